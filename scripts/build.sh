@@ -1,0 +1,26 @@
+# Sourced by ./run and ./test: installs the Debian packages that are missing and builds what changed.
+# Sets $build, the build folder.
+set -euo pipefail
+cd "$(dirname "${BASH_SOURCE[0]}")/.."
+
+install_packages() {
+  local missing=() name
+  for name in "$@"; do
+    [ "$(dpkg-query -W -f='${db:Status-Status}' "$name" 2>/dev/null)" = installed ] || missing+=("$name")
+  done
+  [ ${#missing[@]} -eq 0 ] && return
+  echo "Installing ${missing[*]}"
+  local as_root=()
+  [ "$(id -u)" = 0 ] || as_root=(sudo)
+  "${as_root[@]}" apt-get update -q
+  "${as_root[@]}" env DEBIAN_FRONTEND=noninteractive apt-get install -q -y --no-install-recommends "${missing[@]}"
+}
+
+build_preset() {
+  cmake --preset "$1" >/dev/null
+  cmake --build --preset "$1"
+  build=build-$1
+}
+
+install_packages g++ cmake ninja-build pkg-config lld ccache zlib1g-dev libicu-dev libpcre2-dev \
+  qt6-base-dev libgl-dev libgtest-dev shared-mime-info fonts-dejavu-core

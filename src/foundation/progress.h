@@ -1,0 +1,63 @@
+// What a running operation tells and what the user tells it. The worker writes and never waits for a window;
+// windows look at it about 25 times a second. One object per operation, shared by both.
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <mutex>
+#include <stop_token>
+#include <string>
+#include <string_view>
+#include <vector>
+
+struct ProgressState {
+  std::string action, text, from, to;
+  std::int64_t total = 0, fileDone = 0, fileSize = 0;
+  int percent = 0;       // of the current file
+  int overall = -1;      // as told, else computed from the bytes; -1: unknown
+  bool shown = false;    // Action was called
+  bool cancelled = false, paused = false, background = false, finished = false;
+};
+
+class Progress {
+ public:
+  Progress();
+  ~Progress();
+
+  // For the worker
+  void Action(std::string_view caption);  // also shows a window that was opened hidden
+  void Text(std::string_view line);
+  void Names(std::string_view from, std::string_view to);
+  void Total(std::int64_t bytes);
+  void File(std::int64_t done, std::int64_t size);  // a new file begins: bytes done before it, its own size; its percentage is 0 again
+  void Percent(int ofFile);
+  void Overall(int percent);
+  bool GoOn();                         // waits while paused; false once cancelled
+  std::stop_token StopToken() const;   // wakes waits for sockets and programs
+  void Restart();                      // goes on after a cancel
+  bool Finish();                       // true: it ended in the background
+
+  // For windows
+  ProgressState Look() const;          // one consistent copy
+  void Cancel();
+  void Pause(bool on);
+  void ToBackground();
+
+ private:
+  struct Shared;
+  std::unique_ptr<Shared> shared_;
+};
+
+// Operations that run now, in the order of their start. The main window refuses to close, holds re-reads back
+// and cancels by this list.
+class RunningOperation {
+ public:
+  explicit RunningOperation(std::shared_ptr<Progress> progress);
+  ~RunningOperation();
+  RunningOperation(const RunningOperation&) = delete;
+
+ private:
+  std::shared_ptr<Progress> progress_;
+};
+std::vector<std::shared_ptr<Progress>> RunningOperations();
+bool ForegroundOperationRuns();

@@ -1,0 +1,36 @@
+// Texts for the user by number: from the language file, else from the built-in table (resources/texts.lng).
+#pragma once
+
+#include <concepts>
+#include <string>
+#include <string_view>
+#include <vector>
+
+std::string LoadLangString(int id);       // a number that is missing everywhere is reported once
+std::string LoadLangStringQuiet(int id);  // "" for a missing number
+
+// One value for a placeholder: a text (%s) or a number (%d, %i, %u, %li, also with a width).
+class TextValue {
+ public:
+  TextValue(std::string_view text) : text_(text) {}
+  TextValue(const std::string& text) : text_(text) {}
+  TextValue(const char* text) : text_(text) {}
+  TextValue(std::integral auto number) : number_(static_cast<long long>(number)), isNumber_(true) {}
+  bool IsNumber() const { return isNumber_; }
+  long long Number() const { return number_; }
+  const std::string& Text() const { return text_; }
+
+ private:
+  std::string text_;
+  long long number_ = 0;
+  bool isNumber_ = false;
+};
+
+// The text with its placeholders filled. A translation that asks for other values than the built-in text gives
+// way to that one; a "%" that begins no placeholder stays.
+std::string FormatText(int id, const std::vector<TextValue>& values);
+std::string FormatText(int id, const auto&... values) {
+  return FormatText(id, std::vector<TextValue>{TextValue(values)...});
+}
+// The same for a text that is no numbered one.
+std::string FillPlaceholders(std::string_view format, const std::vector<TextValue>& values);

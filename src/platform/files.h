@@ -1,0 +1,124 @@
+// Files by program path: look, open, read, write, rename, replace, delete. Nothing here shows anything; every
+// outcome is the IoError that a call returns.
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <string>
+#include <string_view>
+
+#include "platform/errors.h"
+
+using FileTime = std::int64_t;  // nanoseconds since 1970, UTC
+
+namespace attr {
+constexpr std::uint8_t kReadOnly = 1, kHidden = 2, kSystem = 4, kLabel = 8, kFolder = 0x10, kArchive = 0x20;
+}
+
+struct Entry {
+  std::string name;
+  std::uint8_t attr = 0;
+  bool link = false;  // a link to a folder has kFolder too; a dangling link is a file
+  std::uint64_t size = 0, allocated = 0;  // size is 0 for folders
+  FileTime modified = 0, accessed = 0;
+  std::uint32_t mode = 0;
+  std::uint64_t volume = 0, inode = 0;
+  bool IsFolder() const { return attr & attr::kFolder; }
+};
+
+// One name, no listing. Follows a link for everything but `link`; volume and inode are those of the target.
+[[nodiscard]] IoError Stat(std::string_view path, Entry& entry);
+bool SameFile(std::string_view a, std::string_view b);   // same device and inode, links followed; false if missing
+bool SameEntry(std::string_view a, std::string_view b);  // one name in one folder, links not followed
+
+enum class Access { Read, Write, Both };
+enum class How { Existing, CreateNew, CreateAlways };  // CreateNew answers 80 for an existing name
+
+class File {
+ public:
+  File() = default;
+  File(File&& other) noexcept;
+  File& operator=(File&& other) noexcept;
+  ~File();
+
+  // Refuses pipes, sockets, devices and, for writing, files without write bits (5). New files get `mode`
+  // less the umask.
+  [[nodiscard]] IoError Open(std::string_view path, Access access, How how = How::Existing,
+                             std::uint32_t mode = 0666);
+  bool IsOpen() const { return fd_ >= 0; }
+  // Less than `count` only at the end of the file or with an error.
+  [[nodiscard]] IoError Read(void* to, std::size_t count, std::size_t& done);
+  [[nodiscard]] IoError Write(const void* from, std::size_t count);  // all of it, or an error
+  [[nodiscard]] IoError ReadAt(std::uint64_t position, void* to, std::size_t count, std::size_t& done) const;
+  [[nodiscard]] IoError Seek(std::uint64_t position);
+  std::uint64_t Position() const;
+  std::uint64_t Size() const;
+  [[nodiscard]] IoError SetSize(std::uint64_t size);
+  [[nodiscard]] IoError Reserve(std::uint64_t bytes);  // keeps space, leaves the length alone
+  [[nodiscard]] IoError Look(Entry& entry) const;      // Stat of the open file; name stays as it is
+  [[nodiscard]] IoError Flush();                       // on the medium when this returns
+  [[nodiscard]] IoError Close();                       // reports late write errors
+
+ private:
+  friend IoError CopyRange(File& from, File& to, std::uint64_t most, std::uint64_t& done);
+  friend class TempFile;
+  int fd_ = -1;
+  bool null_ = false;  // x:\nul: reads nothing, swallows everything
+};
+
+// Copies up to `most` bytes from one position to the other, by the shortest way the volumes know (shared
+// blocks, inside the system). done = 0 without an error is the end of the source.
+[[nodiscard]] IoError CopyRange(File& from, File& to, std::uint64_t most, std::uint64_t& done);
+
+// A new file that nobody else can name or read (0600). Deleted with its owner unless Keep() hands it on.
+class TempFile {
+ public:
+  TempFile() = default;
+  TempFile(TempFile&& other) noexcept;
+  TempFile& operator=(TempFile&& other) noexcept;
+  ~TempFile();
+  // In `folder`, or in the program's own temporary folder when that is empty.
+  [[nodiscard]] IoError Create(std::string_view folder = {}, std::string_view extension = ".tmp");
+  File& Contents() { return file_; }
+  const std::string& Path() const { return path_; }
+  std::string Keep();  // the path; the file stays
+
+ private:
+  File file_;
+  std::string path_;
+};
+
+[[nodiscard]] IoError ReadContents(std::string_view path, std::string& bytes);
+// Written beside and renamed, so the old file is whole until the new one is. Keeps mode and owner; a link
+// keeps pointing where it does.
+[[nodiscard]] IoError ReplaceContents(std::string_view path, std::string_view bytes, std::uint32_t modeIfNew = 0666);
+
+[[nodiscard]] IoError Rename(std::string_view from, std::string_view to);   // never replaces (183), never copies (17)
+[[nodiscard]] IoError Replace(std::string_view from, std::string_view to);  // takes the place of `to` in one step
+[[nodiscard]] IoError Remove(std::string_view path, bool evenReadOnly = false);  // a link itself, never its target
+[[nodiscard]] IoError SetAttributes(std::string_view path, std::uint8_t attr);   // folders too
+[[nodiscard]] IoError SetTime(std::string_view path, FileTime modified);         // folders too
+
+[[nodiscard]] IoError CopyLink(std::string_view from, std::string_view to);  // the link's text, unchanged; 80 if `to` exists
+// Mode, owner, group and access list. Without the right to set the owner the rest is copied, but not the
+// set-user and set-group bits.
+[[nodiscard]] IoError CopyAccess(std::string_view from, std::string_view to);
+[[nodiscard]] IoError SetMode(std::string_view path, std::uint32_t mode);
+[[nodiscard]] IoError CopyUserAttributes(std::string_view from, std::string_view to);  // without the program's own one
+bool CanCreateIn(std::string_view folder);
+
+// Between operations and running instances. Not for files that others read: the lock is a file of its own.
+class FileLock {
+ public:
+  enum class Kind { Shared, Exclusive };
+  FileLock() = default;
+  FileLock(FileLock&& other) noexcept;
+  FileLock& operator=(FileLock&& other) noexcept;
+  ~FileLock();
+  // Waits up to `waitMs`; 32 when somebody else holds it. `name` is any text, usually a path.
+  [[nodiscard]] IoError Take(std::string_view name, Kind kind = Kind::Exclusive, int waitMs = 0);
+  void Release();
+
+ private:
+  int fd_ = -1;
+};

@@ -1,0 +1,35 @@
+// Folders by program path: list, make, remove.
+#pragma once
+
+#include <memory>
+#include <optional>
+#include <string>
+#include <string_view>
+
+#include "platform/files.h"
+
+// Gives "." and ".." first (not in a drive root), then all names in byte order. Names with a leading dot come
+// as hidden, pipes, sockets and devices as system files.
+class DirReader {
+ public:
+  DirReader();
+  DirReader(DirReader&&) noexcept;
+  DirReader& operator=(DirReader&&) noexcept;
+  ~DirReader();
+  // Names only: name, folder and link, without a look at each file.
+  [[nodiscard]] IoError Open(std::string_view folder, bool namesOnly = false);
+  // 18 = complete; any other error = the listing is not complete.
+  [[nodiscard]] IoError Next(Entry& entry);
+
+ private:
+  struct State;
+  std::unique_ptr<State> state_;
+};
+
+[[nodiscard]] IoError MakeDir(std::string_view path);    // one level; 183 when the name exists
+[[nodiscard]] IoError RemoveDir(std::string_view path);  // empty folders; on a link it removes the link
+// Whether `path` is `folder` or lies below it, by device and inode of its parents. A missing `path` counts by
+// its nearest existing parent.
+bool IsInside(std::string_view path, std::string_view folder);
+// The name as it stands in the folder: exactly so when it is there, else one that differs in case only.
+std::optional<std::string> FindName(std::string_view folder, std::string_view name);

@@ -1,0 +1,42 @@
+// Settings files. Parsed once for the whole program and read anew when the file on disk has changed, so edits
+// from outside count at the next read. Unknown lines, comments and order survive every change.
+#pragma once
+
+#include <string>
+#include <string_view>
+#include <utility>
+#include <vector>
+
+#include "platform/errors.h"
+
+using Pairs = std::vector<std::pair<std::string, std::string>>;
+
+// A light handle. Section and key names ignore the case of ASCII letters; of equal keys the first counts. One
+// pair of double quotes around a value goes when reading; Set alone adds it back where the value needs it.
+class IniFile {
+ public:
+  explicit IniFile(std::string_view file);  // a name without a folder lies in the user's configuration folder
+  const std::string& Path() const { return path_; }
+  std::string Get(std::string_view section, std::string_view key, std::string_view fallback = {}) const;
+  // The number at the start of the value, 0 when there is none; the fallback only for a missing key.
+  int GetInt(std::string_view section, std::string_view key, int fallback) const;
+  Pairs Section(std::string_view section) const;  // file order, each line's own value
+  std::vector<std::string> Sections() const;
+  [[nodiscard]] IoError Set(std::string_view section, std::string_view key, std::string_view value);  // empty: key gone
+  [[nodiscard]] IoError ReplaceSection(std::string_view section, const Pairs& pairs);  // one write; no pairs: section gone
+
+  // While one lives, changes of this thread to this file are seen by readers at once and written at its end.
+  class Batch {
+   public:
+    explicit Batch(const IniFile& file);
+    ~Batch();
+    Batch(const Batch&) = delete;
+    [[nodiscard]] IoError Write();  // now, and tells how it went
+
+   private:
+    std::string path_;
+  };
+
+ private:
+  std::string path_;
+};

@@ -1,0 +1,26 @@
+// Running instances of the program and how they find each other. Each has a number with a lock and a socket in
+// a folder of the user (0700); a killed program frees its number.
+#pragma once
+
+#include <functional>
+#include <string>
+
+#include "platform/errors.h"
+
+struct StartPaths {
+  std::string left, right;  // absolute program paths; both empty: just come forward
+  std::string activation;   // the token with which the window manager lets a window come forward
+};
+
+struct InstanceAnswer {
+  bool handedOver = false;  // a running instance took the paths: end now
+  int number = 1;           // else ours: the lowest free one, 1 to 99
+};
+// One step under one lock: hands the paths to the instance that was active last, or takes a number. With
+// `alwaysNew` no other instance is asked.
+InstanceAnswer StartInstance(const StartPaths& paths, bool alwaysNew);
+// Requests that arrive before this is set wait. Called on a thread of the platform.
+void OnStartPaths(std::function<void(const StartPaths&)> arrived);
+void NoteActivated();        // this instance is now the one active last
+bool OtherInstanceRuns();
+void EndInstance();

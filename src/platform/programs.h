@@ -1,0 +1,68 @@
+// Starting other programs: always from a list of arguments, never through a shell. Only what the user typed as
+// a command line goes to an interpreter.
+#pragma once
+
+#include <memory>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "platform/errors.h"
+
+// One argument, built from pieces: Argument().Text("-o").Path(folder). A path becomes a host path at the start,
+// and a bare name that begins with "-" is passed as "./-name".
+class Argument {
+ public:
+  Argument& Text(std::string_view piece);
+  Argument& Path(std::string_view programPath);
+  std::string ForHost() const;
+  bool operator==(const Argument&) const = default;
+
+ private:
+  struct Piece {
+    std::string text;
+    bool path;
+    bool operator==(const Piece&) const = default;
+  };
+  std::vector<Piece> pieces_;
+};
+
+struct Command {
+  std::string program;  // program path, or a bare name to look for in PATH
+  std::vector<Argument> arguments;
+  std::string folder;   // where it starts; empty: CurrentDir()
+};
+
+// A handle that can be copied. Children that nobody keeps are collected by themselves.
+class Process {
+ public:
+  bool Started() const { return state_ != nullptr; }
+  bool Running() const;
+  bool Wait(int ms) const;  // true when it has ended; -1 waits for ever
+  int ExitCode() const;     // 128 + n: ended by signal n
+  struct State;
+
+ private:
+  friend IoError Start(const Command& command, Process* keep);
+  friend IoError RunInterpreter(std::string_view line, std::string_view folder, bool keepOpen, Process* keep);
+  friend bool JobRunning(const Process& process);
+  friend void Terminate(const Process& process);
+  std::shared_ptr<State> state_;
+};
+// 0 when it runs. 2 or 3: not found; 5: not allowed; 8: no memory; 11: no program; 32: in use. The child runs in
+// a session of its own and inherits nothing that we have open.
+[[nodiscard]] IoError Start(const Command& command, Process* keep = nullptr);
+bool JobRunning(const Process& process);  // the program or anything that it started
+void Terminate(const Process& process);   // all of them
+
+std::string FindProgram(std::string_view name);  // in PATH only; "arj.exe" also as "arj"; "" when missing
+bool IsProgram(std::string_view path);           // execute bit, and begins as ELF or with "#!"
+// How to open (edit, print ...) a document: file types, then the desktop's own choice.
+std::optional<Command> ProgramFor(std::string_view path, std::string_view verb = "open");
+
+[[nodiscard]] IoError OpenTerminal(std::string_view folder);
+// What the user typed, in $ComSpec or /bin/sh; keepOpen shows it in a terminal that stays.
+[[nodiscard]] IoError RunInterpreter(std::string_view line, std::string_view folder, bool keepOpen, Process* keep = nullptr);
+[[nodiscard]] IoError PlaySoundFile(std::string_view path);
+[[nodiscard]] IoError OpenUrl(std::string_view url);  // http, https, ftp and mailto only; else 5

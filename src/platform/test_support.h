@@ -1,0 +1,24 @@
+// For tests only: a fresh private folder, and the user's folders (settings, cache, trash ...) moved into it.
+#pragma once
+
+#include <gtest/gtest.h>
+
+#include <string>
+#include <string_view>
+
+class PrivateFolders : public testing::Test {
+ protected:
+  PrivateFolders();
+  ~PrivateFolders() override;
+  // Program path of a name below the test's folder; "" names the folder itself.
+  std::string At(std::string_view name = {}) const;
+  // Host path of the same.
+  std::string HostAt(std::string_view name = {}) const;
+  // Writes a file and the folders on its way (names separated by "\"); returns its program path.
+  std::string Make(std::string_view name, std::string_view contents = {}) const;
+  std::string MakeFolder(std::string_view name) const;
+  std::string Contents(std::string_view name) const;  // "<missing>" when it is not there
+
+ private:
+  std::string host_;
+};
