@@ -1,0 +1,5 @@
+#include "foundation/ui/resources.h"
+
+#include <QtGlobal>
+
+void InitResources() { Q_INIT_RESOURCE(zarvane); }
