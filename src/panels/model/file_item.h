@@ -1,0 +1,82 @@
+// One entry of any list: of a panel, an operation, a search, a tree. The same object serves local folders,
+// archives, connections, plug-ins and shell folders.
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <string>
+#include <string_view>
+
+#include "platform/files.h"
+
+constexpr std::int64_t kSizeUnknown = -1, kNoSize = -2;  // count as 0 in sums; lists show "?" and nothing
+constexpr std::int32_t kDateUnknown = -1, kNoDate = -2;
+
+// FileData::Flags
+namespace flag {
+constexpr std::uint32_t kLink = 1;            // a link to a file or folder: no operation enters it
+constexpr std::uint32_t kExecutable = 2;      // the host may execute this file
+constexpr std::uint32_t kModeValid = 4;       // UnixMode is known, also when it is 0
+constexpr std::uint32_t kDateOnly = 8;        // the listing gives no time of day
+constexpr std::uint32_t kUnpackable = 0x10;   // archives: the built-in unpacker knows the method
+constexpr std::uint32_t kEncrypted = 0x20;    // archives
+constexpr std::uint32_t kMultiVolume = 0x40;  // archives: one volume of several
+constexpr std::uint32_t kContinued = 0x80;    // archives: goes on in the next volume
+constexpr std::uint32_t kHasPath = 0x100;     // shell folders: a file or folder with a path of its own
+constexpr std::uint32_t kSearchResult = 0x200;
+constexpr std::uint32_t kGroupEnd = 0x400;  // search results: a line is drawn below
+constexpr std::uint32_t kHeading = 0x800;   // printing
+}  // namespace flag
+
+// tfileitem::Marks. They belong to the panel, not to the entry: PanelState sets them.
+namespace mark {
+constexpr std::uint8_t kSelected = 1;
+constexpr std::uint8_t kDropTarget = 2;
+constexpr std::uint8_t kQuickSearch = 4;
+}  // namespace mark
+
+// What a listing says about an entry.
+struct FileData {
+  std::string Name;       // ".." for the parent; with folders ("sub\name") in branch views and results
+  std::int64_t Size = 0;  // 0 for folders
+  std::int64_t Seq = 0;   // place in the listing; in archives the locator of the entry
+  std::int32_t DateTime = kNoDate;  // packed DOS date and time, local
+  std::uint32_t Flags = 0;          // flag::
+  std::uint16_t Source = 0;  // orders before Seq: disk of an archive, plug-in, shell group, depth of a path
+  std::uint16_t UnixMode = 0;
+  std::uint8_t Attr = 0;  // attr:: of platform/files.h
+
+  bool IsDir() const { return Attr & attr::kFolder; }
+  bool IsParent() const { return IsDir() && Name == ".."; }
+  std::int64_t SizeForSum() const { return Size < 0 ? 0 : Size; }
+  std::string_view LastPart() const;  // of a name with folders
+  // Without its dot; "" for folders, "readme", ".profile" and "archive.". GetBase is all before that dot.
+  std::string_view GetExt() const;
+  std::string_view GetBase() const;
+
+  bool operator==(const FileData&) const = default;
+};
+
+class tfileitem : public FileData {
+ public:
+  explicit tfileitem(FileData data) : FileData(std::move(data)) {}
+  virtual ~tfileitem() = default;
+
+  std::uint8_t Marks = 0;
+  std::int32_t Color = -1;               // from the colour rules; -1 not yet looked up, -2 no rule applies
+  std::uint32_t IconIndex = 0;           // key of the picture; 0 not yet looked up
+  std::uint32_t Place = 0;               // place in the order of reading, whatever the list is sorted by
+  std::unique_ptr<std::string> Comment;  // null: not yet looked up
+};
+
+class tsearchfileitem : public tfileitem {
+ public:
+  using tfileitem::tfileitem;
+  std::int64_t Locator = 0;  // finds the entry in its archive; 0 for plain files
+};
+
+class tIdListFileItem : public tfileitem {
+ public:
+  using tfileitem::tfileitem;
+  std::string IdList;  // relative to the folder's; the name to show is the comment
+};
