@@ -36,6 +36,11 @@ struct ListRect {
   bool operator==(const ListRect&) const = default;
 };
 
+// How a list selects. Toggle: a click or Space toggles a row, the cursor moves freely. Single: at most one
+// row, the one under the cursor. Extended: a click or an arrow key selects that row alone, Ctrl+click
+// toggles, and Shift extends the selection from the row where it began.
+enum class SelectWay { Toggle, Single, Extended };
+
 // Where a key leads the cursor. Left and Right are the columns of a list with several columns.
 enum class ListMove { Up, Down, Left, Right, PageUp, PageDown, Home, End };
 
@@ -64,6 +69,9 @@ class ListState {
   void SetCursor(int row);                // and scrolls it fully into view
   void SetCursorPartly(int row);          // a row of which a part is visible stays where it is
   int Target(ListMove move) const;        // the row to which a key leads
+
+  int Anchor() const { return anchor_; }  // where a selection with Shift begins
+  void SetAnchor(int row) { anchor_ = row; }
 
   int Top() const { return top_; }
   void SetTop(int row);
@@ -103,10 +111,31 @@ class ListState {
   int ClampTop(int row) const;
   bool Visible(int row) const;
 
-  int count_ = 0, cursor_ = 0, top_ = 0, offset_ = 0;
+  int count_ = 0, cursor_ = 0, anchor_ = 0, top_ = 0, offset_ = 0;
   int rowHeight_ = 16, columnWidth_ = 0, contentWidth_ = 0, rowsBelow_ = 0;
   int outerWidth_ = 0, outerHeight_ = 0, barSize_ = 0;
   int width_ = 0, height_ = 0, rowsPerColumn_ = 1;
   bool horizontalBar_ = false, verticalBar_ = false, verticalBarAllowed_ = true;
   ListState* linked_ = nullptr;
 };
+
+// The selection of a list in which it follows the cursor: the row under it, or none at first.
+class CursorSelection : public RowSelection {
+ public:
+  explicit CursorSelection(ListState& list) : list_(list) {}
+  bool Has(int row) const override { return chosen_ && row == list_.Cursor() && row < list_.Count(); }
+  void Set(int first, int last, bool on) override;  // selecting a row moves the cursor to it
+  int Count() const override { return chosen_ && list_.Count() > 0; }
+
+ private:
+  ListState& list_;
+  bool chosen_ = false;
+};
+
+// How the user came to a row: by a click or by a key that moves the cursor, with these modifiers held.
+struct RowVisit {
+  bool click = false, shift = false, control = false;
+};
+void VisitRow(ListState& list, RowSelection& selection, SelectWay way, int row, RowVisit visit);
+// Space, or Ctrl+Space in an extended selection.
+void ToggleCursorRow(ListState& list, RowSelection& selection, SelectWay way, bool control);
