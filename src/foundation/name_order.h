@@ -1,0 +1,20 @@
+// The orders of names. Each is a key, made once per name: comparing two keys byte by byte compares the names,
+// so a list makes its keys, sorts by them and never looks at the names again.
+#pragma once
+
+#include <string>
+#include <string_view>
+
+enum class NameOrder {  // 0 to 2 are the values of the setting sortUpper
+  Locale,               // as the user's language has it, ignoring case
+  Upper,                // by the codes of upper-case characters; names that differ only in case are equal
+  Natural,              // runs of digits count as numbers: file9 before file10
+  Parts,                // names of several parts with byte 31 between them, each in locale order
+};
+std::string NameKey(std::string_view name, NameOrder order = NameOrder::Locale);
+int CompareNames(std::string_view a, std::string_view b, NameOrder order = NameOrder::Locale);  // -1, 0, 1
+
+// Ignoring case in all languages: search as you type, and look-ups that may fall back on another spelling.
+bool SameFolded(std::string_view a, std::string_view b);
+bool StartsWithFolded(std::string_view text, std::string_view beginning);
+std::size_t FindFolded(std::string_view text, std::string_view part);  // position in `text`, or npos
