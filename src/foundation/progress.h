@@ -13,9 +13,9 @@
 struct ProgressState {
   std::string action, text, from, to;
   std::int64_t total = 0, fileDone = 0, fileSize = 0;
-  int percent = 0;       // of the current file
-  int overall = -1;      // as told, else computed from the bytes; -1: unknown
-  bool shown = false;    // Action was called
+  int percent = 0;     // of the current file
+  int overall = -1;    // as told, else computed from the bytes; -1: unknown
+  bool shown = false;  // Action was called
   bool cancelled = false, paused = false, background = false, finished = false;
 };
 
@@ -29,16 +29,18 @@ class Progress {
   void Text(std::string_view line);
   void Names(std::string_view from, std::string_view to);
   void Total(std::int64_t bytes);
-  void File(std::int64_t done, std::int64_t size);  // a new file begins: bytes done before it, its own size; its percentage is 0 again
+  void File(
+      std::int64_t done,
+      std::int64_t size);  // a new file begins: bytes done before it, its own size; its percentage is 0 again
   void Percent(int ofFile);
   void Overall(int percent);
-  bool GoOn();                         // waits while paused; false once cancelled
-  std::stop_token StopToken() const;   // wakes waits for sockets and programs
-  void Restart();                      // goes on after a cancel
-  bool Finish();                       // true: it ended in the background
+  bool GoOn();                        // waits while paused; false once cancelled
+  std::stop_token StopToken() const;  // wakes waits for sockets and programs
+  void Restart();                     // goes on after a cancel
+  bool Finish();                      // true: it ended in the background
 
   // For windows
-  ProgressState Look() const;          // one consistent copy
+  ProgressState Look() const;  // one consistent copy
   void Cancel();
   void Pause(bool on);
   void ToBackground();

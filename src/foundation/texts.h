@@ -2,12 +2,15 @@
 #pragma once
 
 #include <concepts>
+#include <functional>
 #include <string>
 #include <string_view>
 #include <vector>
 
 std::string LoadLangString(int id);       // a number that is missing everywhere is reported once
 std::string LoadLangStringQuiet(int id);  // "" for a missing number
+// Whoever shows windows sets this. It is called from any thread, also while painting, so it must not wait.
+void SetMissingTextReport(std::function<void(const std::string& message)> report);
 
 // One value for a placeholder: a text (%s) or a number (%d, %i, %u, %li, also with a width).
 class TextValue {
@@ -26,8 +29,8 @@ class TextValue {
   bool isNumber_ = false;
 };
 
-// The text with its placeholders filled. A translation that asks for other values than the built-in text gives
-// way to that one; a "%" that begins no placeholder stays.
+// The text with its placeholders filled. A translation that asks for other values than the built-in text
+// gives way to that one; a "%" that begins no placeholder stays.
 std::string FormatText(int id, const std::vector<TextValue>& values);
 std::string FormatText(int id, const auto&... values) {
   return FormatText(id, std::vector<TextValue>{TextValue(values)...});

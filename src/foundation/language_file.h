@@ -1,0 +1,23 @@
+// The format of a language file: lines of a text's number, an equals sign and the text.
+#pragma once
+
+#include <string>
+#include <string_view>
+#include <unordered_map>
+
+// "\n", "\r", "\t", "\\" and three octal digits; anything else keeps its backslash.
+std::string DecodeLanguageEscapes(std::string_view text);
+
+// All texts that a reader finds by number, as bytes of the file's own code page. Files list their numbers in
+// ascending order; in others some texts stay hidden, as they always have.
+class LanguageFile {
+ public:
+  LanguageFile() = default;
+  explicit LanguageFile(std::string_view file);
+  const std::unordered_map<int, std::string>& Texts() const { return texts_; }
+  bool RightToLeft() const { return rightToLeft_; }
+
+ private:
+  std::unordered_map<int, std::string> texts_;
+  bool rightToLeft_ = false;
+};

@@ -1,0 +1,82 @@
+#include "foundation/texts.h"
+
+#include <gtest/gtest.h>
+
+#include "foundation/language_file.h"
+
+namespace {
+
+std::string TextOf(const LanguageFile& file, int id) {
+  auto text = file.Texts().find(id);
+  return text == file.Texts().end() ? "<absent>" : text->second;
+}
+
+TEST(LanguageFile, ReadsQuotesAndEscapes) {
+  struct {
+    const char* line;
+    const char* text;
+  } cases[] = {
+      {"\"  both  \"", "  both  "},
+      {"  left  ", "  left"},
+      {"\"", ""},
+      {"\"   ", ""},
+      {"only the end\"  ", "only the end"},
+      {R"(a\tb\101\x\\n)", "a\tbA\\x\\n"},
+      {R"(cut \10)", "cut \\10"},
+      {R"(end\)", "end\\"},
+  };
+  for (auto& c : cases) {
+    EXPECT_EQ(TextOf(LanguageFile("7=" + std::string(c.line) + "\r\n8=next\r\n"), 7), c.text) << c.line;
+    EXPECT_EQ(TextOf(LanguageFile("7=" + std::string(c.line)), 7), c.text) << c.line << " at the end";
+    EXPECT_EQ(TextOf(LanguageFile("7=" + std::string(c.line) + "\n8=next\n"), 7), c.text)
+        << c.line << " with LF";
+  }
+}
+
+TEST(LanguageFile, FindsWhatASearchFromTheRightPartFinds) {
+  LanguageFile file(
+      "righttoleft\r\n;3=old\r\n3=press F5=go\r\n 4=indented\r\n5=five\r\n15=x\r\n007=zeros\r\n");
+  EXPECT_TRUE(file.RightToLeft());
+  EXPECT_EQ(TextOf(file, 3), "press F5=go");
+  EXPECT_EQ(TextOf(file, 4), "indented");
+  EXPECT_EQ(TextOf(file, 5), "five");
+  EXPECT_EQ(TextOf(file, 7), "<absent>");
+  std::string rest = "20=" + std::string(100, 'x') + "\r\n";
+  EXPECT_EQ(TextOf(LanguageFile("15=x\r\n5=hidden\r\n" + rest), 5), "<absent>");
+  EXPECT_EQ(TextOf(LanguageFile("5=seen\r\n15=x\r\n" + rest), 5), "seen");
+
+  std::string long_;
+  for (int id = 1; id < 20'000; ++id) long_ += std::to_string(id) + "=text " + std::to_string(id) + "\r\n";
+  LanguageFile ordered(long_);
+  EXPECT_EQ(ordered.Texts().size(), 19'999u);
+  EXPECT_EQ(TextOf(LanguageFile(long_ + "17=too late\r\n"), 17), "text 17");
+}
+
+TEST(Texts, PlaceholdersTakeOnlyWhatFits) {
+  struct {
+    const char* format;
+    std::vector<TextValue> values;
+    const char* text;
+  } cases[] = {
+      {"%s has %i files, %u%% done", {"C:", 12, 50}, "C: has 12 files, 50% done"},
+      {"[%5d|%-5s|%05li]", {42, "ab", -7}, "[   42|ab   |-0007]"},
+      {"100% sure, 5 %", {}, "100% sure, 5 %"},
+      {"%s and %s", {"one"}, "one and %s"},
+      {"%n%d", {"text"}, "%n%d"},
+      {"%s", {"%s%i"}, "%s%i"},
+  };
+  for (auto& c : cases) EXPECT_EQ(FillPlaceholders(c.format, c.values), c.text);
+}
+
+TEST(Texts, AMissingNumberIsReportedOnce) {
+  std::vector<std::string> reports;
+  SetMissingTextReport([&](const std::string& message) { reports.push_back(message); });
+  EXPECT_EQ(LoadLangStringQuiet(999'999), "");
+  EXPECT_EQ(LoadLangString(999'999), "");
+  EXPECT_EQ(LoadLangString(999'999), "");
+  SetMissingTextReport({});
+  EXPECT_EQ(reports,
+            std::vector<std::string>{"Error: String with ID Nr 999999 not found, please contact author!"});
+}
+
+}  // namespace
