@@ -1,0 +1,22 @@
+// What the command line asks for, and which settings files are used.
+#pragma once
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+enum class InstanceMode { BySetting, AlwaysNew, HandOver };
+
+struct StartOptions {
+  InstanceMode instanceMode = InstanceMode::BySetting;
+  int delay = 0;                              // seconds before the window is made
+  std::string left, right;                    // start paths; empty: the saved ones
+  std::string settingsFile, ftpSettingsFile;  // empty: not named here
+};
+
+// The words as the system hands them over, without the program's own name.
+StartOptions ParseCommandLine(const std::vector<std::string>& words);
+// Settles both settings names, once and before any thread starts: the command line, else the user's key
+// store, else the machine's, else the defaults. ".\" at the start is the program's folder.
+void SettleSettingsFiles(const StartOptions& options);
+bool IsPathArgument(std::string_view word);

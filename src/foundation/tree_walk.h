@@ -1,0 +1,69 @@
+// The one walk through local folder trees: copy, delete, count, attributes, find and tree scan all use it. It
+// never enters a link, holds one folder open at a time, and gives of each folder first its files and links,
+// then its subfolders, both in byte order.
+//
+//   for (TreeWalk walk(folder, {.stop = token}); const TreeStep* step = walk.Next();) {
+//     if (step->kind == TreeStep::File) size += step->entry.size;
+//   }
+#pragma once
+
+#include <cstdint>
+#include <stop_token>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "platform/files.h"
+#include "platform/folders.h"
+
+struct TreeStep {
+  enum Kind {
+    File,       // also every link, even one to a folder (entry.IsFolder() and entry.link)
+    Folder,     // before its contents
+    FolderEnd,  // after its contents
+    Failed,     // `path` could not be looked at or listed to its end; the walk goes on behind it
+  };
+  Kind kind;
+  std::string path;  // full program path
+  Entry entry;
+  int depth;             // 0: where the walk began
+  IoError error = 0;     // of Failed
+  bool complete = true;  // FolderEnd: everything below was listed and nothing was left out
+};
+
+struct TreeOptions {
+  std::stop_token stop = {};
+  bool namesOnly = false;   // entries have name, folder and link only; much faster where files need no look
+  bool enterStart = false;  // the user stands in the start folder, so it is entered even when it is a link
+  bool wholeDrive = false;  // stays out of virtual file systems and of mounts that have a letter of their own
+};
+
+class TreeWalk {
+ public:
+  explicit TreeWalk(std::string_view start, TreeOptions options = {});
+  // The next step, valid until the next call; null at the end or when stopped.
+  const TreeStep* Next();
+  void SkipFolder();  // after a Folder step: straight to its FolderEnd
+  bool Stopped() const { return options_.stop.stop_requested(); }
+
+ private:
+  struct Level {
+    Entry folder;
+    std::size_t pathLength;
+    std::vector<Entry> subfolders;  // still to be entered, the last one first
+    bool complete = true;
+  };
+  const TreeStep* Start();
+  const TreeStep* Enter(Entry folder);
+  const TreeStep* List();
+  const TreeStep* Give(TreeStep::Kind kind, Entry entry, int depth);
+  const TreeStep* Fail(IoError error, int depth);
+  bool StaysOut(const Entry& folder, std::uint64_t parentVolume) const;
+
+  TreeOptions options_;
+  TreeStep step_;
+  std::string path_;
+  std::vector<Level> levels_;
+  DirReader reader_;
+  enum { kStart, kOpen, kListing, kFolders } state_ = kStart;
+};
