@@ -28,6 +28,21 @@ const std::string* Find(const Texts& texts, int id) {
   return found == texts.end() ? nullptr : &found->second;
 }
 
+struct Language {
+  Texts texts;
+  bool rightToLeft = false;
+};
+// Old languages stay: somebody may still be reading one, and people change their language rarely.
+std::mutex languageMutex;
+std::vector<std::unique_ptr<const Language>> languages;
+std::atomic<const Language*> language = nullptr;
+
+const std::string* Find(int id) {
+  const Language* current = language.load(std::memory_order_acquire);
+  const std::string* text = current ? Find(current->texts, id) : nullptr;
+  return text ? text : Find(BuiltIn(), id);
+}
+
 std::mutex missingMutex;
 std::set<int> missing;
 std::function<void(const std::string&)> missingReport;
@@ -98,14 +113,25 @@ std::string Padded(const Placeholder& placeholder, const TextValue& value) {
 }  // namespace
 
 std::string LoadLangStringQuiet(int id) {
-  const std::string* text = Find(BuiltIn(), id);
+  const std::string* text = Find(id);
   return text ? *text : std::string();
 }
 
 std::string LoadLangString(int id) {
-  if (const std::string* text = Find(BuiltIn(), id)) return *text;
+  if (const std::string* text = Find(id)) return *text;
   ReportMissing(id);
   return {};
+}
+
+void SetLanguage(std::unordered_map<int, std::string> texts, bool rightToLeft) {
+  std::lock_guard lock(languageMutex);
+  languages.push_back(std::make_unique<const Language>(Language{std::move(texts), rightToLeft}));
+  language.store(languages.back().get(), std::memory_order_release);
+}
+
+bool LangRightToLeft() {
+  const Language* current = language.load(std::memory_order_acquire);
+  return current && current->rightToLeft;
 }
 
 void SetMissingTextReport(std::function<void(const std::string& message)> report) {

@@ -5,12 +5,20 @@
 #include <functional>
 #include <string>
 #include <string_view>
+#include <unordered_map>
 #include <vector>
 
 std::string LoadLangString(int id);       // a number that is missing everywhere is reported once
 std::string LoadLangStringQuiet(int id);  // "" for a missing number
 // Whoever shows windows sets this. It is called from any thread, also while painting, so it must not wait.
 void SetMissingTextReport(std::function<void(const std::string& message)> report);
+
+// The language that all texts come from, where it has them. May be changed while other threads read texts.
+void SetLanguage(std::unordered_map<int, std::string> texts, bool rightToLeft);
+bool LangRightToLeft();
+// The same from the user's language file, as the settings name it (`languageIni`); without one the built-in
+// texts remain. Old files are in the code page that belongs to the character set of the dialog font.
+void LoadLanguageFile(std::string_view languageIni, int fontCharset = 1);
 
 // One value for a placeholder: a text (%s) or a number (%d, %i, %u, %li, also with a width).
 class TextValue {

@@ -68,6 +68,20 @@ TEST(Texts, PlaceholdersTakeOnlyWhatFits) {
   for (auto& c : cases) EXPECT_EQ(FillPlaceholders(c.format, c.values), c.text);
 }
 
+TEST(Texts, ATranslationThatAsksForOtherValuesGivesWay) {
+  std::string builtIn = FormatText(170, "a.txt", "b.zip");
+  EXPECT_EQ(builtIn, "The file a.txt has changed. Do you want to repack it into b.zip?");
+  SetLanguage({{51, "Nichts markiert!"}, {170, "%s -> %s"}}, false);
+  EXPECT_EQ(LoadLangString(51), "Nichts markiert!");
+  EXPECT_EQ(LoadLangString(4002), "Cancel");
+  EXPECT_EQ(FormatText(170, "a.txt", "b.zip"), "a.txt -> b.zip");
+  for (const char* wrong : {"%s %s %s", "%i %s", "%s%s%s%s%s%s"}) {
+    SetLanguage({{170, wrong}}, false);
+    EXPECT_EQ(FormatText(170, "a.txt", "b.zip"), builtIn) << wrong;
+  }
+  SetLanguage({}, false);
+}
+
 TEST(Texts, AMissingNumberIsReportedOnce) {
   std::vector<std::string> reports;
   SetMissingTextReport([&](const std::string& message) { reports.push_back(message); });

@@ -1,0 +1,125 @@
+#include "foundation/ui/translate.h"
+
+#include <QAbstractButton>
+#include <QAbstractItemView>
+#include <QAction>
+#include <QComboBox>
+#include <QFontInfo>
+#include <QGroupBox>
+#include <QLabel>
+#include <QMenu>
+#include <QRadioButton>
+#include <QTabWidget>
+#include <QVariant>
+
+#include "foundation/texts.h"
+
+namespace {
+
+constexpr char kTag[] = "Tag", kDesignedSize[] = "DesignedSize";
+
+DialogFont dialogFont;
+
+QString TextFor(const QObject* control, int base) {
+  int tag = Tag(control);
+  if (tag == 0 || (base == 0 && tag < 4000)) return {};
+  QString text = QString::fromStdString(LoadLangStringQuiet(tag >= 4000 ? tag : base + tag));
+  return text.replace("\r\n", "\n").replace('\r', '\n');
+}
+
+// A label shows the mark of its access letter only when it belongs to a control.
+QString WithoutAccessMark(QString text) {
+  for (qsizetype at = text.indexOf('&'); at >= 0; at = text.indexOf('&', at + 1)) text.remove(at, 1);
+  return text;
+}
+
+void SetGroupText(QGroupBox* group, const QStringList& parts) {
+  group->setTitle(parts[0]);
+  qsizetype part = 1;
+  for (auto* button : group->findChildren<QRadioButton*>())
+    if (Tag(button) == 0 && part < parts.size()) button->setText(parts[part++]);
+}
+
+void SetText(QObject* control, const QString& text) {
+  QStringList parts = text.split('\n');
+  if (auto* button = qobject_cast<QAbstractButton*>(control)) {
+    button->setText(text);
+  } else if (auto* label = qobject_cast<QLabel*>(control)) {
+    label->setText(label->buddy() ? text : WithoutAccessMark(text));
+  } else if (auto* group = qobject_cast<QGroupBox*>(control)) {
+    SetGroupText(group, parts);
+  } else if (auto* menu = qobject_cast<QMenu*>(control)) {
+    menu->setTitle(text);
+  } else if (auto* action = qobject_cast<QAction*>(control)) {
+    action->setText(text);
+  } else if (auto* tabs = qobject_cast<QTabWidget*>(control)) {
+    for (int i = 0; i < tabs->count() && i < parts.size(); ++i) tabs->setTabText(i, parts[i]);
+  } else if (auto* combo = qobject_cast<QComboBox*>(control)) {
+    for (int i = 0; i < combo->count() && i < parts.size(); ++i) combo->setItemText(i, parts[i]);
+  }
+}
+
+double DesignedSize(QWidget* widget) {
+  if (!widget->property(kDesignedSize).isValid())
+    widget->setProperty(kDesignedSize, QFontInfo(widget->font()).pointSizeF());
+  return widget->property(kDesignedSize).toDouble();
+}
+
+void SetFonts(QWidget* form) {
+  double normal = DesignedSize(form);
+  auto apply = [&](QWidget* widget) {
+    QFont font = widget->font();
+    font.setPointSizeF(DesignedSize(widget));
+    widget->setFont(ApplyDialogFont(font, normal));
+  };
+  QWidgetList own;  // all others follow the form
+  for (auto* widget : form->findChildren<QWidget*>())
+    if (widget->testAttribute(Qt::WA_SetFont)) own << widget;
+  for (auto* widget : own) DesignedSize(widget);
+  apply(form);
+  for (auto* widget : own) apply(widget);
+}
+
+void SetDirection(QWidget* form, Qt::LayoutDirection direction) {
+  if (form->layoutDirection() == direction) return;
+  form->setLayoutDirection(direction);
+  for (auto* list : form->findChildren<QAbstractItemView*>()) list->setLayoutDirection(Qt::LeftToRight);
+  for (auto* button : form->findChildren<QAbstractButton*>()) {
+    if (button->text() == ">>")
+      button->setText("<<");
+    else if (button->text() == "<<")
+      button->setText(">>");
+  }
+}
+
+}  // namespace
+
+void SetTag(QObject* control, int tag) {
+  control->setProperty(kTag, tag);
+}
+
+int Tag(const QObject* control) {
+  return control->property(kTag).toInt();
+}
+
+void Translate(QWidget* form, int base) {
+  if (QString caption = TextFor(form, base); !caption.isEmpty()) form->setWindowTitle(caption);
+  if (dialogFont.used) SetFonts(form);
+  SetDirection(form, LangRightToLeft() ? Qt::RightToLeft : Qt::LeftToRight);
+  for (auto* control : form->findChildren<QObject*>())
+    if (QString text = TextFor(control, base); !text.isEmpty()) SetText(control, text);
+}
+
+void SetDialogFont(const DialogFont& font) {
+  dialogFont = font;
+}
+
+QFont ApplyDialogFont(QFont font, double normalSize) {
+  if (!dialogFont.name.isEmpty()) font.setFamily(dialogFont.name);
+  if (dialogFont.size > 0 && QFontInfo(font).pointSizeF() <= normalSize) font.setPointSize(dialogFont.size);
+  font.setBold(dialogFont.weight > 400);
+  font.setItalic(false);
+  font.setUnderline(false);
+  font.setStrikeOut(false);
+  return font;
+}

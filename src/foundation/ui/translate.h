@@ -1,0 +1,30 @@
+// Puts the texts of the language file, the dialog font and the reading direction on a form.
+#pragma once
+
+#include <QFont>
+#include <QString>
+
+class QObject;
+class QWidget;
+
+// A control's text number within its form; 4000 and above are numbers of their own, whatever the form
+// (4001 "OK", 4002 "Cancel", 4003 "Help", 4004 "&Background").
+void SetTag(QObject* control, int tag);
+int Tag(const QObject* control);
+
+// Called when the controls of a form exist and before they are filled; again after a change of the language.
+// `base` is the form's first number. The form and every control with a Tag get text base + Tag; where there
+// is none they keep what they have. Line feeds in a text part it: a tab widget and a combo box take one part
+// for each tab or item, a group box one as its title and the others for its radio buttons without a Tag.
+void Translate(QWidget* form, int base);
+
+// What the user has set for all dialogs, filled at start.
+struct DialogFont {
+  bool used = false;
+  QString name;
+  int size = 0;  // points; 0: as designed
+  int weight = 400;
+};
+void SetDialogFont(const DialogFont& font);
+// `normalSize` is the size of the form's ordinary text; what is larger is a heading and keeps its size.
+QFont ApplyDialogFont(QFont font, double normalSize);

@@ -1,0 +1,98 @@
+#include "foundation/ui/translate.h"
+
+#include <gtest/gtest.h>
+
+#include <QComboBox>
+#include <QDialog>
+#include <QGroupBox>
+#include <QLabel>
+#include <QListWidget>
+#include <QPushButton>
+#include <QRadioButton>
+#include <QVBoxLayout>
+
+#include "foundation/texts.h"
+
+namespace {
+
+struct Form : QDialog {
+  template <class T>
+  T* Add(int tag, T* control) {
+    SetTag(control, tag);
+    layout()->addWidget(control);
+    return control;
+  }
+  Form() {
+    new QVBoxLayout(this);
+    SetTag(this, 1);
+    cancel = Add(4002, new QPushButton("designed"));
+    more = Add(0, new QPushButton(">>"));
+    name = Add(2, new QLabel("designed"));
+    kind = Add(3, new QComboBox);
+    kind->addItems({"a", "b", "c"});
+    order = Add(4, new QGroupBox("designed"));
+    new QVBoxLayout(order);
+    for (auto* button : {up = new QRadioButton("up"), down = new QRadioButton("down")})
+      order->layout()->addWidget(button);
+    list = Add(0, new QListWidget);
+    heading = Add(0, new QLabel("Heading"));
+    QFont large = heading->font();
+    large.setPointSize(24);
+    heading->setFont(large);
+  }
+  QPushButton *cancel, *more;
+  QLabel *name, *heading;
+  QComboBox* kind;
+  QGroupBox* order;
+  QRadioButton *up, *down;
+  QListWidget* list;
+};
+
+class TranslateTest : public testing::Test {
+ protected:
+  ~TranslateTest() override {
+    SetLanguage({}, false);
+    SetDialogFont({});
+  }
+};
+
+TEST_F(TranslateTest, ChoosesTextsByTag) {
+  SetLanguage({{9001, "Form"}, {9002, "&Name"}, {9003, "x\ny"}, {9004, "Order\nUp\nDown\nMore"}, {2, "no"}},
+              false);
+  Form form;
+  Translate(&form, 9000);
+  EXPECT_EQ(form.windowTitle(), "Form");
+  EXPECT_EQ(form.cancel->text(), "Cancel");
+  EXPECT_EQ(form.name->text(), "Name") << "a label without a control shows no access mark";
+  EXPECT_EQ(form.kind->itemText(1) + form.kind->itemText(2), "yc");
+  EXPECT_EQ(form.order->title() + form.up->text() + form.down->text(), "OrderUpDown");
+
+  Form other;
+  Translate(&other, 0);
+  EXPECT_EQ(other.cancel->text(), "Cancel");
+  EXPECT_EQ(other.name->text(), "designed");
+}
+
+TEST_F(TranslateTest, MirrorsAndTurnsBack) {
+  Form form;
+  for (bool rightToLeft : {true, true, false, false}) {
+    SetLanguage({}, rightToLeft);
+    Translate(&form, 9000);
+    EXPECT_EQ(form.name->layoutDirection() == Qt::RightToLeft, rightToLeft);
+    EXPECT_EQ(form.more->text(), rightToLeft ? "<<" : ">>");
+    EXPECT_EQ(form.list->layoutDirection(), Qt::LeftToRight);
+  }
+}
+
+TEST_F(TranslateTest, TheDialogFontLeavesHeadingsLarge) {
+  Form form;
+  for (int size : {30, 8}) {
+    SetDialogFont({.used = true, .name = {}, .size = size, .weight = 700});
+    Translate(&form, 9000);
+    EXPECT_EQ(form.name->font().pointSize(), size);
+    EXPECT_TRUE(form.name->font().bold());
+    EXPECT_EQ(form.heading->font().pointSize(), 24);
+  }
+}
+
+}  // namespace
