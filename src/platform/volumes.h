@@ -17,7 +17,7 @@ struct Volume {
   std::string system, label;  // system: "ext4", "vfat", ...
   std::string root;           // program path of the folder it is mounted on
   bool keepsTimesAndRights = false;
-  bool isVirtual = false;     // process and device trees: no scan of a drive enters them
+  bool isVirtual = false;  // process and device trees: no scan of a drive enters them
 };
 // Of the mount that holds the path; for a missing path, of its nearest existing parent. May block on a dead
 // network volume.

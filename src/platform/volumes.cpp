@@ -1,0 +1,122 @@
+#include "platform/volumes.h"
+
+#include <fcntl.h>
+#include <poll.h>
+#include <sys/stat.h>
+#include <sys/statvfs.h>
+#include <unistd.h>
+
+#include <mutex>
+#include <thread>
+
+#include "platform/drive_map.h"
+#include "platform/mount_table.h"
+#include "platform/paths.h"
+
+namespace {
+
+constexpr std::string_view kPlainSystems[] = {"vfat", "msdos", "exfat", "fuse.exfat", "iso9660"};
+
+struct TestVolume {
+  std::string root;  // host path
+  Volume volume;
+};
+std::mutex mutex;
+std::vector<TestVolume>& testVolumes = *new std::vector<TestVolume>;
+std::function<void()>& volumesChanged = *new std::function<void()>;
+bool watching = false;
+
+bool IsBelow(std::string_view path, std::string_view folder) {
+  if (folder == "/") return true;
+  return path.starts_with(folder) && (path.size() == folder.size() || path[folder.size()] == '/');
+}
+
+bool FindTestVolume(const std::string& host, Volume& volume) {
+  std::lock_guard guard(mutex);
+  const TestVolume* best = nullptr;
+  for (const TestVolume& each : testVolumes) {
+    if (IsBelow(host, each.root) && (!best || each.root.size() >= best->root.size())) best = &each;
+  }
+  if (best) volume = best->volume;
+  return best != nullptr;
+}
+
+// The mount by its number; systems that do not tell it are asked by the real path.
+const Mount& MountOf(const std::string& host, const MountTable& table) {
+  struct statx status;
+  if (statx(AT_FDCWD, host.c_str(), 0, STATX_MNT_ID, &status) == 0 && (status.stx_mask & STATX_MNT_ID)) {
+    for (const Mount& mount : table.mounts) {
+      if (mount.id == status.stx_mnt_id) return mount;
+    }
+  }
+  char* real = realpath(host.c_str(), nullptr);
+  const Mount& mount = table.Holding(real ? real : host);
+  free(real);
+  return mount;
+}
+
+// The system marks the mount table as "urgent" once for each change.
+void WatchMounts() {
+  const int fd = open("/proc/self/mountinfo", O_RDONLY | O_CLOEXEC);
+  if (fd < 0) return;
+  for (pollfd wait{fd, POLLPRI, 0};;) {
+    if (poll(&wait, 1, -1) <= 0) continue;
+    RefreshDriveMap();
+    std::function<void()> changed;
+    {
+      std::lock_guard guard(mutex);
+      changed = volumesChanged;
+    }
+    if (changed) changed();
+  }
+}
+
+}  // namespace
+
+IoError VolumeOf(std::string_view path, Volume& volume) {
+  std::string host = HostPath(path);
+  if (host.empty()) return io::kNoPath;
+  if (FindTestVolume(host, volume)) return 0;
+
+  struct stat status;
+  while (stat(host.c_str(), &status) != 0) {
+    if ((errno != ENOENT && errno != ENOTDIR) || host == "/") return ErrorFromErrno(errno, host.c_str());
+    host.resize(std::max<std::size_t>(host.rfind('/'), 1));
+  }
+  struct statvfs space;
+  if (statvfs(host.c_str(), &space) != 0) return ErrorFromErrno(errno, host.c_str());
+  const auto table = ReadMountTable();
+  const Mount& mount = MountOf(host, *table);
+
+  volume = {};
+  volume.id = status.st_dev;
+  volume.cluster = space.f_frsize ? space.f_frsize : space.f_bsize;
+  volume.total = volume.cluster * space.f_blocks;
+  volume.free = volume.cluster * space.f_bavail;
+  volume.kind = mount.kind;
+  volume.system = mount.system;
+  volume.label = mount.label;
+  volume.root = ProgramPath(mount.folder);
+  volume.isVirtual = mount.isVirtual;
+  volume.keepsTimesAndRights =
+      std::find(std::begin(kPlainSystems), std::end(kPlainSystems), mount.system) == std::end(kPlainSystems);
+  return 0;
+}
+
+void OnVolumesChanged(std::function<void()> changed) {
+  std::lock_guard guard(mutex);
+  volumesChanged = std::move(changed);
+  if (!watching) std::thread(WatchMounts).detach();
+  watching = true;
+}
+
+void SetVolumeForTests(std::string_view root, const Volume& volume) {
+  std::lock_guard guard(mutex);
+  testVolumes.push_back({HostPath(root), volume});
+}
+
+void ForgetVolumesForTests() {
+  RefreshDriveMap();
+  std::lock_guard guard(mutex);
+  testVolumes.clear();
+}
