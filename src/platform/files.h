@@ -27,6 +27,7 @@ struct Entry {
 };
 
 // One name, no listing. Follows a link for everything but `link`; volume and inode are those of the target.
+// Read-only is a file without write bits. Unlike a listing it does not show names with a leading dot as hidden.
 [[nodiscard]] IoError Stat(std::string_view path, Entry& entry);
 bool SameFile(std::string_view a, std::string_view b);   // same device and inode, links followed; false if missing
 bool SameEntry(std::string_view a, std::string_view b);  // one name in one folder, links not followed
@@ -64,6 +65,7 @@ class File {
   friend class TempFile;
   int fd_ = -1;
   bool null_ = false;  // x:\nul: reads nothing, swallows everything
+  std::uint64_t reserved_ = 0;
 };
 
 // Copies up to `most` bytes from one position to the other, by the shortest way the volumes know (shared

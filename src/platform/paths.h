@@ -1,6 +1,9 @@
 // The program's path language (c:\dir\name, \\server\share\dir) and the host's. Nobody outside platform/
 // handles host paths, except to show them or to hand them to other programs.
 //
+// "/" separates like "\"; a final dot or blank of a name is dropped. x:\nul is the null device; a file called nul
+// anywhere else is an ordinary file.
+//
 // Names map reversibly: a byte that the path language cannot hold becomes U+F000 + byte, so program paths
 // never hold control characters, double quotes or wildcards, and every host file can be named.
 #pragma once
@@ -11,7 +14,7 @@
 #include "platform/errors.h"
 
 // The host's spelling of a program path; relative paths count from CurrentDir(). "" for what is no host path
-// (a connection, a plug-in). "/" separates like "\"; a final dot or blank of a name is dropped.
+// (a connection, a plug-in, a drive that does not exist).
 std::string HostPath(std::string_view path);
 // The program's spelling of an absolute host path, under the letter whose folder lies nearest.
 std::string ProgramPath(std::string_view hostPath);
@@ -20,7 +23,8 @@ std::string NameFromHost(std::string_view bytes);
 std::string NameToHost(std::string_view name);
 // What a user typed: text that begins with "/" or "~" is a host path, all else is returned as it stands.
 std::string TypedPath(std::string_view typed);
-// Absolute; "." and ".." go as text, so links keep the user's name. No final backslash but in a root.
+// Absolute; "." and ".." go as text, so links keep the user's name. No final backslash but in a drive's root.
+// Paths of connections and plug-ins come back as they are.
 std::string FullPath(std::string_view path);
 // For the eye and for texts that leave the program: mapped characters turned back where they can be shown.
 std::string DisplayName(std::string_view name);
@@ -37,5 +41,6 @@ enum class Known {
   Desktop,
   Cache,
   Runtime,    // sockets and locks of running instances (0700)
+  Home,
 };
 std::string KnownDir(Known which);  // exists when this returns; a program path without a final backslash

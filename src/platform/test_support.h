@@ -5,6 +5,8 @@
 
 #include <string>
 #include <string_view>
+#include <utility>
+#include <vector>
 
 class PrivateFolders : public testing::Test {
  protected:
@@ -21,4 +23,5 @@ class PrivateFolders : public testing::Test {
 
  private:
   std::string host_;
+  std::vector<std::pair<std::string, std::string>> before_;  // variables
 };

@@ -1,0 +1,114 @@
+// Whole files at once, and temporary ones.
+#include <fcntl.h>
+#include <sys/random.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <cerrno>
+#include <utility>
+
+#include "platform/files.h"
+#include "platform/host_path.h"
+#include "platform/paths.h"
+
+namespace {
+
+std::string RandomName() {
+  unsigned char bytes[8];
+  if (getentropy(bytes, sizeof bytes) != 0) return {};
+  std::string name = "zv";
+  for (unsigned char byte : bytes)
+    name += "0123456789abcdef"[byte >> 4], name += "0123456789abcdef"[byte & 15];
+  return name;
+}
+
+// Where a link in the last place leads, also when nothing is there yet: a file is replaced there, not its
+// link.
+std::string BehindLinks(std::string_view path) {
+  std::string host, text(4096, '\0');
+  if (ToHost(path, host) != 0) return std::string(path);
+  for (int i = 0; i < 40; ++i) {
+    ssize_t length = readlink(host.c_str(), text.data(), text.size());
+    if (length <= 0) return i == 0 ? std::string(path) : ProgramPath(host);
+    std::string target = text.substr(0, length);
+    host = target[0] == '/' ? target : ParentOf(host) + "/" + target;
+  }
+  return std::string(path);
+}
+
+}  // namespace
+
+TempFile::TempFile(TempFile&& other) noexcept
+    : file_(std::move(other.file_)), path_(std::exchange(other.path_, {})) {}
+
+TempFile& TempFile::operator=(TempFile&& other) noexcept {
+  std::swap(file_, other.file_);
+  std::swap(path_, other.path_);
+  return *this;
+}
+
+TempFile::~TempFile() {
+  (void)file_.Close();
+  if (!path_.empty()) (void)Remove(path_, true);
+}
+
+IoError TempFile::Create(std::string_view folder, std::string_view extension) {
+  std::string place = FullPath(folder.empty() ? KnownDir(Known::Temporary) : std::string(folder));
+  if (!place.ends_with('\\')) place += '\\';
+  for (int i = 0; i < 10; ++i) {
+    std::string path = place + RandomName() + std::string(extension);
+    IoError error = file_.Open(path, Access::Both, How::CreateNew, 0600);
+    if (error == io::kFileExists) continue;
+    if (error == 0) path_ = path;
+    return error;
+  }
+  return io::kFileExists;
+}
+
+std::string TempFile::Keep() {
+  return std::exchange(path_, {});
+}
+
+IoError ReadContents(std::string_view path, std::string& bytes) {
+  bytes.clear();
+  File file;
+  if (IoError error = file.Open(path, Access::Read)) return error;
+  // One byte more than the size tells the end without another block; files of the system say 0 and have
+  // contents.
+  std::size_t block = file.Size() + 1, done = 0;
+  do {
+    std::size_t before = bytes.size();
+    bytes.resize(before + block);
+    IoError error = file.Read(bytes.data() + before, block, done);
+    bytes.resize(before + done);
+    if (error) return error;
+    if (done < block) return 0;
+    block = 65536;
+  } while (true);
+}
+
+IoError ReplaceContents(std::string_view path, std::string_view bytes, std::uint32_t modeIfNew) {
+  std::string target = FullPath(BehindLinks(path));
+  Entry old;
+  IoError missing = Stat(target, old);
+  if (missing && missing != io::kNotFound) return missing;
+  if (!missing && (!S_ISREG(old.mode) || (old.attr & attr::kReadOnly))) return io::kDenied;
+
+  TempFile fresh;
+  std::string folder = target.substr(0, target.rfind('\\') + 1);
+  if (IoError error = fresh.Create(folder)) return error;
+  if (IoError error = fresh.Contents().Write(bytes.data(), bytes.size())) return error;
+  if (missing) {
+    if (IoError error = SetMode(fresh.Path(), modeIfNew)) return error;
+  } else {
+    // As far as the system lets us: not everyone may give files away, and some volumes keep no rights.
+    (void)CopyAccess(target, fresh.Path());
+    (void)CopyUserAttributes(target, fresh.Path());
+    (void)SetAttributes(fresh.Path(), old.attr);
+  }
+  if (IoError error = fresh.Contents().Flush()) return error;
+  if (IoError error = fresh.Contents().Close()) return error;
+  if (IoError error = Replace(fresh.Path(), target)) return error;
+  fresh.Keep();
+  return 0;
+}

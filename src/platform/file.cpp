@@ -1,0 +1,233 @@
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <cerrno>
+#include <memory>
+#include <utility>
+
+#include "platform/files.h"
+#include "platform/host_entry.h"
+#include "platform/host_path.h"
+
+namespace {
+
+constexpr std::size_t kBlock = 1 << 20;
+
+IoError Refusal(const struct stat& status, bool writes) {
+  return !S_ISREG(status.st_mode) || (writes && LacksWriteBits(status)) ? io::kDenied : 0;
+}
+
+int HostFlags(Access access, How how) {
+  int flags = O_CLOEXEC | O_NOCTTY | O_NONBLOCK;
+  flags |= access == Access::Both || (access == Access::Read && how != How::Existing) ? O_RDWR
+           : access == Access::Write                                                  ? O_WRONLY
+                                                                                      : O_RDONLY;
+  if (how != How::Existing) flags |= O_CREAT;
+  if (how == How::CreateNew) flags |= O_EXCL;
+  return flags;
+}
+
+}  // namespace
+
+File::File(File&& other) noexcept
+    : fd_(std::exchange(other.fd_, -1)), null_(other.null_), reserved_(std::exchange(other.reserved_, 0)) {}
+
+File& File::operator=(File&& other) noexcept {
+  if (this != &other) {
+    (void)Close();
+    fd_ = std::exchange(other.fd_, -1);
+    null_ = other.null_;
+    reserved_ = std::exchange(other.reserved_, 0);
+  }
+  return *this;
+}
+
+File::~File() {
+  (void)Close();
+}
+
+IoError File::Open(std::string_view path, Access access, How how, std::uint32_t mode) {
+  (void)Close();
+  std::string host;
+  if (IoError error = ToHost(path, host)) return error;
+  null_ = IsNullDevice(host);
+  bool writes = access != Access::Read || how != How::Existing;
+  struct stat status;
+  if (null_) {
+    how = How::Existing;
+  } else if (how != How::CreateNew && stat(host.c_str(), &status) == 0) {
+    // Asked before opening: that alone can block on a pipe and make a device act.
+    if (IoError error = Refusal(status, writes)) return error;
+  }
+  fd_ = open(host.c_str(), HostFlags(access, how), mode);
+  if (fd_ < 0) return errno == EEXIST ? io::kFileExists : ErrorFromErrno(errno, host.c_str());
+  if (null_) return 0;
+  if (fstat(fd_, &status) != 0 || !S_ISREG(status.st_mode)) {
+    (void)Close();
+    return io::kDenied;
+  }
+  if (how == How::CreateAlways && status.st_size > 0) {
+    if (IoError error = SetSize(0)) {
+      (void)Close();
+      return error;
+    }
+  }
+  return 0;
+}
+
+IoError File::Read(void* to, std::size_t count, std::size_t& done) {
+  done = 0;
+  while (done < count) {
+    ssize_t now = read(fd_, static_cast<char*>(to) + done, count - done);
+    if (now == 0) return 0;
+    if (now > 0) {
+      done += now;
+    } else if (errno != EINTR) {
+      return ErrorFromErrno(errno);
+    }
+  }
+  return 0;
+}
+
+IoError File::ReadAt(std::uint64_t position, void* to, std::size_t count, std::size_t& done) const {
+  done = 0;
+  while (done < count) {
+    ssize_t now = pread(fd_, static_cast<char*>(to) + done, count - done, position + done);
+    if (now == 0) return 0;
+    if (now > 0) {
+      done += now;
+    } else if (errno != EINTR) {
+      return ErrorFromErrno(errno);
+    }
+  }
+  return 0;
+}
+
+IoError File::Write(const void* from, std::size_t count) {
+  for (std::size_t done = 0; done < count;) {
+    ssize_t now = write(fd_, static_cast<const char*>(from) + done, count - done);
+    if (now > 0) {
+      done += now;
+    } else if (now == 0 || errno != EINTR) {
+      return now == 0 ? io::kDiskFull : ErrorFromErrno(errno);
+    }
+  }
+  return 0;
+}
+
+IoError File::Seek(std::uint64_t position) {
+  return null_ || lseek(fd_, position, SEEK_SET) >= 0 ? 0 : ErrorFromErrno(errno);
+}
+
+std::uint64_t File::Position() const {
+  off_t position = lseek(fd_, 0, SEEK_CUR);
+  return position < 0 ? 0 : position;
+}
+
+std::uint64_t File::Size() const {
+  struct stat status;
+  return !null_ && fstat(fd_, &status) == 0 ? status.st_size : 0;
+}
+
+IoError File::SetSize(std::uint64_t size) {
+  while (!null_ && ftruncate(fd_, size) != 0)
+    if (errno != EINTR) return ErrorFromErrno(errno);
+  return 0;
+}
+
+IoError File::Reserve(std::uint64_t bytes) {
+  if (null_ || bytes == 0) return 0;
+  while (fallocate(fd_, FALLOC_FL_KEEP_SIZE, 0, bytes) != 0) {
+    if (errno == EINTR) continue;
+    return errno == EOPNOTSUPP || errno == ENOSYS ? 0 : ErrorFromErrno(errno);
+  }
+  reserved_ = bytes;
+  return 0;
+}
+
+IoError File::Look(Entry& entry) const {
+  struct stat status;
+  if (fstat(fd_, &status) != 0) return ErrorFromErrno(errno);
+  FillEntry(status, entry);
+  return 0;
+}
+
+IoError File::Flush() {
+  return null_ || fsync(fd_) == 0 || errno == EINVAL ? 0 : ErrorFromErrno(errno);
+}
+
+IoError File::Close() {
+  if (fd_ < 0) return 0;
+  // Space that was kept and not used would stay taken behind the end of the file.
+  if (std::uint64_t size = Size(); std::exchange(reserved_, 0) > size) (void)SetSize(size);
+  int fd = std::exchange(fd_, -1);
+  return close(fd) == 0 || errno == EINTR ? 0 : ErrorFromErrno(errno);
+}
+
+namespace {
+
+IoError CopyThroughMemory(File& from, File& to, std::uint64_t most, std::uint64_t& done) {
+  std::size_t size = std::min<std::uint64_t>(most, kBlock);
+  std::unique_ptr<char[]> block(new char[size]);
+  while (done < most) {
+    std::size_t read = 0;
+    IoError error = from.Read(block.get(), std::min<std::uint64_t>(size, most - done), read);
+    if (error) return error;
+    if (read == 0) return 0;
+    if ((error = to.Write(block.get(), read))) return error;
+    done += read;
+  }
+  return 0;
+}
+
+// How much of the next `most` bytes is a hole.
+std::uint64_t HoleAt(int fd, const struct stat& status, std::uint64_t position, std::uint64_t most) {
+  std::uint64_t size = status.st_size;
+  if (position >= size || status.st_blocks * 512ULL >= size) return 0;
+  off_t data = lseek(fd, position, SEEK_DATA);
+  std::uint64_t end = data >= 0 ? data : errno == ENXIO ? size : position;
+  lseek(fd, position, SEEK_SET);
+  return std::min(end - position, most);
+}
+
+std::uint64_t DataAt(int fd, const struct stat& status, std::uint64_t position, std::uint64_t most) {
+  if (status.st_blocks * 512ULL >= static_cast<std::uint64_t>(status.st_size)) return most;
+  off_t hole = lseek(fd, position, SEEK_HOLE);
+  lseek(fd, position, SEEK_SET);
+  return hole > static_cast<off_t>(position) ? std::min<std::uint64_t>(hole - position, most) : most;
+}
+
+}  // namespace
+
+IoError CopyRange(File& from, File& to, std::uint64_t most, std::uint64_t& done) {
+  done = 0;
+  if (from.null_) return 0;
+  struct stat status;
+  if (to.null_ || fstat(from.fd_, &status) != 0) return CopyThroughMemory(from, to, most, done);
+  std::uint64_t position = from.Position(), target = to.Position();
+  while (done < most) {
+    std::uint64_t hole = target >= to.Size() ? HoleAt(from.fd_, status, position, most - done) : 0;
+    if (hole > 0) {
+      if (IoError error = to.SetSize(target + hole)) return error;
+      if (IoError error = from.Seek(position + hole)) return error;
+      if (IoError error = to.Seek(target + hole)) return error;
+      done += hole, position += hole, target += hole;
+      continue;
+    }
+    std::uint64_t wanted = DataAt(from.fd_, status, position, most - done);
+    ssize_t now =
+        copy_file_range(from.fd_, nullptr, to.fd_, nullptr, std::min<std::uint64_t>(wanted, 1 << 30), 0);
+    if (now > 0) {
+      done += now, position += now, target += now;
+    } else if (now == 0 || errno == EXDEV || errno == EINVAL || errno == EOPNOTSUPP || errno == ENOSYS ||
+               errno == EPERM || errno == EBADF) {
+      // Not between these two; or the end, which files made by the system on the fly tell only to readers.
+      return CopyThroughMemory(from, to, most, done);
+    } else if (errno != EINTR) {
+      return ErrorFromErrno(errno);
+    }
+  }
+  return 0;
+}

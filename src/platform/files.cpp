@@ -1,0 +1,233 @@
+#include "platform/files.h"
+
+#include <fcntl.h>
+#include <sys/syscall.h>
+#include <sys/xattr.h>
+#include <unistd.h>
+
+#include <cerrno>
+#include <cstdio>
+
+#include "platform/host_entry.h"
+#include "platform/host_path.h"
+#include "platform/paths.h"
+
+namespace {
+
+constexpr std::uint8_t kLetters[][2] = {{'h', attr::kHidden}, {'s', attr::kSystem}, {'a', attr::kArchive}};
+
+FileTime TimeOf(const timespec& time) {
+  return time.tv_sec * 1'000'000'000LL + time.tv_nsec;
+}
+
+std::uint8_t DefaultAttributes(const struct stat& status) {
+  return S_ISDIR(status.st_mode) ? 0 : attr::kArchive;
+}
+
+std::string_view LastName(const std::string& host) {
+  return std::string_view(host).substr(host.rfind('/') + 1);
+}
+
+bool SameNode(const struct stat& a, const struct stat& b) {
+  return a.st_dev == b.st_dev && a.st_ino == b.st_ino;
+}
+
+// Whether both paths name one entry of one folder. The host tells two names of one file (hard links) from one
+// name in two spellings (a volume that ignores case) only by the number of links.
+bool IsSameEntry(const std::string& a, const std::string& b) {
+  struct stat first, second, parentOfFirst, parentOfSecond;
+  if (lstat(a.c_str(), &first) != 0 || lstat(b.c_str(), &second) != 0 || !SameNode(first, second))
+    return false;
+  if (stat(ParentOf(a).c_str(), &parentOfFirst) != 0 || stat(ParentOf(b).c_str(), &parentOfSecond) != 0)
+    return false;
+  if (!SameNode(parentOfFirst, parentOfSecond)) return false;
+  return LastName(a) == LastName(b) || S_ISDIR(first.st_mode) || first.st_nlink == 1;
+}
+
+int RenameWithoutReplacing(const char* from, const char* to) {
+  if (syscall(SYS_renameat2, AT_FDCWD, from, AT_FDCWD, to, 1 /* RENAME_NOREPLACE */) == 0) return 0;
+  if (errno != EINVAL && errno != ENOSYS) return errno;
+  // The volume cannot refuse an existing name in one step.
+  struct stat status;
+  if (lstat(to, &status) == 0) return EEXIST;
+  return rename(from, to) == 0 ? 0 : errno;
+}
+
+// A change of case on a volume that ignores case goes through a free third name.
+int RenameCase(const std::string& from, const std::string& to) {
+  for (int i = 0; i < 100; ++i) {
+    std::string between = ParentOf(to) + "/.zarvane-" + std::to_string(getpid()) + "-" + std::to_string(i);
+    int error = RenameWithoutReplacing(from.c_str(), between.c_str());
+    if (error == EEXIST) continue;
+    if (error != 0) return error;
+    error = RenameWithoutReplacing(between.c_str(), to.c_str());
+    if (error != 0) RenameWithoutReplacing(between.c_str(), from.c_str());
+    return error;
+  }
+  return EEXIST;
+}
+
+IoError RenameError(int error, const std::string& from, const std::string& to) {
+  struct stat status;
+  if (error == ENOENT || error == ENOTDIR) {
+    if (lstat(from.c_str(), &status) != 0) return ErrorFromErrno(errno, from.c_str());
+    return stat(ParentOf(to).c_str(), &status) == 0 && S_ISDIR(status.st_mode) ? io::kDenied : io::kNoPath;
+  }
+  // A folder into itself, as against a name that the volume refuses.
+  if (error == EINVAL && to.starts_with(from + "/")) return io::kDenied;
+  return ErrorFromErrno(error);
+}
+
+IoError StoreAttributes(const char* host, const struct stat& status, std::uint8_t attributes) {
+  std::string text;
+  for (auto [letter, bit] : kLetters)
+    if (attributes & bit) text += static_cast<char>(letter);
+  int result = 0;
+  if ((attributes & kStorable) == DefaultAttributes(status)) {
+    result = removexattr(host, kStoredAttributes);
+    if (result != 0 && errno == ENODATA) result = 0;
+  } else {
+    result = setxattr(host, kStoredAttributes, text.data(), text.size(), 0);
+  }
+  return result == 0 || errno == EOPNOTSUPP ? 0 : ErrorFromErrno(errno);
+}
+
+}  // namespace
+
+void FillEntry(const struct stat& status, Entry& entry) {
+  entry.attr = S_ISDIR(status.st_mode) ? attr::kFolder : LacksWriteBits(status) ? attr::kReadOnly : 0;
+  entry.size = S_ISDIR(status.st_mode) ? 0 : status.st_size;
+  entry.allocated = status.st_blocks * 512ULL;
+  entry.modified = TimeOf(status.st_mtim);
+  entry.accessed = TimeOf(status.st_atim);
+  entry.mode = status.st_mode;
+  entry.volume = status.st_dev;
+  entry.inode = status.st_ino;
+}
+
+bool LacksWriteBits(const struct stat& status) {
+  return S_ISREG(status.st_mode) && (status.st_mode & 0222) == 0;
+}
+
+bool ReadStoredAttributes(const char* host, std::uint8_t& attributes) {
+  char text[8];
+  ssize_t length = getxattr(host, kStoredAttributes, text, sizeof text);
+  if (length < 0) return errno != EOPNOTSUPP;
+  attributes &= ~kStorable;
+  for (char each : std::string_view(text, length))
+    for (auto [letter, bit] : kLetters)
+      if (each == letter) attributes |= bit;
+  return true;
+}
+
+IoError Stat(std::string_view path, Entry& entry) {
+  std::string host;
+  if (IoError error = ToHost(path, host)) return error;
+  struct stat status;
+  if (lstat(host.c_str(), &status) != 0) return ErrorFromErrno(errno, host.c_str());
+  entry.link = S_ISLNK(status.st_mode);
+  struct stat target;
+  if (entry.link && stat(host.c_str(), &target) == 0) status = target;
+  FillEntry(status, entry);
+  entry.attr |= DefaultAttributes(status);
+  if (S_ISREG(status.st_mode) || S_ISDIR(status.st_mode)) ReadStoredAttributes(host.c_str(), entry.attr);
+  entry.name = IsNullDevice(host) ? "nul" : NameFromHost(LastName(host));
+  return 0;
+}
+
+bool SameFile(std::string_view a, std::string_view b) {
+  std::string first, second;
+  struct stat firstStatus, secondStatus;
+  return ToHost(a, first) == 0 && ToHost(b, second) == 0 && stat(first.c_str(), &firstStatus) == 0 &&
+         stat(second.c_str(), &secondStatus) == 0 && SameNode(firstStatus, secondStatus);
+}
+
+bool SameEntry(std::string_view a, std::string_view b) {
+  std::string first, second;
+  return ToHost(a, first) == 0 && ToHost(b, second) == 0 && IsSameEntry(first, second);
+}
+
+IoError Rename(std::string_view from, std::string_view to) {
+  std::string source, target;
+  if (IoError error = ToHost(from, source)) return error;
+  if (IoError error = ToHost(to, target)) return error;
+  if (IsNullDevice(source) || IsNullDevice(target)) return io::kDenied;
+  int error = RenameWithoutReplacing(source.c_str(), target.c_str());
+  if (error == EEXIST && IsSameEntry(source, target))
+    error = LastName(source) == LastName(target) ? 0 : RenameCase(source, target);
+  return error ? RenameError(error, source, target) : 0;
+}
+
+IoError Replace(std::string_view from, std::string_view to) {
+  std::string source, target;
+  if (IoError error = ToHost(from, source)) return error;
+  if (IoError error = ToHost(to, target)) return error;
+  if (IsNullDevice(source) || IsNullDevice(target)) return io::kDenied;
+  struct stat sourceStatus, targetStatus;
+  bool exists = lstat(target.c_str(), &targetStatus) == 0;
+  if (exists && LacksWriteBits(targetStatus)) return io::kDenied;
+  if (exists && lstat(source.c_str(), &sourceStatus) == 0 && SameNode(sourceStatus, targetStatus)) {
+    // The host does nothing with two names of one file and calls it done.
+    if (IsSameEntry(source, target)) return Rename(from, to);
+    return unlink(source.c_str()) == 0 ? 0 : ErrorFromErrno(errno, source.c_str());
+  }
+  if (rename(source.c_str(), target.c_str()) == 0) return 0;
+  if (exists && (errno == ENOTDIR || errno == EISDIR || errno == EEXIST || errno == ENOTEMPTY))
+    return io::kDenied;
+  return RenameError(errno, source, target);
+}
+
+IoError Remove(std::string_view path, bool evenReadOnly) {
+  std::string host;
+  if (IoError error = ToHost(path, host)) return error;
+  if (IsNullDevice(host)) return 0;
+  struct stat status;
+  if (!evenReadOnly && lstat(host.c_str(), &status) == 0 && LacksWriteBits(status)) return io::kDenied;
+  return unlink(host.c_str()) == 0 ? 0 : ErrorFromErrno(errno, host.c_str());
+}
+
+IoError SetAttributes(std::string_view path, std::uint8_t attributes) {
+  std::string host;
+  if (IoError error = ToHost(path, host)) return error;
+  if (IsNullDevice(host)) return 0;
+  struct stat status;
+  if (stat(host.c_str(), &status) != 0) return ErrorFromErrno(errno, host.c_str());
+  if (!S_ISREG(status.st_mode) && !S_ISDIR(status.st_mode)) return 0;
+
+  std::uint8_t stored = DefaultAttributes(status);
+  ReadStoredAttributes(host.c_str(), stored);
+  bool store = (attributes & kStorable) != stored;
+  mode_t mode = status.st_mode & 07777;
+  // The extended attribute of a file without write bits cannot be changed, so those come first.
+  if (LacksWriteBits(status) && (store || !(attributes & attr::kReadOnly))) {
+    mode |= 0200;
+    if (chmod(host.c_str(), mode) != 0) return ErrorFromErrno(errno);
+  }
+  IoError error = store ? StoreAttributes(host.c_str(), status, attributes) : 0;
+  if (S_ISREG(status.st_mode) && (attributes & attr::kReadOnly) && (mode & 0222) &&
+      chmod(host.c_str(), mode & ~0222) != 0)
+    return ErrorFromErrno(errno);
+  return error;
+}
+
+IoError SetTime(std::string_view path, FileTime modified) {
+  std::string host;
+  if (IoError error = ToHost(path, host)) return error;
+  if (IsNullDevice(host)) return 0;
+  std::int64_t seconds = modified / 1'000'000'000, rest = modified % 1'000'000'000;
+  if (rest < 0) --seconds, rest += 1'000'000'000;
+  timespec times[2] = {{0, UTIME_OMIT}, {seconds, rest}};
+  return utimensat(AT_FDCWD, host.c_str(), times, 0) == 0 ? 0 : ErrorFromErrno(errno, host.c_str());
+}
+
+IoError SetMode(std::string_view path, std::uint32_t mode) {
+  std::string host;
+  if (IoError error = ToHost(path, host)) return error;
+  if (IsNullDevice(host)) return 0;
+  return chmod(host.c_str(), mode & 07777) == 0 ? 0 : ErrorFromErrno(errno, host.c_str());
+}
+
+bool CanCreateIn(std::string_view folder) {
+  std::string host;
+  return ToHost(folder, host) == 0 && faccessat(AT_FDCWD, host.c_str(), W_OK | X_OK, AT_EACCESS) == 0;
+}

@@ -1,0 +1,16 @@
+// For platform/ only: program paths as the calls of the host need them.
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "platform/errors.h"
+
+// The host path for a call on `path`, or why there is none: 3 for a drive that does not exist and for what is
+// no host path, 123 for characters that no name can hold here.
+[[nodiscard]] IoError ToHost(std::string_view path, std::string& host);
+// x:\nul, the only device that opens. Changing or deleting it does nothing.
+bool IsNullDevice(const std::string& host);
+bool IsDriveRoot(std::string_view path);
+std::string ParentOf(const std::string& host);  // "/" for a name in the root
+bool MakeHostFolders(const std::string& host);  // with all on the way, 0700; true when it exists

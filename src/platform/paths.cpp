@@ -1,0 +1,444 @@
+#include "platform/paths.h"
+
+#include <pwd.h>
+#include <strings.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <climits>
+#include <cstring>
+#include <vector>
+
+#include "platform/drive_map.h"
+#include "platform/environment.h"
+#include "platform/host_path.h"
+
+namespace {
+
+using Byte = unsigned char;
+
+constexpr std::string_view kUnholdable = "\\:*?\"<>|";  // what the path language cannot hold in a name
+
+bool IsControl(Byte byte) {
+  return byte < 0x20 || byte == 0x7F;
+}
+bool IsSeparator(char c) {
+  return c == '\\' || c == '/';
+}
+bool EqualsIgnoringCase(std::string_view a, std::string_view b) {
+  return a.size() == b.size() && strncasecmp(a.data(), b.data(), a.size()) == 0;
+}
+
+// The length of the UTF-8 character that begins here, 0 when these bytes form none.
+std::size_t CharacterLength(std::string_view text) {
+  Byte first = text[0];
+  if (first < 0x80) return 1;
+  std::size_t length = first >= 0xF0 ? 4 : first >= 0xE0 ? 3 : 2;
+  if (first < 0xC2 || first > 0xF4 || text.size() < length) return 0;
+  for (std::size_t i = 1; i < length; ++i)
+    if ((static_cast<Byte>(text[i]) & 0xC0) != 0x80) return 0;
+  Byte second = text[1];
+  bool overlong = (first == 0xE0 && second < 0xA0) || (first == 0xF0 && second < 0x90);
+  bool surrogate = first == 0xED && second > 0x9F;
+  bool beyond = first == 0xF4 && second > 0x8F;
+  return overlong || surrogate || beyond ? 0 : length;
+}
+
+// U+F000 to U+F0FF are the bytes EF 80 80 to EF 83 BF.
+bool IsMapped(std::string_view text) {
+  return text.size() >= 3 && text[0] == '\xEF' && static_cast<Byte>(text[1]) >= 0x80 &&
+         static_cast<Byte>(text[1]) <= 0x83 && (static_cast<Byte>(text[2]) & 0xC0) == 0x80;
+}
+char MappedByte(std::string_view text) {
+  return static_cast<char>((static_cast<Byte>(text[1]) & 3) << 6 | (static_cast<Byte>(text[2]) & 0x3F));
+}
+void AppendMapped(std::string& name, Byte byte) {
+  name += '\xEF';
+  name += static_cast<char>(0x80 | byte >> 6);
+  name += static_cast<char>(0x80 | (byte & 0x3F));
+}
+
+std::string Unmapped(std::string_view name) {
+  std::string bytes;
+  bytes.reserve(name.size());
+  for (std::size_t i = 0; i < name.size();) {
+    if (IsMapped(name.substr(i)) && MappedByte(name.substr(i)) != 0) {
+      bytes += MappedByte(name.substr(i));
+      i += 3;
+    } else {
+      bytes += name[i++];
+    }
+  }
+  return bytes;
+}
+
+// A path in pieces: the root as it is written ("c:\", "\\server\share", "\" of the current drive, "" for a
+// relative path) and the names below it.
+struct Pieces {
+  std::string root;
+  std::vector<std::string_view> names;
+};
+
+bool IsDriveLetter(char c) {
+  return (c | 0x20) >= 'a' && (c | 0x20) <= 'z';
+}
+bool HasDrive(std::string_view path) {
+  return path.size() >= 2 && IsDriveLetter(path[0]) && path[1] == ':';
+}
+// Connections ("0:/pub"), plug-ins ("\\\name") and addresses.
+bool IsForeign(std::string_view path) {
+  if (path.starts_with("\\\\\\")) return true;
+  if (path.size() >= 2 && path[1] == ':' && !IsDriveLetter(path[0])) return true;
+  return path.size() > 3 && path.substr(1).find("://") != path.npos;
+}
+
+std::string_view TakeName(std::string_view& path) {
+  while (!path.empty() && IsSeparator(path[0])) path.remove_prefix(1);
+  std::size_t end = path.find_first_of("\\/");
+  std::string_view name = path.substr(0, end);
+  path.remove_prefix(end == path.npos ? path.size() : end);
+  return name;
+}
+
+// A name of dots and blanks alone keeps them: dropped, it would mean the folder around it.
+std::string_view DropFinalDots(std::string_view name) {
+  std::size_t last = name.find_last_not_of(". ");
+  return last == name.npos ? name : name.substr(0, last + 1);
+}
+
+void AddNames(std::vector<std::string_view>& names, std::string_view path) {
+  for (std::string_view name = TakeName(path); !name.empty(); name = TakeName(path)) {
+    if (name == ".") continue;
+    if (name != "..") {
+      names.push_back(DropFinalDots(name));
+    } else if (!names.empty()) {
+      names.pop_back();
+    }
+  }
+}
+
+std::string TakeShare(std::string_view& path) {
+  std::string_view server = TakeName(path), share = TakeName(path);
+  return share.empty() ? "\\\\" + std::string(server)
+                       : "\\\\" + std::string(server) + "\\" + std::string(share);
+}
+
+// `current` must outlive the result: the names point into it and into `path`.
+Pieces Split(std::string_view path, const std::string& current) {
+  Pieces pieces;
+  if (path.size() >= 2 && IsSeparator(path[0]) && IsSeparator(path[1])) {
+    pieces.root = TakeShare(path);
+  } else if (HasDrive(path)) {
+    pieces.root = {static_cast<char>(path[0] | 0x20), ':', '\\'};
+    path.remove_prefix(2);
+    bool here = path.empty() || !IsSeparator(path[0]);
+    if (here && current.starts_with(pieces.root)) AddNames(pieces.names, std::string_view(current).substr(3));
+  } else {
+    std::string_view rest = current;
+    if (HasDrive(rest)) {
+      pieces.root = rest.substr(0, 3);
+      rest.remove_prefix(3);
+    } else {
+      pieces.root = TakeShare(rest);
+    }
+    if (path.empty() || !IsSeparator(path[0])) AddNames(pieces.names, rest);
+  }
+  AddNames(pieces.names, path);
+  return pieces;
+}
+
+std::string Join(const Pieces& pieces) {
+  std::string path = pieces.root;
+  for (std::string_view name : pieces.names) {
+    if (!path.ends_with('\\')) path += '\\';
+    path += name;
+  }
+  return path;
+}
+
+// "" when nothing is mapped there; the host's root comes without its slash.
+bool FolderOfRoot(const std::string& root, std::string& folder) {
+  if (root.starts_with('\\')) {
+    std::string_view rest = root;
+    std::string_view server = TakeName(rest), share = TakeName(rest);
+    folder = FolderOfShare(server, share);
+  } else {
+    folder = FolderOfDrive(root[0]);
+  }
+  if (folder.empty()) return false;
+  if (folder == "/") folder.clear();
+  return true;
+}
+
+bool CanBeHeld(std::string_view name) {
+  if (name.find_last_not_of(". ") == name.npos) return false;
+  for (char c : name)
+    if (IsControl(c) || kUnholdable.find(c) != kUnholdable.npos) return false;
+  return true;
+}
+
+IoError Translate(std::string_view path, std::string& host, bool strict) {
+  host.clear();
+  if (IsForeign(path)) return io::kNoPath;
+  std::string current = CurrentDir();
+  Pieces pieces = Split(path, current);
+  if (!FolderOfRoot(pieces.root, host)) return io::kNoPath;
+  if (pieces.names.size() == 1 && pieces.root.size() == 3 && EqualsIgnoringCase(pieces.names[0], "nul")) {
+    host = "/dev/null";
+    return 0;
+  }
+  for (std::string_view name : pieces.names) {
+    if (strict && !CanBeHeld(name)) return io::kBadName;
+    host += '/';
+    if (name.find('\xEF') == name.npos) {
+      host += name;
+    } else {
+      host += NameToHost(name);
+    }
+  }
+  if (host.empty()) host = "/";
+  return 0;
+}
+
+const std::string& FolderAtStart() {
+  static const std::string folder = [] {
+    char* now = getcwd(nullptr, 0);
+    std::string path = now && now[0] == '/' ? ProgramPath(now) : "c:\\";
+    free(now);
+    return path;
+  }();
+  return folder;
+}
+
+thread_local std::string currentDir;
+
+std::string HomeFolder() {
+  std::string home = HostEnv("HOME");
+  if (home.starts_with('/')) return home;
+  passwd entry, *found = nullptr;
+  std::vector<char> buffer(16384);
+  getpwuid_r(geteuid(), &entry, buffer.data(), buffer.size(), &found);
+  return found && found->pw_dir[0] == '/' ? found->pw_dir : "/";
+}
+
+std::string XdgFolder(const char* variable, const char* below) {
+  std::string folder = HostEnv(variable);
+  return folder.starts_with('/') ? folder : HomeFolder() + below;
+}
+
+// A folder where nobody else can plant or read files. Made when missing.
+bool IsPrivate(const std::string& host) {
+  struct stat status;
+  return MakeHostFolders(host) && stat(host.c_str(), &status) == 0 && S_ISDIR(status.st_mode) &&
+         status.st_uid == geteuid() && (status.st_mode & 022) == 0;
+}
+
+std::string TemporaryFolder() {
+  for (const char* variable : {"temp", "TEMP", "TMP"}) {
+    std::string folder = HostEnv(variable);
+    if (folder.starts_with('/') && IsPrivate(folder)) return folder;
+  }
+  return XdgFolder("XDG_CACHE_HOME", "/.cache") + "/zarvane/temp";
+}
+
+std::string RuntimeFolder() {
+  std::string folder = HostEnv("XDG_RUNTIME_DIR");
+  if (folder.starts_with('/') && IsPrivate(folder + "/zarvane")) return folder + "/zarvane";
+  return XdgFolder("XDG_CACHE_HOME", "/.cache") + "/zarvane/run";
+}
+
+std::string ProgramFolder() {
+  char path[PATH_MAX];
+  ssize_t length = readlink("/proc/self/exe", path, sizeof path);
+  return length > 0 ? ParentOf(std::string(path, length)) : "/";
+}
+
+// The user may have given the desktop folder another name.
+std::string DesktopFolder() {
+  std::string list;
+  std::string home = HomeFolder();
+  if (FILE* file = fopen((XdgFolder("XDG_CONFIG_HOME", "/.config") + "/user-dirs.dirs").c_str(), "re")) {
+    char line[PATH_MAX];
+    while (fgets(line, sizeof line, file)) {
+      std::string_view text = line;
+      constexpr std::string_view key = "XDG_DESKTOP_DIR=\"";
+      if (!text.starts_with(key)) continue;
+      text = text.substr(key.size(), text.rfind('"') - key.size());
+      list = text.starts_with("$HOME") ? home + std::string(text.substr(5)) : std::string(text);
+    }
+    fclose(file);
+  }
+  return list.starts_with('/') ? list : home + "/Desktop";
+}
+
+}  // namespace
+
+std::string ParentOf(const std::string& host) {
+  std::size_t slash = host.rfind('/');
+  return slash == 0 || slash == host.npos ? "/" : host.substr(0, slash);
+}
+
+bool MakeHostFolders(const std::string& host) {
+  if (mkdir(host.c_str(), 0700) == 0 || errno == EEXIST) return true;
+  if (errno != ENOENT || host.size() < 2) return false;
+  return MakeHostFolders(ParentOf(host)) && (mkdir(host.c_str(), 0700) == 0 || errno == EEXIST);
+}
+
+IoError ToHost(std::string_view path, std::string& host) {
+  return Translate(path, host, true);
+}
+
+bool IsNullDevice(const std::string& host) {
+  return host == "/dev/null";
+}
+
+bool IsDriveRoot(std::string_view path) {
+  std::string full = FullPath(path);
+  return full.size() == 3 && full[1] == ':';
+}
+
+std::string HostPath(std::string_view path) {
+  std::string host;
+  return Translate(path, host, false) == 0 ? host : std::string();
+}
+
+std::string ProgramPath(std::string_view hostPath) {
+  DriveRoot nearest = NearestDrive(hostPath);
+  std::string path = nearest.root + "\\";
+  std::string_view rest = hostPath.substr(std::min(nearest.folder.size(), hostPath.size()));
+  while (!rest.empty()) {
+    std::size_t end = rest.find('/');
+    std::string_view name = rest.substr(0, end);
+    rest.remove_prefix(end == rest.npos ? rest.size() : end + 1);
+    if (name.empty()) continue;
+    if (!path.ends_with('\\')) path += '\\';
+    path += NameFromHost(name);
+  }
+  // A file that bears the name of the null device: its last letter is mapped, so that it remains a file.
+  if (path.size() == 6 && EqualsIgnoringCase(std::string_view(path).substr(3), "nul")) {
+    Byte last = path.back();
+    path.pop_back();
+    AppendMapped(path, last);
+  }
+  return path;
+}
+
+std::string NameFromHost(std::string_view bytes) {
+  if (bytes == "." || bytes == "..") return std::string(bytes);
+  std::string name;
+  name.reserve(bytes.size() + 8);
+  for (std::size_t i = 0; i < bytes.size();) {
+    std::string_view rest = bytes.substr(i);
+    Byte byte = rest[0];
+    std::size_t length = CharacterLength(rest);
+    bool last = rest.size() == 1;
+    if (length == 0 || IsControl(byte) || kUnholdable.find(byte) != kUnholdable.npos || IsMapped(rest) ||
+        (last && (byte == '.' || byte == ' '))) {
+      length = IsMapped(rest) ? 3 : 1;
+      for (char each : rest.substr(0, length)) AppendMapped(name, each);
+    } else {
+      name += rest.substr(0, length);
+    }
+    i += length;
+  }
+  return name;
+}
+
+std::string NameToHost(std::string_view name) {
+  if (name.find('\xEF') == name.npos) return std::string(name);
+  std::string bytes = Unmapped(name);
+  // No name of a file, but a way out of its folder: such text never comes from a listing.
+  bool leadsAway = bytes == "." || bytes == ".." || bytes.find('/') != bytes.npos;
+  return leadsAway ? std::string(name) : bytes;
+}
+
+std::string TypedPath(std::string_view typed) {
+  if (typed.starts_with('/') && !typed.starts_with("//")) return ProgramPath(typed);
+  if (typed == "~" || typed.starts_with("~/"))
+    return ProgramPath(HomeFolder() + std::string(typed.substr(1)));
+  if (!typed.starts_with('~')) return std::string(typed);
+  std::size_t end = typed.find('/');
+  std::string user(typed.substr(1, end == typed.npos ? end : end - 1));
+  passwd entry, *found = nullptr;
+  std::vector<char> buffer(16384);
+  getpwnam_r(user.c_str(), &entry, buffer.data(), buffer.size(), &found);
+  if (!found) return std::string(typed);
+  return ProgramPath(found->pw_dir + std::string(end == typed.npos ? "" : typed.substr(end)));
+}
+
+std::string FullPath(std::string_view path) {
+  if (IsForeign(path)) return std::string(path);
+  std::string current = CurrentDir();
+  return Join(Split(path, current));
+}
+
+std::string DisplayName(std::string_view name) {
+  if (name.find('\xEF') == name.npos) return std::string(name);
+  std::string bytes = Unmapped(name), shown;
+  for (std::size_t i = 0; i < bytes.size();) {
+    std::string_view rest = std::string_view(bytes).substr(i);
+    std::size_t length = CharacterLength(rest);
+    if (length == 0) {
+      shown += "\xEF\xBF\xBD";  // U+FFFD
+    } else if (IsControl(rest[0])) {
+      Byte byte = rest[0];
+      shown += "\xE2\x90";  // the pictures of control characters, from U+2400 on
+      shown += static_cast<char>(byte == 0x7F ? 0xA1 : 0x80 + byte);
+    } else {
+      shown += rest.substr(0, length);
+    }
+    i += length ? length : 1;
+  }
+  return shown;
+}
+
+std::string CurrentDir() {
+  return currentDir.empty() ? FolderAtStart() : currentDir;
+}
+
+IoError SetCurrentDir(std::string_view path) {
+  std::string host;
+  if (IoError error = ToHost(path, host)) return error;
+  struct stat status;
+  if (stat(host.c_str(), &status) != 0) {
+    IoError error = ErrorFromErrno(errno, host.c_str());
+    return error == io::kNotFound ? io::kNoPath : error;
+  }
+  if (!S_ISDIR(status.st_mode)) return io::kNotAFolder;
+  currentDir = FullPath(path);
+  return 0;
+}
+
+std::string KnownHostDir(Known which) {
+  std::string folder;
+  switch (which) {
+    case Known::Settings:
+      folder = XdgFolder("XDG_CONFIG_HOME", "/.config") + "/zarvane";
+      break;
+    case Known::Temporary:
+      folder = TemporaryFolder();
+      break;
+    case Known::Program:
+      folder = ProgramFolder();
+      break;
+    case Known::Desktop:
+      folder = DesktopFolder();
+      break;
+    case Known::Cache:
+      folder = XdgFolder("XDG_CACHE_HOME", "/.cache") + "/zarvane";
+      break;
+    case Known::Runtime:
+      folder = RuntimeFolder();
+      break;
+    case Known::Home:
+      folder = HomeFolder();
+      break;
+  }
+  MakeHostFolders(folder);
+  return folder;
+}
+
+std::string KnownDir(Known which) {
+  return ProgramPath(KnownHostDir(which));
+}
