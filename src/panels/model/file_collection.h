@@ -3,6 +3,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <memory>
 #include <string>
 #include <string_view>
@@ -52,16 +53,20 @@ class tfilecollection {
   void InsertAll(std::vector<FileItemPtr> added);
   void InsertAll(std::vector<FileData> added);
   int Insert(FileItemPtr item);  // its index, -1 when refused
-  void Sort(ListOrder order);    // as if the entries were inserted anew, from first to last
+  void RemoveIf(const std::function<bool(const tfileitem&)>& unwanted);
+  void Sort(ListOrder order);  // as if the entries were inserted anew, from first to last
   FileItemPtr Take(int index);
   std::vector<FileItemPtr> TakeAll();
   void SetItemSize(int index, std::int64_t size);
 
   // The first entry after `start` with that name, or -1. Who looks up many names makes a NameIndex.
   int FindItemExact(std::string_view name, int start = -1) const;
-  int FindItemNoCase(std::string_view name, int start = -1) const;  // the exact name when the list has it
+  // The exact name when the list has it anywhere, else one that differs in case.
+  int FindItemNoCase(std::string_view name, int start = -1) const;
 
  private:
+  void Tally(const tfileitem& item, int sign);
+
   std::vector<FileItemPtr> items_;
   ListOrder order_;
   bool duplicates_;
@@ -82,10 +87,9 @@ class NameIndex {
   struct Table {
     std::vector<int> first, next;
     std::vector<std::uint32_t> hashes;
-    void Fill(const std::vector<std::uint32_t>& hashesOfRows);
+    void Fill(std::vector<std::uint32_t> hashesOfRows);
+    int Pick(std::uint32_t hash, int start, const std::function<bool(int row)>& same) const;
   };
-  template <class Same>
-  static int Pick(const Table& table, std::uint32_t hash, int start, Same same);
 
   const tfilecollection& list_;
   Table exact_, folded_;

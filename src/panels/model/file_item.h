@@ -7,10 +7,11 @@
 #include <string>
 #include <string_view>
 
+#include "foundation/dos_time.h"
 #include "platform/files.h"
 
 constexpr std::int64_t kSizeUnknown = -1, kNoSize = -2;  // count as 0 in sums; lists show "?" and nothing
-constexpr std::int32_t kDateUnknown = -1, kNoDate = -2;
+constexpr DosTime kDateUnknown = 0xFFFFFFFF, kNoDate = 0xFFFFFFFE;
 
 // FileData::Flags
 namespace flag {
@@ -37,12 +38,12 @@ constexpr std::uint8_t kQuickSearch = 4;
 
 // What a listing says about an entry.
 struct FileData {
-  std::string Name;       // ".." for the parent; with folders ("sub\name") in branch views and results
-  std::int64_t Size = 0;  // 0 for folders
-  std::int64_t Seq = 0;   // place in the listing; in archives the locator of the entry
-  std::int32_t DateTime = kNoDate;  // packed DOS date and time, local
-  std::uint32_t Flags = 0;          // flag::
-  std::uint16_t Source = 0;  // orders before Seq: disk of an archive, plug-in, shell group, depth of a path
+  std::string Name = {};       // ".." for the parent; with folders ("sub\name") in branch views and results
+  std::int64_t Size = 0;       // 0 for folders
+  std::int64_t Seq = 0;        // place in the listing; in archives the locator of the entry
+  DosTime DateTime = kNoDate;  // local time
+  std::uint32_t Flags = 0;     // flag::
+  std::uint16_t Source = 0;    // orders before Seq: disk of an archive, plug-in, shell group, depth of a path
   std::uint16_t UnixMode = 0;
   std::uint8_t Attr = 0;  // attr:: of platform/files.h
 

@@ -1,5 +1,5 @@
 // A place that a panel can show: what panels, tabs, history, hotlist and drops pass around. Two locations are
-// the same place when all their fields are the same text.
+// equal when their written form and their shell folder are exactly the same text.
 #pragma once
 
 #include <cstddef>
@@ -24,7 +24,7 @@ struct Location {
   std::string url;   // of a connection, "ftp://user@host/pub/": still good when its slot is closed
   int firewall = 0;  // of that connection; 0: none
 
-  bool operator==(const Location&) const = default;
+  bool operator==(const Location& other) const;
   PlaceKind Kind() const;
   bool IsArchive() const { return Kind() == PlaceKind::Archive; }
 

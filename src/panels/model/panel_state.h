@@ -24,7 +24,7 @@ enum class Listing { AsRead, Changed, Stale };
 
 // Top line and cursor by the names of their entries, to find them again in another list.
 struct PanelPosition {
-  std::string top, cursor;
+  std::string top = {}, cursor = {};
   int topRow = 0, cursorRow = 0;
 };
 
@@ -74,23 +74,25 @@ class PanelState : public RowSelection {
   // Puts another list in place. Marks that its entries carry count as the selection; cursor and top row keep
   // their numbers. Listings come through InstallListing (panels/load.h).
   void SetList(tfilecollection list);
-  tfilecollection TakeList();           // leaves an empty one
-  void Resort(const ListOrder& order);  // cursor, top row and selection stay on their entries
-  ListOrder Order() const;              // as sortType, sortDescending, branchView and the settings say
+  tfilecollection TakeList();  // leaves an empty one
+  void Resort();               // by Order(); cursor, top row and selection stay on their entries
+  ListOrder Order() const;     // as sortType, sortDescending, branchView and the settings say
   void SetItemSize(int index, std::int64_t size);
-  void RemoveItems(const std::function<bool(int index)>& unwanted);
+  void ShowOnlySelected();  // and ".."; the next re-read brings the others back
   PanelPosition SavePanelPosition() const;
   void RestorePanelPosition(const PanelPosition& position);
-  void SetCursorToName(std::string_view name);  // four rows above the bottom when it has to scroll
+  // Four rows above the bottom when it has to scroll. False: no such entry.
+  bool SetCursorToName(std::string_view name);
 
   // Rows: count, cursor, top row and geometry
   ListState rows;
   int lastCursor = 0;  // where the last load or click left the cursor; anchor of Shift ranges
 
-  // Selection: marks on the entries, which only these functions change
+  // Selection: marks on the entries, which only these functions change. ".." is never selected.
   bool Has(int row) const override { return list_[row].Marks & mark::kSelected; }
   void Set(int first, int last, bool on) override;
   int Count() const override { return selected_.entries; }
+  int SetWhere(const std::function<bool(const tfileitem&)>& wanted, bool on);  // how many changed
   void SetAll(bool on) { Set(0, list_.Count() - 1, on); }
   const SelectionTotals& Selected() const { return selected_; }
   void SetMark(int index, std::uint8_t mark, bool on);  // drop target, quick search
@@ -114,6 +116,8 @@ class PanelState : public RowSelection {
 
  private:
   void CountSelection();
+  void CountSelected(const tfileitem& item, int sign);
+  void Mark(int row, bool on);
 
   tfilecollection list_;
   SelectionTotals selected_;

@@ -1,0 +1,42 @@
+#include "panels/model/dir_history.h"
+
+#include <utility>
+
+void DirHistory::Add(const Location& place) {
+  int wanted = std::exchange(wanted_, -1);
+  if (position_ >= 0 && places_[position_] == place) return;
+  if (wanted >= 0 && places_[wanted] == place) {
+    position_ = wanted;
+    return;
+  }
+  // Where going back ended elsewhere, the new place takes the slot that cannot be reached.
+  if (wanted >= 0) position_ = wanted < position_ ? wanted - 1 : wanted;
+  if (position_ + 1 < Count() && places_[position_ + 1] == place) {
+    position_++;
+    return;
+  }
+  places_.resize(position_ + 1);
+  if (Count() == kMost) places_.erase(places_.begin());
+  places_.push_back(place);
+  position_ = Count() - 1;
+}
+
+std::optional<Location> DirHistory::Want(int index) {
+  if (index < 0 || index >= Count()) return std::nullopt;
+  wanted_ = index;
+  return places_[index];
+}
+
+std::optional<Location> DirHistory::Back() {
+  return Want(position_ - 1);
+}
+
+std::optional<Location> DirHistory::Forward() {
+  return Want(position_ + 1);
+}
+
+std::optional<Location> DirHistory::Go(int index, bool append) {
+  std::optional<Location> place = Want(index);
+  if (append) wanted_ = -1;
+  return place;
+}
