@@ -37,9 +37,13 @@ std::mutex languageMutex;
 std::vector<std::unique_ptr<const Language>> languages;
 std::atomic<const Language*> language = nullptr;
 
-const std::string* Find(int id) {
+const std::string* FindTranslation(int id) {
   const Language* current = language.load(std::memory_order_acquire);
-  const std::string* text = current ? Find(current->texts, id) : nullptr;
+  return current ? Find(current->texts, id) : nullptr;
+}
+
+const std::string* Find(int id) {
+  const std::string* text = FindTranslation(id);
   return text ? text : Find(BuiltIn(), id);
 }
 
@@ -114,6 +118,11 @@ std::string Padded(const Placeholder& placeholder, const TextValue& value) {
 
 std::string LoadLangStringQuiet(int id) {
   const std::string* text = Find(id);
+  return text ? *text : std::string();
+}
+
+std::string GetLanguageString(int id) {
+  const std::string* text = FindTranslation(id);
   return text ? *text : std::string();
 }
 

@@ -2,7 +2,13 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
+
 #include "foundation/language_file.h"
+#include "platform/environment.h"
+#include "platform/test_support.h"
+
+extern const std::string_view BuiltInTexts;
 
 namespace {
 
@@ -80,6 +86,34 @@ TEST(Texts, ATranslationThatAsksForOtherValuesGivesWay) {
     EXPECT_EQ(FormatText(170, "a.txt", "b.zip"), builtIn) << wrong;
   }
   SetLanguage({}, false);
+}
+
+TEST(Texts, EveryBuiltInTextIsFound) {
+  std::size_t lines = std::count(BuiltInTexts.begin(), BuiltInTexts.end(), '\n');
+  EXPECT_EQ(LanguageFile(BuiltInTexts).Texts().size(), lines);
+  EXPECT_EQ(LoadLangString(1520), " of ");
+  EXPECT_EQ(LoadLangString(1010), "\\StringFileInfo\\");
+  EXPECT_EQ(FormatText(106, "a.txt"), "Copy \"a.txt\" to");
+}
+
+class LoadLanguage : public PrivateFolders {
+ protected:
+  ~LoadLanguage() override { SetLanguage({}, false); }
+};
+
+TEST_F(LoadLanguage, ReadsUtf8AndOldCodePages) {
+  LoadLanguageFile(Make("utf8.lng", "51=Ничего\r\n4001=\xC3\x84h\r\n"));
+  EXPECT_EQ(LoadLangString(51) + LoadLangString(4001), "НичегоÄh");
+  std::string old = Make("old.lng", "righttoleft\r\n51=\xCD\xE5\xF2 Quivan\r\n4001=\\304\r\n");
+  LoadLanguageFile(old, 204);
+  EXPECT_EQ(LoadLangString(51), "Нет Zarvane");
+  EXPECT_TRUE(LangRightToLeft());
+  SetEnv("LANGFOLDER", HostAt());
+  LoadLanguageFile("%LANGFOLDER%\\old.lng");
+  EXPECT_EQ(LoadLangString(4001), "Ä");
+  LoadLanguageFile(At("missing.lng"));
+  EXPECT_EQ(LoadLangString(4001), "OK");
+  EXPECT_FALSE(LangRightToLeft());
 }
 
 TEST(Texts, AMissingNumberIsReportedOnce) {

@@ -11,19 +11,60 @@
 #include <QRadioButton>
 #include <QTabWidget>
 #include <QVariant>
+#include <functional>
+#include <vector>
 
 #include "foundation/texts.h"
+#include "foundation/ui/qt_text.h"
 
 namespace {
 
-constexpr char kTag[] = "Tag", kDesignedSize[] = "DesignedSize";
+constexpr char kTag[] = "Tag", kDesignedSize[] = "DesignedSize", kDesignedText[] = "DesignedText";
 
 DialogFont dialogFont;
 
-QString TextFor(const QObject* control, int base) {
+QStringList PartsOf(int count, const std::function<QString(int)>& part) {
+  QStringList parts;
+  for (int i = 0; i < count; ++i) parts << part(i);
+  return parts;
+}
+
+std::vector<QRadioButton*> Choices(const QGroupBox* group) {
+  std::vector<QRadioButton*> choices;
+  for (auto* button : group->findChildren<QRadioButton*>())
+    if (Tag(button) == 0) choices.push_back(button);
+  return choices;
+}
+
+QString TextOf(const QObject* control) {
+  if (auto* group = qobject_cast<const QGroupBox*>(control)) {
+    QStringList parts(group->title());
+    for (auto* button : Choices(group)) parts << button->text();
+    return parts.join('\n');
+  }
+  if (auto* tabs = qobject_cast<const QTabWidget*>(control))
+    return PartsOf(tabs->count(), [&](int i) { return tabs->tabText(i); }).join('\n');
+  if (auto* combo = qobject_cast<const QComboBox*>(control))
+    return PartsOf(combo->count(), [&](int i) { return combo->itemText(i); }).join('\n');
+  if (auto* menu = qobject_cast<const QMenu*>(control)) return menu->title();
+  if (auto* widget = qobject_cast<const QWidget*>(control); widget && widget->isWindow())
+    return widget->windowTitle();
+  return control->property("text").toString();
+}
+
+QString DesignedText(QObject* control) {
+  if (!control->property(kDesignedText).isValid()) control->setProperty(kDesignedText, TextOf(control));
+  return control->property(kDesignedText).toString();
+}
+
+QString TextFor(QObject* control, int base) {
   int tag = Tag(control);
   if (tag == 0 || (base == 0 && tag < 4000)) return {};
-  QString text = QString::fromStdString(LoadLangStringQuiet(tag >= 4000 ? tag : base + tag));
+  int id = tag >= 4000 ? tag : base + tag;
+  QString designed = DesignedText(control);
+  QString text = ToQt(GetLanguageString(id));
+  if (text.isEmpty()) text = designed;
+  if (text.isEmpty()) text = ToQt(LoadLangStringQuiet(id));
   return text.replace("\r\n", "\n").replace('\r', '\n');
 }
 
@@ -36,8 +77,8 @@ QString WithoutAccessMark(QString text) {
 void SetGroupText(QGroupBox* group, const QStringList& parts) {
   group->setTitle(parts[0]);
   qsizetype part = 1;
-  for (auto* button : group->findChildren<QRadioButton*>())
-    if (Tag(button) == 0 && part < parts.size()) button->setText(parts[part++]);
+  for (auto* button : Choices(group))
+    if (part < parts.size()) button->setText(parts[part++]);
 }
 
 void SetText(QObject* control, const QString& text) {
@@ -103,7 +144,7 @@ int Tag(const QObject* control) {
 }
 
 void Translate(QWidget* form, int base) {
-  if (QString caption = TextFor(form, base); !caption.isEmpty()) form->setWindowTitle(caption);
+  if (QString title = TextFor(form, base); !title.isEmpty()) form->setWindowTitle(title);
   if (dialogFont.used) SetFonts(form);
   SetDirection(form, LangRightToLeft() ? Qt::RightToLeft : Qt::LeftToRight);
   for (auto* control : form->findChildren<QObject*>())

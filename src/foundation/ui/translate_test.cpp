@@ -25,7 +25,7 @@ struct Form : QDialog {
   Form() {
     new QVBoxLayout(this);
     SetTag(this, 1);
-    cancel = Add(4002, new QPushButton("designed"));
+    cancel = Add(4002, new QPushButton);
     more = Add(0, new QPushButton(">>"));
     name = Add(2, new QLabel("designed"));
     kind = Add(3, new QComboBox);
@@ -67,6 +67,13 @@ TEST_F(TranslateTest, ChoosesTextsByTag) {
   EXPECT_EQ(form.kind->itemText(1) + form.kind->itemText(2), "yc");
   EXPECT_EQ(form.order->title() + form.up->text() + form.down->text(), "OrderUpDown");
 
+  SetLanguage({}, false);
+  Translate(&form, 9000);
+  EXPECT_EQ(form.name->text(), "designed") << "back to the language it was made in";
+  EXPECT_EQ(form.kind->itemText(1) + form.kind->itemText(2), "bc");
+  EXPECT_EQ(form.order->title() + form.up->text() + form.down->text(), "designedupdown");
+
+  SetLanguage({{2, "no"}}, false);
   Form other;
   Translate(&other, 0);
   EXPECT_EQ(other.cancel->text(), "Cancel");
