@@ -12,7 +12,7 @@ class ComboHistory {
   static constexpr std::size_t kMost = 20;
   void Load(std::string_view section,
             const IniFile& file);  // adds to what is there; ends at the first empty key
-  [[nodiscard]] IoError Save(std::string_view section, const IniFile& file) const;  // one change of the file
+  [[nodiscard]] IoError Save(std::string_view section, IniFile file) const;  // one change of the file
   void Add(std::string_view text);  // to the top, without final blanks; moves an equal entry there
   const std::vector<std::string>& Entries() const { return entries_; }
   void Clear() { entries_.clear(); }

@@ -32,4 +32,4 @@ std::uint64_t GetDiskFree(std::string_view path);    // the largest number when 
 std::int64_t GetClusterSize(std::string_view path);  // -1 when it cannot be read
 VolumeKind GetPathDriveType(std::string_view path);
 std::string GetDriveLabel(char letter);
-bool IsCdRomDrive(char letter);  // also by the setting "driveisCD"
+bool IsCdRomDrive(char letter);

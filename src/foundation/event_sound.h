@@ -1,4 +1,5 @@
-// The sound at the end of a long operation. The settings file says which file each event plays.
+// The sound at the end of a long operation. Section [Sounds] of the settings file names a file for each
+// event.
 #pragma once
 
 #include <string_view>

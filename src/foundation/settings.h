@@ -100,7 +100,7 @@ struct Settings {
   bool expertMode = false;
   bool zipLikeDirectory = true;
   std::string viewer = "none";         // "none": the internal one
-  std::string editor = "notepad.exe";  // ask EditorCommand() for what to start
+  std::string editor = "notepad.exe";  // launch.h knows what to start
   int viewerType = 1;                  // F3: 0 cursor file, 1 selected files, 2 outside viewer
 
   // Connections
@@ -132,7 +132,3 @@ void SetSettingsForTests(Settings settings);
 void SetSettingsFiles(std::string_view main, std::string_view ftp);
 IniFile MainSettings();
 IniFile FtpSettings();
-
-// The editor as a stored command; when the default one is not installed, the user's own or the desktop's.
-// "none" when the user wants none.
-std::string EditorCommand();

@@ -2,11 +2,11 @@
 // never enters a link, holds one folder open at a time, and gives of each folder first its files and links,
 // then its subfolders, both in byte order.
 //
-//   for (TreeWalk walk(folder, {.stop = token}); const TreeStep* step = walk.Next();) {
+//   for (TreeWalk walk(folder, {.stop = token}); const TreeStep* step = walk.Next();)
 //     if (step->kind == TreeStep::File) size += step->entry.size;
-//   }
 #pragma once
 
+#include <cstddef>
 #include <cstdint>
 #include <stop_token>
 #include <string>
@@ -23,12 +23,12 @@ struct TreeStep {
     FolderEnd,  // after its contents
     Failed,     // `path` could not be looked at or listed to its end; the walk goes on behind it
   };
-  Kind kind;
+  Kind kind = File;
   std::string path;  // full program path
   Entry entry;
-  int depth;             // 0: where the walk began
+  int depth = 0;         // 0: where the walk began
   IoError error = 0;     // of Failed
-  bool complete = true;  // FolderEnd: everything below was listed and nothing was left out
+  bool complete = true;  // FolderEnd: everything below was given, nothing failed or was left out
 };
 
 struct TreeOptions {
@@ -50,20 +50,22 @@ class TreeWalk {
   struct Level {
     Entry folder;
     std::size_t pathLength;
-    std::vector<Entry> subfolders;  // still to be entered, the last one first
+    std::vector<Entry> subfolders;  // still to be entered, the next one last
     bool complete = true;
   };
+  enum class State { Start, Open, List, Subfolders, Done };
+
   const TreeStep* Start();
-  const TreeStep* Enter(Entry folder);
   const TreeStep* List();
-  const TreeStep* Give(TreeStep::Kind kind, Entry entry, int depth);
-  const TreeStep* Fail(IoError error, int depth);
-  bool StaysOut(const Entry& folder, std::uint64_t parentVolume) const;
+  const TreeStep* Enter(Entry folder);
+  const TreeStep* Leave();
+  const TreeStep* Give(TreeStep::Kind kind, IoError error = 0);
+  void SetPath(std::size_t folderLength, std::string_view name);
+  bool StaysOutOf(Entry& folder);
 
   TreeOptions options_;
   TreeStep step_;
-  std::string path_;
   std::vector<Level> levels_;
   DirReader reader_;
-  enum { kStart, kOpen, kListing, kFolders } state_ = kStart;
+  State state_ = State::Start;
 };

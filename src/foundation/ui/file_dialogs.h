@@ -1,0 +1,17 @@
+// The system's dialogs for choosing a file. Paths are program paths.
+#pragma once
+
+#include <QStringList>
+#include <string>
+#include <string_view>
+
+class QWidget;
+
+// False when the user gave up. `mask` is offered as the only filter; one that begins with "!" is followed by
+// "all files".
+bool ShowOpenDialog(QWidget* owner, std::string& path, std::string_view mask, std::string_view title = {});
+// Starts at `path`; asks before an existing file is taken. The mask's extension is added to a name without
+// one.
+bool ShowSaveDialog(QWidget* owner, std::string& path, std::string_view mask, std::string_view title = {});
+
+QStringList DialogFilters(std::string_view mask);

@@ -1,0 +1,12 @@
+// The parts of a URL, and how to show one that holds a password.
+#pragma once
+
+#include <string>
+#include <string_view>
+
+struct UrlParts {
+  std::string user, password, host, path;  // host with its port; path from its first "/" on
+};
+UrlParts SplitUrl(std::string_view url);
+// Keeps the user name and takes ":password" away. False when there was none.
+bool StripUrlPassword(std::string& url);
