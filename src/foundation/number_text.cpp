@@ -76,6 +76,19 @@ double SafeStrToFloat(std::string_view text) {
   return whole ? value : 0;
 }
 
+std::optional<int> ParseInteger(std::string_view text) {
+  text.remove_prefix(std::min(text.find_first_not_of(' '), text.size()));
+  const bool negative = text.starts_with('-');
+  if (negative || text.starts_with('+')) text.remove_prefix(1);
+  const bool hex = text.starts_with('$');
+  if (hex) text.remove_prefix(1);
+  std::uint32_t value = 0;
+  const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), value, hex ? 16 : 10);
+  if (text.empty() || error != std::errc() || end != text.data() + text.size()) return std::nullopt;
+  if (!hex && value > 0x7fffffffu + negative) return std::nullopt;
+  return static_cast<int>(negative ? 0 - value : value);
+}
+
 std::uint64_t ParseOctal(std::string_view text) {
   std::uint64_t value = 0;
   for (char c : text) {

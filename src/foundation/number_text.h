@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 #include <string>
 #include <string_view>
 
@@ -11,7 +12,10 @@ std::string FormatTransferRate(std::int64_t bytesPerSecond);  // 999 bytes/s, 1.
 // text moves towards a new estimate in place of jumping.
 std::string FormatTimeLeft(std::int64_t& shown, std::int64_t seconds);
 
-double SafeStrToFloat(std::string_view text);     // 0 when it is no number; takes "." and the user's own mark
+double SafeStrToFloat(std::string_view text);  // 0 when it is no number; takes "." and the user's own mark
+// The whole text as a number, as command numbers are written: blanks before it, a sign, digits or "$" with
+// hexadecimal ones.
+std::optional<int> ParseInteger(std::string_view text);
 std::uint64_t ParseOctal(std::string_view text);  // blanks are skipped, other characters end it
 std::string IntToOctal(std::uint64_t value, int digits);
 std::string IntToHex(std::uint64_t value, int digits);  // upper case
