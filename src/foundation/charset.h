@@ -1,0 +1,17 @@
+// Code pages of texts that come from elsewhere, and where long tips break their lines.
+#pragma once
+
+#include <string>
+#include <string_view>
+
+constexpr int kAnsiCodePage = 1252;  // texts in files that are no UTF-8
+constexpr int kOemCodePage = 850;    // texts of DOS programs: old archives, comment files
+
+int CharsetToCodePage(int fontCharset);  // 0 for a character set that has none of its own
+
+// A name as an archive holds it. `system` is the creating system that the archive records (3 Unix, 11 NTFS);
+// `isUtf8` when the archive marks the name so.
+std::string ArchiveNameToText(int system, std::string_view bytes, bool isUtf8);
+
+// Breaks lines at blanks, so that none is longer than `width` characters unless a word is.
+std::string WrapLines(std::string_view text, std::size_t width);
