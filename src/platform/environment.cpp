@@ -106,7 +106,7 @@ std::string HostEnv(std::string_view name) {
   return InHostForm(variable);
 }
 
-std::vector<std::string> HostEnvironment() {
+std::vector<std::string> EnvironmentForChildren() {
   std::map<std::string, Variable, std::less<>> variables;
   {
     Environment& environment = TheEnvironment();

@@ -247,15 +247,13 @@ IoError Load(const std::string& path, Document& document) {
 
 IoError ChangeOnDisk(const std::string& path, const std::vector<Change>& changes) {
   FileLock lock;
-  if (IoError error = lock.Take(path, FileLock::Kind::Exclusive, kLockWaitMs)) return error;
+  if (IoError error = lock.Take(HostPath(path), FileLock::Kind::Exclusive, kLockWaitMs)) return error;
   Document document;
   if (IoError error = Load(path, document)) return error;
   const std::string before = document.Text();
   for (const Change& change : changes) change.ApplyTo(document);
   const std::string after = document.Text();
   if (after == before) return 0;
-  Entry entry;
-  if (Stat(path, entry) == 0 && (entry.attr & attr::kReadOnly)) return io::kDenied;
   return ReplaceContents(path, after, 0600);
 }
 

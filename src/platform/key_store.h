@@ -11,8 +11,9 @@
 class KeyStore {
  public:
   virtual ~KeyStore() = default;
-  virtual std::optional<std::string> Get(std::string_view key, std::string_view name = {}) const = 0;  // no name: the default value
-  virtual std::vector<std::string> SubKeys(std::string_view key) const = 0;  // file order
+  virtual std::optional<std::string> Get(std::string_view key,
+                                         std::string_view name = {}) const = 0;  // no name: the default value
+  virtual std::vector<std::string> SubKeys(std::string_view key) const = 0;      // file order
   virtual std::vector<std::string> Names(std::string_view key) const = 0;
   [[nodiscard]] virtual IoError Set(std::string_view key, std::string_view name, std::string_view bytes) = 0;
   [[nodiscard]] virtual IoError DeleteTree(std::string_view key) = 0;  // stops at the first failure

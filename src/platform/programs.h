@@ -1,5 +1,5 @@
-// Starting other programs: always from a list of arguments, never through a shell. Only what the user typed as
-// a command line goes to an interpreter.
+// Starting other programs: always from a list of arguments, never through a shell. Only what the user typed
+// as a command line goes to an interpreter.
 #pragma once
 
 #include <memory>
@@ -10,12 +10,14 @@
 
 #include "platform/errors.h"
 
-// One argument, built from pieces: Argument().Text("-o").Path(folder). A path becomes a host path at the start,
-// and a bare name that begins with "-" is passed as "./-name".
+// One argument, built from pieces: Argument().Text("-o").Path(folder). A path becomes a host path at the
+// start, and a bare name that begins with "-" is passed as "./-name".
 class Argument {
  public:
   Argument& Text(std::string_view piece);
-  Argument& Path(std::string_view programPath);
+  Argument& Path(
+      std::string_view programPath);  // a relative one counts from the folder where the program starts
+  Argument& Add(const Argument& other);
   std::string ForHost() const;
   bool operator==(const Argument&) const = default;
 
@@ -31,7 +33,7 @@ class Argument {
 struct Command {
   std::string program;  // program path, or a bare name to look for in PATH
   std::vector<Argument> arguments;
-  std::string folder;   // where it starts; empty: CurrentDir()
+  std::string folder;  // where it starts; empty: CurrentDir()
 };
 
 // A handle that can be copied. Children that nobody keeps are collected by themselves.
@@ -50,19 +52,28 @@ class Process {
   friend void Terminate(const Process& process);
   std::shared_ptr<State> state_;
 };
-// 0 when it runs. 2 or 3: not found; 5: not allowed; 8: no memory; 11: no program; 32: in use. The child runs in
-// a session of its own and inherits nothing that we have open.
+// 0 when it runs. 2 or 3: not found; 5: not allowed; 8: no memory; 11: no program; 32: in use. The child runs
+// in a session of its own and inherits nothing that we have open; its output goes nowhere.
 [[nodiscard]] IoError Start(const Command& command, Process* keep = nullptr);
 bool JobRunning(const Process& process);  // the program or anything that it started
 void Terminate(const Process& process);   // all of them
 
 std::string FindProgram(std::string_view name);  // in PATH only; "arj.exe" also as "arj"; "" when missing
 bool IsProgram(std::string_view path);           // execute bit, and begins as ELF or with "#!"
-// How to open (edit, print ...) a document: file types, then the desktop's own choice.
+// How to open (edit, print ...) a document: the user's file types, then the desktop's own choice. A link
+// opens by its target. A desktop entry is a program when it may be executed or lies among the applications,
+// else text.
 std::optional<Command> ProgramFor(std::string_view path, std::string_view verb = "open");
+// A command kept as text: blanks outside double quotes separate, "\" is an ordinary character. The path goes
+// into every argument that holds %1, or becomes one more argument.
+Command CommandFromText(std::string_view text, std::string_view path = {});
 
 [[nodiscard]] IoError OpenTerminal(std::string_view folder);
-// What the user typed, in $ComSpec or /bin/sh; keepOpen shows it in a terminal that stays.
-[[nodiscard]] IoError RunInterpreter(std::string_view line, std::string_view folder, bool keepOpen, Process* keep = nullptr);
+// What the user typed, in $ComSpec, or in /bin/sh with copy, type, dir, ren and del. Program paths become
+// host paths, text in double quotes arrives as it stands, wildcards outside quotes work. keepOpen shows it in
+// a terminal that stays; without a terminal emulator it runs plainly.
+[[nodiscard]] IoError RunInterpreter(std::string_view line, std::string_view folder, bool keepOpen,
+                                     Process* keep = nullptr);
+std::string LineForShell(std::string_view line);  // the translation alone
 [[nodiscard]] IoError PlaySoundFile(std::string_view path);
 [[nodiscard]] IoError OpenUrl(std::string_view url);  // http, https, ftp and mailto only; else 5

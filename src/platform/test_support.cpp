@@ -6,6 +6,7 @@
 #include <fstream>
 #include <sstream>
 
+#include "platform/drive_map.h"
 #include "platform/environment.h"
 #include "platform/paths.h"
 
@@ -29,10 +30,12 @@ PrivateFolders::PrivateFolders() {
     SetEnv(variable, ProgramPath(host_ + folder));
   }
   std::filesystem::create_directory(host_ + "/files");
+  RefreshDriveMap();
 }
 
 PrivateFolders::~PrivateFolders() {
   for (auto& [variable, value] : before_) SetEnv(variable, value);
+  RefreshDriveMap();
   std::error_code ignored;
   std::filesystem::remove_all(host_, ignored);
 }
@@ -72,4 +75,12 @@ std::string PrivateFolders::Contents(std::string_view name) const {
   std::ostringstream text;
   text << file.rdbuf();
   return text.str();
+}
+
+Command OwnProcess(std::string_view disabledTest) {
+  Command command;
+  command.program = ProgramPath(std::filesystem::read_symlink("/proc/self/exe").string());
+  command.arguments = {Argument().Text("--gtest_also_run_disabled_tests"),
+                       Argument().Text("--gtest_filter=" + std::string(disabledTest))};
+  return command;
 }

@@ -8,6 +8,8 @@
 #include <utility>
 #include <vector>
 
+#include "platform/programs.h"
+
 class PrivateFolders : public testing::Test {
  protected:
   PrivateFolders();
@@ -25,3 +27,7 @@ class PrivateFolders : public testing::Test {
   std::string host_;
   std::vector<std::pair<std::string, std::string>> before_;  // variables
 };
+
+// Runs a disabled test of this program ("IniFile.DISABLED_Writer") in a process of its own, which finds the folders
+// and the environment of the running test. Its exit code is 0 when it passed.
+Command OwnProcess(std::string_view disabledTest);
