@@ -1,0 +1,116 @@
+#include "panels/model/location.h"
+
+#include <cctype>
+#include <charconv>
+
+#include "foundation/path_text.h"
+
+namespace {
+
+bool IsUrl(std::string_view text) {
+  return StartsWithNoCase(text, "ftp://") || StartsWithNoCase(text, "port://");
+}
+
+int Number(std::string_view digits) {
+  int number = 0;
+  std::from_chars(digits.data(), digits.data() + digits.size(), number);
+  return number;
+}
+
+}  // namespace
+
+PlaceKind KindOfPath(std::string_view path) {
+  if (path.empty()) return PlaceKind::None;
+  if (IsPluginFsPath(path)) return PlaceKind::Plugin;
+  if (path.starts_with("::")) return PlaceKind::Shell;
+  if (path == "\\\\" || IsUncServer(path)) return PlaceKind::Shell;
+  if (IsFtpConnectionPath(path)) return PlaceKind::Connection;
+  return PlaceKind::Folder;
+}
+
+PlaceKind Location::Kind() const {
+  if (!shellFolder.empty()) return PlaceKind::Shell;
+  if (!url.empty()) return PlaceKind::Connection;
+  if (archiveLength > 0) return PlaceKind::Archive;
+  return KindOfPath(path);
+}
+
+bool Location::operator==(const Location& other) const {
+  return shellFolder == other.shellFolder && WriteLocation(*this) == WriteLocation(other);
+}
+
+std::string Location::FullPath() const {
+  return AddPathDelim(path);
+}
+
+std::string Location::Path() const {
+  return archiveLength > 0 ? std::string(ArchiveFile()) + "\\" : FullPath();
+}
+
+std::string Location::Dir() const {
+  if (archiveLength == 0) return FullPath();
+  std::string_view file = ArchiveFile();
+  return std::string(file.substr(0, file.rfind('\\') + 1));
+}
+
+std::string_view Location::ArchiveFolder() const {
+  if (archiveLength == 0 || archiveLength >= path.size()) return {};
+  std::string_view folder = std::string_view(path).substr(archiveLength);
+  while (folder.starts_with('\\')) folder.remove_prefix(1);
+  while (folder.ends_with('\\')) folder.remove_suffix(1);
+  return folder;
+}
+
+Location InArchive(std::string_view archiveFile, std::string_view folder, int archiveType) {
+  while (archiveFile.ends_with('\\')) archiveFile.remove_suffix(1);
+  Location place;
+  place.path = std::string(archiveFile) + "\\" + std::string(folder);
+  place.archiveLength = archiveFile.size();
+  place.archiveType = archiveType;
+  return place;
+}
+
+std::string WriteLocation(const Location& place) {
+  if (!place.url.empty()) {
+    std::string text = place.url.ends_with('/') ? place.url : place.url + "/";
+    return place.firewall > 0 ? " " + std::to_string(place.firewall) + " " + text : text;
+  }
+  if (IsPluginFsPath(place.path)) {
+    std::string text = place.path.size() > 3 && place.path.ends_with('\\')
+                           ? place.path.substr(0, place.path.size() - 1)
+                           : place.path;
+    return place.plugin > 0 ? std::to_string(place.plugin) + text : text;
+  }
+  std::string text = place.FullPath();
+  if (place.archiveLength > 0) text[place.archiveLength] = '/';
+  return text;
+}
+
+Location ReadLocation(std::string_view text) {
+  Location place;
+  if (text.starts_with(' ')) {
+    std::size_t end = text.find(' ', 1);
+    if (end == std::string_view::npos) return place;
+    place.firewall = Number(text.substr(1, end - 1));
+    text.remove_prefix(end + 1);
+  }
+  if (IsUrl(text)) {
+    place.url = text;
+    return place;
+  }
+  for (std::size_t digits : {1, 2}) {
+    if (text.size() <= digits || !IsPluginFsPath(text.substr(digits))) continue;
+    if (!std::isdigit(static_cast<unsigned char>(text[0]))) continue;
+    place.plugin = Number(text.substr(0, digits));
+    text.remove_prefix(digits);
+    break;
+  }
+  place.path = text;
+  if (KindOfPath(text) != PlaceKind::Folder) return place;
+  std::size_t slash = text.rfind('/');
+  if (slash != std::string_view::npos && slash > 0) {
+    place.path[slash] = '\\';
+    place.archiveLength = slash;
+  }
+  return place;
+}
