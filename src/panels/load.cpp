@@ -1,0 +1,258 @@
+#include "panels/load.h"
+
+#include <utility>
+
+#include "foundation/drives.h"
+#include "foundation/path_text.h"
+#include "foundation/settings.h"
+#include "foundation/texts.h"
+#include "panels/loaders.h"
+#include "platform/paths.h"
+
+namespace {
+
+// Answers "cancel" to everything, for as long as no window has set a better one.
+class NobodyThere : public OperationHost {
+  int Ask(const Question&) override { return kCancel; }
+  int Box(const BoxText&) override { return kCancel; }
+  int AskText(TextQuestion&) override { return kCancel; }
+  void Tell(Message) override {}
+  void Beep(BeepKind) override {}
+};
+
+struct Waiting {
+  PanelWaiting how = {.run = {}, .host = std::make_shared<NobodyThere>()};
+  bool now = false;
+};
+
+Waiting& CurrentWaiting() {
+  static Waiting waiting;
+  return waiting;
+}
+
+bool SameEntry(const FileData& a, const FileData& b) {
+  return a.Name == b.Name && a.DateTime == b.DateTime && a.Attr == b.Attr && a.Flags == b.Flags &&
+         a.UnixMode == b.UnixMode && (a.Size == b.Size || a.IsDir()) && a.Seq == b.Seq &&
+         a.Source == b.Source;
+}
+
+// Compared in the order of reading, so the list needs no sorting when nothing has changed.
+bool SameEntries(const tfilecollection& shown, const std::vector<FileItemPtr>& read) {
+  std::size_t count = read.size();
+  if (static_cast<std::size_t>(shown.Count()) != count) return false;
+  for (const FileItemPtr& item : shown)
+    if (item->Place >= count || !SameEntry(*item, *read[item->Place])) return false;
+  return true;
+}
+
+// Entries that are still there keep their selection, unchanged ones also what was found out about them.
+void TakeOver(const tfilecollection& shown, std::vector<FileItemPtr>& read) {
+  NameIndex index(shown);
+  int row = -1;
+  for (FileItemPtr& item : read) {
+    row = index.FindExact(item->Name, row);
+    if (row < 0) continue;
+    tfileitem& old = shown[row];
+    item->Marks = old.Marks & mark::kSelected;
+    if (!SameEntry(old, *item)) continue;
+    item->Color = old.Color;
+    item->IconIndex = old.IconIndex;
+    item->Comment = std::move(old.Comment);
+    if (item->IsDir()) item->Size = old.Size;
+  }
+}
+
+tfilecollection Sorted(std::vector<FileItemPtr> items, const ListOrder& order) {
+  constexpr std::size_t kWorthWaiting = 50000;
+  auto list = std::make_shared<tfilecollection>(order);
+  if (items.size() < kWorthWaiting) {
+    list->InsertAll(std::move(items));
+  } else {
+    auto unsorted = std::make_shared<std::vector<FileItemPtr>>(std::move(items));
+    RunForPanel([=](Progress&, OperationHost&) { list->InsertAll(std::move(*unsorted)); }, false);
+  }
+  return std::move(*list);
+}
+
+void ShowNoDrive(int side) {
+  PanelState& panel = Panel(side);
+  panel.SetList(tfilecollection(panel.Order()));
+  panel.listing = Listing::Stale;
+  panel.listKind = PanelListKind::Location;
+  panel.branchView = false;
+  panel.infoText = LoadLangString(53);
+  panel.SetPath({});
+  PanelHost().Beep(BeepKind::Error);
+}
+
+bool LoadFolder(int side, std::string path, const LoadOptions& options) {
+  PanelState& panel = Panel(side);
+  auto answer = std::make_shared<FolderAnswer>();
+  FolderRequest request{.path = std::move(path),
+                        .mask = panel.mask,
+                        .programs = panel.filter == PanelFilter::Programs,
+                        .branchView = options.branchView,
+                        .quiet = options.quiet,
+                        .current = std::string(DelBackslash(panel.GetPanelFullPath())),
+                        .other = std::string(DelBackslash(Panel(side ^ 1).GetPanelDir())),
+                        .shownArchive = std::string(panel.location.ArchiveFile())};
+  bool done = RunForPanel(
+      [=](Progress& progress, OperationHost& host) { *answer = ReadPanelFolder(request, host, progress); });
+  if (!done) return !options.quiet;
+  switch (answer->outcome) {
+    case FolderAnswer::Listed:
+      InstallListing(side, std::move(answer->listing), options);
+      return ChangeDir(panel.location.path) == 0 || !options.quiet;
+    case FolderAnswer::Archive:
+      return LoadPanelPath(side, answer->listing.place, options);
+    case FolderAnswer::NoDrive:
+      ShowNoDrive(side);
+      return true;
+    case FolderAnswer::Failed:
+      break;
+  }
+  return false;
+}
+
+// Places that are no folders are listed by their own subsystems.
+bool LoadSpecial(int side, const Location& place, const LoadOptions& options) {
+  auto loader = Loaders().places.find(place.Kind());
+  return loader != Loaders().places.end() && loader->second(side, place, options);
+}
+
+}  // namespace
+
+PanelLoaders& Loaders() {
+  static PanelLoaders loaders;
+  return loaders;
+}
+
+void SetPanelWaiting(PanelWaiting waiting) {
+  CurrentWaiting().how = std::move(waiting);
+}
+
+OperationHost& PanelHost() {
+  return *CurrentWaiting().how.host;
+}
+
+bool RunForPanel(std::function<void(Progress&, OperationHost&)> job, bool mayLeave) {
+  Waiting& waiting = CurrentWaiting();
+  auto run = [job = std::move(job), host = waiting.how.host](Progress& progress) { job(progress, *host); };
+  bool before = std::exchange(waiting.now, true);
+  bool done = true;
+  if (waiting.how.run) {
+    done = waiting.how.run(run, mayLeave);
+  } else {
+    Progress progress;
+    run(progress);
+  }
+  waiting.now = before;
+  return done;
+}
+
+bool LoadPanelPath(int side, const Location& place, const LoadOptions& options) {
+  PlaceKind kind = place.Kind();
+  if (CurrentWaiting().now || kind == PlaceKind::None) return true;
+  PanelState& panel = Panel(side);
+  bool tree = panel.view == PanelView::Tree;
+  if (tree && kind == PlaceKind::Shell && place.path != "\\\\") {
+    panel.SetList(tfilecollection(panel.Order()));
+    panel.listing = Listing::Changed;
+    panel.SetPath({});
+    return true;
+  }
+  if (tree && kind == PlaceKind::Connection) panel.view = PanelView::Full;
+  std::string path = place.path;
+  if (kind != PlaceKind::Folder) {
+    if (LoadSpecial(side, place, options)) return true;
+    if (options.quiet) return false;
+    path = kind == PlaceKind::Archive ? place.Dir() : panel.GetLocalDir();
+  }
+  if (panel.view == PanelView::Tree && Loaders().tree && Loaders().tree(side, {.path = path}, options))
+    return true;
+  return LoadFolder(side, path, options);
+}
+
+void InstallListing(int side, PanelListing listing, const LoadOptions& options) {
+  PanelState& panel = Panel(side);
+  bool samePlace = panel.listKind == PanelListKind::Location && panel.branchView == listing.branchView &&
+                   panel.location == listing.place;
+  bool sameList = samePlace && panel.listing == Listing::AsRead && !listing.error &&
+                  SameEntries(panel.List(), listing.items);
+  panel.listKind = PanelListKind::Location;
+  panel.infoText.clear();
+  if (!sameList) {
+    PanelPosition position = panel.SavePanelPosition();
+    if (samePlace && options.keepPosition) TakeOver(panel.List(), listing.items);
+    panel.branchView = listing.branchView;
+    panel.SetList(Sorted(std::move(listing.items), panel.Order()));
+    panel.listing = listing.error ? Listing::Changed : Listing::AsRead;
+    panel.RestorePanelPosition(options.keepPosition ? position : PanelPosition());
+  }
+  panel.SetPath(std::move(listing.place), options.record);
+  panel.lastCursor = panel.rows.Cursor();
+
+  std::string name = std::exchange(panel.cursorNameAfterReread, {});
+  if (name.ends_with('.') && name != "..") name.pop_back();
+  if (!name.empty())
+    panel.SetCursorToName(panel.location.IsArchive() ? std::string_view(name) : NameOf(name));
+}
+
+void ChangePanelDrive(int side, char letter) {
+  PanelState& panel = Panel(side);
+  bool tree = panel.view == PanelView::Tree;
+  panel.listing = tree ? Listing::Stale : Listing::Changed;
+  std::string path = panel.GetPanelFullPath();
+  bool sameDrive = path.size() > 1 && path[1] == ':' && (path[0] | 0x20) == (letter | 0x20);
+  if (sameDrive && !tree && panel.listKind == PanelListKind::Location)
+    LoadPanelPath(side, Location(panel.location));
+  else
+    LoadPanelPath(side, {.path = std::string(1, letter) + ":"});
+}
+
+void RereadPanel(int side) {
+  PanelState& panel = Panel(side);
+  Location place = panel.location;
+  if (place.Kind() == PlaceKind::None) place.path = CurrentDir();
+  LoadPanelPath(side, place, {.branchView = panel.branchView, .keepPosition = true});
+}
+
+void RereadCurrentPanel() {
+  PanelState& panel = Panel(ActivePanel());
+  if (panel.listKind != PanelListKind::Location) {
+    panel.view = panel.savedView;
+    panel.listKind = PanelListKind::Location;
+    panel.listing = Listing::Changed;
+    if (panel.history.Position() >= 0) return GotoDirHistoryEntry(ActivePanel(), panel.history.Position());
+  }
+  if (panel.view == PanelView::Tree || panel.location.Kind() != PlaceKind::Folder)
+    panel.listing = Listing::Stale;
+  RereadPanel(ActivePanel());
+}
+
+namespace {
+
+void OpenHistoryPlace(int side, std::optional<Location> place) {
+  if (!place) return;
+  PanelState& panel = Panel(side);
+  if (panel.listKind != PanelListKind::Location) panel.view = panel.savedView;
+  LoadPanelPath(side, *place, {.branchView = false});
+  panel.history.Forget();
+}
+
+}  // namespace
+
+void GoInDirHistory(int direction) {
+  int side = ActivePanel();
+  if (Panel(side).view == PanelView::Tree && Panel(side ^ 1).view != PanelView::Tree) side ^= 1;
+  DirHistory& history = Panel(side).history;
+  OpenHistoryPlace(side, direction < 0 ? history.Back() : history.Forward());
+}
+
+void GotoDirHistoryEntry(int side, int index) {
+  OpenHistoryPlace(side, Panel(side).history.Go(index, CurrentSettings()->historyAppend));
+}
+
+void ReturnToLocalDir(int side) {
+  LoadPanelPath(side, {.path = Panel(side).GetLocalDir()});
+}

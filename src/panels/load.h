@@ -1,0 +1,45 @@
+// Loading a panel: any place becomes the list that the panel shows. The calls return when that is done; the
+// reading itself is a worker's, and the window stays alive meanwhile.
+#pragma once
+
+#include <functional>
+#include <memory>
+
+#include "foundation/operation_host.h"
+#include "foundation/progress.h"
+#include "panels/model/panel_state.h"
+#include "panels/read_folder.h"
+
+struct LoadOptions {
+  bool branchView = false;    // all files below the place in one list
+  bool quiet = false;         // a place that cannot be read leaves the panel as it is; the answer is false
+  bool keepPosition = false;  // top line and cursor stay on their entries
+  bool record = true;         // in the panel's history
+};
+
+// False only for a quiet load that failed; otherwise the panel shows the place, or what is nearest to it.
+bool LoadPanelPath(int side, const Location& place, const LoadOptions& options = {});
+// The drive chosen for a panel, with the folder that it was left in. The list is shown anew in any case.
+void ChangePanelDrive(int side, char letter);
+void RereadPanel(int side);  // the same place once more, cursor and selection kept
+void RereadCurrentPanel();   // on the user's wish: the active panel, with nothing remembered
+
+// Back and forward (-1, 1) in the history of the active panel, or of the other one when that is a tree.
+void GoInDirHistory(int direction);
+void GotoDirHistoryEntry(int side, int index);
+void ReturnToLocalDir(int side);  // when the connection that the panel shows is closed
+
+// The one place where a panel gets another list. The same entries of the same place leave the panel as it is,
+// selection, cursor and all; else entries that are still there stay selected.
+void InstallListing(int side, PanelListing listing, const LoadOptions& options);
+
+// How the window waits: runs the job in a worker and returns when it is done. A job that may be left gives
+// false when the user gave it up because it hangs. Set at start; without it jobs run at once.
+struct PanelWaiting {
+  std::function<bool(std::function<void(Progress&)> job, bool mayLeave)> run;
+  std::shared_ptr<OperationHost> host;  // for questions and beeps
+};
+void SetPanelWaiting(PanelWaiting waiting);
+// The job must own all that it touches. While one runs, LoadPanelPath does nothing.
+bool RunForPanel(std::function<void(Progress&, OperationHost&)> job, bool mayLeave = true);
+OperationHost& PanelHost();

@@ -1,0 +1,200 @@
+#include "panels/load.h"
+
+#include <gtest/gtest.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include "foundation/test_support.h"
+#include "panels/loaders.h"
+#include "platform/test_support.h"
+
+namespace {
+
+class LoadPanel : public PrivateFolders {
+ protected:
+  LoadPanel() : host(std::make_shared<ScriptedHost>()) {
+    SetPanelWaiting({.run = {}, .host = host});
+    panel.mask = "*.*";
+    panel.view = PanelView::Full;
+    panel.sortType = kSortName;
+    panel.history = {};
+    panel.listing = Listing::Changed;
+    panel.SetList(tfilecollection());
+    panel.location = {};
+  }
+  ~LoadPanel() override { Loaders() = {}; }
+
+  bool Load(const std::string& path, LoadOptions options = {}) {
+    return LoadPanelPath(1, {.path = path}, options);
+  }
+  std::string Names() {
+    std::string names;
+    for (const FileItemPtr& item : panel.List()) names += item->Name + " ";
+    return names;
+  }
+  std::string Selected() {
+    std::string names;
+    for (const std::string& name : panel.SelectedNames()) names += name + " ";
+    return names;
+  }
+
+  std::shared_ptr<ScriptedHost> host;
+  PanelState& panel = Panel(1);
+};
+
+}  // namespace
+
+TEST_F(LoadPanel, KeepsItsEntriesWhenTheFolderChanges) {
+  for (int i = 10; i < 60; i++) Make("f\\" + std::to_string(i), "x");
+  panel.rows.SetWindow(100, 16 * 10, 0);
+  ASSERT_TRUE(Load(At("f")));
+  panel.SelectNames({"30", "31", "40"});
+  panel.rows.SetTop(panel.List().FindItemExact("30"));
+  panel.rows.SetCursor(panel.List().FindItemExact("35"));
+  std::uint32_t number = panel.listNumber;
+  const tfileitem* item = panel.CursorItem();
+
+  RereadPanel(1);
+  EXPECT_EQ(panel.listNumber, number);  // nothing has changed
+  EXPECT_EQ(panel.CursorItem(), item);
+
+  Make("f\\00", "new");
+  Make("f\\31", "longer");
+  unlink(HostAt("f\\40").c_str());
+  RereadPanel(1);
+  EXPECT_NE(panel.listNumber, number);
+  EXPECT_EQ(Selected(), "30 31 ");
+  EXPECT_EQ(panel.Selected().size, 7);
+  EXPECT_EQ(panel.CursorItem()->Name, "35");
+  EXPECT_EQ(panel.List()[panel.rows.Top()].Name, "30");
+
+  number = panel.listNumber;
+  panel.sortDescending = true;
+  panel.Resort();
+  RereadPanel(1);
+  EXPECT_EQ(panel.listNumber, number);  // sorted anew is not changed
+  panel.sortDescending = false;
+}
+
+TEST_F(LoadPanel, DoesNotTakeACopyForTheSameFolder) {
+  Make("a\\x", "1");
+  Make("b\\x", "1");
+  Load(At("a"));
+  panel.SetAll(true);
+  Load(At("b"), {.keepPosition = true});
+  EXPECT_EQ(panel.Count(), 0);
+  EXPECT_EQ(panel.GetPanelDir(), At("b") + "\\");
+}
+
+TEST_F(LoadPanel, GoesToWhatCanBeRead) {
+  Make("a\\b\\file");
+  EXPECT_FALSE(Load(At("a\\none"), {.quiet = true}));
+  EXPECT_EQ(panel.location.path, "");
+  EXPECT_TRUE(Load(At("a\\b\\none\\deeper")));
+  EXPECT_EQ(panel.location.path, At("a\\b"));
+  EXPECT_TRUE(Load(At("a\\b\\file")));
+  EXPECT_EQ(panel.location.path, At("a\\b"));
+  EXPECT_TRUE(Load(".."));
+  EXPECT_EQ(panel.location.path, At("a"));
+  EXPECT_TRUE(Load(HostAt("a\\b")));
+  EXPECT_EQ(panel.location.path, At("a\\b"));
+  EXPECT_TRUE(host->Questions().empty());
+}
+
+TEST_F(LoadPanel, AsksForAnotherDrive) {
+  host->Answer(kCancel);
+  EXPECT_TRUE(Load("q:\\x"));
+  EXPECT_EQ(panel.List().Count(), 0);
+  EXPECT_EQ(panel.location.path, "");
+  EXPECT_FALSE(panel.infoText.empty());
+  host->Answer(101);
+  EXPECT_TRUE(Load("q:\\x"));
+  EXPECT_EQ(panel.location.path, "c:\\");
+  EXPECT_GT(panel.List().Count(), 0);
+}
+
+TEST_F(LoadPanel, ShowsWhatMaskAndViewSay) {
+  Make("f\\a.txt");
+  Make("f\\b.doc");
+  Make("f\\.hidden.txt");
+  Make("f\\sub\\c.txt");
+  Make("f\\sub\\deep\\d.txt");
+  symlink("sub", HostAt("f\\link").c_str());
+  chmod(HostAt("f\\b.doc").c_str(), 0755);
+  panel.mask = "*.txt";
+  Load(At("f"));
+  EXPECT_EQ(Names(), ".. link sub a.txt ");
+  EXPECT_TRUE(panel.List()[1].Flags & flag::kLink);
+  Load(At("f"), {.branchView = true});
+  EXPECT_EQ(Names(), ".. a.txt sub\\c.txt sub\\deep\\d.txt ");
+  RereadPanel(1);
+  EXPECT_TRUE(panel.branchView);
+  panel.mask = "*.EXE";
+  panel.filter = PanelFilter::Programs;
+  Load(At("f"));
+  EXPECT_EQ(Names(), ".. link sub b.doc ");
+  panel.filter = PanelFilter::All;
+}
+
+TEST_F(LoadPanel, LeavesOtherPlacesToTheirLoaders) {
+  Make("a.zip", "PK");
+  std::string log;
+  Loaders().archiveType = [](std::string_view file) { return file.ends_with(".zip") ? 1 : 0; };
+  Loaders().places[PlaceKind::Archive] = [&](int, const Location& place, const LoadOptions&) {
+    log += place.ArchiveFile();
+    log += " ";
+    log += place.ArchiveFolder();
+    return true;
+  };
+  EXPECT_TRUE(Load(At("a.zip")));
+  EXPECT_EQ(log, At("a.zip") + " ");
+  EXPECT_TRUE(Load(At("a.zip\\x")));  // not the archive that is shown, so no folder in it
+  EXPECT_EQ(panel.location.path, At());
+
+  panel.localDir = At();
+  EXPECT_FALSE(Load("0:/pub", {.quiet = true}));
+  EXPECT_TRUE(Load("0:/pub"));
+  EXPECT_EQ(panel.location.path, At());
+}
+
+TEST_F(LoadPanel, GoesBackOnlyWhenThePlaceIsReached) {
+  MakeFolder("a");
+  MakeFolder("b");
+  Load(At("a"));
+  Load(At("b"));
+  SetActivePanel(1);
+  GoInDirHistory(-1);
+  EXPECT_EQ(panel.location.path, At("a"));
+  EXPECT_EQ(panel.history.Position(), 0);
+  GoInDirHistory(1);
+  EXPECT_EQ(panel.location.path, At("b"));
+  GoInDirHistory(1);
+  EXPECT_EQ(panel.history.Position(), 1);
+}
+
+TEST(ExpandPanelPath, TakesWhatUsersType) {
+  struct {
+    const char *typed, *current, *other, *full;
+  } cases[] = {
+      {"c:\\a\\b\\..\\..", "", "", "c:\\"},
+      {"c:\\a\\b\\c\\...\\d", "", "", "c:\\a\\d"},
+      {"..\\..\\..", "c:\\a\\b", "", "c:\\"},
+      {".\\x", "c:\\cur", "", "c:\\cur\\x"},
+      {"\\x", "c:\\cur\\y", "", "c:\\x"},
+      {"\\x", "\\\\server\\share\\y", "", "\\\\server\\share\\x"},
+      {"..", "\\\\server\\share\\y", "", "\\\\server\\share"},
+      {"d:", "c:\\cur", "d:\\other", "d:\\other"},
+      {"d:", "d:\\cur", "c:\\other", "d:\\cur"},
+      {"d:x", "c:\\cur", "", "d:\\x"},
+      {"c:/a/.hidden/", "", "", "c:\\a\\.hidden"},
+      {"sub", "c:\\", "", "c:\\sub"},
+  };
+  for (auto& c : cases) EXPECT_EQ(ExpandPanelPath(c.typed, c.current, c.other), c.full) << c.typed;
+}
+
+TEST(RemoveLastPathPart, StopsAtRoots) {
+  struct {
+    const char *path, *parent;
+  } cases[] = {{"c:\\a\\b\\", "c:\\a"}, {"c:\\a", "c:\\"}, {"c:\\", "c:\\"}, {"0:/pub/x", "0:/pub"}};
+  for (auto& c : cases) EXPECT_EQ(RemoveLastPathPart(c.path), c.parent);
+}

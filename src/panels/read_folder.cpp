@@ -1,0 +1,248 @@
+#include "panels/read_folder.h"
+
+#include <algorithm>
+
+#include "foundation/drives.h"
+#include "foundation/mask_list.h"
+#include "foundation/path_text.h"
+#include "foundation/settings.h"
+#include "foundation/texts.h"
+#include "foundation/tree_walk.h"
+#include "panels/loaders.h"
+#include "panels/model/panel_helpers.h"
+#include "platform/folders.h"
+#include "platform/paths.h"
+#include "platform/volumes.h"
+
+namespace {
+
+bool SameDrive(std::string_view a, std::string_view b) {
+  return a.size() > 1 && b.size() > 1 && a[1] == ':' && SameNoCase(a.substr(0, 2), b.substr(0, 2));
+}
+
+// Removes the parts that consist of dots alone, each with the levels that it goes up.
+std::string WithoutDots(std::string_view path) {
+  std::string_view root = CutToRoot(path);
+  std::vector<std::string_view> parts;
+  for (std::string_view part : Split(path.substr(root.size()), '\\')) {
+    std::string_view dots = part.starts_with(' ') ? part.substr(1) : part;
+    if (part.empty()) continue;
+    if (dots.empty() || dots.find_first_not_of('.') != std::string_view::npos)
+      parts.push_back(part);
+    else
+      parts.resize(parts.size() - std::min(parts.size(), dots.size() - 1));
+  }
+  std::string full(root);
+  for (std::string_view part : parts) full = AddBackslash(full).append(part);
+  return full;
+}
+
+class FolderReader {
+ public:
+  FolderReader(const FolderRequest& request, OperationHost& host, Progress& progress)
+      : request_(request), host_(host), stop_(progress.StopToken()), branchView_(request.branchView) {}
+
+  FolderAnswer Read() {
+    path_ = ExpandPanelPath(request_.path, request_.current, request_.other);
+    IoError error = Open();
+    if (error && Loaders().connect && Loaders().connect(host_, path_)) {
+      host_.Tell({.id = UM_REREADPANELS, .a = kRebuildDriveBars});
+      error = Open();
+    }
+    if (error && request_.quiet) return {};
+    if (error && FindArchive()) return std::move(answer_);
+    if (error) error = OpenNext(error);
+    if (error) return {.outcome = FolderAnswer::NoDrive, .listing = {}};
+    if (!SameDrive(path_, request_.current)) {
+      branchView_ = false;
+      if (path_.size() > 1 && path_[1] == ':')
+        host_.Tell({.id = UM_REREADPANELS, .a = kRereadDrive, .b = (path_[0] | 0x20) - 'a'});
+    }
+    List();
+    answer_.outcome = FolderAnswer::Listed;
+    answer_.listing.place.path = path_;
+    answer_.listing.branchView = branchView_;
+    return std::move(answer_);
+  }
+
+ private:
+  IoError Open() { return reader_.Open(path_); }
+
+  // The folder as the host spells it, or when there is none the nearest parent that can be read, or another
+  // drive.
+  IoError OpenNext(IoError error) {
+    std::string spelled = path_;
+    if (error != io::kDenied && ChangeDirCheckReady(spelled, stop_) == 0) {
+      path_ = spelled;
+      if (Open() == 0) return 0;
+    }
+    branchView_ = false;
+    std::string wanted = path_;
+    while (!IsRootPath(path_) && !IsUncServer(path_)) {
+      path_ = RemoveLastPathPart(path_);
+      if (Open() == 0) {
+        if (error == io::kDenied) host_.Beep(BeepKind::Error);
+        return 0;
+      }
+    }
+    path_ = wanted;
+    return AskForDrive();
+  }
+
+  IoError AskForDrive() {
+    host_.Beep(BeepKind::Default);
+    Question question;
+    question.text = LoadLangString(53);
+    std::string letters;
+    for (const Drive& drive : Drives()) {
+      if (!IsDriveAllowed(drive.letter) || letters.size() == 7) continue;
+      letters += drive.letter;
+      question.buttons += std::string("[-") + drive.letter + "-];";
+    }
+    question.buttons += LoadLangString(4002);
+    for (;;) {
+      std::size_t answer = static_cast<std::size_t>(host_.Ask(question));
+      if (answer < 101 || answer - 101 >= letters.size()) break;
+      path_ = std::string(1, letters[answer - 101]) + ":\\";
+      if (ChangeDirCheckReady(path_, stop_) == 0 && Open() == 0) return 0;
+    }
+    path_ = request_.current;
+    return Open();
+  }
+
+  // An archive named as if it were a folder, with or without a folder in it.
+  bool FindArchive() {
+    if (!Loaders().archiveType || IsRootPath(path_)) return false;
+    const std::string& shown = request_.shownArchive;
+    std::string_view file = DelBackslash(path_);
+    if (!shown.empty() && path_.starts_with(shown) &&
+        (path_.size() == shown.size() || path_[shown.size()] == '\\'))
+      file = shown;
+    Entry entry;
+    bool isFile = Stat(file, entry) == 0 && !entry.IsFolder();
+    if (!isFile && CurrentSettings()->zipMagic) return false;
+    int type = Loaders().archiveType(file);
+    if (type == 0) return false;
+    answer_.outcome = FolderAnswer::Archive;
+    answer_.listing.place =
+        InArchive(file, std::string_view(path_).substr(std::min(path_.size(), file.size() + 1)), type);
+    return true;
+  }
+
+  void List() {
+    masks_ = MaskList(request_.mask);
+    Volume volume;
+    knowsPrograms_ = VolumeOf(path_, volume) == 0 && volume.keepsTimesAndRights;
+    bool root = IsRootPath(path_) && path_.size() == 3;
+    bool showParent = !root || CurrentSettings()->showParentDirInRoot;
+    bool hasParent = false;
+    Entry entry;
+    IoError error;
+    while (!(error = reader_.Next(entry)) && !stop_.stop_requested()) {
+      if (entry.name == ".") continue;
+      if (entry.name == "..") {
+        if (showParent) Add(entry, "..", 0);
+        hasParent = true;
+      } else if (IsShown(entry) && Takes(entry)) {
+        if (branchView_ && entry.IsFolder())
+          AddBranch(entry);
+        else
+          Add(entry, std::move(entry.name), ++taken_);
+      }
+    }
+    if (!hasParent && showParent) AddParent();
+    answer_.listing.error = stop_.stop_requested() ? io::kAborted : error == io::kNoMoreFiles ? 0 : error;
+    if (answer_.listing.error && !stop_.stop_requested()) host_.Beep(BeepKind::Error);
+  }
+
+  bool IsShown(const Entry& entry) const {
+    return showHidden_ || !(entry.attr & (attr::kHidden | attr::kSystem));
+  }
+
+  bool Takes(const Entry& entry) const {
+    if (entry.IsFolder()) return !branchView_ || (!entry.link && masks_.Matches(entry.name, true));
+    return masks_.TakesAllFiles() || (request_.programs && IsProgramFile(entry)) ||
+           masks_.Matches(entry.name);
+  }
+
+  bool IsProgramFile(const Entry& entry) const {
+    return knowsPrograms_ && !entry.IsFolder() && (entry.mode & 0111);
+  }
+
+  void AddBranch(const Entry& folder) {
+    std::string start = AddBackslash(path_);
+    TreeWalk walk(start + folder.name, {.stop = stop_});
+    while (const TreeStep* step = walk.Next()) {
+      if (step->kind == TreeStep::Folder && step->depth > 0 && !(IsShown(step->entry) && Takes(step->entry)))
+        walk.SkipFolder();
+      if (step->kind == TreeStep::File && !step->entry.IsFolder() && IsShown(step->entry) &&
+          Takes(step->entry))
+        Add(step->entry, step->path.substr(start.size()), taken_);
+    }
+  }
+
+  void AddParent() {
+    Entry folder;
+    bool known = Stat(path_, folder) == 0;
+    folder.attr |= attr::kFolder;
+    Add(folder, "..", 0);
+    if (!known) answer_.listing.items.back()->DateTime = kNoDate;
+  }
+
+  void Add(const Entry& entry, std::string name, std::int64_t seq) {
+    bool folder = entry.IsFolder();
+    auto item = std::make_unique<tfileitem>(FileData{
+        .Name = std::move(name),
+        .Size = folder ? 0 : static_cast<std::int64_t>(entry.size),
+        .Seq = seq,
+        .DateTime = FileTimeToPacked(accessTime_ && !folder ? entry.accessed : entry.modified),
+        .Flags = (entry.link ? flag::kLink : 0) | (IsProgramFile(entry) ? flag::kExecutable : 0),
+        .Attr = entry.attr,
+    });
+    item->Place = static_cast<std::uint32_t>(answer_.listing.items.size());
+    answer_.listing.items.push_back(std::move(item));
+  }
+
+  const FolderRequest& request_;
+  OperationHost& host_;
+  std::stop_token stop_;
+  std::string path_;
+  DirReader reader_;
+  FolderAnswer answer_;
+  bool branchView_;
+  MaskList masks_;
+  bool knowsPrograms_ = false;
+  bool showHidden_ = CurrentSettings()->showHiddenSystem, accessTime_ = CurrentSettings()->accessTime;
+  std::int64_t taken_ = 0;
+};
+
+}  // namespace
+
+FolderAnswer ReadPanelFolder(const FolderRequest& request, OperationHost& host, Progress& progress) {
+  return FolderReader(request, host, progress).Read();
+}
+
+std::string RemoveLastPathPart(std::string_view path) {
+  std::string_view root = CutToRoot(path);
+  if (path.size() <= root.size()) return std::string(path);
+  path = DelPathDelim(path);
+  std::string_view folder = FolderOf(path);
+  return std::string(folder.size() <= root.size() ? root : DelPathDelim(folder));
+}
+
+std::string ExpandPanelPath(std::string_view typed, std::string_view current, std::string_view other) {
+  std::string path = TypedPath(typed);
+  std::replace(path.begin(), path.end(), '/', '\\');
+  bool drive = path.size() > 1 && path[1] == ':';
+  if (path.size() == 2 && drive) {
+    if (CurrentSettings()->alwaysToRoot) return path + "\\";
+    path = SameDrive(other, path) ? other : SameDrive(current, path) ? current : GetDriveDir(path[0]);
+  } else if (drive && path[2] != '\\') {
+    path.insert(2, "\\");
+  } else if (!drive && !IsUncPath(path)) {
+    bool fromRoot = path.starts_with('\\');
+    std::string start(fromRoot ? CutToRoot(IsAbsolutePath(current) ? current : CurrentDir()) : current);
+    path = AddBackslash(start) + path.substr(fromRoot ? 1 : 0);
+  }
+  return WithoutDots(path);
+}
