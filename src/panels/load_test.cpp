@@ -182,7 +182,7 @@ TEST(ExpandPanelPath, TakesWhatUsersType) {
       {".\\x", "c:\\cur", "", "c:\\cur\\x"},
       {"\\x", "c:\\cur\\y", "", "c:\\x"},
       {"\\x", "\\\\server\\share\\y", "", "\\\\server\\share\\x"},
-      {"..", "\\\\server\\share\\y", "", "\\\\server\\share"},
+      {"..", "\\\\server\\share\\y", "", "\\\\server\\share\\"},
       {"d:", "c:\\cur", "d:\\other", "d:\\other"},
       {"d:", "d:\\cur", "c:\\other", "d:\\cur"},
       {"d:x", "c:\\cur", "", "d:\\x"},

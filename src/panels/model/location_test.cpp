@@ -54,7 +54,7 @@ TEST(Location, GivesItsParts) {
   EXPECT_EQ(ReadLocation("c:\\a\\b.zip/x\\").ArchiveFile(), "c:\\a\\b.zip");
 }
 
-class History : public testing::Test {
+class DirHistoryTest : public testing::Test {
  protected:
   void Visit(const std::string& path) { history.Add({.path = path}); }
   std::string Reach(std::optional<Location> place) {
@@ -65,7 +65,7 @@ class History : public testing::Test {
   DirHistory history;
 };
 
-TEST_F(History, GoesBackAndForward) {
+TEST_F(DirHistoryTest, GoesBackAndForward) {
   EXPECT_FALSE(history.Back());
   for (const char* path : {"a", "b", "b", "c"}) Visit(path);
   EXPECT_EQ(history.Count(), 3);
@@ -84,7 +84,7 @@ TEST_F(History, GoesBackAndForward) {
   EXPECT_EQ(history.Position(), 2);
 }
 
-TEST_F(History, StaysWhenThePlaceIsNotReached) {
+TEST_F(DirHistoryTest, StaysWhenThePlaceIsNotReached) {
   for (const char* path : {"a", "b", "c"}) Visit(path);
   EXPECT_EQ(history.Back()->path, "b");
   history.Forget();
@@ -95,7 +95,7 @@ TEST_F(History, StaysWhenThePlaceIsNotReached) {
   EXPECT_EQ(Reach(history.Back()), "a");
 }
 
-TEST_F(History, KeepsTheLastFifty) {
+TEST_F(DirHistoryTest, KeepsTheLastFifty) {
   for (int i = 0; i < 60; i++) Visit(std::to_string(i));
   EXPECT_EQ(history.Count(), 50);
   EXPECT_EQ(history.Position(), 49);

@@ -4,7 +4,7 @@
 
 namespace {
 
-FileData File(const char* name, std::int64_t size = 1) {
+FileData FileOf(const char* name, std::int64_t size = 1) {
   return {.Name = name, .Size = size};
 }
 FileData Folder(const char* name) {
@@ -29,7 +29,7 @@ class PanelStateTest : public testing::Test {
 }  // namespace
 
 TEST_F(PanelStateTest, KeepsTotalsOfTheSelection) {
-  Show({Folder(".."), Folder("sub"), File("a", 10), File("b", 20), File("c", kSizeUnknown)});
+  Show({Folder(".."), Folder("sub"), FileOf("a", 10), FileOf("b", 20), FileOf("c", kSizeUnknown)});
   panel.SetAll(true);
   EXPECT_EQ(Selected(), "sub a b c ");
   EXPECT_EQ(panel.Count(), 4);
@@ -48,7 +48,7 @@ TEST_F(PanelStateTest, KeepsTotalsOfTheSelection) {
 }
 
 TEST_F(PanelStateTest, SortsAroundCursorAndSelection) {
-  Show({Folder(".."), File("a", 30), File("b", 20), File("c", 10)});
+  Show({Folder(".."), FileOf("a", 30), FileOf("b", 20), FileOf("c", 10)});
   panel.rows.SetCursor(3);
   panel.Set(1, 1, true);
   panel.sortType = kSortSize;
@@ -59,7 +59,7 @@ TEST_F(PanelStateTest, SortsAroundCursorAndSelection) {
 }
 
 TEST_F(PanelStateTest, HandsOverWhatAnOperationWorksOn) {
-  Show({Folder(".."), File("sub\\a"), {.Name = "sub\\b", .Flags = flag::kLink, .Attr = attr::kFolder}});
+  Show({Folder(".."), FileOf("sub\\a"), {.Name = "sub\\b", .Flags = flag::kLink, .Attr = attr::kFolder}});
   EXPECT_TRUE(panel.GetSelectedFiles().Empty());  // the cursor stands on ".."
   panel.rows.SetCursor(2);
   tfilecollection files = panel.GetSelectedFiles({.cut = 4});
@@ -79,7 +79,7 @@ TEST_F(PanelStateTest, HandsOverWhatAnOperationWorksOn) {
 }
 
 TEST_F(PanelStateTest, SelectsExactlyTheNamesItRemembers) {
-  Show({File("README"), File("readme"), File("x"), File("y")});
+  Show({FileOf("README"), FileOf("readme"), FileOf("x"), FileOf("y")});
   panel.SelectNames({"readme", "X", "gone"});
   EXPECT_EQ(Selected(), "readme x ");
   panel.SelectNames({"y", "README"});
@@ -88,7 +88,7 @@ TEST_F(PanelStateTest, SelectsExactlyTheNamesItRemembers) {
 
 TEST_F(PanelStateTest, FindsItsPlaceInAnotherList) {
   std::vector<FileData> files;
-  for (int i = 10; i < 99; i++) files.push_back(File(std::to_string(i).c_str()));
+  for (int i = 10; i < 99; i++) files.push_back(FileOf(std::to_string(i).c_str()));
   panel.rows.SetWindow(100, 16 * 10, 0);
   Show(files);
   panel.rows.SetTop(20);
