@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <condition_variable>
 
+#include "foundation/messages.h"
+
 struct Progress::Shared {
   mutable std::mutex mutex;
   std::condition_variable goOn;
@@ -87,9 +89,15 @@ void Progress::Restart() {
 }
 
 bool Progress::Finish() {
-  std::lock_guard lock(shared_->mutex);
-  shared_->state.finished = true;
-  return shared_->state.background;
+  bool background;
+  {
+    std::lock_guard lock(shared_->mutex);
+    shared_->state.finished = true;
+    background = shared_->state.background;
+  }
+  // Its window closes before anything arrives that the worker posts from now on.
+  PostToMainWindow({.id = UM_WORKERSTATE});
+  return background;
 }
 
 ProgressState Progress::Look() const {

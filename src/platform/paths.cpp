@@ -93,6 +93,14 @@ bool IsForeign(std::string_view path) {
   return path.size() > 3 && path.substr(1).find("://") != path.npos;
 }
 
+// The current folder has no say in these. Asking for it all the same would never end at the program's start: its
+// spelling depends on the drive map, whose file has a full path.
+bool IsFull(std::string_view path) {
+  if (path.size() >= 2 && IsSeparator(path[0]) && IsSeparator(path[1])) return true;
+  return path.size() >= 3 && HasDrive(path) && IsSeparator(path[2]);
+}
+std::string CurrentDirFor(std::string_view path) { return IsFull(path) ? std::string() : CurrentDir(); }
+
 std::string_view TakeName(std::string_view& path) {
   while (!path.empty() && IsSeparator(path[0])) path.remove_prefix(1);
   std::size_t end = path.find_first_of("\\/");
@@ -181,7 +189,7 @@ bool CanBeHeld(std::string_view name) {
 IoError Translate(std::string_view path, std::string& host, bool strict) {
   host.clear();
   if (IsForeign(path)) return io::kNoPath;
-  std::string current = CurrentDir();
+  std::string current = CurrentDirFor(path);
   Pieces pieces = Split(path, current);
   if (!FolderOfRoot(pieces.root, host)) return io::kNoPath;
   if (pieces.names.size() == 1 && pieces.root.size() == 3 && EqualsIgnoringCase(pieces.names[0], "nul")) {
@@ -369,7 +377,7 @@ std::string TypedPath(std::string_view typed) {
 
 std::string FullPath(std::string_view path) {
   if (IsForeign(path)) return std::string(path);
-  std::string current = CurrentDir();
+  std::string current = CurrentDirFor(path);
   return Join(Split(path, current));
 }
 

@@ -19,6 +19,8 @@ class Application : public QApplication {
   // Takes the private messages of other threads and subsystems. Set before the first worker starts.
   std::function<std::int64_t(const Message&)> OnMessage;
 
+  static void Deliver();  // the messages that wait now, unless the program awaits a job
+
  private:
   std::int64_t Receive(const Message& message);
 };

@@ -1,14 +1,17 @@
 // Runs all tests of windows in one application.
-#include <gtest/gtest.h>
+#include "foundation/ui/application.h"
 
-#include <QApplication>
+#include <gtest/gtest.h>
 
 #include "foundation/ui/resources.h"
 
 int main(int argc, char** argv) {
   testing::InitGoogleTest(&argc, argv);
   if (qEnvironmentVariableIsEmpty("QT_QPA_PLATFORM")) qputenv("QT_QPA_PLATFORM", "offscreen");
-  QApplication application(argc, argv);
+  Application application(argc, argv);
+  application.OnException = [](const std::exception* exception) {
+    ADD_FAILURE() << "Left a handler: " << (exception ? exception->what() : "no std::exception");
+  };
   InitResources();
   return RUN_ALL_TESTS();
 }

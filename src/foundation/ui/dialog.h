@@ -21,7 +21,7 @@ class Dialog : public QDialog {
   // What the dialog shows goes into Body(); the buttons stand in one row below it, in the order of the calls.
   QVBoxLayout* Body() { return body_; }
   // `tag` is the number of its text. A result of 0 leaves the dialog open: connect to clicked(). The first
-  // button with result 1 is the default one. `atLeft` puts it to the other side of the row (Help, Tree ...).
+  // button with result 1 is the default one. `atLeft` puts it at the other end of the row (Help, Tree ...).
   QPushButton* AddButton(const char* name, int tag, int result = 0, bool atLeft = false);
   QPushButton* AddButton(const char* name, std::string_view text, int result = 0, bool atLeft = false);
   void AddOkCancel();  // the buttons OK and Cancel (texts 4001 and 4002)
@@ -30,26 +30,30 @@ class Dialog : public QDialog {
   virtual bool CanClose(int result);
   void End(int result) { done(result); }
 
-  void MinimizesMainWindow();  // the minimise box is there and minimises the main window instead
-  void SetHelp(int topic);     // F1
-
-  // Called once, when the dialog has ended. Set by whoever shows it.
-  std::function<void(int)> Ended;
+  void MinimizesMainWindow();                      // has a minimise box, which minimises the main window
+  void SetHelp(int topic) { helpTopic_ = topic; }  // F1
 
   void done(int result) override;
   void reject() override;
+  void setVisible(bool visible) override;
+
+ protected:
   void changeEvent(QEvent* event) override;
   void keyPressEvent(QKeyEvent* event) override;
+  void Finish(int result);  // without asking
 
  private:
+  friend int ShowFormModal(Dialog& dialog, QWidget* window);
+  friend void ShowFormLater(Dialog* dialog, QWidget* window, std::function<void(int)> ended);
   friend void EndAllDialogs();
-  void Finish(int result);
-  QPushButton* Insert(QPushButton* button, const char* name, int result, bool atLeft);
+  void Open(QWidget* window, std::function<void(int)> ended);
+  void AlignButtons();
 
   QVBoxLayout* body_;
   QHBoxLayout* buttons_;
-  int helpTopic_ = 0;
-  bool running_ = false;
+  std::function<void(int)> ended_;
+  int leftButtons_ = 0, helpTopic_ = 0;
+  bool hasDefault_ = false, running_ = false;
 };
 
 // Shows the dialog over `window` and its topmost dialog, blocks that one only, and returns the result. The
@@ -58,9 +62,13 @@ class Dialog : public QDialog {
 int ShowFormModal(Dialog& dialog, QWidget* window);
 // The same without waiting: `ended` gets the result, and the dialog is deleted after it.
 void ShowFormLater(Dialog* dialog, QWidget* window, std::function<void(int)> ended);
+// For the toolkit's own dialogs (fonts, colours, files): 1 or 2.
+int ShowToolkitDialog(QDialog& dialog, QWidget* window);
 
 QWidget* TopmostDialog(QWidget* window);  // `window` itself when no dialog is open over it
 bool DialogIsOpenOver(QWidget* window);   // what "a modal window is open" means
+// Makes `window` and its topmost dialog the ones that `dialog` blocks. Showing a dialog does it by itself.
+void PutOver(QDialog& dialog, QWidget* window);
 
 // The program ends: every open dialog ends with 2 without being asked, every new one answers 2 at once.
 void EndAllDialogs();
@@ -73,3 +81,5 @@ void SetHelpHook(std::function<void(int topic, QWidget* over)> show);
 // A label that shows its text as it is. With a buddy, "&" marks the key that leads to it.
 QLabel* MakeLabel(std::string_view text, QWidget* buddy = nullptr);
 QLabel* MakeLabel(int tag, QWidget* buddy = nullptr);  // translated with its form
+// A label for sentences: they wrap, long paths too.
+QLabel* MakeText(std::string_view text);

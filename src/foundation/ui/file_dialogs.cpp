@@ -1,17 +1,21 @@
 #include "foundation/ui/file_dialogs.h"
 
 #include <QFileDialog>
+#include <QLineEdit>
 
+#include "foundation/operation_host.h"
 #include "foundation/path_text.h"
+#include "foundation/texts.h"
+#include "foundation/ui/dialog.h"
 #include "foundation/ui/qt_text.h"
 #include "platform/paths.h"
 
 namespace {
-bool Run(QFileDialog& dialog, std::string& path, std::string_view mask, std::string_view title) {
-  dialog.setWindowModality(Qt::WindowModal);
+bool Run(QFileDialog& dialog, QWidget* owner, std::string& path, std::string_view mask,
+         std::string_view title) {
   if (!title.empty()) dialog.setWindowTitle(ToQt(title));
   dialog.setNameFilters(DialogFilters(mask));
-  if (dialog.exec() != QDialog::Accepted || dialog.selectedFiles().isEmpty()) return false;
+  if (ShowToolkitDialog(dialog, owner) != kOk || dialog.selectedFiles().isEmpty()) return false;
   path = ProgramPath(FromQt(dialog.selectedFiles().first()));
   return true;
 }
@@ -30,18 +34,27 @@ QStringList DialogFilters(std::string_view mask) {
 }
 
 bool ShowOpenDialog(QWidget* owner, std::string& path, std::string_view mask, std::string_view title) {
-  QFileDialog dialog(owner);
+  QFileDialog dialog;
   dialog.setFileMode(QFileDialog::ExistingFile);
   dialog.setDirectory(ToQt(HostPath(CurrentDir())));
-  return Run(dialog, path, mask, title);
+  return Run(dialog, owner, path, mask, title);
 }
 
 bool ShowSaveDialog(QWidget* owner, std::string& path, std::string_view mask, std::string_view title) {
-  QFileDialog dialog(owner);
+  QFileDialog dialog;
   dialog.setAcceptMode(QFileDialog::AcceptSave);
   std::string_view folder = FolderOf(path);
   dialog.setDirectory(ToQt(HostPath(folder.empty() ? CurrentDir() : std::string(folder))));
   dialog.selectFile(ToQt(NameToHost(NameOf(path))));
   if (mask != "*.*" && mask.find('.') != mask.npos) dialog.setDefaultSuffix(ToQt(StrAfterLast(mask, '.')));
-  return Run(dialog, path, mask, title);
+  return Run(dialog, owner, path, mask, title);
+}
+
+bool BrowseFileIntoEdit(QLineEdit& line, std::string_view mask) {
+  std::string path = TypedPath(FromQt(line.text()));
+  // A folder that is gone leaves the dialog where it would open anyway.
+  if (path.find('\\') != path.npos) (void)SetCurrentDir(FolderOf(path));
+  if (!ShowOpenDialog(line.window(), path, mask, LoadLangStringQuiet(103))) return false;
+  line.setText(ToQt(path));
+  return true;
 }

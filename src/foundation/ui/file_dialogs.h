@@ -5,6 +5,7 @@
 #include <string>
 #include <string_view>
 
+class QLineEdit;
 class QWidget;
 
 // False when the user gave up. `mask` is offered as the only filter; one that begins with "!" is followed by
@@ -13,5 +14,7 @@ bool ShowOpenDialog(QWidget* owner, std::string& path, std::string_view mask, st
 // Starts at `path`; asks before an existing file is taken. The mask's extension is added to a name without
 // one.
 bool ShowSaveDialog(QWidget* owner, std::string& path, std::string_view mask, std::string_view title = {});
+// Starts in the folder of what the line holds, which becomes the current one, and writes the choice into it.
+bool BrowseFileIntoEdit(QLineEdit& line, std::string_view mask);
 
 QStringList DialogFilters(std::string_view mask);

@@ -1,12 +1,14 @@
 // How the worker of one operation reaches the user: its questions stand over the window of that operation.
 #pragma once
 
-#include <QPointer>
-#include <QWidget>
+#include <functional>
 #include <memory>
 
 #include "foundation/operation_host.h"
 #include "foundation/progress.h"
+
+class Dialog;
+class QWidget;
 
 // Made in the GUI thread, used by any. With a Progress, questions stand over the window that shows it at that
 // moment (dialog or background window), else over `window`.
@@ -23,5 +25,6 @@ class GuiHost : public OperationHost {
 
  private:
   struct Place;
+  int Show(std::function<Dialog*()> make);
   std::shared_ptr<Place> place_;
 };

@@ -1,7 +1,10 @@
 // Message boxes for code in the GUI thread. Workers ask through their OperationHost.
 #pragma once
 
+#include <memory>
+#include <string>
 #include <string_view>
+#include <vector>
 
 #include "foundation/operation_host.h"
 
@@ -14,6 +17,12 @@ int Box(QWidget* window, std::string_view text, std::string_view caption = "Zarv
 // Up to eight buttons in up to three rows: 101 for the first and so on, 2 for Esc.
 int ExtMsgBox(QWidget* window, const Question& question);
 
-// The dialogs themselves, for whoever shows them without waiting.
+// The dialogs themselves, for whoever shows them without waiting. They end with 2 for Esc and the close box;
+// CancelAnswer tells what that means for a box without that button.
 Dialog* MakeBox(const BoxText& box);
 Dialog* MakeExtMsgBox(const Question& question);
+int CancelAnswer(BoxButtons buttons);
+
+// The captions of a question, row by row; at most eight.
+using AnswerRows = std::vector<std::vector<std::string>>;
+AnswerRows SplitAnswers(std::string_view list);

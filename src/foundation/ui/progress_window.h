@@ -1,5 +1,5 @@
 // The windows that show a running operation. They look at its Progress; the worker never waits for them. A
-// window closes by itself when the operation calls Finish, and its close box means Cancel.
+// window closes by itself when the operation calls Finish; its close box means Cancel.
 #pragma once
 
 #include <memory>
@@ -15,7 +15,7 @@ enum class ProgressLayout {
   OneBarMinimizable = 1,
   TwoBars = 2,  // file and whole operation
   NoBar = 3,
-  Wait = 4,  // text only
+  Wait = 4,  // a centred text
 };
 
 struct ProgressOptions {
@@ -23,34 +23,39 @@ struct ProgressOptions {
   bool background = false;  // offers the button "Background"
   bool hidden = false;      // until the worker tells its first Action
   std::string title = "Zarvane";
-  std::string text;  // the first line, until the worker tells one
+  std::string text = {};  // the first line, until the worker tells one
 };
 
-// The dialog over `window`, which it blocks while it is visible.
+// The dialog over `window`, which it blocks while it is visible. Call it right after starting the worker:
+// what is done within some 50 ms shows no window.
 void OpenProgress(std::shared_ptr<Progress> progress, QWidget* window, const ProgressOptions& options = {});
 // The small window along the top edge of the screen for work in the background. Blocks nothing.
 void OpenTransferWindow(std::shared_ptr<Progress> progress);
 // Where questions of the operation belong; nullptr when no window shows it.
 QWidget* WindowOf(const Progress& progress);
 
-// What the main window shows of running operations, as far as it is hidden or minimised.
+// Other windows of running operations say so: their buttons work while the program awaits a job.
+void MarkProgressWindow(QWidget* window);
+bool IsProgressWindow(const QWidget* window);
+
+// What the main window does for operations.
 struct ProgressHooks {
-  void (*title)(std::string_view text) = nullptr;  // "" gives the own title back
+  // Called while it is hidden or minimised, each time something changes.
+  void (*title)(std::string_view text) = nullptr;  // "": its own again
   void (*trayPercent)(int percent) = nullptr;      // 100: the normal picture
   void (*trayTip)(std::string_view text) = nullptr;
-  void (*toBackground)() = nullptr;  // the main window is free again: deselect the active panel
-  void (*focusPanel)() = nullptr;
+  // An operation went to the background and the window is free: nothing stays selected in the active panel.
+  void (*toBackground)() = nullptr;
 };
 void SetProgressHooks(const ProgressHooks& hooks);
 
-// Called when UM_WORKERSTATE arrives: closes the windows of finished operations at once.
+// When UM_WORKERSTATE arrives: closes the windows of finished operations at once.
 void CloseFinishedProgress();
 
-// Pure rules of the views, for themselves and for tests.
-struct TransferLines {
-  std::string file;     // the line above the bar
-  std::string caption;  // of the window
+// The rules of what the windows show.
+int ShownPercent(const ProgressState& state);  // of the whole operation when it is known, else of the file
+std::string TitlePercent(const ProgressState& state);  // "45 % - Copy"
+struct TransferTexts {
+  std::string line, caption;
 };
-int OverallPercent(
-    const ProgressState& state);  // whole operation, 0 to 100; the file's when nothing else is known
-TransferLines TransferTexts(const ProgressState& state);
+TransferTexts TransferTextsOf(const ProgressState& state);

@@ -1,0 +1,96 @@
+#include "foundation/ui/application.h"
+
+#include <QKeyEvent>
+#include <QLabel>
+#include <QMouseEvent>
+#include <atomic>
+
+#include "foundation/key_state.h"
+#include "foundation/ui/await.h"
+#include "foundation/ui/keys.h"
+#include "foundation/ui/progress_window.h"
+
+namespace {
+
+std::atomic<bool> woken = false;
+
+void WakeUp() {
+  if (!woken.exchange(true))
+    QMetaObject::invokeMethod(
+        qApp, [] { Application::Deliver(); }, Qt::QueuedConnection);
+}
+
+MouseButton ButtonOf(const QMouseEvent& event) {
+  if (event.button() == Qt::RightButton) return MouseButton::Right;
+  return event.button() == Qt::MiddleButton ? MouseButton::Middle : MouseButton::Left;
+}
+
+// Windows hand their events on to their widgets; each is noted once, where it comes in.
+void NoteInput(const QObject* receiver, QEvent* event) {
+  switch (event->type()) {
+    case QEvent::ApplicationStateChange:
+      if (QGuiApplication::applicationState() != Qt::ApplicationActive) Keys().Clear();
+      return;
+    case QEvent::KeyPress:
+    case QEvent::KeyRelease:
+    case QEvent::MouseButtonPress:
+    case QEvent::MouseButtonDblClick:
+    case QEvent::MouseButtonRelease:
+      if (receiver->isWindowType()) break;
+      return;
+    default:
+      return;
+  }
+  auto held = HeldKeys(static_cast<QInputEvent*>(event)->modifiers());
+  if (event->type() == QEvent::KeyPress) {
+    Keys().KeyDown(VirtualKey(*static_cast<QKeyEvent*>(event)), held);
+  } else if (event->type() == QEvent::KeyRelease) {
+    auto& key = *static_cast<QKeyEvent*>(event);
+    Keys().KeyUp(VirtualKey(key), held, key.isAutoRepeat());
+  } else if (event->type() == QEvent::MouseButtonRelease) {
+    Keys().ButtonUp(ButtonOf(*static_cast<QMouseEvent*>(event)), held);
+  } else {
+    Keys().ButtonDown(ButtonOf(*static_cast<QMouseEvent*>(event)), held);
+  }
+}
+
+// The toolkit guesses whether a text is markup; a file name never is.
+void ShowPlainText(QObject* receiver) {
+  auto* label = qobject_cast<QLabel*>(receiver);
+  if (label && label->textFormat() == Qt::AutoText) label->setTextFormat(Qt::PlainText);
+}
+
+}  // namespace
+
+Application::Application(int& argc, char** argv) : QApplication(argc, argv) {
+  setQuitOnLastWindowClosed(false);  // the main window may be hidden in the tray
+  SetMessageReceiver([this](const Message& message) { return Receive(message); }, WakeUp);
+}
+
+Application::~Application() {
+  SetMessageReceiver(nullptr, nullptr);
+}
+
+bool Application::notify(QObject* receiver, QEvent* event) {
+  if (event->type() == QEvent::Polish) ShowPlainText(receiver);
+  NoteInput(receiver, event);
+  try {
+    return QApplication::notify(receiver, event);
+  } catch (const std::exception& exception) {
+    if (OnException) OnException(&exception);
+  } catch (...) {
+    if (OnException) OnException(nullptr);
+  }
+  return false;
+}
+
+void Application::Deliver() {
+  woken = false;
+  if (!Awaiting()) DeliverMessages();  // the end of waiting calls this again
+}
+
+std::int64_t Application::Receive(const Message& message) {
+  // Before anything that an operation posted after its end: a re-read must not meet its window.
+  if (message.id == UM_WORKERSTATE) CloseFinishedProgress();
+  return OnMessage ? OnMessage(message) : 0;
+}

@@ -1,0 +1,192 @@
+#include "foundation/ui/await.h"
+
+#include <QApplication>
+#include <QDialog>
+#include <QEventLoop>
+#include <QKeyEvent>
+#include <QPointer>
+#include <QTimer>
+#include <QWindow>
+#include <algorithm>
+#include <chrono>
+#include <thread>
+#include <vector>
+
+#include "foundation/messages.h"
+#include "foundation/ui/application.h"
+#include "foundation/ui/progress_window.h"
+#include "foundation/worker_thread.h"
+
+namespace {
+
+using Clock = std::chrono::steady_clock;
+using std::chrono::milliseconds;
+constexpr int kUnnoticed = 50;
+constexpr milliseconds kWindowAfter{400};  // shorter waits show the cursor only
+constexpr milliseconds kLeaveAfter{300};   // after Esc
+constexpr milliseconds kLook{10};
+
+int waiting = 0;
+
+class AwaitedJob : public TMiniThread {
+ public:
+  AwaitedJob(std::function<void(Progress&)> job, std::shared_ptr<Progress> progress)
+      : job_(std::move(job)), progress_(std::move(progress)) {}
+
+ protected:
+  void Execute() override { job_(*progress_); }
+
+ private:
+  std::function<void(Progress&)> job_;
+  std::shared_ptr<Progress> progress_;
+};
+
+// Holds back what the windows that are open now would get. Windows that open meanwhile (questions of the job,
+// the wait window) and those of other running operations work as always.
+class HoldBack : public QObject {
+ public:
+  explicit HoldBack(Progress& progress) : progress_(progress) {
+    for (QWidget* window : QApplication::topLevelWidgets())
+      if (window->isVisible() && !IsProgressWindow(window)) held_.emplace_back(window);
+    ++waiting;
+    qApp->installEventFilter(this);
+    ShowCursor();
+  }
+  ~HoldBack() override {
+    qApp->removeEventFilter(this);
+    if (cursor_) QApplication::restoreOverrideCursor();
+    if (--waiting) return;
+    for (auto& key : keys_)
+      if (key.receiver) QCoreApplication::postEvent(key.receiver, key.event.release());
+    QMetaObject::invokeMethod(
+        qApp, [] { Application::Deliver(); }, Qt::QueuedConnection);
+  }
+
+  // The wait cursor would lie over questions too, which do not wait.
+  void ShowCursor() {
+    auto windows = QApplication::topLevelWidgets();
+    bool dialog = std::any_of(windows.begin(), windows.end(), [&](QWidget* window) {
+      return window->isVisible() && qobject_cast<QDialog*>(window) && !IsHeld(window);
+    });
+    if (cursor_ == !dialog) return;
+    cursor_ = !dialog;
+    cursor_ ? QApplication::setOverrideCursor(Qt::WaitCursor) : QApplication::restoreOverrideCursor();
+  }
+
+ protected:
+  bool eventFilter(QObject* receiver, QEvent* event) override {
+    switch (event->type()) {
+      case QEvent::KeyPress:
+        if (!IsHeld(WindowOfReceiver(receiver))) return false;
+        HoldKey(receiver, static_cast<QKeyEvent*>(event));
+        return true;
+      case QEvent::ShortcutOverride:
+        if (!IsHeld(WindowOfReceiver(receiver))) return false;
+        event->accept();
+        return true;
+      case QEvent::Timer:
+        if (!IsHeld(WindowOfReceiver(receiver))) return false;
+        // One without an interval comes again at once.
+        if (auto* timer = qobject_cast<QTimer*>(receiver); timer && timer->interval() == 0)
+          std::this_thread::sleep_for(milliseconds(1));
+        return true;
+      case QEvent::KeyRelease:
+      case QEvent::MouseButtonPress:
+      case QEvent::MouseButtonRelease:
+      case QEvent::MouseButtonDblClick:
+      case QEvent::MouseMove:
+      case QEvent::Wheel:
+      case QEvent::ContextMenu:
+      case QEvent::Shortcut:
+      case QEvent::TouchBegin:
+      case QEvent::TouchUpdate:
+      case QEvent::TouchEnd:
+      case QEvent::DragEnter:
+      case QEvent::DragMove:
+      case QEvent::Drop:
+      case QEvent::ToolTip:
+        return IsHeld(WindowOfReceiver(receiver));
+      case QEvent::Close:
+        if (!IsHeld(WindowOfReceiver(receiver))) return false;
+        event->ignore();
+        return true;
+      default:
+        return false;
+    }
+  }
+
+ private:
+  struct HeldKey {
+    QPointer<QObject> receiver;
+    std::unique_ptr<QEvent> event;
+  };
+
+  void HoldKey(QObject* receiver, QKeyEvent* event) {
+    if (event->key() == Qt::Key_Escape) {
+      if (!event->isAutoRepeat()) progress_.Cancel();
+    } else {
+      keys_.push_back({receiver, std::unique_ptr<QEvent>(event->clone())});
+    }
+  }
+
+  bool IsHeld(const QWidget* window) const {
+    return window && std::find(held_.begin(), held_.end(), window) != held_.end();
+  }
+
+  static QWidget* WindowOfReceiver(QObject* receiver) {
+    if (receiver->isWindowType()) {
+      for (QWidget* window : QApplication::topLevelWidgets())
+        if (window->windowHandle() == receiver) return window;
+      return nullptr;
+    }
+    while (receiver && !receiver->isWidgetType()) receiver = receiver->parent();
+    return receiver ? static_cast<QWidget*>(receiver)->window() : nullptr;
+  }
+
+  Progress& progress_;
+  std::vector<QPointer<QWidget>> held_;
+  std::vector<HeldKey> keys_;
+  bool cursor_ = false;
+};
+
+// Runs the event loop until the job has ended; false: it was left behind.
+bool WaitWithWindows(AwaitedJob& worker, const std::shared_ptr<Progress>& progress, QWidget* window,
+                     const WaitWindow& wait, bool mayLeave) {
+  HoldBack hold(*progress);
+  QTimer tick;  // so that the loop below looks again
+  tick.start(kLook);
+  QEventLoop loop;
+  auto start = Clock::now(), cancelled = Clock::time_point::max();
+  bool shown = wait.text.empty();
+  while (!worker.Finished()) {
+    loop.processEvents(QEventLoop::WaitForMoreEvents);
+    hold.ShowCursor();
+    auto now = Clock::now();
+    if (AnsweringWithCancel()) progress->Cancel();
+    if (!shown && now - start > kWindowAfter) {
+      OpenProgress(progress, window,
+                   {.layout = ProgressLayout::Wait, .title = wait.title, .text = wait.text});
+      shown = true;
+    }
+    if (cancelled == Clock::time_point::max() && progress->Look().cancelled) cancelled = now;
+    if (mayLeave && cancelled < now - kLeaveAfter) return worker.Abandon();
+  }
+  return true;
+}
+
+}  // namespace
+
+bool RunAwaited(QWidget* window, std::function<void(Progress&)> job, const WaitWindow& wait, bool mayLeave) {
+  auto progress = std::make_shared<Progress>();
+  auto worker = std::make_shared<AwaitedJob>(std::move(job), progress);
+  worker->Resume();
+  bool ended = worker->WaitFor(kUnnoticed) || WaitWithWindows(*worker, progress, window, wait, mayLeave);
+  progress->Finish();
+  CloseFinishedProgress();
+  if (ended) worker->WaitFor();  // rethrows
+  return ended;
+}
+
+bool Awaiting() {
+  return waiting > 0;
+}

@@ -1,0 +1,288 @@
+#include "foundation/ui/dialog.h"
+
+#include <QApplication>
+#include <QEvent>
+#include <QEventLoop>
+#include <QHBoxLayout>
+#include <QKeyEvent>
+#include <QLabel>
+#include <QPushButton>
+#include <QScreen>
+#include <QVBoxLayout>
+#include <algorithm>
+#include <utility>
+#include <vector>
+
+#include "foundation/messages.h"
+#include "foundation/operation_host.h"
+#include "foundation/texts.h"
+#include "foundation/ui/qt_text.h"
+
+namespace {
+
+std::vector<Dialog*> running;  // in the order in which they were opened
+int loops = 0;                 // callers that wait in ShowFormModal
+QWidget* mainWindow = nullptr;
+std::function<void(int, QWidget*)> showHelp;
+
+bool StandsOver(const QWidget* dialog, const QWidget* window) {
+  return dialog->isVisible() && dialog->windowModality() == Qt::WindowModal && dialog->parentWidget() &&
+         dialog->parentWidget()->window() == window;
+}
+
+// Window managers hide a window together with the one that it belongs to.
+bool IsShown(const QWidget* window) {
+  for (; window; window = window->parentWidget())
+    if (window->isWindow() && (!window->isVisible() || window->isMinimized())) return false;
+  return true;
+}
+
+// A text that wraps and never makes its dialog wider than lines are good to read.
+class TextLabel : public QLabel {
+ public:
+  using QLabel::QLabel;
+  QSize sizeHint() const override {
+    int natural = fontMetrics().size(0, text()).width() + 2 * margin() + 1;
+    int width = std::min(natural, fontMetrics().averageCharWidth() * 80);
+    return {width, heightForWidth(width)};
+  }
+  QSize minimumSizeHint() const override { return sizeHint(); }
+};
+
+// Long paths have no blanks: an invisible one behind each separator, and inside endless names, lets them
+// wrap.
+QString Breakable(const QString& text) {
+  constexpr int kLongest = 60;
+  QString result;
+  int length = 0;
+  for (QChar c : text) {
+    result += c;
+    length = c.isSpace() ? 0 : length + 1;
+    bool separator = c == '\\' || c == '/';
+    if ((separator && length > 1) || (length >= kLongest && !c.isHighSurrogate())) {
+      result += QChar(0x200B);
+      length = 0;
+    }
+  }
+  return result;
+}
+
+}  // namespace
+
+Dialog::Dialog(std::string_view title, std::string_view name)
+    : QDialog(nullptr, Qt::Dialog | Qt::CustomizeWindowHint | Qt::WindowTitleHint | Qt::WindowSystemMenuHint |
+                           Qt::WindowCloseButtonHint) {
+  setWindowTitle(ToQt(title));
+  setObjectName(ToQt(name));
+  auto* all = new QVBoxLayout(this);
+  body_ = new QVBoxLayout;
+  all->addLayout(body_, 1);
+  buttons_ = new QHBoxLayout;
+  buttons_->addStretch(1);
+}
+
+Dialog::~Dialog() {
+  if (!buttons_->parent()) delete buttons_;
+  if (running_) Finish(kCancel);
+}
+
+QPushButton* Dialog::AddButton(const char* name, int tag, int result, bool atLeft) {
+  auto* button = AddButton(name, LoadLangStringQuiet(tag), result, atLeft);
+  button->setProperty("Tag", tag);
+  return button;
+}
+
+QPushButton* Dialog::AddButton(const char* name, std::string_view text, int result, bool atLeft) {
+  auto* button = new QPushButton(ToQt(text), this);
+  button->setObjectName(name);
+  if (!buttons_->parent()) {
+    auto* all = static_cast<QVBoxLayout*>(layout());
+    all->addSpacing(all->spacing());
+    all->addLayout(buttons_);
+  }
+  if (atLeft) {
+    buttons_->insertWidget(leftButtons_++, button);
+  } else {
+    buttons_->addWidget(button);
+  }
+  if (result) connect(button, &QPushButton::clicked, this, [this, result] { End(result); });
+  if (result == kOk && !hasDefault_) {
+    button->setDefault(true);
+    hasDefault_ = true;
+  }
+  return button;
+}
+
+void Dialog::AddOkCancel() {
+  AddButton("OK", 4001, kOk);
+  AddButton("Cancel", 4002, kCancel);
+}
+
+bool Dialog::CanClose(int) {
+  return true;
+}
+
+void Dialog::MinimizesMainWindow() {
+  setWindowFlag(Qt::WindowMinimizeButtonHint);
+}
+
+void Dialog::done(int result) {
+  if (!running_) return;
+  if (CanClose(result) && running_) Finish(result);
+}
+
+void Dialog::reject() {
+  done(kCancel);
+}
+
+void Dialog::Finish(int result) {
+  running_ = false;
+  std::erase(running, this);
+  setResult(result);
+  if (auto ended = std::exchange(ended_, nullptr)) ended(result);
+}
+
+void Dialog::setVisible(bool visible) {
+  if (visible && !isVisible()) AlignButtons();
+  QDialog::setVisible(visible);
+}
+
+void Dialog::AlignButtons() {
+  std::vector<QWidget*> row;
+  for (int i = 0; i < buttons_->count(); ++i)
+    if (QWidget* button = buttons_->itemAt(i)->widget(); button && !button->isHidden()) row.push_back(button);
+  int width = 0;
+  for (QWidget* button : row) width = std::max(width, button->sizeHint().width());
+  for (QWidget* button : row) button->setMinimumWidth(width);
+}
+
+void Dialog::changeEvent(QEvent* event) {
+  QDialog::changeEvent(event);
+  if (event->type() != QEvent::WindowStateChange || !isMinimized() || !mainWindow) return;
+  setWindowState(windowState() & ~Qt::WindowMinimized);
+  mainWindow->showMinimized();
+}
+
+void Dialog::keyPressEvent(QKeyEvent* event) {
+  if (event->key() == Qt::Key_F1 && helpTopic_ && showHelp) {
+    showHelp(helpTopic_, this);
+    return;
+  }
+  QDialog::keyPressEvent(event);
+}
+
+void PutOver(QDialog& dialog, QWidget* window) {
+  QWidget* over = window ? TopmostDialog(window) : nullptr;
+  if (over == &dialog || !IsShown(over)) over = nullptr;
+  if (dialog.parentWidget() != over) dialog.setParent(over, dialog.windowFlags());
+  dialog.setWindowModality(over ? Qt::WindowModal : Qt::NonModal);
+}
+
+void Dialog::Open(QWidget* window, std::function<void(int)> ended) {
+  PutOver(*this, window);
+  ended_ = std::move(ended);
+  running_ = true;
+  running.push_back(this);
+  setResult(0);
+  show();
+  raise();
+  activateWindow();
+}
+
+int ShowFormModal(Dialog& dialog, QWidget* window) {
+  if (AnsweringWithCancel()) return kCancel;
+  QEventLoop loop;
+  int depth = ++loops;
+  int result = kCancel;
+  // With another caller waiting further in, this loop returns after that one only. Until then the answered
+  // dialog stays where it is, and its window stays blocked: hidden earlier, it would let the user start the
+  // next command before this one has gone on.
+  dialog.Open(window ? window : dialog.parentWidget(), [&](int answer) {
+    result = answer;
+    if (loops > depth) dialog.setEnabled(false);
+    loop.quit();
+  });
+  loop.exec();
+  --loops;
+  bool active = dialog.isActiveWindow();
+  QWidget* below = dialog.parentWidget();
+  dialog.hide();
+  dialog.setEnabled(true);
+  dialog.setParent(nullptr, dialog.windowFlags());
+  if (active && below) below->activateWindow();
+  return result;
+}
+
+void ShowFormLater(Dialog* dialog, QWidget* window, std::function<void(int)> ended) {
+  if (AnsweringWithCancel()) {
+    ended(kCancel);
+    delete dialog;
+    return;
+  }
+  dialog->Open(window, [dialog, ended = std::move(ended)](int result) {
+    ended(result);
+    dialog->hide();
+    dialog->deleteLater();
+  });
+}
+
+int ShowToolkitDialog(QDialog& dialog, QWidget* window) {
+  if (AnsweringWithCancel()) return kCancel;
+  PutOver(dialog, window);
+  int result = dialog.exec();
+  dialog.setParent(nullptr, dialog.windowFlags());
+  return result == QDialog::Accepted ? kOk : kCancel;
+}
+
+QWidget* TopmostDialog(QWidget* window) {
+  QWidget* top = window->window();
+  auto windows = QApplication::topLevelWidgets();
+  for (;;) {
+    auto over = std::find_if(windows.begin(), windows.end(), [&](QWidget* w) { return StandsOver(w, top); });
+    if (over == windows.end()) return top;
+    top = *over;
+  }
+}
+
+bool DialogIsOpenOver(QWidget* window) {
+  return TopmostDialog(window) != window->window();
+}
+
+void EndAllDialogs() {
+  AnswerEverythingWithCancel();
+  while (!running.empty()) running.back()->Finish(kCancel);
+  for (QWidget* window : QApplication::topLevelWidgets())
+    if (auto* dialog = qobject_cast<QDialog*>(window); dialog && dialog->isVisible()) dialog->reject();
+}
+
+void SetMainWindow(QWidget* window) {
+  mainWindow = window;
+}
+QWidget* MainWindow() {
+  return mainWindow;
+}
+void SetHelpHook(std::function<void(int, QWidget*)> show) {
+  showHelp = std::move(show);
+}
+
+QLabel* MakeLabel(std::string_view text, QWidget* buddy) {
+  auto* label = new QLabel;
+  label->setTextFormat(Qt::PlainText);
+  label->setText(ShownText(text));
+  label->setBuddy(buddy);
+  return label;
+}
+
+QLabel* MakeLabel(int tag, QWidget* buddy) {
+  auto* label = MakeLabel(LoadLangStringQuiet(tag), buddy);
+  label->setProperty("Tag", tag);
+  return label;
+}
+
+QLabel* MakeText(std::string_view text) {
+  auto* label = new TextLabel;
+  label->setTextFormat(Qt::PlainText);
+  label->setWordWrap(true);
+  label->setText(Breakable(ShownText(text)));
+  return label;
+}

@@ -1,0 +1,369 @@
+#include "foundation/ui/dialog.h"
+
+#include <gtest/gtest.h>
+
+#include <QApplication>
+#include <QLineEdit>
+#include <QPushButton>
+#include <QSignalSpy>
+#include <QTest>
+#include <QTimer>
+#include <thread>
+
+#include "foundation/messages.h"
+#include "foundation/ui/application.h"
+#include "foundation/ui/await.h"
+#include "foundation/ui/gui_host.h"
+#include "foundation/ui/message_box.h"
+#include "foundation/ui/progress_window.h"
+#include "foundation/ui/qt_text.h"
+
+namespace {
+
+using namespace std::chrono_literals;
+
+bool RunUntil(const std::function<bool()>& reached) {
+  return QTest::qWaitFor(reached, 5000);
+}
+
+template <class Widget = QWidget>
+Widget* Named(const char* name) {
+  for (QWidget* window : QApplication::topLevelWidgets()) {
+    if (!window->isVisible()) continue;
+    if (window->objectName() == name) return dynamic_cast<Widget*>(window);
+    if (auto* child = window->findChild<QWidget*>(name)) return dynamic_cast<Widget*>(child);
+  }
+  return nullptr;
+}
+
+// A window that notes whether clicks reach it, sent on the way that the window system takes.
+class Target : public QWidget {
+ public:
+  Target() {
+    resize(400, 300);
+    show();
+  }
+  bool TakesInput() {
+    clicked_ = false;
+    QTest::mouseClick(windowHandle(), Qt::LeftButton, Qt::NoModifier, {5, 5});
+    QTest::qWait(1);
+    return clicked_;
+  }
+
+ protected:
+  void mousePressEvent(QMouseEvent*) override { clicked_ = true; }
+
+ private:
+  bool clicked_ = false;
+};
+
+class Dialogs : public testing::Test {
+ protected:
+  ~Dialogs() override { AnswerEverythingWithCancel(false); }
+  static void Later(std::function<void()> act, int ms = 0) { QTimer::singleShot(ms, qApp, std::move(act)); }
+  Target main;
+};
+
+TEST_F(Dialogs, BlockOnlyTheWindowUnderTheTopmostOfTheirChain) {
+  Target viewer;
+  Dialog first("First", "first"), second("Second", "second"), third("Third", "third");
+  first.AddOkCancel();
+  second.AddOkCancel();
+  third.AddOkCancel();
+  int secondResult = 0, thirdResult = 0;
+  Later([&] {
+    EXPECT_FALSE(main.TakesInput());
+    EXPECT_TRUE(viewer.TakesInput());
+    EXPECT_EQ(TopmostDialog(&main), &first);
+    Later([&] {
+      EXPECT_EQ(second.parentWidget(), &first);
+      EXPECT_TRUE(viewer.TakesInput());
+      Later([&] {
+        EXPECT_FALSE(viewer.TakesInput());
+        EXPECT_TRUE(DialogIsOpenOver(&viewer));
+        second.End(1);  // its caller goes on only after the inner one
+        EXPECT_TRUE(second.isVisible());
+        EXPECT_FALSE(main.TakesInput());
+        third.End(2);
+      });
+      thirdResult = ShowFormModal(third, &viewer);
+      EXPECT_TRUE(viewer.TakesInput());
+    });
+    secondResult = ShowFormModal(second, &main);
+    EXPECT_FALSE(second.isVisible());
+    first.End(1);
+  });
+  EXPECT_EQ(ShowFormModal(first, &main), 1);
+  EXPECT_EQ(secondResult, 1);
+  EXPECT_EQ(thirdResult, 2);
+  EXPECT_TRUE(main.TakesInput());
+}
+
+class Refusing : public Dialog {
+ public:
+  using Dialog::Dialog;
+  int asked = 0;
+  bool CanClose(int) override { return ++asked > 3; }
+};
+
+TEST_F(Dialogs, EveryWayOutAsks) {
+  Refusing dialog("Title", "dialog");
+  dialog.AddOkCancel();
+  Later([&] {
+    QTest::keyClick(&dialog, Qt::Key_Escape);
+    dialog.close();
+    QTest::keyClick(&dialog, Qt::Key_Return);
+    EXPECT_EQ(dialog.asked, 3);
+    dialog.findChild<QPushButton*>("OK")->click();
+  });
+  EXPECT_EQ(ShowFormModal(dialog, &main), 1);
+}
+
+TEST_F(Dialogs, TheEndOfTheProgramAnswersCancelWithoutAsking) {
+  Refusing dialog("Title", "dialog");
+  int worker = 0;
+  std::jthread thread([&] { worker = GuiHost(&main).Ask({.text = "?", .buttons = "&One;&Two"}); });
+  Later([&] {
+    EXPECT_TRUE(RunUntil([] { return Named("ExtMsgForm"); }));
+    EndAllDialogs();
+  });
+  EXPECT_EQ(ShowFormModal(dialog, &main), 2);
+  EXPECT_EQ(dialog.asked, 0);
+  thread.join();
+  EXPECT_EQ(worker, 2);
+  EXPECT_EQ(Box(&main, "?", "", BoxButtons::YesNo), kNo);  // new ones are not even shown
+}
+
+TEST_F(Dialogs, EachWorkerGetsItsOwnAnswer) {
+  std::atomic<int> first = 0, second = 0;
+  std::jthread one([&] { first = GuiHost(&main).Ask({.text = "first", .buttons = "&One;&Two"}); });
+  ASSERT_TRUE(RunUntil([] { return Named("ExtMsgForm"); }));
+  auto* firstBox = Named<Dialog>("ExtMsgForm");
+  std::jthread two([&] { second = GuiHost(&main).Ask({.text = "second", .buttons = "&One;&Two"}); });
+  ASSERT_TRUE(RunUntil([&] { return TopmostDialog(&main) != firstBox; }));
+  auto* secondBox = static_cast<Dialog*>(TopmostDialog(&main));
+  secondBox->findChild<QPushButton*>("B2")->click();
+  ASSERT_TRUE(RunUntil([&] { return second == 102; }));
+  EXPECT_EQ(first, 0);
+  firstBox->findChild<QPushButton*>("B1")->click();
+  EXPECT_TRUE(RunUntil([&] { return first == 101; }));
+}
+
+TEST_F(Dialogs, AWorkersTextComesBack) {
+  TextQuestion question{.caption = "Name", .prompt = "New name:", .text = "old"};
+  std::atomic<int> answer = 0;
+  std::jthread thread([&] { answer = GuiHost(&main).AskText(question); });
+  ASSERT_TRUE(RunUntil([] { return Named("InputLine"); }));
+  Named<QLineEdit>("InputLine")->setText("neu\u00df");
+  Named<QPushButton>("OK")->click();
+  ASSERT_TRUE(RunUntil([&] { return answer == 1; }));
+  EXPECT_EQ(question.text, "neu\u00df");
+}
+
+TEST(MessageBox, SplitsAnswersIntoRows) {
+  using Rows = AnswerRows;
+  struct {
+    const char* list;
+    Rows rows;
+  } cases[] = {
+      {"&Yes;&No", {{"&Yes", "&No"}}},
+      {"a;b;c\td;e;f", {{"a", "b", "c"}, {"d", "e", "f"}}},
+      {"a\tb\tc;d\te", {{"a"}, {"b"}, {"c", "d\te"}}},
+      {"a;;c", {{"a", "", "c"}}},
+      {"1;2;3;4;5;6;7;8;9\t10", {{"1", "2", "3", "4", "5", "6", "7", "8"}}},
+  };
+  for (const auto& c : cases) EXPECT_EQ(SplitAnswers(c.list), c.rows) << c.list;
+}
+
+TEST_F(Dialogs, ArrowsMoveBetweenRowsOfAnswers) {
+  std::unique_ptr<Dialog> box(MakeExtMsgBox({.text = "?", .buttons = "a;b;c\td;e;f"}));
+  Later([&] {
+    EXPECT_EQ(box->focusWidget()->objectName(), "B1");
+    QTest::keyClick(box->focusWidget(), Qt::Key_Down);
+    EXPECT_EQ(box->focusWidget()->objectName(), "B4");
+    QTest::keyClick(box->focusWidget(), Qt::Key_Right);
+    QTest::keyClick(box->focusWidget(), Qt::Key_Up);
+    EXPECT_EQ(box->focusWidget()->objectName(), "B2");
+    QTest::keyClick(box->focusWidget(), Qt::Key_Return);
+  });
+  EXPECT_EQ(ShowFormModal(*box, &main), 102);
+}
+
+class Awaits : public Dialogs {
+ protected:
+  struct Line : QLineEdit {
+    using QLineEdit::QLineEdit;
+  } line{&main};
+  void SetUp() override {
+    line.show();
+    line.setFocus();
+  }
+};
+
+TEST_F(Awaits, QuickJobsTouchNoEvent) {
+  bool happened = false;
+  Later([&] { happened = true; });
+  EXPECT_EQ(Await(&main, [](Progress&) { return 7; }), 7);
+  EXPECT_FALSE(happened);
+  EXPECT_THROW(Await(&main, [](Progress&) { throw std::runtime_error("gone"); }), std::runtime_error);
+  QTest::qWait(1);
+}
+
+TEST_F(Awaits, HoldsBackInputTimersAndMessagesUntilTheEnd) {
+  int ticks = 0, messages = 0, seen = -1;
+  QTimer timer(&main);
+  QObject::connect(&timer, &QTimer::timeout, [&] { ++ticks; });
+  timer.start(1);
+  auto* application = static_cast<Application*>(qApp);
+  application->OnMessage = [&](const Message&) { return ++messages; };
+  Await(&main, [&](Progress&) {
+    PostToMainWindow({.id = UM_RUNCOMMAND});
+    QMetaObject::invokeMethod(qApp, [&] {
+      QTest::keyClick(line.window()->windowHandle(), Qt::Key_A);
+      EXPECT_FALSE(main.TakesInput());
+      EXPECT_TRUE(Awaiting());
+      seen = ticks + messages + static_cast<int>(line.text().size());
+    });
+    std::this_thread::sleep_for(150ms);
+  });
+  EXPECT_EQ(seen, 0);
+  EXPECT_EQ(ticks + messages, 0);
+  EXPECT_TRUE(RunUntil([&] { return ticks && messages && line.text() == "a"; })) << FromQt(line.text());
+  application->OnMessage = nullptr;
+}
+
+TEST_F(Awaits, EscCancelsWhenPressedAnewAndAHangingJobIsLeftBehind) {
+  auto ended = std::make_shared<std::atomic<bool>>(false);
+  Later(
+      [&] {
+        QKeyEvent held(QEvent::KeyPress, Qt::Key_Escape, Qt::NoModifier, {}, true);
+        QApplication::sendEvent(&line, &held);
+      },
+      60);
+  auto cancelled = Await(&main, [](Progress& progress) {
+    std::this_thread::sleep_for(150ms);
+    return !progress.GoOn();
+  });
+  EXPECT_FALSE(cancelled);
+
+  auto press = [&] { QTest::keyClick(main.windowHandle(), Qt::Key_Escape); };
+  Later(press, 60);
+  EXPECT_TRUE(Await(&main, [](Progress& progress) {
+    while (progress.GoOn()) std::this_thread::sleep_for(1ms);
+    return true;
+  }));
+  Later(press, 60);
+  auto result = AwaitOrLeave(&main, [ended](Progress&) {
+    std::this_thread::sleep_for(900ms);
+    *ended = true;
+    return 1;
+  });
+  EXPECT_FALSE(result);
+  EXPECT_FALSE(*ended);
+  EXPECT_TRUE(RunUntil([&] { return ended->load(); }));
+}
+
+TEST_F(Awaits, QuestionsOfTheJobCanBeAnswered) {
+  GuiHost host(&main);
+  QTimer poll;
+  QObject::connect(&poll, &QTimer::timeout, [] {
+    if (auto* button = Named<QPushButton>("Yes"))
+      QTest::mouseClick(button->window()->windowHandle(), Qt::LeftButton, {},
+                        button->mapTo(button->window(), QPoint(5, 5)));
+  });
+  poll.start(20);
+  EXPECT_EQ(Await(&main, [&](Progress&) { return host.Box({.text = "?", .buttons = BoxButtons::YesNo}); }),
+            kYes);
+}
+
+class ProgressWindows : public Dialogs {
+ protected:
+  std::shared_ptr<Progress> progress = std::make_shared<Progress>();
+};
+
+TEST_F(ProgressWindows, OnlyTheEndOfTheOperationClosesThem) {
+  OpenProgress(progress, &main, {.hidden = true});
+  QTest::qWait(60);
+  EXPECT_TRUE(main.TakesInput());
+  progress->Action("Copy:");
+  ASSERT_TRUE(RunUntil([&] { return WindowOf(*progress); }));
+  EXPECT_FALSE(main.TakesInput());
+  WindowOf(*progress)->close();
+  QTest::qWait(60);
+  EXPECT_TRUE(WindowOf(*progress));
+  EXPECT_FALSE(progress->GoOn());
+  progress->Finish();
+  EXPECT_TRUE(RunUntil([&] { return !WindowOf(*progress); }));
+  EXPECT_TRUE(main.TakesInput());
+}
+
+TEST_F(ProgressWindows, AreGoneBeforeTheNextMessageOfTheWorker) {
+  OpenProgress(progress, &main);
+  auto* application = static_cast<Application*>(qApp);
+  bool reread = false, shown = true;
+  application->OnMessage = [&](const Message& message) {
+    if (message.id == UM_REREADPANELS) {
+      reread = true;
+      shown = WindowOf(*progress) != nullptr;
+    }
+    return 0;
+  };
+  std::jthread worker([&] {
+    progress->Finish();
+    PostToMainWindow({.id = UM_REREADPANELS, .a = kRereadLeft});
+  });
+  EXPECT_TRUE(RunUntil([&] { return reread; }));
+  EXPECT_FALSE(shown);
+  application->OnMessage = nullptr;
+}
+
+TEST_F(ProgressWindows, AQuestionStandsOverThemAndKeepsThem) {
+  OpenProgress(progress, &main);
+  QWidget* window = WindowOf(*progress);
+  ASSERT_TRUE(window);
+  std::atomic<int> answer = 0;
+  std::jthread other([&] { answer = GuiHost(&main).Box({.text = "of another operation"}); });
+  ASSERT_TRUE(RunUntil([&] { return DialogIsOpenOver(window); }));
+  progress->Finish();
+  QTest::qWait(100);
+  EXPECT_TRUE(window->isVisible());
+  Named<QPushButton>("OK")->click();
+  EXPECT_TRUE(RunUntil([&] { return !WindowOf(*progress) && answer == kOk; }));
+}
+
+TEST_F(ProgressWindows, TheBackgroundFreesTheMainWindowWhateverTheWorkerDoes) {
+  OpenProgress(progress, &main, {.background = true});
+  progress->Action("Copy: 5 k/s");
+  progress->Names("c:\\a\\one.txt", "c:\\b\\two.txt");
+  Named<QPushButton>("BackgroundBtn")->click();
+  QTest::qWait(60);
+  EXPECT_TRUE(main.TakesInput());
+  QWidget* window = WindowOf(*progress);
+  ASSERT_TRUE(window);
+  EXPECT_EQ(window->windowTitle(), "0% one.txt (Copy)");
+  EXPECT_TRUE(progress->Finish());
+  EXPECT_TRUE(RunUntil([&] { return !WindowOf(*progress); }));
+}
+
+TEST(ProgressTexts, TransferWindow) {
+  struct {
+    ProgressState state;
+    const char *line, *caption;
+  } cases[] = {
+      {{.action = "Copy:"}, "", "Copy"},
+      {{.action = "Move (2)", .from = "c:\\a\\x.txt", .percent = 40}, "x.txt", "40% x.txt (Move )"},
+      {{.action = "Copy: 12 k/s", .from = "c:\\a", .to = "d:\\b", .percent = 1, .overall = 75},
+       "a->b   12 k/s",
+       "75% a (Copy)"},
+      {{.text = "GET /pub/file.zip HTTP/1.1\r\nc:\\down\\file.zip"},
+       "file.zip->file.zip",
+       "0% file.zip (Download)"},
+  };
+  for (const auto& c : cases) {
+    TransferTexts texts = TransferTextsOf(c.state);
+    EXPECT_EQ(texts.line, c.line);
+    EXPECT_EQ(texts.caption, c.caption);
+  }
+}
+
+}  // namespace

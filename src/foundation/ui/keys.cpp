@@ -1,0 +1,68 @@
+#include "foundation/ui/keys.h"
+
+#include <array>
+#include <utility>
+
+namespace {
+
+constexpr std::pair<int, int> kKeyCodes[] = {
+    {Qt::Key_Backspace, 8}, {Qt::Key_Tab, 9},          {Qt::Key_Backtab, 9},   {Qt::Key_Clear, 12},
+    {Qt::Key_Return, 13},   {Qt::Key_Enter, 13},       {Qt::Key_Shift, 16},    {Qt::Key_Control, 17},
+    {Qt::Key_Alt, 18},      {Qt::Key_Pause, 19},       {Qt::Key_CapsLock, 20}, {Qt::Key_Escape, 27},
+    {Qt::Key_Space, 32},    {Qt::Key_PageUp, 33},      {Qt::Key_PageDown, 34}, {Qt::Key_End, 35},
+    {Qt::Key_Home, 36},     {Qt::Key_Left, 37},        {Qt::Key_Up, 38},       {Qt::Key_Right, 39},
+    {Qt::Key_Down, 40},     {Qt::Key_Print, 44},       {Qt::Key_Insert, 45},   {Qt::Key_Delete, 46},
+    {Qt::Key_Meta, 91},     {Qt::Key_Super_L, 91},     {Qt::Key_Super_R, 92},  {Qt::Key_Menu, 93},
+    {Qt::Key_NumLock, 144}, {Qt::Key_ScrollLock, 145}, {Qt::Key_AltGr, 165},
+};
+constexpr std::pair<int, int> kKeypadCodes[] = {
+    {Qt::Key_Asterisk, 106}, {Qt::Key_Plus, 107},   {Qt::Key_Minus, 109},
+    {Qt::Key_Comma, 110},    {Qt::Key_Period, 110}, {Qt::Key_Slash, 111},
+};
+constexpr std::pair<int, int> kSignCodes[] = {
+    {Qt::Key_Semicolon, 186},    {Qt::Key_Colon, 186},      {Qt::Key_Plus, 187},
+    {Qt::Key_Equal, 187},        {Qt::Key_Comma, 188},      {Qt::Key_Less, 188},
+    {Qt::Key_Minus, 189},        {Qt::Key_Underscore, 189}, {Qt::Key_Period, 190},
+    {Qt::Key_Greater, 190},      {Qt::Key_Slash, 191},      {Qt::Key_Question, 191},
+    {Qt::Key_QuoteLeft, 192},    {Qt::Key_AsciiTilde, 192}, {Qt::Key_BracketLeft, 219},
+    {Qt::Key_BraceLeft, 219},    {Qt::Key_Backslash, 220},  {Qt::Key_Bar, 220},
+    {Qt::Key_BracketRight, 221}, {Qt::Key_BraceRight, 221}, {Qt::Key_Apostrophe, 222},
+    {Qt::Key_QuoteDbl, 222},
+};
+
+template <std::size_t N>
+int Find(const std::pair<int, int> (&codes)[N], int key) {
+  for (auto [from, to] : codes)
+    if (from == key) return to;
+  return 0;
+}
+
+// With Shift a digit arrives as the sign above it; the position of the key tells the digit then.
+int DigitKey(const QKeyEvent& event) {
+  constexpr int kFirstDigit = 10, kLastDigit = 19;  // X11 key codes of 1 to 9 and 0
+  int code = static_cast<int>(event.nativeScanCode());
+  if (code < kFirstDigit || code > kLastDigit) return 0;
+  return code == kLastDigit ? '0' : '1' + code - kFirstDigit;
+}
+
+}  // namespace
+
+int VirtualKey(const QKeyEvent& event) {
+  int key = event.key();
+  if (event.modifiers() & Qt::KeypadModifier) {
+    if (key >= Qt::Key_0 && key <= Qt::Key_9) return 96 + key - Qt::Key_0;
+    if (int code = Find(kKeypadCodes, key)) return code;
+  }
+  if ((key >= Qt::Key_0 && key <= Qt::Key_9) || (key >= Qt::Key_A && key <= Qt::Key_Z)) return key;
+  if (key >= Qt::Key_F1 && key <= Qt::Key_F24) return 112 + key - Qt::Key_F1;
+  if (int code = Find(kKeyCodes, key)) return code;
+  if (int digit = DigitKey(event)) return digit;
+  return Find(kSignCodes, key);
+}
+
+Modifiers HeldKeys(Qt::KeyboardModifiers modifiers) {
+  bool altGr = modifiers & Qt::GroupSwitchModifier;
+  return {.shift = modifiers.testFlag(Qt::ShiftModifier),
+          .ctrl = modifiers.testFlag(Qt::ControlModifier) && !altGr,
+          .alt = modifiers.testFlag(Qt::AltModifier) && !altGr};
+}

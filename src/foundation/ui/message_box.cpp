@@ -1,0 +1,200 @@
+#include "foundation/ui/message_box.h"
+
+#include <QGridLayout>
+#include <QKeyEvent>
+#include <QLabel>
+#include <QPushButton>
+#include <QStyle>
+#include <algorithm>
+#include <vector>
+
+#include "foundation/texts.h"
+#include "foundation/ui/dialog.h"
+#include "foundation/ui/qt_text.h"
+
+namespace {
+
+struct BoxButton {
+  const char* name;
+  const char* text;
+  int tag;  // where the texts for the user have a number
+  int answer;
+};
+constexpr BoxButton kOkButton{"OK", "OK", 4001, kOk}, kCancelButton{"Cancel", "Cancel", 4002, kCancel},
+    kYesButton{"Yes", "&Yes", 0, kYes}, kNoButton{"No", "&No", 0, kNo},
+    kRetryButton{"Retry", "&Retry", 0, kRetry}, kAbortButton{"Abort", "&Abort", 0, kAbort},
+    kIgnoreButton{"Ignore", "&Ignore", 0, kIgnore};
+
+std::vector<BoxButton> ButtonsOf(BoxButtons buttons) {
+  switch (buttons) {
+    case BoxButtons::Ok:
+      return {kOkButton};
+    case BoxButtons::OkCancel:
+      return {kOkButton, kCancelButton};
+    case BoxButtons::YesNo:
+      return {kYesButton, kNoButton};
+    case BoxButtons::YesNoCancel:
+      return {kYesButton, kNoButton, kCancelButton};
+    case BoxButtons::RetryCancel:
+      return {kRetryButton, kCancelButton};
+    case BoxButtons::AbortRetryIgnore:
+      return {kAbortButton, kRetryButton, kIgnoreButton};
+  }
+  return {};
+}
+
+QLabel* MakeIcon(const QWidget& dialog, BoxIcon icon) {
+  constexpr QStyle::StandardPixmap kPictures[] = {QStyle::SP_CustomBase, QStyle::SP_MessageBoxInformation,
+                                                  QStyle::SP_MessageBoxQuestion, QStyle::SP_MessageBoxWarning,
+                                                  QStyle::SP_MessageBoxCritical};
+  int size = dialog.style()->pixelMetric(QStyle::PM_MessageBoxIconSize, nullptr, &dialog);
+  auto* label = new QLabel;
+  label->setPixmap(dialog.style()->standardIcon(kPictures[static_cast<int>(icon)]).pixmap(size, size));
+  return label;
+}
+
+// Several answers in up to three rows. Up and Down move between the rows.
+class ExtMsgDialog : public Dialog {
+ public:
+  explicit ExtMsgDialog(const Question& question) : Dialog(question.caption, "ExtMsgForm") {
+    auto* text = MakeText(question.text);
+    text->setObjectName("TextField");
+    text->setAlignment(question.leftAligned ? Qt::AlignLeft : Qt::AlignHCenter);
+    Body()->addWidget(text, 1);
+    Body()->addSpacing(fontMetrics().height() / 2);
+    AddRows(SplitAnswers(question.buttons));
+  }
+
+ protected:
+  bool eventFilter(QObject* watched, QEvent* event) override {
+    if (event->type() != QEvent::KeyPress) return false;
+    auto at = std::find(buttons_.begin(), buttons_.end(), watched);
+    int index = static_cast<int>(at - buttons_.begin()), count = static_cast<int>(buttons_.size());
+    switch (static_cast<QKeyEvent*>(event)->key()) {
+      case Qt::Key_Down:
+        index += firstRow_;
+        break;
+      case Qt::Key_Up:
+        index -= firstRow_;
+        break;
+      default:
+        return false;
+    }
+    if (index < 0 || index >= count) return false;
+    buttons_[index]->setFocus();
+    return true;
+  }
+
+ private:
+  void AddRows(const AnswerRows& rows) {
+    auto* grid = new QGridLayout;
+    for (int row = 0; row < static_cast<int>(rows.size()); ++row) AddRow(*grid, rows, row);
+    firstRow_ = static_cast<int>(rows[0].size());
+    auto* centred = new QHBoxLayout;
+    centred->addStretch(1);
+    centred->addLayout(grid);
+    centred->addStretch(1);
+    Body()->addLayout(centred);
+    int width = 0;
+    for (auto* button : buttons_) width = std::max(width, button->sizeHint().width());
+    for (auto* button : buttons_) button->setMinimumWidth(width);
+  }
+
+  void AddRow(QGridLayout& grid, const AnswerRows& rows, int row) {
+    // The second row is centred under the first in whole buttons.
+    int column =
+        row == 1 ? std::max(0, (static_cast<int>(rows[0].size()) - static_cast<int>(rows[1].size())) / 2) : 0;
+    for (const auto& caption : rows[row]) {
+      auto* button = new QPushButton(ToQt(caption), this);
+      int number = static_cast<int>(buttons_.size()) + 1;
+      button->setObjectName("B" + QString::number(number));
+      button->installEventFilter(this);
+      connect(button, &QPushButton::clicked, this, [this, number] { End(100 + number); });
+      if (number == 1) {
+        button->setDefault(true);
+        button->setFocus();
+      }
+      grid.addWidget(button, row, column++);
+      buttons_.push_back(button);
+    }
+  }
+
+  std::vector<QPushButton*> buttons_;
+  int firstRow_ = 0;
+};
+
+}  // namespace
+
+AnswerRows SplitAnswers(std::string_view list) {
+  constexpr int kMostButtons = 8, kMostRows = 3;
+  AnswerRows rows(1);
+  std::string caption;
+  int count = 0;
+  auto finish = [&] {
+    if (count++ < kMostButtons) rows.back().push_back(std::move(caption));
+    caption.clear();
+  };
+  for (char c : list) {
+    bool newRow = c == '\t' && rows.size() < kMostRows;
+    if (c != ';' && !newRow) {
+      caption += c;
+      continue;
+    }
+    finish();
+    if (newRow && count < kMostButtons) rows.emplace_back();
+  }
+  finish();
+  return rows;
+}
+
+int CancelAnswer(BoxButtons buttons) {
+  switch (buttons) {
+    case BoxButtons::Ok:
+      return kOk;
+    case BoxButtons::YesNo:
+      return kNo;
+    case BoxButtons::AbortRetryIgnore:
+      return kAbort;
+    default:
+      return kCancel;
+  }
+}
+
+Dialog* MakeBox(const BoxText& box) {
+  auto* dialog = new Dialog(box.caption, "MessageBox");
+  auto* row = new QHBoxLayout;
+  if (box.icon != BoxIcon::None) {
+    row->addWidget(MakeIcon(*dialog, box.icon), 0, Qt::AlignTop);
+    row->addSpacing(dialog->fontMetrics().height() / 2);
+  }
+  row->addWidget(MakeText(box.text), 1, Qt::AlignVCenter);
+  dialog->Body()->addLayout(row, 1);
+  int number = 0;
+  for (const auto& button : ButtonsOf(box.buttons)) {
+    auto* widget = button.tag ? dialog->AddButton(button.name, button.tag, button.answer)
+                              : dialog->AddButton(button.name, button.text, button.answer);
+    if (++number != box.defaultButton) continue;
+    widget->setDefault(true);
+    widget->setFocus();
+  }
+  return dialog;
+}
+
+Dialog* MakeExtMsgBox(const Question& question) {
+  return new ExtMsgDialog(question);
+}
+
+int Box(QWidget* window, const BoxText& box) {
+  std::unique_ptr<Dialog> dialog(MakeBox(box));
+  int answer = ShowFormModal(*dialog, window);
+  return answer == kCancel ? CancelAnswer(box.buttons) : answer;
+}
+
+int Box(QWidget* window, std::string_view text, std::string_view caption, BoxButtons buttons, BoxIcon icon) {
+  return Box(window, BoxText{std::string(text), std::string(caption), buttons, icon});
+}
+
+int ExtMsgBox(QWidget* window, const Question& question) {
+  std::unique_ptr<Dialog> dialog(MakeExtMsgBox(question));
+  return ShowFormModal(*dialog, window);
+}
