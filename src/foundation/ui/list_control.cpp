@@ -147,6 +147,7 @@ void ListControl::Update(int first, int last) {
     UpdateRows(first, last);
   }
   if (scrolled && OnScroll) OnScroll();
+  if (OnUpdate) OnUpdate();
 }
 
 void ListControl::UpdateRows(int first, int last) {

@@ -41,6 +41,7 @@ class ListControl : public QAbstractScrollArea {
   std::function<void(int row)> OnDoubleClick;
   std::function<void()> OnChange;  // the user moved the cursor
   std::function<void()> OnScroll;  // top row or offset changed, whoever did it
+  std::function<void()> OnUpdate;   // anything that can be seen of the list changed
   std::function<void(bool on)> OnFocus;
 
   void SetGuide(int x);  // a vertical line over the rows while a column is being resized; -1: none

@@ -1,0 +1,65 @@
+#include "panels/column_stops.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr int kLeastSizeEnd = 150;
+constexpr int kGap = 5;        // between the border of a header section and the text below it
+constexpr int kSizeChars = 7;  // the size section begins so many characters before the stop
+
+int Quarters(int count, int charWidth) {
+  return (count * charWidth + 2) / 4;
+}
+
+}  // namespace
+
+ColumnStops DefaultStops(int charWidth) {
+  ColumnStops stops;
+  stops.ext = Quarters(42, charWidth);
+  stops.sizeEnd = Quarters(90, charWidth);
+  stops.dateStart = Quarters(93, charWidth);
+  stops.attrStart = Quarters(152, charWidth);
+  stops.commentStart = Quarters(93, charWidth);
+  stops.window = 2 * (stops.attrStart + Quarters(26, charWidth));
+  return stops;
+}
+
+ColumnStops AdjustStops(ColumnStops stops, int window) {
+  const int by = std::max((window - stops.window) / 2, kLeastSizeEnd - stops.sizeEnd);
+  if (stops.ext >= 0) stops.ext = std::max(stops.ext + by, 0);
+  stops.sizeEnd += by;
+  stops.dateStart += by;
+  stops.attrStart += by;
+  stops.window += 2 * by;
+  return stops;
+}
+
+ColumnStops CommentStops(ColumnStops stops) {
+  const int by = stops.commentStart - stops.sizeEnd;
+  if (stops.ext >= 0) stops.ext = std::max(stops.ext + by, 0);
+  stops.sizeEnd = stops.dateStart = stops.attrStart = stops.commentStart;
+  return stops;
+}
+
+std::vector<int> HeaderWidths(const ColumnStops& stops, bool comments, int charWidth, int width) {
+  const ColumnStops shown = comments ? CommentStops(stops) : stops;
+  const int size = comments ? shown.commentStart - kGap : shown.sizeEnd - kSizeChars * charWidth;
+  const int name = shown.ext >= 0 ? std::clamp(shown.ext - kGap, 0, std::max(size, 0)) : size;
+  if (comments) return {name, size - name, std::max(width - size, 0), 0, 0};
+  const int date = shown.dateStart - kGap, attributes = shown.attrStart - kGap;
+  return {name, size - name, date - size, attributes - date, std::max(width - attributes, 0)};
+}
+
+ColumnStops StopsFromHeader(ColumnStops stops, bool comments, int charWidth, const std::vector<int>& widths) {
+  const int size = widths[0] + widths[1];
+  if (comments) {
+    stops.commentStart = size + kGap;
+    return stops;
+  }
+  if (stops.ext >= 0) stops.ext = widths[0] + kGap;
+  stops.sizeEnd = size + kSizeChars * charWidth;
+  stops.dateStart = size + widths[2] + kGap;
+  stops.attrStart = stops.dateStart + widths[3];
+  return stops;
+}

@@ -1,0 +1,60 @@
+// What the background loader of icons has to do. Panels ask for the icons of single files while they paint;
+// one worker (panels/ui/icon_loader.h) takes the requests, each side in its turn. All may be called from any
+// thread.
+#pragma once
+
+#include <condition_variable>
+#include <cstdint>
+#include <deque>
+#include <mutex>
+#include <optional>
+#include <stop_token>
+#include <string>
+#include <string_view>
+
+struct IconRequest {
+  int side = 0;
+  std::uint32_t listing = 0;  // PanelState::listNumber
+  int row = 0;
+  std::string path;  // names the entry, together with the listing
+  bool plugin = false;
+};
+
+class IconQueue {
+ public:
+  void Request(IconRequest request);  // once for each path
+  // The window says what it shows. Requests for other listings and for rows further away are dropped.
+  void ShowRows(int side, std::uint32_t listing, int first, int last);
+  // Waits; nothing once `stop` is requested.
+  std::optional<IconRequest> Take(std::stop_token stop);
+
+ private:
+  friend class IconPause;
+  struct Side {
+    std::deque<IconRequest> requests;
+    std::uint32_t listing = 0;
+    int first = 0, last = -1;
+  };
+  std::optional<IconRequest> TakeFrom(Side& side);
+
+  std::mutex mutex_;
+  std::condition_variable_any changed_;
+  Side sides_[2];
+  int turn_ = 0, paused_ = 0;
+};
+
+IconQueue& PanelIconQueue();
+
+// While one exists the worker takes nothing new: a folder is being read.
+class IconPause {
+ public:
+  explicit IconPause(IconQueue& queue = PanelIconQueue());
+  ~IconPause();
+  IconPause(const IconPause&) = delete;
+
+ private:
+  IconQueue& queue_;
+};
+
+// The value of "Icon" in the contents of a desktop entry: the name of a theme icon or a host path.
+std::string DesktopEntryIcon(std::string_view contents);

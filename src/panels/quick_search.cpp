@@ -1,0 +1,92 @@
+#include "panels/quick_search.h"
+
+#include <algorithm>
+
+#include "foundation/mask_list.h"
+#include "foundation/path_text.h"
+#include "platform/paths.h"
+#include "platform/unicode.h"
+
+namespace {
+
+constexpr int kRowsBelow = 4;  // a match that has to be scrolled to stands so far above the bottom
+
+// "ab.c" finds what "ab*.c*" names.
+std::string MaskFor(std::string_view text) {
+  return ReplaceChar(text, '.', "*.") + "*";
+}
+
+// Holds names against the text; most are told apart by their first byte, without folding them.
+class NameMatcher {
+ public:
+  explicit NameMatcher(std::string_view text) : mask_(MaskFor(text)) {
+    const unsigned char first = text.empty() ? '*' : static_cast<unsigned char>(text[0]);
+    if (first < 128 && first != '*' && first != '?' && first != '.') first_ = Folded(first);
+  }
+  bool Matches(std::string_view name) const {
+    const unsigned char first = name.empty() ? 0 : static_cast<unsigned char>(name[0]);
+    if (first_ && first < 128 && Folded(first) != first_) return false;
+    return mask_.Matches(FoldedName(DisplayName(name)));
+  }
+
+ private:
+  static char Folded(unsigned char c) { return static_cast<char>(c >= 'A' && c <= 'Z' ? c + 32 : c); }
+  Mask mask_;
+  char first_ = 0;
+};
+
+std::string_view LastCharacter(std::string_view text) {
+  return text.empty() ? text : text.substr(FirstCharacters(text, CharacterCount(text) - 1).size());
+}
+
+}  // namespace
+
+// The list may be another one by now, or in another order.
+QuickSearch::~QuickSearch() {
+  for (int row = 0; row < panel_.List().Count(); ++row)
+    if (panel_.List()[row].Marks & mark::kQuickSearch) panel_.SetMark(row, mark::kQuickSearch, false);
+}
+
+bool QuickSearch::Find(std::string_view text, int start, bool forward) {
+  const tfilecollection& list = panel_.List();
+  const int count = list.Count(), step = forward ? 1 : -1;
+  if (count == 0) return false;
+  const NameMatcher matcher(text);
+  int row = start >= count ? 0 : start < 0 ? count - 1 : start;
+  int left = count;
+  while (left > 0 && !matcher.Matches(list[row].LastPart())) {
+    row = (row + step + count) % count;
+    --left;
+  }
+  if (left == 0) return false;
+
+  if (match_ != row && panel_.IsValidPanelItem(match_)) panel_.SetMark(match_, mark::kQuickSearch, false);
+  panel_.SetMark(row, mark::kQuickSearch, true);
+  match_ = row;
+  ListState& rows = panel_.rows;
+  const int page = rows.RowsPerColumn() - kRowsBelow;
+  if (rows.Columns() == 1 && row - rows.Top() > page) rows.SetTop(std::max(0, row - page));
+  rows.SetCursor(row);
+  panel_.lastCursor = row;
+  return true;
+}
+
+bool QuickSearch::Type(std::string_view typed, std::size_t at) {
+  const int cursor = panel_.rows.Cursor();
+  std::string longer = text_;
+  longer.insert(std::min(at, longer.size()), typed);
+  if (Find(longer, cursor, true)) {
+    text_ = std::move(longer);
+    return true;
+  }
+  if (!text_.empty() && FoldCase(LastCharacter(text_)) == FoldCase(typed)) Find(text_, cursor + 1, true);
+  return false;
+}
+
+bool QuickSearch::Next() {
+  return Find(text_, panel_.rows.Cursor() + 1, true);
+}
+
+bool QuickSearch::Previous() {
+  return Find(text_, panel_.rows.Cursor() - 1, false);
+}

@@ -1,0 +1,57 @@
+#include "panels/ui/icon_loader.h"
+
+#include <utility>
+
+#include "foundation/messages.h"
+#include "platform/files.h"
+#include "platform/paths.h"
+
+namespace {
+
+constexpr std::uint64_t kLargestEntry = 1 << 20, kLargestPicture = 16 << 20;
+
+std::string ReadSmallFile(const std::string& path, std::uint64_t most) {
+  File file;
+  std::string bytes;
+  if (file.Open(path, Access::Read) || file.Size() > most) return "";
+  bytes.resize(file.Size());
+  std::size_t done = 0;
+  if (file.Read(bytes.data(), bytes.size(), done)) return "";
+  bytes.resize(done);
+  return bytes;
+}
+
+}  // namespace
+
+std::vector<LoadedIcon> IconLoader::TakeLoaded() {
+  const std::lock_guard lock(mutex_);
+  return std::exchange(loaded_, {});
+}
+
+LoadedIcon IconLoader::Load(const IconRequest& request) const {
+  LoadedIcon icon{request.path, {}, {}};
+  if (request.plugin) {
+    if (askPlugin_) icon.picture = askPlugin_(request.path, small_, true).picture;
+    return icon;
+  }
+  const std::string name = DesktopEntryIcon(ReadSmallFile(request.path, kLargestEntry));
+  if (!name.starts_with('/')) {
+    icon.themeName = name;
+  } else {
+    const std::string bytes = ReadSmallFile(ProgramPath(name), kLargestPicture);
+    icon.picture =
+        QImage::fromData(reinterpret_cast<const uchar*>(bytes.data()), static_cast<int>(bytes.size()));
+  }
+  return icon;
+}
+
+void IconLoader::Execute() {
+  while (const auto request = PanelIconQueue().Take(Terminated())) {
+    LoadedIcon icon = Load(*request);
+    {
+      const std::lock_guard lock(mutex_);
+      loaded_.push_back(std::move(icon));
+    }
+    PostToMainWindow({.id = UM_ICONREADY, .a = request->side});
+  }
+}

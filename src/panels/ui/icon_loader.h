@@ -1,0 +1,35 @@
+// The worker that finds the icons of single files: those of desktop entries, and those that plug-ins deliver
+// late. It posts UM_ICONREADY for the side and keeps the icon until PanelIcons collects it.
+#pragma once
+
+#include <QImage>
+#include <mutex>
+#include <string>
+#include <vector>
+
+#include "foundation/worker_thread.h"
+#include "panels/icon_queue.h"
+#include "panels/ui/panel_icons.h"
+
+struct LoadedIcon {
+  std::string path;
+  QImage picture;
+  std::string themeName;  // else the name of an icon of the theme; both empty: it has none
+};
+
+class IconLoader : public TMiniThread {
+ public:
+  IconLoader(AskPluginIcon askPlugin, bool small) : askPlugin_(std::move(askPlugin)), small_(small) {}
+  std::vector<LoadedIcon> TakeLoaded();
+
+ protected:
+  void Execute() override;
+
+ private:
+  LoadedIcon Load(const IconRequest& request) const;
+
+  const AskPluginIcon askPlugin_;
+  const bool small_;
+  std::mutex mutex_;
+  std::vector<LoadedIcon> loaded_;
+};

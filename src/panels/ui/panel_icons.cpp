@@ -1,0 +1,158 @@
+#include "panels/ui/panel_icons.h"
+
+#include <QApplication>
+#include <QMimeDatabase>
+#include <QPainter>
+#include <QPointer>
+#include <QTimer>
+
+#include "foundation/path_text.h"
+#include "foundation/settings.h"
+#include "foundation/ui/qt_text.h"
+#include "panels/ui/drawn_icons.h"
+#include "panels/ui/icon_loader.h"
+#include "platform/paths.h"
+#include "platform/unicode.h"
+
+namespace {
+
+// IconIndex: the generation of the cache above, the number of the picture below.
+constexpr int kNumberBits = 24;
+constexpr std::uint32_t kNumber = (1u << kNumberBits) - 1;
+constexpr std::size_t kMostPictures = 20000;  // icons of single files add up
+
+std::string NameOf(StandardIcon icon) {
+  return "s" + std::to_string(static_cast<int>(icon));
+}
+
+// Types are remembered by extension and by what stands in when they have no icon.
+std::string NameOf(const IconChoice& choice, std::string_view ext) {
+  return "t" + std::to_string(static_cast<int>(choice.standard)) + "." + Lower(ext);
+}
+
+QIcon TypeIcon(std::string_view ext) {
+  const QMimeDatabase types;
+  const QMimeType type = types.mimeTypeForFile("x." + ToQt(ext), QMimeDatabase::MatchExtension);
+  if (type.isDefault()) return {};
+  const QIcon icon = QIcon::fromTheme(type.iconName());
+  return icon.isNull() ? QIcon::fromTheme(type.genericIconName()) : icon;
+}
+
+}  // namespace
+
+PanelIcons::PanelIcons(QObject* parent) : QObject(parent) {}
+
+PanelIcons::~PanelIcons() {
+  if (loader_) loader_->Terminate();  // it holds all that it works on, and ends alone
+}
+
+PanelIcons& PanelIcons::Instance() {
+  static QPointer<PanelIcons> icons;
+  if (!icons) icons = new PanelIcons(qApp);
+  return *icons;
+}
+
+void PanelIcons::Forget() {
+  generation_ = generation_ % 255 + 1;
+  pictures_.clear();
+  keys_.clear();
+  wantedTypes_.clear();
+  Q_EMIT Changed();
+}
+
+QIcon PanelIcons::Standard(StandardIcon icon, int size) const {
+  const std::string folder = ExpandPercentVars(CurrentSettings()->iconLib);
+  if (!folder.empty()) {
+    const int number = IconNumber(icon, size > 16);
+    const QPixmap own(ToQt(HostPath(AddBackslash(folder) + std::to_string(number) + ".png")));
+    if (!own.isNull()) return QIcon(own);
+  }
+  return DrawnIcon(icon);
+}
+
+std::uint32_t PanelIcons::Add(const std::string& name, const QIcon& icon) {
+  pictures_.push_back({icon, {}, 0});
+  return keys_[name] = static_cast<std::uint32_t>(pictures_.size() - 1);
+}
+
+// The icon of one file, or the standard one until the loader has found it.
+std::uint32_t PanelIcons::AddOwn(const IconChoice& choice, const std::string& path, int size) {
+  const bool plugin = choice.source == IconSource::Plugin;
+  const PluginIcon answer = plugin && askPlugin_ ? askPlugin_(path, size <= 16, false) : PluginIcon{};
+  if (answer.answer == PluginIcon::Ready) return Add(path, QIcon(QPixmap::fromImage(answer.picture)));
+  const std::uint32_t number = Add(path, Standard(choice.standard, size));
+  if ((plugin && answer.answer != PluginIcon::Delayed) || !CurrentSettings()->iconsInThread) return number;
+  pictures_[number].wanted = path;
+  pictures_[number].plugin = plugin;
+  return number;
+}
+
+// Asked again with each painting: the loader drops what was scrolled away before its turn came.
+void PanelIcons::RequestOwn(const Shown& shown, const EntryPlace& place, int size) {
+  if (!loader_) {
+    loader_ = std::make_shared<IconLoader>(askPlugin_, size <= 16);
+    loader_->Resume();
+  }
+  PanelIconQueue().Request({place.side, place.listing, place.row, shown.wanted, shown.plugin});
+}
+
+std::uint32_t PanelIcons::KeyOf(const tfileitem& item, const EntryPlace& place, int size) {
+  const IconChoice choice = ChooseIcon(item, place.kind, *CurrentSettings());
+  const bool single = choice.source == IconSource::OwnFile || choice.source == IconSource::Plugin;
+  const bool type = choice.source == IconSource::OfType && !item.GetExt().empty();
+  std::string name = NameOf(choice.standard);
+  if (type) name = NameOf(choice, item.GetExt());
+  if (single) name = IsAbsolutePath(item.Name) ? item.Name : std::string(place.folder) + item.Name;
+  if (const auto known = keys_.find(name); known != keys_.end()) return known->second;
+  if (single) return AddOwn(choice, name, size);
+  const std::uint32_t number = Add(name, Standard(choice.standard, size));
+  if (type) {
+    if (wantedTypes_.empty()) QTimer::singleShot(0, this, &PanelIcons::FindType);
+    wantedTypes_.push_back(name);
+  }
+  return number;
+}
+
+// One type between two paint events: the first look into a theme can take a while.
+void PanelIcons::FindType() {
+  if (wantedTypes_.empty()) return;
+  const std::string name = std::move(wantedTypes_.back());
+  wantedTypes_.pop_back();
+  const QIcon icon = TypeIcon(std::string_view(name).substr(name.find('.') + 1));
+  if (const auto known = keys_.find(name); known != keys_.end() && !icon.isNull()) {
+    pictures_[known->second] = {icon, {}, 0};
+    Q_EMIT Changed();
+  }
+  if (!wantedTypes_.empty()) QTimer::singleShot(0, this, &PanelIcons::FindType);
+}
+
+void PanelIcons::Collect() {
+  if (!loader_) return;
+  for (const LoadedIcon& loaded : loader_->TakeLoaded()) {
+    const auto known = keys_.find(loaded.path);
+    if (known == keys_.end()) continue;
+    pictures_[known->second].wanted.clear();
+    const QIcon icon = loaded.picture.isNull() ? QIcon::fromTheme(ToQt(loaded.themeName))
+                                               : QIcon(QPixmap::fromImage(loaded.picture));
+    if (!icon.isNull()) pictures_[known->second] = {icon, {}, 0};
+  }
+  Q_EMIT Changed();
+}
+
+QPixmap PanelIcons::Picture(tfileitem& item, const EntryPlace& place, int size, qreal scale) {
+  if (pictures_.size() > kMostPictures) Forget();
+  std::uint32_t number = item.IconIndex & kNumber;
+  // A drop target has another icon only while it is one.
+  if (item.IconIndex >> kNumberBits != generation_ || (item.Marks & mark::kDropTarget)) {
+    number = KeyOf(item, place, size);
+    if (!(item.Marks & mark::kDropTarget)) item.IconIndex = generation_ << kNumberBits | number;
+  }
+  Shown& picture = pictures_[number];
+  if (!picture.wanted.empty()) RequestOwn(picture, place, size);
+  const int pixels = qRound(size * scale);
+  if (picture.size != pixels) {
+    picture.drawn = picture.icon.pixmap(QSize(size, size), scale);
+    picture.size = pixels;
+  }
+  return picture.drawn;
+}

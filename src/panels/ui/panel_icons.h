@@ -1,0 +1,73 @@
+// The pictures of entries in both panels. Painting gets one at once, the standard icon at worst; icons of
+// file types and of single files are found one after the other, and Changed tells when to paint again.
+#pragma once
+
+#include <QIcon>
+#include <QImage>
+#include <QObject>
+#include <QPixmap>
+#include <functional>
+#include <memory>
+#include <string>
+#include <string_view>
+#include <unordered_map>
+#include <vector>
+
+#include "panels/file_icon.h"
+
+class IconLoader;
+
+struct EntryPlace {
+  int side = 0;
+  std::uint32_t listing = 0;
+  int row = 0;
+  std::string_view folder;  // with a final delimiter
+  IconPlace kind;
+};
+
+// What a plug-in says about the icon of one of its entries. Asked in the window's thread first, and by the
+// loader after it answered Delayed.
+struct PluginIcon {
+  enum { Default, Ready, Delayed } answer = Default;
+  QImage picture;
+};
+using AskPluginIcon = std::function<PluginIcon(const std::string& path, bool small, bool background)>;
+
+class PanelIcons : public QObject {
+  Q_OBJECT
+
+ public:
+  static PanelIcons& Instance();  // lives as long as the application
+  ~PanelIcons() override;
+
+  QPixmap Picture(tfileitem& item, const EntryPlace& place, int size, qreal scale);
+  void Forget();   // settings or the theme changed
+  void Collect();  // takes what the loader found: the handler of UM_ICONREADY
+  void SetPlugins(AskPluginIcon ask) { askPlugin_ = std::move(ask); }
+
+ Q_SIGNALS:
+  void Changed();
+
+ private:
+  struct Shown {
+    QIcon icon;
+    QPixmap drawn;
+    int size = 0;
+    std::string wanted = {};  // the path, while the icon of this file is still to be found
+    bool plugin = false;
+  };
+  explicit PanelIcons(QObject* parent);
+  std::uint32_t KeyOf(const tfileitem& item, const EntryPlace& place, int size);
+  std::uint32_t Add(const std::string& name, const QIcon& icon);
+  std::uint32_t AddOwn(const IconChoice& choice, const std::string& path, int size);
+  QIcon Standard(StandardIcon icon, int size) const;
+  void FindType();
+  void RequestOwn(const Shown& shown, const EntryPlace& place, int size);
+
+  std::vector<Shown> pictures_;  // by the lower bits of tfileitem::IconIndex
+  std::unordered_map<std::string, std::uint32_t> keys_;
+  std::vector<std::string> wantedTypes_;  // keys of types that are still to be looked up
+  std::uint32_t generation_ = 1;
+  std::shared_ptr<IconLoader> loader_;
+  AskPluginIcon askPlugin_;
+};

@@ -1,0 +1,364 @@
+#include "panels/ui/panel_view.h"
+
+#include <QPainter>
+#include <QTimer>
+#include <QVBoxLayout>
+#include <algorithm>
+
+#include "foundation/path_text.h"
+#include "foundation/settings.h"
+#include "foundation/texts.h"
+#include "foundation/ui/qt_text.h"
+#include "foundation/worker_thread.h"
+#include "panels/icon_queue.h"
+#include "panels/model/color_filters.h"
+#include "panels/model/entry_text.h"
+#include "panels/ui/drawn_icons.h"
+#include "panels/ui/panel_icons.h"
+#include "platform/volumes.h"
+
+namespace {
+
+constexpr int kHeaderCaptions = 1140;
+constexpr int kIconLeft = 3, kIconGap = 5;
+constexpr int kLeastBriefColumn = 100;
+constexpr int kVolumePoll = 20;  // milliseconds
+
+QColor FromNumber(int color) {
+  return {color & 255, color >> 8 & 255, color >> 16 & 255};
+}
+
+QColor Mixed(const QColor& a, const QColor& b, double part) {
+  const auto mix = [&](int x, int y) { return static_cast<int>(x + (y - x) * part); };
+  return {mix(a.red(), b.red()), mix(a.green(), b.green()), mix(a.blue(), b.blue())};
+}
+
+// Colours that were chosen for a white list get lighter on a dark one, until they can be read.
+QColor Readable(QColor ink, const QColor& back) {
+  if (back.lightnessF() > 0.5) return ink;
+  for (int i = 0; i < 6 && qGray(ink.rgb()) < qGray(back.rgb()) + 90; ++i) ink = Mixed(ink, Qt::white, 0.2);
+  return ink;
+}
+
+std::string DriveEntry(char letter) {
+  return std::string("[-") + letter + "-]";
+}
+
+}  // namespace
+
+class PanelWidget::VolumeWorker : public TMiniThread {
+ public:
+  explicit VolumeWorker(std::string path) : path_(std::move(path)) {}
+  bool known = false;
+  Volume volume;
+
+ protected:
+  void Execute() override { known = VolumeOf(path_, volume) == 0; }
+
+ private:
+  const std::string path_;
+};
+
+PanelWidget::PanelWidget(PanelState& panel, int side, QWidget* parent)
+    : QWidget(parent), panel_(panel), side_(side), volumeTimer_(new QTimer(this)) {
+  setObjectName(side == 1 ? "LeftPanel" : "RightPanel");
+  setLayoutDirection(Qt::LeftToRight);
+  MakeParts();
+  List->PaintRow = [this](QPainter& painter, int row, const QRect& place, RowLook look) {
+    PaintEntry(painter, row, place, look);
+  };
+  List->OnUpdate = [this] { ListChanged(); };
+  Size->OnPaint = [this](QPainter& painter, const QRect&) { return PaintStatus(painter); };
+  Header->OnSizing = [this](int x) { List->SetGuide(x); };
+  Header->OnSized = [this] {
+    stops_ = StopsFromHeader(stops_, panel_.commentsView, CharWidth(), Header->Widths());
+    LayOut();
+    if (OnStopsChanged) OnStopsChanged(stops_);
+  };
+  connect(volumeTimer_, &QTimer::timeout, this, [this] { TakeVolume(); });
+  connect(&PanelIcons::Instance(), &PanelIcons::Changed, this, [this] { List->viewport()->update(); });
+  panel_.placeChanged = [this] { PlaceChanged(); };
+
+  SetListFont(font());
+  stops_ = DefaultStops(CharWidth());
+  List->Show(panel_.rows, panel_);
+  SettingsChanged();
+  SetParts({});
+  SetActive(false);
+}
+
+PanelWidget::~PanelWidget() {
+  panel_.placeChanged = nullptr;
+}
+
+void PanelWidget::MakeParts() {
+  const QString side = side_ == 1 ? "Left" : "Right";
+  const auto make = [&](auto* part, const char* name) {
+    part->setObjectName(side + name);
+    return part;
+  };
+  Drives = make(new ComboBox, "Drives");
+  Info = make(new PaintPanel, "Info");
+  Root = make(new FlatButton, "Root");
+  Parent = make(new FlatButton, "Parent");
+  Path = make(new PaintPanel, "Path");
+  Header = make(new HeaderControl, "Header");
+  List = make(new ListControl(nullptr, SelectWay::Toggle), "List");
+  Size = make(new PaintPanel, "Size");
+  Root->setText("\\");
+  Parent->setText("..");
+  Drives->setFocusPolicy(Qt::ClickFocus);
+  List->setFrameShape(QFrame::NoFrame);
+  Path->setAutoFillBackground(true);
+  Path->setContentsMargins(4, 2, 4, 2);
+
+  auto* rows = new QVBoxLayout(this);
+  rows->setContentsMargins(0, 0, 0, 0);
+  rows->setSpacing(0);
+  auto* drives = new QHBoxLayout;
+  drives->setContentsMargins(1, 1, 1, 2);
+  drives->setSpacing(2);
+  drives->addWidget(Drives);
+  drives->addWidget(Info, 1);
+  drives->addWidget(Root);
+  drives->addWidget(Parent);
+  TabSlot = new QVBoxLayout;
+  PathRow = new QHBoxLayout;
+  PathRow->setSpacing(0);
+  PathRow->addWidget(Path, 1);
+  rows->addLayout(drives);
+  rows->addLayout(TabSlot);
+  rows->addLayout(PathRow);
+  rows->addWidget(Header);
+  rows->addWidget(List, 1);
+  rows->addWidget(Size);
+}
+
+void PanelWidget::SetParts(const PanelParts& parts) {
+  parts_ = parts;
+  for (QWidget* part : std::initializer_list<QWidget*>{Drives, Info, Root, Parent})
+    part->setVisible(parts.driveCombo);
+  Path->setVisible(parts.curDir);
+  Size->setVisible(parts.statusBar);
+  Root->SetFlat(parts.interfaceFlat);
+  Parent->SetFlat(parts.interfaceFlat);
+  Header->SetFlat(parts.interfaceFlat);
+  PlaceChanged();
+}
+
+void PanelWidget::SetActive(bool active) {
+  active_ = active;
+  QPalette colors = palette();
+  const QColor window = colors.color(QPalette::Window), text = colors.color(QPalette::WindowText);
+  colors.setColor(QPalette::Window,
+                  active ? colors.color(QPalette::Active, QPalette::Highlight) : Mixed(window, text, 0.10));
+  colors.setColor(QPalette::WindowText,
+                  active ? colors.color(QPalette::Active, QPalette::HighlightedText) : text);
+  Path->setPalette(colors);
+}
+
+void PanelWidget::SetListFont(const QFont& font, int iconSize) {
+  iconSize_ = iconSize;
+  for (QWidget* part : std::initializer_list<QWidget*>{Header, List, Size}) part->setFont(font);
+  List->List().SetRowHeight(std::max(List->fontMetrics().height(), iconSize) + 4);
+  panel_.rows.SetRowHeight(List->List().RowHeight());
+  LayOut();
+}
+
+int PanelWidget::CharWidth() const {
+  const QString letters = "abcdefghijklmnopqrstuvwxyzABCDEFGHIJKLMNOPQRSTUVWXYZ";
+  return (List->fontMetrics().horizontalAdvance(letters) + 26) / 52;
+}
+
+void PanelWidget::SetStops(const ColumnStops& stops) {
+  stops_ = stops;
+  LayOut();
+}
+
+void PanelWidget::SettingsChanged() {
+  colors_ = LoadPanelColors();
+  QPalette colors = List->palette();
+  const QPalette system = palette();
+  colors.setColor(QPalette::Base,
+                  colors_.back >= 0 ? FromNumber(colors_.back) : system.color(QPalette::Base));
+  colors.setColor(QPalette::Text,
+                  colors_.fore >= 0 ? FromNumber(colors_.fore) : system.color(QPalette::Text));
+  List->setPalette(colors);
+  Drives->setPalette(colors);
+  ForgetColors(panel_);
+  PanelIcons::Instance().Forget();
+  PlaceChanged();
+}
+
+void PanelWidget::PlaceChanged() {
+  folder_ = panel_.GetPanelFullPath();
+  iconPlace_.kind = panel_.location.Kind();
+  Path->SetText(panel_.GetPanelPathCaption());
+  if (!folder_.empty()) Drives->setCurrentIndex(Drives->findText(ToQt(DriveEntry(folder_[0]))));
+  Header->setVisible(parts_.tabHeader && panel_.view != PanelView::Tree);
+  Header->SetSelected(panel_.sortType < kSortUnsorted ? panel_.sortType : -1, panel_.sortDescending ? -1 : 1);
+  shownCount_ = -1;
+  ListChanged();
+  UpdateInfo();
+}
+
+// Brief columns and header sections. Called for each new list, and when something about their widths changes.
+void PanelWidget::LayOut() {
+  const TextWidth width = [this](std::string_view text) { return TextWidthOf(text); };
+  const bool brief = panel_.view == PanelView::Brief;
+  const int least = TextWidthOf("wwwwwwww.www") + iconSize_;
+  panel_.rows.SetColumnWidth(brief ? BriefColumnWidth(panel_, Style(0), width, least) : 0);
+  Header->SetResizable(!brief);
+  const int quarter = Header->width() / 4;
+  Header->SetWidths(brief ? std::vector<int>{quarter, quarter, quarter, Header->width() - 3 * quarter, 0}
+                          : HeaderWidths(stops_, panel_.commentsView, CharWidth(), Header->width()));
+  List->viewport()->update();
+}
+
+void PanelWidget::resizeEvent(QResizeEvent* event) {
+  QWidget::resizeEvent(event);
+  layout()->activate();
+  LayOut();
+}
+
+void PanelWidget::ListChanged() {
+  if (shownList_ != panel_.listNumber || shownCount_ != panel_.List().Count()) {
+    shownList_ = panel_.listNumber;
+    shownCount_ = panel_.List().Count();
+    LayOut();
+  }
+  PanelIconQueue().ShowRows(side_, panel_.listNumber, panel_.rows.Top(), panel_.rows.LastVisible());
+  Size->update();
+}
+
+// Label and free space
+
+void PanelWidget::UpdateInfo() {
+  if (!panel_.infoText.empty() || iconPlace_.kind != PlaceKind::Folder) {
+    volume_.reset();
+    iconPlace_.volume = VolumeKind::None;
+    Info->SetText(panel_.infoText.empty() ? PanelInfoText(panel_, nullptr, 0) : panel_.infoText);
+    return;
+  }
+  volume_ = std::make_shared<VolumeWorker>(folder_);
+  volume_->Resume();
+  volumeTimer_->start(kVolumePoll);
+}
+
+void PanelWidget::TakeVolume() {
+  if (volume_ && !volume_->Finished()) return;
+  volumeTimer_->stop();
+  if (!volume_) return;
+  const Volume* volume = volume_->known ? &volume_->volume : nullptr;
+  iconPlace_.volume = volume ? volume->kind : VolumeKind::None;
+  Info->SetText(PanelInfoText(panel_, volume, CurrentSettings()->sizeFooter));
+  volume_.reset();
+}
+
+void PanelWidget::FillDrives(std::string_view others) {
+  const QString current = Drives->currentText();
+  const QSignalBlocker quiet(Drives);
+  Drives->clear();
+  for (const Drive& drive : ::Drives())
+    if (IsDriveAllowed(drive.letter)) Drives->addItem(ToQt(DriveEntry(drive.letter)));
+  for (const char other : others) Drives->addItem(ToQt(DriveEntry(other)));
+  Drives->setMaxVisibleItems(std::max(Drives->count(), 1));
+  Drives->setCurrentIndex(Drives->findText(current));
+}
+
+// Rows
+
+int PanelWidget::TextWidthOf(std::string_view text) const {
+  return List->fontMetrics().horizontalAdvance(ToQt(text));
+}
+
+RowStyle PanelWidget::Style(int width) const {
+  const auto settings = CurrentSettings();
+  RowStyle style = StyleOf(panel_, *settings);
+  style.width = width;
+  style.textStart = settings->showIcons ? kIconLeft + iconSize_ + kIconGap : kIconLeft;
+  style.stops = stops_;
+  return style;
+}
+
+int PanelWidget::MeasureTruncatedItem(int row) const {
+  if (!panel_.IsValidPanelItem(row)) return -1;
+  const TextWidth width = [this](std::string_view text) { return TextWidthOf(text); };
+  return LayoutRow(panel_.List()[row], Style(panel_.rows.RowRect(row).width), width).nameNeeds;
+}
+
+void PanelWidget::PaintPieces(QPainter& painter, const RowLayout& layout, const QRect& place,
+                              bool bold) const {
+  for (const RowPiece& piece : layout.pieces) {
+    const QRect box(place.left() + piece.x, place.top(), place.width() - piece.x, place.height());
+    const QString text = ToQt(piece.text);
+    painter.drawText(box, Qt::AlignVCenter | Qt::AlignLeft | Qt::TextSingleLine, text);
+    if (bold)
+      painter.drawText(box.translated(1, 0), Qt::AlignVCenter | Qt::AlignLeft | Qt::TextSingleLine, text);
+    bold = false;  // only the name
+  }
+}
+
+void PanelWidget::PaintIcon(QPainter& painter, int row, const QPoint& corner, int height) {
+  tfileitem& item = panel_.List()[row];
+  const QPixmap icon = PanelIcons::Instance().Picture(
+      item, {side_, panel_.listNumber, row, folder_, iconPlace_}, iconSize_, devicePixelRatioF());
+  const QRect cell(corner.x() + kIconLeft, corner.y() + (height - iconSize_) / 2, iconSize_, iconSize_);
+  const QSizeF size = icon.deviceIndependentSize();
+  painter.drawPixmap(
+      QPointF(cell.x() + (iconSize_ - size.width()) / 2, cell.y() + (iconSize_ - size.height()) / 2), icon);
+  if ((item.Flags & flag::kLink) && !item.IsDir()) PaintLinkMark(painter, cell);
+}
+
+void PanelWidget::PaintEntry(QPainter& painter, int row, const QRect& place, RowLook look) {
+  if (!panel_.IsValidPanelItem(row)) return;
+  tfileitem& item = panel_.List()[row];
+  const QColor base = List->palette().color(QPalette::Base), text = List->palette().color(QPalette::Text);
+  const bool cursor = look.cursor && look.focused;
+  if (item.Color == -1) item.Color = GetColorFilterColor(item);
+  const RowColors colors = ColorsOf(colors_, item.Color, look.selected, cursor);
+  const QColor frame =
+      colors_.cursor >= 0 ? FromNumber(colors_.cursor) : palette().color(QPalette::Highlight);
+  QColor back = colors.back >= 0 ? FromNumber(colors.back) : base;
+  if (colors.cursorBar && colors.back < 0) back = text;
+  if (cursor && !colors.cursorBar && !colors.selectionBar) back = Mixed(back, frame, 0.14);
+  if (back != base) painter.fillRect(place, back);
+
+  const bool bar = colors.cursorBar || colors.selectionBar;
+  QColor ink = colors.ink >= 0 ? FromNumber(colors.ink) : bar ? base : text;
+  if (colors.marked || item.Color >= 0) ink = Readable(ink, back);
+  painter.setPen(ink);
+  const TextWidth width = [this](std::string_view piece) { return TextWidthOf(piece); };
+  const RowStyle style = Style(place.width());
+  const RowLayout layout = LayoutRow(item, style, width);
+  if (CurrentSettings()->showIcons) PaintIcon(painter, row, place.topLeft(), place.height());
+  PaintPieces(painter, layout, place, colors.bold);
+
+  const QRect edge = place.adjusted(0, 0, -1, -1);
+  if (layout.lineBelow) painter.drawLine(edge.bottomLeft(), edge.bottomRight());
+  painter.setPen(frame);
+  if (cursor && !colors.cursorBar) painter.drawRect(edge);
+  painter.setPen(QPen(text, 1, item.Marks & mark::kQuickSearch ? Qt::DotLine : Qt::SolidLine));
+  if (item.Marks & (mark::kDropTarget | mark::kQuickSearch)) painter.drawRect(edge);
+}
+
+// The entry under the cursor with all its columns, or what is selected.
+bool PanelWidget::PaintStatus(QPainter& painter) {
+  const auto settings = CurrentSettings();
+  const QRect place = Size->rect();
+  painter.setFont(Size->font());
+  painter.setPen(palette().color(QPalette::WindowText));
+  if (!StatusShowsEntry(panel_, settings->longInStatus)) {
+    painter.drawText(place.adjusted(kIconLeft + 2, 0, 0, 0), Qt::AlignVCenter | Qt::TextSingleLine,
+                     ToQt(SelectionText(panel_, settings->sizeFooter)));
+    return true;
+  }
+  const tfileitem* item = panel_.CursorItem();
+  if (!item) return true;
+  RowStyle style = Style(place.width());
+  if (panel_.view == PanelView::Brief) style.view = PanelView::Full;
+  const TextWidth width = [this](std::string_view text) { return TextWidthOf(text); };
+  if (settings->showIcons) PaintIcon(painter, panel_.rows.Cursor(), place.topLeft(), place.height());
+  PaintPieces(painter, LayoutRow(*item, style, width), place, false);
+  return true;
+}

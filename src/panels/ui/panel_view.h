@@ -1,0 +1,91 @@
+// The widget of one panel: drive box, path, column header, file list, status line. It draws a PanelState and
+// follows its changes; what clicks and keys do is set by the main window on the parts.
+#pragma once
+
+#include <QFont>
+#include <QWidget>
+#include <functional>
+#include <memory>
+#include <string_view>
+
+#include "foundation/ui/controls.h"
+#include "foundation/ui/header_control.h"
+#include "foundation/ui/list_control.h"
+#include "panels/column_stops.h"
+#include "panels/file_icon.h"
+#include "panels/model/panel_helpers.h"
+#include "panels/model/panel_state.h"
+#include "panels/row_layout.h"
+
+class QBoxLayout;
+class QTimer;
+
+// Which parts are shown, by the keys of [Layout].
+struct PanelParts {
+  bool driveCombo = true, curDir = true, tabHeader = true, statusBar = true;
+  bool interfaceFlat = true;
+};
+
+class PanelWidget : public QWidget {
+ public:
+  PanelWidget(PanelState& panel, int side, QWidget* parent = nullptr);
+  ~PanelWidget() override;
+
+  // LeftDrives, LeftInfo, LeftRoot, LeftParent, LeftPath, LeftHeader, LeftList, LeftSize, or Right...
+  ComboBox* Drives;
+  PaintPanel* Info;
+  FlatButton *Root, *Parent;
+  PaintPanel* Path;
+  HeaderControl* Header;
+  ListControl* List;
+  PaintPanel* Size;
+  QBoxLayout* PathRow;  // for buttons at the right end of the path
+  QBoxLayout* TabSlot;  // for the folder tabs, above the path
+
+  void SetParts(const PanelParts& parts);
+  void SetActive(bool active);  // colours of the path
+  void SetListFont(const QFont& font, int iconSize = 16);
+  void SetStops(const ColumnStops& stops);
+  const ColumnStops& Stops() const { return stops_; }
+  std::function<void(const ColumnStops&)> OnStopsChanged;  // by the user: the other panel takes them over
+  int CharWidth() const;                                   // of an average letter in the list's font
+
+  void SettingsChanged();  // colours, formats, icons: read again
+  void PlaceChanged();     // path, view and order of the panel
+  void UpdateInfo();       // asks for label and free space; a dead volume holds nobody up
+  // "[-c-]" for each drive; `others` are open connections and "\".
+  void FillDrives(std::string_view others = {});
+
+  // How wide the name of a row would be if it was not cut, for the tip over it; -1 when it fits.
+  int MeasureTruncatedItem(int row) const;
+
+ protected:
+  void resizeEvent(QResizeEvent* event) override;
+
+ private:
+  class VolumeWorker;
+  void MakeParts();
+  void LayOut();
+  void ListChanged();
+  void PaintEntry(QPainter& painter, int row, const QRect& place, RowLook look);
+  void PaintPieces(QPainter& painter, const RowLayout& layout, const QRect& place, bool bold) const;
+  bool PaintStatus(QPainter& painter);
+  void TakeVolume();
+  RowStyle Style(int width) const;
+  int TextWidthOf(std::string_view text) const;
+  void PaintIcon(QPainter& painter, int row, const QPoint& corner, int height);
+
+  PanelState& panel_;
+  const int side_;
+  PanelParts parts_;
+  PanelColors colors_;
+  ColumnStops stops_;
+  int iconSize_ = 16;
+  bool active_ = false;
+  std::uint32_t shownList_ = 0;
+  int shownCount_ = -1;
+  std::string folder_;
+  IconPlace iconPlace_;
+  std::shared_ptr<VolumeWorker> volume_;
+  QTimer* volumeTimer_;
+};

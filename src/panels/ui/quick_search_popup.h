@@ -1,0 +1,36 @@
+// The small line below a panel that shows what is being searched for while the user types.
+#pragma once
+
+#include <QFrame>
+#include <QPointer>
+#include <memory>
+
+#include "foundation/ui/list_control.h"
+#include "panels/quick_search.h"
+
+class QLineEdit;
+
+class QuickSearchPopup : public QFrame {
+ public:
+  explicit QuickSearchPopup(QWidget* mainWindow);  // inside its area it opens
+  ~QuickSearchPopup() override;
+
+  // Below the list of this panel. The first character may be missing: the entry under the cursor matches
+  // then.
+  void Open(PanelState& panel, ListControl& list, const QString& typed);
+  void Type(const QString& typed);
+  bool IsOpen() const { return search_ != nullptr; }
+  void Close();  // the list gets the keyboard back
+
+ protected:
+  bool eventFilter(QObject* object, QEvent* event) override;
+
+ private:
+  bool HandleKey(const QKeyEvent& event);
+  void Show(qsizetype caret);
+  void PassOn(const QKeyEvent& event);
+
+  QLineEdit* line_;
+  QPointer<ListControl> list_;
+  std::unique_ptr<QuickSearch> search_;
+};
