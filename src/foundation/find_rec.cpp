@@ -53,11 +53,6 @@ class LocalListing : public Listing {
   IoError Matching() {
     for (;;) {
       if (IoError error = reader_.Next(entry_)) return error;
-      if (entry_.name == ".") folder_ = entry_;
-      if (entry_.name == "..") {  // bears the date of the folder that is listed
-        entry_.modified = folder_.modified;
-        entry_.accessed = folder_.accessed;
-      }
       if (!mask_ || mask_->Matches(FoldedName(entry_.name))) return 0;
     }
   }
@@ -66,7 +61,7 @@ class LocalListing : public Listing {
   std::optional<Mask> mask_;
   std::uint8_t attributes_;
   bool accessTime_ = CurrentSettings()->accessTime;
-  Entry entry_, folder_;
+  Entry entry_;
 };
 
 IoError OneEntry(std::string_view path, std::uint8_t mask, TFindRec& record) {

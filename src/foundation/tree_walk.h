@@ -3,7 +3,7 @@
 // then its subfolders, both in byte order.
 //
 //   for (TreeWalk walk(folder, {.stop = token}); const TreeStep* step = walk.Next();)
-//     if (step->kind == TreeStep::File) size += step->entry.size;
+//     if (step->kind == TreeStep::File && !step->entry.link) size += step->entry.size;
 #pragma once
 
 #include <cstddef>

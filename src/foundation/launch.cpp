@@ -1,0 +1,106 @@
+#include "foundation/launch.h"
+
+#include "foundation/find_rec.h"
+#include "foundation/path_text.h"
+#include "foundation/settings.h"
+#include "platform/environment.h"
+#include "platform/paths.h"
+
+namespace {
+// The words of a command: blanks separate outside double quotes, "\" is an ordinary character.
+std::vector<std::string> Words(std::string_view line) {
+  std::vector<std::string> words;
+  bool quoted = false, inWord = false;
+  for (char c : line) {
+    if (c == ' ' && !quoted) {
+      inWord = false;
+      continue;
+    }
+    if (!inWord) words.emplace_back();
+    inWord = true;
+    if (c == '"')
+      quoted = !quoted;
+    else
+      words.back() += c;
+  }
+  return words;
+}
+
+// Where the file stands that a command names, seen from the folder in which it starts.
+std::string DocumentPath(const Command& command) {
+  if (IsAbsolutePath(command.program)) return command.program;
+  return AddBackslash(command.folder.empty() ? CurrentDir() : command.folder) + command.program;
+}
+
+// A command line with "%1" for the document, as users store them.
+std::string StoredCommand(const Command& command, std::string_view document) {
+  std::string text = '"' + command.program + '"';
+  for (const Argument& argument : command.arguments)
+    text += argument == Argument().Path(document) ? " \"%1\"" : ' ' + argument.ForHost();
+  return text;
+}
+}  // namespace
+
+IoError RunProgram(const Command& command, Process* keep) {
+  IoError error = Start(command, keep);
+  if (!error) return 0;
+  std::string document = DocumentPath(command);
+  if (GetPathKind(document) != PathKind::File || IsProgram(document)) return error;
+  std::optional<Command> opener = ProgramFor(document);
+  if (!opener) return error;
+  opener->arguments.insert(opener->arguments.end(), command.arguments.begin(), command.arguments.end());
+  opener->folder = command.folder;
+  return Start(*opener, keep);
+}
+
+IoError ShellExecuteFile(std::string_view file, std::string_view verb, std::string_view folder,
+                         const std::vector<Argument>& arguments, Process* keep) {
+  Command itself{std::string(file), arguments, std::string(folder)};
+  if (verb.empty()) return RunProgram(itself, keep);
+  std::string path = DocumentPath(itself);
+  Entry entry;
+  if (IoError error = Stat(path, entry)) return error;
+  if (verb == "open" && IsProgram(path)) {
+    itself.program = path;
+    return Start(itself, keep);
+  }
+  std::optional<Command> opener = ProgramFor(path, verb);
+  if (!opener) return io::kNoProgram;
+  if (!folder.empty()) opener->folder = folder;
+  return Start(*opener, keep);
+}
+
+Command ParseStoredCommand(std::string_view stored, std::string_view path) {
+  Command command;
+  bool placed = path.empty();
+  for (std::string& word : Words(ExpandPercentVars(stored))) {
+    if (command.program.empty()) {
+      command.program = TypedPath(word);
+      continue;
+    }
+    Argument argument;
+    std::string_view rest = word;
+    for (std::size_t at; (at = rest.find("%1")) != rest.npos; rest.remove_prefix(at + 2)) {
+      argument.Text(rest.substr(0, at));
+      if (!path.empty()) argument.Path(path);
+      placed = true;
+    }
+    command.arguments.push_back(argument.Text(rest));
+  }
+  if (!placed) command.arguments.push_back(Argument().Path(path));
+  return command;
+}
+
+IoError RunStoredCommand(std::string_view stored, std::string_view path, Process* keep) {
+  return RunProgram(ParseStoredCommand(stored, path), keep);
+}
+
+std::string EditorCommand() {
+  std::string editor = CurrentSettings()->editor;
+  if (editor != Settings().editor || !FindProgram(editor).empty()) return editor;
+  for (const char* variable : {"VISUAL", "EDITOR"})
+    if (std::string own = GetEnv(variable); !own.empty()) return own;
+  constexpr char kDocument[] = "c:\\document.txt";
+  if (std::optional<Command> command = ProgramFor(kDocument)) return StoredCommand(*command, kDocument);
+  return editor;
+}

@@ -1,0 +1,101 @@
+#include "foundation/start_options.h"
+
+#include <charconv>
+
+#include "foundation/find_rec.h"
+#include "foundation/path_text.h"
+#include "foundation/settings.h"
+#include "platform/key_store.h"
+#include "platform/paths.h"
+
+namespace {
+// "/tmp", "." or "../x" as a shell hands them over, when there is such a thing; all else stays.
+std::string FromShell(std::string_view word) {
+  bool host = word == "." || word == ".." || word.starts_with("/") || word.starts_with("./") ||
+              word.starts_with("../");
+  if (!host) return std::string(word);
+  std::string full = word[0] == '/' ? std::string(word) : HostPath(CurrentDir()) + '/' + std::string(word);
+  std::string path = FullPath(ProgramPath(full));
+  return PathExists(path) ? path : std::string(word);
+}
+
+std::string_view UpToQuote(std::string_view value) {
+  if (!value.starts_with('"')) return value;
+  value.remove_prefix(1);
+  return value.substr(0, value.find('"'));
+}
+
+int WholeNumber(std::string_view text) {
+  int number = 0;
+  auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), number);
+  return error == std::errc() && end == text.data() + text.size() ? number : 0;
+}
+
+class Parser {
+ public:
+  void Word(std::string_view word) {
+    word.remove_prefix(std::min(word.find_first_not_of(' '), word.size()));
+    if (word.empty()) return;
+    if ((word[0] == '/' || word[0] == '-') && word.size() == 2 && Switch(word[1])) return;
+    std::string path = FromShell(word);
+    std::string_view rest = path;
+    if (rest[0] == '/' || rest[0] == '-') rest.remove_prefix(1);
+    if (rest.size() > 1 && rest[1] == '=')
+      Key(rest[0] | 0x20, UpToQuote(rest.substr(2)));
+    else if (IsPathArgument(rest))
+      Path(UpToQuote(rest), left_);
+  }
+  StartOptions options;
+
+ private:
+  bool Switch(char letter) {
+    letter |= 0x20;
+    if (letter != 'n' && letter != 'o') return false;
+    options.instanceMode = letter == 'n' ? InstanceMode::AlwaysNew : InstanceMode::HandOver;
+    return true;
+  }
+
+  void Key(char key, std::string_view value) {
+    if (key == 'd') options.delay = WholeNumber(value);
+    if (key == 'l' || key == 'r')
+      if (std::string path = FromShell(value); IsPathArgument(path)) Path(path, key == 'l');
+    if (value.empty()) return;
+    if (key == 'i') options.settingsFile = ExpandPercentVars(value);
+    if (key == 'f') options.ftpSettingsFile = ExpandPercentVars(value);
+  }
+
+  void Path(std::string_view path, bool left) {
+    if (path.empty()) return;
+    (left ? options.left : options.right) = path;
+    left_ = !left;  // the next bare path is the other panel's
+  }
+
+  bool left_ = true;
+};
+
+std::string SettleName(const std::string& fromCommandLine, std::string_view valueName,
+                       std::string_view fallback) {
+  std::string name(fallback);
+  for (KeyStore* keys : {&MachineKeys(), &UserKeys()})
+    if (auto stored = keys->Get("SOFTWARE\\Halvors\\Zarvane", valueName)) name = ExpandPercentVars(*stored);
+  if (!fromCommandLine.empty()) name = fromCommandLine;
+  if (name.starts_with(".\\")) name = GetProgramDir() + name.substr(2);
+  return TypedPath(name);
+}
+}  // namespace
+
+bool IsPathArgument(std::string_view word) {
+  return (word.size() > 1 && word[1] == ':') || (word.size() > 2 && word[0] == '"' && word[2] == ':') ||
+         IsUncPath(word) || StartsWithNoCase(word, "ftp://");
+}
+
+StartOptions ParseCommandLine(const std::vector<std::string>& words) {
+  Parser parser;
+  for (const std::string& word : words) parser.Word(word);
+  return parser.options;
+}
+
+void SettleSettingsFiles(const StartOptions& options) {
+  SetSettingsFiles(SettleName(options.settingsFile, "IniFileName", "QUIVAN.INI"),
+                   SettleName(options.ftpSettingsFile, "FtpIniName", "qvx_ftp.ini"));
+}
