@@ -1,1 +1,33 @@
-int main() { return 0; }
+#include <cstdio>
+#include <string_view>
+
+#include "bench.h"
+
+namespace {
+
+struct Subcommand {
+  const char* name;
+  const char* arguments;
+  const char* what;
+  int (*run)(const Arguments&);
+};
+
+constexpr Subcommand kSubcommands[] = {
+    {"list", "FOLDER", "reads a folder and sorts it by name, as a panel does", BenchList},
+};
+
+int ShowUsage() {
+  std::puts("Usage: zarvane-bench SUBCOMMAND ARGUMENTS");
+  for (const Subcommand& each : kSubcommands)
+    std::printf("  %s %s\n      %s\n", each.name, each.arguments, each.what);
+  return 2;
+}
+
+}  // namespace
+
+int main(int count, char** words) {
+  if (count < 2) return ShowUsage();
+  for (const Subcommand& each : kSubcommands)
+    if (std::string_view(words[1]) == each.name) return each.run(Arguments(words + 2, words + count));
+  return ShowUsage();
+}

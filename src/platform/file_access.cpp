@@ -54,6 +54,8 @@ IoError CopyAccess(std::string_view from, std::string_view to) {
   if (stat(source.c_str(), &wanted) != 0) return ErrorFromErrno(errno, source.c_str());
   if (stat(target.c_str(), &status) != 0) return ErrorFromErrno(errno, target.c_str());
   mode_t mode = wanted.st_mode & 07777;
+  // On files this bit belongs to the stored attributes (host_entry.h).
+  if (S_ISREG(status.st_mode)) mode = (mode & ~S_ISVTX) | (status.st_mode & S_ISVTX);
   if (wanted.st_uid != status.st_uid || wanted.st_gid != status.st_gid) {
     if (chown(target.c_str(), wanted.st_uid, wanted.st_gid) != 0) {
       mode &= ~(S_ISUID | S_ISGID);

@@ -78,18 +78,25 @@ IoError RenameError(int error, const std::string& from, const std::string& to) {
   return ErrorFromErrno(error);
 }
 
-IoError StoreAttributes(const char* host, const struct stat& status, std::uint8_t attributes) {
+// On volumes without rights (FAT) a file has all write bits or none.
+IoError ChangeMode(const char* host, mode_t mode) {
+  if (chmod(host, mode) == 0) return 0;
+  if (errno == EPERM && (mode & 0222) && chmod(host, mode | 0222) == 0) return 0;
+  return ErrorFromErrno(errno, host);
+}
+
+// `kept` tells whether there is an attribute now: setting one has no effect on volumes that keep none.
+IoError StoreAttributes(const char* host, const struct stat& status, std::uint8_t attributes, bool& kept) {
   std::string text;
   for (auto [letter, bit] : kLetters)
     if (attributes & bit) text += static_cast<char>(letter);
-  int result = 0;
+  kept = false;
   if ((attributes & kStorable) == DefaultAttributes(status)) {
-    result = removexattr(host, kStoredAttributes);
-    if (result != 0 && errno == ENODATA) result = 0;
-  } else {
-    result = setxattr(host, kStoredAttributes, text.data(), text.size(), 0);
+    bool gone = removexattr(host, kStoredAttributes) == 0 || errno == ENODATA || errno == EOPNOTSUPP;
+    return gone ? 0 : ErrorFromErrno(errno, host);
   }
-  return result == 0 || errno == EOPNOTSUPP ? 0 : ErrorFromErrno(errno);
+  kept = setxattr(host, kStoredAttributes, text.data(), text.size(), 0) == 0;
+  return kept || errno == EOPNOTSUPP ? 0 : ErrorFromErrno(errno, host);
 }
 
 }  // namespace
@@ -100,7 +107,7 @@ void FillEntry(const struct stat& status, Entry& entry) {
   entry.allocated = status.st_blocks * 512ULL;
   entry.modified = TimeOf(status.st_mtim);
   entry.accessed = TimeOf(status.st_atim);
-  entry.mode = status.st_mode;
+  entry.mode = S_ISREG(status.st_mode) ? status.st_mode & ~S_ISVTX : status.st_mode;
   entry.volume = status.st_dev;
   entry.inode = status.st_ino;
 }
@@ -130,7 +137,7 @@ IoError Stat(std::string_view path, Entry& entry) {
   if (entry.link && stat(host.c_str(), &target) == 0) status = target;
   FillEntry(status, entry);
   entry.attr |= DefaultAttributes(status);
-  if (S_ISREG(status.st_mode) || S_ISDIR(status.st_mode)) ReadStoredAttributes(host.c_str(), entry.attr);
+  if (MayStoreAttributes(status)) ReadStoredAttributes(host.c_str(), entry.attr);
   entry.name = IsNullDevice(host) ? "nul" : NameFromHost(LastName(host));
   return 0;
 }
@@ -195,18 +202,26 @@ IoError SetAttributes(std::string_view path, std::uint8_t attributes) {
   if (!S_ISREG(status.st_mode) && !S_ISDIR(status.st_mode)) return 0;
 
   std::uint8_t stored = DefaultAttributes(status);
-  ReadStoredAttributes(host.c_str(), stored);
-  bool store = (attributes & kStorable) != stored;
-  mode_t mode = status.st_mode & 07777;
-  // The extended attribute of a file without write bits cannot be changed, so those come first.
-  if (LacksWriteBits(status) && (store || !(attributes & attr::kReadOnly))) {
-    mode |= 0200;
-    if (chmod(host.c_str(), mode) != 0) return ErrorFromErrno(errno);
+  if (MayStoreAttributes(status)) ReadStoredAttributes(host.c_str(), stored);
+  mode_t before = status.st_mode & 07777, mode = before;
+  IoError error = 0;
+  if (stored != (attributes & kStorable)) {
+    // The stored attributes of a file without write bits cannot be changed.
+    if (LacksWriteBits(status) && (error = ChangeMode(host.c_str(), mode |= 0200))) return error;
+    bool kept = false;
+    error = StoreAttributes(host.c_str(), status, attributes, kept);
+    if (S_ISREG(status.st_mode) && !error) mode = kept ? mode | S_ISVTX : mode & ~S_ISVTX;
   }
-  IoError error = store ? StoreAttributes(host.c_str(), status, attributes) : 0;
-  if (S_ISREG(status.st_mode) && (attributes & attr::kReadOnly) && (mode & 0222) &&
-      chmod(host.c_str(), mode & ~0222) != 0)
-    return ErrorFromErrno(errno);
+  if (S_ISREG(status.st_mode)) {
+    if (attributes & attr::kReadOnly) {
+      mode &= ~0222;
+    } else if ((mode & 0222) == 0) {
+      mode |= 0200;
+    }
+    IoError modeError = 0;
+    if (mode != before || LacksWriteBits(status)) modeError = ChangeMode(host.c_str(), mode);
+    if (!error) error = modeError;
+  }
   return error;
 }
 
@@ -224,7 +239,11 @@ IoError SetMode(std::string_view path, std::uint32_t mode) {
   std::string host;
   if (IoError error = ToHost(path, host)) return error;
   if (IsNullDevice(host)) return 0;
-  return chmod(host.c_str(), mode & 07777) == 0 ? 0 : ErrorFromErrno(errno, host.c_str());
+  struct stat status;
+  if (stat(host.c_str(), &status) != 0) return ErrorFromErrno(errno, host.c_str());
+  mode &= 07777;
+  if (S_ISREG(status.st_mode)) mode = (mode & ~S_ISVTX) | (status.st_mode & S_ISVTX);
+  return chmod(host.c_str(), mode) == 0 ? 0 : ErrorFromErrno(errno, host.c_str());
 }
 
 bool CanCreateIn(std::string_view folder) {

@@ -7,12 +7,44 @@
 #include <algorithm>
 #include <cerrno>
 #include <cstring>
+#include <system_error>
+#include <thread>
 #include <vector>
 
 #include "platform/host_entry.h"
 #include "platform/host_path.h"
 #include "platform/paths.h"
 #include "platform/unicode.h"
+
+namespace {
+
+// How many files are looked at ahead of the caller, and what makes a thread of its own worth while.
+constexpr std::size_t kFirstLook = 64, kLongestLook = 16384, kPerThread = 1024, kThreads = 4;
+
+bool IsPlain(mode_t mode) {
+  return S_ISREG(mode) || S_ISDIR(mode) || S_ISLNK(mode);
+}
+
+// Asks for the stored attributes of files in one folder, as long as their volume keeps any.
+class AttributeReader {
+ public:
+  explicit AttributeReader(const std::string& folder) : path_(folder), length_(folder.size()) {}
+
+  void AddTo(Entry& entry, const char* name) {
+    if (entry.volume != volume_) volume_ = entry.volume, keeps_ = true;
+    if (!keeps_) return;
+    path_.replace(length_, path_.npos, name);
+    keeps_ = ReadStoredAttributes(path_.c_str(), entry.attr);
+  }
+
+ private:
+  std::string path_;
+  std::size_t length_;
+  std::uint64_t volume_ = 0;
+  bool keeps_ = true;
+};
+
+}  // namespace
 
 struct DirReader::State {
   struct Name {
@@ -22,20 +54,21 @@ struct DirReader::State {
   std::string host;  // ends in "/"
   int folder = -1;
   bool namesOnly = false, root = false;
-  std::string text;         // all names, each with its final zero
-  std::vector<Name> names;  // in byte order
-  std::size_t next = 0;
+  std::string text;          // all names, each with its final zero
+  std::vector<Name> names;   // in byte order
+  std::size_t looked = 0;    // names already looked at; the last of them are in `ahead`
+  std::vector<Entry> ahead;  // without a name: gone since the names were read
+  std::size_t given = 0;     // of `ahead`
   int dots = 0;              // of "." and ".." given out
   IoError broken = 0;        // why the listing ends early
-  std::uint64_t volume = 0;  // the last one asked for stored attributes,
-  bool stores = true;        // and whether it keeps any
 
   ~State() {
     if (folder >= 0) close(folder);
   }
   IoError ReadNames();
-  bool Look(const Name& name, Entry& entry);
-  void AddStoredAttributes(const char* name, Entry& entry);
+  void LookAhead();
+  void Look(std::size_t from, std::size_t to);
+  void Look(const Name& name, Entry& entry, AttributeReader& attributes) const;
 };
 
 IoError DirReader::State::ReadNames() {
@@ -63,39 +96,48 @@ IoError DirReader::State::ReadNames() {
   return 0;
 }
 
-void DirReader::State::AddStoredAttributes(const char* name, Entry& entry) {
-  if (!S_ISREG(entry.mode) && !S_ISDIR(entry.mode)) return;
-  if (entry.volume != volume) volume = entry.volume, stores = true;
-  if (!stores) return;
-  std::size_t length = host.size();
-  host += name;
-  stores = ReadStoredAttributes(host.c_str(), entry.attr);
-  host.resize(length);
+// Each file costs two calls, on a network volume two round trips; so several threads share a long folder.
+void DirReader::State::LookAhead() {
+  std::size_t count = std::min(std::clamp(looked, kFirstLook, kLongestLook), names.size() - looked);
+  ahead.resize(count);
+  given = 0;
+  std::size_t threads = namesOnly ? 1 : std::clamp<std::size_t>(count / kPerThread, 1, kThreads);
+  std::vector<std::thread> helpers;
+  std::size_t done = 0;
+  for (std::size_t i = 1; i < threads; ++i) {
+    std::size_t from = done, to = count * i / threads;
+    try {
+      helpers.emplace_back([this, from, to] { Look(from, to); });
+    } catch (const std::system_error&) {
+      break;  // no more threads: the rest is done here
+    }
+    done = to;
+  }
+  Look(done, count);
+  for (std::thread& helper : helpers) helper.join();
+  looked += count;
 }
 
-// False when the file is gone since its name was read.
-bool DirReader::State::Look(const Name& name, Entry& entry) {
+void DirReader::State::Look(std::size_t from, std::size_t to) {
+  AttributeReader attributes(host);
+  for (std::size_t i = from; i < to; ++i) Look(names[looked + i], ahead[i], attributes);
+}
+
+void DirReader::State::Look(const Name& name, Entry& entry, AttributeReader& attributes) const {
   const char* bytes = text.data() + name.start;
-  std::uint8_t type = name.type;
-  struct stat status = {};
-  bool known = namesOnly && type != DT_UNKNOWN && type != DT_LNK;
-  if (!known && fstatat(folder, bytes, &status, AT_SYMLINK_NOFOLLOW) != 0) {
-    if (errno == ENOENT) return false;
-    status.st_mode = DTTOIF(type);  // its name can be read, nothing else
-    known = true;
-  }
-  if (known) status.st_mode = DTTOIF(type);
+  struct stat status = {}, target;
+  bool look = !namesOnly || name.type == DT_UNKNOWN || name.type == DT_LNK;
+  bool known = look && fstatat(folder, bytes, &status, AT_SYMLINK_NOFOLLOW) == 0;
+  if (look && !known && errno == ENOENT) return entry.name.clear();
+  if (!known) status.st_mode = DTTOIF(name.type);  // all that is wanted, or all that the folder tells
   entry.link = S_ISLNK(status.st_mode);
-  struct stat target;
-  if (entry.link && !known && fstatat(folder, bytes, &target, 0) == 0) status = target;
+  if (entry.link && fstatat(folder, bytes, &target, 0) == 0) status = target;
   FillEntry(status, entry);
-  if (!S_ISDIR(status.st_mode)) entry.attr |= attr::kArchive;
-  if (!known && !namesOnly) AddStoredAttributes(bytes, entry);
+  if (!entry.IsFolder()) entry.attr |= attr::kArchive;
+  if (known && !namesOnly && MayStoreAttributes(status)) attributes.AddTo(entry, bytes);
   if (bytes[0] == '.') entry.attr |= attr::kHidden;
-  if (!S_ISREG(status.st_mode) && !S_ISDIR(status.st_mode) && !S_ISLNK(status.st_mode))
-    entry.attr |= attr::kSystem;
+  if (!IsPlain(status.st_mode)) entry.attr |= attr::kSystem;
   entry.name = NameFromHost(bytes);
-  return true;
 }
 
 DirReader::DirReader() = default;
@@ -118,6 +160,10 @@ IoError DirReader::Open(std::string_view folder, bool namesOnly) {
   return state.ReadNames();
 }
 
+std::size_t DirReader::Count() const {
+  return state_ ? state_->names.size() - state_->looked + state_->ahead.size() - state_->given + 2 : 0;
+}
+
 IoError DirReader::Next(Entry& entry) {
   if (!state_ || state_->folder < 0) return io::kNoMoreFiles;
   State& state = *state_;
@@ -130,8 +176,11 @@ IoError DirReader::Next(Entry& entry) {
     entry.name = state.dots++ == 0 ? "." : "..";
     return 0;
   }
-  while (state.next < state.names.size())
-    if (state.Look(state.names[state.next++], entry)) return 0;
+  while (state.given < state.ahead.size() || state.looked < state.names.size()) {
+    if (state.given == state.ahead.size()) state.LookAhead();
+    std::swap(entry, state.ahead[state.given++]);
+    if (!entry.name.empty()) return 0;
+  }
   return state.broken ? state.broken : io::kNoMoreFiles;
 }
 

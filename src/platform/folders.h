@@ -18,6 +18,7 @@ class DirReader {
   ~DirReader();
   // Names only: name, folder and link, without a look at each file.
   [[nodiscard]] IoError Open(std::string_view folder, bool namesOnly = false);
+  std::size_t Count() const;  // of entries to come, a few more at most: for reserving space
   // 18 = complete; any other error = the listing is not complete.
   [[nodiscard]] IoError Next(Entry& entry);
 

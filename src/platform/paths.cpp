@@ -6,6 +6,7 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <array>
 #include <climits>
 #include <cstring>
 #include <vector>
@@ -23,6 +24,13 @@ constexpr std::string_view kUnholdable = "\\:*?\"<>|";  // what the path languag
 bool IsControl(Byte byte) {
   return byte < 0x20 || byte == 0x7F;
 }
+// Bytes that always stand for themselves, but at the end of a name.
+constexpr std::array<bool, 256> kPlain = [] {
+  std::array<bool, 256> plain = {};
+  for (int byte = 0x20; byte < 0x7F; ++byte)
+    plain[byte] = kUnholdable.find(static_cast<char>(byte)) == kUnholdable.npos;
+  return plain;
+}();
 bool IsSeparator(char c) {
   return c == '\\' || c == '/';
 }
@@ -333,7 +341,9 @@ std::string ProgramPath(std::string_view hostPath) {
 }
 
 std::string NameFromHost(std::string_view bytes) {
-  if (bytes == "." || bytes == "..") return std::string(bytes);
+  bool plain = std::all_of(bytes.begin(), bytes.end(), [](Byte byte) { return kPlain[byte]; });
+  if (bytes == "." || bytes == ".." || (plain && !bytes.ends_with('.') && !bytes.ends_with(' ')))
+    return std::string(bytes);
   std::string name;
   name.reserve(bytes.size() + 8);
   for (std::size_t i = 0; i < bytes.size();) {

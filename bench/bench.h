@@ -1,0 +1,22 @@
+// One program with a subcommand for each thing worth timing. Each stands in a file of its own and has a line
+// in the table in main.cpp; it prints plain figures and returns the program's exit code.
+#pragma once
+
+#include <cstddef>
+#include <string>
+#include <vector>
+
+using Arguments = std::vector<std::string>;  // what follows the subcommand, as typed
+
+int BenchList(const Arguments& arguments);
+
+// Milliseconds since it was made, or since the last answer.
+class Stopwatch {
+ public:
+  double Lap();
+
+ private:
+  long long since_ = Now();
+  static long long Now();
+};
+std::size_t PeakMemory();  // of this program, in bytes
