@@ -206,7 +206,8 @@ void RefreshDriveMap() {
 std::string FolderOfDrive(char letter) {
   letter = LowerAscii(letter);
   if (letter == 'c') return "/";
-  for (const MappedDrive& each : CurrentMap()->drives) {
+  const auto map = CurrentMap();
+  for (const MappedDrive& each : map->drives) {
     if (each.drive.letter == letter) return each.folder;
   }
   return {};
@@ -218,7 +219,8 @@ std::string FolderOfShare(std::string_view server, std::string_view share) {
 
 DriveRoot NearestDrive(std::string_view hostPath) {
   DriveRoot nearest{"c:", "/"};
-  for (const MappedDrive& each : CurrentMap()->drives) {
+  const auto map = CurrentMap();
+  for (const MappedDrive& each : map->drives) {
     const std::string& folder = each.folder;
     const bool holds = !folder.empty() && hostPath.starts_with(folder) &&
                        (hostPath.size() == folder.size() || hostPath[folder.size()] == '/');
@@ -230,12 +232,14 @@ DriveRoot NearestDrive(std::string_view hostPath) {
 
 std::vector<Drive> Drives() {
   std::vector<Drive> drives;
-  for (const MappedDrive& each : CurrentMap()->drives) drives.push_back(each.drive);
+  const auto map = CurrentMap();
+  for (const MappedDrive& each : map->drives) drives.push_back(each.drive);
   return drives;
 }
 
 IoError CloseTray(char letter) {
-  for (const MappedDrive& each : CurrentMap()->drives) {
+  const auto map = CurrentMap();
+  for (const MappedDrive& each : map->drives) {
     if (each.drive.letter != LowerAscii(letter)) continue;
     if (each.device.empty()) return io::kNotSupported;
     const int fd = open(each.device.c_str(), O_RDONLY | O_NONBLOCK | O_CLOEXEC);

@@ -492,7 +492,7 @@ std::string MimeTypeOfName(std::string_view name) {
 }
 
 std::string MimeTypeOfFile(const std::string& host) {
-  struct stat status;
+  struct stat status {};
   if (stat(host.c_str(), &status) == 0 && S_ISDIR(status.st_mode)) return "inode/directory";
   std::string type = MimeTypeOfName(std::string_view(host).substr(host.rfind('/') + 1));
   if (!type.empty() || !S_ISREG(status.st_mode)) return type;

@@ -1,7 +1,10 @@
 #include "platform/volumes.h"
 
+#include <sys/mount.h>
 #include <sys/stat.h>
 #include <unistd.h>
+
+#include <atomic>
 
 #include "platform/drive_map.h"
 #include "platform/files.h"
@@ -80,4 +83,22 @@ TEST_F(VolumesTest, APathTellsItsVolume) {
   SetVolumeForTests(At("small"), tiny);
   ASSERT_EQ(VolumeOf(At("small\\x"), volume), 0);
   EXPECT_EQ(volume.free, 10u);
+}
+
+TEST_F(VolumesTest, TheSystemTellsWhenSomethingIsMounted) {
+  std::atomic<int> changes = 0;
+  OnVolumesChanged([&] { ++changes; });
+  usleep(100'000);
+  const std::string folder = HostAt("disk");
+  MakeFolder("disk");
+  const bool mounted = mount("none", folder.c_str(), "tmpfs", 0, "size=16k") == 0;
+  for (int i = 0; mounted && i < 100 && changes == 0; ++i) usleep(50'000);
+  OnVolumesChanged({});
+  if (!mounted) GTEST_SKIP() << "no right to mount";
+  EXPECT_GT(changes, 0);
+  Volume volume;
+  EXPECT_EQ(VolumeOf(At("disk\\x"), volume), 0);
+  EXPECT_EQ(volume.root, At("disk"));
+  EXPECT_EQ(volume.kind, VolumeKind::Ram);
+  umount(folder.c_str());
 }
