@@ -55,6 +55,7 @@ std::optional<Waiting> TakeNext() {
   if (queue.empty()) return std::nullopt;
   Waiting next = std::move(queue.front());
   queue.pop_front();
+  if (!queue.empty() && receiver) receiver->wake();  // the handler of this one may run a loop of its own
   return next;
 }
 
@@ -64,7 +65,6 @@ void Deliver(const Receiver& to, const Waiting& next) {
     if (next.answer) next.answer->Give(result);
   } catch (...) {
     if (next.answer) next.answer->Give(0);
-    to.wake();  // for what still waits behind this one
     throw;
   }
 }

@@ -5,6 +5,7 @@
 #include <atomic>
 #include <stdexcept>
 #include <thread>
+#include <utility>
 #include <vector>
 
 namespace {
@@ -70,6 +71,26 @@ TEST_F(Messages, EachSenderGetsItsOwnAnswerAlsoWhileAnotherIsHandled) {
   }
   DeliverUntil(done);
   for (auto& sender : senders) sender.join();
+}
+
+TEST_F(Messages, ALoopInsideAHandlerDeliversTheNextOnes) {
+  bool woken = false;  // as an event loop, which needs one wake for any number of messages
+  auto loop = [&] {
+    while (std::exchange(woken, false)) DeliverMessages();
+  };
+  std::vector<std::int64_t> begun, ended;
+  SetMessageReceiver(
+      [&](const Message& m) {
+        begun.push_back(m.a);
+        if (m.a == 1) loop();
+        ended.push_back(m.a);
+        return 0;
+      },
+      [&] { woken = true; });
+  for (int i = 1; i <= 3; ++i) PostToMainWindow({WM_USER, i});
+  loop();
+  EXPECT_EQ(begun, (std::vector<std::int64_t>{1, 2, 3}));
+  EXPECT_EQ(ended, (std::vector<std::int64_t>{2, 3, 1}));
 }
 
 TEST_F(Messages, ClosingReleasesWhoWaitsAndDropsWhatTheyAsked) {

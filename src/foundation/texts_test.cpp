@@ -3,6 +3,8 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <atomic>
+#include <thread>
 
 #include "foundation/language_file.h"
 #include "platform/environment.h"
@@ -85,6 +87,23 @@ TEST(Texts, ATranslationThatAsksForOtherValuesGivesWay) {
     SetLanguage({{170, wrong}}, false);
     EXPECT_EQ(FormatText(170, "a.txt", "b.zip"), builtIn) << wrong;
   }
+  SetLanguage({}, false);
+}
+
+TEST(Texts, TheLanguageChangesWhileWorkersRead) {
+  std::atomic<bool> done = false;
+  std::vector<std::thread> workers;
+  for (int i = 0; i < 3; ++i) {
+    workers.emplace_back([&] {
+      while (!done) {
+        std::string text = LoadLangString(4001);
+        EXPECT_TRUE(text == "OK" || text == "Gut") << text;
+      }
+    });
+  }
+  for (int i = 0; i < 200; ++i) SetLanguage({{4001, i % 2 ? "Gut" : "OK"}}, false);
+  done = true;
+  for (auto& worker : workers) worker.join();
   SetLanguage({}, false);
 }
 

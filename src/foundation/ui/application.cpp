@@ -6,8 +6,11 @@
 #include <atomic>
 
 #include "foundation/key_state.h"
+#include "foundation/texts.h"
 #include "foundation/ui/await.h"
+#include "foundation/ui/dialog.h"
 #include "foundation/ui/keys.h"
+#include "foundation/ui/message_box.h"
 #include "foundation/ui/progress_window.h"
 
 namespace {
@@ -60,15 +63,28 @@ void ShowPlainText(QObject* receiver) {
   if (label && label->textFormat() == Qt::AutoText) label->setTextFormat(Qt::PlainText);
 }
 
+// A text may be missing in a worker or while something is painted: nobody waits for this box.
+void ShowMissingText(const std::string& message) {
+  QMetaObject::invokeMethod(
+      qApp,
+      [message] {
+        Dialog* box = MakeBox({.text = message, .caption = "Debug", .icon = BoxIcon::Warning});
+        ShowFormLater(box, QApplication::activeWindow(), [](int) {});
+      },
+      Qt::QueuedConnection);
+}
+
 }  // namespace
 
 Application::Application(int& argc, char** argv) : QApplication(argc, argv) {
+  SetMissingTextReport(ShowMissingText);
   setQuitOnLastWindowClosed(false);  // the main window may be hidden in the tray
   SetMessageReceiver([this](const Message& message) { return Receive(message); }, WakeUp);
 }
 
 Application::~Application() {
   SetMessageReceiver(nullptr, nullptr);
+  SetMissingTextReport(nullptr);
 }
 
 bool Application::notify(QObject* receiver, QEvent* event) {

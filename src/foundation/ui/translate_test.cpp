@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <QApplication>
 #include <QComboBox>
 #include <QDialog>
 #include <QGroupBox>
@@ -10,6 +11,7 @@
 #include <QPushButton>
 #include <QRadioButton>
 #include <QVBoxLayout>
+#include <thread>
 
 #include "foundation/texts.h"
 
@@ -78,6 +80,17 @@ TEST_F(TranslateTest, ChoosesTextsByTag) {
   Translate(&other, 0);
   EXPECT_EQ(other.cancel->text(), "Cancel");
   EXPECT_EQ(other.name->text(), "designed");
+}
+
+TEST_F(TranslateTest, AMissingTextIsToldWithoutWaiting) {
+  std::thread([] { LoadLangString(888'888); }).join();
+  QApplication::processEvents();
+  QDialog* box = nullptr;
+  for (auto* window : QApplication::topLevelWidgets())
+    if (window->isVisible() && window->windowTitle() == "Debug") box = qobject_cast<QDialog*>(window);
+  ASSERT_TRUE(box);
+  box->reject();
+  QApplication::processEvents();
 }
 
 TEST_F(TranslateTest, MirrorsAndTurnsBack) {
