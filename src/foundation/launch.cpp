@@ -7,25 +7,6 @@
 #include "platform/paths.h"
 
 namespace {
-// The words of a command: blanks separate outside double quotes, "\" is an ordinary character.
-std::vector<std::string> Words(std::string_view line) {
-  std::vector<std::string> words;
-  bool quoted = false, inWord = false;
-  for (char c : line) {
-    if (c == ' ' && !quoted) {
-      inWord = false;
-      continue;
-    }
-    if (!inWord) words.emplace_back();
-    inWord = true;
-    if (c == '"')
-      quoted = !quoted;
-    else
-      words.back() += c;
-  }
-  return words;
-}
-
 // Where the file stands that a command names, seen from the folder in which it starts.
 std::string DocumentPath(const Command& command) {
   if (IsAbsolutePath(command.program)) return command.program;
@@ -71,24 +52,7 @@ IoError ShellExecuteFile(std::string_view file, std::string_view verb, std::stri
 }
 
 Command ParseStoredCommand(std::string_view stored, std::string_view path) {
-  Command command;
-  bool placed = path.empty();
-  for (std::string& word : Words(ExpandPercentVars(stored))) {
-    if (command.program.empty()) {
-      command.program = TypedPath(word);
-      continue;
-    }
-    Argument argument;
-    std::string_view rest = word;
-    for (std::size_t at; (at = rest.find("%1")) != rest.npos; rest.remove_prefix(at + 2)) {
-      argument.Text(rest.substr(0, at));
-      if (!path.empty()) argument.Path(path);
-      placed = true;
-    }
-    command.arguments.push_back(argument.Text(rest));
-  }
-  if (!placed) command.arguments.push_back(Argument().Path(path));
-  return command;
+  return CommandFromText(ExpandPercentVars(stored), path);
 }
 
 IoError RunStoredCommand(std::string_view stored, std::string_view path, Process* keep) {

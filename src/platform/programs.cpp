@@ -100,7 +100,7 @@ std::vector<pid_t> JobOf(pid_t leader, bool leaderRuns) {
 }  // namespace
 
 Argument& Argument::Text(std::string_view piece) {
-  pieces_.push_back({std::string(piece), false});
+  if (!piece.empty()) pieces_.push_back({std::string(piece), false});
   return *this;
 }
 
@@ -173,10 +173,11 @@ std::vector<char*> Pointers(std::vector<std::string>& texts) {
   return pointers;
 }
 
-// Where the child starts. A connection or a plug-in is no folder of the host: then it is the user's home.
+// Where the child starts. The current folder may be on a connection or deleted: then it is the user's home.
 std::string StartFolder(const std::string& folder) {
-  const std::string host = HostPath(folder.empty() ? CurrentDir() : folder);
-  return host.empty() ? HostPath(KnownDir(Known::Home)) : host;
+  std::string host = HostPath(folder.empty() ? CurrentDir() : folder);
+  const bool usable = !host.empty() && (!folder.empty() || access(host.c_str(), X_OK) == 0);
+  return usable ? host : HostPath(KnownDir(Known::Home));
 }
 
 IoError SpawnError(int error, const std::string& program) {

@@ -113,6 +113,7 @@ TEST_F(ProgramsTest, DocumentsOpenWithTheDesktopsAndTheUsersChoice) {
   EXPECT_EQ(line("a.TXT"), "cat|--a b=" + HostAt("a.TXT") + "|--icon|pic|-n");
   EXPECT_EQ(line("README"), "cat|--a b=" + HostAt("README") + "|--icon|pic|-n");
   EXPECT_EQ(line("a.c"), "head|" + HostAt("a.c"));
+  EXPECT_EQ(ProgramFor(At("a.c"))->arguments, std::vector{Argument().Path(At("a.c"))});
   EXPECT_EQ(line("a.C"), "cat|--a b=" + HostAt("a.C") + "|--icon|pic|-n");
   EXPECT_EQ(line("a.tar.gz"), "head|" + HostAt("a.tar.gz"));
   EXPECT_EQ(line("bad.desktop"), "cat|--a b=" + HostAt("bad.desktop") + "|--icon|pic|-n");
