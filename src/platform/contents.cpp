@@ -5,6 +5,7 @@
 #include <unistd.h>
 
 #include <cerrno>
+#include <cstdlib>
 #include <utility>
 
 #include "platform/files.h"
@@ -26,14 +27,19 @@ std::string RandomName() {
 // link.
 std::string BehindLinks(std::string_view path) {
   std::string host, text(4096, '\0');
-  if (ToHost(path, host) != 0) return std::string(path);
+  if (ToHost(path, host) != 0) return FullPath(path);
   for (int i = 0; i < 40; ++i) {
     ssize_t length = readlink(host.c_str(), text.data(), text.size());
-    if (length <= 0) return i == 0 ? std::string(path) : ProgramPath(host);
+    if (length <= 0) return i == 0 ? FullPath(path) : ProgramPath(host);
     std::string target = text.substr(0, length);
-    host = target[0] == '/' ? target : ParentOf(host) + "/" + target;
+    if (target[0] != '/') target = ParentOf(host) + "/" + target;
+    // The way there may hold ".." behind further links, so the host resolves it.
+    char* folder = realpath(ParentOf(target).c_str(), nullptr);
+    if (!folder) break;
+    host = folder + target.substr(target.rfind('/'));
+    free(folder);
   }
-  return std::string(path);
+  return FullPath(path);
 }
 
 }  // namespace
@@ -88,7 +94,7 @@ IoError ReadContents(std::string_view path, std::string& bytes) {
 }
 
 IoError ReplaceContents(std::string_view path, std::string_view bytes, std::uint32_t modeIfNew) {
-  std::string target = FullPath(BehindLinks(path));
+  std::string target = BehindLinks(path);
   Entry old;
   IoError missing = Stat(target, old);
   if (missing && missing != io::kNotFound) return missing;

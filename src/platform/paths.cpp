@@ -101,13 +101,15 @@ bool IsForeign(std::string_view path) {
   return path.size() > 3 && path.substr(1).find("://") != path.npos;
 }
 
-// The current folder has no say in these. Asking for it all the same would never end at the program's start: its
-// spelling depends on the drive map, whose file has a full path.
+// The current folder has no say in these. Asking for it all the same would never end at the program's start:
+// its spelling depends on the drive map, whose file has a full path.
 bool IsFull(std::string_view path) {
   if (path.size() >= 2 && IsSeparator(path[0]) && IsSeparator(path[1])) return true;
   return path.size() >= 3 && HasDrive(path) && IsSeparator(path[2]);
 }
-std::string CurrentDirFor(std::string_view path) { return IsFull(path) ? std::string() : CurrentDir(); }
+std::string CurrentDirFor(std::string_view path) {
+  return IsFull(path) ? std::string() : CurrentDir();
+}
 
 std::string_view TakeName(std::string_view& path) {
   while (!path.empty() && IsSeparator(path[0])) path.remove_prefix(1);
