@@ -22,7 +22,7 @@ const TreeStep* TreeWalk::Next() {
     if (IoError error = reader_.Open(step_.path, options_.namesOnly)) {
       state_ = State::Subfolders;
       level.complete = false;
-      return Give(TreeStep::Failed, error);
+      return Give(TreeStep::Failed, levels_.size() - 1, error);
     }
   }
   if (state_ == State::List)
@@ -42,8 +42,8 @@ void TreeWalk::SkipFolder() {
 
 const TreeStep* TreeWalk::Start() {
   state_ = State::Done;
-  if (IoError error = Stat(step_.path, step_.entry)) return Give(TreeStep::Failed, error);
-  if (!step_.entry.IsFolder() || (step_.entry.link && !options_.enterStart)) return Give(TreeStep::File);
+  if (IoError error = Stat(step_.path, step_.entry)) return Give(TreeStep::Failed, 0, error);
+  if (!step_.entry.IsFolder() || (step_.entry.link && !options_.enterStart)) return Give(TreeStep::File, 0);
   return Enter(std::move(step_.entry));
 }
 
@@ -60,7 +60,7 @@ const TreeStep* TreeWalk::List() {
       level.complete = false;
       SetPath(level.pathLength, {});
       step_.entry = level.folder;
-      return Give(TreeStep::Failed, error);
+      return Give(TreeStep::Failed, levels_.size() - 1, error);
     }
     if (IsDotDir(step_.entry.name)) continue;
     if (step_.entry.IsFolder() && !step_.entry.link) {
@@ -68,7 +68,7 @@ const TreeStep* TreeWalk::List() {
       continue;
     }
     SetPath(level.pathLength, step_.entry.name);
-    return Give(TreeStep::File);
+    return Give(TreeStep::File, levels_.size());
   }
 }
 
@@ -77,29 +77,28 @@ const TreeStep* TreeWalk::Enter(Entry folder) {
   step_.entry = folder;
   levels_.push_back({std::move(folder), step_.path.size(), {}, !out});
   state_ = out ? State::Subfolders : State::Open;
-  return Give(TreeStep::Folder);
+  return Give(TreeStep::Folder, levels_.size() - 1);
 }
 
 const TreeStep* TreeWalk::Leave() {
   Level level = std::move(levels_.back());
   levels_.pop_back();
-  SetPath(level.pathLength, {});
-  step_.entry = std::move(level.folder);
-  step_.complete = level.complete;
   if (levels_.empty())
     state_ = State::Done;
   else if (!level.complete)
     levels_.back().complete = false;
-  Give(TreeStep::FolderEnd);
-  step_.depth = static_cast<int>(levels_.size());
+  SetPath(level.pathLength, {});
+  step_.entry = std::move(level.folder);
+  Give(TreeStep::FolderEnd, levels_.size());
+  step_.complete = level.complete;
   return &step_;
 }
 
-const TreeStep* TreeWalk::Give(TreeStep::Kind kind, IoError error) {
-  bool inside = kind == TreeStep::File;
+const TreeStep* TreeWalk::Give(TreeStep::Kind kind, std::size_t depth, IoError error) {
   step_.kind = kind;
+  step_.depth = static_cast<int>(depth);
   step_.error = error;
-  step_.depth = std::max(0, static_cast<int>(levels_.size()) - (inside ? 0 : 1));
+  step_.complete = true;
   return &step_;
 }
 

@@ -59,7 +59,7 @@ class TreeWalk {
   const TreeStep* List();
   const TreeStep* Enter(Entry folder);
   const TreeStep* Leave();
-  const TreeStep* Give(TreeStep::Kind kind, IoError error = 0);
+  const TreeStep* Give(TreeStep::Kind kind, std::size_t depth, IoError error = 0);
   void SetPath(std::size_t folderLength, std::string_view name);
   bool StaysOutOf(Entry& folder);
 

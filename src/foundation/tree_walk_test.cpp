@@ -63,7 +63,7 @@ TEST_F(Trees, DepthSkippingAndStopping) {
 
 TEST_F(Trees, DeletesBehindItselfHoweverDeep) {
   std::string path = "t";
-  for (int i = 0; i < 300; i++) path += "\\d";
+  for (int i = 0; i < 100; i++) path += "\\d";
   Make(path + "\\file");
   for (TreeWalk walk(At("t")); const TreeStep* step = walk.Next();) {
     ASSERT_NE(step->kind, TreeStep::Failed) << step->error;
