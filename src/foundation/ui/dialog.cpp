@@ -17,6 +17,7 @@
 #include "foundation/operation_host.h"
 #include "foundation/texts.h"
 #include "foundation/ui/qt_text.h"
+#include "foundation/ui/translate.h"
 
 namespace {
 
@@ -88,7 +89,7 @@ Dialog::~Dialog() {
 
 QPushButton* Dialog::AddButton(const char* name, int tag, int result, bool atLeft) {
   auto* button = AddButton(name, LoadLangStringQuiet(tag), result, atLeft);
-  button->setProperty("Tag", tag);
+  SetTag(button, tag);
   return button;
 }
 
@@ -143,17 +144,19 @@ void Dialog::Finish(int result) {
 }
 
 void Dialog::setVisible(bool visible) {
-  if (visible && !isVisible()) AlignButtons();
+  if (visible && !isVisible()) Arrange();
   QDialog::setVisible(visible);
 }
 
-void Dialog::AlignButtons() {
+// Sizes that depend on the font, which Translate may have changed.
+void Dialog::Arrange() {
+  int character = fontMetrics().averageCharWidth(), margin = fontMetrics().height() * 3 / 4;
+  layout()->setContentsMargins(margin, margin, margin, margin);
+  if (width_) setMinimumWidth(width_ * character + 2 * margin);
   std::vector<QWidget*> row;
   for (int i = 0; i < buttons_->count(); ++i)
     if (QWidget* button = buttons_->itemAt(i)->widget(); button && !button->isHidden()) row.push_back(button);
-  int width = 0;
-  for (QWidget* button : row) width = std::max(width, button->sizeHint().width());
-  for (QWidget* button : row) button->setMinimumWidth(width);
+  SameWidth(row);
 }
 
 void Dialog::changeEvent(QEvent* event) {
@@ -265,6 +268,13 @@ void SetHelpHook(std::function<void(int, QWidget*)> show) {
   showHelp = std::move(show);
 }
 
+void SameWidth(const std::vector<QWidget*>& buttons) {
+  int width = 0;
+  for (QWidget* button : buttons)
+    width = std::max(width, button->sizeHint().width() + button->fontMetrics().averageCharWidth());
+  for (QWidget* button : buttons) button->setMinimumWidth(width);
+}
+
 QLabel* MakeLabel(std::string_view text, QWidget* buddy) {
   auto* label = new QLabel;
   label->setTextFormat(Qt::PlainText);
@@ -275,7 +285,7 @@ QLabel* MakeLabel(std::string_view text, QWidget* buddy) {
 
 QLabel* MakeLabel(int tag, QWidget* buddy) {
   auto* label = MakeLabel(LoadLangStringQuiet(tag), buddy);
-  label->setProperty("Tag", tag);
+  SetTag(label, tag);
   return label;
 }
 

@@ -5,6 +5,7 @@
 #include <functional>
 #include <string>
 #include <string_view>
+#include <vector>
 
 class QHBoxLayout;
 class QLabel;
@@ -30,6 +31,7 @@ class Dialog : public QDialog {
   virtual bool CanClose(int result);
   void End(int result) { done(result); }
 
+  void SetWidth(int characters) { width_ = characters; }  // at least; other sizes come from the controls
   void MinimizesMainWindow();                      // has a minimise box, which minimises the main window
   void SetHelp(int topic) { helpTopic_ = topic; }  // F1
 
@@ -47,12 +49,12 @@ class Dialog : public QDialog {
   friend void ShowFormLater(Dialog* dialog, QWidget* window, std::function<void(int)> ended);
   friend void EndAllDialogs();
   void Open(QWidget* window, std::function<void(int)> ended);
-  void AlignButtons();
+  void Arrange();
 
   QVBoxLayout* body_;
   QHBoxLayout* buttons_;
   std::function<void(int)> ended_;
-  int leftButtons_ = 0, helpTopic_ = 0;
+  int leftButtons_ = 0, helpTopic_ = 0, width_ = 0;
   bool hasDefault_ = false, running_ = false;
 };
 
@@ -83,3 +85,5 @@ QLabel* MakeLabel(std::string_view text, QWidget* buddy = nullptr);
 QLabel* MakeLabel(int tag, QWidget* buddy = nullptr);  // translated with its form
 // A label for sentences: they wrap, long paths too.
 QLabel* MakeText(std::string_view text);
+// Buttons of one group look best when none is wider than the others.
+void SameWidth(const std::vector<QWidget*>& buttons);

@@ -47,7 +47,7 @@ class LineDialog : public Dialog {
   QLineEdit* AddLine(const char* name, std::string_view text, int maxCharacters) {
     line_ = new QLineEdit(ToQt(text));
     line_->setObjectName(name);
-    line_->setMinimumWidth(fontMetrics().averageCharWidth() * 64);
+    SetWidth(64);
     if (maxCharacters > 0) line_->setMaxLength(maxCharacters);
     line_->selectAll();
     return line_;
@@ -152,7 +152,7 @@ class TypeDialog : public Dialog {
  public:
   explicit TypeDialog(const TypeQuestion& question) : Dialog(question.caption, "COMBOINPUT") {
     combo_ = MakeTypeBox(question.text, question.historySection);
-    combo_->setMinimumWidth(fontMetrics().averageCharWidth() * 50);
+    SetWidth(50);
     combo_->lineEdit()->selectAll();
     list_ = new QListWidget;
     list_->setObjectName("ListPredefined");

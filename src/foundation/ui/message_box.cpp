@@ -11,6 +11,7 @@
 #include "foundation/texts.h"
 #include "foundation/ui/dialog.h"
 #include "foundation/ui/qt_text.h"
+#include "foundation/ui/translate.h"
 
 namespace {
 
@@ -63,6 +64,8 @@ class ExtMsgDialog : public Dialog {
     Body()->addWidget(text, 1);
     Body()->addSpacing(fontMetrics().height() / 2);
     AddRows(SplitAnswers(question.buttons));
+    Translate(this, 4000);
+    SameWidth({buttons_.begin(), buttons_.end()});
   }
 
  protected:
@@ -95,9 +98,6 @@ class ExtMsgDialog : public Dialog {
     centred->addLayout(grid);
     centred->addStretch(1);
     Body()->addLayout(centred);
-    int width = 0;
-    for (auto* button : buttons_) width = std::max(width, button->sizeHint().width());
-    for (auto* button : buttons_) button->setMinimumWidth(width);
   }
 
   void AddRow(QGridLayout& grid, const AnswerRows& rows, int row) {
@@ -177,6 +177,7 @@ Dialog* MakeBox(const BoxText& box) {
     widget->setDefault(true);
     widget->setFocus();
   }
+  Translate(dialog, 0);
   return dialog;
 }
 

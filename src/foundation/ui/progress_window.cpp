@@ -80,6 +80,11 @@ void SetChanged(QLabel* label, const QString& text) {
   if (label->text() != text) label->setText(text);
 }
 
+// "From:  " and "To  : " were filled up with blanks to stand one below the other.
+std::string NameCaption(int id) {
+  return FromQt(ToQt(LoadLangStringQuiet(id)).simplified().replace(" :", ":"));
+}
+
 // One line that is cut in its middle when it does not fit.
 class PathLabel : public QLabel {
  public:
@@ -143,7 +148,7 @@ class ProgressDialog : public Dialog, public ProgressView {
     AddBars();
     AddButtons(options.background);
     Translate(this, 0);
-    setMinimumWidth(fontMetrics().averageCharWidth() * (layout_ == ProgressLayout::Wait ? 40 : 76));
+    SetWidth(layout_ == ProgressLayout::Wait ? 40 : 76);
     Show(progress_->Look());
     if (!options.hidden) Appear();
   }
@@ -208,12 +213,12 @@ class ProgressDialog : public Dialog, public ProgressView {
     text_->setAlignment(layout_ == ProgressLayout::Wait ? Qt::AlignCenter : Qt::AlignTop);
     from_ = new PathLabel("From");
     to_ = new PathLabel("To");
-    toCaption_ = MakeLabel(ToQt(LoadLangStringQuiet(663)).trimmed().toStdString());
+    toCaption_ = MakeLabel(NameCaption(663));
     auto* names = new QWidget;
     auto* grid = new QGridLayout(names);
     grid->setContentsMargins(0, 0, 0, 0);
     grid->setColumnStretch(1, 1);
-    grid->addWidget(MakeLabel(ToQt(LoadLangStringQuiet(662)).trimmed().toStdString()), 0, 0);
+    grid->addWidget(MakeLabel(NameCaption(662)), 0, 0);
     grid->addWidget(from_, 0, 1);
     grid->addWidget(toCaption_, 1, 0);
     grid->addWidget(to_, 1, 1);
