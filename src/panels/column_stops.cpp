@@ -14,14 +14,14 @@ int Quarters(int count, int charWidth) {
 
 }  // namespace
 
-ColumnStops DefaultStops(int charWidth) {
+ColumnStops DefaultStops(int charWidth, int dateWidth) {
   ColumnStops stops;
   stops.ext = Quarters(42, charWidth);
   stops.sizeEnd = Quarters(90, charWidth);
-  stops.dateStart = Quarters(93, charWidth);
-  stops.attrStart = Quarters(152, charWidth);
-  stops.commentStart = Quarters(93, charWidth);
-  stops.window = 2 * (stops.attrStart + Quarters(26, charWidth));
+  stops.dateStart = stops.sizeEnd + 2 * kGap;  // so that sizes end where their caption does
+  stops.attrStart = stops.dateStart + dateWidth + 2 * charWidth;
+  stops.commentStart = Quarters(160, charWidth);
+  stops.window = 2 * (stops.attrStart + 7 * charWidth);
   return stops;
 }
 

@@ -64,7 +64,7 @@ class RowBuilder {
     row_.lineBelow = style_.folderBehind && (item_.Flags & flag::kGroupEnd);
     const NameParts parts = PartsOf(item_, style_);
     if (style_.view != PanelView::Full) {
-      AddNameAndExt(parts, style_.width - kGap / 2, -1);
+      AddNameAndExt(parts, style_.width - 2 * kGap, -1);
       return std::move(row_);
     }
     const ColumnStops stops = style_.comments ? CommentStops(style_.stops) : style_.stops;

@@ -48,9 +48,9 @@ TEST(RowLayout, PutsTextsIntoTheirColumns) {
       {"size unknown", Item("x", 0, kSizeUnknown), Style(PanelView::Full), "20:x 360:?    "},
       {"long name", Item("abcdefghijklmnopqrstuvwxyz.txt", 0, 5), Style(PanelView::Full),
        "20:abcdefghijklmno.. 200:txt 390:5 "},
-      {"brief", Item("report.txt", 0, 5), Style(PanelView::Brief), "20:report 267:txt "},
+      {"brief", Item("report.txt", 0, 5), Style(PanelView::Brief), "20:report 258:txt "},
       {"brief, cut folder", Item("abcdefghijklmnopqrstuvwxyzabcdef", attr::kFolder), Style(PanelView::Brief),
-       "20:[abcdefghijklmnopqrstuvw..] "},
+       "20:[abcdefghijklmnopqrstuv..] "},
   };
   for (auto& c : cases) EXPECT_EQ(Shown(LayoutRow(c.item, c.style, kTen)), c.shown) << c.what;
 }
@@ -92,7 +92,7 @@ TEST(RowColors, FollowTheLookOfCursorAndSelection) {
 }
 
 TEST(ColumnStops, AHeaderDraggedBackAndForthChangesNothing) {
-  const ColumnStops stops = AdjustStops(DefaultStops(8), 1280);
+  const ColumnStops stops = AdjustStops(DefaultStops(8, 120), 1280);
   for (const bool comments : {false, true})
     EXPECT_EQ(StopsFromHeader(stops, comments, 8, HeaderWidths(stops, comments, 8, 640)), stops) << comments;
   EXPECT_EQ(AdjustStops(AdjustStops(stops, 10), 1280), stops);

@@ -40,7 +40,11 @@ QIcon TypeIcon(std::string_view ext) {
 
 }  // namespace
 
-PanelIcons::PanelIcons(QObject* parent) : QObject(parent) {}
+// Desktops that name no theme still have one installed, as a rule.
+PanelIcons::PanelIcons(QObject* parent) : QObject(parent) {
+  const QString fallback = QIcon::fallbackThemeName();
+  if (fallback.isEmpty() || fallback == "hicolor") QIcon::setFallbackThemeName("Adwaita");
+}
 
 PanelIcons::~PanelIcons() {
   if (loader_) loader_->Terminate();  // it holds all that it works on, and ends alone

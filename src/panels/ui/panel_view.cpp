@@ -5,6 +5,7 @@
 #include <QVBoxLayout>
 #include <algorithm>
 
+#include "foundation/dos_time.h"
 #include "foundation/path_text.h"
 #include "foundation/settings.h"
 #include "foundation/texts.h"
@@ -19,7 +20,7 @@
 
 namespace {
 
-constexpr int kHeaderCaptions = 1140;
+constexpr int kHeaderCaptions = 1140, kCommentCaption = 6831;
 constexpr int kIconLeft = 3, kIconGap = 5;
 constexpr int kLeastBriefColumn = 100;
 constexpr int kVolumePoll = 20;  // milliseconds
@@ -80,7 +81,7 @@ PanelWidget::PanelWidget(PanelState& panel, int side, QWidget* parent)
   panel_.placeChanged = [this] { PlaceChanged(); };
 
   SetListFont(font());
-  stops_ = DefaultStops(CharWidth());
+  stops_ = DefaultStops(CharWidth(), DateWidth());
   List->Show(panel_.rows, panel_);
   SettingsChanged();
   SetParts({});
@@ -160,14 +161,20 @@ void PanelWidget::SetActive(bool active) {
 void PanelWidget::SetListFont(const QFont& font, int iconSize) {
   iconSize_ = iconSize;
   for (QWidget* part : std::initializer_list<QWidget*>{Header, List, Size}) part->setFont(font);
-  List->List().SetRowHeight(std::max(List->fontMetrics().height(), iconSize) + 4);
-  panel_.rows.SetRowHeight(List->List().RowHeight());
+  panel_.rows.SetRowHeight(std::max(List->fontMetrics().height(), iconSize) + 4);
   LayOut();
 }
 
 int PanelWidget::CharWidth() const {
   const QString letters = "abcdefghijklmnopqrstuvwxyzABCDEFGHIJKLMNOPQRSTUVWXYZ";
   return (List->fontMetrics().horizontalAdvance(letters) + 26) / 52;
+}
+
+int PanelWidget::DateWidth() const {
+  const auto settings = CurrentSettings();
+  const DosTime wide = PackDosTime({2000, 12, 28, 20, 38, 58});
+  return TextWidthOf(FormatDosDate(wide, settings->showCentury) + " " +
+                     FormatDosTime(wide, false, settings->showAmPm));
 }
 
 void PanelWidget::SetStops(const ColumnStops& stops) {
@@ -190,11 +197,23 @@ void PanelWidget::SettingsChanged() {
   PlaceChanged();
 }
 
+void PanelWidget::SetCaptions() {
+  const bool comments = panel_.commentsView && panel_.view == PanelView::Full;
+  const std::string captions = LoadLangStringQuiet(kHeaderCaptions);
+  const std::vector<std::string_view> parts = Split(captions, '\n');
+  std::vector<std::string> sections(parts.begin(), parts.end());
+  sections.resize(5);
+  if (comments) sections[2] = LoadLangStringQuiet(kCommentCaption);
+  Header->SetSections(sections);
+  Header->SetAlignment(2, panel_.view == PanelView::Full && !comments ? Qt::AlignRight : Qt::AlignLeft);
+}
+
 void PanelWidget::PlaceChanged() {
   folder_ = panel_.GetPanelFullPath();
   iconPlace_.kind = panel_.location.Kind();
   Path->SetText(panel_.GetPanelPathCaption());
   if (!folder_.empty()) Drives->setCurrentIndex(Drives->findText(ToQt(DriveEntry(folder_[0]))));
+  SetCaptions();
   Header->setVisible(parts_.tabHeader && panel_.view != PanelView::Tree);
   Header->SetSelected(panel_.sortType < kSortUnsorted ? panel_.sortType : -1, panel_.sortDescending ? -1 : 1);
   shownCount_ = -1;
@@ -202,12 +221,19 @@ void PanelWidget::PlaceChanged() {
   UpdateInfo();
 }
 
+// As wide as the widest name needs, but at most half of the list, and so that whole columns fill it.
+int PanelWidget::BriefColumn() const {
+  const TextWidth width = [this](std::string_view text) { return TextWidthOf(text); };
+  const int least = TextWidthOf("wwwwwwww.www") + iconSize_;
+  const int needed = BriefColumnWidth(panel_, Style(0), width, least);
+  const int room = List->width();  // several columns need no vertical bar
+  return std::max(room / std::max(room / needed, 2), least);
+}
+
 // Brief columns and header sections. Called for each new list, and when something about their widths changes.
 void PanelWidget::LayOut() {
-  const TextWidth width = [this](std::string_view text) { return TextWidthOf(text); };
   const bool brief = panel_.view == PanelView::Brief;
-  const int least = TextWidthOf("wwwwwwww.www") + iconSize_;
-  panel_.rows.SetColumnWidth(brief ? BriefColumnWidth(panel_, Style(0), width, least) : 0);
+  panel_.rows.SetColumnWidth(brief ? BriefColumn() : 0);
   Header->SetResizable(!brief);
   const int quarter = Header->width() / 4;
   Header->SetWidths(brief ? std::vector<int>{quarter, quarter, quarter, Header->width() - 3 * quarter, 0}

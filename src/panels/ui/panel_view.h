@@ -66,12 +66,15 @@ class PanelWidget : public QWidget {
   class VolumeWorker;
   void MakeParts();
   void LayOut();
+  void SetCaptions();
   void ListChanged();
   void PaintEntry(QPainter& painter, int row, const QRect& place, RowLook look);
   void PaintPieces(QPainter& painter, const RowLayout& layout, const QRect& place, bool bold) const;
   bool PaintStatus(QPainter& painter);
   void TakeVolume();
   RowStyle Style(int width) const;
+  int BriefColumn() const;
+  int DateWidth() const;
   int TextWidthOf(std::string_view text) const;
   void PaintIcon(QPainter& painter, int row, const QPoint& corner, int height);
 
