@@ -14,6 +14,7 @@ struct Subcommand {
 
 constexpr Subcommand kSubcommands[] = {
     {"list", "FOLDER", "reads a folder and sorts it by name, as a panel does", BenchList},
+    {"scroll", "", "scrolls a list of a hundred rows and one of a million", BenchScroll},
 };
 
 int ShowUsage() {
