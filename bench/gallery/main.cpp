@@ -84,6 +84,11 @@ void ShowControls(QWidget* window) {
   dialog.Body()->addWidget(boxes);
   auto* edit = new InEdit(list->viewport());
   QTimer::singleShot(0, edit, [=] { edit->Open({0, 40, 200, 24}, "two.txt"); });
+  auto* tip = new ListTip(list);
+  QTimer::singleShot(100, tip, [=] {
+    QPoint place = list->mapToGlobal(QPoint(0, 80));
+    tip->ShowText("a name that is longer than its column.txt", place.x(), place.y());
+  });
   dialog.AddOkCancel();
   Translate(&dialog, 0);
   ShowFormModal(dialog, window);
@@ -224,6 +229,7 @@ int main(int argc, char** argv) {
 
   QWidget window;
   window.setWindowTitle("Gallery");
+  SetMainWindow(&window);
   auto* grid = new QGridLayout(&window);
   auto exhibits = Exhibits();
   for (int i = 0; i < static_cast<int>(exhibits.size()); ++i) {

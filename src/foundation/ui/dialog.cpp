@@ -68,6 +68,20 @@ QString Breakable(const QString& text) {
   return result;
 }
 
+// Dialogs that were minimised with the main window come back with it.
+class BringBack : public QObject {
+ public:
+  using QObject::QObject;
+
+ protected:
+  bool eventFilter(QObject*, QEvent* event) override {
+    if (event->type() != QEvent::WindowStateChange || !mainWindow || mainWindow->isMinimized()) return false;
+    for (Dialog* dialog : running)
+      if (dialog->isMinimized()) dialog->setWindowState(dialog->windowState() & ~Qt::WindowMinimized);
+    return false;
+  }
+};
+
 }  // namespace
 
 Dialog::Dialog(std::string_view title, std::string_view name)
@@ -161,9 +175,7 @@ void Dialog::Arrange() {
 
 void Dialog::changeEvent(QEvent* event) {
   QDialog::changeEvent(event);
-  if (event->type() != QEvent::WindowStateChange || !isMinimized() || !mainWindow) return;
-  setWindowState(windowState() & ~Qt::WindowMinimized);
-  mainWindow->showMinimized();
+  if (event->type() == QEvent::WindowStateChange && isMinimized() && mainWindow) mainWindow->showMinimized();
 }
 
 void Dialog::keyPressEvent(QKeyEvent* event) {

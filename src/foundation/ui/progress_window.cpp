@@ -280,6 +280,7 @@ class TransferWindow : public QWidget, public ProgressView {
                              Qt::WindowCloseButtonHint),
         ProgressView(std::move(progress)) {
     setObjectName("DOWNDLG");
+    setAttribute(Qt::WA_ShowWithoutActivating);  // the user goes on in the main window
     MarkProgressWindow(this);
     line_ = new PathLabel("100");
     bar_ = new PercentBar;
