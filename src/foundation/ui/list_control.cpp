@@ -44,6 +44,13 @@ QRect Rect(const ListRect& r) {
 
 }  // namespace
 
+void PaintFrame(QPainter& painter, const QRect& place, const QBrush& brush) {
+  painter.fillRect(QRect(place.left(), place.top(), place.width(), 1), brush);
+  painter.fillRect(QRect(place.left(), place.bottom(), place.width(), 1), brush);
+  painter.fillRect(QRect(place.left(), place.top() + 1, 1, place.height() - 2), brush);
+  painter.fillRect(QRect(place.right(), place.top() + 1, 1, place.height() - 2), brush);
+}
+
 ListControl::ListControl(QWidget* parent, SelectWay way) : QAbstractScrollArea(parent), way_(way) {
   selection_ = way == SelectWay::Single ? static_cast<RowSelection*>(&underCursor_) : &bits_;
   setLayoutDirection(Qt::LeftToRight);
@@ -196,11 +203,8 @@ void ListControl::PaintRowBackground(QPainter& painter, const QRect& place, RowL
   } else {
     painter.setPen(palette().color(QPalette::Text));
   }
-  if (!look.cursor || !look.focused || look.selected) return;
-  const QPen text = painter.pen();
-  painter.setPen(palette().color(QPalette::Highlight));
-  painter.drawRect(place.adjusted(0, 0, -1, -1));
-  painter.setPen(text);
+  if (look.cursor && look.focused && !look.selected)
+    PaintFrame(painter, place, palette().color(QPalette::Highlight));
 }
 
 void ListControl::paintEvent(QPaintEvent* event) {

@@ -13,6 +13,9 @@ struct RowLook {
   bool selected, cursor, focused;  // focused: the list has the keyboard
 };
 
+// A frame of one pixel inside the rectangle; drawn lines would miss it at scales like 150 %.
+void PaintFrame(QPainter& painter, const QRect& place, const QBrush& brush);
+
 class ListControl : public QAbstractScrollArea {
  public:
   explicit ListControl(QWidget* parent = nullptr, SelectWay way = SelectWay::Single);
@@ -41,7 +44,7 @@ class ListControl : public QAbstractScrollArea {
   std::function<void(int row)> OnDoubleClick;
   std::function<void()> OnChange;  // the user moved the cursor
   std::function<void()> OnScroll;  // top row or offset changed, whoever did it
-  std::function<void()> OnUpdate;   // anything that can be seen of the list changed
+  std::function<void()> OnUpdate;  // anything that can be seen of the list changed
   std::function<void(bool on)> OnFocus;
 
   void SetGuide(int x);  // a vertical line over the rows while a column is being resized; -1: none

@@ -1,5 +1,6 @@
 #include "panels/ui/panel_view.h"
 
+#include <QEvent>
 #include <QPainter>
 #include <QTimer>
 #include <QVBoxLayout>
@@ -86,6 +87,7 @@ PanelWidget::PanelWidget(PanelState& panel, int side, QWidget* parent)
   SettingsChanged();
   SetParts({});
   SetActive(false);
+  made_ = true;
 }
 
 PanelWidget::~PanelWidget() {
@@ -215,7 +217,9 @@ void PanelWidget::PlaceChanged() {
   if (!folder_.empty()) Drives->setCurrentIndex(Drives->findText(ToQt(DriveEntry(folder_[0]))));
   SetCaptions();
   Header->setVisible(parts_.tabHeader && panel_.view != PanelView::Tree);
-  Header->SetSelected(panel_.sortType < kSortUnsorted ? panel_.sortType : -1, panel_.sortDescending ? -1 : 1);
+  const bool comments = panel_.commentsView && panel_.view == PanelView::Full;
+  const bool hasSection = panel_.sortType < (comments ? kSortSize : kSortUnsorted);
+  Header->SetSelected(hasSection ? panel_.sortType : -1, panel_.sortDescending ? -1 : 1);
   shownCount_ = -1;
   ListChanged();
   UpdateInfo();
@@ -245,6 +249,14 @@ void PanelWidget::resizeEvent(QResizeEvent* event) {
   QWidget::resizeEvent(event);
   layout()->activate();
   LayOut();
+}
+
+// The desktop changed to other colours.
+void PanelWidget::changeEvent(QEvent* event) {
+  QWidget::changeEvent(event);
+  if (event->type() != QEvent::PaletteChange || !made_) return;
+  SettingsChanged();
+  SetActive(active_);
 }
 
 void PanelWidget::ListChanged() {
@@ -360,12 +372,10 @@ void PanelWidget::PaintEntry(QPainter& painter, int row, const QRect& place, Row
   if (CurrentSettings()->showIcons) PaintIcon(painter, row, place.topLeft(), place.height());
   PaintPieces(painter, layout, place, colors.bold);
 
-  const QRect edge = place.adjusted(0, 0, -1, -1);
-  if (layout.lineBelow) painter.drawLine(edge.bottomLeft(), edge.bottomRight());
-  painter.setPen(frame);
-  if (cursor && !colors.cursorBar) painter.drawRect(edge);
-  painter.setPen(QPen(text, 1, item.Marks & mark::kQuickSearch ? Qt::DotLine : Qt::SolidLine));
-  if (item.Marks & (mark::kDropTarget | mark::kQuickSearch)) painter.drawRect(edge);
+  if (layout.lineBelow) painter.fillRect(QRect(place.left(), place.bottom(), place.width(), 1), text);
+  if (cursor && !colors.cursorBar) PaintFrame(painter, place, frame);
+  if (item.Marks & mark::kDropTarget) PaintFrame(painter, place, text);
+  if (item.Marks & mark::kQuickSearch) PaintFrame(painter, place, QBrush(text, Qt::Dense4Pattern));
 }
 
 // The entry under the cursor with all its columns, or what is selected.

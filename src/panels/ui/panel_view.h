@@ -61,6 +61,7 @@ class PanelWidget : public QWidget {
 
  protected:
   void resizeEvent(QResizeEvent* event) override;
+  void changeEvent(QEvent* event) override;
 
  private:
   class VolumeWorker;
@@ -84,7 +85,7 @@ class PanelWidget : public QWidget {
   PanelColors colors_;
   ColumnStops stops_;
   int iconSize_ = 16;
-  bool active_ = false;
+  bool active_ = false, made_ = false;
   std::uint32_t shownList_ = 0;
   int shownCount_ = -1;
   std::string folder_;
