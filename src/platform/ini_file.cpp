@@ -96,7 +96,7 @@ const std::string* Document::Find(std::string_view section, std::string_view key
   ForSection(section, [&](const Block& block) {
     for (const Line& line : block.lines) {
       if (found) return;
-      if (SameAscii(line.key, key)) found = &line.value;
+      if (!line.key.empty() && SameAscii(line.key, key)) found = &line.value;
     }
   });
   return found;

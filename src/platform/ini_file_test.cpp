@@ -28,7 +28,7 @@ TEST_F(IniFileTest, ReadsWhatUsersAndOldProgramsWrite) {
   } cases[] = {
       {"one", "PLAIN", "some text"}, {"One", "quoted", "  kept  "}, {"One", "inner", "say \"x\""},
       {"One", "off", "fallback"},    {"One", "empty", ""},          {"One", "late", "yes"},
-      {"a[1]", "key", "x"},          {"Two", "plain", "fallback"},
+      {"a[1]", "key", "x"},          {"Two", "plain", "fallback"},  {"One", "", "fallback"},
   };
   for (auto& c : cases) EXPECT_EQ(file.Get(c.section, c.key, "fallback"), c.value) << c.key;
   EXPECT_EQ(file.GetInt("One", "number", 7), -12);
