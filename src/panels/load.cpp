@@ -6,6 +6,7 @@
 #include "foundation/path_text.h"
 #include "foundation/settings.h"
 #include "foundation/texts.h"
+#include "panels/icon_queue.h"
 #include "panels/loaders.h"
 #include "platform/paths.h"
 
@@ -138,6 +139,7 @@ OperationHost& PanelHost() {
 bool RunForPanel(std::function<void(Progress&, OperationHost&)> job, bool mayLeave) {
   Waiting& waiting = CurrentWaiting();
   auto run = [job = std::move(job), host = waiting.how.host](Progress& progress) { job(progress, *host); };
+  const IconPause noIcons;  // meanwhile: they would read from the same disk
   bool before = std::exchange(waiting.now, true);
   bool done = true;
   if (waiting.how.run) {
