@@ -15,6 +15,7 @@ bool Run(QFileDialog& dialog, QWidget* owner, std::string& path, std::string_vie
          std::string_view title) {
   if (!title.empty()) dialog.setWindowTitle(ToQt(title));
   dialog.setNameFilters(DialogFilters(mask));
+  dialog.setOption(QFileDialog::HideNameFilterDetails);  // the name is the masks already
   if (ShowToolkitDialog(dialog, owner) != kOk || dialog.selectedFiles().isEmpty()) return false;
   path = ProgramPath(FromQt(dialog.selectedFiles().first()));
   return true;
