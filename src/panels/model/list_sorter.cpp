@@ -15,7 +15,8 @@ namespace {
 enum class Key {
   Parent,  // ".." and the root of a tree before all others
   Group,   // shell folders: the higher group first
-  Listed,  // source, then place in the listing
+  Source,
+  Seq,
   Size,
   Date,
   Base,  // the name up to and with the dot of its extension
@@ -38,10 +39,10 @@ const Levels& FileLevels(SortType type) {
       {{Key::Extension, true}, {Key::Base, true}},
       {{Key::Size, true}, {Key::Base}, {Key::Extension}},
       {{Key::Date, true}, {Key::Base}, {Key::Extension}},
-      {{Key::Listed}},
+      {{Key::Source}, {Key::Seq}},
       {{Key::LastPart, true}, {Key::Extension}, {Key::Size}, {Key::Date}},
       {{Key::Path, true}, {Key::Extension}},
-      {{Key::Listed}},
+      {{Key::Source}, {Key::Seq}},
   };
   return levels[type];
 }
@@ -53,10 +54,10 @@ const Levels& FolderLevels(const ListOrder& order) {
       {{Key::Parent}, {Key::Group}, {Key::AfterDot, true}, {Key::Base, true}},
       {{Key::Parent}, {Key::Group}, {Key::Size, true}, {Key::Base}},
       {{Key::Parent}, {Key::Group}, {Key::Date, true}, {Key::Base}},
-      {{Key::Parent}, {Key::Group}, {Key::Listed}},
+      {{Key::Parent}, {Key::Group}, {Key::Source}, {Key::Seq}},
       {{Key::Parent}, {Key::Group}, {Key::Size, true}, {Key::Date, true}},
       {{Key::Parent}, {Key::Group}},
-      {{Key::Listed}},
+      {{Key::Source}, {Key::Seq}},
   };
   return order.dirsByName && order.type != kSortSource ? byName : levels[order.type];
 }
@@ -101,8 +102,10 @@ class KeyMaker {
         return !(item.Name == ".." || item.Name == ".\\.");
       case Key::Group:
         return dynamic_cast<const tIdListFileItem*>(&item) ? 0xFFFF - item.Source : 0xFFFF;
-      case Key::Listed:
+      case Key::Source:
         return item.Source;
+      case Key::Seq:
+        return Unsigned(item.Seq);
       case Key::Size:
         return Unsigned(item.Size);
       default:
@@ -157,33 +160,56 @@ struct Row {
   std::uint32_t item = 0;
 };
 
+// Sorts level by level: each time only the rows that the levels before have left equal, with their keys made
+// for all of them at once.
 class Sorter {
  public:
   Sorter(const std::vector<FileItemPtr>& items, const ListOrder& order, bool tiesByName)
       : items_(items), order_(order), tiesByName_(tiesByName), maker_(order) {}
 
-  void Sort(std::span<Row> rows, const Levels& levels, std::size_t level = 0) {
-    if (rows.size() < 2) return;
-    if (level == levels.size()) return SortTies(rows);
-    Key key = levels[level].key;
-    bool down = levels[level].turns && order_.descending;
-    if (KeyMaker::IsNumber(key))
-      SortNumbers(rows, levels, level, key, down);
-    else
-      SortTexts(rows, levels, level, key, down);
+  void Sort(std::span<Row> rows, const Levels& levels) {
+    Runs runs;
+    if (rows.size() > 1) runs.push_back(rows);
+    for (const Level& level : levels) {
+      bool down = level.turns && order_.descending;
+      if (!KeyMaker::IsNumber(level.key)) MakeTexts(runs, level.key);
+      Runs equal;
+      for (std::span<Row> run : runs)
+        KeyMaker::IsNumber(level.key) ? SortNumbers(run, level.key, down, equal)
+                                      : SortTexts(run, down, equal);
+      runs = std::move(equal);
+    }
+    for (std::span<Row> run : runs) SortTies(run);
   }
 
  private:
-  void SortNumbers(std::span<Row> rows, const Levels& levels, std::size_t level, Key key, bool down) {
-    for (Row& row : rows) row.lead = KeyMaker::Number(*items_[row.item], key);
-    if (!SameLead(rows)) {
-      if (down)
-        for (Row& row : rows) row.lead = ~row.lead;
-      std::sort(rows.begin(), rows.end(), [](const Row& a, const Row& b) { return a.lead < b.lead; });
+  using Runs = std::vector<std::span<Row>>;
+
+  void SortNumbers(std::span<Row> rows, Key key, bool down, Runs& equal) {
+    for (Row& row : rows) {
+      row.lead = KeyMaker::Number(*items_[row.item], key);
+      if (down) row.lead = ~row.lead;
     }
-    EachRun(
-        rows, [](const Row& a, const Row& b) { return a.lead == b.lead; },
-        [&](std::span<Row> run) { key == Key::Listed ? SortPlaces(run) : Sort(run, levels, level + 1); });
+    auto same = [](const Row& a, const Row& b) { return a.lead == b.lead; };
+    if (!std::equal(rows.begin() + 1, rows.end(), rows.begin(), same))
+      std::sort(rows.begin(), rows.end(), [](const Row& a, const Row& b) { return a.lead < b.lead; });
+    FindEqual(rows, same, equal);
+  }
+
+  void SortTexts(std::span<Row> rows, bool down, Runs& equal) {
+    std::size_t common = CommonLength(rows);
+    for (Row& row : rows) row.lead = Lead(texts_[row.item], common);
+    auto less = [&](const Row& a, const Row& b) {
+      return a.lead != b.lead ? a.lead < b.lead : texts_[a.item] < texts_[b.item];
+    };
+    if (down)
+      std::sort(rows.begin(), rows.end(), [&](const Row& a, const Row& b) { return less(b, a); });
+    else
+      std::sort(rows.begin(), rows.end(), less);
+    FindEqual(
+        rows,
+        [&](const Row& a, const Row& b) { return a.lead == b.lead && texts_[a.item] == texts_[b.item]; },
+        equal);
   }
 
   void SortTies(std::span<Row> rows) {
@@ -194,58 +220,32 @@ class Sorter {
     });
   }
 
-  void SortPlaces(std::span<Row> rows) {
-    for (Row& row : rows) row.lead = KeyMaker::Unsigned(items_[row.item]->Seq);
-    std::sort(rows.begin(), rows.end(), [](const Row& a, const Row& b) {
-      return a.lead != b.lead ? a.lead < b.lead : a.item < b.item;
-    });
-  }
-
-  void SortTexts(std::span<Row> rows, const Levels& levels, std::size_t level, Key key, bool down) {
+  void MakeTexts(const Runs& runs, Key key) {
     if (texts_.empty()) texts_.resize(items_.size());
-    MakeTexts(rows, key);
-    std::size_t common = CommonLength(rows);
-    for (Row& row : rows) row.lead = Lead(texts_[row.item], common);
-    auto less = [&](const Row& a, const Row& b) {
-      return a.lead != b.lead ? a.lead < b.lead : texts_[a.item] < texts_[b.item];
+    std::vector<std::uint32_t> wanted;
+    for (std::span<Row> run : runs)
+      for (const Row& row : run) wanted.push_back(row.item);
+    auto make = [&](std::size_t from, std::size_t to) {
+      for (std::size_t i = from; i < to; i++) texts_[wanted[i]] = maker_.Text(*items_[wanted[i]], key);
     };
-    if (down)
-      std::sort(rows.begin(), rows.end(), [&](const Row& a, const Row& b) { return less(b, a); });
-    else
-      std::sort(rows.begin(), rows.end(), less);
-    // The deeper levels need the keys' places for their own, so the runs are found first.
-    std::vector<std::span<Row>> runs;
-    EachRun(
-        rows,
-        [&](const Row& a, const Row& b) { return a.lead == b.lead && texts_[a.item] == texts_[b.item]; },
-        [&](std::span<Row> run) { runs.push_back(run); });
-    for (std::span<Row> run : runs) Sort(run, levels, level + 1);
-  }
-
-  void MakeTexts(std::span<Row> rows, Key key) {
-    auto make = [this, key](std::span<Row> part) {
-      for (const Row& row : part) texts_[row.item] = maker_.Text(*items_[row.item], key);
-    };
-    constexpr std::size_t kWorthThreads = 5000;
-    std::size_t threads =
-        std::min<std::size_t>({4, std::thread::hardware_concurrency(), rows.size() / kWorthThreads});
-    if (threads < 2) return make(rows);
-    std::vector<std::future<void>> parts;
-    std::size_t size = rows.size() / threads + 1;
-    for (std::size_t from = 0; from < rows.size(); from += size)
-      parts.push_back(
-          std::async(std::launch::async, make, rows.subspan(from, std::min(size, rows.size() - from))));
-    for (auto& part : parts) part.get();
+    constexpr std::size_t kWorthThread = 5000, kThreads = 4;
+    std::size_t threads = std::clamp<std::size_t>(wanted.size() / kWorthThread, 1, kThreads);
+    std::vector<std::future<void>> others;
+    for (std::size_t i = 1; i < threads; i++)
+      others.push_back(std::async(std::launch::async, make, wanted.size() * i / threads,
+                                  wanted.size() * (i + 1) / threads));
+    make(0, wanted.size() / threads);
+    for (std::future<void>& other : others) other.get();
   }
 
   std::size_t CommonLength(std::span<Row> rows) const {
-    std::string_view first = texts_[rows[0].item];
+    std::string_view common = texts_[rows[0].item];
     for (const Row& row : rows) {
-      std::string_view text = texts_[row.item];
-      first = first.substr(
-          0, std::mismatch(first.begin(), first.end(), text.begin(), text.end()).first - first.begin());
+      const std::string& text = texts_[row.item];
+      auto end = std::mismatch(common.begin(), common.end(), text.begin(), text.end()).first;
+      common = common.substr(0, end - common.begin());
     }
-    return first.size();
+    return common.size();
   }
 
   static std::uint64_t Lead(std::string_view text, std::size_t from) {
@@ -255,16 +255,10 @@ class Sorter {
     return lead;
   }
 
-  static bool SameLead(std::span<Row> rows) {
-    return std::all_of(rows.begin(), rows.end(), [&](const Row& row) { return row.lead == rows[0].lead; });
-  }
-
-  static void EachRun(std::span<Row> rows, auto equal, auto visit) {
-    for (std::size_t first = 0; first < rows.size();) {
-      std::size_t end = first + 1;
-      while (end < rows.size() && equal(rows[first], rows[end])) end++;
-      visit(rows.subspan(first, end - first));
-      first = end;
+  static void FindEqual(std::span<Row> rows, auto same, Runs& equal) {
+    for (std::size_t first = 0, end; first < rows.size(); first = end) {
+      for (end = first + 1; end < rows.size() && same(rows[first], rows[end]);) end++;
+      if (end - first > 1) equal.push_back(rows.subspan(first, end - first));
     }
   }
 
@@ -305,7 +299,6 @@ int CompareFileItems(const tfileitem& a, const tfileitem& b, const ListOrder& or
     int result = KeyMaker::IsNumber(level.key)
                      ? Compare(KeyMaker::Number(a, level.key), KeyMaker::Number(b, level.key))
                      : Compare(maker.Text(a, level.key), maker.Text(b, level.key));
-    if (result == 0 && level.key == Key::Listed) result = Compare(a.Seq, b.Seq);
     if (result != 0) return level.turns && order.descending ? -result : result;
   }
   return 0;

@@ -99,6 +99,12 @@ bool HasUnescapedPlaceholder(std::string_view text, std::string_view placeholder
   return false;
 }
 
+DefaultVerb GetExtDefaultVerb(std::string_view extension) {
+  if (extension.empty()) return {};
+  if (extension[0] == '.') extension.remove_prefix(1);
+  return {.verb = "open", .associated = ProgramFor("c:\\x." + std::string(extension)).has_value()};
+}
+
 int ShowExecError(OperationHost& host, int code) {
   if (code < 0 || code > 32) return code;
   static const std::map<int, int> texts = {{0, 30008},  {2, 30002},  {3, 30009},  {8, 30008},  {10, 30010},

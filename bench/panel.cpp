@@ -1,0 +1,69 @@
+// What a panel does with a big folder, beside what the system's own tools need for it.
+#include <dirent.h>
+#include <fcntl.h>
+#include <sys/stat.h>
+
+#include <algorithm>
+#include <cstdio>
+#include <cstdlib>
+#include <functional>
+
+#include "bench.h"
+#include "panels/load.h"
+#include "platform/paths.h"
+
+namespace {
+
+double Best(const std::function<void()>& before, const std::function<void()>& run) {
+  double best = 1e9;
+  for (int i = 0; i < 5; i++) {
+    before();
+    Stopwatch watch;
+    run();
+    best = std::min(best, watch.Lap());
+  }
+  return best;
+}
+
+void Show(const char* what, double ms) { std::printf("%-34s %8.1f ms\n", what, ms); }
+
+// What no reader can do without.
+void ReadAndLook(const char* folder) {
+  DIR* listing = opendir(folder);
+  if (!listing) return;
+  struct stat status;
+  while (dirent* entry = readdir(listing)) fstatat(dirfd(listing), entry->d_name, &status, AT_SYMLINK_NOFOLLOW);
+  closedir(listing);
+}
+
+}  // namespace
+
+int BenchPanel(const Arguments& arguments) {
+  if (arguments.size() != 1) return 2;
+  std::string path = TypedPath(arguments[0]), host = HostPath(path);
+  PanelState& panel = Panel(1);
+  auto nothing = [] {};
+  setenv("ZARVANE_BENCH_FOLDER", host.c_str(), 1);
+  Show("ls -l", Best(nothing, [] {
+         if (std::system("ls -l -- \"$ZARVANE_BENCH_FOLDER\" > /dev/null")) std::puts("ls failed");
+       }));
+  Show("read and look at each entry", Best(nothing, [&] { ReadAndLook(host.c_str()); }));
+
+  Show("load", Best([&] { panel.SetList(tfilecollection()), panel.listing = Listing::Changed; },
+                    [&] { LoadPanelPath(1, {.path = path}); }));
+  Show("read again, unchanged", Best(nothing, [] { RereadPanel(1); }));
+
+  const char* orders[] = {"sort by name", "sort by extension", "sort by size", "sort by date", "sort as listed"};
+  for (int type = kSortName; type <= kSortUnsorted; type++) {
+    panel.sortType = static_cast<SortType>(type);
+    Show(orders[type], Best(nothing, [&] { panel.Resort(); }));
+  }
+  panel.sortType = kSortName;
+  panel.Resort();
+
+  std::vector<std::string> half;
+  for (int i = 0; i < panel.List().Count(); i += 2) half.push_back(panel.List()[i].Name);
+  Show("select half of the entries by name", Best(nothing, [&] { panel.SelectNames(half); }));
+  std::printf("%d entries, %.0f MB at most\n", panel.List().Count(), PeakMemory() / 1e6);
+  return 0;
+}
