@@ -25,14 +25,17 @@ double Best(const std::function<void()>& before, const std::function<void()>& ru
   return best;
 }
 
-void Show(const char* what, double ms) { std::printf("%-34s %8.1f ms\n", what, ms); }
+void Show(const char* what, double ms) {
+  std::printf("%-34s %8.1f ms\n", what, ms);
+}
 
 // What no reader can do without.
 void ReadAndLook(const char* folder) {
   DIR* listing = opendir(folder);
   if (!listing) return;
   struct stat status;
-  while (dirent* entry = readdir(listing)) fstatat(dirfd(listing), entry->d_name, &status, AT_SYMLINK_NOFOLLOW);
+  while (dirent* entry = readdir(listing))
+    fstatat(dirfd(listing), entry->d_name, &status, AT_SYMLINK_NOFOLLOW);
   closedir(listing);
 }
 
@@ -53,7 +56,8 @@ int BenchPanel(const Arguments& arguments) {
                     [&] { LoadPanelPath(1, {.path = path}); }));
   Show("read again, unchanged", Best(nothing, [] { RereadPanel(1); }));
 
-  const char* orders[] = {"sort by name", "sort by extension", "sort by size", "sort by date", "sort as listed"};
+  const char* orders[] = {"sort by name", "sort by extension", "sort by size", "sort by date",
+                          "sort as listed"};
   for (int type = kSortName; type <= kSortUnsorted; type++) {
     panel.sortType = static_cast<SortType>(type);
     Show(orders[type], Best(nothing, [&] { panel.Resort(); }));

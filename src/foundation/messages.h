@@ -28,6 +28,7 @@ enum MessageId : int {
   UM_WORKERSTATE = WM_USER + 212,     // an operation began or ended (foundation/progress.h knows which run)
   UM_ICONREADY = WM_USER + 214,       // a: side; the icon waits with its sender
   UM_BACKGROUNDDONE = WM_USER + 215,  // as UM_REREADPANELS, keeping the selection
+  UM_FOLDERSIZE = WM_USER + 216,      // ShowFolderSizes (panels/selection.h) has something to show
   UM_LOGLINE = WM_USER + 256,         // a: line type, text: the line
   UM_DEFERREDPACK = WM_USER + 259,
   UM_OPENDROPPEDURL = WM_USER + 260,

@@ -128,6 +128,12 @@ PanelLoaders& Loaders() {
   return loaders;
 }
 
+LocalContents ContentsOf(const Location& place, const FileData& entry) {
+  if (place.Kind() == PlaceKind::Folder) return {.path = place.FullPath() + entry.Name};
+  auto source = Loaders().contents.find(place.Kind());
+  return source == Loaders().contents.end() ? LocalContents() : source->second(place, entry);
+}
+
 void SetPanelWaiting(PanelWaiting waiting) {
   CurrentWaiting().how = std::move(waiting);
 }

@@ -130,6 +130,7 @@ class FolderReader {
   }
 
   void List() {
+    matcher_ = CreateMatcherFromFilter(request_.mask);
     masks_ = MaskList(request_.mask);
     Volume volume;
     knowsPrograms_ = VolumeOf(path_, volume) == 0 && volume.keepsTimesAndRights;
@@ -141,16 +142,21 @@ class FolderReader {
     while (!(error = reader_.Next(entry)) && !stop_.stop_requested()) {
       if (entry.name == ".") continue;
       if (entry.name == "..") {
-        if (showParent) Add(entry, "..", 0);
+        if (showParent) AddParent(entry);
         hasParent = true;
       } else if (IsShown(entry) && Takes(entry)) {
         if (branchView_ && entry.IsFolder())
           AddBranch(entry);
         else
-          Add(entry, std::move(entry.name), ++taken_);
+          Add(Describe(entry, std::move(entry.name)));
       }
     }
-    if (!hasParent && showParent) AddParent();
+    if (!hasParent && showParent) {
+      entry = {};
+      bool known = Stat(path_, entry) == 0;
+      AddParent(entry);
+      if (!known) answer_.listing.items.back()->DateTime = kNoDate;
+    }
     answer_.listing.error = stop_.stop_requested() ? io::kAborted : error == io::kNoMoreFiles ? 0 : error;
     if (answer_.listing.error && !stop_.stop_requested()) host_.Beep(BeepKind::Error);
   }
@@ -160,9 +166,10 @@ class FolderReader {
   }
 
   bool Takes(const Entry& entry) const {
-    if (entry.IsFolder()) return !branchView_ || (!entry.link && masks_.Matches(entry.name, true));
-    return masks_.TakesAllFiles() || (request_.programs && IsProgramFile(entry)) ||
-           masks_.Matches(entry.name);
+    if (entry.IsFolder() && !branchView_) return true;
+    if (entry.IsFolder() && entry.link) return false;
+    if (matcher_) return !entry.IsFolder() || matcher_->MatchDirName(entry.name);
+    return masks_.Matches(entry.name, entry.IsFolder()) || (request_.programs && IsProgramFile(entry));
   }
 
   bool IsProgramFile(const Entry& entry) const {
@@ -177,30 +184,38 @@ class FolderReader {
         walk.SkipFolder();
       if (step->kind == TreeStep::File && !step->entry.IsFolder() && IsShown(step->entry) &&
           Takes(step->entry))
-        Add(step->entry, step->path.substr(start.size()), taken_);
+        Add(Describe(step->entry, step->path.substr(start.size())));
     }
   }
 
-  void AddParent() {
-    Entry folder;
-    bool known = Stat(path_, folder) == 0;
+  void AddParent(Entry& folder) {
     folder.attr |= attr::kFolder;
-    Add(folder, "..", 0);
-    if (!known) answer_.listing.items.back()->DateTime = kNoDate;
+    FileData parent = Describe(folder, "..");
+    parent.Flags = 0;
+    Append(std::move(parent));
   }
 
-  void Add(const Entry& entry, std::string name, std::int64_t seq) {
+  FileData Describe(const Entry& entry, std::string name) const {
     bool folder = entry.IsFolder();
-    auto item = std::make_unique<tfileitem>(FileData{
-        .Name = std::move(name),
-        .Size = folder ? 0 : static_cast<std::int64_t>(entry.size),
-        .Seq = seq,
-        .DateTime = FileTimeToPacked(accessTime_ && !folder ? entry.accessed : entry.modified),
-        .Flags = (entry.link ? flag::kLink : 0) | (IsProgramFile(entry) ? flag::kExecutable : 0),
-        .Attr = entry.attr,
-    });
-    item->Place = static_cast<std::uint32_t>(answer_.listing.items.size());
-    answer_.listing.items.push_back(std::move(item));
+    return {.Name = std::move(name),
+            .Size = folder ? 0 : static_cast<std::int64_t>(entry.size),
+            .DateTime = FileTimeToPacked(accessTime_ && !folder ? entry.accessed : entry.modified),
+            .Flags = (entry.link ? flag::kLink : 0) | (IsProgramFile(entry) ? flag::kExecutable : 0),
+            .Attr = entry.attr};
+  }
+
+  void Add(FileData data) {
+    auto contents = [&] { return LocalContents{.path = AddBackslash(path_) + data.Name}; };
+    auto stopped = [&] { return stop_.stop_requested(); };
+    if (matcher_ && !data.IsDir() && !matcher_->Match(data, {.get = contents, .stop = stopped})) return;
+    data.Seq = ++taken_;
+    Append(std::move(data));
+  }
+
+  void Append(FileData data) {
+    std::vector<FileItemPtr>& items = answer_.listing.items;
+    items.push_back(std::make_unique<tfileitem>(std::move(data)));
+    items.back()->Place = static_cast<std::uint32_t>(items.size() - 1);
   }
 
   const FolderRequest& request_;
@@ -210,6 +225,7 @@ class FolderReader {
   DirReader reader_;
   FolderAnswer answer_;
   bool branchView_;
+  std::unique_ptr<TMatchFile> matcher_;  // for masks that name a saved search or are regular expressions
   MaskList masks_;
   bool knowsPrograms_ = false;
   bool showHidden_ = CurrentSettings()->showHiddenSystem, accessTime_ = CurrentSettings()->accessTime;

@@ -53,10 +53,22 @@ ListOrder PanelState::Order() const {
           .lastPartOnly = branchView};
 }
 
+void PanelState::SortPanelByColumn(SortType type) {
+  sortDescending = type == sortType ? !sortDescending : type > kSortExtension && type != kSortResults;
+  sortType = type;
+  Resort();
+}
+
 void PanelState::Resort() {
+  if (view == PanelView::Tree) return;
+  if (placeChanged) placeChanged();
   if (list_.Count() < 2) return;
   const tfileitem* cursor = CursorItem();
   const tfileitem* top = IsValidPanelItem(rows.Top()) ? &list_[rows.Top()] : nullptr;
+  if (listKind != PanelListKind::Location) {
+    for (const FileItemPtr& item : list_) item->Flags &= ~flag::kGroupEnd;
+    listKind = PanelListKind::SearchResults;
+  }
   list_.Sort(Order());
   auto rowOf = [&](const tfileitem* wanted) {
     auto at = std::find_if(list_.begin(), list_.end(),
@@ -140,10 +152,10 @@ void PanelState::Set(int first, int last, bool on) {
   rows.RowsChanged(first, last);
 }
 
-int PanelState::SetWhere(const std::function<bool(const tfileitem&)>& wanted, bool on) {
+int PanelState::SetWhere(const std::function<bool(int row)>& wanted, bool on) {
   int before = selected_.entries;
   for (int row = 0; row < list_.Count(); row++)
-    if (Has(row) != on && wanted(list_[row])) Mark(row, on);
+    if (Has(row) != on && wanted(row)) Mark(row, on);
   rows.AllChanged();
   return std::abs(selected_.entries - before);
 }

@@ -74,9 +74,10 @@ class PanelState : public RowSelection {
   // Puts another list in place. Marks that its entries carry count as the selection; cursor and top row keep
   // their numbers. Listings come through InstallListing (panels/load.h).
   void SetList(tfilecollection list);
-  tfilecollection TakeList();  // leaves an empty one
-  void Resort();               // by Order(); cursor, top row and selection stay on their entries
-  ListOrder Order() const;     // as sortType, sortDescending, branchView and the settings say
+  tfilecollection TakeList();             // leaves an empty one
+  void SortPanelByColumn(SortType type);  // the same column again turns the order around
+  void Resort();                          // by Order(); cursor, top row and selection stay on their entries
+  ListOrder Order() const;                // as sortType, sortDescending, branchView and the settings say
   void SetItemSize(int index, std::int64_t size);
   void ShowOnlySelected();  // and ".."; the next re-read brings the others back
   PanelPosition SavePanelPosition() const;
@@ -92,7 +93,7 @@ class PanelState : public RowSelection {
   bool Has(int row) const override { return list_[row].Marks & mark::kSelected; }
   void Set(int first, int last, bool on) override;
   int Count() const override { return selected_.entries; }
-  int SetWhere(const std::function<bool(const tfileitem&)>& wanted, bool on);  // how many changed
+  int SetWhere(const std::function<bool(int row)>& wanted, bool on);  // how many changed
   void SetAll(bool on) { Set(0, list_.Count() - 1, on); }
   const SelectionTotals& Selected() const { return selected_; }
   void SetMark(int index, std::uint8_t mark, bool on);  // drop target, quick search

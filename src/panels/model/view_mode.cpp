@@ -1,0 +1,87 @@
+#include "panels/model/view_mode.h"
+
+#include "foundation/path_text.h"
+#include "foundation/settings.h"
+
+namespace {
+
+constexpr char kProgramMask[] = "*.EXE;*.COM;*.BAT;*.PIF;*.CMD";
+
+ViewSwitch ShowList(PanelState& panel, PanelView view) {
+  bool load = panel.view == PanelView::Tree || panel.listKind != PanelListKind::Location;
+  panel.view = panel.savedView = view;
+  panel.commentsView = false;
+  if (load) panel.listing = Listing::Changed;
+  if (panel.placeChanged) panel.placeChanged();
+  panel.rows.AllChanged();
+  return {.load = load};
+}
+
+void ShowFiles(PanelState& panel, PanelFilter filter, std::string_view mask) {
+  if (panel.Count() > 0) panel.RememberSelection();
+  panel.filter = filter;
+  panel.mask = mask;
+}
+
+}  // namespace
+
+ViewSwitch ShowBriefView(PanelState& panel) {
+  return ShowList(panel, PanelView::Brief);
+}
+
+ViewSwitch ShowFullView(PanelState& panel) {
+  return ShowList(panel, PanelView::Full);
+}
+
+ViewSwitch ToggleCommentsView(PanelState& panel) {
+  bool comments = !panel.commentsView;
+  ViewSwitch result;
+  if (panel.view != PanelView::Full) result = ShowFullView(panel);
+  panel.commentsView = comments;
+  if (panel.placeChanged) panel.placeChanged();
+  panel.rows.AllChanged();
+  return result;
+}
+
+ViewSwitch ShowTreeView(PanelState& panel, const PanelState& other) {
+  PlaceKind kind = other.location.Kind();
+  if ((kind != PlaceKind::Folder && kind != PlaceKind::Archive) || other.listKind != PanelListKind::Location)
+    return {.refused = true};
+  if (panel.view != PanelView::Tree) panel.savedView = panel.view;
+  panel.view = PanelView::Tree;
+  panel.commentsView = false;
+  panel.listing = Listing::Changed;
+  panel.SetPath({.path = std::string(CutToRoot(other.GetPanelPath()))});
+  return {.load = true};
+}
+
+void ShowProgramFiles(PanelState& panel) {
+  ShowFiles(panel, PanelFilter::Programs, kProgramMask);
+}
+
+void ShowAllFiles(PanelState& panel) {
+  ShowFiles(panel, PanelFilter::All, "*.*");
+}
+
+void ShowOwnMaskFiles(PanelState& panel) {
+  ShowFiles(panel, PanelFilter::Own, panel.ownMask);
+}
+
+IoError DefineOwnMask(int side, std::string_view mask) {
+  PanelState& panel = Panel(side);
+  panel.ownMask = mask.empty() ? "*.*" : mask;
+  ShowOwnMaskFiles(panel);
+  return MainSettings().Set(side == 1 ? "left" : "right", "userspec", panel.ownMask);
+}
+
+int CheckedViewCommand(const PanelState& panel) {
+  return panel.commentsView ? 0 : static_cast<int>(panel.view) + 1;
+}
+
+int CheckedFilterCommand(const PanelState& panel) {
+  return 11 + static_cast<int>(panel.filter);
+}
+
+int CheckedSortCommand(const PanelState& panel) {
+  return 21 + panel.sortType;
+}

@@ -1,0 +1,49 @@
+#include "panels/model/view_mode.h"
+
+#include <gtest/gtest.h>
+
+#include "panels/model/panel_helpers.h"
+
+TEST(ViewMode, SwitchesViews) {
+  PanelState panel, other;
+  other.SetPath({.path = "c:\\dir\\sub"});
+  panel.SetPath({.path = "c:\\x"});
+  EXPECT_FALSE(ShowBriefView(panel).load);
+  EXPECT_FALSE(ToggleCommentsView(panel).load);
+  EXPECT_EQ(panel.view, PanelView::Full);
+  EXPECT_EQ(CheckedViewCommand(panel), 0);
+  ToggleCommentsView(panel);
+  EXPECT_EQ(CheckedViewCommand(panel), 2);
+  ShowBriefView(panel);
+  EXPECT_TRUE(ShowTreeView(panel, other).load);
+  EXPECT_EQ(panel.location.path, "c:\\");
+  EXPECT_EQ(panel.savedView, PanelView::Brief);
+  EXPECT_TRUE(ShowFullView(panel).load);
+  panel.listKind = PanelListKind::SearchResults;
+  EXPECT_TRUE(ShowBriefView(panel).load);
+
+  for (const char* place : {"0:/pub", "\\\\\\plugin", "::", "\\\\server"}) {
+    other.SetPath({.path = place});
+    EXPECT_TRUE(ShowTreeView(panel, other).refused) << place;
+    EXPECT_EQ(panel.view, PanelView::Brief);
+  }
+}
+
+TEST(PanelHelpers, ShowPathsAndPrompts) {
+  PanelState panel;
+  EXPECT_EQ(CommandLinePrompt(panel), "");
+  panel.SetPath({.path = "C:\\"});
+  EXPECT_EQ(CommandLinePrompt(panel), "c:\\>");
+  panel.SetPath({.path = "c:\\dir"});
+  EXPECT_EQ(CommandLinePrompt(panel), "c:\\dir>");
+  EXPECT_EQ(panel.GetPanelPathCaption(), "c:\\dir\\*.*");
+  EXPECT_EQ(DisplayCasePath("C:\\PROGRAM FILES\\WINDOWS\\LONGNAME12.TXT\\AUTOEXEC.BAT\\Mixed"),
+            "c:\\PROGRAM FILES\\Windows\\LONGNAME12.TXT\\Autoexec.bat\\Mixed");
+}
+
+TEST(PanelHelpers, FindPlaceholders) {
+  EXPECT_TRUE(HasUnescapedPlaceholder("%P", "%P"));
+  EXPECT_TRUE(HasUnescapedPlaceholder("%%%P", "%P"));
+  EXPECT_FALSE(HasUnescapedPlaceholder("%%P", "%P"));
+  EXPECT_TRUE(HasUnescapedPlaceholder("%%P and %P", "%P"));
+}

@@ -1,0 +1,320 @@
+#include "panels/selection.h"
+
+#include <algorithm>
+#include <deque>
+#include <memory>
+#include <mutex>
+
+#include "foundation/mask_list.h"
+#include "foundation/path_text.h"
+#include "foundation/settings.h"
+#include "foundation/texts.h"
+#include "foundation/tree_walk.h"
+#include "foundation/worker_thread.h"
+#include "panels/load.h"
+#include "panels/loaders.h"
+#include "panels/model/match_file.h"
+#include "platform/paths.h"
+#include "platform/unicode.h"
+#include "platform/volumes.h"
+
+namespace {
+
+bool MayTake(const tfileitem& item, bool select) {
+  return !item.IsDir() || !select || CurrentSettings()->markDirectories;
+}
+
+// Which of the panel's entries a saved search finds. Searching contents takes time, so a worker does it, with
+// copies of the entries.
+int SelectByMatcher(PanelState& panel, std::shared_ptr<const TMatchFile> matcher, bool select) {
+  struct Job {
+    std::vector<FileData> entries;
+    std::vector<char> found;
+    Location place;
+  };
+  auto job = std::make_shared<Job>();
+  job->place = panel.location;
+  for (int row = 0; row < panel.List().Count(); row++) {
+    bool ask = panel.Has(row) != select && MayTake(panel.List()[row], select);
+    job->entries.push_back(ask ? static_cast<const FileData&>(panel.List()[row]) : FileData());
+  }
+  job->found.resize(job->entries.size());
+  std::uint32_t number = panel.listNumber;
+  bool done = RunForPanel([=](Progress& progress, OperationHost&) {
+    std::stop_token stop = progress.StopToken();
+    for (std::size_t i = 0; i < job->entries.size() && !stop.stop_requested(); i++) {
+      const FileData& entry = job->entries[i];
+      if (entry.Name.empty()) continue;
+      auto contents = [&] { return ContentsOf(job->place, entry); };
+      job->found[i] = matcher->Match(entry, {.get = contents, .stop = [&] { return stop.stop_requested(); }});
+    }
+  });
+  if (!done || panel.listNumber != number) return 0;
+  return panel.SetWhere([&](int row) { return job->found[row] != 0; }, select);
+}
+
+int SelectMatching(PanelState& panel, bool select,
+                   const std::function<bool(std::string_view name)>& matches) {
+  return panel.SetWhere(
+      [&](int row) {
+        const tfileitem& item = panel.List()[row];
+        return MayTake(item, select) && matches(item.LastPart());
+      },
+      select);
+}
+
+}  // namespace
+
+int SelectByMask(PanelState& panel, std::string_view mask, bool select) {
+  if (std::shared_ptr<TMatchFile> matcher = CreateMatcherFromFilter(mask))
+    return SelectByMatcher(panel, std::move(matcher), select);
+  MaskList masks(mask);
+  return SelectMatching(panel, select, [&](std::string_view name) { return masks.Matches(name); });
+}
+
+int SelectByExtension(PanelState& panel, bool select) {
+  const tfileitem* item = panel.CursorItem();
+  if (!item) return 0;
+  std::string_view name = item->LastPart();
+  std::size_t dot = name.rfind('.');
+  Mask mask("*" + (dot == std::string_view::npos ? "." : std::string(name.substr(dot))));
+  return SelectMatching(panel, select,
+                        [&](std::string_view other) { return mask.Matches(FoldedName(other)); });
+}
+
+void SelectAllFiles(PanelState& panel) {
+  panel.SetWhere([&](int row) { return MayTake(panel.List()[row], true); }, true);
+}
+
+void UnselectAllFiles(PanelState& panel) {
+  if (panel.Count() == 0) return;
+  panel.RememberSelection();
+  panel.SetAll(false);
+}
+
+void InvertSelection(PanelState& panel) {
+  std::vector<bool> selected(panel.List().Count());
+  for (int row = 0; row < panel.List().Count(); row++) selected[row] = panel.Has(row);
+  for (bool on : {true, false})
+    panel.SetWhere([&](int row) { return selected[row] != on && MayTake(panel.List()[row], true); }, on);
+}
+
+namespace {
+
+struct FolderToCount {
+  int side = 0;
+  std::uint32_t listNumber = 0;
+  Location place;
+  std::string name;
+  std::int64_t size = 0;
+};
+
+std::int64_t SizeOfTree(const std::string& folder, std::stop_token stop) {
+  std::int64_t size = 0;
+  TreeWalk walk(folder, {.stop = stop});
+  while (const TreeStep* step = walk.Next())
+    if (step->kind == TreeStep::File) size += static_cast<std::int64_t>(step->entry.size);
+  return size;
+}
+
+// Counts one folder after the other and ends when none is left.
+class FolderCounter {
+ public:
+  void Add(FolderToCount folder) {
+    std::lock_guard lock(mutex_);
+    waiting_.push_back(std::move(folder));
+    if (std::exchange(running_, true)) return;
+    std::make_shared<Worker>(*this)->Resume();
+  }
+  std::vector<FolderToCount> TakeCounted() {
+    std::lock_guard lock(mutex_);
+    return std::exchange(counted_, {});
+  }
+
+ private:
+  class Worker : public TMiniThread {
+   public:
+    explicit Worker(FolderCounter& counter) : counter_(counter) {}
+
+   private:
+    void Execute() override {
+      while (counter_.CountNext(Terminated())) PostToMainWindow({UM_FOLDERSIZE});
+    }
+    FolderCounter& counter_;
+  };
+
+  bool CountNext(std::stop_token stop) {
+    FolderToCount folder;
+    {
+      std::lock_guard lock(mutex_);
+      running_ = !waiting_.empty();
+      if (!running_) return false;
+      folder = std::move(waiting_.front());
+      waiting_.pop_front();
+    }
+    auto other = Loaders().folderSize.find(folder.place.Kind());
+    folder.size = other != Loaders().folderSize.end()
+                      ? other->second(folder.place, folder.name, stop)
+                      : SizeOfTree(folder.place.FullPath() + folder.name, stop);
+    std::lock_guard lock(mutex_);
+    counted_.push_back(std::move(folder));
+    return true;
+  }
+
+  std::mutex mutex_;
+  std::deque<FolderToCount> waiting_;
+  std::vector<FolderToCount> counted_;
+  bool running_ = false;
+};
+
+FolderCounter& Counter() {
+  static FolderCounter& counter = *new FolderCounter;  // a worker may outlive the end of main
+  return counter;
+}
+
+}  // namespace
+
+void CountFolderUnderCursor(int side) {
+  const PanelState& panel = Panel(side);
+  const tfileitem* item = panel.CursorItem();
+  if (!item || !item->IsDir() || item->IsParent() || panel.Has(panel.rows.Cursor())) return;
+  if (!CurrentSettings()->countOnSpace || panel.view == PanelView::Tree) return;
+  PlaceKind kind = panel.location.Kind();
+  if (kind != PlaceKind::Folder && !Loaders().folderSize.contains(kind)) return;
+  Counter().Add({.side = side, .listNumber = panel.listNumber, .place = panel.location, .name = item->Name});
+}
+
+void ShowFolderSizes() {
+  for (const FolderToCount& folder : Counter().TakeCounted()) {
+    PanelState& panel = Panel(folder.side);
+    if (panel.listNumber == folder.listNumber)
+      panel.SetItemSize(panel.List().FindItemExact(folder.name), folder.size);
+  }
+}
+
+namespace {
+
+// The connection's place as others write it, without the user's name and a final delimiter.
+std::string ServerPath(const Location& place) {
+  std::string_view host = place.url;
+  host = host.substr(std::min(host.size(), host.find("://") + 3));
+  host = host.substr(0, host.find('/'));
+  host = host.substr(host.rfind('@') + 1);
+  std::string_view folder = DelPathDelim(place.path);
+  return "ftp://" + std::string(host) + "/" +
+         std::string(folder.substr(std::min<std::size_t>(3, folder.size())));
+}
+
+std::string PathForOthers(const std::string& path, NameList what) {
+  std::string network = what == NameList::NetworkPaths ? DrivePathToUnc(path) : path;
+  if (IsUncPath(network) && what == NameList::NetworkPaths) return network;
+  std::string host = HostPath(path);
+  return host.empty() ? path : host;
+}
+
+// Each part of a stored name as the host has it.
+std::string NameForOthers(std::string_view name) {
+  std::string text;
+  for (std::string_view part : Split(name, '\\')) text += (text.empty() ? "" : "\\") + NameToHost(part);
+  return text;
+}
+
+std::string LineFor(const PanelState& panel, const tfileitem& item, NameList what, bool wholeNames) {
+  std::string line;
+  if (what == NameList::Names) {
+    line = NameForOthers(wholeNames ? std::string_view(item.Name) : item.LastPart());
+  } else if (panel.location.Kind() == PlaceKind::Connection) {
+    line = AddSlash(ServerPath(panel.location)) + item.Name;
+  } else {
+    line = PathForOthers(IsAbsolutePath(item.Name) ? item.Name : panel.GetPanelPath() + item.Name, what);
+  }
+  if (!item.IsDir()) return line;
+  bool slash = line.starts_with('/') || line.find("://") != std::string::npos;
+  return line + (slash ? "/" : "\\");
+}
+
+std::string Lines(PanelState& panel, NameList what, bool wholeNames) {
+  std::string text;
+  for (int row : panel.PrepareSelection()) {
+    if (!text.empty()) text += "\r\n";
+    text += LineFor(panel, panel.List()[row], what, wholeNames);
+  }
+  return text;
+}
+
+// The entry that a line names; -1 when there is none.
+int FindNamed(const PanelState& panel, NameIndex& index, std::string name, int after) {
+  bool url = name.find("://") != std::string::npos;
+  if (!url && name.starts_with('/')) name = ProgramPath(name);
+  std::string folder = panel.GetPanelPath();
+  if (!folder.empty() && name.starts_with(folder))
+    name.erase(0, folder.size());
+  else if (panel.listKind == PanelListKind::Location &&
+           (url || (name.size() > 1 && (name[1] == ':' || name[1] == '\\'))))
+    name = NameOf(name);
+  int row = index.Find(name, after);
+  return row >= 0 ? row : index.Find(NameFromHost(name), after);
+}
+
+}  // namespace
+
+std::string NamesAsText(PanelState& panel, NameList what) {
+  return Lines(panel, what, what != NameList::Names);
+}
+
+bool SaveSelectionToFile(OperationHost& host, PanelState& panel, std::string_view file) {
+  bool generated = panel.listKind != PanelListKind::Location;
+  std::string text = Lines(panel, generated ? NameList::Paths : NameList::Names, true);
+  if (text.empty()) return false;
+  if (ReplaceContents(file, text) == 0) return true;
+  BoxText box;
+  box.text = FormatText(65, DisplayName(file));
+  box.icon = BoxIcon::Error;
+  host.Box(box);
+  return false;
+}
+
+void SelectFromText(PanelState& panel, std::string_view bytes) {
+  panel.SetAll(false);
+  std::string text = TextFromFile(bytes);
+  std::replace(text.begin(), text.end(), '\r', '\n');
+  NameIndex index(panel.List());
+  int found = -1;
+  for (std::string_view line : Split(text, '\n')) {
+    if (line.empty()) continue;
+    if (line.find_first_of("*?") != std::string_view::npos) {
+      MaskList masks(line);
+      panel.SetWhere([&](int row) { return masks.Matches(panel.List()[row].LastPart()); }, true);
+      found = -1;
+      continue;
+    }
+    bool folder = line.ends_with('\\') || line.ends_with('/');
+    if (folder) line.remove_suffix(1);
+    int row = FindNamed(panel, index, std::string(line), found);
+    if (row >= 0 && panel.List()[row].IsDir() == folder) panel.Set(row, row, true);
+    found = row;
+  }
+}
+
+bool LoadSelectionFromFile(PanelState& panel, std::string_view file) {
+  std::string bytes;
+  if (ReadContents(file, bytes) != 0 || bytes.empty()) return false;
+  SelectFromText(panel, bytes);
+  return true;
+}
+
+std::string PanelPathAsText(const PanelState& panel) {
+  if (panel.location.Kind() == PlaceKind::Connection) return ServerPath(panel.location);
+  std::string text = PathForOthers(panel.GetPanelPath(), NameList::Paths);
+  return text.size() > 1 && text.starts_with('/') && text.ends_with('/') ? text.substr(0, text.size() - 1)
+                                                                         : text;
+}
+
+std::string DrivePathToUnc(std::string_view path) {
+  std::string nearest = ProgramPath(HostPath(path));
+  if (nearest.size() < 3 || nearest[1] != ':') return std::string(path);
+  for (const Drive& drive : Drives())
+    if (drive.letter == (nearest[0] | 0x20) && !drive.share.empty())
+      return AddBackslash(drive.share) + nearest.substr(3);
+  return std::string(path);
+}

@@ -1,0 +1,110 @@
+#include "panels/selection.h"
+
+#include <gtest/gtest.h>
+
+#include "foundation/messages.h"
+#include "foundation/settings.h"
+#include "foundation/test_support.h"
+#include "panels/load.h"
+#include "platform/clock.h"
+#include "platform/paths.h"
+#include "platform/test_support.h"
+
+namespace {
+
+class SelectionTest : public PrivateFolders {
+ protected:
+  SelectionTest() {
+    Make("f\\a.txt", "one");
+    Make("f\\b.TXT", "two");
+    Make("f\\c;d.doc x", "one");
+    Make("f\\doc x", "");
+    Make("f\\readme", "");
+    Make("f\\sub.txt\\inner", "12345");
+    panel.mask = "*.*";
+    panel.view = PanelView::Full;
+    panel.sortType = kSortName;
+    panel.sortDescending = false;
+    LoadPanelPath(1, {.path = At("f")});
+  }
+  ~SelectionTest() override { SetSettingsForTests({}); }
+
+  std::string Selected() {
+    std::string names;
+    for (const std::string& name : panel.SelectedNames()) names += (names.empty() ? "" : "|") + name;
+    return names;
+  }
+  void TakeFolders() {
+    Settings settings;
+    settings.markDirectories = true;
+    SetSettingsForTests(settings);
+  }
+  void CursorTo(const char* name) { ASSERT_TRUE(panel.SetCursorToName(name)); }
+
+  PanelState& panel = Panel(1);
+};
+
+}  // namespace
+
+TEST_F(SelectionTest, TakesMasksExtensionsAndExpressions) {
+  EXPECT_EQ(SelectByMask(panel, "*.txt", true), 2);
+  EXPECT_EQ(Selected(), "a.txt|b.TXT");
+  EXPECT_EQ(SelectByMask(panel, "*.txt", true), 0);
+  TakeFolders();
+  EXPECT_EQ(SelectByMask(panel, "*", true), 4);
+  EXPECT_FALSE(panel.Has(0));  // ".."
+  SetSettingsForTests({});
+  EXPECT_EQ(SelectByMask(panel, "*", false), 6);  // unselecting takes folders in any case
+
+  CursorTo("c;d.doc x");
+  EXPECT_EQ(SelectByExtension(panel, true), 1);
+  EXPECT_EQ(Selected(), "c;d.doc x");
+  CursorTo("readme");
+  SelectByExtension(panel, true);
+  EXPECT_EQ(Selected(), "c;d.doc x|doc x|readme");
+  panel.SetAll(false);
+  EXPECT_EQ(SelectByMask(panel, "<^[ab]\\.", true), 2);
+}
+
+TEST_F(SelectionTest, InvertsAndRemembers) {
+  SelectByMask(panel, "*.txt", true);
+  InvertSelection(panel);
+  EXPECT_EQ(Selected(), "c;d.doc x|doc x|readme");
+  UnselectAllFiles(panel);
+  EXPECT_EQ(Selected(), "");
+  panel.RestoreRememberedSelection();
+  EXPECT_EQ(Selected(), "c;d.doc x|doc x|readme");
+  SelectAllFiles(panel);
+  EXPECT_EQ(panel.Count(), 5);
+}
+
+TEST_F(SelectionTest, GoesThroughNameLists) {
+  TakeFolders();
+  SelectByMask(panel, "*.txt", true);
+  EXPECT_EQ(NamesAsText(panel, NameList::Names), "sub.txt\\\r\na.txt\r\nb.TXT");
+  std::string paths = NamesAsText(panel, NameList::Paths);
+  EXPECT_EQ(paths, HostAt("f/sub.txt") + "/\r\n" + HostAt("f/a.txt") + "\r\n" + HostAt("f/b.TXT"));
+  EXPECT_EQ(PanelPathAsText(panel), HostAt("f"));
+  SelectFromText(panel, paths);
+  EXPECT_EQ(Selected(), "sub.txt|a.txt|b.TXT");
+
+  ScriptedHost host;
+  EXPECT_TRUE(SaveSelectionToFile(host, panel, At("list")));
+  panel.SetAll(false);
+  EXPECT_TRUE(LoadSelectionFromFile(panel, At("list")));
+  EXPECT_EQ(Selected(), "sub.txt|a.txt|b.TXT");
+  host.Answer(kOk);
+  EXPECT_FALSE(SaveSelectionToFile(host, panel, At("none\\list")));
+  EXPECT_EQ(host.Questions().size(), 1u);
+
+  SelectFromText(panel, "readme\\\r\n*.doc*\nsub.txt\n\nREADME");
+  EXPECT_EQ(Selected(), "c;d.doc x|readme");  // folders only by lines that name folders
+}
+
+TEST_F(SelectionTest, CountsTheFolderUnderTheCursor) {
+  CursorTo("sub.txt");
+  CountFolderUnderCursor(1);
+  for (int i = 0; i < 500 && panel.List().SizeSum() == 9; i++) Sleep(10), ShowFolderSizes();
+  EXPECT_EQ(panel.CursorItem()->Size, 5);
+  EXPECT_EQ(panel.List().SizeSum(), 9 + 5);
+}
