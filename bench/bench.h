@@ -10,6 +10,7 @@ using Arguments = std::vector<std::string>;  // what follows the subcommand, as 
 
 int BenchList(const Arguments& arguments);
 int BenchScroll(const Arguments& arguments);
+int BenchPanel(const Arguments& arguments);
 
 // Milliseconds since it was made, or since the last answer.
 class Stopwatch {

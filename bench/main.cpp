@@ -15,6 +15,7 @@ struct Subcommand {
 constexpr Subcommand kSubcommands[] = {
     {"list", "FOLDER", "reads a folder and sorts it by name, as a panel does", BenchList},
     {"scroll", "", "scrolls a list of a hundred rows and one of a million", BenchScroll},
+    {"panel", "FOLDER", "loads, sorts and selects in a panel, beside ls -l", BenchPanel},
 };
 
 int ShowUsage() {
