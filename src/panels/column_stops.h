@@ -14,8 +14,8 @@ struct ColumnStops {
   bool operator==(const ColumnStops&) const = default;
 };
 
-// `charWidth`: of an average letter in the list's font; `dateWidth`: of a date with its time. They fill a panel
-// half as wide as `window`.
+// `charWidth`: of an average letter in the list's font; `dateWidth`: of a date with its time. They fill a
+// panel half as wide as `window`.
 ColumnStops DefaultStops(int charWidth, int dateWidth);
 // Half of what the window gained goes to every stop but the comments'.
 ColumnStops AdjustStops(ColumnStops stops, int window);

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "panels/tree_row.h"
 #include "platform/unicode.h"
 
 namespace {
@@ -89,6 +90,15 @@ TEST(RowColors, FollowTheLookOfCursorAndSelection) {
   EXPECT_EQ(ColorsOf(cursorBar, 5, false, true).ink, 8);
   EXPECT_EQ(ColorsOf(selectionBar, 5, true, true).back, selectionBar.mark);
   EXPECT_EQ(ColorsOf(selectionBar, 5, false, true).back, -1);
+}
+
+TEST(TreeRow, ItsBoxIsHitOnlyWhereItStands) {
+  const TreeRow open{.depth = 2, .expanded = true}, leaf{.depth = 2}, root{.depth = -1, .expanded = true};
+  EXPECT_TRUE(OnTreeBox(open, 20, 50));
+  EXPECT_TRUE(OnTreeBox(open, 20, 55));
+  EXPECT_FALSE(OnTreeBox(open, 20, 56));
+  EXPECT_FALSE(OnTreeBox(leaf, 20, 50));
+  EXPECT_FALSE(OnTreeBox(root, 20, -10));
 }
 
 TEST(ColumnStops, AHeaderDraggedBackAndForthChangesNothing) {

@@ -17,6 +17,7 @@
 #include "panels/model/entry_text.h"
 #include "panels/ui/drawn_icons.h"
 #include "panels/ui/panel_icons.h"
+#include "panels/ui/tree_lines.h"
 #include "platform/volumes.h"
 
 namespace {
@@ -319,10 +320,15 @@ RowStyle PanelWidget::Style(int width) const {
   return style;
 }
 
+int PanelWidget::Indent(int row) const {
+  if (panel_.view != PanelView::Tree || !TreeRowAt) return 0;
+  return TreeIndent(TreeRowAt(row).depth, panel_.rows.RowHeight());
+}
+
 int PanelWidget::MeasureTruncatedItem(int row) const {
   if (!panel_.IsValidPanelItem(row)) return -1;
   const TextWidth width = [this](std::string_view text) { return TextWidthOf(text); };
-  return LayoutRow(panel_.List()[row], Style(panel_.rows.RowRect(row).width), width).nameNeeds;
+  return LayoutRow(panel_.List()[row], Style(panel_.rows.RowRect(row).width), width, Indent(row)).nameNeeds;
 }
 
 void PanelWidget::PaintPieces(QPainter& painter, const RowLayout& layout, const QRect& place,
@@ -368,8 +374,11 @@ void PanelWidget::PaintEntry(QPainter& painter, int row, const QRect& place, Row
   painter.setPen(ink);
   const TextWidth width = [this](std::string_view piece) { return TextWidthOf(piece); };
   const RowStyle style = Style(place.width());
-  const RowLayout layout = LayoutRow(item, style, width);
-  if (CurrentSettings()->showIcons) PaintIcon(painter, row, place.topLeft(), place.height());
+  const int indent = Indent(row);
+  const RowLayout layout = LayoutRow(item, style, width, indent);
+  if (indent > 0) PaintTreeLines(painter, place, TreeRowAt(row), List->palette());
+  if (CurrentSettings()->showIcons)
+    PaintIcon(painter, row, place.topLeft() + QPoint(indent, 0), place.height());
   PaintPieces(painter, layout, place, colors.bold);
 
   if (layout.lineBelow) painter.fillRect(QRect(place.left(), place.bottom(), place.width(), 1), text);

@@ -16,6 +16,7 @@
 #include "panels/model/panel_helpers.h"
 #include "panels/model/panel_state.h"
 #include "panels/row_layout.h"
+#include "panels/tree_row.h"
 
 class QBoxLayout;
 class QTimer;
@@ -56,6 +57,9 @@ class PanelWidget : public QWidget {
   // "[-c-]" for each drive; `others` are open connections and "\".
   void FillDrives(std::string_view others = {});
 
+  // What the model of the tree says about a row; needed in tree view.
+  std::function<TreeRow(int row)> TreeRowAt;
+
   // How wide the name of a row would be if it was not cut, for the tip over it; -1 when it fits.
   int MeasureTruncatedItem(int row) const;
 
@@ -77,6 +81,7 @@ class PanelWidget : public QWidget {
   int BriefColumn() const;
   int DateWidth() const;
   int TextWidthOf(std::string_view text) const;
+  int Indent(int row) const;
   void PaintIcon(QPainter& painter, int row, const QPoint& corner, int height);
 
   PanelState& panel_;
