@@ -21,7 +21,7 @@ constexpr std::pair<const char*, const char*> kFolders[] = {
 };
 }  // namespace
 
-PrivateFolders::PrivateFolders() {
+PrivateFolders::PrivateFolders() : folderBefore_(CurrentDir()) {
   char pattern[] = "/tmp/zarvane-test-XXXXXX";
   host_ = mkdtemp(pattern);
   for (auto [variable, folder] : kFolders) {
@@ -36,6 +36,7 @@ PrivateFolders::PrivateFolders() {
 PrivateFolders::~PrivateFolders() {
   for (auto& [variable, value] : before_) SetEnv(variable, value);
   RefreshDriveMap();
+  EXPECT_EQ(SetCurrentDir(folderBefore_), 0);
   std::error_code ignored;
   std::filesystem::remove_all(host_, ignored);
 }

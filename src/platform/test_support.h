@@ -26,8 +26,9 @@ class PrivateFolders : public testing::Test {
  private:
   std::string host_;
   std::vector<std::pair<std::string, std::string>> before_;  // variables
+  std::string folderBefore_;                                 // the current one
 };
 
-// Runs a disabled test of this program ("IniFile.DISABLED_Writer") in a process of its own, which finds the folders
-// and the environment of the running test. Its exit code is 0 when it passed.
+// Runs a disabled test of this program ("IniFile.DISABLED_Writer") in a process of its own, which finds the
+// folders and the environment of the running test. Its exit code is 0 when it passed.
 Command OwnProcess(std::string_view disabledTest);
