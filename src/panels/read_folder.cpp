@@ -107,7 +107,7 @@ class FolderReader {
       if (ChangeDirCheckReady(path_, stop_) == 0 && Open() == 0) return 0;
     }
     path_ = request_.current;
-    return Open();
+    return path_.empty() ? io::kNoPath : Open();
   }
 
   // An archive named as if it were a folder, with or without a folder in it.
