@@ -16,23 +16,37 @@ std::string MaskFor(std::string_view text) {
   return ReplaceChar(text, '.', "*.") + "*";
 }
 
-// Holds names against the text; most are told apart by their first byte, without folding them.
+// Most names are told apart by their first characters. The mask, for which the whole name is folded, decides
+// only behind a dot or a wildcard.
 class NameMatcher {
  public:
   explicit NameMatcher(std::string_view text) : mask_(MaskFor(text)) {
-    const unsigned char first = text.empty() ? '*' : static_cast<unsigned char>(text[0]);
-    if (first < 128 && first != '*' && first != '?' && first != '.') first_ = Folded(first);
+    for (std::size_t at = 0; at < text.size();) {
+      const char32_t character = NextCharacter(text, at);
+      if (character == '.' || character == '*' || character == '?') return;
+      beginning_ += FoldCase(character);
+    }
+    beginningIsAll_ = true;
   }
   bool Matches(std::string_view name) const {
-    const unsigned char first = name.empty() ? 0 : static_cast<unsigned char>(name[0]);
-    if (first_ && first < 128 && Folded(first) != first_) return false;
-    return mask_.Matches(FoldedName(DisplayName(name)));
+    std::size_t at = 0;
+    for (const char32_t wanted : beginning_) {
+      if (at >= name.size()) return false;
+      const char32_t character = NextCharacter(name, at);
+      if (IsMapped(character)) return MatchesMask(name);
+      if (FoldCase(character) != wanted) return false;
+    }
+    return beginningIsAll_ || MatchesMask(name);
   }
 
  private:
-  static char Folded(unsigned char c) { return static_cast<char>(c >= 'A' && c <= 'Z' ? c + 32 : c); }
+  // Stands for a character that paths cannot hold; users type the character itself.
+  static bool IsMapped(char32_t character) { return character >= 0xF000 && character <= 0xF0FF; }
+  bool MatchesMask(std::string_view name) const { return mask_.Matches(FoldedName(DisplayName(name))); }
+
   Mask mask_;
-  char first_ = 0;
+  std::u32string beginning_;
+  bool beginningIsAll_ = false;
 };
 
 std::string_view LastCharacter(std::string_view text) {
