@@ -1,0 +1,22 @@
+// Deletes files, links and folder trees. Links and volumes that are mounted inside a tree are never entered;
+// what the trash refuses is never deleted for good instead.
+#pragma once
+
+#include <string_view>
+
+#include "fileops/operation.h"
+
+struct DeleteRules {
+  bool recycle = false;               // into the trash
+  bool foldersWithoutAsking = false;  // also folders that are not empty; changed by the answer "all"
+  int files = 0;                      // counted beforehand; 0: not counted, and no percentages
+  int done = 0;                       // files deleted or skipped so far
+};
+
+// One file or link. Protected files and what cannot be deleted lead to questions. `quiet`: a file that is
+// gone already is no question.
+CopyResult DeleteOneFile(Operation& operation, std::string_view path, bool recycle, bool quiet = false);
+// One folder, asking before it deletes one that is not empty.
+CopyResult DeleteFolder(Operation& operation, std::string_view path, DeleteRules& rules);
+// A folder with all its contents, without that question.
+CopyResult DeleteTree(Operation& operation, std::string_view path, DeleteRules& rules);

@@ -1,0 +1,95 @@
+// One running job that changes files, and what its parts share: who answers its questions, what was answered
+// "for all", how far it is. Commands, drops, the queue and renames each make one and hand it through. Nothing
+// of it is program-wide, so two operations never disturb each other.
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <set>
+#include <string>
+#include <string_view>
+#include <utility>
+#include <vector>
+
+#include "fileops/copy_speed.h"
+#include "fileops/entry_filter.h"
+#include "fileops/travelling_comments.h"
+#include "foundation/operation_host.h"
+#include "foundation/progress.h"
+
+enum class OperationKind { Copy = 1, Move = 3, Shortcut = 4 };
+
+// The numbers are stored in background lists and tested by the queue.
+enum CopyResult : int {
+  kDone = 0,
+  kSkipped = 1,       // by an answer; the entry stays where it was, the operation goes on
+  kRefused = -1,      // onto itself, or "Cancel" at the question for protected files
+  kCancelled = -2,    // at another question
+  kNotWritable = -3,  // "Abort" at the question for write protection
+  kAborted = -4,      // by the user while it ran, or after an error that was told
+};
+inline bool Stops(CopyResult result) {
+  return result < 0;
+}
+
+// Bits of Operation::flags, stored as decimals in background lists. GetOverwriteFlags (overwrite.h) gives
+// those that the user's settings turn on.
+namespace overwrite {
+constexpr std::uint32_t kDeleteReadOnly = 1;  // delete read-only files without asking
+constexpr std::uint32_t kDeleteHidden = 2;    // the same for hidden and system files
+constexpr std::uint32_t kAll = 4;
+constexpr std::uint32_t kSkipExisting = 8;
+constexpr std::uint32_t kOlder = 16;
+constexpr std::uint32_t kReadOnly = 32;
+constexpr std::uint32_t kHidden = 64;
+constexpr std::uint32_t kSkipUnreadable = 128;
+constexpr std::uint32_t kRenameCopy = 256;    // the copy gets a free name
+constexpr std::uint32_t kRenameTarget = 512;  // the old target gets a free name
+}  // namespace overwrite
+
+// Folders that the operation made, removed and renamed, for the caches of folder trees.
+struct TreeChanges {
+  std::vector<std::string> created, deleted;
+  std::vector<std::pair<std::string, std::string>> renamed;
+};
+
+struct Operation {
+  Operation(OperationHost& host, std::shared_ptr<Progress> progress)
+      : host(host), progress(std::move(progress)) {}
+
+  OperationHost& host;
+  const std::shared_ptr<Progress> progress;
+
+  OperationKind kind = OperationKind::Copy;
+  std::uint32_t flags = 0;       // overwrite::, changed by answers that count "for all"
+  bool skipUndeletable = false;  // the same for what cannot be deleted or moved away
+  bool copyAccess = false;       // copies take owner, rights and access list along; moves always do
+  bool checkFreeSpace = false;   // before each file: the sum of all did not fit
+  EntryFilter filter;
+  CopySpeed speed;
+  std::int64_t doneBytes = 0;  // of the files that are done or skipped
+  TravellingComments comments;
+  TreeChanges tree;
+  std::set<std::pair<std::uint64_t, std::uint64_t>> written;  // volume and inode of every file made so far
+
+  // Waits while paused. False once the user has stopped the operation, which is told him once.
+  bool GoOn();
+  // Shows and counts what is done of the current file.
+  void FileBegins(std::int64_t size);
+  void FileGoesOn(std::int64_t size, std::int64_t done);
+  void FileEnds(std::int64_t size, bool copied);
+  // At the end, whatever the end was: writes the comments that travelled and tells the caches of folder
+  // trees.
+  void Finish();
+
+ private:
+  bool abortTold_ = false;
+};
+
+// Called by Operation::Finish with what changed. Set once at start by whoever keeps such caches.
+void OnTreeChanges(std::function<void(const TreeChanges& changes)> changed);
+
+// Questions of one operation have many things in common: a beep, the text, the buttons. Answers are 101 and
+// up, 2 for Esc.
+int AskUser(OperationHost& host, std::string text, std::string buttons);
+void TellUser(OperationHost& host, std::string text, BeepKind beep = BeepKind::Warning);

@@ -1,0 +1,48 @@
+// The questions of every operation that can replace a file. They take and change the flags of overwrite::
+// (operation.h), so that "all" counts for the rest of the operation.
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <string_view>
+
+#include "fileops/operation.h"
+#include "foundation/dos_time.h"
+
+std::uint32_t GetOverwriteFlags();  // what the user's settings never ask about
+
+// Answers of AskOverwrite. "All older" and "skip all" come back as kOverwrite or kSkip.
+enum OverwriteAnswer : int {
+  kEscape = 2,
+  kOverwrite = 101,
+  kOverwriteAll = 102,
+  kSkip = 103,
+  kCancelAll = 104,
+  kNewName = 107,  // `target` holds it; the caller begins again with that name
+  kAppend = 108,
+};
+
+// Of entries that are no local files the caller knows it; else it is read from the disk.
+struct FileFacts {
+  DosTime date = 0;
+  std::int64_t size = 0;
+  std::uint64_t version = 0;  // of a program: four numbers of 16 bits
+};
+struct OverwriteOptions {
+  bool offerRename = true, offerAppend = false;
+  std::optional<FileFacts> source = {}, target = {};
+};
+OverwriteAnswer AskOverwrite(OperationHost& host, std::string_view source, std::string& target,
+                             std::uint32_t& flags, const OverwriteOptions& options = {});
+
+// Whether a protected target may be replaced: kDone, kSkipped or kRefused. Asks only what `flags` leave open.
+CopyResult AskOverwriteProtected(OperationHost& host, std::string_view path, std::uint8_t attributes,
+                                 std::uint32_t& flags);
+enum class Retry { Skip, Again, Abort };
+Retry AskWriteProtected(OperationHost& host, std::string_view path);
+bool AskNewFileName(OperationHost& host, std::string& path);  // false when cancelled
+
+std::string RetryButtons();                       // Skip, Retry, Skip all, Abort
+std::string NextCopyName(std::string_view path);  // a.txt, a(2).txt, a(3).txt
+bool IsSourceNewer(const FileFacts& source, const FileFacts& target);
