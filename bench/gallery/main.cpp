@@ -12,6 +12,7 @@
 #include <functional>
 #include <vector>
 
+#include "fileops/ui/comment_dialog.h"
 #include "foundation/texts.h"
 #include "foundation/ui/application.h"
 #include "foundation/ui/controls.h"
@@ -182,6 +183,11 @@ std::vector<Exhibit> Exhibits() {
                                  .askPermissions = true};
          CopyTargetDialog(window, question);
        }},
+      {"comment",
+       [](QWidget* window) {
+         EditComment(window, {.name = "holidays.txt", .text = "Where to go next year", .oem = false},
+                     [](const std::string&) { return ""; });
+       }},
       {"controls", ShowControls},
   };
 }
@@ -191,7 +197,7 @@ void TakePictures(QWidget& window, const QDir& folder, bool rightToLeft) {
   for (const auto& exhibit : Exhibits()) {
     QTimer::singleShot(200, qApp, [&] {
       for (QWidget* top : QApplication::topLevelWidgets()) {
-        if (!top->isVisible() || top == &window) continue;
+        if (!top->isVisible() || top == &window || top->windowType() == Qt::ToolTip) continue;
         if (rightToLeft) top->setLayoutDirection(Qt::RightToLeft);
         top->grab().save(folder.filePath(QString(exhibit.name) + ".png"));
         if (auto* dialog = dynamic_cast<Dialog*>(top); dialog && !IsProgressWindow(top)) dialog->End(2);

@@ -3,12 +3,9 @@
 #include <QApplication>
 #include <QEvent>
 #include <QEventLoop>
-#include <QHBoxLayout>
 #include <QKeyEvent>
 #include <QLabel>
 #include <QPushButton>
-#include <QScreen>
-#include <QVBoxLayout>
 #include <algorithm>
 #include <utility>
 #include <vector>
@@ -131,6 +128,14 @@ QPushButton* Dialog::AddButton(const char* name, std::string_view text, int resu
 void Dialog::AddOkCancel() {
   AddButton("OK", 4001, kOk);
   AddButton("Cancel", 4002, kCancel);
+}
+
+void Dialog::AddHelpButton(int topic) {
+  SetHelp(topic);
+  auto* button = AddButton("Help", 4003, 0, true);
+  connect(button, &QPushButton::clicked, this, [this] {
+    if (showHelp) showHelp(helpTopic_, this);
+  });
 }
 
 bool Dialog::CanClose(int) {

@@ -1,16 +1,15 @@
 // The base of every dialog, and how dialogs are shown. A dialog blocks only the window it belongs to.
 #pragma once
 
+#include <QBoxLayout>
 #include <QDialog>
 #include <functional>
 #include <string>
 #include <string_view>
 #include <vector>
 
-class QHBoxLayout;
 class QLabel;
 class QPushButton;
-class QVBoxLayout;
 
 // Made without a parent; showing it puts it over the right window. Results: 1 OK, 2 Cancel, Esc or closing,
 // or the number of the button that ended it.
@@ -34,6 +33,7 @@ class Dialog : public QDialog {
   void SetWidth(int characters) { width_ = characters; }  // at least; other sizes come from the controls
   void MinimizesMainWindow();                      // has a minimise box, which minimises the main window
   void SetHelp(int topic) { helpTopic_ = topic; }  // F1
+  void AddHelpButton(int topic);
 
   void done(int result) override;
   void reject() override;

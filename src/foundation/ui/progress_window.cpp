@@ -354,7 +354,8 @@ int ActionOfRequest(std::string_view& line) {
 
 void OpenProgress(std::shared_ptr<Progress> progress, QWidget* window, const ProgressOptions& options) {
   auto end = std::chrono::steady_clock::now() + kUnnoticed;
-  while (!progress->Look().finished && std::chrono::steady_clock::now() < end)
+  bool mayEndUnseen = !options.hidden && options.layout != ProgressLayout::Wait;
+  while (mayEndUnseen && !progress->Look().finished && std::chrono::steady_clock::now() < end)
     std::this_thread::sleep_for(std::chrono::milliseconds(1));
   if (progress->Look().finished) return;
   new ProgressDialog(std::move(progress), window, options);

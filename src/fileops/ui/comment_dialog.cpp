@@ -1,0 +1,123 @@
+#include "fileops/ui/comment_dialog.h"
+
+#include <QCheckBox>
+#include <QFontDatabase>
+#include <QKeyEvent>
+#include <QLabel>
+#include <QPlainTextEdit>
+#include <QPushButton>
+#include <QTextCursor>
+#include <algorithm>
+
+#include "foundation/operation_host.h"
+#include "foundation/settings.h"
+#include "foundation/texts.h"
+#include "foundation/ui/dialog.h"
+#include "foundation/ui/message_box.h"
+#include "foundation/ui/qt_text.h"
+#include "foundation/ui/translate.h"
+#include "platform/paths.h"
+
+namespace {
+
+constexpr int kCommentForm = 6830, kCommentHelp = 690, kMostOfDescriptIon = 510;
+
+// Takes no more than a number of characters: what was typed or pasted beyond it goes again.
+class Memo : public QPlainTextEdit {
+ public:
+  explicit Memo(int most) {
+    setObjectName("CmntMemo");
+    setTabChangesFocus(true);
+    if (!most) return;
+    connect(document(), &QTextDocument::contentsChange, this,
+            [this](int at, int, int added) { end_ = at + added; });
+    connect(this, &QPlainTextEdit::textChanged, this, [this, most] {
+      int length = document()->characterCount() - 1;  // without the end of the last paragraph
+      if (length <= most) return;
+      QTextCursor surplus(document());
+      surplus.setPosition(std::min(end_, length));
+      surplus.movePosition(QTextCursor::Left, QTextCursor::KeepAnchor, length - most);
+      surplus.removeSelectedText();
+    });
+  }
+
+ private:
+  int end_ = 0;
+};
+
+class CommentDialog : public Dialog {
+ public:
+  explicit CommentDialog(const EditedComment& comment) : Dialog("File comment", "CmtEditForm") {
+    memo_ = new Memo(comment.descriptIon ? kMostOfDescriptIon : 0);
+    memo_->installEventFilter(this);
+    SetTag(this, 1);
+    auto* label = MakeLabel("Edit comment for:");
+    SetTag(label, 2);
+    auto* name = MakeText(DisplayName(comment.name));
+    name->setObjectName("CmntFileName");
+    oemFont_ = new QCheckBox("Use OEM (DOS) font");
+    oemFont_->setObjectName("OemFontCheck");
+    SetTag(oemFont_, 3);
+    oemFont_->setEnabled(comment.oem);
+    connect(oemFont_, &QCheckBox::toggled, this, [this](bool on) {
+      memo_->setFont(on ? QFontDatabase::systemFont(QFontDatabase::FixedFont) : font());
+    });
+    for (QWidget* widget : std::initializer_list<QWidget*>{label, name, memo_, oemFont_})
+      Body()->addWidget(widget);
+    AddHelpButton(kCommentHelp);
+    AddOkCancel();
+    Translate(this, kCommentForm);
+    auto* ok = findChild<QPushButton*>("OK");
+    ok->setText("F2 " + ok->text());
+    oemFont_->setChecked(comment.oem && MainSettings().GetInt("Configuration", "CmtOemFont", 1) == 1);
+    memo_->setMinimumHeight(fontMetrics().lineSpacing() * 8);
+    SetWidth(60);
+    memo_->setPlainText(ShownText(comment.text));
+    memo_->setFocus();
+  }
+
+  std::string Text() const { return FromQt(memo_->toPlainText()); }
+
+  bool CanClose(int result) override {
+    // A font that is not remembered is no reason to disturb anybody.
+    if (result == kOk && oemFont_->isEnabled())
+      (void)MainSettings().Set("Configuration", "CmtOemFont", oemFont_->isChecked() ? "1" : "0");
+    return true;
+  }
+
+ protected:
+  bool eventFilter(QObject*, QEvent* event) override {
+    if (event->type() != QEvent::KeyPress) return false;
+    auto& key = *static_cast<QKeyEvent*>(event);
+    bool enter = key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter;
+    if (!enter || !(key.modifiers() & Qt::ControlModifier)) return false;
+    End(kOk);
+    return true;
+  }
+  void keyPressEvent(QKeyEvent* event) override {
+    event->key() == Qt::Key_F2 ? End(kOk) : Dialog::keyPressEvent(event);
+  }
+
+ private:
+  Memo* memo_;
+  QCheckBox* oemFont_;
+};
+
+}  // namespace
+
+bool EditComment(QWidget* window, EditedComment comment,
+                 const std::function<std::string(const std::string& text)>& save) {
+  std::string hidden;
+  if (std::size_t end = comment.text.find('\4'); comment.descriptIon && end != std::string::npos) {
+    hidden = comment.text.substr(end);
+    comment.text.resize(end);
+  }
+  for (;;) {
+    CommentDialog dialog(comment);
+    if (ShowFormModal(dialog, window) != kOk) return false;
+    comment.text = dialog.Text();
+    std::string failed = save(comment.text + hidden);
+    if (failed.empty()) return true;
+    Box(window, FormatText(65, DisplayName(failed)), "Zarvane", BoxButtons::Ok, BoxIcon::Warning);
+  }
+}

@@ -1,0 +1,54 @@
+#include "fileops/ui/comment_dialog.h"
+
+#include <gtest/gtest.h>
+
+#include <QApplication>
+#include <QPlainTextEdit>
+#include <QTest>
+#include <QTimer>
+
+#include "foundation/ui/dialog.h"
+#include "platform/test_support.h"
+
+class CommentDialogs : public PrivateFolders {
+ protected:
+  CommentDialogs() { main.show(); }
+  void Then(std::function<void(QWidget&)> act) {
+    QTimer::singleShot(0, qApp, [this, act = std::move(act)] { act(*TopmostDialog(&main)); });
+  }
+  static QPlainTextEdit& Memo(QWidget& dialog) { return *dialog.findChild<QPlainTextEdit*>("CmntMemo"); }
+  QWidget main;
+};
+
+TEST_F(CommentDialogs, AFailureKeepsTheTextAndTheHiddenTailStays) {
+  std::vector<std::string> saved;
+  Then([&](QWidget& dialog) {
+    EXPECT_EQ(Memo(dialog).toPlainText(), "old");
+    Memo(dialog).setPlainText("new");
+    Then([&](QWidget& error) {
+      Then([&](QWidget& again) {
+        EXPECT_EQ(Memo(again).toPlainText(), "new");
+        QTest::keyClick(&Memo(again), Qt::Key_F2);
+      });
+      QTest::keyClick(&error, Qt::Key_Return);
+    });
+    QTest::keyClick(&Memo(dialog), Qt::Key_Return, Qt::ControlModifier);
+  });
+  bool done = EditComment(&main, {.name = "a.txt", .text = "old\4tail", .descriptIon = true},
+                          [&](const std::string& text) {
+                            saved.push_back(text);
+                            return saved.size() == 1 ? "c:\\descript.ion" : "";
+                          });
+  EXPECT_TRUE(done);
+  EXPECT_EQ(saved, (std::vector<std::string>{"new\4tail", "new\4tail"}));
+}
+
+TEST_F(CommentDialogs, TheLimitTakesBackWhatWasTyped) {
+  Then([&](QWidget& dialog) {
+    QTest::keyClicks(&Memo(dialog), "xy");  // at the beginning
+    EXPECT_EQ(Memo(dialog).toPlainText(), "x" + QString(509, 'a'));
+    QTest::keyClick(&Memo(dialog), Qt::Key_Escape);
+  });
+  EXPECT_FALSE(EditComment(&main, {.text = std::string(509, 'a'), .descriptIon = true},
+                           [](const std::string&) { return ""; }));
+}
