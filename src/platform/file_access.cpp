@@ -17,10 +17,13 @@ IoError BothToHost(std::string_view from, std::string_view to, std::string& sour
   return ToHost(to, target);
 }
 
-// 0 also when the source has no such attribute.
+// What the source has not, the target has not either: new files may inherit an access list from their folder.
 int CopyAttribute(const std::string& source, const std::string& target, const char* name) {
   ssize_t size = getxattr(source.c_str(), name, nullptr, 0);
-  if (size < 0) return errno == ENODATA || errno == EOPNOTSUPP ? 0 : errno;
+  if (size < 0) {
+    if (errno == ENODATA) removexattr(target.c_str(), name);
+    return errno == ENODATA || errno == EOPNOTSUPP ? 0 : errno;
+  }
   std::string value(size, '\0');
   size = getxattr(source.c_str(), name, value.data(), value.size());
   if (size < 0) return errno == ENODATA ? 0 : errno;

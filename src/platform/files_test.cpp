@@ -294,6 +294,14 @@ TEST_F(Files, FullDiskLeavesTheOldFileWhole) {
   EXPECT_EQ(Stat(At("disk\\new"), entry), 0);
   EXPECT_EQ(entry.allocated, 0u);
   EXPECT_EQ(Rename(At("disk\\file"), At("file")), io::kOtherVolume);
+
+  // What lies on another volume than the user's trash goes into a trash of its own.
+  EXPECT_EQ(Trash(At("disk\\file")), 0);
+  std::string user = std::to_string(geteuid());
+  EXPECT_EQ(Contents("disk\\.Trash-" + user + "\\files\\file"), "old");
+  EXPECT_EQ(Contents("disk\\.Trash-" + user + "\\info\\file.trashinfo").substr(0, 23),
+            "[Trash Info]\nPath=file\n");
+  EXPECT_EQ(Trash(disk), io::kDenied);
   EXPECT_EQ(umount(HostAt("disk").c_str()), 0);
 }
 

@@ -17,7 +17,8 @@ namespace {
 
 struct Place {
   std::string folder;  // holds "files" and "info"
-  std::string top;     // paths in the info files count from here; empty: absolute
+  std::string top;  // paths in the info files count from here, without its "/"; those of the user's own trash
+  bool own = false;  // are absolute
 };
 
 std::string UserTrash() {
@@ -51,6 +52,7 @@ bool FindPlace(const std::string& host, dev_t volume, Place& place) {
   while (stat(existing.c_str(), &status) != 0 && existing != "/") existing = ParentOf(existing);
   if (status.st_dev == volume) {
     place.folder = home;
+    place.own = true;
     return MakeHostFolders(home) && IsOwnFolder(home);
   }
   place.top = TopOfVolume(ParentOf(host), volume);
@@ -75,7 +77,7 @@ std::string PercentEncoded(std::string_view path) {
 }
 
 std::string InfoText(const Place& place, const std::string& host) {
-  std::string path = place.top.empty() && host.starts_with('/') ? host : host.substr(place.top.size() + 1);
+  std::string path = place.own ? host : host.substr(place.top.size() + 1);
   char date[32];
   time_t now = time(nullptr);
   tm local;
