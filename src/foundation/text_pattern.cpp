@@ -12,9 +12,9 @@
 
 namespace {
 
-constexpr std::size_t kBlock = 1 << 20;
-constexpr std::size_t kContext = 8;         // whole characters on both sides of a hit
-constexpr std::size_t kLineOverlap = 4096;  // of lines longer than half a block
+constexpr std::size_t kBlock = 1 << 20, kFirstBlock = 1 << 16;  // many hits stand at the beginning
+constexpr std::size_t kContext = 8;                             // whole characters on both sides of a hit
+constexpr std::size_t kLineOverlap = 4096;                      // of lines longer than half a block
 constexpr auto npos = std::string_view::npos;
 
 // One character or byte of what is looked for. A hex byte stands for itself, whatever the case.
@@ -433,7 +433,7 @@ std::string_view ContentSearch::Fill(const Read& read, std::uint64_t position, s
 std::optional<TextHit> ContentSearch::Find(const TextPattern& pattern, const Read& read, std::uint64_t from,
                                            const Stop& stop) {
   const std::size_t overlap = pattern.Overlap({});
-  const std::size_t size = std::max(kBlock, 4 * overlap);
+  std::size_t size = std::max(kFirstBlock, 4 * overlap);
   const std::uint64_t context = std::max(overlap, kLineOverlap);
   TextBlock block;
   if (pattern.IsUtf16() && from > context) block.bigEndian = Fill(read, 0, 2) == "\xFE\xFF";
@@ -446,6 +446,7 @@ std::optional<TextHit> ContentSearch::Find(const TextPattern& pattern, const Rea
       return TextHit{base + hit->at, hit->length};
     if (block.ends || (stop && stop())) return std::nullopt;
     base = (base + size - pattern.Overlap(block)) & ~1ull;
+    size = std::max(kBlock, size);
   }
 }
 

@@ -9,7 +9,7 @@
 namespace {
 
 constexpr std::uint64_t kNone = ~0ull;
-constexpr std::size_t kBlock = 1 << 20;  // contents are read in blocks of this size
+constexpr std::size_t kBlock = 1 << 16;  // the first piece that is read; the others are larger
 
 ContentSearch::Read Reader(const std::string& contents) {
   return [&contents](std::uint64_t position, char* to, std::size_t count) {
@@ -111,18 +111,18 @@ TEST(TextPattern, AcrossBlocks) {
     EXPECT_EQ(Find(contents, TextPattern("^needle_", kRegex)), kBlock - shift) << shift;
     EXPECT_EQ(Find(contents, TextPattern("needle$", kRegex)), last) << shift;
     EXPECT_EQ(Find(contents, TextPattern("^needles", kRegex)), kNone) << shift;
-    EXPECT_EQ(FindBack(contents + std::string(kBlock, '.'), TextPattern("needle_", kExact), kNone),
+    EXPECT_EQ(FindBack(contents + std::string(16 * kBlock, '.'), TextPattern("needle_", kExact), kNone),
               kBlock - shift);
   }
 }
 
 TEST(TextPattern, LinesLongerThanABlock) {
   const std::string contents =
-      std::string(3 * kBlock, 'x') + "needle" + std::string(kBlock, 'x') + "\nneedle";
-  EXPECT_EQ(Find(contents, TextPattern("needle", kRegex)), 3 * kBlock);
+      std::string(50 * kBlock, 'x') + "needle" + std::string(kBlock, 'x') + "\nneedle";
+  EXPECT_EQ(Find(contents, TextPattern("needle", kRegex)), 50 * kBlock);
   EXPECT_EQ(Find(contents, TextPattern("^needle", kRegex)), contents.size() - 6);
   EXPECT_EQ(Find(contents, TextPattern("^x{3}", kRegex), 1), kNone);
-  EXPECT_EQ(Find(contents, TextPattern("x$", kRegex)), 4 * kBlock + 5);
+  EXPECT_EQ(Find(contents, TextPattern("x$", kRegex)), 51 * kBlock + 5);
   EXPECT_EQ(Find(std::string(3000, '-') + "abc", TextPattern(std::string(3000, '-') + "ABC", kAnyCase)), 0u);
 }
 

@@ -32,7 +32,10 @@ int HostFlags(Access access, How how) {
 }  // namespace
 
 File::File(File&& other) noexcept
-    : fd_(std::exchange(other.fd_, -1)), null_(other.null_), reserved_(std::exchange(other.reserved_, 0)) {}
+    : fd_(std::exchange(other.fd_, -1)),
+      null_(other.null_),
+      reserved_(std::exchange(other.reserved_, 0)),
+      openedSize_(other.openedSize_) {}
 
 File& File::operator=(File&& other) noexcept {
   if (this != &other) {
@@ -40,6 +43,7 @@ File& File::operator=(File&& other) noexcept {
     fd_ = std::exchange(other.fd_, -1);
     null_ = other.null_;
     reserved_ = std::exchange(other.reserved_, 0);
+    openedSize_ = other.openedSize_;
   }
   return *this;
 }
@@ -54,20 +58,24 @@ IoError File::Open(std::string_view path, Access access, How how, std::uint32_t 
   if (IoError error = ToHost(path, host)) return error;
   null_ = IsNullDevice(host);
   bool writes = access != Access::Read || how != How::Existing;
+  bool isFile = false;
   struct stat status;
   if (null_) {
     how = How::Existing;
   } else if (how != How::CreateNew && stat(host.c_str(), &status) == 0) {
     // Asked before opening: that alone can block on a pipe and make a device act.
     if (IoError error = Refusal(status, writes)) return error;
+    isFile = !writes;  // who only reads need not look again: searching a tree opens very many files
   }
   fd_ = open(host.c_str(), HostFlags(access, how), mode);
   if (fd_ < 0) return errno == EEXIST ? io::kFileExists : ErrorFromErrno(errno, host.c_str());
+  openedSize_ = 0;
   if (null_) return 0;
-  if (fstat(fd_, &status) != 0 || !S_ISREG(status.st_mode)) {
+  if (!isFile && (fstat(fd_, &status) != 0 || !S_ISREG(status.st_mode))) {
     (void)Close();
     return io::kDenied;
   }
+  openedSize_ = status.st_size;
   if (how == How::CreateAlways && status.st_size > 0) {
     if (IoError error = SetSize(0)) {
       (void)Close();
@@ -161,7 +169,9 @@ IoError File::Flush() {
 IoError File::Close() {
   if (fd_ < 0) return 0;
   // Space that was kept and not used would stay taken behind the end of the file.
-  if (std::uint64_t size = Size(); std::exchange(reserved_, 0) > size) (void)SetSize(size);
+  if (std::uint64_t reserved = std::exchange(reserved_, 0)) {
+    if (std::uint64_t size = Size(); reserved > size) (void)SetSize(size);
+  }
   int fd = std::exchange(fd_, -1);
   return close(fd) == 0 || errno == EINTR ? 0 : ErrorFromErrno(errno);
 }

@@ -54,6 +54,8 @@ class File {
   [[nodiscard]] IoError Seek(std::uint64_t position);
   std::uint64_t Position() const;
   std::uint64_t Size() const;
+  // As it was when the file was opened, without asking again. Files made by the system on the fly say 0.
+  std::uint64_t OpenedSize() const { return openedSize_; }
   [[nodiscard]] IoError SetSize(std::uint64_t size);
   [[nodiscard]] IoError Reserve(std::uint64_t bytes);  // keeps space, leaves the length alone
   [[nodiscard]] IoError Look(Entry& entry) const;      // Stat of the open file; name stays as it is
@@ -66,6 +68,7 @@ class File {
   int fd_ = -1;
   bool null_ = false;  // x:\nul: reads nothing, swallows everything
   std::uint64_t reserved_ = 0;
+  std::uint64_t openedSize_ = 0;
 };
 
 // Copies up to `most` bytes from one position to the other, by the shortest way the volumes know (shared

@@ -237,6 +237,8 @@ std::int64_t TMatchFile::SearchText(std::string_view path, const std::function<b
   bool failed = false;
   auto read = [&](std::uint64_t position, char* to, std::size_t count) {
     std::size_t done = 0;
+    // Asking for no more than there is saves the read that only finds the end.
+    if (position < file.OpenedSize()) count = std::min<std::uint64_t>(count, file.OpenedSize() - position);
     if (file.ReadAt(position, to, count, done)) failed = true;
     return done;
   };
