@@ -251,7 +251,7 @@ int ListState::Columns() const {
   return columnWidth_ > 0 ? std::max(width_ / ColumnWidth(), 1) : 1;
 }
 
-ListRect ListState::RowRect(int row) const {
+Rect ListState::RowRect(int row) const {
   if (row < 0 || row > count_) return {};
   if (columnWidth_ == 0)
     return {-offset_, Pixels(row - top_, rowHeight_), std::max(width_, contentWidth_), rowHeight_};

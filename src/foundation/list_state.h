@@ -5,6 +5,8 @@
 #include <functional>
 #include <vector>
 
+#include "foundation/rect.h"
+
 // Which rows are selected. Panels answer from the marks on their items, all other lists from RowBits.
 class RowSelection {
  public:
@@ -29,11 +31,6 @@ class RowBits : public RowSelection {
   std::vector<bool> bits_;  // empty while nothing is selected
   int rows_ = 0;
   int selected_ = 0;
-};
-
-struct ListRect {
-  int x = 0, y = 0, width = 0, height = 0;
-  bool operator==(const ListRect&) const = default;
 };
 
 // How a list selects. Toggle: a click or Space toggles a row, the cursor moves freely. Single: at most one
@@ -100,7 +97,7 @@ class ListState {
   int Columns() const;                                  // those fully visible, at least 1
 
   // The row after the last one has a rectangle, too; other rows outside of the list have an empty one.
-  ListRect RowRect(int row) const;
+  Rect RowRect(int row) const;
   int RowAt(int x, int y) const;  // -1 where there is none
   int LastVisible() const;        // partly visible ones included; -1 in an empty list
 

@@ -88,9 +88,9 @@ TEST(ListState, FindsRowsAtPlaces) {
   columns.SetTop(25);  // whole columns only
   EXPECT_EQ(columns.Top(), 20);
   for (auto& c : cases) EXPECT_EQ(columns.RowAt(c.x, c.y), c.row) << c.x << "," << c.y;
-  EXPECT_EQ(columns.RowRect(41), (ListRect{160, 10, 80, 10}));
-  EXPECT_EQ(columns.RowRect(19), (ListRect{-80, 90, 80, 10}));
-  EXPECT_EQ(columns.RowRect(101), ListRect{});
+  EXPECT_EQ(columns.RowRect(41), (Rect{160, 10, 80, 10}));
+  EXPECT_EQ(columns.RowRect(19), (Rect{-80, 90, 80, 10}));
+  EXPECT_EQ(columns.RowRect(101), Rect{});
 
   ListState one;
   Apply(one, {3, 10, 0, 400, 200, 100});
@@ -98,7 +98,7 @@ TEST(ListState, FindsRowsAtPlaces) {
   EXPECT_EQ(one.Offset(), 200);
   EXPECT_EQ(one.RowAt(5, 29), 2);
   EXPECT_EQ(one.RowAt(5, 30), -1);
-  EXPECT_EQ(one.RowRect(3), (ListRect{-200, 30, 400, 10}));  // the empty row after the last one
+  EXPECT_EQ(one.RowRect(3), (Rect{-200, 30, 400, 10}));  // the empty row after the last one
 }
 
 TEST(ListState, KeysLeadTheCursorAndScrollNoMoreThanNeeded) {

@@ -43,3 +43,5 @@ class OperationHost {
   virtual void Tell(Message message) = 0;           // PostToMainWindow
   virtual void Beep(BeepKind kind) = 0;
 };
+
+void ShowNotSupported(OperationHost& host);  // "Function not supported!"

@@ -9,6 +9,7 @@
 #include <cstdlib>
 #include <optional>
 
+#include "foundation/ui/qt_rect.h"
 #include "foundation/ui/qt_text.h"
 
 namespace {
@@ -36,10 +37,6 @@ std::optional<ListMove> MoveOf(int key) {
     default:
       return std::nullopt;
   }
-}
-
-QRect Rect(const ListRect& r) {
-  return {r.x, r.y, r.width, r.height};
 }
 
 }  // namespace
@@ -161,13 +158,13 @@ void ListControl::UpdateRows(int first, int last) {
   first = std::max(first, list_->Top());
   if (last < first) return;
   if (last >= list_->Count()) {  // rows that have gone left their pictures behind
-    const QRect from = Rect(list_->RowRect(std::min(first, list_->Count())));
+    const QRect from = ToQt(list_->RowRect(std::min(first, list_->Count())));
     const QRect all = viewport()->rect();
     return viewport()->update(list_->ColumnWidth() > 0 ? all.adjusted(from.left(), 0, 0, 0)
                                                        : all.adjusted(0, from.top(), 0, 0));
   }
   last = std::min(last, list_->LastVisible());
-  for (int row = first; row <= last; ++row) viewport()->update(Rect(list_->RowRect(row)));
+  for (int row = first; row <= last; ++row) viewport()->update(ToQt(list_->RowRect(row)));
 }
 
 // Moves the picture of what stays visible, so that only the strip that appears is painted. With a fractional
@@ -213,7 +210,7 @@ void ListControl::paintEvent(QPaintEvent* event) {
   painter.fillRect(event->rect(), palette().color(QPalette::Base));
   const bool focused = hasFocus();
   for (int row = list_->Top(); row <= list_->LastVisible() && PaintRow; ++row) {
-    const QRect place = Rect(list_->RowRect(row));
+    const QRect place = ToQt(list_->RowRect(row));
     if (!event->region().intersects(place)) continue;
     painter.setClipRect(place & event->rect());
     PaintRow(painter, row, place, {selection_->Has(row), row == list_->Cursor(), focused});

@@ -1,0 +1,7 @@
+#include "foundation/operation_host.h"
+
+#include "foundation/texts.h"
+
+void ShowNotSupported(OperationHost& host) {
+  host.Box({.text = LoadLangString(1348), .icon = BoxIcon::Error});
+}

@@ -1,0 +1,9 @@
+#pragma once
+
+#include <QRect>
+
+#include "foundation/rect.h"
+
+inline QRect ToQt(const Rect& rect) {
+  return {rect.x, rect.y, rect.width, rect.height};
+}

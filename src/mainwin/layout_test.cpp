@@ -1,0 +1,82 @@
+#include "mainwin/layout.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+constexpr FrameParts kWindow{.width = 1000, .height = 700, .rowHeight = 20};
+
+TEST(Frame, PanelsShareTheRoomBetweenTheBars) {
+  FrameParts parts = kWindow;
+  parts.buttonBar = 30;
+  parts.driveBar = 25;
+  Frame frame = ArrangeFrame(parts);
+  EXPECT_EQ(frame.panels[1], (Rect{0, 55, 498, frame.bottom.y - 55}));
+  EXPECT_EQ(frame.divider, (Rect{498, 55, 3, frame.bottom.y - 55}));
+  EXPECT_EQ(frame.panels[0], (Rect{501, 55, 499, frame.bottom.y - 55}));
+  EXPECT_EQ(frame.bottom.Bottom(), 700);
+
+  parts.vertical = true;
+  parts.secondDriveBar = 25;
+  frame = ArrangeFrame(parts);
+  EXPECT_EQ(frame.driveBar.width, 1000);
+  EXPECT_EQ(frame.divider.y, frame.panels[1].Bottom());
+  EXPECT_EQ(frame.secondDriveBar, (Rect{0, frame.divider.Bottom(), 1000, 25}));
+  EXPECT_EQ(frame.panels[0].y, frame.secondDriveBar.Bottom());
+  EXPECT_EQ(frame.panels[0].Bottom(), frame.bottom.y);
+  EXPECT_NEAR(frame.panels[0].height, frame.panels[1].height, 2);
+
+  parts = kWindow;
+  parts.commandLine = parts.keyButtons = false;
+  EXPECT_EQ(ArrangeFrame(parts).panels[1].height, 700);
+}
+
+TEST(Frame, TheDividerNeverLeavesTheWindow) {
+  for (const bool vertical : {false, true}) {
+    for (const int value : {0, 1000}) {
+      FrameParts parts = kWindow;
+      parts.vertical = vertical;
+      parts.perMille = value;
+      const Frame frame = ArrangeFrame(parts);
+      EXPECT_GE(frame.divider.x, 0);
+      EXPECT_LE(frame.divider.Right(), 1000);
+      EXPECT_LE(frame.divider.Bottom(), frame.bottom.y);
+      EXPECT_GE(frame.panels[0].width, 0);
+      EXPECT_GE(frame.panels[0].height, 0);
+    }
+  }
+}
+
+TEST(Frame, TheDividerFollowsThePointer) {
+  const struct {
+    int pointer, value, snapped;
+  } cases[] = {{-5, 0, 0},      {124, 124, 0},   {374, 374, 250},  {620, 620, 500},
+               {630, 630, 750}, {824, 824, 750}, {830, 830, 1000}, {2000, 1000, 1000}};
+  for (const auto& each : cases) {
+    EXPECT_EQ(DividerAt(kWindow, each.pointer, false), each.value);
+    EXPECT_EQ(DividerAt(kWindow, each.pointer, true), each.snapped) << each.pointer;
+  }
+  FrameParts low = kWindow;
+  low.vertical = true;
+  low.height = 30;
+  EXPECT_EQ(DividerAt(low, 10, false), std::nullopt);
+}
+
+TEST(Frame, EachUseOfTheWindowHasItsDivider) {
+  const Dividers dividers{.files = 400, .quickView = 300, .comments = 600};
+  const struct {
+    DividerUse use;
+    int value;
+  } cases[] = {
+      {{}, 400},
+      {{.quickViewOf = 1}, 300},
+      {{.quickViewOf = 0, .vertical = true}, 700},
+      {{.comments = {true, true}}, 500},
+      {{.comments = {false, true}}, 600},
+      {{.comments = {true, false}}, 400},
+      {{.vertical = true, .comments = {false, true}}, 400},
+  };
+  for (const auto& each : cases) EXPECT_EQ(SelectDivider(dividers, each.use), each.value);
+}
+
+}  // namespace
