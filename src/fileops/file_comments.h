@@ -1,0 +1,79 @@
+// The comments of the files in one folder, kept in its description file: descript.ion with one line for each
+// file, or files.bbs, where a comment goes on over indented lines. Make one for each folder that is worked
+// on: it reads the file once, collects changes and writes them in one go.
+#pragma once
+
+#include <cstddef>
+#include <map>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <unordered_map>
+#include <vector>
+
+#include "platform/files.h"
+
+class FileComments {
+ public:
+  enum class Kind { FilesBbs = 1, DescriptIon = 2 };
+
+  // A file that is missing or cannot be read holds no comments. Until it exists it is of the kind that the
+  // user's settings name.
+  explicit FileComments(std::string_view folder);
+
+  const std::string& File() const { return file_; }  // the full path of the description file
+  Kind FileKind() const { return kind_; }
+  bool IsOem() const { return oem_; }  // written by or for DOS programs
+  bool Empty() const { return rows_.empty() && changes_.empty(); }
+
+  // The whole comment of a file or folder, lines separated by "\n"; "" when it has none. Other programs keep
+  // data of their own behind a character 4.
+  std::string Get(std::string_view name) const;
+  std::string Shown(std::string_view name) const;  // in one line, without such data
+
+  // Changes count at once for Get, and for others after Save.
+  void Set(std::string_view name, std::string_view text);  // "" removes the comment
+  // The comment of an entry that is copied, moved or renamed, if it has one. `from` may be this folder. New
+  // comments are written in the order that they had there.
+  void Copy(const FileComments& from, std::string_view name, std::string_view newName);
+  // Puts the changes into the file as it is now, whoever else wrote to it meanwhile. The old file stays whole
+  // when that fails; a file without comments is deleted.
+  [[nodiscard]] IoError Save();
+
+ private:
+  struct Row {                     // bytes of the file
+    std::size_t begin, text, end;  // the whole entry with its line ends; where its comment begins
+    bool quoted;
+  };
+  struct Change {
+    std::string text;
+    bool asItIs = false;    // with the line ends and indents of another files.bbs
+    std::size_t order = 0;  // among new entries
+  };
+
+  void Find();
+  void Load();
+  void Index();
+  std::optional<std::size_t> RowOf(std::string_view name) const;
+  std::string RawText(const Row& row) const;
+  std::string RawText(std::string_view name) const;
+  std::string Decoded(std::string_view bytes) const;
+  std::string MakeEntry(std::string_view name, const Change& change) const;
+  std::string NameInFile(std::string_view name) const;
+  std::string WithChanges() const;
+  bool IsOther(std::string_view listed, std::string_view name) const;
+
+  std::string folder_, file_;
+  Kind kind_;
+  bool oem_ = false, utf8_ = false;
+  std::string bytes_;
+  std::vector<Row> rows_;
+  std::unordered_map<std::string, std::size_t> exact_;        // names as they stand there
+  std::unordered_multimap<std::string, std::size_t> folded_;  // the same, ignoring case
+  std::map<std::string, Change, std::less<>> changes_;        // by name
+};
+
+// Whether comments travel with files that are copied, moved, renamed and deleted.
+bool CommentsTravel();
+// Then the description file itself is never copied or deleted as a file.
+bool IsCommentFile(std::string_view path);
