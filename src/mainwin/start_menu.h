@@ -1,0 +1,13 @@
+// The user's own menu: section [user] of the settings file, with the keys that its entries have.
+#pragma once
+
+#include <vector>
+
+#include "mainwin/menu_script.h"
+#include "mainwin/shortcuts.h"
+
+struct UserMenu {
+  std::vector<MenuItem> items;
+  std::vector<Shortcut> keys;
+};
+UserMenu ReadStartMenu(const IniFile& settings, const CommandNames& names);
