@@ -17,60 +17,64 @@ class FileComments {
  public:
   enum class Kind { FilesBbs = 1, DescriptIon = 2 };
 
-  // A file that is missing or cannot be read holds no comments. Until it exists it is of the kind that the
+  // A file that is missing or cannot be read holds no comments. Until there is one it is of the kind that the
   // user's settings name.
   explicit FileComments(std::string_view folder);
 
   const std::string& File() const { return file_; }  // the full path of the description file
   Kind FileKind() const { return kind_; }
-  bool IsOem() const { return oem_; }  // written by or for DOS programs
+  bool IsOem() const;  // for DOS programs, in their code page
   bool Empty() const { return rows_.empty() && changes_.empty(); }
 
-  // The whole comment of a file or folder, lines separated by "\n"; "" when it has none. Other programs keep
-  // data of their own behind a character 4.
+  // The whole comment of a file or folder, lines separated by "\n"; "" when it has none. In a descript.ion
+  // other programs keep data of their own behind a character 4.
   std::string Get(std::string_view name) const;
   std::string Shown(std::string_view name) const;  // in one line, without such data
 
   // Changes count at once for Get, and for others after Save.
   void Set(std::string_view name, std::string_view text);  // "" removes the comment
-  // The comment of an entry that is copied, moved or renamed, if it has one. `from` may be this folder. New
-  // comments are written in the order that they had there.
+  // The comment of an entry that is copied, moved or renamed, if it has one; `from` may be this very object.
+  // New comments are written in the order that they had there.
   void Copy(const FileComments& from, std::string_view name, std::string_view newName);
   // Puts the changes into the file as it is now, whoever else wrote to it meanwhile. The old file stays whole
   // when that fails; a file without comments is deleted.
   [[nodiscard]] IoError Save();
 
  private:
-  struct Row {                     // bytes of the file
-    std::size_t begin, text, end;  // the whole entry with its line ends; where its comment begins
-    bool quoted;
+  // An entry of the file with its line ends, as positions in its bytes. Lines that are none have no name.
+  struct Row {
+    std::size_t begin = 0, text = 0, end = 0;
+    std::string name;
+    bool quoted = false;
   };
   struct Change {
     std::string text;
-    bool asItIs = false;    // with the line ends and indents of another files.bbs
-    std::size_t order = 0;  // among new entries
+    std::optional<Kind> from = {};  // it has the layout of such a file already
+    std::size_t order = 0;
   };
 
-  void Find();
-  void Load();
-  void Index();
-  std::optional<std::size_t> RowOf(std::string_view name) const;
-  std::string RawText(const Row& row) const;
-  std::string RawText(std::string_view name) const;
+  void FindFile();
+  IoError Load();
+  void Parse();
+  Row ParseRow(std::size_t begin) const;
   std::string Decoded(std::string_view bytes) const;
-  std::string MakeEntry(std::string_view name, const Change& change) const;
-  std::string NameInFile(std::string_view name) const;
-  std::string WithChanges() const;
+  int CodePage() const;
+
   bool IsOther(std::string_view listed, std::string_view name) const;
+  std::optional<std::size_t> RowOf(std::string_view name) const;
+  std::optional<Change> Find(std::string_view name) const;
+  std::string MakeEntry(std::string_view name, const Change& change) const;
+  std::string WithChanges(bool utf8, bool& lossy) const;
+  std::string WithChanges() const;
 
   std::string folder_, file_;
-  Kind kind_;
+  Kind kind_ = Kind::DescriptIon;
   bool oem_ = false, utf8_ = false;
+  Entry read_;  // the file as it was when it was read
   std::string bytes_;
   std::vector<Row> rows_;
-  std::unordered_map<std::string, std::size_t> exact_;        // names as they stand there
-  std::unordered_multimap<std::string, std::size_t> folded_;  // the same, ignoring case
-  std::map<std::string, Change, std::less<>> changes_;        // by name
+  std::unordered_map<std::string, std::vector<std::size_t>> byName_;  // ignoring case
+  std::map<std::string, Change, std::less<>> changes_;
 };
 
 // Whether comments travel with files that are copied, moved, renamed and deleted.
