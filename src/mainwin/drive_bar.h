@@ -1,0 +1,41 @@
+// The bar with a button for each drive: which buttons there are and where they stand.
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "foundation/rect.h"
+
+// The first ones are the kinds of volumes (panels/ui/drawn_icons.h has their pictures).
+enum class DriveButtonKind {
+  Removable = 2,
+  Fixed = 3,
+  Network = 4,
+  Cd = 5,
+  Ram = 6,
+  Neighborhood = 100,
+  Connection = 101,
+  Unavailable = 102,  // a share that is not mounted now
+};
+
+struct DriveButton {
+  char character = 'c';  // lower-case letter, digit of a connection or "\"
+  DriveButtonKind kind = DriveButtonKind::Fixed;
+  std::string hint = {};
+  bool operator==(const DriveButton&) const = default;
+};
+// Touches no drive. The bar is made anew when this answers something else.
+std::vector<DriveButton> DriveButtons();
+
+struct DriveBarParts {
+  int buttons = 0;
+  int rowHeight = 20;    // of a button
+  bool showInfo = true;  // with root and parent button and the field for the free space
+  bool flat = true;
+};
+struct DriveBarRects {
+  std::vector<Rect> buttons;
+  Rect root, parent, info;  // empty without showInfo
+  int height = 0;           // of the whole bar
+};
+DriveBarRects ArrangeDriveBar(const DriveBarParts& parts, int width);
