@@ -37,12 +37,15 @@ bool SameEntry(const FileData& a, const FileData& b) {
          a.Source == b.Source;
 }
 
-// Compared in the order of reading, so the list needs no sorting when nothing has changed.
+// Compared in the order of reading: the list needs no sorting when nothing has changed, and memory is read from
+// one end to the other.
 bool SameEntries(const tfilecollection& shown, const std::vector<FileItemPtr>& read) {
-  std::size_t count = read.size();
-  if (static_cast<std::size_t>(shown.Count()) != count) return false;
+  if (static_cast<std::size_t>(shown.Count()) != read.size()) return false;
+  std::vector<const tfileitem*> places(read.size());
   for (const FileItemPtr& item : shown)
-    if (item->Place >= count || !SameEntry(*item, *read[item->Place])) return false;
+    if (item->Place < places.size()) places[item->Place] = item.get();
+  for (std::size_t i = 0; i < read.size(); i++)
+    if (!places[i] || !SameEntry(*places[i], *read[i])) return false;
   return true;
 }
 
