@@ -137,6 +137,7 @@ class FolderReader {
     bool root = IsRootPath(path_) && path_.size() == 3;
     bool showParent = !root || CurrentSettings()->showParentDirInRoot;
     bool hasParent = false;
+    if (!branchView_) answer_.listing.items.reserve(reader_.Count());
     Entry entry;
     IoError error;
     while (!(error = reader_.Next(entry)) && !stop_.stop_requested()) {

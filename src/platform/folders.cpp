@@ -5,6 +5,7 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <atomic>
 #include <cerrno>
 #include <cstring>
 #include <system_error>
@@ -23,6 +24,13 @@ constexpr std::size_t kFirstLook = 64, kLongestLook = 16384, kPerThread = 1024, 
 
 bool IsPlain(mode_t mode) {
   return S_ISREG(mode) || S_ISDIR(mode) || S_ISLNK(mode);
+}
+
+std::uint64_t Lead(std::string_view name) {
+  std::uint64_t lead = 0;
+  for (std::size_t i = 0; i < 8; ++i)
+    lead = lead << 8 | (i < name.size() ? static_cast<unsigned char>(name[i]) : 0);
+  return lead;
 }
 
 // Asks for the stored attributes of files in one folder, as long as their volume keeps any.
@@ -48,26 +56,33 @@ class AttributeReader {
 
 struct DirReader::State {
   struct Name {
+    std::uint64_t lead;  // the first bytes as a number: most names differ there
     std::uint32_t start;
     std::uint8_t type;
   };
   std::string host;  // ends in "/"
   int folder = -1;
   bool namesOnly = false, root = false;
-  std::string text;          // all names, each with its final zero
-  std::vector<Name> names;   // in byte order
-  std::size_t looked = 0;    // names already looked at; the last of them are in `ahead`
-  std::vector<Entry> ahead;  // without a name: gone since the names were read
-  std::size_t given = 0;     // of `ahead`
-  int dots = 0;              // of "." and ".." given out
-  IoError broken = 0;        // why the listing ends early
+  std::string text;           // all names, each with its final zero
+  std::vector<Name> names;    // in byte order
+  std::size_t looked = 0;     // names looked at, or being looked at just now
+  std::vector<Entry> ahead;   // for the caller; without a name: gone since the names were read
+  std::size_t given = 0;      // of `ahead`
+  std::vector<Entry> coming;  // looked at by `helpers` while the caller takes what is in `ahead`
+  std::vector<std::thread> helpers;
+  std::atomic<bool> stop = false;
+  int dots = 0;        // of "." and ".." given out
+  IoError broken = 0;  // why the listing ends early
 
   ~State() {
+    stop = true;
+    for (std::thread& helper : helpers) helper.join();
     if (folder >= 0) close(folder);
   }
   IoError ReadNames();
   void LookAhead();
-  void Look(std::size_t from, std::size_t to);
+  void StartLook();
+  void Look(std::size_t from, std::size_t to, Entry* entries) const;
   void Look(const Name& name, Entry& entry, AttributeReader& attributes) const;
 };
 
@@ -83,7 +98,7 @@ IoError DirReader::State::ReadNames() {
   while (dirent* each = readdir(listing)) {
     std::string_view name = each->d_name;
     if (name != "." && name != "..") {
-      names.push_back({static_cast<std::uint32_t>(text.size()), each->d_type});
+      names.push_back({Lead(name), static_cast<std::uint32_t>(text.size()), each->d_type});
       text.append(name).push_back('\0');
     }
     errno = 0;
@@ -91,36 +106,46 @@ IoError DirReader::State::ReadNames() {
   broken = ErrorFromErrno(errno);
   closedir(listing);
   const char* all = text.data();
-  std::sort(names.begin(), names.end(),
-            [all](Name a, Name b) { return strcmp(all + a.start, all + b.start) < 0; });
+  std::sort(names.begin(), names.end(), [all](const Name& a, const Name& b) {
+    return a.lead != b.lead ? a.lead < b.lead : strcmp(all + a.start, all + b.start) < 0;
+  });
   return 0;
 }
 
-// Each file costs two calls, on a network volume two round trips; so several threads share a long folder.
+// Each file costs two calls, on a network volume two round trips. So several threads share a long folder, and
+// go on while the caller works with what they have found.
 void DirReader::State::LookAhead() {
-  std::size_t count = std::min(std::clamp(looked, kFirstLook, kLongestLook), names.size() - looked);
-  ahead.resize(count);
+  if (coming.empty()) StartLook();
+  for (std::thread& helper : helpers) helper.join();
+  helpers.clear();
+  std::swap(ahead, coming);
+  coming.clear();
   given = 0;
-  std::size_t threads = namesOnly ? 1 : std::clamp<std::size_t>(count / kPerThread, 1, kThreads);
-  std::vector<std::thread> helpers;
+  if (!namesOnly && looked >= 2 * kPerThread && looked < names.size()) StartLook();
+}
+
+void DirReader::State::StartLook() {
+  std::size_t first = looked;
+  std::size_t count = std::min(std::clamp(looked, kFirstLook, kLongestLook), names.size() - looked);
+  coming.resize(count);
+  looked += count;
+  std::size_t threads = namesOnly ? 0 : std::min(count / kPerThread, kThreads);
   std::size_t done = 0;
-  for (std::size_t i = 1; i < threads; ++i) {
+  for (std::size_t i = 1; i <= threads; ++i) {
     std::size_t from = done, to = count * i / threads;
     try {
-      helpers.emplace_back([this, from, to] { Look(from, to); });
+      helpers.emplace_back([=, this] { Look(first + from, first + to, &coming[from]); });
     } catch (const std::system_error&) {
       break;  // no more threads: the rest is done here
     }
     done = to;
   }
-  Look(done, count);
-  for (std::thread& helper : helpers) helper.join();
-  looked += count;
+  if (done < count) Look(first + done, first + count, &coming[done]);
 }
 
-void DirReader::State::Look(std::size_t from, std::size_t to) {
+void DirReader::State::Look(std::size_t from, std::size_t to, Entry* entries) const {
   AttributeReader attributes(host);
-  for (std::size_t i = from; i < to; ++i) Look(names[looked + i], ahead[i], attributes);
+  for (std::size_t i = from; i < to && !stop; ++i) Look(names[i], *entries++, attributes);
 }
 
 void DirReader::State::Look(const Name& name, Entry& entry, AttributeReader& attributes) const {
@@ -161,7 +186,9 @@ IoError DirReader::Open(std::string_view folder, bool namesOnly) {
 }
 
 std::size_t DirReader::Count() const {
-  return state_ ? state_->names.size() - state_->looked + state_->ahead.size() - state_->given + 2 : 0;
+  if (!state_) return 0;
+  const State& state = *state_;
+  return state.names.size() - state.looked + state.coming.size() + state.ahead.size() - state.given + 2;
 }
 
 IoError DirReader::Next(Entry& entry) {
@@ -176,7 +203,7 @@ IoError DirReader::Next(Entry& entry) {
     entry.name = state.dots++ == 0 ? "." : "..";
     return 0;
   }
-  while (state.given < state.ahead.size() || state.looked < state.names.size()) {
+  while (state.given < state.ahead.size() || !state.coming.empty() || state.looked < state.names.size()) {
     if (state.given == state.ahead.size()) state.LookAhead();
     std::swap(entry, state.ahead[state.given++]);
     if (!entry.name.empty()) return 0;

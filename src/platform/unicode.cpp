@@ -97,11 +97,16 @@ const icu::Collator& NameCollator() {
 
 // Hyphen and apostrophe weigh least: they only count when all else is equal.
 icu::UnicodeString WithoutLightMarks(std::string_view name) {
-  icu::UnicodeString result(static_cast<int32_t>(name.size()), 0, 0);
+  const auto most = static_cast<int32_t>(name.size());
+  icu::UnicodeString result(most, 0, 0);
+  char16_t* to = result.getBuffer(most);
+  int32_t length = 0;
   for (std::size_t at = 0; at < name.size();) {
-    char32_t c = Typed(NextCharacter(name, at));
-    if (c != '-' && c != '\'') result.append(static_cast<UChar32>(c));
+    const bool ascii = static_cast<unsigned char>(name[at]) < 0x80;
+    const char32_t c = ascii ? name[at++] : Typed(NextCharacter(name, at));
+    if (c != '-' && c != '\'') U16_APPEND_UNSAFE(to, length, c);
   }
+  result.releaseBuffer(length);
   return result;
 }
 

@@ -5,6 +5,7 @@
 #include <future>
 #include <span>
 #include <thread>
+#include <unordered_map>
 
 #include "foundation/name_order.h"
 #include "foundation/path_text.h"
@@ -19,8 +20,8 @@ enum class Key {
   Seq,
   Size,
   Date,
-  Base,  // the name up to and with the dot of its extension
   Extension,
+  Base,      // the name up to and with the dot of its extension
   AfterDot,  // of folders, which have no extension; "." when they have no dot
   LastPart,
   Path,  // part for part
@@ -93,9 +94,9 @@ class KeyMaker {
   explicit KeyMaker(const ListOrder& order)
       : order_(order), names_(static_cast<NameOrder>(std::clamp(CurrentSettings()->sortUpper, 0, 2))) {}
 
-  static bool IsNumber(Key key) { return key <= Key::Date; }
+  static bool IsNumber(Key key) { return key <= Key::Extension; }
 
-  // Ordered as unsigned numbers. Listed has a second one.
+  // Of all but extensions, which the sorter numbers by itself.
   static std::uint64_t Number(const tfileitem& item, Key key) {
     switch (key) {
       case Key::Parent:
@@ -116,10 +117,12 @@ class KeyMaker {
     return static_cast<std::uint64_t>(value) ^ (1ull << 63);
   }
 
+  std::string ExtensionKey(std::string_view extension) const { return NameKey(extension, names_); }
+
   std::string Text(const tfileitem& item, Key key) const {
     switch (key) {
       case Key::Extension:
-        return NameKey(item.GetExt(), names_);
+        return ExtensionKey(item.GetExt());
       case Key::LastPart:
         return NameKey(NameOf(item.Name), names_);
       case Key::Path:
@@ -172,11 +175,15 @@ class Sorter {
     if (rows.size() > 1) runs.push_back(rows);
     for (const Level& level : levels) {
       bool down = level.turns && order_.descending;
-      if (!KeyMaker::IsNumber(level.key)) MakeTexts(runs, level.key);
+      bool numbers = KeyMaker::IsNumber(level.key);
+      if (level.key == Key::Extension)
+        RankExtensions(runs);
+      else if (numbers)
+        MakeNumbers(runs, level.key);
+      else
+        MakeTexts(runs, level.key);
       Runs equal;
-      for (std::span<Row> run : runs)
-        KeyMaker::IsNumber(level.key) ? SortNumbers(run, level.key, down, equal)
-                                      : SortTexts(run, down, equal);
+      for (std::span<Row> run : runs) numbers ? SortNumbers(run, down, equal) : SortTexts(run, down, equal);
       runs = std::move(equal);
     }
     for (std::span<Row> run : runs) SortTies(run);
@@ -185,14 +192,46 @@ class Sorter {
  private:
   using Runs = std::vector<std::span<Row>>;
 
-  void SortNumbers(std::span<Row> rows, Key key, bool down, Runs& equal) {
-    for (Row& row : rows) {
-      row.lead = KeyMaker::Number(*items_[row.item], key);
-      if (down) row.lead = ~row.lead;
-    }
+  // Entries lie anywhere in memory, and waiting for them one after the other would take most of the time. So
+  // the ones that come soon are asked for ahead: first the entry, then its name.
+  void FetchAhead(std::span<const Row> rows, std::size_t at) const {
+    constexpr std::size_t kName = 8, kEntry = 16;
+    if (at + kEntry < rows.size()) __builtin_prefetch(&items_[rows[at + kEntry].item]->Name);
+    if (at + kName < rows.size()) __builtin_prefetch(items_[rows[at + kName].item]->Name.data());
+  }
+
+  void MakeNumbers(const Runs& runs, Key key) {
+    for (std::span<Row> run : runs)
+      for (Row& row : run) row.lead = KeyMaker::Number(*items_[row.item], key);
+  }
+
+  // Few of many names have an extension of their own, so their places in the order serve as numbers.
+  void RankExtensions(const Runs& runs) {
+    std::unordered_map<std::string_view, std::size_t> known;
+    std::vector<std::pair<std::string, std::size_t>> keys;
+    for (std::span<Row> run : runs)
+      for (std::size_t i = 0; i < run.size(); i++) {
+        FetchAhead(run, i);
+        auto [extension, isNew] = known.try_emplace(items_[run[i].item]->GetExt(), keys.size());
+        if (isNew) keys.emplace_back(maker_.ExtensionKey(extension->first), keys.size());
+        run[i].lead = extension->second;
+      }
+    std::sort(keys.begin(), keys.end());
+    std::vector<std::uint64_t> ranks(keys.size());
+    for (std::size_t i = 1; i < keys.size(); i++)
+      ranks[keys[i].second] = ranks[keys[i - 1].second] + (keys[i].first != keys[i - 1].first);
+    for (std::span<Row> run : runs)
+      for (Row& row : run) row.lead = ranks[row.lead];
+  }
+
+  void SortNumbers(std::span<Row> rows, bool down, Runs& equal) {
+    if (down)
+      for (Row& row : rows) row.lead = ~row.lead;
     auto same = [](const Row& a, const Row& b) { return a.lead == b.lead; };
     if (!std::equal(rows.begin() + 1, rows.end(), rows.begin(), same))
-      std::sort(rows.begin(), rows.end(), [](const Row& a, const Row& b) { return a.lead < b.lead; });
+      std::sort(rows.begin(), rows.end(), [](const Row& a, const Row& b) {
+        return a.lead != b.lead ? a.lead < b.lead : a.item < b.item;  // neighbours stay together in memory
+      });
     FindEqual(rows, same, equal);
   }
 
@@ -222,11 +261,13 @@ class Sorter {
 
   void MakeTexts(const Runs& runs, Key key) {
     if (texts_.empty()) texts_.resize(items_.size());
-    std::vector<std::uint32_t> wanted;
-    for (std::span<Row> run : runs)
-      for (const Row& row : run) wanted.push_back(row.item);
+    std::vector<Row> wanted;
+    for (std::span<Row> run : runs) wanted.insert(wanted.end(), run.begin(), run.end());
     auto make = [&](std::size_t from, std::size_t to) {
-      for (std::size_t i = from; i < to; i++) texts_[wanted[i]] = maker_.Text(*items_[wanted[i]], key);
+      for (std::size_t i = from; i < to; i++) {
+        FetchAhead(wanted, i);
+        texts_[wanted[i].item] = maker_.Text(*items_[wanted[i].item], key);
+      }
     };
     constexpr std::size_t kWorthThread = 5000, kThreads = 4;
     std::size_t threads = std::clamp<std::size_t>(wanted.size() / kWorthThread, 1, kThreads);
@@ -296,7 +337,7 @@ int CompareFileItems(const tfileitem& a, const tfileitem& b, const ListOrder& or
   if (FoldersFirst(order) && a.IsDir() != b.IsDir()) return a.IsDir() ? -1 : 1;
   KeyMaker maker(order);
   for (const Level& level : LevelsOf(a, order)) {
-    int result = KeyMaker::IsNumber(level.key)
+    int result = KeyMaker::IsNumber(level.key) && level.key != Key::Extension
                      ? Compare(KeyMaker::Number(a, level.key), KeyMaker::Number(b, level.key))
                      : Compare(maker.Text(a, level.key), maker.Text(b, level.key));
     if (result != 0) return level.turns && order.descending ? -result : result;
