@@ -174,14 +174,26 @@ FolderCounter& Counter() {
 
 }  // namespace
 
+namespace {
+
+void CountFolder(int side, const tfileitem& item) {
+  const PanelState& panel = Panel(side);
+  if (!item.IsDir() || item.IsParent() || panel.view == PanelView::Tree) return;
+  PlaceKind kind = panel.location.Kind();
+  if (kind != PlaceKind::Folder && !Loaders().folderSize.contains(kind)) return;
+  Counter().Add({.side = side, .listNumber = panel.listNumber, .place = panel.location, .name = item.Name});
+}
+
+}  // namespace
+
 void CountFolderUnderCursor(int side) {
   const PanelState& panel = Panel(side);
   const tfileitem* item = panel.CursorItem();
-  if (!item || !item->IsDir() || item->IsParent() || panel.Has(panel.rows.Cursor())) return;
-  if (!CurrentSettings()->countOnSpace || panel.view == PanelView::Tree) return;
-  PlaceKind kind = panel.location.Kind();
-  if (kind != PlaceKind::Folder && !Loaders().folderSize.contains(kind)) return;
-  Counter().Add({.side = side, .listNumber = panel.listNumber, .place = panel.location, .name = item->Name});
+  if (item && !panel.Has(panel.rows.Cursor()) && CurrentSettings()->countOnSpace) CountFolder(side, *item);
+}
+
+void CountAllFolders(int side) {
+  for (const FileItemPtr& item : Panel(side).List()) CountFolder(side, *item);
 }
 
 void ShowFolderSizes() {

@@ -1,0 +1,155 @@
+#include "mainwin/panel_commands.h"
+
+#include "foundation/settings.h"
+#include "foundation/texts.h"
+#include "mainwin/commands.h"
+#include "mainwin/file_keys.h"
+#include "mainwin/panel_walk.h"
+#include "panels/load.h"
+#include "panels/loaders.h"
+#include "panels/selection.h"
+
+namespace {
+
+PanelState& Active() {
+  return Panel(ActivePanel());
+}
+
+void Change(const std::function<void(Settings&)>& change) {
+  if (ChangeSettings(change) != 0)
+    PanelHost().Box({.text = FormatText(65, MainSettings().Path()), .icon = BoxIcon::Error});
+}
+
+// Views, filters and sorting, by the last two digits of their numbers.
+
+template <ViewSwitch (*Switch)(PanelState&)>
+void SwitchView(int side, const UserCommand&) {
+  FinishSwitch(side, Switch(Panel(side)));
+}
+
+void ShowTree(int side, const UserCommand&) {
+  if (!Loaders().tree) return ShowNotSupported(PanelHost());
+  FinishSwitch(side, ShowTreeView(Panel(side), Panel(side ^ 1)));
+}
+
+template <void (*Filter)(PanelState&)>
+void ShowFiltered(int side, const UserCommand&) {
+  Filter(Panel(side));
+  RereadPanel(side);
+}
+
+template <SortType type>
+void SortBy(int side, const UserCommand&) {
+  Panel(side).SortPanelByColumn(type);
+}
+
+void ReverseOrder(int side, const UserCommand&) {
+  Panel(side).sortDescending = !Panel(side).sortDescending;
+  Panel(side).Resort();
+}
+
+constexpr struct {
+  int action;
+  void (*run)(int side, const UserCommand& command);
+} kPanelActions[] = {
+    {0, SwitchView<ToggleCommentsView>},
+    {1, SwitchView<ShowBriefView>},
+    {2, SwitchView<ShowFullView>},
+    {3, ShowTree},
+    {11, ShowFiltered<ShowProgramFiles>},
+    {12, ShowFiltered<ShowAllFiles>},
+    {13, ShowFiltered<ShowOwnMaskFiles>},
+    {21, SortBy<kSortName>},
+    {22, SortBy<kSortExtension>},
+    {23, SortBy<kSortSize>},
+    {24, SortBy<kSortDate>},
+    {25, SortBy<kSortUnsorted>},
+    {30, ReverseOrder},
+};
+
+// Settings that change what both panels show
+
+void ToggleHidden() {
+  Change([](Settings& settings) { settings.showHiddenSystem = !settings.showHiddenSystem; });
+  for (const int side : {1, 0}) RereadPanel(side);
+}
+
+void ToggleDirsByName() {
+  Change([](Settings& settings) { settings.sortDirsByName = !settings.sortDirsByName; });
+  for (const int side : {1, 0}) Panel(side).Resort();
+}
+
+void ToggleSmallNames() {
+  Change([](Settings& settings) { settings.small83Names = !settings.small83Names; });
+  for (const int side : {1, 0}) {
+    Panel(side).rows.AllChanged();
+    if (Panel(side).placeChanged) Panel(side).placeChanged();
+  }
+}
+
+void SelectSameExtension(bool on) {
+  if (Active().CursorItem() && SelectByExtension(Active(), on) == 0) TellNoMatches();
+}
+
+// Renaming one entry happens in its row, several are moved.
+void Rename(const UserCommand& command) {
+  if (Active().Count() > 1) return RunTransfer(FileWay::Move, true, command.modifiers);
+  RunFileKey(FileKey::Move, {.shift = true});
+}
+
+constexpr struct {
+  int number;
+  void (*run)(const UserCommand& command);
+} kCommands[] = {
+    {523, [](const UserCommand&) { SelectAllFiles(Active()); }},
+    {524, [](const UserCommand&) { UnselectAllFiles(Active()); }},
+    {525, [](const UserCommand&) { InvertSelection(Active()); }},
+    {527, [](const UserCommand&) { SelectSameExtension(true); }},
+    {528, [](const UserCommand&) { SelectSameExtension(false); }},
+    {529, [](const UserCommand&) { Active().RestoreRememberedSelection(); }},
+    {530, [](const UserCommand&) { Active().RememberSelection(); }},
+    {531, [](const UserCommand&) { ExchangePanels(); }},
+    {532, [](const UserCommand&) { TargetEqualsSource(); }},
+    {540, [](const UserCommand&) { RereadCurrentPanel(); }},
+    {570, [](const UserCommand&) { GoInDirHistory(-1); }},
+    {571, [](const UserCommand&) { GoInDirHistory(1); }},
+    {905, [](const UserCommand& command) { RunFileKey(FileKey::Copy, command.modifiers); }},
+    {906, [](const UserCommand& command) { RunFileKey(FileKey::Move, command.modifiers); }},
+    {907, [](const UserCommand& command) { RunFileKey(FileKey::NewFolder, command.modifiers); }},
+    {908,
+     [](const UserCommand& command) {
+       RunFileKey(FileKey::Delete, command.modifiers, static_cast<int>(command.argument));
+     }},
+    {1002, Rename},
+    {1004, [](const UserCommand& command) { RunTransfer(FileWay::Link, false, command.modifiers); }},
+    {2001, [](const UserCommand&) { GoToRoot(ActivePanel()); }},
+    {2002, [](const UserCommand&) { GoToParent(ActivePanel()); }},
+    {2011, [](const UserCommand&) { ToggleHidden(); }},
+    {2012, [](const UserCommand&) { ToggleDirsByName(); }},
+    {2013, [](const UserCommand&) { ToggleSmallNames(); }},
+    {2014, [](const UserCommand&) { CountAllFolders(ActivePanel()); }},
+    {2023, [](const UserCommand&) { Active().ShowOnlySelected(); }},
+    {2024, [](const UserCommand&) { OpenInOtherPanel(0); }},
+    {2025, [](const UserCommand&) { OpenInOtherPanel(1); }},
+    {2026, [](const UserCommand&) { ToggleBranchView(ActivePanel()); }},
+    {2600, [](const UserCommand&) { SyncDirChanges() = !SyncDirChanges(); }},
+    {3100, [](const UserCommand&) { RunFileKey(FileKey::Copy, {.shift = true}); }},
+    {3101, [](const UserCommand& command) { RunTransfer(FileWay::Copy, false, command.modifiers); }},
+};
+
+}  // namespace
+
+void SetPanelCommands() {
+  for (const auto& each : kPanelActions) SetPanelCommand(each.action, each.run);
+  for (const auto& each : kCommands) SetCommand(each.number, each.run);
+}
+
+void FinishSwitch(int side, const ViewSwitch& done) {
+  if (done.refused) return PanelHost().Beep(BeepKind::Default);
+  if (done.load) LoadPanelPath(side, Location(Panel(side).location));
+}
+
+void TellNoMatches() {
+  PanelHost().Beep(BeepKind::Default);
+  PanelHost().Box({.text = LoadLangString(17), .icon = BoxIcon::Information});
+}

@@ -1,0 +1,10 @@
+// The commands that work on the panels alone.
+#pragma once
+
+#include "panels/model/view_mode.h"
+
+void SetPanelCommands();  // once, at start
+
+// What is left to do after one of the switches of panels/model/view_mode.h.
+void FinishSwitch(int side, const ViewSwitch& done);
+void TellNoMatches();  // after a selection that found nothing
