@@ -61,16 +61,7 @@ OpenAction DecideOpen(const PanelState& panel, const tfileitem& entry, const Ope
 
 void OpenCursorItem(int side, const OpenOptions& options = {});
 void EnterCursorArchive(const Modifiers& modifiers = {});  // nothing for what is neither archive nor folder
-// Goes one level up, as Enter on ".." does, also where the list shows none.
-void OpenParent(int side);
 void PrintFileByAssociation(std::string_view name);  // a file of the active panel
 
-// Asked before a panel leaves its place; false keeps it there. Set by the folder tabs, which may be locked.
-void SetMayLeavePlace(std::function<bool(int side)> ask);
-bool MayLeavePlace(int side);
 // Lets the user choose a program for a file; false when there is none to choose from. Set by the window.
 void SetOpenWith(std::function<bool(const std::string& path)> choose);
-
-// Entering a folder in one panel enters the folder of the same name in the other one. Not stored.
-bool SyncDirChanges();
-void SetSyncDirChanges(bool on);

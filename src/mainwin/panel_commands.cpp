@@ -132,7 +132,7 @@ constexpr struct {
     {2024, [](const UserCommand&) { OpenInOtherPanel(0); }},
     {2025, [](const UserCommand&) { OpenInOtherPanel(1); }},
     {2026, [](const UserCommand&) { ToggleBranchView(ActivePanel()); }},
-    {2600, [](const UserCommand&) { SyncDirChanges() = !SyncDirChanges(); }},
+    {2600, [](const UserCommand&) { SetSyncDirChanges(!SyncDirChanges()); }},
     {3100, [](const UserCommand&) { RunFileKey(FileKey::Copy, {.shift = true}); }},
     {3101, [](const UserCommand& command) { RunTransfer(FileWay::Copy, false, command.modifiers); }},
 };

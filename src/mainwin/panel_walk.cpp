@@ -11,6 +11,15 @@ namespace {
 
 constexpr int kRowsAbove = 4;  // of a found file that the other panel shows
 
+struct Rules {
+  bool syncDirChanges = false;
+  std::function<bool(int side)> mayLeave;
+};
+Rules& CurrentRules() {
+  static Rules rules;
+  return rules;
+}
+
 bool IsTree(int side) {
   return Panel(side).view == PanelView::Tree;
 }
@@ -21,9 +30,9 @@ bool ShowsPlace(int side) {
 // The other panel first, which must not lead this one again.
 void LeadOther(int side, void (*go)(int)) {
   if (!SyncDirChanges() || IsTree(side ^ 1)) return;
-  SyncDirChanges() = false;
+  SetSyncDirChanges(false);
   go(side ^ 1);
-  SyncDirChanges() = true;
+  SetSyncDirChanges(true);
 }
 
 std::string_view WithoutLastPart(std::string_view path, char delimiter) {
@@ -91,9 +100,18 @@ void BackToFiles(PanelState& panel) {
 
 }  // namespace
 
-bool& SyncDirChanges() {
-  static bool on = false;
-  return on;
+bool SyncDirChanges() {
+  return CurrentRules().syncDirChanges;
+}
+void SetSyncDirChanges(bool on) {
+  CurrentRules().syncDirChanges = on;
+}
+
+void SetMayLeavePlace(std::function<bool(int side)> ask) {
+  CurrentRules().mayLeave = std::move(ask);
+}
+bool MayLeavePlace(int side) {
+  return !CurrentRules().mayLeave || CurrentRules().mayLeave(side);
 }
 
 void GoToRoot(int side) {
@@ -103,6 +121,7 @@ void GoToRoot(int side) {
     LoadPanelPath(side ^ 1, {.path = std::string(CutToRoot(panel.GetPanelPath()))});
     return;
   }
+  if (!MayLeavePlace(side)) return;
   LeadOther(side, GoToRoot);
   if (!ShowsPlace(side)) {
     BackToFiles(panel);
@@ -118,9 +137,14 @@ void GoToRoot(int side) {
 }
 
 void GoToParent(int side) {
-  PanelState& panel = Panel(side);
   if (IsTree(side)) return PanelHost().Beep(BeepKind::Default);
+  if (!MayLeavePlace(side)) return;
   LeadOther(side, GoToParent);
+  OpenParent(side);
+}
+
+void OpenParent(int side) {
+  PanelState& panel = Panel(side);
   if (!ShowsPlace(side)) {
     SetActivePanel(side);
     return RereadCurrentPanel();

@@ -2,11 +2,22 @@
 // is.
 #pragma once
 
+#include <functional>
+
 #include "panels/model/panel_state.h"
 
-// While on, going to the root or the parent in one panel does the same in the other one.
-bool& SyncDirChanges();
+// Going to a folder, the root or the parent in one panel does the same in the other one. Not stored.
+bool SyncDirChanges();
+void SetSyncDirChanges(bool on);
 
+// Asked before a panel leaves its place; false keeps it there. Set by the folder tabs, which may be locked.
+void SetMayLeavePlace(std::function<bool(int side)> ask);
+bool MayLeavePlace(int side);
+
+// Goes one level up, as Enter on ".." does, also where the list shows none. The cursor goes to what was left.
+void OpenParent(int side);
+
+// The buttons and keys for the root and the parent: they lead both panels when SyncDirChanges is on.
 void GoToRoot(int side);
 void GoToParent(int side);
 // The drive of the other panel opens where that one stands, any other where it was left.
