@@ -61,9 +61,15 @@ void TakeOver(const tfilecollection& shown, std::vector<FileItemPtr>& read) {
     if (!SameEntry(old, *item)) continue;
     item->Color = old.Color;
     item->IconIndex = old.IconIndex;
-    item->Comment = std::move(old.Comment);
+    if (!item->Comment) item->Comment = std::move(old.Comment);
     if (item->IsDir()) item->Size = old.Size;
   }
+}
+
+void TakeComments(PanelState& panel, std::vector<FileItemPtr>& read) {
+  if (read.empty() || !read.front()->Comment) return;
+  for (const FileItemPtr& item : panel.List()) item->Comment = std::move(read[item->Place]->Comment);
+  panel.rows.AllChanged();
 }
 
 tfilecollection Sorted(std::vector<FileItemPtr> items, const ListOrder& order) {
@@ -96,6 +102,7 @@ bool LoadFolder(int side, std::string path, const LoadOptions& options) {
                         .mask = panel.mask,
                         .programs = panel.filter == PanelFilter::Programs,
                         .branchView = options.branchView,
+                        .comments = panel.commentsView,
                         .quiet = options.quiet,
                         .current = std::string(DelBackslash(panel.GetPanelFullPath())),
                         .other = std::string(DelBackslash(Panel(side ^ 1).GetPanelDir())),
@@ -192,7 +199,9 @@ void InstallListing(int side, PanelListing listing, const LoadOptions& options) 
                   SameEntries(panel.List(), listing.items);
   panel.listKind = PanelListKind::Location;
   panel.infoText.clear();
-  if (!sameList) {
+  if (sameList) {
+    TakeComments(panel, listing.items);
+  } else {
     PanelPosition position = panel.SavePanelPosition();
     if (samePlace && options.keepPosition) TakeOver(panel.List(), listing.items);
     panel.branchView = listing.branchView;

@@ -76,6 +76,25 @@ TEST_F(LoadPanel, KeepsItsEntriesWhenTheFolderChanges) {
   panel.sortDescending = false;
 }
 
+TEST_F(LoadPanel, ShowsCommentsAsTheyAreNow) {
+  Make("f\\a", "x");
+  Make("f\\sub\\b", "x");
+  Make("f\\descript.ion", "a one\r\n");
+  Make("f\\sub\\descript.ion", "b two\r\n");
+  ASSERT_TRUE(Load(At("f")));
+  const tfileitem& item = panel.List()[panel.List().FindItemExact("a")];
+  EXPECT_FALSE(item.Comment);
+  panel.commentsView = true;
+  for (const char* comment : {"one", "1"}) {
+    Make("f\\descript.ion", std::string("a ") + comment + "\r\n");
+    RereadPanel(1);
+    EXPECT_EQ(*panel.List()[panel.List().FindItemExact("a")].Comment, comment);
+  }
+  ASSERT_TRUE(Load(At("f"), {.branchView = true}));
+  EXPECT_EQ(*panel.List()[panel.List().FindItemExact("sub\\b")].Comment, "two");
+  panel.commentsView = false;
+}
+
 TEST_F(LoadPanel, DoesNotTakeACopyForTheSameFolder) {
   Make("a\\x", "1");
   Make("b\\x", "1");

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "fileops/file_comments.h"
 #include "foundation/drives.h"
 #include "foundation/mask_list.h"
 #include "foundation/path_text.h"
@@ -59,6 +60,7 @@ class FolderReader {
         host_.Tell({.id = UM_REREADPANELS, .a = kRereadDrive, .b = (path_[0] | 0x20) - 'a'});
     }
     List();
+    if (request_.comments) AddComments();
     answer_.outcome = FolderAnswer::Listed;
     answer_.listing.place.path = path_;
     answer_.listing.branchView = branchView_;
@@ -175,6 +177,18 @@ class FolderReader {
 
   bool IsProgramFile(const Entry& entry) const {
     return knowsPrograms_ && !entry.IsFolder() && (entry.mode & 0111);
+  }
+
+  // A branch view shows files of many folders, one after the other.
+  void AddComments() {
+    std::string folder;
+    std::optional<FileComments> comments;
+    for (const FileItemPtr& item : answer_.listing.items) {
+      if (stop_.stop_requested()) return;
+      const std::string_view name = item->LastPart(), within = FolderOf(item->Name);
+      if (!comments || within != folder) comments.emplace(AddBackslash(path_) + (folder = within));
+      item->Comment = std::make_unique<std::string>(item->IsParent() ? "" : comments->Shown(name));
+    }
   }
 
   void AddBranch(const Entry& folder) {

@@ -26,6 +26,7 @@ struct FolderRequest {
   std::string mask = "*.*";
   bool programs = false;  // files that the host may execute are taken besides those of the mask
   bool branchView = false;
+  bool comments = false;     // entries come with their comments
   bool quiet = false;        // what cannot be read is a failure; nobody is asked, no other folder is taken
   std::string current;       // the panel's folder until now, which relative paths count from
   std::string other;         // the other panel's folder

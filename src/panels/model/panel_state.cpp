@@ -47,6 +47,7 @@ tfilecollection PanelState::TakeList() {
 }
 
 ListOrder PanelState::Order() const {
+  if (view == PanelView::Tree) return {.type = kSortSource};  // as the tree has it
   return {.type = sortType,
           .descending = sortDescending,
           .dirsByName = CurrentSettings()->sortDirsByName,

@@ -38,6 +38,9 @@ ViewSwitch ToggleCommentsView(PanelState& panel) {
   ViewSwitch result;
   if (panel.view != PanelView::Full) result = ShowFullView(panel);
   panel.commentsView = comments;
+  // They are read with their folder.
+  if (comments && panel.listKind == PanelListKind::Location && panel.location.Kind() == PlaceKind::Folder)
+    result.load = true;
   if (panel.placeChanged) panel.placeChanged();
   panel.rows.AllChanged();
   return result;

@@ -10,6 +10,7 @@
 struct ViewSwitch {
   bool refused = false;  // a beep, nothing else
   bool load = false;  // the panel's place must be loaded anew, since the list was a tree or a generated one
+                      // or lacks the comments
 };
 ViewSwitch ShowBriefView(PanelState& panel);
 ViewSwitch ShowFullView(PanelState& panel);

@@ -9,10 +9,10 @@ TEST(ViewMode, SwitchesViews) {
   other.SetPath({.path = "c:\\dir\\sub"});
   panel.SetPath({.path = "c:\\x"});
   EXPECT_FALSE(ShowBriefView(panel).load);
-  EXPECT_FALSE(ToggleCommentsView(panel).load);
+  EXPECT_TRUE(ToggleCommentsView(panel).load);  // brings the comments
   EXPECT_EQ(panel.view, PanelView::Full);
   EXPECT_EQ(CheckedViewCommand(panel), 0);
-  ToggleCommentsView(panel);
+  EXPECT_FALSE(ToggleCommentsView(panel).load);
   EXPECT_EQ(CheckedViewCommand(panel), 2);
   ShowBriefView(panel);
   EXPECT_TRUE(ShowTreeView(panel, other).load);

@@ -1,0 +1,19 @@
+// Panels in tree view: the folders of one drive below each other. With the setting oldStyleTree the whole
+// drive is there, else each level is read when it is expanded.
+#pragma once
+
+#include <string_view>
+
+#include "panels/tree_row.h"
+
+void RegisterTreeView();  // once at start: LoadPanelPath then loads panels in tree view, too
+
+TreeRow PanelTreeRow(int side, int row);  // how a row of the panel stands in its tree
+// The folder under the cursor. Its subfolders are read anew, also when it is expanded already.
+void ExpandPanelTreeItem(int side);
+bool CollapsePanelTreeItem(int side);  // false: it was not expanded
+// The tree goes to this folder, to another drive if need be, and marks it as the current one. Does nothing
+// for other views and for places that no tree shows.
+void ShowPathInTreePanel(std::string_view path, int side);
+// The current folder is the one that the other panel shows. -1: none.
+void SetCurrentTreeRow(int side, int row);
