@@ -9,6 +9,7 @@
 using Arguments = std::vector<std::string>;  // what follows the subcommand, as typed
 
 int BenchList(const Arguments& arguments);
+int BenchFind(const Arguments& arguments);
 int BenchScroll(const Arguments& arguments);
 int BenchPanel(const Arguments& arguments);
 

@@ -14,6 +14,7 @@ struct Subcommand {
 
 constexpr Subcommand kSubcommands[] = {
     {"list", "FOLDER", "reads a folder and sorts it by name, as a panel does", BenchList},
+    {"find", "FOLDER TEXT", "searches the contents of a tree for an exact text, beside grep -rlF", BenchFind},
     {"scroll", "", "scrolls a list of a hundred rows and one of a million", BenchScroll},
     {"panel", "FOLDER", "loads, sorts and selects in a panel, beside ls -l", BenchPanel},
 };

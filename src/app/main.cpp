@@ -11,6 +11,7 @@
 #include "foundation/ui/application.h"
 #include "foundation/ui/resources.h"
 #include "mainwin/ui/main_window.h"
+#include "panels/model/color_filters.h"
 #include "platform/instances.h"
 
 int main(int argc, char** argv) {
@@ -18,6 +19,7 @@ int main(int argc, char** argv) {
   const StartOptions options = ParseCommandLine({argv + 1, argv + argc});
   SettleSettingsFiles(options);
   LoadSettings();
+  LoadColorFilters();
   LoadLanguageFile(CurrentSettings()->languageIni);
   std::this_thread::sleep_for(std::chrono::seconds(options.delay));
 
