@@ -132,7 +132,7 @@ const std::vector<Row>& Catalogue() {
   return rows;
 }
 
-std::mutex mutex;
+std::mutex mutex, changing;
 std::shared_ptr<const Settings> current = std::make_shared<const Settings>();
 std::string mainFile = "QUIVAN.INI", ftpFile = "qvx_ftp.ini";
 
@@ -204,8 +204,15 @@ void LoadSettings() {
   Publish(std::move(settings));
 }
 
+void ChangeSettingsUnsaved(const std::function<void(Settings&)>& change) {
+  std::lock_guard lock(changing);
+  Settings next = *CurrentSettings();
+  change(next);
+  Derive(next);
+  Publish(std::move(next));
+}
+
 IoError ChangeSettings(const std::function<void(Settings&)>& change) {
-  static std::mutex changing;
   std::lock_guard lock(changing);
   std::shared_ptr<const Settings> old = CurrentSettings();
   Settings next = *old;

@@ -126,6 +126,7 @@ std::shared_ptr<const Settings> CurrentSettings();
 void LoadSettings();  // once, at start
 // Changes some members for everybody and writes just their keys. The change counts even when writing fails.
 [[nodiscard]] IoError ChangeSettings(const std::function<void(Settings&)>& change);
+void ChangeSettingsUnsaved(const std::function<void(Settings&)>& change);  // until the program ends
 void SetSettingsForTests(Settings settings);
 
 // The two settings files, for keys that are read where they are used. Named before any thread starts.

@@ -2,16 +2,13 @@
 
 #include <algorithm>
 
+#include "foundation/mul_div.h"
 #include "foundation/settings.h"
 
 namespace {
 
 constexpr int kDivider = 3;
 constexpr int kGap = 2;  // around the rows below the panels
-
-int MulDiv(int a, int b, int c) {
-  return static_cast<int>((static_cast<long long>(a) * b + c / 2) / c);
-}
 
 // One row of cells from left to right that fill the width.
 Rect Cell(int width, int count, int index, int top, int height) {

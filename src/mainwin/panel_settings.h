@@ -1,0 +1,21 @@
+// What the panels keep from run to run: place, view, sort order and masks.
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "panels/model/location.h"
+
+// Sets all of it but the place, which is returned and still to be loaded. A path given at the start comes
+// first.
+Location LoadPanelSettings(int side, std::string_view startPath = {});
+// After both panels have been read: what a panel goes back to when it leaves its tree.
+void SettleSavedViews();
+// At the end by the settings savePath and savePanels; `all` on the user's wish.
+void SavePanelSettings(bool all);
+
+// The folder that stands in where a saved one must not or cannot be shown.
+std::string StartRoot();
+// A dead server must not hold the start: what does not answer in time becomes StartRoot(). Waits through
+// RunForPanel.
+Location ReachableOr(const Location& place);

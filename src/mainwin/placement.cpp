@@ -1,0 +1,81 @@
+#include "mainwin/placement.h"
+
+#include <algorithm>
+
+#include "foundation/settings.h"
+
+namespace {
+
+constexpr int kUnset = -100;
+constexpr int kReach = 40;  // so much of the title must be on a screen
+
+struct Size {
+  int width, height;
+};
+
+Size DefaultSize(int screenWidth) {
+  return screenWidth >= 1024 ? Size{800, 600} : screenWidth >= 800 ? Size{750, 550} : Size{600, 400};
+}
+
+bool CanBeReached(const Rect& window, const Rect& screen) {
+  const int width = std::min(window.Right(), screen.Right()) - std::max(window.x, screen.x);
+  return width >= kReach && window.y >= screen.y && window.y <= screen.Bottom() - kReach;
+}
+
+}  // namespace
+
+Rect OntoScreen(Rect window, const std::vector<Rect>& screens) {
+  for (const Rect& screen : screens)
+    if (CanBeReached(window, screen)) return window;
+  const Rect& screen = screens.front();
+  window.width = std::min(window.width, screen.width);
+  window.height = std::min(window.height, screen.height);
+  window.x = std::clamp(window.x, screen.x, screen.Right() - window.width);
+  window.y = std::clamp(window.y, screen.y, screen.Bottom() - window.height);
+  return window;
+}
+
+Placement LoadPlacement(const std::string& section, const std::vector<Rect>& screens) {
+  const IniFile file = MainSettings();
+  const Rect& screen = screens.front();
+  const Size size = DefaultSize(screen.width);
+  Placement placement;
+  Rect& window = placement.normal;
+  window = {file.GetInt(section, "x", kUnset), file.GetInt(section, "y", kUnset),
+            std::max(file.GetInt(section, "dx", size.width), 1),
+            std::max(file.GetInt(section, "dy", size.height), 1)};
+  if (window.x == kUnset || window.y == kUnset) {
+    window.x = screen.x + (screen.width - window.width) / 2;
+    window.y = screen.y + (screen.height - window.height) / 2;
+  }
+  window = OntoScreen(window, screens);
+  placement.maximized = file.GetInt(section, "maximized", 0) != 0;
+
+  const auto divider = [&](const char* key, int fallback) {
+    return std::clamp(file.GetInt(section, key, fallback), 0, 1000);
+  };
+  const int files = divider("Divider", 500);
+  placement.dividers = {files, divider("DividerQuickView", files), divider("DividerComments", files)};
+  return placement;
+}
+
+void SavePlacement(const std::string& section, const Placement& placement) {
+  IniFile file = MainSettings();
+  IniFile::Batch batch(file);
+  const struct {
+    const char* key;
+    int value;
+  } values[] = {
+      {"maximized", placement.maximized},
+      {"x", placement.normal.x},
+      {"y", placement.normal.y},
+      {"dx", placement.normal.width},
+      {"dy", placement.normal.height},
+      {"Divider", placement.dividers.files},
+      {"DividerQuickView", placement.dividers.quickView},
+      {"DividerComments", placement.dividers.comments},
+  };
+  for (const auto& each : values) {
+    [[maybe_unused]] const IoError error = file.Set(section, each.key, std::to_string(each.value));
+  }
+}

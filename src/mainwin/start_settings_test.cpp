@@ -1,0 +1,124 @@
+#include <gtest/gtest.h>
+
+#include "foundation/settings.h"
+#include "foundation/test_support.h"
+#include "mainwin/panel_settings.h"
+#include "mainwin/placement.h"
+#include "mainwin/tab_stops.h"
+#include "panels/load.h"
+#include "panels/model/panel_state.h"
+#include "platform/test_support.h"
+
+namespace {
+
+constexpr char kScreen[] = "1280x800 (8x16)";
+
+struct StartSettings : PrivateFolders {
+  StartSettings() {
+    SetPanelWaiting({.run = {}, .host = std::make_shared<ScriptedHost>()});
+    LoadSettings();
+  }
+  ~StartSettings() override { SetSettingsForTests({}); }
+  void Set(const char* section, const char* key, std::string_view value) {
+    ASSERT_EQ(MainSettings().Set(section, key, value), 0);
+  }
+};
+
+TEST_F(StartSettings, PanelsComeBackAsTheyWere) {
+  MakeFolder("dir");
+  PanelState& panel = Panel(1);
+  panel.location = {.path = At("dir") + "\\"};
+  panel.view = PanelView::Brief;
+  panel.ownMask = "*.txt";
+  panel.filter = PanelFilter::Own;
+  panel.sortType = kSortSize;
+  panel.sortDescending = true;
+  Set("left", "userspec", "*.txt");
+  SavePanelSettings(false);
+  panel.view = PanelView::Full;
+  panel.filter = PanelFilter::All;
+  panel.sortType = kSortName;
+  panel.sortDescending = false;
+
+  EXPECT_EQ(LoadPanelSettings(1).path, At("dir") + "\\");
+  EXPECT_EQ(panel.view, PanelView::Brief);
+  EXPECT_EQ(panel.mask, "*.txt");
+  EXPECT_EQ(panel.sortType, kSortSize);
+  EXPECT_TRUE(panel.sortDescending);
+  EXPECT_EQ(ReachableOr({.path = At("dir")}).path, At("dir"));
+  EXPECT_EQ(ReachableOr({.path = At("gone")}).path, "c:\\");
+}
+
+TEST_F(StartSettings, SomePlacesAreNotTouchedAtTheStart) {
+  const struct {
+    const char *path, *noReread, *allowed, *opened;
+  } cases[] = {
+      {"d:\\x\\", "D", "", "c:\\"},   {"d:\\x\\", "CD", "", "d:\\x\\"}, {"0:/pub/", "", "", "c:\\"},
+      {"\\\\\\x\\", "/", "", "c:\\"}, {"c:\\x\\", "", "DE", "d:\\"},    {"c:\\x\\", "", "A", "c:\\"},
+  };
+  for (const auto& each : cases) {
+    Set("left", "path", each.path);
+    Settings settings;
+    settings.noReread = each.noReread;
+    settings.allowed = each.allowed;
+    SetSettingsForTests(settings);
+    EXPECT_EQ(LoadPanelSettings(1).path, each.opened) << each.path << " " << each.noReread;
+  }
+}
+
+TEST_F(StartSettings, SavePathAndSavePanelsAreKeptApart) {
+  Set("left", "path", "c:\\old\\");
+  Settings settings;
+  settings.savePath = false;
+  SetSettingsForTests(settings);
+  Panel(1).location = {.path = "c:\\new\\"};
+  Panel(1).view = PanelView::Brief;
+  SavePanelSettings(false);
+  EXPECT_EQ(MainSettings().Get("left", "path"), "c:\\old\\");
+  EXPECT_EQ(MainSettings().Get("left", "ShowAllDetails"), "0");
+  SavePanelSettings(true);
+  EXPECT_EQ(MainSettings().Get("left", "path"), "c:\\new\\");
+}
+
+TEST_F(StartSettings, TheWindowStandsWhereItWas) {
+  const std::vector<Rect> screens = {{0, 0, 1280, 800}, {1280, 0, 800, 600}};
+  Placement placement = LoadPlacement(kScreen, screens);
+  EXPECT_EQ(placement.normal, (Rect{240, 100, 800, 600}));
+  placement.normal = {1300, 20, 700, 500};
+  placement.maximized = true;
+  placement.dividers = {300, 400, 600};
+  SavePlacement(kScreen, placement);
+  const Placement loaded = LoadPlacement(kScreen, screens);
+  EXPECT_EQ(loaded.normal, placement.normal);
+  EXPECT_TRUE(loaded.maximized);
+  EXPECT_EQ(loaded.dividers.comments, 600);
+  // The second screen is gone.
+  EXPECT_EQ(LoadPlacement(kScreen, {screens[0]}).normal, (Rect{580, 20, 700, 500}));
+}
+
+TEST_F(StartSettings, ColumnsDoNotWanderFromStartToStart) {
+  constexpr int kLetter = 8;
+  EXPECT_EQ(LoadTabstops(kScreen, kLetter, 1000, 1280), std::nullopt);
+  SavedStops saved{.stops = {.ext = 70,
+                             .sizeEnd = 210,
+                             .dateStart = 216,
+                             .attrStart = 350,
+                             .commentStart = 280,
+                             .window = 1000}};
+  for (const bool vertical : {true, false, true}) {
+    const ColumnStops shown = StopsInForce(saved, 1000, vertical);
+    EXPECT_EQ(shown.sizeEnd, vertical ? 710 : 210);
+    SaveTabstops(kScreen, kLetter, {.stops = StopsToSave(shown, 1000, vertical)});
+    const auto loaded = LoadTabstops(kScreen, kLetter, 1000, 1280);
+    ASSERT_TRUE(loaded);
+    EXPECT_EQ(loaded->stops, saved.stops);
+    saved = *loaded;
+  }
+  // A window that is wider by 200 pixels has panels wider by 100; the comments stay.
+  const ColumnStops wider = StopsInForce(saved, 1200, false);
+  EXPECT_EQ(wider.sizeEnd, 310);
+  EXPECT_EQ(wider.ext, 170);
+  EXPECT_EQ(wider.commentStart, 280);
+}
+
+}  // namespace
