@@ -95,19 +95,23 @@ const icu::Collator& NameCollator() {
   return *order.collator;
 }
 
-// Hyphen and apostrophe weigh least: they only count when all else is equal.
-icu::UnicodeString WithoutLightMarks(std::string_view name) {
-  const auto most = static_cast<int32_t>(name.size());
-  icu::UnicodeString result(most, 0, 0);
-  char16_t* to = result.getBuffer(most);
-  int32_t length = 0;
+// The name as ICU shall see it. Hyphen and apostrophe weigh least: they only count when all else is equal.
+std::size_t WithoutLightMarks(std::string_view name, char16_t* units) {
+  std::size_t count = 0;
   for (std::size_t at = 0; at < name.size();) {
-    const bool ascii = static_cast<unsigned char>(name[at]) < 0x80;
-    const char32_t c = ascii ? name[at++] : Typed(NextCharacter(name, at));
-    if (c != '-' && c != '\'') U16_APPEND_UNSAFE(to, length, c);
+    const char32_t c = Typed(NextCharacter(name, at));
+    if (c == '-' || c == '\'') continue;
+    U16_APPEND_UNSAFE(units, count, c);
   }
-  result.releaseBuffer(length);
-  return result;
+  return count;
+}
+
+void AppendFolded(std::string& text, std::string_view name) {
+  const std::size_t ascii = AsciiLength(name), start = text.size();
+  text += name.substr(0, ascii);
+  for (std::size_t at = start; at < text.size(); ++at)
+    if (IsAsciiUpper(text[at])) text[at] += 32;
+  for (std::size_t at = ascii; at < name.size();) AppendCharacter(text, FoldCase(NextCharacter(name, at)));
 }
 
 // A code page of one byte per character. The first 128 characters are ASCII: ICU's own tables of the old PC
@@ -314,17 +318,23 @@ Locale& CurrentLocale() {
 }  // namespace
 
 std::string SortKey(std::string_view name) {
-  const icu::UnicodeString text = WithoutLightMarks(name);
-  uint8_t buffer[512];
-  int32_t length = NameCollator().getSortKey(text, buffer, sizeof buffer);
+  constexpr std::size_t kUsual = 256;  // longer ones take memory of their own
+  char16_t usual[kUsual];
+  std::vector<char16_t> large(name.size() > kUsual ? name.size() : 0);
+  char16_t* units = large.empty() ? usual : large.data();
+  const auto count = static_cast<int32_t>(WithoutLightMarks(name, units));
+  uint8_t buffer[2 * kUsual];
+  const int32_t length = NameCollator().getSortKey(units, count, buffer, sizeof buffer);
   std::string key;
+  key.reserve(length + name.size());
   if (length <= static_cast<int32_t>(sizeof buffer)) {
     key.assign(reinterpret_cast<const char*>(buffer), length);
   } else {
     key.resize(length);
-    NameCollator().getSortKey(text, reinterpret_cast<uint8_t*>(key.data()), length);
+    NameCollator().getSortKey(units, count, reinterpret_cast<uint8_t*>(key.data()), length);
   }
-  return key += FoldCase(name);  // the key ends in a zero byte, so the folded name only decides last
+  AppendFolded(key, name);  // the key ends in a zero byte, so the folded name only decides last
+  return key;
 }
 
 char32_t FoldCase(char32_t c) {
@@ -334,13 +344,10 @@ char32_t FoldCase(char32_t c) {
 }
 
 std::string FoldCase(std::string_view name) {
-  std::string result(name);
-  const std::size_t ascii = AsciiLength(name);
-  for (std::size_t at = 0; at < ascii; ++at)
-    if (IsAsciiUpper(result[at])) result[at] += 32;
-  if (ascii == name.size()) return result;
-  result.resize(ascii);
-  return result += MapCharacters(name.substr(ascii), [](char32_t c) { return FoldCase(c); });
+  std::string result;
+  result.reserve(name.size());
+  AppendFolded(result, name);
+  return result;
 }
 
 std::string Lower(std::string_view name) {
