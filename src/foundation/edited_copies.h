@@ -1,34 +1,40 @@
 // Copies of files that lie in archives or on connections, opened in other programs. Whoever makes such a copy
-// says how it is written back; when the copy has changed and its program is done, the user is asked.
+// says how it is written back; when it has changed and its program is done with it, the user is asked.
+//
+// Many programs hand a file to a window that is open already and end at once. Nobody can tell then when the
+// user is done: the copy stays until our program ends, and each change is offered once it has rested a while.
+//
+// All of this belongs to the window's thread.
 #pragma once
 
 #include <functional>
 #include <string>
 
 #include "foundation/operation_host.h"
-#include "platform/errors.h"
 #include "platform/programs.h"
 
 struct EditedCopy {
-  std::string path;  // in a folder of its own, made by NewCopyFolder
-  Process program;   // the one that shows it, if it is known
-  // Instead of a program: a panel or window that shows the copy. Asked from the window's thread.
-  std::function<bool()> inUse = {};
-  std::string question = {};  // "The file a.txt has changed. Do you want to repack it into ...?"
-  // True when the copy may be deleted. Without it changes are kept where they are.
-  std::function<bool(const std::string& path)> writeBack = {};
-  bool keepWhenRefused = false;     // "No" leaves the changed copy in its folder, else it is deleted
-  std::function<void()> done = {};  // after everything, with the copy gone or kept
+  std::string path;                  // in a folder from NewCopyFolder()
+  Process program = {};              // that shows it
+  std::function<bool()> inUse = {};  // in place of a program: a panel or window shows the copy
+  // "The file a.txt has changed. Do you want to repack it into c:\a.zip?" Without one writeBack asks itself.
+  std::string question = {};
+  std::function<bool(const std::string& path)> writeBack = {};  // true: the copy is no longer needed
+  bool keepWhenRefused = false;                                 // "No" leaves the changed copy where it is
+  std::function<void()> done = {};                              // when it is no longer watched
 };
 
-// A fresh private folder, so that files of the same name never meet; "" when it cannot be made.
+// A private folder for one copy, so that files of one name never meet; "" when it cannot be made.
 std::string NewCopyFolder();
 
 void WatchEditedCopy(EditedCopy copy);
-// Looks after them, once a second or so; asks at most one question. False: nothing is left to watch.
-bool CheckEditedCopies(OperationHost& host);
-int EditedCopiesInUse();  // that a program may still write to
-// At the end of the program, when everything has been asked: deletes the copies that have not changed.
-void EndEditedCopies();
-// Called when the first copy is to be watched.
-void SetEditedCopiesWatcher(std::function<void()> start);
+struct CopiesLeft {
+  bool some = false;      // are still watched
+  bool finished = false;  // at least one is not any more: panels may show something new
+};
+// To be called about once a second, but not while a dialog is open. Asks one question at most.
+CopiesLeft CheckEditedCopies(OperationHost& host);
+bool EditedCopiesInUse();                     // by a program that still runs
+void OfferEditedCopies(OperationHost& host);  // before the program ends: every changed copy, without waiting
+void EndEditedCopies();                       // when it ends: deletes the copies that nobody needs
+void OnEditedCopy(std::function<void()> watch);  // called when there is something to check again

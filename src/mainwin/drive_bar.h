@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "foundation/rect.h"
+#include "platform/volumes.h"
 
 // The first ones are the kinds of volumes (panels/ui/drawn_icons.h has their pictures).
 enum class DriveButtonKind {
@@ -24,8 +25,10 @@ struct DriveButton {
   std::string hint = {};
   bool operator==(const DriveButton&) const = default;
 };
-// Touches no drive. The bar is made anew when this answers something else.
-std::vector<DriveButton> DriveButtons();
+// The buttons for these drives; `others` are open connections and the network. The bar is made anew when the
+// answer is another one.
+std::vector<DriveButton> DriveButtons(const std::vector<Drive>& drives,
+                                      const std::vector<DriveButton>& others = {});
 
 struct DriveBarParts {
   int buttons = 0;

@@ -19,49 +19,52 @@ struct OpenOptions {
 
 // What a look at a local file has told.
 struct OpenFacts {
-  bool exists = true;
-  int archiveType = 0;
+  int archiveType = 0;        // 0: no archive
+  bool knowsArchives = true;  // somebody could look into them
   bool program = false;
-  bool opener = false;        // some program opens such files
-  bool openerIsOwn = false;   // and it is not just the text editor that takes every text
-  std::string storedCommand;  // from the user's [Extensions]
-  bool operator==(const OpenFacts&) const = default;
+  bool opener = false;             // some program opens such files
+  bool openerForText = false;      // but only because it opens every text
+  std::string storedCommand = {};  // from [Extensions] of the user's WIN.INI
 };
-OpenFacts LookAtFile(std::string_view path, const OpenOptions& options = {});  // in a worker
+OpenFacts LookAtFile(std::string_view path, const OpenOptions& options = {});  // slow: for a worker
 
 enum class OpenDo {
   Nothing,
   Beep,
   NotSupported,   // its subsystem is not there
-  Load,           // `place` in this panel; afterwards the cursor goes to `cursor`
+  Load,           // `place` in this panel
   LoadOther,      // a tree shows its folder in the other panel
-  Command,        // `command`, then the cursor goes to `cursor`
+  Parent,         // of this panel's place
+  Command,        // `command`
   Document,       // `path` by the program for its type
   Program,        // `path`
   InTerminal,     // `path`, in a terminal that stays open
   StoredCommand,  // `text` with `path`
   OpenWith,       // `path` by a program that the user chooses
-  Packed,         // a file in an archive: unpack and open
-  PackedArchive,  // an archive in an archive: unpack and enter
-  BadArchive,     // says so
+  Packed,         // a file in an archive
+  PackedArchive,  // an archive in an archive
+  BadArchive,     // `path` says that it is one
 };
 
 struct OpenAction {
   OpenDo what = OpenDo::Nothing;
   Location place = {};
-  std::string path = {}, cursor = {}, text = {};
+  std::string path = {}, text = {};
   int command = 0;
   bool operator==(const OpenAction&) const = default;
 };
-
-// Whether the decision needs a look at the file.
 bool NeedsFacts(const PanelState& panel, const tfileitem& entry);
 OpenAction DecideOpen(const PanelState& panel, const tfileitem& entry, const OpenFacts& facts,
                       const OpenOptions& options = {});
 
 void OpenCursorItem(int side, const OpenOptions& options = {});
 void EnterCursorArchive(const Modifiers& modifiers = {});  // nothing for what is neither archive nor folder
-void PrintFileByAssociation(std::string_view name);  // a file of the active panel
+void PrintFileByAssociation(std::string_view name);        // a file of the active panel
+
+// Leaves search results and the like for a place; beeps and stays when that cannot be listed.
+bool OpenPlace(int side, const Location& place);
+// What starting something returned: tells the user when it is an error.
+void TellStartError(int error);
 
 // Lets the user choose a program for a file; false when there is none to choose from. Set by the window.
 void SetOpenWith(std::function<bool(const std::string& path)> choose);

@@ -15,7 +15,8 @@ enum class WindowTimer {
   CheckDrives,   // after something that may have changed them
   FileTip,       // the name under the pointer
   TrayHide,
-  KeepAlive,  // of connections
+  KeepAlive,     // of connections
+  TypedCommand,  // panels are read again when it has ended
   Count,
 };
 

@@ -12,9 +12,10 @@
 
 namespace {
 
+// A file that does not exist keeps its name.
 std::string RealPath(const std::string& host) {
   char* real = realpath(host.c_str(), nullptr);
-  std::string path = real ? real : "";
+  std::string path = real ? real : host;
   free(real);
   return path;
 }
