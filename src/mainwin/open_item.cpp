@@ -134,6 +134,11 @@ void LoadPlace(int side, int row, const Location& place) {
   if (!OpenPlace(side, place) && panel.listNumber == list) panel.SetMark(row, mark::kDropTarget, false);
 }
 
+// The user may want locked folder tabs to follow from folder to folder.
+bool MayEnter(int side, const tfileitem& entry) {
+  return (entry.IsDir() && CurrentSettings()->tabEnterDirChange == 1) || MayLeavePlace(side);
+}
+
 void LoadFromTree(int side, int row, const Location& place) {
   PanelState& tree = Panel(side);
   tree.SetMark(row, mark::kDropTarget, true);
@@ -166,13 +171,13 @@ void CarryOut(int side, int row, const OpenAction& action, const Modifiers& modi
     case OpenDo::PackedArchive:
       return ShowNotSupported(PanelHost());
     case OpenDo::Load:
-      if (!MayLeavePlace(side)) return;
+      if (!MayEnter(side, Panel(side).List()[row])) return;
       if (Panel(side).List()[row].IsDir()) LeadOther(side, Panel(side).List()[row].Name);
       return LoadPlace(side, row, action.place);
     case OpenDo::LoadOther:
       return LoadFromTree(side, row, action.place);
     case OpenDo::Parent:
-      if (MayLeavePlace(side)) GoToParent(side);
+      if (MayEnter(side, Panel(side).List()[row])) GoToParent(side);
       return;
     case OpenDo::Command:
       return ExecuteCommand({.number = action.command, .modifiers = modifiers});

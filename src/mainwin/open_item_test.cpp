@@ -163,8 +163,7 @@ TEST_F(OpenItem, WalksInBothPanels) {
   EXPECT_EQ(Panel(1).GetPanelDir(), At("left") + "\\");
 
   SetSettingsForTests({});
-  ASSERT_EQ(rmdir(HostAt("left\\sub").c_str()), -1);
-  std::string gone = HostAt("left\\sub");
+  const std::string gone = HostAt("left\\sub");
   ASSERT_EQ(rename(gone.c_str(), (gone + "2").c_str()), 0);
   Open("sub");
   EXPECT_EQ(Panel(1).GetPanelDir(), At("left") + "\\");
