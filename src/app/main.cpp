@@ -9,23 +9,60 @@
 #include "foundation/start_options.h"
 #include "foundation/texts.h"
 #include "foundation/ui/application.h"
+#include "foundation/ui/desktop.h"
 #include "foundation/ui/resources.h"
+#include "mainwin/driver_switch.h"
+#include "mainwin/ui/end_program.h"
 #include "mainwin/ui/main_window.h"
+#include "mainwin/ui/messages.h"
 #include "panels/model/color_filters.h"
+#include "platform/environment.h"
 #include "platform/instances.h"
+#include "platform/paths.h"
+#include "platform/volumes.h"
+
+namespace {
+
+InstanceAnswer TakeInstance(const StartOptions& options) {
+  InstanceMode mode = options.instanceMode;
+  if (mode == InstanceMode::BySetting && CurrentSettings()->onlyOnce) mode = InstanceMode::HandOver;
+  std::string token = GetEnv("XDG_ACTIVATION_TOKEN");
+  if (token.empty()) token = GetEnv("DESKTOP_STARTUP_ID");
+  return StartInstance({options.left, options.right, token}, mode != InstanceMode::HandOver);
+}
+
+// Everything that other threads and programs send, from now on.
+void ListenToOthers() {
+  OnStartPaths([](const StartPaths& paths) {
+    PostToMainWindow({.id = UM_ACTIVATEINSTANCE, .text = paths.activation});
+    PostToMainWindow({.id = UM_OPENPATHS, .text = paths.left + '\r' + paths.right});
+  });
+  OnVolumesChanged([] { PostToMainWindow({.id = UM_REREADPANELS, .a = kRereadDriveBars}); });
+}
+
+}  // namespace
 
 int main(int argc, char** argv) {
+  const std::vector<std::string> words(argv + 1, argv + argc);
+  if (const auto exitCode = RunDriverSwitch(words)) return *exitCode;
+
   SetProgramPathVar();
-  const StartOptions options = ParseCommandLine({argv + 1, argv + argc});
+  const StartOptions options = ParseCommandLine(words);
   SettleSettingsFiles(options);
   LoadSettings();
-  LoadColorFilters();
-  LoadLanguageFile(CurrentSettings()->languageIni);
+  const InstanceAnswer instance = TakeInstance(options);
+  if (instance.handedOver) return 0;
   std::this_thread::sleep_for(std::chrono::seconds(options.delay));
+  LoadColorFilters();
 
   Application application(argc, argv);
   InitResources();
-  TZARVANE window;
-  window.Start(options.left, options.right);
+  WatchForTheEnd(application);
+  LoadLanguageFile(CurrentSettings()->languageIni,
+                   MainSettings().GetInt(GetResolutionKey(), "FontCharsetDialog", 1));
+  TZARVANE window(instance.number);
+  application.OnMessage = [&](const Message& message) { return HandleMessage(window, message); };
+  window.Start(options);
+  ListenToOthers();
   return application.exec();
 }

@@ -12,7 +12,7 @@
 #include "panels/model/panel_helpers.h"
 #include "panels/model/panel_state.h"
 #include "panels/model/view_mode.h"
-#include "platform/files.h"
+#include "platform/volumes.h"
 
 namespace {
 
@@ -46,8 +46,8 @@ class Probe : public TMiniThread {
 
  protected:
   void Execute() override {
-    Entry folder;
-    reachable = Stat(path_, folder) == 0;
+    Volume volume;
+    reachable = VolumeOf(path_, volume) == 0;
   }
 
  private:

@@ -16,6 +16,6 @@ void SavePanelSettings(bool all);
 
 // The folder that stands in where a saved one must not or cannot be shown.
 std::string StartRoot();
-// A dead server must not hold the start: what does not answer in time becomes StartRoot(). Waits through
+// A dead server must not hold the start: where no volume answers in time, StartRoot() is taken. Waits through
 // RunForPanel.
 Location ReachableOr(const Location& place);

@@ -46,7 +46,7 @@ TEST_F(StartSettings, PanelsComeBackAsTheyWere) {
   EXPECT_EQ(panel.sortType, kSortSize);
   EXPECT_TRUE(panel.sortDescending);
   EXPECT_EQ(ReachableOr({.path = At("dir")}).path, At("dir"));
-  EXPECT_EQ(ReachableOr({.path = At("gone")}).path, "c:\\");
+  EXPECT_EQ(ReachableOr({.path = "q:\\gone"}).path, "c:\\");
 }
 
 TEST_F(StartSettings, SomePlacesAreNotTouchedAtTheStart) {

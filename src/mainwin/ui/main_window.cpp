@@ -1,41 +1,67 @@
 #include "mainwin/ui/main_window.h"
 
 #include <QApplication>
-#include <QEvent>
-#include <QKeyEvent>
+#include <QCloseEvent>
 #include <QLineEdit>
-#include <QMenuBar>
+#include <QScreen>
+#include <QTimer>
 
-#include "foundation/drives.h"
 #include "foundation/settings.h"
 #include "foundation/texts.h"
 #include "foundation/ui/await.h"
+#include "foundation/ui/desktop.h"
 #include "foundation/ui/dialog.h"
 #include "foundation/ui/gui_host.h"
+#include "foundation/ui/message_box.h"
 #include "foundation/ui/qt_rect.h"
 #include "foundation/ui/qt_text.h"
+#include "mainwin/closing.h"
 #include "mainwin/commands.h"
-#include "mainwin/ui/main_menu.h"
+#include "mainwin/panel_settings.h"
+#include "mainwin/ui/end_program.h"
+#include "mainwin/ui/fonts.h"
+#include "mainwin/ui/messages.h"
 #include "panels/load.h"
 #include "panels/model/panel_helpers.h"
+#include "platform/instances.h"
 
 namespace {
 
-constexpr int kViewKeyText = 1072, kViewCommand = 903, kExitCommand = 24340;
+constexpr int kFirstKeyText = 1072, kFirstKeyCommand = 903, kExitCommand = 24340;
 constexpr const char* kKeyNames[] = {"idbList",  "idbEdit",   "idbCopy", "idbRenmov",
                                      "idbMkdir", "idbDelete", "idbExit"};
 constexpr int kCommandLineRows = 5;
 
+std::vector<Rect> Screens() {
+  std::vector<Rect> free;
+  for (const QScreen* screen : QGuiApplication::screens()) {
+    const QRect place = screen->availableGeometry();
+    const Rect rect{place.x(), place.y(), place.width(), place.height()};
+    free.insert(screen == QGuiApplication::primaryScreen() ? free.begin() : free.end(), rect);
+  }
+  return free;
+}
+
+QString Caption(int instanceNumber) {
+  const bool numbered = instanceNumber > 1 && CurrentSettings()->showInstanceNr;
+  return numbered ? QString("[%1] Zarvane").arg(instanceNumber) : QString("Zarvane");
+}
+
 }  // namespace
 
-TZARVANE::TZARVANE()
+TZARVANE::TZARVANE(int instanceNumber)
     : Panels{new PanelWidget(Panel(0), 0), new PanelWidget(Panel(1), 1)},
       SplitPanel(new Divider(nullptr)),
       BottomPanel(new QWidget),
       CurDir(new PaintPanel(BottomPanel)),
-      CmdLine(new ComboBox(BottomPanel)) {
+      CmdLine(new ComboBox(BottomPanel)),
+      section_(GetResolutionKey()) {
   setObjectName("TZARVANE");
-  setWindowTitle("Zarvane");
+  setWindowTitle(Caption(instanceNumber));
+  SetMainWindow(this);
+  SetPanelWaiting({.run = [this](std::function<void(Progress&)> job,
+                                 bool mayLeave) { return RunAwaited(this, std::move(job), {}, mayLeave); },
+                   .host = std::make_shared<GuiHost>(this)});
   auto* inside = new QWidget;
   setCentralWidget(inside);
   inside->installEventFilter(this);
@@ -43,50 +69,51 @@ TZARVANE::TZARVANE()
     part->setParent(inside);
   for (const int side : {1, 0}) MakePanel(side);
   MakeBottom();
-  SplitPanel->OnDrag = [this](const QPoint& pointer, bool snap) {
-    const auto value = DividerAt(Parts(), Parts().vertical ? pointer.y() : pointer.x(), snap);
-    if (!value) return -1;
-    divider_ = *value;
-    SplitPanel->setGeometry(ToQt(ArrangeFrame(Parts()).divider));
-    return divider_;
-  };
-  SplitPanel->OnDragged = [this] { LayOut(); };
-  Menu = std::make_unique<MainMenu>(*menuBar(), BuiltInMenu());
-
-  SetMainWindow(this);
-  SetPanelWaiting({.run = [this](std::function<void(Progress&)> job,
-                                 bool mayLeave) { return RunAwaited(this, std::move(job), {}, mayLeave); },
-                   .host = std::make_shared<GuiHost>(this)});
-  ArrangeBars();
-  ShowActive();
+  MakeDivider();
+  placement_ = LoadPlacement(section_, Screens());
+  divider_ = placement_.dividers.files;
+  UseFonts();
+  UseMenu();
+  connect(qApp, &QGuiApplication::applicationStateChanged, this, &TZARVANE::ActivationChanged);
 }
 
 TZARVANE::~TZARVANE() {
   SetMainWindow(nullptr);
 }
 
-void TZARVANE::Start(const std::string& left, const std::string& right) {
-  resize(800, 600);
-  show();
+void TZARVANE::Start(const StartOptions& options) {
+  Location places[2];
+  for (const int side : {1, 0}) places[side] = LoadPanelSettings(side);
+  SettleSavedViews();
+  if (CurrentSettings()->activeRight) SetActivePanel(0);
+
+  setGeometry(ToQt(placement_.normal));
+  if (placement_.maximized)
+    showMaximized();
+  else
+    show();
   FocusActivePanel();
-  LoadPanelPath(1, {.path = left.empty() ? DefaultRoot : left});
-  LoadPanelPath(0, {.path = right.empty() ? DefaultRoot : right});
+  QTimer::singleShot(0, this, [=, this] {
+    for (const int side : {1, 0})
+      if ((side == 1 ? options.left : options.right).empty()) LoadPanelPath(side, ReachableOr(places[side]));
+    OpenPaths(*this, options.left, options.right);
+    ShowActive();
+  });
 }
+
+// Parts
 
 void TZARVANE::MakePanel(int side) {
   PanelWidget& panel = *Panels[side];
   panel.FillDrives();
-  panel.List->OnKey = [side](QKeyEvent& event) {
-    const tfileitem* item = Panel(side).CursorItem();
-    if ((event.key() != Qt::Key_Return && event.key() != Qt::Key_Enter) || !item || !item->IsDir())
-      return false;
-    LoadPanelPath(side, {.path = Panel(side).GetPanelFullPath() + item->Name});
-    return true;
-  };
   panel.List->OnFocus = [this, side](bool on) {
     if (!on) return;
     SetActivePanel(side);
     ShowActive();
+  };
+  panel.OnStopsChanged = [this, side](const ColumnStops& stops) {
+    stops_.stops = StopsToSave(stops, width(), CurrentSettings()->panelsVertical);
+    Panels[side ^ 1]->SetStops(stops);
   };
 }
 
@@ -103,11 +130,25 @@ void TZARVANE::MakeBottom() {
   for (int i = 0; i < kKeyButtons; ++i) {
     auto* button = FKeyButtons[i] = new FlatButton(BottomPanel);
     button->setObjectName(kKeyNames[i]);
-    button->setText(ToQt(LoadLangString(kViewKeyText + i)));
-    const int command = i == kKeyButtons - 1 ? kExitCommand : kViewCommand + i;
+    const int command = i == kKeyButtons - 1 ? kExitCommand : kFirstKeyCommand + i;
     connect(button, &QToolButton::clicked, this, [command] { ExecuteCommand({.number = command}); });
   }
+  UseLanguage();
 }
+
+void TZARVANE::MakeDivider() {
+  SplitPanel->OnDrag = [this](const QPoint& pointer, bool snap) {
+    const FrameParts parts = Parts();
+    const auto value = DividerAt(parts, parts.vertical ? pointer.y() : pointer.x(), snap);
+    if (!value) return -1;
+    divider_ = *value;
+    SplitPanel->setGeometry(ToQt(ArrangeFrame(Parts()).divider));
+    return divider_;
+  };
+  SplitPanel->OnDragged = [this] { LayOut(); };
+}
+
+// Places
 
 FrameParts TZARVANE::Parts() const {
   const bool typing = CmdLine->lineEdit()->hasFocus() || !CmdLine->currentText().isEmpty();
@@ -133,6 +174,7 @@ void TZARVANE::ArrangeBars() {
     button->setVisible(switches_.keyButtons);
   }
   LayOut();
+  ShowActive();
 }
 
 void TZARVANE::LayOut() {
@@ -147,12 +189,68 @@ void TZARVANE::LayOut() {
   CurDir->setVisible(parts.commandLine);
   CmdLine->setVisible(parts.commandLine);
   for (int i = 0; i < kKeyButtons; ++i) FKeyButtons[i]->setGeometry(ToQt(frame.keys[i]));
+  ShowStops();
+}
+
+void TZARVANE::ShowStops() {
+  const ColumnStops stops = StopsInForce(stops_, width(), CurrentSettings()->panelsVertical);
+  for (PanelWidget* panel : Panels)
+    if (panel->Stops() != stops) panel->SetStops(stops);
 }
 
 void TZARVANE::SetDivider(int perMille) {
   divider_ = std::clamp(perMille, 0, 1000);
   LayOut();
 }
+
+void TZARVANE::SavePosition() {
+  const QRect normal = isMaximized() ? normalGeometry() : geometry();
+  placement_.normal = {normal.x(), normal.y(), normal.width(), normal.height()};
+  placement_.maximized = isMaximized();
+  placement_.dividers.files = divider_;
+  SavePlacement(section_, placement_);
+  stops_.stops = StopsToSave(Panels[1]->Stops(), width(), CurrentSettings()->panelsVertical);
+  SaveTabstops(section_, Panels[1]->CharWidth(), stops_);
+}
+
+// Settings
+
+void TZARVANE::UseFonts() {
+  const WindowFonts fonts = LoadFonts(section_);
+  for (PanelWidget* panel : Panels) {
+    panel->setFont(fonts.window);
+    panel->SetListFont(fonts.list, fonts.iconSize);
+  }
+  BottomPanel->setFont(fonts.window);
+  const int screen = QGuiApplication::primaryScreen()->size().width();
+  const auto saved = LoadTabstops(section_, Panels[1]->CharWidth(), width(), screen);
+  stops_ = saved.value_or(SavedStops{.stops = Panels[1]->FittingStops()});
+  ArrangeBars();
+}
+
+void TZARVANE::UseColors() {
+  for (PanelWidget* panel : Panels) panel->SettingsChanged();
+}
+
+void TZARVANE::UseMenu() {
+  const auto tell = [this](const std::string& message) {
+    return Box(this, message, MenuScriptPath(), BoxButtons::OkCancel, BoxIcon::Warning) == kOk;
+  };
+  Menu = std::make_unique<MainMenu>(*menuBar(), LoadMenuScript(tell).value_or(BuiltInMenu()));
+  menuBar()->setLayoutDirection(LangRightToLeft() ? Qt::RightToLeft : Qt::LeftToRight);
+  if (OnMenuMade) OnMenuMade();
+}
+
+void TZARVANE::UseLanguage() {
+  for (int i = 0; i < kKeyButtons; ++i) FKeyButtons[i]->setText(ToQt(LoadLangString(kFirstKeyText + i)));
+  for (PanelWidget* panel : Panels) panel->PlaceChanged();
+}
+
+void TZARVANE::ShowDrives() {
+  for (PanelWidget* panel : Panels) panel->FillDrives();
+}
+
+// Focus
 
 void TZARVANE::CmdLineChange() {
   if (Parts().commandLine != CmdLine->isVisibleTo(BottomPanel)) LayOut();
@@ -167,11 +265,34 @@ void TZARVANE::ShowActive() {
   CurDir->SetText(CommandLinePrompt(Panel(ActivePanel())));
 }
 
+// Coming back from another program, which may have changed the folders. A press that brought the window
+// forward comes first: the list must not change under it.
+void TZARVANE::ActivationChanged(Qt::ApplicationState state) {
+  if (state != Qt::ApplicationActive) {
+    wasAway_ = true;
+    return;
+  }
+  NoteActivated();
+  constexpr int kUntilReleased = 50;
+  if (!wasAway_) return;
+  if (QGuiApplication::mouseButtons() != Qt::NoButton) {
+    QTimer::singleShot(kUntilReleased, this,
+                       [this] { ActivationChanged(QGuiApplication::applicationState()); });
+    return;
+  }
+  wasAway_ = false;
+  RereadAfterReturn(*this);
+}
+
 bool TZARVANE::eventFilter(QObject* object, QEvent* event) {
   if (object == centralWidget() && event->type() == QEvent::Resize) LayOut();
   if (object == CmdLine->lineEdit() &&
       (event->type() == QEvent::FocusIn || event->type() == QEvent::FocusOut))
-    QMetaObject::invokeMethod(
-        this, [this] { CmdLineChange(); }, Qt::QueuedConnection);
+    QTimer::singleShot(0, this, [this] { CmdLineChange(); });
   return QMainWindow::eventFilter(object, event);
+}
+
+void TZARVANE::closeEvent(QCloseEvent* event) {
+  event->ignore();
+  if (MayClose(LookAtOpenWork(), PanelHost())) EndProgram();
 }

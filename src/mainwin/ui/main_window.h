@@ -4,21 +4,24 @@
 
 #include <QMainWindow>
 #include <array>
+#include <functional>
 #include <memory>
 #include <string>
 
+#include "foundation/start_options.h"
 #include "foundation/ui/controls.h"
 #include "mainwin/layout.h"
+#include "mainwin/placement.h"
+#include "mainwin/tab_stops.h"
 #include "mainwin/ui/divider.h"
+#include "mainwin/ui/main_menu.h"
 #include "panels/ui/panel_view.h"
-
-class MainMenu;
 
 class TZARVANE : public QMainWindow {
  public:
-  TZARVANE();
+  explicit TZARVANE(int instanceNumber = 1);
   ~TZARVANE() override;
-  void Start(const std::string& left, const std::string& right);  // shows itself and fills the panels
+  void Start(const StartOptions& options);  // shows itself, then fills the panels
 
   PanelWidget* const Panels[2];  // by side: 1 is the left panel
   Divider* const SplitPanel;
@@ -27,12 +30,21 @@ class TZARVANE : public QMainWindow {
   ComboBox* const CmdLine;
   std::array<FlatButton*, kKeyButtons> FKeyButtons;
   std::unique_ptr<MainMenu> Menu;
+  std::function<void()> OnMenuMade;
 
   const LayoutSwitches& Layout() const { return switches_; }
   void ArrangeBars();  // after a change of [Layout], fonts or colours
   void LayOut();       // after a change of sizes or of what is shown
   void SetDivider(int perMille);
   int DividerPerMille() const { return divider_; }
+  void SavePosition();  // of window, dividers and columns
+
+  // After changes of the settings
+  void UseFonts();
+  void UseColors();
+  void UseMenu();
+  void UseLanguage();
+  void ShowDrives();  // drives came or went
 
   // The command-line row also shows while it holds text or has the focus, whatever [Layout] says.
   void CmdLineChange();
@@ -42,12 +54,20 @@ class TZARVANE : public QMainWindow {
 
  protected:
   bool eventFilter(QObject* object, QEvent* event) override;
+  void closeEvent(QCloseEvent* event) override;
 
  private:
-  void MakeBottom();
   void MakePanel(int side);
+  void MakeBottom();
+  void MakeDivider();
+  void ActivationChanged(Qt::ApplicationState state);
+  void ShowStops();
   FrameParts Parts() const;
 
+  const std::string section_;  // of the settings, for this resolution of the screen
   LayoutSwitches switches_;
+  Placement placement_;
+  SavedStops stops_;
   int divider_ = 500;
+  bool wasAway_ = false;
 };

@@ -83,7 +83,7 @@ PanelWidget::PanelWidget(PanelState& panel, int side, QWidget* parent)
   panel_.placeChanged = [this] { PlaceChanged(); };
 
   SetListFont(font());
-  stops_ = DefaultStops(CharWidth(), DateWidth());
+  stops_ = FittingStops();
   List->Show(panel_.rows, panel_);
   SettingsChanged();
   SetParts({});
@@ -178,6 +178,10 @@ int PanelWidget::DateWidth() const {
   const DosTime wide = PackDosTime({2000, 12, 28, 20, 38, 58});
   return TextWidthOf(FormatDosDate(wide, settings->showCentury) + " " +
                      FormatDosTime(wide, false, settings->showAmPm));
+}
+
+ColumnStops PanelWidget::FittingStops() const {
+  return DefaultStops(CharWidth(), DateWidth());
 }
 
 void PanelWidget::SetStops(const ColumnStops& stops) {

@@ -47,6 +47,7 @@ class PanelWidget : public QWidget {
   void SetActive(bool active);  // colours of the path
   void SetListFont(const QFont& font, int iconSize = 16);
   void SetStops(const ColumnStops& stops);
+  ColumnStops FittingStops() const;  // for the list's font, when nobody has chosen others
   const ColumnStops& Stops() const { return stops_; }
   std::function<void(const ColumnStops&)> OnStopsChanged;  // by the user: the other panel takes them over
   int CharWidth() const;                                   // of an average letter in the list's font

@@ -1,0 +1,52 @@
+#include "mainwin/ui/end_program.h"
+
+#include <QSessionManager>
+#include <string>
+
+#include "foundation/ui/application.h"
+#include "foundation/ui/dialog.h"
+#include "foundation/ui/message_box.h"
+#include "mainwin/closing.h"
+#include "panels/load.h"
+#include "platform/instances.h"
+#include "platform/termination.h"
+
+namespace {
+
+constexpr int kPatience = 5;  // seconds for operations to clean up behind themselves
+
+void TellException(const std::exception* exception) {
+  static bool open = false;
+  if (Closing()) EndProcess(1);
+  if (open) return;
+  open = true;
+  const std::string text = std::string(exception ? exception->what() : "Unknown error") +
+                           ".\nPlease report this error to the Author,\nwith a description of what you were "
+                           "doing when this error occured!\nContinue execution?";
+  const int answer = Box(QApplication::activeWindow(), text, "Zarvane", BoxButtons::YesNo, BoxIcon::Error);
+  open = false;
+  if (answer == kNo) EndProgram();
+}
+
+}  // namespace
+
+void EndProgram() {
+  CommitClose();
+  EndAllDialogs();
+  if (QWidget* window = MainWindow()) window->hide();
+  EndInstance();
+  if (!WaitForOperations(kPatience)) EndProcess(0);  // everything is saved by now
+  QCoreApplication::quit();
+}
+
+void WatchForTheEnd(Application& application) {
+  application.OnException = TellException;
+  // Another program may still call the end of the session off: nothing changes before it really comes.
+  QObject::connect(&application, &QGuiApplication::commitDataRequest, &application,
+                   [](QSessionManager& session) {
+                     if (session.allowsInteraction() && !MayClose(LookAtOpenWork(), PanelHost()))
+                       session.cancel();
+                   });
+  QObject::connect(&application, &QCoreApplication::aboutToQuit, &application, CommitClose);
+  OnTermination([] { QMetaObject::invokeMethod(qApp, EndProgram, Qt::QueuedConnection); });
+}

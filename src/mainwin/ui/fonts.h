@@ -1,0 +1,12 @@
+// The fonts of the main window, kept for each resolution of the screen.
+#pragma once
+
+#include <QFont>
+#include <string>
+
+struct WindowFonts {
+  QFont list, window;
+  int iconSize = 16;
+};
+// Where the settings name no font, the desktop's own counts. Hands the dialog font on to SetDialogFont.
+WindowFonts LoadFonts(const std::string& section);

@@ -1,0 +1,16 @@
+#include "mainwin/wheel.h"
+
+#include <algorithm>
+
+void Wheel::Turn(ListState& list, int delta, int lines, bool otherWay) {
+  constexpr int kNotch = 120, kLinesInsteadOfPages = 3;
+  rest_ += delta;
+  const int notches = rest_ / kNotch;
+  rest_ -= notches * kNotch;
+  if (notches == 0) return;
+  const bool pages = (lines == kPages) != otherWay;
+  if (list.ColumnWidth() > 0)
+    return list.SetTop(list.Top() - std::clamp(notches, -1, 1) * list.RowsPerColumn());
+  if (pages) return list.SetTop(list.Top() - (notches > 0 ? 1 : -1) * list.RowsPerColumn());
+  list.SetTop(list.Top() - notches * (lines == kPages ? kLinesInsteadOfPages : lines));
+}

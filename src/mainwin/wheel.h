@@ -1,0 +1,15 @@
+// The mouse wheel over a file list.
+#pragma once
+
+#include "foundation/list_state.h"
+
+class Wheel {
+ public:
+  static constexpr int kPages = -1;
+  // `delta`: 120 for each notch, above 0 is up; fine wheels and touchpads send less and it adds up. `lines`:
+  // rows for a notch, or kPages. `otherWay`: pages instead of rows, or rows instead of pages.
+  void Turn(ListState& list, int delta, int lines, bool otherWay);
+
+ private:
+  int rest_ = 0;
+};
