@@ -10,6 +10,7 @@
 
 #include "bench.h"
 #include "panels/load.h"
+#include "panels/quick_search.h"
 #include "platform/paths.h"
 
 namespace {
@@ -37,6 +38,18 @@ void ReadAndLook(const char* folder) {
   while (dirent* entry = readdir(listing))
     fstatat(dirfd(listing), entry->d_name, &status, AT_SYMLINK_NOFOLLOW);
   closedir(listing);
+}
+
+double SlowestKey(PanelState& panel, const std::string& name) {
+  QuickSearch search(panel);
+  double slowest = 0;
+  for (std::size_t at = 0; at < name.size(); at++) {
+    panel.rows.SetCursor(0);
+    Stopwatch watch;
+    search.Type(name.substr(at, 1), search.Text().size());
+    slowest = std::max(slowest, watch.Lap());
+  }
+  return slowest;
 }
 
 }  // namespace
@@ -68,6 +81,8 @@ int BenchPanel(const Arguments& arguments) {
   std::vector<std::string> half;
   for (int i = 0; i < panel.List().Count(); i += 2) half.push_back(panel.List()[i].Name);
   Show("select half of the entries by name", Best(nothing, [&] { panel.SelectNames(half); }));
+  std::string name = panel.List()[panel.List().Count() - 1].Name;
+  Show("type a name, slowest key", SlowestKey(panel, name));
   std::printf("%d entries, %.0f MB at most\n", panel.List().Count(), PeakMemory() / 1e6);
   return 0;
 }

@@ -8,6 +8,8 @@
 #include "foundation/texts.h"
 #include "panels/icon_queue.h"
 #include "panels/loaders.h"
+#include "panels/model/color_filters.h"
+#include "panels/model/panel_helpers.h"
 #include "platform/paths.h"
 
 namespace {
@@ -37,8 +39,8 @@ bool SameEntry(const FileData& a, const FileData& b) {
          a.Source == b.Source;
 }
 
-// Compared in the order of reading: the list needs no sorting when nothing has changed, and memory is read from
-// one end to the other.
+// Compared in the order of reading: the list needs no sorting when nothing has changed, and memory is read
+// from one end to the other.
 bool SameEntries(const tfilecollection& shown, const std::vector<FileItemPtr>& read) {
   if (static_cast<std::size_t>(shown.Count()) != read.size()) return false;
   std::vector<const tfileitem*> places(read.size());
@@ -107,13 +109,15 @@ bool LoadFolder(int side, std::string path, const LoadOptions& options) {
                         .current = std::string(DelBackslash(panel.GetPanelFullPath())),
                         .other = std::string(DelBackslash(Panel(side ^ 1).GetPanelDir())),
                         .shownArchive = std::string(panel.location.ArchiveFile())};
+  IconPause pause;
   bool done = RunForPanel(
       [=](Progress& progress, OperationHost& host) { *answer = ReadPanelFolder(request, host, progress); });
   if (!done) return !options.quiet;
   switch (answer->outcome) {
     case FolderAnswer::Listed:
       InstallListing(side, std::move(answer->listing), options);
-      return ChangeDir(panel.location.path) == 0 || !options.quiet;
+      if (ChangeDir(panel.location.path) != 0) panel.listing = Listing::Changed;  // gone just now
+      return true;
     case FolderAnswer::Archive:
       return LoadPanelPath(side, answer->listing.place, options);
     case FolderAnswer::NoDrive:
@@ -209,6 +213,7 @@ void InstallListing(int side, PanelListing listing, const LoadOptions& options) 
     panel.listing = listing.error ? Listing::Changed : Listing::AsRead;
     panel.RestorePanelPosition(options.keepPosition ? position : PanelPosition());
   }
+  if (RefreshColorFilterDates()) ForgetColors(panel);
   panel.SetPath(std::move(listing.place), options.record);
   panel.lastCursor = panel.rows.Cursor();
 
