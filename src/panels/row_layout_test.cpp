@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "panels/tree_row.h"
+#include "panels/model/tree_row.h"
 #include "platform/unicode.h"
 
 namespace {

@@ -4,7 +4,7 @@
 
 #include <string_view>
 
-#include "panels/tree_row.h"
+#include "panels/model/tree_row.h"
 
 void RegisterTreeView();  // once at start: LoadPanelPath then loads panels in tree view, too
 

@@ -14,6 +14,7 @@
 
 #include "platform/host_entry.h"
 #include "platform/host_path.h"
+#include "platform/mount_table.h"
 #include "platform/paths.h"
 #include "platform/unicode.h"
 
@@ -225,6 +226,26 @@ IoError RemoveDir(std::string_view path) {
   bool link = lstat(host.c_str(), &status) == 0 && S_ISLNK(status.st_mode);
   int result = link ? unlink(host.c_str()) : rmdir(host.c_str());
   return result == 0 ? 0 : errno == EEXIST ? io::kNotEmpty : ErrorFromErrno(errno, host.c_str());
+}
+
+bool HasSubfolders(std::string_view folder) {
+  std::string host;
+  if (ToHost(folder, host)) return false;
+  const auto table = ReadMountTable();
+  const Mount& mount = table->Holding(host);
+  if (mount.folder == host && mount.kind == VolumeKind::Network) return true;
+  DIR* listing = opendir(host.c_str());
+  bool found = false;
+  while (dirent* each = found || !listing ? nullptr : readdir(listing)) {
+    const std::string_view name = each->d_name;
+    if (name == "." || name == "..") continue;
+    struct stat status;
+    const bool look = each->d_type == DT_LNK || each->d_type == DT_UNKNOWN;
+    found = look ? fstatat(dirfd(listing), each->d_name, &status, 0) == 0 && S_ISDIR(status.st_mode)
+                 : each->d_type == DT_DIR;
+  }
+  if (listing) closedir(listing);
+  return found;
 }
 
 bool IsInside(std::string_view path, std::string_view folder) {

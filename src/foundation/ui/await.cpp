@@ -157,13 +157,14 @@ bool WaitWithWindows(AwaitedJob& worker, const std::shared_ptr<Progress>& progre
   tick.start(kLook);
   QEventLoop loop;
   auto start = Clock::now(), cancelled = Clock::time_point::max();
-  bool shown = wait.text.empty();
+  bool shown = false;
   while (!worker.Finished()) {
     loop.processEvents(QEventLoop::WaitForMoreEvents);
     hold.ShowCursor();
     auto now = Clock::now();
     if (AnsweringWithCancel()) progress->Cancel();
-    if (!shown && now - start > kWindowAfter) {
+    const bool tells = !wait.text.empty() || !progress->Look().text.empty();
+    if (!shown && tells && now - start > kWindowAfter) {
       OpenProgress(progress, window,
                    {.layout = ProgressLayout::Wait, .title = wait.title, .text = wait.text});
       shown = true;

@@ -18,7 +18,7 @@
 class QWidget;
 
 struct WaitWindow {
-  std::string text;  // shown with a Cancel button when the work takes longer; none: just the wait cursor
+  std::string text;  // shown when the work takes longer; none: just the wait cursor, until the job tells a text
   std::string title = "Zarvane";
 };
 

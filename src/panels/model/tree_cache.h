@@ -19,7 +19,7 @@ void RenameInTreeCache(std::string_view from, std::string_view to);  // one fold
 // The cache of the drive or share that holds `path`: the paths of its folders below the root ("sub\deeper"),
 // each folder right before its subfolders. Nothing when there is no cache.
 std::optional<std::vector<std::string>> LoadTreeCache(std::string_view path);
-void SaveTreeCache(std::string_view path, std::vector<std::string> folders);
+void SaveTreeCache(std::string_view path, const std::vector<std::string>& folders);
 void DeleteTreeCache(std::string_view path);
 // Counts the changes of caches: a tree that was shown at another number may be out of date.
 unsigned TreeCacheVersion();

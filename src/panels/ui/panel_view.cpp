@@ -15,6 +15,7 @@
 #include "panels/icon_queue.h"
 #include "panels/model/color_filters.h"
 #include "panels/model/entry_text.h"
+#include "panels/tree_panel.h"
 #include "panels/ui/drawn_icons.h"
 #include "panels/ui/panel_icons.h"
 #include "panels/ui/tree_lines.h"
@@ -67,6 +68,7 @@ PanelWidget::PanelWidget(PanelState& panel, int side, QWidget* parent)
   setObjectName(side == 1 ? "LeftPanel" : "RightPanel");
   setLayoutDirection(Qt::LeftToRight);
   MakeParts();
+  TreeRowAt = [side](int row) { return PanelTreeRow(side, row); };
   List->PaintRow = [this](QPainter& painter, int row, const QRect& place, RowLook look) {
     PaintEntry(painter, row, place, look);
   };

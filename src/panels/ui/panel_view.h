@@ -16,7 +16,7 @@
 #include "panels/model/panel_helpers.h"
 #include "panels/model/panel_state.h"
 #include "panels/row_layout.h"
-#include "panels/tree_row.h"
+#include "panels/model/tree_row.h"
 
 class QBoxLayout;
 class QTimer;
@@ -58,7 +58,7 @@ class PanelWidget : public QWidget {
   // "[-c-]" for each drive; `others` are open connections and "\".
   void FillDrives(std::string_view others = {});
 
-  // What the model of the tree says about a row; needed in tree view.
+  // How a row stands in its tree: PanelTreeRow, unless somebody shows another tree.
   std::function<TreeRow(int row)> TreeRowAt;
 
   // How wide the name of a row would be if it was not cut, for the tip over it; -1 when it fits.

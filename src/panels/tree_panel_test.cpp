@@ -1,0 +1,113 @@
+#include "panels/tree_panel.h"
+
+#include "foundation/settings.h"
+#include "foundation/test_support.h"
+#include "panels/load.h"
+#include "panels/loaders.h"
+#include "panels/model/tree_cache.h"
+#include "panels/model/view_mode.h"
+#include "platform/drive_map.h"
+#include "platform/folders.h"
+#include "platform/paths.h"
+#include "platform/test_support.h"
+
+namespace {
+
+// Drive E: is the test's own folder, so that its tree is a small one.
+class TreePanel : public PrivateFolders {
+ protected:
+  TreePanel() {
+    SetPanelWaiting({.run = {}, .host = std::make_shared<ScriptedHost>()});
+    MakeFolder("drive\\a\\b\\c");
+    MakeFolder("drive\\a\\[d]");
+    MakeFolder("drive\\z");
+    const std::string map = KnownDir(Known::Settings) + "\\drives.ini";
+    EXPECT_EQ(ReplaceContents(map, "[Drives]\ne=" + HostAt("drive") + "\n"), 0);
+    RefreshDriveMap();
+    RegisterTreeView();
+    panel.rows.SetWindow(100, 16 * 10, 0);
+    panel.view = PanelView::Full;
+    panel.SetPath({.path = "e:\\a"});
+    other.view = PanelView::Full;
+    other.SetPath({.path = "e:\\a\\b"});
+    EXPECT_TRUE(ShowTreeView(panel, other).load);
+  }
+  ~TreePanel() override {
+    panel.view = PanelView::Full;
+    panel.location = {};
+    panel.listing = Listing::Changed;
+    panel.SetList({});
+    Loaders() = {};
+    SetSettingsForTests({});
+  }
+  std::string Names() {
+    std::string names;
+    for (const FileItemPtr& item : panel.List()) names += item->Name + " ";
+    return names;
+  }
+  std::string Cursor() { return panel.CursorItem()->Name; }
+
+  PanelState& panel = Panel(1);
+  PanelState& other = Panel(0);
+};
+
+TEST_F(TreePanel, ReadsEachLevelWhenItIsExpanded) {
+  RereadPanel(1);
+  EXPECT_EQ(panel.location.path, "e:\\");
+  EXPECT_EQ(Names(), ".\\. a z ");
+  EXPECT_TRUE(PanelTreeRow(1, 1).hidden);
+  ShowPathInTreePanel("e:\\a\\b\\", 1);
+  EXPECT_EQ(Names(), ".\\. a a\\[d] a\\b z ");
+  EXPECT_EQ(Cursor(), "a\\b");
+  EXPECT_EQ(panel.AppendTreeCursorDir(panel.GetPanelDir()), "e:\\a\\b\\");
+
+  ASSERT_EQ(RemoveDir("e:\\a\\[d]"), 0);
+  MakeFolder("drive\\a\\new");
+  RereadPanel(1);
+  EXPECT_EQ(Names(), ".\\. a a\\b a\\new z ");
+  EXPECT_EQ(Cursor(), "a\\b");
+  EXPECT_EQ(panel.CursorItem()->Marks, mark::kDropTarget);
+
+  panel.rows.SetCursor(1);
+  EXPECT_TRUE(CollapsePanelTreeItem(1));
+  EXPECT_FALSE(CollapsePanelTreeItem(1));
+  EXPECT_EQ(Names(), ".\\. a z ");
+  ExpandPanelTreeItem(1);
+  ExpandPanelTreeItem(1);
+  EXPECT_EQ(Names(), ".\\. a a\\b a\\new z ");
+  EXPECT_EQ(panel.List()[2].Marks, mark::kDropTarget);
+  ShowPathInTreePanel("e:\\gone\\x", 1);
+  EXPECT_EQ(Cursor(), ".\\.");
+}
+
+TEST_F(TreePanel, ScrollsToNewSubfolders) {
+  for (int i = 10; i < 18; ++i) MakeFolder("drive\\z\\" + std::to_string(i));
+  RereadPanel(1);
+  panel.rows.SetCursor(2);
+  ExpandPanelTreeItem(1);
+  EXPECT_EQ(panel.rows.Top(), 1);  // eight more below the third row
+  for (int i = 20; i < 40; ++i) MakeFolder("drive\\z\\" + std::to_string(i));
+  ExpandPanelTreeItem(1);
+  EXPECT_EQ(panel.rows.Top(), 2);
+}
+
+TEST_F(TreePanel, ShowsTheWholeDriveInTheOldStyle) {
+  Settings settings;
+  settings.oldStyleTree = true;
+  SetSettingsForTests(settings);
+  RereadPanel(1);
+  EXPECT_EQ(Names(), ".\\. a a\\[d] a\\b a\\b\\c z ");
+  EXPECT_TRUE(LoadTreeCache("e:"));
+
+  MakeFolder("drive\\unknown");  // not told to anybody
+  MakeFolder("drive\\told");
+  NoteCreatedDir("e:\\told");
+  UpdateTreeCaches();
+  RereadPanel(1);
+  EXPECT_EQ(Names(), ".\\. a a\\[d] a\\b a\\b\\c told z ");
+  panel.listing = Listing::Stale;
+  RereadPanel(1);
+  EXPECT_EQ(Names(), ".\\. a a\\[d] a\\b a\\b\\c told unknown z ");
+}
+
+}  // namespace
