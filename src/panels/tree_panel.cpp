@@ -114,12 +114,17 @@ int Reveal(int side, std::string_view path) {
   return tree.Find(path);
 }
 
+bool ShowsTree(int side, const std::string& root) {
+  const tfilecollection& list = Panel(side).List();
+  return !list.Empty() && list[0].Name == kRootName && TreeOf(side).tree.Root() == root;
+}
+
 // The old style shows the whole drive, from its cache when that is good.
 bool LoadWholeTree(int side, const std::string& root) {
   PanelTree& shown = TreeOf(side);
   const bool scan = Panel(side).listing == Listing::Stale;
   const unsigned version = TreeCacheVersion();
-  const bool same = shown.tree.Root() == root && shown.tree.Count() > 0;
+  const bool same = ShowsTree(side, root);
   if (same && !scan && shown.version == version) return true;
   const auto tree = std::make_shared<FolderTree>();
   const bool done = RunForTree([=](Progress& progress, OperationHost& host) {
@@ -145,7 +150,7 @@ bool LoadWholeTree(int side, const std::string& root) {
 // Else what is expanded is read anew.
 bool LoadLevels(int side, const std::string& root) {
   FolderTree& tree = TreeOf(side).tree;
-  const bool same = tree.Root() == root && tree.Count() > 0;
+  const bool same = ShowsTree(side, root);
   std::vector<std::string> expanded;
   for (int row = 0; same && row < tree.Count(); ++row)
     if (tree.IsExpanded(row)) expanded.push_back(tree.Path(row));
