@@ -190,8 +190,10 @@ bool LoadPanelPath(int side, const Location& place, const LoadOptions& options) 
     if (options.quiet) return false;
     path = kind == PlaceKind::Archive ? place.Dir() : panel.GetLocalDir();
   }
-  if (panel.view == PanelView::Tree && Loaders().tree && Loaders().tree(side, {.path = path}, options))
-    return true;
+  if (panel.view == PanelView::Tree) {
+    if (Loaders().tree && Loaders().tree(side, {.path = path}, options)) return true;
+    panel.view = panel.savedView;
+  }
   return LoadFolder(side, path, options);
 }
 

@@ -54,9 +54,9 @@ class FolderReader {
     if (error && FindArchive()) return std::move(answer_);
     if (error) error = OpenNext(error);
     if (error) return {.outcome = FolderAnswer::NoDrive, .listing = {}};
-    if (!SameDrive(path_, request_.current)) {
+    if (!SameNoCase(CutToRoot(path_), CutToRoot(AddBackslash(request_.current)))) {
       branchView_ = false;
-      if (path_.size() > 1 && path_[1] == ':')
+      if (path_[1] == ':')
         host_.Tell({.id = UM_REREADPANELS, .a = kRereadDrive, .b = (path_[0] | 0x20) - 'a'});
     }
     List();
