@@ -4,6 +4,7 @@
 #include <thread>
 #include <vector>
 
+#include "fileops/ui/comment_dialog.h"
 #include "foundation/path_text.h"
 #include "foundation/settings.h"
 #include "foundation/start_options.h"
@@ -11,11 +12,13 @@
 #include "foundation/ui/application.h"
 #include "foundation/ui/desktop.h"
 #include "foundation/ui/resources.h"
+#include "mainwin/commands.h"
 #include "mainwin/driver_switch.h"
 #include "mainwin/ui/end_program.h"
 #include "mainwin/ui/main_window.h"
 #include "mainwin/ui/messages.h"
 #include "panels/model/color_filters.h"
+#include "panels/tree_panel.h"
 #include "platform/environment.h"
 #include "platform/instances.h"
 #include "platform/paths.h"
@@ -62,6 +65,8 @@ int main(int argc, char** argv) {
                    MainSettings().GetInt(GetResolutionKey(), "FontCharsetDialog", 1));
   TZARVANE window(instance.number);
   application.OnMessage = [&](const Message& message) { return HandleMessage(window, message); };
+  RegisterTreeView();
+  SetCommand(2700, [&](const UserCommand&) { EditFileComment(&window); });
   window.Start(options);
   ListenToOthers();
   return application.exec();

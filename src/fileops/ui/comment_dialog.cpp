@@ -9,13 +9,19 @@
 #include <QTextCursor>
 #include <algorithm>
 
+#include "fileops/file_comments.h"
+#include "foundation/messages.h"
 #include "foundation/operation_host.h"
+#include "foundation/path_text.h"
 #include "foundation/settings.h"
 #include "foundation/texts.h"
+#include "foundation/ui/await.h"
 #include "foundation/ui/dialog.h"
+#include "foundation/ui/gui_host.h"
 #include "foundation/ui/message_box.h"
 #include "foundation/ui/qt_text.h"
 #include "foundation/ui/translate.h"
+#include "panels/model/panel_state.h"
 #include "platform/paths.h"
 
 namespace {
@@ -120,4 +126,32 @@ bool EditComment(QWidget* window, EditedComment comment,
     if (failed.empty()) return true;
     Box(window, FormatText(65, DisplayName(failed)), "Zarvane", BoxButtons::Ok, BoxIcon::Warning);
   }
+}
+
+void EditFileComment(QWidget* window) {
+  const PanelState& panel = Panel(ActivePanel());
+  GuiHost host(window);
+  if (panel.location.Kind() != PlaceKind::Folder) return ShowNotSupported(host);
+  const tfileitem* item = panel.CursorItem();
+  if (!item || item->IsParent() || item->Name == ".\\.") {
+    host.Beep(BeepKind::Default);
+    Box(window, LoadLangString(51), "Zarvane", BoxButtons::Ok, BoxIcon::Information);
+    return;
+  }
+  const std::string path = IsAbsolutePath(item->Name) ? item->Name : panel.GetPanelFullPath() + item->Name;
+  const std::string name(NameOf(path));
+  FileComments comments = Await(window, [&](Progress&) { return FileComments(FolderOf(path)); });
+  const std::string old = comments.Get(name);
+  const auto save = [&](const std::string& text) {
+    if (text == old) return std::string();
+    comments.Set(name, text);
+    const IoError error = Await(window, [&](Progress&) { return comments.Save(); });
+    return error ? comments.File() : std::string();
+  };
+  const EditedComment comment{.name = name,
+                              .text = old,
+                              .oem = comments.IsOem(),
+                              .descriptIon = comments.FileKind() == FileComments::Kind::DescriptIon};
+  if (EditComment(window, comment, save))
+    PostToMainWindow({.id = UM_REREADPANELS, .a = kRereadLeft | kRereadRight});
 }

@@ -17,3 +17,6 @@ struct EditedComment {
 // window comes back with the text. True: saved.
 bool EditComment(QWidget* window, EditedComment comment,
                  const std::function<std::string(const std::string& text)>& save);
+
+// Edits the comment of the entry under the cursor of the active panel, and lets both panels show it.
+void EditFileComment(QWidget* window);

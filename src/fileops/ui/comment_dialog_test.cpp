@@ -8,6 +8,7 @@
 #include <QTimer>
 
 #include "foundation/ui/dialog.h"
+#include "panels/model/panel_state.h"
 #include "platform/test_support.h"
 
 class CommentDialogs : public PrivateFolders {
@@ -51,4 +52,28 @@ TEST_F(CommentDialogs, TheLimitTakesBackWhatWasTyped) {
   });
   EXPECT_FALSE(EditComment(&main, {.text = std::string(509, 'a'), .descriptIon = true},
                            [](const std::string&) { return ""; }));
+}
+
+TEST_F(CommentDialogs, EditsTheEntryUnderTheCursor) {
+  Make("descript.ion", "\"two words\" old\r\n");
+  PanelState& panel = Panel(ActivePanel());
+  panel.SetPath({.path = At()});
+  tfilecollection list;
+  list.InsertAll(std::vector<FileData>{{.Name = "two words"}});
+  panel.SetList(std::move(list));
+  Then([&](QWidget& dialog) {
+    EXPECT_EQ(Memo(dialog).toPlainText(), "old");
+    Memo(dialog).setPlainText("new\nlines");
+    QTest::keyClick(&Memo(dialog), Qt::Key_F2);
+  });
+  EditFileComment(&main);
+  EXPECT_EQ(Contents("descript.ion"), "\"two words\" new lines\r\n");
+  panel.SetList({});
+  int boxes = 0;
+  Then([&](QWidget& box) {
+    ++boxes;
+    QTest::keyClick(&box, Qt::Key_Return);
+  });
+  EditFileComment(&main);
+  EXPECT_EQ(boxes, 1);
 }
