@@ -54,7 +54,7 @@ class FolderReader {
     if (error && FindArchive()) return std::move(answer_);
     if (error) error = OpenNext(error);
     if (error) return {.outcome = FolderAnswer::NoDrive, .listing = {}};
-    if (!SameNoCase(CutToRoot(path_), CutToRoot(AddBackslash(request_.current)))) {
+    if (!SameNoCase(CutToRoot(AddBackslash(path_)), CutToRoot(AddBackslash(request_.current)))) {
       branchView_ = false;
       if (path_[1] == ':')
         host_.Tell({.id = UM_REREADPANELS, .a = kRereadDrive, .b = (path_[0] | 0x20) - 'a'});
