@@ -17,6 +17,7 @@
 #include "mainwin/ui/end_program.h"
 #include "mainwin/ui/main_window.h"
 #include "mainwin/ui/messages.h"
+#include "mainwin/ui/user_input.h"
 #include "panels/model/color_filters.h"
 #include "panels/tree_panel.h"
 #include "platform/environment.h"
@@ -64,6 +65,7 @@ int main(int argc, char** argv) {
   LoadLanguageFile(CurrentSettings()->languageIni,
                    MainSettings().GetInt(GetResolutionKey(), "FontCharsetDialog", 1));
   TZARVANE window(instance.number);
+  UserInput input(window);
   application.OnMessage = [&](const Message& message) { return HandleMessage(window, message); };
   RegisterTreeView();
   SetCommand(2700, [&](const UserCommand&) { EditFileComment(&window); });

@@ -22,7 +22,7 @@ void Fill(TFindRec& record, Entry& entry, bool accessTime) {
   record.Time = FileTimeToPacked(record.ExactTime);
 }
 
-class LocalListing : public Listing {
+class LocalListing : public SearchSource {
  public:
   LocalListing(std::string_view mask, std::uint8_t attributes) : attributes_(attributes) {
     if (mask != "*.*" && mask != "*") mask_.emplace(mask);

@@ -12,9 +12,9 @@
 struct TFindRec;
 
 // What lies behind an open search. Servers and plug-ins bring their own.
-class Listing {
+class SearchSource {
  public:
-  virtual ~Listing() = default;
+  virtual ~SearchSource() = default;
   // 18 = complete; any other error = the listing broke off, so what it lacks may still exist.
   [[nodiscard]] virtual IoError Next(TFindRec& record) = 0;
 };
@@ -26,7 +26,7 @@ struct TFindRec {
   std::uint32_t FullAttr = 0;  // local: Attr, with 0x400 for a link; remote: the Unix mode
   std::uint32_t Time = 0;      // packed local DOS time of the last change, or of the last access by setting
   ::FileTime ExactTime = 0;    // the same to the nanosecond
-  std::unique_ptr<Listing> Open;  // null: no search is open
+  std::unique_ptr<SearchSource> Open;  // null: no search is open
   bool IsFolder() const { return Attr & attr::kFolder; }
 };
 constexpr std::uint32_t kLinkAttr = 0x400;

@@ -155,6 +155,10 @@ void SetFileCall(FileCall call, std::function<void(const FileOrder&)> run) {
   Calls()[call] = std::move(run);
 }
 
+bool HasFileCall(FileCall call) {
+  return Calls().contains(call);
+}
+
 void RunFileKey(FileKey key, Modifiers held, int option) {
   Run(DecideFileKey(PlacesOf(ActivePanel()), key, held), held, option);
 }

@@ -53,28 +53,31 @@ Frame ArrangeBars(const FrameParts& parts) {
   return frame;
 }
 
-constexpr struct {
-  const char* key;
-  bool LayoutSwitches::*on;
-} kSwitches[] = {
-    {"ButtonBar", &LayoutSwitches::buttonBar},
-    {"DriveBar1", &LayoutSwitches::driveBar1},
-    {"DriveBar2", &LayoutSwitches::driveBar2},
-    {"DriveBarFlat", &LayoutSwitches::driveBarFlat},
-    {"InterfaceFlat", &LayoutSwitches::interfaceFlat},
-    {"DriveCombo", &LayoutSwitches::driveCombo},
-    {"DirectoryTabs", &LayoutSwitches::directoryTabs},
-    {"CurDir", &LayoutSwitches::curDir},
-    {"TabHeader", &LayoutSwitches::tabHeader},
-    {"StatusBar", &LayoutSwitches::statusBar},
-    {"CmdLine", &LayoutSwitches::cmdLine},
-    {"KeyButtons", &LayoutSwitches::keyButtons},
-    {"HistoryHotlistButtons", &LayoutSwitches::historyHotlistButtons},
+constexpr LayoutSwitch kSwitches[] = {
+    {2901, "ButtonBar", &LayoutSwitches::buttonBar},
+    {2902, "DriveBar1", &LayoutSwitches::driveBar1},
+    {2903, "DriveBar2", &LayoutSwitches::driveBar2},
+    {2904, "DriveBarFlat", &LayoutSwitches::driveBarFlat},
+    {2905, "InterfaceFlat", &LayoutSwitches::interfaceFlat},
+    {2906, "DriveCombo", &LayoutSwitches::driveCombo},
+    {2916, "DirectoryTabs", &LayoutSwitches::directoryTabs},
+    {2907, "CurDir", &LayoutSwitches::curDir},
+    {2908, "TabHeader", &LayoutSwitches::tabHeader},
+    {2909, "StatusBar", &LayoutSwitches::statusBar},
+    {2910, "CmdLine", &LayoutSwitches::cmdLine},
+    {2911, "KeyButtons", &LayoutSwitches::keyButtons},
+    {0, "HistoryHotlistButtons", &LayoutSwitches::historyHotlistButtons},
 };
 
 constexpr int kNoCommandLine = 2;  // in restrictInterface
 
 }  // namespace
+
+const LayoutSwitch* LayoutSwitchOf(int command) {
+  for (const LayoutSwitch& each : kSwitches)
+    if (each.command == command && command != 0) return &each;
+  return nullptr;
+}
 
 LayoutSwitches LoadLayoutSettings() {
   const IniFile file = MainSettings();

@@ -16,6 +16,14 @@ struct LayoutSwitches {
 };
 LayoutSwitches LoadLayoutSettings();
 
+// The switch that a command turns (2901 to 2916); null for other commands.
+struct LayoutSwitch {
+  int command;
+  const char* key;
+  bool LayoutSwitches::*on;
+};
+const LayoutSwitch* LayoutSwitchOf(int command);
+
 constexpr int kKeyButtons = 7;  // F3 to F8 and "Alt+F4 Exit"
 
 struct FrameParts {

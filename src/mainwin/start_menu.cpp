@@ -2,11 +2,18 @@
 
 #include <string>
 
+#include "foundation/launch.h"
+#include "foundation/path_text.h"
+#include "foundation/settings.h"
 #include "foundation/texts.h"
+#include "mainwin/commands.h"
+#include "mainwin/typed_command.h"
+#include "panels/load.h"
+#include "panels/model/panel_helpers.h"
 
 namespace {
 
-constexpr int kMenuKey = 1056, kCommandKey = 1057;  // "menu%i", "cmd%i"
+constexpr int kMenuKey = 1056, kCommandKey = 1057, kParametersKey = 1058, kFolderKey = 1059;  // "menu%i" ...
 constexpr std::size_t kMostLevels = 10;
 constexpr int kF1 = 112, kFunctionKeys = 12;
 
@@ -40,4 +47,26 @@ UserMenu ReadStartMenu(const IniFile& settings, const CommandNames& names) {
       if (key.key) menu.keys.push_back({key, command > 0 ? command : -i});
     }
   }
+}
+
+void RunStartEntry(int n, const Modifiers& held) {
+  const MenuEntryAction action = MenuEntryCommand("user", n);
+  if (action.kind == MenuEntryAction::Nothing) return;
+  if (action.kind == MenuEntryAction::RunCommand)
+    return ExecuteCommand({.number = action.command, .modifiers = held});
+  const IniFile settings = MainSettings();
+  const std::string stored = settings.Get("user", FormatText(kCommandKey, n));
+  const std::string parameters = settings.Get("user", FormatText(kParametersKey, n));
+  if (StartsWithNoCase(stored, "cd ")) {
+    ExecuteCommandLine(stored);
+    return;
+  }
+  // "%" stands for names and lists of the panels, "?" for a question.
+  if (parameters.find('%') != parameters.npos || parameters.starts_with('?'))
+    return ShowNotSupported(PanelHost());
+  Command command = ParseStoredCommand(parameters.empty() ? stored : stored + " " + parameters);
+  command.folder = ExpandPercentVars(settings.Get("user", FormatText(kFolderKey, n)));
+  if (command.folder.empty()) command.folder = Panel(ActivePanel()).GetPanelDir();
+  if (command.program.empty()) return;
+  if (const IoError error = RunProgram(command)) ShowExecError(PanelHost(), error);
 }

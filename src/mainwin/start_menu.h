@@ -11,3 +11,6 @@ struct UserMenu {
   std::vector<Shortcut> keys;
 };
 UserMenu ReadStartMenu(const IniFile& settings, const CommandNames& names);
+
+// What entry `n` (counted from 1) is there for: a command of the program, a change of folder, a program.
+void RunStartEntry(int n, const Modifiers& held);

@@ -293,6 +293,7 @@ void ListControl::mouseReleaseEvent(QMouseEvent* event) {
 }
 
 void ListControl::mouseDoubleClickEvent(QMouseEvent* event) {
+  if (OnPress && OnPress(*event)) return;
   const int row = list_->RowAt(event->position().toPoint().x(), event->position().toPoint().y());
   if (row >= 0 && event->button() == Qt::LeftButton && OnDoubleClick) OnDoubleClick(row);
 }

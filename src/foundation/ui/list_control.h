@@ -38,7 +38,7 @@ class ListControl : public QAbstractScrollArea {
 
   // Asked first; true: all is done.
   std::function<bool(QKeyEvent& event)> OnKey;
-  std::function<bool(QMouseEvent& event)> OnPress;
+  std::function<bool(QMouseEvent& event)> OnPress;  // also for the second press of a double click
   std::function<void(QMouseEvent&event)> OnMove, OnRelease;
   std::function<void(const QString& text)> OnText;  // what was typed
   std::function<void(int row)> OnDoubleClick;

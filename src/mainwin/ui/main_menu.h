@@ -1,8 +1,11 @@
-// The menu bar, built from a menu script.
+// The menu bar, built from a menu script. Marks, changing captions and the keys beside the items are set each
+// time a menu opens.
 #pragma once
 
 #include <QMenu>
 #include <QMenuBar>
+#include <functional>
+#include <string>
 #include <string_view>
 
 #include "mainwin/menu_script.h"
@@ -10,10 +13,15 @@
 class MainMenu {
  public:
   MainMenu(QMenuBar& bar, const Menu& menu);
-  QMenu* StartItem() const { return start_; }  // the user's own entries go here
+  std::function<std::string(int command)> KeyOf;  // "" for a command without a key
+
+  // The user's own entries, with the commands that change them below. Not allowed: no such menu.
+  void SetStartMenu(const std::vector<MenuItem>& items, bool allowed);
 
  private:
-  void Fill(QMenu& menu, const MenuItem& popup);
+  void Fill(QMenu& menu, const std::vector<MenuItem>& items);
+  void AddPopup(QMenu& popup, const MenuItem& item);
+  void ShowState(const QMenu& menu) const;
   QMenu* start_ = nullptr;
 };
 

@@ -221,7 +221,7 @@ void PanelWidget::PlaceChanged() {
   folder_ = panel_.GetPanelFullPath();
   iconPlace_.kind = panel_.location.Kind();
   Path->SetText(panel_.GetPanelPathCaption());
-  if (!folder_.empty()) Drives->setCurrentIndex(Drives->findText(ToQt(DriveEntry(folder_[0]))));
+  ShowDrive();
   SetCaptions();
   Header->setVisible(parts_.tabHeader && panel_.view != PanelView::Tree);
   const bool comments = panel_.commentsView && panel_.view == PanelView::Full;
@@ -230,6 +230,10 @@ void PanelWidget::PlaceChanged() {
   shownCount_ = -1;
   ListChanged();
   UpdateInfo();
+}
+
+void PanelWidget::ShowDrive() {
+  if (!folder_.empty()) Drives->setCurrentIndex(Drives->findText(ToQt(DriveEntry(folder_[0]))));
 }
 
 // As wide as the widest name needs, but at most half of the list, and so that whole columns fill it.

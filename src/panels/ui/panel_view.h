@@ -57,6 +57,7 @@ class PanelWidget : public QWidget {
   void UpdateInfo();       // asks for label and free space; a dead volume holds nobody up
   // "[-c-]" for each drive; `others` are open connections and "\".
   void FillDrives(std::string_view others = {});
+  void ShowDrive();  // the one where the panel is
 
   // How a row stands in its tree: PanelTreeRow, unless somebody shows another tree.
   std::function<TreeRow(int row)> TreeRowAt;

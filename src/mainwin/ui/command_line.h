@@ -1,0 +1,15 @@
+// The only ways in which the program writes into the command line or gives it the keyboard: some
+// installations have none, and then these do nothing.
+#pragma once
+
+#include <string>
+
+class TZARVANE;
+
+bool CommandLineForbidden();
+void SetCommandLine(TZARVANE& window, const std::string& text);  // the caret at its end; "" clears it
+void FocusCommandLine(TZARVANE& window);                         // shows its row when the layout hides it
+void TypeIntoCommandLine(TZARVANE& window, const std::string& text);
+void StepCommandHistory(TZARVANE& window, bool newer);
+// Opens the list of former commands, or closes it when it is open.
+void ToggleCommandHistory(TZARVANE& window);

@@ -1,0 +1,38 @@
+#include "mainwin/ui/help_window.h"
+
+#include <QPointer>
+#include <QTextBrowser>
+#include <QUrl>
+
+#include "foundation/path_text.h"
+#include "foundation/texts.h"
+#include "foundation/ui/message_box.h"
+#include "foundation/ui/qt_text.h"
+#include "platform/files.h"
+#include "platform/paths.h"
+
+// A window of its own, so that it stays readable while a dialog is open.
+void ShowHelp(int topic, QWidget* over) {
+  static QPointer<QTextBrowser> page;
+  if (!page) {
+    const std::string file = GetProgramDir() + "zarvane.html";
+    std::string text;
+    if (ReadContents(file, text) != 0) {
+      Box(over, FormatText(64, DisplayName(file)), "Zarvane", BoxButtons::Ok, BoxIcon::Error);
+      return;
+    }
+    page = new QTextBrowser;
+    page->setObjectName("Help");
+    page->setAttribute(Qt::WA_DeleteOnClose);
+    page->setWindowTitle("Zarvane");
+    page->setOpenExternalLinks(true);
+    page->document()->setDocumentMargin(16);
+    page->setHtml(ToQt(text));
+    page->resize(page->fontMetrics().averageCharWidth() * 90, page->fontMetrics().height() * 36);
+  }
+  page->setWindowModality(Qt::NonModal);
+  page->show();
+  page->raise();
+  page->activateWindow();
+  if (topic) page->scrollToAnchor(QString::number(topic));
+}

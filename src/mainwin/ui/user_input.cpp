@@ -1,0 +1,33 @@
+#include "mainwin/ui/user_input.h"
+
+#include "foundation/settings.h"
+#include "foundation/ui/dialog.h"
+#include "mainwin/panel_commands.h"
+#include "mainwin/start_menu.h"
+#include "mainwin/ui/help_window.h"
+#include "mainwin/ui/main_menu.h"
+#include "mainwin/ui/main_window.h"
+#include "mainwin/ui/window_commands.h"
+
+UserInput::UserInput(TZARVANE& window) : Keys(window), Events(window), window_(window) {
+  SetPanelCommands();
+  SetWindowCommands(window, Keys, Events);
+  SetHelpHook(ShowHelp);
+  Keys.OnCursorMoved = [this](int side) { Events.CursorMoved(side); };
+  for (PanelWidget* panel : window.Panels)
+    panel->List->OnText = [this](const QString& text) { Keys.TypeText(text); };
+  window.Menu->KeyOf = [this](int command) { return Keys.KeyOf(command); };
+  ReadUserMenu();
+}
+
+void UserInput::ReadUserMenu() {
+  constexpr int kNoStartMenu = 1;  // bit of the setting restrictInterface
+  const CommandNames names = CommandNames::Load();
+  const UserMenu menu = ReadStartMenu(MainSettings(), names);
+  const bool allowed = !(CurrentSettings()->restrictInterface & kNoStartMenu);
+  ShortcutTable shortcuts(MainSettings().Section("Shortcuts"), names);
+  if (allowed)
+    for (const Shortcut& key : menu.keys) shortcuts.Add(key);
+  Keys.SetShortcuts(std::move(shortcuts));
+  window_.Menu->SetStartMenu(menu.items, allowed);
+}

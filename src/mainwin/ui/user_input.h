@@ -1,0 +1,19 @@
+// Connects keys, mouse, menus and commands to the main window. One object, made at start after the window.
+#pragma once
+
+#include "mainwin/ui/key_filter.h"
+#include "mainwin/ui/panel_events.h"
+
+class TZARVANE;
+
+class UserInput {
+ public:
+  explicit UserInput(TZARVANE& window);
+  void ReadUserMenu();  // the start menu and all keys of the user, at start and after changes of the settings
+
+  KeyFilter Keys;
+  PanelEvents Events;
+
+ private:
+  TZARVANE& window_;
+};

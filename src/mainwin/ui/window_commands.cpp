@@ -1,0 +1,245 @@
+#include "mainwin/ui/window_commands.h"
+
+#include <QApplication>
+#include <QClipboard>
+#include <QCursor>
+#include <QMenu>
+#include <algorithm>
+#include <vector>
+
+#include "foundation/find_rec.h"
+#include "foundation/launch.h"
+#include "foundation/path_text.h"
+#include "foundation/settings.h"
+#include "foundation/texts.h"
+#include "foundation/ui/file_dialogs.h"
+#include "foundation/ui/input_dialogs.h"
+#include "foundation/ui/qt_text.h"
+#include "mainwin/commands.h"
+#include "mainwin/open_item.h"
+#include "mainwin/panel_commands.h"
+#include "mainwin/start_menu.h"
+#include "mainwin/typed_command.h"
+#include "mainwin/ui/command_line.h"
+#include "mainwin/ui/context_menu.h"
+#include "mainwin/ui/help_window.h"
+#include "mainwin/ui/key_filter.h"
+#include "mainwin/ui/main_window.h"
+#include "mainwin/ui/panel_events.h"
+#include "panels/load.h"
+#include "panels/model/panel_helpers.h"
+#include "panels/selection.h"
+#include "platform/paths.h"
+
+namespace {
+
+using Run = std::function<void(const UserCommand&)>;
+
+PanelState& Active() {
+  return Panel(ActivePanel());
+}
+
+// Selecting by masks
+
+void AskOwnMask(TZARVANE& window, int side) {
+  TypeQuestion question{.caption = "Zarvane",
+                        .prompt = LoadLangString(1),
+                        .text = Panel(side).ownMask,
+                        .listLabel = LoadLangString(1339),
+                        .defineCaption = LoadLangString(1340)};
+  if (RunComboInputDialog(&window, question) != kOk) return;
+  const IoError error = DefineOwnMask(side, question.text);
+  RereadPanel(side);
+  if (error != 0) PanelHost().Box({.text = FormatText(65, MainSettings().Path()), .icon = BoxIcon::Error});
+}
+
+void SelectByAskedMask(TZARVANE& window, bool select) {
+  static std::string lastMask = "*.*";
+  TypeQuestion question{.caption = LoadLangString(select ? 18 : 19),
+                        .prompt = LoadLangString(16),
+                        .text = lastMask,
+                        .listLabel = LoadLangString(1339),
+                        .defineCaption = LoadLangString(1340)};
+  if (RunComboInputDialog(&window, question) == kOk) {
+    if (SelectByMask(Active(), question.text, select) > 0)
+      lastMask = question.text;
+    else
+      TellNoMatches();
+  }
+  window.FocusActivePanel();
+}
+
+// Clipboard and files with names
+
+void ToClipboard(const std::string& text) {
+  if (!text.empty()) QApplication::clipboard()->setText(ToQt(text).remove('\r'));
+}
+
+void SaveSelection(TZARVANE& window) {
+  std::string file = Active().GetPanelDir();
+  if (ShowSaveDialog(&window, file, "*.*")) SaveSelectionToFile(PanelHost(), Active(), file);
+}
+
+void LoadSelection(TZARVANE& window) {
+  std::string file;
+  if (ShowOpenDialog(&window, file, "*.*")) LoadSelectionFromFile(Active(), file);
+}
+
+void SelectFromClipboard() {
+  const std::string names = FromQt(QApplication::clipboard()->text());
+  if (!names.empty()) SelectFromText(Active(), names);
+}
+
+// Places
+
+void AskFolder(TZARVANE& window) {
+  const int side = ActivePanel();
+  if (Panel(side).view == PanelView::Tree) return PanelHost().Beep(BeepKind::Default);
+  if (!Inputs().chooseFolder) return ShowNotSupported(PanelHost());
+  if (const auto folder = Inputs().chooseFolder(&window, Panel(side).GetPanelDir()))
+    LoadPanelPath(side, {.path = *folder});
+}
+
+// The latest 26 places; one that was visited twice stands there once.
+std::vector<int> PlacesToShow(const DirHistory& history) {
+  constexpr int kMost = 26;
+  std::vector<int> places;
+  for (int i = std::min(history.Count() - 1, history.Position() + kMost);
+       i >= 0 && static_cast<int>(places.size()) < kMost; --i)
+    if (std::ranges::none_of(places, [&](int shown) { return history[shown] == history[i]; }))
+      places.push_back(i);
+  if (!CurrentSettings()->reverseHistory) std::ranges::reverse(places);
+  return places;
+}
+
+void ShowHistory(TZARVANE& window, bool atPointer) {
+  int side = ActivePanel();
+  if (Panel(side).view == PanelView::Tree && Panel(side ^ 1).view != PanelView::Tree) side ^= 1;
+  const DirHistory& history = Panel(side).history;
+  if (history.Count() == 0) return PanelHost().Beep(BeepKind::Default);
+  QMenu menu(&window);
+  for (const int place : PlacesToShow(history)) {
+    QAction* item = menu.addAction(WithoutMnemonic(PathForDisplay(WriteLocation(history[place]))));
+    item->setData(place);
+    item->setCheckable(true);
+    item->setChecked(history[place] == history[history.Position()]);
+    if (item->isChecked()) menu.setActiveAction(item);
+  }
+  const QWidget& list = *window.Panels[side]->List;
+  const QAction* chosen = menu.exec(atPointer ? QCursor::pos() : list.mapToGlobal(QPoint()));
+  if (!chosen) return;
+  window.FocusPanel(side);
+  GotoDirHistoryEntry(side, chosen->data().toInt());
+}
+
+// Parts of the window
+
+void ToggleLayoutSwitch(TZARVANE& window, const LayoutSwitch& which) {
+  const bool on = !(LoadLayoutSettings().*which.on);
+  if (MainSettings().Set("Layout", which.key, on ? "1" : "0") != 0)
+    PanelHost().Box({.text = FormatText(65, MainSettings().Path()), .icon = BoxIcon::Error});
+  window.ArrangeBars();
+}
+
+void ToggleVertical(TZARVANE& window) {
+  if (ChangeSettings([](Settings& settings) { settings.panelsVertical = !settings.panelsVertical; }) != 0)
+    PanelHost().Beep(BeepKind::Error);
+  window.ArrangeBars();
+}
+
+void PointToCursor(TZARVANE& window) {
+  constexpr int kFromLeft = 32;
+  const Rect row = Active().rows.RowRect(Active().rows.Cursor());
+  const QWidget& list = *window.Panels[ActivePanel()]->List->viewport();
+  QCursor::setPos(list.mapToGlobal(QPoint(row.x + kFromLeft, row.y + row.height / 2)));
+}
+
+void EditSettingsFiles() {
+  for (const IniFile& file : {FtpSettings(), MainSettings()}) {
+    if (GetPathKind(file.Path()) != PathKind::File) continue;
+    if (const IoError error = RunStoredCommand(EditorCommand(), file.Path()))
+      ShowExecError(PanelHost(), error);
+  }
+}
+
+void ShowAbout() {
+  PanelHost().Box({.text = "Zarvane\r\rINI-Files:\r" + DisplayName(MainSettings().Path()) + "\r" +
+                           DisplayName(FtpSettings().Path()),
+                   .icon = BoxIcon::Information});
+}
+
+void OpenInterpreter() {
+  if (const IoError error = OpenTerminal(Active().GetPanelDir())) ShowExecError(PanelHost(), error);
+}
+
+// What the keyboard and the command line do when a command asks for it
+
+void SetLineCommands(TZARVANE& window) {
+  SetCommand(2004, [&](const UserCommand&) { SetCommandLine(window, {}); });
+  SetCommand(2005, [&](const UserCommand&) { StepCommandHistory(window, true); });
+  SetCommand(2006, [&](const UserCommand&) { StepCommandHistory(window, false); });
+  SetCommand(2019, [&](const UserCommand&) {
+    const std::string path = Active().AppendTreeCursorDir(Active().GetPanelPath());
+    TypeIntoCommandLine(window, WordForCommandLine(path));
+  });
+}
+
+void SetSelectionCommands(TZARVANE& window) {
+  SetPanelCommand(14, [&](int side, const UserCommand&) { AskOwnMask(window, side); });
+  SetCommand(521, [&](const UserCommand&) { SelectByAskedMask(window, true); });
+  SetCommand(522, [&](const UserCommand&) { SelectByAskedMask(window, false); });
+  SetCommand(2017, [](const UserCommand&) { ToClipboard(NamesAsText(Active(), NameList::Names)); });
+  SetCommand(2018, [](const UserCommand&) { ToClipboard(NamesAsText(Active(), NameList::Paths)); });
+  SetCommand(2021, [](const UserCommand&) { ToClipboard(NamesAsText(Active(), NameList::NetworkPaths)); });
+  SetCommand(2029, [](const UserCommand&) { ToClipboard(PanelPathAsText(Active())); });
+  SetCommand(2030, [](const UserCommand&) { ToClipboard(PanelPathAsText(Panel(ActivePanel() ^ 1))); });
+  SetCommand(2031, [&](const UserCommand&) { SaveSelection(window); });
+  SetCommand(2032, [&](const UserCommand&) { LoadSelection(window); });
+  SetCommand(2033, [](const UserCommand&) { SelectFromClipboard(); });
+}
+
+void SetLayoutCommands(TZARVANE& window) {
+  for (int number = 2901; number <= 2916; ++number)
+    if (const LayoutSwitch* which = LayoutSwitchOf(number))
+      SetCommand(number, [&window, which](const UserCommand&) { ToggleLayoutSwitch(window, *which); });
+  SetCommand(305, [&](const UserCommand&) { ToggleVertical(window); });
+  SetCommand(909, [&](const UserCommand&) { window.SetDivider(500); });
+  SetCommand(2000, [&](const UserCommand&) { window.showMinimized(); });
+  SetCommand(2015, [&](const UserCommand&) { window.showMaximized(); });
+  SetCommand(2016, [&](const UserCommand&) { window.showNormal(); });
+  SetCommand(4001, [&](const UserCommand&) { window.FocusPanel(1); });
+  SetCommand(4002, [&](const UserCommand&) { window.FocusPanel(0); });
+  SetCommand(24340, [&](const UserCommand&) { window.close(); });
+}
+
+}  // namespace
+
+void SetWindowCommands(TZARVANE& window, KeyFilter& keys, PanelEvents& events) {
+  SetLineCommands(window);
+  SetSelectionCommands(window);
+  SetLayoutCommands(window);
+  SetPanelCommand(31, [&](int side, const UserCommand&) { events.DropDownDrives(side); });
+  SetCommand(500, [&](const UserCommand&) { AskFolder(window); });
+  SetCommand(511, [](const UserCommand&) { OpenInterpreter(); });
+  SetCommand(572, [&](const UserCommand& command) {
+    ShowHistory(window, command.argument != 0);
+    events.PopupClosed();
+  });
+  SetCommand(581, [](const UserCommand&) { EditSettingsFiles(); });
+  SetCommand(610, [&](const UserCommand&) { ShowHelp(0, &window); });
+  SetCommand(620, [&](const UserCommand&) { ShowHelp(kKeyboardHelp, &window); });
+  SetCommand(690, [](const UserCommand&) { ShowAbout(); });
+  for (int number = 701; number <= 898; ++number)
+    SetCommand(number,
+               [](const UserCommand& command) { RunStartEntry(command.number - 700, command.modifiers); });
+  SetCommand(1001, [](const UserCommand& command) {
+    OpenCursorItem(ActivePanel(), {.modifiers = command.modifiers});
+  });
+  SetCommand(2003, [](const UserCommand& command) { EnterCursorArchive(command.modifiers); });
+  SetCommand(2500, [&](const UserCommand&) {
+    ShowEntryMenuAtCursor(window);
+    events.PopupClosed();
+  });
+  SetCommand(2914, [&](const UserCommand&) { PointToCursor(window); });
+  SetCommand(2915, [&](const UserCommand&) { keys.OpenQuickSearch(); });
+}
