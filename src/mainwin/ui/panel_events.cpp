@@ -47,6 +47,7 @@ PanelEvents::PanelEvents(TZARVANE& window) : window_(window) {
   for (const int side : {1, 0}) Connect(side);
   timer_.setSingleShot(true);
   connect(&timer_, &QTimer::timeout, this, [this] { Do(mouse_.Tick(NowMs()), mouse_.MenuPoint()); });
+  connect(qApp, &QGuiApplication::applicationStateChanged, this, [this] { PopupClosed(); });
   connect(qApp, &QApplication::focusChanged, this, [this](const QWidget* old, const QWidget* now) {
     for (const int side : {1, 0}) {
       if (old == window_.Panels[side]->List) mouse_.ListLeft();

@@ -16,7 +16,7 @@ UserInput::UserInput(TZARVANE& window) : Keys(window), Events(window), window_(w
   Keys.OnCursorMoved = [this](int side) { Events.CursorMoved(side); };
   for (PanelWidget* panel : window.Panels)
     panel->List->OnText = [this](const QString& text) { Keys.TypeText(text); };
-  window.Menu->KeyOf = [this](int command) { return Keys.KeyOf(command); };
+  window.OnMenuMade = [this] { ReadUserMenu(); };
   ReadUserMenu();
 }
 
@@ -29,5 +29,6 @@ void UserInput::ReadUserMenu() {
   if (allowed)
     for (const Shortcut& key : menu.keys) shortcuts.Add(key);
   Keys.SetShortcuts(std::move(shortcuts));
+  window_.Menu->KeyOf = [this](int command) { return Keys.KeyOf(command); };
   window_.Menu->SetStartMenu(menu.items, allowed);
 }

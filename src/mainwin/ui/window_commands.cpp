@@ -18,6 +18,7 @@
 #include "mainwin/commands.h"
 #include "mainwin/open_item.h"
 #include "mainwin/panel_commands.h"
+#include "mainwin/panel_settings.h"
 #include "mainwin/start_menu.h"
 #include "mainwin/typed_command.h"
 #include "mainwin/ui/command_line.h"
@@ -204,6 +205,11 @@ void SetLayoutCommands(TZARVANE& window) {
       SetCommand(number, [&window, which](const UserCommand&) { ToggleLayoutSwitch(window, *which); });
   SetCommand(305, [&](const UserCommand&) { ToggleVertical(window); });
   SetCommand(909, [&](const UserCommand&) { window.SetDivider(500); });
+  SetCommand(493, [&](const UserCommand&) { window.SavePosition(); });
+  SetCommand(580, [&](const UserCommand&) {
+    window.SavePosition();
+    SavePanelSettings(true);
+  });
   SetCommand(2000, [&](const UserCommand&) { window.showMinimized(); });
   SetCommand(2015, [&](const UserCommand&) { window.showMaximized(); });
   SetCommand(2016, [&](const UserCommand&) { window.showNormal(); });
