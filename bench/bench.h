@@ -11,6 +11,7 @@ using Arguments = std::vector<std::string>;  // what follows the subcommand, as 
 int BenchList(const Arguments& arguments);
 int BenchFind(const Arguments& arguments);
 int BenchScroll(const Arguments& arguments);
+int BenchKeys(const Arguments& arguments);
 int BenchPanel(const Arguments& arguments);
 
 // Milliseconds since it was made, or since the last answer.

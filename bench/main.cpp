@@ -16,6 +16,7 @@ constexpr Subcommand kSubcommands[] = {
     {"list", "FOLDER", "reads a folder and sorts it by name, as a panel does", BenchList},
     {"find", "FOLDER TEXT", "searches the contents of a tree for an exact text, beside grep -rlF", BenchFind},
     {"scroll", "", "scrolls a list of a hundred rows and one of a million", BenchScroll},
+    {"keys", "FOLDER", "presses keys in the main window, until their effect is seen", BenchKeys},
     {"panel", "FOLDER", "loads, sorts and selects in a panel, beside ls -l", BenchPanel},
 };
 
