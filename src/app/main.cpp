@@ -20,7 +20,6 @@
 #include "mainwin/ui/user_input.h"
 #include "panels/model/color_filters.h"
 #include "panels/tree_panel.h"
-#include "panels/ui/tree_chooser.h"
 #include "platform/environment.h"
 #include "platform/instances.h"
 #include "platform/paths.h"
@@ -69,7 +68,6 @@ int main(int argc, char** argv) {
   UserInput input(window);
   application.OnMessage = [&](const Message& message) { return HandleMessage(window, message); };
   RegisterTreeView();
-  RegisterTreeChooser();
   SetCommand(2700, [&](const UserCommand&) { EditFileComment(&window); });
   window.Start(options);
   ListenToOthers();

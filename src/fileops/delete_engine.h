@@ -16,6 +16,8 @@ struct DeleteRules {
 // One file or link. Protected files and what cannot be deleted lead to questions. `quiet`: a file that is
 // gone already is no question.
 CopyResult DeleteOneFile(Operation& operation, std::string_view path, bool recycle, bool quiet = false);
+// The same as part of a job, which counts it.
+CopyResult DeleteOneOf(Operation& operation, std::string_view path, DeleteRules& rules);
 // One folder, asking before it deletes one that is not empty.
 CopyResult DeleteFolder(Operation& operation, std::string_view path, DeleteRules& rules);
 // A folder with all its contents, without that question.

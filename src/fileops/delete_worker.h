@@ -34,6 +34,8 @@ class tDeleteThread : public TMiniThread {
   void Execute() override;
 
  private:
+  CopyResult Delete(const FileData& entry);
+
   const DeleteJob job_;
   Operation operation_;
   DeleteRules rules_;

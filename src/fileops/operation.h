@@ -4,18 +4,19 @@
 #pragma once
 
 #include <cstdint>
+#include <map>
 #include <memory>
 #include <set>
 #include <string>
 #include <string_view>
 #include <utility>
-#include <vector>
 
 #include "fileops/copy_speed.h"
 #include "fileops/entry_filter.h"
 #include "fileops/travelling_comments.h"
 #include "foundation/operation_host.h"
 #include "foundation/progress.h"
+#include "platform/volumes.h"
 
 enum class OperationKind { Copy = 1, Move = 3, Shortcut = 4 };
 
@@ -47,11 +48,7 @@ constexpr std::uint32_t kRenameCopy = 256;    // the copy gets a free name
 constexpr std::uint32_t kRenameTarget = 512;  // the old target gets a free name
 }  // namespace overwrite
 
-// Folders that the operation made, removed and renamed, for the caches of folder trees.
-struct TreeChanges {
-  std::vector<std::string> created, deleted;
-  std::vector<std::pair<std::string, std::string>> renamed;
-};
+using FileId = std::pair<std::uint64_t, std::uint64_t>;  // volume and inode
 
 struct Operation {
   Operation(OperationHost& host, std::shared_ptr<Progress> progress)
@@ -69,8 +66,7 @@ struct Operation {
   CopySpeed speed;
   std::int64_t doneBytes = 0;  // of the files that are done or skipped
   TravellingComments comments;
-  TreeChanges tree;
-  std::set<std::pair<std::uint64_t, std::uint64_t>> written;  // volume and inode of every file made so far
+  std::set<FileId> written;  // every file made so far: what was answered "for all" does not count for these
 
   // Waits while paused. False once the user has stopped the operation, which is told him once.
   bool GoOn();
@@ -78,16 +74,24 @@ struct Operation {
   void FileBegins(std::int64_t size);
   void FileGoesOn(std::int64_t size, std::int64_t done);
   void FileEnds(std::int64_t size, bool copied);
-  // At the end, whatever the end was: writes the comments that travelled and tells the caches of folder
-  // trees.
+  // The volume with that number, which holds `path`; asked once for the operation.
+  const Volume& VolumeFacts(std::uint64_t id, std::string_view path);
+  // After files were written: removable volumes are brought up to date now and then, and at once before the
+  // source of a move is deleted. Otherwise the bar would be full while minutes of writing are left.
+  void FilesWritten(std::uint64_t volume, std::string_view path, std::int64_t bytes, bool sourceGoes);
+  // At the end, whatever the end was: writes out removable volumes, the comments that travelled, and the
+  // changes for the caches of folder trees.
   void Finish();
 
  private:
+  struct Unwritten {
+    std::string path;
+    std::int64_t bytes = 0;
+  };
+  std::map<std::uint64_t, Volume> volumes_;
+  std::map<std::uint64_t, Unwritten> unwritten_;  // by volume, removable ones only
   bool abortTold_ = false;
 };
-
-// Called by Operation::Finish with what changed. Set once at start by whoever keeps such caches.
-void OnTreeChanges(std::function<void(const TreeChanges& changes)> changed);
 
 // Questions of one operation have many things in common: a beep, the text, the buttons. Answers are 101 and
 // up, 2 for Esc.

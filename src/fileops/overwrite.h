@@ -43,6 +43,9 @@ enum class Retry { Skip, Again, Abort };
 Retry AskWriteProtected(OperationHost& host, std::string_view path);
 bool AskNewFileName(OperationHost& host, std::string& path);  // false when cancelled
 
+// What the user typed as a new name: a whole path, a path on the same drive, or a name in the same folder.
+std::string WithTypedName(std::string_view path, std::string_view typed);
+
 std::string RetryButtons();                       // Skip, Retry, Skip all, Abort
 std::string NextCopyName(std::string_view path);  // a.txt, a(2).txt, a(3).txt
 bool IsSourceNewer(const FileFacts& source, const FileFacts& target);

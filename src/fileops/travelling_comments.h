@@ -1,29 +1,37 @@
 // The comments of files that an operation copies, moves or deletes. Changes are collected and written once
-// for each folder: the target's description file first, then the source's.
+// for each folder: the description file of the target first, then that of the source.
 #pragma once
 
 #include <map>
+#include <set>
 #include <string>
 #include <string_view>
+#include <utility>
 #include <vector>
 
+#include "fileops/file_comments.h"
+
+// Does nothing unless the user wants comments to travel.
 class TravellingComments {
  public:
-  bool on = false;  // the user wants comments to travel with their files
-
-  // The description file of its folder: it is never copied, replaced or deleted as a file while comments
-  // travel.
-  static bool IsCommentFile(std::string_view path);
   void Copied(std::string_view source, std::string_view target);
   void Moved(std::string_view source, std::string_view target);
   void Deleted(std::string_view path);
-  void FolderGone(std::string_view folder);  // its entries need no rewriting
-  void Write();                              // all that is collected
+  // Writes what changed in this folder; false when that failed. Comments that could not be written at their
+  // target stay at their source.
+  bool Save(std::string_view folder);
+  void Forget(std::string_view folder);  // it is gone, and its comments with it
+  void SaveAll();
 
  private:
-  struct Change {
-    std::string source, target;  // full paths; without a target the entry is only removed
-    bool removeSource = false;
+  struct Folder {
+    explicit Folder(std::string_view path) : comments(path) {}
+    FileComments comments;
+    std::vector<std::pair<std::string, std::string>> leaving;  // names, and the folders they went to
   };
-  std::vector<Change> changes_;
+  Folder& Of(std::string_view folder);
+
+  const bool on_ = CommentsTravel();
+  std::map<std::string, Folder, std::less<>> folders_;
+  std::set<std::string, std::less<>> failed_;
 };

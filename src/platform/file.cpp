@@ -35,7 +35,9 @@ File::File(File&& other) noexcept
     : fd_(std::exchange(other.fd_, -1)),
       null_(other.null_),
       reserved_(std::exchange(other.reserved_, 0)),
-      openedSize_(other.openedSize_) {}
+      openedSize_(other.openedSize_),
+      settled_(other.settled_),
+      begun_(other.begun_) {}
 
 File& File::operator=(File&& other) noexcept {
   if (this != &other) {
@@ -44,6 +46,8 @@ File& File::operator=(File&& other) noexcept {
     null_ = other.null_;
     reserved_ = std::exchange(other.reserved_, 0);
     openedSize_ = other.openedSize_;
+    settled_ = other.settled_;
+    begun_ = other.begun_;
   }
   return *this;
 }
@@ -69,7 +73,7 @@ IoError File::Open(std::string_view path, Access access, How how, std::uint32_t 
   }
   fd_ = open(host.c_str(), HostFlags(access, how), mode);
   if (fd_ < 0) return errno == EEXIST ? io::kFileExists : ErrorFromErrno(errno, host.c_str());
-  openedSize_ = 0;
+  openedSize_ = settled_ = begun_ = 0;
   if (null_) return 0;
   if (!isFile && (fstat(fd_, &status) != 0 || !S_ISREG(status.st_mode))) {
     (void)Close();
@@ -159,6 +163,30 @@ IoError File::Look(Entry& entry) const {
   struct stat status;
   if (fstat(fd_, &status) != 0) return ErrorFromErrno(errno);
   FillEntry(status, entry);
+  entry.attr |= attr::kArchive;
+  if (MayStoreAttributes(status)) ReadStoredAttributes(fd_, entry.attr);
+  return 0;
+}
+
+IoError File::SetTime(FileTime modified) {
+  std::int64_t seconds = modified / 1'000'000'000, rest = modified % 1'000'000'000;
+  if (rest < 0) --seconds, rest += 1'000'000'000;
+  timespec times[2] = {{0, UTIME_OMIT}, {seconds, rest}};
+  return null_ || futimens(fd_, times) == 0 ? 0 : ErrorFromErrno(errno);
+}
+
+IoError File::WriteOut() {
+  if (null_) return 0;
+  const std::uint64_t end = Position();
+  int failed = 0;
+  if (end > begun_) failed = sync_file_range(fd_, begun_, end - begun_, SYNC_FILE_RANGE_WRITE);
+  if (!failed && begun_ > settled_)
+    failed =
+        sync_file_range(fd_, settled_, begun_ - settled_,
+                        SYNC_FILE_RANGE_WAIT_BEFORE | SYNC_FILE_RANGE_WRITE | SYNC_FILE_RANGE_WAIT_AFTER);
+  if (failed && errno != EINVAL && errno != ENOSYS && errno != ESPIPE) return ErrorFromErrno(errno);
+  settled_ = begun_;
+  begun_ = end;
   return 0;
 }
 

@@ -72,11 +72,24 @@ IoError CopyAccess(std::string_view from, std::string_view to) {
   return error ? ErrorFromErrno(error) : 0;
 }
 
+IoError CopyOwner(std::string_view from, std::string_view to) {
+  std::string source, target;
+  if (IoError error = BothToHost(from, to, source, target)) return error;
+  struct stat wanted, status;
+  if (stat(source.c_str(), &wanted) != 0) return ErrorFromErrno(errno, source.c_str());
+  if (stat(target.c_str(), &status) != 0) return ErrorFromErrno(errno, target.c_str());
+  if (wanted.st_uid == status.st_uid && wanted.st_gid == status.st_gid) return 0;
+  // The group alone can often be kept.
+  if (chown(target.c_str(), wanted.st_uid, wanted.st_gid) == 0) return 0;
+  return chown(target.c_str(), -1, wanted.st_gid) == 0 ? 0 : ErrorFromErrno(errno);
+}
+
 IoError CopyUserAttributes(std::string_view from, std::string_view to) {
   std::string source, target;
   if (IoError error = BothToHost(from, to, source, target)) return error;
   ssize_t size = listxattr(source.c_str(), nullptr, 0);
   if (size < 0) return errno == EOPNOTSUPP ? 0 : ErrorFromErrno(errno, source.c_str());
+  if (size == 0) return 0;
   std::string names(size, '\0');
   size = listxattr(source.c_str(), names.data(), names.size());
   if (size < 0) return ErrorFromErrno(errno, source.c_str());

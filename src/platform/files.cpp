@@ -99,6 +99,15 @@ IoError StoreAttributes(const char* host, const struct stat& status, std::uint8_
   return kept || errno == EOPNOTSUPP ? 0 : ErrorFromErrno(errno, host);
 }
 
+bool TakeAttributes(const char* text, ssize_t length, std::uint8_t& attributes) {
+  if (length < 0) return errno != EOPNOTSUPP;
+  attributes &= ~kStorable;
+  for (char each : std::string_view(text, length))
+    for (auto [letter, bit] : kLetters)
+      if (each == letter) attributes |= bit;
+  return true;
+}
+
 }  // namespace
 
 void FillEntry(const struct stat& status, Entry& entry) {
@@ -118,13 +127,12 @@ bool LacksWriteBits(const struct stat& status) {
 
 bool ReadStoredAttributes(const char* host, std::uint8_t& attributes) {
   char text[8];
-  ssize_t length = getxattr(host, kStoredAttributes, text, sizeof text);
-  if (length < 0) return errno != EOPNOTSUPP;
-  attributes &= ~kStorable;
-  for (char each : std::string_view(text, length))
-    for (auto [letter, bit] : kLetters)
-      if (each == letter) attributes |= bit;
-  return true;
+  return TakeAttributes(text, getxattr(host, kStoredAttributes, text, sizeof text), attributes);
+}
+
+bool ReadStoredAttributes(int fd, std::uint8_t& attributes) {
+  char text[8];
+  return TakeAttributes(text, fgetxattr(fd, kStoredAttributes, text, sizeof text), attributes);
 }
 
 IoError Stat(std::string_view path, Entry& entry) {
@@ -165,14 +173,14 @@ IoError Rename(std::string_view from, std::string_view to) {
   return error ? RenameError(error, source, target) : 0;
 }
 
-IoError Replace(std::string_view from, std::string_view to) {
+IoError Replace(std::string_view from, std::string_view to, bool evenReadOnly) {
   std::string source, target;
   if (IoError error = ToHost(from, source)) return error;
   if (IoError error = ToHost(to, target)) return error;
   if (IsNullDevice(source) || IsNullDevice(target)) return io::kDenied;
   struct stat sourceStatus, targetStatus;
   bool exists = lstat(target.c_str(), &targetStatus) == 0;
-  if (exists && LacksWriteBits(targetStatus)) return io::kDenied;
+  if (exists && !evenReadOnly && LacksWriteBits(targetStatus)) return io::kDenied;
   if (exists && lstat(source.c_str(), &sourceStatus) == 0 && SameNode(sourceStatus, targetStatus)) {
     // The host does nothing with two names of one file and calls it done.
     if (IsSameEntry(source, target)) return Rename(from, to);

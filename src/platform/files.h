@@ -18,7 +18,7 @@ constexpr std::uint8_t kReadOnly = 1, kHidden = 2, kSystem = 4, kLabel = 8, kFol
 struct Entry {
   std::string name;
   std::uint8_t attr = 0;
-  bool link = false;  // a link to a folder has kFolder too; a dangling link is a file
+  bool link = false;                      // a link to a folder has kFolder too; a dangling link is a file
   std::uint64_t size = 0, allocated = 0;  // size is 0 for folders
   FileTime modified = 0, accessed = 0;
   std::uint32_t mode = 0;
@@ -27,9 +27,11 @@ struct Entry {
 };
 
 // One name, no listing. Follows a link for everything but `link`; volume and inode are those of the target.
-// Read-only is a file without write bits. Unlike a listing it does not show names with a leading dot as hidden.
+// Read-only is a file without write bits. Unlike a listing it does not show names with a leading dot as
+// hidden.
 [[nodiscard]] IoError Stat(std::string_view path, Entry& entry);
-bool SameFile(std::string_view a, std::string_view b);   // same device and inode, links followed; false if missing
+bool SameFile(std::string_view a,
+              std::string_view b);  // same device and inode, links followed; false if missing
 bool SameEntry(std::string_view a, std::string_view b);  // one name in one folder, links not followed
 
 enum class Access { Read, Write, Both };
@@ -59,16 +61,22 @@ class File {
   [[nodiscard]] IoError SetSize(std::uint64_t size);
   [[nodiscard]] IoError Reserve(std::uint64_t bytes);  // keeps space, leaves the length alone
   [[nodiscard]] IoError Look(Entry& entry) const;      // Stat of the open file; name stays as it is
-  [[nodiscard]] IoError Flush();                       // on the medium when this returns
-  [[nodiscard]] IoError Close();                       // reports late write errors
+  [[nodiscard]] IoError SetTime(FileTime modified);
+  [[nodiscard]] IoError Flush();  // on the medium when this returns
+  // Begins to bring on the medium what was written since the last call, and waits for what that one began: so
+  // never much is left for the end.
+  [[nodiscard]] IoError WriteOut();
+  [[nodiscard]] IoError Close();  // reports late write errors
 
  private:
   friend IoError CopyRange(File& from, File& to, std::uint64_t most, std::uint64_t& done);
   friend class TempFile;
+  friend class NewFile;
   int fd_ = -1;
   bool null_ = false;  // x:\nul: reads nothing, swallows everything
   std::uint64_t reserved_ = 0;
   std::uint64_t openedSize_ = 0;
+  std::uint64_t settled_ = 0, begun_ = 0;  // WriteOut: on the medium up to here, on its way up to there
 };
 
 // Copies up to `most` bytes from one position to the other, by the shortest way the volumes know (shared
@@ -93,23 +101,57 @@ class TempFile {
   std::string path_;
 };
 
+// A file that gets its name only when it is complete. Until then it has none or, on volumes that cannot do
+// that, a hidden one beside its place: whatever ends the program before, nothing half-written bears a name
+// that counts.
+class NewFile {
+ public:
+  NewFile() = default;
+  NewFile(const NewFile&) = delete;
+  ~NewFile();  // without a name it is gone
+  // For a place in `folder`; `mode` less the umask.
+  [[nodiscard]] IoError Create(std::string_view folder, std::uint32_t mode);
+  File& Contents() { return file_; }
+  const std::string& Path() const { return path_; }  // for calls that change rights and attributes
+  // After all else: tells late write errors. Some volumes change the time when they close a file, so it comes
+  // last.
+  [[nodiscard]] IoError Finish(FileTime modified);
+  [[nodiscard]] IoError GiveName(std::string_view path);  // 80 for an existing one
+  [[nodiscard]] IoError Replace(
+      std::string_view path);  // takes the place of a file or link, also a protected one
+
+ private:
+  File file_;
+  std::string folder_, path_;
+  bool hidden_ = false;  // has a hidden name
+};
+// A free name beside `path`, short and hidden, for what takes its place later.
+std::string HiddenNameBeside(std::string_view path);
+
 [[nodiscard]] IoError ReadContents(std::string_view path, std::string& bytes);
 // Written beside and renamed, so the old file is whole until the new one is. Keeps mode and owner; a link
 // keeps pointing where it does.
-[[nodiscard]] IoError ReplaceContents(std::string_view path, std::string_view bytes, std::uint32_t modeIfNew = 0666);
+[[nodiscard]] IoError ReplaceContents(std::string_view path, std::string_view bytes,
+                                      std::uint32_t modeIfNew = 0666);
 
-[[nodiscard]] IoError Rename(std::string_view from, std::string_view to);   // never replaces (183), never copies (17)
-[[nodiscard]] IoError Replace(std::string_view from, std::string_view to);  // takes the place of `to` in one step
-[[nodiscard]] IoError Remove(std::string_view path, bool evenReadOnly = false);  // a link itself, never its target
-[[nodiscard]] IoError SetAttributes(std::string_view path, std::uint8_t attr);   // folders too
-[[nodiscard]] IoError SetTime(std::string_view path, FileTime modified);         // folders too
+[[nodiscard]] IoError Rename(std::string_view from,
+                             std::string_view to);  // never replaces (183), never copies (17)
+// Takes the place of `to` in one step; a folder is never replaced (5).
+[[nodiscard]] IoError Replace(std::string_view from, std::string_view to, bool evenReadOnly = false);
+[[nodiscard]] IoError Remove(std::string_view path,
+                             bool evenReadOnly = false);  // a link itself, never its target
+[[nodiscard]] IoError SetAttributes(std::string_view path, std::uint8_t attr);  // folders too
+[[nodiscard]] IoError SetTime(std::string_view path, FileTime modified);        // folders too
 
-[[nodiscard]] IoError CopyLink(std::string_view from, std::string_view to);  // the link's text, unchanged; 80 if `to` exists
+[[nodiscard]] IoError CopyLink(std::string_view from,
+                               std::string_view to);  // the link's text, unchanged; 80 if `to` exists
 // Mode, owner, group and access list. Without the right to set the owner the rest is copied, but not the
 // set-user and set-group bits.
 [[nodiscard]] IoError CopyAccess(std::string_view from, std::string_view to);
+[[nodiscard]] IoError CopyOwner(std::string_view from, std::string_view to);  // and group, as far as allowed
 [[nodiscard]] IoError SetMode(std::string_view path, std::uint32_t mode);
-[[nodiscard]] IoError CopyUserAttributes(std::string_view from, std::string_view to);  // without the program's own one
+[[nodiscard]] IoError CopyUserAttributes(std::string_view from,
+                                         std::string_view to);  // without the program's own one
 bool CanCreateIn(std::string_view folder);
 
 // Between operations and running instances. Not for files that others read: the lock is a file of its own.

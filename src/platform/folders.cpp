@@ -2,6 +2,7 @@
 
 #include <dirent.h>
 #include <fcntl.h>
+#include <sys/stat.h>
 #include <unistd.h>
 
 #include <algorithm>
@@ -212,10 +213,10 @@ IoError DirReader::Next(Entry& entry) {
   return state.broken ? state.broken : io::kNoMoreFiles;
 }
 
-IoError MakeDir(std::string_view path) {
+IoError MakeDir(std::string_view path, std::uint32_t mode) {
   std::string host;
   if (IoError error = ToHost(path, host)) return error;
-  if (mkdir(host.c_str(), 0777) == 0) return 0;
+  if (mkdir(host.c_str(), mode) == 0) return 0;
   return errno == ENOENT || errno == ENOTDIR ? io::kNoPath : ErrorFromErrno(errno);
 }
 
@@ -275,6 +276,15 @@ bool IsInside(std::string_view path, std::string_view folder) {
   }
   if (at >= 0) close(at);
   return found;
+}
+
+bool IsMounted(std::string_view path) {
+  std::string host;
+  struct statx status;
+  if (ToHost(path, host) || statx(AT_FDCWD, host.c_str(), AT_SYMLINK_NOFOLLOW, 0, &status) != 0) return false;
+  if (status.stx_attributes_mask & STATX_ATTR_MOUNT_ROOT)
+    return status.stx_attributes & STATX_ATTR_MOUNT_ROOT;
+  return ReadMountTable()->Holding(host).folder == host;
 }
 
 std::optional<std::string> FindName(std::string_view folder, std::string_view name) {

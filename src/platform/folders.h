@@ -27,12 +27,15 @@ class DirReader {
   std::unique_ptr<State> state_;
 };
 
-[[nodiscard]] IoError MakeDir(std::string_view path);    // one level; 183 when the name exists
+// One level, with `mode` less the umask; 183 when the name exists.
+[[nodiscard]] IoError MakeDir(std::string_view path, std::uint32_t mode = 0777);
 [[nodiscard]] IoError RemoveDir(std::string_view path);  // empty folders; on a link it removes the link
 // Stops at the first one; links to folders count. A network mount is not looked into: it may have some.
 bool HasSubfolders(std::string_view folder);
 // Whether `path` is `folder` or lies below it, by device and inode of its parents. A missing `path` counts by
 // its nearest existing parent.
 bool IsInside(std::string_view path, std::string_view folder);
+// Whether something is mounted on this folder: what lies in it belongs to another place.
+bool IsMounted(std::string_view path);
 // The name as it stands in the folder: exactly so when it is there, else one that differs in case only.
 std::optional<std::string> FindName(std::string_view folder, std::string_view name);

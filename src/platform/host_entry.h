@@ -9,10 +9,10 @@
 void FillEntry(const struct stat& status, Entry& entry);
 bool LacksWriteBits(const struct stat& status);  // of files only
 
-// Hidden, system and archive have no place in the host's mode: they lie in one extended attribute, which is there
-// only when it says something else than the default (archive for files, nothing for folders). To ask every file for
-// it would double the time of a listing, so files that have it also bear the sticky bit, which the host ignores on
-// files. Nobody above sees that bit.
+// Hidden, system and archive have no place in the host's mode: they lie in one extended attribute, which is
+// there only when it says something else than the default (archive for files, nothing for folders). To ask
+// every file for it would double the time of a listing, so files that have it also bear the sticky bit, which
+// the host ignores on files. Nobody above sees that bit.
 constexpr const char* kStoredAttributes = "user.zarvane.attributes";
 constexpr std::uint8_t kStorable = attr::kHidden | attr::kSystem | attr::kArchive;
 inline bool MayStoreAttributes(const struct stat& status) {
@@ -20,3 +20,4 @@ inline bool MayStoreAttributes(const struct stat& status) {
 }
 // Changes the attributes to the stored ones, if any; false when the volume keeps none.
 bool ReadStoredAttributes(const char* host, std::uint8_t& attributes);
+bool ReadStoredAttributes(int fd, std::uint8_t& attributes);

@@ -103,6 +103,15 @@ IoError VolumeOf(std::string_view path, Volume& volume) {
   return 0;
 }
 
+IoError FlushVolume(std::string_view path) {
+  const std::string host = HostPath(path);
+  const int fd = open(host.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK);
+  if (fd < 0) return ErrorFromErrno(errno, host.c_str());
+  const IoError error = syncfs(fd) == 0 ? 0 : ErrorFromErrno(errno);
+  close(fd);
+  return error;
+}
+
 void OnVolumesChanged(std::function<void()> changed) {
   std::lock_guard guard(mutex);
   volumesChanged = std::move(changed);

@@ -23,6 +23,9 @@ struct Volume {
 // network volume.
 [[nodiscard]] IoError VolumeOf(std::string_view path, Volume& volume);
 
+// Brings on the medium all that was written to the volume of this path.
+[[nodiscard]] IoError FlushVolume(std::string_view path);
+
 struct Drive {
   char letter = 'c';  // lower case
   VolumeKind kind = VolumeKind::None;

@@ -1,0 +1,79 @@
+#include "fileops/copy_engine.h"
+
+#include "fileops/copy_file.h"
+#include "fileops/file_questions.h"
+#include "fileops/move_entry.h"
+#include "fileops/overwrite.h"
+#include "fileops/tree_copy.h"
+#include "foundation/find_rec.h"
+#include "foundation/path_text.h"
+#include "foundation/texts.h"
+#include "platform/folders.h"
+
+namespace {
+
+std::function<IoError(std::string_view source, std::string_view target)> makeShortcut;
+
+EntryResult BringShortcut(Operation& operation, std::string_view source, Entry entry, std::string target) {
+  TargetPlace place;
+  entry.link = false;  // a shortcut to a link may well replace what the link names
+  for (;;) {
+    if (!operation.GoOn()) return {kAborted, 0, target};
+    if (Ending ending = SettleTarget(operation, source, entry, target, place, false))
+      return {*ending, 0, target};
+    const bool isNew = place.way == TargetPlace::New;
+    const std::string made = isNew ? target : HiddenNameBeside(target);
+    IoError error = makeShortcut ? makeShortcut(source, made) : io::kNotSupported;
+    if (error == io::kFileExists && isNew) continue;
+    if (!error && !isNew && (error = Replace(made, target, true))) (void)Remove(made);
+    if (!error) return {kDone, 0, target};
+    TellUser(operation.host, LoadLangString(197));
+    return {kRefused, error, target};
+  }
+}
+
+// What stands against bringing the folder there at all. kDone as an answer: it is there already.
+Ending SettleFolder(Operation& operation, std::string_view source, std::string& target) {
+  if (SameFile(source, target)) {
+    // A move may still change the spelling of the name. By another way to the folder it would empty it.
+    if (operation.kind == OperationKind::Move) return SameEntry(source, target) ? Ending() : Ending(kDone);
+    if (!(operation.flags & overwrite::kRenameCopy)) return TellOntoItself(operation);
+    while (PathExists(target)) target = NextCopyName(target);
+  }
+  if (IsInside(target, source) && !SameEntry(source, target))
+    return TellIntoItself(operation, source, target);
+  return std::nullopt;
+}
+
+}  // namespace
+
+void SetShortcutMaker(std::function<IoError(std::string_view source, std::string_view target)> make) {
+  makeShortcut = std::move(make);
+}
+
+bool CanMakeShortcuts() {
+  return makeShortcut != nullptr;
+}
+
+EntryResult BringEntry(Operation& operation, std::string_view source, std::string_view wanted) {
+  std::string target(wanted);
+  Entry entry;
+  while (IoError error = Stat(source, entry))
+    if (Ending ending = AskUnreadable(operation, source)) return {*ending, error, target};
+  operation.progress->Names(source, target);
+  const bool isFolder = entry.IsFolder() && !entry.link;
+  const bool isMove = operation.kind == OperationKind::Move;
+  if (IsNullTarget(target) && isMove) {
+    TellUser(operation.host, FormatText(69, ShortPath(target)));
+    return {kRefused, io::kDenied, target};
+  }
+  if (isFolder && !IsNullTarget(target))
+    if (Ending ending = SettleFolder(operation, source, target)) return {*ending, 0, target};
+  if (operation.kind == OperationKind::Shortcut) return BringShortcut(operation, source, entry, target);
+
+  if (isMove && (!isFolder || operation.filter.TakesAll())) {
+    const MoveOutcome outcome = MoveOneFile(operation, source, entry, target);
+    if (outcome.result != MoveResult::MustCopy) return {outcome.ending, outcome.error, target};
+  }
+  return isFolder ? CopyTree(operation, source, target) : CopyOneFile(operation, source, target);
+}

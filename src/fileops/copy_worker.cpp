@@ -1,0 +1,82 @@
+#include "fileops/copy_worker.h"
+
+#include <algorithm>
+
+#include "fileops/overwrite.h"
+#include "foundation/path_text.h"
+#include "foundation/target_mask.h"
+#include "foundation/texts.h"
+
+namespace {
+
+int CaptionOf(OperationKind kind) {
+  return kind == OperationKind::Copy ? 664 : kind == OperationKind::Move ? 665 : 192;
+}
+
+// Without wildcards the mask is the new name, exactly as typed.
+std::string TargetName(std::string_view mask, std::string_view name) {
+  if (mask.empty() || mask == "*.*" || mask == "*") return std::string(name);
+  return mask.find_first_of("*?") == mask.npos ? std::string(mask) : ApplyTargetMask(mask, name);
+}
+
+}  // namespace
+
+tCopyMoveThread::tCopyMoveThread(CopyJob job, OperationHost& host, std::shared_ptr<Progress> progress)
+    : job_(std::move(job)), operation_(host, std::move(progress)), notes_(job_.entries.size()) {
+  operation_.kind = job_.kind;
+  operation_.flags = job_.flags;
+  operation_.copyAccess = job_.copyAccess;
+  operation_.checkFreeSpace = job_.checkFreeSpace;
+  operation_.filter = EntryFilter(job_.filter);
+  operation_.speed.caption = LoadLangString(CaptionOf(job_.kind));
+  operation_.speed.total = job_.totalBytes;
+}
+
+void tCopyMoveThread::Execute() {
+  {
+    RunningOperation running(operation_.progress);
+    operation_.progress->Action(operation_.speed.caption);
+    operation_.progress->Total(job_.totalBytes);
+    for (std::size_t i = 0; i < job_.entries.size() && !Stops(result_); ++i) {
+      const FileData& entry = job_.entries[i];
+      notes_.Set(i, EntryNotes::Running);
+      const CopyResult result = entry.IsParent() ? kSkipped : Bring(entry);
+      notes_.Set(i, result == kDone ? EntryNotes::Done : EntryNotes::Skipped);
+      if (Stops(result)) result_ = result;
+    }
+    operation_.Finish();
+  }
+  const bool background = operation_.progress->Finish();
+  if (job_.ended) job_.ended(background);
+}
+
+CopyResult tCopyMoveThread::Bring(const FileData& entry) {
+  const std::string source = AddBackslash(job_.sourceFolder) + entry.Name;
+  if (!operation_.filter.Takes(entry, source)) return kSkipped;
+  // Among others it stays: its entries travel with their files.
+  if (job_.entries.size() > 1 && IsCommentFile(source)) return kSkipped;
+  std::string target;
+  if (!TargetOf(entry, source, target)) return kCancelled;
+
+  const std::int64_t end = operation_.doneBytes + entry.SizeForSum();
+  const EntryResult brought = BringEntry(operation_, source, target);
+  lastTarget_ = brought.target;
+  // What was renamed or skipped counts for the bar as if it had been copied.
+  if (end > operation_.doneBytes) operation_.FileEnds(end - operation_.doneBytes, false);
+  return brought.result;
+}
+
+// False when the user was asked for the name and stopped the operation.
+bool tCopyMoveThread::TargetOf(const FileData& entry, const std::string& source, std::string& target) {
+  const std::string folder =
+      job_.targetFolder.empty() ? std::string(FolderOf(source)) : AddBackslash(job_.targetFolder);
+  target = folder + TargetName(job_.mask, entry.LastPart());
+  if (!job_.askEachName) return true;
+  operation_.progress->Names(source, target);
+  TextQuestion question{.caption = std::string(entry.LastPart()),
+                        .prompt = LoadLangString(1182),
+                        .text = std::string(NameOf(target))};
+  if (operation_.host.AskText(question) != kOk) return false;
+  if (!question.text.empty()) target = WithTypedName(target, question.text);
+  return true;
+}

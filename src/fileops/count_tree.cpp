@@ -1,0 +1,97 @@
+#include "fileops/count_tree.h"
+
+#include "foundation/drives.h"
+#include "foundation/number_text.h"
+#include "foundation/path_text.h"
+#include "foundation/texts.h"
+#include "foundation/tree_walk.h"
+#include "platform/volumes.h"
+
+namespace {
+
+void AddFile(std::int64_t size, std::int64_t allocated, const CountOptions& options, TreeSum& sum) {
+  ++sum.files;
+  sum.size += size;
+  // Packed or with holes: less is taken than the size says.
+  const std::int64_t used = ClusteredSize(size, options.sourceCluster);
+  sum.usedOnSource += allocated < size ? allocated : used;
+  sum.neededOnTarget += ClusteredSize(size, options.targetCluster);
+}
+
+}  // namespace
+
+std::int64_t ClusteredSize(std::int64_t size, std::int64_t cluster) {
+  return cluster > 0 ? (size + cluster - 1) / cluster * cluster : size;
+}
+
+bool CountDirTree(std::string_view folder, const CountOptions& options, TreeSum& sum) {
+  const bool namesOnly = options.filesOnly && (!options.filter || options.filter->TakesAll());
+  TreeWalk walk(folder, {.stop = options.stop, .namesOnly = namesOnly});
+  while (const TreeStep* step = walk.Next()) {
+    if (step->kind == TreeStep::Folder && step->depth > 0) {
+      if (options.oneLevel)
+        walk.SkipFolder();
+      else
+        ++sum.folders;
+    }
+    if (step->kind != TreeStep::File) continue;
+    const Entry& entry = step->entry;
+    if (options.filter && !options.filter->Takes(entry, step->path)) continue;
+    if (entry.link && entry.IsFolder())
+      ++sum.folders;
+    else if (entry.link)
+      AddFile(0, 0, options, sum);
+    else
+      AddFile(static_cast<std::int64_t>(entry.size), static_cast<std::int64_t>(entry.allocated), options,
+              sum);
+  }
+  return !walk.Stopped();
+}
+
+bool CountEntries(std::string_view folder, const std::vector<FileData>& entries, const CountOptions& options,
+                  TreeSum& sum, std::vector<std::int64_t>* known) {
+  if (known) known->assign(entries.size(), -1);
+  for (std::size_t i = 0; i < entries.size(); ++i) {
+    const FileData& entry = entries[i];
+    if (entry.IsParent()) continue;
+    const std::string path = AddBackslash(folder) + entry.Name;
+    const bool link = entry.Flags & flag::kLink;
+    if (!entry.IsDir()) {
+      if (options.filter && !options.filter->Takes(entry, path)) continue;
+      Entry look;
+      const bool looked = !options.filesOnly && options.sourceCluster > 0 && Stat(path, look) == 0;
+      const std::int64_t size = link ? 0 : entry.SizeForSum();
+      AddFile(size, looked && !link ? static_cast<std::int64_t>(look.allocated) : size, options, sum);
+      continue;
+    }
+    ++sum.folders;
+    if (link) continue;
+    const std::int64_t before = sum.size;
+    if (!CountDirTree(path, options, sum)) return false;
+    const bool complete =
+        !options.filesOnly && !options.oneLevel && (!options.filter || options.filter->TakesAll());
+    if (known && complete) (*known)[i] = sum.size - before;
+  }
+  return true;
+}
+
+std::string FormatOccupiedSpaceText(const TreeSum& sum, std::int64_t sourceCluster,
+                                    std::int64_t targetCluster) {
+  const std::string size = Int64ToStrSep(sum.size), files = Int64ToStrSep(sum.files);
+  std::string text = sum.folders > 0 ? FormatText(118, size, files, Int64ToStrSep(sum.folders))
+                                     : FormatText(119, size, files);
+  if (sourceCluster > 0)
+    text += FormatText(120, Int64ToStrSep(sum.usedOnSource), Int64ToStrSep(sourceCluster));
+  if (targetCluster > 0)
+    text += FormatText(121, Int64ToStrSep(sum.neededOnTarget), Int64ToStrSep(targetCluster));
+  return text;
+}
+
+std::string DriveSpaceText(std::string_view path) {
+  Volume volume;
+  if (VolumeOf(path, volume) != 0) return {};
+  const std::string kilo = " " + LoadLangString(1451);
+  return "\r\n" + volume.root + " :  " + Int64ToStrSep(static_cast<std::int64_t>(volume.free / 1024)) + kilo +
+         LoadLangString(1520) + Int64ToStrSep(static_cast<std::int64_t>(volume.total / 1024)) + kilo +
+         LoadLangString(1521);
+}

@@ -1,0 +1,233 @@
+#include "fileops/delete_engine.h"
+
+#include <mutex>
+
+#include "fileops/file_questions.h"
+#include "fileops/sweep.h"
+#include "foundation/file_system.h"
+#include "foundation/path_text.h"
+#include "foundation/texts.h"
+#include "foundation/tree_walk.h"
+#include "panels/model/tree_cache.h"
+#include "platform/folders.h"
+#include "platform/trash.h"
+
+namespace {
+
+constexpr std::uint32_t kOwnerMayAll = 0700;
+
+// Protected files are deleted only after the user has agreed.
+CopyResult AskProtected(Operation& operation, std::string_view path, std::uint8_t attributes) {
+  const bool readOnly = attributes & attr::kReadOnly;
+  const bool hidden = attributes & (attr::kHidden | attr::kSystem);
+  const bool askHidden = hidden && !(operation.flags & overwrite::kDeleteHidden);
+  if (!askHidden && !(readOnly && !(operation.flags & overwrite::kDeleteReadOnly))) return kDone;
+  operation.host.Beep(BeepKind::Warning);
+  switch (operation.host.Ask(
+      {.text = FormatText(askHidden ? 81 : 80, ShortPath(path)), .buttons = LoadLangString(4)})) {
+    case 101:
+      return kDone;
+    case 102:
+      if (askHidden) operation.flags |= overwrite::kDeleteHidden;
+      if (readOnly) operation.flags |= overwrite::kDeleteReadOnly;
+      return kDone;
+    case 103:
+      return kSkipped;
+    default:
+      return kRefused;
+  }
+}
+
+Ending AskMissing(Operation& operation, std::string_view path) {
+  switch (AskUser(operation.host, FormatText(54, ShortPath(path)), LoadLangString(1131))) {
+    case 101:
+      return kSkipped;
+    case 102:
+      return std::nullopt;
+    default:
+      return kCancelled;
+  }
+}
+
+// "The directory could not be deleted": go on without it, or stop.
+CopyResult FolderStays(Operation& operation, std::string_view path) {
+  const int answer = AskUser(operation.host, FormatText(56, ShortPath(path)), LoadLangString(15));
+  return answer == 101 ? kSkipped : kRefused;
+}
+
+void NoteGone(Operation& operation, std::string_view path) {
+  operation.comments.Forget(path);
+  operation.comments.Deleted(path);
+  NoteDeletedDir(path);
+}
+
+void ShowDone(Operation& operation, const DeleteRules& rules) {
+  if (rules.files > 0)
+    operation.progress->Percent(static_cast<int>(std::min(100.0, 100.0 * rules.done / rules.files)));
+}
+
+// Entry by entry, with all questions.
+class TreeDelete {
+ public:
+  TreeDelete(Operation& operation, DeleteRules& rules) : operation_(operation), rules_(rules) {}
+  CopyResult Run(std::string_view path);
+
+ private:
+  struct Level {
+    std::uint32_t mode = 0;  // to be put back when the folder stays; 0: it was not changed
+    bool mounted = false;
+  };
+  CopyResult Take(const TreeStep& step, TreeWalk& walk);
+  void Open(const TreeStep& step, TreeWalk& walk);
+  CopyResult Close(const TreeStep& step);
+
+  Operation& operation_;
+  DeleteRules& rules_;
+  std::vector<Level> levels_;
+};
+
+CopyResult TreeDelete::Run(std::string_view path) {
+  TreeWalk walk(path, {.stop = operation_.progress->StopToken()});
+  while (const TreeStep* step = walk.Next()) {
+    const CopyResult result = Take(*step, walk);
+    if (Stops(result)) return result;
+  }
+  return operation_.GoOn() ? kDone : kAborted;
+}
+
+CopyResult TreeDelete::Take(const TreeStep& step, TreeWalk& walk) {
+  switch (step.kind) {
+    case TreeStep::Folder:
+      Open(step, walk);
+      return kDone;
+    case TreeStep::File:
+      return DeleteOneOf(operation_, step.path, rules_);
+    case TreeStep::FolderEnd:
+      return Close(step);
+    case TreeStep::Failed:
+      break;  // its folder will not be empty
+  }
+  return kDone;
+}
+
+void TreeDelete::Open(const TreeStep& step, TreeWalk& walk) {
+  Level& level = levels_.emplace_back();
+  if (IsMounted(step.path)) {
+    level.mounted = true;
+    walk.SkipFolder();
+  } else if ((step.entry.mode & kOwnerMayAll) != kOwnerMayAll &&
+             SetMode(step.path, step.entry.mode | kOwnerMayAll) == 0) {
+    // The user's own folder, which he could not empty otherwise.
+    level.mode = step.entry.mode;
+  }
+}
+
+CopyResult TreeDelete::Close(const TreeStep& step) {
+  const Level level = levels_.back();
+  levels_.pop_back();
+  const IoError error = level.mounted ? io::kInUse : RemoveDir(step.path);
+  if (error == 0 || error == io::kNotFound) {
+    NoteGone(operation_, step.path);
+    return kDone;
+  }
+  if (level.mode) (void)SetMode(step.path, level.mode);
+  return FolderStays(operation_, step.path);
+}
+
+// The whole folder is one entry of the trash: it can be restored as it was.
+bool TrashWhole(Operation& operation, std::string_view path, DeleteRules& rules, int files) {
+  if (!operation.GoOn() || Trash(path) != 0) return false;
+  rules.done += files;
+  ShowDone(operation, rules);
+  return true;
+}
+
+void Sweep(Operation& operation, std::string_view path, DeleteRules& rules) {
+  std::mutex mutex;
+  SweepTree(path, operation.progress->StopToken(), [&](int files) {
+    std::lock_guard lock(mutex);
+    rules.done += files;
+    ShowDone(operation, rules);
+  });
+}
+
+}  // namespace
+
+CopyResult DeleteOneFile(Operation& operation, std::string_view path, bool recycle, bool quiet) {
+  operation.progress->Text(LoadLangString(666) + " " + ShortPath(path));
+  Entry entry;
+  for (bool asked = false;;) {
+    if (!operation.GoOn()) return kAborted;
+    IoError error = Stat(path, entry);
+    if (error == io::kNotFound || error == io::kNoPath) {
+      if (quiet || IsCommentFile(path)) return kSkipped;
+      if (Ending ending = AskMissing(operation, path)) return *ending;
+      continue;
+    }
+    // The attributes of a link are those of the file that it names.
+    if (!asked && !error && !entry.link) {
+      const CopyResult allowed = AskProtected(operation, path, entry.attr);
+      if (allowed != kDone) return allowed;
+    }
+    asked = true;
+    error = recycle ? Trash(path) : Remove(path, true);
+    if (!error) {
+      operation.comments.Deleted(path);
+      return kDone;
+    }
+    if (Ending ending = AskUndeletable(operation, FormatText(error == io::kInUse ? 0 : 55, ShortPath(path))))
+      return *ending;
+  }
+}
+
+CopyResult DeleteOneOf(Operation& operation, std::string_view path, DeleteRules& rules) {
+  const CopyResult result = DeleteOneFile(operation, path, rules.recycle);
+  ++rules.done;
+  ShowDone(operation, rules);
+  return result;
+}
+
+CopyResult DeleteTree(Operation& operation, std::string_view path, DeleteRules& rules) {
+  operation.progress->Text(LoadLangString(666) + " " + ShortPath(path));
+  if (!operation.GoOn()) return kAborted;
+  int files = 0;
+  if (!IsMounted(path) && !HoldsProtected(path, operation.flags, operation.progress->StopToken(), files)) {
+    if (rules.recycle) {
+      if (TrashWhole(operation, path, rules, files)) {
+        NoteGone(operation, path);
+        return kDone;
+      }
+    } else {
+      Sweep(operation, path, rules);
+      if (Entry left; Stat(path, left) == io::kNotFound) {
+        NoteGone(operation, path);
+        return kDone;
+      }
+    }
+  }
+  return TreeDelete(operation, rules).Run(path);
+}
+
+CopyResult DeleteFolder(Operation& operation, std::string_view path, DeleteRules& rules) {
+  if (!operation.GoOn()) return kAborted;
+  const IoError error = RemoveDir(path);
+  if (!error) {
+    NoteGone(operation, path);
+    return kDone;
+  }
+  if (error != io::kNotEmpty) return FolderStays(operation, path);
+  if (!rules.foldersWithoutAsking) {
+    switch (AskUser(operation.host, FormatText(11, ShortPath(path)), LoadLangString(4))) {
+      case 101:
+        break;
+      case 102:
+        rules.foldersWithoutAsking = true;
+        break;
+      case 103:
+        return kSkipped;
+      default:
+        return kCancelled;
+    }
+  }
+  return DeleteTree(operation, path, rules);
+}

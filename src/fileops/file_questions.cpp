@@ -1,0 +1,158 @@
+#include "fileops/file_questions.h"
+
+#include "fileops/overwrite.h"
+#include "foundation/path_text.h"
+#include "foundation/texts.h"
+
+namespace {
+
+std::string RenameButtons() {
+  return LoadLangString(1131) + ";" + LoadLangString(1308);
+}
+
+// "Access denied on file" with a way out by another name.
+Ending AskOtherName(Operation& operation, std::string& target, int text) {
+  switch (AskUser(operation.host, FormatText(text, ShortPath(target)), RenameButtons())) {
+    case 101:
+      return kSkipped;
+    case 102:
+      return std::nullopt;
+    case 104:
+      if (AskNewFileName(operation.host, target)) return std::nullopt;
+      return kCancelled;
+    default:
+      return kCancelled;
+  }
+}
+
+CopyResult Cancelled(const Operation& operation) {
+  return operation.progress->StopToken().stop_requested() ? kAborted : kCancelled;
+}
+
+// Answers "for all" do not count for a file that this operation itself has written: two sources may have one
+// target name (search results, masks, volumes that ignore case), and a move would lose the first.
+OverwriteAnswer AskAboutOld(Operation& operation, std::string_view source, const Entry& old,
+                            std::string& target, bool offerAppend) {
+  const bool own = !old.link && operation.written.contains({old.volume, old.inode});
+  const std::uint32_t general = own ? overwrite::kAll | overwrite::kOlder : 0;
+  if (operation.flags & ~general & overwrite::kAll) return kOverwriteAll;
+  std::uint32_t flags = operation.flags & ~general;
+  const OverwriteAnswer answer =
+      AskOverwrite(operation.host, source, target, flags, {.offerAppend = offerAppend});
+  operation.flags |= flags;
+  return answer;
+}
+
+}  // namespace
+
+Ending AskUnreadable(Operation& operation, std::string_view source) {
+  if (operation.flags & overwrite::kSkipUnreadable) return kSkipped;
+  operation.host.Beep(BeepKind::Warning);
+  switch (operation.host.Ask({.text = FormatText(64, ShortPath(source)), .buttons = RetryButtons()})) {
+    case 101:
+      return kSkipped;
+    case 102:
+      return std::nullopt;
+    case 103:
+      operation.flags |= overwrite::kSkipUnreadable;
+      return kSkipped;
+    default:
+      return kCancelled;
+  }
+}
+
+Ending AskUnwritable(Operation& operation, std::string& target, IoError error) {
+  switch (error) {
+    case io::kDiskFull:
+      TellUser(operation.host, LoadLangString(66));
+      return kAborted;
+    case io::kDenied:
+    case io::kInUse:
+      return AskOtherName(operation, target, 0);
+    case io::kBadName:
+    case io::kNameTooLong:
+      return AskOtherName(operation, target, 65);
+  }
+  switch (AskWriteProtected(operation.host, target)) {
+    case Retry::Skip:
+      return kSkipped;
+    case Retry::Again:
+      return std::nullopt;
+    case Retry::Abort:
+      break;
+  }
+  return kNotWritable;
+}
+
+Ending AskUndeletable(Operation& operation, std::string text) {
+  if (operation.skipUndeletable) return kSkipped;
+  switch (AskUser(operation.host, std::move(text), RetryButtons())) {
+    case 101:
+      return kSkipped;
+    case 102:
+      return std::nullopt;
+    case 103:
+      operation.skipUndeletable = true;
+      return kSkipped;
+    default:
+      return kRefused;
+  }
+}
+
+CopyResult TellOntoItself(Operation& operation) {
+  TellUser(operation.host, LoadLangString(57));
+  return kRefused;
+}
+
+CopyResult TellIntoItself(Operation& operation, std::string_view source, std::string_view target) {
+  const int end = operation.kind == OperationKind::Copy   ? 113
+                  : operation.kind == OperationKind::Move ? 114
+                                                          : 195;
+  TellUser(operation.host,
+           FormatText(112, ShortPath(source)) + ShortPath(target) + "]\r" + LoadLangString(end));
+  return kRefused;
+}
+
+Ending SettleTarget(Operation& operation, std::string_view source, const Entry& entry, std::string& target,
+                    TargetPlace& place, bool offerAppend) {
+  for (;;) {
+    place = {};
+    if (Stat(target, place.old) != 0) return std::nullopt;  // writing will tell if it cannot be reached
+    const Entry& old = place.old;
+    const bool isMove = operation.kind == OperationKind::Move;
+    if (SameEntry(source, target)) {
+      if (isMove) {
+        place.way = TargetPlace::Same;
+        return std::nullopt;
+      }
+      if (!(operation.flags & overwrite::kRenameCopy)) return TellOntoItself(operation);
+      target = NextCopyName(target);
+      continue;
+    }
+    const bool sameFile = SameFile(source, target);
+    // The file would be replaced by a link to itself.
+    if (entry.link && !old.link && sameFile) return TellOntoItself(operation);
+    if (old.IsFolder() && !old.link) {
+      if (Ending ending = AskOtherName(operation, target, 0)) return ending;
+      continue;
+    }
+    if (IsCommentFile(target)) return kSkipped;
+
+    const OverwriteAnswer answer = AskAboutOld(operation, source, old, target, offerAppend && !old.link);
+    if (answer == kSkip) return kSkipped;
+    if (answer == kNewName) {
+      operation.progress->Names(source, target);
+      continue;
+    }
+    if (answer == kEscape || answer == kCancelAll) return Cancelled(operation);
+    if (answer == kOverwriteAll) operation.flags |= overwrite::kAll;
+    if (answer == kAppend && sameFile) return TellOntoItself(operation);  // it would never end
+    // The attributes of a link are those of the file that it names, which stays.
+    if (!old.link) {
+      const CopyResult allowed = AskOverwriteProtected(operation.host, target, old.attr, operation.flags);
+      if (allowed != kDone) return allowed;
+    }
+    place.way = answer == kAppend ? TargetPlace::Append : TargetPlace::Replace;
+    return std::nullopt;
+  }
+}

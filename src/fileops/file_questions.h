@@ -1,0 +1,29 @@
+// What the copy engine asks when a file gets in its way. An answer that ends the work on this entry is a
+// CopyResult; nothing means: try again, perhaps with the new target name.
+#pragma once
+
+#include <optional>
+#include <string>
+#include <string_view>
+
+#include "fileops/operation.h"
+#include "platform/files.h"
+
+using Ending = std::optional<CopyResult>;
+
+Ending AskUnreadable(Operation& operation, std::string_view source);
+Ending AskUnwritable(Operation& operation, std::string& target, IoError error);
+// For what can neither be deleted nor moved away.
+Ending AskUndeletable(Operation& operation, std::string text);
+CopyResult TellOntoItself(Operation& operation);
+CopyResult TellIntoItself(Operation& operation, std::string_view source, std::string_view target);
+
+// How an entry gets to its target name.
+struct TargetPlace {
+  enum Way { New, Replace, Append, Same } way = New;
+  Entry old;  // what stands there, unless New
+};
+// Looks what stands under the target's name and asks what to do with it. Same: source and target are one
+// entry, and a move is done.
+Ending SettleTarget(Operation& operation, std::string_view source, const Entry& entry, std::string& target,
+                    TargetPlace& place, bool offerAppend);

@@ -1,0 +1,66 @@
+#include "fileops/operation.h"
+
+#include "foundation/texts.h"
+#include "panels/model/tree_cache.h"
+
+namespace {
+constexpr std::int64_t kUnwrittenLimit = 32 << 20;
+}
+
+bool Operation::GoOn() {
+  if (progress->GoOn()) return true;
+  if (!std::exchange(abortTold_, true)) TellUser(host, LoadLangString(14));
+  return false;
+}
+
+void Operation::FileBegins(std::int64_t size) {
+  progress->File(doneBytes, size);
+}
+
+void Operation::FileGoesOn(std::int64_t size, std::int64_t done) {
+  if (size > 0) progress->Percent(static_cast<int>(done < size ? 100.0 * done / size : 100));
+  if (auto text = speed.Text(doneBytes, size, done)) progress->Action(*text);
+  speed.Throttle(doneBytes + done, progress->StopToken());
+}
+
+void Operation::FileEnds(std::int64_t size, bool copied) {
+  doneBytes += size;
+  progress->File(doneBytes, 0);
+  if (!copied) speed.Shift(size);
+}
+
+const Volume& Operation::VolumeFacts(std::uint64_t id, std::string_view path) {
+  auto [found, isNew] = volumes_.try_emplace(id);
+  // A volume that does not tell is an ordinary one.
+  if (isNew && VolumeOf(path, found->second) != 0) found->second.kind = VolumeKind::Fixed;
+  return found->second;
+}
+
+void Operation::FilesWritten(std::uint64_t volume, std::string_view path, std::int64_t bytes,
+                             bool sourceGoes) {
+  if (VolumeFacts(volume, path).kind != VolumeKind::Removable) return;
+  Unwritten& unwritten = unwritten_[volume];
+  unwritten.path = path;
+  unwritten.bytes += bytes;
+  if (!sourceGoes && unwritten.bytes < kUnwrittenLimit) return;
+  // What cannot be written is told by the next file; volumes without this call have written already.
+  (void)FlushVolume(path);
+  unwritten_.erase(volume);
+}
+
+void Operation::Finish() {
+  comments.SaveAll();
+  for (const auto& [volume, unwritten] : unwritten_) (void)FlushVolume(unwritten.path);
+  unwritten_.clear();
+  UpdateTreeCaches();
+}
+
+int AskUser(OperationHost& host, std::string text, std::string buttons) {
+  host.Beep(BeepKind::Question);
+  return host.Ask({.text = std::move(text), .buttons = std::move(buttons)});
+}
+
+void TellUser(OperationHost& host, std::string text, BeepKind beep) {
+  host.Beep(beep);
+  host.Box({.text = std::move(text), .icon = BoxIcon::Warning});
+}

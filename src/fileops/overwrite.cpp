@@ -1,0 +1,201 @@
+#include "fileops/overwrite.h"
+
+#include <algorithm>
+
+#include "foundation/file_version.h"
+#include "foundation/find_rec.h"
+#include "foundation/number_text.h"
+#include "foundation/path_text.h"
+#include "foundation/settings.h"
+#include "foundation/texts.h"
+#include "platform/ascii.h"
+#include "platform/paths.h"
+
+namespace {
+
+constexpr std::size_t kLongestName = 255;  // bytes, as the host counts
+
+bool WantsVersions(std::string_view source, std::string_view target, std::uint32_t flags,
+                   const OverwriteOptions& options) {
+  if (options.source || options.target || (flags & overwrite::kSkipExisting)) return false;
+  return !(flags & overwrite::kOlder) || IsProgramFileName(source) || IsProgramFileName(target);
+}
+
+FileFacts FactsOf(std::string_view path, bool version) {
+  Entry entry;
+  if (Stat(path, entry) != 0) return {};
+  return {FileTimeToPacked(entry.modified), static_cast<std::int64_t>(entry.size),
+          version ? FileVersion(path) : 0};
+}
+
+std::string Described(int heading, std::string_view path, const FileFacts& facts) {
+  std::string text = LoadLangString(heading) + ShortPath(path) + (heading == 22 ? "?" : "") + "\r          " +
+                     Int64ToStrSep(facts.size) + " Byte, " + FormatDosDate(facts.date, true) + " " +
+                     FormatDosTime(facts.date, true);
+  if (facts.version) text += ", Version " + VersionText(facts.version);
+  return text;
+}
+
+// The old target gets the next free name, the copy takes its place.
+OverwriteAnswer MoveTargetAside(std::string_view target) {
+  std::string free(target);
+  for (int i = 0; i < 1000; ++i) {
+    free = NextCopyName(free);
+    const IoError error = Rename(target, free);
+    if (error != io::kAlreadyExists) return error == 0 ? kNewName : kCancelAll;
+  }
+  return kCancelAll;
+}
+
+bool MayAppend(OperationHost& host) {
+  if (!CurrentSettings()->appendWarning) return true;
+  return host.Box({.text = LoadLangString(1346),
+                   .caption = RemoveAmpersand(LoadLangString(1309)),
+                   .buttons = BoxButtons::YesNo,
+                   .icon = BoxIcon::Question}) == kYes;
+}
+
+int AskWhatToDo(OperationHost& host, std::string_view source, std::string_view target,
+                const FileFacts& sourceFacts, const FileFacts& targetFacts, const OverwriteOptions& options) {
+  Question question{.text = Described(21, target, targetFacts) + "\r\r" + Described(22, source, sourceFacts),
+                    .buttons = LoadLangString(13),
+                    .leftAligned = true};
+  // Rename is the seventh button, so Append, the eighth, never stands alone.
+  if (options.offerRename || options.offerAppend) question.buttons += "\t" + LoadLangString(1308);
+  if (options.offerAppend) question.buttons += ";" + LoadLangString(1309);
+  for (;;) {
+    host.Beep(BeepKind::Question);
+    const int answer = host.Ask(question);
+    if (answer != kAppend || MayAppend(host)) return answer;
+  }
+}
+
+}  // namespace
+
+std::uint32_t GetOverwriteFlags() {
+  const auto settings = CurrentSettings();
+  std::uint32_t flags = 0;
+  if (!settings->confirmReadOnly) flags |= overwrite::kDeleteReadOnly | overwrite::kReadOnly;
+  if (!settings->confirmHidSys) flags |= overwrite::kDeleteHidden | overwrite::kHidden;
+  if (!settings->confirmOverwrite) flags |= overwrite::kAll;
+  return flags;
+}
+
+OverwriteAnswer AskOverwrite(OperationHost& host, std::string_view source, std::string& target,
+                             std::uint32_t& flags, const OverwriteOptions& options) {
+  if (flags & overwrite::kRenameCopy) {
+    target = NextCopyName(target);
+    return kNewName;
+  }
+  if (flags & overwrite::kRenameTarget) return MoveTargetAside(target);
+  if (flags & overwrite::kSkipExisting) return kSkip;
+
+  const bool versions = WantsVersions(source, target, flags, options);
+  const FileFacts from = options.source ? *options.source : FactsOf(source, versions);
+  const FileFacts to = options.target ? *options.target : FactsOf(target, versions);
+  const int answer = flags & overwrite::kOlder ? 105 : AskWhatToDo(host, source, target, from, to, options);
+  switch (answer) {
+    case 105:
+      flags |= overwrite::kOlder;
+      return IsSourceNewer(from, to) ? kOverwrite : kSkip;
+    case 106:
+      flags |= overwrite::kSkipExisting;
+      return kSkip;
+    case kNewName:
+      return AskNewFileName(host, target) ? kNewName : kCancelAll;
+    case kOverwrite:
+    case kOverwriteAll:
+    case kSkip:
+    case kAppend:
+      return static_cast<OverwriteAnswer>(answer);
+    case kCancelAll:
+      return kCancelAll;
+    default:
+      return kEscape;
+  }
+}
+
+CopyResult AskOverwriteProtected(OperationHost& host, std::string_view path, std::uint8_t attributes,
+                                 std::uint32_t& flags) {
+  const bool readOnly = attributes & attr::kReadOnly, hidden = attributes & (attr::kHidden | attr::kSystem);
+  const bool askHidden = hidden && !(flags & overwrite::kHidden);
+  if (!askHidden && !(readOnly && !(flags & overwrite::kReadOnly))) return kDone;
+  host.Beep(BeepKind::Warning);
+  switch (
+      host.Ask({.text = FormatText(askHidden ? 83 : 82, ShortPath(path)), .buttons = LoadLangString(5)})) {
+    case 101:
+      return kDone;
+    case 102:
+      if (askHidden) flags |= overwrite::kHidden;
+      if (readOnly) flags |= overwrite::kReadOnly;
+      return kDone;
+    case 103:
+      return kSkipped;
+    default:
+      return kRefused;
+  }
+}
+
+Retry AskWriteProtected(OperationHost& host, std::string_view path) {
+  host.Beep(BeepKind::Warning);
+  const int answer = host.Ask({.text = FormatText(65, ShortPath(path)), .buttons = LoadLangString(1131)});
+  return answer == 101 ? Retry::Skip : answer == 102 ? Retry::Again : Retry::Abort;
+}
+
+bool AskNewFileName(OperationHost& host, std::string& path) {
+  TextQuestion question{.caption = RemoveAmpersand(LoadLangString(1308)),
+                        .prompt = LoadLangString(1182),
+                        .text = std::string(NameOf(path))};
+  if (host.AskText(question) != kOk || question.text.empty()) return false;
+  path = WithTypedName(path, question.text);
+  return true;
+}
+
+std::string WithTypedName(std::string_view path, std::string_view typed) {
+  const std::string text = TypedPath(typed);
+  if (text.find(':') != text.npos || IsUncPath(text)) return text;
+  if (text.starts_with('\\')) return AddBackslash(CutToRoot(path)) + text.substr(1);
+  return std::string(FolderOf(path)) + text;
+}
+
+std::string RetryButtons() {
+  std::string buttons = LoadLangString(1131), all = LoadLangString(13);
+  const std::size_t last = all.rfind(';');
+  all = last == all.npos ? "Skip all" : all.substr(last + 1);
+  const std::size_t abort = buttons.rfind(';');
+  if (abort == buttons.npos) return buttons;
+  return buttons.substr(0, abort) + "\t" + all + buttons.substr(abort);
+}
+
+std::string NextCopyName(std::string_view path) {
+  const std::string_view folder = FolderOf(path), name = NameOf(path);
+  const std::size_t open = name.rfind('('), close = open == name.npos ? open : name.find(')', open);
+  std::string_view before, after;
+  std::string number = "2";
+  const std::string_view digits =
+      close == name.npos ? std::string_view() : name.substr(open + 1, close - open - 1);
+  if (!digits.empty() && digits.size() <= 15 &&
+      std::all_of(digits.begin(), digits.end(), [](char c) { return c >= '0' && c <= '9'; })) {
+    before = name.substr(0, open);
+    after = name.substr(close + 1);
+    number = std::to_string(std::stoll(std::string(digits)) + 1);
+  } else {
+    const std::size_t dot = name.rfind('.');
+    // What begins with its only dot is a hidden file without extension.
+    before = dot == name.npos || dot == 0 ? name : name.substr(0, dot);
+    after = name.substr(before.size());
+  }
+  const std::string end = "(" + number + ")" + std::string(after);
+  while (!before.empty() && NameToHost(std::string(before) + end).size() > kLongestName) {
+    do before.remove_suffix(1);
+    while (!before.empty() && (static_cast<unsigned char>(name[before.size()]) & 0xC0) == 0x80);
+  }
+  return std::string(folder) + std::string(before) + end;
+}
+
+bool IsSourceNewer(const FileFacts& source, const FileFacts& target) {
+  if (source.version >> 32 == 0 || target.version >> 32 == 0)
+    return CompareDosTimes(source.date, target.date, CurrentSettings()->oneHourDif) > 0;
+  if (source.version != target.version) return source.version > target.version;
+  return source.date > target.date;
+}

@@ -1,0 +1,56 @@
+#include "fileops/travelling_comments.h"
+
+#include "foundation/path_text.h"
+
+namespace {
+
+std::string_view PlaceOf(std::string_view path) {
+  return DelBackslash(FolderOf(path));
+}
+
+}  // namespace
+
+TravellingComments::Folder& TravellingComments::Of(std::string_view folder) {
+  return folders_.try_emplace(std::string(folder), folder).first->second;
+}
+
+void TravellingComments::Copied(std::string_view source, std::string_view target) {
+  if (!on_) return;
+  const Folder& from = Of(PlaceOf(source));
+  if (!from.comments.Empty())
+    Of(PlaceOf(target)).comments.Copy(from.comments, NameOf(source), NameOf(target));
+}
+
+void TravellingComments::Moved(std::string_view source, std::string_view target) {
+  if (!on_) return;
+  Copied(source, target);
+  Folder& from = Of(PlaceOf(source));
+  if (!from.comments.Empty()) from.leaving.emplace_back(NameOf(source), PlaceOf(target));
+}
+
+void TravellingComments::Deleted(std::string_view path) {
+  if (!on_) return;
+  Folder& from = Of(PlaceOf(path));
+  if (!from.comments.Empty()) from.leaving.emplace_back(NameOf(path), std::string());
+}
+
+bool TravellingComments::Save(std::string_view folder) {
+  const auto found = folders_.find(folder);
+  if (found == folders_.end()) return !failed_.contains(folder);
+  // Taken out first: a file that was renamed here is its own target.
+  auto node = folders_.extract(found);
+  Folder& place = node.mapped();
+  for (const auto& [name, target] : place.leaving)
+    if (target.empty() || Save(target)) place.comments.Set(name, {});
+  if (place.comments.Save() == 0) return true;
+  failed_.emplace(folder);
+  return false;
+}
+
+void TravellingComments::Forget(std::string_view folder) {
+  if (const auto found = folders_.find(folder); found != folders_.end()) folders_.erase(found);
+}
+
+void TravellingComments::SaveAll() {
+  while (!folders_.empty()) Save(std::string(folders_.begin()->first));
+}

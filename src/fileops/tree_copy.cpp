@@ -1,0 +1,341 @@
+#include "fileops/tree_copy.h"
+
+#include <algorithm>
+#include <memory>
+#include <optional>
+#include <utility>
+#include <vector>
+
+#include "fileops/copy_file.h"
+#include "fileops/crew.h"
+#include "fileops/file_questions.h"
+#include "fileops/move_entry.h"
+#include "fileops/overwrite.h"
+#include "foundation/path_text.h"
+#include "foundation/settings.h"
+#include "foundation/texts.h"
+#include "foundation/tree_walk.h"
+#include "panels/model/tree_cache.h"
+#include "platform/folders.h"
+
+namespace {
+
+constexpr std::uint32_t kOwnerMayAll = 0700;
+constexpr std::size_t kMostWaiting = 512;
+
+// Files wait until there are enough of them to copy many at once. All that may ask happens afterwards and in
+// the order of the tree, so questions come as if one file was copied after the other.
+class TreeCopy {
+ public:
+  TreeCopy(Operation& operation, std::string_view source, std::string_view target)
+      : operation_(operation), source_(source), target_(target), toNull_(IsNullTarget(target)) {}
+  CopyResult Run();
+
+ private:
+  struct Level {
+    std::string source, target;
+    std::shared_ptr<Level> parent;
+    Entry entry;              // of the source
+    bool made = false;        // the target is new
+    bool leftBehind = false;  // something in it was not copied or moved
+    bool opened = false;      // the user's own source folder got the right to be emptied
+    bool over = false;        // nothing is left to do at its end
+    std::string commentFile;  // left where it was while its entries travel
+  };
+  struct Waiting {
+    std::shared_ptr<Level> level;
+    bool ends = false;  // the level; else one of its files
+    Entry entry = {};
+    SmallFile file = {};
+  };
+
+  bool IsMove() const { return operation_.kind == OperationKind::Move; }
+  void Take(const TreeStep& step, TreeWalk& walk);
+  void Enter(const TreeStep& step, TreeWalk& walk);
+  bool MoveWhole(Level& level);
+  Ending MakeTarget(Level& level);
+  void Add(const TreeStep& step);
+  void Failed(const TreeStep& step);
+
+  void Settle();
+  void CopySmallFiles();
+  CopyResult SettleFile(Waiting& item);
+  CopyResult TakeOver(const Waiting& item);
+  CopyResult BringFile(const Waiting& item);
+  CopyResult Leave(Level& level);
+  CopyResult RemoveSource(Level& level, bool commentsSaved);
+  void Dress(Level& level);
+
+  Operation& operation_;
+  const std::string source_, target_;
+  const bool toNull_;
+  bool sameVolume_ = false;  // a move tries to rename
+  CopyStyle style_;
+  std::vector<std::shared_ptr<Level>> levels_;  // those that the walk is in
+  std::vector<Waiting> waiting_;
+  Crew crew_;
+  CopyResult result_ = kDone;
+  bool leftBehind_ = false;
+};
+
+CopyResult TreeCopy::Run() {
+  // Moves look at every file, to know it again; copies look when they open it.
+  const bool namesOnly = !IsMove() && operation_.filter.TakesAll();
+  TreeWalk walk(source_, {.stop = operation_.progress->StopToken(), .namesOnly = namesOnly});
+  while (!Stops(result_)) {
+    const TreeStep* step = walk.Next();
+    if (!step) break;
+    Take(*step, walk);
+  }
+  if (!Stops(result_)) Settle();
+  if (!Stops(result_) && !operation_.GoOn()) result_ = kAborted;
+  // Wherever it stopped, folders get their rights.
+  for (Waiting& item : waiting_)
+    if (item.ends) Dress(*item.level);
+  for (; !levels_.empty(); levels_.pop_back()) Dress(*levels_.back());
+  return Stops(result_) ? result_ : leftBehind_ ? kSkipped : kDone;
+}
+
+void TreeCopy::Take(const TreeStep& step, TreeWalk& walk) {
+  switch (step.kind) {
+    case TreeStep::Folder:
+      return Enter(step, walk);
+    case TreeStep::File:
+      return Add(step);
+    case TreeStep::Failed:
+      return Failed(step);
+    case TreeStep::FolderEnd:
+      waiting_.push_back({.level = std::move(levels_.back()), .ends = true});
+      levels_.pop_back();
+      if (waiting_.size() >= kMostWaiting) Settle();
+  }
+}
+
+void TreeCopy::Enter(const TreeStep& step, TreeWalk& walk) {
+  auto level = std::make_shared<Level>();
+  level->source = step.path;
+  if (!levels_.empty()) level->parent = levels_.back();
+  level->target = level->parent ? AddBackslash(level->parent->target) + step.entry.name : target_;
+  // The listing shows names with a leading dot as hidden; the folder itself knows better.
+  if (Stat(step.path, level->entry) != 0) level->entry = step.entry;
+  levels_.push_back(level);
+  if (level->parent && level->parent->over) {
+    level->over = true;
+    return walk.SkipFolder();
+  }
+  if (toNull_) return;
+
+  if (IsMove() && level->parent) {
+    Settle();
+    if (Stops(result_) || MoveWhole(*level)) return walk.SkipFolder();
+  }
+  if (const Ending ending = MakeTarget(*level)) {
+    result_ = *ending;
+    level->over = true;
+    return walk.SkipFolder();
+  }
+  if (IsMove() && (level->entry.mode & kOwnerMayAll) != kOwnerMayAll)
+    level->opened = SetMode(level->source, level->entry.mode | kOwnerMayAll) == 0;
+  if (level->parent) return;
+  Entry made;
+  sameVolume_ = Stat(level->target, made) == 0 && made.volume == level->entry.volume;
+  style_ = StyleOf(operation_, level->entry.volume, source_);
+}
+
+// True when nothing in the folder is left to do.
+bool TreeCopy::MoveWhole(Level& level) {
+  if (IsMounted(level.source)) {
+    // What is mounted here lies elsewhere: it is neither moved nor emptied.
+    level.over = level.parent->leftBehind = true;
+    if (AskUser(operation_.host, FormatText(56, ShortPath(level.source)), LoadLangString(15)) != 101)
+      result_ = kRefused;
+    return true;
+  }
+  if (!sameVolume_ || !operation_.filter.TakesAll()) return false;
+  const MoveOutcome outcome = MoveOneFile(operation_, level.source, level.entry, level.target);
+  if (outcome.result == MoveResult::MustCopy) return false;
+  level.over = true;
+  if (outcome.result != MoveResult::Moved) level.parent->leftBehind = true;
+  if (outcome.result == MoveResult::Stopped) result_ = outcome.ending;
+  return true;
+}
+
+// Nothing: it is there.
+Ending TreeCopy::MakeTarget(Level& level) {
+  for (;;) {
+    const IoError error = MakeDir(level.target, (level.entry.mode & 0777) | kOwnerMayAll);
+    if (!error) {
+      level.made = true;
+      NoteCreatedDir(level.target);
+      if (!IsMove()) operation_.comments.Copied(level.source, level.target);
+      return std::nullopt;
+    }
+    Settle();  // earlier questions come first
+    if (Stops(result_)) return result_;
+    Entry old;
+    if (error == io::kAlreadyExists && Stat(level.target, old) == 0 && old.IsFolder()) {
+      // By a link or a mount it may lead back into the source.
+      if (!IsInside(level.target, source_)) return std::nullopt;
+      return TellIntoItself(operation_, level.source, level.target);
+    }
+    if (error != io::kDenied && error != io::kReadOnlyVolume) {
+      TellUser(operation_.host, FormatText(49, ShortPath(level.target)));
+      return kRefused;
+    }
+    operation_.host.Beep(BeepKind::Warning);
+    if (operation_.host.Box({.text = FormatText(48, ShortPath(level.target)),
+                             .buttons = BoxButtons::RetryCancel,
+                             .icon = BoxIcon::Warning}) != kRetry)
+      return kRefused;
+  }
+}
+
+void TreeCopy::Add(const TreeStep& step) {
+  const std::shared_ptr<Level>& level = levels_.back();
+  if (IsCommentFile(step.path)) {
+    level->commentFile = step.path;  // its entries travel with their files
+    return;
+  }
+  if (!operation_.filter.Takes(step.entry, step.path)) {
+    level->leftBehind = true;
+    return;
+  }
+  Waiting item{.level = level, .entry = step.entry};
+  item.file.source = step.path;
+  item.file.target = toNull_ ? target_ : AddBackslash(level->target) + step.entry.name;
+  item.file.mayExist = !level->made;
+  item.file.sourceGoes = IsMove();
+  waiting_.push_back(std::move(item));
+  if (waiting_.size() >= kMostWaiting) Settle();
+}
+
+void TreeCopy::Failed(const TreeStep& step) {
+  Settle();
+  if (Stops(result_)) return;
+  if (levels_.empty())
+    leftBehind_ = true;
+  else
+    levels_.back()->leftBehind = true;
+  if (operation_.flags & overwrite::kSkipUnreadable) return;
+  const int answer = AskUser(operation_.host, FormatText(64, ShortPath(step.path)), LoadLangString(15));
+  if (answer != 101) result_ = kCancelled;
+}
+
+// Brings all that waits to its end. After a stop, the rest still waits.
+void TreeCopy::Settle() {
+  CopySmallFiles();
+  std::size_t done = 0;
+  for (; done < waiting_.size() && !Stops(result_); ++done) {
+    Waiting& item = waiting_[done];
+    const CopyResult result = item.ends ? Leave(*item.level) : SettleFile(item);
+    if (Stops(result)) result_ = result;
+    if (result == kSkipped && !item.ends) item.level->leftBehind = true;
+  }
+  waiting_.erase(waiting_.begin(), waiting_.begin() + static_cast<std::ptrdiff_t>(done));
+}
+
+void TreeCopy::CopySmallFiles() {
+  if (toNull_ || (sameVolume_ && IsMove()) || operation_.checkFreeSpace || operation_.speed.limit > 0) return;
+  std::vector<SmallFile*> files;
+  for (Waiting& item : waiting_)
+    if (!item.ends && !item.entry.link) files.push_back(&item.file);
+  if (files.empty() || !operation_.GoOn()) return;
+  operation_.progress->Names(files[0]->source, files[0]->target);
+  const std::stop_token stop = operation_.progress->StopToken();
+  crew_.ForEach(files.size(), [&](std::size_t i) {
+    if (!stop.stop_requested()) CopySmallFile(*files[i], style_);
+  });
+}
+
+CopyResult TreeCopy::SettleFile(Waiting& item) {
+  return item.file.done ? TakeOver(item) : BringFile(item);
+}
+
+// The copy is complete; what is left are the books, and the source of a move.
+CopyResult TreeCopy::TakeOver(const Waiting& item) {
+  const SmallFile& file = item.file;
+  const auto size = static_cast<std::int64_t>(file.from.size);
+  operation_.FileBegins(size);
+  operation_.FileGoesOn(size, size);
+  operation_.written.insert({file.volume, file.inode});
+  operation_.FilesWritten(file.volume, item.level->target, size, IsMove());
+  const CopyResult result = IsMove() ? DeleteCopied(operation_, file.source, file.from) : kDone;
+  if (IsMove() && result == kDone)
+    operation_.comments.Moved(file.source, file.target);
+  else
+    operation_.comments.Copied(file.source, file.target);
+  operation_.FileEnds(size, true);
+  return result;
+}
+
+CopyResult TreeCopy::BringFile(const Waiting& item) {
+  std::string target = item.file.target;
+  if (IsMove() && sameVolume_) {
+    operation_.progress->Names(item.file.source, target);
+    const MoveOutcome outcome = MoveOneFile(operation_, item.file.source, item.entry, target);
+    if (outcome.result != MoveResult::MustCopy) {
+      operation_.FileEnds(static_cast<std::int64_t>(item.entry.size), false);
+      return outcome.ending;
+    }
+  }
+  return CopyOneFile(operation_, item.file.source, target).result;
+}
+
+CopyResult TreeCopy::Leave(Level& level) {
+  CopyResult result = kDone;
+  if (!level.over) {
+    Dress(level);
+    const bool commentsSaved = operation_.comments.Save(level.target);
+    if (IsMove()) result = RemoveSource(level, commentsSaved);
+  }
+  if (level.leftBehind) (level.parent ? level.parent->leftBehind : leftBehind_) = true;
+  return result;
+}
+
+CopyResult TreeCopy::RemoveSource(Level& level, bool commentsSaved) {
+  IoError error = io::kNotEmpty;
+  if (!level.leftBehind && commentsSaved) {
+    // The description file does not count: its comments have all gone.
+    if (!level.commentFile.empty()) (void)Remove(level.commentFile, true);
+    error = RemoveDir(level.source);
+  }
+  if (!error) {
+    operation_.comments.Forget(level.source);
+    operation_.comments.Moved(level.source, level.target);
+    NoteDeletedDir(level.source);
+    return kDone;
+  }
+  operation_.comments.Save(level.source);
+  if (level.opened) (void)SetMode(level.source, level.entry.mode);
+  const bool expected = level.leftBehind || !operation_.filter.TakesAll();
+  level.leftBehind = true;
+  if (expected) return kDone;
+  operation_.host.Beep(BeepKind::Warning);
+  const int answer = operation_.host.Box({.text = FormatText(56, ShortPath(level.source)),
+                                          .buttons = BoxButtons::OkCancel,
+                                          .icon = BoxIcon::Warning});
+  return answer == kOk ? kDone : kRefused;
+}
+
+// Rights, attributes and time come after the contents: else the folder could not be filled.
+void TreeCopy::Dress(Level& level) {
+  if (std::exchange(level.over, true) || !level.made) return;
+  const Entry& entry = level.entry;
+  if (style_.userAttributes) (void)CopyUserAttributes(level.source, level.target);
+  const std::uint8_t stored = entry.attr & (attr::kHidden | attr::kSystem | attr::kArchive);
+  if (stored) (void)SetAttributes(level.target, stored);
+  Entry now;
+  if (style_.access) {
+    (void)CopyAccess(level.source, level.target);
+    if (level.opened) (void)SetMode(level.target, entry.mode);
+  } else if ((entry.mode & kOwnerMayAll) != kOwnerMayAll && Stat(level.target, now) == 0) {
+    (void)SetMode(level.target, now.mode & (entry.mode | ~kOwnerMayAll));
+  }
+  if (CurrentSettings()->copyDirTimeStamp) (void)SetTime(level.target, entry.modified);
+}
+
+}  // namespace
+
+EntryResult CopyTree(Operation& operation, std::string_view source, std::string_view target) {
+  return {TreeCopy(operation, source, target).Run(), 0, std::string(target)};
+}
