@@ -7,8 +7,8 @@
 // The exact name first, then ignoring case. A value that is an absolute host path comes as program path.
 // "temp", APPDATA and USERPROFILE are supplied when unset.
 std::string GetEnv(std::string_view name);
-// For us and our children, who get host paths; an empty value removes the variable. The system's environment is
-// copied at the first use; nothing here calls setenv.
+// For us and our children, who get host paths; an empty value removes the variable. The system's environment
+// is copied at the first use; nothing here calls setenv.
 void SetEnv(std::string_view name, std::string_view value);
 
 // For platform/ only. The value of exactly this name in the host's own form; "" when unset.

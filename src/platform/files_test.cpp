@@ -9,8 +9,10 @@
 
 #include <set>
 
+#include "platform/drive_map.h"
 #include "platform/environment.h"
 #include "platform/folders.h"
+#include "platform/ini_file.h"
 #include "platform/paths.h"
 #include "platform/test_support.h"
 #include "platform/trash.h"
@@ -408,4 +410,19 @@ TEST_F(Files, TrashKeepsWhatItTakes) {
   EXPECT_EQ(Trash(file), io::kDenied);
   EXPECT_EQ(Trash("c:\\proc\\self\\status"), io::kDenied);
   EXPECT_EQ(Names(trash + "\\info").size(), 3u);
+}
+
+TEST_F(Files, FileNamedLikeTheNullDeviceRemainsAFile) {
+  Make("stick\\nul", "contents");
+  ASSERT_EQ(IniFile("drives.ini").Set("Drives", "t", HostAt("stick")), 0);
+  RefreshDriveMap();
+  std::vector<std::string> names = Names("t:\\");
+  ASSERT_EQ(names.size(), 1u);
+  std::string contents;
+  EXPECT_EQ(ReadContents("t:\\" + names[0], contents), 0);
+  EXPECT_EQ(contents, "contents");
+  EXPECT_EQ(ProgramPath(HostAt("stick\\nul")), "t:\\" + names[0]);
+  EXPECT_EQ(DisplayName(names[0]), "nul");
+  EXPECT_EQ(ReadContents("t:\\nul", contents), 0);
+  EXPECT_EQ(contents, "");
 }

@@ -164,7 +164,7 @@ void DirReader::State::Look(const Name& name, Entry& entry, AttributeReader& att
   if (known && !namesOnly && MayStoreAttributes(status)) attributes.AddTo(entry, bytes);
   if (bytes[0] == '.') entry.attr |= attr::kHidden;
   if (!IsPlain(status.st_mode)) entry.attr |= attr::kSystem;
-  entry.name = NameFromHost(bytes);
+  entry.name = root ? NameInRoot(bytes) : NameFromHost(bytes);
 }
 
 DirReader::DirReader() = default;

@@ -12,5 +12,8 @@
 // x:\nul, the only device that opens. Changing or deleting it does nothing.
 bool IsNullDevice(const std::string& host);
 bool IsDriveRoot(std::string_view path);
+// NameFromHost for what lies in a drive's root: a file that bears the name of the null device gets its last
+// letter mapped and so remains a file.
+std::string NameInRoot(std::string_view bytes);
 std::string ParentOf(const std::string& host);  // "/" for a name in the root
 bool MakeHostFolders(const std::string& host);  // with all on the way, 0700; true when it exists

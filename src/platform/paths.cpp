@@ -316,6 +316,15 @@ bool IsDriveRoot(std::string_view path) {
   return full.size() == 3 && full[1] == ':';
 }
 
+std::string NameInRoot(std::string_view bytes) {
+  std::string name = NameFromHost(bytes);
+  if (!EqualsIgnoringCase(name, "nul")) return name;
+  Byte last = name.back();
+  name.pop_back();
+  AppendMapped(name, last);
+  return name;
+}
+
 std::string HostPath(std::string_view path) {
   std::string host;
   return Translate(path, host, false) == 0 ? host : std::string();
@@ -330,14 +339,9 @@ std::string ProgramPath(std::string_view hostPath) {
     std::string_view name = rest.substr(0, end);
     rest.remove_prefix(end == rest.npos ? rest.size() : end + 1);
     if (name.empty()) continue;
-    if (!path.ends_with('\\')) path += '\\';
-    path += NameFromHost(name);
-  }
-  // A file that bears the name of the null device: its last letter is mapped, so that it remains a file.
-  if (path.size() == 6 && EqualsIgnoringCase(std::string_view(path).substr(3), "nul")) {
-    Byte last = path.back();
-    path.pop_back();
-    AppendMapped(path, last);
+    bool inRoot = path.ends_with('\\');
+    if (!inRoot) path += '\\';
+    path += inRoot ? NameInRoot(name) : NameFromHost(name);
   }
   return path;
 }

@@ -1,8 +1,8 @@
 // The program's path language (c:\dir\name, \\server\share\dir) and the host's. Nobody outside platform/
 // handles host paths, except to show them or to hand them to other programs.
 //
-// "/" separates like "\"; a final dot or blank of a name is dropped. x:\nul is the null device; a file called nul
-// anywhere else is an ordinary file.
+// "/" separates like "\"; a final dot or blank of a name is dropped. x:\nul is the null device; a file called
+// nul anywhere else is an ordinary file.
 //
 // Names map reversibly: a byte that the path language cannot hold becomes U+F000 + byte, so program paths
 // never hold control characters, double quotes or wildcards, and every host file can be named.
@@ -40,7 +40,7 @@ enum class Known {
   Program,    // where the program lies
   Desktop,
   Cache,
-  Runtime,    // sockets and locks of running instances (0700)
+  Runtime,  // sockets and locks of running instances (0700)
   Home,
 };
 std::string KnownDir(Known which);  // exists when this returns; a program path without a final backslash
