@@ -1,9 +1,12 @@
-// Names that the program puts into the command line.
+// Small rules on the text of the command line.
 #pragma once
 
 #include <optional>
 #include <string>
 #include <string_view>
+
+// For keeping: URLs lose their passwords.
+std::string WithoutPasswords(std::string_view line);
 
 // The line with the word behind it. Nothing where a word is just being typed: then the history completes it.
 std::optional<std::string> AppendToCommandLine(std::string_view line, std::string_view word);

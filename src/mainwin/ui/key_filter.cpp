@@ -129,8 +129,7 @@ bool KeyFilter::CarryOut(const KeyAction& action, const KeyStroke& stroke) {
       if (window_.CmdLine->currentText().isEmpty()) {
         OpenCursorItem(ActivePanel(), {.modifiers = stroke.held});
       } else {
-        ExecuteCommandLine(FromQt(window_.CmdLine->currentText()), stroke.held);
-        window_.CmdLineChange();
+        RunCommandLine(window_, stroke.held);
       }
       return true;
     case KeyDo::NameToCommandLine:

@@ -106,6 +106,10 @@ void TZARVANE::Start(const StartOptions& options) {
 void TZARVANE::MakePanel(int side) {
   PanelWidget& panel = *Panels[side];
   panel.FillDrives();
+  Panel(side).placeChanged = [this, side, show = Panel(side).placeChanged] {
+    show();
+    if (side == ActivePanel()) CurDir->SetText(CommandLinePrompt(Panel(side)));
+  };
   panel.List->OnFocus = [this, side](bool on) {
     if (!on) return;
     SetActivePanel(side);

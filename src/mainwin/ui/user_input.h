@@ -1,6 +1,7 @@
 // Connects keys, mouse, menus and commands to the main window. One object, made at start after the window.
 #pragma once
 
+#include "mainwin/ui/command_line.h"
 #include "mainwin/ui/key_filter.h"
 #include "mainwin/ui/panel_events.h"
 
@@ -13,6 +14,7 @@ class UserInput {
 
   KeyFilter Keys;
   PanelEvents Events;
+  CommandLineKeeper CommandLine;
 
  private:
   TZARVANE& window_;
