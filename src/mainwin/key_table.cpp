@@ -139,7 +139,7 @@ constexpr Row kRows[] = {
     {kRight, kShift, kList, Do(KeyDo::FocusCommandLine)},
     {kLeft, kPlain, kList, Do(KeyDo::FocusCommandLine), InFullView},
     {kRight, kPlain, kList, Do(KeyDo::FocusCommandLine), InFullView},
-    {kLeft, kPlain, kList, Do(KeyDo::TreeCollapse), InTree},
+    {kLeft, kPlain, kList, Do(KeyDo::TreeCollapse, -1), InTree},
     {kRight, kPlain, kList, Do(KeyDo::TreeExpand, 1), InTree},
     {kDown, kAlt, kAnywhere, Run(572)},
     {kUp, kPlain, kCommandLine, Do(KeyDo::LeaveCommandLine, -1)},

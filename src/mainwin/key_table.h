@@ -33,8 +33,8 @@ enum class KeyDo {
   SelectLine,  // direction: -1 up, 1 down
   SelectPage,
   SelectToEnd,
-  TreeExpand,
-  TreeCollapse,
+  TreeExpand,    // direction 1: and moves down
+  TreeCollapse,  // direction -1: goes to the parent of what is not expanded
   Enter,
   NameToCommandLine,  // direction 1: with its path
   FocusCommandLine,

@@ -14,6 +14,7 @@
 #include "panels/loaders.h"
 #include "panels/model/archive_ext.h"
 #include "panels/model/panel_helpers.h"
+#include "panels/tree_panel.h"
 #include "platform/key_store.h"
 #include "platform/paths.h"
 
@@ -140,10 +141,8 @@ bool MayEnter(int side, const tfileitem& entry) {
 }
 
 void LoadFromTree(int side, int row, const Location& place) {
-  PanelState& tree = Panel(side);
-  tree.SetMark(row, mark::kDropTarget, true);
+  SetCurrentTreeRow(side, row);
   LoadPanelPath(side ^ 1, place);
-  if (tree.IsValidPanelItem(row)) tree.SetMark(row, mark::kDropTarget, false);
 }
 
 // Starting may have to read types and applications, so a worker does it.

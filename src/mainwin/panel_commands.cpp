@@ -8,6 +8,7 @@
 #include "panels/load.h"
 #include "panels/loaders.h"
 #include "panels/selection.h"
+#include "panels/tree_panel.h"
 
 namespace {
 
@@ -30,6 +31,7 @@ void SwitchView(int side, const UserCommand&) {
 void ShowTree(int side, const UserCommand&) {
   if (!Loaders().tree) return ShowNotSupported(PanelHost());
   FinishSwitch(side, ShowTreeView(Panel(side), Panel(side ^ 1)));
+  ShowPathInTreePanel(Panel(side ^ 1).GetPanelDir(), side);
 }
 
 template <void (*Filter)(PanelState&)>

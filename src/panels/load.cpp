@@ -8,6 +8,7 @@
 #include "foundation/texts.h"
 #include "panels/icon_queue.h"
 #include "panels/loaders.h"
+#include "panels/tree_panel.h"
 #include "panels/model/color_filters.h"
 #include "panels/model/panel_helpers.h"
 #include "platform/paths.h"
@@ -172,7 +173,9 @@ bool RunForPanel(std::function<void(Progress&, OperationHost&)> job, bool mayLea
   return done;
 }
 
-bool LoadPanelPath(int side, const Location& place, const LoadOptions& options) {
+namespace {
+
+bool Load(int side, const Location& place, const LoadOptions& options) {
   PlaceKind kind = place.Kind();
   if (CurrentWaiting().now || kind == PlaceKind::None) return true;
   PanelState& panel = Panel(side);
@@ -195,6 +198,17 @@ bool LoadPanelPath(int side, const Location& place, const LoadOptions& options) 
     panel.view = panel.savedView;
   }
   return LoadFolder(side, path, options);
+}
+
+}  // namespace
+
+bool LoadPanelPath(int side, const Location& place, const LoadOptions& options) {
+  const PanelState& panel = Panel(side);
+  const std::string before = panel.GetPanelDir();
+  const bool loaded = Load(side, place, options);
+  if (panel.view != PanelView::Tree && panel.GetPanelDir() != before)
+    ShowPathInTreePanel(panel.GetPanelDir(), side ^ 1);
+  return loaded;
 }
 
 void InstallListing(int side, PanelListing listing, const LoadOptions& options) {

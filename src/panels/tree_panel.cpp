@@ -213,6 +213,23 @@ bool CollapsePanelTreeItem(int side) {
   return true;
 }
 
+void ToggleTreeItem(int side) {
+  const TreeRow row = PanelTreeRow(side, Panel(side).rows.Cursor());
+  if (Panel(side).view != PanelView::Tree || row.depth < 0) return;
+  if (row.expanded)
+    CollapsePanelTreeItem(side);
+  else if (row.hidden)
+    ExpandPanelTreeItem(side);
+}
+
+void GoToTreeParent(int side) {
+  ListState& rows = Panel(side).rows;
+  const int depth = PanelTreeRow(side, rows.Cursor()).depth;
+  int row = rows.Cursor();
+  while (row > 0 && PanelTreeRow(side, row).depth >= depth) --row;
+  rows.SetCursor(row);
+}
+
 void ShowPathInTreePanel(std::string_view path, int side) {
   PanelState& panel = Panel(side);
   if (panel.view != PanelView::Tree || KindOfPath(path) != PlaceKind::Folder || !IsAbsolutePath(path)) return;

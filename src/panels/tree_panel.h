@@ -12,6 +12,8 @@ TreeRow PanelTreeRow(int side, int row);  // how a row of the panel stands in it
 // The folder under the cursor. Its subfolders are read anew, also when it is expanded already.
 void ExpandPanelTreeItem(int side);
 bool CollapsePanelTreeItem(int side);  // false: it was not expanded
+void ToggleTreeItem(int side);         // as a click on its box; nothing in other views
+void GoToTreeParent(int side);
 // The tree goes to this folder, to another drive if need be, and marks it as the current one. Does nothing
 // for other views and for places that no tree shows.
 void ShowPathInTreePanel(std::string_view path, int side);

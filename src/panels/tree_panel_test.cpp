@@ -25,6 +25,8 @@ class TreePanel : public PrivateFolders {
     EXPECT_EQ(ReplaceContents(map, "[Drives]\ne=" + HostAt("drive") + "\n"), 0);
     RefreshDriveMap();
     RegisterTreeView();
+    panel.rows.SetColumnWidth(0);
+    panel.rows.SetRowHeight(16);
     panel.rows.SetWindow(100, 16 * 10, 0);
     panel.view = PanelView::Full;
     panel.SetPath({.path = "e:\\a"});
@@ -36,7 +38,7 @@ class TreePanel : public PrivateFolders {
     panel.view = PanelView::Full;
     panel.location = {};
     panel.listing = Listing::Changed;
-    panel.SetList({});
+    panel.SetList(tfilecollection());
     Loaders() = {};
     SetSettingsForTests({});
   }

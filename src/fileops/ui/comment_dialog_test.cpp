@@ -68,7 +68,7 @@ TEST_F(CommentDialogs, EditsTheEntryUnderTheCursor) {
   });
   EditFileComment(&main);
   EXPECT_EQ(Contents("descript.ion"), "\"two words\" new lines\r\n");
-  panel.SetList({});
+  panel.SetList(tfilecollection());
   int boxes = 0;
   Then([&](QWidget& box) {
     ++boxes;

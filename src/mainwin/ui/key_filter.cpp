@@ -17,6 +17,7 @@
 #include "mainwin/ui/main_window.h"
 #include "panels/load.h"
 #include "panels/selection.h"
+#include "panels/tree_panel.h"
 #include "panels/ui/quick_search_popup.h"
 #include "platform/clock.h"
 
@@ -97,9 +98,14 @@ bool KeyFilter::CarryOut(const KeyAction& action, const KeyStroke& stroke) {
   switch (action.what) {
     case KeyDo::Pass:
     case KeyDo::QuickViewFocus:
-    case KeyDo::TreeExpand:
-    case KeyDo::TreeCollapse:
       return false;
+    case KeyDo::TreeExpand:
+      ExpandPanelTreeItem(ActivePanel());
+      if (action.direction > 0) Active().rows.SetCursor(Active().rows.Cursor() + 1);
+      return true;
+    case KeyDo::TreeCollapse:
+      if (!CollapsePanelTreeItem(ActivePanel()) && action.direction < 0) GoToTreeParent(ActivePanel());
+      return true;
     case KeyDo::Swallow:
       return true;
     case KeyDo::Command:

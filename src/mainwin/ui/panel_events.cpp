@@ -4,6 +4,7 @@
 #include <QKeyEvent>
 #include <QMouseEvent>
 
+#include "foundation/settings.h"
 #include "foundation/ui/keys.h"
 #include "foundation/ui/qt_text.h"
 #include "mainwin/commands.h"
@@ -13,6 +14,7 @@
 #include "mainwin/ui/context_menu.h"
 #include "mainwin/ui/main_window.h"
 #include "panels/load.h"
+#include "panels/tree_panel.h"
 #include "platform/clock.h"
 
 namespace {
@@ -41,6 +43,11 @@ bool BrowsesWithKeys() {
   return false;
 }
 
+// The other panel follows the cursor in a tree, when the user wants that.
+void LeadFromTree(int side) {
+  if (Panel(side).view == PanelView::Tree && CurrentSettings()->autoTreeChange) OpenCursorItem(side);
+}
+
 }  // namespace
 
 PanelEvents::PanelEvents(TZARVANE& window) : window_(window) {
@@ -61,8 +68,10 @@ void PanelEvents::Connect(int side) {
   PanelWidget& panel = *window_.Panels[side];
   panel.List->OnPress = [this, side](QMouseEvent& event) {
     const ListPointer at = At(side, event);
+    const int cursor = Panel(side).rows.Cursor();
     const bool second = event.type() == QEvent::MouseButtonDblClick && event.button() == Qt::LeftButton;
     Do(second ? mouse_.DoubleClick(at) : mouse_.Press(ButtonOf(event), at), at);
+    if (Panel(side).rows.Cursor() != cursor) LeadFromTree(side);
     return true;
   };
   panel.List->OnRelease = [this, side](QMouseEvent& event) {
@@ -90,6 +99,11 @@ void PanelEvents::Connect(int side) {
   });
 }
 
+void PanelEvents::CursorMoved(int side) {
+  mouse_.CursorMoved(side);
+  LeadFromTree(side);
+}
+
 ListPointer PanelEvents::At(int side, const QMouseEvent& event) const {
   const QPoint point = event.position().toPoint();
   ListPointer at{
@@ -105,10 +119,13 @@ ListPointer PanelEvents::At(int side, const QMouseEvent& event) const {
 void PanelEvents::Do(MouseDo what, const ListPointer& at) {
   switch (what) {
     case MouseDo::Nothing:
+      break;
     case MouseDo::ToggleBranch:
+      ToggleTreeItem(at.side);
       break;
     case MouseDo::Open:
       OpenCursorItem(at.side, {.modifiers = at.held});
+      ToggleTreeItem(at.side);
       break;
     case MouseDo::Properties:
       ExecuteCommand({.number = kProperties});

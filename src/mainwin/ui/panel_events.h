@@ -18,7 +18,7 @@ class PanelEvents : public QObject {
   // nothing is dragged.
   std::function<void(int side, bool rightButton)> OnDrag;
 
-  void CursorMoved(int side) { mouse_.CursorMoved(side); }
+  void CursorMoved(int side);
   void PopupClosed();  // a menu of the window: the next click does not count as one on a path
   void DropDownDrives(int side);
 
