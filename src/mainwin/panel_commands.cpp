@@ -23,9 +23,17 @@ void Change(const std::function<void(Settings&)>& change) {
 
 // Views, filters and sorting, by the last two digits of their numbers.
 
+// A tree gives way to the list of the folder under its cursor.
 template <ViewSwitch (*Switch)(PanelState&)>
 void SwitchView(int side, const UserCommand&) {
-  FinishSwitch(side, Switch(Panel(side)));
+  PanelState& panel = Panel(side);
+  const bool tree = panel.view == PanelView::Tree;
+  const std::string folder = panel.AppendTreeCursorDir(panel.GetPanelDir());
+  const ViewSwitch done = Switch(panel);
+  if (tree && done.load)
+    LoadPanelPath(side, {.path = folder});
+  else
+    FinishSwitch(side, done);
 }
 
 void ShowTree(int side, const UserCommand&) {

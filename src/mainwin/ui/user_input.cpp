@@ -9,7 +9,8 @@
 #include "mainwin/ui/main_window.h"
 #include "mainwin/ui/window_commands.h"
 
-UserInput::UserInput(TZARVANE& window) : Keys(window), Events(window), CommandLine(window), window_(window) {
+UserInput::UserInput(TZARVANE& window)
+    : Keys(window), Events(window), CommandLine(window), Renaming(window), window_(window) {
   SetPanelCommands();
   SetWindowCommands(window, Keys, Events);
   SetHelpHook(ShowHelp);

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "mainwin/ui/command_line.h"
+#include "mainwin/ui/entry_editor.h"
 #include "mainwin/ui/key_filter.h"
 #include "mainwin/ui/panel_events.h"
 
@@ -15,6 +16,7 @@ class UserInput {
   KeyFilter Keys;
   PanelEvents Events;
   CommandLineKeeper CommandLine;
+  EntryEditor Renaming;
 
  private:
   TZARVANE& window_;

@@ -321,11 +321,15 @@ int PanelWidget::TextWidthOf(std::string_view text) const {
   return List->fontMetrics().horizontalAdvance(ToQt(text));
 }
 
+int PanelWidget::TextStart() const {
+  return CurrentSettings()->showIcons ? kIconLeft + iconSize_ + kIconGap : kIconLeft;
+}
+
 RowStyle PanelWidget::Style(int width) const {
   const auto settings = CurrentSettings();
   RowStyle style = StyleOf(panel_, *settings);
   style.width = width;
-  style.textStart = settings->showIcons ? kIconLeft + iconSize_ + kIconGap : kIconLeft;
+  style.textStart = TextStart();
   style.stops = stops_;
   return style;
 }

@@ -15,8 +15,8 @@
 #include "panels/file_icon.h"
 #include "panels/model/panel_helpers.h"
 #include "panels/model/panel_state.h"
-#include "panels/row_layout.h"
 #include "panels/model/tree_row.h"
+#include "panels/row_layout.h"
 
 class QBoxLayout;
 class QTimer;
@@ -51,6 +51,7 @@ class PanelWidget : public QWidget {
   const ColumnStops& Stops() const { return stops_; }
   std::function<void(const ColumnStops&)> OnStopsChanged;  // by the user: the other panel takes them over
   int CharWidth() const;                                   // of an average letter in the list's font
+  int TextStart() const;                                   // where names begin in their rows
 
   void SettingsChanged();  // colours, formats, icons: read again
   void PlaceChanged();     // path, view and order of the panel

@@ -1,0 +1,13 @@
+// Renaming one entry by typing over its name.
+#pragma once
+
+#include <string>
+#include <string_view>
+
+// What becomes of the entry at `path`: a name, a pattern for it ("*.bak"), or a path to move it to (".." for
+// the parent folder).
+std::string RenameTarget(std::string_view path, std::string_view typed);
+
+// The entry under the cursor of a panel; both panels show it at once. True when it has the new name. Errors
+// are told.
+bool RenameCursorEntry(int side, std::string_view typed);
