@@ -22,10 +22,12 @@
 #include "foundation/ui/input_dialogs.h"
 #include "foundation/ui/list_control.h"
 #include "foundation/ui/message_box.h"
+#include "foundation/ui/progress_log_window.h"
 #include "foundation/ui/progress_window.h"
 #include "foundation/ui/qt_text.h"
 #include "foundation/ui/resources.h"
 #include "foundation/ui/translate.h"
+#include "panels/ui/tree_chooser.h"
 
 namespace {
 
@@ -187,6 +189,14 @@ std::vector<Exhibit> Exhibits() {
        [](QWidget* window) {
          EditComment(window, {.name = "holidays.txt", .text = "Where to go next year", .oem = false},
                      [](const std::string&) { return ""; });
+       }},
+      {"tree-chooser", [](QWidget* window) { ShowTreeDialog(window, "c:\\usr\\share\\doc"); }},
+      {"progress-log",
+       [](QWidget* window) {
+         auto log = std::make_shared<ProgressLog>();
+         for (int i = 1; i < 40; ++i) log->AddProgressLogLine("picture " + std::to_string(i) + ".jpeg: OK");
+         log->AddProgressLogLine("day one, morning.jpeg: cannot be read");
+         OpenProgressLog(window, RunningCopy(), log, {.title = "Verify checksums"});
        }},
       {"controls", ShowControls},
   };

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "fileops/ui/comment_dialog.h"
+#include "foundation/file_system.h"
 #include "foundation/path_text.h"
 #include "foundation/settings.h"
 #include "foundation/start_options.h"
@@ -19,7 +20,9 @@
 #include "mainwin/ui/messages.h"
 #include "mainwin/ui/user_input.h"
 #include "panels/model/color_filters.h"
+#include "panels/model/tree_cache.h"
 #include "panels/tree_panel.h"
+#include "panels/ui/tree_chooser.h"
 #include "platform/environment.h"
 #include "platform/instances.h"
 #include "platform/paths.h"
@@ -67,7 +70,9 @@ int main(int argc, char** argv) {
   TZARVANE window(instance.number);
   UserInput input(window);
   application.OnMessage = [&](const Message& message) { return HandleMessage(window, message); };
+  OnFolderCreated(NoteCreatedDir);
   RegisterTreeView();
+  RegisterTreeChooser();
   SetCommand(2700, [&](const UserCommand&) { EditFileComment(&window); });
   window.Start(options);
   ListenToOthers();

@@ -73,7 +73,8 @@ void MarkCurrent(int side) {
 // Hands the tree to the panel as its list. Cursor and top line stay on their folders.
 void Show(int side) {
   const FolderTree& tree = TreeOf(side).tree;
-  PanelListing listing{.place = {.path = tree.Root()}};
+  PanelListing listing;
+  listing.place.path = tree.Root();
   listing.items.reserve(tree.Count());
   for (int row = 0; row < tree.Count(); ++row) {
     listing.items.push_back(std::make_unique<tfileitem>(

@@ -4,7 +4,9 @@
 #include <QFontDatabase>
 #include <QGuiApplication>
 #include <QScreen>
+#include <QWidget>
 
+#include "foundation/settings.h"
 #include "foundation/ui/qt_text.h"
 
 Qt::CursorShape SetAppCursor(Qt::CursorShape shape) {
@@ -23,4 +25,38 @@ std::string GetResolutionKey() {
   // The base units of dialogs are always the same: the name must not change from run to run.
   QSize size = QGuiApplication::primaryScreen()->size();
   return std::to_string(size.width()) + 'x' + std::to_string(size.height()) + " (8x16)";
+}
+
+bool LoadWindowPos(QWidget& window, const std::string& prefix) {
+  const IniFile file = MainSettings();
+  const std::string section = GetResolutionKey();
+  const auto number = [&](const char* key, int fallback) {
+    return file.GetInt(section, prefix + key, fallback);
+  };
+  constexpr int kNone = -100;
+  const int x = number("X", kNone);
+  if (x == kNone) return false;
+  const QSize size(number("DX", window.width()), number("DY", window.height()));
+  const QRect place(QPoint(x, number("Y", kNone)), size.expandedTo(window.minimumSizeHint()));
+  window.resize(place.size());
+  if (QGuiApplication::screenAt(place.center())) window.move(place.topLeft());
+  if (number("Max", 0)) window.setWindowState(Qt::WindowMaximized);
+  return true;
+}
+
+void SaveWindowPos(const QWidget& window, const std::string& prefix) {
+  IniFile file = MainSettings();
+  const IniFile::Batch batch(file);
+  const QRect place = window.isMaximized() ? window.normalGeometry() : QRect(window.pos(), window.size());
+  const struct {
+    const char* key;
+    int value;
+  } values[] = {{"X", place.x()},
+                {"Y", place.y()},
+                {"DX", place.width()},
+                {"DY", place.height()},
+                {"Max", window.isMaximized()}};
+  // A place that is not kept is no reason to disturb anybody.
+  for (const auto& each : values)
+    (void)file.Set(GetResolutionKey(), prefix + each.key, std::to_string(each.value));
 }

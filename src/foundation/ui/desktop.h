@@ -5,8 +5,13 @@
 #include <string>
 #include <string_view>
 
+class QWidget;
+
 // Over the whole program; the arrow lets each window show its own again. Returns what was shown before.
 Qt::CursorShape SetAppCursor(Qt::CursorShape shape);
 bool FontExists(std::string_view family);
 // "1920x1080 (8x16)": the settings section of everything that hangs on the screen.
 std::string GetResolutionKey();
+// Size and place of a dialog, kept from run to run. `prefix` begins its keys. False: none are kept.
+bool LoadWindowPos(QWidget& window, const std::string& prefix);
+void SaveWindowPos(const QWidget& window, const std::string& prefix);

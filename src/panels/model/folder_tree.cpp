@@ -17,7 +17,7 @@
 namespace {
 
 constexpr int kReading = 126;  // "Reading directories: %3i ..."
-constexpr std::chrono::milliseconds kTell{100};
+constexpr std::chrono::milliseconds kTell{100}, kShowPart{300};
 
 int DepthOf(std::string_view path) {
   return static_cast<int>(std::count(path.begin(), path.end(), '\\'));
@@ -193,19 +193,25 @@ std::vector<Subfolder> ReadSubfolders(std::string_view folder, std::stop_token s
   return subfolders;
 }
 
-ScannedTree ScanDirTree(std::string_view root, Progress& progress) {
+ScannedTree ScanDirTree(std::string_view root, Progress& progress,
+                        const std::function<void(std::vector<std::string> folders)>& part) {
+  using Clock = std::chrono::steady_clock;
   ScannedTree tree;
   TreeWalk walk(root,
                 {.stop = progress.StopToken(), .namesOnly = true, .enterStart = true, .wholeDrive = true});
-  auto told = std::chrono::steady_clock::now();
+  auto tell = Clock::now() + kTell, show = tell;
   while (const TreeStep* step = walk.Next()) {
     const bool link = step->kind == TreeStep::File && step->entry.IsFolder();
     if (step->depth == 0 || (step->kind != TreeStep::Folder && !link)) continue;
     tree.folders.push_back(step->path.substr(root.size()));
-    if (const auto now = std::chrono::steady_clock::now(); now - told > kTell) {
-      progress.Text(FormatText(kReading, static_cast<int>(tree.folders.size())));
-      told = now;
-    }
+    const auto now = Clock::now();
+    if (now < tell) continue;
+    progress.Text(FormatText(kReading, static_cast<int>(tree.folders.size())));
+    tell = now + kTell;
+    if (!part || now < show) continue;
+    part(InTreeOrder(tree.folders));
+    const auto spent = Clock::now() - now;
+    show = now + std::max<Clock::duration>(kShowPart, spent * 10);  // a tenth of the time at most
   }
   tree.complete = !walk.Stopped();
   tree.folders = InTreeOrder(std::move(tree.folders));

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <stop_token>
 #include <string>
 #include <string_view>
@@ -63,5 +64,7 @@ struct ScannedTree {
   std::vector<std::string> folders;  // as InTreeOrder gives them
   bool complete = true;              // false: the user stopped it
 };
-// All folders of a drive. Links, virtual file systems and drives of their own are shown, not entered.
-ScannedTree ScanDirTree(std::string_view root, Progress& progress);
+// All folders of a drive. Links, virtual file systems and drives of their own are shown, not entered. `part`
+// gets what is there so far, now and then.
+ScannedTree ScanDirTree(std::string_view root, Progress& progress,
+                        const std::function<void(std::vector<std::string> folders)>& part = {});

@@ -1,0 +1,14 @@
+// The window in which a folder is chosen from the tree of its drive.
+#pragma once
+
+#include <optional>
+#include <string>
+#include <string_view>
+
+class QWidget;
+
+// Opens at `start`, a full path. The answer ends with a backslash.
+std::optional<std::string> ShowTreeDialog(QWidget* window, std::string_view start);
+// What every "Tree" button calls: what is no full path begins at the folder of the other panel.
+std::optional<std::string> ChooseDirWithTree(QWidget* window, std::string_view path);
+void RegisterTreeChooser();  // once at start
