@@ -14,7 +14,7 @@ struct MenuItem {
   Kind kind = Kind::Command;
   std::string caption;  // "&" marks the access letter; a key to be shown stands behind a tab
   int command = 0;
-  int entry = 0;  // runs this entry of the start menu instead
+  int entry = 0;  // its number in a menu of the user; without a command it is run itself
   bool enabled = true;
   bool newColumn = false;  // a popup that begins a new column of the menu bar
   std::vector<MenuItem> items;

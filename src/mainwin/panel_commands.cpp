@@ -3,6 +3,7 @@
 #include "foundation/settings.h"
 #include "foundation/texts.h"
 #include "mainwin/commands.h"
+#include "mainwin/edit_file.h"
 #include "mainwin/file_keys.h"
 #include "mainwin/panel_walk.h"
 #include "panels/load.h"
@@ -123,6 +124,7 @@ constexpr struct {
     {540, [](const UserCommand&) { RereadCurrentPanel(); }},
     {570, [](const UserCommand&) { GoInDirHistory(-1); }},
     {571, [](const UserCommand&) { GoInDirHistory(1); }},
+    {904, [](const UserCommand& command) { command.modifiers.shift ? EditNamedFile() : EditCursorFile(); }},
     {905, [](const UserCommand& command) { RunFileKey(FileKey::Copy, command.modifiers); }},
     {906, [](const UserCommand& command) { RunFileKey(FileKey::Move, command.modifiers); }},
     {907, [](const UserCommand& command) { RunFileKey(FileKey::NewFolder, command.modifiers); }},

@@ -53,7 +53,7 @@ EntryEditor::EntryEditor(TZARVANE& window)
       editors_{new InEdit(window.Panels[0]->List->viewport()),
                new InEdit(window.Panels[1]->List->viewport())} {
   for (const int side : {0, 1}) {
-    editors_[side]->setFrame(false);
+    editors_[side]->setStyleSheet("border: 1px solid palette(highlight)");
     editors_[side]->OnGoingOff = [this, side](LeaveReason reason, const std::string& text) {
       return Leave(side, reason, text);
     };

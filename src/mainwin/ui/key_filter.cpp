@@ -11,10 +11,10 @@
 #include "mainwin/command_text.h"
 #include "mainwin/commands.h"
 #include "mainwin/open_item.h"
-#include "mainwin/start_menu.h"
 #include "mainwin/typed_command.h"
 #include "mainwin/ui/command_line.h"
 #include "mainwin/ui/main_window.h"
+#include "mainwin/user_menu.h"
 #include "panels/load.h"
 #include "panels/selection.h"
 #include "panels/tree_panel.h"
@@ -112,7 +112,7 @@ bool KeyFilter::CarryOut(const KeyAction& action, const KeyStroke& stroke) {
       Run(action, stroke.held);
       return true;
     case KeyDo::StartEntry:
-      RunStartEntry(action.command, {});
+      RunUserEntry(kStartMenu, action.command, {});
       return true;
     case KeyDo::Escape:
       Escape();

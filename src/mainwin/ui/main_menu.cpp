@@ -7,7 +7,7 @@
 #include "foundation/ui/qt_text.h"
 #include "mainwin/commands.h"
 #include "mainwin/menu_state.h"
-#include "mainwin/start_menu.h"
+#include "mainwin/user_menu.h"
 
 namespace {
 
@@ -16,7 +16,7 @@ constexpr int kChangeStartMenu = 700, kChangeMainMenu = 900;
 
 void AddEntry(QMenu& menu, std::string_view caption, int entry) {
   QObject::connect(menu.addAction(ToQt(caption)), &QAction::triggered,
-                   [entry] { RunStartEntry(entry, HeldKeys(QApplication::keyboardModifiers())); });
+                   [entry] { RunUserEntry(kStartMenu, entry, HeldKeys(QApplication::keyboardModifiers())); });
 }
 
 }  // namespace
@@ -53,7 +53,7 @@ void MainMenu::Fill(QMenu& menu, const std::vector<MenuItem>& items) {
       menu.addSeparator();
     else if (item.kind != MenuItem::Kind::Command)
       AddPopup(*menu.addMenu(ToQt(item.caption)), item);
-    else if (item.entry)
+    else if (item.entry && !item.command)
       AddEntry(menu, item.caption, item.entry);
     else
       AddCommand(menu, item.caption, item.command)->setEnabled(item.enabled);

@@ -3,11 +3,11 @@
 #include "foundation/settings.h"
 #include "foundation/ui/dialog.h"
 #include "mainwin/panel_commands.h"
-#include "mainwin/start_menu.h"
 #include "mainwin/ui/help_window.h"
 #include "mainwin/ui/main_menu.h"
 #include "mainwin/ui/main_window.h"
 #include "mainwin/ui/window_commands.h"
+#include "mainwin/user_menu.h"
 
 UserInput::UserInput(TZARVANE& window)
     : Keys(window), Events(window), CommandLine(window), Renaming(window), window_(window) {
@@ -24,7 +24,7 @@ UserInput::UserInput(TZARVANE& window)
 void UserInput::ReadUserMenu() {
   constexpr int kNoStartMenu = 1;  // bit of the setting restrictInterface
   const CommandNames names = CommandNames::Load();
-  const UserMenu menu = ReadStartMenu(MainSettings(), names);
+  const UserMenu menu = ::ReadUserMenu(kStartMenu, MainSettings(), names);
   const bool allowed = !(CurrentSettings()->restrictInterface & kNoStartMenu);
   ShortcutTable shortcuts(MainSettings().Section("Shortcuts"), names);
   if (allowed)

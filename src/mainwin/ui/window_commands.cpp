@@ -19,7 +19,6 @@
 #include "mainwin/open_item.h"
 #include "mainwin/panel_commands.h"
 #include "mainwin/panel_settings.h"
-#include "mainwin/start_menu.h"
 #include "mainwin/typed_command.h"
 #include "mainwin/ui/command_line.h"
 #include "mainwin/ui/context_menu.h"
@@ -27,6 +26,8 @@
 #include "mainwin/ui/key_filter.h"
 #include "mainwin/ui/main_window.h"
 #include "mainwin/ui/panel_events.h"
+#include "mainwin/ui/place_menus.h"
+#include "mainwin/user_menu.h"
 #include "panels/load.h"
 #include "panels/model/panel_helpers.h"
 #include "panels/selection.h"
@@ -99,38 +100,6 @@ void AskFolder(TZARVANE& window) {
   if (!Inputs().chooseFolder) return ShowNotSupported(PanelHost());
   if (const auto folder = Inputs().chooseFolder(&window, Panel(side).GetPanelDir()))
     LoadPanelPath(side, {.path = *folder});
-}
-
-// The latest 26 places; one that was visited twice stands there once.
-std::vector<int> PlacesToShow(const DirHistory& history) {
-  constexpr int kMost = 26;
-  std::vector<int> places;
-  for (int i = std::min(history.Count() - 1, history.Position() + kMost);
-       i >= 0 && static_cast<int>(places.size()) < kMost; --i)
-    if (std::ranges::none_of(places, [&](int shown) { return history[shown] == history[i]; }))
-      places.push_back(i);
-  if (!CurrentSettings()->reverseHistory) std::ranges::reverse(places);
-  return places;
-}
-
-void ShowHistory(TZARVANE& window, bool atPointer) {
-  int side = ActivePanel();
-  if (Panel(side).view == PanelView::Tree && Panel(side ^ 1).view != PanelView::Tree) side ^= 1;
-  const DirHistory& history = Panel(side).history;
-  if (history.Count() == 0) return PanelHost().Beep(BeepKind::Default);
-  QMenu menu(&window);
-  for (const int place : PlacesToShow(history)) {
-    QAction* item = menu.addAction(WithoutMnemonic(PathForDisplay(WriteLocation(history[place]))));
-    item->setData(place);
-    item->setCheckable(true);
-    item->setChecked(history[place] == history[history.Position()]);
-    if (item->isChecked()) menu.setActiveAction(item);
-  }
-  const QWidget& list = *window.Panels[side]->List;
-  const QAction* chosen = menu.exec(atPointer ? QCursor::pos() : list.mapToGlobal(QPoint()));
-  if (!chosen) return;
-  window.FocusPanel(side);
-  GotoDirHistoryEntry(side, chosen->data().toInt());
 }
 
 // Parts of the window
@@ -227,8 +196,12 @@ void SetWindowCommands(TZARVANE& window, KeyFilter& keys, PanelEvents& events) {
   SetPanelCommand(31, [&](int side, const UserCommand&) { events.DropDownDrives(side); });
   SetCommand(500, [&](const UserCommand&) { AskFolder(window); });
   SetCommand(511, [](const UserCommand&) { OpenInterpreter(); });
+  SetCommand(526, [&](const UserCommand& command) {
+    ShowHotlistMenu(window, static_cast<int>(command.argument));
+    events.PopupClosed();
+  });
   SetCommand(572, [&](const UserCommand& command) {
-    ShowHistory(window, command.argument != 0);
+    ShowHistoryMenu(window, command.argument != 0);
     events.PopupClosed();
   });
   SetCommand(581, [](const UserCommand&) { EditSettingsFiles(); });
@@ -236,8 +209,9 @@ void SetWindowCommands(TZARVANE& window, KeyFilter& keys, PanelEvents& events) {
   SetCommand(620, [&](const UserCommand&) { ShowHelp(kKeyboardHelp, &window); });
   SetCommand(690, [](const UserCommand&) { ShowAbout(); });
   for (int number = 701; number <= 898; ++number)
-    SetCommand(number,
-               [](const UserCommand& command) { RunStartEntry(command.number - 700, command.modifiers); });
+    SetCommand(number, [](const UserCommand& command) {
+      RunUserEntry(kStartMenu, command.number - 700, command.modifiers);
+    });
   SetCommand(1001, [](const UserCommand& command) {
     OpenCursorItem(ActivePanel(), {.modifiers = command.modifiers});
   });
