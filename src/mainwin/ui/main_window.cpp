@@ -21,6 +21,7 @@
 #include "mainwin/ui/end_program.h"
 #include "mainwin/ui/fonts.h"
 #include "mainwin/ui/messages.h"
+#include "mainwin/ui/path_bars.h"
 #include "panels/load.h"
 #include "panels/model/panel_helpers.h"
 #include "platform/instances.h"
@@ -70,6 +71,7 @@ TZARVANE::TZARVANE(int instanceNumber)
   for (const int side : {1, 0}) MakePanel(side);
   MakeBottom();
   MakeDivider();
+  Paths = std::make_unique<PathBars>(*this);
   placement_ = LoadPlacement(section_, Screens());
   divider_ = placement_.dividers.files;
   UseFonts();
@@ -173,6 +175,7 @@ void TZARVANE::ArrangeBars() {
                          .statusBar = switches_.statusBar,
                          .interfaceFlat = switches_.interfaceFlat};
   for (PanelWidget* panel : Panels) panel->SetParts(parts);
+  Paths->ShowButtons(switches_.historyHotlistButtons);
   for (FlatButton* button : FKeyButtons) {
     button->SetFlat(switches_.interfaceFlat);
     button->setVisible(switches_.keyButtons);
@@ -246,6 +249,7 @@ void TZARVANE::UseMenu() {
 }
 
 void TZARVANE::UseLanguage() {
+  if (Paths) Paths->SetCaptions();
   for (int i = 0; i < kKeyButtons; ++i) FKeyButtons[i]->setText(ToQt(LoadLangString(kFirstKeyText + i)));
   for (PanelWidget* panel : Panels) panel->PlaceChanged();
 }

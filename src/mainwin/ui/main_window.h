@@ -17,6 +17,8 @@
 #include "mainwin/ui/main_menu.h"
 #include "panels/ui/panel_view.h"
 
+class PathBars;
+
 class TZARVANE : public QMainWindow {
  public:
   explicit TZARVANE(int instanceNumber = 1);
@@ -30,6 +32,7 @@ class TZARVANE : public QMainWindow {
   ComboBox* const CmdLine;
   std::array<FlatButton*, kKeyButtons> FKeyButtons;
   std::unique_ptr<MainMenu> Menu;
+  std::unique_ptr<PathBars> Paths;
   std::function<void()> OnMenuMade;
 
   const LayoutSwitches& Layout() const { return switches_; }

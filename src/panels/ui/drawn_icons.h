@@ -20,5 +20,9 @@ enum class DriveGlyph {
 };
 QIcon DriveIcon(DriveGlyph glyph);
 
+// The buttons at the end of a path.
+enum class PathGlyph { Hotlist, History };
+QIcon PathIcon(PathGlyph glyph);
+
 // A small arrow in the lower left corner marks a file that is a link.
 void PaintLinkMark(QPainter& painter, const QRect& icon);
