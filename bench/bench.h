@@ -13,6 +13,7 @@ int BenchFind(const Arguments& arguments);
 int BenchScroll(const Arguments& arguments);
 int BenchKeys(const Arguments& arguments);
 int BenchPanel(const Arguments& arguments);
+int BenchStart(const Arguments& arguments);
 
 // Milliseconds since it was made, or since the last answer.
 class Stopwatch {

@@ -18,6 +18,7 @@ constexpr Subcommand kSubcommands[] = {
     {"scroll", "", "scrolls a list of a hundred rows and one of a million", BenchScroll},
     {"keys", "FOLDER", "presses keys in the main window, until their effect is seen", BenchKeys},
     {"panel", "FOLDER", "loads, sorts and selects in a panel, beside ls -l", BenchPanel},
+    {"start", "", "starts the program ten times until its window and both panels are there", BenchStart},
 };
 
 int ShowUsage() {

@@ -10,6 +10,7 @@ read -r number <"$home/display"
 export DISPLAY=:$number HOME=$home XDG_RUNTIME_DIR=$home/run QT_QPA_PLATFORM=xcb
 unset XDG_CONFIG_HOME XDG_DATA_HOME XDG_CACHE_HOME XDG_STATE_HOME WAYLAND_DISPLAY
 mkdir -m 700 "$XDG_RUNTIME_DIR"
-openbox >/dev/null 2>&1 &
-until xprop -root _NET_SUPPORTING_WM_CHECK | grep -q window; do sleep 0.02; done
+# It says itself when it is ready: windows that come earlier may never be shown.
+openbox --startup "touch $home/ready" >/dev/null 2>&1 &
+until [ -e "$home/ready" ]; do sleep 0.02; done
 "$@"

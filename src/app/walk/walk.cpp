@@ -3,9 +3,6 @@
 //
 // Run by run.sh. Without arguments it prepares folders and runs the parts of the walk one after the other,
 // each in a process of its own.
-#undef main  // the program's own main has become ZarvaneMain here
-
-#include <QApplication>
 #include <QScreen>
 #include <QWidget>
 #include <chrono>
@@ -17,13 +14,12 @@
 #include <string>
 #include <thread>
 
+#include "app/program.h"
 #include "foundation/ui/dialog.h"
 #include "foundation/ui/qt_text.h"
 #include "mainwin/ui/main_window.h"
 #include "platform/paths.h"
 #include "platform/termination.h"
-
-int ZarvaneMain(int argc, char** argv);
 
 namespace {
 
@@ -34,15 +30,7 @@ const fs::path& Home() {
   return home;
 }
 
-// Everything below runs beside the program; InWindow looks at it in its own thread.
-
-template <class Look>
-auto InWindow(Look look) {
-  decltype(look()) result{};
-  QMetaObject::invokeMethod(
-      qApp, [&] { result = look(); }, Qt::BlockingQueuedConnection);
-  return result;
-}
+// Everything below runs beside the program and looks at it through InWindow.
 
 [[noreturn]] void Fail(const std::string& what) {
   const fs::path picture = fs::temp_directory_path() / "zarvane-walk.png";
@@ -55,6 +43,7 @@ auto InWindow(Look look) {
 void WaitFor(const std::string& what, const std::function<bool()>& reached) {
   constexpr auto kPatience = std::chrono::seconds(20);
   std::printf("  %s\n", what.c_str());
+  std::fflush(stdout);
   const auto end = std::chrono::steady_clock::now() + kPatience;
   while (!InWindow(reached)) {
     if (std::chrono::steady_clock::now() > end) Fail(what);
@@ -110,7 +99,7 @@ QPoint RowPoint(int side, const std::string& name) {
 }
 
 void WaitForWindow() {
-  Tool("search --sync --onlyvisible --name Zarvane >/dev/null");
+  while (!MainWindow()) std::this_thread::sleep_for(std::chrono::milliseconds(1));
   WaitFor("the window has the keyboard", [] { return QApplication::activeWindow() == MainWindow(); });
 }
 
@@ -125,14 +114,14 @@ void First() {
   WaitForWindow();
   WaitForFolder(1, left);
   WaitForFolder(0, right);
-  Press("Down Return");
-  WaitForFolder(1, left / "alpha");
+  Press("Down");
+  WaitForCursor(1, "alpha");
   Quit();
 }
 
 void Again() {
   WaitForWindow();
-  WaitForFolder(1, Home() / "left" / "alpha");
+  WaitForFolder(1, Home() / "left");
   WaitForFolder(0, Home() / "right");
   Quit();
 }

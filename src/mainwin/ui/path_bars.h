@@ -1,5 +1,6 @@
 // The path above each list: a click gives its panel the keyboard, a second slow one edits the path in place,
-// a double click opens the hotlist, the right button held down the history. The status lines take clicks, too.
+// a double click opens the hotlist, the right button held down the history. The status lines take clicks,
+// too.
 #pragma once
 
 #include <QObject>

@@ -199,10 +199,11 @@ Drawing DrawingOf(DriveGlyph glyph) {
 Drawing DrawingOf(PathGlyph glyph) {
   if (glyph == PathGlyph::History)
     return {{kInk, "O 8 8 7"}, {kWhite, "O 8 8 5.6"}, {kBlue, "R 7.3 4 1.4 4.7 0.4 R 7.3 7.3 4 1.4 0.4"}};
-  return {{kAmberDark,
-           "M 8 0.8 L 10.2 5.6 L 15.4 6.2 L 11.5 9.7 L 12.6 14.9 L 8 12.2 L 3.4 14.9 L 4.5 9.7 L 0.6 6.2 L 5.8 "
-           "5.6 Z"},
-          {kAmber, "M 8 3 L 9.5 6.5 L 13 7 L 10.3 9.3 L 11 13 L 8 11 L 5 13 L 5.7 9.3 L 3 7 L 6.5 6.5 Z"}};
+  return {
+      {kAmberDark,
+       "M 8 0.8 L 10.2 5.6 L 15.4 6.2 L 11.5 9.7 L 12.6 14.9 L 8 12.2 L 3.4 14.9 L 4.5 9.7 L 0.6 6.2 L 5.8 "
+       "5.6 Z"},
+      {kAmber, "M 8 3 L 9.5 6.5 L 13 7 L 10.3 9.3 L 11 13 L 8 11 L 5 13 L 5.7 9.3 L 3 7 L 6.5 6.5 Z"}};
 }
 
 class DrawnIconEngine : public QIconEngine {
