@@ -18,6 +18,7 @@
 #include "mainwin/ui/end_program.h"
 #include "mainwin/ui/main_window.h"
 #include "mainwin/ui/messages.h"
+#include "mainwin/ui/timer_clock.h"
 #include "mainwin/ui/user_input.h"
 #include "panels/model/color_filters.h"
 #include "panels/model/tree_cache.h"
@@ -67,6 +68,7 @@ int main(int argc, char** argv) {
   WatchForTheEnd(application);
   LoadLanguageFile(CurrentSettings()->languageIni,
                    MainSettings().GetInt(GetResolutionKey(), "FontCharsetDialog", 1));
+  const TimerClock clock;
   TZARVANE window(instance.number);
   UserInput input(window);
   application.OnMessage = [&](const Message& message) { return HandleMessage(window, message); };

@@ -114,14 +114,14 @@ void First() {
   WaitForWindow();
   WaitForFolder(1, left);
   WaitForFolder(0, right);
-  Press("Down");
-  WaitForCursor(1, "alpha");
+  Press("Down Return");
+  WaitForFolder(1, left / "alpha");
   Quit();
 }
 
 void Again() {
   WaitForWindow();
-  WaitForFolder(1, Home() / "left");
+  WaitForFolder(1, Home() / "left" / "alpha");
   WaitForFolder(0, Home() / "right");
   Quit();
 }
