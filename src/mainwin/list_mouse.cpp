@@ -10,7 +10,6 @@ namespace {
 constexpr int kStill = 5;  // pixels that a resting hand may move
 constexpr int kDragTime = 125, kRenameTime = 500, kHoldTime = 500, kMenuTime = 50, kScrollTime = 80,
               kAfterPopup = 300;
-constexpr int kIconWidth = 20;
 
 bool Near(const ListPointer& a, const ListPointer& b, int pixels) {
   return std::abs(a.x - b.x) < pixels && std::abs(a.y - b.y) < pixels;
@@ -79,11 +78,9 @@ void ListMouse::FinishSelecting(PanelState& panel, const Modifiers& held) {
 }
 
 bool ListMouse::MayRename(const PanelState& panel, const ListPointer& at) const {
-  const auto settings = CurrentSettings();
   const int row = RowAt(panel, at);
-  return settings->inplaceRename && renameAt_ < 0 && row >= 0 && row == lastClick_ &&
-         row == panel.rows.Cursor() &&
-         (!settings->showIcons || at.x > panel.rows.RowRect(row).x + kIconWidth);
+  return CurrentSettings()->inplaceRename && renameAt_ < 0 && row >= 0 && row == lastClick_ &&
+         row == panel.rows.Cursor() && !at.onIcon;
 }
 
 MouseDo ListMouse::Release(MouseButton button, const ListPointer& at) {

@@ -16,7 +16,7 @@ struct ListPointer {
   int x = 0, y = 0;  // in the list
   Modifiers held = {};
   std::int64_t time = 0;  // milliseconds
-  bool onTreeBox = false;
+  bool onTreeBox = false, onIcon = false;
 };
 
 enum class MouseDo {

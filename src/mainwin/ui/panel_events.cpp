@@ -111,6 +111,7 @@ ListPointer PanelEvents::At(int side, const QMouseEvent& event) const {
   const PanelState& panel = Panel(side);
   const PanelWidget& widget = *window_.Panels[side];
   const int row = panel.rows.RowAt(at.x, at.y);
+  at.onIcon = CurrentSettings()->showIcons && at.x + panel.rows.Offset() < widget.TextStart();
   if (panel.view == PanelView::Tree && widget.TreeRowAt && row >= 0)
     at.onTreeBox = OnTreeBox(widget.TreeRowAt(row), panel.rows.RowHeight(), at.x + panel.rows.Offset());
   return at;
