@@ -190,6 +190,10 @@ std::optional<Command> ProgramFor(std::string_view path, std::string_view verb) 
   return ApplicationFor(type, document);
 }
 
+std::vector<OpensWith> ProgramsToOpen(std::string_view path) {
+  return ApplicationsFor(Argument().Path(FullPath(path)));
+}
+
 std::optional<Command> TerminalCommand() {
   Command command{FindTerminal(), {}, {}};
   if (command.program.empty()) return std::nullopt;

@@ -508,6 +508,20 @@ std::optional<Command> ApplicationFor(std::string_view type, const Argument& doc
   return application ? CommandOf(*application, &document) : std::nullopt;
 }
 
+std::vector<OpensWith> ApplicationsFor(const Argument& document) {
+  std::vector<OpensWith> found;
+  for (const auto& application : AllApplications()->all) {
+    const std::string& text = application->command;
+    const bool takesDocuments = text.find("%f") != text.npos || text.find("%F") != text.npos ||
+                                text.find("%u") != text.npos || text.find("%U") != text.npos;
+    if (!takesDocuments || !IsInstalled(*application)) continue;
+    if (auto command = CommandOf(*application, &document))
+      found.push_back({application->name, std::move(*command)});
+  }
+  std::sort(found.begin(), found.end(), [](const auto& a, const auto& b) { return a.name < b.name; });
+  return found;
+}
+
 std::optional<Command> CommandOfEntry(const std::string& host) {
   const std::optional<Application> application = ReadEntry(host);
   if (!application || application->command.empty()) return std::nullopt;

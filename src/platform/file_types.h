@@ -17,6 +17,8 @@ std::string MimeTypeOfFile(const std::string& host);
 
 // The preferred application for a type (or for "x-scheme-handler/https") as a command for one document.
 std::optional<Command> ApplicationFor(std::string_view type, const Argument& document);
+// All applications that take documents, by name.
+std::vector<OpensWith> ApplicationsFor(const Argument& document);
 // A desktop entry as a program of its own, without a document.
 std::optional<Command> CommandOfEntry(const std::string& host);
 bool IsInApplications(const std::string& host);

@@ -64,6 +64,12 @@ bool IsProgram(std::string_view path);           // execute bit, and begins as E
 // opens by its target. A desktop entry is a program when it may be executed or lies among the applications,
 // else text.
 std::optional<Command> ProgramFor(std::string_view path, std::string_view verb = "open");
+// What the user may choose from when nothing opens a document by itself.
+struct OpensWith {
+  std::string name;
+  Command command;
+};
+std::vector<OpensWith> ProgramsToOpen(std::string_view path);
 // A command kept as text: blanks outside double quotes separate, "\" is an ordinary character. The path goes
 // into every argument that holds %1, or becomes one more argument.
 Command CommandFromText(std::string_view text, std::string_view path = {});

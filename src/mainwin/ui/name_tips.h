@@ -1,8 +1,8 @@
-// Tips over the file lists: the name that does not fit its column, or more about the file, and the path of a
-// folder tab.
+// The tips over both file lists: a name that does not fit its column and, when the user wants them, the
+// comment of a file.
 #pragma once
 
-#include <QPoint>
+#include <QObject>
 #include <functional>
 #include <memory>
 #include <string>
@@ -10,27 +10,29 @@
 #include "foundation/ui/controls.h"
 #include "panels/ui/panel_view.h"
 
-class NameTips {
+class NameTips : public QObject {
  public:
-  NameTips(PanelWidget* right, PanelWidget* left);  // by side
-  ~NameTips();
-  void PointerMoved(int side);     // over a list
-  void PointerOverTabs(int side);  // over its folder tabs
-  void ShowAtCursor(int side);     // at once, for the entry under the cursor
+  explicit NameTips(PanelWidget* const (&panels)[2]);  // by side
+  ~NameTips() override;
+  void ShowAtCursor(int side);  // moves the pointer to the entry under the cursor, whose tip then shows
   void Hide();
-  std::function<bool()> mayShow;  // false while a menu is open, something is dragged ...
-  std::function<std::string(int side, const QPoint& global)> tabPath;  // "" where a tip would say nothing new
+  std::function<bool()> MayShow;  // false while something is dragged, edited in place or a menu is open
+
+ protected:
+  bool eventFilter(QObject* object, QEvent* event) override;
 
  private:
-  enum class Place { None, List, Tabs };
+  class CommentReader;
   void Tick();
-  void TickTabs();
-  void TickList();
-  void ShowFor(int side, int row, const QPoint& pointer);
+  int RowUnderPointer() const;
+  std::string NameFor(int row, int x) const;
+  std::string TextFor(int row, int x);
+  void Show(int row, const std::string& text);
+  QPoint Pointer() const;  // in the list
 
   PanelWidget* const panels_[2];
   std::unique_ptr<ListTip> tip_;
-  Place place_ = Place::None;
+  std::shared_ptr<CommentReader> comment_;
   int side_ = 1, row_ = -1;
-  bool followsPointer_ = false, shown_ = false;
+  std::uint32_t list_ = 0;
 };

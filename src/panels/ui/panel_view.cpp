@@ -287,6 +287,7 @@ void PanelWidget::UpdateInfo() {
     volume_.reset();
     iconPlace_.volume = VolumeKind::None;
     Info->SetText(panel_.infoText.empty() ? PanelInfoText(panel_, nullptr, 0) : panel_.infoText);
+    if (OnInfo) OnInfo();
     return;
   }
   volume_ = std::make_shared<VolumeWorker>(folder_);
@@ -302,6 +303,7 @@ void PanelWidget::TakeVolume() {
   iconPlace_.volume = volume ? volume->kind : VolumeKind::None;
   Info->SetText(PanelInfoText(panel_, volume, CurrentSettings()->sizeFooter));
   volume_.reset();
+  if (OnInfo) OnInfo();
 }
 
 void PanelWidget::FillDrives(std::string_view others) {
@@ -337,6 +339,10 @@ RowStyle PanelWidget::Style(int width) const {
 int PanelWidget::Indent(int row) const {
   if (panel_.view != PanelView::Tree || !TreeRowAt) return 0;
   return TreeIndent(TreeRowAt(row).depth, panel_.rows.RowHeight());
+}
+
+int PanelWidget::TextStart(int row) const {
+  return Style(0).textStart + Indent(row);
 }
 
 int PanelWidget::MeasureTruncatedItem(int row) const {

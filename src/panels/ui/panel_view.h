@@ -53,9 +53,10 @@ class PanelWidget : public QWidget {
   int CharWidth() const;                                   // of an average letter in the list's font
   int TextStart() const;                                   // where names begin in their rows
 
-  void SettingsChanged();  // colours, formats, icons: read again
-  void PlaceChanged();     // path, view and order of the panel
-  void UpdateInfo();       // asks for label and free space; a dead volume holds nobody up
+  void SettingsChanged();        // colours, formats, icons: read again
+  void PlaceChanged();           // path, view and order of the panel
+  void UpdateInfo();             // asks for label and free space; a dead volume holds nobody up
+  std::function<void()> OnInfo;  // place or Info show something else now
   // "[-c-]" for each drive; `others` are open connections and "\".
   void FillDrives(std::string_view others = {});
   void ShowDrive();  // the one where the panel is
@@ -65,6 +66,7 @@ class PanelWidget : public QWidget {
 
   // How wide the name of a row would be if it was not cut, for the tip over it; -1 when it fits.
   int MeasureTruncatedItem(int row) const;
+  int TextStart(int row) const;  // where the name begins in its row
 
  protected:
   void resizeEvent(QResizeEvent* event) override;

@@ -1,0 +1,91 @@
+#include "mainwin/ui/drive_bars.h"
+
+#include "foundation/settings.h"
+#include "foundation/ui/qt_rect.h"
+#include "mainwin/commands.h"
+#include "mainwin/panel_walk.h"
+#include "mainwin/timers.h"
+#include "mainwin/ui/main_window.h"
+#include "panels/load.h"
+
+namespace {
+constexpr int kNetworkCommand = 2125, kTreeOfPanel[] = {203, 103}, kClickCommand = 1000;
+}
+
+DriveBars::DriveBars(TZARVANE& window, QWidget* parent)
+    : window_(window), bars_{new TDrivePanel(parent), new TDrivePanel(parent)} {
+  bars_[0]->setObjectName("DriveBar");
+  bars_[1]->setObjectName("SecondDriveBar");
+  for (TDrivePanel* bar : bars_) {
+    bar->hide();
+    bar->OnDriveClick = [this, bar](char drive, const Modifiers& held) { Choose(SideOf(bar), drive, held); };
+  }
+  for (PanelWidget* panel : window.Panels) panel->OnInfo = [this] { ShowPlaces(); };
+  SetCommand(kClickCommand, [this](const UserCommand& command) {
+    const int side = ActivePanel(), drive = static_cast<int>(command.argument);
+    if (drive != 0)
+      Choose(drive > 0 ? side : side ^ 1, static_cast<char>(std::abs(drive)), command.modifiers);
+  });
+}
+
+void DriveBars::Show(const LayoutSwitches& layout) {
+  layout_ = layout;
+  const bool shown[] = {layout.driveBar1, layout.driveBar1 && layout.driveBar2};
+  for (const int i : {0, 1}) {
+    bars_[i]->setVisible(shown[i]);
+    bars_[i]->SetFlat(layout.driveBarFlat);
+  }
+  DrivesChanged();
+}
+
+void DriveBars::DrivesChanged() {
+  for (TDrivePanel* bar : bars_)
+    if (bar->isVisibleTo(bar->parentWidget())) bar->ShowDrives(!layout_.driveCombo);
+  ShowPlaces();
+}
+
+int DriveBars::HeightOf(TDrivePanel* bar, int window, bool vertical) const {
+  if (!bar->isVisibleTo(bar->parentWidget())) return 0;
+  return bar->ArrangeButtons(DriveBarWidth(window, layout_.driveBar2, vertical));
+}
+
+int DriveBars::Height(int window, bool vertical) const {
+  return HeightOf(bars_[0], window, vertical);
+}
+
+int DriveBars::SecondHeight(int window, bool vertical) const {
+  return HeightOf(bars_[1], window, vertical);
+}
+
+void DriveBars::Place(const Frame& frame) {
+  bars_[0]->setGeometry(ToQt(frame.driveBar));
+  bars_[1]->setGeometry(ToQt(frame.secondDriveBar));
+}
+
+int DriveBars::SideOf(const TDrivePanel* bar) const {
+  if (!layout_.driveBar2) return ActivePanel();
+  return bar == bars_[0] ? 1 : 0;
+}
+
+void DriveBars::ShowPlaces() {
+  for (TDrivePanel* bar : bars_) {
+    const int side = SideOf(bar);
+    const std::string path = Panel(side).GetPanelDir();
+    bar->SetActiveDrive(path.empty() ? 0 : path[0]);
+    bar->SetInfoText(window_.Panels[side]->Info->Text());
+  }
+}
+
+void DriveBars::Choose(int side, char drive, const Modifiers& held) {
+  if (drive == '\\') return GoToRoot(side);
+  if (drive == '.') return GoToParent(side);
+  const bool newTab = layout_.directoryTabs && (held.ctrl || held.shift);
+  if (newTab) return ShowNotSupported(PanelHost());
+  if (drive == '[') return ExecuteCommand({.number = kNetworkCommand});
+  ChooseDrive(side, drive);
+  ShowPlaces();  // the load may have ended elsewhere
+  window_.FocusPanel(side);
+  if (Panel(side ^ 1).view == PanelView::Tree) ExecuteCommand({.number = kTreeOfPanel[side ^ 1]});
+  constexpr int kRest = 200;
+  if (!Timers().Pending(WindowTimer::QuickView)) Timers().Start(WindowTimer::QuickView, kRest);
+}
