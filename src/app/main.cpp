@@ -15,6 +15,7 @@
 #include "foundation/ui/resources.h"
 #include "mainwin/commands.h"
 #include "mainwin/driver_switch.h"
+#include "mainwin/ui/chores.h"
 #include "mainwin/ui/end_program.h"
 #include "mainwin/ui/main_window.h"
 #include "mainwin/ui/messages.h"
@@ -45,7 +46,7 @@ void ListenToOthers() {
     PostToMainWindow({.id = UM_ACTIVATEINSTANCE, .text = paths.activation});
     PostToMainWindow({.id = UM_OPENPATHS, .text = paths.left + '\r' + paths.right});
   });
-  OnVolumesChanged([] { PostToMainWindow({.id = UM_REREADPANELS, .a = kRereadDriveBars}); });
+  OnVolumesChanged([] { PostToMainWindow({.id = WM_DEVICECHANGE}); });
 }
 
 }  // namespace
@@ -76,6 +77,7 @@ int main(int argc, char** argv) {
   RegisterTreeView();
   RegisterTreeChooser();
   SetCommand(2700, [&](const UserCommand&) { EditFileComment(&window); });
+  Chores chores(window);
   window.Start(options);
   ListenToOthers();
   return application.exec();

@@ -14,6 +14,7 @@ struct Modifiers {
 };
 
 enum MessageId : int {
+  WM_DEVICECHANGE = 537,  // a volume was mounted or unmounted
   WM_USER = 1024,
   UM_REREADPANELS = WM_USER + 3,  // a: RereadFlags, b: drive index for flag 0x20
   UM_UPDATEHEADER = WM_USER + 4,  // a: 1 left panel, else right

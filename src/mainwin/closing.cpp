@@ -4,6 +4,7 @@
 #include <thread>
 #include <utility>
 
+#include "foundation/edited_copies.h"
 #include "foundation/messages.h"
 #include "foundation/progress.h"
 #include "foundation/texts.h"
@@ -46,7 +47,9 @@ bool MayClose(const OpenWork& work, OperationHost& host) {
     return false;
   }
   if (work.openCopies && !Confirm(host, LoadLangString(kCopiesAreOpen))) return false;
-  return work.background == 0 || Confirm(host, FormatText(kOperationsRun, work.background));
+  if (work.background > 0 && !Confirm(host, FormatText(kOperationsRun, work.background))) return false;
+  OfferEditedCopies(host);
+  return true;
 }
 
 void OnClosing(std::function<void()> run) {

@@ -12,8 +12,7 @@ namespace {
 constexpr int kNetworkCommand = 2125, kTreeOfPanel[] = {203, 103}, kClickCommand = 1000;
 }
 
-DriveBars::DriveBars(TZARVANE& window, QWidget* parent)
-    : window_(window), bars_{new TDrivePanel(parent), new TDrivePanel(parent)} {
+DriveBars::DriveBars(TZARVANE& window) : window_(window), bars_{new TDrivePanel, new TDrivePanel} {
   bars_[0]->setObjectName("DriveBar");
   bars_[1]->setObjectName("SecondDriveBar");
   for (TDrivePanel* bar : bars_) {
@@ -28,33 +27,29 @@ DriveBars::DriveBars(TZARVANE& window, QWidget* parent)
   });
 }
 
-void DriveBars::Show(const LayoutSwitches& layout) {
-  layout_ = layout;
-  const bool shown[] = {layout.driveBar1, layout.driveBar1 && layout.driveBar2};
-  for (const int i : {0, 1}) {
-    bars_[i]->setVisible(shown[i]);
-    bars_[i]->SetFlat(layout.driveBarFlat);
-  }
-  DrivesChanged();
+void DriveBars::SetParent(QWidget* parent) {
+  for (TDrivePanel* bar : bars_) bar->setParent(parent);
 }
 
-void DriveBars::DrivesChanged() {
-  for (TDrivePanel* bar : bars_)
-    if (bar->isVisibleTo(bar->parentWidget())) bar->ShowDrives(!layout_.driveCombo);
+void DriveBars::Show(const LayoutSwitches& layout) {
+  layout_ = layout;
+  shown_[0] = layout.driveBar1;
+  shown_[1] = layout.driveBar1 && layout.driveBar2;
+  for (const int i : {0, 1}) {
+    bars_[i]->setVisible(shown_[i]);
+    bars_[i]->SetFlat(layout.driveBarFlat);
+  }
+  ShowDrives();
+}
+
+void DriveBars::ShowDrives() {
+  for (const int i : {0, 1})
+    if (shown_[i]) bars_[i]->ShowDrives(!layout_.driveCombo);
   ShowPlaces();
 }
 
-int DriveBars::HeightOf(TDrivePanel* bar, int window, bool vertical) const {
-  if (!bar->isVisibleTo(bar->parentWidget())) return 0;
-  return bar->ArrangeButtons(DriveBarWidth(window, layout_.driveBar2, vertical));
-}
-
-int DriveBars::Height(int window, bool vertical) const {
-  return HeightOf(bars_[0], window, vertical);
-}
-
-int DriveBars::SecondHeight(int window, bool vertical) const {
-  return HeightOf(bars_[1], window, vertical);
+int DriveBars::Height(int bar, int window, bool vertical) const {
+  return shown_[bar] ? bars_[bar]->ArrangeButtons(DriveBarWidth(window, shown_[1], vertical)) : 0;
 }
 
 void DriveBars::Place(const Frame& frame) {
@@ -63,7 +58,7 @@ void DriveBars::Place(const Frame& frame) {
 }
 
 int DriveBars::SideOf(const TDrivePanel* bar) const {
-  if (!layout_.driveBar2) return ActivePanel();
+  if (!shown_[1]) return ActivePanel();
   return bar == bars_[0] ? 1 : 0;
 }
 

@@ -11,13 +11,13 @@ class TZARVANE;
 
 class DriveBars {
  public:
-  DriveBars(TZARVANE& window, QWidget* parent);
+  explicit DriveBars(TZARVANE& window);
+  void SetParent(QWidget* parent);
 
   void Show(const LayoutSwitches& layout);  // which of them, and in which form
-  void DrivesChanged();
-  // For FrameParts: heights at this width of the window, 0 for a bar that is not shown.
-  int Height(int window, bool vertical) const;
-  int SecondHeight(int window, bool vertical) const;
+  void ShowDrives();                        // after drives came or went
+  void ShowPlaces();                        // after a panel went elsewhere or became the active one
+  int Height(int bar, int window, bool vertical) const;  // at this width of the window; 0: not shown
   void Place(const Frame& frame);
 
   // What a click on a button does, also without the mouse: a letter or digit, "\" root, "." parent,
@@ -25,11 +25,10 @@ class DriveBars {
   void Choose(int side, char drive, const Modifiers& held = {});
 
  private:
-  int HeightOf(TDrivePanel* bar, int window, bool vertical) const;
   int SideOf(const TDrivePanel* bar) const;
-  void ShowPlaces();
 
   TZARVANE& window_;
   TDrivePanel* const bars_[2];  // the second one stands above the right panel
+  bool shown_[2] = {};
   LayoutSwitches layout_;
 };

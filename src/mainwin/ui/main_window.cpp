@@ -18,6 +18,7 @@
 #include "mainwin/closing.h"
 #include "mainwin/commands.h"
 #include "mainwin/panel_settings.h"
+#include "mainwin/ui/drive_bars.h"
 #include "mainwin/ui/end_program.h"
 #include "mainwin/ui/fonts.h"
 #include "mainwin/ui/messages.h"
@@ -56,6 +57,7 @@ TZARVANE::TZARVANE(int instanceNumber)
       BottomPanel(new QWidget),
       CurDir(new PaintPanel(BottomPanel)),
       CmdLine(new ComboBox(BottomPanel)),
+      DriveButtonBars(new DriveBars(*this)),
       section_(GetResolutionKey()) {
   setObjectName("TZARVANE");
   setWindowTitle(Caption(instanceNumber));
@@ -68,6 +70,7 @@ TZARVANE::TZARVANE(int instanceNumber)
   inside->installEventFilter(this);
   for (QWidget* part : std::initializer_list<QWidget*>{Panels[1], Panels[0], BottomPanel, SplitPanel})
     part->setParent(inside);
+  DriveButtonBars->SetParent(inside);
   for (const int side : {1, 0}) MakePanel(side);
   MakeBottom();
   MakeDivider();
@@ -158,10 +161,14 @@ void TZARVANE::MakeDivider() {
 
 FrameParts TZARVANE::Parts() const {
   const bool typing = CmdLine->lineEdit()->hasFocus() || !CmdLine->currentText().isEmpty();
-  return {.width = centralWidget()->width(),
+  const int width = centralWidget()->width();
+  const bool vertical = CurrentSettings()->panelsVertical;
+  return {.width = width,
           .height = centralWidget()->height(),
           .perMille = divider_,
-          .vertical = CurrentSettings()->panelsVertical,
+          .vertical = vertical,
+          .driveBar = DriveButtonBars->Height(0, width, vertical),
+          .secondDriveBar = DriveButtonBars->Height(1, width, vertical),
           .rowHeight = CmdLine->sizeHint().height(),
           .commandLine = switches_.cmdLine || typing,
           .keyButtons = switches_.keyButtons};
@@ -176,6 +183,7 @@ void TZARVANE::ArrangeBars() {
                          .interfaceFlat = switches_.interfaceFlat};
   for (PanelWidget* panel : Panels) panel->SetParts(parts);
   Paths->ShowButtons(switches_.historyHotlistButtons);
+  DriveButtonBars->Show(switches_);
   for (FlatButton* button : FKeyButtons) {
     button->SetFlat(switches_.interfaceFlat);
     button->setVisible(switches_.keyButtons);
@@ -190,6 +198,7 @@ void TZARVANE::LayOut() {
   for (const int side : {0, 1}) Panels[side]->setGeometry(ToQt(frame.panels[side]));
   SplitPanel->SetVertical(parts.vertical);
   SplitPanel->setGeometry(ToQt(frame.divider));
+  DriveButtonBars->Place(frame);
   BottomPanel->setGeometry(ToQt(frame.bottom));
   CurDir->setGeometry(ToQt(frame.curDir));
   CmdLine->setGeometry(ToQt(frame.commandLine));
@@ -256,6 +265,8 @@ void TZARVANE::UseLanguage() {
 
 void TZARVANE::ShowDrives() {
   for (PanelWidget* panel : Panels) panel->FillDrives();
+  DriveButtonBars->ShowDrives();
+  LayOut();
 }
 
 // Focus
@@ -271,6 +282,7 @@ void TZARVANE::FocusPanel(int side) {
 void TZARVANE::ShowActive() {
   for (const int side : {0, 1}) Panels[side]->SetActive(side == ActivePanel());
   CurDir->SetText(CommandLinePrompt(Panel(ActivePanel())));
+  DriveButtonBars->ShowPlaces();
 }
 
 // Coming back from another program, which may have changed the folders. A press that brought the window

@@ -18,6 +18,7 @@
 #include "panels/ui/panel_view.h"
 
 class PathBars;
+class DriveBars;
 
 class TZARVANE : public QMainWindow {
  public:
@@ -33,6 +34,7 @@ class TZARVANE : public QMainWindow {
   std::array<FlatButton*, kKeyButtons> FKeyButtons;
   std::unique_ptr<MainMenu> Menu;
   std::unique_ptr<PathBars> Paths;
+  const std::unique_ptr<DriveBars> DriveButtonBars;
   std::function<void()> OnMenuMade;
 
   const LayoutSwitches& Layout() const { return switches_; }

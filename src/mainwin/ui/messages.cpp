@@ -9,6 +9,7 @@
 #include "mainwin/closing.h"
 #include "mainwin/commands.h"
 #include "mainwin/connection_log.h"
+#include "mainwin/ui/chores.h"
 #include "mainwin/ui/main_window.h"
 #include "panels/load.h"
 #include "panels/model/panel_helpers.h"
@@ -37,6 +38,7 @@ constexpr struct {
   int id;
   void (*handle)(TZARVANE& window, const Message& message);
 } kHandlers[] = {
+    {WM_DEVICECHANGE, [](TZARVANE& window, const Message&) { DrivesCameOrWent(window); }},
     {UM_REREADPANELS,
      [](TZARVANE& window, const Message& m) { RereadPanels(window, static_cast<int>(m.a)); }},
     {UM_BACKGROUNDDONE,

@@ -1,0 +1,73 @@
+#include "mainwin/ui/chores.h"
+
+#include <QApplication>
+
+#include "foundation/drives.h"
+#include "foundation/edited_copies.h"
+#include "foundation/path_text.h"
+#include "foundation/settings.h"
+#include "foundation/ui/dialog.h"
+#include "mainwin/closing.h"
+#include "mainwin/open_item.h"
+#include "mainwin/timers.h"
+#include "mainwin/ui/main_window.h"
+#include "mainwin/ui/messages.h"
+#include "mainwin/ui/open_with_dialog.h"
+#include "panels/load.h"
+
+namespace {
+
+constexpr int kCopiesEvery = 1000, kDrivesAfter = 2000;
+
+int RereadFlag(int side) {
+  return side == 1 ? kRereadLeft : kRereadRight;
+}
+
+void CheckCopies(TZARVANE& window) {
+  CopiesLeft left{.some = true};
+  if (!DialogIsOpenOver(&window)) left = CheckEditedCopies(PanelHost());
+  if (left.some) Timers().Start(WindowTimer::EditedCopies, kCopiesEvery);
+  if (!left.finished) return;
+  int flags = 0;
+  for (const int side : {1, 0})
+    if (Panel(side).listKind == PanelListKind::Location) flags |= RereadFlag(side);
+  RereadPanels(window, flags);
+}
+
+// A panel whose drive is gone goes to a folder that is always there.
+void CheckDrives(TZARVANE& window) {
+  if (DialogIsOpenOver(&window)) return Timers().Start(WindowTimer::CheckDrives, kDrivesAfter);
+  int flags = 0;
+  for (const int side : {1, 0}) {
+    const PanelState& panel = Panel(side);
+    if (panel.location.Kind() != PlaceKind::Folder || panel.listKind != PanelListKind::Location) continue;
+    const std::string root(CutToRoot(panel.GetPanelDir()));
+    auto gone = std::make_shared<bool>(false);
+    RunForPanel([=](Progress&, OperationHost&) {
+      Entry entry;
+      *gone = Stat(root, entry) != 0;
+    });
+    if (*gone)
+      LoadPanelPath(side, {.path = DefaultRoot});
+    else
+      flags |= RereadFlag(side);
+  }
+  RereadPanels(window, flags);
+}
+
+}  // namespace
+
+Chores::Chores(TZARVANE& window) : Tips(window.Panels) {
+  Timers().SetAction(WindowTimer::EditedCopies, [&] { CheckCopies(window); });
+  Timers().SetAction(WindowTimer::CheckDrives, [&] { CheckDrives(window); });
+  OnEditedCopy([] { Timers().Start(WindowTimer::EditedCopies, kCopiesEvery); });
+  AddOpenWork([](OpenWork& work) { work.openCopies = EditedCopiesInUse(); });
+  OnClosing([] { EndEditedCopies(); });
+  SetOpenWith([&](const std::string& path) { return ShowOpenWith(&window, path); });
+  Tips.MayShow = [&] { return !QApplication::activePopupWidget() && !DialogIsOpenOver(&window); };
+}
+
+void DrivesCameOrWent(TZARVANE& window) {
+  window.ShowDrives();
+  if (CurrentSettings()->deviceChange) Timers().Start(WindowTimer::CheckDrives, kDrivesAfter);
+}
