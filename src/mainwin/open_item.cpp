@@ -10,6 +10,7 @@
 #include "foundation/texts.h"
 #include "mainwin/commands.h"
 #include "mainwin/panel_walk.h"
+#include "mainwin/started_programs.h"
 #include "panels/load.h"
 #include "panels/loaders.h"
 #include "panels/model/archive_ext.h"
@@ -146,9 +147,12 @@ void LoadFromTree(int side, int row, const Location& place) {
 }
 
 // Starting may have to read types and applications, so a worker does it.
-void StartInWorker(std::function<IoError()> start) {
+void StartInWorker(std::function<IoError(Process*)> start) {
   auto error = std::make_shared<IoError>(0);
-  if (RunForPanel([=](Progress&, OperationHost&) { *error = start(); })) TellStartError(*error);
+  auto process = std::make_shared<Process>();
+  if (!RunForPanel([=](Progress&, OperationHost&) { *error = start(process.get()); })) return;
+  TellStartError(*error);
+  if (process->Started()) RereadWhenEnded(*process);
 }
 
 void OpenWith(const std::string& path) {
@@ -181,13 +185,15 @@ void CarryOut(int side, int row, const OpenAction& action, const Modifiers& modi
     case OpenDo::Command:
       return ExecuteCommand({.number = action.command, .modifiers = modifiers});
     case OpenDo::Document:
-      return StartInWorker([=] { return ShellExecuteFile(path, "open", folder); });
+      return StartInWorker([=](Process* keep) { return ShellExecuteFile(path, "open", folder, {}, keep); });
     case OpenDo::Program:
-      return StartInWorker([=] { return RunProgram({path, {}, folder}); });
+      return StartInWorker([=](Process* keep) { return RunProgram({path, {}, folder}, keep); });
     case OpenDo::InTerminal:
-      return StartInWorker([=] { return RunInterpreter(AddQuotes(path), folder, true); });
+      return StartInWorker(
+          [=](Process* keep) { return RunInterpreter(AddQuotes(path), folder, true, keep); });
     case OpenDo::StoredCommand:
-      return StartInWorker([=, text = action.text] { return RunStoredCommand(text, path); });
+      return StartInWorker(
+          [=, text = action.text](Process* keep) { return RunStoredCommand(text, path, keep); });
     case OpenDo::OpenWith:
       return OpenWith(path);
     case OpenDo::BadArchive:

@@ -15,8 +15,8 @@ enum class WindowTimer {
   CheckDrives,   // after something that may have changed them
   FileTip,       // the name under the pointer
   TrayHide,
-  KeepAlive,     // of connections
-  TypedCommand,  // panels are read again when it has ended
+  KeepAlive,        // of connections
+  StartedPrograms,  // panels are read again when one has ended
   Count,
 };
 

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <iterator>
 #include <memory>
-#include <vector>
 
 #include "foundation/drives.h"
 #include "foundation/file_system.h"
@@ -13,11 +12,10 @@
 #include "mainwin/commands.h"
 #include "mainwin/open_item.h"
 #include "mainwin/panel_walk.h"
-#include "mainwin/timers.h"
+#include "mainwin/started_programs.h"
 #include "panels/load.h"
 #include "panels/loaders.h"
 #include "panels/model/panel_helpers.h"
-#include "platform/clock.h"
 #include "platform/folders.h"
 #include "platform/paths.h"
 #include "platform/unicode.h"
@@ -137,51 +135,6 @@ void RereadFolders() {
   if (flags) PanelHost().Tell({.id = UM_REREADPANELS, .a = flags});
 }
 
-// Commands change files, so the panels are read again when one has ended. One that failed beeps: its own
-// message went nowhere.
-class RunningCommands {
- public:
-  void Add(const Process& process, bool inTerminal) {
-    running_.push_back({process, inTerminal, NowMs()});
-    Timers().SetAction(WindowTimer::TypedCommand, [this] { Check(); });
-    Timers().Start(WindowTimer::TypedCommand, kOften);
-  }
-
- private:
-  static constexpr int kOften = 100, kSeldom = 1000, kLong = 10'000;
-  static constexpr int kShellNotAllowed = 126, kShellNotFound = 127;
-  struct Running {
-    Process process;
-    bool inTerminal;
-    std::int64_t since;
-  };
-
-  void Check() {
-    std::vector<Running> ended;
-    std::erase_if(running_, [&](const Running& each) {
-      if (each.process.Running()) return false;
-      ended.push_back(each);
-      return true;
-    });
-    const auto isNew = [](const Running& each) { return NowMs() - each.since < kLong; };
-    if (!running_.empty())
-      Timers().Start(WindowTimer::TypedCommand,
-                     std::any_of(running_.begin(), running_.end(), isNew) ? kOften : kSeldom);
-    if (!ended.empty()) RereadFolders();
-    for (const Running& each : ended)
-      if (!each.inTerminal) TellExitCode(each.process.ExitCode());
-  }
-
-  static void TellExitCode(int code) {
-    if (code == kShellNotFound || code == kShellNotAllowed)
-      TellStartError(code == kShellNotFound ? io::kNotFound : io::kDenied);
-    else if (code != 0)
-      Fail();
-  }
-
-  std::vector<Running> running_;
-};
-
 // "copy a.txt d:" means the folder where a panel stands on that drive, or where it was left.
 std::string WithDriveFolders(std::string_view line, const Here& here) {
   std::string result;
@@ -201,11 +154,10 @@ std::string WithDriveFolders(std::string_view line, const Here& here) {
 }
 
 bool Interpret(const std::string& line, const Here& here, bool keepOpen) {
-  static RunningCommands running;
   Process process;
   const IoError error = RunInterpreter(WithDriveFolders(line, here), here.folder, keepOpen, &process);
   TellStartError(error);
-  if (error == 0) running.Add(process, keepOpen);
+  if (error == 0) RereadWhenEnded(process, !keepOpen);
   return error == 0;
 }
 

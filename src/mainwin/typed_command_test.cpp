@@ -98,7 +98,7 @@ class CommandLine : public PrivateFolders {
   // Runs a line to its end.
   bool Run(const std::string& line) {
     if (!ExecuteCommandLine(line)) return false;
-    for (int i = 0; i < 200 && Timers().Pending(WindowTimer::TypedCommand); ++i) {
+    for (int i = 0; i < 200 && Timers().Pending(WindowTimer::StartedPrograms); ++i) {
       usleep(50'000);
       Timers().Run();
     }
