@@ -17,6 +17,7 @@
 #include "mainwin/driver_switch.h"
 #include "mainwin/ui/chores.h"
 #include "mainwin/ui/end_program.h"
+#include "mainwin/ui/file_commands.h"
 #include "mainwin/ui/main_window.h"
 #include "mainwin/ui/messages.h"
 #include "mainwin/ui/timer_clock.h"
@@ -74,6 +75,7 @@ int main(int argc, char** argv) {
   UserInput input(window);
   application.OnMessage = [&](const Message& message) { return HandleMessage(window, message); };
   OnFolderCreated(NoteCreatedDir);
+  SetFileCommands(window);
   RegisterTreeView();
   RegisterTreeChooser();
   SetCommand(2700, [&](const UserCommand&) { EditFileComment(&window); });

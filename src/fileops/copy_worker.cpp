@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "fileops/overwrite.h"
+#include "foundation/event_sound.h"
 #include "foundation/path_text.h"
 #include "foundation/target_mask.h"
 #include "foundation/texts.h"
@@ -33,6 +34,7 @@ tCopyMoveThread::tCopyMoveThread(CopyJob job, OperationHost& host, std::shared_p
 }
 
 void tCopyMoveThread::Execute() {
+  MarkOperationStart();
   {
     RunningOperation running(operation_.progress);
     operation_.progress->Action(operation_.speed.caption);

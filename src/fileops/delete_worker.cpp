@@ -1,5 +1,6 @@
 #include "fileops/delete_worker.h"
 
+#include "foundation/event_sound.h"
 #include "foundation/path_text.h"
 #include "foundation/texts.h"
 
@@ -12,6 +13,7 @@ tDeleteThread::tDeleteThread(DeleteJob job, OperationHost& host, std::shared_ptr
 }
 
 void tDeleteThread::Execute() {
+  MarkOperationStart();
   {
     RunningOperation running(operation_.progress);
     operation_.progress->Action(LoadLangString(666));

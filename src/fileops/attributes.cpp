@@ -1,0 +1,72 @@
+#include "fileops/attributes.h"
+
+#include <ctime>
+
+#include "foundation/path_text.h"
+#include "foundation/tree_walk.h"
+#include "platform/files.h"
+
+namespace {
+
+constexpr FileTime kSecond = 1'000'000'000;
+
+constexpr struct {
+  AttributeChoices::Change AttributeChoices::*choice;
+  std::uint8_t bit;
+} kAttributes[] = {
+    {&AttributeChoices::archive, attr::kArchive},
+    {&AttributeChoices::readOnly, attr::kReadOnly},
+    {&AttributeChoices::hidden, attr::kHidden},
+    {&AttributeChoices::system, attr::kSystem},
+};
+
+}  // namespace
+
+std::uint8_t ChangedAttributes(std::uint8_t attributes, const AttributeChoices& choices) {
+  for (const auto& [choice, bit] : kAttributes) {
+    if (choices.*choice == AttributeChoices::Set) attributes |= bit;
+    if (choices.*choice == AttributeChoices::Clear) attributes &= ~bit;
+  }
+  return attributes;
+}
+
+FileTime ChangedTime(FileTime old, const AttributeChoices& choices) {
+  if (choices.date && choices.time) return PackedToFileTime(choices.dateTime);
+  std::time_t seconds = old / kSecond - (old % kSecond < 0);
+  const FileTime rest = old - seconds * kSecond;
+  std::tm local;
+  if (!localtime_r(&seconds, &local)) return old;
+  const TDosTimeRec wanted = UnpackDosTime(choices.dateTime);
+  if (choices.date) {
+    local.tm_year = wanted.Year - 1900;
+    local.tm_mon = wanted.Month - 1;
+    local.tm_mday = wanted.Day;
+  } else {
+    local.tm_hour = wanted.Hour;
+    local.tm_min = wanted.Min;
+    local.tm_sec = wanted.Sec;
+  }
+  local.tm_isdst = -1;
+  return std::mktime(&local) * kSecond + (choices.date ? rest : 0);
+}
+
+void ChangeEntryAttributes(std::string_view path, const AttributeChoices& choices) {
+  Entry entry;
+  if (Stat(path, entry) != 0) return;
+  const std::uint8_t attributes = ChangedAttributes(entry.attr, choices);
+  // Whoever has no right to change an entry leaves it as it is.
+  if (attributes != entry.attr) (void)SetAttributes(path, attributes & ~attr::kFolder);
+  if (choices.date || choices.time) (void)SetTime(path, ChangedTime(entry.modified, choices));
+}
+
+void ChangeAttributesTree(std::string_view folder, const AttributeChoices& choices, bool oneLevel,
+                          std::stop_token stop) {
+  TreeWalk walk(folder, {.stop = stop});
+  while (const TreeStep* step = walk.Next()) {
+    if (step->depth == 0) continue;
+    if (step->kind == TreeStep::File && !step->entry.link) ChangeEntryAttributes(step->path, choices);
+    if (step->kind == TreeStep::Folder && oneLevel) walk.SkipFolder();
+    // After its contents, whose changes would touch its date.
+    if (step->kind == TreeStep::FolderEnd) ChangeEntryAttributes(step->path, choices);
+  }
+}

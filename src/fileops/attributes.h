@@ -1,0 +1,31 @@
+// Changes attributes and dates of entries, also in whole folder trees.
+#pragma once
+
+#include <cstdint>
+#include <stop_token>
+#include <string_view>
+
+#include "foundation/dos_time.h"
+
+// What the user chose. Plug-ins use the same record for their own entries.
+struct AttributeChoices {
+  enum Change : std::uint8_t { Keep, Set, Clear };
+  Change archive = Keep, readOnly = Keep, hidden = Keep, system = Keep;
+  bool recurse = false;  // also what lies in folders
+  bool date = false, time = false;
+  DosTime dateTime = kNoDosTime;  // its parts for `date` and `time`
+
+  bool ChangesNothing() const {
+    return archive == Keep && readOnly == Keep && hidden == Keep && system == Keep && !date && !time;
+  }
+};
+
+std::uint8_t ChangedAttributes(std::uint8_t attributes, const AttributeChoices& choices);
+// A new date keeps the exact time of day and a new time the exact date, by the clock that holds on that day.
+FileTime ChangedTime(FileTime old, const AttributeChoices& choices);
+
+// An entry that cannot be changed stays as it is. A link passes the change on to what it names.
+void ChangeEntryAttributes(std::string_view path, const AttributeChoices& choices);
+// Everything below the folder, not the folder itself; links are left alone.
+void ChangeAttributesTree(std::string_view folder, const AttributeChoices& choices, bool oneLevel,
+                          std::stop_token stop);

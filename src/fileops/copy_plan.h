@@ -1,0 +1,56 @@
+// What the commands that copy, move and link ask, what becomes of the answer, and which panels show something
+// else afterwards.
+#pragma once
+
+#include <cstdint>
+#include <stop_token>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "fileops/operation.h"
+#include "fileops/panel_entries.h"
+
+struct TargetProposal {
+  std::string prompt, target;
+};
+// `folder`: where the other panel stands; "" asks for a new name only.
+TargetProposal ProposeTarget(OperationKind kind, const std::vector<FileData>& entries,
+                             std::string_view folder);
+
+struct CopyDestination {
+  std::string folder;        // "": each entry stays in its own folder
+  std::string mask = "*.*";  // makes the new names
+  std::string refusal = {};  // why it cannot be done, for the user
+};
+// Understands what the user typed: a folder, a new name or a mask, with or without a path. Looks at the disk,
+// as all functions below.
+CopyDestination FindDestination(std::string_view typed, const PanelEntries& taken);
+std::string ExpandTargetPath(std::string_view typed, const PanelEntries& taken);
+
+struct CopySum {
+  std::int64_t bytes = 0;
+  bool severalFiles = false;              // a second bar is worth showing
+  bool fits = true;                       // into the free space of the target
+  std::vector<std::int64_t> folderSizes;  // of the folders that were counted completely, else -1
+};
+// Everything is 0 when the user does not want the sum, when nothing needs space, or when he stopped it.
+CopySum SumBeforeCopy(OperationKind kind, const PanelEntries& taken, std::string_view folder,
+                      std::string_view filter, std::stop_token stop);
+
+struct ShownFolder {
+  std::string path;                   // "" when the panel shows no local folder
+  bool tree = false, branch = false;  // the panel shows what lies below, too
+};
+struct PanelRefresh {
+  bool reread = false;  // else its free space may have changed
+  bool header = false;
+};
+struct BothRefreshes {
+  PanelRefresh source, other;
+};
+BothRefreshes RefreshAfterCopy(bool moved, std::string_view target, const ShownFolder& source,
+                               const ShownFolder& other);
+BothRefreshes RefreshAfterDelete(const ShownFolder& source, const ShownFolder& other);
+BothRefreshes RefreshAfterNewFolder(std::string_view made, const ShownFolder& source,
+                                    const ShownFolder& other);

@@ -1,0 +1,51 @@
+#include "fileops/make_folder.h"
+
+#include <vector>
+
+#include "foundation/find_rec.h"
+#include "foundation/path_text.h"
+#include "panels/model/tree_cache.h"
+#include "platform/folders.h"
+#include "platform/paths.h"
+
+namespace {
+
+// "9:30" and "why?" are good names here, though no path of ours can hold them as they are.
+std::string WithAllCharacters(std::string_view names) {
+  std::string text;
+  for (const char c : names)
+    text += std::string_view(":*?\"<>|").find(c) == std::string_view::npos ? std::string(1, c)
+                                                                           : NameFromHost(std::string(1, c));
+  return text;
+}
+
+std::string FullName(std::string_view base, std::string_view name) {
+  const std::string typed = ReplaceChar(TypedPath(name), '/', "\\");
+  if (IsUncPath(typed)) return typed;
+  const bool hasDrive = typed.size() > 2 && typed[1] == ':' && typed[2] == '\\';
+  if (hasDrive) return typed.substr(0, 2) + WithAllCharacters(std::string_view(typed).substr(2));
+  const std::string names = WithAllCharacters(typed);
+  return names.starts_with('\\') ? AddBackslash(CutToRoot(base)) + names.substr(1)
+                                 : AddBackslash(base) + names;
+}
+
+}  // namespace
+
+NewFolder MakeFolderAt(std::string_view base, std::string_view name) {
+  NewFolder made{.path = FullPath(FullName(base, name))};
+  if (PathExists(made.path)) {
+    made.error = io::kAlreadyExists;
+    return made;
+  }
+  std::vector<std::string> missing;
+  for (std::string_view path = made.path; !path.empty() && !PathExists(path);
+       path = DelBackslash(FolderOf(path)))
+    missing.emplace_back(path);
+  for (; !missing.empty(); missing.pop_back()) {
+    if ((made.error = MakeDir(missing.back()))) break;
+    NoteCreatedDir(missing.back());
+    made.changed = true;
+  }
+  UpdateTreeCaches();
+  return made;
+}

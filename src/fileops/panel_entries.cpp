@@ -1,0 +1,93 @@
+#include "fileops/panel_entries.h"
+
+#include <algorithm>
+#include <unordered_set>
+
+#include "foundation/path_text.h"
+
+namespace {
+
+constexpr char kTreeRoot[] = ".\\.";
+
+bool IsFinished(EntryNotes::State state) {
+  return state == EntryNotes::Done || state == EntryNotes::Skipped;
+}
+
+}  // namespace
+
+PanelEntries TakeEntries(PanelState& panel) {
+  PanelEntries taken{.folder = panel.GetPanelPath(), .entries = {}, .rows = {}, .list = panel.listNumber};
+  for (const int row : panel.PrepareSelection()) {
+    const tfileitem& item = panel.List()[row];
+    if (item.IsParent() || item.Name == kTreeRoot) continue;
+    taken.entries.push_back(item);
+    taken.rows.push_back(row);
+  }
+  const auto isFull = [](const FileData& entry) { return IsAbsolutePath(entry.Name); };
+  if (std::ranges::none_of(taken.entries, isFull)) return taken;
+  for (FileData& entry : taken.entries)
+    if (!isFull(entry)) entry.Name.insert(0, taken.folder);
+  taken.folder.clear();
+  return taken;
+}
+
+PanelFollower::PanelFollower(PanelState& panel, const PanelEntries& taken)
+    : panel_(panel), rows_(taken.rows), list_(taken.list), cursor_(panel.rows.Cursor()) {
+  for (const int row : rows_) names_.push_back(panel.List()[row].Name);
+  if (const tfileitem* item = panel.CursorItem()) cursorName_ = item->Name;
+}
+
+void PanelFollower::Follow(const EntryNotes& notes) {
+  if (panel_.listNumber != list_) FindRows();
+  const std::vector<EntryNotes::State> states = notes.Look();
+  for (; next_ < states.size() && IsFinished(states[next_]); ++next_) {
+    const int row = rows_[next_];
+    if (row >= 0 && states[next_] == EntryNotes::Done && panel_.Has(row)) panel_.Set(row, row, false);
+  }
+  const std::size_t current = notes.Current();
+  if (current >= rows_.size() || states[current] == EntryNotes::Waiting) return;
+  if (const int row = rows_[current]; row >= 0 && row != panel_.rows.Cursor()) panel_.rows.SetCursor(row);
+}
+
+void PanelFollower::LeaveGone(const EntryNotes& notes) {
+  if (panel_.listNumber != list_) FindRows();
+  const std::vector<EntryNotes::State> states = notes.Look();
+  int row = cursor_;
+  for (std::size_t i = 0; i < rows_.size(); ++i)
+    if (states[i] == EntryNotes::Done && rows_[i] == row) ++row;
+  panel_.rows.SetCursor(std::min(row, panel_.List().Count() - 1));
+}
+
+// The panel was read again while the job ran.
+void PanelFollower::FindRows() {
+  list_ = panel_.listNumber;
+  NameIndex index(panel_.List());
+  for (std::size_t i = 0; i < names_.size(); ++i) rows_[i] = index.FindExact(names_[i]);
+  if (const int row = index.FindExact(cursorName_); row >= 0) cursor_ = row;
+}
+
+void RemoveGone(PanelState& panel, const PanelEntries& taken, const EntryNotes& notes) {
+  const std::vector<EntryNotes::State> states = notes.Look();
+  std::unordered_set<std::string> gone;
+  for (std::size_t i = 0; i < states.size(); ++i)
+    if (states[i] == EntryNotes::Done) gone.insert(taken.PathOf(i));
+  if (gone.empty()) return;
+
+  const std::string folder = panel.GetPanelPath();
+  const auto isGone = [&](const tfileitem& item) {
+    return gone.contains(IsAbsolutePath(item.Name) ? item.Name : folder + item.Name);
+  };
+  const int cursor = panel.rows.Cursor();
+  int above = 0;
+  tfilecollection list = panel.TakeList();
+  for (int row = 0; row < list.Count(); ++row) {
+    if (!isGone(list[row])) continue;
+    above += row < cursor;
+    // The line below a group of results belongs to its last entry that is left.
+    if (row > 0 && (list[row].Flags & flag::kGroupEnd)) list[row - 1].Flags |= flag::kGroupEnd;
+  }
+  list.RemoveIf(isGone);
+  panel.SetList(std::move(list));
+  panel.SetAll(false);
+  panel.rows.SetCursor(std::min(cursor - above, panel.List().Count() - 1));
+}

@@ -1,0 +1,47 @@
+// The entries of a panel that a command works on, and how the panel keeps in step with the work.
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <string>
+#include <vector>
+
+#include "fileops/entry_notes.h"
+#include "panels/model/panel_state.h"
+
+// Taken once, before any dialog: a panel that is read again meanwhile would hand over other entries.
+struct PanelEntries {
+  std::string folder;  // what the names count from, with a final delimiter; "" when they are full paths
+  std::vector<FileData> entries;
+  std::vector<int> rows;  // where they stand in the panel's list number `list`
+  std::uint32_t list = 0;
+
+  std::string PathOf(std::size_t entry) const { return folder + entries[entry].Name; }
+};
+// The selected entries, else the one under the cursor; never ".." or the root of a tree.
+PanelEntries TakeEntries(PanelState& panel);
+
+class PanelFollower {
+ public:
+  PanelFollower(PanelState& panel, const PanelEntries& taken);
+
+  // Deselects what is done since the last call and puts the cursor on the entry that is being worked on.
+  void Follow(const EntryNotes& notes);
+  // When entries have left the folder: the cursor goes to the first one that is still there, from where it
+  // stood before the work on.
+  void LeaveGone(const EntryNotes& notes);
+
+ private:
+  void FindRows();
+
+  PanelState& panel_;
+  std::vector<std::string> names_;
+  std::vector<int> rows_;
+  std::uint32_t list_;
+  std::string cursorName_;
+  int cursor_;
+  std::size_t next_ = 0;  // the first entry that was not yet finished
+};
+
+// Takes entries that were deleted or moved away out of a list that no folder holds, as search results are.
+void RemoveGone(PanelState& panel, const PanelEntries& taken, const EntryNotes& notes);

@@ -1,0 +1,193 @@
+#include "fileops/ui/attributes_dialog.h"
+
+#include <QEvent>
+#include <QGridLayout>
+#include <QGroupBox>
+#include <QLabel>
+#include <QLineEdit>
+#include <QPushButton>
+
+#include "foundation/operation_host.h"
+#include "foundation/ui/controls.h"
+#include "foundation/ui/dialog.h"
+#include "foundation/ui/qt_text.h"
+#include "foundation/ui/translate.h"
+
+namespace {
+
+constexpr int kAttributesForm = 5040, kAttributesHelp = 140;
+
+constexpr struct {
+  const char *name, *caption;
+  int tag;
+  AttributeChoices::Change AttributeChoices::*choice;
+} kBoxes[] = {
+    {"aArchive", "&a   Archive", 7, &AttributeChoices::archive},
+    {"rReadonly", "&r   Read only", 8, &AttributeChoices::readOnly},
+    {"hHidden", "&h   Hidden", 9, &AttributeChoices::hidden},
+    {"sSystem", "&s   System", 10, &AttributeChoices::system},
+};
+
+struct TypedBefore {
+  std::string date, time;
+};
+TypedBefore& Typed() {
+  static TypedBefore typed;
+  return typed;
+}
+
+// The order and the signs of the user's dates, with letters in place of the digits.
+QString Pattern(const std::string& example,
+                std::initializer_list<std::pair<const char*, const char*>> parts) {
+  QString text = ToQt(example);
+  for (const auto& [digits, letters] : parts) text.replace(digits, letters);
+  return text;
+}
+
+QString DatePattern() {
+  return Pattern(FormatDosDate(PackDosTime({2004, 11, 28, 0, 0, 0}), true),
+                 {{"2004", "yyyy"}, {"11", "mm"}, {"28", "dd"}});
+}
+
+QString TimePattern() {
+  return Pattern(FormatDosTime(PackDosTime({2004, 11, 28, 11, 22, 44}), true),
+                 {{"11", "hh"}, {"22", "mm"}, {"44", "ss"}});
+}
+
+Qt::CheckState StateOf(AttributeChoices::Change change) {
+  return change == AttributeChoices::Set     ? Qt::Checked
+         : change == AttributeChoices::Clear ? Qt::Unchecked
+                                             : Qt::PartiallyChecked;
+}
+
+class AttributesDialog : public Dialog {
+ public:
+  AttributesDialog(const AttributeChoices& choices, bool single)
+      : Dialog("Change attributes", "TATTRIBDLG"), single_(single) {
+    SetTag(this, 1);
+    AddBoxes(choices);
+    recurse_ = new QCheckBox("R&ecurse subdirectories");
+    recurse_->setObjectName("AttribRecurse");
+    recurse_->setChecked(choices.recurse);
+    SetTag(recurse_, 5);
+    Body()->addWidget(recurse_);
+    AddDate();
+    AddOkCancel();
+    AddHelpButton(kAttributesHelp);
+    Translate(this, kAttributesForm);
+    if (single)
+      ShowDate(choices.dateTime);
+    else
+      OfferTyped();
+    changeDate_->setChecked(false);
+    boxes_[0]->setFocus();
+  }
+
+  void Read(AttributeChoices& choices) const {
+    for (std::size_t i = 0; i < std::size(kBoxes); ++i) {
+      const Qt::CheckState state = boxes_[i]->checkState();
+      choices.*kBoxes[i].choice = state == Qt::Checked     ? AttributeChoices::Set
+                                  : state == Qt::Unchecked ? AttributeChoices::Clear
+                                                           : AttributeChoices::Keep;
+    }
+    choices.recurse = recurse_->isChecked();
+    choices.date = choices.time = false;
+    if (!changeDate_->isChecked()) return;
+    const std::string date = FromQt(date_->text()), time = FromQt(time_->text());
+    if (!single_) Typed() = {date, time};
+    const auto day = ParseDateText(date);
+    const auto hour = ParseTimeText(time);
+    choices.date = day.has_value();
+    choices.time = hour.has_value();
+    choices.dateTime = day.value_or(0) | hour.value_or(0);
+  }
+
+ protected:
+  bool eventFilter(QObject*, QEvent* event) override {
+    if (event->type() == QEvent::FocusIn) changeDate_->setChecked(true);
+    return false;
+  }
+
+ private:
+  void AddBoxes(const AttributeChoices& choices) {
+    auto* group = new QGroupBox(" Change attributes ");
+    group->setObjectName("Changeattributes");
+    SetTag(group, 6);
+    auto* column = new QVBoxLayout(group);
+    for (std::size_t i = 0; i < std::size(kBoxes); ++i) {
+      auto* box = boxes_[i] = new CheckBox(kBoxes[i].caption);
+      box->setObjectName(kBoxes[i].name);
+      box->setTristate(!single_);
+      box->setCheckState(StateOf(choices.*kBoxes[i].choice));
+      SetTag(box, kBoxes[i].tag);
+      column->addWidget(box);
+    }
+    auto* legend = MakeLabel("(gray = unchanged, checked = set attribute)");
+    legend->setObjectName("UnchangedSetClear");
+    SetTag(legend, 11);
+    column->addWidget(legend);
+    Body()->addWidget(group);
+  }
+
+  void AddDate() {
+    changeDate_ = new QCheckBox("&Change date/time:");
+    changeDate_->setObjectName("AttrChangeDate");
+    SetTag(changeDate_, 12);
+    date_ = new QLineEdit;
+    time_ = new QLineEdit;
+    date_->setObjectName("AttrDate");
+    time_->setObjectName("AttrTime");
+    auto* current = new QPushButton("C&urrent");
+    current->setObjectName("AttrCurrent");
+    current->setAutoDefault(false);
+    SetTag(current, 2);
+
+    auto* grid = new QGridLayout;
+    auto* dateLabel = MakeLabel("&Date:", date_);
+    SetTag(dateLabel, 13);
+    auto* timeLabel = MakeLabel("&Time:", time_);
+    SetTag(timeLabel, 14);
+    grid->addWidget(changeDate_, 0, 0, 1, 4);
+    grid->addWidget(dateLabel, 1, 0);
+    grid->addWidget(date_, 1, 1);
+    grid->addWidget(timeLabel, 1, 2);
+    grid->addWidget(time_, 1, 3);
+    grid->addWidget(current, 1, 4);
+    Body()->addLayout(grid);
+
+    for (QLineEdit* edit : {date_, time_}) edit->installEventFilter(this);
+    connect(changeDate_, &QCheckBox::clicked, this, [this](bool on) {
+      if (!on || time_->hasFocus()) return;
+      date_->setFocus();
+      date_->selectAll();
+    });
+    connect(current, &QPushButton::clicked, this, [this] {
+      ShowDate(CurrentDosTime());
+      changeDate_->setChecked(true);
+    });
+  }
+
+  void ShowDate(DosTime time) {
+    date_->setText(ToQt(FormatDosDate(time, true)));
+    time_->setText(ToQt(FormatDosTime(time, true)));
+  }
+
+  void OfferTyped() {
+    date_->setText(Typed().date.empty() ? DatePattern() : ToQt(Typed().date));
+    time_->setText(Typed().time.empty() ? TimePattern() : ToQt(Typed().time));
+  }
+
+  const bool single_;
+  CheckBox* boxes_[std::size(kBoxes)];
+  QCheckBox *recurse_, *changeDate_;
+  QLineEdit *date_, *time_;
+};
+
+}  // namespace
+
+bool ChangeAttributesDlg(QWidget* window, AttributeChoices& choices, bool single) {
+  AttributesDialog dialog(choices, single);
+  if (ShowFormModal(dialog, window) != kOk) return false;
+  dialog.Read(choices);
+  return true;
+}

@@ -1,0 +1,174 @@
+#include "fileops/ui/copy_command.h"
+
+#include <algorithm>
+#include <memory>
+
+#include "fileops/copy_plan.h"
+#include "fileops/copy_worker.h"
+#include "fileops/overwrite.h"
+#include "fileops/ui/followed_job.h"
+#include "fileops/ui/panel_work.h"
+#include "foundation/event_sound.h"
+#include "foundation/find_rec.h"
+#include "foundation/path_text.h"
+#include "foundation/settings.h"
+#include "foundation/texts.h"
+#include "foundation/ui/await.h"
+#include "foundation/ui/input_dialogs.h"
+
+namespace {
+
+constexpr int kFlagsUntouched = 0x8000;  // what the menu of options adds
+
+// What the user was asked for.
+struct CopyAnswer {
+  int result = kOk;
+  std::string target, filter = {};
+  std::uint32_t flags = 0;
+  bool access = false, askEachName = false;
+};
+
+CopyAnswer AskTarget(QWidget* window, const CopyCommand& command, const TargetProposal& proposal) {
+  TargetQuestion question{.caption = "Zarvane",
+                          .prompt = proposal.prompt,
+                          .target = proposal.target,
+                          .typeLabel = LoadLangString(1342),
+                          .copyFlags = static_cast<int>(GetOverwriteFlags()),
+                          .queue = command.kind != OperationKind::Shortcut,
+                          .askPermissions = true};
+  CopyAnswer answer{.result = CopyTargetDialog(window, question), .target = question.target};
+  answer.filter = question.fileType;
+  answer.flags = static_cast<std::uint32_t>(std::max(*question.copyFlags, 0) & ~kFlagsUntouched);
+  answer.access = question.permissions;
+  return answer;
+}
+
+// In the same folder only names are asked for.
+CopyAnswer AskNewName(QWidget* window, const TargetProposal& proposal, bool several) {
+  ChecksQuestion question{.caption = "Zarvane", .info = proposal.prompt, .line = proposal.target};
+  question.checks[0].caption = LoadLangString(1410);
+  if (several) question.checks[1].caption = LoadLangString(1375);
+  question.tree = true;
+  CopyAnswer answer{.result = EditChecksDialog(window, question), .target = question.line.value_or("")};
+  answer.flags = GetOverwriteFlags();
+  answer.access = question.checks[0].on;
+  answer.askEachName = question.checks[1].on;
+  return answer;
+}
+
+CopyAnswer Ask(QWidget* window, const CopyCommand& command, const PanelEntries& taken) {
+  const TargetProposal proposal =
+      ProposeTarget(command.kind, taken.entries, command.samePanel ? "" : command.target);
+  if (command.fromMouse && !CurrentSettings()->confirmMouse)
+    return {.target = proposal.target, .flags = GetOverwriteFlags()};
+  if (!command.samePanel) return AskTarget(window, command, proposal);
+  return AskNewName(window, proposal, taken.entries.size() > 1 || taken.entries[0].IsDir());
+}
+
+struct CopyPlan {
+  bool entriesLeft = false;
+  CopyDestination destination = {};
+  CopySum sum = {};
+};
+
+CopyPlan MakePlan(QWidget* window, const CopyCommand& command, const PanelEntries& taken,
+                  const CopyAnswer& answer) {
+  return Await(window, [&](Progress& progress) {
+    CopyPlan plan;
+    for (std::size_t i = 0; i < taken.entries.size() && !plan.entriesLeft; ++i)
+      plan.entriesLeft = PathExists(taken.PathOf(i));
+    if (!plan.entriesLeft) return plan;
+    plan.destination = FindDestination(answer.target, taken);
+    if (plan.destination.refusal.empty())
+      plan.sum =
+          SumBeforeCopy(command.kind, taken, plan.destination.folder, answer.filter, progress.StopToken());
+    return plan;
+  });
+}
+
+void ShowFolderSizes(PanelState& panel, const PanelEntries& taken, const CopySum& sum) {
+  if (panel.listNumber != taken.list) return;
+  for (std::size_t i = 0; i < sum.folderSizes.size(); ++i)
+    if (sum.folderSizes[i] > 0) panel.SetItemSize(taken.rows[i], sum.folderSizes[i]);
+}
+
+void ShowResult(FollowedJob& job, const tCopyMoveThread& worker, const BothRefreshes& refresh) {
+  PanelState& panel = Panel(job.side);
+  const bool moved = worker.Job().kind == OperationKind::Move;
+  const bool stopped = Stops(worker.Result());
+  if (moved && !stopped) job.LeaveGone();
+  if (moved && panel.listKind != PanelListKind::Location) RemoveGone(panel, job.taken, worker.Notes());
+  const std::string& target = worker.LastTarget();
+  const bool renamed =
+      !stopped && job.taken.entries.size() == 1 && FolderOf(target) == FolderOf(job.taken.PathOf(0));
+  if (renamed) panel.cursorNameAfterReread = target;
+  RefreshPanels(job.side, stopped ? kBothPanels : refresh);
+}
+
+void Start(QWidget* window, const CopyCommand& command, PanelEntries taken, const CopyAnswer& answer,
+           const CopyPlan& plan) {
+  auto* job = new FollowedJob(window, command.side, std::move(taken));
+  const auto refresh = std::make_shared<BothRefreshes>();
+  const auto ended = [=, moved = command.kind == OperationKind::Move, target = plan.destination.folder,
+                      source = ShownIn(command.side), other = ShownIn(command.side ^ 1)](bool background) {
+    if (!background) *refresh = RefreshAfterCopy(moved, target, source, other);
+    job->Ended(background, kCopyComplete);
+  };
+  const bool check = !plan.sum.fits && MainSettings().GetInt("Configuration", "SizeCheck", 1) != 0;
+  const auto worker = std::make_shared<tCopyMoveThread>(CopyJob{.kind = command.kind,
+                                                                .entries = job->taken.entries,
+                                                                .sourceFolder = job->taken.folder,
+                                                                .targetFolder = plan.destination.folder,
+                                                                .mask = plan.destination.mask,
+                                                                .filter = answer.filter,
+                                                                .flags = answer.flags,
+                                                                .copyAccess = answer.access,
+                                                                .askEachName = answer.askEachName,
+                                                                .checkFreeSpace = check,
+                                                                .totalBytes = plan.sum.bytes,
+                                                                .ended = ended},
+                                                        *job->host, job->progress);
+  job->Run(worker, worker->Notes(), plan.sum.severalFiles ? ProgressLayout::TwoBars : ProgressLayout::OneBar,
+           [job, refresh, worker = worker.get()](bool background) {
+             background ? RefreshAfterBackground() : ShowResult(*job, *worker, *refresh);
+           });
+}
+
+bool IsShellFolder(int side) {
+  return Panel(side).location.Kind() == PlaceKind::Shell;
+}
+
+}  // namespace
+
+CopyHooks& CopiesElsewhere() {
+  static CopyHooks hooks;
+  return hooks;
+}
+
+void CopyMoveCommand(QWidget* window, const CopyCommand& command) {
+  GuiHost host(window);
+  const bool shortcut = command.kind == OperationKind::Shortcut;
+  if (shortcut && !CanMakeShortcuts()) return ShowNotSupported(host);
+  std::optional<PanelEntries> taken = TakeEntriesOrTell(window, command.side);
+  if (!taken) return;
+  const bool byShell =
+      !shortcut && !command.samePanel &&
+      (IsShellFolder(command.side) ||
+       (IsShellFolder(command.side ^ 1) && command.target == Panel(command.side ^ 1).GetPanelPath()));
+  const CopyHooks& elsewhere = CopiesElsewhere();
+  if (byShell) return elsewhere.shell ? elsewhere.shell(window, command, *taken) : ShowNotSupported(host);
+
+  const CopyAnswer answer = Ask(window, command, *taken);
+  if (answer.result == kQueue) {
+    if (!elsewhere.queue) return ShowNotSupported(host);
+    elsewhere.queue(command.kind, *taken, ExpandTargetPath(answer.target, *taken), answer.flags);
+    return Panel(command.side).SetAll(false);
+  }
+  if (answer.result != kOk) return;
+
+  const CopyPlan plan = MakePlan(window, command, *taken, answer);
+  if (!plan.entriesLeft) return TellWarning(window, LoadLangString(122));
+  if (!plan.destination.refusal.empty()) return TellWarning(window, plan.destination.refusal);
+  ShowFolderSizes(Panel(command.side), *taken, plan.sum);
+  Start(window, command, std::move(*taken), answer, plan);
+}

@@ -1,0 +1,31 @@
+// The commands that copy, move and link entries of a panel, from the question for the target to panels that
+// show what came of it.
+#pragma once
+
+#include <functional>
+#include <string>
+
+#include "fileops/operation.h"
+#include "fileops/panel_entries.h"
+
+class QWidget;
+
+struct CopyCommand {
+  OperationKind kind = OperationKind::Copy;
+  int side = 1;             // of the source
+  std::string target = {};  // proposed folder
+  bool samePanel = false;   // asks for new names only
+  bool fromMouse = false;   // something was dropped: the user may not want to be asked
+};
+void CopyMoveCommand(QWidget* window, const CopyCommand& command);
+
+// Who serves what this program part does not know. Set once at start; without it "Function not supported!".
+struct CopyHooks {
+  // Entries for the list of transfers, with a target as ExpandTargetPath gives it and the bits of overwrite::
+  std::function<void(OperationKind kind, const PanelEntries& entries, const std::string& target,
+                     std::uint32_t flags)>
+      queue;
+  // From or to folders that only the shell knows.
+  std::function<void(QWidget* window, const CopyCommand& command, const PanelEntries& entries)> shell;
+};
+CopyHooks& CopiesElsewhere();

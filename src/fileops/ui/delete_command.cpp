@@ -1,0 +1,76 @@
+#include "fileops/ui/delete_command.h"
+
+#include <algorithm>
+#include <memory>
+
+#include "fileops/count_tree.h"
+#include "fileops/delete_plan.h"
+#include "fileops/delete_worker.h"
+#include "fileops/ui/followed_job.h"
+#include "fileops/ui/panel_work.h"
+#include "foundation/drives.h"
+#include "foundation/event_sound.h"
+#include "foundation/settings.h"
+#include "foundation/texts.h"
+#include "foundation/ui/await.h"
+#include "foundation/ui/message_box.h"
+
+namespace {
+
+bool Agrees(QWidget* window, const DeleteCommand& command, const PanelEntries& taken) {
+  if (command.fromMouse && !CurrentSettings()->confirmMouse) return true;
+  return Box(window, DeleteQuestion(taken.entries), "Zarvane", BoxButtons::YesNoCancel, BoxIcon::Question) ==
+         kYes;
+}
+
+DeleteRules RulesFor(QWidget* window, const DeleteCommand& command, const PanelEntries& taken) {
+  return Await(window, [&](Progress& progress) {
+    const auto settings = CurrentSettings();
+    const bool always = MainSettings().GetInt("Configuration", "Win95Delete", -1) > 0;
+    DeleteRules rules{.recycle = GoesToTrash(always || settings->useTrash, command.otherWay,
+                                             GetPathDriveType(taken.PathOf(0))),
+                      .foldersWithoutAsking = !settings->confirmDeleteDirs};
+    if (!settings->countMarked) return rules;
+    TreeSum sum;
+    const CountOptions options{.filesOnly = true, .stop = progress.StopToken()};
+    if (CountEntries(taken.folder, taken.entries, options, sum)) rules.files = sum.files;
+    return rules;
+  });
+}
+
+void ShowResult(FollowedJob& job, const tDeleteThread& worker, const BothRefreshes& refresh) {
+  PanelState& panel = Panel(job.side);
+  const bool stopped = Stops(worker.Result());
+  if (!stopped) job.LeaveGone();
+  if (panel.listKind != PanelListKind::Location) RemoveGone(panel, job.taken, worker.Notes());
+  RefreshPanels(job.side, stopped ? kBothPanels : refresh);
+}
+
+}  // namespace
+
+void DeleteFilesCommand(QWidget* window, const DeleteCommand& command) {
+  if (Panel(command.side).location.Kind() == PlaceKind::Shell) {
+    GuiHost host(window);
+    return ShowNotSupported(host);
+  }
+  std::optional<PanelEntries> taken = TakeEntriesOrTell(window, command.side);
+  if (!taken || !Agrees(window, command, *taken)) return;
+
+  const DeleteRules rules = RulesFor(window, command, *taken);
+  auto* job = new FollowedJob(window, command.side, std::move(*taken));
+  const auto refresh = std::make_shared<BothRefreshes>();
+  const auto ended = [=, source = ShownIn(command.side), other = ShownIn(command.side ^ 1)](bool background) {
+    if (!background) *refresh = RefreshAfterDelete(source, other);
+    job->Ended(background, kDeleteComplete);
+  };
+  const auto worker = std::make_shared<tDeleteThread>(DeleteJob{.entries = job->taken.entries,
+                                                                .folder = job->taken.folder,
+                                                                .flags = DeleteFlags(),
+                                                                .rules = rules,
+                                                                .ended = ended},
+                                                      *job->host, job->progress);
+  job->Run(worker, worker->Notes(), ProgressLayout::OneBar,
+           [job, refresh, worker = worker.get()](bool background) {
+             background ? RefreshAfterBackground() : ShowResult(*job, *worker, *refresh);
+           });
+}

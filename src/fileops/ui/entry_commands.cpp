@@ -1,0 +1,170 @@
+#include "fileops/ui/entry_commands.h"
+
+#include <algorithm>
+
+#include "fileops/attributes.h"
+#include "fileops/count_tree.h"
+#include "fileops/make_folder.h"
+#include "fileops/ui/attributes_dialog.h"
+#include "fileops/ui/panel_work.h"
+#include "foundation/drives.h"
+#include "foundation/path_text.h"
+#include "foundation/texts.h"
+#include "foundation/ui/await.h"
+#include "foundation/ui/gui_host.h"
+#include "foundation/ui/input_dialogs.h"
+#include "foundation/ui/message_box.h"
+#include "platform/folders.h"
+
+// New folders
+
+namespace {
+
+// The entry of the panel that shows the folder or leads to it.
+std::string EntryFor(const PanelState& panel, const std::string& made) {
+  const std::string folder = panel.GetPanelPath();
+  if (panel.view == PanelView::Tree) return made;
+  if (!made.starts_with(folder)) return {};
+  return made.substr(folder.size(), made.find('\\', folder.size()) - folder.size());
+}
+
+}  // namespace
+
+void MakeDirectoryCommand(QWidget* window, int side) {
+  TextQuestion question{.caption = "Zarvane", .prompt = LoadLangString(2), .text = {}};
+  if (InputDialog(window, question) == kOk && !question.text.empty())
+    CreatePanelDirectory(window, side, question.text);
+}
+
+bool CreatePanelDirectory(QWidget* window, int side, std::string_view name) {
+  PanelState& panel = Panel(side);
+  const std::string folder = panel.GetPanelPath();
+  if (folder.find('\\') == folder.npos) {
+    TellWarning(window, LoadLangString(50));
+    return false;
+  }
+  const ShownFolder shown = ShownIn(side), other = ShownIn(side ^ 1);
+  BothRefreshes refresh;
+  const NewFolder made = Await(window, [&](Progress&) {
+    NewFolder folderMade = MakeFolderAt(panel.AppendTreeCursorDir(folder), name);
+    if (folderMade.changed) refresh = RefreshAfterNewFolder(folderMade.path, shown, other);
+    return folderMade;
+  });
+  if (made.error == 0) panel.cursorNameAfterReread = EntryFor(panel, made.path);
+  RefreshPanels(side, refresh);
+  if (made.error) TellWarning(window, FormatText(49, name));
+  return made.error == 0;
+}
+
+// Attributes
+
+namespace {
+
+AttributeChoices::Change Has(const FileData& entry, std::uint8_t bit) {
+  return entry.Attr & bit ? AttributeChoices::Set : AttributeChoices::Clear;
+}
+
+AttributeChoices ChoicesOf(const FileData& file) {
+  AttributeChoices choices;
+  choices.archive = Has(file, attr::kArchive);
+  choices.readOnly = Has(file, attr::kReadOnly);
+  choices.hidden = Has(file, attr::kHidden);
+  choices.system = Has(file, attr::kSystem);
+  choices.dateTime = file.DateTime;
+  return choices;
+}
+
+}  // namespace
+
+void ChangeAttributesCommand(QWidget* window, int side) {
+  PanelState& panel = Panel(side);
+  if (panel.location.IsArchive()) return TellWarning(window, LoadLangString(160));
+  const auto taken = TakeEntriesOrTell(window, side);
+  if (!taken) return;
+  const bool single = taken->entries.size() == 1 && !taken->entries[0].IsDir();
+  AttributeChoices choices = single ? ChoicesOf(taken->entries[0]) : AttributeChoices();
+  if (!ChangeAttributesDlg(window, choices, single) || choices.ChangesNothing()) return;
+
+  const ShownFolder shown = ShownIn(side), other = ShownIn(side ^ 1);
+  const BothRefreshes refresh = Await(window, [&](Progress& progress) {
+    for (std::size_t i = 0; i < taken->entries.size() && progress.GoOn(); ++i) {
+      const FileData& entry = taken->entries[i];
+      const std::string path = taken->PathOf(i);
+      if (choices.recurse && entry.IsDir() && !(entry.Flags & flag::kLink))
+        ChangeAttributesTree(path, choices, shown.tree, progress.StopToken());
+      ChangeEntryAttributes(path, choices);
+    }
+    return RefreshAfterDelete(shown, other);
+  });
+  panel.SetAll(false);
+  RefreshPanels(side, refresh);
+}
+
+// Occupied space
+
+namespace {
+
+struct Clusters {
+  std::int64_t source = 0, target = 0;
+};
+
+void CountArchive(const PanelEntries& taken, const Clusters& clusters, const FolderSize& folderSize,
+                  std::stop_token stop, TreeSum& sum) {
+  for (const FileData& entry : taken.entries) {
+    if (stop.stop_requested()) return;
+    const bool folder = entry.IsDir();
+    const std::int64_t size = folder && folderSize ? folderSize(entry.Name, stop) : entry.SizeForSum();
+    sum.files += !folder;
+    sum.size += size;
+    sum.neededOnTarget += ClusteredSize(size, clusters.target);
+  }
+}
+
+std::string SpaceText(const PanelEntries& taken, const ShownFolder& other, bool archive,
+                      const FolderSize& folderSize, std::stop_token stop) {
+  const auto clusterOf = [](const std::string& folder) {
+    return folder.empty() ? std::int64_t{0} : std::max<std::int64_t>(GetClusterSize(folder), 0);
+  };
+  const std::string source(FolderOf(taken.PathOf(0)));
+  const Clusters clusters{.source = archive ? 0 : clusterOf(source), .target = clusterOf(other.path)};
+  TreeSum sum;
+  if (archive) {
+    CountArchive(taken, clusters, folderSize, stop, sum);
+  } else {
+    const CountOptions options{
+        .sourceCluster = clusters.source, .targetCluster = clusters.target, .stop = stop};
+    CountEntries(taken.folder, taken.entries, options, sum);
+  }
+  std::string text =
+      FormatOccupiedSpaceText(sum, clusters.source, clusters.target) + "\r\n" + DriveSpaceText(source);
+  Volume here, there;
+  const bool two = !other.path.empty() && VolumeOf(source, here) == 0 && VolumeOf(other.path, there) == 0 &&
+                   here.id != there.id;
+  return two ? text + DriveSpaceText(other.path) : text;
+}
+
+// The entry under the cursor alone, whatever is selected.
+PanelEntries TakeCursorEntry(const PanelState& panel) {
+  PanelEntries taken{.folder = panel.GetPanelPath(), .entries = {}, .rows = {}, .list = panel.listNumber};
+  const tfileitem* item = panel.CursorItem();
+  if (!item || item->IsParent()) return taken;
+  taken.entries.push_back(*item);
+  taken.rows.push_back(panel.rows.Cursor());
+  if (IsAbsolutePath(item->Name)) taken.folder.clear();
+  return taken;
+}
+
+}  // namespace
+
+void CalculateSpaceCommand(QWidget* window, int side, bool cursorOnly, const FolderSize& archiveFolderSize) {
+  std::optional<PanelEntries> taken;
+  if (cursorOnly) taken = TakeCursorEntry(Panel(side));
+  if (!taken || taken->entries.empty()) taken = TakeEntriesOrTell(window, side);
+  if (!taken) return;
+  const bool archive = Panel(side).location.IsArchive();
+  const ShownFolder other = ShownIn(side ^ 1);
+  const std::string text = Await(window, [&](Progress& progress) {
+    return SpaceText(*taken, other, archive, archiveFolderSize, progress.StopToken());
+  });
+  Box(window, text, "Zarvane", BoxButtons::Ok, BoxIcon::Information);
+}

@@ -1,0 +1,53 @@
+#include "fileops/ui/followed_job.h"
+
+#include "foundation/event_sound.h"
+#include "foundation/settings.h"
+
+FollowedJob::FollowedJob(QWidget* window, int panelSide, PanelEntries entries)
+    : progress(std::make_shared<Progress>()),
+      host(std::make_shared<GuiHost>(window, progress)),
+      taken(std::move(entries)),
+      side(panelSide),
+      window_(window),
+      follower_(Panel(panelSide), taken) {
+  constexpr int kLook = 40;
+  timer_.setInterval(kLook);
+  connect(&timer_, &QTimer::timeout, this, [this] { Follow(); });
+}
+
+void FollowedJob::Run(std::shared_ptr<TMiniThread> worker, const EntryNotes& notes, ProgressLayout layout,
+                      std::function<void(bool background)> finish) {
+  worker_ = std::move(worker);
+  notes_ = &notes;
+  finish_ = std::move(finish);
+  if (CurrentSettings()->alwaysCopyInBackground) {
+    OpenTransferWindow(progress);
+    Panel(side).SetAll(false);
+    worker_->Resume();
+    return;
+  }
+  worker_->Resume();
+  timer_.start();
+  OpenProgress(progress, window_, {.layout = layout, .background = true});
+}
+
+void FollowedJob::Follow() {
+  if (progress->Look().background)
+    timer_.stop();  // the panels belong to the user again
+  else
+    follower_.Follow(*notes_);
+}
+
+void FollowedJob::Ended(bool background, const char* sound) {
+  if (!PlayEventSound(sound) && background) host->Beep(BeepKind::Default);
+  QMetaObject::invokeMethod(
+      this, [this, background] { Finish(background); }, Qt::QueuedConnection);
+}
+
+void FollowedJob::Finish(bool background) {
+  timer_.stop();
+  CloseFinishedProgress();
+  if (!background) follower_.Follow(*notes_);
+  finish_(background);
+  deleteLater();
+}

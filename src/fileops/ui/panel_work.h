@@ -1,0 +1,17 @@
+// What the commands on entries of a panel have in common.
+#pragma once
+
+#include <optional>
+
+#include "fileops/copy_plan.h"
+#include "fileops/panel_entries.h"
+
+class QWidget;
+
+// Nothing: there is nothing to work on, and the user knows.
+std::optional<PanelEntries> TakeEntriesOrTell(QWidget* window, int side);
+ShownFolder ShownIn(int side);
+void RefreshPanels(int side, const BothRefreshes& refresh);  // `side` is the source
+constexpr BothRefreshes kBothPanels = {.source = {.reread = true}, .other = {.reread = true}};
+void RefreshAfterBackground();
+void TellWarning(QWidget* window, const std::string& text);

@@ -1,0 +1,55 @@
+#include "mainwin/ui/file_commands.h"
+
+#include "fileops/ui/copy_command.h"
+#include "fileops/ui/delete_command.h"
+#include "fileops/ui/entry_commands.h"
+#include "mainwin/commands.h"
+#include "mainwin/file_keys.h"
+#include "mainwin/ui/main_window.h"
+#include "panels/load.h"
+#include "panels/loaders.h"
+
+namespace {
+
+OperationKind KindOf(FileWay way) {
+  return way == FileWay::Copy   ? OperationKind::Copy
+         : way == FileWay::Move ? OperationKind::Move
+                                : OperationKind::Shortcut;
+}
+
+void CalculateSpace(TZARVANE& window, bool cursorOnly) {
+  const int side = ActivePanel();
+  const Location place = Panel(side).location;
+  const auto& sizes = Loaders().folderSize;
+  FolderSize folderSize;
+  if (const auto known = sizes.find(place.Kind()); known != sizes.end())
+    folderSize = [place, size = known->second](std::string_view folder, std::stop_token stop) {
+      return size(place, folder, stop);
+    };
+  CalculateSpaceCommand(&window, side, cursorOnly, folderSize);
+}
+
+void ChangeAttributes(TZARVANE& window) {
+  const PlaceKind kind = Panel(ActivePanel()).location.Kind();
+  if (kind != PlaceKind::Folder && kind != PlaceKind::Archive) return ShowNotSupported(PanelHost());
+  ChangeAttributesCommand(&window, ActivePanel());
+}
+
+}  // namespace
+
+void SetFileCommands(TZARVANE& window) {
+  SetFileCall(FileCall::CopyFiles, [&](const FileOrder& order) {
+    CopyMoveCommand(&window, {.kind = KindOf(order.way),
+                              .side = order.side,
+                              .target = order.target,
+                              .samePanel = order.samePanel});
+  });
+  SetFileCall(FileCall::Delete, [&](const FileOrder& order) {
+    DeleteFilesCommand(&window,
+                       {.side = order.side, .otherWay = order.held.shift, .fromMouse = order.option != 0});
+  });
+  SetFileCall(FileCall::MakeFolder,
+              [&](const FileOrder& order) { MakeDirectoryCommand(&window, order.side); });
+  SetCommand(502, [&](const UserCommand&) { ChangeAttributes(window); });
+  SetCommand(503, [&](const UserCommand&) { CalculateSpace(window, false); });
+}
