@@ -1,6 +1,7 @@
 #include "mainwin/ui/chores.h"
 
 #include <QApplication>
+#include <QCursor>
 
 #include "foundation/drives.h"
 #include "foundation/edited_copies.h"
@@ -8,6 +9,7 @@
 #include "foundation/settings.h"
 #include "foundation/ui/dialog.h"
 #include "mainwin/closing.h"
+#include "mainwin/commands.h"
 #include "mainwin/open_item.h"
 #include "mainwin/timers.h"
 #include "mainwin/ui/main_window.h"
@@ -18,6 +20,7 @@
 namespace {
 
 constexpr int kCopiesEvery = 1000, kDrivesAfter = 2000;
+constexpr int kPointToCursor = 2914;
 
 int RereadFlag(int side) {
   return side == 1 ? kRereadLeft : kRereadRight;
@@ -55,6 +58,14 @@ void CheckDrives(TZARVANE& window) {
   RereadPanels(window, flags);
 }
 
+void PointToCursor(TZARVANE& window) {
+  constexpr int kFromLeft = 32;
+  const ListState& rows = Panel(ActivePanel()).rows;
+  const Rect row = rows.RowRect(rows.Cursor());
+  const QWidget& list = *window.Panels[ActivePanel()]->List->viewport();
+  QCursor::setPos(list.mapToGlobal(QPoint(row.x + kFromLeft, row.y + row.height / 2)));
+}
+
 }  // namespace
 
 Chores::Chores(TZARVANE& window) : Tips(window.Panels) {
@@ -64,6 +75,10 @@ Chores::Chores(TZARVANE& window) : Tips(window.Panels) {
   AddOpenWork([](OpenWork& work) { work.openCopies = EditedCopiesInUse(); });
   OnClosing([] { EndEditedCopies(); });
   SetOpenWith([&](const std::string& path) { return ShowOpenWith(&window, path); });
+  SetCommand(kPointToCursor, [&](const UserCommand&) {
+    PointToCursor(window);
+    Tips.ShowAtCursor(ActivePanel());
+  });
   Tips.MayShow = [&] { return !QApplication::activePopupWidget() && !DialogIsOpenOver(&window); };
 }
 

@@ -4,8 +4,7 @@
 #include <QClipboard>
 #include <QCursor>
 #include <QMenu>
-#include <algorithm>
-#include <vector>
+#include <cstdlib>
 
 #include "foundation/find_rec.h"
 #include "foundation/launch.h"
@@ -22,6 +21,7 @@
 #include "mainwin/typed_command.h"
 #include "mainwin/ui/command_line.h"
 #include "mainwin/ui/context_menu.h"
+#include "mainwin/ui/drive_bars.h"
 #include "mainwin/ui/help_window.h"
 #include "mainwin/ui/key_filter.h"
 #include "mainwin/ui/main_window.h"
@@ -117,11 +117,18 @@ void ToggleVertical(TZARVANE& window) {
   window.ArrangeBars();
 }
 
-void PointToCursor(TZARVANE& window) {
-  constexpr int kFromLeft = 32;
-  const Rect row = Active().rows.RowRect(Active().rows.Cursor());
-  const QWidget& list = *window.Panels[ActivePanel()]->List->viewport();
-  QCursor::setPos(list.mapToGlobal(QPoint(row.x + kFromLeft, row.y + row.height / 2)));
+// The argument is the character of a drive button, below 0 for the other panel.
+void PressDriveButton(TZARVANE& window, std::int64_t button) {
+  if (button == 0) return PanelHost().Beep(BeepKind::Default);
+  const int side = button > 0 ? ActivePanel() : ActivePanel() ^ 1;
+  window.DriveButtonBars->Choose(side, static_cast<char>(std::abs(button)));
+}
+
+void ShowDividerMenu(TZARVANE& window, const QPoint& at) {
+  QMenu menu(&window);
+  for (int left = 20; left <= 80; left += 10)
+    menu.addAction(QString("&%1/%2").arg(left).arg(100 - left))->setData(10 * left);
+  if (const QAction* chosen = menu.exec(at)) window.SetDivider(chosen->data().toInt());
 }
 
 void EditSettingsFiles() {
@@ -172,6 +179,8 @@ void SetLayoutCommands(TZARVANE& window) {
   for (int number = 2901; number <= 2916; ++number)
     if (const LayoutSwitch* which = LayoutSwitchOf(number))
       SetCommand(number, [&window, which](const UserCommand&) { ToggleLayoutSwitch(window, *which); });
+  SetCommand(1000, [&](const UserCommand& command) { PressDriveButton(window, command.argument); });
+  window.SplitPanel->OnMenu = [&](const QPoint& at) { ShowDividerMenu(window, at); };
   SetCommand(305, [&](const UserCommand&) { ToggleVertical(window); });
   SetCommand(909, [&](const UserCommand&) { window.SetDivider(500); });
   SetCommand(493, [&](const UserCommand&) { window.SavePosition(); });
@@ -220,6 +229,5 @@ void SetWindowCommands(TZARVANE& window, KeyFilter& keys, PanelEvents& events) {
     ShowEntryMenuAtCursor(window);
     events.PopupClosed();
   });
-  SetCommand(2914, [&](const UserCommand&) { PointToCursor(window); });
   SetCommand(2915, [&](const UserCommand&) { keys.OpenQuickSearch(); });
 }
