@@ -21,6 +21,7 @@ struct NameParts {
 };
 
 NameParts PartsOf(const tfileitem& item, const RowStyle& style) {
+  if (item.Name == ".\\.") return {"\\", ""};  // the root of a tree
   const std::string_view whole = style.wholeNames ? std::string_view(item.Name) : item.LastPart();
   const std::string_view ext = item.GetExt();
   if (style.folderBehind && whole.size() < item.Name.size()) {

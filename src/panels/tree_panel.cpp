@@ -36,20 +36,25 @@ struct Level {
 };
 using Levels = std::vector<Level>;
 
-bool RunForTree(std::function<void(Progress&, OperationHost&)> job) {
-  return RunForPanel(std::move(job));
-}
-
 // Reads these folders in a worker. Nothing comes back when the user gave up.
 std::optional<Levels> ReadLevels(const std::string& root, std::vector<std::string> paths) {
   const auto levels = std::make_shared<Levels>();
-  const bool done = RunForTree([=](Progress& progress, OperationHost&) {
+  const bool done = RunForPanel([=](Progress& progress, OperationHost&) {
     for (const std::string& path : paths)
       levels->push_back({path, ReadSubfolders(root + path, progress.StopToken())});
     if (!progress.GoOn()) levels->clear();
   });
   if (!done || levels->empty()) return {};
   return std::move(*levels);
+}
+
+bool CanBeListed(const std::string& root) {
+  const auto answer = std::make_shared<bool>(false);
+  const auto look = [=](Progress&, OperationHost&) {
+    Entry entry;
+    *answer = Stat(root, entry) == 0 && entry.IsFolder();
+  };
+  return RunForPanel(look) && *answer;
 }
 
 void SetLevels(FolderTree& tree, Levels levels) {
@@ -109,7 +114,7 @@ int Reveal(int side, std::string_view path) {
       at += (at.empty() ? "" : "\\") + next->name;
     }
   };
-  if (!RunForTree(read)) return start;
+  if (!RunForPanel(read)) return start;
   SetLevels(tree, std::move(*levels));
   Show(side);
   return tree.Find(path);
@@ -128,7 +133,7 @@ bool LoadWholeTree(int side, const std::string& root) {
   const bool same = ShowsTree(side, root);
   if (same && !scan && shown.version == version) return true;
   const auto tree = std::make_shared<FolderTree>();
-  const bool done = RunForTree([=](Progress& progress, OperationHost& host) {
+  const bool done = RunForPanel([=](Progress& progress, OperationHost& host) {
     std::optional<std::vector<std::string>> cached;
     if (!scan) cached = LoadTreeCache(root);
     if (!cached && same && !scan) return;  // the user stopped the scan of what is shown
@@ -168,8 +173,7 @@ bool LoadTreePanel(int side, const Location& place, const LoadOptions& options) 
   std::string root = AddBackslash(CutToRoot(place.path));
   if (root[0] >= 'A' && root[0] <= 'Z') root[0] |= 0x20;
   PanelState& panel = Panel(side);
-  Entry entry;
-  if (options.quiet && Stat(root, entry) != 0) return false;
+  if (!CanBeListed(root)) return false;
   const bool loaded = CurrentSettings()->oldStyleTree ? LoadWholeTree(side, root) : LoadLevels(side, root);
   if (!loaded && options.quiet) return false;
   if (!loaded) TreeOf(side).tree = FolderTree(root);

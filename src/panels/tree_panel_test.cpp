@@ -82,6 +82,22 @@ TEST_F(TreePanel, ReadsEachLevelWhenItIsExpanded) {
   EXPECT_EQ(Cursor(), ".\\.");
 }
 
+TEST_F(TreePanel, FollowsTheOtherPanel) {
+  RereadPanel(1);
+  LoadPanelPath(0, {.path = "e:\\a\\b\\c"});
+  EXPECT_EQ(Cursor(), "a\\b\\c");
+  GoToTreeParent(1);
+  EXPECT_EQ(Cursor(), "a\\b");
+  RereadPanel(0);  // no other folder, so the cursor stays
+  EXPECT_EQ(Cursor(), "a\\b");
+  ToggleTreeItem(1);
+  EXPECT_EQ(Names(), ".\\. a a\\[d] a\\b z ");
+  ToggleTreeItem(1);
+  EXPECT_EQ(Names(), ".\\. a a\\[d] a\\b a\\b\\c z ");
+  EXPECT_FALSE(LoadPanelPath(1, {.path = "x:\\"}, {.quiet = true}));  // there is no such drive
+  EXPECT_NE(panel.view, PanelView::Tree);
+}
+
 TEST_F(TreePanel, ScrollsToNewSubfolders) {
   for (int i = 10; i < 18; ++i) MakeFolder("drive\\z\\" + std::to_string(i));
   RereadPanel(1);

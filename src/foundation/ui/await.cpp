@@ -163,10 +163,9 @@ bool WaitWithWindows(AwaitedJob& worker, const std::shared_ptr<Progress>& progre
     hold.ShowCursor();
     auto now = Clock::now();
     if (AnsweringWithCancel()) progress->Cancel();
-    const bool tells = !wait.text.empty() || !progress->Look().text.empty();
-    if (!shown && tells && now - start > kWindowAfter) {
-      OpenProgress(progress, window,
-                   {.layout = ProgressLayout::Wait, .title = wait.title, .text = wait.text});
+    const std::string text = wait.text.empty() ? progress->Look().text : wait.text;
+    if (!shown && !text.empty() && now - start > kWindowAfter) {
+      OpenProgress(progress, window, {.layout = ProgressLayout::Wait, .title = wait.title, .text = text});
       shown = true;
     }
     if (cancelled == Clock::time_point::max() && progress->Look().cancelled) cancelled = now;

@@ -37,7 +37,7 @@ bool LoadWindowPos(QWidget& window, const std::string& prefix) {
   const int x = number("X", kNone);
   if (x == kNone) return false;
   const QSize size(number("DX", window.width()), number("DY", window.height()));
-  const QRect place(QPoint(x, number("Y", kNone)), size.expandedTo(window.minimumSizeHint()));
+  const QRect place(QPoint(x, number("Y", kNone)), size);
   window.resize(place.size());
   if (QGuiApplication::screenAt(place.center())) window.move(place.topLeft());
   if (number("Max", 0)) window.setWindowState(Qt::WindowMaximized);

@@ -148,7 +148,7 @@ class ProgressDialog : public Dialog, public ProgressView {
     AddBars();
     AddButtons(options.background);
     Translate(this, 0);
-    SetWidth(layout_ == ProgressLayout::Wait ? 40 : 76);
+    SetWidth(layout_ == ProgressLayout::Wait ? 48 : 76);
     Show(progress_->Look());
     if (!options.hidden) Appear();
   }

@@ -104,7 +104,10 @@ class TreeDialog : public Dialog {
 
   bool CanClose(int result) override {
     const bool next = result == kOk && (QApplication::keyboardModifiers() & Qt::ControlModifier);
-    if (next) Search(typed_, list_->Cursor() + 1);
+    if (next)
+      Search(typed_, list_->Cursor() + 1);
+    else
+      SaveWindowPos(*this, kPlace);
     return !next;
   }
 
@@ -137,6 +140,7 @@ class TreeDialog : public Dialog {
   void MakeBottom() {
     current_ = new PaintPanel;
     current_->setObjectName("treecurrent");
+    current_->setMinimumHeight(fontMetrics().height() + 2);
     typedBox_ = new PaintPanel;
     typedBox_->setObjectName("TreeQuick");
     typedBox_->setFrameShape(QFrame::StyledPanel);
@@ -171,8 +175,9 @@ class TreeDialog : public Dialog {
     if (std::optional<ShownTree> tree = reader_->Take()) Show(std::move(*tree));
     const std::string text = reader_->State().Look().text;
     reading_->setText(ShownText(text));
-    reading_->setVisible(!done && !text.empty());
-    rescan_->setVisible(!reading_->isVisibleTo(this));
+    const bool reads = !done && !text.empty();
+    (reads ? rescan_ : reading_)->hide();  // first: room for both would widen the window
+    (reads ? reading_ : rescan_)->show();
     if (done) timer_.stop();
   }
 
@@ -313,9 +318,7 @@ class TreeDialog : public Dialog {
 std::optional<std::string> ShowTreeDialog(QWidget* window, std::string_view start) {
   TreeDialog dialog(start);
   LoadWindowPos(dialog, kPlace);
-  const int result = ShowFormModal(dialog, window);
-  SaveWindowPos(dialog, kPlace);
-  return result == kOk ? std::optional(dialog.Chosen()) : std::nullopt;
+  return ShowFormModal(dialog, window) == kOk ? std::optional(dialog.Chosen()) : std::nullopt;
 }
 
 std::optional<std::string> ChooseDirWithTree(QWidget* window, std::string_view path) {
