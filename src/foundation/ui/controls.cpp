@@ -194,9 +194,11 @@ void PaintPanel::paintEvent(QPaintEvent* event) {
   drawFrame(&painter);
   if (OnPaint && OnPaint(painter, event->rect())) return;
   painter.setPen(palette().color(foregroundRole()));
-  painter.drawText(contentsRect().adjusted(1, 0, -1, 0),
+  const QRect place = contentsRect().adjusted(1, 0, -1, 0);
+  const bool fits = text_.contains('\t') || fontMetrics().horizontalAdvance(text_) <= place.width();
+  painter.drawText(place,
                    static_cast<int>(alignment_ | Qt::AlignVCenter) | Qt::TextSingleLine | Qt::TextExpandTabs,
-                   text_);
+                   fits ? text_ : fontMetrics().elidedText(text_, Qt::ElideMiddle, place.width()));
   if (!rightLine_) return;
   painter.setPen(palette().color(QPalette::Dark));
   painter.drawLine(width() - 2, 0, width() - 2, height() - 2);

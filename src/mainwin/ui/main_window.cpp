@@ -3,6 +3,7 @@
 #include <QApplication>
 #include <QCloseEvent>
 #include <QLineEdit>
+#include <QPainter>
 #include <QScreen>
 #include <QTimer>
 
@@ -54,7 +55,7 @@ QString Caption(int instanceNumber) {
 TZARVANE::TZARVANE(int instanceNumber)
     : Panels{new PanelWidget(Panel(0), 0), new PanelWidget(Panel(1), 1)},
       SplitPanel(new Divider(nullptr)),
-      BottomPanel(new QWidget),
+      BottomPanel(new PaintPanel),
       CurDir(new PaintPanel(BottomPanel)),
       CmdLine(new ComboBox(BottomPanel)),
       DriveButtonBars(new DriveBars(*this)),
@@ -128,6 +129,10 @@ void TZARVANE::MakePanel(int side) {
 
 void TZARVANE::MakeBottom() {
   BottomPanel->setObjectName("BottomPanel");
+  BottomPanel->OnPaint = [this](QPainter& painter, const QRect&) {
+    if (switches_.interfaceFlat && switches_.keyButtons) PaintLines(painter);
+    return true;
+  };
   CurDir->setObjectName("CurDir");
   CurDir->SetAlignment(Qt::AlignRight);
   CmdLine->setObjectName("CmdLine");
@@ -143,6 +148,15 @@ void TZARVANE::MakeBottom() {
     connect(button, &QToolButton::clicked, this, [command] { ExecuteCommand({.number = command}); });
   }
   UseLanguage();
+}
+
+void TZARVANE::PaintLines(QPainter& painter) const {
+  constexpr int kShorter = 4, kDarker = 120;
+  const QColor line = palette().color(QPalette::Window).darker(kDarker);
+  for (std::size_t i = 1; i < FKeyButtons.size(); ++i) {
+    const QRect key = FKeyButtons[i]->geometry();
+    painter.fillRect(QRect(key.left() - 1, key.top() + kShorter, 1, key.height() - 2 * kShorter), line);
+  }
 }
 
 void TZARVANE::MakeDivider() {

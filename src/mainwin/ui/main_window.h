@@ -28,7 +28,7 @@ class TZARVANE : public QMainWindow {
 
   PanelWidget* const Panels[2];  // by side: 1 is the left panel
   Divider* const SplitPanel;
-  QWidget* const BottomPanel;
+  PaintPanel* const BottomPanel;
   PaintPanel* const CurDir;
   ComboBox* const CmdLine;
   std::array<FlatButton*, kKeyButtons> FKeyButtons;
@@ -65,6 +65,7 @@ class TZARVANE : public QMainWindow {
   void MakePanel(int side);
   void MakeBottom();
   void MakeDivider();
+  void PaintLines(QPainter& painter) const;  // between the key buttons
   void ActivationChanged(Qt::ApplicationState state);
   void ShowStops();
   FrameParts Parts() const;
