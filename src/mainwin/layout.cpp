@@ -126,9 +126,29 @@ std::optional<int> DividerAt(const FrameParts& parts, int pointer, bool snap) {
   return value < 125 ? 0 : value < 375 ? 250 : value < 625 ? 500 : value < 825 ? 750 : 1000;
 }
 
+namespace {
+
+// Which of them counts, and whether it is measured from the other side.
+struct Chosen {
+  int Dividers::*which = nullptr;
+  bool turned = false;
+};
+
+Chosen Choose(const DividerUse& use) {
+  if (use.quickViewOf) return {&Dividers::quickView, *use.quickViewOf == 0};
+  if (use.vertical) return {&Dividers::files};
+  if (use.comments[0] != use.comments[1]) return {&Dividers::comments, use.comments[0]};
+  return use.comments[0] ? Chosen() : Chosen{&Dividers::files};
+}
+
+}  // namespace
+
 int SelectDivider(const Dividers& dividers, const DividerUse& use) {
-  if (use.quickViewOf) return *use.quickViewOf == 1 ? dividers.quickView : 1000 - dividers.quickView;
-  if (use.vertical || use.comments[0] == use.comments[1])
-    return use.vertical || !use.comments[0] ? dividers.files : 500;
-  return use.comments[1] ? dividers.comments : 1000 - dividers.comments;
+  const auto [which, turned] = Choose(use);
+  if (!which) return 500;
+  return turned ? 1000 - dividers.*which : dividers.*which;
+}
+
+void RememberDivider(Dividers& dividers, const DividerUse& use, int value) {
+  if (const auto [which, turned] = Choose(use); which) dividers.*which = turned ? 1000 - value : value;
 }

@@ -60,5 +60,7 @@ struct DividerUse {
   std::optional<int> quickViewOf = {};  // the side whose file the quick view shows
   bool vertical = false;
   bool comments[2] = {};  // by side
+  bool operator==(const DividerUse&) const = default;
 };
 int SelectDivider(const Dividers& dividers, const DividerUse& use);
+void RememberDivider(Dividers& dividers, const DividerUse& use, int value);

@@ -76,7 +76,12 @@ TEST(Frame, EachUseOfTheWindowHasItsDivider) {
       {{.comments = {true, false}}, 400},
       {{.vertical = true, .comments = {false, true}}, 400},
   };
-  for (const auto& each : cases) EXPECT_EQ(SelectDivider(dividers, each.use), each.value);
+  for (const auto& each : cases) {
+    EXPECT_EQ(SelectDivider(dividers, each.use), each.value);
+    Dividers changed = dividers;
+    RememberDivider(changed, each.use, 123);
+    EXPECT_EQ(SelectDivider(changed, each.use), each.value == 500 ? 500 : 123);
+  }
 }
 
 }  // namespace

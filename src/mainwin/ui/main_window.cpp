@@ -19,6 +19,8 @@
 #include "mainwin/closing.h"
 #include "mainwin/commands.h"
 #include "mainwin/panel_settings.h"
+#include "mainwin/ui/command_line.h"
+#include "mainwin/ui/connection_bar.h"
 #include "mainwin/ui/drive_bars.h"
 #include "mainwin/ui/end_program.h"
 #include "mainwin/ui/fonts.h"
@@ -115,6 +117,7 @@ void TZARVANE::MakePanel(int side) {
   Panel(side).placeChanged = [this, side, show = Panel(side).placeChanged] {
     show();
     if (side == ActivePanel()) CurDir->SetText(CommandLinePrompt(Panel(side)));
+    if (Use() != use_) LayOut();
   };
   panel.List->OnFocus = [this, side](bool on) {
     if (!on) return;
@@ -181,10 +184,11 @@ FrameParts TZARVANE::Parts() const {
           .height = centralWidget()->height(),
           .perMille = divider_,
           .vertical = vertical,
+          .connectionBar = connectionBar_ ? connectionBar_->sizeHint().height() : 0,
           .driveBar = DriveButtonBars->Height(0, width, vertical),
           .secondDriveBar = DriveButtonBars->Height(1, width, vertical),
           .rowHeight = CmdLine->sizeHint().height(),
-          .commandLine = switches_.cmdLine || typing,
+          .commandLine = (switches_.cmdLine || typing) && !CommandLineForbidden(),
           .keyButtons = switches_.keyButtons};
 }
 
@@ -206,13 +210,25 @@ void TZARVANE::ArrangeBars() {
   ShowActive();
 }
 
+DividerUse TZARVANE::Use() const {
+  DividerUse use{.vertical = CurrentSettings()->panelsVertical};
+  for (const int side : {0, 1})
+    use.comments[side] = Panel(side).commentsView && Panel(side).view == PanelView::Full;
+  return use;
+}
+
 void TZARVANE::LayOut() {
+  if (const DividerUse use = Use(); use != use_) {
+    use_ = use;
+    divider_ = SelectDivider(placement_.dividers, use);
+  }
   const FrameParts parts = Parts();
   const Frame frame = ArrangeFrame(parts);
   for (const int side : {0, 1}) Panels[side]->setGeometry(ToQt(frame.panels[side]));
   SplitPanel->SetVertical(parts.vertical);
   SplitPanel->setGeometry(ToQt(frame.divider));
   DriveButtonBars->Place(frame);
+  if (connectionBar_) connectionBar_->setGeometry(ToQt(frame.connectionBar));
   BottomPanel->setGeometry(ToQt(frame.bottom));
   CurDir->setGeometry(ToQt(frame.curDir));
   CmdLine->setGeometry(ToQt(frame.commandLine));
@@ -237,7 +253,7 @@ void TZARVANE::SavePosition() {
   const QRect normal = isMaximized() ? normalGeometry() : geometry();
   placement_.normal = {normal.x(), normal.y(), normal.width(), normal.height()};
   placement_.maximized = isMaximized();
-  placement_.dividers.files = divider_;
+  RememberDivider(placement_.dividers, use_, divider_);
   SavePlacement(section_, placement_);
   stops_.stops = StopsToSave(Panels[1]->Stops(), width(), CurrentSettings()->panelsVertical);
   SaveTabstops(section_, Panels[1]->CharWidth(), stops_);
@@ -273,6 +289,7 @@ void TZARVANE::UseMenu() {
 
 void TZARVANE::UseLanguage() {
   if (Paths) Paths->SetCaptions();
+  if (connectionBar_) connectionBar_->SetCaptions();
   for (int i = 0; i < kKeyButtons; ++i) FKeyButtons[i]->setText(ToQt(LoadLangString(kFirstKeyText + i)));
   for (PanelWidget* panel : Panels) panel->PlaceChanged();
 }
@@ -281,6 +298,21 @@ void TZARVANE::ShowDrives() {
   for (PanelWidget* panel : Panels) panel->FillDrives();
   DriveButtonBars->ShowDrives();
   LayOut();
+}
+
+ConnectionBar* TZARVANE::ShowConnectionBar() {
+  if (!connectionBar_) {
+    connectionBar_ = new ConnectionBar(centralWidget());
+    connectionBar_->show();
+  }
+  connectionBar_->SetCaptions();
+  ShowDrives();
+  return connectionBar_;
+}
+
+void TZARVANE::HideConnectionBar() {
+  delete std::exchange(connectionBar_, nullptr);
+  ShowDrives();
 }
 
 // Focus

@@ -17,8 +17,9 @@
 #include "mainwin/ui/main_menu.h"
 #include "panels/ui/panel_view.h"
 
-class PathBars;
+class ConnectionBar;
 class DriveBars;
+class PathBars;
 
 class TZARVANE : public QMainWindow {
  public:
@@ -51,6 +52,10 @@ class TZARVANE : public QMainWindow {
   void UseLanguage();
   void ShowDrives();  // drives came or went
 
+  // While a connection is open. Its subsystem takes what the bar reports.
+  ConnectionBar* ShowConnectionBar();
+  void HideConnectionBar();
+
   // The command-line row also shows while it holds text or has the focus, whatever [Layout] says.
   void CmdLineChange();
   void FocusPanel(int side);
@@ -68,12 +73,15 @@ class TZARVANE : public QMainWindow {
   void PaintLines(QPainter& painter) const;  // between the key buttons
   void ActivationChanged(Qt::ApplicationState state);
   void ShowStops();
+  DividerUse Use() const;
   FrameParts Parts() const;
 
+  ConnectionBar* connectionBar_ = nullptr;
   const std::string section_;  // of the settings, for this resolution of the screen
   LayoutSwitches switches_;
   Placement placement_;
   SavedStops stops_;
+  DividerUse use_;  // that divider_ was chosen for
   int divider_ = 500;
   bool wasAway_ = false;
 };

@@ -10,7 +10,7 @@
 #include "mainwin/user_menu.h"
 
 UserInput::UserInput(TZARVANE& window)
-    : Keys(window), Events(window), CommandLine(window), Renaming(window), window_(window) {
+    : Keys(window), Events(window), CommandLine(window), Renaming(window), Wheel(window), window_(window) {
   SetPanelCommands();
   SetWindowCommands(window, Keys, Events);
   SetHelpHook(ShowHelp);

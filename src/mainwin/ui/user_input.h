@@ -5,6 +5,7 @@
 #include "mainwin/ui/entry_editor.h"
 #include "mainwin/ui/key_filter.h"
 #include "mainwin/ui/panel_events.h"
+#include "mainwin/ui/wheel_events.h"
 
 class TZARVANE;
 
@@ -17,6 +18,7 @@ class UserInput {
   PanelEvents Events;
   CommandLineKeeper CommandLine;
   EntryEditor Renaming;
+  WheelEvents Wheel;
 
  private:
   TZARVANE& window_;

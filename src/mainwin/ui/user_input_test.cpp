@@ -125,7 +125,7 @@ std::string Look(TZARVANE& window, const ScriptedHost& host, const Closer& close
   add(window.CmdLine->currentText().toStdString());
   if (const QWidget* focus = QApplication::focusWidget()) add(focus->objectName().toStdString());
   for (const QWidget* part :
-       {window.centralWidget(), window.BottomPanel, static_cast<QWidget*>(window.SplitPanel)})
+       std::initializer_list<QWidget*>{window.centralWidget(), window.BottomPanel, window.SplitPanel})
     number(part->x() + 1000 * (part->y() + 1000 * part->height()));
   number(host.Questions().size());
   number(host.Beeps());

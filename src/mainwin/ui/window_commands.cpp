@@ -112,8 +112,7 @@ void ToggleLayoutSwitch(TZARVANE& window, const LayoutSwitch& which) {
 }
 
 void ToggleVertical(TZARVANE& window) {
-  if (ChangeSettings([](Settings& settings) { settings.panelsVertical = !settings.panelsVertical; }) != 0)
-    PanelHost().Beep(BeepKind::Error);
+  ChangeSettingsUnsaved([](Settings& settings) { settings.panelsVertical = !settings.panelsVertical; });
   window.ArrangeBars();
 }
 
