@@ -138,10 +138,10 @@ std::string Look(TZARVANE& window, const ScriptedHost& host, const Closer& close
 }  // namespace
 
 TEST_F(UserInputTest, NoCommandDoesNothingInSilence) {
-  // What cannot be seen, or is so already in this state; ends the program; makes the window too small to look
-  // at.
+  // What cannot be seen, or is so already in this state; needs an argument; ends the program; makes the
+  // window too small to look at.
   const std::set<int> unseen = {102, 202,  302,  112,  212,  312,  529,  530,
-                                540, 2004, 2005, 2016, 2914, 4001, 24340};
+                                540, 1000, 2004, 2005, 2016, 2914, 4001, 24340};
   host->AnswerAlways(kCancel);
   SetEnv("PATH", At("nowhere"));  // no editor or terminal is started
   SetEnv("EDITOR", "none-there");
