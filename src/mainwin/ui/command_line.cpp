@@ -57,6 +57,7 @@ CommandLineKeeper::CommandLineKeeper(TZARVANE& window) : window_(window) {
   ComboHistory history;
   history.Load(kSection, MainSettings());
   ShowHistory(*window.CmdLine, history);
+  window.CmdLine->setCompleter(nullptr);  // Enter runs what was typed, and no more
   window.CmdLine->installEventFilter(this);
   OnClosing([&window] { SaveHistory(*window.CmdLine); });
 }

@@ -64,6 +64,9 @@ class UserInputTest : public PrivateFolders {
   void Type(int key, Qt::KeyboardModifiers held = Qt::NoModifier) {
     QTest::keyClick(QApplication::focusWidget(), static_cast<Qt::Key>(key), held);
   }
+  void Type(const char* text) {
+    for (; *text; ++text) QTest::keyClick(QApplication::focusWidget(), *text);
+  }
   std::string Cursor(int side = 1) {
     const tfileitem* item = Panel(side).CursorItem();
     return item ? item->Name : "";
@@ -168,11 +171,11 @@ TEST_F(UserInputTest, KeysWorkTogether) {
   Type(Qt::Key_Insert);
   Type(Qt::Key_Down, Qt::ShiftModifier);
   EXPECT_EQ(Panel(1).Count(), 2);
-  QTest::keyClicks(QApplication::focusWidget(), "ls");
+  Type("ls");
   EXPECT_EQ(Line(), "ls");
   EXPECT_EQ(QApplication::focusWidget(), window->CmdLine);
   Type(Qt::Key_Space);
-  QTest::keyClicks(QApplication::focusWidget(), "-l");
+  Type("-l");
   EXPECT_EQ(Line(), "ls -l");
   Type(Qt::Key_Escape);
   EXPECT_EQ(Line(), "");
@@ -213,6 +216,20 @@ TEST_F(UserInputTest, UserKeysAndMenuFollowTheSettings) {
   EXPECT_NE(texts.find("Dri&ves\tAlt+F1"), texts.npos) << texts;
 }
 
+TEST_F(UserInputTest, TheCommandLineKeepsCommandsAndEditsWords) {
+  Type("cd sub");
+  Type(Qt::Key_Return);
+  EXPECT_EQ(Panel(1).GetPanelFullPath(), At("a\\sub") + "\\");
+  EXPECT_EQ(Line(), "");
+  Type("cd s");
+  EXPECT_EQ(Line(), "cd s") << "nothing is completed unasked";
+  Type(Qt::Key_W, Qt::ControlModifier);
+  EXPECT_EQ(Line(), "cd ");
+  Type(Qt::Key_Y, Qt::ControlModifier);
+  Type(Qt::Key_E, Qt::ControlModifier);
+  EXPECT_EQ(Line(), "cd sub");
+}
+
 TEST_F(UserInputTest, TheCommandLineCanBeForbidden) {
   Settings settings;
   settings.restrictInterface = kNoCommandLine;
@@ -220,7 +237,7 @@ TEST_F(UserInputTest, TheCommandLineCanBeForbidden) {
   Type(Qt::Key_Left);
   Type(Qt::Key_F8, Qt::AltModifier);
   ExecuteCommand({.number = 2019});
-  QTest::keyClicks(QApplication::focusWidget(), "tw");
+  Type("tw");
   EXPECT_EQ(Line(), "");
   EXPECT_EQ(Cursor(), "two.txt") << "letters go to the names instead";
 }
