@@ -1,6 +1,7 @@
 #include "foundation/ui/dialog.h"
 
 #include <QApplication>
+#include <QDeadlineTimer>
 #include <QEvent>
 #include <QEventLoop>
 #include <QKeyEvent>
@@ -209,6 +210,24 @@ void Dialog::Open(QWidget* window, std::function<void(int)> ended) {
   activateWindow();
 }
 
+namespace {
+
+// Hides the dialog and gives the focus back to the window below it. That takes the desktop a moment; when
+// the window below closes meanwhile, too, the focus goes on to the next one.
+void Leave(Dialog& dialog) {
+  constexpr int kOnItsWay = 500;
+  static QDeadlineTimer onItsWay;
+  const bool active =
+      dialog.isActiveWindow() || (!QApplication::activeWindow() && !onItsWay.hasExpired());
+  QWidget* below = dialog.parentWidget();
+  dialog.hide();
+  if (!active || !below) return;
+  below->activateWindow();
+  onItsWay.setRemainingTime(kOnItsWay);
+}
+
+}  // namespace
+
 int ShowFormModal(Dialog& dialog, QWidget* window) {
   if (AnsweringWithCancel()) return kCancel;
   QEventLoop loop;
@@ -224,12 +243,9 @@ int ShowFormModal(Dialog& dialog, QWidget* window) {
   });
   loop.exec();
   --loops;
-  bool active = dialog.isActiveWindow();
-  QWidget* below = dialog.parentWidget();
-  dialog.hide();
+  Leave(dialog);
   dialog.setEnabled(true);
   dialog.setParent(nullptr, dialog.windowFlags());
-  if (active && below) below->activateWindow();
   return result;
 }
 
@@ -241,7 +257,7 @@ void ShowFormLater(Dialog* dialog, QWidget* window, std::function<void(int)> end
   }
   dialog->Open(window, [dialog, ended = std::move(ended)](int result) {
     ended(result);
-    dialog->hide();
+    Leave(*dialog);
     dialog->deleteLater();
   });
 }
