@@ -69,6 +69,16 @@ int BenchPanel(const Arguments& arguments) {
                     [&] { LoadPanelPath(1, {.path = path}); }));
   Show("read again, unchanged", Best(nothing, [] { RereadPanel(1); }));
 
+  std::vector<FileData> entries;
+  tfilecollection fresh;
+  Show("sort by name, new entries", Best(
+                                        [&] {
+                                          entries.assign(panel.List().Count(), {});
+                                          for (const FileItemPtr& item : panel.List())
+                                            entries[item->Place] = *item;
+                                          fresh = tfilecollection({.type = kSortName, .dirsByName = true});
+                                        },
+                                        [&] { fresh.InsertAll(std::move(entries)); }));
   const char* orders[] = {"sort by name", "sort by extension", "sort by size", "sort by date",
                           "sort as listed"};
   for (int type = kSortName; type <= kSortUnsorted; type++) {

@@ -16,9 +16,9 @@
 // What any loader hands over for a panel to show.
 struct PanelListing {
   Location place;
-  std::vector<FileItemPtr> items;  // in the order of reading
-  IoError error = 0;               // not 0: the listing broke off, and there may be more
-  bool branchView = false;         // all files below the place, without their folders
+  std::vector<FileItemPtr> items = {};  // in the order of reading
+  IoError error = 0;                    // not 0: the listing broke off, and there may be more
+  bool branchView = false;              // all files below the place, without their folders
 };
 
 struct FolderRequest {

@@ -22,7 +22,7 @@
 namespace {
 
 // How many files are looked at ahead of the caller, and what makes a thread of its own worth while.
-constexpr std::size_t kFirstLook = 64, kLongestLook = 16384, kPerThread = 1024, kThreads = 4;
+constexpr std::size_t kFirstLook = 64, kLongestLook = 16384, kPerThread = 1024, kThreads = 8;
 
 bool IsPlain(mode_t mode) {
   return S_ISREG(mode) || S_ISDIR(mode) || S_ISLNK(mode);

@@ -32,7 +32,8 @@ void tfilecollection::InsertAll(std::vector<FileItemPtr> added) {
     items_ = std::move(added);
   else
     std::move(added.begin(), added.end(), std::back_inserter(items_));
-  SortFileItems(items_, order_, !duplicates_);
+  ranks_ = kNoRanks;
+  SortFileItems(items_, order_, !duplicates_, ranks_);
   if (duplicates_) return;
   const tfileitem* previous = nullptr;
   RemoveIf([&](const tfileitem& item) {
@@ -56,12 +57,13 @@ int tfilecollection::Insert(FileItemPtr item) {
     if (at != last && (*at)->Name == item->Name) return -1;
   }
   Tally(*item, 1);
+  ranks_ = kNoRanks;
   return static_cast<int>(items_.insert(at, std::move(item)) - items_.begin());
 }
 
 void tfilecollection::Sort(ListOrder order) {
   order_ = order;
-  InsertAll(TakeAll());
+  SortFileItems(items_, order_, !duplicates_, ranks_);
 }
 
 FileItemPtr tfilecollection::Take(int index) {

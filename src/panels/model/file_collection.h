@@ -34,7 +34,8 @@ using FileItemPtr = std::unique_ptr<tfileitem>;
 
 class tfilecollection {
  public:
-  explicit tfilecollection(ListOrder order = {}, bool duplicates = true)
+  tfilecollection() : tfilecollection(ListOrder()) {}
+  explicit tfilecollection(ListOrder order, bool duplicates = true)
       : order_(order), duplicates_(duplicates) {}
 
   int Count() const { return static_cast<int>(items_.size()); }
@@ -72,6 +73,7 @@ class tfilecollection {
   bool duplicates_;
   int fileCount_ = 0;
   std::int64_t sizeSum_ = 0;
+  int ranks_ = -1;  // list_sorter.h
 };
 
 // For looking up many names in one list, which must not change meanwhile. Of several entries the first after

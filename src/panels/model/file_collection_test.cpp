@@ -64,6 +64,10 @@ TEST(FileCollection, KeepsEachOrderHoweverItIsFilled) {
     EXPECT_EQ(Names(atOnce), c.names) << c.order.type << c.order.descending;
     EXPECT_EQ(Names(single), c.names) << c.order.type << c.order.descending;
     EXPECT_EQ(Names(halves), c.names) << c.order.type << c.order.descending;
+    tfilecollection sortedBefore({kSortName, !c.order.descending});
+    sortedBefore.InsertAll(Sample());
+    sortedBefore.Sort(c.order);
+    EXPECT_EQ(Names(sortedBefore), c.names) << c.order.type << c.order.descending;
     EXPECT_EQ(atOnce.FileCount(), 5);
     EXPECT_EQ(atOnce.SizeSum(), 18);
   }

@@ -66,6 +66,7 @@ class tfileitem : public FileData {
   std::uint8_t Marks = 0;
   std::int32_t Color = -1;               // from the colour rules; -1 not yet looked up, -2 no rule applies
   std::uint32_t IconIndex = 0;           // key of the picture; 0 not yet looked up
+  std::uint32_t NameRank = 0;            // place in the order of names, for the list that sorts it
   std::uint32_t Place = 0;               // place in the order of reading, whatever the list is sorted by
   std::unique_ptr<std::string> Comment;  // null: not yet looked up
 };

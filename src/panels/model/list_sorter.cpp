@@ -167,15 +167,16 @@ struct Row {
 // for all of them at once.
 class Sorter {
  public:
-  Sorter(const std::vector<FileItemPtr>& items, const ListOrder& order, bool tiesByName)
-      : items_(items), order_(order), tiesByName_(tiesByName), maker_(order) {}
+  Sorter(const std::vector<FileItemPtr>& items, const ListOrder& order, bool tiesByName, bool ranked)
+      : items_(items), order_(order), tiesByName_(tiesByName), ranked_(ranked), maker_(order) {}
 
   void Sort(std::span<Row> rows, const Levels& levels) {
     Runs runs;
     if (rows.size() > 1) runs.push_back(rows);
     for (const Level& level : levels) {
       bool down = level.turns && order_.descending;
-      bool numbers = KeyMaker::IsNumber(level.key);
+      bool useRanks = ranked_ && level.key == Key::Base;
+      bool numbers = useRanks || KeyMaker::IsNumber(level.key);
       if (level.key == Key::Extension)
         RankExtensions(runs);
       else if (numbers)
@@ -186,6 +187,7 @@ class Sorter {
       for (std::span<Row> run : runs) numbers ? SortNumbers(run, down, equal) : SortTexts(run, down, equal);
       runs = std::move(equal);
     }
+    if (order_.type == kSortName && !ranked_) Rank(rows, runs, levels.back().turns && order_.descending);
     for (std::span<Row> run : runs) SortTies(run);
   }
 
@@ -193,16 +195,35 @@ class Sorter {
   using Runs = std::vector<std::span<Row>>;
 
   // Entries lie anywhere in memory, and waiting for them one after the other would take most of the time. So
-  // the ones that come soon are asked for ahead: first the entry, then its name.
+  // the next ones are touched all at once: first the entries, then their names.
   void FetchAhead(std::span<const Row> rows, std::size_t at) const {
-    constexpr std::size_t kName = 8, kEntry = 16;
-    if (at + kEntry < rows.size()) __builtin_prefetch(&items_[rows[at + kEntry].item]->Name);
-    if (at + kName < rows.size()) __builtin_prefetch(items_[rows[at + kName].item]->Name.data());
+    constexpr std::size_t kBlock = 32;
+    if (at % kBlock != 0) return;
+    std::span<const Row> block = rows.subspan(at, std::min(kBlock, rows.size() - at));
+    const char* names[kBlock];
+    unsigned sum = 0;
+    for (std::size_t i = 0; i < block.size(); i++) {
+      names[i] = items_[block[i].item]->Name.data();
+      sum += items_[block[i].item]->Attr;
+    }
+    for (std::size_t i = 0; i < block.size(); i++) sum += static_cast<unsigned char>(*names[i]);
+    [[maybe_unused]] volatile unsigned used = sum;
   }
 
   void MakeNumbers(const Runs& runs, Key key) {
     for (std::span<Row> run : runs)
-      for (Row& row : run) row.lead = KeyMaker::Number(*items_[row.item], key);
+      for (Row& row : run) {
+        const tfileitem& item = *items_[row.item];
+        row.lead = key == Key::Base ? item.NameRank : KeyMaker::Number(item, key);
+      }
+  }
+
+  // Each entry keeps its place in the order of names, so that the next sort needs no keys.
+  void Rank(std::span<Row> rows, const Runs& equal, bool down) {
+    auto rank = [&](std::size_t at) { return static_cast<std::uint32_t>(down ? rows.size() - at : at); };
+    for (std::size_t i = 0; i < rows.size(); i++) items_[rows[i].item]->NameRank = rank(i);
+    for (std::span<Row> run : equal)
+      for (const Row& row : run) items_[row.item]->NameRank = rank(run.data() - rows.data());
   }
 
   // Few of many names have an extension of their own, so their places in the order serve as numbers.
@@ -305,7 +326,7 @@ class Sorter {
 
   const std::vector<FileItemPtr>& items_;
   const ListOrder& order_;
-  bool tiesByName_;
+  bool tiesByName_, ranked_;
   KeyMaker maker_;
   std::vector<std::string> texts_;
 };
@@ -316,16 +337,19 @@ bool NewestFirst(const ListOrder& order) {
   return order.type != kSortUnsorted && order.type != kSortSource;
 }
 
-void SortFileItems(std::vector<FileItemPtr>& items, const ListOrder& order, bool tiesByName) {
+void SortFileItems(std::vector<FileItemPtr>& items, const ListOrder& order, bool tiesByName, int& ranks) {
+  const int wanted = std::clamp(CurrentSettings()->sortUpper, 0, 2) * 2 + order.lastPartOnly;
+  const bool ranked = ranks == wanted;
   std::vector<Row> rows(items.size());
   for (std::size_t i = 0; i < rows.size(); i++) rows[i].item = static_cast<std::uint32_t>(i);
   auto files = rows.begin();
   if (FoldersFirst(order))
     files = std::stable_partition(rows.begin(), rows.end(),
                                   [&](const Row& row) { return items[row.item]->IsDir(); });
-  Sorter sorter(items, order, tiesByName);
+  Sorter sorter(items, order, tiesByName, ranked);
   sorter.Sort({rows.begin(), files}, FolderLevels(order));
   sorter.Sort({files, rows.end()}, FileLevels(order.type));
+  if (!ranked) ranks = order.type == kSortName ? wanted : kNoRanks;
 
   std::vector<FileItemPtr> sorted;
   sorted.reserve(items.size());

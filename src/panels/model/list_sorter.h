@@ -5,7 +5,11 @@
 
 // Sorts `items`, which were inserted in the order they have now. Entries that compare equal stand by their
 // time of insertion, or by the bytes of their names.
-void SortFileItems(std::vector<FileItemPtr>& items, const ListOrder& order, bool tiesByName = false);
+//
+// A sort by name leaves each entry's place in NameRank. `ranks` says by which order of names that was, for
+// the sorts that follow; kNoRanks when entries have come since.
+constexpr int kNoRanks = -1;
+void SortFileItems(std::vector<FileItemPtr>& items, const ListOrder& order, bool tiesByName, int& ranks);
 // -1, 0, 1; 0 for entries that the order treats alike.
 int CompareFileItems(const tfileitem& a, const tfileitem& b, const ListOrder& order);
 // Which of two entries that compare equal stands first.
