@@ -13,6 +13,7 @@
 #include <functional>
 #include <string>
 #include <thread>
+#include <vector>
 
 #include "app/program.h"
 #include "foundation/ui/dialog.h"
@@ -98,49 +99,184 @@ QPoint RowPoint(int side, const std::string& name) {
   return Window().Panels[side]->List->viewport()->mapToGlobal(QPoint(row.x + 40, row.y + row.height / 2));
 }
 
+void WaitForSelected(int side, const std::vector<std::string>& names) {
+  WaitFor(std::to_string(names.size()) + " selected", [=] { return Panel(side).SelectedNames() == names; });
+}
+
+void WaitForFile(const fs::path& file) {
+  WaitFor(file.string() + " is there", [=] { return fs::exists(file); });
+}
+
 void WaitForWindow() {
   while (!MainWindow()) std::this_thread::sleep_for(std::chrono::milliseconds(1));
   WaitFor("the window has the keyboard", [] { return QApplication::activeWindow() == MainWindow(); });
+}
+
+const fs::path kLeft = Home() / "left", kRight = Home() / "right";
+
+// The steps
+
+void WalkFolders() {
+  WaitForWindow();
+  WaitForFolder(1, kLeft);
+  WaitForFolder(0, kRight);
+  Press("Down Return");
+  WaitForFolder(1, kLeft / "alpha");
+  Press("BackSpace");
+  WaitForCursor(1, "alpha");
+  Press("Tab Down Return");
+  WaitForFolder(0, kRight / "gamma");
+  Press("ctrl+Prior Tab");
+  WaitForFolder(0, kRight);
+}
+
+void Select() {
+  Press("End Insert");
+  WaitForSelected(1, {"two.txt"});
+  Press("ctrl+a");
+  WaitForSelected(1, {"one.txt", "program", "three.txt", "two.txt"});
+  Press("ctrl+KP_Subtract");
+  WaitForSelected(1, {});
+  for (const char* name : {"one.txt", "three.txt"}) {
+    MouseTo([=] { return RowPoint(1, name); });
+    Tool("click 3");
+  }
+  WaitForSelected(1, {"one.txt", "three.txt"});
+  Press("ctrl+KP_Subtract");
+  MouseTo([] { return RowPoint(1, "beta"); });
+  Tool("click --repeat 2 --delay 60 1");
+  WaitForFolder(1, kLeft / "beta");
+  Press("BackSpace");
+  WaitForCursor(1, "beta");
+}
+
+void Search() {
+  Press("ctrl+alt+t");
+  WaitForCursor(1, "three.txt");
+  Press("w");
+  WaitForCursor(1, "two.txt");
+  Press("Escape");
+  WaitFor("the list has the keyboard", [] { return Window().Panels[1]->List->hasFocus(); });
+}
+
+void Run() {
+  Press("ctrl+alt+p");
+  WaitForCursor(1, "program");
+  Press("Escape Return");
+  WaitForFile(kLeft / "it ran");
+  Press("ctrl+alt+o");
+  WaitForCursor(1, "one.txt");
+  Press("Escape Return");
+  WaitForFile(Home() / "opened one.txt");
+}
+
+void UseCommandLine() {
+  Type("echo text >typed.txt");
+  Press("Return");
+  WaitForFile(kLeft / "typed.txt");
+  WaitFor("the panel shows the new file", [] { return Panel(1).List().FindItemExact("typed.txt") >= 0; });
+  Type("cd alpha");
+  Press("Return");
+  WaitForFolder(1, kLeft / "alpha");
+  Press("Escape Down");
+  WaitForCursor(1, "inner.txt");
+}
+
+void SwitchViews() {
+  Press("ctrl+F1");
+  WaitFor("the view is brief", [] { return Panel(1).rows.ColumnWidth() > 0; });
+  Press("ctrl+F2");
+  WaitFor("the view is full", [] { return Panel(1).rows.ColumnWidth() == 0; });
+  Press("ctrl+F6");
+  WaitFor("the largest come first", [] { return Panel(1).sortType == kSortSize; });
+}
+
+void DragDivider() {
+  const auto at = [](int x) {
+    return [x] { return Window().SplitPanel->mapToGlobal(QPoint(1 + x, Window().SplitPanel->height() / 2)); };
+  };
+  MouseTo(at(0));
+  Tool("mousedown 1");
+  MouseTo(at(-100));
+  Tool("mouseup 1");
+  WaitFor("the left panel is narrower",
+          [] { return Window().Panels[1]->width() < Window().Panels[0]->width() - 150; });
+}
+
+void OpenMenus() {
+  Press("F10");
+  for (const QAction* item : InWindow([] { return Window().menuBar()->actions(); })) {
+    WaitFor("menu " + FromQt(item->text()), [=] {
+      const QWidget* open = QApplication::activePopupWidget();
+      return open && open == item->menu();
+    });
+    Press("Right");
+  }
+  Press("Escape Escape");
+  WaitFor("no menu is open", [] { return !QApplication::activePopupWidget(); });
+}
+
+// The title of a second instance would bear its number.
+void FindEverythingAgain() {
+  WaitForWindow();
+  WaitForFolder(1, kLeft / "alpha");
+  WaitForFolder(0, kRight);
+  WaitFor("the largest come first", [] { return Panel(1).sortType == kSortSize; });
+  WaitFor("the title is plain", [] { return Window().windowTitle() == "Zarvane"; });
+  Press("alt+F8");
+  WaitFor("the last command is remembered", [] { return Window().CmdLine->itemText(0) == "cd alpha"; });
+  Press("Escape Escape");
+}
+
+void TakePathsOfASecondStart() {
+  const std::string self = fs::read_symlink("/proc/self/exe");
+  if (std::system((self + " program /o " + (kLeft / "beta").string()).c_str()) != 0) Fail("a second start");
+  WaitForFolder(1, kLeft / "beta");
 }
 
 void Quit() {
   Press("alt+F4");
 }
 
-// The parts
-
-void First() {
-  const fs::path left = Home() / "left", right = Home() / "right";
-  WaitForWindow();
-  WaitForFolder(1, left);
-  WaitForFolder(0, right);
-  Press("Down Return");
-  WaitForFolder(1, left / "alpha");
-  Quit();
-}
-
-void Again() {
-  WaitForWindow();
-  WaitForFolder(1, Home() / "left" / "alpha");
-  WaitForFolder(0, Home() / "right");
-  Quit();
+void BeKilled() {
+  EndProcess(0);
 }
 
 struct Part {
   const char* name;
-  void (*run)();
   std::string arguments;  // of the program
+  std::vector<void (*)()> steps;
 };
 const Part kParts[] = {
-    {"first", First, "$HOME/left $HOME/right"},
-    {"again", Again, ""},
+    {"session",
+     "$HOME/left $HOME/right",
+     {WalkFolders, Select, Search, Run, UseCommandLine, SwitchViews, DragDivider, OpenMenus, Quit}},
+    {"killed", "$HOME/right/gamma", {WaitForWindow, BeKilled}},
+    {"again", "", {FindEverythingAgain, TakePathsOfASecondStart, Quit}},
 };
 
+// A program, and another one that opens texts.
+void MakePrograms() {
+  const auto make = [](const fs::path& file, const std::string& script) {
+    std::ofstream(file) << "#!/bin/sh\n" << script << "\n";
+    fs::permissions(file, fs::perms::owner_all);
+  };
+  make(kLeft / "program", "touch 'it ran'");
+  make(Home() / "opener", "touch \"$HOME/opened $(basename \"$1\")\"");
+  const fs::path applications = Home() / ".local/share/applications";
+  fs::create_directories(applications);
+  std::ofstream(applications / "opener.desktop")
+      << "[Desktop Entry]\nType=Application\nName=Opener\nMimeType=text/plain;\nExec=" << Home().string()
+      << "/opener %f\n";
+  std::ofstream(applications / "mimeapps.list") << "[Default Applications]\ntext/plain=opener.desktop\n";
+}
+
 void MakeFolders() {
-  for (const char* folder : {"left/alpha", "left/beta", "right/gamma"})
-    fs::create_directories(Home() / folder);
-  for (const char* file : {"one.txt", "three.txt", "two.txt"}) std::ofstream(Home() / "left" / file) << file;
-  std::ofstream(Home() / "left/alpha/inner.txt") << "inner";
+  for (const fs::path& folder : {kLeft / "alpha", kLeft / "beta", kRight / "gamma"})
+    fs::create_directories(folder);
+  for (const char* file : {"one.txt", "three.txt", "two.txt", "alpha/inner.txt"})
+    std::ofstream(kLeft / file) << file;
+  MakePrograms();
 }
 
 int RunParts(const std::string& self) {
@@ -148,7 +284,7 @@ int RunParts(const std::string& self) {
   for (const Part& part : kParts) {
     std::printf("%s\n", part.name);
     std::fflush(stdout);
-    if (std::system((self + " " + part.name + " " + part.arguments).c_str()) != 0) return 1;
+    if (std::system((self + " '" + part.name + "' " + part.arguments).c_str()) != 0) return 1;
   }
   return 0;
 }
@@ -157,12 +293,12 @@ int RunParts(const std::string& self) {
 
 int main(int argc, char** argv) {
   if (argc < 2) return RunParts(argv[0]);
-  for (const Part& part : kParts) {
-    if (part.name != std::string(argv[1])) continue;
-    std::thread driver(part.run);
-    const int exitCode = ZarvaneMain(argc - 1, argv + 1);
-    driver.join();
-    return exitCode;
-  }
-  return 1;
+  std::thread driver([&] {
+    for (const Part& part : kParts)
+      if (part.name == std::string(argv[1]))
+        for (const auto& step : part.steps) step();
+  });
+  const int exitCode = ZarvaneMain(argc - 1, argv + 1);
+  driver.join();
+  return exitCode;
 }
