@@ -9,18 +9,18 @@
 #include "foundation/path_text.h"
 #include "foundation/settings.h"
 #include "foundation/start_options.h"
-#include "foundation/texts.h"
 #include "foundation/ui/application.h"
 #include "foundation/ui/desktop.h"
 #include "foundation/ui/resources.h"
 #include "mainwin/commands.h"
 #include "mainwin/driver_switch.h"
+#include "mainwin/leftovers.h"
 #include "mainwin/ui/chores.h"
 #include "mainwin/ui/end_program.h"
 #include "mainwin/ui/file_commands.h"
+#include "mainwin/ui/fonts.h"
 #include "mainwin/ui/main_window.h"
 #include "mainwin/ui/messages.h"
-#include "mainwin/ui/timer_clock.h"
 #include "mainwin/ui/user_input.h"
 #include "panels/model/color_filters.h"
 #include "panels/model/tree_cache.h"
@@ -33,12 +33,18 @@
 
 namespace {
 
+// The other instance stands in another folder.
+std::string Absolute(const std::string& path) {
+  return path.empty() || StartsWithNoCase(path, "ftp://") ? path : FullPath(path);
+}
+
 InstanceAnswer TakeInstance(const StartOptions& options) {
   InstanceMode mode = options.instanceMode;
   if (mode == InstanceMode::BySetting && CurrentSettings()->onlyOnce) mode = InstanceMode::HandOver;
   std::string token = GetEnv("XDG_ACTIVATION_TOKEN");
   if (token.empty()) token = GetEnv("DESKTOP_STARTUP_ID");
-  return StartInstance({options.left, options.right, token}, mode != InstanceMode::HandOver);
+  return StartInstance({Absolute(options.left), Absolute(options.right), token},
+                       mode != InstanceMode::HandOver);
 }
 
 // Everything that other threads and programs send, from now on.
@@ -64,13 +70,12 @@ int main(int argc, char** argv) {
   if (instance.handedOver) return 0;
   std::this_thread::sleep_for(std::chrono::seconds(options.delay));
   LoadColorFilters();
+  WipeLeftoverDir();
 
   Application application(argc, argv);
   InitResources();
   WatchForTheEnd(application);
-  LoadLanguageFile(CurrentSettings()->languageIni,
-                   MainSettings().GetInt(GetResolutionKey(), "FontCharsetDialog", 1));
-  const TimerClock clock;
+  ReadLanguage(GetResolutionKey());
   TZARVANE window(instance.number);
   UserInput input(window);
   application.OnMessage = [&](const Message& message) { return HandleMessage(window, message); };

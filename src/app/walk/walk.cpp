@@ -222,7 +222,7 @@ void FindEverythingAgain() {
   WaitForFolder(1, kLeft / "alpha");
   WaitForFolder(0, kRight);
   WaitFor("the largest come first", [] { return Panel(1).sortType == kSortSize; });
-  WaitFor("the title is plain", [] { return Window().windowTitle() == "Zarvane"; });
+  WaitFor("the title bears no number", [] { return !Window().windowTitle().startsWith('['); });
   Press("alt+F8");
   WaitFor("the last command is remembered", [] { return Window().CmdLine->itemText(0) == "cd alpha"; });
   Press("Escape Escape");

@@ -3,6 +3,7 @@
 #include <QGuiApplication>
 
 #include "foundation/settings.h"
+#include "foundation/texts.h"
 #include "foundation/ui/qt_text.h"
 #include "foundation/ui/translate.h"
 
@@ -43,4 +44,8 @@ WindowFonts LoadFonts(const std::string& section) {
       !dialog.name.isEmpty() || dialog.weight != 400 || file.GetInt(section, "FontCharsetDialog", 0);
   SetDialogFont(dialog);
   return fonts;
+}
+
+void ReadLanguage(const std::string& section) {
+  LoadLanguageFile(CurrentSettings()->languageIni, MainSettings().GetInt(section, "FontCharsetDialog", 1));
 }

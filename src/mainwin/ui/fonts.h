@@ -10,3 +10,5 @@ struct WindowFonts {
 };
 // Where the settings name no font, the desktop's own counts. Hands the dialog font on to SetDialogFont.
 WindowFonts LoadFonts(const std::string& section);
+// The user's language file. Old ones are written for the character set of the dialog font.
+void ReadLanguage(const std::string& section);

@@ -27,8 +27,10 @@
 #include "mainwin/ui/messages.h"
 #include "mainwin/ui/path_bars.h"
 #include "panels/load.h"
+#include "panels/model/color_filters.h"
 #include "panels/model/panel_helpers.h"
 #include "platform/instances.h"
+#include "platform/user.h"
 
 namespace {
 
@@ -48,8 +50,10 @@ std::vector<Rect> Screens() {
 }
 
 QString Caption(int instanceNumber) {
+  QString caption = "Zarvane";
+  if (const std::string user = OtherUser(); !user.empty()) caption = ToQt(user) + " - " + caption;
   const bool numbered = instanceNumber > 1 && CurrentSettings()->showInstanceNr;
-  return numbered ? QString("[%1] Zarvane").arg(instanceNumber) : QString("Zarvane");
+  return numbered ? QString("[%1] ").arg(instanceNumber) + caption : caption;
 }
 
 }  // namespace
@@ -275,6 +279,7 @@ void TZARVANE::UseFonts() {
 }
 
 void TZARVANE::UseColors() {
+  LoadColorFilters();
   for (PanelWidget* panel : Panels) panel->SettingsChanged();
 }
 

@@ -5,11 +5,13 @@
 #include "foundation/path_text.h"
 #include "foundation/progress.h"
 #include "foundation/settings.h"
+#include "foundation/ui/desktop.h"
 #include "foundation/ui/dialog.h"
 #include "mainwin/closing.h"
 #include "mainwin/commands.h"
 #include "mainwin/connection_log.h"
 #include "mainwin/ui/chores.h"
+#include "mainwin/ui/fonts.h"
 #include "mainwin/ui/main_window.h"
 #include "panels/load.h"
 #include "panels/model/panel_helpers.h"
@@ -50,7 +52,11 @@ constexpr struct {
     {UM_COLORSCHANGED, [](TZARVANE& window, const Message&) { window.UseColors(); }},
     {UM_LAYOUTCHANGED, [](TZARVANE& window, const Message&) { window.ArrangeBars(); }},
     {UM_RELOADMENU, [](TZARVANE& window, const Message&) { window.UseMenu(); }},
-    {UM_RELOADLANGUAGE, [](TZARVANE& window, const Message&) { window.UseLanguage(); }},
+    {UM_RELOADLANGUAGE,
+     [](TZARVANE& window, const Message&) {
+       ReadLanguage(GetResolutionKey());
+       window.UseLanguage();
+     }},
     {UM_OPENPATHS, OpenReceivedPaths},
     {UM_ACTIVATEINSTANCE, [](TZARVANE& window, const Message& m) { ComeForward(window, m.text); }},
     {UM_RUNCOMMAND,
