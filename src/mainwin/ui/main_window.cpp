@@ -2,8 +2,6 @@
 
 #include <QApplication>
 #include <QCloseEvent>
-#include <QLineEdit>
-#include <QPainter>
 #include <QScreen>
 #include <QTimer>
 
@@ -17,7 +15,6 @@
 #include "foundation/ui/qt_rect.h"
 #include "foundation/ui/qt_text.h"
 #include "mainwin/closing.h"
-#include "mainwin/commands.h"
 #include "mainwin/panel_settings.h"
 #include "mainwin/ui/command_line.h"
 #include "mainwin/ui/connection_bar.h"
@@ -29,15 +26,11 @@
 #include "panels/load.h"
 #include "panels/model/color_filters.h"
 #include "panels/model/panel_helpers.h"
+#include "panels/ui/drawn_icons.h"
 #include "platform/instances.h"
 #include "platform/user.h"
 
 namespace {
-
-constexpr int kFirstKeyText = 1072, kFirstKeyCommand = 903, kExitCommand = 24340;
-constexpr const char* kKeyNames[] = {"idbList",  "idbEdit",   "idbCopy", "idbRenmov",
-                                     "idbMkdir", "idbDelete", "idbExit"};
-constexpr int kCommandLineRows = 5;
 
 std::vector<Rect> Screens() {
   std::vector<Rect> free;
@@ -61,13 +54,13 @@ QString Caption(int instanceNumber) {
 TZARVANE::TZARVANE(int instanceNumber)
     : Panels{new PanelWidget(Panel(0), 0), new PanelWidget(Panel(1), 1)},
       SplitPanel(new Divider(nullptr)),
-      BottomPanel(new PaintPanel),
-      CurDir(new PaintPanel(BottomPanel)),
-      CmdLine(new ComboBox(BottomPanel)),
+      BottomPanel(new BottomRows),
+      CmdLine(BottomPanel->CmdLine),
       DriveButtonBars(new DriveBars(*this)),
       section_(GetResolutionKey()) {
   setObjectName("TZARVANE");
   setWindowTitle(Caption(instanceNumber));
+  setWindowIcon(ProgramIcon());
   SetMainWindow(this);
   SetPanelWaiting({.run = [this](std::function<void(Progress&)> job,
                                  bool mayLeave) { return RunAwaited(this, std::move(job), {}, mayLeave); },
@@ -79,7 +72,7 @@ TZARVANE::TZARVANE(int instanceNumber)
     part->setParent(inside);
   DriveButtonBars->SetParent(inside);
   for (const int side : {1, 0}) MakePanel(side);
-  MakeBottom();
+  BottomPanel->OnTyping = [this] { CmdLineChange(); };
   MakeDivider();
   Paths = std::make_unique<PathBars>(*this);
   placement_ = LoadPlacement(section_, Screens());
@@ -120,7 +113,7 @@ void TZARVANE::MakePanel(int side) {
   panel.FillDrives();
   Panel(side).placeChanged = [this, side, show = Panel(side).placeChanged] {
     show();
-    if (side == ActivePanel()) CurDir->SetText(CommandLinePrompt(Panel(side)));
+    if (side == ActivePanel()) BottomPanel->CurDir->SetText(CommandLinePrompt(Panel(side)));
     if (Use() != use_) LayOut();
   };
   panel.List->OnFocus = [this, side](bool on) {
@@ -132,38 +125,6 @@ void TZARVANE::MakePanel(int side) {
     stops_.stops = StopsToSave(stops, width(), CurrentSettings()->panelsVertical);
     Panels[side ^ 1]->SetStops(stops);
   };
-}
-
-void TZARVANE::MakeBottom() {
-  BottomPanel->setObjectName("BottomPanel");
-  BottomPanel->OnPaint = [this](QPainter& painter, const QRect&) {
-    if (switches_.interfaceFlat && switches_.keyButtons) PaintLines(painter);
-    return true;
-  };
-  CurDir->setObjectName("CurDir");
-  CurDir->SetAlignment(Qt::AlignRight);
-  CmdLine->setObjectName("CmdLine");
-  CmdLine->setEditable(true);
-  CmdLine->setInsertPolicy(QComboBox::NoInsert);
-  CmdLine->setMaxVisibleItems(kCommandLineRows);
-  CmdLine->lineEdit()->installEventFilter(this);
-  connect(CmdLine, &QComboBox::editTextChanged, this, [this] { CmdLineChange(); });
-  for (int i = 0; i < kKeyButtons; ++i) {
-    auto* button = FKeyButtons[i] = new FlatButton(BottomPanel);
-    button->setObjectName(kKeyNames[i]);
-    const int command = i == kKeyButtons - 1 ? kExitCommand : kFirstKeyCommand + i;
-    connect(button, &QToolButton::clicked, this, [command] { ExecuteCommand({.number = command}); });
-  }
-  UseLanguage();
-}
-
-void TZARVANE::PaintLines(QPainter& painter) const {
-  constexpr int kShorter = 4, kDarker = 120;
-  const QColor line = palette().color(QPalette::Window).darker(kDarker);
-  for (std::size_t i = 1; i < FKeyButtons.size(); ++i) {
-    const QRect key = FKeyButtons[i]->geometry();
-    painter.fillRect(QRect(key.left() - 1, key.top() + kShorter, 1, key.height() - 2 * kShorter), line);
-  }
 }
 
 void TZARVANE::MakeDivider() {
@@ -181,7 +142,6 @@ void TZARVANE::MakeDivider() {
 // Places
 
 FrameParts TZARVANE::Parts() const {
-  const bool typing = CmdLine->lineEdit()->hasFocus() || !CmdLine->currentText().isEmpty();
   const int width = centralWidget()->width();
   const bool vertical = CurrentSettings()->panelsVertical;
   return {.width = width,
@@ -191,8 +151,8 @@ FrameParts TZARVANE::Parts() const {
           .connectionBar = connectionBar_ ? connectionBar_->sizeHint().height() : 0,
           .driveBar = DriveButtonBars->Height(0, width, vertical),
           .secondDriveBar = DriveButtonBars->Height(1, width, vertical),
-          .rowHeight = CmdLine->sizeHint().height(),
-          .commandLine = (switches_.cmdLine || typing) && !CommandLineForbidden(),
+          .rowHeight = BottomPanel->RowHeight(),
+          .commandLine = (switches_.cmdLine || BottomPanel->Typing()) && !CommandLineForbidden(),
           .keyButtons = switches_.keyButtons};
 }
 
@@ -206,10 +166,7 @@ void TZARVANE::ArrangeBars() {
   for (PanelWidget* panel : Panels) panel->SetParts(parts);
   Paths->ShowButtons(switches_.historyHotlistButtons);
   DriveButtonBars->Show(switches_);
-  for (FlatButton* button : FKeyButtons) {
-    button->SetFlat(switches_.interfaceFlat);
-    button->setVisible(switches_.keyButtons);
-  }
+  BottomPanel->Show(switches_);
   LayOut();
   ShowActive();
 }
@@ -233,12 +190,7 @@ void TZARVANE::LayOut() {
   SplitPanel->setGeometry(ToQt(frame.divider));
   DriveButtonBars->Place(frame);
   if (connectionBar_) connectionBar_->setGeometry(ToQt(frame.connectionBar));
-  BottomPanel->setGeometry(ToQt(frame.bottom));
-  CurDir->setGeometry(ToQt(frame.curDir));
-  CmdLine->setGeometry(ToQt(frame.commandLine));
-  CurDir->setVisible(parts.commandLine);
-  CmdLine->setVisible(parts.commandLine);
-  for (int i = 0; i < kKeyButtons; ++i) FKeyButtons[i]->setGeometry(ToQt(frame.keys[i]));
+  BottomPanel->Place(frame, parts.commandLine);
   ShowStops();
 }
 
@@ -293,9 +245,9 @@ void TZARVANE::UseMenu() {
 }
 
 void TZARVANE::UseLanguage() {
-  if (Paths) Paths->SetCaptions();
+  Paths->SetCaptions();
+  BottomPanel->SetCaptions();
   if (connectionBar_) connectionBar_->SetCaptions();
-  for (int i = 0; i < kKeyButtons; ++i) FKeyButtons[i]->setText(ToQt(LoadLangString(kFirstKeyText + i)));
   for (PanelWidget* panel : Panels) panel->PlaceChanged();
 }
 
@@ -332,7 +284,7 @@ void TZARVANE::FocusPanel(int side) {
 
 void TZARVANE::ShowActive() {
   for (const int side : {0, 1}) Panels[side]->SetActive(side == ActivePanel());
-  CurDir->SetText(CommandLinePrompt(Panel(ActivePanel())));
+  BottomPanel->CurDir->SetText(CommandLinePrompt(Panel(ActivePanel())));
   DriveButtonBars->ShowPlaces();
 }
 
@@ -357,10 +309,7 @@ void TZARVANE::ActivationChanged(Qt::ApplicationState state) {
 
 bool TZARVANE::eventFilter(QObject* object, QEvent* event) {
   if (object == centralWidget() && event->type() == QEvent::Resize) LayOut();
-  if (object == CmdLine->lineEdit() &&
-      (event->type() == QEvent::FocusIn || event->type() == QEvent::FocusOut))
-    QTimer::singleShot(0, this, [this] { CmdLineChange(); });
-  return QMainWindow::eventFilter(object, event);
+  return false;
 }
 
 void TZARVANE::closeEvent(QCloseEvent* event) {

@@ -3,16 +3,15 @@
 #pragma once
 
 #include <QMainWindow>
-#include <array>
 #include <functional>
 #include <memory>
 #include <string>
 
 #include "foundation/start_options.h"
-#include "foundation/ui/controls.h"
 #include "mainwin/layout.h"
 #include "mainwin/placement.h"
 #include "mainwin/tab_stops.h"
+#include "mainwin/ui/bottom_rows.h"
 #include "mainwin/ui/divider.h"
 #include "mainwin/ui/main_menu.h"
 #include "panels/ui/panel_view.h"
@@ -29,10 +28,8 @@ class TZARVANE : public QMainWindow {
 
   PanelWidget* const Panels[2];  // by side: 1 is the left panel
   Divider* const SplitPanel;
-  PaintPanel* const BottomPanel;
-  PaintPanel* const CurDir;
+  BottomRows* const BottomPanel;
   ComboBox* const CmdLine;
-  std::array<FlatButton*, kKeyButtons> FKeyButtons;
   std::unique_ptr<MainMenu> Menu;
   std::unique_ptr<PathBars> Paths;
   const std::unique_ptr<DriveBars> DriveButtonBars;
@@ -68,9 +65,7 @@ class TZARVANE : public QMainWindow {
 
  private:
   void MakePanel(int side);
-  void MakeBottom();
   void MakeDivider();
-  void PaintLines(QPainter& painter) const;  // between the key buttons
   void ActivationChanged(Qt::ApplicationState state);
   void ShowStops();
   DividerUse Use() const;

@@ -245,6 +245,16 @@ QIcon DrawnIcon(StandardIcon icon) {
   return QIcon(new DrawnIconEngine(DrawingOf(icon)));
 }
 
+QIcon ProgramIcon() {
+  static const Drawing twoPanels = {
+      {0xFF2F5F9E, "R 0.5 1.5 15 13 2"},
+      {kWhite, "R 1.8 4.6 5.7 8.6 0.6 R 8.5 4.6 5.7 8.6 0.6"},
+      {kAmber, "R 2.8 5.8 3.7 1.2 0.3 R 9.5 5.8 3.7 1.2 0.3"},
+      {kPaperShade, "R 2.8 8 3.7 1.2 0.3 R 9.5 8 3.7 1.2 0.3 R 2.8 10.2 3.7 1.2 0.3"},
+      {kBlue, "R 9.5 10.2 3.7 1.2 0.3"}};
+  return QIcon(new DrawnIconEngine(twoPanels));
+}
+
 QIcon DriveIcon(DriveGlyph glyph) {
   return QIcon(new DrawnIconEngine(DrawingOf(glyph)));
 }

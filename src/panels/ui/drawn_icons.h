@@ -6,6 +6,7 @@
 #include "panels/file_icon.h"
 
 QIcon DrawnIcon(StandardIcon icon);
+QIcon ProgramIcon();  // of the window
 
 // What a drive button shows. The first ones are the kinds of volumes.
 enum class DriveGlyph {

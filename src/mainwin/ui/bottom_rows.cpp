@@ -1,0 +1,87 @@
+#include "mainwin/ui/bottom_rows.h"
+
+#include <QApplication>
+#include <QPainter>
+#include <QTimer>
+
+#include "foundation/texts.h"
+#include "foundation/ui/keys.h"
+#include "foundation/ui/qt_rect.h"
+#include "foundation/ui/qt_text.h"
+#include "mainwin/commands.h"
+
+namespace {
+
+constexpr int kFirstText = 1072, kCommandLineRows = 5;
+constexpr struct {
+  const char* name;
+  int command;
+} kKeys[kKeyButtons] = {{"idbList", 903},  {"idbEdit", 904},   {"idbCopy", 905},  {"idbRenmov", 906},
+                        {"idbMkdir", 907}, {"idbDelete", 908}, {"idbExit", 24340}};
+
+}  // namespace
+
+BottomRows::BottomRows() : CurDir(new PaintPanel(this)), CmdLine(new ComboBox(this)) {
+  setObjectName("BottomPanel");
+  OnPaint = [this](QPainter& painter, const QRect&) {
+    if (lines_) PaintLines(painter);
+    return true;
+  };
+  CurDir->setObjectName("CurDir");
+  CurDir->SetAlignment(Qt::AlignRight);
+  CmdLine->setObjectName("CmdLine");
+  CmdLine->setEditable(true);
+  CmdLine->setInsertPolicy(QComboBox::NoInsert);
+  CmdLine->setMaxVisibleItems(kCommandLineRows);
+  CmdLine->lineEdit()->installEventFilter(this);
+  connect(CmdLine, &QComboBox::editTextChanged, this, [this] {
+    if (OnTyping) OnTyping();
+  });
+  for (int i = 0; i < kKeyButtons; ++i) {
+    keys_[i] = new FlatButton(this);
+    keys_[i]->setObjectName(kKeys[i].name);
+    connect(keys_[i], &QToolButton::clicked, this, [command = kKeys[i].command] {
+      ExecuteCommand({.number = command, .modifiers = HeldKeys(QApplication::keyboardModifiers())});
+    });
+  }
+  SetCaptions();
+}
+
+void BottomRows::SetCaptions() {
+  for (int i = 0; i < kKeyButtons; ++i) keys_[i]->setText(ToQt(LoadLangString(kFirstText + i)));
+}
+
+void BottomRows::Show(const LayoutSwitches& layout) {
+  lines_ = layout.interfaceFlat && layout.keyButtons;
+  for (FlatButton* key : keys_) {
+    key->SetFlat(layout.interfaceFlat);
+    key->setVisible(layout.keyButtons);
+  }
+}
+
+void BottomRows::Place(const Frame& frame, bool commandLine) {
+  setGeometry(ToQt(frame.bottom));
+  CurDir->setGeometry(ToQt(frame.curDir));
+  CmdLine->setGeometry(ToQt(frame.commandLine));
+  CurDir->setVisible(commandLine);
+  CmdLine->setVisible(commandLine);
+  for (int i = 0; i < kKeyButtons; ++i) keys_[i]->setGeometry(ToQt(frame.keys[i]));
+}
+
+void BottomRows::PaintLines(QPainter& painter) const {
+  constexpr int kShorter = 4, kDarker = 120;
+  const QColor line = palette().color(QPalette::Window).darker(kDarker);
+  for (int i = 1; i < kKeyButtons; ++i) {
+    const QRect key = keys_[i]->geometry();
+    painter.fillRect(QRect(key.left() - 1, key.top() + kShorter, 1, key.height() - 2 * kShorter), line);
+  }
+}
+
+bool BottomRows::eventFilter(QObject*, QEvent* event) {
+  // Later: hiding the row in the middle of a change of focus would confuse the toolkit.
+  if (event->type() == QEvent::FocusIn || event->type() == QEvent::FocusOut)
+    QTimer::singleShot(0, this, [this] {
+      if (OnTyping) OnTyping();
+    });
+  return false;
+}
