@@ -209,6 +209,7 @@ TEST(ExpandPanelPath, TakesWhatUsersType) {
       {"sub", "c:\\", "", "c:\\sub"},
   };
   for (auto& c : cases) EXPECT_EQ(ExpandPanelPath(c.typed, c.current, c.other), c.full) << c.typed;
+  EXPECT_EQ(ExpandPanelPath("d:", "c:\\x", "d:"), "d:\\");  // the other panel is in its root
 }
 
 TEST(RemoveLastPathPart, StopsAtRoots) {

@@ -268,6 +268,7 @@ std::string ExpandPanelPath(std::string_view typed, std::string_view current, st
   if (path.size() == 2 && drive) {
     if (CurrentSettings()->alwaysToRoot) return path + "\\";
     path = SameDrive(other, path) ? other : SameDrive(current, path) ? current : GetDriveDir(path[0]);
+    if (path.size() == 2) path += '\\';  // that panel is in the root
   } else if (drive && path[2] != '\\') {
     path.insert(2, "\\");
   } else if (!drive && !IsUncPath(path)) {
