@@ -81,6 +81,7 @@ int main(int argc, char** argv) {
   application.OnMessage = [&](const Message& message) { return HandleMessage(window, message); };
   OnFolderCreated(NoteCreatedDir);
   SetFileCommands(window);
+  SetAfterCommand(UpdateTreeCaches);
   RegisterTreeView();
   RegisterTreeChooser();
   SetCommand(2700, [&](const UserCommand&) { EditFileComment(&window); });

@@ -5,6 +5,7 @@
 #include "mainwin/commands.h"
 #include "mainwin/edit_file.h"
 #include "mainwin/file_keys.h"
+#include "mainwin/open_item.h"
 #include "mainwin/panel_walk.h"
 #include "panels/load.h"
 #include "panels/loaders.h"
@@ -102,6 +103,15 @@ void SelectSameExtension(bool on) {
   if (Active().CursorItem() && SelectByExtension(Active(), on) == 0) TellNoMatches();
 }
 
+void PrintFile(const UserCommand&) {
+  const PlaceKind place = Active().location.Kind();
+  if (place == PlaceKind::Connection || place == PlaceKind::Plugin) return ShowNotSupported(PanelHost());
+  const tfileitem* item = Active().CursorItem();
+  if (item && !item->IsDir()) return PrintFileByAssociation(item->Name);
+  PanelHost().Beep(BeepKind::Default);
+  PanelHost().Box({.text = LoadLangString(51), .icon = BoxIcon::Information});
+}
+
 // Renaming one entry happens in its row, several are moved.
 void Rename(const UserCommand& command) {
   if (Active().Count() > 1) return RunTransfer(FileWay::Move, true, command.modifiers);
@@ -112,6 +122,7 @@ constexpr struct {
   int number;
   void (*run)(const UserCommand& command);
 } kCommands[] = {
+    {504, PrintFile},
     {523, [](const UserCommand&) { SelectAllFiles(Active()); }},
     {524, [](const UserCommand&) { UnselectAllFiles(Active()); }},
     {525, [](const UserCommand&) { InvertSelection(Active()); }},

@@ -16,6 +16,7 @@
 #include "panels/load.h"
 #include "panels/loaders.h"
 #include "panels/model/panel_helpers.h"
+#include "panels/model/tree_cache.h"
 #include "platform/folders.h"
 #include "platform/paths.h"
 #include "platform/unicode.h"
@@ -128,7 +129,8 @@ bool Fail() {
   return false;
 }
 
-void RereadFolders() {
+void FoldersChanged() {
+  UpdateTreeCaches();
   int flags = 0;
   for (const int side : {0, 1})
     if (Panel(side).listKind == PanelListKind::Location) flags |= side == 1 ? kRereadLeft : kRereadRight;
@@ -213,14 +215,15 @@ bool MakeFolder(const std::string& typed, const Here& here) {
   const std::string path = ExpandPanelPath(typed, here.folder, here.other);
   Entry entry;
   if (Stat(path, entry) == 0 || ForceCreateDir(path) != 0) return Fail();
-  RereadFolders();
+  FoldersChanged();
   return true;
 }
 
 bool RemoveFolder(const std::string& typed, const Here& here) {
   const std::string path = ExpandPanelPath(typed, here.folder, here.other);
   if (RemoveDir(path) != 0) return Fail();
-  RereadFolders();
+  NoteDeletedDir(path);
+  FoldersChanged();
   return true;
 }
 

@@ -3,7 +3,6 @@
 #pragma once
 
 #include "mainwin/ui/name_tips.h"
-#include "mainwin/ui/timer_clock.h"
 
 class TZARVANE;
 
@@ -11,9 +10,6 @@ class Chores {
  public:
   explicit Chores(TZARVANE& window);
   NameTips Tips;
-
- private:
-  TimerClock clock_;
 };
 
 // The bars at once; a little later also panels whose drive is gone.

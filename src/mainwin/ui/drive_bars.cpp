@@ -22,8 +22,8 @@ DriveBars::DriveBars(TZARVANE& window) : window_(window), bars_{new TDrivePanel,
   for (PanelWidget* panel : window.Panels) panel->OnInfo = [this] { ShowPlaces(); };
   SetCommand(kClickCommand, [this](const UserCommand& command) {
     const int side = ActivePanel(), drive = static_cast<int>(command.argument);
-    if (drive != 0)
-      Choose(drive > 0 ? side : side ^ 1, static_cast<char>(std::abs(drive)), command.modifiers);
+    if (drive == 0) return PanelHost().Beep(BeepKind::Default);
+    Choose(drive > 0 ? side : side ^ 1, static_cast<char>(std::abs(drive)), command.modifiers);
   });
 }
 
@@ -72,6 +72,7 @@ void DriveBars::ShowPlaces() {
 }
 
 void DriveBars::Choose(int side, char drive, const Modifiers& held) {
+  if (drive >= 'A' && drive <= 'Z') drive += 'a' - 'A';
   if (drive == '\\') return GoToRoot(side);
   if (drive == '.') return GoToParent(side);
   const bool newTab = layout_.directoryTabs && (held.ctrl || held.shift);
