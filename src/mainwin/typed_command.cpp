@@ -4,11 +4,11 @@
 #include <iterator>
 #include <memory>
 
-#include "foundation/drives.h"
-#include "foundation/file_system.h"
+#include "fileops/make_folder.h"
 #include "foundation/launch.h"
 #include "foundation/path_text.h"
 #include "foundation/settings.h"
+#include "foundation/texts.h"
 #include "mainwin/commands.h"
 #include "mainwin/open_item.h"
 #include "mainwin/panel_walk.h"
@@ -212,11 +212,12 @@ bool GoToDrive(const std::string& drive, const Here& here) {
 }
 
 bool MakeFolder(const std::string& typed, const Here& here) {
-  const std::string path = ExpandPanelPath(typed, here.folder, here.other);
-  Entry entry;
-  if (Stat(path, entry) == 0 || ForceCreateDir(path) != 0) return Fail();
-  FoldersChanged();
-  return true;
+  const NewFolder made = MakeFolderAt(here.folder, typed);
+  if (made.changed) FoldersChanged();
+  if (made.error == 0) return true;
+  PanelHost().Beep(BeepKind::Warning);
+  PanelHost().Box({.text = FormatText(49, typed), .icon = BoxIcon::Warning});
+  return false;
 }
 
 bool RemoveFolder(const std::string& typed, const Here& here) {

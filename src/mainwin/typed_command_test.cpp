@@ -1,6 +1,8 @@
 #include "mainwin/typed_command.h"
 
+#include <fcntl.h>
 #include <sys/stat.h>
+#include <unistd.h>
 
 #include "foundation/settings.h"
 #include "foundation/test_support.h"
@@ -10,6 +12,7 @@
 #include "panels/model/panel_state.h"
 #include "platform/clock.h"
 #include "platform/environment.h"
+#include "platform/paths.h"
 #include "platform/test_support.h"
 
 namespace {
@@ -136,6 +139,7 @@ TEST_F(CommandLine, ChangesFoldersAndDrives) {
 
 TEST_F(CommandLine, WorksOnFilesWhateverTheirNames) {
   EXPECT_TRUE(Run("md new\\deep"));
+  host->Answer(kOk);
   EXPECT_FALSE(Run("md new"));
   EXPECT_TRUE(Run("rd new\\deep"));
   EXPECT_FALSE(Run("rd sub"));  // not empty
@@ -152,6 +156,37 @@ TEST_F(CommandLine, WorksOnFilesWhateverTheirNames) {
   EXPECT_EQ(host->Beeps(), 2);
   EXPECT_TRUE(Run("del missing"));
   EXPECT_EQ(host->Beeps(), 3);
+}
+
+TEST_F(CommandLine, TakesEveryNameThatAFileMayHave) {
+  SetEnv("TYPED_TEST", "a.txt");
+  const char* names[] = {"a\"b",
+                         "it's;x",
+                         "$(touch evil)",
+                         "`touch evil`",
+                         "%TYPED_TEST%",
+                         "-rf",
+                         " before",
+                         "behind ",
+                         "new\nline",
+                         "back\\slash",
+                         "*",
+                         "~",
+                         "#x",
+                         "!x",
+                         "a&b",
+                         "{a,b}",
+                         "x=1"};
+  for (const std::string name : names) {
+    const std::string host = HostAt("f") + "/" + name;
+    ASSERT_GE(close(creat(host.c_str(), 0644)), 0);
+    EXPECT_TRUE(Run("del " + WordForCommandLine(NameFromHost(name))));
+    EXPECT_NE(access(host.c_str(), F_OK), 0) << name;
+    EXPECT_TRUE(Has("f\\a.txt") && Has("f\\b c.txt") && Has("f\\sub\\x")) << name;
+  }
+  EXPECT_FALSE(Has("f\\evil"));
+  EXPECT_EQ(host->Beeps(), 0);
+  SetEnv("TYPED_TEST", "");
 }
 
 TEST_F(CommandLine, StartsProgramsOfTheSystemAndOfTheFolder) {
