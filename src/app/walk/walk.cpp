@@ -170,6 +170,38 @@ void Run() {
   WaitForFile(Home() / "opened one.txt");
 }
 
+void WaitForDialog(bool open) {
+  WaitFor(open ? "a dialog asks" : "no dialog is open", [=] {
+    const QWidget* window = QApplication::activeWindow();
+    return open ? window && window != MainWindow() : window == MainWindow();
+  });
+}
+
+void WorkWithFiles() {
+  Press("F7");
+  WaitForDialog(true);
+  Type("made");
+  Press("Return");
+  WaitForFile(kLeft / "made");
+  WaitForDialog(false);
+
+  MouseTo([] { return RowPoint(1, "three.txt"); });
+  Tool("click 1");
+  WaitForCursor(1, "three.txt");
+  Press("F5");
+  WaitForDialog(true);
+  Press("Return");
+  WaitForFile(kRight / "three.txt");
+  WaitFor("the right panel shows the copy", [] { return Panel(0).List().FindItemExact("three.txt") >= 0; });
+  WaitForDialog(false);
+
+  Press("Delete");
+  WaitForDialog(true);
+  Press("Return");
+  WaitFor("it has gone on the left", [] { return Panel(1).List().FindItemExact("three.txt") < 0; });
+  WaitForDialog(false);
+}
+
 void UseCommandLine() {
   Type("echo text >typed.txt");
   Press("Return");
@@ -250,7 +282,8 @@ struct Part {
 const Part kParts[] = {
     {"session",
      "$HOME/left $HOME/right",
-     {WalkFolders, Select, Search, Run, UseCommandLine, SwitchViews, DragDivider, OpenMenus, Quit}},
+     {WalkFolders, Select, Search, Run, WorkWithFiles, UseCommandLine, SwitchViews, DragDivider, OpenMenus,
+      Quit}},
     {"killed", "$HOME/right/gamma", {WaitForWindow, BeKilled}},
     {"again", "", {FindEverythingAgain, TakePathsOfASecondStart, Quit}},
 };
