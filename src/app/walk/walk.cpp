@@ -6,6 +6,7 @@
 #include <QScreen>
 #include <QWidget>
 #include <chrono>
+#include <csignal>
 #include <cstdio>
 #include <cstdlib>
 #include <filesystem>
@@ -266,6 +267,19 @@ void TakePathsOfASecondStart() {
   WaitForFolder(1, kLeft / "beta");
 }
 
+// Saves without a question, whatever is open.
+void EndWithTheSession() {
+  WaitForFolder(1, kRight / "gamma");
+  Press("F7");
+  WaitForDialog(true);
+  std::raise(SIGTERM);
+}
+
+void FindWhatWasSavedLast() {
+  WaitForWindow();
+  WaitForFolder(1, kRight / "gamma");
+}
+
 void Quit() {
   Press("alt+F4");
 }
@@ -286,6 +300,8 @@ const Part kParts[] = {
       Quit}},
     {"killed", "$HOME/right/gamma", {WaitForWindow, BeKilled}},
     {"again", "", {FindEverythingAgain, TakePathsOfASecondStart, Quit}},
+    {"ended from outside", "$HOME/right/gamma", {WaitForWindow, EndWithTheSession}},
+    {"at last", "", {FindWhatWasSavedLast, Quit}},
 };
 
 // A program, and another one that opens texts.

@@ -1,7 +1,9 @@
 #include "mainwin/ui/end_program.h"
 
 #include <QSessionManager>
+#include <chrono>
 #include <string>
+#include <thread>
 
 #include "foundation/ui/application.h"
 #include "foundation/ui/dialog.h"
@@ -28,14 +30,23 @@ void TellException(const std::exception* exception) {
   if (answer == kNo) EndProgram();
 }
 
+// Whatever still hangs then, everything is saved.
+void EndAtLast() {
+  std::thread([] {
+    std::this_thread::sleep_for(std::chrono::seconds(2 * kPatience));
+    EndProcess(0);
+  }).detach();
+}
+
 }  // namespace
 
 void EndProgram() {
   CommitClose();
+  EndAtLast();
   EndAllDialogs();
   if (QWidget* window = MainWindow()) window->hide();
   EndInstance();
-  if (!WaitForOperations(kPatience)) EndProcess(0);  // everything is saved by now
+  if (!WaitForOperations(kPatience)) EndProcess(0);
   QCoreApplication::quit();
 }
 
