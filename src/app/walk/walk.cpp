@@ -215,6 +215,21 @@ void UseCommandLine() {
   WaitForCursor(1, "inner.txt");
 }
 
+void EditPath() {
+  MouseTo([] {
+    const QWidget* path = Window().Panels[1]->Path;
+    return path->mapToGlobal(path->rect().center());
+  });
+  Tool("click 1");
+  WaitFor("the path can be edited",
+          [] { return QApplication::focusWidget()->parentWidget() == Window().Panels[1]->Path; });
+  Type((kRight / "gamma").string());
+  Press("Return");
+  WaitForFolder(1, kRight / "gamma");
+  Press("alt+Left");
+  WaitForFolder(1, kLeft / "alpha");
+}
+
 void SwitchViews() {
   Press("ctrl+F1");
   WaitFor("the view is brief", [] { return Panel(1).rows.ColumnWidth() > 0; });
@@ -296,8 +311,8 @@ struct Part {
 const Part kParts[] = {
     {"session",
      "$HOME/left $HOME/right",
-     {WalkFolders, Select, Search, Run, WorkWithFiles, UseCommandLine, SwitchViews, DragDivider, OpenMenus,
-      Quit}},
+     {WalkFolders, Select, Search, Run, WorkWithFiles, UseCommandLine, EditPath, SwitchViews, DragDivider,
+      OpenMenus, Quit}},
     {"killed", "$HOME/right/gamma", {WaitForWindow, BeKilled}},
     {"again", "", {FindEverythingAgain, TakePathsOfASecondStart, Quit}},
     {"ended from outside", "$HOME/right/gamma", {WaitForWindow, EndWithTheSession}},
