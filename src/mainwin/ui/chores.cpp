@@ -40,6 +40,7 @@ void CheckCopies(TZARVANE& window) {
 // A panel whose drive is gone goes to a folder that is always there.
 void CheckDrives(TZARVANE& window) {
   if (DialogIsOpenOver(&window)) return Timers().Start(WindowTimer::CheckDrives, kDrivesAfter);
+  window.ShowDrives();
   int flags = 0;
   for (const int side : {1, 0}) {
     const PanelState& panel = Panel(side);

@@ -307,7 +307,7 @@ void PanelWidget::TakeVolume() {
 }
 
 void PanelWidget::FillDrives(std::string_view others) {
-  const QString current = Drives->currentText();
+  const QString current = folder_.empty() ? Drives->currentText() : ToQt(DriveEntry(folder_[0]));
   const QSignalBlocker quiet(Drives);
   Drives->clear();
   for (const Drive& drive : ::Drives())
