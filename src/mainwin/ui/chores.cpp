@@ -80,7 +80,10 @@ Chores::Chores(TZARVANE& window) : Tips(window.Panels) {
     PointToCursor(window);
     Tips.ShowAtCursor(ActivePanel());
   });
-  Tips.MayShow = [&] { return !QApplication::activePopupWidget() && !DialogIsOpenOver(&window); };
+  Tips.MayShow = [&] {
+    const bool editing = dynamic_cast<InEdit*>(QApplication::focusWidget()) != nullptr;
+    return !editing && !QApplication::activePopupWidget() && !DialogIsOpenOver(&window);
+  };
 }
 
 void DrivesCameOrWent(TZARVANE& window) {
