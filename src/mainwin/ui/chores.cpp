@@ -1,7 +1,6 @@
 #include "mainwin/ui/chores.h"
 
 #include <QApplication>
-#include <QCursor>
 
 #include "foundation/drives.h"
 #include "foundation/edited_copies.h"
@@ -59,14 +58,6 @@ void CheckDrives(TZARVANE& window) {
   RereadPanels(window, flags);
 }
 
-void PointToCursor(TZARVANE& window) {
-  constexpr int kFromLeft = 32;
-  const ListState& rows = Panel(ActivePanel()).rows;
-  const Rect row = rows.RowRect(rows.Cursor());
-  const QWidget& list = *window.Panels[ActivePanel()]->List->viewport();
-  QCursor::setPos(list.mapToGlobal(QPoint(row.x + kFromLeft, row.y + row.height / 2)));
-}
-
 }  // namespace
 
 Chores::Chores(TZARVANE& window) : Tips(window.Panels) {
@@ -76,10 +67,7 @@ Chores::Chores(TZARVANE& window) : Tips(window.Panels) {
   AddOpenWork([](OpenWork& work) { work.openCopies = EditedCopiesInUse(); });
   OnClosing([] { EndEditedCopies(); });
   SetOpenWith([&](const std::string& path) { return ShowOpenWith(&window, path); });
-  SetCommand(kPointToCursor, [&](const UserCommand&) {
-    PointToCursor(window);
-    Tips.ShowAtCursor(ActivePanel());
-  });
+  SetCommand(kPointToCursor, [this](const UserCommand&) { Tips.ShowAtCursor(ActivePanel()); });
   Tips.MayShow = [&] {
     const bool editing = dynamic_cast<InEdit*>(QApplication::focusWidget()) != nullptr;
     return !editing && !QApplication::activePopupWidget() && !DialogIsOpenOver(&window);
