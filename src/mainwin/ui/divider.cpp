@@ -7,15 +7,18 @@
 
 Divider::Divider(QWidget* parent) : QWidget(parent) {
   setObjectName("SplitPanel");
-  SetVertical(false);
 }
 
-void Divider::SetVertical(bool vertical) {
+void Divider::Place(const QRect& line, bool vertical) {
+  constexpr int kAround = 2;
+  const int x = vertical ? 0 : kAround, y = vertical ? kAround : 0;
   setCursor(vertical ? Qt::SplitVCursor : Qt::SplitHCursor);
+  setGeometry(line.adjusted(-x, -y, x, y));
+  line_ = QRect(QPoint(x, y), line.size());
 }
 
 void Divider::paintEvent(QPaintEvent*) {
-  QPainter(this).fillRect(rect(), palette().color(tip_ ? QPalette::WindowText : QPalette::Window));
+  if (tip_) QPainter(this).fillRect(line_, palette().color(QPalette::WindowText));
 }
 
 void Divider::mousePressEvent(QMouseEvent* event) {

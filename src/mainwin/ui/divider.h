@@ -1,4 +1,5 @@
-// The line between the panels. While it is dragged only the line moves; the panels follow at the release.
+// The line between the panels, with some room around it where the mouse finds it. While it is dragged only the
+// line moves; the panels follow at the release.
 #pragma once
 
 #include <QWidget>
@@ -10,7 +11,7 @@
 class Divider : public QWidget {
  public:
   explicit Divider(QWidget* parent);
-  void SetVertical(bool vertical);  // panels one above the other
+  void Place(const QRect& line, bool vertical);  // vertical: panels one above the other
 
   // Where the pointer stands in the parent; `snap`: quarters only. Answers the value to show, -1 for none.
   std::function<int(const QPoint& pointer, bool snap)> OnDrag;
@@ -25,5 +26,6 @@ class Divider : public QWidget {
 
  private:
   void Track(const QMouseEvent& event);
+  QRect line_;                    // in this widget
   std::unique_ptr<ListTip> tip_;  // exists while the line is dragged
 };

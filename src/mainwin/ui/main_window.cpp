@@ -133,7 +133,7 @@ void TZARVANE::MakeDivider() {
     const auto value = DividerAt(parts, parts.vertical ? pointer.y() : pointer.x(), snap);
     if (!value) return -1;
     divider_ = *value;
-    SplitPanel->setGeometry(ToQt(ArrangeFrame(Parts()).divider));
+    SplitPanel->Place(ToQt(ArrangeFrame(Parts()).divider), parts.vertical);
     return divider_;
   };
   SplitPanel->OnDragged = [this] { LayOut(); };
@@ -186,8 +186,7 @@ void TZARVANE::LayOut() {
   const FrameParts parts = Parts();
   const Frame frame = ArrangeFrame(parts);
   for (const int side : {0, 1}) Panels[side]->setGeometry(ToQt(frame.panels[side]));
-  SplitPanel->SetVertical(parts.vertical);
-  SplitPanel->setGeometry(ToQt(frame.divider));
+  SplitPanel->Place(ToQt(frame.divider), parts.vertical);
   DriveButtonBars->Place(frame);
   if (connectionBar_) connectionBar_->setGeometry(ToQt(frame.connectionBar));
   BottomPanel->Place(frame, parts.commandLine);
