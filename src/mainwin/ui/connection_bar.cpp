@@ -36,7 +36,7 @@ ConnectionBar::ConnectionBar(QWidget* parent)
   row->addWidget(log_, 1);
   log_->setFixedHeight(mode_->sizeHint().height());
   log_->setFocusPolicy(Qt::ClickFocus);
-  log_->List().SetRowHeight(log_->fontMetrics().height() + 2);
+  log_->List().SetRowHeight(log_->height() - 2 * log_->frameWidth());
   log_->PaintRow = [this](QPainter& painter, int line, const QRect& place, RowLook look) {
     log_->PaintRowBackground(painter, place, look);
     painter.drawText(place.adjusted(4, 0, 0, 0), Qt::AlignVCenter | Qt::TextSingleLine,
