@@ -3,8 +3,10 @@
 //
 // Run by run.sh. Without arguments it prepares folders and runs the parts of the walk one after the other,
 // each in a process of its own.
+#include <QLabel>
 #include <QScreen>
 #include <QWidget>
+#include <algorithm>
 #include <chrono>
 #include <csignal>
 #include <cstdio>
@@ -12,6 +14,7 @@
 #include <filesystem>
 #include <fstream>
 #include <functional>
+#include <iterator>
 #include <string>
 #include <thread>
 #include <vector>
@@ -113,7 +116,35 @@ void WaitForWindow() {
   WaitFor("the window has the keyboard", [] { return QApplication::activeWindow() == MainWindow(); });
 }
 
-const fs::path kLeft = Home() / "left", kRight = Home() / "right";
+const fs::path kLeft = Home() / "left", kRight = Home() / "right", kFrom = Home() / "from",
+               kTo = Home() / "to";
+// As people and foreign systems write them; the last one is no UTF-8.
+const std::vector<std::string> kHardNames = {"two words.txt", "say \"no\".txt", "Größe.txt",
+                                             "bro\xFFken.txt"};
+
+std::string Contents(const fs::path& file) {
+  std::ifstream stream(file);
+  return {std::istreambuf_iterator<char>(stream), {}};
+}
+
+void WaitForQuestion(const std::string& text) {
+  WaitFor("a dialog says " + text, [=] {
+    const QWidget* top = TopmostDialog(MainWindow());
+    if (top == MainWindow() || !top->isActiveWindow()) return false;
+    const auto labels = top->findChildren<QLabel*>();
+    return std::any_of(labels.begin(), labels.end(),
+                       [&](const QLabel* label) { return FromQt(label->text()).find(text) != text.npos; });
+  });
+}
+
+void WaitForList() {
+  WaitFor("the list has the keyboard",
+          [] { return Window().isActiveWindow() && Window().Panels[ActivePanel()]->List->hasFocus(); });
+}
+
+void WaitUntilGone(const fs::path& file) {
+  WaitFor(file.string() + " is gone", [=] { return !fs::exists(fs::symlink_status(file)); });
+}
 
 // The steps
 
@@ -264,6 +295,78 @@ void OpenMenus() {
   WaitFor("no menu is open", [] { return !QApplication::activePopupWidget(); });
 }
 
+void CopyFiles() {
+  WaitForWindow();
+  WaitForFolder(1, kFrom);
+  WaitForFolder(0, kTo);
+  Press("ctrl+a F5");
+  WaitForQuestion("Copy 4 file(s) to");
+  Press("Return");
+  for (const std::string& name : kHardNames) WaitForFile(kTo / name);
+  WaitFor("the other panel shows them", [] { return Panel(0).List().Count() == 5; });
+  WaitForSelected(1, {});
+  WaitForList();
+}
+
+void AnswerWhetherToOverwrite() {
+  for (const std::string& name : kHardNames) std::ofstream(kFrom / name) << "changed";
+  Press("ctrl+a F5");
+  WaitForQuestion("Copy 4 file(s) to");
+  Press("Return");
+  WaitForQuestion("Overwrite:");
+  Press("alt+s");  // the first one
+  WaitForQuestion("Größe.txt");
+  Press("alt+a");
+  WaitForList();
+  int changed = 0;
+  for (const std::string& name : kHardNames) changed += Contents(kTo / name) == "changed";
+  if (changed != 3) Fail("three changed files");
+}
+
+void MoveByMask() {
+  Press("ctrl+a F6");
+  WaitForQuestion("Move 4 file(s) to");
+  Press("End BackSpace BackSpace BackSpace");
+  Type("*.bak");
+  Press("Return");
+  WaitForFile(kTo / "two words.bak");
+  WaitUntilGone(kFrom / "two words.txt");
+  WaitFor("the panel is empty", [] { return Panel(1).List().Count() == 1; });
+  WaitForList();
+}
+
+void MakeFolderAndRenameIt() {
+  Press("F7");
+  WaitForQuestion("New directory");
+  Type("9:30 \"new\"");
+  Press("Return");
+  WaitForFile(kFrom / "9:30 \"new\"");
+  WaitFor("the cursor stands on it", [] { return Panel(1).rows.Cursor() == 1; });
+  WaitForList();
+  Press("shift+F6 ctrl+a");
+  Type("renamed");
+  Press("Return");
+  WaitForCursor(1, "renamed");
+  WaitForList();
+}
+
+void DeleteFiles() {
+  std::ofstream(kFrom / "renamed/inside") << "x";
+  Press("F8");
+  WaitForQuestion("delete the selected directory renamed?");
+  Press("Return");
+  WaitForQuestion("is not empty!");
+  Press("Return");
+  WaitUntilGone(kFrom / "renamed");
+  WaitForFile(Home() / ".local/share/Trash/files/renamed/inside");
+  WaitForList();
+  Press("Tab ctrl+a shift+F8");
+  WaitForQuestion("delete the 8 selected files");
+  Press("Return");
+  WaitFor("the right panel is empty", [] { return Panel(0).List().Count() == 1; });
+  WaitForList();
+}
+
 // The title of a second instance would bear its number.
 void FindEverythingAgain() {
   WaitForWindow();
@@ -317,6 +420,9 @@ const Part kParts[] = {
     {"again", "", {FindEverythingAgain, TakePathsOfASecondStart, Quit}},
     {"ended from outside", "$HOME/right/gamma", {WaitForWindow, EndWithTheSession}},
     {"at last", "", {FindWhatWasSavedLast, Quit}},
+    {"files",
+     "$HOME/from $HOME/to",
+     {CopyFiles, AnswerWhetherToOverwrite, MoveByMask, MakeFolderAndRenameIt, DeleteFiles, Quit}},
 };
 
 // A program, and another one that opens texts.
@@ -336,8 +442,9 @@ void MakePrograms() {
 }
 
 void MakeFolders() {
-  for (const fs::path& folder : {kLeft / "alpha", kLeft / "beta", kRight / "gamma"})
+  for (const fs::path& folder : {kLeft / "alpha", kLeft / "beta", kRight / "gamma", kFrom, kTo})
     fs::create_directories(folder);
+  for (const std::string& name : kHardNames) std::ofstream(kFrom / name) << "first";
   for (const char* file : {"one.txt", "three.txt", "two.txt", "alpha/inner.txt"})
     std::ofstream(kLeft / file) << file;
   MakePrograms();

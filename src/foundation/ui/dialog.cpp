@@ -217,8 +217,9 @@ namespace {
 void Leave(Dialog& dialog) {
   constexpr int kOnItsWay = 500;
   static QDeadlineTimer onItsWay;
-  const bool active =
-      dialog.isActiveWindow() || (!QApplication::activeWindow() && !onItsWay.hasExpired());
+  const QWidget* now = QApplication::activeWindow();
+  const bool nowhere = !now || !now->isVisible();
+  const bool active = dialog.isActiveWindow() || (nowhere && !onItsWay.hasExpired());
   QWidget* below = dialog.parentWidget();
   dialog.hide();
   if (!active || !below) return;

@@ -3,6 +3,9 @@
 #include "fileops/ui/copy_command.h"
 #include "fileops/ui/delete_command.h"
 #include "fileops/ui/entry_commands.h"
+#include "foundation/ui/dialog.h"
+#include "foundation/ui/progress_window.h"
+#include "foundation/ui/qt_text.h"
 #include "mainwin/commands.h"
 #include "mainwin/file_keys.h"
 #include "mainwin/ui/main_window.h"
@@ -10,6 +13,8 @@
 #include "panels/loaders.h"
 
 namespace {
+
+constexpr int kSpace = 503, kProperties = 510;
 
 OperationKind KindOf(FileWay way) {
   return way == FileWay::Copy   ? OperationKind::Copy
@@ -35,9 +40,19 @@ void ChangeAttributes(TZARVANE& window) {
   ChangeAttributesCommand(&window, ActivePanel());
 }
 
+// While the window is minimised its title tells how far an operation is.
+void ShowInTitle(std::string_view text) {
+  static QString own;
+  QWidget& window = *MainWindow();
+  if (own.isEmpty()) own = window.windowTitle();
+  window.setWindowTitle(text.empty() ? own : ToQt(text));
+  if (text.empty()) own.clear();
+}
+
 }  // namespace
 
 void SetFileCommands(TZARVANE& window) {
+  SetProgressHooks({.title = ShowInTitle, .toBackground = [] { Panel(ActivePanel()).SetAll(false); }});
   SetFileCall(FileCall::CopyFiles, [&](const FileOrder& order) {
     CopyMoveCommand(&window, {.kind = KindOf(order.way),
                               .side = order.side,
@@ -51,5 +66,9 @@ void SetFileCommands(TZARVANE& window) {
   SetFileCall(FileCall::MakeFolder,
               [&](const FileOrder& order) { MakeDirectoryCommand(&window, order.side); });
   SetCommand(502, [&](const UserCommand&) { ChangeAttributes(window); });
-  SetCommand(503, [&](const UserCommand&) { CalculateSpace(window, false); });
+  SetCommand(kSpace, [&](const UserCommand&) { CalculateSpace(window, false); });
+  SetCommand(1003, [](const UserCommand& command) {
+    ExecuteCommand(
+        {.number = Panel(ActivePanel()).Count() > 1 ? kSpace : kProperties, .modifiers = command.modifiers});
+  });
 }

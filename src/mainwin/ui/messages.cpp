@@ -7,6 +7,7 @@
 #include "foundation/settings.h"
 #include "foundation/ui/desktop.h"
 #include "foundation/ui/dialog.h"
+#include "foundation/ui/progress_window.h"
 #include "mainwin/closing.h"
 #include "mainwin/commands.h"
 #include "mainwin/connection_log.h"
@@ -63,6 +64,7 @@ constexpr struct {
      [](TZARVANE&, const Message& m) {
        if (m.a) ExecuteCommand({static_cast<int>(m.a), m.b, m.modifiers});
      }},
+    {UM_WORKERSTATE, [](TZARVANE&, const Message&) { CloseFinishedProgress(); }},
     {UM_ICONREADY, [](TZARVANE&, const Message&) { PanelIcons::Instance().Collect(); }},
     {UM_FOLDERSIZE, [](TZARVANE&, const Message&) { ShowFolderSizes(); }},
     {UM_LOGLINE, [](TZARVANE&, const Message& m) { TheConnectionLog().Add(m.text); }},

@@ -1,0 +1,96 @@
+#include "fileops/ui/copy_command.h"
+
+#include <gtest/gtest.h>
+
+#include <QApplication>
+#include <QLineEdit>
+#include <QTest>
+#include <QTimer>
+
+#include "fileops/ui/delete_command.h"
+#include "foundation/find_rec.h"
+#include "foundation/path_text.h"
+#include "foundation/progress.h"
+#include "foundation/settings.h"
+#include "foundation/ui/dialog.h"
+#include "platform/test_support.h"
+
+namespace {
+
+struct FileCommands : PrivateFolders {
+  void SetUp() override {
+    for (const char* name : {"from\\a", "from\\b", "from\\c"}) Make(name, "1");
+    MakeFolder("to");
+    main.show();
+    Panel(1).SetPath({.path = At("from")});
+    std::vector<FileData> entries;
+    for (const char* name : {"a", "b", "c"}) entries.push_back({.Name = name, .Size = 1});
+    tfilecollection list(ListOrder{kSortUnsorted});
+    list.InsertAll(std::move(entries));
+    Panel(1).SetList(std::move(list));
+    Panel(0).SetPath({.path = At("to")});
+    SetMessageReceiver(
+        [this](const Message& message) {
+          messages.push_back(message);
+          return 0;
+        },
+        [] {});
+  }
+  void TearDown() override {
+    SetMessageReceiver({}, {});
+    SetSettingsForTests({});
+    for (const int side : {0, 1}) {
+      Panel(side).SetPath({});
+      Panel(side).SetList(tfilecollection());
+      Panel(side).cursorNameAfterReread.clear();
+    }
+  }
+  void Answer(const QString& text = {}) {
+    QTimer::singleShot(0, qApp, [this, text] {
+      QWidget& dialog = *TopmostDialog(&main);
+      if (auto* line = dialog.findChild<QLineEdit*>(); line && !text.isEmpty()) line->setText(text);
+      QTest::keyClick(&dialog, Qt::Key_Return);
+    });
+  }
+  bool Told(int id, std::int64_t a) {
+    return QTest::qWaitFor([&] {
+      DeliverMessages();
+      for (const Message& message : messages)
+        if (message.id == id && message.a == a) return true;
+      return false;
+    });
+  }
+  QWidget main;
+  std::vector<Message> messages;
+};
+
+TEST_F(FileCommands, TheCursorGoesToTheNewNameOrToWhatIsLeft) {
+  Panel(1).rows.SetCursor(1);
+  Answer("new name");
+  CopyMoveCommand(&main, {.kind = OperationKind::Move, .side = 1, .samePanel = true});
+  EXPECT_TRUE(Told(UM_REREADPANELS, kRereadLeft));
+  EXPECT_TRUE(PathExists(At("from\\new name")));
+  EXPECT_EQ(NameOf(Panel(1).cursorNameAfterReread), "new name");
+
+  Panel(1).rows.SetCursor(0);
+  Answer();
+  DeleteFilesCommand(&main, {.side = 1, .otherWay = true});
+  messages.clear();
+  EXPECT_TRUE(Told(UM_REREADPANELS, kRereadLeft));
+  EXPECT_FALSE(PathExists(At("from\\a")));
+  EXPECT_EQ(Panel(1).rows.Cursor(), 1);
+}
+
+TEST_F(FileCommands, InTheBackgroundThePanelsBelongToTheUser) {
+  SetSettingsForTests({.alwaysCopyInBackground = true});
+  Panel(1).SetAll(true);
+  Panel(1).rows.SetCursor(0);
+  Answer();
+  CopyMoveCommand(&main, {.kind = OperationKind::Copy, .side = 1, .target = At("to") + "\\"});
+  EXPECT_EQ(Panel(1).Count(), 0);
+  EXPECT_TRUE(Told(UM_BACKGROUNDDONE, kRereadLeft | kRereadRight));
+  EXPECT_EQ(Panel(1).rows.Cursor(), 0);
+  for (const char* name : {"to\\a", "to\\b", "to\\c"}) EXPECT_TRUE(PathExists(At(name))) << name;
+}
+
+}  // namespace
