@@ -7,15 +7,11 @@
 #include <functional>
 
 enum class WindowTimer {
-  EditedCopies,  // looks after copies of packed and remote files that are open in other programs
-  PathClick,     // a second slow click on a path edits it
-  PathPopup,     // the right button is held on a path
-  DriveTip,      // beside an open drive box
-  QuickView,     // shows the file under the cursor once the cursor rests
-  CheckDrives,   // after something that may have changed them
-  FileTip,       // the name under the pointer
-  TrayHide,
-  KeepAlive,        // of connections
+  EditedCopies,     // looks after copies of packed and remote files that are open in other programs
+  PathClick,        // a second slow click on a path edits it
+  PathPopup,        // the right button is held on a path
+  CheckDrives,      // after something that may have changed them
+  FileTip,          // the name under the pointer
   StartedPrograms,  // panels are read again when one has ended
   Count,
 };

@@ -11,7 +11,7 @@ TEST(WindowTimers, RunOnceWhenTheirTimeHasCome) {
   SetClockForTests([&] { return now; }, [](int) {});
   WindowTimers timers;
   std::string ran;
-  timers.SetAction(WindowTimer::QuickView, [&] { ran += 'q'; });
+  timers.SetAction(WindowTimer::PathClick, [&] { ran += 'p'; });
   timers.SetAction(WindowTimer::EditedCopies, [&] {
     ran += timers.Pending(WindowTimer::EditedCopies) ? '?' : 'e';
     timers.Start(WindowTimer::EditedCopies, 1000);  // goes on
@@ -19,24 +19,24 @@ TEST(WindowTimers, RunOnceWhenTheirTimeHasCome) {
   EXPECT_EQ(timers.Wait(), -1);
 
   timers.Start(WindowTimer::EditedCopies, 1000);
-  timers.Start(WindowTimer::QuickView, 200);
+  timers.Start(WindowTimer::PathClick, 200);
   timers.Start(WindowTimer::FileTip, 50);
   timers.Stop(WindowTimer::FileTip);
   EXPECT_EQ(timers.Wait(), 200);
   now += 150;
   timers.Run();
-  timers.Start(WindowTimer::QuickView, 200);  // begins anew
+  timers.Start(WindowTimer::PathClick, 200);  // begins anew
   now += 100;
   timers.Run();
   EXPECT_EQ(ran, "");
   now += 100;
   timers.Run();
-  EXPECT_EQ(ran, "q");
-  EXPECT_FALSE(timers.Pending(WindowTimer::QuickView));
+  EXPECT_EQ(ran, "p");
+  EXPECT_FALSE(timers.Pending(WindowTimer::PathClick));
   now += 5000;
   EXPECT_EQ(timers.Wait(), 0);
   timers.Run();
-  EXPECT_EQ(ran, "qe");
+  EXPECT_EQ(ran, "pe");
   EXPECT_EQ(timers.Wait(), 1000);
   timers.StopAll();
   EXPECT_EQ(timers.Wait(), -1);

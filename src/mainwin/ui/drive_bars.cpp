@@ -1,15 +1,13 @@
 #include "mainwin/ui/drive_bars.h"
 
-#include "foundation/settings.h"
 #include "foundation/ui/qt_rect.h"
 #include "mainwin/commands.h"
 #include "mainwin/panel_walk.h"
-#include "mainwin/timers.h"
 #include "mainwin/ui/main_window.h"
 #include "panels/load.h"
 
 namespace {
-constexpr int kNetworkCommand = 2125, kTreeOfPanel[] = {203, 103}, kClickCommand = 1000;
+constexpr int kNetworkCommand = 2125;
 }
 
 DriveBars::DriveBars(TZARVANE& window) : window_(window), bars_{new TDrivePanel, new TDrivePanel} {
@@ -20,11 +18,6 @@ DriveBars::DriveBars(TZARVANE& window) : window_(window), bars_{new TDrivePanel,
     bar->OnDriveClick = [this, bar](char drive, const Modifiers& held) { Choose(SideOf(bar), drive, held); };
   }
   for (PanelWidget* panel : window.Panels) panel->OnInfo = [this] { ShowPlaces(); };
-  SetCommand(kClickCommand, [this](const UserCommand& command) {
-    const int side = ActivePanel(), drive = static_cast<int>(command.argument);
-    if (drive == 0) return PanelHost().Beep(BeepKind::Default);
-    Choose(drive > 0 ? side : side ^ 1, static_cast<char>(std::abs(drive)), command.modifiers);
-  });
 }
 
 void DriveBars::SetParent(QWidget* parent) {
@@ -81,7 +74,4 @@ void DriveBars::Choose(int side, char drive, const Modifiers& held) {
   ChooseDrive(side, drive);
   ShowPlaces();  // the load may have ended elsewhere
   window_.FocusPanel(side);
-  if (Panel(side ^ 1).view == PanelView::Tree) ExecuteCommand({.number = kTreeOfPanel[side ^ 1]});
-  constexpr int kRest = 200;
-  if (!Timers().Pending(WindowTimer::QuickView)) Timers().Start(WindowTimer::QuickView, kRest);
 }

@@ -141,12 +141,6 @@ void TDrivePanel::SetActiveDrive(char drive) {
   for (std::size_t i = 0; i < buttons_.size(); ++i) buttons_[i]->setChecked(drives_[i].character == active_);
 }
 
-bool TDrivePanel::IsUnavailableDrive(char letter) const {
-  return std::any_of(drives_.begin(), drives_.end(), [&](const DriveButton& drive) {
-    return drive.character == letter && drive.kind == DriveButtonKind::Unavailable;
-  });
-}
-
 char TDrivePanel::DriveAtPoint(const QPoint& point) {
   char found = 0;
   for (std::size_t i = 0; i < buttons_.size(); ++i) {

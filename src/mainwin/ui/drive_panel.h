@@ -25,7 +25,6 @@ class TDrivePanel : public QWidget {
   void SetFlat(bool flat);
   void SetActiveDrive(char drive);  // letter in any case, digit or "\"
   void SetInfoText(std::string_view text) { info_->SetText(text); }
-  bool IsUnavailableDrive(char letter) const;
   // The drive under the pointer while something is dragged over the bar, 0: none. Its button lights up.
   char DriveAtPoint(const QPoint& point);
 

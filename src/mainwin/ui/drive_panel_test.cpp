@@ -33,8 +33,6 @@ TEST_F(DrivePanel, ReportsClicksAndFollowsTheDrives) {
   click("\\");
   click("..");
   EXPECT_EQ(clicked, "ce\\.");
-  EXPECT_TRUE(bar.IsUnavailableDrive('z'));
-  EXPECT_FALSE(bar.IsUnavailableDrive('e'));
 
   const auto pressed = [&] {
     QString all;
