@@ -112,6 +112,7 @@ void Progress::Cancel() {
   {
     std::lock_guard lock(shared_->mutex);
     shared_->state.cancelled = true;
+    shared_->state.paused = false;
     stop = shared_->stop;
     shared_->goOn.notify_all();
   }

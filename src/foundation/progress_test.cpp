@@ -38,7 +38,6 @@ TEST(Progress, CancelEndsAPauseAndStays) {
   window.join();
   EXPECT_TRUE(stopped);
   EXPECT_FALSE(progress.GoOn());
-  progress.Pause(false);
   progress.Restart();
   EXPECT_TRUE(progress.GoOn());
   EXPECT_FALSE(progress.StopToken().stop_requested());

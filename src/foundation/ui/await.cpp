@@ -41,13 +41,20 @@ class AwaitedJob : public TMiniThread {
   std::shared_ptr<Progress> progress_;
 };
 
+// The window that shows an operation, or a question over it.
+bool BelongsToOperation(const QWidget* window) {
+  while (window && !IsProgressWindow(window)) window = window->parentWidget();
+  return window;
+}
+
 // Holds back what the windows that are open now would get. Windows that open meanwhile (questions of the job,
 // the wait window) and those of other running operations work as always.
 class HoldBack : public QObject {
  public:
-  explicit HoldBack(Progress& progress) : progress_(progress) {
+  HoldBack(Progress& progress, const QWidget* waits) : progress_(progress) {
     for (QWidget* window : QApplication::topLevelWidgets())
-      if (window->isVisible() && !IsProgressWindow(window)) held_.emplace_back(window);
+      if (window->isVisible() && (!BelongsToOperation(window) || (waits && window == waits->window())))
+        held_.emplace_back(window);
     ++waiting;
     qApp->installEventFilter(this);
     ShowCursor();
@@ -55,9 +62,9 @@ class HoldBack : public QObject {
   ~HoldBack() override {
     qApp->removeEventFilter(this);
     if (cursor_) QApplication::restoreOverrideCursor();
+    for (auto& input : input_)  // a wait further out takes what is meant for its windows
+      if (input.receiver) QCoreApplication::postEvent(input.receiver, input.event.release());
     if (--waiting) return;
-    for (auto& key : keys_)
-      if (key.receiver) QCoreApplication::postEvent(key.receiver, key.event.release());
     QMetaObject::invokeMethod(
         qApp, [] { Application::Deliver(); }, Qt::QueuedConnection);
   }
@@ -77,8 +84,18 @@ class HoldBack : public QObject {
   bool eventFilter(QObject* receiver, QEvent* event) override {
     switch (event->type()) {
       case QEvent::KeyPress:
+      case QEvent::KeyRelease:
         if (!IsHeld(WindowOfReceiver(receiver))) return false;
         HoldKey(receiver, static_cast<QKeyEvent*>(event));
+        return true;
+      case QEvent::MouseButtonPress:
+      case QEvent::MouseButtonDblClick:
+        if (!IsHeld(WindowOfReceiver(receiver))) return false;
+        pressedInVain_ |= static_cast<QMouseEvent*>(event)->button();
+        return true;
+      case QEvent::MouseButtonRelease:
+        if (!IsHeld(WindowOfReceiver(receiver))) return false;
+        HoldRelease(receiver, static_cast<QMouseEvent*>(event));
         return true;
       case QEvent::ShortcutOverride:
         if (!IsHeld(WindowOfReceiver(receiver))) return false;
@@ -90,10 +107,6 @@ class HoldBack : public QObject {
         if (auto* timer = qobject_cast<QTimer*>(receiver); timer && timer->interval() == 0)
           std::this_thread::sleep_for(milliseconds(1));
         return true;
-      case QEvent::KeyRelease:
-      case QEvent::MouseButtonPress:
-      case QEvent::MouseButtonRelease:
-      case QEvent::MouseButtonDblClick:
       case QEvent::MouseMove:
       case QEvent::Wheel:
       case QEvent::ContextMenu:
@@ -116,17 +129,25 @@ class HoldBack : public QObject {
   }
 
  private:
-  struct HeldKey {
+  struct HeldInput {
     QPointer<QObject> receiver;
     std::unique_ptr<QEvent> event;
   };
 
   void HoldKey(QObject* receiver, QKeyEvent* event) {
     if (event->key() == Qt::Key_Escape) {
-      if (!event->isAutoRepeat()) progress_.Cancel();
+      if (event->type() == QEvent::KeyPress && !event->isAutoRepeat()) progress_.Cancel();
     } else {
-      keys_.push_back({receiver, std::unique_ptr<QEvent>(event->clone())});
+      input_.push_back({receiver, std::unique_ptr<QEvent>(event->clone())});
     }
+  }
+
+  // A button that went down before the wait would stay down for ever.
+  void HoldRelease(QObject* receiver, QMouseEvent* event) {
+    if (pressedInVain_.testFlag(event->button()))
+      pressedInVain_.setFlag(event->button(), false);
+    else
+      input_.push_back({receiver, std::unique_ptr<QEvent>(event->clone())});
   }
 
   bool IsHeld(const QWidget* window) const {
@@ -145,14 +166,15 @@ class HoldBack : public QObject {
 
   Progress& progress_;
   std::vector<QPointer<QWidget>> held_;
-  std::vector<HeldKey> keys_;
+  std::vector<HeldInput> input_;
+  Qt::MouseButtons pressedInVain_;
   bool cursor_ = false;
 };
 
 // Runs the event loop until the job has ended; false: it was left behind.
 bool WaitWithWindows(AwaitedJob& worker, const std::shared_ptr<Progress>& progress, QWidget* window,
                      const WaitWindow& wait, bool mayLeave) {
-  HoldBack hold(*progress);
+  HoldBack hold(*progress, window);
   QTimer tick;  // so that the loop below looks again
   tick.start(kLook);
   QEventLoop loop;

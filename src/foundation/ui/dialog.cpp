@@ -66,7 +66,7 @@ QString Breakable(const QString& text) {
   return result;
 }
 
-// Dialogs that were minimised with the main window come back with it.
+// Dialogs that were minimised with the main window come back with it. Not every desktop does that by itself.
 class BringBack : public QObject {
  public:
   using QObject::QObject;
@@ -253,7 +253,7 @@ int ShowFormModal(Dialog& dialog, QWidget* window) {
 void ShowFormLater(Dialog* dialog, QWidget* window, std::function<void(int)> ended) {
   if (AnsweringWithCancel()) {
     ended(kCancel);
-    delete dialog;
+    dialog->deleteLater();  // it may be the one that calls
     return;
   }
   dialog->Open(window, [dialog, ended = std::move(ended)](int result) {
@@ -266,7 +266,9 @@ void ShowFormLater(Dialog* dialog, QWidget* window, std::function<void(int)> end
 int ShowToolkitDialog(QDialog& dialog, QWidget* window) {
   if (AnsweringWithCancel()) return kCancel;
   PutOver(dialog, window);
+  ++loops;
   int result = dialog.exec();
+  --loops;
   dialog.setParent(nullptr, dialog.windowFlags());
   return result == QDialog::Accepted ? kOk : kCancel;
 }
@@ -293,7 +295,9 @@ void EndAllDialogs() {
 }
 
 void SetMainWindow(QWidget* window) {
+  static BringBack bringBack;
   mainWindow = window;
+  if (window) window->installEventFilter(&bringBack);
 }
 QWidget* MainWindow() {
   return mainWindow;

@@ -4,6 +4,7 @@
 
 #include <QApplication>
 #include <QLineEdit>
+#include <QMenu>
 #include <QPushButton>
 #include <QSignalSpy>
 #include <QTest>
@@ -160,6 +161,16 @@ TEST_F(Dialogs, AWorkersTextComesBack) {
   EXPECT_EQ(question.text, "neu\u00df");
 }
 
+TEST_F(Dialogs, AnOpenMenuGivesWayToAQuestion) {
+  QMenu menu(&main);
+  menu.addAction("View");
+  menu.popup({0, 0});
+  std::jthread thread([&] { GuiHost(&main).Box({.text = "?"}); });
+  ASSERT_TRUE(RunUntil([] { return Named("OK"); }));
+  EXPECT_FALSE(QApplication::activePopupWidget());
+  Named<QPushButton>("OK")->click();
+}
+
 TEST(MessageBox, SplitsAnswersIntoRows) {
   using Rows = AnswerRows;
   struct {
@@ -187,6 +198,13 @@ TEST_F(Dialogs, ArrowsMoveBetweenRowsOfAnswers) {
     QTest::keyClick(box->focusWidget(), Qt::Key_Return);
   });
   EXPECT_EQ(ShowFormModal(*box, &main), 102);
+}
+
+TEST_F(Dialogs, ALetterAnswersAQuestion) {
+  Later([&] { QTest::keyClick(TopmostDialog(&main), Qt::Key_N); });
+  EXPECT_EQ(Box(&main, "?", "", BoxButtons::YesNoCancel), kNo);
+  Later([&] { QTest::keyClick(TopmostDialog(&main), Qt::Key_L); });
+  EXPECT_EQ(ExtMsgBox(&main, {.text = "?", .buttons = "Overwrite;Overwrite a&ll"}), 102);
 }
 
 class Awaits : public Dialogs {
@@ -230,6 +248,37 @@ TEST_F(Awaits, HoldsBackInputTimersAndMessagesUntilTheEnd) {
   EXPECT_EQ(ticks + messages, 0);
   EXPECT_TRUE(RunUntil([&] { return ticks && messages && line.text() == "a"; })) << FromQt(line.text());
   application->OnMessage = nullptr;
+}
+
+// A button that is pressed when the wait begins, and a question of the job that has to wait for something
+// itself.
+TEST_F(Awaits, NothingTypedOrReleasedIsLost) {
+  QPushButton button(&main);
+  button.show();
+  const QPoint inside = button.geometry().center();
+  QTest::mousePress(main.windowHandle(), Qt::LeftButton, {}, inside);
+  ASSERT_TRUE(button.isDown());
+  std::atomic<bool> end = false;
+  Dialog question("?", "question");
+  QLineEdit answer(&question);
+  answer.setFocus();
+  Later(
+      [&] {
+        ShowFormLater(&question, &main, [](int) {});
+        QTest::mouseRelease(main.windowHandle(), Qt::LeftButton, {}, inside);
+        Await(&question, [&](Progress&) {
+          QMetaObject::invokeMethod(qApp, [&] { QTest::keyClick(question.windowHandle(), Qt::Key_A); });
+          std::this_thread::sleep_for(100ms);
+        });
+        EXPECT_EQ(answer.text(), "");
+        EXPECT_TRUE(RunUntil([&] { return answer.text() == "a"; }));
+        end = true;
+      },
+      60);
+  Await(&main, [&](Progress&) {
+    while (!end) std::this_thread::sleep_for(1ms);
+  });
+  EXPECT_TRUE(RunUntil([&] { return !button.isDown(); }));
 }
 
 TEST_F(Awaits, EscCancelsWhenPressedAnewAndAHangingJobIsLeftBehind) {
@@ -329,6 +378,36 @@ TEST_F(ProgressWindows, AQuestionStandsOverThemAndKeepsThem) {
   EXPECT_TRUE(window->isVisible());
   Named<QPushButton>("OK")->click();
   EXPECT_TRUE(RunUntil([&] { return !WindowOf(*progress) && answer == kOk; }));
+}
+
+TEST_F(ProgressWindows, AQuestionInTheBackgroundIsAnsweredWhileTheMainWindowWaits) {
+  OpenTransferWindow(progress);
+  std::atomic<int> answer = 0;
+  std::jthread copy([&] { answer = GuiHost(&main, progress).Box({.text = "?"}); });
+  ASSERT_TRUE(RunUntil([] { return Named("OK"); }));
+  Later(
+      [] {
+        auto* button = Named<QPushButton>("OK");
+        QTest::mouseClick(button->window()->windowHandle(), Qt::LeftButton, {},
+                          button->mapTo(button->window(), QPoint(5, 5)));
+      },
+      60);
+  EXPECT_TRUE(Await(&main, [&](Progress&) {
+    for (int i = 0; i < 3000 && !answer; ++i) std::this_thread::sleep_for(1ms);
+    return answer == kOk;
+  }));
+  copy.join();
+  progress->Finish();
+  EXPECT_TRUE(RunUntil([&] { return !WindowOf(*progress); }));
+}
+
+TEST_F(ProgressWindows, HiddenOnesDoNotAppearWhenTheProgramEnds) {
+  OpenProgress(progress, &main, {.hidden = true});
+  EndAllDialogs();
+  progress->Action("Copy:");
+  EXPECT_TRUE(RunUntil([&] { return !progress->GoOn(); }));
+  QTest::qWait(100);
+  EXPECT_FALSE(WindowOf(*progress));
 }
 
 TEST_F(ProgressWindows, TheBackgroundFreesTheMainWindowWhateverTheWorkerDoes) {

@@ -4,7 +4,6 @@
 #include <QKeyEvent>
 #include <QLabel>
 #include <QLineEdit>
-#include <QListWidget>
 #include <QMenu>
 #include <QPushButton>
 #include <QToolButton>
@@ -17,6 +16,7 @@
 #include "foundation/ui/controls.h"
 #include "foundation/ui/dialog.h"
 #include "foundation/ui/file_dialogs.h"
+#include "foundation/ui/list_control.h"
 #include "foundation/ui/message_box.h"
 #include "foundation/ui/qt_text.h"
 #include "foundation/ui/translate.h"
@@ -154,7 +154,7 @@ class TypeDialog : public Dialog {
     combo_ = MakeTypeBox(question.text, question.historySection);
     SetWidth(50);
     combo_->lineEdit()->selectAll();
-    list_ = new QListWidget;
+    list_ = new TextListControl;
     list_->setObjectName("ListPredefined");
     list_->setMinimumHeight(fontMetrics().lineSpacing() * 8);
     Body()->addWidget(MakeLabel(question.prompt, combo_));
@@ -162,8 +162,9 @@ class TypeDialog : public Dialog {
     Body()->addSpacing(fontMetrics().height() / 2);
     Body()->addWidget(MakeLabel(question.listLabel, list_));
     Body()->addWidget(list_, 1);
-    connect(list_, &QListWidget::currentTextChanged, this, [this](const QString& name) { Choose(name); });
-    connect(list_, &QListWidget::itemDoubleClicked, this, [this] { End(kOk); });
+    list_->OnChange = [this] { TakeChosen(); };
+    list_->OnRelease = [this](QMouseEvent&) { TakeChosen(); };  // also when it was chosen before
+    list_->OnDoubleClick = [this](int) { End(kOk); };
     if (hooks.defineSearch) {
       auto* define = AddButton("DefineButton", question.defineCaption, 0, true);
       connect(define, &QPushButton::clicked, this, [this] { Define(); });
@@ -176,24 +177,22 @@ class TypeDialog : public Dialog {
   std::string Text() const { return FromQt(combo_->currentText()); }
 
  private:
-  void FillList() {
-    QSignalBlocker quiet(list_);
-    list_->clear();
-    for (const auto& name : SavedSelections(MainSettings())) list_->addItem(ToQt(name));
-    list_->setCurrentRow(-1);
+  void FillList() { list_->SetTexts(SavedSelections(MainSettings())); }
+  std::string Chosen() const {
+    const int row = list_->ChosenRow();
+    return row < 0 ? std::string() : list_->Texts()[static_cast<std::size_t>(row)];
   }
-  void Choose(const QString& name) {
-    if (!name.isEmpty()) combo_->setEditText(">" + name);
+  void TakeChosen() {
+    if (const std::string name = Chosen(); !name.empty()) combo_->setEditText(ToQt(">" + name));
   }
   void Define() {
-    auto* chosen = list_->currentItem();
-    std::string text = Text();
-    std::string name = chosen ? FromQt(chosen->text()) : text.starts_with('>') ? text.substr(1) : "";
+    std::string name = Chosen(), text = Text();
+    if (name.empty() && text.starts_with('>')) name = text.substr(1);
     if (hooks.defineSearch(this, name)) FillList();
   }
 
   ComboBox* combo_;
-  QListWidget* list_;
+  TextListControl* list_;
 };
 
 class ChecksDialog : public LineDialog {

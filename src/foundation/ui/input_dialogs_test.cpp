@@ -92,4 +92,23 @@ TEST_F(InputDialogs, FileTypesAreRemembered) {
   EXPECT_EQ(Stored("0"), "my file.txt");
 }
 
+TEST_F(InputDialogs, OnlyChoosingASavedSearchReplacesTheType) {
+  IniFile settings = MainSettings();
+  ASSERT_EQ(settings.Set("searches", "pictures_SearchFor", "*.png"), 0);
+  TypeQuestion question{.text = "*.txt"};
+  Then([](QWidget& dialog) {
+    auto& type = In<QComboBox>(dialog, "ComboEdit");
+    auto& list = In<QWidget>(dialog, "ListPredefined");
+    list.setFocus(Qt::TabFocusReason);
+    EXPECT_EQ(type.currentText(), "*.txt");
+    for (int i = 0; i < 2; ++i) {
+      type.setEditText("*.doc");
+      QTest::mouseClick(list.findChild<QWidget*>("qt_scrollarea_viewport"), Qt::LeftButton, {}, {5, 5});
+      EXPECT_EQ(type.currentText(), ">pictures");
+    }
+    In<QPushButton>(dialog, "Cancel").click();
+  });
+  EXPECT_EQ(RunComboInputDialog(&main, question), 2);
+}
+
 }  // namespace

@@ -8,6 +8,7 @@
 #include <cmath>
 #include <cstdlib>
 #include <optional>
+#include <utility>
 
 #include "foundation/ui/qt_rect.h"
 #include "foundation/ui/qt_text.h"
@@ -57,7 +58,8 @@ ListControl::ListControl(QWidget* parent, SelectWay way) : QAbstractScrollArea(p
   setAttribute(Qt::WA_InputMethodEnabled);
   viewport()->setAttribute(Qt::WA_OpaquePaintEvent);
   viewport()->setMouseTracking(true);
-  own_.SetRowHeight(fontMetrics().height() + 2);
+  fontHeight_ = fontMetrics().height();
+  own_.SetRowHeight(fontHeight_ + 2);
   own_.changed = [this](int first, int last) { Update(first, last); };
 }
 
@@ -232,6 +234,14 @@ bool ListControl::event(QEvent* event) {
   return handled;
 }
 
+// A dialog gets its font after its controls are made.
+void ListControl::changeEvent(QEvent* event) {
+  QAbstractScrollArea::changeEvent(event);
+  if (event->type() != QEvent::FontChange) return;
+  const int before = std::exchange(fontHeight_, fontMetrics().height());
+  own_.SetRowHeight(own_.RowHeight() + fontHeight_ - before);
+}
+
 void ListControl::scrollContentsBy(int, int) {
   if (settingBars_) return;
   if (list_->ColumnWidth() > 0) {
@@ -244,10 +254,16 @@ void ListControl::scrollContentsBy(int, int) {
 
 // Keys and mouse
 
+// With at most one row selected, none at first, choosing the row under the cursor is a change, too.
+void ListControl::ByUser(const std::function<void()>& act) {
+  const auto current = [this] { return way_ == SelectWay::Single ? ChosenRow() : Cursor(); };
+  const int before = current();
+  act();
+  if (current() != before && OnChange) OnChange();
+}
+
 void ListControl::Visit(int row, RowVisit visit) {
-  const int before = list_->Cursor();
-  VisitRow(*list_, *selection_, way_, row, visit);
-  if (list_->Cursor() != before && OnChange) OnChange();
+  ByUser([&] { VisitRow(*list_, *selection_, way_, row, visit); });
 }
 
 bool ListControl::MoveBy(QKeyEvent& event) {
@@ -266,7 +282,8 @@ bool ListControl::MoveBy(QKeyEvent& event) {
 void ListControl::keyPressEvent(QKeyEvent* event) {
   if ((OnKey && OnKey(*event)) || MoveBy(*event)) return;
   const bool control = event->modifiers() & Qt::ControlModifier, alt = event->modifiers() & Qt::AltModifier;
-  if (event->key() == Qt::Key_Space && !alt) return ToggleCursorRow(*list_, *selection_, way_, control);
+  if (event->key() == Qt::Key_Space && !alt)
+    return ByUser([&] { ToggleCursorRow(*list_, *selection_, way_, control); });
   const QString text = event->text();
   if (OnText && !control && !alt && !text.isEmpty() && text[0].isPrint()) return OnText(text);
   event->ignore();
@@ -352,7 +369,6 @@ void TextListControl::changeEvent(QEvent* event) {
 void TextListControl::Measure() {
   int width = 0;
   for (const std::string& text : texts_) width = std::max(width, fontMetrics().horizontalAdvance(ToQt(text)));
-  List().SetRowHeight(fontMetrics().height() + 2);
   List().SetContentWidth(width + 6);
 }
 
@@ -361,8 +377,6 @@ void TextListControl::GoToLetter(const QString& typed) {
   for (int i = 1; i <= count; ++i) {
     const int row = (List().Cursor() + i) % count;
     if (!ToQt(texts_[row]).startsWith(typed, Qt::CaseInsensitive)) continue;
-    VisitRow(List(), Selection(), SelectWay::Single, row, {});
-    if (OnChange) OnChange();
-    return;
+    return Visit(row, {});
   }
 }

@@ -51,6 +51,7 @@ class ListControl : public QAbstractScrollArea {
 
  protected:
   bool event(QEvent* event) override;
+  void changeEvent(QEvent* event) override;
   void paintEvent(QPaintEvent* event) override;
   void resizeEvent(QResizeEvent* event) override;
   void scrollContentsBy(int dx, int dy) override;
@@ -63,6 +64,7 @@ class ListControl : public QAbstractScrollArea {
   void wheelEvent(QWheelEvent* event) override;
   void focusInEvent(QFocusEvent* event) override;
   void focusOutEvent(QFocusEvent* event) override;
+  void Visit(int row, RowVisit visit);  // as the user does
 
  private:
   struct Shown {
@@ -75,7 +77,7 @@ class ListControl : public QAbstractScrollArea {
   void Update(int first, int last);
   void UpdateRows(int first, int last);
   bool MovePixels(const Shown& now);
-  void Visit(int row, RowVisit visit);
+  void ByUser(const std::function<void()>& act);
   bool MoveBy(QKeyEvent& event);
 
   ListState own_;
@@ -85,7 +87,7 @@ class ListControl : public QAbstractScrollArea {
   RowSelection* selection_;
   SelectWay way_;
   Shown shown_{};
-  int wheel_ = 0, guide_ = -1;
+  int wheel_ = 0, guide_ = -1, fontHeight_;
   bool settingBars_ = false;
 };
 

@@ -132,6 +132,34 @@ TEST(ListControl, TheWheelAddsUpItsTurns) {
   EXPECT_EQ(list.List().Top(), 2 * QApplication::wheelScrollLines());
 }
 
+// Nothing is selected at first, so the row under the cursor can be chosen, too.
+TEST(TextListControl, ChoosingTheFirstTextIsAChange) {
+  int changes = 0;
+  for (const bool click : {true, false}) {
+    TextListControl list;
+    list.SetTexts({"one", "two"});
+    list.resize(100, 100);
+    list.show();
+    list.OnChange = [&] { ++changes; };
+    if (click)
+      Mouse(*list.viewport(), QEvent::MouseButtonPress, {5, 5});
+    else
+      Press(list, Qt::Key_Space);
+    EXPECT_EQ(list.ChosenRow(), 0);
+    Press(list, Qt::Key_Home);
+  }
+  EXPECT_EQ(changes, 2);
+}
+
+TEST(ListControl, RowsGrowWithTheFont) {
+  ListControl list;
+  list.List().SetRowHeight(list.fontMetrics().height() + 7);
+  QFont large = list.font();
+  large.setPointSize(40);
+  list.setFont(large);
+  EXPECT_EQ(list.List().RowHeight(), list.fontMetrics().height() + 7);
+}
+
 TEST(TextListControl, ALetterGoesToTheNextTextThatBeginsWithIt) {
   TextListControl list;
   list.SetTexts({"Alpha", "beta", "Bravo", "Ärger", "gamma"});

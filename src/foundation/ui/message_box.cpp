@@ -54,10 +54,25 @@ QLabel* MakeIcon(const QWidget& dialog, BoxIcon icon) {
   return label;
 }
 
-// Several answers in up to three rows. Up and Down move between the rows.
-class ExtMsgDialog : public Dialog {
+// Nothing is typed into a question, so a letter alone presses its button, too.
+class QuestionDialog : public Dialog {
  public:
-  explicit ExtMsgDialog(const Question& question) : Dialog(question.caption, "ExtMsgForm") {
+  using Dialog::Dialog;
+
+ protected:
+  void keyPressEvent(QKeyEvent* event) override {
+    const QKeySequence letter(QKeyCombination(Qt::AltModifier, static_cast<Qt::Key>(event->key())));
+    const bool alone = (event->modifiers() & ~Qt::ShiftModifier) == Qt::NoModifier && !event->isAutoRepeat();
+    for (auto* button : findChildren<QPushButton*>())
+      if (alone && button->shortcut() == letter) return button->click();
+    Dialog::keyPressEvent(event);
+  }
+};
+
+// Several answers in up to three rows. Up and Down move between the rows.
+class ExtMsgDialog : public QuestionDialog {
+ public:
+  explicit ExtMsgDialog(const Question& question) : QuestionDialog(question.caption, "ExtMsgForm") {
     auto* text = MakeText(question.text);
     text->setObjectName("TextField");
     text->setAlignment(question.leftAligned ? Qt::AlignLeft : Qt::AlignHCenter);
@@ -161,7 +176,7 @@ int CancelAnswer(BoxButtons buttons) {
 }
 
 Dialog* MakeBox(const BoxText& box) {
-  auto* dialog = new Dialog(box.caption, "MessageBox");
+  auto* dialog = new QuestionDialog(box.caption, "MessageBox");
   auto* row = new QHBoxLayout;
   if (box.icon != BoxIcon::None) {
     row->addWidget(MakeIcon(*dialog, box.icon), 0, Qt::AlignTop);
