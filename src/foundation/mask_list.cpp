@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <optional>
 
+#include "platform/paths.h"
 #include "platform/unicode.h"
 
 namespace {
@@ -36,14 +37,20 @@ std::ptrdiff_t Dots(std::u32string_view text) {
 }  // namespace
 
 FoldedName::FoldedName(std::string_view name) {
+  std::string shown;
+  if (name.find('\xEF') != name.npos) name = shown = DisplayName(name);
   text.reserve(name.size());
   for (std::size_t at = 0; at < name.size();) text += FoldCase(NextCharacter(name, at));
 }
 
 Mask::Mask(std::string_view text) {
   for (std::size_t at = 0; at < text.size();) {
+    const std::size_t begin = at;
     const char32_t c = NextCharacter(text, at);
-    text_ += c == '*' ? kAny : c == '?' ? kOne : FoldCase(c);
+    if (c == '*' || c == '?')
+      text_ += c == '*' ? kAny : kOne;
+    else
+      text_ += FoldedName(text.substr(begin, at - begin)).text;
   }
 }
 

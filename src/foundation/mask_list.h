@@ -7,7 +7,7 @@
 #include <string_view>
 #include <vector>
 
-// A name made ready for masks: whoever holds it against several lists folds it once.
+// A name as users see it, made ready for masks: whoever holds it against several lists folds it once.
 struct FoldedName {
   explicit FoldedName(std::string_view name);
   std::u32string text;

@@ -169,7 +169,7 @@ void SetPanelCommands() {
 
 void FinishSwitch(int side, const ViewSwitch& done) {
   if (done.refused) return PanelHost().Beep(BeepKind::Default);
-  if (done.load) LoadPanelPath(side, Location(Panel(side).location));
+  if (done.load) RereadPanel(side);
 }
 
 void TellNoMatches() {

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "mainwin/panel_commands.h"
 #include "panels/load.h"
 #include "platform/test_support.h"
 
@@ -76,4 +77,17 @@ TEST_F(PanelWalkTest, StaysInALockedTab) {
   GoToParent(1);
   EXPECT_EQ(Shown(1), "a\\sub\\ ..");
   SetMayLeavePlace(nullptr);
+}
+
+TEST_F(PanelWalkTest, ComesBackFromCommentsToTheSameList) {
+  ToggleBranchView(1);
+  Panel(1).SetCursorToName("deep\\two.txt");
+  Panel(1).SetAll(true);
+  for (int i = 0; i < 2; ++i) {
+    Make("a\\sub\\" + std::to_string(i), "new");
+    FinishSwitch(1, ToggleCommentsView(Panel(1)));
+    EXPECT_TRUE(Panel(1).branchView);
+    EXPECT_EQ(Shown(1), "a\\sub\\ deep\\two.txt");
+    EXPECT_EQ(Panel(1).Count(), 1);
+  }
 }

@@ -17,6 +17,7 @@ class LoadPanel : public PrivateFolders {
     panel.mask = "*.*";
     panel.view = PanelView::Full;
     panel.sortType = kSortName;
+    panel.sortDescending = false;
     panel.history = {};
     panel.listing = Listing::Changed;
     panel.SetList(tfilecollection());

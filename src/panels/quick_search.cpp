@@ -4,7 +4,6 @@
 
 #include "foundation/mask_list.h"
 #include "foundation/path_text.h"
-#include "platform/paths.h"
 #include "platform/unicode.h"
 
 namespace {
@@ -42,7 +41,7 @@ class NameMatcher {
  private:
   // Stands for a character that paths cannot hold; users type the character itself.
   static bool IsMapped(char32_t character) { return character >= 0xF000 && character <= 0xF0FF; }
-  bool MatchesMask(std::string_view name) const { return mask_.Matches(FoldedName(DisplayName(name))); }
+  bool MatchesMask(std::string_view name) const { return mask_.Matches(FoldedName(name)); }
 
   Mask mask_;
   std::u32string beginning_;

@@ -104,6 +104,7 @@ namespace {
 struct FolderToCount {
   int side = 0;
   std::uint32_t listNumber = 0;
+  int row = 0;  // where it stood
   Location place;
   std::string name;
   std::int64_t size = 0;
@@ -176,31 +177,35 @@ FolderCounter& Counter() {
 
 namespace {
 
-void CountFolder(int side, const tfileitem& item) {
+void CountFolder(int side, int row) {
   const PanelState& panel = Panel(side);
+  const tfileitem& item = panel.List()[row];
   if (!item.IsDir() || item.IsParent() || panel.view == PanelView::Tree) return;
   PlaceKind kind = panel.location.Kind();
   if (kind != PlaceKind::Folder && !Loaders().folderSize.contains(kind)) return;
-  Counter().Add({.side = side, .listNumber = panel.listNumber, .place = panel.location, .name = item.Name});
+  Counter().Add(
+      {.side = side, .listNumber = panel.listNumber, .row = row, .place = panel.location, .name = item.Name});
 }
 
 }  // namespace
 
 void CountFolderUnderCursor(int side) {
   const PanelState& panel = Panel(side);
-  const tfileitem* item = panel.CursorItem();
-  if (item && !panel.Has(panel.rows.Cursor()) && CurrentSettings()->countOnSpace) CountFolder(side, *item);
+  const int row = panel.rows.Cursor();
+  if (panel.IsValidPanelItem(row) && !panel.Has(row) && CurrentSettings()->countOnSpace)
+    CountFolder(side, row);
 }
 
 void CountAllFolders(int side) {
-  for (const FileItemPtr& item : Panel(side).List()) CountFolder(side, *item);
+  for (int row = 0; row < Panel(side).List().Count(); row++) CountFolder(side, row);
 }
 
 void ShowFolderSizes() {
   for (const FolderToCount& folder : Counter().TakeCounted()) {
     PanelState& panel = Panel(folder.side);
-    if (panel.listNumber == folder.listNumber)
-      panel.SetItemSize(panel.List().FindItemExact(folder.name), folder.size);
+    if (panel.listNumber != folder.listNumber) continue;
+    const bool same = panel.IsValidPanelItem(folder.row) && panel.List()[folder.row].Name == folder.name;
+    panel.SetItemSize(same ? folder.row : panel.List().FindItemExact(folder.name), folder.size);
   }
 }
 
@@ -217,18 +222,23 @@ std::string ServerPath(const Location& place) {
          std::string(folder.substr(std::min<std::size_t>(3, folder.size())));
 }
 
+// A line end in a name would make two lines of it. It stays as the program writes it.
+bool FitsOneLine(std::string_view name) {
+  return !name.empty() && name.find_first_of("\r\n") == name.npos;
+}
+
 std::string PathForOthers(const std::string& path, NameList what) {
   std::string network = what == NameList::NetworkPaths ? DrivePathToUnc(path) : path;
   if (IsUncPath(network) && what == NameList::NetworkPaths) return network;
   std::string host = HostPath(path);
-  return host.empty() ? path : host;
+  return FitsOneLine(host) ? host : path;
 }
 
 // Each part of a stored name as the host has it.
 std::string NameForOthers(std::string_view name) {
   std::string text;
   for (std::string_view part : Split(name, '\\')) text += (text.empty() ? "" : "\\") + NameToHost(part);
-  return text;
+  return FitsOneLine(text) ? text : std::string(name);
 }
 
 std::string LineFor(const PanelState& panel, const tfileitem& item, NameList what, bool wholeNames) {
@@ -294,15 +304,15 @@ void SelectFromText(PanelState& panel, std::string_view bytes) {
   int found = -1;
   for (std::string_view line : Split(text, '\n')) {
     if (line.empty()) continue;
-    if (line.find_first_of("*?") != std::string_view::npos) {
+    const bool folder = line.ends_with('\\') || line.ends_with('/');
+    const std::string name(folder ? line.substr(0, line.size() - 1) : line);
+    const int row = FindNamed(panel, index, name, found);
+    if (row < 0 && line.find_first_of("*?") != std::string_view::npos) {
       MaskList masks(line);
-      panel.SetWhere([&](int row) { return masks.Matches(panel.List()[row].LastPart()); }, true);
+      panel.SetWhere([&](int other) { return masks.Matches(panel.List()[other].LastPart()); }, true);
       found = -1;
       continue;
     }
-    bool folder = line.ends_with('\\') || line.ends_with('/');
-    if (folder) line.remove_suffix(1);
-    int row = FindNamed(panel, index, std::string(line), found);
     if (row >= 0 && panel.List()[row].IsDir() == folder) panel.Set(row, row, true);
     found = row;
   }

@@ -101,6 +101,24 @@ TEST_F(SelectionTest, GoesThroughNameLists) {
   EXPECT_EQ(Selected(), "c;d.doc x|readme");  // folders only by lines that name folders
 }
 
+// What the program's own paths cannot hold is what users type and what stands in lists.
+TEST_F(SelectionTest, KnowsNamesAsUsersSeeThem) {
+  for (const char* name : {"q:1", "q?2", "q\n3", "q22"}) Make("f\\" + NameFromHost(name), "x");
+  RereadPanel(1);
+  EXPECT_EQ(SelectByMask(panel, "q:*", true), 1);
+  EXPECT_EQ(SelectByMask(panel, "q?2", false), 0);
+  EXPECT_EQ(SelectByMask(panel, "q*", true), 3);
+  panel.SetAll(false);
+  for (const char* name : {"q:1", "q?2", "q\n3"}) {
+    CursorTo(NameFromHost(name).c_str());
+    for (NameList list : {NameList::Names, NameList::Paths}) {
+      SelectFromText(panel, NamesAsText(panel, list));
+      EXPECT_EQ(Selected(), NameFromHost(name)) << name;
+      panel.SetAll(false);
+    }
+  }
+}
+
 TEST_F(SelectionTest, CountsTheFolderUnderTheCursor) {
   CursorTo("sub.txt");
   CountFolderUnderCursor(1);

@@ -113,13 +113,16 @@ void TZARVANE::MakePanel(int side) {
   panel.FillDrives();
   Panel(side).placeChanged = [this, side, show = Panel(side).placeChanged] {
     show();
-    if (side == ActivePanel()) BottomPanel->CurDir->SetText(CommandLinePrompt(Panel(side)));
+    if (side == ActivePanel()) ShowPrompt();
     if (Use() != use_) LayOut();
   };
   panel.List->OnFocus = [this, side](bool on) {
     if (!on) return;
     SetActivePanel(side);
     ShowActive();
+  };
+  panel.OnList = [this, side] {
+    if (side == ActivePanel() && Panel(side).view == PanelView::Tree) ShowPrompt();
   };
   panel.OnStopsChanged = [this, side](const ColumnStops& stops) {
     stops_.stops = StopsToSave(stops, width(), CurrentSettings()->panelsVertical);
@@ -281,9 +284,13 @@ void TZARVANE::FocusPanel(int side) {
   Panels[side]->List->setFocus();
 }
 
+void TZARVANE::ShowPrompt() {
+  BottomPanel->CurDir->SetText(CommandLinePrompt(Panel(ActivePanel())));
+}
+
 void TZARVANE::ShowActive() {
   for (const int side : {0, 1}) Panels[side]->SetActive(side == ActivePanel());
-  BottomPanel->CurDir->SetText(CommandLinePrompt(Panel(ActivePanel())));
+  ShowPrompt();
   DriveButtonBars->ShowPlaces();
 }
 

@@ -57,6 +57,7 @@ class TZARVANE : public QMainWindow {
   void CmdLineChange();
   void FocusPanel(int side);
   void FocusActivePanel() { FocusPanel(ActivePanel()); }
+  void ShowPrompt();  // before the command line
   void ShowActive();  // captions and colours that tell which panel is the active one
 
  protected:

@@ -197,7 +197,7 @@ bool TMatchFile::MatchName(const FileData& entry) const {
     case NameKind::Masks:
       return masks_.Matches(entry.LastPart());
     case NameKind::Part:
-      return FindFolded(entry.LastPart(), NameSpec) != npos;
+      return FindFolded(DisplayName(entry.LastPart()), NameSpec) != npos;
     case NameKind::Regex:
       return nameRegex_.Find(DisplayName(entry.LastPart())).has_value();
   }

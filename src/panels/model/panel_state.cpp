@@ -4,7 +4,14 @@
 
 #include "foundation/path_text.h"
 #include "foundation/settings.h"
+#include "foundation/texts.h"
 #include "panels/model/panel_helpers.h"
+
+namespace {
+
+constexpr int kSearchResult = 656;
+
+}  // namespace
 
 void PanelState::SetPath(Location place, bool record) {
   location = std::move(place);
@@ -62,14 +69,15 @@ void PanelState::SortPanelByColumn(SortType type) {
 
 void PanelState::Resort() {
   if (view == PanelView::Tree) return;
+  if (listKind != PanelListKind::Location && list_.Count() > 1) {
+    for (const FileItemPtr& item : list_) item->Flags &= ~flag::kGroupEnd;
+    listKind = PanelListKind::SearchResults;
+    infoText = LoadLangStringQuiet(kSearchResult);
+  }
   if (placeChanged) placeChanged();
   if (list_.Count() < 2) return;
   const tfileitem* cursor = CursorItem();
   const tfileitem* top = IsValidPanelItem(rows.Top()) ? &list_[rows.Top()] : nullptr;
-  if (listKind != PanelListKind::Location) {
-    for (const FileItemPtr& item : list_) item->Flags &= ~flag::kGroupEnd;
-    listKind = PanelListKind::SearchResults;
-  }
   list_.Sort(Order());
   auto rowOf = [&](const tfileitem* wanted) {
     auto at = std::find_if(list_.begin(), list_.end(),

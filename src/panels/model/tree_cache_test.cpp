@@ -11,6 +11,8 @@ namespace {
 
 class TreeCache : public PrivateFolders {
  protected:
+  TreeCache() { UpdateTreeCaches(); }  // what other tests have left
+
   std::string Cached(const std::string& root = "c:\\") {
     std::string all;
     const auto folders = LoadTreeCache(root);

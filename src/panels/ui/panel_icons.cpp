@@ -40,10 +40,9 @@ QIcon TypeIcon(std::string_view ext) {
 
 }  // namespace
 
-// Desktops that name no theme still have one installed, as a rule.
+// Desktops that name no theme, or one that is missing, still have another one installed, as a rule.
 PanelIcons::PanelIcons(QObject* parent) : QObject(parent) {
-  const QString fallback = QIcon::fallbackThemeName();
-  if (fallback.isEmpty() || fallback == "hicolor") QIcon::setFallbackThemeName("Adwaita");
+  if (!QIcon::hasThemeIcon("text-x-generic")) QIcon::setFallbackThemeName("Adwaita");
 }
 
 PanelIcons::~PanelIcons() {

@@ -278,6 +278,7 @@ void PanelWidget::ListChanged() {
   }
   PanelIconQueue().ShowRows(side_, panel_.listNumber, panel_.rows.Top(), panel_.rows.LastVisible());
   Size->update();
+  if (OnList) OnList();
 }
 
 // Label and free space

@@ -57,6 +57,7 @@ class PanelWidget : public QWidget {
   void PlaceChanged();           // path, view and order of the panel
   void UpdateInfo();             // asks for label and free space; a dead volume holds nobody up
   std::function<void()> OnInfo;  // place or Info show something else now
+  std::function<void()> OnList;  // the list does: other entries, another cursor or selection
   // "[-c-]" for each drive; `others` are open connections and "\".
   void FillDrives(std::string_view others = {});
   void ShowDrive();  // the one where the panel is
