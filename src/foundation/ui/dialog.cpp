@@ -6,7 +6,9 @@
 #include <QEventLoop>
 #include <QKeyEvent>
 #include <QLabel>
+#include <QPointer>
 #include <QPushButton>
+#include <QWindow>
 #include <algorithm>
 #include <utility>
 #include <vector>
@@ -212,18 +214,45 @@ void Dialog::Open(QWidget* window, std::function<void(int)> ended) {
 
 namespace {
 
-// Hides the dialog and gives the focus back to the window below it. That takes the desktop a moment; when
-// the window below closes meanwhile, too, the focus goes on to the next one.
-void Leave(Dialog& dialog) {
+// The window in which the user works while a dialog opens that does not block it.
+QWidget* WorksElsewhere(const Dialog& dialog) {
+  QWidget* active = QApplication::activeWindow();
+  const QWidget* over = dialog.parentWidget();
+  while (over && over != active) over = over->parentWidget();
+  return active && active->isVisible() && !over ? active : nullptr;
+}
+
+// A dialog that takes the keyboard from someone who is typing in another window: what was meant for that one
+// must not answer it. Keys count after a short rest only.
+class KeysAfterRest : public QObject {
+ public:
+  explicit KeysAfterRest(QWidget* dialog) : QObject(dialog) {
+    dialog->windowHandle()->installEventFilter(this);
+  }
+
+ protected:
+  bool eventFilter(QObject*, QEvent* event) override {
+    if (event->type() != QEvent::KeyPress || rest_.hasExpired()) return false;
+    rest_.setRemainingTime(kRest);
+    return true;
+  }
+
+ private:
+  static constexpr int kRest = 700;
+  QDeadlineTimer rest_{kRest};
+};
+
+// Hides the dialog and gives the focus back to `next`. That takes the desktop a moment; when that window
+// closes meanwhile, too, the focus goes on to the next one.
+void Leave(Dialog& dialog, QWidget* next) {
   constexpr int kOnItsWay = 500;
   static QDeadlineTimer onItsWay;
   const QWidget* now = QApplication::activeWindow();
   const bool nowhere = !now || !now->isVisible();
   const bool active = dialog.isActiveWindow() || (nowhere && !onItsWay.hasExpired());
-  QWidget* below = dialog.parentWidget();
   dialog.hide();
-  if (!active || !below) return;
-  below->activateWindow();
+  if (!active || !next) return;
+  next->activateWindow();
   onItsWay.setRemainingTime(kOnItsWay);
 }
 
@@ -244,7 +273,7 @@ int ShowFormModal(Dialog& dialog, QWidget* window) {
   });
   loop.exec();
   --loops;
-  Leave(dialog);
+  Leave(dialog, dialog.parentWidget());
   dialog.setEnabled(true);
   dialog.setParent(nullptr, dialog.windowFlags());
   return result;
@@ -256,11 +285,14 @@ void ShowFormLater(Dialog* dialog, QWidget* window, std::function<void(int)> end
     dialog->deleteLater();  // it may be the one that calls
     return;
   }
-  dialog->Open(window, [dialog, ended = std::move(ended)](int result) {
+  PutOver(*dialog, window);
+  QPointer<QWidget> working = WorksElsewhere(*dialog);
+  dialog->Open(window, [dialog, working, ended = std::move(ended)](int result) {
     ended(result);
-    Leave(*dialog);
+    Leave(*dialog, working && working->isVisible() ? TopmostDialog(working) : dialog->parentWidget());
     dialog->deleteLater();
   });
+  if (working) new KeysAfterRest(dialog);
 }
 
 int ShowToolkitDialog(QDialog& dialog, QWidget* window) {

@@ -9,6 +9,7 @@
 #include <QSignalSpy>
 #include <QTest>
 #include <QTimer>
+#include <QWindow>
 #include <thread>
 
 #include "foundation/messages.h"
@@ -396,6 +397,29 @@ TEST_F(ProgressWindows, AQuestionInTheBackgroundIsAnsweredWhileTheMainWindowWait
     for (int i = 0; i < 3000 && !answer; ++i) std::this_thread::sleep_for(1ms);
     return answer == kOk;
   }));
+  copy.join();
+  progress->Finish();
+  EXPECT_TRUE(RunUntil([&] { return !WindowOf(*progress); }));
+}
+
+TEST_F(ProgressWindows, WhatIsTypedElsewhereAnswersNoQuestionInTheBackground) {
+  OpenTransferWindow(progress);
+  main.activateWindow();
+  ASSERT_TRUE(RunUntil([&] { return QApplication::activeWindow() == &main; }));
+  std::atomic<int> answer = 0;
+  std::jthread copy(
+      [&] { answer = GuiHost(&main, progress).Box({.text = "?", .buttons = BoxButtons::YesNo}); });
+  ASSERT_TRUE(RunUntil([] { return Named("Yes"); }));
+  QWindow* box = Named("Yes")->window()->windowHandle();
+  for (int i = 0; i < 15; ++i) {
+    QTest::keyClick(box, Qt::Key_Y);
+    QTest::keyClick(box, Qt::Key_Return);
+    QTest::qWait(100);
+  }
+  EXPECT_EQ(answer, 0);
+  QTest::qWait(1000);
+  QTest::keyClick(box, Qt::Key_N);
+  EXPECT_TRUE(RunUntil([&] { return answer == kNo; }));
   copy.join();
   progress->Finish();
   EXPECT_TRUE(RunUntil([&] { return !WindowOf(*progress); }));
