@@ -1,6 +1,8 @@
 #include "panels/load.h"
 
+#include <fcntl.h>
 #include <gtest/gtest.h>
+#include <sys/mount.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -119,6 +121,22 @@ TEST_F(LoadPanel, GoesToWhatCanBeRead) {
   EXPECT_TRUE(Load(HostAt("a\\b")));
   EXPECT_EQ(panel.location.path, At("a\\b"));
   EXPECT_TRUE(host->Questions().empty());
+}
+
+TEST_F(LoadPanel, ShowsWhatStandsBesideADeadMount) {
+  Make("f\\a");
+  MakeFolder("f\\dead");
+  const int server = open("/dev/fuse", O_RDWR | O_CLOEXEC);  // nobody answers there
+  const std::string folder = HostAt("f\\dead");
+  const std::string options = "fd=" + std::to_string(server) + ",rootmode=40000,user_id=0,group_id=0";
+  if (server < 0 || mount("dead", folder.c_str(), "fuse", 0, options.c_str()) != 0)
+    GTEST_SKIP() << "may not mount";
+  alarm(20);  // else the test would hang with the mount
+  Load(At("f"));
+  EXPECT_EQ(Names(), ".. dead a ");
+  alarm(0);
+  close(server);
+  EXPECT_EQ(umount2(folder.c_str(), MNT_DETACH), 0);
 }
 
 TEST_F(LoadPanel, AsksForAnotherDrive) {

@@ -3,6 +3,7 @@
 #include <dirent.h>
 #include <fcntl.h>
 #include <sys/stat.h>
+#include <sys/sysmacros.h>
 #include <unistd.h>
 
 #include <algorithm>
@@ -35,6 +36,23 @@ std::uint64_t Lead(std::string_view name) {
   return lead;
 }
 
+// What the system remembers of a folder, without asking its volume: a dead mount would never answer, and
+// hide all that stands beside it.
+bool LookAtFolder(int parent, const char* name, int flags, struct stat& status) {
+  struct statx known;
+  if (statx(parent, name, flags | AT_STATX_DONT_SYNC | AT_NO_AUTOMOUNT, STATX_BASIC_STATS, &known) != 0)
+    return false;
+  const auto time = [](const statx_timestamp& at) { return timespec{at.tv_sec, at.tv_nsec}; };
+  status.st_mode = known.stx_mode;
+  status.st_size = known.stx_size;
+  status.st_blocks = known.stx_blocks;
+  status.st_mtim = time(known.stx_mtime);
+  status.st_atim = time(known.stx_atime);
+  status.st_dev = makedev(known.stx_dev_major, known.stx_dev_minor);
+  status.st_ino = known.stx_ino;
+  return true;
+}
+
 // Asks for the stored attributes of files in one folder, as long as their volume keeps any.
 class AttributeReader {
  public:
@@ -64,6 +82,7 @@ struct DirReader::State {
   };
   std::string host;  // ends in "/"
   int folder = -1;
+  dev_t volume = 0;
   bool namesOnly = false, root = false;
   std::string text;           // all names, each with its final zero
   std::vector<Name> names;    // in byte order
@@ -152,16 +171,18 @@ void DirReader::State::Look(std::size_t from, std::size_t to, Entry* entries) co
 
 void DirReader::State::Look(const Name& name, Entry& entry, AttributeReader& attributes) const {
   const char* bytes = text.data() + name.start;
-  struct stat status = {}, target;
+  struct stat status = {}, target = {};
   bool look = !namesOnly || name.type == DT_UNKNOWN || name.type == DT_LNK;
-  bool known = look && fstatat(folder, bytes, &status, AT_SYMLINK_NOFOLLOW) == 0;
+  bool known = look && (name.type == DT_DIR ? LookAtFolder(folder, bytes, AT_SYMLINK_NOFOLLOW, status)
+                                            : fstatat(folder, bytes, &status, AT_SYMLINK_NOFOLLOW) == 0);
   if (look && !known && errno == ENOENT) return entry.name.clear();
   if (!known) status.st_mode = DTTOIF(name.type);  // all that is wanted, or all that the folder tells
   entry.link = S_ISLNK(status.st_mode);
-  if (entry.link && fstatat(folder, bytes, &target, 0) == 0) status = target;
+  if (entry.link && LookAtFolder(folder, bytes, 0, target)) status = target;
   FillEntry(status, entry);
   if (!entry.IsFolder()) entry.attr |= attr::kArchive;
-  if (known && !namesOnly && MayStoreAttributes(status)) attributes.AddTo(entry, bytes);
+  const bool mounted = S_ISDIR(status.st_mode) && status.st_dev != volume;
+  if (known && !namesOnly && !mounted && MayStoreAttributes(status)) attributes.AddTo(entry, bytes);
   if (bytes[0] == '.') entry.attr |= attr::kHidden;
   if (!IsPlain(status.st_mode)) entry.attr |= attr::kSystem;
   entry.name = root ? NameInRoot(bytes) : NameFromHost(bytes);
@@ -181,6 +202,8 @@ IoError DirReader::Open(std::string_view folder, bool namesOnly) {
     IoError error = ErrorFromErrno(errno, state.host.c_str());
     return error == io::kNotFound ? io::kNoPath : error;
   }
+  struct stat status;
+  if (fstat(state.folder, &status) == 0) state.volume = status.st_dev;
   if (!state.host.ends_with('/')) state.host += '/';
   state.namesOnly = namesOnly;
   state.root = IsDriveRoot(folder);

@@ -1,10 +1,12 @@
 #include "panels/ui/panel_icons.h"
 
 #include <QApplication>
+#include <QFile>
 #include <QMimeDatabase>
 #include <QPainter>
 #include <QPointer>
 #include <QTimer>
+#include <algorithm>
 
 #include "foundation/path_text.h"
 #include "foundation/settings.h"
@@ -30,6 +32,13 @@ std::string NameOf(const IconChoice& choice, std::string_view ext) {
   return "t" + std::to_string(static_cast<int>(choice.standard)) + "." + Lower(ext);
 }
 
+bool IsThemeInstalled(const QString& theme) {
+  const QStringList folders = QIcon::themeSearchPaths();
+  return !theme.isEmpty() && std::ranges::any_of(folders, [&](const QString& folder) {
+    return QFile::exists(folder + "/" + theme + "/index.theme");
+  });
+}
+
 QIcon TypeIcon(std::string_view ext) {
   const QMimeDatabase types;
   const QMimeType type = types.mimeTypeForFile("x." + ToQt(ext), QMimeDatabase::MatchExtension);
@@ -42,7 +51,8 @@ QIcon TypeIcon(std::string_view ext) {
 
 // Desktops that name no theme, or one that is missing, still have another one installed, as a rule.
 PanelIcons::PanelIcons(QObject* parent) : QObject(parent) {
-  if (!QIcon::hasThemeIcon("text-x-generic")) QIcon::setFallbackThemeName("Adwaita");
+  const QString fallback = QIcon::fallbackThemeName();
+  if (fallback == "hicolor" || !IsThemeInstalled(fallback)) QIcon::setFallbackThemeName("Adwaita");
 }
 
 PanelIcons::~PanelIcons() {
