@@ -245,6 +245,8 @@ TEST_F(CopyEngine, ATreeKeepsRightsAndComesWhole) {
   EXPECT_EQ(system(("diff -r " + HostAt("tree") + " " + HostAt("copy")).c_str()), 0);
   EXPECT_EQ(ModeOf("copy\\a"), 0700u);
   EXPECT_EQ(ModeOf("copy\\a\\b"), 0500u);
+  EXPECT_EQ(ModeOf("copy\\.hidden"), ModeOf("tree\\.hidden"));
+  EXPECT_LT(listxattr(HostAt("copy\\.hidden").c_str(), nullptr, 0), 1) << "its dot hides it";
   EXPECT_EQ(operation->doneBytes, (3 << 20) + 1 + 10 + 90 * 2 + 600 * 3);
 }
 

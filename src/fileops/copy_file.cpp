@@ -37,8 +37,9 @@ std::uint32_t FirstMode(const Entry& entry, const CopyStyle& style) {
 // allow is left out.
 void TakeAlong(std::string_view source, const Entry& entry, const CopyStyle& style, NewFile& copy) {
   if (style.userAttributes) (void)CopyUserAttributes(source, copy.Path());
-  if (entry.attr & (attr::kHidden | attr::kSystem))
-    (void)SetAttributes(copy.Path(), (entry.attr | attr::kArchive) & ~attr::kReadOnly);
+  const std::uint8_t attributes = entry.OwnAttributes();
+  if (attributes & (attr::kHidden | attr::kSystem))
+    (void)SetAttributes(copy.Path(), (attributes | attr::kArchive) & ~attr::kReadOnly);
   Entry now;
   if (style.access) {
     (void)CopyAccess(source, copy.Path());

@@ -21,7 +21,7 @@ void NoteMoved(Operation& operation, std::string_view source, const Entry& entry
   operation.written.insert({entry.volume, entry.inode});
   // Attributes that cannot be stored are no reason to disturb anybody.
   if (!(entry.attr & attr::kArchive) && CurrentSettings()->setArchiveBitOnRename)
-    (void)SetAttributes(target, entry.attr | attr::kArchive);
+    (void)SetAttributes(target, entry.OwnAttributes() | attr::kArchive);
 }
 
 }  // namespace

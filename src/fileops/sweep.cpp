@@ -72,11 +72,9 @@ class FolderSweep {
 
 bool IsProtected(const Entry& entry, std::uint32_t flags) {
   if (entry.link) return false;
-  // A listing shows names with a leading dot as hidden; they are ordinary files.
-  Entry look = entry;
-  if ((entry.attr & attr::kHidden) && entry.name.starts_with('.')) look.attr &= ~attr::kHidden;
-  return ((look.attr & attr::kReadOnly) && !(flags & overwrite::kDeleteReadOnly)) ||
-         ((look.attr & (attr::kHidden | attr::kSystem)) && !(flags & overwrite::kDeleteHidden));
+  const std::uint8_t attributes = entry.OwnAttributes();
+  return ((attributes & attr::kReadOnly) && !(flags & overwrite::kDeleteReadOnly)) ||
+         ((attributes & (attr::kHidden | attr::kSystem)) && !(flags & overwrite::kDeleteHidden));
 }
 
 }  // namespace

@@ -322,7 +322,7 @@ void TreeCopy::Dress(Level& level) {
   if (std::exchange(level.over, true) || !level.made) return;
   const Entry& entry = level.entry;
   if (style_.userAttributes) (void)CopyUserAttributes(level.source, level.target);
-  const std::uint8_t stored = entry.attr & (attr::kHidden | attr::kSystem | attr::kArchive);
+  const std::uint8_t stored = entry.OwnAttributes() & (attr::kHidden | attr::kSystem | attr::kArchive);
   if (stored) (void)SetAttributes(level.target, stored);
   Entry now;
   if (style_.access) {

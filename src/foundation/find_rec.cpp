@@ -103,11 +103,3 @@ PathKind GetPathKind(std::string_view path) {
   if (Stat(IsRootPath(path) ? path : DelBackslash(path), entry)) return PathKind::Missing;
   return entry.IsFolder() ? PathKind::Folder : PathKind::File;
 }
-
-bool HasSubDirs(std::string_view folder) {
-  DirReader reader;
-  if (reader.Open(folder, true)) return false;
-  for (Entry entry; reader.Next(entry) == 0;)
-    if (entry.IsFolder() && !IsDotDir(entry.name)) return true;
-  return false;
-}

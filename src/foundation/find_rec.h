@@ -48,4 +48,3 @@ inline bool IsDirectory(std::string_view path) {
 inline bool PathExists(std::string_view path) {
   return GetPathKind(path) != PathKind::Missing;
 }
-bool HasSubDirs(std::string_view folder);

@@ -59,6 +59,4 @@ TEST_F(Searches, KindsOfPaths) {
   EXPECT_EQ(GetPathKind(At("d\\file")), PathKind::File);
   EXPECT_EQ(GetPathKind(At("d\\none")), PathKind::Missing);
   EXPECT_EQ(GetPathKind("0:/pub"), PathKind::Missing);
-  EXPECT_TRUE(HasSubDirs(At()));
-  EXPECT_FALSE(HasSubDirs(At("d")));
 }

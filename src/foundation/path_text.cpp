@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <mutex>
 
+#include "platform/ascii.h"
 #include "platform/environment.h"
 #include "platform/paths.h"
 #include "platform/unicode.h"
@@ -14,9 +15,6 @@ constexpr auto npos = std::string_view::npos;
 
 bool IsDigit(char c) {
   return c >= '0' && c <= '9';
-}
-char LowerAscii(char c) {
-  return c >= 'A' && c <= 'Z' ? c + 32 : c;
 }
 bool IsLetter(char c) {
   return LowerAscii(c) >= 'a' && LowerAscii(c) <= 'z';
@@ -317,11 +315,9 @@ std::string ReplaceOldProductName(std::string_view text) {
 }
 
 bool SameNoCase(std::string_view a, std::string_view b) {
-  return a.size() == b.size() && StartsWithNoCase(a, b);
+  return SameAscii(a, b);
 }
 
 bool StartsWithNoCase(std::string_view text, std::string_view beginning) {
-  return text.size() >= beginning.size() &&
-         std::equal(beginning.begin(), beginning.end(), text.begin(),
-                    [](char a, char b) { return LowerAscii(a) == LowerAscii(b); });
+  return SameAscii(text.substr(0, beginning.size()), beginning);
 }

@@ -100,21 +100,16 @@ IoError ReplaceContents(std::string_view path, std::string_view bytes, std::uint
   if (missing && missing != io::kNotFound) return missing;
   if (!missing && (!S_ISREG(old.mode) || (old.attr & attr::kReadOnly))) return io::kDenied;
 
-  TempFile fresh;
-  std::string folder = target.substr(0, target.rfind('\\') + 1);
-  if (IoError error = fresh.Create(folder)) return error;
+  NewFile fresh;
+  if (IoError error = fresh.Create(target.substr(0, target.rfind('\\') + 1), missing ? modeIfNew : 0600))
+    return error;
   if (IoError error = fresh.Contents().Write(bytes.data(), bytes.size())) return error;
-  if (missing) {
-    if (IoError error = SetMode(fresh.Path(), modeIfNew)) return error;
-  } else {
+  if (!missing) {
     // As far as the system lets us: not everyone may give files away, and some volumes keep no rights.
     (void)CopyAccess(target, fresh.Path());
     (void)CopyUserAttributes(target, fresh.Path());
     (void)SetAttributes(fresh.Path(), old.attr);
   }
   if (IoError error = fresh.Contents().Flush()) return error;
-  if (IoError error = fresh.Contents().Close()) return error;
-  if (IoError error = Replace(fresh.Path(), target)) return error;
-  fresh.Keep();
-  return 0;
+  return fresh.Replace(target);
 }

@@ -222,9 +222,7 @@ DriveRoot NearestDrive(std::string_view hostPath) {
   const auto map = CurrentMap();
   for (const MappedDrive& each : map->drives) {
     const std::string& folder = each.folder;
-    const bool holds = !folder.empty() && hostPath.starts_with(folder) &&
-                       (hostPath.size() == folder.size() || hostPath[folder.size()] == '/');
-    if (holds && folder.size() > nearest.folder.size())
+    if (!folder.empty() && IsBelow(hostPath, folder) && folder.size() > nearest.folder.size())
       nearest = {std::string(1, each.drive.letter) + ":", folder};
   }
   return nearest;

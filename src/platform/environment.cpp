@@ -1,12 +1,12 @@
 #include "platform/environment.h"
 
-#include <strings.h>
 #include <unistd.h>
 
 #include <map>
 #include <mutex>
 #include <optional>
 
+#include "platform/ascii.h"
 #include "platform/paths.h"
 
 namespace {
@@ -58,20 +58,17 @@ std::optional<Variable> Find(std::string_view name) {
   if (auto exact = environment.variables.find(name); exact != environment.variables.end())
     return exact->second;
   for (auto& [key, variable] : environment.variables)
-    if (key.size() == name.size() && strncasecmp(key.data(), name.data(), name.size()) == 0) return variable;
+    if (SameAscii(key, name)) return variable;
   return std::nullopt;
 }
 
 std::string Supplied(std::string_view name) {
-  auto is = [&](std::string_view known) {
-    return name.size() == known.size() && strncasecmp(name.data(), known.data(), known.size()) == 0;
-  };
-  if (is("temp")) return KnownDir(Known::Temporary);
-  if (is("APPDATA")) {
+  if (SameAscii(name, "temp")) return KnownDir(Known::Temporary);
+  if (SameAscii(name, "APPDATA")) {
     std::string settings = KnownDir(Known::Settings);
     return settings.substr(0, settings.rfind('\\'));
   }
-  if (is("USERPROFILE")) return KnownDir(Known::Home);
+  if (SameAscii(name, "USERPROFILE")) return KnownDir(Known::Home);
   return {};
 }
 

@@ -186,6 +186,7 @@ IoError Replace(std::string_view from, std::string_view to, bool evenReadOnly) {
     if (IsSameEntry(source, target)) return Rename(from, to);
     return unlink(source.c_str()) == 0 ? 0 : ErrorFromErrno(errno, source.c_str());
   }
+  if (exists && S_ISDIR(targetStatus.st_mode)) return io::kDenied;  // the host would replace an empty one
   if (rename(source.c_str(), target.c_str()) == 0) return 0;
   if (exists && (errno == ENOTDIR || errno == EISDIR || errno == EEXIST || errno == ENOTEMPTY))
     return io::kDenied;

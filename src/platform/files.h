@@ -24,6 +24,8 @@ struct Entry {
   std::uint32_t mode = 0;
   std::uint64_t volume = 0, inode = 0;
   bool IsFolder() const { return attr & attr::kFolder; }
+  // What SetAttributes gives a copy: a listing also shows names with a leading dot as hidden.
+  std::uint8_t OwnAttributes() const { return name.starts_with('.') ? attr & ~attr::kHidden : attr; }
 };
 
 // One name, no listing. Follows a link for everything but `link`; volume and inode are those of the target.
@@ -130,7 +132,7 @@ std::string HiddenNameBeside(std::string_view path);
 
 [[nodiscard]] IoError ReadContents(std::string_view path, std::string& bytes);
 // Written beside and renamed, so the old file is whole until the new one is. Keeps mode and owner; a link
-// keeps pointing where it does.
+// keeps pointing where it does. A new file gets `modeIfNew` less the umask.
 [[nodiscard]] IoError ReplaceContents(std::string_view path, std::string_view bytes,
                                       std::uint32_t modeIfNew = 0666);
 

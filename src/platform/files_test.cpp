@@ -136,6 +136,7 @@ TEST_F(Files, ErrorsTellWhatWasMissing) {
       {"rename to other volume", Rename(file, "c:\\dev\\shm\\zarvane-test"), io::kOtherVolume},
       {"replace locked", Replace(file, locked), io::kDenied},
       {"replace folder", Replace(file, full), io::kDenied},
+      {"replace empty folder", Replace(full, folder), io::kDenied},
       {"write contents of locked", ReplaceContents(locked, "y"), io::kDenied},
       {"change null device", Remove("c:\\nul"), 0},
   };
@@ -268,6 +269,11 @@ TEST_F(Files, ReplacedContentsKeepRightsAndLinks) {
   ASSERT_EQ(lstat(HostAt("link").c_str(), &status), 0);
   EXPECT_TRUE(S_ISLNK(status.st_mode));
   ASSERT_EQ(stat(HostAt("link").c_str(), &status), 0);
+  EXPECT_EQ(status.st_mode & 07777, 0640u);
+  const mode_t before = umask(027);
+  EXPECT_EQ(ReplaceContents(At("new"), "x"), 0);
+  umask(before);
+  ASSERT_EQ(stat(HostAt("new").c_str(), &status), 0);
   EXPECT_EQ(status.st_mode & 07777, 0640u);
   ASSERT_EQ(ReplaceContents(At("secret"), "x", 0600), 0);
   ASSERT_EQ(stat(HostAt("secret").c_str(), &status), 0);

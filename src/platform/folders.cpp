@@ -252,7 +252,7 @@ IoError RemoveDir(std::string_view path) {
   return result == 0 ? 0 : errno == EEXIST ? io::kNotEmpty : ErrorFromErrno(errno, host.c_str());
 }
 
-bool HasSubfolders(std::string_view folder) {
+bool HasSubDirs(std::string_view folder) {
   std::string host;
   if (ToHost(folder, host)) return false;
   const auto table = ReadMountTable();

@@ -31,7 +31,7 @@ class DirReader {
 [[nodiscard]] IoError MakeDir(std::string_view path, std::uint32_t mode = 0777);
 [[nodiscard]] IoError RemoveDir(std::string_view path);  // empty folders; on a link it removes the link
 // Stops at the first one; links to folders count. A network mount is not looked into: it may have some.
-bool HasSubfolders(std::string_view folder);
+bool HasSubDirs(std::string_view folder);
 // Whether `path` is `folder` or lies below it, by device and inode of its parents. A missing `path` counts by
 // its nearest existing parent.
 bool IsInside(std::string_view path, std::string_view folder);

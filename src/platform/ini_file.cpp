@@ -275,7 +275,10 @@ struct SharedIni {
     if (fresh && now == stamp) return document;
     stamp = now;
     fresh = std::abs(Now() - now.modified) > kClockTick;
-    if (Load(path, document) != 0) document = Document();
+    if (Load(path, document) != 0) {
+      document = Document();
+      fresh = false;  // it may work the next time
+    }
     for (const Pending& batch : pending) {
       for (const Change& change : batch.changes) change.ApplyTo(document);
     }

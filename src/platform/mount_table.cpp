@@ -37,11 +37,6 @@ bool IsOneOf(std::string_view name, const std::string_view (&names)[n]) {
   return std::find(std::begin(names), std::end(names), name) != std::end(names);
 }
 
-bool IsBelow(std::string_view path, std::string_view folder) {
-  if (folder == "/") return true;
-  return path.starts_with(folder) && (path.size() == folder.size() || path[folder.size()] == '/');
-}
-
 // The table writes blanks, tabs, line ends and backslashes as "\040".
 std::string Unescaped(std::string_view field) {
   std::string text;
@@ -164,6 +159,11 @@ std::shared_ptr<const MountTable> lastTable;
 std::string textForTests;
 
 }  // namespace
+
+bool IsBelow(std::string_view path, std::string_view folder) {
+  if (folder == "/") return true;
+  return path.starts_with(folder) && (path.size() == folder.size() || path[folder.size()] == '/');
+}
 
 const Mount& MountTable::Holding(std::string_view folder) const {
   static const Mount root = [] {

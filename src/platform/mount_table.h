@@ -28,6 +28,8 @@ struct MountTable {
 };
 
 std::shared_ptr<const MountTable> ReadMountTable();
+// Whether the path names this folder or something in it, by their text.
+bool IsBelow(std::string_view path, std::string_view folder);
 MountTable ParseMountTable(std::string text);
 // Tests put the text of a mount table in place; an empty one puts the system's back.
 void SetMountTableForTests(std::string_view text);

@@ -1,7 +1,6 @@
 #include "platform/paths.h"
 
 #include <pwd.h>
-#include <strings.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -11,6 +10,7 @@
 #include <cstring>
 #include <vector>
 
+#include "platform/ascii.h"
 #include "platform/drive_map.h"
 #include "platform/environment.h"
 #include "platform/host_path.h"
@@ -33,9 +33,6 @@ constexpr std::array<bool, 256> kPlain = [] {
 }();
 bool IsSeparator(char c) {
   return c == '\\' || c == '/';
-}
-bool EqualsIgnoringCase(std::string_view a, std::string_view b) {
-  return a.size() == b.size() && strncasecmp(a.data(), b.data(), a.size()) == 0;
 }
 
 // The length of the UTF-8 character that begins here, 0 when these bytes form none.
@@ -202,7 +199,7 @@ IoError Translate(std::string_view path, std::string& host, bool strict) {
   std::string current = CurrentDirFor(path);
   Pieces pieces = Split(path, current);
   if (!FolderOfRoot(pieces.root, host)) return io::kNoPath;
-  if (pieces.names.size() == 1 && pieces.root.size() == 3 && EqualsIgnoringCase(pieces.names[0], "nul")) {
+  if (pieces.names.size() == 1 && pieces.root.size() == 3 && SameAscii(pieces.names[0], "nul")) {
     host = "/dev/null";
     return 0;
   }
@@ -318,7 +315,7 @@ bool IsDriveRoot(std::string_view path) {
 
 std::string NameInRoot(std::string_view bytes) {
   std::string name = NameFromHost(bytes);
-  if (!EqualsIgnoringCase(name, "nul")) return name;
+  if (!SameAscii(name, "nul")) return name;
   Byte last = name.back();
   name.pop_back();
   AppendMapped(name, last);

@@ -26,11 +26,6 @@ std::vector<TestVolume>& testVolumes = *new std::vector<TestVolume>;
 std::function<void()>& volumesChanged = *new std::function<void()>;
 bool watching = false;
 
-bool IsBelow(std::string_view path, std::string_view folder) {
-  if (folder == "/") return true;
-  return path.starts_with(folder) && (path.size() == folder.size() || path[folder.size()] == '/');
-}
-
 bool FindTestVolume(const std::string& host, Volume& volume) {
   std::lock_guard guard(mutex);
   const TestVolume* best = nullptr;

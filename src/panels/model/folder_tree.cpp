@@ -182,7 +182,7 @@ std::vector<Subfolder> ReadSubfolders(std::string_view folder, std::stop_token s
   if (reader.Open(start, true)) return {};
   for (Entry entry; !stop.stop_requested() && reader.Next(entry) == 0;) {
     if (!entry.IsFolder() || IsDotDir(entry.name)) continue;
-    const bool more = HasSubfolders(start + entry.name);
+    const bool more = HasSubDirs(start + entry.name);
     std::string key = NameKey(entry.name);
     found.emplace_back(std::move(key), Subfolder{.name = std::move(entry.name), .hasSubfolders = more});
   }
