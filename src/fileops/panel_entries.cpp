@@ -40,13 +40,25 @@ PanelFollower::PanelFollower(PanelState& panel, const PanelEntries& taken)
 void PanelFollower::Follow(const EntryNotes& notes) {
   if (panel_.listNumber != list_) FindRows();
   const std::vector<EntryNotes::State> states = notes.Look();
+  // In runs: whoever draws the panel hears of each change.
+  int first = 0, last = -1;
   for (; next_ < states.size() && IsFinished(states[next_]); ++next_) {
     const int row = rows_[next_];
-    if (row >= 0 && states[next_] == EntryNotes::Done && panel_.Has(row)) panel_.Set(row, row, false);
+    if (row < 0 || states[next_] != EntryNotes::Done) continue;
+    if (row != last + 1) {
+      Deselect(first, last);
+      first = row;
+    }
+    last = row;
   }
+  Deselect(first, last);
   const std::size_t current = notes.Current();
   if (current >= rows_.size() || states[current] == EntryNotes::Waiting) return;
   if (const int row = rows_[current]; row >= 0 && row != panel_.rows.Cursor()) panel_.rows.SetCursor(row);
+}
+
+void PanelFollower::Deselect(int first, int last) {
+  if (first <= last && panel_.Count() > 0) panel_.Set(first, last, false);
 }
 
 void PanelFollower::LeaveGone(const EntryNotes& notes) {

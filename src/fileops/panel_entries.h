@@ -32,6 +32,7 @@ class PanelFollower {
   void LeaveGone(const EntryNotes& notes);
 
  private:
+  void Deselect(int first, int last);
   void FindRows();
 
   PanelState& panel_;
