@@ -92,7 +92,9 @@ IoError GetDiskSpace(std::string_view path, DiskSpace& space) {
 
 std::uint64_t GetDiskFree(std::string_view path) {
   DiskSpace space;
-  return GetDiskSpace(path, space) ? std::numeric_limits<std::uint64_t>::max() : space.free;
+  // Phones and some network volumes tell nothing: both numbers are 0 then.
+  const bool known = GetDiskSpace(path, space) == 0 && (space.free || space.total);
+  return known ? space.free : std::numeric_limits<std::uint64_t>::max();
 }
 
 std::int64_t GetClusterSize(std::string_view path) {

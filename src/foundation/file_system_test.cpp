@@ -2,6 +2,8 @@
 
 #include <unistd.h>
 
+#include <limits>
+
 #include "foundation/drives.h"
 #include "foundation/find_rec.h"
 #include "platform/folders.h"
@@ -52,6 +54,13 @@ TEST_F(FileSystem, ErasingReportsWhatHappened) {
   ASSERT_EQ(SetAttributes(At("locked"), attr::kReadOnly), 0);
   EXPECT_EQ(EraseFile(At("locked"), false), io::kDenied);
   EXPECT_TRUE(PathExists(At("locked")));
+}
+
+TEST_F(FileSystem, UnknownSpaceCountsAsUnlimited) {
+  constexpr auto kUnlimited = std::numeric_limits<std::uint64_t>::max();
+  EXPECT_EQ(GetDiskFree("q:\\"), kUnlimited);
+  EXPECT_EQ(GetDiskFree("c:\\proc\\self"), kUnlimited) << "a volume without a size";
+  EXPECT_LT(GetDiskFree(At()), kUnlimited);
 }
 
 TEST_F(FileSystem, DrivesRememberTheirFolder) {
