@@ -9,6 +9,8 @@
 using Arguments = std::vector<std::string>;  // what follows the subcommand, as typed
 
 int BenchList(const Arguments& arguments);
+int BenchCopy(const Arguments& arguments);
+int BenchDelete(const Arguments& arguments);
 int BenchFind(const Arguments& arguments);
 int BenchScroll(const Arguments& arguments);
 int BenchKeys(const Arguments& arguments);

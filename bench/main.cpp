@@ -14,6 +14,9 @@ struct Subcommand {
 
 constexpr Subcommand kSubcommands[] = {
     {"list", "FOLDER", "reads a folder and sorts it by name, as a panel does", BenchList},
+    {"copy", "SOURCE TARGET", "copies a file or folder to a new name, beside cp -a", BenchCopy},
+    {"delete", "FOLDER", "deletes a folder with all its contents, beside rm -rf of a copy of it",
+     BenchDelete},
     {"find", "FOLDER TEXT", "searches the contents of a tree for an exact text, beside grep -rlF", BenchFind},
     {"scroll", "", "scrolls a list of a hundred rows and one of a million", BenchScroll},
     {"keys", "FOLDER", "presses keys in the main window, until their effect is seen", BenchKeys},

@@ -191,7 +191,7 @@ CopyResult DeleteTree(Operation& operation, std::string_view path, DeleteRules& 
   operation.progress->Text(LoadLangString(666) + " " + ShortPath(path));
   if (!operation.GoOn()) return kAborted;
   int files = 0;
-  if (!IsMounted(path) && !HoldsProtected(path, operation.flags, operation.progress->StopToken(), files)) {
+  if (!IsMounted(path) && !NeedsQuestions(path, operation.flags, operation.progress->StopToken(), files)) {
     if (rules.recycle) {
       if (TrashWhole(operation, path, rules, files)) {
         NoteGone(operation, path);

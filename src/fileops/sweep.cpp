@@ -79,14 +79,15 @@ bool IsProtected(const Entry& entry, std::uint32_t flags) {
 
 }  // namespace
 
-bool HoldsProtected(std::string_view start, std::uint32_t flags, std::stop_token stop, int& files) {
+bool NeedsQuestions(std::string_view start, std::uint32_t flags, std::stop_token stop, int& files) {
   std::atomic<bool> found = false;
   std::atomic<int> count = 0;
   FolderSweep sweep;
   sweep.enter = [&](const std::string& folder) {
     std::vector<std::string> subfolders;
     DirReader reader;
-    IoError error = reader.Open(folder);
+    // What is mounted in the tree must not go with it, not even into the trash.
+    IoError error = IsMounted(folder) ? io::kInUse : reader.Open(folder);
     int filesHere = 0;
     for (Entry entry; !error && !found && !stop.stop_requested() && (error = reader.Next(entry)) == 0;) {
       if (IsDotDir(entry.name)) continue;

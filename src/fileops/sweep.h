@@ -9,7 +9,7 @@
 
 // Whether the tree holds a file, hidden or read-only, whose question is due by `flags`; also when that cannot
 // be told. `files` counts what lies in it.
-bool HoldsProtected(std::string_view folder, std::uint32_t flags, std::stop_token stop, int& files);
+bool NeedsQuestions(std::string_view folder, std::uint32_t flags, std::stop_token stop, int& files);
 // Deletes all that can be deleted, also protected files, and leaves the rest. `deleted` is called by any
 // thread.
 void SweepTree(std::string_view folder, std::stop_token stop, const std::function<void(int files)>& deleted);
