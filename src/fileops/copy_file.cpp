@@ -35,8 +35,9 @@ std::uint32_t FirstMode(const Entry& entry, const CopyStyle& style) {
 
 // Rights and attributes of a complete copy that has no name yet. What the volume or the user's rights do not
 // allow is left out.
-void TakeAlong(std::string_view source, const Entry& entry, const CopyStyle& style, NewFile& copy) {
-  if (style.userAttributes) (void)CopyUserAttributes(source, copy.Path());
+void TakeAlong(std::string_view source, const File& from, const Entry& entry, const CopyStyle& style,
+               NewFile& copy) {
+  if (style.userAttributes && from.HasUserAttributes()) (void)CopyUserAttributes(source, copy.Path());
   const std::uint8_t attributes = entry.OwnAttributes();
   if (attributes & (attr::kHidden | attr::kSystem))
     (void)SetAttributes(copy.Path(), (attributes | attr::kArchive) & ~attr::kReadOnly);
@@ -169,7 +170,7 @@ Ending FileCopy::WriteNew() {
 
   if (place_.way == TargetPlace::Replace && !place_.old.link && !style.access)
     (void)CopyOwner(target_, copy.Path());
-  TakeAlong(source_, entry_, style, copy);
+  TakeAlong(source_, from_, entry_, style, copy);
   if ((error_ = copy.Finish(entry_.modified))) return ContentsFailed(error_);
   if (Ending ending = PutInPlace(copy)) return ending;
   if (!settled_) return std::nullopt;
@@ -371,18 +372,20 @@ void CopySmallFile(SmallFile& file, const CopyStyle& style) {
   Entry there, made;
   if (file.mayExist && Stat(file.target, there) == 0) return;
   File from;
-  if (from.Open(file.source, Access::Read) != 0 || from.Look(file.from) != 0) return;
+  if (from.OpenListed(file.source, file.from) != 0) return;
   const Entry& entry = file.from;
   const bool hasHoles = entry.size >= 65536 && entry.allocated < entry.size;
   std::size_t count = 0;
-  if (entry.size > kSmallFile || hasHoles || from.Read(buffer.get(), kSmallFile + 1, count) != 0) return;
+  // Files made by the system on the fly say 0 and have contents.
+  const std::size_t wanted = entry.size > 0 ? entry.size : kSmallFile + 1;
+  if (entry.size > kSmallFile || hasHoles || from.ReadAt(0, buffer.get(), wanted, count) != 0) return;
   if (count > kSmallFile) return;
   if (file.sourceGoes && (from.Look(there) != 0 || !Unchanged(entry, there) || count != entry.size)) return;
 
   NewFile copy;
   if (copy.Create(FolderOf(file.target), FirstMode(entry, style)) != 0) return;
   if (copy.Contents().Write(buffer.get(), count) != 0 || copy.Contents().Look(made) != 0) return;
-  TakeAlong(file.source, entry, style, copy);
+  TakeAlong(file.source, from, entry, style, copy);
   if (copy.Finish(entry.modified) != 0 || copy.GiveName(file.target) != 0) return;
   file.volume = made.volume;
   file.inode = made.inode;

@@ -1,51 +1,68 @@
 #include "fileops/crew.h"
 
 #include <system_error>
+#include <utility>
+
+class Crew::Job {
+ public:
+  std::function<void()> work;
+  bool done = false;
+};
 
 Crew::~Crew() {
   {
     std::lock_guard lock(mutex_);
+    waiting_.clear();
     over_ = true;
   }
-  begun_.notify_all();
+  added_.notify_all();
   for (std::thread& helper : helpers_) helper.join();
 }
 
-void Crew::ForEach(std::size_t count, const std::function<void(std::size_t)>& work) {
+Crew::Ticket Crew::Add(std::function<void()> work) {
+  auto job = std::make_shared<Job>();
+  job->work = std::move(work);
   try {
-    while (count > 1 && static_cast<int>(helpers_.size()) < wanted_)
-      helpers_.emplace_back([this] { Help(); });
+    if (static_cast<int>(helpers_.size()) < wanted_) helpers_.emplace_back([this] { Help(); });
   } catch (const std::system_error&) {
-    // No more threads: those that there are do it.
+    // No more threads: those that there are do it, or whoever waits for it.
   }
   {
     std::lock_guard lock(mutex_);
-    work_ = &work;
-    count_ = count;
-    next_ = 0;
-    busy_ = static_cast<int>(helpers_.size());
-    ++round_;
+    waiting_.push_back(job);
   }
-  begun_.notify_all();
-  TakePart();
+  added_.notify_one();
+  return job;
+}
+
+void Crew::Await(const Ticket& job) {
   std::unique_lock lock(mutex_);
-  ended_.wait(lock, [this] { return busy_ == 0; });
+  while (!job->done)
+    if (!TakePart(lock)) ended_.wait(lock);
+}
+
+void Crew::Drop() {
+  std::unique_lock lock(mutex_);
+  waiting_.clear();
+  ended_.wait(lock, [this] { return running_ == 0; });
 }
 
 void Crew::Help() {
-  for (unsigned seen = 0;;) {
-    {
-      std::unique_lock lock(mutex_);
-      begun_.wait(lock, [&] { return over_ || round_ != seen; });
-      if (over_) return;
-      seen = round_;
-    }
-    TakePart();
-    std::lock_guard lock(mutex_);
-    if (--busy_ == 0) ended_.notify_one();
-  }
+  std::unique_lock lock(mutex_);
+  while (!over_)
+    if (!TakePart(lock)) added_.wait(lock);
 }
 
-void Crew::TakePart() {
-  for (std::size_t i; (i = next_++) < count_;) (*work_)(i);
+bool Crew::TakePart(std::unique_lock<std::mutex>& lock) {
+  if (waiting_.empty()) return false;
+  const Ticket job = std::move(waiting_.front());
+  waiting_.pop_front();
+  ++running_;
+  lock.unlock();
+  job->work();
+  lock.lock();
+  --running_;
+  job->done = true;
+  ended_.notify_all();
+  return true;
 }

@@ -1,35 +1,36 @@
-// A few threads that share out small pieces of work.
+// A few threads that work ahead of the one that made them.
 #pragma once
 
-#include <atomic>
 #include <condition_variable>
-#include <cstddef>
+#include <deque>
 #include <functional>
+#include <memory>
 #include <mutex>
 #include <thread>
 #include <vector>
 
 class Crew {
  public:
+  class Job;
+  using Ticket = std::shared_ptr<Job>;
+
   explicit Crew(int helpers = 3) : wanted_(helpers) {}
-  ~Crew();
+  ~Crew();  // what has not begun is dropped
   Crew(const Crew&) = delete;
-  // Calls work(0) to work(count - 1), some at once and in no order, and returns when all have ended. `work`
-  // throws nothing.
-  void ForEach(std::size_t count, const std::function<void(std::size_t)>& work);
+
+  Ticket Add(std::function<void()> work);  // throws nothing
+  void Await(const Ticket& job);           // helps with what waits until this one is done
+  void Drop();                             // forgets what has not begun, and waits for the rest
 
  private:
   void Help();
-  void TakePart();
+  bool TakePart(std::unique_lock<std::mutex>& lock);  // false: nothing waits
 
   const int wanted_;
   std::vector<std::thread> helpers_;  // started with the first work
   std::mutex mutex_;
-  std::condition_variable begun_, ended_;
-  const std::function<void(std::size_t)>* work_ = nullptr;
-  std::size_t count_ = 0;
-  std::atomic<std::size_t> next_ = 0;
-  unsigned round_ = 0;
-  int busy_ = 0;
+  std::condition_variable added_, ended_;
+  std::deque<Ticket> waiting_;
+  int running_ = 0;
   bool over_ = false;
 };

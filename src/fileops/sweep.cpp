@@ -15,7 +15,7 @@
 
 namespace {
 
-constexpr int kThreads = 4;
+constexpr int kHelpers = 3;
 
 // Goes through the folders of a tree, several at once. Of each it first calls `enter`, which gives the
 // subfolders to go into, and when they are all done `leave`.
@@ -26,7 +26,10 @@ class FolderSweep {
 
   void Run(std::string_view start) {
     Add(std::make_shared<Folder>(std::string(start), nullptr));
-    Crew(kThreads - 1).ForEach(kThreads, [this](std::size_t) { Work(); });
+    Crew crew(kHelpers);
+    for (int i = 0; i < kHelpers; ++i) crew.Add([this] { Work(); });
+    Work();
+    crew.Drop();
   }
 
  private:

@@ -1,6 +1,7 @@
 #include "fileops/tree_copy.h"
 
 #include <algorithm>
+#include <deque>
 #include <memory>
 #include <optional>
 #include <utility>
@@ -21,9 +22,9 @@
 namespace {
 
 constexpr std::uint32_t kOwnerMayAll = 0700;
-constexpr std::size_t kMostWaiting = 512;
+constexpr std::size_t kMostWaiting = 1024, kMostInGroup = 128;
 
-// Files wait until there are enough of them to copy many at once. All that may ask happens afterwards and in
+// Helpers copy small files ahead, in groups of one folder each. All that may ask happens behind them and in
 // the order of the tree, so questions come as if one file was copied after the other.
 class TreeCopy {
  public:
@@ -42,11 +43,16 @@ class TreeCopy {
     bool over = false;        // nothing is left to do at its end
     std::string commentFile;  // left where it was while its entries travel
   };
+  struct Group {
+    std::vector<SmallFile*> files;
+    Crew::Ticket job;
+  };
   struct Waiting {
     std::shared_ptr<Level> level;
     bool ends = false;  // the level; else one of its files
     Entry entry = {};
     SmallFile file = {};
+    std::shared_ptr<Group> group = {};  // copied ahead with it
   };
 
   bool IsMove() const { return operation_.kind == OperationKind::Move; }
@@ -57,8 +63,9 @@ class TreeCopy {
   void Add(const TreeStep& step);
   void Failed(const TreeStep& step);
 
-  void Settle();
-  void CopySmallFiles();
+  bool MayGoAhead(const Entry& entry) const;
+  void SendAhead();
+  void Settle(std::size_t left = 0);
   CopyResult SettleFile(Waiting& item);
   CopyResult TakeOver(const Waiting& item);
   CopyResult BringFile(const Waiting& item);
@@ -72,7 +79,8 @@ class TreeCopy {
   bool sameVolume_ = false;  // a move tries to rename
   CopyStyle style_;
   std::vector<std::shared_ptr<Level>> levels_;  // those that the walk is in
-  std::vector<Waiting> waiting_;
+  std::deque<Waiting> waiting_;
+  std::shared_ptr<Group> group_;  // of the last of them, not yet sent ahead
   Crew crew_;
   CopyResult result_ = kDone;
   bool leftBehind_ = false;
@@ -89,6 +97,7 @@ CopyResult TreeCopy::Run() {
   }
   if (!Stops(result_)) Settle();
   if (!Stops(result_) && !operation_.GoOn()) result_ = kAborted;
+  crew_.Drop();
   // Wherever it stopped, folders get their rights.
   for (Waiting& item : waiting_)
     if (item.ends) Dress(*item.level);
@@ -107,7 +116,8 @@ void TreeCopy::Take(const TreeStep& step, TreeWalk& walk) {
     case TreeStep::FolderEnd:
       waiting_.push_back({.level = std::move(levels_.back()), .ends = true});
       levels_.pop_back();
-      if (waiting_.size() >= kMostWaiting) Settle();
+      SendAhead();
+      if (waiting_.size() >= kMostWaiting) Settle(kMostWaiting / 2);
   }
 }
 
@@ -206,7 +216,13 @@ void TreeCopy::Add(const TreeStep& step) {
   item.file.mayExist = !level->made;
   item.file.sourceGoes = IsMove();
   waiting_.push_back(std::move(item));
-  if (waiting_.size() >= kMostWaiting) Settle();
+  if (MayGoAhead(step.entry)) {
+    if (!group_) group_ = std::make_shared<Group>();
+    waiting_.back().group = group_;
+    group_->files.push_back(&waiting_.back().file);
+    if (group_->files.size() >= kMostInGroup) SendAhead();
+  }
+  if (waiting_.size() >= kMostWaiting) Settle(kMostWaiting / 2);
 }
 
 void TreeCopy::Failed(const TreeStep& step) {
@@ -221,30 +237,30 @@ void TreeCopy::Failed(const TreeStep& step) {
   if (answer != 101) result_ = kCancelled;
 }
 
-// Brings all that waits to its end. After a stop, the rest still waits.
-void TreeCopy::Settle() {
-  CopySmallFiles();
-  std::size_t done = 0;
-  for (; done < waiting_.size() && !Stops(result_); ++done) {
-    Waiting& item = waiting_[done];
+bool TreeCopy::MayGoAhead(const Entry& entry) const {
+  return !toNull_ && !(IsMove() && sameVolume_) && !entry.link && !operation_.checkFreeSpace &&
+         operation_.speed.limit == 0;
+}
+
+void TreeCopy::SendAhead() {
+  if (!group_) return;
+  const std::shared_ptr<Group> group = std::move(group_);
+  group->job = crew_.Add([group = group.get(), style = style_, stop = operation_.progress->StopToken()] {
+    for (SmallFile* file : group->files)
+      if (!stop.stop_requested()) CopySmallFile(*file, style);
+  });
+}
+
+// Brings what waits to its end, but for the last `left` entries. After a stop, the rest still waits.
+void TreeCopy::Settle(std::size_t left) {
+  SendAhead();
+  for (; waiting_.size() > left && !Stops(result_); waiting_.pop_front()) {
+    Waiting& item = waiting_.front();
+    if (item.group) crew_.Await(item.group->job);
     const CopyResult result = item.ends ? Leave(*item.level) : SettleFile(item);
     if (Stops(result)) result_ = result;
     if (result == kSkipped && !item.ends) item.level->leftBehind = true;
   }
-  waiting_.erase(waiting_.begin(), waiting_.begin() + static_cast<std::ptrdiff_t>(done));
-}
-
-void TreeCopy::CopySmallFiles() {
-  if (toNull_ || (sameVolume_ && IsMove()) || operation_.checkFreeSpace || operation_.speed.limit > 0) return;
-  std::vector<SmallFile*> files;
-  for (Waiting& item : waiting_)
-    if (!item.ends && !item.entry.link) files.push_back(&item.file);
-  if (files.empty() || !operation_.GoOn()) return;
-  operation_.progress->Names(files[0]->source, files[0]->target);
-  const std::stop_token stop = operation_.progress->StopToken();
-  crew_.ForEach(files.size(), [&](std::size_t i) {
-    if (!stop.stop_requested()) CopySmallFile(*files[i], style_);
-  });
 }
 
 CopyResult TreeCopy::SettleFile(Waiting& item) {

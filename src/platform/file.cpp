@@ -1,5 +1,6 @@
 #include <fcntl.h>
 #include <sys/stat.h>
+#include <sys/xattr.h>
 #include <unistd.h>
 
 #include <algorithm>
@@ -89,6 +90,21 @@ IoError File::Open(std::string_view path, Access access, How how, std::uint32_t 
   return 0;
 }
 
+IoError File::OpenListed(std::string_view path, Entry& entry) {
+  (void)Close();
+  std::string host;
+  if (IoError error = ToHost(path, host)) return error;
+  null_ = false;
+  openedSize_ = settled_ = begun_ = 0;
+  fd_ = open(host.c_str(), O_RDONLY | O_CLOEXEC | O_NOCTTY | O_NONBLOCK | O_NOFOLLOW);
+  if (fd_ < 0) return ErrorFromErrno(errno, host.c_str());
+  IoError error = Look(entry);
+  if (!error && !S_ISREG(entry.mode)) error = io::kDenied;
+  if (error) (void)Close();
+  openedSize_ = entry.size;
+  return error;
+}
+
 IoError File::Read(void* to, std::size_t count, std::size_t& done) {
   done = 0;
   while (done < count) {
@@ -166,6 +182,10 @@ IoError File::Look(Entry& entry) const {
   entry.attr |= attr::kArchive;
   if (MayStoreAttributes(status)) ReadStoredAttributes(fd_, entry.attr);
   return 0;
+}
+
+bool File::HasUserAttributes() const {
+  return !null_ && flistxattr(fd_, nullptr, 0) > 0;
 }
 
 IoError File::SetTime(FileTime modified) {

@@ -50,6 +50,8 @@ class File {
   // less the umask.
   [[nodiscard]] IoError Open(std::string_view path, Access access, How how = How::Existing,
                              std::uint32_t mode = 0666);
+  // For reading what a listing has just shown as an ordinary file: fewer looks, and never through a link.
+  [[nodiscard]] IoError OpenListed(std::string_view path, Entry& entry);
   bool IsOpen() const { return fd_ >= 0; }
   // Less than `count` only at the end of the file or with an error.
   [[nodiscard]] IoError Read(void* to, std::size_t count, std::size_t& done);
@@ -63,6 +65,7 @@ class File {
   [[nodiscard]] IoError SetSize(std::uint64_t size);
   [[nodiscard]] IoError Reserve(std::uint64_t bytes);  // keeps space, leaves the length alone
   [[nodiscard]] IoError Look(Entry& entry) const;      // Stat of the open file; name stays as it is
+  bool HasUserAttributes() const;                      // perhaps others; false: CopyUserAttributes would do nothing
   [[nodiscard]] IoError SetTime(FileTime modified);
   [[nodiscard]] IoError Flush();  // on the medium when this returns
   // Begins to bring on the medium what was written since the last call, and waits for what that one began: so

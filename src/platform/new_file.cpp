@@ -22,6 +22,16 @@ bool CanNameHandles() {
   return can;
 }
 
+int NameHandle(int fd, const std::string& host) {
+  // The short way is open to some users and newer systems only.
+  static std::atomic<bool> direct = true;
+  if (direct && linkat(fd, "", AT_FDCWD, host.c_str(), AT_EMPTY_PATH) == 0) return 0;
+  if (direct && errno != ENOENT && errno != EPERM) return -1;
+  if (linkat(AT_FDCWD, HandleOf(fd).c_str(), AT_FDCWD, host.c_str(), AT_SYMLINK_FOLLOW) != 0) return -1;
+  direct = false;
+  return 0;
+}
+
 std::string HiddenName() {
   static std::atomic<unsigned> count;
   return ".zv" + std::to_string(getpid()) + "-" + std::to_string(count++);
@@ -73,9 +83,6 @@ IoError NewFile::Finish(FileTime modified) {
     if (IoError error = file_.Close()) return error;
     return SetTime(path_, modified);
   }
-  // Closing a second handle reports what closing reports, and the file lives on.
-  const int second = fcntl(file_.fd_, F_DUPFD_CLOEXEC, 0);
-  if (second < 0 || (close(second) != 0 && errno != EINTR)) return ErrorFromErrno(errno);
   if (std::uint64_t reserved = std::exchange(file_.reserved_, 0)) {
     if (std::uint64_t size = file_.Size(); reserved > size) (void)file_.SetSize(size);
   }
@@ -90,9 +97,10 @@ IoError NewFile::GiveName(std::string_view path) {
   }
   std::string host;
   if (IoError error = ToHost(path, host)) return error;
-  if (linkat(AT_FDCWD, HandleOf(file_.fd_).c_str(), AT_FDCWD, host.c_str(), AT_SYMLINK_FOLLOW) == 0) {
-    (void)file_.Close();  // Finish has asked for late errors
-    return 0;
+  if (NameHandle(file_.fd_, host) == 0) {
+    const IoError late = file_.Close();
+    if (late) unlink(host.c_str());
+    return late;
   }
   if (errno == EEXIST) return io::kFileExists;
   const IoError error = ErrorFromErrno(errno, host.c_str());
