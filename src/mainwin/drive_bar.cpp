@@ -47,7 +47,7 @@ std::vector<DriveButton> DriveButtons(const std::vector<Drive>& drives,
   for (const Drive& drive : drives) {
     if (!IsDriveAllowed(drive.letter) || drive.kind == VolumeKind::None) continue;
     const bool missing = drive.kind == VolumeKind::Network && !drive.mounted;
-    const auto kind = missing ? DriveButtonKind::Unavailable : static_cast<DriveButtonKind>(drive.kind);
+    const auto kind = missing ? DriveGlyph::Unavailable : static_cast<DriveGlyph>(drive.kind);
     buttons.push_back({drive.letter, kind, HintOf(drive)});
   }
   buttons.insert(buttons.end(), others.begin(), others.end());

@@ -5,23 +5,12 @@
 #include <vector>
 
 #include "foundation/rect.h"
+#include "panels/drive_glyph.h"
 #include "platform/volumes.h"
-
-// The first ones are the kinds of volumes (panels/ui/drawn_icons.h has their pictures).
-enum class DriveButtonKind {
-  Removable = 2,
-  Fixed = 3,
-  Network = 4,
-  Cd = 5,
-  Ram = 6,
-  Neighborhood = 100,
-  Connection = 101,
-  Unavailable = 102,  // a share that is not mounted now
-};
 
 struct DriveButton {
   char character = 'c';  // lower-case letter, digit of a connection or "\"
-  DriveButtonKind kind = DriveButtonKind::Fixed;
+  DriveGlyph kind = DriveGlyph::Fixed;
   std::string hint = {};
   bool operator==(const DriveButton&) const = default;
 };

@@ -19,11 +19,11 @@ TEST_F(DriveBar, ShowsTheDrivesThatTheUserMayUse) {
                                      {'e', VolumeKind::Removable, "STICK", "", true},
                                      {'f', VolumeKind::Fixed, "", "", true},
                                      {'g', VolumeKind::Network, "", "\\\\server\\share", false}};
-  const DriveButton connection{'0', DriveButtonKind::Connection, "ftp.example.org"};
-  const std::vector<DriveButton> expected = {{'c', DriveButtonKind::Fixed, "System"},
-                                             {'d', DriveButtonKind::Cd, "CD-ROM"},
-                                             {'e', DriveButtonKind::Removable, "Backup"},
-                                             {'g', DriveButtonKind::Unavailable, "\\\\server\\share"},
+  const DriveButton connection{'0', DriveGlyph::Connection, "ftp.example.org"};
+  const std::vector<DriveButton> expected = {{'c', DriveGlyph::Fixed, "System"},
+                                             {'d', DriveGlyph::Cd, "CD-ROM"},
+                                             {'e', DriveGlyph::Removable, "Backup"},
+                                             {'g', DriveGlyph::Unavailable, "\\\\server\\share"},
                                              connection};
   EXPECT_EQ(DriveButtons(drives, {connection}), expected);
   SetSettingsForTests({});

@@ -8,9 +8,9 @@
 #include "foundation/texts.h"
 #include "panels/icon_queue.h"
 #include "panels/loaders.h"
-#include "panels/tree_panel.h"
 #include "panels/model/color_filters.h"
 #include "panels/model/panel_helpers.h"
+#include "panels/tree_panel.h"
 #include "platform/paths.h"
 
 namespace {

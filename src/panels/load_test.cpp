@@ -158,6 +158,7 @@ TEST_F(LoadPanel, ShowsWhatMaskAndViewSay) {
   Make("f\\sub\\c.txt");
   Make("f\\sub\\deep\\d.txt");
   symlink("sub", HostAt("f\\link").c_str());
+  symlink("nowhere", HostAt("f\\dangling").c_str());
   chmod(HostAt("f\\b.doc").c_str(), 0755);
   panel.mask = "*.txt";
   Load(At("f"));

@@ -176,7 +176,8 @@ class FolderReader {
   }
 
   bool IsProgramFile(const Entry& entry) const {
-    return knowsPrograms_ && !entry.IsFolder() && (entry.mode & 0111);
+    constexpr std::uint32_t kType = 0170000, kRegularFile = 0100000, kExecute = 0111;
+    return knowsPrograms_ && (entry.mode & kType) == kRegularFile && (entry.mode & kExecute);
   }
 
   // A branch view shows files of many folders, one after the other.

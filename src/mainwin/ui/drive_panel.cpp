@@ -19,36 +19,36 @@ namespace {
 constexpr int kLeastHeight = 20, kMoreThanText = 5;
 constexpr int kDriveTips = 2;  // bit of the setting `tips`
 
-const char* NameOfGlyph(DriveButtonKind kind) {
+const char* NameOfGlyph(DriveGlyph kind) {
   switch (kind) {
-    case DriveButtonKind::Removable:
+    case DriveGlyph::Removable:
       return "diskremove";
-    case DriveButtonKind::Fixed:
+    case DriveGlyph::Fixed:
       return "diskhdd";
-    case DriveButtonKind::Network:
+    case DriveGlyph::Network:
       return "disknet";
-    case DriveButtonKind::Cd:
+    case DriveGlyph::Cd:
       return "diskcdrom";
-    case DriveButtonKind::Ram:
+    case DriveGlyph::Ram:
       return "diskram";
-    case DriveButtonKind::Neighborhood:
+    case DriveGlyph::Neighborhood:
       return "disknethood";
-    case DriveButtonKind::Connection:
+    case DriveGlyph::Connection:
       return "diskftp";
-    case DriveButtonKind::Unavailable:
+    case DriveGlyph::Unavailable:
       return "disknetX";
   }
   return "";
 }
 
 // The user may have a folder with pictures of his own.
-QIcon GlyphOf(DriveButtonKind kind, const std::string& folder) {
+QIcon GlyphOf(DriveGlyph kind, const std::string& folder) {
   if (!folder.empty()) {
     const QString start = ToQt(HostPath(AddBackslash(folder) + NameOfGlyph(kind)));
     for (const char* ending : {".svg", ".png", ".bmp"})
       if (const QPixmap picture(start + ending); !picture.isNull()) return picture;
   }
-  return DriveIcon(static_cast<DriveGlyph>(kind));
+  return DriveIcon(kind);
 }
 
 // An engraved line.
@@ -95,7 +95,7 @@ void TDrivePanel::MakeButtons() {
   const std::string folder = ExpandPercentVars(MainSettings().Get("Configuration", "DriveLib"));
   const bool hints = CurrentSettings()->tips & kDriveTips;
   for (const DriveButton& drive : drives_) {
-    const bool network = drive.kind == DriveButtonKind::Neighborhood;
+    const bool network = drive.kind == DriveGlyph::Neighborhood;
     FlatButton* button = MakeButton(QString(QChar(drive.character)), network ? '[' : drive.character);
     button->setIcon(GlyphOf(drive.kind, folder));
     button->setIconSize({16, 16});
@@ -184,7 +184,7 @@ bool TDrivePanel::eventFilter(QObject* object, QEvent* event) {
   const auto button = std::find(buttons_.begin(), buttons_.end(), object);
   if (press.button() != Qt::RightButton || button == buttons_.end()) return false;
   const DriveButton& drive = drives_[static_cast<std::size_t>(button - buttons_.begin())];
-  const bool hasMenu = drive.kind != DriveButtonKind::Neighborhood;
+  const bool hasMenu = drive.kind != DriveGlyph::Neighborhood;
   if (hasMenu && OnDriveRightClick) OnDriveRightClick(drive.character, press.globalPosition().toPoint());
   return true;
 }
