@@ -75,6 +75,7 @@ TEST_F(CopyEngine, ACopyIsTheSameFile) {
 TEST_F(CopyEngine, ProtectedAndPrivateFilesStaySo) {
   Make("a", "x");
   for (mode_t mode : {0400, 0444, 0600, 0000}) {
+    if (mode == 0 && geteuid() != 0) break;  // only root can read it
     ASSERT_EQ(chmod(HostAt("a").c_str(), mode), 0);
     Begin(OperationKind::Copy, overwrite::kAll | overwrite::kReadOnly);
     EXPECT_EQ(Bring("a", "b"), kDone);

@@ -510,7 +510,8 @@ std::optional<Command> ApplicationFor(std::string_view type, const Argument& doc
 
 std::vector<OpensWith> ApplicationsFor(const Argument& document) {
   std::vector<OpensWith> found;
-  for (const auto& application : AllApplications()->all) {
+  const auto applications = AllApplications();  // others may replace the table meanwhile
+  for (const auto& application : applications->all) {
     const std::string& text = application->command;
     const bool takesDocuments = text.find("%f") != text.npos || text.find("%F") != text.npos ||
                                 text.find("%u") != text.npos || text.find("%U") != text.npos;
