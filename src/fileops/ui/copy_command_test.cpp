@@ -12,6 +12,7 @@
 #include "foundation/path_text.h"
 #include "foundation/progress.h"
 #include "foundation/settings.h"
+#include "foundation/ui/application.h"
 #include "foundation/ui/dialog.h"
 #include "platform/test_support.h"
 
@@ -29,15 +30,13 @@ struct FileCommands : PrivateFolders {
     list.InsertAll(std::move(entries));
     Panel(1).SetList(std::move(list));
     Panel(0).SetPath({.path = At("to")});
-    SetMessageReceiver(
-        [this](const Message& message) {
-          messages.push_back(message);
-          return 0;
-        },
-        [] {});
+    static_cast<Application*>(qApp)->OnMessage = [this](const Message& message) {
+      messages.push_back(message);
+      return 0;
+    };
   }
   void TearDown() override {
-    SetMessageReceiver({}, {});
+    static_cast<Application*>(qApp)->OnMessage = nullptr;
     SetSettingsForTests({});
     for (const int side : {0, 1}) {
       Panel(side).SetPath({});

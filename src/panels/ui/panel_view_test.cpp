@@ -8,6 +8,7 @@
 #include <QLineEdit>
 
 #include "foundation/messages.h"
+#include "foundation/ui/application.h"
 #include "foundation/ui/qt_text.h"
 #include "panels/icon_queue.h"
 #include "panels/ui/panel_icons.h"
@@ -117,7 +118,8 @@ TEST_F(PanelViewTest, FindsTheIconOfASingleFileInTheBackground) {
   ASSERT_TRUE(red.save(ToQt(HostAt("own.png"))));
   Make("a.desktop", "[Desktop Entry]\nIcon=" + HostAt("own.png") + "\n");
   int announced = 0;
-  SetMessageReceiver([&](const Message& message) { return announced += message.id == UM_ICONREADY; }, [] {});
+  auto* application = static_cast<Application*>(qApp);
+  application->OnMessage = [&](const Message& message) { return announced += message.id == UM_ICONREADY; };
 
   tfileitem item(FileData{.Name = "a.desktop", .Size = 9});
   const std::string folder = At() + "\\";
@@ -131,7 +133,7 @@ TEST_F(PanelViewTest, FindsTheIconOfASingleFileInTheBackground) {
   while (announced == 0 && !end.hasExpired()) DeliverMessages();
   icons.Collect();
   EXPECT_EQ(middle(), QColor(Qt::red));
-  SetMessageReceiver({}, {});
+  application->OnMessage = nullptr;
 }
 
 }  // namespace
