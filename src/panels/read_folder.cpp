@@ -193,8 +193,11 @@ class FolderReader {
   }
 
   void AddBranch(const Entry& folder) {
-    std::string start = AddBackslash(path_);
-    TreeWalk walk(start + folder.name, {.stop = stop_});
+    const std::string start = AddBackslash(path_);
+    const bool wholeDrive = IsRootPath(path_);
+    Volume volume;
+    if (wholeDrive && VolumeOf(start + folder.name, volume) == 0 && volume.isVirtual) return;
+    TreeWalk walk(start + folder.name, {.stop = stop_, .wholeDrive = wholeDrive});
     while (const TreeStep* step = walk.Next()) {
       if (step->kind == TreeStep::Folder && step->depth > 0 && !(IsShown(step->entry) && Takes(step->entry)))
         walk.SkipFolder();
