@@ -47,7 +47,7 @@ void EndProgram() {
   if (QWidget* window = MainWindow()) window->hide();
   EndInstance();
   if (!WaitForOperations(kPatience)) EndProcess(0);
-  QCoreApplication::quit();
+  QCoreApplication::exit();  // quit() asks the windows, and one that shows an operation refuses
 }
 
 void WatchForTheEnd(Application& application) {
