@@ -1,7 +1,9 @@
 // Whole files at once, and temporary ones.
 #include <fcntl.h>
+#include <linux/magic.h>
 #include <sys/random.h>
 #include <sys/stat.h>
+#include <sys/vfs.h>
 #include <unistd.h>
 
 #include <cerrno>
@@ -40,6 +42,14 @@ std::string BehindLinks(std::string_view path) {
     free(folder);
   }
   return FullPath(path);
+}
+
+// Whether the volume by itself brings new contents on the medium before the name of the old ones leads to
+// them. Waiting for that would be waiting for all that others are writing just now: seconds, in a window.
+bool KeepsOrder(const std::string& host) {
+  struct statfs volume;
+  return statfs(host.c_str(), &volume) == 0 &&
+         (volume.f_type == EXT4_SUPER_MAGIC || volume.f_type == BTRFS_SUPER_MAGIC);
 }
 
 }  // namespace
@@ -110,6 +120,7 @@ IoError ReplaceContents(std::string_view path, std::string_view bytes, std::uint
     (void)CopyUserAttributes(target, fresh.Path());
     (void)SetAttributes(fresh.Path(), old.attr);
   }
-  if (IoError error = fresh.Contents().Flush()) return error;
+  if (!KeepsOrder(HostPath(fresh.Path())))
+    if (IoError error = fresh.Contents().Flush()) return error;
   return fresh.Replace(target);
 }

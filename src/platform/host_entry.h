@@ -11,8 +11,9 @@ bool LacksWriteBits(const struct stat& status);  // of files only
 
 // Hidden, system and archive have no place in the host's mode: they lie in one extended attribute, which is
 // there only when it says something else than the default (archive for files, nothing for folders). To ask
-// every file for it would double the time of a listing, so files that have it also bear the sticky bit, which
-// the host ignores on files. Nobody above sees that bit.
+// every file for it would take as long again as looking at it, and on network volumes far longer, so files
+// that have it also bear the sticky bit, which the host ignores on files. It goes where the file goes, and
+// nobody above sees it. A program that sets a whole new mode takes it away: the file is an ordinary one then.
 constexpr const char* kStoredAttributes = "user.zarvane.attributes";
 constexpr std::uint8_t kStorable = attr::kHidden | attr::kSystem | attr::kArchive;
 inline bool MayStoreAttributes(const struct stat& status) {
