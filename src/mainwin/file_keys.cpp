@@ -155,14 +155,14 @@ void SetFileCall(FileCall call, std::function<void(const FileOrder&)> run) {
   Calls()[call] = std::move(run);
 }
 
-bool HasFileCall(FileCall call) {
-  return Calls().contains(call);
-}
-
 void RunFileKey(FileKey key, Modifiers held, int option) {
   Run(DecideFileKey(PlacesOf(ActivePanel()), key, held), held, option);
 }
 
 void RunTransfer(FileWay way, bool samePanel, Modifiers held) {
   Run({DecideTransfer(PlacesOf(ActivePanel()), way, samePanel), way, samePanel}, held, 0);
+}
+
+void RenameInPlace() {
+  Run({FileCall::RenameInPlace, FileWay::Move, true}, {}, 0);
 }

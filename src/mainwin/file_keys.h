@@ -68,6 +68,6 @@ FileKeyAnswer DecideFileKey(const FilePlaces& places, FileKey key, Modifiers hel
 
 // An engine without an entry answers "Function not supported!".
 void SetFileCall(FileCall call, std::function<void(const FileOrder&)> run);
-bool HasFileCall(FileCall call);
 void RunFileKey(FileKey key, Modifiers held, int option = 0);  // for the active panel
 void RunTransfer(FileWay way, bool samePanel, Modifiers held);
+void RenameInPlace();  // the entry under the cursor, whatever is selected

@@ -53,14 +53,15 @@ Frame ArrangeBars(const FrameParts& parts) {
   return frame;
 }
 
+// Without a command: nothing in the window follows these yet.
 constexpr LayoutSwitch kSwitches[] = {
-    {2901, "ButtonBar", &LayoutSwitches::buttonBar},
+    {0, "ButtonBar", &LayoutSwitches::buttonBar},
     {2902, "DriveBar1", &LayoutSwitches::driveBar1},
     {2903, "DriveBar2", &LayoutSwitches::driveBar2},
     {2904, "DriveBarFlat", &LayoutSwitches::driveBarFlat},
     {2905, "InterfaceFlat", &LayoutSwitches::interfaceFlat},
     {2906, "DriveCombo", &LayoutSwitches::driveCombo},
-    {2916, "DirectoryTabs", &LayoutSwitches::directoryTabs},
+    {0, "DirectoryTabs", &LayoutSwitches::directoryTabs},
     {2907, "CurDir", &LayoutSwitches::curDir},
     {2908, "TabHeader", &LayoutSwitches::tabHeader},
     {2909, "StatusBar", &LayoutSwitches::statusBar},

@@ -80,7 +80,7 @@ void ListMouse::FinishSelecting(PanelState& panel, const Modifiers& held) {
 bool ListMouse::MayRename(const PanelState& panel, const ListPointer& at) const {
   const int row = RowAt(panel, at);
   return CurrentSettings()->inplaceRename && renameAt_ < 0 && row >= 0 && row == lastClick_ &&
-         row == panel.rows.Cursor() && !at.onIcon;
+         row == panel.rows.Cursor() && !panel.List()[row].IsParent() && !at.onIcon;
 }
 
 MouseDo ListMouse::Release(MouseButton button, const ListPointer& at) {

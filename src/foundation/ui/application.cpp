@@ -3,6 +3,7 @@
 #include <QKeyEvent>
 #include <QLabel>
 #include <QMouseEvent>
+#include <QWindow>
 #include <atomic>
 
 #include "foundation/key_state.h"
@@ -74,9 +75,16 @@ void ShowMissingText(const std::string& message) {
       Qt::QueuedConnection);
 }
 
+// Not every desktop knows that a window below a dialog cannot take the keyboard.
+void FocusTheDialog() {
+  QWidget* active = QApplication::activeWindow();
+  if (active && DialogIsOpenOver(active)) TopmostDialog(active)->activateWindow();
+}
+
 }  // namespace
 
 Application::Application(int& argc, char** argv) : QApplication(argc, argv) {
+  connect(this, &QGuiApplication::focusWindowChanged, this, FocusTheDialog, Qt::QueuedConnection);
   SetMissingTextReport(ShowMissingText);
   setQuitOnLastWindowClosed(false);  // the main window may be hidden in the tray
   SetMessageReceiver([this](const Message& message) { return Receive(message); }, WakeUp);

@@ -72,6 +72,10 @@ void InEdit::Open(const QRect& place, std::string_view text) {
   setFocus();
 }
 
+void InEdit::Cancel() {
+  if (editing_) TryLeave(LeaveReason::Esc);
+}
+
 bool InEdit::event(QEvent* event) {
   if (!editing_) return QLineEdit::event(event);
   // Here, because Tab moves the focus and Esc ends a dialog before the editor sees them as keys.

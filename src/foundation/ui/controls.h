@@ -43,6 +43,7 @@ class InEdit : public QLineEdit {
   std::function<bool(LeaveReason reason, const std::string& text)> OnGoingOff;
   void Open(const QRect& place, std::string_view text);  // all selected, with the focus
   bool Editing() const { return editing_; }
+  void Cancel();  // as Esc does
 
  protected:
   bool event(QEvent* event) override;

@@ -13,7 +13,9 @@ constexpr std::pair<int, int> kKeyCodes[] = {
     {Qt::Key_Home, 36},     {Qt::Key_Left, 37},        {Qt::Key_Up, 38},       {Qt::Key_Right, 39},
     {Qt::Key_Down, 40},     {Qt::Key_Print, 44},       {Qt::Key_Insert, 45},   {Qt::Key_Delete, 46},
     {Qt::Key_Meta, 91},     {Qt::Key_Super_L, 91},     {Qt::Key_Super_R, 92},  {Qt::Key_Menu, 93},
-    {Qt::Key_NumLock, 144}, {Qt::Key_ScrollLock, 145}, {Qt::Key_AltGr, 165},
+    {Qt::Key_NumLock, 144}, {Qt::Key_ScrollLock, 145}, {Qt::Key_AltGr, 165},   {Qt::Key_Back, 166},
+    {Qt::Key_Forward, 167}, {Qt::Key_Refresh, 168},    {Qt::Key_Reload, 168},  {Qt::Key_Stop, 169},
+    {Qt::Key_Cancel, 169},  {Qt::Key_Favorites, 171},
 };
 constexpr std::pair<int, int> kKeypadCodes[] = {
     {Qt::Key_Asterisk, 106}, {Qt::Key_Plus, 107},   {Qt::Key_Minus, 109},
@@ -37,10 +39,12 @@ int Find(const std::pair<int, int> (&codes)[N], int key) {
   return 0;
 }
 
-// With Shift a digit arrives as the sign above it; the position of the key tells the digit then.
-int DigitKey(const QKeyEvent& event) {
-  constexpr int kFirstDigit = 10, kLastDigit = 19;  // X11 key codes of 1 to 9 and 0
-  int code = static_cast<int>(event.nativeScanCode());
+// With Shift a digit arrives as the sign above it, and the key beside the left Shift bears what the layout
+// gives it: their position tells them.
+int KeyByPosition(const QKeyEvent& event) {
+  constexpr int kFirstDigit = 10, kLastDigit = 19, kBesideShift = 94;  // X11 key codes of 1 to 9 and 0
+  const int code = static_cast<int>(event.nativeScanCode());
+  if (code == kBesideShift) return 226;
   if (code < kFirstDigit || code > kLastDigit) return 0;
   return code == kLastDigit ? '0' : '1' + code - kFirstDigit;
 }
@@ -56,7 +60,7 @@ int VirtualKey(const QKeyEvent& event) {
   if ((key >= Qt::Key_0 && key <= Qt::Key_9) || (key >= Qt::Key_A && key <= Qt::Key_Z)) return key;
   if (key >= Qt::Key_F1 && key <= Qt::Key_F24) return 112 + key - Qt::Key_F1;
   if (int code = Find(kKeyCodes, key)) return code;
-  if (int digit = DigitKey(event)) return digit;
+  if (int code = KeyByPosition(event)) return code;
   return Find(kSignCodes, key);
 }
 

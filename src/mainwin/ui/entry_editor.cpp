@@ -57,8 +57,16 @@ EntryEditor::EntryEditor(TZARVANE& window)
     editors_[side]->OnGoingOff = [this, side](LeaveReason reason, const std::string& text) {
       return Leave(side, reason, text);
     };
+    window.Panels[side]->OnList = [this, side, next = window.Panels[side]->OnList] {
+      next();
+      if (editors_[side]->Editing() && RowOf(Panel(side)) != row_) editors_[side]->Cancel();
+    };
   }
   SetFileCall(FileCall::RenameInPlace, [this](const FileOrder& order) { Open(order.side); });
+}
+
+EntryEditor::Row EntryEditor::RowOf(const PanelState& panel) {
+  return {panel.listNumber, panel.rows.Cursor(), panel.rows.Top()};
 }
 
 void EntryEditor::Open(int side) {
@@ -71,6 +79,7 @@ void EntryEditor::Open(int side) {
   InEdit& editor = *editors_[side];
   editor.setFont(widget.List->font());
   editor.setPalette(widget.List->palette());
+  row_ = RowOf(panel);
   const QString name = ToQt(DisplayName(item->LastPart()));
   editor.Open(PlaceOf(widget, panel), FromQt(name));
   const qsizetype dot = name.lastIndexOf('.');

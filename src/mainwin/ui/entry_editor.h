@@ -1,9 +1,11 @@
-// Renames the entry under the cursor in its row.
+// Renames the entry under the cursor in its row. Ends without doing anything when the list changes below it:
+// what is typed must never name another entry.
 #pragma once
 
 #include "foundation/ui/controls.h"
 
 class TZARVANE;
+class PanelState;
 
 class EntryEditor {
  public:
@@ -11,8 +13,15 @@ class EntryEditor {
   void Open(int side);
 
  private:
+  struct Row {
+    std::uint32_t list = 0;
+    int cursor = 0, top = 0;
+    bool operator==(const Row&) const = default;
+  };
+  static Row RowOf(const PanelState& panel);
   bool Leave(int side, LeaveReason reason, const std::string& text);
 
   TZARVANE& window_;
+  Row row_;
   InEdit* const editors_[2];  // by side
 };

@@ -215,7 +215,9 @@ void KeyFilter::NameToCommandLine(bool withPath) {
 void KeyFilter::OpenMenu(bool ofPanel) {
   const auto menus = window_.menuBar()->actions();
   if (menus.isEmpty()) return;
-  window_.menuBar()->setActiveAction(ofPanel && ActivePanel() == 0 ? menus.last() : menus.first());
+  QAction* menu = ofPanel && ActivePanel() == 0 ? menus.last() : menus.first();
+  window_.menuBar()->setActiveAction(menu);
+  if (QMenu* items = menu->menu()) items->setActiveAction(items->actions().value(0));
 }
 
 void KeyFilter::OpenQuickSearch(const QString& typed) {

@@ -137,7 +137,7 @@ void PanelEvents::Do(MouseDo what, const ListPointer& at) {
       mouse_.DragEnded();
       break;
     case MouseDo::Rename:
-      if (HasFileCall(FileCall::RenameInPlace)) RunFileKey(FileKey::Move, {.shift = true});
+      RenameInPlace();
       break;
     case MouseDo::Menu:
       ShowEntryMenu(window_, window_.Panels[at.side]->List->viewport()->mapToGlobal(QPoint(at.x, at.y)));

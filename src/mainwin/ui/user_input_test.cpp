@@ -13,11 +13,13 @@
 #include "foundation/settings.h"
 #include "foundation/test_support.h"
 #include "mainwin/commands.h"
+#include "mainwin/file_keys.h"
 #include "mainwin/panel_walk.h"
 #include "mainwin/ui/main_window.h"
 #include "panels/load.h"
 #include "panels/selection.h"
 #include "platform/environment.h"
+#include "platform/files.h"
 #include "platform/test_support.h"
 
 namespace {
@@ -188,6 +190,20 @@ TEST_F(UserInputTest, KeysWorkTogether) {
   EXPECT_EQ(Panel(0).GetPanelFullPath(), At("b") + "\\");
   Type(Qt::Key_F1, Qt::ControlModifier);
   EXPECT_EQ(Panel(0).view, PanelView::Brief);
+}
+
+// What is typed would name another entry.
+TEST_F(UserInputTest, RenamingEndsWhenTheListChangesBelowIt) {
+  const QWidget* list = window->Panels[1]->List;
+  Panel(1).Set(0, 2, true);
+  RenameInPlace();
+  Type("new name");
+  EXPECT_NE(QApplication::focusWidget(), list);
+  RereadPanel(1);
+  EXPECT_NE(QApplication::focusWidget(), list) << "the list is still the same";
+  ASSERT_EQ(Remove(At("a\\one.txt")), 0);
+  RereadPanel(1);
+  EXPECT_EQ(QApplication::focusWidget(), list);
 }
 
 TEST_F(UserInputTest, UserKeysAndMenuFollowTheSettings) {
