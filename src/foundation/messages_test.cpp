@@ -12,6 +12,11 @@ namespace {
 
 class Messages : public testing::Test {
  protected:
+  Messages() {  // without what earlier tests have posted to nobody
+    Receive([](const Message&) { return 0; });
+    DeliverMessages();
+    wakes_ = 0;
+  }
   void Receive(std::function<std::int64_t(const Message&)> handler) {
     SetMessageReceiver(std::move(handler), [this] { ++wakes_; });
   }
