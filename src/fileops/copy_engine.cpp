@@ -32,11 +32,12 @@ EntryResult BringShortcut(Operation& operation, std::string_view source, Entry e
   }
 }
 
-// What stands against bringing the folder there at all. kDone as an answer: it is there already.
+// What stands against bringing the folder there at all.
 Ending SettleFolder(Operation& operation, std::string_view source, std::string& target) {
   if (SameFile(source, target)) {
-    // A move may still change the spelling of the name. By another way to the folder it would empty it.
-    if (operation.kind == OperationKind::Move) return SameEntry(source, target) ? Ending() : Ending(kDone);
+    // A move may still change the spelling of the name. Onto a link to the folder it would empty it.
+    if (operation.kind == OperationKind::Move)
+      return SameEntry(source, target) ? Ending() : TellOntoItself(operation);
     if (!(operation.flags & overwrite::kRenameCopy)) return TellOntoItself(operation);
     while (PathExists(target)) target = NextCopyName(target);
   }

@@ -299,6 +299,16 @@ TEST_F(CopyEngine, AFolderNeverGoesIntoItself) {
   EXPECT_EQ(host.AnswersLeft(), 0);
 }
 
+TEST_F(CopyEngine, AFolderIsNotMovedOntoALinkToIt) {
+  Make("tree\\f", "f");
+  MakeFolder("to");
+  Link("../tree", "to\\tree");
+  Begin(OperationKind::Move);
+  host.Answer(kOk);
+  EXPECT_EQ(Bring("tree", "to\\tree"), kRefused);
+  EXPECT_EQ(List("tree") + LinkText("to\\tree"), "f../tree");
+}
+
 TEST_F(CopyEngine, AFilterTakesFilesAndLeavesTheRest) {
   Make("from\\a.txt", "a");
   Make("from\\b.doc", "b");

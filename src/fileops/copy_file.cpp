@@ -55,9 +55,14 @@ class FileCopy {
  public:
   FileCopy(Operation& operation, std::string_view source, std::string_view target)
       : operation_(operation), source_(source), target_(target) {}
-  // With everything about the target already asked.
-  FileCopy(Operation& operation, std::string_view source, std::string_view target, TargetPlace place)
-      : operation_(operation), source_(source), target_(target), place_(std::move(place)), settled_(true) {}
+  // What a link names, with everything about the target already asked.
+  FileCopy(Operation& operation, std::string_view link, std::string_view target, TargetPlace place)
+      : operation_(operation),
+        source_(link),
+        target_(target),
+        isLink_(true),
+        place_(std::move(place)),
+        settled_(true) {}
   EntryResult Run();
 
  private:
@@ -78,6 +83,7 @@ class FileCopy {
   Operation& operation_;
   const std::string source_;
   std::string target_;
+  const bool isLink_ = false;
   File from_;
   Entry entry_;  // of the source
   TargetPlace place_;
@@ -296,13 +302,14 @@ Ending FileCopy::ContentsFailed(IoError error) {
 }
 
 CopyResult FileCopy::Done(std::uint64_t volume) {
-  operation_.FilesWritten(volume, FolderOf(target_), static_cast<std::int64_t>(copied_), IsMove());
-  if (!IsMove()) {
+  const CopyResult written =
+      operation_.FilesWritten(volume, FolderOf(target_), static_cast<std::int64_t>(copied_), IsMove());
+  if (written != kDone || !IsMove()) {
     operation_.comments.Copied(source_, target_);
-    return kDone;
+    return written;
   }
   (void)from_.Close();
-  const CopyResult result = DeleteCopied(operation_, source_, entry_);
+  const CopyResult result = DeleteCopied(operation_, source_, entry_, isLink_);
   if (result == kDone)
     operation_.comments.Moved(source_, target_);
   else
@@ -392,8 +399,8 @@ void CopySmallFile(SmallFile& file, const CopyStyle& style) {
   file.done = true;
 }
 
-CopyResult DeleteCopied(Operation& operation, std::string_view source, const Entry& copied) {
+CopyResult DeleteCopied(Operation& operation, std::string_view source, const Entry& copied, bool isLink) {
   Entry now;
-  if (Stat(source, now) == 0 && (now.link || !Unchanged(copied, now))) return kSkipped;
+  if (Stat(source, now) == 0 && (now.link != isLink || !Unchanged(copied, now))) return kSkipped;
   return DeleteOneFile(operation, source, false, true);
 }

@@ -34,5 +34,7 @@ struct SmallFile {
 };
 void CopySmallFile(SmallFile& file, const CopyStyle& style);
 
-// Deletes the source of a move, unless it is no longer the file that was copied.
-CopyResult DeleteCopied(Operation& operation, std::string_view source, const Entry& copied);
+// Deletes the source of a move, unless it is no longer the file that was copied. `isLink`: a link, of which
+// the copy has the contents.
+CopyResult DeleteCopied(Operation& operation, std::string_view source, const Entry& copied,
+                        bool isLink = false);

@@ -76,8 +76,12 @@ class TreeDelete {
   struct Level {
     std::uint32_t mode = 0;  // to be put back when the folder stays; 0: it was not changed
     bool mounted = false;
+    bool stays = false;  // something in it was not deleted
+    std::string commentFile;
   };
   CopyResult Take(const TreeStep& step, TreeWalk& walk);
+  CopyResult DeleteFile(const std::string& path);
+  void DeleteComments(const Level& level);
   void Open(const TreeStep& step, TreeWalk& walk);
   CopyResult Close(const TreeStep& step);
 
@@ -101,13 +105,30 @@ CopyResult TreeDelete::Take(const TreeStep& step, TreeWalk& walk) {
       Open(step, walk);
       return kDone;
     case TreeStep::File:
-      return DeleteOneOf(operation_, step.path, rules_);
+      return DeleteFile(step.path);
     case TreeStep::FolderEnd:
       return Close(step);
     case TreeStep::Failed:
-      break;  // its folder will not be empty
+      if (!levels_.empty()) levels_.back().stays = true;
   }
   return kDone;
+}
+
+CopyResult TreeDelete::DeleteFile(const std::string& path) {
+  if (IsCommentFile(path)) {
+    levels_.back().commentFile = path;
+    return kDone;
+  }
+  const CopyResult result = DeleteOneOf(operation_, path, rules_);
+  if (result == kSkipped) levels_.back().stays = true;
+  return result;
+}
+
+// The description file goes last and without a question, unless files stay that it describes.
+void TreeDelete::DeleteComments(const Level& level) {
+  if (level.stays || level.commentFile.empty()) return;
+  (void)(rules_.recycle ? Trash(level.commentFile) : Remove(level.commentFile, true));
+  ++rules_.done;
 }
 
 void TreeDelete::Open(const TreeStep& step, TreeWalk& walk) {
@@ -125,11 +146,13 @@ void TreeDelete::Open(const TreeStep& step, TreeWalk& walk) {
 CopyResult TreeDelete::Close(const TreeStep& step) {
   const Level level = levels_.back();
   levels_.pop_back();
+  DeleteComments(level);
   const IoError error = level.mounted ? io::kInUse : RemoveDir(step.path);
   if (error == 0 || error == io::kNotFound) {
     NoteGone(operation_, step.path);
     return kDone;
   }
+  if (!levels_.empty()) levels_.back().stays = true;
   if (level.mode) (void)SetMode(step.path, level.mode);
   return FolderStays(operation_, step.path);
 }

@@ -93,6 +93,26 @@ TEST_F(DeleteEngine, WithProtectedFilesEverythingIsAskedInOrder) {
   EXPECT_FALSE(Exists("tree\\3") || Exists("tree\\sub"));
 }
 
+// It is hidden, but nobody is asked about it, and it goes last.
+TEST_F(DeleteEngine, ATreeKeepsTheCommentsOfWhatStays) {
+  Settings settings = *CurrentSettings();
+  settings.copyComments = 2 | 8;
+  SetSettingsForTests(settings);
+  for (bool stays : {false, true}) {
+    for (const char* name : {"tree\\a", "tree\\z"}) Make(name, "x");
+    Make("tree\\descript.ion", "a about a\r\nz about z\r\n");
+    ASSERT_EQ(SetAttributes(At("tree\\descript.ion"), attr::kHidden), 0);
+    if (stays) ASSERT_EQ(SetAttributes(At("tree\\z"), attr::kReadOnly), 0);
+    if (stays) host.Answer(103).Answer(101);
+    Begin();
+    EXPECT_EQ(Tree("tree"), kDone);
+    operation->Finish();
+    EXPECT_EQ(Contents("tree\\descript.ion"), stays ? "z about z\r\n" : "<missing>");
+    EXPECT_EQ(host.AnswersLeft(), 0);
+  }
+  SetSettingsForTests({});
+}
+
 TEST_F(DeleteEngine, FoldersThatAreNotEmptyAreAskedAbout) {
   Make("a\\f", "x");
   Make("b\\f", "x");

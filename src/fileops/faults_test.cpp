@@ -1,5 +1,6 @@
 // What happens to files when something fails at any step: on real small volumes, with real faults.
 #include <signal.h>
+#include <sys/inotify.h>
 #include <sys/mount.h>
 #include <sys/stat.h>
 #include <sys/wait.h>
@@ -338,6 +339,49 @@ TEST_F(Faults, AVolumeThatCannotBeWritten) {
     EXPECT_EQ(BringEntry(*operation, At("from\\a"), At("to\\a")).result, kNotWritable);
     ExpectNothingLost({{"a", "new"}}, {{"a", "old"}}, NameOf(kind));
   }
+}
+
+// A stick that takes everything and fails when it writes it: what it lost must still be at the source.
+TEST_F(Faults, AVolumeThatFailsLate) {
+  if (!Mount("size=32m")) GTEST_SKIP() << "cannot mount a small volume here";
+  MakeFolder("disk");
+  MakeFolder("stick");
+  SmallVolume disk(At("disk"), "size=4m");
+  const std::string image = HostAt("disk\\image"), stick = HostAt("stick");
+  const std::string make = "truncate -s 32M " + image + " && mkfs.ext4 -q -O ^has_journal " + image +
+                           " && mount -o loop " + image + " " + stick;
+  if (system(("(" + make + ") 2>/dev/null").c_str()) != 0) GTEST_SKIP() << "cannot make a volume in a file";
+  Volume volume;
+  ASSERT_EQ(VolumeOf(At("stick"), volume), 0);
+  volume.kind = VolumeKind::Removable;
+  SetVolumeForTests(At("stick"), volume);
+  Files source;
+  for (int i = 0; i < 120; ++i)
+    Make("from\\" + std::to_string(i), source[std::to_string(i)] = Text(50'000, i));
+  host.AnswerAlways(kOk);
+  Begin(OperationKind::Move);
+  EXPECT_EQ(BringEntry(*operation, At("from"), At("stick\\to")).result, kAborted);
+  const Files left = Read(from_);
+  for (const auto& [name, text] : source) {
+    if (!left.contains(name)) EXPECT_EQ(Contents("stick\\to\\" + name) == text, true) << name;
+  }
+  umount2(stick.c_str(), MNT_DETACH);
+  ForgetVolumesForTests();
+}
+
+// A reader that comes and goes would break off whoever writes into a pipe.
+TEST_F(Faults, PipesInATreeAreNotOpened) {
+  Make("from\\a", "a");
+  ASSERT_EQ(mkfifo(HostAt("from\\pipe").c_str(), 0600), 0);
+  const int watch = inotify_init1(IN_NONBLOCK);
+  ASSERT_GE(inotify_add_watch(watch, HostAt("from\\pipe").c_str(), IN_OPEN), 0);
+  host.Answer(101);
+  Begin();
+  EXPECT_EQ(BringEntry(*operation, At("from"), At("to")).result, kSkipped);
+  char event[4096];
+  EXPECT_LT(read(watch, event, sizeof event), 0);
+  EXPECT_EQ(Contents("to\\a"), "a");
+  close(watch);
 }
 
 // What is mounted inside a tree lies elsewhere: a move copies nothing out of it and empties nothing.

@@ -1,5 +1,6 @@
 #include "fileops/operation.h"
 
+#include "foundation/path_text.h"
 #include "foundation/texts.h"
 #include "panels/model/tree_cache.h"
 
@@ -36,21 +37,27 @@ const Volume& Operation::VolumeFacts(std::uint64_t id, std::string_view path) {
   return found->second;
 }
 
-void Operation::FilesWritten(std::uint64_t volume, std::string_view path, std::int64_t bytes,
-                             bool sourceGoes) {
-  if (VolumeFacts(volume, path).kind != VolumeKind::Removable) return;
+CopyResult Operation::FilesWritten(std::uint64_t volume, std::string_view path, std::int64_t bytes,
+                                   bool sourceGoes) {
+  if (VolumeFacts(volume, path).kind != VolumeKind::Removable) return kDone;
   Unwritten& unwritten = unwritten_[volume];
   unwritten.path = path;
   unwritten.bytes += bytes;
-  if (!sourceGoes && unwritten.bytes < kUnwrittenLimit) return;
-  // What cannot be written is told by the next file; volumes without this call have written already.
-  (void)FlushVolume(path);
+  if (!sourceGoes && unwritten.bytes < kUnwrittenLimit) return kDone;
+  const CopyResult result = WriteOut(unwritten);
   unwritten_.erase(volume);
+  return result;
+}
+
+CopyResult Operation::WriteOut(const Unwritten& unwritten) {
+  if (FlushVolume(unwritten.path) == 0) return kDone;
+  TellUser(host, FormatText(65, ShortPath(unwritten.path)));
+  return kAborted;
 }
 
 void Operation::Finish() {
   comments.SaveAll();
-  for (const auto& [volume, unwritten] : unwritten_) (void)FlushVolume(unwritten.path);
+  for (const auto& [volume, unwritten] : unwritten_) (void)WriteOut(unwritten);
   unwritten_.clear();
   UpdateTreeCaches();
 }

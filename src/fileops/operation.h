@@ -77,8 +77,10 @@ struct Operation {
   // The volume with that number, which holds `path`; asked once for the operation.
   const Volume& VolumeFacts(std::uint64_t id, std::string_view path);
   // After files were written: removable volumes are brought up to date now and then, and at once before the
-  // source of a move is deleted. Otherwise the bar would be full while minutes of writing are left.
-  void FilesWritten(std::uint64_t volume, std::string_view path, std::int64_t bytes, bool sourceGoes);
+  // source of a move is deleted. Otherwise the bar would be full while minutes of writing are left. When that
+  // fails the user is told, and nothing more may be deleted.
+  [[nodiscard]] CopyResult FilesWritten(std::uint64_t volume, std::string_view path, std::int64_t bytes,
+                                        bool sourceGoes);
   // At the end, whatever the end was: writes out removable volumes, the comments that travelled, and the
   // changes for the caches of folder trees.
   void Finish();
@@ -88,6 +90,7 @@ struct Operation {
     std::string path;
     std::int64_t bytes = 0;
   };
+  CopyResult WriteOut(const Unwritten& unwritten);
   std::map<std::uint64_t, Volume> volumes_;
   std::map<std::uint64_t, Unwritten> unwritten_;  // by volume, removable ones only
   bool abortTold_ = false;

@@ -76,6 +76,7 @@ class FolderSweep {
 bool IsProtected(const Entry& entry, std::uint32_t flags) {
   if (entry.link) return false;
   const std::uint8_t attributes = entry.OwnAttributes();
+  if (attributes & attr::kHidden && IsCommentFile(entry.name)) flags |= overwrite::kDeleteHidden;
   return ((attributes & attr::kReadOnly) && !(flags & overwrite::kDeleteReadOnly)) ||
          ((attributes & (attr::kHidden | attr::kSystem)) && !(flags & overwrite::kDeleteHidden));
 }

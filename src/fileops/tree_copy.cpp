@@ -65,6 +65,7 @@ class TreeCopy {
 
   bool MayGoAhead(const Entry& entry) const;
   void SendAhead();
+  void NoteAhead();
   void Settle(std::size_t left = 0);
   CopyResult SettleFile(Waiting& item);
   CopyResult TakeOver(const Waiting& item);
@@ -80,6 +81,7 @@ class TreeCopy {
   CopyStyle style_;
   std::vector<std::shared_ptr<Level>> levels_;  // those that the walk is in
   std::deque<Waiting> waiting_;
+  std::size_t noted_ = 0;         // how many of the first of them NoteAhead has seen
   std::shared_ptr<Group> group_;  // of the last of them, not yet sent ahead
   Crew crew_;
   CopyResult result_ = kDone;
@@ -237,9 +239,10 @@ void TreeCopy::Failed(const TreeStep& step) {
   if (answer != 101) result_ = kCancelled;
 }
 
+// Pipes and devices are listed as system files: to open one can already make it act.
 bool TreeCopy::MayGoAhead(const Entry& entry) const {
-  return !toNull_ && !(IsMove() && sameVolume_) && !entry.link && !operation_.checkFreeSpace &&
-         operation_.speed.limit == 0;
+  return !toNull_ && !(IsMove() && sameVolume_) && !entry.link && !(entry.attr & attr::kSystem) &&
+         !operation_.checkFreeSpace && operation_.speed.limit == 0;
 }
 
 void TreeCopy::SendAhead() {
@@ -251,10 +254,21 @@ void TreeCopy::SendAhead() {
   });
 }
 
+// What was copied ahead counts as written before anything is asked or replaced: on a volume that ignores
+// case, a later file may have taken the name already.
+void TreeCopy::NoteAhead() {
+  for (; noted_ < waiting_.size(); ++noted_) {
+    const Waiting& item = waiting_[noted_];
+    if (!item.group) continue;
+    crew_.Await(item.group->job);
+    if (item.file.done) operation_.written.insert({item.file.volume, item.file.inode});
+  }
+}
+
 // Brings what waits to its end, but for the last `left` entries. After a stop, the rest still waits.
 void TreeCopy::Settle(std::size_t left) {
   SendAhead();
-  for (; waiting_.size() > left && !Stops(result_); waiting_.pop_front()) {
+  for (; waiting_.size() > left && !Stops(result_); waiting_.pop_front(), noted_ -= noted_ > 0) {
     Waiting& item = waiting_.front();
     if (item.group) crew_.Await(item.group->job);
     const CopyResult result = item.ends ? Leave(*item.level) : SettleFile(item);
@@ -264,7 +278,9 @@ void TreeCopy::Settle(std::size_t left) {
 }
 
 CopyResult TreeCopy::SettleFile(Waiting& item) {
-  return item.file.done ? TakeOver(item) : BringFile(item);
+  if (item.file.done) return TakeOver(item);
+  NoteAhead();
+  return BringFile(item);
 }
 
 // The copy is complete; what is left are the books, and the source of a move.
@@ -274,8 +290,8 @@ CopyResult TreeCopy::TakeOver(const Waiting& item) {
   operation_.FileBegins(size);
   operation_.FileGoesOn(size, size);
   operation_.written.insert({file.volume, file.inode});
-  operation_.FilesWritten(file.volume, item.level->target, size, IsMove());
-  const CopyResult result = IsMove() ? DeleteCopied(operation_, file.source, file.from) : kDone;
+  CopyResult result = operation_.FilesWritten(file.volume, item.level->target, size, IsMove());
+  if (result == kDone && IsMove()) result = DeleteCopied(operation_, file.source, file.from);
   if (IsMove() && result == kDone)
     operation_.comments.Moved(file.source, file.target);
   else

@@ -6,6 +6,7 @@
 #include <sys/statvfs.h>
 #include <unistd.h>
 
+#include <cerrno>
 #include <mutex>
 #include <thread>
 
@@ -101,6 +102,10 @@ IoError VolumeOf(std::string_view path, Volume& volume) {
 IoError FlushVolume(std::string_view path) {
   const std::string host = HostPath(path);
   const int fd = open(host.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK);
+  if (fd < 0 && errno == EACCES) {
+    sync();  // one may put something there, but not look
+    return 0;
+  }
   if (fd < 0) return ErrorFromErrno(errno, host.c_str());
   const IoError error = syncfs(fd) == 0 ? 0 : ErrorFromErrno(errno);
   close(fd);
