@@ -47,8 +47,12 @@ BottomRows::BottomRows() : CurDir(new PaintPanel(this)), CmdLine(new ComboBox(th
   SetCaptions();
 }
 
+// The name of the key stays when there is no room for the rest.
 void BottomRows::SetCaptions() {
-  for (int i = 0; i < kKeyButtons; ++i) keys_[i]->setText(ToQt(LoadLangString(kFirstText + i)));
+  constexpr int kMargins = 6;
+  for (int i = 0; i < kKeyButtons; ++i)
+    keys_[i]->setText(keys_[i]->fontMetrics().elidedText(ToQt(LoadLangString(kFirstText + i)), Qt::ElideRight,
+                                                         keys_[i]->width() - kMargins));
 }
 
 void BottomRows::Show(const LayoutSwitches& layout) {
@@ -66,6 +70,7 @@ void BottomRows::Place(const Frame& frame, bool commandLine) {
   CurDir->setVisible(commandLine);
   CmdLine->setVisible(commandLine);
   for (int i = 0; i < kKeyButtons; ++i) keys_[i]->setGeometry(ToQt(frame.keys[i]));
+  SetCaptions();
 }
 
 void BottomRows::PaintLines(QPainter& painter) const {

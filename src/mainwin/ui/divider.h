@@ -1,5 +1,5 @@
-// The line between the panels, with some room around it where the mouse finds it. While it is dragged only the
-// line moves; the panels follow at the release.
+// The line between the panels, with some room around it where the mouse finds it. While it is dragged only
+// the line moves; the panels follow at the release.
 #pragma once
 
 #include <QWidget>

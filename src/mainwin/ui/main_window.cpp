@@ -183,6 +183,7 @@ DividerUse TZARVANE::Use() const {
 
 void TZARVANE::LayOut() {
   if (const DividerUse use = Use(); use != use_) {
+    RememberDivider(placement_.dividers, use_, divider_);
     use_ = use;
     divider_ = SelectDivider(placement_.dividers, use);
   }
