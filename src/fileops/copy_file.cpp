@@ -356,8 +356,17 @@ EntryResult CopyOneLink(Operation& operation, std::string_view source, const Ent
 
 EntryResult CopyOneFile(Operation& operation, std::string_view source, std::string_view target) {
   Entry entry;
-  if (Stat(source, entry) == 0 && entry.link && !IsNullTarget(target))
-    return CopyOneLink(operation, source, entry, std::string(target));
+  const bool found = Stat(source, entry) == 0 && !IsNullTarget(target);
+  if (found && entry.link) return CopyOneLink(operation, source, entry, std::string(target));
+  if (found && entry.IsPlainFile() && entry.size <= kSmallFile && MayCopySmallFiles(operation) &&
+      operation.GoOn()) {
+    SmallFile file{.source = std::string(source),
+                   .target = std::string(target),
+                   .mayExist = true,
+                   .sourceGoes = operation.kind == OperationKind::Move};
+    CopySmallFile(file, StyleOf(operation, entry.volume, source));
+    if (file.done) return {TakeOverCopy(operation, file), 0, file.target};
+  }
   return FileCopy(operation, source, target).Run();
 }
 
@@ -397,6 +406,26 @@ void CopySmallFile(SmallFile& file, const CopyStyle& style) {
   file.volume = made.volume;
   file.inode = made.inode;
   file.done = true;
+}
+
+bool MayCopySmallFiles(const Operation& operation) {
+  return !operation.checkFreeSpace && operation.speed.limit == 0;
+}
+
+CopyResult TakeOverCopy(Operation& operation, const SmallFile& file, bool writtenOut) {
+  const bool isMove = operation.kind == OperationKind::Move;
+  const auto size = static_cast<std::int64_t>(file.from.size);
+  operation.FileBegins(size);
+  operation.FileGoesOn(size, size);
+  operation.written.insert({file.volume, file.inode});
+  CopyResult result = operation.FilesWritten(file.volume, FolderOf(file.target), size, isMove && !writtenOut);
+  if (result == kDone && isMove) result = DeleteCopied(operation, file.source, file.from);
+  if (isMove && result == kDone)
+    operation.comments.Moved(file.source, file.target);
+  else
+    operation.comments.Copied(file.source, file.target);
+  operation.FileEnds(size, true);
+  return result;
 }
 
 CopyResult DeleteCopied(Operation& operation, std::string_view source, const Entry& copied, bool isLink) {

@@ -29,10 +29,14 @@ struct SmallFile {
   bool mayExist = false;    // the target's folder held files before
   bool sourceGoes = false;  // a move
   bool done = false;
-  Entry from;                           // the source as it was copied
+  Entry from = {};                      // the source as it was copied
   std::uint64_t volume = 0, inode = 0;  // of the copy
 };
 void CopySmallFile(SmallFile& file, const CopyStyle& style);
+bool MayCopySmallFiles(const Operation& operation);
+// The copy is complete; what is left are the books, and the source of a move. `writtenOut`: a removable
+// volume has been brought up to date since.
+CopyResult TakeOverCopy(Operation& operation, const SmallFile& file, bool writtenOut = false);
 
 // Deletes the source of a move, unless it is no longer the file that was copied. `isLink`: a link, of which
 // the copy has the contents.

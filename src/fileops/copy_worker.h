@@ -13,19 +13,19 @@
 
 struct CopyJob {
   OperationKind kind = OperationKind::Copy;
-  std::vector<FileData> entries;  // names as in the list, with folders ("sub\name") in branch views
-  std::string sourceFolder;
-  std::string targetFolder;  // empty: each entry stays in its own folder
-  std::string mask = "*.*";  // makes the target's name from the source's
-  std::string filter;        // "only files of this type"
-  std::uint32_t flags = 0;   // overwrite:: (operation.h)
+  std::vector<FileData> entries = {};  // names as in the list, with folders ("sub\name") in branch views
+  std::string sourceFolder = {};
+  std::string targetFolder = {};  // empty: each entry stays in its own folder
+  std::string mask = "*.*";       // makes the target's name from the source's
+  std::string filter = {};        // "only files of this type"
+  std::uint32_t flags = 0;        // overwrite:: (operation.h)
   bool copyAccess = false;
   bool askEachName = false;
   bool checkFreeSpace = false;
   std::int64_t totalBytes = 0;  // of all entries; 0: not counted
   // Called on the worker's thread as the very last thing. `background`: the operation had left the
   // foreground.
-  std::function<void(bool background)> ended;
+  std::function<void(bool background)> ended = {};
 };
 
 class tCopyMoveThread : public TMiniThread {

@@ -12,13 +12,13 @@
 #include "panels/model/file_item.h"
 
 struct DeleteJob {
-  std::vector<FileData> entries;
-  std::string folder;
+  std::vector<FileData> entries = {};
+  std::string folder = {};
   std::uint32_t flags = 0;  // overwrite::kDeleteReadOnly and kDeleteHidden: delete those without asking
-  DeleteRules rules;
+  DeleteRules rules = {};
   // Called on the worker's thread as the very last thing. `background`: the operation had left the
   // foreground.
-  std::function<void(bool background)> ended;
+  std::function<void(bool background)> ended = {};
 };
 
 class tDeleteThread : public TMiniThread {

@@ -12,6 +12,7 @@
 
 #include "fileops/copy_engine.h"
 #include "fileops/test_support.h"
+#include "foundation/find_rec.h"
 #include "foundation/tree_walk.h"
 #include "platform/clock.h"
 #include "platform/folders.h"
@@ -382,6 +383,23 @@ TEST_F(Faults, PipesInATreeAreNotOpened) {
   EXPECT_LT(read(watch, event, sizeof event), 0);
   EXPECT_EQ(Contents("to\\a"), "a");
   close(watch);
+}
+
+// Sticks are pulled out as soon as the bar is full.
+TEST_F(Faults, ARemovableVolumeIsWrittenOut) {
+  if (!Mount("size=64m")) GTEST_SKIP() << "cannot mount a small volume here";
+  SetVolumeForTests(to_, {.id = 1, .total = 64 << 20, .free = 64 << 20, .kind = VolumeKind::Removable});
+  Files source;
+  for (int i = 0; i < 20; ++i)
+    Make("from\\" + std::to_string(i), source[std::to_string(i)] = Text(i % 10 ? 1000 : 5'000'000, i));
+  for (OperationKind kind : kBoth) {
+    Begin(kind, overwrite::kAll);
+    EXPECT_EQ(BringEntry(*operation, At("from"), At("to")).result, kDone);
+    operation->Finish();
+    EXPECT_EQ(Read(to_), source);
+  }
+  EXPECT_FALSE(PathExists(from_));
+  ForgetVolumesForTests();
 }
 
 // What is mounted inside a tree lies elsewhere: a move copies nothing out of it and empties nothing.

@@ -46,6 +46,7 @@ class TreeCopy {
   struct Group {
     std::vector<SmallFile*> files;
     Crew::Ticket job;
+    bool writtenOut = false;
   };
   struct Waiting {
     std::shared_ptr<Level> level;
@@ -68,7 +69,6 @@ class TreeCopy {
   void NoteAhead();
   void Settle(std::size_t left = 0);
   CopyResult SettleFile(Waiting& item);
-  CopyResult TakeOver(const Waiting& item);
   CopyResult BringFile(const Waiting& item);
   CopyResult Leave(Level& level);
   CopyResult RemoveSource(Level& level, bool commentsSaved);
@@ -239,10 +239,10 @@ void TreeCopy::Failed(const TreeStep& step) {
   if (answer != 101) result_ = kCancelled;
 }
 
-// Pipes and devices are listed as system files: to open one can already make it act.
+// To open a pipe or device can already make it act.
 bool TreeCopy::MayGoAhead(const Entry& entry) const {
-  return !toNull_ && !(IsMove() && sameVolume_) && !entry.link && !(entry.attr & attr::kSystem) &&
-         !operation_.checkFreeSpace && operation_.speed.limit == 0;
+  return !toNull_ && !(IsMove() && sameVolume_) && !entry.link && entry.IsPlainFile() &&
+         MayCopySmallFiles(operation_);
 }
 
 void TreeCopy::SendAhead() {
@@ -278,26 +278,10 @@ void TreeCopy::Settle(std::size_t left) {
 }
 
 CopyResult TreeCopy::SettleFile(Waiting& item) {
-  if (item.file.done) return TakeOver(item);
+  // One look at a removable volume serves all that was copied together.
+  if (item.file.done) return TakeOverCopy(operation_, item.file, std::exchange(item.group->writtenOut, true));
   NoteAhead();
   return BringFile(item);
-}
-
-// The copy is complete; what is left are the books, and the source of a move.
-CopyResult TreeCopy::TakeOver(const Waiting& item) {
-  const SmallFile& file = item.file;
-  const auto size = static_cast<std::int64_t>(file.from.size);
-  operation_.FileBegins(size);
-  operation_.FileGoesOn(size, size);
-  operation_.written.insert({file.volume, file.inode});
-  CopyResult result = operation_.FilesWritten(file.volume, item.level->target, size, IsMove());
-  if (result == kDone && IsMove()) result = DeleteCopied(operation_, file.source, file.from);
-  if (IsMove() && result == kDone)
-    operation_.comments.Moved(file.source, file.target);
-  else
-    operation_.comments.Copied(file.source, file.target);
-  operation_.FileEnds(size, true);
-  return result;
 }
 
 CopyResult TreeCopy::BringFile(const Waiting& item) {

@@ -24,6 +24,7 @@ struct Entry {
   std::uint32_t mode = 0;
   std::uint64_t volume = 0, inode = 0;
   bool IsFolder() const { return attr & attr::kFolder; }
+  bool IsPlainFile() const { return (mode & 0170000) == 0100000; }  // no pipe, socket or device either
   // What SetAttributes gives a copy: a listing also shows names with a leading dot as hidden.
   std::uint8_t OwnAttributes() const { return name.starts_with('.') ? attr & ~attr::kHidden : attr; }
 };
