@@ -146,6 +146,7 @@ bool LangRightToLeft() {
 void SetMissingTextReport(std::function<void(const std::string& message)> report) {
   std::lock_guard lock(missingMutex);
   missingReport = std::move(report);
+  missing.clear();  // it has heard of none yet
 }
 
 std::string FillPlaceholders(std::string_view format, const std::vector<TextValue>& values) {
