@@ -3,24 +3,19 @@
 #include <gtest/gtest.h>
 
 #include "foundation/settings.h"
+#include "panels/test_support.h"
 
 namespace {
 
 constexpr int kRowHeight = 20, kRows = 10;
 
 // A left panel with the rows "..", a, b, c, ... and a list that shows ten of them.
-class ListMouseTest : public testing::Test {
+class ListMouseTest : public PanelFolders {
  protected:
   void SetUp() override {
-    Panel(1).view = PanelView::Full;
     Panel(1).rows.SetRowHeight(kRowHeight);
     Panel(1).rows.SetWindow(200, kRows * kRowHeight, 10);
-    SetActivePanel(1);
     Fill("abcdef");
-  }
-  void TearDown() override {
-    Panel(1).SetList(tfilecollection());
-    SetSettingsForTests({});
   }
   void Fill(const std::string& names) {
     std::vector<FileData> entries = {{.Name = "..", .Attr = attr::kFolder}};

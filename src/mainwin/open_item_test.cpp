@@ -3,13 +3,12 @@
 #include <sys/stat.h>
 
 #include "foundation/settings.h"
-#include "foundation/test_support.h"
 #include "mainwin/commands.h"
 #include "mainwin/panel_walk.h"
 #include "panels/load.h"
 #include "panels/loaders.h"
+#include "panels/test_support.h"
 #include "platform/paths.h"
-#include "platform/test_support.h"
 
 namespace {
 
@@ -113,29 +112,17 @@ TEST(DecideOpen, FindsTheWayForEveryFolder) {
 
 namespace {
 
-class OpenItem : public PrivateFolders {
+class OpenItem : public PanelFolders {
  protected:
-  OpenItem() : host(std::make_shared<ScriptedHost>()) {
-    SetPanelWaiting({.run = {}, .host = host});
-    for (const int side : {0, 1}) {
-      Panel(side).view = PanelView::Full;
-      Panel(side).listing = Listing::Changed;
-    }
-    SetActivePanel(1);
-  }
   ~OpenItem() override {
-    Loaders() = {};
     SetMayLeavePlace({});
     SetSyncDirChanges(false);
-    SetSettingsForTests({});
   }
   void Open(const char* name, const OpenOptions& options = {}) {
     ASSERT_TRUE(Panel(1).SetCursorToName(name)) << name;
     OpenCursorItem(1, options);
   }
   std::string Cursor(int side = 1) { return Panel(side).CursorItem() ? Panel(side).CursorItem()->Name : "-"; }
-
-  std::shared_ptr<ScriptedHost> host;
 };
 
 }  // namespace

@@ -4,27 +4,20 @@
 
 #include "mainwin/panel_commands.h"
 #include "panels/load.h"
-#include "platform/test_support.h"
+#include "panels/test_support.h"
 
 namespace {
 
-class PanelWalkTest : public PrivateFolders {
+class PanelWalkTest : public PanelFolders {
  protected:
   void SetUp() override {
     Make("a\\one.txt", "1");
     Make("a\\sub\\deep\\two.txt", "2");
     Make("b\\three.txt", "3");
-    SetActivePanel(1);
     Show(1, "a\\sub");
     Show(0, "b");
   }
-  void TearDown() override {
-    for (const int side : {0, 1}) {
-      Panel(side).SetPath({});
-      Panel(side).SetList(tfilecollection());
-    }
-    SetSyncDirChanges(false);
-  }
+  void TearDown() override { SetSyncDirChanges(false); }
   void Show(int side, const char* folder) { LoadPanelPath(side, {.path = At(folder)}); }
   // "folder cursor" of a panel, below the test's folder.
   std::string Shown(int side) {

@@ -3,7 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "panels/load.h"
-#include "platform/test_support.h"
+#include "panels/test_support.h"
 
 TEST(RenameEntry, TakesNamesPatternsAndPaths) {
   const struct {
@@ -16,7 +16,7 @@ TEST(RenameEntry, TakesNamesPatternsAndPaths) {
   for (const auto& c : cases) EXPECT_EQ(RenameTarget("c:\\a\\old.txt", c.typed), c.target) << c.typed;
 }
 
-class RenameEntryFiles : public PrivateFolders {};
+class RenameEntryFiles : public PanelFolders {};
 
 TEST_F(RenameEntryFiles, RenamesOnDiskAndKeepsTheCursorOnIt) {
   Make("a\\old.txt", "text");
@@ -30,8 +30,4 @@ TEST_F(RenameEntryFiles, RenamesOnDiskAndKeepsTheCursorOnIt) {
   EXPECT_EQ(Panel(1).CursorItem()->Name, "new.txt");
   EXPECT_TRUE(RenameCursorEntry(1, "sub")) << "into the folder";
   EXPECT_EQ(Contents("a\\sub\\new.txt"), "text");
-  for (const int side : {0, 1}) {
-    Panel(side).SetPath({});
-    Panel(side).SetList(tfilecollection());
-  }
 }

@@ -1,24 +1,19 @@
 #include <gtest/gtest.h>
 
 #include "foundation/settings.h"
-#include "foundation/test_support.h"
 #include "mainwin/panel_settings.h"
 #include "mainwin/placement.h"
 #include "mainwin/tab_stops.h"
 #include "panels/load.h"
 #include "panels/model/panel_state.h"
-#include "platform/test_support.h"
+#include "panels/test_support.h"
 
 namespace {
 
 constexpr char kScreen[] = "1280x800 (8x16)";
 
-struct StartSettings : PrivateFolders {
-  StartSettings() {
-    SetPanelWaiting({.run = {}, .host = std::make_shared<ScriptedHost>()});
-    LoadSettings();
-  }
-  ~StartSettings() override { SetSettingsForTests({}); }
+struct StartSettings : PanelFolders {
+  StartSettings() { LoadSettings(); }
   void Set(const char* section, const char* key, std::string_view value) {
     ASSERT_EQ(MainSettings().Set(section, key, value), 0);
   }

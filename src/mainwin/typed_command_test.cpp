@@ -5,15 +5,14 @@
 #include <unistd.h>
 
 #include "foundation/settings.h"
-#include "foundation/test_support.h"
 #include "mainwin/open_item.h"
 #include "mainwin/timers.h"
 #include "panels/load.h"
 #include "panels/model/panel_state.h"
+#include "panels/test_support.h"
 #include "platform/clock.h"
 #include "platform/environment.h"
 #include "platform/paths.h"
-#include "platform/test_support.h"
 
 namespace {
 
@@ -81,15 +80,9 @@ TEST(TypedCommand, NamesAreOneWord) {
 
 namespace {
 
-class CommandLine : public PrivateFolders {
+class CommandLine : public PanelFolders {
  protected:
-  CommandLine() : host(std::make_shared<ScriptedHost>()) {
-    SetPanelWaiting({.run = {}, .host = host});
-    for (const int side : {0, 1}) {
-      Panel(side).view = PanelView::Full;
-      Panel(side).listing = Listing::Changed;
-    }
-    SetActivePanel(1);
+  CommandLine() {
     Make("f\\a.txt");
     Make("f\\b c.txt");
     Make("f\\d;e.txt");
@@ -109,8 +102,6 @@ class CommandLine : public PrivateFolders {
   }
   bool Has(const char* name) { return Contents(name) != "<missing>"; }
   std::string Place() { return Panel(1).GetPanelDir(); }
-
-  std::shared_ptr<ScriptedHost> host;
 };
 
 }  // namespace
@@ -138,13 +129,14 @@ TEST_F(CommandLine, ChangesFoldersAndDrives) {
 }
 
 TEST_F(CommandLine, WorksOnFilesWhateverTheirNames) {
+  const std::size_t told = host->Told().size();
   EXPECT_TRUE(Run("md new\\deep"));
   host->Answer(kOk);
   EXPECT_FALSE(Run("md new"));
   EXPECT_TRUE(Run("rd new\\deep"));
   EXPECT_FALSE(Run("rd sub"));  // not empty
   EXPECT_EQ(host->Beeps(), 2);
-  EXPECT_EQ(host->Told().size(), 2u);
+  EXPECT_EQ(host->Told().size(), told + 2);
 
   EXPECT_TRUE(Run("copy a.txt \"g h.txt\""));
   EXPECT_TRUE(Has("f\\g h.txt"));

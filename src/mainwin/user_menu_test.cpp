@@ -4,9 +4,9 @@
 
 #include "foundation/settings.h"
 #include "panels/load.h"
-#include "platform/test_support.h"
+#include "panels/test_support.h"
 
-class UserMenus : public PrivateFolders {};
+class UserMenus : public PanelFolders {};
 
 TEST_F(UserMenus, ReadsEntriesFoldersAndKeys) {
   const Pairs user = {
@@ -42,15 +42,8 @@ TEST_F(UserMenus, TheHotlistKeepsFoldersAndLeadsToThem) {
   EXPECT_EQ(FindInHotlist(settings, "c:\\"), 2);
   EXPECT_EQ(ReadUserMenu(kHotlist, settings, {}).items.size(), 2u);
 
-  SetActivePanel(1);
   RunUserEntry(kHotlist, 1, {});
   EXPECT_EQ(Panel(1).GetPanelPathCaption(), At("b") + "\\*.txt");
   EXPECT_EQ(Panel(1).List().Count(), 2);
   EXPECT_EQ(Panel(0).GetPanelDir(), At("a") + "\\");
-  for (const int side : {0, 1}) {
-    Panel(side).mask = Panel(side).ownMask = "*.*";
-    Panel(side).filter = PanelFilter::All;
-    Panel(side).SetPath({});
-    Panel(side).SetList(tfilecollection());
-  }
 }

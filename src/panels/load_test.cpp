@@ -6,27 +6,13 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
-#include "foundation/test_support.h"
 #include "panels/loaders.h"
-#include "platform/test_support.h"
+#include "panels/test_support.h"
 
 namespace {
 
-class LoadPanel : public PrivateFolders {
+class LoadPanel : public PanelFolders {
  protected:
-  LoadPanel() : host(std::make_shared<ScriptedHost>()) {
-    SetPanelWaiting({.run = {}, .host = host});
-    panel.mask = "*.*";
-    panel.view = PanelView::Full;
-    panel.sortType = kSortName;
-    panel.sortDescending = false;
-    panel.history = {};
-    panel.listing = Listing::Changed;
-    panel.SetList(tfilecollection());
-    panel.location = {};
-  }
-  ~LoadPanel() override { Loaders() = {}; }
-
   bool Load(const std::string& path, LoadOptions options = {}) {
     return LoadPanelPath(1, {.path = path}, options);
   }
@@ -41,7 +27,6 @@ class LoadPanel : public PrivateFolders {
     return names;
   }
 
-  std::shared_ptr<ScriptedHost> host;
   PanelState& panel = Panel(1);
 };
 

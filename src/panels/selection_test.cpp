@@ -6,13 +6,13 @@
 #include "foundation/settings.h"
 #include "foundation/test_support.h"
 #include "panels/load.h"
+#include "panels/test_support.h"
 #include "platform/clock.h"
 #include "platform/paths.h"
-#include "platform/test_support.h"
 
 namespace {
 
-class SelectionTest : public PrivateFolders {
+class SelectionTest : public PanelFolders {
  protected:
   SelectionTest() {
     Make("f\\a.txt", "one");
@@ -21,13 +21,8 @@ class SelectionTest : public PrivateFolders {
     Make("f\\doc x", "");
     Make("f\\readme", "");
     Make("f\\sub.txt\\inner", "12345");
-    panel.mask = "*.*";
-    panel.view = PanelView::Full;
-    panel.sortType = kSortName;
-    panel.sortDescending = false;
     LoadPanelPath(1, {.path = At("f")});
   }
-  ~SelectionTest() override { SetSettingsForTests({}); }
 
   std::string Selected() {
     std::string names;

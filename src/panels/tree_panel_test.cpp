@@ -1,23 +1,21 @@
 #include "panels/tree_panel.h"
 
 #include "foundation/settings.h"
-#include "foundation/test_support.h"
 #include "panels/load.h"
 #include "panels/loaders.h"
 #include "panels/model/tree_cache.h"
 #include "panels/model/view_mode.h"
+#include "panels/test_support.h"
 #include "platform/drive_map.h"
 #include "platform/folders.h"
 #include "platform/paths.h"
-#include "platform/test_support.h"
 
 namespace {
 
 // Drive E: is the test's own folder, so that its tree is a small one.
-class TreePanel : public PrivateFolders {
+class TreePanel : public PanelFolders {
  protected:
   TreePanel() {
-    SetPanelWaiting({.run = {}, .host = std::make_shared<ScriptedHost>()});
     MakeFolder("drive\\a\\b\\c");
     MakeFolder("drive\\a\\[d]");
     MakeFolder("drive\\z");
@@ -28,19 +26,9 @@ class TreePanel : public PrivateFolders {
     panel.rows.SetColumnWidth(0);
     panel.rows.SetRowHeight(16);
     panel.rows.SetWindow(100, 16 * 10, 0);
-    panel.view = PanelView::Full;
     panel.SetPath({.path = "e:\\a"});
-    other.view = PanelView::Full;
     other.SetPath({.path = "e:\\a\\b"});
     EXPECT_TRUE(ShowTreeView(panel, other).load);
-  }
-  ~TreePanel() override {
-    panel.view = PanelView::Full;
-    panel.location = {};
-    panel.listing = Listing::Changed;
-    panel.SetList(tfilecollection());
-    Loaders() = {};
-    SetSettingsForTests({});
   }
   std::string Names() {
     std::string names;
