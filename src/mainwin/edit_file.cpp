@@ -12,15 +12,16 @@
 #include "platform/files.h"
 #include "platform/paths.h"
 
-namespace {
-
-void Edit(const std::string& path) {
+void EditFile(const std::string& path) {
+  constexpr int kNoProgram = 52;
   const std::string editor = EditorCommand();
   if (editor == "none") return ShowNotSupported(PanelHost());
-  if (const IoError error = RunStoredCommand(editor, path)) ShowExecError(PanelHost(), error);
+  const IoError error = RunStoredCommand(editor, path);
+  if (error == io::kNotFound)  // the editor, not the file
+    PanelHost().Box({.text = FormatText(kNoProgram, DisplayName(path)), .icon = BoxIcon::Warning});
+  else if (error)
+    ShowExecError(PanelHost(), error);
 }
-
-}  // namespace
 
 void EditCursorFile() {
   const PanelState& panel = Panel(ActivePanel());
@@ -31,7 +32,7 @@ void EditCursorFile() {
     return;
   }
   if (panel.location.Kind() != PlaceKind::Folder) return ShowNotSupported(PanelHost());
-  Edit(IsAbsolutePath(item->Name) ? item->Name : panel.GetPanelPath() + item->Name);
+  EditFile(IsAbsolutePath(item->Name) ? item->Name : panel.GetPanelPath() + item->Name);
 }
 
 void EditNamedFile() {
@@ -54,5 +55,5 @@ void EditNamedFile() {
     Panel(side).cursorNameAfterReread = std::string(NameOf(path));
     RereadPanel(side);
   }
-  Edit(path);
+  EditFile(path);
 }

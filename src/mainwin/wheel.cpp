@@ -2,11 +2,17 @@
 
 #include <algorithm>
 
-void Wheel::Turn(ListState& list, int delta, int lines, bool otherWay) {
-  constexpr int kNotch = 120, kLinesInsteadOfPages = 3;
+int Wheel::Notches(int delta) {
+  constexpr int kNotch = 120;
   rest_ += delta;
   const int notches = rest_ / kNotch;
   rest_ -= notches * kNotch;
+  return notches;
+}
+
+void Wheel::Turn(ListState& list, int delta, int lines, bool otherWay) {
+  constexpr int kLinesInsteadOfPages = 3;
+  const int notches = Notches(delta);
   if (notches == 0) return;
   const bool pages = (lines == kPages) != otherWay;
   if (list.ColumnWidth() > 0)

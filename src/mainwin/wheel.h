@@ -6,8 +6,9 @@
 class Wheel {
  public:
   static constexpr int kPages = -1;
-  // `delta`: 120 for each notch, above 0 is up; fine wheels and touchpads send less and it adds up. `lines`:
-  // rows for a notch, or kPages. `otherWay`: pages instead of rows, or rows instead of pages.
+  // Whole notches, above 0 is up. `delta`: 120 for each; fine wheels and touchpads send less and it adds up.
+  int Notches(int delta);
+  // `lines`: rows for a notch, or kPages. `otherWay`: pages instead of rows, or rows instead of pages.
   void Turn(ListState& list, int delta, int lines, bool otherWay);
 
  private:

@@ -101,7 +101,7 @@ void TDrivePanel::MakeButtons() {
     button->setIconSize({16, 16});
     button->setToolButtonStyle(Qt::ToolButtonTextBesideIcon);
     button->setCheckable(true);
-    if (hints) button->setToolTip(ToQt(drive.hint).toHtmlEscaped());
+    if (hints) button->setToolTip(ToQt(drive.hint));
     button->installEventFilter(this);
     button->show();
     buttons_.push_back(button);

@@ -94,6 +94,10 @@ void PanelEvents::Connect(int side) {
     window_.FocusPanel(side);
   });
   panel.Drives->installEventFilter(this);
+  panel.Drives->OnCloseUp = [this, &panel] {
+    window_.FocusActivePanel();  // before it would go to a neighbour
+    panel.Drives->setVisible(window_.Layout().driveCombo);
+  };
   connect(panel.Drives, &QComboBox::activated, this, [this, side] {
     if (!BrowsesWithKeys()) ChooseDrive(side);
   });
@@ -173,11 +177,7 @@ void PanelEvents::ChooseDrive(int side) {
 void PanelEvents::DropDownDrives(int side) {
   PanelWidget& panel = *window_.Panels[side];
   panel.FillDrives();
-  const bool hidden = !panel.Drives->isVisible();
-  if (hidden) panel.Drives->show();
-  panel.Drives->OnCloseUp = [&panel, hidden] {
-    if (hidden) panel.Drives->hide();
-  };
+  panel.Drives->show();
   panel.Drives->setFocus();
   panel.Drives->showPopup();
 }

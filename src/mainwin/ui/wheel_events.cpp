@@ -14,17 +14,22 @@ WheelEvents::WheelEvents(TZARVANE& window) : window_(window) {
 // Without our handling the list scrolls by itself.
 bool WheelEvents::eventFilter(QObject* object, QEvent* event) {
   if (event->type() != QEvent::Wheel || CurrentSettings()->ignoreWheel) return false;
-  Turn(object == window_.Panels[1]->List->viewport(), *static_cast<QWheelEvent*>(event));
+  const auto& wheel = *static_cast<QWheelEvent*>(event);
+  // Alt, and on some systems Shift, make a turn sideways of it. Other sideways turns are for the list.
+  const bool turned = wheel.modifiers() & (Qt::AltModifier | Qt::ShiftModifier);
+  const QPoint angle = wheel.angleDelta();
+  if (angle.y() == 0 && !turned) return false;
+  Turn(object == window_.Panels[1]->List->viewport(), angle.y() ? angle.y() : angle.x(), wheel);
   return true;
 }
 
-void WheelEvents::Turn(int side, const QWheelEvent& event) {
+void WheelEvents::Turn(int side, int delta, const QWheelEvent& event) {
   constexpr int kBack = 570, kForward = 571;
-  // Alt, and on some systems Shift, make a turn sideways of it.
-  const int delta = event.angleDelta().y() ? event.angleDelta().y() : event.angleDelta().x();
   const Qt::KeyboardModifiers held = event.modifiers();
-  if ((held & Qt::ShiftModifier) && window_.isActiveWindow())
-    return ExecuteCommand({.number = delta >= 0 ? kForward : kBack});
+  if ((held & Qt::ShiftModifier) && window_.isActiveWindow()) {
+    if (const int notches = wheel_.Notches(delta)) ExecuteCommand({.number = notches > 0 ? kForward : kBack});
+    return;
+  }
   const bool otherWay =
       (event.buttons() & Qt::MiddleButton) || ((held & Qt::ControlModifier) && (held & Qt::AltModifier));
   wheel_.Turn(Panel(side).rows, delta, QApplication::wheelScrollLines(), otherWay);

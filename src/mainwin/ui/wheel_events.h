@@ -16,7 +16,7 @@ class WheelEvents : public QObject {
   bool eventFilter(QObject* object, QEvent* event) override;
 
  private:
-  void Turn(int side, const QWheelEvent& event);
+  void Turn(int side, int delta, const QWheelEvent& event);
 
   TZARVANE& window_;
   Wheel wheel_;

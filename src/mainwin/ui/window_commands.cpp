@@ -15,6 +15,7 @@
 #include "foundation/ui/input_dialogs.h"
 #include "foundation/ui/qt_text.h"
 #include "mainwin/commands.h"
+#include "mainwin/edit_file.h"
 #include "mainwin/open_item.h"
 #include "mainwin/panel_commands.h"
 #include "mainwin/panel_settings.h"
@@ -131,11 +132,8 @@ void ShowDividerMenu(TZARVANE& window, const QPoint& at) {
 }
 
 void EditSettingsFiles() {
-  for (const IniFile& file : {FtpSettings(), MainSettings()}) {
-    if (GetPathKind(file.Path()) != PathKind::File) continue;
-    if (const IoError error = RunStoredCommand(EditorCommand(), file.Path()))
-      ShowExecError(PanelHost(), error);
-  }
+  for (const IniFile& file : {FtpSettings(), MainSettings()})
+    if (GetPathKind(file.Path()) == PathKind::File) EditFile(file.Path());
 }
 
 void ShowAbout() {
@@ -145,7 +143,9 @@ void ShowAbout() {
 }
 
 void OpenInterpreter() {
-  if (const IoError error = OpenTerminal(Active().GetPanelDir())) ShowExecError(PanelHost(), error);
+  const IoError error = OpenTerminal(Active().GetPanelDir());
+  if (error == io::kNotFound) return ShowNotSupported(PanelHost());  // the desktop has no terminal
+  if (error) ShowExecError(PanelHost(), error);
 }
 
 // What the keyboard and the command line do when a command asks for it
