@@ -5,6 +5,7 @@
 #include "foundation/settings.h"
 #include "mainwin/commands.h"
 #include "mainwin/panel_walk.h"
+#include "mainwin/timers.h"
 #include "panels/load.h"
 #include "panels/loaders.h"
 #include "panels/test_support.h"
@@ -115,6 +116,7 @@ namespace {
 class OpenItem : public PanelFolders {
  protected:
   ~OpenItem() override {
+    Timers().StopAll();
     SetMayLeavePlace({});
     SetSyncDirChanges(false);
   }
