@@ -241,8 +241,12 @@ MouseDo ListMouse::Tick(std::int64_t now) {
     SelectOnWay(at);
   }
   if (due(menuAt_)) {
-    // The press took the selection off the entry that the menu is about.
-    if (rightWay_ == RightWay::Deselect) Panel(right_.side).Set(rightLast_, rightLast_, true);
+    // The press has turned the selection of the entry that the menu is about. It stays selected beside
+    // others: the menu is about all of them.
+    PanelState& panel = Panel(right_.side);
+    const bool others = panel.Count() > (rightWay_ == RightWay::Select);
+    if (rightWay_ != RightWay::None)
+      panel.Set(rightLast_, rightLast_, rightWay_ == RightWay::Deselect || others);
     rightWay_ = RightWay::None;
     rightDown_ = false;
     return MouseDo::Menu;

@@ -115,16 +115,24 @@ TEST_F(ListMouseTest, RenamesAfterASlowSecondClick) {
 
 TEST_F(ListMouseTest, OpensTheMenuWithTheHeldRightButton) {
   SelectByRightButton(true);
-  mouse.Press(MouseButton::Right, At(2));
-  EXPECT_EQ(mouse.Wait(now), 500);
-  EXPECT_EQ(mouse.Tick(now + 500), MouseDo::Menu);
-  mouse.Release(MouseButton::Right, At(2));
-  EXPECT_EQ(Selected(), "b 2");
+  const auto hold = [&](int row) {
+    mouse.Press(MouseButton::Right, At(row));
+    EXPECT_EQ(mouse.Wait(now), 500);
+    EXPECT_EQ(mouse.Tick(now + 500), MouseDo::Menu);
+    mouse.Release(MouseButton::Right, At(row));
+  };
+  hold(2);
+  EXPECT_EQ(Selected(), " 2") << "it is about the cursor";
+  Click(1, "", MouseButton::Right);
+  hold(1);
+  EXPECT_EQ(Selected(), "a 1") << "it is about the selection";
+  hold(2);
+  EXPECT_EQ(Selected(), "ab 2") << "it is about both";
 
   mouse.Press(MouseButton::Right, At(3));
   mouse.Move(At(5), true);
   EXPECT_EQ(mouse.Wait(now), -1) << "it selects instead";
-  EXPECT_EQ(Selected(), "bcde 5");
+  EXPECT_EQ(Selected(), "abcde 5");
   mouse.Release(MouseButton::Right, At(5));
 
   SelectByRightButton(false);

@@ -55,14 +55,13 @@ std::string TitleOf(const tfileitem& item) {
 
 }  // namespace
 
-// The entry under the cursor counts as selected as long as the menu and what it starts need it.
+// About the selected entries; without any about the one under the cursor, as the commands are.
 void ShowEntryMenu(TZARVANE& window, const QPoint& at) {
-  PanelState& panel = Panel(ActivePanel());
+  const PanelState& panel = Panel(ActivePanel());
   const tfileitem* item = panel.CursorItem();
   if (!item || (CurrentSettings()->restrictInterface & kNoEntryMenu)) return;
   const bool folder = item->IsDir();
-  const int row = panel.rows.Cursor();
-  const bool alone = panel.Count() == 0 || (panel.Count() == 1 && panel.Has(row));
+  const bool alone = panel.Count() == 0 || (panel.Count() == 1 && panel.Has(panel.rows.Cursor()));
   QMenu menu(&window);
   const std::string title = alone ? TitleOf(*item) : FormatText(kFiles, panel.Count());
   QAction* first = AddCommand(menu, FromQt(WithoutMnemonic(title)), kOpen);
@@ -77,7 +76,6 @@ void ShowEntryMenu(TZARVANE& window, const QPoint& at) {
       AddCommand(menu, LoadLangString(each.text), each.command);
   }
   menu.exec(at);
-  if (alone && panel.Has(row)) panel.Set(row, row, false);
 }
 
 void ShowEntryMenuAtCursor(TZARVANE& window) {
