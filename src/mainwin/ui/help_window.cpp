@@ -1,6 +1,7 @@
 #include "mainwin/ui/help_window.h"
 
 #include <QPointer>
+#include <QShortcut>
 #include <QTextBrowser>
 #include <QUrl>
 
@@ -28,10 +29,12 @@ void ShowHelp(int topic, QWidget* over) {
     page->setOpenExternalLinks(true);
     page->document()->setDocumentMargin(16);
     page->setHtml(ToQt(text));
+    QObject::connect(new QShortcut(Qt::Key_Escape, page), &QShortcut::activated, page, &QWidget::close);
     page->resize(page->fontMetrics().averageCharWidth() * 90, page->fontMetrics().height() * 36);
   }
   page->setWindowModality(Qt::NonModal);
   page->show();
+  page->setFocus();
   page->raise();
   page->activateWindow();
   if (topic) page->scrollToAnchor(QString::number(topic));
