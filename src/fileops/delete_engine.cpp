@@ -88,6 +88,7 @@ class TreeDelete {
   Operation& operation_;
   DeleteRules& rules_;
   std::vector<Level> levels_;
+  bool stays_ = false;  // the folder itself
 };
 
 CopyResult TreeDelete::Run(std::string_view path) {
@@ -96,7 +97,8 @@ CopyResult TreeDelete::Run(std::string_view path) {
     const CopyResult result = Take(*step, walk);
     if (Stops(result)) return result;
   }
-  return operation_.GoOn() ? kDone : kAborted;
+  if (!operation_.GoOn()) return kAborted;
+  return stays_ ? kSkipped : kDone;
 }
 
 CopyResult TreeDelete::Take(const TreeStep& step, TreeWalk& walk) {
@@ -152,7 +154,7 @@ CopyResult TreeDelete::Close(const TreeStep& step) {
     NoteGone(operation_, step.path);
     return kDone;
   }
-  if (!levels_.empty()) levels_.back().stays = true;
+  (levels_.empty() ? stays_ : levels_.back().stays) = true;
   if (level.mode) (void)SetMode(step.path, level.mode);
   return FolderStays(operation_, step.path);
 }

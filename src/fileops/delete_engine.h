@@ -20,5 +20,5 @@ CopyResult DeleteOneFile(Operation& operation, std::string_view path, bool recyc
 CopyResult DeleteOneOf(Operation& operation, std::string_view path, DeleteRules& rules);
 // One folder, asking before it deletes one that is not empty.
 CopyResult DeleteFolder(Operation& operation, std::string_view path, DeleteRules& rules);
-// A folder with all its contents, without that question.
+// A folder with all its contents, without that question. kSkipped: it stays, with something in it.
 CopyResult DeleteTree(Operation& operation, std::string_view path, DeleteRules& rules);

@@ -88,7 +88,7 @@ TEST_F(DeleteEngine, WithProtectedFilesEverythingIsAskedInOrder) {
   EXPECT_FALSE(Exists("tree\\1"));
   EXPECT_TRUE(Exists("tree\\3") && Exists("tree\\sub\\4"));
   host.Answer(103).Answer(101);  // skip the file, then its folder stays
-  EXPECT_EQ(Tree("tree"), kDone);
+  EXPECT_EQ(Tree("tree"), kSkipped);
   EXPECT_TRUE(Exists("tree\\2"));
   EXPECT_FALSE(Exists("tree\\3") || Exists("tree\\sub"));
 }
@@ -105,7 +105,7 @@ TEST_F(DeleteEngine, ATreeKeepsTheCommentsOfWhatStays) {
     if (stays) ASSERT_EQ(SetAttributes(At("tree\\z"), attr::kReadOnly), 0);
     if (stays) host.Answer(103).Answer(101);
     Begin();
-    EXPECT_EQ(Tree("tree"), kDone);
+    EXPECT_EQ(Tree("tree"), stays ? kSkipped : kDone);
     operation->Finish();
     EXPECT_EQ(Contents("tree\\descript.ion"), stays ? "z about z\r\n" : "<missing>");
     EXPECT_EQ(host.AnswersLeft(), 0);
@@ -137,7 +137,7 @@ TEST_F(DeleteEngine, WhatIsMountedInATreeIsNotEmptied) {
     host.Answer(101).Answer(101);  // the mounted folder and the one that holds it
     const CopyResult result = Tree("tree", recycle);
     umount2(HostAt("tree\\mounted").c_str(), MNT_DETACH);
-    EXPECT_EQ(result, kDone);
+    EXPECT_EQ(result, kSkipped);
     EXPECT_EQ(Contents("elsewhere\\precious"), "p");
     EXPECT_FALSE(Exists("tree\\a"));
     EXPECT_EQ(host.AnswersLeft(), 0);

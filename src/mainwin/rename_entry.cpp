@@ -29,7 +29,9 @@ bool RenameCursorEntry(int side, std::string_view typed) {
   auto brought = std::make_shared<EntryResult>();
   RunForPanel(
       [=](Progress& progress, OperationHost& host) mutable {
-        if (IsDirectory(target)) target = AddBackslash(target) + std::string(NameOf(source));
+        // On a volume that ignores case the folder itself answers to its new name.
+        if (IsDirectory(target) && !SameEntry(source, target))
+          target = AddBackslash(target) + std::string(NameOf(source));
         Operation operation(host, {std::shared_ptr<void>(), &progress});  // which outlives the job
         operation.kind = OperationKind::Move;
         operation.flags = GetOverwriteFlags();

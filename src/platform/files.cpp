@@ -1,5 +1,6 @@
 #include "platform/files.h"
 
+#include <dirent.h>
 #include <fcntl.h>
 #include <sys/syscall.h>
 #include <sys/xattr.h>
@@ -32,8 +33,17 @@ bool SameNode(const struct stat& a, const struct stat& b) {
   return a.st_dev == b.st_dev && a.st_ino == b.st_ino;
 }
 
-// Whether both paths name one entry of one folder. The host tells two names of one file (hard links) from one
-// name in two spellings (a volume that ignores case) only by the number of links.
+bool ListsBoth(const std::string& folder, std::string_view a, std::string_view b) {
+  DIR* listing = opendir(folder.c_str());
+  int found = listing ? 0 : 2;  // who cannot look takes them for two
+  while (dirent* each = found < 2 ? readdir(listing) : nullptr)
+    found += each->d_name == a || each->d_name == b;
+  if (listing) closedir(listing);
+  return found == 2;
+}
+
+// Whether both paths name one entry of one folder: two names of one file (hard links) are two entries, one
+// name in two spellings (a volume that ignores case) is one.
 bool IsSameEntry(const std::string& a, const std::string& b) {
   struct stat first, second, parentOfFirst, parentOfSecond;
   if (lstat(a.c_str(), &first) != 0 || lstat(b.c_str(), &second) != 0 || !SameNode(first, second))
@@ -41,7 +51,8 @@ bool IsSameEntry(const std::string& a, const std::string& b) {
   if (stat(ParentOf(a).c_str(), &parentOfFirst) != 0 || stat(ParentOf(b).c_str(), &parentOfSecond) != 0)
     return false;
   if (!SameNode(parentOfFirst, parentOfSecond)) return false;
-  return LastName(a) == LastName(b) || S_ISDIR(first.st_mode) || first.st_nlink == 1;
+  return LastName(a) == LastName(b) || S_ISDIR(first.st_mode) || first.st_nlink == 1 ||
+         !ListsBoth(ParentOf(a), LastName(a), LastName(b));
 }
 
 int RenameWithoutReplacing(const char* from, const char* to) {
