@@ -1,6 +1,7 @@
 #include "fileops/copy_file.h"
 
 #include <algorithm>
+#include <functional>
 #include <memory>
 
 #include "fileops/delete_engine.h"
@@ -14,7 +15,8 @@
 
 namespace {
 
-constexpr std::uint64_t kSmallestPiece = 1 << 20, kLargestPiece = 64 << 20, kSmallFile = 1 << 20;
+constexpr std::uint64_t kSmallestPiece = 128 << 10, kLargestPiece = 64 << 20;
+constexpr std::uint64_t kSmallFile = 1 << 20;
 constexpr int kPieceMs = 100, kTries = 3;
 constexpr std::uint32_t kRights = 0777, kOwnerMayWrite = 0600;
 
@@ -74,9 +76,11 @@ class FileCopy {
   Ending WriteNew();
   Ending Append();
   Ending Drop();
-  Ending CopyContents(File& to, bool writeOut);
-  Ending ContentsFailed(IoError error);
-  Ending SourceStays(bool& changed);
+  using Undo = std::function<void()>;
+  Ending CopyContents(File& to, bool writeOut, const Undo& undo);
+  Ending ContentsFailed(IoError error, const Undo& undo);
+  bool SourceChanged();
+  Ending AgainAfterChange();
   Ending PutInPlace(NewFile& copy);
   CopyResult Done(std::uint64_t volume);
 
@@ -170,14 +174,17 @@ Ending FileCopy::WriteNew() {
   Entry made;
   if ((error_ = copy.Contents().Look(made))) return AskUnwritable(operation_, target_, error_);
   const bool removable = operation_.VolumeFacts(made.volume, folder).kind == VolumeKind::Removable;
-  if (Ending ending = CopyContents(copy.Contents(), removable)) return ending;
-  bool changed = false;
-  if (Ending ending = SourceStays(changed); ending || changed) return ending;
+  const Undo undo = [&] { copy.Discard(); };
+  if (Ending ending = CopyContents(copy.Contents(), removable, undo)) return ending;
+  if (SourceChanged()) {
+    undo();
+    return AgainAfterChange();
+  }
 
   if (place_.way == TargetPlace::Replace && !place_.old.link && !style.access)
     (void)CopyOwner(target_, copy.Path());
   TakeAlong(source_, from_, entry_, style, copy);
-  if ((error_ = copy.Finish(entry_.modified))) return ContentsFailed(error_);
+  if ((error_ = copy.Finish(entry_.modified))) return ContentsFailed(error_, undo);
   if (Ending ending = PutInPlace(copy)) return ending;
   if (!settled_) return std::nullopt;
   operation_.written.insert({made.volume, made.inode});
@@ -186,11 +193,14 @@ Ending FileCopy::WriteNew() {
 
 // A source that somebody writes to while it is moved is copied again: it must not be deleted with contents
 // that its copy lacks.
-Ending FileCopy::SourceStays(bool& changed) {
-  if (!IsMove()) return std::nullopt;
+bool FileCopy::SourceChanged() {
   Entry now;
-  changed = from_.Look(now) != 0 || !Unchanged(entry_, now) || (now.size > 0 && now.size != copied_);
-  if (!changed || ++tries_ < kTries) return std::nullopt;
+  return IsMove() &&
+         (from_.Look(now) != 0 || !Unchanged(entry_, now) || (now.size > 0 && now.size != copied_));
+}
+
+Ending FileCopy::AgainAfterChange() {
+  if (++tries_ < kTries) return std::nullopt;
   tries_ = 0;
   error_ = io::kInUse;
   return AskUnreadable(operation_, source_);
@@ -226,23 +236,19 @@ Ending FileCopy::Append() {
     return ending;
   }
   const std::uint64_t oldSize = to.Size();
-  Ending ending;
-  if ((error_ = to.Seek(oldSize)))
-    ending = ContentsFailed(error_);
-  else
-    ending = CopyContents(to, false);
-  bool changed = false;
-  if (!ending) ending = SourceStays(changed);
-  if (!ending && !changed && (error_ = to.Flush())) ending = ContentsFailed(error_);
-  if (ending || changed) {
-    (void)to.SetSize(oldSize);
-    return ending;
+  const Undo undo = [&] { (void)to.SetSize(oldSize); };
+  if ((error_ = to.Seek(oldSize))) return ContentsFailed(error_, undo);
+  if (Ending ending = CopyContents(to, false, undo)) return ending;
+  if (SourceChanged()) {
+    undo();
+    return AgainAfterChange();
   }
+  if ((error_ = to.Flush())) return ContentsFailed(error_, undo);
   Entry made;
   (void)to.Look(made);
   if ((error_ = to.Close())) {
-    if (to.Open(target_, Access::Both) == 0) (void)to.SetSize(oldSize);
-    return ContentsFailed(error_);
+    if (to.Open(target_, Access::Both) == 0) undo();
+    return ContentsFailed(error_, [] {});
   }
   (void)SetTime(target_, entry_.modified);
   operation_.written.insert({made.volume, made.inode});
@@ -252,14 +258,15 @@ Ending FileCopy::Append() {
 Ending FileCopy::Drop() {
   File nowhere;
   if ((error_ = nowhere.Open(target_, Access::Write))) return AskUnwritable(operation_, target_, error_);
-  if (Ending ending = CopyContents(nowhere, false)) return ending;
+  if (Ending ending = CopyContents(nowhere, false, [] {})) return ending;
   return kDone;
 }
 
-Ending FileCopy::CopyContents(File& to, bool writeOut) {
+// What was written is undone before the user hears of an end: nobody knows when he will answer.
+Ending FileCopy::CopyContents(File& to, bool writeOut, const Undo& undo) {
   const auto size = static_cast<std::int64_t>(entry_.size);
   // Keeps the file in one piece. What does not fit shows when it is written: a copy may share its blocks.
-  if (entry_.size >= kSmallestPiece && entry_.allocated >= entry_.size && to.Position() == 0)
+  if (entry_.size >= kSmallFile && entry_.allocated >= entry_.size && to.Position() == 0)
     (void)to.Reserve(entry_.size);
   const auto settings = CurrentSettings();
   const std::uint64_t least = std::max<std::uint64_t>(
@@ -268,15 +275,19 @@ Ending FileCopy::CopyContents(File& to, bool writeOut) {
   copied_ = 0;
   operation_.FileBegins(size);
   for (;;) {
-    if (!operation_.GoOn()) return kAborted;
+    if (!operation_.progress->GoOn()) {
+      undo();
+      (void)operation_.GoOn();  // tells it
+      return kAborted;
+    }
     if (operation_.speed.limit > 0)
-      piece = std::clamp<std::uint64_t>(operation_.speed.limit / 10, 1024, kSmallestPiece);
+      piece = std::clamp<std::uint64_t>(operation_.speed.limit / 10, 1024, 1 << 20);
     const std::int64_t begun = NowMs();
     std::uint64_t now = 0;
     error_ = CopyRange(from_, to, piece, now);
     copied_ += now;
     if (!error_ && writeOut) error_ = to.WriteOut();
-    if (error_) return ContentsFailed(error_);
+    if (error_) return ContentsFailed(error_, undo);
     if (now == 0) return std::nullopt;
     operation_.FileGoesOn(size, static_cast<std::int64_t>(copied_));
     const std::int64_t took = NowMs() - begun;
@@ -288,10 +299,12 @@ Ending FileCopy::CopyContents(File& to, bool writeOut) {
 }
 
 // The source is asked which of the two it was.
-Ending FileCopy::ContentsFailed(IoError error) {
+Ending FileCopy::ContentsFailed(IoError error, const Undo& undo) {
   char probe;
   std::size_t done = 0;
-  if (error != io::kDiskFull && from_.ReadAt(from_.Position(), &probe, 1, done) != 0) {
+  const bool unreadable = error != io::kDiskFull && from_.ReadAt(from_.Position(), &probe, 1, done) != 0;
+  undo();
+  if (unreadable) {
     operation_.host.Beep(BeepKind::Warning);
     const int answer =
         operation_.host.Ask({.text = FormatText(64, ShortPath(source_)), .buttons = LoadLangString(15)});

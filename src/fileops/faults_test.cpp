@@ -144,6 +144,37 @@ TEST_F(Faults, AppendingToAFullDiskLeavesTheOldFile) {
   EXPECT_EQ(Contents("to\\a"), "old");
 }
 
+// The user may see the message tomorrow only. Until then nothing half-written takes room or spoils a file.
+TEST_F(Faults, WhatFailedIsUndoneBeforeItIsTold) {
+  if (!Mount("size=600k")) GTEST_SKIP() << "cannot mount a small volume here";
+  struct Witness : ScriptedHost {
+    std::function<void()> look;
+    int Box(const BoxText& box) override {
+      look();
+      return ScriptedHost::Box(box);
+    }
+  } witness;
+  Make("from\\a", Text(1 << 20, 1));
+  Make("to\\a", "old");
+  Volume before, then;
+  ASSERT_EQ(VolumeOf(to_, before), 0);
+  for (const std::uint32_t flags : {overwrite::kAll, 0u}) {
+    int told = 0;
+    witness.look = [&] {
+      ++told;
+      EXPECT_EQ(Contents("to\\a"), "old");
+      EXPECT_EQ(VolumeOf(to_, then), 0);
+      EXPECT_EQ(then.free, before.free);
+    };
+    if (!flags) witness.Answer(108).Answer(kYes);
+    witness.Answer(kOk);
+    Operation copy(witness, std::make_shared<Progress>());
+    copy.flags = flags;
+    EXPECT_EQ(BringEntry(copy, At("from\\a"), At("to\\a")).result, kAborted);
+    EXPECT_EQ(told, flags ? 1 : 2);
+  }
+}
+
 TEST_F(Faults, NoMoreFilesOnTheVolume) {
   if (!Mount("size=1m,nr_inodes=6")) GTEST_SKIP() << "cannot mount a small volume here";
   Files source;

@@ -66,7 +66,7 @@ class File {
   [[nodiscard]] IoError SetSize(std::uint64_t size);
   [[nodiscard]] IoError Reserve(std::uint64_t bytes);  // keeps space, leaves the length alone
   [[nodiscard]] IoError Look(Entry& entry) const;      // Stat of the open file; name stays as it is
-  bool HasUserAttributes() const;                      // perhaps others; false: CopyUserAttributes would do nothing
+  bool HasUserAttributes() const;  // perhaps others; false: CopyUserAttributes would do nothing
   [[nodiscard]] IoError SetTime(FileTime modified);
   [[nodiscard]] IoError Flush();  // on the medium when this returns
   // Begins to bring on the medium what was written since the last call, and waits for what that one began: so
@@ -122,6 +122,7 @@ class NewFile {
   // After all else: tells late write errors. Some volumes change the time when they close a file, so it comes
   // last.
   [[nodiscard]] IoError Finish(FileTime modified);
+  void Discard();                                         // what was written so far
   [[nodiscard]] IoError GiveName(std::string_view path);  // 80 for an existing one
   [[nodiscard]] IoError Replace(
       std::string_view path);  // takes the place of a file or link, also a protected one

@@ -49,8 +49,12 @@ std::string HiddenNameBeside(std::string_view path) {
 }
 
 NewFile::~NewFile() {
+  Discard();
+}
+
+void NewFile::Discard() {
   (void)file_.Close();
-  if (hidden_) (void)Remove(path_, true);
+  if (std::exchange(hidden_, false)) (void)Remove(path_, true);
 }
 
 IoError NewFile::Create(std::string_view folder, std::uint32_t mode) {
