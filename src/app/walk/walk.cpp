@@ -251,6 +251,8 @@ void EditPath() {
     const QWidget* path = Window().Panels[1]->Path;
     return path->mapToGlobal(path->rect().center());
   });
+  // A click that may only have brought the window to the front does not edit.
+  std::this_thread::sleep_for(std::chrono::milliseconds(400));
   Tool("click 1");
   WaitFor("the path can be edited",
           [] { return QApplication::focusWidget()->parentWidget() == Window().Panels[1]->Path; });
