@@ -245,7 +245,12 @@ std::uint64_t HoleAt(int fd, const struct stat& status, std::uint64_t position, 
   std::uint64_t size = status.st_size;
   if (position >= size || status.st_blocks * 512ULL >= size) return 0;
   off_t data = lseek(fd, position, SEEK_DATA);
-  std::uint64_t end = data >= 0 ? data : errno == ENXIO ? size : position;
+  std::uint64_t end = data >= 0 ? data : position;
+  if (data < 0 && errno == ENXIO) {
+    // A hole up to the end, which may have come nearer meanwhile.
+    struct stat now;
+    if (fstat(fd, &now) == 0) end = std::clamp<std::uint64_t>(now.st_size, position, size);
+  }
   lseek(fd, position, SEEK_SET);
   return std::min(end - position, most);
 }
