@@ -212,6 +212,24 @@ TEST_F(CopyEngine, WhatWasJustWrittenIsAskedAboutAgain) {
   }
 }
 
+// FAT does not keep the numbers by which a file is known again.
+TEST_F(CopyEngine, ThatHoldsOnVolumesThatNumberTheirFilesAnew) {
+  Volume plain;
+  ASSERT_EQ(VolumeOf(At(), plain), 0);
+  plain.keepsTimesAndRights = false;
+  SetVolumeForTests(At(), plain);
+  Make("one\\a", "first");
+  Make("two\\A", "second");
+  Begin(OperationKind::Move, overwrite::kAll);
+  EXPECT_EQ(Bring("one\\a", "a"), kDone);
+  Make("other", "first");
+  ASSERT_EQ(rename(HostAt("other").c_str(), HostAt("a").c_str()), 0);
+  host.Answer(103);
+  EXPECT_EQ(Bring("two\\A", "a"), kSkipped);
+  EXPECT_EQ(Contents("a") + Contents("two\\A"), "firstsecond");
+  ForgetVolumesForTests();
+}
+
 TEST_F(CopyEngine, LinksAreCopiedAndMovedAsLinks) {
   Make("outside\\file", "x");
   Make("tree\\f", "f");

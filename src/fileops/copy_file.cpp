@@ -187,7 +187,7 @@ Ending FileCopy::WriteNew() {
   if ((error_ = copy.Finish(entry_.modified))) return ContentsFailed(error_, undo);
   if (Ending ending = PutInPlace(copy)) return ending;
   if (!settled_) return std::nullopt;
-  operation_.written.insert({made.volume, made.inode});
+  operation_.NoteWritten({made.volume, made.inode}, target_);
   return Done(made.volume);
 }
 
@@ -251,7 +251,7 @@ Ending FileCopy::Append() {
     return ContentsFailed(error_, [] {});
   }
   (void)SetTime(target_, entry_.modified);
-  operation_.written.insert({made.volume, made.inode});
+  operation_.NoteWritten({made.volume, made.inode}, target_);
   return Done(made.volume);
 }
 
@@ -430,7 +430,7 @@ CopyResult TakeOverCopy(Operation& operation, const SmallFile& file, bool writte
   const auto size = static_cast<std::int64_t>(file.from.size);
   operation.FileBegins(size);
   operation.FileGoesOn(size, size);
-  operation.written.insert({file.volume, file.inode});
+  operation.NoteWritten({file.volume, file.inode}, file.target);
   CopyResult result = operation.FilesWritten(file.volume, FolderOf(file.target), size, isMove && !writtenOut);
   if (result == kDone && isMove) result = DeleteCopied(operation, file.source, file.from);
   if (isMove && result == kDone)
@@ -443,6 +443,8 @@ CopyResult TakeOverCopy(Operation& operation, const SmallFile& file, bool writte
 
 CopyResult DeleteCopied(Operation& operation, std::string_view source, const Entry& copied, bool isLink) {
   Entry now;
-  if (Stat(source, now) == 0 && (now.link != isLink || !Unchanged(copied, now))) return kSkipped;
+  const bool found = Stat(source, now) == 0;
+  if (!operation.VolumeFacts(copied.volume, source).keepsTimesAndRights) now.inode = copied.inode;
+  if (found && (now.link != isLink || !Unchanged(copied, now))) return kSkipped;
   return DeleteOneFile(operation, source, false, true);
 }

@@ -33,7 +33,7 @@ CopyResult Cancelled(const Operation& operation) {
 // target name (search results, masks, volumes that ignore case), and a move would lose the first.
 OverwriteAnswer AskAboutOld(Operation& operation, std::string_view source, const Entry& old,
                             std::string& target, bool offerAppend) {
-  const bool own = !old.link && operation.written.contains({old.volume, old.inode});
+  const bool own = !old.link && operation.HasWritten({old.volume, old.inode}, target);
   const std::uint32_t general = own ? overwrite::kAll | overwrite::kOlder : 0;
   if (operation.flags & ~general & overwrite::kAll) return kOverwriteAll;
   std::uint32_t flags = operation.flags & ~general;

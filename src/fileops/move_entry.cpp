@@ -18,7 +18,7 @@ void NoteMoved(Operation& operation, std::string_view source, const Entry& entry
   operation.comments.Moved(source, target);
   if (entry.link) return;
   if (entry.IsFolder()) return NoteRenamedDir(source, target);
-  operation.written.insert({entry.volume, entry.inode});
+  operation.NoteWritten({entry.volume, entry.inode}, target);
   // Attributes that cannot be stored are no reason to disturb anybody.
   if (!(entry.attr & attr::kArchive) && CurrentSettings()->setArchiveBitOnRename)
     (void)SetAttributes(target, entry.OwnAttributes() | attr::kArchive);

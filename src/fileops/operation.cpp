@@ -3,6 +3,7 @@
 #include "foundation/path_text.h"
 #include "foundation/texts.h"
 #include "panels/model/tree_cache.h"
+#include "platform/unicode.h"
 
 namespace {
 constexpr std::int64_t kUnwrittenLimit = 32 << 20;
@@ -33,8 +34,19 @@ void Operation::FileEnds(std::int64_t size, bool copied) {
 const Volume& Operation::VolumeFacts(std::uint64_t id, std::string_view path) {
   auto [found, isNew] = volumes_.try_emplace(id);
   // A volume that does not tell is an ordinary one.
-  if (isNew && VolumeOf(path, found->second) != 0) found->second.kind = VolumeKind::Fixed;
+  if (isNew && VolumeOf(path, found->second) != 0)
+    found->second = {.kind = VolumeKind::Fixed, .keepsTimesAndRights = true};
   return found->second;
+}
+
+// FAT and its like give a file another number whenever the system has forgotten it for a while.
+void Operation::NoteWritten(const FileId& file, std::string_view target) {
+  written_.insert(file);
+  if (!VolumeFacts(file.first, FolderOf(target)).keepsTimesAndRights) writtenNames_.insert(FoldCase(target));
+}
+
+bool Operation::HasWritten(const FileId& file, std::string_view target) const {
+  return written_.contains(file) || (!writtenNames_.empty() && writtenNames_.contains(FoldCase(target)));
 }
 
 CopyResult Operation::FilesWritten(std::uint64_t volume, std::string_view path, std::int64_t bytes,

@@ -9,6 +9,7 @@
 #include <set>
 #include <string>
 #include <string_view>
+#include <unordered_set>
 #include <utility>
 
 #include "fileops/copy_speed.h"
@@ -66,7 +67,6 @@ struct Operation {
   CopySpeed speed;
   std::int64_t doneBytes = 0;  // of the files that are done or skipped
   TravellingComments comments;
-  std::set<FileId> written;  // every file made so far: what was answered "for all" does not count for these
 
   // Waits while paused. False once the user has stopped the operation, which is told him once.
   bool GoOn();
@@ -76,6 +76,9 @@ struct Operation {
   void FileEnds(std::int64_t size, bool copied);
   // The volume with that number, which holds `path`; asked once for the operation.
   const Volume& VolumeFacts(std::uint64_t id, std::string_view path);
+  // Every file made so far: what was answered "for all" does not count for these.
+  void NoteWritten(const FileId& file, std::string_view target);
+  bool HasWritten(const FileId& file, std::string_view target) const;
   // After files were written: removable volumes are brought up to date now and then, and at once before the
   // source of a move is deleted. Otherwise the bar would be full while minutes of writing are left. When that
   // fails the user is told, and nothing more may be deleted.
@@ -92,6 +95,8 @@ struct Operation {
   };
   CopyResult WriteOut(const Unwritten& unwritten);
   std::map<std::uint64_t, Volume> volumes_;
+  std::set<FileId> written_;
+  std::unordered_set<std::string> writtenNames_;  // ignoring case, where numbers do not last
   std::map<std::uint64_t, Unwritten> unwritten_;  // by volume, removable ones only
   bool abortTold_ = false;
 };

@@ -261,7 +261,7 @@ void TreeCopy::NoteAhead() {
     const Waiting& item = waiting_[noted_];
     if (!item.group) continue;
     crew_.Await(item.group->job);
-    if (item.file.done) operation_.written.insert({item.file.volume, item.file.inode});
+    if (item.file.done) operation_.NoteWritten({item.file.volume, item.file.inode}, item.file.target);
   }
 }
 
