@@ -148,8 +148,8 @@ Ending FileCopy::CheckSpace() {
       return kCancelled;
   }
   const Entry& old = place_.old;
-  if (place_.way != TargetPlace::Replace || old.link || free + old.allocated < entry_.size)
-    return std::nullopt;
+  const std::uint64_t room = old.names == 1 ? free + old.allocated : free;
+  if (place_.way != TargetPlace::Replace || old.link || room < entry_.size) return std::nullopt;
   // It fits only in the place of the old one, and the user wants it so.
   if (SameFile(source_, target_)) return TellOntoItself(operation_);
   if ((error_ = Remove(target_, true))) return AskUnwritable(operation_, target_, error_);

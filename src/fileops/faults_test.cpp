@@ -134,6 +134,35 @@ TEST_F(Faults, AFullDisk) {
   }
 }
 
+// The old file goes first only when the user agrees and that really makes room.
+TEST_F(Faults, WhatFitsOnlyInThePlaceOfTheOldFile) {
+  if (!Mount("size=3m")) GTEST_SKIP() << "cannot mount a small volume here";
+  const std::string old(2 << 20, 'o');
+  struct {
+    std::size_t size;
+    int answer;
+    bool secondName;
+    CopyResult result;
+  } cases[] = {
+      {2 << 20, 101, false, kDone},   {2 << 20, 102, false, kCancelled}, {2 << 20, 103, false, kSkipped},
+      {2 << 20, 101, true, kAborted}, {4 << 20, 101, false, kAborted},
+  };
+  for (const auto& each : cases) {
+    const std::string text = Text(each.size, 1);
+    Make("from\\a", text);
+    Make("to\\a", old);
+    if (each.secondName) ASSERT_EQ(link(HostAt("to\\a").c_str(), HostAt("to\\b").c_str()), 0);
+    Begin(OperationKind::Copy, overwrite::kAll).checkFreeSpace = true;
+    host.Answer(each.answer);
+    if (each.result == kAborted) host.Answer(kOk);
+    EXPECT_EQ(BringEntry(*operation, At("from\\a"), At("to\\a")).result, each.result);
+    EXPECT_TRUE(Contents("to\\a") == (each.result == kDone ? text : old)) << each.size << " " << each.answer;
+    EXPECT_EQ(host.AnswersLeft(), 0);
+    unlink(HostAt("to\\b").c_str());
+    unlink(HostAt("to\\a").c_str());
+  }
+}
+
 TEST_F(Faults, AppendingToAFullDiskLeavesTheOldFile) {
   if (!Mount("size=600k")) GTEST_SKIP() << "cannot mount a small volume here";
   Make("from\\a", Text(1 << 20, 1));

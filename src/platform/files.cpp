@@ -128,6 +128,7 @@ void FillEntry(const struct stat& status, Entry& entry) {
   entry.modified = TimeOf(status.st_mtim);
   entry.accessed = TimeOf(status.st_atim);
   entry.mode = S_ISREG(status.st_mode) ? status.st_mode & ~S_ISVTX : status.st_mode;
+  entry.names = status.st_nlink;
   entry.volume = status.st_dev;
   entry.inode = status.st_ino;
 }

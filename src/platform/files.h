@@ -22,6 +22,7 @@ struct Entry {
   std::uint64_t size = 0, allocated = 0;  // size is 0 for folders
   FileTime modified = 0, accessed = 0;
   std::uint32_t mode = 0;
+  std::uint32_t names = 1;  // hard links: with one of several gone, its contents still take their space
   std::uint64_t volume = 0, inode = 0;
   bool IsFolder() const { return attr & attr::kFolder; }
   bool IsPlainFile() const { return (mode & 0170000) == 0100000; }  // no pipe, socket or device either
