@@ -3,6 +3,7 @@
 #include <QKeyEvent>
 #include <QLabel>
 #include <QMouseEvent>
+#include <QTimer>
 #include <QWindow>
 #include <atomic>
 
@@ -75,7 +76,8 @@ void ShowMissingText(const std::string& message) {
       Qt::QueuedConnection);
 }
 
-// Not every desktop knows that a window below a dialog cannot take the keyboard.
+// Not every desktop knows that a window below a dialog cannot take the keyboard. A dialog that is just
+// closing must not get it, though.
 void FocusTheDialog() {
   QWidget* active = QApplication::activeWindow();
   if (active && DialogIsOpenOver(active)) TopmostDialog(active)->activateWindow();
@@ -84,7 +86,9 @@ void FocusTheDialog() {
 }  // namespace
 
 Application::Application(int& argc, char** argv) : QApplication(argc, argv) {
-  connect(this, &QGuiApplication::focusWindowChanged, this, FocusTheDialog, Qt::QueuedConnection);
+  constexpr int kSettled = 300;  // milliseconds
+  connect(this, &QGuiApplication::focusWindowChanged, this,
+          [this] { QTimer::singleShot(kSettled, this, FocusTheDialog); });
   SetMissingTextReport(ShowMissingText);
   setQuitOnLastWindowClosed(false);  // the main window may be hidden in the tray
   SetMessageReceiver([this](const Message& message) { return Receive(message); }, WakeUp);

@@ -8,6 +8,7 @@
 #include <QLabel>
 #include <QPointer>
 #include <QPushButton>
+#include <QTimer>
 #include <QWindow>
 #include <algorithm>
 #include <utility>
@@ -254,6 +255,10 @@ void Leave(Dialog& dialog, QWidget* next) {
   if (!active || !next) return;
   next->activateWindow();
   onItsWay.setRemainingTime(kOnItsWay);
+  // Desktops lose the focus when several windows close at once.
+  QTimer::singleShot(kOnItsWay, next, [next] {
+    if (!QApplication::activeWindow() && next->isVisible()) TopmostDialog(next)->activateWindow();
+  });
 }
 
 }  // namespace
