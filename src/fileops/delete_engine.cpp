@@ -3,6 +3,7 @@
 #include <mutex>
 
 #include "fileops/file_questions.h"
+#include "fileops/overwrite.h"
 #include "fileops/sweep.h"
 #include "foundation/file_system.h"
 #include "foundation/path_text.h"
@@ -15,28 +16,6 @@
 namespace {
 
 constexpr std::uint32_t kOwnerMayAll = 0700;
-
-// Protected files are deleted only after the user has agreed.
-CopyResult AskProtected(Operation& operation, std::string_view path, std::uint8_t attributes) {
-  const bool readOnly = attributes & attr::kReadOnly;
-  const bool hidden = attributes & (attr::kHidden | attr::kSystem);
-  const bool askHidden = hidden && !(operation.flags & overwrite::kDeleteHidden);
-  if (!askHidden && !(readOnly && !(operation.flags & overwrite::kDeleteReadOnly))) return kDone;
-  operation.host.Beep(BeepKind::Warning);
-  switch (operation.host.Ask(
-      {.text = FormatText(askHidden ? 81 : 80, ShortPath(path)), .buttons = LoadLangString(4)})) {
-    case 101:
-      return kDone;
-    case 102:
-      if (askHidden) operation.flags |= overwrite::kDeleteHidden;
-      if (readOnly) operation.flags |= overwrite::kDeleteReadOnly;
-      return kDone;
-    case 103:
-      return kSkipped;
-    default:
-      return kRefused;
-  }
-}
 
 Ending AskMissing(Operation& operation, std::string_view path) {
   switch (AskUser(operation.host, FormatText(54, ShortPath(path)), LoadLangString(1131))) {
@@ -191,7 +170,7 @@ CopyResult DeleteOneFile(Operation& operation, std::string_view path, bool recyc
     }
     // The attributes of a link are those of the file that it names.
     if (!asked && !error && !entry.link) {
-      const CopyResult allowed = AskProtected(operation, path, entry.attr);
+      const CopyResult allowed = AskDeleteProtected(operation.host, path, entry.attr, operation.flags);
       if (allowed != kDone) return allowed;
     }
     asked = true;

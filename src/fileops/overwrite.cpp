@@ -70,6 +70,35 @@ int AskWhatToDo(OperationHost& host, std::string_view source, std::string_view t
   }
 }
 
+// The flags that answer the question beforehand, and the numbers of its texts.
+struct ProtectedWay {
+  std::uint32_t readOnly, hidden;
+  int readOnlyText, hiddenText, buttons;
+};
+constexpr ProtectedWay kReplacing = {overwrite::kReadOnly, overwrite::kHidden, 82, 83, 5};
+constexpr ProtectedWay kDeleting = {overwrite::kDeleteReadOnly, overwrite::kDeleteHidden, 80, 81, 4};
+
+CopyResult AskProtected(OperationHost& host, std::string_view path, std::uint8_t attributes,
+                        std::uint32_t& flags, const ProtectedWay& way) {
+  const bool readOnly = attributes & attr::kReadOnly, hidden = attributes & (attr::kHidden | attr::kSystem);
+  const bool askHidden = hidden && !(flags & way.hidden);
+  if (!askHidden && !(readOnly && !(flags & way.readOnly))) return kDone;
+  host.Beep(BeepKind::Warning);
+  switch (host.Ask({.text = FormatText(askHidden ? way.hiddenText : way.readOnlyText, ShortPath(path)),
+                    .buttons = LoadLangString(way.buttons)})) {
+    case 101:
+      return kDone;
+    case 102:
+      if (askHidden) flags |= way.hidden;
+      if (readOnly) flags |= way.readOnly;
+      return kDone;
+    case 103:
+      return kSkipped;
+    default:
+      return kRefused;
+  }
+}
+
 }  // namespace
 
 std::uint32_t GetOverwriteFlags() {
@@ -117,23 +146,12 @@ OverwriteAnswer AskOverwrite(OperationHost& host, std::string_view source, std::
 
 CopyResult AskOverwriteProtected(OperationHost& host, std::string_view path, std::uint8_t attributes,
                                  std::uint32_t& flags) {
-  const bool readOnly = attributes & attr::kReadOnly, hidden = attributes & (attr::kHidden | attr::kSystem);
-  const bool askHidden = hidden && !(flags & overwrite::kHidden);
-  if (!askHidden && !(readOnly && !(flags & overwrite::kReadOnly))) return kDone;
-  host.Beep(BeepKind::Warning);
-  switch (
-      host.Ask({.text = FormatText(askHidden ? 83 : 82, ShortPath(path)), .buttons = LoadLangString(5)})) {
-    case 101:
-      return kDone;
-    case 102:
-      if (askHidden) flags |= overwrite::kHidden;
-      if (readOnly) flags |= overwrite::kReadOnly;
-      return kDone;
-    case 103:
-      return kSkipped;
-    default:
-      return kRefused;
-  }
+  return AskProtected(host, path, attributes, flags, kReplacing);
+}
+
+CopyResult AskDeleteProtected(OperationHost& host, std::string_view path, std::uint8_t attributes,
+                              std::uint32_t& flags) {
+  return AskProtected(host, path, attributes, flags, kDeleting);
 }
 
 Retry AskWriteProtected(OperationHost& host, std::string_view path) {

@@ -36,9 +36,12 @@ struct OverwriteOptions {
 OverwriteAnswer AskOverwrite(OperationHost& host, std::string_view source, std::string& target,
                              std::uint32_t& flags, const OverwriteOptions& options = {});
 
-// Whether a protected target may be replaced: kDone, kSkipped or kRefused. Asks only what `flags` leave open.
+// Whether a protected file may be replaced or deleted: kDone, kSkipped or kRefused. Asks only what `flags`
+// leave open.
 CopyResult AskOverwriteProtected(OperationHost& host, std::string_view path, std::uint8_t attributes,
                                  std::uint32_t& flags);
+CopyResult AskDeleteProtected(OperationHost& host, std::string_view path, std::uint8_t attributes,
+                              std::uint32_t& flags);
 enum class Retry { Skip, Again, Abort };
 Retry AskWriteProtected(OperationHost& host, std::string_view path);
 bool AskNewFileName(OperationHost& host, std::string& path);  // false when cancelled
