@@ -137,9 +137,15 @@ void WaitForQuestion(const std::string& text) {
   });
 }
 
+// For good: while several windows close, the desktop may take it away once more.
 void WaitForList() {
-  WaitFor("the list has the keyboard",
-          [] { return Window().isActiveWindow() && Window().Panels[ActivePanel()]->List->hasFocus(); });
+  constexpr auto kForGood = std::chrono::milliseconds(600);
+  auto since = std::chrono::steady_clock::now();
+  WaitFor("the list has the keyboard", [&] {
+    const auto now = std::chrono::steady_clock::now();
+    if (!Window().isActiveWindow() || !Window().Panels[ActivePanel()]->List->hasFocus()) since = now;
+    return now - since > kForGood;
+  });
 }
 
 void WaitUntilGone(const fs::path& file) {

@@ -256,9 +256,10 @@ void Leave(Dialog& dialog, QWidget* next) {
   next->activateWindow();
   onItsWay.setRemainingTime(kOnItsWay);
   // Desktops lose the focus when several windows close at once.
-  QTimer::singleShot(kOnItsWay, next, [next] {
-    if (!QApplication::activeWindow() && next->isVisible()) TopmostDialog(next)->activateWindow();
-  });
+  for (const int after : {kOnItsWay / 5, kOnItsWay})
+    QTimer::singleShot(after, next, [next] {
+      if (!QApplication::activeWindow() && next->isVisible()) TopmostDialog(next)->activateWindow();
+    });
 }
 
 }  // namespace
