@@ -74,6 +74,10 @@ Chores::Chores(TZARVANE& window) : Tips(window.Panels) {
   };
 }
 
+Chores::~Chores() {
+  SetOpenWith({});
+}
+
 void DrivesCameOrWent(TZARVANE& window) {
   window.ShowDrives();
   if (CurrentSettings()->deviceChange) Timers().Start(WindowTimer::CheckDrives, kDrivesAfter);

@@ -10,6 +10,7 @@ class TZARVANE;
 class Chores {
  public:
   explicit Chores(TZARVANE& window);
+  ~Chores();
   NameTips Tips;
 
  private:
