@@ -1,12 +1,12 @@
 #include "panels/model/color_filters.h"
 
-#include <charconv>
 #include <memory>
 #include <vector>
 
 #include "foundation/mask_list.h"
 #include "foundation/settings.h"
 #include "panels/model/match_file.h"
+#include "panels/model/panel_helpers.h"
 
 namespace {
 
@@ -21,12 +21,6 @@ struct Rule {
 std::vector<Rule>& Rules() {
   static std::vector<Rule> rules;
   return rules;
-}
-
-int ColorOf(const std::string& text) {
-  int color = kNoRuleColor;
-  const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), color);
-  return error == std::errc() && end == text.data() + text.size() ? color : kNoRuleColor;
 }
 
 }  // namespace
@@ -48,7 +42,7 @@ void LoadColorFilters() {
     } else {
       rule.masks = MaskList(filter);
     }
-    rule.color = ColorOf(settings.Get("Colors", key + "Color"));
+    rule.color = ReadColor(settings, key + "Color", kNoRuleColor);
     rules.push_back(std::move(rule));
   }
 }

@@ -28,14 +28,6 @@ bool IsShortCapitalName(std::string_view name) {
          name.find(' ') == std::string_view::npos && Upper(name) == name;
 }
 
-// A number as the settings file has it, -1 for anything else.
-int ColorOf(const IniFile& ini, std::string_view key, int fallback = -1) {
-  std::string text = ini.Get("Colors", key, std::to_string(fallback));
-  int color = -1;
-  auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), color);
-  return error == std::errc() && end == text.data() + text.size() ? color : -1;
-}
-
 }  // namespace
 
 std::string DisplayCasePath(std::string_view path) {
@@ -120,18 +112,25 @@ int ShowPackerExecError(OperationHost& host, int code) {
   return code;
 }
 
+int ReadColor(const IniFile& ini, std::string_view key, int otherwise) {
+  const std::string text = ini.Get("Colors", key);
+  int color = otherwise;
+  auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), color);
+  return error == std::errc() && end == text.data() + text.size() ? color : otherwise;
+}
+
 PanelColors LoadPanelColors() {
   IniFile ini = MainSettings();
   PanelColors colors;
-  colors.back = ColorOf(ini, "BackColor");
-  colors.fore = ColorOf(ini, "ForeColor");
-  int mark = ColorOf(ini, "MarkColor");
+  colors.back = ReadColor(ini, "BackColor");
+  colors.fore = ReadColor(ini, "ForeColor");
+  int mark = ReadColor(ini, "MarkColor");
   if (mark >= 0) colors.mark = mark;
   colors.inverseSelection = ini.GetInt("Colors", "InverseSelection", 0) != 0;
   colors.inverseCursor = !colors.inverseSelection && ini.GetInt("Colors", "InverseCursor", 0) != 0;
-  colors.cursor = ColorOf(ini, "CursorColor");
+  colors.cursor = ReadColor(ini, "CursorColor");
   if (colors.inverseCursor && colors.cursor < 0) colors.cursor = colors.fore;
-  if (colors.inverseCursor || colors.inverseSelection) colors.cursorText = ColorOf(ini, "CursorText");
+  if (colors.inverseCursor || colors.inverseSelection) colors.cursorText = ReadColor(ini, "CursorText");
   if (colors.cursorText < 0) colors.cursorText = colors.back;
   return colors;
 }

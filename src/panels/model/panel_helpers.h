@@ -7,6 +7,8 @@
 #include "foundation/operation_host.h"
 #include "panels/model/panel_state.h"
 
+class IniFile;
+
 // A path as lists and captions show it. What is shown is never read back.
 std::string PathForDisplay(std::string_view path);
 // Names in capitals that are short enough get small letters: AUTOEXEC.BAT becomes Autoexec.bat.
@@ -31,6 +33,9 @@ DefaultVerb GetExtDefaultVerb(std::string_view extension);
 // What starting a program returned. Codes from 0 to 32 are failures and tell the user; the code is returned.
 int ShowExecError(OperationHost& host, int code);
 int ShowPackerExecError(OperationHost& host, int code);
+
+// A decimal 0xBBGGRR of the section "Colors"; `otherwise` when there is no whole number.
+int ReadColor(const IniFile& settings, std::string_view key, int otherwise = -1);
 
 // The panels' colours as 0xBBGGRR, -1 for the system's. `cursor` is -1 when the cursor has only a frame.
 struct PanelColors {
