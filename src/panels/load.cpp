@@ -110,7 +110,6 @@ bool LoadFolder(int side, std::string path, const LoadOptions& options) {
                         .current = std::string(DelBackslash(panel.GetPanelFullPath())),
                         .other = std::string(DelBackslash(Panel(side ^ 1).GetPanelDir())),
                         .shownArchive = std::string(panel.location.ArchiveFile())};
-  IconPause pause;
   bool done = RunForPanel(
       [=](Progress& progress, OperationHost& host) { *answer = ReadPanelFolder(request, host, progress); });
   if (!done) return !options.quiet;
@@ -237,18 +236,6 @@ void InstallListing(int side, PanelListing listing, const LoadOptions& options) 
   if (name.ends_with('.') && name != "..") name.pop_back();
   if (!name.empty())
     panel.SetCursorToName(panel.location.IsArchive() ? std::string_view(name) : NameOf(name));
-}
-
-void ChangePanelDrive(int side, char letter) {
-  PanelState& panel = Panel(side);
-  bool tree = panel.view == PanelView::Tree;
-  panel.listing = tree ? Listing::Stale : Listing::Changed;
-  std::string path = panel.GetPanelFullPath();
-  bool sameDrive = path.size() > 1 && path[1] == ':' && (path[0] | 0x20) == (letter | 0x20);
-  if (sameDrive && !tree && panel.listKind == PanelListKind::Location)
-    LoadPanelPath(side, Location(panel.location));
-  else
-    LoadPanelPath(side, {.path = std::string(1, letter) + ":"});
 }
 
 void RereadPanel(int side) {

@@ -19,8 +19,6 @@ struct LoadOptions {
 
 // False only for a quiet load that failed; otherwise the panel shows the place, or what is nearest to it.
 bool LoadPanelPath(int side, const Location& place, const LoadOptions& options = {});
-// The drive chosen for a panel, with the folder that it was left in. The list is shown anew in any case.
-void ChangePanelDrive(int side, char letter);
 void RereadPanel(int side);  // the same place once more, cursor and selection kept
 void RereadCurrentPanel();   // on the user's wish: the active panel, with nothing remembered
 

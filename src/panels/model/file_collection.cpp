@@ -66,19 +66,6 @@ void tfilecollection::Sort(ListOrder order) {
   SortFileItems(items_, order_, !duplicates_, ranks_);
 }
 
-FileItemPtr tfilecollection::Take(int index) {
-  FileItemPtr item = std::move(items_[index]);
-  items_.erase(items_.begin() + index);
-  Tally(*item, -1);
-  return item;
-}
-
-std::vector<FileItemPtr> tfilecollection::TakeAll() {
-  fileCount_ = 0;
-  sizeSum_ = 0;
-  return std::exchange(items_, {});
-}
-
 void tfilecollection::RemoveIf(const std::function<bool(const tfileitem&)>& unwanted) {
   std::erase_if(items_, [&](const FileItemPtr& item) {
     bool remove = unwanted(*item);

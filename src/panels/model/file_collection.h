@@ -56,8 +56,6 @@ class tfilecollection {
   int Insert(FileItemPtr item);  // its index, -1 when refused
   void RemoveIf(const std::function<bool(const tfileitem&)>& unwanted);
   void Sort(ListOrder order);  // as if the entries were inserted anew, from first to last
-  FileItemPtr Take(int index);
-  std::vector<FileItemPtr> TakeAll();
   void SetItemSize(int index, std::int64_t size);
 
   // The first entry after `start` with that name, or -1. Who looks up many names makes a NameIndex.
