@@ -7,8 +7,6 @@
 
 namespace {
 
-constexpr char kTreeRoot[] = ".\\.";
-
 bool IsFinished(EntryNotes::State state) {
   return state == EntryNotes::Done || state == EntryNotes::Skipped;
 }
@@ -19,7 +17,7 @@ PanelEntries TakeEntries(PanelState& panel) {
   PanelEntries taken{.folder = panel.GetPanelPath(), .entries = {}, .rows = {}, .list = panel.listNumber};
   for (const int row : panel.PrepareSelection()) {
     const tfileitem& item = panel.List()[row];
-    if (item.IsParent() || item.Name == kTreeRoot) continue;
+    if (item.IsParent() || item.IsTreeRoot()) continue;
     taken.entries.push_back(item);
     taken.rows.push_back(row);
   }

@@ -63,7 +63,7 @@ OpenAction DecideFolder(const PanelState& panel, const tfileitem& entry) {
   if (panel.view == PanelView::Tree) {
     const std::string root = panel.GetPanelPath();
     return {.what = OpenDo::LoadOther,
-            .place = {.path = entry.Name == ".\\." ? root : root + entry.Name + "\\"}};
+            .place = {.path = entry.IsTreeRoot() ? root : root + entry.Name + "\\"}};
   }
   const Location& at = panel.location;
   const PlaceKind kind = at.Kind();

@@ -1,4 +1,4 @@
-// Which icon an entry gets. The window turns the answer into a picture (panels/ui/icons.h).
+// Which icon an entry gets. The window turns the answer into a picture (panels/ui/panel_icons.h).
 #pragma once
 
 #include "panels/model/file_item.h"

@@ -21,7 +21,7 @@ struct NameParts {
 };
 
 NameParts PartsOf(const tfileitem& item, const RowStyle& style) {
-  if (item.Name == ".\\.") return {"\\", ""};  // the root of a tree
+  if (item.IsTreeRoot()) return {"\\", ""};
   const std::string_view whole = style.wholeNames ? std::string_view(item.Name) : item.LastPart();
   const std::string_view ext = item.GetExt();
   if (style.folderBehind && whole.size() < item.Name.size()) {
@@ -41,7 +41,7 @@ NameParts PartsOf(const tfileitem& item, const RowStyle& style) {
 
 std::string DateText(const tfileitem& item, const RowStyle& style) {
   if (item.DateTime == kDateUnknown) return "   ?";
-  const DosTime time = static_cast<DosTime>(item.DateTime);
+  const DosTime time = item.DateTime;
   if (item.DateTime == kNoDate || !HasDate(time)) return "";
   const std::string date = FormatDosDate(time, style.century);
   return item.Flags & flag::kDateOnly ? date : date + " " + FormatDosTime(time, false, style.amPm);

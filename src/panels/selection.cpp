@@ -173,10 +173,6 @@ FolderCounter& Counter() {
   return counter;
 }
 
-}  // namespace
-
-namespace {
-
 void CountFolder(int side, int row) {
   const PanelState& panel = Panel(side);
   const tfileitem& item = panel.List()[row];

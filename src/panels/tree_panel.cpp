@@ -16,8 +16,6 @@
 
 namespace {
 
-constexpr char kRootName[] = ".\\.";  // of its entry in the panel's list
-
 struct PanelTree {
   FolderTree tree;
   std::string current;   // full path of the folder that the other panel shows
@@ -83,7 +81,7 @@ void Show(int side) {
   listing.items.reserve(tree.Count());
   for (int row = 0; row < tree.Count(); ++row) {
     listing.items.push_back(std::make_unique<tfileitem>(
-        FileData{.Name = row == 0 ? kRootName : tree.Path(row), .Seq = row, .Attr = attr::kFolder}));
+        FileData{.Name = row == 0 ? kTreeRootName : tree.Path(row), .Seq = row, .Attr = attr::kFolder}));
     listing.items.back()->Place = static_cast<std::uint32_t>(row);
   }
   InstallListing(side, std::move(listing), {.keepPosition = true, .record = false});
@@ -122,7 +120,7 @@ int Reveal(int side, std::string_view path) {
 
 bool ShowsTree(int side, const std::string& root) {
   const tfilecollection& list = Panel(side).List();
-  return !list.Empty() && list[0].Name == kRootName && TreeOf(side).tree.Root() == root;
+  return !list.Empty() && list[0].IsTreeRoot() && TreeOf(side).tree.Root() == root;
 }
 
 // The old style shows the whole drive, from its cache when that is good.

@@ -133,7 +133,7 @@ void EditFileComment(QWidget* window) {
   GuiHost host(window);
   if (panel.location.Kind() != PlaceKind::Folder) return ShowNotSupported(host);
   const tfileitem* item = panel.CursorItem();
-  if (!item || item->IsParent() || item->Name == ".\\.") {
+  if (!item || item->IsParent() || item->IsTreeRoot()) {
     host.Beep(BeepKind::Default);
     Box(window, LoadLangString(51), "Zarvane", BoxButtons::Ok, BoxIcon::Information);
     return;

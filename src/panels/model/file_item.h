@@ -36,6 +36,8 @@ constexpr std::uint8_t kDropTarget = 2;
 constexpr std::uint8_t kQuickSearch = 4;
 }  // namespace mark
 
+constexpr char kTreeRootName[] = ".\\.";  // of the root among the folders of its tree
+
 // What a listing says about an entry.
 struct FileData {
   std::string Name = {};       // ".." for the parent; with folders ("sub\name") in branch views and results
@@ -49,6 +51,7 @@ struct FileData {
 
   bool IsDir() const { return Attr & attr::kFolder; }
   bool IsParent() const { return IsDir() && Name == ".."; }
+  bool IsTreeRoot() const { return Name == kTreeRootName; }
   std::int64_t SizeForSum() const { return Size < 0 ? 0 : Size; }
   std::string_view LastPart() const;  // of a name with folders
   // Without its dot; "" for folders, "readme", ".profile" and "archive.". GetBase is all before that dot.

@@ -100,7 +100,7 @@ class KeyMaker {
   static std::uint64_t Number(const tfileitem& item, Key key) {
     switch (key) {
       case Key::Parent:
-        return !(item.Name == ".." || item.Name == ".\\.");
+        return !(item.Name == ".." || item.IsTreeRoot());
       case Key::Group:
         return dynamic_cast<const tIdListFileItem*>(&item) ? 0xFFFF - item.Source : 0xFFFF;
       case Key::Source:

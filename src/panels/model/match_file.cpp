@@ -206,7 +206,7 @@ bool TMatchFile::MatchName(const FileData& entry) const {
 
 bool TMatchFile::Match(const FileData& entry, const ContentsSource& contents) const {
   if (!MatchName(entry)) return false;
-  const auto date = static_cast<DosTime>(entry.DateTime);
+  const DosTime date = entry.DateTime;
   if (dateMode_ != DateMode::None && (!HasDate(date) || date < dateFrom_)) return false;
   if (dateMode_ == DateMode::Range && date > dateTo_) return false;
   if (sizeComparison_) {

@@ -32,7 +32,7 @@ std::string PanelState::GetPanelPathCaption() const {
 
 std::string PanelState::AppendTreeCursorDir(std::string dir) const {
   const tfileitem* item = view == PanelView::Tree ? CursorItem() : nullptr;
-  return item && !item->IsParent() && item->Name != ".\\." ? dir + item->Name + "\\" : dir;
+  return item && !item->IsParent() && !item->IsTreeRoot() ? dir + item->Name + "\\" : dir;
 }
 
 tfileitem* PanelState::CursorItem() const {
