@@ -25,7 +25,6 @@
 #include "foundation/ui/progress_log_window.h"
 #include "foundation/ui/progress_window.h"
 #include "foundation/ui/qt_text.h"
-#include "foundation/ui/resources.h"
 #include "foundation/ui/translate.h"
 #include "panels/ui/tree_chooser.h"
 
@@ -232,7 +231,6 @@ void UseDarkColours() {
 
 int main(int argc, char** argv) {
   Application application(argc, argv);
-  InitResources();
   application.setQuitOnLastWindowClosed(true);
   QStringList arguments = application.arguments().mid(1);
   if (int size = arguments.indexOf("--size"); size >= 0)

@@ -11,7 +11,6 @@
 #include "foundation/start_options.h"
 #include "foundation/ui/application.h"
 #include "foundation/ui/desktop.h"
-#include "foundation/ui/resources.h"
 #include "mainwin/commands.h"
 #include "mainwin/driver_switch.h"
 #include "mainwin/leftovers.h"
@@ -74,7 +73,6 @@ int main(int argc, char** argv) {
   WipeLeftoverDir();
 
   Application application(argc, argv);
-  InitResources();
   WatchForTheEnd(application);
   ReadLanguage(GetResolutionKey());
   const TimerClock clock;

@@ -3,8 +3,6 @@
 
 #include <gtest/gtest.h>
 
-#include "foundation/ui/resources.h"
-
 int main(int argc, char** argv) {
   testing::InitGoogleTest(&argc, argv);
   if (qEnvironmentVariableIsEmpty("QT_QPA_PLATFORM")) qputenv("QT_QPA_PLATFORM", "offscreen");
@@ -12,6 +10,5 @@ int main(int argc, char** argv) {
   application.OnException = [](const std::exception* exception) {
     ADD_FAILURE() << "Left a handler: " << (exception ? exception->what() : "no std::exception");
   };
-  InitResources();
   return RUN_ALL_TESTS();
 }
