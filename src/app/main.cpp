@@ -20,7 +20,6 @@
 #include "mainwin/ui/fonts.h"
 #include "mainwin/ui/main_window.h"
 #include "mainwin/ui/messages.h"
-#include "mainwin/ui/timer_clock.h"
 #include "mainwin/ui/user_input.h"
 #include "panels/model/color_filters.h"
 #include "panels/model/tree_cache.h"
@@ -75,7 +74,6 @@ int main(int argc, char** argv) {
   Application application(argc, argv);
   WatchForTheEnd(application);
   ReadLanguage(GetResolutionKey());
-  const TimerClock clock;
   TZARVANE window(instance.number);
   UserInput input(window);
   application.OnMessage = [&](const Message& message) { return HandleMessage(window, message); };
