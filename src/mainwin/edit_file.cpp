@@ -32,7 +32,7 @@ void EditCursorFile() {
     return;
   }
   if (panel.location.Kind() != PlaceKind::Folder) return ShowNotSupported(PanelHost());
-  EditFile(IsAbsolutePath(item->Name) ? item->Name : panel.GetPanelPath() + item->Name);
+  EditFile(PathOfEntry(panel, *item));
 }
 
 void EditNamedFile() {

@@ -6,6 +6,7 @@
 
 #include "foundation/texts.h"
 #include "panels/load.h"
+#include "panels/model/panel_helpers.h"
 
 namespace {
 
@@ -89,11 +90,10 @@ std::map<FileCall, std::function<void(const FileOrder&)>>& Calls() {
 }
 
 FilePlaces PlacesOf(int side) {
-  constexpr int kZip = 1;
   const PanelState& panel = Panel(side);
   return {.source = panel.location.Kind(),
           .other = Panel(side ^ 1).location.Kind(),
-          .zip = panel.location.archiveType == kZip,
+          .zip = IsZip(panel.location),
           .selected = panel.Count()};
 }
 

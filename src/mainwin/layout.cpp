@@ -4,6 +4,7 @@
 
 #include "foundation/mul_div.h"
 #include "foundation/settings.h"
+#include "mainwin/key_table.h"
 
 namespace {
 
@@ -69,8 +70,6 @@ constexpr LayoutSwitch kSwitches[] = {
     {2911, "KeyButtons", &LayoutSwitches::keyButtons},
     {0, "HistoryHotlistButtons", &LayoutSwitches::historyHotlistButtons},
 };
-
-constexpr int kNoCommandLine = 2;  // in restrictInterface
 
 }  // namespace
 

@@ -4,6 +4,7 @@
 #include <cstdlib>
 
 #include "foundation/settings.h"
+#include "panels/model/panel_helpers.h"
 
 namespace {
 
@@ -102,8 +103,7 @@ MouseDo ListMouse::Release(MouseButton button, const ListPointer& at) {
     lastClick_ = -1;
     return MouseDo::Nothing;
   }
-  constexpr int kZip = 1;
-  if (panel.location.IsArchive() && panel.location.archiveType != kZip) {
+  if (panel.location.IsArchive() && !IsZip(panel.location)) {
     lastClick_ = -1;
   } else {
     if (MayRename(panel, at)) renameAt_ = at.time + kRenameTime;

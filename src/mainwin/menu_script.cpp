@@ -5,6 +5,7 @@
 #include "foundation/path_text.h"
 #include "foundation/settings.h"
 #include "foundation/texts.h"
+#include "platform/ascii.h"
 #include "platform/files.h"
 #include "platform/unicode.h"
 
@@ -15,11 +16,6 @@ namespace {
 constexpr std::size_t kMostLevels = 10;
 constexpr std::string_view kBlanks = " \t";
 enum ErrorText { kSyntax = 640, kNoCommand = 641, kUnknownCommand = 642, kMissingEnd = 643 };
-
-std::string_view Trim(std::string_view text) {
-  text.remove_prefix(std::min(text.find_first_not_of(kBlanks), text.size()));
-  return text.substr(0, text.find_last_not_of(kBlanks) + 1);
-}
 
 // "caption", command
 struct Argument {
@@ -37,7 +33,7 @@ std::string Caption(std::string_view text) {
 Argument Parse(std::string_view text) {
   if (text.starts_with('"')) text.remove_prefix(1);
   std::size_t end = text.find("\",");
-  if (end != text.npos) return {Caption(text.substr(0, end)), Trim(text.substr(end + 2))};
+  if (end != text.npos) return {Caption(text.substr(0, end)), Trimmed(text.substr(end + 2))};
   if (text.ends_with('"')) text.remove_suffix(1);
   return {Caption(text), {}};
 }
@@ -53,8 +49,7 @@ class Reader {
   std::optional<Menu> Read(std::string_view script) {
     for (std::string_view line : Split(script, '\n')) {
       ++line_;
-      if (line.ends_with('\r')) line.remove_suffix(1);
-      line = Trim(line);
+      line = Trimmed(line);
       if (line.empty() || line.starts_with(';')) continue;
       if (!Take(line)) return std::nullopt;
     }
@@ -73,7 +68,7 @@ class Reader {
 
   bool Take(std::string_view line) {
     std::size_t end = std::min(line.find_first_of(kBlanks), line.size());
-    std::string_view keyword = line.substr(0, end), argument = Trim(line.substr(end));
+    std::string_view keyword = line.substr(0, end), argument = Trimmed(line.substr(end));
     if (argument.empty()) return TakeKeyword(keyword) || Error(kSyntax, line);
     if (SameNoCase(keyword, "MENUITEM")) return TakeItem(argument);
     if (!SameNoCase(keyword, "POPUP") || open_.size() > kMostLevels) return Error(kSyntax, line);

@@ -51,10 +51,6 @@ bool OpensAsText(std::string_view extension) {
   return type.empty() || FileTypes().Get(type + kOpen) == FileTypes().Get(std::string("text/plain") + kOpen);
 }
 
-std::string PathOf(const PanelState& panel, const tfileitem& entry) {
-  return IsAbsolutePath(entry.Name) ? entry.Name : panel.GetPanelFullPath() + entry.Name;
-}
-
 bool IsDrivesRoot(std::string_view path) {
   return path.size() == 3 && path[1] == ':';
 }
@@ -78,7 +74,7 @@ OpenAction DecideFolder(const PanelState& panel, const tfileitem& entry) {
     return {.what = OpenDo::Load, .place = InArchive(at.ArchiveFile(), folder, at.archiveType)};
   }
   Location place = at;
-  place.path = PathOf(panel, entry);
+  place.path = PathOfEntry(panel, entry);
   if (!place.url.empty()) place.url = AddSlash(place.url) + entry.Name + "/";
   return {.what = OpenDo::Load, .place = std::move(place)};
 }
@@ -233,7 +229,7 @@ OpenAction DecideOpen(const PanelState& panel, const tfileitem& entry, const Ope
     return DecideFolder(panel, entry);
   switch (kind) {
     case PlaceKind::Folder:
-      return DecideLocalFile(PathOf(panel, entry), entry, facts, options);
+      return DecideLocalFile(PathOfEntry(panel, entry), entry, facts, options);
     case PlaceKind::Archive:
       return DecidePacked(entry, options);
     case PlaceKind::Connection:
@@ -250,7 +246,7 @@ void OpenCursorItem(int side, const OpenOptions& options) {
   const tfileitem& entry = panel.List()[row];
   auto facts = std::make_shared<OpenFacts>();
   if (NeedsFacts(panel, entry)) {
-    const std::string path = PathOf(panel, entry);
+    const std::string path = PathOfEntry(panel, entry);
     if (!RunForPanel([=](Progress&, OperationHost&) { *facts = LookAtFile(path, options); })) return;
   }
   CarryOut(side, row, DecideOpen(panel, entry, *facts, options), options.modifiers);
@@ -264,7 +260,7 @@ void EnterCursorArchive(const Modifiers& modifiers) {
   OpenOptions options{.modifiers = modifiers, .asArchive = !entry->IsDir()};
   if (NeedsFacts(panel, *entry) && Loaders().archiveType) {
     auto type = std::make_shared<int>(0);
-    const std::string path = PathOf(panel, *entry);
+    const std::string path = PathOfEntry(panel, *entry);
     if (!RunForPanel([=](Progress&, OperationHost&) { *type = Loaders().archiveType(path); }) || *type == 0)
       return;
     options.archiveType = *type;

@@ -19,8 +19,7 @@ PanelState& Active() {
 }
 
 void Change(const std::function<void(Settings&)>& change) {
-  if (ChangeSettings(change) != 0)
-    PanelHost().Box({.text = FormatText(65, MainSettings().Path()), .icon = BoxIcon::Error});
+  TellIfUnsaved(ChangeSettings(change));
 }
 
 // Views, filters and sorting, by the last two digits of their numbers.
@@ -175,4 +174,15 @@ void FinishSwitch(int side, const ViewSwitch& done) {
 void TellNoMatches() {
   PanelHost().Beep(BeepKind::Default);
   PanelHost().Box({.text = LoadLangString(17), .icon = BoxIcon::Information});
+}
+
+void TellIfUnsaved(IoError error) {
+  if (error != 0) PanelHost().Box({.text = FormatText(65, MainSettings().Path()), .icon = BoxIcon::Error});
+}
+
+void RereadPlaces() {
+  int flags = 0;
+  for (const int side : {0, 1})
+    if (Panel(side).listKind == PanelListKind::Location) flags |= side == 1 ? kRereadLeft : kRereadRight;
+  if (flags) PanelHost().Tell({.id = UM_REREADPANELS, .a = flags});
 }

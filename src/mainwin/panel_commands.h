@@ -2,9 +2,13 @@
 #pragma once
 
 #include "panels/model/view_mode.h"
+#include "platform/errors.h"
 
 void SetPanelCommands();  // once, at start
 
 // What is left to do after one of the switches of panels/model/view_mode.h.
 void FinishSwitch(int side, const ViewSwitch& done);
-void TellNoMatches();  // after a selection that found nothing
+void TellNoMatches();               // after a selection that found nothing
+void TellIfUnsaved(IoError error);  // what writing the settings file returned
+// After files may have changed: every panel that shows a place is read again as soon as the window is free.
+void RereadPlaces();

@@ -6,6 +6,7 @@
 #include "foundation/path_text.h"
 #include "panels/load.h"
 #include "panels/model/archive_ext.h"
+#include "panels/model/panel_helpers.h"
 
 namespace {
 
@@ -75,7 +76,7 @@ Wanted PlaceUnderCursor(int side) {
   if (IsTree(side)) return {{.path = panel.AppendTreeCursorDir(panel.GetPanelDir())}, {}};
   if (side != ActivePanel() || !item || item->IsParent())
     return {ShowsPlace(side) ? panel.location : Location{}, {}};
-  std::string path = IsAbsolutePath(item->Name) ? item->Name : panel.GetPanelFullPath() + item->Name;
+  std::string path = PathOfEntry(panel, *item);
   if (item->IsDir() && panel.location.IsArchive()) {
     const std::string folder = panel.GetPanelFullPath().substr(panel.location.archiveLength) + item->Name;
     return {InArchive(panel.location.ArchiveFile(), folder.substr(1), panel.location.archiveType), {}};

@@ -8,6 +8,7 @@
 #include "foundation/path_text.h"
 #include "foundation/target_mask.h"
 #include "panels/load.h"
+#include "panels/model/panel_helpers.h"
 #include "platform/paths.h"
 
 std::string RenameTarget(std::string_view path, std::string_view typed) {
@@ -22,8 +23,7 @@ std::string RenameTarget(std::string_view path, std::string_view typed) {
 bool RenameCursorEntry(int side, std::string_view typed) {
   const tfileitem* item = Panel(side).CursorItem();
   if (!item || item->IsParent()) return false;
-  const std::string source =
-      IsAbsolutePath(item->Name) ? item->Name : Panel(side).GetPanelPath() + item->Name;
+  const std::string source = PathOfEntry(Panel(side), *item);
   std::string target = RenameTarget(source, typed);
   if (target == source) return true;
   auto brought = std::make_shared<EntryResult>();

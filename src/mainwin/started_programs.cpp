@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "mainwin/open_item.h"
+#include "mainwin/panel_commands.h"
 #include "mainwin/timers.h"
 #include "panels/load.h"
 #include "platform/clock.h"
@@ -42,10 +43,7 @@ void Check() {
     return true;
   });
   StartTimer();
-  int flags = 0;
-  for (const int side : {0, 1})
-    if (Panel(side).listKind == PanelListKind::Location) flags |= side == 1 ? kRereadLeft : kRereadRight;
-  if (!ended.empty() && flags) PanelHost().Tell({.id = UM_REREADPANELS, .a = flags});
+  if (!ended.empty()) RereadPlaces();
   for (const Running& each : ended)
     if (each.commandLine) TellExitCode(each.process.ExitCode());
 }

@@ -11,6 +11,7 @@
 #include "foundation/texts.h"
 #include "mainwin/commands.h"
 #include "mainwin/open_item.h"
+#include "mainwin/panel_commands.h"
 #include "mainwin/panel_walk.h"
 #include "mainwin/started_programs.h"
 #include "panels/load.h"
@@ -131,10 +132,7 @@ bool Fail() {
 
 void FoldersChanged() {
   UpdateTreeCaches();
-  int flags = 0;
-  for (const int side : {0, 1})
-    if (Panel(side).listKind == PanelListKind::Location) flags |= side == 1 ? kRereadLeft : kRereadRight;
-  if (flags) PanelHost().Tell({.id = UM_REREADPANELS, .a = flags});
+  RereadPlaces();
 }
 
 // "copy a.txt d:" means the folder where a panel stands on that drive, or where it was left.

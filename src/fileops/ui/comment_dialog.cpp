@@ -21,7 +21,7 @@
 #include "foundation/ui/message_box.h"
 #include "foundation/ui/qt_text.h"
 #include "foundation/ui/translate.h"
-#include "panels/model/panel_state.h"
+#include "panels/model/panel_helpers.h"
 #include "platform/paths.h"
 
 namespace {
@@ -138,7 +138,7 @@ void EditFileComment(QWidget* window) {
     Box(window, LoadLangString(51), "Zarvane", BoxButtons::Ok, BoxIcon::Information);
     return;
   }
-  const std::string path = IsAbsolutePath(item->Name) ? item->Name : panel.GetPanelFullPath() + item->Name;
+  const std::string path = PathOfEntry(panel, *item);
   const std::string name(NameOf(path));
   FileComments comments = Await(window, [&](Progress&) { return FileComments(FolderOf(path)); });
   const std::string old = comments.Get(name);

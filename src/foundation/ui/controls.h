@@ -34,6 +34,9 @@ enum class LeaveReason {
   CtrlHome,
   CtrlEnd
 };
+constexpr bool IsArrow(LeaveReason reason) {
+  return reason >= LeaveReason::Left && reason <= LeaveReason::Down;
+}
 
 // The editor in a list. Created invisible; leaves by a key of the table or by losing the focus, when the
 // handler agrees. Losing the focus counts for nothing while the handler runs: it may show a question.

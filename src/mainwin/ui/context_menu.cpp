@@ -7,6 +7,7 @@
 #include "foundation/ui/qt_text.h"
 #include "mainwin/ui/main_menu.h"
 #include "mainwin/ui/main_window.h"
+#include "panels/model/panel_helpers.h"
 #include "platform/paths.h"
 #include "platform/unicode.h"
 
@@ -25,8 +26,7 @@ bool IsServer(const PanelState& panel) {
   return panel.location.Kind() == PlaceKind::Connection;
 }
 bool MayRename(const PanelState& panel, bool) {
-  constexpr int kZip = 1;
-  return !panel.location.IsArchive() || panel.location.archiveType == kZip;
+  return !panel.location.IsArchive() || IsZip(panel.location);
 }
 bool IsFile(const PanelState&, bool folder) {
   return !folder;

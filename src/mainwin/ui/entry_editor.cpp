@@ -88,20 +88,12 @@ void EntryEditor::Open(int side) {
 }
 
 bool EntryEditor::Leave(int side, LeaveReason reason, const std::string& text) {
-  switch (reason) {
-    case LeaveReason::Left:
-    case LeaveReason::Right:
-    case LeaveReason::Up:
-    case LeaveReason::Down:
-      return false;
-    case LeaveReason::Enter:
-      if (text.find_first_not_of(' ') == text.npos)
-        PanelHost().Beep(BeepKind::Error);
-      else if (ToQt(text) != ToQt(DisplayName(Panel(side).CursorItem()->LastPart())))
-        RenameCursorEntry(side, text);
-      break;
-    default:
-      break;
+  if (IsArrow(reason)) return false;
+  if (reason == LeaveReason::Enter) {
+    if (text.find_first_not_of(' ') == text.npos)
+      PanelHost().Beep(BeepKind::Error);
+    else if (ToQt(text) != ToQt(DisplayName(Panel(side).CursorItem()->LastPart())))
+      RenameCursorEntry(side, text);
   }
   if (reason != LeaveReason::Focus) window_.FocusPanel(side);
   if (const int key = KeyFor(reason))

@@ -41,8 +41,6 @@ KeyFilter::KeyFilter(TZARVANE& window) : window_(window), search_(new QuickSearc
   qApp->installEventFilter(this);
 }
 
-KeyFilter::~KeyFilter() = default;
-
 KeyContext KeyFilter::Context() const {
   const auto settings = CurrentSettings();
   const QWidget* focus = QApplication::focusWidget();
@@ -129,7 +127,8 @@ bool KeyFilter::CarryOut(const KeyAction& action, const KeyStroke& stroke) {
     case KeyDo::SelectLine:
     case KeyDo::SelectPage:
     case KeyDo::SelectToEnd:
-      return Select(action);
+      Select(action);
+      return true;
     case KeyDo::Enter:
       letters_.Forget();
       if (window_.CmdLine->currentText().isEmpty()) {
@@ -176,12 +175,11 @@ void KeyFilter::Run(const KeyAction& action, Modifiers held) {
                   .modifiers = action.byUser ? Modifiers() : held});
 }
 
-bool KeyFilter::Select(const KeyAction& action) {
+void KeyFilter::Select(const KeyAction& action) {
   PanelState& panel = Active();
   if (action.what == KeyDo::SelectLine) selecting_.Line(panel, action.direction);
   if (action.what == KeyDo::SelectPage) selecting_.Page(panel, action.direction);
   if (action.what == KeyDo::SelectToEnd) selecting_.ToEnd(panel, action.direction);
-  return true;
 }
 
 void KeyFilter::Escape() {

@@ -3,7 +3,6 @@
 
 #include <QObject>
 #include <QString>
-#include <memory>
 
 #include "mainwin/key_selection.h"
 #include "mainwin/key_table.h"
@@ -16,7 +15,6 @@ class TZARVANE;
 class KeyFilter : public QObject {
  public:
   explicit KeyFilter(TZARVANE& window);
-  ~KeyFilter() override;
 
   void SetShortcuts(ShortcutTable shortcuts) { shortcuts_ = std::move(shortcuts); }
   std::string KeyOf(int command) const;  // to be shown beside its menu item
@@ -32,7 +30,7 @@ class KeyFilter : public QObject {
   KeyContext Context() const;
   bool Handle(const QKeyEvent& event);
   bool CarryOut(const KeyAction& action, const KeyStroke& stroke);
-  bool Select(const KeyAction& action);
+  void Select(const KeyAction& action);
   void Run(const KeyAction& action, Modifiers held);
   void Escape();
   void Space();

@@ -114,18 +114,9 @@ void PathBars::EditPath(int side) {
 
 // Enter goes there, like "cd"; a path that leads nowhere can be corrected.
 bool PathBars::LeaveEditor(int side, LeaveReason reason, const std::string& text) {
-  switch (reason) {
-    case LeaveReason::Left:
-    case LeaveReason::Right:
-    case LeaveReason::Up:
-    case LeaveReason::Down:
-      return false;
-    case LeaveReason::Enter:
-      if (text.find_first_not_of(' ') != text.npos && !ExecuteCommandLine("cd " + text)) return false;
-      break;
-    default:
-      break;
-  }
+  if (IsArrow(reason)) return false;
+  const bool goes = reason == LeaveReason::Enter && text.find_first_not_of(' ') != text.npos;
+  if (goes && !ExecuteCommandLine("cd " + text)) return false;
   if (reason != LeaveReason::Focus) window_.FocusPanel(side);
   return true;
 }

@@ -12,7 +12,7 @@
 #include "foundation/ui/input_dialogs.h"
 #include "foundation/ui/keys.h"
 #include "foundation/ui/qt_text.h"
-#include "mainwin/commands.h"
+#include "mainwin/panel_commands.h"
 #include "mainwin/ui/main_window.h"
 #include "mainwin/user_menu.h"
 #include "panels/load.h"
@@ -87,8 +87,7 @@ void AddPlace(TZARVANE& window, const std::string& place) {
   title.erase(0, title.find_first_not_of('-'));  // those begin separators and submenus
   if (title.empty()) return;
   const std::string target = question.checks[0].on ? Panel(ActivePanel() ^ 1).GetPanelPath() : "";
-  if (AddToHotlist(MainSettings(), title, folder, target) != 0)
-    PanelHost().Box({.text = FormatText(65, MainSettings().Path()), .icon = BoxIcon::Error});
+  TellIfUnsaved(AddToHotlist(MainSettings(), title, folder, target));
 }
 
 QPoint PointFor(const TZARVANE& window, int side, int where) {

@@ -53,7 +53,7 @@ void AskOwnMask(TZARVANE& window, int side) {
   if (RunComboInputDialog(&window, question) != kOk) return;
   const IoError error = DefineOwnMask(side, question.text);
   RereadPanel(side);
-  if (error != 0) PanelHost().Box({.text = FormatText(65, MainSettings().Path()), .icon = BoxIcon::Error});
+  TellIfUnsaved(error);
 }
 
 void SelectByAskedMask(TZARVANE& window, bool select) {
@@ -107,8 +107,7 @@ void AskFolder(TZARVANE& window) {
 
 void ToggleLayoutSwitch(TZARVANE& window, const LayoutSwitch& which) {
   const bool on = !(LoadLayoutSettings().*which.on);
-  if (MainSettings().Set("Layout", which.key, on ? "1" : "0") != 0)
-    PanelHost().Box({.text = FormatText(65, MainSettings().Path()), .icon = BoxIcon::Error});
+  TellIfUnsaved(MainSettings().Set("Layout", which.key, on ? "1" : "0"));
   window.ArrangeBars();
 }
 

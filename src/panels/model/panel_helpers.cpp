@@ -44,6 +44,15 @@ std::string DisplayCasePath(std::string_view path) {
   return shown;
 }
 
+std::string PathOfEntry(const PanelState& panel, const tfileitem& entry) {
+  return IsAbsolutePath(entry.Name) ? entry.Name : panel.GetPanelFullPath() + entry.Name;
+}
+
+bool IsZip(const Location& place) {
+  constexpr int kZip = 1;
+  return place.archiveType == kZip;
+}
+
 std::string PathForDisplay(std::string_view path) {
   std::string shown = CurrentSettings()->small83Names ? DisplayCasePath(path) : std::string(path);
   if (!shown.empty() && shown[0] >= 'A' && shown[0] <= 'Z') shown[0] += 'a' - 'A';

@@ -14,6 +14,10 @@ std::string PathForDisplay(std::string_view path);
 // Names in capitals that are short enough get small letters: AUTOEXEC.BAT becomes Autoexec.bat.
 std::string DisplayCasePath(std::string_view path);
 std::string CommandLinePrompt(const PanelState& panel);  // c:\dir>
+// With the folder or archive that it lies in; entries of search results bear their whole path.
+std::string PathOfEntry(const PanelState& panel, const tfileitem& entry);
+// Of the archives these alone let their entries be renamed.
+bool IsZip(const Location& place);
 
 bool IsCdDrive(char letter);
 bool IsAutoRereadAllowed(std::string_view path);
