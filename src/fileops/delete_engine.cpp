@@ -108,7 +108,7 @@ CopyResult TreeDelete::DeleteFile(const std::string& path) {
 // The description file goes last and without a question, unless files stay that it describes.
 void TreeDelete::DeleteComments(const Level& level) {
   if (level.stays || level.commentFile.empty()) return;
-  (void)(rules_.recycle ? Trash(level.commentFile) : Remove(level.commentFile, true));
+  (void)EraseFile(level.commentFile, rules_.recycle, true);
   ++rules_.done;
 }
 
@@ -174,7 +174,7 @@ CopyResult DeleteOneFile(Operation& operation, std::string_view path, bool recyc
       if (allowed != kDone) return allowed;
     }
     asked = true;
-    error = recycle ? Trash(path) : Remove(path, true);
+    error = EraseFile(path, recycle, true);
     if (!error) {
       operation.comments.Deleted(path);
       return kDone;

@@ -9,8 +9,9 @@
 
 #include "platform/files.h"
 
-// With `recycle` the trash's answer is final: what it refuses (5) stays where it is.
-[[nodiscard]] IoError EraseFile(std::string_view name, bool recycle);
+// With `recycle` the trash's answer is final: what it refuses (5) stays where it is. `evenReadOnly`
+// deletes files without write permission too.
+[[nodiscard]] IoError EraseFile(std::string_view name, bool recycle, bool evenReadOnly = false);
 
 // Creates or empties the file and makes the missing folders on its way. Space for `size` bytes is kept where
 // the volume can; the length stays 0. `made`: the file did not exist before.
