@@ -1,6 +1,6 @@
 #include <algorithm>
-#include <map>
 
+#include "foundation/charset.h"
 #include "foundation/language_file.h"
 #include "foundation/path_text.h"
 #include "foundation/texts.h"
@@ -10,11 +10,11 @@
 namespace {
 
 int CodePageOf(int fontCharset) {
-  static const std::map<int, int> codePages = {
-      {128, 932},  {129, 949},  {134, 936},  {136, 950},  {161, 1253}, {162, 1254}, {163, 1258},
-      {177, 1255}, {178, 1256}, {186, 1257}, {204, 1251}, {222, 874},  {238, 1250}, {255, 850}};
-  auto found = codePages.find(fontCharset);
-  return found == codePages.end() ? 1252 : found->second;
+  constexpr int kVietnamese = 163, kOem = 255;
+  if (fontCharset == kVietnamese) return 1258;
+  if (fontCharset == kOem) return kOemCodePage;
+  const int codePage = CharsetToCodePage(fontCharset);
+  return codePage ? codePage : kAnsiCodePage;
 }
 
 std::string LanguagePath(std::string_view languageIni) {
