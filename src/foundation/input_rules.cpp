@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "foundation/path_text.h"
 #include "platform/unicode.h"
 
 namespace {
@@ -17,15 +18,11 @@ NameParts SplitName(std::string_view path) {
   return {path.substr(0, name), path.substr(name, dot - name), path.substr(dot)};
 }
 
-// The field that says whether the search looks for a text, among others that are parted by "|".
+// Whether a search is one for duplicate files stands in the eleventh field.
 bool SelectsFiles(std::string_view flags) {
-  constexpr int kContentField = 10;
-  for (int i = 0; i < kContentField; ++i) {
-    std::size_t end = flags.find('|');
-    if (end == std::string_view::npos) return true;
-    flags.remove_prefix(end + 1);
-  }
-  return flags.empty() || flags[0] == '0' || flags[0] == '|';
+  constexpr std::size_t kDuplicates = 10;
+  const std::vector<std::string_view> fields = Split(flags, '|');
+  return fields.size() <= kDuplicates || fields[kDuplicates].empty() || fields[kDuplicates][0] == '0';
 }
 
 }  // namespace

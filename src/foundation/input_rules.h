@@ -7,7 +7,7 @@
 
 #include "platform/ini_file.h"
 
-// Names of the saved searches that can select files: those that do not look into files.
+// Names of the saved searches that can select files: those that do not look for duplicates.
 std::vector<std::string> SavedSelections(const IniFile& file);
 
 // A path whose name changes with two check boxes. "One file for each item" puts "*" in place of the name and
