@@ -192,8 +192,7 @@ std::string NextCopyName(std::string_view path) {
   std::string number = "2";
   const std::string_view digits =
       close == name.npos ? std::string_view() : name.substr(open + 1, close - open - 1);
-  if (!digits.empty() && digits.size() <= 15 &&
-      std::all_of(digits.begin(), digits.end(), [](char c) { return c >= '0' && c <= '9'; })) {
+  if (!digits.empty() && digits.size() <= 15 && std::all_of(digits.begin(), digits.end(), IsDigit)) {
     before = name.substr(0, open);
     after = name.substr(close + 1);
     number = std::to_string(std::stoll(std::string(digits)) + 1);

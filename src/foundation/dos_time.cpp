@@ -6,6 +6,7 @@
 #include <cstdio>
 #include <ctime>
 
+#include "platform/ascii.h"
 #include "platform/unicode.h"
 
 namespace {
@@ -15,10 +16,6 @@ using namespace std::chrono;
 constexpr DosTime kFirst = 1 << 21 | 1 << 16;
 constexpr DosTime kLast = 127u << 25 | 12 << 21 | 31 << 16 | 23 << 11 | 59 << 5 | 29;
 constexpr FileTime kSecond = 1'000'000'000;
-
-bool IsDigit(char c) {
-  return c >= '0' && c <= '9';
-}
 
 std::string TwoDigits(int number) {
   return {static_cast<char>('0' + number / 10 % 10), static_cast<char>('0' + number % 10)};

@@ -125,7 +125,5 @@ bool IsProgramFileName(std::string_view name) {
   name = NameOf(name);
   const std::size_t dot = name.rfind('.');
   if (dot == name.npos || dot + 1 == name.size()) return false;
-  std::string extension(name.substr(dot));
-  extension = LowerAscii(std::string_view(extension));
-  return kProgramFileExtensions.find(extension) != kProgramFileExtensions.npos;
+  return kProgramFileExtensions.find(LowerAscii(name.substr(dot))) != kProgramFileExtensions.npos;
 }

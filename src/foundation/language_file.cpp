@@ -5,15 +5,13 @@
 #include <charconv>
 #include <optional>
 
+#include "platform/ascii.h"
+
 namespace {
 
 constexpr std::string_view kDigits = "0123456789";
 constexpr std::size_t kLongestNumber = 6;
 constexpr int kNoNumber = 32767;
-
-bool IsDigit(char c) {
-  return c >= '0' && c <= '9';
-}
 
 int Number(std::string_view digits) {
   int number = 0;

@@ -2,13 +2,10 @@
 
 #include <algorithm>
 
+#include "platform/ascii.h"
 #include "platform/unicode.h"
 
 namespace {
-
-bool IsDigit(char c) {
-  return c >= '0' && c <= '9';
-}
 
 // The length of a run of digits as bytes in the order of lengths.
 void AppendLength(std::string& key, std::size_t length) {

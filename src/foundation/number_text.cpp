@@ -5,15 +5,10 @@
 #include <cmath>
 #include <cstdio>
 
+#include "platform/ascii.h"
 #include "platform/unicode.h"
 
 namespace {
-
-int HexDigit(char c) {
-  if (c >= '0' && c <= '9') return c - '0';
-  if (c >= 'A' && c <= 'F') return c - 'A' + 10;
-  return c >= 'a' && c <= 'f' ? c - 'a' + 10 : -1;
-}
 
 std::string Digits(std::uint64_t value, int base, int digits) {
   char buffer[32];

@@ -13,9 +13,6 @@ namespace {
 constexpr std::string_view kDelimiters = "/\\";
 constexpr auto npos = std::string_view::npos;
 
-bool IsDigit(char c) {
-  return c >= '0' && c <= '9';
-}
 bool IsLetter(char c) {
   return LowerAscii(c) >= 'a' && LowerAscii(c) <= 'z';
 }
@@ -25,12 +22,6 @@ bool IsDelimiter(char c) {
 
 std::size_t LeadingBackslashes(std::string_view path) {
   return std::min(path.find_first_not_of('\\'), path.size());
-}
-
-int HexValue(char c) {
-  if (IsDigit(c)) return c - '0';
-  c = LowerAscii(c);
-  return c >= 'a' && c <= 'f' ? c - 'a' + 10 : -1;
 }
 
 // Finds `old` whatever its case and puts `now` in its place, as often as it occurs.
@@ -253,7 +244,7 @@ std::string DecodePercentEscapes(std::string_view text) {
   std::string bytes;
   for (std::size_t at = 0; at < text.size(); ++at) {
     const std::string_view rest = text.substr(at);
-    const int high = rest.size() > 2 ? HexValue(rest[1]) : -1, low = rest.size() > 2 ? HexValue(rest[2]) : -1;
+    const int high = rest.size() > 2 ? HexDigit(rest[1]) : -1, low = rest.size() > 2 ? HexDigit(rest[2]) : -1;
     if (rest.starts_with("%%")) {
       bytes += '%';
       at += 1;

@@ -6,6 +6,7 @@
 #include "foundation/path_text.h"
 #include "foundation/settings.h"
 #include "foundation/tree_walk.h"
+#include "platform/ascii.h"
 #include "platform/instances.h"
 #include "platform/paths.h"
 
@@ -16,7 +17,7 @@ constexpr char kSection[] = "Configuration", kKey[] = "WipeDir";
 bool IsWorkFolderName(std::string_view name) {
   if (name.starts_with("$qv")) return true;
   const bool numbered = name.starts_with("_zv") && name.size() > 3;
-  return numbered && std::all_of(name.begin() + 3, name.end(), [](char c) { return c >= '0' && c <= '9'; });
+  return numbered && std::all_of(name.begin() + 3, name.end(), IsDigit);
 }
 
 bool IsOwnWorkFolder(const std::string& path) {

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "foundation/path_text.h"
+#include "platform/ascii.h"
 
 namespace {
 
@@ -24,9 +25,6 @@ constexpr KeyName kKeyNames[] = {
 
 char Upper(char c) {
   return c >= 'a' && c <= 'z' ? static_cast<char>(c - 32) : c;
-}
-bool IsDigit(char c) {
-  return c >= '0' && c <= '9';
 }
 
 int ParseKey(std::string_view name) {

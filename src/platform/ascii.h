@@ -1,4 +1,5 @@
-// Keys, switches and extensions ignore the case of ASCII letters only, whatever the user's language.
+// Rules for ASCII characters. Keys, switches and extensions ignore the case of these letters only, whatever
+// the user's language.
 #pragma once
 
 #include <algorithm>
@@ -7,6 +8,17 @@
 
 inline char LowerAscii(char c) {
   return c >= 'A' && c <= 'Z' ? static_cast<char>(c + 32) : c;
+}
+
+inline bool IsDigit(char c) {
+  return c >= '0' && c <= '9';
+}
+
+// The value of a hexadecimal digit, or -1.
+inline int HexDigit(char c) {
+  if (IsDigit(c)) return c - '0';
+  c = LowerAscii(c);
+  return c >= 'a' && c <= 'f' ? c - 'a' + 10 : -1;
 }
 
 inline std::string LowerAscii(std::string_view text) {
