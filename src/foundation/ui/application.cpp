@@ -25,11 +25,6 @@ void WakeUp() {
         qApp, [] { Application::Deliver(); }, Qt::QueuedConnection);
 }
 
-MouseButton ButtonOf(const QMouseEvent& event) {
-  if (event.button() == Qt::RightButton) return MouseButton::Right;
-  return event.button() == Qt::MiddleButton ? MouseButton::Middle : MouseButton::Left;
-}
-
 // Windows hand their events on to their widgets; each is noted once, where it comes in.
 void NoteInput(const QObject* receiver, QEvent* event) {
   switch (event->type()) {

@@ -70,3 +70,8 @@ Modifiers HeldKeys(Qt::KeyboardModifiers modifiers) {
           .ctrl = modifiers.testFlag(Qt::ControlModifier) && !altGr,
           .alt = modifiers.testFlag(Qt::AltModifier) && !altGr};
 }
+
+MouseButton ButtonOf(const QMouseEvent& event) {
+  if (event.button() == Qt::RightButton) return MouseButton::Right;
+  return event.button() == Qt::MiddleButton ? MouseButton::Middle : MouseButton::Left;
+}

@@ -1,10 +1,11 @@
-// Keys as the commands and settings know them: by their virtual-key codes.
+// Keys and mouse buttons as the commands and settings know them; keys by their virtual-key codes.
 #pragma once
 
 #include <QKeyEvent>
 
-#include "foundation/messages.h"
+#include "foundation/key_state.h"
 
 int VirtualKey(const QKeyEvent& event);  // 0 for keys without a code
 // AltGr is neither Ctrl nor Alt.
 Modifiers HeldKeys(Qt::KeyboardModifiers modifiers);
+MouseButton ButtonOf(const QMouseEvent& event);

@@ -22,11 +22,6 @@ namespace {
 constexpr int kProperties = 510, kTreeCommand = 3;
 constexpr int kSortedSections = 4, kSectionsBeforeComments = 2;
 
-MouseButton ButtonOf(const QMouseEvent& event) {
-  if (event.button() == Qt::RightButton) return MouseButton::Right;
-  return event.button() == Qt::MiddleButton ? MouseButton::Middle : MouseButton::Left;
-}
-
 void SortBySection(int side, int section) {
   PanelState& panel = Panel(side);
   const bool comments = panel.commentsView && panel.view == PanelView::Full;
