@@ -305,9 +305,8 @@ Ending FileCopy::ContentsFailed(IoError error, const Undo& undo) {
   const bool unreadable = error != io::kDiskFull && from_.ReadAt(from_.Position(), &probe, 1, done) != 0;
   undo();
   if (unreadable) {
-    operation_.host.Beep(BeepKind::Warning);
     const int answer =
-        operation_.host.Ask({.text = FormatText(64, ShortPath(source_)), .buttons = LoadLangString(15)});
+        AskUser(operation_.host, FormatText(64, ShortPath(source_)), LoadLangString(15), BeepKind::Warning);
     return answer == 101 ? kSkipped : kAborted;
   }
   TellUser(operation_.host, error == io::kDiskFull ? LoadLangString(66) : FormatText(65, ShortPath(target_)));

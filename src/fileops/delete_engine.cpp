@@ -28,12 +28,6 @@ Ending AskMissing(Operation& operation, std::string_view path) {
   }
 }
 
-// "The directory could not be deleted": go on without it, or stop.
-CopyResult FolderStays(Operation& operation, std::string_view path) {
-  const int answer = AskUser(operation.host, FormatText(56, ShortPath(path)), LoadLangString(15));
-  return answer == 101 ? kSkipped : kRefused;
-}
-
 void NoteGone(Operation& operation, std::string_view path) {
   operation.comments.Forget(path);
   operation.comments.Deleted(path);
@@ -135,7 +129,7 @@ CopyResult TreeDelete::Close(const TreeStep& step) {
   }
   (levels_.empty() ? stays_ : levels_.back().stays) = true;
   if (level.mode) (void)SetMode(step.path, level.mode);
-  return FolderStays(operation_, step.path);
+  return AskFolderStays(operation_, step.path);
 }
 
 // The whole folder is one entry of the trash: it can be restored as it was.
@@ -219,7 +213,7 @@ CopyResult DeleteFolder(Operation& operation, std::string_view path, DeleteRules
     NoteGone(operation, path);
     return kDone;
   }
-  if (error != io::kNotEmpty) return FolderStays(operation, path);
+  if (error != io::kNotEmpty) return AskFolderStays(operation, path);
   if (!rules.foldersWithoutAsking) {
     switch (AskUser(operation.host, FormatText(11, ShortPath(path)), LoadLangString(4))) {
       case 101:

@@ -47,8 +47,7 @@ OverwriteAnswer AskAboutOld(Operation& operation, std::string_view source, const
 
 Ending AskUnreadable(Operation& operation, std::string_view source) {
   if (operation.flags & overwrite::kSkipUnreadable) return kSkipped;
-  operation.host.Beep(BeepKind::Warning);
-  switch (operation.host.Ask({.text = FormatText(64, ShortPath(source)), .buttons = RetryButtons()})) {
+  switch (AskUser(operation.host, FormatText(64, ShortPath(source)), RetryButtons(), BeepKind::Warning)) {
     case 101:
       return kSkipped;
     case 102:
@@ -97,6 +96,11 @@ Ending AskUndeletable(Operation& operation, std::string text) {
     default:
       return kRefused;
   }
+}
+
+CopyResult AskFolderStays(Operation& operation, std::string_view path) {
+  const int answer = AskUser(operation.host, FormatText(56, ShortPath(path)), LoadLangString(15));
+  return answer == 101 ? kSkipped : kRefused;
 }
 
 CopyResult TellOntoItself(Operation& operation) {

@@ -15,6 +15,8 @@ Ending AskUnreadable(Operation& operation, std::string_view source);
 Ending AskUnwritable(Operation& operation, std::string& target, IoError error);
 // For what can neither be deleted nor moved away.
 Ending AskUndeletable(Operation& operation, std::string text);
+// "The directory could not be deleted": kSkipped goes on without it.
+CopyResult AskFolderStays(Operation& operation, std::string_view path);
 CopyResult TellOntoItself(Operation& operation);
 CopyResult TellIntoItself(Operation& operation, std::string_view source, std::string_view target);
 

@@ -74,12 +74,12 @@ void Operation::Finish() {
   UpdateTreeCaches();
 }
 
-int AskUser(OperationHost& host, std::string text, std::string buttons) {
-  host.Beep(BeepKind::Question);
+int AskUser(OperationHost& host, std::string text, std::string buttons, BeepKind beep) {
+  host.Beep(beep);
   return host.Ask({.text = std::move(text), .buttons = std::move(buttons)});
 }
 
-void TellUser(OperationHost& host, std::string text, BeepKind beep) {
-  host.Beep(beep);
+void TellUser(OperationHost& host, std::string text) {
+  host.Beep(BeepKind::Warning);
   host.Box({.text = std::move(text), .icon = BoxIcon::Warning});
 }

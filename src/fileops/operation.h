@@ -103,5 +103,5 @@ struct Operation {
 
 // Questions of one operation have many things in common: a beep, the text, the buttons. Answers are 101 and
 // up, 2 for Esc.
-int AskUser(OperationHost& host, std::string text, std::string buttons);
-void TellUser(OperationHost& host, std::string text, BeepKind beep = BeepKind::Warning);
+int AskUser(OperationHost& host, std::string text, std::string buttons, BeepKind beep = BeepKind::Question);
+void TellUser(OperationHost& host, std::string text);

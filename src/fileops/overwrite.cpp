@@ -83,9 +83,8 @@ CopyResult AskProtected(OperationHost& host, std::string_view path, std::uint8_t
   const bool readOnly = attributes & attr::kReadOnly, hidden = attributes & (attr::kHidden | attr::kSystem);
   const bool askHidden = hidden && !(flags & way.hidden);
   if (!askHidden && !(readOnly && !(flags & way.readOnly))) return kDone;
-  host.Beep(BeepKind::Warning);
-  switch (host.Ask({.text = FormatText(askHidden ? way.hiddenText : way.readOnlyText, ShortPath(path)),
-                    .buttons = LoadLangString(way.buttons)})) {
+  const int text = askHidden ? way.hiddenText : way.readOnlyText;
+  switch (AskUser(host, FormatText(text, ShortPath(path)), LoadLangString(way.buttons), BeepKind::Warning)) {
     case 101:
       return kDone;
     case 102:
@@ -155,8 +154,7 @@ CopyResult AskDeleteProtected(OperationHost& host, std::string_view path, std::u
 }
 
 Retry AskWriteProtected(OperationHost& host, std::string_view path) {
-  host.Beep(BeepKind::Warning);
-  const int answer = host.Ask({.text = FormatText(65, ShortPath(path)), .buttons = LoadLangString(1131)});
+  const int answer = AskUser(host, FormatText(65, ShortPath(path)), LoadLangString(1131), BeepKind::Warning);
   return answer == 101 ? Retry::Skip : answer == 102 ? Retry::Again : Retry::Abort;
 }
 

@@ -159,8 +159,7 @@ bool TreeCopy::MoveWhole(Level& level) {
   if (IsMounted(level.source)) {
     // What is mounted here lies elsewhere: it is neither moved nor emptied.
     level.over = level.parent->leftBehind = true;
-    if (AskUser(operation_.host, FormatText(56, ShortPath(level.source)), LoadLangString(15)) != 101)
-      result_ = kRefused;
+    if (const CopyResult answer = AskFolderStays(operation_, level.source); Stops(answer)) result_ = answer;
     return true;
   }
   if (!sameVolume_ || !operation_.filter.TakesAll()) return false;
