@@ -1,9 +1,6 @@
 #include "fileops/copy_worker.h"
 
-#include <algorithm>
-
 #include "fileops/overwrite.h"
-#include "foundation/event_sound.h"
 #include "foundation/path_text.h"
 #include "foundation/target_mask.h"
 #include "foundation/texts.h"
@@ -23,7 +20,7 @@ std::string TargetName(std::string_view mask, std::string_view name) {
 }  // namespace
 
 tCopyMoveThread::tCopyMoveThread(CopyJob job, OperationHost& host, std::shared_ptr<Progress> progress)
-    : job_(std::move(job)), operation_(host, std::move(progress)), notes_(job_.entries.size()) {
+    : EntryWorker(job.entries.size(), host, std::move(progress)), job_(std::move(job)) {
   operation_.kind = job_.kind;
   operation_.flags = job_.flags;
   operation_.copyAccess = job_.copyAccess;
@@ -34,25 +31,11 @@ tCopyMoveThread::tCopyMoveThread(CopyJob job, OperationHost& host, std::shared_p
 }
 
 void tCopyMoveThread::Execute() {
-  MarkOperationStart();
-  {
-    RunningOperation running(operation_.progress);
-    operation_.progress->Action(operation_.speed.caption);
-    operation_.progress->Total(job_.totalBytes);
-    for (std::size_t i = 0; i < job_.entries.size() && !Stops(result_); ++i) {
-      const FileData& entry = job_.entries[i];
-      notes_.Set(i, EntryNotes::Running);
-      const CopyResult result = entry.IsParent() ? kSkipped : Bring(entry);
-      notes_.Set(i, result == kDone ? EntryNotes::Done : EntryNotes::Skipped);
-      if (Stops(result)) result_ = result;
-    }
-    operation_.Finish();
-  }
-  const bool background = operation_.progress->Finish();
-  if (job_.ended) job_.ended(background);
+  operation_.progress->Total(job_.totalBytes);
+  WorkThrough(job_.entries, operation_.speed.caption, job_.ended);
 }
 
-CopyResult tCopyMoveThread::Bring(const FileData& entry) {
+CopyResult tCopyMoveThread::Take(const FileData& entry) {
   const std::string source = AddBackslash(job_.sourceFolder) + entry.Name;
   if (!operation_.filter.Takes(entry, source)) return kSkipped;
   // Among others it stays: its entries travel with their files.

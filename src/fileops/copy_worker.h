@@ -7,9 +7,7 @@
 #include <vector>
 
 #include "fileops/copy_engine.h"
-#include "fileops/entry_notes.h"
-#include "foundation/worker_thread.h"
-#include "panels/model/file_item.h"
+#include "fileops/entry_worker.h"
 
 struct CopyJob {
   OperationKind kind = OperationKind::Copy;
@@ -28,27 +26,20 @@ struct CopyJob {
   std::function<void(bool background)> ended = {};
 };
 
-class tCopyMoveThread : public TMiniThread {
+class tCopyMoveThread : public EntryWorker {
  public:
-  // The host lives longer than the thread.
   tCopyMoveThread(CopyJob job, OperationHost& host, std::shared_ptr<Progress> progress);
 
   const CopyJob& Job() const { return job_; }
-  const EntryNotes& Notes() const { return notes_; }
-  // After the end:
-  CopyResult Result() const { return result_; }  // negative: it stopped early
-  const std::string& LastTarget() const { return lastTarget_; }
+  const std::string& LastTarget() const { return lastTarget_; }  // after the end
 
  protected:
   void Execute() override;
+  CopyResult Take(const FileData& entry) override;
 
  private:
-  CopyResult Bring(const FileData& entry);
   bool TargetOf(const FileData& entry, const std::string& source, std::string& target);
 
   const CopyJob job_;
-  Operation operation_;
-  EntryNotes notes_;
-  CopyResult result_ = kDone;
   std::string lastTarget_;
 };

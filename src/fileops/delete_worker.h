@@ -7,9 +7,7 @@
 #include <vector>
 
 #include "fileops/delete_engine.h"
-#include "fileops/entry_notes.h"
-#include "foundation/worker_thread.h"
-#include "panels/model/file_item.h"
+#include "fileops/entry_worker.h"
 
 struct DeleteJob {
   std::vector<FileData> entries = {};
@@ -21,24 +19,15 @@ struct DeleteJob {
   std::function<void(bool background)> ended = {};
 };
 
-class tDeleteThread : public TMiniThread {
+class tDeleteThread : public EntryWorker {
  public:
-  // The host lives longer than the thread.
   tDeleteThread(DeleteJob job, OperationHost& host, std::shared_ptr<Progress> progress);
-
-  const DeleteJob& Job() const { return job_; }
-  const EntryNotes& Notes() const { return notes_; }
-  CopyResult Result() const { return result_; }  // after the end; negative: it stopped early
 
  protected:
   void Execute() override;
+  CopyResult Take(const FileData& entry) override;
 
  private:
-  CopyResult Delete(const FileData& entry);
-
   const DeleteJob job_;
-  Operation operation_;
   DeleteRules rules_;
-  EntryNotes notes_;
-  CopyResult result_ = kDone;
 };

@@ -93,15 +93,12 @@ void ShowFolderSizes(PanelState& panel, const PanelEntries& taken, const CopySum
 }
 
 void ShowResult(FollowedJob& job, const tCopyMoveThread& worker, const BothRefreshes& refresh) {
-  PanelState& panel = Panel(job.side);
-  const bool moved = worker.Job().kind == OperationKind::Move;
   const bool stopped = Stops(worker.Result());
-  if (moved && !stopped) job.LeaveGone();
-  if (moved && panel.listKind != PanelListKind::Location) RemoveGone(panel, job.taken, worker.Notes());
+  if (worker.Job().kind == OperationKind::Move) job.LeaveGone();
   const std::string& target = worker.LastTarget();
   const bool renamed =
       !stopped && job.taken.entries.size() == 1 && FolderOf(target) == FolderOf(job.taken.PathOf(0));
-  if (renamed) panel.cursorNameAfterReread = target;
+  if (renamed) Panel(job.side).cursorNameAfterReread = target;
   RefreshPanels(job.side, stopped ? kBothPanels : refresh);
 }
 
@@ -128,10 +125,8 @@ void Start(QWidget* window, const CopyCommand& command, PanelEntries taken, cons
                                                                 .totalBytes = plan.sum.bytes,
                                                                 .ended = ended},
                                                         *job->host, job->progress);
-  job->Run(worker, worker->Notes(), plan.sum.severalFiles ? ProgressLayout::TwoBars : ProgressLayout::OneBar,
-           [job, refresh, worker = worker.get()](bool background) {
-             background ? RefreshAfterBackground() : ShowResult(*job, *worker, *refresh);
-           });
+  job->Run(worker, plan.sum.severalFiles ? ProgressLayout::TwoBars : ProgressLayout::OneBar,
+           [job, refresh, worker = worker.get()] { ShowResult(*job, *worker, *refresh); });
 }
 
 bool IsShellFolder(int side) {

@@ -38,14 +38,6 @@ DeleteRules RulesFor(QWidget* window, const DeleteCommand& command, const PanelE
   });
 }
 
-void ShowResult(FollowedJob& job, const tDeleteThread& worker, const BothRefreshes& refresh) {
-  PanelState& panel = Panel(job.side);
-  const bool stopped = Stops(worker.Result());
-  if (!stopped) job.LeaveGone();
-  if (panel.listKind != PanelListKind::Location) RemoveGone(panel, job.taken, worker.Notes());
-  RefreshPanels(job.side, stopped ? kBothPanels : refresh);
-}
-
 }  // namespace
 
 void DeleteFilesCommand(QWidget* window, const DeleteCommand& command) {
@@ -69,8 +61,8 @@ void DeleteFilesCommand(QWidget* window, const DeleteCommand& command) {
                                                                 .rules = rules,
                                                                 .ended = ended},
                                                       *job->host, job->progress);
-  job->Run(worker, worker->Notes(), ProgressLayout::OneBar,
-           [job, refresh, worker = worker.get()](bool background) {
-             background ? RefreshAfterBackground() : ShowResult(*job, *worker, *refresh);
-           });
+  job->Run(worker, ProgressLayout::OneBar, [job, refresh, worker = worker.get()] {
+    job->LeaveGone();
+    RefreshPanels(job->side, Stops(worker->Result()) ? kBothPanels : *refresh);
+  });
 }

@@ -1,5 +1,6 @@
 #include "fileops/ui/followed_job.h"
 
+#include "fileops/ui/panel_work.h"
 #include "foundation/event_sound.h"
 #include "foundation/settings.h"
 
@@ -15,10 +16,9 @@ FollowedJob::FollowedJob(QWidget* window, int panelSide, PanelEntries entries)
   connect(&timer_, &QTimer::timeout, this, [this] { Follow(); });
 }
 
-void FollowedJob::Run(std::shared_ptr<TMiniThread> worker, const EntryNotes& notes, ProgressLayout layout,
-                      std::function<void(bool background)> finish) {
+void FollowedJob::Run(std::shared_ptr<EntryWorker> worker, ProgressLayout layout,
+                      std::function<void()> finish) {
   worker_ = std::move(worker);
-  notes_ = &notes;
   finish_ = std::move(finish);
   if (CurrentSettings()->alwaysCopyInBackground) {
     OpenTransferWindow(progress);
@@ -35,7 +35,13 @@ void FollowedJob::Follow() {
   if (progress->Look().background)
     timer_.stop();  // the panels belong to the user again
   else
-    follower_.Follow(*notes_);
+    follower_.Follow(worker_->Notes());
+}
+
+void FollowedJob::LeaveGone() {
+  PanelState& panel = Panel(side);
+  if (!Stops(worker_->Result())) follower_.LeaveGone(worker_->Notes());
+  if (panel.listKind != PanelListKind::Location) RemoveGone(panel, taken, worker_->Notes());
 }
 
 void FollowedJob::Ended(bool background, const char* sound) {
@@ -47,7 +53,11 @@ void FollowedJob::Ended(bool background, const char* sound) {
 void FollowedJob::Finish(bool background) {
   timer_.stop();
   CloseFinishedProgress();
-  if (!background) follower_.Follow(*notes_);
-  finish_(background);
+  if (background) {
+    RefreshAfterBackground();
+  } else {
+    follower_.Follow(worker_->Notes());
+    finish_();
+  }
   deleteLater();
 }

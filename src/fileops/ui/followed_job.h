@@ -7,10 +7,10 @@
 #include <functional>
 #include <memory>
 
+#include "fileops/entry_worker.h"
 #include "fileops/panel_entries.h"
 #include "foundation/ui/gui_host.h"
 #include "foundation/ui/progress_window.h"
-#include "foundation/worker_thread.h"
 
 // Made first: worker and host need its parts. Deletes itself at the end of the job.
 class FollowedJob : public QObject {
@@ -24,10 +24,11 @@ class FollowedJob : public QObject {
 
   // For the `ended` of the worker's job, on the worker's thread: `sound` is the event that it deserves.
   void Ended(bool background, const char* sound);
-  // `finish` runs in the GUI thread, after the window of the job has closed and the panel is up to date.
-  void Run(std::shared_ptr<TMiniThread> worker, const EntryNotes& notes, ProgressLayout layout,
-           std::function<void(bool background)> finish);
-  void LeaveGone() { follower_.LeaveGone(*notes_); }
+  // `finish` runs in the GUI thread, after the window of the job has closed and the panel is up to date. It
+  // is not called for a job that has ended in the background.
+  void Run(std::shared_ptr<EntryWorker> worker, ProgressLayout layout, std::function<void()> finish);
+  // For `finish`, when entries have left their folder: the panel goes on without them.
+  void LeaveGone();
 
  private:
   void Follow();
@@ -36,7 +37,6 @@ class FollowedJob : public QObject {
   QWidget* const window_;
   PanelFollower follower_;
   QTimer timer_;
-  std::shared_ptr<TMiniThread> worker_;
-  const EntryNotes* notes_ = nullptr;
-  std::function<void(bool background)> finish_;
+  std::shared_ptr<EntryWorker> worker_;
+  std::function<void()> finish_;
 };

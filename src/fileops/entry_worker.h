@@ -1,0 +1,34 @@
+// A worker that goes through the entries of one folder, one after the other. What it does with each is said
+// by those that copy and delete.
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <string_view>
+#include <vector>
+
+#include "fileops/entry_notes.h"
+#include "fileops/operation.h"
+#include "foundation/worker_thread.h"
+#include "panels/model/file_item.h"
+
+class EntryWorker : public TMiniThread {
+ public:
+  const EntryNotes& Notes() const { return notes_; }
+  CopyResult Result() const { return result_; }  // after the end; negative: it stopped early
+
+ protected:
+  // The host lives longer than the thread.
+  EntryWorker(std::size_t entries, OperationHost& host, std::shared_ptr<Progress> progress);
+
+  // The body of Execute. `ended` is called as the very last thing.
+  void WorkThrough(const std::vector<FileData>& entries, std::string_view action,
+                   const std::function<void(bool background)>& ended);
+  virtual CopyResult Take(const FileData& entry) = 0;  // never ".."
+
+  Operation operation_;
+
+ private:
+  EntryNotes notes_;
+  CopyResult result_ = kDone;
+};
