@@ -28,12 +28,11 @@ std::string RandomName() {
 // Where a link in the last place leads, also when nothing is there yet: a file is replaced there, not its
 // link.
 std::string BehindLinks(std::string_view path) {
-  std::string host, text(4096, '\0');
+  std::string host;
   if (ToHost(path, host) != 0) return FullPath(path);
   for (int i = 0; i < 40; ++i) {
-    ssize_t length = readlink(host.c_str(), text.data(), text.size());
-    if (length <= 0) return i == 0 ? FullPath(path) : ProgramPath(host);
-    std::string target = text.substr(0, length);
+    std::string target = ReadLink(host);
+    if (target.empty()) return i == 0 ? FullPath(path) : ProgramPath(host);
     if (target[0] != '/') target = ParentOf(host) + "/" + target;
     // The way there may hold ".." behind further links, so the host resolves it.
     char* folder = realpath(ParentOf(target).c_str(), nullptr);

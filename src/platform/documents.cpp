@@ -1,5 +1,4 @@
 // Which program opens what, and the programs of the desktop: terminal, interpreter, sounds, addresses.
-#include <stdlib.h>
 #include <unistd.h>
 
 #include <algorithm>
@@ -7,18 +6,11 @@
 #include "platform/ascii.h"
 #include "platform/environment.h"
 #include "platform/file_types.h"
+#include "platform/host_path.h"
 #include "platform/paths.h"
 #include "platform/programs.h"
 
 namespace {
-
-// A file that does not exist keeps its name.
-std::string RealPath(const std::string& host) {
-  char* real = realpath(host.c_str(), nullptr);
-  std::string path = real ? real : host;
-  free(real);
-  return path;
-}
 
 bool IsPrintable(const std::string& type) {
   return type.starts_with("text/") || type.starts_with("image/") || type == "application/pdf" ||

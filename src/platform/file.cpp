@@ -30,6 +30,22 @@ int HostFlags(Access access, How how) {
   return flags;
 }
 
+// `readMore` asks once for what is missing; the system may give less.
+template <class ReadMore>
+IoError ReadAll(std::size_t count, std::size_t& done, ReadMore readMore) {
+  done = 0;
+  while (done < count) {
+    const ssize_t now = readMore();
+    if (now == 0) return 0;
+    if (now > 0) {
+      done += now;
+    } else if (errno != EINTR) {
+      return ErrorFromErrno(errno);
+    }
+  }
+  return 0;
+}
+
 }  // namespace
 
 File::File(File&& other) noexcept
@@ -106,31 +122,12 @@ IoError File::OpenListed(std::string_view path, Entry& entry) {
 }
 
 IoError File::Read(void* to, std::size_t count, std::size_t& done) {
-  done = 0;
-  while (done < count) {
-    ssize_t now = read(fd_, static_cast<char*>(to) + done, count - done);
-    if (now == 0) return 0;
-    if (now > 0) {
-      done += now;
-    } else if (errno != EINTR) {
-      return ErrorFromErrno(errno);
-    }
-  }
-  return 0;
+  return ReadAll(count, done, [&] { return read(fd_, static_cast<char*>(to) + done, count - done); });
 }
 
 IoError File::ReadAt(std::uint64_t position, void* to, std::size_t count, std::size_t& done) const {
-  done = 0;
-  while (done < count) {
-    ssize_t now = pread(fd_, static_cast<char*>(to) + done, count - done, position + done);
-    if (now == 0) return 0;
-    if (now > 0) {
-      done += now;
-    } else if (errno != EINTR) {
-      return ErrorFromErrno(errno);
-    }
-  }
-  return 0;
+  return ReadAll(count, done,
+                 [&] { return pread(fd_, static_cast<char*>(to) + done, count - done, position + done); });
 }
 
 IoError File::Write(const void* from, std::size_t count) {
@@ -189,9 +186,7 @@ bool File::HasUserAttributes() const {
 }
 
 IoError File::SetTime(FileTime modified) {
-  std::int64_t seconds = modified / 1'000'000'000, rest = modified % 1'000'000'000;
-  if (rest < 0) --seconds, rest += 1'000'000'000;
-  timespec times[2] = {{0, UTIME_OMIT}, {seconds, rest}};
+  const timespec times[2] = {{0, UTIME_OMIT}, HostTime(modified)};
   return null_ || futimens(fd_, times) == 0 ? 0 : ErrorFromErrno(errno);
 }
 

@@ -37,10 +37,8 @@ IoError CopyLink(std::string_view from, std::string_view to) {
   if (IoError error = BothToHost(from, to, source, target)) return error;
   struct stat status;
   if (lstat(source.c_str(), &status) != 0) return ErrorFromErrno(errno, source.c_str());
-  std::string text(65536, '\0');
-  ssize_t length = readlink(source.c_str(), text.data(), text.size());
-  if (length < 0) return ErrorFromErrno(errno, source.c_str());
-  text.resize(length);
+  const std::string text = ReadLink(source);
+  if (text.empty()) return ErrorFromErrno(errno, source.c_str());
   if (symlink(text.c_str(), target.c_str()) != 0) {
     if (errno == EPERM) return io::kNotSupported;  // the volume has no links
     return errno == EEXIST ? io::kFileExists : ErrorFromErrno(errno, target.c_str());

@@ -9,7 +9,7 @@
 
 #include "platform/clock.h"
 #include "platform/files.h"
-#include "platform/paths.h"
+#include "platform/host_path.h"
 
 namespace {
 
@@ -23,13 +23,7 @@ std::uint64_t HashOf(std::string_view text) {
 std::string LockPath(std::string_view name) {
   char file[32];
   snprintf(file, sizeof file, "/%016llx.lock", static_cast<unsigned long long>(HashOf(name)));
-  return HostPath(KnownDir(Known::Runtime)) + file;
-}
-
-std::string PathOf(int fd) {
-  char path[4096];
-  ssize_t length = readlink(("/proc/self/fd/" + std::to_string(fd)).c_str(), path, sizeof path);
-  return length > 0 ? std::string(path, length) : std::string();
+  return KnownHostDir(Known::Runtime) + file;
 }
 
 // Whoever held the lock last deletes its file; a lock on a deleted file excludes nobody.
@@ -77,6 +71,6 @@ IoError FileLock::Take(std::string_view name, Kind kind, int waitMs) {
 void FileLock::Release() {
   int fd = std::exchange(fd_, -1);
   if (fd < 0) return;
-  if (flock(fd, LOCK_EX | LOCK_NB) == 0) unlink(PathOf(fd).c_str());
+  if (flock(fd, LOCK_EX | LOCK_NB) == 0) unlink(ReadLink("/proc/self/fd/" + std::to_string(fd)).c_str());
   close(fd);
 }

@@ -16,6 +16,7 @@
 
 #include "platform/ascii.h"
 #include "platform/environment.h"
+#include "platform/host_path.h"
 #include "platform/ini_file.h"
 #include "platform/paths.h"
 #include "platform/unicode.h"
@@ -35,18 +36,13 @@ Strings SplitAt(std::string_view text, char separator) {
   return parts;
 }
 
-std::string FolderFrom(const char* variable, const char* belowHome) {
-  const std::string folder = HostEnv(variable);
-  return folder.starts_with('/') ? folder : HostPath(KnownDir(Known::Home)) + belowHome;
-}
-
 std::string OrElse(std::string value, const char* fallback) {
   return value.empty() ? fallback : value;
 }
 
 // The user's first, then those of the system.
 Strings DataFolders() {
-  Strings folders{FolderFrom("XDG_DATA_HOME", "/.local/share")};
+  Strings folders{XdgFolder("XDG_DATA_HOME", "/.local/share")};
   for (std::string& each : SplitAt(OrElse(HostEnv("XDG_DATA_DIRS"), "/usr/local/share:/usr/share"), ':')) {
     folders.push_back(std::move(each));
   }
@@ -54,7 +50,7 @@ Strings DataFolders() {
 }
 
 Strings ConfigFolders() {
-  Strings folders{FolderFrom("XDG_CONFIG_HOME", "/.config")};
+  Strings folders{XdgFolder("XDG_CONFIG_HOME", "/.config")};
   for (std::string& each : SplitAt(OrElse(HostEnv("XDG_CONFIG_DIRS"), "/etc/xdg"), ':')) {
     folders.push_back(std::move(each));
   }

@@ -17,20 +17,12 @@ namespace {
 
 constexpr std::uint8_t kLetters[][2] = {{'h', attr::kHidden}, {'s', attr::kSystem}, {'a', attr::kArchive}};
 
-FileTime TimeOf(const timespec& time) {
-  return time.tv_sec * 1'000'000'000LL + time.tv_nsec;
-}
-
 std::uint8_t DefaultAttributes(const struct stat& status) {
   return S_ISDIR(status.st_mode) ? 0 : attr::kArchive;
 }
 
 std::string_view LastName(const std::string& host) {
   return std::string_view(host).substr(host.rfind('/') + 1);
-}
-
-bool SameNode(const struct stat& a, const struct stat& b) {
-  return a.st_dev == b.st_dev && a.st_ino == b.st_ino;
 }
 
 bool ListsBoth(const std::string& folder, std::string_view a, std::string_view b) {
@@ -250,9 +242,7 @@ IoError SetTime(std::string_view path, FileTime modified) {
   std::string host;
   if (IoError error = ToHost(path, host)) return error;
   if (IsNullDevice(host)) return 0;
-  std::int64_t seconds = modified / 1'000'000'000, rest = modified % 1'000'000'000;
-  if (rest < 0) --seconds, rest += 1'000'000'000;
-  timespec times[2] = {{0, UTIME_OMIT}, {seconds, rest}};
+  const timespec times[2] = {{0, UTIME_OMIT}, HostTime(modified)};
   return utimensat(AT_FDCWD, host.c_str(), times, 0) == 0 ? 0 : ErrorFromErrno(errno, host.c_str());
 }
 

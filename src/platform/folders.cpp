@@ -281,18 +281,17 @@ bool IsInside(std::string_view path, std::string_view folder) {
     inner = ParentOf(inner);
   }
   if (!S_ISDIR(status.st_mode)) {
-    if (status.st_dev == wanted.st_dev && status.st_ino == wanted.st_ino) return true;
+    if (SameNode(status, wanted)) return true;
     inner = ParentOf(inner);
   }
   // The parents as the host sees them: the text of the path may go through links.
   int at = open(inner.c_str(), O_PATH | O_DIRECTORY | O_CLOEXEC);
   bool found = false;
   while (at >= 0 && !found && fstat(at, &status) == 0) {
-    found = status.st_dev == wanted.st_dev && status.st_ino == wanted.st_ino;
+    found = SameNode(status, wanted);
     struct stat above;
     int parent = openat(at, "..", O_PATH | O_DIRECTORY | O_CLOEXEC);
-    bool top = parent < 0 || fstat(parent, &above) != 0 ||
-               (above.st_dev == status.st_dev && above.st_ino == status.st_ino);
+    bool top = parent < 0 || fstat(parent, &above) != 0 || SameNode(above, status);
     close(at);
     at = parent;
     if (top) break;

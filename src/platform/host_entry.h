@@ -5,6 +5,16 @@
 
 #include "platform/files.h"
 
+inline FileTime TimeOf(const timespec& time) {
+  return time.tv_sec * 1'000'000'000LL + time.tv_nsec;
+}
+inline timespec HostTime(FileTime time) {
+  const FileTime seconds = time / 1'000'000'000, rest = time % 1'000'000'000;
+  return rest < 0 ? timespec{seconds - 1, rest + 1'000'000'000} : timespec{seconds, rest};
+}
+inline bool SameNode(const struct stat& a, const struct stat& b) {
+  return a.st_dev == b.st_dev && a.st_ino == b.st_ino;
+}
 // All but the name, the link and the stored attributes.
 void FillEntry(const struct stat& status, Entry& entry);
 bool LacksWriteBits(const struct stat& status);  // of files only

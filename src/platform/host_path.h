@@ -5,6 +5,7 @@
 #include <string_view>
 
 #include "platform/errors.h"
+#include "platform/paths.h"
 
 // The host path for a call on `path`, or why there is none: 3 for a drive that does not exist and for what is
 // no host path, 123 for characters that no name can hold here.
@@ -17,3 +18,8 @@ bool IsDriveRoot(std::string_view path);
 std::string NameInRoot(std::string_view bytes);
 std::string ParentOf(const std::string& host);  // "/" for a name in the root
 bool MakeHostFolders(const std::string& host);  // with all on the way, 0700; true when it exists
+std::string ReadLink(const std::string& host);  // the text of a link; "" and errno when it cannot be read
+std::string RealPath(const std::string& host);  // without links; a file that does not exist keeps its name
+std::string KnownHostDir(Known which);
+// The folder that the variable names, else the one below the user's home ("/.config").
+std::string XdgFolder(const char* variable, const char* below);

@@ -240,8 +240,7 @@ IoError Load(const std::string& path, Document& document) {
     return 0;
   }
   if (error != 0) return error;
-  const bool marked = bytes.starts_with("\xEF\xBB\xBF");
-  document = Document(TextFromFile(std::string_view(bytes).substr(marked ? 3 : 0)));
+  document = Document(TextFromFile(bytes));
   return 0;
 }
 

@@ -15,7 +15,8 @@
 #include <vector>
 
 #include "platform/files.h"
-#include "platform/paths.h"
+#include "platform/host_entry.h"
+#include "platform/host_path.h"
 
 namespace {
 
@@ -24,7 +25,7 @@ constexpr std::size_t kLongestRequest = 1 << 20;
 constexpr char kTaken = 'k';
 
 std::string SocketPath(int number) {
-  return HostPath(KnownDir(Known::Runtime)) + "/" + std::to_string(number) + ".socket";
+  return KnownHostDir(Known::Runtime) + "/" + std::to_string(number) + ".socket";
 }
 
 std::string LockName(int number) {
@@ -183,7 +184,7 @@ std::vector<int> RunningInstances(int except) {
     if (number == except || lstat(SocketPath(number).c_str(), &status) != 0) continue;
     FileLock lock;
     if (lock.Take(LockName(number)) != io::kInUse) continue;
-    found.emplace_back(status.st_mtim.tv_sec * 1'000'000'000LL + status.st_mtim.tv_nsec, number);
+    found.emplace_back(TimeOf(status.st_mtim), number);
   }
   std::sort(found.rbegin(), found.rend());
   std::vector<int> numbers;

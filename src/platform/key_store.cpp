@@ -1,10 +1,10 @@
 #include "platform/key_store.h"
 
 #include <algorithm>
-#include <charconv>
 
 #include "platform/ascii.h"
 #include "platform/environment.h"
+#include "platform/escapes.h"
 #include "platform/file_types.h"
 #include "platform/ini_file.h"
 #include "platform/paths.h"
@@ -37,18 +37,7 @@ std::string EscapeForLine(std::string_view text, std::string_view more) {
 }
 
 std::string UnescapeFromLine(std::string_view line) {
-  std::string text;
-  for (std::size_t i = 0; i < line.size(); ++i) {
-    unsigned byte = 0;
-    if (line[i] == '%' && i + 2 < line.size() &&
-        std::from_chars(&line[i + 1], &line[i + 1] + 2, byte, 16).ptr == &line[i + 1] + 2) {
-      text += static_cast<char>(byte);
-      i += 2;
-    } else {
-      text += line[i];
-    }
-  }
-  return text;
+  return Unescaped(line, "%", 2, 16);
 }
 
 bool IsBelow(std::string_view key, std::string_view parent) {

@@ -5,13 +5,12 @@
 #include <unistd.h>
 
 #include <algorithm>
-#include <charconv>
-#include <climits>
 #include <map>
 #include <mutex>
 #include <sstream>
 
-#include "platform/ascii.h"
+#include "platform/escapes.h"
+#include "platform/host_path.h"
 
 namespace {
 
@@ -38,25 +37,8 @@ bool IsOneOf(std::string_view name, const std::string_view (&names)[n]) {
 }
 
 // The table writes blanks, tabs, line ends and backslashes as "\040".
-std::string Unescaped(std::string_view field) {
-  std::string text;
-  for (std::size_t i = 0; i < field.size(); ++i) {
-    int code = 0;
-    if (field[i] == '\\' && i + 3 < field.size() &&
-        std::from_chars(&field[i + 1], &field[i + 1] + 3, code, 8).ptr == &field[i + 1] + 3) {
-      text += static_cast<char>(code);
-      i += 3;
-    } else {
-      text += field[i];
-    }
-  }
-  return text;
-}
-
-std::string ReadLink(const std::string& path) {
-  char target[PATH_MAX];
-  const ssize_t length = readlink(path.c_str(), target, sizeof target);
-  return length > 0 ? std::string(target, static_cast<std::size_t>(length)) : std::string();
+std::string FromField(std::string_view field) {
+  return Unescaped(field, "\\", 3, 8);
 }
 
 std::vector<std::string> NamesIn(const char* folder) {
@@ -87,19 +69,8 @@ std::map<std::string, std::string> Labels() {
   constexpr char kFolder[] = "/dev/disk/by-label";
   std::map<std::string, std::string> labels;
   for (const std::string& name : NamesIn(kFolder)) {
-    std::string label;
-    for (std::size_t i = 0; i < name.size(); ++i) {
-      int code = 0;
-      if (name.compare(i, 2, "\\x") == 0 && i + 4 <= name.size() &&
-          std::from_chars(&name[i + 2], &name[i + 2] + 2, code, 16).ec == std::errc()) {
-        label += static_cast<char>(code);
-        i += 3;
-      } else {
-        label += name[i];
-      }
-    }
     const std::string device = ReadLink(std::string(kFolder) + "/" + name);
-    labels[device.substr(device.rfind('/') + 1)] = label;
+    labels[device.substr(device.rfind('/') + 1)] = Unescaped(name, "\\x", 2, 16);
   }
   return labels;
 }
@@ -190,8 +161,8 @@ MountTable ParseMountTable(std::string text) {
     fields >> mount.id >> parent >> numbers >> root >> folder;
     while (fields >> field && field != "-") continue;
     if (!(fields >> mount.system >> source)) continue;
-    mount.folder = Unescaped(folder);
-    mount.source = Unescaped(source);
+    mount.folder = FromField(folder);
+    mount.source = FromField(source);
     Classify(mount, numbers);
     const auto label = labels.find(mount.source.substr(mount.source.rfind('/') + 1));
     if (mount.source.starts_with("/dev/") && label != labels.end()) mount.label = label->second;

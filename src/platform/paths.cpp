@@ -230,6 +230,7 @@ thread_local std::string currentDir;
 
 std::string HomeFolder() {
   std::string home = HostEnv("HOME");
+  while (home.size() > 1 && home.ends_with('/')) home.pop_back();
   if (home.starts_with('/')) return home;
   passwd entry, *found = nullptr;
   std::vector<char> buffer(16384);
@@ -237,10 +238,14 @@ std::string HomeFolder() {
   return found && found->pw_dir[0] == '/' ? found->pw_dir : "/";
 }
 
+}  // namespace
+
 std::string XdgFolder(const char* variable, const char* below) {
   std::string folder = HostEnv(variable);
   return folder.starts_with('/') ? folder : HomeFolder() + below;
 }
+
+namespace {
 
 // A folder where nobody else can plant or read files. Made when missing.
 bool IsPrivate(const std::string& host) {
@@ -264,9 +269,7 @@ std::string RuntimeFolder() {
 }
 
 std::string ProgramFolder() {
-  char path[PATH_MAX];
-  ssize_t length = readlink("/proc/self/exe", path, sizeof path);
-  return length > 0 ? ParentOf(std::string(path, length)) : "/";
+  return ParentOf(ReadLink("/proc/self/exe"));
 }
 
 // The user may have given the desktop folder another name.
@@ -298,6 +301,19 @@ bool MakeHostFolders(const std::string& host) {
   if (mkdir(host.c_str(), 0700) == 0 || errno == EEXIST) return true;
   if (errno != ENOENT || host.size() < 2) return false;
   return MakeHostFolders(ParentOf(host)) && (mkdir(host.c_str(), 0700) == 0 || errno == EEXIST);
+}
+
+std::string ReadLink(const std::string& host) {
+  char text[PATH_MAX];
+  const ssize_t length = readlink(host.c_str(), text, sizeof text);
+  return length > 0 ? std::string(text, length) : std::string();
+}
+
+std::string RealPath(const std::string& host) {
+  char* real = realpath(host.c_str(), nullptr);
+  std::string path = real ? real : host;
+  free(real);
+  return path;
 }
 
 IoError ToHost(std::string_view path, std::string& host) {

@@ -19,6 +19,7 @@
 
 #include "platform/ascii.h"
 #include "platform/environment.h"
+#include "platform/host_path.h"
 #include "platform/paths.h"
 
 namespace {
@@ -177,7 +178,7 @@ std::vector<char*> Pointers(std::vector<std::string>& texts) {
 std::string StartFolder(const std::string& folder) {
   std::string host = HostPath(folder.empty() ? CurrentDir() : folder);
   const bool usable = !host.empty() && (!folder.empty() || access(host.c_str(), X_OK) == 0);
-  return usable ? host : HostPath(KnownDir(Known::Home));
+  return usable ? host : KnownHostDir(Known::Home);
 }
 
 IoError SpawnError(int error, const std::string& program) {

@@ -8,7 +8,6 @@
 #include <ctime>
 #include <string>
 
-#include "platform/environment.h"
 #include "platform/files.h"
 #include "platform/host_path.h"
 #include "platform/paths.h"
@@ -20,12 +19,6 @@ struct Place {
   std::string top;  // paths in the info files count from here, without its "/"; those of the user's own trash
   bool own = false;  // are absolute
 };
-
-std::string UserTrash() {
-  std::string data = HostEnv("XDG_DATA_HOME");
-  if (!data.starts_with('/')) data = HostPath(KnownDir(Known::Home)) + "/.local/share";
-  return data + "/Trash";
-}
 
 // Follows no link: in folders that all users share, a planted one would lead the files elsewhere.
 bool IsOwnFolder(const std::string& folder) {
@@ -47,7 +40,7 @@ std::string TopOfVolume(std::string folder, dev_t volume) {
 
 bool FindPlace(const std::string& host, dev_t volume, Place& place) {
   struct stat status;
-  std::string home = UserTrash();
+  std::string home = XdgFolder("XDG_DATA_HOME", "/.local/share") + "/Trash";
   std::string existing = home;
   while (stat(existing.c_str(), &status) != 0 && existing != "/") existing = ParentOf(existing);
   if (status.st_dev == volume) {

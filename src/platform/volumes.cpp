@@ -11,6 +11,7 @@
 #include <thread>
 
 #include "platform/drive_map.h"
+#include "platform/host_path.h"
 #include "platform/mount_table.h"
 #include "platform/paths.h"
 
@@ -45,10 +46,7 @@ const Mount& MountOf(const std::string& host, const MountTable& table) {
       if (mount.id == status.stx_mnt_id) return mount;
     }
   }
-  char* real = realpath(host.c_str(), nullptr);
-  const Mount& mount = table.Holding(real ? real : host);
-  free(real);
-  return mount;
+  return table.Holding(RealPath(host));
 }
 
 // The system marks the mount table as "urgent" once for each change.
