@@ -359,12 +359,6 @@ QLabel* MakeLabel(std::string_view text, QWidget* buddy) {
   return label;
 }
 
-QLabel* MakeLabel(int tag, QWidget* buddy) {
-  auto* label = MakeLabel(LoadLangStringQuiet(tag), buddy);
-  SetTag(label, tag);
-  return label;
-}
-
 QLabel* MakeText(std::string_view text) {
   auto* label = new TextLabel;
   label->setTextFormat(Qt::PlainText);

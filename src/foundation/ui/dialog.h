@@ -82,7 +82,6 @@ void SetHelpHook(std::function<void(int topic, QWidget* over)> show);
 
 // A label that shows its text as it is. With a buddy, "&" marks the key that leads to it.
 QLabel* MakeLabel(std::string_view text, QWidget* buddy = nullptr);
-QLabel* MakeLabel(int tag, QWidget* buddy = nullptr);  // translated with its form
 // A label for sentences: they wrap, long paths too.
 QLabel* MakeText(std::string_view text);
 // Buttons of one group look best when none is wider than the others.

@@ -76,7 +76,7 @@ class ListControl : public QAbstractScrollArea {
   void SetBars();
   void Update(int first, int last);
   void UpdateRows(int first, int last);
-  bool MovePixels(const Shown& now);
+  bool MovePixels(const Shown& before);
   void ByUser(const std::function<void()>& act);
   bool MoveBy(QKeyEvent& event);
 

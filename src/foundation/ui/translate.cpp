@@ -62,10 +62,9 @@ QString TextFor(QObject* control, int base) {
   if (tag == 0 || (base == 0 && tag < 4000)) return {};
   int id = tag >= 4000 ? tag : base + tag;
   QString designed = DesignedText(control);
-  QString text = ToQt(GetLanguageString(id));
+  QString text = ShownText(GetLanguageString(id));
   if (text.isEmpty()) text = designed;
-  if (text.isEmpty()) text = ToQt(LoadLangStringQuiet(id));
-  return text.replace("\r\n", "\n").replace('\r', '\n');
+  return text.isEmpty() ? ShownText(LoadLangStringQuiet(id)) : text;
 }
 
 // A label shows the mark of its access letter only when it belongs to a control.
