@@ -5,7 +5,7 @@
 #include "bench.h"
 #include "fileops/copy_worker.h"
 #include "fileops/delete_worker.h"
-#include "foundation/path_text.h"
+#include "foundation/text/path_text.h"
 #include "platform/paths.h"
 #include "platform/programs.h"
 #include "platform/volumes.h"

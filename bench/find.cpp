@@ -4,7 +4,7 @@
 #include <cstdlib>
 
 #include "bench.h"
-#include "foundation/tree_walk.h"
+#include "foundation/files/tree_walk.h"
 #include "panels/model/match_file.h"
 #include "platform/paths.h"
 

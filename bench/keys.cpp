@@ -7,8 +7,8 @@
 #include "bench.h"
 #include "foundation/settings.h"
 #include "foundation/ui/application.h"
+#include "mainwin/input/ui/user_input.h"
 #include "mainwin/ui/main_window.h"
-#include "mainwin/ui/user_input.h"
 #include "panels/load.h"
 #include "platform/paths.h"
 

@@ -4,23 +4,23 @@
 #include <thread>
 #include <vector>
 
+#include "commands/commands.h"
 #include "fileops/ui/comment_dialog.h"
-#include "foundation/file_system.h"
-#include "foundation/path_text.h"
+#include "fileops/ui/file_commands.h"
+#include "foundation/files/file_system.h"
 #include "foundation/settings.h"
 #include "foundation/start_options.h"
+#include "foundation/text/path_text.h"
 #include "foundation/ui/application.h"
 #include "foundation/ui/desktop.h"
-#include "mainwin/commands.h"
 #include "mainwin/driver_switch.h"
-#include "mainwin/leftovers.h"
-#include "mainwin/ui/chores.h"
+#include "mainwin/input/ui/user_input.h"
+#include "mainwin/stale_work_folder.h"
 #include "mainwin/ui/end_program.h"
-#include "mainwin/ui/file_commands.h"
 #include "mainwin/ui/fonts.h"
 #include "mainwin/ui/main_window.h"
-#include "mainwin/ui/messages.h"
-#include "mainwin/ui/user_input.h"
+#include "mainwin/ui/message_handlers.h"
+#include "mainwin/ui/timed_tasks.h"
 #include "panels/model/color_filters.h"
 #include "panels/model/tree_cache.h"
 #include "panels/tree_panel.h"
@@ -83,7 +83,7 @@ int main(int argc, char** argv) {
   RegisterTreeView();
   RegisterTreeChooser();
   SetCommand(2700, [&](const UserCommand&) { EditFileComment(&window); });
-  Chores chores(window);
+  TimedTasks timedTasks(window);
   window.Start(options);
   ListenToOthers();
   return application.exec();

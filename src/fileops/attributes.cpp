@@ -2,8 +2,8 @@
 
 #include <ctime>
 
-#include "foundation/path_text.h"
-#include "foundation/tree_walk.h"
+#include "foundation/files/tree_walk.h"
+#include "foundation/text/path_text.h"
 #include "platform/files.h"
 
 namespace {

@@ -5,7 +5,7 @@
 #include <stop_token>
 #include <string_view>
 
-#include "foundation/dos_time.h"
+#include "foundation/text/dos_time.h"
 
 // What the user chose. Plug-ins use the same record for their own entries.
 struct AttributeChoices {

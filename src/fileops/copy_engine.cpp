@@ -5,8 +5,8 @@
 #include "fileops/move_entry.h"
 #include "fileops/overwrite.h"
 #include "fileops/tree_copy.h"
-#include "foundation/find_rec.h"
-#include "foundation/path_text.h"
+#include "foundation/files/find_rec.h"
+#include "foundation/text/path_text.h"
 #include "foundation/texts.h"
 #include "platform/folders.h"
 

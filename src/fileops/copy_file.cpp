@@ -6,11 +6,10 @@
 
 #include "fileops/delete_engine.h"
 #include "fileops/file_questions.h"
-#include "foundation/drives.h"
-#include "foundation/path_text.h"
+#include "foundation/files/drives.h"
 #include "foundation/settings.h"
+#include "foundation/text/path_text.h"
 #include "foundation/texts.h"
-#include "panels/model/panel_helpers.h"
 #include "platform/clock.h"
 
 namespace {

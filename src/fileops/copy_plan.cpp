@@ -3,10 +3,10 @@
 #include <algorithm>
 
 #include "fileops/count_tree.h"
-#include "foundation/drives.h"
-#include "foundation/find_rec.h"
-#include "foundation/path_text.h"
+#include "foundation/files/drives.h"
+#include "foundation/files/find_rec.h"
 #include "foundation/settings.h"
+#include "foundation/text/path_text.h"
 #include "foundation/texts.h"
 #include "platform/folders.h"
 #include "platform/paths.h"

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <utility>
 
-#include "foundation/number_text.h"
+#include "foundation/text/number_text.h"
 #include "platform/clock.h"
 
 std::optional<std::string> CopySpeed::Text(std::int64_t before, std::int64_t fileSize,

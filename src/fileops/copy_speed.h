@@ -6,7 +6,7 @@
 #include <stop_token>
 #include <string>
 
-#include "foundation/transfer_speed.h"
+#include "foundation/work/transfer_speed.h"
 
 class CopySpeed {
  public:

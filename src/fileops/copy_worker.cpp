@@ -1,8 +1,8 @@
 #include "fileops/copy_worker.h"
 
 #include "fileops/overwrite.h"
-#include "foundation/path_text.h"
-#include "foundation/target_mask.h"
+#include "foundation/text/path_text.h"
+#include "foundation/text/target_mask.h"
 #include "foundation/texts.h"
 
 namespace {

@@ -51,7 +51,7 @@ TEST_F(CopyWorker, EntriesAreNotedAndTheBarGetsFull) {
                                        {.Name = "sub", .Size = 2, .Attr = attr::kFolder}},
                            .targetFolder = At("to"),
                            .totalBytes = 8});
-  using N = EntryNotes;
+  using N = EntryStates;
   EXPECT_EQ(worker->Notes().Look(), (std::vector{N::Done, N::Skipped, N::Done}));
   EXPECT_EQ(progress->Look().overall, 100);
   EXPECT_EQ(Contents("from\\c") + Contents("to\\sub\\d"), "ccdd");

@@ -1,10 +1,10 @@
 #include "fileops/count_tree.h"
 
-#include "foundation/drives.h"
-#include "foundation/number_text.h"
-#include "foundation/path_text.h"
+#include "foundation/files/drives.h"
+#include "foundation/files/tree_walk.h"
+#include "foundation/text/number_text.h"
+#include "foundation/text/path_text.h"
 #include "foundation/texts.h"
-#include "foundation/tree_walk.h"
 #include "platform/volumes.h"
 
 namespace {

@@ -6,7 +6,7 @@
 
 #include "fileops/delete_worker.h"
 #include "fileops/test_support.h"
-#include "foundation/find_rec.h"
+#include "foundation/files/find_rec.h"
 #include "foundation/settings.h"
 #include "platform/folders.h"
 
@@ -176,7 +176,7 @@ TEST_F(DeleteEngine, TheWorkerNotesWhatIsDone) {
   worker->WaitFor();
   EXPECT_EQ(worker->Result(), kDone);
   EXPECT_FALSE(background);
-  using N = EntryNotes;
+  using N = EntryStates;
   EXPECT_EQ(worker->Notes().Look(), (std::vector{N::Skipped, N::Done, N::Done, N::Skipped, N::Skipped}));
   EXPECT_FALSE(Exists("descript.ion"));  // with its last entry
   EXPECT_TRUE(progress->Look().finished);

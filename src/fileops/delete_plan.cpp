@@ -3,8 +3,8 @@
 #include <algorithm>
 
 #include "fileops/operation.h"
-#include "foundation/path_text.h"
 #include "foundation/settings.h"
+#include "foundation/text/path_text.h"
 #include "foundation/texts.h"
 
 std::string DeleteQuestion(const std::vector<FileData>& entries) {

@@ -1,6 +1,6 @@
 #include "fileops/delete_worker.h"
 
-#include "foundation/path_text.h"
+#include "foundation/text/path_text.h"
 #include "foundation/texts.h"
 
 tDeleteThread::tDeleteThread(DeleteJob job, OperationHost& host, std::shared_ptr<Progress> progress)

@@ -6,7 +6,7 @@
 #include <string>
 #include <string_view>
 
-#include "foundation/mask_list.h"
+#include "foundation/text/mask_list.h"
 #include "panels/model/match_file.h"
 
 class EntryFilter {

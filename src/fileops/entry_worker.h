@@ -7,14 +7,14 @@
 #include <string_view>
 #include <vector>
 
-#include "fileops/entry_notes.h"
+#include "fileops/entry_states.h"
 #include "fileops/operation.h"
-#include "foundation/worker_thread.h"
+#include "foundation/work/worker_thread.h"
 #include "panels/model/file_item.h"
 
 class EntryWorker : public TMiniThread {
  public:
-  const EntryNotes& Notes() const { return notes_; }
+  const EntryStates& Notes() const { return notes_; }
   CopyResult Result() const { return result_; }  // after the end; negative: it stopped early
 
  protected:
@@ -29,6 +29,6 @@ class EntryWorker : public TMiniThread {
   Operation operation_;
 
  private:
-  EntryNotes notes_;
+  EntryStates notes_;
   CopyResult result_ = kDone;
 };

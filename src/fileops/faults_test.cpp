@@ -12,8 +12,8 @@
 
 #include "fileops/copy_engine.h"
 #include "fileops/test_support.h"
-#include "foundation/find_rec.h"
-#include "foundation/tree_walk.h"
+#include "foundation/files/find_rec.h"
+#include "foundation/files/tree_walk.h"
 #include "platform/clock.h"
 #include "platform/folders.h"
 #include "platform/paths.h"

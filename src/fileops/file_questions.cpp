@@ -1,7 +1,7 @@
 #include "fileops/file_questions.h"
 
 #include "fileops/overwrite.h"
-#include "foundation/path_text.h"
+#include "foundation/text/path_text.h"
 #include "foundation/texts.h"
 
 namespace {

@@ -2,8 +2,8 @@
 
 #include <vector>
 
-#include "foundation/find_rec.h"
-#include "foundation/path_text.h"
+#include "foundation/files/find_rec.h"
+#include "foundation/text/path_text.h"
 #include "panels/model/tree_cache.h"
 #include "platform/folders.h"
 #include "platform/paths.h"

@@ -1,7 +1,7 @@
 #include "fileops/move_entry.h"
 
-#include "foundation/path_text.h"
 #include "foundation/settings.h"
+#include "foundation/text/path_text.h"
 #include "foundation/texts.h"
 #include "panels/model/tree_cache.h"
 

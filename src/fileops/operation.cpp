@@ -1,6 +1,6 @@
 #include "fileops/operation.h"
 
-#include "foundation/path_text.h"
+#include "foundation/text/path_text.h"
 #include "foundation/texts.h"
 #include "panels/model/tree_cache.h"
 #include "platform/unicode.h"

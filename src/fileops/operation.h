@@ -15,8 +15,8 @@
 #include "fileops/copy_speed.h"
 #include "fileops/entry_filter.h"
 #include "fileops/travelling_comments.h"
-#include "foundation/operation_host.h"
-#include "foundation/progress.h"
+#include "foundation/work/operation_host.h"
+#include "foundation/work/progress.h"
 #include "platform/volumes.h"
 
 enum class OperationKind { Copy = 1, Move = 3, Shortcut = 4 };

@@ -2,11 +2,11 @@
 
 #include <algorithm>
 
-#include "foundation/file_version.h"
-#include "foundation/find_rec.h"
-#include "foundation/number_text.h"
-#include "foundation/path_text.h"
+#include "foundation/files/file_version.h"
+#include "foundation/files/find_rec.h"
 #include "foundation/settings.h"
+#include "foundation/text/number_text.h"
+#include "foundation/text/path_text.h"
 #include "foundation/texts.h"
 #include "platform/ascii.h"
 #include "platform/paths.h"

@@ -8,7 +8,7 @@
 #include <string_view>
 
 #include "fileops/operation.h"
-#include "foundation/dos_time.h"
+#include "foundation/text/dos_time.h"
 
 std::uint32_t GetOverwriteFlags();  // what the user's settings never ask about
 

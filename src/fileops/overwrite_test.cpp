@@ -1,7 +1,7 @@
 #include "fileops/overwrite.h"
 
 #include "fileops/test_support.h"
-#include "foundation/file_version.h"
+#include "foundation/files/file_version.h"
 #include "foundation/settings.h"
 #include "foundation/texts.h"
 

@@ -3,12 +3,12 @@
 #include <algorithm>
 #include <unordered_set>
 
-#include "foundation/path_text.h"
+#include "foundation/text/path_text.h"
 
 namespace {
 
-bool IsFinished(EntryNotes::State state) {
-  return state == EntryNotes::Done || state == EntryNotes::Skipped;
+bool IsFinished(EntryStates::State state) {
+  return state == EntryStates::Done || state == EntryStates::Skipped;
 }
 
 }  // namespace
@@ -35,14 +35,14 @@ PanelFollower::PanelFollower(PanelState& panel, const PanelEntries& taken)
   if (const tfileitem* item = panel.CursorItem()) cursorName_ = item->Name;
 }
 
-void PanelFollower::Follow(const EntryNotes& notes) {
+void PanelFollower::Follow(const EntryStates& notes) {
   if (panel_.listNumber != list_) FindRows();
-  const std::vector<EntryNotes::State> states = notes.Look();
+  const std::vector<EntryStates::State> states = notes.Look();
   // In runs: whoever draws the panel hears of each change.
   int first = 0, last = -1;
   for (; next_ < states.size() && IsFinished(states[next_]); ++next_) {
     const int row = rows_[next_];
-    if (row < 0 || states[next_] != EntryNotes::Done) continue;
+    if (row < 0 || states[next_] != EntryStates::Done) continue;
     if (row != last + 1) {
       Deselect(first, last);
       first = row;
@@ -51,7 +51,7 @@ void PanelFollower::Follow(const EntryNotes& notes) {
   }
   Deselect(first, last);
   const std::size_t current = notes.Current();
-  if (current >= rows_.size() || states[current] == EntryNotes::Waiting) return;
+  if (current >= rows_.size() || states[current] == EntryStates::Waiting) return;
   if (const int row = rows_[current]; row >= 0 && row != panel_.rows.Cursor()) panel_.rows.SetCursor(row);
 }
 
@@ -59,12 +59,12 @@ void PanelFollower::Deselect(int first, int last) {
   if (first <= last && panel_.Count() > 0) panel_.Set(first, last, false);
 }
 
-void PanelFollower::LeaveGone(const EntryNotes& notes) {
+void PanelFollower::LeaveGone(const EntryStates& notes) {
   if (panel_.listNumber != list_) FindRows();
-  const std::vector<EntryNotes::State> states = notes.Look();
+  const std::vector<EntryStates::State> states = notes.Look();
   int row = cursor_;
   for (std::size_t i = 0; i < rows_.size(); ++i)
-    if (states[i] == EntryNotes::Done && rows_[i] == row) ++row;
+    if (states[i] == EntryStates::Done && rows_[i] == row) ++row;
   panel_.rows.SetCursor(std::min(row, panel_.List().Count() - 1));
 }
 
@@ -76,11 +76,11 @@ void PanelFollower::FindRows() {
   if (const int row = index.FindExact(cursorName_); row >= 0) cursor_ = row;
 }
 
-void RemoveGone(PanelState& panel, const PanelEntries& taken, const EntryNotes& notes) {
-  const std::vector<EntryNotes::State> states = notes.Look();
+void RemoveGone(PanelState& panel, const PanelEntries& taken, const EntryStates& notes) {
+  const std::vector<EntryStates::State> states = notes.Look();
   std::unordered_set<std::string> gone;
   for (std::size_t i = 0; i < states.size(); ++i)
-    if (states[i] == EntryNotes::Done) gone.insert(taken.PathOf(i));
+    if (states[i] == EntryStates::Done) gone.insert(taken.PathOf(i));
   if (gone.empty()) return;
 
   const std::string folder = panel.GetPanelPath();

@@ -6,7 +6,7 @@
 #include <string>
 #include <vector>
 
-#include "fileops/entry_notes.h"
+#include "fileops/entry_states.h"
 #include "panels/model/panel_state.h"
 
 // Taken once, before any dialog: a panel that is read again meanwhile would hand over other entries.
@@ -26,10 +26,10 @@ class PanelFollower {
   PanelFollower(PanelState& panel, const PanelEntries& taken);
 
   // Deselects what is done since the last call and puts the cursor on the entry that is being worked on.
-  void Follow(const EntryNotes& notes);
+  void Follow(const EntryStates& notes);
   // When entries have left the folder: the cursor goes to the first one that is still there, from where it
   // stood before the work on.
-  void LeaveGone(const EntryNotes& notes);
+  void LeaveGone(const EntryStates& notes);
 
  private:
   void Deselect(int first, int last);
@@ -45,4 +45,4 @@ class PanelFollower {
 };
 
 // Takes entries that were deleted or moved away out of a list that no folder holds, as search results are.
-void RemoveGone(PanelState& panel, const PanelEntries& taken, const EntryNotes& notes);
+void RemoveGone(PanelState& panel, const PanelEntries& taken, const EntryStates& notes);

@@ -52,17 +52,17 @@ TEST_F(PanelEntriesTest, TheCursorFollowsTheWorkAndReturnsToWhatIsLeft) {
   Select({1, 2, 4});
   const PanelEntries taken = TakeEntries(panel);
   PanelFollower follower(panel, taken);
-  EntryNotes notes(taken.entries.size());
-  notes.Set(0, EntryNotes::Done);
-  notes.Set(1, EntryNotes::Running);
+  EntryStates notes(taken.entries.size());
+  notes.Set(0, EntryStates::Done);
+  notes.Set(1, EntryStates::Running);
   follower.Follow(notes);
   EXPECT_EQ(panel.rows.Cursor(), 2);
   EXPECT_EQ(panel.SelectedNames(), (Texts{"b", "d"}));
 
   Fill({"..", "0", "a", "b", "c", "d"}, panel);  // read again meanwhile
   Select({3, 5});
-  notes.Set(1, EntryNotes::Done);
-  notes.Set(2, EntryNotes::Skipped);
+  notes.Set(1, EntryStates::Done);
+  notes.Set(2, EntryStates::Skipped);
   follower.Follow(notes);
   EXPECT_EQ(panel.SelectedNames(), Texts{"d"}) << "what was skipped stays selected";
   follower.LeaveGone(notes);
@@ -76,9 +76,9 @@ TEST_F(PanelEntriesTest, SearchResultsLoseWhatIsGone) {
   Select({1, 3});
   panel.rows.SetCursor(3);
   const PanelEntries taken = TakeEntries(panel);
-  EntryNotes notes(2);
-  notes.Set(0, EntryNotes::Done);
-  notes.Set(1, EntryNotes::Done);
+  EntryStates notes(2);
+  notes.Set(0, EntryStates::Done);
+  notes.Set(1, EntryStates::Done);
   RemoveGone(panel, taken, notes);
   ASSERT_EQ(panel.List().Count(), 2);
   EXPECT_EQ(panel.List()[1].Name, "c:\\y\\a");

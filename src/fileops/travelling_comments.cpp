@@ -1,6 +1,6 @@
 #include "fileops/travelling_comments.h"
 
-#include "foundation/path_text.h"
+#include "foundation/text/path_text.h"
 
 namespace {
 

@@ -9,7 +9,7 @@
 #include <utility>
 #include <vector>
 
-#include "fileops/file_comments.h"
+#include "panels/model/file_comments.h"
 
 // Does nothing unless the user wants comments to travel.
 class TravellingComments {

@@ -8,14 +8,14 @@
 #include <vector>
 
 #include "fileops/copy_file.h"
-#include "fileops/crew.h"
 #include "fileops/file_questions.h"
 #include "fileops/move_entry.h"
 #include "fileops/overwrite.h"
-#include "foundation/path_text.h"
+#include "foundation/files/tree_walk.h"
 #include "foundation/settings.h"
+#include "foundation/text/path_text.h"
 #include "foundation/texts.h"
-#include "foundation/tree_walk.h"
+#include "foundation/work/thread_pool.h"
 #include "panels/model/tree_cache.h"
 #include "platform/folders.h"
 
@@ -45,7 +45,7 @@ class TreeCopy {
   };
   struct Group {
     std::vector<SmallFile*> files;
-    Crew::Ticket job;
+    ThreadPool::Ticket job;
     bool writtenOut = false;
   };
   struct Waiting {
@@ -83,7 +83,7 @@ class TreeCopy {
   std::deque<Waiting> waiting_;
   std::size_t noted_ = 0;         // how many of the first of them NoteAhead has seen
   std::shared_ptr<Group> group_;  // of the last of them, not yet sent ahead
-  Crew crew_;
+  ThreadPool pool_;
   CopyResult result_ = kDone;
   bool leftBehind_ = false;
 };
@@ -99,7 +99,7 @@ CopyResult TreeCopy::Run() {
   }
   if (!Stops(result_)) Settle();
   if (!Stops(result_) && !operation_.GoOn()) result_ = kAborted;
-  crew_.Drop();
+  pool_.Drop();
   // Wherever it stopped, folders get their rights.
   for (Waiting& item : waiting_)
     if (item.ends) Dress(*item.level);
@@ -247,7 +247,7 @@ bool TreeCopy::MayGoAhead(const Entry& entry) const {
 void TreeCopy::SendAhead() {
   if (!group_) return;
   const std::shared_ptr<Group> group = std::move(group_);
-  group->job = crew_.Add([group = group.get(), style = style_, stop = operation_.progress->StopToken()] {
+  group->job = pool_.Add([group = group.get(), style = style_, stop = operation_.progress->StopToken()] {
     for (SmallFile* file : group->files)
       if (!stop.stop_requested()) CopySmallFile(*file, style);
   });
@@ -259,7 +259,7 @@ void TreeCopy::NoteAhead() {
   for (; noted_ < waiting_.size(); ++noted_) {
     const Waiting& item = waiting_[noted_];
     if (!item.group) continue;
-    crew_.Await(item.group->job);
+    pool_.Await(item.group->job);
     if (item.file.done) operation_.NoteWritten({item.file.volume, item.file.inode}, item.file.target);
   }
 }
@@ -269,7 +269,7 @@ void TreeCopy::Settle(std::size_t left) {
   SendAhead();
   for (; waiting_.size() > left && !Stops(result_); waiting_.pop_front(), noted_ -= noted_ > 0) {
     Waiting& item = waiting_.front();
-    if (item.group) crew_.Await(item.group->job);
+    if (item.group) pool_.Await(item.group->job);
     const CopyResult result = item.ends ? Leave(*item.level) : SettleFile(item);
     if (Stops(result)) result_ = result;
     if (result == kSkipped && !item.ends) item.level->leftBehind = true;

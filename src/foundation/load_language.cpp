@@ -1,8 +1,8 @@
 #include <algorithm>
 
-#include "foundation/charset.h"
 #include "foundation/language_file.h"
-#include "foundation/path_text.h"
+#include "foundation/text/charset.h"
+#include "foundation/text/path_text.h"
 #include "foundation/texts.h"
 #include "platform/files.h"
 #include "platform/unicode.h"

@@ -2,11 +2,11 @@
 
 #include <charconv>
 
-#include "foundation/find_rec.h"
-#include "foundation/path_text.h"
+#include "foundation/files/find_rec.h"
 #include "foundation/settings.h"
-#include "platform/key_store.h"
+#include "foundation/text/path_text.h"
 #include "platform/paths.h"
+#include "platform/registry.h"
 
 namespace {
 // "/tmp", "." or "../x" as a shell hands them over, when there is such a thing; all else stays.

@@ -1,9 +1,9 @@
 #include "foundation/start_options.h"
 
-#include "foundation/path_text.h"
 #include "foundation/settings.h"
-#include "platform/key_store.h"
+#include "foundation/text/path_text.h"
 #include "platform/paths.h"
+#include "platform/registry.h"
 #include "platform/test_support.h"
 
 TEST(StartOptions, ReadsTheCommandLine) {

@@ -6,7 +6,7 @@
 #include <string>
 #include <vector>
 
-#include "foundation/operation_host.h"
+#include "foundation/work/operation_host.h"
 
 class ScriptedHost : public OperationHost {
  public:

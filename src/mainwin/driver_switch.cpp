@@ -2,7 +2,7 @@
 
 #include <string_view>
 
-#include "foundation/path_text.h"
+#include "foundation/text/path_text.h"
 
 std::optional<int> RunDriverSwitch(const std::vector<std::string>& words) {
   if (words.size() != 1 || words[0].size() < 3 || (words[0][0] != '/' && words[0][0] != '-')) return {};

@@ -4,7 +4,7 @@
 
 #include "foundation/mul_div.h"
 #include "foundation/settings.h"
-#include "mainwin/key_table.h"
+#include "mainwin/input/key_table.h"
 
 namespace {
 

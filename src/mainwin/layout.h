@@ -5,7 +5,7 @@
 #include <array>
 #include <optional>
 
-#include "foundation/rect.h"
+#include "foundation/controls/rect.h"
 
 // Which parts are shown, by the keys of [Layout].
 struct LayoutSwitches {

@@ -4,7 +4,7 @@
 #include <string>
 #include <vector>
 
-#include "foundation/rect.h"
+#include "foundation/controls/rect.h"
 #include "mainwin/layout.h"
 
 struct Placement {

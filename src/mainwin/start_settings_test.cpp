@@ -1,11 +1,11 @@
 #include <gtest/gtest.h>
 
 #include "foundation/settings.h"
-#include "mainwin/panel_settings.h"
 #include "mainwin/placement.h"
-#include "mainwin/tab_stops.h"
+#include "mainwin/saved_column_stops.h"
 #include "panels/load.h"
 #include "panels/model/panel_state.h"
+#include "panels/panel_settings.h"
 #include "panels/test_support.h"
 
 namespace {

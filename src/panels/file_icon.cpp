@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <iterator>
 
-#include "foundation/path_text.h"
 #include "foundation/settings.h"
+#include "foundation/text/path_text.h"
 #include "panels/model/archive_ext.h"
 
 namespace {

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <utility>
 
-#include "foundation/path_text.h"
+#include "foundation/text/path_text.h"
 
 void IconQueue::Request(IconRequest request) {
   const std::lock_guard lock(mutex_);

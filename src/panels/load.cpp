@@ -2,14 +2,14 @@
 
 #include <utility>
 
-#include "foundation/drives.h"
-#include "foundation/path_text.h"
+#include "foundation/files/drives.h"
 #include "foundation/settings.h"
+#include "foundation/text/path_text.h"
 #include "foundation/texts.h"
 #include "panels/icon_queue.h"
 #include "panels/loaders.h"
 #include "panels/model/color_filters.h"
-#include "panels/model/panel_helpers.h"
+#include "panels/model/panel_colors.h"
 #include "panels/tree_panel.h"
 #include "platform/paths.h"
 

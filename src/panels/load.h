@@ -5,8 +5,8 @@
 #include <functional>
 #include <memory>
 
-#include "foundation/operation_host.h"
-#include "foundation/progress.h"
+#include "foundation/work/operation_host.h"
+#include "foundation/work/progress.h"
 #include "panels/model/panel_state.h"
 #include "panels/read_folder.h"
 

@@ -8,7 +8,7 @@
 #include <stop_token>
 #include <string_view>
 
-#include "foundation/operation_host.h"
+#include "foundation/work/operation_host.h"
 #include "panels/load.h"
 #include "panels/model/location.h"
 #include "panels/model/match_file.h"

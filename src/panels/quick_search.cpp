@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "foundation/mask_list.h"
-#include "foundation/path_text.h"
+#include "foundation/text/mask_list.h"
+#include "foundation/text/path_text.h"
 #include "platform/unicode.h"
 
 namespace {

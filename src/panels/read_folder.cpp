@@ -2,15 +2,14 @@
 
 #include <algorithm>
 
-#include "fileops/file_comments.h"
-#include "foundation/drives.h"
-#include "foundation/mask_list.h"
-#include "foundation/path_text.h"
+#include "foundation/files/drives.h"
+#include "foundation/files/tree_walk.h"
 #include "foundation/settings.h"
+#include "foundation/text/mask_list.h"
+#include "foundation/text/path_text.h"
 #include "foundation/texts.h"
-#include "foundation/tree_walk.h"
 #include "panels/loaders.h"
-#include "panels/model/panel_helpers.h"
+#include "panels/model/file_comments.h"
 #include "platform/folders.h"
 #include "platform/paths.h"
 #include "platform/volumes.h"

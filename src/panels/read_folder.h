@@ -7,8 +7,8 @@
 #include <string_view>
 #include <vector>
 
-#include "foundation/operation_host.h"
-#include "foundation/progress.h"
+#include "foundation/work/operation_host.h"
+#include "foundation/work/progress.h"
 #include "panels/model/file_collection.h"
 #include "panels/model/location.h"
 #include "platform/errors.h"

@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <array>
 
-#include "foundation/dos_time.h"
-#include "foundation/path_text.h"
 #include "foundation/settings.h"
+#include "foundation/text/dos_time.h"
+#include "foundation/text/path_text.h"
 #include "panels/model/entry_text.h"
 #include "platform/paths.h"
 #include "platform/unicode.h"

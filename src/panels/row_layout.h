@@ -8,7 +8,7 @@
 #include <vector>
 
 #include "panels/column_stops.h"
-#include "panels/model/panel_helpers.h"
+#include "panels/model/panel_colors.h"
 #include "panels/model/panel_state.h"
 
 struct Settings;

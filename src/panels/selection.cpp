@@ -5,12 +5,12 @@
 #include <memory>
 #include <mutex>
 
-#include "foundation/mask_list.h"
-#include "foundation/path_text.h"
+#include "foundation/files/tree_walk.h"
 #include "foundation/settings.h"
+#include "foundation/text/mask_list.h"
+#include "foundation/text/path_text.h"
 #include "foundation/texts.h"
-#include "foundation/tree_walk.h"
-#include "foundation/worker_thread.h"
+#include "foundation/work/worker_thread.h"
 #include "panels/load.h"
 #include "panels/loaders.h"
 #include "panels/model/match_file.h"

@@ -7,7 +7,7 @@
 #include <string>
 #include <string_view>
 
-#include "foundation/operation_host.h"
+#include "foundation/work/operation_host.h"
 #include "panels/model/panel_state.h"
 
 // "*.txt", ">saved search" or "<regular expression". How many entries changed; 0: "No matches found!" (text

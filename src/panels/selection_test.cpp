@@ -2,9 +2,9 @@
 
 #include <gtest/gtest.h>
 
-#include "foundation/messages.h"
 #include "foundation/settings.h"
 #include "foundation/test_support.h"
+#include "foundation/work/messages.h"
 #include "panels/load.h"
 #include "panels/test_support.h"
 #include "platform/clock.h"

@@ -12,5 +12,6 @@ class PanelFolders : public PrivateFolders {
   PanelFolders();
   ~PanelFolders() override;
 
-  const std::shared_ptr<ScriptedHost> host = std::make_shared<ScriptedHost>();  // answers for the panels' user
+  const std::shared_ptr<ScriptedHost> host =
+      std::make_shared<ScriptedHost>();  // answers for the panels' user
 };

@@ -5,9 +5,9 @@
 #include <optional>
 #include <utility>
 
-#include "foundation/name_order.h"
-#include "foundation/path_text.h"
 #include "foundation/settings.h"
+#include "foundation/text/name_order.h"
+#include "foundation/text/path_text.h"
 #include "panels/load.h"
 #include "panels/loaders.h"
 #include "panels/model/folder_tree.h"

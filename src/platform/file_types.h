@@ -7,8 +7,8 @@
 #include <string_view>
 #include <vector>
 
-#include "platform/key_store.h"
 #include "platform/programs.h"
+#include "platform/registry.h"
 
 // By the name alone; "" when no pattern fits.
 std::string MimeTypeOfName(std::string_view name);

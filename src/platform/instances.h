@@ -1,5 +1,5 @@
-// Running instances of the program and how they find each other. Each has a number with a lock and a socket in
-// a folder of the user (0700); a killed program frees its number.
+// Running instances of the program and how they find each other. Each has a number with a lock and a socket
+// in a folder of the user (0700); a killed program frees its number.
 #pragma once
 
 #include <functional>
@@ -21,6 +21,6 @@ struct InstanceAnswer {
 InstanceAnswer StartInstance(const StartPaths& paths, bool alwaysNew);
 // Requests that arrive before this is set wait. Called on a thread of the platform.
 void OnStartPaths(std::function<void(const StartPaths&)> arrived);
-void NoteActivated();        // this instance is now the one active last
+void NoteActivated();  // this instance is now the one active last
 bool OtherInstanceRuns();
 void EndInstance();

@@ -11,8 +11,8 @@
 #include "platform/clock.h"
 #include "platform/environment.h"
 #include "platform/files.h"
-#include "platform/key_store.h"
 #include "platform/paths.h"
+#include "platform/registry.h"
 #include "platform/test_support.h"
 
 class ProgramsTest : public PrivateFolders {

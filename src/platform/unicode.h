@@ -16,13 +16,16 @@ char32_t FoldCase(char32_t character);
 bool IsWordCharacter(char32_t character);  // letters, digits and "_"
 
 bool IsUtf8(std::string_view bytes);
-std::string Decode(std::string_view bytes, int codePage);  // 437, 850, 1252 ..., 65001, 1200 (UTF-16 LE), 1201 (BE)
+std::string Decode(std::string_view bytes,
+                   int codePage);  // 437, 850, 1252 ..., 65001, 1200 (UTF-16 LE), 1201 (BE)
 std::string Encode(std::string_view text, int codePage, bool* lossy = nullptr);
-std::string TextFromFile(std::string_view bytes, int codePage = 1252);  // UTF-8 when valid, else the code page
+std::string TextFromFile(std::string_view bytes,
+                         int codePage = 1252);  // UTF-8 when valid, else the code page
 
 std::optional<std::string> HostToAscii(std::string_view host);
 
-// The whole character at `position`, which moves behind it. Bytes that form no UTF-8 count as one each (U+DC80..).
+// The whole character at `position`, which moves behind it. Bytes that form no UTF-8 count as one each
+// (U+DC80..).
 char32_t NextCharacter(std::string_view text, std::size_t& position);
 void AppendCharacter(std::string& text, char32_t character);
 std::size_t CharacterCount(std::string_view text);

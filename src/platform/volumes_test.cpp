@@ -71,7 +71,8 @@ TEST_F(VolumesTest, APathTellsItsVolume) {
   ASSERT_EQ(stat(HostAt().c_str(), &status), 0);
   EXPECT_EQ(volume.id, status.st_dev);
   EXPECT_GT(volume.total, volume.free);
-  const bool hidden = ReadMountTable()->Holding(HostAt()).id == 0;  // a plain chroot does not see its own mount
+  const bool hidden =
+      ReadMountTable()->Holding(HostAt()).id == 0;  // a plain chroot does not see its own mount
   EXPECT_EQ(volume.system.empty(), hidden);
   EXPECT_FALSE(volume.isVirtual);
   ASSERT_EQ(VolumeOf("c:\\proc\\self", volume), 0);

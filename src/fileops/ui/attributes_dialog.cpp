@@ -7,11 +7,11 @@
 #include <QLineEdit>
 #include <QPushButton>
 
-#include "foundation/operation_host.h"
 #include "foundation/ui/controls.h"
 #include "foundation/ui/dialog.h"
 #include "foundation/ui/qt_text.h"
 #include "foundation/ui/translate.h"
+#include "foundation/work/operation_host.h"
 
 namespace {
 

@@ -9,11 +9,8 @@
 #include <QTextCursor>
 #include <algorithm>
 
-#include "fileops/file_comments.h"
-#include "foundation/messages.h"
-#include "foundation/operation_host.h"
-#include "foundation/path_text.h"
 #include "foundation/settings.h"
+#include "foundation/text/path_text.h"
 #include "foundation/texts.h"
 #include "foundation/ui/await.h"
 #include "foundation/ui/dialog.h"
@@ -21,7 +18,10 @@
 #include "foundation/ui/message_box.h"
 #include "foundation/ui/qt_text.h"
 #include "foundation/ui/translate.h"
-#include "panels/model/panel_helpers.h"
+#include "foundation/work/messages.h"
+#include "foundation/work/operation_host.h"
+#include "panels/model/file_comments.h"
+#include "panels/model/panel_state.h"
 #include "platform/paths.h"
 
 namespace {

@@ -6,15 +6,15 @@
 #include "fileops/copy_plan.h"
 #include "fileops/copy_worker.h"
 #include "fileops/overwrite.h"
-#include "fileops/ui/followed_job.h"
-#include "fileops/ui/panel_work.h"
-#include "foundation/event_sound.h"
-#include "foundation/find_rec.h"
-#include "foundation/path_text.h"
+#include "fileops/ui/command_steps.h"
+#include "fileops/ui/panel_job.h"
+#include "foundation/files/find_rec.h"
 #include "foundation/settings.h"
+#include "foundation/text/path_text.h"
 #include "foundation/texts.h"
 #include "foundation/ui/await.h"
 #include "foundation/ui/input_dialogs.h"
+#include "foundation/work/event_sound.h"
 
 namespace {
 
@@ -92,7 +92,7 @@ void ShowFolderSizes(PanelState& panel, const PanelEntries& taken, const CopySum
     if (sum.folderSizes[i] > 0) panel.SetItemSize(taken.rows[i], sum.folderSizes[i]);
 }
 
-void ShowResult(FollowedJob& job, const tCopyMoveThread& worker, const BothRefreshes& refresh) {
+void ShowResult(PanelJob& job, const tCopyMoveThread& worker, const BothRefreshes& refresh) {
   const bool stopped = Stops(worker.Result());
   if (worker.Job().kind == OperationKind::Move) job.LeaveGone();
   const std::string& target = worker.LastTarget();
@@ -104,7 +104,7 @@ void ShowResult(FollowedJob& job, const tCopyMoveThread& worker, const BothRefre
 
 void Start(QWidget* window, const CopyCommand& command, PanelEntries taken, const CopyAnswer& answer,
            const CopyPlan& plan) {
-  auto* job = new FollowedJob(window, command.side, std::move(taken));
+  auto* job = new PanelJob(window, command.side, std::move(taken));
   const auto refresh = std::make_shared<BothRefreshes>();
   const auto ended = [=, moved = command.kind == OperationKind::Move, target = plan.destination.folder,
                       source = ShownIn(command.side), other = ShownIn(command.side ^ 1)](bool background) {

@@ -8,12 +8,12 @@
 #include <QTimer>
 
 #include "fileops/ui/delete_command.h"
-#include "foundation/find_rec.h"
-#include "foundation/path_text.h"
-#include "foundation/progress.h"
+#include "foundation/files/find_rec.h"
 #include "foundation/settings.h"
+#include "foundation/text/path_text.h"
 #include "foundation/ui/application.h"
 #include "foundation/ui/dialog.h"
+#include "foundation/work/progress.h"
 #include "platform/test_support.h"
 
 namespace {

@@ -6,14 +6,14 @@
 #include "fileops/count_tree.h"
 #include "fileops/delete_plan.h"
 #include "fileops/delete_worker.h"
-#include "fileops/ui/followed_job.h"
-#include "fileops/ui/panel_work.h"
-#include "foundation/drives.h"
-#include "foundation/event_sound.h"
+#include "fileops/ui/command_steps.h"
+#include "fileops/ui/panel_job.h"
+#include "foundation/files/drives.h"
 #include "foundation/settings.h"
 #include "foundation/texts.h"
 #include "foundation/ui/await.h"
 #include "foundation/ui/message_box.h"
+#include "foundation/work/event_sound.h"
 
 namespace {
 
@@ -49,7 +49,7 @@ void DeleteFilesCommand(QWidget* window, const DeleteCommand& command) {
   if (!taken || !Agrees(window, command, *taken)) return;
 
   const DeleteRules rules = RulesFor(window, command, *taken);
-  auto* job = new FollowedJob(window, command.side, std::move(*taken));
+  auto* job = new PanelJob(window, command.side, std::move(*taken));
   const auto refresh = std::make_shared<BothRefreshes>();
   const auto ended = [=, source = ShownIn(command.side), other = ShownIn(command.side ^ 1)](bool background) {
     if (!background) *refresh = RefreshAfterDelete(source, other);

@@ -7,7 +7,7 @@
 #include <QWindow>
 #include <atomic>
 
-#include "foundation/key_state.h"
+#include "foundation/controls/key_state.h"
 #include "foundation/texts.h"
 #include "foundation/ui/await.h"
 #include "foundation/ui/dialog.h"

@@ -6,7 +6,7 @@
 #include <exception>
 #include <functional>
 
-#include "foundation/messages.h"
+#include "foundation/work/messages.h"
 
 class Application : public QApplication {
  public:

@@ -12,10 +12,10 @@
 #include <thread>
 #include <vector>
 
-#include "foundation/messages.h"
 #include "foundation/ui/application.h"
 #include "foundation/ui/progress_window.h"
-#include "foundation/worker_thread.h"
+#include "foundation/work/messages.h"
+#include "foundation/work/worker_thread.h"
 
 namespace {
 

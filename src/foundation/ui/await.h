@@ -13,12 +13,13 @@
 #include <type_traits>
 #include <utility>
 
-#include "foundation/progress.h"
+#include "foundation/work/progress.h"
 
 class QWidget;
 
 struct WaitWindow {
-  std::string text;  // shown when the work takes longer; none: just the wait cursor, until the job tells a text
+  std::string
+      text;  // shown when the work takes longer; none: just the wait cursor, until the job tells a text
   std::string title = "Zarvane";
 };
 

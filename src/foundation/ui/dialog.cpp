@@ -14,11 +14,11 @@
 #include <utility>
 #include <vector>
 
-#include "foundation/messages.h"
-#include "foundation/operation_host.h"
 #include "foundation/texts.h"
 #include "foundation/ui/qt_text.h"
 #include "foundation/ui/translate.h"
+#include "foundation/work/messages.h"
+#include "foundation/work/operation_host.h"
 
 namespace {
 

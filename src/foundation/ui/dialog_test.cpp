@@ -12,13 +12,13 @@
 #include <QWindow>
 #include <thread>
 
-#include "foundation/messages.h"
 #include "foundation/ui/application.h"
 #include "foundation/ui/await.h"
 #include "foundation/ui/gui_host.h"
 #include "foundation/ui/message_box.h"
 #include "foundation/ui/progress_window.h"
 #include "foundation/ui/qt_text.h"
+#include "foundation/work/messages.h"
 
 namespace {
 

@@ -3,11 +3,11 @@
 #include <QFileDialog>
 #include <QLineEdit>
 
-#include "foundation/operation_host.h"
-#include "foundation/path_text.h"
+#include "foundation/text/path_text.h"
 #include "foundation/texts.h"
 #include "foundation/ui/dialog.h"
 #include "foundation/ui/qt_text.h"
+#include "foundation/work/operation_host.h"
 #include "platform/paths.h"
 
 namespace {

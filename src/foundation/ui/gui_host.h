@@ -4,8 +4,8 @@
 #include <functional>
 #include <memory>
 
-#include "foundation/operation_host.h"
-#include "foundation/progress.h"
+#include "foundation/work/operation_host.h"
+#include "foundation/work/progress.h"
 
 class Dialog;
 class QWidget;

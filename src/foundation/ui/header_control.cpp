@@ -7,7 +7,7 @@
 #include <QPainterPath>
 #include <numeric>
 
-#include "foundation/header_sections.h"
+#include "foundation/controls/header_sections.h"
 #include "foundation/ui/qt_text.h"
 
 namespace {

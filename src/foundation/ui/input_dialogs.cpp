@@ -8,8 +8,8 @@
 #include <QPushButton>
 #include <QToolButton>
 
-#include "foundation/combo_history.h"
-#include "foundation/input_rules.h"
+#include "foundation/controls/combo_history.h"
+#include "foundation/controls/input_rules.h"
 #include "foundation/settings.h"
 #include "foundation/texts.h"
 #include "foundation/ui/await.h"

@@ -7,7 +7,7 @@
 #include <string>
 #include <string_view>
 
-#include "foundation/operation_host.h"
+#include "foundation/work/operation_host.h"
 
 class Dialog;
 class QPoint;

@@ -3,7 +3,7 @@
 
 #include <QKeyEvent>
 
-#include "foundation/key_state.h"
+#include "foundation/controls/key_state.h"
 
 int VirtualKey(const QKeyEvent& event);  // 0 for keys without a code
 // AltGr is neither Ctrl nor Alt.

@@ -7,7 +7,7 @@
 #include <string>
 #include <vector>
 
-#include "foundation/list_state.h"
+#include "foundation/controls/list_state.h"
 
 struct RowLook {
   bool selected, cursor, focused;  // focused: the list has the keyboard

@@ -6,7 +6,7 @@
 #include <string_view>
 #include <vector>
 
-#include "foundation/operation_host.h"
+#include "foundation/work/operation_host.h"
 
 class Dialog;
 class QWidget;

@@ -9,12 +9,12 @@
 #include <algorithm>
 #include <utility>
 
-#include "foundation/operation_host.h"
 #include "foundation/texts.h"
 #include "foundation/ui/list_control.h"
 #include "foundation/ui/progress_window.h"
 #include "foundation/ui/qt_text.h"
 #include "foundation/ui/translate.h"
+#include "foundation/work/operation_host.h"
 
 namespace {
 

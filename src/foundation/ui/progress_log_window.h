@@ -6,9 +6,9 @@
 #include <memory>
 #include <string>
 
-#include "foundation/progress.h"
-#include "foundation/progress_log.h"
 #include "foundation/ui/dialog.h"
+#include "foundation/work/progress.h"
+#include "foundation/work/progress_log.h"
 
 struct ProgressLogOptions {
   std::string title = "Progress";

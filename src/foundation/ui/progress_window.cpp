@@ -16,12 +16,12 @@
 #include <thread>
 #include <vector>
 
-#include "foundation/operation_host.h"
 #include "foundation/texts.h"
 #include "foundation/ui/controls.h"
 #include "foundation/ui/dialog.h"
 #include "foundation/ui/qt_text.h"
 #include "foundation/ui/translate.h"
+#include "foundation/work/operation_host.h"
 #include "platform/ascii.h"
 
 namespace {

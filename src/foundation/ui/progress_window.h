@@ -6,7 +6,7 @@
 #include <string>
 #include <string_view>
 
-#include "foundation/progress.h"
+#include "foundation/work/progress.h"
 
 class QWidget;
 

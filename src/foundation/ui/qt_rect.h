@@ -2,7 +2,7 @@
 
 #include <QRect>
 
-#include "foundation/rect.h"
+#include "foundation/controls/rect.h"
 
 inline QRect ToQt(const Rect& rect) {
   return {rect.x, rect.y, rect.width, rect.height};

@@ -4,11 +4,11 @@
 #include <QPainter>
 #include <QTimer>
 
+#include "commands/commands.h"
 #include "foundation/texts.h"
 #include "foundation/ui/keys.h"
 #include "foundation/ui/qt_rect.h"
 #include "foundation/ui/qt_text.h"
-#include "mainwin/commands.h"
 
 namespace {
 

@@ -4,8 +4,8 @@
 #include <QKeyEvent>
 #include <QPainter>
 
-#include "foundation/path_text.h"
 #include "foundation/settings.h"
+#include "foundation/text/path_text.h"
 #include "foundation/texts.h"
 #include "foundation/ui/dialog.h"
 #include "foundation/ui/qt_text.h"

@@ -5,10 +5,10 @@
 #include <string>
 #include <thread>
 
+#include "commands/closing.h"
 #include "foundation/ui/application.h"
 #include "foundation/ui/dialog.h"
 #include "foundation/ui/message_box.h"
-#include "mainwin/closing.h"
 #include "panels/load.h"
 #include "platform/instances.h"
 #include "platform/termination.h"

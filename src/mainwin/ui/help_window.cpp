@@ -5,7 +5,7 @@
 #include <QTextBrowser>
 #include <QUrl>
 
-#include "foundation/path_text.h"
+#include "foundation/text/path_text.h"
 #include "foundation/texts.h"
 #include "foundation/ui/message_box.h"
 #include "foundation/ui/qt_text.h"

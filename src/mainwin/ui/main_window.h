@@ -9,11 +9,11 @@
 
 #include "foundation/start_options.h"
 #include "mainwin/layout.h"
+#include "mainwin/menus/ui/main_menu.h"
 #include "mainwin/placement.h"
-#include "mainwin/tab_stops.h"
+#include "mainwin/saved_column_stops.h"
 #include "mainwin/ui/bottom_rows.h"
 #include "mainwin/ui/divider.h"
-#include "mainwin/ui/main_menu.h"
 #include "panels/ui/panel_view.h"
 
 class ConnectionBar;

@@ -4,14 +4,14 @@
 #include <QCursor>
 #include <QEvent>
 
-#include "fileops/file_comments.h"
-#include "foundation/path_text.h"
 #include "foundation/settings.h"
-#include "foundation/worker_thread.h"
+#include "foundation/text/path_text.h"
+#include "foundation/work/worker_thread.h"
 #include "mainwin/timers.h"
 #include "panels/model/entry_text.h"
-#include "panels/model/panel_helpers.h"
+#include "panels/model/file_comments.h"
 #include "panels/model/panel_state.h"
+#include "panels/model/path_display.h"
 #include "platform/paths.h"
 
 namespace {

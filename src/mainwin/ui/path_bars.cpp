@@ -4,13 +4,13 @@
 #include <QKeyEvent>
 #include <utility>
 
+#include "commands/commands.h"
 #include "foundation/settings.h"
 #include "foundation/texts.h"
 #include "foundation/ui/qt_text.h"
-#include "mainwin/commands.h"
-#include "mainwin/line_edit_keys.h"
+#include "mainwin/actions/typed_command.h"
+#include "mainwin/input/line_edit_keys.h"
 #include "mainwin/timers.h"
-#include "mainwin/typed_command.h"
 #include "mainwin/ui/main_window.h"
 #include "panels/load.h"
 #include "panels/ui/drawn_icons.h"

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "foundation/path_text.h"
+#include "foundation/text/path_text.h"
 
 namespace {
 

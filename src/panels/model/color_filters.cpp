@@ -3,10 +3,10 @@
 #include <memory>
 #include <vector>
 
-#include "foundation/mask_list.h"
 #include "foundation/settings.h"
+#include "foundation/text/mask_list.h"
 #include "panels/model/match_file.h"
-#include "panels/model/panel_helpers.h"
+#include "panels/model/panel_colors.h"
 
 namespace {
 

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "foundation/number_text.h"
+#include "foundation/text/number_text.h"
 #include "foundation/texts.h"
 #include "panels/model/panel_state.h"
 #include "platform/unicode.h"

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <utility>
 
-#include "foundation/name_order.h"
+#include "foundation/text/name_order.h"
 #include "panels/model/list_sorter.h"
 #include "platform/unicode.h"
 

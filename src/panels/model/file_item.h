@@ -7,7 +7,7 @@
 #include <string>
 #include <string_view>
 
-#include "foundation/dos_time.h"
+#include "foundation/text/dos_time.h"
 #include "platform/files.h"
 
 constexpr std::int64_t kSizeUnknown = -1, kNoSize = -2;  // count as 0 in sums; lists show "?" and nothing

@@ -8,10 +8,10 @@
 #include <unordered_map>
 #include <utility>
 
-#include "foundation/name_order.h"
-#include "foundation/path_text.h"
+#include "foundation/files/tree_walk.h"
+#include "foundation/text/name_order.h"
+#include "foundation/text/path_text.h"
 #include "foundation/texts.h"
-#include "foundation/tree_walk.h"
 #include "platform/folders.h"
 
 namespace {

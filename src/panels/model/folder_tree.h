@@ -9,7 +9,7 @@
 #include <string_view>
 #include <vector>
 
-#include "foundation/progress.h"
+#include "foundation/work/progress.h"
 #include "panels/model/tree_row.h"
 
 struct Subfolder {

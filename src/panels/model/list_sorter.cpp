@@ -7,9 +7,9 @@
 #include <thread>
 #include <unordered_map>
 
-#include "foundation/name_order.h"
-#include "foundation/path_text.h"
 #include "foundation/settings.h"
+#include "foundation/text/name_order.h"
+#include "foundation/text/path_text.h"
 
 namespace {
 

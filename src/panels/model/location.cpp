@@ -3,7 +3,7 @@
 #include <cctype>
 #include <charconv>
 
-#include "foundation/path_text.h"
+#include "foundation/text/path_text.h"
 
 namespace {
 
@@ -113,4 +113,9 @@ Location ReadLocation(std::string_view text) {
     place.archiveLength = slash;
   }
   return place;
+}
+
+bool IsZip(const Location& place) {
+  constexpr int kZip = 1;
+  return place.archiveType == kZip;
 }

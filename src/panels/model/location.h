@@ -44,3 +44,6 @@ Location InArchive(std::string_view archiveFile, std::string_view folder, int ar
 // "7\\\plugin\dir". A shell folder's item-ID list is not in it.
 std::string WriteLocation(const Location& location);
 Location ReadLocation(std::string_view text);
+
+// Of the archives these alone let their entries be renamed.
+bool IsZip(const Location& place);

@@ -5,10 +5,10 @@
 #include <chrono>
 #include <cmath>
 
-#include "foundation/name_order.h"
-#include "foundation/number_text.h"
-#include "foundation/path_text.h"
 #include "foundation/settings.h"
+#include "foundation/text/name_order.h"
+#include "foundation/text/number_text.h"
+#include "foundation/text/path_text.h"
 #include "platform/paths.h"
 
 namespace {

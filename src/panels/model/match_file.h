@@ -9,10 +9,10 @@
 #include <string>
 #include <string_view>
 
-#include "foundation/dos_time.h"
-#include "foundation/mask_list.h"
-#include "foundation/regex.h"
-#include "foundation/text_pattern.h"
+#include "foundation/text/dos_time.h"
+#include "foundation/text/mask_list.h"
+#include "foundation/text/regex.h"
+#include "foundation/text/text_pattern.h"
 #include "panels/model/file_item.h"
 #include "panels/model/search_options.h"
 

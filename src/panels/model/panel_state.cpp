@@ -2,10 +2,10 @@
 
 #include <algorithm>
 
-#include "foundation/path_text.h"
 #include "foundation/settings.h"
+#include "foundation/text/path_text.h"
 #include "foundation/texts.h"
-#include "panels/model/panel_helpers.h"
+#include "panels/model/path_display.h"
 
 namespace {
 
@@ -254,4 +254,8 @@ int ActivePanel() {
 
 void SetActivePanel(int side) {
   BothPanels().active = side;
+}
+
+std::string PathOfEntry(const PanelState& panel, const tfileitem& entry) {
+  return IsAbsolutePath(entry.Name) ? entry.Name : panel.GetPanelFullPath() + entry.Name;
 }

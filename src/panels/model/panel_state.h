@@ -10,7 +10,7 @@
 #include <string_view>
 #include <vector>
 
-#include "foundation/list_state.h"
+#include "foundation/controls/list_state.h"
 #include "panels/model/dir_history.h"
 #include "panels/model/file_collection.h"
 #include "panels/model/location.h"
@@ -129,3 +129,6 @@ class PanelState : public RowSelection {
 PanelState& Panel(int side);
 int ActivePanel();
 void SetActivePanel(int side);
+
+// With the folder or archive that it lies in; entries of search results bear their whole path.
+std::string PathOfEntry(const PanelState& panel, const tfileitem& entry);

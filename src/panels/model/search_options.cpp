@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "foundation/path_text.h"
 #include "foundation/settings.h"
+#include "foundation/text/path_text.h"
 
 namespace {
 

@@ -6,7 +6,7 @@
 #include <set>
 #include <utility>
 
-#include "foundation/path_text.h"
+#include "foundation/text/path_text.h"
 #include "panels/model/folder_tree.h"
 #include "platform/files.h"
 #include "platform/paths.h"

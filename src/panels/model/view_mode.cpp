@@ -1,7 +1,7 @@
 #include "panels/model/view_mode.h"
 
-#include "foundation/path_text.h"
 #include "foundation/settings.h"
+#include "foundation/text/path_text.h"
 
 namespace {
 

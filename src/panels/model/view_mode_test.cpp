@@ -2,7 +2,8 @@
 
 #include <gtest/gtest.h>
 
-#include "panels/model/panel_helpers.h"
+#include "foundation/files/launch.h"
+#include "panels/model/path_display.h"
 
 TEST(ViewMode, SwitchesViews) {
   PanelState panel, other;

@@ -2,7 +2,7 @@
 
 #include <utility>
 
-#include "foundation/messages.h"
+#include "foundation/work/messages.h"
 #include "platform/files.h"
 #include "platform/paths.h"
 

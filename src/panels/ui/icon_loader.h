@@ -7,7 +7,7 @@
 #include <string>
 #include <vector>
 
-#include "foundation/worker_thread.h"
+#include "foundation/work/worker_thread.h"
 #include "panels/icon_queue.h"
 #include "panels/ui/panel_icons.h"
 

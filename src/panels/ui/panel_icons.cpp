@@ -8,8 +8,8 @@
 #include <QTimer>
 #include <algorithm>
 
-#include "foundation/path_text.h"
 #include "foundation/settings.h"
+#include "foundation/text/path_text.h"
 #include "foundation/ui/qt_text.h"
 #include "panels/ui/drawn_icons.h"
 #include "panels/ui/icon_loader.h"

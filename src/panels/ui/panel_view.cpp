@@ -6,12 +6,13 @@
 #include <QVBoxLayout>
 #include <algorithm>
 
-#include "foundation/dos_time.h"
-#include "foundation/path_text.h"
+#include "foundation/files/drives.h"
 #include "foundation/settings.h"
+#include "foundation/text/dos_time.h"
+#include "foundation/text/path_text.h"
 #include "foundation/texts.h"
 #include "foundation/ui/qt_text.h"
-#include "foundation/worker_thread.h"
+#include "foundation/work/worker_thread.h"
 #include "panels/icon_queue.h"
 #include "panels/model/color_filters.h"
 #include "panels/model/entry_text.h"

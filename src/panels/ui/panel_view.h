@@ -13,7 +13,7 @@
 #include "foundation/ui/list_control.h"
 #include "panels/column_stops.h"
 #include "panels/file_icon.h"
-#include "panels/model/panel_helpers.h"
+#include "panels/model/panel_colors.h"
 #include "panels/model/panel_state.h"
 #include "panels/model/tree_row.h"
 #include "panels/row_layout.h"

@@ -7,9 +7,9 @@
 #include <QKeyEvent>
 #include <QLineEdit>
 
-#include "foundation/messages.h"
 #include "foundation/ui/application.h"
 #include "foundation/ui/qt_text.h"
+#include "foundation/work/messages.h"
 #include "panels/icon_queue.h"
 #include "panels/ui/panel_icons.h"
 #include "panels/ui/quick_search_popup.h"

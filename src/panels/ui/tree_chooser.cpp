@@ -11,8 +11,8 @@
 #include <utility>
 #include <vector>
 
-#include "foundation/path_text.h"
 #include "foundation/settings.h"
+#include "foundation/text/path_text.h"
 #include "foundation/ui/controls.h"
 #include "foundation/ui/desktop.h"
 #include "foundation/ui/dialog.h"
@@ -20,7 +20,7 @@
 #include "foundation/ui/list_control.h"
 #include "foundation/ui/qt_text.h"
 #include "foundation/ui/translate.h"
-#include "foundation/worker_thread.h"
+#include "foundation/work/worker_thread.h"
 #include "panels/model/folder_tree.h"
 #include "panels/model/panel_state.h"
 #include "panels/model/tree_cache.h"

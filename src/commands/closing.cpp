@@ -1,0 +1,78 @@
+#include "commands/closing.h"
+
+#include <chrono>
+#include <thread>
+#include <utility>
+
+#include "foundation/files/edited_copies.h"
+#include "foundation/texts.h"
+#include "foundation/work/messages.h"
+#include "foundation/work/progress.h"
+#include "panels/panel_settings.h"
+
+namespace {
+
+enum Text { kSearchRuns = 130, kCopiesAreOpen = 168, kOperationsRun = 1237 };
+
+std::vector<std::function<void(OpenWork&)>> openWork;
+std::vector<std::function<void()>> onClosing;
+bool closing = false;
+
+bool Confirm(OperationHost& host, const std::string& text) {
+  host.Beep(BeepKind::Question);
+  return host.Box(
+             {.text = text, .buttons = BoxButtons::YesNo, .icon = BoxIcon::Question, .defaultButton = 2}) ==
+         kYes;
+}
+
+}  // namespace
+
+void AddOpenWork(std::function<void(OpenWork&)> look) {
+  openWork.push_back(std::move(look));
+}
+
+OpenWork LookAtOpenWork() {
+  OpenWork work;
+  work.foreground = ForegroundOperationRuns();
+  for (const auto& operation : RunningOperations()) work.background += operation->Look().background;
+  for (const auto& look : openWork) look(work);
+  return work;
+}
+
+bool MayClose(const OpenWork& work, OperationHost& host) {
+  if (work.foreground || work.viewerSearch) host.Beep(BeepKind::Warning);
+  if (work.foreground) return false;
+  if (work.viewerSearch) {
+    host.Box({.text = LoadLangString(kSearchRuns), .icon = BoxIcon::Warning});
+    return false;
+  }
+  if (work.openCopies && !Confirm(host, LoadLangString(kCopiesAreOpen))) return false;
+  if (work.background > 0 && !Confirm(host, FormatText(kOperationsRun, work.background))) return false;
+  OfferEditedCopies(host);
+  return true;
+}
+
+void OnClosing(std::function<void()> run) {
+  onClosing.push_back(std::move(run));
+}
+
+bool Closing() {
+  return closing;
+}
+
+void CommitClose() {
+  if (std::exchange(closing, true)) return;
+  for (const auto& run : onClosing) run();
+  SavePanelSettings(false);
+  AnswerEverythingWithCancel();
+  for (const auto& operation : RunningOperations()) operation->Cancel();
+}
+
+bool WaitForOperations(int seconds) {
+  const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(seconds);
+  while (!RunningOperations().empty()) {
+    if (std::chrono::steady_clock::now() > end) return false;
+    std::this_thread::sleep_for(std::chrono::milliseconds(10));
+  }
+  return true;
+}

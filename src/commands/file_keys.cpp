@@ -1,0 +1,168 @@
+#include "commands/file_keys.h"
+
+#include <algorithm>
+#include <iterator>
+#include <map>
+
+#include "foundation/texts.h"
+#include "panels/load.h"
+#include "panels/model/location.h"
+
+namespace {
+
+constexpr int Bit(PlaceKind kind) {
+  return 1 << static_cast<int>(kind);
+}
+constexpr int Bit(FileWay way) {
+  return 1 << static_cast<int>(way);
+}
+
+constexpr int kArchive = Bit(PlaceKind::Archive), kServer = Bit(PlaceKind::Connection),
+              kPlugin = Bit(PlaceKind::Plugin), kAny = 0xFFFF;
+constexpr int kCopy = Bit(FileWay::Copy), kMove = Bit(FileWay::Move), kLink = Bit(FileWay::Link);
+enum Target : int { kOther = 1, kSame = 2, kEither = 3 };
+
+struct Transfer {
+  int source, other;  // kinds
+  int ways;
+  int target;
+  FileCall call;
+};
+
+// The first row that fits counts.
+constexpr Transfer kTransfers[] = {
+    {kArchive, kServer, kAny, kEither, FileCall::UploadFromArchive},
+    {kArchive, kAny, kMove | kLink, kEither, FileCall::Nothing},
+    {kArchive, kPlugin, kCopy, kEither, FileCall::NotSupported},
+    {kArchive, kArchive, kCopy, kEither, FileCall::PackFromArchive},
+    {kArchive, kAny, kCopy, kEither, FileCall::UnpackFiles},
+    {kServer, kArchive, kCopy | kMove, kOther, FileCall::NotSupported},
+    {kAny & ~kPlugin, kArchive, kCopy | kMove, kOther, FileCall::PackInto},
+    {kServer, kServer, kAny, kOther, FileCall::ServerToServer},
+    {kServer, kAny, kAny, kOther, FileCall::Download},
+    {kAny, kServer, kAny, kOther, FileCall::Upload},
+    {kPlugin, kPlugin, kAny, kEither, FileCall::PluginRename},
+    {kPlugin, kAny, kAny, kOther, FileCall::PluginDownload},
+    {kPlugin, kAny, kAny, kSame, FileCall::PluginRename},
+    {kAny, kPlugin, kAny, kOther, FileCall::PluginUpload},
+    {kAny, kAny, kAny, kEither, FileCall::CopyFiles},
+};
+
+struct ByPlace {
+  FileCall folder, archive, server, plugin;
+  FileCall For(PlaceKind kind) const {
+    return kind == PlaceKind::Archive      ? archive
+           : kind == PlaceKind::Connection ? server
+           : kind == PlaceKind::Plugin     ? plugin
+                                           : folder;
+  }
+};
+constexpr ByPlace kNewFolder = {FileCall::MakeFolder, FileCall::MakeFolderInArchive,
+                                FileCall::MakeFolderOnServer, FileCall::MakeFolderInPlugin};
+constexpr ByPlace kDelete = {FileCall::Delete, FileCall::DeleteFromArchive, FileCall::DeleteOnServer,
+                             FileCall::DeleteInPlugin};
+
+FileKeyAnswer Answer(const FilePlaces& places, FileWay way, bool samePanel) {
+  return {DecideTransfer(places, way, samePanel), way, samePanel};
+}
+
+FileKeyAnswer DecideCopy(const FilePlaces& places, const Modifiers& held) {
+  const bool server = places.source == PlaceKind::Connection;
+  if (held.shift && server) return {FileCall::ServerCopy};
+  if (held.alt && !server)
+    return {places.source == PlaceKind::Archive ? FileCall::PackFromArchive : FileCall::PackFiles};
+  if (held.ctrl) return Answer(places, FileWay::Link, false);
+  return Answer(places, FileWay::Copy, held.shift);
+}
+
+FileKeyAnswer DecideMove(const FilePlaces& places, const Modifiers& held) {
+  const bool server = places.source == PlaceKind::Connection;
+  const bool mayRename = places.source != PlaceKind::Archive || places.zip;
+  if ((held.shift || server) && places.selected <= 1 && mayRename)
+    return {FileCall::RenameInPlace, FileWay::Move, true};
+  if (server) return {FileCall::ServerRename, FileWay::Move, held.shift};
+  return Answer(places, FileWay::Move, held.shift);
+}
+
+std::map<FileCall, std::function<void(const FileOrder&)>>& Calls() {
+  static std::map<FileCall, std::function<void(const FileOrder&)>> calls;
+  return calls;
+}
+
+FilePlaces PlacesOf(int side) {
+  const PanelState& panel = Panel(side);
+  return {.source = panel.location.Kind(),
+          .other = Panel(side ^ 1).location.Kind(),
+          .zip = IsZip(panel.location),
+          .selected = panel.Count()};
+}
+
+// Where the other panel stands; a link cannot lie in an archive.
+std::string TargetOf(const FileOrder& order) {
+  const PanelState& other = Panel(order.side ^ 1);
+  const bool intoArchive = order.call == FileCall::UnpackFiles || order.call == FileCall::PackInto ||
+                           order.call == FileCall::PackFromArchive;
+  if (order.way == FileWay::Link && other.location.IsArchive()) return {};
+  return other.AppendTreeCursorDir(intoArchive ? other.GetPanelFullPath() : other.GetPanelPath());
+}
+
+void Run(const FileKeyAnswer& answer, const Modifiers& held, int option) {
+  FileOrder order{.call = answer.call,
+                  .way = answer.way,
+                  .samePanel = answer.samePanel,
+                  .side = ActivePanel(),
+                  .option = option,
+                  .held = held};
+  order.target = TargetOf(order);
+  if (order.way == FileWay::Link && order.target.empty()) order.samePanel = true;
+  if (order.call == FileCall::Nothing) return PanelHost().Beep(BeepKind::Default);
+  if (order.call == FileCall::NotInArchives) {
+    PanelHost().Box({.text = LoadLangString(160), .icon = BoxIcon::Warning});
+    return;
+  }
+  const auto call = Calls().find(order.call);
+  if (call == Calls().end()) return ShowNotSupported(PanelHost());
+  call->second(order);
+}
+
+}  // namespace
+
+FileCall DecideTransfer(const FilePlaces& places, FileWay way, bool samePanel) {
+  const int target = samePanel ? kSame : kOther;
+  const auto* row = std::find_if(std::begin(kTransfers), std::end(kTransfers), [&](const Transfer& each) {
+    return (each.source & Bit(places.source)) && (each.other & Bit(places.other)) && (each.ways & Bit(way)) &&
+           (each.target & target);
+  });
+  return row->call;
+}
+
+FileKeyAnswer DecideFileKey(const FilePlaces& places, FileKey key, Modifiers held) {
+  switch (key) {
+    case FileKey::Copy:
+      return DecideCopy(places, held);
+    case FileKey::Move:
+      return DecideMove(places, held);
+    case FileKey::NewFolder:
+      if (places.source == PlaceKind::Archive && !places.zip) return {FileCall::NotInArchives};
+      return {kNewFolder.For(places.source)};
+    case FileKey::Delete:
+      return {kDelete.For(places.source)};
+  }
+  return {};
+}
+
+void SetFileCall(FileCall call, std::function<void(const FileOrder&)> run) {
+  Calls()[call] = std::move(run);
+}
+
+void RunFileKey(FileKey key, Modifiers held, int option) {
+  Run(DecideFileKey(PlacesOf(ActivePanel()), key, held), held, option);
+}
+
+void RunTransfer(FileWay way, bool samePanel, Modifiers held) {
+  Run({DecideTransfer(PlacesOf(ActivePanel()), way, samePanel), way, samePanel}, held, 0);
+}
+
+void RenameInPlace() {
+  Run({FileCall::RenameInPlace, FileWay::Move, true}, {}, 0);
+}

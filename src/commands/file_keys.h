@@ -1,0 +1,73 @@
+// F5 to F8 and their relatives: the kinds of both panels, the key and its modifiers decide which engine
+// copies, moves, makes or deletes. The engines enter themselves with SetFileCall at start.
+#pragma once
+
+#include <functional>
+#include <string>
+
+#include "foundation/work/messages.h"
+#include "panels/model/panel_state.h"
+
+enum class FileCall {
+  Nothing,
+  NotSupported,
+  NotInArchives,  // text 160
+  CopyFiles,      // FileOrder::way tells whether they are copied, moved or linked
+  RenameInPlace,
+  PackFiles,  // asks for the archive
+  PackInto,   // the archive that the other panel shows
+  UnpackFiles,
+  PackFromArchive,  // from one archive into another
+  UploadFromArchive,
+  ServerCopy,  // on one server
+  ServerToServer,
+  Download,
+  Upload,
+  ServerRename,
+  PluginDownload,
+  PluginUpload,
+  PluginRename,
+  MakeFolder,
+  MakeFolderInArchive,
+  MakeFolderOnServer,
+  MakeFolderInPlugin,
+  Delete,
+  DeleteFromArchive,
+  DeleteOnServer,
+  DeleteInPlugin,
+};
+
+enum class FileWay { Copy = 1, Move = 3, Link = 4 };
+
+struct FileOrder {
+  FileCall call = FileCall::Nothing;
+  FileWay way = FileWay::Copy;
+  bool samePanel = false;   // the target lies in the panel itself: copy under another name, rename
+  int side = 1;             // of the source
+  std::string target = {};  // proposed folder of the other panel, with a final delimiter; "" for none
+  int option = 0;           // the argument of the command
+  Modifiers held = {};
+};
+
+// What the decision looks at.
+struct FilePlaces {
+  PlaceKind source = PlaceKind::Folder, other = PlaceKind::Folder;
+  bool zip = false;  // the source is a ZIP archive
+  int selected = 0;
+};
+FileCall DecideTransfer(const FilePlaces& places, FileWay way, bool samePanel);
+
+enum class FileKey { Copy, Move, NewFolder, Delete };  // F5 to F8
+struct FileKeyAnswer {
+  FileCall call = FileCall::Nothing;
+  FileWay way = FileWay::Copy;
+  bool samePanel = false;
+  bool operator==(const FileKeyAnswer&) const = default;
+};
+FileKeyAnswer DecideFileKey(const FilePlaces& places, FileKey key, Modifiers held);
+
+// An engine without an entry answers "Function not supported!".
+void SetFileCall(FileCall call, std::function<void(const FileOrder&)> run);
+void RunFileKey(FileKey key, Modifiers held, int option = 0);  // for the active panel
+void RunTransfer(FileWay way, bool samePanel, Modifiers held);
+void RenameInPlace();  // the entry under the cursor, whatever is selected

@@ -1,0 +1,42 @@
+#include "fileops/ui/command_steps.h"
+
+#include <QApplication>
+
+#include "foundation/texts.h"
+#include "foundation/ui/message_box.h"
+#include "foundation/work/messages.h"
+
+std::optional<PanelEntries> TakeEntriesOrTell(QWidget* window, int side) {
+  PanelEntries taken = TakeEntries(Panel(side));
+  if (!taken.entries.empty()) return taken;
+  QApplication::beep();
+  Box(window, LoadLangString(51), "Zarvane", BoxButtons::Ok, BoxIcon::Information);
+  return std::nullopt;
+}
+
+ShownFolder ShownIn(int side) {
+  const PanelState& panel = Panel(side);
+  if (panel.location.Kind() != PlaceKind::Folder || panel.listKind != PanelListKind::Location) return {};
+  return {.path = panel.GetPanelPath(), .tree = panel.view == PanelView::Tree, .branch = panel.branchView};
+}
+
+void RefreshPanels(int side, const BothRefreshes& refresh) {
+  int flags = 0;
+  for (const int each : {1, 0}) {
+    const PanelRefresh& wanted = each == side ? refresh.source : refresh.other;
+    if (wanted.reread && Panel(each).listKind == PanelListKind::Location)
+      flags |= each == 1 ? kRereadLeft : kRereadRight;
+    else if (wanted.header)
+      PostToMainWindow({.id = UM_UPDATEHEADER, .a = each == 1});
+  }
+  if (flags) PostToMainWindow({.id = UM_REREADPANELS, .a = flags});
+}
+
+void RefreshAfterBackground() {
+  PostToMainWindow({.id = UM_BACKGROUNDDONE, .a = kRereadLeft | kRereadRight});
+}
+
+void TellWarning(QWidget* window, const std::string& text) {
+  QApplication::beep();
+  Box(window, text, "Zarvane", BoxButtons::Ok, BoxIcon::Warning);
+}

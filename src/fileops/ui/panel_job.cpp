@@ -1,0 +1,62 @@
+#include "fileops/ui/panel_job.h"
+
+#include "fileops/ui/command_steps.h"
+#include "foundation/settings.h"
+#include "foundation/work/event_sound.h"
+
+PanelJob::PanelJob(QWidget* window, int panelSide, PanelEntries entries)
+    : progress(std::make_shared<Progress>()),
+      host(std::make_shared<GuiHost>(window, progress)),
+      taken(std::move(entries)),
+      side(panelSide),
+      window_(window),
+      follower_(Panel(panelSide), taken) {
+  constexpr int kLook = 40;
+  timer_.setInterval(kLook);
+  connect(&timer_, &QTimer::timeout, this, [this] { Follow(); });
+}
+
+void PanelJob::Run(std::shared_ptr<EntryWorker> worker, ProgressLayout layout, std::function<void()> finish) {
+  worker_ = std::move(worker);
+  finish_ = std::move(finish);
+  if (CurrentSettings()->alwaysCopyInBackground) {
+    OpenTransferWindow(progress);
+    Panel(side).SetAll(false);
+    worker_->Resume();
+    return;
+  }
+  worker_->Resume();
+  timer_.start();
+  OpenProgress(progress, window_, {.layout = layout, .background = true});
+}
+
+void PanelJob::Follow() {
+  if (progress->Look().background)
+    timer_.stop();  // the panels belong to the user again
+  else
+    follower_.Follow(worker_->Notes());
+}
+
+void PanelJob::LeaveGone() {
+  PanelState& panel = Panel(side);
+  if (!Stops(worker_->Result())) follower_.LeaveGone(worker_->Notes());
+  if (panel.listKind != PanelListKind::Location) RemoveGone(panel, taken, worker_->Notes());
+}
+
+void PanelJob::Ended(bool background, const char* sound) {
+  if (!PlayEventSound(sound) && background) host->Beep(BeepKind::Default);
+  QMetaObject::invokeMethod(
+      this, [this, background] { Finish(background); }, Qt::QueuedConnection);
+}
+
+void PanelJob::Finish(bool background) {
+  timer_.stop();
+  CloseFinishedProgress();
+  if (background) {
+    RefreshAfterBackground();
+  } else {
+    follower_.Follow(worker_->Notes());
+    finish_();
+  }
+  deleteLater();
+}

@@ -1,0 +1,42 @@
+// Runs a worker on entries of a panel: opens the window that shows it, keeps the panel in step while it runs
+// in the foreground, and tells when it has ended.
+#pragma once
+
+#include <QObject>
+#include <QTimer>
+#include <functional>
+#include <memory>
+
+#include "fileops/entry_worker.h"
+#include "fileops/panel_entries.h"
+#include "foundation/ui/gui_host.h"
+#include "foundation/ui/progress_window.h"
+
+// Made first: worker and host need its parts. Deletes itself at the end of the job.
+class PanelJob : public QObject {
+ public:
+  PanelJob(QWidget* window, int side, PanelEntries taken);
+
+  const std::shared_ptr<Progress> progress;
+  const std::shared_ptr<GuiHost> host;
+  const PanelEntries taken;
+  const int side;
+
+  // For the `ended` of the worker's job, on the worker's thread: `sound` is the event that it deserves.
+  void Ended(bool background, const char* sound);
+  // `finish` runs in the GUI thread, after the window of the job has closed and the panel is up to date. It
+  // is not called for a job that has ended in the background.
+  void Run(std::shared_ptr<EntryWorker> worker, ProgressLayout layout, std::function<void()> finish);
+  // For `finish`, when entries have left their folder: the panel goes on without them.
+  void LeaveGone();
+
+ private:
+  void Follow();
+  void Finish(bool background);
+
+  QWidget* const window_;
+  PanelFollower follower_;
+  QTimer timer_;
+  std::shared_ptr<EntryWorker> worker_;
+  std::function<void()> finish_;
+};

@@ -1,0 +1,29 @@
+#include "foundation/controls/combo_history.h"
+
+#include "platform/test_support.h"
+
+namespace {
+using History = PrivateFolders;
+}
+
+TEST_F(History, KeepsTwentyNewestFirst) {
+  ComboHistory history;
+  for (int i = 0; i < 25; i++) history.Add("entry " + std::to_string(i));
+  history.Add("entry 10  ");
+  history.Add("\"c:\\a b\"");
+  history.Add(" ");
+  history.Add("");
+  ASSERT_EQ(history.Entries().size(), 20u);
+  EXPECT_EQ(history.Entries()[1], "entry 10");
+  EXPECT_EQ(history.Entries()[2], "entry 24");
+
+  IniFile file(At("history.ini"));
+  ASSERT_EQ(history.Save("Lines", file), 0);
+  ComboHistory read;
+  read.Load("Lines", file);
+  EXPECT_EQ(read.Entries(), history.Entries()) << "quotes and all";
+  ASSERT_EQ(file.Set("Lines", "3", ""), 0);
+  read.Clear();
+  read.Load("Lines", file);
+  EXPECT_EQ(read.Entries().size(), 3u);
+}

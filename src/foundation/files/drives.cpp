@@ -1,0 +1,153 @@
+#include "foundation/files/drives.h"
+
+#include <algorithm>
+#include <array>
+#include <limits>
+#include <mutex>
+#include <optional>
+
+#include "foundation/files/find_rec.h"
+#include "foundation/settings.h"
+#include "foundation/text/path_text.h"
+#include "platform/clock.h"
+#include "platform/paths.h"
+
+namespace {
+constexpr int kTraySeconds = 10;  // closing, spinning up and mounting
+
+std::mutex mutex;
+std::array<std::string, 26> driveDirs;
+
+std::optional<int> DriveIndex(std::string_view path) {
+  if (path.empty() || (path.size() > 1 && path[1] != ':')) return {};
+  char letter = path[0] | 0x20;
+  if (letter < 'a' || letter > 'z') return {};
+  return letter - 'a';
+}
+
+std::optional<Drive> DriveOf(char letter) {
+  for (Drive& drive : Drives())
+    if (drive.letter == (letter | 0x20)) return drive;
+  return {};
+}
+
+bool HasDisc(char letter) {
+  std::optional<Drive> drive = DriveOf(letter);
+  return drive && drive->mounted;
+}
+
+bool WaitForDisc(char letter, std::stop_token stop) {
+  if (HasDisc(letter)) return true;
+  if (!CurrentSettings()->cdCloseDoor || CloseTray(letter)) return false;
+  for (int i = 0; i < kTraySeconds * 4 && Sleep(250, stop); i++)
+    if (HasDisc(letter)) return true;
+  return false;
+}
+}  // namespace
+
+std::string GetDriveDir(char letter, bool check) {
+  std::optional<int> index = DriveIndex({&letter, 1});
+  if (!index) return {};
+  std::string root{static_cast<char>('A' + *index), ':', '\\'}, folder;
+  {
+    std::lock_guard lock(mutex);
+    folder = driveDirs[*index];
+  }
+  if (folder.empty()) return root;
+  if (!check || IsDirectory(folder)) return folder;  // asked without the lock: the disk may be slow
+  std::lock_guard lock(mutex);
+  if (driveDirs[*index] == folder) driveDirs[*index].clear();
+  return root;
+}
+
+void RememberDriveDir(std::string_view path) {
+  std::optional<int> index = DriveIndex(path);
+  if (!index || path.size() < 2 || path.find("\\_zv") != path.npos) return;
+  std::lock_guard lock(mutex);
+  driveDirs[*index] = path;
+}
+
+IoError ChangeDir(std::string_view path) {
+  if (path.size() == 2 && DriveIndex(path)) return SetCurrentDir(GetDriveDir(path[0]));
+  if (IsPluginFsPath(path)) return io::kNoPath;
+  IoError error = SetCurrentDir(path);
+  if (!error) RememberDriveDir(CurrentDir());
+  return error;
+}
+
+IoError ChangeDirCheckReady(std::string& path, std::stop_token stop) {
+  if (path.size() > 1 && DriveIndex(path) && IsCdRomDrive(path[0]) && !WaitForDisc(path[0], stop))
+    return kCdNotReady;
+  IoError error = ChangeDir(path);
+  if (!error) path = CurrentDir();
+  return error;
+}
+
+IoError GetDiskSpace(std::string_view path, DiskSpace& space) {
+  Volume volume;
+  IoError error = VolumeOf(path, volume);
+  if (!error) space = {volume.free, volume.total};
+  return error;
+}
+
+std::uint64_t GetDiskFree(std::string_view path) {
+  DiskSpace space;
+  // Phones and some network volumes tell nothing: both numbers are 0 then.
+  const bool known = GetDiskSpace(path, space) == 0 && (space.free || space.total);
+  return known ? space.free : std::numeric_limits<std::uint64_t>::max();
+}
+
+std::int64_t GetClusterSize(std::string_view path) {
+  Volume volume;
+  return VolumeOf(path, volume) ? -1 : static_cast<std::int64_t>(volume.cluster);
+}
+
+VolumeKind GetPathDriveType(std::string_view path) {
+  Volume volume;
+  return VolumeOf(path, volume) ? VolumeKind::None : volume.kind;
+}
+
+std::string GetDriveLabel(char letter) {
+  std::optional<Drive> drive = DriveOf(letter);
+  return drive ? drive->label : "";
+}
+
+bool IsCdRomDrive(char letter) {
+  std::optional<Drive> drive = DriveOf(letter);
+  return drive && drive->kind == VolumeKind::Cd;
+}
+
+namespace {
+
+char Capital(char c) {
+  return c >= 'a' && c <= 'z' ? static_cast<char>(c - 'a' + 'A') : c;
+}
+
+bool HasLetter(std::string_view letters, char letter) {
+  return std::any_of(letters.begin(), letters.end(), [&](char c) { return Capital(c) == Capital(letter); });
+}
+
+}  // namespace
+
+bool IsCdDrive(char letter) {
+  return HasLetter(CurrentSettings()->driveIsCd, letter);
+}
+
+bool IsAutoRereadAllowed(std::string_view path) {
+  if (path.empty()) return true;
+  return !HasLetter(CurrentSettings()->noReread, path[0]) && !IsFtpConnectionPath(path) &&
+         !IsPluginFsPath(path);
+}
+
+bool IsDriveAllowed(char letter) {
+  auto settings = CurrentSettings();
+  bool isDrive = letter == '\\' || (Capital(letter) >= 'A' && Capital(letter) <= 'Z');
+  return settings->allowed.empty() || !isDrive || HasLetter(settings->allowed, letter);
+}
+
+char FindNewDrive(std::string_view shown) {
+  for (const Drive& drive : Drives())
+    if (drive.kind != VolumeKind::None && !HasLetter(shown, drive.letter) && IsDriveAllowed(drive.letter))
+      return drive.letter;
+  return 0;
+}

@@ -1,0 +1,160 @@
+#include "foundation/files/edited_copies.h"
+
+#include <memory>
+#include <vector>
+
+#include "foundation/text/path_text.h"
+#include "platform/clock.h"
+#include "platform/files.h"
+#include "platform/folders.h"
+#include "platform/paths.h"
+
+namespace {
+
+constexpr int kHandsOnWithin = 4000;  // a program that ends so soon has given the file to another one
+constexpr int kRest = 2000;           // a changed file is complete when it has not changed for so long
+
+struct Stamp {
+  FileTime modified = 0;
+  std::uint64_t size = 0;
+  bool exists = false;
+  bool operator==(const Stamp&) const = default;
+};
+
+Stamp StampOf(const std::string& path) {
+  Entry entry;
+  if (Stat(path, entry) != 0) return {};
+  return {entry.modified, entry.size, true};
+}
+
+struct Watched {
+  EditedCopy copy;
+  std::int64_t since = NowMs();
+  Stamp known = StampOf(copy.path);  // as it was made, or when the user was asked last
+  Stamp seen = known;
+  std::int64_t seenAt = NowMs();
+  bool handedOn = !copy.program.Started() && !copy.inUse;
+  bool needed = false;  // holds changes that are nowhere else
+  bool Changed() const { return seen.exists && known.exists && seen != known; }
+};
+using WatchedPtr = std::shared_ptr<Watched>;
+
+struct Watching {
+  std::vector<WatchedPtr> copies;
+  std::function<void()> watch;
+  bool asking = false;
+};
+Watching& Current() {
+  static Watching watching;
+  return watching;
+}
+
+bool InUse(const Watched& watched) {
+  return watched.copy.inUse ? watched.copy.inUse() : JobRunning(watched.copy.program);
+}
+
+void Look(Watched& watched) {
+  const Stamp now = StampOf(watched.copy.path);
+  if (now == watched.seen) return;
+  watched.seen = now;
+  watched.seenAt = NowMs();
+}
+
+void Offer(Watched& watched, OperationHost& host) {
+  Current().asking = true;
+  watched.known = watched.seen;  // what changes from now on is another question
+  const EditedCopy& copy = watched.copy;
+  bool wanted = true;
+  if (!copy.question.empty()) {
+    host.Beep(BeepKind::Question);
+    wanted =
+        host.Box({.text = copy.question, .buttons = BoxButtons::YesNo, .icon = BoxIcon::Question}) == kYes;
+  }
+  watched.needed = wanted ? !copy.writeBack || !copy.writeBack(copy.path) : copy.keepWhenRefused;
+  Current().asking = false;
+}
+
+void RemoveCopy(const std::string& path) {
+  const std::string top = KnownDir(Known::Temporary);
+  if (Remove(path, true) != 0) return;
+  for (std::string folder(DelBackslash(FolderOf(path)));
+       folder.size() > top.size() && folder.starts_with(top); folder = DelBackslash(FolderOf(folder))) {
+    if (RemoveDir(folder) != 0) return;
+  }
+}
+
+void Finish(const WatchedPtr& watched) {
+  std::erase(Current().copies, watched);
+  if (!watched->needed) RemoveCopy(watched->copy.path);
+  if (watched->copy.done) watched->copy.done();
+}
+
+}  // namespace
+
+std::string NewCopyFolder() {
+  const std::string start = AddBackslash(KnownDir(Known::Temporary)) + "_zv";
+  for (int number = 1;; ++number) {
+    const std::string folder = start + std::to_string(number);
+    const IoError error = MakeDir(folder);
+    if (error == 0) return folder;
+    if (error != io::kAlreadyExists) return {};
+  }
+}
+
+void WatchEditedCopy(EditedCopy copy) {
+  auto watched = std::make_shared<Watched>(Watched{.copy = std::move(copy)});
+  Current().copies.push_back(std::move(watched));
+  if (Current().watch) Current().watch();
+}
+
+CopiesLeft CheckEditedCopies(OperationHost& host) {
+  Watching& watching = Current();
+  CopiesLeft left;
+  const std::vector<WatchedPtr> copies = watching.copies;  // a question may bring others
+  for (const WatchedPtr& watched : copies) {
+    if (watching.asking) break;
+    Look(*watched);
+    if (!watched->handedOn && InUse(*watched)) continue;
+    if (watched->copy.program.Started() && NowMs() - watched->since < kHandsOnWithin)
+      watched->handedOn = true;
+    const bool changed = watched->Changed();
+    if (watched->handedOn) {
+      if (!changed || NowMs() - watched->seenAt < kRest) continue;
+      Offer(*watched, host);
+      break;
+    }
+    if (changed) Offer(*watched, host);
+    Finish(watched);
+    left.finished = true;
+    if (changed) break;
+  }
+  left.some = !watching.copies.empty();
+  return left;
+}
+
+bool EditedCopiesInUse() {
+  for (const WatchedPtr& watched : Current().copies)
+    if (watched->copy.program.Started() && !watched->handedOn && InUse(*watched)) return true;
+  return false;
+}
+
+void OfferEditedCopies(OperationHost& host) {
+  const std::vector<WatchedPtr> copies = Current().copies;
+  for (const WatchedPtr& watched : copies) {
+    Look(*watched);
+    if (watched->Changed()) Offer(*watched, host);
+  }
+}
+
+void EndEditedCopies() {
+  for (const WatchedPtr& watched : Current().copies) {
+    Look(*watched);
+    const bool editing = !watched->handedOn && watched->copy.program.Started() && InUse(*watched);
+    if (!watched->needed && !watched->Changed() && !editing) RemoveCopy(watched->copy.path);
+  }
+  Current().copies.clear();
+}
+
+void OnEditedCopy(std::function<void()> watch) {
+  Current().watch = std::move(watch);
+}

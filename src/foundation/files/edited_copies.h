@@ -1,0 +1,40 @@
+// Copies of files that lie in archives or on connections, opened in other programs. Whoever makes such a copy
+// says how it is written back; when it has changed and its program is done with it, the user is asked.
+//
+// Many programs hand a file to a window that is open already and end at once. Nobody can tell then when the
+// user is done: the copy stays until our program ends, and each change is offered once it has rested a while.
+//
+// All of this belongs to the window's thread.
+#pragma once
+
+#include <functional>
+#include <string>
+
+#include "foundation/work/operation_host.h"
+#include "platform/programs.h"
+
+struct EditedCopy {
+  std::string path;                  // in a folder from NewCopyFolder()
+  Process program = {};              // that shows it
+  std::function<bool()> inUse = {};  // in place of a program: a panel or window shows the copy
+  // "The file a.txt has changed. Do you want to repack it into c:\a.zip?" Without one writeBack asks itself.
+  std::string question = {};
+  std::function<bool(const std::string& path)> writeBack = {};  // true: the copy is no longer needed
+  bool keepWhenRefused = false;                                 // "No" leaves the changed copy where it is
+  std::function<void()> done = {};                              // when it is no longer watched
+};
+
+// A private folder for one copy, so that files of one name never meet; "" when it cannot be made.
+std::string NewCopyFolder();
+
+void WatchEditedCopy(EditedCopy copy);
+struct CopiesLeft {
+  bool some = false;      // are still watched
+  bool finished = false;  // at least one is not any more: panels may show something new
+};
+// To be called about once a second, but not while a dialog is open. Asks one question at most.
+CopiesLeft CheckEditedCopies(OperationHost& host);
+bool EditedCopiesInUse();                     // by a program that still runs
+void OfferEditedCopies(OperationHost& host);  // before the program ends: every changed copy, without waiting
+void EndEditedCopies();                       // when it ends: deletes the copies that nobody needs
+void OnEditedCopy(std::function<void()> watch);  // called when there is something to check again

@@ -1,0 +1,147 @@
+#include "foundation/files/edited_copies.h"
+
+#include <sys/stat.h>
+
+#include "foundation/test_support.h"
+#include "platform/clock.h"
+#include "platform/files.h"
+#include "platform/test_support.h"
+
+namespace {
+
+class EditedCopies : public PrivateFolders {
+ protected:
+  EditedCopies() {
+    SetClockForTests([this] { return now; }, [](int) {});
+  }
+  ~EditedCopies() override {
+    EndEditedCopies();
+    SetClockForTests({}, {});
+  }
+
+  std::string NewCopy() {
+    const std::string path = NewCopyFolder() + "\\a.txt";
+    EXPECT_EQ(ReplaceContents(path, "old"), 0);
+    return path;
+  }
+  EditedCopy Packed(const std::string& path) {
+    return {.path = path, .question = "Repack?", .writeBack = [this](const std::string& copy) {
+              std::string contents;
+              EXPECT_EQ(ReadContents(copy, contents), 0);
+              written += contents + ";";
+              return succeeds;
+            }};
+  }
+  // Lets a second pass; the answers are "left over" and "something was finished".
+  std::pair<bool, bool> Tick(int ms = 1000) {
+    now += ms;
+    const CopiesLeft left = CheckEditedCopies(host);
+    return {left.some, left.finished};
+  }
+  static bool Exists(const std::string& path) {
+    Entry entry;
+    return Stat(path, entry) == 0;
+  }
+  static std::string FolderOfCopy(const std::string& path) { return path.substr(0, path.rfind('\\')); }
+
+  std::int64_t now = 100'000;
+  ScriptedHost host;
+  std::string written;
+  bool succeeds = true;
+};
+
+using Pair = std::pair<bool, bool>;
+
+}  // namespace
+
+TEST_F(EditedCopies, GoWhenWhatShowsThemIsDone) {
+  bool shown = true;
+  const std::string first = NewCopy(), second = NewCopy();
+  EXPECT_NE(first, second);
+  EditedCopy copy = Packed(first);
+  copy.inUse = [&] { return shown; };
+  WatchEditedCopy(copy);
+  EXPECT_EQ(Tick(), Pair(true, false));
+  shown = false;
+  EXPECT_EQ(Tick(), Pair(false, true));
+  EXPECT_FALSE(Exists(FolderOfCopy(first)));
+  EXPECT_TRUE(host.Questions().empty());
+
+  shown = true;
+  copy.path = second;
+  WatchEditedCopy(copy);
+  ASSERT_EQ(ReplaceContents(second, "new"), 0);  // the same size, at once
+  EXPECT_EQ(Tick(), Pair(true, false));          // not while it is shown
+  shown = false;
+  host.Answer(kYes);
+  EXPECT_EQ(Tick(), Pair(false, true));
+  EXPECT_EQ(written, "new;");
+  EXPECT_FALSE(Exists(second));
+}
+
+TEST_F(EditedCopies, StayWhenTheirChangesAreNowhereElse) {
+  struct {
+    int answer;
+    bool succeeds, keepWhenRefused, stays;
+  } cases[] = {{kYes, true, false, false},
+               {kYes, false, false, true},
+               {kNo, true, false, false},
+               {kNo, true, true, true}};
+  for (const auto& c : cases) {
+    const std::string path = NewCopy();
+    EditedCopy copy = Packed(path);
+    copy.inUse = [] { return false; };
+    copy.keepWhenRefused = c.keepWhenRefused;
+    WatchEditedCopy(copy);
+    succeeds = c.succeeds;
+    ASSERT_EQ(ReplaceContents(path, "changed"), 0);
+    host.Answer(c.answer);
+    EXPECT_EQ(Tick(), Pair(false, true));
+    EXPECT_EQ(Exists(path), c.stays) << c.answer << c.succeeds;
+  }
+}
+
+TEST_F(EditedCopies, AreOfferedAgainAndAgainWhenTheirProgramHandedThemOn) {
+  Make("edit", "#!/bin/sh\nexit 0\n");
+  chmod(HostAt("edit").c_str(), 0755);
+  const std::string path = NewCopy();
+  EditedCopy copy = Packed(path);
+  ASSERT_EQ(Start({At("edit"), {}, At()}, &copy.program), 0);
+  ASSERT_TRUE(copy.program.Wait(10'000));
+  WatchEditedCopy(copy);
+  EXPECT_EQ(Tick(), Pair(true, false));
+  EXPECT_EQ(Tick(60'000), Pair(true, false));
+  EXPECT_TRUE(Exists(path));
+
+  ASSERT_EQ(ReplaceContents(path, "one"), 0);
+  Tick();
+  ASSERT_EQ(ReplaceContents(path, "one, two"), 0);
+  Tick();
+  EXPECT_EQ(written, "");  // still being written
+  host.Answer(kYes);
+  Tick(2000);
+  EXPECT_EQ(written, "one, two;");
+  EXPECT_TRUE(Exists(path));
+  EXPECT_EQ(Tick(5000), Pair(true, false));
+
+  ASSERT_EQ(ReplaceContents(path, "three"), 0);
+  host.Answer(kYes);
+  OfferEditedCopies(host);
+  EXPECT_EQ(written, "one, two;three;");
+  EndEditedCopies();
+  EXPECT_FALSE(Exists(path));
+}
+
+TEST_F(EditedCopies, AreLeftWithAProgramThatStillRuns) {
+  Make("edit", "#!/bin/sh\nsleep 30 & wait\n");
+  chmod(HostAt("edit").c_str(), 0755);
+  const std::string path = NewCopy();
+  EditedCopy copy = Packed(path);
+  ASSERT_EQ(Start({At("edit"), {}, At()}, &copy.program), 0);
+  WatchEditedCopy(copy);
+  EXPECT_EQ(Tick(10'000), Pair(true, false));
+  EXPECT_TRUE(EditedCopiesInUse());
+  EndEditedCopies();
+  EXPECT_TRUE(Exists(path));
+  Terminate(copy.program);
+}

@@ -1,0 +1,55 @@
+#include "foundation/files/file_system.h"
+
+#include <utility>
+
+#include "foundation/files/find_rec.h"
+#include "foundation/text/path_text.h"
+#include "platform/folders.h"
+#include "platform/paths.h"
+#include "platform/trash.h"
+
+namespace {
+std::function<void(std::string_view)> folderCreated;
+
+IoError MakeWithParents(std::string_view path) {
+  IoError error = MakeDir(path);
+  if (error == io::kNoPath && !IsRootPath(path)) {
+    std::string_view parent = FolderOf(path);
+    if (!IsRootPath(parent)) parent = DelBackslash(parent);
+    if (parent.size() >= path.size() || MakeWithParents(parent)) return error;
+    error = MakeDir(path);
+  }
+  if (error == io::kAlreadyExists && IsDirectory(path)) return 0;
+  if (error == 0 && folderCreated) folderCreated(path);
+  return error;
+}
+}  // namespace
+
+IoError EraseFile(std::string_view name, bool recycle, bool evenReadOnly) {
+  return recycle ? Trash(name) : Remove(name, evenReadOnly);
+}
+
+IoError ForceCreateFile(std::string_view path, std::uint64_t size, File& file, bool* made) {
+  IoError error = file.Open(path, Access::Both, How::CreateNew);
+  if (error == io::kNoPath && ForceCreateDir(FolderOf(path)) == 0)
+    error = file.Open(path, Access::Both, How::CreateNew);
+  if (made) *made = error == 0;
+  if (error == io::kFileExists) error = file.Open(path, Access::Both, How::CreateAlways);
+  // A volume that cannot keep space still takes the file.
+  if (error == 0 && size > 0) [[maybe_unused]]
+    IoError refused = file.Reserve(size);
+  return error;
+}
+
+IoError ForceCreateDir(std::string_view path) {
+  if (IsDirectory(path)) return 0;
+  return MakeWithParents(FullPath(path));
+}
+
+void OnFolderCreated(std::function<void(std::string_view path)> created) {
+  folderCreated = std::move(created);
+}
+
+bool SamePath(std::string_view a, std::string_view b) {
+  return FullPath(a) == FullPath(b) || SameFile(a, b);
+}

@@ -1,0 +1,104 @@
+#include "foundation/files/launch.h"
+
+#include <map>
+
+#include "foundation/files/find_rec.h"
+#include "foundation/settings.h"
+#include "foundation/text/path_text.h"
+#include "foundation/texts.h"
+#include "platform/environment.h"
+#include "platform/paths.h"
+
+namespace {
+// Where the file stands that a command names, seen from the folder in which it starts.
+std::string DocumentPath(const Command& command) {
+  if (IsAbsolutePath(command.program)) return command.program;
+  return AddBackslash(command.folder.empty() ? CurrentDir() : command.folder) + command.program;
+}
+
+// A command line with "%1" for the document, as users store them.
+std::string StoredCommand(const Command& command, std::string_view document) {
+  std::string text = '"' + command.program + '"';
+  for (const Argument& argument : command.arguments)
+    text += argument == Argument().Path(document) ? " \"%1\"" : ' ' + argument.ForHost();
+  return text;
+}
+}  // namespace
+
+IoError RunProgram(const Command& command, Process* keep) {
+  IoError error = Start(command, keep);
+  if (!error) return 0;
+  std::string document = DocumentPath(command);
+  if (GetPathKind(document) != PathKind::File || IsProgram(document)) return error;
+  std::optional<Command> opener = ProgramFor(document);
+  if (!opener) return error;
+  opener->arguments.insert(opener->arguments.end(), command.arguments.begin(), command.arguments.end());
+  opener->folder = command.folder;
+  return Start(*opener, keep);
+}
+
+IoError ShellExecuteFile(std::string_view file, std::string_view verb, std::string_view folder,
+                         const std::vector<Argument>& arguments, Process* keep) {
+  Command itself{std::string(file), arguments, std::string(folder)};
+  if (verb.empty()) return RunProgram(itself, keep);
+  std::string path = DocumentPath(itself);
+  Entry entry;
+  if (IoError error = Stat(path, entry)) return error;
+  if (verb == "open" && IsProgram(path)) {
+    itself.program = path;
+    return Start(itself, keep);
+  }
+  std::optional<Command> opener = ProgramFor(path, verb);
+  if (!opener) return io::kNoProgram;
+  if (!folder.empty()) opener->folder = folder;
+  return Start(*opener, keep);
+}
+
+Command ParseStoredCommand(std::string_view stored, std::string_view path) {
+  return CommandFromText(ExpandPercentVars(stored), path);
+}
+
+IoError RunStoredCommand(std::string_view stored, std::string_view path, Process* keep) {
+  return RunProgram(ParseStoredCommand(stored, path), keep);
+}
+
+std::string EditorCommand() {
+  std::string editor = CurrentSettings()->editor;
+  if (editor != Settings().editor || !FindProgram(editor).empty()) return editor;
+  for (const char* variable : {"VISUAL", "EDITOR"})
+    if (std::string own = GetEnv(variable); !own.empty()) return own;
+  constexpr char kDocument[] = "c:\\document.txt";
+  if (std::optional<Command> command = ProgramFor(kDocument)) return StoredCommand(*command, kDocument);
+  return editor;
+}
+
+bool HasUnescapedPlaceholder(std::string_view text, std::string_view placeholder) {
+  for (std::size_t from = 0, at; (at = text.find(placeholder, from)) != std::string_view::npos;
+       from = at + 1) {
+    std::size_t first = at;
+    while (first > from && text[first - 1] == '%') first--;
+    if ((at - first) % 2 == 0) return true;
+  }
+  return false;
+}
+
+DefaultVerb GetExtDefaultVerb(std::string_view extension) {
+  if (extension.empty()) return {};
+  if (extension[0] == '.') extension.remove_prefix(1);
+  return {.verb = "open", .associated = ProgramFor("c:\\x." + std::string(extension)).has_value()};
+}
+
+int ShowExecError(OperationHost& host, int code) {
+  if (code < 0 || code > 32) return code;
+  static const std::map<int, int> texts = {{0, 30008},  {2, 30002},  {3, 30009},  {8, 30008},  {10, 30010},
+                                           {11, 30011}, {12, 30011}, {13, 30011}, {14, 30011}, {15, 30010}};
+  auto text = texts.find(code);
+  host.Box({.text = LoadLangString(text == texts.end() ? 30012 : text->second), .icon = BoxIcon::Warning});
+  return code;
+}
+
+int ShowPackerExecError(OperationHost& host, int code) {
+  if (code != 2 && code != 3) return ShowExecError(host, code);
+  host.Box({.text = LoadLangString(627), .icon = BoxIcon::Warning});
+  return code;
+}

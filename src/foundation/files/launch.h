@@ -1,0 +1,39 @@
+// Starting programs and documents. Everything returns an IoError; the caller tells the user.
+#pragma once
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "foundation/work/operation_host.h"
+#include "platform/programs.h"
+
+// A document that is no program starts with the program that opens it.
+[[nodiscard]] IoError RunProgram(const Command& command, Process* keep = nullptr);
+// Opens a file by a verb of its type; no verb: runs it, as RunProgram. `arguments` only go to programs.
+[[nodiscard]] IoError ShellExecuteFile(std::string_view file, std::string_view verb,
+                                       std::string_view folder = {},
+                                       const std::vector<Argument>& arguments = {}, Process* keep = nullptr);
+
+// A command as users store it in settings: %NAME% is expanded, blanks outside double quotes separate. The
+// path goes into every argument that holds %1, or becomes one more argument.
+Command ParseStoredCommand(std::string_view stored, std::string_view path = {});
+[[nodiscard]] IoError RunStoredCommand(std::string_view stored, std::string_view path = {},
+                                       Process* keep = nullptr);
+
+// The editor as a stored command; when the default one is not installed, the user's own or the desktop's.
+// "none" when the user wants none.
+std::string EditorCommand();
+
+// "%P" in a text where "%%" stands for one "%".
+bool HasUnescapedPlaceholder(std::string_view text, std::string_view placeholder);
+
+struct DefaultVerb {
+  std::string verb = "open";
+  bool associated = true;  // some program opens such files
+};
+DefaultVerb GetExtDefaultVerb(std::string_view extension);
+
+// What starting a program returned. Codes from 0 to 32 are failures and tell the user; the code is returned.
+int ShowExecError(OperationHost& host, int code);
+int ShowPackerExecError(OperationHost& host, int code);

@@ -1,0 +1,54 @@
+#include "foundation/files/launch.h"
+
+#include <sys/stat.h>
+
+#include "foundation/settings.h"
+#include "platform/environment.h"
+#include "platform/test_support.h"
+
+TEST(StoredCommand, PutsThePathWhereItBelongs) {
+  auto parsed = [](std::string_view stored) {
+    Command command = ParseStoredCommand(stored, "c:\\a b\\\"x");
+    std::string text = command.program;
+    for (const Argument& argument : command.arguments) text += "|" + argument.ForHost();
+    return text;
+  };
+  std::string path = Argument().Path("c:\\a b\\\"x").ForHost();
+  EXPECT_EQ(parsed("kate"), "kate|" + path);
+  EXPECT_EQ(parsed("\"c:\\my tools\\ed.sh\" -o%1 \"c:\\dir\\\" last"),
+            "c:\\my tools\\ed.sh|-o" + path + "|c:\\dir\\|last");
+  SetEnv("FS_TEST", "kate -n");
+  EXPECT_EQ(parsed("%FS_TEST% %1"), "kate|-n|" + path);
+}
+
+namespace {
+using Launch = PrivateFolders;
+}
+
+TEST_F(Launch, StartsProgramsAndReportsFailures) {
+  Make("my tool", "#!/bin/sh\ntest \"$1\" = 'a  b;$HOME' && exit 7\n");
+  chmod(HostAt("my tool").c_str(), 0755);
+  Process process;
+  ASSERT_EQ(RunStoredCommand("\"" + At("my tool") + "\" \"a  b;$HOME\"", {}, &process), 0);
+  ASSERT_TRUE(process.Wait(10'000));
+  EXPECT_EQ(process.ExitCode(), 7);
+  ASSERT_EQ(ShellExecuteFile(At("my tool"), "open", {}, {}, &process), 0);
+  EXPECT_TRUE(process.Wait(10'000));
+
+  EXPECT_NE(RunStoredCommand("no-such-program-here"), 0);
+  EXPECT_EQ(ShellExecuteFile(At("none.txt"), "open"), io::kNotFound);
+  Make("what.unknowntype", std::string("\1\2\3", 3));
+  EXPECT_EQ(ShellExecuteFile(At("what.unknowntype"), "nosuchverb"), io::kNoProgram);
+}
+
+TEST_F(Launch, TheUsersOwnEditorStandsInForTheDefault) {
+  std::string before = GetEnv("VISUAL");
+  SetEnv("VISUAL", "kate -n");
+  EXPECT_EQ(EditorCommand(), "kate -n");
+  SetEnv("VISUAL", before);
+  Settings settings;
+  settings.editor.clear();
+  SetSettingsForTests(settings);
+  EXPECT_EQ(EditorCommand(), "none");
+  SetSettingsForTests({});
+}

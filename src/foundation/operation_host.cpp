@@ -1,7 +1,0 @@
-#include "foundation/operation_host.h"
-
-#include "foundation/texts.h"
-
-void ShowNotSupported(OperationHost& host) {
-  host.Box({.text = LoadLangString(1348), .icon = BoxIcon::Error});
-}

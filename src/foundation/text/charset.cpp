@@ -1,0 +1,48 @@
+#include "foundation/text/charset.h"
+
+#include <algorithm>
+
+#include "platform/unicode.h"
+
+int CharsetToCodePage(int fontCharset) {
+  static constexpr struct {
+    int charset, codePage;
+  } kPages[] = {{128, 932},  {129, 949},  {134, 936},  {136, 950},  {161, 1253}, {162, 1254},
+                {177, 1255}, {178, 1256}, {186, 1257}, {204, 1251}, {222, 874},  {238, 1250}};
+  for (const auto& page : kPages)
+    if (page.charset == fontCharset) return page.codePage;
+  return 0;
+}
+
+std::string ArchiveNameToText(int system, std::string_view bytes, bool isUtf8) {
+  constexpr int kUnix = 3, kNtfs = 11;
+  if ((isUtf8 || system == kUnix) && IsUtf8(bytes)) return std::string(bytes);
+  // Letters stand there in the code pages of DOS, and next to nothing in that of Windows.
+  const bool looksLikeOem =
+      std::any_of(bytes.begin(), bytes.end(), [](unsigned char byte) { return byte >= 0x80 && byte < 0xA0; });
+  return Decode(bytes, system == kNtfs && !looksLikeOem ? kAnsiCodePage : kOemCodePage);
+}
+
+std::string WrapLines(std::string_view text, std::size_t width) {
+  std::string result(text);
+  std::size_t count = 0, blank = std::string::npos, countAtBlank = 0;
+  for (std::size_t at = 0; at < text.size();) {
+    const std::size_t start = at;
+    const char32_t c = NextCharacter(text, at);
+    if (c == '\r' || c == '\n') {
+      count = 0;
+      blank = std::string::npos;
+      continue;
+    }
+    ++count;
+    if (c == ' ') {
+      blank = start;
+      countAtBlank = count;
+    } else if (count > width && blank != std::string::npos) {
+      result[blank] = '\n';
+      count -= countAtBlank;
+      blank = std::string::npos;
+    }
+  }
+  return result;
+}

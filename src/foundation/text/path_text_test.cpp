@@ -1,0 +1,110 @@
+#include "foundation/text/path_text.h"
+
+#include <gtest/gtest.h>
+
+#include "platform/environment.h"
+
+TEST(PathText, Kinds) {
+  struct {
+    const char* path;
+    bool absolute, connection, unc, server, plugin, root;
+    const char* toRoot;
+  } cases[] = {
+      {"c:\\", true, false, false, false, false, true, "c:\\"},
+      {"c:\\x", true, false, false, false, false, false, "c:\\"},
+      {"0:/pub", false, true, false, false, false, false, "0:/"},
+      {"\\\\srv", true, false, true, true, false, false, "\\\\srv"},
+      {"\\\\srv\\", true, false, true, true, false, false, "\\\\srv\\"},
+      {"\\\\srv\\share", true, false, true, false, false, true, "\\\\srv\\share"},
+      {"\\\\srv\\share\\", true, false, true, false, false, true, "\\\\srv\\share\\"},
+      {"\\\\srv\\share\\a", true, false, true, false, false, false, "\\\\srv\\share\\"},
+      {"\\\\\\plugin\\a\\b", true, false, false, false, true, false, "\\\\\\plugin\\"},
+      {"\\\\\\\\x", true, false, false, false, false, false, "\\\\\\\\x"},
+      {"", false, false, false, false, false, false, ""},
+  };
+  for (auto& c : cases) {
+    EXPECT_EQ(IsAbsolutePath(c.path), c.absolute) << c.path;
+    EXPECT_EQ(IsFtpConnectionPath(c.path), c.connection) << c.path;
+    EXPECT_EQ(IsUncPath(c.path), c.unc) << c.path;
+    EXPECT_EQ(IsUncServer(c.path), c.server) << c.path;
+    EXPECT_EQ(IsPluginFsPath(c.path), c.plugin) << c.path;
+    EXPECT_EQ(IsRootPath(c.path), c.root) << c.path;
+    EXPECT_EQ(CutToRoot(c.path), c.toRoot) << c.path;
+  }
+}
+
+TEST(PathText, Ends) {
+  EXPECT_EQ(AddBackslash(""), "");
+  EXPECT_EQ(AddBackslash("c:"), "c:\\");
+  EXPECT_EQ(AddBackslash("c:\\"), "c:\\");
+  EXPECT_EQ(AddPathDelim("0:/pub"), "0:/pub/");
+  EXPECT_EQ(AddPathDelim("c:\\x"), "c:\\x\\");
+  EXPECT_EQ(AddPathDelim("\\\\\\plugin\\a/b"), "\\\\\\plugin\\a/b\\");
+  EXPECT_EQ(DelBackslash("c:\\"), "c:");
+  EXPECT_EQ(NormalizeBackslashes("\\\\server/share", '/'), "\\server\\share");
+  EXPECT_TRUE(HasExt("dir\\File.TXT", ".txt"));
+  EXPECT_FALSE(HasExt("dir.x\\file", "x"));
+  EXPECT_EQ(TrimRightSpaces(" "), " ");
+  EXPECT_EQ(TrimRightSpaces("a  "), "a");
+  for (const char* name : {"LPT1", "com9", "NUL"}) EXPECT_TRUE(IsDeviceName(name)) << name;
+  for (const char* name : {"lpt", "con", "lpt10"}) EXPECT_FALSE(IsDeviceName(name)) << name;
+}
+
+TEST(PathText, ShortensInTheMiddle) {
+  const std::string long20(20, 'x'), path = "c:\\dir\\" + long20 + "\\" + long20 + "\\" + long20;
+  EXPECT_EQ(ShortPath("c:\\dir\\file.txt"), "c:\\dir\\file.txt");
+  EXPECT_EQ(ShortPath(path + "\\sub\\file.txt"), "c:\\dir\\...\\sub\\file.txt");
+  EXPECT_EQ(ShortPath("c:\\" + long20 + long20 + "\\" + long20 + "\\file.txt"),
+            "c:\\...\\" + long20 + "\\file.txt");
+  EXPECT_EQ(ShortPath(long20 + long20 + long20 + "äöü"), long20 + long20 + long20 + "..");
+  std::string umlauts;
+  for (int i = 0; i < 60; ++i) umlauts += "ä";
+  EXPECT_EQ(ShortPath(umlauts), umlauts);
+}
+
+TEST(PathText, Escapes) {
+  EXPECT_EQ(UnescapeText("a\\tb\\\\n\\n\\x\\"), "a\tb\\n\r\n\\x\\");
+  struct {
+    const char* text;
+    const char* decoded;
+  } cases[] = {{"a%41b", "aAb"}, {"%zz %4", "%zz %4"}, {"100%%", "100%"}, {"a%00b", "a%00b"},
+               {"%C3%A4", "ä"},  {"ü%E4", "üä"},       {"%%41", "%41"}};
+  for (auto& c : cases) EXPECT_EQ(DecodePercentEscapes(c.text), c.decoded) << c.text;
+  EXPECT_EQ(ReplaceBadRemoteNameChars("..\\..\\x"), ".._.._x");
+  EXPECT_EQ(ReplaceBadRemoteNameChars("a\nb:c"), "a_b_c");
+  for (const char* name : {"", ".", ".."}) EXPECT_EQ(ReplaceBadRemoteNameChars(name), std::nullopt) << name;
+  EXPECT_EQ(ReplaceBadNameChars("a\"b\"?"), "a'b'_");
+  EXPECT_EQ(Split("a..b.", '.'), (std::vector<std::string_view>{"a", "", "b", ""}));
+  EXPECT_EQ(RemoveQuotes("\"a b\" c"), "a b c");
+}
+
+TEST(PathText, ExpandsVariables) {
+  SetEnv("ZV_DIR", "c:\\win");
+  SetEnv("ZV_OUTER", "%ZV_DIR%\\sub");
+  SetEnv("ZV_SELF", "x%ZV_SELF%");
+  struct {
+    const char* text;
+    const char* expanded;
+  } cases[] = {
+      {"%ZV_DIR%\\x", "c:\\win\\x"},
+      {"%ZV_OUTER%\\%ZV_DIR%", "c:\\win\\sub\\c:\\win"},
+      {"%ZV_NOSUCH%\\%ZV_DIR%", "%ZV_NOSUCH%\\%ZV_DIR%"},
+      {"100%%", "100%%"},
+      {"50%", "50%"},
+  };
+  for (auto& c : cases) EXPECT_EQ(ExpandPercentVars(c.text), c.expanded) << c.text;
+  EXPECT_EQ(ExpandPercentVars("%ZV_SELF%"), std::string(32, 'x') + "%ZV_SELF%");
+  EXPECT_NE(ExpandPercentVars("%ZARVANE_PATH%"), "%ZARVANE_PATH%");
+}
+
+TEST(PathText, FormerNamesOfTheProgram) {
+  struct {
+    const char* text;
+    const char* now;
+  } cases[] = {
+      {"About &Quivane...", "About Zarvane..."},  // the new name has no "Q"
+      {"E&xit QUIVAN", "E&xit Zarvane"},         {"Quivane &Help", "Zarvane &Help"},
+      {"&Nothing to do", "&Nothing to do"},      {"quivane and quivan", "Zarvane and Zarvane"},
+  };
+  for (auto& c : cases) EXPECT_EQ(ReplaceOldProductName(c.text), c.now) << c.text;
+}

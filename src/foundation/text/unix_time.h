@@ -1,0 +1,12 @@
+// Between seconds since 1970, as archives and servers give them, and packed local DOS times.
+#pragma once
+
+#include <cstdint>
+
+#include "foundation/text/dos_time.h"
+
+// Without date rules the zone's offset outside summer time counts for the whole year.
+DosTime UnixToDosTime(std::int64_t seconds, bool useDateRules = true);
+std::int64_t DosToUnixTime(DosTime time, bool useDateRules = true);
+// Minutes that turn local time into UTC when added, at that instant.
+int GetTimeZoneBias(std::int64_t seconds, bool useDateRules = true);

@@ -1,0 +1,24 @@
+#include "foundation/text/url_text.h"
+
+#include <gtest/gtest.h>
+
+TEST(Url, Parts) {
+  struct {
+    const char *url, *user, *password, *host, *path, *shown;
+  } cases[] = {
+      {"ftp://me:secret@host:21/pub/x@y", "me", "secret", "host:21", "/pub/x@y", "ftp://me@host:21/pub/x@y"},
+      {"me@home:p@ss:w@host", "me@home", "p@ss:w", "host", "", "me@home@host"},
+      {"http://host:80/a@b:c", "", "", "host:80", "/a@b:c", "http://host:80/a@b:c"},
+      {"me@host/x", "me", "", "host", "/x", "me@host/x"},
+      {"host/to?u=http://a:b@c", "", "", "host", "/to?u=http://a:b@c", "host/to?u=http://a:b@c"},
+  };
+  for (auto& c : cases) {
+    UrlParts parts = SplitUrl(c.url);
+    EXPECT_EQ(parts.user + "|" + parts.password + "|" + parts.host + "|" + parts.path,
+              std::string(c.user) + "|" + c.password + "|" + c.host + "|" + c.path);
+    std::string shown = c.url;
+    bool stripped = StripUrlPassword(shown);
+    EXPECT_EQ(stripped, shown != c.url);
+    EXPECT_EQ(shown, c.shown);
+  }
+}

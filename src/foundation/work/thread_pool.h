@@ -1,0 +1,36 @@
+// A few threads that work ahead of the one that made them.
+#pragma once
+
+#include <condition_variable>
+#include <deque>
+#include <functional>
+#include <memory>
+#include <mutex>
+#include <thread>
+#include <vector>
+
+class ThreadPool {
+ public:
+  class Job;
+  using Ticket = std::shared_ptr<Job>;
+
+  explicit ThreadPool(int helpers = 3) : wanted_(helpers) {}
+  ~ThreadPool();  // what has not begun is dropped
+  ThreadPool(const ThreadPool&) = delete;
+
+  Ticket Add(std::function<void()> work);  // throws nothing
+  void Await(const Ticket& job);           // helps with what waits until this one is done
+  void Drop();                             // forgets what has not begun, and waits for the rest
+
+ private:
+  void Help();
+  bool TakePart(std::unique_lock<std::mutex>& lock);  // false: nothing waits
+
+  const int wanted_;
+  std::vector<std::thread> helpers_;  // started with the first work
+  std::mutex mutex_;
+  std::condition_variable added_, ended_;
+  std::deque<Ticket> waiting_;
+  int running_ = 0;
+  bool over_ = false;
+};

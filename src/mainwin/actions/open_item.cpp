@@ -1,0 +1,310 @@
+#include "mainwin/actions/open_item.h"
+
+#include <algorithm>
+#include <memory>
+#include <utility>
+
+#include "commands/commands.h"
+#include "foundation/files/launch.h"
+#include "foundation/settings.h"
+#include "foundation/text/path_text.h"
+#include "foundation/texts.h"
+#include "mainwin/actions/started_programs.h"
+#include "panels/load.h"
+#include "panels/loaders.h"
+#include "panels/model/archive_ext.h"
+#include "panels/model/panel_state.h"
+#include "panels/navigation.h"
+#include "panels/tree_panel.h"
+#include "platform/paths.h"
+#include "platform/registry.h"
+
+namespace {
+
+constexpr int kComputerCommand = 2122;
+
+// Files that the program has a tool for, unless another program wants them.
+constexpr struct {
+  const char* extension;
+  int command;
+} kToolFiles[] = {{"001", 561}, {"crc", 561}, {"sfv", 565}, {"md5", 565},
+                  {"uue", 563}, {"xxe", 563}, {"mim", 563}, {"b64", 563}};
+
+int ToolFor(std::string_view extension) {
+  for (const auto& tool : kToolFiles)
+    if (SameNoCase(extension, tool.extension)) return tool.command;
+  return 0;
+}
+
+// "notepad.exe ^.txt": the path goes where the mark stands.
+std::string StoredCommandFor(std::string_view extension) {
+  std::string command = IniFile("WIN.INI").Get("Extensions", extension);
+  const std::size_t mark = command.find('^');
+  if (mark != command.npos) command.resize(command.find_last_not_of(' ', mark == 0 ? 0 : mark - 1) + 1);
+  return command;
+}
+
+// Whether the type of such files has no program of its own, so that they open as texts do.
+bool OpensAsText(std::string_view extension) {
+  constexpr char kOpen[] = "\\shell\\open\\command";
+  const std::string type = FileTypes().Get("." + std::string(extension)).value_or("");
+  return type.empty() || FileTypes().Get(type + kOpen) == FileTypes().Get(std::string("text/plain") + kOpen);
+}
+
+bool IsDrivesRoot(std::string_view path) {
+  return path.size() == 3 && path[1] == ':';
+}
+
+OpenAction DecideFolder(const PanelState& panel, const tfileitem& entry) {
+  if (panel.view == PanelView::Tree) {
+    const std::string root = panel.GetPanelPath();
+    return {.what = OpenDo::LoadOther,
+            .place = {.path = entry.IsTreeRoot() ? root : root + entry.Name + "\\"}};
+  }
+  const Location& at = panel.location;
+  const PlaceKind kind = at.Kind();
+  if (entry.IsParent()) {
+    if (kind == PlaceKind::Folder && IsDrivesRoot(at.FullPath()))
+      return {.what = OpenDo::Command, .command = kComputerCommand};
+    return {.what = OpenDo::Parent};
+  }
+  if (kind == PlaceKind::Shell) return {.what = OpenDo::NotSupported};
+  if (kind == PlaceKind::Archive) {
+    const std::string folder = at.FullPath().substr(at.archiveLength + 1) + entry.Name;
+    return {.what = OpenDo::Load, .place = InArchive(at.ArchiveFile(), folder, at.archiveType)};
+  }
+  Location place = at;
+  place.path = PathOfEntry(panel, entry);
+  if (!place.url.empty()) place.url = AddSlash(place.url) + entry.Name + "/";
+  return {.what = OpenDo::Load, .place = std::move(place)};
+}
+
+OpenAction DecidePacked(const tfileitem& entry, const OpenOptions& options) {
+  const bool asArchive =
+      options.asArchive || (IsArchiveExt(entry.GetExt(), true) && !options.modifiers.shift);
+  if (asArchive && !options.infoOnly) return {.what = OpenDo::PackedArchive};
+  return {.what = OpenDo::Packed};
+}
+
+OpenAction DecideLocalFile(const std::string& path, const tfileitem& entry, const OpenFacts& facts,
+                           const OpenOptions& options) {
+  const auto settings = CurrentSettings();
+  const bool archiveName = IsArchiveExt(entry.GetExt(), true);
+  const OpenAction asArchive{.what = OpenDo::Load, .place = InArchive(path, {}, facts.archiveType)};
+  if (options.asArchive || (archiveName && options.modifiers.shift != settings->zipLikeDirectory)) {
+    if (!facts.knowsArchives) return {.what = OpenDo::NotSupported};
+    if (facts.archiveType != 0) return asArchive;
+    if (archiveName) return {.what = OpenDo::BadArchive, .path = path};
+  }
+  const int tool = facts.program || (facts.opener && !facts.openerForText) ? 0 : ToolFor(entry.GetExt());
+  const bool starts = facts.program || (facts.opener && !tool) || !facts.storedCommand.empty();
+  if (starts && (settings->restrictInterface & kStartNoPrograms)) return {.what = OpenDo::Beep};
+  if (facts.program)
+    return {.what = options.modifiers.shift ? OpenDo::InTerminal : OpenDo::Program, .path = path};
+  if (facts.opener && !tool) return {.what = OpenDo::Document, .path = path};
+  if (!facts.storedCommand.empty())
+    return {.what = OpenDo::StoredCommand, .path = path, .text = facts.storedCommand};
+  if (facts.archiveType != 0) return asArchive;
+  if (tool) return {.what = OpenDo::Command, .command = tool};
+  if (settings->restrictInterface & kStartNoPrograms) return {.what = OpenDo::Beep};
+  return {.what = OpenDo::OpenWith, .path = path};
+}
+
+std::function<bool(const std::string&)>& ProgramChooser() {
+  static std::function<bool(const std::string&)> choose;
+  return choose;
+}
+
+// The other panel goes the same way when it has a folder of that name. It must not lead this one again.
+void LeadOther(int side, const std::string& name) {
+  PanelState& other = Panel(side ^ 1);
+  if (!SyncDirChanges() || other.view == PanelView::Tree) return;
+  const int row = other.List().FindItemNoCase(name);
+  if (row < 0 || !other.List()[row].IsDir()) return;
+  const OpenAction action = DecideFolder(other, other.List()[row]);
+  if (action.what == OpenDo::Load) LoadPanelPath(side ^ 1, action.place, {.quiet = true});
+}
+
+void LoadPlace(int side, int row, const Location& place) {
+  PanelState& panel = Panel(side);
+  panel.SetMark(row, mark::kDropTarget, true);
+  const std::uint32_t list = panel.listNumber;
+  if (!OpenPlace(side, place) && panel.listNumber == list) panel.SetMark(row, mark::kDropTarget, false);
+}
+
+// The user may want locked folder tabs to follow from folder to folder.
+bool MayEnter(int side, const tfileitem& entry) {
+  return (entry.IsDir() && CurrentSettings()->tabEnterDirChange == 1) || MayLeavePlace(side);
+}
+
+void LoadFromTree(int side, int row, const Location& place) {
+  SetCurrentTreeRow(side, row);
+  LoadPanelPath(side ^ 1, place);
+}
+
+// Starting may have to read types and applications, so a worker does it.
+void StartInWorker(std::function<IoError(Process*)> start) {
+  auto error = std::make_shared<IoError>(0);
+  auto process = std::make_shared<Process>();
+  if (!RunForPanel([=](Progress&, OperationHost&) { *error = start(process.get()); })) return;
+  TellStartError(*error);
+  if (process->Started()) RereadWhenEnded(*process);
+}
+
+void OpenWith(const std::string& path) {
+  if (ProgramChooser() && ProgramChooser()(path)) return;
+  PanelHost().Beep(BeepKind::Default);
+  PanelHost().Box({.text = FormatText(52, DisplayName(path)), .icon = BoxIcon::Information});
+}
+
+void CarryOut(int side, int row, const OpenAction& action, const Modifiers& modifiers) {
+  const std::string& path = action.path;
+  const std::string folder(FolderOf(path));
+  switch (action.what) {
+    case OpenDo::Nothing:
+      return;
+    case OpenDo::Beep:
+      return PanelHost().Beep(BeepKind::Default);
+    case OpenDo::NotSupported:
+    case OpenDo::Packed:
+    case OpenDo::PackedArchive:
+      return ShowNotSupported(PanelHost());
+    case OpenDo::Load:
+      if (!MayEnter(side, Panel(side).List()[row])) return;
+      if (Panel(side).List()[row].IsDir()) LeadOther(side, Panel(side).List()[row].Name);
+      return LoadPlace(side, row, action.place);
+    case OpenDo::LoadOther:
+      return LoadFromTree(side, row, action.place);
+    case OpenDo::Parent:
+      if (MayEnter(side, Panel(side).List()[row])) GoToParent(side);
+      return;
+    case OpenDo::Command:
+      return ExecuteCommand({.number = action.command, .modifiers = modifiers});
+    case OpenDo::Document:
+      return StartInWorker([=](Process* keep) { return ShellExecuteFile(path, "open", folder, {}, keep); });
+    case OpenDo::Program:
+      return StartInWorker([=](Process* keep) { return RunProgram({path, {}, folder}, keep); });
+    case OpenDo::InTerminal:
+      return StartInWorker(
+          [=](Process* keep) { return RunInterpreter(AddQuotes(path), folder, true, keep); });
+    case OpenDo::StoredCommand:
+      return StartInWorker(
+          [=, text = action.text](Process* keep) { return RunStoredCommand(text, path, keep); });
+    case OpenDo::OpenWith:
+      return OpenWith(path);
+    case OpenDo::BadArchive:
+      PanelHost().Beep(BeepKind::Warning);
+      PanelHost().Box({.text = LoadLangString(165) + DisplayName(path) + "!", .icon = BoxIcon::Warning});
+      return;
+  }
+}
+
+}  // namespace
+
+OpenFacts LookAtFile(std::string_view path, const OpenOptions& options) {
+  OpenFacts facts;
+  const std::string_view extension = FileData{.Name = std::string(NameOf(path))}.GetExt();
+  const std::string kept(extension);
+  facts.knowsArchives = Loaders().archiveType != nullptr;
+  facts.program = IsProgram(path);
+  facts.opener = !facts.program && ProgramFor(path).has_value();
+  facts.openerForText = facts.opener && OpensAsText(kept);
+  if (!facts.program && !facts.opener) facts.storedCommand = StoredCommandFor(kept);
+  const bool mayBeArchive =
+      options.asArchive || IsArchiveExt(kept, true) || (!facts.program && !facts.opener);
+  facts.archiveType = options.archiveType;
+  if (facts.archiveType == 0 && facts.knowsArchives && mayBeArchive)
+    facts.archiveType = Loaders().archiveType(path);
+  return facts;
+}
+
+bool NeedsFacts(const PanelState& panel, const tfileitem& entry) {
+  return !entry.IsDir() && panel.location.Kind() == PlaceKind::Folder;
+}
+
+OpenAction DecideOpen(const PanelState& panel, const tfileitem& entry, const OpenFacts& facts,
+                      const OpenOptions& options) {
+  const PlaceKind kind = panel.location.Kind();
+  if (entry.IsDir() || (kind == PlaceKind::Connection && (entry.Flags & flag::kLink)))
+    return DecideFolder(panel, entry);
+  switch (kind) {
+    case PlaceKind::Folder:
+      return DecideLocalFile(PathOfEntry(panel, entry), entry, facts, options);
+    case PlaceKind::Archive:
+      return DecidePacked(entry, options);
+    case PlaceKind::Connection:
+      return {.what = OpenDo::Beep};  // remote files are viewed or edited
+    default:
+      return {.what = OpenDo::NotSupported};
+  }
+}
+
+void OpenCursorItem(int side, const OpenOptions& options) {
+  PanelState& panel = Panel(side);
+  const int row = panel.rows.Cursor();
+  if (!panel.IsValidPanelItem(row)) return;
+  const tfileitem& entry = panel.List()[row];
+  auto facts = std::make_shared<OpenFacts>();
+  if (NeedsFacts(panel, entry)) {
+    const std::string path = PathOfEntry(panel, entry);
+    if (!RunForPanel([=](Progress&, OperationHost&) { *facts = LookAtFile(path, options); })) return;
+  }
+  CarryOut(side, row, DecideOpen(panel, entry, *facts, options), options.modifiers);
+}
+
+void EnterCursorArchive(const Modifiers& modifiers) {
+  const int side = ActivePanel();
+  const PanelState& panel = Panel(side);
+  const tfileitem* entry = panel.CursorItem();
+  if (!entry) return;
+  OpenOptions options{.modifiers = modifiers, .asArchive = !entry->IsDir()};
+  if (NeedsFacts(panel, *entry) && Loaders().archiveType) {
+    auto type = std::make_shared<int>(0);
+    const std::string path = PathOfEntry(panel, *entry);
+    if (!RunForPanel([=](Progress&, OperationHost&) { *type = Loaders().archiveType(path); }) || *type == 0)
+      return;
+    options.archiveType = *type;
+  }
+  OpenCursorItem(side, options);
+}
+
+void PrintFileByAssociation(std::string_view name) {
+  const PanelState& panel = Panel(ActivePanel());
+  const auto warn = [](int text) {
+    PanelHost().Beep(BeepKind::Warning);
+    PanelHost().Box({.text = LoadLangString(text), .icon = BoxIcon::Warning});
+  };
+  if (panel.location.IsArchive()) return warn(160);
+  const std::string folder = panel.GetPanelDir(), path = folder + std::string(name);
+  if (HasExt(name, "exe") || IsProgram(path)) return warn(124);
+  auto error = std::make_shared<IoError>(0);
+  if (!RunForPanel([=](Progress&, OperationHost&) { *error = ShellExecuteFile(path, "print", folder); }))
+    return;
+  if (*error == io::kNoProgram) return warn(125);
+  TellStartError(*error);
+}
+
+bool OpenPlace(int side, const Location& place) {
+  PanelState& panel = Panel(side);
+  const PanelListKind kind = panel.listKind;
+  const PanelView view = panel.view;
+  if (kind != PanelListKind::Location) {
+    panel.listKind = PanelListKind::Location;
+    panel.listing = Listing::Changed;
+    if (view != PanelView::Tree) panel.view = panel.savedView;
+  }
+  if (LoadPanelPath(side, place, {.quiet = true})) return true;
+  panel.listKind = kind;
+  panel.view = view;
+  PanelHost().Beep(BeepKind::Error);
+  return false;
+}
+
+void TellStartError(int error) {
+  constexpr int kLastKnown = 32;
+  if (error != 0) ShowExecError(PanelHost(), std::min(error, kLastKnown));
+}
+
+void SetOpenWith(std::function<bool(const std::string& path)> choose) {
+  ProgramChooser() = std::move(choose);
+}

@@ -1,0 +1,50 @@
+#include "mainwin/actions/rename_entry.h"
+
+#include <memory>
+
+#include "fileops/copy_engine.h"
+#include "fileops/overwrite.h"
+#include "foundation/files/find_rec.h"
+#include "foundation/text/path_text.h"
+#include "foundation/text/target_mask.h"
+#include "panels/load.h"
+#include "panels/model/panel_state.h"
+#include "platform/paths.h"
+
+std::string RenameTarget(std::string_view path, std::string_view typed) {
+  // In a plain name every character stands for itself.
+  if (typed != ".." && typed.find_first_of("\\/*?") == typed.npos)
+    return std::string(FolderOf(path)) + NameFromHost(typed);
+  std::string target = WithTypedName(path, typed);
+  if (NameOf(target) == "..") target += "\\*.*";
+  return FullPath(std::string(FolderOf(target)) + ApplyTargetMask(NameOf(target), NameOf(path)));
+}
+
+bool RenameCursorEntry(int side, std::string_view typed) {
+  const tfileitem* item = Panel(side).CursorItem();
+  if (!item || item->IsParent()) return false;
+  const std::string source = PathOfEntry(Panel(side), *item);
+  std::string target = RenameTarget(source, typed);
+  if (target == source) return true;
+  auto brought = std::make_shared<EntryResult>();
+  RunForPanel(
+      [=](Progress& progress, OperationHost& host) mutable {
+        // On a volume that ignores case the folder itself answers to its new name.
+        if (IsDirectory(target) && !SameEntry(source, target))
+          target = AddBackslash(target) + std::string(NameOf(source));
+        Operation operation(host, {std::shared_ptr<void>(), &progress});  // which outlives the job
+        operation.kind = OperationKind::Move;
+        operation.flags = GetOverwriteFlags();
+        *brought = BringEntry(operation, source, target);
+        operation.Finish();
+      },
+      false);
+  if (brought->result != kDone) return false;
+  if (FolderOf(brought->target) == FolderOf(source))
+    Panel(side).cursorNameAfterReread = std::string(NameOf(brought->target));
+  for (const int each : {side, side ^ 1}) {
+    const std::string folder = Panel(each).GetPanelPath();
+    if (each == side || folder == FolderOf(source) || folder == FolderOf(brought->target)) RereadPanel(each);
+  }
+  return true;
+}

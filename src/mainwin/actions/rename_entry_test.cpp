@@ -1,0 +1,33 @@
+#include "mainwin/actions/rename_entry.h"
+
+#include <gtest/gtest.h>
+
+#include "panels/load.h"
+#include "panels/test_support.h"
+
+TEST(RenameEntry, TakesNamesPatternsAndPaths) {
+  const struct {
+    const char* typed;
+    const char* target;
+  } cases[] = {
+      {"new.txt", "c:\\a\\new.txt"}, {"*.bak", "c:\\a\\old.bak"},    {"..", "c:\\old.txt"},
+      {"sub\\x", "c:\\a\\sub\\x"},   {"d:\\b\\*.c", "d:\\b\\old.c"}, {"..\\y.txt", "c:\\y.txt"},
+  };
+  for (const auto& c : cases) EXPECT_EQ(RenameTarget("c:\\a\\old.txt", c.typed), c.target) << c.typed;
+}
+
+class RenameEntryFiles : public PanelFolders {};
+
+TEST_F(RenameEntryFiles, RenamesOnDiskAndKeepsTheCursorOnIt) {
+  Make("a\\old.txt", "text");
+  Make("a\\sub\\x", "");
+  for (const int side : {0, 1}) LoadPanelPath(side, {.path = At("a")});
+  ASSERT_TRUE(Panel(1).SetCursorToName("old.txt"));
+  EXPECT_TRUE(RenameCursorEntry(1, "9: \"why\".txt"));
+  EXPECT_EQ(Panel(1).CursorItem()->LastPart(), Panel(0).List()[Panel(1).rows.Cursor()].LastPart());
+  EXPECT_TRUE(RenameCursorEntry(1, "new.txt"));
+  EXPECT_EQ(Contents("a\\new.txt"), "text");
+  EXPECT_EQ(Panel(1).CursorItem()->Name, "new.txt");
+  EXPECT_TRUE(RenameCursorEntry(1, "sub")) << "into the folder";
+  EXPECT_EQ(Contents("a\\sub\\new.txt"), "text");
+}

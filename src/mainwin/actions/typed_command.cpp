@@ -1,0 +1,324 @@
+#include "mainwin/actions/typed_command.h"
+
+#include <algorithm>
+#include <iterator>
+#include <memory>
+
+#include "commands/commands.h"
+#include "fileops/make_folder.h"
+#include "foundation/files/drives.h"
+#include "foundation/files/launch.h"
+#include "foundation/settings.h"
+#include "foundation/text/path_text.h"
+#include "foundation/texts.h"
+#include "mainwin/actions/open_item.h"
+#include "mainwin/actions/panel_commands.h"
+#include "mainwin/actions/started_programs.h"
+#include "panels/load.h"
+#include "panels/loaders.h"
+#include "panels/model/tree_cache.h"
+#include "panels/navigation.h"
+#include "platform/folders.h"
+#include "platform/paths.h"
+#include "platform/unicode.h"
+
+namespace {
+
+constexpr int kNetworkCommand = 2125;
+constexpr const char* kInterpreterWords[] = {"copy", "type", "date", "time", "dir", "ren", "del"};
+constexpr std::string_view kForInterpreter = "<>|;&$`()";
+constexpr std::string_view kNeedsQuotes = " \t'`$&|;<>()*?[]{}~#!%=";
+
+std::string_view Trim(std::string_view text) {
+  const std::size_t first = text.find_first_not_of(' ');
+  if (first == text.npos) return {};
+  return text.substr(first, text.find_last_not_of(' ') - first + 1);
+}
+
+// Where the quoted text that begins here ends, behind its closing quote; 0 for no quote or an open one.
+std::size_t QuotedLength(std::string_view text) {
+  if (text.empty() || (text[0] != '"' && text[0] != '\'')) return 0;
+  const std::size_t close = text.find(text[0], 1);
+  return close == text.npos ? 0 : close + 1;
+}
+
+// Names that the program puts into the line stand in single quotes when they hold "%": they mean themselves.
+std::string WithVariables(std::string_view line) {
+  std::string result, plain;
+  while (!line.empty()) {
+    const std::size_t quoted = line[0] == '\'' ? QuotedLength(line) : 0;
+    if (quoted > 0) {
+      result += ExpandPercentVars(plain);
+      result += line.substr(0, quoted);
+      plain.clear();
+    } else {
+      plain += line[0];
+    }
+    line.remove_prefix(std::max<std::size_t>(quoted, 1));
+  }
+  return result + ExpandPercentVars(plain);
+}
+
+bool HoldsOutsideQuotes(std::string_view line, std::string_view characters) {
+  while (!line.empty()) {
+    const std::size_t quoted = QuotedLength(line);
+    if (quoted == 0 && characters.find(line[0]) != characters.npos) return true;
+    line.remove_prefix(std::max<std::size_t>(quoted, 1));
+  }
+  return false;
+}
+
+struct Words {
+  std::string_view first, rest;
+};
+Words SplitLine(std::string_view line) {
+  const std::size_t quoted = QuotedLength(line);
+  const std::size_t end = quoted > 0 ? quoted : std::min(line.find(' '), line.size());
+  return {line.substr(0, end), Trim(line.substr(end))};
+}
+
+std::string Unquoted(std::string_view word) {
+  const bool quoted = QuotedLength(word) == word.size() && word.size() > 1;
+  return std::string(quoted ? word.substr(1, word.size() - 2) : word);
+}
+
+bool IsDrive(std::string_view text) {
+  const char letter = text.empty() ? 0 : static_cast<char>(text[0] | 0x20);
+  return text.size() >= 2 && text[1] == ':' && letter >= 'a' && letter <= 'z';
+}
+
+bool NamesLocalFolder(std::string_view argument) {
+  return (argument.starts_with('"') && IsDrive(argument.substr(1))) || IsUncPath(Unquoted(argument));
+}
+
+TypedCommand ReadLocalCommand(std::string line) {
+  if (line == "\\\\" || line == "\\\\\\") return {.what = TypedDo::RunCommand, .number = kNetworkCommand};
+  const auto [word, rest] = SplitLine(line);
+  const std::string name = Lower(word);
+  if (IsDrive(name) && name.size() == 2 && rest.empty()) return {.what = TypedDo::ToDrive, .text = name};
+  if (name == "cd" || name == "md" || name == "rd") {
+    if (rest.empty()) return {.what = TypedDo::Beep};
+    const TypedDo what = name == "cd"   ? TypedDo::ToPlace
+                         : name == "md" ? TypedDo::MakeFolder
+                                        : TypedDo::RemoveFolder;
+    return {.what = what, .text = Unquoted(rest)};
+  }
+  const bool builtIn = std::find(std::begin(kInterpreterWords), std::end(kInterpreterWords), name) !=
+                       std::end(kInterpreterWords);
+  if (builtIn || HoldsOutsideQuotes(line, kForInterpreter))
+    return {.what = TypedDo::Interpreter, .text = std::move(line)};
+  return {.what = TypedDo::Program, .text = Unquoted(word), .arguments = std::string(rest)};
+}
+
+// --- Carrying out
+
+struct Here {
+  int side = ActivePanel();
+  std::string folder;  // where programs start
+  std::string other;   // the other panel's folder
+
+  Here() {
+    const PanelState& panel = Panel(side);
+    const bool onDisk = panel.location.Kind() == PlaceKind::Folder || panel.location.IsArchive();
+    folder = panel.AppendTreeCursorDir(onDisk ? panel.GetPanelDir() : panel.GetLocalDir());
+    other = Panel(side ^ 1).GetPanelDir();
+  }
+};
+
+bool Fail() {
+  PanelHost().Beep(BeepKind::Error);
+  return false;
+}
+
+void FoldersChanged() {
+  UpdateTreeCaches();
+  RereadPlaces();
+}
+
+// "copy a.txt d:" means the folder where a panel stands on that drive, or where it was left.
+std::string WithDriveFolders(std::string_view line, const Here& here) {
+  std::string result;
+  while (!line.empty()) {
+    const std::size_t quoted = QuotedLength(line);
+    const std::size_t end =
+        quoted > 0 ? quoted : std::max<std::size_t>(std::min(line.find(' '), line.size()), 1);
+    const std::string_view word = line.substr(0, end);
+    if (quoted == 0 && word.size() == 2 && IsDrive(word))
+      result += AddQuotes(ExpandPanelPath(
+          word, here.folder, SameNoCase(here.folder.substr(0, 2), word) ? std::string() : here.other));
+    else
+      result += word;
+    line.remove_prefix(end);
+  }
+  return result;
+}
+
+bool Interpret(const std::string& line, const Here& here, bool keepOpen) {
+  Process process;
+  const IoError error = RunInterpreter(WithDriveFolders(line, here), here.folder, keepOpen, &process);
+  TellStartError(error);
+  if (error == 0) RereadWhenEnded(process, !keepOpen);
+  return error == 0;
+}
+
+// Where the text leads: a folder, an archive, or a place of another kind. None: nowhere.
+Location PlaceFor(const std::string& typed, const PanelState& panel, const std::string& other) {
+  if (const PlaceKind kind = KindOfPath(typed); kind == PlaceKind::Connection || kind == PlaceKind::Plugin)
+    return {.path = typed};
+  const std::string path = ExpandPanelPath(typed, panel.GetPanelFullPath(), other);
+  if (panel.location.IsArchive()) {
+    const std::string file(panel.location.ArchiveFile());
+    if (path == file || path.starts_with(file + "\\"))
+      return InArchive(file, std::string_view(path).substr(std::min(path.size(), file.size() + 1)),
+                       panel.location.archiveType);
+  }
+  if (IsUncServer(path)) return {.path = path};
+  auto place = std::make_shared<Location>();
+  RunForPanel([=](Progress&, OperationHost& host) {
+    Entry entry;
+    IoError error = Stat(path, entry);
+    if (error && IsUncPath(path) && Loaders().connect && Loaders().connect(host, path))
+      error = Stat(path, entry);
+    if (error == 0 && entry.IsFolder()) *place = {.path = path};
+    if (error || entry.IsFolder() || !Loaders().archiveType) return;
+    if (const int type = Loaders().archiveType(path)) *place = InArchive(path, {}, type);
+  });
+  return *place;
+}
+
+// The entry of `parent` that leads down to `path`.
+std::string EntryOnWay(const std::string& parent, const std::string& path) {
+  if (!path.starts_with(parent) || path.size() <= parent.size()) return {};
+  return path.substr(parent.size(), path.find_first_of("\\/", parent.size()) - parent.size());
+}
+
+bool GoTo(const std::string& typed, const Here& here) {
+  PanelState& panel = Panel(here.side);
+  const Location place = PlaceFor(typed, panel, here.other);
+  if (place.Kind() == PlaceKind::None) return Fail();
+  if (!IsDriveAllowed(place.path[0]) || !MayLeavePlace(here.side)) return false;
+  if (typed.starts_with(".."))
+    panel.cursorNameAfterReread = EntryOnWay(place.FullPath(), panel.GetPanelFullPath());
+  const bool done = OpenPlace(here.side, place);
+  panel.cursorNameAfterReread.clear();
+  return done;
+}
+
+bool GoToDrive(const std::string& drive, const Here& here) {
+  if (!IsDriveAllowed(drive[0]) || !MayLeavePlace(here.side)) return false;
+  return OpenPlace(here.side, {.path = drive});
+}
+
+bool MakeFolder(const std::string& typed, const Here& here) {
+  const NewFolder made = MakeFolderAt(here.folder, typed);
+  if (made.changed) FoldersChanged();
+  if (made.error == 0) return true;
+  PanelHost().Beep(BeepKind::Warning);
+  PanelHost().Box({.text = FormatText(49, typed), .icon = BoxIcon::Warning});
+  return false;
+}
+
+bool RemoveFolder(const std::string& typed, const Here& here) {
+  const std::string path = ExpandPanelPath(typed, here.folder, here.other);
+  if (RemoveDir(path) != 0) return Fail();
+  NoteDeletedDir(path);
+  FoldersChanged();
+  return true;
+}
+
+// What a typed name starts: a program of the system, else what lies in the panel's folder.
+struct Found {
+  std::string path;
+  IoError error = 0;
+  bool folder = false, program = false;
+};
+
+Found FindTyped(const std::string& name, const Here& here) {
+  Found found{.path = FindProgram(name)};
+  found.program = !found.path.empty();
+  if (found.program) return found;
+  found.path = ExpandPanelPath(name, here.folder, here.other);
+  Entry entry;
+  found.error = Stat(found.path, entry);
+  found.folder = !found.error && entry.IsFolder();
+  found.program = !found.error && !found.folder && IsProgram(found.path);
+  return found;
+}
+
+bool StartTyped(const TypedCommand& command, const Here& here, bool keepOpen) {
+  auto found = std::make_shared<Found>();
+  const bool looked = RunForPanel([=](Progress&, OperationHost&) {
+    *found = FindTyped(command.text, here);
+    if (found->error == 0 && !found->folder && !found->program)
+      found->error = ShellExecuteFile(found->path, "open", here.folder);
+  });
+  if (!looked) return false;
+  if (found->folder) return GoTo(found->path, here);
+  TellStartError(found->error);
+  if (found->error) return false;
+  return !found->program || Interpret(AddQuotes(found->path) + " " + command.arguments, here, keepOpen);
+}
+
+}  // namespace
+
+TypedCommand ReadTypedCommand(std::string_view typed, const PanelState& panel, const PanelState& other) {
+  std::string line = WithVariables(Trim(typed));
+  if (line.empty()) return {};
+  const PlaceKind kind = panel.location.Kind();
+  const std::string_view argument =
+      StartsWithNoCase(line, "cd ") ? Trim(std::string_view(line).substr(3)) : "";
+  const bool local = NamesLocalFolder(argument);
+  if (kind == PlaceKind::Connection && !local) {
+    if (IsFtpConnectionPath(argument)) line = "cd " + std::string(argument.substr(2));
+    return {.what = TypedDo::ToConnection, .text = std::move(line)};
+  }
+  if (other.location.Kind() == PlaceKind::Connection && StartsWithNoCase(line, "put "))
+    return {.what = TypedDo::ToOtherConnection, .text = std::move(line)};
+  if (kind == PlaceKind::Plugin && !local) return {.what = TypedDo::ToPlugin, .text = std::move(line)};
+  const bool joined = line.size() > 2 && (line[2] == '\\' || line[2] == '.') &&
+                      (StartsWithNoCase(line, "cd") || StartsWithNoCase(line, "md"));
+  if (joined) line.insert(2, " ");
+  return ReadLocalCommand(std::move(line));
+}
+
+bool ExecuteCommandLine(std::string_view line, const Modifiers& modifiers) {
+  const Here here;
+  const TypedCommand command = ReadTypedCommand(line, Panel(here.side), Panel(here.side ^ 1));
+  const bool starts = command.what == TypedDo::Interpreter || command.what == TypedDo::Program;
+  if (starts && (CurrentSettings()->restrictInterface & kStartNoPrograms)) return Fail();
+  switch (command.what) {
+    case TypedDo::Nothing:
+      return false;
+    case TypedDo::Beep:
+      return Fail();
+    case TypedDo::RunCommand:
+      ExecuteCommand({.number = command.number});
+      return true;
+    case TypedDo::ToPlace:
+      return GoTo(command.text, here);
+    case TypedDo::ToDrive:
+      return GoToDrive(command.text, here);
+    case TypedDo::MakeFolder:
+      return MakeFolder(command.text, here);
+    case TypedDo::RemoveFolder:
+      return RemoveFolder(command.text, here);
+    case TypedDo::Interpreter:
+      return Interpret(command.text, here, modifiers.shift);
+    case TypedDo::Program:
+      return StartTyped(command, here, modifiers.shift);
+    case TypedDo::ToConnection:
+    case TypedDo::ToOtherConnection:
+    case TypedDo::ToPlugin:
+      break;
+  }
+  ShowNotSupported(PanelHost());
+  return false;
+}
+
+std::string WordForCommandLine(std::string_view name) {
+  std::string word(name);
+  if (word.starts_with('-')) word.insert(0, "./");  // no switch
+  if (word.find_first_of(kNeedsQuotes) == word.npos) return word;
+  const bool meansItself = word.find('%') != word.npos && word.find('\'') == word.npos;
+  return meansItself ? "'" + word + "'" : AddQuotes(word);
+}

@@ -1,0 +1,41 @@
+// The command line below the panels: some commands work on the panels themselves, the others go to the
+// interpreter or start a program.
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "foundation/work/messages.h"
+#include "panels/model/panel_state.h"
+
+enum class TypedDo {
+  Nothing,
+  Beep,
+  RunCommand,    // `number`
+  ToPlace,       // cd: `text` as it was typed
+  ToDrive,       // the folder remembered for the drive `text`
+  MakeFolder,    // md
+  RemoveFolder,  // rd
+  Interpreter,
+  Program,       // `text` with `arguments`
+  ToConnection,  // the whole line
+  ToOtherConnection,
+  ToPlugin,
+};
+
+struct TypedCommand {
+  TypedDo what = TypedDo::Nothing;
+  std::string text = {};
+  std::string arguments = {};
+  int number = 0;
+  bool operator==(const TypedCommand&) const = default;
+};
+// Nothing here looks at a disk. `other` is the panel on the other side.
+TypedCommand ReadTypedCommand(std::string_view line, const PanelState& panel, const PanelState& other);
+
+// For the active panel. True when the command did its work or its program has started. With Shift a program
+// shows in a terminal that stays open.
+bool ExecuteCommandLine(std::string_view line, const Modifiers& modifiers = {});
+
+// A name or path as one word of the command line, in quotes when the interpreter would read it otherwise.
+std::string WordForCommandLine(std::string_view name);

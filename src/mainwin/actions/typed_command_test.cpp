@@ -1,0 +1,200 @@
+#include "mainwin/actions/typed_command.h"
+
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include "foundation/settings.h"
+#include "mainwin/actions/open_item.h"
+#include "mainwin/timers.h"
+#include "panels/load.h"
+#include "panels/model/panel_state.h"
+#include "panels/test_support.h"
+#include "platform/clock.h"
+#include "platform/environment.h"
+#include "platform/paths.h"
+
+namespace {
+
+TypedCommand Read(std::string_view line, const char* place = "c:\\x\\", const char* other = "c:\\y\\") {
+  PanelState panel, second;
+  panel.location = {.path = place};
+  second.location = {.path = other};
+  return ReadTypedCommand(line, panel, second);
+}
+
+}  // namespace
+
+TEST(TypedCommand, TellsWhoDoesIt) {
+  SetEnv("TYPED_TEST", "c:\\my dir");
+  struct {
+    const char* line;
+    TypedDo what;
+    const char *text, *arguments = "";
+  } cases[] = {
+      {"", TypedDo::Nothing, ""},
+      {"  cd  sub dir ", TypedDo::ToPlace, "sub dir"},
+      {"cd..", TypedDo::ToPlace, ".."},
+      {"CD\\", TypedDo::ToPlace, "\\"},
+      {"cd \"a b\"", TypedDo::ToPlace, "a b"},
+      {"cd %TYPED_TEST%", TypedDo::ToPlace, "c:\\my dir"},
+      {"cd '%TYPED_TEST%'", TypedDo::ToPlace, "%TYPED_TEST%"},
+      {"cd", TypedDo::Beep, ""},
+      {"md\\new", TypedDo::MakeFolder, "\\new"},
+      {"rd old", TypedDo::RemoveFolder, "old"},
+      {"D:", TypedDo::ToDrive, "d:"},
+      {"\\\\", TypedDo::RunCommand, ""},
+      {"del *.tmp /q", TypedDo::Interpreter, "del *.tmp /q"},
+      {"Dir", TypedDo::Interpreter, "Dir"},
+      {"directory x", TypedDo::Program, "directory", "x"},
+      {"ls | wc", TypedDo::Interpreter, "ls | wc"},
+      {"edit \"a;b>c.txt\" d", TypedDo::Program, "edit", "\"a;b>c.txt\" d"},
+      {"\"a;b.txt\"", TypedDo::Program, "a;b.txt"},
+      {"\"c:\\my tools\\run\"  -x", TypedDo::Program, "c:\\my tools\\run", "-x"},
+      {"it's", TypedDo::Program, "it's"},
+      {"xy z", TypedDo::Program, "xy", "z"},
+  };
+  for (const auto& c : cases) {
+    const TypedCommand command = Read(c.line);
+    EXPECT_EQ(static_cast<int>(command.what), static_cast<int>(c.what)) << c.line;
+    EXPECT_EQ(command.text, c.text);
+    EXPECT_EQ(command.arguments, c.arguments);
+  }
+  SetEnv("TYPED_TEST", "");
+
+  EXPECT_EQ(Read("cd 0:/pub", "0:/").text, "cd /pub");
+  EXPECT_EQ(Read("mkd x", "0:/").what, TypedDo::ToConnection);
+  EXPECT_EQ(Read("cd \"c:\\x\"", "0:/").what, TypedDo::ToPlace);
+  EXPECT_EQ(Read("put a", "c:\\x\\", "0:/").what, TypedDo::ToOtherConnection);
+  EXPECT_EQ(Read("go", "\\\\\\plugin\\").what, TypedDo::ToPlugin);
+}
+
+TEST(TypedCommand, NamesAreOneWord) {
+  struct {
+    const char *name, *word;
+  } cases[] = {{"a.txt", "a.txt"},       {"a b", "\"a b\""},     {"a;rm x", "\"a;rm x\""},
+               {"%PATH%", "'%PATH%'"},   {"it's", "\"it's\""},   {"-rf", "./-rf"},
+               {"c:\\a\\b", "c:\\a\\b"}, {"-a b", "\"./-a b\""}, {"*", "\"*\""}};
+  for (const auto& c : cases) EXPECT_EQ(WordForCommandLine(c.name), c.word);
+}
+
+namespace {
+
+class CommandLine : public PanelFolders {
+ protected:
+  CommandLine() {
+    Make("f\\a.txt");
+    Make("f\\b c.txt");
+    Make("f\\d;e.txt");
+    Make("f\\sub\\x");
+    EXPECT_TRUE(LoadPanelPath(1, {.path = At("f")}));
+    EXPECT_TRUE(LoadPanelPath(0, {.path = At()}));
+  }
+  ~CommandLine() override { Timers().StopAll(); }
+  // Runs a line to its end.
+  bool Run(const std::string& line) {
+    if (!ExecuteCommandLine(line)) return false;
+    for (int i = 0; i < 200 && Timers().Pending(WindowTimer::StartedPrograms); ++i) {
+      usleep(50'000);
+      Timers().Run();
+    }
+    return true;
+  }
+  bool Has(const char* name) { return Contents(name) != "<missing>"; }
+  std::string Place() { return Panel(1).GetPanelDir(); }
+};
+
+}  // namespace
+
+TEST_F(CommandLine, ChangesFoldersAndDrives) {
+  EXPECT_TRUE(Run("cd sub"));
+  EXPECT_EQ(Place(), At("f\\sub") + "\\");
+  EXPECT_TRUE(Run("cd ..\\.."));
+  EXPECT_EQ(Place(), At() + "\\");
+  EXPECT_EQ(Panel(1).CursorItem()->Name, "f");
+  EXPECT_TRUE(Run("cd \"" + HostAt("f") + "\""));
+  EXPECT_EQ(Place(), At("f") + "\\");
+  EXPECT_FALSE(Run("cd nowhere"));
+  EXPECT_FALSE(Run("cd a.txt"));
+  EXPECT_EQ(Place(), At("f") + "\\");
+  EXPECT_EQ(host->Beeps(), 2);
+  EXPECT_TRUE(Run("sub"));  // a folder is entered
+  EXPECT_EQ(Place(), At("f\\sub") + "\\");
+  Settings settings;
+  settings.allowed = "D";
+  SetSettingsForTests(settings);
+  EXPECT_FALSE(Run("cd \\"));
+  EXPECT_EQ(Place(), At("f\\sub") + "\\");
+  SetSettingsForTests({});
+}
+
+TEST_F(CommandLine, WorksOnFilesWhateverTheirNames) {
+  const std::size_t told = host->Told().size();
+  EXPECT_TRUE(Run("md new\\deep"));
+  host->Answer(kOk);
+  EXPECT_FALSE(Run("md new"));
+  EXPECT_TRUE(Run("rd new\\deep"));
+  EXPECT_FALSE(Run("rd sub"));  // not empty
+  EXPECT_EQ(host->Beeps(), 2);
+  EXPECT_EQ(host->Told().size(), told + 2);
+
+  EXPECT_TRUE(Run("copy a.txt \"g h.txt\""));
+  EXPECT_TRUE(Has("f\\g h.txt"));
+  EXPECT_TRUE(Run("del a.txt " + WordForCommandLine("d;e.txt") + " g*.txt"));
+  EXPECT_FALSE(Has("f\\a.txt") || Has("f\\d;e.txt") || Has("f\\g h.txt"));
+  EXPECT_TRUE(Has("f\\b c.txt"));
+  EXPECT_TRUE(Run("echo one two | wc -w > count"));
+  EXPECT_EQ(Contents("f\\count"), "2\n");
+  EXPECT_EQ(host->Beeps(), 2);
+  EXPECT_TRUE(Run("del missing"));
+  EXPECT_EQ(host->Beeps(), 3);
+}
+
+TEST_F(CommandLine, TakesEveryNameThatAFileMayHave) {
+  SetEnv("TYPED_TEST", "a.txt");
+  const char* names[] = {"a\"b",
+                         "it's;x",
+                         "$(touch evil)",
+                         "`touch evil`",
+                         "%TYPED_TEST%",
+                         "-rf",
+                         " before",
+                         "behind ",
+                         "new\nline",
+                         "back\\slash",
+                         "*",
+                         "~",
+                         "#x",
+                         "!x",
+                         "a&b",
+                         "{a,b}",
+                         "x=1"};
+  for (const std::string name : names) {
+    const std::string host = HostAt("f") + "/" + name;
+    ASSERT_GE(close(creat(host.c_str(), 0644)), 0);
+    EXPECT_TRUE(Run("del " + WordForCommandLine(NameFromHost(name))));
+    EXPECT_NE(access(host.c_str(), F_OK), 0) << name;
+    EXPECT_TRUE(Has("f\\a.txt") && Has("f\\b c.txt") && Has("f\\sub\\x")) << name;
+  }
+  EXPECT_FALSE(Has("f\\evil"));
+  EXPECT_EQ(host->Beeps(), 0);
+  SetEnv("TYPED_TEST", "");
+}
+
+TEST_F(CommandLine, StartsProgramsOfTheSystemAndOfTheFolder) {
+  Make("f\\my run", "#!/bin/sh\necho \"$#$1\" > out\n");
+  chmod(HostAt("f\\my run").c_str(), 0755);
+  EXPECT_TRUE(Run("\"my run\" \"b c.txt\""));
+  EXPECT_EQ(Contents("f\\out"), "1b c.txt\n");
+  EXPECT_TRUE(Run("touch new"));
+  EXPECT_TRUE(Has("f\\new"));
+  host->Answer(kOk);
+  EXPECT_FALSE(Run("no-such-program a"));
+  Settings settings;
+  settings.restrictInterface = kStartNoPrograms;
+  SetSettingsForTests(settings);
+  EXPECT_FALSE(Run("touch other"));
+  EXPECT_FALSE(Run("del new"));
+  SetSettingsForTests({});
+  EXPECT_TRUE(Has("f\\new"));
+}

@@ -1,0 +1,102 @@
+#include "mainwin/actions/ui/entry_editor.h"
+
+#include <QApplication>
+#include <QKeyEvent>
+#include <algorithm>
+
+#include "commands/commands.h"
+#include "commands/file_keys.h"
+#include "foundation/settings.h"
+#include "foundation/ui/qt_text.h"
+#include "mainwin/actions/rename_entry.h"
+#include "mainwin/ui/main_window.h"
+#include "panels/load.h"
+#include "platform/paths.h"
+
+namespace {
+
+constexpr int kEditPath = 2912;
+constexpr int kLeastCharacters = 14, kSizeCharacters = 9;
+
+// The keys that leave the editor for another entry.
+int KeyFor(LeaveReason reason) {
+  switch (reason) {
+    case LeaveReason::PageUp:
+      return Qt::Key_PageUp;
+    case LeaveReason::PageDown:
+      return Qt::Key_PageDown;
+    case LeaveReason::CtrlHome:
+      return Qt::Key_Home;
+    case LeaveReason::CtrlEnd:
+      return Qt::Key_End;
+    default:
+      return 0;
+  }
+}
+
+// Over the name; in the full view the size stays visible.
+QRect PlaceOf(const PanelWidget& panel, const PanelState& state) {
+  const Rect row = state.rows.RowRect(state.rows.Cursor());
+  const int left = row.x + panel.TextStart() - 3, letter = panel.CharWidth();
+  const int end =
+      state.view == PanelView::Full ? panel.Stops().sizeEnd - kSizeCharacters * letter : row.Right();
+  return {left, row.y,
+          std::clamp(end - left, kLeastCharacters * letter,
+                     std::max(row.width - left, kLeastCharacters * letter)),
+          row.height};
+}
+
+}  // namespace
+
+EntryEditor::EntryEditor(TZARVANE& window)
+    : window_(window),
+      editors_{new InEdit(window.Panels[0]->List->viewport()),
+               new InEdit(window.Panels[1]->List->viewport())} {
+  for (const int side : {0, 1}) {
+    editors_[side]->setStyleSheet("border: 1px solid palette(highlight)");
+    editors_[side]->OnGoingOff = [this, side](LeaveReason reason, const std::string& text) {
+      return Leave(side, reason, text);
+    };
+    window.Panels[side]->OnList = [this, side, next = window.Panels[side]->OnList] {
+      next();
+      if (editors_[side]->Editing() && RowOf(Panel(side)) != row_) editors_[side]->Cancel();
+    };
+  }
+  SetFileCall(FileCall::RenameInPlace, [this](const FileOrder& order) { Open(order.side); });
+}
+
+EntryEditor::Row EntryEditor::RowOf(const PanelState& panel) {
+  return {panel.listNumber, panel.rows.Cursor(), panel.rows.Top()};
+}
+
+void EntryEditor::Open(int side) {
+  const PanelState& panel = Panel(side);
+  const tfileitem* item = panel.CursorItem();
+  if (!item) return PanelHost().Beep(BeepKind::Default);
+  if (item->IsParent()) return ExecuteCommand({.number = kEditPath});
+  if (panel.location.Kind() != PlaceKind::Folder) return ShowNotSupported(PanelHost());
+  const PanelWidget& widget = *window_.Panels[side];
+  InEdit& editor = *editors_[side];
+  editor.setFont(widget.List->font());
+  editor.setPalette(widget.List->palette());
+  row_ = RowOf(panel);
+  const QString name = ToQt(DisplayName(item->LastPart()));
+  editor.Open(PlaceOf(widget, panel), FromQt(name));
+  const qsizetype dot = name.lastIndexOf('.');
+  if (CurrentSettings()->renameSelOnlyName && !item->IsDir() && dot > 0)
+    editor.setSelection(0, static_cast<int>(dot));
+}
+
+bool EntryEditor::Leave(int side, LeaveReason reason, const std::string& text) {
+  if (IsArrow(reason)) return false;
+  if (reason == LeaveReason::Enter) {
+    if (text.find_first_not_of(' ') == text.npos)
+      PanelHost().Beep(BeepKind::Error);
+    else if (ToQt(text) != ToQt(DisplayName(Panel(side).CursorItem()->LastPart())))
+      RenameCursorEntry(side, text);
+  }
+  if (reason != LeaveReason::Focus) window_.FocusPanel(side);
+  if (const int key = KeyFor(reason))
+    QApplication::postEvent(window_.Panels[side]->List, new QKeyEvent(QEvent::KeyPress, key, Qt::NoModifier));
+  return true;
+}

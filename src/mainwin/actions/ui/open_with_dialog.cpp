@@ -1,0 +1,35 @@
+#include "mainwin/actions/ui/open_with_dialog.h"
+
+#include <QLabel>
+#include <vector>
+
+#include "foundation/text/path_text.h"
+#include "foundation/ui/await.h"
+#include "foundation/ui/dialog.h"
+#include "foundation/ui/list_control.h"
+#include "mainwin/actions/open_item.h"
+#include "platform/paths.h"
+#include "platform/programs.h"
+
+bool ShowOpenWith(QWidget* window, const std::string& path) {
+  std::vector<OpensWith> programs = Await(window, [&](Progress&) { return ProgramsToOpen(path); });
+  if (programs.empty()) return false;
+  Dialog dialog("Open with", "OpenWith");
+  dialog.Body()->addWidget(MakeText(DisplayName(NameOf(path))));
+  auto* list = new TextListControl;
+  std::vector<std::string> names;
+  for (const OpensWith& program : programs) names.push_back(program.name);
+  list->SetTexts(std::move(names));
+  list->Choose(0);
+  list->OnDoubleClick = [&](int) { dialog.End(1); };
+  dialog.Body()->addWidget(list);
+  dialog.AddOkCancel();
+  dialog.SetWidth(50);
+  list->setFocus();
+  const int chosen = ShowFormModal(dialog, window) == 1 ? list->ChosenRow() : -1;
+  if (chosen < 0) return true;
+  Command& command = programs[static_cast<std::size_t>(chosen)].command;
+  if (command.folder.empty()) command.folder = FolderOf(path);
+  TellStartError(Start(command));
+  return true;
+}

@@ -1,0 +1,240 @@
+#include "mainwin/input/ui/key_filter.h"
+
+#include <QApplication>
+#include <QKeyEvent>
+#include <QLineEdit>
+#include <QMenuBar>
+
+#include "commands/commands.h"
+#include "foundation/settings.h"
+#include "foundation/ui/keys.h"
+#include "foundation/ui/qt_text.h"
+#include "mainwin/actions/command_text.h"
+#include "mainwin/actions/open_item.h"
+#include "mainwin/actions/typed_command.h"
+#include "mainwin/actions/ui/command_line.h"
+#include "mainwin/menus/user_menu.h"
+#include "mainwin/ui/main_window.h"
+#include "panels/load.h"
+#include "panels/selection.h"
+#include "panels/tree_panel.h"
+#include "panels/ui/quick_search_popup.h"
+#include "platform/clock.h"
+
+namespace {
+
+constexpr int kFromHotKey = 12345;  // argument of entries of the start menu
+constexpr int kRenameCommand = 1002;
+
+bool IsKeyEvent(const QEvent& event) {
+  return event.type() == QEvent::KeyPress || event.type() == QEvent::ShortcutOverride ||
+         event.type() == QEvent::KeyRelease;
+}
+
+PanelState& Active() {
+  return Panel(ActivePanel());
+}
+
+}  // namespace
+
+KeyFilter::KeyFilter(TZARVANE& window) : window_(window), search_(new QuickSearchPopup(&window)) {
+  qApp->installEventFilter(this);
+}
+
+KeyContext KeyFilter::Context() const {
+  const auto settings = CurrentSettings();
+  const QWidget* focus = QApplication::focusWidget();
+  KeyContext context{.focus = FocusIn::Elsewhere,
+                     .view = Active().view,
+                     .commandLineEmpty = window_.CmdLine->currentText().isEmpty(),
+                     .folderTabs = window_.Layout().directoryTabs,
+                     .altSearch = settings->altSearch,
+                     .commandLineForbidden = CommandLineForbidden()};
+  if (focus == window_.Panels[0]->List || focus == window_.Panels[1]->List)
+    context.focus = FocusIn::List;
+  else if (focus == window_.CmdLine || focus == window_.CmdLine->lineEdit())
+    context.focus = FocusIn::CommandLine;
+  else if (focus == window_.Panels[0]->Drives || focus == window_.Panels[1]->Drives)
+    context.focus = FocusIn::Drives;
+  else if (qobject_cast<const QLineEdit*>(focus))
+    context.focus = FocusIn::Editor;
+  return context;
+}
+
+std::string KeyFilter::KeyOf(int command) const {
+  KeyContext context = Context();
+  context.focus = FocusIn::List;
+  return KeyOfCommand(command, shortcuts_, context);
+}
+
+// Menus and boxes would take keys of the tables first: the override keeps them away.
+bool KeyFilter::eventFilter(QObject* object, QEvent* event) {
+  if (!IsKeyEvent(*event) || object != QApplication::focusWidget() || QApplication::activePopupWidget() ||
+      QApplication::focusWidget()->window() != &window_)
+    return false;
+  const auto& key = *static_cast<QKeyEvent*>(event);
+  if (event->type() == QEvent::KeyRelease) {
+    if (!key.isAutoRepeat()) selecting_.KeyReleased();
+    return false;
+  }
+  if (event->type() == QEvent::KeyPress) return Handle(key);
+  const KeyAction action = LookUpKey({VirtualKey(key), HeldKeys(key.modifiers())}, Context(), shortcuts_);
+  if (action.what == KeyDo::Pass || action.what == KeyDo::Swallow) return false;
+  event->accept();
+  return true;
+}
+
+bool KeyFilter::Handle(const QKeyEvent& event) {
+  const KeyStroke stroke{VirtualKey(event), HeldKeys(event.modifiers())};
+  const int side = ActivePanel(), cursor = Panel(side).rows.Cursor();
+  const bool done = CarryOut(LookUpKey(stroke, Context(), shortcuts_), stroke);
+  if (done && OnCursorMoved && Panel(side).rows.Cursor() != cursor) OnCursorMoved(side);
+  return done;
+}
+
+bool KeyFilter::CarryOut(const KeyAction& action, const KeyStroke& stroke) {
+  switch (action.what) {
+    case KeyDo::Pass:
+    case KeyDo::QuickViewFocus:
+      return false;
+    case KeyDo::TreeExpand:
+      ExpandPanelTreeItem(ActivePanel());
+      if (action.direction > 0) Active().rows.SetCursor(Active().rows.Cursor() + 1);
+      return true;
+    case KeyDo::TreeCollapse:
+      if (!CollapsePanelTreeItem(ActivePanel()) && action.direction < 0) GoToTreeParent(ActivePanel());
+      return true;
+    case KeyDo::Swallow:
+      return true;
+    case KeyDo::Command:
+      Run(action, stroke.held);
+      return true;
+    case KeyDo::StartEntry:
+      RunUserEntry(kStartMenu, action.command, {});
+      return true;
+    case KeyDo::Escape:
+      Escape();
+      return true;
+    case KeyDo::Space:
+      Space();
+      return true;
+    case KeyDo::Insert:
+      if (Context().focus == FocusIn::List)
+        ToggleUnderCursor(Active(), true);
+      else
+        window_.FocusActivePanel();
+      return true;
+    case KeyDo::SelectLine:
+    case KeyDo::SelectPage:
+    case KeyDo::SelectToEnd:
+      Select(action);
+      return true;
+    case KeyDo::Enter:
+      letters_.Forget();
+      if (window_.CmdLine->currentText().isEmpty()) {
+        OpenCursorItem(ActivePanel(), {.modifiers = stroke.held});
+      } else {
+        RunCommandLine(window_, stroke.held);
+      }
+      return true;
+    case KeyDo::NameToCommandLine:
+      NameToCommandLine(action.direction > 0);
+      return true;
+    case KeyDo::FocusCommandLine:
+      FocusCommandLine(window_);
+      return true;
+    case KeyDo::LeaveCommandLine:
+      LeaveCommandLine(action.direction);
+      return true;
+    case KeyDo::CommandLineHistory:
+      ToggleCommandHistory(window_);
+      return true;
+    case KeyDo::OtherPanel:
+      window_.FocusPanel(ActivePanel() ^ 1);
+      return true;
+    case KeyDo::ActivePanel:
+      window_.FocusActivePanel();
+      return true;
+    case KeyDo::OpenMenu:
+      OpenMenu(action.direction > 0);
+      return true;
+    case KeyDo::QuickSearch:
+      OpenQuickSearch(stroke.key == 190   ? QString(".")
+                      : stroke.key == 106 ? QString("*")
+                                          : QString(QChar(stroke.key)).toLower());
+      return true;
+  }
+  return false;
+}
+
+void KeyFilter::Run(const KeyAction& action, Modifiers held) {
+  if (action.command == kRenameCommand) window_.FocusActivePanel();
+  const bool entry = action.command > 700 && action.command <= 898;
+  ExecuteCommand({.number = action.command,
+                  .argument = action.byUser && entry ? kFromHotKey : 0,
+                  .modifiers = action.byUser ? Modifiers() : held});
+}
+
+void KeyFilter::Select(const KeyAction& action) {
+  PanelState& panel = Active();
+  if (action.what == KeyDo::SelectLine) selecting_.Line(panel, action.direction);
+  if (action.what == KeyDo::SelectPage) selecting_.Page(panel, action.direction);
+  if (action.what == KeyDo::SelectToEnd) selecting_.ToEnd(panel, action.direction);
+}
+
+void KeyFilter::Escape() {
+  if (Context().focus != FocusIn::Drives) SetCommandLine(window_, {});
+  window_.FocusActivePanel();
+}
+
+void KeyFilter::Space() {
+  if (!window_.CmdLine->currentText().isEmpty()) return TypeIntoCommandLine(window_, " ");
+  CountFolderUnderCursor(ActivePanel());
+  ToggleUnderCursor(Active(), CurrentSettings()->spaceMovesDown);
+}
+
+void KeyFilter::LeaveCommandLine(int direction) {
+  window_.FocusActivePanel();
+  if (CurrentSettings()->cmdUpDown) Active().rows.SetCursor(Active().rows.Cursor() + direction);
+}
+
+void KeyFilter::NameToCommandLine(bool withPath) {
+  const tfileitem* item = Active().CursorItem();
+  if (!item) return;
+  const std::string name = (withPath ? Active().GetPanelPath() : std::string()) + item->Name;
+  const QString line = window_.CmdLine->currentText();
+  if (const auto longer = AppendToCommandLine(FromQt(line), WordForCommandLine(name)))
+    return SetCommandLine(window_, *longer);
+  const int entry = window_.CmdLine->findText(line, Qt::MatchStartsWith);
+  if (entry >= 0) SetCommandLine(window_, FromQt(window_.CmdLine->itemText(entry)));
+}
+
+// The first menu, or the one of the right panel when that is the active one.
+void KeyFilter::OpenMenu(bool ofPanel) {
+  const auto menus = window_.menuBar()->actions();
+  if (menus.isEmpty()) return;
+  QAction* menu = ofPanel && ActivePanel() == 0 ? menus.last() : menus.first();
+  window_.menuBar()->setActiveAction(menu);
+  if (QMenu* items = menu->menu()) items->setActiveAction(items->actions().value(0));
+}
+
+void KeyFilter::OpenQuickSearch(const QString& typed) {
+  if (search_->IsOpen()) return search_->Type(typed);
+  window_.FocusActivePanel();
+  search_->Open(Active(), *window_.Panels[ActivePanel()]->List, typed);
+}
+
+void KeyFilter::TypeText(const QString& text) {
+  switch (WhereTextGoes(Context())) {
+    case TypedTo::CommandLine:
+      return TypeIntoCommandLine(window_, FromQt(text));
+    case TypedTo::LetterSearch:
+      letters_.Type(Active(), FromQt(text), NowMs());
+      if (OnCursorMoved) OnCursorMoved(ActivePanel());
+      return;
+    case TypedTo::SearchWindow:
+      return OpenQuickSearch(text);
+    case TypedTo::Nowhere:
+      return;
+  }
+}

@@ -1,0 +1,46 @@
+// Sees every key of the main window before its widgets do, asks the key table and carries the answer out.
+#pragma once
+
+#include <QObject>
+#include <QString>
+
+#include "mainwin/input/key_selection.h"
+#include "mainwin/input/key_table.h"
+#include "mainwin/input/letter_search.h"
+
+class QKeyEvent;
+class QuickSearchPopup;
+class TZARVANE;
+
+class KeyFilter : public QObject {
+ public:
+  explicit KeyFilter(TZARVANE& window);
+
+  void SetShortcuts(ShortcutTable shortcuts) { shortcuts_ = std::move(shortcuts); }
+  std::string KeyOf(int command) const;  // to be shown beside its menu item
+  void TypeText(const QString& text);    // typed into a list, and no key
+  void OpenQuickSearch(const QString& typed = {});
+
+  std::function<void(int side)> OnCursorMoved;  // by a key, whatever moved it
+
+ protected:
+  bool eventFilter(QObject* object, QEvent* event) override;
+
+ private:
+  KeyContext Context() const;
+  bool Handle(const QKeyEvent& event);
+  bool CarryOut(const KeyAction& action, const KeyStroke& stroke);
+  void Select(const KeyAction& action);
+  void Run(const KeyAction& action, Modifiers held);
+  void Escape();
+  void Space();
+  void LeaveCommandLine(int direction);
+  void NameToCommandLine(bool withPath);
+  void OpenMenu(bool ofPanel);
+
+  TZARVANE& window_;
+  ShortcutTable shortcuts_;
+  KeySelection selecting_;
+  LetterSearch letters_;
+  QuickSearchPopup* search_;
+};

@@ -1,0 +1,202 @@
+#include "mainwin/input/ui/panel_events.h"
+
+#include <QApplication>
+#include <QKeyEvent>
+#include <QMouseEvent>
+
+#include "commands/commands.h"
+#include "commands/file_keys.h"
+#include "foundation/settings.h"
+#include "foundation/ui/keys.h"
+#include "foundation/ui/qt_text.h"
+#include "mainwin/actions/open_item.h"
+#include "mainwin/menus/ui/context_menu.h"
+#include "mainwin/ui/main_window.h"
+#include "panels/load.h"
+#include "panels/navigation.h"
+#include "panels/tree_panel.h"
+#include "platform/clock.h"
+
+namespace {
+
+constexpr int kProperties = 510, kTreeCommand = 3;
+constexpr int kSortedSections = 4, kSectionsBeforeComments = 2;
+
+void SortBySection(int side, int section) {
+  PanelState& panel = Panel(side);
+  const bool comments = panel.commentsView && panel.view == PanelView::Full;
+  if (section >= (comments ? kSectionsBeforeComments : kSortedSections))
+    return PanelHost().Beep(BeepKind::Default);
+  panel.SortPanelByColumn(static_cast<SortType>(section));
+}
+
+// While a cursor key is held the box is only looked through.
+bool BrowsesWithKeys() {
+  constexpr int kFirst = 33, kLast = 40;  // Page Up to Down
+  for (int key = kFirst; key <= kLast; ++key)
+    if (Keys().Holds(key)) return true;
+  return false;
+}
+
+// The other panel follows the cursor in a tree, when the user wants that.
+void LeadFromTree(int side) {
+  if (Panel(side).view == PanelView::Tree && CurrentSettings()->autoTreeChange) OpenCursorItem(side);
+}
+
+}  // namespace
+
+PanelEvents::PanelEvents(TZARVANE& window) : window_(window) {
+  for (const int side : {1, 0}) Connect(side);
+  timer_.setSingleShot(true);
+  connect(&timer_, &QTimer::timeout, this, [this] { Do(mouse_.Tick(NowMs()), mouse_.MenuPoint()); });
+  connect(qApp, &QGuiApplication::applicationStateChanged, this, [this] { PopupClosed(); });
+  connect(qApp, &QApplication::focusChanged, this, [this](const QWidget* old, const QWidget* now) {
+    for (const int side : {1, 0}) {
+      if (old == window_.Panels[side]->List) mouse_.ListLeft();
+      if (now == window_.Panels[side]->List) Panel(side).lastCursor = Panel(side).rows.Cursor();
+    }
+    Arm();
+  });
+}
+
+void PanelEvents::Connect(int side) {
+  PanelWidget& panel = *window_.Panels[side];
+  panel.List->OnPress = [this, side](QMouseEvent& event) {
+    const ListPointer at = At(side, event);
+    const int cursor = Panel(side).rows.Cursor();
+    const bool second = event.type() == QEvent::MouseButtonDblClick && event.button() == Qt::LeftButton;
+    Do(second ? mouse_.DoubleClick(at) : mouse_.Press(ButtonOf(event), at), at);
+    if (Panel(side).rows.Cursor() != cursor) LeadFromTree(side);
+    return true;
+  };
+  panel.List->OnRelease = [this, side](QMouseEvent& event) {
+    const ListPointer at = At(side, event);
+    Do(mouse_.Release(ButtonOf(event), at), at);
+  };
+  panel.List->OnMove = [this, side](QMouseEvent& event) {
+    const ListPointer at = At(side, event);
+    Do(mouse_.Move(at, event.buttons() != Qt::NoButton), at);
+  };
+  panel.List->OnChange = [this, side] { CursorMoved(side); };
+
+  panel.Header->OnSectionClick = [side](int section) { SortBySection(side, section); };
+  connect(panel.Root, &QToolButton::clicked, this, [this, side] {
+    GoToRoot(side);
+    window_.FocusPanel(side);
+  });
+  connect(panel.Parent, &QToolButton::clicked, this, [this, side] {
+    GoToParent(side);
+    window_.FocusPanel(side);
+  });
+  panel.Drives->installEventFilter(this);
+  panel.Drives->OnCloseUp = [this, &panel] {
+    window_.FocusActivePanel();  // before it would go to a neighbour
+    panel.Drives->setVisible(window_.Layout().driveCombo);
+  };
+  connect(panel.Drives, &QComboBox::activated, this, [this, side] {
+    if (!BrowsesWithKeys()) ChooseDrive(side);
+  });
+}
+
+void PanelEvents::CursorMoved(int side) {
+  mouse_.CursorMoved(side);
+  LeadFromTree(side);
+}
+
+ListPointer PanelEvents::At(int side, const QMouseEvent& event) const {
+  const QPoint point = event.position().toPoint();
+  ListPointer at{
+      .side = side, .x = point.x(), .y = point.y(), .held = HeldKeys(event.modifiers()), .time = NowMs()};
+  const PanelState& panel = Panel(side);
+  const PanelWidget& widget = *window_.Panels[side];
+  const int row = panel.rows.RowAt(at.x, at.y);
+  at.onIcon = CurrentSettings()->showIcons && at.x + panel.rows.Offset() < widget.TextStart();
+  if (panel.view == PanelView::Tree && widget.TreeRowAt && row >= 0)
+    at.onTreeBox = OnTreeBox(widget.TreeRowAt(row), panel.rows.RowHeight(), at.x + panel.rows.Offset());
+  return at;
+}
+
+void PanelEvents::Do(MouseDo what, const ListPointer& at) {
+  switch (what) {
+    case MouseDo::Nothing:
+      break;
+    case MouseDo::ToggleBranch:
+      ToggleTreeItem(at.side);
+      break;
+    case MouseDo::Open:
+      OpenCursorItem(at.side, {.modifiers = at.held});
+      ToggleTreeItem(at.side);
+      break;
+    case MouseDo::Properties:
+      ExecuteCommand({.number = kProperties});
+      break;
+    case MouseDo::Drag:
+    case MouseDo::RightDrag:
+      if (OnDrag) OnDrag(at.side, what == MouseDo::RightDrag);
+      mouse_.DragEnded();
+      break;
+    case MouseDo::Rename:
+      RenameInPlace();
+      break;
+    case MouseDo::Menu:
+      ShowEntryMenu(window_, window_.Panels[at.side]->List->viewport()->mapToGlobal(QPoint(at.x, at.y)));
+      PopupClosed();
+      break;
+  }
+  Arm();
+}
+
+void PanelEvents::Arm() {
+  const int wait = mouse_.Wait(NowMs());
+  if (wait < 0)
+    timer_.stop();
+  else
+    timer_.start(wait);
+}
+
+void PanelEvents::PopupClosed() {
+  mouse_.PopupClosed(NowMs());
+}
+
+// Drive boxes
+
+void PanelEvents::ChooseDrive(int side) {
+  const QString chosen = window_.Panels[side]->Drives->currentText();  // "[-c-]"
+  if (chosen.size() < 3) return;
+  ::ChooseDrive(side, chosen[2].toLatin1());
+  window_.FocusPanel(side);
+  if (Panel(side ^ 1).view == PanelView::Tree)
+    PostToMainWindow({UM_RUNCOMMAND, (side == 1 ? 200 : 100) + kTreeCommand});
+}
+
+void PanelEvents::DropDownDrives(int side) {
+  PanelWidget& panel = *window_.Panels[side];
+  panel.FillDrives();
+  panel.Drives->show();
+  panel.Drives->setFocus();
+  panel.Drives->showPopup();
+}
+
+bool PanelEvents::eventFilter(QObject* object, QEvent* event) {
+  const int side = object == window_.Panels[1]->Drives ? 1 : 0;
+  PanelWidget& panel = *window_.Panels[side];
+  switch (event->type()) {
+    case QEvent::Wheel:  // a closed box would change the drive
+      return true;
+    case QEvent::MouseButtonPress:
+      panel.FillDrives();
+      break;
+    case QEvent::KeyPress: {
+      const int key = static_cast<QKeyEvent*>(event)->key();
+      if (key != Qt::Key_Return && key != Qt::Key_Enter) break;
+      ChooseDrive(side);
+      return true;
+    }
+    case QEvent::FocusOut:  // a drive that was looked at and not taken
+      if (static_cast<QFocusEvent*>(event)->reason() != Qt::PopupFocusReason) panel.ShowDrive();
+      break;
+    default:
+      break;
+  }
+  return false;
+}

@@ -1,0 +1,38 @@
+// Mouse and controls of both panels: passes them to the rules and carries the answers out.
+#pragma once
+
+#include <QObject>
+#include <QTimer>
+#include <functional>
+
+#include "mainwin/input/list_mouse.h"
+
+class QMouseEvent;
+class TZARVANE;
+
+class PanelEvents : public QObject {
+ public:
+  explicit PanelEvents(TZARVANE& window);
+
+  // Drags the selected entries of a panel, else the one under the cursor, and returns at the end. Without it
+  // nothing is dragged.
+  std::function<void(int side, bool rightButton)> OnDrag;
+
+  void CursorMoved(int side);
+  void PopupClosed();  // a menu of the window: the next click does not count as one on a path
+  void DropDownDrives(int side);
+
+ protected:
+  bool eventFilter(QObject* object, QEvent* event) override;
+
+ private:
+  void Connect(int side);
+  ListPointer At(int side, const QMouseEvent& event) const;
+  void Do(MouseDo what, const ListPointer& at);
+  void Arm();  // the timer for what the mouse rules wait for
+  void ChooseDrive(int side);
+
+  TZARVANE& window_;
+  ListMouse mouse_;
+  QTimer timer_;
+};

@@ -1,0 +1,259 @@
+#include "mainwin/input/ui/user_input.h"
+
+#include <gtest/gtest.h>
+
+#include <QApplication>
+#include <QClipboard>
+#include <QDialog>
+#include <QMenuBar>
+#include <QTest>
+#include <QTextBrowser>
+#include <set>
+
+#include "commands/commands.h"
+#include "commands/file_keys.h"
+#include "foundation/settings.h"
+#include "foundation/test_support.h"
+#include "mainwin/ui/main_window.h"
+#include "panels/load.h"
+#include "panels/navigation.h"
+#include "panels/selection.h"
+#include "platform/environment.h"
+#include "platform/files.h"
+#include "platform/test_support.h"
+
+namespace {
+
+class UserInputTest : public PrivateFolders {
+ protected:
+  void SetUp() override {
+    for (const char* name : {"a\\one.txt", "a\\two.txt", "a\\three.c", "a\\sub\\x", "b\\four.txt"})
+      Make(name, "1");
+    SetSettingsForTests({});
+    SetActivePanel(1);
+    window = std::make_unique<TZARVANE>();
+    input = std::make_unique<UserInput>(*window);
+    SetPanelWaiting({.run = {}, .host = host});
+    window->resize(900, 600);
+    window->show();
+    QApplication::setActiveWindow(window.get());
+    Prepare();
+  }
+  void TearDown() override {
+    input.reset();
+    window.reset();
+    for (const int side : {0, 1}) {
+      Panel(side).SetPath({});
+      Panel(side).SetList(tfilecollection());
+    }
+    SetSettingsForTests({});
+  }
+  void Prepare() {
+    for (const int side : {1, 0}) {
+      PanelState& panel = Panel(side);
+      panel.view = PanelView::Full;
+      panel.commentsView = panel.sortDescending = false;
+      panel.sortType = kSortName;
+      panel.mask = panel.ownMask = "*.*";
+      panel.filter = PanelFilter::All;
+      LoadPanelPath(side, {.path = At(side == 1 ? "a" : "b")});
+      panel.SetAll(false);
+    }
+    Panel(1).SetCursorToName("one.txt");
+    QApplication::setActiveWindow(window.get());
+    window->FocusPanel(1);
+  }
+  void Type(int key, Qt::KeyboardModifiers held = Qt::NoModifier) {
+    QTest::keyClick(QApplication::focusWidget(), static_cast<Qt::Key>(key), held);
+  }
+  void Type(const char* text) {
+    for (; *text; ++text) QTest::keyClick(QApplication::focusWidget(), *text);
+  }
+  std::string Cursor(int side = 1) {
+    const tfileitem* item = Panel(side).CursorItem();
+    return item ? item->Name : "";
+  }
+  std::string Line() { return window->CmdLine->currentText().toStdString(); }
+
+  std::shared_ptr<ScriptedHost> host = std::make_shared<ScriptedHost>();
+  std::unique_ptr<TZARVANE> window;
+  std::unique_ptr<UserInput> input;
+};
+
+// Ends whatever waits for the user, and counts it.
+class Closer : public QObject {
+ public:
+  Closer() { startTimer(5); }
+  int Closed() const { return closed_; }
+
+ protected:
+  void timerEvent(QTimerEvent*) override {
+    if (QWidget* popup = QApplication::activePopupWidget()) Close(*popup);
+    for (QWidget* top : QApplication::topLevelWidgets())
+      if (top->isVisible() && (qobject_cast<QDialog*>(top) || qobject_cast<QTextBrowser*>(top))) Close(*top);
+  }
+
+ private:
+  void Close(QWidget& widget) {
+    ++closed_;
+    if (auto* dialog = qobject_cast<QDialog*>(&widget))
+      dialog->reject();
+    else
+      widget.close();
+  }
+  int closed_ = 0;
+};
+
+// All that a command could have changed, for a user who looks.
+std::string Look(TZARVANE& window, const ScriptedHost& host, const Closer& closer) {
+  ShowFolderSizes();
+  std::string look;
+  const auto add = [&](const auto& value) { look += value + "|"; };
+  const auto number = [&](auto value) { look += std::to_string(value) + "|"; };
+  for (const int side : {0, 1}) {
+    const PanelState& panel = Panel(side);
+    add(panel.GetPanelPathCaption());
+    for (const int value : {static_cast<int>(panel.view), panel.commentsView + 0,
+                            static_cast<int>(panel.sortType), panel.sortDescending + 0, panel.branchView + 0,
+                            panel.rows.Cursor(), panel.Count(), panel.List().Count()})
+      number(value);
+    number(panel.listNumber);
+    number(panel.List().SizeSum());
+    number(static_cast<int>(panel.filter));
+  }
+  const auto settings = CurrentSettings();
+  for (const bool value :
+       {settings->showHiddenSystem, settings->sortDirsByName, settings->small83Names,
+        settings->panelsVertical, SyncDirChanges(), window.isMinimized(), window.isMaximized()})
+    number(value);
+  add(QApplication::clipboard()->text().toStdString());
+  add(window.CmdLine->currentText().toStdString());
+  if (const QWidget* focus = QApplication::focusWidget()) add(focus->objectName().toStdString());
+  for (const QWidget* part :
+       std::initializer_list<QWidget*>{window.centralWidget(), window.BottomPanel, window.SplitPanel})
+    number(part->x() + 1000 * (part->y() + 1000 * part->height()));
+  number(host.Questions().size());
+  number(host.Beeps());
+  number(closer.Closed());
+  for (const char* section : {"Layout", "Configuration", "left", "right"})
+    for (const auto& [key, value] : MainSettings().Section(section)) look += key + value;
+  return look;
+}
+
+}  // namespace
+
+TEST_F(UserInputTest, NoCommandDoesNothingInSilence) {
+  // What cannot be seen, or is so already in this state; needs an argument; ends the program; makes the
+  // window too small to look at.
+  const std::set<int> unseen = {102, 202,  302,  112,  212,  312,  529,  530,
+                                540, 1000, 2004, 2005, 2016, 2914, 4001, 24340};
+  host->AnswerAlways(kCancel);
+  SetEnv("PATH", At("nowhere"));  // no editor or terminal is started
+  SetEnv("EDITOR", "none-there");
+  SetEnv("VISUAL", "");
+  Closer closer;
+  for (int number = 1; number <= 24340; ++number) {
+    if (!KnownCommand(number) || unseen.contains(number)) continue;
+    if (number > 700 && number <= 898) continue;  // entries of the user's menu
+    window->showNormal();
+    Prepare();
+    if (number == 524) Panel(1).SetAll(true);
+    if (number == 2006) window->CmdLine->addItem("former");
+    if (number == 571) ExecuteCommand({.number = 570});
+    window->SetDivider(400);
+    QApplication::clipboard()->setText(number == 2033 ? "two.txt" : "");
+    const std::string before = Look(*window, *host, closer);
+    ExecuteCommand({.number = number});
+    for (int i = 0; i < 40 && Look(*window, *host, closer) == before; ++i) QTest::qWait(5);
+    EXPECT_NE(Look(*window, *host, closer), before) << "command " << number;
+  }
+}
+
+TEST_F(UserInputTest, KeysWorkTogether) {
+  Type(Qt::Key_Insert);
+  Type(Qt::Key_Down, Qt::ShiftModifier);
+  EXPECT_EQ(Panel(1).Count(), 2);
+  Type("ls");
+  EXPECT_EQ(Line(), "ls");
+  EXPECT_EQ(QApplication::focusWidget(), window->CmdLine);
+  Type(Qt::Key_Space);
+  Type("-l");
+  EXPECT_EQ(Line(), "ls -l");
+  Type(Qt::Key_Escape);
+  EXPECT_EQ(Line(), "");
+  EXPECT_EQ(QApplication::focusWidget(), window->Panels[1]->List);
+  Type(Qt::Key_Tab);
+  EXPECT_EQ(ActivePanel(), 0);
+  Type(Qt::Key_Backspace);
+  EXPECT_EQ(Cursor(0), "b");
+  Type(Qt::Key_Return);
+  EXPECT_EQ(Panel(0).GetPanelFullPath(), At("b") + "\\");
+  Type(Qt::Key_F1, Qt::ControlModifier);
+  EXPECT_EQ(Panel(0).view, PanelView::Brief);
+}
+
+// What is typed would name another entry.
+TEST_F(UserInputTest, RenamingEndsWhenTheListChangesBelowIt) {
+  const QWidget* list = window->Panels[1]->List;
+  Panel(1).Set(0, 2, true);
+  RenameInPlace();
+  Type("new name");
+  EXPECT_NE(QApplication::focusWidget(), list);
+  RereadPanel(1);
+  EXPECT_NE(QApplication::focusWidget(), list) << "the list is still the same";
+  ASSERT_EQ(Remove(At("a\\one.txt")), 0);
+  RereadPanel(1);
+  EXPECT_EQ(QApplication::focusWidget(), list);
+}
+
+TEST_F(UserInputTest, UserKeysAndMenuFollowTheSettings) {
+  const Pairs keys = {{"F5", "523"}}, user = {{"menu1", "All"}, {"cmd1", "523"}, {"key1", "1"}};
+  ASSERT_EQ(MainSettings().ReplaceSection("Shortcuts", keys), 0);
+  ASSERT_EQ(MainSettings().ReplaceSection("user", user), 0);
+  input->ReadUserMenu();
+  Type(Qt::Key_F5);
+  EXPECT_EQ(Panel(1).Count(), 3);
+  Panel(1).SetAll(false);
+  Type(Qt::Key_F1, Qt::ControlModifier | Qt::AltModifier);
+  EXPECT_EQ(Panel(1).Count(), 3);
+  EXPECT_EQ(input->Keys.KeyOf(523), "F5");
+  EXPECT_EQ(input->Keys.KeyOf(905), "Ctrl+Shift+F5");
+
+  Panel(1).ownMask = "*.a&b";
+  QMenu* left = window->menuBar()->actions().first()->menu();
+  Q_EMIT left->aboutToShow();
+  std::string checked, texts;
+  for (const QAction* item : left->actions()) {
+    texts += item->text().toStdString() + ";";
+    if (item->isChecked()) checked += std::to_string(item->data().toInt()) + " ";
+  }
+  EXPECT_EQ(checked, "102 112 121 ");
+  EXPECT_NE(texts.find("*.a&&b;"), texts.npos) << texts;
+  EXPECT_NE(texts.find("Dri&ves\tAlt+F1"), texts.npos) << texts;
+}
+
+TEST_F(UserInputTest, TheCommandLineKeepsCommandsAndEditsWords) {
+  Type("cd sub");
+  Type(Qt::Key_Return);
+  EXPECT_EQ(Panel(1).GetPanelFullPath(), At("a\\sub") + "\\");
+  EXPECT_EQ(Line(), "");
+  Type("cd s");
+  EXPECT_EQ(Line(), "cd s") << "nothing is completed unasked";
+  Type(Qt::Key_W, Qt::ControlModifier);
+  EXPECT_EQ(Line(), "cd ");
+  Type(Qt::Key_Y, Qt::ControlModifier);
+  Type(Qt::Key_E, Qt::ControlModifier);
+  EXPECT_EQ(Line(), "cd sub");
+}
+
+TEST_F(UserInputTest, TheCommandLineCanBeForbidden) {
+  Settings settings;
+  settings.restrictInterface = kNoCommandLine;
+  SetSettingsForTests(settings);
+  Type(Qt::Key_Left);
+  Type(Qt::Key_F8, Qt::AltModifier);
+  ExecuteCommand({.number = 2019});
+  Type("tw");
+  EXPECT_EQ(Line(), "");
+  EXPECT_EQ(Cursor(), "two.txt") << "letters go to the names instead";
+}

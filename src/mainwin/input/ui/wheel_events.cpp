@@ -1,0 +1,36 @@
+#include "mainwin/input/ui/wheel_events.h"
+
+#include <QApplication>
+#include <QWheelEvent>
+
+#include "commands/commands.h"
+#include "foundation/settings.h"
+#include "mainwin/ui/main_window.h"
+
+WheelEvents::WheelEvents(TZARVANE& window) : window_(window) {
+  for (PanelWidget* panel : window.Panels) panel->List->viewport()->installEventFilter(this);
+}
+
+// Without our handling the list scrolls by itself.
+bool WheelEvents::eventFilter(QObject* object, QEvent* event) {
+  if (event->type() != QEvent::Wheel || CurrentSettings()->ignoreWheel) return false;
+  const auto& wheel = *static_cast<QWheelEvent*>(event);
+  // Alt, and on some systems Shift, make a turn sideways of it. Other sideways turns are for the list.
+  const bool turned = wheel.modifiers() & (Qt::AltModifier | Qt::ShiftModifier);
+  const QPoint angle = wheel.angleDelta();
+  if (angle.y() == 0 && !turned) return false;
+  Turn(object == window_.Panels[1]->List->viewport(), angle.y() ? angle.y() : angle.x(), wheel);
+  return true;
+}
+
+void WheelEvents::Turn(int side, int delta, const QWheelEvent& event) {
+  constexpr int kBack = 570, kForward = 571;
+  const Qt::KeyboardModifiers held = event.modifiers();
+  if ((held & Qt::ShiftModifier) && window_.isActiveWindow()) {
+    if (const int notches = wheel_.Notches(delta)) ExecuteCommand({.number = notches > 0 ? kForward : kBack});
+    return;
+  }
+  const bool otherWay =
+      (event.buttons() & Qt::MiddleButton) || ((held & Qt::ControlModifier) && (held & Qt::AltModifier));
+  wheel_.Turn(Panel(side).rows, delta, QApplication::wheelScrollLines(), otherWay);
+}

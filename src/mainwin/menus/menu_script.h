@@ -1,0 +1,34 @@
+// The menu of the main window as a tree, read from a menu script: the built-in one or the user's own.
+#pragma once
+
+#include <functional>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "commands/command_names.h"
+
+struct MenuItem {
+  enum class Kind { Command, Popup, Separator, StartMenu };  // StartMenu: the user's entries go below it
+  Kind kind = Kind::Command;
+  std::string caption;  // "&" marks the access letter; a key to be shown stands behind a tab
+  int command = 0;
+  int entry = 0;  // its number in a menu of the user; without a command it is run itself
+  bool enabled = true;
+  bool newColumn = false;  // a popup that begins a new column of the menu bar
+  std::vector<MenuItem> items;
+};
+using Menu = std::vector<MenuItem>;
+
+// Tells an error in the script; false ends the reading, and the script is not used.
+using MenuScriptError = std::function<bool(const std::string& message)>;
+
+std::optional<Menu> ReadMenuScript(std::string_view script, const CommandNames& names,
+                                   const MenuScriptError& goOn);
+
+Menu BuiltInMenu();
+std::string MenuScriptPath();  // as the settings name it; "" when the user has none
+// Nothing without a script, without command names or after an error that ends it: the built-in menu then
+// stays.
+std::optional<Menu> LoadMenuScript(const MenuScriptError& goOn);

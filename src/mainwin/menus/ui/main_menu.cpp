@@ -1,0 +1,87 @@
+#include "mainwin/menus/ui/main_menu.h"
+
+#include <QApplication>
+
+#include "commands/commands.h"
+#include "foundation/texts.h"
+#include "foundation/ui/keys.h"
+#include "foundation/ui/qt_text.h"
+#include "mainwin/menus/menu_state.h"
+#include "mainwin/menus/user_menu.h"
+
+namespace {
+
+constexpr char kCaption[] = "caption";  // property: as the script has it
+constexpr int kChangeStartMenu = 700, kChangeMainMenu = 900;
+
+void AddEntry(QMenu& menu, std::string_view caption, int entry) {
+  QObject::connect(menu.addAction(ToQt(caption)), &QAction::triggered,
+                   [entry] { RunUserEntry(kStartMenu, entry, HeldKeys(QApplication::keyboardModifiers())); });
+}
+
+}  // namespace
+
+QAction* AddCommand(QMenu& menu, std::string_view caption, int command) {
+  QAction* item = menu.addAction(ToQt(caption));
+  item->setData(command);
+  item->setProperty(kCaption, ToQt(caption));
+  QObject::connect(item, &QAction::triggered, [command] {
+    ExecuteCommand({.number = command, .modifiers = HeldKeys(QApplication::keyboardModifiers())});
+  });
+  return item;
+}
+
+MainMenu::MainMenu(QMenuBar& bar, const Menu& menu) {
+  bar.clear();
+  for (const MenuItem& item : menu) {
+    if (item.kind == MenuItem::Kind::Command)
+      bar.addAction(AddCommand(*new QMenu(&bar), item.caption, item.command));
+    else if (item.kind != MenuItem::Kind::Separator)
+      AddPopup(*bar.addMenu(ToQt(item.caption)), item);
+  }
+}
+
+void MainMenu::AddPopup(QMenu& popup, const MenuItem& item) {
+  if (item.kind == MenuItem::Kind::StartMenu) start_ = &popup;
+  QObject::connect(&popup, &QMenu::aboutToShow, [this, &popup] { ShowState(popup); });
+  Fill(popup, item.items);
+}
+
+void MainMenu::Fill(QMenu& menu, const std::vector<MenuItem>& items) {
+  for (const MenuItem& item : items) {
+    if (item.kind == MenuItem::Kind::Separator)
+      menu.addSeparator();
+    else if (item.kind != MenuItem::Kind::Command)
+      AddPopup(*menu.addMenu(ToQt(item.caption)), item);
+    else if (item.entry && !item.command)
+      AddEntry(menu, item.caption, item.entry);
+    else
+      AddCommand(menu, item.caption, item.command)->setEnabled(item.enabled);
+  }
+}
+
+void MainMenu::SetStartMenu(const std::vector<MenuItem>& items, bool allowed) {
+  if (!start_) return;
+  start_->clear();
+  qDeleteAll(start_->findChildren<QMenu*>(Qt::FindDirectChildrenOnly));
+  start_->menuAction()->setVisible(allowed);
+  if (!allowed) return;
+  Fill(*start_, items);
+  if (!items.empty()) start_->addSeparator();
+  AddCommand(*start_, LoadLangString(128), kChangeStartMenu);
+  AddCommand(*start_, LoadLangString(137), kChangeMainMenu);
+}
+
+void MainMenu::ShowState(const QMenu& menu) const {
+  for (QAction* item : menu.actions()) {
+    const int command = item->data().toInt();
+    if (command == 0) continue;
+    const std::string own = CommandCaption(command), key = KeyOf ? KeyOf(command) : std::string();
+    QString caption = own.empty() ? item->property(kCaption).toString() : ToQt(own);
+    if (!key.empty() && !caption.contains('\t')) caption += "\t" + ToQt(key);
+    item->setText(caption);
+    const bool marked = CommandMark(command).value_or(false);
+    item->setCheckable(marked);  // no empty boxes beside the others
+    item->setChecked(marked);
+  }
+}

@@ -1,0 +1,29 @@
+// The menu bar, built from a menu script. Marks, changing captions and the keys beside the items are set each
+// time a menu opens.
+#pragma once
+
+#include <QMenu>
+#include <QMenuBar>
+#include <functional>
+#include <string>
+#include <string_view>
+
+#include "mainwin/menus/menu_script.h"
+
+class MainMenu {
+ public:
+  MainMenu(QMenuBar& bar, const Menu& menu);
+  std::function<std::string(int command)> KeyOf;  // "" for a command without a key
+
+  // The user's own entries, with the commands that change them below. Not allowed: no such menu.
+  void SetStartMenu(const std::vector<MenuItem>& items, bool allowed);
+
+ private:
+  void Fill(QMenu& menu, const std::vector<MenuItem>& items);
+  void AddPopup(QMenu& popup, const MenuItem& item);
+  void ShowState(const QMenu& menu) const;
+  QMenu* start_ = nullptr;
+};
+
+// An item that runs a command with the modifiers held at the click.
+QAction* AddCommand(QMenu& menu, std::string_view caption, int command);

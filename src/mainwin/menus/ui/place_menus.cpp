@@ -1,0 +1,122 @@
+#include "mainwin/menus/ui/place_menus.h"
+
+#include <QApplication>
+#include <QCursor>
+#include <QMenu>
+#include <algorithm>
+#include <vector>
+
+#include "foundation/settings.h"
+#include "foundation/text/path_text.h"
+#include "foundation/texts.h"
+#include "foundation/ui/input_dialogs.h"
+#include "foundation/ui/keys.h"
+#include "foundation/ui/qt_text.h"
+#include "mainwin/actions/panel_commands.h"
+#include "mainwin/menus/user_menu.h"
+#include "mainwin/ui/main_window.h"
+#include "panels/load.h"
+#include "panels/model/path_display.h"
+
+namespace {
+
+// The latest 26 places; one that was visited twice stands there once.
+std::vector<int> PlacesToShow(const DirHistory& history) {
+  constexpr int kMost = 26;
+  std::vector<int> places;
+  for (int i = std::min(history.Count() - 1, history.Position() + kMost);
+       i >= 0 && static_cast<int>(places.size()) < kMost; --i)
+    if (std::ranges::none_of(places, [&](int shown) { return history[shown] == history[i]; }))
+      places.push_back(i);
+  if (!CurrentSettings()->reverseHistory) std::ranges::reverse(places);
+  return places;
+}
+
+}  // namespace
+
+void ShowHistoryMenu(TZARVANE& window, bool atPointer) {
+  int side = ActivePanel();
+  if (Panel(side).view == PanelView::Tree && Panel(side ^ 1).view != PanelView::Tree) side ^= 1;
+  const DirHistory& history = Panel(side).history;
+  if (history.Count() == 0) return PanelHost().Beep(BeepKind::Default);
+  QMenu menu(&window);
+  for (const int place : PlacesToShow(history)) {
+    QAction* item = menu.addAction(WithoutMnemonic(PathForDisplay(WriteLocation(history[place]))));
+    item->setData(place);
+    item->setCheckable(true);
+    item->setChecked(history[place] == history[history.Position()]);
+    if (item->isChecked()) menu.setActiveAction(item);
+  }
+  const QWidget& list = *window.Panels[side]->List;
+  const QAction* chosen = menu.exec(atPointer ? QCursor::pos() : list.mapToGlobal(QPoint()));
+  if (!chosen) return;
+  window.FocusPanel(side);
+  GotoDirHistoryEntry(side, chosen->data().toInt());
+}
+
+// The hotlist
+
+namespace {
+
+constexpr int kAdd = -1, kRemove = -2;
+
+void Fill(QMenu& menu, const std::vector<MenuItem>& items, int marked) {
+  for (const MenuItem& item : items) {
+    if (item.kind == MenuItem::Kind::Separator) {
+      menu.addSeparator();
+    } else if (item.kind == MenuItem::Kind::Popup) {
+      Fill(*menu.addMenu(ToQt(item.caption)), item.items, marked);
+    } else {
+      QAction* action = menu.addAction(ToQt(item.caption));
+      action->setData(item.entry);
+      action->setCheckable(item.entry == marked);
+      action->setChecked(item.entry == marked);
+    }
+  }
+}
+
+void AddPlace(TZARVANE& window, const std::string& place) {
+  const std::string folder = place.size() > 3 ? std::string(DelPathDelim(place)) : place;
+  const std::string name(NameOf(folder));
+  ChecksQuestion question{.caption = "Zarvane",
+                          .info = LoadLangString(131),
+                          .line = name.empty() ? folder : name,
+                          .checks = {{LoadLangString(1536)}}};
+  if (EditChecksDialog(&window, question) != kOk) return;
+  std::string title = *question.line;
+  title.erase(0, title.find_first_not_of('-'));  // those begin separators and submenus
+  if (title.empty()) return;
+  const std::string target = question.checks[0].on ? Panel(ActivePanel() ^ 1).GetPanelPath() : "";
+  TellIfUnsaved(AddToHotlist(MainSettings(), title, folder, target));
+}
+
+QPoint PointFor(const TZARVANE& window, int side, int where) {
+  if (where == 1) return QCursor::pos();
+  const PanelWidget& panel = *window.Panels[side];
+  return where == 0 ? panel.List->mapToGlobal(QPoint())
+                    : panel.Path->mapToGlobal(QPoint(panel.Path->width(), panel.Path->height()));
+}
+
+}  // namespace
+
+void ShowHotlistMenu(TZARVANE& window, int where) {
+  const int side = where == 2 ? 0 : where == 3 ? 1 : ActivePanel();
+  window.FocusPanel(side);
+  const std::string place = Panel(side).GetPanelPath();
+  const int marked = FindInHotlist(MainSettings(), place);
+  QMenu menu(&window);
+  const UserMenu hotlist = ReadUserMenu(kHotlist, MainSettings(), CommandNames::Load());
+  Fill(menu, hotlist.items, marked ? marked : kAdd);
+  if (!hotlist.items.empty()) menu.addSeparator();
+  menu.addAction(ToQt(LoadLangString(marked ? 1147 : 1146)))->setData(marked ? kRemove : kAdd);
+  const QAction* chosen = menu.exec(PointFor(window, side, where));
+  if (!chosen) return;
+  const int entry = chosen->data().toInt();
+  if (entry == kAdd) {
+    AddPlace(window, place);
+  } else if (entry == kRemove) {
+    if (RemoveFromHotlist(MainSettings(), marked) != 0) PanelHost().Beep(BeepKind::Error);
+  } else {
+    RunUserEntry(kHotlist, entry, HeldKeys(QApplication::keyboardModifiers()));
+  }
+}

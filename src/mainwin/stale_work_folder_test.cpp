@@ -1,0 +1,39 @@
+#include "mainwin/stale_work_folder.h"
+
+#include <unistd.h>
+
+#include <cstdlib>
+
+#include "foundation/settings.h"
+#include "platform/paths.h"
+#include "platform/test_support.h"
+
+namespace {
+
+struct Leftovers : PrivateFolders {};
+
+TEST_F(Leftovers, OnlyOwnWorkFoldersAreRemoved) {
+  const std::string work = KnownDir(Known::Temporary) + "\\";
+  const std::string victim = Make("victim\\file", "precious");
+  const struct {
+    std::string folder;
+    bool removed, forgotten;
+  } cases[] = {
+      {work + "_zv1", true, true},    {work + "$qv3a", true, true}, {work + "_zv", false, false},
+      {work + "other", false, false}, {At("_zv7"), false, true},    {work + "_zv1\\_zv2", false, true},
+      {work + "$QV3", false, false},
+  };
+  for (const auto& each : cases) {
+    ASSERT_EQ(std::system(("mkdir -p '" + HostPath(each.folder) + "/sub' && ln -sf '" + HostAt("victim") +
+                           "' '" + HostPath(each.folder) + "/link'")
+                              .c_str()),
+              0);
+    ASSERT_EQ(MainSettings().Set("Configuration", "WipeDir", each.folder), 0);
+    WipeLeftoverDir();
+    EXPECT_EQ(access(HostPath(each.folder).c_str(), F_OK) != 0, each.removed) << each.folder;
+    EXPECT_EQ(MainSettings().Get("Configuration", "WipeDir").empty(), each.forgotten) << each.folder;
+    EXPECT_EQ(Contents("victim\\file"), "precious");
+  }
+}
+
+}  // namespace

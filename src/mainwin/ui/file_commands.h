@@ -1,7 +1,0 @@
-// The commands that work on entries of local panels: copy, move, link, delete, new folders, attributes,
-// occupied space.
-#pragma once
-
-class TZARVANE;
-
-void SetFileCommands(TZARVANE& window);  // once, at start

@@ -1,0 +1,116 @@
+#include "mainwin/ui/message_handlers.h"
+
+#include <QWindow>
+
+#include "commands/closing.h"
+#include "commands/commands.h"
+#include "foundation/files/drives.h"
+#include "foundation/settings.h"
+#include "foundation/text/path_text.h"
+#include "foundation/ui/desktop.h"
+#include "foundation/ui/dialog.h"
+#include "foundation/ui/progress_window.h"
+#include "foundation/work/progress.h"
+#include "mainwin/connection_log.h"
+#include "mainwin/ui/fonts.h"
+#include "mainwin/ui/main_window.h"
+#include "mainwin/ui/timed_tasks.h"
+#include "panels/load.h"
+#include "panels/selection.h"
+#include "panels/ui/panel_icons.h"
+
+namespace {
+
+// The dialog that is open, or the window itself.
+void ComeForward(TZARVANE& window, const std::string& token) {
+  if (!token.empty()) qputenv("XDG_ACTIVATION_TOKEN", token.c_str());  // the toolkit takes it from there
+  if (window.isMinimized()) window.showNormal();
+  window.show();
+  QWidget* top = TopmostDialog(&window);
+  top->raise();
+  top->activateWindow();
+}
+
+void OpenReceivedPaths(TZARVANE& window, const Message& message) {
+  const auto end = message.text.find('\r');
+  if (end == message.text.npos || DialogIsOpenOver(&window)) return;
+  OpenPaths(window, message.text.substr(0, end), message.text.substr(end + 1));
+}
+
+constexpr struct {
+  int id;
+  void (*handle)(TZARVANE& window, const Message& message);
+} kHandlers[] = {
+    {WM_DEVICECHANGE, [](TZARVANE& window, const Message&) { DrivesCameOrWent(window); }},
+    {UM_REREADPANELS,
+     [](TZARVANE& window, const Message& m) { RereadPanels(window, static_cast<int>(m.a)); }},
+    {UM_BACKGROUNDDONE,
+     [](TZARVANE& window, const Message& m) {
+       if (!DialogIsOpenOver(&window)) RereadPanels(window, static_cast<int>(m.a));
+     }},
+    {UM_UPDATEHEADER, [](TZARVANE& window, const Message& m) { window.Panels[m.a == 1]->UpdateInfo(); }},
+    {UM_FONTSCHANGED, [](TZARVANE& window, const Message&) { window.UseFonts(); }},
+    {UM_COLORSCHANGED, [](TZARVANE& window, const Message&) { window.UseColors(); }},
+    {UM_LAYOUTCHANGED, [](TZARVANE& window, const Message&) { window.ArrangeBars(); }},
+    {UM_RELOADMENU, [](TZARVANE& window, const Message&) { window.UseMenu(); }},
+    {UM_RELOADLANGUAGE,
+     [](TZARVANE& window, const Message&) {
+       ReadLanguage(GetResolutionKey());
+       window.UseLanguage();
+     }},
+    {UM_OPENPATHS, OpenReceivedPaths},
+    {UM_ACTIVATEINSTANCE, [](TZARVANE& window, const Message& m) { ComeForward(window, m.text); }},
+    {UM_RUNCOMMAND,
+     [](TZARVANE&, const Message& m) {
+       if (m.a) ExecuteCommand({static_cast<int>(m.a), m.b, m.modifiers});
+     }},
+    {UM_WORKERSTATE, [](TZARVANE&, const Message&) { CloseFinishedProgress(); }},
+    {UM_ICONREADY, [](TZARVANE&, const Message&) { PanelIcons::Instance().Collect(); }},
+    {UM_FOLDERSIZE, [](TZARVANE&, const Message&) { ShowFolderSizes(); }},
+    {UM_LOGLINE, [](TZARVANE&, const Message& m) { TheConnectionLog().Add(m.text); }},
+};
+
+}  // namespace
+
+std::int64_t HandleMessage(TZARVANE& window, const Message& message) {
+  if (Closing()) return 0;
+  for (const auto& each : kHandlers)
+    if (each.id == message.id) each.handle(window, message);
+  return 0;
+}
+
+void RereadPanels(TZARVANE& window, int flags) {
+  if (Closing() || ((flags & kRereadConnections) && ForegroundOperationRuns())) return;
+  for (const int side : {1, 0}) {
+    if (!(flags & (side == 1 ? kRereadLeft : kRereadRight))) continue;
+    RereadPanel(side);
+    if (Panel(side ^ 1).view == PanelView::Tree) window.Panels[side ^ 1]->UpdateInfo();
+  }
+  if (flags & (kRereadDriveBars | kRebuildDriveBars | kRereadDrive)) window.ShowDrives();
+}
+
+void RereadAfterReturn(TZARVANE& window) {
+  if (DialogIsOpenOver(&window) || ForegroundOperationRuns()) return;
+  int flags = 0;
+  for (const int side : {1, 0}) {
+    const PanelState& panel = Panel(side);
+    const bool wanted = panel.listKind == PanelListKind::Location && !panel.branchView &&
+                        IsAutoRereadAllowed(panel.location.path);
+    if (wanted) flags |= side == 1 ? kRereadLeft : kRereadRight;
+  }
+  RereadPanels(window, flags);
+}
+
+void OpenPaths(TZARVANE& window, const std::string& left, const std::string& right) {
+  for (const int side : {1, 0}) {
+    const std::string& path = side == 1 ? left : right;
+    if (path.empty()) continue;
+    if (StartsWithNoCase(path, "ftp://")) {
+      window.FocusPanel(side);
+      ShowNotSupported(PanelHost());
+      continue;
+    }
+    if (Panel(side).view == PanelView::Tree) Panel(side).view = PanelView::Full;
+    LoadPanelPath(side, {.path = path});
+  }
+}

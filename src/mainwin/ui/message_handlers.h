@@ -1,0 +1,17 @@
+// What the main window does with the messages of other subsystems and threads.
+#pragma once
+
+#include <cstdint>
+
+#include "foundation/work/messages.h"
+
+class TZARVANE;
+
+std::int64_t HandleMessage(TZARVANE& window, const Message& message);
+
+// Reads panels and drives again, by the flags of foundation/work/messages.h.
+void RereadPanels(TZARVANE& window, int flags);
+// Those that show a folder whose changes nobody told us of, when the user comes back to the window.
+void RereadAfterReturn(TZARVANE& window);
+// Each panel for which there is a path shows it.
+void OpenPaths(TZARVANE& window, const std::string& left, const std::string& right);

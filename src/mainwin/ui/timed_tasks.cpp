@@ -1,0 +1,84 @@
+#include "mainwin/ui/timed_tasks.h"
+
+#include <QApplication>
+
+#include "commands/closing.h"
+#include "commands/commands.h"
+#include "foundation/files/drives.h"
+#include "foundation/files/edited_copies.h"
+#include "foundation/settings.h"
+#include "foundation/text/path_text.h"
+#include "foundation/ui/dialog.h"
+#include "mainwin/actions/open_item.h"
+#include "mainwin/actions/ui/open_with_dialog.h"
+#include "mainwin/timers.h"
+#include "mainwin/ui/main_window.h"
+#include "mainwin/ui/message_handlers.h"
+#include "panels/load.h"
+
+namespace {
+
+constexpr int kCopiesEvery = 1000, kDrivesAfter = 2000;
+constexpr int kPointToCursor = 2914;
+
+int RereadFlag(int side) {
+  return side == 1 ? kRereadLeft : kRereadRight;
+}
+
+void CheckCopies(TZARVANE& window) {
+  CopiesLeft left{.some = true};
+  if (!DialogIsOpenOver(&window)) left = CheckEditedCopies(PanelHost());
+  if (left.some) Timers().Start(WindowTimer::EditedCopies, kCopiesEvery);
+  if (!left.finished) return;
+  int flags = 0;
+  for (const int side : {1, 0})
+    if (Panel(side).listKind == PanelListKind::Location) flags |= RereadFlag(side);
+  RereadPanels(window, flags);
+}
+
+// A panel whose drive is gone goes to a folder that is always there.
+void CheckDrives(TZARVANE& window) {
+  if (DialogIsOpenOver(&window)) return Timers().Start(WindowTimer::CheckDrives, kDrivesAfter);
+  window.ShowDrives();
+  int flags = 0;
+  for (const int side : {1, 0}) {
+    const PanelState& panel = Panel(side);
+    if (panel.location.Kind() != PlaceKind::Folder || panel.listKind != PanelListKind::Location) continue;
+    const std::string root(CutToRoot(panel.GetPanelDir()));
+    auto gone = std::make_shared<bool>(false);
+    RunForPanel([=](Progress&, OperationHost&) {
+      Entry entry;
+      *gone = Stat(root, entry) != 0;
+    });
+    if (*gone)
+      LoadPanelPath(side, {.path = DefaultRoot});
+    else
+      flags |= RereadFlag(side);
+  }
+  RereadPanels(window, flags);
+}
+
+}  // namespace
+
+TimedTasks::TimedTasks(TZARVANE& window) : Tips(window.Panels) {
+  Timers().SetAction(WindowTimer::EditedCopies, [&] { CheckCopies(window); });
+  Timers().SetAction(WindowTimer::CheckDrives, [&] { CheckDrives(window); });
+  OnEditedCopy([] { Timers().Start(WindowTimer::EditedCopies, kCopiesEvery); });
+  AddOpenWork([](OpenWork& work) { work.openCopies = EditedCopiesInUse(); });
+  OnClosing([] { EndEditedCopies(); });
+  SetOpenWith([&](const std::string& path) { return ShowOpenWith(&window, path); });
+  SetCommand(kPointToCursor, [this](const UserCommand&) { Tips.ShowAtCursor(ActivePanel()); });
+  Tips.MayShow = [&] {
+    const bool editing = dynamic_cast<InEdit*>(QApplication::focusWidget()) != nullptr;
+    return !editing && !QApplication::activePopupWidget() && !DialogIsOpenOver(&window);
+  };
+}
+
+TimedTasks::~TimedTasks() {
+  SetOpenWith({});
+}
+
+void DrivesCameOrWent(TZARVANE& window) {
+  window.ShowDrives();
+  if (CurrentSettings()->deviceChange) Timers().Start(WindowTimer::CheckDrives, kDrivesAfter);
+}

@@ -1,0 +1,336 @@
+#include "panels/model/file_comments.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "foundation/settings.h"
+#include "foundation/text/charset.h"
+#include "foundation/text/path_text.h"
+#include "platform/paths.h"
+#include "platform/unicode.h"
+
+namespace {
+
+// Settings::copyComments
+constexpr int kUseFilesBbs = 1, kUseDescriptIon = 2, kReadBoth = 4, kTravel = 8, kOem = 16;
+
+constexpr std::size_t kMostOfDescriptIon = 510;  // characters that are shown
+constexpr std::size_t kNameWidth = 13, kFirstLine = 65, kNextLine = 40;
+constexpr char kHiddenPart = '\4';
+constexpr int kLockWait = 5000;  // milliseconds
+
+constexpr std::string_view kBom = "\xEF\xBB\xBF", kLineEnds = "\r\n", kBlanks = " \t";
+const std::string kIndent = std::string(31, ' ') + "| ";
+
+FileComments::Kind ConfiguredKind(int setting) {
+  const bool bbs = (setting & kUseFilesBbs) && !(setting & kUseDescriptIon);
+  return bbs ? FileComments::Kind::FilesBbs : FileComments::Kind::DescriptIon;
+}
+
+std::string_view FileNameOf(FileComments::Kind kind) {
+  return kind == FileComments::Kind::FilesBbs ? "files.bbs" : "descript.ion";
+}
+
+// Names stand in the file as on the host, so that other programs find them. What would be read as something
+// else there keeps our own spelling. "": a name that no line can hold.
+std::string NameInFile(std::string_view name) {
+  std::string host = NameToHost(name);
+  if (std::any_of(host.begin(), host.end(), [](unsigned char c) { return c < ' ' || c == 127; })) return {};
+  return IsUtf8(host) && host.find('"') == host.npos ? host : std::string(name);
+}
+
+std::string WithPlainLineEnds(std::string_view text) {
+  std::string plain;
+  for (std::size_t i = 0; i < text.size(); ++i) {
+    if (text[i] == '\r' && i + 1 < text.size() && text[i + 1] == '\n') continue;
+    plain += text[i] == '\r' ? '\n' : text[i];
+  }
+  return plain;
+}
+
+// Lines without the indents that belong to the layout of a files.bbs.
+std::vector<std::string_view> LinesOf(std::string_view text) {
+  std::vector<std::string_view> lines = Split(text, '\n');
+  for (std::size_t i = 1; i < lines.size(); ++i) {
+    std::string_view& line = lines[i];
+    line.remove_prefix(std::min(line.find_first_not_of(' '), line.size()));
+    if (line.starts_with('|')) line.remove_prefix(line.starts_with("| ") ? 2 : 1);
+  }
+  return lines;
+}
+
+std::string Joined(const std::vector<std::string_view>& lines, char separator) {
+  std::string text;
+  for (std::string_view line : lines) (text += line) += separator;
+  text.pop_back();
+  return text;
+}
+
+// Each line is broken at its last blank, or at the limit when it has none.
+std::string WrappedForBbs(std::string_view text) {
+  std::string wrapped;
+  std::size_t most = kFirstLine;
+  for (std::string_view line : LinesOf(text)) {
+    for (;;) {
+      if (most != kFirstLine) wrapped += "\r\n" + kIndent;
+      std::string_view part = FirstCharacters(line, most);
+      most = kNextLine;
+      if (part.size() == line.size()) break;
+      const std::size_t blank = line[part.size()] == ' ' ? part.size() : part.rfind(' ');
+      if (blank != part.npos && blank > 0) part = part.substr(0, blank);
+      wrapped += part;
+      line.remove_prefix(part.size());
+      line.remove_prefix(std::min(line.find_first_not_of(' '), line.size()));
+    }
+    wrapped += line;
+  }
+  return wrapped;
+}
+
+std::string InOneLine(std::string_view text) {
+  std::string line = Joined(LinesOf(text), ' ');
+  const std::size_t hidden = std::min(line.find(kHiddenPart), line.size());
+  const std::size_t kept =
+      FirstCharacters(std::string_view(line).substr(0, hidden), kMostOfDescriptIon).size();
+  return line.erase(kept, hidden - kept);
+}
+
+void EnsureCrLf(std::string& text) {
+  text.erase(text.find_last_not_of(kLineEnds) + 1);
+  if (!text.empty() && text != kBom) text += "\r\n";
+}
+
+bool SameState(const Entry& a, const Entry& b) {
+  return a.volume == b.volume && a.inode == b.inode && a.size == b.size && a.modified == b.modified;
+}
+
+}  // namespace
+
+bool CommentsTravel() {
+  const int setting = CurrentSettings()->copyComments;
+  return (setting & kTravel) && (setting & (kUseFilesBbs | kUseDescriptIon));
+}
+
+bool IsCommentFile(std::string_view path) {
+  return CommentsTravel() &&
+         SameNoCase(NameOf(path), FileNameOf(ConfiguredKind(CurrentSettings()->copyComments)));
+}
+
+FileComments::FileComments(std::string_view folder) : folder_(AddBackslash(folder)) {
+  (void)Load();
+}
+
+// The file of the configured kind, else of the other one, each also in capitals.
+void FileComments::FindFile() {
+  const Kind configured = ConfiguredKind(CurrentSettings()->copyComments);
+  const Kind other = configured == Kind::FilesBbs ? Kind::DescriptIon : Kind::FilesBbs;
+  Entry entry;
+  for (Kind kind : {configured, other}) {
+    const std::string name(FileNameOf(kind));
+    for (const std::string& spelled : {name, Upper(name)}) {
+      kind_ = kind;
+      file_ = folder_ + spelled;
+      if (Stat(file_, entry) == 0 && !entry.IsFolder()) return;
+    }
+  }
+  kind_ = configured;
+  file_ = folder_ + std::string(FileNameOf(configured));
+}
+
+IoError FileComments::Load() {
+  FindFile();
+  Entry now;
+  IoError error = Stat(file_, now);
+  if (!error && SameState(now, read_)) return 0;
+  std::string bytes;
+  if (!error) error = ReadContents(file_, bytes);
+  if (error == io::kNotFound || error == io::kNoPath) error = 0;
+  read_ = error ? Entry() : now;
+  bytes_ = std::move(bytes);
+  Parse();
+  return error;
+}
+
+void FileComments::Parse() {
+  oem_ = kind_ == Kind::FilesBbs || (CurrentSettings()->copyComments & kOem);
+  const bool ascii = std::all_of(bytes_.begin(), bytes_.end(), [](char c) { return !(c & 0x80); });
+  utf8_ = !ascii && IsUtf8(bytes_);
+  rows_.clear();
+  byName_.clear();
+  for (std::size_t at = bytes_.starts_with(kBom) ? kBom.size() : 0; at < bytes_.size();
+       at = rows_.back().end) {
+    rows_.push_back(ParseRow(at));
+    if (!rows_.back().name.empty()) byName_[FoldCase(rows_.back().name)].push_back(rows_.size() - 1);
+  }
+}
+
+FileComments::Row FileComments::ParseRow(std::size_t begin) const {
+  const std::string_view bytes = bytes_;
+  const auto lineEnd = [&](std::size_t from) {
+    return std::min(bytes.find_first_of(kLineEnds, from), bytes.size());
+  };
+  const auto nextLine = [&](std::size_t end) {
+    if (bytes.substr(end).starts_with("\r\n")) return end + 2;
+    return std::min(end + 1, bytes.size());
+  };
+  Row row{.begin = begin};
+  std::size_t end = lineEnd(begin);
+  const std::string_view line = bytes.substr(begin, end - begin);
+  std::size_t name = std::min(line.find_first_of(kBlanks), line.size());
+  // The closing quote is the one before a blank.
+  for (std::size_t quote = 0; line.starts_with('"') && (quote = line.find('"', quote + 1)) != line.npos;) {
+    if (quote + 1 < line.size() && kBlanks.find(line[quote + 1]) == kBlanks.npos) continue;
+    row.quoted = true;
+    name = quote + 1;
+    break;
+  }
+  row.name = Decoded(row.quoted ? line.substr(1, name - 2) : line.substr(0, name));
+  row.text = begin + std::min(name + 1, line.size());
+  row.end = nextLine(end);
+  if (kind_ == Kind::FilesBbs && !row.name.empty()) {
+    while (row.text < end && bytes[row.text] == ' ') ++row.text;
+    while (row.end < bytes.size() && bytes[row.end] == ' ') row.end = nextLine(lineEnd(row.end));
+  }
+  return row;
+}
+
+bool FileComments::IsOem() const {
+  return oem_ && !utf8_;
+}
+
+int FileComments::CodePage() const {
+  return oem_ ? kOemCodePage : kAnsiCodePage;
+}
+
+std::string FileComments::Decoded(std::string_view bytes) const {
+  return utf8_ ? std::string(bytes) : Decode(bytes, CodePage());
+}
+
+// Whether an entry that differs in case belongs to another file, which has exactly the listed name.
+bool FileComments::IsOther(std::string_view listed, std::string_view name) const {
+  const std::string path = folder_ + NameFromHost(listed);
+  Entry entry;
+  return Stat(path, entry) == 0 && !SameEntry(path, folder_ + std::string(name));
+}
+
+std::optional<std::size_t> FileComments::RowOf(std::string_view name) const {
+  if (rows_.empty()) return {};
+  const std::string listed = NameInFile(name);
+  const auto found = byName_.find(FoldCase(listed));
+  if (listed.empty() || found == byName_.end()) return {};
+  const std::vector<std::size_t>& rows = found->second;
+  for (bool quoted : {false, true})
+    for (std::size_t row : rows)
+      if (rows_[row].quoted == quoted && rows_[row].name == listed) return row;
+  for (std::size_t row : rows)
+    if (!IsOther(rows_[row].name, name)) return row;
+  return {};
+}
+
+std::optional<FileComments::Change> FileComments::Find(std::string_view name) const {
+  if (auto change = changes_.find(name); change != changes_.end()) return change->second;
+  const std::optional<std::size_t> found = RowOf(name);
+  if (!found) return {};
+  const Row& row = rows_[*found];
+  std::string text = Decoded(std::string_view(bytes_).substr(row.text, row.end - row.text));
+  text.erase(text.find_last_not_of(kLineEnds) + 1);
+  return Change{.text = WithPlainLineEnds(text), .from = kind_, .order = *found};
+}
+
+std::string FileComments::Get(std::string_view name) const {
+  const std::optional<Change> found = Find(name);
+  return found ? Joined(LinesOf(found->text), '\n') : "";
+}
+
+std::string FileComments::Shown(std::string_view name) const {
+  std::string text = Get(name);
+  text.erase(std::min(text.find(kHiddenPart), text.size()));
+  std::replace(text.begin(), text.end(), '\n', ' ');
+  return text;
+}
+
+void FileComments::Set(std::string_view name, std::string_view text) {
+  if (NameInFile(name).empty()) return;
+  changes_[std::string(name)] = {.text = WithPlainLineEnds(text), .order = rows_.size()};
+}
+
+void FileComments::Copy(const FileComments& from, std::string_view name, std::string_view newName) {
+  const int setting = CurrentSettings()->copyComments;
+  if (!(setting & kReadBoth) && from.kind_ != ConfiguredKind(setting)) return;
+  std::optional<Change> found = from.Find(name);
+  if (!found || found->text.empty() || NameInFile(newName).empty()) return;
+  changes_[std::string(newName)] = std::move(*found);
+}
+
+std::string FileComments::MakeEntry(std::string_view name, const Change& change) const {
+  std::string listed = NameInFile(name);
+  const bool bbs = kind_ == Kind::FilesBbs, asItIs = change.from == kind_;
+  if (std::string upper = Upper(listed); bbs && !IsOther(upper, name)) listed = std::move(upper);
+  if (listed.find(' ') != listed.npos) listed = '"' + listed + '"';
+  if (!bbs) return listed + " " + (asItIs ? change.text : InOneLine(change.text)) + "\r\n";
+
+  const std::size_t width = CharacterCount(listed);
+  listed.append(width < kNameWidth ? kNameWidth - width : 1, ' ');
+  return listed + (asItIs ? ReplaceChar(change.text, '\n', "\r\n") : WrappedForBbs(change.text)) + "\r\n";
+}
+
+std::string FileComments::WithChanges(bool utf8, bool& lossy) const {
+  const auto encoded = [&](const std::string& entry) {
+    bool lost = false;
+    std::string bytes = utf8 ? entry : Encode(entry, CodePage(), &lost);
+    lossy |= lost;
+    return bytes;
+  };
+  std::map<std::size_t, std::string> changed;  // by row
+  std::vector<std::pair<std::size_t, std::string>> added;
+  for (const auto& [name, change] : changes_) {
+    if (change.text.empty()) continue;
+    std::string entry = encoded(MakeEntry(name, change));
+    if (const std::optional<std::size_t> row = RowOf(name))
+      changed.try_emplace(*row, std::move(entry));
+    else
+      added.emplace_back(change.order, std::move(entry));
+  }
+  // After a change of case the new name has taken the place of the old one already.
+  for (const auto& [name, change] : changes_)
+    if (change.text.empty())
+      if (const std::optional<std::size_t> row = RowOf(name)) changed.try_emplace(*row);
+
+  std::string text(bytes_.starts_with(kBom) ? kBom : "");
+  for (std::size_t row = 0; row < rows_.size(); ++row) {
+    const auto change = changed.find(row);
+    const std::string_view old =
+        std::string_view(bytes_).substr(rows_[row].begin, rows_[row].end - rows_[row].begin);
+    text += change != changed.end() ? change->second : utf8 && !utf8_ ? Decoded(old) : std::string(old);
+  }
+  std::stable_sort(added.begin(), added.end(), [](auto& a, auto& b) { return a.first < b.first; });
+  if (!added.empty()) EnsureCrLf(text);
+  for (const auto& entry : added) text += entry.second;
+  return text;
+}
+
+// The file keeps its code page, unless that cannot hold a new name or comment or would be taken for UTF-8.
+std::string FileComments::WithChanges() const {
+  bool lossy = false;
+  std::string text = WithChanges(utf8_, lossy);
+  const bool ascii = std::all_of(text.begin(), text.end(), [](char c) { return !(c & 0x80); });
+  return lossy || (!utf8_ && !ascii && IsUtf8(text)) ? WithChanges(true, lossy) : text;
+}
+
+IoError FileComments::Save() {
+  if (changes_.empty()) return 0;
+  FileLock lock;
+  if (IoError error = lock.Take(folder_ + "descript.ion", FileLock::Kind::Exclusive, kLockWait)) return error;
+  if (IoError error = Load()) return error;
+  const std::string text = WithChanges();
+  const bool isNew = !read_.inode;
+  if (text != bytes_) {
+    const bool empty =
+        text.find_first_not_of(kLineEnds, text.starts_with(kBom) ? kBom.size() : 0) == text.npos;
+    if (IoError error = empty ? Remove(file_) : ReplaceContents(file_, text)) return error;
+    // Not every volume keeps such attributes.
+    if (isNew) (void)SetAttributes(file_, kind_ == Kind::DescriptIon ? attr::kHidden : attr::kArchive);
+  }
+  changes_.clear();
+  return Load();
+}

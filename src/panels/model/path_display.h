@@ -1,0 +1,12 @@
+// Paths as lists, captions and the prompt show them. What is shown is never read back.
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "panels/model/panel_state.h"
+
+std::string PathForDisplay(std::string_view path);
+// Names in capitals that are short enough get small letters: AUTOEXEC.BAT becomes Autoexec.bat.
+std::string DisplayCasePath(std::string_view path);
+std::string CommandLinePrompt(const PanelState& panel);  // c:\dir>

@@ -1,0 +1,135 @@
+#include "panels/panel_settings.h"
+
+#include <algorithm>
+#include <cctype>
+#include <memory>
+
+#include "foundation/files/drives.h"
+#include "foundation/settings.h"
+#include "foundation/text/path_text.h"
+#include "foundation/work/worker_thread.h"
+#include "panels/load.h"
+#include "panels/model/panel_state.h"
+#include "panels/model/view_mode.h"
+#include "platform/volumes.h"
+
+namespace {
+
+constexpr int kPatience = 2000;  // milliseconds for a saved path
+
+const char* SectionOf(int side) {
+  return side == 1 ? "left" : "right";
+}
+
+// A number from first to last, else the fallback.
+int Choice(const IniFile& file, const char* section, const char* key, int first, int last, int fallback) {
+  const int value = file.GetInt(section, key, fallback);
+  return value >= first && value <= last ? value : fallback;
+}
+
+// Drives that panels do not read again by themselves are not touched at the start either.
+bool MayBeTouched(const std::string& path) {
+  const std::string& noReread = CurrentSettings()->noReread;
+  const auto listed = [&](char which) { return noReread.find(which) != noReread.npos; };
+  const PlaceKind kind = KindOfPath(path);
+  if (kind == PlaceKind::Plugin) return !listed('/');
+  if (path.starts_with("::")) return !listed(':');
+  if (path.size() > 1 && path[1] == ':' && !IsDriveAllowed(path[0])) return false;
+  return listed('C') || IsAutoRereadAllowed(path);
+}
+
+class Probe : public TMiniThread {
+ public:
+  explicit Probe(std::string path) : path_(std::move(path)) {}
+  bool reachable = false;
+
+ protected:
+  void Execute() override {
+    Volume volume;
+    reachable = VolumeOf(path_, volume) == 0;
+  }
+
+ private:
+  const std::string path_;
+};
+
+void SetFilter(PanelState& panel, int show) {
+  if (show == 1) ShowAllFiles(panel);
+  if (show == 2) ShowProgramFiles(panel);
+  if (show == 3) ShowOwnMaskFiles(panel);
+}
+
+std::string PathToSave(const PanelState& panel) {
+  const std::string path = panel.GetPanelDir();
+  const bool server = path.starts_with("\\\\") && KindOfPath(path) == PlaceKind::Shell;
+  return path.empty() || server ? StartRoot() : path;
+}
+
+}  // namespace
+
+std::string StartRoot() {
+  const std::string& allowed = CurrentSettings()->allowed;
+  if (IsDriveAllowed(DefaultRoot[0])) return DefaultRoot;
+  const auto drive = std::find_if(allowed.begin(), allowed.end(), [](char c) { return c > 'B' && c <= 'Z'; });
+  if (drive == allowed.end()) return DefaultRoot;
+  return std::string(1, static_cast<char>(*drive | 0x20)) + ":\\";
+}
+
+Location LoadPanelSettings(int side, std::string_view startPath) {
+  PanelState& panel = Panel(side);
+  const IniFile file = MainSettings();
+  const char* section = SectionOf(side);
+  panel.ownMask = file.Get(section, "userspec", "*.*");
+  SetFilter(panel, file.GetInt(section, "show", 1));
+  panel.view = static_cast<PanelView>(Choice(file, section, "ShowAllDetails", 0, 2, 1));
+  panel.sortType = static_cast<SortType>(Choice(file, section, "sortorder", 0, 4, 0));
+  panel.sortDescending = file.GetInt(section, "negative Sortorder", 0) != 0;
+
+  std::string path = file.Get(section, "path", StartRoot());
+  if (!startPath.empty()) {
+    if (panel.view == PanelView::Tree) panel.view = PanelView::Full;
+    return {.path = std::string(startPath)};
+  }
+  if (panel.view == PanelView::Tree) path = CutToRoot(path);
+  return {.path = MayBeTouched(path) ? path : StartRoot()};
+}
+
+void SettleSavedViews() {
+  const auto viewOf = [](int side) { return Panel(side).view; };
+  for (const int side : {0, 1}) {
+    PanelView view = viewOf(side) == PanelView::Tree ? viewOf(side ^ 1) : viewOf(side);
+    Panel(side).savedView = view == PanelView::Tree ? PanelView::Full : view;
+  }
+}
+
+Location ReachableOr(const Location& place) {
+  if (place.Kind() != PlaceKind::Folder) return place;
+  const auto probe = std::make_shared<Probe>(place.path);
+  probe->Resume();
+  RunForPanel([probe](Progress&, OperationHost&) { probe->WaitFor(kPatience); });
+  if (probe->Abandon() && probe->reachable) return place;
+  return {.path = StartRoot()};
+}
+
+void SavePanelSettings(bool all) {
+  const auto settings = CurrentSettings();
+  IniFile file = MainSettings();
+  IniFile::Batch batch(file);
+  const auto set = [&](const char* section, const char* key, const std::string& value) {
+    [[maybe_unused]] const IoError error = file.Set(section, key, value);  // nobody is left to be told
+  };
+  for (const int side : {1, 0}) {
+    const PanelState& panel = Panel(side);
+    const char* section = SectionOf(side);
+    if (all || settings->savePath) set(section, "path", PathToSave(panel));
+    if (!all && !settings->savePanels) continue;
+    const PanelView view = panel.listKind == PanelListKind::Location ? panel.view : panel.savedView;
+    constexpr int kShow[] = {2, 1, 3};  // by filter
+    set(section, "ShowAllDetails", std::to_string(static_cast<int>(view)));
+    set(section, "show", std::to_string(kShow[static_cast<int>(panel.filter)]));
+    set(section, "sortorder", std::to_string(std::min<int>(panel.sortType, kSortUnsorted)));
+    set(section, "negative Sortorder", panel.sortDescending ? "1" : "0");
+  }
+  if (all || settings->savePanels)
+    set("Configuration", "PanelsVertical", settings->panelsVertical ? "1" : "0");
+}
