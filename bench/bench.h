@@ -6,6 +6,8 @@
 #include <string>
 #include <vector>
 
+#include "foundation/work/operation_host.h"
+
 using Arguments = std::vector<std::string>;  // what follows the subcommand, as typed
 
 int BenchList(const Arguments& arguments);
@@ -16,6 +18,27 @@ int BenchScroll(const Arguments& arguments);
 int BenchKeys(const Arguments& arguments);
 int BenchPanel(const Arguments& arguments);
 int BenchStart(const Arguments& arguments);
+
+// With --alone a subcommand does the program's own work once and starts no peer, so that anybody can time it
+// and check its result from outside. Either way it ends with 0 only when that work succeeded.
+bool Alone();
+
+// Shows what is asked and stops there: a figure with questions in it says nothing.
+class SilentHost : public OperationHost {
+ public:
+  int Ask(const Question& question) override { return Refuse(question.text); }
+  int Box(const BoxText& box) override { return Refuse(box.text); }
+  int AskText(TextQuestion& question) override { return Refuse(question.prompt); }
+  void Tell(Message) override {}
+  void Beep(BeepKind) override {}
+
+ private:
+  static int Refuse(const std::string& text);
+};
+
+void Show(const std::string& what, double ms);
+// Runs a line of the shell, in which "$1", "$2" and so on are these paths. False, and told, when it fails.
+bool RunPeer(const std::string& line, const std::vector<std::string>& paths, double* ms = nullptr);
 
 // Milliseconds since it was made, or since the last answer.
 class Stopwatch {

@@ -7,23 +7,9 @@
 #include "fileops/delete_worker.h"
 #include "foundation/text/path_text.h"
 #include "platform/paths.h"
-#include "platform/programs.h"
 #include "platform/volumes.h"
 
 namespace {
-
-// Shows what is asked and stops there: a figure with questions in it says nothing.
-class SilentHost : public OperationHost {
- public:
-  int Ask(const Question& question) override { return Show(question.text); }
-  int Box(const BoxText& box) override { return Show(box.text); }
-  int AskText(TextQuestion& question) override { return Show(question.prompt); }
-  void Tell(Message) override {}
-  void Beep(BeepKind) override {}
-
- private:
-  static int Show(const std::string& text) { return std::fprintf(stderr, "%s\n", text.c_str()), kCancel; }
-};
 
 struct Place {
   std::string path;
@@ -47,19 +33,26 @@ void Quiet(const Place& place) {
   (void)FlushVolume(place.Folder());
 }
 
-void Show(const std::string& what, double ms) {
-  std::printf("%-10s %10.1f ms\n", what.c_str(), ms);
+constexpr char kCp[] = R"(cp -a "$1" "$2")", kRm[] = R"(rm -rf "$1")";
+
+// Twice, so that both it and we find the source in memory.
+bool TimeCp(const Place& source, const std::string& copy) {
+  double ms = 0;
+  for (int i = 0; i < 2; ++i) {
+    if (!RunPeer(kCp, {source.path, copy}, &ms) || !RunPeer(kRm, {copy})) return false;
+    Quiet(source);
+  }
+  Show("cp -a", ms);
+  return true;
 }
 
-bool RunTool(const char* program, const char* options, const std::vector<std::string>& paths,
-             double* ms = nullptr) {
-  Command command{.program = program, .arguments = {Argument().Text(options)}};
-  for (const std::string& path : paths) command.arguments.push_back(Argument().Path(path));
-  Process process;
-  Stopwatch watch;
-  if (Start(command, &process) != 0 || !process.Wait(-1) || process.ExitCode() != 0)
-    return std::fprintf(stderr, "%s failed\n", program), false;
-  if (ms) *ms = watch.Lap();
+bool TimeRm(const Place& place, const std::string& copy) {
+  if (!RunPeer(kCp, {place.path, copy})) return false;
+  Quiet(place);
+  double ms = 0;
+  if (!RunPeer(kRm, {copy}, &ms)) return false;
+  Show("rm -rf", ms);
+  Quiet(place);
   return true;
 }
 
@@ -78,15 +71,8 @@ int BenchCopy(const Arguments& arguments) {
   Place source;
   if (arguments.size() != 2) return std::fputs("Copy what, and to which new name?\n", stderr), 2;
   if (!Find(arguments[0], source)) return 1;
-  const std::string target = FullPath(TypedPath(arguments[1])), other = target + ".cp";
-  // Once before the clock runs, so that both find the source in memory.
-  double ms = 0;
-  for (int i = 0; i < 2; ++i) {
-    if (!RunTool("cp", "-a", {source.path, other}, &ms)) return 1;
-    if (!RunTool("rm", "-rf", {other})) return 1;
-    Quiet(source);
-  }
-  Show("cp -a", ms);
+  const std::string target = FullPath(TypedPath(arguments[1]));
+  if (!Alone() && !TimeCp(source, target + ".cp")) return 1;
   SilentHost host;
   CopyJob job{.entries = {source.entry},
               .sourceFolder = source.Folder(),
@@ -99,13 +85,7 @@ int BenchDelete(const Arguments& arguments) {
   Place place;
   if (arguments.size() != 1) return std::fputs("Delete which folder?\n", stderr), 2;
   if (!Find(arguments[0], place)) return 1;
-  const std::string other = place.path + ".rm";
-  if (!RunTool("cp", "-a", {place.path, other})) return 1;
-  Quiet(place);
-  double ms = 0;
-  if (!RunTool("rm", "-rf", {other}, &ms)) return 1;
-  Show("rm -rf", ms);
-  Quiet(place);
+  if (!Alone() && !TimeRm(place, place.path + ".rm")) return 1;
   SilentHost host;
   DeleteJob job{.entries = {place.entry}, .folder = place.Folder(), .rules = {.foldersWithoutAsking = true}};
   return Run(std::make_shared<tDeleteThread>(std::move(job), host, std::make_shared<Progress>()));

@@ -11,16 +11,17 @@
 int BenchFind(const Arguments& arguments) {
   if (arguments.size() != 2) return std::fputs("Which folder and which text?\n", stderr), 2;
   const std::string folder = TypedPath(arguments[0]);
+  if (Entry entry; Stat(folder, entry) != 0 || !entry.IsFolder())
+    return std::fputs("No such folder\n", stderr), 1;
   SearchOptions options;
   options.text = arguments[1];
   options.caseSensitive = true;
   const TMatchFile matcher(options);
-  setenv("ZARVANE_BENCH_FOLDER", HostPath(folder).c_str(), 1);
   setenv("ZARVANE_BENCH_TEXT", arguments[1].c_str(), 1);
 
   std::size_t files = 0, hits = 0;
   double ours = 1e9, grep = 1e9;
-  for (int run = 0; run < 5; ++run) {  // by turns, so that both find the tree equally warm
+  for (int run = 0; run < (Alone() ? 1 : 5); ++run) {  // by turns, so that both find the tree equally warm
     files = hits = 0;
     Stopwatch watch;
     for (TreeWalk walk(folder, {.namesOnly = true}); const TreeStep* step = walk.Next();) {
@@ -30,13 +31,14 @@ int BenchFind(const Arguments& arguments) {
     }
     ours = std::min(ours, watch.Lap());
     // Through a pipe: with nobody to read its output grep would stop at the first file.
-    if (std::system("grep -rlF -e \"$ZARVANE_BENCH_TEXT\" -- \"$ZARVANE_BENCH_FOLDER\" | wc -l > /dev/null"))
-      std::puts("grep failed");
-    grep = std::min(grep, watch.Lap());
+    double ms = 0;
+    if (!Alone() && !RunPeer(R"(grep -rlF -e "$ZARVANE_BENCH_TEXT" -- "$1" | wc -l)", {folder}, &ms))
+      return 1;
+    grep = std::min(grep, ms);
   }
   std::printf("files        %10zu\n", files);
   std::printf("with text    %10zu\n", hits);
   std::printf("find         %10.1f ms\n", ours);
-  std::printf("grep -rlF    %10.1f ms\n", grep);
+  if (!Alone()) std::printf("grep -rlF    %10.1f ms\n", grep);
   return 0;
 }

@@ -7,6 +7,8 @@
 #include "bench.h"
 #include "foundation/settings.h"
 #include "foundation/ui/application.h"
+#include "mainwin/actions/panel_commands.h"
+#include "mainwin/actions/ui/window_commands.h"
 #include "mainwin/input/ui/user_input.h"
 #include "mainwin/ui/main_window.h"
 #include "panels/load.h"
@@ -84,12 +86,15 @@ int BenchKeys(const Arguments& arguments) {
   Application application(count, words);
   SetSettingsForTests({});
   TZARVANE window;
-  const UserInput input(window);
+  UserInput input(window);
+  Install(PanelCommands());
+  Install(WindowCommands(window, input));
   window.resize(1000, 700);
   window.show();
   QApplication::setActiveWindow(&window);
-  for (const int side : {1, 0}) LoadPanelPath(side, {.path = TypedPath(arguments[0])});
-  window.FocusPanel(1);
+  for (const Side side : kSides)
+    if (!LoadPanelPath(side, {.path = TypedPath(arguments[0])}, {.quiet = true})) return 1;
+  window.FocusPanel(kLeft);
   QApplication::processEvents();
 
   std::vector<std::vector<double>> times(std::size(kKeys));
@@ -102,6 +107,6 @@ int BenchKeys(const Arguments& arguments) {
     allInTime = allInTime && ms <= kLongest;
     std::printf("%-32s %8.1f ms%s\n", kKeys[i].what, ms, ms <= kLongest ? "" : "  too slow");
   }
-  std::printf("%d entries\n", Panel(1).List().Count());
+  std::printf("%d entries\n", Panel(kLeft).List().Count());
   return allInTime ? 0 : 1;
 }

@@ -24,8 +24,12 @@ constexpr Subcommand kSubcommands[] = {
     {"start", "", "starts the program ten times until its window and both panels are there", BenchStart},
 };
 
+bool alone = false;
+
 int ShowUsage() {
-  std::puts("Usage: zarvane-bench SUBCOMMAND ARGUMENTS");
+  std::puts(
+      "Usage: zarvane-bench [--alone] SUBCOMMAND ARGUMENTS\n--alone: the program's own work once, without "
+      "its peers");
   for (const Subcommand& each : kSubcommands)
     std::printf("  %s %s\n      %s\n", each.name, each.arguments, each.what);
   return 2;
@@ -33,7 +37,14 @@ int ShowUsage() {
 
 }  // namespace
 
+bool Alone() {
+  return alone;
+}
+
 int main(int count, char** words) {
+  alone = count > 1 && std::string_view(words[1]) == "--alone";
+  count -= alone;
+  words += alone;
   if (count < 2) return ShowUsage();
   for (const Subcommand& each : kSubcommands)
     if (std::string_view(words[1]) == each.name) return each.run(Arguments(words + 2, words + count));

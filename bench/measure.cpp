@@ -1,8 +1,31 @@
 #include <sys/resource.h>
 
 #include <chrono>
+#include <cstdio>
 
 #include "bench.h"
+#include "platform/programs.h"
+
+int SilentHost::Refuse(const std::string& text) {
+  std::fprintf(stderr, "%s\n", text.c_str());
+  return kCancel;
+}
+
+void Show(const std::string& what, double ms) {
+  std::printf("%-34s %10.1f ms\n", what.c_str(), ms);
+}
+
+bool RunPeer(const std::string& line, const std::vector<std::string>& paths, double* ms) {
+  Command command{.program = "sh",
+                  .arguments = {Argument().Text("-c"), Argument().Text(line), Argument().Text("sh")}};
+  for (const std::string& path : paths) command.arguments.push_back(Argument().Path(path));
+  Process process;
+  Stopwatch watch;
+  if (Start(command, &process) != 0 || !process.Wait(-1) || process.ExitCode() != 0)
+    return std::fprintf(stderr, "%s failed\n", line.c_str()), false;
+  if (ms) *ms = watch.Lap();
+  return true;
+}
 
 long long Stopwatch::Now() {
   return std::chrono::steady_clock::now().time_since_epoch().count();

@@ -5,7 +5,6 @@
 
 #include <algorithm>
 #include <cstdio>
-#include <cstdlib>
 #include <functional>
 
 #include "bench.h"
@@ -17,17 +16,13 @@ namespace {
 
 double Best(const std::function<void()>& before, const std::function<void()>& run) {
   double best = 1e9;
-  for (int i = 0; i < 5; i++) {
+  for (int i = 0; i < (Alone() ? 1 : 5); i++) {
     before();
     Stopwatch watch;
     run();
     best = std::min(best, watch.Lap());
   }
   return best;
-}
-
-void Show(const char* what, double ms) {
-  std::printf("%-34s %8.1f ms\n", what, ms);
 }
 
 // What no reader can do without.
@@ -57,17 +52,18 @@ double SlowestKey(PanelState& panel, const std::string& name) {
 int BenchPanel(const Arguments& arguments) {
   if (arguments.size() != 1) return 2;
   std::string path = TypedPath(arguments[0]), host = HostPath(path);
-  PanelState& panel = Panel(1);
+  PanelState& panel = Panel(kLeft);
   auto nothing = [] {};
-  setenv("ZARVANE_BENCH_FOLDER", host.c_str(), 1);
-  Show("ls -l", Best(nothing, [] {
-         if (std::system("ls -l -- \"$ZARVANE_BENCH_FOLDER\" > /dev/null")) std::puts("ls failed");
-       }));
-  Show("read and look at each entry", Best(nothing, [&] { ReadAndLook(host.c_str()); }));
+  if (!Alone()) {
+    Show("ls -l", Best(nothing, [&] { RunPeer(R"(ls -l -- "$1")", {path}); }));
+    Show("read and look at each entry", Best(nothing, [&] { ReadAndLook(host.c_str()); }));
+  }
 
+  bool loaded = false;
   Show("load", Best([&] { panel.SetList(tfilecollection()), panel.listing = Listing::Changed; },
-                    [&] { LoadPanelPath(1, {.path = path}); }));
-  Show("read again, unchanged", Best(nothing, [] { RereadPanel(1); }));
+                    [&] { loaded = LoadPanelPath(kLeft, {.path = path}, {.quiet = true}); }));
+  if (!loaded || panel.List().Count() == 0) return std::fputs("Nothing was listed\n", stderr), 1;
+  Show("read again, unchanged", Best(nothing, [] { RereadPanel(kLeft); }));
 
   std::vector<FileData> entries;
   tfilecollection fresh;

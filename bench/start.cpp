@@ -17,8 +17,6 @@
 
 namespace {
 
-constexpr int kStarts = 10;
-
 long long NowNs() {
   return std::chrono::steady_clock::now().time_since_epoch().count();
 }
@@ -35,8 +33,9 @@ void WatchStart(long long begun) {
     return InWindow([] { return MainWindow()->windowHandle() && MainWindow()->windowHandle()->isExposed(); });
   });
   tell();
-  WaitUntil(
-      [] { return InWindow([] { return Panel(0).List().Count() > 0 && Panel(1).List().Count() > 0; }); });
+  WaitUntil([] {
+    return InWindow([] { return Panel(kRight).List().Count() > 0 && Panel(kLeft).List().Count() > 0; });
+  });
   tell();
   std::fflush(stdout);
   EndProcess(0);
@@ -53,8 +52,9 @@ int RunOnce(long long begun) {
 
 int BenchStart(const Arguments& arguments) {
   if (!arguments.empty()) return RunOnce(std::atoll(arguments[0].c_str()));
+  const int starts = Alone() ? 1 : 10;
   std::vector<double> windows, panels;
-  for (int i = 0; i <= kStarts; ++i) {
+  for (int i = Alone() ? 1 : 0; i <= starts; ++i) {
     // A shell would only cost time of its own; "exec" leaves nothing of it.
     FILE* start = popen(
         ("exec /proc/" + std::to_string(getpid()) + "/exe start " + std::to_string(NowNs())).c_str(), "r");
@@ -68,7 +68,7 @@ int BenchStart(const Arguments& arguments) {
   }
   std::sort(windows.begin(), windows.end());
   std::sort(panels.begin(), panels.end());
-  std::printf("window %.0f ms (worst %.0f), both panels %.0f ms (worst %.0f)\n", windows[kStarts / 2],
-              windows.back(), panels[kStarts / 2], panels.back());
+  std::printf("window %.0f ms (worst %.0f), both panels %.0f ms (worst %.0f)\n", windows[starts / 2],
+              windows.back(), panels[starts / 2], panels.back());
   return 0;
 }

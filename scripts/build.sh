@@ -18,10 +18,11 @@ install_packages() {
 
 # build_preset PRESET [TARGET...]: without targets everything.
 build_preset() {
-  cmake --preset "$1" >/dev/null
+  cmake --preset "$1" -DCMAKE_COMPILE_WARNING_AS_ERROR="${ZARVANE_WERROR:-OFF}" >/dev/null
   cmake --build --preset "$1" ${2:+--target "${@:2}"}
   build=build-$1
 }
 
 install_packages g++ cmake ninja-build pkg-config lld ccache zlib1g-dev libicu-dev libpcre2-dev \
+  libdeflate-dev libmspack-dev libarchive-dev \
   qt6-base-dev libgl-dev libgtest-dev shared-mime-info fonts-dejavu-core

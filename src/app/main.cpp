@@ -4,26 +4,35 @@
 #include <thread>
 #include <vector>
 
-#include "commands/commands.h"
-#include "fileops/ui/comment_dialog.h"
+#include "commands/subsystem.h"
 #include "fileops/ui/file_commands.h"
+#include "foundation/files/edited_copies.h"
 #include "foundation/files/file_system.h"
 #include "foundation/settings.h"
 #include "foundation/start_options.h"
 #include "foundation/text/path_text.h"
 #include "foundation/ui/application.h"
+#include "foundation/ui/await.h"
 #include "foundation/ui/desktop.h"
+#include "foundation/ui/dialog.h"
+#include "foundation/ui/gui_host.h"
+#include "foundation/ui/input_dialogs.h"
+#include "foundation/ui/progress_window.h"
+#include "mainwin/actions/open_item.h"
+#include "mainwin/actions/panel_commands.h"
+#include "mainwin/actions/ui/open_with_dialog.h"
+#include "mainwin/actions/ui/window_commands.h"
 #include "mainwin/driver_switch.h"
 #include "mainwin/input/ui/user_input.h"
 #include "mainwin/stale_work_folder.h"
 #include "mainwin/ui/end_program.h"
 #include "mainwin/ui/fonts.h"
+#include "mainwin/ui/help_window.h"
 #include "mainwin/ui/main_window.h"
 #include "mainwin/ui/message_handlers.h"
 #include "mainwin/ui/timed_tasks.h"
 #include "panels/model/color_filters.h"
 #include "panels/model/tree_cache.h"
-#include "panels/tree_panel.h"
 #include "panels/ui/tree_chooser.h"
 #include "platform/environment.h"
 #include "platform/instances.h"
@@ -44,6 +53,25 @@ InstanceAnswer TakeInstance(const StartOptions& options) {
   if (token.empty()) token = GetEnv("DESKTOP_STARTUP_ID");
   return StartInstance({Absolute(options.left), Absolute(options.right), token},
                        mode != InstanceMode::HandOver);
+}
+
+// All that lower floors of the house need from upper ones.
+void ConnectUpwards(Application& application, TZARVANE& window) {
+  application.OnMessage = [](const Message& message) {
+    HandleMessage(message);
+    return 0;
+  };
+  const auto await = [&](std::function<void(Progress&)> job, bool mayLeave) {
+    return RunAwaited(&window, std::move(job), {}, mayLeave);
+  };
+  SetPanelWaiting({.run = await, .host = std::make_shared<GuiHost>(&window)});
+  SetProgressHooks({.title = [&](std::string_view text) { window.ShowInTitle(text); },
+                    .toBackground = [] { Panel(ActivePanel()).SetAll(false); }});
+  SetHelpHook(ShowHelp);
+  SetOpenWith([&](const std::string& path) { return ShowOpenWith(&window, path); });
+  Inputs().chooseFolder = ChooseDirWithTree;
+  OnFolderCreated(NoteCreatedDir);
+  OnEditedCopy(CheckEditedCopiesSoon);
 }
 
 // Everything that other threads and programs send, from now on.
@@ -76,14 +104,15 @@ int main(int argc, char** argv) {
   ReadLanguage(GetResolutionKey());
   TZARVANE window(instance.number);
   UserInput input(window);
-  application.OnMessage = [&](const Message& message) { return HandleMessage(window, message); };
-  OnFolderCreated(NoteCreatedDir);
-  SetFileCommands(window);
-  SetAfterCommand(UpdateTreeCaches);
-  RegisterTreeView();
-  RegisterTreeChooser();
-  SetCommand(2700, [&](const UserCommand&) { EditFileComment(&window); });
   TimedTasks timedTasks(window);
+  ConnectUpwards(application, window);
+
+  Install(FileOperations(window));
+  Install(PanelCommands());
+  Install(WindowCommands(window, input));
+  Install(WindowMessages(window));
+  Install(timedTasks.Duties());
+
   window.Start(options);
   ListenToOthers();
   return application.exec();

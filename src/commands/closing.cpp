@@ -4,6 +4,7 @@
 #include <thread>
 #include <utility>
 
+#include "commands/subsystem.h"
 #include "foundation/files/edited_copies.h"
 #include "foundation/texts.h"
 #include "foundation/work/messages.h"
@@ -14,8 +15,6 @@ namespace {
 
 enum Text { kSearchRuns = 130, kCopiesAreOpen = 168, kOperationsRun = 1237 };
 
-std::vector<std::function<void(OpenWork&)>> openWork;
-std::vector<std::function<void()>> onClosing;
 bool closing = false;
 
 bool Confirm(OperationHost& host, const std::string& text) {
@@ -27,15 +26,12 @@ bool Confirm(OperationHost& host, const std::string& text) {
 
 }  // namespace
 
-void AddOpenWork(std::function<void(OpenWork&)> look) {
-  openWork.push_back(std::move(look));
-}
-
 OpenWork LookAtOpenWork() {
   OpenWork work;
   work.foreground = ForegroundOperationRuns();
   for (const auto& operation : RunningOperations()) work.background += operation->Look().background;
-  for (const auto& look : openWork) look(work);
+  for (const Subsystem& subsystem : Subsystems())
+    if (subsystem.openWork) subsystem.openWork(work);
   return work;
 }
 
@@ -52,17 +48,14 @@ bool MayClose(const OpenWork& work, OperationHost& host) {
   return true;
 }
 
-void OnClosing(std::function<void()> run) {
-  onClosing.push_back(std::move(run));
-}
-
 bool Closing() {
   return closing;
 }
 
 void CommitClose() {
   if (std::exchange(closing, true)) return;
-  for (const auto& run : onClosing) run();
+  for (const Subsystem& subsystem : Subsystems())
+    if (subsystem.closing) subsystem.closing();
   SavePanelSettings(false);
   AnswerEverythingWithCancel();
   for (const auto& operation : RunningOperations()) operation->Cancel();

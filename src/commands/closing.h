@@ -1,9 +1,6 @@
 // The end of the program has two halves: first every question, then, when the end is certain, every change.
 #pragma once
 
-#include <functional>
-#include <vector>
-
 #include "foundation/work/operation_host.h"
 
 // What is still going on.
@@ -14,15 +11,12 @@ struct OpenWork {
   bool openCopies = false;    // of packed or remote files, in other programs
 };
 OpenWork LookAtOpenWork();
-// Subsystems enter here what only they know. Once, at start.
-void AddOpenWork(std::function<void(OpenWork& work)> look);
 
 // Asks where something would be lost, and changes nothing.
 bool MayClose(const OpenWork& work, OperationHost& host);
 
-// Saves the settings and cancels every operation. Once; what subsystems entered with OnClosing comes first.
+// Saves the settings and cancels every operation. Once; the subsystems close first.
 void CommitClose();
-void OnClosing(std::function<void()> run);
 bool Closing();  // the end is certain
 // Gives cancelled operations some seconds to clean up behind themselves. False: one of them still hangs.
 bool WaitForOperations(int seconds);

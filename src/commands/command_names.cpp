@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "commands/commands.h"
 #include "foundation/settings.h"
 #include "foundation/text/number_text.h"
 #include "foundation/text/path_text.h"
@@ -72,7 +73,8 @@ std::vector<std::string> CommandNameLines(std::string_view file) {
 MenuEntryAction MenuEntryCommand(std::string_view stored, const CommandNames& names) {
   int number = names.NumberOf(stored);
   if (number <= 0) return {MenuEntryAction::RunEntry};
-  if (number > 700 && number <= 898) return {MenuEntryAction::Nothing};  // entries do not call each other
+  if (number >= kFirstStartEntry && number <= kLastStartEntry)
+    return {MenuEntryAction::Nothing};  // entries do not call each other
   return {MenuEntryAction::RunCommand, number};
 }
 

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 #include <iterator>
-#include <map>
 
+#include "commands/subsystem.h"
 #include "foundation/texts.h"
 #include "panels/load.h"
 #include "panels/model/location.h"
@@ -13,13 +13,14 @@ namespace {
 constexpr int Bit(PlaceKind kind) {
   return 1 << static_cast<int>(kind);
 }
-constexpr int Bit(FileWay way) {
+constexpr int Bit(OperationKind way) {
   return 1 << static_cast<int>(way);
 }
 
 constexpr int kArchive = Bit(PlaceKind::Archive), kServer = Bit(PlaceKind::Connection),
               kPlugin = Bit(PlaceKind::Plugin), kAny = 0xFFFF;
-constexpr int kCopy = Bit(FileWay::Copy), kMove = Bit(FileWay::Move), kLink = Bit(FileWay::Link);
+constexpr int kCopy = Bit(OperationKind::Copy), kMove = Bit(OperationKind::Move),
+              kLink = Bit(OperationKind::Link);
 enum Target : int { kOther = 1, kSame = 2, kEither = 3 };
 
 struct Transfer {
@@ -62,7 +63,7 @@ constexpr ByPlace kNewFolder = {FileCall::MakeFolder, FileCall::MakeFolderInArch
 constexpr ByPlace kDelete = {FileCall::Delete, FileCall::DeleteFromArchive, FileCall::DeleteOnServer,
                              FileCall::DeleteInPlugin};
 
-FileKeyAnswer Answer(const FilePlaces& places, FileWay way, bool samePanel) {
+FileKeyAnswer Answer(const FilePlaces& places, OperationKind way, bool samePanel) {
   return {DecideTransfer(places, way, samePanel), way, samePanel};
 }
 
@@ -71,38 +72,33 @@ FileKeyAnswer DecideCopy(const FilePlaces& places, const Modifiers& held) {
   if (held.shift && server) return {FileCall::ServerCopy};
   if (held.alt && !server)
     return {places.source == PlaceKind::Archive ? FileCall::PackFromArchive : FileCall::PackFiles};
-  if (held.ctrl) return Answer(places, FileWay::Link, false);
-  return Answer(places, FileWay::Copy, held.shift);
+  if (held.ctrl) return Answer(places, OperationKind::Link, false);
+  return Answer(places, OperationKind::Copy, held.shift);
 }
 
 FileKeyAnswer DecideMove(const FilePlaces& places, const Modifiers& held) {
   const bool server = places.source == PlaceKind::Connection;
   const bool mayRename = places.source != PlaceKind::Archive || places.zip;
   if ((held.shift || server) && places.selected <= 1 && mayRename)
-    return {FileCall::RenameInPlace, FileWay::Move, true};
-  if (server) return {FileCall::ServerRename, FileWay::Move, held.shift};
-  return Answer(places, FileWay::Move, held.shift);
+    return {FileCall::RenameInPlace, OperationKind::Move, true};
+  if (server) return {FileCall::ServerRename, OperationKind::Move, held.shift};
+  return Answer(places, OperationKind::Move, held.shift);
 }
 
-std::map<FileCall, std::function<void(const FileOrder&)>>& Calls() {
-  static std::map<FileCall, std::function<void(const FileOrder&)>> calls;
-  return calls;
-}
-
-FilePlaces PlacesOf(int side) {
+FilePlaces PlacesOf(Side side) {
   const PanelState& panel = Panel(side);
   return {.source = panel.location.Kind(),
-          .other = Panel(side ^ 1).location.Kind(),
+          .other = Panel(Other(side)).location.Kind(),
           .zip = IsZip(panel.location),
-          .selected = panel.Count()};
+          .selected = panel.SelectedCount()};
 }
 
 // Where the other panel stands; a link cannot lie in an archive.
 std::string TargetOf(const FileOrder& order) {
-  const PanelState& other = Panel(order.side ^ 1);
+  const PanelState& other = Panel(Other(order.side));
   const bool intoArchive = order.call == FileCall::UnpackFiles || order.call == FileCall::PackInto ||
                            order.call == FileCall::PackFromArchive;
-  if (order.way == FileWay::Link && other.location.IsArchive()) return {};
+  if (order.way == OperationKind::Link && other.location.IsArchive()) return {};
   return other.AppendTreeCursorDir(intoArchive ? other.GetPanelFullPath() : other.GetPanelPath());
 }
 
@@ -114,20 +110,20 @@ void Run(const FileKeyAnswer& answer, const Modifiers& held, int option) {
                   .option = option,
                   .held = held};
   order.target = TargetOf(order);
-  if (order.way == FileWay::Link && order.target.empty()) order.samePanel = true;
+  if (order.way == OperationKind::Link && order.target.empty()) order.samePanel = true;
   if (order.call == FileCall::Nothing) return PanelHost().Beep(BeepKind::Default);
   if (order.call == FileCall::NotInArchives) {
     PanelHost().Box({.text = LoadLangString(160), .icon = BoxIcon::Warning});
     return;
   }
-  const auto call = Calls().find(order.call);
-  if (call == Calls().end()) return ShowNotSupported(PanelHost());
-  call->second(order);
+  const FileCallRow* engine = FindFileCall(order.call);
+  if (!engine) return ShowNotSupported(PanelHost());
+  engine->run(order);
 }
 
 }  // namespace
 
-FileCall DecideTransfer(const FilePlaces& places, FileWay way, bool samePanel) {
+FileCall DecideTransfer(const FilePlaces& places, OperationKind way, bool samePanel) {
   const int target = samePanel ? kSame : kOther;
   const auto* row = std::find_if(std::begin(kTransfers), std::end(kTransfers), [&](const Transfer& each) {
     return (each.source & Bit(places.source)) && (each.other & Bit(places.other)) && (each.ways & Bit(way)) &&
@@ -151,18 +147,14 @@ FileKeyAnswer DecideFileKey(const FilePlaces& places, FileKey key, Modifiers hel
   return {};
 }
 
-void SetFileCall(FileCall call, std::function<void(const FileOrder&)> run) {
-  Calls()[call] = std::move(run);
-}
-
 void RunFileKey(FileKey key, Modifiers held, int option) {
   Run(DecideFileKey(PlacesOf(ActivePanel()), key, held), held, option);
 }
 
-void RunTransfer(FileWay way, bool samePanel, Modifiers held) {
+void RunTransfer(OperationKind way, bool samePanel, Modifiers held) {
   Run({DecideTransfer(PlacesOf(ActivePanel()), way, samePanel), way, samePanel}, held, 0);
 }
 
 void RenameInPlace() {
-  Run({FileCall::RenameInPlace, FileWay::Move, true}, {}, 0);
+  Run({FileCall::RenameInPlace, OperationKind::Move, true}, {}, 0);
 }

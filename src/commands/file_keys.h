@@ -1,10 +1,10 @@
 // F5 to F8 and their relatives: the kinds of both panels, the key and its modifiers decide which engine
-// copies, moves, makes or deletes. The engines enter themselves with SetFileCall at start.
+// copies, moves, makes or deletes. The engines come with their subsystems (subsystem.h).
 #pragma once
 
-#include <functional>
 #include <string>
 
+#include "commands/operation_kind.h"
 #include "foundation/work/messages.h"
 #include "panels/model/panel_state.h"
 
@@ -37,13 +37,11 @@ enum class FileCall {
   DeleteInPlugin,
 };
 
-enum class FileWay { Copy = 1, Move = 3, Link = 4 };
-
 struct FileOrder {
   FileCall call = FileCall::Nothing;
-  FileWay way = FileWay::Copy;
+  OperationKind way = OperationKind::Copy;
   bool samePanel = false;   // the target lies in the panel itself: copy under another name, rename
-  int side = 1;             // of the source
+  Side side = kLeft;        // of the source
   std::string target = {};  // proposed folder of the other panel, with a final delimiter; "" for none
   int option = 0;           // the argument of the command
   Modifiers held = {};
@@ -55,19 +53,18 @@ struct FilePlaces {
   bool zip = false;  // the source is a ZIP archive
   int selected = 0;
 };
-FileCall DecideTransfer(const FilePlaces& places, FileWay way, bool samePanel);
+FileCall DecideTransfer(const FilePlaces& places, OperationKind way, bool samePanel);
 
 enum class FileKey { Copy, Move, NewFolder, Delete };  // F5 to F8
 struct FileKeyAnswer {
   FileCall call = FileCall::Nothing;
-  FileWay way = FileWay::Copy;
+  OperationKind way = OperationKind::Copy;
   bool samePanel = false;
   bool operator==(const FileKeyAnswer&) const = default;
 };
 FileKeyAnswer DecideFileKey(const FilePlaces& places, FileKey key, Modifiers held);
 
 // An engine without an entry answers "Function not supported!".
-void SetFileCall(FileCall call, std::function<void(const FileOrder&)> run);
 void RunFileKey(FileKey key, Modifiers held, int option = 0);  // for the active panel
-void RunTransfer(FileWay way, bool samePanel, Modifiers held);
+void RunTransfer(OperationKind way, bool samePanel, Modifiers held);
 void RenameInPlace();  // the entry under the cursor, whatever is selected

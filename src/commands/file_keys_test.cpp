@@ -7,29 +7,29 @@ TEST(FileKeys, ChooseTheEngineByBothPanels) {
   using enum FileCall;
   const struct {
     PlaceKind source, other;
-    FileWay way;
+    OperationKind way;
     bool samePanel;
     FileCall call;
   } cases[] = {
-      {Folder, Folder, FileWay::Copy, false, CopyFiles},
-      {Folder, Archive, FileWay::Copy, false, PackInto},
-      {Folder, Archive, FileWay::Copy, true, CopyFiles},
-      {Folder, Archive, FileWay::Link, false, CopyFiles},
-      {Folder, Connection, FileWay::Move, false, Upload},
-      {Folder, Plugin, FileWay::Move, false, PluginUpload},
-      {Archive, Folder, FileWay::Copy, false, UnpackFiles},
-      {Archive, Folder, FileWay::Move, false, Nothing},
-      {Archive, Archive, FileWay::Copy, false, PackFromArchive},
-      {Archive, Connection, FileWay::Move, false, UploadFromArchive},
-      {Archive, Plugin, FileWay::Copy, false, NotSupported},
-      {Connection, Connection, FileWay::Copy, false, ServerToServer},
-      {Connection, Folder, FileWay::Copy, false, Download},
-      {Connection, Archive, FileWay::Copy, false, NotSupported},
-      {Plugin, Folder, FileWay::Copy, false, PluginDownload},
-      {Plugin, Archive, FileWay::Copy, false, PluginDownload},
-      {Plugin, Connection, FileWay::Copy, false, Upload},
-      {Plugin, Folder, FileWay::Move, true, PluginRename},
-      {Plugin, Plugin, FileWay::Copy, false, PluginRename},
+      {Folder, Folder, OperationKind::Copy, false, CopyFiles},
+      {Folder, Archive, OperationKind::Copy, false, PackInto},
+      {Folder, Archive, OperationKind::Copy, true, CopyFiles},
+      {Folder, Archive, OperationKind::Link, false, CopyFiles},
+      {Folder, Connection, OperationKind::Move, false, Upload},
+      {Folder, Plugin, OperationKind::Move, false, PluginUpload},
+      {Archive, Folder, OperationKind::Copy, false, UnpackFiles},
+      {Archive, Folder, OperationKind::Move, false, Nothing},
+      {Archive, Archive, OperationKind::Copy, false, PackFromArchive},
+      {Archive, Connection, OperationKind::Move, false, UploadFromArchive},
+      {Archive, Plugin, OperationKind::Copy, false, NotSupported},
+      {Connection, Connection, OperationKind::Copy, false, ServerToServer},
+      {Connection, Folder, OperationKind::Copy, false, Download},
+      {Connection, Archive, OperationKind::Copy, false, NotSupported},
+      {Plugin, Folder, OperationKind::Copy, false, PluginDownload},
+      {Plugin, Archive, OperationKind::Copy, false, PluginDownload},
+      {Plugin, Connection, OperationKind::Copy, false, Upload},
+      {Plugin, Folder, OperationKind::Move, true, PluginRename},
+      {Plugin, Plugin, OperationKind::Copy, false, PluginRename},
   };
   for (const auto& c : cases)
     EXPECT_EQ(DecideTransfer({.source = c.source, .other = c.other}, c.way, c.samePanel), c.call)
@@ -48,15 +48,15 @@ TEST(FileKeys, FollowModifiersAndSelection) {
     FileKeyAnswer answer;
   } cases[] = {
       {folder, FileKey::Copy, none, {FileCall::CopyFiles}},
-      {folder, FileKey::Copy, shift, {FileCall::CopyFiles, FileWay::Copy, true}},
-      {folder, FileKey::Copy, ctrl, {FileCall::CopyFiles, FileWay::Link}},
+      {folder, FileKey::Copy, shift, {FileCall::CopyFiles, OperationKind::Copy, true}},
+      {folder, FileKey::Copy, ctrl, {FileCall::CopyFiles, OperationKind::Link}},
       {folder, FileKey::Copy, alt, {FileCall::PackFiles}},
       {server, FileKey::Copy, shift, {FileCall::ServerCopy}},
-      {folder, FileKey::Move, none, {FileCall::CopyFiles, FileWay::Move}},
-      {folder, FileKey::Move, shift, {FileCall::RenameInPlace, FileWay::Move, true}},
-      {two, FileKey::Move, shift, {FileCall::CopyFiles, FileWay::Move, true}},
-      {tar, FileKey::Move, shift, {FileCall::Nothing, FileWay::Move, true}},
-      {zip, FileKey::Move, shift, {FileCall::RenameInPlace, FileWay::Move, true}},
+      {folder, FileKey::Move, none, {FileCall::CopyFiles, OperationKind::Move}},
+      {folder, FileKey::Move, shift, {FileCall::RenameInPlace, OperationKind::Move, true}},
+      {two, FileKey::Move, shift, {FileCall::CopyFiles, OperationKind::Move, true}},
+      {tar, FileKey::Move, shift, {FileCall::Nothing, OperationKind::Move, true}},
+      {zip, FileKey::Move, shift, {FileCall::RenameInPlace, OperationKind::Move, true}},
       {tar, FileKey::NewFolder, none, {FileCall::NotInArchives}},
       {zip, FileKey::NewFolder, none, {FileCall::MakeFolderInArchive}},
       {server, FileKey::Delete, none, {FileCall::DeleteOnServer}},

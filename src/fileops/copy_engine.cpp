@@ -70,7 +70,7 @@ EntryResult BringEntry(Operation& operation, std::string_view source, std::strin
   }
   if (isFolder && !IsNullTarget(target))
     if (Ending ending = SettleFolder(operation, source, target)) return {*ending, 0, target};
-  if (operation.kind == OperationKind::Shortcut) return BringShortcut(operation, source, entry, target);
+  if (operation.kind == OperationKind::Link) return BringShortcut(operation, source, entry, target);
 
   if (isMove && (!isFolder || operation.filter.TakesAll())) {
     const MoveOutcome outcome = MoveOneFile(operation, source, entry, target);

@@ -32,7 +32,7 @@ int PromptOf(OperationKind kind, bool one) {
       return one ? kCopyOne : kCopySeveral;
     case OperationKind::Move:
       return one ? kMoveOne : kMoveSeveral;
-    case OperationKind::Shortcut:
+    case OperationKind::Link:
       return one ? kLinkOne : kLinkSeveral;
   }
   return kCopyOne;
@@ -113,7 +113,7 @@ TargetProposal ProposeTarget(OperationKind kind, const std::vector<FileData>& en
   std::string target = AddBackslash(folder) + (one ? std::string(entries[0].LastPart()) : kAllNames);
   const std::string prompt = one ? FormatText(PromptOf(kind, true), ShortName(entries[0].LastPart()))
                                  : FormatText(PromptOf(kind, false), entries.size());
-  if (kind == OperationKind::Shortcut) target = AsShortcut(target);
+  if (kind == OperationKind::Link) target = AsShortcut(target);
   return {prompt, target};
 }
 

@@ -20,10 +20,6 @@ void AddFile(std::int64_t size, std::int64_t allocated, const CountOptions& opti
 
 }  // namespace
 
-std::int64_t ClusteredSize(std::int64_t size, std::int64_t cluster) {
-  return cluster > 0 ? (size + cluster - 1) / cluster * cluster : size;
-}
-
 bool CountDirTree(std::string_view folder, const CountOptions& options, TreeSum& sum) {
   const bool namesOnly = options.filesOnly && (!options.filter || options.filter->TakesAll());
   TreeWalk walk(folder, {.stop = options.stop, .namesOnly = namesOnly});

@@ -32,7 +32,6 @@ bool CountDirTree(std::string_view folder, const CountOptions& options, TreeSum&
 bool CountEntries(std::string_view folder, const std::vector<FileData>& entries, const CountOptions& options,
                   TreeSum& sum, std::vector<std::int64_t>* known = nullptr);
 
-std::int64_t ClusteredSize(std::int64_t size, std::int64_t cluster);
 // The lines of the box that shows occupied space.
 std::string FormatOccupiedSpaceText(const TreeSum& sum, std::int64_t sourceCluster,
                                     std::int64_t targetCluster);

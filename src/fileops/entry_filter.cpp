@@ -22,5 +22,5 @@ bool EntryFilter::Takes(const Entry& entry, std::string_view path) const {
 bool EntryFilter::Takes(const FileData& entry, std::string_view path) const {
   if (takesAll_ || entry.IsDir()) return true;
   if (!matcher_) return !takesNone_ && masks_.Matches(entry.LastPart());
-  return matcher_->Match(entry, {.get = [path] { return LocalContents{.path = std::string(path)}; }});
+  return matcher_->Match(entry, {.get = [path] { return std::string(path); }});
 }

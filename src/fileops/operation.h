@@ -12,14 +12,13 @@
 #include <unordered_set>
 #include <utility>
 
+#include "commands/operation_kind.h"
 #include "fileops/copy_speed.h"
 #include "fileops/entry_filter.h"
 #include "fileops/travelling_comments.h"
 #include "foundation/work/operation_host.h"
 #include "foundation/work/progress.h"
 #include "platform/volumes.h"
-
-enum class OperationKind { Copy = 1, Move = 3, Shortcut = 4 };
 
 // The numbers are stored in background lists and tested by the queue.
 enum CopyResult : int {

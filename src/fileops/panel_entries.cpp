@@ -56,7 +56,7 @@ void PanelFollower::Follow(const EntryStates& notes) {
 }
 
 void PanelFollower::Deselect(int first, int last) {
-  if (first <= last && panel_.Count() > 0) panel_.Set(first, last, false);
+  if (first <= last && panel_.SelectedCount() > 0) panel_.Set(first, last, false);
 }
 
 void PanelFollower::LeaveGone(const EntryStates& notes) {

@@ -10,6 +10,19 @@
 
 #include "platform/ini_file.h"
 
+// The bits of Settings::restrictInterface: what an administrator has taken away.
+enum Restriction : int {
+  kNoStartMenu = 1,
+  kNoCommandLine = 2,
+  kNoButtonEditing = 4,
+  kNoPlaceMenus = 8,  // on paths and drives
+  kNoEntryMenu = 0x10,
+  kNoHotlistEditing = 0x20,
+  kNoConnecting = 0x40,
+  kStartNoPrograms = 0x80,
+  kNoFsPlugins = 0x100,
+};
+
 struct Settings {
   // Names and lists
   bool showCentury = true;
@@ -35,7 +48,7 @@ struct Settings {
   std::string driveIsCd;
   bool deviceChange = true;
   std::string allowed;        // drive letters that may be shown, "\" for the network; empty: all
-  int restrictInterface = 0;  // bits that take functions away
+  int restrictInterface = 0;  // bits of Restriction
 
   // Icons
   int showIcons = 2;           // 0 none, 1 standard symbols, 2 all

@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
+#include "commands/command_ids.h"
 #include "foundation/mul_div.h"
 #include "foundation/settings.h"
-#include "mainwin/input/key_table.h"
 
 namespace {
 
@@ -57,17 +57,17 @@ Frame ArrangeBars(const FrameParts& parts) {
 // Without a command: nothing in the window follows these yet.
 constexpr LayoutSwitch kSwitches[] = {
     {0, "ButtonBar", &LayoutSwitches::buttonBar},
-    {2902, "DriveBar1", &LayoutSwitches::driveBar1},
-    {2903, "DriveBar2", &LayoutSwitches::driveBar2},
-    {2904, "DriveBarFlat", &LayoutSwitches::driveBarFlat},
-    {2905, "InterfaceFlat", &LayoutSwitches::interfaceFlat},
-    {2906, "DriveCombo", &LayoutSwitches::driveCombo},
+    {cm_ShowDriveButtons, "DriveBar1", &LayoutSwitches::driveBar1},
+    {cm_ShowTwoDriveButtonBars, "DriveBar2", &LayoutSwitches::driveBar2},
+    {cm_FlatDriveButtons, "DriveBarFlat", &LayoutSwitches::driveBarFlat},
+    {cm_FlatInterface, "InterfaceFlat", &LayoutSwitches::interfaceFlat},
+    {cm_ShowDriveCombobox, "DriveCombo", &LayoutSwitches::driveCombo},
     {0, "DirectoryTabs", &LayoutSwitches::directoryTabs},
-    {2907, "CurDir", &LayoutSwitches::curDir},
-    {2908, "TabHeader", &LayoutSwitches::tabHeader},
-    {2909, "StatusBar", &LayoutSwitches::statusBar},
-    {2910, "CmdLine", &LayoutSwitches::cmdLine},
-    {2911, "KeyButtons", &LayoutSwitches::keyButtons},
+    {cm_ShowCurrentDirectory, "CurDir", &LayoutSwitches::curDir},
+    {cm_ShowTabstopHeader, "TabHeader", &LayoutSwitches::tabHeader},
+    {cm_ShowStatusBar, "StatusBar", &LayoutSwitches::statusBar},
+    {cm_ShowCommandLine, "CmdLine", &LayoutSwitches::cmdLine},
+    {cm_ShowFunctionKeyButtons, "KeyButtons", &LayoutSwitches::keyButtons},
     {0, "HistoryHotlistButtons", &LayoutSwitches::historyHotlistButtons},
 };
 

@@ -3,10 +3,11 @@
 #include <algorithm>
 #include <string>
 
-#include "foundation/files/tree_walk.h"
+#include "foundation/files/work_folder.h"
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
 #include "platform/ascii.h"
+#include "platform/files.h"
 #include "platform/instances.h"
 #include "platform/paths.h"
 
@@ -26,21 +27,12 @@ bool IsOwnWorkFolder(const std::string& path) {
          Stat(path, entry) == 0 && entry.IsFolder() && !entry.link;
 }
 
-void Wipe(const std::string& folder) {
-  for (TreeWalk walk(folder); const TreeStep* step = walk.Next();) {
-    // What cannot be removed stays; there is nobody to tell.
-    [[maybe_unused]] IoError error = 0;
-    if (step->kind == TreeStep::File) error = Remove(step->path, true);
-    if (step->kind == TreeStep::FolderEnd) error = RemoveDir(step->path);
-  }
-}
-
 }  // namespace
 
 void WipeLeftoverDir() {
   IniFile settings = MainSettings();
   const std::string folder(DelBackslash(settings.Get(kSection, kKey)));
   if (!IsWorkFolderName(NameOf(folder)) || OtherInstanceRuns()) return;
-  if (IsOwnWorkFolder(folder)) Wipe(folder);
+  if (IsOwnWorkFolder(folder)) WipeFolder(folder);
   [[maybe_unused]] const IoError error = settings.Set(kSection, kKey, "");
 }

@@ -21,7 +21,7 @@ struct StartSettings : PanelFolders {
 
 TEST_F(StartSettings, PanelsComeBackAsTheyWere) {
   MakeFolder("dir");
-  PanelState& panel = Panel(1);
+  PanelState& panel = Panel(kLeft);
   panel.location = {.path = At("dir") + "\\"};
   panel.view = PanelView::Brief;
   panel.ownMask = "*.txt";
@@ -35,7 +35,7 @@ TEST_F(StartSettings, PanelsComeBackAsTheyWere) {
   panel.sortType = kSortName;
   panel.sortDescending = false;
 
-  EXPECT_EQ(LoadPanelSettings(1).path, At("dir") + "\\");
+  EXPECT_EQ(LoadPanelSettings(kLeft).path, At("dir") + "\\");
   EXPECT_EQ(panel.view, PanelView::Brief);
   EXPECT_EQ(panel.mask, "*.txt");
   EXPECT_EQ(panel.sortType, kSortSize);
@@ -57,7 +57,7 @@ TEST_F(StartSettings, SomePlacesAreNotTouchedAtTheStart) {
     settings.noReread = each.noReread;
     settings.allowed = each.allowed;
     SetSettingsForTests(settings);
-    EXPECT_EQ(LoadPanelSettings(1).path, each.opened) << each.path << " " << each.noReread;
+    EXPECT_EQ(LoadPanelSettings(kLeft).path, each.opened) << each.path << " " << each.noReread;
   }
 }
 
@@ -66,8 +66,8 @@ TEST_F(StartSettings, SavePathAndSavePanelsAreKeptApart) {
   Settings settings;
   settings.savePath = false;
   SetSettingsForTests(settings);
-  Panel(1).location = {.path = "c:\\new\\"};
-  Panel(1).view = PanelView::Brief;
+  Panel(kLeft).location = {.path = "c:\\new\\"};
+  Panel(kLeft).view = PanelView::Brief;
   SavePanelSettings(false);
   EXPECT_EQ(MainSettings().Get("left", "path"), "c:\\old\\");
   EXPECT_EQ(MainSettings().Get("left", "ShowAllDetails"), "0");

@@ -7,23 +7,23 @@
 
 void IconQueue::Request(IconRequest request) {
   const std::lock_guard lock(mutex_);
-  Side& side = sides_[request.side];
+  Requests& side = sides_[request.side];
   const auto same = [&](const IconRequest& other) { return other.path == request.path; };
   if (std::ranges::any_of(side.requests, same)) return;
   side.requests.push_back(std::move(request));
   changed_.notify_all();
 }
 
-void IconQueue::ShowRows(int side, std::uint32_t listing, int first, int last) {
+void IconQueue::ShowRows(Side side, std::uint32_t listing, int first, int last) {
   const std::lock_guard lock(mutex_);
-  Side& shown = sides_[side];
+  Requests& shown = sides_[side];
   if (shown.listing != listing) shown.requests.clear();
   shown.listing = listing;
   shown.first = first;
   shown.last = last;
 }
 
-std::optional<IconRequest> IconQueue::TakeFrom(Side& side) {
+std::optional<IconRequest> IconQueue::TakeFrom(Requests& side) {
   while (!side.requests.empty()) {
     IconRequest request = std::move(side.requests.front());
     side.requests.pop_front();

@@ -12,8 +12,10 @@
 #include <string>
 #include <string_view>
 
+#include "panels/model/side.h"
+
 struct IconRequest {
-  int side = 0;
+  Side side = kRight;
   std::uint32_t listing = 0;  // PanelState::listNumber
   int row = 0;
   std::string path;  // names the entry, together with the listing
@@ -24,22 +26,22 @@ class IconQueue {
  public:
   void Request(IconRequest request);  // once for each path
   // The window says what it shows. Requests for other listings and for rows further away are dropped.
-  void ShowRows(int side, std::uint32_t listing, int first, int last);
+  void ShowRows(Side side, std::uint32_t listing, int first, int last);
   // Waits; nothing once `stop` is requested.
   std::optional<IconRequest> Take(std::stop_token stop);
 
  private:
   friend class IconPause;
-  struct Side {
+  struct Requests {
     std::deque<IconRequest> requests;
     std::uint32_t listing = 0;
     int first = 0, last = -1;
   };
-  std::optional<IconRequest> TakeFrom(Side& side);
+  std::optional<IconRequest> TakeFrom(Requests& side);
 
   std::mutex mutex_;
   std::condition_variable_any changed_;
-  Side sides_[2];
+  Requests sides_[2];
   int turn_ = 0, paused_ = 0;
 };
 

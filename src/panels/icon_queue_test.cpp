@@ -19,20 +19,20 @@ std::string Taken(IconQueue& queue) {
 
 TEST(IconQueue, ServesBothSidesInTurnAndOnlyWhatIsShown) {
   IconQueue queue;
-  queue.ShowRows(0, 7, 10, 20);
-  queue.ShowRows(1, 3, 0, 20);
-  queue.Request({0, 7, 15, "a"});
-  queue.Request({0, 7, 15, "a"});    // once only
-  queue.Request({0, 7, 22, "far"});  // scrolled away
-  queue.Request({0, 6, 15, "old"});  // of another listing
-  queue.Request({0, 7, 9, "b"});
-  queue.Request({1, 3, 1, "c"});
+  queue.ShowRows(kRight, 7, 10, 20);
+  queue.ShowRows(kLeft, 3, 0, 20);
+  queue.Request({kRight, 7, 15, "a"});
+  queue.Request({kRight, 7, 15, "a"});    // once only
+  queue.Request({kRight, 7, 22, "far"});  // scrolled away
+  queue.Request({kRight, 6, 15, "old"});  // of another listing
+  queue.Request({kRight, 7, 9, "b"});
+  queue.Request({kLeft, 3, 1, "c"});
   EXPECT_EQ(Taken(queue), "c");
   EXPECT_EQ(Taken(queue), "a");
   EXPECT_EQ(Taken(queue), "b");
   EXPECT_EQ(Taken(queue), "");
 
-  queue.Request({1, 3, 1, "d"});
+  queue.Request({kLeft, 3, 1, "d"});
   {
     IconPause pause(queue);
     EXPECT_EQ(Taken(queue), "");

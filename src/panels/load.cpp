@@ -7,9 +7,9 @@
 #include "foundation/text/path_text.h"
 #include "foundation/texts.h"
 #include "panels/icon_queue.h"
-#include "panels/loaders.h"
 #include "panels/model/color_filters.h"
 #include "panels/model/panel_colors.h"
+#include "panels/place_provider.h"
 #include "panels/tree_panel.h"
 #include "platform/paths.h"
 
@@ -87,66 +87,7 @@ tfilecollection Sorted(std::vector<FileItemPtr> items, const ListOrder& order) {
   return std::move(*list);
 }
 
-void ShowNoDrive(int side) {
-  PanelState& panel = Panel(side);
-  panel.SetList(tfilecollection(panel.Order()));
-  panel.listing = Listing::Stale;
-  panel.listKind = PanelListKind::Location;
-  panel.branchView = false;
-  panel.infoText = LoadLangString(53);
-  panel.SetPath({});
-  PanelHost().Beep(BeepKind::Error);
-}
-
-bool LoadFolder(int side, std::string path, const LoadOptions& options) {
-  PanelState& panel = Panel(side);
-  auto answer = std::make_shared<FolderAnswer>();
-  FolderRequest request{.path = std::move(path),
-                        .mask = panel.mask,
-                        .programs = panel.filter == PanelFilter::Programs,
-                        .branchView = options.branchView,
-                        .comments = panel.commentsView,
-                        .quiet = options.quiet,
-                        .current = std::string(DelBackslash(panel.GetPanelFullPath())),
-                        .other = std::string(DelBackslash(Panel(side ^ 1).GetPanelDir())),
-                        .shownArchive = std::string(panel.location.ArchiveFile())};
-  bool done = RunForPanel(
-      [=](Progress& progress, OperationHost& host) { *answer = ReadPanelFolder(request, host, progress); });
-  if (!done) return !options.quiet;
-  switch (answer->outcome) {
-    case FolderAnswer::Listed:
-      InstallListing(side, std::move(answer->listing), options);
-      if (ChangeDir(panel.location.path) != 0) panel.listing = Listing::Changed;  // gone just now
-      return true;
-    case FolderAnswer::Archive:
-      return LoadPanelPath(side, answer->listing.place, options);
-    case FolderAnswer::NoDrive:
-      ShowNoDrive(side);
-      return true;
-    case FolderAnswer::Failed:
-      break;
-  }
-  return false;
-}
-
-// Places that are no folders are listed by their own subsystems.
-bool LoadSpecial(int side, const Location& place, const LoadOptions& options) {
-  auto loader = Loaders().places.find(place.Kind());
-  return loader != Loaders().places.end() && loader->second(side, place, options);
-}
-
 }  // namespace
-
-PanelLoaders& Loaders() {
-  static PanelLoaders loaders;
-  return loaders;
-}
-
-LocalContents ContentsOf(const Location& place, const FileData& entry) {
-  if (place.Kind() == PlaceKind::Folder) return {.path = place.FullPath() + entry.Name};
-  auto source = Loaders().contents.find(place.Kind());
-  return source == Loaders().contents.end() ? LocalContents() : source->second(place, entry);
-}
 
 void SetPanelWaiting(PanelWaiting waiting) {
   CurrentWaiting().how = std::move(waiting);
@@ -174,7 +115,7 @@ bool RunForPanel(std::function<void(Progress&, OperationHost&)> job, bool mayLea
 
 namespace {
 
-bool Load(int side, const Location& place, const LoadOptions& options) {
+bool Load(Side side, const Location& place, const LoadOptions& options) {
   PlaceKind kind = place.Kind();
   if (CurrentWaiting().now || kind == PlaceKind::None) return true;
   PanelState& panel = Panel(side);
@@ -186,31 +127,24 @@ bool Load(int side, const Location& place, const LoadOptions& options) {
     return true;
   }
   if (tree && kind == PlaceKind::Connection) panel.view = PanelView::Full;
-  std::string path = place.path;
-  if (kind != PlaceKind::Folder) {
-    if (LoadSpecial(side, place, options)) return true;
-    if (options.quiet) return false;
-    path = kind == PlaceKind::Archive ? place.Dir() : panel.GetLocalDir();
-  }
-  if (panel.view == PanelView::Tree) {
-    if (Loaders().tree && Loaders().tree(side, {.path = path}, options)) return true;
-    panel.view = panel.savedView;
-  }
-  return LoadFolder(side, path, options);
+  if (ProviderOf(kind)->Load(side, place, options)) return true;
+  if (kind == PlaceKind::Folder || options.quiet) return false;
+  const Location nearest{.path = kind == PlaceKind::Archive ? place.Dir() : panel.GetLocalDir()};
+  return ProviderOf(PlaceKind::Folder)->Load(side, nearest, options);
 }
 
 }  // namespace
 
-bool LoadPanelPath(int side, const Location& place, const LoadOptions& options) {
+bool LoadPanelPath(Side side, const Location& place, const LoadOptions& options) {
   const PanelState& panel = Panel(side);
   const std::string before = panel.GetPanelDir();
   const bool loaded = Load(side, place, options);
   if (panel.view != PanelView::Tree && panel.GetPanelDir() != before)
-    ShowPathInTreePanel(panel.GetPanelDir(), side ^ 1);
+    ShowPathInTreePanel(panel.GetPanelDir(), Other(side));
   return loaded;
 }
 
-void InstallListing(int side, PanelListing listing, const LoadOptions& options) {
+void InstallListing(Side side, PanelListing listing, const LoadOptions& options) {
   PanelState& panel = Panel(side);
   bool samePlace = panel.listKind == PanelListKind::Location && panel.branchView == listing.branchView &&
                    panel.location == listing.place;
@@ -238,7 +172,7 @@ void InstallListing(int side, PanelListing listing, const LoadOptions& options) 
     panel.SetCursorToName(panel.location.IsArchive() ? std::string_view(name) : NameOf(name));
 }
 
-void RereadPanel(int side) {
+void RereadPanel(Side side) {
   PanelState& panel = Panel(side);
   Location place = panel.location;
   if (place.Kind() == PlaceKind::None) place.path = CurrentDir();
@@ -260,7 +194,7 @@ void RereadCurrentPanel() {
 
 namespace {
 
-void OpenHistoryPlace(int side, std::optional<Location> place) {
+void OpenHistoryPlace(Side side, std::optional<Location> place) {
   if (!place) return;
   PanelState& panel = Panel(side);
   if (panel.listKind != PanelListKind::Location) panel.view = panel.savedView;
@@ -271,16 +205,16 @@ void OpenHistoryPlace(int side, std::optional<Location> place) {
 }  // namespace
 
 void GoInDirHistory(int direction) {
-  int side = ActivePanel();
-  if (Panel(side).view == PanelView::Tree && Panel(side ^ 1).view != PanelView::Tree) side ^= 1;
+  Side side = ActivePanel();
+  if (Panel(side).view == PanelView::Tree && Panel(Other(side)).view != PanelView::Tree) side = Other(side);
   DirHistory& history = Panel(side).history;
   OpenHistoryPlace(side, direction < 0 ? history.Back() : history.Forward());
 }
 
-void GotoDirHistoryEntry(int side, int index) {
+void GotoDirHistoryEntry(Side side, int index) {
   OpenHistoryPlace(side, Panel(side).history.Go(index, CurrentSettings()->historyAppend));
 }
 
-void ReturnToLocalDir(int side) {
+void ReturnToLocalDir(Side side) {
   LoadPanelPath(side, {.path = Panel(side).GetLocalDir()});
 }

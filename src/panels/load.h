@@ -18,18 +18,18 @@ struct LoadOptions {
 };
 
 // False only for a quiet load that failed; otherwise the panel shows the place, or what is nearest to it.
-bool LoadPanelPath(int side, const Location& place, const LoadOptions& options = {});
-void RereadPanel(int side);  // the same place once more, cursor and selection kept
-void RereadCurrentPanel();   // on the user's wish: the active panel, with nothing remembered
+bool LoadPanelPath(Side side, const Location& place, const LoadOptions& options = {});
+void RereadPanel(Side side);  // the same place once more, cursor and selection kept
+void RereadCurrentPanel();    // on the user's wish: the active panel, with nothing remembered
 
 // Back and forward (-1, 1) in the history of the active panel, or of the other one when that is a tree.
 void GoInDirHistory(int direction);
-void GotoDirHistoryEntry(int side, int index);
-void ReturnToLocalDir(int side);  // when the connection that the panel shows is closed
+void GotoDirHistoryEntry(Side side, int index);
+void ReturnToLocalDir(Side side);  // when the connection that the panel shows is closed
 
 // The one place where a panel gets another list. The same entries of the same place leave the panel as it is,
 // selection, cursor and all; else entries that are still there stay selected.
-void InstallListing(int side, PanelListing listing, const LoadOptions& options);
+void InstallListing(Side side, PanelListing listing, const LoadOptions& options);
 
 // How the window waits: runs the job in a worker and returns when it is done. A job that may be left gives
 // false when the user gave it up because it hangs. Set at start; without it jobs run at once.

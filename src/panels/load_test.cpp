@@ -6,7 +6,7 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
-#include "panels/loaders.h"
+#include "panels/place_provider.h"
 #include "panels/test_support.h"
 
 namespace {
@@ -14,7 +14,7 @@ namespace {
 class LoadPanel : public PanelFolders {
  protected:
   bool Load(const std::string& path, LoadOptions options = {}) {
-    return LoadPanelPath(1, {.path = path}, options);
+    return LoadPanelPath(kLeft, {.path = path}, options);
   }
   std::string Names() {
     std::string names;
@@ -27,7 +27,7 @@ class LoadPanel : public PanelFolders {
     return names;
   }
 
-  PanelState& panel = Panel(1);
+  PanelState& panel = Panel(kLeft);
 };
 
 }  // namespace
@@ -42,14 +42,14 @@ TEST_F(LoadPanel, KeepsItsEntriesWhenTheFolderChanges) {
   std::uint32_t number = panel.listNumber;
   const tfileitem* item = panel.CursorItem();
 
-  RereadPanel(1);
+  RereadPanel(kLeft);
   EXPECT_EQ(panel.listNumber, number);  // nothing has changed
   EXPECT_EQ(panel.CursorItem(), item);
 
   Make("f\\00", "new");
   Make("f\\31", "longer");
   unlink(HostAt("f\\40").c_str());
-  RereadPanel(1);
+  RereadPanel(kLeft);
   EXPECT_NE(panel.listNumber, number);
   EXPECT_EQ(Selected(), "30 31 ");
   EXPECT_EQ(panel.Selected().size, 7);
@@ -59,7 +59,7 @@ TEST_F(LoadPanel, KeepsItsEntriesWhenTheFolderChanges) {
   number = panel.listNumber;
   panel.sortDescending = true;
   panel.Resort();
-  RereadPanel(1);
+  RereadPanel(kLeft);
   EXPECT_EQ(panel.listNumber, number);  // sorted anew is not changed
   panel.sortDescending = false;
 }
@@ -75,7 +75,7 @@ TEST_F(LoadPanel, ShowsCommentsAsTheyAreNow) {
   panel.commentsView = true;
   for (const char* comment : {"one", "1"}) {
     Make("f\\descript.ion", std::string("a ") + comment + "\r\n");
-    RereadPanel(1);
+    RereadPanel(kLeft);
     EXPECT_EQ(*panel.List()[panel.List().FindItemExact("a")].Comment, comment);
   }
   ASSERT_TRUE(Load(At("f"), {.branchView = true}));
@@ -89,7 +89,7 @@ TEST_F(LoadPanel, DoesNotTakeACopyForTheSameFolder) {
   Load(At("a"));
   panel.SetAll(true);
   Load(At("b"), {.keepPosition = true});
-  EXPECT_EQ(panel.Count(), 0);
+  EXPECT_EQ(panel.SelectedCount(), 0);
   EXPECT_EQ(panel.GetPanelDir(), At("b") + "\\");
 }
 
@@ -151,7 +151,7 @@ TEST_F(LoadPanel, ShowsWhatMaskAndViewSay) {
   EXPECT_TRUE(panel.List()[1].Flags & flag::kLink);
   Load(At("f"), {.branchView = true});
   EXPECT_EQ(Names(), ".. a.txt sub\\c.txt sub\\deep\\d.txt ");
-  RereadPanel(1);
+  RereadPanel(kLeft);
   EXPECT_TRUE(panel.branchView);
   panel.mask = "*.EXE";
   panel.filter = PanelFilter::Programs;
@@ -163,13 +163,19 @@ TEST_F(LoadPanel, ShowsWhatMaskAndViewSay) {
 TEST_F(LoadPanel, LeavesOtherPlacesToTheirLoaders) {
   Make("a.zip", "PK");
   std::string log;
-  Loaders().archiveType = [](std::string_view file) { return file.ends_with(".zip") ? 1 : 0; };
-  Loaders().places[PlaceKind::Archive] = [&](int, const Location& place, const LoadOptions&) {
-    log += place.ArchiveFile();
-    log += " ";
-    log += place.ArchiveFolder();
-    return true;
+  struct Archives : PlaceProvider {
+    explicit Archives(std::string& log) : log(log) {}
+    PlaceKind Kind() const override { return PlaceKind::Archive; }
+    std::optional<Location> Recognise(std::string_view file) override {
+      return file.ends_with(".zip") ? std::optional(InArchive(file, {}, 1)) : std::nullopt;
+    }
+    bool Load(Side, const Location& place, const LoadOptions&) override {
+      log += std::string(place.ArchiveFile()) + " " + std::string(place.ArchiveFolder());
+      return true;
+    }
+    std::string& log;
   };
+  AddPlaceProvider(std::make_shared<Archives>(log));
   EXPECT_TRUE(Load(At("a.zip")));
   EXPECT_EQ(log, At("a.zip") + " ");
   EXPECT_TRUE(Load(At("a.zip\\x")));  // not the archive that is shown, so no folder in it
@@ -186,7 +192,7 @@ TEST_F(LoadPanel, GoesBackOnlyWhenThePlaceIsReached) {
   MakeFolder("b");
   Load(At("a"));
   Load(At("b"));
-  SetActivePanel(1);
+  SetActivePanel(kLeft);
   GoInDirHistory(-1);
   EXPECT_EQ(panel.location.path, At("a"));
   EXPECT_EQ(panel.history.Position(), 0);

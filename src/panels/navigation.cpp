@@ -14,49 +14,26 @@ constexpr int kRowsAbove = 4;  // of a found file that the other panel shows
 
 struct Rules {
   bool syncDirChanges = false;
-  std::function<bool(int side)> mayLeave;
+  std::function<bool(Side side)> mayLeave;
 };
 Rules& CurrentRules() {
   static Rules rules;
   return rules;
 }
 
-bool IsTree(int side) {
+bool IsTree(Side side) {
   return Panel(side).view == PanelView::Tree;
 }
-bool ShowsPlace(int side) {
+bool ShowsPlace(Side side) {
   return Panel(side).listKind == PanelListKind::Location;
 }
 
 // The other panel first, which must not lead this one again.
-void LeadOther(int side, void (*go)(int)) {
-  if (!SyncDirChanges() || IsTree(side ^ 1)) return;
+void LeadOther(Side side, void (*go)(Side)) {
+  if (!SyncDirChanges() || IsTree(Other(side))) return;
   SetSyncDirChanges(false);
-  go(side ^ 1);
+  go(Other(side));
   SetSyncDirChanges(true);
-}
-
-std::string_view WithoutLastPart(std::string_view path, char delimiter) {
-  while (path.ends_with(delimiter)) path.remove_suffix(1);
-  const std::size_t end = path.rfind(delimiter);
-  return path.substr(0, end == path.npos ? 0 : end + 1);
-}
-
-// Nothing above a root.
-Location ParentOf(const Location& place) {
-  if (place.IsArchive()) {
-    const std::string_view folder = place.ArchiveFolder();
-    if (folder.empty()) return {.path = place.Dir()};
-    return InArchive(place.ArchiveFile(), WithoutLastPart(folder, '\\'), place.archiveType);
-  }
-  if (place.Kind() == PlaceKind::Shell) return {};
-  const char delimiter = place.Kind() == PlaceKind::Connection ? '/' : '\\';
-  const std::string path = place.FullPath();
-  const std::size_t root = place.Kind() == PlaceKind::Connection ? 3 : CutToRoot(path).size();
-  if (path.size() <= root) return {};
-  Location parent = place;
-  parent.path = WithoutLastPart(path, delimiter);
-  return parent;
 }
 
 std::string LastPartOf(const Location& place) {
@@ -70,22 +47,14 @@ struct Wanted {
   std::string file;
 };
 
-Wanted PlaceUnderCursor(int side) {
+Wanted PlaceUnderCursor(Side side) {
   const PanelState& panel = Panel(side);
   const tfileitem* item = panel.CursorItem();
   if (IsTree(side)) return {{.path = panel.AppendTreeCursorDir(panel.GetPanelDir())}, {}};
   if (side != ActivePanel() || !item || item->IsParent())
     return {ShowsPlace(side) ? panel.location : Location{}, {}};
   std::string path = PathOfEntry(panel, *item);
-  if (item->IsDir() && panel.location.IsArchive()) {
-    const std::string folder = panel.GetPanelFullPath().substr(panel.location.archiveLength) + item->Name;
-    return {InArchive(panel.location.ArchiveFile(), folder.substr(1), panel.location.archiveType), {}};
-  }
-  if (item->IsDir()) {
-    Location place = panel.location;
-    place.path = std::move(path);
-    return {place, {}};
-  }
+  if (item->IsDir()) return {panel.location.Child(item->Name), {}};
   if (!ShowsPlace(side)) return {{.path = std::string(FolderOf(path))}, std::string(NameOf(path))};
   if (panel.location.Kind() == PlaceKind::Folder && IsArchiveExt(item->GetExt(), true))
     return {{.path = std::move(path)}, {}};
@@ -108,18 +77,18 @@ void SetSyncDirChanges(bool on) {
   CurrentRules().syncDirChanges = on;
 }
 
-void SetMayLeavePlace(std::function<bool(int side)> ask) {
+void SetMayLeavePlace(std::function<bool(Side side)> ask) {
   CurrentRules().mayLeave = std::move(ask);
 }
-bool MayLeavePlace(int side) {
+bool MayLeavePlace(Side side) {
   return !CurrentRules().mayLeave || CurrentRules().mayLeave(side);
 }
 
-void GoToRoot(int side) {
+void GoToRoot(Side side) {
   PanelState& panel = Panel(side);
   if (IsTree(side)) {
     panel.rows.SetCursor(0);
-    LoadPanelPath(side ^ 1, {.path = std::string(CutToRoot(panel.GetPanelPath()))});
+    LoadPanelPath(Other(side), {.path = std::string(CutToRoot(panel.GetPanelPath()))});
     return;
   }
   if (!MayLeavePlace(side)) return;
@@ -129,53 +98,48 @@ void GoToRoot(int side) {
     LoadPanelPath(side, {.path = std::string(CutToRoot(panel.GetLocalDir()))});
     return;
   }
-  Location root = panel.location;
-  if (root.Kind() == PlaceKind::Connection)
-    root.path = root.path.substr(0, 2) + "/";
-  else
-    root = {.path = std::string(CutToRoot(panel.GetPanelDir()))};
-  LoadPanelPath(side, root);
+  LoadPanelPath(side, panel.location.Root());
 }
 
-void GoToParent(int side) {
+void GoToParent(Side side) {
   if (IsTree(side)) return PanelHost().Beep(BeepKind::Default);
   if (!MayLeavePlace(side)) return;
   LeadOther(side, GoToParent);
   OpenParent(side);
 }
 
-void OpenParent(int side) {
+void OpenParent(Side side) {
   PanelState& panel = Panel(side);
   if (!ShowsPlace(side)) {
     SetActivePanel(side);
     return RereadCurrentPanel();
   }
-  const Location parent = ParentOf(panel.location);
+  const Location parent = panel.location.Parent();
   if (parent.Kind() == PlaceKind::None) return PanelHost().Beep(BeepKind::Default);
   panel.cursorNameAfterReread = LastPartOf(panel.location);
   LoadPanelPath(side, parent);
 }
 
-void ChooseDrive(int side, char letter) {
+void ChooseDrive(Side side, char letter) {
   PanelState& panel = Panel(side);
   BackToFiles(panel);
   panel.infoText.clear();
   LoadPanelPath(side, {.path = std::string(1, letter) + ":"});
 }
 
-void ToggleBranchView(int side) {
+void ToggleBranchView(Side side) {
   PanelState& panel = Panel(side);
   if (IsTree(side)) return PanelHost().Beep(BeepKind::Default);
   LoadPanelPath(side, Location(panel.location), {.branchView = !panel.branchView});
 }
 
 void TargetEqualsSource() {
-  const int side = ActivePanel();
+  const Side side = ActivePanel();
   Location place = Panel(side).location;
   if (place.Kind() == PlaceKind::None) return PanelHost().Beep(BeepKind::Default);
   if (IsTree(side)) place.path = CutToRoot(place.path);
-  BackToFiles(Panel(side ^ 1));
-  LoadPanelPath(side ^ 1, place, {.keepPosition = true});
+  BackToFiles(Panel(Other(side)));
+  LoadPanelPath(Other(side), place, {.keepPosition = true});
 }
 
 void ExchangePanels() {
@@ -185,13 +149,13 @@ void ExchangePanels() {
     PanelPosition position;
     std::vector<std::string> selected;
   } shown[2];
-  for (const int side : {0, 1}) {
+  for (const Side side : kSides) {
     const PanelState& panel = Panel(side);
     if (IsTree(side) || panel.location.Kind() == PlaceKind::None) return PanelHost().Beep(BeepKind::Default);
     shown[side] = {panel.location, panel.branchView, panel.SavePanelPosition(), panel.SelectedNames()};
   }
-  for (const int side : {1, 0}) {
-    const Shown& wanted = shown[side ^ 1];
+  for (const Side side : kSides) {
+    const Shown& wanted = shown[Other(side)];
     BackToFiles(Panel(side));
     LoadPanelPath(side, wanted.place, {.branchView = wanted.branchView});
     if (Panel(side).location != wanted.place) continue;
@@ -200,8 +164,8 @@ void ExchangePanels() {
   }
 }
 
-void OpenInOtherPanel(int source) {
-  const int side = source ^ 1;
+void OpenInOtherPanel(Side source) {
+  const Side side = Other(source);
   const Wanted wanted = PlaceUnderCursor(source);
   if (IsTree(side) || wanted.place.Kind() == PlaceKind::None) return PanelHost().Beep(BeepKind::Default);
   PanelState& target = Panel(side);

@@ -11,21 +11,21 @@ bool SyncDirChanges();
 void SetSyncDirChanges(bool on);
 
 // Asked before a panel leaves its place; false keeps it there. Set by the folder tabs, which may be locked.
-void SetMayLeavePlace(std::function<bool(int side)> ask);
-bool MayLeavePlace(int side);
+void SetMayLeavePlace(std::function<bool(Side side)> ask);
+bool MayLeavePlace(Side side);
 
 // Goes one level up, as Enter on ".." does, also where the list shows none. The cursor goes to what was left.
-void OpenParent(int side);
+void OpenParent(Side side);
 
 // The buttons and keys for the root and the parent: they lead both panels when SyncDirChanges is on.
-void GoToRoot(int side);
-void GoToParent(int side);
+void GoToRoot(Side side);
+void GoToParent(Side side);
 // The drive of the other panel opens where that one stands, any other where it was left.
-void ChooseDrive(int side, char letter);
-void ToggleBranchView(int side);
+void ChooseDrive(Side side, char letter);
+void ToggleBranchView(Side side);
 
 // These refuse empty panels and trees with a beep.
 void TargetEqualsSource();
 void ExchangePanels();
 // The folder or archive under the cursor of `source`, else its folder, in the other panel.
-void OpenInOtherPanel(int source);
+void OpenInOtherPanel(Side source);

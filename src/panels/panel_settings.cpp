@@ -17,8 +17,8 @@ namespace {
 
 constexpr int kPatience = 2000;  // milliseconds for a saved path
 
-const char* SectionOf(int side) {
-  return side == 1 ? "left" : "right";
+const char* SectionOf(Side side) {
+  return side == kLeft ? "left" : "right";
 }
 
 // A number from first to last, else the fallback.
@@ -75,7 +75,7 @@ std::string StartRoot() {
   return std::string(1, static_cast<char>(*drive | 0x20)) + ":\\";
 }
 
-Location LoadPanelSettings(int side, std::string_view startPath) {
+Location LoadPanelSettings(Side side, std::string_view startPath) {
   PanelState& panel = Panel(side);
   const IniFile file = MainSettings();
   const char* section = SectionOf(side);
@@ -95,9 +95,9 @@ Location LoadPanelSettings(int side, std::string_view startPath) {
 }
 
 void SettleSavedViews() {
-  const auto viewOf = [](int side) { return Panel(side).view; };
-  for (const int side : {0, 1}) {
-    PanelView view = viewOf(side) == PanelView::Tree ? viewOf(side ^ 1) : viewOf(side);
+  const auto viewOf = [](Side side) { return Panel(side).view; };
+  for (const Side side : kSides) {
+    PanelView view = viewOf(side) == PanelView::Tree ? viewOf(Other(side)) : viewOf(side);
     Panel(side).savedView = view == PanelView::Tree ? PanelView::Full : view;
   }
 }
@@ -118,7 +118,7 @@ void SavePanelSettings(bool all) {
   const auto set = [&](const char* section, const char* key, const std::string& value) {
     [[maybe_unused]] const IoError error = file.Set(section, key, value);  // nobody is left to be told
   };
-  for (const int side : {1, 0}) {
+  for (const Side side : kSides) {
     const PanelState& panel = Panel(side);
     const char* section = SectionOf(side);
     if (all || settings->savePath) set(section, "path", PathToSave(panel));

@@ -8,8 +8,9 @@
 #include "foundation/text/mask_list.h"
 #include "foundation/text/path_text.h"
 #include "foundation/texts.h"
-#include "panels/loaders.h"
 #include "panels/model/file_comments.h"
+#include "panels/model/match_file.h"
+#include "panels/place_provider.h"
 #include "platform/folders.h"
 #include "platform/paths.h"
 #include "platform/volumes.h"
@@ -45,7 +46,7 @@ class FolderReader {
   FolderAnswer Read() {
     path_ = ExpandPanelPath(request_.path, request_.current, request_.other);
     IoError error = Open();
-    if (error && Loaders().connect && Loaders().connect(host_, path_)) {
+    if (error && ConnectPlace(host_, path_)) {
       host_.Tell({.id = UM_REREADPANELS, .a = kRebuildDriveBars});
       error = Open();
     }
@@ -113,7 +114,7 @@ class FolderReader {
 
   // An archive named as if it were a folder, with or without a folder in it.
   bool FindArchive() {
-    if (!Loaders().archiveType || IsRootPath(path_)) return false;
+    if (IsRootPath(path_)) return false;
     const std::string& shown = request_.shownArchive;
     std::string_view file = DelBackslash(path_);
     if (!shown.empty() && path_.starts_with(shown) &&
@@ -122,11 +123,11 @@ class FolderReader {
     Entry entry;
     bool isFile = Stat(file, entry) == 0 && !entry.IsFolder();
     if (!isFile && CurrentSettings()->zipMagic) return false;
-    int type = Loaders().archiveType(file);
-    if (type == 0) return false;
+    const std::optional<Location> archive = RecognisePlace(file);
+    if (!archive) return false;
     answer_.outcome = FolderAnswer::Archive;
-    answer_.listing.place =
-        InArchive(file, std::string_view(path_).substr(std::min(path_.size(), file.size() + 1)), type);
+    answer_.listing.place = InArchive(
+        file, std::string_view(path_).substr(std::min(path_.size(), file.size() + 1)), archive->archiveType);
     return true;
   }
 
@@ -223,7 +224,7 @@ class FolderReader {
   }
 
   void Add(FileData data) {
-    auto contents = [&] { return LocalContents{.path = AddBackslash(path_) + data.Name}; };
+    auto contents = [&] { return AddBackslash(path_) + data.Name; };
     auto stopped = [&] { return stop_.stop_requested(); };
     if (matcher_ && !data.IsDir() && !matcher_->Match(data, {.get = contents, .stop = stopped})) return;
     data.Seq = ++taken_;

@@ -5,15 +5,14 @@
 #include <memory>
 #include <mutex>
 
-#include "foundation/files/tree_walk.h"
 #include "foundation/settings.h"
 #include "foundation/text/mask_list.h"
 #include "foundation/text/path_text.h"
 #include "foundation/texts.h"
 #include "foundation/work/worker_thread.h"
 #include "panels/load.h"
-#include "panels/loaders.h"
 #include "panels/model/match_file.h"
+#include "panels/place_provider.h"
 #include "platform/paths.h"
 #include "platform/unicode.h"
 #include "platform/volumes.h"
@@ -45,7 +44,11 @@ int SelectByMatcher(PanelState& panel, std::shared_ptr<const TMatchFile> matcher
     for (std::size_t i = 0; i < job->entries.size() && !stop.stop_requested(); i++) {
       const FileData& entry = job->entries[i];
       if (entry.Name.empty()) continue;
-      auto contents = [&] { return ContentsOf(job->place, entry); };
+      LocalContents local;
+      auto contents = [&] {
+        local = ContentsOf(job->place, {&entry, 1}, progress, nullptr);
+        return local.files.empty() ? std::string() : local.files.front().path;
+      };
       job->found[i] = matcher->Match(entry, {.get = contents, .stop = [&] { return stop.stop_requested(); }});
     }
   });
@@ -87,7 +90,7 @@ void SelectAllFiles(PanelState& panel) {
 }
 
 void UnselectAllFiles(PanelState& panel) {
-  if (panel.Count() == 0) return;
+  if (panel.SelectedCount() == 0) return;
   panel.RememberSelection();
   panel.SetAll(false);
 }
@@ -102,21 +105,13 @@ void InvertSelection(PanelState& panel) {
 namespace {
 
 struct FolderToCount {
-  int side = 0;
+  Side side = kRight;
   std::uint32_t listNumber = 0;
   int row = 0;  // where it stood
   Location place;
   std::string name;
   std::int64_t size = 0;
 };
-
-std::int64_t SizeOfTree(const std::string& folder, std::stop_token stop) {
-  std::int64_t size = 0;
-  TreeWalk walk(folder, {.stop = stop});
-  while (const TreeStep* step = walk.Next())
-    if (step->kind == TreeStep::File) size += static_cast<std::int64_t>(step->entry.size);
-  return size;
-}
 
 // Counts one folder after the other and ends when none is left.
 class FolderCounter {
@@ -153,10 +148,9 @@ class FolderCounter {
       folder = std::move(waiting_.front());
       waiting_.pop_front();
     }
-    auto other = Loaders().folderSize.find(folder.place.Kind());
-    folder.size = other != Loaders().folderSize.end()
-                      ? other->second(folder.place, folder.name, stop)
-                      : SizeOfTree(folder.place.FullPath() + folder.name, stop);
+    const auto sum = ProviderOf(folder.place.Kind())->SumOfFolder(folder.place, folder.name, 0, stop);
+    if (!sum) return true;
+    folder.size = sum->size;
     std::lock_guard lock(mutex_);
     counted_.push_back(std::move(folder));
     return true;
@@ -173,26 +167,24 @@ FolderCounter& Counter() {
   return counter;
 }
 
-void CountFolder(int side, int row) {
+void CountFolder(Side side, int row) {
   const PanelState& panel = Panel(side);
   const tfileitem& item = panel.List()[row];
   if (!item.IsDir() || item.IsParent() || panel.view == PanelView::Tree) return;
-  PlaceKind kind = panel.location.Kind();
-  if (kind != PlaceKind::Folder && !Loaders().folderSize.contains(kind)) return;
   Counter().Add(
       {.side = side, .listNumber = panel.listNumber, .row = row, .place = panel.location, .name = item.Name});
 }
 
 }  // namespace
 
-void CountFolderUnderCursor(int side) {
+void CountFolderUnderCursor(Side side) {
   const PanelState& panel = Panel(side);
   const int row = panel.rows.Cursor();
   if (panel.IsValidPanelItem(row) && !panel.Has(row) && CurrentSettings()->countOnSpace)
     CountFolder(side, row);
 }
 
-void CountAllFolders(int side) {
+void CountAllFolders(Side side) {
   for (int row = 0; row < Panel(side).List().Count(); row++) CountFolder(side, row);
 }
 

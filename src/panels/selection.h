@@ -20,8 +20,8 @@ void InvertSelection(PanelState& panel);
 
 // Space on a folder that is not selected yet: a worker adds up its files. The window calls ShowFolderSizes
 // when UM_FOLDERSIZE arrives. Where nothing is to be counted, nothing happens.
-void CountFolderUnderCursor(int side);
-void CountAllFolders(int side);  // on the user's wish
+void CountFolderUnderCursor(Side side);
+void CountAllFolders(Side side);  // on the user's wish
 void ShowFolderSizes();
 
 enum class NameList { Names = 0, Paths = 1, NetworkPaths = 2 };

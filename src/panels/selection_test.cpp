@@ -21,7 +21,7 @@ class SelectionTest : public PanelFolders {
     Make("f\\doc x", "");
     Make("f\\readme", "");
     Make("f\\sub.txt\\inner", "12345");
-    LoadPanelPath(1, {.path = At("f")});
+    LoadPanelPath(kLeft, {.path = At("f")});
   }
 
   std::string Selected() {
@@ -36,7 +36,7 @@ class SelectionTest : public PanelFolders {
   }
   void CursorTo(const char* name) { ASSERT_TRUE(panel.SetCursorToName(name)); }
 
-  PanelState& panel = Panel(1);
+  PanelState& panel = Panel(kLeft);
 };
 
 }  // namespace
@@ -70,7 +70,7 @@ TEST_F(SelectionTest, InvertsAndRemembers) {
   panel.RestoreRememberedSelection();
   EXPECT_EQ(Selected(), "c;d.doc x|doc x|readme");
   SelectAllFiles(panel);
-  EXPECT_EQ(panel.Count(), 5);
+  EXPECT_EQ(panel.SelectedCount(), 5);
 }
 
 TEST_F(SelectionTest, GoesThroughNameLists) {
@@ -99,7 +99,7 @@ TEST_F(SelectionTest, GoesThroughNameLists) {
 // What the program's own paths cannot hold is what users type and what stands in lists.
 TEST_F(SelectionTest, KnowsNamesAsUsersSeeThem) {
   for (const char* name : {"q:1", "q?2", "q\n3", "q22"}) Make("f\\" + NameFromHost(name), "x");
-  RereadPanel(1);
+  RereadPanel(kLeft);
   EXPECT_EQ(SelectByMask(panel, "q:*", true), 1);
   EXPECT_EQ(SelectByMask(panel, "q?2", false), 0);
   EXPECT_EQ(SelectByMask(panel, "q*", true), 3);
@@ -116,7 +116,7 @@ TEST_F(SelectionTest, KnowsNamesAsUsersSeeThem) {
 
 TEST_F(SelectionTest, CountsTheFolderUnderTheCursor) {
   CursorTo("sub.txt");
-  CountFolderUnderCursor(1);
+  CountFolderUnderCursor(kLeft);
   for (int i = 0; i < 500 && panel.List().SizeSum() == 9; i++) Sleep(10), ShowFolderSizes();
   EXPECT_EQ(panel.CursorItem()->Size, 5);
   EXPECT_EQ(panel.List().SizeSum(), 9 + 5);

@@ -4,18 +4,18 @@
 
 #include "foundation/settings.h"
 #include "panels/load.h"
-#include "panels/loaders.h"
 #include "panels/model/panel_state.h"
+#include "panels/place_provider.h"
 
 namespace {
 
 void StartAfresh() {
-  for (const int side : {0, 1}) {
+  for (const Side side : kSides) {
     std::destroy_at(&Panel(side));
     std::construct_at(&Panel(side));
   }
-  SetActivePanel(1);
-  Loaders() = {};
+  SetActivePanel(kLeft);
+  ForgetPlaceProviders();
   SetSettingsForTests({});
 }
 

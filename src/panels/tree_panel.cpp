@@ -9,7 +9,6 @@
 #include "foundation/text/name_order.h"
 #include "foundation/text/path_text.h"
 #include "panels/load.h"
-#include "panels/loaders.h"
 #include "panels/model/folder_tree.h"
 #include "panels/model/tree_cache.h"
 #include "platform/paths.h"
@@ -22,7 +21,7 @@ struct PanelTree {
   unsigned version = 0;  // of the caches when it was read
 };
 
-PanelTree& TreeOf(int side) {
+PanelTree& TreeOf(Side side) {
   static PanelTree trees[2];
   return trees[side];
 }
@@ -62,7 +61,7 @@ void SetLevels(FolderTree& tree, Levels levels) {
   }
 }
 
-void MarkCurrent(int side) {
+void MarkCurrent(Side side) {
   const PanelTree& shown = TreeOf(side);
   PanelState& panel = Panel(side);
   for (int row = 0; row < panel.List().Count(); ++row)
@@ -74,7 +73,7 @@ void MarkCurrent(int side) {
 }
 
 // Hands the tree to the panel as its list. Cursor and top line stay on their folders.
-void Show(int side) {
+void Show(Side side) {
   const FolderTree& tree = TreeOf(side).tree;
   PanelListing listing;
   listing.place.path = tree.Root();
@@ -90,7 +89,7 @@ void Show(int side) {
 }
 
 // Expands the tree down to the folder, as far as it exists, and gives its row.
-int Reveal(int side, std::string_view path) {
+int Reveal(Side side, std::string_view path) {
   FolderTree& tree = TreeOf(side).tree;
   const int start = tree.Find(path);
   if (tree.Path(start).size() >= path.size()) return start;
@@ -118,13 +117,13 @@ int Reveal(int side, std::string_view path) {
   return tree.Find(path);
 }
 
-bool ShowsTree(int side, const std::string& root) {
+bool ShowsTree(Side side, const std::string& root) {
   const tfilecollection& list = Panel(side).List();
   return !list.Empty() && list[0].IsTreeRoot() && TreeOf(side).tree.Root() == root;
 }
 
 // The old style shows the whole drive, from its cache when that is good.
-bool LoadWholeTree(int side, const std::string& root) {
+bool LoadWholeTree(Side side, const std::string& root) {
   PanelTree& shown = TreeOf(side);
   const bool scan = Panel(side).listing == Listing::Stale;
   const unsigned version = TreeCacheVersion();
@@ -152,7 +151,7 @@ bool LoadWholeTree(int side, const std::string& root) {
 }
 
 // Else what is expanded is read anew.
-bool LoadLevels(int side, const std::string& root) {
+bool LoadLevels(Side side, const std::string& root) {
   FolderTree& tree = TreeOf(side).tree;
   const bool same = ShowsTree(side, root);
   std::vector<std::string> expanded;
@@ -166,7 +165,9 @@ bool LoadLevels(int side, const std::string& root) {
   return true;
 }
 
-bool LoadTreePanel(int side, const Location& place, const LoadOptions& options) {
+}  // namespace
+
+bool LoadTreePanel(Side side, const Location& place, const LoadOptions& options) {
   if (place.Kind() != PlaceKind::Folder || !IsAbsolutePath(place.path)) return false;
   std::string root = AddBackslash(CutToRoot(place.path));
   if (root[0] >= 'A' && root[0] <= 'Z') root[0] |= 0x20;
@@ -184,18 +185,12 @@ bool LoadTreePanel(int side, const Location& place, const LoadOptions& options) 
   return true;
 }
 
-}  // namespace
-
-void RegisterTreeView() {
-  Loaders().tree = LoadTreePanel;
-}
-
-TreeRow PanelTreeRow(int side, int row) {
+TreeRow PanelTreeRow(Side side, int row) {
   const FolderTree& tree = TreeOf(side).tree;
   return row >= 0 && row < tree.Count() ? tree.Look(row) : TreeRow{.depth = -1};
 }
 
-void ExpandPanelTreeItem(int side) {
+void ExpandPanelTreeItem(Side side) {
   FolderTree& tree = TreeOf(side).tree;
   ListState& rows = Panel(side).rows;
   const int row = rows.Cursor();
@@ -208,7 +203,7 @@ void ExpandPanelTreeItem(int side) {
   if (last >= rows.Top() + visible) rows.SetTop(std::min(row, last - visible + 1));
 }
 
-bool CollapsePanelTreeItem(int side) {
+bool CollapsePanelTreeItem(Side side) {
   FolderTree& tree = TreeOf(side).tree;
   const int row = Panel(side).rows.Cursor();
   if (row >= tree.Count() || !tree.Collapse(row)) return false;
@@ -216,7 +211,7 @@ bool CollapsePanelTreeItem(int side) {
   return true;
 }
 
-void ToggleTreeItem(int side) {
+void ToggleTreeItem(Side side) {
   const TreeRow row = PanelTreeRow(side, Panel(side).rows.Cursor());
   if (Panel(side).view != PanelView::Tree || row.depth < 0) return;
   if (row.expanded)
@@ -225,7 +220,7 @@ void ToggleTreeItem(int side) {
     ExpandPanelTreeItem(side);
 }
 
-void GoToTreeParent(int side) {
+void GoToTreeParent(Side side) {
   ListState& rows = Panel(side).rows;
   const int depth = PanelTreeRow(side, rows.Cursor()).depth;
   int row = rows.Cursor();
@@ -233,7 +228,7 @@ void GoToTreeParent(int side) {
   rows.SetCursor(row);
 }
 
-void ShowPathInTreePanel(std::string_view path, int side) {
+void ShowPathInTreePanel(std::string_view path, Side side) {
   PanelState& panel = Panel(side);
   if (panel.view != PanelView::Tree || KindOfPath(path) != PlaceKind::Folder || !IsAbsolutePath(path)) return;
   const std::string root = AddBackslash(CutToRoot(path));
@@ -245,7 +240,7 @@ void ShowPathInTreePanel(std::string_view path, int side) {
   panel.rows.SetCursor(row);
 }
 
-void SetCurrentTreeRow(int side, int row) {
+void SetCurrentTreeRow(Side side, int row) {
   PanelTree& shown = TreeOf(side);
   shown.current = row >= 0 && row < shown.tree.Count() ? shown.tree.FullPath(row) : "";
   MarkCurrent(side);

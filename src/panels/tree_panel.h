@@ -4,18 +4,21 @@
 
 #include <string_view>
 
+#include "panels/load.h"
+#include "panels/model/side.h"
 #include "panels/model/tree_row.h"
 
-void RegisterTreeView();  // once at start: LoadPanelPath then loads panels in tree view, too
+// For LoadPanelPath: the tree of the drive that holds the place. False: it has none.
+bool LoadTreePanel(Side side, const Location& place, const LoadOptions& options);
 
-TreeRow PanelTreeRow(int side, int row);  // how a row of the panel stands in its tree
+TreeRow PanelTreeRow(Side side, int row);  // how a row of the panel stands in its tree
 // The folder under the cursor. Its subfolders are read anew, also when it is expanded already.
-void ExpandPanelTreeItem(int side);
-bool CollapsePanelTreeItem(int side);  // false: it was not expanded
-void ToggleTreeItem(int side);         // as a click on its box; nothing in other views
-void GoToTreeParent(int side);
+void ExpandPanelTreeItem(Side side);
+bool CollapsePanelTreeItem(Side side);  // false: it was not expanded
+void ToggleTreeItem(Side side);         // as a click on its box; nothing in other views
+void GoToTreeParent(Side side);
 // The tree goes to this folder, to another drive if need be, and marks it as the current one. Does nothing
 // for other views and for places that no tree shows.
-void ShowPathInTreePanel(std::string_view path, int side);
+void ShowPathInTreePanel(std::string_view path, Side side);
 // The current folder is the one that the other panel shows. -1: none.
-void SetCurrentTreeRow(int side, int row);
+void SetCurrentTreeRow(Side side, int row);

@@ -2,9 +2,9 @@
 
 #include "foundation/settings.h"
 #include "panels/load.h"
-#include "panels/loaders.h"
 #include "panels/model/tree_cache.h"
 #include "panels/model/view_mode.h"
+#include "panels/place_provider.h"
 #include "panels/test_support.h"
 #include "platform/drive_map.h"
 #include "platform/folders.h"
@@ -22,7 +22,6 @@ class TreePanel : public PanelFolders {
     const std::string map = KnownDir(Known::Settings) + "\\drives.ini";
     EXPECT_EQ(ReplaceContents(map, "[Drives]\ne=" + HostAt("drive") + "\n"), 0);
     RefreshDriveMap();
-    RegisterTreeView();
     panel.rows.SetColumnWidth(0);
     panel.rows.SetRowHeight(16);
     panel.rows.SetWindow(100, 16 * 10, 0);
@@ -37,63 +36,63 @@ class TreePanel : public PanelFolders {
   }
   std::string Cursor() { return panel.CursorItem()->Name; }
 
-  PanelState& panel = Panel(1);
-  PanelState& other = Panel(0);
+  PanelState& panel = Panel(kLeft);
+  PanelState& other = Panel(kRight);
 };
 
 TEST_F(TreePanel, ReadsEachLevelWhenItIsExpanded) {
-  RereadPanel(1);
+  RereadPanel(kLeft);
   EXPECT_EQ(panel.location.path, "e:\\");
   EXPECT_EQ(Names(), ".\\. a z ");
-  EXPECT_TRUE(PanelTreeRow(1, 1).hidden);
-  ShowPathInTreePanel("e:\\a\\b\\", 1);
+  EXPECT_TRUE(PanelTreeRow(kLeft, 1).hidden);
+  ShowPathInTreePanel("e:\\a\\b\\", kLeft);
   EXPECT_EQ(Names(), ".\\. a a\\[d] a\\b z ");
   EXPECT_EQ(Cursor(), "a\\b");
   EXPECT_EQ(panel.AppendTreeCursorDir(panel.GetPanelDir()), "e:\\a\\b\\");
 
   ASSERT_EQ(RemoveDir("e:\\a\\[d]"), 0);
   MakeFolder("drive\\a\\new");
-  RereadPanel(1);
+  RereadPanel(kLeft);
   EXPECT_EQ(Names(), ".\\. a a\\b a\\new z ");
   EXPECT_EQ(Cursor(), "a\\b");
   EXPECT_EQ(panel.CursorItem()->Marks, mark::kDropTarget);
 
   panel.rows.SetCursor(1);
-  EXPECT_TRUE(CollapsePanelTreeItem(1));
-  EXPECT_FALSE(CollapsePanelTreeItem(1));
+  EXPECT_TRUE(CollapsePanelTreeItem(kLeft));
+  EXPECT_FALSE(CollapsePanelTreeItem(kLeft));
   EXPECT_EQ(Names(), ".\\. a z ");
-  ExpandPanelTreeItem(1);
-  ExpandPanelTreeItem(1);
+  ExpandPanelTreeItem(kLeft);
+  ExpandPanelTreeItem(kLeft);
   EXPECT_EQ(Names(), ".\\. a a\\b a\\new z ");
   EXPECT_EQ(panel.List()[2].Marks, mark::kDropTarget);
-  ShowPathInTreePanel("e:\\gone\\x", 1);
+  ShowPathInTreePanel("e:\\gone\\x", kLeft);
   EXPECT_EQ(Cursor(), ".\\.");
 }
 
 TEST_F(TreePanel, FollowsTheOtherPanel) {
-  RereadPanel(1);
-  LoadPanelPath(0, {.path = "e:\\a\\b\\c"});
+  RereadPanel(kLeft);
+  LoadPanelPath(kRight, {.path = "e:\\a\\b\\c"});
   EXPECT_EQ(Cursor(), "a\\b\\c");
-  GoToTreeParent(1);
+  GoToTreeParent(kLeft);
   EXPECT_EQ(Cursor(), "a\\b");
-  RereadPanel(0);  // no other folder, so the cursor stays
+  RereadPanel(kRight);  // no other folder, so the cursor stays
   EXPECT_EQ(Cursor(), "a\\b");
-  ToggleTreeItem(1);
+  ToggleTreeItem(kLeft);
   EXPECT_EQ(Names(), ".\\. a a\\[d] a\\b z ");
-  ToggleTreeItem(1);
+  ToggleTreeItem(kLeft);
   EXPECT_EQ(Names(), ".\\. a a\\[d] a\\b a\\b\\c z ");
-  EXPECT_FALSE(LoadPanelPath(1, {.path = "x:\\"}, {.quiet = true}));  // there is no such drive
+  EXPECT_FALSE(LoadPanelPath(kLeft, {.path = "x:\\"}, {.quiet = true}));  // there is no such drive
   EXPECT_NE(panel.view, PanelView::Tree);
 }
 
 TEST_F(TreePanel, ScrollsToNewSubfolders) {
   for (int i = 10; i < 18; ++i) MakeFolder("drive\\z\\" + std::to_string(i));
-  RereadPanel(1);
+  RereadPanel(kLeft);
   panel.rows.SetCursor(2);
-  ExpandPanelTreeItem(1);
+  ExpandPanelTreeItem(kLeft);
   EXPECT_EQ(panel.rows.Top(), 1);  // eight more below the third row
   for (int i = 20; i < 40; ++i) MakeFolder("drive\\z\\" + std::to_string(i));
-  ExpandPanelTreeItem(1);
+  ExpandPanelTreeItem(kLeft);
   EXPECT_EQ(panel.rows.Top(), 2);
 }
 
@@ -101,7 +100,7 @@ TEST_F(TreePanel, ShowsTheWholeDriveInTheOldStyle) {
   Settings settings;
   settings.oldStyleTree = true;
   SetSettingsForTests(settings);
-  RereadPanel(1);
+  RereadPanel(kLeft);
   EXPECT_EQ(Names(), ".\\. a a\\[d] a\\b a\\b\\c z ");
   EXPECT_TRUE(LoadTreeCache("e:"));
 
@@ -109,10 +108,10 @@ TEST_F(TreePanel, ShowsTheWholeDriveInTheOldStyle) {
   MakeFolder("drive\\told");
   NoteCreatedDir("e:\\told");
   UpdateTreeCaches();
-  RereadPanel(1);
+  RereadPanel(kLeft);
   EXPECT_EQ(Names(), ".\\. a a\\[d] a\\b a\\b\\c told z ");
   panel.listing = Listing::Stale;
-  RereadPanel(1);
+  RereadPanel(kLeft);
   EXPECT_EQ(Names(), ".\\. a a\\[d] a\\b a\\b\\c told unknown z ");
 }
 

@@ -268,8 +268,14 @@ std::string RuntimeFolder() {
   return XdgFolder("XDG_CACHE_HOME", "/.cache") + "/zarvane/run";
 }
 
+// Beside the program in a build folder, in share/zarvane when it is installed.
 std::string ProgramFolder() {
-  return ParentOf(ReadLink("/proc/self/exe"));
+  const std::string beside = ParentOf(ReadLink("/proc/self/exe"));
+  const std::string installed = ParentOf(beside) + "/share/zarvane";
+  const auto holdsData = [](const std::string& folder) {
+    return access((folder + "/zarvane.inc").c_str(), F_OK) == 0;
+  };
+  return !holdsData(beside) && holdsData(installed) ? installed : beside;
 }
 
 // The user may have given the desktop folder another name.

@@ -37,7 +37,7 @@ std::string CurrentDir();
 enum class Known {
   Settings,   // the user's configuration folder
   Temporary,  // the program's own folder for temporary files (0700, outlives a log-out)
-  Program,    // where the program lies
+  Program,    // the program's data: command names, help, languages, plug-ins
   Desktop,
   Cache,
   Runtime,  // sockets and locks of running instances (0700)

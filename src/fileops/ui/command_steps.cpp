@@ -6,7 +6,7 @@
 #include "foundation/ui/message_box.h"
 #include "foundation/work/messages.h"
 
-std::optional<PanelEntries> TakeEntriesOrTell(QWidget* window, int side) {
+std::optional<PanelEntries> TakeEntriesOrTell(QWidget* window, Side side) {
   PanelEntries taken = TakeEntries(Panel(side));
   if (!taken.entries.empty()) return taken;
   QApplication::beep();
@@ -14,20 +14,20 @@ std::optional<PanelEntries> TakeEntriesOrTell(QWidget* window, int side) {
   return std::nullopt;
 }
 
-ShownFolder ShownIn(int side) {
+ShownFolder ShownIn(Side side) {
   const PanelState& panel = Panel(side);
   if (panel.location.Kind() != PlaceKind::Folder || panel.listKind != PanelListKind::Location) return {};
   return {.path = panel.GetPanelPath(), .tree = panel.view == PanelView::Tree, .branch = panel.branchView};
 }
 
-void RefreshPanels(int side, const BothRefreshes& refresh) {
+void RefreshPanels(Side side, const BothRefreshes& refresh) {
   int flags = 0;
-  for (const int each : {1, 0}) {
+  for (const Side each : kSides) {
     const PanelRefresh& wanted = each == side ? refresh.source : refresh.other;
     if (wanted.reread && Panel(each).listKind == PanelListKind::Location)
-      flags |= each == 1 ? kRereadLeft : kRereadRight;
+      flags |= each == kLeft ? kRereadLeft : kRereadRight;
     else if (wanted.header)
-      PostToMainWindow({.id = UM_UPDATEHEADER, .a = each == 1});
+      PostToMainWindow({.id = UM_UPDATEHEADER, .a = each == kLeft});
   }
   if (flags) PostToMainWindow({.id = UM_REREADPANELS, .a = flags});
 }

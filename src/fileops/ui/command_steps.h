@@ -5,13 +5,14 @@
 
 #include "fileops/copy_plan.h"
 #include "fileops/panel_entries.h"
+#include "panels/model/side.h"
 
 class QWidget;
 
 // Nothing: there is nothing to work on, and the user knows.
-std::optional<PanelEntries> TakeEntriesOrTell(QWidget* window, int side);
-ShownFolder ShownIn(int side);
-void RefreshPanels(int side, const BothRefreshes& refresh);  // `side` is the source
+std::optional<PanelEntries> TakeEntriesOrTell(QWidget* window, Side side);
+ShownFolder ShownIn(Side side);
+void RefreshPanels(Side side, const BothRefreshes& refresh);  // `side` is the source
 constexpr BothRefreshes kBothPanels = {.source = {.reread = true}, .other = {.reread = true}};
 void RefreshAfterBackground();
 void TellWarning(QWidget* window, const std::string& text);

@@ -34,7 +34,7 @@ CopyAnswer AskTarget(QWidget* window, const CopyCommand& command, const TargetPr
                           .target = proposal.target,
                           .typeLabel = LoadLangString(1342),
                           .copyFlags = static_cast<int>(GetOverwriteFlags()),
-                          .queue = command.kind != OperationKind::Shortcut,
+                          .queue = command.kind != OperationKind::Link,
                           .askPermissions = true};
   CopyAnswer answer{.result = CopyTargetDialog(window, question), .target = question.target};
   answer.filter = question.fileType;
@@ -107,7 +107,7 @@ void Start(QWidget* window, const CopyCommand& command, PanelEntries taken, cons
   auto* job = new PanelJob(window, command.side, std::move(taken));
   const auto refresh = std::make_shared<BothRefreshes>();
   const auto ended = [=, moved = command.kind == OperationKind::Move, target = plan.destination.folder,
-                      source = ShownIn(command.side), other = ShownIn(command.side ^ 1)](bool background) {
+                      source = ShownIn(command.side), other = ShownIn(Other(command.side))](bool background) {
     if (!background) *refresh = RefreshAfterCopy(moved, target, source, other);
     job->Ended(background, kCopyComplete);
   };
@@ -129,7 +129,7 @@ void Start(QWidget* window, const CopyCommand& command, PanelEntries taken, cons
            [job, refresh, worker = worker.get()] { ShowResult(*job, *worker, *refresh); });
 }
 
-bool IsShellFolder(int side) {
+bool IsShellFolder(Side side) {
   return Panel(side).location.Kind() == PlaceKind::Shell;
 }
 
@@ -142,14 +142,14 @@ CopyHooks& CopiesElsewhere() {
 
 void CopyMoveCommand(QWidget* window, const CopyCommand& command) {
   GuiHost host(window);
-  const bool shortcut = command.kind == OperationKind::Shortcut;
+  const bool shortcut = command.kind == OperationKind::Link;
   if (shortcut && !CanMakeShortcuts()) return ShowNotSupported(host);
   std::optional<PanelEntries> taken = TakeEntriesOrTell(window, command.side);
   if (!taken) return;
   const bool byShell =
       !shortcut && !command.samePanel &&
       (IsShellFolder(command.side) ||
-       (IsShellFolder(command.side ^ 1) && command.target == Panel(command.side ^ 1).GetPanelPath()));
+       (IsShellFolder(Other(command.side)) && command.target == Panel(Other(command.side)).GetPanelPath()));
   const CopyHooks& elsewhere = CopiesElsewhere();
   if (byShell) return elsewhere.shell ? elsewhere.shell(window, command, *taken) : ShowNotSupported(host);
 

@@ -7,12 +7,13 @@
 
 #include "fileops/operation.h"
 #include "fileops/panel_entries.h"
+#include "panels/model/side.h"
 
 class QWidget;
 
 struct CopyCommand {
   OperationKind kind = OperationKind::Copy;
-  int side = 1;             // of the source
+  Side side = kLeft;        // of the source
   std::string target = {};  // proposed folder
   bool samePanel = false;   // asks for new names only
   bool fromMouse = false;   // something was dropped: the user may not want to be asked

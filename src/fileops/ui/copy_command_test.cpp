@@ -23,13 +23,13 @@ struct FileCommands : PrivateFolders {
     for (const char* name : {"from\\a", "from\\b", "from\\c"}) Make(name, "1");
     MakeFolder("to");
     main.show();
-    Panel(1).SetPath({.path = At("from")});
+    Panel(kLeft).SetPath({.path = At("from")});
     std::vector<FileData> entries;
     for (const char* name : {"a", "b", "c"}) entries.push_back({.Name = name, .Size = 1});
     tfilecollection list(ListOrder{kSortUnsorted});
     list.InsertAll(std::move(entries));
-    Panel(1).SetList(std::move(list));
-    Panel(0).SetPath({.path = At("to")});
+    Panel(kLeft).SetList(std::move(list));
+    Panel(kRight).SetPath({.path = At("to")});
     static_cast<Application*>(qApp)->OnMessage = [this](const Message& message) {
       messages.push_back(message);
       return 0;
@@ -38,7 +38,7 @@ struct FileCommands : PrivateFolders {
   void TearDown() override {
     static_cast<Application*>(qApp)->OnMessage = nullptr;
     SetSettingsForTests({});
-    for (const int side : {0, 1}) {
+    for (const Side side : kSides) {
       Panel(side).SetPath({});
       Panel(side).SetList(tfilecollection());
       Panel(side).cursorNameAfterReread.clear();
@@ -64,31 +64,31 @@ struct FileCommands : PrivateFolders {
 };
 
 TEST_F(FileCommands, TheCursorGoesToTheNewNameOrToWhatIsLeft) {
-  Panel(1).rows.SetCursor(1);
+  Panel(kLeft).rows.SetCursor(1);
   Answer("new name");
-  CopyMoveCommand(&main, {.kind = OperationKind::Move, .side = 1, .samePanel = true});
+  CopyMoveCommand(&main, {.kind = OperationKind::Move, .side = kLeft, .samePanel = true});
   EXPECT_TRUE(Told(UM_REREADPANELS, kRereadLeft));
   EXPECT_TRUE(PathExists(At("from\\new name")));
-  EXPECT_EQ(NameOf(Panel(1).cursorNameAfterReread), "new name");
+  EXPECT_EQ(NameOf(Panel(kLeft).cursorNameAfterReread), "new name");
 
-  Panel(1).rows.SetCursor(0);
+  Panel(kLeft).rows.SetCursor(0);
   Answer();
-  DeleteFilesCommand(&main, {.side = 1, .otherWay = true});
+  DeleteFilesCommand(&main, {.side = kLeft, .otherWay = true});
   messages.clear();
   EXPECT_TRUE(Told(UM_REREADPANELS, kRereadLeft));
   EXPECT_FALSE(PathExists(At("from\\a")));
-  EXPECT_EQ(Panel(1).rows.Cursor(), 1);
+  EXPECT_EQ(Panel(kLeft).rows.Cursor(), 1);
 }
 
 TEST_F(FileCommands, InTheBackgroundThePanelsBelongToTheUser) {
   SetSettingsForTests({.alwaysCopyInBackground = true});
-  Panel(1).SetAll(true);
-  Panel(1).rows.SetCursor(0);
+  Panel(kLeft).SetAll(true);
+  Panel(kLeft).rows.SetCursor(0);
   Answer();
-  CopyMoveCommand(&main, {.kind = OperationKind::Copy, .side = 1, .target = At("to") + "\\"});
-  EXPECT_EQ(Panel(1).Count(), 0);
+  CopyMoveCommand(&main, {.kind = OperationKind::Copy, .side = kLeft, .target = At("to") + "\\"});
+  EXPECT_EQ(Panel(kLeft).SelectedCount(), 0);
   EXPECT_TRUE(Told(UM_BACKGROUNDDONE, kRereadLeft | kRereadRight));
-  EXPECT_EQ(Panel(1).rows.Cursor(), 0);
+  EXPECT_EQ(Panel(kLeft).rows.Cursor(), 0);
   for (const char* name : {"to\\a", "to\\b", "to\\c"}) EXPECT_TRUE(PathExists(At(name))) << name;
 }
 

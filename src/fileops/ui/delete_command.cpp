@@ -51,7 +51,8 @@ void DeleteFilesCommand(QWidget* window, const DeleteCommand& command) {
   const DeleteRules rules = RulesFor(window, command, *taken);
   auto* job = new PanelJob(window, command.side, std::move(*taken));
   const auto refresh = std::make_shared<BothRefreshes>();
-  const auto ended = [=, source = ShownIn(command.side), other = ShownIn(command.side ^ 1)](bool background) {
+  const auto ended = [=, source = ShownIn(command.side),
+                      other = ShownIn(Other(command.side))](bool background) {
     if (!background) *refresh = RefreshAfterDelete(source, other);
     job->Ended(background, kDeleteComplete);
   };

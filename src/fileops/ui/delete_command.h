@@ -1,10 +1,12 @@
 // The command that deletes entries of a panel.
 #pragma once
 
+#include "panels/model/side.h"
+
 class QWidget;
 
 struct DeleteCommand {
-  int side = 1;
+  Side side = kLeft;
   bool otherWay = false;   // Shift or the right mouse button: for good in place of into the trash, or back
   bool fromMouse = false;  // something was dropped: the user may not want to be asked
 };

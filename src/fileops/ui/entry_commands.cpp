@@ -14,6 +14,7 @@
 #include "foundation/ui/gui_host.h"
 #include "foundation/ui/input_dialogs.h"
 #include "foundation/ui/message_box.h"
+#include "panels/place_provider.h"
 #include "platform/folders.h"
 
 // New folders
@@ -30,20 +31,20 @@ std::string EntryFor(const PanelState& panel, const std::string& made) {
 
 }  // namespace
 
-void MakeDirectoryCommand(QWidget* window, int side) {
+void MakeDirectoryCommand(QWidget* window, Side side) {
   TextQuestion question{.caption = "Zarvane", .prompt = LoadLangString(2), .text = {}};
   if (InputDialog(window, question) == kOk && !question.text.empty())
     CreatePanelDirectory(window, side, question.text);
 }
 
-bool CreatePanelDirectory(QWidget* window, int side, std::string_view name) {
+bool CreatePanelDirectory(QWidget* window, Side side, std::string_view name) {
   PanelState& panel = Panel(side);
   const std::string folder = panel.GetPanelPath();
   if (folder.find('\\') == folder.npos) {
     TellWarning(window, LoadLangString(50));
     return false;
   }
-  const ShownFolder shown = ShownIn(side), other = ShownIn(side ^ 1);
+  const ShownFolder shown = ShownIn(side), other = ShownIn(Other(side));
   BothRefreshes refresh;
   const NewFolder made = Await(window, [&](Progress&) {
     NewFolder folderMade = MakeFolderAt(panel.AppendTreeCursorDir(folder), name);
@@ -76,7 +77,7 @@ AttributeChoices ChoicesOf(const FileData& file) {
 
 }  // namespace
 
-void ChangeAttributesCommand(QWidget* window, int side) {
+void ChangeAttributesCommand(QWidget* window, Side side) {
   PanelState& panel = Panel(side);
   if (panel.location.IsArchive()) return TellWarning(window, LoadLangString(160));
   const auto taken = TakeEntriesOrTell(window, side);
@@ -85,7 +86,7 @@ void ChangeAttributesCommand(QWidget* window, int side) {
   AttributeChoices choices = single ? ChoicesOf(taken->entries[0]) : AttributeChoices();
   if (!ChangeAttributesDlg(window, choices, single) || choices.ChangesNothing()) return;
 
-  const ShownFolder shown = ShownIn(side), other = ShownIn(side ^ 1);
+  const ShownFolder shown = ShownIn(side), other = ShownIn(Other(side));
   const BothRefreshes refresh = Await(window, [&](Progress& progress) {
     for (std::size_t i = 0; i < taken->entries.size() && progress.GoOn(); ++i) {
       const FileData& entry = taken->entries[i];
@@ -108,20 +109,23 @@ struct Clusters {
   std::int64_t source = 0, target = 0;
 };
 
-void CountArchive(const PanelEntries& taken, const Clusters& clusters, const FolderSize& folderSize,
-                  std::stop_token stop, TreeSum& sum) {
+void CountArchive(const PanelEntries& taken, const Location& place, std::int64_t cluster,
+                  const std::stop_token& stop, TreeSum& sum) {
+  const auto provider = ProviderOf(place.Kind());
   for (const FileData& entry : taken.entries) {
     if (stop.stop_requested()) return;
-    const bool folder = entry.IsDir();
-    const std::int64_t size = folder && folderSize ? folderSize(entry.Name, stop) : entry.SizeForSum();
-    sum.files += !folder;
-    sum.size += size;
-    sum.neededOnTarget += ClusteredSize(size, clusters.target);
+    const FolderSum part = entry.IsDir()
+                               ? provider->SumOfFolder(place, entry.Name, cluster, stop).value_or(FolderSum())
+                               : FolderSum{entry.SizeForSum(), ClusteredSize(entry.SizeForSum(), cluster), 1};
+    sum.files += part.files;
+    sum.size += part.size;
+    sum.neededOnTarget += part.inClusters;
   }
 }
 
-std::string SpaceText(const PanelEntries& taken, const ShownFolder& other, bool archive,
-                      const FolderSize& folderSize, std::stop_token stop) {
+std::string SpaceText(const PanelEntries& taken, const Location& place, const ShownFolder& other,
+                      const std::stop_token& stop) {
+  const bool archive = place.IsArchive();
   const auto clusterOf = [](const std::string& folder) {
     return folder.empty() ? std::int64_t{0} : std::max<std::int64_t>(GetClusterSize(folder), 0);
   };
@@ -129,7 +133,7 @@ std::string SpaceText(const PanelEntries& taken, const ShownFolder& other, bool 
   const Clusters clusters{.source = archive ? 0 : clusterOf(source), .target = clusterOf(other.path)};
   TreeSum sum;
   if (archive) {
-    CountArchive(taken, clusters, folderSize, stop, sum);
+    CountArchive(taken, place, clusters.target, stop, sum);
   } else {
     const CountOptions options{
         .sourceCluster = clusters.source, .targetCluster = clusters.target, .stop = stop};
@@ -156,15 +160,14 @@ PanelEntries TakeCursorEntry(const PanelState& panel) {
 
 }  // namespace
 
-void CalculateSpaceCommand(QWidget* window, int side, bool cursorOnly, const FolderSize& archiveFolderSize) {
+void CalculateSpaceCommand(QWidget* window, Side side, bool cursorOnly) {
   std::optional<PanelEntries> taken;
   if (cursorOnly) taken = TakeCursorEntry(Panel(side));
   if (!taken || taken->entries.empty()) taken = TakeEntriesOrTell(window, side);
   if (!taken) return;
-  const bool archive = Panel(side).location.IsArchive();
-  const ShownFolder other = ShownIn(side ^ 1);
-  const std::string text = Await(window, [&](Progress& progress) {
-    return SpaceText(*taken, other, archive, archiveFolderSize, progress.StopToken());
-  });
+  const Location place = Panel(side).location;
+  const ShownFolder other = ShownIn(Other(side));
+  const std::string text = Await(
+      window, [&](Progress& progress) { return SpaceText(*taken, place, other, progress.StopToken()); });
   Box(window, text, "Zarvane", BoxButtons::Ok, BoxIcon::Information);
 }

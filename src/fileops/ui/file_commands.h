@@ -1,7 +1,9 @@
-// The commands that work on entries of local panels: copy, move, link, delete, new folders, attributes,
-// occupied space.
+// The subsystem that works on entries of local panels: copy, move, link, delete, new folders, attributes,
+// comments, occupied space.
 #pragma once
+
+#include "commands/subsystem.h"
 
 class QWidget;
 
-void SetFileCommands(QWidget& window);  // once, at start
+Subsystem FileOperations(QWidget& window);

@@ -4,7 +4,7 @@
 #include "foundation/settings.h"
 #include "foundation/work/event_sound.h"
 
-PanelJob::PanelJob(QWidget* window, int panelSide, PanelEntries entries)
+PanelJob::PanelJob(QWidget* window, Side panelSide, PanelEntries entries)
     : progress(std::make_shared<Progress>()),
       host(std::make_shared<GuiHost>(window, progress)),
       taken(std::move(entries)),

@@ -11,16 +11,17 @@
 #include "fileops/panel_entries.h"
 #include "foundation/ui/gui_host.h"
 #include "foundation/ui/progress_window.h"
+#include "panels/model/side.h"
 
 // Made first: worker and host need its parts. Deletes itself at the end of the job.
 class PanelJob : public QObject {
  public:
-  PanelJob(QWidget* window, int side, PanelEntries taken);
+  PanelJob(QWidget* window, Side side, PanelEntries taken);
 
   const std::shared_ptr<Progress> progress;
   const std::shared_ptr<GuiHost> host;
   const PanelEntries taken;
-  const int side;
+  const Side side;
 
   // For the `ended` of the worker's job, on the worker's thread: `sound` is the event that it deserves.
   void Ended(bool background, const char* sound);

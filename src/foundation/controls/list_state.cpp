@@ -326,8 +326,8 @@ void VisitRow(ListState& list, RowSelection& selection, SelectWay way, int row, 
     list.RowsChanged(std::min(first, last), std::max(first, last));
   };
   const auto clear = [&] {
-    if (selection.Count() == 1 && selection.Has(before)) return select(before, before, false);
-    if (selection.Count() > 0) select(0, list.Count() - 1, false);
+    if (selection.SelectedCount() == 1 && selection.Has(before)) return select(before, before, false);
+    if (selection.SelectedCount() > 0) select(0, list.Count() - 1, false);
   };
   list.SetCursor(row);
   row = list.Cursor();

@@ -13,7 +13,7 @@ class RowSelection {
   virtual ~RowSelection() = default;
   virtual bool Has(int row) const = 0;
   virtual void Set(int first, int last, bool on) = 0;  // both included, in either order, clipped to the list
-  virtual int Count() const = 0;
+  virtual int SelectedCount() const = 0;
 };
 
 // One bit per row, and none at all before something is selected. New rows are never selected.
@@ -21,7 +21,7 @@ class RowBits : public RowSelection {
  public:
   bool Has(int row) const override;
   void Set(int first, int last, bool on) override;
-  int Count() const override { return selected_; }
+  int SelectedCount() const override { return selected_; }
 
   void Resize(int rows);
   void Insert(int at, int rows);
@@ -122,7 +122,7 @@ class CursorSelection : public RowSelection {
   explicit CursorSelection(ListState& list) : list_(list) {}
   bool Has(int row) const override { return chosen_ && row == list_.Cursor() && row < list_.Count(); }
   void Set(int first, int last, bool on) override;  // selecting a row moves the cursor to it
-  int Count() const override { return chosen_ && list_.Count() > 0; }
+  int SelectedCount() const override { return chosen_ && list_.Count() > 0; }
 
  private:
   ListState& list_;

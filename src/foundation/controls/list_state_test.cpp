@@ -11,28 +11,28 @@ constexpr int kBar = 15;
 TEST(RowBits, KeepsItsTotalAndNeverSelectsNewRows) {
   RowBits bits;
   bits.Resize(100000);
-  EXPECT_EQ(bits.Count(), 0);
+  EXPECT_EQ(bits.SelectedCount(), 0);
   bits.Set(70005, 70000, true);  // upwards, and beyond 16 bits
-  EXPECT_EQ(bits.Count(), 6);
+  EXPECT_EQ(bits.SelectedCount(), 6);
   EXPECT_FALSE(bits.Has(69999));
   EXPECT_TRUE(bits.Has(70000));
   bits.Set(99998, 200000, true);  // clipped to the list
-  EXPECT_EQ(bits.Count(), 8);
+  EXPECT_EQ(bits.SelectedCount(), 8);
 
   bits.Insert(70003, 2);
   EXPECT_TRUE(bits.Has(70002));
   EXPECT_FALSE(bits.Has(70003));
   EXPECT_TRUE(bits.Has(70007));
   bits.Remove(70002, 3);
-  EXPECT_EQ(bits.Count(), 7);
+  EXPECT_EQ(bits.SelectedCount(), 7);
   EXPECT_TRUE(bits.Has(70002));
 
   bits.Resize(70001);
   bits.Resize(100000);
-  EXPECT_EQ(bits.Count(), 1);
+  EXPECT_EQ(bits.SelectedCount(), 1);
   EXPECT_FALSE(bits.Has(70002));
   bits.Set(0, 99999, false);
-  EXPECT_EQ(bits.Count(), 0);
+  EXPECT_EQ(bits.SelectedCount(), 0);
 }
 
 struct Shape {
@@ -208,14 +208,14 @@ TEST(CursorSelection, IsNoneAtFirstAndFollowsTheCursor) {
   ListState list;
   CursorSelection selection(list);
   Apply(list, {9, 10, 0, 0, 200, 100});
-  EXPECT_EQ(selection.Count(), 0);
+  EXPECT_EQ(selection.SelectedCount(), 0);
   VisitRow(list, selection, SelectWay::Single, 3, {});
   list.SetCursor(5);
   EXPECT_EQ(Selected(list, selection), "5");
   selection.Set(7, 7, true);
   EXPECT_EQ(list.Cursor(), 7);
   selection.Set(0, 8, false);
-  EXPECT_EQ(selection.Count(), 0);
+  EXPECT_EQ(selection.SelectedCount(), 0);
 }
 
 }  // namespace

@@ -102,6 +102,10 @@ std::int64_t GetClusterSize(std::string_view path) {
   return VolumeOf(path, volume) ? -1 : static_cast<std::int64_t>(volume.cluster);
 }
 
+std::int64_t ClusteredSize(std::int64_t size, std::int64_t cluster) {
+  return cluster > 0 ? (size + cluster - 1) / cluster * cluster : size;
+}
+
 VolumeKind GetPathDriveType(std::string_view path) {
   Volume volume;
   return VolumeOf(path, volume) ? VolumeKind::None : volume.kind;

@@ -91,16 +91,6 @@ void Finish(const WatchedPtr& watched) {
 
 }  // namespace
 
-std::string NewCopyFolder() {
-  const std::string start = AddBackslash(KnownDir(Known::Temporary)) + "_zv";
-  for (int number = 1;; ++number) {
-    const std::string folder = start + std::to_string(number);
-    const IoError error = MakeDir(folder);
-    if (error == 0) return folder;
-    if (error != io::kAlreadyExists) return {};
-  }
-}
-
 void WatchEditedCopy(EditedCopy copy) {
   auto watched = std::make_shared<Watched>(Watched{.copy = std::move(copy)});
   Current().copies.push_back(std::move(watched));

@@ -10,6 +10,7 @@
 #include <functional>
 #include <string>
 
+#include "foundation/files/work_folder.h"
 #include "foundation/work/operation_host.h"
 #include "platform/programs.h"
 
@@ -23,9 +24,6 @@ struct EditedCopy {
   bool keepWhenRefused = false;                                 // "No" leaves the changed copy where it is
   std::function<void()> done = {};                              // when it is no longer watched
 };
-
-// A private folder for one copy, so that files of one name never meet; "" when it cannot be made.
-std::string NewCopyFolder();
 
 void WatchEditedCopy(EditedCopy copy);
 struct CopiesLeft {

@@ -114,7 +114,7 @@ TEST(ListControl, TheOwnerComesFirst) {
   EXPECT_EQ(changes, 1);
   Press(list, Qt::Key_Space);  // toggles, and the cursor stays
   list.List().SetCursor(7);    // by code
-  EXPECT_EQ(list.Selection().Count(), 0);
+  EXPECT_EQ(list.Selection().SelectedCount(), 0);
   EXPECT_EQ(changes, 1);
 }
 

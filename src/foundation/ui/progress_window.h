@@ -41,11 +41,11 @@ bool IsProgressWindow(const QWidget* window);
 // What the main window does for operations.
 struct ProgressHooks {
   // Called while it is hidden or minimised, each time something changes.
-  void (*title)(std::string_view text) = nullptr;  // "": its own again
-  void (*trayPercent)(int percent) = nullptr;      // 100: the normal picture
-  void (*trayTip)(std::string_view text) = nullptr;
+  std::function<void(std::string_view text)> title = {};  // "": its own again
+  std::function<void(int percent)> trayPercent = {};      // 100: the normal picture
+  std::function<void(std::string_view text)> trayTip = {};
   // An operation went to the background and the window is free: nothing stays selected in the active panel.
-  void (*toBackground)() = nullptr;
+  std::function<void()> toBackground = {};
 };
 void SetProgressHooks(const ProgressHooks& hooks);
 

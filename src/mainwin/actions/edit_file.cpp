@@ -36,7 +36,7 @@ void EditCursorFile() {
 }
 
 void EditNamedFile() {
-  const int side = ActivePanel();
+  const Side side = ActivePanel();
   if (Panel(side).location.Kind() != PlaceKind::Folder) return ShowNotSupported(PanelHost());
   const tfileitem* item = Panel(side).CursorItem();
   TextQuestion question{.caption = "Zarvane",

@@ -11,24 +11,23 @@
 #include "foundation/texts.h"
 #include "mainwin/actions/started_programs.h"
 #include "panels/load.h"
-#include "panels/loaders.h"
 #include "panels/model/archive_ext.h"
 #include "panels/model/panel_state.h"
 #include "panels/navigation.h"
+#include "panels/place_provider.h"
 #include "panels/tree_panel.h"
 #include "platform/paths.h"
 #include "platform/registry.h"
 
 namespace {
 
-constexpr int kComputerCommand = 2122;
-
 // Files that the program has a tool for, unless another program wants them.
 constexpr struct {
   const char* extension;
   int command;
-} kToolFiles[] = {{"001", 561}, {"crc", 561}, {"sfv", 565}, {"md5", 565},
-                  {"uue", 563}, {"xxe", 563}, {"mim", 563}, {"b64", 563}};
+} kToolFiles[] = {{"001", cm_CombineFiles},    {"crc", cm_CombineFiles}, {"sfv", cm_VerifyChecksums},
+                  {"md5", cm_VerifyChecksums}, {"uue", cm_Decode},       {"xxe", cm_Decode},
+                  {"mim", cm_Decode},          {"b64", cm_Decode}};
 
 int ToolFor(std::string_view extension) {
   for (const auto& tool : kToolFiles)
@@ -51,6 +50,10 @@ bool OpensAsText(std::string_view extension) {
   return type.empty() || FileTypes().Get(type + kOpen) == FileTypes().Get(std::string("text/plain") + kOpen);
 }
 
+int ArchiveTypeOf(std::string_view path) {
+  return RecognisePlace(path).value_or(Location()).archiveType;
+}
+
 bool IsDrivesRoot(std::string_view path) {
   return path.size() == 3 && path[1] == ':';
 }
@@ -65,18 +68,11 @@ OpenAction DecideFolder(const PanelState& panel, const tfileitem& entry) {
   const PlaceKind kind = at.Kind();
   if (entry.IsParent()) {
     if (kind == PlaceKind::Folder && IsDrivesRoot(at.FullPath()))
-      return {.what = OpenDo::Command, .command = kComputerCommand};
+      return {.what = OpenDo::Command, .command = cm_OpenComputer};
     return {.what = OpenDo::Parent};
   }
   if (kind == PlaceKind::Shell) return {.what = OpenDo::NotSupported};
-  if (kind == PlaceKind::Archive) {
-    const std::string folder = at.FullPath().substr(at.archiveLength + 1) + entry.Name;
-    return {.what = OpenDo::Load, .place = InArchive(at.ArchiveFile(), folder, at.archiveType)};
-  }
-  Location place = at;
-  place.path = PathOfEntry(panel, entry);
-  if (!place.url.empty()) place.url = AddSlash(place.url) + entry.Name + "/";
-  return {.what = OpenDo::Load, .place = std::move(place)};
+  return {.what = OpenDo::Load, .place = at.Child(entry.Name)};
 }
 
 OpenAction DecidePacked(const tfileitem& entry, const OpenOptions& options) {
@@ -116,16 +112,16 @@ std::function<bool(const std::string&)>& ProgramChooser() {
 }
 
 // The other panel goes the same way when it has a folder of that name. It must not lead this one again.
-void LeadOther(int side, const std::string& name) {
-  PanelState& other = Panel(side ^ 1);
+void LeadOther(Side side, const std::string& name) {
+  PanelState& other = Panel(Other(side));
   if (!SyncDirChanges() || other.view == PanelView::Tree) return;
   const int row = other.List().FindItemNoCase(name);
   if (row < 0 || !other.List()[row].IsDir()) return;
   const OpenAction action = DecideFolder(other, other.List()[row]);
-  if (action.what == OpenDo::Load) LoadPanelPath(side ^ 1, action.place, {.quiet = true});
+  if (action.what == OpenDo::Load) LoadPanelPath(Other(side), action.place, {.quiet = true});
 }
 
-void LoadPlace(int side, int row, const Location& place) {
+void LoadPlace(Side side, int row, const Location& place) {
   PanelState& panel = Panel(side);
   panel.SetMark(row, mark::kDropTarget, true);
   const std::uint32_t list = panel.listNumber;
@@ -133,13 +129,13 @@ void LoadPlace(int side, int row, const Location& place) {
 }
 
 // The user may want locked folder tabs to follow from folder to folder.
-bool MayEnter(int side, const tfileitem& entry) {
+bool MayEnter(Side side, const tfileitem& entry) {
   return (entry.IsDir() && CurrentSettings()->tabEnterDirChange == 1) || MayLeavePlace(side);
 }
 
-void LoadFromTree(int side, int row, const Location& place) {
+void LoadFromTree(Side side, int row, const Location& place) {
   SetCurrentTreeRow(side, row);
-  LoadPanelPath(side ^ 1, place);
+  LoadPanelPath(Other(side), place);
 }
 
 // Starting may have to read types and applications, so a worker does it.
@@ -157,7 +153,7 @@ void OpenWith(const std::string& path) {
   PanelHost().Box({.text = FormatText(52, DisplayName(path)), .icon = BoxIcon::Information});
 }
 
-void CarryOut(int side, int row, const OpenAction& action, const Modifiers& modifiers) {
+void CarryOut(Side side, int row, const OpenAction& action, const Modifiers& modifiers) {
   const std::string& path = action.path;
   const std::string folder(FolderOf(path));
   switch (action.what) {
@@ -205,7 +201,7 @@ OpenFacts LookAtFile(std::string_view path, const OpenOptions& options) {
   OpenFacts facts;
   const std::string_view extension = FileData{.Name = std::string(NameOf(path))}.GetExt();
   const std::string kept(extension);
-  facts.knowsArchives = Loaders().archiveType != nullptr;
+  facts.knowsArchives = HasProvider(PlaceKind::Archive);
   facts.program = IsProgram(path);
   facts.opener = !facts.program && ProgramFor(path).has_value();
   facts.openerForText = facts.opener && OpensAsText(kept);
@@ -213,8 +209,7 @@ OpenFacts LookAtFile(std::string_view path, const OpenOptions& options) {
   const bool mayBeArchive =
       options.asArchive || IsArchiveExt(kept, true) || (!facts.program && !facts.opener);
   facts.archiveType = options.archiveType;
-  if (facts.archiveType == 0 && facts.knowsArchives && mayBeArchive)
-    facts.archiveType = Loaders().archiveType(path);
+  if (facts.archiveType == 0 && mayBeArchive) facts.archiveType = ArchiveTypeOf(path);
   return facts;
 }
 
@@ -239,7 +234,7 @@ OpenAction DecideOpen(const PanelState& panel, const tfileitem& entry, const Ope
   }
 }
 
-void OpenCursorItem(int side, const OpenOptions& options) {
+void OpenCursorItem(Side side, const OpenOptions& options) {
   PanelState& panel = Panel(side);
   const int row = panel.rows.Cursor();
   if (!panel.IsValidPanelItem(row)) return;
@@ -253,16 +248,15 @@ void OpenCursorItem(int side, const OpenOptions& options) {
 }
 
 void EnterCursorArchive(const Modifiers& modifiers) {
-  const int side = ActivePanel();
+  const Side side = ActivePanel();
   const PanelState& panel = Panel(side);
   const tfileitem* entry = panel.CursorItem();
   if (!entry) return;
   OpenOptions options{.modifiers = modifiers, .asArchive = !entry->IsDir()};
-  if (NeedsFacts(panel, *entry) && Loaders().archiveType) {
+  if (NeedsFacts(panel, *entry) && HasProvider(PlaceKind::Archive)) {
     auto type = std::make_shared<int>(0);
     const std::string path = PathOfEntry(panel, *entry);
-    if (!RunForPanel([=](Progress&, OperationHost&) { *type = Loaders().archiveType(path); }) || *type == 0)
-      return;
+    if (!RunForPanel([=](Progress&, OperationHost&) { *type = ArchiveTypeOf(path); }) || *type == 0) return;
     options.archiveType = *type;
   }
   OpenCursorItem(side, options);
@@ -284,7 +278,7 @@ void PrintFileByAssociation(std::string_view name) {
   TellStartError(*error);
 }
 
-bool OpenPlace(int side, const Location& place) {
+bool OpenPlace(Side side, const Location& place) {
   PanelState& panel = Panel(side);
   const PanelListKind kind = panel.listKind;
   const PanelView view = panel.view;

@@ -8,8 +8,6 @@
 #include "foundation/work/messages.h"
 #include "panels/model/panel_state.h"
 
-constexpr int kStartNoPrograms = 0x80;  // bit of the setting restrictInterface
-
 struct OpenOptions {
   Modifiers modifiers = {};
   bool asArchive = false;  // a file counts as an archive, whatever its name and the settings say
@@ -57,12 +55,12 @@ bool NeedsFacts(const PanelState& panel, const tfileitem& entry);
 OpenAction DecideOpen(const PanelState& panel, const tfileitem& entry, const OpenFacts& facts,
                       const OpenOptions& options = {});
 
-void OpenCursorItem(int side, const OpenOptions& options = {});
+void OpenCursorItem(Side side, const OpenOptions& options = {});
 void EnterCursorArchive(const Modifiers& modifiers = {});  // nothing for what is neither archive nor folder
 void PrintFileByAssociation(std::string_view name);        // a file of the active panel
 
 // Leaves search results and the like for a place; beeps and stays when that cannot be listed.
-bool OpenPlace(int side, const Location& place);
+bool OpenPlace(Side side, const Location& place);
 // What starting something returned: tells the user when it is an error.
 void TellStartError(int error);
 

@@ -6,8 +6,8 @@
 #include "foundation/settings.h"
 #include "mainwin/timers.h"
 #include "panels/load.h"
-#include "panels/loaders.h"
 #include "panels/navigation.h"
+#include "panels/place_provider.h"
 #include "panels/test_support.h"
 #include "platform/paths.h"
 
@@ -121,10 +121,12 @@ class OpenItem : public PanelFolders {
     SetSyncDirChanges(false);
   }
   void Open(const char* name, const OpenOptions& options = {}) {
-    ASSERT_TRUE(Panel(1).SetCursorToName(name)) << name;
-    OpenCursorItem(1, options);
+    ASSERT_TRUE(Panel(kLeft).SetCursorToName(name)) << name;
+    OpenCursorItem(kLeft, options);
   }
-  std::string Cursor(int side = 1) { return Panel(side).CursorItem() ? Panel(side).CursorItem()->Name : "-"; }
+  std::string Cursor(Side side = kLeft) {
+    return Panel(side).CursorItem() ? Panel(side).CursorItem()->Name : "-";
+  }
 };
 
 }  // namespace
@@ -132,37 +134,37 @@ class OpenItem : public PanelFolders {
 TEST_F(OpenItem, WalksInBothPanels) {
   Make("left\\sub\\a.txt");
   Make("right\\SUB\\b.txt");
-  ASSERT_TRUE(LoadPanelPath(1, {.path = At("left")}));
-  ASSERT_TRUE(LoadPanelPath(0, {.path = At("right")}));
+  ASSERT_TRUE(LoadPanelPath(kLeft, {.path = At("left")}));
+  ASSERT_TRUE(LoadPanelPath(kRight, {.path = At("right")}));
   Open("sub");
-  EXPECT_EQ(Panel(1).GetPanelDir(), At("left\\sub") + "\\");
-  EXPECT_EQ(Panel(0).GetPanelDir(), At("right") + "\\");
+  EXPECT_EQ(Panel(kLeft).GetPanelDir(), At("left\\sub") + "\\");
+  EXPECT_EQ(Panel(kRight).GetPanelDir(), At("right") + "\\");
   Open("..");
   EXPECT_EQ(Cursor(), "sub");
 
   SetSyncDirChanges(true);
   Open("sub");
-  EXPECT_EQ(Panel(0).GetPanelDir(), At("right\\SUB") + "\\");
+  EXPECT_EQ(Panel(kRight).GetPanelDir(), At("right\\SUB") + "\\");
   Open("..");
-  EXPECT_EQ(Panel(0).GetPanelDir(), At("right") + "\\");
+  EXPECT_EQ(Panel(kRight).GetPanelDir(), At("right") + "\\");
 
   Set(&Settings::tabEnterDirChange, 0);
-  SetMayLeavePlace([](int) { return false; });
+  SetMayLeavePlace([](Side) { return false; });
   Open("sub");
-  EXPECT_EQ(Panel(1).GetPanelDir(), At("left") + "\\");
+  EXPECT_EQ(Panel(kLeft).GetPanelDir(), At("left") + "\\");
 
   SetSettingsForTests({});
   const std::string gone = HostAt("left\\sub");
   ASSERT_EQ(rename(gone.c_str(), (gone + "2").c_str()), 0);
   Open("sub");
-  EXPECT_EQ(Panel(1).GetPanelDir(), At("left") + "\\");
+  EXPECT_EQ(Panel(kLeft).GetPanelDir(), At("left") + "\\");
   EXPECT_EQ(host->Beeps(), 1);
 }
 
 TEST_F(OpenItem, RunsProgramsInTheirFolder) {
   Make("f\\run; touch evil", "#!/bin/sh\npwd > \"$0.out\"\n");
   chmod(HostAt("f\\run; touch evil").c_str(), 0755);
-  ASSERT_TRUE(LoadPanelPath(1, {.path = At("f")}));
+  ASSERT_TRUE(LoadPanelPath(kLeft, {.path = At("f")}));
   Open("run; touch evil");
   std::string told;
   for (int i = 0; i < 500 && told.size() < 2; ++i) {

@@ -7,7 +7,6 @@
 #include "mainwin/actions/edit_file.h"
 #include "mainwin/actions/open_item.h"
 #include "panels/load.h"
-#include "panels/loaders.h"
 #include "panels/navigation.h"
 #include "panels/selection.h"
 #include "panels/tree_panel.h"
@@ -22,11 +21,11 @@ void Change(const std::function<void(Settings&)>& change) {
   TellIfUnsaved(ChangeSettings(change));
 }
 
-// Views, filters and sorting, by the last two digits of their numbers.
+// Views, filters and sorting
 
 // A tree gives way to the list of the folder under its cursor.
 template <ViewSwitch (*Switch)(PanelState&)>
-void SwitchView(int side, const UserCommand&) {
+void SwitchView(Side side, const UserCommand&) {
   PanelState& panel = Panel(side);
   const bool tree = panel.view == PanelView::Tree;
   const std::string folder = panel.AppendTreeCursorDir(panel.GetPanelDir());
@@ -37,64 +36,63 @@ void SwitchView(int side, const UserCommand&) {
     FinishSwitch(side, done);
 }
 
-void ShowTree(int side, const UserCommand&) {
-  if (!Loaders().tree) return ShowNotSupported(PanelHost());
-  FinishSwitch(side, ShowTreeView(Panel(side), Panel(side ^ 1)));
-  ShowPathInTreePanel(Panel(side ^ 1).GetPanelDir(), side);
+void ShowTree(Side side, const UserCommand&) {
+  FinishSwitch(side, ShowTreeView(Panel(side), Panel(Other(side))));
+  ShowPathInTreePanel(Panel(Other(side)).GetPanelDir(), side);
 }
 
 template <void (*Filter)(PanelState&)>
-void ShowFiltered(int side, const UserCommand&) {
+void ShowFiltered(Side side, const UserCommand&) {
   Filter(Panel(side));
   RereadPanel(side);
 }
 
 template <SortType type>
-void SortBy(int side, const UserCommand&) {
+void SortBy(Side side, const UserCommand&) {
   Panel(side).SortPanelByColumn(type);
 }
 
-void ReverseOrder(int side, const UserCommand&) {
+void ReverseOrder(Side side, const UserCommand&) {
   Panel(side).sortDescending = !Panel(side).sortDescending;
   Panel(side).Resort();
 }
 
 constexpr struct {
-  int action;
-  void (*run)(int side, const UserCommand& command);
+  int forActive;
+  void (*run)(Side side, const UserCommand& command);
 } kPanelActions[] = {
-    {0, SwitchView<ToggleCommentsView>},
-    {1, SwitchView<ShowBriefView>},
-    {2, SwitchView<ShowFullView>},
-    {3, ShowTree},
-    {11, ShowFiltered<ShowProgramFiles>},
-    {12, ShowFiltered<ShowAllFiles>},
-    {13, ShowFiltered<ShowOwnMaskFiles>},
-    {21, SortBy<kSortName>},
-    {22, SortBy<kSortExtension>},
-    {23, SortBy<kSortSize>},
-    {24, SortBy<kSortDate>},
-    {25, SortBy<kSortUnsorted>},
-    {30, ReverseOrder},
+    {cm_ActiveComments, SwitchView<ToggleCommentsView>},
+    {cm_ActiveBrief, SwitchView<ShowBriefView>},
+    {cm_ActiveFull, SwitchView<ShowFullView>},
+    {cm_ActiveTree, ShowTree},
+    {cm_ActivePrograms, ShowFiltered<ShowProgramFiles>},
+    {cm_ActiveAllFiles, ShowFiltered<ShowAllFiles>},
+    {cm_ActiveOwnMask, ShowFiltered<ShowOwnMaskFiles>},
+    {cm_ActiveByName, SortBy<kSortName>},
+    {cm_ActiveByExtension, SortBy<kSortExtension>},
+    {cm_ActiveBySize, SortBy<kSortSize>},
+    {cm_ActiveByDate, SortBy<kSortDate>},
+    {cm_ActiveUnsorted, SortBy<kSortUnsorted>},
+    {cm_ActiveReversed, ReverseOrder},
 };
 
 // Settings that change what both panels show
 
 void ToggleHidden() {
   Change([](Settings& settings) { settings.showHiddenSystem = !settings.showHiddenSystem; });
-  for (const int side : {1, 0}) RereadPanel(side);
+  for (const Side side : kSides) RereadPanel(side);
 }
 
 void ToggleDirsByName() {
   Change([](Settings& settings) { settings.sortDirsByName = !settings.sortDirsByName; });
-  for (const int side : {1, 0}) Panel(side).Resort();
+  for (const Side side : kSides) Panel(side).Resort();
 }
 
 void ToggleSmallNames() {
   Change([](Settings& settings) { settings.small83Names = !settings.small83Names; });
-  for (const int side : {1, 0}) {
+  for (const Side side : kSides) {
     Panel(side).rows.AllChanged();
-    if (Panel(side).placeChanged) Panel(side).placeChanged();
+    Panel(side).placeChanged.Notify();
   }
 }
 
@@ -111,9 +109,14 @@ void PrintFile(const UserCommand&) {
   PanelHost().Box({.text = LoadLangString(51), .icon = BoxIcon::Information});
 }
 
+void UnloadPlugins(const UserCommand&) {
+  for (const Subsystem& subsystem : Subsystems())
+    if (subsystem.unloadPlugins) subsystem.unloadPlugins();
+}
+
 // Renaming one entry happens in its row, several are moved.
 void Rename(const UserCommand& command) {
-  if (Active().Count() > 1) return RunTransfer(FileWay::Move, true, command.modifiers);
+  if (Active().SelectedCount() > 1) return RunTransfer(OperationKind::Move, true, command.modifiers);
   RunFileKey(FileKey::Move, {.shift = true});
 }
 
@@ -121,52 +124,58 @@ constexpr struct {
   int number;
   void (*run)(const UserCommand& command);
 } kCommands[] = {
-    {504, PrintFile},
-    {523, [](const UserCommand&) { SelectAllFiles(Active()); }},
-    {524, [](const UserCommand&) { UnselectAllFiles(Active()); }},
-    {525, [](const UserCommand&) { InvertSelection(Active()); }},
-    {527, [](const UserCommand&) { SelectSameExtension(true); }},
-    {528, [](const UserCommand&) { SelectSameExtension(false); }},
-    {529, [](const UserCommand&) { Active().RestoreRememberedSelection(); }},
-    {530, [](const UserCommand&) { Active().RememberSelection(); }},
-    {531, [](const UserCommand&) { ExchangePanels(); }},
-    {532, [](const UserCommand&) { TargetEqualsSource(); }},
-    {540, [](const UserCommand&) { RereadCurrentPanel(); }},
-    {570, [](const UserCommand&) { GoInDirHistory(-1); }},
-    {571, [](const UserCommand&) { GoInDirHistory(1); }},
-    {904, [](const UserCommand& command) { command.modifiers.shift ? EditNamedFile() : EditCursorFile(); }},
-    {905, [](const UserCommand& command) { RunFileKey(FileKey::Copy, command.modifiers); }},
-    {906, [](const UserCommand& command) { RunFileKey(FileKey::Move, command.modifiers); }},
-    {907, [](const UserCommand& command) { RunFileKey(FileKey::NewFolder, command.modifiers); }},
-    {908,
+    {cm_Print, PrintFile},
+    {cm_SelectAll, [](const UserCommand&) { SelectAllFiles(Active()); }},
+    {cm_UnselectAll, [](const UserCommand&) { UnselectAllFiles(Active()); }},
+    {cm_InvertSelection, [](const UserCommand&) { InvertSelection(Active()); }},
+    {cm_SelectSameExtension, [](const UserCommand&) { SelectSameExtension(true); }},
+    {cm_UnselectSameExtension, [](const UserCommand&) { SelectSameExtension(false); }},
+    {cm_RestoreSelection, [](const UserCommand&) { Active().RestoreRememberedSelection(); }},
+    {cm_RememberSelection, [](const UserCommand&) { Active().RememberSelection(); }},
+    {cm_ExchangePanels, [](const UserCommand&) { ExchangePanels(); }},
+    {cm_TargetEqualsSource, [](const UserCommand&) { TargetEqualsSource(); }},
+    {cm_ReReadPanel, [](const UserCommand&) { RereadCurrentPanel(); }},
+    {cm_HistoryBack, [](const UserCommand&) { GoInDirHistory(-1); }},
+    {cm_HistoryForward, [](const UserCommand&) { GoInDirHistory(1); }},
+    {cm_Edit,
+     [](const UserCommand& command) { command.modifiers.shift ? EditNamedFile() : EditCursorFile(); }},
+    {cm_Copy, [](const UserCommand& command) { RunFileKey(FileKey::Copy, command.modifiers); }},
+    {cm_Move, [](const UserCommand& command) { RunFileKey(FileKey::Move, command.modifiers); }},
+    {cm_NewDirectory, [](const UserCommand& command) { RunFileKey(FileKey::NewFolder, command.modifiers); }},
+    {cm_Delete,
      [](const UserCommand& command) {
        RunFileKey(FileKey::Delete, command.modifiers, static_cast<int>(command.argument));
      }},
-    {1002, Rename},
-    {1004, [](const UserCommand& command) { RunTransfer(FileWay::Link, false, command.modifiers); }},
-    {2001, [](const UserCommand&) { GoToRoot(ActivePanel()); }},
-    {2002, [](const UserCommand&) { GoToParent(ActivePanel()); }},
-    {2011, [](const UserCommand&) { ToggleHidden(); }},
-    {2012, [](const UserCommand&) { ToggleDirsByName(); }},
-    {2013, [](const UserCommand&) { ToggleSmallNames(); }},
-    {2014, [](const UserCommand&) { CountAllFolders(ActivePanel()); }},
-    {2023, [](const UserCommand&) { Active().ShowOnlySelected(); }},
-    {2024, [](const UserCommand&) { OpenInOtherPanel(0); }},
-    {2025, [](const UserCommand&) { OpenInOtherPanel(1); }},
-    {2026, [](const UserCommand&) { ToggleBranchView(ActivePanel()); }},
-    {2600, [](const UserCommand&) { SetSyncDirChanges(!SyncDirChanges()); }},
-    {3100, [](const UserCommand&) { RunFileKey(FileKey::Copy, {.shift = true}); }},
-    {3101, [](const UserCommand& command) { RunTransfer(FileWay::Copy, false, command.modifiers); }},
+    {cm_Rename, Rename},
+    {cm_CreateShortcut,
+     [](const UserCommand& command) { RunTransfer(OperationKind::Link, false, command.modifiers); }},
+    {cm_RootDirectory, [](const UserCommand&) { GoToRoot(ActivePanel()); }},
+    {cm_ParentDirectory, [](const UserCommand&) { GoToParent(ActivePanel()); }},
+    {cm_HiddenSystemFiles, [](const UserCommand&) { ToggleHidden(); }},
+    {cm_DirsAlwaysByName, [](const UserCommand&) { ToggleDirsByName(); }},
+    {cm_Old83NamesLowerCase, [](const UserCommand&) { ToggleSmallNames(); }},
+    {cm_SizesOfAllDirs, [](const UserCommand&) { CountAllFolders(ActivePanel()); }},
+    {cm_ShowOnlySelected, [](const UserCommand&) { Active().ShowOnlySelected(); }},
+    {cm_ShowInLeftPanel, [](const UserCommand&) { OpenInOtherPanel(kRight); }},
+    {cm_ShowInRightPanel, [](const UserCommand&) { OpenInOtherPanel(kLeft); }},
+    {cm_BranchView, [](const UserCommand&) { ToggleBranchView(ActivePanel()); }},
+    {cm_UnloadPlugIns, UnloadPlugins},
+    {cm_SynchronousDirectoryChanges, [](const UserCommand&) { SetSyncDirChanges(!SyncDirChanges()); }},
+    {cm_CopyInPanel, [](const UserCommand&) { RunFileKey(FileKey::Copy, {.shift = true}); }},
+    {cm_CopyToOtherPanel,
+     [](const UserCommand& command) { RunTransfer(OperationKind::Copy, false, command.modifiers); }},
 };
 
 }  // namespace
 
-void SetPanelCommands() {
-  for (const auto& each : kPanelActions) SetPanelCommand(each.action, each.run);
-  for (const auto& each : kCommands) SetCommand(each.number, each.run);
+Subsystem PanelCommands() {
+  Subsystem panels;
+  for (const auto& each : kPanelActions) panels.AddForPanels(each.forActive, each.run);
+  for (const auto& each : kCommands) panels.commands.push_back({each.number, each.run});
+  return panels;
 }
 
-void FinishSwitch(int side, const ViewSwitch& done) {
+void FinishSwitch(Side side, const ViewSwitch& done) {
   if (done.refused) return PanelHost().Beep(BeepKind::Default);
   if (done.load) RereadPanel(side);
 }
@@ -182,7 +191,7 @@ void TellIfUnsaved(IoError error) {
 
 void RereadPlaces() {
   int flags = 0;
-  for (const int side : {0, 1})
-    if (Panel(side).listKind == PanelListKind::Location) flags |= side == 1 ? kRereadLeft : kRereadRight;
+  for (const Side side : kSides)
+    if (Panel(side).listKind == PanelListKind::Location) flags |= RereadFlag(side);
   if (flags) PanelHost().Tell({.id = UM_REREADPANELS, .a = flags});
 }

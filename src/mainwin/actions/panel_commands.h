@@ -1,13 +1,15 @@
 // The commands that work on the panels alone.
 #pragma once
 
+#include "commands/subsystem.h"
+#include "panels/model/side.h"
 #include "panels/model/view_mode.h"
 #include "platform/errors.h"
 
-void SetPanelCommands();  // once, at start
+Subsystem PanelCommands();
 
 // What is left to do after one of the switches of panels/model/view_mode.h.
-void FinishSwitch(int side, const ViewSwitch& done);
+void FinishSwitch(Side side, const ViewSwitch& done);
 void TellNoMatches();               // after a selection that found nothing
 void TellIfUnsaved(IoError error);  // what writing the settings file returned
 // After files may have changed: every panel that shows a place is read again as soon as the window is free.

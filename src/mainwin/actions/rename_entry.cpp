@@ -20,7 +20,7 @@ std::string RenameTarget(std::string_view path, std::string_view typed) {
   return FullPath(std::string(FolderOf(target)) + ApplyTargetMask(NameOf(target), NameOf(path)));
 }
 
-bool RenameCursorEntry(int side, std::string_view typed) {
+bool RenameCursorEntry(Side side, std::string_view typed) {
   const tfileitem* item = Panel(side).CursorItem();
   if (!item || item->IsParent()) return false;
   const std::string source = PathOfEntry(Panel(side), *item);
@@ -42,7 +42,7 @@ bool RenameCursorEntry(int side, std::string_view typed) {
   if (brought->result != kDone) return false;
   if (FolderOf(brought->target) == FolderOf(source))
     Panel(side).cursorNameAfterReread = std::string(NameOf(brought->target));
-  for (const int each : {side, side ^ 1}) {
+  for (const Side each : {side, Other(side)}) {
     const std::string folder = Panel(each).GetPanelPath();
     if (each == side || folder == FolderOf(source) || folder == FolderOf(brought->target)) RereadPanel(each);
   }

@@ -4,10 +4,12 @@
 #include <string>
 #include <string_view>
 
+#include "panels/model/side.h"
+
 // What becomes of the entry at `path`: a name, a pattern for it ("*.bak"), or a path to move it to (".." for
 // the parent folder).
 std::string RenameTarget(std::string_view path, std::string_view typed);
 
 // The entry under the cursor of a panel; both panels show it at once. True when it has the new name. Errors
 // are told.
-bool RenameCursorEntry(int side, std::string_view typed);
+bool RenameCursorEntry(Side side, std::string_view typed);

@@ -21,13 +21,14 @@ class RenameEntryFiles : public PanelFolders {};
 TEST_F(RenameEntryFiles, RenamesOnDiskAndKeepsTheCursorOnIt) {
   Make("a\\old.txt", "text");
   Make("a\\sub\\x", "");
-  for (const int side : {0, 1}) LoadPanelPath(side, {.path = At("a")});
-  ASSERT_TRUE(Panel(1).SetCursorToName("old.txt"));
-  EXPECT_TRUE(RenameCursorEntry(1, "9: \"why\".txt"));
-  EXPECT_EQ(Panel(1).CursorItem()->LastPart(), Panel(0).List()[Panel(1).rows.Cursor()].LastPart());
-  EXPECT_TRUE(RenameCursorEntry(1, "new.txt"));
+  for (const Side side : kSides) LoadPanelPath(side, {.path = At("a")});
+  ASSERT_TRUE(Panel(kLeft).SetCursorToName("old.txt"));
+  EXPECT_TRUE(RenameCursorEntry(kLeft, "9: \"why\".txt"));
+  EXPECT_EQ(Panel(kLeft).CursorItem()->LastPart(),
+            Panel(kRight).List()[Panel(kLeft).rows.Cursor()].LastPart());
+  EXPECT_TRUE(RenameCursorEntry(kLeft, "new.txt"));
   EXPECT_EQ(Contents("a\\new.txt"), "text");
-  EXPECT_EQ(Panel(1).CursorItem()->Name, "new.txt");
-  EXPECT_TRUE(RenameCursorEntry(1, "sub")) << "into the folder";
+  EXPECT_EQ(Panel(kLeft).CursorItem()->Name, "new.txt");
+  EXPECT_TRUE(RenameCursorEntry(kLeft, "sub")) << "into the folder";
   EXPECT_EQ(Contents("a\\sub\\new.txt"), "text");
 }

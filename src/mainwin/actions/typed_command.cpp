@@ -15,16 +15,15 @@
 #include "mainwin/actions/panel_commands.h"
 #include "mainwin/actions/started_programs.h"
 #include "panels/load.h"
-#include "panels/loaders.h"
 #include "panels/model/tree_cache.h"
 #include "panels/navigation.h"
+#include "panels/place_provider.h"
 #include "platform/folders.h"
 #include "platform/paths.h"
 #include "platform/unicode.h"
 
 namespace {
 
-constexpr int kNetworkCommand = 2125;
 constexpr const char* kInterpreterWords[] = {"copy", "type", "date", "time", "dir", "ren", "del"};
 constexpr std::string_view kForInterpreter = "<>|;&$`()";
 constexpr std::string_view kNeedsQuotes = " \t'`$&|;<>()*?[]{}~#!%=";
@@ -92,7 +91,7 @@ bool NamesLocalFolder(std::string_view argument) {
 }
 
 TypedCommand ReadLocalCommand(std::string line) {
-  if (line == "\\\\" || line == "\\\\\\") return {.what = TypedDo::RunCommand, .number = kNetworkCommand};
+  if (line == "\\\\" || line == "\\\\\\") return {.what = TypedDo::RunCommand, .number = cm_OpenNetwork};
   const auto [word, rest] = SplitLine(line);
   const std::string name = Lower(word);
   if (IsDrive(name) && name.size() == 2 && rest.empty()) return {.what = TypedDo::ToDrive, .text = name};
@@ -113,7 +112,7 @@ TypedCommand ReadLocalCommand(std::string line) {
 // --- Carrying out
 
 struct Here {
-  int side = ActivePanel();
+  Side side = ActivePanel();
   std::string folder;  // where programs start
   std::string other;   // the other panel's folder
 
@@ -121,7 +120,7 @@ struct Here {
     const PanelState& panel = Panel(side);
     const bool onDisk = panel.location.Kind() == PlaceKind::Folder || panel.location.IsArchive();
     folder = panel.AppendTreeCursorDir(onDisk ? panel.GetPanelDir() : panel.GetLocalDir());
-    other = Panel(side ^ 1).GetPanelDir();
+    other = Panel(Other(side)).GetPanelDir();
   }
 };
 
@@ -177,11 +176,9 @@ Location PlaceFor(const std::string& typed, const PanelState& panel, const std::
   RunForPanel([=](Progress&, OperationHost& host) {
     Entry entry;
     IoError error = Stat(path, entry);
-    if (error && IsUncPath(path) && Loaders().connect && Loaders().connect(host, path))
-      error = Stat(path, entry);
+    if (error && IsUncPath(path) && ConnectPlace(host, path)) error = Stat(path, entry);
     if (error == 0 && entry.IsFolder()) *place = {.path = path};
-    if (error || entry.IsFolder() || !Loaders().archiveType) return;
-    if (const int type = Loaders().archiveType(path)) *place = InArchive(path, {}, type);
+    if (error == 0 && !entry.IsFolder()) *place = RecognisePlace(path).value_or(Location());
   });
   return *place;
 }
@@ -283,7 +280,7 @@ TypedCommand ReadTypedCommand(std::string_view typed, const PanelState& panel, c
 
 bool ExecuteCommandLine(std::string_view line, const Modifiers& modifiers) {
   const Here here;
-  const TypedCommand command = ReadTypedCommand(line, Panel(here.side), Panel(here.side ^ 1));
+  const TypedCommand command = ReadTypedCommand(line, Panel(here.side), Panel(Other(here.side)));
   const bool starts = command.what == TypedDo::Interpreter || command.what == TypedDo::Program;
   if (starts && (CurrentSettings()->restrictInterface & kStartNoPrograms)) return Fail();
   switch (command.what) {

@@ -87,8 +87,8 @@ class CommandLine : public PanelFolders {
     Make("f\\b c.txt");
     Make("f\\d;e.txt");
     Make("f\\sub\\x");
-    EXPECT_TRUE(LoadPanelPath(1, {.path = At("f")}));
-    EXPECT_TRUE(LoadPanelPath(0, {.path = At()}));
+    EXPECT_TRUE(LoadPanelPath(kLeft, {.path = At("f")}));
+    EXPECT_TRUE(LoadPanelPath(kRight, {.path = At()}));
   }
   ~CommandLine() override { Timers().StopAll(); }
   // Runs a line to its end.
@@ -101,7 +101,7 @@ class CommandLine : public PanelFolders {
     return true;
   }
   bool Has(const char* name) { return Contents(name) != "<missing>"; }
-  std::string Place() { return Panel(1).GetPanelDir(); }
+  std::string Place() { return Panel(kLeft).GetPanelDir(); }
 };
 
 }  // namespace
@@ -111,7 +111,7 @@ TEST_F(CommandLine, ChangesFoldersAndDrives) {
   EXPECT_EQ(Place(), At("f\\sub") + "\\");
   EXPECT_TRUE(Run("cd ..\\.."));
   EXPECT_EQ(Place(), At() + "\\");
-  EXPECT_EQ(Panel(1).CursorItem()->Name, "f");
+  EXPECT_EQ(Panel(kLeft).CursorItem()->Name, "f");
   EXPECT_TRUE(Run("cd \"" + HostAt("f") + "\""));
   EXPECT_EQ(Place(), At("f") + "\\");
   EXPECT_FALSE(Run("cd nowhere"));

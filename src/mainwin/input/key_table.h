@@ -20,7 +20,6 @@ struct KeyContext {
   int altSearch = 0;       // as the setting of this name
   bool commandLineForbidden = false;
 };
-constexpr int kNoCommandLine = 2;  // bit of the setting restrictInterface
 
 enum class KeyDo {
   Pass,     // the focused widget gets the key

@@ -21,7 +21,7 @@ int RowAt(const PanelState& panel, const ListPointer& at) {
 }
 
 bool SomethingToDrag(const PanelState& panel) {
-  return panel.Count() > 0 || (panel.CursorItem() && !panel.CursorItem()->IsParent());
+  return panel.SelectedCount() > 0 || (panel.CursorItem() && !panel.CursorItem()->IsParent());
 }
 
 }  // namespace
@@ -61,7 +61,7 @@ void ListMouse::PressEntry(PanelState& panel, int row, const ListPointer& at) {
   selectNew_ = true;
   if (!at.held.ctrl) return;
   panel.Set(row, row, true);
-  if (panel.Count() == 1 && panel.Has(row)) panel.Set(cursor, cursor, true);
+  if (panel.SelectedCount() == 1 && panel.Has(row)) panel.Set(cursor, cursor, true);
 }
 
 void ListMouse::FinishSelecting(PanelState& panel, const Modifiers& held) {
@@ -244,7 +244,7 @@ MouseDo ListMouse::Tick(std::int64_t now) {
     // The press has turned the selection of the entry that the menu is about. It stays selected beside
     // others: the menu is about all of them.
     PanelState& panel = Panel(right_.side);
-    const bool others = panel.Count() > (rightWay_ == RightWay::Select);
+    const bool others = panel.SelectedCount() > (rightWay_ == RightWay::Select);
     if (rightWay_ != RightWay::None)
       panel.Set(rightLast_, rightLast_, rightWay_ == RightWay::Deselect || others);
     rightWay_ = RightWay::None;
@@ -254,7 +254,7 @@ MouseDo ListMouse::Tick(std::int64_t now) {
   return due(renameAt_) ? MouseDo::Rename : MouseDo::Nothing;
 }
 
-void ListMouse::CursorMoved(int side) {
+void ListMouse::CursorMoved(Side side) {
   lastClick_ = Panel(side).lastCursor = Panel(side).rows.Cursor();
   renameAt_ = -1;
 }

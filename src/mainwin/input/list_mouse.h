@@ -12,7 +12,7 @@
 #include "panels/model/panel_state.h"
 
 struct ListPointer {
-  int side = 1;
+  Side side = kLeft;
   int x = 0, y = 0;  // in the list
   Modifiers held = {};
   std::int64_t time = 0;  // milliseconds
@@ -43,8 +43,8 @@ class ListMouse {
   MouseDo Tick(std::int64_t now);
 
   void DragEnded();
-  void CursorMoved(int side);  // by a key
-  void ListLeft();             // the list lost the keyboard
+  void CursorMoved(Side side);  // by a key
+  void ListLeft();              // the list lost the keyboard
   void PopupClosed(std::int64_t now) { popupClosed_ = now; }
   const ListPointer& MenuPoint() const { return right_; }
 

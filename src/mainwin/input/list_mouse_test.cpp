@@ -13,18 +13,18 @@ constexpr int kRowHeight = 20, kRows = 10;
 class ListMouseTest : public PanelFolders {
  protected:
   void SetUp() override {
-    Panel(1).rows.SetRowHeight(kRowHeight);
-    Panel(1).rows.SetWindow(200, kRows * kRowHeight, 10);
+    Panel(kLeft).rows.SetRowHeight(kRowHeight);
+    Panel(kLeft).rows.SetWindow(200, kRows * kRowHeight, 10);
     Fill("abcdef");
   }
   void Fill(const std::string& names) {
     std::vector<FileData> entries = {{.Name = "..", .Attr = attr::kFolder}};
     for (const char name : names) entries.push_back({.Name = std::string(1, name)});
-    tfilecollection list(Panel(1).Order());
+    tfilecollection list(Panel(kLeft).Order());
     list.InsertAll(std::move(entries));
-    Panel(1).SetList(std::move(list));
-    Panel(1).rows.SetCursor(0);
-    Panel(1).lastCursor = 0;
+    Panel(kLeft).SetList(std::move(list));
+    Panel(kLeft).rows.SetCursor(0);
+    Panel(kLeft).lastCursor = 0;
   }
   void SelectByRightButton(bool on) {
     Settings settings;
@@ -45,8 +45,8 @@ class ListMouseTest : public PanelFolders {
   }
   std::string Selected() {
     std::string names;
-    for (const std::string& name : Panel(1).SelectedNames()) names += name;
-    return names + " " + std::to_string(Panel(1).rows.Cursor());
+    for (const std::string& name : Panel(kLeft).SelectedNames()) names += name;
+    return names + " " + std::to_string(Panel(kLeft).rows.Cursor());
   }
   ListMouse mouse;
   std::int64_t now = 10'000;
@@ -145,10 +145,10 @@ TEST_F(ListMouseTest, ScrollsWhileSelectingOutside) {
   Fill("abcdefghijklmnopqrstuvwxyz");
   mouse.Press(MouseButton::Right, At(8));
   mouse.Move(At(10), true);
-  EXPECT_EQ(Panel(1).rows.Top(), 1);
+  EXPECT_EQ(Panel(kLeft).rows.Top(), 1);
   for (int i = 0; i < 50; ++i) mouse.Tick(now += 80);
-  EXPECT_EQ(Panel(1).rows.Cursor(), 26);
-  EXPECT_EQ(Panel(1).Count(), 19);
+  EXPECT_EQ(Panel(kLeft).rows.Cursor(), 26);
+  EXPECT_EQ(Panel(kLeft).SelectedCount(), 19);
   EXPECT_EQ(mouse.Wait(now), -1) << "the end is reached";
   mouse.Release(MouseButton::Right, At(10));
 }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "commands/subsystem.h"
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
 #include "mainwin/layout.h"
@@ -13,7 +14,7 @@ namespace {
 // Commands of a panel have its place in the first digit: 1 left, 2 right, 3 the active one.
 const PanelState* PanelOf(int command) {
   const int place = command / 100;
-  return place < 1 || place > 3 ? nullptr : &Panel(place == 3 ? ActivePanel() : place & 1);
+  return place < 1 || place > 3 ? nullptr : &Panel(place == 3 ? ActivePanel() : place == 1 ? kLeft : kRight);
 }
 
 std::optional<bool> PanelMark(const PanelState& panel, int action) {
@@ -28,19 +29,20 @@ constexpr struct {
   int command;
   bool (*on)(const Settings& settings);
 } kSwitches[] = {
-    {305, [](const Settings& settings) { return settings.panelsVertical; }},
-    {553, [](const Settings& settings) { return settings.ftpShowHidden; }},
-    {2010, [](const Settings&) { return true; }},
-    {2011, [](const Settings& settings) { return settings.showHiddenSystem; }},
-    {2012, [](const Settings& settings) { return settings.sortDirsByName; }},
-    {2013, [](const Settings& settings) { return settings.small83Names; }},
-    {2026, [](const Settings&) { return Panel(ActivePanel()).branchView; }},
-    {2600, [](const Settings&) { return SyncDirChanges(); }},
+    {cm_PanelsVertical, [](const Settings& settings) { return settings.panelsVertical; }},
+    {cm_FtpShowHidden, [](const Settings& settings) { return settings.ftpShowHidden; }},
+    {cm_LongNames, [](const Settings&) { return true; }},
+    {cm_HiddenSystemFiles, [](const Settings& settings) { return settings.showHiddenSystem; }},
+    {cm_DirsAlwaysByName, [](const Settings& settings) { return settings.sortDirsByName; }},
+    {cm_Old83NamesLowerCase, [](const Settings& settings) { return settings.small83Names; }},
+    {cm_BranchView, [](const Settings&) { return Panel(ActivePanel()).branchView; }},
+    {cm_SynchronousDirectoryChanges, [](const Settings&) { return SyncDirChanges(); }},
 };
 
 }  // namespace
 
 std::optional<bool> CommandMark(int command) {
+  if (const CommandRow* row = FindCommand(command); row && row->mark) return row->mark();
   for (const auto& each : kSwitches)
     if (each.command == command) return each.on(*CurrentSettings());
   if (const LayoutSwitch* each = LayoutSwitchOf(command)) return LoadLayoutSettings().*each->on;

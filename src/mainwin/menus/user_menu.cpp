@@ -52,7 +52,7 @@ UserMenu ReadUserMenu(std::string_view section, const IniFile& settings, const C
 namespace {
 
 // "c:\\docs\\*.txt" names a folder and what to show of it.
-void ShowPlace(int side, std::string_view stored) {
+void ShowPlace(Side side, std::string_view stored) {
   if (StartsWithNoCase(stored, "cd ")) stored.remove_prefix(3);
   std::string path = RemoveQuotes(stored);
   if (path.find("://") != path.npos) return ShowNotSupported(PanelHost());
@@ -70,11 +70,11 @@ void ShowPlace(int side, std::string_view stored) {
 }
 
 void ChangeFolders(std::string_view place, std::string_view target) {
-  int side = ActivePanel();
-  if (Panel(side).view == PanelView::Tree) side ^= 1;
+  Side side = ActivePanel();
+  if (Panel(side).view == PanelView::Tree) side = Other(side);
   if (Panel(side).view == PanelView::Tree) return PanelHost().Beep(BeepKind::Default);
   ShowPlace(side, place);
-  if (!target.empty() && Panel(side ^ 1).view != PanelView::Tree) ShowPlace(side ^ 1, target);
+  if (!target.empty() && Panel(Other(side)).view != PanelView::Tree) ShowPlace(Other(side), target);
 }
 
 void StartEntryProgram(const std::string& stored, const std::string& parameters, const std::string& folder) {

@@ -43,7 +43,7 @@ TEST_F(UserMenus, TheHotlistKeepsFoldersAndLeadsToThem) {
   EXPECT_EQ(ReadUserMenu(kHotlist, settings, {}).items.size(), 2u);
 
   RunUserEntry(kHotlist, 1, {});
-  EXPECT_EQ(Panel(1).GetPanelPathCaption(), At("b") + "\\*.txt");
-  EXPECT_EQ(Panel(1).List().Count(), 2);
-  EXPECT_EQ(Panel(0).GetPanelDir(), At("a") + "\\");
+  EXPECT_EQ(Panel(kLeft).GetPanelPathCaption(), At("b") + "\\*.txt");
+  EXPECT_EQ(Panel(kLeft).List().Count(), 2);
+  EXPECT_EQ(Panel(kRight).GetPanelDir(), At("a") + "\\");
 }

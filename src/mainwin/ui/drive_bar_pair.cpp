@@ -6,9 +6,7 @@
 #include "panels/load.h"
 #include "panels/navigation.h"
 
-namespace {
-constexpr int kNetworkCommand = 2125;
-}
+namespace {}
 
 DriveBars::DriveBars(TZARVANE& window) : window_(window), bars_{new TDrivePanel, new TDrivePanel} {
   bars_[0]->setObjectName("DriveBar");
@@ -50,27 +48,27 @@ void DriveBars::Place(const Frame& frame) {
   bars_[1]->setGeometry(ToQt(frame.secondDriveBar));
 }
 
-int DriveBars::SideOf(const TDrivePanel* bar) const {
+Side DriveBars::SideOf(const TDrivePanel* bar) const {
   if (!shown_[1]) return ActivePanel();
-  return bar == bars_[0] ? 1 : 0;
+  return bar == bars_[0] ? kLeft : kRight;
 }
 
 void DriveBars::ShowPlaces() {
   for (TDrivePanel* bar : bars_) {
-    const int side = SideOf(bar);
+    const Side side = SideOf(bar);
     const std::string path = Panel(side).GetPanelDir();
     bar->SetActiveDrive(path.empty() ? 0 : path[0]);
     bar->SetInfoText(window_.Panels[side]->Info->Text());
   }
 }
 
-void DriveBars::Choose(int side, char drive, const Modifiers& held) {
+void DriveBars::Choose(Side side, char drive, const Modifiers& held) {
   if (drive >= 'A' && drive <= 'Z') drive += 'a' - 'A';
   if (drive == '\\') return GoToRoot(side);
   if (drive == '.') return GoToParent(side);
   const bool newTab = layout_.directoryTabs && (held.ctrl || held.shift);
   if (newTab) return ShowNotSupported(PanelHost());
-  if (drive == '[') return ExecuteCommand({.number = kNetworkCommand});
+  if (drive == '[') return ExecuteCommand({.number = cm_OpenNetwork});
   ChooseDrive(side, drive);
   ShowPlaces();  // the load may have ended elsewhere
   window_.FocusPanel(side);

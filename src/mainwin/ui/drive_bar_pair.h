@@ -6,6 +6,7 @@
 #include "foundation/work/messages.h"
 #include "mainwin/layout.h"
 #include "mainwin/ui/drive_bar_widget.h"
+#include "panels/model/side.h"
 
 class TZARVANE;
 
@@ -22,10 +23,10 @@ class DriveBars {
 
   // What a click on a button does, also without the mouse: a letter or digit, "\" root, "." parent,
   // "[" network.
-  void Choose(int side, char drive, const Modifiers& held = {});
+  void Choose(Side side, char drive, const Modifiers& held = {});
 
  private:
-  int SideOf(const TDrivePanel* bar) const;
+  Side SideOf(const TDrivePanel* bar) const;
 
   TZARVANE& window_;
   TDrivePanel* const bars_[2];  // the second one stands above the right panel

@@ -2,16 +2,15 @@
 
 #include <QApplication>
 #include <QCloseEvent>
+#include <QMenu>
 #include <QScreen>
 #include <QTimer>
 
 #include "commands/closing.h"
 #include "foundation/settings.h"
 #include "foundation/texts.h"
-#include "foundation/ui/await.h"
 #include "foundation/ui/desktop.h"
 #include "foundation/ui/dialog.h"
-#include "foundation/ui/gui_host.h"
 #include "foundation/ui/message_box.h"
 #include "foundation/ui/qt_rect.h"
 #include "foundation/ui/qt_text.h"
@@ -49,29 +48,35 @@ QString Caption(int instanceNumber) {
   return numbered ? QString("[%1] ").arg(instanceNumber) + caption : caption;
 }
 
+void ShowDividerMenu(TZARVANE& window, const QPoint& at) {
+  QMenu menu(&window);
+  for (int left = 20; left <= 80; left += 10)
+    menu.addAction(QString("&%1/%2").arg(left).arg(100 - left))->setData(10 * left);
+  if (const QAction* chosen = menu.exec(at)) window.SetDivider(chosen->data().toInt());
+}
+
 }  // namespace
 
 TZARVANE::TZARVANE(int instanceNumber)
-    : Panels{new PanelWidget(Panel(0), 0), new PanelWidget(Panel(1), 1)},
+    : Panels{new PanelWidget(Panel(kRight), kRight), new PanelWidget(Panel(kLeft), kLeft)},
       SplitPanel(new Divider(nullptr)),
       BottomPanel(new BottomRows),
       CmdLine(BottomPanel->CmdLine),
       DriveButtonBars(new DriveBars(*this)),
+      title_(Caption(instanceNumber)),
       section_(GetResolutionKey()) {
   setObjectName("TZARVANE");
-  setWindowTitle(Caption(instanceNumber));
+  setWindowTitle(title_);
   setWindowIcon(ProgramIcon());
   SetMainWindow(this);
-  SetPanelWaiting({.run = [this](std::function<void(Progress&)> job,
-                                 bool mayLeave) { return RunAwaited(this, std::move(job), {}, mayLeave); },
-                   .host = std::make_shared<GuiHost>(this)});
   auto* inside = new QWidget;
   setCentralWidget(inside);
   inside->installEventFilter(this);
-  for (QWidget* part : std::initializer_list<QWidget*>{Panels[1], Panels[0], BottomPanel, SplitPanel})
+  for (QWidget* part :
+       std::initializer_list<QWidget*>{Panels[kLeft], Panels[kRight], BottomPanel, SplitPanel})
     part->setParent(inside);
   DriveButtonBars->SetParent(inside);
-  for (const int side : {1, 0}) MakePanel(side);
+  for (const Side side : kSides) MakePanel(side);
   BottomPanel->OnTyping = [this] { CmdLineChange(); };
   MakeDivider();
   Paths = std::make_unique<PathBars>(*this);
@@ -88,9 +93,9 @@ TZARVANE::~TZARVANE() {
 
 void TZARVANE::Start(const StartOptions& options) {
   Location places[2];
-  for (const int side : {1, 0}) places[side] = LoadPanelSettings(side);
+  for (const Side side : kSides) places[side] = LoadPanelSettings(side);
   SettleSavedViews();
-  if (CurrentSettings()->activeRight) SetActivePanel(0);
+  if (CurrentSettings()->activeRight) SetActivePanel(kRight);
 
   setGeometry(ToQt(placement_.normal));
   if (placement_.maximized)
@@ -99,8 +104,9 @@ void TZARVANE::Start(const StartOptions& options) {
     show();
   FocusActivePanel();
   QTimer::singleShot(0, this, [=, this] {
-    for (const int side : {1, 0})
-      if ((side == 1 ? options.left : options.right).empty()) LoadPanelPath(side, ReachableOr(places[side]));
+    for (const Side side : kSides)
+      if ((side == kLeft ? options.left : options.right).empty())
+        LoadPanelPath(side, ReachableOr(places[side]));
     OpenPaths(*this, options.left, options.right);
     ShowActive();
   });
@@ -108,25 +114,24 @@ void TZARVANE::Start(const StartOptions& options) {
 
 // Parts
 
-void TZARVANE::MakePanel(int side) {
+void TZARVANE::MakePanel(Side side) {
   PanelWidget& panel = *Panels[side];
   panel.FillDrives();
-  Panel(side).placeChanged = [this, side, show = Panel(side).placeChanged] {
-    show();
+  Panel(side).placeChanged.Add([this, side] {
     if (side == ActivePanel()) ShowPrompt();
     if (Use() != use_) LayOut();
-  };
+  });
   panel.List->OnFocus = [this, side](bool on) {
     if (!on) return;
     SetActivePanel(side);
     ShowActive();
   };
-  panel.OnList = [this, side] {
+  panel.OnList.Add([this, side] {
     if (side == ActivePanel() && Panel(side).view == PanelView::Tree) ShowPrompt();
-  };
+  });
   panel.OnStopsChanged = [this, side](const ColumnStops& stops) {
     stops_.stops = StopsToSave(stops, width(), CurrentSettings()->panelsVertical);
-    Panels[side ^ 1]->SetStops(stops);
+    Panels[Other(side)]->SetStops(stops);
   };
 }
 
@@ -139,6 +144,7 @@ void TZARVANE::MakeDivider() {
     SplitPanel->Place(ToQt(ArrangeFrame(Parts()).divider), parts.vertical);
     return divider_;
   };
+  SplitPanel->OnMenu = [this](const QPoint& at) { ShowDividerMenu(*this, at); };
   SplitPanel->OnDragged = [this] { LayOut(); };
 }
 
@@ -176,7 +182,7 @@ void TZARVANE::ArrangeBars() {
 
 DividerUse TZARVANE::Use() const {
   DividerUse use{.vertical = CurrentSettings()->panelsVertical};
-  for (const int side : {0, 1})
+  for (const Side side : kSides)
     use.comments[side] = Panel(side).commentsView && Panel(side).view == PanelView::Full;
   return use;
 }
@@ -189,7 +195,7 @@ void TZARVANE::LayOut() {
   }
   const FrameParts parts = Parts();
   const Frame frame = ArrangeFrame(parts);
-  for (const int side : {0, 1}) Panels[side]->setGeometry(ToQt(frame.panels[side]));
+  for (const Side side : kSides) Panels[side]->setGeometry(ToQt(frame.panels[side]));
   SplitPanel->Place(ToQt(frame.divider), parts.vertical);
   DriveButtonBars->Place(frame);
   if (connectionBar_) connectionBar_->setGeometry(ToQt(frame.connectionBar));
@@ -214,8 +220,8 @@ void TZARVANE::SavePosition() {
   placement_.maximized = isMaximized();
   RememberDivider(placement_.dividers, use_, divider_);
   SavePlacement(section_, placement_);
-  stops_.stops = StopsToSave(Panels[1]->Stops(), width(), CurrentSettings()->panelsVertical);
-  SaveTabstops(section_, Panels[1]->CharWidth(), stops_);
+  stops_.stops = StopsToSave(Panels[kLeft]->Stops(), width(), CurrentSettings()->panelsVertical);
+  SaveTabstops(section_, Panels[kLeft]->CharWidth(), stops_);
 }
 
 // Settings
@@ -228,8 +234,8 @@ void TZARVANE::UseFonts() {
   }
   BottomPanel->setFont(fonts.window);
   const int screen = QGuiApplication::primaryScreen()->size().width();
-  const auto saved = LoadTabstops(section_, Panels[1]->CharWidth(), width(), screen);
-  stops_ = saved.value_or(SavedStops{.stops = Panels[1]->FittingStops()});
+  const auto saved = LoadTabstops(section_, Panels[kLeft]->CharWidth(), width(), screen);
+  stops_ = saved.value_or(SavedStops{.stops = Panels[kLeft]->FittingStops()});
   ArrangeBars();
 }
 
@@ -281,7 +287,7 @@ void TZARVANE::CmdLineChange() {
   if (Parts().commandLine != CmdLine->isVisibleTo(BottomPanel)) LayOut();
 }
 
-void TZARVANE::FocusPanel(int side) {
+void TZARVANE::FocusPanel(Side side) {
   Panels[side]->List->setFocus();
 }
 
@@ -289,8 +295,12 @@ void TZARVANE::ShowPrompt() {
   BottomPanel->CurDir->SetText(CommandLinePrompt(Panel(ActivePanel())));
 }
 
+void TZARVANE::ShowInTitle(std::string_view text) {
+  setWindowTitle(text.empty() ? title_ : ToQt(text));
+}
+
 void TZARVANE::ShowActive() {
-  for (const int side : {0, 1}) Panels[side]->SetActive(side == ActivePanel());
+  for (const Side side : kSides) Panels[side]->SetActive(side == ActivePanel());
   ShowPrompt();
   DriveButtonBars->ShowPlaces();
 }

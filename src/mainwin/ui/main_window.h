@@ -14,6 +14,7 @@
 #include "mainwin/saved_column_stops.h"
 #include "mainwin/ui/bottom_rows.h"
 #include "mainwin/ui/divider.h"
+#include "panels/model/side.h"
 #include "panels/ui/panel_view.h"
 
 class ConnectionBar;
@@ -26,7 +27,7 @@ class TZARVANE : public QMainWindow {
   ~TZARVANE() override;
   void Start(const StartOptions& options);  // shows itself, then fills the panels
 
-  PanelWidget* const Panels[2];  // by side: 1 is the left panel
+  PanelWidget* const Panels[2];  // by side
   Divider* const SplitPanel;
   BottomRows* const BottomPanel;
   ComboBox* const CmdLine;
@@ -55,17 +56,18 @@ class TZARVANE : public QMainWindow {
 
   // The command-line row also shows while it holds text or has the focus, whatever [Layout] says.
   void CmdLineChange();
-  void FocusPanel(int side);
+  void FocusPanel(Side side);
   void FocusActivePanel() { FocusPanel(ActivePanel()); }
-  void ShowPrompt();  // before the command line
-  void ShowActive();  // captions and colours that tell which panel is the active one
+  void ShowPrompt();                        // before the command line
+  void ShowInTitle(std::string_view text);  // how far an operation is; "": the window's own title again
+  void ShowActive();                        // captions and colours that tell which panel is the active one
 
  protected:
   bool eventFilter(QObject* object, QEvent* event) override;
   void closeEvent(QCloseEvent* event) override;
 
  private:
-  void MakePanel(int side);
+  void MakePanel(Side side);
   void MakeDivider();
   void ActivationChanged(Qt::ApplicationState state);
   void ShowStops();
@@ -73,6 +75,7 @@ class TZARVANE : public QMainWindow {
   FrameParts Parts() const;
 
   ConnectionBar* connectionBar_ = nullptr;
+  const QString title_;
   const std::string section_;  // of the settings, for this resolution of the screen
   LayoutSwitches switches_;
   Placement placement_;

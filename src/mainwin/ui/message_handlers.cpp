@@ -72,19 +72,19 @@ constexpr struct {
 
 }  // namespace
 
-std::int64_t HandleMessage(TZARVANE& window, const Message& message) {
-  if (Closing()) return 0;
+Subsystem WindowMessages(TZARVANE& window) {
+  Subsystem door;
   for (const auto& each : kHandlers)
-    if (each.id == message.id) each.handle(window, message);
-  return 0;
+    door.messages.push_back({each.id, [&](const Message& message) { each.handle(window, message); }});
+  return door;
 }
 
 void RereadPanels(TZARVANE& window, int flags) {
   if (Closing() || ((flags & kRereadConnections) && ForegroundOperationRuns())) return;
-  for (const int side : {1, 0}) {
-    if (!(flags & (side == 1 ? kRereadLeft : kRereadRight))) continue;
+  for (const Side side : kSides) {
+    if (!(flags & RereadFlag(side))) continue;
     RereadPanel(side);
-    if (Panel(side ^ 1).view == PanelView::Tree) window.Panels[side ^ 1]->UpdateInfo();
+    if (Panel(Other(side)).view == PanelView::Tree) window.Panels[Other(side)]->UpdateInfo();
   }
   if (flags & (kRereadDriveBars | kRebuildDriveBars | kRereadDrive)) window.ShowDrives();
 }
@@ -92,18 +92,18 @@ void RereadPanels(TZARVANE& window, int flags) {
 void RereadAfterReturn(TZARVANE& window) {
   if (DialogIsOpenOver(&window) || ForegroundOperationRuns()) return;
   int flags = 0;
-  for (const int side : {1, 0}) {
+  for (const Side side : kSides) {
     const PanelState& panel = Panel(side);
     const bool wanted = panel.listKind == PanelListKind::Location && !panel.branchView &&
                         IsAutoRereadAllowed(panel.location.path);
-    if (wanted) flags |= side == 1 ? kRereadLeft : kRereadRight;
+    if (wanted) flags |= RereadFlag(side);
   }
   RereadPanels(window, flags);
 }
 
 void OpenPaths(TZARVANE& window, const std::string& left, const std::string& right) {
-  for (const int side : {1, 0}) {
-    const std::string& path = side == 1 ? left : right;
+  for (const Side side : kSides) {
+    const std::string& path = side == kLeft ? left : right;
     if (path.empty()) continue;
     if (StartsWithNoCase(path, "ftp://")) {
       window.FocusPanel(side);

@@ -1,13 +1,13 @@
 // What the main window does with the messages of other subsystems and threads.
 #pragma once
 
-#include <cstdint>
+#include <string>
 
-#include "foundation/work/messages.h"
+#include "commands/subsystem.h"
 
 class TZARVANE;
 
-std::int64_t HandleMessage(TZARVANE& window, const Message& message);
+Subsystem WindowMessages(TZARVANE& window);
 
 // Reads panels and drives again, by the flags of foundation/work/messages.h.
 void RereadPanels(TZARVANE& window, int flags);

@@ -52,7 +52,7 @@ bool NameTips::eventFilter(QObject* object, QEvent* event) {
   switch (event->type()) {
     case QEvent::MouseMove:
       if (!CurrentSettings()->fileTipWindows || Timers().Pending(WindowTimer::FileTip)) break;
-      side_ = object == panels_[1]->List->viewport();
+      side_ = object == panels_[kLeft]->List->viewport() ? kLeft : kRight;
       row_ = -1;
       Timers().Start(WindowTimer::FileTip, kRest);
       break;
@@ -136,7 +136,7 @@ void NameTips::Show(int row, const std::string& text) {
   tip_->ShowText(text, corner.x(), corner.y());
 }
 
-void NameTips::ShowAtCursor(int side) {
+void NameTips::ShowAtCursor(Side side) {
   const PanelState& panel = Panel(side);
   panels_[side]->List->setFocus();
   const Rect place = panel.rows.RowRect(panel.rows.Cursor());

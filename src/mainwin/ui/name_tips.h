@@ -8,13 +8,14 @@
 #include <string>
 
 #include "foundation/ui/controls.h"
+#include "panels/model/side.h"
 #include "panels/ui/panel_view.h"
 
 class NameTips : public QObject {
  public:
   explicit NameTips(PanelWidget* const (&panels)[2]);  // by side
   ~NameTips() override;
-  void ShowAtCursor(int side);  // moves the pointer to the entry under the cursor, whose tip then shows
+  void ShowAtCursor(Side side);  // moves the pointer to the entry under the cursor, whose tip then shows
   void Hide();
   std::function<bool()> MayShow;  // false while something is dragged, edited in place or a menu is open
 
@@ -33,6 +34,7 @@ class NameTips : public QObject {
   PanelWidget* const panels_[2];
   std::unique_ptr<ListTip> tip_;
   std::shared_ptr<CommentReader> comment_;
-  int side_ = 1, row_ = -1;
+  Side side_ = kLeft;
+  int row_ = -1;
   std::uint32_t list_ = 0;
 };

@@ -19,7 +19,6 @@
 namespace {
 
 constexpr int kSlowClick = 600, kHeldButton = 500, kAfterActivation = 300;  // milliseconds
-constexpr int kHotlist = 526, kHistory = 572, kEditPath = 2912;
 constexpr int kHistoryHint = 1537, kHotlistHint = 1538;
 
 // Ctrl with an arrow goes from one part of the path to the next.
@@ -42,15 +41,14 @@ bool MoveInPath(InEdit& editor, const QKeyEvent& event) {
 }  // namespace
 
 PathBars::PathBars(TZARVANE& window) : window_(window) {
-  for (const int side : {1, 0}) Make(side);
+  for (const Side side : kSides) Make(side);
   window.installEventFilter(this);
   SetCaptions();
-  SetCommand(kEditPath, [this](const UserCommand&) { EditPath(ActivePanel()); });
   Timers().SetAction(WindowTimer::PathClick, [this] { EditPath(side_); });
   Timers().SetAction(WindowTimer::PathPopup, [this] { ShowHistory(side_, true); });
 }
 
-void PathBars::Make(int side) {
+void PathBars::Make(Side side) {
   PanelWidget& panel = *window_.Panels[side];
   Bar& bar = bars_[side];
   panel.Path->installEventFilter(this);
@@ -71,7 +69,7 @@ void PathBars::Make(int side) {
   bar.history = add(PathGlyph::History);
   connect(bar.hotlist, &QToolButton::clicked, this, [side] {
     constexpr int kOfLeft = 3, kOfRight = 2;
-    ExecuteCommand({.number = kHotlist, .argument = side == 1 ? kOfLeft : kOfRight});
+    ExecuteCommand({.number = cm_DirectoryHotlist, .argument = side == kLeft ? kOfLeft : kOfRight});
   });
   connect(bar.history, &QToolButton::clicked, this, [this, side] { ShowHistory(side, false); });
 }
@@ -90,12 +88,12 @@ void PathBars::SetCaptions() {
   }
 }
 
-void PathBars::ShowHistory(int side, bool atPointer) {
+void PathBars::ShowHistory(Side side, bool atPointer) {
   window_.FocusPanel(side);
-  ExecuteCommand({.number = kHistory, .argument = atPointer});
+  ExecuteCommand({.number = cm_HistoryList, .argument = atPointer});
 }
 
-void PathBars::Click(int side, bool onPath) {
+void PathBars::Click(Side side, bool onPath) {
   if (side != ActivePanel() || !window_.Panels[side]->List->hasFocus()) return window_.FocusPanel(side);
   if (!onPath) return;
   if (Timers().Pending(WindowTimer::PathClick)) return Timers().Stop(WindowTimer::PathClick);
@@ -104,7 +102,7 @@ void PathBars::Click(int side, bool onPath) {
   Timers().Start(WindowTimer::PathClick, kSlowClick);
 }
 
-void PathBars::EditPath(int side) {
+void PathBars::EditPath(Side side) {
   if (!window_.Layout().curDir) return PanelHost().Beep(BeepKind::Default);
   const PaintPanel& path = *window_.Panels[side]->Path;
   InEdit& editor = *bars_[side].editor;
@@ -113,7 +111,7 @@ void PathBars::EditPath(int side) {
 }
 
 // Enter goes there, like "cd"; a path that leads nowhere can be corrected.
-bool PathBars::LeaveEditor(int side, LeaveReason reason, const std::string& text) {
+bool PathBars::LeaveEditor(Side side, LeaveReason reason, const std::string& text) {
   if (IsArrow(reason)) return false;
   const bool goes = reason == LeaveReason::Enter && text.find_first_not_of(' ') != text.npos;
   if (goes && !ExecuteCommandLine("cd " + text)) return false;
@@ -126,13 +124,14 @@ bool PathBars::eventFilter(QObject* object, QEvent* event) {
     if (event->type() == QEvent::WindowActivate) activated_ = NowMs();
     return false;
   }
-  for (const int side : {1, 0}) {
+  for (const Side side : kSides) {
     if (object == bars_[side].editor) {
       if (event->type() != QEvent::KeyPress) return false;
       return MoveInPath(*bars_[side].editor, *static_cast<QKeyEvent*>(event));
     }
   }
-  const int side = object == window_.Panels[1]->Path || object == window_.Panels[1]->Size;
+  const Side side =
+      object == window_.Panels[kLeft]->Path || object == window_.Panels[kLeft]->Size ? kLeft : kRight;
   const bool onPath = object == window_.Panels[side]->Path;
   const auto button = [&] { return static_cast<QMouseEvent*>(event)->button(); };
   switch (event->type()) {
@@ -150,7 +149,7 @@ bool PathBars::eventFilter(QObject* object, QEvent* event) {
     case QEvent::MouseButtonDblClick:
       if (button() != Qt::LeftButton || !onPath) return true;
       Timers().Stop(WindowTimer::PathClick);
-      ExecuteCommand({.number = kHotlist, .argument = 1});
+      ExecuteCommand({.number = cm_DirectoryHotlist, .argument = 1});
       return true;
     default:
       return false;

@@ -6,6 +6,7 @@
 #include <QObject>
 
 #include "foundation/ui/controls.h"
+#include "panels/model/side.h"
 
 class QMouseEvent;
 class TZARVANE;
@@ -15,7 +16,7 @@ class PathBars : public QObject {
   explicit PathBars(TZARVANE& window);
   void ShowButtons(bool on);  // for hotlist and history, at the end of each path
   void SetCaptions();         // after a change of the language
-  void EditPath(int side);
+  void EditPath(Side side);
 
  protected:
   bool eventFilter(QObject* object, QEvent* event) override;
@@ -25,14 +26,14 @@ class PathBars : public QObject {
     InEdit* editor = nullptr;
     FlatButton *hotlist = nullptr, *history = nullptr;
   };
-  void Make(int side);
-  void Click(int side, bool onPath);
-  void ShowHistory(int side, bool atPointer);
-  bool LeaveEditor(int side, LeaveReason reason, const std::string& text);
+  void Make(Side side);
+  void Click(Side side, bool onPath);
+  void ShowHistory(Side side, bool atPointer);
+  bool LeaveEditor(Side side, LeaveReason reason, const std::string& text);
 
   TZARVANE& window_;
   Bar bars_[2];
-  int side_ = 1;  // of the timers that run
+  Side side_ = kLeft;  // of the timers that run
   bool pressed_ = false;
   std::int64_t activated_ = 0;
 };

@@ -9,8 +9,6 @@
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
 #include "foundation/ui/dialog.h"
-#include "mainwin/actions/open_item.h"
-#include "mainwin/actions/ui/open_with_dialog.h"
 #include "mainwin/timers.h"
 #include "mainwin/ui/main_window.h"
 #include "mainwin/ui/message_handlers.h"
@@ -19,19 +17,14 @@
 namespace {
 
 constexpr int kCopiesEvery = 1000, kDrivesAfter = 2000;
-constexpr int kPointToCursor = 2914;
-
-int RereadFlag(int side) {
-  return side == 1 ? kRereadLeft : kRereadRight;
-}
 
 void CheckCopies(TZARVANE& window) {
   CopiesLeft left{.some = true};
   if (!DialogIsOpenOver(&window)) left = CheckEditedCopies(PanelHost());
-  if (left.some) Timers().Start(WindowTimer::EditedCopies, kCopiesEvery);
+  if (left.some) CheckEditedCopiesSoon();
   if (!left.finished) return;
   int flags = 0;
-  for (const int side : {1, 0})
+  for (const Side side : kSides)
     if (Panel(side).listKind == PanelListKind::Location) flags |= RereadFlag(side);
   RereadPanels(window, flags);
 }
@@ -41,7 +34,7 @@ void CheckDrives(TZARVANE& window) {
   if (DialogIsOpenOver(&window)) return Timers().Start(WindowTimer::CheckDrives, kDrivesAfter);
   window.ShowDrives();
   int flags = 0;
-  for (const int side : {1, 0}) {
+  for (const Side side : kSides) {
     const PanelState& panel = Panel(side);
     if (panel.location.Kind() != PlaceKind::Folder || panel.listKind != PanelListKind::Location) continue;
     const std::string root(CutToRoot(panel.GetPanelDir()));
@@ -63,19 +56,21 @@ void CheckDrives(TZARVANE& window) {
 TimedTasks::TimedTasks(TZARVANE& window) : Tips(window.Panels) {
   Timers().SetAction(WindowTimer::EditedCopies, [&] { CheckCopies(window); });
   Timers().SetAction(WindowTimer::CheckDrives, [&] { CheckDrives(window); });
-  OnEditedCopy([] { Timers().Start(WindowTimer::EditedCopies, kCopiesEvery); });
-  AddOpenWork([](OpenWork& work) { work.openCopies = EditedCopiesInUse(); });
-  OnClosing([] { EndEditedCopies(); });
-  SetOpenWith([&](const std::string& path) { return ShowOpenWith(&window, path); });
-  SetCommand(kPointToCursor, [this](const UserCommand&) { Tips.ShowAtCursor(ActivePanel()); });
   Tips.MayShow = [&] {
     const bool editing = dynamic_cast<InEdit*>(QApplication::focusWidget()) != nullptr;
     return !editing && !QApplication::activePopupWidget() && !DialogIsOpenOver(&window);
   };
 }
 
-TimedTasks::~TimedTasks() {
-  SetOpenWith({});
+Subsystem TimedTasks::Duties() {
+  return {
+      .commands = {{cm_PointerToCursor, [this](const UserCommand&) { Tips.ShowAtCursor(ActivePanel()); }}},
+      .openWork = [](OpenWork& work) { work.openCopies = EditedCopiesInUse(); },
+      .closing = EndEditedCopies};
+}
+
+void CheckEditedCopiesSoon() {
+  Timers().Start(WindowTimer::EditedCopies, kCopiesEvery);
 }
 
 void DrivesCameOrWent(TZARVANE& window) {

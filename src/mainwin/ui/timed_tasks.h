@@ -2,6 +2,7 @@
 // programs, keeps up with drives that come and go, and shows tips over names.
 #pragma once
 
+#include "commands/subsystem.h"
 #include "mainwin/ui/name_tips.h"
 #include "mainwin/ui/timer_clock.h"
 
@@ -10,12 +11,13 @@ class TZARVANE;
 class TimedTasks {
  public:
   explicit TimedTasks(TZARVANE& window);
-  ~TimedTasks();
+  Subsystem Duties();
   NameTips Tips;
 
  private:
   TimerClock clock_;
 };
 
+void CheckEditedCopiesSoon();
 // The bars at once; a little later also panels whose drive is gone.
 void DrivesCameOrWent(TZARVANE& window);

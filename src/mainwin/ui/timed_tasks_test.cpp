@@ -16,11 +16,12 @@
 
 namespace {
 
-class ChoresTest : public PrivateFolders {
+class TimedTasksTest : public PrivateFolders {
  protected:
   void SetUp() override {
     window = std::make_unique<TZARVANE>();
     timedTasks = std::make_unique<TimedTasks>(*window);
+    OnEditedCopy(CheckEditedCopiesSoon);
     SetPanelWaiting({.run = {}, .host = host});
   }
   void TearDown() override {
@@ -37,16 +38,16 @@ class ChoresTest : public PrivateFolders {
 
 }  // namespace
 
-TEST_F(ChoresTest, PanelsAreReadAgainWhenACommandHasEnded) {
+TEST_F(TimedTasksTest, PanelsAreReadAgainWhenACommandHasEnded) {
   Make("a.txt");
-  SetActivePanel(1);
-  LoadPanelPath(1, {.path = At()});
+  SetActivePanel(kLeft);
+  LoadPanelPath(kLeft, {.path = At()});
   ASSERT_TRUE(ExecuteCommandLine("del a.txt"));
   EXPECT_TRUE(QTest::qWaitFor([&] { return !host->Told().empty(); }));
   EXPECT_EQ(host->Told().front().id, UM_REREADPANELS);
 }
 
-TEST_F(ChoresTest, CopiesGoWhenNobodyShowsThemAnyMore) {
+TEST_F(TimedTasksTest, CopiesGoWhenNobodyShowsThemAnyMore) {
   const std::string path = NewCopyFolder() + "\\a.txt";
   ASSERT_EQ(ReplaceContents(path, "x"), 0);
   WatchEditedCopy({.path = path, .inUse = [] { return false; }});

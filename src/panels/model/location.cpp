@@ -17,6 +17,23 @@ int Number(std::string_view digits) {
   return number;
 }
 
+std::string_view WithoutLastPart(std::string_view path, char delimiter) {
+  while (path.ends_with(delimiter)) path.remove_suffix(1);
+  const std::size_t end = path.rfind(delimiter);
+  return path.substr(0, end == path.npos ? 0 : end + 1);
+}
+
+constexpr std::size_t kSlotLength = 2;  // "0:"
+
+// Another folder of the same drive, connection or plug-in. A connection's address follows its path.
+Location WithPath(Location place, std::string_view path) {
+  place.path = path;
+  if (const std::size_t scheme = place.url.find("://"); scheme != std::string::npos)
+    place.url = place.url.substr(0, place.url.find('/', scheme + 3)) +
+                AddSlash(path.substr(std::min(path.size(), kSlotLength)));
+  return place;
+}
+
 }  // namespace
 
 PlaceKind KindOfPath(std::string_view path) {
@@ -51,6 +68,29 @@ std::string Location::Dir() const {
   if (archiveLength == 0) return FullPath();
   std::string_view file = ArchiveFile();
   return std::string(file.substr(0, file.rfind('\\') + 1));
+}
+
+std::string Location::PathOf(std::string_view name) const {
+  return IsAbsolutePath(name) ? std::string(name) : FullPath().append(name);
+}
+
+Location Location::Parent() const {
+  if (IsArchive()) {
+    if (ArchiveFolder().empty()) return {.path = Dir()};
+    return InArchive(ArchiveFile(), WithoutLastPart(ArchiveFolder(), '\\'), archiveType);
+  }
+  const std::string full = FullPath();
+  if (Kind() == PlaceKind::Shell || full.size() <= Root().path.size()) return {};
+  return WithPath(*this, WithoutLastPart(full, Kind() == PlaceKind::Connection ? '/' : '\\'));
+}
+
+Location Location::Root() const {
+  if (Kind() == PlaceKind::Connection) return WithPath(*this, path.substr(0, kSlotLength) + "/");
+  return {.path = std::string(CutToRoot(Dir()))};
+}
+
+Location Location::Child(std::string_view name) const {
+  return WithPath(*this, PathOf(name));
 }
 
 std::string_view Location::ArchiveFolder() const {

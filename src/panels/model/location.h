@@ -33,6 +33,12 @@ struct Location {
   std::string Path() const;      // the archive file without what lies in it: c:\dir\a.zip\ .
   std::string Dir() const;       // the folder that holds the archive: c:\dir\ .
 
+  std::string PathOf(std::string_view name) const;  // entries of search results bear their whole path already
+
+  Location Parent() const;  // of kind None above a root; above the top of an archive its folder
+  Location Root() const;    // of the drive, share, connection or plug-in
+  Location Child(std::string_view name) const;
+
   std::string_view ArchiveFile() const { return std::string_view(path).substr(0, archiveLength); }
   std::string_view ArchiveFolder() const;  // the folder in the archive, without delimiters at its ends
 };

@@ -219,8 +219,8 @@ bool TMatchFile::Match(const FileData& entry, const ContentsSource& contents) co
   if (DupeFinder && entry.IsDir()) return false;
   if (!FindText || SearchString.empty()) return true;
   if (entry.IsDir() || !contents.get) return false;
-  const LocalContents local = contents.get();
-  return !local.path.empty() && SearchText(local.path, contents.stop) >= 0;
+  const std::string local = contents.get();
+  return !local.empty() && SearchText(local, contents.stop) >= 0;
 }
 
 bool TMatchFile::MatchDirName(std::string_view name) const {

@@ -16,15 +16,10 @@
 #include "panels/model/file_item.h"
 #include "panels/model/search_options.h"
 
-// A local file with the contents of an entry. Archives and connections put them into a temporary one.
-struct LocalContents {
-  std::string path;  // "": the entry can't be searched, or the user stopped its unpacking
-  std::optional<TempFile> temporary = {};
-};
-
 struct ContentsSource {
-  std::function<LocalContents()> get;  // called only when all other tests have passed
-  std::function<bool()> stop = {};     // asked while contents are searched
+  // A local file with the contents of the entry, "" for none. Called only when all other tests have passed.
+  std::function<std::string()> get;
+  std::function<bool()> stop = {};  // asked while contents are searched
 };
 
 class TMatchFile {

@@ -40,7 +40,7 @@ class MatchFile : public PrivateFolders {
     return ::At(year, month, day, hour, minute);
   }
   ContentsSource Disk(const std::string& path) {
-    return {.get = [path] { return LocalContents{path}; }};
+    return {.get = [path] { return path; }};
   }
 
  private:

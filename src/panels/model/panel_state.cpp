@@ -18,7 +18,7 @@ void PanelState::SetPath(Location place, bool record) {
   if (record && location.Kind() != PlaceKind::None) history.Add(location);
   std::string dir = GetPanelDir();
   if (dir.size() > 1 && dir[1] == ':' && ((dir[0] | 0x20) >= 'a' && (dir[0] | 0x20) <= 'z')) localDir = dir;
-  if (placeChanged) placeChanged();
+  placeChanged.Notify();
 }
 
 std::string PanelState::GetLocalDir() const {
@@ -74,7 +74,7 @@ void PanelState::Resort() {
     listKind = PanelListKind::SearchResults;
     infoText = LoadLangStringQuiet(kSearchResult);
   }
-  if (placeChanged) placeChanged();
+  placeChanged.Notify();
   if (list_.Count() < 2) return;
   const tfileitem* cursor = CursorItem();
   const tfileitem* top = IsValidPanelItem(rows.Top()) ? &list_[rows.Top()] : nullptr;
@@ -234,7 +234,7 @@ namespace {
 
 struct Panels {
   PanelState sides[2];
-  int active = 1;
+  Side active = kLeft;
 };
 
 Panels& BothPanels() {
@@ -244,18 +244,18 @@ Panels& BothPanels() {
 
 }  // namespace
 
-PanelState& Panel(int side) {
+PanelState& Panel(Side side) {
   return BothPanels().sides[side];
 }
 
-int ActivePanel() {
+Side ActivePanel() {
   return BothPanels().active;
 }
 
-void SetActivePanel(int side) {
+void SetActivePanel(Side side) {
   BothPanels().active = side;
 }
 
 std::string PathOfEntry(const PanelState& panel, const tfileitem& entry) {
-  return IsAbsolutePath(entry.Name) ? entry.Name : panel.GetPanelFullPath() + entry.Name;
+  return panel.location.PathOf(entry.Name);
 }

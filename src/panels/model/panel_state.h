@@ -11,9 +11,11 @@
 #include <vector>
 
 #include "foundation/controls/list_state.h"
+#include "foundation/listeners.h"
 #include "panels/model/dir_history.h"
 #include "panels/model/file_collection.h"
 #include "panels/model/location.h"
+#include "panels/model/side.h"
 
 enum class PanelView { Brief = 0, Full = 1, Tree = 2 };
 enum class PanelFilter { Programs = 0, All = 1, Own = 2 };
@@ -41,7 +43,7 @@ class PanelState : public RowSelection {
   Location location;     // set by SetPath
   std::string localDir;  // the last folder on a drive letter; GetLocalDir falls back to c:\ .
   DirHistory history;
-  std::function<void()> placeChanged;  // path, mask, info text, view or sort order look different now
+  Listeners placeChanged;  // path, mask, info text, view or sort order look different now
   void SetPath(Location place, bool record = true);  // also takes note of it in history and localDir
   std::string GetLocalDir() const;
   // c:\dir\a.zip\inner\, c:\dir\a.zip\ and c:\dir\ for a panel in an archive; else all the same.
@@ -92,7 +94,7 @@ class PanelState : public RowSelection {
   // Selection: marks on the entries, which only these functions change. ".." is never selected.
   bool Has(int row) const override { return list_[row].Marks & mark::kSelected; }
   void Set(int first, int last, bool on) override;
-  int Count() const override { return selected_.entries; }
+  int SelectedCount() const override { return selected_.entries; }
   int SetWhere(const std::function<bool(int row)>& wanted, bool on);  // how many changed
   void SetAll(bool on) { Set(0, list_.Count() - 1, on); }
   const SelectionTotals& Selected() const { return selected_; }
@@ -125,10 +127,9 @@ class PanelState : public RowSelection {
   std::vector<std::string> remembered_;
 };
 
-// Side 1 is the left panel, 0 the right one.
-PanelState& Panel(int side);
-int ActivePanel();
-void SetActivePanel(int side);
+PanelState& Panel(Side side);
+Side ActivePanel();
+void SetActivePanel(Side side);
 
 // With the folder or archive that it lies in; entries of search results bear their whole path.
 std::string PathOfEntry(const PanelState& panel, const tfileitem& entry);

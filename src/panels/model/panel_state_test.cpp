@@ -32,7 +32,7 @@ TEST_F(PanelStateTest, KeepsTotalsOfTheSelection) {
   Show({Folder(".."), Folder("sub"), FileOf("a", 10), FileOf("b", 20), FileOf("c", kSizeUnknown)});
   panel.SetAll(true);
   EXPECT_EQ(Selected(), "sub a b c ");
-  EXPECT_EQ(panel.Count(), 4);
+  EXPECT_EQ(panel.SelectedCount(), 4);
   EXPECT_EQ(panel.Selected().files, 3);
   EXPECT_EQ(panel.Selected().size, 30);
   panel.SetItemSize(1, 500);
@@ -65,7 +65,7 @@ TEST_F(PanelStateTest, HandsOverWhatAnOperationWorksOn) {
   tfilecollection files = panel.GetSelectedFiles({.cut = 4});
   ASSERT_EQ(files.Count(), 1);
   EXPECT_EQ(files[0].Name, "a");
-  EXPECT_EQ(panel.Count(), 0);
+  EXPECT_EQ(panel.SelectedCount(), 0);
 
   panel.SetAll(true);
   files = panel.GetSelectedFiles();
@@ -75,7 +75,7 @@ TEST_F(PanelStateTest, HandsOverWhatAnOperationWorksOn) {
 
   panel.SetAll(false);
   panel.RestoreRememberedSelection();
-  EXPECT_EQ(panel.Count(), 2);
+  EXPECT_EQ(panel.SelectedCount(), 2);
 }
 
 TEST_F(PanelStateTest, SelectsExactlyTheNamesItRemembers) {

@@ -12,13 +12,13 @@ ViewSwitch ShowList(PanelState& panel, PanelView view) {
   panel.view = panel.savedView = view;
   panel.commentsView = false;
   if (load) panel.listing = Listing::Changed;
-  if (panel.placeChanged) panel.placeChanged();
+  panel.placeChanged.Notify();
   panel.rows.AllChanged();
   return {.load = load};
 }
 
 void ShowFiles(PanelState& panel, PanelFilter filter, std::string_view mask) {
-  if (panel.Count() > 0) panel.RememberSelection();
+  if (panel.SelectedCount() > 0) panel.RememberSelection();
   panel.filter = filter;
   panel.mask = mask;
 }
@@ -41,7 +41,7 @@ ViewSwitch ToggleCommentsView(PanelState& panel) {
   // They are read with their folder.
   if (comments && panel.listKind == PanelListKind::Location && panel.location.Kind() == PlaceKind::Folder)
     result.load = true;
-  if (panel.placeChanged) panel.placeChanged();
+  panel.placeChanged.Notify();
   panel.rows.AllChanged();
   return result;
 }
@@ -70,11 +70,11 @@ void ShowOwnMaskFiles(PanelState& panel) {
   ShowFiles(panel, PanelFilter::Own, panel.ownMask);
 }
 
-IoError DefineOwnMask(int side, std::string_view mask) {
+IoError DefineOwnMask(Side side, std::string_view mask) {
   PanelState& panel = Panel(side);
   panel.ownMask = mask.empty() ? "*.*" : mask;
   ShowOwnMaskFiles(panel);
-  return MainSettings().Set(side == 1 ? "left" : "right", "userspec", panel.ownMask);
+  return MainSettings().Set(side == kLeft ? "left" : "right", "userspec", panel.ownMask);
 }
 
 int CheckedViewCommand(const PanelState& panel) {

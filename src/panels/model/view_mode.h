@@ -24,7 +24,7 @@ void ShowProgramFiles(PanelState& panel);
 void ShowAllFiles(PanelState& panel);
 void ShowOwnMaskFiles(PanelState& panel);
 // What the user gave as his own mask, also for the next start.
-[[nodiscard]] IoError DefineOwnMask(int side, std::string_view mask);
+[[nodiscard]] IoError DefineOwnMask(Side side, std::string_view mask);
 
 // The menu entries that are checked, as the last two digits of their commands: 0 comments, 1 brief, 2 full,
 // 3 tree; 11 to 13 filters; 21 to 25 sort order.

@@ -14,11 +14,12 @@
 #include <vector>
 
 #include "panels/file_icon.h"
+#include "panels/model/side.h"
 
 class IconLoader;
 
 struct EntryPlace {
-  int side = 0;
+  Side side = kRight;
   std::uint32_t listing = 0;
   int row = 0;
   std::string_view folder;  // with a final delimiter

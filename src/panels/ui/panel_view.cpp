@@ -64,9 +64,9 @@ class PanelWidget::VolumeWorker : public TMiniThread {
   const std::string path_;
 };
 
-PanelWidget::PanelWidget(PanelState& panel, int side, QWidget* parent)
+PanelWidget::PanelWidget(PanelState& panel, Side side, QWidget* parent)
     : QWidget(parent), panel_(panel), side_(side), volumeTimer_(new QTimer(this)) {
-  setObjectName(side == 1 ? "LeftPanel" : "RightPanel");
+  setObjectName(side == kLeft ? "LeftPanel" : "RightPanel");
   setLayoutDirection(Qt::LeftToRight);
   MakeParts();
   TreeRowAt = [side](int row) { return PanelTreeRow(side, row); };
@@ -83,7 +83,7 @@ PanelWidget::PanelWidget(PanelState& panel, int side, QWidget* parent)
   };
   connect(volumeTimer_, &QTimer::timeout, this, [this] { TakeVolume(); });
   connect(&PanelIcons::Instance(), &PanelIcons::Changed, this, [this] { List->viewport()->update(); });
-  panel_.placeChanged = [this] { PlaceChanged(); };
+  panel_.placeChanged.Add([this] { PlaceChanged(); });
 
   SetListFont(font());
   stops_ = FittingStops();
@@ -95,11 +95,11 @@ PanelWidget::PanelWidget(PanelState& panel, int side, QWidget* parent)
 }
 
 PanelWidget::~PanelWidget() {
-  panel_.placeChanged = nullptr;
+  panel_.placeChanged.Clear();
 }
 
 void PanelWidget::MakeParts() {
-  const QString side = side_ == 1 ? "Left" : "Right";
+  const QString side = side_ == kLeft ? "Left" : "Right";
   const auto make = [&](auto* part, const char* name) {
     part->setObjectName(side + name);
     return part;
@@ -279,7 +279,7 @@ void PanelWidget::ListChanged() {
   }
   PanelIconQueue().ShowRows(side_, panel_.listNumber, panel_.rows.Top(), panel_.rows.LastVisible());
   Size->update();
-  if (OnList) OnList();
+  OnList.Notify();
 }
 
 // Label and free space

@@ -29,7 +29,7 @@ struct PanelParts {
 
 class PanelWidget : public QWidget {
  public:
-  PanelWidget(PanelState& panel, int side, QWidget* parent = nullptr);
+  PanelWidget(PanelState& panel, Side side, QWidget* parent = nullptr);
   ~PanelWidget() override;
 
   // LeftDrives, LeftInfo, LeftRoot, LeftParent, LeftPath, LeftHeader, LeftList, LeftSize, or Right...
@@ -57,7 +57,7 @@ class PanelWidget : public QWidget {
   void PlaceChanged();           // path, view and order of the panel
   void UpdateInfo();             // asks for label and free space; a dead volume holds nobody up
   std::function<void()> OnInfo;  // place or Info show something else now
-  std::function<void()> OnList;  // the list does: other entries, another cursor or selection
+  Listeners OnList;              // the list does: other entries, another cursor or selection
   // "[-c-]" for each drive; `others` are open connections and "\".
   void FillDrives(std::string_view others = {});
   void ShowDrive();  // the one where the panel is
@@ -91,7 +91,7 @@ class PanelWidget : public QWidget {
   void PaintIcon(QPainter& painter, int row, const QPoint& corner, int height);
 
   PanelState& panel_;
-  const int side_;
+  const Side side_;
   PanelParts parts_;
   PanelColors colors_;
   ColumnStops stops_;

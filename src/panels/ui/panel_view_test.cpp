@@ -33,7 +33,7 @@ struct PanelViewTest : PrivateFolders {
   }
   void Open(int width = 600, int height = 300) {
     window.resize(width, height);
-    view = new PanelWidget(panel, 1, &window);
+    view = new PanelWidget(panel, kLeft, &window);
     view->resize(width, height);
     window.show();
     QApplication::processEvents();
@@ -123,10 +123,10 @@ TEST_F(PanelViewTest, FindsTheIconOfASingleFileInTheBackground) {
 
   tfileitem item(FileData{.Name = "a.desktop", .Size = 9});
   const std::string folder = At() + "\\";
-  PanelIconQueue().ShowRows(1, 5, 0, 9);
+  PanelIconQueue().ShowRows(kLeft, 5, 0, 9);
   PanelIcons& icons = PanelIcons::Instance();
   const auto middle = [&] {
-    return icons.Picture(item, {1, 5, 0, folder, {}}, 16, 1).toImage().pixelColor(8, 8);
+    return icons.Picture(item, {kLeft, 5, 0, folder, {}}, 16, 1).toImage().pixelColor(8, 8);
   };
   EXPECT_NE(middle(), QColor(Qt::red));
   const QDeadlineTimer end(5000);

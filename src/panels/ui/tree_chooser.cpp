@@ -326,12 +326,8 @@ std::optional<std::string> ChooseDirWithTree(QWidget* window, std::string_view p
   const auto isLocal = [](std::string_view place) {
     return IsAbsolutePath(place) && !IsPluginFsPath(place) && !IsUncServer(place);
   };
-  for (const int side : {ActivePanel() ^ 1, ActivePanel()})
+  for (const Side side : {Other(ActivePanel()), ActivePanel()})
     if (!isLocal(start)) start = Panel(side).GetPanelDir();
   if (!isLocal(start)) start = CurrentDir();
   return ShowTreeDialog(window, start);
-}
-
-void RegisterTreeChooser() {
-  Inputs().chooseFolder = ChooseDirWithTree;
 }

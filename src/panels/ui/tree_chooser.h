@@ -11,4 +11,3 @@ class QWidget;
 std::optional<std::string> ShowTreeDialog(QWidget* window, std::string_view start);
 // What every "Tree" button calls: what is no full path begins at the folder of the other panel.
 std::optional<std::string> ChooseDirWithTree(QWidget* window, std::string_view path);
-void RegisterTreeChooser();  // once at start

@@ -72,14 +72,14 @@ TEST_F(TreeChooser, FindsFoldersByTheirNames) {
 }
 
 TEST_F(TreeChooser, BeginsWhereThePanelsAreForOtherPaths) {
-  Panel(ActivePanel() ^ 1).SetPath({.path = "e:\\music\\[new]"});
+  Panel(Other(ActivePanel())).SetPath({.path = "e:\\music\\[new]"});
   for (const char* typed : {"", "name only", "0:/pub"}) {
     Then([](QWidget&, ListControl& list) { QTest::keyClick(&list, Qt::Key_Return); });
     EXPECT_EQ(ChooseDirWithTree(&main, typed), "e:\\music\\[new]\\") << typed;
   }
   Then([](QWidget&, ListControl& list) { QTest::keyClick(&list, Qt::Key_Escape); });
   EXPECT_FALSE(ChooseDirWithTree(&main, "e:"));
-  Panel(ActivePanel() ^ 1).location = {};
+  Panel(Other(ActivePanel())).location = {};
 }
 
 }  // namespace

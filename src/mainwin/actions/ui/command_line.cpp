@@ -5,7 +5,6 @@
 #include <QLineEdit>
 #include <optional>
 
-#include "commands/closing.h"
 #include "foundation/controls/combo_history.h"
 #include "foundation/settings.h"
 #include "foundation/ui/qt_text.h"
@@ -25,13 +24,6 @@ void ShowHistory(ComboBox& line, const ComboHistory& history) {
   for (const std::string& entry : history.Entries()) line.addItem(ToQt(entry));
   line.setCurrentIndex(-1);
   line.clearEditText();
-}
-
-void SaveHistory(const ComboBox& line) {
-  if (!CurrentSettings()->saveCommands) return;
-  ComboHistory history;
-  for (int i = line.count() - 1; i >= 0; --i) history.Add(WithoutPasswords(FromQt(line.itemText(i))));
-  (void)history.Save(kSection, MainSettings());  // the program ends: nobody could do anything about it
 }
 
 // The text after a key that deletes by words.
@@ -59,7 +51,14 @@ CommandLineKeeper::CommandLineKeeper(TZARVANE& window) : window_(window) {
   ShowHistory(*window.CmdLine, history);
   window.CmdLine->setCompleter(nullptr);  // Enter runs what was typed, and no more
   window.CmdLine->installEventFilter(this);
-  OnClosing([&window] { SaveHistory(*window.CmdLine); });
+}
+
+void CommandLineKeeper::SaveHistory() const {
+  const ComboBox& line = *window_.CmdLine;
+  if (!CurrentSettings()->saveCommands) return;
+  ComboHistory history;
+  for (int i = line.count() - 1; i >= 0; --i) history.Add(WithoutPasswords(FromQt(line.itemText(i))));
+  (void)history.Save(kSection, MainSettings());  // the program ends: nobody could do anything about it
 }
 
 bool CommandLineKeeper::eventFilter(QObject*, QEvent* event) {

@@ -22,6 +22,7 @@ void ToggleCommandHistory(TZARVANE& window);
 class CommandLineKeeper : public QObject {
  public:
   explicit CommandLineKeeper(TZARVANE& window);
+  void SaveHistory() const;  // when the program ends
 
  protected:
   bool eventFilter(QObject* object, QEvent* event) override;

@@ -5,7 +5,6 @@
 #include <algorithm>
 
 #include "commands/commands.h"
-#include "commands/file_keys.h"
 #include "foundation/settings.h"
 #include "foundation/ui/qt_text.h"
 #include "mainwin/actions/rename_entry.h"
@@ -15,7 +14,6 @@
 
 namespace {
 
-constexpr int kEditPath = 2912;
 constexpr int kLeastCharacters = 14, kSizeCharacters = 9;
 
 // The keys that leave the editor for another entry.
@@ -50,30 +48,28 @@ QRect PlaceOf(const PanelWidget& panel, const PanelState& state) {
 
 EntryEditor::EntryEditor(TZARVANE& window)
     : window_(window),
-      editors_{new InEdit(window.Panels[0]->List->viewport()),
-               new InEdit(window.Panels[1]->List->viewport())} {
-  for (const int side : {0, 1}) {
+      editors_{new InEdit(window.Panels[kRight]->List->viewport()),
+               new InEdit(window.Panels[kLeft]->List->viewport())} {
+  for (const Side side : kSides) {
     editors_[side]->setStyleSheet("border: 1px solid palette(highlight)");
     editors_[side]->OnGoingOff = [this, side](LeaveReason reason, const std::string& text) {
       return Leave(side, reason, text);
     };
-    window.Panels[side]->OnList = [this, side, next = window.Panels[side]->OnList] {
-      next();
+    window.Panels[side]->OnList.Add([this, side] {
       if (editors_[side]->Editing() && RowOf(Panel(side)) != row_) editors_[side]->Cancel();
-    };
+    });
   }
-  SetFileCall(FileCall::RenameInPlace, [this](const FileOrder& order) { Open(order.side); });
 }
 
 EntryEditor::Row EntryEditor::RowOf(const PanelState& panel) {
   return {panel.listNumber, panel.rows.Cursor(), panel.rows.Top()};
 }
 
-void EntryEditor::Open(int side) {
+void EntryEditor::Open(Side side) {
   const PanelState& panel = Panel(side);
   const tfileitem* item = panel.CursorItem();
   if (!item) return PanelHost().Beep(BeepKind::Default);
-  if (item->IsParent()) return ExecuteCommand({.number = kEditPath});
+  if (item->IsParent()) return ExecuteCommand({.number = cm_ChangePath});
   if (panel.location.Kind() != PlaceKind::Folder) return ShowNotSupported(PanelHost());
   const PanelWidget& widget = *window_.Panels[side];
   InEdit& editor = *editors_[side];
@@ -87,7 +83,7 @@ void EntryEditor::Open(int side) {
     editor.setSelection(0, static_cast<int>(dot));
 }
 
-bool EntryEditor::Leave(int side, LeaveReason reason, const std::string& text) {
+bool EntryEditor::Leave(Side side, LeaveReason reason, const std::string& text) {
   if (IsArrow(reason)) return false;
   if (reason == LeaveReason::Enter) {
     if (text.find_first_not_of(' ') == text.npos)

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "foundation/ui/controls.h"
+#include "panels/model/side.h"
 
 class TZARVANE;
 class PanelState;
@@ -10,7 +11,7 @@ class PanelState;
 class EntryEditor {
  public:
   explicit EntryEditor(TZARVANE& window);
-  void Open(int side);
+  void Open(Side side);
 
  private:
   struct Row {
@@ -19,7 +20,7 @@ class EntryEditor {
     bool operator==(const Row&) const = default;
   };
   static Row RowOf(const PanelState& panel);
-  bool Leave(int side, LeaveReason reason, const std::string& text);
+  bool Leave(Side side, LeaveReason reason, const std::string& text);
 
   TZARVANE& window_;
   Row row_;

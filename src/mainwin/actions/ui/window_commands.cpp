@@ -3,7 +3,6 @@
 #include <QApplication>
 #include <QClipboard>
 #include <QCursor>
-#include <QMenu>
 #include <cstdlib>
 
 #include "commands/commands.h"
@@ -20,17 +19,18 @@
 #include "mainwin/actions/panel_commands.h"
 #include "mainwin/actions/typed_command.h"
 #include "mainwin/actions/ui/command_line.h"
-#include "mainwin/input/ui/key_filter.h"
-#include "mainwin/input/ui/panel_events.h"
+#include "mainwin/input/ui/user_input.h"
 #include "mainwin/menus/ui/context_menu.h"
 #include "mainwin/menus/ui/place_menus.h"
 #include "mainwin/menus/user_menu.h"
 #include "mainwin/ui/drive_bar_pair.h"
 #include "mainwin/ui/help_window.h"
 #include "mainwin/ui/main_window.h"
+#include "mainwin/ui/path_bars.h"
 #include "panels/load.h"
 #include "panels/panel_settings.h"
 #include "panels/selection.h"
+#include "panels/ui/tree_chooser.h"
 #include "platform/paths.h"
 
 namespace {
@@ -43,7 +43,7 @@ PanelState& Active() {
 
 // Selecting by masks
 
-void AskOwnMask(TZARVANE& window, int side) {
+void AskOwnMask(TZARVANE& window, Side side) {
   TypeQuestion question{.caption = "Zarvane",
                         .prompt = LoadLangString(1),
                         .text = Panel(side).ownMask,
@@ -95,10 +95,9 @@ void SelectFromClipboard() {
 // Places
 
 void AskFolder(TZARVANE& window) {
-  const int side = ActivePanel();
+  const Side side = ActivePanel();
   if (Panel(side).view == PanelView::Tree) return PanelHost().Beep(BeepKind::Default);
-  if (!Inputs().chooseFolder) return ShowNotSupported(PanelHost());
-  if (const auto folder = Inputs().chooseFolder(&window, Panel(side).GetPanelDir()))
+  if (const auto folder = ChooseDirWithTree(&window, Panel(side).GetPanelDir()))
     LoadPanelPath(side, {.path = *folder});
 }
 
@@ -118,15 +117,8 @@ void ToggleVertical(TZARVANE& window) {
 // The argument is the character of a drive button, below 0 for the other panel.
 void PressDriveButton(TZARVANE& window, std::int64_t button) {
   if (button == 0) return PanelHost().Beep(BeepKind::Default);
-  const int side = button > 0 ? ActivePanel() : ActivePanel() ^ 1;
+  const Side side = button > 0 ? ActivePanel() : Other(ActivePanel());
   window.DriveButtonBars->Choose(side, static_cast<char>(std::abs(button)));
-}
-
-void ShowDividerMenu(TZARVANE& window, const QPoint& at) {
-  QMenu menu(&window);
-  for (int left = 20; left <= 80; left += 10)
-    menu.addAction(QString("&%1/%2").arg(left).arg(100 - left))->setData(10 * left);
-  if (const QAction* chosen = menu.exec(at)) window.SetDivider(chosen->data().toInt());
 }
 
 void EditSettingsFiles() {
@@ -146,85 +138,106 @@ void OpenInterpreter() {
   if (error) ShowExecError(PanelHost(), error);
 }
 
-// What the keyboard and the command line do when a command asks for it
-
-void SetLineCommands(TZARVANE& window) {
-  SetCommand(2004, [&](const UserCommand&) { SetCommandLine(window, {}); });
-  SetCommand(2005, [&](const UserCommand&) { StepCommandHistory(window, true); });
-  SetCommand(2006, [&](const UserCommand&) { StepCommandHistory(window, false); });
-  SetCommand(2019, [&](const UserCommand&) {
+// The command line, and what else is typed into the window
+void AddLineCommands(Subsystem& door, TZARVANE& window, UserInput& input) {
+  const auto addPath = [&](const UserCommand&) {
     const std::string path = Active().AppendTreeCursorDir(Active().GetPanelPath());
     TypeIntoCommandLine(window, WordForCommandLine(path));
+  };
+  door.Add({
+      {cm_CommandLineClear, [&](const UserCommand&) { SetCommandLine(window, {}); }},
+      {cm_CommandLineNext, [&](const UserCommand&) { StepCommandHistory(window, true); }},
+      {cm_CommandLinePrevious, [&](const UserCommand&) { StepCommandHistory(window, false); }},
+      {cm_CommandLineAddPath, addPath},
+      {cm_ChangePath, [&](const UserCommand&) { window.Paths->EditPath(ActivePanel()); }},
+      {cm_QuickSearch, [&](const UserCommand&) { input.Keys.OpenQuickSearch(); }},
+  });
+  door.fileCalls.push_back(
+      {FileCall::RenameInPlace, [&](const FileOrder& order) { input.Renaming.Open(order.side); }});
+  door.closing = [&] { input.CommandLine.SaveHistory(); };
+}
+
+void AddSelectionCommands(Subsystem& door, TZARVANE& window) {
+  door.AddForPanels(cm_ActiveDefineOwnMask, [&](Side side, const UserCommand&) { AskOwnMask(window, side); });
+  door.Add({
+      {cm_ExpandSelection, [&](const UserCommand&) { SelectByAskedMask(window, true); }},
+      {cm_ShrinkSelection, [&](const UserCommand&) { SelectByAskedMask(window, false); }},
+      {cm_CopyNames, [](const UserCommand&) { ToClipboard(NamesAsText(Active(), NameList::Names)); }},
+      {cm_CopyNamesWithPath, [](const UserCommand&) { ToClipboard(NamesAsText(Active(), NameList::Paths)); }},
+      {cm_CopyNamesWithNetPath,
+       [](const UserCommand&) { ToClipboard(NamesAsText(Active(), NameList::NetworkPaths)); }},
+      {cm_CopySourceDirName, [](const UserCommand&) { ToClipboard(PanelPathAsText(Active())); }},
+      {cm_CopyTargetDirName,
+       [](const UserCommand&) { ToClipboard(PanelPathAsText(Panel(Other(ActivePanel())))); }},
+      {cm_SaveSelectionToFile, [&](const UserCommand&) { SaveSelection(window); }},
+      {cm_LoadSelectionFromFile, [&](const UserCommand&) { LoadSelection(window); }},
+      {cm_LoadSelectionFromClipboard, [](const UserCommand&) { SelectFromClipboard(); }},
   });
 }
 
-void SetSelectionCommands(TZARVANE& window) {
-  SetPanelCommand(14, [&](int side, const UserCommand&) { AskOwnMask(window, side); });
-  SetCommand(521, [&](const UserCommand&) { SelectByAskedMask(window, true); });
-  SetCommand(522, [&](const UserCommand&) { SelectByAskedMask(window, false); });
-  SetCommand(2017, [](const UserCommand&) { ToClipboard(NamesAsText(Active(), NameList::Names)); });
-  SetCommand(2018, [](const UserCommand&) { ToClipboard(NamesAsText(Active(), NameList::Paths)); });
-  SetCommand(2021, [](const UserCommand&) { ToClipboard(NamesAsText(Active(), NameList::NetworkPaths)); });
-  SetCommand(2029, [](const UserCommand&) { ToClipboard(PanelPathAsText(Active())); });
-  SetCommand(2030, [](const UserCommand&) { ToClipboard(PanelPathAsText(Panel(ActivePanel() ^ 1))); });
-  SetCommand(2031, [&](const UserCommand&) { SaveSelection(window); });
-  SetCommand(2032, [&](const UserCommand&) { LoadSelection(window); });
-  SetCommand(2033, [](const UserCommand&) { SelectFromClipboard(); });
-}
-
-void SetLayoutCommands(TZARVANE& window) {
-  for (int number = 2901; number <= 2916; ++number)
+void AddLayoutCommands(Subsystem& door, TZARVANE& window) {
+  for (const int number : kNamedCommands)
     if (const LayoutSwitch* which = LayoutSwitchOf(number))
-      SetCommand(number, [&window, which](const UserCommand&) { ToggleLayoutSwitch(window, *which); });
-  SetCommand(1000, [&](const UserCommand& command) { PressDriveButton(window, command.argument); });
-  window.SplitPanel->OnMenu = [&](const QPoint& at) { ShowDividerMenu(window, at); };
-  SetCommand(305, [&](const UserCommand&) { ToggleVertical(window); });
-  SetCommand(909, [&](const UserCommand&) { window.SetDivider(500); });
-  SetCommand(493, [&](const UserCommand&) { window.SavePosition(); });
-  SetCommand(580, [&](const UserCommand&) {
+      door.Add({{number, [&window, which](const UserCommand&) { ToggleLayoutSwitch(window, *which); }}});
+  const auto saveAll = [&](const UserCommand&) {
     window.SavePosition();
     SavePanelSettings(true);
+  };
+  door.Add({
+      {kPressDriveButton, [&](const UserCommand& command) { PressDriveButton(window, command.argument); }},
+      {cm_SaveSettings, saveAll},
+      {cm_PanelsVertical, [&](const UserCommand&) { ToggleVertical(window); }},
+      {cm_PanelsEqualSize, [&](const UserCommand&) { window.SetDivider(500); }},
+      {cm_SavePosition, [&](const UserCommand&) { window.SavePosition(); }},
+      {cm_Minimize, [&](const UserCommand&) { window.showMinimized(); }},
+      {cm_Maximize, [&](const UserCommand&) { window.showMaximized(); }},
+      {cm_Restore, [&](const UserCommand&) { window.showNormal(); }},
+      {cm_FocusLeft, [&](const UserCommand&) { window.FocusPanel(kLeft); }},
+      {cm_FocusRight, [&](const UserCommand&) { window.FocusPanel(kRight); }},
+      {cm_Exit, [&](const UserCommand&) { window.close(); }},
   });
-  SetCommand(2000, [&](const UserCommand&) { window.showMinimized(); });
-  SetCommand(2015, [&](const UserCommand&) { window.showMaximized(); });
-  SetCommand(2016, [&](const UserCommand&) { window.showNormal(); });
-  SetCommand(4001, [&](const UserCommand&) { window.FocusPanel(1); });
-  SetCommand(4002, [&](const UserCommand&) { window.FocusPanel(0); });
-  SetCommand(24340, [&](const UserCommand&) { window.close(); });
+}
+
+void AddMenuCommands(Subsystem& door, TZARVANE& window, PanelEvents& events) {
+  const auto popup = [&](const Run& show) -> Run {
+    return [&events, show](const UserCommand& command) {
+      show(command);
+      events.PopupClosed();
+    };
+  };
+  door.AddForPanels(cm_ActiveDrives, [&](Side side, const UserCommand&) { events.DropDownDrives(side); });
+  door.Add({
+      {cm_DirectoryHotlist, popup([&](const UserCommand& command) {
+         ShowHotlistMenu(window, static_cast<int>(command.argument));
+       })},
+      {cm_HistoryList,
+       popup([&](const UserCommand& command) { ShowHistoryMenu(window, command.argument != 0); })},
+      {cm_ContextMenu, popup([&](const UserCommand&) { ShowEntryMenuAtCursor(window); })},
+  });
+  const auto runEntry = [](const UserCommand& command) {
+    RunUserEntry(kStartMenu, command.number - kFirstStartEntry + 1, command.modifiers);
+  };
+  for (int number = kFirstStartEntry; number <= kLastStartEntry; ++number) door.Add({{number, runEntry}});
 }
 
 }  // namespace
 
-void SetWindowCommands(TZARVANE& window, KeyFilter& keys, PanelEvents& events) {
-  SetLineCommands(window);
-  SetSelectionCommands(window);
-  SetLayoutCommands(window);
-  SetPanelCommand(31, [&](int side, const UserCommand&) { events.DropDownDrives(side); });
-  SetCommand(500, [&](const UserCommand&) { AskFolder(window); });
-  SetCommand(511, [](const UserCommand&) { OpenInterpreter(); });
-  SetCommand(526, [&](const UserCommand& command) {
-    ShowHotlistMenu(window, static_cast<int>(command.argument));
-    events.PopupClosed();
+Subsystem WindowCommands(TZARVANE& window, UserInput& input) {
+  Subsystem door;
+  AddLineCommands(door, window, input);
+  AddSelectionCommands(door, window);
+  AddLayoutCommands(door, window);
+  AddMenuCommands(door, window, input.Events);
+  door.Add({
+      {cm_Open,
+       [](const UserCommand& command) { OpenCursorItem(ActivePanel(), {.modifiers = command.modifiers}); }},
+      {cm_DirectoryTree, [&](const UserCommand&) { AskFolder(window); }},
+      {cm_CommandInterpreter, [](const UserCommand&) { OpenInterpreter(); }},
+      {cm_EditSettingsFiles, [](const UserCommand&) { EditSettingsFiles(); }},
+      {cm_HelpContents, [&](const UserCommand&) { ShowHelp(0, &window); }},
+      {cm_HelpKeyboard, [&](const UserCommand&) { ShowHelp(kKeyboardHelp, &window); }},
+      {cm_About, [](const UserCommand&) { ShowAbout(); }},
+      {cm_OpenAsDirectory, [](const UserCommand& command) { EnterCursorArchive(command.modifiers); }},
   });
-  SetCommand(572, [&](const UserCommand& command) {
-    ShowHistoryMenu(window, command.argument != 0);
-    events.PopupClosed();
-  });
-  SetCommand(581, [](const UserCommand&) { EditSettingsFiles(); });
-  SetCommand(610, [&](const UserCommand&) { ShowHelp(0, &window); });
-  SetCommand(620, [&](const UserCommand&) { ShowHelp(kKeyboardHelp, &window); });
-  SetCommand(690, [](const UserCommand&) { ShowAbout(); });
-  for (int number = 701; number <= 898; ++number)
-    SetCommand(number, [](const UserCommand& command) {
-      RunUserEntry(kStartMenu, command.number - 700, command.modifiers);
-    });
-  SetCommand(1001, [](const UserCommand& command) {
-    OpenCursorItem(ActivePanel(), {.modifiers = command.modifiers});
-  });
-  SetCommand(2003, [](const UserCommand& command) { EnterCursorArchive(command.modifiers); });
-  SetCommand(2500, [&](const UserCommand&) {
-    ShowEntryMenuAtCursor(window);
-    events.PopupClosed();
-  });
-  SetCommand(2915, [&](const UserCommand&) { keys.OpenQuickSearch(); });
+  return door;
 }

@@ -1,9 +1,9 @@
 // The commands that need the window: its parts, dialogs, menus and the clipboard.
 #pragma once
 
-class KeyFilter;
-class PanelEvents;
-class TZARVANE;
+#include "commands/subsystem.h"
 
-// Once, at start. All three live as long as the program.
-void SetWindowCommands(TZARVANE& window, KeyFilter& keys, PanelEvents& events);
+class TZARVANE;
+class UserInput;
+
+Subsystem WindowCommands(TZARVANE& window, UserInput& input);

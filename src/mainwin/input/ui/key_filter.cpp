@@ -24,7 +24,6 @@
 namespace {
 
 constexpr int kFromHotKey = 12345;  // argument of entries of the start menu
-constexpr int kRenameCommand = 1002;
 
 bool IsKeyEvent(const QEvent& event) {
   return event.type() == QEvent::KeyPress || event.type() == QEvent::ShortcutOverride ||
@@ -50,11 +49,11 @@ KeyContext KeyFilter::Context() const {
                      .folderTabs = window_.Layout().directoryTabs,
                      .altSearch = settings->altSearch,
                      .commandLineForbidden = CommandLineForbidden()};
-  if (focus == window_.Panels[0]->List || focus == window_.Panels[1]->List)
+  if (focus == window_.Panels[kRight]->List || focus == window_.Panels[kLeft]->List)
     context.focus = FocusIn::List;
   else if (focus == window_.CmdLine || focus == window_.CmdLine->lineEdit())
     context.focus = FocusIn::CommandLine;
-  else if (focus == window_.Panels[0]->Drives || focus == window_.Panels[1]->Drives)
+  else if (focus == window_.Panels[kRight]->Drives || focus == window_.Panels[kLeft]->Drives)
     context.focus = FocusIn::Drives;
   else if (qobject_cast<const QLineEdit*>(focus))
     context.focus = FocusIn::Editor;
@@ -86,7 +85,8 @@ bool KeyFilter::eventFilter(QObject* object, QEvent* event) {
 
 bool KeyFilter::Handle(const QKeyEvent& event) {
   const KeyStroke stroke{VirtualKey(event), HeldKeys(event.modifiers())};
-  const int side = ActivePanel(), cursor = Panel(side).rows.Cursor();
+  const Side side = ActivePanel();
+  const int cursor = Panel(side).rows.Cursor();
   const bool done = CarryOut(LookUpKey(stroke, Context(), shortcuts_), stroke);
   if (done && OnCursorMoved && Panel(side).rows.Cursor() != cursor) OnCursorMoved(side);
   return done;
@@ -150,7 +150,7 @@ bool KeyFilter::CarryOut(const KeyAction& action, const KeyStroke& stroke) {
       ToggleCommandHistory(window_);
       return true;
     case KeyDo::OtherPanel:
-      window_.FocusPanel(ActivePanel() ^ 1);
+      window_.FocusPanel(Other(ActivePanel()));
       return true;
     case KeyDo::ActivePanel:
       window_.FocusActivePanel();
@@ -168,7 +168,7 @@ bool KeyFilter::CarryOut(const KeyAction& action, const KeyStroke& stroke) {
 }
 
 void KeyFilter::Run(const KeyAction& action, Modifiers held) {
-  if (action.command == kRenameCommand) window_.FocusActivePanel();
+  if (action.command == cm_Rename) window_.FocusActivePanel();
   const bool entry = action.command > 700 && action.command <= 898;
   ExecuteCommand({.number = action.command,
                   .argument = action.byUser && entry ? kFromHotKey : 0,

@@ -7,6 +7,7 @@
 #include "mainwin/input/key_selection.h"
 #include "mainwin/input/key_table.h"
 #include "mainwin/input/letter_search.h"
+#include "panels/model/side.h"
 
 class QKeyEvent;
 class QuickSearchPopup;
@@ -21,7 +22,7 @@ class KeyFilter : public QObject {
   void TypeText(const QString& text);    // typed into a list, and no key
   void OpenQuickSearch(const QString& typed = {});
 
-  std::function<void(int side)> OnCursorMoved;  // by a key, whatever moved it
+  std::function<void(Side side)> OnCursorMoved;  // by a key, whatever moved it
 
  protected:
   bool eventFilter(QObject* object, QEvent* event) override;

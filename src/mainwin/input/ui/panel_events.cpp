@@ -19,10 +19,9 @@
 
 namespace {
 
-constexpr int kProperties = 510, kTreeCommand = 3;
 constexpr int kSortedSections = 4, kSectionsBeforeComments = 2;
 
-void SortBySection(int side, int section) {
+void SortBySection(Side side, int section) {
   PanelState& panel = Panel(side);
   const bool comments = panel.commentsView && panel.view == PanelView::Full;
   if (section >= (comments ? kSectionsBeforeComments : kSortedSections))
@@ -39,19 +38,19 @@ bool BrowsesWithKeys() {
 }
 
 // The other panel follows the cursor in a tree, when the user wants that.
-void LeadFromTree(int side) {
+void LeadFromTree(Side side) {
   if (Panel(side).view == PanelView::Tree && CurrentSettings()->autoTreeChange) OpenCursorItem(side);
 }
 
 }  // namespace
 
 PanelEvents::PanelEvents(TZARVANE& window) : window_(window) {
-  for (const int side : {1, 0}) Connect(side);
+  for (const Side side : kSides) Connect(side);
   timer_.setSingleShot(true);
   connect(&timer_, &QTimer::timeout, this, [this] { Do(mouse_.Tick(NowMs()), mouse_.MenuPoint()); });
   connect(qApp, &QGuiApplication::applicationStateChanged, this, [this] { PopupClosed(); });
   connect(qApp, &QApplication::focusChanged, this, [this](const QWidget* old, const QWidget* now) {
-    for (const int side : {1, 0}) {
+    for (const Side side : kSides) {
       if (old == window_.Panels[side]->List) mouse_.ListLeft();
       if (now == window_.Panels[side]->List) Panel(side).lastCursor = Panel(side).rows.Cursor();
     }
@@ -59,7 +58,7 @@ PanelEvents::PanelEvents(TZARVANE& window) : window_(window) {
   });
 }
 
-void PanelEvents::Connect(int side) {
+void PanelEvents::Connect(Side side) {
   PanelWidget& panel = *window_.Panels[side];
   panel.List->OnPress = [this, side](QMouseEvent& event) {
     const ListPointer at = At(side, event);
@@ -98,12 +97,12 @@ void PanelEvents::Connect(int side) {
   });
 }
 
-void PanelEvents::CursorMoved(int side) {
+void PanelEvents::CursorMoved(Side side) {
   mouse_.CursorMoved(side);
   LeadFromTree(side);
 }
 
-ListPointer PanelEvents::At(int side, const QMouseEvent& event) const {
+ListPointer PanelEvents::At(Side side, const QMouseEvent& event) const {
   const QPoint point = event.position().toPoint();
   ListPointer at{
       .side = side, .x = point.x(), .y = point.y(), .held = HeldKeys(event.modifiers()), .time = NowMs()};
@@ -128,7 +127,7 @@ void PanelEvents::Do(MouseDo what, const ListPointer& at) {
       ToggleTreeItem(at.side);
       break;
     case MouseDo::Properties:
-      ExecuteCommand({.number = kProperties});
+      ExecuteCommand({.number = cm_Properties});
       break;
     case MouseDo::Drag:
     case MouseDo::RightDrag:
@@ -160,16 +159,16 @@ void PanelEvents::PopupClosed() {
 
 // Drive boxes
 
-void PanelEvents::ChooseDrive(int side) {
+void PanelEvents::ChooseDrive(Side side) {
   const QString chosen = window_.Panels[side]->Drives->currentText();  // "[-c-]"
   if (chosen.size() < 3) return;
   ::ChooseDrive(side, chosen[2].toLatin1());
   window_.FocusPanel(side);
-  if (Panel(side ^ 1).view == PanelView::Tree)
-    PostToMainWindow({UM_RUNCOMMAND, (side == 1 ? 200 : 100) + kTreeCommand});
+  if (Panel(Other(side)).view == PanelView::Tree)
+    PostToMainWindow({UM_RUNCOMMAND, CommandForSide(cm_ActiveTree, Other(side))});
 }
 
-void PanelEvents::DropDownDrives(int side) {
+void PanelEvents::DropDownDrives(Side side) {
   PanelWidget& panel = *window_.Panels[side];
   panel.FillDrives();
   panel.Drives->show();
@@ -178,7 +177,7 @@ void PanelEvents::DropDownDrives(int side) {
 }
 
 bool PanelEvents::eventFilter(QObject* object, QEvent* event) {
-  const int side = object == window_.Panels[1]->Drives ? 1 : 0;
+  const Side side = object == window_.Panels[kLeft]->Drives ? kLeft : kRight;
   PanelWidget& panel = *window_.Panels[side];
   switch (event->type()) {
     case QEvent::Wheel:  // a closed box would change the drive

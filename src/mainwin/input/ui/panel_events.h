@@ -6,6 +6,7 @@
 #include <functional>
 
 #include "mainwin/input/list_mouse.h"
+#include "panels/model/side.h"
 
 class QMouseEvent;
 class TZARVANE;
@@ -16,21 +17,21 @@ class PanelEvents : public QObject {
 
   // Drags the selected entries of a panel, else the one under the cursor, and returns at the end. Without it
   // nothing is dragged.
-  std::function<void(int side, bool rightButton)> OnDrag;
+  std::function<void(Side side, bool rightButton)> OnDrag;
 
-  void CursorMoved(int side);
+  void CursorMoved(Side side);
   void PopupClosed();  // a menu of the window: the next click does not count as one on a path
-  void DropDownDrives(int side);
+  void DropDownDrives(Side side);
 
  protected:
   bool eventFilter(QObject* object, QEvent* event) override;
 
  private:
-  void Connect(int side);
-  ListPointer At(int side, const QMouseEvent& event) const;
+  void Connect(Side side);
+  ListPointer At(Side side, const QMouseEvent& event) const;
   void Do(MouseDo what, const ListPointer& at);
   void Arm();  // the timer for what the mouse rules wait for
-  void ChooseDrive(int side);
+  void ChooseDrive(Side side);
 
   TZARVANE& window_;
   ListMouse mouse_;

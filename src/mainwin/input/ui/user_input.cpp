@@ -2,19 +2,13 @@
 
 #include "foundation/settings.h"
 #include "foundation/ui/dialog.h"
-#include "mainwin/actions/panel_commands.h"
-#include "mainwin/actions/ui/window_commands.h"
 #include "mainwin/menus/ui/main_menu.h"
 #include "mainwin/menus/user_menu.h"
-#include "mainwin/ui/help_window.h"
 #include "mainwin/ui/main_window.h"
 
 UserInput::UserInput(TZARVANE& window)
     : Keys(window), Events(window), CommandLine(window), Renaming(window), Wheel(window), window_(window) {
-  SetPanelCommands();
-  SetWindowCommands(window, Keys, Events);
-  SetHelpHook(ShowHelp);
-  Keys.OnCursorMoved = [this](int side) { Events.CursorMoved(side); };
+  Keys.OnCursorMoved = [this](Side side) { Events.CursorMoved(side); };
   for (PanelWidget* panel : window.Panels)
     panel->List->OnText = [this](const QString& text) { Keys.TypeText(text); };
   window.OnMenuMade = [this] { ReadUserMenu(); };
@@ -22,7 +16,6 @@ UserInput::UserInput(TZARVANE& window)
 }
 
 void UserInput::ReadUserMenu() {
-  constexpr int kNoStartMenu = 1;  // bit of the setting restrictInterface
   const CommandNames names = CommandNames::Load();
   const UserMenu menu = ::ReadUserMenu(kStartMenu, MainSettings(), names);
   const bool allowed = !(CurrentSettings()->restrictInterface & kNoStartMenu);

@@ -14,6 +14,10 @@
 #include "commands/file_keys.h"
 #include "foundation/settings.h"
 #include "foundation/test_support.h"
+#include "foundation/ui/dialog.h"
+#include "mainwin/actions/panel_commands.h"
+#include "mainwin/actions/ui/window_commands.h"
+#include "mainwin/ui/help_window.h"
 #include "mainwin/ui/main_window.h"
 #include "panels/load.h"
 #include "panels/navigation.h"
@@ -30,9 +34,12 @@ class UserInputTest : public PrivateFolders {
     for (const char* name : {"a\\one.txt", "a\\two.txt", "a\\three.c", "a\\sub\\x", "b\\four.txt"})
       Make(name, "1");
     SetSettingsForTests({});
-    SetActivePanel(1);
+    SetActivePanel(kLeft);
     window = std::make_unique<TZARVANE>();
     input = std::make_unique<UserInput>(*window);
+    Install(PanelCommands());
+    Install(WindowCommands(*window, *input));
+    SetHelpHook(ShowHelp);
     SetPanelWaiting({.run = {}, .host = host});
     window->resize(900, 600);
     window->show();
@@ -40,28 +47,29 @@ class UserInputTest : public PrivateFolders {
     Prepare();
   }
   void TearDown() override {
+    UninstallAll();
     input.reset();
     window.reset();
-    for (const int side : {0, 1}) {
+    for (const Side side : kSides) {
       Panel(side).SetPath({});
       Panel(side).SetList(tfilecollection());
     }
     SetSettingsForTests({});
   }
   void Prepare() {
-    for (const int side : {1, 0}) {
+    for (const Side side : kSides) {
       PanelState& panel = Panel(side);
       panel.view = PanelView::Full;
       panel.commentsView = panel.sortDescending = false;
       panel.sortType = kSortName;
       panel.mask = panel.ownMask = "*.*";
       panel.filter = PanelFilter::All;
-      LoadPanelPath(side, {.path = At(side == 1 ? "a" : "b")});
+      LoadPanelPath(side, {.path = At(side == kLeft ? "a" : "b")});
       panel.SetAll(false);
     }
-    Panel(1).SetCursorToName("one.txt");
+    Panel(kLeft).SetCursorToName("one.txt");
     QApplication::setActiveWindow(window.get());
-    window->FocusPanel(1);
+    window->FocusPanel(kLeft);
   }
   void Type(int key, Qt::KeyboardModifiers held = Qt::NoModifier) {
     QTest::keyClick(QApplication::focusWidget(), static_cast<Qt::Key>(key), held);
@@ -69,7 +77,7 @@ class UserInputTest : public PrivateFolders {
   void Type(const char* text) {
     for (; *text; ++text) QTest::keyClick(QApplication::focusWidget(), *text);
   }
-  std::string Cursor(int side = 1) {
+  std::string Cursor(Side side = kLeft) {
     const tfileitem* item = Panel(side).CursorItem();
     return item ? item->Name : "";
   }
@@ -110,12 +118,12 @@ std::string Look(TZARVANE& window, const ScriptedHost& host, const Closer& close
   std::string look;
   const auto add = [&](const auto& value) { look += value + "|"; };
   const auto number = [&](auto value) { look += std::to_string(value) + "|"; };
-  for (const int side : {0, 1}) {
+  for (const Side side : kSides) {
     const PanelState& panel = Panel(side);
     add(panel.GetPanelPathCaption());
     for (const int value : {static_cast<int>(panel.view), panel.commentsView + 0,
                             static_cast<int>(panel.sortType), panel.sortDescending + 0, panel.branchView + 0,
-                            panel.rows.Cursor(), panel.Count(), panel.List().Count()})
+                            panel.rows.Cursor(), panel.SelectedCount(), panel.List().Count()})
       number(value);
     number(panel.listNumber);
     number(panel.List().SizeSum());
@@ -145,23 +153,27 @@ std::string Look(TZARVANE& window, const ScriptedHost& host, const Closer& close
 TEST_F(UserInputTest, NoCommandDoesNothingInSilence) {
   // What cannot be seen, or is so already in this state; needs an argument; ends the program; makes the
   // window too small to look at.
-  const std::set<int> unseen = {102, 202,  302,  112,  212,  312,  529,  530,
-                                540, 1000, 2004, 2005, 2016, 2914, 4001, 24340};
+  const std::set<int> unseen = {
+      cm_LeftFull,      cm_RightFull,       cm_ActiveFull,       cm_LeftAllFiles,
+      cm_RightAllFiles, cm_ActiveAllFiles,  cm_RestoreSelection, cm_RememberSelection,
+      cm_ReReadPanel,   kPressDriveButton,  cm_CommandLineClear, cm_CommandLineNext,
+      cm_Restore,       cm_PointerToCursor, cm_FocusLeft,        cm_Exit,
+      cm_UnloadPlugIns};
   host->AnswerAlways(kCancel);
   SetEnv("PATH", At("nowhere"));  // no editor or terminal is started
   SetEnv("EDITOR", "none-there");
   SetEnv("VISUAL", "");
   Closer closer;
-  for (int number = 1; number <= 24340; ++number) {
+  for (int number = 1; number <= cm_Exit; ++number) {
     if (!KnownCommand(number) || unseen.contains(number)) continue;
-    if (number > 700 && number <= 898) continue;  // entries of the user's menu
+    if (number >= kFirstStartEntry && number <= kLastStartEntry) continue;  // entries of the user's menu
     window->showNormal();
     Prepare();
-    if (number == 524) Panel(1).SetAll(true);
-    if (number == 2006) window->CmdLine->addItem("former");
-    if (number == 571) ExecuteCommand({.number = 570});
+    if (number == cm_UnselectAll) Panel(kLeft).SetAll(true);
+    if (number == cm_CommandLinePrevious) window->CmdLine->addItem("former");
+    if (number == cm_HistoryForward) ExecuteCommand({.number = 570});
     window->SetDivider(400);
-    QApplication::clipboard()->setText(number == 2033 ? "two.txt" : "");
+    QApplication::clipboard()->setText(number == cm_LoadSelectionFromClipboard ? "two.txt" : "");
     const std::string before = Look(*window, *host, closer);
     ExecuteCommand({.number = number});
     for (int i = 0; i < 40 && Look(*window, *host, closer) == before; ++i) QTest::qWait(5);
@@ -172,7 +184,7 @@ TEST_F(UserInputTest, NoCommandDoesNothingInSilence) {
 TEST_F(UserInputTest, KeysWorkTogether) {
   Type(Qt::Key_Insert);
   Type(Qt::Key_Down, Qt::ShiftModifier);
-  EXPECT_EQ(Panel(1).Count(), 2);
+  EXPECT_EQ(Panel(kLeft).SelectedCount(), 2);
   Type("ls");
   EXPECT_EQ(Line(), "ls");
   EXPECT_EQ(QApplication::focusWidget(), window->CmdLine);
@@ -181,28 +193,28 @@ TEST_F(UserInputTest, KeysWorkTogether) {
   EXPECT_EQ(Line(), "ls -l");
   Type(Qt::Key_Escape);
   EXPECT_EQ(Line(), "");
-  EXPECT_EQ(QApplication::focusWidget(), window->Panels[1]->List);
+  EXPECT_EQ(QApplication::focusWidget(), window->Panels[kLeft]->List);
   Type(Qt::Key_Tab);
-  EXPECT_EQ(ActivePanel(), 0);
+  EXPECT_EQ(ActivePanel(), kRight);
   Type(Qt::Key_Backspace);
-  EXPECT_EQ(Cursor(0), "b");
+  EXPECT_EQ(Cursor(kRight), "b");
   Type(Qt::Key_Return);
-  EXPECT_EQ(Panel(0).GetPanelFullPath(), At("b") + "\\");
+  EXPECT_EQ(Panel(kRight).GetPanelFullPath(), At("b") + "\\");
   Type(Qt::Key_F1, Qt::ControlModifier);
-  EXPECT_EQ(Panel(0).view, PanelView::Brief);
+  EXPECT_EQ(Panel(kRight).view, PanelView::Brief);
 }
 
 // What is typed would name another entry.
 TEST_F(UserInputTest, RenamingEndsWhenTheListChangesBelowIt) {
-  const QWidget* list = window->Panels[1]->List;
-  Panel(1).Set(0, 2, true);
+  const QWidget* list = window->Panels[kLeft]->List;
+  Panel(kLeft).Set(0, 2, true);
   RenameInPlace();
   Type("new name");
   EXPECT_NE(QApplication::focusWidget(), list);
-  RereadPanel(1);
+  RereadPanel(kLeft);
   EXPECT_NE(QApplication::focusWidget(), list) << "the list is still the same";
   ASSERT_EQ(Remove(At("a\\one.txt")), 0);
-  RereadPanel(1);
+  RereadPanel(kLeft);
   EXPECT_EQ(QApplication::focusWidget(), list);
 }
 
@@ -212,14 +224,14 @@ TEST_F(UserInputTest, UserKeysAndMenuFollowTheSettings) {
   ASSERT_EQ(MainSettings().ReplaceSection("user", user), 0);
   input->ReadUserMenu();
   Type(Qt::Key_F5);
-  EXPECT_EQ(Panel(1).Count(), 3);
-  Panel(1).SetAll(false);
+  EXPECT_EQ(Panel(kLeft).SelectedCount(), 3);
+  Panel(kLeft).SetAll(false);
   Type(Qt::Key_F1, Qt::ControlModifier | Qt::AltModifier);
-  EXPECT_EQ(Panel(1).Count(), 3);
+  EXPECT_EQ(Panel(kLeft).SelectedCount(), 3);
   EXPECT_EQ(input->Keys.KeyOf(523), "F5");
   EXPECT_EQ(input->Keys.KeyOf(905), "Ctrl+Shift+F5");
 
-  Panel(1).ownMask = "*.a&b";
+  Panel(kLeft).ownMask = "*.a&b";
   QMenu* left = window->menuBar()->actions().first()->menu();
   Q_EMIT left->aboutToShow();
   std::string checked, texts;
@@ -235,7 +247,7 @@ TEST_F(UserInputTest, UserKeysAndMenuFollowTheSettings) {
 TEST_F(UserInputTest, TheCommandLineKeepsCommandsAndEditsWords) {
   Type("cd sub");
   Type(Qt::Key_Return);
-  EXPECT_EQ(Panel(1).GetPanelFullPath(), At("a\\sub") + "\\");
+  EXPECT_EQ(Panel(kLeft).GetPanelFullPath(), At("a\\sub") + "\\");
   EXPECT_EQ(Line(), "");
   Type("cd s");
   EXPECT_EQ(Line(), "cd s") << "nothing is completed unasked";

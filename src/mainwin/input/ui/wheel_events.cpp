@@ -19,15 +19,16 @@ bool WheelEvents::eventFilter(QObject* object, QEvent* event) {
   const bool turned = wheel.modifiers() & (Qt::AltModifier | Qt::ShiftModifier);
   const QPoint angle = wheel.angleDelta();
   if (angle.y() == 0 && !turned) return false;
-  Turn(object == window_.Panels[1]->List->viewport(), angle.y() ? angle.y() : angle.x(), wheel);
+  Turn(object == window_.Panels[kLeft]->List->viewport() ? kLeft : kRight, angle.y() ? angle.y() : angle.x(),
+       wheel);
   return true;
 }
 
-void WheelEvents::Turn(int side, int delta, const QWheelEvent& event) {
-  constexpr int kBack = 570, kForward = 571;
+void WheelEvents::Turn(Side side, int delta, const QWheelEvent& event) {
   const Qt::KeyboardModifiers held = event.modifiers();
   if ((held & Qt::ShiftModifier) && window_.isActiveWindow()) {
-    if (const int notches = wheel_.Notches(delta)) ExecuteCommand({.number = notches > 0 ? kForward : kBack});
+    if (const int notches = wheel_.Notches(delta))
+      ExecuteCommand({.number = notches > 0 ? cm_HistoryForward : cm_HistoryBack});
     return;
   }
   const bool otherWay =

@@ -4,6 +4,7 @@
 #include <QObject>
 
 #include "mainwin/input/wheel.h"
+#include "panels/model/side.h"
 
 class QWheelEvent;
 class TZARVANE;
@@ -16,7 +17,7 @@ class WheelEvents : public QObject {
   bool eventFilter(QObject* object, QEvent* event) override;
 
  private:
-  void Turn(int side, int delta, const QWheelEvent& event);
+  void Turn(Side side, int delta, const QWheelEvent& event);
 
   TZARVANE& window_;
   Wheel wheel_;

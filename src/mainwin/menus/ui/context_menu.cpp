@@ -2,6 +2,7 @@
 
 #include <QMenu>
 
+#include "commands/command_ids.h"
 #include "foundation/settings.h"
 #include "foundation/texts.h"
 #include "foundation/ui/qt_text.h"
@@ -13,8 +14,7 @@
 
 namespace {
 
-constexpr int kNoEntryMenu = 0x10;  // bit of the setting restrictInterface
-constexpr int kFiles = 1088, kOpen = 1001;
+constexpr int kFiles = 1088;
 constexpr std::size_t kLongestTitle = 32;
 
 struct Item {
@@ -35,16 +35,24 @@ bool IsLocal(const PanelState& panel, bool) {
   return !panel.location.IsArchive() && !IsServer(panel);
 }
 bool MayPrint(const PanelState& panel, bool folder) {
-  return !folder && panel.Count() <= 1 && IsLocal(panel, folder);
+  return !folder && panel.SelectedCount() <= 1 && IsLocal(panel, folder);
 }
 bool Always(const PanelState&, bool) {
   return true;
 }
 
 constexpr Item kItems[] = {
-    {1089, 903, IsFile}, {1090, 904, IsFile},     {1096, 504, MayPrint}, {0, 0, IsFile},
-    {1091, 905, Always}, {1092, 1002, MayRename}, {1093, 906, IsLocal},  {1097, 1004, IsLocal},
-    {1094, 908, Always}, {0, 0, Always},          {1095, 1003, Always},
+    {1089, cm_View, IsFile},
+    {1090, cm_Edit, IsFile},
+    {1096, cm_Print, MayPrint},
+    {0, 0, IsFile},
+    {1091, cm_Copy, Always},
+    {1092, cm_Rename, MayRename},
+    {1093, cm_Move, IsLocal},
+    {1097, cm_CreateShortcut, IsLocal},
+    {1094, cm_Delete, Always},
+    {0, 0, Always},
+    {1095, cm_SizeOrProperties, Always},
 };
 
 std::string TitleOf(const tfileitem& item) {
@@ -61,10 +69,11 @@ void ShowEntryMenu(TZARVANE& window, const QPoint& at) {
   const tfileitem* item = panel.CursorItem();
   if (!item || (CurrentSettings()->restrictInterface & kNoEntryMenu)) return;
   const bool folder = item->IsDir();
-  const bool alone = panel.Count() == 0 || (panel.Count() == 1 && panel.Has(panel.rows.Cursor()));
+  const bool alone =
+      panel.SelectedCount() == 0 || (panel.SelectedCount() == 1 && panel.Has(panel.rows.Cursor()));
   QMenu menu(&window);
-  const std::string title = alone ? TitleOf(*item) : FormatText(kFiles, panel.Count());
-  QAction* first = AddCommand(menu, FromQt(WithoutMnemonic(title)), kOpen);
+  const std::string title = alone ? TitleOf(*item) : FormatText(kFiles, panel.SelectedCount());
+  QAction* first = AddCommand(menu, FromQt(WithoutMnemonic(title)), cm_Open);
   first->setEnabled(alone);
   menu.setDefaultAction(first);
   menu.addSeparator();

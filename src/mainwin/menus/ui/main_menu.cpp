@@ -12,7 +12,6 @@
 namespace {
 
 constexpr char kCaption[] = "caption";  // property: as the script has it
-constexpr int kChangeStartMenu = 700, kChangeMainMenu = 900;
 
 void AddEntry(QMenu& menu, std::string_view caption, int entry) {
   QObject::connect(menu.addAction(ToQt(caption)), &QAction::triggered,
@@ -68,8 +67,8 @@ void MainMenu::SetStartMenu(const std::vector<MenuItem>& items, bool allowed) {
   if (!allowed) return;
   Fill(*start_, items);
   if (!items.empty()) start_->addSeparator();
-  AddCommand(*start_, LoadLangString(128), kChangeStartMenu);
-  AddCommand(*start_, LoadLangString(137), kChangeMainMenu);
+  AddCommand(*start_, LoadLangString(128), cm_ChangeStartMenu);
+  AddCommand(*start_, LoadLangString(137), cm_ChangeMainMenu);
 }
 
 void MainMenu::ShowState(const QMenu& menu) const {

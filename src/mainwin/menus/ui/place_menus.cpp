@@ -35,8 +35,8 @@ std::vector<int> PlacesToShow(const DirHistory& history) {
 }  // namespace
 
 void ShowHistoryMenu(TZARVANE& window, bool atPointer) {
-  int side = ActivePanel();
-  if (Panel(side).view == PanelView::Tree && Panel(side ^ 1).view != PanelView::Tree) side ^= 1;
+  Side side = ActivePanel();
+  if (Panel(side).view == PanelView::Tree && Panel(Other(side)).view != PanelView::Tree) side = Other(side);
   const DirHistory& history = Panel(side).history;
   if (history.Count() == 0) return PanelHost().Beep(BeepKind::Default);
   QMenu menu(&window);
@@ -86,11 +86,11 @@ void AddPlace(TZARVANE& window, const std::string& place) {
   std::string title = *question.line;
   title.erase(0, title.find_first_not_of('-'));  // those begin separators and submenus
   if (title.empty()) return;
-  const std::string target = question.checks[0].on ? Panel(ActivePanel() ^ 1).GetPanelPath() : "";
+  const std::string target = question.checks[0].on ? Panel(Other(ActivePanel())).GetPanelPath() : "";
   TellIfUnsaved(AddToHotlist(MainSettings(), title, folder, target));
 }
 
-QPoint PointFor(const TZARVANE& window, int side, int where) {
+QPoint PointFor(const TZARVANE& window, Side side, int where) {
   if (where == 1) return QCursor::pos();
   const PanelWidget& panel = *window.Panels[side];
   return where == 0 ? panel.List->mapToGlobal(QPoint())
@@ -100,7 +100,7 @@ QPoint PointFor(const TZARVANE& window, int side, int where) {
 }  // namespace
 
 void ShowHotlistMenu(TZARVANE& window, int where) {
-  const int side = where == 2 ? 0 : where == 3 ? 1 : ActivePanel();
+  const Side side = where == 2 ? kRight : where == 3 ? kLeft : ActivePanel();
   window.FocusPanel(side);
   const std::string place = Panel(side).GetPanelPath();
   const int marked = FindInHotlist(MainSettings(), place);

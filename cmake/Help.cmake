@@ -1,0 +1,17 @@
+# Joins the topics of resources/help, in the order of their names, into one page. The list of contents is made
+# from the headings that read <a name="TOPIC"></a><h2>TITLE</h2>.
+function(write_help folder page)
+  file(GLOB topics CONFIGURE_DEPENDS ${folder}/*.html)
+  set_property(DIRECTORY APPEND PROPERTY CMAKE_CONFIGURE_DEPENDS ${topics})
+  set(body "")
+  foreach(topic ${topics})
+    file(READ ${topic} text)
+    string(APPEND body "${text}\n")
+  endforeach()
+  set(heading "<a name=\"([^\"]+)\"></a><h2>([^<;]+)</h2>")
+  string(REGEX MATCHALL "${heading}" links "${body}")
+  list(TRANSFORM links REPLACE "${heading}" "<a href=\"#\\1\">\\2</a>")
+  list(JOIN links " &middot; " links)
+  string(REPLACE "<!-- contents -->" "<p>${links}</p>" body "${body}")
+  file(WRITE ${page} "<html>\n<head><title>Zarvane</title></head>\n<body>\n${body}</body>\n</html>\n")
+endfunction()

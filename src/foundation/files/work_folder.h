@@ -1,0 +1,27 @@
+// Private folders for copies of files that lie elsewhere. Each use gets a fresh one, so that files of one
+// name never meet.
+#pragma once
+
+#include <string>
+#include <string_view>
+
+std::string NewCopyFolder();  // "" when it cannot be made
+// Removes a folder with all that it holds, and enters no link. What cannot be removed stays.
+void WipeFolder(std::string_view folder);
+
+// Owns such a folder and wipes it on every way out, unless it is handed on.
+class WorkFolder {
+ public:
+  WorkFolder() = default;  // owns none
+  static WorkFolder Create() { return WorkFolder(NewCopyFolder()); }
+  WorkFolder(WorkFolder&& other) noexcept : path_(other.Keep()) {}
+  WorkFolder& operator=(WorkFolder&& other) noexcept;
+  ~WorkFolder();
+
+  const std::string& Path() const { return path_; }  // without a final backslash; "": there is none
+  std::string Keep();                                // the path; the folder stays
+
+ private:
+  explicit WorkFolder(std::string path) : path_(std::move(path)) {}
+  std::string path_;
+};

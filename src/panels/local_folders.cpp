@@ -1,0 +1,82 @@
+#include "panels/local_folders.h"
+
+#include "foundation/files/drives.h"
+#include "foundation/files/tree_walk.h"
+#include "foundation/text/path_text.h"
+#include "foundation/texts.h"
+#include "panels/tree_panel.h"
+
+namespace {
+
+void ShowNoDrive(Side side) {
+  PanelState& panel = Panel(side);
+  panel.SetList(tfilecollection(panel.Order()));
+  panel.listing = Listing::Stale;
+  panel.listKind = PanelListKind::Location;
+  panel.branchView = false;
+  panel.infoText = LoadLangString(53);
+  panel.SetPath({});
+  PanelHost().Beep(BeepKind::Error);
+}
+
+bool LoadFolder(Side side, std::string path, const LoadOptions& options) {
+  PanelState& panel = Panel(side);
+  auto answer = std::make_shared<FolderAnswer>();
+  FolderRequest request{.path = std::move(path),
+                        .mask = panel.mask,
+                        .programs = panel.filter == PanelFilter::Programs,
+                        .branchView = options.branchView,
+                        .comments = panel.commentsView,
+                        .quiet = options.quiet,
+                        .current = std::string(DelBackslash(panel.GetPanelFullPath())),
+                        .other = std::string(DelBackslash(Panel(Other(side)).GetPanelDir())),
+                        .shownArchive = std::string(panel.location.ArchiveFile())};
+  bool done = RunForPanel(
+      [=](Progress& progress, OperationHost& host) { *answer = ReadPanelFolder(request, host, progress); });
+  if (!done) return !options.quiet;
+  switch (answer->outcome) {
+    case FolderAnswer::Listed:
+      InstallListing(side, std::move(answer->listing), options);
+      if (ChangeDir(panel.location.path) != 0) panel.listing = Listing::Changed;  // gone just now
+      return true;
+    case FolderAnswer::Archive:
+      return LoadPanelPath(side, answer->listing.place, options);
+    case FolderAnswer::NoDrive:
+      ShowNoDrive(side);
+      return true;
+    case FolderAnswer::Failed:
+      break;
+  }
+  return false;
+}
+
+}  // namespace
+
+bool LocalFolders::Load(Side side, const Location& place, const LoadOptions& options) {
+  PanelState& panel = Panel(side);
+  if (panel.view == PanelView::Tree) {
+    if (LoadTreePanel(side, {.path = place.path}, options)) return true;
+    panel.view = panel.savedView;
+  }
+  return LoadFolder(side, place.path, options);
+}
+
+LocalContents LocalFolders::Contents(const Location& place, std::span<const FileData> entries, Progress&,
+                                     OperationHost*) {
+  LocalContents contents;
+  for (const FileData& entry : entries) contents.files.push_back({place.PathOf(entry.Name)});
+  return contents;
+}
+
+std::optional<FolderSum> LocalFolders::SumOfFolder(const Location& place, std::string_view folder,
+                                                   std::int64_t cluster, const std::stop_token& stop) {
+  FolderSum sum;
+  for (TreeWalk walk(place.PathOf(folder), {.stop = stop}); const TreeStep* step = walk.Next();) {
+    if (step->kind != TreeStep::File) continue;
+    const auto size = static_cast<std::int64_t>(step->entry.size);
+    sum.size += size;
+    sum.inClusters += ClusteredSize(size, cluster);
+    sum.files++;
+  }
+  return sum;
+}

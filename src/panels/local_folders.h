@@ -1,0 +1,14 @@
+// Folders on drives and shares as a kind of place, in lists and in trees.
+#pragma once
+
+#include "panels/place_provider.h"
+
+class LocalFolders : public PlaceProvider {
+ public:
+  PlaceKind Kind() const override { return PlaceKind::Folder; }
+  bool Load(Side side, const Location& place, const LoadOptions& options) override;
+  LocalContents Contents(const Location& place, std::span<const FileData> entries, Progress& progress,
+                         OperationHost* host) override;
+  std::optional<FolderSum> SumOfFolder(const Location& place, std::string_view folder, std::int64_t cluster,
+                                       const std::stop_token& stop) override;
+};

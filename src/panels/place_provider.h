@@ -1,0 +1,80 @@
+// A kind of place that panels can show: folders, archives, connections, plug-ins, shell folders. Whoever
+// works on "the place of a panel" asks its provider and does not branch on the kind. Copying is not here: it
+// depends on two kinds, and commands/file_keys.h chooses its engine.
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <memory>
+#include <optional>
+#include <span>
+#include <stop_token>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "foundation/files/work_folder.h"
+#include "panels/load.h"
+
+struct LocalFile {
+  std::string path;
+  bool complete = true;  // false: only its beginning came
+  // For the EditedCopy of a copy that goes to another program (foundation/files/edited_copies.h).
+  std::string question = {};
+  std::function<bool(const std::string& path)> writeBack = {};
+};
+
+// Entries of a place as local files: themselves, or copies under their own names.
+struct LocalContents {
+  bool supported = true;              // false: this kind of place gives none, or none without a host
+  std::vector<LocalFile> files = {};  // in the order of the entries, without those that failed
+  WorkFolder copies = {};             // where the copies lie; none when the files are the entries themselves
+};
+
+// All that lies below a folder.
+struct FolderSum {
+  std::int64_t size = 0;
+  std::int64_t inClusters = 0;  // each file rounded up
+  int files = 0;
+};
+
+class PlaceProvider {
+ public:
+  virtual ~PlaceProvider() = default;
+  virtual PlaceKind Kind() const = 0;
+
+  // In the window's thread: does its slow work through RunForPanel and ends with InstallListing. False: the
+  // place cannot be listed.
+  virtual bool Load(Side side, const Location& place, const LoadOptions& options) = 0;
+
+  // The rest runs in workers, several at a time.
+
+  // The top of the place that this local file is, when it is one of this kind.
+  virtual std::optional<Location> Recognise(std::string_view /*file*/) { return std::nullopt; }
+  // Makes a path readable that is not yet, such as a share that needs a login.
+  virtual bool Connect(OperationHost& /*host*/, std::string_view /*path*/) { return false; }
+  // Failures are told through the host. Without one nothing is asked or told.
+  virtual LocalContents Contents(const Location& /*place*/, std::span<const FileData> /*entries*/,
+                                 Progress& /*progress*/, OperationHost* /*host*/) {
+    return {.supported = false};
+  }
+  // `folder` is the name of an entry of the place; `cluster` may be 0.
+  virtual std::optional<FolderSum> SumOfFolder(const Location& /*place*/, std::string_view /*folder*/,
+                                               std::int64_t /*cluster*/, const std::stop_token& /*stop*/) {
+    return std::nullopt;
+  }
+};
+
+// That of local folders is always there; the others come with their subsystems (commands/subsystem.h).
+void AddPlaceProvider(std::shared_ptr<PlaceProvider> provider);
+void ForgetPlaceProviders();
+// For a kind without a subsystem one that supports nothing.
+std::shared_ptr<PlaceProvider> ProviderOf(PlaceKind kind);
+bool HasProvider(PlaceKind kind);
+
+// These ask every provider.
+std::optional<Location> RecognisePlace(std::string_view file);
+bool ConnectPlace(OperationHost& host, std::string_view path);
+
+LocalContents ContentsOf(const Location& place, std::span<const FileData> entries, Progress& progress,
+                         OperationHost* host);
