@@ -19,11 +19,6 @@ constexpr std::uint64_t kSmallFile = 1 << 20;
 constexpr int kPieceMs = 100, kTries = 3;
 constexpr std::uint32_t kRights = 0777, kOwnerMayWrite = 0600;
 
-bool Unchanged(const Entry& before, const Entry& now) {
-  return before.volume == now.volume && before.inode == now.inode && before.size == now.size &&
-         before.modified == now.modified;
-}
-
 std::uint32_t ModeOf(const Entry& entry, const CopyStyle& style) {
   return (entry.mode & kRights) | (style.dropReadOnly && (entry.attr & attr::kReadOnly) ? 0200 : 0);
 }

@@ -30,6 +30,13 @@ struct Entry {
   std::uint8_t OwnAttributes() const { return name.starts_with('.') ? attr & ~attr::kHidden : attr; }
 };
 
+// Whether two looks saw the same file in the same state. Ask right before a file is deleted or replaced on
+// the strength of an earlier look.
+inline bool Unchanged(const Entry& before, const Entry& now) {
+  return before.volume == now.volume && before.inode == now.inode && before.size == now.size &&
+         before.modified == now.modified;
+}
+
 // One name, no listing. Follows a link for everything but `link`; volume and inode are those of the target.
 // Read-only is a file without write bits. Unlike a listing it does not show names with a leading dot as
 // hidden.

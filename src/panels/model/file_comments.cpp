@@ -100,10 +100,6 @@ void EnsureCrLf(std::string& text) {
   if (!text.empty() && text != kBom) text += "\r\n";
 }
 
-bool SameState(const Entry& a, const Entry& b) {
-  return a.volume == b.volume && a.inode == b.inode && a.size == b.size && a.modified == b.modified;
-}
-
 }  // namespace
 
 bool CommentsTravel() {
@@ -141,7 +137,7 @@ IoError FileComments::Load() {
   FindFile();
   Entry now;
   IoError error = Stat(file_, now);
-  if (!error && SameState(now, read_)) return 0;
+  if (!error && Unchanged(now, read_)) return 0;
   std::string bytes;
   if (!error) error = ReadContents(file_, bytes);
   if (error == io::kNotFound || error == io::kNoPath) error = 0;
