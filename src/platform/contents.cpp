@@ -1,9 +1,7 @@
 // Whole files at once, and temporary ones.
 #include <fcntl.h>
-#include <linux/magic.h>
 #include <sys/random.h>
 #include <sys/stat.h>
-#include <sys/vfs.h>
 #include <unistd.h>
 
 #include <cerrno>
@@ -13,6 +11,7 @@
 #include "platform/files.h"
 #include "platform/host_path.h"
 #include "platform/paths.h"
+#include "platform/replacing.h"
 
 namespace {
 
@@ -23,32 +22,6 @@ std::string RandomName() {
   for (unsigned char byte : bytes)
     name += "0123456789abcdef"[byte >> 4], name += "0123456789abcdef"[byte & 15];
   return name;
-}
-
-// Where a link in the last place leads, also when nothing is there yet: a file is replaced there, not its
-// link.
-std::string BehindLinks(std::string_view path) {
-  std::string host;
-  if (ToHost(path, host) != 0) return FullPath(path);
-  for (int i = 0; i < 40; ++i) {
-    std::string target = ReadLink(host);
-    if (target.empty()) return i == 0 ? FullPath(path) : ProgramPath(host);
-    if (target[0] != '/') target = ParentOf(host) + "/" + target;
-    // The way there may hold ".." behind further links, so the host resolves it.
-    char* folder = realpath(ParentOf(target).c_str(), nullptr);
-    if (!folder) break;
-    host = folder + target.substr(target.rfind('/'));
-    free(folder);
-  }
-  return FullPath(path);
-}
-
-// Whether the volume by itself brings new contents on the medium before the name of the old ones leads to
-// them. Waiting for that would be waiting for all that others are writing just now: seconds, in a window.
-bool KeepsOrder(const std::string& host) {
-  struct statfs volume;
-  return statfs(host.c_str(), &volume) == 0 &&
-         (volume.f_type == EXT4_SUPER_MAGIC || volume.f_type == BTRFS_SUPER_MAGIC);
 }
 
 }  // namespace
@@ -113,13 +86,7 @@ IoError ReplaceContents(std::string_view path, std::string_view bytes, std::uint
   if (IoError error = fresh.Create(target.substr(0, target.rfind('\\') + 1), missing ? modeIfNew : 0600))
     return error;
   if (IoError error = fresh.Contents().Write(bytes.data(), bytes.size())) return error;
-  if (!missing) {
-    // As far as the system lets us: not everyone may give files away, and some volumes keep no rights.
-    (void)CopyAccess(target, fresh.Path());
-    (void)CopyUserAttributes(target, fresh.Path());
-    (void)SetAttributes(fresh.Path(), old.attr);
-  }
-  if (!KeepsOrder(HostPath(fresh.Path())))
-    if (IoError error = fresh.Contents().Flush()) return error;
+  if (!missing) TakeOverProperties(target, old, fresh);
+  if (IoError error = FlushForReplacing(fresh)) return error;
   return fresh.Replace(target);
 }

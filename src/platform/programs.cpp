@@ -196,15 +196,21 @@ IoError SpawnError(int error, const std::string& program) {
   }
 }
 
-IoError Spawn(std::vector<std::string> arguments, const std::string& folder, pid_t& child) {
+std::string StreamFile(const std::string& path) {
+  return path.empty() ? "/dev/null" : HostPath(path);
+}
+
+IoError Spawn(std::vector<std::string> arguments, const std::string& folder, const Command& command,
+              pid_t& child) {
   std::vector<std::string> environment = EnvironmentForChildren();
   std::erase_if(environment, [](const std::string& each) { return each.starts_with("PWD="); });
   environment.push_back("PWD=" + folder);
 
   posix_spawn_file_actions_t actions;
   posix_spawn_file_actions_init(&actions);
-  posix_spawn_file_actions_addopen(&actions, 0, "/dev/null", O_RDONLY, 0);
-  posix_spawn_file_actions_addopen(&actions, 1, "/dev/null", O_WRONLY, 0);
+  posix_spawn_file_actions_addopen(&actions, 0, StreamFile(command.input).c_str(), O_RDONLY, 0);
+  posix_spawn_file_actions_addopen(&actions, 1, StreamFile(command.output).c_str(),
+                                   O_WRONLY | O_CREAT | O_TRUNC, 0600);
   posix_spawn_file_actions_addopen(&actions, 2, "/dev/null", O_WRONLY, 0);
   posix_spawn_file_actions_addclosefrom_np(&actions, 3);
   posix_spawn_file_actions_addchdir_np(&actions, folder.c_str());
@@ -241,7 +247,7 @@ IoError Start(const Command& command, Process* keep) {
   if (access(folder.c_str(), X_OK) != 0) return errno == EACCES ? io::kDenied : io::kNoPath;
 
   auto state = std::make_shared<Process::State>();
-  if (IoError error = Spawn(std::move(arguments), folder, state->id)) return error;
+  if (IoError error = Spawn(std::move(arguments), folder, command, state->id)) return error;
   try {
     std::thread([state] { state->Collect(); }).detach();
   } catch (const std::system_error&) {

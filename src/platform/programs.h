@@ -34,6 +34,8 @@ struct Command {
   std::string program;  // program path, or a bare name to look for in PATH
   std::vector<Argument> arguments;
   std::string folder;  // where it starts; empty: CurrentDir()
+  // Files for its standard input and output; the output file is made or emptied.
+  std::string input = {}, output = {};
 };
 
 // A handle that can be copied. Children that nobody keeps are collected by themselves.
@@ -53,7 +55,7 @@ class Process {
   std::shared_ptr<State> state_;
 };
 // 0 when it runs. 2 or 3: not found; 5: not allowed; 8: no memory; 11: no program; 32: in use. The child runs
-// in a session of its own and inherits nothing that we have open; its output goes nowhere.
+// in a session of its own and inherits nothing that we have open; its other output goes nowhere.
 [[nodiscard]] IoError Start(const Command& command, Process* keep = nullptr);
 bool JobRunning(const Process& process);  // the program or anything that it started
 void Terminate(const Process& process);   // all of them

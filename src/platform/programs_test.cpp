@@ -32,6 +32,12 @@ class ProgramsTest : public PrivateFolders {
   }
 };
 
+TEST_F(ProgramsTest, ReadsAndWritesFilesAsItsStreams) {
+  Make("out", "longer than what comes");
+  EXPECT_EQ(Run({.program = "sort", .input = Make("in", "b\na\n"), .output = At("out")}), 0);
+  EXPECT_EQ(Contents("out"), "a\nb\n");
+}
+
 TEST_F(ProgramsTest, ArgumentsArriveExactlyAndNothingElseDoes) {
   // Each argument in brackets, then the folder and the descriptors; `ls` itself opens one.
   const std::string program =
