@@ -38,6 +38,19 @@ struct FolderSum {
   int files = 0;
 };
 
+// What Enter asks for on a file that is no local one.
+struct EntryOpening {
+  bool asArchive = false;   // the panel enters it
+  bool infoOnly = false;    // its properties come first, whatever the settings say
+  bool inTerminal = false;  // for a program
+};
+
+// The place that another one was taken out of, and the entry that it is there.
+struct PlaceOrigin {
+  Location place;
+  std::string name;
+};
+
 class PlaceProvider {
  public:
   virtual ~PlaceProvider() = default;
@@ -46,6 +59,12 @@ class PlaceProvider {
   // In the window's thread: does its slow work through RunForPanel and ends with InstallListing. False: the
   // place cannot be listed.
   virtual bool Load(Side side, const Location& place, const LoadOptions& options) = 0;
+  // Also in the window's thread. False: this kind of place opens no files.
+  virtual bool OpenEntry(Side /*side*/, const FileData& /*entry*/, const EntryOpening& /*how*/) {
+    return false;
+  }
+  // The same. Where ".." leads from the top of an archive that lies in another one.
+  virtual std::optional<PlaceOrigin> OriginOf(const Location& /*place*/) { return std::nullopt; }
 
   // The rest runs in workers, several at a time.
 

@@ -1,0 +1,70 @@
+// An open archive of any type: a cursor over its entries, and "give this entry to this sink". It holds all
+// that reading needs, so any number of archives can be open at once. Reading takes no lock: an update
+// replaces the file in one step, and the open one stays whole.
+#pragma once
+
+#include <memory>
+#include <string>
+#include <string_view>
+
+#include "archives/archive_entry.h"
+#include "archives/detection.h"
+#include "archives/sink.h"
+#include "foundation/work/operation_host.h"
+#include "foundation/work/progress.h"
+
+namespace archives {
+
+// Host and progress must live as long as the archive.
+struct OpenHow {
+  int type = kNoArchive;          // counts when the file itself does not tell
+  OperationHost* host = nullptr;  // asked for missing volumes; without one they are a read error
+  Progress* progress = nullptr;   // cancels listings that take long, and outside programs
+  bool listContinued = false;     // ARJ: also a first entry that began on an earlier volume
+};
+
+// What the reader of a format starts from.
+struct ArchiveFile {
+  std::string path;
+  File file;
+  Detection detected;
+  OpenHow how;
+};
+
+class Archive {
+ public:
+  explicit Archive(ArchiveFile source) : source_(std::move(source)) {}
+  virtual ~Archive() = default;
+
+  int Type() const { return source_.detected.type; }
+  const ArchiveFile& Source() const { return source_; }
+
+  // The entries in the archive's order, without those whose name comes to nothing.
+  Step Next(ArchiveEntry& entry);
+  // The entry may come from this cursor, also in the middle of its walk, or from a listing of the same file.
+  // Solid formats are fast only in the archive's order. Folders and links with a text have no data.
+  Result Extract(const ArchiveEntry& entry, Sink& sink);
+  void SetPassword(std::string password) { password_ = std::move(password); }
+
+  // Whether Extract may run for several entries at once, on other threads.
+  virtual bool SideBySide() const { return false; }
+  // Known once the walk has ended: nothing can be listed without the password.
+  virtual bool HeadersEncrypted() const { return false; }
+
+ protected:
+  // Gets an empty entry, and fills all but its number, the folder attribute and flag::kUnpackable.
+  virtual Step Read(ArchiveEntry& entry) = 0;
+  virtual Result Decode(const ArchiveEntry& entry, Sink& sink) = 0;
+
+  ArchiveFile source_;
+  std::string password_;
+
+ private:
+  std::int64_t count_ = 0;
+  Step last_ = Step::Entry;
+};
+
+// Null: the file cannot be read, or is no archive.
+std::unique_ptr<Archive> OpenArchive(std::string_view path, const OpenHow& how = {});
+
+}  // namespace archives

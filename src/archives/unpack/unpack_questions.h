@@ -1,0 +1,24 @@
+// What unpacking asks and tells. Synchronising and the plug-in host do the same.
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "archives/archive_entry.h"
+#include "fileops/operation.h"
+
+namespace archives {
+
+enum class TargetAnswer { New, Replace, Skip, Stop };
+
+// Looks what stands under the target's name and asks what to do with it; a new name comes back in `target`.
+// Changes no file: NewFile::Replace takes the place of a protected one, and of a link itself.
+TargetAnswer CheckUnpackOverwrite(Operation& operation, const FileData& entry, std::string& target,
+                                  std::string_view archive, bool mayRename = true);
+
+// `name` is the target of the entry; "" when it was only tested.
+std::string UnpackErrorText(Result result, std::string_view name, std::string_view archive);
+void ShowUnpackError(OperationHost& host, Result result, std::string_view path);  // nothing for Aborted
+bool AskArchivePassword(OperationHost& host, std::string& password);              // false: cancelled
+
+}  // namespace archives

@@ -1,0 +1,114 @@
+#include "foundation/files/entry_target.h"
+
+#include <algorithm>
+
+#include "foundation/files/file_system.h"
+#include "foundation/text/path_text.h"
+#include "platform/ascii.h"
+#include "platform/paths.h"
+
+namespace {
+
+bool IsDrive(std::string_view part) {
+  return part.size() == 2 && part[1] == ':' && LowerAscii(part[0]) >= 'a' && LowerAscii(part[0]) <= 'z';
+}
+
+// The parts that name something, each as `spell` gives it, joined by backslashes.
+std::string Cleaned(std::string_view name, bool backslashSeparates, std::string (*spell)(std::string_view)) {
+  std::string clean;
+  clean.reserve(name.size());
+  for (std::size_t begin = 0, end = 0; begin < name.size(); begin = ++end) {
+    while (end < name.size() && name[end] != '/' && (name[end] != '\\' || !backslashSeparates)) ++end;
+    const std::string_view part = name.substr(begin, end - begin);
+    if (part.empty() || part == "." || part == ".." || (begin == 0 && IsDrive(part))) continue;
+    if (!clean.empty()) clean += '\\';
+    clean += spell(part);
+  }
+  return clean;
+}
+
+// Leaves a name alone that is in the program's spelling already.
+std::string Respelled(std::string_view part) {
+  return NameFromHost(NameToHost(part));
+}
+
+}  // namespace
+
+std::string CleanEntryName(std::string_view stored, bool backslashSeparates) {
+  return Cleaned(stored.substr(0, stored.find('\0')), backslashSeparates, NameFromHost);
+}
+
+std::string PlainName(std::string_view name) {
+  std::string plain = NameToHost(name);
+  const auto refused = [](unsigned char c) {
+    return c < ' ' || std::string_view("\\:*?\"<>|").find(c) != std::string_view::npos;
+  };
+  std::ranges::replace_if(plain, refused, '_');
+  if (plain.ends_with('.') || plain.ends_with(' ')) plain.back() = '_';
+  return NameFromHost(plain);
+}
+
+IoError EntryTargets::Make(std::string_view folder, std::string_view name, Kind kind, EntryTarget& target) {
+  const std::string top = AddBackslash(folder), clean = Cleaned(name, true, Respelled);
+  target = {.path = top + clean};
+  if (clean.empty()) return io::kBadName;
+  const std::string wanted = kind == kFolder ? target.path + '\\' : std::string(FolderOf(target.path));
+
+  auto known = folders_.find(wanted);
+  if (known == folders_.end()) {
+    known = folders_.find(top);
+    if (known == folders_.end()) {
+      Entry entry;
+      const bool isNew = Stat(top, entry) != 0;
+      if (IoError error = ForceCreateDir(top)) return error;
+      known = folders_.emplace(top, Folder{top, isNew}).first;
+    }
+    for (std::size_t at = top.size(); at < wanted.size();) {
+      const std::size_t end = wanted.find('\\', at);
+      const Folder& parent = known->second;
+      std::string way = wanted.substr(0, end + 1);
+      known = folders_.find(way);
+      if (known == folders_.end()) {
+        Folder next;
+        if (IoError error = Enter(parent, std::string_view(wanted).substr(at, end - at), next)) return error;
+        known = folders_.emplace(std::move(way), std::move(next)).first;
+      }
+      at = end + 1;
+    }
+  }
+  const Folder& found = known->second;
+  if (kind == kFolder)
+    target = {.path = std::string(DelBackslash(found.path)), .made = found.isNew};
+  else
+    target = {.path = found.path + std::string(NameOf(clean)), .inNewFolder = found.isNew};
+  return 0;
+}
+
+IoError EntryTargets::Enter(const Folder& parent, std::string_view name, Folder& folder) {
+  const std::string path = parent.path + std::string(name);
+  Entry entry;
+  IoError error = Stat(path, entry);
+  const bool isNew = error == io::kNotFound;
+  if (isNew) error = ForceCreateDir(path);
+  if (error == io::kBadName && PlainName(name) != name) return Enter(parent, PlainName(name), folder);
+  if (error) return error;
+  if (!isNew && entry.link && !MayFollow(path, entry)) return io::kDenied;
+  if (!isNew && !entry.IsFolder()) return io::kNoPath;
+  folder = {path + '\\', isNew, parent.behindLink || (!isNew && entry.link)};
+  foldersBehindLinks_ |= folder.behindLink;
+  return 0;
+}
+
+// A new link can also redirect an old one, so it is the destination that must be the old one.
+bool EntryTargets::MayFollow(const std::string& path, const Entry& link) {
+  const std::pair destination(link.volume, link.inode);
+  if (!linksMade_) oldLinks_[path] = destination;
+  const auto old = oldLinks_.find(path);
+  return old != oldLinks_.end() && old->second == destination;
+}
+
+void EntryTargets::LinkMade() {
+  linksMade_ = true;
+  if (std::exchange(foldersBehindLinks_, false))
+    std::erase_if(folders_, [](const auto& folder) { return folder.second.behindLink; });
+}

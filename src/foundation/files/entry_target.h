@@ -1,0 +1,51 @@
+// Where an entry goes whose name came from outside: from an archive, a server, a plug-in, an encoded file or
+// a drop. Whatever the name says, the target lies below the folder that the user chose.
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <string_view>
+#include <unordered_map>
+#include <utility>
+
+#include "platform/files.h"
+
+// A name from outside (UTF-8 or host bytes) as a relative program path: without drive, root, "." and "..",
+// each part through NameFromHost. "" when nothing is left. In names from Unix "\" is an ordinary character.
+std::string CleanEntryName(std::string_view stored, bool backslashSeparates = true);
+// For a volume that has refused the name (123): what only some volumes can hold becomes "_".
+std::string PlainName(std::string_view name);
+
+struct EntryTarget {
+  std::string path;
+  bool inNewFolder = false;  // this operation made its folder: only what it wrote itself can stand there
+  bool made = false;         // the folder that was asked for did not exist before
+};
+
+// The targets of one operation. Belongs to the worker's thread.
+class EntryTargets {
+ public:
+  enum Kind { kFile, kFolder };
+
+  // The target of `name` below `folder`, with all folders on its way; a kFolder is made itself, too. `name`
+  // is a relative path in the program's spelling, as CleanEntryName and listings give it, but is not trusted.
+  // 123: nothing is left of it. 5: the way leads through a link that may come from this operation.
+  // `target.path` is set in any case, for messages.
+  [[nodiscard]] IoError Make(std::string_view folder, std::string_view name, Kind kind, EntryTarget& target);
+  // To be told of every symbolic link that the operation makes.
+  void LinkMade();
+
+ private:
+  struct Folder {
+    std::string path;  // with a final backslash
+    bool isNew = false;
+    bool behindLink = false;
+  };
+  IoError Enter(const Folder& parent, std::string_view name, Folder& folder);
+  bool MayFollow(const std::string& path, const Entry& link);
+
+  std::unordered_map<std::string, Folder> folders_;  // by the path that was asked for
+  // The user's own links on the way, and the volume and inode that they led to before the first new link.
+  std::unordered_map<std::string, std::pair<std::uint64_t, std::uint64_t>> oldLinks_;
+  bool linksMade_ = false, foldersBehindLinks_ = false;
+};
