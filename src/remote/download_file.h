@@ -1,0 +1,49 @@
+// The local side of a download, the same for every transport.
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <string_view>
+
+#include "platform/files.h"
+
+namespace remote {
+
+// Keeps the file that a download replaces under another name: a.bak, a.ba0 and so on.
+class DownloadBackup {
+ public:
+  [[nodiscard]] bool MoveAside(std::string_view path);  // true: the name is free now
+  // When the download has ended and its file is closed. Complete: the backup goes. Failed without data: it
+  // gets its name back. Failed with data: both stay, the part so that it can be resumed.
+  void Settle(bool complete);
+
+ private:
+  std::string path_, backup_;
+};
+
+// Takes the bytes as they come. A resume begins some kilobytes before the end of what is there, compares the
+// first 512 bytes, and changes nothing until more has come than the file holds.
+class DownloadFile {
+ public:
+  enum class Fault { None, Different, WriteError };
+
+  [[nodiscard]] IoError Create(std::string_view path, How how = How::CreateNew);
+  // A file below 8192 bytes is not worth it: no error, but it is not open and Offset() is 0.
+  [[nodiscard]] IoError OpenForResume(std::string_view path);
+  bool IsOpen() const { return file_.IsOpen(); }
+  std::uint64_t Offset() const { return offset_; }  // where the server must begin
+  std::uint64_t SizeBefore() const { return sizeBefore_; }
+
+  [[nodiscard]] Fault Write(std::string_view bytes);
+  [[nodiscard]] Fault Close();  // Different: less has come than the file held
+
+ private:
+  Fault Overlap(std::string_view bytes);
+  File file_;
+  std::uint64_t offset_ = 0, sizeBefore_ = 0;
+  std::string expected_, overlap_;
+  bool overlapping_ = false;
+  std::int64_t writtenOutAt_ = 0;
+};
+
+}  // namespace remote

@@ -1,0 +1,72 @@
+// The FTP client (RFC 959). ftp_login.cpp connects, ftp_transfer.cpp moves data, ftp_client.cpp does the
+// rest.
+#pragma once
+
+#include <functional>
+#include <optional>
+
+#include "remote/ftp/ftp_control.h"
+#include "remote/listing/list_parsers.h"
+#include "remote/transport.h"
+
+namespace remote {
+
+class TBrennFtp : public TProtoFtp {
+ public:
+  explicit TBrennFtp(ConnectionSettings settings) : TProtoFtp(std::move(settings)) {}
+
+  ConnectResult Connect() override;
+  DisconnectResult Disconnect() override;
+  bool Connected() const override { return control_.IsOpen(); }
+  void KeepAliveTick() override;
+  bool CanUseMdtm() const { return session_.canUseMdtm; }  // the server sets dates by "MDTM time name"
+
+  std::string GetDirectory() override;
+  bool SetDirectory(std::string_view directory) override;
+  bool EnterDirectory(std::string_view listedName) override;
+  bool DirectoryUp() override;
+
+  bool MakeDirectory(std::string_view name) override;
+  bool RemoveDirectory(std::string_view name) override;
+  bool DeleteFile(std::string_view name) override;
+  bool RenameFile(std::string_view from, std::string_view to) override;
+  bool SendCommand(std::string_view line) override;
+  bool ChangeMode(std::string_view name, int mode) override;
+  TransferResult GetFile(std::string_view remote, std::string_view local, std::uint64_t remoteSize,
+                         TransferMode mode, bool resume) override;
+  TransferResult PutFile(std::string_view local, std::string_view remote, TransferMode mode, bool resume,
+                         std::uint64_t remoteSize) override;
+
+ private:
+  friend class FtpLogin;
+  friend class FtpTransfer;
+  friend class ServerCopy;
+
+  // What is known of the server since the login.
+  struct Session {
+    ServerType serverType = ServerType::Automatic;
+    std::optional<TransferMode> type;
+    Endpoint peer;  // of the control connection: the server, a firewall or a SOCKS proxy
+    bool directoryKnown = false, restSent = false;
+    bool passive = true, pasvWorked = false, sizeWorks = true, cdupWorks = true;
+    bool extendedList = false, canUseMdtm = false;
+    std::int64_t lastKeepAlive = -1, idleSince = 0;
+    std::size_t lastRandomCommand = 0;
+  };
+
+  IoError FetchListing(std::string& raw) override;
+  void ParseListing(std::string_view raw, std::vector<ListEntry>& entries) override;
+  IoError List(std::string_view command, const std::function<bool(std::string_view bytes)>& take);
+  bool SetTransferType(TransferMode mode);
+  bool ChangeDirectory(std::string_view bytes);
+  Reply ExchangeRaw(std::string_view line);
+  std::optional<std::uint64_t> UploadOffset(std::string_view remote, std::uint64_t listedSize);
+  std::string UrlOf(std::string_view path) { return "ftp://" + settings_.hostname + RemotePathOf(path); }
+  bool IsVms() const { return session_.serverType == ServerType::Vms; }
+  static std::string Argument(std::string_view name);  // as a command names an entry
+
+  FtpControl control_{*this};
+  Session session_;
+};
+
+}  // namespace remote

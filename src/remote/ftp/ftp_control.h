@@ -1,0 +1,47 @@
+// The control connection of FTP. It counts the replies that are due, so that none answers another command.
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <string_view>
+
+#include "platform/socket.h"
+#include "remote/ftp/reply_reader.h"
+#include "remote/transport.h"
+
+namespace remote {
+
+// A call gives no reply after a cancel, a time-out and a loss of the connection; only the last closes it.
+class FtpControl {
+ public:
+  static constexpr int kReplyLimitMs = 15'000;  // for a reply that should have come long ago
+  explicit FtpControl(const TProtoFtp& owner) : owner_(owner) {}
+
+  void Open(Socket socket);  // the greeting is due
+  bool IsOpen() const { return socket_.IsOpen(); }
+  void Close();
+  void QuitAndClose();  // without waiting
+  Socket& Connection() { return socket_; }
+
+  Reply Exchange(std::string_view command, int waitMs = NetWait::kForever);
+  Reply ReadReply(int waitMs = NetWait::kForever);
+  bool ReplyDue() const { return due_ > 0 || unsure_; }
+  void AbortTransfer();  // does not wait, and works after a cancel
+  std::int64_t LastActivity() const { return lastActivity_; }
+
+  std::function<void(std::string_view line)> onLine;  // sees every line of the replies
+
+ private:
+  bool CatchUp();
+  bool Send(std::string_view command, const NetWait& wait);
+  void GoOffline();
+  const TProtoFtp& owner_;
+  Socket socket_;
+  ReplyReader reader_;
+  int due_ = 0;
+  bool unsure_ = false;  // ABOR was sent, which servers answer in different ways
+  bool noopSent_ = false;
+  std::int64_t lastActivity_ = 0;
+};
+
+}  // namespace remote

@@ -1,0 +1,31 @@
+// Copies from one FTP server straight to another. Both transports are in use, with one Progress.
+#pragma once
+
+#include <cstdint>
+#include <string_view>
+
+#include "remote/transport.h"
+
+namespace remote {
+
+enum class ServerCopyResult {
+  Copied = 0,
+  PortRefused = 1,
+  PasvRefused = 2,
+  FirstCommandRefused = 3,
+  SecondCommandRefused = 4,
+  Failed = 5,  // also: no FTP connections, a file onto itself, a tree into itself
+  Aborted = 6,
+};
+
+// `targetPassive`: the target server listens, not the source.
+ServerCopyResult CopyBetweenServers(TProtoFtp& source, TProtoFtp& target, std::string_view sourceName,
+                                    std::string_view targetName, std::uint64_t size, TransferMode mode,
+                                    bool targetPassive);
+// The contents of one directory into the other, which is made where it is missing. Questions go to the
+// source.
+ServerCopyResult CopyDirBetweenServers(TProtoFtp& source, TProtoFtp& target, std::string_view sourceDir,
+                                       std::string_view targetDir, TransferMode mode, TransferFlags& flags,
+                                       bool targetPassive);
+
+}  // namespace remote

@@ -1,0 +1,32 @@
+// Names and paths of a server. The program holds them in its own spelling (platform/paths.h), each part
+// between two "/" by itself; the server gets its own bytes back.
+#pragma once
+
+#include <string>
+#include <string_view>
+#include <unordered_map>
+#include <vector>
+
+namespace remote {
+
+std::string PathFromServer(std::string_view bytes);
+std::string PathToServer(std::string_view path);
+bool SameRemotePath(std::string_view a, std::string_view b);  // by bytes, but for a final "/"
+bool LiesBelow(std::string_view path, std::string_view directory);
+bool StartsWithSlash(std::string_view path);  // "/" or "\"
+bool FitsInOneLine(std::string_view bytes);   // no CR, LF or NUL, which would end a command
+
+// The names in one remote directory, for telling whether a target exists.
+class NameList {
+ public:
+  enum class Match { None, Exact, OtherCase };
+  // `listed` gets the name as the list has it.
+  Match Find(std::string_view name, std::string* listed = nullptr) const;
+  void Insert(std::string_view name);
+  void Remove(std::string_view name);
+
+ private:
+  std::unordered_map<std::string, std::vector<std::string>> byFoldedName_;
+};
+
+}  // namespace remote

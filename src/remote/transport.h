@@ -1,0 +1,159 @@
+// The base of every way to another computer's files: FTP, FTP through an HTTP proxy, the cable link. Plain
+// blocking calls, for one thread at a time and only while a TransportUse lives:
+//
+//   TransportUse use(ftp, {progress, host, events});
+//   if (ftp.BeInDirectory("/pub")) result = ftp.GetFile("a.zip", "c:\\tmp\\a.zip", size, mode, false);
+//
+// Remote names and paths are in the program's spelling (remote_names.h). After a cancel every call fails, and
+// the directory may be any.
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "foundation/files/find_rec.h"
+#include "remote/connection_settings.h"
+#include "remote/listing/list_entry.h"
+#include "remote/listing/listing_cache.h"
+#include "remote/remote_names.h"
+#include "remote/transport_events.h"
+
+namespace remote {
+
+enum class ConnectResult {  // text 1157 + number says what went wrong
+  Connected = 0,
+  Failed = 1,
+  HostNotFound = 2,
+  NoAddress = 3,
+  NoSocket = 4,
+  ConnectCallFailed = 5,
+  Aborted = 6,
+  NoResponse = 7,
+  AlreadyConnected = 8,
+};
+enum class DisconnectResult { Done = 0, Aborted = 1, Failed = 2, NotConnected = 3 };
+enum class TransferResult {
+  Done = 2,
+  Incomplete = 3,
+  RefusedForNow = 4,
+  Failed = 5,
+  Aborted = 6,
+  NoResume = 7
+};
+enum class TransferMode : char { Binary = 'I', Text = 'A', ByName = 'X' };
+
+// How a listing ended. What one that broke off lacks may still exist.
+constexpr IoError kListingComplete = io::kNoMoreFiles, kListingBrokenOff = io::kAborted,
+                  kListingRefused = io::kDenied;
+constexpr std::size_t kLargestListing = 256 << 20;  // bytes; a longer one has broken off
+
+struct Listing {
+  std::vector<ListEntry> entries;  // without "." and ".."
+  IoError end = kListingBrokenOff;
+  std::size_t unreadLines = 0;  // lines that gave no entry
+  RawListing raw;               // never null
+};
+
+class TProtoFtp {
+ public:
+  explicit TProtoFtp(ConnectionSettings settings);
+  virtual ~TProtoFtp() = default;
+
+  // The connection. The settings take in what the user types during the login.
+  virtual ConnectResult Connect() = 0;  // goes to the start directory, or back to the last one
+  virtual DisconnectResult Disconnect() = 0;
+  virtual bool Connected() const = 0;
+  virtual bool ReadyCheck();       // says "Not connected!" where that is so
+  virtual void KeepAliveTick() {}  // now and then while idle; it sends what is due
+  const ConnectionSettings& Settings() const { return settings_; }
+  void SetShowHiddenFiles(bool show);
+  void SetServerType(DefinedServerType type) { settings_.serverType = std::move(type); }
+  void SetTextMasks(std::string masks) { settings_.textMasks = std::move(masks); }
+  int ConnectionNumber = -1;  // of its slot; above 0 it stands before each status line
+
+  // Directories
+  virtual std::string GetDirectory() = 0;                     // asks when unsure; "" when that fails
+  virtual bool SetDirectory(std::string_view directory) = 0;  // as the user typed it
+  virtual bool EnterDirectory(std::string_view listedName) { return SetDirectory(listedName); }
+  virtual bool DirectoryUp() = 0;
+  // What every command begins with. Costs nothing when it is there for certain.
+  bool BeInDirectory(std::string_view fullPath);
+  std::string RemoteDirOf(std::string_view path);
+  std::string RemotePathOf(std::string_view path);  // from the root
+
+  // The current directory's listing, from the cache or the server
+  Listing ReadListing();
+  [[nodiscard]] IoError FindFirst(TFindRec& record);  // ".." first; ends like Listing::end
+  [[nodiscard]] IoError FindNext(TFindRec& record) { return SearchNext(record); }
+  void FindClose(TFindRec& record) { SearchClose(record); }
+  // Any thread may call these three, also without a TransportUse.
+  virtual void InvalidateCachedListing(std::string_view directory);
+  void InvalidateCachedTree(std::string_view directory);
+  void ClearListingCache() { cache_.Clear(); }
+
+  // Entries. Whole trees: tree_transfer.h.
+  virtual bool MakeDirectory(std::string_view name) = 0;
+  virtual bool RemoveDirectory(std::string_view name) = 0;
+  virtual bool DeleteFile(std::string_view name) = 0;
+  virtual bool RenameFile(std::string_view from, std::string_view to) = 0;
+  virtual bool SendCommand(std::string_view line) = 0;  // as typed
+  virtual bool ChangeMode(std::string_view name, int mode);
+  // Asks nothing: see CheckDownloadTarget. A file that is replaced stays as a backup until the new one is
+  // complete. A size of 0 counts as unknown.
+  virtual TransferResult GetFile(std::string_view remote, std::string_view local, std::uint64_t remoteSize,
+                                 TransferMode mode, bool resume) = 0;
+  virtual TransferResult PutFile(std::string_view local, std::string_view remote, TransferMode mode,
+                                 bool resume, std::uint64_t remoteSize) = 0;
+  virtual TransferMode TransferTypeFor(TransferMode mode, std::string_view name) const;  // never ByName
+
+  // What it can do
+  virtual bool CanChangeTrees() const { return true; }  // make and remove directories
+  virtual bool CanResume() const { return false; }      // the last failed transfer is worth another attempt
+  bool ResumeUploadSupported() const { return resumeUploadSupported_; }
+  bool SizesReliable() const { return sizesReliable_; }  // listings give exact bytes
+
+  // For transports and the walks over them
+  const TransportJob& Job() const { return job_.value(); }
+  bool Cancelled() const { return Job().Cancelled(); }
+  TransferResult Failure() const { return Cancelled() ? TransferResult::Aborted : TransferResult::Failed; }
+  void ReportStatus(std::string_view line, StatusKind kind) const;
+  void ReportFileTransfer(std::string_view source, std::string_view target) const;
+  void ReportCopied(std::string_view source, std::string_view target, std::int64_t ms,
+                    std::uint64_t bytes) const;
+  // A box, or a status line when unattended. Its Cancel button cancels the job.
+  void ShowFtpError(int text, bool withCancel = false) const;
+
+ protected:
+  virtual IoError FetchListing(std::string& raw) = 0;  // returns how it ended
+  // Adds an entry for each line, with the server's bytes as its name, or none.
+  virtual void ParseListing(std::string_view raw, std::vector<ListEntry>& entries) = 0;
+  RawListing CachedOrFetchedListing(IoError& end);
+  // Asks for a part of the login; false when the user declines or must not be asked.
+  bool AskFor(RequestKind kind, std::string& text) const;
+
+  ConnectionSettings settings_;
+  std::string directory_;  // as last known
+  bool resumeUploadSupported_ = false, sizesReliable_ = true;
+
+ private:
+  friend class TransportUse;
+  std::optional<TransportJob> job_;
+  ListingCache cache_;
+};
+
+// Hands a transport its job for as long as it lives. They may be nested.
+class TransportUse {
+ public:
+  TransportUse(TProtoFtp& transport, const TransportJob& job);
+  ~TransportUse();
+  TransportUse(const TransportUse&) = delete;
+
+ private:
+  TProtoFtp& transport_;
+  std::optional<TransportJob> before_;
+};
+
+}  // namespace remote

@@ -1,0 +1,72 @@
+// How a transport reaches whoever uses it: status lines, progress, questions, cancel and pause.
+#pragma once
+
+#include <atomic>
+#include <cstdint>
+#include <string>
+
+#include "foundation/work/operation_host.h"
+#include "foundation/work/progress.h"
+
+namespace remote {
+
+enum class StatusKind {
+  Session = 1,  // a connection begins
+  Offline = 2,
+  Traffic = 3,  // commands, replies, progress
+  Copied = 4,
+  Error = 6,  // also what would be a box, when unattended
+  Deleted = 7,
+};
+
+enum class RequestKind {
+  UserName = 0,
+  Password = 1,
+  Account = 2,
+  Overwrite = 3,
+  CannotCreate = 4,  // asks for another name
+  OverwriteOtherCase = 5,
+  ResumeAborted = 6,
+  FirewallPassword = 7,
+  OverwriteOrResume = 8,
+  FirewallUserName = 9,
+  TargetPath = 10,
+  Url = 11,
+};
+
+// The answers that hold for the rest of an operation. None set: ask for each file.
+struct TransferFlags {
+  static constexpr std::uint32_t kSkipAll = 1, kOverwriteAll = 2, kCancel = 4, kResume = 8,
+                                 kTakeOverCase = 0x10,  // set by the caller, says nothing about asking
+      kForAll = 0x20, kResumeAll = kResume | kForAll;
+  std::uint32_t bits = 0;
+  bool Has(std::uint32_t bit) const { return bits & bit; }
+  bool operator==(const TransferFlags&) const = default;
+};
+
+// Called in the thread that uses the transport.
+class TransportEvents {
+ public:
+  virtual ~TransportEvents() = default;
+  virtual void Status(const std::string& line, StatusKind kind) = 0;  // UTF-8, never with a password
+  virtual void Percent(int ofFile) = 0;
+  virtual void Names(const std::string& source, const std::string& target) = 0;
+  // True: go on with `text`, which is the answer, or the target's name and perhaps a new one.
+  virtual bool Request(RequestKind kind, TransferFlags& flags, std::string& text) = 0;
+  // Once for a file that goes as text and is none, after the warning line. Cancel the job to end it.
+  virtual void BinaryInTextMode() {}
+};
+
+// What a transport is handed for one operation. No transport takes a cancel back.
+struct TransportJob {
+  Progress& progress;  // for cancel and pause only
+  OperationHost& host;
+  TransportEvents& events;
+  bool unattended = false;  // no box and no question about a login; errors become status lines
+  const std::atomic<std::int64_t>* speedLimit = nullptr;  // bytes per second, read for each block; 0: none
+
+  bool Cancelled() const { return progress.StopToken().stop_requested(); }
+  std::int64_t SpeedLimit() const { return speedLimit ? speedLimit->load() : 0; }
+};
+
+}  // namespace remote

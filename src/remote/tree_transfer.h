@@ -1,0 +1,66 @@
+// Whole trees, written once over the operations of any transport. A walk goes on past a directory that it
+// cannot enter, make or list, names it in a status line, and ends as failed. It comes back to the directory
+// where it began, unless it was cancelled or lost its way.
+#pragma once
+
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "remote/transport.h"
+
+namespace remote {
+
+// Whether to download to `local`, which the user may change; afterwards `flags` has kResume when the file is
+// to be resumed, kCancel when the whole operation ends. `mode` is resolved (TransferTypeFor).
+bool CheckDownloadTarget(TProtoFtp& transport, std::string& local, TransferFlags& flags,
+                         std::uint64_t remoteSize, TransferMode mode);
+// Where the entry that a server calls `name` goes in `folder`; nothing for a name that would lead elsewhere.
+std::optional<std::string> LocalTargetOf(std::string_view folder, std::string_view name);
+void SetListedDate(std::string_view local, DosTime listed);  // nothing for "no date"
+
+// The names in the current directory. A refused listing is an empty one; nothing when it broke off.
+std::optional<NameList> ListFtpDirNames(TProtoFtp& transport);
+// Asks for as long as `name` exists in `names` and the user gives another one. False: skip it, or end the
+// operation when `flags` has kCancel.
+bool CheckUploadTarget(TProtoFtp& transport, const NameList& names, std::string& name, TransferFlags& flags);
+
+struct TreeTransferOptions {
+  TransferMode mode = TransferMode::Binary;
+  bool preserveDates = false;  // downloads
+  bool lowerCase = false;      // uploads
+};
+// The contents of one directory into the other, which is made where it is missing. Done, Failed or Aborted.
+TransferResult DownloadTree(TProtoFtp& transport, std::string_view remoteDir, std::string_view localDir,
+                            TransferFlags& flags, const TreeTransferOptions& options);
+// An empty `remoteDir` is the current one. `createFirst`: its name is not in the listing.
+TransferResult PutTree(TProtoFtp& transport, std::string_view localDir, std::string_view remoteDir,
+                       TransferFlags& flags, const TreeTransferOptions& options, bool createFirst);
+bool RemoveTree(TProtoFtp& transport, std::string_view name);  // true: it is gone
+
+// The way of a walk down a remote tree and back, for every walk: it ends on any server.
+class TreeCursor {
+ public:
+  explicit TreeCursor(TProtoFtp& transport) : transport_(transport) {}
+  enum class Into {
+    Selected,  // what the user chose: any path, also a link
+    Listed,    // a name from a listing; it must not lead upwards
+    Own,       // nor sideways: for walks that delete
+  };
+  bool Enter(std::string_view name, Into into = Into::Listed);  // false: it has stayed, or is lost
+  bool EnterOrMake(std::string_view name, bool makeFirst, Into into = Into::Listed);
+  void Leave();
+  void PassOver(std::string_view name);  // says so in a status line; the walk ends as failed
+  void Fail() { failed_ = true; }
+  bool Ended() const;  // cancelled, offline or lost: nothing more may be done
+  TransferResult Result() const;
+
+ private:
+  bool MayStayIn(const std::string& directory, Into into) const;
+  TProtoFtp& transport_;
+  std::vector<std::string> above_;
+  bool lost_ = false, failed_ = false;
+};
+
+}  // namespace remote
