@@ -2,6 +2,7 @@
 
 #include "fileops/copy_file.h"
 #include "fileops/file_questions.h"
+#include "fileops/file_texts.h"
 #include "fileops/move_entry.h"
 #include "fileops/overwrite.h"
 #include "fileops/tree_copy.h"
@@ -27,7 +28,7 @@ EntryResult BringShortcut(Operation& operation, std::string_view source, Entry e
     if (error == io::kFileExists && isNew) continue;
     if (!error && !isNew && (error = Replace(made, target, true))) (void)Remove(made);
     if (!error) return {kDone, 0, target};
-    TellUser(operation.host, LoadLangString(197));
+    TellUser(operation.host, LoadLangString(file_text::kShortcutNotCreated));
     return {kRefused, error, target};
   }
 }
@@ -65,7 +66,7 @@ EntryResult BringEntry(Operation& operation, std::string_view source, std::strin
   const bool isFolder = entry.IsFolder() && !entry.link;
   const bool isMove = operation.kind == OperationKind::Move;
   if (IsNullTarget(target) && isMove) {
-    TellUser(operation.host, FormatText(69, ShortPath(target)));
+    TellUser(operation.host, FormatText(file_text::kBadTarget, ShortPath(target)));
     return {kRefused, io::kDenied, target};
   }
   if (isFolder && !IsNullTarget(target))

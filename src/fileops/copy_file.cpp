@@ -6,6 +6,7 @@
 
 #include "fileops/delete_engine.h"
 #include "fileops/file_questions.h"
+#include "fileops/file_texts.h"
 #include "foundation/files/drives.h"
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
@@ -133,10 +134,11 @@ Ending FileCopy::CheckSpace() {
   const std::uint64_t free = GetDiskFree(folder);
   if (free >= entry_.size) return std::nullopt;
   spaceAsked_ = true;
-  switch (AskUser(operation_.host, LoadLangString(1141), LoadLangString(1310))) {
-    case 101:
+  switch (AskUser(operation_.host, LoadLangString(file_text::kNotEnoughSpace),
+                  LoadLangString(buttons::YesNoSkip::kText))) {
+    case buttons::YesNoSkip::kYes:
       break;
-    case 103:
+    case buttons::YesNoSkip::kSkip:
       return kSkipped;
     default:
       return kCancelled;
@@ -271,7 +273,7 @@ Ending FileCopy::CopyContents(File& to, bool writeOut, const Undo& undo) {
   for (;;) {
     if (!operation_.progress->GoOn()) {
       undo();
-      (void)operation_.GoOn();  // tells it
+      (void)operation_.GoOn();  // shows "User abort!"
       return kAborted;
     }
     if (operation_.speed.limit > 0)
@@ -292,18 +294,19 @@ Ending FileCopy::CopyContents(File& to, bool writeOut, const Undo& undo) {
   }
 }
 
-// The source is asked which of the two it was.
+// The error does not say whether reading or writing failed; one more read of the source tells.
 Ending FileCopy::ContentsFailed(IoError error, const Undo& undo) {
   char probe;
   std::size_t done = 0;
   const bool unreadable = error != io::kDiskFull && from_.ReadAt(from_.Position(), &probe, 1, done) != 0;
   undo();
   if (unreadable) {
-    const int answer =
-        AskUser(operation_.host, FormatText(64, ShortPath(source_)), LoadLangString(15), BeepKind::Warning);
-    return answer == 101 ? kSkipped : kAborted;
+    const int answer = AskUser(operation_.host, FormatText(file_text::kCannotRead, ShortPath(source_)),
+                               LoadLangString(buttons::SkipCancel::kText), BeepKind::Warning);
+    return answer == buttons::SkipCancel::kSkip ? kSkipped : kAborted;
   }
-  TellUser(operation_.host, error == io::kDiskFull ? LoadLangString(66) : FormatText(65, ShortPath(target_)));
+  TellUser(operation_.host, error == io::kDiskFull ? LoadLangString(file_text::kDiskFull)
+                                                   : FormatText(file_text::kCannotWrite, ShortPath(target_)));
   return kAborted;
 }
 
@@ -389,7 +392,7 @@ bool IsNullTarget(std::string_view path) {
 }
 
 void CopySmallFile(SmallFile& file, const CopyStyle& style) {
-  // Pages that no file needs cost nothing.
+  // Left uninitialised, so only the pages that are used take memory.
   thread_local const std::unique_ptr<char[]> buffer(new char[kSmallFile + 1]);
   Entry there, made;
   if (file.mayExist && Stat(file.target, there) == 0) return;

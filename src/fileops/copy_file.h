@@ -34,7 +34,7 @@ struct SmallFile {
 };
 void CopySmallFile(SmallFile& file, const CopyStyle& style);
 bool MayCopySmallFiles(const Operation& operation);
-// The copy is complete; what is left are the books, and the source of a move. `writtenOut`: a removable
+// The copy is complete; what is left is to count it, and the source of a move. `writtenOut`: a removable
 // volume has been brought up to date since.
 CopyResult TakeOverCopy(Operation& operation, const SmallFile& file, bool writtenOut = false);
 

@@ -3,6 +3,8 @@
 #include <algorithm>
 
 #include "fileops/count_tree.h"
+#include "fileops/file_texts.h"
+#include "fileops/typed_names.h"
 #include "foundation/files/drives.h"
 #include "foundation/files/find_rec.h"
 #include "foundation/settings.h"
@@ -14,28 +16,18 @@
 
 namespace {
 
-enum Text {
-  kSeveralToOne = 68,
-  kBadTarget = 69,
-  kCopySeveral = 96,
-  kMoveSeveral = 97,
-  kCopyOne = 106,
-  kMoveOne = 107,
-  kLinkOne = 193,
-  kLinkSeveral = 194,
-};
 constexpr char kAllNames[] = "*.*", kWildcards[] = "*?";
 
 int PromptOf(OperationKind kind, bool one) {
   switch (kind) {
     case OperationKind::Copy:
-      return one ? kCopyOne : kCopySeveral;
+      return one ? file_text::kCopyOne : file_text::kCopySeveral;
     case OperationKind::Move:
-      return one ? kMoveOne : kMoveSeveral;
+      return one ? file_text::kMoveOne : file_text::kMoveSeveral;
     case OperationKind::Link:
-      return one ? kLinkOne : kLinkSeveral;
+      return one ? file_text::kLinkOne : file_text::kLinkSeveral;
   }
-  return kCopyOne;
+  return file_text::kCopyOne;
 }
 
 std::string ShortName(std::string_view name) {
@@ -54,18 +46,6 @@ std::string AsShortcut(std::string_view target) {
   const std::size_t dot = name.rfind('.');
   return std::string(FolderOf(target)) + std::string(name.substr(0, dot)) +
          (Upper(base) == base ? ".LNK" : ".lnk");
-}
-
-// Characters that a name here can hold, but no path of ours.
-std::string WithAllCharacters(std::string_view typed) {
-  std::string text;
-  for (const char c : typed) {
-    if (c == '"' || c == '<' || c == '>' || c == '|')
-      text += NameFromHost(std::string(1, c));
-    else
-      text += c == '/' ? '\\' : c;
-  }
-  return text;
 }
 
 // A mask at the end of a host path stays one.
@@ -119,7 +99,7 @@ TargetProposal ProposeTarget(OperationKind kind, const std::vector<FileData>& en
 
 std::string ExpandTargetPath(std::string_view typed, const PanelEntries& taken) {
   typed.remove_prefix(std::min(typed.find_first_not_of(' '), typed.size()));
-  std::string text = WithAllCharacters(TypedTarget(typed));
+  std::string text = WithAllCharacters(TypedTarget(typed), ":*?");
   if (IsUncPath(text)) return text;
   if (text.starts_with('\\')) return AddBackslash(CutToRoot(StartFolder(taken))) + text.substr(1);
   if (text.size() < 2 || text[1] != ':') return StartFolder(taken) + text;
@@ -135,11 +115,11 @@ CopyDestination FindDestination(std::string_view typed, const PanelEntries& take
   if (!isMask && !name.empty()) {
     const std::string full = FullPath(path);
     if (IsDirectory(full) && !IsTheEntryItself(full, taken)) return {.folder = full};
-    if (taken.entries.size() > 1) return Refused(kSeveralToOne);
+    if (taken.entries.size() > 1) return Refused(file_text::kSeveralToOne);
   }
   std::string folder = FullPath(FolderOf(path));
-  if (!IsDirectory(folder)) return Refused(kBadTarget, folder);
-  if (name.find(':') != name.npos) return Refused(kBadTarget, path);
+  if (!IsDirectory(folder)) return Refused(file_text::kBadTarget, folder);
+  if (name.find(':') != name.npos) return Refused(file_text::kBadTarget, path);
 
   // Entries of several folders get their new names where they are.
   const bool nameOnly = typed.find_first_of("\\/:") == typed.npos && !typed.starts_with('~');

@@ -1,5 +1,6 @@
 #include "fileops/copy_worker.h"
 
+#include "fileops/file_texts.h"
 #include "fileops/overwrite.h"
 #include "foundation/text/path_text.h"
 #include "foundation/text/target_mask.h"
@@ -8,7 +9,9 @@
 namespace {
 
 int CaptionOf(OperationKind kind) {
-  return kind == OperationKind::Copy ? 664 : kind == OperationKind::Move ? 665 : 192;
+  return kind == OperationKind::Copy   ? file_text::kCopyCaption
+         : kind == OperationKind::Move ? file_text::kMoveCaption
+                                       : file_text::kLinkCaption;
 }
 
 // Without wildcards the mask is the new name, exactly as typed.
@@ -38,7 +41,7 @@ void tCopyMoveThread::Execute() {
 CopyResult tCopyMoveThread::Take(const FileData& entry) {
   const std::string source = AddBackslash(job_.sourceFolder) + entry.Name;
   if (!operation_.filter.Takes(entry, source)) return kSkipped;
-  // Among others it stays: its entries travel with their files.
+  // A description file that is selected with other entries is not copied: its comments go with their files.
   if (job_.entries.size() > 1 && IsCommentFile(source)) return kSkipped;
   std::string target;
   if (!TargetOf(entry, source, target)) return kCancelled;
@@ -59,7 +62,7 @@ bool tCopyMoveThread::TargetOf(const FileData& entry, const std::string& source,
   if (!job_.askEachName) return true;
   operation_.progress->Names(source, target);
   TextQuestion question{.caption = std::string(entry.LastPart()),
-                        .prompt = LoadLangString(1182),
+                        .prompt = LoadLangString(file_text::kNewNamePrompt),
                         .text = std::string(NameOf(target))};
   if (operation_.host.AskText(question) != kOk) return false;
   if (!question.text.empty()) target = WithTypedName(target, question.text);

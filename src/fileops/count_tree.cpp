@@ -1,5 +1,6 @@
 #include "fileops/count_tree.h"
 
+#include "fileops/file_texts.h"
 #include "foundation/files/drives.h"
 #include "foundation/files/tree_walk.h"
 #include "foundation/text/number_text.h"
@@ -74,20 +75,23 @@ bool CountEntries(std::string_view folder, const std::vector<FileData>& entries,
 std::string FormatOccupiedSpaceText(const TreeSum& sum, std::int64_t sourceCluster,
                                     std::int64_t targetCluster) {
   const std::string size = Int64ToStrSep(sum.size), files = Int64ToStrSep(sum.files);
-  std::string text = sum.folders > 0 ? FormatText(118, size, files, Int64ToStrSep(sum.folders))
-                                     : FormatText(119, size, files);
+  std::string text = sum.folders > 0
+                         ? FormatText(file_text::kSpaceOfFolders, size, files, Int64ToStrSep(sum.folders))
+                         : FormatText(file_text::kSpaceOfFiles, size, files);
   if (sourceCluster > 0)
-    text += FormatText(120, Int64ToStrSep(sum.usedOnSource), Int64ToStrSep(sourceCluster));
+    text +=
+        FormatText(file_text::kSpaceOnSource, Int64ToStrSep(sum.usedOnSource), Int64ToStrSep(sourceCluster));
   if (targetCluster > 0)
-    text += FormatText(121, Int64ToStrSep(sum.neededOnTarget), Int64ToStrSep(targetCluster));
+    text += FormatText(file_text::kSpaceOnTarget, Int64ToStrSep(sum.neededOnTarget),
+                       Int64ToStrSep(targetCluster));
   return text;
 }
 
 std::string DriveSpaceText(std::string_view path) {
   Volume volume;
   if (VolumeOf(path, volume) != 0) return {};
-  const std::string kilo = " " + LoadLangString(1451);
+  const std::string kilo = " " + LoadLangString(file_text::kKilo);
   return "\r\n" + volume.root + " :  " + Int64ToStrSep(static_cast<std::int64_t>(volume.free / 1024)) + kilo +
-         LoadLangString(1520) + Int64ToStrSep(static_cast<std::int64_t>(volume.total / 1024)) + kilo +
-         LoadLangString(1521);
+         LoadLangString(file_text::kOf) + Int64ToStrSep(static_cast<std::int64_t>(volume.total / 1024)) +
+         kilo + LoadLangString(file_text::kFree);
 }

@@ -3,6 +3,7 @@
 #include <mutex>
 
 #include "fileops/file_questions.h"
+#include "fileops/file_texts.h"
 #include "fileops/overwrite.h"
 #include "fileops/parallel_delete.h"
 #include "foundation/files/file_system.h"
@@ -18,10 +19,11 @@ namespace {
 constexpr std::uint32_t kOwnerMayAll = 0700;
 
 Ending AskMissing(Operation& operation, std::string_view path) {
-  switch (AskUser(operation.host, FormatText(54, ShortPath(path)), LoadLangString(1131))) {
-    case 101:
+  switch (AskUser(operation.host, FormatText(file_text::kFileNotFound, ShortPath(path)),
+                  LoadLangString(buttons::SkipRetryAbort::kText))) {
+    case buttons::SkipRetryAbort::kSkip:
       return kSkipped;
-    case 102:
+    case buttons::SkipRetryAbort::kRetry:
       return std::nullopt;
     default:
       return kCancelled;
@@ -152,7 +154,7 @@ void Sweep(Operation& operation, std::string_view path, DeleteRules& rules) {
 }  // namespace
 
 CopyResult DeleteOneFile(Operation& operation, std::string_view path, bool recycle, bool quiet) {
-  operation.progress->Text(LoadLangString(666) + " " + ShortPath(path));
+  operation.progress->Text(LoadLangString(file_text::kDeleteCaption) + " " + ShortPath(path));
   Entry entry;
   for (bool asked = false;;) {
     if (!operation.GoOn()) return kAborted;
@@ -173,7 +175,9 @@ CopyResult DeleteOneFile(Operation& operation, std::string_view path, bool recyc
       operation.comments.Deleted(path);
       return kDone;
     }
-    if (Ending ending = AskUndeletable(operation, FormatText(error == io::kInUse ? 0 : 55, ShortPath(path))))
+    if (Ending ending = AskUndeletable(
+            operation, FormatText(error == io::kInUse ? file_text::kAccessDenied : file_text::kCannotDelete,
+                                  ShortPath(path))))
       return *ending;
   }
 }
@@ -186,7 +190,7 @@ CopyResult DeleteOneOf(Operation& operation, std::string_view path, DeleteRules&
 }
 
 CopyResult DeleteTree(Operation& operation, std::string_view path, DeleteRules& rules) {
-  operation.progress->Text(LoadLangString(666) + " " + ShortPath(path));
+  operation.progress->Text(LoadLangString(file_text::kDeleteCaption) + " " + ShortPath(path));
   if (!operation.GoOn()) return kAborted;
   int files = 0;
   if (!IsMounted(path) && !NeedsQuestions(path, operation.flags, operation.progress->StopToken(), files)) {
@@ -215,13 +219,14 @@ CopyResult DeleteFolder(Operation& operation, std::string_view path, DeleteRules
   }
   if (error != io::kNotEmpty) return AskFolderStays(operation, path);
   if (!rules.foldersWithoutAsking) {
-    switch (AskUser(operation.host, FormatText(11, ShortPath(path)), LoadLangString(4))) {
-      case 101:
+    switch (AskUser(operation.host, FormatText(file_text::kFolderNotEmpty, ShortPath(path)),
+                    LoadLangString(buttons::OneAllSkip::kDeleteText))) {
+      case buttons::OneAllSkip::kThisOne:
         break;
-      case 102:
+      case buttons::OneAllSkip::kAll:
         rules.foldersWithoutAsking = true;
         break;
-      case 103:
+      case buttons::OneAllSkip::kSkip:
         return kSkipped;
       default:
         return kCancelled;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "fileops/file_texts.h"
 #include "fileops/operation.h"
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
@@ -10,8 +11,10 @@
 std::string DeleteQuestion(const std::vector<FileData>& entries) {
   constexpr std::size_t kShown = 5;
   const auto name = [](const FileData& entry) { return ShortPath(entry.Name); };
-  if (entries.size() == 1) return FormatText(entries[0].IsDir() ? 7 : 6, name(entries[0]));
-  std::string text = FormatText(8, entries.size()) + "\r\n";
+  if (entries.size() == 1)
+    return FormatText(entries[0].IsDir() ? file_text::kReallyDeleteFolder : file_text::kReallyDeleteFile,
+                      name(entries[0]));
+  std::string text = FormatText(file_text::kReallyDeleteSeveral, entries.size()) + "\r\n";
   for (std::size_t i = 0; i < std::min(entries.size(), kShown); ++i) text += "\r\n" + name(entries[i]);
   return entries.size() > kShown ? text + "\r\n..." : text;
 }

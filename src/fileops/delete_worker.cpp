@@ -1,5 +1,6 @@
 #include "fileops/delete_worker.h"
 
+#include "fileops/file_texts.h"
 #include "foundation/text/path_text.h"
 #include "foundation/texts.h"
 
@@ -9,13 +10,13 @@ tDeleteThread::tDeleteThread(DeleteJob job, OperationHost& host, std::shared_ptr
 }
 
 void tDeleteThread::Execute() {
-  WorkThrough(job_.entries, LoadLangString(666), job_.ended);
+  WorkThrough(job_.entries, LoadLangString(file_text::kDeleteCaption), job_.ended);
 }
 
 CopyResult tDeleteThread::Take(const FileData& entry) {
   const std::string path = AddBackslash(job_.folder) + entry.Name;
   if (entry.IsDir() && !(entry.Flags & flag::kLink)) return DeleteFolder(operation_, path, rules_);
-  // Among others it disappears with its last entry.
+  // A description file that is selected with other entries is deleted only when its last comment has gone.
   if (job_.entries.size() > 1 && IsCommentFile(path)) return kSkipped;
   return DeleteOneOf(operation_, path, rules_);
 }

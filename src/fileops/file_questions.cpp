@@ -1,5 +1,6 @@
 #include "fileops/file_questions.h"
 
+#include "fileops/file_texts.h"
 #include "fileops/overwrite.h"
 #include "foundation/text/path_text.h"
 #include "foundation/texts.h"
@@ -7,17 +8,17 @@
 namespace {
 
 std::string RenameButtons() {
-  return LoadLangString(1131) + ";" + LoadLangString(1308);
+  return LoadLangString(buttons::SkipRetryAbort::kText) + ";" + LoadLangString(file_text::kRenameButton);
 }
 
 // "Access denied on file" with a way out by another name.
 Ending AskOtherName(Operation& operation, std::string& target, int text) {
   switch (AskUser(operation.host, FormatText(text, ShortPath(target)), RenameButtons())) {
-    case 101:
+    case buttons::SkipRetryAbort::kSkip:
       return kSkipped;
-    case 102:
+    case buttons::SkipRetryAbort::kRetry:
       return std::nullopt;
-    case 104:
+    case buttons::SkipRetryAbort::kRename:
       if (AskNewFileName(operation.host, target)) return std::nullopt;
       return kCancelled;
     default:
@@ -47,12 +48,13 @@ OverwriteAnswer AskAboutOld(Operation& operation, std::string_view source, const
 
 Ending AskUnreadable(Operation& operation, std::string_view source) {
   if (operation.flags & overwrite::kSkipUnreadable) return kSkipped;
-  switch (AskUser(operation.host, FormatText(64, ShortPath(source)), RetryButtons(), BeepKind::Warning)) {
-    case 101:
+  switch (AskUser(operation.host, FormatText(file_text::kCannotRead, ShortPath(source)), RetryButtons(),
+                  BeepKind::Warning)) {
+    case buttons::SkipRetrySkipAll::kSkip:
       return kSkipped;
-    case 102:
+    case buttons::SkipRetrySkipAll::kRetry:
       return std::nullopt;
-    case 103:
+    case buttons::SkipRetrySkipAll::kSkipAll:
       operation.flags |= overwrite::kSkipUnreadable;
       return kSkipped;
     default:
@@ -63,14 +65,14 @@ Ending AskUnreadable(Operation& operation, std::string_view source) {
 Ending AskUnwritable(Operation& operation, std::string& target, IoError error) {
   switch (error) {
     case io::kDiskFull:
-      TellUser(operation.host, LoadLangString(66));
+      TellUser(operation.host, LoadLangString(file_text::kDiskFull));
       return kAborted;
     case io::kDenied:
     case io::kInUse:
-      return AskOtherName(operation, target, 0);
+      return AskOtherName(operation, target, file_text::kAccessDenied);
     case io::kBadName:
     case io::kNameTooLong:
-      return AskOtherName(operation, target, 65);
+      return AskOtherName(operation, target, file_text::kCannotWrite);
   }
   switch (AskWriteProtected(operation.host, target)) {
     case Retry::Skip:
@@ -86,11 +88,11 @@ Ending AskUnwritable(Operation& operation, std::string& target, IoError error) {
 Ending AskUndeletable(Operation& operation, std::string text) {
   if (operation.skipUndeletable) return kSkipped;
   switch (AskUser(operation.host, std::move(text), RetryButtons())) {
-    case 101:
+    case buttons::SkipRetrySkipAll::kSkip:
       return kSkipped;
-    case 102:
+    case buttons::SkipRetrySkipAll::kRetry:
       return std::nullopt;
-    case 103:
+    case buttons::SkipRetrySkipAll::kSkipAll:
       operation.skipUndeletable = true;
       return kSkipped;
     default:
@@ -99,21 +101,22 @@ Ending AskUndeletable(Operation& operation, std::string text) {
 }
 
 CopyResult AskFolderStays(Operation& operation, std::string_view path) {
-  const int answer = AskUser(operation.host, FormatText(56, ShortPath(path)), LoadLangString(15));
-  return answer == 101 ? kSkipped : kRefused;
+  const int answer = AskUser(operation.host, FormatText(file_text::kFolderNotDeleted, ShortPath(path)),
+                             LoadLangString(buttons::SkipCancel::kText));
+  return answer == buttons::SkipCancel::kSkip ? kSkipped : kRefused;
 }
 
 CopyResult TellOntoItself(Operation& operation) {
-  TellUser(operation.host, LoadLangString(57));
+  TellUser(operation.host, LoadLangString(file_text::kOntoItself));
   return kRefused;
 }
 
 CopyResult TellIntoItself(Operation& operation, std::string_view source, std::string_view target) {
-  const int end = operation.kind == OperationKind::Copy   ? 113
-                  : operation.kind == OperationKind::Move ? 114
-                                                          : 195;
-  TellUser(operation.host,
-           FormatText(112, ShortPath(source)) + ShortPath(target) + "]\r" + LoadLangString(end));
+  const int end = operation.kind == OperationKind::Copy   ? file_text::kIntoItselfCopyEnd
+                  : operation.kind == OperationKind::Move ? file_text::kIntoItselfMoveEnd
+                                                          : file_text::kIntoItselfLinkEnd;
+  TellUser(operation.host, FormatText(file_text::kIntoItself, ShortPath(source)) + ShortPath(target) + "]\r" +
+                               LoadLangString(end));
   return kRefused;
 }
 
@@ -137,7 +140,7 @@ Ending SettleTarget(Operation& operation, std::string_view source, const Entry& 
     // The file would be replaced by a link to itself.
     if (entry.link && !old.link && sameFile) return TellOntoItself(operation);
     if (old.IsFolder() && !old.link) {
-      if (Ending ending = AskOtherName(operation, target, 0)) return ending;
+      if (Ending ending = AskOtherName(operation, target, file_text::kAccessDenied)) return ending;
       continue;
     }
     if (IsCommentFile(target)) return kSkipped;

@@ -2,6 +2,7 @@
 
 #include <vector>
 
+#include "fileops/typed_names.h"
 #include "foundation/files/find_rec.h"
 #include "foundation/text/path_text.h"
 #include "panels/model/tree_cache.h"
@@ -9,15 +10,6 @@
 #include "platform/paths.h"
 
 namespace {
-
-// "9:30" and "why?" are good names here, though no path of ours can hold them as they are.
-std::string WithAllCharacters(std::string_view names) {
-  std::string text;
-  for (const char c : names)
-    text += std::string_view(":*?\"<>|").find(c) == std::string_view::npos ? std::string(1, c)
-                                                                           : NameFromHost(std::string(1, c));
-  return text;
-}
 
 std::string FullName(std::string_view base, std::string_view name) {
   const std::string typed = ReplaceChar(TypedPath(name), '/', "\\");

@@ -1,5 +1,6 @@
 #include "fileops/move_entry.h"
 
+#include "fileops/file_texts.h"
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
 #include "foundation/texts.h"
@@ -51,7 +52,8 @@ MoveOutcome MoveOneFile(Operation& operation, std::string_view source, const Ent
       // Missing rights: a copy would stay beside a source that cannot be deleted.
       case io::kDenied:
       case io::kInUse: {
-        if (Ending ending = AskUndeletable(operation, FormatText(0, ShortPath(source))))
+        if (Ending ending =
+                AskUndeletable(operation, FormatText(file_text::kAccessDenied, ShortPath(source))))
           return Ended(*ending, error);
         break;
       }

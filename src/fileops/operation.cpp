@@ -1,5 +1,6 @@
 #include "fileops/operation.h"
 
+#include "fileops/file_texts.h"
 #include "foundation/text/path_text.h"
 #include "foundation/texts.h"
 #include "panels/model/tree_cache.h"
@@ -11,7 +12,7 @@ constexpr std::int64_t kUnwrittenLimit = 32 << 20;
 
 bool Operation::GoOn() {
   if (progress->GoOn()) return true;
-  if (!std::exchange(abortTold_, true)) TellUser(host, LoadLangString(14));
+  if (!std::exchange(abortTold_, true)) TellUser(host, LoadLangString(file_text::kUserAbort));
   return false;
 }
 
@@ -63,7 +64,7 @@ CopyResult Operation::FilesWritten(std::uint64_t volume, std::string_view path, 
 
 CopyResult Operation::WriteOut(const Unwritten& unwritten) {
   if (FlushVolume(unwritten.path) == 0) return kDone;
-  TellUser(host, FormatText(65, ShortPath(unwritten.path)));
+  TellUser(host, FormatText(file_text::kCannotWrite, ShortPath(unwritten.path)));
   return kAborted;
 }
 

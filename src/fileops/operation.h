@@ -100,7 +100,6 @@ struct Operation {
   bool abortTold_ = false;
 };
 
-// Questions of one operation have many things in common: a beep, the text, the buttons. Answers are 101 and
-// up, 2 for Esc.
+// Beeps and asks. file_texts.h names the buttons and their answers.
 int AskUser(OperationHost& host, std::string text, std::string buttons, BeepKind beep = BeepKind::Question);
 void TellUser(OperationHost& host, std::string text);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "fileops/file_texts.h"
 #include "foundation/files/file_version.h"
 #include "foundation/files/find_rec.h"
 #include "foundation/settings.h"
@@ -14,6 +15,8 @@
 namespace {
 
 constexpr std::size_t kLongestName = 255;  // bytes, as the host counts
+// The two buttons of the overwrite question that are no OverwriteAnswer.
+constexpr int kAllOlder = 105, kSkipAll = 106;
 
 bool WantsVersions(std::string_view source, std::string_view target, std::uint32_t flags,
                    const OverwriteOptions& options) {
@@ -29,7 +32,8 @@ FileFacts FactsOf(std::string_view path, bool version) {
 }
 
 std::string Described(int heading, std::string_view path, const FileFacts& facts) {
-  std::string text = LoadLangString(heading) + ShortPath(path) + (heading == 22 ? "?" : "") + "\r          " +
+  std::string text = LoadLangString(heading) + ShortPath(path) +
+                     (heading == file_text::kWithFileHeading ? "?" : "") + "\r          " +
                      Int64ToStrSep(facts.size) + " Byte, " + FormatDosDate(facts.date, true) + " " +
                      FormatDosTime(facts.date, true);
   if (facts.version) text += ", Version " + VersionText(facts.version);
@@ -49,20 +53,22 @@ OverwriteAnswer MoveTargetAside(std::string_view target) {
 
 bool MayAppend(OperationHost& host) {
   if (!CurrentSettings()->appendWarning) return true;
-  return host.Box({.text = LoadLangString(1346),
-                   .caption = RemoveAmpersand(LoadLangString(1309)),
+  return host.Box({.text = LoadLangString(file_text::kAppendWarning),
+                   .caption = RemoveAmpersand(LoadLangString(file_text::kAppendButton)),
                    .buttons = BoxButtons::YesNo,
                    .icon = BoxIcon::Question}) == kYes;
 }
 
 int AskWhatToDo(OperationHost& host, std::string_view source, std::string_view target,
                 const FileFacts& sourceFacts, const FileFacts& targetFacts, const OverwriteOptions& options) {
-  Question question{.text = Described(21, target, targetFacts) + "\r\r" + Described(22, source, sourceFacts),
-                    .buttons = LoadLangString(13),
+  Question question{.text = Described(file_text::kOverwriteHeading, target, targetFacts) + "\r\r" +
+                            Described(file_text::kWithFileHeading, source, sourceFacts),
+                    .buttons = LoadLangString(file_text::kOverwriteButtons),
                     .leftAligned = true};
   // Rename is the seventh button, so Append, the eighth, never stands alone.
-  if (options.offerRename || options.offerAppend) question.buttons += "\t" + LoadLangString(1308);
-  if (options.offerAppend) question.buttons += ";" + LoadLangString(1309);
+  if (options.offerRename || options.offerAppend)
+    question.buttons += "\t" + LoadLangString(file_text::kRenameButton);
+  if (options.offerAppend) question.buttons += ";" + LoadLangString(file_text::kAppendButton);
   for (;;) {
     host.Beep(BeepKind::Question);
     const int answer = host.Ask(question);
@@ -75,8 +81,11 @@ struct ProtectedWay {
   std::uint32_t readOnly, hidden;
   int readOnlyText, hiddenText, buttons;
 };
-constexpr ProtectedWay kReplacing = {overwrite::kReadOnly, overwrite::kHidden, 82, 83, 5};
-constexpr ProtectedWay kDeleting = {overwrite::kDeleteReadOnly, overwrite::kDeleteHidden, 80, 81, 4};
+constexpr ProtectedWay kReplacing = {overwrite::kReadOnly, overwrite::kHidden, file_text::kOverwriteReadOnly,
+                                     file_text::kOverwriteHidden, buttons::OneAllSkip::kOverwriteText};
+constexpr ProtectedWay kDeleting = {overwrite::kDeleteReadOnly, overwrite::kDeleteHidden,
+                                    file_text::kDeleteReadOnly, file_text::kDeleteHidden,
+                                    buttons::OneAllSkip::kDeleteText};
 
 CopyResult AskProtected(OperationHost& host, std::string_view path, std::uint8_t attributes,
                         std::uint32_t& flags, const ProtectedWay& way) {
@@ -85,13 +94,13 @@ CopyResult AskProtected(OperationHost& host, std::string_view path, std::uint8_t
   if (!askHidden && !(readOnly && !(flags & way.readOnly))) return kDone;
   const int text = askHidden ? way.hiddenText : way.readOnlyText;
   switch (AskUser(host, FormatText(text, ShortPath(path)), LoadLangString(way.buttons), BeepKind::Warning)) {
-    case 101:
+    case buttons::OneAllSkip::kThisOne:
       return kDone;
-    case 102:
+    case buttons::OneAllSkip::kAll:
       if (askHidden) flags |= way.hidden;
       if (readOnly) flags |= way.readOnly;
       return kDone;
-    case 103:
+    case buttons::OneAllSkip::kSkip:
       return kSkipped;
     default:
       return kRefused;
@@ -121,12 +130,13 @@ OverwriteAnswer AskOverwrite(OperationHost& host, std::string_view source, std::
   const bool versions = WantsVersions(source, target, flags, options);
   const FileFacts from = options.source ? *options.source : FactsOf(source, versions);
   const FileFacts to = options.target ? *options.target : FactsOf(target, versions);
-  const int answer = flags & overwrite::kOlder ? 105 : AskWhatToDo(host, source, target, from, to, options);
+  const int answer =
+      flags & overwrite::kOlder ? kAllOlder : AskWhatToDo(host, source, target, from, to, options);
   switch (answer) {
-    case 105:
+    case kAllOlder:
       flags |= overwrite::kOlder;
       return IsSourceNewer(from, to) ? kOverwrite : kSkip;
-    case 106:
+    case kSkipAll:
       flags |= overwrite::kSkipExisting;
       return kSkip;
     case kNewName:
@@ -154,13 +164,15 @@ CopyResult AskDeleteProtected(OperationHost& host, std::string_view path, std::u
 }
 
 Retry AskWriteProtected(OperationHost& host, std::string_view path) {
-  const int answer = AskUser(host, FormatText(65, ShortPath(path)), LoadLangString(1131), BeepKind::Warning);
-  return answer == 101 ? Retry::Skip : answer == 102 ? Retry::Again : Retry::Abort;
+  const int answer = AskUser(host, FormatText(file_text::kCannotWrite, ShortPath(path)),
+                             LoadLangString(buttons::SkipRetryAbort::kText), BeepKind::Warning);
+  if (answer == buttons::SkipRetryAbort::kSkip) return Retry::Skip;
+  return answer == buttons::SkipRetryAbort::kRetry ? Retry::Again : Retry::Abort;
 }
 
 bool AskNewFileName(OperationHost& host, std::string& path) {
-  TextQuestion question{.caption = RemoveAmpersand(LoadLangString(1308)),
-                        .prompt = LoadLangString(1182),
+  TextQuestion question{.caption = RemoveAmpersand(LoadLangString(file_text::kRenameButton)),
+                        .prompt = LoadLangString(file_text::kNewNamePrompt),
                         .text = std::string(NameOf(path))};
   if (host.AskText(question) != kOk || question.text.empty()) return false;
   path = WithTypedName(path, question.text);
@@ -175,7 +187,8 @@ std::string WithTypedName(std::string_view path, std::string_view typed) {
 }
 
 std::string RetryButtons() {
-  std::string buttons = LoadLangString(1131), all = LoadLangString(13);
+  std::string buttons = LoadLangString(buttons::SkipRetryAbort::kText),
+              all = LoadLangString(file_text::kOverwriteButtons);
   const std::size_t last = all.rfind(';');
   all = last == all.npos ? "Skip all" : all.substr(last + 1);
   const std::size_t abort = buttons.rfind(';');

@@ -9,6 +9,7 @@
 
 #include "fileops/copy_file.h"
 #include "fileops/file_questions.h"
+#include "fileops/file_texts.h"
 #include "fileops/move_entry.h"
 #include "fileops/overwrite.h"
 #include "foundation/files/tree_walk.h"
@@ -190,11 +191,11 @@ Ending TreeCopy::MakeTarget(Level& level) {
       return TellIntoItself(operation_, level.source, level.target);
     }
     if (error != io::kDenied && error != io::kReadOnlyVolume) {
-      TellUser(operation_.host, FormatText(49, ShortPath(level.target)));
+      TellUser(operation_.host, FormatText(file_text::kFolderNotCreated, ShortPath(level.target)));
       return kRefused;
     }
     operation_.host.Beep(BeepKind::Warning);
-    if (operation_.host.Box({.text = FormatText(48, ShortPath(level.target)),
+    if (operation_.host.Box({.text = FormatText(file_text::kFolderWriteProtected, ShortPath(level.target)),
                              .buttons = BoxButtons::RetryCancel,
                              .icon = BoxIcon::Warning}) != kRetry)
       return kRefused;
@@ -234,8 +235,9 @@ void TreeCopy::Failed(const TreeStep& step) {
   else
     levels_.back()->leftBehind = true;
   if (operation_.flags & overwrite::kSkipUnreadable) return;
-  const int answer = AskUser(operation_.host, FormatText(64, ShortPath(step.path)), LoadLangString(15));
-  if (answer != 101) result_ = kCancelled;
+  const int answer = AskUser(operation_.host, FormatText(file_text::kCannotRead, ShortPath(step.path)),
+                             LoadLangString(buttons::SkipCancel::kText));
+  if (answer != buttons::SkipCancel::kSkip) result_ = kCancelled;
 }
 
 // To open a pipe or device can already make it act.
@@ -326,9 +328,10 @@ CopyResult TreeCopy::RemoveSource(Level& level, bool commentsSaved) {
   level.leftBehind = true;
   if (expected) return kDone;
   operation_.host.Beep(BeepKind::Warning);
-  const int answer = operation_.host.Box({.text = FormatText(56, ShortPath(level.source)),
-                                          .buttons = BoxButtons::OkCancel,
-                                          .icon = BoxIcon::Warning});
+  const int answer =
+      operation_.host.Box({.text = FormatText(file_text::kFolderNotDeleted, ShortPath(level.source)),
+                           .buttons = BoxButtons::OkCancel,
+                           .icon = BoxIcon::Warning});
   return answer == kOk ? kDone : kRefused;
 }
 

@@ -2,6 +2,7 @@
 
 #include <QApplication>
 
+#include "fileops/file_texts.h"
 #include "foundation/texts.h"
 #include "foundation/ui/message_box.h"
 #include "foundation/work/messages.h"
@@ -10,7 +11,7 @@ std::optional<PanelEntries> TakeEntriesOrTell(QWidget* window, Side side) {
   PanelEntries taken = TakeEntries(Panel(side));
   if (!taken.entries.empty()) return taken;
   QApplication::beep();
-  Box(window, LoadLangString(51), "Zarvane", BoxButtons::Ok, BoxIcon::Information);
+  Box(window, LoadLangString(file_text::kNoFilesSelected), "Zarvane", BoxButtons::Ok, BoxIcon::Information);
   return std::nullopt;
 }
 

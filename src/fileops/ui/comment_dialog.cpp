@@ -9,6 +9,7 @@
 #include <QTextCursor>
 #include <algorithm>
 
+#include "fileops/file_texts.h"
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
 #include "foundation/texts.h"
@@ -124,7 +125,8 @@ bool EditComment(QWidget* window, EditedComment comment,
     comment.text = dialog.Text();
     std::string failed = save(comment.text + hidden);
     if (failed.empty()) return true;
-    Box(window, FormatText(65, DisplayName(failed)), "Zarvane", BoxButtons::Ok, BoxIcon::Warning);
+    Box(window, FormatText(file_text::kCannotWrite, DisplayName(failed)), "Zarvane", BoxButtons::Ok,
+        BoxIcon::Warning);
   }
 }
 
@@ -135,7 +137,7 @@ void EditFileComment(QWidget* window) {
   const tfileitem* item = panel.CursorItem();
   if (!item || item->IsParent() || item->IsTreeRoot()) {
     host.Beep(BeepKind::Default);
-    Box(window, LoadLangString(51), "Zarvane", BoxButtons::Ok, BoxIcon::Information);
+    Box(window, LoadLangString(file_text::kNoFilesSelected), "Zarvane", BoxButtons::Ok, BoxIcon::Information);
     return;
   }
   const std::string path = PathOfEntry(panel, *item);

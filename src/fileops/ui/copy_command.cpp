@@ -5,6 +5,7 @@
 
 #include "fileops/copy_plan.h"
 #include "fileops/copy_worker.h"
+#include "fileops/file_texts.h"
 #include "fileops/overwrite.h"
 #include "fileops/ui/command_steps.h"
 #include "fileops/ui/panel_job.h"
@@ -32,7 +33,7 @@ CopyAnswer AskTarget(QWidget* window, const CopyCommand& command, const TargetPr
   TargetQuestion question{.caption = "Zarvane",
                           .prompt = proposal.prompt,
                           .target = proposal.target,
-                          .typeLabel = LoadLangString(1342),
+                          .typeLabel = LoadLangString(file_text::kOnlyThisType),
                           .copyFlags = static_cast<int>(GetOverwriteFlags()),
                           .queue = command.kind != OperationKind::Link,
                           .askPermissions = true};
@@ -46,8 +47,8 @@ CopyAnswer AskTarget(QWidget* window, const CopyCommand& command, const TargetPr
 // In the same folder only names are asked for.
 CopyAnswer AskNewName(QWidget* window, const TargetProposal& proposal, bool several) {
   ChecksQuestion question{.caption = "Zarvane", .info = proposal.prompt, .line = proposal.target};
-  question.checks[0].caption = LoadLangString(1410);
-  if (several) question.checks[1].caption = LoadLangString(1375);
+  question.checks[0].caption = LoadLangString(file_text::kCopyPermissions);
+  if (several) question.checks[1].caption = LoadLangString(file_text::kRenameEach);
   question.tree = true;
   CopyAnswer answer{.result = EditChecksDialog(window, question), .target = question.line.value_or("")};
   answer.flags = GetOverwriteFlags();
@@ -162,7 +163,7 @@ void CopyMoveCommand(QWidget* window, const CopyCommand& command) {
   if (answer.result != kOk) return;
 
   const CopyPlan plan = MakePlan(window, command, *taken, answer);
-  if (!plan.entriesLeft) return TellWarning(window, LoadLangString(122));
+  if (!plan.entriesLeft) return TellWarning(window, LoadLangString(file_text::kFolderHasChanged));
   if (!plan.destination.refusal.empty()) return TellWarning(window, plan.destination.refusal);
   ShowFolderSizes(Panel(command.side), *taken, plan.sum);
   Start(window, command, std::move(*taken), answer, plan);

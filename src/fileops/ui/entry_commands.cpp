@@ -4,6 +4,7 @@
 
 #include "fileops/attributes.h"
 #include "fileops/count_tree.h"
+#include "fileops/file_texts.h"
 #include "fileops/make_folder.h"
 #include "fileops/ui/attributes_dialog.h"
 #include "fileops/ui/command_steps.h"
@@ -32,7 +33,7 @@ std::string EntryFor(const PanelState& panel, const std::string& made) {
 }  // namespace
 
 void MakeDirectoryCommand(QWidget* window, Side side) {
-  TextQuestion question{.caption = "Zarvane", .prompt = LoadLangString(2), .text = {}};
+  TextQuestion question{.caption = "Zarvane", .prompt = LoadLangString(file_text::kNewFolder), .text = {}};
   if (InputDialog(window, question) == kOk && !question.text.empty())
     CreatePanelDirectory(window, side, question.text);
 }
@@ -41,7 +42,7 @@ bool CreatePanelDirectory(QWidget* window, Side side, std::string_view name) {
   PanelState& panel = Panel(side);
   const std::string folder = panel.GetPanelPath();
   if (folder.find('\\') == folder.npos) {
-    TellWarning(window, LoadLangString(50));
+    TellWarning(window, LoadLangString(file_text::kNoSourceFolder));
     return false;
   }
   const ShownFolder shown = ShownIn(side), other = ShownIn(Other(side));
@@ -53,7 +54,7 @@ bool CreatePanelDirectory(QWidget* window, Side side, std::string_view name) {
   });
   if (made.error == 0) panel.cursorNameAfterReread = EntryFor(panel, made.path);
   RefreshPanels(side, refresh);
-  if (made.error) TellWarning(window, FormatText(49, name));
+  if (made.error) TellWarning(window, FormatText(file_text::kFolderNotCreated, name));
   return made.error == 0;
 }
 
@@ -79,7 +80,7 @@ AttributeChoices ChoicesOf(const FileData& file) {
 
 void ChangeAttributesCommand(QWidget* window, Side side) {
   PanelState& panel = Panel(side);
-  if (panel.location.IsArchive()) return TellWarning(window, LoadLangString(160));
+  if (panel.location.IsArchive()) return TellWarning(window, LoadLangString(file_text::kNotWithPackedFiles));
   const auto taken = TakeEntriesOrTell(window, side);
   if (!taken) return;
   const bool single = taken->entries.size() == 1 && !taken->entries[0].IsDir();
