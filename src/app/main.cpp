@@ -32,6 +32,7 @@
 #include "mainwin/ui/message_handlers.h"
 #include "mainwin/ui/timed_tasks.h"
 #include "panels/model/color_filters.h"
+#include "panels/model/search_options.h"
 #include "panels/model/tree_cache.h"
 #include "panels/ui/tree_chooser.h"
 #include "platform/environment.h"
@@ -70,6 +71,7 @@ void ConnectUpwards(Application& application, TZARVANE& window) {
   SetHelpHook(ShowHelp);
   SetOpenWith([&](const std::string& path) { return ShowOpenWith(&window, path); });
   Inputs().chooseFolder = ChooseDirWithTree;
+  Inputs().savedSelections = [] { return SavedSelections(MainSettings()); };
   OnFolderCreated(NoteCreatedDir);
   OnEditedCopy(CheckEditedCopiesSoon);
 }

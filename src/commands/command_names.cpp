@@ -79,5 +79,5 @@ MenuEntryAction MenuEntryCommand(std::string_view stored, const CommandNames& na
 }
 
 MenuEntryAction MenuEntryCommand(std::string_view section, int n) {
-  return MenuEntryCommand(MainSettings().Get(section, FormatText(1057, n)), CommandNames::Load());
+  return MenuEntryCommand(MainSettings().Get(section, FormatText(1057 /* cmd%i */, n)), CommandNames::Load());
 }

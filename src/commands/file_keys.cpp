@@ -113,7 +113,8 @@ void Run(const FileKeyAnswer& answer, const Modifiers& held, int option) {
   if (order.way == OperationKind::Link && order.target.empty()) order.samePanel = true;
   if (order.call == FileCall::Nothing) return PanelHost().Beep(BeepKind::Default);
   if (order.call == FileCall::NotInArchives) {
-    PanelHost().Box({.text = LoadLangString(160), .icon = BoxIcon::Warning});
+    PanelHost().Box(
+        {.text = LoadLangString(160 /* cannot be used with packed files */), .icon = BoxIcon::Warning});
     return;
   }
   const FileCallRow* engine = FindFileCall(order.call);

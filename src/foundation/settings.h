@@ -23,6 +23,18 @@ enum Restriction : int {
   kNoFsPlugins = 0x100,
 };
 
+// Values of Settings::sizeStyle and sizeFooter: "1,536", "2 k", "1 k" (or b, M), "1.5 k" (or b, M).
+enum SizeStyle : int { kSizeInBytes, kSizeInKilobytes, kSizeInUnits, kSizeInUnitsWithDigit };
+
+// Values of Settings::altSearch: which keys search in a list.
+enum SearchKeys : int {
+  kSearchByCtrlAlt,
+  kSearchByAlt,
+  kSearchByLetters,
+  kSearchByLettersInWindow,
+  kSearchByNoKeys,
+};
+
 struct Settings {
   // Names and lists
   bool showCentury = true;
@@ -31,7 +43,7 @@ struct Settings {
   bool dirBrackets = true;
   bool sortDirsByName = true;  // whatever the sort order of the files
   int sortUpper = 0;           // 0 locale order, 1 by upper-case characters, 2 runs of digits as numbers
-  int sizeStyle = 0, sizeFooter = 1;  // 0 bytes, 1 kbytes, 2 "x k", 3 "x.x k"
+  int sizeStyle = kSizeInBytes, sizeFooter = kSizeInKilobytes;
   bool longInStatus = false;
   bool brushForCursor = false;
   bool colorFilters = true;
@@ -71,7 +83,7 @@ struct Settings {
   bool useRightButton = true;  // the right mouse button selects
   bool singleClickStart = false;
   bool ignoreWheel = false;
-  int altSearch = 0;             // 0 Ctrl+Alt+letters, 1 Alt+letters, 2 letters, 3 letters with window, 4 off
+  int altSearch = kSearchByCtrlAlt;
   bool markDirectories = false;  // selecting by mask takes folders too
   bool historyAppend = true, reverseHistory = false;
   bool activeRight = false;

@@ -15,7 +15,7 @@ std::string HintOf(const Drive& drive) {
   if (!own.empty()) return own;
   switch (drive.kind) {
     case VolumeKind::Removable:
-      return LoadLangString(24);
+      return LoadLangString(24 /* Removable disk */);
     case VolumeKind::Cd:
       return "CD-ROM";
     case VolumeKind::Ram:

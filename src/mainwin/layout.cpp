@@ -101,19 +101,19 @@ Frame ArrangeFrame(const FrameParts& parts) {
       std::max(std::min(MulDiv(std::max(room.length, 0), parts.perMille, 1000), room.length - 1), 2);
   const int first = at - 2, second = first + kDivider;
   if (parts.vertical) {
-    frame.panels[1] = {0, room.start, parts.width, first};
+    frame.panels[kLeft] = {0, room.start, parts.width, first};
     frame.divider = {0, room.start + first, parts.width, kDivider};
     frame.secondDriveBar = {0, frame.divider.Bottom(), parts.width, parts.secondDriveBar};
-    frame.panels[0] = {0, frame.secondDriveBar.Bottom(), parts.width, std::max(room.length - second, 0)};
+    frame.panels[kRight] = {0, frame.secondDriveBar.Bottom(), parts.width, std::max(room.length - second, 0)};
     return frame;
   }
   const int barsHeight = std::max(parts.driveBar, parts.secondDriveBar);
   const int top = frame.driveBar.y + barsHeight, height = std::max(frame.bottom.y - top, 0);
   frame.secondDriveBar = {frame.driveBar.Right(), frame.driveBar.y, parts.width - frame.driveBar.Right(),
                           parts.secondDriveBar};
-  frame.panels[1] = {0, top, first, height};
+  frame.panels[kLeft] = {0, top, first, height};
   frame.divider = {first, top, kDivider, height};
-  frame.panels[0] = {second, top, std::max(parts.width - second, 0), height};
+  frame.panels[kRight] = {second, top, std::max(parts.width - second, 0), height};
   return frame;
 }
 
@@ -135,7 +135,7 @@ struct Chosen {
 };
 
 Chosen Choose(const DividerUse& use) {
-  if (use.quickViewOf) return {&Dividers::quickView, *use.quickViewOf == 0};
+  if (use.quickViewOf) return {&Dividers::quickView, *use.quickViewOf == kRight};
   if (use.vertical) return {&Dividers::files};
   if (use.comments[0] != use.comments[1]) return {&Dividers::comments, use.comments[0]};
   return use.comments[0] ? Chosen() : Chosen{&Dividers::files};

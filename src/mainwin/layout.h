@@ -6,6 +6,7 @@
 #include <optional>
 
 #include "foundation/controls/rect.h"
+#include "panels/model/side.h"
 
 // Which parts are shown, by the keys of [Layout].
 struct LayoutSwitches {
@@ -57,7 +58,7 @@ struct Dividers {
   int files = 500, quickView = 500, comments = 500;
 };
 struct DividerUse {
-  std::optional<int> quickViewOf = {};  // the side whose file the quick view shows
+  std::optional<Side> quickViewOf = {};  // the side whose file the quick view shows
   bool vertical = false;
   bool comments[2] = {};  // by side
   bool operator==(const DividerUse&) const = default;

@@ -11,24 +11,24 @@ TEST(Frame, PanelsShareTheRoomBetweenTheBars) {
   parts.buttonBar = 30;
   parts.driveBar = 25;
   Frame frame = ArrangeFrame(parts);
-  EXPECT_EQ(frame.panels[1], (Rect{0, 55, 498, frame.bottom.y - 55}));
+  EXPECT_EQ(frame.panels[kLeft], (Rect{0, 55, 498, frame.bottom.y - 55}));
   EXPECT_EQ(frame.divider, (Rect{498, 55, 3, frame.bottom.y - 55}));
-  EXPECT_EQ(frame.panels[0], (Rect{501, 55, 499, frame.bottom.y - 55}));
+  EXPECT_EQ(frame.panels[kRight], (Rect{501, 55, 499, frame.bottom.y - 55}));
   EXPECT_EQ(frame.bottom.Bottom(), 700);
 
   parts.vertical = true;
   parts.secondDriveBar = 25;
   frame = ArrangeFrame(parts);
   EXPECT_EQ(frame.driveBar.width, 1000);
-  EXPECT_EQ(frame.divider.y, frame.panels[1].Bottom());
+  EXPECT_EQ(frame.divider.y, frame.panels[kLeft].Bottom());
   EXPECT_EQ(frame.secondDriveBar, (Rect{0, frame.divider.Bottom(), 1000, 25}));
-  EXPECT_EQ(frame.panels[0].y, frame.secondDriveBar.Bottom());
-  EXPECT_EQ(frame.panels[0].Bottom(), frame.bottom.y);
-  EXPECT_NEAR(frame.panels[0].height, frame.panels[1].height, 2);
+  EXPECT_EQ(frame.panels[kRight].y, frame.secondDriveBar.Bottom());
+  EXPECT_EQ(frame.panels[kRight].Bottom(), frame.bottom.y);
+  EXPECT_NEAR(frame.panels[kRight].height, frame.panels[kLeft].height, 2);
 
   parts = kWindow;
   parts.commandLine = parts.keyButtons = false;
-  EXPECT_EQ(ArrangeFrame(parts).panels[1].height, 700);
+  EXPECT_EQ(ArrangeFrame(parts).panels[kLeft].height, 700);
 }
 
 TEST(Frame, TheDividerNeverLeavesTheWindow) {
@@ -41,8 +41,8 @@ TEST(Frame, TheDividerNeverLeavesTheWindow) {
       EXPECT_GE(frame.divider.x, 0);
       EXPECT_LE(frame.divider.Right(), 1000);
       EXPECT_LE(frame.divider.Bottom(), frame.bottom.y);
-      EXPECT_GE(frame.panels[0].width, 0);
-      EXPECT_GE(frame.panels[0].height, 0);
+      EXPECT_GE(frame.panels[kRight].width, 0);
+      EXPECT_GE(frame.panels[kRight].height, 0);
     }
   }
 }
@@ -69,8 +69,8 @@ TEST(Frame, EachUseOfTheWindowHasItsDivider) {
     int value;
   } cases[] = {
       {{}, 400},
-      {{.quickViewOf = 1}, 300},
-      {{.quickViewOf = 0, .vertical = true}, 700},
+      {{.quickViewOf = kLeft}, 300},
+      {{.quickViewOf = kRight, .vertical = true}, 700},
       {{.comments = {true, true}}, 500},
       {{.comments = {false, true}}, 600},
       {{.comments = {true, false}}, 400},

@@ -130,7 +130,7 @@ TEST_F(LoadPanel, AsksForAnotherDrive) {
   EXPECT_EQ(panel.List().Count(), 0);
   EXPECT_EQ(panel.location.path, "");
   EXPECT_FALSE(panel.infoText.empty());
-  host->Answer(101);
+  host->Answer(kFirstAnswer);
   EXPECT_TRUE(Load("q:\\x"));
   EXPECT_EQ(panel.location.path, "c:\\");
   EXPECT_GT(panel.List().Count(), 0);

@@ -14,7 +14,7 @@ void ShowNoDrive(Side side) {
   panel.listing = Listing::Stale;
   panel.listKind = PanelListKind::Location;
   panel.branchView = false;
-  panel.infoText = LoadLangString(53);
+  panel.infoText = LoadLangString(53 /* Drive not found */);
   panel.SetPath({});
   PanelHost().Beep(BeepKind::Error);
 }

@@ -92,20 +92,21 @@ class FolderReader {
   }
 
   IoError AskForDrive() {
+    constexpr std::size_t kMostDrives = 7;  // the eighth button is Cancel
     host_.Beep(BeepKind::Default);
     Question question;
-    question.text = LoadLangString(53);
+    question.text = LoadLangString(53 /* Drive not found */);
     std::string letters;
     for (const Drive& drive : Drives()) {
-      if (!IsDriveAllowed(drive.letter) || letters.size() == 7) continue;
+      if (!IsDriveAllowed(drive.letter) || letters.size() == kMostDrives) continue;
       letters += drive.letter;
       question.buttons += std::string("[-") + drive.letter + "-];";
     }
-    question.buttons += LoadLangString(4002);
+    question.buttons += LoadLangString(4002 /* Cancel */);
     for (;;) {
-      std::size_t answer = static_cast<std::size_t>(host_.Ask(question));
-      if (answer < 101 || answer - 101 >= letters.size()) break;
-      path_ = std::string(1, letters[answer - 101]) + ":\\";
+      const int button = host_.Ask(question) - kFirstAnswer;
+      if (button < 0 || button >= std::ssize(letters)) break;
+      path_ = std::string(1, letters[static_cast<std::size_t>(button)]) + ":\\";
       if (ChangeDirCheckReady(path_, stop_) == 0 && Open() == 0) return 0;
     }
     path_ = request_.current;

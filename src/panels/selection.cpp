@@ -278,7 +278,7 @@ bool SaveSelectionToFile(OperationHost& host, PanelState& panel, std::string_vie
   if (text.empty()) return false;
   if (ReplaceContents(file, text) == 0) return true;
   BoxText box;
-  box.text = FormatText(65, DisplayName(file));
+  box.text = FormatText(65 /* Cannot write */, DisplayName(file));
   box.icon = BoxIcon::Error;
   host.Box(box);
   return false;

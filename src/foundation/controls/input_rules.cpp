@@ -1,10 +1,5 @@
 #include "foundation/controls/input_rules.h"
 
-#include <algorithm>
-
-#include "foundation/text/path_text.h"
-#include "platform/unicode.h"
-
 namespace {
 
 struct NameParts {
@@ -18,26 +13,7 @@ NameParts SplitName(std::string_view path) {
   return {path.substr(0, name), path.substr(name, dot - name), path.substr(dot)};
 }
 
-// Whether a search is one for duplicate files stands in the eleventh field.
-bool SelectsFiles(std::string_view flags) {
-  constexpr std::size_t kDuplicates = 10;
-  const std::vector<std::string_view> fields = Split(flags, '|');
-  return fields.size() <= kDuplicates || fields[kDuplicates].empty() || fields[kDuplicates][0] == '0';
-}
-
 }  // namespace
-
-std::vector<std::string> SavedSelections(const IniFile& file) {
-  constexpr std::string_view kEnding = "_searchfor";
-  std::vector<std::string> names;
-  for (const auto& [key, value] : file.Section("searches")) {
-    if (key.size() <= kEnding.size() || Lower(key.substr(key.size() - kEnding.size())) != kEnding) continue;
-    std::string name = key.substr(0, key.size() - kEnding.size());
-    if (SelectsFiles(file.Get("searches", name + "_SearchFlags"))) names.push_back(std::move(name));
-  }
-  std::sort(names.begin(), names.end(), [](const auto& a, const auto& b) { return SortKey(a) < SortKey(b); });
-  return names;
-}
 
 std::string OneForEach(std::string_view path, bool on, std::string& nameTemplate) {
   NameParts parts = SplitName(path);
@@ -69,8 +45,8 @@ std::string UnderFolder(std::string_view folder, std::string_view name) {
 }
 
 int ChooseCopyOption(int flags, int entry) {
-  flags &= ~0x8000;
-  if (entry != 32) return (flags & ~kCopyModes) | entry;
+  flags &= ~kNoOptionChosen;
+  if (entry != kAlsoProtected) return (flags & ~kCopyModes) | entry;
   bool all = (flags & kProtectedFiles) == kProtectedFiles;
   return all ? flags & ~kProtectedFiles : flags | kProtectedFiles;
 }

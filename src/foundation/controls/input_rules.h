@@ -3,12 +3,6 @@
 
 #include <string>
 #include <string_view>
-#include <vector>
-
-#include "platform/ini_file.h"
-
-// Names of the saved searches that can select files: those that do not look for duplicates.
-std::vector<std::string> SavedSelections(const IniFile& file);
 
 // A path whose name changes with two check boxes. "One file for each item" puts "*" in place of the name and
 // keeps that name for coming back; the type box chooses the extension.
@@ -22,6 +16,15 @@ struct TreeStart {
 TreeStart StartOfTree(std::string_view typed, bool isFolder);
 std::string UnderFolder(std::string_view folder, std::string_view name);
 
-// An entry of the copy options menu was chosen: a mode (0: ask) or the box for protected files (32).
-constexpr int kCopyModes = 0x31C, kProtectedFiles = 0x63;
+// The entries of the menu of copy options. All but the last are modes, and stand in the flags as they are.
+enum CopyMenuEntry : int {
+  kModeAsk = 0,
+  kModeOverwrite = 4,
+  kModeSkip = 8,
+  kModeOverwriteOlder = 16,
+  kModeRenameCopied = 256,
+  kModeRenameTarget = 512,
+  kAlsoProtected = 32,  // a check box for kProtectedFiles
+};
+constexpr int kCopyModes = 0x31C, kProtectedFiles = 0x63, kNoOptionChosen = 0x8000;
 int ChooseCopyOption(int flags, int entry);

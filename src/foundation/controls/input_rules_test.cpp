@@ -2,8 +2,6 @@
 
 #include <gtest/gtest.h>
 
-#include "platform/test_support.h"
-
 TEST(InputRules, ChecksumFilesFollowTheirBoxes) {
   std::string name;
   EXPECT_EQ(OneForEach("c:\\a.b\\set.one.md5", true, name), "c:\\a.b\\*.md5");
@@ -21,17 +19,10 @@ TEST(InputRules, TreeKeepsTheNameBehindTheFolder) {
 }
 
 TEST(InputRules, CopyOptions) {
-  EXPECT_EQ(ChooseCopyOption(0x8000 | 4 | 0x63, 8), 8 | 0x63);  // one mode at a time
-  EXPECT_EQ(ChooseCopyOption(256, 0), 0);
-  EXPECT_EQ(ChooseCopyOption(4 | 1, 32), 4 | 0x63);
-  EXPECT_EQ(ChooseCopyOption(4 | 0x63, 32), 4);
-}
-
-class SavedSearches : public PrivateFolders {};
-TEST_F(SavedSearches, OnlyThoseThatSelectByNameAreOffered) {
-  IniFile file(
-      Make("settings.ini",
-           "[searches]\nText_SearchFor=*.txt\nText_SearchFlags=0|0|||||||||1|x\n"
-           "big_searchfor=*\nbig_SearchFlags=0|0|||||||||0\nOld_SearchFor=*.bak\n_SearchFor=none\n"));
-  EXPECT_EQ(SavedSelections(file), (std::vector<std::string>{"big", "Old"}));
+  // One mode at a time.
+  EXPECT_EQ(ChooseCopyOption(kNoOptionChosen | kModeOverwrite | kProtectedFiles, kModeSkip),
+            kModeSkip | kProtectedFiles);
+  EXPECT_EQ(ChooseCopyOption(kModeRenameCopied, kModeAsk), 0);
+  EXPECT_EQ(ChooseCopyOption(kModeOverwrite | 1, kAlsoProtected), kModeOverwrite | kProtectedFiles);
+  EXPECT_EQ(ChooseCopyOption(kModeOverwrite | kProtectedFiles, kAlsoProtected), kModeOverwrite);
 }

@@ -1,7 +1,5 @@
 #include "foundation/files/launch.h"
 
-#include <map>
-
 #include "foundation/files/find_rec.h"
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
@@ -89,16 +87,20 @@ DefaultVerb GetExtDefaultVerb(std::string_view extension) {
 }
 
 int ShowExecError(OperationHost& host, int code) {
-  if (code < 0 || code > 32) return code;
-  static const std::map<int, int> texts = {{0, 30008},  {2, 30002},  {3, 30009},  {8, 30008},  {10, 30010},
-                                           {11, 30011}, {12, 30011}, {13, 30011}, {14, 30011}, {15, 30010}};
-  auto text = texts.find(code);
-  host.Box({.text = LoadLangString(text == texts.end() ? 30012 : text->second), .icon = BoxIcon::Warning});
+  constexpr int kLastError = 32, kOtherSystem = 10, kOtherMode = 15;  // what starting a program can report
+  if (code < 0 || code > kLastError) return code;
+  int text = 30012;                                               // "Error executing program!"
+  if (code == 0 || code == io::kNoMemory) text = 30008;           // "Not enough memory!"
+  if (code == io::kNotFound) text = 30002;                        // "File not found!"
+  if (code == io::kNoPath) text = 30009;                          // "Search path not found!"
+  if (code >= io::kBadFormat && code < kOtherMode) text = 30011;  // "Unknown file format!"
+  if (code == kOtherSystem || code == kOtherMode) text = 30010;   // "Wrong ... version!"
+  host.Box({.text = LoadLangString(text), .icon = BoxIcon::Warning});
   return code;
 }
 
 int ShowPackerExecError(OperationHost& host, int code) {
-  if (code != 2 && code != 3) return ShowExecError(host, code);
-  host.Box({.text = LoadLangString(627), .icon = BoxIcon::Warning});
+  if (code != io::kNotFound && code != io::kNoPath) return ShowExecError(host, code);
+  host.Box({.text = LoadLangString(627 /* Cannot find external pack program */), .icon = BoxIcon::Warning});
   return code;
 }

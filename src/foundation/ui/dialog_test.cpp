@@ -145,10 +145,10 @@ TEST_F(Dialogs, EachWorkerGetsItsOwnAnswer) {
   ASSERT_TRUE(RunUntil([&] { return TopmostDialog(&main) != firstBox; }));
   auto* secondBox = static_cast<Dialog*>(TopmostDialog(&main));
   secondBox->findChild<QPushButton*>("B2")->click();
-  ASSERT_TRUE(RunUntil([&] { return second == 102; }));
+  ASSERT_TRUE(RunUntil([&] { return second == kFirstAnswer + 1; }));
   EXPECT_EQ(first, 0);
   firstBox->findChild<QPushButton*>("B1")->click();
-  EXPECT_TRUE(RunUntil([&] { return first == 101; }));
+  EXPECT_TRUE(RunUntil([&] { return first == kFirstAnswer; }));
 }
 
 TEST_F(Dialogs, AWorkersTextComesBack) {
@@ -158,7 +158,7 @@ TEST_F(Dialogs, AWorkersTextComesBack) {
   ASSERT_TRUE(RunUntil([] { return Named("InputLine"); }));
   Named<QLineEdit>("InputLine")->setText("neu\u00df");
   Named<QPushButton>("OK")->click();
-  ASSERT_TRUE(RunUntil([&] { return answer == 1; }));
+  ASSERT_TRUE(RunUntil([&] { return answer == kOk; }));
   EXPECT_EQ(question.text, "neu\u00df");
 }
 
@@ -198,14 +198,14 @@ TEST_F(Dialogs, ArrowsMoveBetweenRowsOfAnswers) {
     EXPECT_EQ(box->focusWidget()->objectName(), "B2");
     QTest::keyClick(box->focusWidget(), Qt::Key_Return);
   });
-  EXPECT_EQ(ShowFormModal(*box, &main), 102);
+  EXPECT_EQ(ShowFormModal(*box, &main), kFirstAnswer + 1);
 }
 
 TEST_F(Dialogs, ALetterAnswersAQuestion) {
   Later([&] { QTest::keyClick(TopmostDialog(&main), Qt::Key_N); });
   EXPECT_EQ(Box(&main, "?", "", BoxButtons::YesNoCancel), kNo);
   Later([&] { QTest::keyClick(TopmostDialog(&main), Qt::Key_L); });
-  EXPECT_EQ(ExtMsgBox(&main, {.text = "?", .buttons = "Overwrite;Overwrite a&ll"}), 102);
+  EXPECT_EQ(ExtMsgBox(&main, {.text = "?", .buttons = "Overwrite;Overwrite a&ll"}), kFirstAnswer + 1);
 }
 
 class Awaits : public Dialogs {

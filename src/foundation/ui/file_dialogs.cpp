@@ -55,7 +55,7 @@ bool BrowseFileIntoEdit(QLineEdit& line, std::string_view mask) {
   std::string path = TypedPath(FromQt(line.text()));
   // A folder that is gone leaves the dialog where it would open anyway.
   if (path.find('\\') != path.npos) (void)SetCurrentDir(FolderOf(path));
-  if (!ShowOpenDialog(line.window(), path, mask, LoadLangStringQuiet(103))) return false;
+  if (!ShowOpenDialog(line.window(), path, mask, LoadLangStringQuiet(103 /* Browse */))) return false;
   line.setText(ToQt(path));
   return true;
 }

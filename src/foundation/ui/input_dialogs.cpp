@@ -29,6 +29,10 @@ constexpr int kInputForm = 5000, kTargetHelp = 440;
 
 InputHooks hooks;
 
+std::vector<std::string> SavedSearchNames() {
+  return hooks.savedSelections ? hooks.savedSelections() : std::vector<std::string>();
+}
+
 bool IsFolder(QWidget* window, const std::string& path) {
   auto found = AwaitOrLeave(window, [path](Progress&) {
     Entry entry;
@@ -55,7 +59,7 @@ class LineDialog : public Dialog {
 
   void AddTreeButton(const char* name) {
     if (!hooks.chooseFolder) return;
-    tree_ = AddButton(name, 5002, 0, true);
+    tree_ = AddButton(name, 5002 /* Tree */, 0, true);
     connect(tree_, &QPushButton::clicked, this, [this] { ChooseFolder(); });
   }
 
@@ -177,7 +181,7 @@ class TypeDialog : public Dialog {
   std::string Text() const { return FromQt(combo_->currentText()); }
 
  private:
-  void FillList() { list_->SetTexts(SavedSelections(MainSettings())); }
+  void FillList() { list_->SetTexts(SavedSearchNames()); }
   std::string Chosen() const {
     const int row = list_->ChosenRow();
     return row < 0 ? std::string() : list_->Texts()[static_cast<std::size_t>(row)];
@@ -243,12 +247,13 @@ class ChecksDialog : public LineDialog {
 class TargetDialog : public LineDialog {
  public:
   explicit TargetDialog(const TargetQuestion& question)
-      : LineDialog(question.caption, "InpComboDlg"), flags_(question.copyFlags.value_or(0) | 0x8000) {
+      : LineDialog(question.caption, "InpComboDlg"),
+        flags_(question.copyFlags.value_or(0) | kNoOptionChosen) {
     SetHelp(kTargetHelp);
     auto* prompt = MakeText(question.prompt);
     prompt->setObjectName("TextField");
     type_ = MakeTypeBox(question.fileType, "Selection");
-    for (const auto& name : SavedSelections(MainSettings())) type_->addItem(">" + ToQt(name));
+    for (const auto& name : SavedSearchNames()) type_->addItem(">" + ToQt(name));
     type_->setEditText(ToQt(question.fileType));
     Body()->addWidget(prompt);
     Body()->addWidget(AddLine("InputLine", question.target, 0));
@@ -258,7 +263,7 @@ class TargetDialog : public LineDialog {
     Body()->addWidget(label);
     Body()->addWidget(type_);
     if (question.askPermissions) {
-      permissions_ = new CheckBox(ToQt(LoadLangStringQuiet(1410)));
+      permissions_ = new CheckBox(ToQt(LoadLangStringQuiet(1410 /* Copy permissions */)));
       permissions_->setObjectName("PermissionsBox");
       Body()->addWidget(permissions_);
     }
@@ -280,7 +285,8 @@ class TargetDialog : public LineDialog {
   bool CanClose(int result) override {
     if (result != kQueue) return true;
     if (type_->currentText().isEmpty() && !(permissions_ && permissions_->isChecked())) return true;
-    Box(this, LoadLangStringQuiet(1348), "Zarvane", BoxButtons::Ok, BoxIcon::Error);
+    Box(this, LoadLangStringQuiet(1348 /* Function not supported */), "Zarvane", BoxButtons::Ok,
+        BoxIcon::Error);
     return false;
   }
 
@@ -300,7 +306,8 @@ class TargetDialog : public LineDialog {
       });
     }
     AddButton("OK", 4001, kOk);
-    if (question.queue) queue_ = AddButton("id_Background", "F2 " + LoadLangStringQuiet(4005), kQueue);
+    if (question.queue)
+      queue_ = AddButton("id_Background", "F2 " + LoadLangStringQuiet(4005 /* Queue */), kQueue);
     AddButton("Cancel", 4002, kCancel);
   }
 
@@ -372,17 +379,25 @@ int CopyTargetDialog(QWidget* window, TargetQuestion& question) {
 int ShowCopyOptionsMenu(int flags, QWidget* window, const QPoint& at, bool noDefaultMark) {
   constexpr struct {
     int text, entry;
-  } kEntries[] = {{1530, 0}, {1531, 4}, {1532, 8}, {1533, 16}, {1548, 256}, {1549, 512}, {1534, 32}};
+  } kEntries[] = {
+      {1530, kModeAsk},             // "Ask user"
+      {1531, kModeOverwrite},       // "Overwrite all"
+      {1532, kModeSkip},            // "Skip all"
+      {1533, kModeOverwriteOlder},  // "Overwrite all older"
+      {1548, kModeRenameCopied},    // "Auto-rename copied"
+      {1549, kModeRenameTarget},    // "Auto-rename target files"
+      {1534, kAlsoProtected},       // "Overwrite/Delete read only/hidden/system"
+  };
   QMenu menu(window);
   for (auto [text, entry] : kEntries) {
-    if (entry == 32) menu.addSeparator();
+    if (entry == kAlsoProtected) menu.addSeparator();
     auto* action = menu.addAction(ToQt(LoadLangStringQuiet(text)));
     action->setData(entry);
     action->setCheckable(true);
     int mode = flags & kCopyModes;
-    action->setChecked(entry == 32 ? (flags & kProtectedFiles) == kProtectedFiles
-                                   : mode == entry && (mode || !noDefaultMark));
+    action->setChecked(entry == kAlsoProtected ? (flags & kProtectedFiles) == kProtectedFiles
+                                               : mode == entry && (mode || !noDefaultMark));
   }
   QAction* chosen = menu.exec(at);
-  return chosen ? ChooseCopyOption(flags, chosen->data().toInt()) : flags | 0x8000;
+  return chosen ? ChooseCopyOption(flags, chosen->data().toInt()) : flags | kNoOptionChosen;
 }

@@ -1,4 +1,4 @@
-// Dialogs that ask for a line of text. All answer 1 for OK and 2 for Cancel. Paths have no limit of length.
+// Dialogs that ask for a line of text. All answer kOk or kCancel. Paths have no limit of length.
 #pragma once
 
 #include <functional>
@@ -6,6 +6,7 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "foundation/work/operation_host.h"
 
@@ -68,6 +69,7 @@ int ShowCopyOptionsMenu(int flags, QWidget* window, const QPoint& at, bool noDef
 // What lies higher and registers at start. A button whose hook is missing is not shown.
 struct InputHooks {
   std::function<std::optional<std::string>(QWidget* over, std::string_view start)> chooseFolder;
+  std::function<std::vector<std::string>()> savedSelections;
   std::function<bool(QWidget* over, std::string_view name)> defineSearch;  // true: it was saved
 };
 InputHooks& Inputs();

@@ -94,7 +94,7 @@ TEST_F(InputDialogs, FileTypesAreRemembered) {
 
 TEST_F(InputDialogs, OnlyChoosingASavedSearchReplacesTheType) {
   IniFile settings = MainSettings();
-  ASSERT_EQ(settings.Set("searches", "pictures_SearchFor", "*.png"), 0);
+  Inputs().savedSelections = [] { return std::vector<std::string>{"pictures"}; };
   TypeQuestion question{.text = "*.txt"};
   Then([](QWidget& dialog) {
     auto& type = In<QComboBox>(dialog, "ComboEdit");

@@ -124,7 +124,7 @@ class ExtMsgDialog : public QuestionDialog {
       int number = static_cast<int>(buttons_.size()) + 1;
       button->setObjectName("B" + QString::number(number));
       button->installEventFilter(this);
-      connect(button, &QPushButton::clicked, this, [this, number] { End(100 + number); });
+      connect(button, &QPushButton::clicked, this, [this, number] { End(kFirstAnswer + number - 1); });
       if (number == 1) {
         button->setDefault(true);
         button->setFocus();

@@ -305,7 +305,7 @@ class TransferWindow : public QWidget, public ProgressView {
     SetChanged(line_, ToQt(texts.line));
     if (auto title = ToQt(texts.caption); title != windowTitle()) setWindowTitle(title);
     bar_->SetPercent(ShownPercent(state));
-    QString pause = ToQt(LoadLangStringQuiet(state.paused ? 1481 : 1480));
+    QString pause = ToQt(LoadLangStringQuiet(state.paused ? 1481 /* Start */ : 1480 /* Pause */));
     if (pause_->text() != pause) pause_->setText(pause);
     pause_->setEnabled(!state.cancelled);
   }

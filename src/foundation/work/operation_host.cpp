@@ -3,5 +3,5 @@
 #include "foundation/texts.h"
 
 void ShowNotSupported(OperationHost& host) {
-  host.Box({.text = LoadLangString(1348), .icon = BoxIcon::Error});
+  host.Box({.text = LoadLangString(1348 /* Function not supported */), .icon = BoxIcon::Error});
 }

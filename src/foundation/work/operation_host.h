@@ -6,8 +6,9 @@
 
 #include "foundation/work/messages.h"
 
-// A box with up to eight buttons. Captions are separated by ";", rows by a tab character; answers are 101 for
-// the first and so on, 2 for Esc.
+// A box with up to eight buttons. Captions are separated by ";", rows by a tab character; the answer is
+// kFirstAnswer for the first and so on, kCancel for Esc. Name them: enum { kDelete = kFirstAnswer, kSkip }.
+constexpr int kFirstAnswer = 101;
 struct Question {
   std::string text, caption = "Zarvane", buttons;
   bool leftAligned = false;
@@ -37,9 +38,9 @@ enum class BeepKind { Default, Error, Warning, Question };
 class OperationHost {
  public:
   virtual ~OperationHost() = default;
-  virtual int Ask(const Question& question) = 0;    // 101 and up, 2 = cancel
+  virtual int Ask(const Question& question) = 0;    // kFirstAnswer and up, or kCancel
   virtual int Box(const BoxText& box) = 0;          // a BoxAnswer
-  virtual int AskText(TextQuestion& question) = 0;  // 1 = OK, 2 = cancel
+  virtual int AskText(TextQuestion& question) = 0;  // kOk or kCancel
   virtual void Tell(Message message) = 0;           // PostToMainWindow
   virtual void Beep(BeepKind kind) = 0;
 };

@@ -28,7 +28,7 @@ void EditCursorFile() {
   const tfileitem* item = panel.CursorItem();
   if (!item || item->IsDir()) {
     PanelHost().Beep(BeepKind::Default);
-    PanelHost().Box({.text = LoadLangString(51)});
+    PanelHost().Box({.text = LoadLangString(51 /* No files selected */)});
     return;
   }
   if (panel.location.Kind() != PlaceKind::Folder) return ShowNotSupported(PanelHost());
@@ -40,7 +40,7 @@ void EditNamedFile() {
   if (Panel(side).location.Kind() != PlaceKind::Folder) return ShowNotSupported(PanelHost());
   const tfileitem* item = Panel(side).CursorItem();
   TextQuestion question{.caption = "Zarvane",
-                        .prompt = LoadLangString(20),
+                        .prompt = LoadLangString(20 /* Enter file name to edit */),
                         .text = item && !item->IsDir() ? DisplayName(item->LastPart()) : ""};
   if (PanelHost().AskText(question) != kOk || question.text.empty()) return;
   const std::string path = WithTypedName(Panel(side).GetPanelPath(), question.text);
@@ -49,7 +49,7 @@ void EditNamedFile() {
     IoError error = file.Open(path, Access::Write, How::CreateNew);
     if (error == 0) error = file.Close();
     if (error != 0) {
-      PanelHost().Box({.text = FormatText(65, DisplayName(path)), .icon = BoxIcon::Error});
+      PanelHost().Box({.text = FormatText(65 /* Cannot write */, DisplayName(path)), .icon = BoxIcon::Error});
       return;
     }
     Panel(side).cursorNameAfterReread = std::string(NameOf(path));

@@ -150,7 +150,8 @@ void StartInWorker(std::function<IoError(Process*)> start) {
 void OpenWith(const std::string& path) {
   if (ProgramChooser() && ProgramChooser()(path)) return;
   PanelHost().Beep(BeepKind::Default);
-  PanelHost().Box({.text = FormatText(52, DisplayName(path)), .icon = BoxIcon::Information});
+  PanelHost().Box(
+      {.text = FormatText(52 /* No program associated */, DisplayName(path)), .icon = BoxIcon::Information});
 }
 
 void CarryOut(Side side, int row, const OpenAction& action, const Modifiers& modifiers) {
@@ -190,7 +191,8 @@ void CarryOut(Side side, int row, const OpenAction& action, const Modifiers& mod
       return OpenWith(path);
     case OpenDo::BadArchive:
       PanelHost().Beep(BeepKind::Warning);
-      PanelHost().Box({.text = LoadLangString(165) + DisplayName(path) + "!", .icon = BoxIcon::Warning});
+      PanelHost().Box({.text = LoadLangString(165 /* Error in packed file */) + DisplayName(path) + "!",
+                       .icon = BoxIcon::Warning});
       return;
   }
 }
@@ -268,13 +270,13 @@ void PrintFileByAssociation(std::string_view name) {
     PanelHost().Beep(BeepKind::Warning);
     PanelHost().Box({.text = LoadLangString(text), .icon = BoxIcon::Warning});
   };
-  if (panel.location.IsArchive()) return warn(160);
+  if (panel.location.IsArchive()) return warn(160 /* cannot be used with packed files */);
   const std::string folder = panel.GetPanelDir(), path = folder + std::string(name);
-  if (HasExt(name, "exe") || IsProgram(path)) return warn(124);
+  if (HasExt(name, "exe") || IsProgram(path)) return warn(124 /* You cannot print programs */);
   auto error = std::make_shared<IoError>(0);
   if (!RunForPanel([=](Progress&, OperationHost&) { *error = ShellExecuteFile(path, "print", folder); }))
     return;
-  if (*error == io::kNoProgram) return warn(125);
+  if (*error == io::kNoProgram) return warn(125 /* must be associated to be printed */);
   TellStartError(*error);
 }
 

@@ -55,9 +55,9 @@ TEST(DecideOpen, FindsTheWayForEveryFile) {
       {"a.what", kArchive, plain, OpenDo::Load},
       {"a.what", kUnknown, plain, OpenDo::OpenWith},
       {"a.what", stored, plain, OpenDo::StoredCommand},
-      {"a.001", kUnknown, plain, OpenDo::Command, 561},
-      {"a.MD5", kText, plain, OpenDo::Command, 565},
-      {"a.b64", kText, plain, OpenDo::Command, 563},
+      {"a.001", kUnknown, plain, OpenDo::Command, cm_CombineFiles},
+      {"a.MD5", kText, plain, OpenDo::Command, cm_VerifyChecksums},
+      {"a.b64", kText, plain, OpenDo::Command, cm_Decode},
       {"a.b64", kDocument, plain, OpenDo::Document},  // a program of its own takes them
   };
   for (const auto& c : cases) {
@@ -90,7 +90,7 @@ TEST(DecideOpen, FindsTheWayForEveryFolder) {
   } cases[] = {
       {{.path = "c:\\x\\"}, Folder("y"), {.what = OpenDo::Load, .place = {.path = "c:\\x\\y"}}},
       {{.path = "c:\\x\\"}, Folder(".."), {.what = OpenDo::Parent}},
-      {{.path = "c:\\"}, Folder(".."), {.what = OpenDo::Command, .command = 2122}},
+      {{.path = "c:\\"}, Folder(".."), {.what = OpenDo::Command, .command = cm_OpenComputer}},
       {InArchive("c:\\a.zip", "in", 3), Folder("y"), {OpenDo::Load, InArchive("c:\\a.zip", "in\\y", 3)}},
       {InArchive("c:\\a.zip", "", 3), Folder("y"), {OpenDo::Load, InArchive("c:\\a.zip", "y", 3)}},
       {connection, Folder("y"), {OpenDo::Load, {.path = "0:/pub/y", .url = "ftp://me@host/pub/y/"}}},

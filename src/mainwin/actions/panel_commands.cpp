@@ -106,7 +106,7 @@ void PrintFile(const UserCommand&) {
   const tfileitem* item = Active().CursorItem();
   if (item && !item->IsDir()) return PrintFileByAssociation(item->Name);
   PanelHost().Beep(BeepKind::Default);
-  PanelHost().Box({.text = LoadLangString(51), .icon = BoxIcon::Information});
+  PanelHost().Box({.text = LoadLangString(51 /* No files selected */), .icon = BoxIcon::Information});
 }
 
 void UnloadPlugins(const UserCommand&) {
@@ -182,11 +182,13 @@ void FinishSwitch(Side side, const ViewSwitch& done) {
 
 void TellNoMatches() {
   PanelHost().Beep(BeepKind::Default);
-  PanelHost().Box({.text = LoadLangString(17), .icon = BoxIcon::Information});
+  PanelHost().Box({.text = LoadLangString(17 /* No matches found */), .icon = BoxIcon::Information});
 }
 
 void TellIfUnsaved(IoError error) {
-  if (error != 0) PanelHost().Box({.text = FormatText(65, MainSettings().Path()), .icon = BoxIcon::Error});
+  if (error != 0)
+    PanelHost().Box(
+        {.text = FormatText(65 /* Cannot write */, MainSettings().Path()), .icon = BoxIcon::Error});
 }
 
 void RereadPlaces() {

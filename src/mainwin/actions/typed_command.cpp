@@ -211,7 +211,7 @@ bool MakeFolder(const std::string& typed, const Here& here) {
   if (made.changed) FoldersChanged();
   if (made.error == 0) return true;
   PanelHost().Beep(BeepKind::Warning);
-  PanelHost().Box({.text = FormatText(49, typed), .icon = BoxIcon::Warning});
+  PanelHost().Box({.text = FormatText(49 /* Directory not created */, typed), .icon = BoxIcon::Warning});
   return false;
 }
 

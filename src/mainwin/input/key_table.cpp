@@ -106,13 +106,13 @@ bool WithCommandLineText(const KeyContext& context) {
   return !context.commandLineEmpty;
 }
 bool AltSearches(const KeyContext& context) {
-  return context.altSearch == 1;
+  return context.altSearch == kSearchByAlt;
 }
 bool AltIsFree(const KeyContext& context) {
-  return context.altSearch != 1;
+  return context.altSearch != kSearchByAlt;
 }
 bool CtrlAltSearches(const KeyContext& context) {
-  return context.altSearch == 0;
+  return context.altSearch == kSearchByCtrlAlt;
 }
 
 // Go before the user's table.
@@ -275,6 +275,10 @@ bool Fits(int wanted, const Modifiers& held) {
          fits(kAlt, kAnyAlt, held.alt);
 }
 
+KeyStroke StrokeOf(int key, int held) {
+  return {key, {(held & kShift) != 0, (held & kCtrl) != 0, (held & kAlt) != 0}};
+}
+
 template <std::size_t N>
 const Row* FindRow(const Row (&rows)[N], const KeyStroke& stroke, const KeyContext& context) {
   const int place = 1 << static_cast<int>(context.focus);
@@ -301,25 +305,21 @@ KeyAction LookUpKey(const KeyStroke& stroke, const KeyContext& context, const Sh
 }
 
 TypedTo WhereTextGoes(const KeyContext& context) {
-  enum { kLetters = 2, kLettersWithWindow = 3, kOff = 4 };
-  if (context.altSearch == kLettersWithWindow) return TypedTo::SearchWindow;
-  if (context.altSearch == kLetters) return TypedTo::LetterSearch;
+  if (context.altSearch == kSearchByLettersInWindow) return TypedTo::SearchWindow;
+  if (context.altSearch == kSearchByLetters) return TypedTo::LetterSearch;
   if (!context.commandLineForbidden) return TypedTo::CommandLine;
-  return context.altSearch == kOff ? TypedTo::Nowhere : TypedTo::LetterSearch;
+  return context.altSearch == kSearchByNoKeys ? TypedTo::Nowhere : TypedTo::LetterSearch;
 }
 
-std::string KeyOfCommand(int command, const ShortcutTable& shortcuts, const KeyContext& context) {
-  const auto runs = [&](const KeyStroke& stroke) {
+CommandKeys KeysOfCommands(const ShortcutTable& shortcuts, const KeyContext& context) {
+  CommandKeys keys;
+  const auto offer = [&](int command, const KeyStroke& stroke) {
+    if (keys.contains(command)) return;
     const KeyAction action = LookUpKey(stroke, context, shortcuts);
-    return action.what == KeyDo::Command && action.command == command;
+    if (action.what == KeyDo::Command && action.command == command) keys[command] = KeyText(stroke);
   };
-  for (const Shortcut& each : shortcuts.All())
-    if (each.command == command && runs(each.stroke)) return KeyText(each.stroke);
-  for (const Row& row : kRows) {
-    if (row.action.command != command) continue;
-    const KeyStroke stroke{row.key,
-                           {(row.held & kShift) != 0, (row.held & kCtrl) != 0, (row.held & kAlt) != 0}};
-    if (runs(stroke)) return KeyText(stroke);
-  }
-  return {};
+  for (const Shortcut& each : shortcuts.All()) offer(each.command, each.stroke);
+  for (const Row& row : kRows)
+    if (row.action.what == KeyDo::Command) offer(row.action.command, StrokeOf(row.key, row.held));
+  return keys;
 }

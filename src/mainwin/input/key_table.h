@@ -2,8 +2,10 @@
 // (mainwin/input/ui/key_filter.h). Key codes are virtual-key codes (foundation/ui/keys.h).
 #pragma once
 
+#include <map>
 #include <string>
 
+#include "foundation/settings.h"
 #include "foundation/work/messages.h"
 #include "mainwin/input/shortcuts.h"
 #include "panels/model/panel_state.h"
@@ -17,7 +19,7 @@ struct KeyContext {
   bool commandLineEmpty = true;
   bool quickView = false;  // is open
   bool folderTabs = true;  // are shown
-  int altSearch = 0;       // as the setting of this name
+  int altSearch = kSearchByCtrlAlt;
   bool commandLineForbidden = false;
 };
 
@@ -62,5 +64,7 @@ KeyAction LookUpKey(const KeyStroke& stroke, const KeyContext& context, const Sh
 enum class TypedTo { CommandLine, LetterSearch, SearchWindow, Nowhere };
 TypedTo WhereTextGoes(const KeyContext& context);
 
-// "Ctrl+F5": the key that runs a command now, to be shown beside its menu item. The user's keys come first.
-std::string KeyOfCommand(int command, const ShortcutTable& shortcuts, const KeyContext& context);
+// For each command that has one, the key that runs it now ("Ctrl+F5"), to be shown beside its menu item. The
+// user's keys come first.
+using CommandKeys = std::map<int, std::string>;
+CommandKeys KeysOfCommands(const ShortcutTable& shortcuts, const KeyContext& context);

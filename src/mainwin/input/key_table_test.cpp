@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include "commands/command_ids.h"
+
 namespace {
 
 const Pairs kShortcuts = {{"F5", "540"},  {"F5", "903"}, {"CAS+F1", "610"}, {"; old", "540"},
@@ -23,38 +25,38 @@ TEST(KeyTable, GivesEachKeyItsCommand) {
     FocusIn focus;
     KeyAction action;
   } cases[] = {
-      {"", 116, kList, {KeyDo::Command, 905}},
-      {"CS", 116, kList, {KeyDo::Command, 905}},
-      {"CS", 117, kList, {KeyDo::Command, 905}},
-      {"C", 116, kList, {KeyDo::Command, 324}},
-      {"A", 115, kList, {KeyDo::Command, 24340}},
-      {"AS", 115, kList, {KeyDo::Command, 904}},
-      {"", 8, kList, {KeyDo::Command, 2002}},
+      {"", 116, kList, {KeyDo::Command, cm_Copy}},
+      {"CS", 116, kList, {KeyDo::Command, cm_Copy}},
+      {"CS", 117, kList, {KeyDo::Command, cm_Copy}},
+      {"C", 116, kList, {KeyDo::Command, cm_ActiveByDate}},
+      {"A", 115, kList, {KeyDo::Command, cm_Exit}},
+      {"AS", 115, kList, {KeyDo::Command, cm_Edit}},
+      {"", 8, kList, {KeyDo::Command, cm_ParentDirectory}},
       {"", 8, kLine, {}},
       {"", 46, kLine, {}},
-      {"", 46, kDrives, {KeyDo::Command, 908}},
-      {"C", 'A', kList, {KeyDo::Command, 523}},
+      {"", 46, kDrives, {KeyDo::Command, cm_Delete}},
+      {"C", 'A', kList, {KeyDo::Command, cm_SelectAll}},
       {"C", 'A', kLine, {}},
       {"C", 'C', kLine, {}},
       {"S", 38, kList, {KeyDo::SelectLine, 0, -1}},
       {"", 38, kLine, {KeyDo::LeaveCommandLine, 0, -1}},
       {"", 38, kList, {}},
       {"", 37, kList, {KeyDo::FocusCommandLine}},
-      {"C", 37, kList, {KeyDo::Command, 2024}},
+      {"C", 37, kList, {KeyDo::Command, cm_ShowInLeftPanel}},
       {"", 13, kList, {KeyDo::Enter}},
       {"", 13, kDrives, {}},
       {"C", 13, kList, {KeyDo::NameToCommandLine}},
-      {"C", 226, kList, {KeyDo::Command, 2001}},
-      {"C", 220, kList, {KeyDo::Command, 2001}},
+      {"C", 226, kList, {KeyDo::Command, cm_RootDirectory}},
+      {"C", 220, kList, {KeyDo::Command, cm_RootDirectory}},
       {"A", 'F', kList, {KeyDo::Swallow}},
       {"CA", 'F', kList, {KeyDo::QuickSearch}},
       {"", 'F', kList, {}},
       {"", 9, kList, {KeyDo::OtherPanel}},
       {"", 9, kLine, {KeyDo::ActivePanel}},
-      {"C", 9, kLine, {KeyDo::Command, 3005}},
+      {"C", 9, kLine, {KeyDo::Command, cm_NextTab}},
       {"", 116, FocusIn::Editor, {}},
       {"", 116, FocusIn::QuickView, {}},
-      {"C", 'Q', FocusIn::QuickView, {KeyDo::Command, 304}},
+      {"C", 'Q', FocusIn::QuickView, {KeyDo::Command, cm_ActiveQuickView}},
   };
   for (const auto& c : cases)
     EXPECT_EQ(LookUpKey({c.key, Held(c.held)}, {.focus = c.focus}), c.action) << c.held << "+" << c.key;
@@ -66,13 +68,13 @@ TEST(KeyTable, FollowsViewAndSettings) {
   EXPECT_EQ(LookUpKey({37, Held("S")}, brief).what, KeyDo::FocusCommandLine);
   EXPECT_EQ(LookUpKey({39}, tree).what, KeyDo::TreeExpand);
   EXPECT_EQ(LookUpKey({107}, tree).what, KeyDo::TreeExpand);
-  EXPECT_EQ(LookUpKey({107}, brief).command, 521);
+  EXPECT_EQ(LookUpKey({107}, brief).command, cm_ExpandSelection);
   EXPECT_EQ(LookUpKey({37}, {.commandLineForbidden = true}).what, KeyDo::Swallow);
-  EXPECT_EQ(LookUpKey({'T', Held("C")}, {.folderTabs = false}).command, 2400);
+  EXPECT_EQ(LookUpKey({'T', Held("C")}, {.folderTabs = false}).command, cm_MultiRename);
   // Alt+letters: the search takes "x", which else ends the program.
-  EXPECT_EQ(LookUpKey({'X', Held("A")}, {}).command, 24340);
-  EXPECT_EQ(LookUpKey({'X', Held("A")}, {.altSearch = 1}).what, KeyDo::QuickSearch);
-  EXPECT_EQ(LookUpKey({'X', Held("CA")}, {.altSearch = 1}).what, KeyDo::Swallow);
+  EXPECT_EQ(LookUpKey({'X', Held("A")}, {}).command, cm_Exit);
+  EXPECT_EQ(LookUpKey({'X', Held("A")}, {.altSearch = kSearchByAlt}).what, KeyDo::QuickSearch);
+  EXPECT_EQ(LookUpKey({'X', Held("CA")}, {.altSearch = kSearchByAlt}).what, KeyDo::Swallow);
   // The command line runs what it holds wherever the focus is.
   EXPECT_EQ(LookUpKey({13}, {.focus = FocusIn::CommandLine}).what, KeyDo::Pass);
   EXPECT_EQ(LookUpKey({13}, {.focus = FocusIn::CommandLine, .commandLineEmpty = false}).what, KeyDo::Enter);
@@ -80,11 +82,11 @@ TEST(KeyTable, FollowsViewAndSettings) {
 
 TEST(KeyTable, AsksTheUsersKeysFirst) {
   const ShortcutTable user(kShortcuts, {});
-  EXPECT_EQ(LookUpKey({116}, {}, user), (KeyAction{KeyDo::Command, 540, 0, true}));
-  EXPECT_EQ(LookUpKey({116, Held("S")}, {}, user).command, 905);
-  EXPECT_EQ(user.Find({112, Held("CAS")}), 610);
-  EXPECT_EQ(user.Find({107}), 2005) << "a plus in first place is the key itself";
-  EXPECT_EQ(user.Find({113}), 640) << "F20 is read as F2";
+  EXPECT_EQ(LookUpKey({116}, {}, user), (KeyAction{KeyDo::Command, cm_ReReadPanel, 0, true}));
+  EXPECT_EQ(LookUpKey({116, Held("S")}, {}, user).command, cm_Copy);
+  EXPECT_EQ(user.Find({112, Held("CAS")}), cm_HelpContents);
+  EXPECT_EQ(user.Find({107}), cm_CommandLineNext) << "a plus in first place is the key itself";
+  EXPECT_EQ(user.Find({113}), cm_WebSite) << "F20 is read as F2";
   EXPECT_EQ(user.Find({45, Held("S")}), 0);
 }
 
@@ -95,13 +97,20 @@ TEST(KeyTable, NamesTheKeyOfACommand) {
     const char* plain;
     const char* withUser;
   } cases[] = {
-      {905, "F5", "Ctrl+Shift+F5"}, {540, "F2", "F5"}, {523, "Ctrl+A", "Ctrl+A"},        {907, "F7", "F7"},
-      {24340, "Alt+X", "Alt+X"},    {903, "F3", "F3"}, {2003, "Ctrl+PgDn", "Ctrl+PgDn"}, {521, "Num +", ""},
-      {2400, "Ctrl+M", "Ctrl+M"},   {4001, "", ""},
+      {cm_Copy, "F5", "Ctrl+Shift+F5"},
+      {cm_ReReadPanel, "F2", "F5"},
+      {cm_SelectAll, "Ctrl+A", "Ctrl+A"},
+      {cm_NewDirectory, "F7", "F7"},
+      {cm_Exit, "Alt+X", "Alt+X"},
+      {cm_View, "F3", "F3"},
+      {cm_OpenAsDirectory, "Ctrl+PgDn", "Ctrl+PgDn"},
+      {cm_ExpandSelection, "Num +", ""},
+      {cm_MultiRename, "Ctrl+M", "Ctrl+M"},
+      {cm_FocusLeft, "", ""},
   };
   for (const auto& c : cases) {
-    EXPECT_EQ(KeyOfCommand(c.command, {}, {}), c.plain);
-    EXPECT_EQ(KeyOfCommand(c.command, user, {}), c.withUser);
+    EXPECT_EQ(KeysOfCommands({}, {})[c.command], c.plain);
+    EXPECT_EQ(KeysOfCommands(user, {})[c.command], c.withUser);
   }
 }
 

@@ -39,7 +39,7 @@ Argument Parse(std::string_view text) {
 }
 
 MenuItem StartMenu() {
-  return {.kind = MenuItem::Kind::StartMenu, .caption = LoadLangString(129), .items = {}};
+  return {.kind = MenuItem::Kind::StartMenu, .caption = LoadLangString(129 /* Start */), .items = {}};
 }
 
 class Reader {

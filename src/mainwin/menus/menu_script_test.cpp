@@ -4,6 +4,7 @@
 
 #include <set>
 
+#include "commands/command_ids.h"
 #include "platform/files.h"
 
 namespace {
@@ -38,8 +39,8 @@ TEST(CommandNames, ReadsEntriesAndFindsCommands) {
 
 TEST(CommandNames, EntriesRunCommandsButNotEachOther) {
   CommandNames names = Shipped();
-  EXPECT_EQ(MenuEntryCommand("540", names).command, 540);
-  EXPECT_EQ(MenuEntryCommand("cm_rereadpanel", names).command, 540);
+  EXPECT_EQ(MenuEntryCommand("540", names).command, cm_ReReadPanel);
+  EXPECT_EQ(MenuEntryCommand("cm_rereadpanel", names).command, cm_ReReadPanel);
   EXPECT_EQ(MenuEntryCommand("701", names).kind, MenuEntryAction::Nothing);
   EXPECT_EQ(MenuEntryCommand("700", names).kind, MenuEntryAction::RunCommand);
   EXPECT_EQ(MenuEntryCommand("c:\\bin\\edit", names).kind, MenuEntryAction::RunEntry);

@@ -1,29 +1,52 @@
 #include "mainwin/menus/menu_state.h"
 
-#include <algorithm>
-
 #include "commands/subsystem.h"
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
 #include "mainwin/layout.h"
-#include "panels/model/view_mode.h"
+#include "panels/model/panel_state.h"
 #include "panels/navigation.h"
 
 namespace {
 
-// Commands of a panel have its place in the first digit: 1 left, 2 right, 3 the active one.
-const PanelState* PanelOf(int command) {
-  const int place = command / 100;
-  return place < 1 || place > 3 ? nullptr : &Panel(place == 3 ? ActivePanel() : place == 1 ? kLeft : kRight);
+// The panel that a command is meant for; null unless it is `forActive` or its twin for one side.
+const PanelState* PanelOf(int command, int forActive) {
+  for (const Side side : kSides)
+    if (command == CommandForSide(forActive, side)) return &Panel(side);
+  return command == forActive ? &Panel(ActivePanel()) : nullptr;
 }
 
-std::optional<bool> PanelMark(const PanelState& panel, int action) {
-  if (action <= 3) return action == CheckedViewCommand(panel);
-  if (action >= 11 && action <= 13) return action == CheckedFilterCommand(panel);
-  if (action >= 21 && action <= 25) return action == CheckedSortCommand(panel);
-  if (action == 30) return panel.sortDescending;
-  return std::nullopt;
+template <PanelView view>
+bool Shows(const PanelState& panel) {
+  return panel.view == view && !panel.commentsView;
 }
+template <PanelFilter filter>
+bool Filters(const PanelState& panel) {
+  return panel.filter == filter;
+}
+template <int order>
+bool Sorts(const PanelState& panel) {
+  return panel.sortType == order;
+}
+
+constexpr struct {
+  int forActive;
+  bool (*on)(const PanelState& panel);
+} kPanelMarks[] = {
+    {cm_ActiveComments, [](const PanelState& panel) { return panel.commentsView; }},
+    {cm_ActiveBrief, Shows<PanelView::Brief>},
+    {cm_ActiveFull, Shows<PanelView::Full>},
+    {cm_ActiveTree, Shows<PanelView::Tree>},
+    {cm_ActivePrograms, Filters<PanelFilter::Programs>},
+    {cm_ActiveAllFiles, Filters<PanelFilter::All>},
+    {cm_ActiveOwnMask, Filters<PanelFilter::Own>},
+    {cm_ActiveByName, Sorts<kSortName>},
+    {cm_ActiveByExtension, Sorts<kSortExtension>},
+    {cm_ActiveBySize, Sorts<kSortSize>},
+    {cm_ActiveByDate, Sorts<kSortDate>},
+    {cm_ActiveUnsorted, Sorts<kSortUnsorted>},
+    {cm_ActiveReversed, [](const PanelState& panel) { return panel.sortDescending; }},
+};
 
 constexpr struct {
   int command;
@@ -46,12 +69,12 @@ std::optional<bool> CommandMark(int command) {
   for (const auto& each : kSwitches)
     if (each.command == command) return each.on(*CurrentSettings());
   if (const LayoutSwitch* each = LayoutSwitchOf(command)) return LoadLayoutSettings().*each->on;
-  const PanelState* panel = PanelOf(command);
-  return panel ? PanelMark(*panel, command % 100) : std::nullopt;
+  for (const auto& each : kPanelMarks)
+    if (const PanelState* panel = PanelOf(command, each.forActive)) return each.on(*panel);
+  return std::nullopt;
 }
 
 std::string CommandCaption(int command) {
-  const PanelState* panel = PanelOf(command);
-  constexpr int kOwnMask = 13;
-  return panel && command % 100 == kOwnMask ? ReplaceChar(panel->ownMask, '&', "&&") : std::string();
+  const PanelState* panel = PanelOf(command, cm_ActiveOwnMask);
+  return panel ? ReplaceChar(panel->ownMask, '&', "&&") : std::string();
 }

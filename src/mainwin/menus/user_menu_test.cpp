@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "commands/command_ids.h"
 #include "foundation/settings.h"
 #include "panels/load.h"
 #include "panels/test_support.h"
@@ -19,7 +20,7 @@ TEST_F(UserMenus, ReadsEntriesFoldersAndKeys) {
   ASSERT_EQ(menu.items.size(), 3u);
   ASSERT_EQ(menu.items[0].items.size(), 2u);
   EXPECT_EQ(menu.items[0].items[0].entry, 2);
-  EXPECT_EQ(menu.items[0].items[1].command, 540);
+  EXPECT_EQ(menu.items[0].items[1].command, cm_ReReadPanel);
   EXPECT_EQ(menu.items[1].kind, MenuItem::Kind::Separator);
   EXPECT_EQ(menu.items[2].entry, 6);
   ASSERT_EQ(menu.keys.size(), 1u);

@@ -12,12 +12,13 @@
 
 namespace {
 
-constexpr int kFirstText = 1072, kCommandLineRows = 5;
+constexpr int kFirstText = 1072 /* F3 View */, kCommandLineRows = 5;
 constexpr struct {
   const char* name;
   int command;
-} kKeys[kKeyButtons] = {{"idbList", 903},  {"idbEdit", 904},   {"idbCopy", 905},  {"idbRenmov", 906},
-                        {"idbMkdir", 907}, {"idbDelete", 908}, {"idbExit", 24340}};
+} kKeys[kKeyButtons] = {{"idbList", cm_View},   {"idbEdit", cm_Edit},          {"idbCopy", cm_Copy},
+                        {"idbRenmov", cm_Move}, {"idbMkdir", cm_NewDirectory}, {"idbDelete", cm_Delete},
+                        {"idbExit", cm_Exit}};
 
 }  // namespace
 

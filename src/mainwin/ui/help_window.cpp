@@ -19,7 +19,8 @@ void ShowHelp(int topic, QWidget* over) {
     const std::string file = GetProgramDir() + "zarvane.html";
     std::string text;
     if (ReadContents(file, text) != 0) {
-      Box(over, FormatText(64, DisplayName(file)), "Zarvane", BoxButtons::Ok, BoxIcon::Error);
+      Box(over, FormatText(64 /* Cannot read */, DisplayName(file)), "Zarvane", BoxButtons::Ok,
+          BoxIcon::Error);
       return;
     }
     page = new QTextBrowser;

@@ -39,7 +39,7 @@ class NameTips::CommentReader : public TMiniThread {
   const std::string folder_, name_;
 };
 
-NameTips::NameTips(PanelWidget* const (&panels)[2]) : panels_{panels[0], panels[1]} {
+NameTips::NameTips(PanelWidget* const (&panels)[2]) : panels_{panels[kRight], panels[kLeft]} {
   for (PanelWidget* panel : panels_) panel->List->viewport()->installEventFilter(this);
   Timers().SetAction(WindowTimer::FileTip, [this] { Tick(); });
 }

@@ -10,6 +10,7 @@
 #include "foundation/ui/qt_text.h"
 #include "mainwin/actions/typed_command.h"
 #include "mainwin/input/line_edit_keys.h"
+#include "mainwin/menus/ui/place_menus.h"
 #include "mainwin/timers.h"
 #include "mainwin/ui/main_window.h"
 #include "panels/load.h"
@@ -68,8 +69,8 @@ void PathBars::Make(Side side) {
   bar.hotlist = add(PathGlyph::Hotlist);
   bar.history = add(PathGlyph::History);
   connect(bar.hotlist, &QToolButton::clicked, this, [side] {
-    constexpr int kOfLeft = 3, kOfRight = 2;
-    ExecuteCommand({.number = cm_DirectoryHotlist, .argument = side == kLeft ? kOfLeft : kOfRight});
+    ExecuteCommand(
+        {.number = cm_DirectoryHotlist, .argument = side == kLeft ? kBelowLeftPath : kBelowRightPath});
   });
   connect(bar.history, &QToolButton::clicked, this, [this, side] { ShowHistory(side, false); });
 }
@@ -149,7 +150,7 @@ bool PathBars::eventFilter(QObject* object, QEvent* event) {
     case QEvent::MouseButtonDblClick:
       if (button() != Qt::LeftButton || !onPath) return true;
       Timers().Stop(WindowTimer::PathClick);
-      ExecuteCommand({.number = cm_DirectoryHotlist, .argument = 1});
+      ExecuteCommand({.number = cm_DirectoryHotlist, .argument = kAtPointer});
       return true;
     default:
       return false;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "foundation/settings.h"
 #include "foundation/text/number_text.h"
 #include "foundation/texts.h"
 #include "panels/model/panel_state.h"
@@ -33,19 +34,19 @@ std::string LowerButFirst(std::string_view text) {
 }  // namespace
 
 std::string FormatFileSize(std::int64_t size, int style) {
-  if (style == 0) return Int64ToStrSep(size);
-  if (style == 1) return WithUnit(Int64ToStrSep((size + 512) / 1024), kKiloUnit);
+  if (style == kSizeInBytes) return Int64ToStrSep(size);
+  if (style == kSizeInKilobytes) return WithUnit(Int64ToStrSep((size + 512) / 1024), kKiloUnit);
   if (size < 1000) return WithUnit(Int64ToStrSep(size), kByteUnit);
   const bool mega = size >= 1000000;
   const std::int64_t inUnits = mega ? size / 1024 : size;  // of which 1024 make one of the unit shown
   const int unit = mega ? kMegaUnit : kKiloUnit;
-  if (style == 2) return WithUnit(Int64ToStrSep(std::max<std::int64_t>(inUnits / 1024, 1)), unit);
+  if (style == kSizeInUnits) return WithUnit(Int64ToStrSep(std::max<std::int64_t>(inUnits / 1024, 1)), unit);
   return WithUnit(WithDigit(inUnits / 1024, inUnits % 1024), unit);
 }
 
 std::string FormatSizeWithUnit(std::int64_t size, int style) {
   const std::string text = FormatFileSize(size, style);
-  return style == 0 ? WithUnit(text, kByteUnit) : text;
+  return style == kSizeInBytes ? WithUnit(text, kByteUnit) : text;
 }
 
 std::string GetAttributeText(const FileData& item, bool unixForm) {

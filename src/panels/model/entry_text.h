@@ -10,9 +10,9 @@
 struct Volume;
 class PanelState;
 
-// 0 bytes without a unit, 1 "k" only, 2 "b", "k" or "M", any other the same with one decimal digit.
+// `style`: a SizeStyle (foundation/settings.h).
 std::string FormatFileSize(std::int64_t size, int style);
-std::string FormatSizeWithUnit(std::int64_t size, int style);  // style 0 says "b", too
+std::string FormatSizeWithUnit(std::int64_t size, int style);  // kSizeInBytes says "b", too
 
 // "rahs" with "-" for what is not set; with `unixForm` "L" for a link and the permissions, "755".
 std::string GetAttributeText(const FileData& item, bool unixForm);

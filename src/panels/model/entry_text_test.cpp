@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "foundation/settings.h"
 #include "panels/model/panel_state.h"
 #include "platform/unicode.h"
 #include "platform/volumes.h"
@@ -20,16 +21,26 @@ struct EntryText : testing::Test {
 TEST_F(EntryText, WritesSizesInEachStyle) {
   struct {
     std::int64_t size;
-    int style;
+    SizeStyle style;
     const char* text;
   } cases[] = {
-      {1234567, 0, "1,234,567"}, {0, 1, "0 k"},         {512, 1, "1 k"},      {511, 1, "0 k"},
-      {999, 2, "999 b"},         {1000, 2, "1 k"},      {999999, 2, "976 k"}, {1000000, 2, "1 M"},
-      {5LL << 30, 2, "5,120 M"}, {999, 3, "999 b"},     {1000, 3, "0.9 k"},   {1536, 3, "1.5 k"},
-      {1048576, 3, "1.0 M"},     {1000000, 3, "0.9 M"},
+      {1234567, kSizeInBytes, "1,234,567"},
+      {0, kSizeInKilobytes, "0 k"},
+      {512, kSizeInKilobytes, "1 k"},
+      {511, kSizeInKilobytes, "0 k"},
+      {999, kSizeInUnits, "999 b"},
+      {1000, kSizeInUnits, "1 k"},
+      {999999, kSizeInUnits, "976 k"},
+      {1000000, kSizeInUnits, "1 M"},
+      {5LL << 30, kSizeInUnits, "5,120 M"},
+      {999, kSizeInUnitsWithDigit, "999 b"},
+      {1000, kSizeInUnitsWithDigit, "0.9 k"},
+      {1536, kSizeInUnitsWithDigit, "1.5 k"},
+      {1048576, kSizeInUnitsWithDigit, "1.0 M"},
+      {1000000, kSizeInUnitsWithDigit, "0.9 M"},
   };
   for (auto& c : cases) EXPECT_EQ(FormatFileSize(c.size, c.style), c.text) << c.size << " style " << c.style;
-  EXPECT_EQ(FormatSizeWithUnit(1234, 0), "1,234 b");
+  EXPECT_EQ(FormatSizeWithUnit(1234, kSizeInBytes), "1,234 b");
 }
 
 TEST_F(EntryText, WritesAttributesAndShortNames) {

@@ -142,28 +142,28 @@ void TMatchFile::SetAgeBound(std::string_view value, int unit, DosTime now) {
   const TDosTimeRec today = UnpackDosTime(now);
   constexpr std::int64_t kDay = 24 * 60;
   switch (unit) {
-    case -1:
+    case SearchOptions::Age::kMinutes:
       dateFrom_ = MinutesBefore(today, amount);
       break;
-    case 0:
+    case SearchOptions::Age::kHours:
       dateFrom_ = MinutesBefore(today, amount * 60);
       break;
-    case 1:
+    case SearchOptions::Age::kDays:
       dateFrom_ = MinutesBefore(today, amount * kDay);
       break;
-    case 2:
+    case SearchOptions::Age::kWeeks:
       dateFrom_ = MinutesBefore(today, amount * 7 * kDay);
       break;
-    case 3:
+    case SearchOptions::Age::kMonths:
       dateFrom_ = MonthsBefore(today, static_cast<int>(amount));
       break;
-    case 4:
+    case SearchOptions::Age::kYears:
       dateFrom_ = MonthsBefore(today, static_cast<int>(std::min<std::int64_t>(amount, 1000) * 12));
       break;
     default:
       dateFrom_ = now;
   }
-  if (unit > 0) dateFrom_ &= 0xFFFF0000;
+  if (unit >= SearchOptions::Age::kDays) dateFrom_ &= 0xFFFF0000;
   dateMode_ = DateMode::From;
 }
 

@@ -226,6 +226,14 @@ TEST_F(MatchFile, SavedSearches) {
   EXPECT_TRUE(CreateMatcherFromFilter("<^a")->Match(Item("abc")));
 }
 
+TEST_F(MatchFile, SearchesForDuplicatesSelectNoFiles) {
+  IniFile file(
+      Make("other.ini",
+           "[searches]\nText_SearchFor=*.txt\nText_SearchFlags=0|0|||||||||1|x\n"
+           "big_searchfor=*\nbig_SearchFlags=0|0|||||||||0\nOld_SearchFor=*.bak\n_SearchFor=none\n"));
+  EXPECT_EQ(SavedSelections(file), (std::vector<std::string>{"big", "Old"}));
+}
+
 TEST_F(MatchFile, ShortSavedSearches) {
   Make("test.ini",
        "[searches]\nold_SearchFor=*.c\nold_SearchFlags=0|01\nregex_SearchFor=^a\nregex_SearchFlags=0|"

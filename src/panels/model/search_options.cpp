@@ -4,11 +4,14 @@
 
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
+#include "platform/unicode.h"
 
 namespace {
 
 constexpr std::string_view kSection = "searches", kFor = "_SearchFor", kIn = "_SearchIn",
                            kText = "_SearchText", kFlags = "_SearchFlags";
+
+constexpr std::size_t kDuplicatesField = 11;  // of the flags, counted from 1
 
 std::string Key(std::string_view name, std::string_view ending) {
   return std::string(name) + std::string(ending);
@@ -62,7 +65,7 @@ void ReadFlags(const std::vector<std::string_view>& fields, SearchOptions& optio
     options.attributes.emplace();
     std::transform(boxes.begin(), boxes.end(), options.attributes->begin(), TriOf);
   }
-  if (const std::string_view boxes = field(11); boxes.size() >= 2) {
+  if (const std::string_view boxes = field(kDuplicatesField); boxes.size() >= 2) {
     auto is = [&](std::size_t at) { return at < boxes.size() && boxes[at] == '1'; };
     options.duplicates = {is(0), !is(2), !is(3), is(1)};
   }
@@ -85,6 +88,16 @@ std::string Flags(const SearchOptions& options) {
   const auto& same = options.duplicates;
   add({Digit(same.on), Digit(same.sameContents), Digit(!same.sameName), Digit(!same.sameSize)});
   return flags;
+}
+
+// The searches that have a key with this ending, in the order of the file.
+std::vector<std::string> NamesWith(const IniFile& file, std::string_view ending) {
+  std::vector<std::string> names;
+  for (const auto& [key, value] : file.Section(kSection))
+    if (key.size() > ending.size() &&
+        SameNoCase(std::string_view(key).substr(key.size() - ending.size()), ending))
+      names.push_back(key.substr(0, key.size() - ending.size()));
+  return names;
 }
 
 }  // namespace
@@ -129,10 +142,16 @@ IoError DeleteSearchTemplate(std::string_view name) {
 }
 
 std::vector<std::string> SearchTemplates() {
-  std::vector<std::string> names;
-  for (const auto& [key, value] : MainSettings().Section(kSection))
-    if (key.size() > kFlags.size() &&
-        SameNoCase(std::string_view(key).substr(key.size() - kFlags.size()), kFlags))
-      names.push_back(key.substr(0, key.size() - kFlags.size()));
+  return NamesWith(MainSettings(), kFlags);
+}
+
+std::vector<std::string> SavedSelections(const IniFile& file) {
+  std::vector<std::string> names = NamesWith(file, kFor);
+  std::erase_if(names, [&](const std::string& name) {
+    const std::string flags = file.Get(kSection, Key(name, kFlags));
+    const std::vector<std::string_view> fields = Split(flags, '|');
+    return fields.size() >= kDuplicatesField && fields[kDuplicatesField - 1].starts_with('1');
+  });
+  std::ranges::sort(names, {}, [](const std::string& name) { return SortKey(name); });
   return names;
 }

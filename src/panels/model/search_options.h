@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "platform/errors.h"
+#include "platform/ini_file.h"
 
 enum class Tri { No = 0, Yes = 1, Either = 2 };
 
@@ -27,8 +28,9 @@ struct SearchOptions {
   };
   std::optional<Dates> dates;
   struct Age {
+    enum Unit : int { kMinutes = -1, kHours, kDays, kWeeks, kMonths, kYears };
     std::string value = "1";
-    int unit = 0;  // -1 minutes, 0 hours, 1 days, 2 weeks, 3 months, 4 years
+    int unit = kHours;
   };
   std::optional<Age> age;
   struct Size {
@@ -51,3 +53,5 @@ std::string SearchTemplateName(std::string_view typed);
 [[nodiscard]] IoError SaveSearchTemplate(std::string_view name, const SearchOptions& options);
 [[nodiscard]] IoError DeleteSearchTemplate(std::string_view name);
 std::vector<std::string> SearchTemplates();  // names, in the order of the file
+// Names of the saved searches that can select files, sorted: those that do not look for duplicates.
+std::vector<std::string> SavedSelections(const IniFile& file);

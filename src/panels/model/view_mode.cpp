@@ -76,15 +76,3 @@ IoError DefineOwnMask(Side side, std::string_view mask) {
   ShowOwnMaskFiles(panel);
   return MainSettings().Set(side == kLeft ? "left" : "right", "userspec", panel.ownMask);
 }
-
-int CheckedViewCommand(const PanelState& panel) {
-  return panel.commentsView ? 0 : static_cast<int>(panel.view) + 1;
-}
-
-int CheckedFilterCommand(const PanelState& panel) {
-  return 11 + static_cast<int>(panel.filter);
-}
-
-int CheckedSortCommand(const PanelState& panel) {
-  return 21 + panel.sortType;
-}

@@ -25,9 +25,3 @@ void ShowAllFiles(PanelState& panel);
 void ShowOwnMaskFiles(PanelState& panel);
 // What the user gave as his own mask, also for the next start.
 [[nodiscard]] IoError DefineOwnMask(Side side, std::string_view mask);
-
-// The menu entries that are checked, as the last two digits of their commands: 0 comments, 1 brief, 2 full,
-// 3 tree; 11 to 13 filters; 21 to 25 sort order.
-int CheckedViewCommand(const PanelState& panel);
-int CheckedFilterCommand(const PanelState& panel);
-int CheckedSortCommand(const PanelState& panel);

@@ -12,9 +12,10 @@ TEST(ViewMode, SwitchesViews) {
   EXPECT_FALSE(ShowBriefView(panel).load);
   EXPECT_TRUE(ToggleCommentsView(panel).load);  // brings the comments
   EXPECT_EQ(panel.view, PanelView::Full);
-  EXPECT_EQ(CheckedViewCommand(panel), 0);
+  EXPECT_TRUE(panel.commentsView);
   EXPECT_FALSE(ToggleCommentsView(panel).load);
-  EXPECT_EQ(CheckedViewCommand(panel), 2);
+  EXPECT_FALSE(panel.commentsView);
+  EXPECT_EQ(panel.view, PanelView::Full);
   ShowBriefView(panel);
   EXPECT_TRUE(ShowTreeView(panel, other).load);
   EXPECT_EQ(panel.location.path, "c:\\");

@@ -26,7 +26,6 @@ namespace {
 
 constexpr int kHeaderCaptions = 1140, kCommentCaption = 6831;
 constexpr int kIconLeft = 3, kIconGap = 5;
-constexpr int kLeastBriefColumn = 100;
 constexpr int kVolumePoll = 20;  // milliseconds
 
 QColor FromNumber(int color) {
@@ -166,6 +165,7 @@ void PanelWidget::SetActive(bool active) {
 
 void PanelWidget::SetListFont(const QFont& font, int iconSize) {
   iconSize_ = iconSize;
+  briefNeeds_.reset();
   for (QWidget* part : std::initializer_list<QWidget*>{Header, List, Size}) part->setFont(font);
   panel_.rows.SetRowHeight(std::max(List->fontMetrics().height(), iconSize) + 4);
   LayOut();
@@ -203,6 +203,7 @@ void PanelWidget::SettingsChanged() {
   List->setPalette(colors);
   Drives->setPalette(colors);
   ForgetColors(panel_);
+  briefNeeds_.reset();
   PanelIcons::Instance().Forget();
   PlaceChanged();
 }
@@ -228,8 +229,8 @@ void PanelWidget::PlaceChanged() {
   const bool comments = panel_.commentsView && panel_.view == PanelView::Full;
   const bool hasSection = panel_.sortType < (comments ? kSortSize : kSortUnsorted);
   Header->SetSelected(hasSection ? panel_.sortType : -1, panel_.sortDescending ? -1 : 1);
-  shownCount_ = -1;
   ListChanged();
+  LayOut();
   UpdateInfo();
 }
 
@@ -238,10 +239,11 @@ void PanelWidget::ShowDrive() {
 }
 
 // As wide as the widest name needs, but at most half of the list, and so that whole columns fill it.
-int PanelWidget::BriefColumn() const {
+int PanelWidget::BriefColumn() {
   const TextWidth width = [this](std::string_view text) { return TextWidthOf(text); };
   const int least = TextWidthOf("wwwwwwww.www") + iconSize_;
-  const int needed = BriefColumnWidth(panel_, Style(0), width, least);
+  if (!briefNeeds_) briefNeeds_ = BriefColumnWidth(panel_, Style(0), width, least);
+  const int needed = *briefNeeds_;
   const int room = List->width();  // several columns need no vertical bar
   return std::max(room / std::max(room / needed, 2), least);
 }
@@ -275,6 +277,7 @@ void PanelWidget::ListChanged() {
   if (shownList_ != panel_.listNumber || shownCount_ != panel_.List().Count()) {
     shownList_ = panel_.listNumber;
     shownCount_ = panel_.List().Count();
+    briefNeeds_.reset();
     LayOut();
   }
   PanelIconQueue().ShowRows(side_, panel_.listNumber, panel_.rows.Top(), panel_.rows.LastVisible());

@@ -6,6 +6,7 @@
 #include <QWidget>
 #include <functional>
 #include <memory>
+#include <optional>
 #include <string_view>
 
 #include "foundation/ui/controls.h"
@@ -84,7 +85,7 @@ class PanelWidget : public QWidget {
   bool PaintStatus(QPainter& painter);
   void TakeVolume();
   RowStyle Style(int width) const;
-  int BriefColumn() const;
+  int BriefColumn();
   int DateWidth() const;
   int TextWidthOf(std::string_view text) const;
   int Indent(int row) const;
@@ -99,6 +100,7 @@ class PanelWidget : public QWidget {
   bool active_ = false, made_ = false;
   std::uint32_t shownList_ = 0;
   int shownCount_ = -1;
+  std::optional<int> briefNeeds_;  // the width of the widest name, measured once for a list
   std::string folder_;
   IconPlace iconPlace_;
   std::shared_ptr<VolumeWorker> volume_;

@@ -45,10 +45,10 @@ PanelState& Active() {
 
 void AskOwnMask(TZARVANE& window, Side side) {
   TypeQuestion question{.caption = "Zarvane",
-                        .prompt = LoadLangString(1),
+                        .prompt = LoadLangString(1 /* Enter file types */),
                         .text = Panel(side).ownMask,
-                        .listLabel = LoadLangString(1339),
-                        .defineCaption = LoadLangString(1340)};
+                        .listLabel = LoadLangString(1339 /* Or select predefined type */),
+                        .defineCaption = LoadLangString(1340 /* Define */)};
   if (RunComboInputDialog(&window, question) != kOk) return;
   const IoError error = DefineOwnMask(side, question.text);
   RereadPanel(side);
@@ -57,11 +57,12 @@ void AskOwnMask(TZARVANE& window, Side side) {
 
 void SelectByAskedMask(TZARVANE& window, bool select) {
   static std::string lastMask = "*.*";
-  TypeQuestion question{.caption = LoadLangString(select ? 18 : 19),
-                        .prompt = LoadLangString(16),
-                        .text = lastMask,
-                        .listLabel = LoadLangString(1339),
-                        .defineCaption = LoadLangString(1340)};
+  TypeQuestion question{
+      .caption = LoadLangString(select ? 18 /* Expand selection */ : 19 /* Shrink selection */),
+      .prompt = LoadLangString(16 /* Specify file type */),
+      .text = lastMask,
+      .listLabel = LoadLangString(1339 /* Or select predefined type */),
+      .defineCaption = LoadLangString(1340 /* Define */)};
   if (RunComboInputDialog(&window, question) == kOk) {
     if (SelectByMask(Active(), question.text, select) > 0)
       lastMask = question.text;
@@ -208,7 +209,7 @@ void AddMenuCommands(Subsystem& door, TZARVANE& window, PanelEvents& events) {
   door.AddForPanels(cm_ActiveDrives, [&](Side side, const UserCommand&) { events.DropDownDrives(side); });
   door.Add({
       {cm_DirectoryHotlist, popup([&](const UserCommand& command) {
-         ShowHotlistMenu(window, static_cast<int>(command.argument));
+         ShowHotlistMenu(window, static_cast<HotlistPlace>(command.argument));
        })},
       {cm_HistoryList,
        popup([&](const UserCommand& command) { ShowHistoryMenu(window, command.argument != 0); })},

@@ -60,10 +60,10 @@ KeyContext KeyFilter::Context() const {
   return context;
 }
 
-std::string KeyFilter::KeyOf(int command) const {
+CommandKeys KeyFilter::MenuKeys() const {
   KeyContext context = Context();
   context.focus = FocusIn::List;
-  return KeyOfCommand(command, shortcuts_, context);
+  return KeysOfCommands(shortcuts_, context);
 }
 
 // Menus and boxes would take keys of the tables first: the override keeps them away.
@@ -169,7 +169,7 @@ bool KeyFilter::CarryOut(const KeyAction& action, const KeyStroke& stroke) {
 
 void KeyFilter::Run(const KeyAction& action, Modifiers held) {
   if (action.command == cm_Rename) window_.FocusActivePanel();
-  const bool entry = action.command > 700 && action.command <= 898;
+  const bool entry = action.command >= kFirstStartEntry && action.command <= kLastStartEntry;
   ExecuteCommand({.number = action.command,
                   .argument = action.byUser && entry ? kFromHotKey : 0,
                   .modifiers = action.byUser ? Modifiers() : held});

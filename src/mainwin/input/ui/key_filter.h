@@ -18,8 +18,8 @@ class KeyFilter : public QObject {
   explicit KeyFilter(TZARVANE& window);
 
   void SetShortcuts(ShortcutTable shortcuts) { shortcuts_ = std::move(shortcuts); }
-  std::string KeyOf(int command) const;  // to be shown beside its menu item
-  void TypeText(const QString& text);    // typed into a list, and no key
+  CommandKeys MenuKeys() const;        // to be shown beside menu items
+  void TypeText(const QString& text);  // typed into a list, and no key
   void OpenQuickSearch(const QString& typed = {});
 
   std::function<void(Side side)> OnCursorMoved;  // by a key, whatever moved it

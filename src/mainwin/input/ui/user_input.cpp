@@ -23,6 +23,6 @@ void UserInput::ReadUserMenu() {
   if (allowed)
     for (const Shortcut& key : menu.keys) shortcuts.Add(key);
   Keys.SetShortcuts(std::move(shortcuts));
-  window_.Menu->KeyOf = [this](int command) { return Keys.KeyOf(command); };
+  window_.Menu->Keys = [this] { return Keys.MenuKeys(); };
   window_.Menu->SetStartMenu(menu.items, allowed);
 }

@@ -171,7 +171,7 @@ TEST_F(UserInputTest, NoCommandDoesNothingInSilence) {
     Prepare();
     if (number == cm_UnselectAll) Panel(kLeft).SetAll(true);
     if (number == cm_CommandLinePrevious) window->CmdLine->addItem("former");
-    if (number == cm_HistoryForward) ExecuteCommand({.number = 570});
+    if (number == cm_HistoryForward) ExecuteCommand({.number = cm_HistoryBack});
     window->SetDivider(400);
     QApplication::clipboard()->setText(number == cm_LoadSelectionFromClipboard ? "two.txt" : "");
     const std::string before = Look(*window, *host, closer);
@@ -228,18 +228,19 @@ TEST_F(UserInputTest, UserKeysAndMenuFollowTheSettings) {
   Panel(kLeft).SetAll(false);
   Type(Qt::Key_F1, Qt::ControlModifier | Qt::AltModifier);
   EXPECT_EQ(Panel(kLeft).SelectedCount(), 3);
-  EXPECT_EQ(input->Keys.KeyOf(523), "F5");
-  EXPECT_EQ(input->Keys.KeyOf(905), "Ctrl+Shift+F5");
+  EXPECT_EQ(input->Keys.MenuKeys()[cm_SelectAll], "F5");
+  EXPECT_EQ(input->Keys.MenuKeys()[cm_Copy], "Ctrl+Shift+F5");
 
   Panel(kLeft).ownMask = "*.a&b";
   QMenu* left = window->menuBar()->actions().first()->menu();
   Q_EMIT left->aboutToShow();
-  std::string checked, texts;
+  std::string texts;
+  std::vector<int> checked;
   for (const QAction* item : left->actions()) {
     texts += item->text().toStdString() + ";";
-    if (item->isChecked()) checked += std::to_string(item->data().toInt()) + " ";
+    if (item->isChecked()) checked.push_back(item->data().toInt());
   }
-  EXPECT_EQ(checked, "102 112 121 ");
+  EXPECT_EQ(checked, (std::vector<int>{cm_LeftFull, cm_LeftAllFiles, cm_LeftByName}));
   EXPECT_NE(texts.find("*.a&&b;"), texts.npos) << texts;
   EXPECT_NE(texts.find("Dri&ves\tAlt+F1"), texts.npos) << texts;
 }
@@ -264,7 +265,7 @@ TEST_F(UserInputTest, TheCommandLineCanBeForbidden) {
   SetSettingsForTests(settings);
   Type(Qt::Key_Left);
   Type(Qt::Key_F8, Qt::AltModifier);
-  ExecuteCommand({.number = 2019});
+  ExecuteCommand({.number = cm_CommandLineAddPath});
   Type("tw");
   EXPECT_EQ(Line(), "");
   EXPECT_EQ(Cursor(), "two.txt") << "letters go to the names instead";

@@ -67,15 +67,16 @@ void MainMenu::SetStartMenu(const std::vector<MenuItem>& items, bool allowed) {
   if (!allowed) return;
   Fill(*start_, items);
   if (!items.empty()) start_->addSeparator();
-  AddCommand(*start_, LoadLangString(128), cm_ChangeStartMenu);
-  AddCommand(*start_, LoadLangString(137), cm_ChangeMainMenu);
+  AddCommand(*start_, LoadLangString(128 /* Change Start Menu */), cm_ChangeStartMenu);
+  AddCommand(*start_, LoadLangString(137 /* Change Main Menu */), cm_ChangeMainMenu);
 }
 
 void MainMenu::ShowState(const QMenu& menu) const {
+  CommandKeys keys = Keys ? Keys() : CommandKeys();
   for (QAction* item : menu.actions()) {
     const int command = item->data().toInt();
     if (command == 0) continue;
-    const std::string own = CommandCaption(command), key = KeyOf ? KeyOf(command) : std::string();
+    const std::string own = CommandCaption(command), key = keys[command];
     QString caption = own.empty() ? item->property(kCaption).toString() : ToQt(own);
     if (!key.empty() && !caption.contains('\t')) caption += "\t" + ToQt(key);
     item->setText(caption);

@@ -8,12 +8,13 @@
 #include <string>
 #include <string_view>
 
+#include "mainwin/input/key_table.h"
 #include "mainwin/menus/menu_script.h"
 
 class MainMenu {
  public:
   MainMenu(QMenuBar& bar, const Menu& menu);
-  std::function<std::string(int command)> KeyOf;  // "" for a command without a key
+  std::function<CommandKeys()> Keys;
 
   // The user's own entries, with the commands that change them below. Not allowed: no such menu.
   void SetStartMenu(const std::vector<MenuItem>& items, bool allowed);

@@ -59,6 +59,7 @@ void ShowHistoryMenu(TZARVANE& window, bool atPointer) {
 namespace {
 
 constexpr int kAdd = -1, kRemove = -2;
+constexpr int kAddText = 1146, kRemoveText = 1147;  // "Add current dir", "Remove current dir"
 
 void Fill(QMenu& menu, const std::vector<MenuItem>& items, int marked) {
   for (const MenuItem& item : items) {
@@ -79,9 +80,9 @@ void AddPlace(TZARVANE& window, const std::string& place) {
   const std::string folder = place.size() > 3 ? std::string(DelPathDelim(place)) : place;
   const std::string name(NameOf(folder));
   ChecksQuestion question{.caption = "Zarvane",
-                          .info = LoadLangString(131),
+                          .info = LoadLangString(131 /* New title for menu entry */),
                           .line = name.empty() ? folder : name,
-                          .checks = {{LoadLangString(1536)}}};
+                          .checks = {{LoadLangString(1536 /* Also save the target dir */)}}};
   if (EditChecksDialog(&window, question) != kOk) return;
   std::string title = *question.line;
   title.erase(0, title.find_first_not_of('-'));  // those begin separators and submenus
@@ -90,17 +91,18 @@ void AddPlace(TZARVANE& window, const std::string& place) {
   TellIfUnsaved(AddToHotlist(MainSettings(), title, folder, target));
 }
 
-QPoint PointFor(const TZARVANE& window, Side side, int where) {
-  if (where == 1) return QCursor::pos();
+QPoint PointFor(const TZARVANE& window, Side side, HotlistPlace where) {
+  if (where == kAtPointer) return QCursor::pos();
   const PanelWidget& panel = *window.Panels[side];
-  return where == 0 ? panel.List->mapToGlobal(QPoint())
-                    : panel.Path->mapToGlobal(QPoint(panel.Path->width(), panel.Path->height()));
+  return where == kOverActiveList
+             ? panel.List->mapToGlobal(QPoint())
+             : panel.Path->mapToGlobal(QPoint(panel.Path->width(), panel.Path->height()));
 }
 
 }  // namespace
 
-void ShowHotlistMenu(TZARVANE& window, int where) {
-  const Side side = where == 2 ? kRight : where == 3 ? kLeft : ActivePanel();
+void ShowHotlistMenu(TZARVANE& window, HotlistPlace where) {
+  const Side side = where == kBelowRightPath ? kRight : where == kBelowLeftPath ? kLeft : ActivePanel();
   window.FocusPanel(side);
   const std::string place = Panel(side).GetPanelPath();
   const int marked = FindInHotlist(MainSettings(), place);
@@ -108,7 +110,7 @@ void ShowHotlistMenu(TZARVANE& window, int where) {
   const UserMenu hotlist = ReadUserMenu(kHotlist, MainSettings(), CommandNames::Load());
   Fill(menu, hotlist.items, marked ? marked : kAdd);
   if (!hotlist.items.empty()) menu.addSeparator();
-  menu.addAction(ToQt(LoadLangString(marked ? 1147 : 1146)))->setData(marked ? kRemove : kAdd);
+  menu.addAction(ToQt(LoadLangString(marked ? kRemoveText : kAddText)))->setData(marked ? kRemove : kAdd);
   const QAction* chosen = menu.exec(PointFor(window, side, where));
   if (!chosen) return;
   const int entry = chosen->data().toInt();

@@ -4,5 +4,6 @@
 class TZARVANE;
 
 void ShowHistoryMenu(TZARVANE& window, bool atPointer);
-// Where: 0 over the active list, 1 at the pointer, 2 or 3 below the path of the right or left panel.
-void ShowHotlistMenu(TZARVANE& window, int where);
+// Where the hotlist opens: the argument of cm_DirectoryHotlist.
+enum HotlistPlace : int { kOverActiveList, kAtPointer, kBelowRightPath, kBelowLeftPath };
+void ShowHotlistMenu(TZARVANE& window, HotlistPlace where);
