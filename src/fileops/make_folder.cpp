@@ -2,9 +2,11 @@
 
 #include <vector>
 
+#include "fileops/file_texts.h"
 #include "fileops/typed_names.h"
 #include "foundation/files/find_rec.h"
 #include "foundation/text/path_text.h"
+#include "foundation/texts.h"
 #include "panels/model/tree_cache.h"
 #include "platform/folders.h"
 #include "platform/paths.h"
@@ -12,13 +14,10 @@
 namespace {
 
 std::string FullName(std::string_view base, std::string_view name) {
-  const std::string typed = ReplaceChar(TypedPath(name), '/', "\\");
-  if (IsUncPath(typed)) return typed;
-  const bool hasDrive = typed.size() > 2 && typed[1] == ':' && typed[2] == '\\';
-  if (hasDrive) return typed.substr(0, 2) + WithAllCharacters(std::string_view(typed).substr(2));
-  const std::string names = WithAllCharacters(typed);
-  return names.starts_with('\\') ? AddBackslash(CutToRoot(base)) + names.substr(1)
-                                 : AddBackslash(base) + names;
+  const std::string typed = SpellTypedNames(name.substr(0, name.find_last_not_of(' ') + 1));
+  if (IsUncPath(typed) || IsAbsolutePath(typed)) return typed;
+  return typed.starts_with('\\') ? AddBackslash(CutToRoot(base)) + typed.substr(1)
+                                 : AddBackslash(base) + typed;
 }
 
 }  // namespace
@@ -40,4 +39,9 @@ NewFolder MakeFolderAt(std::string_view base, std::string_view name) {
   }
   UpdateTreeCaches();
   return made;
+}
+
+std::string NotMadeText(std::string_view name, IoError error) {
+  return FormatText(error == io::kDenied ? file_text::kAccessDenied : file_text::kFolderNotCreated,
+                    DisplayName(name));
 }

@@ -14,3 +14,4 @@ struct NewFolder {
 // `name` counts from `base`; it may be a chain of folders or a path of its own. The caches of folder trees
 // hear of it.
 NewFolder MakeFolderAt(std::string_view base, std::string_view name);
+std::string NotMadeText(std::string_view name, IoError error);  // for the user

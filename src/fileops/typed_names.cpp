@@ -1,5 +1,7 @@
 #include "fileops/typed_names.h"
 
+#include <algorithm>
+
 #include "platform/paths.h"
 
 std::string WithAllCharacters(std::string_view typed, std::string_view syntax) {
@@ -12,4 +14,30 @@ std::string WithAllCharacters(std::string_view typed, std::string_view syntax) {
       text += c == '/' ? '\\' : c;
   }
   return text;
+}
+
+namespace {
+
+bool BeginsWithDrive(std::string_view path) {
+  const bool letter = !path.empty() && (path[0] | 0x20) >= 'a' && (path[0] | 0x20) <= 'z';
+  return letter && path.size() >= 2 && path[1] == ':' &&
+         (path.size() == 2 || path[2] == '\\' || path[2] == '/');
+}
+
+}  // namespace
+
+std::string SpellTypedNames(std::string_view typed) {
+  const std::string path = TypedPath(typed);
+  std::string spelled = path.substr(0, BeginsWithDrive(path) ? 2 : 0);
+  for (std::string_view rest = std::string_view(path).substr(spelled.size()); !rest.empty();) {
+    const std::string_view name = rest.substr(0, rest.find_first_of("\\/"));
+    if (name.empty())
+      spelled += '\\';
+    else if (name.find_first_not_of('.') == name.npos)
+      spelled += name;
+    else
+      spelled += NameFromHost(NameToHost(name));
+    rest.remove_prefix(std::max<std::size_t>(name.size(), 1));
+  }
+  return spelled;
 }

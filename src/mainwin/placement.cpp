@@ -13,8 +13,14 @@ struct Size {
   int width, height;
 };
 
-Size DefaultSize(int screenWidth) {
-  return screenWidth >= 1024 ? Size{800, 600} : screenWidth >= 800 ? Size{750, 550} : Size{600, 400};
+Size DefaultSize(const Rect& screen, int charWidth) {
+  const Size least = screen.width >= 1024  ? Size{800, 600}
+                     : screen.width >= 800 ? Size{750, 550}
+                                           : Size{600, 400};
+  const auto scaled = [&](int length, int room) {
+    return std::max(length, std::min(length * charWidth / kSmallCharWidth, room * 9 / 10));
+  };
+  return {scaled(least.width, screen.width), scaled(least.height, screen.height)};
 }
 
 bool CanBeReached(const Rect& window, const Rect& screen) {
@@ -35,10 +41,10 @@ Rect OntoScreen(Rect window, const std::vector<Rect>& screens) {
   return window;
 }
 
-Placement LoadPlacement(const std::string& section, const std::vector<Rect>& screens) {
+Placement LoadPlacement(const std::string& section, const std::vector<Rect>& screens, int charWidth) {
   const IniFile file = MainSettings();
   const Rect& screen = screens.front();
-  const Size size = DefaultSize(screen.width);
+  const Size size = DefaultSize(screen, charWidth);
   Placement placement;
   Rect& window = placement.normal;
   window = {file.GetInt(section, "x", kUnset), file.GetInt(section, "y", kUnset),

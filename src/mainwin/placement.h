@@ -12,8 +12,11 @@ struct Placement {
   bool maximized = false;
   Dividers dividers;
 };
-// `screens`: what is free for windows, the main one first.
-Placement LoadPlacement(const std::string& section, const std::vector<Rect>& screens);
+// `screens`: what is free for windows, the main one first. A window without a saved size grows with
+// `charWidth`, the width of an average letter in the lists.
+constexpr int kSmallCharWidth = 5;
+Placement LoadPlacement(const std::string& section, const std::vector<Rect>& screens,
+                        int charWidth = kSmallCharWidth);
 void SavePlacement(const std::string& section, const Placement& placement);
 
 // A window that would lie outside every screen, or whose title could not be reached, comes back onto one.

@@ -14,10 +14,10 @@ int Quarters(int count, int charWidth) {
 
 }  // namespace
 
-ColumnStops DefaultStops(int charWidth, int dateWidth) {
+ColumnStops DefaultStops(int charWidth, int extAndSize, int dateWidth) {
   ColumnStops stops;
   stops.ext = Quarters(42, charWidth);
-  stops.sizeEnd = Quarters(90, charWidth);
+  stops.sizeEnd = stops.ext + extAndSize + 2 * kGap;
   stops.dateStart = stops.sizeEnd + 2 * kGap;  // so that sizes end where their caption does
   stops.attrStart = stops.dateStart + dateWidth + 2 * charWidth;
   stops.commentStart = Quarters(160, charWidth);

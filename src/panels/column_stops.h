@@ -14,9 +14,9 @@ struct ColumnStops {
   bool operator==(const ColumnStops&) const = default;
 };
 
-// `charWidth`: of an average letter in the list's font; `dateWidth`: of a date with its time. They fill a
-// panel half as wide as `window`.
-ColumnStops DefaultStops(int charWidth, int dateWidth);
+// `charWidth`: of an average letter in the list's font; `extAndSize`: of a long extension and a big
+// size; `dateWidth`: of a date with its time. They fill a panel half as wide as `window`.
+ColumnStops DefaultStops(int charWidth, int extAndSize, int dateWidth);
 // Half of what the window gained goes to every stop but the comments'.
 ColumnStops AdjustStops(ColumnStops stops, int window);
 // The comments take the place of size, date and attributes, further right.

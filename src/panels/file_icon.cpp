@@ -13,6 +13,13 @@ bool OneOf(std::string_view ext, std::initializer_list<const char*> list) {
   return std::ranges::any_of(list, [&](const char* known) { return SameNoCase(known, ext); });
 }
 
+// With the execute bit these are programs, whatever else their type would say: "run.sh", "python3.11".
+bool NamesScript(std::string_view ext) {
+  return (!ext.empty() && ext.find_first_not_of("0123456789") == ext.npos) ||
+         OneOf(ext, {"sh", "bash", "zsh", "ksh", "csh", "fish", "py", "pl", "rb", "php", "lua", "tcl", "awk",
+                     "js", "run", "bin", "out", "appimage"});
+}
+
 bool MayReadFiles(const IconPlace& place, const Settings& settings) {
   if (place.kind != PlaceKind::Folder && place.kind != PlaceKind::Shell) return false;
   if (place.volume == VolumeKind::Network && !settings.iconsOnNet) return false;
@@ -34,6 +41,7 @@ IconChoice FileIcon(const tfileitem& item, const IconPlace& place, const Setting
   if (IsArchiveExt(ext))
     return standard(item.Marks & mark::kDropTarget ? StandardIcon::DropArchive : StandardIcon::Archive);
   if (OneOf(ext, {"exe", "com", "bat", "pif"})) return standard(StandardIcon::Program);
+  if ((item.Flags & flag::kExecutable) && NamesScript(ext)) return standard(StandardIcon::Program);
   if ((item.Flags & flag::kLink) && place.kind == PlaceKind::Plugin) return standard(StandardIcon::Link);
   if (SameNoCase(ext, "desktop")) {
     const bool own = item.Size > 0 && MayReadFiles(place, settings);

@@ -9,6 +9,7 @@
 #include "panels/icon_queue.h"
 #include "panels/model/color_filters.h"
 #include "panels/model/panel_colors.h"
+#include "panels/model/tree_cache.h"
 #include "panels/place_provider.h"
 #include "panels/tree_panel.h"
 #include "platform/paths.h"
@@ -66,6 +67,7 @@ void TakeOver(const tfilecollection& shown, std::vector<FileItemPtr>& read) {
     item->IconIndex = old.IconIndex;
     if (!item->Comment) item->Comment = std::move(old.Comment);
     if (item->IsDir()) item->Size = old.Size;
+    item->Marks |= old.Marks & mark::kCounted;
   }
 }
 
@@ -187,6 +189,8 @@ void RereadCurrentPanel() {
     panel.listing = Listing::Changed;
     if (panel.history.Position() >= 0) return GotoDirHistoryEntry(ActivePanel(), panel.history.Position());
   }
+  if (panel.view == PanelView::Tree)
+    RunForPanel([folder = panel.GetPanelDir()](Progress&, OperationHost&) { DeleteTreeCache(folder); });
   if (panel.view == PanelView::Tree || panel.location.Kind() != PlaceKind::Folder)
     panel.listing = Listing::Stale;
   RereadPanel(ActivePanel());

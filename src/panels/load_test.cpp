@@ -136,6 +136,18 @@ TEST_F(LoadPanel, AsksForAnotherDrive) {
   EXPECT_GT(panel.List().Count(), 0);
 }
 
+TEST_F(LoadPanel, ListAndPathAgreeWhenAnotherDriveIsCancelled) {
+  Make("f\\never-shown");
+  Load("C:\\");
+  EXPECT_EQ(panel.location.path, "c:\\") << "one spelling for one place";
+  const std::string inRoot = Names();
+  LoadPanelPath(kRight, {.path = At("f")});  // the drive's current folder from now on
+  host->Answer(kCancel);
+  Load("q:\\");
+  EXPECT_EQ(panel.GetPanelPath(), "c:\\");
+  EXPECT_EQ(Names(), inRoot);
+}
+
 TEST_F(LoadPanel, ShowsWhatMaskAndViewSay) {
   Make("f\\a.txt");
   Make("f\\b.doc");

@@ -11,6 +11,7 @@
 #include "panels/model/file_comments.h"
 #include "panels/model/match_file.h"
 #include "panels/place_provider.h"
+#include "platform/ascii.h"
 #include "platform/folders.h"
 #include "platform/paths.h"
 #include "platform/volumes.h"
@@ -68,7 +69,15 @@ class FolderReader {
   }
 
  private:
-  IoError Open() { return reader_.Open(path_); }
+  // The listing gets the very text that was opened, so it must name one place for everybody: a bare "e:"
+  // would mean whatever folder is current there.
+  IoError Open() {
+    if (path_.size() >= 2 && path_[1] == ':') {
+      path_[0] = LowerAscii(path_.substr(0, 1))[0];
+      if (path_.size() == 2) path_ += '\\';
+    }
+    return reader_.Open(path_);
+  }
 
   // The folder as the host spells it, or when there is none the nearest parent that can be read, or another
   // drive.
@@ -83,7 +92,7 @@ class FolderReader {
     while (!IsRootPath(path_) && !IsUncServer(path_)) {
       path_ = RemoveLastPathPart(path_);
       if (Open() == 0) {
-        if (error == io::kDenied) host_.Beep(BeepKind::Error);
+        if (error == io::kDenied) TellNotOpened(host_, wanted, error);
         return 0;
       }
     }
@@ -256,6 +265,15 @@ class FolderReader {
 
 FolderAnswer ReadPanelFolder(const FolderRequest& request, OperationHost& host, Progress& progress) {
   return FolderReader(request, host, progress).Read();
+}
+
+void TellNotOpened(OperationHost& host, std::string_view path, IoError error) {
+  constexpr int kAccessDenied = 0, kNotFound = 30005;
+  const std::string shown = DisplayName(path);
+  host.Beep(BeepKind::Error);
+  host.Box({.text = error == io::kDenied ? FormatText(kAccessDenied, shown)
+                                         : LoadLangString(kNotFound) + "\r" + shown,
+            .icon = BoxIcon::Warning});
 }
 
 std::string RemoveLastPathPart(std::string_view path) {

@@ -40,6 +40,9 @@ struct FolderAnswer {
 
 FolderAnswer ReadPanelFolder(const FolderRequest& request, OperationHost& host, Progress& progress);
 
+// Says why a folder cannot be entered: no right, or not there. Many desktops have no bell.
+void TellNotOpened(OperationHost& host, std::string_view path, IoError error);
+
 // What the user typed as a full path: relative to `current`, "d:" as the folder that is remembered for the
 // drive. Parts that consist of dots go up, one level less than they have dots.
 std::string ExpandPanelPath(std::string_view typed, std::string_view current, std::string_view other = {});

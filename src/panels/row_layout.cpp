@@ -48,7 +48,7 @@ std::string DateText(const tfileitem& item, const RowStyle& style) {
 }
 
 std::string SizeText(const tfileitem& item, const RowStyle& style) {
-  if (item.IsDir() && item.Size <= 0) {
+  if (item.IsDir() && item.Size <= 0 && !(item.Marks & mark::kCounted)) {
     const bool shell = item.Comment && dynamic_cast<const tIdListFileItem*>(&item);
     return shell ? "<" + *item.Comment + ">" : "<DIR>";
   }
@@ -112,6 +112,7 @@ class RowBuilder {
 
   // `stop`: where the column of the extensions begins; -1 in brief view, where it ends at `end`.
   void AddNameAndExt(const NameParts& parts, int end, int stop) {
+    row_.nameEnd = end;
     if (parts.ext.empty()) return AddName(parts.name, end);
     if (stop >= 0) {
       stop = std::min(stop, end);

@@ -38,6 +38,7 @@ struct RowPiece {
 struct RowLayout {
   std::vector<RowPiece> pieces;  // the name comes first
   int nameNeeds = -1;            // how wide the name would be when it had to be cut
+  int nameEnd = 0;               // where the room for name and extension ends
   bool lineBelow = false;        // the last of a group of equal files
 };
 // `indent`: of the rows of a tree.

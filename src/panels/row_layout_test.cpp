@@ -102,7 +102,7 @@ TEST(TreeRow, ItsBoxIsHitOnlyWhereItStands) {
 }
 
 TEST(ColumnStops, AHeaderDraggedBackAndForthChangesNothing) {
-  const ColumnStops stops = AdjustStops(DefaultStops(8, 120), 1280);
+  const ColumnStops stops = AdjustStops(DefaultStops(8, 130, 120), 1280);
   for (const bool comments : {false, true})
     EXPECT_EQ(StopsFromHeader(stops, comments, 8, HeaderWidths(stops, comments, 8, 640)), stops) << comments;
   EXPECT_EQ(AdjustStops(AdjustStops(stops, 10), 1280), stops);

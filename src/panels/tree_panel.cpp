@@ -19,6 +19,7 @@ struct PanelTree {
   FolderTree tree;
   std::string current;   // full path of the folder that the other panel shows
   unsigned version = 0;  // of the caches when it was read
+  enum { Levels, WholeDrive, StoppedScan } source = Levels;
 };
 
 PanelTree& TreeOf(Side side) {
@@ -127,15 +128,18 @@ bool LoadWholeTree(Side side, const std::string& root) {
   PanelTree& shown = TreeOf(side);
   const bool scan = Panel(side).listing == Listing::Stale;
   const unsigned version = TreeCacheVersion();
-  const bool same = ShowsTree(side, root);
+  const bool same = ShowsTree(side, root) && shown.source != PanelTree::Levels;
   if (same && !scan && shown.version == version) return true;
+  const bool stoppedBefore = same && !scan && shown.source == PanelTree::StoppedScan;
   const auto tree = std::make_shared<FolderTree>();
+  const auto complete = std::make_shared<bool>(true);
   const bool done = RunForPanel([=](Progress& progress, OperationHost& host) {
     std::optional<std::vector<std::string>> cached;
     if (!scan) cached = LoadTreeCache(root);
-    if (!cached && same && !scan) return;  // the user stopped the scan of what is shown
+    if (!cached && stoppedBefore) return;  // only Ctrl+R begins again what the user has stopped
     if (!cached) {
       ScannedTree scanned = ScanDirTree(root, progress);
+      *complete = scanned.complete;
       if (scanned.complete)
         SaveTreeCache(root, scanned.folders);
       else
@@ -145,7 +149,10 @@ bool LoadWholeTree(Side side, const std::string& root) {
     *tree = FolderTree(root, std::move(*cached));
   });
   if (!done) return same;
-  if (tree->Count() > 0) shown.tree = std::move(*tree);
+  if (tree->Count() > 0) {
+    shown.tree = std::move(*tree);
+    shown.source = *complete ? PanelTree::WholeDrive : PanelTree::StoppedScan;
+  }
   shown.version = version;
   return true;
 }
@@ -161,6 +168,7 @@ bool LoadLevels(Side side, const std::string& root) {
   std::optional<Levels> levels = ReadLevels(root, std::move(expanded));
   if (!levels) return same;
   if (!same) tree = FolderTree(root);
+  TreeOf(side).source = PanelTree::Levels;
   SetLevels(tree, std::move(*levels));
   return true;
 }

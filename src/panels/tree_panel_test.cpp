@@ -113,6 +113,18 @@ TEST_F(TreePanel, ShowsTheWholeDriveInTheOldStyle) {
   panel.listing = Listing::Stale;
   RereadPanel(kLeft);
   EXPECT_EQ(Names(), ".\\. a a\\[d] a\\b a\\b\\c told unknown z ");
+
+  MakeFolder("drive\\x");
+  DeleteTreeCache("e:\\");
+  RereadPanel(kLeft);
+  EXPECT_EQ(Names(), ".\\. a a\\[d] a\\b a\\b\\c told unknown x z ") << "without a cache it scans";
+}
+
+TEST_F(TreePanel, ReadingAgainOnTheUsersWishDropsTheCache) {
+  SaveTreeCache("e:\\", {"gone"});
+  SetActivePanel(kLeft);
+  RereadCurrentPanel();
+  EXPECT_FALSE(LoadTreeCache("e:\\"));
 }
 
 }  // namespace

@@ -72,7 +72,7 @@ std::string Quoted(std::string_view text) {
 
 bool HasRoot(std::string_view word) {
   const bool drive = word.size() >= 2 && LowerAscii(word[0]) >= 'a' && LowerAscii(word[0]) <= 'z' &&
-                     word[1] == ':' && (word.size() == 2 || word[2] == '\\');
+                     word.substr(1).starts_with(":\\");  // a bare "h:" may be a host
   return drive || (word.starts_with("\\\\") && word.size() > 2 && word[2] != '\\');
 }
 

@@ -396,10 +396,25 @@ std::string NameToHost(std::string_view name) {
   return leadsAway ? std::string(name) : bytes;
 }
 
+namespace {
+
+// Names that the program has put into a line keep its spelling when the user types a host path before them.
+std::string WithHostNames(std::string_view typed) {
+  std::string host;
+  while (!typed.empty()) {
+    const std::string_view name = typed.substr(0, typed.find('/'));
+    host += name.empty() ? "/" : NameToHost(name);
+    typed.remove_prefix(std::max<std::size_t>(name.size(), 1));
+  }
+  return host;
+}
+
+}  // namespace
+
 std::string TypedPath(std::string_view typed) {
-  if (typed.starts_with('/') && !typed.starts_with("//")) return ProgramPath(typed);
+  if (typed.starts_with('/') && !typed.starts_with("//")) return ProgramPath(WithHostNames(typed));
   if (typed == "~" || typed.starts_with("~/"))
-    return ProgramPath(HomeFolder() + std::string(typed.substr(1)));
+    return ProgramPath(HomeFolder() + WithHostNames(typed.substr(1)));
   if (!typed.starts_with('~')) return std::string(typed);
   std::size_t end = typed.find('/');
   std::string user(typed.substr(1, end == typed.npos ? end : end - 1));
@@ -407,7 +422,7 @@ std::string TypedPath(std::string_view typed) {
   std::vector<char> buffer(16384);
   getpwnam_r(user.c_str(), &entry, buffer.data(), buffer.size(), &found);
   if (!found) return std::string(typed);
-  return ProgramPath(found->pw_dir + std::string(end == typed.npos ? "" : typed.substr(end)));
+  return ProgramPath(found->pw_dir + WithHostNames(end == typed.npos ? "" : typed.substr(end)));
 }
 
 std::string FullPath(std::string_view path) {

@@ -54,7 +54,7 @@ bool CreatePanelDirectory(QWidget* window, Side side, std::string_view name) {
   });
   if (made.error == 0) panel.cursorNameAfterReread = EntryFor(panel, made.path);
   RefreshPanels(side, refresh);
-  if (made.error) TellWarning(window, FormatText(file_text::kFolderNotCreated, name));
+  if (made.error) TellWarning(window, NotMadeText(name, made.error));
   return made.error == 0;
 }
 

@@ -60,6 +60,17 @@ void ShowPlainText(QObject* receiver) {
   if (label && label->textFormat() == Qt::AutoText) label->setTextFormat(Qt::PlainText);
 }
 
+// Alt with a letter that is nobody's access key is no text; the toolkit's lines would take it as one. The
+// main window has rules of its own for such keys.
+bool IsAltLetterForLine(QObject* receiver, const QEvent* event) {
+  if (event->type() != QEvent::KeyPress) return false;
+  const auto& key = *static_cast<const QKeyEvent*>(event);
+  if (!HeldKeys(key.modifiers()).alt || key.text().isEmpty() || !key.text()[0].isPrint()) return false;
+  const auto* widget = qobject_cast<QWidget*>(receiver);
+  return widget && widget->testAttribute(Qt::WA_InputMethodEnabled) && !widget->isWindow() &&
+         widget->window() != MainWindow();
+}
+
 // A text may be missing in a worker or while something is painted: nobody waits for this box.
 void ShowMissingText(const std::string& message) {
   QMetaObject::invokeMethod(
@@ -97,6 +108,7 @@ Application::~Application() {
 bool Application::notify(QObject* receiver, QEvent* event) {
   if (event->type() == QEvent::Polish) ShowPlainText(receiver);
   NoteInput(receiver, event);
+  if (IsAltLetterForLine(receiver, event)) receiver = static_cast<QWidget*>(receiver)->window();
   try {
     return QApplication::notify(receiver, event);
   } catch (const std::exception& exception) {

@@ -10,6 +10,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "foundation/ui/line_text.h"
 #include "foundation/ui/qt_text.h"
 
 FlatButton::FlatButton(QWidget* parent, bool flat) : QToolButton(parent) {
@@ -64,7 +65,7 @@ InEdit::InEdit(QWidget* parent) : QLineEdit(parent) {
 
 void InEdit::Open(const QRect& place, std::string_view text) {
   setGeometry(place);
-  setText(ToQt(text));
+  SetLineText(*this, text);
   selectAll();
   show();
   raise();
@@ -105,7 +106,7 @@ void InEdit::focusOutEvent(QFocusEvent* event) {
 bool InEdit::TryLeave(LeaveReason reason) {
   if (asking_) return false;
   asking_ = true;
-  bool accepted = !OnGoingOff || OnGoingOff(reason, FromQt(text()));
+  bool accepted = !OnGoingOff || OnGoingOff(reason, LineText(*this));
   asking_ = false;
   if (!accepted) {
     if (isVisible()) setFocus();

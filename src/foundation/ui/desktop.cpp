@@ -38,8 +38,10 @@ bool LoadWindowPos(QWidget& window, const std::string& prefix) {
   if (x == kNone) return false;
   const QSize size(number("DX", window.width()), number("DY", window.height()));
   const QRect place(QPoint(x, number("Y", kNone)), size);
-  window.resize(place.size());
-  if (QGuiApplication::screenAt(place.center())) window.move(place.topLeft());
+  if (QGuiApplication::screenAt(place.center()))
+    window.setGeometry(place);
+  else
+    window.resize(size);
   if (number("Max", 0)) window.setWindowState(Qt::WindowMaximized);
   return true;
 }
@@ -47,7 +49,9 @@ bool LoadWindowPos(QWidget& window, const std::string& prefix) {
 void SaveWindowPos(const QWidget& window, const std::string& prefix) {
   IniFile file = MainSettings();
   const IniFile::Batch batch(file);
-  const QRect place = window.isMaximized() ? window.normalGeometry() : QRect(window.pos(), window.size());
+  // Always the inside: the frame of a maximised window's normal place is not known.
+  const bool filled = window.isMaximized() || window.isFullScreen();
+  const QRect place = filled ? window.normalGeometry() : window.geometry();
   const struct {
     const char* key;
     int value;

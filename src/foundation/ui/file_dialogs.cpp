@@ -6,6 +6,7 @@
 #include "foundation/text/path_text.h"
 #include "foundation/texts.h"
 #include "foundation/ui/dialog.h"
+#include "foundation/ui/line_text.h"
 #include "foundation/ui/qt_text.h"
 #include "foundation/work/operation_host.h"
 #include "platform/paths.h"
@@ -52,10 +53,10 @@ bool ShowSaveDialog(QWidget* owner, std::string& path, std::string_view mask, st
 }
 
 bool BrowseFileIntoEdit(QLineEdit& line, std::string_view mask) {
-  std::string path = TypedPath(FromQt(line.text()));
+  std::string path = TypedPath(LineText(line));
   // A folder that is gone leaves the dialog where it would open anyway.
   if (path.find('\\') != path.npos) (void)SetCurrentDir(FolderOf(path));
   if (!ShowOpenDialog(line.window(), path, mask, LoadLangStringQuiet(103 /* Browse */))) return false;
-  line.setText(ToQt(path));
+  SetLineText(line, path);
   return true;
 }

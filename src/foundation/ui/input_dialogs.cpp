@@ -16,6 +16,7 @@
 #include "foundation/ui/controls.h"
 #include "foundation/ui/dialog.h"
 #include "foundation/ui/file_dialogs.h"
+#include "foundation/ui/line_text.h"
 #include "foundation/ui/list_control.h"
 #include "foundation/ui/message_box.h"
 #include "foundation/ui/qt_text.h"
@@ -45,11 +46,12 @@ bool IsFolder(QWidget* window, const std::string& path) {
 class LineDialog : public Dialog {
  public:
   using Dialog::Dialog;
-  std::string Line() const { return FromQt(line_->text()); }
+  std::string Line() const { return LineText(*line_); }
 
  protected:
   QLineEdit* AddLine(const char* name, std::string_view text, int maxCharacters) {
-    line_ = new QLineEdit(ToQt(text));
+    line_ = new QLineEdit;
+    SetLineText(*line_, text);
     line_->setObjectName(name);
     SetWidth(64);
     if (maxCharacters > 0) line_->setMaxLength(maxCharacters);
@@ -75,7 +77,7 @@ class LineDialog : public Dialog {
     std::string typed = TypedPath(Line());
     TreeStart start = StartOfTree(typed, !typed.empty() && IsFolder(this, typed));
     if (auto folder = hooks.chooseFolder(this, start.folder))
-      line_->setText(ToQt(UnderFolder(*folder, start.carried)));
+      SetLineText(*line_, UnderFolder(*folder, start.carried));
     line_->setFocus();
   }
 
@@ -137,7 +139,7 @@ void Remember(std::string_view text, const std::string& section) {
 void FillWithHistory(QComboBox& combo, const std::string& section) {
   ComboHistory history;
   history.Load(section, MainSettings());
-  for (const auto& entry : history.Entries()) combo.addItem(ToQt(entry));
+  for (const auto& entry : history.Entries()) AddLineItem(combo, entry);
 }
 
 ComboBox* MakeTypeBox(std::string_view text, const std::string& section) {
@@ -148,7 +150,7 @@ ComboBox* MakeTypeBox(std::string_view text, const std::string& section) {
   combo->setCompleter(nullptr);
   combo->setMaxVisibleItems(10);
   FillWithHistory(*combo, section);
-  combo->setEditText(ToQt(text));
+  SetLineText(*combo, text);
   return combo;
 }
 
@@ -178,7 +180,7 @@ class TypeDialog : public Dialog {
     FillList();
     combo_->setFocus();
   }
-  std::string Text() const { return FromQt(combo_->currentText()); }
+  std::string Text() const { return LineText(*combo_); }
 
  private:
   void FillList() { list_->SetTexts(SavedSearchNames()); }
@@ -234,10 +236,10 @@ class ChecksDialog : public LineDialog {
   void FollowBoxes() {
     if (boxes_[0])
       connect(boxes_[0], &QCheckBox::toggled, this,
-              [this](bool on) { line_->setText(ToQt(OneForEach(Line(), on, name_))); });
+              [this](bool on) { SetLineText(*line_, OneForEach(Line(), on, name_)); });
     if (boxes_[1])
       connect(boxes_[1], &QCheckBox::toggled, this,
-              [this](bool on) { line_->setText(ToQt(ChecksumType(Line(), on))); });
+              [this](bool on) { SetLineText(*line_, ChecksumType(Line(), on)); });
   }
 
   std::string name_;
@@ -254,7 +256,7 @@ class TargetDialog : public LineDialog {
     prompt->setObjectName("TextField");
     type_ = MakeTypeBox(question.fileType, "Selection");
     for (const auto& name : SavedSearchNames()) type_->addItem(">" + ToQt(name));
-    type_->setEditText(ToQt(question.fileType));
+    SetLineText(*type_, question.fileType);
     Body()->addWidget(prompt);
     Body()->addWidget(AddLine("InputLine", question.target, 0));
     Body()->addSpacing(fontMetrics().height() / 2);
@@ -276,7 +278,7 @@ class TargetDialog : public LineDialog {
 
   void Read(TargetQuestion& question) const {
     question.target = Line();
-    question.fileType = FromQt(type_->currentText());
+    question.fileType = LineText(*type_);
     question.permissions = permissions_ && permissions_->isChecked();
     if (question.copyFlags) question.copyFlags = flags_;
   }
@@ -300,7 +302,7 @@ class TargetDialog : public LineDialog {
   void AddButtons(const TargetQuestion& question) {
     if (question.tree) AddTreeButton("id_calltree");
     if (question.copyFlags) {
-      auto* options = AddButton("CopyOptionsBtn", "Options", 0, true);
+      auto* options = AddButton("CopyOptionsBtn", "&Options", 0, true);
       connect(options, &QPushButton::clicked, this, [this, options] {
         flags_ = ShowCopyOptionsMenu(flags_, this, options->mapToGlobal(QPoint(0, options->height())), true);
       });

@@ -12,6 +12,7 @@
 #include "foundation/settings.h"
 #include "foundation/ui/dialog.h"
 #include "foundation/ui/qt_text.h"
+#include "platform/paths.h"
 #include "platform/test_support.h"
 
 namespace {
@@ -31,6 +32,21 @@ class InputDialogs : public PrivateFolders {
   static std::string Stored(const char* key) { return MainSettings().Get("Selection", key); }
   QWidget main;
 };
+
+TEST_F(InputDialogs, ShowNamesAsTheyAreAndGiveThemBackUntouched) {
+  TargetQuestion question{
+      .caption = "", .prompt = "", .target = "d:\\" + NameFromHost("at 12:30?.txt"), .typeLabel = ""};
+  Then([](QWidget& dialog) {
+    auto& line = In<QLineEdit>(dialog, "InputLine");
+    EXPECT_EQ(FromQt(line.text()), "d:\\at 12:30ʔ.txt");
+    QTest::keyClick(&line, 'q', Qt::AltModifier);  // no access key, and no text
+    line.setCursorPosition(3);
+    QTest::keyClicks(&line, "01 ");
+    QTest::keyClick(&line, Qt::Key_Return);
+  });
+  EXPECT_EQ(CopyTargetDialog(&main, question), kOk);
+  EXPECT_EQ(question.target, "d:\\" + NameFromHost("01 at 12:30?.txt"));
+}
 
 TEST_F(InputDialogs, TheChosenFolderKeepsTheMaskBehindIt) {
   MakeFolder("here");

@@ -3,6 +3,7 @@
 #include <string>
 
 #include "fileops/overwrite.h"
+#include "fileops/typed_names.h"
 #include "foundation/files/find_rec.h"
 #include "foundation/files/launch.h"
 #include "foundation/text/path_text.h"
@@ -41,9 +42,9 @@ void EditNamedFile() {
   const tfileitem* item = Panel(side).CursorItem();
   TextQuestion question{.caption = "Zarvane",
                         .prompt = LoadLangString(20 /* Enter file name to edit */),
-                        .text = item && !item->IsDir() ? DisplayName(item->LastPart()) : ""};
+                        .text = item && !item->IsDir() ? std::string(item->LastPart()) : ""};
   if (PanelHost().AskText(question) != kOk || question.text.empty()) return;
-  const std::string path = WithTypedName(Panel(side).GetPanelPath(), question.text);
+  const std::string path = WithTypedName(Panel(side).GetPanelPath(), SpellTypedNames(question.text));
   if (!PathExists(path)) {
     File file;
     IoError error = file.Open(path, Access::Write, How::CreateNew);

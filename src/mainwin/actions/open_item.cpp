@@ -16,6 +16,7 @@
 #include "panels/navigation.h"
 #include "panels/place_provider.h"
 #include "panels/tree_panel.h"
+#include "platform/folders.h"
 #include "platform/paths.h"
 #include "platform/registry.h"
 
@@ -126,6 +127,16 @@ void LoadPlace(Side side, int row, const Location& place) {
   panel.SetMark(row, mark::kDropTarget, true);
   const std::uint32_t list = panel.listNumber;
   if (!OpenPlace(side, place) && panel.listNumber == list) panel.SetMark(row, mark::kDropTarget, false);
+}
+
+// Other kinds of place have said it themselves.
+void TellWhyNotOpened(const Location& place) {
+  auto error = std::make_shared<IoError>(0);
+  const auto open = [=](Progress&, OperationHost&) { *error = DirReader().Open(place.path); };
+  if (place.Kind() == PlaceKind::Folder && RunForPanel(open) && *error != 0)
+    TellNotOpened(PanelHost(), place.path, *error);
+  else
+    PanelHost().Beep(BeepKind::Error);
 }
 
 // The user may want locked folder tabs to follow from folder to folder.
@@ -270,6 +281,7 @@ void PrintFileByAssociation(std::string_view name) {
     PanelHost().Beep(BeepKind::Warning);
     PanelHost().Box({.text = LoadLangString(text), .icon = BoxIcon::Warning});
   };
+  if (CurrentSettings()->restrictInterface & kStartNoPrograms) return PanelHost().Beep(BeepKind::Default);
   if (panel.location.IsArchive()) return warn(160 /* cannot be used with packed files */);
   const std::string folder = panel.GetPanelDir(), path = folder + std::string(name);
   if (HasExt(name, "exe") || IsProgram(path)) return warn(124 /* You cannot print programs */);
@@ -292,7 +304,7 @@ bool OpenPlace(Side side, const Location& place) {
   if (LoadPanelPath(side, place, {.quiet = true})) return true;
   panel.listKind = kind;
   panel.view = view;
-  PanelHost().Beep(BeepKind::Error);
+  TellWhyNotOpened(place);
   return false;
 }
 

@@ -156,6 +156,7 @@ TEST_F(OpenItem, WalksInBothPanels) {
   SetSettingsForTests({});
   const std::string gone = HostAt("left\\sub");
   ASSERT_EQ(rename(gone.c_str(), (gone + "2").c_str()), 0);
+  host->Answer(kOk);  // "Not found"
   Open("sub");
   EXPECT_EQ(Panel(kLeft).GetPanelDir(), At("left") + "\\");
   EXPECT_EQ(host->Beeps(), 1);

@@ -14,7 +14,7 @@
 std::string RenameTarget(std::string_view path, std::string_view typed) {
   // In a plain name every character stands for itself.
   if (typed != ".." && typed.find_first_of("\\/*?") == typed.npos)
-    return std::string(FolderOf(path)) + NameFromHost(typed);
+    return std::string(FolderOf(path)) + NameFromHost(NameToHost(typed));
   std::string target = WithTypedName(path, typed);
   if (NameOf(target) == "..") target += "\\*.*";
   return FullPath(std::string(FolderOf(target)) + ApplyTargetMask(NameOf(target), NameOf(path)));

@@ -4,6 +4,7 @@
 
 #include "panels/load.h"
 #include "panels/test_support.h"
+#include "platform/paths.h"
 
 TEST(RenameEntry, TakesNamesPatternsAndPaths) {
   const struct {
@@ -14,6 +15,10 @@ TEST(RenameEntry, TakesNamesPatternsAndPaths) {
       {"sub\\x", "c:\\a\\sub\\x"},   {"d:\\b\\*.c", "d:\\b\\old.c"}, {"..\\y.txt", "c:\\y.txt"},
   };
   for (const auto& c : cases) EXPECT_EQ(RenameTarget("c:\\a\\old.txt", c.typed), c.target) << c.typed;
+  // What the editor was given stands beside what was typed.
+  EXPECT_EQ(RenameTarget("c:\\a\\old.txt", "1: " + NameFromHost("Who?.mp3")),
+            "c:\\a\\" + NameFromHost("1: Who?.mp3"));
+  EXPECT_EQ(RenameTarget("c:\\a\\old.txt", "/b/" + NameFromHost("1:2")), "c:\\b\\" + NameFromHost("1:2"));
 }
 
 class RenameEntryFiles : public PanelFolders {};

@@ -1,11 +1,13 @@
 #include "mainwin/actions/typed_command.h"
 
 #include <algorithm>
-#include <iterator>
 #include <memory>
+#include <optional>
 
 #include "commands/commands.h"
+#include "fileops/file_texts.h"
 #include "fileops/make_folder.h"
+#include "fileops/typed_names.h"
 #include "foundation/files/drives.h"
 #include "foundation/files/launch.h"
 #include "foundation/settings.h"
@@ -18,6 +20,7 @@
 #include "panels/model/tree_cache.h"
 #include "panels/navigation.h"
 #include "panels/place_provider.h"
+#include "platform/environment.h"
 #include "platform/folders.h"
 #include "platform/paths.h"
 #include "platform/unicode.h"
@@ -90,7 +93,59 @@ bool NamesLocalFolder(std::string_view argument) {
   return (argument.starts_with('"') && IsDrive(argument.substr(1))) || IsUncPath(Unquoted(argument));
 }
 
-TypedCommand ReadLocalCommand(std::string line) {
+constexpr std::string_view kVariableCharacters =
+    "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz_0123456789";
+
+// "LANG=C", as the first word of a line.
+bool SetsVariable(std::string_view word) {
+  const std::size_t end = word.find_first_not_of(kVariableCharacters);
+  return end != 0 && end != word.npos && word[end] == '=';
+}
+
+// $NAME and ${NAME}. One that is not set stays: it may be part of a name.
+std::string WithShellVariables(std::string_view text) {
+  std::string result;
+  for (std::size_t dollar; (dollar = text.find('$')) != text.npos;) {
+    const bool braces = text.substr(dollar).starts_with("${");
+    const std::string_view rest = text.substr(dollar + 1 + braces);
+    const std::string_view name = rest.substr(0, rest.find_first_not_of(kVariableCharacters));
+    const bool complete = !name.empty() && (!braces || rest.substr(name.size()).starts_with('}'));
+    const std::string value = complete ? GetEnv(name) : "";
+    result += text.substr(0, value.empty() ? dollar + 1 : dollar);
+    result += value;
+    text = value.empty() ? text.substr(dollar + 1) : rest.substr(name.size() + braces);
+  }
+  return result.append(text);
+}
+
+// The name of the entry that the panel shows with this text.
+std::optional<std::string> ShownEntry(std::string_view text, const PanelState& panel) {
+  if (panel.view == PanelView::Tree) return std::nullopt;
+  for (const FileItemPtr& item : panel.List())
+    if (item->IsDir() && (item->Name == text || DisplayName(item->Name) == text)) return item->Name;
+  return std::nullopt;
+}
+
+// What cd, md and rd are given. An entry of the panel goes before all that its name could mean besides.
+std::string FolderArgument(std::string_view argument, const PanelState& panel) {
+  std::string text = Unquoted(argument);
+  if (const auto name = ShownEntry(text, panel)) return name->starts_with('~') ? ".\\" + *name : *name;
+  if (text.starts_with("\\\\\\") || text.find(":/") != text.npos) return text;  // of a plug-in or a server
+  if (!argument.starts_with('\'') && !IsDrive(text)) text = WithShellVariables(text);
+  if (IsDrive(text)) return text.substr(0, 2) + SpellTypedNames(text.substr(2));
+  return SpellTypedNames(text);
+}
+
+bool IsInterpreterWord(std::string_view word) {
+  return std::ranges::any_of(kInterpreterWords, [&](const char* each) { return SameNoCase(each, word); });
+}
+
+bool IsWebAddress(std::string_view line) {
+  return (StartsWithNoCase(line, "http://") || StartsWithNoCase(line, "https://")) &&
+         line.find(' ') == line.npos;
+}
+
+TypedCommand ReadLocalCommand(std::string line, const PanelState& panel) {
   if (line == "\\\\" || line == "\\\\\\") return {.what = TypedDo::RunCommand, .number = cm_OpenNetwork};
   const auto [word, rest] = SplitLine(line);
   const std::string name = Lower(word);
@@ -100,11 +155,9 @@ TypedCommand ReadLocalCommand(std::string line) {
     const TypedDo what = name == "cd"   ? TypedDo::ToPlace
                          : name == "md" ? TypedDo::MakeFolder
                                         : TypedDo::RemoveFolder;
-    return {.what = what, .text = Unquoted(rest)};
+    return {.what = what, .text = FolderArgument(rest, panel)};
   }
-  const bool builtIn = std::find(std::begin(kInterpreterWords), std::end(kInterpreterWords), name) !=
-                       std::end(kInterpreterWords);
-  if (builtIn || HoldsOutsideQuotes(line, kForInterpreter))
+  if (IsInterpreterWord(word) || SetsVariable(word) || HoldsOutsideQuotes(line, kForInterpreter))
     return {.what = TypedDo::Interpreter, .text = std::move(line)};
   return {.what = TypedDo::Program, .text = Unquoted(word), .arguments = std::string(rest)};
 }
@@ -129,20 +182,23 @@ bool Fail() {
   return false;
 }
 
-void FoldersChanged() {
-  UpdateTreeCaches();
-  RereadPlaces();
+bool Refuse(std::string text) {
+  PanelHost().Beep(BeepKind::Warning);
+  PanelHost().Box({.text = std::move(text), .icon = BoxIcon::Warning});
+  return false;
 }
 
-// "copy a.txt d:" means the folder where a panel stands on that drive, or where it was left.
+// "copy a.txt d:" means the folder where a panel stands on that drive, or where it was left. To other
+// programs such a word may mean a host: "scp a.txt h:".
 std::string WithDriveFolders(std::string_view line, const Here& here) {
+  if (!IsInterpreterWord(SplitLine(line).first)) return std::string(line);
   std::string result;
   while (!line.empty()) {
     const std::size_t quoted = QuotedLength(line);
     const std::size_t end =
         quoted > 0 ? quoted : std::max<std::size_t>(std::min(line.find(' '), line.size()), 1);
     const std::string_view word = line.substr(0, end);
-    if (quoted == 0 && word.size() == 2 && IsDrive(word))
+    if (quoted == 0 && word.size() == 2 && IsDrive(word) && !HostPath(std::string(word) + "\\").empty())
       result += AddQuotes(ExpandPanelPath(
           word, here.folder, SameNoCase(here.folder.substr(0, 2), word) ? std::string() : here.other));
     else
@@ -160,7 +216,8 @@ bool Interpret(const std::string& line, const Here& here, bool keepOpen) {
   return error == 0;
 }
 
-// Where the text leads: a folder, an archive, or a place of another kind. None: nowhere.
+// Where the text leads: a folder, an archive, or a place of another kind. None: nowhere, and the user has
+// been told.
 Location PlaceFor(const std::string& typed, const PanelState& panel, const std::string& other) {
   if (const PlaceKind kind = KindOfPath(typed); kind == PlaceKind::Connection || kind == PlaceKind::Plugin)
     return {.path = typed};
@@ -173,12 +230,13 @@ Location PlaceFor(const std::string& typed, const PanelState& panel, const std::
   }
   if (IsUncServer(path)) return {.path = path};
   auto place = std::make_shared<Location>();
-  RunForPanel([=](Progress&, OperationHost& host) {
+  RunForPanel([=](Progress& progress, OperationHost& host) {
     Entry entry;
     IoError error = Stat(path, entry);
     if (error && IsUncPath(path) && ConnectPlace(host, path)) error = Stat(path, entry);
     if (error == 0 && entry.IsFolder()) *place = {.path = path};
     if (error == 0 && !entry.IsFolder()) *place = RecognisePlace(path).value_or(Location());
+    if (place->Kind() == PlaceKind::None && progress.GoOn()) TellNotOpened(host, path, error);
   });
   return *place;
 }
@@ -192,7 +250,7 @@ std::string EntryOnWay(const std::string& parent, const std::string& path) {
 bool GoTo(const std::string& typed, const Here& here) {
   PanelState& panel = Panel(here.side);
   const Location place = PlaceFor(typed, panel, here.other);
-  if (place.Kind() == PlaceKind::None) return Fail();
+  if (place.Kind() == PlaceKind::None) return false;
   if (!IsDriveAllowed(place.path[0]) || !MayLeavePlace(here.side)) return false;
   if (typed.starts_with(".."))
     panel.cursorNameAfterReread = EntryOnWay(place.FullPath(), panel.GetPanelFullPath());
@@ -207,20 +265,39 @@ bool GoToDrive(const std::string& drive, const Here& here) {
 }
 
 bool MakeFolder(const std::string& typed, const Here& here) {
-  const NewFolder made = MakeFolderAt(here.folder, typed);
-  if (made.changed) FoldersChanged();
-  if (made.error == 0) return true;
-  PanelHost().Beep(BeepKind::Warning);
-  PanelHost().Box({.text = FormatText(49 /* Directory not created */, typed), .icon = BoxIcon::Warning});
-  return false;
+  auto made = std::make_shared<NewFolder>();
+  if (!RunForPanel([=](Progress&, OperationHost&) { *made = MakeFolderAt(here.folder, typed); }))
+    return false;
+  PanelState& panel = Panel(here.side);
+  if (made->error == 0)
+    panel.cursorNameAfterReread =
+        panel.view == PanelView::Tree ? made->path : EntryOnWay(panel.GetPanelPath(), made->path);
+  if (made->changed) RereadPlaces();
+  return made->error == 0 || Refuse(NotMadeText(typed, made->error));
 }
 
 bool RemoveFolder(const std::string& typed, const Here& here) {
   const std::string path = ExpandPanelPath(typed, here.folder, here.other);
-  if (RemoveDir(path) != 0) return Fail();
-  NoteDeletedDir(path);
-  FoldersChanged();
+  auto error = std::make_shared<IoError>(0);
+  const auto remove = [=](Progress&, OperationHost&) {
+    *error = RemoveDir(path);
+    if (*error != 0) return;
+    NoteDeletedDir(path);
+    UpdateTreeCaches();
+  };
+  if (!RunForPanel(remove)) return false;
+  if (*error != 0)
+    return Refuse(FormatText(*error == io::kDenied ? file_text::kAccessDenied : file_text::kFolderNotDeleted,
+                             DisplayName(path)));
+  RereadPlaces();
   return true;
+}
+
+bool OpenAddress(const std::string& address) {
+  auto error = std::make_shared<IoError>(0);
+  if (!RunForPanel([=](Progress&, OperationHost&) { *error = OpenUrl(address); })) return false;
+  TellStartError(*error);
+  return *error == 0;
 }
 
 // What a typed name starts: a program of the system, else what lies in the panel's folder.
@@ -259,6 +336,7 @@ bool StartTyped(const TypedCommand& command, const Here& here, bool keepOpen) {
 }  // namespace
 
 TypedCommand ReadTypedCommand(std::string_view typed, const PanelState& panel, const PanelState& other) {
+  if (IsWebAddress(Trim(typed))) return {.what = TypedDo::OpenAddress, .text = std::string(Trim(typed))};
   std::string line = WithVariables(Trim(typed));
   if (line.empty()) return {};
   const PlaceKind kind = panel.location.Kind();
@@ -275,13 +353,14 @@ TypedCommand ReadTypedCommand(std::string_view typed, const PanelState& panel, c
   const bool joined = line.size() > 2 && (line[2] == '\\' || line[2] == '.') &&
                       (StartsWithNoCase(line, "cd") || StartsWithNoCase(line, "md"));
   if (joined) line.insert(2, " ");
-  return ReadLocalCommand(std::move(line));
+  return ReadLocalCommand(std::move(line), panel);
 }
 
 bool ExecuteCommandLine(std::string_view line, const Modifiers& modifiers) {
   const Here here;
   const TypedCommand command = ReadTypedCommand(line, Panel(here.side), Panel(Other(here.side)));
-  const bool starts = command.what == TypedDo::Interpreter || command.what == TypedDo::Program;
+  const bool starts = command.what == TypedDo::OpenAddress || command.what == TypedDo::Interpreter ||
+                      command.what == TypedDo::Program;
   if (starts && (CurrentSettings()->restrictInterface & kStartNoPrograms)) return Fail();
   switch (command.what) {
     case TypedDo::Nothing:
@@ -299,6 +378,8 @@ bool ExecuteCommandLine(std::string_view line, const Modifiers& modifiers) {
       return MakeFolder(command.text, here);
     case TypedDo::RemoveFolder:
       return RemoveFolder(command.text, here);
+    case TypedDo::OpenAddress:
+      return OpenAddress(command.text);
     case TypedDo::Interpreter:
       return Interpret(command.text, here, modifiers.shift);
     case TypedDo::Program:

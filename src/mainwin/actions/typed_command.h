@@ -12,10 +12,11 @@ enum class TypedDo {
   Nothing,
   Beep,
   RunCommand,    // `number`
-  ToPlace,       // cd: `text` as it was typed
+  ToPlace,       // cd: `text` as it was typed, in the program's spelling
   ToDrive,       // the folder remembered for the drive `text`
   MakeFolder,    // md
   RemoveFolder,  // rd
+  OpenAddress,   // `text`, in the browser
   Interpreter,
   Program,       // `text` with `arguments`
   ToConnection,  // the whole line

@@ -53,6 +53,12 @@ TEST(TypedCommand, TellsWhoDoesIt) {
       {"\"c:\\my tools\\run\"  -x", TypedDo::Program, "c:\\my tools\\run", "-x"},
       {"it's", TypedDo::Program, "it's"},
       {"xy z", TypedDo::Program, "xy", "z"},
+      {"LANG=C sort a", TypedDo::Interpreter, "LANG=C sort a"},
+      {"cd $TYPED_TEST/sub", TypedDo::ToPlace, "c:\\my dir\\sub"},
+      {"cd \"${TYPED_TEST}x\"", TypedDo::ToPlace, "c:\\my dirx"},
+      {"cd '$TYPED_TEST'", TypedDo::ToPlace, "$TYPED_TEST"},
+      {"cd $NOT_SET.bin", TypedDo::ToPlace, "$NOT_SET.bin"},
+      {"https://a.example/?b=1&c", TypedDo::OpenAddress, "https://a.example/?b=1&c"},
   };
   for (const auto& c : cases) {
     const TypedCommand command = Read(c.line);
@@ -114,7 +120,9 @@ TEST_F(CommandLine, ChangesFoldersAndDrives) {
   EXPECT_EQ(Panel(kLeft).CursorItem()->Name, "f");
   EXPECT_TRUE(Run("cd \"" + HostAt("f") + "\""));
   EXPECT_EQ(Place(), At("f") + "\\");
+  host->Answer(kOk).Answer(kOk);
   EXPECT_FALSE(Run("cd nowhere"));
+  EXPECT_EQ(host->Questions().back().text, "Not found:\r" + At("f\\nowhere"));
   EXPECT_FALSE(Run("cd a.txt"));
   EXPECT_EQ(Place(), At("f") + "\\");
   EXPECT_EQ(host->Beeps(), 2);
@@ -131,7 +139,8 @@ TEST_F(CommandLine, ChangesFoldersAndDrives) {
 TEST_F(CommandLine, WorksOnFilesWhateverTheirNames) {
   const std::size_t told = host->Told().size();
   EXPECT_TRUE(Run("md new\\deep"));
-  host->Answer(kOk);
+  EXPECT_EQ(Panel(kLeft).cursorNameAfterReread, "new");
+  host->Answer(kOk).Answer(kOk);
   EXPECT_FALSE(Run("md new"));
   EXPECT_TRUE(Run("rd new\\deep"));
   EXPECT_FALSE(Run("rd sub"));  // not empty
@@ -148,6 +157,47 @@ TEST_F(CommandLine, WorksOnFilesWhateverTheirNames) {
   EXPECT_EQ(host->Beeps(), 2);
   EXPECT_TRUE(Run("del missing"));
   EXPECT_EQ(host->Beeps(), 3);
+}
+
+TEST_F(CommandLine, ANameTypedAsThePanelShowsItReachesThatEntry) {
+  const auto exists = [&](const std::string& name) {
+    return access((HostAt("f") + "/" + name).c_str(), F_OK) == 0;
+  };
+  EXPECT_TRUE(Run("md end"));
+  host->Answer(kOk);
+  EXPECT_FALSE(Run("rd end."));
+  EXPECT_TRUE(exists("end"));
+  for (const std::string name : {"end.", "why?", "12:30", "9:30", "a:b"}) {
+    EXPECT_TRUE(Run(name == "a:b" ? "md .\\a:b" : "md " + name));
+    EXPECT_TRUE(exists(name)) << name;
+    RereadPanel(kLeft);
+    EXPECT_TRUE(Run("cd " + name));
+    EXPECT_EQ(HostPath(Place()), HostAt("f") + "/" + name);
+    EXPECT_TRUE(Run("cd .."));
+    EXPECT_TRUE(Run("rd " + name));
+    EXPECT_FALSE(exists(name)) << name;
+  }
+  EXPECT_TRUE(Run("md sub/why?/end."));
+  EXPECT_TRUE(Run("rd sub/why?/end."));
+  EXPECT_TRUE(exists("end") && exists("sub/why?") && !exists("sub/why?/end."));
+}
+
+TEST_F(CommandLine, LeavesTheHostsOfOtherProgramsAlone) {
+  EXPECT_TRUE(Run("echo h: c: > out"));
+  EXPECT_EQ(Contents("f\\out"), "h: c:\n");
+}
+
+TEST_F(CommandLine, NamesMissingRights) {
+  ASSERT_EQ(chmod(HostAt().c_str(), 0755), 0);
+  ASSERT_EQ(chmod(HostAt("f\\sub").c_str(), 0), 0);
+  ASSERT_EQ(chmod(HostAt("f").c_str(), 0555), 0);
+  const bool root = geteuid() == 0 && seteuid(65534) == 0;
+  host->AnswerAlways(kOk);
+  for (const char* line : {"cd sub", "md new", "rd sub"}) EXPECT_FALSE(Run(line)) << line;
+  ASSERT_TRUE(!root || seteuid(0) == 0);
+  for (const char* folder : {"f", "f\\sub"}) chmod(HostAt(folder).c_str(), 0755);
+  EXPECT_EQ(host->Questions().size(), 3u);
+  for (const auto& told : host->Questions()) EXPECT_TRUE(told.text.starts_with("Access denied")) << told.text;
 }
 
 TEST_F(CommandLine, TakesEveryNameThatAFileMayHave) {

@@ -263,6 +263,16 @@ constexpr Row kRows[] = {
     {kAnyKey, kAlt | kAnyShift | kAnyCtrl, kAnywhere, Do(KeyDo::Swallow)},
 };
 
+// What menus show before the first row of a command: the key of the bar, and keys that reach their command
+// through another one, which looks at the modifiers.
+constexpr struct {
+  int command, key, held, through;
+} kMenuKeys[] = {
+    {cm_Delete, kF8, kPlain, cm_Delete},    {cm_Exit, kF4, kAlt, cm_Exit},
+    {cm_Rename, kF6, kShift, cm_Move},      {cm_PackFiles, kF5, kAlt, cm_Copy},
+    {cm_CopyInPanel, kF5, kShift, cm_Copy},
+};
+
 bool Fits(int rowKey, int key) {
   if (rowKey == kAnyKey) return key > kSpace;
   if (rowKey != kSearchKey) return rowKey == key;
@@ -313,13 +323,16 @@ TypedTo WhereTextGoes(const KeyContext& context) {
 
 CommandKeys KeysOfCommands(const ShortcutTable& shortcuts, const KeyContext& context) {
   CommandKeys keys;
-  const auto offer = [&](int command, const KeyStroke& stroke) {
+  const auto offer = [&](int command, const KeyStroke& stroke, int through) {
     if (keys.contains(command)) return;
     const KeyAction action = LookUpKey(stroke, context, shortcuts);
-    if (action.what == KeyDo::Command && action.command == command) keys[command] = KeyText(stroke);
+    if (action.what == KeyDo::Command && action.command == through && (through == command || !action.byUser))
+      keys[command] = KeyText(stroke);
   };
-  for (const Shortcut& each : shortcuts.All()) offer(each.command, each.stroke);
+  for (const Shortcut& each : shortcuts.All()) offer(each.command, each.stroke, each.command);
+  for (const auto& each : kMenuKeys) offer(each.command, StrokeOf(each.key, each.held), each.through);
   for (const Row& row : kRows)
-    if (row.action.what == KeyDo::Command) offer(row.action.command, StrokeOf(row.key, row.held));
+    if (row.action.what == KeyDo::Command)
+      offer(row.action.command, StrokeOf(row.key, row.held), row.action.command);
   return keys;
 }

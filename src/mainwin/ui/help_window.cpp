@@ -26,7 +26,7 @@ void ShowHelp(int topic, QWidget* over) {
     page = new QTextBrowser;
     page->setObjectName("Help");
     page->setAttribute(Qt::WA_DeleteOnClose);
-    page->setWindowTitle("Zarvane");
+    page->setWindowTitle("Zarvane - " + ToQt(LoadLangString(4003 /* Help */)).remove('&'));
     page->setOpenExternalLinks(true);
     page->document()->setDocumentMargin(16);
     page->setHtml(ToQt(text));

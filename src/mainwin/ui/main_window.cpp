@@ -67,7 +67,7 @@ TZARVANE::TZARVANE(int instanceNumber)
       section_(GetResolutionKey()) {
   setObjectName("TZARVANE");
   setWindowTitle(title_);
-  setWindowIcon(ProgramIcon());
+  QApplication::setWindowIcon(ProgramIcon());  // of every window
   SetMainWindow(this);
   auto* inside = new QWidget;
   setCentralWidget(inside);
@@ -80,7 +80,7 @@ TZARVANE::TZARVANE(int instanceNumber)
   BottomPanel->OnTyping = [this] { CmdLineChange(); };
   MakeDivider();
   Paths = std::make_unique<PathBars>(*this);
-  placement_ = LoadPlacement(section_, Screens());
+  placement_ = LoadPlacement(section_, Screens(), QFontMetrics(LoadFonts(section_).list).averageCharWidth());
   divider_ = placement_.dividers.files;
   UseFonts();
   UseMenu();

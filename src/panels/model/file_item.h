@@ -34,6 +34,7 @@ namespace mark {
 constexpr std::uint8_t kSelected = 1;
 constexpr std::uint8_t kDropTarget = 2;
 constexpr std::uint8_t kQuickSearch = 4;
+constexpr std::uint8_t kCounted = 8;  // a folder whose size is known, though it may be 0
 }  // namespace mark
 
 constexpr char kTreeRootName[] = ".\\.";  // of the root among the folders of its tree

@@ -95,6 +95,7 @@ void PanelState::SetItemSize(int index, std::int64_t size) {
   if (Has(index)) selected_.size -= list_[index].SizeForSum();
   list_.SetItemSize(index, size);
   if (Has(index)) selected_.size += list_[index].SizeForSum();
+  list_[index].Marks |= mark::kCounted;
   list_[index].Color = -1;
   rows.RowsChanged(index, index);
 }

@@ -42,9 +42,11 @@ bool IsThemeInstalled(const QString& theme) {
 QIcon TypeIcon(std::string_view ext) {
   const QMimeDatabase types;
   const QMimeType type = types.mimeTypeForFile("x." + ToQt(ext), QMimeDatabase::MatchExtension);
-  if (type.isDefault()) return {};
-  const QIcon icon = QIcon::fromTheme(type.iconName());
-  return icon.isNull() ? QIcon::fromTheme(type.genericIconName()) : icon;
+  // The icon that themes have for any text is so pale that files look disabled: those keep our own.
+  if (type.isDefault() || type.name() == "text/plain") return {};
+  for (const QString& name : {type.iconName(), type.genericIconName()})
+    if (name != "text-x-generic" && QIcon::hasThemeIcon(name)) return QIcon::fromTheme(name);
+  return {};
 }
 
 }  // namespace

@@ -184,7 +184,9 @@ int PanelWidget::DateWidth() const {
 }
 
 ColumnStops PanelWidget::FittingStops() const {
-  return DefaultStops(CharWidth(), DateWidth());
+  constexpr std::int64_t kBigFile = 88'888'888'888;
+  return DefaultStops(
+      CharWidth(), TextWidthOf("webm" + FormatFileSize(kBigFile, CurrentSettings()->sizeStyle)), DateWidth());
 }
 
 void PanelWidget::SetStops(const ColumnStops& stops) {
@@ -238,14 +240,14 @@ void PanelWidget::ShowDrive() {
   if (!folder_.empty()) Drives->setCurrentIndex(Drives->findText(ToQt(DriveEntry(folder_[0]))));
 }
 
-// As wide as the widest name needs, but at most half of the list, and so that whole columns fill it.
+// As wide as the widest name needs, as far as the list allows, and so that whole columns fill it.
 int PanelWidget::BriefColumn() {
   const TextWidth width = [this](std::string_view text) { return TextWidthOf(text); };
   const int least = TextWidthOf("wwwwwwww.www") + iconSize_;
   if (!briefNeeds_) briefNeeds_ = BriefColumnWidth(panel_, Style(0), width, least);
   const int needed = *briefNeeds_;
   const int room = List->width();  // several columns need no vertical bar
-  return std::max(room / std::max(room / needed, 2), least);
+  return std::max(room / std::max(room / needed, 1), least);
 }
 
 // Brief columns and header sections. Called for each new list, and when something about their widths changes.
@@ -350,10 +352,18 @@ int PanelWidget::TextStart(int row) const {
   return Style(0).textStart + Indent(row);
 }
 
-int PanelWidget::MeasureTruncatedItem(int row) const {
-  if (!panel_.IsValidPanelItem(row)) return -1;
+RowLayout PanelWidget::LayoutOf(int row) const {
+  if (!panel_.IsValidPanelItem(row)) return {};
   const TextWidth width = [this](std::string_view text) { return TextWidthOf(text); };
-  return LayoutRow(panel_.List()[row], Style(panel_.rows.RowRect(row).width), width, Indent(row)).nameNeeds;
+  return LayoutRow(panel_.List()[row], Style(panel_.rows.RowRect(row).width), width, Indent(row));
+}
+
+int PanelWidget::MeasureTruncatedItem(int row) const {
+  return LayoutOf(row).nameNeeds;
+}
+
+int PanelWidget::NameEnd(int row) const {
+  return LayoutOf(row).nameEnd;
 }
 
 void PanelWidget::PaintPieces(QPainter& painter, const RowLayout& layout, const QRect& place,

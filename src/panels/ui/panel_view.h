@@ -68,6 +68,7 @@ class PanelWidget : public QWidget {
 
   // How wide the name of a row would be if it was not cut, for the tip over it; -1 when it fits.
   int MeasureTruncatedItem(int row) const;
+  int NameEnd(int row) const;    // where the room for its name and extension ends
   int TextStart(int row) const;  // where the name begins in its row
 
  protected:
@@ -87,6 +88,7 @@ class PanelWidget : public QWidget {
   RowStyle Style(int width) const;
   int BriefColumn();
   int DateWidth() const;
+  RowLayout LayoutOf(int row) const;
   int TextWidthOf(std::string_view text) const;
   int Indent(int row) const;
   void PaintIcon(QPainter& painter, int row, const QPoint& corner, int height);

@@ -54,7 +54,7 @@ TEST_F(PanelViewTest, BriefColumnsFillTheListAndFollowItsNames) {
 
   Fill({"a", std::string(300, 'w')});
   panel.rows.AllChanged();
-  EXPECT_EQ(panel.rows.Columns(), 2);
+  EXPECT_EQ(panel.rows.Columns(), 1);
   EXPECT_GT(view->MeasureTruncatedItem(1), width);
   EXPECT_EQ(view->MeasureTruncatedItem(0), -1);
 

@@ -33,11 +33,11 @@ Leave LeaveBy(const QKeyEvent& event) {
 
 QuickSearchPopup::QuickSearchPopup(QWidget* mainWindow) : QFrame(mainWindow) {
   setObjectName("TQUICKSEARCH");
-  setFrameShape(QFrame::StyledPanel);
   setAutoFillBackground(true);
   auto* row = new QHBoxLayout(this);
-  row->setContentsMargins(6, 3, 3, 3);
+  row->setContentsMargins(5, 0, 0, 0);
   line_ = new QLineEdit;
+  line_->setFrame(false);
   line_->setObjectName("quickline");
   auto* label = MakeLabel("Search:", line_);
   label->setObjectName("SearchLabel");
@@ -56,11 +56,13 @@ void QuickSearchPopup::Open(PanelState& panel, ListControl& list, const QString&
   search_ = std::make_unique<QuickSearch>(panel);
   line_->setFont(list.font());
   line_->clear();
-  adjustSize();
-  const QPoint below = list.mapTo(parentWidget(), QPoint(0, list.height() + 1));
-  const QRect area = parentWidget()->rect();
-  move(std::clamp(below.x(), 0, std::max(area.width() - width(), 0)),
-       std::clamp(below.y(), 0, std::max(area.height() - height(), 0)));
+  // In place of the status line, all of it; without one, over the end of the list.
+  const QWidget& around = list.parentWidget() ? *list.parentWidget() : list;
+  const int height =
+      std::max(around.height() - list.geometry().bottom() - 1, list.fontMetrics().height() + 2);
+  const QPoint corner(list.mapTo(parentWidget(), QPoint()).x(),
+                      around.mapTo(parentWidget(), QPoint(0, around.height() - height)).y());
+  setGeometry({corner, QSize(list.width(), height)});
   show();
   raise();
   line_->setFocus();

@@ -7,7 +7,7 @@
 
 #include "foundation/controls/combo_history.h"
 #include "foundation/settings.h"
-#include "foundation/ui/qt_text.h"
+#include "foundation/ui/line_text.h"
 #include "mainwin/actions/command_text.h"
 #include "mainwin/actions/typed_command.h"
 #include "mainwin/input/key_table.h"
@@ -21,9 +21,9 @@ constexpr char kSection[] = "Command line history";
 void ShowHistory(ComboBox& line, const ComboHistory& history) {
   const QSignalBlocker quiet(line);
   line.clear();
-  for (const std::string& entry : history.Entries()) line.addItem(ToQt(entry));
+  for (const std::string& entry : history.Entries()) AddLineItem(line, entry);
   line.setCurrentIndex(-1);
-  line.clearEditText();
+  SetLineText(line, "");
 }
 
 // The text after a key that deletes by words.
@@ -57,7 +57,7 @@ void CommandLineKeeper::SaveHistory() const {
   const ComboBox& line = *window_.CmdLine;
   if (!CurrentSettings()->saveCommands) return;
   ComboHistory history;
-  for (int i = line.count() - 1; i >= 0; --i) history.Add(WithoutPasswords(FromQt(line.itemText(i))));
+  for (int i = line.count() - 1; i >= 0; --i) history.Add(WithoutPasswords(LineItem(line, i)));
   (void)history.Save(kSection, MainSettings());  // the program ends: nobody could do anything about it
 }
 
@@ -77,11 +77,12 @@ bool CommandLineKeeper::eventFilter(QObject*, QEvent* event) {
 
 void RunCommandLine(TZARVANE& window, const Modifiers& held) {
   ComboBox& line = *window.CmdLine;
-  const std::string command = FromQt(line.currentText());
+  const std::string command = LineText(line);
   ComboHistory history;
-  for (int i = line.count() - 1; i >= 0; --i) history.Add(FromQt(line.itemText(i)));
+  for (int i = line.count() - 1; i >= 0; --i) history.Add(LineItem(line, i));
   history.Add(command);
   ShowHistory(line, history);
+  window.FocusActivePanel();
   ExecuteCommandLine(command, held);
   window.CmdLineChange();
 }
@@ -92,7 +93,7 @@ bool CommandLineForbidden() {
 
 void SetCommandLine(TZARVANE& window, const std::string& text) {
   if (CommandLineForbidden()) return;
-  window.CmdLine->setEditText(ToQt(text));
+  SetLineText(*window.CmdLine, text);
   window.CmdLine->lineEdit()->end(false);
   window.CmdLineChange();
 }
@@ -106,7 +107,7 @@ void FocusCommandLine(TZARVANE& window) {
 }
 
 void TypeIntoCommandLine(TZARVANE& window, const std::string& text) {
-  SetCommandLine(window, FromQt(window.CmdLine->currentText()) + text);
+  SetCommandLine(window, LineText(*window.CmdLine) + text);
   FocusCommandLine(window);
 }
 
@@ -115,7 +116,7 @@ void StepCommandHistory(TZARVANE& window, bool newer) {
   const ComboBox& line = *window.CmdLine;
   const int at = line.findText(line.currentText(), Qt::MatchFixedString | Qt::MatchCaseSensitive);
   const int next = at < 0 ? (newer ? -1 : 0) : newer ? at - 1 : at + 1;
-  SetCommandLine(window, FromQt(line.itemText(next)));
+  SetCommandLine(window, LineItem(line, next));
   FocusCommandLine(window);
 }
 

@@ -6,15 +6,13 @@
 
 #include "commands/commands.h"
 #include "foundation/settings.h"
-#include "foundation/ui/qt_text.h"
 #include "mainwin/actions/rename_entry.h"
 #include "mainwin/ui/main_window.h"
 #include "panels/load.h"
-#include "platform/paths.h"
 
 namespace {
 
-constexpr int kLeastCharacters = 14, kSizeCharacters = 9;
+constexpr int kLeastCharacters = 14;
 
 // The keys that leave the editor for another entry.
 int KeyFor(LeaveReason reason) {
@@ -32,16 +30,14 @@ int KeyFor(LeaveReason reason) {
   }
 }
 
-// Over the name; in the full view the size stays visible.
+// Over name and extension. In the full view the size stays visible, unless that leaves too little room.
 QRect PlaceOf(const PanelWidget& panel, const PanelState& state) {
+  constexpr int kFrame = 3;
   const Rect row = state.rows.RowRect(state.rows.Cursor());
-  const int left = row.x + panel.TextStart() - 3, letter = panel.CharWidth();
-  const int end =
-      state.view == PanelView::Full ? panel.Stops().sizeEnd - kSizeCharacters * letter : row.Right();
-  return {left, row.y,
-          std::clamp(end - left, kLeastCharacters * letter,
-                     std::max(row.width - left, kLeastCharacters * letter)),
-          row.height};
+  const int left = panel.TextStart() - kFrame, least = kLeastCharacters * panel.CharWidth();
+  int end = state.view == PanelView::Full ? panel.NameEnd(state.rows.Cursor()) + kFrame : row.width;
+  if (end - left < least || end > row.width) end = std::max(row.width, left + least);
+  return {row.x + left, row.y, end - left, row.height};
 }
 
 }  // namespace
@@ -76,9 +72,8 @@ void EntryEditor::Open(Side side) {
   editor.setFont(widget.List->font());
   editor.setPalette(widget.List->palette());
   row_ = RowOf(panel);
-  const QString name = ToQt(DisplayName(item->LastPart()));
-  editor.Open(PlaceOf(widget, panel), FromQt(name));
-  const qsizetype dot = name.lastIndexOf('.');
+  editor.Open(PlaceOf(widget, panel), item->LastPart());
+  const qsizetype dot = editor.text().lastIndexOf('.');
   if (CurrentSettings()->renameSelOnlyName && !item->IsDir() && dot > 0)
     editor.setSelection(0, static_cast<int>(dot));
 }
@@ -88,7 +83,7 @@ bool EntryEditor::Leave(Side side, LeaveReason reason, const std::string& text) 
   if (reason == LeaveReason::Enter) {
     if (text.find_first_not_of(' ') == text.npos)
       PanelHost().Beep(BeepKind::Error);
-    else if (ToQt(text) != ToQt(DisplayName(Panel(side).CursorItem()->LastPart())))
+    else if (text != Panel(side).CursorItem()->LastPart())
       RenameCursorEntry(side, text);
   }
   if (reason != LeaveReason::Focus) window_.FocusPanel(side);

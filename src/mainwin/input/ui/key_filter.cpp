@@ -8,6 +8,7 @@
 #include "commands/commands.h"
 #include "foundation/settings.h"
 #include "foundation/ui/keys.h"
+#include "foundation/ui/line_text.h"
 #include "foundation/ui/qt_text.h"
 #include "mainwin/actions/command_text.h"
 #include "mainwin/actions/open_item.h"
@@ -203,10 +204,10 @@ void KeyFilter::NameToCommandLine(bool withPath) {
   if (!item) return;
   const std::string name = (withPath ? Active().GetPanelPath() : std::string()) + item->Name;
   const QString line = window_.CmdLine->currentText();
-  if (const auto longer = AppendToCommandLine(FromQt(line), WordForCommandLine(name)))
+  if (const auto longer = AppendToCommandLine(LineText(*window_.CmdLine), WordForCommandLine(name)))
     return SetCommandLine(window_, *longer);
   const int entry = window_.CmdLine->findText(line, Qt::MatchStartsWith);
-  if (entry >= 0) SetCommandLine(window_, FromQt(window_.CmdLine->itemText(entry)));
+  if (entry >= 0) SetCommandLine(window_, LineItem(*window_.CmdLine, entry));
 }
 
 // The first menu, or the one of the right panel when that is the active one.

@@ -1,0 +1,79 @@
+#include "foundation/controls/line_spelling.h"
+
+#include <algorithm>
+
+#include "platform/unicode.h"
+
+namespace {
+
+constexpr char32_t kFirstMapped = 0xF000, kLastMapped = 0xF0FF;
+
+// The look-alikes are those that the usual fonts have.
+char32_t ShownFor(char32_t spelled) {
+  if (spelled <= kFirstMapped || spelled > kLastMapped) return spelled;
+  const char32_t byte = spelled - kFirstMapped;
+  switch (byte) {
+    case '?':
+      return U'\u0294';  // glottal stop
+    case '*':
+      return U'\u2217';  // asterisk operator
+    case '\\':
+      return U'\u2216';  // set minus
+    case '\n':
+      return U'\u00B6';  // pilcrow
+    default:
+      return byte >= ' ' && byte <= '~' ? byte : U'\uFFFD';
+  }
+}
+
+std::u32string Characters(std::string_view text) {
+  std::u32string characters;
+  for (std::size_t at = 0; at < text.size();) characters += NextCharacter(text, at);
+  return characters;
+}
+
+std::string Bytes(std::u32string_view characters) {
+  std::string text;
+  for (const char32_t character : characters) AppendCharacter(text, character);
+  return text;
+}
+
+}  // namespace
+
+LineSpelling::LineSpelling(std::string_view spelled) : spelled_(Characters(spelled)), given_(spelled_) {
+  for (const char32_t character : spelled_) shown_ += ShownFor(character);
+}
+
+// One change replaces one stretch of the line: what stands before and behind it keeps its spelling.
+void LineSpelling::Edited(std::string_view shown) {
+  std::u32string now = Characters(shown);
+  if (shown_ != spelled_) earlier_[shown_] = spelled_;
+  if (const auto known = earlier_.find(now); known != earlier_.end()) {
+    spelled_ = known->second;
+  } else {
+    const std::size_t most = std::min(now.size(), shown_.size());
+    std::size_t before = 0, behind = 0;
+    while (before < most && now[before] == shown_[before]) ++before;
+    while (before + behind < most && now[now.size() - 1 - behind] == shown_[shown_.size() - 1 - behind])
+      ++behind;
+    std::u32string inserted = now.substr(before, now.size() - before - behind);
+    for (char32_t& character : inserted) character = SpellingOfInserted(character);
+    spelled_.replace(before, shown_.size() - before - behind, inserted);
+  }
+  shown_ = std::move(now);
+}
+
+// A look-alike that was cut and pasted still stands for its character.
+char32_t LineSpelling::SpellingOfInserted(char32_t shown) const {
+  if (shown <= '~') return shown;
+  const auto same = std::ranges::find(given_, shown, ShownFor);
+  return same == given_.end() ? shown : *same;
+}
+
+std::string LineSpelling::Shown() const {
+  return Bytes(shown_);
+}
+
+std::string LineSpelling::Spelled() const {
+  return Bytes(spelled_);
+}
