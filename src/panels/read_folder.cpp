@@ -73,7 +73,7 @@ class FolderReader {
   // would mean whatever folder is current there.
   IoError Open() {
     if (path_.size() >= 2 && path_[1] == ':') {
-      path_[0] = LowerAscii(path_.substr(0, 1))[0];
+      path_[0] = LowerAscii(path_[0]);
       if (path_.size() == 2) path_ += '\\';
     }
     return reader_.Open(path_);

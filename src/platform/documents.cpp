@@ -88,10 +88,11 @@ bool HasNames(std::string_view word) {
 }
 
 bool HasMappedCharacters(std::string_view text) {
-  return NameToHost(text) != text;
+  return WithHostNames(text) != text;
 }
 
 std::string PathForShell(std::string_view path) {
+  if (path.starts_with('/') && path.find('\\') == path.npos) return WithHostNames(path);
   const std::string host = HasRoot(path) ? HostPath(path) : Argument().Path(path).ForHost();
   return host.empty() ? std::string(path) : host;
 }

@@ -16,6 +16,8 @@ bool IsDriveRoot(std::string_view path);
 // NameFromHost for what lies in a drive's root: a file that bears the name of the null device gets its last
 // letter mapped and so remains a file.
 std::string NameInRoot(std::string_view bytes);
+// A typed host path, with the names that the program has put into the line turned back to the host's bytes.
+std::string WithHostNames(std::string_view typed);
 std::string ParentOf(const std::string& host);  // "/" for a name in the root
 bool MakeHostFolders(const std::string& host);  // with all on the way, 0700; true when it exists
 std::string ReadLink(const std::string& host);  // the text of a link; "" and errno when it cannot be read

@@ -396,9 +396,6 @@ std::string NameToHost(std::string_view name) {
   return leadsAway ? std::string(name) : bytes;
 }
 
-namespace {
-
-// Names that the program has put into a line keep its spelling when the user types a host path before them.
 std::string WithHostNames(std::string_view typed) {
   std::string host;
   while (!typed.empty()) {
@@ -408,8 +405,6 @@ std::string WithHostNames(std::string_view typed) {
   }
   return host;
 }
-
-}  // namespace
 
 std::string TypedPath(std::string_view typed) {
   if (typed.starts_with('/') && !typed.starts_with("//")) return ProgramPath(WithHostNames(typed));

@@ -223,8 +223,8 @@ QWidget* WorksElsewhere(const Dialog& dialog) {
   return active && active->isVisible() && !over ? active : nullptr;
 }
 
-// A dialog that takes the keyboard from someone who is typing in another window: what was meant for that one
-// must not answer it. Keys count after a short rest only.
+// A dialog may take the focus while the user types in another window. So that those keys do not answer it,
+// it ignores keys until the typing has paused.
 class KeysAfterRest : public QObject {
  public:
   explicit KeysAfterRest(QWidget* dialog) : QObject(dialog) {

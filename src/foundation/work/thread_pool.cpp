@@ -25,7 +25,7 @@ ThreadPool::Ticket ThreadPool::Add(std::function<void()> work) {
   try {
     if (static_cast<int>(helpers_.size()) < wanted_) helpers_.emplace_back([this] { Help(); });
   } catch (const std::system_error&) {
-    // No more threads: those that there are do it, or whoever waits for it.
+    // No thread can be started: the running ones do the task, or else the caller that waits for it.
   }
   {
     std::lock_guard lock(mutex_);

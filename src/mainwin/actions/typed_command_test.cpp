@@ -179,6 +179,9 @@ TEST_F(CommandLine, ANameTypedAsThePanelShowsItReachesThatEntry) {
   }
   EXPECT_TRUE(Run("md sub/why?/end."));
   EXPECT_TRUE(Run("rd sub/why?/end."));
+  const std::string inserted = NameFromHost("why?");  // by Ctrl+Enter
+  EXPECT_TRUE(Run("touch sub/" + inserted + "/x " + HostAt("f\\sub") + "/" + inserted + "/y"));
+  EXPECT_TRUE(exists("sub/why?/x") && exists("sub/why?/y"));
   EXPECT_TRUE(exists("end") && exists("sub/why?") && !exists("sub/why?/end."));
 }
 

@@ -4,6 +4,7 @@
 #include <iterator>
 
 #include "commands/command_ids.h"
+#include "platform/ascii.h"
 
 namespace {
 
@@ -312,6 +313,10 @@ KeyAction LookUpKey(const KeyStroke& stroke, const KeyContext& context, const Sh
                              row->action.what == KeyDo::CommandLineHistory ||
                              row->action.what == KeyDo::NameToCommandLine;
   return toCommandLine && context.commandLineForbidden ? Do(KeyDo::Swallow) : row->action;
+}
+
+char SearchCharacter(int key) {
+  return key == kDot ? '.' : key == kTimes ? '*' : LowerAscii(static_cast<char>(key));
 }
 
 TypedTo WhereTextGoes(const KeyContext& context) {

@@ -60,6 +60,8 @@ struct KeyAction {
 // pressed without modifiers: they only tell it from others.
 KeyAction LookUpKey(const KeyStroke& stroke, const KeyContext& context, const ShortcutTable& shortcuts = {});
 
+char SearchCharacter(int key);  // what the key of a KeyDo::QuickSearch looks for
+
 // Where a typed character goes that no key rule used.
 enum class TypedTo { CommandLine, LetterSearch, SearchWindow, Nowhere };
 TypedTo WhereTextGoes(const KeyContext& context);

@@ -11,7 +11,7 @@ Subsystem WindowMessages(TZARVANE& window);
 
 // Reads panels and drives again, by the flags of foundation/work/messages.h.
 void RereadPanels(TZARVANE& window, int flags);
-// Those that show a folder whose changes nobody told us of, when the user comes back to the window.
+// When the user comes back to the window: re-reads the panels that other programs may have changed.
 void RereadAfterReturn(TZARVANE& window);
 // Each panel for which there is a path shows it.
 void OpenPaths(TZARVANE& window, const std::string& left, const std::string& right);

@@ -160,9 +160,7 @@ bool KeyFilter::CarryOut(const KeyAction& action, const KeyStroke& stroke) {
       OpenMenu(action.direction > 0);
       return true;
     case KeyDo::QuickSearch:
-      OpenQuickSearch(stroke.key == 190   ? QString(".")
-                      : stroke.key == 106 ? QString("*")
-                                          : QString(QChar(stroke.key)).toLower());
+      OpenQuickSearch(QChar(SearchCharacter(stroke.key)));
       return true;
   }
   return false;

@@ -24,6 +24,7 @@
 #include "panels/selection.h"
 #include "platform/environment.h"
 #include "platform/files.h"
+#include "platform/paths.h"
 #include "platform/test_support.h"
 
 namespace {
@@ -202,6 +203,20 @@ TEST_F(UserInputTest, KeysWorkTogether) {
   EXPECT_EQ(Panel(kRight).GetPanelFullPath(), At("b") + "\\");
   Type(Qt::Key_F1, Qt::ControlModifier);
   EXPECT_EQ(Panel(kRight).view, PanelView::Brief);
+}
+
+TEST_F(UserInputTest, RenamingKeepsWhatWasNotTouched) {
+  for (const std::string& name : {NameFromHost("Who? Me and you.mp3"), NameFromHost("a\\*\xE4.")}) {
+    Make("a\\" + name, "song");
+    RereadPanel(kLeft);
+    ASSERT_TRUE(Panel(kLeft).SetCursorToName(name));
+    RenameInPlace();
+    Type(Qt::Key_Home);
+    Type("01 ");
+    Type(Qt::Key_Return);
+    EXPECT_EQ(Cursor(), "01 " + name);
+    EXPECT_EQ(Contents("a\\01 " + name), "song");
+  }
 }
 
 // What is typed would name another entry.
