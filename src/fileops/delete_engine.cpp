@@ -176,7 +176,8 @@ CopyResult DeleteOneFile(Operation& operation, std::string_view path, bool recyc
       return kDone;
     }
     if (Ending ending = AskUndeletable(
-            operation, FormatText(error == io::kInUse ? file_text::kAccessDenied : file_text::kCannotDelete,
+            operation, FormatText(error == io::kInUse || error == io::kDenied ? file_text::kAccessDenied
+                                                                              : file_text::kCannotDelete,
                                   ShortPath(path))))
       return *ending;
   }

@@ -384,6 +384,7 @@ TEST_F(Faults, ATargetWithoutRights) {
     host.Answer(103);
     EXPECT_EQ(BringEntry(*operation, At("to\\a"), At("from\\c")).result, kSkipped);
     EXPECT_TRUE(operation->skipUndeletable);
+    EXPECT_TRUE(host.Questions().back().text.starts_with("Access denied"));
     EXPECT_EQ(Read(from_), source);
   }
   ASSERT_EQ(chmod(HostAt("to").c_str(), 0755), 0);

@@ -195,7 +195,9 @@ Ending TreeCopy::MakeTarget(Level& level) {
       return kRefused;
     }
     operation_.host.Beep(BeepKind::Warning);
-    if (operation_.host.Box({.text = FormatText(file_text::kFolderWriteProtected, ShortPath(level.target)),
+    if (operation_.host.Box({.text = FormatText(error == io::kDenied ? file_text::kAccessDenied
+                                                                     : file_text::kFolderWriteProtected,
+                                                ShortPath(level.target)),
                              .buttons = BoxButtons::RetryCancel,
                              .icon = BoxIcon::Warning}) != kRetry)
       return kRefused;
