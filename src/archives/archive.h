@@ -21,6 +21,7 @@ struct OpenHow {
   OperationHost* host = nullptr;  // asked for missing volumes; without one they are a read error
   Progress* progress = nullptr;   // cancels listings that take long, and outside programs
   bool listContinued = false;     // ARJ: also a first entry that began on an earlier volume
+  bool wholeSet = false;          // RAR: the entries of all volumes, from the first one on
 };
 
 // What the reader of a format starts from.
@@ -55,6 +56,7 @@ class Archive {
   // Gets an empty entry, and fills all but its number, the folder attribute and flag::kUnpackable.
   virtual Step Read(ArchiveEntry& entry) = 0;
   virtual Result Decode(const ArchiveEntry& entry, Sink& sink) = 0;
+  virtual bool CanDecode(const ArchiveEntry& entry) const { return CanUnpackMethod(Type(), entry.method); }
 
   ArchiveFile source_;
   std::string password_;

@@ -4,6 +4,7 @@
 
 #include "foundation/files/entry_target.h"
 #include "foundation/text/charset.h"
+#include "foundation/text/unix_time.h"
 
 namespace archives {
 
@@ -23,6 +24,13 @@ void ArchiveEntry::SetMode(std::uint32_t unixMode) {
   mode = static_cast<std::uint16_t>(unixMode);
   if ((mode & kKindBits) == kFolderBits) kind = EntryKind::Folder;
   if ((mode & kKindBits) == kLinkBits) kind = EntryKind::SymbolicLink;
+}
+
+void ArchiveEntry::SetUnixTime(std::int64_t seconds) {
+  constexpr std::int64_t kSecond = 1'000'000'000, kLatest = INT64_MAX / kSecond;
+  seconds = std::clamp(seconds, -kLatest, kLatest);
+  time = UnixToDosTime(seconds);
+  exactTime = seconds * kSecond;
 }
 
 FileData ArchiveEntry::AsFileData() const {

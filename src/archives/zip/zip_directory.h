@@ -47,11 +47,12 @@ class ZipDirectory {
   bool IsVolume() const { return end_.disk != 0; }
 
  private:
+  Result ReadAcrossVolumes(ZipVolumes& volumes);
+
   ZipEnd end_;
   std::int64_t front_ = 0;
   std::string bytes_;
   std::size_t at_ = 0;
-  std::uint64_t count_ = 0;
 };
 
 // The data of the first block with that tag in an extra field.

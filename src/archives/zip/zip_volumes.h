@@ -29,7 +29,6 @@ class ZipVolumes {
 
  private:
   const File* Volume(int disk);
-  bool OpenVolume(int disk);
 
   const File& last_;
   std::string path_;

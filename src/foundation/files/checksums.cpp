@@ -1,5 +1,6 @@
 #include "foundation/files/checksums.h"
 
+#include <libdeflate.h>
 #include <zlib.h>
 
 #include <algorithm>
@@ -40,7 +41,7 @@ std::uint64_t Mix(std::uint64_t a, std::uint64_t b) {
 }  // namespace
 
 std::uint32_t Crc32(std::string_view bytes, std::uint32_t before) {
-  return static_cast<std::uint32_t>(crc32_z(before, Bytes(bytes), bytes.size()));
+  return bytes.empty() ? before : libdeflate_crc32(before, bytes.data(), bytes.size());
 }
 
 std::uint32_t Adler32(std::string_view bytes, std::uint32_t before) {

@@ -1,0 +1,76 @@
+#include "archives/formats/outside_reader.h"
+
+#include "foundation/files/tree_walk.h"
+#include "platform/links.h"
+
+namespace archives {
+
+namespace {
+constexpr char kUnar[] = "unar";
+}
+
+Result RunToItsEnd(const Command& command, const std::function<bool()>& goOn) {
+  constexpr int kLook = 50;
+  Process process;
+  if (Start(command, &process) != 0) return Result::Unsupported;
+  while (!process.Wait(kLook)) {
+    if (goOn()) continue;
+    Terminate(process);
+    process.Wait(-1);
+    return Result::Aborted;
+  }
+  return process.ExitCode() == 0 ? Result::Ok : Result::Damaged;
+}
+
+bool Unar::Installed() {
+  return !FindProgram(kUnar).empty();
+}
+
+Result Unar::Run(const std::string& archive, const std::string& password, bool oemNames,
+                 const std::function<bool()>& goOn) {
+  if (result_) return *result_;
+  folder_ = WorkFolder::Create();
+  if (folder_.Path().empty()) return Result::CannotWrite;
+  Command command{.program = kUnar, .folder = folder_.Path()};
+  for (const char* word : {"-quiet", "-force-overwrite", "-no-directory", "-no-recursion", "-encoding"})
+    command.arguments.push_back(Argument().Text(word));
+  command.arguments.push_back(Argument().Text(oemNames ? "ibm850" : "utf-8"));
+  if (!password.empty())
+    command.arguments.insert(command.arguments.end(), {Argument().Text("-p"), Argument().Text(password)});
+  command.arguments.push_back(Argument().Path(archive));
+  return *(result_ = RunToItsEnd(command, goOn));
+}
+
+Result Unar::Pass(const ArchiveEntry& entry, Sink& sink) const {
+  const std::string path = folder_.Path() + '\\' + entry.name;
+  for (std::size_t end = folder_.Path().size(); (end = path.find('\\', end + 1)) != path.npos;) {
+    Entry folder;
+    if (Stat(path.substr(0, end), folder) != 0 || folder.link) return Result::CannotRead;
+  }
+  if (entry.kind != EntryKind::SymbolicLink) return PassFile(path, sink);
+  const std::string text = LinkText(path);
+  return text.empty() ? Result::CannotRead : sink.Write(text);
+}
+
+std::vector<ArchiveEntry> Unar::Written() const {
+  std::vector<ArchiveEntry> entries;
+  for (TreeWalk walk(folder_.Path()); const TreeStep* step = walk.Next();) {
+    if (step->kind != TreeStep::File && step->kind != TreeStep::Enter) continue;
+    const Entry& found = step->entry;
+    const std::string name = step->path.substr(folder_.Path().size() + 1);
+    entries.push_back({.name = name,
+                       .stored = name,
+                       .link = found.link ? LinkText(step->path) : "",
+                       .locator = static_cast<std::int64_t>(entries.size()),
+                       .size = static_cast<std::int64_t>(found.size),
+                       .exactTime = found.modified,
+                       .time = FileTimeToPacked(found.modified),
+                       .mode = static_cast<std::uint16_t>(found.mode),
+                       .kind = found.link         ? EntryKind::SymbolicLink
+                               : found.IsFolder() ? EntryKind::Folder
+                                                  : EntryKind::File});
+  }
+  return entries;
+}
+
+}  // namespace archives

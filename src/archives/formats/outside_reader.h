@@ -1,0 +1,35 @@
+// Programs that read what no decoder here can. They write into a private work folder only, never to the
+// user's target.
+#pragma once
+
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "archives/archive.h"
+#include "foundation/files/work_folder.h"
+#include "platform/programs.h"
+
+namespace archives {
+
+// Ok, Aborted, Unsupported when it cannot be started, or Damaged for an exit code other than 0. `goOn` is
+// asked while it runs.
+Result RunToItsEnd(const Command& command, const std::function<bool()>& goOn);
+
+// The program "unar": runs once for a whole archive, when the first entry is wanted.
+class Unar {
+ public:
+  static bool Installed();
+
+  // `oemNames`: names that the archive does not mark otherwise are in the code page of DOS.
+  Result Run(const std::string& archive, const std::string& password, bool oemNames,
+             const std::function<bool()>& goOn);
+  Result Pass(const ArchiveEntry& entry, Sink& sink) const;  // the caller checks the CRC
+  std::vector<ArchiveEntry> Written() const;                 // for an archive that cannot be listed
+
+ private:
+  WorkFolder folder_;
+  std::optional<Result> result_;
+};
+
+}  // namespace archives

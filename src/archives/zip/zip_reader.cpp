@@ -1,0 +1,172 @@
+#include <optional>
+
+#include "archives/bytes.h"
+#include "archives/decoders/decoders.h"
+#include "archives/formats/readers.h"
+#include "archives/zip/zip_cipher.h"
+#include "archives/zip/zip_directory.h"
+#include "foundation/settings.h"
+#include "foundation/text/charset.h"
+#include "foundation/texts.h"
+#include "platform/unicode.h"
+#include "platform/volumes.h"
+
+namespace archives {
+namespace {
+
+Result DecodeZipMember(const ArchiveEntry& entry, Input& input, Sink& sink) {
+  constexpr std::uint16_t kBigWindow = 2, kLiteralTree = 4;
+  if (entry.size == 0 && entry.packedSize == 0) return Result::Ok;
+  switch (entry.method) {
+    case 0:
+      return input.PassAll(sink);
+    case 1:
+      return Unshrink(input, sink, entry.size);
+    case 6:
+      return Explode(input, sink, entry.size, entry.formatFlags & kBigWindow, entry.formatFlags & kLiteralTree);
+    case 8:
+    case 9:
+      return Inflate(input, sink, entry.method == 9);
+    default:
+      return Unreduce(input, sink, entry.size, entry.method - 1);
+  }
+}
+
+// The keys behind the header, when its check byte takes the password.
+std::optional<ZipCipher> Unlock(std::string header, const ArchiveEntry& entry, std::string_view password) {
+  ZipCipher cipher(password);
+  cipher.Decrypt(header);
+  const auto check = static_cast<std::uint8_t>(header.back());
+  const bool byTime = (entry.formatFlags & kZipHasDescriptor) && check == (entry.time >> 8 & 0xFF);
+  if (check == entry.crc >> 24 || byTime) return cipher;
+  return std::nullopt;
+}
+
+// The entries of an archive that has lost its directory, by their local headers.
+class LocalHeaderWalk {
+ public:
+  explicit LocalHeaderWalk(const File& file) : file_(file) {
+    if (BytesAt(file, 0, 4) == kZipDescriptorMark) position_ = 4;
+  }
+
+  Step Next(ArchiveEntry& entry) {
+    const std::string header = BytesAt(file_, position_, kZipLocalSize);
+    if (header.size() < kZipLocalSize || !header.starts_with(kZipLocalMark)) return Step::BrokeOff;
+    entry = {.locator = position_,
+             .size = U32(header, 22),
+             .packedSize = U32(header, 18),
+             .time = U32(header, 10),
+             .crc = U32(header, 14),
+             .flags = U16(header, 6) & kZipEncrypted ? flag::kEncrypted : 0,
+             .method = U16(header, 8),
+             .formatFlags = U16(header, 6)};
+    entry.SetName(BytesAt(file_, position_ + kZipLocalSize, U16(header, 26)), kHostDos,
+                  entry.formatFlags & kZipUtf8);
+    const std::int64_t data = position_ + kZipLocalSize + U16(header, 26) + U16(header, 28);
+    position_ = entry.formatFlags & kZipHasDescriptor ? FindDescriptor(data, entry) : data + entry.packedSize;
+    return Step::Entry;
+  }
+
+ private:
+  // The first one that tells its own distance from the data. Answers what lies behind it.
+  std::int64_t FindDescriptor(std::int64_t data, ArchiveEntry& entry) const {
+    constexpr std::int64_t kStep = 1 << 14, kShort = 16, kLong = 24;
+    const auto size = static_cast<std::int64_t>(file_.Size());
+    for (std::int64_t block = data; block < size; block += kStep) {
+      const std::string bytes = BytesAt(file_, block, kStep + kLong);
+      for (auto at = bytes.find(kZipDescriptorMark); at < kStep; at = bytes.find(kZipDescriptorMark, at + 1)) {
+        const std::int64_t packed = block + at - data;
+        if (U32(bytes, at + 8) != packed) continue;
+        const bool wide = !Slice(bytes, at + kShort).starts_with("PK") && U32(bytes, at + 12) == 0;
+        entry.crc = U32(bytes, at + 4);
+        entry.packedSize = packed;
+        entry.size = U32(bytes, at + (wide ? 16 : 12));
+        return block + at + (wide ? kLong : kShort);
+      }
+    }
+    entry.size = kSizeUnknown;
+    entry.packedSize = size + 1 - data;  // it is cut off
+    return size;
+  }
+
+  const File& file_;
+  std::int64_t position_ = 0;
+};
+
+class ZipArchive : public Archive {
+ public:
+  explicit ZipArchive(ArchiveFile source)
+      : Archive(std::move(source)), volumes_(source_.file, source_.path, source_.how.host) {
+    if (!source_.detected.volume) return;
+    std::optional<ZipEnd> end = FindZipEnd(source_.file);
+    while (!end && AskForLastDisk()) end = FindZipEnd(source_.file);
+    if (end) volumes_.SetLastDisk(end->disk);
+  }
+
+  bool SideBySide() const override { return !source_.detected.volume; }
+
+ private:
+  bool AskForLastDisk() {
+    Volume volume;
+    if (!source_.how.host || VolumeOf(source_.path, volume) != 0 || volume.kind != VolumeKind::Removable)
+      return false;
+    (void)source_.file.Close();  // so that the medium can be changed
+    const BoxText box{LoadLangString(185), "Unzip", BoxButtons::OkCancel, BoxIcon::Warning};  // "LAST disk"
+    return source_.how.host->Box(box) == kOk && source_.file.Open(source_.path, Access::Read) == 0;
+  }
+
+  Step Read(ArchiveEntry& entry) override {
+    if (!opened_) {
+      opened_ = directory_.Read(volumes_);
+      if (opened_ == Result::Damaged && CurrentSettings()->openPartial) partial_.emplace(source_.file);
+    }
+    if (partial_) return partial_->Next(entry);
+    if (opened_ != Result::Ok) return Step::BrokeOff;
+    const Step step = directory_.Next(record_);
+    entry = std::move(record_.entry);
+    return step;
+  }
+
+  Result Decode(const ArchiveEntry& entry, Sink& sink) override {
+    ZipPosition at;
+    if (const Result result = FindZipData(volumes_, entry, at); result != Result::Ok) return result;
+    std::int64_t packed = entry.packedSize;
+    std::optional<ZipCipher> cipher;
+    if (entry.flags & flag::kEncrypted) {
+      if (const Result result = ReadCipherHeader(at, entry, cipher); result != Result::Ok) return result;
+      packed -= ZipCipher::kHeaderSize;
+    }
+    const auto read = [&](char* to, std::size_t count, std::size_t& done) {
+      const Result result = volumes_.Read(at, to, count, done);
+      if (cipher) cipher->Decrypt({to, done});
+      return result;
+    };
+    Input input(std::ref(read), packed, sink);
+    CheckedSink checked(sink, entry.size);
+    return checked.Verdict(DecodeZipMember(entry, input, checked), entry.crc);
+  }
+
+  Result ReadCipherHeader(ZipPosition& at, const ArchiveEntry& entry, std::optional<ZipCipher>& cipher) {
+    std::string header(ZipCipher::kHeaderSize, '\0');
+    std::size_t done = 0;
+    if (volumes_.Read(at, header.data(), header.size(), done) != Result::Ok || done < header.size())
+      return Result::CannotRead;
+    cipher = Unlock(header, entry, password_);
+    if (!cipher) cipher = Unlock(header, entry, Encode(password_, kAnsiCodePage));
+    return cipher ? Result::Ok : Result::BadCrc;
+  }
+
+  ZipVolumes volumes_;
+  ZipDirectory directory_;
+  ZipRecord record_;
+  std::optional<Result> opened_;
+  std::optional<LocalHeaderWalk> partial_;
+};
+
+}  // namespace
+
+std::unique_ptr<Archive> ReadZip(ArchiveFile source) {
+  return std::make_unique<ZipArchive>(std::move(source));
+}
+
+}  // namespace archives
