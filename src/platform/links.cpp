@@ -22,8 +22,3 @@ IoError MakeLink(std::string_view text, std::string_view path, FileTime modified
   if (modified > 0) utimensat(AT_FDCWD, host.c_str(), times, AT_SYMLINK_NOFOLLOW);
   return 0;
 }
-
-std::string LinkText(std::string_view path) {
-  std::string host;
-  return ToHost(path, host) == 0 ? ReadLink(host) : "";
-}

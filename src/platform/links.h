@@ -1,7 +1,6 @@
 // Symbolic links as such: nothing here follows one.
 #pragma once
 
-#include <string>
 #include <string_view>
 
 #include "platform/files.h"
@@ -9,4 +8,3 @@
 // `text` is written as it stands, in the host's spelling. 80 for an existing name, 50 on a volume without
 // links. `modified` 0 leaves the time alone.
 [[nodiscard]] IoError MakeLink(std::string_view text, std::string_view path, FileTime modified = 0);
-std::string LinkText(std::string_view path);  // "" for what is no link

@@ -9,6 +9,7 @@
 #include <set>
 #include <tuple>
 
+#include <utility>
 #include "archives/bytes.h"
 #include "archives/formats/readers.h"
 #include "archives/formats/volumes.h"

@@ -1,3 +1,4 @@
+#include <utility>
 #include "archives/bytes.h"
 #include "archives/decoders/decoders.h"
 #include "archives/formats/readers.h"

@@ -55,7 +55,7 @@ Result Unar::Pass(const ArchiveEntry& entry, Sink& sink) const {
 std::vector<ArchiveEntry> Unar::Written() const {
   std::vector<ArchiveEntry> entries;
   for (TreeWalk walk(folder_.Path()); const TreeStep* step = walk.Next();) {
-    if (step->kind != TreeStep::File && step->kind != TreeStep::Enter) continue;
+    if (step->depth == 0 || (step->kind != TreeStep::File && step->kind != TreeStep::Folder)) continue;
     const Entry& found = step->entry;
     const std::string name = step->path.substr(folder_.Path().size() + 1);
     entries.push_back({.name = name,

@@ -4,6 +4,7 @@
 
 #include <deque>
 
+#include <utility>
 #include "archives/bytes.h"
 #include "archives/decoders/buffer.h"
 #include "archives/formats/outside_reader.h"

@@ -1,6 +1,7 @@
 // UC2 archives are listed by their own packer, which writes a line for each folder, entry and property.
 #include <charconv>
 
+#include <utility>
 #include "archives/bytes.h"
 #include "archives/formats/outside_reader.h"
 #include "archives/formats/readers.h"

@@ -5,6 +5,7 @@
 #include <numeric>
 #include <optional>
 
+#include <utility>
 #include "archives/bytes.h"
 #include "foundation/text/number_text.h"
 
