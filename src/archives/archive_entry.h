@@ -58,9 +58,9 @@ struct ArchiveEntry {
   bool IsFolder() const { return kind == EntryKind::Folder; }
   // Sets `stored` and `name`, and makes a folder of what ends in a separator.
   void SetName(std::string_view bytes, int host, bool isUtf8 = false);
-  void SetMode(std::uint32_t unixMode);  // and the kind, for folders and symbolic links
+  void SetMode(std::uint32_t unixMode);    // and the kind, for folders and symbolic links
   void SetUnixTime(std::int64_t seconds);  // both times
-  FileData AsFileData() const;           // as panels list it: Seq is the locator, Source the disk
+  FileData AsFileData() const;             // as panels list it: Seq is the locator, Source the disk
 };
 
 // Whether `name` lies below `folder`. Case counts: "Doc" and "doc" are two folders.

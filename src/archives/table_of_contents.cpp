@@ -33,13 +33,13 @@ std::optional<std::string> LinkedName(const ArchiveEntry& link, std::string_view
 }
 
 // The tables that somebody holds.
-class Known {
+class KnownTables {
  public:
   // The name counts too: a GZ's entry may bear it.
   using Identity = std::tuple<std::uint64_t, std::uint64_t, std::uint64_t, FileTime, int, std::string>;
 
-  static Known& All() {
-    static Known& known = *new Known;  // a worker may outlive the end of main
+  static KnownTables& All() {
+    static KnownTables& known = *new KnownTables;  // a worker may outlive the end of main
     return known;
   }
   Contents Find(const Identity& identity) {
@@ -57,6 +57,10 @@ class Known {
   std::mutex mutex_;
   std::map<Identity, std::weak_ptr<const TableOfContents>> tables_;
 };
+
+KnownTables::Identity IdentityOf(const Entry& file, int type, std::string_view path) {
+  return {file.volume, file.inode, file.size, file.modified, type, std::string(NameOf(path))};
+}
 
 }  // namespace
 
@@ -172,15 +176,19 @@ Contents ContentsOfArchive(Archive& archive) {
   Entry file;
   if (source.how.wholeSet || source.how.listContinued || source.file.Look(file) != 0)
     return std::make_shared<TableOfContents>(archive);
-  const Known::Identity identity(file.volume, file.inode, file.size, file.modified, archive.Type(),
-                                 NameOf(source.path));
-  if (Contents known = Known::All().Find(identity)) return known;
+  const KnownTables::Identity identity = IdentityOf(file, archive.Type(), source.path);
+  if (Contents known = KnownTables::All().Find(identity)) return known;
   const auto contents = std::make_shared<const TableOfContents>(archive);
-  if (contents->Complete()) Known::All().Add(identity, contents);  // else the next try may get further
+  // After a cancel or a refused volume the next try may get further.
+  const bool cancelled = source.how.progress && source.how.progress->StopToken().stop_requested();
+  if (contents->Complete() || (!cancelled && !contents->Entries().empty()))
+    KnownTables::All().Add(identity, contents);
   return contents;
 }
 
 Contents ContentsOfArchive(std::string_view path, const OpenHow& how) {
+  if (Entry file; !how.wholeSet && !how.listContinued && Stat(path, file) == 0)
+    if (Contents known = KnownTables::All().Find(IdentityOf(file, how.type, path))) return known;
   const std::unique_ptr<Archive> archive = OpenArchive(path, how);
   return archive ? ContentsOfArchive(*archive) : nullptr;
 }

@@ -11,7 +11,7 @@ namespace archives {
 
 class Buffer {
  public:
-  static constexpr std::size_t kPiece = 256 << 10;        // what is read or handed on at a time
+  static constexpr std::size_t kPiece = 256 << 10;             // what is read or handed on at a time
   static constexpr std::size_t kSize = kPiece * 3 / 2 + 1024;  // with room for a window and a match
 
   Buffer() {

@@ -11,8 +11,8 @@
 
 namespace archives {
 
-// An entry of a table. Bits 0 to 7: how many bits to take, the code's and its extra ones. 8 to 11: how many of
-// them are the code's. 16 to 31: the value. For a subtable: its width and its place.
+// An entry of a table. Bits 0 to 7: how many bits to take, the code's and its extra ones. 8 to 11: how many
+// of them are the code's. 16 to 31: the value. For a subtable: its width and its place.
 namespace code {
 constexpr std::uint32_t kLiteral = 0x8000, kSubtable = 0x4000, kEnd = 0x2000, kInvalid = 0x1000;
 constexpr std::uint32_t Meaning(unsigned value, unsigned extraBits = 0) {
@@ -44,8 +44,8 @@ class HuffmanTable {
  public:
   static constexpr unsigned kLongest = 16, kRootMask = (1u << kRoot) - 1;
 
-  // One length up to 16 for each symbol, 0 for unused ones. Without `meanings` a symbol's value is its number.
-  // False when there are more codes than bits for them; unused codes are kInvalid.
+  // One length up to 16 for each symbol, 0 for unused ones. Without `meanings` a symbol's value is its
+  // number. False when there are more codes than bits for them; unused codes are kInvalid.
   bool Build(std::span<const std::uint8_t> lengths, const std::uint32_t* meanings = nullptr,
              bool inverted = false) {
     unsigned counts[kLongest + 1] = {}, nextCode[kLongest + 2] = {}, longest = 0;
@@ -72,7 +72,8 @@ class HuffmanTable {
         continue;
       }
       const unsigned rest = length - kRoot, start = (1u << kRoot) + (((word >> rest) - firstLong) << width);
-      Spread(0, kRoot, word >> rest ^ flip, kRoot, code::Meaning(start, kRoot) | width << 8 | code::kSubtable);
+      Spread(0, kRoot, word >> rest ^ flip, kRoot,
+             code::Meaning(start, kRoot) | width << 8 | code::kSubtable);
       Spread(start, width, word ^ flip, rest, meaning + rest * 0x101);
     }
     return true;

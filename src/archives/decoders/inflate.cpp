@@ -63,8 +63,8 @@ Run RunFast(const Tables& tables, Reader& reader, Output& output) {
   std::uint8_t *out = output.next, *const outLimit = output.limit, *const oldest = output.oldest;
   std::uint64_t bits = reader.bits;
   unsigned count = reader.count;
-  const std::uint32_t *const lengths = tables.lengths.entries.data(),
-                             *const distances = tables.distances.entries.data();
+  const std::uint32_t *const lengths = tables.lengths.entries.data(), *const distances =
+                                                                          tables.distances.entries.data();
 
   const auto refill = [&] {
     bits |= LittleWord(in) << count;
@@ -185,7 +185,8 @@ class Inflater {
   }
 
   Result ReadTables() {
-    static constexpr std::uint8_t kOrder[] = {16, 17, 18, 0, 8, 7, 9, 6, 10, 5, 11, 4, 12, 3, 13, 2, 14, 1, 15};
+    static constexpr std::uint8_t kOrder[] = {16, 17, 18, 0, 8,  7, 9,  6, 10, 5,
+                                              11, 4,  12, 3, 13, 2, 14, 1, 15};
     const unsigned literals = reader_.Take(5) + 257, all = literals + reader_.Take(5) + 1;
     std::uint8_t lengths[kLengthSymbols + kDistanceSymbols] = {};
     for (unsigned i = 0, count = reader_.Take(4) + 4; i < count; ++i) lengths[kOrder[i]] = reader_.Take(3);

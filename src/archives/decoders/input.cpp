@@ -5,7 +5,7 @@
 namespace archives {
 
 namespace {
-constexpr std::size_t kKept = 8;             // what a bit reader may give back
+constexpr std::size_t kKept = 8;               // what a bit reader may give back
 constexpr std::size_t kFirstPiece = 16 << 10;  // enough for whoever wants a header only
 }  // namespace
 

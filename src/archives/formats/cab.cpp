@@ -1,5 +1,5 @@
-// Cabinets, through libmspack. It reads and writes through our functions; what it takes for the name of a file
-// is the address of a Stream.
+// Cabinets, through libmspack. It reads and writes through our functions; what it takes for the name of a
+// file is the address of a Stream.
 #include <mspack.h>
 
 #include <cstdlib>
@@ -46,7 +46,8 @@ int ReadStream(mspack_file* file, void* to, int count) {
   if (transfer.sink && transfer.written == 0 && (transfer.read += count) > kLongWay)
     transfer.result = transfer.sink->Seeking();
   std::size_t done = 0;
-  if (transfer.result == Result::Aborted || handle.stream->file->ReadAt(handle.position, to, count, done) != 0)
+  if (transfer.result == Result::Aborted ||
+      handle.stream->file->ReadAt(handle.position, to, count, done) != 0)
     return -1;
   handle.position += done;
   return static_cast<int>(done);
@@ -58,7 +59,8 @@ int WriteStream(mspack_file* file, void* from, int count) {
   transfer.written += count;
   if (transfer.result == Result::Ok)
     transfer.result = transfer.sink->Write({static_cast<char*>(from), static_cast<std::size_t>(count)});
-  if (transfer.sink->Reached(transfer.written, transfer.size) != Result::Ok) transfer.result = Result::Aborted;
+  if (transfer.sink->Reached(transfer.written, transfer.size) != Result::Ok)
+    transfer.result = Result::Aborted;
   return transfer.result == Result::Aborted ? -1 : count;
 }
 
@@ -70,19 +72,20 @@ int SeekStream(mspack_file* file, off_t offset, int from) {
   return offset < 0 ? -1 : 0;
 }
 
-mspack_system streams = {
-    .open = [](mspack_system*, const char* name, int) -> mspack_file* {
-      return new Handle{{}, reinterpret_cast<const Stream*>(name)};
-    },
-    .close = [](mspack_file* file) { delete static_cast<Handle*>(file); },
-    .read = ReadStream,
-    .write = WriteStream,
-    .seek = SeekStream,
-    .tell = [](mspack_file* file) { return static_cast<Handle*>(file)->position; },
-    .message = [](mspack_file*, const char*, ...) {},
-    .alloc = [](mspack_system*, std::size_t size) { return std::calloc(1, size); },
-    .free = std::free,
-    .copy = [](void* from, void* to, std::size_t size) { std::memcpy(to, from, size); }};
+void IgnoreMessage(mspack_file*, const char*, ...) {}
+
+mspack_system streams = {.open = [](mspack_system*, const char* name, int) -> mspack_file* {
+                           return new Handle{{}, reinterpret_cast<const Stream*>(name)};
+                         },
+                         .close = [](mspack_file* file) { delete static_cast<Handle*>(file); },
+                         .read = ReadStream,
+                         .write = WriteStream,
+                         .seek = SeekStream,
+                         .tell = [](mspack_file* file) { return static_cast<Handle*>(file)->position; },
+                         .message = IgnoreMessage,
+                         .alloc = [](mspack_system*, std::size_t size) { return std::calloc(1, size); },
+                         .free = std::free,
+                         .copy = [](void* from, void* to, std::size_t size) { std::memcpy(to, from, size); }};
 
 // One cabinet, and those of its set that were joined to it.
 class Cabinets {
@@ -151,7 +154,8 @@ class CabArchive : public Archive {
     if (next_ == listed_.size()) return IsCut() ? Step::BrokeOff : Step::Ended;
     const mscabd_file& file = listed_[next_];
     const std::string& name = names_[next_];
-    entry.SetName(file.attribs & MSCAB_ATTRIB_UTF_NAME ? name : ::Decode(name, kAnsiCodePage), kHostDos, true);
+    entry.SetName(file.attribs & MSCAB_ATTRIB_UTF_NAME ? name : ::Decode(name, kAnsiCodePage), kHostDos,
+                  true);
     entry.locator = next_++;
     entry.size = file.length;
     entry.attr = file.attribs & (attr::kReadOnly | attr::kHidden | attr::kSystem | attr::kArchive);
@@ -188,9 +192,10 @@ class CabArchive : public Archive {
     const mscabd_cabinet& end = cabinets_.End(next);
     const std::string name = CleanEntryName(TextFromFile(next ? end.nextname : end.prevname));
     const char* disk = next ? end.nextinfo : end.previnfo;
-    TextQuestion question{.caption = "Next CAB file request",
-                          .prompt = "Please insert: \"" + TextFromFile(disk ? disk : "") + "\", or enter new path:",
-                          .text = folder_ + std::string(NameOf(name))};
+    TextQuestion question{
+        .caption = "Next CAB file request",
+        .prompt = "Please insert: \"" + TextFromFile(disk ? disk : "") + "\", or enter new path:",
+        .text = folder_ + std::string(NameOf(name))};
     File file;
     if (!OpenVolume(source_.how.host, question, file) || !cabinets_.Join(std::move(file), next)) return false;
     folder_ = FolderOf(question.text);

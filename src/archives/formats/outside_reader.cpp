@@ -1,13 +1,19 @@
 #include "archives/formats/outside_reader.h"
 
 #include "foundation/files/tree_walk.h"
-#include "platform/links.h"
+#include "platform/link_text.h"
 
 namespace archives {
 
 namespace {
 constexpr char kUnar[] = "unar";
+
+std::string LinkText(std::string_view path) {
+  std::string text;
+  Entry link;
+  return ReadLinkText(path, text, link) == 0 ? text : "";
 }
+}  // namespace
 
 Result RunToItsEnd(const Command& command, const std::function<bool()>& goOn) {
   constexpr int kLook = 50;

@@ -13,7 +13,8 @@ namespace {
 
 constexpr std::size_t kShortestBlock = 7, kShortestFileHeader = 32;
 constexpr int kService = 0x7A;  // laid out like a file header
-constexpr std::uint16_t kHasComment = 8, kFolderBits = 0xE0, kLarge = 0x100, kUnicode = 0x200, kHasData = 0x8000;
+constexpr std::uint16_t kHasComment = 8, kFolderBits = 0xE0, kLarge = 0x100, kUnicode = 0x200,
+                        kHasData = 0x8000;
 
 // Two bits for each character or run tell how it differs from the plain name.
 std::string UnpackedName(std::string_view plain, std::string_view packed) {
@@ -123,7 +124,8 @@ std::string GetRarFirstVolume(std::string_view path) {
   std::optional<std::string> found;
   if (const auto [first, count] = PartNumber(path); count > 0) {
     found = FindVolume(std::string(path).replace(first, count, "1"));
-    if (!found) found = FindVolume(std::string(path).replace(first, count, std::string(count - 1, '0') + "1"));
+    if (!found)
+      found = FindVolume(std::string(path).replace(first, count, std::string(count - 1, '0') + "1"));
   } else if (IsOldVolume(ExtensionOf(path))) {
     found = FindVolume(WithExtension(path, "rar"));
   }

@@ -87,7 +87,8 @@ class Uc2Archive : public Archive {
     while (rest_.starts_with("    ")) details.Take(TakeLine());
     if (details.version != "0") details.name += ";" + details.version;
     if (folder_.starts_with('\\')) folder_.erase(0, 1);
-    entry.SetName(folder_ + (folder_.empty() || folder_.ends_with('\\') ? "" : "\\") + details.name, kHostDos);
+    entry.SetName(folder_ + (folder_.empty() || folder_.ends_with('\\') ? "" : "\\") + details.name,
+                  kHostDos);
     entry.locator = count_++;
     entry.size = details.size;
     entry.attr = details.attr;

@@ -54,7 +54,8 @@ struct Extensions {
       const std::size_t key = std::from_chars(data.begin(), data.end(), length).ptr - data.begin() + 1;
       const std::size_t equals = data.find('=');
       if (length > data.size() || equals < key || equals >= length || equals + 2 > length) return false;
-      if (!TakeValue(data.substr(key, equals - key), data.substr(equals + 1, length - equals - 2))) return false;
+      if (!TakeValue(data.substr(key, equals - key), data.substr(equals + 1, length - equals - 2)))
+        return false;
       data.remove_prefix(length);
     }
     return true;

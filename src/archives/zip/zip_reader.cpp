@@ -23,7 +23,8 @@ Result DecodeZipMember(const ArchiveEntry& entry, Input& input, Sink& sink) {
     case 1:
       return Unshrink(input, sink, entry.size);
     case 6:
-      return Explode(input, sink, entry.size, entry.formatFlags & kBigWindow, entry.formatFlags & kLiteralTree);
+      return Explode(input, sink, entry.size, entry.formatFlags & kBigWindow,
+                     entry.formatFlags & kLiteralTree);
     case 8:
     case 9:
       return Inflate(input, sink, entry.method == 9);
@@ -74,7 +75,8 @@ class LocalHeaderWalk {
     const auto size = static_cast<std::int64_t>(file_.Size());
     for (std::int64_t block = data; block < size; block += kStep) {
       const std::string bytes = BytesAt(file_, block, kStep + kLong);
-      for (auto at = bytes.find(kZipDescriptorMark); at < kStep; at = bytes.find(kZipDescriptorMark, at + 1)) {
+      for (auto at = bytes.find(kZipDescriptorMark); at < kStep;
+           at = bytes.find(kZipDescriptorMark, at + 1)) {
         const std::int64_t packed = block + at - data;
         if (U32(bytes, at + 8) != packed) continue;
         const bool wide = !Slice(bytes, at + kShort).starts_with("PK") && U32(bytes, at + 12) == 0;
