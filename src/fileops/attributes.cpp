@@ -64,9 +64,10 @@ void ChangeAttributesTree(std::string_view folder, const AttributeChoices& choic
   TreeWalk walk(folder, {.stop = stop});
   while (const TreeStep* step = walk.Next()) {
     if (step->depth == 0) continue;
-    if (step->kind == TreeStep::File && !step->entry.link) ChangeEntryAttributes(step->path, choices);
     if (step->kind == TreeStep::Folder && oneLevel) walk.SkipFolder();
-    // After its contents, whose changes would touch its date.
-    if (step->kind == TreeStep::FolderEnd) ChangeEntryAttributes(step->path, choices);
+    // A folder after its contents, whose changes would touch its date.
+    if (step->kind == TreeStep::File || step->kind == TreeStep::FolderEnd)
+      step->in->WithEntry(step->entry.name,
+                          [&](std::string_view path) { ChangeEntryAttributes(path, choices); });
   }
 }

@@ -26,7 +26,9 @@ EntryResult BringShortcut(Operation& operation, std::string_view source, Entry e
     const std::string made = isNew ? target : HiddenNameBeside(target);
     IoError error = makeShortcut ? makeShortcut(source, made) : io::kNotSupported;
     if (error == io::kFileExists && isNew) continue;
-    if (!error && !isNew && (error = Replace(made, target, true))) (void)Remove(made);
+    const auto replace = [&] { return Replace(made, target, true); };
+    if (!error && !isNew && (error = ChangeTarget(operation, target, place, replace))) (void)Remove(made);
+    if (error == io::kAlreadyExists && !isNew) continue;
     if (!error) return {kDone, 0, target};
     TellUser(operation.host, LoadLangString(file_text::kShortcutNotCreated));
     return {kRefused, error, target};
@@ -47,20 +49,10 @@ Ending SettleFolder(Operation& operation, std::string_view source, std::string& 
   return std::nullopt;
 }
 
-}  // namespace
-
-void SetShortcutMaker(std::function<IoError(std::string_view source, std::string_view target)> make) {
-  makeShortcut = std::move(make);
-}
-
-bool CanMakeShortcuts() {
-  return makeShortcut != nullptr;
-}
-
-EntryResult BringEntry(Operation& operation, std::string_view source, std::string_view wanted) {
-  std::string target(wanted);
+EntryResult Bring(Operation& operation, const HeldPath& held, std::string target) {
+  const std::string& source = held.Path();
   Entry entry;
-  while (IoError error = Stat(source, entry))
+  while (IoError error = held.InPlace() ? Stat(held.Reach(), entry) : io::kNoPath)
     if (Ending ending = AskUnreadable(operation, source)) return {*ending, error, target};
   operation.progress->Names(source, target);
   const bool isFolder = entry.IsFolder() && !entry.link;
@@ -74,8 +66,27 @@ EntryResult BringEntry(Operation& operation, std::string_view source, std::strin
   if (operation.kind == OperationKind::Link) return BringShortcut(operation, source, entry, target);
 
   if (isMove && (!isFolder || operation.filter.TakesAll())) {
-    const MoveOutcome outcome = MoveOneFile(operation, source, entry, target);
+    const MoveOutcome outcome = MoveOneFile(operation, held, entry, target);
     if (outcome.result != MoveResult::MustCopy) return {outcome.ending, outcome.error, target};
   }
-  return isFolder ? CopyTree(operation, source, target) : CopyOneFile(operation, source, target);
+  return isFolder ? CopyTree(operation, held, target) : CopyOneFile(operation, held, target);
+}
+
+}  // namespace
+
+void SetShortcutMaker(std::function<IoError(std::string_view source, std::string_view target)> make) {
+  makeShortcut = std::move(make);
+}
+
+bool CanMakeShortcuts() {
+  return makeShortcut != nullptr;
+}
+
+EntryResult BringEntry(Operation& operation, const HeldPath& source, std::string_view target) {
+  const std::size_t staying = operation.moved.Staying();
+  EntryResult brought = Bring(operation, source, std::string(target));
+  if (operation.moved.spansEntries) return brought;
+  brought.result = operation.moved.Settle(brought.result);
+  if (brought.result == kDone && operation.moved.Staying() != staying) brought.result = kSkipped;
+  return brought;
 }

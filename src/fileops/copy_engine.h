@@ -1,6 +1,6 @@
 // Brings entries to where they shall be. Whatever fails and wherever the user stops it: a source is deleted
-// only when its copy is complete, an old target stays whole until the new one takes its place, and nothing
-// half-written bears the name of a target.
+// only when its copy is on the medium and still there, an old target stays whole until the new one takes its
+// place, and nothing half-written bears the name of a target.
 #pragma once
 
 #include <functional>
@@ -17,7 +17,7 @@ struct EntryResult {
 
 // Copies, moves or links one file, link or whole folder to the full path `target`, asking all that must be
 // asked. A move renames where it can.
-EntryResult BringEntry(Operation& operation, std::string_view source, std::string_view target);
+EntryResult BringEntry(Operation& operation, const HeldPath& source, std::string_view target);
 
 // Makes a shortcut file. Set once at start; without it shortcuts are refused.
 void SetShortcutMaker(std::function<IoError(std::string_view source, std::string_view target)> make);

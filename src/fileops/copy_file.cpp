@@ -4,7 +4,6 @@
 #include <functional>
 #include <memory>
 
-#include "fileops/delete_engine.h"
 #include "fileops/file_questions.h"
 #include "fileops/file_texts.h"
 #include "foundation/files/drives.h"
@@ -32,8 +31,9 @@ std::uint32_t FirstMode(const Entry& entry, const CopyStyle& style) {
 
 // Rights and attributes of a complete copy that has no name yet. What the volume or the user's rights do not
 // allow is left out.
-void TakeAlong(std::string_view source, const File& from, const Entry& entry, const CopyStyle& style,
+void TakeAlong(std::string_view path, const File& from, const Entry& entry, const CopyStyle& style,
                NewFile& copy) {
+  const std::string source = from.Reach(path);  // its name may be another file's by now
   if (style.userAttributes && from.HasUserAttributes()) (void)CopyUserAttributes(source, copy.Path());
   const std::uint8_t attributes = entry.OwnAttributes();
   if (attributes & (attr::kHidden | attr::kSystem))
@@ -48,26 +48,60 @@ void TakeAlong(std::string_view source, const File& from, const Entry& entry, co
   }
 }
 
+IoError OpenListed(File& file, const HeldPath& path, Entry& entry) {
+  return path.Folder() ? file.OpenListed(path.Name(), *path.Folder(), entry)
+                       : file.OpenListed(path.Path(), entry);
+}
+
+// What must stand at the target for the source to go: the file that was written, with the time that the
+// volume has made of the source's.
+Entry AsWritten(std::string_view target, Entry written) {
+  if (Entry there; StatItself(target, there) == 0) written.modified = there.modified;
+  return written;
+}
+
+// The copy has its name.
+CopyResult Arrived(Operation& operation, CopiedFile file) {
+  operation.NoteWritten({file.copy.volume, file.copy.inode}, file.target);
+  if (operation.kind == OperationKind::Move) return operation.moved.Add(std::move(file));
+  operation.comments.Copied(file.source.Path(), file.target);
+  return operation.FilesWritten(file.copy.volume, FolderOf(file.target),
+                                static_cast<std::int64_t>(file.copy.size));
+}
+
+// For links of both kinds: `make` makes one under a free name.
+IoError PutLink(Operation& operation, const std::string& target, const TargetPlace& place,
+                const std::function<IoError(std::string_view path)>& make) {
+  if (place.way == TargetPlace::New) return make(target);
+  const std::string beside = HiddenNameBeside(target);
+  IoError error = make(beside);
+  const auto replace = [&] { return Replace(beside, target, true); };
+  if (!error && (error = ChangeTarget(operation, target, place, replace))) (void)Remove(beside, true);
+  return error;
+}
+
 class FileCopy {
  public:
-  FileCopy(Operation& operation, std::string_view source, std::string_view target)
-      : operation_(operation), source_(source), target_(target) {}
+  FileCopy(Operation& operation, const HeldPath& source, std::string_view target)
+      : operation_(operation), held_(source), source_(source.Path()), target_(target) {}
   // What a link names, with everything about the target already asked.
-  FileCopy(Operation& operation, std::string_view link, std::string_view target, TargetPlace place)
-      : operation_(operation),
-        source_(link),
-        target_(target),
-        isLink_(true),
-        place_(std::move(place)),
-        settled_(true) {}
+  FileCopy(Operation& operation, const HeldPath& source, const Entry& link, std::string_view target,
+           TargetPlace place)
+      : FileCopy(operation, source, target) {
+    link_ = link;
+    place_ = std::move(place);
+    settled_ = true;
+  }
   EntryResult Run();
 
  private:
   bool IsMove() const { return operation_.kind == OperationKind::Move; }
   CopyResult Copy();
   Ending OpenSource();
+  IoError TryOpenSource();
   Ending CheckSpace();
   Ending Write();  // one attempt; nothing: once more, perhaps under another name
+  bool LinkToTwin();
   Ending WriteNew();
   Ending Append();
   Ending Drop();
@@ -77,12 +111,13 @@ class FileCopy {
   bool SourceChanged();
   Ending AgainAfterChange();
   Ending PutInPlace(NewFile& copy);
-  CopyResult Done(std::uint64_t volume);
+  CopyResult Done(const Entry& written);
 
   Operation& operation_;
-  const std::string source_;
+  const HeldPath& held_;
+  const std::string& source_;
   std::string target_;
-  const bool isLink_ = false;
+  std::optional<Entry> link_;  // the source itself, when it is one
   File from_;
   Entry entry_;  // of the source
   TargetPlace place_;
@@ -112,45 +147,64 @@ CopyResult FileCopy::Copy() {
       if (place_.way == TargetPlace::Same) return kDone;
       settled_ = true;
     }
+    if (LinkToTwin()) return Done(operation_.moved.TwinOf(entry_)->copy);
     if (Ending ending = CheckSpace()) return *ending;
+    if (!settled_) continue;
     if (Ending ending = Write()) return *ending;
   }
 }
 
 Ending FileCopy::OpenSource() {
-  for (;;) {
-    error_ = from_.Open(source_, Access::Read);
-    if (!error_) error_ = from_.Look(entry_);
-    if (!error_) return std::nullopt;
+  while ((error_ = TryOpenSource())) {
     if (Ending ending = AskUnreadable(operation_, source_)) return ending;
     if (!operation_.GoOn()) return kAborted;
   }
+  return std::nullopt;
+}
+
+// A link that has taken the place of the file is not followed.
+IoError FileCopy::TryOpenSource() {
+  const std::string reach = held_.Reach();
+  if (!link_ && !IsNullTarget(target_) && !IsNullTarget(source_)) {
+    if (IoError error = StatItself(reach, entry_)) return error;
+    return entry_.IsPlainFile() ? OpenListed(from_, held_, entry_) : io::kDenied;
+  }
+  if (IoError error = from_.Open(reach, Access::Read)) return error;
+  return from_.Look(entry_);
+}
+
+// Two names of one file stay that when both are moved. Where it fails, the file is copied.
+bool FileCopy::LinkToTwin() {
+  const CopiedFile* twin = link_ ? nullptr : operation_.moved.TwinOf(entry_);
+  if (!twin || place_.way == TargetPlace::Append || !operation_.StillThere(twin->target, twin->copy))
+    return false;
+  return PutLink(operation_, target_, place_,
+                 [&](std::string_view path) { return MakeHardLink(twin->target, path); }) == 0;
 }
 
 // Asked only when the sum of all files did not fit.
 Ending FileCopy::CheckSpace() {
   if (!operation_.checkFreeSpace || spaceAsked_) return std::nullopt;
-  const std::string_view folder = FolderOf(target_);
-  const std::uint64_t free = GetDiskFree(folder);
+  const std::uint64_t free = GetDiskFree(FolderOf(target_));
   if (free >= entry_.size) return std::nullopt;
   spaceAsked_ = true;
-  switch (AskUser(operation_.host, LoadLangString(file_text::kNotEnoughSpace),
-                  LoadLangString(buttons::YesNoSkip::kText))) {
-    case buttons::YesNoSkip::kYes:
-      break;
-    case buttons::YesNoSkip::kSkip:
-      return kSkipped;
-    default:
-      return kCancelled;
-  }
   const Entry& old = place_.old;
-  const std::uint64_t room = old.names == 1 ? free + old.allocated : free;
-  if (place_.way != TargetPlace::Replace || old.link || room < entry_.size) return std::nullopt;
-  // It fits only in the place of the old one, and the user wants it so.
+  const bool inPlace = place_.way == TargetPlace::Replace && !old.link && old.names == 1 &&
+                       free + old.allocated >= entry_.size;
+  const std::string text = inPlace ? FormatText(file_text::kFitsOnlyInPlace, ShortPath(target_))
+                                   : LoadLangString(file_text::kNotEnoughSpace);
+  using Buttons = buttons::YesNoSkip;
+  const int answer = AskUser(operation_.host, text, LoadLangString(Buttons::kText));
+  if (answer != Buttons::kYes) return answer == Buttons::kSkip ? kSkipped : kCancelled;
+  if (!inPlace || GetDiskFree(FolderOf(target_)) >= entry_.size) return std::nullopt;
   if (SameFile(source_, target_)) return TellOntoItself(operation_);
-  if ((error_ = Remove(target_, true))) return AskUnwritable(operation_, target_, error_);
-  place_.way = TargetPlace::New;
-  return std::nullopt;
+  error_ = ChangeTarget(operation_, target_, place_, [&] { return Remove(target_, true); });
+  if (!error_) {
+    place_.way = TargetPlace::New;
+    return std::nullopt;
+  }
+  settled_ = spaceAsked_ = false;
+  return error_ == io::kAlreadyExists ? Ending() : AskUnwritable(operation_, target_, error_);
 }
 
 Ending FileCopy::Write() {
@@ -171,7 +225,7 @@ Ending FileCopy::WriteNew() {
   if ((error_ = copy.Contents().Look(made))) return AskUnwritable(operation_, target_, error_);
   const bool removable = operation_.VolumeFacts(made.volume, folder).kind == VolumeKind::Removable;
   const Undo undo = [&] { copy.Discard(); };
-  if (Ending ending = CopyContents(copy.Contents(), removable, undo)) return ending;
+  if (Ending ending = CopyContents(copy.Contents(), removable || IsMove(), undo)) return ending;
   if (SourceChanged()) {
     undo();
     return AgainAfterChange();
@@ -183,8 +237,8 @@ Ending FileCopy::WriteNew() {
   if ((error_ = copy.Finish(entry_.modified))) return ContentsFailed(error_, undo);
   if (Ending ending = PutInPlace(copy)) return ending;
   if (!settled_) return std::nullopt;
-  operation_.NoteWritten({made.volume, made.inode}, target_);
-  return Done(made.volume);
+  made.size = copied_;
+  return Done(made);
 }
 
 // A source that somebody writes to while it is moved is copied again: it must not be deleted with contents
@@ -202,11 +256,15 @@ Ending FileCopy::AgainAfterChange() {
   return AskUnreadable(operation_, source_);
 }
 
-// The name is given only now. Whatever has appeared under it meanwhile is asked about, never replaced.
+// The name is given only now. Whatever has appeared or changed under it meanwhile is asked about, never
+// replaced.
 Ending FileCopy::PutInPlace(NewFile& copy) {
+  const auto replace = [&] { return copy.Replace(target_); };
   for (;;) {
-    error_ = place_.way == TargetPlace::Replace ? copy.Replace(target_) : copy.GiveName(target_);
+    error_ = place_.way == TargetPlace::Replace ? ChangeTarget(operation_, target_, place_, replace)
+                                                : copy.GiveName(target_);
     if (!error_) return std::nullopt;
+    if (!operation_.GoOn()) return kAborted;
     const std::string before = target_;
     Ending ending;
     if (error_ == io::kFileExists || error_ == io::kAlreadyExists)
@@ -224,6 +282,8 @@ Ending FileCopy::PutInPlace(NewFile& copy) {
 }
 
 Ending FileCopy::Append() {
+  settled_ = operation_.StillThere(target_, place_.old);
+  if (!settled_) return std::nullopt;
   File to;
   if ((error_ = to.Open(target_, Access::Both))) {
     const std::string before = target_;
@@ -247,8 +307,7 @@ Ending FileCopy::Append() {
     return ContentsFailed(error_, [] {});
   }
   (void)SetTime(target_, entry_.modified);
-  operation_.NoteWritten({made.volume, made.inode}, target_);
-  return Done(made.volume);
+  return Done(made);
 }
 
 Ending FileCopy::Drop() {
@@ -310,70 +369,52 @@ Ending FileCopy::ContentsFailed(IoError error, const Undo& undo) {
   return kAborted;
 }
 
-CopyResult FileCopy::Done(std::uint64_t volume) {
-  const CopyResult written =
-      operation_.FilesWritten(volume, FolderOf(target_), static_cast<std::int64_t>(copied_), IsMove());
-  if (written != kDone || !IsMove()) {
-    operation_.comments.Copied(source_, target_);
-    return written;
-  }
+CopyResult FileCopy::Done(const Entry& written) {
   (void)from_.Close();
-  const CopyResult result = DeleteCopied(operation_, source_, entry_, isLink_);
-  if (result == kDone)
-    operation_.comments.Moved(source_, target_);
-  else
-    operation_.comments.Copied(source_, target_);
-  return result;
+  return Arrived(operation_,
+                 {held_, link_.value_or(entry_), target_, IsMove() ? AsWritten(target_, written) : written});
 }
 
-IoError MakeLink(std::string_view source, const std::string& target, const TargetPlace& place) {
-  if (place.way == TargetPlace::New) return CopyLink(source, target);
-  const std::string beside = HiddenNameBeside(target);
-  IoError error = CopyLink(source, beside);
-  if (!error && (error = Replace(beside, target, true))) (void)Remove(beside);
-  return error;
-}
-
-EntryResult CopyOneLink(Operation& operation, std::string_view source, const Entry& entry,
+EntryResult CopyOneLink(Operation& operation, const HeldPath& source, const Entry& entry,
                         std::string target) {
+  const std::string reach = source.Reach();
   TargetPlace place;
-  IoError error = 0;
-  for (;;) {
-    operation.progress->Names(source, target);
+  Entry link, copy;
+  const auto make = [&](std::string_view path) {
+    IoError error = StatItself(reach, link);
+    if (!error) error = CopyLink(reach, path);
+    if (error) return error;
+    if (operation.copyAccess || operation.kind == OperationKind::Move) (void)CopyLinkOwner(reach, path);
+    return StatItself(path, copy);
+  };
+  for (IoError error = 0;;) {
+    operation.progress->Names(source.Path(), target);
     if (!operation.GoOn()) return {kAborted, error, target};
-    if (Ending ending = SettleTarget(operation, source, entry, target, place, false))
+    if (Ending ending = SettleTarget(operation, source.Path(), entry, target, place, false))
       return {*ending, error, target};
     if (place.way == TargetPlace::Same) return {kDone, 0, target};
-    error = MakeLink(source, target, place);
-    if (!error) break;
-    if (error == io::kFileExists) continue;
+    error = PutLink(operation, target, place, make);
+    if (!error) return {Arrived(operation, {source, link, target, copy}), 0, target};
+    if (error == io::kFileExists || error == io::kAlreadyExists) continue;
     // A volume without links takes the contents; a folder's could be without end.
     if (error == io::kNotSupported && !entry.IsFolder())
-      return FileCopy(operation, source, target, place).Run();
+      return FileCopy(operation, source, link, target, place).Run();
     if (Ending ending = AskUnwritable(operation, target, error)) return {*ending, error, target};
   }
-  if (operation.kind != OperationKind::Move) {
-    operation.comments.Copied(source, target);
-    return {kDone, 0, target};
-  }
-  const CopyResult result = DeleteOneFile(operation, source, false, true);
-  if (result == kDone) operation.comments.Moved(source, target);
-  return {result, 0, target};
 }
 
 }  // namespace
 
-EntryResult CopyOneFile(Operation& operation, std::string_view source, std::string_view target) {
+EntryResult CopyOneFile(Operation& operation, const HeldPath& source, std::string_view target) {
   Entry entry;
-  const bool found = Stat(source, entry) == 0 && !IsNullTarget(target);
+  const bool found = Stat(source.Reach(), entry) == 0 && !IsNullTarget(target);
   if (found && entry.link) return CopyOneLink(operation, source, entry, std::string(target));
-  if (found && entry.IsPlainFile() && entry.size <= kSmallFile && MayCopySmallFiles(operation) &&
-      operation.GoOn()) {
-    SmallFile file{.source = std::string(source),
+  if (found && entry.size <= kSmallFile && MayCopySmallFile(operation, entry) && operation.GoOn()) {
+    SmallFile file{.source = source,
                    .target = std::string(target),
                    .mayExist = true,
                    .sourceGoes = operation.kind == OperationKind::Move};
-    CopySmallFile(file, StyleOf(operation, entry.volume, source));
+    CopySmallFile(file, StyleOf(operation, entry.volume, source.Path()));
     if (file.done) return {TakeOverCopy(operation, file), 0, file.target};
   }
   return FileCopy(operation, source, target).Run();
@@ -394,10 +435,10 @@ bool IsNullTarget(std::string_view path) {
 void CopySmallFile(SmallFile& file, const CopyStyle& style) {
   // Left uninitialised, so only the pages that are used take memory.
   thread_local const std::unique_ptr<char[]> buffer(new char[kSmallFile + 1]);
-  Entry there, made;
+  Entry there;
   if (file.mayExist && Stat(file.target, there) == 0) return;
   File from;
-  if (from.OpenListed(file.source, file.from) != 0) return;
+  if (OpenListed(from, file.source, file.from) != 0) return;
   const Entry& entry = file.from;
   const bool hasHoles = entry.size >= 65536 && entry.allocated < entry.size;
   std::size_t count = 0;
@@ -409,38 +450,26 @@ void CopySmallFile(SmallFile& file, const CopyStyle& style) {
 
   NewFile copy;
   if (copy.Create(FolderOf(file.target), FirstMode(entry, style)) != 0) return;
-  if (copy.Contents().Write(buffer.get(), count) != 0 || copy.Contents().Look(made) != 0) return;
-  TakeAlong(file.source, from, entry, style, copy);
+  if (copy.Contents().Write(buffer.get(), count) != 0 || copy.Contents().Look(file.copy) != 0) return;
+  TakeAlong(file.source.Path(), from, entry, style, copy);
   if (copy.Finish(entry.modified) != 0 || copy.GiveName(file.target) != 0) return;
-  file.volume = made.volume;
-  file.inode = made.inode;
+  if (file.sourceGoes) file.copy = AsWritten(file.target, file.copy);
   file.done = true;
 }
 
-bool MayCopySmallFiles(const Operation& operation) {
-  return !operation.checkFreeSpace && operation.speed.limit == 0;
+// To open a pipe or device can already make it act.
+bool MayCopySmallFile(const Operation& operation, const Entry& entry) {
+  const bool hardLinked =
+      operation.kind == OperationKind::Move && (entry.names > 1 || operation.moved.TwinOf(entry));
+  return entry.IsPlainFile() && !entry.link && !hardLinked && !operation.checkFreeSpace &&
+         operation.speed.limit == 0;
 }
 
-CopyResult TakeOverCopy(Operation& operation, const SmallFile& file, bool writtenOut) {
-  const bool isMove = operation.kind == OperationKind::Move;
+CopyResult TakeOverCopy(Operation& operation, const SmallFile& file) {
   const auto size = static_cast<std::int64_t>(file.from.size);
   operation.FileBegins(size);
   operation.FileGoesOn(size, size);
-  operation.NoteWritten({file.volume, file.inode}, file.target);
-  CopyResult result = operation.FilesWritten(file.volume, FolderOf(file.target), size, isMove && !writtenOut);
-  if (result == kDone && isMove) result = DeleteCopied(operation, file.source, file.from);
-  if (isMove && result == kDone)
-    operation.comments.Moved(file.source, file.target);
-  else
-    operation.comments.Copied(file.source, file.target);
+  const CopyResult result = Arrived(operation, {file.source, file.from, file.target, file.copy});
   operation.FileEnds(size, true);
   return result;
-}
-
-CopyResult DeleteCopied(Operation& operation, std::string_view source, const Entry& copied, bool isLink) {
-  Entry now;
-  const bool found = Stat(source, now) == 0;
-  if (!operation.VolumeFacts(copied.volume, source).keepsTimesAndRights) now.inode = copied.inode;
-  if (found && (now.link != isLink || !Unchanged(copied, now))) return kSkipped;
-  return DeleteOneFile(operation, source, false, true);
 }

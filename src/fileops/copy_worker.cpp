@@ -35,19 +35,19 @@ tCopyMoveThread::tCopyMoveThread(CopyJob job, OperationHost& host, std::shared_p
 
 void tCopyMoveThread::Execute() {
   operation_.progress->Total(job_.totalBytes);
-  WorkThrough(job_.entries, operation_.speed.caption, job_.ended);
+  WorkThrough(job_.sourceFolder, job_.entries, operation_.speed.caption, job_.ended);
 }
 
-CopyResult tCopyMoveThread::Take(const FileData& entry) {
-  const std::string source = AddBackslash(job_.sourceFolder) + entry.Name;
+CopyResult tCopyMoveThread::Take(const FileData& entry, const HeldPath& path) {
+  const std::string& source = path.Path();
   if (!operation_.filter.Takes(entry, source)) return kSkipped;
   // A description file that is selected with other entries is not copied: its comments go with their files.
-  if (job_.entries.size() > 1 && IsCommentFile(source)) return kSkipped;
+  if (job_.entries.size() > 1 && operation_.comments.TravelFrom(source)) return kSkipped;
   std::string target;
   if (!TargetOf(entry, source, target)) return kCancelled;
 
   const std::int64_t end = operation_.doneBytes + entry.SizeForSum();
-  const EntryResult brought = BringEntry(operation_, source, target);
+  const EntryResult brought = BringEntry(operation_, path, target);
   lastTarget_ = brought.target;
   // What was renamed or skipped counts for the bar as if it had been copied.
   if (end > operation_.doneBytes) operation_.FileEnds(end - operation_.doneBytes, false);

@@ -35,7 +35,7 @@ class tCopyMoveThread : public EntryWorker {
 
  protected:
   void Execute() override;
-  CopyResult Take(const FileData& entry) override;
+  CopyResult Take(const FileData& entry, const HeldPath& path) override;
 
  private:
   bool TargetOf(const FileData& entry, const std::string& source, std::string& target);

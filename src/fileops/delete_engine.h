@@ -2,8 +2,6 @@
 // what the trash refuses is never deleted for good instead.
 #pragma once
 
-#include <string_view>
-
 #include "fileops/operation.h"
 
 struct DeleteRules {
@@ -15,10 +13,10 @@ struct DeleteRules {
 
 // One file or link. Protected files and what cannot be deleted lead to questions. `quiet`: a file that is
 // gone already is no question.
-CopyResult DeleteOneFile(Operation& operation, std::string_view path, bool recycle, bool quiet = false);
+CopyResult DeleteOneFile(Operation& operation, const HeldPath& path, bool recycle, bool quiet = false);
 // The same as part of a job, which counts it.
-CopyResult DeleteOneOf(Operation& operation, std::string_view path, DeleteRules& rules);
+CopyResult DeleteOneOf(Operation& operation, const HeldPath& path, DeleteRules& rules);
 // One folder, asking before it deletes one that is not empty.
-CopyResult DeleteFolder(Operation& operation, std::string_view path, DeleteRules& rules);
+CopyResult DeleteFolder(Operation& operation, const HeldPath& path, DeleteRules& rules);
 // A folder with all its contents, without that question. kSkipped: it stays, with something in it.
-CopyResult DeleteTree(Operation& operation, std::string_view path, DeleteRules& rules);
+CopyResult DeleteTree(Operation& operation, const HeldPath& path, DeleteRules& rules);

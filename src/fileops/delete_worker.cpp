@@ -1,7 +1,6 @@
 #include "fileops/delete_worker.h"
 
 #include "fileops/file_texts.h"
-#include "foundation/text/path_text.h"
 #include "foundation/texts.h"
 
 tDeleteThread::tDeleteThread(DeleteJob job, OperationHost& host, std::shared_ptr<Progress> progress)
@@ -10,13 +9,12 @@ tDeleteThread::tDeleteThread(DeleteJob job, OperationHost& host, std::shared_ptr
 }
 
 void tDeleteThread::Execute() {
-  WorkThrough(job_.entries, LoadLangString(file_text::kDeleteCaption), job_.ended);
+  WorkThrough(job_.folder, job_.entries, LoadLangString(file_text::kDeleteCaption), job_.ended);
 }
 
-CopyResult tDeleteThread::Take(const FileData& entry) {
-  const std::string path = AddBackslash(job_.folder) + entry.Name;
+CopyResult tDeleteThread::Take(const FileData& entry, const HeldPath& path) {
   if (entry.IsDir() && !(entry.Flags & flag::kLink)) return DeleteFolder(operation_, path, rules_);
   // A description file that is selected with other entries is deleted only when its last comment has gone.
-  if (job_.entries.size() > 1 && IsCommentFile(path)) return kSkipped;
+  if (job_.entries.size() > 1 && IsCommentFile(path.Path())) return kSkipped;
   return DeleteOneOf(operation_, path, rules_);
 }

@@ -25,7 +25,7 @@ class tDeleteThread : public EntryWorker {
 
  protected:
   void Execute() override;
-  CopyResult Take(const FileData& entry) override;
+  CopyResult Take(const FileData& entry, const HeldPath& path) override;
 
  private:
   const DeleteJob job_;

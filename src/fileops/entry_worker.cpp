@@ -1,24 +1,39 @@
 #include "fileops/entry_worker.h"
 
+#include "foundation/text/path_text.h"
 #include "foundation/work/event_sound.h"
 
 EntryWorker::EntryWorker(std::size_t entries, OperationHost& host, std::shared_ptr<Progress> progress)
     : operation_(host, std::move(progress)), notes_(entries) {}
 
-void EntryWorker::WorkThrough(const std::vector<FileData>& entries, std::string_view action,
-                              const std::function<void(bool background)>& ended) {
+void EntryWorker::WorkThrough(std::string_view folder, const std::vector<FileData>& entries,
+                              std::string_view action, const std::function<void(bool background)>& ended) {
   MarkOperationStart();
   {
     RunningOperation running(operation_.progress);
     operation_.progress->Action(action);
+    operation_.moved.spansEntries = true;
+    SourceFolders folders;
+    folders.Note(folder, entries);
     for (std::size_t i = 0; i < entries.size() && !Stops(result_); ++i) {
       notes_.Set(i, EntryStates::Running);
-      const CopyResult result = entries[i].IsParent() ? kSkipped : Take(entries[i]);
-      notes_.Set(i, result == kDone ? EntryStates::Done : EntryStates::Skipped);
-      if (Stops(result)) result_ = result;
+      const FileData& entry = entries[i];
+      NoteEnd(i, entry.IsParent() ? kSkipped : Take(entry, folders.Hold(AddBackslash(folder) + entry.Name)));
     }
+    result_ = operation_.moved.Settle(result_);
     operation_.Finish();
   }
   const bool background = operation_.progress->Finish();
   if (ended) ended(background);
+}
+
+// A moved entry is done only when its source has gone, which may be some entries later.
+void EntryWorker::NoteEnd(std::size_t entry, CopyResult result) {
+  if (Stops(result)) result_ = operation_.moved.Settle(result);
+  const CopyResult settled = operation_.moved.Then([=, this] {
+    const bool stays = std::exchange(staying_, operation_.moved.Staying()) != operation_.moved.Staying();
+    notes_.Set(entry, result == kDone && !stays ? EntryStates::Done : EntryStates::Skipped);
+    return kDone;
+  });
+  if (Stops(settled)) result_ = settled;
 }

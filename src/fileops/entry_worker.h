@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "fileops/entry_states.h"
+#include "fileops/guards/source_folders.h"
 #include "fileops/operation.h"
 #include "foundation/work/worker_thread.h"
 #include "panels/model/file_item.h"
@@ -22,13 +23,16 @@ class EntryWorker : public TMiniThread {
   EntryWorker(std::size_t entries, OperationHost& host, std::shared_ptr<Progress> progress);
 
   // The body of Execute. `ended` is called as the very last thing.
-  void WorkThrough(const std::vector<FileData>& entries, std::string_view action,
+  void WorkThrough(std::string_view folder, const std::vector<FileData>& entries, std::string_view action,
                    const std::function<void(bool background)>& ended);
-  virtual CopyResult Take(const FileData& entry) = 0;  // never ".."
+  virtual CopyResult Take(const FileData& entry, const HeldPath& path) = 0;  // never ".."
 
   Operation operation_;
 
  private:
+  void NoteEnd(std::size_t entry, CopyResult result);
+
+  std::size_t staying_ = 0;  // sources of a move, at the end of the last entry
   EntryStates notes_;
   CopyResult result_ = kDone;
 };

@@ -30,11 +30,9 @@ CopyResult Cancelled(const Operation& operation) {
   return operation.progress->StopToken().stop_requested() ? kAborted : kCancelled;
 }
 
-// Answers "for all" do not count for a file that this operation itself has written: two sources may have one
-// target name (search results, masks, volumes that ignore case), and a move would lose the first.
-OverwriteAnswer AskAboutOld(Operation& operation, std::string_view source, const Entry& old,
-                            std::string& target, bool offerAppend) {
-  const bool own = !old.link && operation.HasWritten({old.volume, old.inode}, target);
+// Answers "for all" do not count for the operation's `own` file.
+OverwriteAnswer AskAboutOld(Operation& operation, std::string_view source, bool own, std::string& target,
+                            bool offerAppend) {
   const std::uint32_t general = own ? overwrite::kAll | overwrite::kOlder : 0;
   if (operation.flags & ~general & overwrite::kAll) return kOverwriteAll;
   std::uint32_t flags = operation.flags & ~general;
@@ -42,6 +40,13 @@ OverwriteAnswer AskAboutOld(Operation& operation, std::string_view source, const
       AskOverwrite(operation.host, source, target, flags, {.offerAppend = offerAppend});
   operation.flags |= flags;
   return answer;
+}
+
+// False: nothing stands there, or it cannot be reached, which writing will tell.
+bool LookAtTarget(std::string_view target, Entry& old) {
+  if (StatItself(target, old) != 0) return false;
+  if (Entry withAttributes; !old.link && Stat(target, withAttributes) == 0) old.attr = withAttributes.attr;
+  return true;
 }
 
 }  // namespace
@@ -100,6 +105,10 @@ Ending AskUndeletable(Operation& operation, std::string text) {
   }
 }
 
+int TextOfDeleteError(IoError error) {
+  return error == io::kInUse || error == io::kDenied ? file_text::kAccessDenied : file_text::kCannotDelete;
+}
+
 CopyResult AskFolderStays(Operation& operation, std::string_view path) {
   const int answer = AskUser(operation.host, FormatText(file_text::kFolderNotDeleted, ShortPath(path)),
                              LoadLangString(buttons::SkipCancel::kText));
@@ -124,10 +133,10 @@ Ending SettleTarget(Operation& operation, std::string_view source, const Entry& 
                     TargetPlace& place, bool offerAppend) {
   for (;;) {
     place = {};
-    if (Stat(target, place.old) != 0) return std::nullopt;  // writing will tell if it cannot be reached
+    if (!LookAtTarget(target, place.old)) return std::nullopt;
     const Entry& old = place.old;
     const bool isMove = operation.kind == OperationKind::Move;
-    if (SameEntry(source, target)) {
+    if (SameEntry(source, target) || operation.views.SameEntry(source, target)) {
       if (isMove) {
         place.way = TargetPlace::Same;
         return std::nullopt;
@@ -145,7 +154,11 @@ Ending SettleTarget(Operation& operation, std::string_view source, const Entry& 
     }
     if (IsCommentFile(target)) return kSkipped;
 
-    const OverwriteAnswer answer = AskAboutOld(operation, source, old, target, offerAppend && !old.link);
+    const bool own = operation.HasWritten({old.volume, old.inode}, target);
+    // The move of the first file ends before its copy is touched.
+    if (const CopyResult settled = own ? operation.moved.Settle(kDone) : kDone; Stops(settled))
+      return settled;
+    const OverwriteAnswer answer = AskAboutOld(operation, source, own, target, offerAppend && !old.link);
     if (answer == kSkip) return kSkipped;
     if (answer == kNewName) {
       operation.progress->Names(source, target);
@@ -162,4 +175,11 @@ Ending SettleTarget(Operation& operation, std::string_view source, const Entry& 
     place.way = answer == kAppend ? TargetPlace::Append : TargetPlace::Replace;
     return std::nullopt;
   }
+}
+
+IoError ChangeTarget(Operation& operation, std::string_view target, const TargetPlace& place,
+                     const std::function<IoError()>& deed, std::string_view sourceName) {
+  return operation.lock.With(NameOf(target), sourceName.empty() ? NameOf(target) : sourceName, [&] {
+    return operation.StillThere(target, place.old) ? deed() : io::kAlreadyExists;
+  });
 }

@@ -2,6 +2,7 @@
 // CopyResult; nothing means: try again, perhaps with the new target name.
 #pragma once
 
+#include <functional>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -15,6 +16,7 @@ Ending AskUnreadable(Operation& operation, std::string_view source);
 Ending AskUnwritable(Operation& operation, std::string& target, IoError error);
 // For what can neither be deleted nor moved away.
 Ending AskUndeletable(Operation& operation, std::string text);
+int TextOfDeleteError(IoError error);
 // "The directory could not be deleted": kSkipped goes on without it.
 CopyResult AskFolderStays(Operation& operation, std::string_view path);
 CopyResult TellOntoItself(Operation& operation);
@@ -23,9 +25,13 @@ CopyResult TellIntoItself(Operation& operation, std::string_view source, std::st
 // How an entry gets to its target name.
 struct TargetPlace {
   enum Way { New, Replace, Append, Same } way = New;
-  Entry old;  // what stands there, unless New
+  Entry old;  // what stands there, unless New; of a link the link itself
 };
 // Looks what stands under the target's name and asks what to do with it. Same: source and target are one
 // entry, and a move is done.
 Ending SettleTarget(Operation& operation, std::string_view source, const Entry& entry, std::string& target,
                     TargetPlace& place, bool offerAppend);
+// Runs what replaces or deletes the old target, unless something else stands there by now:
+// io::kAlreadyExists, and it must be settled anew. `sourceName` is that of an entry which the deed moves.
+IoError ChangeTarget(Operation& operation, std::string_view target, const TargetPlace& place,
+                     const std::function<IoError()>& deed, std::string_view sourceName = {});

@@ -2,6 +2,8 @@
 // gives. Esc gives none of them.
 #pragma once
 
+#include "foundation/work/operation_host.h"
+
 namespace file_text {
 constexpr int kAccessDenied = 0;
 constexpr int kNewFolder = 2;
@@ -30,28 +32,27 @@ constexpr int kOverwriteButtons = 13, kRenameButton = 1308, kAppendButton = 1309
 constexpr int kOnlyThisType = 1342, kRenameEach = 1375, kCopyPermissions = 1410;
 constexpr int kAppendWarning = 1346;
 constexpr int kKilo = 1451, kOf = 1520, kFree = 1521;
+constexpr int kCopyIsGone = 30200, kFitsOnlyInPlace = 30201, kIsTrash = 30202;
 }  // namespace file_text
 
 namespace buttons {
-constexpr int kFirst = 101;
-
 struct SkipCancel {
   static constexpr int kText = 15;
-  enum { kSkip = kFirst, kCancel };
+  enum { kSkip = kFirstAnswer, kCancel };
 };
 struct SkipRetryAbort {
   static constexpr int kText = 1131;
-  enum { kSkip = kFirst, kRetry, kAbort, kRename };  // "Rename" where it is added
+  enum { kSkip = kFirstAnswer, kRetry, kAbort, kRename };  // "Rename" where it is added
 };
 struct SkipRetrySkipAll {  // RetryButtons() gives the text
-  enum { kSkip = kFirst, kRetry, kSkipAll, kAbort };
+  enum { kSkip = kFirstAnswer, kRetry, kSkipAll, kAbort };
 };
 struct OneAllSkip {
   static constexpr int kDeleteText = 4, kOverwriteText = 5;
-  enum { kThisOne = kFirst, kAll, kSkip, kCancel };
+  enum { kThisOne = kFirstAnswer, kAll, kSkip, kCancel };
 };
 struct YesNoSkip {
   static constexpr int kText = 1310;
-  enum { kYes = kFirst, kNo, kSkip };
+  enum { kYes = kFirstAnswer, kNo, kSkip };
 };
 }  // namespace buttons

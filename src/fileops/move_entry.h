@@ -17,5 +17,5 @@ struct MoveOutcome {
   CopyResult ending = kDone;  // of Skipped and Stopped
   IoError error = 0;
 };
-MoveOutcome MoveOneFile(Operation& operation, std::string_view source, const Entry& entry,
+MoveOutcome MoveOneFile(Operation& operation, const HeldPath& source, const Entry& entry,
                         std::string& target);

@@ -4,7 +4,6 @@
 #include "foundation/text/path_text.h"
 #include "foundation/texts.h"
 #include "panels/model/tree_cache.h"
-#include "platform/unicode.h"
 
 namespace {
 constexpr std::int64_t kUnwrittenLimit = 32 << 20;
@@ -40,19 +39,17 @@ const Volume& Operation::VolumeFacts(std::uint64_t id, std::string_view path) {
   return found->second;
 }
 
-// FAT and its like give a file another number whenever the system has forgotten it for a while.
-void Operation::NoteWritten(const FileId& file, std::string_view target) {
-  written_.insert(file);
-  if (!VolumeFacts(file.first, FolderOf(target)).keepsTimesAndRights) writtenNames_.insert(FoldCase(target));
-}
-
-bool Operation::HasWritten(const FileId& file, std::string_view target) const {
-  return written_.contains(file) || (!writtenNames_.empty() && writtenNames_.contains(FoldCase(target)));
+bool Operation::StillThere(std::string_view path, const Entry& seen) {
+  Entry now;
+  if (StatItself(path, now) != 0) return false;
+  if (now.inode != seen.inode && !NumbersLast(VolumeFacts(now.volume, FolderOf(path))))
+    now.inode = seen.inode;
+  return now.link == seen.link && now.IsFolder() == seen.IsFolder() && Unchanged(seen, now);
 }
 
 CopyResult Operation::FilesWritten(std::uint64_t volume, std::string_view path, std::int64_t bytes,
                                    bool sourceGoes) {
-  if (VolumeFacts(volume, path).kind != VolumeKind::Removable) return kDone;
+  if (!sourceGoes && VolumeFacts(volume, path).kind != VolumeKind::Removable) return kDone;
   Unwritten& unwritten = unwritten_[volume];
   unwritten.path = path;
   unwritten.bytes += bytes;

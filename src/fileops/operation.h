@@ -6,15 +6,16 @@
 #include <cstdint>
 #include <map>
 #include <memory>
-#include <set>
 #include <string>
 #include <string_view>
-#include <unordered_set>
 #include <utility>
 
 #include "commands/operation_kind.h"
 #include "fileops/copy_speed.h"
 #include "fileops/entry_filter.h"
+#include "fileops/guards/folder_views.h"
+#include "fileops/guards/moved_sources.h"
+#include "fileops/guards/written_files.h"
 #include "fileops/travelling_comments.h"
 #include "foundation/work/operation_host.h"
 #include "foundation/work/progress.h"
@@ -48,8 +49,6 @@ constexpr std::uint32_t kRenameCopy = 256;    // the copy gets a free name
 constexpr std::uint32_t kRenameTarget = 512;  // the old target gets a free name
 }  // namespace overwrite
 
-using FileId = std::pair<std::uint64_t, std::uint64_t>;  // volume and inode
-
 struct Operation {
   Operation(OperationHost& host, std::shared_ptr<Progress> progress)
       : host(host), progress(std::move(progress)) {}
@@ -66,6 +65,10 @@ struct Operation {
   CopySpeed speed;
   std::int64_t doneBytes = 0;  // of the files that are done or skipped
   TravellingComments comments;
+  WrittenFiles written;
+  MovedSources moved{*this};
+  FolderViews views;
+  NameLock lock;  // held from the last look at a file until it is replaced or deleted
 
   // Waits while paused. False once the user has stopped the operation, which is told him once.
   bool GoOn();
@@ -75,14 +78,15 @@ struct Operation {
   void FileEnds(std::int64_t size, bool copied);
   // The volume with that number, which holds `path`; asked once for the operation.
   const Volume& VolumeFacts(std::uint64_t id, std::string_view path);
-  // Every file made so far: what was answered "for all" does not count for these.
-  void NoteWritten(const FileId& file, std::string_view target);
-  bool HasWritten(const FileId& file, std::string_view target) const;
-  // After files were written: removable volumes are brought up to date now and then, and at once before the
-  // source of a move is deleted. Otherwise the bar would be full while minutes of writing are left. When that
-  // fails the user is told, and nothing more may be deleted.
+  // Whether the entry itself, no link followed, is still as it was seen.
+  bool StillThere(std::string_view path, const Entry& seen);
+  void NoteWritten(const FileId& file, std::string_view target) { written.Add(file, target); }
+  bool HasWritten(const FileId& file, std::string_view target) const { return written.Has(file, target); }
+  // After files were written: removable volumes are brought up to date now and then, else the bar would be
+  // full while minutes of writing are left. With `sourceGoes` every volume is, at once. When that fails the
+  // user is told, and nothing more may be deleted.
   [[nodiscard]] CopyResult FilesWritten(std::uint64_t volume, std::string_view path, std::int64_t bytes,
-                                        bool sourceGoes);
+                                        bool sourceGoes = false);
   // At the end, whatever the end was: writes out removable volumes, the comments that travelled, and the
   // changes for the caches of folder trees.
   void Finish();
@@ -94,9 +98,7 @@ struct Operation {
   };
   CopyResult WriteOut(const Unwritten& unwritten);
   std::map<std::uint64_t, Volume> volumes_;
-  std::set<FileId> written_;
-  std::unordered_set<std::string> writtenNames_;  // ignoring case, where numbers do not last
-  std::map<std::uint64_t, Unwritten> unwritten_;  // by volume, removable ones only
+  std::map<std::uint64_t, Unwritten> unwritten_;  // by volume
   bool abortTold_ = false;
 };
 

@@ -41,14 +41,23 @@ std::string Described(int heading, std::string_view path, const FileFacts& facts
 }
 
 // The old target gets the next free name, the copy takes its place.
-OverwriteAnswer MoveTargetAside(std::string_view target) {
+IoError RenameToFreeName(std::string_view target) {
   std::string free(target);
-  for (int i = 0; i < 1000; ++i) {
-    free = NextCopyName(free);
-    const IoError error = Rename(target, free);
-    if (error != io::kAlreadyExists) return error == 0 ? kNewName : kCancelAll;
+  IoError error = io::kAlreadyExists;
+  for (int i = 0; i < 1000 && error == io::kAlreadyExists; ++i)
+    error = Rename(target, free = NextCopyName(free));
+  return error;
+}
+
+OverwriteAnswer MoveTargetAside(OperationHost& host, std::string_view target) {
+  using Buttons = buttons::SkipRetryAbort;
+  while (RenameToFreeName(target) != 0) {
+    const int answer = AskUser(host, FormatText(file_text::kAccessDenied, ShortPath(target)),
+                               LoadLangString(Buttons::kText), BeepKind::Warning);
+    if (answer != Buttons::kRetry) return answer == Buttons::kSkip ? kSkip : kCancelAll;
+    if (!PathExists(target)) break;
   }
-  return kCancelAll;
+  return kNewName;
 }
 
 bool MayAppend(OperationHost& host) {
@@ -124,7 +133,7 @@ OverwriteAnswer AskOverwrite(OperationHost& host, std::string_view source, std::
     target = NextCopyName(target);
     return kNewName;
   }
-  if (flags & overwrite::kRenameTarget) return MoveTargetAside(target);
+  if (flags & overwrite::kRenameTarget) return MoveTargetAside(host, target);
   if (flags & overwrite::kSkipExisting) return kSkip;
 
   const bool versions = WantsVersions(source, target, flags, options);
@@ -161,6 +170,13 @@ CopyResult AskOverwriteProtected(OperationHost& host, std::string_view path, std
 CopyResult AskDeleteProtected(OperationHost& host, std::string_view path, std::uint8_t attributes,
                               std::uint32_t& flags) {
   return AskProtected(host, path, attributes, flags, kDeleting);
+}
+
+bool IsProtected(const Entry& entry, std::uint32_t flags) {
+  if (entry.link) return false;  // its attributes are those of the file that it names
+  const std::uint8_t attributes = entry.OwnAttributes();
+  return ((attributes & attr::kReadOnly) && !(flags & overwrite::kDeleteReadOnly)) ||
+         ((attributes & (attr::kHidden | attr::kSystem)) && !(flags & overwrite::kDeleteHidden));
 }
 
 Retry AskWriteProtected(OperationHost& host, std::string_view path) {

@@ -42,6 +42,7 @@ CopyResult AskOverwriteProtected(OperationHost& host, std::string_view path, std
                                  std::uint32_t& flags);
 CopyResult AskDeleteProtected(OperationHost& host, std::string_view path, std::uint8_t attributes,
                               std::uint32_t& flags);
+bool IsProtected(const Entry& entry, std::uint32_t flags);  // AskDeleteProtected would ask
 enum class Retry { Skip, Again, Abort };
 Retry AskWriteProtected(OperationHost& host, std::string_view path);
 bool AskNewFileName(OperationHost& host, std::string& path);  // false when cancelled

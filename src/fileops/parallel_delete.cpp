@@ -8,7 +8,7 @@
 #include <utility>
 #include <vector>
 
-#include "fileops/operation.h"
+#include "fileops/overwrite.h"
 #include "foundation/text/path_text.h"
 #include "foundation/work/thread_pool.h"
 #include "platform/folders.h"
@@ -16,16 +16,18 @@
 namespace {
 
 constexpr int kHelpers = 3;
+constexpr int kDeepest = 24;  // every level holds a folder open
 
-// Goes through the folders of a tree, several at once. Of each it first calls `enter`, which gives the
-// subfolders to go into, and when they are all done `leave`.
+// Goes through the folders of a tree, several at once. Of each it first calls `enter`, which gives the names
+// of the subfolders to go into, and when they are all done `leave`.
 class FolderSweep {
  public:
-  std::function<std::vector<std::string>(const std::string& folder)> enter;
-  std::function<void(const std::string& folder)> leave = [](const std::string&) {};
+  std::function<std::vector<std::string>(const OpenFolder& folder)> enter;
+  std::function<void(const HeldPath& folder)> leave = [](const HeldPath&) {};
+  std::atomic<bool> complete = true;  // no folder was left out
 
-  void Run(std::string_view start) {
-    Add(std::make_shared<Folder>(std::string(start), nullptr));
+  void Run(const HeldPath& start) {
+    Add(std::make_shared<Folder>(start, nullptr));
     ThreadPool pool(kHelpers);
     for (int i = 0; i < kHelpers; ++i) pool.Add([this] { Work(); });
     Work();
@@ -34,10 +36,11 @@ class FolderSweep {
 
  private:
   struct Folder {
-    Folder(std::string path, std::shared_ptr<Folder> parent)
-        : path(std::move(path)), parent(std::move(parent)) {}
-    const std::string path;
+    Folder(HeldPath path, std::shared_ptr<Folder> above)
+        : path(std::move(path)), parent(std::move(above)), depth(parent ? parent->depth + 1 : 0) {}
+    const HeldPath path;
     const std::shared_ptr<Folder> parent;
+    const int depth;
     std::atomic<int> open = 1;  // itself and its subfolders
   };
 
@@ -48,6 +51,19 @@ class FolderSweep {
     changed_.notify_one();
   }
 
+  void Visit(const std::shared_ptr<Folder>& folder) {
+    const auto opened = std::make_shared<OpenFolder>();
+    // What is mounted in the tree must not go with it, not even into the trash.
+    if (folder->depth > kDeepest || opened->Open(folder->path) != 0 || opened->IsMounted()) {
+      complete = false;
+      return;
+    }
+    for (const std::string& name : enter(*opened)) {
+      ++folder->open;
+      Add(std::make_shared<Folder>(HeldPath(AddBackslash(folder->path.Path()) + name, opened), folder));
+    }
+  }
+
   void Work() {
     for (std::unique_lock lock(mutex_);;) {
       changed_.wait(lock, [this] { return !waiting_.empty() || unfinished_ == 0; });
@@ -56,12 +72,10 @@ class FolderSweep {
       std::shared_ptr<Folder> folder = std::move(waiting_.back());
       waiting_.pop_back();
       lock.unlock();
-      for (std::string& path : enter(folder->path)) {
-        ++folder->open;
-        Add(std::make_shared<Folder>(std::move(path), folder));
-      }
+      Visit(folder);
       for (Folder* each = folder.get(); each && --each->open == 0; each = each->parent.get())
         leave(each->path);
+      folder.reset();
       lock.lock();
       if (--unfinished_ == 0) changed_.notify_all();
     }
@@ -73,33 +87,30 @@ class FolderSweep {
   int unfinished_ = 0;
 };
 
-bool IsProtected(const Entry& entry, std::uint32_t flags) {
-  if (entry.link) return false;
-  const std::uint8_t attributes = entry.OwnAttributes();
-  if (attributes & attr::kHidden && IsCommentFile(entry.name)) flags |= overwrite::kDeleteHidden;
-  return ((attributes & attr::kReadOnly) && !(flags & overwrite::kDeleteReadOnly)) ||
-         ((attributes & (attr::kHidden | attr::kSystem)) && !(flags & overwrite::kDeleteHidden));
+// A description file is hidden, and yet no question.
+bool NeedsQuestion(const Entry& entry, std::uint32_t flags) {
+  return IsProtected(entry, flags) &&
+         (!IsCommentFile(entry.name) || IsProtected(entry, flags | overwrite::kDeleteHidden));
 }
 
 }  // namespace
 
-bool NeedsQuestions(std::string_view start, std::uint32_t flags, std::stop_token stop, int& files) {
+bool NeedsQuestions(const HeldPath& start, std::uint32_t flags, std::stop_token stop, int& files) {
   std::atomic<bool> found = false;
   std::atomic<int> count = 0;
   FolderSweep sweep;
-  sweep.enter = [&](const std::string& folder) {
+  sweep.enter = [&](const OpenFolder& folder) {
     std::vector<std::string> subfolders;
     DirReader reader;
-    // What is mounted in the tree must not go with it, not even into the trash.
-    IoError error = IsMounted(folder) ? io::kInUse : reader.Open(folder);
+    IoError error = reader.Open(folder);
     int filesHere = 0;
     for (Entry entry; !error && !found && !stop.stop_requested() && (error = reader.Next(entry)) == 0;) {
       if (IsDotDir(entry.name)) continue;
       if (entry.IsFolder() && !entry.link) {
-        subfolders.push_back(AddBackslash(folder) + entry.name);
+        subfolders.push_back(entry.name);
       } else {
         ++filesHere;
-        if (IsProtected(entry, flags)) found = true;
+        if (NeedsQuestion(entry, flags)) found = true;
       }
     }
     if (error != io::kNoMoreFiles) found = true;
@@ -109,29 +120,28 @@ bool NeedsQuestions(std::string_view start, std::uint32_t flags, std::stop_token
   };
   sweep.Run(start);
   files = count;
-  return found;
+  return found || !sweep.complete;
 }
 
-void SweepTree(std::string_view start, std::stop_token stop, const std::function<void(int files)>& deleted) {
+void SweepTree(const HeldPath& start, std::stop_token stop, const std::function<void(int files)>& deleted) {
   FolderSweep sweep;
-  sweep.enter = [&](const std::string& folder) {
+  sweep.enter = [&](const OpenFolder& folder) {
     std::vector<std::string> subfolders;
     DirReader reader;
-    if (stop.stop_requested() || IsMounted(folder) || reader.Open(folder, true) != 0) return subfolders;
-    const std::string place = AddBackslash(folder);
+    if (stop.stop_requested() || reader.Open(folder, true) != 0) return subfolders;
     int files = 0;
     for (Entry entry; !stop.stop_requested() && reader.Next(entry) == 0;) {
       if (IsDotDir(entry.name)) continue;
       if (entry.IsFolder() && !entry.link)
-        subfolders.push_back(place + entry.name);
-      else if (Remove(place + entry.name, true) == 0)
+        subfolders.push_back(entry.name);
+      else if (folder.Remove(entry.name) == 0)
         ++files;
     }
     deleted(files);
     return subfolders;
   };
-  sweep.leave = [&](const std::string& folder) {
-    if (!stop.stop_requested()) (void)RemoveDir(folder);
+  sweep.leave = [&](const HeldPath& folder) {
+    if (!stop.stop_requested()) (void)RemoveDir(folder.Reach());
   };
   sweep.Run(start);
 }

@@ -1,5 +1,6 @@
 #include "fileops/travelling_comments.h"
 
+#include "foundation/files/find_rec.h"
 #include "foundation/text/path_text.h"
 
 namespace {
@@ -14,6 +15,12 @@ TravellingComments::Folder& TravellingComments::Of(std::string_view folder) {
   return folders_.try_emplace(std::string(folder), folder).first->second;
 }
 
+bool TravellingComments::TravelFrom(std::string_view path) {
+  if (!on_ || !IsCommentFile(path)) return false;
+  const FileComments& comments = Of(PlaceOf(path)).comments;
+  return comments.Understood() && NameOf(comments.File()) == NameOf(path);
+}
+
 void TravellingComments::Copied(std::string_view source, std::string_view target) {
   if (!on_) return;
   const Folder& from = Of(PlaceOf(source));
@@ -26,6 +33,17 @@ void TravellingComments::Moved(std::string_view source, std::string_view target)
   Copied(source, target);
   Folder& from = Of(PlaceOf(source));
   if (!from.comments.Empty()) from.leaving.emplace_back(NameOf(source), PlaceOf(target));
+}
+
+void TravellingComments::MovedRest(std::string_view source, std::string_view target) {
+  const Folder& from = Of(source);
+  std::set<std::string> gone;
+  for (const auto& [name, place] : from.leaving) gone.insert(name);
+  for (const std::string& name : from.comments.Names()) {
+    const std::string to = AddBackslash(target) + name;
+    if (!gone.contains(name) && !PathExists(to) && Of(target).comments.Get(name).empty())
+      Moved(AddBackslash(source) + name, to);
+  }
 }
 
 void TravellingComments::Deleted(std::string_view path) {

@@ -14,8 +14,13 @@
 // Does nothing unless the user wants comments to travel.
 class TravellingComments {
  public:
+  // Whether this is a description file whose comments travel. One that cannot be read or understood is a file
+  // like any other.
+  bool TravelFrom(std::string_view path);
   void Copied(std::string_view source, std::string_view target);
   void Moved(std::string_view source, std::string_view target);
+  // All of a folder has moved: so do the comments of files that it no longer held.
+  void MovedRest(std::string_view source, std::string_view target);
   void Deleted(std::string_view path);
   // Writes what changed in this folder; false when that failed. Comments that could not be written at their
   // target stay at their source.

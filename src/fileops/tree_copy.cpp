@@ -4,6 +4,7 @@
 #include <deque>
 #include <memory>
 #include <optional>
+#include <set>
 #include <utility>
 #include <vector>
 
@@ -12,6 +13,7 @@
 #include "fileops/file_texts.h"
 #include "fileops/move_entry.h"
 #include "fileops/overwrite.h"
+#include "foundation/files/find_rec.h"
 #include "foundation/files/tree_walk.h"
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
@@ -24,12 +26,13 @@ namespace {
 
 constexpr std::uint32_t kOwnerMayAll = 0700;
 constexpr std::size_t kMostWaiting = 1024, kMostInGroup = 128;
+constexpr int kMostWaitingFolders = 64;  // each is held open
 
 // Helpers copy small files ahead, in groups of one folder each. All that may ask happens behind them and in
 // the order of the tree, so questions come as if one file was copied after the other.
 class TreeCopy {
  public:
-  TreeCopy(Operation& operation, std::string_view source, std::string_view target)
+  TreeCopy(Operation& operation, const HeldPath& source, std::string_view target)
       : operation_(operation), source_(source), target_(target), toNull_(IsNullTarget(target)) {}
   CopyResult Run();
 
@@ -37,17 +40,17 @@ class TreeCopy {
   struct Level {
     std::string source, target;
     std::shared_ptr<Level> parent;
-    Entry entry;              // of the source
-    bool made = false;        // the target is new
-    bool leftBehind = false;  // something in it was not copied or moved
-    bool opened = false;      // the user's own source folder got the right to be emptied
-    bool over = false;        // nothing is left to do at its end
-    std::string commentFile;  // left where it was while its entries travel
+    Entry entry;                // of the source
+    std::optional<Entry> made;  // the target, when it is new
+    bool leftBehind = false;    // something in it was not copied or moved
+    bool over = false;          // nothing is left to do at its end
+    std::string commentFile;    // left where it was while its entries travel
+    HeldPath held;              // these two from the end of its walk on
+    std::shared_ptr<OpenFolder> folder;
   };
   struct Group {
     std::vector<SmallFile*> files;
     ThreadPool::Ticket job;
-    bool writtenOut = false;
   };
   struct Waiting {
     std::shared_ptr<Level> level;
@@ -60,28 +63,33 @@ class TreeCopy {
   bool IsMove() const { return operation_.kind == OperationKind::Move; }
   void Take(const TreeStep& step, TreeWalk& walk);
   void Enter(const TreeStep& step, TreeWalk& walk);
-  bool MoveWhole(Level& level);
+  void End(const TreeStep& step, TreeWalk& walk);
+  bool MoveWhole(Level& level, const TreeStep& step, const OpenFolder& folder);
   Ending MakeTarget(Level& level);
   void Add(const TreeStep& step);
   void Failed(const TreeStep& step);
 
-  bool MayGoAhead(const Entry& entry) const;
   void SendAhead();
   void NoteAhead();
   void Settle(std::size_t left = 0);
   CopyResult SettleFile(Waiting& item);
-  CopyResult BringFile(const Waiting& item);
-  CopyResult Leave(Level& level);
-  CopyResult RemoveSource(Level& level, bool commentsSaved);
+  CopyResult BringFile(const HeldPath& source, const Entry& entry, std::string target);
+  CopyResult Leave(const std::shared_ptr<Level>& level);
+  CopyResult Close(Level& level);
+  CopyResult RemoveSource(Level& level, bool emptied);
+  bool MoveCommentsLeft(const Level& level);
   void Dress(Level& level);
 
   Operation& operation_;
-  const std::string source_, target_;
+  const HeldPath& source_;
+  const std::string target_;
   const bool toNull_;
   bool sameVolume_ = false;  // a move tries to rename
   CopyStyle style_;
   std::vector<std::shared_ptr<Level>> levels_;  // those that the walk is in
   std::deque<Waiting> waiting_;
+  int waitingFolders_ = 0;
+  std::set<FileId> made_;
   std::size_t noted_ = 0;         // how many of the first of them NoteAhead has seen
   std::shared_ptr<Group> group_;  // of the last of them, not yet sent ahead
   ThreadPool pool_;
@@ -101,10 +109,15 @@ CopyResult TreeCopy::Run() {
   if (!Stops(result_)) Settle();
   if (!Stops(result_) && !operation_.GoOn()) result_ = kAborted;
   pool_.Drop();
+  result_ = operation_.moved.Settle(result_);
   // Wherever it stopped, folders get their rights.
-  for (Waiting& item : waiting_)
-    if (item.ends) Dress(*item.level);
-  for (; !levels_.empty(); levels_.pop_back()) Dress(*levels_.back());
+  for (; !waiting_.empty(); waiting_.pop_front())
+    if (waiting_.front().ends) Dress(*waiting_.front().level);
+  for (walk.Unwind(); walk.Next(); levels_.pop_back()) {
+    levels_.back()->folder = walk.Folder();
+    Dress(*levels_.back());
+    levels_.back()->folder.reset();
+  }
   return Stops(result_) ? result_ : leftBehind_ ? kSkipped : kDone;
 }
 
@@ -117,54 +130,61 @@ void TreeCopy::Take(const TreeStep& step, TreeWalk& walk) {
     case TreeStep::Failed:
       return Failed(step);
     case TreeStep::FolderEnd:
-      waiting_.push_back({.level = std::move(levels_.back()), .ends = true});
-      levels_.pop_back();
-      SendAhead();
-      if (waiting_.size() >= kMostWaiting) Settle(kMostWaiting / 2);
+      return End(step, walk);
   }
 }
 
 void TreeCopy::Enter(const TreeStep& step, TreeWalk& walk) {
-  auto level = std::make_shared<Level>();
+  const auto level = std::make_shared<Level>();
   level->source = step.path;
   if (!levels_.empty()) level->parent = levels_.back();
   level->target = level->parent ? AddBackslash(level->parent->target) + step.entry.name : target_;
-  // The listing shows names with a leading dot as hidden; the folder itself knows better.
-  if (Stat(step.path, level->entry) != 0) level->entry = step.entry;
+  level->entry = step.entry;
   levels_.push_back(level);
-  if (level->parent && level->parent->over) {
-    level->over = true;
-    return walk.SkipFolder();
-  }
-  if (toNull_) return;
+  OpenFolder& folder = *walk.Folder();
+  // Of one that cannot be opened the walk tells next.
+  level->over = folder.Look(level->entry) != 0;
+  if (toNull_ || level->over) return;
 
-  if (IsMove() && level->parent) {
+  if (levels_.size() % kMostWaitingFolders == 0) Settle();  // files that wait hold their folders open
+  if (made_.contains({level->entry.volume, level->entry.inode})) {
     Settle();
-    if (Stops(result_) || MoveWhole(*level)) return walk.SkipFolder();
+    if (!Stops(result_)) result_ = TellIntoItself(operation_, source_.Path(), target_);
+  } else if (IsMove() && level->parent && (sameVolume_ || folder.IsMounted())) {
+    Settle();
+    if (Stops(result_) || MoveWhole(*level, step, folder)) return walk.SkipFolder();
   }
-  if (const Ending ending = MakeTarget(*level)) {
+  if (const Ending ending = Stops(result_) ? result_ : MakeTarget(*level)) {
     result_ = *ending;
-    level->over = true;
-    return walk.SkipFolder();
+    return;
   }
-  if (IsMove() && (level->entry.mode & kOwnerMayAll) != kOwnerMayAll)
-    level->opened = SetMode(level->source, level->entry.mode | kOwnerMayAll) == 0;
+  if (IsMove()) folder.Unlock();
   if (level->parent) return;
   Entry made;
   sameVolume_ = Stat(level->target, made) == 0 && made.volume == level->entry.volume;
-  style_ = StyleOf(operation_, level->entry.volume, source_);
+  style_ = StyleOf(operation_, level->entry.volume, source_.Path());
+}
+
+void TreeCopy::End(const TreeStep& step, TreeWalk& walk) {
+  levels_.back()->held = step.Held();
+  levels_.back()->folder = walk.Folder();
+  waiting_.push_back({.level = std::move(levels_.back()), .ends = true});
+  levels_.pop_back();
+  SendAhead();
+  if (++waitingFolders_ >= kMostWaitingFolders || waiting_.size() >= kMostWaiting)
+    Settle(waiting_.size() / 2);
 }
 
 // True when nothing in the folder is left to do.
-bool TreeCopy::MoveWhole(Level& level) {
-  if (IsMounted(level.source)) {
+bool TreeCopy::MoveWhole(Level& level, const TreeStep& step, const OpenFolder& folder) {
+  if (folder.IsMounted()) {
     // What is mounted here lies elsewhere: it is neither moved nor emptied.
     level.over = level.parent->leftBehind = true;
     if (const CopyResult answer = AskFolderStays(operation_, level.source); Stops(answer)) result_ = answer;
     return true;
   }
-  if (!sameVolume_ || !operation_.filter.TakesAll()) return false;
-  const MoveOutcome outcome = MoveOneFile(operation_, level.source, level.entry, level.target);
+  if (!operation_.filter.TakesAll()) return false;
+  const MoveOutcome outcome = MoveOneFile(operation_, step.Held(), level.entry, level.target);
   if (outcome.result == MoveResult::MustCopy) return false;
   level.over = true;
   if (outcome.result != MoveResult::Moved) level.parent->leftBehind = true;
@@ -177,7 +197,11 @@ Ending TreeCopy::MakeTarget(Level& level) {
   for (;;) {
     const IoError error = MakeDir(level.target, (level.entry.mode & 0777) | kOwnerMayAll);
     if (!error) {
-      level.made = true;
+      if (Entry made; StatItself(level.target, made) == 0) {
+        level.made = made;
+        if (NumbersLast(operation_.VolumeFacts(made.volume, level.target)))
+          made_.insert({made.volume, made.inode});
+      }
       NoteCreatedDir(level.target);
       if (!IsMove()) operation_.comments.Copied(level.source, level.target);
       return std::nullopt;
@@ -187,7 +211,7 @@ Ending TreeCopy::MakeTarget(Level& level) {
     Entry old;
     if (error == io::kAlreadyExists && Stat(level.target, old) == 0 && old.IsFolder()) {
       // By a link or a mount it may lead back into the source.
-      if (!IsInside(level.target, source_)) return std::nullopt;
+      if (!IsInside(level.target, source_.Path())) return std::nullopt;
       return TellIntoItself(operation_, level.source, level.target);
     }
     if (error != io::kDenied && error != io::kReadOnlyVolume) {
@@ -205,8 +229,9 @@ Ending TreeCopy::MakeTarget(Level& level) {
 }
 
 void TreeCopy::Add(const TreeStep& step) {
+  if (levels_.empty()) return Failed(step);  // a link or file has taken the place of the folder
   const std::shared_ptr<Level>& level = levels_.back();
-  if (IsCommentFile(step.path)) {
+  if (operation_.comments.TravelFrom(step.path)) {
     level->commentFile = step.path;  // its entries travel with their files
     return;
   }
@@ -215,12 +240,12 @@ void TreeCopy::Add(const TreeStep& step) {
     return;
   }
   Waiting item{.level = level, .entry = step.entry};
-  item.file.source = step.path;
+  item.file.source = step.Held();
   item.file.target = toNull_ ? target_ : AddBackslash(level->target) + step.entry.name;
   item.file.mayExist = !level->made;
   item.file.sourceGoes = IsMove();
   waiting_.push_back(std::move(item));
-  if (MayGoAhead(step.entry)) {
+  if (!toNull_ && !(IsMove() && sameVolume_) && MayCopySmallFile(operation_, step.entry)) {
     if (!group_) group_ = std::make_shared<Group>();
     waiting_.back().group = group_;
     group_->files.push_back(&waiting_.back().file);
@@ -242,12 +267,6 @@ void TreeCopy::Failed(const TreeStep& step) {
   if (answer != buttons::SkipCancel::kSkip) result_ = kCancelled;
 }
 
-// To open a pipe or device can already make it act.
-bool TreeCopy::MayGoAhead(const Entry& entry) const {
-  return !toNull_ && !(IsMove() && sameVolume_) && !entry.link && entry.IsPlainFile() &&
-         MayCopySmallFiles(operation_);
-}
-
 void TreeCopy::SendAhead() {
   if (!group_) return;
   const std::shared_ptr<Group> group = std::move(group_);
@@ -264,7 +283,8 @@ void TreeCopy::NoteAhead() {
     const Waiting& item = waiting_[noted_];
     if (!item.group) continue;
     pool_.Await(item.group->job);
-    if (item.file.done) operation_.NoteWritten({item.file.volume, item.file.inode}, item.file.target);
+    if (item.file.done)
+      operation_.NoteWritten({item.file.copy.volume, item.file.copy.inode}, item.file.target);
   }
 }
 
@@ -274,58 +294,80 @@ void TreeCopy::Settle(std::size_t left) {
   for (; waiting_.size() > left && !Stops(result_); waiting_.pop_front(), noted_ -= noted_ > 0) {
     Waiting& item = waiting_.front();
     if (item.group) pool_.Await(item.group->job);
-    const CopyResult result = item.ends ? Leave(*item.level) : SettleFile(item);
+    waitingFolders_ -= item.ends;
+    const CopyResult result = item.ends ? Leave(item.level) : SettleFile(item);
     if (Stops(result)) result_ = result;
     if (result == kSkipped && !item.ends) item.level->leftBehind = true;
   }
 }
 
 CopyResult TreeCopy::SettleFile(Waiting& item) {
-  // One look at a removable volume serves all that was copied together.
-  if (item.file.done) return TakeOverCopy(operation_, item.file, std::exchange(item.group->writtenOut, true));
+  if (item.file.done) return TakeOverCopy(operation_, item.file);
   NoteAhead();
-  return BringFile(item);
+  return BringFile(item.file.source, item.entry, item.file.target);
 }
 
-CopyResult TreeCopy::BringFile(const Waiting& item) {
-  std::string target = item.file.target;
+CopyResult TreeCopy::BringFile(const HeldPath& source, const Entry& entry, std::string target) {
   if (IsMove() && sameVolume_) {
-    operation_.progress->Names(item.file.source, target);
-    const MoveOutcome outcome = MoveOneFile(operation_, item.file.source, item.entry, target);
+    operation_.progress->Names(source.Path(), target);
+    const MoveOutcome outcome = MoveOneFile(operation_, source, entry, target);
     if (outcome.result != MoveResult::MustCopy) {
-      operation_.FileEnds(static_cast<std::int64_t>(item.entry.size), false);
+      operation_.FileEnds(static_cast<std::int64_t>(entry.size), false);
       return outcome.ending;
     }
   }
-  return CopyOneFile(operation_, item.file.source, target).result;
+  return CopyOneFile(operation_, source, target).result;
 }
 
-CopyResult TreeCopy::Leave(Level& level) {
+// A moved folder is closed behind the sources that it holds.
+CopyResult TreeCopy::Leave(const std::shared_ptr<Level>& level) {
+  if (!IsMove()) return Close(*level);
+  if (!sameVolume_ && !level->over) {
+    Entry target;
+    if (Stat(level->target, target) == 0) operation_.moved.AddFolder(target.volume, level->target);
+  }
+  return operation_.moved.Then([this, level] { return Close(*level); });
+}
+
+CopyResult TreeCopy::Close(Level& level) {
   CopyResult result = kDone;
   if (!level.over) {
+    if (IsMove()) {
+      level.leftBehind |= operation_.moved.Stopped() || operation_.moved.Stays(level.source) ||
+                          !level.folder->IsAt(level.source) || !IsDirectory(level.target);
+    }
+    const bool emptied = IsMove() && !level.leftBehind && MoveCommentsLeft(level);
+    operation_.comments.Save(level.target);
     Dress(level);
-    const bool commentsSaved = operation_.comments.Save(level.target);
-    if (IsMove()) result = RemoveSource(level, commentsSaved);
+    if (IsMove()) result = RemoveSource(level, emptied);
   }
   if (level.leftBehind) (level.parent ? level.parent->leftBehind : leftBehind_) = true;
+  level.folder.reset();
+  level.held = {};
   return result;
 }
 
-CopyResult TreeCopy::RemoveSource(Level& level, bool commentsSaved) {
-  IoError error = io::kNotEmpty;
-  if (!level.leftBehind && commentsSaved) {
-    // The description file does not count: its comments have all gone.
-    if (!level.commentFile.empty()) (void)Remove(level.commentFile, true);
-    error = RemoveDir(level.source);
-  }
-  if (!error) {
+// The description file goes with its last comment. What it holds beside comments goes along as a file where
+// the target has none, else it stays: false.
+bool TreeCopy::MoveCommentsLeft(const Level& level) {
+  if (level.commentFile.empty()) return true;
+  operation_.comments.MovedRest(level.source, level.target);
+  if (!operation_.comments.Save(level.target) || !operation_.comments.Save(level.source)) return false;
+  const HeldPath file(level.commentFile, level.folder);
+  const std::string target = AddBackslash(level.target) + file.Name();
+  Entry entry;
+  if (Stat(file.Reach(), entry) != 0) return true;
+  return !PathExists(target) && operation_.moved.Settle(BringFile(file, entry, target)) == kDone;
+}
+
+CopyResult TreeCopy::RemoveSource(Level& level, bool emptied) {
+  if (emptied && RemoveDir(level.held.Reach()) == 0) {
     operation_.comments.Forget(level.source);
     operation_.comments.Moved(level.source, level.target);
     NoteDeletedDir(level.source);
     return kDone;
   }
   operation_.comments.Save(level.source);
-  if (level.opened) (void)SetMode(level.source, level.entry.mode);
   const bool expected = level.leftBehind || !operation_.filter.TakesAll();
   level.leftBehind = true;
   if (expected) return kDone;
@@ -337,25 +379,36 @@ CopyResult TreeCopy::RemoveSource(Level& level, bool commentsSaved) {
   return answer == kOk ? kDone : kRefused;
 }
 
-// Rights, attributes and time come after the contents: else the folder could not be filled.
+// Rights, attributes and time come after the contents: else the folder could not be filled. Only the very
+// folder that was made gets them.
 void TreeCopy::Dress(Level& level) {
   if (std::exchange(level.over, true) || !level.made) return;
-  const Entry& entry = level.entry;
-  if (style_.userAttributes) (void)CopyUserAttributes(level.source, level.target);
-  const std::uint8_t stored = entry.OwnAttributes() & (attr::kHidden | attr::kSystem | attr::kArchive);
-  if (stored) (void)SetAttributes(level.target, stored);
+  OpenFolder folder;
   Entry now;
+  if (folder.Open(level.target) != 0 || folder.Look(now) != 0 || now.volume != level.made->volume) return;
+  if (now.inode != level.made->inode && NumbersLast(operation_.VolumeFacts(now.volume, level.target))) return;
+  const Entry& entry = level.entry;
+  const std::string source = level.folder->Reach(), target = folder.Reach();
+  if (style_.userAttributes) (void)CopyUserAttributes(source, target);
+  const std::uint8_t stored = entry.OwnAttributes() & (attr::kHidden | attr::kSystem | attr::kArchive);
+  if (stored) (void)SetAttributes(target, stored);
   if (style_.access) {
-    (void)CopyAccess(level.source, level.target);
-    if (level.opened) (void)SetMode(level.target, entry.mode);
-  } else if ((entry.mode & kOwnerMayAll) != kOwnerMayAll && Stat(level.target, now) == 0) {
-    (void)SetMode(level.target, now.mode & (entry.mode | ~kOwnerMayAll));
+    (void)CopyAccess(source, target);
+    if (level.folder->IsUnlocked()) (void)SetMode(target, entry.mode);
+  } else if ((entry.mode & kOwnerMayAll) != kOwnerMayAll) {
+    (void)SetMode(target, now.mode & (entry.mode | ~kOwnerMayAll));
   }
-  if (CurrentSettings()->copyDirTimeStamp) (void)SetTime(level.target, entry.modified);
+  if (CurrentSettings()->copyDirTimeStamp) (void)SetTime(target, entry.modified);
 }
 
 }  // namespace
 
-EntryResult CopyTree(Operation& operation, std::string_view source, std::string_view target) {
-  return {TreeCopy(operation, source, target).Run(), 0, std::string(target)};
+EntryResult CopyTree(Operation& operation, const HeldPath& source, std::string_view target) {
+  const Nesting nesting = IsNullTarget(target)
+                              ? Nesting::Apart
+                              : NestingByView(source.Path(), target, operation.progress->StopToken());
+  const CopyResult result = nesting == Nesting::Same     ? TellOntoItself(operation)
+                            : nesting == Nesting::Inside ? TellIntoItself(operation, source.Path(), target)
+                                                         : TreeCopy(operation, source, target).Run();
+  return {result, 0, std::string(target)};
 }

@@ -5,4 +5,4 @@
 
 #include "fileops/copy_engine.h"
 
-EntryResult CopyTree(Operation& operation, std::string_view source, std::string_view target);
+EntryResult CopyTree(Operation& operation, const HeldPath& source, std::string_view target);

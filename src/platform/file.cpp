@@ -11,6 +11,7 @@
 #include "platform/files.h"
 #include "platform/host_entry.h"
 #include "platform/host_path.h"
+#include "platform/open_folder.h"
 
 namespace {
 
@@ -107,18 +108,30 @@ IoError File::Open(std::string_view path, Access access, How how, std::uint32_t 
 }
 
 IoError File::OpenListed(std::string_view path, Entry& entry) {
-  (void)Close();
   std::string host;
   if (IoError error = ToHost(path, host)) return error;
+  return OpenListed(AT_FDCWD, host, entry);
+}
+
+IoError File::OpenListed(const std::string& name, const OpenFolder& folder, Entry& entry) {
+  return OpenListed(folder.fd_, NameToHost(name), entry);
+}
+
+IoError File::OpenListed(int folder, const std::string& host, Entry& entry) {
+  (void)Close();
   null_ = false;
   openedSize_ = settled_ = begun_ = 0;
-  fd_ = open(host.c_str(), O_RDONLY | O_CLOEXEC | O_NOCTTY | O_NONBLOCK | O_NOFOLLOW);
+  fd_ = openat(folder, host.c_str(), O_RDONLY | O_CLOEXEC | O_NOCTTY | O_NONBLOCK | O_NOFOLLOW);
   if (fd_ < 0) return ErrorFromErrno(errno, host.c_str());
   IoError error = Look(entry);
   if (!error && !S_ISREG(entry.mode)) error = io::kDenied;
   if (error) (void)Close();
   openedSize_ = entry.size;
   return error;
+}
+
+std::string File::Reach(std::string_view path) const {
+  return CanNameHandles() ? PathOfHandle(fd_) : std::string(path);
 }
 
 IoError File::Read(void* to, std::size_t count, std::size_t& done) {
@@ -282,7 +295,10 @@ IoError CopyRange(File& from, File& to, std::uint64_t most, std::uint64_t& done)
     } else if (now == 0 || errno == EXDEV || errno == EINVAL || errno == EOPNOTSUPP || errno == ENOSYS ||
                errno == EPERM || errno == EBADF) {
       // Not between these two; or the end, which files made by the system on the fly tell only to readers.
-      return CopyThroughMemory(from, to, most, done);
+      std::uint64_t read = 0;
+      const IoError error = CopyThroughMemory(from, to, wanted, read);
+      done += read, position += read, target += read;
+      if (error || read < wanted) return error;
     } else if (errno != EINTR) {
       return ErrorFromErrno(errno);
     }

@@ -13,16 +13,9 @@
 
 namespace {
 
-// FNV-1a: must be the same in every instance of the program.
-std::uint64_t HashOf(std::string_view text) {
-  std::uint64_t hash = 0xCBF29CE484222325;
-  for (unsigned char byte : text) hash = (hash ^ byte) * 0x100000001B3;
-  return hash;
-}
-
 std::string LockPath(std::string_view name) {
   char file[32];
-  snprintf(file, sizeof file, "/%016llx.lock", static_cast<unsigned long long>(HashOf(name)));
+  snprintf(file, sizeof file, "/%016llx.lock", static_cast<unsigned long long>(StableHash(name)));
   return KnownHostDir(Known::Runtime) + file;
 }
 
@@ -33,6 +26,13 @@ bool IsStillThere(int fd, const std::string& path) {
 }
 
 }  // namespace
+
+// FNV-1a.
+std::uint64_t StableHash(std::string_view text) {
+  std::uint64_t hash = 0xCBF29CE484222325;
+  for (unsigned char byte : text) hash = (hash ^ byte) * 0x100000001B3;
+  return hash;
+}
 
 FileLock::FileLock(FileLock&& other) noexcept : fd_(std::exchange(other.fd_, -1)) {}
 
@@ -71,6 +71,6 @@ IoError FileLock::Take(std::string_view name, Kind kind, int waitMs) {
 void FileLock::Release() {
   int fd = std::exchange(fd_, -1);
   if (fd < 0) return;
-  if (flock(fd, LOCK_EX | LOCK_NB) == 0) unlink(ReadLink("/proc/self/fd/" + std::to_string(fd)).c_str());
+  if (flock(fd, LOCK_EX | LOCK_NB) == 0) unlink(ReadLink(HostOfHandle(fd)).c_str());
   close(fd);
 }

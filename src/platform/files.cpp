@@ -3,17 +3,23 @@
 #include <dirent.h>
 #include <fcntl.h>
 #include <sys/syscall.h>
+#include <sys/sysmacros.h>
 #include <sys/xattr.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <cerrno>
 #include <cstdio>
 
 #include "platform/host_entry.h"
 #include "platform/host_path.h"
 #include "platform/paths.h"
+#include "platform/unicode.h"
 
 namespace {
+
+constexpr FileTime kSecond = 1'000'000'000;
+constexpr FileTime kMostSeconds = 9'200'000'000, kMostNanoseconds = kMostSeconds * kSecond;
 
 constexpr std::uint8_t kLetters[][2] = {{'h', attr::kHidden}, {'s', attr::kSystem}, {'a', attr::kArchive}};
 
@@ -34,17 +40,30 @@ bool ListsBoth(const std::string& folder, std::string_view a, std::string_view b
   return found == 2;
 }
 
+bool IsSameFile(const std::string& a, const std::string& b);
+
 // Whether both paths name one entry of one folder: two names of one file (hard links) are two entries, one
-// name in two spellings (a volume that ignores case) is one.
+// name in two spellings (a volume that ignores case) is one. FUSE gives each spelling an inode number of its
+// own, so the listing decides.
 bool IsSameEntry(const std::string& a, const std::string& b) {
-  struct stat first, second, parentOfFirst, parentOfSecond;
-  if (lstat(a.c_str(), &first) != 0 || lstat(b.c_str(), &second) != 0 || !SameNode(first, second))
+  struct stat first, second;
+  if (lstat(a.c_str(), &first) != 0 || lstat(b.c_str(), &second) != 0 || first.st_dev != second.st_dev)
     return false;
-  if (stat(ParentOf(a).c_str(), &parentOfFirst) != 0 || stat(ParentOf(b).c_str(), &parentOfSecond) != 0)
-    return false;
-  if (!SameNode(parentOfFirst, parentOfSecond)) return false;
-  return LastName(a) == LastName(b) || S_ISDIR(first.st_mode) || first.st_nlink == 1 ||
-         !ListsBoth(ParentOf(a), LastName(a), LastName(b));
+  const bool sameNode = SameNode(first, second);
+  if (!sameNode && FoldCase(LastName(a)) != FoldCase(LastName(b))) return false;
+  if (!IsSameFile(ParentOf(a), ParentOf(b))) return false;
+  if (LastName(a) == LastName(b) || (sameNode && (S_ISDIR(first.st_mode) || first.st_nlink == 1)))
+    return true;
+  return !ListsBoth(ParentOf(a), LastName(a), LastName(b));
+}
+
+bool IsSameFile(const std::string& a, const std::string& b) {
+  struct stat first, second;
+  if (stat(a.c_str(), &first) != 0 || stat(b.c_str(), &second) != 0) return false;
+  if (SameNode(first, second)) return true;
+  if (first.st_dev != second.st_dev) return false;
+  const std::string one = RealPath(a), other = RealPath(b);
+  return one != other && FoldCase(one) == FoldCase(other) && IsSameEntry(one, other);
 }
 
 int RenameWithoutReplacing(const char* from, const char* to) {
@@ -113,6 +132,37 @@ bool TakeAttributes(const char* text, ssize_t length, std::uint8_t& attributes) 
 
 }  // namespace
 
+FileTime TimeOf(const timespec& time) {
+  constexpr FileTime kMostBeyond = INT64_MAX - kMostNanoseconds;
+  if (time.tv_sec >= kMostSeconds)
+    return kMostNanoseconds + std::min(time.tv_sec - kMostSeconds, kMostBeyond);
+  if (time.tv_sec < -kMostSeconds)
+    return -kMostNanoseconds + std::max(time.tv_sec + kMostSeconds, -kMostBeyond);
+  return time.tv_sec * kSecond + time.tv_nsec;
+}
+
+timespec HostTime(FileTime time) {
+  if (time >= kMostNanoseconds) return {kMostSeconds + (time - kMostNanoseconds), 0};
+  if (time < -kMostNanoseconds) return {-kMostSeconds + (time + kMostNanoseconds), 0};
+  const FileTime seconds = time / kSecond, rest = time % kSecond;
+  return rest < 0 ? timespec{seconds - 1, rest + kSecond} : timespec{seconds, rest};
+}
+
+bool StatWith(int folder, const char* name, int flags, struct stat& status) {
+  struct statx known;
+  if (statx(folder, name, flags, STATX_BASIC_STATS, &known) != 0) return false;
+  const auto time = [](const statx_timestamp& at) { return timespec{at.tv_sec, at.tv_nsec}; };
+  status.st_mode = known.stx_mode;
+  status.st_nlink = known.stx_nlink;
+  status.st_size = known.stx_size;
+  status.st_blocks = known.stx_blocks;
+  status.st_mtim = time(known.stx_mtime);
+  status.st_atim = time(known.stx_atime);
+  status.st_dev = makedev(known.stx_dev_major, known.stx_dev_minor);
+  status.st_ino = known.stx_ino;
+  return true;
+}
+
 void FillEntry(const struct stat& status, Entry& entry) {
   entry.attr = S_ISDIR(status.st_mode) ? attr::kFolder : LacksWriteBits(status) ? attr::kReadOnly : 0;
   entry.size = S_ISDIR(status.st_mode) ? 0 : status.st_size;
@@ -154,11 +204,20 @@ IoError Stat(std::string_view path, Entry& entry) {
   return 0;
 }
 
+IoError StatItself(std::string_view path, Entry& entry) {
+  std::string host;
+  if (IoError error = ToHost(path, host)) return error;
+  struct stat status;
+  if (!StatWith(AT_FDCWD, host.c_str(), AT_SYMLINK_NOFOLLOW | AT_STATX_FORCE_SYNC, status))
+    return ErrorFromErrno(errno, host.c_str());
+  FillEntry(status, entry);
+  entry.link = S_ISLNK(status.st_mode);
+  return 0;
+}
+
 bool SameFile(std::string_view a, std::string_view b) {
   std::string first, second;
-  struct stat firstStatus, secondStatus;
-  return ToHost(a, first) == 0 && ToHost(b, second) == 0 && stat(first.c_str(), &firstStatus) == 0 &&
-         stat(second.c_str(), &secondStatus) == 0 && SameNode(firstStatus, secondStatus);
+  return ToHost(a, first) == 0 && ToHost(b, second) == 0 && IsSameFile(first, second);
 }
 
 bool SameEntry(std::string_view a, std::string_view b) {

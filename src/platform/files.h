@@ -9,7 +9,11 @@
 
 #include "platform/errors.h"
 
-using FileTime = std::int64_t;  // nanoseconds since 1970, UTC
+class OpenFolder;
+
+// Nanoseconds since 1970, UTC. After the year 2261 and before 1678 it goes on in seconds: such dates keep
+// their order and are copied right.
+using FileTime = std::int64_t;
 
 namespace attr {
 constexpr std::uint8_t kReadOnly = 1, kHidden = 2, kSystem = 4, kLabel = 8, kFolder = 0x10, kArchive = 0x20;
@@ -41,12 +45,14 @@ inline bool Unchanged(const Entry& before, const Entry& now) {
 // Read-only is a file without write bits. Unlike a listing it does not show names with a leading dot as
 // hidden.
 [[nodiscard]] IoError Stat(std::string_view path, Entry& entry);
-bool SameFile(std::string_view a,
-              std::string_view b);  // same device and inode, links followed; false if missing
-bool SameEntry(std::string_view a, std::string_view b);  // one name in one folder, links not followed
+// The last look before a deed: at a link itself, past all caches, without name and stored attributes.
+[[nodiscard]] IoError StatItself(std::string_view path, Entry& entry);
+bool SameFile(std::string_view a, std::string_view b);  // links followed; false if missing
+// One name in one folder, also in two spellings where the volume ignores case. Links are not followed.
+bool SameEntry(std::string_view a, std::string_view b);
 
 enum class Access { Read, Write, Both };
-enum class How { Existing, CreateNew, CreateAlways };  // CreateNew answers 80 for an existing name
+enum class How { Existing, CreateNew, CreateAlways };  // CreateNew answers io::kFileExists
 
 class File {
  public:
@@ -55,13 +61,17 @@ class File {
   File& operator=(File&& other) noexcept;
   ~File();
 
-  // Refuses pipes, sockets, devices and, for writing, files without write bits (5). New files get `mode`
-  // less the umask.
+  // Refuses pipes, sockets, devices and, for writing, files without write bits (io::kDenied). New files get
+  // `mode` less the umask.
   [[nodiscard]] IoError Open(std::string_view path, Access access, How how = How::Existing,
                              std::uint32_t mode = 0666);
   // For reading what a listing has just shown as an ordinary file: fewer looks, and never through a link.
   [[nodiscard]] IoError OpenListed(std::string_view path, Entry& entry);
+  [[nodiscard]] IoError OpenListed(const std::string& name, const OpenFolder& folder, Entry& entry);
   bool IsOpen() const { return fd_ >= 0; }
+  // For calls that take a path: it leads to this very file. `path` stands in where the system has no such
+  // way.
+  std::string Reach(std::string_view path) const;
   // Less than `count` only at the end of the file or with an error.
   [[nodiscard]] IoError Read(void* to, std::size_t count, std::size_t& done);
   [[nodiscard]] IoError Write(const void* from, std::size_t count);  // all of it, or an error
@@ -86,6 +96,7 @@ class File {
   friend IoError CopyRange(File& from, File& to, std::uint64_t most, std::uint64_t& done);
   friend class TempFile;
   friend class NewFile;
+  IoError OpenListed(int folder, const std::string& host, Entry& entry);
   int fd_ = -1;
   bool null_ = false;  // x:\nul: reads nothing, swallows everything
   std::uint64_t reserved_ = 0;
@@ -131,7 +142,7 @@ class NewFile {
   // last.
   [[nodiscard]] IoError Finish(FileTime modified);
   void Discard();                                         // what was written so far
-  [[nodiscard]] IoError GiveName(std::string_view path);  // 80 for an existing one
+  [[nodiscard]] IoError GiveName(std::string_view path);  // io::kFileExists for an existing one
   [[nodiscard]] IoError Replace(
       std::string_view path);  // takes the place of a file or link, also a protected one
 
@@ -149,17 +160,17 @@ std::string HiddenNameBeside(std::string_view path);
 [[nodiscard]] IoError ReplaceContents(std::string_view path, std::string_view bytes,
                                       std::uint32_t modeIfNew = 0666);
 
-[[nodiscard]] IoError Rename(std::string_view from,
-                             std::string_view to);  // never replaces (183), never copies (17)
-// Takes the place of `to` in one step; a folder is never replaced (5).
+// Never replaces (io::kAlreadyExists), never copies (io::kOtherVolume).
+[[nodiscard]] IoError Rename(std::string_view from, std::string_view to);
+// Takes the place of `to` in one step; a folder is never replaced (io::kDenied).
 [[nodiscard]] IoError Replace(std::string_view from, std::string_view to, bool evenReadOnly = false);
 [[nodiscard]] IoError Remove(std::string_view path,
                              bool evenReadOnly = false);  // a link itself, never its target
 [[nodiscard]] IoError SetAttributes(std::string_view path, std::uint8_t attr);  // folders too
 [[nodiscard]] IoError SetTime(std::string_view path, FileTime modified);        // folders too
 
-[[nodiscard]] IoError CopyLink(std::string_view from,
-                               std::string_view to);  // the link's text, unchanged; 80 if `to` exists
+// The link's text, unchanged; io::kFileExists if `to` exists.
+[[nodiscard]] IoError CopyLink(std::string_view from, std::string_view to);
 // Mode, owner, group and access list. Without the right to set the owner the rest is copied, but not the
 // set-user and set-group bits.
 [[nodiscard]] IoError CopyAccess(std::string_view from, std::string_view to);
@@ -177,7 +188,7 @@ class FileLock {
   FileLock(FileLock&& other) noexcept;
   FileLock& operator=(FileLock&& other) noexcept;
   ~FileLock();
-  // Waits up to `waitMs`; 32 when somebody else holds it. `name` is any text, usually a path.
+  // Waits up to `waitMs`; io::kInUse when somebody else holds it. `name` is any text, usually a path.
   [[nodiscard]] IoError Take(std::string_view name, Kind kind = Kind::Exclusive, int waitMs = 0);
   void Release();
 

@@ -3,7 +3,6 @@
 #include <dirent.h>
 #include <fcntl.h>
 #include <sys/stat.h>
-#include <sys/sysmacros.h>
 #include <unistd.h>
 
 #include <algorithm>
@@ -17,6 +16,7 @@
 #include "platform/host_entry.h"
 #include "platform/host_path.h"
 #include "platform/mount_table.h"
+#include "platform/open_folder.h"
 #include "platform/paths.h"
 #include "platform/unicode.h"
 
@@ -39,18 +39,7 @@ std::uint64_t Lead(std::string_view name) {
 // What the system remembers of a folder, without asking its volume: a dead mount would never answer, and
 // hide all that stands beside it.
 bool LookAtFolder(int parent, const char* name, int flags, struct stat& status) {
-  struct statx known;
-  if (statx(parent, name, flags | AT_STATX_DONT_SYNC | AT_NO_AUTOMOUNT, STATX_BASIC_STATS, &known) != 0)
-    return false;
-  const auto time = [](const statx_timestamp& at) { return timespec{at.tv_sec, at.tv_nsec}; };
-  status.st_mode = known.stx_mode;
-  status.st_size = known.stx_size;
-  status.st_blocks = known.stx_blocks;
-  status.st_mtim = time(known.stx_mtime);
-  status.st_atim = time(known.stx_atime);
-  status.st_dev = makedev(known.stx_dev_major, known.stx_dev_minor);
-  status.st_ino = known.stx_ino;
-  return true;
+  return StatWith(parent, name, flags | AT_STATX_DONT_SYNC | AT_NO_AUTOMOUNT, status);
 }
 
 // Asks for the stored attributes of files in one folder, as long as their volume keeps any.
@@ -100,12 +89,22 @@ struct DirReader::State {
     for (std::thread& helper : helpers) helper.join();
     if (folder >= 0) close(folder);
   }
+  IoError Begin(std::string_view path, bool onlyNames);
   IoError ReadNames();
   void LookAhead();
   void StartLook();
   void Look(std::size_t from, std::size_t to, Entry* entries) const;
   void Look(const Name& name, Entry& entry, AttributeReader& attributes) const;
 };
+
+IoError DirReader::State::Begin(std::string_view path, bool onlyNames) {
+  struct stat status;
+  if (fstat(folder, &status) == 0) volume = status.st_dev;
+  if (!host.ends_with('/')) host += '/';
+  namesOnly = onlyNames;
+  root = IsDriveRoot(path);
+  return ReadNames();
+}
 
 IoError DirReader::State::ReadNames() {
   int copy = fcntl(folder, F_DUPFD_CLOEXEC, 0);
@@ -202,12 +201,16 @@ IoError DirReader::Open(std::string_view folder, bool namesOnly) {
     IoError error = ErrorFromErrno(errno, state.host.c_str());
     return error == io::kNotFound ? io::kNoPath : error;
   }
-  struct stat status;
-  if (fstat(state.folder, &status) == 0) state.volume = status.st_dev;
-  if (!state.host.ends_with('/')) state.host += '/';
-  state.namesOnly = namesOnly;
-  state.root = IsDriveRoot(folder);
-  return state.ReadNames();
+  return state.Begin(folder, namesOnly);
+}
+
+IoError DirReader::Open(const OpenFolder& folder, bool namesOnly) {
+  state_ = std::make_unique<State>();
+  State& state = *state_;
+  state.folder = openat(folder.fd_, ".", O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+  if (state.folder < 0) return ErrorFromErrno(errno);
+  state.host = CanNameHandles() ? HostOfHandle(state.folder) : HostPath(folder.path_);
+  return state.Begin(folder.path_, namesOnly);
 }
 
 std::size_t DirReader::Count() const {

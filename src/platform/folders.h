@@ -18,8 +18,9 @@ class DirReader {
   ~DirReader();
   // Names only: name, folder and link, without a look at each file.
   [[nodiscard]] IoError Open(std::string_view folder, bool namesOnly = false);
+  [[nodiscard]] IoError Open(const OpenFolder& folder, bool namesOnly = false);
   std::size_t Count() const;  // of entries to come, a few more at most: for reserving space
-  // 18 = complete; any other error = the listing is not complete.
+  // io::kNoMoreFiles: complete. Any other error: the listing is not complete.
   [[nodiscard]] IoError Next(Entry& entry);
 
  private:
@@ -27,7 +28,7 @@ class DirReader {
   std::unique_ptr<State> state_;
 };
 
-// One level, with `mode` less the umask; 183 when the name exists.
+// One level, with `mode` less the umask; io::kAlreadyExists when the name exists.
 [[nodiscard]] IoError MakeDir(std::string_view path, std::uint32_t mode = 0777);
 [[nodiscard]] IoError RemoveDir(std::string_view path);  // empty folders; on a link it removes the link
 // Stops at the first one; links to folders count. A network mount is not looked into: it may have some.

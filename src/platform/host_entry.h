@@ -5,13 +5,10 @@
 
 #include "platform/files.h"
 
-inline FileTime TimeOf(const timespec& time) {
-  return time.tv_sec * 1'000'000'000LL + time.tv_nsec;
-}
-inline timespec HostTime(FileTime time) {
-  const FileTime seconds = time / 1'000'000'000, rest = time % 1'000'000'000;
-  return rest < 0 ? timespec{seconds - 1, rest + 1'000'000'000} : timespec{seconds, rest};
-}
+FileTime TimeOf(const timespec& time);
+timespec HostTime(FileTime time);
+// fstatat with the flags of statx.
+bool StatWith(int folder, const char* name, int flags, struct stat& status);
 inline bool SameNode(const struct stat& a, const struct stat& b) {
   return a.st_dev == b.st_dev && a.st_ino == b.st_ino;
 }

@@ -17,9 +17,9 @@ using Pairs = std::vector<std::pair<std::string, std::string>>;
 // where the value needs it.
 //
 // Changes are made to the file as it is at that moment, under a lock, so programs that write at once lose no
-// key. They answer 5 for a file without write bits, 3 for a missing folder, 112 for a full disk, 123 for text
-// that a line cannot hold (line ends; "=" in a key) and 32 when another program keeps the lock for seconds.
-// After an error the old file is whole.
+// key. They answer io::kDenied without write bits, kNoPath for a missing folder, kDiskFull, kBadName for text
+// that a line cannot hold (line ends; "=" in a key) and kInUse when another program keeps the lock for
+// seconds. After an error the old file is whole.
 class IniFile {
  public:
   explicit IniFile(std::string_view file);  // a name without a folder lies in the user's configuration folder

@@ -6,5 +6,5 @@
 
 #include "platform/files.h"
 
-// Its text in the host's bytes, and its own time and number. 5 for what is no link.
+// Its text in the host's bytes, and its own time and number. io::kDenied for what is no link.
 [[nodiscard]] IoError ReadLinkText(std::string_view path, std::string& text, Entry& link);

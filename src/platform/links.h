@@ -5,6 +5,6 @@
 
 #include "platform/files.h"
 
-// `text` is written as it stands, in the host's spelling. 80 for an existing name, 50 on a volume without
-// links. `modified` 0 leaves the time alone.
+// `text` is written as it stands, in the host's spelling. io::kFileExists for an existing name,
+// io::kNotSupported on a volume without links. `modified` 0 leaves the time alone.
 [[nodiscard]] IoError MakeLink(std::string_view text, std::string_view path, FileTime modified = 0);

@@ -12,22 +12,12 @@
 
 namespace {
 
-// A file without a name is reached through here; where that is missing it can never get one.
-std::string HandleOf(int fd) {
-  return "/proc/self/fd/" + std::to_string(fd);
-}
-
-bool CanNameHandles() {
-  static const bool can = access("/proc/self/fd", X_OK) == 0;
-  return can;
-}
-
 int NameHandle(int fd, const std::string& host) {
   // The short way is open to some users and newer systems only.
   static std::atomic<bool> direct = true;
   if (direct && linkat(fd, "", AT_FDCWD, host.c_str(), AT_EMPTY_PATH) == 0) return 0;
   if (direct && errno != ENOENT && errno != EPERM) return -1;
-  if (linkat(AT_FDCWD, HandleOf(fd).c_str(), AT_FDCWD, host.c_str(), AT_SYMLINK_FOLLOW) != 0) return -1;
+  if (linkat(AT_FDCWD, HostOfHandle(fd).c_str(), AT_FDCWD, host.c_str(), AT_SYMLINK_FOLLOW) != 0) return -1;
   direct = false;
   return 0;
 }
@@ -38,6 +28,11 @@ std::string HiddenName() {
 }
 
 }  // namespace
+
+bool CanNameHandles() {
+  static const bool can = access("/proc/self/fd", X_OK) == 0;
+  return can;
+}
 
 std::string HiddenNameBeside(std::string_view path) {
   const std::string folder(path.substr(0, path.rfind('\\') + 1));
@@ -65,7 +60,7 @@ IoError NewFile::Create(std::string_view folder, std::uint32_t mode) {
   if (CanNameHandles()) {
     file_.fd_ = open(host.c_str(), O_TMPFILE | O_RDWR | O_CLOEXEC, mode);
     if (file_.fd_ >= 0) {
-      path_ = ProgramPath(HandleOf(file_.fd_));
+      path_ = PathOfHandle(file_.fd_);
       return 0;
     }
     if (errno != EOPNOTSUPP && errno != EISDIR && errno != EINVAL && errno != ENOSYS) {

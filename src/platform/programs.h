@@ -54,7 +54,7 @@ class Process {
   friend void Terminate(const Process& process);
   std::shared_ptr<State> state_;
 };
-// 0 when it runs. 2 or 3: not found; 5: not allowed; 8: no memory; 11: no program; 32: in use. The child runs
+// 0 when it runs. Else io::kNotFound, kNoPath, kDenied, kNoMemory, kBadFormat or kInUse. The child runs
 // in a session of its own and inherits nothing that we have open; its other output goes nowhere.
 [[nodiscard]] IoError Start(const Command& command, Process* keep = nullptr);
 bool JobRunning(const Process& process);  // the program or anything that it started
@@ -84,4 +84,4 @@ Command CommandFromText(std::string_view text, std::string_view path = {});
                                      Process* keep = nullptr);
 std::string LineForShell(std::string_view line);  // the translation alone
 [[nodiscard]] IoError PlaySoundFile(std::string_view path);
-[[nodiscard]] IoError OpenUrl(std::string_view url);  // http, https, ftp and mailto only; else 5
+[[nodiscard]] IoError OpenUrl(std::string_view url);  // http, https, ftp and mailto only; else io::kDenied

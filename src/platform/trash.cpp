@@ -10,6 +10,7 @@
 
 #include "platform/files.h"
 #include "platform/host_path.h"
+#include "platform/mount_table.h"
 #include "platform/paths.h"
 
 namespace {
@@ -38,9 +39,28 @@ std::string TopOfVolume(std::string folder, dev_t volume) {
   return folder == "/" ? "" : folder;
 }
 
+std::string HomeTrash() {
+  return XdgFolder("XDG_DATA_HOME", "/.local/share") + "/Trash";
+}
+
+// The entry's path without links on the way: only that tells its volume's top, and where to restore it.
+std::string BehindLinkedFolders(const std::string& host) {
+  const std::string folder = RealPath(ParentOf(host));
+  return (folder == "/" ? "" : folder) + host.substr(host.rfind('/'));
+}
+
+bool Touches(const std::string& host) {
+  struct stat status;
+  const std::string home = RealPath(HomeTrash());
+  if (lstat(home.c_str(), &status) == 0 && (IsBelow(host, home) || IsBelow(home, host))) return true;
+  if (host.find("/.Trash") == host.npos || lstat(host.c_str(), &status) != 0) return false;
+  const std::string top = TopOfVolume(ParentOf(host), status.st_dev);
+  return IsBelow(host, top + "/.Trash") || host.starts_with(top + "/.Trash-");
+}
+
 bool FindPlace(const std::string& host, dev_t volume, Place& place) {
   struct stat status;
-  std::string home = XdgFolder("XDG_DATA_HOME", "/.local/share") + "/Trash";
+  const std::string home = HomeTrash();
   std::string existing = home;
   while (stat(existing.c_str(), &status) != 0 && existing != "/") existing = ParentOf(existing);
   if (status.st_dev == volume) {
@@ -90,6 +110,11 @@ bool WriteNew(const std::string& host, const std::string& text, int& error) {
 
 }  // namespace
 
+bool TouchesTrash(std::string_view path) {
+  std::string host;
+  return ToHost(path, host) == 0 && Touches(BehindLinkedFolders(host));
+}
+
 IoError Trash(std::string_view path) {
   std::string host;
   struct stat status, parent;
@@ -97,8 +122,9 @@ IoError Trash(std::string_view path) {
   // What is mounted here stays: the trash takes entries of folders, not volumes.
   if (host == "/" || stat(ParentOf(host).c_str(), &parent) != 0 || parent.st_dev != status.st_dev)
     return io::kDenied;
+  host = BehindLinkedFolders(host);
   Place place;
-  if (!FindPlace(host, status.st_dev, place)) return io::kDenied;
+  if (Touches(host) || !FindPlace(host, status.st_dev, place)) return io::kDenied;
   if (!MakeOwnFolder(place.folder + "/files") || !MakeOwnFolder(place.folder + "/info")) return io::kDenied;
 
   std::string name = host.substr(host.rfind('/') + 1), text = InfoText(place, host);

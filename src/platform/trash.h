@@ -5,5 +5,9 @@
 
 #include "platform/errors.h"
 
-// Moves a file or a whole folder into the trash of its own volume. When that refuses: 5, and the file stays.
+// Moves a file or a whole folder into the trash of its own volume. When that refuses: io::kDenied, and the
+// file stays.
 [[nodiscard]] IoError Trash(std::string_view path);
+// Whether the entry is a trash, lies in one or holds one. Trash refuses it: nothing could be restored any
+// more.
+bool TouchesTrash(std::string_view path);

@@ -17,7 +17,7 @@
 
 namespace {
 
-constexpr std::string_view kPlainSystems[] = {"vfat", "msdos", "exfat", "fuse.exfat", "iso9660"};
+constexpr std::string_view kPlainSystems[] = {"vfat", "msdos", "exfat", "fuse.exfat", "fuseblk", "iso9660"};
 
 struct TestVolume {
   std::string root;  // host path

@@ -9,7 +9,7 @@
 
 #include "platform/files.h"
 
-// With `recycle` the trash's answer is final: what it refuses (5) stays where it is. `evenReadOnly`
+// With `recycle` the trash's answer is final: what it refuses (io::kDenied) stays where it is. `evenReadOnly`
 // deletes files without write permission too.
 [[nodiscard]] IoError EraseFile(std::string_view name, bool recycle, bool evenReadOnly = false);
 

@@ -7,11 +7,19 @@
 #include "platform/paths.h"
 #include "platform/volumes.h"
 
-TreeWalk::TreeWalk(std::string_view start, TreeOptions options) : options_(std::move(options)) {
-  step_.path = FullPath(start);
+namespace {
+// Deeper down only the last two folders are kept open: a process may have few open files.
+constexpr std::size_t kKeptOpen = 32;
+}  // namespace
+
+TreeWalk::TreeWalk(const HeldPath& start, TreeOptions options)
+    : options_(std::move(options)), above_(start.Folder()) {
+  step_.path = FullPath(start.Path());
 }
 
 const TreeStep* TreeWalk::Next() {
+  left_.reset();
+  if (unwinding_) return levels_.empty() ? nullptr : Leave();
   if (Stopped()) return nullptr;
   if (state_ == State::Start) return Start();
   if (state_ == State::Done) return nullptr;
@@ -19,7 +27,9 @@ const TreeStep* TreeWalk::Next() {
   Level& level = levels_.back();
   if (state_ == State::Open) {
     state_ = State::List;
-    if (IoError error = reader_.Open(step_.path, options_.namesOnly)) {
+    IoError error = OpenLevel();
+    if (!error) error = reader_.Open(*level.open, options_.namesOnly);
+    if (error) {
       state_ = State::Subfolders;
       level.complete = false;
       return Give(TreeStep::Failed, levels_.size() - 1, error);
@@ -40,9 +50,37 @@ void TreeWalk::SkipFolder() {
   levels_.back().complete = false;
 }
 
+const std::shared_ptr<OpenFolder>& TreeWalk::Folder() {
+  if (step_.kind != TreeStep::FolderEnd) {
+    OpenLevel();
+    return levels_.back().open;
+  }
+  if (!left_) (void)(left_ = std::make_shared<OpenFolder>())->Open(step_.Held());
+  return left_;
+}
+
+void TreeWalk::Unwind() {
+  unwinding_ = true;
+  for (Level& level : levels_) level.complete = false;
+}
+
+// The folder of the last Folder step.
+IoError TreeWalk::OpenLevel() {
+  Level& level = levels_.back();
+  if (level.open) return level.error;
+  level.open = std::make_shared<OpenFolder>();
+  level.error = level.open->Open(step_.Held(), options_.enterStart && levels_.size() == 1);
+  if (!level.error && levels_.size() > kKeptOpen) {
+    Level& far = levels_[levels_.size() - 3];
+    if (far.open && !far.open->IsUnlocked() && far.open->Look(far.closed) == 0) far.open.reset();
+  }
+  return level.error;
+}
+
 const TreeStep* TreeWalk::Start() {
   state_ = State::Done;
-  if (IoError error = Stat(step_.path, step_.entry)) return Give(TreeStep::Failed, 0, error);
+  if (IoError error = Stat(HeldPath(step_.path, above_).Reach(), step_.entry))
+    return Give(TreeStep::Failed, 0, error);
   if (!step_.entry.IsFolder() || (step_.entry.link && !options_.enterStart)) return Give(TreeStep::File, 0);
   return Enter(std::move(step_.entry));
 }
@@ -87,6 +125,10 @@ const TreeStep* TreeWalk::Leave() {
     state_ = State::Done;
   else if (!level.complete)
     levels_.back().complete = false;
+  left_ = std::move(level.open);
+  // When the way back leads elsewhere, the folder above stays closed and nothing more is found in it.
+  if (Level* above = levels_.empty() ? nullptr : &levels_.back(); above && !above->open)
+    (void)(above->open = std::make_shared<OpenFolder>())->OpenAbove(*left_, above->closed);
   SetPath(level.pathLength, {});
   step_.entry = std::move(level.folder);
   Give(TreeStep::FolderEnd, levels_.size());
@@ -98,6 +140,8 @@ const TreeStep* TreeWalk::Give(TreeStep::Kind kind, std::size_t depth, IoError e
   step_.kind = kind;
   step_.depth = static_cast<int>(depth);
   step_.error = error;
+  const OpenFolder* in = depth == 0 ? above_.get() : levels_[depth - 1].open.get();
+  if (step_.in.get() != in) step_.in = depth == 0 ? above_ : levels_[depth - 1].open;
   step_.complete = true;
   return &step_;
 }

@@ -1,6 +1,7 @@
 // The one walk through local folder trees: copy, delete, count, attributes, find and tree scan all use it. It
-// never enters a link, holds one folder open at a time, and gives of each folder first its files and links,
-// then its subfolders, both in byte order.
+// never enters a link, not even one that has just taken the place of a folder: it descends relative to open
+// folders, to any depth. Of each folder it gives first the files and links, then the subfolders, both in byte
+// order. Whoever deletes or changes what it gives goes by `step->Held()`, not by the path.
 //
 //   for (TreeWalk walk(folder, {.stop = token}); const TreeStep* step = walk.Next();)
 //     if (step->kind == TreeStep::File && !step->entry.link) size += step->entry.size;
@@ -8,6 +9,7 @@
 
 #include <cstddef>
 #include <cstdint>
+#include <memory>
 #include <stop_token>
 #include <string>
 #include <string_view>
@@ -15,6 +17,7 @@
 
 #include "platform/files.h"
 #include "platform/folders.h"
+#include "platform/open_folder.h"
 
 struct TreeStep {
   enum Kind {
@@ -29,6 +32,9 @@ struct TreeStep {
   int depth = 0;         // 0: where the walk began
   IoError error = 0;     // of Failed
   bool complete = true;  // FolderEnd: everything below was given, nothing failed or was left out
+  std::shared_ptr<const OpenFolder> in;  // the folder that holds the entry; a root has none
+
+  HeldPath Held() const { return {path, in}; }
 };
 
 struct TreeOptions {
@@ -40,10 +46,14 @@ struct TreeOptions {
 
 class TreeWalk {
  public:
-  explicit TreeWalk(std::string_view start, TreeOptions options = {});
+  explicit TreeWalk(const HeldPath& start, TreeOptions options = {});
   // The next step, valid until the next call; null at the end or when stopped.
   const TreeStep* Next();
   void SkipFolder();  // after a Folder step: straight to its FolderEnd
+  // Of a Folder or FolderEnd step the folder itself; it is not open when it is gone or no folder any more.
+  const std::shared_ptr<OpenFolder>& Folder();
+  // From now on Next gives only the FolderEnd of the folders that the walk is in, even when it is stopped.
+  void Unwind();
   bool Stopped() const { return options_.stop.stop_requested(); }
 
  private:
@@ -52,6 +62,9 @@ class TreeWalk {
     std::size_t pathLength;
     std::vector<Entry> subfolders;  // still to be entered, the next one last
     bool complete = true;
+    std::shared_ptr<OpenFolder> open = {};  // null: not yet, or closed while the walk is far below
+    IoError error = 0;                      // of opening it
+    Entry closed = {};                      // to know it again
   };
   enum class State { Start, Open, List, Subfolders, Done };
 
@@ -59,6 +72,7 @@ class TreeWalk {
   const TreeStep* List();
   const TreeStep* Enter(Entry folder);
   const TreeStep* Leave();
+  IoError OpenLevel();
   const TreeStep* Give(TreeStep::Kind kind, std::size_t depth, IoError error = 0);
   void SetPath(std::size_t folderLength, std::string_view name);
   bool StaysOutOf(Entry& folder);
@@ -67,5 +81,8 @@ class TreeWalk {
   TreeStep step_;
   std::vector<Level> levels_;
   DirReader reader_;
+  std::shared_ptr<const OpenFolder> above_;  // holds the start
+  std::shared_ptr<OpenFolder> left_;         // of a FolderEnd step
+  bool unwinding_ = false;
   State state_ = State::Start;
 };

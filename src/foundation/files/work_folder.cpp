@@ -20,9 +20,13 @@ std::string NewCopyFolder() {
 void WipeFolder(std::string_view folder) {
   for (TreeWalk walk(folder); const TreeStep* step = walk.Next();) {
     // What cannot be removed stays; there is nobody to tell.
-    [[maybe_unused]] IoError error = 0;
-    if (step->kind == TreeStep::File) error = Remove(step->path, true);
-    if (step->kind == TreeStep::FolderEnd) error = RemoveDir(step->path);
+    if (step->kind == TreeStep::File) (void)Remove(step->Held().Reach(), true);
+    if (step->kind == TreeStep::FolderEnd) (void)RemoveDir(step->Held().Reach());
+    if (step->kind != TreeStep::Folder) continue;
+    if (walk.Folder()->IsMounted())
+      walk.SkipFolder();
+    else
+      walk.Folder()->Unlock();
   }
 }
 

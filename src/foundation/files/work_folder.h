@@ -6,7 +6,8 @@
 #include <string_view>
 
 std::string NewCopyFolder();  // "" when it cannot be made
-// Removes a folder with all that it holds, and enters no link. What cannot be removed stays.
+// Removes a folder with all that it holds, also folders without write permission. It enters no link and no
+// mount. What cannot be removed stays.
 void WipeFolder(std::string_view folder);
 
 // Owns such a folder and wipes it on every way out, unless it is handed on.

@@ -100,6 +100,12 @@ void EnsureCrLf(std::string& text) {
   if (!text.empty() && text != kBom) text += "\r\n";
 }
 
+// Old programs pad the end with zeros.
+bool IsNarrowText(std::string_view bytes) {
+  const std::string_view text = bytes.substr(0, bytes.find_last_not_of('\0') + 1);
+  return !text.starts_with("\xFF\xFE") && !text.starts_with("\xFE\xFF") && text.find('\0') == text.npos;
+}
+
 }  // namespace
 
 bool CommentsTravel() {
@@ -141,6 +147,11 @@ IoError FileComments::Load() {
   std::string bytes;
   if (!error) error = ReadContents(file_, bytes);
   if (error == io::kNotFound || error == io::kNoPath) error = 0;
+  if (!error && !IsNarrowText(bytes)) {
+    error = io::kBadFormat;
+    bytes.clear();
+  }
+  understood_ = !error;
   read_ = error ? Entry() : now;
   bytes_ = std::move(bytes);
   Parse();
@@ -231,6 +242,14 @@ std::optional<FileComments::Change> FileComments::Find(std::string_view name) co
   std::string text = Decoded(std::string_view(bytes_).substr(row.text, row.end - row.text));
   text.erase(text.find_last_not_of(kLineEnds) + 1);
   return Change{.text = WithPlainLineEnds(text), .from = kind_, .order = *found};
+}
+
+std::vector<std::string> FileComments::Names() const {
+  std::vector<std::string> names;
+  for (const Row& row : rows_)
+    if (std::string name = NameFromHost(row.name); !Get(name).empty() && name.find('/') == name.npos)
+      names.push_back(std::move(name));
+  return names;
 }
 
 std::string FileComments::Get(std::string_view name) const {

@@ -24,6 +24,9 @@ class FileComments {
   const std::string& File() const { return file_; }  // the full path of the description file
   Kind FileKind() const { return kind_; }
   bool IsOem() const;  // for DOS programs, in their code page
+  // False: the file cannot be read, or is no text of ours (UTF-16). It is never changed then.
+  bool Understood() const { return understood_; }
+  std::vector<std::string> Names() const;  // that have a comment in the file
   bool Empty() const { return rows_.empty() && changes_.empty(); }
 
   // The whole comment of a file or folder, lines separated by "\n"; "" when it has none. In a descript.ion
@@ -69,7 +72,7 @@ class FileComments {
 
   std::string folder_, file_;
   Kind kind_ = Kind::DescriptIon;
-  bool oem_ = false, utf8_ = false;
+  bool understood_ = true, oem_ = false, utf8_ = false;
   Entry read_;  // the file as it was when it was read
   std::string bytes_;
   std::vector<Row> rows_;

@@ -1,0 +1,615 @@
+// Something is looked at, time passes, and the world has changed: while a question is open, by a second
+// operation, or because one folder has two names.
+#include <fcntl.h>
+#include <sys/mount.h>
+#include <sys/resource.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <atomic>
+#include <filesystem>
+#include <functional>
+#include <thread>
+
+#include "fileops/attributes.h"
+#include "fileops/copy_worker.h"
+#include "fileops/delete_worker.h"
+#include "fileops/file_texts.h"
+#include "fileops/overwrite.h"
+#include "fileops/test_support.h"
+#include "foundation/files/work_folder.h"
+#include "foundation/settings.h"
+#include "platform/paths.h"
+
+namespace {
+
+namespace fs = std::filesystem;
+using buttons::OneAllSkip;
+using buttons::SkipCancel;
+using buttons::SkipRetrySkipAll;
+
+constexpr char kTrash[] = "..\\home\\.local\\share\\Trash";
+
+// Changes the world while the first question is open.
+struct MeddlingHost : ScriptedHost {
+  std::function<void()> meanwhile;
+  int Ask(const Question& question) override {
+    if (const auto act = std::exchange(meanwhile, {})) act();
+    return ScriptedHost::Ask(question);
+  }
+};
+
+class Attack : public PrivateFolders {
+ protected:
+  ~Attack() override {
+    operation.reset();
+    for (; !mounts_.empty(); mounts_.pop_back()) umount2(mounts_.back().c_str(), MNT_DETACH);
+    SetSettingsForTests({});
+  }
+
+  Operation& Begin(OperationKind kind = OperationKind::Copy, std::uint32_t flags = 0) {
+    operation = std::make_unique<Operation>(host, std::make_shared<Progress>());
+    operation->kind = kind;
+    operation->flags = flags;
+    return *operation;
+  }
+  CopyResult Bring(std::string_view source, std::string_view target) {
+    return BringEntry(*operation, At(source), At(target)).result;
+  }
+  CopyResult Delete(std::string_view folder, DeleteRules rules = {.foldersWithoutAsking = true}) {
+    return DeleteFolder(Begin(), At(folder), rules);
+  }
+
+  // Runs a shell command in the test's folder.
+  bool Run(const std::string& command) const {
+    return system(("cd " + HostAt() + " && (" + command + ") >/dev/null 2>&1").c_str()) == 0;
+  }
+  // False: this machine cannot.
+  bool Mount(std::string_view folder, const std::string& command) {
+    MakeFolder(folder);
+    if (!Run(command + " " + HostAt(folder))) return false;
+    mounts_.push_back(HostAt(folder));
+    return true;
+  }
+  bool OtherVolume(std::string_view folder, const std::string& size = "64m") {
+    return Mount(folder, "mount -t tmpfs -o size=" + size + " tmpfs");
+  }
+  // The loop device goes with its last user.
+  bool ExFat(std::string_view folder) {
+    MakeFolder(folder);
+    mounts_.push_back(HostAt(folder));
+    return Run(
+        "truncate -s 16M image && mkfs.exfat image && loop=$(losetup -f --show image) && "
+        "{ mount.exfat-fuse $loop " +
+        HostAt(folder) + "; made=$?; losetup -d $loop; exit $made; }");
+  }
+  void SwapForLink(std::string_view folder, std::string_view foreign) const {
+    fs::rename(HostAt(folder), HostAt("aside"));
+    fs::create_symlink(HostAt(foreign), HostAt(folder));
+  }
+  void Protect(std::string_view file) const { ASSERT_EQ(chmod(HostAt(file).c_str(), 0444), 0); }
+  struct stat Status(std::string_view name) const {
+    struct stat status = {};
+    lstat(HostAt(name).c_str(), &status);
+    return status;
+  }
+  // Every name below the folder, sorted.
+  std::string List(std::string_view folder) const {
+    std::set<std::string> names;
+    std::error_code missing;
+    for (const auto& each : fs::recursive_directory_iterator(HostAt(folder), missing))
+      names.insert(each.path().lexically_relative(HostAt(folder)));
+    std::string text;
+    for (const std::string& name : names) text += (text.empty() ? "" : " ") + name;
+    return text.substr(0, 300);
+  }
+  std::string TrashFolder() const { return fs::weakly_canonical(HostAt(kTrash)); }
+  std::string InTrash() const { return List(std::string(kTrash) + "\\files"); }
+  bool WasTold(std::string_view words) const {
+    for (const auto& asked : host.Questions())
+      if (asked.text.find(words) != std::string::npos) return true;
+    return false;
+  }
+
+  MeddlingHost host;
+  std::unique_ptr<Operation> operation;
+
+ private:
+  std::vector<std::string> mounts_;
+};
+
+#define NEEDS(mounted) \
+  if (!(mounted)) GTEST_SKIP() << "this machine cannot: " #mounted
+
+constexpr OperationKind kMove = OperationKind::Move, kBoth[] = {OperationKind::Copy, kMove};
+
+template <class Worker, class Job>
+std::vector<EntryStates::State> Work(Job job, OperationHost& host) {
+  const auto worker = std::make_shared<Worker>(std::move(job), host, std::make_shared<Progress>());
+  worker->Resume();
+  worker->WaitFor();
+  return worker->Notes().Look();
+}
+
+}  // namespace
+
+TEST_F(Attack, ASourceStaysWhenItsCopyIsGoneOrChanged) {
+  NEEDS(OtherVolume("v"));
+  Make("from\\a", "new");
+  Make("v\\to\\a", "old");
+  for (int i = 0; i < 100; ++i) Make("from\\s" + std::to_string(i), "small");
+  host.meanwhile = [&] { ASSERT_TRUE(Run("rm v/to/s[1-9]* && echo other > v/to/s0")); };
+  host.Answer(kOverwrite).Answer(SkipRetrySkipAll::kSkipAll);
+  Begin(kMove);
+  EXPECT_EQ(Bring("from", "v\\to"), kSkipped);
+  for (int i = 0; i < 100; ++i) ASSERT_EQ(Contents("from\\s" + std::to_string(i)), "small");
+  EXPECT_EQ(Contents("from\\a") + Contents("v\\to\\a"), "<missing>new");
+}
+
+TEST_F(Attack, NorDoesItGoAfterTheQuestionAboutItself) {
+  NEEDS(OtherVolume("v"));
+  for (const char* change : {"rm -f v/a", "rm -f a v/a && printf text > a"}) {
+    Make("a", "text");
+    Protect("a");
+    host.meanwhile = [&] { ASSERT_TRUE(Run(change)); };
+    host.Answer(OneAllSkip::kThisOne).AnswerAlways(SkipRetrySkipAll::kSkip);
+    Begin(kMove);
+    EXPECT_EQ(Bring("a", "v\\a"), kSkipped);
+    EXPECT_EQ(Contents("a"), "text") << change;
+    fs::remove(HostAt("a"));
+  }
+}
+
+TEST_F(Attack, SelectedFilesWhoseCopyIsGoneAreNotShownAsDone) {
+  NEEDS(OtherVolume("v"));
+  for (const char* name : {"a", "b", "c", "v\\c"}) Make(name, name);
+  host.meanwhile = [&] { fs::remove(HostAt("v\\a")); };
+  host.Answer(kOverwrite).AnswerAlways(SkipRetrySkipAll::kSkip);
+  const auto states = Work<tCopyMoveThread>(CopyJob{.kind = kMove,
+                                                    .entries = {{.Name = "a"}, {.Name = "b"}, {.Name = "c"}},
+                                                    .sourceFolder = At(),
+                                                    .targetFolder = At("v")},
+                                            host);
+  EXPECT_EQ(states, (std::vector{EntryStates::Skipped, EntryStates::Done, EntryStates::Done}));
+  EXPECT_EQ(Contents("a") + Contents("b") + Contents("v\\b"), "a<missing>b");
+}
+
+TEST_F(Attack, AMoveBackBetweenTheLookAndTheDeedLosesNothing) {
+  NEEDS(OtherVolume("v"));
+  Make("a", "text");
+  Protect("a");
+  host.meanwhile = [&] {
+    Operation back(host, std::make_shared<Progress>());
+    back.kind = kMove;
+    back.flags = overwrite::kAll | overwrite::kReadOnly | overwrite::kDeleteReadOnly;
+    EXPECT_EQ(BringEntry(back, At("v\\a"), At("a")).result, kDone);
+  };
+  host.AnswerAlways(kFirstAnswer);
+  Begin(kMove);
+  EXPECT_EQ(Bring("a", "v\\a"), kSkipped);
+  EXPECT_EQ(Contents("a"), "text");
+}
+
+TEST_F(Attack, TwoOpposedMovesLeaveEveryFileSomewhere) {
+  NEEDS(OtherVolume("u") && OtherVolume("v"));
+  constexpr int kFiles = 600;
+  for (int round = 0; round < 6; ++round) {
+    for (int i = 0; i < kFiles; ++i) Make((i % 2 ? "u\\d\\" : "v\\d\\") + std::to_string(i), "text");
+    const auto move = [&](const char* from, const char* to) {
+      ScriptedHost user;
+      user.AnswerAlways(kFirstAnswer);
+      Operation each(user, std::make_shared<Progress>());
+      each.kind = kMove;
+      each.flags = overwrite::kAll;
+      (void)BringEntry(each, At(from), At(to));
+    };
+    std::thread other(move, "u\\d", "v\\d");
+    move("v\\d", "u\\d");
+    other.join();
+    for (int i = 0; i < kFiles; ++i) {
+      const std::string name = std::to_string(i);
+      ASSERT_TRUE(Contents("u\\d\\" + name) == "text" || Contents("v\\d\\" + name) == "text") << name;
+    }
+    ASSERT_TRUE(Run("rm -rf u/d v/d"));
+  }
+}
+
+TEST_F(Attack, ATargetThatChangesDuringTheQuestionIsAskedAboutAgain) {
+  for (OperationKind kind : kBoth) {
+    for (int answer : {kOverwrite, kAppend}) {
+      if (answer == kAppend && kind == kMove) continue;
+      Make("a", "new");
+      Make("b", "old");
+      host.meanwhile = [&] { Make("b", "saved just now"); };
+      host.Answer(answer);
+      if (answer == kAppend) host.Answer(kYes);
+      host.Answer(kSkip);
+      Begin(kind);
+      EXPECT_EQ(Bring("a", "b"), kSkipped);
+      EXPECT_EQ(Contents("b"), "saved just now");
+    }
+  }
+}
+
+TEST_F(Attack, AProtectedFileThatIsExchangedIsAskedAboutAgain) {
+  Make("a", "old");
+  Protect("a");
+  host.meanwhile = [&] { ASSERT_TRUE(Run("echo other > b && chmod 444 b && mv -f b a")); };
+  host.Answer(OneAllSkip::kThisOne).Answer(OneAllSkip::kSkip);
+  EXPECT_EQ(DeleteOneFile(Begin(), At("a"), false), kSkipped);
+  EXPECT_EQ(Contents("a"), "other\n");
+}
+
+TEST_F(Attack, DeletingEntersNoFolderThatWasSwappedForALink) {
+  const struct {
+    const char *swapped, *foreign;
+    bool asksNotEmpty;
+  } cases[] = {{"top\\tree\\sub", "foreign\\tree\\sub", false},
+               {"top\\tree", "foreign\\tree", false},
+               {"top", "foreign", false},
+               {"top", "foreign", true},
+               {"top\\tree", "foreign\\tree", true}};
+  host.AnswerAlways(kFirstAnswer);
+  for (const auto& each : cases) {
+    for (const std::string top : {"top", "foreign"})
+      for (const char* name : {"\\tree\\a", "\\tree\\b", "\\tree\\sub\\c"}) Make(top + name);
+    Protect("top\\tree\\a");
+    host.meanwhile = [&] { SwapForLink(each.swapped, each.foreign); };
+    (void)Delete("top\\tree", {.foldersWithoutAsking = !each.asksNotEmpty});
+    EXPECT_EQ(List("foreign"), "tree tree/a tree/b tree/sub tree/sub/c") << each.swapped;
+    ASSERT_TRUE(Run("rm -rf top aside foreign"));
+  }
+}
+
+TEST_F(Attack, NorOneThatTookThePlaceOfTheOneAskedAbout) {
+  Make("tree\\a");
+  Make("other\\precious");
+  host.meanwhile = [&] { ASSERT_TRUE(Run("mv tree aside && mv other tree")); };
+  host.AnswerAlways(kFirstAnswer);
+  EXPECT_EQ(Delete("tree", {}), kSkipped);
+  EXPECT_EQ(List("tree") + List("aside"), "preciousa");
+}
+
+TEST_F(Attack, AFolderThatIsRescuedDuringAQuestionKeepsItsFiles) {
+  for (const char* name : {"tree\\sub\\a", "tree\\sub\\b"}) Make(name);
+  MakeFolder("tree\\sub\\empty");
+  Protect("tree\\sub\\a");
+  host.meanwhile = [&] { fs::rename(HostAt("tree\\sub"), HostAt("rescued")); };
+  host.AnswerAlways(kFirstAnswer);
+  (void)Delete("tree");
+  EXPECT_EQ(List("rescued"), "a b empty");
+}
+
+TEST_F(Attack, LaterEntriesOfAJobAreNotTakenFromAForeignFolder) {
+  for (const char* name : {"top\\a", "top\\sub\\b", "foreign\\b"}) Make(name);
+  Protect("top\\a");
+  host.meanwhile = [&] { SwapForLink("top\\sub", "foreign"); };
+  host.AnswerAlways(kFirstAnswer);
+  Work<tDeleteThread>(DeleteJob{.entries = {{.Name = "a"}, {.Name = "sub\\b"}}, .folder = At("top")}, host);
+  EXPECT_EQ(List("foreign"), "b");
+}
+
+TEST_F(Attack, MovingEntersNoFolderThatWasSwappedForALink) {
+  NEEDS(OtherVolume("v"));
+  host.AnswerAlways(kFirstAnswer);
+  for (const std::string to : {"to", "v\\to"}) {
+    for (const std::string swapped : {"", "\\sub"}) {
+      for (const std::string& top : {std::string("from"), std::string("foreign"), to})
+        for (const char* name : {"\\a", "\\b", "\\sub\\c"}) Make(top + name, top);
+      host.meanwhile = [&] { SwapForLink("from" + swapped, "foreign" + swapped); };
+      Begin(kMove);
+      (void)Bring("from", to);
+      EXPECT_EQ(List("foreign"), "a b sub sub/c") << to << swapped;
+      EXPECT_NE(Contents(to + "\\sub\\c"), "foreign");
+      ASSERT_TRUE(Run("rm -rf from aside foreign to v/to"));
+    }
+  }
+}
+
+TEST_F(Attack, AForeignFolderGetsNoRightsOfAMovedOne) {
+  NEEDS(OtherVolume("v"));
+  Make("from\\a");
+  Protect("from\\a");
+  ASSERT_TRUE(Run("chmod 777 from && mkdir -m 700 v/foreign"));
+  host.meanwhile = [&] { ASSERT_TRUE(Run("mv v/to v/aside && ln -s foreign v/to")); };
+  host.AnswerAlways(kFirstAnswer);
+  Begin(kMove);
+  (void)Bring("from", "v\\to");
+  EXPECT_EQ(Status("v\\foreign").st_mode & 0777, 0700u);
+}
+
+TEST_F(Attack, ALoopThatExchangesFolderAndLinkNeverWins) {
+  host.AnswerAlways(kFirstAnswer);
+  const std::function<void()> deeds[] = {
+      [&] { (void)Delete("tree"); },
+      [&] { WipeFolder(At("tree")); },
+      [&] { ChangeAttributesTree(At("tree"), {.readOnly = AttributeChoices::Set}, false, {}); },
+  };
+  constexpr int kFiles = 20;
+  for (int i = 0; i < kFiles; ++i) Make("foreign\\" + std::to_string(i));
+  for (const auto& deed : deeds) {
+    for (int round = 0; round < 30; ++round) {
+      for (int i = 0; i < kFiles; ++i) Make("tree\\sub\\" + std::to_string(i));
+      const std::string folder = HostAt("tree\\sub"), link = HostAt("link");
+      fs::create_symlink(HostAt("foreign"), link);
+      std::atomic<bool> running = false;
+      std::jthread attacker([&](const std::stop_token& stop) {
+        for (; !stop.stop_requested(); running = true)
+          renameat2(AT_FDCWD, folder.c_str(), AT_FDCWD, link.c_str(), RENAME_EXCHANGE);
+      });
+      while (!running) std::this_thread::yield();
+      deed();
+      attacker = {};
+      for (int i = 0; i < kFiles; ++i) ASSERT_TRUE(Status("foreign\\" + std::to_string(i)).st_mode & 0200);
+      fs::remove_all(HostAt("tree"));
+      fs::remove_all(link);
+    }
+  }
+}
+
+TEST_F(Attack, TreesOfAnyDepthAreDeletedWithFewOpenFiles) {
+  rlimit before;
+  getrlimit(RLIMIT_NOFILE, &before);
+  const rlimit few{256, before.rlim_max};
+  for (bool wipe : {false, true}) {
+    MakeFolder("tree");
+    int at = open(HostAt("tree").c_str(), O_PATH);
+    for (int i = 0; i < 600; ++i) {
+      close(openat(at, "file", O_CREAT | O_WRONLY, 0600));
+      ASSERT_EQ(mkdirat(at, "one more", 0700), 0);
+      close(std::exchange(at, openat(at, "one more", O_PATH)));
+    }
+    close(at);
+    setrlimit(RLIMIT_NOFILE, &few);
+    if (wipe) WipeFolder(At("tree"));
+    if (!wipe) EXPECT_EQ(Delete("tree"), kDone);
+    setrlimit(RLIMIT_NOFILE, &before);
+    EXPECT_FALSE(fs::exists(HostAt("tree")));
+    ASSERT_TRUE(Run("rm -rf tree"));
+  }
+}
+
+TEST_F(Attack, AWorkFolderIsWipedAlsoWithoutWritePermission) {
+  Make("open\\work\\locked\\deeper\\file");
+  ASSERT_TRUE(Run("chmod 0 open/work/locked/deeper && chmod 500 open/work/locked"));
+  const bool root = geteuid() == 0;
+  if (root) ASSERT_TRUE(Run("chown -R 65534 open && chmod 755 . .."));
+  const std::string work = At("open\\work");
+  if (root) ASSERT_EQ(seteuid(65534), 0);
+  WipeFolder(work);
+  if (root) ASSERT_EQ(seteuid(0), 0);
+  EXPECT_EQ(List("open"), "");
+}
+
+TEST_F(Attack, TwoViewsOfOneFolderAreOneFolder) {
+  Make("real\\a", "precious");
+  Make("real\\tree\\sub\\b", "precious");
+  NEEDS(Mount("view", "bindfs real"));
+  host.AnswerAlways(kOk);
+  for (const auto& [from, to] : {std::pair<std::string, std::string>{"view", "real"}, {"real", "view"}}) {
+    Begin(kMove, overwrite::kAll);
+    EXPECT_EQ(Bring(from + "\\a", to + "\\a"), kDone);
+    EXPECT_EQ(Bring(from + "\\tree", to + "\\tree"), kRefused);
+    ASSERT_EQ(List("real"), "a tree tree/sub tree/sub/b");
+    for (OperationKind kind : kBoth) {
+      Begin(kind);
+      EXPECT_EQ(Bring(from + "\\tree", to + "\\tree\\sub\\tree"), kRefused);
+      ASSERT_EQ(List("real"), "a tree tree/sub tree/sub/b");
+    }
+  }
+  // Two folders that only hold the same name are two.
+  Make("other\\a", "new");
+  Begin(kMove, overwrite::kAll);
+  EXPECT_EQ(Bring("other\\a", "view\\a"), kDone);
+  EXPECT_EQ(Contents("real\\a") + List("other"), "new");
+}
+
+TEST_F(Attack, OverwriteAllSparesWhatTheMoveBroughtInAnotherCase) {
+  NEEDS(ExFat("v"));
+  Make("from\\README", "first");
+  Make("from\\readme", "second");
+  host.Answer(kSkip);
+  Begin(kMove, overwrite::kAll);
+  EXPECT_EQ(Bring("from", "v\\to"), kSkipped);
+  EXPECT_EQ(Contents("v\\to\\README") + Contents("from\\readme"), "firstsecond");
+  EXPECT_EQ(List("from"), "readme");
+}
+
+TEST_F(Attack, AChangeOfCaseRenamesOnAVolumeThatIgnoresIt) {
+  NEEDS(ExFat("v"));
+  Make("v\\Photos\\a", "a");
+  Make("v\\File", "f");
+  Begin(kMove, overwrite::kAll);
+  EXPECT_EQ(Bring("v\\Photos", "v\\photos"), kDone);
+  EXPECT_EQ(Bring("v\\File", "v\\file"), kDone);
+  EXPECT_EQ(Bring("v\\photos\\a", "v\\PHOTOS\\a"), kDone);
+  ASSERT_EQ(List("v"), "file photos photos/a");
+  host.AnswerAlways(kOk);
+  for (OperationKind kind : kBoth) {
+    Begin(kind);
+    EXPECT_EQ(Bring("v\\photos", "v\\PHOTOS\\inner"), kRefused);
+  }
+  EXPECT_EQ(List("v"), "file photos photos/a");
+}
+
+TEST_F(Attack, AFolderDoesNotGoIntoItselfThroughABindMount) {
+  Make("D\\a");
+  Make("D\\sub\\b");
+  NEEDS(Mount("b", "mount --bind D/sub"));
+  host.AnswerAlways(kOk);
+  for (OperationKind kind : kBoth) {
+    Begin(kind);
+    EXPECT_EQ(Bring("D", "b\\D"), kRefused);
+    ASSERT_EQ(List("D"), "a sub sub/b");
+  }
+  EXPECT_TRUE(WasTold("to its own subdirectory"));
+  // The other way round: the target's folder is mounted inside the source.
+  MakeFolder("out");
+  NEEDS(Mount("D\\way", "mount --bind out"));
+  Begin();
+  EXPECT_EQ(Bring("D", "out\\D"), kRefused);
+  EXPECT_FALSE(fs::exists(HostAt("out\\D\\way\\D")));
+}
+
+TEST_F(Attack, OverwriteAllSparesWhatCameInARenamedFolder) {
+  for (const std::string top : {"x.1", "x.2"}) {
+    Make(top + "\\sub\\f", top);
+    fs::create_symlink(top, HostAt(top + "\\link"));
+  }
+  Begin(kMove, overwrite::kAll);
+  EXPECT_EQ(Bring("x.1", "x.bak"), kDone);
+  host.Answer(kSkip).Answer(kSkip);
+  EXPECT_EQ(Bring("x.2", "x.bak"), kSkipped);
+  EXPECT_EQ(Contents("x.bak\\sub\\f") + Contents("x.2\\sub\\f"), "x.1x.2");
+  EXPECT_EQ(fs::read_symlink(HostAt("x.bak\\link")), "x.1");
+}
+
+TEST_F(Attack, CommentsThatDidNotTravelAreNotLost) {
+  Settings settings = *CurrentSettings();
+  settings.copyComments = 2 | 8;  // descript.ion, and comments travel
+  SetSettingsForTests(settings);
+  const std::string wide(
+      "\xFF\xFE"
+      "a\0 \0w\0\r\0\n\0",
+      12),
+      none = "<missing>";
+  const struct {
+    std::string source, target, sourceAfter, targetAfter;
+  } cases[] = {
+      {wide, none, none, wide},
+      {wide, "z z\r\n", wide, "z z\r\n"},
+      {"a about a\r\n", wide, "a about a\r\n", wide},
+      {"a about a\r\ngone about it\r\n", "z z\r\n", none, "z z\r\na about a\r\ngone about it\r\n"},
+      {"  a note\r\n", none, none, "  a note\r\n"},
+      {"a about a\r\n  a note\r\n", none, "  a note\r\n", "a about a\r\n"},
+  };
+  host.AnswerAlways(kOk);
+  for (const auto& each : cases) {
+    Make("from\\a");
+    Make("from\\descript.ion", each.source);
+    MakeFolder("to");
+    if (each.target != none) Make("to\\descript.ion", each.target);
+    Begin(kMove);
+    (void)Bring("from", "to");
+    operation->Finish();
+    EXPECT_EQ(Contents("from\\descript.ion"), each.sourceAfter);
+    EXPECT_EQ(Contents("to\\descript.ion"), each.targetAfter);
+    ASSERT_TRUE(Run("rm -rf from to"));
+  }
+}
+
+// A fixed disk that takes everything, and fails when it writes it.
+TEST_F(Attack, AThinDiskLosesNoMovedFile) {
+  NEEDS(OtherVolume("disk", "4m"));
+  host.AnswerAlways(kOk);
+  for (int files : {1, 120}) {
+    const std::string thin = "thin" + std::to_string(files), text(6'000'000 / files, 'x');
+    NEEDS(Mount(thin,
+                "rm -f disk/image && truncate -s 32M disk/image && "
+                "mkfs.ext4 -q -O ^has_journal disk/image && mount -o loop disk/image"));
+    for (int i = 0; i < files; ++i) Make("from\\" + std::to_string(i), text);
+    Begin(kMove);
+    EXPECT_EQ(Bring("from", thin + "\\to"), kAborted);
+    operation.reset();
+    // What is read afterwards comes from the medium.
+    ASSERT_TRUE(Run("umount " + thin));
+    (void)Run("mount -o loop,ro disk/image " + thin);
+    for (int i = 0; i < files; ++i) {
+      const std::string name = std::to_string(i);
+      ASSERT_TRUE(Contents("from\\" + name) == text || Contents(thin + "\\to\\" + name) == text) << name;
+    }
+    (void)Run("umount " + thin);
+  }
+}
+
+TEST_F(Attack, TheQuestionSaysWhenTheOldFileGoesFirst) {
+  NEEDS(OtherVolume("v", "3m"));
+  Make("a", std::string(2 << 20, 'n'));
+  Make("v\\a", std::string(2 << 20, 'o'));
+  host.Answer(buttons::YesNoSkip::kSkip);
+  Begin(OperationKind::Copy, overwrite::kAll).checkFreeSpace = true;
+  EXPECT_EQ(Bring("a", "v\\a"), kSkipped);
+  EXPECT_TRUE(WasTold("deleted first"));
+}
+
+TEST_F(Attack, AFolderWithProtectedFilesGoesIntoTheTrashWhole) {
+  for (const char* name : {"tree\\a", "tree\\git\\object", "tree\\sub\\b"}) Make(name);
+  Protect("tree\\git\\object");
+  const DeleteRules trash{.recycle = true, .foldersWithoutAsking = true};
+  host.Answer(OneAllSkip::kCancel);
+  EXPECT_EQ(Delete("tree", trash), kRefused);
+  EXPECT_EQ(InTrash(), "");
+  host.Answer(OneAllSkip::kThisOne);
+  EXPECT_EQ(Delete("tree", trash), kDone);
+  ASSERT_EQ(InTrash(), "tree tree/a tree/git tree/git/object tree/sub tree/sub/b");
+
+  // Around a skipped file, all else goes in the largest pieces.
+  fs::rename(TrashFolder() + "/files/tree", HostAt("tree"));
+  host.Answer(OneAllSkip::kSkip).AnswerAlways(SkipCancel::kSkip);
+  EXPECT_EQ(Delete("tree", trash), kSkipped);
+  EXPECT_EQ(InTrash() + ", " + List("tree"), "a sub sub/b, git git/object");
+}
+
+TEST_F(Attack, TheTrashOfALinkedFolderLiesAtTheTopOfItsVolume) {
+  NEEDS(OtherVolume("v"));
+  Make("v\\data\\a", "a");
+  fs::create_symlink("v/data", HostAt("way"));
+  EXPECT_EQ(DeleteOneFile(Begin(), At("way\\a"), true), kDone);
+  EXPECT_EQ(List("v\\data"), "");
+  EXPECT_NE(Contents("v\\.Trash-" + std::to_string(geteuid()) + "\\info\\a.trashinfo").find("Path=data/a\n"),
+            std::string::npos);
+}
+
+TEST_F(Attack, TheTrashIsNotPutIntoTheTrash) {
+  Make("a", "a");
+  ASSERT_EQ(DeleteOneFile(Begin(), At("a"), true), kDone);
+  host.AnswerAlways(SkipCancel::kSkip);
+  DeleteRules rules{.recycle = true, .foldersWithoutAsking = true};
+  for (const std::string& folder : {TrashFolder(), TrashFolder() + "/files", TrashFolder() + "/.."}) {
+    EXPECT_EQ(DeleteFolder(Begin(), ProgramPath(fs::weakly_canonical(folder).string()), rules), kSkipped);
+    ASSERT_EQ(InTrash(), "a");
+  }
+  EXPECT_EQ(DeleteOneFile(Begin(), ProgramPath(TrashFolder() + "/files/a"), true), kSkipped);
+  EXPECT_EQ(InTrash(), "a");
+}
+
+TEST_F(Attack, AMoveBetweenVolumesKeepsHolesHardLinksOwnersAndLateDates) {
+  NEEDS(OtherVolume("v"));
+  MakeFolder("from\\sub");
+  ASSERT_TRUE(
+      Run("cd from && for at in $(seq 0 199); do echo x | dd of=holes bs=64k seek=$at conv=notrunc; done && "
+          "cp holes ../holes && echo text > one && ln one two && ln one sub/three && ln -s one link && "
+          "chown -h 65534:65534 link && touch -d @10413792000 late"));
+  const time_t late = Status("from\\late").st_mtime;
+  Begin(kMove);
+  EXPECT_EQ(Bring("from", "v\\to"), kDone);
+  EXPECT_TRUE(Run("cmp holes v/to/holes"));
+  EXPECT_LT(Status("v\\to\\holes").st_blocks * 512, 1 << 20);
+  EXPECT_EQ(Status("v\\to\\sub\\three").st_nlink, 3u);
+  EXPECT_EQ(Status("v\\to\\link").st_uid, 65534u);
+  EXPECT_EQ(Status("v\\to\\late").st_mtime, late);
+}
+
+TEST_F(Attack, AnOldTargetThatCannotBeRenamedIsAskedAbout) {
+  for (const char* name : {"from\\a", "from\\b", "to\\a", "pinned"}) Make(name, name);
+  NEEDS(Run("mount --bind pinned to/a"));
+  host.Answer(buttons::SkipRetryAbort::kSkip);
+  Begin(OperationKind::Copy, overwrite::kRenameTarget);
+  EXPECT_EQ(Bring("from", "to"), kSkipped);
+  umount2(HostAt("to\\a").c_str(), MNT_DETACH);
+  EXPECT_EQ(List("to"), "a b");
+}
+
+TEST_F(Attack, FoldersGetTheirModeBackAfterCancel) {
+  for (bool move : {false, true}) {
+    for (const char* name : {"from\\sub\\a", "to\\sub\\a"}) Make(name);
+    Protect("from\\sub\\a");
+    ASSERT_TRUE(Run("chmod 555 from from/sub"));
+    host.Answer(OneAllSkip::kCancel);
+    Begin(kMove);
+    EXPECT_TRUE(Stops(move ? Bring("from", "to") : Delete("from")));
+    EXPECT_EQ(Status("from").st_mode & 0777, 0555u);
+    EXPECT_EQ(Status("from\\sub").st_mode & 0777, 0555u);
+    ASSERT_TRUE(Run("chmod -R u+w from && rm -r from to"));
+  }
+}

@@ -1,0 +1,132 @@
+#include "fileops/guards/moved_sources.h"
+
+#include <utility>
+
+#include "fileops/file_questions.h"
+#include "fileops/file_texts.h"
+#include "fileops/overwrite.h"
+#include "foundation/text/path_text.h"
+#include "foundation/texts.h"
+#include "platform/clock.h"
+
+namespace {
+
+constexpr std::size_t kMostFiles = 8192;
+constexpr std::uint64_t kMostBytes = 64 << 20;
+constexpr int kMostOpenFolders = 128, kLongestWaitMs = 3000;
+// Of DeleteIfCopied, beside the errors of deleting.
+constexpr IoError kSourceChanged = -1, kCopyChanged = -2;
+
+}  // namespace
+
+CopyResult MovedSources::Add(CopiedFile file) {
+  NoteUnflushed(file.copy.volume, file.target);
+  NoteTwin(file);
+  bytes_ += file.from.size;
+  openFolders_ += waiting_.empty() || waiting_.back().file.source.Folder() != file.source.Folder();
+  // Its question comes before those about later files.
+  const bool asks = IsProtected(file.from, operation_.flags);
+  waiting_.push_back({.file = std::move(file), .step = {}});
+  return asks ? Settle(kDone) : SettleIfFull();
+}
+
+CopyResult MovedSources::Then(std::function<CopyResult()> step) {
+  if (!unflushed_) return step();
+  waiting_.push_back({.file = {}, .step = std::move(step)});
+  return SettleIfFull();
+}
+
+void MovedSources::AddFolder(std::uint64_t volume, std::string_view made) {
+  NoteUnflushed(volume, made);
+  ++openFolders_;
+}
+
+void MovedSources::NoteUnflushed(std::uint64_t volume, std::string_view path) {
+  if (!std::exchange(unflushed_, true)) since_ = NowMs();
+  Medium& medium = media_[volume];
+  medium.written.Add(path);
+  medium.path = path;
+}
+
+void MovedSources::NoteTwin(const CopiedFile& file) {
+  const FileId id{file.from.volume, file.from.inode};
+  if (const auto twin = twins_.find(id); twin != twins_.end()) {
+    if (--twin->second.namesLeft == 0) twins_.erase(twin);
+  } else if (file.from.names > 1 && !file.from.link) {
+    twins_.emplace(id, Twin{{{}, file.from, file.target, file.copy}, file.from.names - 1});
+  }
+}
+
+const CopiedFile* MovedSources::TwinOf(const Entry& source) const {
+  const auto twin = twins_.find({source.volume, source.inode});
+  return twin != twins_.end() && Unchanged(twin->second.first.from, source) ? &twin->second.first : nullptr;
+}
+
+CopyResult MovedSources::SettleIfFull() {
+  const bool full = waiting_.size() >= kMostFiles || bytes_ >= kMostBytes ||
+                    openFolders_ >= kMostOpenFolders || NowMs() - since_ >= kLongestWaitMs;
+  return full ? Settle(kDone) : kDone;
+}
+
+CopyResult MovedSources::Settle(CopyResult soFar) {
+  if (!std::exchange(unflushed_, false)) return soFar;
+  bytes_ = openFolders_ = 0;
+  const bool flushed = Flush();
+  CopyResult result = flushed || Stops(soFar) ? soFar : kAborted;
+  for (const Waiting& each : std::exchange(waiting_, {})) {
+    if (!Stops(result) && !operation_.GoOn()) result = kAborted;
+    stopped_ = Stops(result);
+    const CopyResult now = each.step ? each.step() : flushed ? Delete(each.file) : kSkipped;
+    if (Stops(now) && !Stops(result)) result = now;
+    if (each.step) continue;
+    const std::string& source = each.file.source.Path();
+    if (now == kDone) {
+      operation_.comments.Moved(source, each.file.target);
+    } else {
+      operation_.comments.Copied(source, each.file.target);
+      staying_.insert(source);
+    }
+  }
+  stopped_ = false;
+  return result;
+}
+
+bool MovedSources::Flush() {
+  for (auto& [volume, medium] : media_) {
+    if (medium.written.Flush() == 0) continue;
+    TellUser(operation_.host, FormatText(file_text::kCannotWrite, ShortPath(medium.path)));
+    twins_.clear();
+    return false;
+  }
+  return true;
+}
+
+CopyResult MovedSources::Delete(const CopiedFile& file) {
+  const std::string& path = file.source.Path();
+  if (IsProtected(file.from, operation_.flags)) {
+    if (stopped_) return kSkipped;
+    const CopyResult allowed = AskDeleteProtected(operation_.host, path, file.from.attr, operation_.flags);
+    if (allowed != kDone) return allowed;
+  }
+  for (;;) {
+    const IoError error =
+        operation_.lock.With(file.source.Name(), NameOf(file.target), [&] { return DeleteIfCopied(file); });
+    if (!error) return kDone;
+    if (stopped_ || error == kSourceChanged) return kSkipped;
+    const int text = error == kCopyChanged ? file_text::kCopyIsGone : TextOfDeleteError(error);
+    if (Ending ending = AskUndeletable(operation_, FormatText(text, ShortPath(path)))) return *ending;
+  }
+}
+
+IoError MovedSources::DeleteIfCopied(const CopiedFile& file) {
+  const std::string source = file.source.Reach();
+  if (!file.source.InPlace() || !operation_.StillThere(source, file.from)) return kSourceChanged;
+  if (!operation_.StillThere(file.target, file.copy)) return kCopyChanged;
+  return Remove(source, true);
+}
+
+bool MovedSources::Stays(std::string_view path) const {
+  const std::string below = AddBackslash(path);
+  const auto first = staying_.lower_bound(below);
+  return staying_.contains(path) || (first != staying_.end() && first->starts_with(below));
+}

@@ -1,0 +1,33 @@
+#include "fileops/guards/written_files.h"
+
+#include <algorithm>
+
+#include "foundation/text/path_text.h"
+#include "platform/files.h"
+#include "platform/unicode.h"
+
+void WrittenFiles::Add(const FileId& id, std::string_view path) {
+  ids_.insert(id);
+  fresh_.emplace_back(path);
+}
+
+void WrittenFiles::AddFolder(const FileId& id, std::string_view path) {
+  Add(id, path);
+  hasFolders_ = true;
+}
+
+bool WrittenFiles::Has(const FileId& id, std::string_view path) const {
+  for (const std::string& each : std::exchange(fresh_, {})) paths_.emplace(FoldCase(each), each);
+  if (HasItself(id, path)) return true;
+  while (hasFolders_ && !(path = DelBackslash(FolderOf(path))).empty())
+    if (Entry folder; Stat(path, folder) == 0 && HasItself({folder.volume, folder.inode}, path)) return true;
+  return false;
+}
+
+// Whether another spelling names the same entry, only the volume knows.
+bool WrittenFiles::HasItself(const FileId& id, std::string_view path) const {
+  if (ids_.contains(id)) return true;
+  const auto [first, end] = paths_.equal_range(FoldCase(path));
+  return std::any_of(first, end,
+                     [&](const auto& each) { return each.second == path || SameEntry(each.second, path); });
+}
