@@ -206,6 +206,37 @@ std::string_view WholeCharacters(std::string_view piece, LineCut cut) {
   return IsUtf8(whole) ? whole : piece;
 }
 
+std::optional<RegexHit> NextMatch(const Regex& regex, std::string_view text, std::size_t from, LineCut cut) {
+  while (from < text.size() && (text[from] & 0xC0) == 0x80) ++from;
+  return regex.Find(text, from, cut);
+}
+
+// The last one that begins at `from` or before. It looks back in growing steps, so that a long line is not
+// matched from its beginning.
+std::optional<RegexHit> LastMatch(const Regex& regex, std::string_view text, std::size_t from, LineCut cut) {
+  for (std::size_t step = 16;; step *= 2) {
+    const std::size_t start = from - std::min(step, from);
+    std::optional<RegexHit> last, hit = NextMatch(regex, text, start, cut);
+    while (hit && hit->at <= from) {
+      last = hit;
+      hit = hit->at + 1 < text.size() ? NextMatch(regex, text, hit->at + 1, cut) : std::nullopt;
+    }
+    if (last || start == 0) return last;
+  }
+}
+
+// A typed line end is CR LF or a lone LF.
+std::vector<std::vector<Symbol>> Spellings(std::string_view text, const TextOptions& options) {
+  if (options.hex) {
+    const auto symbols = options.utf16 ? ParseHexStringW(text) : ParseHexString(text);
+    if (!symbols) return {};
+    return {*symbols};
+  }
+  const std::string plain = UnescapeText(text);
+  if (plain.find("\r\n") == npos) return {Characters(plain)};
+  return {Characters(plain), Characters(ReplaceChar(plain, '\r', ""))};
+}
+
 }  // namespace
 
 struct TextPattern::Search {
@@ -253,7 +284,8 @@ struct TextPattern::Search {
   static bool IsLeft(const TextBlock& block, const Line& line, bool back) {
     return (back ? line.cut.front : line.cut.back) && line.end - line.begin <= block.bytes.size() / 2;
   }
-  std::optional<TextHit> FindInLine(const TextBlock& block, const Line& line, std::size_t from) const;
+  std::optional<TextHit> FindInLine(const TextBlock& block, const Line& line, std::size_t from,
+                                    bool back) const;
   std::optional<TextHit> FindLine(const TextBlock& block, std::size_t from) const;
   std::optional<TextHit> FindLineBack(const TextBlock& block, std::size_t from) const;
 };
@@ -313,28 +345,32 @@ TextPattern::Search::Line TextPattern::Search::LineAt(const TextBlock& block, st
 }
 
 std::optional<TextHit> TextPattern::Search::FindInLine(const TextBlock& block, const Line& line,
-                                                       std::size_t from) const {
+                                                       std::size_t from, bool back) const {
   std::string_view text = block.bytes.substr(line.begin, line.end - line.begin);
   int codePage = options.utf16 ? (block.bigEndian ? 1201 : 1200) : options.codePage;
-  std::size_t dropped = 0;
+  std::size_t begin = line.begin;
   if (!options.utf16) {
     const std::string_view whole = WholeCharacters(text, line.cut);
-    dropped = whole.data() - text.data();
+    begin += whole.data() - text.data();
     text = whole;
     if (IsUtf8(text)) codePage = 65001;
   }
-  from = from > line.begin + dropped ? std::min(from - line.begin - dropped, text.size()) : 0;
+  if (back && from < begin) return std::nullopt;
+  from = from > begin ? std::min(from - begin, text.size()) : 0;
+  const auto find = [&](std::string_view utf8, std::size_t at) {
+    return back ? LastMatch(regex, utf8, at, line.cut) : NextMatch(regex, utf8, at, line.cut);
+  };
   if (codePage == 65001) {
-    while (from < text.size() && (text[from] & 0xC0) == 0x80) ++from;
-    const auto hit = regex.Find(text, from, line.cut);
+    const auto hit = find(text, from);
     if (!hit) return std::nullopt;
-    return TextHit{line.begin + dropped + hit->at, hit->length};
+    return TextHit{begin + hit->at, hit->length};
   }
+  if (back) from -= from % Unit();
   const std::string decoded = Decode(text, codePage);
-  const auto hit = regex.Find(decoded, Decode(text.substr(0, from), codePage).size(), line.cut);
+  const auto hit = find(decoded, Decode(text.substr(0, from), codePage).size());
   if (!hit) return std::nullopt;
   const std::string_view found(decoded);
-  return TextHit{line.begin + dropped + Encode(found.substr(0, hit->at), codePage).size(),
+  return TextHit{begin + Encode(found.substr(0, hit->at), codePage).size(),
                  Encode(found.substr(hit->at, hit->length), codePage).size()};
 }
 
@@ -342,7 +378,7 @@ std::optional<TextHit> TextPattern::Search::FindLine(const TextBlock& block, std
   while (from < block.bytes.size()) {
     const Line line = LineAt(block, from);
     if (line.end > line.begin && !IsLeft(block, line, false))
-      if (auto hit = FindInLine(block, line, from)) return hit;
+      if (auto hit = FindInLine(block, line, from, false)) return hit;
     from = line.end + Unit();
   }
   return std::nullopt;
@@ -352,15 +388,8 @@ std::optional<TextHit> TextPattern::Search::FindLineBack(const TextBlock& block,
   if (block.bytes.empty()) return std::nullopt;
   for (std::size_t at = std::min(from, block.bytes.size() - 1);;) {
     const Line line = LineAt(block, at);
-    std::optional<TextHit> last;
-    if (line.end > line.begin && !IsLeft(block, line, true)) {
-      auto hit = FindInLine(block, line, line.begin);
-      while (hit && hit->at <= from) {
-        last = hit;
-        hit = hit->at + Unit() < line.end ? FindInLine(block, line, hit->at + Unit()) : std::nullopt;
-      }
-    }
-    if (last) return last;
+    if (line.end > line.begin && !IsLeft(block, line, true))
+      if (auto hit = FindInLine(block, line, from, true)) return hit;
     if (line.begin < Unit()) return std::nullopt;
     at = line.begin - Unit();
   }
@@ -375,20 +404,17 @@ TextPattern::TextPattern(std::string_view text, const TextOptions& options) {
     search->regex = Regex(text, options.caseSensitive, options.wholeWords);
     return;
   }
-  const auto symbols = !options.hex    ? std::optional(Characters(UnescapeText(text)))
-                       : options.utf16 ? ParseHexStringW(text)
-                                       : ParseHexString(text);
-  if (!symbols) return;
   const std::array<int, 2> codePages =
       options.utf16 ? std::array{1200, 1201} : std::array{65001, options.codePage};
-  for (int codePage : codePages) {
-    auto needle = MakeNeedle(*symbols, options, codePage);
-    const auto same = [&](const Needle& other) {
-      return !options.utf16 && other.lower == needle->lower && other.upper == needle->upper;
-    };
-    if (needle && std::none_of(search->needles.begin(), search->needles.end(), same))
-      search->needles.push_back(std::move(*needle));
-  }
+  for (const std::vector<Symbol>& symbols : Spellings(text, options))
+    for (int codePage : codePages) {
+      auto needle = MakeNeedle(symbols, options, codePage);
+      const auto same = [&](const Needle& other) {
+        return !options.utf16 && other.lower == needle->lower && other.upper == needle->upper;
+      };
+      if (needle && std::none_of(search->needles.begin(), search->needles.end(), same))
+        search->needles.push_back(std::move(*needle));
+    }
   if (!options.wholeWords || options.codePage == 65001) return;
   for (int byte = 128; byte < 256; ++byte) {
     std::size_t at = 0;

@@ -1,0 +1,137 @@
+#include "viewer/plugins/plugin_host.h"
+
+#include <optional>
+#include <tuple>
+#include <vector>
+
+#include "foundation/settings.h"
+#include "foundation/text/path_text.h"
+#include "platform/paths.h"
+#include "platform/unicode.h"
+#include "viewer/plugins/detect_string.h"
+
+namespace viewer {
+namespace {
+
+std::string PathOfPlugin(const std::string& stored) {
+  return FullPath(TypedPath(ExpandPercentVars(stored)));
+}
+
+void SetDefaultParams(const SharedLibrary& library) {
+  decltype(ListSetDefaultParams)* set;
+  library.Find("ListSetDefaultParams", set);
+  if (!set) return;
+  ZivuriDefaultParams params{
+      .size = sizeof params, .versionMinor = 30, .versionMajor = 1, .settingsFile = {}};
+  const std::string file = HostPath(std::string(FolderOf(MainSettings().Path())) + "lsplugin.ini");
+  if (file.size() < sizeof params.settingsFile) file.copy(params.settingsFile, file.size());
+  set(&params);
+}
+
+PluginTest LoadLibrary(const std::string& path, Plugin& plugin) {
+  const std::shared_ptr<SharedLibrary> library = SharedLibrary::Load(path);
+  if (!library) return PluginTest::NotLoadable;
+  library->Find("ListLoad", plugin.load);
+  if (!plugin.load) return PluginTest::NoPlugin;
+  library->Find("ListCloseWindow", plugin.closeWindow);
+  library->Find("ListSendCommand", plugin.sendCommand);
+  library->Find("ListSearchText", plugin.searchText);
+  library->Find("ListPrint", plugin.print);
+  library->Find("ListNotificationReceived", plugin.notificationReceived);
+  const std::string_view file = NameOf(path);
+  plugin.name = Lower(DisplayName(file.substr(0, file.rfind('.'))));
+  plugin.library = library;
+  SetDefaultParams(*library);
+  return PluginTest::Usable;
+}
+
+class Installed {
+ public:
+  Installed(const PluginLine& line, int number, OperationHost& host) : path_(PathOfPlugin(line.path)) {
+    const std::string key = std::to_string(number) + "_detect";
+    const bool ask = MainSettings().Get(kPluginSection, key, "-").starts_with('-');
+    const std::string text = ask ? AskDetectString() : line.detect;
+    if (text.empty()) return;
+    DetectString parsed(text);
+    if (parsed.Failure()) {
+      host.Box({.text = "Plugin detect string error " + std::to_string(parsed.Failure()) + " at offset " +
+                        std::to_string(parsed.FailureOffset()) + "\r\n" + text.substr(parsed.FailureOffset()),
+                .caption = DisplayName(NameOf(path_)),
+                .icon = BoxIcon::Error});
+      return;
+    }
+    detect_ = std::move(parsed);
+    if (ask) std::ignore = MainSettings().Set(kPluginSection, key, text);  // else it is asked again
+  }
+
+  bool MatchesFile(const DetectedFile& file, bool multimediaOnly) const {
+    if (!detect_) return !multimediaOnly;
+    if (multimediaOnly && !detect_->HasMultimedia()) return false;
+    return !(detect_->NeedsContents() && file.head.empty()) && detect_->Accepts(file);
+  }
+
+  // One that fails is tried again the next time.
+  const Plugin* Loaded() {
+    return plugin_.library || LoadLibrary(path_, plugin_) == PluginTest::Usable ? &plugin_ : nullptr;
+  }
+
+ private:
+  std::string AskDetectString() {
+    constexpr int kLength = 2045;
+    char buffer[kLength + 3] = {};
+    decltype(ListGetDetectString)* get = nullptr;
+    if (Loaded()) plugin_.library->Find("ListGetDetectString", get);
+    if (get) get(buffer, kLength);
+    return buffer;
+  }
+
+  std::string path_;
+  std::optional<DetectString> detect_;
+  Plugin plugin_;
+};
+
+using InstalledList =
+    std::shared_ptr<std::vector<Installed>>;  // an offer holds it, whatever happens meanwhile
+InstalledList installed;
+
+InstalledList LoadZivuriPluginList(OperationHost& host) {
+  if (installed) return installed;
+  const InstalledList list = installed = std::make_shared<std::vector<Installed>>();
+  for (const PluginLine& line : ReadPluginList(PluginKind::Viewer))
+    list->push_back(Installed(line, static_cast<int>(list->size()), host));
+  return list;
+}
+
+}  // namespace
+
+int MakePluginShowFlags(bool wrap, bool fit, FontKind font, bool force) {
+  return wrap * LIST_SHOW_WRAP | fit * LIST_SHOW_FIT | static_cast<int>(font) * LIST_SHOW_ANSI |
+         force * LIST_SHOW_FORCE;
+}
+
+int OfferToPlugins(const OpenedFile& file, const PluginOffer& offer, OperationHost& host,
+                   const std::function<bool(const Plugin&)>& take) {
+  const InstalledList list = LoadZivuriPluginList(host);
+  const std::string_view name = NameOf(file.path);
+  const DetectedFile detected{name.find('.') == name.npos ? "" : Upper(DisplayName(StrAfterLast(name, '.'))),
+                              file.size, file.head, offer.force};
+  const int count = static_cast<int>(list->size()), start = offer.force ? offer.last + 1 : 0;
+  // Behind the last plug-in for a picture comes the viewer's own display, not the first one again.
+  for (int i = start; i < (offer.multimediaOnly ? count : start + count); ++i) {
+    Installed& each = (*list)[i % count];
+    if (!each.MatchesFile(detected, offer.multimediaOnly)) continue;
+    if (const Plugin* plugin = each.Loaded(); plugin && take(*plugin)) return i % count;
+  }
+  return -1;
+}
+
+PluginTest TestZivuriPlugin(const std::string& path) {
+  Plugin plugin;
+  return LoadLibrary(PathOfPlugin(path), plugin);
+}
+
+void UnloadZivuriPlugins() {
+  installed.reset();
+}
+
+}  // namespace viewer

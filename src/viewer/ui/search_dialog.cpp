@@ -1,0 +1,90 @@
+#include "viewer/ui/search_dialog.h"
+
+#include <QCheckBox>
+#include <QLabel>
+#include <QLineEdit>
+#include <tuple>
+
+#include "foundation/controls/combo_history.h"
+#include "foundation/settings.h"
+#include "foundation/ui/controls.h"
+#include "foundation/ui/dialog.h"
+#include "foundation/ui/qt_text.h"
+#include "foundation/ui/translate.h"
+#include "foundation/work/operation_host.h"
+
+namespace viewer {
+namespace {
+
+constexpr int kSearchForm = 5860, kSearchHelp = 430;
+constexpr char kHistory[] = "SearchText";
+
+constexpr struct {
+  const char *name, *caption;
+  int tag;
+  bool SearchRequest::*option;
+} kOptions[] = {
+    {"idWholeWordsOnly", "Whole &words only", 3, &SearchRequest::wholeWords},
+    {"idCaseSensitive", "&Case sensitive", 4, &SearchRequest::caseSensitive},
+    {"idSearchBackwards", "Search &backwards", 5, &SearchRequest::backwards},
+    {"idSearchHex", "Search &hex string", 6, &SearchRequest::hex},
+    {"idSearchRegEx", "RegE&x", 7, &SearchRequest::regex},
+};
+
+class TSEARCHTEXT : public Dialog {
+ public:
+  TSEARCHTEXT(std::string_view caption, bool regexAllowed, const SearchRequest& request,
+              const ComboHistory& history)
+      : Dialog(caption, "TSEARCHTEXT"), text_(new ComboBox) {
+    text_->setObjectName("idSearchText");
+    text_->setEditable(true);
+    text_->setCompleter(nullptr);
+    text_->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
+    for (const std::string& earlier : history.Entries()) text_->addItem(ToQt(earlier));
+    text_->setEditText(ToQt(request.text));
+    text_->lineEdit()->selectAll();
+    QLabel* label = MakeLabel("&Find what:", text_);
+    label->setObjectName("Findwhat");
+    SetTag(label, 2);
+    Body()->addWidget(label);
+    Body()->addWidget(text_);
+    for (const auto& each : kOptions) {
+      if (each.option == &SearchRequest::regex && !regexAllowed) continue;
+      auto* box = new QCheckBox(each.caption);
+      box->setObjectName(each.name);
+      box->setChecked(request.*each.option);
+      SetTag(box, each.tag);
+      Body()->addWidget(box);
+    }
+    AddOkCancel();
+    AddHelpButton(kSearchHelp);
+    SetWidth(50);
+    Translate(this, kSearchForm);
+    text_->setFocus();
+  }
+
+  SearchRequest Request() const {
+    SearchRequest request{.text = FromQt(text_->currentText())};
+    for (const auto& each : kOptions)
+      if (const auto* box = findChild<QCheckBox*>(each.name)) request.*each.option = box->isChecked();
+    return request;
+  }
+
+ private:
+  ComboBox* text_;
+};
+
+}  // namespace
+
+bool SearchTextDlg(QWidget* owner, std::string_view caption, bool regexAllowed, SearchRequest& request) {
+  ComboHistory history;
+  history.Load(kHistory, MainSettings());
+  TSEARCHTEXT dialog(caption, regexAllowed, request, history);
+  if (ShowFormModal(dialog, owner ? owner : MainWindow()) != kOk) return false;
+  request = dialog.Request();
+  history.Add(request.text);
+  std::ignore = history.Save(kHistory, MainSettings());  // the search is worth more than its history
+  return true;
+}
+
+}  // namespace viewer

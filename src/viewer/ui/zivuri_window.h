@@ -1,0 +1,19 @@
+// The viewer in a window of its own. These windows have no parent, so no dialog blocks them.
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "foundation/files/work_folder.h"
+
+class QWidget;
+
+namespace viewer {
+
+// Shows the first of these files, given by their full paths. `copies` is the folder of those that are
+// temporary: it goes when the window closes. Null when there is nothing to show; the user knows why then.
+QWidget* OpenZivuri(std::vector<std::string> files, WorkFolder copies = {});
+
+void CloseAllZivuris();  // at the end of the program
+
+}  // namespace viewer
