@@ -172,9 +172,12 @@ Net Socket::WriteUrgent(std::string_view bytes) {
                                                                                             : Net::Broken;
 }
 
+Net Socket::WaitReadable(const NetWait& wait) const {
+  return WaitFor(POLLIN, wait, NowMs());
+}
+
 bool Socket::ReadableNow() const {
-  pollfd watched{fd_, POLLIN, 0};
-  return poll(&watched, 1, 0) > 0;
+  return WaitReadable({.ms = 0}) == Net::Done;
 }
 
 Endpoint Socket::Local() const {

@@ -48,6 +48,7 @@ class Socket {
   [[nodiscard]] Net Write(std::string_view bytes, const NetWait& wait) { return WriteRest(bytes, wait); }
   [[nodiscard]] Net WriteRest(std::string_view& rest, const NetWait& wait);  // leaves what is not sent yet
   [[nodiscard]] Net WriteUrgent(std::string_view bytes);
+  [[nodiscard]] Net WaitReadable(const NetWait& wait) const;
   bool ReadableNow() const;  // also at the end of the data and after an error
 
   Endpoint Local() const;

@@ -5,6 +5,7 @@
 #include <functional>
 #include <optional>
 
+#include "remote/download_file.h"
 #include "remote/ftp/ftp_control.h"
 #include "remote/listing/list_parsers.h"
 #include "remote/transport.h"
@@ -60,6 +61,9 @@ class TBrennFtp : public TProtoFtp {
   bool SetTransferType(TransferMode mode);
   bool ChangeDirectory(std::string_view bytes);
   Reply ExchangeRaw(std::string_view line);
+  // `message`: the text to show once everything is cleaned up.
+  TransferResult Retrieve(std::string_view remote, std::string_view local, DownloadFile& file,
+                          std::uint64_t listedSize, TransferMode mode, int& message);
   std::optional<std::uint64_t> UploadOffset(std::string_view remote, std::uint64_t listedSize);
   std::string UrlOf(std::string_view path) { return "ftp://" + settings_.hostname + RemotePathOf(path); }
   bool IsVms() const { return session_.serverType == ServerType::Vms; }

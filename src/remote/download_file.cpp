@@ -1,0 +1,82 @@
+#include "remote/download_file.h"
+
+#include <algorithm>
+
+#include "foundation/files/find_rec.h"
+#include "foundation/text/path_text.h"
+#include "platform/clock.h"
+
+namespace remote {
+namespace {
+
+constexpr std::uint64_t kSmallestResumed = 8192, kFetchedAgain = 4096, kCompared = 512;
+constexpr int kWriteOutEveryMs = 30'000;
+
+}  // namespace
+
+bool DownloadBackup::MoveAside(std::string_view path) {
+  path_ = path;
+  Entry old;
+  if (Stat(path, old)) return true;
+  if (!old.link && !old.IsPlainFile()) return false;
+  const std::string_view name = NameOf(path);
+  const std::string stem = std::string(FolderOf(path)) + std::string(name.substr(0, name.rfind('.'))) + ".ba";
+  const auto moveTo = [&](const std::string& backup) {
+    if (!PathExists(backup) && Rename(path_, backup) == 0) backup_ = backup;
+    return !backup_.empty();
+  };
+  for (const char last : std::string_view("k0123456789abcdefghijlmnopqrstuvwxyz"))
+    if (moveTo(stem + last)) return true;
+  return moveTo(HiddenNameBeside(path));
+}
+
+void DownloadBackup::Settle(bool complete) {
+  // What cannot be removed or renamed stays where it is: nothing is lost.
+  Entry part;
+  if (!complete && Stat(path_, part) == 0 && part.IsPlainFile() && part.size == 0) (void)Remove(path_);
+  if (!backup_.empty()) (void)(complete ? Remove(backup_, true) : Rename(backup_, path_));
+  backup_.clear();
+}
+
+IoError DownloadFile::Create(std::string_view path, How how) {
+  writtenOutAt_ = NowMs();
+  return file_.Open(path, Access::Write, how);
+}
+
+IoError DownloadFile::OpenForResume(std::string_view path) {
+  if (IoError error = file_.Open(path, Access::Both)) return error;
+  const std::uint64_t size = file_.Size();
+  if (size < kSmallestResumed) return file_.Close();
+  sizeBefore_ = size;
+  offset_ = (size - kFetchedAgain) / 1024 * 1024;
+  overlapping_ = true;
+  writtenOutAt_ = NowMs();
+  expected_.resize(kCompared);
+  std::size_t count;
+  if (IoError error = file_.ReadAt(offset_, expected_.data(), expected_.size(), count)) return error;
+  return file_.Seek(offset_);
+}
+
+DownloadFile::Fault DownloadFile::Overlap(std::string_view bytes) {
+  overlap_ += bytes;
+  if (!expected_.starts_with(std::string_view(overlap_).substr(0, kCompared))) return Fault::Different;
+  if (offset_ + overlap_.size() < sizeBefore_) return Fault::None;
+  overlapping_ = false;
+  return Write(overlap_);
+}
+
+DownloadFile::Fault DownloadFile::Write(std::string_view bytes) {
+  if (overlapping_) return Overlap(bytes);
+  if (file_.Write(bytes.data(), bytes.size())) return Fault::WriteError;
+  if (NowMs() - writtenOutAt_ < kWriteOutEveryMs) return Fault::None;
+  const IoError error = file_.WriteOut();
+  writtenOutAt_ = NowMs();
+  return error ? Fault::WriteError : Fault::None;
+}
+
+DownloadFile::Fault DownloadFile::Close() {
+  if (file_.Close()) return Fault::WriteError;
+  return overlapping_ ? Fault::Different : Fault::None;
+}
+
+}  // namespace remote

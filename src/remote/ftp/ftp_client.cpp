@@ -1,0 +1,173 @@
+#include "remote/ftp/ftp_client.h"
+
+#include <random>
+#include <utility>
+
+#include "foundation/text/number_text.h"
+#include "foundation/text/path_text.h"
+#include "platform/ascii.h"
+#include "platform/clock.h"
+#include "platform/paths.h"
+#include "remote/transfer_meter.h"
+
+namespace remote {
+namespace {
+
+constexpr int kLongestIdleMs = 3'600'000;
+constexpr std::string_view kHarmlessCommands[] = {"PWD", "CWD .", "SYST", "FEAT", "NOOP"};
+
+bool IsUnknownCommand(const Reply& reply) {
+  return reply.code >= 500 && reply.code <= 502;
+}
+
+}  // namespace
+
+// Servers take "~" for the home directory.
+std::string TBrennFtp::Argument(std::string_view name) {
+  return (name.starts_with('~') ? "./" : "") + PathToServer(name);
+}
+
+std::string TBrennFtp::GetDirectory() {
+  if (!Connected() || session_.directoryKnown) return directory_;
+  Reply reply = control_.Exchange("PWD");
+  if (reply.Permanent()) reply = control_.Exchange("XPWD");
+  const std::string reported = reply.Positive() ? ParsePwdReply(reply.line, IsVms()) : "";
+  if (reported.empty()) return "";
+  session_.directoryKnown = true;
+  return directory_ = PathFromServer(reported);
+}
+
+bool TBrennFtp::ChangeDirectory(std::string_view bytes) {
+  const bool wasKnown = std::exchange(session_.directoryKnown, false);
+  Reply reply;
+  if (IsVms() && bytes != ".." && bytes.find_first_of("[:") == bytes.npos)
+    reply = control_.Exchange("CWD [." + std::string(bytes) + "]");
+  if (!reply.Positive()) reply = control_.Exchange("CWD " + std::string(bytes));
+  if (!reply.Positive()) {
+    session_.directoryKnown = wasKnown && reply.Permanent();
+    return false;
+  }
+  // A relative name that looks like a full path may only have been repeated.
+  const std::string reported = ParseCwdReply(reply.line);
+  session_.directoryKnown =
+      !reported.empty() && (bytes.starts_with('/') || bytes.find(reported) == bytes.npos);
+  if (session_.directoryKnown) directory_ = PathFromServer(reported);
+  return true;
+}
+
+bool TBrennFtp::SetDirectory(std::string_view directory) {
+  if (!Connected()) {
+    if (!directory.empty()) directory_ = std::string(directory);
+    return false;
+  }
+  return directory == ".." ? DirectoryUp() : ChangeDirectory(PathToServer(directory));
+}
+
+bool TBrennFtp::EnterDirectory(std::string_view listedName) {
+  const std::string bytes = Argument(listedName);
+  const bool likeRoot = bytes.starts_with('\\') || (bytes.size() > 1 && bytes[1] == ':');
+  return ReadyCheck() && ChangeDirectory(likeRoot ? "./" + bytes : bytes);
+}
+
+bool TBrennFtp::DirectoryUp() {
+  if (!ReadyCheck()) return false;
+  session_.directoryKnown = false;
+  if (session_.cdupWorks) {
+    const Reply reply = control_.Exchange("CDUP");
+    if (!IsUnknownCommand(reply)) return reply.Positive();
+    session_.cdupWorks = false;
+  }
+  return ChangeDirectory("..");
+}
+
+// Listings are dropped before each change: a command may take effect although its reply never comes.
+
+bool TBrennFtp::MakeDirectory(std::string_view name) {
+  if (!ReadyCheck()) return false;
+  InvalidateCachedListing(RemoteDirOf(name));
+  return control_.Exchange("MKD " + Argument(name)).Positive();
+}
+
+bool TBrennFtp::DeleteFile(std::string_view name) {
+  if (!ReadyCheck()) return false;
+  InvalidateCachedListing(RemoteDirOf(name));
+  if (!control_.Exchange("DELE " + Argument(name)).Positive()) return false;
+  ReportStatus(StampedLine("Deleted") + ": " + DisplayName(UrlOf(name)), StatusKind::Deleted);
+  return true;
+}
+
+bool TBrennFtp::RemoveDirectory(std::string_view name) {
+  if (!ReadyCheck()) return false;
+  InvalidateCachedListing(RemoteDirOf(name));
+  InvalidateCachedTree(RemotePathOf(name));
+  if (!IsVms() && control_.Exchange("RMD " + Argument(name)).Positive()) return true;
+  return control_.Exchange("DELE " + Argument(name) + (IsVms() ? ".DIR;" : "")).Positive();
+}
+
+bool TBrennFtp::RenameFile(std::string_view from, std::string_view to) {
+  if (!ReadyCheck()) return false;
+  for (const std::string_view name : {from, to}) {
+    InvalidateCachedListing(RemoteDirOf(name));
+    InvalidateCachedTree(RemotePathOf(name));
+  }
+  return control_.Exchange("RNFR " + Argument(from)).WantsMore() &&
+         control_.Exchange("RNTO " + Argument(to)).Positive();
+}
+
+bool TBrennFtp::ChangeMode(std::string_view name, int mode) {
+  if (!ReadyCheck()) return false;
+  InvalidateCachedListing(RemoteDirOf(name));
+  return control_.Exchange("SITE chmod " + IntToOctal(mode, 3) + " " + Argument(name)).Positive();
+}
+
+// Nobody knows what a command of the user's changes.
+Reply TBrennFtp::ExchangeRaw(std::string_view line) {
+  session_.directoryKnown = false;
+  session_.type.reset();
+  Reply reply = control_.Exchange(PathToServer(line));
+  while (reply.Preliminary()) reply = control_.ReadReply();
+  session_.restSent |= reply.WantsMore() && StartsWithNoCase(line, "REST");
+  return reply;
+}
+
+bool TBrennFtp::SendCommand(std::string_view line) {
+  if (!ReadyCheck()) return false;
+  session_.directoryKnown ? InvalidateCachedListing(directory_) : ClearListingCache();
+  return ExchangeRaw(line).Positive();
+}
+
+IoError TBrennFtp::FetchListing(std::string& raw) {
+  const bool all = settings_.showHidden;
+  const char* command =
+      session_.extendedList ? (all ? "LIST -laT" : "LIST -lT") : (all ? "LIST -la" : "LIST");
+  return List(command, [&](std::string_view bytes) { return (raw += bytes).size() <= kLargestListing; });
+}
+
+void TBrennFtp::ParseListing(std::string_view raw, std::vector<ListEntry>& entries) {
+  const TDosTimeRec today = UnpackDosTime(CurrentDosTime());
+  if (!ParseFtpListing(raw, session_.serverType, settings_.serverType.templates, today, entries))
+    sizesReliable_ = false;
+}
+
+void TBrennFtp::KeepAliveTick() {
+  const auto& [seconds, command] = settings_.keepAlive;
+  const std::int64_t now = NowMs(), last = control_.LastActivity();
+  if (seconds <= 0 || command.empty() || !Connected() || now - last < seconds * 1000LL) return;
+  if (last != session_.lastKeepAlive) session_.idleSince = last;
+  if (now - session_.idleSince > kLongestIdleMs) return;
+
+  if (StartsWithNoCase(command, "LIST")) {
+    (void)List(command.size() == 4 ? "LIST *.not" : "LIST" + command.substr(4),
+               [](std::string_view) { return true; });
+  } else if (SameAscii(command, "RANDOM")) {
+    constexpr std::size_t kCount = std::size(kHarmlessCommands);
+    std::size_t& choice = session_.lastRandomCommand;
+    choice = (choice + 1 + std::random_device()() % (kCount - 1)) % kCount;
+    control_.Exchange(kHarmlessCommands[choice]);
+  } else {
+    ExchangeRaw(command);
+  }
+  session_.lastKeepAlive = control_.LastActivity();
+}
+
+}  // namespace remote

@@ -1,0 +1,130 @@
+#include "remote/ftp/ftp_control.h"
+
+#include <algorithm>
+
+#include "foundation/text/path_text.h"
+#include "platform/ascii.h"
+#include "platform/clock.h"
+
+namespace remote {
+namespace {
+
+constexpr int kLastWordsMs = 200;  // for what is sent after a cancel
+
+std::string ForLog(std::string_view command) {
+  const std::string_view words = Trimmed(command);
+  if (StartsWithNoCase(words, "PASS")) return "PASS ***********";
+  if (StartsWithNoCase(words, "ACCT ")) return "ACCT ***********";
+  return std::string(command.substr(command.starts_with('\xF2')));
+}
+
+}  // namespace
+
+void FtpControl::Open(Socket socket) {
+  Close();
+  socket_ = std::move(socket);
+  socket_.ForDialogue();
+  due_ = 1;
+}
+
+void FtpControl::Close() {
+  socket_.Close();
+  reader_ = {};
+  due_ = 0;
+  unsure_ = false;
+}
+
+void FtpControl::GoOffline() {
+  Close();
+  owner_.ReportStatus("OFFLINE", StatusKind::Offline);
+}
+
+void FtpControl::QuitAndClose() {
+  if (!IsOpen()) return;
+  owner_.ReportStatus("QUIT", StatusKind::Traffic);
+  (void)socket_.Write("QUIT\r\n", {.ms = kLastWordsMs});
+  Close();
+}
+
+bool FtpControl::Send(std::string_view command, const NetWait& wait) {
+  if (!IsOpen() || wait.stop.stop_requested()) return false;
+  owner_.ReportStatus(ForLog(command), StatusKind::Traffic);
+  lastActivity_ = NowMs();
+  const std::string line = std::string(command) + "\r\n";
+  std::string_view rest = line;
+  const Net result = socket_.WriteRest(rest, wait);
+  // Half a command cannot be taken back.
+  if (result != Net::Done && (result != Net::Stopped || rest.size() < line.size())) GoOffline();
+  return result == Net::Done;
+}
+
+Reply FtpControl::ReadReply(int waitMs) {
+  const auto seen = [this](std::string_view line) {
+    owner_.ReportStatus(line, StatusKind::Traffic);
+    if (onLine) onLine(line);
+  };
+  const std::stop_token stop = owner_.Job().progress.StopToken();
+  const std::int64_t end = NowMs() + waitMs;
+  while (IsOpen()) {
+    if (Reply reply = reader_.Next(seen)) {
+      if (!reply.Preliminary() && due_ > 0) --due_;
+      return reply;
+    }
+    const std::int64_t left = end - NowMs();
+    if (waitMs > 0 && left < 0) break;
+    char block[4096];
+    std::size_t count = 0;
+    const NetWait wait{stop, waitMs <= 0 ? waitMs : static_cast<int>(left)};
+    const Net result = reader_.Overflown() ? Net::Broken : socket_.Read(block, sizeof block, count, wait);
+    if (result == Net::Stopped || result == Net::TimedOut) break;
+    if (result != Net::Done) GoOffline();
+    lastActivity_ = NowMs();
+    reader_.Add({block, count});
+  }
+  return {};
+}
+
+// Reads what is still due to earlier commands, and what has come unasked.
+bool FtpControl::CatchUp() {
+  const std::int64_t end = NowMs() + kReplyLimitMs;
+  if (unsure_ && !noopSent_) {
+    if (!Send("NOOP", {owner_.Job().progress.StopToken(), kReplyLimitMs})) return false;
+    noopSent_ = true;
+  }
+  while (IsOpen() && !owner_.Cancelled()) {
+    const std::int64_t left = end - NowMs();
+    const int dueBefore = due_;
+    const bool due = ReplyDue();
+    if (left <= 0) GoOffline();
+    const Reply reply = ReadReply(due ? static_cast<int>(left) : 0);
+    if (!reply && !due) break;
+    if (unsure_ && reply.code == kCommandOk) {  // that of NOOP, which is not counted
+      unsure_ = false;
+      due_ = dueBefore;
+    }
+  }
+  return IsOpen() && !owner_.Cancelled();
+}
+
+Reply FtpControl::Exchange(std::string_view command, int waitMs) {
+  if (!FitsInOneLine(command)) {
+    owner_.ReportStatus("Not sent: a command must not hold a line break.", StatusKind::Error);
+    return {};
+  }
+  if (!CatchUp() || !Send(command, {owner_.Job().progress.StopToken(), waitMs})) return {};
+  due_ = 1;
+  return ReadReply(waitMs);
+}
+
+void FtpControl::AbortTransfer() {
+  if (!IsOpen() || due_ == 0) return;
+  // Telnet's "interrupt" and "synch", for servers that read no command during a transfer.
+  (void)socket_.WriteUrgent("\xFF\xF4\xFF");
+  unsure_ = Send(
+      "\xF2"
+      "ABOR",
+      {.ms = kLastWordsMs});
+  noopSent_ = false;
+}
+
+}  // namespace remote

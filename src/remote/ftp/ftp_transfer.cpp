@@ -1,0 +1,349 @@
+// Data connections, and the downloads, uploads and listings that go over them.
+#include <memory>
+#include <utility>
+
+#include "foundation/text/path_text.h"
+#include "foundation/texts.h"
+#include "platform/clock.h"
+#include "remote/download_file.h"
+#include "remote/ftp/ftp_client.h"
+#include "remote/ftp/line_ends.h"
+#include "remote/ftp/socks.h"
+#include "remote/transfer_meter.h"
+
+namespace remote {
+namespace {
+
+constexpr int kDiskFull = 613, kWaitingForServer = 1216, kDownloadAborted = 1217, kUploadAborted = 1218,
+              kListenFailed = 1222, kPortFailed = 1223, kSourceAndTargetDiffer = 1224, kBinaryAsText = 1251;
+
+constexpr int kLookAroundMs = 200;  // while the data connection stands still: at the control connection
+constexpr int kSilenceMs = 30'000;  // where nothing says that more must come
+constexpr int kClosingMs = 10'000;  // for the end of the data, once all that was announced has come
+
+std::uint64_t KnownSize(std::uint64_t size) {
+  return size == kUnknownSize ? 0 : size;
+}
+
+}  // namespace
+
+// One data connection and the command that uses it. Whatever ends it early also tells the server.
+class FtpTransfer {
+ public:
+  using Sink = std::function<bool(std::string_view bytes)>;
+  enum class Content { File, Listing };
+
+  FtpTransfer(TBrennFtp& ftp, TransferMode mode, Content content = Content::File)
+      : ftp_(ftp),
+        control_(ftp.control_),
+        session_(ftp.session_),
+        mode_(mode),
+        converts_(mode == TransferMode::Text && content == Content::File),
+        stop_(ftp.Job().progress.StopToken()) {}
+  ~FtpTransfer() { Abort(); }
+
+  bool Open() {
+    if (!ftp_.SetTransferType(mode_)) return false;
+    if (session_.passive) {
+      const Reply reply = control_.Exchange("PASV");
+      if (!reply) return false;
+      const auto server = reply.Positive() ? ParsePasvReply(reply.line) : std::nullopt;
+      if (server && ConnectPassive(*server)) return session_.pasvWorked = true;
+      if (ftp_.Cancelled()) return false;
+      session_.passive = session_.pasvWorked;
+    }
+    return OpenActive();
+  }
+
+  // Returns the first reply.
+  Reply Begin(const std::string& command) {
+    const Reply reply = control_.Exchange(command);
+    running_ = reply.Preliminary();
+    if (running_) session_.restSent = false;
+    if (reply.Positive()) final_ = reply;
+    return reply;
+  }
+
+  // `size` is that of the whole file or 0; `exact` when just that many bytes must come.
+  bool Receive(std::uint64_t start, std::uint64_t size, bool exact, const Sink& sink) {
+    TransferMeter meter = StartMeter(Direction::Download, start, size);
+    if (!Accept()) return false;
+    const auto complete = [&] { return exact && meter.Reached() == size; };
+    for (std::int64_t silence = 0;;) {
+      std::size_t count;
+      const Net result = data_.Read(block_.get(), meter.BlockSize(), count, {stop_, kLookAroundMs});
+      if (result == Net::Closed) break;
+      if (result != Net::Done && result != Net::TimedOut) return false;
+      silence = count ? 0 : silence + kLookAroundMs;
+      if (silence >= kClosingMs && complete()) break;
+      if (silence && !MoreMayCome(silence, exact || meter.Reached() == 0)) return false;
+      std::string_view bytes(block_.get(), count);
+      if (converts_) bytes = lineEnds_.FromWire(bytes);
+      if (!CheckText(bytes) || !sink(bytes) || !meter.Advance(bytes.size())) return false;
+    }
+    if (converts_ && !sink(lineEnds_.HeldBack())) return false;
+    moved_ = meter.Reached() - start;
+    if (!final_) Say(LoadLangString(kWaitingForServer));
+    Finish(FtpControl::kReplyLimitMs);
+    return final_ ? final_.Positive() : complete() && !ftp_.Cancelled();
+  }
+
+  bool Send(File& file, std::uint64_t start) {
+    TransferMeter meter = StartMeter(Direction::Upload, start, file.Size());
+    if (file.Seek(start) || !Accept()) return false;
+    for (std::size_t count;;) {
+      if (file.Read(block_.get(), meter.BlockSize(), count)) return false;
+      if (count == 0) break;
+      const std::string_view bytes(block_.get(), count);
+      if (!CheckText(bytes) || !SendBlock(converts_ ? lineEnds_.ToWire(bytes) : bytes, meter)) return false;
+      if (!meter.Advance(count)) return false;
+    }
+    moved_ = meter.Reached() - start;
+    Finish(NetWait::kForever);
+    return final_.Positive();
+  }
+
+  std::uint64_t Moved() const { return moved_; }
+  const Reply& FinalReply() const { return final_; }
+
+  // Closes at once: many servers read ABOR only then.
+  void Abort() {
+    if (std::exchange(running_, false) && !ftp_.IsVms()) control_.AbortTransfer();
+    data_.Close();
+    listener_.Close();
+  }
+
+ private:
+  void Say(std::string_view line) const { ftp_.ReportStatus(line, StatusKind::Traffic); }
+  bool ThroughSocks() const { return IsSocks(ftp_.settings_.firewall.mode); }
+
+  TransferMeter StartMeter(Direction direction, std::uint64_t start, std::uint64_t size) {
+    Say(LoadLangString(static_cast<int>(direction)));
+    if (size) ftp_.Job().events.Percent(0);
+    return {ftp_.Job(), direction, start, size, [this](const std::string& line) { Say(line); }};
+  }
+
+  bool ConnectPassive(Endpoint server) {
+    if (!ThroughSocks()) {
+      if (!server.address) server.address = session_.peer.address;
+      return data_.Connect(server, {stop_}) == Net::Done;
+    }
+    return AskProxy(SocksDialogue::Command::Connect, {IpAddressText(server.address), server.port})
+        .has_value();
+  }
+
+  std::optional<Endpoint> AskProxy(SocksDialogue::Command command, const HostAndPort& target) {
+    SocksDialogue socks(data_, ftp_);
+    if (data_.Connect(session_.peer, {stop_}) != Net::Done ||
+        socks.Handshake(command, target) != ConnectResult::Connected)
+      return std::nullopt;
+    return Endpoint{socks.Bound().address ? socks.Bound().address : session_.peer.address,
+                    socks.Bound().port};
+  }
+
+  bool OpenActive() {
+    std::optional<Endpoint> port;
+    if (ThroughSocks())
+      port = AskProxy(SocksDialogue::Command::Bind, SplitHost(ftp_.settings_.hostname, kFtpPort));
+    else if (listener_.Listen({control_.Connection().Local().address}) == Net::Done)
+      port = listener_.Local();
+    else
+      ftp_.ShowFtpError(kListenFailed);
+    if (!port) return false;
+    active_ = true;
+    const Reply reply = control_.Exchange("PORT " + PortArgument(*port));
+    if (reply && !reply.Positive()) ftp_.ShowFtpError(kPortFailed);
+    return reply.Positive();
+  }
+
+  // A server that cannot connect says so on the control connection.
+  bool Accept() {
+    if (!active_) return true;
+    const Socket& watched = ThroughSocks() ? data_ : listener_;
+    for (std::int64_t silence = 0; !watched.ReadableNow(); silence += kLookAroundMs) {
+      if (!MoreMayCome(silence, true) || !control_.IsOpen()) return false;
+      if (watched.WaitReadable({stop_, kLookAroundMs}) == Net::Stopped) return false;
+    }
+    if (ThroughSocks()) return SocksDialogue(data_, ftp_).ReadAnswer();
+    return listener_.Accept(data_, {stop_}) == Net::Done;
+  }
+
+  void LookForFinalReply(int waitMs) {
+    for (Reply reply; !final_ && (reply = control_.ReadReply(waitMs));)
+      if (!reply.Preliminary()) final_ = reply;
+  }
+
+  // `owed`: data must still come, so the user decides how long to wait for it.
+  bool MoreMayCome(std::int64_t silence, bool owed) {
+    LookForFinalReply(0);
+    if (final_ && !final_.Positive()) return false;
+    return silence < kSilenceMs || (owed && !final_ && control_.IsOpen());
+  }
+
+  bool SendBlock(std::string_view rest, TransferMeter& meter) {
+    for (;;) {
+      const Net result = data_.WriteRest(rest, {stop_, kLookAroundMs});
+      if (result == Net::Done) return true;
+      // The server's reason belongs in the log.
+      LookForFinalReply(result == Net::Broken ? kLookAroundMs : 0);
+      if (result != Net::TimedOut || final_ || !control_.IsOpen() || !meter.Advance(0)) return false;
+    }
+  }
+
+  bool CheckText(std::string_view bytes) {
+    if (!converts_ || warned_ || !IsBinaryBuf(bytes)) return true;
+    warned_ = true;
+    Say(LoadLangString(kBinaryAsText));
+    ftp_.Job().events.BinaryInTextMode();
+    return !ftp_.Cancelled();
+  }
+
+  void Finish(int waitMs) {
+    running_ = false;
+    data_.Close();
+    LookForFinalReply(waitMs);
+  }
+
+  TBrennFtp& ftp_;
+  FtpControl& control_;
+  TBrennFtp::Session& session_;
+  const TransferMode mode_;
+  const bool converts_;
+  const std::stop_token stop_;
+  const std::unique_ptr<char[]> block_ = std::make_unique_for_overwrite<char[]>(TransferMeter::kLargestBlock);
+  Socket data_, listener_;
+  LineEnds lineEnds_;
+  Reply final_;
+  std::uint64_t moved_ = 0;
+  bool active_ = false, running_ = false, warned_ = false;
+};
+
+bool TBrennFtp::SetTransferType(TransferMode mode) {
+  // A restart that no transfer has used would count for the next one.
+  if (session_.restSent && !control_.Exchange("REST 0")) return false;
+  session_.restSent = false;
+  if (session_.type == mode) return true;
+  session_.type.reset();
+  if (control_.Exchange(mode == TransferMode::Text ? "TYPE A" : "TYPE I")) session_.type = mode;
+  return session_.type.has_value();
+}
+
+IoError TBrennFtp::List(std::string_view command, const std::function<bool(std::string_view bytes)>& take) {
+  FtpTransfer transfer(*this, TransferMode::Text, FtpTransfer::Content::Listing);
+  if (!transfer.Open()) return kListingBrokenOff;
+  Reply reply = transfer.Begin(std::string(command));
+  bool empty = true;
+  if (reply.Preliminary() || reply.Positive()) {
+    const auto sink = [&](std::string_view bytes) { return empty &= bytes.empty(), take(bytes); };
+    if (transfer.Receive(0, 0, false, sink)) return kListingComplete;
+    reply = transfer.FinalReply();
+  }
+  // 421, 425, 426 and 451 tell of the connection or the server, not of the directory.
+  constexpr int kNoFiles = 450;
+  return empty && (reply.Permanent() || reply.code == kNoFiles) ? kListingRefused : kListingBrokenOff;
+}
+
+TransferResult TBrennFtp::GetFile(std::string_view remote, std::string_view local, std::uint64_t remoteSize,
+                                  TransferMode mode, bool resume) {
+  if (!ReadyCheck()) return Failure();
+  mode = TransferTypeFor(mode, remote);
+  DownloadFile file;
+  DownloadBackup backup;
+  if (resume && mode == TransferMode::Binary && file.OpenForResume(local)) return TransferResult::Failed;
+  if (!file.IsOpen() && !backup.MoveAside(local)) return TransferResult::Failed;
+  const bool open = file.IsOpen() || file.Create(local) == 0;
+  int message = 0;
+  const TransferResult result =
+      open ? Retrieve(remote, local, file, KnownSize(remoteSize), mode, message) : Failure();
+  (void)file.Close();
+  backup.Settle(result == TransferResult::Done);
+  if (message) ShowFtpError(message);
+  return result;
+}
+
+TransferResult TBrennFtp::Retrieve(std::string_view remote, std::string_view local, DownloadFile& file,
+                                   std::uint64_t listedSize, TransferMode mode, int& message) {
+  using Fault = DownloadFile::Fault;
+  const std::string url = UrlOf(remote);
+  const std::uint64_t start = file.Offset();
+  FtpTransfer transfer(*this, mode);
+  if (!transfer.Open()) return Failure();
+  if (start) {
+    session_.restSent = true;
+    const Reply reply = control_.Exchange("REST " + std::to_string(start));
+    if (!reply.WantsMore()) return reply ? TransferResult::NoResume : Failure();
+  }
+  ReportFileTransfer(remote, local);
+  const Reply reply = transfer.Begin("RETR " + Argument(remote));
+  if (!reply.Preliminary() && !reply.Positive()) {
+    if (start && sizesReliable_ && listedSize && listedSize < file.SizeBefore())
+      message = kSourceAndTargetDiffer;
+    return reply.Class() == 4 && !message ? TransferResult::RefusedForNow : Failure();
+  }
+
+  // The reply is newer than the listing. After a restart some servers announce the rest, others the whole.
+  const std::uint64_t announced = start ? 0 : ReplyByteCount(reply.line);
+  const std::uint64_t size = announced ? announced : listedSize;
+  const bool exact = mode == TransferMode::Binary && size && (announced || sizesReliable_);
+  const std::int64_t since = NowMs();
+  Fault fault = Fault::None;
+  bool done = transfer.Receive(
+      start, size, exact, [&](std::string_view bytes) { return (fault = file.Write(bytes)) == Fault::None; });
+  transfer.Abort();
+  // Systems that store records announce estimates.
+  const bool countsBytes =
+      session_.serverType == ServerType::Unix || session_.serverType == ServerType::WindowsNt;
+  if (exact && countsBytes && transfer.Moved() < announced) done = false;
+  if (done) fault = file.Close();
+  if (fault != Fault::None) message = fault == Fault::Different ? kSourceAndTargetDiffer : kDiskFull;
+  if (!done && !message && Cancelled()) message = kDownloadAborted;
+  if (!done || message) return Failure();
+  Job().events.Percent(100);
+  ReportCopied(url, local, NowMs() - since, transfer.Moved());
+  return TransferResult::Done;
+}
+
+// How much the server has of the file; nothing when that cannot be told.
+std::optional<std::uint64_t> TBrennFtp::UploadOffset(std::string_view remote, std::uint64_t listedSize) {
+  if (!SetTransferType(TransferMode::Binary)) return std::nullopt;
+  if (session_.sizeWorks) {
+    const Reply reply = control_.Exchange("SIZE " + Argument(remote));
+    if (!reply) return std::nullopt;
+    if (const auto size = reply.Positive() ? ParseSizeReply(reply.line) : std::nullopt) return size;
+    // The file may be gone, and then the listed size is wrong too.
+    if (constexpr int kNoSuchFile = 550; reply.code == kNoSuchFile) return std::nullopt;
+    if (!reply.Positive()) session_.sizeWorks = false;
+    if (!reply.Positive() && !sizesReliable_) resumeUploadSupported_ = false;
+  }
+  return listedSize && sizesReliable_ ? std::optional(listedSize) : std::nullopt;
+}
+
+TransferResult TBrennFtp::PutFile(std::string_view local, std::string_view remote, TransferMode mode,
+                                  bool resume, std::uint64_t remoteSize) {
+  File file;
+  if (!ReadyCheck() || file.Open(local, Access::Read)) return Failure();
+  mode = TransferTypeFor(mode, remote);
+  resume &= mode == TransferMode::Binary;
+  const auto start = resume ? UploadOffset(remote, KnownSize(remoteSize)) : 0;
+  if (!start) return Failure();
+  if (resume && *start == file.Size()) return TransferResult::Done;
+  if (*start > file.Size()) return ShowFtpError(kSourceAndTargetDiffer), TransferResult::Failed;
+
+  const std::string url = UrlOf(remote);
+  InvalidateCachedListing(RemoteDirOf(remote));
+  FtpTransfer transfer(*this, mode);
+  if (!transfer.Open()) return Failure();
+  ReportFileTransfer(local, remote);
+  if (!transfer.Begin((resume ? "APPE " : "STOR ") + Argument(remote)).Preliminary()) return Failure();
+  const std::int64_t since = NowMs();
+  if (!transfer.Send(file, *start)) {
+    transfer.Abort();
+    if (Cancelled()) ShowFtpError(kUploadAborted);
+    return Failure();
+  }
+  Job().events.Percent(100);
+  ReportCopied(local, url, NowMs() - since, transfer.Moved());
+  return TransferResult::Done;
+}
+
+}  // namespace remote

@@ -1,0 +1,180 @@
+#include "remote/ftp/server_copy.h"
+
+#include "foundation/text/path_text.h"
+#include "platform/clock.h"
+#include "remote/ftp/ftp_client.h"
+#include "remote/tree_transfer.h"
+
+namespace remote {
+
+class ServerCopy {
+ public:
+  using Result = ServerCopyResult;
+
+  ServerCopy(TProtoFtp& source, TProtoFtp& target, TransferMode mode, bool targetPassive)
+      : source_(dynamic_cast<TBrennFtp*>(&source)),
+        target_(dynamic_cast<TBrennFtp*>(&target)),
+        mode_(mode),
+        targetPassive_(targetPassive),
+        from_(source),
+        to_(target) {
+    if (!source_ || !target_) source.Job().host.Beep(BeepKind::Default);
+  }
+  bool Ready() const {
+    return source_ && target_ && source_ != target_ && source_->ReadyCheck() && target_->ReadyCheck();
+  }
+
+  Result File(std::string_view sourceName, std::string_view targetName, std::uint64_t size) {
+    if (OneAccount() && !AreApart(ReportedPath(*source_, sourceName), ReportedPath(*target_, targetName)))
+      return Result::Failed;
+    Side from{*source_, "RETR " + TBrennFtp::Argument(sourceName)},
+        to{*target_, "STOR " + TBrennFtp::Argument(targetName)};
+    Side &passive = targetPassive_ ? to : from, &active = targetPassive_ ? from : to;
+    passive.ftp.ReportFileTransfer(source_->Settings().hostname + source_->RemotePathOf(sourceName),
+                                   target_->Settings().hostname + target_->RemotePathOf(targetName));
+    target_->InvalidateCachedListing(target_->RemoteDirOf(targetName));
+    const TransferMode mode = source_->TransferTypeFor(mode_, sourceName);
+    if (!source_->SetTransferType(mode) || !target_->SetTransferType(mode)) return Result::Failed;
+
+    const std::int64_t since = NowMs();
+    const Result result = Transfer(passive, active);
+    if (result == Result::Copied)
+      passive.ftp.ReportCopied(sourceName, targetName, NowMs() - since, size == kUnknownSize ? 0 : size);
+    for (Side* side : {&passive, &active})
+      if (side->running) side->ftp.control_.AbortTransfer();
+    return result;
+  }
+
+  Result Tree(std::string_view sourceDir, std::string_view targetDir, TransferFlags& flags) {
+    if (!from_.Enter(sourceDir, TreeCursor::Into::Selected)) return Result::Failed;
+    // Before the target is made, and again by what the server reports of it.
+    const std::string top = source_->GetDirectory();
+    Result result = Result::Failed;
+    if ((!OneAccount() || AreApart(top, ReportedPath(*target_, targetDir))) &&
+        to_.EnterOrMake(targetDir, false, TreeCursor::Into::Selected)) {
+      if (!OneAccount() || AreApart(top, target_->GetDirectory())) result = Level(flags);
+      to_.Leave();
+    }
+    from_.Leave();
+    const bool whole = from_.Result() == TransferResult::Done && to_.Result() == TransferResult::Done;
+    return result == Result::Copied && !whole ? Result::Failed : result;
+  }
+
+ private:
+  struct Side {
+    TBrennFtp& ftp;
+    std::string command;
+    bool running = false;
+  };
+
+  bool OneAccount() const {
+    const ConnectionSettings &a = source_->Settings(), &b = target_->Settings();
+    const bool direct = a.firewall.mode == FirewallMode::Direct && b.firewall.mode == FirewallMode::Direct;
+    return a.SameAccount(b) ||
+           (direct && a.username == b.username && source_->session_.peer == target_->session_.peer);
+  }
+
+  static bool AreApart(const std::string& source, const std::string& target) {
+    return !source.empty() && !target.empty() && !SameRemotePath(source, target) &&
+           !LiesBelow(target, source);
+  }
+
+  // With its directory as the server names it, behind any links. "" when the way there or back fails.
+  static std::string ReportedPath(TBrennFtp& ftp, std::string_view path) {
+    if (path.size() > 1 && path.ends_with('/')) path.remove_suffix(1);
+    const std::string_view name = StrAfterLast(path, '/');
+    if (name.size() == path.size()) return ftp.RemotePathOf(name);
+    TreeCursor cursor(ftp);
+    if (!cursor.Enter(path.substr(0, path.size() - name.size()), TreeCursor::Into::Selected)) return "";
+    const std::string reported = ftp.RemotePathOf(name);
+    cursor.Leave();
+    return cursor.Ended() ? "" : reported;
+  }
+
+  static bool Begin(Side& side) {
+    const Reply reply = side.ftp.control_.Exchange(side.command);
+    side.running = side.ftp.control_.ReplyDue();
+    return reply.Preliminary();
+  }
+
+  static Result Transfer(Side& passive, Side& active) {
+    const Reply listening = passive.ftp.control_.Exchange("PASV");
+    const auto port = listening.Positive() ? ParsePasvReply(listening.line) : std::nullopt;
+    if (!port) return Result::PasvRefused;
+    if (!active.ftp.control_.Exchange("PORT " + PortArgument(*port)).Positive()) return Result::PortRefused;
+    if (!Begin(active)) return Result::FirstCommandRefused;
+    if (!Begin(passive)) return Result::SecondCommandRefused;
+    // By turns: when one side fails, the other may wait for ever.
+    constexpr int kTurnMs = 100;
+    while (passive.running || active.running) {
+      for (Side* side : {&passive, &active}) {
+        if (!side->running) continue;
+        const Reply reply = side->ftp.control_.ReadReply(kTurnMs);
+        side->running = side->ftp.control_.ReplyDue();
+        if (side->running ? side->ftp.Cancelled() : !reply.Positive()) return Result::Failed;
+      }
+    }
+    return Result::Copied;
+  }
+
+  Result Level(TransferFlags& flags) {
+    auto names = ListFtpDirNames(*target_);
+    if (!names) return to_.PassOver("."), Result::Copied;
+    const Listing listing = source_->ReadListing();
+    if (listing.end != kListingComplete) return from_.PassOver("."), Result::Copied;
+    for (const bool folders : {false, true}) {
+      for (const ListEntry& entry : listing.entries) {
+        if (from_.Ended() || to_.Ended()) return Result::Failed;
+        if (entry.IsFolder() != folders) continue;
+        const Result result = folders ? Descend(entry, flags) : Copy(entry, *names, flags);
+        if (result != Result::Copied) return result;
+      }
+    }
+    return Result::Copied;
+  }
+
+  Result Copy(const ListEntry& entry, NameList& names, TransferFlags& flags) {
+    std::string name = entry.name;
+    if (name.find('/') != name.npos) return from_.PassOver(name), Result::Copied;
+    if (!CheckUploadTarget(*source_, names, name, flags))
+      return flags.Has(TransferFlags::kCancel) ? Result::Aborted : Result::Copied;
+    names.Insert(name);
+    return File(entry.name, name, entry.size);
+  }
+
+  Result Descend(const ListEntry& entry, TransferFlags& flags) {
+    if (entry.IsLink() || !from_.Enter(entry.name)) return from_.PassOver(entry.name), Result::Copied;
+    Result result = Result::Copied;
+    if (to_.EnterOrMake(entry.name, false)) {
+      result = Level(flags);
+      to_.Leave();
+    } else {
+      to_.PassOver(entry.name);
+    }
+    from_.Leave();
+    return result;
+  }
+
+  TBrennFtp *source_, *target_;
+  TransferMode mode_;
+  bool targetPassive_;
+  TreeCursor from_, to_;
+};
+
+ServerCopyResult CopyBetweenServers(TProtoFtp& source, TProtoFtp& target, std::string_view sourceName,
+                                    std::string_view targetName, std::uint64_t size, TransferMode mode,
+                                    bool targetPassive) {
+  ServerCopy copy(source, target, mode, targetPassive);
+  const auto result = copy.Ready() ? copy.File(sourceName, targetName, size) : ServerCopyResult::Failed;
+  return result != ServerCopyResult::Copied && source.Cancelled() ? ServerCopyResult::Aborted : result;
+}
+
+ServerCopyResult CopyDirBetweenServers(TProtoFtp& source, TProtoFtp& target, std::string_view sourceDir,
+                                       std::string_view targetDir, TransferMode mode, TransferFlags& flags,
+                                       bool targetPassive) {
+  ServerCopy copy(source, target, mode, targetPassive);
+  const auto result = copy.Ready() ? copy.Tree(sourceDir, targetDir, flags) : ServerCopyResult::Failed;
+  return result != ServerCopyResult::Copied && source.Cancelled() ? ServerCopyResult::Aborted : result;
+}
+
+}  // namespace remote

@@ -1,0 +1,41 @@
+#include "remote/http/url_escapes.h"
+
+#include <cstdint>
+
+#include "foundation/text/number_text.h"
+#include "platform/ascii.h"
+
+namespace remote {
+namespace {
+
+std::string Escaped(std::string_view bytes, std::string_view kept) {
+  std::string text;
+  for (const char c : bytes) {
+    const bool plain =
+        IsDigit(c) || (LowerAscii(c) >= 'a' && LowerAscii(c) <= 'z') || kept.find(c) != kept.npos;
+    text += plain ? std::string(c == '%' ? 2 : 1, c) : "%" + IntToHex(std::uint8_t(c), 2);
+  }
+  return text;
+}
+
+}  // namespace
+
+std::string EscapeUrlPart(std::string_view bytes) {
+  return Escaped(bytes, "-._~");
+}
+
+std::string EscapeProxyPath(std::string_view bytes) {
+  return Escaped(bytes, "-._~/%!$&'()*+,=:@");
+}
+
+std::string UnescapeUrlBytes(std::string_view text) {
+  std::string bytes;
+  for (std::size_t length; !text.empty(); text.remove_prefix(length)) {
+    const bool escape = text.size() > 2 && text[0] == '%' && HexDigit(text[1]) >= 0 && HexDigit(text[2]) >= 0;
+    bytes += escape ? static_cast<char>(HexToByte(text.substr(1))) : text[0];
+    length = escape ? 3 : text.starts_with("%%") ? 2 : 1;
+  }
+  return bytes;
+}
+
+}  // namespace remote

@@ -1,0 +1,351 @@
+#include "remote/tree_transfer.h"
+
+#include <algorithm>
+
+#include "foundation/files/entry_target.h"
+#include "foundation/files/file_system.h"
+#include "foundation/files/tree_walk.h"
+#include "foundation/text/path_text.h"
+#include "foundation/texts.h"
+#include "platform/clock.h"
+#include "platform/paths.h"
+#include "platform/unicode.h"
+
+namespace remote {
+namespace {
+
+constexpr std::size_t kDeepest = 256;
+constexpr int kAttempts = 3, kAttemptPauseMs = 3000;
+constexpr int kFailedContinue = 1202, kCannotCreateRemoteDirectory = 1226;
+
+// Tries it. A name that only this volume refuses becomes a plain one.
+bool CanCreate(std::string& local) {
+  File test;
+  const IoError error = test.Open(local, Access::Write, How::CreateNew);
+  if (!error) return test.Close() == 0 && Remove(local) == 0;
+  if (error == io::kBadName) local = std::string(FolderOf(local)) + PlainName(NameOf(local));
+  return false;
+}
+
+// A name that is a path would take a command out of the directory that was listed.
+bool IsOneName(std::string_view name) {
+  return name.find('/') == name.npos;
+}
+
+class TreeDownload {
+ public:
+  TreeDownload(TProtoFtp& transport, TransferFlags& flags, const TreeTransferOptions& options)
+      : transport_(transport), flags_(flags), options_(options), cursor_(transport) {}
+
+  TransferResult Run(std::string_view remoteDir, std::string_view localDir) {
+    if (!cursor_.Enter(remoteDir, TreeCursor::Into::Selected)) return transport_.Failure();
+    if (IsDirectory(localDir) || ForceCreateDir(localDir) == 0)
+      Level(std::string(localDir));
+    else
+      cursor_.PassOver(localDir);
+    cursor_.Leave();
+    return flags_.Has(TransferFlags::kCancel) ? TransferResult::Aborted : cursor_.Result();
+  }
+
+ private:
+  bool Ended() const { return cursor_.Ended() || flags_.Has(TransferFlags::kCancel); }
+
+  void Level(const std::string& folder) {
+    const Listing listing = transport_.ReadListing();
+    if (listing.end != kListingComplete) return cursor_.PassOver(".");
+    for (const ListEntry& entry : listing.entries)
+      if (!Ended() && (!entry.IsFolder() || entry.IsLink())) Fetch(entry, folder);
+    for (const ListEntry& entry : listing.entries)
+      if (!Ended() && entry.IsFolder() && !entry.IsLink()) Descend(entry.name, folder);
+  }
+
+  void Descend(const std::string& name, const std::string& folder) {
+    if (!cursor_.Enter(name)) return cursor_.PassOver(name);
+    EntryTarget target;
+    const bool made = targets_.Make(folder, name, EntryTargets::kFolder, target) == 0;
+    if (made) Level(target.path);
+    cursor_.Leave();
+    if (!made) cursor_.PassOver(name);
+  }
+
+  void Fetch(const ListEntry& entry, const std::string& folder) {
+    EntryTarget target;
+    if (targets_.Make(folder, entry.name, EntryTargets::kFile, target)) return cursor_.PassOver(entry.name);
+    if (entry.IsLink() && entry.IsFolder() && IsDirectory(target.path)) return;
+    const TransferMode mode = transport_.TransferTypeFor(options_.mode, entry.name);
+    const std::uint64_t size = entry.IsLink() ? kUnknownSize : entry.size;
+    const TransferFlags before = flags_;
+    if (!CheckDownloadTarget(transport_, target.path, flags_, size, mode)) return;
+    bool resume = flags_.Has(TransferFlags::kResume);
+    if (resume) flags_.bits = before.bits | (flags_.bits & TransferFlags::kForAll);
+
+    const bool existed = entry.IsLink() && PathExists(target.path);
+    TransferResult result;
+    for (int attempt = 1;; ++attempt, resume = true) {
+      result = transport_.GetFile(entry.name, target.path, size, mode, resume);
+      if (result != TransferResult::Failed || !transport_.CanResume() || attempt == kAttempts) break;
+      if (!Sleep(kAttemptPauseMs, transport_.Job().progress.StopToken())) break;
+    }
+    if (result == TransferResult::Aborted) flags_ = {TransferFlags::kCancel};
+    if (result == TransferResult::Done && options_.preserveDates) SetListedDate(target.path, entry.time);
+    // A link may name a directory or nothing. One that has left a part of a file has failed like any file.
+    if (result != TransferResult::Done && (!entry.IsLink() || (!existed && PathExists(target.path))))
+      cursor_.Fail();
+  }
+
+  TProtoFtp& transport_;
+  TransferFlags& flags_;
+  const TreeTransferOptions& options_;
+  TreeCursor cursor_;
+  EntryTargets targets_;
+};
+
+class TreeUpload {
+ public:
+  TreeUpload(TProtoFtp& transport, TransferFlags& flags, const TreeTransferOptions& options)
+      : transport_(transport), flags_(flags), options_(options), cursor_(transport) {}
+
+  TransferResult Run(std::string_view localDir, std::string_view remoteDir, bool createFirst) {
+    if (!remoteDir.empty() && !cursor_.EnterOrMake(remoteDir, createFirst, TreeCursor::Into::Selected)) {
+      if (!cursor_.Ended()) transport_.ShowFtpError(kCannotCreateRemoteDirectory, true);
+      return transport_.Failure();
+    }
+    TreeWalk walk(localDir, {.stop = transport_.Job().progress.StopToken(), .enterStart = true});
+    for (const TreeStep* step; !declined_ && !cursor_.Ended() && (step = walk.Next());) Take(*step, walk);
+    while (!levels_.empty()) CloseLevel();
+    if (!remoteDir.empty()) cursor_.Leave();
+    return declined_ ? TransferResult::Aborted : cursor_.Result();
+  }
+
+ private:
+  struct Level {
+    bool entered = false;
+    NameList names;
+  };
+
+  void Take(const TreeStep& step, TreeWalk& walk) {
+    switch (step.kind) {
+      case TreeStep::Folder:
+        if (!OpenLevel(step)) walk.SkipFolder();
+        return;
+      case TreeStep::FolderEnd:
+        return CloseLevel();
+      case TreeStep::File:
+        return levels_.empty() ? cursor_.PassOver(step.path) : Send(step);
+      case TreeStep::Failed:
+        return cursor_.PassOver(step.path);
+    }
+  }
+
+  std::string RemoteName(const TreeStep& step) const {
+    return options_.lowerCase ? Lower(step.entry.name) : step.entry.name;
+  }
+
+  bool OpenLevel(const TreeStep& step) {
+    const std::string name = RemoteName(step);
+    bool entered = false;
+    if (!levels_.empty()) {
+      NameList& names = levels_.back().names;
+      entered = cursor_.EnterOrMake(name, names.Find(name) != NameList::Match::Exact);
+      if (entered) names.Insert(name);
+    }
+    auto names = entered || levels_.empty() ? ListFtpDirNames(transport_) : std::nullopt;
+    if (!names) cursor_.PassOver(step.path);
+    const bool open = names.has_value();
+    levels_.push_back({entered, std::move(names).value_or(NameList())});
+    return open;
+  }
+
+  void CloseLevel() {
+    if (levels_.back().entered) cursor_.Leave();
+    levels_.pop_back();
+  }
+
+  void Send(const TreeStep& step) {
+    NameList& names = levels_.back().names;
+    std::string name = RemoteName(step);
+    if (!CheckUploadTarget(transport_, names, name, flags_)) {
+      declined_ = flags_.Has(TransferFlags::kCancel);
+      return;
+    }
+    const TransferResult result = transport_.PutFile(step.path, name, options_.mode, false, 0);
+    if (result == TransferResult::Done) return names.Insert(name);
+    cursor_.PassOver(step.path);
+    if (result == TransferResult::Aborted)
+      declined_ = true;
+    else if (!transport_.Job().unattended && !cursor_.Ended())
+      declined_ = transport_.Job().host.Box({LoadLangString(kFailedContinue), DisplayName(name),
+                                             BoxButtons::YesNo, BoxIcon::Question}) != kYes;
+  }
+
+  TProtoFtp& transport_;
+  TransferFlags& flags_;
+  const TreeTransferOptions& options_;
+  TreeCursor cursor_;
+  std::vector<Level> levels_;
+  bool declined_ = false;
+};
+
+void RemoveEntry(TProtoFtp& transport, TreeCursor& cursor, const ListEntry& entry) {
+  if (!IsOneName(entry.name)) return cursor.PassOver(entry.name);
+  transport.ReportFileTransfer(entry.name, "TRASH");
+  if (transport.DeleteFile(entry.name) || cursor.Ended()) return;
+  if (!entry.IsLink() || !transport.RemoveDirectory(entry.name)) cursor.PassOver(entry.name);
+}
+
+bool RemoveFolder(TProtoFtp& transport, TreeCursor& cursor, std::string_view name, TreeCursor::Into into) {
+  if (!cursor.Enter(name, into)) return false;
+  const Listing listing = transport.ReadListing();
+  if (listing.end == kListingComplete) {
+    for (const ListEntry& entry : listing.entries)
+      if (!cursor.Ended() && (!entry.IsFolder() || entry.IsLink())) RemoveEntry(transport, cursor, entry);
+    for (const ListEntry& entry : listing.entries) {
+      if (cursor.Ended() || !entry.IsFolder() || entry.IsLink()) continue;
+      if (!RemoveFolder(transport, cursor, entry.name, TreeCursor::Into::Own)) cursor.PassOver(entry.name);
+    }
+  }
+  cursor.Leave();
+  // Some servers refuse to list an empty directory.
+  return !cursor.Ended() && listing.end != kListingBrokenOff && transport.RemoveDirectory(name);
+}
+
+}  // namespace
+
+bool CheckDownloadTarget(TProtoFtp& transport, std::string& local, TransferFlags& flags,
+                         std::uint64_t remoteSize, TransferMode mode) {
+  const bool resumable = mode != TransferMode::Text;
+  for (;;) {
+    Entry existing;
+    const bool exists = Stat(local, existing) == 0;
+    const std::string asked = local;
+    if (!exists || existing.IsFolder()) {
+      flags.bits &= ~TransferFlags::kResume;
+      if (!exists && CanCreate(local)) return true;
+      if (local != asked || transport.Job().events.Request(RequestKind::CannotCreate, flags, local)) continue;
+      flags = {TransferFlags::kCancel};
+      return false;
+    }
+
+    if (flags.Has(TransferFlags::kForAll)) {
+      if (transport.SizesReliable() && existing.size == remoteSize) return false;
+      flags.bits |= TransferFlags::kResume;
+    } else {
+      const RequestKind kind = !resumable                          ? RequestKind::Overwrite
+                               : flags.Has(TransferFlags::kResume) ? RequestKind::ResumeAborted
+                                                                   : RequestKind::OverwriteOrResume;
+      if (!transport.Job().events.Request(kind, flags, local)) return false;
+      if (local != asked && kind == RequestKind::ResumeAborted) flags = {TransferFlags::kResume};
+      if (local != asked) continue;
+    }
+    if (!resumable) flags.bits &= ~TransferFlags::kResume;
+    if (flags.Has(TransferFlags::kResume) && existing.attr & attr::kReadOnly)
+      (void)SetAttributes(local, existing.OwnAttributes() & ~attr::kReadOnly);  // else the download fails
+    return true;
+  }
+}
+
+std::optional<std::string> LocalTargetOf(std::string_view folder, std::string_view name) {
+  EntryTarget target;
+  if (EntryTargets().Make(folder, name, EntryTargets::kFile, target)) return std::nullopt;
+  return target.path;
+}
+
+void SetListedDate(std::string_view local, DosTime listed) {
+  if (IsDateOnly(listed)) listed -= kUnknownTimeOfDay;
+  if (HasDate(listed)) (void)SetTime(local, PackedToFileTime(listed));  // the contents are what counts
+}
+
+std::optional<NameList> ListFtpDirNames(TProtoFtp& transport) {
+  const Listing listing = transport.ReadListing();
+  if (listing.end == kListingBrokenOff) return std::nullopt;
+  NameList names;
+  for (const ListEntry& entry : listing.entries) names.Insert(entry.name);
+  return names;
+}
+
+bool CheckUploadTarget(TProtoFtp& transport, const NameList& names, std::string& name, TransferFlags& flags) {
+  for (NameList::Match match; (match = names.Find(name)) != NameList::Match::None;) {
+    const std::string asked = name;
+    const auto kind =
+        match == NameList::Match::Exact ? RequestKind::Overwrite : RequestKind::OverwriteOtherCase;
+    if (!transport.Job().events.Request(kind, flags, name) || flags.Has(TransferFlags::kCancel)) return false;
+    if (name == asked) break;
+  }
+  return true;
+}
+
+TransferResult DownloadTree(TProtoFtp& transport, std::string_view remoteDir, std::string_view localDir,
+                            TransferFlags& flags, const TreeTransferOptions& options) {
+  if (!transport.ReadyCheck()) return transport.Failure();
+  return TreeDownload(transport, flags, options).Run(remoteDir, localDir);
+}
+
+TransferResult PutTree(TProtoFtp& transport, std::string_view localDir, std::string_view remoteDir,
+                       TransferFlags& flags, const TreeTransferOptions& options, bool createFirst) {
+  if (!transport.CanChangeTrees() || !transport.ReadyCheck()) return transport.Failure();
+  return TreeUpload(transport, flags, options).Run(localDir, remoteDir, createFirst);
+}
+
+bool RemoveTree(TProtoFtp& transport, std::string_view name) {
+  if (!transport.CanChangeTrees() || !transport.ReadyCheck()) return false;
+  TreeCursor cursor(transport);
+  return RemoveFolder(transport, cursor, name,
+                      IsOneName(name) ? TreeCursor::Into::Own : TreeCursor::Into::Selected);
+}
+
+bool TreeCursor::MayStayIn(const std::string& directory, Into into) const {
+  if (directory.empty()) return false;
+  if (into == Into::Selected) return true;
+  const std::string& parent = above_.back();
+  if (into == Into::Own && parent.starts_with('/') && !LiesBelow(directory, parent)) return false;
+  // Where a selected directory was entered from is no part of its tree.
+  const auto tree = above_.begin() + (above_.size() > 1);
+  return !LiesBelow(parent, directory) && std::none_of(tree, above_.end(), [&](const std::string& each) {
+    return SameRemotePath(each, directory);
+  });
+}
+
+bool TreeCursor::Enter(std::string_view name, Into into) {
+  if (Ended() || name.empty() || (into != Into::Selected && (!IsOneName(name) || IsDotDir(name))))
+    return false;
+  std::string here = transport_.GetDirectory();
+  lost_ = here.empty() || above_.size() == kDeepest;
+  if (lost_ || !(IsOneName(name) ? transport_.EnterDirectory(name) : transport_.SetDirectory(name)))
+    return false;
+  above_.push_back(std::move(here));
+  if (MayStayIn(transport_.GetDirectory(), into)) return true;
+  Leave();
+  return false;
+}
+
+bool TreeCursor::EnterOrMake(std::string_view name, bool makeFirst, Into into) {
+  if (!makeFirst && Enter(name, into)) return true;
+  if (!Ended()) transport_.MakeDirectory(name);
+  return Enter(name, into);
+}
+
+void TreeCursor::Leave() {
+  const std::string back = std::move(above_.back());
+  above_.pop_back();
+  if (Ended()) return;
+  if (!StartsWithSlash(back)) transport_.DirectoryUp();
+  lost_ = !transport_.Connected() || !transport_.BeInDirectory(back) ||
+          !SameRemotePath(transport_.GetDirectory(), back);
+}
+
+void TreeCursor::PassOver(std::string_view name) {
+  failed_ = true;
+  if (transport_.Cancelled()) return;
+  const std::string path = IsAbsolutePath(name) ? std::string(name) : transport_.RemotePathOf(name);
+  transport_.ReportStatus("Left out: " + DisplayName(path), StatusKind::Error);
+}
+
+bool TreeCursor::Ended() const {
+  return lost_ || transport_.Cancelled() || !transport_.Connected();
+}
+
+TransferResult TreeCursor::Result() const {
+  return Ended() || failed_ ? transport_.Failure() : TransferResult::Done;
+}
+
+}  // namespace remote
