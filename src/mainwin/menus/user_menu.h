@@ -1,28 +1,30 @@
-// Menus that users make themselves: the start menu, with keys for its entries, and the hotlist of folders.
-// Each is a section of the settings file with the keys "menu1", "cmd1", "path1" and so on.
+// Menus that users make themselves: the start menu, with keys for its entries, and the hotlist of folders. Each is
+// a section of the settings file.
 #pragma once
 
+#include <string>
 #include <string_view>
 #include <vector>
 
+#include "commands/command_names.h"
 #include "mainwin/input/shortcuts.h"
 #include "mainwin/menus/menu_script.h"
-
-constexpr char kStartMenu[] = "user", kHotlist[] = "DirMenu";
+#include "mainwin/menus/user_entries.h"
+#include "panels/model/location.h"
 
 struct UserMenu {
   std::vector<MenuItem> items;
   std::vector<Shortcut> keys;
 };
-UserMenu ReadUserMenu(std::string_view section, const IniFile& settings, const CommandNames& names);
+UserMenu MakeUserMenu(const UserEntries& entries, const CommandNames& names);
 
-// What entry `n` (counted from 1) is there for: a command of the program, a change of folder in one panel or
-// both, a program.
+constexpr int kEntryKeys = 24;
+std::string EntryKeyText(int key);  // "CTRL+ALT+F1"; "" for none
+
+// Entry `n`, counted from 1: a command of the program, or whatever RunBarEntry makes of it.
 void RunUserEntry(std::string_view section, int n, const Modifiers& held);
 
-// The place of the active panel in the hotlist.
-int FindInHotlist(const IniFile& settings, std::string_view place);  // its entry, 0: it is not there
-// `target`: of the other panel, "" for none.
-[[nodiscard]] IoError AddToHotlist(IniFile settings, std::string_view title, std::string_view place,
-                                   std::string_view target);
-[[nodiscard]] IoError RemoveFromHotlist(IniFile settings, int n);  // later entries move up
+// A place as the hotlist keeps it: of an archive its top, of a connection its address.
+std::string HotlistPath(const Location& place);
+std::string ProposedTitle(const Location& place);
+int FindInHotlist(const UserEntries& hotlist, const Location& place);  // its entry from 1; 0: it is not there

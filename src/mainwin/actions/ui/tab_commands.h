@@ -1,0 +1,9 @@
+// Puts the strips of folder tabs above the panels, and gives the commands that work on tabs.
+#pragma once
+
+#include "commands/subsystem.h"
+
+class PanelEvents;
+class TZARVANE;
+
+Subsystem FolderTabs(TZARVANE& window, PanelEvents& events);

@@ -1,0 +1,69 @@
+#include "panels/result_list.h"
+
+#include <algorithm>
+
+#include "foundation/text/path_text.h"
+#include "foundation/texts.h"
+#include "panels/load.h"
+#include "panels/navigation.h"
+
+namespace {
+
+constexpr int kSearchResult = 656;
+constexpr int kRowsAbove = 10;  // of a found file
+
+}  // namespace
+
+void ShowResultsInPanel(Side side, tfilecollection list, PanelListKind kind) {
+  PanelState& panel = Panel(side);
+  if (panel.view != PanelView::Tree && panel.listKind == PanelListKind::Location)
+    panel.savedView = panel.view;
+  panel.view = PanelView::Full;
+  panel.listKind = kind;
+  panel.listing = Listing::Changed;
+  panel.branchView = false;
+  panel.infoText = LoadLangString(kSearchResult);
+  panel.SetList(std::move(list));
+  panel.RestorePanelPosition({});
+  panel.SetPath({});
+}
+
+void GoToFoundFile(Side side, std::string_view path) {
+  path = DelBackslash(path);
+  const std::size_t slash = path.find('/');
+  const std::string_view inner = slash == path.npos ? std::string_view() : path.substr(slash + 1);
+  PanelState& panel = Panel(side);
+  BackToFiles(panel);
+  LoadPanelPath(side, slash == path.npos ? Location{.path = std::string(FolderOf(path))}
+                                         : InArchive(path.substr(0, slash), FolderOf(inner)));
+  int row = panel.List().FindItemNoCase(NameOf(path));
+  if (row < 0 && !inner.empty()) row = panel.List().FindItemNoCase(inner);
+  if (row < 0) return;
+  if (panel.view == PanelView::Full) panel.rows.SetTop(std::max(row - kRowsAbove, 0));
+  panel.rows.SetCursor(row);
+  panel.lastCursor = row;
+}
+
+bool ListsLocalFiles(const PanelState& panel) {
+  return panel.listKind != PanelListKind::Location || panel.location.Kind() == PlaceKind::Folder;
+}
+
+void RenameInResults(PanelState& panel, std::string_view from, std::string_view to) {
+  const std::string inside = AddBackslash(from);
+  PanelPosition position = panel.SavePanelPosition();
+  if (position.cursor == from) position.cursor = to;
+  const ListOrder order = panel.List().Order();
+  std::vector<FileItemPtr> items;
+  for (const FileItemPtr& old : panel.List()) {
+    if (old->Name == to) continue;  // it was overwritten
+    auto item = std::make_unique<tsearchfileitem>(static_cast<const FileData&>(*old));
+    if (const auto* found = dynamic_cast<const tsearchfileitem*>(old.get())) item->Locator = found->Locator;
+    item->Marks = old->Marks;
+    if (item->Name == from || item->Name.starts_with(inside)) item->Name.replace(0, from.size(), to);
+    items.push_back(std::move(item));
+  }
+  tfilecollection list(order);
+  list.InsertAll(std::move(items));
+  panel.SetList(std::move(list));
+  panel.RestorePanelPosition(position);
+}

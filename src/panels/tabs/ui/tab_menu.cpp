@@ -1,0 +1,105 @@
+#include "panels/tabs/ui/tab_menu.h"
+
+#include <QMenu>
+
+#include "foundation/settings.h"
+#include "foundation/text/path_text.h"
+#include "foundation/texts.h"
+#include "foundation/ui/file_dialogs.h"
+#include "foundation/ui/input_dialogs.h"
+#include "foundation/ui/qt_text.h"
+#include "panels/load.h"
+#include "panels/tabs/folder_tabs.h"
+#include "panels/tabs/saved_tabs.h"
+#include "platform/paths.h"
+
+namespace {
+
+// The items, by the numbers of their texts.
+enum Item {
+  kSeparator = 0,
+  kDuplicate = 1539,
+  kClose = 1540,
+  kCloseAll = 1541,
+  kCopyToOtherPanel = 1542,
+  kRenameOrLock = 1543,
+  kLock = 1544,
+  kSave = 1545,
+  kLoadAndKeep = 1546,
+  kLoadAndReplace = 1547,
+  kSaveBothSides = 1568,
+};
+constexpr Item kItems[] = {kDuplicate, kRenameOrLock, kLock,        kSeparator,      kCopyToOtherPanel, kSeparator, kSave,
+                           kSaveBothSides, kLoadAndKeep, kLoadAndReplace, kSeparator, kClose, kCloseAll};
+constexpr int kRename = 1308, kNewName = 1182;
+
+void AskForName(QWidget* window, Side side, int index) {
+  const DirTab& tab = Tabs(side).tabs[index];
+  ChecksQuestion question{.caption = RemoveAmpersand(LoadLangString(kRename)),
+                          .info = LoadLangString(kNewName),
+                          .line = tab.Caption(),
+                          .checks = {{LoadLangString(kLock), tab.locked}}};
+  if (EditChecksDialog(window, question) == kOk) RenameTab(side, index, *question.line, question.checks[0].on);
+}
+
+// "": none was chosen.
+std::string ChooseTabFile(QWidget* window, bool toSave) {
+  IniFile settings = MainSettings();
+  std::string path =
+      AddBackslash(TypedPath(settings.Get("Configuration", "TabDir", Panel(ActivePanel()).GetLocalDir())));
+  if (!(toSave ? ShowSaveDialog(window, path, "*.tab") : ShowOpenDialog(window, path, "*.tab"))) return {};
+  (void)settings.Set("Configuration", "TabDir", FolderOf(path));  // a convenience, not worth a message
+  return path;
+}
+
+void Save(QWidget* window, Side side, bool bothSides) {
+  const std::string file = ChooseTabFile(window, true);
+  if (!file.empty()) TellIfUnwritten(SaveTabFile(side, file, bothSides), file);
+}
+
+void Load(QWidget* window, Side side, bool keepCurrent) {
+  if (const std::string file = ChooseTabFile(window, false); !file.empty()) LoadTabFile(side, file, keepCurrent);
+}
+
+void Run(Item item, QWidget* window, Side side, int index) {
+  switch (item) {
+    case kDuplicate:
+      return DuplicateTab(side, index);
+    case kRenameOrLock:
+      return AskForName(window, side, index);
+    case kLock:
+      return ToggleTabLock(side, index);
+    case kCopyToOtherPanel:
+      return CopyTabToOtherSide(side, index, CurrentSettings()->tabs.openInForeground);
+    case kSave:
+    case kSaveBothSides:
+      return Save(window, side, item == kSaveBothSides);
+    case kLoadAndKeep:
+    case kLoadAndReplace:
+      return Load(window, side, item == kLoadAndKeep);
+    case kClose:
+      return CloseDirTab(side, index);
+    case kCloseAll:
+      return CloseInactiveTabs(side);
+    case kSeparator:
+      return;
+  }
+}
+
+}  // namespace
+
+void ShowTabMenu(QWidget* window, Side side, int index, const QPoint& at) {
+  const TabList& list = Tabs(side);
+  if (!TabsEnabled() || !list.Has(index)) return;
+  QMenu menu(window);
+  menu.setLayoutDirection(LangRightToLeft() ? Qt::RightToLeft : Qt::LeftToRight);
+  for (const Item item : kItems) {
+    QAction* action = item == kSeparator ? menu.addSeparator() : menu.addAction(ToQt(LoadLangString(item)));
+    action->setData(item);
+    action->setCheckable(item == kLock && list.tabs[index].locked);
+    action->setChecked(true);
+    action->setEnabled((item != kClose && item != kCloseAll) || list.Count() > 1);
+  }
+  const QAction* chosen = menu.exec(at);
+  if (chosen && list.Has(index)) Run(static_cast<Item>(chosen->data().toInt()), window, side, index);
+}
