@@ -133,7 +133,7 @@ std::optional<UserEntry> ButtonForPanelEntry(const PanelState& panel) {
   if (!item || panel.location.IsArchive()) return std::nullopt;
   if (!item->IsDir() && panel.location.Kind() != PlaceKind::Connection) return ButtonForFile(PathOfEntry(panel, *item));
   const std::string path = HotlistPath(item->IsParent() ? panel.location : panel.location.Child(item->Name));
-  return UserEntry{.cmd = "cd " + path, .icon = "zarvane,1"};
+  return UserEntry{.cmd = "cd " + path, .icon = kIconByKind};
 }
 
 std::string ButtonAsText(const UserEntry& entry, int command) {

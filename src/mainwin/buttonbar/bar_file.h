@@ -31,6 +31,7 @@ int CellSizeOf(std::string_view typedIconSize);
 // "file,index". The program's own icons go by a name that no file bears.
 constexpr char kIconLibrary[] = "qvaicons.dll";
 constexpr int kSubBarIcon = 14, kParentBarIcon = 15;
+constexpr char kIconByKind[] = "-";  // names nothing, so the button gets the drawing for its kind
 struct IconName {
   std::string file;
   int index = 0;

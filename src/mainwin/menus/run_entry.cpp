@@ -6,6 +6,7 @@
 #include "foundation/files/work_folder.h"
 #include "foundation/text/path_text.h"
 #include "foundation/texts.h"
+#include "mainwin/actions/item_rules.h"
 #include "mainwin/actions/open_item.h"
 #include "mainwin/actions/started_programs.h"
 #include "mainwin/actions/typed_command.h"
@@ -37,14 +38,8 @@ std::optional<std::string_view> AfterKeyword(std::string_view cmd, std::string_v
   return cmd.substr(std::min(keyword.size() + 1, cmd.size()));
 }
 
-std::string LocalFolder() {
-  const PanelState& panel = Panel(ActivePanel());
-  const bool onDisk = panel.location.Kind() == PlaceKind::Folder || panel.location.IsArchive();
-  return onDisk ? panel.AppendTreeCursorDir(panel.GetPanelDir()) : panel.GetLocalDir();
-}
-
 std::string StartFolder(const UserEntry& entry) {
-  return entry.path.empty() || entry.path == "." ? LocalFolder() : StoredPath(entry.path);
+  return entry.path.empty() || entry.path == "." ? FolderForPrograms(Panel(ActivePanel())) : StoredPath(entry.path);
 }
 
 // What a keyword works on: the text behind it, then the parameters. A name of the panel that comes first gets
@@ -168,7 +163,7 @@ void StartProgram(Call& call) {
   RereadWhenEnded(started->process);
   if (call.listFile.empty()) return;
   call.listFolder.Keep();
-  WatchEditedCopy({.path = call.listFile, .program = started->process});
+  WatchEditedCopy({.path = call.listFile, .program = started->process, .writeBack = [](const std::string&) { return true; }});
 }
 
 // Filling the parameters

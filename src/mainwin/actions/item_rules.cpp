@@ -1,0 +1,67 @@
+#include "mainwin/actions/item_rules.h"
+
+#include <algorithm>
+
+#include "foundation/text/path_text.h"
+#include "foundation/texts.h"
+
+namespace {
+
+constexpr int kLabelBeginsWithSpace = 135, kLabelHasBadCharacters = 136;
+
+// With the folder under the cursor, if there is one.
+std::string CursorFolder(const PanelState& panel, const std::string& folder) {
+  const tfileitem* item = panel.CursorItem();
+  if (panel.view == PanelView::Tree) return panel.AppendTreeCursorDir(folder);
+  return item && item->IsDir() && !item->IsParent() && !panel.location.IsArchive() ? PathOfEntry(panel, *item) : folder;
+}
+
+std::string WithoutFinalBackslash(const std::string& path) {
+  return IsRootPath(path) ? path : std::string(DelBackslash(path));
+}
+
+}  // namespace
+
+PropertiesDo DecideProperties(const PanelState& panel, bool shift) {
+  const tfileitem* item = panel.CursorItem();
+  const PlaceKind kind = panel.location.Kind();
+  if (!item) return PropertiesDo::Nothing;
+  if (kind == PlaceKind::Connection) return shift ? PropertiesDo::ServerType : PropertiesDo::ServerListing;
+  if (shift && panel.view != PanelView::Tree)
+    return kind == PlaceKind::Shell ? PropertiesDo::Nothing : PropertiesDo::FolderSizes;
+  if (kind == PlaceKind::Archive && !item->IsDir()) return PropertiesDo::PackedInfo;
+  if (kind == PlaceKind::Plugin) return PropertiesDo::OfPlugin;
+  return item->IsDir() ? PropertiesDo::Space : PropertiesDo::Version;
+}
+
+std::string FindFilesStart(bool inCursorDir, std::int64_t start) {
+  constexpr int kOfRight = 1, kOfLeft = 2;
+  if (start > kOfLeft && start != '\\') return static_cast<char>(start) + std::string(":\\");
+  const PanelState& panel = Panel(start == kOfRight ? kRight : start == kOfLeft ? kLeft : ActivePanel());
+  if (panel.location.Kind() == PlaceKind::Connection) return {};
+  const std::string folder = panel.location.Kind() == PlaceKind::None ? panel.GetLocalDir() : panel.GetPanelPath();
+  if (start != 0) return WithoutFinalBackslash(folder);
+  return WithoutFinalBackslash(inCursorDir ? CursorFolder(panel, folder) : panel.AppendTreeCursorDir(folder));
+}
+
+std::string ExtensionToAssociate(const PanelState& panel) {
+  constexpr std::string_view kOfPrograms[] = {"exe", "com", "bat", "pif"};
+  const std::string_view ext = panel.CursorItem() ? panel.CursorItem()->GetExt() : "";
+  return std::ranges::any_of(kOfPrograms, [&](std::string_view each) { return SameNoCase(each, ext); }) ? "" : std::string(ext);
+}
+
+std::string FolderToShare(const PanelState& panel) {
+  return WithoutFinalBackslash(CursorFolder(panel, panel.GetPanelDir()));
+}
+
+std::string FolderForPrograms(const PanelState& panel) {
+  const bool onDisk = panel.location.Kind() == PlaceKind::Folder || panel.location.IsArchive();
+  return onDisk ? panel.AppendTreeCursorDir(panel.GetPanelDir()) : panel.GetLocalDir();
+}
+
+std::optional<std::string> FaultOfLabel(std::string_view label) {
+  if (label.starts_with(' ')) return LoadLangString(kLabelBeginsWithSpace);
+  if (label.find_first_of("\"&()*+,./:;<=>?[]\\^|") != label.npos || label.find("¦") != label.npos)
+    return LoadLangString(kLabelHasBadCharacters);
+  return std::nullopt;
+}

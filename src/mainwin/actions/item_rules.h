@@ -1,0 +1,21 @@
+// What commands on the entry under the cursor, or on the folder of a panel, work on.
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <string_view>
+
+#include "panels/model/panel_state.h"
+
+enum class PropertiesDo { Nothing, FolderSizes, PackedInfo, ServerListing, ServerType, OfPlugin, Space, Version };
+PropertiesDo DecideProperties(const PanelState& panel, bool shift);
+
+// Where "Find files" starts; "": it cannot. `start` is 0, "\" for the active panel's folder, 1 for the right
+// one's, 2 for the left one's, or a drive letter.
+std::string FindFilesStart(bool inCursorDir, std::int64_t start);
+std::string ExtensionToAssociate(const PanelState& panel);  // "": none, or that of a program
+std::string FolderToShare(const PanelState& panel);
+std::string FolderForPrograms(const PanelState& panel);  // always one on a disk
+
+std::optional<std::string> FaultOfLabel(std::string_view label);  // of a volume, as a message

@@ -1,0 +1,66 @@
+#include "mainwin/info/ui/info_commands.h"
+
+#include <QDate>
+
+#include "fileops/ui/entry_commands.h"
+#include "foundation/settings.h"
+#include "foundation/ui/qt_text.h"
+#include "mainwin/actions/item_rules.h"
+#include "mainwin/actions/open_item.h"
+#include "mainwin/info/ui/info_dialogs.h"
+#include "panels/load.h"
+#include "panels/selection.h"
+#include "platform/paths.h"
+
+namespace {
+
+void PropertiesCommand(QWidget& window, bool shift) {
+  const Side side = ActivePanel();
+  const PanelState& panel = Panel(side);
+  switch (DecideProperties(panel, shift)) {
+    case PropertiesDo::Nothing:
+      return;
+    case PropertiesDo::FolderSizes:
+      return CountAllFolders(side);
+    case PropertiesDo::PackedInfo:
+      return OpenCursorItem(side, {.infoOnly = true});
+    case PropertiesDo::Space:
+      return CalculateSpaceCommand(&window, side, true);
+    case PropertiesDo::Version:
+      return ShowVersionInfo(&window, PathOfEntry(panel, *panel.CursorItem()));
+    case PropertiesDo::ServerListing:
+    case PropertiesDo::ServerType:
+    case PropertiesDo::OfPlugin:
+      return ShowNotSupported(PanelHost());
+  }
+}
+
+void VolumeLabelCommand(QWidget& window) {
+  const Location& place = Panel(ActivePanel()).location;
+  if (place.Kind() != PlaceKind::Folder && !place.IsArchive()) return PanelHost().Beep(BeepKind::Default);
+  if (!VolumeLabelDialog(&window, place.Dir())) return;
+  for (const Side side : kSides) PostToMainWindow({.id = UM_UPDATEHEADER, .a = side});
+  PostToMainWindow({.id = UM_REREADPANELS, .a = kRebuildDriveBars});
+}
+
+void AboutCommand() {
+  const QDate built = QDate::fromString(QString(__DATE__).simplified(), "MMM d yyyy");
+  const std::string product = "Zarvane " ZARVANE_VERSION " (" + FromQt(built.toString(Qt::ISODate)) + ")";
+  PanelHost().Box({.text = product + "\r\rINI-Files:\r" + DisplayName(MainSettings().Path()) + "\r" +
+                           DisplayName(FtpSettings().Path()),
+                   .caption = product,
+                   .icon = BoxIcon::Information});
+}
+
+}  // namespace
+
+Subsystem InfoCommands(QWidget& window) {
+  Subsystem door;
+  door.Add({
+      {cm_Properties, [&](const UserCommand& command) { PropertiesCommand(window, command.modifiers.shift); }},
+      {cm_VolumeLabel, [&](const UserCommand&) { VolumeLabelCommand(window); }},
+      {cm_SystemInformation, [&](const UserCommand&) { ShowSystemInfo(&window); }},
+      {cm_About, [](const UserCommand&) { AboutCommand(); }},
+  });
+  return door;
+}

@@ -1,0 +1,184 @@
+#include "mainwin/info/ui/info_dialogs.h"
+
+#include <QApplication>
+#include <QFormLayout>
+#include <QLabel>
+#include <QLineEdit>
+#include <QPushButton>
+#include <QScreen>
+#include <QShortcut>
+#include <QTabWidget>
+
+#include "foundation/files/file_version.h"
+#include "foundation/text/number_text.h"
+#include "foundation/texts.h"
+#include "foundation/ui/await.h"
+#include "foundation/ui/dialog.h"
+#include "foundation/ui/message_box.h"
+#include "foundation/ui/qt_text.h"
+#include "foundation/ui/translate.h"
+#include "mainwin/actions/item_rules.h"
+#include "platform/paths.h"
+#include "platform/system_info.h"
+#include "platform/volume_label.h"
+
+namespace {
+
+constexpr int kSystemTexts = 5700, kVersionTexts = 5800, kLabelTexts = 5820;
+constexpr int kAccessDenied = 0, kUptime = 1052, kKilobytes = 1451, kOkText = 4001;
+constexpr int kPageHelp[] = {230, 232, 240};
+
+struct Row {
+  const char *name, *caption;
+  std::string value;
+};
+
+// The captions get the tags from `tag` on. Values can be selected and copied.
+QWidget* MakePage(const std::vector<Row>& rows, int& tag) {
+  auto* page = new QWidget;
+  auto* form = new QFormLayout(page);
+  form->setHorizontalSpacing(18);
+  for (const Row& row : rows) {
+    QLabel *caption = MakeLabel(row.caption), *value = MakeText(row.value.empty() ? "-" : row.value);
+    SetTag(caption, tag++);
+    value->setObjectName(row.name);
+    value->setTextInteractionFlags(Qt::TextSelectableByMouse);
+    form->addRow(caption, value);
+  }
+  return page;
+}
+
+std::string Kilobytes(std::uint64_t bytes) {
+  return bytes ? Int64ToStrSep(static_cast<std::int64_t>(bytes / 1024)) + " " + LoadLangString(kKilobytes) : "";
+}
+
+std::string Resolution(const QScreen& screen) {
+  constexpr int kMostCountedBits = 20;
+  const QSize size = screen.size() * screen.devicePixelRatio();
+  const std::string colors = screen.depth() > kMostCountedBits ? "16m (" + std::to_string(screen.depth()) + " bit)"
+                                                               : std::to_string(1 << screen.depth());
+  return std::to_string(size.width()) + "x" + std::to_string(size.height()) + "x" + colors;
+}
+
+std::vector<Row> Hardware(const SystemInfo& info, const QScreen& screen) {
+  return {{"info_cpu", "Processor:", info.processor},
+          {"info_bios", "BIOS:", info.bios},
+          {"info_display", "Display driver:", FromQt(QGuiApplication::platformName())},
+          {"info_resolution", "Resolution:", Resolution(screen)},
+          {"info_printer", "Printer:", info.printer},
+          {"info_com", "Serial ports:", std::to_string(info.serialPorts)},
+          {"info_lpt", "Parallel ports:", std::to_string(info.parallelPorts)},
+          {"info_memory", "Memory:", Kilobytes(info.memory)}};
+}
+
+std::vector<Row> Software(const SystemInfo& info) {
+  const std::string share = info.memory ? " (" + std::to_string(info.freeMemory * 100 / info.memory) + " %)" : "";
+  const std::uint64_t up = info.secondsUp;
+  return {{"info_winmode", "System:", info.system},
+          {"info_winversion", "Kernel:", info.kernel},
+          {"info_swapfile", "Swap space:", Kilobytes(info.swap)},
+          {"info_freemem", "Free memory:", Kilobytes(info.freeMemory) + share},
+          {"info_wintime", "Running since:", FormatText(kUptime, up / 3600, up / 60 % 60, up % 60)},
+          {"info_tempdir", "Temporary files:", HostPath(KnownDir(Known::Temporary))}};
+}
+
+std::vector<Row> Network(const SystemInfo& info) {
+  return {{"id_Netusername", "User name:", info.user},
+          {"id_NetComputername", "Computer name:", info.computer},
+          {"id_NetWorkgroup", "Workgroup:", info.workgroup},
+          {"id_NetRemark", "Comment:", info.comment}};
+}
+
+class TVOLLABELDLG : public Dialog {
+ public:
+  explicit TVOLLABELDLG(const Volume& volume) : Dialog("Set volume label", "TVOLLABELDLG"), old_(volume.label) {
+    SetTag(this, 1);
+    line_->setObjectName("idLabelName");
+    line_->setMaxLength(std::max<int>(LongestLabel(volume), ToQt(old_).size()));
+    line_->setText(ToQt(old_));
+    line_->selectAll();
+    QLabel* label = MakeLabel("&Volume label:", line_);
+    SetTag(label, 2);
+    Body()->addWidget(label);
+    Body()->addWidget(line_);
+    AddOkCancel();
+    SetWidth(40);
+    Translate(this, kLabelTexts);
+  }
+  std::string Label() const { return FromQt(line_->text()); }
+
+  bool CanClose(int result) override {
+    const auto fault = result == kOk && Label() != old_ ? FaultOfLabel(Label()) : std::nullopt;
+    if (fault) Box(this, *fault, "Zarvane", BoxButtons::Ok, BoxIcon::Warning);
+    return !fault;
+  }
+
+ private:
+  const std::string old_;
+  QLineEdit* const line_ = new QLineEdit;
+};
+
+}  // namespace
+
+void ShowSystemInfo(QWidget* window) {
+  const SystemInfo info = Await(window, [](Progress&) { return LookAtSystem(); });
+  Dialog dialog("System Information", "TINFODLG");
+  auto* pages = new QTabWidget;
+  pages->setObjectName("TabbedNotebook1");
+  SetTag(&dialog, 1);
+  SetTag(pages, 2);
+  int tag = 3;
+  pages->addTab(MakePage(Hardware(info, *window->screen()), tag), "Hardware");
+  pages->addTab(MakePage(Software(info), tag), "Software");
+  pages->addTab(MakePage(Network(info), tag), "Network");
+  dialog.Body()->addWidget(pages);
+  dialog.AddButton("Ok", kOkText, kOk);
+  dialog.AddHelpButton(kPageHelp[0]);
+  dialog.SetWidth(68);
+  QObject::connect(pages, &QTabWidget::currentChanged, &dialog, [&](int page) { dialog.SetHelp(kPageHelp[page]); });
+  constexpr std::pair<const char*, int> kPageKeys[] = {{"Ctrl+Tab", 1}, {"Ctrl+PgDown", 1}, {"Ctrl+Shift+Tab", -1}, {"Ctrl+PgUp", -1}};
+  for (const auto& [keys, step] : kPageKeys)
+    new QShortcut(QKeySequence(keys), &dialog, [pages, step = step] {
+      pages->setCurrentIndex((pages->currentIndex() + step + pages->count()) % pages->count());
+    });
+  Translate(&dialog, kSystemTexts);
+  ShowFormModal(dialog, window);
+}
+
+bool VolumeLabelDialog(QWidget* window, const std::string& folder) {
+  const auto volume = AwaitOrLeave(window, [folder](Progress&) {
+    Volume found;
+    return VolumeOf(folder, found) == 0 ? found : Volume();
+  });
+  if (!volume || volume->root.empty()) return false;
+  TVOLLABELDLG dialog(*volume);
+  if (ShowFormModal(dialog, window) != kOk) return false;
+  const std::string label = dialog.Label();
+  if (label != volume->label && Await(window, [&](Progress&) { return SetVolumeLabel(*volume, label); }) != 0)
+    Box(window, FormatText(kAccessDenied, label), "Zarvane", BoxButtons::Ok, BoxIcon::Warning);
+  return true;
+}
+
+void ShowVersionInfo(QWidget* window, const std::string& file) {
+  auto texts = AwaitOrLeave(window, [file](Progress&) { return FileVersionTexts(file, UserSpeaksGerman()); });
+  if (!texts) return;
+  const bool none = texts->empty();
+  Dialog dialog("Version information", "TVERSIONINFODLG");
+  SetTag(&dialog, 1);
+  int tag = 2;
+  QWidget* page = MakePage({{"id_verFilename", "File name:", DisplayName(file)},
+                {"id_verFileDescription", "Description:",
+                 none ? "No version information found in this file!" : (*texts)["FileDescription"]},
+                {"id_verCompany", "Company:", (*texts)["CompanyName"]},
+                {"id_verFileVersion", "File version:", (*texts)["FileVersion"]},
+                {"id_verProductName", "Product name:", (*texts)["ProductName"]},
+                {"id_verProductVersion", "Product version:", (*texts)["ProductVersion"]},
+                {"id_verCopyright", "Copyright:", (*texts)["LegalCopyright"]}},
+               tag);
+  page->layout()->setContentsMargins(0, 0, 0, 0);
+  dialog.Body()->addWidget(page);
+  dialog.AddButton("Ok", kOkText, kOk);
+  dialog.SetWidth(68);
+  Translate(&dialog, kVersionTexts);
+  ShowFormModal(dialog, window);
+}

@@ -1,0 +1,68 @@
+#include "mainwin/input/ui/drive_tip.h"
+
+#include <QAbstractItemView>
+#include <QComboBox>
+#include <QEvent>
+#include <QPainter>
+#include <QScrollBar>
+
+#include "foundation/settings.h"
+#include "foundation/texts.h"
+#include "foundation/ui/qt_text.h"
+#include "mainwin/drive_bar_layout.h"
+
+namespace {
+
+constexpr int kNetworkNeighborhood = 1151;
+constexpr int kTipsOfDrives = 2;  // bit of Settings::tips
+constexpr int kLeastDelay = 50, kMargin = 6;
+
+}  // namespace
+
+TDriveTip::TDriveTip(QComboBox& box) : QFrame(&box, Qt::ToolTip | Qt::WindowTransparentForInput), box_(box) {
+  setObjectName("TDriveTip");
+  setFrameShape(StyledPanel);
+  setBackgroundRole(QPalette::Base);
+  delay_.setSingleShot(true);
+  connect(&delay_, &QTimer::timeout, this, &TDriveTip::ShowDriveTip);
+  box.view()->installEventFilter(this);
+  connect(box.view()->verticalScrollBar(), &QScrollBar::valueChanged, this, qOverload<>(&QWidget::update));
+}
+
+bool TDriveTip::eventFilter(QObject*, QEvent* event) {
+  if (event->type() == QEvent::Show && (CurrentSettings()->tips & kTipsOfDrives))
+    delay_.start(std::max(CurrentSettings()->drivetipDelay, kLeastDelay));
+  if (event->type() == QEvent::Hide) {
+    delay_.stop();
+    hide();
+  }
+  return false;
+}
+
+void TDriveTip::ShowDriveTip() {
+  const std::vector<DriveButton> drives = DriveButtons(Drives(), {{.character = '\\', .hint = LoadLangString(kNetworkNeighborhood)}});
+  texts_.clear();
+  int width = 0;
+  for (int row = 0; row < box_.count(); ++row) {
+    const char letter = box_.itemText(row).leftJustified(3)[2].toLatin1();  // "[-c-]"
+    const auto drive = std::ranges::find(drives, letter, &DriveButton::character);
+    texts_ << (drive == drives.end() ? QString() : ToQt(drive->hint));
+    width = std::max(width, fontMetrics().horizontalAdvance(texts_.back()));
+  }
+  if (width == 0) return;
+  const QRect list = box_.view()->window()->geometry();
+  setGeometry(list.right() + 1, list.top(), width + 2 * kMargin, list.height());
+  show();
+}
+
+void TDriveTip::paintEvent(QPaintEvent* event) {
+  QFrame::paintEvent(event);
+  QPainter painter(this);
+  painter.setPen(palette().text().color());
+  const QAbstractItemView& view = *box_.view();
+  const int top = view.viewport()->mapTo(view.window(), QPoint()).y();
+  for (int row = 0; row < texts_.size(); ++row) {
+    const QRect line = view.visualRect(box_.model()->index(row, 0));
+    painter.drawText(kMargin, top + line.y(), width(), line.height(), Qt::AlignVCenter, texts_[row]);
+  }
+}

@@ -1,0 +1,23 @@
+// Stands beside the open list of a drive box and says on each line what that drive is.
+#pragma once
+
+#include <QFrame>
+#include <QTimer>
+
+class QComboBox;
+
+class TDriveTip : public QFrame {
+ public:
+  explicit TDriveTip(QComboBox& box);  // belongs to the box, and comes and goes with its list
+
+ protected:
+  bool eventFilter(QObject* object, QEvent* event) override;
+  void paintEvent(QPaintEvent* event) override;
+
+ private:
+  void ShowDriveTip();
+
+  QComboBox& box_;
+  QStringList texts_;
+  QTimer delay_;
+};

@@ -1,0 +1,61 @@
+#include "mainwin/menus/ui/command_box.h"
+
+#include <QFormLayout>
+#include <QLabel>
+#include <QPushButton>
+
+#include "commands/command_names.h"
+#include "foundation/ui/dialog.h"
+#include "foundation/ui/file_dialogs.h"
+#include "foundation/ui/line_text.h"
+#include "foundation/ui/qt_text.h"
+#include "foundation/ui/translate.h"
+#include "foundation/text/path_text.h"
+#include "mainwin/menus/user_entries.h"
+#include "platform/files.h"
+#include "platform/unicode.h"
+
+CommandBox::CommandBox() {
+  setEditable(true);
+  setInsertPolicy(NoInsert);
+  setCompleter(nullptr);
+  setMaxVisibleItems(20);
+  setSizeAdjustPolicy(AdjustToMinimumContentsLengthWithIcon);
+  setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
+  std::string names;
+  if (ReadContents(CommandNameFilePath(), names) != 0) return;
+  for (const std::string& line : CommandNameLines(TextFromFile(names))) addItem(ToQt(line));
+  setCurrentIndex(-1);
+}
+
+std::string CommandBox::Value() const {
+  const std::string text = LineText(*this);
+  return findText(currentText()) >= 0 ? text.substr(0, text.find(' ')) : text;
+}
+
+std::string CommandBox::Browse() {
+  std::string path = StoredPath(Value());
+  if (!ShowOpenDialog(window(), path, "*.*")) return {};
+  SetLineText(*this, path.find(' ') == path.npos ? path : AddQuotes(path));
+  return path;
+}
+
+QPushButton* MakeFormButton(const char* name, const char* caption, int tag) {
+  auto* button = new QPushButton(caption);
+  button->setObjectName(name);
+  button->setAutoDefault(false);
+  SetTag(button, tag);
+  if (button->text() == ">>") button->setFixedWidth(button->fontMetrics().horizontalAdvance(">>") + 20);
+  return button;
+}
+
+QLabel* AddFormRow(QFormLayout& form, const char* caption, int tag, QWidget* field,
+                   std::initializer_list<QWidget*> beside) {
+  QLabel* label = MakeLabel(caption, field);
+  SetTag(label, tag);
+  auto* row = new QHBoxLayout;
+  row->addWidget(field, 1);
+  for (QWidget* widget : beside) row->addWidget(widget);
+  form.addRow(label, row);
+  return label;
+}
