@@ -16,6 +16,8 @@ int BenchDelete(const Arguments& arguments);
 int BenchFind(const Arguments& arguments);
 int BenchScroll(const Arguments& arguments);
 int BenchKeys(const Arguments& arguments);
+int BenchComparePanels(const Arguments& arguments);
+int BenchTabs(const Arguments& arguments);
 int BenchPanel(const Arguments& arguments);
 int BenchStart(const Arguments& arguments);
 

@@ -20,6 +20,8 @@ constexpr Subcommand kSubcommands[] = {
     {"find", "FOLDER TEXT", "searches the contents of a tree for an exact text, beside grep -rlF", BenchFind},
     {"scroll", "", "scrolls a list of a hundred rows and one of a million", BenchScroll},
     {"keys", "FOLDER", "presses keys in the main window, until their effect is seen", BenchKeys},
+    {"compare-panels", "", "compares two panels of 100,000 files", BenchComparePanels},
+    {"tabs", "FOLDER", "switches between two tabs, beside loading their folder", BenchTabs},
     {"panel", "FOLDER", "loads, sorts and selects in a panel, beside ls -l", BenchPanel},
     {"start", "", "starts the program ten times until its window and both panels are there", BenchStart},
 };

@@ -21,8 +21,10 @@
 #include "mainwin/actions/open_item.h"
 #include "mainwin/actions/panel_commands.h"
 #include "mainwin/actions/ui/open_with_dialog.h"
+#include "mainwin/actions/ui/tab_commands.h"
 #include "mainwin/actions/ui/window_commands.h"
 #include "mainwin/driver_switch.h"
+#include "mainwin/info/ui/info_commands.h"
 #include "mainwin/input/ui/user_input.h"
 #include "mainwin/stale_work_folder.h"
 #include "mainwin/ui/end_program.h"
@@ -31,6 +33,7 @@
 #include "mainwin/ui/main_window.h"
 #include "mainwin/ui/message_handlers.h"
 #include "mainwin/ui/timed_tasks.h"
+#include "mainwin/ui/tray_icon.h"
 #include "panels/model/color_filters.h"
 #include "panels/model/search_options.h"
 #include "panels/model/tree_cache.h"
@@ -57,7 +60,7 @@ InstanceAnswer TakeInstance(const StartOptions& options) {
 }
 
 // All that lower floors of the house need from upper ones.
-void ConnectUpwards(Application& application, TZARVANE& window) {
+void ConnectUpwards(Application& application, TZARVANE& window, TrayIcon& tray) {
   application.OnMessage = [](const Message& message) {
     HandleMessage(message);
     return 0;
@@ -67,6 +70,8 @@ void ConnectUpwards(Application& application, TZARVANE& window) {
   };
   SetPanelWaiting({.run = await, .host = std::make_shared<GuiHost>(&window)});
   SetProgressHooks({.title = [&](std::string_view text) { window.ShowInTitle(text); },
+                    .trayPercent = [&](int percent) { tray.ShowTrayProgress(percent); },
+                    .trayTip = [&](std::string_view text) { tray.SetTrayTip(text); },
                     .toBackground = [] { Panel(ActivePanel()).SetAll(false); }});
   SetHelpHook(ShowHelp);
   SetOpenWith([&](const std::string& path) { return ShowOpenWith(&window, path); });
@@ -107,11 +112,15 @@ int main(int argc, char** argv) {
   TZARVANE window(instance.number);
   UserInput input(window);
   TimedTasks timedTasks(window);
-  ConnectUpwards(application, window);
+  TrayIcon tray(window);
+  ConnectUpwards(application, window, tray);
 
   Install(FileOperations(window));
   Install(PanelCommands());
   Install(WindowCommands(window, input));
+  Install(FolderTabs(window, input.Events));
+  Install(InfoCommands(window));
+  Install({.closing = [&] { tray.RemoveTrayIcon(); }});
   Install(WindowMessages(window));
   Install(timedTasks.Duties());
 

@@ -3,10 +3,8 @@
 #include <algorithm>
 
 #include "commands/commands.h"
-#include "foundation/settings.h"
 #include "foundation/text/number_text.h"
 #include "foundation/text/path_text.h"
-#include "foundation/texts.h"
 #include "platform/files.h"
 #include "platform/unicode.h"
 
@@ -76,8 +74,4 @@ MenuEntryAction MenuEntryCommand(std::string_view stored, const CommandNames& na
   if (number >= kFirstStartEntry && number <= kLastStartEntry)
     return {MenuEntryAction::Nothing};  // entries do not call each other
   return {MenuEntryAction::RunCommand, number};
-}
-
-MenuEntryAction MenuEntryCommand(std::string_view section, int n) {
-  return MenuEntryCommand(MainSettings().Get(section, FormatText(1057 /* cmd%i */, n)), CommandNames::Load());
 }

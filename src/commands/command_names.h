@@ -34,5 +34,3 @@ struct MenuEntryAction {
   int command = 0;
 };
 MenuEntryAction MenuEntryCommand(std::string_view stored, const CommandNames& names);
-// The same for entry `n` (counted from 1) of a section of the main settings file.
-MenuEntryAction MenuEntryCommand(std::string_view section, int n);

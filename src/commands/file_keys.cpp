@@ -7,6 +7,7 @@
 #include "foundation/texts.h"
 #include "panels/load.h"
 #include "panels/model/location.h"
+#include "panels/result_list.h"
 
 namespace {
 
@@ -87,7 +88,7 @@ FileKeyAnswer DecideMove(const FilePlaces& places, const Modifiers& held) {
 
 FilePlaces PlacesOf(Side side) {
   const PanelState& panel = Panel(side);
-  return {.source = panel.location.Kind(),
+  return {.source = ListsLocalFiles(panel) ? PlaceKind::Folder : panel.location.Kind(),
           .other = Panel(Other(side)).location.Kind(),
           .zip = IsZip(panel.location),
           .selected = panel.SelectedCount()};

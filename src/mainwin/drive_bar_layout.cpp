@@ -21,7 +21,7 @@ std::string HintOf(const Drive& drive) {
     case VolumeKind::Ram:
       return "RAM disk";
     default:
-      return drive.share.empty() ? drive.label : drive.share;
+      return drive.share.empty() ? drive.label : (drive.mounted ? "" : "(X) ") + drive.share;
   }
 }
 

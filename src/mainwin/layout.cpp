@@ -54,15 +54,14 @@ Frame ArrangeBars(const FrameParts& parts) {
   return frame;
 }
 
-// Without a command: nothing in the window follows these yet.
 constexpr LayoutSwitch kSwitches[] = {
-    {0, "ButtonBar", &LayoutSwitches::buttonBar},
+    {cm_ShowButtonBar, "ButtonBar", &LayoutSwitches::buttonBar},
     {cm_ShowDriveButtons, "DriveBar1", &LayoutSwitches::driveBar1},
     {cm_ShowTwoDriveButtonBars, "DriveBar2", &LayoutSwitches::driveBar2},
     {cm_FlatDriveButtons, "DriveBarFlat", &LayoutSwitches::driveBarFlat},
     {cm_FlatInterface, "InterfaceFlat", &LayoutSwitches::interfaceFlat},
     {cm_ShowDriveCombobox, "DriveCombo", &LayoutSwitches::driveCombo},
-    {0, "DirectoryTabs", &LayoutSwitches::directoryTabs},
+    {cm_ShowDirectoryTabs, "DirectoryTabs", &LayoutSwitches::directoryTabs},
     {cm_ShowCurrentDirectory, "CurDir", &LayoutSwitches::curDir},
     {cm_ShowTabstopHeader, "TabHeader", &LayoutSwitches::tabHeader},
     {cm_ShowStatusBar, "StatusBar", &LayoutSwitches::statusBar},

@@ -50,7 +50,8 @@ class Partners {
       });
     };
     if (equalNear(file.time) || equalNear(file.time & kDatePart)) return Verdict::Equal;
-    if (oneHourDif && (equalNear(AddHoursToDosTime(file.time, -1)) || equalNear(AddHoursToDosTime(file.time, 1))))
+    if (oneHourDif &&
+        (equalNear(AddHoursToDosTime(file.time, -1)) || equalNear(AddHoursToDosTime(file.time, 1))))
       return Verdict::Equal;
     return CompareTimes(newest_, file, oneHourDif) > 0 ? Verdict::NotNewer : Verdict::NewerOrMissing;
   }
@@ -87,7 +88,8 @@ void MarkDifferences(bool hideEqual) {
   for (const Side side : kSides) {
     PanelState& panel = Panel(side);
     panel.SetAll(false);
-    different += panel.SetWhere([&](int row) { return verdicts[side][row] == Verdict::NewerOrMissing; }, true);
+    different +=
+        panel.SetWhere([&](int row) { return verdicts[side][row] == Verdict::NewerOrMissing; }, true);
     if (hideEqual) HideEqual(panel, verdicts[side]);
   }
   if (different > 0) return;

@@ -176,6 +176,7 @@ void InstallListing(Side side, PanelListing listing, const LoadOptions& options)
 
 void RereadPanel(Side side) {
   PanelState& panel = Panel(side);
+  if (panel.listKind != PanelListKind::Location) return;  // only the user leaves a generated list
   Location place = panel.location;
   if (place.Kind() == PlaceKind::None) place.path = CurrentDir();
   LoadPanelPath(side, place, {.branchView = panel.branchView, .keepPosition = true});

@@ -4,22 +4,18 @@
 #include <utility>
 
 #include "foundation/text/path_text.h"
+#include "foundation/text/url_text.h"
 #include "panels/load.h"
-#include "panels/model/archive_ext.h"
 #include "panels/model/panel_state.h"
+#include "panels/place_provider.h"
+#include "panels/tabs/folder_tabs.h"
+#include "panels/tree_panel.h"
 
 namespace {
 
 constexpr int kRowsAbove = 4;  // of a found file that the other panel shows
 
-struct Rules {
-  bool syncDirChanges = false;
-  std::function<bool(Side side)> mayLeave;
-};
-Rules& CurrentRules() {
-  static Rules rules;
-  return rules;
-}
+bool syncDirChanges = false;
 
 bool IsTree(Side side) {
   return Panel(side).view == PanelView::Tree;
@@ -41,24 +37,31 @@ std::string LastPartOf(const Location& place) {
   return std::string(NameOf(DelPathDelim(path)));
 }
 
-// What the other panel shall show, and the file there that gets the cursor.
-struct Wanted {
-  Location place;
-  std::string file;
-};
+bool IsArchiveFile(const std::string& path) {
+  auto archive = std::make_shared<bool>();
+  return RunForPanel([=](Progress&, OperationHost&) { *archive = RecognisePlace(path).has_value(); }) &&
+         *archive;
+}
 
-Wanted PlaceUnderCursor(Side side) {
+}  // namespace
+
+RowTarget PlaceOfEntry(Side side, int row) {
   const PanelState& panel = Panel(side);
-  const tfileitem* item = panel.CursorItem();
-  if (IsTree(side)) return {{.path = panel.AppendTreeCursorDir(panel.GetPanelDir())}, {}};
-  if (side != ActivePanel() || !item || item->IsParent())
-    return {ShowsPlace(side) ? panel.location : Location{}, {}};
-  std::string path = PathOfEntry(panel, *item);
-  if (item->IsDir()) return {panel.location.Child(item->Name), {}};
+  if (!panel.IsValidPanelItem(row)) return {panel.location, {}};
+  const tfileitem& item = panel.List()[row];
+  if (item.IsParent() || item.IsTreeRoot()) return {panel.location, {}};
+  if (item.IsDir()) return {panel.location.Child(item.Name), {}};
+  std::string path = PathOfEntry(panel, item);
   if (!ShowsPlace(side)) return {{.path = std::string(FolderOf(path))}, std::string(NameOf(path))};
-  if (panel.location.Kind() == PlaceKind::Folder && IsArchiveExt(item->GetExt(), true))
+  if (panel.location.Kind() == PlaceKind::Folder && IsArchiveFile(path))
     return {{.path = std::move(path)}, {}};
   return {panel.location, {}};
+}
+
+std::string GetPanelPathUrl(Side side) {
+  std::string url = AddSlash(Panel(side).location.url);
+  StripUrlPassword(url);
+  return url.empty() ? Panel(side).GetPanelPath() : url;
 }
 
 void BackToFiles(PanelState& panel) {
@@ -68,20 +71,11 @@ void BackToFiles(PanelState& panel) {
   panel.listing = Listing::Changed;
 }
 
-}  // namespace
-
 bool SyncDirChanges() {
-  return CurrentRules().syncDirChanges;
+  return syncDirChanges;
 }
 void SetSyncDirChanges(bool on) {
-  CurrentRules().syncDirChanges = on;
-}
-
-void SetMayLeavePlace(std::function<bool(Side side)> ask) {
-  CurrentRules().mayLeave = std::move(ask);
-}
-bool MayLeavePlace(Side side) {
-  return !CurrentRules().mayLeave || CurrentRules().mayLeave(side);
+  syncDirChanges = on;
 }
 
 void GoToRoot(Side side) {
@@ -142,7 +136,7 @@ void TargetEqualsSource() {
   LoadPanelPath(Other(side), place, {.keepPosition = true});
 }
 
-void ExchangePanels() {
+bool ExchangePlaces() {
   struct Shown {
     Location place;
     bool branchView;
@@ -151,7 +145,10 @@ void ExchangePanels() {
   } shown[2];
   for (const Side side : kSides) {
     const PanelState& panel = Panel(side);
-    if (IsTree(side) || panel.location.Kind() == PlaceKind::None) return PanelHost().Beep(BeepKind::Default);
+    if (IsTree(side) || panel.location.Kind() == PlaceKind::None) {
+      PanelHost().Beep(BeepKind::Default);
+      return false;
+    }
     shown[side] = {panel.location, panel.branchView, panel.SavePanelPosition(), panel.SelectedNames()};
   }
   for (const Side side : kSides) {
@@ -162,12 +159,15 @@ void ExchangePanels() {
     Panel(side).SelectNames(wanted.selected);
     Panel(side).RestorePanelPosition(wanted.position);
   }
+  return true;
 }
 
 void OpenInOtherPanel(Side source) {
   const Side side = Other(source);
-  const Wanted wanted = PlaceUnderCursor(source);
+  const int cursor = Panel(source).rows.Cursor();
+  const RowTarget wanted = PlaceOfEntry(source, source == ActivePanel() || IsTree(source) ? cursor : -1);
   if (IsTree(side) || wanted.place.Kind() == PlaceKind::None) return PanelHost().Beep(BeepKind::Default);
+  if (IsTree(source)) SetCurrentTreeRow(source, cursor);
   PanelState& target = Panel(side);
   BackToFiles(target);
   LoadPanelPath(side, wanted.place);

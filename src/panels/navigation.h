@@ -2,7 +2,7 @@
 // is.
 #pragma once
 
-#include <functional>
+#include <string>
 
 #include "panels/model/panel_state.h"
 
@@ -10,9 +10,18 @@
 bool SyncDirChanges();
 void SetSyncDirChanges(bool on);
 
-// Asked before a panel leaves its place; false keeps it there. Set by the folder tabs, which may be locked.
-void SetMayLeavePlace(std::function<bool(Side side)> ask);
-bool MayLeavePlace(Side side);
+// A tree or a generated list gives way to the list that is loaded next.
+void BackToFiles(PanelState& panel);
+// With a final delimiter; on a connection its address, without the password.
+std::string GetPanelPathUrl(Side side);
+
+// Where a row leads: to a folder or archive, else to the place that holds it. Of a search result also its
+// name there.
+struct RowTarget {
+  Location place;
+  std::string file;
+};
+RowTarget PlaceOfEntry(Side side, int row);
 
 // Goes one level up, as Enter on ".." does, also where the list shows none. The cursor goes to what was left.
 void OpenParent(Side side);
@@ -26,6 +35,6 @@ void ToggleBranchView(Side side);
 
 // These refuse empty panels and trees with a beep.
 void TargetEqualsSource();
-void ExchangePanels();
+bool ExchangePlaces();  // false: refused. With the folder tabs: ExchangePanels
 // The folder or archive under the cursor of `source`, else its folder, in the other panel.
 void OpenInOtherPanel(Side source);

@@ -11,6 +11,7 @@
 #include "panels/load.h"
 #include "panels/model/panel_state.h"
 #include "panels/model/view_mode.h"
+#include "panels/tabs/saved_tabs.h"
 #include "platform/volumes.h"
 
 namespace {
@@ -60,7 +61,8 @@ void SetFilter(PanelState& panel, int show) {
 }
 
 std::string PathToSave(const PanelState& panel) {
-  const std::string path = panel.GetPanelDir();
+  const std::string path =
+      panel.listKind == PanelListKind::Location ? panel.GetPanelDir() : panel.GetLocalDir();
   const bool server = path.starts_with("\\\\") && KindOfPath(path) == PlaceKind::Shell;
   return path.empty() || server ? StartRoot() : path;
 }
@@ -121,7 +123,10 @@ void SavePanelSettings(bool all) {
   for (const Side side : kSides) {
     const PanelState& panel = Panel(side);
     const char* section = SectionOf(side);
-    if (all || settings->savePath) set(section, "path", PathToSave(panel));
+    if (all || settings->savePath) {
+      set(section, "path", PathToSave(panel));
+      (void)SaveDirTabs(side);
+    }
     if (!all && !settings->savePanels) continue;
     const PanelView view = panel.listKind == PanelListKind::Location ? panel.view : panel.savedView;
     constexpr int kShow[] = {2, 1, 3};  // by filter

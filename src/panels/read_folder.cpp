@@ -101,18 +101,13 @@ class FolderReader {
   }
 
   IoError AskForDrive() {
-    constexpr std::size_t kMostDrives = 7;  // the eighth button is Cancel
     host_.Beep(BeepKind::Default);
     Question question;
-    question.text = LoadLangString(53 /* Drive not found */);
-    std::string letters;
-    for (const Drive& drive : Drives()) {
-      if (!IsDriveAllowed(drive.letter) || letters.size() == kMostDrives) continue;
-      letters += drive.letter;
-      question.buttons += std::string("[-") + drive.letter + "-];";
-    }
-    question.buttons += LoadLangString(4002 /* Cancel */);
-    for (;;) {
+    question.proposedDrive = path_[0];
+    for (const Drive& drive : Drives())
+      if (IsDriveAllowed(drive.letter)) question.drives += drive.letter;
+    const std::string& letters = question.drives;
+    while (!letters.empty()) {
       const int button = host_.Ask(question) - kFirstAnswer;
       if (button < 0 || button >= std::ssize(letters)) break;
       path_ = std::string(1, letters[static_cast<std::size_t>(button)]) + ":\\";

@@ -110,8 +110,16 @@ struct FolderToCount {
   int row = 0;  // where it stood
   Location place;
   std::string name;
-  std::int64_t size = 0;
+  std::stop_token stop;
+  bool sortAfter = false;
+  std::optional<std::int64_t> size = {};
 };
+
+// What is being counted for a panel.
+struct Counting {
+  std::uint32_t listNumber = 0;
+  std::stop_source stop;
+} counting[2];
 
 // Counts one folder after the other and ends when none is left.
 class FolderCounter {
@@ -148,9 +156,14 @@ class FolderCounter {
       folder = std::move(waiting_.front());
       waiting_.pop_front();
     }
-    const auto sum = ProviderOf(folder.place.Kind())->SumOfFolder(folder.place, folder.name, 0, stop);
-    if (!sum) return true;
-    folder.size = sum->size;
+    if (folder.stop.stop_requested()) return true;
+    std::stop_source either;
+    const std::stop_callback atEnd(stop, [&] { either.request_stop(); });
+    const std::stop_callback byUser(folder.stop, [&] { either.request_stop(); });
+    const PlaceKind kind = IsAbsolutePath(folder.name) ? PlaceKind::Folder : folder.place.Kind();
+    const auto sum = ProviderOf(kind)->SumOfFolder(folder.place, folder.name, 0, either.get_token());
+    if (either.stop_requested()) return true;
+    if (sum) folder.size = sum->size;
     std::lock_guard lock(mutex_);
     counted_.push_back(std::move(folder));
     return true;
@@ -167,12 +180,18 @@ FolderCounter& Counter() {
   return counter;
 }
 
-void CountFolder(Side side, int row) {
+void CountFolder(Side side, int row, bool sortAfter = false) {
   const PanelState& panel = Panel(side);
   const tfileitem& item = panel.List()[row];
   if (!item.IsDir() || item.IsParent() || panel.view == PanelView::Tree) return;
-  Counter().Add(
-      {.side = side, .listNumber = panel.listNumber, .row = row, .place = panel.location, .name = item.Name});
+  StopCountingFormerList(side);
+  Counter().Add({.side = side,
+                 .listNumber = panel.listNumber,
+                 .row = row,
+                 .place = panel.location,
+                 .name = item.Name,
+                 .stop = counting[side].stop.get_token(),
+                 .sortAfter = sortAfter});
 }
 
 }  // namespace
@@ -185,7 +204,19 @@ void CountFolderUnderCursor(Side side) {
 }
 
 void CountAllFolders(Side side) {
-  for (int row = 0; row < Panel(side).List().Count(); row++) CountFolder(side, row);
+  const tfilecollection& list = Panel(side).List();
+  int last = list.Count() - 1;
+  while (last >= 0 && !list[last].IsDir()) --last;
+  for (int row = 0; row <= last; row++) CountFolder(side, row, row == last);
+}
+
+void StopCounting(Side side) {
+  counting[side].stop.request_stop();
+  counting[side] = {Panel(side).listNumber, {}};
+}
+
+void StopCountingFormerList(Side side) {
+  if (counting[side].listNumber != Panel(side).listNumber) StopCounting(side);
 }
 
 void ShowFolderSizes() {
@@ -193,7 +224,9 @@ void ShowFolderSizes() {
     PanelState& panel = Panel(folder.side);
     if (panel.listNumber != folder.listNumber) continue;
     const bool same = panel.IsValidPanelItem(folder.row) && panel.List()[folder.row].Name == folder.name;
-    panel.SetItemSize(same ? folder.row : panel.List().FindItemExact(folder.name), folder.size);
+    if (folder.size)
+      panel.SetItemSize(same ? folder.row : panel.List().FindItemExact(folder.name), *folder.size);
+    if (folder.sortAfter) panel.Resort();
   }
 }
 

@@ -21,7 +21,9 @@ void InvertSelection(PanelState& panel);
 // Space on a folder that is not selected yet: a worker adds up its files. The window calls ShowFolderSizes
 // when UM_FOLDERSIZE arrives. Where nothing is to be counted, nothing happens.
 void CountFolderUnderCursor(Side side);
-void CountAllFolders(Side side);  // on the user's wish
+void CountAllFolders(Side side);  // on the user's wish; sorts again at the end
+void StopCounting(Side side);
+void StopCountingFormerList(Side side);  // whenever the list may be another one
 void ShowFolderSizes();
 
 enum class NameList { Names = 0, Paths = 1, NetworkPaths = 2 };

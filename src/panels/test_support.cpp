@@ -6,6 +6,7 @@
 #include "panels/load.h"
 #include "panels/model/panel_state.h"
 #include "panels/place_provider.h"
+#include "panels/tabs/folder_tabs.h"
 
 namespace {
 
@@ -13,6 +14,7 @@ void StartAfresh() {
   for (const Side side : kSides) {
     std::destroy_at(&Panel(side));
     std::construct_at(&Panel(side));
+    Tabs(side) = {};
   }
   SetActivePanel(kLeft);
   ForgetPlaceProviders();

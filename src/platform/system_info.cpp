@@ -41,8 +41,9 @@ int CountPorts(const char* folder, std::initializer_list<std::string_view> prefi
   std::error_code error;
   for (const auto& entry : std::filesystem::directory_iterator(folder, error)) {
     const std::string name = entry.path().filename();
-    count += std::ranges::any_of(prefixes, [&](std::string_view prefix) { return name.starts_with(prefix); }) &&
-             FirstLine(entry.path() / "type") != "0";
+    count +=
+        std::ranges::any_of(prefixes, [&](std::string_view prefix) { return name.starts_with(prefix); }) &&
+        FirstLine(entry.path() / "type") != "0";
   }
   return count;
 }

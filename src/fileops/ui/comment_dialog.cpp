@@ -23,6 +23,7 @@
 #include "foundation/work/operation_host.h"
 #include "panels/model/file_comments.h"
 #include "panels/model/panel_state.h"
+#include "panels/result_list.h"
 #include "platform/paths.h"
 
 namespace {
@@ -133,7 +134,7 @@ bool EditComment(QWidget* window, EditedComment comment,
 void EditFileComment(QWidget* window) {
   const PanelState& panel = Panel(ActivePanel());
   GuiHost host(window);
-  if (panel.location.Kind() != PlaceKind::Folder) return ShowNotSupported(host);
+  if (!ListsLocalFiles(panel)) return ShowNotSupported(host);
   const tfileitem* item = panel.CursorItem();
   if (!item || item->IsParent() || item->IsTreeRoot()) {
     host.Beep(BeepKind::Default);

@@ -6,12 +6,13 @@
 #include "fileops/ui/copy_command.h"
 #include "fileops/ui/delete_command.h"
 #include "fileops/ui/entry_commands.h"
+#include "panels/result_list.h"
 
 namespace {
 
 void ChangeAttributes(QWidget& window) {
-  const PlaceKind kind = Panel(ActivePanel()).location.Kind();
-  if (kind != PlaceKind::Folder && kind != PlaceKind::Archive) return ShowNotSupported(PanelHost());
+  const PanelState& panel = Panel(ActivePanel());
+  if (!ListsLocalFiles(panel) && !panel.location.IsArchive()) return ShowNotSupported(PanelHost());
   ChangeAttributesCommand(&window, ActivePanel());
 }
 

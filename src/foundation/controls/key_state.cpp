@@ -39,3 +39,10 @@ KeyState& Keys() {
   static KeyState keys;
   return keys;
 }
+
+bool KeyState::HoldsCursorKey() const {
+  constexpr int kPageUp = 33, kDown = 40;
+  for (int key = kPageUp; key <= kDown; ++key)
+    if (Holds(key)) return true;
+  return false;
+}

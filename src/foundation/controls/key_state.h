@@ -21,6 +21,7 @@ class KeyState {
 
   bool Holds(int key) const { return key >= 0 && key < kKeys && keys_[key]; }
   bool Holds(MouseButton button) const { return buttons_ & static_cast<int>(button); }
+  bool HoldsCursorKey() const;  // a drop-down box is only looked through meanwhile
   Modifiers Held() const { return modifiers_; }
 
  private:

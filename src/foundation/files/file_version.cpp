@@ -6,9 +6,11 @@
 #include <optional>
 #include <vector>
 
+#include "foundation/text/number_text.h"
 #include "foundation/text/path_text.h"
 #include "platform/ascii.h"
 #include "platform/files.h"
+#include "platform/unicode.h"
 
 namespace {
 
@@ -78,40 +80,121 @@ std::optional<std::uint32_t> ResourceEntry(const Numbers& file, std::uint64_t di
   return std::nullopt;
 }
 
-std::uint64_t VersionIn(const Numbers& file) {
-  if (file.At<std::uint16_t>(0) != 0x5A4D) return 0;  // MZ
+// The version resource; "" when there is none.
+std::string VersionBlock(std::string_view path) {
+  File opened;
+  if (opened.Open(path, Access::Read) != 0) return {};
+  const Numbers file(opened);
+  if (file.At<std::uint16_t>(0) != 0x5A4D) return {};  // MZ
   const std::uint64_t header = file.At<std::uint32_t>(0x3C).value_or(0);
-  if (file.At<std::uint32_t>(header) != 0x4550) return 0;  // PE
+  if (file.At<std::uint32_t>(header) != 0x4550) return {};  // PE
   const bool wide = file.At<std::uint16_t>(header + 24) == 0x20B;
   const std::uint32_t address = file.At<std::uint32_t>(header + 24 + (wide ? 112 : 96) + 2 * 8).value_or(0);
   const std::vector<Section> sections = SectionsOf(file, header);
   const auto root = PlaceOf(sections, address);
-  if (!address || !root) return 0;
+  if (!address || !root) return {};
 
   std::uint64_t directory = *root;
   std::optional<std::uint32_t> number = kVersionResource;
   for (int level = 0; level < 3; ++level, number.reset()) {
     const auto entry = ResourceEntry(file, directory, number);
-    if (!entry || (level < 2) != ((*entry & 0x80000000) != 0)) return 0;
+    if (!entry || (level < 2) != ((*entry & 0x80000000) != 0)) return {};
     directory = *root + (*entry & 0x7FFFFFFF);
   }
   const auto data = PlaceOf(sections, file.At<std::uint32_t>(directory).value_or(0));
   const std::uint32_t size = std::min(file.At<std::uint32_t>(directory + 4).value_or(0), kMostResource);
-  std::vector<unsigned char> block(size);
-  if (!data || size < 24 || !file.Bytes(*data, block.data(), size)) return 0;
-  constexpr unsigned char kSignature[] = {0xBD, 0x04, 0xEF, 0xFE};  // of the fixed part
-  const auto fixed = std::search(block.begin(), block.end(), std::begin(kSignature), std::end(kSignature));
-  if (block.end() - fixed < 16) return 0;
-  const std::uint64_t at = *data + (fixed - block.begin());
-  return std::uint64_t{file.At<std::uint32_t>(at + 8).value_or(0)} << 32 |
-         file.At<std::uint32_t>(at + 12).value_or(0);
+  std::string block(size, '\0');
+  return data && file.Bytes(*data, block.data(), size) ? block : std::string();
+}
+
+// 0 behind the end.
+std::uint32_t WordAt(std::string_view bytes, std::size_t at) {
+  if (at + 2 > bytes.size()) return 0;
+  return static_cast<unsigned char>(bytes[at]) | static_cast<unsigned char>(bytes[at + 1]) << 8;
+}
+
+// Of UTF-16 text, in bytes, without the 0 that ends it.
+std::size_t TextLength(std::string_view bytes) {
+  std::size_t length = 0;
+  while (WordAt(bytes, length) != 0) length += 2;
+  return length;
+}
+
+std::string WideText(std::string_view bytes) {
+  constexpr int kUtf16 = 1200;
+  return Decode(bytes.substr(0, TextLength(bytes)), kUtf16);
+}
+
+// The resource is a tree. A node: its length, that of its value, its type, its key, the value, the children;
+// the last two begin at multiples of four.
+struct Node {
+  std::string key;
+  std::string_view value, children;
+};
+
+std::vector<Node> NodesIn(std::string_view bytes) {
+  constexpr std::size_t kHead = 6;
+  const auto from = [](std::string_view all, std::size_t at) {
+    return all.substr(std::min((at + 3) / 4 * 4, all.size()));
+  };
+  std::vector<Node> nodes;
+  while (bytes.size() > kHead && WordAt(bytes, 0) > kHead) {
+    const std::string_view node = bytes.substr(0, WordAt(bytes, 0));
+    const std::string_view value = from(node, kHead + TextLength(node.substr(kHead)) + 2);
+    nodes.push_back({WideText(node.substr(kHead)), value, from(value, WordAt(node, 2))});
+    bytes = from(bytes, node.size());
+  }
+  return nodes;
+}
+
+Node NodeNamed(std::string_view bytes, std::string_view key) {
+  for (const Node& node : NodesIn(bytes))
+    if (SameAscii(node.key, key)) return node;
+  return {};
+}
+
+// A table is named by language and code page, in whichever order.
+std::vector<std::string> TableNames(std::string_view translations, bool german) {
+  constexpr std::uint32_t kEnglish = 1033, kWestern = 1252, kGerman = 1031, kSwiss = 2055;
+  std::pair wanted(kEnglish, kWestern), first(WordAt(translations, 0), WordAt(translations, 2));
+  for (std::size_t at = 0; german && at < translations.size(); at += 2) {
+    if (WordAt(translations, at) != kGerman && WordAt(translations, at) != kSwiss) continue;
+    wanted = {WordAt(translations, at / 4 * 4), WordAt(translations, at / 4 * 4 + 2)};
+    break;
+  }
+  std::vector<std::string> names;
+  for (const auto& [a, b] : {wanted, first}) {
+    names.push_back(IntToHex(a, 4) + IntToHex(b, 4));
+    names.push_back(IntToHex(b, 4) + IntToHex(a, 4));
+  }
+  return names;
 }
 
 }  // namespace
 
 std::uint64_t FileVersion(std::string_view path) {
-  File file;
-  return file.Open(path, Access::Read) == 0 ? VersionIn(Numbers(file)) : 0;
+  const std::string block = VersionBlock(path);
+  const std::size_t fixed = block.find("\xBD\x04\xEF\xFE");  // the signature of the fixed part
+  if (fixed == block.npos || block.size() - fixed < 16) return 0;
+  std::uint64_t version = 0;
+  for (const int at : {10, 8, 14, 12}) version = version << 16 | WordAt(block, fixed + at);
+  return version;
+}
+
+VersionTexts FileVersionTexts(std::string_view path, bool german) {
+  const std::string block = VersionBlock(path);
+  const std::string_view parts = NodeNamed(block, "VS_VERSION_INFO").children;
+  const std::string_view translations =
+      NodeNamed(NodeNamed(parts, "VarFileInfo").children, "Translation").value;
+  VersionTexts best;
+  for (const std::string& name : TableNames(translations, german)) {
+    VersionTexts texts;
+    for (const Node& text : NodesIn(NodeNamed(NodeNamed(parts, "StringFileInfo").children, name).children))
+      texts[text.key] = WideText(text.value);
+    if (texts.contains("FileDescription")) return texts;
+    if (best.empty()) best = std::move(texts);
+  }
+  return best;
 }
 
 std::string VersionText(std::uint64_t version) {

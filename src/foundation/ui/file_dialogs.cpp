@@ -35,10 +35,11 @@ QStringList DialogFilters(std::string_view mask) {
   return filters;
 }
 
-bool ShowOpenDialog(QWidget* owner, std::string& path, std::string_view mask, std::string_view title) {
+bool ShowOpenDialog(QWidget* owner, std::string& path, std::string_view mask, std::string_view title,
+                    NewName newName) {
   QFileDialog dialog;
-  dialog.setFileMode(QFileDialog::ExistingFile);
-  dialog.setDirectory(ToQt(HostPath(CurrentDir())));
+  dialog.setFileMode(newName == NewName::Allowed ? QFileDialog::AnyFile : QFileDialog::ExistingFile);
+  dialog.setDirectory(ToQt(HostPath(IsAbsolutePath(path) ? std::string(FolderOf(path)) : CurrentDir())));
   return Run(dialog, owner, path, mask, title);
 }
 

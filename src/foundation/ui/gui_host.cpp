@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "foundation/ui/dialog.h"
+#include "foundation/ui/drive_dialogs.h"
 #include "foundation/ui/input_dialogs.h"
 #include "foundation/ui/message_box.h"
 #include "foundation/ui/progress_window.h"
@@ -54,7 +55,10 @@ int GuiHost::Show(std::function<Dialog*()> make) {
 }
 
 int GuiHost::Ask(const Question& question) {
-  return Show([question] { return MakeExtMsgBox(question); });
+  return Show([question] {
+    return question.drives.empty() ? MakeExtMsgBox(question)
+                                   : MakeDriveDialog(question.drives, question.proposedDrive);
+  });
 }
 
 int GuiHost::Box(const BoxText& box) {

@@ -12,6 +12,9 @@ constexpr int kFirstAnswer = 101;
 struct Question {
   std::string text, caption = "Zarvane", buttons;
   bool leftAligned = false;
+  // In place of all that: which of these drives, since `proposedDrive` cannot be read? Answered like buttons.
+  std::string drives = {};
+  char proposedDrive = 0;
 };
 
 enum class BoxButtons { Ok, OkCancel, YesNo, YesNoCancel, RetryCancel, AbortRetryIgnore };

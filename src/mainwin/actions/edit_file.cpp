@@ -10,6 +10,7 @@
 #include "foundation/texts.h"
 #include "panels/load.h"
 #include "panels/model/panel_state.h"
+#include "panels/result_list.h"
 #include "platform/files.h"
 #include "platform/paths.h"
 
@@ -32,7 +33,7 @@ void EditCursorFile() {
     PanelHost().Box({.text = LoadLangString(51 /* No files selected */)});
     return;
   }
-  if (panel.location.Kind() != PlaceKind::Folder) return ShowNotSupported(PanelHost());
+  if (!ListsLocalFiles(panel)) return ShowNotSupported(PanelHost());
   EditFile(PathOfEntry(panel, *item));
 }
 

@@ -13,7 +13,8 @@ constexpr int kLabelBeginsWithSpace = 135, kLabelHasBadCharacters = 136;
 std::string CursorFolder(const PanelState& panel, const std::string& folder) {
   const tfileitem* item = panel.CursorItem();
   if (panel.view == PanelView::Tree) return panel.AppendTreeCursorDir(folder);
-  return item && item->IsDir() && !item->IsParent() && !panel.location.IsArchive() ? PathOfEntry(panel, *item) : folder;
+  return item && item->IsDir() && !item->IsParent() && !panel.location.IsArchive() ? PathOfEntry(panel, *item)
+                                                                                   : folder;
 }
 
 std::string WithoutFinalBackslash(const std::string& path) {
@@ -39,7 +40,8 @@ std::string FindFilesStart(bool inCursorDir, std::int64_t start) {
   if (start > kOfLeft && start != '\\') return static_cast<char>(start) + std::string(":\\");
   const PanelState& panel = Panel(start == kOfRight ? kRight : start == kOfLeft ? kLeft : ActivePanel());
   if (panel.location.Kind() == PlaceKind::Connection) return {};
-  const std::string folder = panel.location.Kind() == PlaceKind::None ? panel.GetLocalDir() : panel.GetPanelPath();
+  const std::string folder =
+      panel.location.Kind() == PlaceKind::None ? panel.GetLocalDir() : panel.GetPanelPath();
   if (start != 0) return WithoutFinalBackslash(folder);
   return WithoutFinalBackslash(inCursorDir ? CursorFolder(panel, folder) : panel.AppendTreeCursorDir(folder));
 }
@@ -47,7 +49,9 @@ std::string FindFilesStart(bool inCursorDir, std::int64_t start) {
 std::string ExtensionToAssociate(const PanelState& panel) {
   constexpr std::string_view kOfPrograms[] = {"exe", "com", "bat", "pif"};
   const std::string_view ext = panel.CursorItem() ? panel.CursorItem()->GetExt() : "";
-  return std::ranges::any_of(kOfPrograms, [&](std::string_view each) { return SameNoCase(each, ext); }) ? "" : std::string(ext);
+  return std::ranges::any_of(kOfPrograms, [&](std::string_view each) { return SameNoCase(each, ext); })
+             ? ""
+             : std::string(ext);
 }
 
 std::string FolderToShare(const PanelState& panel) {

@@ -8,7 +8,16 @@
 
 #include "panels/model/panel_state.h"
 
-enum class PropertiesDo { Nothing, FolderSizes, PackedInfo, ServerListing, ServerType, OfPlugin, Space, Version };
+enum class PropertiesDo {
+  Nothing,
+  FolderSizes,
+  PackedInfo,
+  ServerListing,
+  ServerType,
+  OfPlugin,
+  Space,
+  Version
+};
 PropertiesDo DecideProperties(const PanelState& panel, bool shift);
 
 // Where "Find files" starts; "": it cannot. `start` is 0, "\" for the active panel's folder, 1 for the right

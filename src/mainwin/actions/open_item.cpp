@@ -15,6 +15,8 @@
 #include "panels/model/panel_state.h"
 #include "panels/navigation.h"
 #include "panels/place_provider.h"
+#include "panels/result_list.h"
+#include "panels/tabs/folder_tabs.h"
 #include "panels/tree_panel.h"
 #include "platform/folders.h"
 #include "platform/paths.h"
@@ -139,11 +141,6 @@ void TellWhyNotOpened(const Location& place) {
     PanelHost().Beep(BeepKind::Error);
 }
 
-// The user may want locked folder tabs to follow from folder to folder.
-bool MayEnter(Side side, const tfileitem& entry) {
-  return (entry.IsDir() && CurrentSettings()->tabEnterDirChange == 1) || MayLeavePlace(side);
-}
-
 void LoadFromTree(Side side, int row, const Location& place) {
   SetCurrentTreeRow(side, row);
   LoadPanelPath(Other(side), place);
@@ -178,13 +175,13 @@ void CarryOut(Side side, int row, const OpenAction& action, const Modifiers& mod
     case OpenDo::PackedArchive:
       return ShowNotSupported(PanelHost());
     case OpenDo::Load:
-      if (!MayEnter(side, Panel(side).List()[row])) return;
+      if (!MayLeavePlace(side)) return;
       if (Panel(side).List()[row].IsDir()) LeadOther(side, Panel(side).List()[row].Name);
       return LoadPlace(side, row, action.place);
     case OpenDo::LoadOther:
       return LoadFromTree(side, row, action.place);
     case OpenDo::Parent:
-      if (MayEnter(side, Panel(side).List()[row])) GoToParent(side);
+      GoToParent(side);
       return;
     case OpenDo::Command:
       return ExecuteCommand({.number = action.command, .modifiers = modifiers});
@@ -227,12 +224,12 @@ OpenFacts LookAtFile(std::string_view path, const OpenOptions& options) {
 }
 
 bool NeedsFacts(const PanelState& panel, const tfileitem& entry) {
-  return !entry.IsDir() && panel.location.Kind() == PlaceKind::Folder;
+  return !entry.IsDir() && ListsLocalFiles(panel);
 }
 
 OpenAction DecideOpen(const PanelState& panel, const tfileitem& entry, const OpenFacts& facts,
                       const OpenOptions& options) {
-  const PlaceKind kind = panel.location.Kind();
+  const PlaceKind kind = ListsLocalFiles(panel) ? PlaceKind::Folder : panel.location.Kind();
   if (entry.IsDir() || (kind == PlaceKind::Connection && (entry.Flags & flag::kLink)))
     return DecideFolder(panel, entry);
   switch (kind) {

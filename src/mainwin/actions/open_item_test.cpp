@@ -8,6 +8,7 @@
 #include "panels/load.h"
 #include "panels/navigation.h"
 #include "panels/place_provider.h"
+#include "panels/tabs/folder_tabs.h"
 #include "panels/test_support.h"
 #include "platform/paths.h"
 
@@ -117,7 +118,6 @@ class OpenItem : public PanelFolders {
  protected:
   ~OpenItem() override {
     Timers().StopAll();
-    SetMayLeavePlace({});
     SetSyncDirChanges(false);
   }
   void Open(const char* name, const OpenOptions& options = {}) {
@@ -149,7 +149,7 @@ TEST_F(OpenItem, WalksInBothPanels) {
   EXPECT_EQ(Panel(kRight).GetPanelDir(), At("right") + "\\");
 
   Set(&Settings::tabEnterDirChange, 0);
-  SetMayLeavePlace([](Side) { return false; });
+  ToggleTabLock(kLeft, 0);
   Open("sub");
   EXPECT_EQ(Panel(kLeft).GetPanelDir(), At("left") + "\\");
 

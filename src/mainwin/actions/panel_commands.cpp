@@ -6,10 +6,13 @@
 #include "foundation/texts.h"
 #include "mainwin/actions/edit_file.h"
 #include "mainwin/actions/open_item.h"
+#include "panels/compare_panels.h"
 #include "panels/load.h"
 #include "panels/navigation.h"
 #include "panels/selection.h"
+#include "panels/tabs/folder_tabs.h"
 #include "panels/tree_panel.h"
+#include "panels/write_errors.h"
 
 namespace {
 
@@ -132,6 +135,8 @@ constexpr struct {
     {cm_UnselectSameExtension, [](const UserCommand&) { SelectSameExtension(false); }},
     {cm_RestoreSelection, [](const UserCommand&) { Active().RestoreRememberedSelection(); }},
     {cm_RememberSelection, [](const UserCommand&) { Active().RememberSelection(); }},
+    {cm_CompareDirectories, [](const UserCommand&) { CompareDirsSelect(); }},
+    {cm_MarkNewerHideEqual, [](const UserCommand&) { CompareDirsHideEqual(); }},
     {cm_ExchangePanels, [](const UserCommand&) { ExchangePanels(); }},
     {cm_TargetEqualsSource, [](const UserCommand&) { TargetEqualsSource(); }},
     {cm_ReReadPanel, [](const UserCommand&) { RereadCurrentPanel(); }},
@@ -177,7 +182,12 @@ Subsystem PanelCommands() {
 
 void FinishSwitch(Side side, const ViewSwitch& done) {
   if (done.refused) return PanelHost().Beep(BeepKind::Default);
-  if (done.load) RereadPanel(side);
+  if (!done.load) return;
+  PanelState& panel = Panel(side);
+  if (panel.listKind != PanelListKind::Location && panel.view != PanelView::Tree)
+    return (void)LoadPanelPath(side, {.path = panel.GetLocalDir()});
+  panel.listKind = PanelListKind::Location;
+  RereadPanel(side);
 }
 
 void TellNoMatches() {
@@ -186,9 +196,7 @@ void TellNoMatches() {
 }
 
 void TellIfUnsaved(IoError error) {
-  if (error != 0)
-    PanelHost().Box(
-        {.text = FormatText(65 /* Cannot write */, MainSettings().Path()), .icon = BoxIcon::Error});
+  TellIfUnwritten(error, MainSettings().Path());
 }
 
 void RereadPlaces() {

@@ -2,8 +2,10 @@
 
 #include <gtest/gtest.h>
 
+#include "foundation/settings.h"
 #include "mainwin/actions/panel_commands.h"
 #include "panels/load.h"
+#include "panels/tabs/folder_tabs.h"
 #include "panels/test_support.h"
 
 namespace {
@@ -66,10 +68,11 @@ TEST_F(PanelWalkTest, BringsBothPanelsTogether) {
 }
 
 TEST_F(PanelWalkTest, StaysInALockedTab) {
-  SetMayLeavePlace([](Side side) { return side == kRight; });
+  ChangeSettingsUnsaved([](Settings& settings) { settings.tabEnterDirChange = 0; });
+  ToggleTabLock(kLeft, 0);
   GoToParent(kLeft);
   EXPECT_EQ(Shown(kLeft), "a\\sub\\ ..");
-  SetMayLeavePlace(nullptr);
+  ToggleTabLock(kLeft, 0);
 }
 
 TEST_F(PanelWalkTest, ComesBackFromCommentsToTheSameList) {

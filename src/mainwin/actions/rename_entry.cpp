@@ -9,6 +9,8 @@
 #include "foundation/text/target_mask.h"
 #include "panels/load.h"
 #include "panels/model/panel_state.h"
+#include "panels/result_list.h"
+#include "platform/folders.h"
 #include "platform/paths.h"
 
 std::string RenameTarget(std::string_view path, std::string_view typed) {
@@ -27,8 +29,11 @@ bool RenameCursorEntry(Side side, std::string_view typed) {
   std::string target = RenameTarget(source, typed);
   if (target == source) return true;
   auto brought = std::make_shared<EntryResult>();
+  auto otherInside = std::make_shared<bool>();
+  const std::string otherFolder = Panel(Other(side)).GetPanelDir();
   RunForPanel(
       [=](Progress& progress, OperationHost& host) mutable {
+        *otherInside = !otherFolder.empty() && IsInside(otherFolder, source);
         // On a volume that ignores case the folder itself answers to its new name.
         if (IsDirectory(target) && !SameEntry(source, target))
           target = AddBackslash(target) + std::string(NameOf(source));
@@ -40,11 +45,15 @@ bool RenameCursorEntry(Side side, std::string_view typed) {
       },
       false);
   if (brought->result != kDone) return false;
-  if (FolderOf(brought->target) == FolderOf(source))
+  if (Panel(side).listKind == PanelListKind::Location && FolderOf(brought->target) == FolderOf(source))
     Panel(side).cursorNameAfterReread = std::string(NameOf(brought->target));
   for (const Side each : {side, Other(side)}) {
     const std::string folder = Panel(each).GetPanelPath();
-    if (each == side || folder == FolderOf(source) || folder == FolderOf(brought->target)) RereadPanel(each);
+    if (Panel(each).listKind != PanelListKind::Location)
+      RenameInResults(Panel(each), source, brought->target);
+    else if (each == side || *otherInside || folder == FolderOf(source) ||
+             folder == FolderOf(brought->target))
+      RereadPanel(each);
   }
   return true;
 }

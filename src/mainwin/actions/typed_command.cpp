@@ -20,6 +20,7 @@
 #include "panels/model/tree_cache.h"
 #include "panels/navigation.h"
 #include "panels/place_provider.h"
+#include "panels/tabs/folder_tabs.h"
 #include "platform/environment.h"
 #include "platform/folders.h"
 #include "platform/paths.h"

@@ -38,15 +38,17 @@ std::uint32_t ComputeBarCacheKey(std::string_view barFile, const BarStyle& style
 // The key, then the header of a bitmap.
 std::string BarCache::Header() const {
   constexpr std::uint32_t kHeaderSize = 40, kOnePlaneOf24Bits = 24 << 16 | 1, kPixelsPerMeter = 1000;
-  return LittleEndian({key, kHeaderSize, static_cast<std::uint32_t>(width), static_cast<std::uint32_t>(height),
-                       kOnePlaneOf24Bits, 0, Bytes(), kPixelsPerMeter, kPixelsPerMeter, 0, 0});
+  return LittleEndian({key, kHeaderSize, static_cast<std::uint32_t>(width),
+                       static_cast<std::uint32_t>(height), kOnePlaneOf24Bits, 0, Bytes(), kPixelsPerMeter,
+                       kPixelsPerMeter, 0, 0});
 }
 
 std::optional<std::string> BarCache::Load(FileTime notBefore) const {
   const std::string header = Header();
   Entry entry;
   std::string bytes;
-  if (Stat(file, entry) != 0 || entry.modified < notBefore || entry.size != header.size() + Bytes()) return {};
+  if (Stat(file, entry) != 0 || entry.modified < notBefore || entry.size != header.size() + Bytes())
+    return {};
   if (ReadContents(file, bytes) != 0 || bytes.size() != entry.size || !bytes.starts_with(header)) return {};
   return bytes.substr(header.size());
 }

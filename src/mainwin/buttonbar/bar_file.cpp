@@ -48,7 +48,8 @@ std::string DefaultBarFileName() {
   const std::string named = MainSettings().Get(kButtonBar, "Buttonbar");
   if (!named.empty()) return BarFilePath(named);
   const std::string file = BarFilePath("default.bar");
-  if (GetPathKind(file) == PathKind::Missing) (void)ReplaceContents(file, BuiltInBar);  // else the next start tries
+  if (GetPathKind(file) == PathKind::Missing)
+    (void)ReplaceContents(file, BuiltInBar);  // else the next start tries
   return file;
 }
 
@@ -115,31 +116,36 @@ std::string TooltipText(const UserEntry& entry, int command, const Menu& menu) {
 std::string FolderOfButton(const UserEntry& entry) {
   if (PlaceOfCommand(entry.path) || (entry.path.empty() && PlaceOfCommand(entry.cmd))) return {};
   const std::string_view program = std::string_view(entry.cmd).substr(0, entry.cmd.find('"', 1));
-  const std::string folder = entry.path.empty() ? std::string(FolderOf(StoredPath(program))) : StoredPath(entry.path);
+  const std::string folder =
+      entry.path.empty() ? std::string(FolderOf(StoredPath(program))) : StoredPath(entry.path);
   return IsAbsolutePath(folder) ? folder : std::string();
 }
 
 UserEntry ButtonForFile(std::string_view path) {
   const std::string_view name = NameOf(path);
-  return {.title = DisplayName(name.substr(0, name.rfind('.'))),
-          .cmd = path.find(' ') == path.npos ? std::string(path) : AddQuotes(path),
-          .path = std::string(FolderOf(path)),
-          .icon = (HasExt(path, "bar") ? IconName{kIconLibrary, kSubBarIcon} : IconName{std::string(path)}).Text()};
+  return {
+      .title = DisplayName(name.substr(0, name.rfind('.'))),
+      .cmd = path.find(' ') == path.npos ? std::string(path) : AddQuotes(path),
+      .path = std::string(FolderOf(path)),
+      .icon =
+          (HasExt(path, "bar") ? IconName{kIconLibrary, kSubBarIcon} : IconName{std::string(path)}).Text()};
 }
 
 std::optional<UserEntry> ButtonForPanelEntry(const PanelState& panel) {
   const tfileitem* item = panel.CursorItem();
   if (panel.SelectedCount() > 0) item = &panel.List()[panel.List().FindItemExact(panel.SelectedNames()[0])];
   if (!item || panel.location.IsArchive()) return std::nullopt;
-  if (!item->IsDir() && panel.location.Kind() != PlaceKind::Connection) return ButtonForFile(PathOfEntry(panel, *item));
+  if (!item->IsDir() && panel.location.Kind() != PlaceKind::Connection)
+    return ButtonForFile(PathOfEntry(panel, *item));
   const std::string path = HotlistPath(item->IsParent() ? panel.location : panel.location.Child(item->Name));
   return UserEntry{.cmd = "cd " + path, .icon = kIconByKind};
 }
 
 std::string ButtonAsText(const UserEntry& entry, int command) {
   std::string text;
-  for (const std::string& line : {std::string(kMarker), entry.cmd, entry.param, entry.icon, entry.title, entry.path,
-                                  entry.iconic ? std::to_string(entry.iconic) : "", std::to_string(command)})
+  for (const std::string& line :
+       {std::string(kMarker), entry.cmd, entry.param, entry.icon, entry.title, entry.path,
+        entry.iconic ? std::to_string(entry.iconic) : "", std::to_string(command)})
     text += line + "\r\n";
   return text;
 }
@@ -154,7 +160,8 @@ std::optional<UserEntry> ButtonFromText(std::string_view text) {
   };
   line();
   UserEntry entry;
-  for (std::string* value : {&entry.cmd, &entry.param, &entry.icon, &entry.title, &entry.path}) *value = line();
+  for (std::string* value : {&entry.cmd, &entry.param, &entry.icon, &entry.title, &entry.path})
+    *value = line();
   entry.iconic = ParseInteger(line()).value_or(0);
   return entry;
 }

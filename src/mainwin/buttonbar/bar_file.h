@@ -1,5 +1,5 @@
-// Bar files and what their entries mean: which file is the main bar, how it looks, icons, tooltips, and buttons on
-// the clipboard.
+// Bar files and what their entries mean: which file is the main bar, how it looks, icons, tooltips, and
+// buttons on the clipboard.
 #pragma once
 
 #include <optional>

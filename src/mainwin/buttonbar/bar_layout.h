@@ -1,4 +1,5 @@
-// Where the buttons of a bar stand. They lie side by side in one strip; what does not fit goes into a second row.
+// Where the buttons of a bar stand. They lie side by side in one strip; what does not fit goes into a second
+// row.
 #pragma once
 
 #include <vector>

@@ -36,7 +36,8 @@ std::vector<Word> WordsOf(std::string_view text) {
 }
 
 bool BeginsWithDrive(std::string_view text) {
-  return text.size() > 2 && LowerAscii(text[0]) >= 'a' && LowerAscii(text[0]) <= 'z' && text.substr(1, 2) == ":\\";
+  return text.size() > 2 && LowerAscii(text[0]) >= 'a' && LowerAscii(text[0]) <= 'z' &&
+         text.substr(1, 2) == ":\\";
 }
 
 // What the user wrote: a path of the program, alone or behind "=", goes to other programs as the host's.
@@ -128,11 +129,12 @@ Argument Parameter::ForProgram() const {
 
 PanelValues ValuesOfPanels(bool dropped) {
   const PanelState &panel = Panel(ActivePanel()), &other = Panel(Other(ActivePanel()));
-  PanelValues values{.folder = FolderOfPanel(panel),
-                     .name = dropped && panel.SelectedCount() > 0 ? panel.SelectedNames()[0] : NameUnderCursor(panel),
-                     .otherFolder = FolderOfPanel(other),
-                     .otherName = NameUnderCursor(other),
-                     .url = AddSlash(panel.location.url)};
+  PanelValues values{
+      .folder = FolderOfPanel(panel),
+      .name = dropped && panel.SelectedCount() > 0 ? panel.SelectedNames()[0] : NameUnderCursor(panel),
+      .otherFolder = FolderOfPanel(other),
+      .otherName = NameUnderCursor(other),
+      .url = AddSlash(panel.location.url)};
   StripUrlPassword(values.url);
   return values;
 }
@@ -150,7 +152,8 @@ std::string ParametersAsText(const Parameters& parameters) {
   std::string line;
   for (const Parameter& parameter : parameters) {
     const std::string text = parameter.Text();
-    line += (line.empty() ? "" : " ") + (text.empty() || text.find(' ') != text.npos ? AddQuotes(text) : text);
+    line +=
+        (line.empty() ? "" : " ") + (text.empty() || text.find(' ') != text.npos ? AddQuotes(text) : text);
   }
   return line;
 }
@@ -171,9 +174,12 @@ Parameters ParametersFromText(std::string_view text, const Parameters& before) {
 
 ListKind ListWanted(std::string_view stored) {
   const auto has = [&](std::initializer_list<const char*> placeholders) {
-    return std::ranges::any_of(placeholders, [&](const char* each) { return HasUnescapedPlaceholder(stored, each); });
+    return std::ranges::any_of(placeholders,
+                               [&](const char* each) { return HasUnescapedPlaceholder(stored, each); });
   };
-  return has({"%f", "%F", "%d"}) ? ListKind::Names : has({"%l", "%L", "%D"}) ? ListKind::Paths : ListKind::None;
+  return has({"%f", "%F", "%d"})   ? ListKind::Names
+         : has({"%l", "%L", "%D"}) ? ListKind::Paths
+                                   : ListKind::None;
 }
 
 std::string ListOfSelection(PanelState& panel, ListKind kind) {

@@ -1,5 +1,5 @@
-// The parameters of a button or menu entry, with the names and folders of the panels in place of %N, %P and the
-// like. They are split into arguments before any value goes in, so no file name can split or join one.
+// The parameters of a button or menu entry, with the names and folders of the panels in place of %N, %P and
+// the like. They are split into arguments before any value goes in, so no file name can split or join one.
 #pragma once
 
 #include <string>

@@ -34,12 +34,14 @@ struct Call {
 
 // What follows the keyword; nothing when the command begins otherwise.
 std::optional<std::string_view> AfterKeyword(std::string_view cmd, std::string_view keyword) {
-  if (!StartsWithNoCase(cmd, keyword) || (cmd.size() > keyword.size() && cmd[keyword.size()] != ' ')) return {};
+  if (!StartsWithNoCase(cmd, keyword) || (cmd.size() > keyword.size() && cmd[keyword.size()] != ' '))
+    return {};
   return cmd.substr(std::min(keyword.size() + 1, cmd.size()));
 }
 
 std::string StartFolder(const UserEntry& entry) {
-  return entry.path.empty() || entry.path == "." ? FolderForPrograms(Panel(ActivePanel())) : StoredPath(entry.path);
+  return entry.path.empty() || entry.path == "." ? FolderForPrograms(Panel(ActivePanel()))
+                                                 : StoredPath(entry.path);
 }
 
 // What a keyword works on: the text behind it, then the parameters. A name of the panel that comes first gets
@@ -47,8 +49,10 @@ std::string StartFolder(const UserEntry& entry) {
 std::string Operand(std::string_view behind, const Call& call) {
   std::string text = RemoveQuotes(ExpandStored(behind));
   for (const Parameter& parameter : call.parameters) {
-    const bool name = text.empty() && !parameter.pieces.empty() && parameter.pieces[0].kind == Parameter::Kind::Name;
-    text += name ? Panel(ActivePanel()).location.PathOf(parameter.Text()) : (text.empty() ? "" : " ") + parameter.Text();
+    const bool name =
+        text.empty() && !parameter.pieces.empty() && parameter.pieces[0].kind == Parameter::Kind::Name;
+    text += name ? Panel(ActivePanel()).location.PathOf(parameter.Text())
+                 : (text.empty() ? "" : " ") + parameter.Text();
   }
   return text;
 }
@@ -70,7 +74,8 @@ StoredPlace ReadPlace(std::string path) {
 void ShowPlace(Side side, const std::string& path, bool newTab) {
   const auto [place, mask] = ReadPlace(path);
   PanelState& panel = Panel(side);
-  if (place.Kind() == PlaceKind::Connection && !HasProvider(place.Kind())) return ShowNotSupported(PanelHost());
+  if (place.Kind() == PlaceKind::Connection && !HasProvider(place.Kind()))
+    return ShowNotSupported(PanelHost());
   if (newTab && place.Kind() != PlaceKind::None) return InsertDirTab(side, TabFor(side, place), true);
   if (!mask.empty()) {
     panel.mask = mask;
@@ -117,7 +122,7 @@ constexpr struct {
   const char* keyword;
   void (*run)(std::string_view behind, Call& call);
 } kKeywords[] = {
-    {"cd", ChangeFolders},    {"OPENTABS", OpenTabs<false>},  {"APPENDTABS", OpenTabs<true>},
+    {"cd", ChangeFolders},     {"OPENTABS", OpenTabs<false>}, {"APPENDTABS", OpenTabs<true>},
     {"FTPOPEN", NotSupported}, {"ZIPFROMLIST", NotSupported}, {"CM_LIST", NotSupported},
 };
 
@@ -138,11 +143,13 @@ std::string Resolve(std::string_view text, const std::string& folder) {
 Command SplitCommand(std::string_view cmd, const std::string& folder) {
   const bool quoted = cmd.starts_with('"');
   std::size_t end = quoted ? std::min(cmd.find('"', 1), cmd.size() - 1) + 1 : cmd.size();
-  Command command{.program = Resolve(RemoveQuotes(cmd.substr(0, end)), folder), .arguments = {}, .folder = folder};
+  Command command{
+      .program = Resolve(RemoveQuotes(cmd.substr(0, end)), folder), .arguments = {}, .folder = folder};
   while (!quoted && command.program.empty() && end > 0 && (end = cmd.rfind(' ', end - 1)) != cmd.npos)
     command.program = Resolve(cmd.substr(0, end), folder);
   if (command.program.empty()) return command;
-  for (const Parameter& word : ParametersFromText(cmd.substr(end))) command.arguments.push_back(word.ForProgram());
+  for (const Parameter& word : ParametersFromText(cmd.substr(end)))
+    command.arguments.push_back(word.ForProgram());
   return command;
 }
 
@@ -152,18 +159,21 @@ void StartProgram(Call& call) {
     Process process;
   };
   const auto started = std::make_shared<Started>();
-  const bool done = RunForPanel([started, cmd = ExpandStored(Trimmed(call.entry.cmd)), parameters = call.parameters,
-                                 folder = StartFolder(call.entry)](Progress&, OperationHost&) {
-    Command command = SplitCommand(cmd, folder);
-    for (const Parameter& parameter : parameters) command.arguments.push_back(parameter.ForProgram());
-    started->error = command.program.empty() ? io::kNotFound : RunProgram(command, &started->process);
-  });
+  const bool done =
+      RunForPanel([started, cmd = ExpandStored(Trimmed(call.entry.cmd)), parameters = call.parameters,
+                   folder = StartFolder(call.entry)](Progress&, OperationHost&) {
+        Command command = SplitCommand(cmd, folder);
+        for (const Parameter& parameter : parameters) command.arguments.push_back(parameter.ForProgram());
+        started->error = command.program.empty() ? io::kNotFound : RunProgram(command, &started->process);
+      });
   if (!done) return;
   if (started->error) return TellStartError(started->error);
   RereadWhenEnded(started->process);
   if (call.listFile.empty()) return;
   call.listFolder.Keep();
-  WatchEditedCopy({.path = call.listFile, .program = started->process, .writeBack = [](const std::string&) { return true; }});
+  WatchEditedCopy({.path = call.listFile, .program = started->process, .writeBack = [](const std::string&) {
+                     return true;
+                   }});
 }
 
 // Filling the parameters
@@ -180,8 +190,9 @@ bool WriteList(std::string_view param, Call& call) {
 }
 
 bool AskParameters(Call& call) {
-  TextQuestion question{
-      .caption = "Zarvane", .prompt = LoadLangString(kParametersPrompt), .text = ParametersAsText(call.parameters)};
+  TextQuestion question{.caption = "Zarvane",
+                        .prompt = LoadLangString(kParametersPrompt),
+                        .text = ParametersAsText(call.parameters)};
   if (PanelHost().AskText(question) != kOk) return false;
   call.parameters = ParametersFromText(question.text, call.parameters);
   return true;

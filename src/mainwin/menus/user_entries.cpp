@@ -26,8 +26,9 @@ constexpr struct {
   Key key;
   std::string UserEntry::*value;
 } kTexts[] = {
-    {{1056, "menu"}, &UserEntry::title}, {{1060, "button"}, &UserEntry::icon}, {{1057, "cmd"}, &UserEntry::cmd},
-    {{1058, "param"}, &UserEntry::param}, {{1059, "path"}, &UserEntry::path},
+    {{1056, "menu"}, &UserEntry::title}, {{1060, "button"}, &UserEntry::icon},
+    {{1057, "cmd"}, &UserEntry::cmd},    {{1058, "param"}, &UserEntry::param},
+    {{1059, "path"}, &UserEntry::path},
 };
 constexpr struct {
   Key key;

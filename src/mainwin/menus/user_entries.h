@@ -32,9 +32,9 @@ UserEntries ReadEntries(const IniFile& file, std::string_view section);
 [[nodiscard]] IoError WriteEntries(IniFile file, std::string_view section, const UserEntries& entries);
 
 void MoveEntry(UserEntries& entries, int from, int to);
-void RemoveMenuEntry(UserEntries& entries, int index);      // with the end of the submenu that it begins
-void GiveKey(UserEntries& entries, int index, int key);     // and takes it from whoever had it
-int MenuDepth(const UserEntries& entries, int index);       // of submenus around it
+void RemoveMenuEntry(UserEntries& entries, int index);     // with the end of the submenu that it begins
+void GiveKey(UserEntries& entries, int index, int key);    // and takes it from whoever had it
+int MenuDepth(const UserEntries& entries, int index);      // of submenus around it
 std::string WithoutLeadingDashes(std::string_view title);  // those would make a submenu of it
 
 // %NAME% expanded; but a file or folder that really bears such a name means itself.

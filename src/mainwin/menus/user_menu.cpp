@@ -43,7 +43,8 @@ UserMenu MakeUserMenu(const UserEntries& entries, const CommandNames& names) {
     } else {
       const int command = MenuEntryCommand(entry.cmd, names).command;
       open.back()->push_back({.caption = entry.title, .command = command, .entry = n, .items = {}});
-      if (const KeyStroke key = HotKey(entry.key); key.key) menu.keys.push_back({key, command ? command : -n});
+      if (const KeyStroke key = HotKey(entry.key); key.key)
+        menu.keys.push_back({key, command ? command : -n});
     }
   }
   return menu;
@@ -60,7 +61,8 @@ void RunUserEntry(std::string_view section, int n, const Modifiers& held) {
   if (n < 1 || n > std::ssize(entries)) return;
   const UserEntry& entry = entries[n - 1];
   const MenuEntryAction action = MenuEntryCommand(entry.cmd, CommandNames::Load());
-  if (action.kind == MenuEntryAction::RunCommand) ExecuteCommand({.number = action.command, .modifiers = held});
+  if (action.kind == MenuEntryAction::RunCommand)
+    ExecuteCommand({.number = action.command, .modifiers = held});
   if (action.kind != MenuEntryAction::RunEntry) return;
   // Keys with Ctrl and Alt run entries, too.
   RunBarEntry(entry, {.newTab = !held.alt && (held.ctrl || (held.shift && section == kHotlist))});

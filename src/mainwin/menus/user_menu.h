@@ -1,5 +1,5 @@
-// Menus that users make themselves: the start menu, with keys for its entries, and the hotlist of folders. Each is
-// a section of the settings file.
+// Menus that users make themselves: the start menu, with keys for its entries, and the hotlist of folders.
+// Each is a section of the settings file.
 #pragma once
 
 #include <string>

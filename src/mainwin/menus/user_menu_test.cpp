@@ -2,49 +2,151 @@
 
 #include <gtest/gtest.h>
 
-#include "commands/command_ids.h"
+#include <chrono>
+#include <thread>
+
+#include "foundation/files/edited_copies.h"
 #include "foundation/settings.h"
+#include "foundation/texts.h"
+#include "mainwin/menus/entry_parameters.h"
+#include "mainwin/menus/run_entry.h"
 #include "panels/load.h"
+#include "panels/tabs/folder_tabs.h"
 #include "panels/test_support.h"
+#include "platform/paths.h"
 
-class UserMenus : public PanelFolders {};
+namespace {
 
-TEST_F(UserMenus, ReadsEntriesFoldersAndKeys) {
+using Texts = std::vector<std::string>;
+
+class UserMenus : public PanelFolders {
+ protected:
+  ~UserMenus() override { EndEditedCopies(); }
+
+  // Runs a program whose path has a blank. Gives its arguments, each in brackets.
+  std::string ArgumentsOf(std::string param) {
+    const std::string program =
+        Make("my tools\\show",
+             "#!/bin/sh\nfor a; do printf '[%s]' \"$a\"; done >\"$0.new\"; mv \"$0.new\" \"$0.out\"\n");
+    EXPECT_EQ(SetMode(program, 0755), 0);
+    (void)Remove(program + ".out");
+    RunBarEntry({.cmd = program + " -x", .param = std::move(param)});
+    for (int i = 0; i < 2000 && Contents("my tools\\show.out") == "<missing>"; ++i)
+      std::this_thread::sleep_for(std::chrono::milliseconds(5));
+    return Contents("my tools\\show.out");
+  }
+};
+
+TEST_F(UserMenus, MakesItemsSubmenusAndKeys) {
   const Pairs user = {
-      {"menu1", "-Tools"},     {"menu2", "Editor"},  {"cmd2", "ed.exe"},        {"key2", "13"},
-      {"menu3", "Read again"}, {"cmd3", "cm_Again"}, {"menu4", "--"},           {"menu5", "-"},
-      {"menu6", "Explorer"},   {"cmd6", "x.exe"},    {"menu8", "never reached"}};
-  IniFile settings(At("settings.ini"));
-  ASSERT_EQ(settings.ReplaceSection("user", user), 0);
-  const UserMenu menu = ReadUserMenu(kStartMenu, settings, CommandNames("cm_Again=540;x"));
+      {"menu1", "-Tools"},      {"menu2", "Editor"},  {"cmd2", "ed.exe"},        {"key2", "13"},
+      {"menu3", "Read again"},  {"cmd3", "cm_Again"}, {"menu4", "--"},           {"menu5", "-"},
+      {"menu6", "Other entry"}, {"cmd6", "702"},      {"menu8", "never reached"}};
+  ASSERT_EQ(MainSettings().ReplaceSection("user", user), 0);
+  const UserMenu menu = MakeUserMenu(ReadEntries(MainSettings(), kStartMenu), CommandNames("cm_Again=540;x"));
   ASSERT_EQ(menu.items.size(), 3u);
   ASSERT_EQ(menu.items[0].items.size(), 2u);
   EXPECT_EQ(menu.items[0].items[0].entry, 2);
-  EXPECT_EQ(menu.items[0].items[1].command, cm_ReReadPanel);
+  EXPECT_EQ(menu.items[0].items[1].command, 540);
   EXPECT_EQ(menu.items[1].kind, MenuItem::Kind::Separator);
-  EXPECT_EQ(menu.items[2].entry, 6);
+  EXPECT_EQ(menu.items[2].command, 0) << "entries do not call each other";
   ASSERT_EQ(menu.keys.size(), 1u);
   EXPECT_EQ(KeyText(menu.keys[0].stroke), "Ctrl+Alt+Shift+F1");
   EXPECT_EQ(menu.keys[0].command, -2);
 }
 
-TEST_F(UserMenus, TheHotlistKeepsFoldersAndLeadsToThem) {
-  Make("a\\x", "");
-  Make("b\\y.txt", "");
-  Make("b\\z.c", "");
-  IniFile settings = MainSettings();
-  ASSERT_EQ(AddToHotlist(settings, "one", At("a"), ""), 0);
-  ASSERT_EQ(AddToHotlist(settings, "two", At("b") + "\\*.txt", At("a")), 0);
-  ASSERT_EQ(AddToHotlist(settings, "three", "c:\\", ""), 0);
-  EXPECT_EQ(FindInHotlist(settings, At("a") + "\\"), 1);
-  EXPECT_EQ(FindInHotlist(settings, At("b")), 2) << "with whatever mask";
-  ASSERT_EQ(RemoveFromHotlist(settings, 1), 0);
-  EXPECT_EQ(FindInHotlist(settings, At("a")), 0);
-  EXPECT_EQ(FindInHotlist(settings, "c:\\"), 2);
-  EXPECT_EQ(ReadUserMenu(kHotlist, settings, {}).items.size(), 2u);
+TEST_F(UserMenus, NoEntryIsLost) {
+  const UserEntries many(250, {.title = "x", .cmd = "\"a b\" c", .param = "\"%N\"", .iconic = -1, .key = 3});
+  ASSERT_EQ(WriteEntries(MainSettings(), kStartMenu, many), 0);
+  EXPECT_NE(WriteEntries(MainSettings(), kStartMenu, {{.title = "two\nlines"}}), 0);
+  SetLanguage({{1056, "titel%i"}}, false);
+  EXPECT_EQ(ReadEntries(MainSettings(), kStartMenu), many);
+  SetLanguage({}, false);
+}
 
-  RunUserEntry(kHotlist, 1, {});
+TEST_F(UserMenus, ASubmenuGoesWithItsOwnEnd) {
+  UserEntries entries = {{"-outer"}, {"-inner"}, {"a"}, {"--"}, {"b"}, {"--"}};
+  EXPECT_EQ(MenuDepth(entries, 2), 2);
+  RemoveMenuEntry(entries, 0);
+  EXPECT_EQ(entries, (UserEntries{{"-inner"}, {"a"}, {"--"}, {"b"}}));
+}
+
+TEST_F(UserMenus, TheHotlistFindsFoldersAndLeadsToThem) {
+  for (const char* name : {"a\\x", "b\\y.txt", "b\\z.c", "%HOME%\\x"}) Make(name);
+  const UserEntries hotlist = {{"one", "cd \"" + HostAt("a") + "\""},
+                               {.title = "two", .cmd = "CD " + At("b") + "\\*.txt", .path = At("a")},
+                               {"three", "cd " + At("%HOME%")},
+                               {"four", "cd  2 ftp://me@host/pub/"}};
+  ASSERT_EQ(WriteEntries(MainSettings(), kHotlist, hotlist), 0);
+  EXPECT_EQ(FindInHotlist(hotlist, {.path = At("a") + "\\"}), 1);
+  EXPECT_EQ(FindInHotlist(hotlist, {.path = At("b")}), 2) << "with whatever mask";
+  EXPECT_EQ(FindInHotlist(hotlist, {.path = At("B")}), 0);
+  EXPECT_EQ(FindInHotlist(hotlist, {.path = "0:/pub", .url = "ftp://me@host/pub/", .firewall = 2}), 4);
+
+  RunUserEntry(kHotlist, 2, {});
   EXPECT_EQ(Panel(kLeft).GetPanelPathCaption(), At("b") + "\\*.txt");
   EXPECT_EQ(Panel(kLeft).List().Count(), 2);
   EXPECT_EQ(Panel(kRight).GetPanelDir(), At("a") + "\\");
+  RunUserEntry(kHotlist, 3, {.shift = true});
+  EXPECT_EQ(Panel(kLeft).GetPanelDir(), At("%HOME%") + "\\");
+  EXPECT_EQ(Tabs(kLeft).Count(), 2);
 }
+
+TEST_F(UserMenus, FillsPlaceholders) {
+  const PanelValues values{.folder = "c:\\my dir\\", .name = "a b.tar.gz", .otherFolder = "c:\\"};
+  const struct {
+    const char* stored;
+    Texts arguments;
+  } cases[] = {
+      {"%P%N", {"/my dir/a b.tar.gz"}},
+      {"-o=%T%O.x %e", {"-o=/a b.tar.x", "gz"}},
+      {"100%% %z x%", {"100%", "x"}},
+      {"%M \"%M\" \"1 %n\"", {"", "1 a b.tar.gz"}},
+      {"--to=c:\\tmp\\%N", {"--to=/tmp/a b.tar.gz"}},
+      {"-v %L", {}},
+  };
+  for (const auto& each : cases) {
+    Texts arguments;
+    for (const Parameter& parameter : ExpandParameters(each.stored, values))
+      arguments.push_back(parameter.ForProgram().ForHost());
+    EXPECT_EQ(arguments, each.arguments) << each.stored;
+  }
+}
+
+TEST_F(UserMenus, NoNameChangesWhatRuns) {
+  for (const std::string name :
+       {"a b", "\"q\" 'r'", "$(touch x);`y`", "-rf", "two\nlines", "%HOME% %N", "?", "end. "}) {
+    Make("files\\" + NameFromHost(name));
+    LoadPanelPath(kLeft, {.path = At("files")});
+    Panel(kLeft).rows.SetCursor(Panel(kLeft).List().FindItemExact(NameFromHost(name)));
+    const std::string wanted =
+        "[-x][" + std::string(name[0] == '-' ? "./" : "") + name + "][" + HostAt("files") + "/" + name + "]";
+    EXPECT_EQ(ArgumentsOf("%N %P%N"), wanted);
+    host->Answer(kOk);
+    EXPECT_EQ(ArgumentsOf("?%N %P%N"), wanted);
+  }
+}
+
+TEST_F(UserMenus, ListsTheSelectionAndLeavesNoFileBehind) {
+  for (const char* name : {"files\\sub\\x", "files\\a b"}) Make(name);
+  LoadPanelPath(kLeft, {.path = At("files")});
+  Panel(kLeft).SetAll(true);
+  const std::string shown = ArgumentsOf("%L");
+  std::string list;
+  ASSERT_EQ(ReadContents(ProgramPath(shown.substr(5, shown.size() - 6)), list), 0) << shown;
+  EXPECT_EQ(list, HostAt("files\\sub") + "/\n" + HostAt("files\\a b") + "\n");
+
+  host->Answer(kCancel);
+  RunBarEntry({.cmd = "true", .param = "?%F"});
+  EXPECT_NE(ReadContents(host->Questions().back().buttons, list), 0);
+}
+
+TEST_F(UserMenus, ABareNameIsNoProgramOfThePanel) {
+  ASSERT_EQ(SetMode(Make("files\\planted", "#!/bin/sh\n"), 0755), 0);
+  LoadPanelPath(kLeft, {.path = At("files")});
+  host->Answer(kOk);
+  RunBarEntry({.cmd = "planted"});
+  EXPECT_EQ(host->AnswersLeft(), 0) << "it was not found";
+}
+
+}  // namespace

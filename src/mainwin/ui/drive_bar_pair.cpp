@@ -5,6 +5,7 @@
 #include "mainwin/ui/main_window.h"
 #include "panels/load.h"
 #include "panels/navigation.h"
+#include "panels/tabs/folder_tabs.h"
 
 namespace {}
 
@@ -67,9 +68,11 @@ void DriveBars::Choose(Side side, char drive, const Modifiers& held) {
   if (drive == '\\') return GoToRoot(side);
   if (drive == '.') return GoToParent(side);
   const bool newTab = layout_.directoryTabs && (held.ctrl || held.shift);
-  if (newTab) return ShowNotSupported(PanelHost());
   if (drive == '[') return ExecuteCommand({.number = cm_OpenNetwork});
-  ChooseDrive(side, drive);
+  if (newTab)
+    OpenDriveInNewTab(side, drive);
+  else
+    ChooseDrive(side, drive);
   ShowPlaces();  // the load may have ended elsewhere
   window_.FocusPanel(side);
 }

@@ -1,6 +1,7 @@
 #include "mainwin/ui/main_window.h"
 
 #include <QApplication>
+#include <QBoxLayout>
 #include <QCloseEvent>
 #include <QMenu>
 #include <QScreen>
@@ -15,6 +16,7 @@
 #include "foundation/ui/qt_rect.h"
 #include "foundation/ui/qt_text.h"
 #include "mainwin/actions/ui/command_line.h"
+#include "mainwin/buttonbar/ui/button_bar.h"
 #include "mainwin/ui/connection_bar.h"
 #include "mainwin/ui/drive_bar_pair.h"
 #include "mainwin/ui/end_program.h"
@@ -25,6 +27,9 @@
 #include "panels/model/color_filters.h"
 #include "panels/model/path_display.h"
 #include "panels/panel_settings.h"
+#include "panels/selection.h"
+#include "panels/tabs/saved_tabs.h"
+#include "panels/tabs/ui/tab_strip.h"
 #include "panels/ui/drawn_icons.h"
 #include "platform/instances.h"
 #include "platform/user.h"
@@ -59,6 +64,8 @@ void ShowDividerMenu(TZARVANE& window, const QPoint& at) {
 
 TZARVANE::TZARVANE(int instanceNumber)
     : Panels{new PanelWidget(Panel(kRight), kRight), new PanelWidget(Panel(kLeft), kLeft)},
+      TabStrips{new TabStrip(kRight), new TabStrip(kLeft)},
+      ButtonBar(new TButtonBar),
       SplitPanel(new Divider(nullptr)),
       BottomPanel(new BottomRows),
       CmdLine(BottomPanel->CmdLine),
@@ -73,12 +80,13 @@ TZARVANE::TZARVANE(int instanceNumber)
   setCentralWidget(inside);
   inside->installEventFilter(this);
   for (QWidget* part :
-       std::initializer_list<QWidget*>{Panels[kLeft], Panels[kRight], BottomPanel, SplitPanel})
+       std::initializer_list<QWidget*>{ButtonBar, Panels[kLeft], Panels[kRight], BottomPanel, SplitPanel})
     part->setParent(inside);
   DriveButtonBars->SetParent(inside);
   for (const Side side : kSides) MakePanel(side);
   BottomPanel->OnTyping = [this] { CmdLineChange(); };
   MakeDivider();
+  MakeButtonBar();
   Paths = std::make_unique<PathBars>(*this);
   placement_ = LoadPlacement(section_, Screens(), QFontMetrics(LoadFonts(section_).list).averageCharWidth());
   divider_ = placement_.dividers.files;
@@ -95,6 +103,7 @@ void TZARVANE::Start(const StartOptions& options) {
   Location places[2];
   for (const Side side : kSides) places[side] = LoadPanelSettings(side);
   SettleSavedViews();
+  for (const Side side : kSides) LoadDirTabs(side, places[side]);
   if (CurrentSettings()->activeRight) SetActivePanel(kRight);
 
   setGeometry(ToQt(placement_.normal));
@@ -117,6 +126,7 @@ void TZARVANE::Start(const StartOptions& options) {
 void TZARVANE::MakePanel(Side side) {
   PanelWidget& panel = *Panels[side];
   panel.FillDrives();
+  panel.TabSlot->addWidget(TabStrips[side]);
   Panel(side).placeChanged.Add([this, side] {
     if (side == ActivePanel()) ShowPrompt();
     if (Use() != use_) LayOut();
@@ -127,12 +137,19 @@ void TZARVANE::MakePanel(Side side) {
     ShowActive();
   };
   panel.OnList.Add([this, side] {
+    StopCountingFormerList(side);
     if (side == ActivePanel() && Panel(side).view == PanelView::Tree) ShowPrompt();
   });
   panel.OnStopsChanged = [this, side](const ColumnStops& stops) {
     stops_.stops = StopsToSave(stops, width(), CurrentSettings()->panelsVertical);
     Panels[Other(side)]->SetStops(stops);
   };
+}
+
+void TZARVANE::MakeButtonBar() {
+  ButtonBar->MenuInUse = [this]() -> const ::Menu& { return Menu->Items; };
+  ButtonBar->OnResized = [this] { LayOut(); };
+  ButtonBar->OnUsed = [this] { FocusActivePanel(); };
 }
 
 void TZARVANE::MakeDivider() {
@@ -157,6 +174,7 @@ FrameParts TZARVANE::Parts() const {
           .height = centralWidget()->height(),
           .perMille = divider_,
           .vertical = vertical,
+          .buttonBar = ButtonBar->Height(width),
           .connectionBar = connectionBar_ ? connectionBar_->sizeHint().height() : 0,
           .driveBar = DriveButtonBars->Height(0, width, vertical),
           .secondDriveBar = DriveButtonBars->Height(1, width, vertical),
@@ -176,6 +194,8 @@ void TZARVANE::ArrangeBars() {
   Paths->ShowButtons(switches_.historyHotlistButtons);
   DriveButtonBars->Show(switches_);
   BottomPanel->Show(switches_);
+  for (TabStrip* strip : TabStrips) strip->Refresh();
+  ButtonBar->Show(switches_.buttonBar);
   LayOut();
   ShowActive();
 }
@@ -197,6 +217,7 @@ void TZARVANE::LayOut() {
   const Frame frame = ArrangeFrame(parts);
   for (const Side side : kSides) Panels[side]->setGeometry(ToQt(frame.panels[side]));
   SplitPanel->Place(ToQt(frame.divider), parts.vertical);
+  ButtonBar->setGeometry(ToQt(frame.buttonBar));
   DriveButtonBars->Place(frame);
   if (connectionBar_) connectionBar_->setGeometry(ToQt(frame.connectionBar));
   BottomPanel->Place(frame, parts.commandLine);

@@ -20,6 +20,8 @@
 class ConnectionBar;
 class DriveBars;
 class PathBars;
+class TabStrip;
+class TButtonBar;
 
 class TZARVANE : public QMainWindow {
  public:
@@ -28,6 +30,8 @@ class TZARVANE : public QMainWindow {
   void Start(const StartOptions& options);  // shows itself, then fills the panels
 
   PanelWidget* const Panels[2];  // by side
+  TabStrip* const TabStrips[2];
+  TButtonBar* const ButtonBar;
   Divider* const SplitPanel;
   BottomRows* const BottomPanel;
   ComboBox* const CmdLine;
@@ -68,6 +72,7 @@ class TZARVANE : public QMainWindow {
 
  private:
   void MakePanel(Side side);
+  void MakeButtonBar();
   void MakeDivider();
   void ActivationChanged(Qt::ApplicationState state);
   void ShowStops();

@@ -21,16 +21,6 @@
 
 namespace {
 
-// The dialog that is open, or the window itself.
-void ComeForward(TZARVANE& window, const std::string& token) {
-  if (!token.empty()) qputenv("XDG_ACTIVATION_TOKEN", token.c_str());  // the toolkit takes it from there
-  if (window.isMinimized()) window.showNormal();
-  window.show();
-  QWidget* top = TopmostDialog(&window);
-  top->raise();
-  top->activateWindow();
-}
-
 void OpenReceivedPaths(TZARVANE& window, const Message& message) {
   const auto end = message.text.find('\r');
   if (end == message.text.npos || DialogIsOpenOver(&window)) return;
@@ -71,6 +61,15 @@ constexpr struct {
 };
 
 }  // namespace
+
+void ComeForward(QWidget& window, const std::string& token) {
+  if (!token.empty()) qputenv("XDG_ACTIVATION_TOKEN", token.c_str());  // the toolkit takes it from there
+  window.setWindowState(window.windowState() & ~Qt::WindowMinimized);  // a maximised one stays so
+  window.show();
+  QWidget* top = TopmostDialog(&window);
+  top->raise();
+  top->activateWindow();
+}
 
 Subsystem WindowMessages(TZARVANE& window) {
   Subsystem door;

@@ -5,6 +5,7 @@
 
 #include "commands/subsystem.h"
 
+class QWidget;
 class TZARVANE;
 
 Subsystem WindowMessages(TZARVANE& window);
@@ -15,3 +16,6 @@ void RereadPanels(TZARVANE& window, int flags);
 void RereadAfterReturn(TZARVANE& window);
 // Each panel for which there is a path shows it.
 void OpenPaths(TZARVANE& window, const std::string& left, const std::string& right);
+
+// Restores the window, also from the tray, and activates it or the dialog that is open over it.
+void ComeForward(QWidget& window, const std::string& token = {});

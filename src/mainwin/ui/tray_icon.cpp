@@ -14,6 +14,7 @@
 #include "foundation/ui/list_control.h"
 #include "foundation/ui/progress_window.h"
 #include "foundation/ui/qt_text.h"
+#include "mainwin/ui/message_handlers.h"
 #include "platform/unicode.h"
 
 namespace {
@@ -54,7 +55,7 @@ bool IsQuestionOf(const QWidget& window, const QObject* object) {
 TrayIcon::TrayIcon(QWidget& window) : window_(window) {
   window.installEventFilter(this);
   connect(&watch_, &QTimer::timeout, this, [this] {
-    if (!QSystemTrayIcon::isSystemTrayAvailable()) OnRestore();
+    if (!QSystemTrayIcon::isSystemTrayAvailable()) ComeForward(window_);
   });
 }
 
@@ -83,7 +84,8 @@ void TrayIcon::RemoveTrayIcon() {
 }
 
 void TrayIcon::MakeMenu() {
-  constexpr std::pair<const char*, int> kItems[] = {{"&Restore", cm_Restore}, {"Ma&ximize", cm_Maximize}, {"&Exit", cm_Exit}};
+  constexpr std::pair<const char*, int> kItems[] = {
+      {"&Restore", cm_Restore}, {"Ma&ximize", cm_Maximize}, {"&Exit", cm_Exit}};
   menu_ = std::make_unique<QMenu>();
   for (const auto& [caption, command] : kItems)
     menu_->addAction(caption, this, [this, command = command] {
@@ -104,7 +106,8 @@ void TrayIcon::CreateSwitchWindow() {
 
 // Not at once: what has reported it is deleted then.
 void TrayIcon::RestoreSoon() {
-  QMetaObject::invokeMethod(this, OnRestore, Qt::QueuedConnection);
+  QMetaObject::invokeMethod(
+      this, [this] { ComeForward(window_); }, Qt::QueuedConnection);
 }
 
 void TrayIcon::SetTrayTip(std::string_view text) {

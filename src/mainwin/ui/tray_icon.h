@@ -1,10 +1,9 @@
-// With the setting trayIcon a minimised main window hides in the desktop's tray, where its icon shows how far an
-// operation is. Without a tray the window is never hidden.
+// With the setting trayIcon a minimised main window hides in the desktop's tray, where its icon shows how far
+// an operation is. Without a tray the window is never hidden.
 #pragma once
 
 #include <QObject>
 #include <QTimer>
-#include <functional>
 #include <memory>
 #include <string_view>
 
@@ -19,8 +18,6 @@ class TrayIcon : public QObject {
   void ShowTrayProgress(int percent);      // 100: the normal picture and tip
   void SetTrayTip(std::string_view text);  // "": the window's title
   void RemoveTrayIcon();
-
-  std::function<void()> OnRestore;
 
  protected:
   bool eventFilter(QObject* object, QEvent* event) override;

@@ -85,7 +85,8 @@ void UpdateCurrentTab(Side side) {
   TabList& list = Tabs(side);
   const DirTab& was = list.Current();
   // A shell folder gets its real path only when it is shown.
-  const bool unsettled = was.place.path.starts_with("::") || (was.place.Kind() == PlaceKind::None && !was.HoldsResults());
+  const bool unsettled =
+      was.place.path.starts_with("::") || (was.place.Kind() == PlaceKind::None && !was.HoldsResults());
   if (was.locked && !unsettled && !Shows(was, panel)) {
     if (!TabsEnabled()) return;
     list.current = TabBesideLocked(side);
@@ -122,10 +123,12 @@ bool ShowInPanel(Side side, const DirTab& tab) {
   const std::uint32_t before = panel.listNumber;
   SetView(panel, tab);
   if (tab.HoldsResults()) {
-    ShowResultsInPanel(side, tab.left.results ? std::move(*tab.left.results) : tfilecollection(), tab.listKind);
+    ShowResultsInPanel(side, tab.left.results ? std::move(*tab.left.results) : tfilecollection(),
+                       tab.listKind);
   } else {
     panel.listing = Listing::Changed;
-    LoadPanelPath(side, tab.place.Kind() == PlaceKind::None ? Location{.path = panel.GetLocalDir()} : tab.place);
+    LoadPanelPath(side,
+                  tab.place.Kind() == PlaceKind::None ? Location{.path = panel.GetLocalDir()} : tab.place);
     if (panel.listNumber == before) return false;
     if (panel.view == PanelView::Tree) ShowPathInTreePanel(Panel(Other(side)).GetPanelDir(), side);
   }
@@ -150,7 +153,8 @@ DirTab CopyOf(DirTab tab) {
 }
 
 bool AskAboutLock(const std::string& text, BoxButtons buttons, int yes) {
-  return PanelHost().Box({.text = text, .buttons = buttons, .icon = BoxIcon::Question, .defaultButton = 2}) == yes;
+  return PanelHost().Box({.text = text, .buttons = buttons, .icon = BoxIcon::Question, .defaultButton = 2}) ==
+         yes;
 }
 
 void Exchange(bool allTabs) {
@@ -202,7 +206,8 @@ bool TabsEnabled() {
 
 bool TabsShown(Side side) {
   TabList& list = Tabs(side);
-  return (CurrentSettings()->tabs.alwaysVisible || list.Count() > 1 || list.Current().locked) && TabsEnabled();
+  return (CurrentSettings()->tabs.alwaysVisible || list.Count() > 1 || list.Current().locked) &&
+         TabsEnabled();
 }
 
 bool IsTabLocked(Side side) {
@@ -214,8 +219,8 @@ bool MayLeavePlace(Side side) {
   if (rule == kAllowed || !IsTabLocked(side)) return true;
   const std::string text = LoadLangString(kLockedCloseAnyway);
   const std::size_t end = text.find('!');
-  return rule == kAskFirst &&
-         AskAboutLock(end == text.npos ? "This tab is locked!" : text.substr(0, end + 1), BoxButtons::OkCancel, kOk);
+  return rule == kAskFirst && AskAboutLock(end == text.npos ? "This tab is locked!" : text.substr(0, end + 1),
+                                           BoxButtons::OkCancel, kOk);
 }
 
 std::string GetDirTabHint(Side side, int index) {
@@ -258,6 +263,10 @@ void OpenDirInNewTab(Side target, Side source, int row, bool activate, int posit
   Location place = entry.IsParent() ? Panel(source).location.Parent() : PlaceOfEntry(source, row).place;
   if (place.Kind() == PlaceKind::None) return PanelHost().Beep(BeepKind::Error);
   InsertDirTab(target, TabFor(source, std::move(place)), activate, position);
+}
+
+void OpenDriveInNewTab(Side side, char letter) {
+  InsertDirTab(side, TabFor(side, {.path = std::string(1, letter) + ":"}), true);
 }
 
 void OpenSelectedDirsInTabs(Side target) {
@@ -337,7 +346,8 @@ void ToggleTabLock(Side side, int index) {
 void CloseDirTab(Side side, int index) {
   TabList& list = Tabs(side);
   if (!tracking || !TabsShown(side) || list.Count() < 2 || !list.Has(index)) return;
-  if (list.tabs[index].locked && !AskAboutLock(LoadLangString(kLockedCloseAnyway), BoxButtons::YesNoCancel, kYes))
+  if (list.tabs[index].locked &&
+      !AskAboutLock(LoadLangString(kLockedCloseAnyway), BoxButtons::YesNoCancel, kYes))
     return;
   const int count = list.Count();
   if (index == list.current && !SelectTab(side, index + 1 < count ? index + 1 : index - 1)) return;

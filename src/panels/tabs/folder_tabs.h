@@ -56,6 +56,7 @@ constexpr int kUsualPosition = -1;  // behind the current tab or at the end, as 
 void InsertDirTab(Side side, DirTab tab, bool activate, int position = kUsualPosition);
 void NewDirTab(Side side, bool activate);  // where the panel is
 void OpenDirInNewTab(Side target, Side source, int row, bool activate, int position = kUsualPosition);
+void OpenDriveInNewTab(Side side, char letter);
 void OpenSelectedDirsInTabs(Side target);  // those of the active panel
 // A tab with search results stays the only one, unless it is the current one and is duplicated.
 void DuplicateTab(Side side, int index);

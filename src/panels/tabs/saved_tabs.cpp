@@ -33,10 +33,13 @@ std::string OptionsOf(const DirTab& tab) {
 
 DirTab ReadTab(const std::string& path, std::string caption, std::string_view options) {
   const std::vector<std::string_view> fields = Split(options, '|');
-  const auto field = [&](std::size_t n) { return n < fields.size() ? ParseInteger(fields[n]).value_or(0) : 0; };
+  const auto field = [&](std::size_t n) {
+    return n < fields.size() ? ParseInteger(fields[n]).value_or(0) : 0;
+  };
   DirTab tab{.place = ReadLocation(path), .caption = std::move(caption)};
   if (tab.place.url.empty()) tab.place = {.path = TypedPath(path)};
-  if (field(0) >= 0 && field(0) <= static_cast<int>(PanelView::Tree)) tab.view = static_cast<PanelView>(field(0));
+  if (field(0) >= 0 && field(0) <= static_cast<int>(PanelView::Tree))
+    tab.view = static_cast<PanelView>(field(0));
   if (field(1) >= 0 && field(1) <= kSortUnsorted) tab.sortType = static_cast<SortType>(field(1));
   tab.descending = field(2) != 0;
   tab.locked = field(5) != 0;

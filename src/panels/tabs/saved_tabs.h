@@ -1,5 +1,5 @@
-// Folder tabs from run to run, and in tab files. Nothing here opens an archive, a server or a share, but for the
-// one tab that becomes the current one.
+// Folder tabs from run to run, and in tab files. Nothing here opens an archive, a server or a share, but for
+// the one tab that becomes the current one.
 #pragma once
 
 #include <string_view>

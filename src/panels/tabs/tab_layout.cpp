@@ -8,7 +8,8 @@ std::vector<Rect> ArrangeTabs(const std::vector<int>& widths, int stripWidth, in
   std::vector<Rect> tabs;
   int x = 0, y = 0;
   for (const int wanted : widths) {
-    const int width = fit == TabFit::SameWidth && share > 0 ? share : std::min(wanted, std::max(stripWidth, 1));
+    const int width =
+        fit == TabFit::SameWidth && share > 0 ? share : std::min(wanted, std::max(stripWidth, 1));
     if (fit == TabFit::SeveralRows && x > 0 && x + width > stripWidth) {
       x = 0;
       y += rowHeight;

@@ -9,6 +9,7 @@
 #include "mainwin/actions/rename_entry.h"
 #include "mainwin/ui/main_window.h"
 #include "panels/load.h"
+#include "panels/result_list.h"
 
 namespace {
 
@@ -66,7 +67,7 @@ void EntryEditor::Open(Side side) {
   const tfileitem* item = panel.CursorItem();
   if (!item) return PanelHost().Beep(BeepKind::Default);
   if (item->IsParent()) return ExecuteCommand({.number = cm_ChangePath});
-  if (panel.location.Kind() != PlaceKind::Folder) return ShowNotSupported(PanelHost());
+  if (!ListsLocalFiles(panel)) return ShowNotSupported(PanelHost());
   const PanelWidget& widget = *window_.Panels[side];
   InEdit& editor = *editors_[side];
   editor.setFont(widget.List->font());

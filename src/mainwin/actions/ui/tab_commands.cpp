@@ -26,13 +26,16 @@ void Connect(TZARVANE& window, Side side) {
   strip.OnMenu = [side](int index) {
     PostToMainWindow({.id = UM_RUNCOMMAND, .a = cm_TabMenu, .b = side == kLeft ? index + 1 : -index - 1});
   };
-  strip.OtherSideAt = [&window, side](const QPoint& global) { return PositionAt(window, Other(side), global); };
+  strip.OtherSideAt = [&window, side](const QPoint& global) {
+    return PositionAt(window, Other(side), global);
+  };
 }
 
 // 0: the current tab of the active side; else a tab counted from 1, below 0 on the right side.
 void ShowMenu(TZARVANE& window, std::int64_t tab) {
   const Side side = tab == 0 ? ActivePanel() : tab > 0 ? kLeft : kRight;
-  ShowTabMenu(&window, side, tab == 0 ? Tabs(side).current : static_cast<int>(std::abs(tab)) - 1, QCursor::pos());
+  ShowTabMenu(&window, side, tab == 0 ? Tabs(side).current : static_cast<int>(std::abs(tab)) - 1,
+              QCursor::pos());
 }
 
 void OpenCursorInTab(Side target) {

@@ -1,4 +1,4 @@
-// Puts the strips of folder tabs above the panels, and gives the commands that work on tabs.
+// Connects the strips of folder tabs to their window, and gives the commands that work on tabs.
 #pragma once
 
 #include "commands/subsystem.h"

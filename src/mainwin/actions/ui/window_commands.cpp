@@ -6,6 +6,7 @@
 #include <cstdlib>
 
 #include "commands/commands.h"
+#include "foundation/files/drives.h"
 #include "foundation/files/find_rec.h"
 #include "foundation/files/launch.h"
 #include "foundation/settings.h"
@@ -15,12 +16,15 @@
 #include "foundation/ui/input_dialogs.h"
 #include "foundation/ui/qt_text.h"
 #include "mainwin/actions/edit_file.h"
+#include "mainwin/actions/item_rules.h"
 #include "mainwin/actions/open_item.h"
 #include "mainwin/actions/panel_commands.h"
 #include "mainwin/actions/typed_command.h"
 #include "mainwin/actions/ui/command_line.h"
+#include "mainwin/buttonbar/ui/button_bar.h"
 #include "mainwin/input/ui/user_input.h"
 #include "mainwin/menus/ui/context_menu.h"
+#include "mainwin/menus/ui/menu_editor.h"
 #include "mainwin/menus/ui/place_menus.h"
 #include "mainwin/menus/user_menu.h"
 #include "mainwin/ui/drive_bar_pair.h"
@@ -28,6 +32,7 @@
 #include "mainwin/ui/main_window.h"
 #include "mainwin/ui/path_bars.h"
 #include "panels/load.h"
+#include "panels/navigation.h"
 #include "panels/panel_settings.h"
 #include "panels/selection.h"
 #include "panels/ui/tree_chooser.h"
@@ -98,8 +103,12 @@ void SelectFromClipboard() {
 void AskFolder(TZARVANE& window) {
   const Side side = ActivePanel();
   if (Panel(side).view == PanelView::Tree) return PanelHost().Beep(BeepKind::Default);
-  if (const auto folder = ChooseDirWithTree(&window, Panel(side).GetPanelDir()))
-    LoadPanelPath(side, {.path = *folder});
+  const Location& place = Panel(side).location;
+  if (place.Kind() == PlaceKind::Connection || place.Kind() == PlaceKind::Plugin) return;
+  const auto folder = ChooseDirWithTree(&window, place.path.empty() ? DefaultRoot : place.Dir());
+  if (!folder) return;
+  BackToFiles(Panel(side));
+  LoadPanelPath(side, {.path = *folder});
 }
 
 // Parts of the window
@@ -127,14 +136,8 @@ void EditSettingsFiles() {
     if (GetPathKind(file.Path()) == PathKind::File) EditFile(file.Path());
 }
 
-void ShowAbout() {
-  PanelHost().Box({.text = "Zarvane\r\rINI-Files:\r" + DisplayName(MainSettings().Path()) + "\r" +
-                           DisplayName(FtpSettings().Path()),
-                   .icon = BoxIcon::Information});
-}
-
 void OpenInterpreter() {
-  const IoError error = OpenTerminal(Active().GetPanelDir());
+  const IoError error = OpenTerminal(FolderForPrograms(Active()));
   if (error == io::kNotFound) return ShowNotSupported(PanelHost());  // the desktop has no terminal
   if (error) ShowExecError(PanelHost(), error);
 }
@@ -142,7 +145,7 @@ void OpenInterpreter() {
 // The command line, and what else is typed into the window
 void AddLineCommands(Subsystem& door, TZARVANE& window, UserInput& input) {
   const auto addPath = [&](const UserCommand&) {
-    const std::string path = Active().AppendTreeCursorDir(Active().GetPanelPath());
+    const std::string path = Active().AppendTreeCursorDir(GetPanelPathUrl(ActivePanel()));
     TypeIntoCommandLine(window, WordForCommandLine(path));
   };
   door.Add({
@@ -230,6 +233,10 @@ Subsystem WindowCommands(TZARVANE& window, UserInput& input) {
   AddLayoutCommands(door, window);
   AddMenuCommands(door, window, input.Events);
   door.Add({
+      {cm_ChangeStartMenu,
+       [&](const UserCommand&) {
+         if (EditStartMenu(&window)) input.ReadUserMenu();
+       }},
       {cm_Open,
        [](const UserCommand& command) { OpenCursorItem(ActivePanel(), {.modifiers = command.modifiers}); }},
       {cm_DirectoryTree, [&](const UserCommand&) { AskFolder(window); }},
@@ -237,7 +244,7 @@ Subsystem WindowCommands(TZARVANE& window, UserInput& input) {
       {cm_EditSettingsFiles, [](const UserCommand&) { EditSettingsFiles(); }},
       {cm_HelpContents, [&](const UserCommand&) { ShowHelp(0, &window); }},
       {cm_HelpKeyboard, [&](const UserCommand&) { ShowHelp(kKeyboardHelp, &window); }},
-      {cm_About, [](const UserCommand&) { ShowAbout(); }},
+      {cm_ButtonBarEditor, [&](const UserCommand&) { window.ButtonBar->Configure(); }},
       {cm_OpenAsDirectory, [](const UserCommand& command) { EnterCursorArchive(command.modifiers); }},
   });
   return door;

@@ -22,7 +22,7 @@
 #include "mainwin/buttonbar/ui/button_fields.h"
 #include "mainwin/buttonbar/ui/button_icons.h"
 #include "mainwin/menus/ui/command_box.h"
-#include "panels/load.h"
+#include "panels/write_errors.h"
 
 namespace {
 
@@ -73,7 +73,8 @@ class TBUTTONCHANGEDLG : public ButtonDialog {
 
   void Save() {
     const bool asMain = switched_ && parent_.empty() &&
-                        Box(MainWindow(), LoadLangString(kMakeMainBar), "Zarvane", BoxButtons::YesNo, BoxIcon::Question) == kYes;
+                        Box(MainWindow(), LoadLangString(kMakeMainBar), "Zarvane", BoxButtons::YesNo,
+                            BoxIcon::Question) == kYes;
     const IoError error = WriteEntries(IniFile(file), kButtonBar, entries_);
     TellIfUnwritten(error, file);
     if (error) return;
@@ -85,7 +86,8 @@ class TBUTTONCHANGEDLG : public ButtonDialog {
  private:
   void MakeList() {
     QPushButton *browse = MakeFormButton("id_btn_barfilesearch", ">>"),
-                *append = MakeFormButton("id_btn_add", "&Append", 4), *remove = MakeFormButton("id_btn_delete", "&Delete", 5);
+                *append = MakeFormButton("id_btn_add", "&Append", 4),
+                *remove = MakeFormButton("id_btn_delete", "&Delete", 5);
     connect(browse, &QPushButton::clicked, this, [this] { SwitchFile(); });
     connect(append, &QPushButton::clicked, this, [this] { Append(); });
     connect(remove, &QPushButton::clicked, this, [this] { Delete(); });
@@ -144,7 +146,9 @@ class TBUTTONCHANGEDLG : public ButtonDialog {
     const auto loaded = LoadButtonIcons(this, entries_);
     icons_.clear();
     for (std::size_t i = 0; i < entries_.size(); ++i)
-      icons_.push_back(entries_[i].icon.empty() ? QIcon() : loaded ? (*loaded)[i] : QuickButtonIcon(entries_[i]));
+      icons_.push_back(entries_[i].icon.empty() ? QIcon()
+                       : loaded                 ? (*loaded)[i]
+                                                : QuickButtonIcon(entries_[i]));
     list_->SetCount(std::ssize(entries_));
     row = std::min<int>(row, std::ssize(entries_) - 1);
     if (row >= 0) list_->Selection().Set(row, row, true);
@@ -176,7 +180,8 @@ class TBUTTONCHANGEDLG : public ButtonDialog {
   // False: the changes would be lost.
   bool OfferToSave() {
     if (entries_ == saved_) return true;
-    const int answer = Box(this, FormatText(kSaveChanged, ShortPath(file)), "Zarvane", BoxButtons::YesNoCancel, BoxIcon::Question);
+    const int answer = Box(this, FormatText(kSaveChanged, ShortPath(file)), "Zarvane",
+                           BoxButtons::YesNoCancel, BoxIcon::Question);
     if (answer == kYes) Save();
     return answer == kNo || entries_ == saved_;
   }

@@ -23,14 +23,15 @@
 #include "mainwin/buttonbar/ui/button_icons.h"
 #include "mainwin/menus/run_entry.h"
 #include "panels/load.h"
+#include "panels/write_errors.h"
 #include "platform/paths.h"
 
 namespace {
 
 constexpr int kDelete = 139, kChange = 140, kDeleteQuestion = 666, kCopy = 1143, kPaste = 1144, kCut = 1145;
-constexpr int kTipsOfBar = 1;   // bit of Settings::tips
+constexpr int kTipsOfBar = 1;    // bit of Settings::tips
 constexpr int kShortDelay = 50;  // milliseconds: from one tooltip to the next
-constexpr int kLine = 1;        // below the bar
+constexpr int kLine = 1;         // below the bar
 
 std::uint32_t Rgb(const QColor& color) {
   return color.red() | color.green() << 8 | color.blue() << 16;
@@ -55,7 +56,8 @@ FileTime ProgramTime() {
 
 void BringDroppedFiles(const Location& target, bool move) {
   const PanelState& panel = Panel(ActivePanel());
-  const PlaceKind source = panel.listKind == PanelListKind::Location ? panel.location.Kind() : PlaceKind::Folder;
+  const PlaceKind source =
+      panel.listKind == PanelListKind::Location ? panel.location.Kind() : PlaceKind::Folder;
   const OperationKind way = move ? OperationKind::Move : OperationKind::Copy;
   const FileCall call = DecideTransfer({.source = source, .selected = panel.SelectedCount()}, way, false);
   const FileCallRow* row = target.Kind() == PlaceKind::Folder ? FindFileCall(call) : nullptr;
@@ -65,7 +67,8 @@ void BringDroppedFiles(const Location& target, bool move) {
 
 }  // namespace
 
-TButtonBar::TButtonBar(QWidget* parent) : QWidget(parent), tipTimer_(new QTimer(this)), iconTimer_(new QTimer(this)) {
+TButtonBar::TButtonBar(QWidget* parent)
+    : QWidget(parent), tipTimer_(new QTimer(this)), iconTimer_(new QTimer(this)) {
   setObjectName("ButtonBar");
   setMouseTracking(true);
   hide();
@@ -110,8 +113,10 @@ QRect TButtonBar::ButtonRect(int index) const {
 // The picture
 
 BarCache TButtonBar::Cache() const {
-  const BarColors colors{Rgb(palette().window().color()), Rgb(palette().dark().color()), Rgb(palette().light().color())};
-  return {BarCacheFileName(file_), ComputeBarCacheKey(file_, style_, colors), strip_.width(), strip_.height()};
+  const BarColors colors{Rgb(palette().window().color()), Rgb(palette().dark().color()),
+                         Rgb(palette().light().color())};
+  return {BarCacheFileName(file_), ComputeBarCacheKey(file_, style_, colors), strip_.width(),
+          strip_.height()};
 }
 
 void TButtonBar::MakeStrip(bool useCache) {
@@ -143,7 +148,8 @@ void TButtonBar::RenderStrip(const std::vector<QIcon>& icons) {
       if (!style_.flat) PaintCell(painter, cell, palette().button().color(), Faint(ink, 70));
       icons[i].paint(&painter, cell.x + margin, margin, size, size);
     } else if (style_.flat && (i + 1 == layout_.Count() || commands_[i + 1])) {
-      painter.fillRect(cell.x + cell.width / 2, cell.height / 5, 1, cell.height - cell.height / 5 * 2, Faint(ink, 45));
+      painter.fillRect(cell.x + cell.width / 2, cell.height / 5, 1, cell.height - cell.height / 5 * 2,
+                       Faint(ink, 45));
     }
   }
   update();
@@ -155,7 +161,8 @@ void TButtonBar::RenderWithIconFiles() {
   if (!icons) return;
   RenderStrip(*icons);
   const QImage bottomUp = strip_.mirrored();
-  Cache().Save({reinterpret_cast<const char*>(bottomUp.bits()), static_cast<std::size_t>(bottomUp.sizeInBytes())});
+  Cache().Save(
+      {reinterpret_cast<const char*>(bottomUp.bits()), static_cast<std::size_t>(bottomUp.sizeInBytes())});
 }
 
 void TButtonBar::paintEvent(QPaintEvent*) {
@@ -169,7 +176,8 @@ void TButtonBar::paintEvent(QPaintEvent*) {
   painter.setClipping(false);
   if (hovered_ < 0) return;
   const QColor accent = palette().color(QPalette::Active, QPalette::Highlight);
-  PaintCell(painter, layout_.Cell(hovered_), Faint(accent, hovered_ == pressed_ ? 90 : 35), Faint(accent, 150));
+  PaintCell(painter, layout_.Cell(hovered_), Faint(accent, hovered_ == pressed_ ? 90 : 35),
+            Faint(accent, 150));
 }
 
 bool TButtonBar::event(QEvent* event) {
@@ -205,7 +213,8 @@ void TButtonBar::ShowTooltip() {
   const bool wanted = (CurrentSettings()->tips & kTipsOfBar) && QApplication::mouseButtons() == Qt::NoButton;
   if (hovered_ < 0 || !wanted || !isActiveWindow()) return;
   const QRect cell = ButtonRect(hovered_);
-  QToolTip::showText(mapToGlobal(cell.center()), "<p style='white-space:pre'>" + ToQt(Tooltip(hovered_)).toHtmlEscaped(), this, cell);
+  QToolTip::showText(mapToGlobal(cell.center()),
+                     "<p style='white-space:pre'>" + ToQt(Tooltip(hovered_)).toHtmlEscaped(), this, cell);
   tipShown_ = true;
 }
 
@@ -235,7 +244,8 @@ void TButtonBar::Run(int index, const Modifiers& held, bool dropped) {
   const int command = commands_[index];
   OnUsed();
   if (command > 0)
-    return PostToMainWindow({.id = UM_RUNCOMMAND, .a = command, .b = dropped && command == cm_Delete, .modifiers = held});
+    return PostToMainWindow(
+        {.id = UM_RUNCOMMAND, .a = command, .b = dropped && command == cm_Delete, .modifiers = held});
   if (HasExt(RemoveQuotes(entry.cmd), "bar") && !ReadBar(BarFilePath(entry.cmd)).empty())
     return LoadBar(BarFilePath(entry.cmd));
   RunBarEntry(entry, {.dropped = dropped, .newTab = held.ctrl});
@@ -255,7 +265,8 @@ void TButtonBar::DropOnButton(const QPoint& point, bool move) {
   const bool takes = DropTest(point) == Drop::OnButton;
   SetHovered(-1);
   if (!takes) return;
-  if (const auto target = PlaceOfCommand(entries_[ButtonAt(point)].cmd)) return BringDroppedFiles(target->place, move);
+  if (const auto target = PlaceOfCommand(entries_[ButtonAt(point)].cmd))
+    return BringDroppedFiles(target->place, move);
   Run(ButtonAt(point), {}, true);
 }
 
@@ -285,7 +296,8 @@ void TButtonBar::ShowMenu(const QPoint& point) {
   if (index >= 0) {
     add(text(kDelete), [&] { Delete(index, true); })->setEnabled(entries_.size() > 1);
     if (const std::string folder = FolderOfButton(entries_[index]); !folder.empty())
-      add(WithoutMnemonic("cd " + ShortPath(folder)), [folder] { OpenPlace(ActivePanel(), {.path = folder}); });
+      add(WithoutMnemonic("cd " + ShortPath(folder)),
+          [folder] { OpenPlace(ActivePanel(), {.path = folder}); });
     menu.addSeparator();
     add(text(kCut), [&] {
       Copy(index);
@@ -297,7 +309,8 @@ void TButtonBar::ShowMenu(const QPoint& point) {
     if (index < 0) menu.addSeparator();
     add(text(kPaste), [&, entry = *pasted] { Insert(layout_.InsertionIndex(point.x(), point.y()), entry); });
   }
-  const QAction* chosen = menu.exec(mapToGlobal(QPoint(point.x(), (point.y() / style_.size + 1) * style_.size)));
+  const QAction* chosen =
+      menu.exec(mapToGlobal(QPoint(point.x(), (point.y() / style_.size + 1) * style_.size)));
   SetHovered(-1);
   if (chosen && index < layout_.Count()) actions[chosen->data().toInt()]();
 }
@@ -315,7 +328,8 @@ void TButtonBar::Copy(int index) const {
 void TButtonBar::Delete(int index, bool ask) {
   const std::string caption = LoadLangString(kDeleteQuestion);
   UserEntries entries = entries_;
-  if (ask && Box(window(), caption + " " + Tooltip(index) + "?", caption, BoxButtons::YesNo, BoxIcon::Question) != kYes)
+  if (ask && Box(window(), caption + " " + Tooltip(index) + "?", caption, BoxButtons::YesNo,
+                 BoxIcon::Question) != kYes)
     return;
   entries.erase(entries.begin() + index);
   Save(entries);

@@ -1,5 +1,5 @@
-// The bar of buttons below the menu. It shows one bar file, runs its entries, and lets the user change them from
-// its menu. Its face is one picture, which is kept from run to run.
+// The bar of buttons below the menu. It shows one bar file, runs its entries, and lets the user change them
+// from its menu. Its face is one picture, which is kept from run to run.
 #pragma once
 
 #include <QImage>

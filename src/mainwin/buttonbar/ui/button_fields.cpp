@@ -29,7 +29,8 @@ QLineEdit* MakeLine(const char* name) {
 void ShowAsIconRow(ListControl& list, std::function<QIcon(int row)> iconOf) {
   list.List().SetRowHeight(kCell);
   list.List().SetColumnWidth(kCell);
-  list.setFixedHeight(kCell + list.style()->pixelMetric(QStyle::PM_ScrollBarExtent) + 2 * list.frameWidth() + 2);
+  list.setFixedHeight(kCell + list.style()->pixelMetric(QStyle::PM_ScrollBarExtent) + 2 * list.frameWidth() +
+                      2);
   list.PaintRow = [&list, iconOf](QPainter& painter, int row, const QRect& place, RowLook look) {
     if (look.selected) {  // lightly, or blue icons would vanish in it
       QColor accent = list.palette().color(QPalette::Active, QPalette::Highlight);
@@ -57,7 +58,8 @@ ButtonFields::ButtonFields()
   command_->setObjectName("id_btn_command");
   icons_->setObjectName("id_btn_icon");
   iconIndex_->setObjectName("id_btn_iconindex");
-  QPushButton *findProgram = MakeFormButton("id_btn_find1", ">>"), *findIcon = MakeFormButton("id_btn_iconfile", ">>");
+  QPushButton *findProgram = MakeFormButton("id_btn_find1", ">>"),
+              *findIcon = MakeFormButton("id_btn_iconfile", ">>");
   iconIndex_->setFixedWidth(findIcon->maximumWidth());
   iconIndex_->setAlignment(Qt::AlignCenter);
   subBar_->setEnabled(false);
@@ -81,7 +83,8 @@ void ButtonFields::Connect() {
   const std::pair<QLineEdit*, std::string UserEntry::*> lines[] = {
       {parameters_, &UserEntry::param}, {path_, &UserEntry::path}, {tooltip_, &UserEntry::title}};
   for (const auto& each : lines)
-    connect(each.first, &QLineEdit::textChanged, this, [this, each] { Store(each.second, LineText(*each.first)); });
+    connect(each.first, &QLineEdit::textChanged, this,
+            [this, each] { Store(each.second, LineText(*each.first)); });
   connect(command_, &QComboBox::editTextChanged, this, [this] {
     // Without an icon the entry would be a separator.
     const bool first = !showing_ && entry_.cmd.empty() && entry_.icon.empty();
@@ -89,14 +92,16 @@ void ButtonFields::Connect() {
     if (first && !entry_.cmd.empty()) SetIcon({kIconByKind});
   });
   connect(command_, &QComboBox::activated, this, [this] {
-    if (entry_.icon.empty() || (entry_.icon == kIconByKind && command_->Value().starts_with("cm_"))) SetIcon({kIconLibrary});
+    if (entry_.icon.empty() || (entry_.icon == kIconByKind && command_->Value().starts_with("cm_")))
+      SetIcon({kIconLibrary});
   });
   connect(iconFile_, &QLineEdit::editingFinished, this, [this] {
     if (LineText(*iconFile_) != IconName::Read(entry_.icon).file) SetIcon({LineText(*iconFile_)});
   });
   connect(subBar_, &QPushButton::clicked, this, &ButtonFields::EditSubBar);
   icons_->OnChange = [this] {
-    if (const IconName name = IconName::Read(entry_.icon); name.InLibrary()) SetIcon({name.file, icons_->Cursor()});
+    if (const IconName name = IconName::Read(entry_.icon); name.InLibrary())
+      SetIcon({name.file, icons_->Cursor()});
   };
 }
 
@@ -143,7 +148,8 @@ void ButtonFields::ShowIcons() {
   SetLineText(*iconFile_, name.file);
   std::vector<QIcon> pictures;
   for (int i = 0; name.InLibrary() && i < LibraryIconCount(); ++i) pictures.push_back(LibraryIcon(i));
-  if (!name.InLibrary() && !name.file.empty()) pictures = LoadButtonIcons(window(), {entry_}).value_or(pictures);
+  if (!name.InLibrary() && !name.file.empty())
+    pictures = LoadButtonIcons(window(), {entry_}).value_or(pictures);
   pictures_ = std::move(pictures);
   icons_->SetCount(std::ssize(pictures_));
   const int row = name.InLibrary() ? name.index : 0;

@@ -57,7 +57,8 @@ void AboutCommand() {
 Subsystem InfoCommands(QWidget& window) {
   Subsystem door;
   door.Add({
-      {cm_Properties, [&](const UserCommand& command) { PropertiesCommand(window, command.modifiers.shift); }},
+      {cm_Properties,
+       [&](const UserCommand& command) { PropertiesCommand(window, command.modifiers.shift); }},
       {cm_VolumeLabel, [&](const UserCommand&) { VolumeLabelCommand(window); }},
       {cm_SystemInformation, [&](const UserCommand&) { ShowSystemInfo(&window); }},
       {cm_About, [](const UserCommand&) { AboutCommand(); }},

@@ -49,14 +49,16 @@ QWidget* MakePage(const std::vector<Row>& rows, int& tag) {
 }
 
 std::string Kilobytes(std::uint64_t bytes) {
-  return bytes ? Int64ToStrSep(static_cast<std::int64_t>(bytes / 1024)) + " " + LoadLangString(kKilobytes) : "";
+  return bytes ? Int64ToStrSep(static_cast<std::int64_t>(bytes / 1024)) + " " + LoadLangString(kKilobytes)
+               : "";
 }
 
 std::string Resolution(const QScreen& screen) {
   constexpr int kMostCountedBits = 20;
   const QSize size = screen.size() * screen.devicePixelRatio();
-  const std::string colors = screen.depth() > kMostCountedBits ? "16m (" + std::to_string(screen.depth()) + " bit)"
-                                                               : std::to_string(1 << screen.depth());
+  const std::string colors = screen.depth() > kMostCountedBits
+                                 ? "16m (" + std::to_string(screen.depth()) + " bit)"
+                                 : std::to_string(1 << screen.depth());
   return std::to_string(size.width()) + "x" + std::to_string(size.height()) + "x" + colors;
 }
 
@@ -72,7 +74,8 @@ std::vector<Row> Hardware(const SystemInfo& info, const QScreen& screen) {
 }
 
 std::vector<Row> Software(const SystemInfo& info) {
-  const std::string share = info.memory ? " (" + std::to_string(info.freeMemory * 100 / info.memory) + " %)" : "";
+  const std::string share =
+      info.memory ? " (" + std::to_string(info.freeMemory * 100 / info.memory) + " %)" : "";
   const std::uint64_t up = info.secondsUp;
   return {{"info_winmode", "System:", info.system},
           {"info_winversion", "Kernel:", info.kernel},
@@ -91,7 +94,8 @@ std::vector<Row> Network(const SystemInfo& info) {
 
 class TVOLLABELDLG : public Dialog {
  public:
-  explicit TVOLLABELDLG(const Volume& volume) : Dialog("Set volume label", "TVOLLABELDLG"), old_(volume.label) {
+  explicit TVOLLABELDLG(const Volume& volume)
+      : Dialog("Set volume label", "TVOLLABELDLG"), old_(volume.label) {
     SetTag(this, 1);
     line_->setObjectName("idLabelName");
     line_->setMaxLength(std::max<int>(LongestLabel(volume), ToQt(old_).size()));
@@ -135,8 +139,10 @@ void ShowSystemInfo(QWidget* window) {
   dialog.AddButton("Ok", kOkText, kOk);
   dialog.AddHelpButton(kPageHelp[0]);
   dialog.SetWidth(68);
-  QObject::connect(pages, &QTabWidget::currentChanged, &dialog, [&](int page) { dialog.SetHelp(kPageHelp[page]); });
-  constexpr std::pair<const char*, int> kPageKeys[] = {{"Ctrl+Tab", 1}, {"Ctrl+PgDown", 1}, {"Ctrl+Shift+Tab", -1}, {"Ctrl+PgUp", -1}};
+  QObject::connect(pages, &QTabWidget::currentChanged, &dialog,
+                   [&](int page) { dialog.SetHelp(kPageHelp[page]); });
+  constexpr std::pair<const char*, int> kPageKeys[] = {
+      {"Ctrl+Tab", 1}, {"Ctrl+PgDown", 1}, {"Ctrl+Shift+Tab", -1}, {"Ctrl+PgUp", -1}};
   for (const auto& [keys, step] : kPageKeys)
     new QShortcut(QKeySequence(keys), &dialog, [pages, step = step] {
       pages->setCurrentIndex((pages->currentIndex() + step + pages->count()) % pages->count());
@@ -166,15 +172,16 @@ void ShowVersionInfo(QWidget* window, const std::string& file) {
   Dialog dialog("Version information", "TVERSIONINFODLG");
   SetTag(&dialog, 1);
   int tag = 2;
-  QWidget* page = MakePage({{"id_verFilename", "File name:", DisplayName(file)},
-                {"id_verFileDescription", "Description:",
-                 none ? "No version information found in this file!" : (*texts)["FileDescription"]},
-                {"id_verCompany", "Company:", (*texts)["CompanyName"]},
-                {"id_verFileVersion", "File version:", (*texts)["FileVersion"]},
-                {"id_verProductName", "Product name:", (*texts)["ProductName"]},
-                {"id_verProductVersion", "Product version:", (*texts)["ProductVersion"]},
-                {"id_verCopyright", "Copyright:", (*texts)["LegalCopyright"]}},
-               tag);
+  QWidget* page = MakePage(
+      {{"id_verFilename", "File name:", DisplayName(file)},
+       {"id_verFileDescription",
+        "Description:", none ? "No version information found in this file!" : (*texts)["FileDescription"]},
+       {"id_verCompany", "Company:", (*texts)["CompanyName"]},
+       {"id_verFileVersion", "File version:", (*texts)["FileVersion"]},
+       {"id_verProductName", "Product name:", (*texts)["ProductName"]},
+       {"id_verProductVersion", "Product version:", (*texts)["ProductVersion"]},
+       {"id_verCopyright", "Copyright:", (*texts)["LegalCopyright"]}},
+      tag);
   page->layout()->setContentsMargins(0, 0, 0, 0);
   dialog.Body()->addWidget(page);
   dialog.AddButton("Ok", kOkText, kOk);

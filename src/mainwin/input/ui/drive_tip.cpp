@@ -40,7 +40,8 @@ bool TDriveTip::eventFilter(QObject*, QEvent* event) {
 }
 
 void TDriveTip::ShowDriveTip() {
-  const std::vector<DriveButton> drives = DriveButtons(Drives(), {{.character = '\\', .hint = LoadLangString(kNetworkNeighborhood)}});
+  const std::vector<DriveButton> drives =
+      DriveButtons(Drives(), {{.character = '\\', .hint = LoadLangString(kNetworkNeighborhood)}});
   texts_.clear();
   int width = 0;
   for (int row = 0; row < box_.count(); ++row) {

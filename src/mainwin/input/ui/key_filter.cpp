@@ -17,6 +17,7 @@
 #include "mainwin/menus/user_menu.h"
 #include "mainwin/ui/main_window.h"
 #include "panels/load.h"
+#include "panels/navigation.h"
 #include "panels/selection.h"
 #include "panels/tree_panel.h"
 #include "panels/ui/quick_search_popup.h"
@@ -182,6 +183,7 @@ void KeyFilter::Select(const KeyAction& action) {
 }
 
 void KeyFilter::Escape() {
+  for (const Side side : kSides) StopCounting(side);
   if (Context().focus != FocusIn::Drives) SetCommandLine(window_, {});
   window_.FocusActivePanel();
 }
@@ -200,7 +202,7 @@ void KeyFilter::LeaveCommandLine(int direction) {
 void KeyFilter::NameToCommandLine(bool withPath) {
   const tfileitem* item = Active().CursorItem();
   if (!item) return;
-  const std::string name = (withPath ? Active().GetPanelPath() : std::string()) + item->Name;
+  const std::string name = (withPath ? GetPanelPathUrl(ActivePanel()) : std::string()) + item->Name;
   const QString line = window_.CmdLine->currentText();
   if (const auto longer = AppendToCommandLine(LineText(*window_.CmdLine), WordForCommandLine(name)))
     return SetCommandLine(window_, *longer);

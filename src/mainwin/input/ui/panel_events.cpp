@@ -10,10 +10,12 @@
 #include "foundation/ui/keys.h"
 #include "foundation/ui/qt_text.h"
 #include "mainwin/actions/open_item.h"
+#include "mainwin/input/ui/drive_tip.h"
 #include "mainwin/menus/ui/context_menu.h"
 #include "mainwin/ui/main_window.h"
 #include "panels/load.h"
 #include "panels/navigation.h"
+#include "panels/tabs/folder_tabs.h"
 #include "panels/tree_panel.h"
 #include "platform/clock.h"
 
@@ -27,14 +29,6 @@ void SortBySection(Side side, int section) {
   if (section >= (comments ? kSectionsBeforeComments : kSortedSections))
     return PanelHost().Beep(BeepKind::Default);
   panel.SortPanelByColumn(static_cast<SortType>(section));
-}
-
-// While a cursor key is held the box is only looked through.
-bool BrowsesWithKeys() {
-  constexpr int kFirst = 33, kLast = 40;  // Page Up to Down
-  for (int key = kFirst; key <= kLast; ++key)
-    if (Keys().Holds(key)) return true;
-  return false;
 }
 
 // The other panel follows the cursor in a tree, when the user wants that.
@@ -88,12 +82,13 @@ void PanelEvents::Connect(Side side) {
     window_.FocusPanel(side);
   });
   panel.Drives->installEventFilter(this);
+  new TDriveTip(*panel.Drives);
   panel.Drives->OnCloseUp = [this, &panel] {
     window_.FocusActivePanel();  // before it would go to a neighbour
     panel.Drives->setVisible(window_.Layout().driveCombo);
   };
   connect(panel.Drives, &QComboBox::activated, this, [this, side] {
-    if (!BrowsesWithKeys()) ChooseDrive(side);
+    if (!Keys().HoldsCursorKey()) ChooseDrive(side);
   });
 }
 
@@ -162,7 +157,10 @@ void PanelEvents::PopupClosed() {
 void PanelEvents::ChooseDrive(Side side) {
   const QString chosen = window_.Panels[side]->Drives->currentText();  // "[-c-]"
   if (chosen.size() < 3) return;
-  ::ChooseDrive(side, chosen[2].toLatin1());
+  if (Keys().Held().shift && TabsEnabled())
+    OpenDriveInNewTab(side, chosen[2].toLatin1());
+  else
+    ::ChooseDrive(side, chosen[2].toLatin1());
   window_.FocusPanel(side);
   if (Panel(Other(side)).view == PanelView::Tree)
     PostToMainWindow({UM_RUNCOMMAND, CommandForSide(cm_ActiveTree, Other(side))});

@@ -17,7 +17,7 @@ UserInput::UserInput(TZARVANE& window)
 
 void UserInput::ReadUserMenu() {
   const CommandNames names = CommandNames::Load();
-  const UserMenu menu = ::ReadUserMenu(kStartMenu, MainSettings(), names);
+  const UserMenu menu = MakeUserMenu(ReadEntries(MainSettings(), kStartMenu), names);
   const bool allowed = !(CurrentSettings()->restrictInterface & kNoStartMenu);
   ShortcutTable shortcuts(MainSettings().Section("Shortcuts"), names);
   if (allowed)

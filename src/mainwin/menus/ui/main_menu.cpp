@@ -30,13 +30,16 @@ QAction* AddCommand(QMenu& menu, std::string_view caption, int command) {
   return item;
 }
 
-MainMenu::MainMenu(QMenuBar& bar, const Menu& menu) {
+MainMenu::MainMenu(QMenuBar& bar, const Menu& menu) : Items(menu) {
   bar.clear();
   for (const MenuItem& item : menu) {
-    if (item.kind == MenuItem::Kind::Command)
-      bar.addAction(AddCommand(*new QMenu(&bar), item.caption, item.command));
-    else if (item.kind != MenuItem::Kind::Separator)
+    if (item.kind == MenuItem::Kind::Command) {
+      QAction* action = AddCommand(*new QMenu(&bar), item.caption, item.command);
+      action->setEnabled(item.enabled);
+      bar.addAction(action);
+    } else if (item.kind != MenuItem::Kind::Separator) {
       AddPopup(*bar.addMenu(ToQt(item.caption)), item);
+    }
   }
 }
 

@@ -19,6 +19,8 @@ class MainMenu {
   // The user's own entries, with the commands that change them below. Not allowed: no such menu.
   void SetStartMenu(const std::vector<MenuItem>& items, bool allowed);
 
+  const Menu Items;  // as the script has them
+
  private:
   void Fill(QMenu& menu, const std::vector<MenuItem>& items);
   void AddPopup(QMenu& popup, const MenuItem& item);

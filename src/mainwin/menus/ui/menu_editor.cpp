@@ -66,9 +66,9 @@ class TUSERMENUCHANGE : public Dialog {
     list_->OnChange = [this] { ShowEntry(); };
     list_->OnDoubleClick = [this](int) { ChangeTitle(); };
     list_->OnMoveRow = [this](int from, int to) {
- MoveEntry(entries_, from, to);
- beforeKey_.clear();
- };
+      MoveEntry(entries_, from, to);
+      beforeKey_.clear();
+    };
     auto* buttons = new QVBoxLayout;
     const auto add = [&](const char* name, const char* caption, int tag, std::function<void()> act) {
       QPushButton* button = MakeFormButton(name, caption, tag);
@@ -112,8 +112,10 @@ class TUSERMENUCHANGE : public Dialog {
     for (int key = 1; key <= kEntryKeys; ++key) key_->addItem(ToQt(EntryKeyText(key)));
 
     connect(browse, &QPushButton::clicked, this, [this] { command_->Browse(); });
-    connect(command_, &QComboBox::editTextChanged, this, [this] { Store(&UserEntry::cmd, command_->Value()); });
-    connect(parameters_, &QLineEdit::textChanged, this, [this] { Store(&UserEntry::param, LineText(*parameters_)); });
+    connect(command_, &QComboBox::editTextChanged, this,
+            [this] { Store(&UserEntry::cmd, command_->Value()); });
+    connect(parameters_, &QLineEdit::textChanged, this,
+            [this] { Store(&UserEntry::param, LineText(*parameters_)); });
     connect(path_, &QLineEdit::textChanged, this, [this] { Store(&UserEntry::path, LineText(*path_)); });
     connect(key_, &QComboBox::activated, this, [this](int key) { ChooseKey(key); });
     return pathLabel;
@@ -160,7 +162,8 @@ class TUSERMENUCHANGE : public Dialog {
 
   // "": the user gave up.
   std::string AskTitle(std::string title) {
-    TextQuestion question{.caption = "Zarvane", .prompt = LoadLangString(kNewTitle), .text = std::move(title)};
+    TextQuestion question{
+        .caption = "Zarvane", .prompt = LoadLangString(kNewTitle), .text = std::move(title)};
     return InputDialog(this, question) == kOk ? question.text : std::string();
   }
 

@@ -13,10 +13,12 @@
 #include "foundation/ui/keys.h"
 #include "foundation/ui/qt_text.h"
 #include "mainwin/actions/panel_commands.h"
+#include "mainwin/menus/ui/menu_editor.h"
 #include "mainwin/menus/user_menu.h"
 #include "mainwin/ui/main_window.h"
 #include "panels/load.h"
 #include "panels/model/path_display.h"
+#include "panels/tabs/folder_tabs.h"
 
 namespace {
 
@@ -51,14 +53,19 @@ void ShowHistoryMenu(TZARVANE& window, bool atPointer) {
   const QAction* chosen = menu.exec(atPointer ? QCursor::pos() : list.mapToGlobal(QPoint()));
   if (!chosen) return;
   window.FocusPanel(side);
-  GotoDirHistoryEntry(side, chosen->data().toInt());
+  const int index = chosen->data().toInt();
+  const Modifiers held = HeldKeys(QApplication::keyboardModifiers());
+  if ((held.ctrl || held.shift) && TabsEnabled())
+    InsertDirTab(side, TabFor(side, history[index]), true);
+  else
+    GotoDirHistoryEntry(side, index);
 }
 
 // The hotlist
 
 namespace {
 
-constexpr int kAdd = -1, kRemove = -2;
+constexpr int kAdd = -1, kRemove = -2, kConfigure = -3;
 constexpr int kAddText = 1146, kRemoveText = 1147;  // "Add current dir", "Remove current dir"
 
 void Fill(QMenu& menu, const std::vector<MenuItem>& items, int marked) {
@@ -76,19 +83,30 @@ void Fill(QMenu& menu, const std::vector<MenuItem>& items, int marked) {
   }
 }
 
-void AddPlace(TZARVANE& window, const std::string& place) {
-  const std::string folder = place.size() > 3 ? std::string(DelPathDelim(place)) : place;
-  const std::string name(NameOf(folder));
+void AddPlace(TZARVANE& window, const Location& place) {
+  if (ReadEntries(MainSettings(), kHotlist).size() >= kMostMenuEntries)
+    return PanelHost().Beep(BeepKind::Error);
   ChecksQuestion question{.caption = "Zarvane",
                           .info = LoadLangString(131 /* New title for menu entry */),
-                          .line = name.empty() ? folder : name,
+                          .line = ProposedTitle(place),
                           .checks = {{LoadLangString(1536 /* Also save the target dir */)}}};
   if (EditChecksDialog(&window, question) != kOk) return;
-  std::string title = *question.line;
-  title.erase(0, title.find_first_not_of('-'));  // those begin separators and submenus
-  if (title.empty()) return;
-  const std::string target = question.checks[0].on ? Panel(Other(ActivePanel())).GetPanelPath() : "";
-  TellIfUnsaved(AddToHotlist(MainSettings(), title, folder, target));
+  const UserEntry entry{
+      .title = WithoutLeadingDashes(*question.line),
+      .cmd = "cd " + HotlistPath(place),
+      .path = question.checks[0].on ? HotlistPath(Panel(Other(ActivePanel())).location) : ""};
+  if (entry.title.empty()) return;
+  UserEntries hotlist = ReadEntries(MainSettings(), kHotlist);
+  hotlist.push_back(entry);
+  TellIfUnsaved(WriteEntries(MainSettings(), kHotlist, hotlist));
+}
+
+void RemovePlace(const Location& place) {
+  UserEntries hotlist = ReadEntries(MainSettings(), kHotlist);
+  const int entry = FindInHotlist(hotlist, place);
+  if (entry == 0) return;
+  RemoveMenuEntry(hotlist, entry - 1);
+  TellIfUnsaved(WriteEntries(MainSettings(), kHotlist, hotlist));
 }
 
 QPoint PointFor(const TZARVANE& window, Side side, HotlistPlace where) {
@@ -104,20 +122,28 @@ QPoint PointFor(const TZARVANE& window, Side side, HotlistPlace where) {
 void ShowHotlistMenu(TZARVANE& window, HotlistPlace where) {
   const Side side = where == kBelowRightPath ? kRight : where == kBelowLeftPath ? kLeft : ActivePanel();
   window.FocusPanel(side);
-  const std::string place = Panel(side).GetPanelPath();
-  const int marked = FindInHotlist(MainSettings(), place);
+  const Location place = Panel(side).location;
+  const UserEntries entries = ReadEntries(MainSettings(), kHotlist);
+  const int marked = FindInHotlist(entries, place);
   QMenu menu(&window);
-  const UserMenu hotlist = ReadUserMenu(kHotlist, MainSettings(), CommandNames::Load());
+  const UserMenu hotlist = MakeUserMenu(entries, CommandNames::Load());
   Fill(menu, hotlist.items, marked ? marked : kAdd);
   if (!hotlist.items.empty()) menu.addSeparator();
-  menu.addAction(ToQt(LoadLangString(marked ? kRemoveText : kAddText)))->setData(marked ? kRemove : kAdd);
+  QAction* toggle = menu.addAction(
+      ToQt(LoadLangString(marked ? 1147 /* Remove current dir */ : 1146 /* Add current dir */)));
+  toggle->setData(marked ? kRemove : kAdd);
+  toggle->setEnabled(place.Kind() != PlaceKind::None);
+  if (!(CurrentSettings()->restrictInterface & kNoHotlistEditing))
+    menu.addAction(ToQt(LoadLangString(1148 /* Configure */)))->setData(kConfigure);
   const QAction* chosen = menu.exec(PointFor(window, side, where));
   if (!chosen) return;
   const int entry = chosen->data().toInt();
   if (entry == kAdd) {
     AddPlace(window, place);
   } else if (entry == kRemove) {
-    if (RemoveFromHotlist(MainSettings(), marked) != 0) PanelHost().Beep(BeepKind::Error);
+    RemovePlace(place);
+  } else if (entry == kConfigure) {
+    EditDirMenu(&window);
   } else {
     RunUserEntry(kHotlist, entry, HeldKeys(QApplication::keyboardModifiers()));
   }

@@ -8,9 +8,9 @@
 #include "foundation/ui/file_dialogs.h"
 #include "foundation/ui/input_dialogs.h"
 #include "foundation/ui/qt_text.h"
-#include "panels/load.h"
 #include "panels/tabs/folder_tabs.h"
 #include "panels/tabs/saved_tabs.h"
+#include "panels/write_errors.h"
 #include "platform/paths.h"
 
 namespace {
@@ -29,8 +29,9 @@ enum Item {
   kLoadAndReplace = 1547,
   kSaveBothSides = 1568,
 };
-constexpr Item kItems[] = {kDuplicate, kRenameOrLock, kLock,        kSeparator,      kCopyToOtherPanel, kSeparator, kSave,
-                           kSaveBothSides, kLoadAndKeep, kLoadAndReplace, kSeparator, kClose, kCloseAll};
+constexpr Item kItems[] = {kDuplicate, kRenameOrLock, kLock,          kSeparator,   kCopyToOtherPanel,
+                           kSeparator, kSave,         kSaveBothSides, kLoadAndKeep, kLoadAndReplace,
+                           kSeparator, kClose,        kCloseAll};
 constexpr int kRename = 1308, kNewName = 1182;
 
 void AskForName(QWidget* window, Side side, int index) {
@@ -39,7 +40,8 @@ void AskForName(QWidget* window, Side side, int index) {
                           .info = LoadLangString(kNewName),
                           .line = tab.Caption(),
                           .checks = {{LoadLangString(kLock), tab.locked}}};
-  if (EditChecksDialog(window, question) == kOk) RenameTab(side, index, *question.line, question.checks[0].on);
+  if (EditChecksDialog(window, question) == kOk)
+    RenameTab(side, index, *question.line, question.checks[0].on);
 }
 
 // "": none was chosen.
@@ -58,7 +60,8 @@ void Save(QWidget* window, Side side, bool bothSides) {
 }
 
 void Load(QWidget* window, Side side, bool keepCurrent) {
-  if (const std::string file = ChooseTabFile(window, false); !file.empty()) LoadTabFile(side, file, keepCurrent);
+  if (const std::string file = ChooseTabFile(window, false); !file.empty())
+    LoadTabFile(side, file, keepCurrent);
 }
 
 void Run(Item item, QWidget* window, Side side, int index) {

@@ -149,7 +149,8 @@ bool TabStrip::event(QEvent* event) {
   const int index = TabAt(help->pos());
   const QString hint = ToQt(GetDirTabHint(side_, index));
   if (!hint.isEmpty())
-    QToolTip::showText(help->globalPos(), "<p style='white-space:pre'>" + hint.toHtmlEscaped(), this, TabRect(index));
+    QToolTip::showText(help->globalPos(), "<p style='white-space:pre'>" + hint.toHtmlEscaped(), this,
+                       TabRect(index));
   return true;
 }
 

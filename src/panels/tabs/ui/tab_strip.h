@@ -1,4 +1,5 @@
-// The row of folder tabs above a panel. It draws Tabs(side), shows and hides itself, and never takes the keyboard.
+// The row of folder tabs above a panel. It draws Tabs(side), shows and hides itself, and never takes the
+// keyboard.
 #pragma once
 
 #include <QWidget>
@@ -17,8 +18,8 @@ class TabStrip : public QWidget {
 
   void Refresh();  // after a change of the settings; changes of the tabs it notices itself
 
-  // For drops, in screen coordinates. With `edge` the end of a full strip is no tab, so that there is always room
-  // for a new one.
+  // For drops, in screen coordinates. With `edge` the end of a full strip is no tab, so that there is always
+  // room for a new one.
   int TabAtPoint(const QPoint& global, bool edge = false) const;  // -1: none
   bool PointInTabHeader(const QPoint& global) const;
   QRect TabRect(int index) const;

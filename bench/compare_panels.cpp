@@ -1,0 +1,48 @@
+// Comparing two big panels, and switching between tabs beside loading their folder.
+#include "panels/compare_panels.h"
+
+#include <cstdio>
+
+#include "bench.h"
+#include "panels/load.h"
+#include "panels/tabs/folder_tabs.h"
+#include "platform/paths.h"
+
+int BenchComparePanels(const Arguments&) {
+  constexpr int kFiles = 100000, kDiffers = 10;  // every tenth
+  for (const Side side : kSides) {
+    std::vector<FileData> files;
+    for (int i = 0; i < kFiles; ++i)
+      files.push_back({.Name = "File number " + std::to_string(i) + ".txt",
+                       .Size = i + (i % kDiffers == 0 ? side : kRight),
+                       .DateTime = PackDosTime({2020, 1, 1, 12, i % 60, 0})});
+    tfilecollection list(Panel(side).Order());
+    list.InsertAll(std::move(files));
+    Panel(side).SetList(std::move(list));
+  }
+  Stopwatch watch;
+  CompareDirsSelect();
+  Show("select newer", watch.Lap());
+  CompareDirsHideEqual();
+  Show("hide equal", watch.Lap());
+  return Panel(kLeft).SelectedCount() == kFiles / kDiffers &&
+                 Panel(kRight).List().Count() == kFiles / kDiffers
+             ? 0
+             : 1;
+}
+
+int BenchTabs(const Arguments& arguments) {
+  if (arguments.size() != 1) return std::fputs("Which folder?\n", stderr), 2;
+  const Location folder{.path = FullPath(TypedPath(arguments[0]))};
+  LetTabsFollowPanels();
+  if (!LoadPanelPath(kLeft, folder, {.quiet = true})) return 1;
+  NewDirTab(kLeft, false);
+  Stopwatch watch;
+  const bool switched = SelectTab(kLeft, 1);
+  Show("switch tabs", watch.Lap());
+  if (Alone()) return !switched;
+  Panel(kLeft).listing = Listing::Changed;
+  LoadPanelPath(kLeft, folder);
+  Show("load the folder", watch.Lap());
+  return !switched;
+}
