@@ -15,7 +15,7 @@ int BenchComparePanels(const Arguments&) {
     for (int i = 0; i < kFiles; ++i)
       files.push_back({.Name = "File number " + std::to_string(i) + ".txt",
                        .Size = i + (i % kDiffers == 0 ? side : kRight),
-                       .DateTime = PackDosTime({2020, 1, 1, 12, i % 60, 0})});
+                       .DateTime = PackDosTime({2020, 1, 1, 12, 0, 0}) + i % 30});
     tfilecollection list(Panel(side).Order());
     list.InsertAll(std::move(files));
     Panel(side).SetList(std::move(list));

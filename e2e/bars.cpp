@@ -105,6 +105,7 @@ void AddButton() {
   Press("c");
   WaitForFocus("id_btn_bar");
   Press("alt+a");
+  WaitForFocus("id_btn_command");
   Type("touch button");
   Press("alt+b shift+Left Return");
   WaitForList();

@@ -13,7 +13,8 @@ class ComparePanels : public PanelFolders {};
 FileData At12(const char* name, int seconds = 0, std::int64_t size = 1, std::uint32_t flags = 0) {
   return {.Name = name,
           .Size = size,
-          .DateTime = PackDosTime({2004, 5, 6, 12 + seconds / 3600, seconds / 60 % 60, seconds % 60}),
+          .DateTime = PackDosTime({2004, 5, 6, 12, 0, 0}) +
+                      (seconds / 3600 << 11 | seconds / 60 % 60 << 5 | seconds % 60 / 2),
           .Flags = flags};
 }
 

@@ -26,7 +26,7 @@
 
 namespace {
 
-constexpr int kTextBase = 5060, kHelp = 270, kWidth = 88;
+constexpr int kTextBase = 5060, kHelp = 270, kWidth = 112;
 constexpr int kSaveChanged = 138, kMakeMainBar = 141, kOpenTwice = 142;
 
 // Tells the user when it is.
