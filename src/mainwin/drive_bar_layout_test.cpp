@@ -23,7 +23,7 @@ TEST_F(DriveBar, ShowsTheDrivesThatTheUserMayUse) {
   const std::vector<DriveButton> expected = {{'c', DriveGlyph::Fixed, "System"},
                                              {'d', DriveGlyph::Cd, "CD-ROM"},
                                              {'e', DriveGlyph::Removable, "Backup"},
-                                             {'g', DriveGlyph::Unavailable, "\\\\server\\share"},
+                                             {'g', DriveGlyph::Unavailable, "(X) \\\\server\\share"},
                                              connection};
   EXPECT_EQ(DriveButtons(drives, {connection}), expected);
   SetSettingsForTests({});
