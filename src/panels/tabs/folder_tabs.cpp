@@ -117,10 +117,19 @@ void SetView(PanelState& panel, const DirTab& tab) {
   panel.sortDescending = tab.descending;
 }
 
-// False: the load was given up, and the panel has its old list.
+void Restore(PanelState& panel, const DirTab& tab) {
+  if (!Shows(tab, panel) || tab.left.position.cursor.empty()) return;
+  if (!tab.left.selected.empty()) panel.SelectNames(tab.left.selected);
+  panel.RestorePanelPosition(tab.left.position);
+}
+
+// False: the user gave the load up, or chose no other drive for one that is gone.
 bool ShowInPanel(Side side, const DirTab& tab) {
   PanelState& panel = Panel(side);
   const std::uint32_t before = panel.listNumber;
+  const Location from = panel.location;
+  const bool otherDrive = tab.place.Kind() == PlaceKind::Folder &&
+                          !SameNoCase(tab.place.Root().FullPath(), from.Root().FullPath());
   SetView(panel, tab);
   if (tab.HoldsResults()) {
     ShowResultsInPanel(side, tab.left.results ? std::move(*tab.left.results) : tfilecollection(),
@@ -129,12 +138,10 @@ bool ShowInPanel(Side side, const DirTab& tab) {
     panel.listing = Listing::Changed;
     LoadPanelPath(side,
                   tab.place.Kind() == PlaceKind::None ? Location{.path = panel.GetLocalDir()} : tab.place);
-    if (panel.listNumber == before) return false;
+    if (panel.listNumber == before || (otherDrive && panel.location == from)) return false;
     if (panel.view == PanelView::Tree) ShowPathInTreePanel(Panel(Other(side)).GetPanelDir(), side);
   }
-  if (!Shows(tab, panel) || tab.left.position.cursor.empty()) return true;
-  if (!tab.left.selected.empty()) panel.SelectNames(tab.left.selected);
-  panel.RestorePanelPosition(tab.left.position);
+  Restore(panel, tab);
   return true;
 }
 
@@ -305,7 +312,10 @@ bool SelectTab(Side side, int index) {
     if (!shown) {
       list.current = former;
       SetView(panel, list.Current());
-      if (list.Current().HoldsResults()) ShowInPanel(side, list.Current());
+      if (list.Current().HoldsResults())
+        ShowInPanel(side, list.Current());
+      else
+        Restore(panel, list.Current());
       panel.placeChanged.Notify();
     }
   }

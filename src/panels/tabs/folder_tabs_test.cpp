@@ -95,6 +95,15 @@ TEST_F(FolderTabs, ALoadThatIsGivenUpChangesNoTab) {
   SetPanelWaiting({.run = {}, .host = host});
 }
 
+TEST_F(FolderTabs, ATabKeepsADriveThatIsAway) {
+  InsertDirTab(kLeft, {.place = {.path = "q:\\stick"}}, false);
+  panel.SelectNames({"2"});
+  host->Answer(kCancel);
+  EXPECT_FALSE(SelectTab(kLeft, 1));
+  EXPECT_EQ(Strip(), "[a] stick");
+  EXPECT_EQ(panel.SelectedCount(), 1);
+}
+
 TEST_F(FolderTabs, SearchResultsStayInTheirTab) {
   Add("b");
   ShowResults();

@@ -69,7 +69,7 @@ const std::vector<Drawing>& Library() {
        {kLine, "O 4.5 3 2.2 O 4.5 13 2.2"},
        {kGreen, "O 11.5 4 2.2"}},
       // 6 hidden files
-      {{0x70FFFFFF, "R 3 1 11 14 1"},
+      {{0x22FFFFFF, "R 3 1 11 14 1"},
        {0xFF8692A3,
         "R 3 1 3 1 0 R 7 1 3 1 0 R 11 1 3 1 0 R 3 14 3 1 0 R 7 14 3 1 0 R 11 14 3 1 0 R 3 1 1 3 0 R 3 5 1 2 "
         "0 "

@@ -22,6 +22,17 @@ TabFit FitOf(const Settings::Tabs& options) {
   return options.sameWidth ? TabFit::SameWidth : options.multiLine ? TabFit::SeveralRows : TabFit::OneRow;
 }
 
+// A picture of its own, because styles draw beyond the rectangle and ignore the painter's clipping.
+QPixmap ShapeOf(QStyleOptionTab option, const QWidget& strip) {
+  option.rect.moveTo(0, 0);
+  QPixmap picture((option.rect.size() + QSize(1, 0)) * strip.devicePixelRatio());
+  picture.setDevicePixelRatio(strip.devicePixelRatio());
+  picture.fill(Qt::transparent);
+  QPainter painter(&picture);
+  strip.style()->drawControl(QStyle::CE_TabBarTabShape, &option, &painter, &strip);
+  return picture;
+}
+
 }  // namespace
 
 TabStrip::TabStrip(Side side, QWidget* parent)
@@ -112,7 +123,7 @@ void TabStrip::PaintTab(QPainter& painter, int index) const {
                     : first       ? QStyleOptionTab::Beginning
                     : last        ? QStyleOptionTab::End
                                   : QStyleOptionTab::Middle;
-  style()->drawControl(QStyle::CE_TabBarTabShape, &option, &painter, this);
+  painter.drawPixmap(option.rect.topLeft(), ShapeOf(option, *this));
 
   QColor accent = palette().color(QPalette::Active, QPalette::Highlight);
   if (current) painter.fillRect(option.rect.x() + 1, option.rect.y(), option.rect.width() - 2, 2, accent);
