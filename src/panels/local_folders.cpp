@@ -1,5 +1,8 @@
 #include "panels/local_folders.h"
 
+#include "panels/model/tree_cache.h"
+#include "platform/folders.h"
+#include "foundation/settings.h"
 #include "foundation/files/drives.h"
 #include "foundation/files/tree_walk.h"
 #include "foundation/text/path_text.h"
@@ -79,4 +82,30 @@ std::optional<FolderSum> LocalFolders::SumOfFolder(const Location& place, std::s
     sum.files++;
   }
   return sum;
+}
+
+IoError LocalFolders::AllNames(const Location& place, std::vector<std::string>& names, Progress&,
+                               OperationHost&) {
+  DirReader reader;
+  IoError error = reader.Open(place.FullPath(), true);
+  for (Entry entry; !error && !(error = reader.Next(entry));)
+    if (!IsDotDir(entry.name)) names.push_back(std::move(entry.name));
+  return error == io::kNoMoreFiles ? 0 : error;
+}
+
+void LocalFolders::EndRenames(const Location&) {
+  UpdateTreeCaches();
+}
+
+IoError LocalFolders::RenameEntry(const Location&, const FileData& entry, std::string_view newName,
+                                  OperationHost&) {
+  const std::string target = std::string(FolderOf(entry.Name)).append(newName);
+  if (const IoError error = Rename(entry.Name, target)) return error;
+  Entry renamed;
+  if (Stat(target, renamed) != 0 || renamed.link) return 0;
+  if (renamed.IsFolder())
+    NoteRenamedDir(entry.Name, target);
+  else if (!(renamed.attr & attr::kArchive) && CurrentSettings()->setArchiveBitOnRename)
+    (void)SetAttributes(target, renamed.OwnAttributes() | attr::kArchive);  // not every volume stores it
+  return 0;
 }

@@ -11,4 +11,9 @@ class LocalFolders : public PlaceProvider {
                          OperationHost* host) override;
   std::optional<FolderSum> SumOfFolder(const Location& place, std::string_view folder, std::int64_t cluster,
                                        const std::stop_token& stop) override;
+  IoError AllNames(const Location& place, std::vector<std::string>& names, Progress& progress,
+                   OperationHost& host) override;
+  void EndRenames(const Location& place) override;
+  IoError RenameEntry(const Location& place, const FileData& entry, std::string_view newName,
+                      OperationHost& host) override;
 };

@@ -82,6 +82,20 @@ class PlaceProvider {
                                                std::int64_t /*cluster*/, const std::stop_token& /*stop*/) {
     return std::nullopt;
   }
+
+  // For renaming many entries. All names in the place, hidden ones too; an error: the list is not complete.
+  [[nodiscard]] virtual IoError AllNames(const Location& /*place*/, std::vector<std::string>& /*names*/,
+                                         Progress& /*progress*/, OperationHost& /*host*/) {
+    return io::kNotSupported;
+  }
+  // Before the first rename of a run and, unless that gave an error, after the last one.
+  [[nodiscard]] virtual IoError BeginRenames(const Location& /*place*/, OperationHost& /*host*/) { return 0; }
+  virtual void EndRenames(const Location& /*place*/) {}
+  // Gives the entry, whose Name is its full path, exactly that name in its folder. Never replaces (183).
+  [[nodiscard]] virtual IoError RenameEntry(const Location& /*place*/, const FileData& /*entry*/,
+                                            std::string_view /*newName*/, OperationHost& /*host*/) {
+    return io::kNotSupported;
+  }
 };
 
 // That of local folders is always there; the others come with their subsystems (commands/subsystem.h).

@@ -120,10 +120,11 @@ void Md5::Transform(const std::uint8_t* block) {
   std::uint32_t words[16];
   for (int i = 0; i < 16; ++i) words[i] = LittleWord(block + 4 * i);
   auto [a, b, c, d, unused] = state_;
+#pragma GCC unroll 64
   for (int i = 0; i < 64; ++i) {
     const int round = i / 16;
-    const std::uint32_t mixed = round == 0   ? (b & c) | (~b & d)
-                                : round == 1 ? (d & b) | (~d & c)
+    const std::uint32_t mixed = round == 0   ? d ^ (b & (c ^ d))
+                                : round == 1 ? (d & b) + (~d & c)
                                 : round == 2 ? b ^ c ^ d
                                              : c ^ (b | ~d);
     const std::uint32_t sum = a + mixed + words[(kStart[round] + kStep[round] * i) % 16] + sines[i];

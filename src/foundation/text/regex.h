@@ -1,6 +1,7 @@
 // Regular expressions over UTF-8 texts. Letters, digits, case and word ends are those of all languages.
 #pragma once
 
+#include <array>
 #include <cstddef>
 #include <memory>
 #include <optional>
@@ -25,6 +26,14 @@ class Regex {
   // takes too long has no match.
   std::optional<RegexHit> Find(std::string_view text, std::size_t from = 0, LineCut cut = {}) const;
 
+  // The same search for those who replace: groups[0] is the match, a group that took no part is empty.
+  using Groups = std::array<RegexHit, 10>;
+  enum class Outcome { Match, NoMatch, GaveUp };
+  Outcome FindGroups(std::string_view text, std::size_t from, Groups& groups) const;
+
+  std::size_t FaultAt() const { return faultAt_; }  // of an expression that is not valid: the byte's position
+
  private:
+  std::size_t faultAt_ = 0;
   std::shared_ptr<void> code_;  // never changes once made, so any number of threads may use it
 };

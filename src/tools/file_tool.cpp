@@ -1,0 +1,96 @@
+#include "tools/file_tool.h"
+
+#include <algorithm>
+#include <chrono>
+
+#include "fileops/overwrite.h"
+#include "foundation/text/path_text.h"
+#include "foundation/texts.h"
+#include "platform/paths.h"
+#include "platform/unicode.h"
+
+namespace tools {
+
+namespace {
+constexpr int kOverwriteOrRenameText = 1288, kChangeNameText = 1180;
+}
+
+IoError OutputFile::Create(std::string path, bool replaces) {
+  path_ = std::move(path);
+  replaces_ = replaces;
+  return file_.Create(FolderOf(path_), 0666);
+}
+
+void OutputFile::Write(std::string_view bytes) {
+  if (collected_.empty() && bytes.size() >= kBlockSize) return WriteThrough(bytes);
+  collected_ += bytes;
+  if (collected_.size() < kBlockSize) return;
+  WriteThrough(collected_);
+  collected_.clear();
+}
+
+void OutputFile::WriteThrough(std::string_view bytes) {
+  if (!error_ && !bytes.empty()) error_ = file_.Contents().Write(bytes.data(), bytes.size());
+}
+
+IoError OutputFile::Finish() {
+  WriteThrough(collected_);
+  const std::chrono::nanoseconds now = std::chrono::system_clock::now().time_since_epoch();
+  return error_ ? error_ : file_.Finish(now.count());
+}
+
+IoError OutputFile::Commit() {
+  if (const IoError error = Finish()) return error;
+  return replaces_ ? file_.Replace(path_) : file_.GiveName(path_);
+}
+
+IoError OutputFile::CommitDamaged() {
+  IoError error = Finish();
+  if (error) return error;
+  while ((error = file_.GiveName(path_)) == io::kFileExists) path_ = NextCopyName(path_);
+  return error;
+}
+
+bool SettleOutputName(OperationHost& host, OutputName name) {
+  for (bool agreed = false;;) {
+    Entry old;
+    const IoError error = Stat(name.path, old);
+    const bool replaceable = !error && !old.IsFolder() && !name.isInput(name.path);
+    if ((error == io::kNotFound || (replaceable && agreed)) && name.take(name.path, replaceable) == 0) return true;
+    const bool offered = replaceable && !agreed;
+    const std::string before = name.path;
+    const std::string prompt = LoadLangString(offered ? kOverwriteOrRenameText : kChangeNameText);
+    if (!AskForPath(host, {.caption = name.caption, .prompt = prompt}, name.path)) return false;
+    agreed = offered && name.path == before;
+  }
+}
+
+bool AskForPath(OperationHost& host, TextQuestion question, std::string& path) {
+  question.text = path;
+  host.Beep(BeepKind::Question);
+  if (host.AskText(question) != kOk || question.text.empty()) return false;
+  if (question.text != path) path = FullPath(WithTypedName(path, question.text));
+  return true;
+}
+
+void ShowPercent(Progress& progress, std::uint64_t done, std::uint64_t all) {
+  progress.Percent(all ? static_cast<int>(100.0 * std::min(done, all) / all) : 0);
+}
+
+std::string_view BaseOf(std::string_view name) {
+  const std::size_t dot = name.rfind('.');
+  return dot == 0 ? name : name.substr(0, dot);
+}
+
+std::string NameForContents(std::string_view name) {
+  std::string bytes = NameToHost(name);
+  std::ranges::replace_if(bytes, [](unsigned char c) { return c == '"' || c == '\\' || c < ' ' || c == 0x7F; }, '_');
+  return bytes;
+}
+
+std::string NameFromContents(std::string_view bytes) {
+  const std::string_view name = NameOf(bytes.substr(0, bytes.find('\0')));
+  return IsDotDir(name) ? "" : NameFromHost(TextFromFile(name));
+}
+
+}  // namespace tools

@@ -1,0 +1,212 @@
+#include "tools/rename/rename_run.h"
+
+#include "fileops/operation.h"
+#include "foundation/text/path_text.h"
+#include "foundation/texts.h"
+#include "platform/paths.h"
+#include "platform/unicode.h"
+#include "tools/file_tool.h"
+
+namespace tools {
+
+namespace {
+
+constexpr int kCannotReadText = 64, kBadRuleText = 1401, kDuplicatesText = 1404, kSomeFailedText = 1405, kNameExistsText = 1406,
+              kUndoText = 1407, kUndoFailedText = 1408;
+
+class RenameRun {
+ public:
+  RenameRun(const Location& place, std::vector<RenameRow>& rows, OperationHost& host, Progress& progress)
+      : place_(place), rows_(rows), host_(host), progress_(progress) {}
+
+  void Run(const RenameRule& rule, UndoList& undo) {
+    if (!rule.Valid()) return TellUser(host_, LoadLangString(kBadRuleText));
+    for (RenameRow& row : rows_) {
+      row.failed = false;
+      states_.push_back({rule.NewName(row.entry.Name, row.entry.DateTime, static_cast<int>(states_.size()))});
+    }
+    std::vector<std::string> names;
+    if (!ListNames(names) || !CheckNewNames(names) || !progress_.GoOn()) return;
+    if (renamer_.emplace(place_, rows_, names, host_).Begin() != 0) return;
+    // After Cancel it goes on until no entry waits under a temporary name.
+    for (current_ = 0; current_ < rows_.size() && (progress_.GoOn() || waiting_ > 0); ++current_) {
+      if (!states_[current_].done) TakeTurn();
+      ShowPercent(progress_, current_ + 1, rows_.size());
+    }
+    renamer_.reset();
+    undo = {place_, std::move(pairs_)};
+    DropDoneRows();
+    if (std::ranges::any_of(rows_, &RenameRow::failed)) TellUser(host_, LoadLangString(kSomeFailedText));
+  }
+
+ private:
+  struct State {
+    std::optional<std::string> newName;
+    std::string asideFrom = {};  // the name that it had before it was moved out of the way
+    bool done = false;
+  };
+
+  std::string_view Name(std::size_t row) const { return NameOf(rows_[row].entry.Name); }
+  std::string Beside(std::size_t row, std::string_view name) const { return std::string(FolderOf(rows_[row].entry.Name)).append(name); }
+
+  bool ListNames(std::vector<std::string>& names) {
+    const IoError error = ProviderOf(place_.Kind())->AllNames(place_, names, progress_, host_);
+    if (error == io::kNotSupported)
+      ShowNotSupported(host_);
+    else if (error && progress_.GoOn())
+      TellUser(host_, FormatText(kCannotReadText, ShortPath(place_.FullPath())));
+    return !error;
+  }
+
+  bool CheckNewNames(const std::vector<std::string>& names) {
+    std::unordered_set<std::string> others, targets;
+    for (const std::string& name : names) others.insert(place_.PathOf(name));
+    for (const RenameRow& row : rows_) others.erase(row.entry.Name);
+    bool duplicatesAccepted = false;
+    for (std::size_t row = 0; row < rows_.size(); ++row) {
+      if (!states_[row].newName) continue;
+      const std::string target = Beside(row, *states_[row].newName);
+      if (!duplicatesAccepted && !targets.insert(FoldCase(target)).second) {
+        duplicatesAccepted = host_.Box({LoadLangString(kDuplicatesText), DisplayName(target), BoxButtons::YesNo, BoxIcon::Question, 2}) == kYes;
+        if (!duplicatesAccepted) return false;
+      }
+      if (others.contains(target)) {
+        host_.Box({.text = LoadLangString(kNameExistsText), .caption = DisplayName(NameOf(target)), .icon = BoxIcon::Warning});
+        return false;
+      }
+    }
+    return true;
+  }
+
+  void TakeTurn() {
+    State& state = states_[current_];
+    if (!state.asideFrom.empty()) --waiting_;
+    if (state.newName) {
+      progress_.Names(rows_[current_].entry.Name, Beside(current_, *state.newName));
+      IoError error = Rename(current_, *state.newName);
+      if (error == io::kAlreadyExists && ClearWay(Beside(current_, *state.newName))) error = Rename(current_, *state.newName);
+      state.done = !error;
+    }
+    rows_[current_].failed = !state.done;
+    if (!state.done && !state.asideFrom.empty()) Rename(current_, state.asideFrom);  // else the list shows its true name
+  }
+
+  IoError Rename(std::size_t row, const std::string& name) {
+    if (name == Name(row)) return 0;
+    UndoList::Pair pair{rows_[row].entry, name};
+    const IoError error = renamer_->Rename(pair.entry, name);
+    if (!error) pairs_.push_back(std::move(pair));
+    return error;
+  }
+
+  std::optional<std::size_t> LaterRowAt(const std::string& path) const {
+    const auto row = renamer_->RowAt(path);
+    return row && *row > current_ && !states_[*row].done ? row : std::nullopt;
+  }
+
+  // The later entry that bears this name gets its new one now, or waits under a temporary one.
+  bool ClearWay(const std::string& path) {
+    const auto later = LaterRowAt(path);
+    if (!later || !states_[*later].newName) return false;
+    State& state = states_[*later];
+    const std::string& newName = *state.newName;
+    const IoError error = Rename(*later, newName);
+    if (!error) {
+      if (!state.asideFrom.empty()) --waiting_;
+      return state.done = true;
+    }
+    return error == io::kAlreadyExists && LaterRowAt(Beside(*later, newName)) && MoveAside(*later);
+  }
+
+  bool MoveAside(std::size_t row) {
+    constexpr int kTries = 101, kNumbers = 1000;
+    State& state = states_[row];
+    const std::string before(Name(row));
+    IoError error = io::kAlreadyExists;
+    for (int tries = 0; tries < kTries && error == io::kAlreadyExists; ++tries) {
+      const std::string name = std::string(BaseOf(*state.newName)) + "." + std::to_string(asideNumber_);
+      asideNumber_ = (asideNumber_ + 1) % kNumbers;
+      if (name != before) error = Rename(row, name);
+    }
+    if (!error && state.asideFrom.empty()) {
+      state.asideFrom = before;
+      ++waiting_;
+    }
+    return !error;
+  }
+
+  void DropDoneRows() {
+    std::vector<RenameRow> left;
+    for (std::size_t row = 0; row < rows_.size(); ++row)
+      if (!states_[row].done) left.push_back(std::move(rows_[row]));
+    rows_ = std::move(left);
+  }
+
+  const Location& place_;
+  std::vector<RenameRow>& rows_;
+  OperationHost& host_;
+  Progress& progress_;
+  std::vector<State> states_;
+  std::optional<Renamer> renamer_;
+  std::vector<UndoList::Pair> pairs_;
+  std::size_t current_ = 0;
+  int waiting_ = 0, asideNumber_ = 0;
+};
+
+// False: some of them failed.
+bool UndoPairs(UndoList& undo, Renamer& renamer, Progress& progress) {
+  std::unordered_set<std::string> notRestored;  // what bears such a path now is a stranger
+  const std::size_t all = undo.pairs.size();
+  for (; !undo.pairs.empty() && progress.GoOn(); undo.pairs.pop_back()) {
+    FileData entry = undo.pairs.back().entry;
+    const std::string oldPath = std::exchange(entry.Name, undo.pairs.back().NewPath());
+    progress.Names(entry.Name, oldPath);
+    if (notRestored.contains(entry.Name) || renamer.Rename(entry, std::string(NameOf(oldPath))) != 0) notRestored.insert(oldPath);
+    ShowPercent(progress, all - undo.pairs.size(), all);
+  }
+  return notRestored.empty();
+}
+
+}  // namespace
+
+std::string UndoList::Pair::NewPath() const {
+  return std::string(FolderOf(entry.Name)) + newName;
+}
+
+bool UndoList::WorksFrom(const Location& shown) const {
+  // The number of a connection may belong to another server by now.
+  const auto server = [](std::string_view url) { return url.substr(0, url.find('/', url.find("//") + 2)); };
+  return place.Kind() == PlaceKind::Folder || (place.Root().path == shown.Root().path && server(place.url) == server(shown.url));
+}
+
+std::string UndoList::Question() const {
+  constexpr std::size_t kMostShown = 10;
+  std::string text = LoadLangString(kUndoText) + "\n";
+  for (std::size_t i = 0; i < std::min(pairs.size(), kMostShown); ++i)
+    text += "\n" + DisplayName(NameOf(pairs[i].entry.Name)) + " -> " + DisplayName(pairs[i].newName);
+  return pairs.size() > kMostShown ? text + "\n..." : text;
+}
+
+std::string UndoList::Log() const {
+  std::string text;
+  for (const Pair& pair : pairs) text += AddQuotes(DisplayName(pair.entry.Name)) + " -> " + AddQuotes(DisplayName(pair.NewPath())) + "\r\n";
+  return text;
+}
+
+void RunRenames(const Location& place, std::vector<RenameRow>& rows, const RenameRule& rule, UndoList& undo,
+                OperationHost& host, Progress& progress) {
+  RenameRun(place, rows, host, progress).Run(rule, undo);
+}
+
+void UndoRenames(UndoList& undo, std::vector<RenameRow>& rows, OperationHost& host, Progress& progress) {
+  // A server replaces without a word, so its names must be known.
+  std::vector<std::string> names;
+  bool done = undo.place.Kind() == PlaceKind::Folder || ProviderOf(undo.place.Kind())->AllNames(undo.place, names, progress, host) == 0;
+  if (done) {
+    Renamer renamer(undo.place, rows, names, host);
+    done = renamer.Begin() == 0 && UndoPairs(undo, renamer, progress);
+  }
+  done ? host.Beep(BeepKind::Default) : TellUser(host, LoadLangString(kUndoFailedText));
+}
+
+}  // namespace tools

@@ -1,0 +1,83 @@
+#include "tools/rename/renamer.h"
+
+#include "fileops/operation.h"
+#include "foundation/text/path_text.h"
+#include "foundation/texts.h"
+#include "platform/unicode.h"
+
+namespace tools {
+
+namespace {
+constexpr int kCannotWriteText = 65;
+}
+
+Renamer::Renamer(const Location& place, std::vector<RenameRow>& rows, const std::vector<std::string>& names, OperationHost& host)
+    : place_(place), provider_(ProviderOf(place.Kind())), local_(place.Kind() == PlaceKind::Folder), rows_(rows), host_(host) {
+  for (std::size_t row = 0; row < rows.size(); ++row) byPath_.emplace(FoldCase(rows[row].entry.Name), row);
+  if (!local_)
+    for (const std::string& name : names) taken_.insert(place.PathOf(name));
+}
+
+Renamer::~Renamer() {
+  SaveCommentsBelow("");
+  if (begun_) provider_->EndRenames(place_);
+}
+
+IoError Renamer::Begin() {
+  const IoError error = provider_->BeginRenames(place_, host_);
+  begun_ = !error;
+  return error;
+}
+
+IoError Renamer::Rename(FileData entry, const std::string& newName) {
+  const std::string folder(FolderOf(entry.Name)), name(NameOf(entry.Name)), target = folder + newName;
+  if (taken_.contains(target)) return io::kAlreadyExists;
+  if (entry.IsDir()) SaveCommentsBelow(AddPathDelim(entry.Name));
+  FileComments* comments = local_ && CommentsTravel() ? &comments_.try_emplace(folder, folder).first->second : nullptr;
+  const std::string comment = comments ? comments->Get(name) : "";
+
+  if (const IoError error = provider_->RenameEntry(place_, entry, newName, host_)) return error;
+
+  if (!comment.empty()) {
+    comments->Copy(*comments, name, newName);
+    if (comments->Get(newName) == comment) comments->Set(name, "");
+  }
+  if (!local_) {
+    taken_.erase(entry.Name);
+    taken_.insert(target);
+  }
+  Follow(entry.Name, target, entry.IsDir());
+  return 0;
+}
+
+void Renamer::Follow(const std::string& from, const std::string& to, bool folder) {
+  std::vector<std::size_t> moved;
+  const auto takeOut = [&](const std::string& text, bool asBeginning) {
+    const auto fits = [&](const std::string& path, const std::string& wanted) { return asBeginning ? path.starts_with(wanted) : path == wanted; };
+    const std::string key = FoldCase(text);
+    for (auto each = byPath_.lower_bound(key); each != byPath_.end() && fits(each->first, key);) {
+      const bool meant = fits(rows_[each->second].entry.Name, text);
+      if (meant) moved.push_back(each->second);
+      each = meant ? byPath_.erase(each) : std::next(each);
+    }
+  };
+  takeOut(from, false);
+  if (folder) takeOut(AddPathDelim(from), true);
+  for (const std::size_t row : moved) byPath_.emplace(FoldCase(rows_[row].entry.Name.replace(0, from.size(), to)), row);
+}
+
+std::optional<std::size_t> Renamer::RowAt(const std::string& path) const {
+  const auto [first, end] = byPath_.equal_range(FoldCase(path));
+  for (auto each = first; each != end; ++each)
+    if (rows_[each->second].entry.Name == path) return each->second;
+  for (auto each = first; local_ && each != end; ++each)  // on a volume that ignores case
+    if (SameEntry(rows_[each->second].entry.Name, path)) return each->second;
+  return std::nullopt;
+}
+
+void Renamer::SaveCommentsBelow(const std::string& folder) {
+  for (auto each = comments_.lower_bound(folder); each != comments_.end() && each->first.starts_with(folder); each = comments_.erase(each))
+    if (each->second.Save() != 0) TellUser(host_, FormatText(kCannotWriteText, ShortPath(each->second.File())));
+}
+
+}  // namespace tools

@@ -1,0 +1,45 @@
+// Single renames in one place, and all that must follow them: the rows of the list, paths below a renamed folder,
+// comments. Runs and their undoing are made of these.
+#pragma once
+
+#include <map>
+#include <unordered_map>
+#include <unordered_set>
+
+#include "panels/model/file_comments.h"
+#include "panels/place_provider.h"
+
+namespace tools {
+
+struct RenameRow {
+  FileData entry;  // its Name is the full path that it has now
+  bool failed = false;
+};
+
+class Renamer {
+ public:
+  // `names` are those in the place; only where a rename could replace are they needed.
+  Renamer(const Location& place, std::vector<RenameRow>& rows, const std::vector<std::string>& names, OperationHost& host);
+  ~Renamer();  // saves the comments
+
+  [[nodiscard]] IoError Begin();
+  [[nodiscard]] IoError Rename(FileData entry, const std::string& newName);  // never replaces (183)
+
+  std::optional<std::size_t> RowAt(const std::string& path) const;
+
+ private:
+  void Follow(const std::string& from, const std::string& to, bool folder);
+  void SaveCommentsBelow(const std::string& folder);
+
+  const Location place_;
+  const std::shared_ptr<PlaceProvider> provider_;
+  const bool local_;
+  std::vector<RenameRow>& rows_;
+  OperationHost& host_;
+  std::multimap<std::string, std::size_t> byPath_;  // folded; sorted, so what lies below a folder stands together
+  std::unordered_set<std::string> taken_;
+  std::map<std::string, FileComments> comments_;  // by folder
+  bool begun_ = false;
+};
+
+}  // namespace tools

@@ -1,0 +1,17 @@
+// Settings of the multi-rename tool that the user keeps under a name.
+#pragma once
+
+#include "platform/ini_file.h"
+#include "tools/rename/rename_rule.h"
+
+namespace tools {
+
+std::vector<std::string> SavedRenames(const IniFile& file);  // sorted
+
+std::string SavedRenameName(std::string_view typed);  // as a key can hold it; "": none can
+
+RenameSettings LoadRename(const IniFile& file, const std::string& name);
+[[nodiscard]] IoError SaveRename(IniFile file, const std::string& name, const RenameSettings& settings);
+[[nodiscard]] IoError DeleteRename(IniFile file, const std::string& name);
+
+}  // namespace tools
