@@ -1,0 +1,99 @@
+#include "tools/checksum/ui/checksum_commands.h"
+
+#include <QTimer>
+#include <unordered_set>
+
+#include "fileops/overwrite.h"
+#include "fileops/panel_entries.h"
+#include "foundation/text/path_text.h"
+#include "foundation/texts.h"
+#include "foundation/ui/input_dialogs.h"
+#include "foundation/ui/message_box.h"
+#include "foundation/ui/progress_log_window.h"
+#include "panels/selection.h"
+#include "platform/paths.h"
+#include "tools/checksum/create_checksums.h"
+#include "tools/checksum/verify_checksums.h"
+#include "tools/file_tool.h"
+#include "tools/ui/folder_dialog.h"
+#include "tools/ui/tool_job.h"
+
+namespace tools {
+
+namespace {
+
+constexpr int kNoFoldersText = 1456, kSaveToText = 1457, kCreateText = 1458, kSeparateText = 1459, kOnlySfvText = 1460;
+constexpr int kCreateHelp = 660, kVerifyHelp = 670;
+
+void Inform(QWidget* window, int text) {
+  Box(window, LoadLangString(text), "Zarvane", BoxButtons::Ok, BoxIcon::Information);
+}
+
+std::optional<PanelEntries> TakeFiles(QWidget* window) {
+  if (!ActivePanelIsLocal()) return std::nullopt;
+  PanelEntries taken = TakeEntries(Panel(ActivePanel()));
+  if (taken.entries.empty()) return std::nullopt;
+  if (std::ranges::none_of(taken.entries, &FileData::IsDir)) return taken;
+  Inform(window, kNoFoldersText);
+  return std::nullopt;
+}
+
+void ShowLog(QWidget* window, std::shared_ptr<Progress> progress, std::shared_ptr<ProgressLog> log) {
+  const QPointer<Dialog> dialog = OpenProgressLog(window, progress, std::move(log), {.title = "CRC", .help = kVerifyHelp});
+  if (!dialog) return;
+  auto* timer = new QTimer(dialog);
+  QObject::connect(timer, &QTimer::timeout, dialog, [=] {
+    const ProgressState state = progress->Look();
+    dialog->setWindowTitle(state.finished ? "CRC" : QString::number(state.percent) + " % CRC");
+    if (state.finished) timer->stop();
+  });
+  timer->start(100);
+}
+
+}  // namespace
+
+void CreateChecksumsCommand(QWidget* window) {
+  const auto taken = TakeFiles(window);
+  if (!taken) return;
+  ChecksumRequest request{.folder = Panel(ActivePanel()).GetPanelDir()};
+  for (const FileData& entry : taken->entries) request.files.push_back({entry.Name, static_cast<std::uint64_t>(entry.SizeForSum())});
+  const std::string proposed = ProposedChecksumFile(request);
+  ChecksQuestion question{.caption = LoadLangString(kCreateText), .info = LoadLangString(kSaveToText), .line = proposed,
+                          .checks = {{LoadLangString(kSeparateText)}, {"MD5"}},
+                          .nameTemplate = std::string(BaseOf(NameOf(proposed))), .help = kCreateHelp};
+  if (EditChecksDialog(window, question) != kOk) return;
+  const std::string typed = WithTypedName(request.folder, *question.line);
+  request.separate = question.checks[0].on;
+  request.kind = question.checks[1].on ? SumKind::Md5 : SumKind::Crc;
+  // A host path would have the wildcards of a mask mapped.
+  request.target = request.separate ? AddBackslash(TargetFolder(FolderOf(*question.line))).append(NameOf(*question.line)) : FullPath(typed);
+
+  std::set<std::string> folders;
+  RunToolJob(window, "CRC", [&](OperationHost& host, const auto& progress) {
+    Operation operation(host, progress);
+    operation.flags = GetOverwriteFlags();
+    folders = CreateChecksums(request, operation);
+  });
+  RefreshPanelsShowing(window, folders);
+}
+
+void VerifyChecksumsCommand(QWidget* window) {
+  const auto taken = TakeFiles(window);
+  if (!taken) return;
+  PanelState& panel = Panel(ActivePanel());
+  UnselectAllFiles(panel);
+  std::vector<std::string> paths;
+  for (std::size_t i = 0; i < taken->entries.size(); ++i) paths.push_back(taken->PathOf(i));
+  if (!std::ranges::all_of(paths, IsChecksumFile)) return Inform(window, kOnlySfvText);
+
+  const auto log = std::make_shared<ProgressLog>();
+  Verified verified;
+  RunToolJob(
+      window, [&](OperationHost& host, const auto& progress) { verified = VerifyChecksums(paths, *log, host, *progress); },
+      [&](std::shared_ptr<Progress> progress) { ShowLog(window, std::move(progress), log); });
+  const std::unordered_set<std::string> wrong(verified.wrong.begin(), verified.wrong.end());
+  if (!wrong.empty()) panel.SetWhere([&](int row) { return wrong.contains(PathOfEntry(panel, panel.List()[row])); }, true);
+  RefreshPanelsShowing(window, {panel.GetPanelDir()});
+}
+
+}  // namespace tools

@@ -1,0 +1,11 @@
+// Creating and verifying checksum files for the selected files of the active panel.
+#pragma once
+
+class QWidget;
+
+namespace tools {
+
+void CreateChecksumsCommand(QWidget* window);
+void VerifyChecksumsCommand(QWidget* window);
+
+}  // namespace tools

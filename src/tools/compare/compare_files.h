@@ -1,0 +1,39 @@
+// From two paths to a comparison, or to the reason why there is none.
+#pragma once
+
+#include <memory>
+
+#include "foundation/files/compare_files.h"
+#include "tools/compare/compared_line.h"
+#include "tools/compare/comparison.h"
+
+namespace tools {
+
+struct ComparedBytes {
+  FilesCompared result = FilesCompared::Equal;
+  ContentMarks marks;
+};
+
+struct CompareRequest {
+  BySide<std::string> paths;
+  bool binary = false, utf16 = false;
+  TextRules rules = {};
+  std::optional<ComparedBytes> known = {};  // spares the comparison of the bytes
+};
+
+struct CompareResult {
+  enum Outcome { Different, Identical, Stopped, LeftMissing, RightMissing, TooLarge, ReadError } outcome = Stopped;
+  std::shared_ptr<const Comparison> comparison = {};  // of Different
+};
+
+CompareResult CompareFiles(const CompareRequest& request, const std::stop_token& stop);
+
+// Tells whether a file has changed.
+struct FileStamp {
+  std::uint64_t size = 0, inode = 0;
+  std::int64_t time = 0;
+  bool operator==(const FileStamp&) const = default;
+};
+BySide<FileStamp> GetFileStamps(const BySide<std::string>& paths);
+
+}  // namespace tools

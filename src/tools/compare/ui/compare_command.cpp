@@ -1,0 +1,62 @@
+#include "tools/compare/ui/compare_command.h"
+
+#include "foundation/texts.h"
+#include "foundation/ui/message_box.h"
+#include "panels/load.h"
+#include "panels/place_provider.h"
+#include "tools/compare/two_files.h"
+#include "tools/compare/ui/compare_window.h"
+#include "tools/ui/tool_job.h"
+
+namespace tools {
+
+namespace {
+constexpr int kNoFilesText = 51, kCompareText = 1338;
+}
+
+void CompareByContent(QWidget* owner, const std::string& left, const std::string& right, std::vector<WorkFolder> copies) {
+  BySide<std::string> paths;
+  paths[kLeft] = left;
+  paths[kRight] = right;
+  std::optional<ComparedBytes> bytes;
+  if (!left.empty() && !right.empty() && left != right) {
+    RunToolJob(owner, LoadLangString(kCompareText), [&](OperationHost&, const auto& progress) {
+      progress->Names(left, right);
+      ContentMarks marks;
+      const auto result = CompareFileContents(left, right, &marks, progress->StopToken(), [&](int percent) { progress->Percent(percent); });
+      bytes = {result, marks};
+    });
+    if (bytes->result == FilesCompared::Equal) return TellOutcome(owner, CompareResult::Identical, paths);
+    if (bytes->result == FilesCompared::Stopped) return TellOutcome(owner, CompareResult::Stopped, paths);
+  }
+  if (!AnsweringWithCancel()) (new CompareWindow(paths, bytes, std::move(copies)))->show();
+}
+
+void CompareTwoFilesCommand(QWidget* window) {
+  const auto files = ChooseTwoFiles(ActivePanel());
+  if (!files) {
+    Box(window, LoadLangString(kNoFilesText), "Zarvane", BoxButtons::Ok, BoxIcon::Information);
+    return;
+  }
+  if (std::ranges::any_of(*files, [](const ChosenFile& file) { return file.place.Kind() == PlaceKind::Connection; }))
+    return ShowNotSupported(PanelHost());
+
+  BySide<std::string> paths;
+  std::vector<WorkFolder> copies;
+  bool fetched = true;
+  RunToolJob(window, LoadLangString(kCompareText), [&](OperationHost& host, const auto& progress) {
+    for (const Side side : kSides) {
+      const ChosenFile& file = (*files)[side];
+      if (!file.entry) continue;
+      LocalContents contents = ContentsOf(file.place, {&*file.entry, 1}, *progress, &host);
+      if (!contents.supported) ShowNotSupported(host);
+      fetched = !contents.files.empty() && contents.files[0].complete;
+      if (!fetched) return;
+      paths[side] = contents.files[0].path;
+      copies.push_back(std::move(contents.copies));
+    }
+  });
+  if (fetched) CompareByContent(window, paths[kLeft], paths[kRight], std::move(copies));
+}
+
+}  // namespace tools

@@ -1,0 +1,138 @@
+#include "tools/rename/ui/rename_window.h"
+
+#include <QApplication>
+#include <QKeyEvent>
+#include <QLabel>
+#include <QPushButton>
+
+#include "fileops/ui/command_steps.h"
+#include "foundation/settings.h"
+#include "foundation/text/path_text.h"
+#include "foundation/texts.h"
+#include "foundation/ui/await.h"
+#include "foundation/ui/desktop.h"
+#include "foundation/ui/message_box.h"
+#include "foundation/ui/translate.h"
+#include "tools/rename/rename_run.h"
+#include "tools/rename/ui/rename_fields.h"
+#include "tools/rename/ui/rename_list.h"
+#include "tools/ui/tool_job.h"
+#include "viewer/ui/zivuri_window.h"
+
+namespace tools {
+
+namespace {
+
+constexpr int kRenameForm = 6600, kRenameHelp = 620, kNoWindowText = 116, kRenameText = 1308;
+
+// What lasts until the program ends.
+struct Memory {
+  RenameSettings settings;
+  UndoList undo;
+};
+
+Memory& Remembered() {
+  static Memory memory;
+  return memory;
+}
+
+std::string ActionText() {
+  return RemoveAmpersand(LoadLangString(kRenameText));
+}
+
+}  // namespace
+
+RenameWindow::RenameWindow(Location place, std::vector<RenameRow> rows, ListOrder order)
+    : Dialog("Multi-Rename Tool", "MultiRename"), place_(std::move(place)), fields_(new RenameFields), list_(new RenameList(std::move(rows), order)) {
+  SetTag(this, 1);
+  SetHelp(kRenameHelp);
+  MinimizesMainWindow();
+  setWindowFlag(Qt::WindowMaximizeButtonHint);
+  Body()->addWidget(fields_);
+  Body()->addWidget(list_, 1);
+  Body()->addWidget(MakeLabel("Please press 'Start!' to start renaming!"));
+  connect(start_ = AddButton("StartBtn", "&Start!"), &QPushButton::clicked, this, [this] { Start(); });
+  connect(undo_ = AddButton("UndoBtn", "&Undo"), &QPushButton::clicked, this, [this] { Undo(); });
+  connect(resultList_ = AddButton("ResultlistBtn", "Result &list"), &QPushButton::clicked, this, [this] { ShowResultList(); });
+  AddButton("CloseBtn", "Close", kCancel);
+  Translate(this, kRenameForm);
+  QFont bold = start_->font();
+  bold.setBold(true);
+  start_->setFont(bold);
+  start_->setDefault(true);
+
+  fields_->OnChange = [this] { list_->SetRule(RenameRule(fields_->Get())); };
+  fields_->SampleForRange = [this](bool extension) { return list_->Sample(extension); };
+  fields_->Fill();
+  fields_->Set(Remembered().settings);
+  resize(fontMetrics().averageCharWidth() * 140, fontMetrics().height() * 34);
+  if (LoadWindowPos(*this, "Rename")) list_->SetTabs(MainSettings().Get(GetResolutionKey(), "RenameTabs"));
+  EnableButtons();
+  fields_->setFocus(Qt::OtherFocusReason);
+}
+
+void RenameWindow::Remember() {
+  Remembered().settings = fields_->Get();
+  IniFile settings = MainSettings();
+  const IniFile::Batch batch(settings);
+  fields_->RememberMask();
+  SaveWindowPos(*this, "Rename");
+  (void)settings.Set(GetResolutionKey(), "RenameTabs", list_->Tabs());  // no reason to disturb anybody
+}
+
+void RenameWindow::keyPressEvent(QKeyEvent* event) {
+  event->key() == Qt::Key_F2 ? fields_->OpenSavedSettings() : Dialog::keyPressEvent(event);
+}
+
+void RenameWindow::EnableButtons() {
+  const UndoList& undo = Remembered().undo;
+  start_->setEnabled(!list_->Rows().empty());
+  undo_->setEnabled(!undo.pairs.empty() && undo.WorksFrom(place_));
+  resultList_->setEnabled(!undo.pairs.empty());
+}
+
+// The worker has a copy of the rows: the list is painted meanwhile.
+void RenameWindow::Start() {
+  fields_->RememberMask();
+  const RenameRule rule = list_->Rule();
+  std::vector<RenameRow> rows = list_->Rows();
+  RunToolJob(this, ActionText(), [&](OperationHost& host, const auto& progress) { RunRenames(place_, rows, rule, Remembered().undo, host, *progress); });
+  list_->SetRows(std::move(rows));
+  EnableButtons();
+  if (const auto fault = rule.FaultInExpression()) fields_->ShowFaultInExpression(*fault);
+}
+
+void RenameWindow::Undo() {
+  UndoList& undo = Remembered().undo;
+  if (Box(this, undo.Question(), "Zarvane", BoxButtons::YesNo, BoxIcon::Question) != kYes) return;
+  std::vector<RenameRow> rows = list_->Rows();
+  RunToolJob(this, ActionText(), [&](OperationHost& host, const auto& progress) { UndoRenames(undo, rows, host, *progress); });
+  list_->SetRows(std::move(rows));
+  EnableButtons();
+}
+
+void RenameWindow::ShowResultList() {
+  WorkFolder folder = WorkFolder::Create();
+  const std::string path = folder.Path() + "\\renlog.txt";
+  if (folder.Path().empty() || Await(this, [&](Progress&) { return ReplaceContents(path, Remembered().undo.Log()); }) != 0)
+    return TellWarning(this, LoadLangString(kNoWindowText));
+  viewer::OpenZivuri({path}, std::move(folder));
+}
+
+void MultiRenameCommand(QWidget* window) {
+  const PanelState& panel = Panel(ActivePanel());
+  if (panel.location.IsArchive()) return QApplication::beep();
+  auto taken = TakeEntriesOrTell(window, ActivePanel());
+  if (!taken) return;
+  std::vector<RenameRow> rows;
+  for (FileData& entry : taken->entries) {
+    entry.Name.insert(0, taken->folder);
+    if (!IsCommentFile(entry.Name)) rows.push_back({std::move(entry)});
+  }
+  RenameWindow tool(panel.location, std::move(rows), panel.Order());
+  ShowFormModal(tool, window);
+  tool.Remember();
+  PostToMainWindow({.id = UM_REREADPANELS, .a = kRereadLeft | kRereadRight | kRereadConnections});
+}
+
+}  // namespace tools

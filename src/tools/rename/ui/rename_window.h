@@ -1,0 +1,35 @@
+// The multi-rename tool: its fields, its preview, and the buttons that start and undo.
+#pragma once
+
+#include "foundation/ui/dialog.h"
+#include "panels/model/file_collection.h"
+#include "tools/rename/renamer.h"
+
+namespace tools {
+
+class RenameFields;
+class RenameList;
+
+class RenameWindow : public Dialog {
+ public:
+  RenameWindow(Location place, std::vector<RenameRow> rows, ListOrder order);
+  void Remember();  // the fields for the next time, and the shape of the window
+
+ protected:
+  void keyPressEvent(QKeyEvent* event) override;
+
+ private:
+  void Start();
+  void Undo();
+  void ShowResultList();
+  void EnableButtons();
+
+  const Location place_;
+  RenameFields* const fields_;
+  RenameList* const list_;
+  QPushButton *start_, *undo_, *resultList_;
+};
+
+void MultiRenameCommand(QWidget* window);
+
+}  // namespace tools

@@ -1,0 +1,131 @@
+#include "tools/ui/file_tool_commands.h"
+
+#include <QApplication>
+#include <map>
+
+#include "foundation/text/path_text.h"
+#include "foundation/texts.h"
+#include "foundation/ui/input_dialogs.h"
+#include "foundation/ui/message_box.h"
+#include "panels/model/panel_state.h"
+#include "platform/paths.h"
+#include "tools/encode/decoder.h"
+#include "tools/encode/ui/encode_dialog.h"
+#include "tools/split/combine_files.h"
+#include "tools/split/ui/split_dialog.h"
+#include "tools/ui/tool_job.h"
+
+namespace tools {
+
+namespace {
+
+constexpr int kNoFilesText = 51, kOnlyFirstText = 1304, kCombineHelp = 520, kDecodeHelp = 540;
+
+// The numbers of a tool's texts.
+struct Tool {
+  int caption, prompt;
+  std::map<int, int> messages;  // by result, beside those that all have
+};
+
+std::map<int, int> CommonMessages() {
+  return {{kNoInput, 1269 /* Cannot open input file */},
+          {kNoOutput, 1270 /* Unable to create output file */},
+          {kReadError, 1271 /* Error reading file */},
+          {kWriteError, 1272 /* Error writing to output file */},
+          {kNoFolder, 69 /* The given target path is invalid */}};
+}
+
+Tool SplitTool() {
+  return {1265 /* Split */, 1267 /* Split the file to directory */,
+          {{kSucceeded, 1268 /* succeeded */}, {kStopped, 1274 /* aborted */}, {kTooManyParts, 1275 /* Too many parts */},
+           {kNotErased, 1276 /* Could not delete all files */}}};
+}
+
+Tool CombineTool() {
+  return {1266 /* Combine */, 1278 /* Combine with all files with ascending names */,
+          {{kSucceeded, 1280 /* checksum OK */}, {kJoinedUnchecked, 1279 /* no CRC file */}, {kStopped, 1282 /* aborted */},
+           {kWrongCrc, 1283 /* fails CRC check */}, {kWrongSize, 1284 /* different size */}}};
+}
+
+Tool EncodeTool() {
+  return {1292 /* Encode */, 1301 /* Encode the file to directory */, {{kStopped, 1302 /* aborted */}}};
+}
+
+Tool DecodeTool() {
+  return {1291 /* Decode */, 1293 /* Decode the file to directory */,
+          {{kStopped, 1295 /* aborted */}, {kNothingDecoded, 1296 /* Nothing decoded */}, {kWrongChecksum, 1297 /* CRC error */},
+           {kPartMissing, 1298 /* Premature end of file */}, {kIllegalCharacters, 1299 /* Illegal char(s) */}}};
+}
+
+std::string ProposedFolder() {
+  const PanelState& other = Panel(Other(ActivePanel()));
+  const bool local = other.location.Kind() == PlaceKind::Folder || other.location.IsArchive();
+  return local ? other.AppendTreeCursorDir(other.GetPanelDir()) : Panel(ActivePanel()).GetPanelDir();
+}
+
+// Takes the file under the cursor as `input`. Nothing: there is none, and the user knows.
+std::optional<FolderQuestion> Begin(QWidget* window, const Tool& tool, std::string& input) {
+  if (!ActivePanelIsLocal()) return std::nullopt;
+  const PanelState& panel = Panel(ActivePanel());
+  const tfileitem* item = panel.CursorItem();
+  if (!item || item->IsDir()) {
+    Box(window, LoadLangString(kNoFilesText), "Zarvane", BoxButtons::Ok, BoxIcon::Information);
+    return std::nullopt;
+  }
+  input = PathOfEntry(panel, *item);
+  return FolderQuestion{LoadLangString(tool.caption), FormatText(tool.prompt, DisplayName(NameOf(input))), ProposedFolder()};
+}
+
+bool AskFolder(QWidget* window, const FolderQuestion& question, int help, std::string& folder) {
+  TextQuestion line{.caption = question.caption, .prompt = question.prompt, .text = question.folder, .tree = true};
+  if (InputDialog(window, line, help) != kOk) return false;
+  folder = TargetFolder(line.text);
+  return true;
+}
+
+template <class Request>
+void Run(QWidget* window, Tool tool, const Request& request, ToolResult engine(const Request&, OperationHost&, Progress&)) {
+  const std::string caption = LoadLangString(tool.caption);
+  ToolResult result;
+  RunToolJob(window, caption, [&](OperationHost& host, const auto& progress) { result = engine(request, host, *progress); });
+  RefreshPanelsShowing(window, result.folders);
+  tool.messages.merge(CommonMessages());
+  if (!tool.messages.contains(result.code)) return;
+  QApplication::beep();
+  const std::string name = DisplayName(result.code == kNoFolder ? request.folder : result.name);
+  Box(window, FormatText(tool.messages[result.code], name), caption, BoxButtons::Ok, BoxIcon::Information);
+}
+
+}  // namespace
+
+void SplitFileCommand(QWidget* window) {
+  SplitRequest request;
+  const auto question = Begin(window, SplitTool(), request.input);
+  if (question && ShowSplitDialog(window, *question, request)) Run(window, SplitTool(), request, SplitFile);
+}
+
+void CombineFilesCommand(QWidget* window) {
+  if (!ActivePanelIsLocal()) return;
+  const Tool tool = CombineTool();
+  if (Panel(ActivePanel()).SelectedCount() > 1) {
+    Box(window, LoadLangString(kOnlyFirstText), LoadLangString(tool.caption), BoxButtons::Ok, BoxIcon::Warning);
+    return;
+  }
+  CombineRequest request;
+  const auto question = Begin(window, tool, request.input);
+  if (question && AskFolder(window, *question, kCombineHelp, request.folder)) Run(window, tool, request, CombineFiles);
+}
+
+void EncodeFileCommand(QWidget* window) {
+  static EncodeRequest request;  // the encoding and the size are proposed again
+  const auto question = Begin(window, EncodeTool(), request.input);
+  if (question && ShowEncodeBox(window, *question, request)) Run(window, EncodeTool(), EncodeRequest(request), EncodeFile);
+}
+
+void DecodeFileCommand(QWidget* window) {
+  DecodeRequest request;
+  const auto question = Begin(window, DecodeTool(), request.input);
+  if (question && AskFolder(window, *question, kDecodeHelp, request.folder)) Run(window, DecodeTool(), request, DecodeFile);
+}
+
+}  // namespace tools

@@ -1,0 +1,13 @@
+// The commands that work on the file under the cursor: a dialog, the work, a message.
+#pragma once
+
+class QWidget;
+
+namespace tools {
+
+void SplitFileCommand(QWidget* window);
+void CombineFilesCommand(QWidget* window);
+void EncodeFileCommand(QWidget* window);
+void DecodeFileCommand(QWidget* window);
+
+}  // namespace tools

@@ -1,0 +1,48 @@
+#include "tools/ui/folder_dialog.h"
+
+#include <QKeyEvent>
+#include <QLabel>
+#include <QLineEdit>
+#include <QPushButton>
+
+#include "fileops/overwrite.h"
+#include "foundation/text/path_text.h"
+#include "foundation/ui/input_dialogs.h"
+#include "foundation/ui/line_text.h"
+#include "panels/model/panel_state.h"
+#include "platform/paths.h"
+
+namespace tools {
+
+FolderDialog::FolderDialog(const FolderQuestion& question, std::string_view name, int help) : Dialog(question.caption, name), line_(new QLineEdit) {
+  constexpr int kTreeText = 5002;
+  line_->setObjectName("Edit1");
+  SetLineText(*line_, question.folder);
+  line_->selectAll();
+  Body()->addWidget(MakeText(question.prompt));
+  Body()->addWidget(line_);
+  AddHelpButton(help);
+  if (Inputs().chooseFolder) connect(AddButton("BtnTree", kTreeText, 0, true), &QPushButton::clicked, this, [this] { ChooseFolder(); });
+  AddOkCancel();
+  SetWidth(64);
+  line_->setFocus();
+}
+
+std::string FolderDialog::Folder() const {
+  return LineText(*line_);
+}
+
+void FolderDialog::keyPressEvent(QKeyEvent* event) {
+  event->key() == Qt::Key_F10 && Inputs().chooseFolder ? ChooseFolder() : Dialog::keyPressEvent(event);
+}
+
+void FolderDialog::ChooseFolder() {
+  if (const auto folder = Inputs().chooseFolder(this, TargetFolder(Folder()))) SetLineText(*line_, AddBackslash(*folder));
+  line_->setFocus();
+}
+
+std::string TargetFolder(std::string_view typed) {
+  return FullPath(WithTypedName(Panel(ActivePanel()).GetPanelDir(), typed));
+}
+
+}  // namespace tools

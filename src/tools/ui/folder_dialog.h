@@ -1,0 +1,32 @@
+// What the dialogs of split and encode share: a prompt, the target folder, and the tree behind a button and F10.
+#pragma once
+
+#include "foundation/ui/dialog.h"
+
+class QLineEdit;
+
+namespace tools {
+
+struct FolderQuestion {
+  std::string caption, prompt;
+  std::string folder;  // as typed; in and out
+};
+
+class FolderDialog : public Dialog {
+ public:
+  FolderDialog(const FolderQuestion& question, std::string_view name, int help);
+  std::string Folder() const;
+
+ protected:
+  void keyPressEvent(QKeyEvent* event) override;
+
+  QLineEdit* const line_;
+
+ private:
+  void ChooseFolder();
+};
+
+// The full path of a typed target folder; it counts from the folder of the active panel.
+std::string TargetFolder(std::string_view typed);
+
+}  // namespace tools

@@ -1,0 +1,28 @@
+#include "tools/ui/tool_commands.h"
+
+#include "tools/checksum/ui/checksum_commands.h"
+#include "tools/compare/ui/compare_command.h"
+#include "tools/compare/ui/compare_window.h"
+#include "tools/rename/ui/rename_window.h"
+#include "tools/ui/file_tool_commands.h"
+
+namespace tools {
+
+Subsystem Tools(QWidget& window) {
+  const auto over = [&](void (*command)(QWidget*)) { return [&window, command](const UserCommand&) { command(&window); }; };
+  Subsystem tools;
+  tools.commands = {
+      {cm_SplitFile, over(SplitFileCommand)},
+      {cm_CombineFiles, over(CombineFilesCommand)},
+      {cm_Encode, over(EncodeFileCommand)},
+      {cm_Decode, over(DecodeFileCommand)},
+      {cm_CreateChecksums, over(CreateChecksumsCommand)},
+      {cm_VerifyChecksums, over(VerifyChecksumsCommand)},
+      {cm_CompareContents, over(CompareTwoFilesCommand)},
+      {cm_MultiRename, over(MultiRenameCommand)},
+  };
+  tools.closing = CompareWindow::CloseAll;
+  return tools;
+}
+
+}  // namespace tools

@@ -1,0 +1,12 @@
+// The tools as a subsystem.
+#pragma once
+
+#include "commands/subsystem.h"
+
+class QWidget;
+
+namespace tools {
+
+Subsystem Tools(QWidget& window);
+
+}  // namespace tools

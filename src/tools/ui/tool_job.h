@@ -1,0 +1,28 @@
+// How the tools run their engines.
+#pragma once
+
+#include <functional>
+#include <set>
+
+#include "foundation/ui/progress_window.h"
+#include "foundation/work/operation_host.h"
+#include "panels/model/location.h"
+
+class QWidget;
+
+namespace tools {
+
+using ToolJob = std::function<void(OperationHost& host, const std::shared_ptr<Progress>& progress)>;
+
+// Runs the job in a worker and returns when it has ended; rethrows what it throws. `show` opens the window that
+// blocks `window` meanwhile. Other windows stay usable.
+void RunToolJob(QWidget* window, const ToolJob& job, const std::function<void(std::shared_ptr<Progress>)>& show);
+// The same with the usual progress window.
+void RunToolJob(QWidget* window, std::string_view action, const ToolJob& job);
+
+void RefreshPanelsShowing(QWidget* window, const std::set<std::string>& folders);
+
+// False, and told, when the active panel shows no folder.
+bool ActivePanelIsLocal();
+
+}  // namespace tools
