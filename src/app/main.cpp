@@ -41,6 +41,7 @@
 #include "platform/environment.h"
 #include "platform/instances.h"
 #include "platform/paths.h"
+#include "tools/ui/tool_commands.h"
 #include "platform/volumes.h"
 
 namespace {
@@ -116,6 +117,7 @@ int main(int argc, char** argv) {
   ConnectUpwards(application, window, tray);
 
   Install(FileOperations(window));
+  Install(tools::Tools(window));
   Install(PanelCommands());
   Install(WindowCommands(window, input));
   Install(FolderTabs(window, input.Events));

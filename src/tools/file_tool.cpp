@@ -7,6 +7,8 @@
 #include "foundation/text/path_text.h"
 #include "foundation/texts.h"
 #include "platform/paths.h"
+#include "fileops/typed_names.h"
+#include "foundation/files/entry_target.h"
 #include "platform/unicode.h"
 
 namespace tools {
@@ -69,7 +71,7 @@ bool AskForPath(OperationHost& host, TextQuestion question, std::string& path) {
   question.text = path;
   host.Beep(BeepKind::Question);
   if (host.AskText(question) != kOk || question.text.empty()) return false;
-  if (question.text != path) path = FullPath(WithTypedName(path, question.text));
+  if (question.text != path) path = FullPath(WithTypedName(path, SpellTypedNames(question.text)));
   return true;
 }
 
@@ -89,8 +91,7 @@ std::string NameForContents(std::string_view name) {
 }
 
 std::string NameFromContents(std::string_view bytes) {
-  const std::string_view name = NameOf(bytes.substr(0, bytes.find('\0')));
-  return IsDotDir(name) ? "" : NameFromHost(TextFromFile(name));
+  return CleanEntryName(TextFromFile(NameOf(bytes.substr(0, bytes.find('\0')))), false);
 }
 
 }  // namespace tools

@@ -248,7 +248,7 @@ class Decoder {
     if (NameInBeginLine(line)) return BreakOff(line);
     if (line.empty() || (mode_ == Mode::CountedPaused && line != "end" && !IsCountedLine(line, *alphabet_))) {
       mode_ = Mode::CountedPaused;
-      if (partial_.GoesOn()) partial_.number = GetHeaderNumber(line, "number=").value_or(partial_.number);
+      if (partial_.GoesOn()) CheckPartialHeader(line);
       return;
     }
     if (line == "end" || alphabet_->Value(line[0]) == 0) return EndFile();

@@ -1,6 +1,7 @@
 #include "tools/encode/line_codecs.h"
 
 #include <algorithm>
+#include <utility>
 #include <charconv>
 
 #include "foundation/text/path_text.h"

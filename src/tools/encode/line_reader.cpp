@@ -1,5 +1,6 @@
 #include "tools/encode/line_reader.h"
 
+#include <utility>
 #include <algorithm>
 
 #include "platform/ascii.h"

@@ -1,6 +1,7 @@
 #include "tools/rename/rename_mask.h"
 
 #include <algorithm>
+#include <utility>
 #include <charconv>
 
 #include "foundation/text/path_text.h"

@@ -1,5 +1,7 @@
 #include "tools/rename/rename_run.h"
 
+#include <utility>
+
 #include "fileops/operation.h"
 #include "foundation/text/path_text.h"
 #include "foundation/texts.h"

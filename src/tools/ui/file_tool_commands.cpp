@@ -79,7 +79,7 @@ std::optional<FolderQuestion> Begin(QWidget* window, const Tool& tool, std::stri
 bool AskFolder(QWidget* window, const FolderQuestion& question, int help, std::string& folder) {
   TextQuestion line{.caption = question.caption, .prompt = question.prompt, .text = question.folder, .tree = true};
   if (InputDialog(window, line, help) != kOk) return false;
-  folder = TargetFolder(line.text);
+  folder = TypedTarget(line.text);
   return true;
 }
 

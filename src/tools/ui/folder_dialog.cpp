@@ -10,6 +10,7 @@
 #include "foundation/ui/input_dialogs.h"
 #include "foundation/ui/line_text.h"
 #include "panels/model/panel_state.h"
+#include "fileops/typed_names.h"
 #include "platform/paths.h"
 
 namespace tools {
@@ -37,12 +38,12 @@ void FolderDialog::keyPressEvent(QKeyEvent* event) {
 }
 
 void FolderDialog::ChooseFolder() {
-  if (const auto folder = Inputs().chooseFolder(this, TargetFolder(Folder()))) SetLineText(*line_, AddBackslash(*folder));
+  if (const auto folder = Inputs().chooseFolder(this, TypedTarget(Folder()))) SetLineText(*line_, AddBackslash(*folder));
   line_->setFocus();
 }
 
-std::string TargetFolder(std::string_view typed) {
-  return FullPath(WithTypedName(Panel(ActivePanel()).GetPanelDir(), typed));
+std::string TypedTarget(std::string_view typed) {
+  return FullPath(WithTypedName(Panel(ActivePanel()).GetPanelDir(), SpellTypedNames(typed)));
 }
 
 }  // namespace tools

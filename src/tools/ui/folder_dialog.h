@@ -26,7 +26,7 @@ class FolderDialog : public Dialog {
   void ChooseFolder();
 };
 
-// The full path of a typed target folder; it counts from the folder of the active panel.
-std::string TargetFolder(std::string_view typed);
+// The full path of a typed target; it counts from the folder of the active panel.
+std::string TypedTarget(std::string_view typed);
 
 }  // namespace tools

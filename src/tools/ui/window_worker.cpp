@@ -1,5 +1,7 @@
 #include "tools/ui/window_worker.h"
 
+#include <utility>
+
 #include "foundation/work/worker_thread.h"
 
 namespace tools {

@@ -62,11 +62,10 @@ void CreateChecksumsCommand(QWidget* window) {
                           .checks = {{LoadLangString(kSeparateText)}, {"MD5"}},
                           .nameTemplate = std::string(BaseOf(NameOf(proposed))), .help = kCreateHelp};
   if (EditChecksDialog(window, question) != kOk) return;
-  const std::string typed = WithTypedName(request.folder, *question.line);
   request.separate = question.checks[0].on;
   request.kind = question.checks[1].on ? SumKind::Md5 : SumKind::Crc;
   // A host path would have the wildcards of a mask mapped.
-  request.target = request.separate ? AddBackslash(TargetFolder(FolderOf(*question.line))).append(NameOf(*question.line)) : FullPath(typed);
+  request.target = request.separate ? AddBackslash(TypedTarget(FolderOf(*question.line))).append(NameOf(*question.line)) : TypedTarget(*question.line);
 
   std::set<std::string> folders;
   RunToolJob(window, "CRC", [&](OperationHost& host, const auto& progress) {

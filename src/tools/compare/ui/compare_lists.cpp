@@ -4,6 +4,7 @@
 #include <QClipboard>
 #include <QKeyEvent>
 #include <QMenu>
+#include <utility>
 #include <QPainter>
 
 #include "foundation/settings.h"

@@ -11,6 +11,7 @@
 #include <QPainter>
 #include <QPushButton>
 #include <QSplitter>
+#include <utility>
 #include <QToolTip>
 
 #include "foundation/settings.h"
@@ -26,6 +27,7 @@
 #include "foundation/ui/qt_text.h"
 #include "foundation/ui/translate.h"
 #include "platform/paths.h"
+#include "fileops/typed_names.h"
 #include "viewer/ui/search_dialog.h"
 
 namespace tools {
@@ -289,7 +291,7 @@ void CompareWindow::keyPressEvent(QKeyEvent* event) {
 BySide<std::string> CompareWindow::Paths() const {
   BySide<std::string> paths;
   for (const Side side : kSides)
-    if (const std::string typed = LineText(*names_[side]); !typed.empty()) paths[side] = FullPath(TypedPath(typed));
+    if (const std::string typed = LineText(*names_[side]); !typed.empty()) paths[side] = FullPath(SpellTypedNames(typed));
   return paths;
 }
 

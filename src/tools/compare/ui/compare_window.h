@@ -4,7 +4,7 @@
 #include <QWidget>
 
 #include "foundation/files/work_folder.h"
-#include "tools/compare/compare_files.h"
+#include "tools/compare/compare_request.h"
 #include "tools/compare/ui/compare_lists.h"
 #include "viewer/search_state.h"
 

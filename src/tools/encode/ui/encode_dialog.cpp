@@ -5,6 +5,7 @@
 #include <QGroupBox>
 #include <QLabel>
 #include <QLineEdit>
+#include <utility>
 #include <QRadioButton>
 
 #include "foundation/ui/translate.h"
@@ -91,7 +92,7 @@ class EncodeDialog : public FolderDialog {
 bool ShowEncodeBox(QWidget* window, const FolderQuestion& question, EncodeRequest& request) {
   EncodeDialog dialog(question, request);
   if (ShowFormModal(dialog, window) != kOk) return false;
-  request.folder = TargetFolder(dialog.Folder());
+  request.folder = TypedTarget(dialog.Folder());
   request.encoding = dialog.Chosen();
   request.linesPerFile = dialog.Lines();
   return true;

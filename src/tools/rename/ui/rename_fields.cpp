@@ -8,9 +8,11 @@
 #include <QKeyEvent>
 #include <QLabel>
 #include <QLineEdit>
+#include <utility>
 #include <QTimer>
 
 #include "foundation/settings.h"
+#include "foundation/text/path_text.h"
 #include "foundation/texts.h"
 #include "foundation/ui/controls.h"
 #include "foundation/ui/dialog.h"

@@ -48,7 +48,7 @@ class SplitDialog : public FolderDialog {
 
  private:
   void LookAtTarget(bool proposeSize) {
-    worker_.Start([=, this, folder = TargetFolder(Folder()), before = Size()](std::stop_token) {
+    worker_.Start([=, this, folder = TypedTarget(Folder()), before = Size()](std::stop_token) {
       return [=, this, removable = IsRemovable(folder)] {
         erase_->setEnabled(removable);
         if (removable && proposeSize && Size() == before) size_->setCurrentIndex(0);
@@ -66,7 +66,7 @@ class SplitDialog : public FolderDialog {
 bool ShowSplitDialog(QWidget* window, const FolderQuestion& question, SplitRequest& request) {
   SplitDialog dialog(question);
   if (ShowFormModal(dialog, window) != kOk) return false;
-  request.folder = TargetFolder(dialog.Folder());
+  request.folder = TypedTarget(dialog.Folder());
   const auto removable = AwaitOrLeave(window, [folder = request.folder](Progress&) { return IsRemovable(folder); });
   if (!removable) return false;
   request.bytesPerFile = PartSizeOf(dialog.Size(), *removable);

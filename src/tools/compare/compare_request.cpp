@@ -1,4 +1,4 @@
-#include "tools/compare/compare_files.h"
+#include "tools/compare/compare_request.h"
 
 #include <future>
 

@@ -1,0 +1,92 @@
+// Checksums, comparing and the preview of multi-rename.
+
+#include <QApplication>
+#include <QComboBox>
+#include <cstdio>
+
+#include "bench.h"
+#include "foundation/files/tree_walk.h"
+#include "foundation/text/path_text.h"
+#include "platform/paths.h"
+#include "tools/checksum/create_checksums.h"
+#include "tools/compare/compare_request.h"
+#include "tools/rename/ui/rename_window.h"
+
+namespace {
+
+// By turns, so that both find the files equally warm; the best run of each counts.
+int TimeBeside(const char* what, const std::function<bool()>& work, const char* peer, const std::string& line,
+               const std::vector<std::string>& paths) {
+  double ours = 1e9, theirs = 1e9;
+  for (int run = 0; run < (Alone() ? 1 : 5); ++run) {
+    Stopwatch watch;
+    if (!work()) return std::fprintf(stderr, "%s failed\n", what), 1;
+    ours = std::min(ours, watch.Lap());
+    double ms = 0;
+    if (!Alone() && !RunPeer(line, paths, &ms)) return 1;
+    theirs = std::min(theirs, ms);
+  }
+  Show(what, ours);
+  if (!Alone()) Show(peer, theirs);
+  return 0;
+}
+
+}  // namespace
+
+int BenchChecksum(const Arguments& arguments) {
+  if (arguments.size() != 2) return std::fputs("Which folder and which checksum file?\n", stderr), 2;
+  const std::string folder = AddBackslash(FullPath(TypedPath(arguments[0]))), target = FullPath(TypedPath(arguments[1]));
+  const auto work = [&] {
+    tools::ChecksumRequest request{.folder = folder, .target = target, .kind = HasExt(target, "sfv") ? tools::SumKind::Crc : tools::SumKind::Md5};
+    for (TreeWalk walk(folder, {.namesOnly = true}); const TreeStep* step = walk.Next();) {
+      if (step->kind == TreeStep::Failed) return false;
+      if (step->kind == TreeStep::File && !step->entry.link) request.files.push_back({step->path.substr(folder.size())});
+    }
+    SilentHost host;
+    Operation operation(host, std::make_shared<Progress>());
+    operation.flags = overwrite::kAll;
+    return !tools::CreateChecksums(request, operation).empty();
+  };
+  return TimeBeside("checksum", work, "md5sum", R"(find "$1" -type f -exec md5sum {} + >/dev/null)", {folder});
+}
+
+int BenchCompare(const Arguments& arguments) {
+  if (arguments.size() != 2) return std::fputs("Which two files?\n", stderr), 2;
+  tools::CompareRequest request;
+  request.paths[kLeft] = TypedPath(arguments[0]);
+  request.paths[kRight] = TypedPath(arguments[1]);
+  int differences = 0;
+  const auto work = [&] {
+    const tools::CompareResult result = tools::CompareFiles(request, {});
+    if (tools::Scan scan; result.comparison) differences = result.comparison->CountDifferences(scan);
+    return result.comparison || result.outcome == tools::CompareResult::Identical;
+  };
+  // Through a pipe: with nobody to read its output diff would stop at the first difference.
+  const int code = TimeBeside("compare", work, "diff", R"(diff "$1" "$2" | wc -l >/dev/null)", {request.paths[kLeft], request.paths[kRight]});
+  if (code == 0) std::printf("%d differences\n", differences);
+  return code;
+}
+
+int BenchRename(const Arguments&) {
+  constexpr int kFiles = 100'000;
+  setenv("QT_QPA_PLATFORM", "offscreen", 0);
+  int count = 1;
+  char name[] = "zarvane-bench", *words[] = {name, nullptr};
+  QApplication application(count, words);
+  std::vector<tools::RenameRow> rows;
+  for (int i = 0; i < kFiles; ++i) rows.push_back({{.Name = "c:\\photos\\picture " + std::to_string(i) + ".jpg", .DateTime = CurrentDosTime()}});
+  Stopwatch watch;
+  tools::RenameWindow window({.path = "c:\\photos"}, std::move(rows), {});
+  window.show();
+  QApplication::processEvents();
+  Show("open", watch.Lap());
+  const QString mask = "[F][N1-7] [YMD] [C:6]";
+  double slowest = 0;
+  for (int typed = 1; typed <= mask.size(); ++typed) {
+    window.findChild<QComboBox*>("RenameBox")->setEditText(mask.left(typed));
+    QApplication::processEvents();
+    slowest = std::max(slowest, watch.Lap());
+  }
+  Show("slowest key", slowest);
+  return 0;
+}

@@ -1,0 +1,161 @@
+#include "foundation/files/find_rec.h"
+#include "foundation/settings.h"
+#include "panels/local_folders.h"
+#include "foundation/texts.h"
+#include "platform/paths.h"
+#include "tools/rename/rename_run.h"
+#include "tools/rename/saved_renames.h"
+#include "tools/test_support.h"
+
+namespace tools {
+
+namespace {
+
+std::string NewName(const RenameSettings& settings, const std::string& name, int index = 0, DosTime date = PackDosTime({2003, 7, 4, 9, 5, 2})) {
+  return NameToHost(RenameRule(settings).NewName("c:\\grand\\parent\\" + NameFromHost(name), date, index).value_or("!"));
+}
+
+TEST(RenameRule, Masks) {
+  const struct { const char *mask, *name, *result; int index = 0; } cases[] = {
+      {"[N3-5]", "report.final.txt", "por"}, {"[N-3-]", "holiday", "day"}, {"[N2,2][N-4-2]", "größer", "rööße"},
+      {"[P]-[G][1]", "a", "parent-grandc"}, {"[C8+2:3]", "a", "012", 2}, {"[C-5+1:3]", "a", "-04", 1}, {"[Caa]", "a", "ba", 26},
+      {"[Cy]", "a", "a", 2}, {"[U][N]x[n]x", "a", "AXx"}, {"[F][N]", "mY fiLe", "My File"}, {"[YMD] [t]", "a", "20030704 09.05.02"},
+      {"[[]a]]", "a", "[a]"}, {"a:b", "a", "!"}, {"[Q]", "a", "!"}, {"[/]", "a", "!"}, {"a]", "a", "!"}, {"[N-]", "a", "!"},
+      {"[1-]", "a", "!"}, {"[C:300]", "a", "!"}, {"...", "a", "!"}, {"", "a", "!"}};
+  for (const auto& c : cases) EXPECT_EQ(NewName({.name = c.mask, .extension = ""}, c.name, c.index), c.result) << c.mask;
+  for (const char* name : {"a", "a.b.c", ".profile", "end.", "a\\b:c", "bro\xFFken ", "..."}) EXPECT_EQ(NewName({}, name), name);
+  EXPECT_EQ(NewName({.name = "[Y]"}, "a", 0, kNoDate), "!");
+  EXPECT_EQ(NewName({.name = "[C]", .counterStart = "B", .counterWidth = 3}, "a", 1), "AAC");
+}
+
+TEST(RenameRule, SearchReplaceAndCase) {
+  const struct { RenameSettings settings; const char *name, *result; } cases[] = {
+      {{.search = "a?c", .replace = "x?z"}, "ABCabc", "xBzxbz"},
+      {{.search = "(*)"}, "a(1)b(2).c", "ab.c"},
+      {{.search = "-*", .replace = "_*"}, "a-b.c", "a_b.c"},
+      {{.search = ":", .replace = "."}, "9:30", "9.30"},
+      {{.search = "a", .replace = "..\\"}, "ab", "!"},
+      {{.search = "(\\d+)-(x)?", .replace = "$2<$1>", .regex = true}, "1-22-X", "<1>X<22>"},
+      {{.search = "^", .replace = "x", .regex = true}, "ab", "xab"},
+      {{.search = "b(.)", .replace = "$1", .regex = true, .substitute = true}, "abc", "c"},
+      {{.search = "z", .replace = "y", .regex = true, .substitute = true}, "abc", "!"},
+      {{.search = "(", .regex = true}, "a", "!"},
+      {{.nameCase = NameCase::EachWord}, "äB cD.eF.TXT", "Äb Cd.Ef.txt"},
+      {{.nameCase = NameCase::FirstLetter}, "aB cD", "Ab cd"},
+  };
+  for (const auto& c : cases) EXPECT_EQ(NewName(c.settings, c.name), c.result) << c.name;
+  EXPECT_EQ(RenameRule({.search = "ab)", .regex = true}).FaultInExpression(), 2u);
+}
+
+class Renaming : public ToolTest {
+ protected:
+  ~Renaming() override { SetSettingsForTests({}); }
+  void List(const std::vector<std::string>& names) {
+    for (const std::string& name : names) rows.push_back({{.Name = Make("in\\" + name, name)}});
+  }
+  void Run(const RenameSettings& settings) { RunRenames({.path = At("in")}, rows, RenameRule(settings), undo, host, progress); }
+  void Undo() { UndoRenames(undo, rows, host, progress); }
+
+  std::vector<RenameRow> rows;
+  UndoList undo;
+};
+
+TEST_F(Renaming, RotatesNamesWithTheirComments) {
+  Settings settings;
+  settings.copyComments |= 8;
+  SetSettingsForTests(settings);
+  List({"3", "1", "2"});
+  Make("in\\descript.ion", "1 one\r\n2 two\r\n");
+  Run({.name = "[C]"});
+  EXPECT_EQ(Contents("in\\1") + Contents("in\\2") + Contents("in\\3"), "312");
+  EXPECT_TRUE(rows.empty());
+  const auto comments = [&] {
+    const FileComments file(At("in"));
+    return file.Get("1") + "," + file.Get("2") + "," + file.Get("3");
+  };
+  EXPECT_EQ(comments(), ",one,two");
+  Undo();
+  EXPECT_EQ(Contents("in\\1") + Contents("in\\2") + Contents("in\\3"), "123");
+  EXPECT_EQ(comments(), "one,two,");
+}
+
+TEST_F(Renaming, SwapFailsAndHiddenStrangerStopsTheRun) {
+  host.AnswerAlways(kOk);
+  List({"2", "1"});
+  Run({.name = "[C]"});
+  EXPECT_EQ(std::ranges::count_if(rows, &RenameRow::failed), 2);
+  Make("in\\.1");
+  Run({.name = ".[N]"});
+  EXPECT_EQ(host.Questions().back().text, LoadLangString(1406));
+  EXPECT_EQ(NamesIn("in"), ".1 1 2");
+}
+
+TEST_F(Renaming, EntriesFollowTheirFolder) {
+  rows.push_back({{.Name = MakeFolder("in\\sub"), .Attr = attr::kFolder}});
+  List({"sub\\a"});
+  Run({.name = "x[N]"});
+  EXPECT_EQ(Contents("in\\xsub\\xa"), "sub\\a");
+  Undo();
+  EXPECT_EQ(Contents("in\\sub\\a"), "sub\\a");
+}
+
+// Local folders, with a user who cancels at some rename.
+class Cancelling : public PlaceProvider {
+ public:
+  PlaceKind Kind() const override { return PlaceKind::Folder; }
+  bool Load(Side, const Location&, const LoadOptions&) override { return false; }
+  IoError AllNames(const Location&, std::vector<std::string>&, Progress& given, OperationHost&) override {
+    progress = &given;
+    return 0;
+  }
+  IoError RenameEntry(const Location& place, const FileData& entry, std::string_view name, OperationHost& host) override {
+    if (--left == 0) progress->Cancel();
+    return LocalFolders().RenameEntry(place, entry, name, host);
+  }
+
+  Progress* progress = nullptr;
+  int left = 0;
+};
+
+TEST_F(Renaming, RandomRunsLoseNothingAndUndoRestoresAll) {
+  const auto provider = std::make_shared<Cancelling>();
+  AddPlaceProvider(provider);
+  host.AnswerAlways(kYes);
+  std::mt19937 random(1);
+  const char* masks[] = {"[C]", "[C12-1]", "[C3]", "[N1]", "[C1+2]", "[C].[N1]"};
+  for (int round = 0; round < 150; ++round) {
+    ASSERT_TRUE(Shell("rm -rf in"));
+    std::vector<std::string> names = {"1", "2", "3", "4", "5", "6", "7", "8", "9", "10", "11", "12", "2.0", "3.1"};
+    std::ranges::shuffle(names, random);
+    names.resize(3 + random() % 12);
+    rows.clear();
+    List(names);
+    provider->left = random() % 40;
+    progress.Restart();
+    Run({.name = masks[random() % std::size(masks)], .extension = ""});
+    ASSERT_EQ(std::ranges::count(NamesIn("in"), ' ') + 1, std::ssize(names));
+    for (const RenameRow& row : rows) ASSERT_TRUE(PathExists(row.entry.Name)) << row.entry.Name;
+    while (!undo.pairs.empty()) {
+      provider->left = 1 + random() % 20;
+      progress.Restart();
+      Undo();
+    }
+    for (const std::string& name : names) ASSERT_EQ(Contents("in\\" + name), name) << round;
+  }
+  ForgetPlaceProviders();
+}
+
+TEST_F(Renaming, SavedSettingsComeBack) {
+  const IniFile file(At("settings.ini"));
+  const RenameSettings settings{.name = "", .search = " \"a\" ", .counterStart = "aa", .counterWidth = 4, .nameCase = NameCase::Upper, .regex = true};
+  const std::string name = SavedRenameName("a[b]=c");
+  ASSERT_EQ(SaveRename(file, name, settings), 0);
+  EXPECT_EQ(SavedRenames(file), std::vector<std::string>{"a(b)_c"});
+  EXPECT_EQ(LoadRename(file, name), settings);
+  ASSERT_EQ(DeleteRename(file, name), 0);
+  EXPECT_TRUE(SavedRenames(file).empty());
+}
+
+}  // namespace
+
+}  // namespace tools
