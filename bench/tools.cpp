@@ -35,19 +35,24 @@ int TimeBeside(const char* what, const std::function<bool()>& work, const char* 
 
 int BenchChecksum(const Arguments& arguments) {
   if (arguments.size() != 2) return std::fputs("Which folder and which checksum file?\n", stderr), 2;
-  const std::string folder = AddBackslash(FullPath(TypedPath(arguments[0]))), target = FullPath(TypedPath(arguments[1]));
+  const std::string folder = AddBackslash(FullPath(TypedPath(arguments[0]))),
+                    target = FullPath(TypedPath(arguments[1]));
   const auto work = [&] {
-    tools::ChecksumRequest request{.folder = folder, .target = target, .kind = HasExt(target, "sfv") ? tools::SumKind::Crc : tools::SumKind::Md5};
+    tools::ChecksumRequest request{.folder = folder,
+                                   .target = target,
+                                   .kind = HasExt(target, "sfv") ? tools::SumKind::Crc : tools::SumKind::Md5};
     for (TreeWalk walk(folder, {.namesOnly = true}); const TreeStep* step = walk.Next();) {
       if (step->kind == TreeStep::Failed) return false;
-      if (step->kind == TreeStep::File && !step->entry.link) request.files.push_back({step->path.substr(folder.size())});
+      if (step->kind == TreeStep::File && !step->entry.link)
+        request.files.push_back({step->path.substr(folder.size())});
     }
     SilentHost host;
     Operation operation(host, std::make_shared<Progress>());
     operation.flags = overwrite::kAll;
     return !tools::CreateChecksums(request, operation).empty();
   };
-  return TimeBeside("checksum", work, "md5sum", R"(find "$1" -type f -exec md5sum {} + >/dev/null)", {folder});
+  return TimeBeside("checksum", work, "md5sum", R"(find "$1" -type f -exec md5sum {} + >/dev/null)",
+                    {folder});
 }
 
 int BenchCompare(const Arguments& arguments) {
@@ -62,7 +67,8 @@ int BenchCompare(const Arguments& arguments) {
     return result.comparison || result.outcome == tools::CompareResult::Identical;
   };
   // Through a pipe: with nobody to read its output diff would stop at the first difference.
-  const int code = TimeBeside("compare", work, "diff", R"(diff "$1" "$2" | wc -l >/dev/null)", {request.paths[kLeft], request.paths[kRight]});
+  const int code = TimeBeside("compare", work, "diff", R"(diff "$1" "$2" | wc -l >/dev/null)",
+                              {request.paths[kLeft], request.paths[kRight]});
   if (code == 0) std::printf("%d differences\n", differences);
   return code;
 }
@@ -74,7 +80,9 @@ int BenchRename(const Arguments&) {
   char name[] = "zarvane-bench", *words[] = {name, nullptr};
   QApplication application(count, words);
   std::vector<tools::RenameRow> rows;
-  for (int i = 0; i < kFiles; ++i) rows.push_back({{.Name = "c:\\photos\\picture " + std::to_string(i) + ".jpg", .DateTime = CurrentDosTime()}});
+  for (int i = 0; i < kFiles; ++i)
+    rows.push_back(
+        {{.Name = "c:\\photos\\picture " + std::to_string(i) + ".jpg", .DateTime = CurrentDosTime()}});
   Stopwatch watch;
   tools::RenameWindow window({.path = "c:\\photos"}, std::move(rows), {});
   window.show();

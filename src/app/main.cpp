@@ -41,8 +41,8 @@
 #include "platform/environment.h"
 #include "platform/instances.h"
 #include "platform/paths.h"
-#include "tools/ui/tool_commands.h"
 #include "platform/volumes.h"
+#include "tools/ui/tool_commands.h"
 
 namespace {
 

@@ -1,13 +1,13 @@
 #include "panels/local_folders.h"
 
-#include "panels/model/tree_cache.h"
-#include "platform/folders.h"
-#include "foundation/settings.h"
 #include "foundation/files/drives.h"
 #include "foundation/files/tree_walk.h"
+#include "foundation/settings.h"
 #include "foundation/text/path_text.h"
 #include "foundation/texts.h"
+#include "panels/model/tree_cache.h"
 #include "panels/tree_panel.h"
+#include "platform/folders.h"
 
 namespace {
 

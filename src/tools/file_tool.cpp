@@ -4,11 +4,11 @@
 #include <chrono>
 
 #include "fileops/overwrite.h"
+#include "fileops/typed_names.h"
+#include "foundation/files/entry_target.h"
 #include "foundation/text/path_text.h"
 #include "foundation/texts.h"
 #include "platform/paths.h"
-#include "fileops/typed_names.h"
-#include "foundation/files/entry_target.h"
 #include "platform/unicode.h"
 
 namespace tools {
@@ -58,7 +58,8 @@ bool SettleOutputName(OperationHost& host, OutputName name) {
     Entry old;
     const IoError error = Stat(name.path, old);
     const bool replaceable = !error && !old.IsFolder() && !name.isInput(name.path);
-    if ((error == io::kNotFound || (replaceable && agreed)) && name.take(name.path, replaceable) == 0) return true;
+    if ((error == io::kNotFound || (replaceable && agreed)) && name.take(name.path, replaceable) == 0)
+      return true;
     const bool offered = replaceable && !agreed;
     const std::string before = name.path;
     const std::string prompt = LoadLangString(offered ? kOverwriteOrRenameText : kChangeNameText);
@@ -86,7 +87,8 @@ std::string_view BaseOf(std::string_view name) {
 
 std::string NameForContents(std::string_view name) {
   std::string bytes = NameToHost(name);
-  std::ranges::replace_if(bytes, [](unsigned char c) { return c == '"' || c == '\\' || c < ' ' || c == 0x7F; }, '_');
+  std::ranges::replace_if(
+      bytes, [](unsigned char c) { return c == '"' || c == '\\' || c < ' ' || c == 0x7F; }, '_');
   return bytes;
 }
 

@@ -57,8 +57,8 @@ class OutputFile {
   IoError error_ = 0;
 };
 
-// Asks until `take` succeeds with a name that is free or may be overwritten. A file for which `isInput` holds is
-// never offered for overwriting. False: the user gave up.
+// Asks until `take` succeeds with a name that is free or may be overwritten. A file for which `isInput` holds
+// is never offered for overwriting. False: the user gave up.
 struct OutputName {
   std::string path;
   std::string caption = "Zarvane";

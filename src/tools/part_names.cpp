@@ -55,7 +55,9 @@ std::optional<std::string> PartFinder::Next(std::string_view path) {
     auto found = next ? FindFileIn(FolderOf(path), *next) : std::nullopt;
     if (!found) continue;
     if (BaseOf(name) != name)  // without a dot all count at the end
-      std::erase_if(tries_, [atEnd = counting == Counting::AtEnd](Counting each) { return (each == Counting::AtEnd) != atEnd; });
+      std::erase_if(tries_, [atEnd = counting == Counting::AtEnd](Counting each) {
+        return (each == Counting::AtEnd) != atEnd;
+      });
     return found;
   }
   return std::nullopt;

@@ -17,8 +17,8 @@ enum class Counting {
 // Nothing when the count would run over the beginning of the name or make a separator.
 std::optional<std::string> NextPartName(std::string_view name, Counting counting);
 
-// Finds one part after the other. The place in the name that led to the second part stays the one that counts, so
-// the last part never leads on into another set.
+// Finds one part after the other. The place in the name that led to the second part stays the one that
+// counts, so the last part never leads on into another set.
 class PartFinder {
  public:
   explicit PartFinder(std::vector<Counting> tries) : tries_(std::move(tries)) {}

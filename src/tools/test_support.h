@@ -21,12 +21,15 @@ class ToolTest : public PrivateFolders {
   }
 
   // A line of the shell, in the test's folder.
-  bool Shell(const std::string& line) const { return std::system(("cd '" + HostAt() + "' && { " + line + "; } >/dev/null").c_str()) == 0; }
+  bool Shell(const std::string& line) const {
+    return std::system(("cd '" + HostAt() + "' && { " + line + "; } >/dev/null").c_str()) == 0;
+  }
   bool Installed(const std::string& program) const { return Shell("command -v " + program); }
 
   std::string NamesIn(std::string_view folder) const {
     std::set<std::string> names;
-    for (const auto& entry : std::filesystem::directory_iterator(HostAt(folder))) names.insert(entry.path().filename());
+    for (const auto& entry : std::filesystem::directory_iterator(HostAt(folder)))
+      names.insert(entry.path().filename());
     std::string list;
     for (const std::string& name : names) list += (list.empty() ? "" : " ") + name;
     return list;

@@ -340,6 +340,10 @@ void SetMainWindow(QWidget* window) {
 QWidget* MainWindow() {
   return mainWindow;
 }
+void ShowHelpTopic(int topic, QWidget* over) {
+  if (showHelp) showHelp(topic, over);
+}
+
 void SetHelpHook(std::function<void(int, QWidget*)> show) {
   showHelp = std::move(show);
 }

@@ -79,6 +79,7 @@ void EndAllDialogs();
 void SetMainWindow(QWidget* window);  // minimised for dialogs with a minimise box
 QWidget* MainWindow();                // nullptr in tests and before it exists
 void SetHelpHook(std::function<void(int topic, QWidget* over)> show);
+void ShowHelpTopic(int topic, QWidget* over);  // through that hook, for windows that are no dialogs
 
 // A label that shows its text as it is. With a buddy, "&" marks the key that leads to it.
 QLabel* MakeLabel(std::string_view text, QWidget* buddy = nullptr);

@@ -45,7 +45,8 @@ std::optional<ChecksumLine> ParseMd5sumLine(std::string_view line) {
   const bool escaped = line.starts_with('\\');
   line.remove_prefix(escaped);
   if (line.size() <= kMd5Digits + 2) return std::nullopt;
-  const std::string_view digits = line.substr(0, kMd5Digits), gap = line.substr(kMd5Digits, 2), name = line.substr(kMd5Digits + 2);
+  const std::string_view digits = line.substr(0, kMd5Digits), gap = line.substr(kMd5Digits, 2),
+                         name = line.substr(kMd5Digits + 2);
   if (!IsHex(digits) || (gap != "  " && gap != " *")) return std::nullopt;
   return LineOf(digits, escaped ? Unescaped(name) : std::string(name));
 }
@@ -80,7 +81,8 @@ std::optional<ChecksumLine> ParseChecksumLine(std::string_view line) {
   if (auto md5 = ParseMd5sumLine(line.substr(indent))) return md5;
   const std::size_t first = trimmed.find_first_of(kBlanks), last = trimmed.find_last_of(kBlanks);
   if (first == trimmed.npos) return std::nullopt;
-  if (IsHexChecksum(trimmed.substr(last + 1))) return LineOf(trimmed.substr(last + 1), line.substr(0, indent + last));
+  if (IsHexChecksum(trimmed.substr(last + 1)))
+    return LineOf(trimmed.substr(last + 1), line.substr(0, indent + last));
   const std::string_view digits = trimmed.substr(0, first);
   if (!IsHex(digits) || (digits.size() > kCrcDigits && digits.size() != kMd5Digits)) return std::nullopt;
   return LineOf(digits, line.substr(indent + first + 1));
@@ -102,7 +104,8 @@ std::string ChecksumHeader(SumKind kind) {
 
 std::optional<std::string> WriteChecksumLine(SumKind kind, std::string_view digits, std::string_view path) {
   std::string name;
-  for (const std::string_view level : Split(path, '\\')) name += (name.empty() ? "" : "/") + NameToHost(level);
+  for (const std::string_view level : Split(path, '\\'))
+    name += (name.empty() ? "" : "/") + NameToHost(level);
   if (kind == SumKind::Md5) {
     if (name.find_first_of("\\\n\r") == name.npos) return Upper(digits) + "  " + name + "\r\n";
     name = ReplaceChar(ReplaceChar(ReplaceChar(name, '\\', "\\\\"), '\n', "\\n"), '\r', "\\r");
@@ -115,7 +118,8 @@ std::optional<std::string> WriteChecksumLine(SumKind kind, std::string_view digi
 }
 
 std::optional<std::string> FindListedFile(const std::string& folder, std::string_view name) {
-  const std::string_view stripped = Trimmed(name.substr(std::min(name.find_first_not_of(" \t*"), name.size())));
+  const std::string_view stripped =
+      Trimmed(name.substr(std::min(name.find_first_not_of(" \t*"), name.size())));
   for (const bool anyCase : {false, true})
     for (const std::string_view bytes : {name, stripped}) {
       if (auto path = FindSpelling(folder, bytes, anyCase)) return path;

@@ -9,8 +9,12 @@ namespace {
 
 class ChecksumFiles : public ToolTest {
  protected:
-  void Create(const std::vector<std::string>& names, std::string_view target, SumKind kind, bool separate = false) {
-    ChecksumRequest request{.folder = At() + "\\", .target = At() + "\\" + std::string(target), .kind = kind, .separate = separate};
+  void Create(const std::vector<std::string>& names, std::string_view target, SumKind kind,
+              bool separate = false) {
+    ChecksumRequest request{.folder = At() + "\\",
+                            .target = At() + "\\" + std::string(target),
+                            .kind = kind,
+                            .separate = separate};
     for (const std::string& name : names) request.files.push_back({name});
     Operation operation(host, std::make_shared<Progress>());
     CreateChecksums(request, operation);
@@ -22,9 +26,14 @@ class ChecksumFiles : public ToolTest {
 
 TEST(ChecksumLines, AreParsed) {
   const std::string md5(32, 'a');
-  const struct { std::string line, digits, name; } cases[] = {
-      {"my file 0000ABCD", "0000abcd", "my file"}, {"ABCD name", "0000abcd", "name"}, {md5 + " *a 12345678", md5, "a 12345678"},
-      {"\\" + md5 + "  a\\nb\\\\", md5, "a\nb\\"}, {" ; a 12345678", "", ""}, {"some words", "", ""}};
+  const struct {
+    std::string line, digits, name;
+  } cases[] = {{"my file 0000ABCD", "0000abcd", "my file"},
+               {"ABCD name", "0000abcd", "name"},
+               {md5 + " *a 12345678", md5, "a 12345678"},
+               {"\\" + md5 + "  a\\nb\\\\", md5, "a\nb\\"},
+               {" ; a 12345678", "", ""},
+               {"some words", "", ""}};
   for (const auto& c : cases) {
     const ChecksumLine parsed = ParseChecksumLine(c.line).value_or(ChecksumLine());
     EXPECT_EQ(parsed.digits + "|" + parsed.name, c.digits + "|" + c.name) << c.line;

@@ -13,15 +13,19 @@ namespace tools {
 
 namespace {
 
-constexpr int kAccessDeniedText = 0, kSkipCancelText = 15, kOverwriteText = 21, kOntoItselfText = 57, kUserAbortText = 618,
-              kWriteErrorText = 625, kOverwriteButtonsText = 1181, kCannotOpenText = 1269, kCannotReadText = 1271, kRenameText = 1308;
+constexpr int kAccessDeniedText = 0, kSkipCancelText = 15, kOverwriteText = 21, kOntoItselfText = 57,
+              kUserAbortText = 618, kWriteErrorText = 625, kOverwriteButtonsText = 1181,
+              kCannotOpenText = 1269, kCannotReadText = 1271, kRenameText = 1308;
 
 enum class Step { GoOn, Skip, End, NewName };
 
 class ChecksumWriter {
  public:
   ChecksumWriter(const ChecksumRequest& request, Operation& operation)
-      : request_(request), operation_(operation), host_(operation.host), sums_(FilesOf(request), *operation.progress),
+      : request_(request),
+        operation_(operation),
+        host_(operation.host),
+        sums_(FilesOf(request), *operation.progress),
         besideFiles_(SamePath(FolderOf(request.target), request.folder)) {}
 
   std::set<std::string> Run() {
@@ -40,7 +44,8 @@ class ChecksumWriter {
 
   static std::vector<FileToSum> FilesOf(const ChecksumRequest& request) {
     std::vector<FileToSum> files;
-    for (const auto& file : request.files) files.push_back({PathOf(request, file.name), request.kind, file.size});
+    for (const auto& file : request.files)
+      files.push_back({PathOf(request, file.name), request.kind, file.size});
     return files;
   }
 
@@ -75,14 +80,19 @@ class ChecksumWriter {
 
   Step MakeLine(std::size_t index, const std::string& target, std::string& line) {
     const std::string& name = request_.files[index].name;
-    const std::string_view listed = request_.separate || IsAbsolutePath(name) ? NameOf(name) : std::string_view(name);
+    const std::string_view listed =
+        request_.separate || IsAbsolutePath(name) ? NameOf(name) : std::string_view(name);
     operation_.progress->Names(PathOf(request_, name), target);
     for (const FileSum* sum = &sums_.Take(index);; sum = &sums_.Retry(index)) {
-      if (sum->outcome == FileSum::Stopped || !operation_.progress->GoOn()) return Tell(LoadLangString(kUserAbortText), DisplayName(name));
-      if (sum->outcome == FileSum::NotRead) return Tell(FormatText(kCannotReadText, DisplayName(name)), "CRC");
-      if (sum->outcome == FileSum::Done) line = WriteChecksumLine(request_.kind, sum->digits, listed).value_or("");
+      if (sum->outcome == FileSum::Stopped || !operation_.progress->GoOn())
+        return Tell(LoadLangString(kUserAbortText), DisplayName(name));
+      if (sum->outcome == FileSum::NotRead)
+        return Tell(FormatText(kCannotReadText, DisplayName(name)), "CRC");
+      if (sum->outcome == FileSum::Done)
+        line = WriteChecksumLine(request_.kind, sum->digits, listed).value_or("");
       if (!line.empty()) return Step::GoOn;
-      const int answer = host_.Box({FormatText(kCannotOpenText, DisplayName(name)), "CRC", BoxButtons::AbortRetryIgnore, BoxIcon::Question});
+      const int answer = host_.Box({FormatText(kCannotOpenText, DisplayName(name)), "CRC",
+                                    BoxButtons::AbortRetryIgnore, BoxIcon::Question});
       if (answer != kRetry) return answer == kIgnore ? Step::Skip : Step::End;
     }
   }
@@ -94,7 +104,10 @@ class ChecksumWriter {
 
   Step AskToSkip(int text, const std::string& path) {
     if (!request_.separate) return Tell(LoadLangString(text), DisplayName(path));
-    return host_.Box({LoadLangString(text), DisplayName(path), BoxButtons::OkCancel, BoxIcon::Question}) == kOk ? Step::Skip : Step::End;
+    return host_.Box({LoadLangString(text), DisplayName(path), BoxButtons::OkCancel, BoxIcon::Question}) ==
+                   kOk
+               ? Step::Skip
+               : Step::End;
   }
 
   Step Create(OutputFile& output, std::string path, const std::string& source = {}) {
@@ -106,14 +119,16 @@ class ChecksumWriter {
       step = exists && !old.IsFolder() ? CheckOverwriteTarget(path, old) : Step::GoOn;
       if (step == Step::Skip || step == Step::End) return step;
     }
-    if ((exists && old.IsFolder()) || output.Create(path, exists) != 0) return AskToSkip(kWriteErrorText, path);
+    if ((exists && old.IsFolder()) || output.Create(path, exists) != 0)
+      return AskToSkip(kWriteErrorText, path);
     output.Write(ChecksumHeader(request_.kind));
     return Step::GoOn;
   }
 
   Step Commit(OutputFile& output) {
     Entry made;
-    if (output.Commit() != 0 || Stat(output.Path(), made) != 0) return AskToSkip(kWriteErrorText, output.Path());
+    if (output.Commit() != 0 || Stat(output.Path(), made) != 0)
+      return AskToSkip(kWriteErrorText, output.Path());
     operation_.NoteWritten({made.volume, made.inode}, output.Path());
     folders_.emplace(FolderOf(output.Path()));
     return Step::GoOn;
@@ -130,7 +145,8 @@ class ChecksumWriter {
 
   Step AskToOverwrite(std::string& path) {
     enum { kThis = 101, kAll, kSkipThis, kGiveUp, kSkipAll, kRename };
-    const int answer = AskUser(host_, LoadLangString(kOverwriteText) + "\r\n" + DisplayName(path), LoadLangString(kOverwriteButtonsText));
+    const int answer = AskUser(host_, LoadLangString(kOverwriteText) + "\r\n" + DisplayName(path),
+                               LoadLangString(kOverwriteButtonsText));
     if (answer == kAll) operation_.flags |= overwrite::kAll;
     if (answer == kSkipAll) operation_.flags |= overwrite::kSkipExisting;
     if (answer == kThis || answer == kAll) return Step::GoOn;
@@ -140,7 +156,8 @@ class ChecksumWriter {
 
   Step AskDenied(std::string& path) {
     enum { kSkipThis = 101, kGiveUp, kRename };
-    const int answer = AskUser(host_, FormatText(kAccessDeniedText, DisplayName(path)), LoadLangString(kSkipCancelText) + ";" + LoadLangString(kRenameText));
+    const int answer = AskUser(host_, FormatText(kAccessDeniedText, DisplayName(path)),
+                               LoadLangString(kSkipCancelText) + ";" + LoadLangString(kRenameText));
     if (answer == kSkipThis) return Step::Skip;
     return answer == kRename && AskNewFileName(host_, path) ? Step::NewName : Step::End;
   }
@@ -156,7 +173,8 @@ class ChecksumWriter {
 }  // namespace
 
 std::string ProposedChecksumFile(const ChecksumRequest& request) {
-  std::string_view base = request.files.size() == 1 ? BaseOf(NameOf(request.files[0].name)) : NameOf(DelBackslash(request.folder));
+  std::string_view base = request.files.size() == 1 ? BaseOf(NameOf(request.files[0].name))
+                                                    : NameOf(DelBackslash(request.folder));
   if (base.ends_with(':')) base.remove_suffix(1);
   return request.folder + std::string(base) + ".sfv";
 }

@@ -27,11 +27,16 @@ int HelpersFor(const std::vector<FileToSum>& files) {
 }  // namespace
 
 FileSums::FileSums(std::vector<FileToSum> files, Progress& progress)
-    : files_(std::move(files)), progress_(progress), helpers_(HelpersFor(files_)), sums_(files_.size()), pool_(helpers_) {
+    : files_(std::move(files)),
+      progress_(progress),
+      helpers_(HelpersFor(files_)),
+      sums_(files_.size()),
+      pool_(helpers_) {
   for (const FileToSum& file : files_) total_ += file.size;
   for (std::size_t first = 0, end = 0; first < files_.size(); first = end) {
     std::uint64_t bytes = 0;
-    while (end < files_.size() && end - first < kFilesPerJob && bytes < kBlockSize) bytes += files_[end++].size;
+    while (end < files_.size() && end - first < kFilesPerJob && bytes < kBlockSize)
+      bytes += files_[end++].size;
     tickets_.resize(end, pool_.Add([this, first, end] {
       for (std::size_t i = first; i < end; ++i) sums_[i] = Sum(files_[i]);
     }));
@@ -55,7 +60,8 @@ const FileSum& FileSums::Retry(std::size_t index) {
 FileSum FileSums::Sum(const FileToSum& wanted) {
   File file;
   Entry entry;
-  if (wanted.path.empty() || file.Open(wanted.path, Access::Read) != 0 || file.Look(entry) != 0) return {FileSum::NotOpened};
+  if (wanted.path.empty() || file.Open(wanted.path, Access::Read) != 0 || file.Look(entry) != 0)
+    return {FileSum::NotOpened};
   FileSum sum{.file = {entry.volume, entry.inode}};
   if (wanted.kind == SumKind::Md5) {
     Md5 md5;
@@ -99,7 +105,8 @@ FileSum::Outcome FileSums::SumInPieces(const File& file, std::uint64_t size, std
 }
 
 // From the second block on, a helper reads the next one while this one is taken.
-FileSum::Outcome FileSums::Read(const File& file, std::uint64_t from, std::uint64_t end, const std::function<void(std::string_view)>& take) {
+FileSum::Outcome FileSums::Read(const File& file, std::uint64_t from, std::uint64_t end,
+                                const std::function<void(std::string_view)>& take) {
   constexpr std::size_t kBlock = 1 << 20;
   struct Block {
     std::unique_ptr<char[]> bytes = std::make_unique_for_overwrite<char[]>(kBlock);
@@ -109,7 +116,8 @@ FileSum::Outcome FileSums::Read(const File& file, std::uint64_t from, std::uint6
   thread_local std::array<Block, 2> blocks;
   Block *now = &blocks[0], *next = &blocks[1];
   const auto fill = [&](Block* block) {
-    block->error = file.ReadAt(from, block->bytes.get(), std::min<std::uint64_t>(kBlock, end - from), block->count);
+    block->error =
+        file.ReadAt(from, block->bytes.get(), std::min<std::uint64_t>(kBlock, end - from), block->count);
     from += block->count;
   };
   ThreadPool reader(1);

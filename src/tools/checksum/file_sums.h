@@ -32,7 +32,8 @@ class FileSums {
  private:
   FileSum Sum(const FileToSum& file);
   FileSum::Outcome SumInPieces(const File& file, std::uint64_t size, std::uint32_t& crc);
-  FileSum::Outcome Read(const File& file, std::uint64_t from, std::uint64_t end, const std::function<void(std::string_view)>& take);
+  FileSum::Outcome Read(const File& file, std::uint64_t from, std::uint64_t end,
+                        const std::function<void(std::string_view)>& take);
 
   const std::vector<FileToSum> files_;
   Progress& progress_;

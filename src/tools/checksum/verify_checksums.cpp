@@ -10,14 +10,15 @@ namespace tools {
 
 namespace {
 
-constexpr int kUserAbortText = 618, kCannotOpenText = 1269, kCannotReadText = 1271, kWrongText = 1461, kOkText = 1462,
-              kErrorsText = 1463, kSummaryText = 1464;
+constexpr int kUserAbortText = 618, kCannotOpenText = 1269, kCannotReadText = 1271, kWrongText = 1461,
+              kOkText = 1462, kErrorsText = 1463, kSummaryText = 1464;
 constexpr std::uint64_t kAnnouncedSize = 1 << 20;
 constexpr std::size_t kLinesPerDot = 10, kMostDots = 80;
 
 class Verifier {
  public:
-  Verifier(ProgressLog& log, OperationHost& host, Progress& progress) : log_(log), host_(host), progress_(progress) {}
+  Verifier(ProgressLog& log, OperationHost& host, Progress& progress)
+      : log_(log), host_(host), progress_(progress) {}
 
   Verified Run(const std::vector<std::string>& checksumFiles) {
     log_.AddProgressLogLine({});  // for the dots
@@ -26,7 +27,8 @@ class Verifier {
     if (CheckLists()) {
       log_.AddProgressLogLine({});
       log_.AddProgressLogLine(LoadLangString(kErrorsText) + " " + std::to_string(result_.Errors()));
-      log_.AddProgressLogLine(FormatText(kSummaryText, result_.ok, result_.notFound, result_.readErrors, result_.wrong.size()));
+      log_.AddProgressLogLine(
+          FormatText(kSummaryText, result_.ok, result_.notFound, result_.readErrors, result_.wrong.size()));
     } else if (!progress_.GoOn()) {
       log_.AddProgressLogLine(LoadLangString(kUserAbortText));
     }
@@ -47,9 +49,11 @@ class Verifier {
     lists_.push_back({DisplayName(NameOf(path)), opened, ParseChecksumFile(text)});
     for (const ChecksumLine& line : lists_.back().lines) {
       if (!progress_.GoOn()) return;
-      FileToSum& file = files_.emplace_back(FileToSum{FindListedFile(folder, line.name).value_or(""), line.kind});
+      FileToSum& file =
+          files_.emplace_back(FileToSum{FindListedFile(folder, line.name).value_or(""), line.kind});
       if (Entry entry; !file.path.empty() && Stat(file.path, entry) == 0) file.size = entry.size;
-      if (files_.size() % kLinesPerDot == 0) log_.ReplaceProgressLogLine(std::string((files_.size() / kLinesPerDot - 1) % kMostDots + 1, '.'));
+      if (files_.size() % kLinesPerDot == 0)
+        log_.ReplaceProgressLogLine(std::string((files_.size() / kLinesPerDot - 1) % kMostDots + 1, '.'));
     }
   }
 
@@ -62,7 +66,8 @@ class Verifier {
       log_.AddProgressLogLine(list.name + ":");
       if (!list.opened) {
         ++result_.notFound;
-        host_.Box({.text = FormatText(kCannotOpenText, list.name), .caption = "CRC", .icon = BoxIcon::Information});
+        host_.Box(
+            {.text = FormatText(kCannotOpenText, list.name), .caption = "CRC", .icon = BoxIcon::Information});
         return false;
       }
       if (list.lines.empty()) {
@@ -112,7 +117,8 @@ bool IsChecksumFile(std::string_view name) {
   return HasExt(name, "sfv") || HasExt(name, "crc") || HasExt(name, "md5");
 }
 
-Verified VerifyChecksums(const std::vector<std::string>& checksumFiles, ProgressLog& log, OperationHost& host, Progress& progress) {
+Verified VerifyChecksums(const std::vector<std::string>& checksumFiles, ProgressLog& log, OperationHost& host,
+                         Progress& progress) {
   return Verifier(log, host, progress).Run(checksumFiles);
 }
 

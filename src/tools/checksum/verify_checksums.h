@@ -18,6 +18,7 @@ struct Verified {
 
 bool IsChecksumFile(std::string_view name);
 
-Verified VerifyChecksums(const std::vector<std::string>& checksumFiles, ProgressLog& log, OperationHost& host, Progress& progress);
+Verified VerifyChecksums(const std::vector<std::string>& checksumFiles, ProgressLog& log, OperationHost& host,
+                         Progress& progress);
 
 }  // namespace tools

@@ -1,4 +1,5 @@
-// Where two sequences agree again after a difference. It serves the lines of files and the characters of lines.
+// Where two sequences agree again after a difference. It serves the lines of files and the characters of
+// lines.
 #pragma once
 
 #include <cstdint>
@@ -15,10 +16,11 @@ struct Anchor {
 class AnchorSearch {
  public:
   // Equal things have equal numbers. `usable` says for each number whether it can be an anchor.
-  AnchorSearch(std::span<const std::uint32_t> left, std::span<const std::uint32_t> right, const std::vector<bool>& usable);
+  AnchorSearch(std::span<const std::uint32_t> left, std::span<const std::uint32_t> right,
+               const std::vector<bool>& usable);
 
-  // The nearest one by the sum of both distances, which is below `bound`; of these the most even one, then the one
-  // that is farthest on the left. `right` never goes back from call to call.
+  // The nearest one by the sum of both distances, which is below `bound`; of these the most even one, then
+  // the one that is farthest on the left. `right` never goes back from call to call.
   std::optional<Anchor> Find(std::size_t left, std::size_t right, std::size_t bound = SIZE_MAX);
 
  private:

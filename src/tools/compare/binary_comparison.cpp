@@ -27,10 +27,12 @@ BinaryComparison::Block BinaryComparison::ReadBlock(int number) const {
 }
 
 int BinaryComparison::Rows() const {
-  return static_cast<int>(std::min((std::max(Size(kLeft), Size(kRight)) + kRowBytes - 1) / kRowBytes, kMostRows));
+  return static_cast<int>(
+      std::min((std::max(Size(kLeft), Size(kRight)) + kRowBytes - 1) / kRowBytes, kMostRows));
 }
 
-std::size_t BinaryComparison::Read(Side side, std::uint64_t position, char* to, std::size_t count, Scan& scan) const {
+std::size_t BinaryComparison::Read(Side side, std::uint64_t position, char* to, std::size_t count,
+                                   Scan& scan) const {
   count = std::min<std::uint64_t>(count, Size(side) - std::min(position, Size(side)));
   std::size_t done = 0;
   if (files_[side].ReadAt(position, to, count, done) != 0 || done < count) scan.readError = true;
@@ -46,7 +48,8 @@ int BinaryComparison::OffsetToRow(Side, std::uint64_t offset) const {
 }
 
 Comparison::RowFinder BinaryComparison::Finder(Scan& scan) const {
-  return [this, &scan, rows = Rows(), block = Block(), number = -1, equal = false](int row, int step, bool differing) mutable {
+  return [this, &scan, rows = Rows(), block = Block(), number = -1, equal = false](int row, int step,
+                                                                                   bool differing) mutable {
     for (; row >= 0 && row < rows; row += step) {
       if (row / kBlockRows != number) {
         block = ReadBlock(number = row / kBlockRows);

@@ -9,7 +9,8 @@ namespace tools {
 
 namespace {
 
-CompareResult CompareAsText(const CompareRequest& request, const ContentMarks& marks, const std::stop_token& stop) {
+CompareResult CompareAsText(const CompareRequest& request, const ContentMarks& marks,
+                            const std::stop_token& stop) {
   BySide<TextComparison::Text> texts;
   const auto load = [&](Side side, bool bigEndian) {
     if (request.utf16) texts[side].units = bigEndian ? Units::Utf16BigEndian : Units::Utf16;
@@ -34,14 +35,20 @@ CompareResult CompareAsBinary(const BySide<std::string>& paths) {
 
 CompareResult CompareFiles(const CompareRequest& request, const std::stop_token& stop) {
   ComparedBytes bytes = request.known.value_or(ComparedBytes());
-  if (!request.known) bytes.result = CompareFileContents(request.paths[kLeft], request.paths[kRight], &bytes.marks, stop);
+  if (!request.known)
+    bytes.result = CompareFileContents(request.paths[kLeft], request.paths[kRight], &bytes.marks, stop);
   switch (bytes.result) {
-    case FilesCompared::Equal: return {CompareResult::Identical};
-    case FilesCompared::Stopped: return {CompareResult::Stopped};
-    case FilesCompared::FirstNotRead: return {CompareResult::LeftMissing};
-    case FilesCompared::SecondNotRead: return {CompareResult::RightMissing};
+    case FilesCompared::Equal:
+      return {CompareResult::Identical};
+    case FilesCompared::Stopped:
+      return {CompareResult::Stopped};
+    case FilesCompared::FirstNotRead:
+      return {CompareResult::LeftMissing};
+    case FilesCompared::SecondNotRead:
+      return {CompareResult::RightMissing};
     case FilesCompared::Different:
-    case FilesCompared::DifferentBinary: break;
+    case FilesCompared::DifferentBinary:
+      break;
   }
   try {
     return request.binary ? CompareAsBinary(request.paths) : CompareAsText(request, bytes.marks, stop);

@@ -22,7 +22,15 @@ struct CompareRequest {
 };
 
 struct CompareResult {
-  enum Outcome { Different, Identical, Stopped, LeftMissing, RightMissing, TooLarge, ReadError } outcome = Stopped;
+  enum Outcome {
+    Different,
+    Identical,
+    Stopped,
+    LeftMissing,
+    RightMissing,
+    TooLarge,
+    ReadError
+  } outcome = Stopped;
   std::shared_ptr<const Comparison> comparison = {};  // of Different
 };
 

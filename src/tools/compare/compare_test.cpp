@@ -12,7 +12,8 @@ namespace {
 
 class Comparing : public ToolTest {
  protected:
-  std::shared_ptr<const Comparison> Compare(std::string_view left, std::string_view right, CompareRequest request = {}) {
+  std::shared_ptr<const Comparison> Compare(std::string_view left, std::string_view right,
+                                            CompareRequest request = {}) {
     request.paths[kLeft] = Make("left", left);
     request.paths[kRight] = Make("right", right);
     return CompareFiles(request, {}).comparison;
@@ -23,7 +24,10 @@ class Comparing : public ToolTest {
     const auto text = std::dynamic_pointer_cast<const TextComparison>(Compare(left, right, request));
     std::string rows;
     for (int row = 0; row < text->Rows(); ++row)
-      rows += !text->Differs(row) ? '=' : text->LineInRow(kLeft, row) < 0 ? '>' : text->LineInRow(kRight, row) < 0 ? '<' : '!';
+      rows += !text->Differs(row)                ? '='
+              : text->LineInRow(kLeft, row) < 0  ? '>'
+              : text->LineInRow(kRight, row) < 0 ? '<'
+                                                 : '!';
     return rows;
   }
 
@@ -33,13 +37,26 @@ class Comparing : public ToolTest {
 TEST_F(Comparing, AlignsLines) {
   using namespace std::string_literals;
   const std::string longLine(20'000, 'x');
-  const struct { std::string left, right; const char* rows; } cases[] = {
-      {"a\nb\nc\nX\nd\ne", "a\nb\nc\nY\nZ\nd\ne", "===!>=="}, {"a\r\nb\r\n", "\xEF\xBB\xBF" "a\nb", "=="},
-      {" a \t Ä ", "A ä", "="}, {"1\n\n2\nz", "3\n4\n\n5\nz", "!!!>="}, {"", "a\nb", "!>"},
-      {longLine + "a", longLine + "b", "!"}, {"a\0b"s, "a\0c"s, "!"}, {"\xC4", "Ä", "!"}, {"\xC4", "\xE4", "="}};
+  const struct {
+    std::string left, right;
+    const char* rows;
+  } cases[] = {{"a\nb\nc\nX\nd\ne", "a\nb\nc\nY\nZ\nd\ne", "===!>=="},
+               {"a\r\nb\r\n",
+                "\xEF\xBB\xBF"
+                "a\nb",
+                "=="},
+               {" a \t Ä ", "A ä", "="},
+               {"1\n\n2\nz", "3\n4\n\n5\nz", "!!!>="},
+               {"", "a\nb", "!>"},
+               {longLine + "a", longLine + "b", "!"},
+               {"a\0b"s, "a\0c"s, "!"},
+               {"\xC4", "Ä", "!"},
+               {"\xC4", "\xE4", "="}};
   for (const auto& c : cases) EXPECT_EQ(Rows(c.left, c.right), c.rows) << c.left.substr(0, 30);
-  EXPECT_EQ(Rows("a  b\nC\nd", "a b\nc\nd", {.rules = {.ignoreCase = false, .ignoreRepeatedSpaces = false}}), "!!=");
-  EXPECT_EQ(Rows("\xFF\xFE" + Encode("ä \r\nb", 1200), "\xFE\xFF" + Encode("Ä\nc", 1201), {.utf16 = true}), "=!");
+  EXPECT_EQ(Rows("a  b\nC\nd", "a b\nc\nd", {.rules = {.ignoreCase = false, .ignoreRepeatedSpaces = false}}),
+            "!!=");
+  EXPECT_EQ(Rows("\xFF\xFE" + Encode("ä \r\nb", 1200), "\xFE\xFF" + Encode("Ä\nc", 1201), {.utf16 = true}),
+            "=!");
 }
 
 TEST(AnchorSearch, FindsWhatTryingAllPairsFinds) {
@@ -54,7 +71,8 @@ TEST(AnchorSearch, FindsWhatTryingAllPairsFinds) {
         for (int b = 0; at + b < right.size(); ++b)
           if (left[at + a] == right[at + b]) best = std::min(best, {a + b, a * a + b * b, b});
       const Anchor found = search.Find(at, at).value_or(Anchor{99, 0});
-      ASSERT_EQ(std::pair(int(found.left + found.right), int(found.right)), std::pair(get<0>(best), get<2>(best)));
+      ASSERT_EQ(std::pair(int(found.left + found.right), int(found.right)),
+                std::pair(get<0>(best), get<2>(best)));
     }
   }
 }
@@ -88,7 +106,8 @@ TEST_F(Comparing, SearchVisitsTheHitsOfBothFilesInOrder) {
   for (const bool backwards : {false, true}) {
     std::string rows;
     SearchPlace place = SearchPlace::InView(*comparison, 0, comparison->Rows(), backwards);
-    while ((place = SearchBothFiles(*comparison, pattern, place, backwards, scan)).row >= 0) rows += std::to_string(place.row) + (place.marks[kLeft] ? "l" : "r");
+    while ((place = SearchBothFiles(*comparison, pattern, place, backwards, scan)).row >= 0)
+      rows += std::to_string(place.row) + (place.marks[kLeft] ? "l" : "r");
     EXPECT_EQ(rows, backwards ? "4r2l2l1r" : "1r2l2l4r");
   }
 }

@@ -15,13 +15,15 @@ using ByteMap = std::array<char, 256>;
 
 constexpr ByteMap MakeByteMap(bool lowerCase) {
   ByteMap map{};
-  for (int c = 0; c < 256; ++c) map[c] = static_cast<char>(c == '\t' ? ' ' : lowerCase && c >= 'A' && c <= 'Z' ? c + 32 : c);
+  for (int c = 0; c < 256; ++c)
+    map[c] = static_cast<char>(c == '\t' ? ' ' : lowerCase && c >= 'A' && c <= 'Z' ? c + 32 : c);
   return map;
 }
 constexpr ByteMap kKeepingCase = MakeByteMap(false), kLoweringCase = MakeByteMap(true);
 
 // Tabs and blanks, and the case of ASCII letters. `text` may be what `buffer` holds.
-std::string_view NormaliseBytes(std::string_view text, const ByteMap& map, bool squeeze, std::string& buffer) {
+std::string_view NormaliseBytes(std::string_view text, const ByteMap& map, bool squeeze,
+                                std::string& buffer) {
   if (buffer.size() < text.size()) buffer.resize(text.size());
   char *const begin = buffer.data(), *end = begin;
   bool afterBlank = squeeze;
@@ -67,7 +69,8 @@ std::u32string ComparedLine::Characters(const TextRules& rules, std::size_t most
 std::string_view ComparedLine::Normalised(const TextRules& rules, std::string& buffer) const {
   const ByteMap& map = rules.ignoreCase ? kLoweringCase : kKeepingCase;
   const bool inBytes = units == Units::Bytes;
-  if (inBytes && (!rules.ignoreCase || IsAscii(bytes))) return NormaliseBytes(bytes, map, rules.ignoreRepeatedSpaces, buffer);
+  if (inBytes && (!rules.ignoreCase || IsAscii(bytes)))
+    return NormaliseBytes(bytes, map, rules.ignoreRepeatedSpaces, buffer);
 
   const std::u32string characters = Characters(rules);
   const bool codePage = inBytes && !IsUtf8(bytes);
@@ -89,7 +92,8 @@ std::vector<CharacterRange> MarkedRanges(std::u32string line, std::u32string oth
     if (ignoreCase) std::ranges::transform(text, text.begin(), [](char32_t c) { return FoldCase(c); });
     std::vector<std::uint32_t> groups;
     for (std::size_t at = 0; at + 3 <= text.size(); ++at)
-      groups.push_back(numbers.try_emplace(std::u32string_view(text).substr(at, 3), numbers.size()).first->second);
+      groups.push_back(
+          numbers.try_emplace(std::u32string_view(text).substr(at, 3), numbers.size()).first->second);
     return groups;
   };
   const std::vector<std::uint32_t> here = groupsOf(line), there = groupsOf(other);

@@ -10,7 +10,8 @@ std::optional<int> Comparison::FindNextDifference(int from, Scan& scan) const {
 
 std::optional<int> Comparison::FindPreviousDifference(int from, Scan& scan) const {
   const RowFinder find = Finder(scan);
-  const int last = find(find(std::min(from, Rows() - 1), -1, false), -1, true), first = find(last, -1, false) + 1;
+  const int last = find(find(std::min(from, Rows() - 1), -1, false), -1, true),
+            first = find(last, -1, false) + 1;
   return last >= 0 && !scan.BrokeOff() ? std::optional(first) : std::nullopt;
 }
 

@@ -28,12 +28,13 @@ class Comparison {
 
   virtual int Rows() const = 0;
   virtual std::uint64_t Size(Side side) const = 0;
-  virtual std::size_t Read(Side side, std::uint64_t position, char* to, std::size_t count, Scan& scan) const = 0;
+  virtual std::size_t Read(Side side, std::uint64_t position, char* to, std::size_t count,
+                           Scan& scan) const = 0;
   virtual std::uint64_t RowToOffset(Side side, int row) const = 0;  // the size behind the last row
   virtual int OffsetToRow(Side side, std::uint64_t offset) const = 0;
 
-  // The first row of a block of differing rows; a block in which the walk begins is passed, but for one in row 0
-  // on the way down.
+  // The first row of a block of differing rows; a block in which the walk begins is passed, but for one in
+  // row 0 on the way down.
   std::optional<int> FindNextDifference(int from, Scan& scan) const;
   std::optional<int> FindPreviousDifference(int from, Scan& scan) const;
   int CountDifferences(Scan& scan) const;

@@ -16,6 +16,7 @@ struct SearchPlace {
   bool Visible(const Comparison& comparison, int top, int below) const;
 };
 
-SearchPlace SearchBothFiles(const Comparison& comparison, const TextPattern& pattern, const SearchPlace& from, bool backwards, Scan& scan);
+SearchPlace SearchBothFiles(const Comparison& comparison, const TextPattern& pattern, const SearchPlace& from,
+                            bool backwards, Scan& scan);
 
 }  // namespace tools

@@ -18,7 +18,8 @@ constexpr std::uint32_t kLeastAnchorLimit = 5;
 // Finds the line ends of one text, from front to back.
 class LineEnds {
  public:
-  LineEnds(std::string_view bytes, Units units) : bytes_(bytes), units_(units), return_(bytes.find('\r')), feed_(bytes.find('\n')) {}
+  LineEnds(std::string_view bytes, Units units)
+      : bytes_(bytes), units_(units), return_(bytes.find('\r')), feed_(bytes.find('\n')) {}
 
   std::size_t Width() const { return units_ == Units::Bytes ? 1 : 2; }
   char32_t At(std::size_t at) const {
@@ -37,7 +38,9 @@ class LineEnds {
   }
 
   // CR LF and LF CR are one end.
-  std::size_t Behind(std::size_t end) const { return end + Width() * (At(end + Width()) == (At(end) == '\r' ? U'\n' : U'\r') ? 2 : 1); }
+  std::size_t Behind(std::size_t end) const {
+    return end + Width() * (At(end + Width()) == (At(end) == '\r' ? U'\n' : U'\r') ? 2 : 1);
+  }
 
  private:
   std::string_view bytes_;
@@ -46,7 +49,8 @@ class LineEnds {
 };
 
 // Lines that are frequent say nothing about where the files agree.
-std::vector<bool> RareLines(const std::vector<std::uint32_t>& left, const std::vector<std::uint32_t>& right, std::size_t distinct) {
+std::vector<bool> RareLines(const std::vector<std::uint32_t>& left, const std::vector<std::uint32_t>& right,
+                            std::size_t distinct) {
   std::vector<std::uint32_t> counts(distinct);
   for (const auto* ids : {&left, &right})
     for (const std::uint32_t id : *ids) ++counts[id];
@@ -79,7 +83,8 @@ IoError TextComparison::Load(const std::string& path, std::string& bytes, const 
   return 0;
 }
 
-TextComparison::TextComparison(BySide<Text> texts, const TextRules& rules, const std::stop_token& stop) : rules_(rules) {
+TextComparison::TextComparison(BySide<Text> texts, const TextRules& rules, const std::stop_token& stop)
+    : rules_(rules) {
   for (const Side side : kSides) files_[side].text = std::move(texts[side]);
   BySide<std::vector<std::uint64_t>> hashes;
   auto right = std::async(std::launch::async, [&] { return HashLines(kRight, stop); });
@@ -113,14 +118,16 @@ std::vector<std::uint64_t> TextComparison::HashLines(Side side, const std::stop_
     const std::string_view shown = line.bytes.substr(0, kLongestShownLine);
     if (shown.size() * rules_.tabWidth <= file.widest) continue;
     std::size_t columns = shown.size() / (line.units == Units::Bytes ? 1 : 2);
-    for (std::size_t tab = shown.find('\t'); tab != shown.npos; tab = shown.find('\t', tab + 1)) columns += rules_.tabWidth - 1;
+    for (std::size_t tab = shown.find('\t'); tab != shown.npos; tab = shown.find('\t', tab + 1))
+      columns += rules_.tabWidth - 1;
     file.widest = std::max(file.widest, columns);
   }
   return hashes;
 }
 
 // Returns how many numbers were given.
-std::size_t TextComparison::NumberLines(const BySide<std::vector<std::uint64_t>>& hashes, const std::stop_token& stop) {
+std::size_t TextComparison::NumberLines(const BySide<std::vector<std::uint64_t>>& hashes,
+                                        const std::stop_token& stop) {
   struct Known {
     std::uint64_t hash;
     Side side;
@@ -135,7 +142,8 @@ std::size_t TextComparison::NumberLines(const BySide<std::vector<std::uint64_t>>
   const auto same = [&](const Known& a, const Known& b) {
     if (a.hash != b.hash) return false;
     const ComparedLine one = Line(a.side, a.line), other = Line(b.side, b.line);
-    return (one.units == other.units && one.bytes == other.bytes) || one.Normalised(rules_, buffer) == other.Normalised(rules_, otherBuffer);
+    return (one.units == other.units && one.bytes == other.bytes) ||
+           one.Normalised(rules_, buffer) == other.Normalised(rules_, otherBuffer);
   };
   const auto numberOf = [&](const Known& line, std::uint32_t likely) -> std::uint32_t {
     if (line.hash == empty && Line(line.side, line.line).Normalised(rules_, buffer).empty()) return 0;
@@ -208,7 +216,8 @@ Comparison::RowFinder TextComparison::Finder(Scan&) const {
   };
 }
 
-std::size_t TextComparison::Read(Side side, std::uint64_t position, char* to, std::size_t count, Scan&) const {
+std::size_t TextComparison::Read(Side side, std::uint64_t position, char* to, std::size_t count,
+                                 Scan&) const {
   return position < Size(side) ? files_[side].text.bytes.copy(to, count, position) : 0;
 }
 
@@ -221,8 +230,10 @@ std::uint64_t TextComparison::RowToOffset(Side side, int row) const {
 
 int TextComparison::OffsetToRow(Side side, std::uint64_t offset) const {
   const Lines& file = files_[side];
-  const int line = std::max<int>(std::ranges::upper_bound(file.spans, offset, {}, &Span::start) - file.spans.begin() - 1, 0);
-  return std::find(file.inRow.begin() + line, file.inRow.end(), line) - file.inRow.begin();  // only gaps move it down
+  const int line = std::max<int>(
+      std::ranges::upper_bound(file.spans, offset, {}, &Span::start) - file.spans.begin() - 1, 0);
+  return std::find(file.inRow.begin() + line, file.inRow.end(), line) -
+         file.inRow.begin();  // only gaps move it down
 }
 
 }  // namespace tools

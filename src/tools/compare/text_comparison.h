@@ -1,5 +1,5 @@
-// Two files line by line. Equal lines share a row; after a difference the nearest rare line that both have brings
-// them together again.
+// Two files line by line. Equal lines share a row; after a difference the nearest rare line that both have
+// brings them together again.
 #pragma once
 
 #include <memory>
@@ -30,7 +30,9 @@ class TextComparison : public Comparison {
   int LineInRow(Side side, int row) const;  // counted from 0, or kGap
   ComparedLine Line(Side side, int line) const;
   bool Differs(int row) const;
-  std::size_t WidestLine() const { return std::max(files_[kLeft].widest, files_[kRight].widest); }  // columns, at most
+  std::size_t WidestLine() const {
+    return std::max(files_[kLeft].widest, files_[kRight].widest);
+  }  // columns, at most
 
   int Rows() const override;
   std::uint64_t Size(Side side) const override { return files_[side].text.bytes.size(); }

@@ -11,8 +11,8 @@ struct ChosenFile {
   std::optional<FileData> entry;  // none: the other panel has no such file
 };
 
-// Two selected ones of the active panel; else its own, and of the other panel the selected one or that with the
-// same name. Nothing: the active panel has no file to offer.
+// Two selected ones of the active panel; else its own, and of the other panel the selected one or that with
+// the same name. Nothing: the active panel has no file to offer.
 std::optional<BySide<ChosenFile>> ChooseTwoFiles(Side active);
 
 }  // namespace tools

@@ -12,8 +12,12 @@ bool DecodedFiles::Open(std::string_view nameInData, const Kind& kind) {
   if (writeFailed_) return false;
   const std::string name = NameFromContents(nameInData);
   const auto isInput = [this](const std::string& path) { return input_.IsOfSet(path); };
-  const auto create = [this](const std::string& path, bool replaces) { return file_.emplace().Create(path, replaces); };
-  open_ = name.empty() ? CreateNumbered(kind) : SettleOutputName(host_, {.path = folder_ + name, .isInput = isInput, .take = create});
+  const auto create = [this](const std::string& path, bool replaces) {
+    return file_.emplace().Create(path, replaces);
+  };
+  open_ = name.empty()
+              ? CreateNumbered(kind)
+              : SettleOutputName(host_, {.path = folder_ + name, .isInput = isInput, .take = create});
   if (!open_) {
     file_.reset();
     return false;

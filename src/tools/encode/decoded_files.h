@@ -1,4 +1,5 @@
-// The files that a decoder writes, one after the other: their names, the questions about them, what was wrong.
+// The files that a decoder writes, one after the other: their names, the questions about them, what was
+// wrong.
 #pragma once
 
 #include "tools/encode/line_reader.h"

@@ -15,7 +15,8 @@ namespace tools {
 namespace {
 
 constexpr int kSeekingText = 1153;
-constexpr std::string_view kContentType = "content-type:", kTransferEncoding = "content-transfer-encoding:", kYencBegin = "=ybegin ";
+constexpr std::string_view kContentType = "content-type:", kTransferEncoding = "content-transfer-encoding:",
+                           kYencBegin = "=ybegin ";
 
 constexpr DecodedFiles::Kind kMimeBinary{"MIME: ", "mime", ".bin"}, kMimeText{"MIME: ", "mime", ".txt"},
     kUueFile{"UUE: ", "uue", ".txt"}, kXxeFile{"XXE: ", "xxe", ".txt"}, kYencFile{"yEnc: ", "yenc", ".txt"},
@@ -77,16 +78,25 @@ class Decoder {
 
   void Take(std::string_view line) {
     switch (mode_) {
-      case Mode::Searching: return Search(line);
-      case Mode::Headers: return TakeHeader(line);
-      case Mode::Body: return TakeBody(line);
-      case Mode::BodyPaused: return AwaitNextMessage(line);
-      case Mode::AfterBegin: return BeginCounted(line);
+      case Mode::Searching:
+        return Search(line);
+      case Mode::Headers:
+        return TakeHeader(line);
+      case Mode::Body:
+        return TakeBody(line);
+      case Mode::BodyPaused:
+        return AwaitNextMessage(line);
+      case Mode::AfterBegin:
+        return BeginCounted(line);
       case Mode::Counted:
-      case Mode::CountedPaused: return TakeCounted(line);
-      case Mode::BinHex: return TakeBinHex(line);
-      case Mode::Yenc: return TakeYenc(line);
-      case Mode::YencPaused: return AwaitYencPart(line);
+      case Mode::CountedPaused:
+        return TakeCounted(line);
+      case Mode::BinHex:
+        return TakeBinHex(line);
+      case Mode::Yenc:
+        return TakeYenc(line);
+      case Mode::YencPaused:
+        return AwaitYencPart(line);
     }
   }
 
@@ -94,7 +104,8 @@ class Decoder {
     if (mode_ == Mode::BinHex && files_.IsOpen()) files_.Complain(kWrongChecksum);
     if (mode_ == Mode::Counted) mode_ = Mode::CountedPaused;
     if (mode_ == Mode::Body && partial_.GoesOn()) mode_ = Mode::BodyPaused;
-    const bool unfinished = mode_ == Mode::CountedPaused || mode_ == Mode::Yenc || mode_ == Mode::YencPaused || partial_.GoesOn();
+    const bool unfinished =
+        mode_ == Mode::CountedPaused || mode_ == Mode::Yenc || mode_ == Mode::YencPaused || partial_.GoesOn();
     if (unfinished && input_.OpenNextFile()) return true;
     if (unfinished || mode_ == Mode::AfterBegin) files_.Complain(kPartMissing);
     return false;
@@ -150,12 +161,16 @@ class Decoder {
   // MIME
 
   void SetTransfer(std::string_view line) {
-    transfer_ = Mentions(line, "base64") ? Transfer::Base64 : Mentions(line, "quoted-printable") ? Transfer::QuotedPrintable : Transfer::Plain;
+    transfer_ = Mentions(line, "base64")             ? Transfer::Base64
+                : Mentions(line, "quoted-printable") ? Transfer::QuotedPrintable
+                                                     : Transfer::Plain;
   }
 
   void BeginHeaders(std::string_view line) {
     const std::string_view type = line.substr(0, line.find_first_of(";="));
-    content_ = Mentions(type, "multipart") ? Content::Multipart : Mentions(type, "message/partial") ? Content::Partial : Content::File;
+    content_ = Mentions(type, "multipart")         ? Content::Multipart
+               : Mentions(type, "message/partial") ? Content::Partial
+                                                   : Content::File;
     if (content_ == Content::Partial && !partial_.GoesOn()) partial_ = {};
     mode_ = Mode::Headers;
     TakeHeader(line);
@@ -169,7 +184,8 @@ class Decoder {
     if (!inContentHeader_) return;
     if (content_ == Content::Partial) return CheckPartialHeader(line);
     if (content_ == Content::Multipart) {
-      if (const auto boundary = GetHeaderParam(line, "boundary=")) boundaries_.push_back("--" + std::string(*boundary));
+      if (const auto boundary = GetHeaderParam(line, "boundary="))
+        boundaries_.push_back("--" + std::string(*boundary));
     } else if (StartsWithNoCase(line, kTransferEncoding)) {
       SetTransfer(line);
       if (Mentions(line, "uuencode") || Mentions(line, "xxencode")) EndFile();  // their own "begin" follows
@@ -184,7 +200,8 @@ class Decoder {
       outOfOrder_ |= *partial_.id != *id;
     }
     if (GetHeaderParam(line, "number="))
-      outOfOrder_ |= std::max<std::uint64_t>(GetHeaderNumber(line, "number=").value_or(1), 1) != ++partial_.number;
+      outOfOrder_ |=
+          std::max<std::uint64_t>(GetHeaderNumber(line, "number=").value_or(1), 1) != ++partial_.number;
     partial_.total = GetHeaderNumber(line, "total=").value_or(partial_.total);
     if (outOfOrder_) files_.Complain(kPartMissing);
   }
@@ -198,7 +215,8 @@ class Decoder {
   // Inner multiparts end with the one around them.
   bool TakeBoundary(std::string_view line) {
     if (!line.starts_with("--")) return false;
-    const auto found = std::find_if(boundaries_.rbegin(), boundaries_.rend(), [&](const std::string& each) { return line.starts_with(each); });
+    const auto found = std::find_if(boundaries_.rbegin(), boundaries_.rend(),
+                                    [&](const std::string& each) { return line.starts_with(each); });
     if (found == boundaries_.rend()) return false;
     boundaries_.erase(found.base(), boundaries_.end());
     return true;
@@ -321,7 +339,8 @@ class Decoder {
     if (!StartsWithNoCase(line, kYencBegin)) return;
     const YencBegin begin(line);
     const std::uint64_t next = yenc_.parts + 1;
-    if (begin.name == name_ && GetHeaderNumber(begin.parameters, "part=").value_or(next) == next) mode_ = Mode::Yenc;
+    if (begin.name == name_ && GetHeaderNumber(begin.parameters, "part=").value_or(next) == next)
+      mode_ = Mode::Yenc;
   }
 
   LineReader& input_;

@@ -1,4 +1,5 @@
-// Takes the files out of a mail or an article, or out of a numbered set of them: UUE, XXE, MIME, BinHex, yEnc.
+// Takes the files out of a mail or an article, or out of a numbered set of them: UUE, XXE, MIME, BinHex,
+// yEnc.
 #pragma once
 
 #include "tools/encode/decoded_files.h"
@@ -9,6 +10,7 @@ struct DecodeRequest {
   std::string input, folder;
 };
 
-ToolResult DecodeFile(const DecodeRequest& request, OperationHost& host, Progress& progress);  // with DecodeCode
+ToolResult DecodeFile(const DecodeRequest& request, OperationHost& host,
+                      Progress& progress);  // with DecodeCode
 
 }  // namespace tools

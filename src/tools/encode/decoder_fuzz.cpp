@@ -1,4 +1,5 @@
-// Any bytes as a set of two mails: nothing crashes, the mails stay, and nothing appears outside the target folder.
+// Any bytes as a set of two mails: nothing crashes, the mails stay, and nothing appears outside the target
+// folder.
 
 #include <cstdlib>
 #include <filesystem>
@@ -37,8 +38,10 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size
 
   Host host;
   Progress progress;
-  tools::DecodeFile({ProgramPath((folder / "m1.uue").string()), ProgramPath(folder.string())}, host, progress);
-  if (std::distance(fs::directory_iterator(top), {}) != 1 || fs::file_size(folder / "m1.uue") != first.size()) std::abort();
+  tools::DecodeFile({ProgramPath((folder / "m1.uue").string()), ProgramPath(folder.string())}, host,
+                    progress);
+  if (std::distance(fs::directory_iterator(top), {}) != 1 || fs::file_size(folder / "m1.uue") != first.size())
+    std::abort();
   fs::remove_all(top);
   return 0;
 }

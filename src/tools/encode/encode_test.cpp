@@ -11,8 +11,12 @@ class EncodeAndDecode : public ToolTest {
  protected:
   EncodeAndDecode() { Make("data.bin", bytes); }
   void Clear() { ASSERT_TRUE(Shell("rm -rf text out; mkdir text out")); }
-  int Encode(Encoding encoding, int lines = kNoLineLimit) { return EncodeFile({At("data.bin"), MakeFolder("text"), encoding, lines}, host, progress).code; }
-  int Decode(std::string_view first) { return DecodeFile({At(first), MakeFolder("out")}, host, progress).code; }
+  int Encode(Encoding encoding, int lines = kNoLineLimit) {
+    return EncodeFile({At("data.bin"), MakeFolder("text"), encoding, lines}, host, progress).code;
+  }
+  int Decode(std::string_view first) {
+    return DecodeFile({At(first), MakeFolder("out")}, host, progress).code;
+  }
   int DecodeFirst() {
     const std::string names = NamesIn("text");
     return Decode("text\\" + names.substr(0, names.find(' ')));
@@ -34,25 +38,26 @@ TEST_F(EncodeAndDecode, WeAndOthersReadWhatWeWrite) {
       EXPECT_EQ(DecodeFirst(), kSucceeded);
       EXPECT_TRUE(Shell("cmp data.bin out/data.bin && rm out/*"));
       const auto reads = [&](const std::string& program, const std::string& line) {
-        if (Installed(program)) EXPECT_TRUE(Shell("cd out && " + line + " 2>&1 && cmp data.bin ../data.bin && rm *")) << program;
+        if (Installed(program))
+          EXPECT_TRUE(Shell("cd out && " + line + " 2>&1 && cmp data.bin ../data.bin && rm *")) << program;
       };
       // Bare parts of UUE and XXE have no subject line that tells their order.
-      reads("uudeview", encoding == Encoding::Mime ? "uudeview -i -q ../text/*" : "cat ../text/* | uudeview -i -q -");
+      reads("uudeview",
+            encoding == Encoding::Mime ? "uudeview -i -q ../text/*" : "cat ../text/* | uudeview -i -q -");
       if (encoding == Encoding::Uue) reads("uudecode", "cat ../text/* | uudecode");
-      if (encoding == Encoding::Mime && lines == kNoLineLimit) reads("munpack", "munpack -q ../text/data.b64");
+      if (encoding == Encoding::Mime && lines == kNoLineLimit)
+        reads("munpack", "munpack -q ../text/data.b64");
     }
 }
 
 TEST_F(EncodeAndDecode, WeReadWhatOthersWrite) {
-  const struct { const char *program, *arguments; } writers[] = {
-      {"uuencode", "data.bin data.bin > text/a"},
-      {"mpack", "-s x -o text/a data.bin"},
-      {"mpack", "-s x -m 90000 -o text/a data.bin"},
-      {"uuenview", "-x data.bin > text/a"},
-      {"uuenview", "-y data.bin > text/a"},
-      {"uuenview", "-u -2000 -od text data.bin"},
-      {"uuenview", "-y -1000 -od text data.bin"},
-      {"binhex", "-d data.bin > text/a"},
+  const struct {
+    const char *program, *arguments;
+  } writers[] = {
+      {"uuencode", "data.bin data.bin > text/a"},    {"mpack", "-s x -o text/a data.bin"},
+      {"mpack", "-s x -m 90000 -o text/a data.bin"}, {"uuenview", "-x data.bin > text/a"},
+      {"uuenview", "-y data.bin > text/a"},          {"uuenview", "-u -2000 -od text data.bin"},
+      {"uuenview", "-y -1000 -od text data.bin"},    {"binhex", "-d data.bin > text/a"},
   };
   for (const auto& [program, arguments] : writers) {
     if (!Installed(program)) continue;
@@ -65,27 +70,38 @@ TEST_F(EncodeAndDecode, WeReadWhatOthersWrite) {
 }
 
 TEST_F(EncodeAndDecode, SetsHaveNoNeedlessPartAndMissOneThatIsGone) {
-  EXPECT_EQ(EncodeFile({Make("report12.doc", std::string(900, 'x')), MakeFolder("text"), Encoding::Uue, 5}, host, progress).code, kSucceeded);
+  EXPECT_EQ(EncodeFile({Make("report12.doc", std::string(900, 'x')), MakeFolder("text"), Encoding::Uue, 5},
+                       host, progress)
+                .code,
+            kSucceeded);
   EXPECT_EQ(NamesIn("text"), "report11.uue report12.uue");
   ASSERT_TRUE(Shell("rm text/report12.uue"));
   EXPECT_EQ(DecodeFirst(), kPartMissing);
 }
 
 TEST_F(EncodeAndDecode, TextsAndWhatComesOfThem) {
-  const struct { const char* text; int code; const char *names, *first; } cases[] = {
+  const struct {
+    const char* text;
+    int code;
+    const char *names, *first;
+  } cases[] = {
       {"begin with this\n:-)\n", kNothingDecoded, "", ""},
       {"begin 644 my file.txt\r#86)C\r`\rend\r", kSucceeded, "my file.txt", "abc"},
       {"begin 644 ../..\n#86)C\n\nFrom: x\n!9```\nend", kSucceeded, "uue000.txt", "abcd"},
       {"begin 644 a\n#86)C\nend\nsum -r/size 1/3\n", kWrongChecksum, "a", "abc"},
       {"Content-Type: text/plain\n\nbegin 644 a\n#86)C\nend\n", kSucceeded, "a", "abc"},
-      {"Content-Type: a/b; name=a\nContent-Transfer-Encoding: base64\n\nYW%Jj\nZA==\n", kIllegalCharacters, "a", "abcd"},
-      {"Content-Type: a/b; name=a\nContent-Transfer-Encoding: quoted-printable\n\na=3D=\nb=20 \n", kSucceeded, "a", "a=b \r\n"},
+      {"Content-Type: a/b; name=a\nContent-Transfer-Encoding: base64\n\nYW%Jj\nZA==\n", kIllegalCharacters,
+       "a", "abcd"},
+      {"Content-Type: a/b; name=a\nContent-Transfer-Encoding: quoted-printable\n\na=3D=\nb=20 \n", kSucceeded,
+       "a", "a=b \r\n"},
       {"=ybegin size=3 name=a\nklm\n=yend crc32=1\n", kWrongChecksum, "a", "ABC"},
       {"=ybegin size=4 name=a\nklm\n=yend\n", kPartMissing, "a", "ABC"},
       {"=ybegin size=3 name=a\nklm\n", kPartMissing, "a", "ABC"},
       {"Content-Type: message/partial; id=1; number=2\n\nabc\n", kPartMissing, "", ""},
-      {"Content-Type: multipart/mixed;\n boundary=\"o\"; x=\"y\"\n\n--o\nContent-Type: multipart/x; boundary=i\n\n--i\n"
-       "Content-Type: a/b; name=\"b\"\n\n1\n--i--\n--o\nContent-Type: a/b; x=\"name=z\"; name=a\n\n2\n--o--\nrest\n",
+      {"Content-Type: multipart/mixed;\n boundary=\"o\"; x=\"y\"\n\n--o\nContent-Type: multipart/x; "
+       "boundary=i\n\n--i\n"
+       "Content-Type: a/b; name=\"b\"\n\n1\n--i--\n--o\nContent-Type: a/b; x=\"name=z\"; "
+       "name=a\n\n2\n--o--\nrest\n",
        kSucceeded, "a b", "2\r\n"},
   };
   for (const auto& c : cases) {

@@ -30,7 +30,9 @@ constexpr int kFewestLines = 10;
 void WriteLine(OutputFile& file, const Format& format, std::string_view bytes) {
   char line[80], *end = line;
   if (format.counts) *end++ = format.alphabet.Letter(bytes.size());
-  const auto byte = [&](std::size_t at) { return at < bytes.size() ? static_cast<unsigned char>(bytes[at]) : 0u; };
+  const auto byte = [&](std::size_t at) {
+    return at < bytes.size() ? static_cast<unsigned char>(bytes[at]) : 0u;
+  };
   for (std::size_t at = 0; at < bytes.size(); at += 3) {
     const unsigned group = byte(at) << 16 | byte(at + 1) << 8 | byte(at + 2);
     for (const int shift : {18, 12, 6, 0}) *end++ = format.alphabet.Letter(group >> shift);
@@ -60,7 +62,10 @@ std::string NewMessageId() {
 class Encoder {
  public:
   Encoder(const EncodeRequest& request, OperationHost& host, Progress& progress)
-      : request_(request), host_(host), progress_(progress), format_(kFormats[static_cast<int>(request.encoding)]),
+      : request_(request),
+        host_(host),
+        progress_(progress),
+        format_(kFormats[static_cast<int>(request.encoding)]),
         bytesPerPart_(std::max(request.linesPerFile, kFewestLines) * format_.bytesPerLine) {}
 
   ToolResult Run() {
@@ -88,7 +93,9 @@ class Encoder {
   }
 
   std::string NextPath() const {
-    if (!output_) return AddBackslash(request_.folder) + FirstBase(BaseOf(NameOf(request_.input)), parts_) + format_.extension;
+    if (!output_)
+      return AddBackslash(request_.folder) + FirstBase(BaseOf(NameOf(request_.input)), parts_) +
+             format_.extension;
     const std::string& last = output_->Path();
     const auto next = NextPartName(NameOf(last), Counting::BeforeDot);
     return next ? std::string(FolderOf(last)) + *next : last;
@@ -97,11 +104,15 @@ class Encoder {
   bool CreatePart() {
     const std::string last = output_ ? output_->Path() : request_.input;
     return SettleOutputName(host_, {.path = NextPath(),
-        .isInput = [&](const std::string& path) { return SameFile(path, request_.input) || SameFile(path, last); },
-        .take = [this](const std::string& path, bool replaces) {
-          progress_.Text(format_.title + DisplayName(NameOf(path)));
-          return output_.emplace().Create(path, replaces);
-        }});
+                                    .isInput =
+                                        [&](const std::string& path) {
+                                          return SameFile(path, request_.input) || SameFile(path, last);
+                                        },
+                                    .take =
+                                        [this](const std::string& path, bool replaces) {
+                                          progress_.Text(format_.title + DisplayName(NameOf(path)));
+                                          return output_.emplace().Create(path, replaces);
+                                        }});
   }
 
   std::string Header(std::uint64_t number) const {
@@ -109,11 +120,13 @@ class Encoder {
     if (format_.counts) return number == 1 ? "begin 644 " + name + "\r\n" : "";
     std::string header = number == 1 ? "MIME-Version: 1.0\r\n" : "";
     if (parts_ > 1)
-      header += "Content-Type: message/partial;\r\n  id=\"" + id_ + "\";\r\n  number=" + std::to_string(number) +
-                "; total=" + std::to_string(parts_) + "\r\n\r\n";
+      header += "Content-Type: message/partial;\r\n  id=\"" + id_ +
+                "\";\r\n  number=" + std::to_string(number) + "; total=" + std::to_string(parts_) +
+                "\r\n\r\n";
     if (number == 1)
       header += "Content-Type: application/octet-stream; name=\"" + name +
-                "\"\r\nContent-Transfer-Encoding: base64\r\nContent-Disposition: attachment; filename=\"" + name + "\"\r\n\r\n";
+                "\"\r\nContent-Transfer-Encoding: base64\r\nContent-Disposition: attachment; filename=\"" +
+                name + "\"\r\n\r\n";
     return header;
   }
 
@@ -121,9 +134,11 @@ class Encoder {
     while (bytes > 0) {
       if (!progress_.GoOn()) return kStopped;
       const std::size_t wanted = std::min<std::uint64_t>(bytes, block_.size());
-      if (std::size_t count = 0; input_.Read(block_.data(), wanted, count) != 0 || count < wanted) return kReadError;
+      if (std::size_t count = 0; input_.Read(block_.data(), wanted, count) != 0 || count < wanted)
+        return kReadError;
       const std::string_view read(block_.data(), wanted);
-      for (std::size_t at = 0; at < wanted; at += format_.bytesPerLine) WriteLine(*output_, format_, read.substr(at, format_.bytesPerLine));
+      for (std::size_t at = 0; at < wanted; at += format_.bytesPerLine)
+        WriteLine(*output_, format_, read.substr(at, format_.bytesPerLine));
       if (output_->Failed()) return kWriteError;
       if (format_.counts) sum_ = BsdSum(read, sum_);
       bytes -= wanted;
@@ -134,7 +149,8 @@ class Encoder {
 
   void WriteEnd() {
     WriteLine(*output_, format_, {});
-    if (format_.counts) output_->Write("end\r\nsum -r/size " + std::to_string(sum_) + "/" + std::to_string(size_) + "\r\n");
+    if (format_.counts)
+      output_->Write("end\r\nsum -r/size " + std::to_string(sum_) + "/" + std::to_string(size_) + "\r\n");
   }
 
   const EncodeRequest& request_;

@@ -1,8 +1,8 @@
 #include "tools/encode/line_codecs.h"
 
 #include <algorithm>
-#include <utility>
 #include <charconv>
+#include <utility>
 
 #include "foundation/text/path_text.h"
 #include "platform/ascii.h"
@@ -43,7 +43,8 @@ std::optional<std::string_view> GetHeaderParam(std::string_view line, std::strin
 std::optional<std::uint64_t> GetHeaderNumber(std::string_view line, std::string_view key, int base) {
   const auto text = GetHeaderParam(line, key);
   std::uint64_t number;
-  if (!text || std::from_chars(text->data(), text->data() + text->size(), number, base).ec != std::errc()) return std::nullopt;
+  if (!text || std::from_chars(text->data(), text->data() + text->size(), number, base).ec != std::errc())
+    return std::nullopt;
   return number;
 }
 
@@ -75,7 +76,8 @@ bool DecodeCountedLine(std::string_view line, const Alphabet& alphabet, std::str
   for (std::size_t from = 1, to = 0; to < count;) {
     unsigned group = 0;
     for (int i = 0; i < 4; ++i, ++from) {
-      const unsigned value = from < line.size() ? alphabet.Value(line[from]) : 0;  // mailers strip final blanks
+      const unsigned value =
+          from < line.size() ? alphabet.Value(line[from]) : 0;  // mailers strip final blanks
       all |= value;
       group = group << 6 | (value & 63);
     }
@@ -128,7 +130,8 @@ bool SixBitDecoder::Decode(std::string_view line, std::string& bytes) {
 
 bool BinHexDecoder::Begins(std::string_view line) {
   constexpr std::size_t kFullLine = 64;
-  if (!line.starts_with(':') || !std::ranges::all_of(line, [](char c) { return c == ':' || kBinHex.Has(c); })) return false;
+  if (!line.starts_with(':') || !std::ranges::all_of(line, [](char c) { return c == ':' || kBinHex.Has(c); }))
+    return false;
   if (line.size() >= kFullLine) return true;
   BinHexDecoder trial;
   std::string bytes;

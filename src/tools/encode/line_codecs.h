@@ -18,7 +18,8 @@ std::optional<std::string_view> NameInBeginLine(std::string_view line);  // "beg
 // UUE and XXE: a count, then groups of four characters.
 const Alphabet& AlphabetOfCountedLine(std::string_view line);
 bool IsCountedLine(std::string_view line, const Alphabet& alphabet);  // beyond doubt, and with data
-bool DecodeCountedLine(std::string_view line, const Alphabet& alphabet, std::string& bytes);  // false: illegal characters
+bool DecodeCountedLine(std::string_view line, const Alphabet& alphabet,
+                       std::string& bytes);  // false: illegal characters
 
 void DecodeQuotedPrintable(std::string_view line, std::string& bytes);
 bool DecodeYencLine(std::string_view line, std::string& bytes);  // false: it breaks off in an escape

@@ -1,7 +1,7 @@
 #include "tools/encode/line_reader.h"
 
-#include <utility>
 #include <algorithm>
+#include <utility>
 
 #include "platform/ascii.h"
 
@@ -16,7 +16,8 @@ PartFinder FinderFor(const std::string& path) {
 
 }  // namespace
 
-LineReader::LineReader(const std::string& path, Progress& progress) : progress_(progress), finder_(FinderFor(path)) {
+LineReader::LineReader(const std::string& path, Progress& progress)
+    : progress_(progress), finder_(FinderFor(path)) {
   if (!Open(path)) code_ = kNoInput;
 }
 
@@ -60,7 +61,8 @@ std::optional<std::string_view> LineReader::Next() {
   std::size_t length = 0;
   do {
     const auto begin = buffer_.begin() + at_;
-    length = std::find_if(begin + length, buffer_.end(), [](char c) { return c == '\r' || c == '\n'; }) - begin;
+    length =
+        std::find_if(begin + length, buffer_.end(), [](char c) { return c == '\r' || c == '\n'; }) - begin;
   } while (at_ + length == buffer_.size() && Fill());
   const std::string_view line(buffer_.data() + at_, length);
   at_ += length;

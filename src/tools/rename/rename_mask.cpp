@@ -1,8 +1,8 @@
 #include "tools/rename/rename_mask.h"
 
 #include <algorithm>
-#include <utility>
 #include <charconv>
+#include <utility>
 
 #include "foundation/text/path_text.h"
 #include "platform/ascii.h"
@@ -74,14 +74,22 @@ std::string_view LevelAbove(std::string_view path, int levels) {
 std::string DateText(char placeholder, DosTime date) {
   const TDosTimeRec time = UnpackDosTime(date);
   switch (placeholder) {
-    case 'Y': return Padded(time.Year, 4);
-    case 'M': return Padded(time.Month, 2);
-    case 'D': return Padded(time.Day, 2);
-    case 'h': return Padded(time.Hour, 2);
-    case 'm': return Padded(time.Min, 2);
-    case 's': return Padded(time.Sec, 2);
-    case 'd': return ReplaceChar(FormatDosDate(date, true), '/', "-");
-    default: return Padded(time.Hour, 2) + "." + Padded(time.Min, 2) + "." + Padded(time.Sec, 2);
+    case 'Y':
+      return Padded(time.Year, 4);
+    case 'M':
+      return Padded(time.Month, 2);
+    case 'D':
+      return Padded(time.Day, 2);
+    case 'h':
+      return Padded(time.Hour, 2);
+    case 'm':
+      return Padded(time.Min, 2);
+    case 's':
+      return Padded(time.Sec, 2);
+    case 'd':
+      return ReplaceChar(FormatDosDate(date, true), '/', "-");
+    default:
+      return Padded(time.Hour, 2) + "." + Padded(time.Min, 2) + "." + Padded(time.Sec, 2);
   }
 }
 
@@ -92,7 +100,9 @@ Counter Counter::FromFields(std::string_view start, std::string_view step, int w
   step = Trimmed(step);
   Counter counter{.step = static_cast<int>(ReadSigned(step)), .width = width};
   if (!start.empty() && std::ranges::all_of(start, IsLetter))
-    counter.letters = std::string(std::max<std::ptrdiff_t>(width - std::ssize(start), 0), FirstLetterLike(start[0])).append(start);
+    counter.letters =
+        std::string(std::max<std::ptrdiff_t>(width - std::ssize(start), 0), FirstLetterLike(start[0]))
+            .append(start);
   else
     counter.start = ReadSigned(start, kHighestStart);
   return counter;
@@ -112,7 +122,8 @@ std::string Counter::Text(int index) const {
 }
 
 RenameMask::RenameMask(std::string_view mask, const Counter& counter) {
-  for (bool inside = false; valid_ && !mask.empty();) valid_ = inside ? ReadInside(mask, inside, counter) : ReadOutside(mask, inside);
+  for (bool inside = false; valid_ && !mask.empty();)
+    valid_ = inside ? ReadInside(mask, inside, counter) : ReadOutside(mask, inside);
 }
 
 bool RenameMask::ReadOutside(std::string_view& mask, bool& inside) {
@@ -179,18 +190,27 @@ std::string RenameMask::Select(std::string_view text, const Range& range) {
   return std::string(FirstCharacters(text, std::max(count, 0)));
 }
 
-std::optional<std::string> RenameMask::TextOf(const Step& step, std::string_view path, DosTime date, int index) {
+std::optional<std::string> RenameMask::TextOf(const Step& step, std::string_view path, DosTime date,
+                                              int index) {
   const std::string_view name = StrAfterLast(path, '/');
   const std::size_t dot = std::min(name.rfind('.'), name.size());
   switch (step.placeholder) {
-    case 0: return step.text;
-    case 'N': return Select(name.substr(0, dot), step.range);
-    case 'E': return Select(name.substr(std::min(dot + 1, name.size())), step.range);
-    case 'P': return Select(LevelAbove(path, 1), step.range);
-    case 'G': return Select(LevelAbove(path, 2), step.range);
-    case '/': return Select(path, step.range);
-    case 'C': return step.counter.width > kWidestCounter ? std::nullopt : std::optional(step.counter.Text(index));
-    default: return HasDate(date) ? std::optional(DateText(step.placeholder, date)) : std::nullopt;
+    case 0:
+      return step.text;
+    case 'N':
+      return Select(name.substr(0, dot), step.range);
+    case 'E':
+      return Select(name.substr(std::min(dot + 1, name.size())), step.range);
+    case 'P':
+      return Select(LevelAbove(path, 1), step.range);
+    case 'G':
+      return Select(LevelAbove(path, 2), step.range);
+    case '/':
+      return Select(path, step.range);
+    case 'C':
+      return step.counter.width > kWidestCounter ? std::nullopt : std::optional(step.counter.Text(index));
+    default:
+      return HasDate(date) ? std::optional(DateText(step.placeholder, date)) : std::nullopt;
   }
 }
 
@@ -200,10 +220,18 @@ std::optional<std::string> RenameMask::Apply(std::string_view path, DosTime date
     const auto text = TextOf(step, path, date, index);
     if (!text) return std::nullopt;
     switch (step.casing) {
-      case Case::Keep: name += *text; break;
-      case Case::Upper: name += Upper(*text); break;
-      case Case::Lower: name += Lower(*text); break;
-      case Case::Words: name += CapitalisedWords(*text, name.empty() ? ' ' : name.back()); break;
+      case Case::Keep:
+        name += *text;
+        break;
+      case Case::Upper:
+        name += Upper(*text);
+        break;
+      case Case::Lower:
+        name += Lower(*text);
+        break;
+      case Case::Words:
+        name += CapitalisedWords(*text, name.empty() ? ' ' : name.back());
+        break;
     }
   }
   // The dot before an empty extension goes, unless the old name had it too.

@@ -25,7 +25,8 @@ std::string HostSpelling(std::string_view path) {
   return spelled;
 }
 
-// How much of the beginning of `text` the folded pattern takes. A "*" takes as little as it can, a last one all.
+// How much of the beginning of `text` the folded pattern takes. A "*" takes as little as it can, a last one
+// all.
 std::optional<std::size_t> MatchLength(std::u32string_view pattern, std::u32string_view text) {
   std::size_t p = 0, t = 0, afterStar = 0, starEnd = 0;
   while (p < pattern.size()) {
@@ -73,11 +74,16 @@ std::string InCase(std::string_view name, NameCase nameCase) {
   const std::size_t first = FirstCharacters(name, 1).size(), dot = name.rfind('.');
   const std::size_t base = dot == 0 || dot == name.npos ? name.size() : dot;
   switch (nameCase) {
-    case NameCase::Unchanged: break;
-    case NameCase::Lower: return Lower(name);
-    case NameCase::Upper: return Upper(name);
-    case NameCase::FirstLetter: return Upper(name.substr(0, first)) + Lower(name.substr(first));
-    case NameCase::EachWord: return CapitalisedWords(name.substr(0, base)) + Lower(name.substr(base));
+    case NameCase::Unchanged:
+      break;
+    case NameCase::Lower:
+      return Lower(name);
+    case NameCase::Upper:
+      return Upper(name);
+    case NameCase::FirstLetter:
+      return Upper(name.substr(0, first)) + Lower(name.substr(first));
+    case NameCase::EachWord:
+      return CapitalisedWords(name.substr(0, base)) + Lower(name.substr(base));
   }
   return std::string(name);
 }

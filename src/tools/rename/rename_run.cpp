@@ -13,8 +13,8 @@ namespace tools {
 
 namespace {
 
-constexpr int kCannotReadText = 64, kBadRuleText = 1401, kDuplicatesText = 1404, kSomeFailedText = 1405, kNameExistsText = 1406,
-              kUndoText = 1407, kUndoFailedText = 1408;
+constexpr int kCannotReadText = 64, kBadRuleText = 1401, kDuplicatesText = 1404, kSomeFailedText = 1405,
+              kNameExistsText = 1406, kUndoText = 1407, kUndoFailedText = 1408;
 
 class RenameRun {
  public:
@@ -49,7 +49,9 @@ class RenameRun {
   };
 
   std::string_view Name(std::size_t row) const { return NameOf(rows_[row].entry.Name); }
-  std::string Beside(std::size_t row, std::string_view name) const { return std::string(FolderOf(rows_[row].entry.Name)).append(name); }
+  std::string Beside(std::size_t row, std::string_view name) const {
+    return std::string(FolderOf(rows_[row].entry.Name)).append(name);
+  }
 
   bool ListNames(std::vector<std::string>& names) {
     const IoError error = ProviderOf(place_.Kind())->AllNames(place_, names, progress_, host_);
@@ -69,11 +71,14 @@ class RenameRun {
       if (!states_[row].newName) continue;
       const std::string target = Beside(row, *states_[row].newName);
       if (!duplicatesAccepted && !targets.insert(FoldCase(target)).second) {
-        duplicatesAccepted = host_.Box({LoadLangString(kDuplicatesText), DisplayName(target), BoxButtons::YesNo, BoxIcon::Question, 2}) == kYes;
+        duplicatesAccepted = host_.Box({LoadLangString(kDuplicatesText), DisplayName(target),
+                                        BoxButtons::YesNo, BoxIcon::Question, 2}) == kYes;
         if (!duplicatesAccepted) return false;
       }
       if (others.contains(target)) {
-        host_.Box({.text = LoadLangString(kNameExistsText), .caption = DisplayName(NameOf(target)), .icon = BoxIcon::Warning});
+        host_.Box({.text = LoadLangString(kNameExistsText),
+                   .caption = DisplayName(NameOf(target)),
+                   .icon = BoxIcon::Warning});
         return false;
       }
     }
@@ -86,11 +91,13 @@ class RenameRun {
     if (state.newName) {
       progress_.Names(rows_[current_].entry.Name, Beside(current_, *state.newName));
       IoError error = Rename(current_, *state.newName);
-      if (error == io::kAlreadyExists && ClearWay(Beside(current_, *state.newName))) error = Rename(current_, *state.newName);
+      if (error == io::kAlreadyExists && ClearWay(Beside(current_, *state.newName)))
+        error = Rename(current_, *state.newName);
       state.done = !error;
     }
     rows_[current_].failed = !state.done;
-    if (!state.done && !state.asideFrom.empty()) Rename(current_, state.asideFrom);  // else the list shows its true name
+    if (!state.done && !state.asideFrom.empty())
+      Rename(current_, state.asideFrom);  // else the list shows its true name
   }
 
   IoError Rename(std::size_t row, const std::string& name) {
@@ -163,7 +170,8 @@ bool UndoPairs(UndoList& undo, Renamer& renamer, Progress& progress) {
     FileData entry = undo.pairs.back().entry;
     const std::string oldPath = std::exchange(entry.Name, undo.pairs.back().NewPath());
     progress.Names(entry.Name, oldPath);
-    if (notRestored.contains(entry.Name) || renamer.Rename(entry, std::string(NameOf(oldPath))) != 0) notRestored.insert(oldPath);
+    if (notRestored.contains(entry.Name) || renamer.Rename(entry, std::string(NameOf(oldPath))) != 0)
+      notRestored.insert(oldPath);
     ShowPercent(progress, all - undo.pairs.size(), all);
   }
   return notRestored.empty();
@@ -178,7 +186,8 @@ std::string UndoList::Pair::NewPath() const {
 bool UndoList::WorksFrom(const Location& shown) const {
   // The number of a connection may belong to another server by now.
   const auto server = [](std::string_view url) { return url.substr(0, url.find('/', url.find("//") + 2)); };
-  return place.Kind() == PlaceKind::Folder || (place.Root().path == shown.Root().path && server(place.url) == server(shown.url));
+  return place.Kind() == PlaceKind::Folder ||
+         (place.Root().path == shown.Root().path && server(place.url) == server(shown.url));
 }
 
 std::string UndoList::Question() const {
@@ -191,7 +200,9 @@ std::string UndoList::Question() const {
 
 std::string UndoList::Log() const {
   std::string text;
-  for (const Pair& pair : pairs) text += AddQuotes(DisplayName(pair.entry.Name)) + " -> " + AddQuotes(DisplayName(pair.NewPath())) + "\r\n";
+  for (const Pair& pair : pairs)
+    text +=
+        AddQuotes(DisplayName(pair.entry.Name)) + " -> " + AddQuotes(DisplayName(pair.NewPath())) + "\r\n";
   return text;
 }
 
@@ -203,7 +214,8 @@ void RunRenames(const Location& place, std::vector<RenameRow>& rows, const Renam
 void UndoRenames(UndoList& undo, std::vector<RenameRow>& rows, OperationHost& host, Progress& progress) {
   // A server replaces without a word, so its names must be known.
   std::vector<std::string> names;
-  bool done = undo.place.Kind() == PlaceKind::Folder || ProviderOf(undo.place.Kind())->AllNames(undo.place, names, progress, host) == 0;
+  bool done = undo.place.Kind() == PlaceKind::Folder ||
+              ProviderOf(undo.place.Kind())->AllNames(undo.place, names, progress, host) == 0;
   if (done) {
     Renamer renamer(undo.place, rows, names, host);
     done = renamer.Begin() == 0 && UndoPairs(undo, renamer, progress);

@@ -1,7 +1,7 @@
 #include "foundation/files/find_rec.h"
 #include "foundation/settings.h"
-#include "panels/local_folders.h"
 #include "foundation/texts.h"
+#include "panels/local_folders.h"
 #include "platform/paths.h"
 #include "tools/rename/rename_run.h"
 #include "tools/rename/saved_renames.h"
@@ -11,25 +11,50 @@ namespace tools {
 
 namespace {
 
-std::string NewName(const RenameSettings& settings, const std::string& name, int index = 0, DosTime date = PackDosTime({2003, 7, 4, 9, 5, 2})) {
-  return NameToHost(RenameRule(settings).NewName("c:\\grand\\parent\\" + NameFromHost(name), date, index).value_or("!"));
+std::string NewName(const RenameSettings& settings, const std::string& name, int index = 0,
+                    DosTime date = PackDosTime({2003, 7, 4, 9, 5, 2})) {
+  return NameToHost(
+      RenameRule(settings).NewName("c:\\grand\\parent\\" + NameFromHost(name), date, index).value_or("!"));
 }
 
 TEST(RenameRule, Masks) {
-  const struct { const char *mask, *name, *result; int index = 0; } cases[] = {
-      {"[N3-5]", "report.final.txt", "por"}, {"[N-3-]", "holiday", "day"}, {"[N2,2][N-4-2]", "größer", "rööße"},
-      {"[P]-[G][1]", "a", "parent-grandc"}, {"[C8+2:3]", "a", "012", 2}, {"[C-5+1:3]", "a", "-04", 1}, {"[Caa]", "a", "ba", 26},
-      {"[Cy]", "a", "a", 2}, {"[U][N]x[n]x", "a", "AXx"}, {"[F][N]", "mY fiLe", "My File"}, {"[YMD] [t]", "a", "20030704 09.05.02"},
-      {"[[]a]]", "a", "[a]"}, {"a:b", "a", "!"}, {"[Q]", "a", "!"}, {"[/]", "a", "!"}, {"a]", "a", "!"}, {"[N-]", "a", "!"},
-      {"[1-]", "a", "!"}, {"[C:300]", "a", "!"}, {"...", "a", "!"}, {"", "a", "!"}};
-  for (const auto& c : cases) EXPECT_EQ(NewName({.name = c.mask, .extension = ""}, c.name, c.index), c.result) << c.mask;
-  for (const char* name : {"a", "a.b.c", ".profile", "end.", "a\\b:c", "bro\xFFken ", "..."}) EXPECT_EQ(NewName({}, name), name);
+  const struct {
+    const char *mask, *name, *result;
+    int index = 0;
+  } cases[] = {{"[N3-5]", "report.final.txt", "por"},
+               {"[N-3-]", "holiday", "day"},
+               {"[N2,2][N-4-2]", "größer", "rööße"},
+               {"[P]-[G][1]", "a", "parent-grandc"},
+               {"[C8+2:3]", "a", "012", 2},
+               {"[C-5+1:3]", "a", "-04", 1},
+               {"[Caa]", "a", "ba", 26},
+               {"[Cy]", "a", "a", 2},
+               {"[U][N]x[n]x", "a", "AXx"},
+               {"[F][N]", "mY fiLe", "My File"},
+               {"[YMD] [t]", "a", "20030704 09.05.02"},
+               {"[[]a]]", "a", "[a]"},
+               {"a:b", "a", "!"},
+               {"[Q]", "a", "!"},
+               {"[/]", "a", "!"},
+               {"a]", "a", "!"},
+               {"[N-]", "a", "!"},
+               {"[1-]", "a", "!"},
+               {"[C:300]", "a", "!"},
+               {"...", "a", "!"},
+               {"", "a", "!"}};
+  for (const auto& c : cases)
+    EXPECT_EQ(NewName({.name = c.mask, .extension = ""}, c.name, c.index), c.result) << c.mask;
+  for (const char* name : {"a", "a.b.c", ".profile", "end.", "a\\b:c", "bro\xFFken ", "..."})
+    EXPECT_EQ(NewName({}, name), name);
   EXPECT_EQ(NewName({.name = "[Y]"}, "a", 0, kNoDate), "!");
   EXPECT_EQ(NewName({.name = "[C]", .counterStart = "B", .counterWidth = 3}, "a", 1), "AAC");
 }
 
 TEST(RenameRule, SearchReplaceAndCase) {
-  const struct { RenameSettings settings; const char *name, *result; } cases[] = {
+  const struct {
+    RenameSettings settings;
+    const char *name, *result;
+  } cases[] = {
       {{.search = "a?c", .replace = "x?z"}, "ABCabc", "xBzxbz"},
       {{.search = "(*)"}, "a(1)b(2).c", "ab.c"},
       {{.search = "-*", .replace = "_*"}, "a-b.c", "a_b.c"},
@@ -53,7 +78,9 @@ class Renaming : public ToolTest {
   void List(const std::vector<std::string>& names) {
     for (const std::string& name : names) rows.push_back({{.Name = Make("in\\" + name, name)}});
   }
-  void Run(const RenameSettings& settings) { RunRenames({.path = At("in")}, rows, RenameRule(settings), undo, host, progress); }
+  void Run(const RenameSettings& settings) {
+    RunRenames({.path = At("in")}, rows, RenameRule(settings), undo, host, progress);
+  }
   void Undo() { UndoRenames(undo, rows, host, progress); }
 
   std::vector<RenameRow> rows;
@@ -108,7 +135,8 @@ class Cancelling : public PlaceProvider {
     progress = &given;
     return 0;
   }
-  IoError RenameEntry(const Location& place, const FileData& entry, std::string_view name, OperationHost& host) override {
+  IoError RenameEntry(const Location& place, const FileData& entry, std::string_view name,
+                      OperationHost& host) override {
     if (--left == 0) progress->Cancel();
     return LocalFolders().RenameEntry(place, entry, name, host);
   }
@@ -125,7 +153,8 @@ TEST_F(Renaming, RandomRunsLoseNothingAndUndoRestoresAll) {
   const char* masks[] = {"[C]", "[C12-1]", "[C3]", "[N1]", "[C1+2]", "[C].[N1]"};
   for (int round = 0; round < 150; ++round) {
     ASSERT_TRUE(Shell("rm -rf in"));
-    std::vector<std::string> names = {"1", "2", "3", "4", "5", "6", "7", "8", "9", "10", "11", "12", "2.0", "3.1"};
+    std::vector<std::string> names = {"1", "2", "3",  "4",  "5",  "6",   "7",
+                                      "8", "9", "10", "11", "12", "2.0", "3.1"};
     std::ranges::shuffle(names, random);
     names.resize(3 + random() % 12);
     rows.clear();
@@ -147,7 +176,12 @@ TEST_F(Renaming, RandomRunsLoseNothingAndUndoRestoresAll) {
 
 TEST_F(Renaming, SavedSettingsComeBack) {
   const IniFile file(At("settings.ini"));
-  const RenameSettings settings{.name = "", .search = " \"a\" ", .counterStart = "aa", .counterWidth = 4, .nameCase = NameCase::Upper, .regex = true};
+  const RenameSettings settings{.name = "",
+                                .search = " \"a\" ",
+                                .counterStart = "aa",
+                                .counterWidth = 4,
+                                .nameCase = NameCase::Upper,
+                                .regex = true};
   const std::string name = SavedRenameName("a[b]=c");
   ASSERT_EQ(SaveRename(file, name, settings), 0);
   EXPECT_EQ(SavedRenames(file), std::vector<std::string>{"a(b)_c"});

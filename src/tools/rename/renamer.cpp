@@ -11,8 +11,13 @@ namespace {
 constexpr int kCannotWriteText = 65;
 }
 
-Renamer::Renamer(const Location& place, std::vector<RenameRow>& rows, const std::vector<std::string>& names, OperationHost& host)
-    : place_(place), provider_(ProviderOf(place.Kind())), local_(place.Kind() == PlaceKind::Folder), rows_(rows), host_(host) {
+Renamer::Renamer(const Location& place, std::vector<RenameRow>& rows, const std::vector<std::string>& names,
+                 OperationHost& host)
+    : place_(place),
+      provider_(ProviderOf(place.Kind())),
+      local_(place.Kind() == PlaceKind::Folder),
+      rows_(rows),
+      host_(host) {
   for (std::size_t row = 0; row < rows.size(); ++row) byPath_.emplace(FoldCase(rows[row].entry.Name), row);
   if (!local_)
     for (const std::string& name : names) taken_.insert(place.PathOf(name));
@@ -33,7 +38,8 @@ IoError Renamer::Rename(FileData entry, const std::string& newName) {
   const std::string folder(FolderOf(entry.Name)), name(NameOf(entry.Name)), target = folder + newName;
   if (taken_.contains(target)) return io::kAlreadyExists;
   if (entry.IsDir()) SaveCommentsBelow(AddPathDelim(entry.Name));
-  FileComments* comments = local_ && CommentsTravel() ? &comments_.try_emplace(folder, folder).first->second : nullptr;
+  FileComments* comments =
+      local_ && CommentsTravel() ? &comments_.try_emplace(folder, folder).first->second : nullptr;
   const std::string comment = comments ? comments->Get(name) : "";
 
   if (const IoError error = provider_->RenameEntry(place_, entry, newName, host_)) return error;
@@ -53,7 +59,9 @@ IoError Renamer::Rename(FileData entry, const std::string& newName) {
 void Renamer::Follow(const std::string& from, const std::string& to, bool folder) {
   std::vector<std::size_t> moved;
   const auto takeOut = [&](const std::string& text, bool asBeginning) {
-    const auto fits = [&](const std::string& path, const std::string& wanted) { return asBeginning ? path.starts_with(wanted) : path == wanted; };
+    const auto fits = [&](const std::string& path, const std::string& wanted) {
+      return asBeginning ? path.starts_with(wanted) : path == wanted;
+    };
     const std::string key = FoldCase(text);
     for (auto each = byPath_.lower_bound(key); each != byPath_.end() && fits(each->first, key);) {
       const bool meant = fits(rows_[each->second].entry.Name, text);
@@ -63,7 +71,8 @@ void Renamer::Follow(const std::string& from, const std::string& to, bool folder
   };
   takeOut(from, false);
   if (folder) takeOut(AddPathDelim(from), true);
-  for (const std::size_t row : moved) byPath_.emplace(FoldCase(rows_[row].entry.Name.replace(0, from.size(), to)), row);
+  for (const std::size_t row : moved)
+    byPath_.emplace(FoldCase(rows_[row].entry.Name.replace(0, from.size(), to)), row);
 }
 
 std::optional<std::size_t> Renamer::RowAt(const std::string& path) const {
@@ -76,8 +85,10 @@ std::optional<std::size_t> Renamer::RowAt(const std::string& path) const {
 }
 
 void Renamer::SaveCommentsBelow(const std::string& folder) {
-  for (auto each = comments_.lower_bound(folder); each != comments_.end() && each->first.starts_with(folder); each = comments_.erase(each))
-    if (each->second.Save() != 0) TellUser(host_, FormatText(kCannotWriteText, ShortPath(each->second.File())));
+  for (auto each = comments_.lower_bound(folder); each != comments_.end() && each->first.starts_with(folder);
+       each = comments_.erase(each))
+    if (each->second.Save() != 0)
+      TellUser(host_, FormatText(kCannotWriteText, ShortPath(each->second.File())));
 }
 
 }  // namespace tools

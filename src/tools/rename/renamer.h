@@ -1,5 +1,5 @@
-// Single renames in one place, and all that must follow them: the rows of the list, paths below a renamed folder,
-// comments. Runs and their undoing are made of these.
+// Single renames in one place, and all that must follow them: the rows of the list, paths below a renamed
+// folder, comments. Runs and their undoing are made of these.
 #pragma once
 
 #include <map>
@@ -19,7 +19,8 @@ struct RenameRow {
 class Renamer {
  public:
   // `names` are those in the place; only where a rename could replace are they needed.
-  Renamer(const Location& place, std::vector<RenameRow>& rows, const std::vector<std::string>& names, OperationHost& host);
+  Renamer(const Location& place, std::vector<RenameRow>& rows, const std::vector<std::string>& names,
+          OperationHost& host);
   ~Renamer();  // saves the comments
 
   [[nodiscard]] IoError Begin();
@@ -36,7 +37,8 @@ class Renamer {
   const bool local_;
   std::vector<RenameRow>& rows_;
   OperationHost& host_;
-  std::multimap<std::string, std::size_t> byPath_;  // folded; sorted, so what lies below a folder stands together
+  std::multimap<std::string, std::size_t>
+      byPath_;  // folded; sorted, so what lies below a folder stands together
   std::unordered_set<std::string> taken_;
   std::map<std::string, FileComments> comments_;  // by folder
   bool begun_ = false;

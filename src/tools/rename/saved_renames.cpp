@@ -54,17 +54,26 @@ RenameSettings LoadRename(const IniFile& file, const std::string& name) {
   const auto number = [&](int at) { return ParseInteger(parameters[at]).value_or(0); };
   const auto text = [&](int at) { return std::string(parameters[at].empty() ? "1" : parameters[at]); };
   const bool knownCase = number(0) >= 0 && number(0) <= static_cast<int>(NameCase::EachWord);
-  return {.name = values[0], .extension = values[1], .search = values[2], .replace = values[3],
-          .counterStart = text(1), .counterStep = text(2), .counterWidth = std::clamp(number(3), 1, 10),
+  return {.name = values[0],
+          .extension = values[1],
+          .search = values[2],
+          .replace = values[3],
+          .counterStart = text(1),
+          .counterStep = text(2),
+          .counterWidth = std::clamp(number(3), 1, 10),
           .nameCase = knownCase ? static_cast<NameCase>(number(0)) : NameCase::Unchanged,
-          .regex = number(4) == 1, .substitute = number(5) == 1};
+          .regex = number(4) == 1,
+          .substitute = number(5) == 1};
 }
 
 IoError SaveRename(IniFile file, const std::string& name, const RenameSettings& settings) {
-  std::string parameters = std::to_string(static_cast<int>(settings.nameCase)) + "|" + ReplaceChar(settings.counterStart, '|', "") +
-                           "|" + ReplaceChar(settings.counterStep, '|', "") + "|" + std::to_string(settings.counterWidth);
+  std::string parameters = std::to_string(static_cast<int>(settings.nameCase)) + "|" +
+                           ReplaceChar(settings.counterStart, '|', "") + "|" +
+                           ReplaceChar(settings.counterStep, '|', "") + "|" +
+                           std::to_string(settings.counterWidth);
   if (settings.regex) parameters += settings.substitute ? "|1|1" : "|1|0";
-  return Write(file, name, {settings.name, settings.extension, settings.search, settings.replace, parameters});
+  return Write(file, name,
+               {settings.name, settings.extension, settings.search, settings.replace, parameters});
 }
 
 IoError DeleteRename(IniFile file, const std::string& name) {

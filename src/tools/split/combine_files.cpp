@@ -17,7 +17,11 @@ constexpr int kCombineText = 1266, kNextDiskText = 1289;
 class Combiner {
  public:
   Combiner(const CombineRequest& request, OperationHost& host, Progress& progress)
-      : host_(host), progress_(progress), folder_(AddBackslash(request.folder)), first_(request.input), base_(BaseOf(NameOf(first_))) {
+      : host_(host),
+        progress_(progress),
+        folder_(AddBackslash(request.folder)),
+        first_(request.input),
+        base_(BaseOf(NameOf(first_))) {
     const std::string folder(FolderOf(first_));
     if (HasExt(first_, "crc")) first_ = FindFileIn(folder, base_ + ".001").value_or(folder + base_ + ".001");
     part_ = first_;
@@ -30,7 +34,9 @@ class Combiner {
   }
 
  private:
-  static PartFinder NewFinder() { return PartFinder({Counting::AtEnd, Counting::BeforeDot, Counting::Decimal}); }
+  static PartFinder NewFinder() {
+    return PartFinder({Counting::AtEnd, Counting::BeforeDot, Counting::Decimal});
+  }
 
   int Combine() {
     if (File first; first.Open(first_, Access::Read) != 0) return kNoInput;
@@ -65,7 +71,8 @@ class Combiner {
     const auto path = FindFileIn(FolderOf(part_), base_ + ".crc");
     File file;
     std::size_t count = 0;
-    if (!path || file.Open(*path, Access::Read) != 0 || file.Read(block_.data(), block_.size(), count) != 0) return;
+    if (!path || file.Open(*path, Access::Read) != 0 || file.Read(block_.data(), block_.size(), count) != 0)
+      return;
     info_ = ReadSplitInfo({block_.data(), count});
     read_.push_back(*path);
   }
@@ -88,7 +95,8 @@ class Combiner {
   }
 
   bool CreateNamed() {
-    return SettleName([this](const std::string& path, bool replaces) { return output_.emplace().Create(path, replaces); });
+    return SettleName(
+        [this](const std::string& path, bool replaces) { return output_.emplace().Create(path, replaces); });
   }
 
   bool CreateUnnamed() {
@@ -144,7 +152,8 @@ class Combiner {
         return true;
       }
       std::string folder(FolderOf(part_));
-      const TextQuestion question{.caption = LoadLangString(kCombineText), .prompt = LoadLangString(kNextDiskText), .tree = true};
+      const TextQuestion question{
+          .caption = LoadLangString(kCombineText), .prompt = LoadLangString(kNextDiskText), .tree = true};
       if (!mayAsk || !AskForPath(host_, question, folder)) return false;
       folder = AddBackslash(folder);
       if (folder != FolderOf(part_)) parts_ = std::max(parts_ - 1, 0);

@@ -20,7 +20,8 @@ namespace tools {
 
 namespace {
 
-constexpr int kSplitText = 1265, kOverwriteText = 12, kNextDiskText = 1289, kNotErasedText = 1276, kChangeNameText = 1180;
+constexpr int kSplitText = 1265, kOverwriteText = 12, kNextDiskText = 1289, kNotErasedText = 1276,
+              kChangeNameText = 1180;
 constexpr std::uint64_t kSector = 512, kSmallestPart = 10, kLargestOnFat = (4ull << 30) - kSector;
 constexpr int kMostParts = 999;
 
@@ -45,7 +46,10 @@ Room RoomFor(const std::string& path) {
 class Splitter {
  public:
   Splitter(const SplitRequest& request, OperationHost& host, Progress& progress)
-      : request_(request), host_(host), progress_(progress), partSize_(std::max(request.bytesPerFile, kSmallestPart)) {}
+      : request_(request),
+        host_(host),
+        progress_(progress),
+        partSize_(std::max(request.bytesPerFile, kSmallestPart)) {}
 
   ToolResult Run() {
     result_.name = request_.input;
@@ -95,7 +99,8 @@ class Splitter {
     for (std::uint64_t left = size; left > 0;) {
       if (!progress_.GoOn()) return kStopped;
       std::size_t count = 0;
-      if (input_.Read(block_.data(), std::min<std::uint64_t>(left, block_.size()), count) != 0 || count == 0) return kReadError;
+      if (input_.Read(block_.data(), std::min<std::uint64_t>(left, block_.size()), count) != 0 || count == 0)
+        return kReadError;
       const std::string_view bytes(block_.data(), count);
       part->Write(bytes);
       if (part->Failed()) return kWriteError;
@@ -152,7 +157,8 @@ class Splitter {
 
   bool AskLocation(int prompt) {
     const std::string before = path_;
-    const TextQuestion question{.caption = LoadLangString(kSplitText), .prompt = LoadLangString(prompt), .tree = true};
+    const TextQuestion question{
+        .caption = LoadLangString(kSplitText), .prompt = LoadLangString(prompt), .tree = true};
     if (!AskForPath(host_, question, path_)) return false;
     if (path_ == before) return true;
     if (IsDirectory(path_)) path_ = AddBackslash(path_).append(NameOf(before));

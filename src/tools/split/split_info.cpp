@@ -29,7 +29,8 @@ std::string SplitInfoName(std::string_view fileName) {
 }
 
 std::string WriteSplitInfo(std::string_view name, std::uint64_t size, std::uint32_t crc) {
-  return "filename=" + NameForContents(name) + "\r\nsize=" + std::to_string(size) + "\r\ncrc32=" + IntToHex(crc, 8) + "\r\n";
+  return "filename=" + NameForContents(name) + "\r\nsize=" + std::to_string(size) +
+         "\r\ncrc32=" + IntToHex(crc, 8) + "\r\n";
 }
 
 SplitInfo ReadSplitInfo(std::string_view text) {

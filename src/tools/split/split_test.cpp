@@ -12,25 +12,42 @@ namespace {
 class SplitAndCombine : public ToolTest {
  protected:
   ~SplitAndCombine() override { ForgetVolumesForTests(); }
-  int Split(const std::string& input, std::uint64_t size, bool erase = false) { return SplitFile({input, MakeFolder("parts"), size, erase}, host, progress).code; }
-  int Combine(std::string_view first) { return CombineFiles({At(first), MakeFolder("out")}, host, progress).code; }
+  int Split(const std::string& input, std::uint64_t size, bool erase = false) {
+    return SplitFile({input, MakeFolder("parts"), size, erase}, host, progress).code;
+  }
+  int Combine(std::string_view first) {
+    return CombineFiles({At(first), MakeFolder("out")}, host, progress).code;
+  }
   void MakeRemovable(std::string_view folder, std::uint64_t free) {
-    SetVolumeForTests(MakeFolder(folder), {.id = 7, .total = 1 << 20, .free = free, .cluster = 512, .kind = VolumeKind::Removable});
+    SetVolumeForTests(
+        MakeFolder(folder),
+        {.id = 7, .total = 1 << 20, .free = free, .cluster = 512, .kind = VolumeKind::Removable});
   }
 };
 
 TEST(PartNames, CountUp) {
   using enum Counting;
-  const struct { const char* name; Counting counting; const char* next; } cases[] = {
-      {"part.099", AtEnd, "part.100"}, {"page9.zip", AtEnd, "page9.ziq"}, {"page9.zip", BeforeDot, "pagf0.zip"},
-      {"page9.zip", Decimal, "page10.zip"}, {"archive.zip", Decimal, "archive1.zip"}, {"9", AtEnd, "none"},
-      {"x.999", AtEnd, "none"}, {"ä9", AtEnd, "å0"}};
+  const struct {
+    const char* name;
+    Counting counting;
+    const char* next;
+  } cases[] = {{"part.099", AtEnd, "part.100"},
+               {"page9.zip", AtEnd, "page9.ziq"},
+               {"page9.zip", BeforeDot, "pagf0.zip"},
+               {"page9.zip", Decimal, "page10.zip"},
+               {"archive.zip", Decimal, "archive1.zip"},
+               {"9", AtEnd, "none"},
+               {"x.999", AtEnd, "none"},
+               {"ä9", AtEnd, "å0"}};
   for (const auto& c : cases) EXPECT_EQ(NextPartName(c.name, c.counting).value_or("none"), c.next) << c.name;
 }
 
 TEST(PartSize, IsReadAsTyped) {
-  const struct { const char* text; std::uint64_t bytes; } cases[] = {
-      {"1,5M", 1572864}, {"1.5 m", 1572864}, {"2k", 2048}, {"77", 77}, {"700 MB (CD-R)", 734003200}, {"", 1457664}, {"big", 1457664}};
+  const struct {
+    const char* text;
+    std::uint64_t bytes;
+  } cases[] = {{"1,5M", 1572864}, {"1.5 m", 1572864}, {"2k", 2048}, {"77", 77}, {"700 MB (CD-R)", 734003200},
+               {"", 1457664},     {"big", 1457664}};
   for (const auto& c : cases) EXPECT_EQ(PartSizeOf(c.text, false), c.bytes) << c.text;
   EXPECT_EQ(PartSizeOf("Automatic", true), kAsMuchAsFits);
 }

@@ -36,15 +36,22 @@ std::map<int, int> CommonMessages() {
 }
 
 Tool SplitTool() {
-  return {1265 /* Split */, 1267 /* Split the file to directory */,
-          {{kSucceeded, 1268 /* succeeded */}, {kStopped, 1274 /* aborted */}, {kTooManyParts, 1275 /* Too many parts */},
+  return {1265 /* Split */,
+          1267 /* Split the file to directory */,
+          {{kSucceeded, 1268 /* succeeded */},
+           {kStopped, 1274 /* aborted */},
+           {kTooManyParts, 1275 /* Too many parts */},
            {kNotErased, 1276 /* Could not delete all files */}}};
 }
 
 Tool CombineTool() {
-  return {1266 /* Combine */, 1278 /* Combine with all files with ascending names */,
-          {{kSucceeded, 1280 /* checksum OK */}, {kJoinedUnchecked, 1279 /* no CRC file */}, {kStopped, 1282 /* aborted */},
-           {kWrongCrc, 1283 /* fails CRC check */}, {kWrongSize, 1284 /* different size */}}};
+  return {1266 /* Combine */,
+          1278 /* Combine with all files with ascending names */,
+          {{kSucceeded, 1280 /* checksum OK */},
+           {kJoinedUnchecked, 1279 /* no CRC file */},
+           {kStopped, 1282 /* aborted */},
+           {kWrongCrc, 1283 /* fails CRC check */},
+           {kWrongSize, 1284 /* different size */}}};
 }
 
 Tool EncodeTool() {
@@ -52,9 +59,13 @@ Tool EncodeTool() {
 }
 
 Tool DecodeTool() {
-  return {1291 /* Decode */, 1293 /* Decode the file to directory */,
-          {{kStopped, 1295 /* aborted */}, {kNothingDecoded, 1296 /* Nothing decoded */}, {kWrongChecksum, 1297 /* CRC error */},
-           {kPartMissing, 1298 /* Premature end of file */}, {kIllegalCharacters, 1299 /* Illegal char(s) */}}};
+  return {1291 /* Decode */,
+          1293 /* Decode the file to directory */,
+          {{kStopped, 1295 /* aborted */},
+           {kNothingDecoded, 1296 /* Nothing decoded */},
+           {kWrongChecksum, 1297 /* CRC error */},
+           {kPartMissing, 1298 /* Premature end of file */},
+           {kIllegalCharacters, 1299 /* Illegal char(s) */}}};
 }
 
 std::string ProposedFolder() {
@@ -73,21 +84,25 @@ std::optional<FolderQuestion> Begin(QWidget* window, const Tool& tool, std::stri
     return std::nullopt;
   }
   input = PathOfEntry(panel, *item);
-  return FolderQuestion{LoadLangString(tool.caption), FormatText(tool.prompt, DisplayName(NameOf(input))), ProposedFolder()};
+  return FolderQuestion{LoadLangString(tool.caption), FormatText(tool.prompt, DisplayName(NameOf(input))),
+                        ProposedFolder()};
 }
 
 bool AskFolder(QWidget* window, const FolderQuestion& question, int help, std::string& folder) {
-  TextQuestion line{.caption = question.caption, .prompt = question.prompt, .text = question.folder, .tree = true};
+  TextQuestion line{
+      .caption = question.caption, .prompt = question.prompt, .text = question.folder, .tree = true};
   if (InputDialog(window, line, help) != kOk) return false;
   folder = TypedTarget(line.text);
   return true;
 }
 
 template <class Request>
-void Run(QWidget* window, Tool tool, const Request& request, ToolResult engine(const Request&, OperationHost&, Progress&)) {
+void Run(QWidget* window, Tool tool, const Request& request,
+         ToolResult engine(const Request&, OperationHost&, Progress&)) {
   const std::string caption = LoadLangString(tool.caption);
   ToolResult result;
-  RunToolJob(window, caption, [&](OperationHost& host, const auto& progress) { result = engine(request, host, *progress); });
+  RunToolJob(window, caption,
+             [&](OperationHost& host, const auto& progress) { result = engine(request, host, *progress); });
   RefreshPanelsShowing(window, result.folders);
   tool.messages.merge(CommonMessages());
   if (!tool.messages.contains(result.code)) return;
@@ -108,24 +123,28 @@ void CombineFilesCommand(QWidget* window) {
   if (!ActivePanelIsLocal()) return;
   const Tool tool = CombineTool();
   if (Panel(ActivePanel()).SelectedCount() > 1) {
-    Box(window, LoadLangString(kOnlyFirstText), LoadLangString(tool.caption), BoxButtons::Ok, BoxIcon::Warning);
+    Box(window, LoadLangString(kOnlyFirstText), LoadLangString(tool.caption), BoxButtons::Ok,
+        BoxIcon::Warning);
     return;
   }
   CombineRequest request;
   const auto question = Begin(window, tool, request.input);
-  if (question && AskFolder(window, *question, kCombineHelp, request.folder)) Run(window, tool, request, CombineFiles);
+  if (question && AskFolder(window, *question, kCombineHelp, request.folder))
+    Run(window, tool, request, CombineFiles);
 }
 
 void EncodeFileCommand(QWidget* window) {
   static EncodeRequest request;  // the encoding and the size are proposed again
   const auto question = Begin(window, EncodeTool(), request.input);
-  if (question && ShowEncodeBox(window, *question, request)) Run(window, EncodeTool(), EncodeRequest(request), EncodeFile);
+  if (question && ShowEncodeBox(window, *question, request))
+    Run(window, EncodeTool(), EncodeRequest(request), EncodeFile);
 }
 
 void DecodeFileCommand(QWidget* window) {
   DecodeRequest request;
   const auto question = Begin(window, DecodeTool(), request.input);
-  if (question && AskFolder(window, *question, kDecodeHelp, request.folder)) Run(window, DecodeTool(), request, DecodeFile);
+  if (question && AskFolder(window, *question, kDecodeHelp, request.folder))
+    Run(window, DecodeTool(), request, DecodeFile);
 }
 
 }  // namespace tools

@@ -6,16 +6,17 @@
 #include <QPushButton>
 
 #include "fileops/overwrite.h"
+#include "fileops/typed_names.h"
 #include "foundation/text/path_text.h"
 #include "foundation/ui/input_dialogs.h"
 #include "foundation/ui/line_text.h"
 #include "panels/model/panel_state.h"
-#include "fileops/typed_names.h"
 #include "platform/paths.h"
 
 namespace tools {
 
-FolderDialog::FolderDialog(const FolderQuestion& question, std::string_view name, int help) : Dialog(question.caption, name), line_(new QLineEdit) {
+FolderDialog::FolderDialog(const FolderQuestion& question, std::string_view name, int help)
+    : Dialog(question.caption, name), line_(new QLineEdit) {
   constexpr int kTreeText = 5002;
   line_->setObjectName("Edit1");
   SetLineText(*line_, question.folder);
@@ -23,7 +24,9 @@ FolderDialog::FolderDialog(const FolderQuestion& question, std::string_view name
   Body()->addWidget(MakeText(question.prompt));
   Body()->addWidget(line_);
   AddHelpButton(help);
-  if (Inputs().chooseFolder) connect(AddButton("BtnTree", kTreeText, 0, true), &QPushButton::clicked, this, [this] { ChooseFolder(); });
+  if (Inputs().chooseFolder)
+    connect(AddButton("BtnTree", kTreeText, 0, true), &QPushButton::clicked, this,
+            [this] { ChooseFolder(); });
   AddOkCancel();
   SetWidth(64);
   line_->setFocus();
@@ -34,11 +37,12 @@ std::string FolderDialog::Folder() const {
 }
 
 void FolderDialog::keyPressEvent(QKeyEvent* event) {
-  event->key() == Qt::Key_F10 && Inputs().chooseFolder ? ChooseFolder() : Dialog::keyPressEvent(event);
+  event->key() == Qt::Key_F10&& Inputs().chooseFolder ? ChooseFolder() : Dialog::keyPressEvent(event);
 }
 
 void FolderDialog::ChooseFolder() {
-  if (const auto folder = Inputs().chooseFolder(this, TypedTarget(Folder()))) SetLineText(*line_, AddBackslash(*folder));
+  if (const auto folder = Inputs().chooseFolder(this, TypedTarget(Folder())))
+    SetLineText(*line_, AddBackslash(*folder));
   line_->setFocus();
 }
 

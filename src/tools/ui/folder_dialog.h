@@ -1,4 +1,5 @@
-// What the dialogs of split and encode share: a prompt, the target folder, and the tree behind a button and F10.
+// What the dialogs of split and encode share: a prompt, the target folder, and the tree behind a button and
+// F10.
 #pragma once
 
 #include "foundation/ui/dialog.h"

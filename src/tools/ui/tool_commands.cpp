@@ -9,7 +9,9 @@
 namespace tools {
 
 Subsystem Tools(QWidget& window) {
-  const auto over = [&](void (*command)(QWidget*)) { return [&window, command](const UserCommand&) { command(&window); }; };
+  const auto over = [&](void (*command)(QWidget*)) {
+    return [&window, command](const UserCommand&) { command(&window); };
+  };
   Subsystem tools;
   tools.commands = {
       {cm_SplitFile, over(SplitFileCommand)},

@@ -43,7 +43,8 @@ class JobThread : public TMiniThread {
 
 }  // namespace
 
-void RunToolJob(QWidget* window, const ToolJob& job, const std::function<void(std::shared_ptr<Progress>)>& show) {
+void RunToolJob(QWidget* window, const ToolJob& job,
+                const std::function<void(std::shared_ptr<Progress>)>& show) {
   const auto progress = std::make_shared<Progress>();
   GuiHost host(window, progress);
   QEventLoop loop;
@@ -62,7 +63,8 @@ void RunToolJob(QWidget* window, std::string_view action, const ToolJob& job) {
     progress->Action(action);
     job(host, progress);
   };
-  RunToolJob(window, announced, [&](std::shared_ptr<Progress> progress) { OpenProgress(std::move(progress), window); });
+  RunToolJob(window, announced,
+             [&](std::shared_ptr<Progress> progress) { OpenProgress(std::move(progress), window); });
 }
 
 void RefreshPanelsShowing(QWidget* window, const std::set<std::string>& folders) {

@@ -14,9 +14,10 @@ namespace tools {
 
 using ToolJob = std::function<void(OperationHost& host, const std::shared_ptr<Progress>& progress)>;
 
-// Runs the job in a worker and returns when it has ended; rethrows what it throws. `show` opens the window that
-// blocks `window` meanwhile. Other windows stay usable.
-void RunToolJob(QWidget* window, const ToolJob& job, const std::function<void(std::shared_ptr<Progress>)>& show);
+// Runs the job in a worker and returns when it has ended; rethrows what it throws. `show` opens the window
+// that blocks `window` meanwhile. Other windows stay usable.
+void RunToolJob(QWidget* window, const ToolJob& job,
+                const std::function<void(std::shared_ptr<Progress>)>& show);
 // The same with the usual progress window.
 void RunToolJob(QWidget* window, std::string_view action, const ToolJob& job);
 

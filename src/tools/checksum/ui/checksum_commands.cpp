@@ -22,7 +22,8 @@ namespace tools {
 
 namespace {
 
-constexpr int kNoFoldersText = 1456, kSaveToText = 1457, kCreateText = 1458, kSeparateText = 1459, kOnlySfvText = 1460;
+constexpr int kNoFoldersText = 1456, kSaveToText = 1457, kCreateText = 1458, kSeparateText = 1459,
+              kOnlySfvText = 1460;
 constexpr int kCreateHelp = 660, kVerifyHelp = 670;
 
 void Inform(QWidget* window, int text) {
@@ -39,7 +40,8 @@ std::optional<PanelEntries> TakeFiles(QWidget* window) {
 }
 
 void ShowLog(QWidget* window, std::shared_ptr<Progress> progress, std::shared_ptr<ProgressLog> log) {
-  const QPointer<Dialog> dialog = OpenProgressLog(window, progress, std::move(log), {.title = "CRC", .help = kVerifyHelp});
+  const QPointer<Dialog> dialog =
+      OpenProgressLog(window, progress, std::move(log), {.title = "CRC", .help = kVerifyHelp});
   if (!dialog) return;
   auto* timer = new QTimer(dialog);
   QObject::connect(timer, &QTimer::timeout, dialog, [=] {
@@ -56,16 +58,22 @@ void CreateChecksumsCommand(QWidget* window) {
   const auto taken = TakeFiles(window);
   if (!taken) return;
   ChecksumRequest request{.folder = Panel(ActivePanel()).GetPanelDir()};
-  for (const FileData& entry : taken->entries) request.files.push_back({entry.Name, static_cast<std::uint64_t>(entry.SizeForSum())});
+  for (const FileData& entry : taken->entries)
+    request.files.push_back({entry.Name, static_cast<std::uint64_t>(entry.SizeForSum())});
   const std::string proposed = ProposedChecksumFile(request);
-  ChecksQuestion question{.caption = LoadLangString(kCreateText), .info = LoadLangString(kSaveToText), .line = proposed,
+  ChecksQuestion question{.caption = LoadLangString(kCreateText),
+                          .info = LoadLangString(kSaveToText),
+                          .line = proposed,
                           .checks = {{LoadLangString(kSeparateText)}, {"MD5"}},
-                          .nameTemplate = std::string(BaseOf(NameOf(proposed))), .help = kCreateHelp};
+                          .nameTemplate = std::string(BaseOf(NameOf(proposed))),
+                          .help = kCreateHelp};
   if (EditChecksDialog(window, question) != kOk) return;
   request.separate = question.checks[0].on;
   request.kind = question.checks[1].on ? SumKind::Md5 : SumKind::Crc;
   // A host path would have the wildcards of a mask mapped.
-  request.target = request.separate ? AddBackslash(TypedTarget(FolderOf(*question.line))).append(NameOf(*question.line)) : TypedTarget(*question.line);
+  request.target = request.separate
+                       ? AddBackslash(TypedTarget(FolderOf(*question.line))).append(NameOf(*question.line))
+                       : TypedTarget(*question.line);
 
   std::set<std::string> folders;
   RunToolJob(window, "CRC", [&](OperationHost& host, const auto& progress) {
@@ -88,10 +96,14 @@ void VerifyChecksumsCommand(QWidget* window) {
   const auto log = std::make_shared<ProgressLog>();
   Verified verified;
   RunToolJob(
-      window, [&](OperationHost& host, const auto& progress) { verified = VerifyChecksums(paths, *log, host, *progress); },
+      window,
+      [&](OperationHost& host, const auto& progress) {
+        verified = VerifyChecksums(paths, *log, host, *progress);
+      },
       [&](std::shared_ptr<Progress> progress) { ShowLog(window, std::move(progress), log); });
   const std::unordered_set<std::string> wrong(verified.wrong.begin(), verified.wrong.end());
-  if (!wrong.empty()) panel.SetWhere([&](int row) { return wrong.contains(PathOfEntry(panel, panel.List()[row])); }, true);
+  if (!wrong.empty())
+    panel.SetWhere([&](int row) { return wrong.contains(PathOfEntry(panel, panel.List()[row])); }, true);
   RefreshPanelsShowing(window, {panel.GetPanelDir()});
 }
 

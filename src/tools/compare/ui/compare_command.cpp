@@ -14,7 +14,8 @@ namespace {
 constexpr int kNoFilesText = 51, kCompareText = 1338;
 }
 
-void CompareByContent(QWidget* owner, const std::string& left, const std::string& right, std::vector<WorkFolder> copies) {
+void CompareByContent(QWidget* owner, const std::string& left, const std::string& right,
+                      std::vector<WorkFolder> copies) {
   BySide<std::string> paths;
   paths[kLeft] = left;
   paths[kRight] = right;
@@ -23,7 +24,8 @@ void CompareByContent(QWidget* owner, const std::string& left, const std::string
     RunToolJob(owner, LoadLangString(kCompareText), [&](OperationHost&, const auto& progress) {
       progress->Names(left, right);
       ContentMarks marks;
-      const auto result = CompareFileContents(left, right, &marks, progress->StopToken(), [&](int percent) { progress->Percent(percent); });
+      const auto result = CompareFileContents(left, right, &marks, progress->StopToken(),
+                                              [&](int percent) { progress->Percent(percent); });
       bytes = {result, marks};
     });
     if (bytes->result == FilesCompared::Equal) return TellOutcome(owner, CompareResult::Identical, paths);
@@ -38,7 +40,8 @@ void CompareTwoFilesCommand(QWidget* window) {
     Box(window, LoadLangString(kNoFilesText), "Zarvane", BoxButtons::Ok, BoxIcon::Information);
     return;
   }
-  if (std::ranges::any_of(*files, [](const ChosenFile& file) { return file.place.Kind() == PlaceKind::Connection; }))
+  if (std::ranges::any_of(*files,
+                          [](const ChosenFile& file) { return file.place.Kind() == PlaceKind::Connection; }))
     return ShowNotSupported(PanelHost());
 
   BySide<std::string> paths;

@@ -12,7 +12,8 @@ namespace tools {
 
 // Says that the files are identical, or opens a window that shows them; a name may be empty. `copies` are the
 // folders of files that are temporary: they go when they are no longer needed.
-void CompareByContent(QWidget* owner, const std::string& left, const std::string& right, std::vector<WorkFolder> copies = {});
+void CompareByContent(QWidget* owner, const std::string& left, const std::string& right,
+                      std::vector<WorkFolder> copies = {});
 
 void CompareTwoFilesCommand(QWidget* window);
 

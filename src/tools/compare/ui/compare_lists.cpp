@@ -4,8 +4,8 @@
 #include <QClipboard>
 #include <QKeyEvent>
 #include <QMenu>
-#include <utility>
 #include <QPainter>
+#include <utility>
 
 #include "foundation/settings.h"
 #include "foundation/text/number_text.h"
@@ -33,7 +33,8 @@ QString Shown(std::u32string characters) {
 // Where a character stands in the text of the toolkit.
 int UnitsBefore(const std::u32string& characters, std::size_t position) {
   const auto end = characters.begin() + std::min(position, characters.size());
-  return static_cast<int>(end - characters.begin() + std::count_if(characters.begin(), end, QChar::requiresSurrogates));
+  return static_cast<int>(end - characters.begin() +
+                          std::count_if(characters.begin(), end, QChar::requiresSurrogates));
 }
 
 bool IsDark(const QWidget& widget) {
@@ -46,7 +47,9 @@ CompareLists::CompareLists() {
   for (const Side side : kSides) {
     ListControl* list = lists_[side] = new ListControl(nullptr, SelectWay::Toggle);
     list->setObjectName(side == kLeft ? "LeftList" : "RightList");
-    list->PaintRow = [=, this](QPainter& painter, int row, const QRect& place, RowLook look) { PaintRow(painter, side, row, place, look); };
+    list->PaintRow = [=, this](QPainter& painter, int row, const QRect& place, RowLook look) {
+      PaintRow(painter, side, row, place, look);
+    };
     list->OnKey = [=, this](QKeyEvent& event) { return Key(side, event); };
     list->OnPress = [=, this](QMouseEvent& event) { return Press(side, event); };
     list->OnMove = [=, this](QMouseEvent& event) { Drag(side, event); };
@@ -76,7 +79,8 @@ void CompareLists::Show(std::shared_ptr<const Comparison> comparison) {
   ranges_.clear();
   marks_ = {};
   const int rows = comparison ? comparison->Rows() : 0;
-  numberWidth_ = binary_ ? DigitsFor(std::uint64_t{BinaryComparison::kRowBytes} * rows, 16) : DigitsFor(rows, 10);
+  numberWidth_ =
+      binary_ ? DigitsFor(std::uint64_t{BinaryComparison::kRowBytes} * rows, 16) : DigitsFor(rows, 10);
   for (ListControl* list : lists_) list->SetCount(rows);
   Measure();
 }
@@ -113,7 +117,8 @@ void CompareLists::Follow(Side side) {
   const ListState& leader = lists_[side]->List();
   ListState& other = lists_[Other(side)]->List();
   // A wider list ends earlier; it must not pull the other one back.
-  if (leader.Offset() < leader.LastOffset() || leader.Offset() > other.Offset()) other.SetOffset(leader.Offset());
+  if (leader.Offset() < leader.LastOffset() || leader.Offset() > other.Offset())
+    other.SetOffset(leader.Offset());
   following_ = false;
 }
 
@@ -122,21 +127,27 @@ void CompareLists::PaintRow(QPainter& painter, Side side, int row, const QRect& 
   lists_[side]->PaintRowBackground(painter, place, look);
   const QRect inside = place.adjusted(kMargin, 0, 0, 0);
   if (text_) PaintLine(painter, side, row, inside, look.selected ? colors_.textSelected : colors_.text);
-  if (binary_) PaintBytes(painter, side, row, inside, look.selected ? colors_.binarySelected : colors_.binary);
+  if (binary_)
+    PaintBytes(painter, side, row, inside, look.selected ? colors_.binarySelected : colors_.binary);
 }
 
-const std::vector<CharacterRange>& CompareLists::RangesOf(Side side, int row, const std::u32string& characters) {
+const std::vector<CharacterRange>& CompareLists::RangesOf(Side side, int row,
+                                                          const std::u32string& characters) {
   if (ranges_.size() > kMostKeptRanges) ranges_.clear();
   const auto [found, isNew] = ranges_.try_emplace({row, side});
   if (!isNew) return found->second;
   const int other = text_->LineInRow(Other(side), row);
-  if (other == TextComparison::kGap || text_->Line(side, text_->LineInRow(side, row)).bytes.size() > kLongestMarkedLine)
+  if (other == TextComparison::kGap ||
+      text_->Line(side, text_->LineInRow(side, row)).bytes.size() > kLongestMarkedLine)
     return found->second = {{0, characters.size()}};
   const TextRules& rules = text_->Rules();
-  return found->second = MarkedRanges(characters, text_->Line(Other(side), other).Characters(rules, kLongestShownLine), rules.ignoreCase);
+  return found->second =
+             MarkedRanges(characters, text_->Line(Other(side), other).Characters(rules, kLongestShownLine),
+                          rules.ignoreCase);
 }
 
-void CompareLists::PaintLine(QPainter& painter, Side side, int row, const QRect& place, const QColor& differing) {
+void CompareLists::PaintLine(QPainter& painter, Side side, int row, const QRect& place,
+                             const QColor& differing) {
   const int number = text_->LineInRow(side, row);
   if (number == TextComparison::kGap) return;
   const TextRules& rules = text_->Rules();
@@ -161,11 +172,13 @@ void CompareLists::PaintLine(QPainter& painter, Side side, int row, const QRect&
   layout.beginLayout();
   const QTextLine laidOut = layout.createLine();
   layout.endLayout();
-  const qreal left = place.left() + (numberWidth_ + 1) * characterWidth_, baseline = place.top() + painter.fontMetrics().ascent();
+  const qreal left = place.left() + (numberWidth_ + 1) * characterWidth_,
+              baseline = place.top() + painter.fontMetrics().ascent();
   layout.draw(&painter, {left, baseline - laidOut.ascent()}, formats);
 
   if (differs) painter.setPen(differing);
-  painter.drawText(QPointF(place.left(), baseline), QString::number(number + 1).rightJustified(numberWidth_) + ':');
+  painter.drawText(QPointF(place.left(), baseline),
+                   QString::number(number + 1).rightJustified(numberWidth_) + ':');
 
   const std::uint64_t start = text_->RowToOffset(side, row);
   const std::optional<TextHit>& mark = marks_[side];
@@ -175,8 +188,10 @@ void CompareLists::PaintLine(QPainter& painter, Side side, int row, const QRect&
     return left + laidOut.cursorToX(UnitsBefore(characters, line.Characters(rules, bytes).size()));
   };
   const qreal bottom = place.bottom() + 1;
-  painter.fillRect(QRectF(QPointF(xOf(mark->at), bottom - kMarkHeight), QPointF(xOf(mark->at + mark->length), bottom)).normalized(),
-                   IsDark(*lists_[side]) ? QColor(0, 200, 0) : QColor(0, 128, 0));
+  painter.fillRect(
+      QRectF(QPointF(xOf(mark->at), bottom - kMarkHeight), QPointF(xOf(mark->at + mark->length), bottom))
+          .normalized(),
+      IsDark(*lists_[side]) ? QColor(0, 200, 0) : QColor(0, 128, 0));
 }
 
 const BinaryComparison::Block* CompareLists::BlockOf(int row) {
@@ -185,7 +200,8 @@ const BinaryComparison::Block* CompareLists::BlockOf(int row) {
   if (reader_.Busy()) return nullptr;
   reader_.Start([this, number, binary = binary_](std::stop_token) {
     return [this, number, block = binary->ReadBlock(number)] {
-      if (blocks_.size() >= kMostKeptBlocks) std::erase_if(blocks_, [&](const auto& kept) { return std::abs(kept.first - number) > 1; });
+      if (blocks_.size() >= kMostKeptBlocks)
+        std::erase_if(blocks_, [&](const auto& kept) { return std::abs(kept.first - number) > 1; });
       blocks_[number] = block;
       for (ListControl* list : lists_) list->viewport()->update();
     };
@@ -193,7 +209,8 @@ const BinaryComparison::Block* CompareLists::BlockOf(int row) {
   return nullptr;
 }
 
-void CompareLists::PaintBytes(QPainter& painter, Side side, int row, const QRect& place, const QColor& differing) {
+void CompareLists::PaintBytes(QPainter& painter, Side side, int row, const QRect& place,
+                              const QColor& differing) {
   constexpr int kBytes = BinaryComparison::kRowBytes;
   const std::uint64_t offset = std::uint64_t{kBytes} * row;
   const QColor normal = painter.pen().color();
@@ -214,10 +231,13 @@ void CompareLists::PaintBytes(QPainter& painter, Side side, int row, const QRect
     const unsigned char byte = bytes[i];
     const QColor& color = i < std::ssize(other) && bytes[i] == other[i] ? normal : differing;
     draw(hexColumn + 3 * i, IntToHex(byte, 2), color);
-    if (const std::string shown = TextFromFile(bytes.substr(i, 1)); ToQt(shown).front().isPrint()) draw(textColumn + i, shown, color);
-    if (const auto& mark = marks_[side]; mark && offset + i >= mark->at && offset + i < mark->at + mark->length)
-      painter.fillRect(QRectF(xOf(textColumn + i), place.bottom() + 1 - kMarkHeight, characterWidth_, kMarkHeight),
-                       IsDark(*lists_[side]) ? QColor(110, 150, 255) : QColor(0, 0, 255));
+    if (const std::string shown = TextFromFile(bytes.substr(i, 1)); ToQt(shown).front().isPrint())
+      draw(textColumn + i, shown, color);
+    if (const auto& mark = marks_[side];
+        mark && offset + i >= mark->at && offset + i < mark->at + mark->length)
+      painter.fillRect(
+          QRectF(xOf(textColumn + i), place.bottom() + 1 - kMarkHeight, characterWidth_, kMarkHeight),
+          IsDark(*lists_[side]) ? QColor(110, 150, 255) : QColor(0, 0, 255));
   }
 }
 
@@ -228,7 +248,8 @@ bool CompareLists::Key(Side side, QKeyEvent& event) {
   const Modifiers held = HeldKeys(event.modifiers());
   const int key = event.key(), row = list.Cursor();
   if (key == Qt::Key_Menu || (key == Qt::Key_F10 && held.shift)) {
-    ShowMenu(side, list.viewport()->mapToGlobal(QPoint(0, std::clamp((row + 1 - rows.Top()) * rows.RowHeight(), 0, rows.Height()))));
+    ShowMenu(side, list.viewport()->mapToGlobal(
+                       QPoint(0, std::clamp((row + 1 - rows.Top()) * rows.RowHeight(), 0, rows.Height()))));
   } else if (held.ctrl && (key == Qt::Key_C || key == Qt::Key_Insert)) {
     CopySelection(side);
   } else if (key == Qt::Key_Insert && rows.Count() > 0) {
@@ -236,7 +257,8 @@ bool CompareLists::Key(Side side, QKeyEvent& event) {
     rows.RowsChanged(row, row);
     rows.SetCursor(rows.Target(ListMove::Down));
   } else if (held.alt && (key == Qt::Key_Left || key == Qt::Key_Right)) {
-    rows.SetOffset(rows.Offset() + qRound(kColumnsPerStep * characterWidth_) * (key == Qt::Key_Left ? -1 : 1));
+    rows.SetOffset(rows.Offset() +
+                   qRound(kColumnsPerStep * characterWidth_) * (key == Qt::Key_Left ? -1 : 1));
   } else {
     return false;
   }
@@ -249,7 +271,8 @@ bool CompareLists::Press(Side side, QMouseEvent& event) {
   const int row = list.List().RowAt(event.pos().x(), event.pos().y());
   if (event.button() != Qt::LeftButton || row < 0) return true;
   const Modifiers held = HeldKeys(event.modifiers());
-  if (!held.ctrl && list.Selection().SelectedCount() > 0) list.Selection().Set(0, list.List().Count() - 1, false);
+  if (!held.ctrl && list.Selection().SelectedCount() > 0)
+    list.Selection().Set(0, list.List().Count() - 1, false);
   selecting_ = held.shift || !list.Selection().Has(row);
   list.Selection().Set(held.shift ? list.Cursor() : row, row, selecting_);
   list.List().SetCursorPartly(row);
@@ -262,7 +285,9 @@ void CompareLists::Drag(Side side, QMouseEvent& event) {
   ListState& rows = list.List();
   if (!(event.buttons() & Qt::LeftButton) || rows.Count() == 0) return;
   const int y = event.pos().y();
-  const int row = std::clamp(y < 0 ? rows.Top() - 1 : rows.Top() + std::min(y / rows.RowHeight(), rows.RowsPerColumn()), 0, rows.Count() - 1);
+  const int row =
+      std::clamp(y < 0 ? rows.Top() - 1 : rows.Top() + std::min(y / rows.RowHeight(), rows.RowsPerColumn()),
+                 0, rows.Count() - 1);
   list.Selection().Set(list.Cursor(), row, selecting_);
   rows.SetCursor(row);
   rows.AllChanged();
@@ -274,7 +299,8 @@ void CompareLists::ShowMenu(Side side, const QPoint& at) {
   menu->setAttribute(Qt::WA_DeleteOnClose);
   menu->setFont(lists_[side]->window()->font());
   const std::string translated = GetLanguageString(kCopyText);
-  menu->addAction(translated.empty() ? "Copy selection to clipboard" : ToQt(translated), [=, this] { CopySelection(side); });
+  menu->addAction(translated.empty() ? "Copy selection to clipboard" : ToQt(translated),
+                  [=, this] { CopySelection(side); });
   menu->popup(at);
 }
 

@@ -11,9 +11,10 @@
 #include <QPainter>
 #include <QPushButton>
 #include <QSplitter>
-#include <utility>
 #include <QToolTip>
+#include <utility>
 
+#include "fileops/typed_names.h"
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
 #include "foundation/texts.h"
@@ -27,7 +28,6 @@
 #include "foundation/ui/qt_text.h"
 #include "foundation/ui/translate.h"
 #include "platform/paths.h"
-#include "fileops/typed_names.h"
 #include "viewer/ui/search_dialog.h"
 
 namespace tools {
@@ -35,10 +35,11 @@ namespace tools {
 namespace {
 
 constexpr int kCompareForm = 6200, kCompareHelp = 570;
-constexpr int kNoMemoryText = 36, kUserAbortText = 618, kReadErrorText = 624, kLeftMissingText = 1311, kRightMissingText = 1312,
-              kIdenticalText = 1313, kCountText = 1314, kDifferentText = 1337, kCompareText = 1338, kModifiedText = 1349,
-              kEscAbortsText = 1362, kSearchText = 1445, kFindTip = 1490, kFindNextTip = 1491, kVerticalTip = 1492,
-              kCaseSensitiveText = 5609, kBinaryText = 5851, kSearchAbortedText = 30004, kNotFoundText = 30005;
+constexpr int kNoMemoryText = 36, kUserAbortText = 618, kReadErrorText = 624, kLeftMissingText = 1311,
+              kRightMissingText = 1312, kIdenticalText = 1313, kCountText = 1314, kDifferentText = 1337,
+              kCompareText = 1338, kModifiedText = 1349, kEscAbortsText = 1362, kSearchText = 1445,
+              kFindTip = 1490, kFindNextTip = 1491, kVerticalTip = 1492, kCaseSensitiveText = 5609,
+              kBinaryText = 5851, kSearchAbortedText = 30004, kNotFoundText = 30005;
 constexpr char kConfiguration[] = "Configuration";
 
 enum class Picture { Find, FindNext, Vertical };
@@ -70,23 +71,34 @@ bool ControlHeld() {
 void TellOutcome(QWidget* window, CompareResult::Outcome outcome, const BySide<std::string>& paths) {
   BoxText box{.caption = LoadLangString(kCompareText)};
   switch (outcome) {
-    case CompareResult::Different: return;
+    case CompareResult::Different:
+      return;
     case CompareResult::Identical:
-      box.text = LoadLangString(kIdenticalText) + "\n" + DisplayName(paths[kLeft]) + "\n" + DisplayName(paths[kRight]);
+      box.text = LoadLangString(kIdenticalText) + "\n" + DisplayName(paths[kLeft]) + "\n" +
+                 DisplayName(paths[kRight]);
       break;
-    case CompareResult::Stopped: box.text = LoadLangString(kUserAbortText); break;
-    case CompareResult::LeftMissing: box.text = LoadLangString(kLeftMissingText); break;
-    case CompareResult::RightMissing: box.text = LoadLangString(kRightMissingText); break;
+    case CompareResult::Stopped:
+      box.text = LoadLangString(kUserAbortText);
+      break;
+    case CompareResult::LeftMissing:
+      box.text = LoadLangString(kLeftMissingText);
+      break;
+    case CompareResult::RightMissing:
+      box.text = LoadLangString(kRightMissingText);
+      break;
     case CompareResult::TooLarge:
       box.text = LoadLangString(kNoMemoryText) + "\n\n" + LoadLangString(kDifferentText);
       box.icon = BoxIcon::Warning;
       break;
-    case CompareResult::ReadError: box = {.text = LoadLangString(kReadErrorText), .icon = BoxIcon::Error}; break;
+    case CompareResult::ReadError:
+      box = {.text = LoadLangString(kReadErrorText), .icon = BoxIcon::Error};
+      break;
   }
   Box(window, box);
 }
 
-CompareWindow::CompareWindow(const BySide<std::string>& paths, const std::optional<ComparedBytes>& bytes, std::vector<WorkFolder> copies)
+CompareWindow::CompareWindow(const BySide<std::string>& paths, const std::optional<ComparedBytes>& bytes,
+                             std::vector<WorkFolder> copies)
     : splitter_(new QSplitter), status_(MakeLabel({})), copies_(std::move(copies)) {
   setObjectName("FileCompForm");
   setWindowTitle("Compare contents");
@@ -106,7 +118,8 @@ CompareWindow::CompareWindow(const BySide<std::string>& paths, const std::option
   caseSensitive_->setChecked(settings.GetInt(kConfiguration, "CompareCaseSensitive", 0));
   vertical_->setChecked(settings.GetInt(kConfiguration, "CompareVertical", 0));
   resize(fontMetrics().averageCharWidth() * 150, fontMetrics().height() * 36);
-  if (LoadWindowPos(*this, "Compare")) divider_ = std::clamp(settings.GetInt(GetResolutionKey(), "CompareDivider", divider_), 0, 1000);
+  if (LoadWindowPos(*this, "Compare"))
+    divider_ = std::clamp(settings.GetInt(GetResolutionKey(), "CompareDivider", divider_), 0, 1000);
   Arrange();
   LoadFont();
   Show(nullptr);
@@ -126,7 +139,8 @@ CompareWindow::~CompareWindow() {
 
 QLayout* CompareWindow::MakeButtons() {
   auto* row = new QHBoxLayout;
-  const auto add = [&](QAbstractButton* button, const char* name, int tag, const std::function<void()>& click = {}) {
+  const auto add = [&](QAbstractButton* button, const char* name, int tag,
+                       const std::function<void()>& click = {}) {
     button->setObjectName(name);
     SetTag(button, tag);
     if (click) connect(button, &QAbstractButton::clicked, this, click);
@@ -141,7 +155,8 @@ QLayout* CompareWindow::MakeButtons() {
   };
   add(new QPushButton("&Compare"), "CompareButton", 2, [this] { DoCompare({}); });
   next_ = add(new QPushButton("&Next difference"), "SearchButton", 3, [this] { GoToDifference(true); });
-  previous_ = add(new QPushButton("&Previous difference"), "PrevSearchButton", 4, [this] { GoToDifference(false); });
+  previous_ =
+      add(new QPushButton("&Previous difference"), "PrevSearchButton", 4, [this] { GoToDifference(false); });
   add(new QPushButton("&Font"), "Button1", 5, [this] { ChooseFont(); });
   add(small(Picture::Find, kFindTip), "EditFind", 0, [this] { Find(ControlHeld()); });
   add(small(Picture::FindNext, kFindNextTip), "EditFindNext", 0, [this] { FindNext(ControlHeld()); });
@@ -201,17 +216,20 @@ void CompareWindow::DividerMoved() {
     divider_ = divider_ > 824 ? 1000 : (divider_ + 125) / 250 * 250;
     PlaceDivider();
   }
-  QToolTip::showText(QCursor::pos(), QString("%1.%2 %").arg(divider_ / 10).arg(divider_ % 10), splitter_, {}, 1000);
+  QToolTip::showText(QCursor::pos(), QString("%1.%2 %").arg(divider_ / 10).arg(divider_ % 10), splitter_, {},
+                     1000);
 }
 
 void CompareWindow::LoadFont() {
   const IniFile settings = MainSettings();
-  const std::string section = GetResolutionKey(), family = settings.Get(section, "CompFontName", "Courier New");
+  const std::string section = GetResolutionKey(),
+                    family = settings.Get(section, "CompFontName", "Courier New");
   QFont font = FontExists(family) ? QFont(ToQt(family)) : QFontDatabase::systemFont(QFontDatabase::FixedFont);
   font.setStyleHint(QFont::TypeWriter);
   const int size = settings.GetInt(section, "Compfontsize", 0);
   font.setPointSize(size > 0 ? size : 8);
-  font.setWeight(static_cast<QFont::Weight>(std::clamp(settings.GetInt(section, "CompFontStyle", QFont::Normal), 100, 900)));
+  font.setWeight(static_cast<QFont::Weight>(
+      std::clamp(settings.GetInt(section, "CompFontStyle", QFont::Normal), 100, 900)));
   lists_.SetFont(font);
 }
 
@@ -223,11 +241,15 @@ void CompareWindow::ChooseFont() {
   lists_.SetFont(font);
   IniFile settings = MainSettings();
   const IniFile::Batch batch(settings);
-  const Pairs values = {{"CompFontName", FromQt(font.family())}, {"Compfontsize", std::to_string(font.pointSize())}, {"CompFontStyle", std::to_string(font.weight())}};
-  for (const auto& [key, value] : values) (void)settings.Set(GetResolutionKey(), key, value);  // it counts for now
+  const Pairs values = {{"CompFontName", FromQt(font.family())},
+                        {"Compfontsize", std::to_string(font.pointSize())},
+                        {"CompFontStyle", std::to_string(font.weight())}};
+  for (const auto& [key, value] : values)
+    (void)settings.Set(GetResolutionKey(), key, value);  // it counts for now
 }
 
-// All that must happen when the window goes, also at the end of the program, where nothing is deleted any more.
+// All that must happen when the window goes, also at the end of the program, where nothing is deleted any
+// more.
 void CompareWindow::Release() {
   if (std::exchange(released_, true)) return;
   worker_.Drop();
@@ -277,21 +299,26 @@ void CompareWindow::keyPressEvent(QKeyEvent* event) {
       auto* button = qobject_cast<QPushButton*>(focusWidget());
       return button ? button->click() : DoCompare({});
     }
-    case Qt::Key_F1: return ShowHelpTopic(kCompareHelp, this);
+    case Qt::Key_F1:
+      return ShowHelpTopic(kCompareHelp, this);
     case Qt::Key_F:
       if (held.ctrl) Find(false);
       return;
-    case Qt::Key_F7: return Find(held.ctrl);
+    case Qt::Key_F7:
+      return Find(held.ctrl);
     case Qt::Key_F3:
-    case Qt::Key_F5: return FindNext(held.ctrl);
-    default: QWidget::keyPressEvent(event);
+    case Qt::Key_F5:
+      return FindNext(held.ctrl);
+    default:
+      QWidget::keyPressEvent(event);
   }
 }
 
 BySide<std::string> CompareWindow::Paths() const {
   BySide<std::string> paths;
   for (const Side side : kSides)
-    if (const std::string typed = LineText(*names_[side]); !typed.empty()) paths[side] = FullPath(SpellTypedNames(typed));
+    if (const std::string typed = LineText(*names_[side]); !typed.empty())
+      paths[side] = FullPath(SpellTypedNames(typed));
   return paths;
 }
 
@@ -321,16 +348,18 @@ void CompareWindow::Show(std::shared_ptr<const Comparison> comparison) {
 }
 
 // The differences are counted then, unless something else is to follow.
-void CompareWindow::DoCompare(const std::optional<ComparedBytes>& bytes, const std::function<void()>& afterwards) {
+void CompareWindow::DoCompare(const std::optional<ComparedBytes>& bytes,
+                              const std::function<void()>& afterwards) {
   if (worker_.Busy()) return;
   Show(nullptr);
   stamps_.reset();
   status_->setText(ToQt(LoadLangString(kEscAbortsText)));
   const IniFile settings = MainSettings();
-  const TextRules rules{.ignoreCase = !caseSensitive_->isChecked(),
-                        .ignoreRepeatedSpaces = settings.GetInt(kConfiguration, "CompareIgnoreRepSpace", 1) != 0,
-                        .codePage = CodePage(),
-                        .tabWidth = std::clamp(settings.GetInt("Zivuri", "TabWidth", 8), 1, 256)};
+  const TextRules rules{
+      .ignoreCase = !caseSensitive_->isChecked(),
+      .ignoreRepeatedSpaces = settings.GetInt(kConfiguration, "CompareIgnoreRepSpace", 1) != 0,
+      .codePage = CodePage(),
+      .tabWidth = std::clamp(settings.GetInt("Zivuri", "TabWidth", 8), 1, 256)};
   const CompareRequest request{Paths(), binary_->isChecked(), unicode_->isChecked(), rules, bytes};
   Start([=, this](std::stop_token stop) {
     const auto stamps = GetFileStamps(request.paths);  // first: a change while they are read must be noticed
@@ -352,7 +381,8 @@ void CompareWindow::CountDifferences() {
     Scan scan{stop};
     const int count = comparison->CountDifferences(scan);
     std::string text = FormatText(kCountText, count);
-    if (binary && count == 0) text = LoadLangString(kDifferentText);  // beyond the last row that a list can have
+    if (binary && count == 0)
+      text = LoadLangString(kDifferentText);  // beyond the last row that a list can have
     if (scan.BrokeOff()) text = scan.readError ? LoadLangString(kReadErrorText) : "";
     return [this, text] { status_->setText(ToQt(text)); };
   });
@@ -365,7 +395,8 @@ void CompareWindow::GoToDifference(bool next, const std::function<void()>& after
   if (from < lists_.Top() || from > lists_.Below()) from = lists_.Top();
   Start([=, this, comparison = comparison_](std::stop_token stop) {
     Scan scan{stop};
-    const auto row = next ? comparison->FindNextDifference(from, scan) : comparison->FindPreviousDifference(from, scan);
+    const auto row =
+        next ? comparison->FindNextDifference(from, scan) : comparison->FindPreviousDifference(from, scan);
     return [=, this] {
       if (row) lists_.ShowRow(difference_ = *row, *row - kRowsAbove);
       if (!row) QApplication::beep();
@@ -379,7 +410,9 @@ void CompareWindow::CheckForChanges() {
   stampWorker_.Start([this, paths = Paths()](std::stop_token) {
     return [this, stamps = GetFileStamps(paths)] {
       if (!stamps_ || std::exchange(*stamps_, stamps) == stamps) return;
-      if (Box(this, LoadLangString(kModifiedText), LoadLangString(kCompareText), BoxButtons::YesNo, BoxIcon::Question) != kYes) return;
+      if (Box(this, LoadLangString(kModifiedText), LoadLangString(kCompareText), BoxButtons::YesNo,
+              BoxIcon::Question) != kYes)
+        return;
       DoCompare({}, [this, top = lists_.Top()] {
         lists_.ShowRow(top, top);
         CountDifferences();
@@ -392,7 +425,9 @@ void CompareWindow::Find(bool backwards) {
   if (worker_.Busy() || !comparison_) return;
   viewer::SearchRequest request = viewer::LastSearch();
   request.backwards = backwards;
-  if (!viewer::SearchTextDlg(this, LoadLangString(kSearchText), false, request) || request.text.empty() || !comparison_) return;
+  if (!viewer::SearchTextDlg(this, LoadLangString(kSearchText), false, request) || request.text.empty() ||
+      !comparison_)
+    return;
   request.regex = false;
   backwards_ = std::exchange(request.backwards, false);
   viewer::LastSearch() = request;
@@ -415,11 +450,15 @@ void CompareWindow::FindNext(bool reverse) {
 
 void CompareWindow::Search() {
   const viewer::SearchRequest& request = viewer::LastSearch();
-  const TextPattern pattern(request.text, {.caseSensitive = request.caseSensitive, .wholeWords = request.wholeWords, .hex = request.hex,
-                                           .utf16 = comparedAsUtf16_, .codePage = CodePage()});
+  const TextPattern pattern(request.text, {.caseSensitive = request.caseSensitive,
+                                           .wholeWords = request.wholeWords,
+                                           .hex = request.hex,
+                                           .utf16 = comparedAsUtf16_,
+                                           .codePage = CodePage()});
   if (!pattern.Valid()) return QApplication::beep();
   searching_.emplace();
-  Start([this, pattern, comparison = comparison_, from = searchPlace_, backwards = backwards_](std::stop_token stop) {
+  Start([this, pattern, comparison = comparison_, from = searchPlace_,
+         backwards = backwards_](std::stop_token stop) {
     Scan scan{stop};
     const SearchPlace found = SearchBothFiles(*comparison, pattern, from, backwards, scan);
     return [=, this] { ShowFound(found, scan); };
@@ -442,7 +481,8 @@ void CompareWindow::ShowFound(const SearchPlace& found, const Scan& scan) {
   } else if (scan.readError) {
     Box(this, LoadLangString(kReadErrorText), "Zarvane", BoxButtons::Ok, BoxIcon::Warning);
   } else {
-    Box(this, viewer::LastSearch().text, LoadLangString(scan.BrokeOff() ? kSearchAbortedText : kNotFoundText));
+    Box(this, viewer::LastSearch().text,
+        LoadLangString(scan.BrokeOff() ? kSearchAbortedText : kNotFoundText));
   }
 }
 

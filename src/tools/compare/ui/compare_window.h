@@ -19,7 +19,8 @@ namespace tools {
 class CompareWindow : public QWidget {
  public:
   // With `bytes` it compares at once.
-  CompareWindow(const BySide<std::string>& paths, const std::optional<ComparedBytes>& bytes, std::vector<WorkFolder> copies);
+  CompareWindow(const BySide<std::string>& paths, const std::optional<ComparedBytes>& bytes,
+                std::vector<WorkFolder> copies);
   ~CompareWindow() override;
 
   static void CloseAll();  // the program ends

@@ -5,8 +5,8 @@
 #include <QGroupBox>
 #include <QLabel>
 #include <QLineEdit>
-#include <utility>
 #include <QRadioButton>
+#include <utility>
 
 #include "foundation/ui/translate.h"
 
@@ -24,17 +24,20 @@ std::optional<qint64> NumberIn(const QLineEdit& line) {
 
 class EncodeDialog : public FolderDialog {
  public:
-  EncodeDialog(const FolderQuestion& question, const EncodeRequest& request) : FolderDialog(question, "CodeBox", kEncodeHelp) {
+  EncodeDialog(const FolderQuestion& question, const EncodeRequest& request)
+      : FolderDialog(question, "CodeBox", kEncodeHelp) {
     auto* row = new QHBoxLayout;
     row->addWidget(MakeEncodings());
     row->addLayout(MakeSizes(), 1);
     Body()->addLayout(row);
     QWidget* before = line_;
-    for (QWidget* next : std::initializer_list<QWidget*>{encodings_.button(0), encodings_.button(1), encodings_.button(2), lines_, bytes_})
+    for (QWidget* next : std::initializer_list<QWidget*>{encodings_.button(0), encodings_.button(1),
+                                                         encodings_.button(2), lines_, bytes_})
       setTabOrder(std::exchange(before, next), next);
     Translate(this, kEncodeForm);
     encodings_.button(static_cast<int>(request.encoding))->setChecked(true);
-    if (request.linesPerFile > 0 && request.linesPerFile != kNoLineLimit) lines_->setText(QString::number(request.linesPerFile));
+    if (request.linesPerFile > 0 && request.linesPerFile != kNoLineLimit)
+      lines_->setText(QString::number(request.linesPerFile));
     ShowBytes();
     connect(&encodings_, &QButtonGroup::idToggled, this, [this] { ShowBytes(); });
     connect(lines_, &QLineEdit::textEdited, this, [this] { ShowBytes(); });
@@ -42,7 +45,9 @@ class EncodeDialog : public FolderDialog {
   }
 
   Encoding Chosen() const { return static_cast<Encoding>(encodings_.checkedId()); }
-  int Lines() const { return static_cast<int>(std::min<qint64>(NumberIn(*lines_).value_or(kNoLineLimit), kNoLineLimit)); }
+  int Lines() const {
+    return static_cast<int>(std::min<qint64>(NumberIn(*lines_).value_or(kNoLineLimit), kNoLineLimit));
+  }
 
  private:
   QWidget* MakeEncodings() {
@@ -59,7 +64,8 @@ class EncodeDialog : public FolderDialog {
   }
 
   QLayout* MakeSizes() {
-    QLabel *lines = MakeLabel("Lines per file:", lines_), *bytes = MakeLabel("Bytes per file:", bytes_), *note = MakeLabel("(Note: header size is not counted)");
+    QLabel *lines = MakeLabel("Lines per file:", lines_), *bytes = MakeLabel("Bytes per file:", bytes_),
+           *note = MakeLabel("(Note: header size is not counted)");
     SetTag(lines, 2);
     SetTag(bytes, 3);
     SetTag(note, 4);

@@ -8,8 +8,8 @@
 #include <QKeyEvent>
 #include <QLabel>
 #include <QLineEdit>
-#include <utility>
 #include <QTimer>
+#include <utility>
 
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
@@ -26,8 +26,8 @@ namespace tools {
 
 namespace {
 
-constexpr int kClearText = 1403, kLoadSaveText = 1510, kSelectFirstText = 1514, kDeleteText = 1515, kSaveAsText = 1516,
-              kSelectCharactersText = 1566, kCannotWriteText = 65, kRenameHelp = 620;
+constexpr int kClearText = 1403, kLoadSaveText = 1510, kSelectFirstText = 1514, kDeleteText = 1515,
+              kSaveAsText = 1516, kSelectCharactersText = 1566, kCannotWriteText = 65, kRenameHelp = 620;
 constexpr char kHistorySection[] = "RenameTemplates";
 
 // The rows of the box for saved settings; their texts follow each other.
@@ -61,16 +61,25 @@ void Insert(QLineEdit* into, const QString& text) {
 }
 
 void TellUnlessSaved(QWidget* window, IoError error) {
-  if (error) Box(window, FormatText(kCannotWriteText, DisplayName(MainSettings().Path())), "Zarvane", BoxButtons::Ok, BoxIcon::Warning);
+  if (error)
+    Box(window, FormatText(kCannotWriteText, DisplayName(MainSettings().Path())), "Zarvane", BoxButtons::Ok,
+        BoxIcon::Warning);
 }
 
 }  // namespace
 
 RenameFields::RenameFields()
-    : name_(Named(new QComboBox, "RenameBox")), case_(Named(new QComboBox, "UpperLowerBox")), width_(Named(new QComboBox, "CounterWidthBox")),
-      saved_(Named(new QComboBox, "LoadSaveCombo")), extension_(Named(new QLineEdit, "RenameExtBox")), search_(Named(new QLineEdit, "SearchEdit")),
-      replace_(Named(new QLineEdit, "ReplaceWithEdit")), start_(Named(new QLineEdit, "CounterStartAt")), step_(Named(new QLineEdit, "CounterStepBy")),
-      regex_(Named(new QCheckBox("RegEx"), "RegExBox")), substitute_(Named(new QCheckBox("Subst."), "SubstBox")) {
+    : name_(Named(new QComboBox, "RenameBox")),
+      case_(Named(new QComboBox, "UpperLowerBox")),
+      width_(Named(new QComboBox, "CounterWidthBox")),
+      saved_(Named(new QComboBox, "LoadSaveCombo")),
+      extension_(Named(new QLineEdit, "RenameExtBox")),
+      search_(Named(new QLineEdit, "SearchEdit")),
+      replace_(Named(new QLineEdit, "ReplaceWithEdit")),
+      start_(Named(new QLineEdit, "CounterStartAt")),
+      step_(Named(new QLineEdit, "CounterStepBy")),
+      regex_(Named(new QCheckBox("RegEx"), "RegExBox")),
+      substitute_(Named(new QCheckBox("Subst."), "SubstBox")) {
   name_->setEditable(true);
   name_->setCompleter(nullptr);
   name_->setInsertPolicy(QComboBox::NoInsert);
@@ -91,8 +100,10 @@ RenameFields::RenameFields()
   connect(search_, &QLineEdit::textEdited, this, [this] {
     if (replace_->text().isEmpty()) replace_->setText(ToQt(LoadLangString(kClearText)));
   });
-  for (QLineEdit* line : {name_->lineEdit(), extension_, search_, replace_, start_, step_}) connect(line, &QLineEdit::textChanged, this, [this] { Changed(); });
-  for (QComboBox* box : {case_, width_}) connect(box, &QComboBox::currentIndexChanged, this, [this] { Changed(); });
+  for (QLineEdit* line : {name_->lineEdit(), extension_, search_, replace_, start_, step_})
+    connect(line, &QLineEdit::textChanged, this, [this] { Changed(); });
+  for (QComboBox* box : {case_, width_})
+    connect(box, &QComboBox::currentIndexChanged, this, [this] { Changed(); });
   for (QCheckBox* box : {regex_, substitute_}) connect(box, &QCheckBox::toggled, this, [this] { Changed(); });
   connect(saved_, &QComboBox::activated, this, [this](int index) {
     if (!browsing_) SavedChosen(index);
@@ -127,7 +138,8 @@ QGroupBox* RenameFields::MakeSearchGroup() {
   auto* switches = new QHBoxLayout;
   for (QWidget* each : std::initializer_list<QWidget*>{regex_, substitute_, help}) switches->addWidget(each);
   switches->insertStretch(2, 1);
-  case_->addItems({"Unchanged", "All lowercase", "All UPPERCASE", "First letter uppercase", "First of each word uppercase"});
+  case_->addItems({"Unchanged", "All lowercase", "All UPPERCASE", "First letter uppercase",
+                   "First of each word uppercase"});
   auto* grid = new QGridLayout;
   grid->addWidget(MakeLabel("Search &for:", search_), 0, 0);
   grid->addWidget(search_, 0, 1);
@@ -151,7 +163,8 @@ QGroupBox* RenameFields::MakeCounterGroup() {
   return Group("Define counter [C]", grid);
 }
 
-QWidget* RenameFields::MakeInserter(const char* name, const char* caption, QLineEdit* into, const char* text) {
+QWidget* RenameFields::MakeInserter(const char* name, const char* caption, QLineEdit* into,
+                                    const char* text) {
   FlatButton* button = Button(name, caption);
   connect(button, &QAbstractButton::clicked, this, [=] { Insert(into, text); });
   return button;
@@ -187,8 +200,10 @@ void RenameFields::InsertRange(bool extension) {
   const QString letter = extension ? "[E" : "[N";
   const auto sample = SampleForRange(extension);
   if (!sample || sample->empty()) return Insert(into, letter + (sample && extension ? "1-3]" : "]"));
-  const int start = into->hasSelectedText() ? into->selectionStart() : into->cursorPosition(), length = into->selectionLength();
-  const auto range = SelectTextRange(this, FromQt(window()->windowTitle()), LoadLangString(kSelectCharactersText), *sample);
+  const int start = into->hasSelectedText() ? into->selectionStart() : into->cursorPosition(),
+            length = into->selectionLength();
+  const auto range =
+      SelectTextRange(this, FromQt(window()->windowTitle()), LoadLangString(kSelectCharactersText), *sample);
   into->setSelection(start, length);
   if (!range || range->last < range->first) return;
   const QString last = range->last > range->first ? "-" + QString::number(range->last + 1) : "";
@@ -209,17 +224,24 @@ void RenameFields::Fill() {
 // Masks and search texts are no paths: they hold every character as itself.
 RenameSettings RenameFields::Get() const {
   const std::string replace = FromQt(replace_->text());
-  return {.name = FromQt(name_->currentText()), .extension = FromQt(extension_->text()), .search = FromQt(search_->text()),
+  return {.name = FromQt(name_->currentText()),
+          .extension = FromQt(extension_->text()),
+          .search = FromQt(search_->text()),
           .replace = replace == LoadLangString(kClearText) ? "" : replace,
-          .counterStart = FromQt(start_->text()), .counterStep = FromQt(step_->text()), .counterWidth = width_->currentIndex() + 1,
-          .nameCase = static_cast<NameCase>(case_->currentIndex()), .regex = regex_->isChecked(), .substitute = substitute_->isChecked()};
+          .counterStart = FromQt(start_->text()),
+          .counterStep = FromQt(step_->text()),
+          .counterWidth = width_->currentIndex() + 1,
+          .nameCase = static_cast<NameCase>(case_->currentIndex()),
+          .regex = regex_->isChecked(),
+          .substitute = substitute_->isChecked()};
 }
 
 void RenameFields::Set(const RenameSettings& settings) {
   name_->setEditText(ToQt(settings.name));
   extension_->setText(ToQt(settings.extension));
   search_->setText(ToQt(settings.search));
-  replace_->setText(ToQt(settings.replace.empty() && !settings.search.empty() ? LoadLangString(kClearText) : settings.replace));
+  replace_->setText(ToQt(settings.replace.empty() && !settings.search.empty() ? LoadLangString(kClearText)
+                                                                              : settings.replace));
   start_->setText(ToQt(settings.counterStart));
   step_->setText(ToQt(settings.counterStep));
   width_->setCurrentIndex(settings.counterWidth - 1);
@@ -251,7 +273,8 @@ bool RenameFields::eventFilter(QObject* object, QEvent* event) {
   if (event->type() != QEvent::KeyPress) return false;
   const auto& press = *static_cast<QKeyEvent*>(event);
   const int key = press.key();
-  if (object == name_) return (key == Qt::Key_Up || key == Qt::Key_Down) && !(press.modifiers() & ~Qt::KeypadModifier);
+  if (object == name_)
+    return (key == Qt::Key_Up || key == Qt::Key_Down) && !(press.modifiers() & ~Qt::KeypadModifier);
   if (key == Qt::Key_Return || key == Qt::Key_Enter) {
     SavedChosen(saved_->currentIndex());
     return true;
@@ -263,7 +286,8 @@ bool RenameFields::eventFilter(QObject* object, QEvent* event) {
 
 void RenameFields::ListSaved() {
   saved_->clear();
-  for (int row = kHeading; row < kSeparator; ++row) saved_->addItem(ToQt(LoadLangString(kLoadSaveText + row)));
+  for (int row = kHeading; row < kSeparator; ++row)
+    saved_->addItem(ToQt(LoadLangString(kLoadSaveText + row)));
   const std::vector<std::string> names = SavedRenames(MainSettings());
   if (!names.empty()) saved_->insertSeparator(kSeparator);
   for (const std::string& name : names) {
@@ -296,7 +320,8 @@ void RenameFields::SaveAs() {
 void RenameFields::DeleteSaved() {
   if (savedName_.empty())
     Box(this, LoadLangString(kSelectFirstText));
-  else if (Box(this, LoadLangString(kDeleteText) + savedName_ + "?", "Zarvane", BoxButtons::YesNo, BoxIcon::Question) == kYes)
+  else if (Box(this, LoadLangString(kDeleteText) + savedName_ + "?", "Zarvane", BoxButtons::YesNo,
+               BoxIcon::Question) == kYes)
     TellUnlessSaved(this, DeleteRename(MainSettings(), std::exchange(savedName_, {})));
 }
 

@@ -1,4 +1,5 @@
-// The upper half of the multi-rename window: masks, search and replace, case, counter, and the saved settings.
+// The upper half of the multi-rename window: masks, search and replace, case, counter, and the saved
+// settings.
 #pragma once
 
 #include <QWidget>

@@ -47,11 +47,14 @@ RenameList::RenameList(std::vector<RenameRow> rows, ListOrder order) : order_(or
   const int letter = fontMetrics().averageCharWidth();
   SetWidths({26 * letter, 7 * letter, 36 * letter, 14 * letter, 23 * letter});
 
-  list_->PaintRow = [this](QPainter& painter, int row, const QRect& place, RowLook look) { PaintRow(painter, row, place, look); };
+  list_->PaintRow = [this](QPainter& painter, int row, const QRect& place, RowLook look) {
+    PaintRow(painter, row, place, look);
+  };
   list_->OnKey = [this](QKeyEvent& event) { return Key(event); };
   list_->OnPress = [this](QMouseEvent& event) {
     tip_->hide();
-    dragging_ = event.button() == Qt::LeftButton && list_->List().RowAt(event.pos().x(), event.pos().y()) >= 0;
+    dragging_ =
+        event.button() == Qt::LeftButton && list_->List().RowAt(event.pos().x(), event.pos().y()) >= 0;
     return false;
   };
   list_->OnMove = [this](QMouseEvent& event) { MouseMoved(event); };
@@ -76,7 +79,9 @@ std::optional<std::string> RenameList::Sample(bool extension) const {
   if (rows_.empty()) return std::nullopt;
   const auto length = [](const RenameRow& row) { return NameOf(row.entry.Name).size(); };
   const int chosen = list_->ChosenRow();
-  const RenameRow& row = chosen >= 0 ? rows_[chosen] : extension ? rows_[0] : *std::ranges::max_element(rows_, {}, length);
+  const RenameRow& row = chosen >= 0 ? rows_[chosen]
+                         : extension ? rows_[0]
+                                     : *std::ranges::max_element(rows_, {}, length);
   const std::string name = DisplayName(NameOf(row.entry.Name));
   const std::size_t dot = std::min(name.rfind('.'), name.size());
   return extension ? name.substr(std::min(dot + 1, name.size())) : name.substr(0, dot);
@@ -84,7 +89,8 @@ std::optional<std::string> RenameList::Sample(bool extension) const {
 
 std::string RenameList::Tabs() const {
   std::string tabs;
-  for (int column = 0, edge = 0; column < kLocation; ++column) tabs += (column ? "," : "") + std::to_string(edge += header_->Widths()[column]);
+  for (int column = 0, edge = 0; column < kLocation; ++column)
+    tabs += (column ? "," : "") + std::to_string(edge += header_->Widths()[column]);
   return tabs;
 }
 
@@ -93,7 +99,8 @@ void RenameList::SetTabs(std::string_view tabs) {
   const std::vector<std::string_view> edges = Split(tabs, ',');
   std::vector<int> widths = header_->Widths();
   for (int column = 0, left = 0; column < kLocation && column < std::ssize(edges); left += widths[column++])
-    if (const auto edge = ParseInteger(edges[column])) widths[column] = std::max(std::clamp(*edge, 0, kFarthest) - left, kNarrowest);
+    if (const auto edge = ParseInteger(edges[column]))
+      widths[column] = std::max(std::clamp(*edge, 0, kFarthest) - left, kNarrowest);
   SetWidths(widths);
 }
 
@@ -120,14 +127,20 @@ QRect RenameList::Cell(Column column, const QRect& row) const {
 QString RenameList::Text(Column column, int row) const {
   const FileData& entry = rows_[row].entry;
   switch (column) {
-    case kOldName: return ToQt(DisplayName(NameOf(entry.Name)));
+    case kOldName:
+      return ToQt(DisplayName(NameOf(entry.Name)));
     case kNewName: {
       const auto name = rule_.NewName(entry.Name, entry.DateTime, row);
       return ToQt(name ? DisplayName(*name) : LoadLangString(kErrorText));
     }
-    case kSize: return entry.IsDir() ? "<DIR> " : entry.Size < 0 ? "" : ToQt(Int64ToStrSep(entry.Size));
-    case kDate: return HasDate(entry.DateTime) ? ToQt(FormatDosDate(entry.DateTime, true) + " " + FormatDosTime(entry.DateTime, true)) : "";
-    default: return ToQt(DisplayName(FolderOf(entry.Name)));
+    case kSize:
+      return entry.IsDir() ? "<DIR> " : entry.Size < 0 ? "" : ToQt(Int64ToStrSep(entry.Size));
+    case kDate:
+      return HasDate(entry.DateTime)
+                 ? ToQt(FormatDosDate(entry.DateTime, true) + " " + FormatDosTime(entry.DateTime, true))
+                 : "";
+    default:
+      return ToQt(DisplayName(FolderOf(entry.Name)));
   }
 }
 
@@ -138,15 +151,18 @@ void RenameList::PaintRow(QPainter& painter, int row, const QRect& place, RowLoo
     font.setBold(font.bold() || (column == kOldName && rows_[row].failed));
     painter.setFont(font);
     const QRect cell = Cell(column, place);
-    painter.drawText(cell, Qt::AlignVCenter | Qt::TextSingleLine | (column == kSize ? Qt::AlignRight : Qt::AlignLeft),
-                     painter.fontMetrics().elidedText(Text(column, row), Qt::ElideRight, cell.width()));
+    painter.drawText(
+        cell, Qt::AlignVCenter | Qt::TextSingleLine | (column == kSize ? Qt::AlignRight : Qt::AlignLeft),
+        painter.fontMetrics().elidedText(Text(column, row), Qt::ElideRight, cell.width()));
   }
 }
 
 void RenameList::SortBy(int column) {
   const SortType type = kSortTypes[column];
   if (type == kSortSource) return QApplication::beep();
-  order_ = {.type = type, .descending = order_.type == type ? !order_.descending : column >= kSize, .lastPartOnly = true};
+  order_ = {.type = type,
+            .descending = order_.type == type ? !order_.descending : column >= kSize,
+            .lastPartOnly = true};
   std::vector<FileData> entries;
   for (const RenameRow& row : rows_) {
     entries.push_back(row.entry);
@@ -163,14 +179,17 @@ void RenameList::SortBy(int column) {
 void RenameList::ShowOrder() {
   const auto found = std::ranges::find(kSortTypes, order_.type);
   const bool sorted = order_.type <= kSortDate;
-  header_->SetSelected(sorted ? static_cast<int>(found - kSortTypes) : -1, !sorted ? 0 : order_.descending ? -1 : 1);
+  header_->SetSelected(sorted ? static_cast<int>(found - kSortTypes) : -1, !sorted             ? 0
+                                                                           : order_.descending ? -1
+                                                                                               : 1);
 }
 
 void RenameList::MoveRow(int to) {
   const int from = list_->Cursor();
   if (to == from || to < 0 || to >= std::ssize(rows_)) return;
   const auto row = rows_.begin();
-  to < from ? std::rotate(row + to, row + from, row + from + 1) : std::rotate(row + from, row + from + 1, row + to + 1);
+  to < from ? std::rotate(row + to, row + from, row + from + 1)
+            : std::rotate(row + from, row + from + 1, row + to + 1);
   list_->Selection().Set(to, to, true);
   list_->List().SetCursor(to);
   list_->List().AllChanged();
@@ -179,7 +198,8 @@ void RenameList::MoveRow(int to) {
 }
 
 bool RenameList::Key(QKeyEvent& event) {
-  if (!(event.modifiers() & Qt::ShiftModifier) || (event.key() != Qt::Key_Up && event.key() != Qt::Key_Down)) return false;
+  if (!(event.modifiers() & Qt::ShiftModifier) || (event.key() != Qt::Key_Up && event.key() != Qt::Key_Down))
+    return false;
   MoveRow(list_->Cursor() + (event.key() == Qt::Key_Up ? -1 : 1));
   return true;
 }
@@ -188,7 +208,9 @@ void RenameList::MouseMoved(QMouseEvent& event) {
   const ListState& rows = list_->List();
   const int y = event.pos().y();
   if (dragging_ && event.buttons() & Qt::LeftButton)
-    MoveRow(y < 0 ? rows.Top() - 1 : std::min(rows.Top() + std::min(y / rows.RowHeight(), rows.RowsPerColumn()), rows.Count() - 1));
+    MoveRow(y < 0 ? rows.Top() - 1
+                  : std::min(rows.Top() + std::min(y / rows.RowHeight(), rows.RowsPerColumn()),
+                             rows.Count() - 1));
   else if (CurrentSettings()->fileTipWindows && !tip_->isVisible())
     tipTimer_.start(kTipRest);
 }
@@ -196,7 +218,8 @@ void RenameList::MouseMoved(QMouseEvent& event) {
 void RenameList::ShowTip() {
   const QPoint mouse = list_->viewport()->mapFromGlobal(QCursor::pos());
   const int row = list_->List().RowAt(mouse.x(), mouse.y());
-  if (row < 0 || !isActiveWindow() || QApplication::activePopupWidget() || QApplication::mouseButtons()) return tip_->hide();
+  if (row < 0 || !isActiveWindow() || QApplication::activePopupWidget() || QApplication::mouseButtons())
+    return tip_->hide();
   const QRect place = ToQt(list_->List().RowRect(row));
   const Column column = mouse.x() <= Cell(kOldName, place).right() ? kOldName : kNewName;
   const QRect cell = Cell(column, place);

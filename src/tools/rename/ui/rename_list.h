@@ -1,5 +1,5 @@
-// The preview of the multi-rename window: old and new names, in an order that the user can change. New names are
-// computed for the rows that are painted, and for no others.
+// The preview of the multi-rename window: old and new names, in an order that the user can change. New names
+// are computed for the rows that are painted, and for no others.
 #pragma once
 
 #include <QTimer>

@@ -43,7 +43,10 @@ std::string ActionText() {
 }  // namespace
 
 RenameWindow::RenameWindow(Location place, std::vector<RenameRow> rows, ListOrder order)
-    : Dialog("Multi-Rename Tool", "MultiRename"), place_(std::move(place)), fields_(new RenameFields), list_(new RenameList(std::move(rows), order)) {
+    : Dialog("Multi-Rename Tool", "MultiRename"),
+      place_(std::move(place)),
+      fields_(new RenameFields),
+      list_(new RenameList(std::move(rows), order)) {
   SetTag(this, 1);
   SetHelp(kRenameHelp);
   MinimizesMainWindow();
@@ -53,7 +56,8 @@ RenameWindow::RenameWindow(Location place, std::vector<RenameRow> rows, ListOrde
   Body()->addWidget(MakeLabel("Please press 'Start!' to start renaming!"));
   connect(start_ = AddButton("StartBtn", "&Start!"), &QPushButton::clicked, this, [this] { Start(); });
   connect(undo_ = AddButton("UndoBtn", "&Undo"), &QPushButton::clicked, this, [this] { Undo(); });
-  connect(resultList_ = AddButton("ResultlistBtn", "Result &list"), &QPushButton::clicked, this, [this] { ShowResultList(); });
+  connect(resultList_ = AddButton("ResultlistBtn", "Result &list"), &QPushButton::clicked, this,
+          [this] { ShowResultList(); });
   AddButton("CloseBtn", "Close", kCancel);
   Translate(this, kRenameForm);
   QFont bold = start_->font();
@@ -96,7 +100,9 @@ void RenameWindow::Start() {
   fields_->RememberMask();
   const RenameRule rule = list_->Rule();
   std::vector<RenameRow> rows = list_->Rows();
-  RunToolJob(this, ActionText(), [&](OperationHost& host, const auto& progress) { RunRenames(place_, rows, rule, Remembered().undo, host, *progress); });
+  RunToolJob(this, ActionText(), [&](OperationHost& host, const auto& progress) {
+    RunRenames(place_, rows, rule, Remembered().undo, host, *progress);
+  });
   list_->SetRows(std::move(rows));
   EnableButtons();
   if (const auto fault = rule.FaultInExpression()) fields_->ShowFaultInExpression(*fault);
@@ -106,7 +112,8 @@ void RenameWindow::Undo() {
   UndoList& undo = Remembered().undo;
   if (Box(this, undo.Question(), "Zarvane", BoxButtons::YesNo, BoxIcon::Question) != kYes) return;
   std::vector<RenameRow> rows = list_->Rows();
-  RunToolJob(this, ActionText(), [&](OperationHost& host, const auto& progress) { UndoRenames(undo, rows, host, *progress); });
+  RunToolJob(this, ActionText(),
+             [&](OperationHost& host, const auto& progress) { UndoRenames(undo, rows, host, *progress); });
   list_->SetRows(std::move(rows));
   EnableButtons();
 }
@@ -114,7 +121,8 @@ void RenameWindow::Undo() {
 void RenameWindow::ShowResultList() {
   WorkFolder folder = WorkFolder::Create();
   const std::string path = folder.Path() + "\\renlog.txt";
-  if (folder.Path().empty() || Await(this, [&](Progress&) { return ReplaceContents(path, Remembered().undo.Log()); }) != 0)
+  if (folder.Path().empty() ||
+      Await(this, [&](Progress&) { return ReplaceContents(path, Remembered().undo.Log()); }) != 0)
     return TellWarning(this, LoadLangString(kNoWindowText));
   viewer::OpenZivuri({path}, std::move(folder));
 }

@@ -67,7 +67,8 @@ bool ShowSplitDialog(QWidget* window, const FolderQuestion& question, SplitReque
   SplitDialog dialog(question);
   if (ShowFormModal(dialog, window) != kOk) return false;
   request.folder = TypedTarget(dialog.Folder());
-  const auto removable = AwaitOrLeave(window, [folder = request.folder](Progress&) { return IsRemovable(folder); });
+  const auto removable =
+      AwaitOrLeave(window, [folder = request.folder](Progress&) { return IsRemovable(folder); });
   if (!removable) return false;
   request.bytesPerFile = PartSizeOf(dialog.Size(), *removable);
   request.eraseTarget = *removable && dialog.Erases();
