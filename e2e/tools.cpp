@@ -35,16 +35,16 @@ void Compare() {
 void RenameAndUndo() {
   Press("ctrl+a ctrl+m");
   WaitForQuestion("to start renaming");
-  Type("-[C]");
+  Type("_[C]");
   Press("Return");
-  WaitForFile(kLeftFolder / "b-2.txt");
+  WaitForFile(kLeftFolder / "b_2.txt");
   WaitFor("Undo is offered", [] {
     const QWidget* window = QApplication::activeWindow();
     const auto* undo = window ? window->findChild<QWidget*>("UndoBtn") : nullptr;
     return undo && undo->isEnabled();
   });
   Press("alt+u");
-  WaitForQuestion("a.txt -> a-1.txt");
+  WaitForQuestion("a.txt -> a_1.txt");
   Press("Return");
   WaitForFile(kLeftFolder / "a.txt");
   WaitForQuestion("to start renaming");

@@ -219,6 +219,8 @@ void RenameFields::Fill() {
   history_.Load(kHistorySection, MainSettings());
   for (const std::string& mask : history_.Entries()) name_->addItem(ToQt(mask));
   ListSaved();
+  QTimer::singleShot(0, this,
+                     [this] { name_->lineEdit()->end(false); });  // a dialog that opens selects it all
 }
 
 // Masks and search texts are no paths: they hold every character as itself.
