@@ -5,6 +5,7 @@
 #include "fileops/ui/entry_commands.h"
 #include "foundation/settings.h"
 #include "foundation/ui/qt_text.h"
+#include "foundation/version.h"
 #include "mainwin/actions/item_rules.h"
 #include "mainwin/actions/open_item.h"
 #include "mainwin/info/ui/info_dialogs.h"
@@ -45,7 +46,8 @@ void VolumeLabelCommand(QWidget& window) {
 
 void AboutCommand() {
   const QDate built = QDate::fromString(QString(__DATE__).simplified(), "MMM d yyyy");
-  const std::string product = "Zarvane " ZARVANE_VERSION " (" + FromQt(built.toString(Qt::ISODate)) + ")";
+  const std::string product =
+      "Zarvane " + ProgramVersionText() + " (" + FromQt(built.toString(Qt::ISODate)) + ")";
   PanelHost().Box({.text = product + "\r\rINI-Files:\r" + DisplayName(MainSettings().Path()) + "\r" +
                            DisplayName(FtpSettings().Path()),
                    .caption = product,
