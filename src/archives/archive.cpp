@@ -1,6 +1,7 @@
 #include "archives/archive.h"
 
 #include "archives/formats/readers.h"
+#include "archives/packers/plugin_archive.h"
 #include "foundation/text/path_text.h"
 
 namespace archives {
@@ -37,6 +38,7 @@ std::unique_ptr<Archive> OpenArchive(std::string_view path, const OpenHow& how) 
   if (source.file.Open(source.path, Access::Read) != 0) return nullptr;
   source.detected = DetectArchiveType(source.file, source.path);
   if (source.detected.type == kNoArchive) source.detected.type = how.type;
+  if (IsPluginType(source.detected.type)) return OpenPluginArchive(std::move(source));
   for (const auto& reader : kReaders)
     if (reader.type == source.detected.type) return reader.read(std::move(source));
   return nullptr;

@@ -4,6 +4,7 @@
 
 #include "archives/bytes.h"
 #include "archives/formats/readers.h"
+#include "archives/packers/plugin_registry.h"
 #include "archives/tar/tar_walk.h"
 #include "archives/zip/zip_directory.h"
 #include "foundation/text/path_text.h"
@@ -102,7 +103,8 @@ Detection AfterPlugins(const File& file, std::string_view head, std::string_view
   if (HasAt(head, kAceMarkAt, kAceMark)) return {.type = kAce};
   if (head.size() > 4 && head.starts_with("MSCF")) return {.type = kCab};
   if (head.size() > 2 && head.starts_with("MZ")) return ScanSelfExtractor(file, head);
-  return HasExt(path, "zip") ? Zip(file, false) : Detection();
+  const bool behindScript = head.starts_with("#!") && HasExt(path, "exe") && FindZipEnd(file);
+  return HasExt(path, "zip") || behindScript ? Zip(file, false) : Detection();
 }
 
 }  // namespace
@@ -110,7 +112,9 @@ Detection AfterPlugins(const File& file, std::string_view head, std::string_view
 Detection DetectArchiveType(const File& file, std::string_view path) {
   const std::string head = BytesAt(file, 0, kHead);
   if (const std::optional<Detection> found = BeforePlugins(file, head)) return *found;
-  return AfterPlugins(file, head, path);
+  if (const int plugin = GetPluginTypeOfFile(path)) return {.type = plugin};
+  const Detection found = AfterPlugins(file, head, path);
+  return found.type != kNoArchive ? found : Detection{.type = DetectPluginArchive(path)};
 }
 
 Detection DetectArchiveType(std::string_view path) {

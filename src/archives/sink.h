@@ -21,6 +21,8 @@ class Sink {
   virtual Result Reached(std::int64_t /*done*/, std::int64_t /*whole*/) { return Result::Ok; }
   // The same while data in front of the entry are decoded.
   virtual Result Seeking() { return Reached(0, 1); }
+  // False lets a plug-in test the entry by itself, and hand nothing on.
+  virtual bool Keeps() const { return true; }
 };
 
 // Keeps up to `most` bytes; more is CannotWrite.

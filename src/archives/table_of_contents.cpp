@@ -52,6 +52,12 @@ class KnownTables {
     std::erase_if(tables_, [](const auto& table) { return table.second.expired(); });
     tables_[identity] = contents;
   }
+  void Forget(const Entry& file) {
+    const std::lock_guard lock(mutex_);
+    std::erase_if(tables_, [&](const auto& table) {
+      return std::get<0>(table.first) == file.volume && std::get<1>(table.first) == file.inode;
+    });
+  }
 
  private:
   std::mutex mutex_;
@@ -154,6 +160,19 @@ std::vector<const ArchiveEntry*> TableOfContents::Below(const Folder& folder) co
   return entries;
 }
 
+std::vector<const ArchiveEntry*> TableOfContents::Selected(std::span<const FileData> listed) const {
+  std::vector<const ArchiveEntry*> selected;
+  for (const FileData& each : listed) {
+    if (const Folder* folder = each.IsDir() ? FindFolder(each.Name) : nullptr)
+      std::ranges::copy(Below(*folder), std::back_inserter(selected));
+    else if (const ArchiveEntry* file = each.IsDir() ? nullptr : FindFile(each.Name, each.Seq))
+      selected.push_back(file);
+  }
+  std::ranges::sort(selected);
+  selected.erase(std::unique(selected.begin(), selected.end()), selected.end());
+  return selected;
+}
+
 const ArchiveEntry* TableOfContents::Resolve(const ArchiveEntry& link, std::string_view text) const {
   constexpr int kMostLinks = 40;
   const ArchiveEntry* entry = &link;
@@ -184,6 +203,10 @@ Contents ContentsOfArchive(Archive& archive) {
   if (contents->Complete() || (!cancelled && !contents->Entries().empty()))
     KnownTables::All().Add(identity, contents);
   return contents;
+}
+
+void ForgetContents(std::string_view path) {
+  if (Entry file; Stat(path, file) == 0) KnownTables::All().Forget(file);
 }
 
 Contents ContentsOfArchive(std::string_view path, const OpenHow& how) {

@@ -39,6 +39,8 @@ class TableOfContents {
   const ArchiveEntry* FindFile(std::string_view name, std::int64_t locator = -1) const;
   // Files, links and folder entries at any depth, and the folder's own entry; in no special order.
   std::vector<const ArchiveEntry*> Below(const Folder& folder) const;
+  // What these entries of a panel stand for, folders with all below them; in the archive's order.
+  std::vector<const ArchiveEntry*> Selected(std::span<const FileData> listed) const;
   // The file that a link stands for inside the archive, through further links. Null: there is none. `text`
   // is the link's.
   const ArchiveEntry* Resolve(const ArchiveEntry& link, std::string_view text) const;
@@ -70,5 +72,7 @@ using Contents = std::shared_ptr<const TableOfContents>;
 Contents ContentsOfArchive(Archive& archive);
 // Null when OpenArchive fails.
 Contents ContentsOfArchive(std::string_view path, const OpenHow& how = {});
+// After a change, which may leave size and time as they were.
+void ForgetContents(std::string_view path);
 
 }  // namespace archives

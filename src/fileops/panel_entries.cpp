@@ -40,7 +40,7 @@ void PanelFollower::Follow(const EntryStates& notes) {
   const std::vector<EntryStates::State> states = notes.Look();
   // In runs: whoever draws the panel hears of each change.
   int first = 0, last = -1;
-  for (; next_ < states.size() && IsFinished(states[next_]); ++next_) {
+  for (; next_ < rows_.size() && IsFinished(states[next_]); ++next_) {
     const int row = rows_[next_];
     if (row < 0 || states[next_] != EntryStates::Done) continue;
     if (row != last + 1) {

@@ -13,6 +13,7 @@ class SharedLibrary {
   ~SharedLibrary();
   SharedLibrary(const SharedLibrary&) = delete;
 
+  void* Handle() const { return handle_; }  // the system's; the same for all who load one library
   // Null when it exports no such name.
   template <class Function>
   void Find(const char* name, Function*& function) const {

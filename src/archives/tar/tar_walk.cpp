@@ -80,7 +80,8 @@ std::string NameIn(std::string_view block) {
 void Describe(std::string_view block, const Extensions& extensions, TarRecord& record) {
   ArchiveEntry& entry = record.entry;
   const char type = record.type;
-  entry.SetName(extensions.sparseName.value_or(extensions.name.value_or(NameIn(block))), kHostUnix);
+  record.name = UpToNul(extensions.sparseName.value_or(extensions.name.value_or(NameIn(block))));
+  entry.SetName(record.name, kHostUnix);
   if (type == '5') entry.kind = EntryKind::Folder;
   if (type == '1' || type == '2') {
     entry.kind = type == '1' ? EntryKind::HardLink : EntryKind::SymbolicLink;

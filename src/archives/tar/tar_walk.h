@@ -16,6 +16,7 @@ bool TarHeaderValid(std::string_view block);
 
 struct TarRecord {
   ArchiveEntry entry;  // locator: its own header block; the data follow it
+  std::string name;    // in the archive's own bytes
   char type = '0';
   bool listed = true;  // false: a record that panels hide ('g', devices, pipes, volume labels)
   // From its first 'L', 'K' or 'x' record to behind its padded data. In a cut archive `end` lies beyond the

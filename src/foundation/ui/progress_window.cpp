@@ -157,6 +157,7 @@ class ProgressDialog : public Dialog, public ProgressView {
   QWidget* Window() override { return this; }
 
   void Show(const ProgressState& state) override {
+    if (state.background && isVisible()) return ToBackground();  // the worker has sent itself there
     if (state.shown) Appear();
     SetChanged(action_, ShownText(state.action));
     bool names = !state.from.empty();

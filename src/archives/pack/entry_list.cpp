@@ -1,0 +1,172 @@
+#include "archives/pack/entry_list.h"
+
+#include <algorithm>
+#include <unordered_set>
+
+#include "fileops/overwrite.h"
+#include "foundation/text/path_text.h"
+#include "platform/unicode.h"
+
+namespace archives {
+namespace {
+
+// Whether the item is one of these folders, or lies in one.
+bool LiesIn(const ListItem& item, const std::unordered_set<std::string_view>& folders) {
+  const std::string_view name = item.name;
+  for (std::size_t end = name.find('\\'); end != name.npos; end = name.find('\\', end + 1))
+    if (folders.contains(name.substr(0, end))) return true;
+  return item.folder && folders.contains(name);
+}
+
+FileFacts FactsOf(const Source& source) {
+  return {FileTimeToPacked(source.entry.modified), source.Size()};
+}
+
+}  // namespace
+
+void EntryList::AddOld(const ArchiveEntry& entry, int number) {
+  if (!entry.name.empty()) {
+    (entry.IsFolder() ? folders_ : files_)[entry.name] = byLocator_[entry.locator] = items_.size();
+    if (!entry.IsFolder()) oldFilesFolded_[FoldCase(entry.name)] = items_.size();
+  }
+  items_.push_back({.name = entry.name,
+                    .folder = entry.IsFolder(),
+                    .old = number,
+                    .locator = entry.locator,
+                    .size = entry.size,
+                    .time = entry.exactTime.value_or(PackedToFileTime(entry.time))});
+}
+
+PackError EntryList::Add(std::span<Source> sources, Operation& operation) {
+  // An old entry that one source names exactly is not there for another that differs in case.
+  for (std::size_t i = 0; i < sources.size() && !oldFilesFolded_.empty(); ++i)
+    if (const ListItem* exact = Find(asListed_(sources[i].name), false))
+      oldFilesFolded_.erase(FoldCase(exact->name));
+  for (Source& source : sources) {
+    if (!operation.progress->GoOn()) return pack::kAborted;
+    if (!source.IsFolder()) {
+      if (PackError error = AddFile(source, operation)) return error;
+    } else if (std::string name = asListed_(source.name); name.empty() || Find(name, true)) {
+      source.packed = true;
+    } else {
+      Append(std::move(name), source);
+    }
+  }
+  return 0;
+}
+
+PackError EntryList::AddFile(Source& source, Operation& operation) {
+  std::string name = asListed_(source.name);
+  if (name.empty()) return pack::kCannotRename;
+  ListItem* found = Find(name, false);
+  if (!found) found = FindInOtherCase(name);
+  if (!found) return Append(std::move(name), source), 0;
+
+  const FileFacts there =
+      found->source ? FactsOf(*found->source) : FileFacts{FileTimeToPacked(found->time), found->size};
+  const OverwriteAnswer answer = operation.flags & overwrite::kAll
+                                     ? kOverwrite
+                                     : AskOverwrite(operation.host, source.path, source.name, operation.flags,
+                                                    {.source = FactsOf(source), .target = there});
+  if (answer == kSkip) return 0;
+  if (answer == kEscape || answer == kCancelAll) return pack::kAborted;
+  if (answer == kNewName) {
+    source.name = ResolveInnerName(source.name);
+    return AddFile(source, operation);
+  }
+  if (answer == kOverwriteAll) operation.flags |= overwrite::kAll;
+  oldFilesFolded_.erase(FoldCase(name));
+  files_[name] = found - items_.data();
+  found->source = &source;
+  changed_ = true;
+  return 0;
+}
+
+void EntryList::Append(std::string name, Source& source) {
+  (source.IsFolder() ? folders_ : files_)[name] = items_.size();
+  items_.push_back({.name = std::move(name), .folder = source.IsFolder(), .source = &source});
+  changed_ = true;
+}
+
+void EntryList::Replace(const FileData& entry, Source& source) {
+  source.name = entry.Name;
+  ListItem* item = FindListed(entry);
+  if (!item) return Append(entry.Name, source);
+  item->source = &source;
+  item->keepsName = changed_ = true;
+}
+
+void EntryList::Delete(std::span<const FileData> entries) {
+  const auto remove = [&](ListItem& item) { item.removed = changed_ = true; };
+  std::unordered_set<std::string_view> folders;
+  for (const FileData& entry : entries) {
+    if (entry.IsDir())
+      folders.insert(DelBackslash(entry.Name));
+    else if (ListItem* item = FindListed(entry))
+      remove(*item);
+  }
+  for (ListItem& item : items_)
+    if (LiesIn(item, folders)) remove(item);
+}
+
+PackError EntryList::Rename(const FileData& entry, std::string_view newName) {
+  const std::string_view oldName = DelBackslash(entry.Name);
+  const std::string stored = ResolveInnerName(newName), name = asListed_(stored);
+  std::vector<ListItem*> renamed = entry.IsDir() ? Below(oldName) : std::vector{FindListed(entry)};
+  if (name.empty() || renamed.empty() || !renamed[0]) return pack::kCannotRename;
+  if (name == oldName) return 0;
+  if (IsTaken(name, FoldCase(name) != FoldCase(oldName))) return pack::kCannotRename;
+  for (ListItem* item : renamed)
+    item->newName = entry.IsDir() ? stored + item->name.substr(oldName.size()) : stored;
+  changed_ = true;
+  return 0;
+}
+
+std::optional<FileTime> EntryList::NewestTime() const {
+  std::optional<FileTime> newest;
+  for (const ListItem& item : items_) {
+    if (item.folder || item.removed || item.name.empty() || (!item.source && item.old < 0)) continue;
+    newest = std::max<std::optional<FileTime>>(newest, item.source ? item.source->entry.modified : item.time);
+  }
+  return newest;
+}
+
+ListItem* EntryList::Find(const std::string& name, bool folder) {
+  const auto& index = folder ? folders_ : files_;
+  const auto found = index.find(name);
+  return found == index.end() ? nullptr : &items_[found->second];
+}
+
+ListItem* EntryList::FindInOtherCase(std::string_view name) {
+  if (oldFilesFolded_.empty()) return nullptr;
+  const auto found = oldFilesFolded_.find(FoldCase(name));
+  return found == oldFilesFolded_.end() ? nullptr : &items_[found->second];
+}
+
+// The listing may be old: the locator counts only when the name agrees.
+ListItem* EntryList::FindListed(const FileData& file) {
+  const auto located = byLocator_.find(file.Seq);
+  if (located != byLocator_.end())
+    if (ListItem& item = items_[located->second]; item.name == file.Name && !item.folder) return &item;
+  ListItem* exact = Find(file.Name, false);
+  return exact ? exact : FindInOtherCase(file.Name);
+}
+
+std::vector<ListItem*> EntryList::Below(std::string_view folder) {
+  std::vector<ListItem*> below;
+  for (ListItem& item : items_)
+    if ((item.folder && item.name == folder) || IsInsideFolder(item.name, folder)) below.push_back(&item);
+  return below;
+}
+
+// By an entry, by a folder that holds one, or because a file stands where one of its folders would.
+bool EntryList::IsTaken(const std::string& name, bool ignoreCase) const {
+  const std::string wanted = ignoreCase ? FoldCase(name) : name;
+  return std::ranges::any_of(items_, [&](const ListItem& item) {
+    const std::string other = ignoreCase ? FoldCase(item.name) : item.name;
+    return !other.empty() && (other == wanted || IsInsideFolder(other, wanted) ||
+                              (!item.folder && IsInsideFolder(wanted, other)));
+  });
+}
+
+}  // namespace archives

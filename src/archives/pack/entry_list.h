@@ -1,0 +1,63 @@
+// What the next version of a ZIP or TAR archive will hold: the old entries, and the edits made to them.
+#pragma once
+
+#include <cstddef>
+#include <optional>
+#include <span>
+#include <string>
+#include <string_view>
+#include <unordered_map>
+#include <vector>
+
+#include "archives/pack/sources.h"
+
+namespace archives {
+
+struct ListItem {
+  std::string name;  // as a panel shows it; "" for what none shows
+  bool folder = false;
+  int old = -1;  // the writer's number for the old entry, which stays when the source is skipped
+  std::int64_t locator = -1, size = 0;
+  FileTime time = 0;
+  Source* source = nullptr;  // is written in its place
+  bool keepsName = false;    // the source takes the old entry's stored name and mode
+  std::string newName = {};  // of an old entry that is renamed
+  bool removed = false;
+};
+
+class EntryList {
+ public:
+  // `asListed` tells how a panel will show a name once it is stored.
+  using NameRule = std::string (*)(std::string_view name);
+  explicit EntryList(NameRule asListed) : asListed_(asListed) {}
+
+  void AddOld(const ArchiveEntry& entry, int number);
+
+  // Asks about files that the archive holds already. The sources must outlive the list.
+  [[nodiscard]] PackError Add(std::span<Source> sources, Operation& operation);
+  void Replace(const FileData& entry, Source& source);
+  void Delete(std::span<const FileData> entries);
+  [[nodiscard]] PackError Rename(const FileData& entry, std::string_view newName);
+
+  bool Changed() const { return changed_; }
+  std::span<ListItem> Items() { return items_; }
+  std::optional<FileTime> NewestTime() const;  // of the files
+
+ private:
+  PackError AddFile(Source& source, Operation& operation);
+  void Append(std::string name, Source& source);
+  ListItem* Find(const std::string& name, bool folder);
+  ListItem* FindInOtherCase(std::string_view name);
+  ListItem* FindListed(const FileData& file);
+  std::vector<ListItem*> Below(std::string_view folder);
+  bool IsTaken(const std::string& name, bool ignoreCase) const;
+
+  const NameRule asListed_;
+  std::vector<ListItem> items_;
+  // Of equal names the last one, which is the one that counts when unpacking.
+  std::unordered_map<std::string, std::size_t> files_, folders_, oldFilesFolded_;
+  std::unordered_map<std::int64_t, std::size_t> byLocator_;
+  bool changed_ = false;
+};
+
+}  // namespace archives

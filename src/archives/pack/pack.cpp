@@ -1,0 +1,191 @@
+#include "archives/pack/pack.h"
+
+#include <new>
+
+#include "archives/pack/gzip_writer.h"
+#include "archives/pack/sources.h"
+#include "archives/pack/transaction.h"
+#include "archives/packers/outside_packing.h"
+#include "archives/packers/packer_commands.h"
+#include "archives/packers/plugin_packing.h"
+#include "archives/packers/plugin_registry.h"
+#include "archives/table_of_contents.h"
+#include "archives/tar/tar_writer.h"
+#include "archives/zip/zip_writer.h"
+#include "foundation/files/entry_target.h"
+#include "foundation/files/find_rec.h"
+#include "foundation/files/work_folder.h"
+#include "foundation/settings.h"
+#include "foundation/text/path_text.h"
+#include "foundation/texts.h"
+#include "packer_plugin.h"
+#include "platform/ascii.h"
+#include "platform/paths.h"
+#include "platform/unicode.h"
+
+namespace archives {
+namespace {
+
+constexpr int kMultiVolume = 189, kCannotDeleteOld = 1135;
+constexpr char kSpanningOption[] = "-&v";
+
+enum class Route { None, Zip, Tar, Gzip, Plugin, Outside };
+
+int TypeOf(int packer) {
+  return packer == kBuiltInZip || packer == kOutsideZip ? kZip : packer;
+}
+
+bool Spans(const PackRequest& request) {
+  return SameNoCase(request.options, kSpanningOption);
+}
+
+Route RouteOfZip(const PackRequest& request) {
+  if (!request.Adds() && request.action != PackAction::Delete) return Route::Zip;
+  const bool builtIn = request.packer == kBuiltInZip ||
+                       (request.packer == kZip && MainSettings().GetInt("Packer", "InternalZip", 1) != 0);
+  return builtIn && (request.options.empty() || Spans(request)) ? Route::Zip : Route::Outside;
+}
+
+Route RouteOf(const PackRequest& request) {
+  const int type = TypeOf(request.packer);
+  if (type == kZip) return RouteOfZip(request);
+  if (!request.Adds() && request.action != PackAction::Delete) return Route::None;
+  if (type == kTar || type == kTgz || IsTarPlugin(type)) return Route::Tar;
+  if (type == kGz) return Route::Gzip;
+  if (IsPluginType(type)) return Route::Plugin;
+  const bool outside = type == kArj || type == kLha || type == kRar || type == kUc2 || type == kAce;
+  return outside ? Route::Outside : Route::None;
+}
+
+// Nothing may be written in the clear that was meant to be encrypted. A program gets a password only to put
+// an entry back as it was.
+bool CanUsePassword(const PackRequest& request) {
+  if (request.password.empty() || Encrypts(request)) return true;
+  return request.replaces && IsOutsidePacker(request) &&
+         TakesPackPassword(PackerProgramFor(TypeOf(request.packer), PackerVerb::Add).dialect);
+}
+
+// A GZIP file is its one entry.
+PackError EraseGzipFile(const PackRequest& request, OperationHost& host) {
+  if (Remove(request.archive) == 0) return 0;
+  return Refuse(host, FormatText(kCannotDeleteOld, ShortPath(request.archive)));
+}
+
+PackError Change(const PackRequest& request, Operation& operation) {
+  const int type = TypeOf(request.packer);
+  const bool deletes = request.action == PackAction::Delete;
+  if (!Spans(request) && IsMultiVolumeArchive(request.archive))
+    return Refuse(operation.host, LoadLangString(kMultiVolume));
+  FileLock lock;
+  if (PackError error = LockArchive(request.archive, operation.host, lock)) return error;
+  switch (RouteOf(request)) {
+    case Route::Zip:
+      return UpdateZipArchive(request, operation, Spans(request));
+    case Route::Tar:
+      return UpdateTarArchive(request, operation);
+    case Route::Gzip:
+      return deletes ? EraseGzipFile(request, operation.host) : PackGzipFile(request, operation);
+    case Route::Plugin:
+      return deletes ? DeleteWithPlugin(request, operation) : PackWithPlugin(request, operation);
+    default:
+      return deletes ? DeleteOutside(type, request, operation) : PackOutside(type, request, operation);
+  }
+}
+
+// Plug-ins and programs store a file under the path by which they find it.
+PackError PutUnderInnerPath(std::string_view copy, const ArchiveEntry& entry, const WorkFolder& work,
+                            PackRequest& request, Progress& progress) {
+  const std::string name = CleanEntryName(NameForPacker(entry), false);
+  EntryTarget target;
+  File from, to;
+  Entry facts;
+  if (from.Open(copy, Access::Read) || from.Look(facts)) return pack::kCannotReadSource;
+  if (work.Path().empty() || EntryTargets().Make(work.Path(), name, EntryTargets::kFile, target) ||
+      to.Open(target.path, Access::Write, How::CreateNew))
+    return pack::kNoTempFile;
+  PackMeter meter(progress);
+  FileOutput output(to, meter);
+  if (PackError error = output.Copy(from, 0, facts.size)) return error;
+  if (PackError error = output.Finish()) return error;
+  if (to.SetTime(facts.modified) || to.Close()) return pack::kNoTempFile;
+  if (entry.mode & 0400) (void)SetMode(target.path, entry.mode & 0777);
+  request.sourceFolder = work.Path();
+  request.entries = {{.Name = name}};
+  return 0;
+}
+
+}  // namespace
+
+PackOutcome PackFiles(const PackRequest& request, Operation& operation) {
+  if (!CheckPackerCapabilities(request) || !CanUsePassword(request)) {
+    ShowNotSupported(operation.host);
+    return PackOutcome::Failed;
+  }
+  PackError error;
+  try {
+    error = Change(request, operation);
+  } catch (const std::bad_alloc&) {
+    error = pack::kDoesNotFit;
+  }
+  ForgetContents(request.archive);
+  return ShowZipError(operation.host, error, request.archive, request.packer);
+}
+
+bool CheckPackerCapabilities(const PackRequest& request) {
+  if (!IsPluginType(request.packer)) return RouteOf(request) != Route::None;
+  const int caps = GetPackerPluginCaps(request.packer);
+  const bool rewritesOneFile = request.replaces && !(caps & PACKER_HOLDS_SEVERAL);
+  const int needed = request.action == PackAction::Delete              ? PACKER_CAN_DELETE
+                     : PathExists(request.archive) && !rewritesOneFile ? PACKER_CAN_MODIFY
+                                                                       : PACKER_CAN_CREATE;
+  return RouteOf(request) != Route::None && (caps & needed) &&
+         (request.entries.size() <= 1 || (caps & PACKER_HOLDS_SEVERAL));
+}
+
+bool Encrypts(const PackRequest& request) {
+  return RouteOf(request) == Route::Zip;
+}
+
+bool IsOutsidePacker(const PackRequest& request) {
+  return RouteOf(request) == Route::Outside;
+}
+
+PackOutcome RepackIntoArchive(std::string_view copy, std::string_view archive, const FileData& entry,
+                              const std::string& password, Operation& operation) {
+  const int type = GetArchiveType(archive);
+  PackRequest request{.packer = BasePlugin(type),
+                      .archive = std::string(archive),
+                      .password = password,
+                      .entries = {{.Name = std::string(copy)}},
+                      .replaces = entry};
+  if (!IsPluginType(type) && !IsOutsidePacker(request)) return PackFiles(request, operation);
+
+  const Contents contents = ContentsOfArchive(archive, {type, &operation.host, operation.progress.get()});
+  const ArchiveEntry* old = contents ? contents->FindFile(entry.Name, entry.Seq) : nullptr;
+  const WorkFolder work = WorkFolder::Create();
+  const PackError error = PutUnderInnerPath(copy, old ? *old : ArchiveEntry{.stored = HostName(entry.Name)},
+                                            work, request, *operation.progress);
+  return error ? ShowZipError(operation.host, error, archive, type) : PackFiles(request, operation);
+}
+
+std::vector<FileData> EntriesOfListFile(std::string_view listFile, std::string_view folder) {
+  std::string bytes;
+  if (ReadContents(listFile, bytes) != 0) return {};
+  std::vector<FileData> entries;
+  for (const std::string text = TextFromFile(bytes); std::string_view line : Split(text, '\n')) {
+    if (line.ends_with('\r')) line.remove_suffix(1);
+    if (line.empty()) continue;
+    // In a host path only the last part is a pattern, unless a file bears just that name.
+    std::string pattern(DelPathDelim(TypedPath(line)));
+    if (IsAbsolutePath(pattern) && !PathExists(pattern))
+      pattern = std::string(FolderOf(pattern)) + std::string(NameOf(DelPathDelim(line)));
+    TFindRec found;
+    IoError error =
+        SearchFirst(IsAbsolutePath(pattern) ? pattern : AddBackslash(folder) + pattern, kAllEntries, found);
+    for (; error == 0; error = SearchNext(found))
+      if (!IsDotDir(found.Name)) entries.push_back({.Name = std::string(FolderOf(pattern)) + found.Name});
+  }
+  return entries;
+}
+
+}  // namespace archives

@@ -1,0 +1,29 @@
+// Every change of an archive enters here, in a worker. Questions and errors go through the operation's host,
+// and its flags (overwrite::kAll ...) say what is not asked. Whoever made the operation calls its Finish.
+#pragma once
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "archives/pack/pack_request.h"
+#include "fileops/operation.h"
+
+namespace archives {
+
+// Chooses the writer, plug-in or program, and holds the archive's lock until that one has ended.
+PackOutcome PackFiles(const PackRequest& request, Operation& operation);
+
+// Whether the packer can do what is asked, to this archive. May load a plug-in.
+bool CheckPackerCapabilities(const PackRequest& request);
+bool Encrypts(const PackRequest& request);  // only the built-in ZIP writer does
+bool IsOutsidePacker(const PackRequest& request);
+
+// Puts an edited copy back in the place of the entry that it came from. `password` is that entry's.
+PackOutcome RepackIntoArchive(std::string_view copy, std::string_view archive, const FileData& entry,
+                              const std::string& password, Operation& operation);
+
+// What the lines of a list file name: paths or patterns, relative ones counted from `folder`.
+std::vector<FileData> EntriesOfListFile(std::string_view listFile, std::string_view folder);
+
+}  // namespace archives

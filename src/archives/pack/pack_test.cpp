@@ -1,0 +1,199 @@
+#include "archives/pack/pack.h"
+
+#include <functional>
+
+#include "archives/pack/test_support.h"
+#include "archives/pack/transaction.h"
+#include "archives/table_of_contents.h"
+#include "platform/paths.h"
+
+namespace archives {
+namespace {
+
+using enum PackOutcome;
+
+// Lets the world change while a question is open.
+class MeddlingHost : public ScriptedHost {
+ public:
+  int Ask(const Question& question) override { return meddle(), ScriptedHost::Ask(question); }
+  std::function<void()> meddle;
+};
+
+class Packing : public PackTest {
+ protected:
+  PackRequest Moving(std::string_view archive, std::vector<std::string> names, int packer = kZip) const {
+    PackRequest request = Adding(archive, std::move(names), packer);
+    request.action = PackAction::Move;
+    return request;
+  }
+  // The pipe "from\z" is asked about when the files in front of it are written, and skipped.
+  PackOutcome RunMeddling(PackRequest request, std::function<void(Operation&)> meddle,
+                          std::string_view told) {
+    Shell("test -p from/z || mkfifo from/z");
+    request.entries.push_back({.Name = "z"});
+    MeddlingHost meddler;
+    Operation running(meddler, std::make_shared<Progress>());
+    meddler.meddle = [&] { meddle(running); };
+    meddler.Answer(101).Answer(kOk);
+    const PackOutcome outcome = PackFiles(request, running);
+    EXPECT_TRUE(meddler.Questions().back().text.starts_with(told)) << meddler.Questions().back().text;
+    return outcome;
+  }
+};
+
+TEST_F(Packing, AMoveDeletesOnlyWhatIsInTheArchive) {
+  for (const auto& [name, packer] : {std::pair<std::string, int>("x.zip", kZip), {"x.tar", kTar}}) {
+    Make("outside\\precious", "p");
+    Make("from\\d\\sub\\a", "a");
+    Make("from\\d\\changes", "before");
+    Shell("ln -s ../../outside from/d/link");
+    const auto change = [&](Operation&) { Make("from\\d\\changes", "after it"); };
+    EXPECT_EQ(RunMeddling(Moving(name, {"d"}, packer), change, "Could not delete"), Failed);
+    EXPECT_EQ(Shell("find from outside | sort"),
+              "from from/d from/d/changes from/z outside outside/precious");
+    EXPECT_EQ(Listing(name), "d/ d/changes d/link d/sub/ d/sub/a");
+  }
+}
+
+TEST_F(Packing, NeverDeletesTheArchiveItself) {
+  Make("from\\d\\a", "a");
+  ASSERT_EQ(Run(Adding("from\\d\\x.zip", {"d\\a"})), Done);
+  host.Answer(101);  // overwrite
+  EXPECT_EQ(RunAndBeTold(Moving("from\\d\\x.zip", {"d"}), "Could not delete"), Failed);
+  EXPECT_EQ(Shell("ls from/d"), "x.zip");
+}
+
+TEST_F(Packing, CancelAndOtherProgramsLeaveTheOldArchiveAndTheSources) {
+  Make("from\\a", "a");
+  Make("from\\b", "b");
+  Make("from\\c", "c");
+  ASSERT_EQ(Run(Adding("x.zip", {"a"})), Done);
+  Set("VerifyZip", "0");
+  const std::string old = Contents("x.zip");
+  const auto append = [&](Operation&) { Make("x.zip", old + "more"); };
+  EXPECT_EQ(RunMeddling(Moving("x.zip", {"b"}), append, "Error reading original"), Failed);
+  EXPECT_EQ(Contents("x.zip"), old + "more");
+  Make("x.zip", old);
+  Shell("mkfifo from/y");
+  host.Answer(104);  // abort
+  EXPECT_EQ(RunAndBeTold(Moving("x.zip", {"b", "y"}), "Pack aborted"), Cancelled);
+  EXPECT_EQ(Contents("x.zip"), old);
+  EXPECT_EQ(Contents("from\\b"), "b");
+}
+
+TEST_F(Packing, ACancelledVerificationKeepsArchiveAndSources) {
+  Make("from\\a", "a");
+  EXPECT_EQ(
+      RunMeddling(
+          Moving("x.zip", {"a"}), [](Operation& running) { running.progress->Cancel(); }, "Verify aborted"),
+      Cancelled);
+  EXPECT_EQ(Listing("x.zip"), "a");
+  EXPECT_EQ(Contents("from\\a"), "a");
+}
+
+TEST_F(Packing, AFullDiskAtAnyByteLosesNothing) {
+  const SmallVolume disk(MakeFolder("disk"), "size=128k");
+  if (!disk.Mounted()) GTEST_SKIP() << "needs the right to mount";
+  host.AnswerAlways(kOk);
+  Make("from\\old", Noise(20'000));
+  for (const auto& [name, packer] :
+       {std::pair<std::string, int>("disk\\x.zip", kZip), {"disk\\x.tar", kTar}}) {
+    int failures = 0, successes = 0;
+    for (std::size_t filler = 60'000; filler < 110'000; filler += 4096) {
+      Shell("rm -f disk/*");
+      ASSERT_EQ(Run(Adding(name, {"old"}, packer)), Done);
+      Make("disk\\filler", std::string(std::min<std::size_t>(filler, 104'000), 'f'));
+      Make("from\\new", Noise(12'000));
+      const bool done = Run(Moving(name, {"new"}, packer)) == Done;
+      ++(done ? successes : failures);
+      EXPECT_EQ(Listing(name), done ? "old new" : "old");
+      EXPECT_EQ(Contents("from\\new") == "<missing>", done);
+      EXPECT_EQ(Shell("ls -A disk | wc -l"), "2");
+    }
+    EXPECT_TRUE(failures > 0 && successes > 0);
+  }
+}
+
+TEST_F(Packing, OnASmallDiskTheOldArchiveMakesRoom) {
+  const SmallVolume disk(MakeFolder("disk"), "size=128k");
+  if (!disk.Mounted()) GTEST_SKIP() << "needs the right to mount";
+  Make("from\\old", Noise(80'000));
+  Make("from\\new", Noise(20'000));
+  Make("from\\huge", Noise(90'000));
+  ASSERT_EQ(Run(Adding("disk\\x.zip", {"old"})), Done);
+  SetVolumeForTests(At("disk"), {.total = 128 << 10, .free = 40'000, .kind = VolumeKind::Removable});
+  EXPECT_EQ(RunAndBeTold(Adding("disk\\x.zip", {"huge"}), "New file is larger"), Failed);
+  EXPECT_EQ(Run(Adding("disk\\x.zip", {"new"})), Done);
+  ForgetVolumesForTests();
+  EXPECT_EQ(Shell("unzip -tqq disk/x.zip; unzip -Z1 disk/x.zip"), "old new");
+}
+
+TEST_F(Packing, OneChangeAtATimeUnderAnyNameAndTheFileKeepsItsProperties) {
+  Make("from\\a", "a");
+  Make("from\\b", "b");
+  ASSERT_EQ(Run(Adding("x.zip", {"a"})), Done);
+  Shell("chmod 640 x.zip; ln -s x.zip link.zip");
+  FileLock lock;
+  ASSERT_EQ(LockArchive(At("x.zip"), host, lock), 0);
+  EXPECT_EQ(RunAndBeTold(Adding("link.zip", {"b"}), "Cannot write"), Failed);
+  lock.Release();
+  Set("ZipSetDateToNewest", "1");
+  Shell("touch -d @4000000000 from/b");
+  ASSERT_EQ(Run(Adding("link.zip", {"b"})), Done);
+  EXPECT_EQ(Shell("readlink link.zip; stat -c '%a %Y' x.zip; unzip -Z1 x.zip; chmod 440 x.zip"),
+            "x.zip 640 4000000000 a b");
+  EXPECT_EQ(RunAndBeTold(Deleting("x.zip", {"b"}), "Cannot write"), Failed);
+}
+
+TEST_F(Packing, RefusesWhatItCannotDo) {
+  Make("from\\a", "a");
+  PackRequest secret = Adding("x.tar", {"a"}, kTar);
+  secret.password = "secret";
+  EXPECT_EQ(RunAndBeTold(secret, "not supported"), Failed);
+  EXPECT_EQ(RunAndBeTold(Adding("x.cab", {"a"}, kCab), "not supported"), Failed);
+  EXPECT_EQ(RunAndBeTold(Adding("x.gz", {"a", "a"}, kGz), "Too many files"), Failed);
+  Shell("truncate -s 2147483647 from/big; head -c 200000 /dev/urandom >r; zip -q -s 64k split.zip r");
+  EXPECT_EQ(RunAndBeTold(Adding("x.zip", {"big"}), "> 2 GB"), Failed);
+  EXPECT_EQ(RunAndBeTold(Adding("split.zip", {"a"}), "multi-volume"), Failed);
+  EXPECT_EQ(Shell("ls -d x.* 2>/dev/null | wc -l"), "0");
+}
+
+TEST_F(Packing, GzipFollowsALinkAndMovesOnlyThat) {
+  Make("real", std::string(600'000, 'r'));
+  Shell("touch -d @1000000001 real; ln -s ../real from/name.txt");
+  ASSERT_EQ(Run(Moving("x.gz", {"name.txt"}, kGz)), Done);
+  EXPECT_EQ(Shell("ls from; cp x.gz y.gz; gzip -dN y.gz && cmp real name.txt && stat -c %Y name.txt"),
+            "1000000001");
+  Make("from\\empty");
+  host.Answer(kNo).Answer(kYes);
+  EXPECT_EQ(Run(Adding("x.gz", {"empty"}, kGz)), Cancelled);
+  EXPECT_EQ(Run(Adding("x.gz", {"empty"}, kGz)), Done);
+  EXPECT_EQ(Shell("gzip -dc x.gz"), "");
+}
+
+TEST_F(Packing, ARepackedEntryKeepsItsNameModeAndPassword) {
+  const std::string copy = Make("copy\\other name", "edited");
+  Shell("mkdir d; echo old >d/a; chmod 750 d/a; tar cf x.tar ./d; zip -q -P pw x.zip d/a; gzip -c d/a >x.gz");
+  const auto repack = [&](const char* archive, const char* name, const char* password) {
+    return RepackIntoArchive(copy, At(archive), {.Name = name}, password, Begin());
+  };
+  ASSERT_EQ(repack("x.tar", "d\\a", ""), Done);
+  ASSERT_EQ(repack("x.zip", "d\\a", "pw"), Done);
+  ASSERT_EQ(repack("x.gz", "a", ""), Done);
+  EXPECT_EQ(Shell("tar tvf x.tar | tail -1 | awk '{print $1, $6}'; tar xOf x.tar"),
+            "-rwxr-x--- ./d/a edited");
+  EXPECT_EQ(Shell("unzip -Z x.zip d/a | cut -c1-10; unzip -p -P pw x.zip"), "-rwxr-x--- edited");
+  EXPECT_TRUE(ContentsOfArchive(At("x.zip"))->Entries()[0].flags & flag::kEncrypted);
+  EXPECT_EQ(Listing("x.gz") + Shell("zcat x.gz"), "aedited");
+}
+
+TEST_F(Packing, ListFilesNamePathsAndPatterns) {
+  for (const char* name : {"from\\a.txt", "from\\b.txt", "from\\d\\c", "else\\e.log"}) Make(name);
+  Make("list", "*.txt\r\n\nd\\\nmissing\n" + HostAt("else") + "/*.log\n");
+  std::string names;
+  for (const FileData& entry : EntriesOfListFile(At("list"), At("from"))) names += entry.Name + " ";
+  EXPECT_EQ(names, "a.txt b.txt d " + At("else\\e.log") + " ");
+}
+
+}  // namespace
+}  // namespace archives

@@ -1,0 +1,83 @@
+#include "archives/pack/panel_changes.h"
+
+#include <functional>
+
+#include "archives/pack/pack.h"
+#include "archives/pack/sources.h"
+#include "fileops/typed_names.h"
+#include "foundation/text/path_text.h"
+#include "foundation/text/target_mask.h"
+#include "foundation/texts.h"
+#include "panels/load.h"
+
+namespace archives {
+namespace {
+
+constexpr int kPacking = 163, kSelfExtractorQuestion = 1154;
+
+bool AwaitChange(const std::function<PackOutcome(Operation&)>& change) {
+  bool done = false;
+  RunForPanel(
+      [&](Progress& progress, OperationHost& host) {
+        Operation operation(host, {std::shared_ptr<void>(), &progress});  // which outlives the job
+        progress.Text(LoadLangString(kPacking));
+        done = change(operation) == PackOutcome::Done;
+        operation.Finish();
+      },
+      false);
+  PanelHost().Tell({.id = UM_REREADPANELS, .a = kRereadLeft | kRereadRight});
+  return done;
+}
+
+// The cursor goes to what leads to the new name.
+bool ChangeShownArchive(Side side, PackRequest request) {
+  const Location place = Panel(side).location;
+  request.archive = place.ArchiveFile();
+  if (!AwaitChange([&](Operation& operation) { return PackFiles(request, operation); })) return false;
+  const std::size_t end = request.newName.find('\\', AddBackslash(place.ArchiveFolder()).size());
+  Panel(side).cursorNameAfterReread =
+      request.newName.substr(0, Panel(side).branchView ? std::string::npos : end);
+  return true;
+}
+
+std::string InnerPath(std::string_view folder, std::string_view typed) {
+  const bool fromTop = typed.starts_with('\\') || typed.starts_with('/');
+  return ResolveInnerName(SpellTypedNames("\\" + (fromTop ? "" : AddBackslash(folder)) + std::string(typed)));
+}
+
+}  // namespace
+
+bool MakeDirInZip(Side side, std::string_view typed) {
+  return ChangeShownArchive(side, {.action = PackAction::MakeFolder,
+                                   .newName = InnerPath(Panel(side).location.ArchiveFolder(), typed)});
+}
+
+bool RenameInZip(Side side, const FileData& entry, std::string_view typed) {
+  std::string name(typed);
+  if (NameOf(typed).find_first_of("*?") != std::string_view::npos)
+    name = std::string(FolderOf(typed)) + ApplyTargetMask(NameOf(typed), entry.LastPart());
+  else if (NameOf(typed) == "..")
+    name += "\\" + std::string(entry.LastPart());
+  return ChangeShownArchive(
+      side,
+      {.action = PackAction::Rename, .entries = {entry}, .newName = InnerPath(FolderOf(entry.Name), name)});
+}
+
+void OfferSelfExtractor(std::string_view oldPath, const std::string& newPath) {
+  if (!HasExt(oldPath, "zip") || !HasExt(newPath, "exe")) return;
+  const BoxText question{.text = LoadLangString(kSelfExtractorQuestion),
+                         .buttons = BoxButtons::YesNo,
+                         .icon = BoxIcon::Question};
+  if (PanelHost().Box(question) != kYes) return;
+  AwaitChange([&](Operation& operation) {
+    return PackFiles({.action = PackAction::Rewrite, .archive = newPath}, operation);
+  });
+}
+
+bool RepackEditedCopy(const std::string& copy, const std::string& archive, const FileData& entry,
+                      const std::string& password) {
+  return AwaitChange(
+      [&](Operation& operation) { return RepackIntoArchive(copy, archive, entry, password, operation); });
+}
+
+}  // namespace archives

@@ -1,0 +1,21 @@
+// Small changes of an archive, for which the window's thread waits. Errors are told; the panels are read
+// again.
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "panels/model/file_item.h"
+#include "panels/model/side.h"
+
+namespace archives {
+
+// Typed names count from the folder that the panel shows, or that holds the entry.
+bool MakeDirInZip(Side side, std::string_view typed);
+bool RenameInZip(Side side, const FileData& entry, std::string_view typed);
+// After a rename from .zip to .exe: asks whether the archive shall unpack itself.
+void OfferSelfExtractor(std::string_view oldPath, const std::string& newPath);
+bool RepackEditedCopy(const std::string& copy, const std::string& archive, const FileData& entry,
+                      const std::string& password);
+
+}  // namespace archives

@@ -1,0 +1,56 @@
+// The files that go into an archive: finding them, opening them, and deleting them after a move.
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "archives/pack/pack_error.h"
+#include "archives/pack/pack_output.h"
+#include "fileops/operation.h"
+
+namespace archives {
+
+constexpr std::uint64_t kFileSizeLimit = 0x7FFFFFFF;  // ZIP and TAR take smaller files only
+
+struct Source {
+  std::string path;
+  std::string name;  // in the archive; "" for a folder that is not stored
+  Entry entry;       // of a link its own; of a file as it was when it was opened
+  std::string link = {};
+  bool packed = false;  // the archive holds it
+
+  bool IsFolder() const { return entry.IsFolder() && !entry.link; }
+  std::int64_t Size() const { return entry.IsPlainFile() ? entry.size : 0; }
+  std::uint32_t Mode() const;  // with the bits for the kind of file
+};
+
+// The entries of the request, each folder followed by what lies in it. Enters no link. Asks about what cannot
+// be listed.
+[[nodiscard]] PackError FindSources(const PackRequest& request, Operation& operation,
+                                    std::vector<Source>& sources);
+// For plug-ins and programs, which open the files themselves: without the archive, and asks about pipes,
+// sockets and devices.
+[[nodiscard]] PackError FindSourcesForOthers(const PackRequest& request, Operation& operation,
+                                             std::vector<Source>& sources);
+// What their names count from: the request's folder when all lie in it, else the host's root.
+std::string CommonFolder(const PackRequest& request, const std::vector<Source>& sources);
+std::string NameBelow(std::string_view commonFolder, const Source& source);
+
+// Asks when it fails: kSkipped or kAborted.
+[[nodiscard]] PackError OpenSource(Source& source, Operation& operation, File& file);
+// Hands on up to `most` bytes, in pieces.
+[[nodiscard]] PackError ReadSource(const File& file, std::uint64_t most, PackMeter& meter,
+                                   const std::function<PackError(std::string_view)>& take);
+// Those that were packed and are still the same, and the folders that have become empty. Never the archive.
+[[nodiscard]] PackError DeleteSources(const std::vector<Source>& sources, std::string_view archive,
+                                      Operation& operation);
+void RemoveEmptiedFolders(const std::vector<Source>& sources);
+
+// As a name in an archive: backslashes between the parts, and no root, no "." and no "..".
+std::string ResolveInnerName(std::string_view path);
+std::string HostName(std::string_view innerName);  // in the host's bytes, with "/"
+
+}  // namespace archives

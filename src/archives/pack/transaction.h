@@ -1,0 +1,54 @@
+// A change of an archive happens whole or not at all: lock, write a new file without a name, and let it take
+// the old one's place in one step. Whatever ends the work before that leaves the old archive as it was.
+#pragma once
+
+#include <optional>
+#include <string>
+#include <string_view>
+
+#include "archives/pack/pack_error.h"
+#include "archives/pack/pack_output.h"
+#include "fileops/operation.h"
+#include "platform/files.h"
+
+namespace archives {
+
+// Keeps other operations and instances from changing this archive. Tells the user when one does, or when the
+// archive or its folder cannot be written.
+[[nodiscard]] PackError LockArchive(std::string_view archive, OperationHost& host, FileLock& lock);
+
+// Under the lock.
+class ArchiveTransaction {
+ public:
+  ArchiveTransaction(std::string_view archive, Operation& operation);
+
+  [[nodiscard]] PackError OpenOld();  // when there is one
+  File* Old() { return old_.IsOpen() ? &old_ : nullptr; }
+
+  // Beside the archive; for small removable volumes, and when `elsewhere`, in the folder for temporary files.
+  [[nodiscard]] PackError CreateNew(bool elsewhere = false);
+  File& New() { return new_.Contents(); }
+  const std::string& NewPath() const { return new_.Path(); }
+  void MakeExecutable() { executable_ = true; }
+
+  // When `sourcesGo`, the archive is on the medium after it.
+  [[nodiscard]] PackError Commit(std::optional<FileTime> time, bool sourcesGo);
+
+ private:
+  bool OldIsUnchanged() const;
+  PackError CommitFromElsewhere(FileTime time);
+  PackError MakeRoomAndCopy(FileTime time);
+  PackError CopyBeside(File& from, NewFile& beside, Progress& progress);
+  PackError PutInPlace(NewFile& fresh, FileTime time);
+  PackError TellNotRenamed(std::string_view path, IoError error);
+
+  Operation& operation_;
+  const std::string path_;  // behind links
+  File old_;
+  std::optional<Entry> before_;  // the old archive, while it is there
+  NewFile new_;
+  std::string elsewhere_;  // the folder of the new file, unless that is the archive's
+  bool executable_ = false;
+};
+
+}  // namespace archives

@@ -1,0 +1,113 @@
+#include <thread>
+
+#include "archives/pack/test_support.h"
+#include "archives/packers/packer_commands.h"
+#include "foundation/files/find_rec.h"
+#include "platform/paths.h"
+
+namespace archives {
+namespace {
+
+using enum PackOutcome;
+
+std::string LineOf(Dialect dialect, PackerTask task) {
+  task.archive = ProgramPath("/a b.x");
+  task.folder = ProgramPath("/to");
+  const auto calls = PackerCalls({{}, dialect}, task, ProgramPath("/list"));
+  if (!calls) return "refused";
+  std::string line;
+  for (const Argument& argument : calls->at(0).command.arguments) line += argument.ForHost() + "|";
+  return line + (calls->at(0).command.input.empty() ? "" : "<") + calls->at(0).list;
+}
+
+TEST(PackerCalls, SpeakEachProgramsLanguage) {
+  using enum Dialect;
+  using enum PackerVerb;
+  const struct {
+    Dialect dialect;
+    PackerTask task;
+    const char* line;
+  } cases[] = {
+      {Zip, {.verb = Move, .names = {"a"}, .hidden = true}, "/a b.x|-P|-whs|-Jhrs|-m|@/list|a\n"},
+      {PipedZip, {.names = {"a"}, .options = "-x \"b c\"", .withPaths = false}, "/a b.x|-x|b c|-j|-@|<a\n"},
+      {Rar, {.names = {"a"}, .innerFolder = "my docs/old"}, "a|-c-|/a b.x|-apmy docs/old|@/list|a\n"},
+      {Arj, {.names = {"a"}, .selfExtracting = true}, "a|/a b.x|-p|-je1|!/list|a\n"},
+      {Ace, {.names = {"a"}, .password = "p w"}, "a|-f|-pp w|/a b.x|@/list|a\n"},
+      {Uc2, {.names = {"d/a"}}, "a|##\\|/a b.x|@/list|d/a\n"},
+      {Uc2, {.verb = Unpack, .names = {"d/a"}}, "@/list|EF /a b.x ##/to/\n   d/a\n"},
+      {Lha, {.verb = Delete, .names = {"a"}}, "d|/a b.x|@/list|-r2|a\n"},
+      {Unzip, {.verb = Test, .names = {"a"}}, "/a b.x|@/list|-t|a\n"},
+      {Rar, {.verb = Unpack, .mask = "*.c", .password = "pw", .overwrite = false}, "x|/a b.x|/to/|*.c|-ppw|"},
+      {Rar, {.names = {"why?"}}, "refused"},
+      {HostZip, {.names = {"two\nlines"}}, "refused"},
+      {HostLha, {.names = {"-d"}}, "refused"},
+  };
+  for (const auto& c : cases) EXPECT_EQ(LineOf(c.dialect, c.task), c.line);
+  const PackerTask many{.verb = Unpack, .names = std::vector<std::string>(3000, std::string(100, 'n'))};
+  EXPECT_EQ(PackerCalls({{}, HostUnzip}, many, "")->size(), 4u);
+}
+
+using OutsidePacking = PackTest;
+
+TEST_F(OutsidePacking, DebiansProgramsTakeExactlyTheNamesGiven) {
+  for (const auto& [archive, packer] : {std::pair<std::string, int>("x.zip", kOutsideZip), {"x.arj", kArj}}) {
+    if (!IsInstalled(PackerProgramFor(packer == kArj ? kArj : kZip, PackerVerb::Add))) continue;
+    for (const char* name : {"q[1].txt", "q1.txt", "d\\no extension", "d\\-x", " lead"})
+      Make(std::string("from\\") + name, "x");
+    MakeFolder("from\\d\\void");
+    PackRequest move = Adding(archive, {"q[1].txt", " lead", "d"}, packer);
+    move.action = PackAction::Move;
+    ASSERT_EQ(Run(move), Done) << archive;
+    EXPECT_EQ(Shell("ls from"), "q1.txt");
+    ASSERT_EQ(Run(Adding(archive, {"q1.txt"}, packer)), Done);
+    ASSERT_EQ(RepackIntoArchive(Make("copy", "edited"), At(archive), {.Name = "d\\-x"}, "", Begin()), Done);
+    EXPECT_EQ(
+        Shell(packer == kArj ? "arj p x.arj d/-x | grep -c edited" : "unzip -p x.zip d/-x | grep -c edited"),
+        "1");
+    ASSERT_EQ(Run(Deleting(archive, {"q[1].txt", "d\\"}, packer)), Done);
+    EXPECT_EQ(Listing(archive), " lead q1.txt");
+  }
+}
+
+TEST_F(OutsidePacking, LhaThatWritesNothingMovesNothing) {
+  Make("from\\a", "a");
+  Shell("printf '#!/bin/sh\\n' >lha; chmod +x lha");
+  Set("LHA", HostAt("lha"));
+  PackRequest move = Adding("x.lzh", {"a"}, kLha);
+  move.action = PackAction::Move;
+  EXPECT_EQ(RunAndBeTold(move, "Error packing"), Failed);
+  EXPECT_EQ(Contents("from\\a"), "a");
+  Set("LHA", "");
+  if (!IsInstalled(PackerProgramFor(kLha, PackerVerb::Add))) return;
+  Make("from\\d\\b", "b");
+  move.entries.push_back({.Name = "d"});
+  ASSERT_EQ(Run(move), Done);
+  EXPECT_EQ(Shell("ls from"), "");
+}
+
+TEST_F(OutsidePacking, TellsWhyAProgramFailed) {
+  Make("from\\a", "a");
+  Set("RAR", "no-such-packer");
+  EXPECT_EQ(RunAndBeTold(Adding("x.rar", {"a"}, kRar), "Cannot find external"), Failed);
+  Set("RAR", "sh -c \"exit 5\"");
+  EXPECT_EQ(RunAndBeTold(Adding("x.rar", {"a"}, kRar), "disk probably full"), Failed);
+  PackRequest inner = Adding("x.arj", {"a"}, kArj);
+  inner.innerFolder = "d";
+  EXPECT_EQ(RunAndBeTold(inner, "subdirectory"), Failed);
+}
+
+TEST_F(OutsidePacking, CancelSendsItToTheBackgroundWhereCancelEndsIt) {
+  Make("from\\a", "a");
+  Set("RAR", "sh -c \"touch started; sleep 100\"");
+  Operation& running = Begin();
+  std::jthread user([&] {
+    while (!PathExists(At("from\\started"))) std::this_thread::yield();
+    running.progress->Cancel();
+    while (!running.progress->Look().background) std::this_thread::yield();
+    running.progress->Cancel();
+  });
+  EXPECT_EQ(PackFiles(Adding("x.rar", {"a"}, kRar), running), Cancelled);
+}
+
+}  // namespace
+}  // namespace archives

@@ -1,0 +1,51 @@
+// The command lines of outside packers. No shell reads them, and no name can change what they do.
+#pragma once
+
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "platform/programs.h"
+
+namespace archives {
+
+// How a program wants to be spoken to. "Host" ones are Debian's.
+enum class Dialect { Zip, PipedZip, HostZip, Unzip, HostUnzip, Arj, HostArj, Lha, HostLha, Rar, Uc2, Ace };
+
+struct PackerProgram {
+  Command command;  // with the arguments that the user has put behind its name
+  Dialect dialect = Dialect::Zip;
+};
+
+enum class PackerVerb { Add, Move, Delete, Unpack, Test };
+
+// As the settings name it for archives of that type.
+PackerProgram PackerProgramFor(int type, PackerVerb verb);
+bool IsInstalled(const PackerProgram& program);
+bool TakesPackPassword(Dialect dialect);
+bool TakesFolderNames(Dialect dialect);  // as entries of their own, without what lies in them
+bool StoresLinks(Dialect dialect);
+
+struct PackerTask {
+  PackerVerb verb = PackerVerb::Add;
+  std::string archive;
+  std::string folder = {};              // where it starts: that of the sources, or the target
+  std::vector<std::string> names = {};  // in the host's bytes, with "/"; none: all that fit the mask
+  std::string mask = {};                // "": all
+  std::string innerFolder = {}, options = {}, password = {};
+  bool withPaths = true, overwrite = true;
+  bool hidden = false;          // a source is hidden or a system file
+  bool selfExtracting = false;  // of a new archive
+  bool volumes = false;
+};
+
+struct PackerCall {
+  Command command;
+  std::string list;  // what the list file must hold
+};
+
+// Several when the names do not fit one command line. Nothing: this program would misread one of the names.
+std::optional<std::vector<PackerCall>> PackerCalls(const PackerProgram& program, const PackerTask& task,
+                                                   const std::string& listFile);
+
+}  // namespace archives

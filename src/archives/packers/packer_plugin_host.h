@@ -1,0 +1,69 @@
+// One loaded packer plug-in, and how it is called.
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <memory>
+#include <mutex>
+#include <string>
+#include <string_view>
+
+#include "foundation/work/operation_host.h"
+#include "packer_plugin.h"
+#include "platform/shared_library.h"
+
+namespace archives {
+
+// Its functions are called only while a PluginCall lives. The first six are never null.
+class PackerPlugin {
+ public:
+  // One object for each library, however many extensions it serves. Null: it lacks a required function.
+  static std::shared_ptr<PackerPlugin> Load(const std::string& path);
+  void SetCallbacks(PackerHandle archive) const;
+
+  decltype(&::OpenArchive) OpenArchive = nullptr;
+  decltype(&::ReadHeader) ReadHeader = nullptr;
+  decltype(&::ProcessFile) ProcessFile = nullptr;
+  decltype(&::CloseArchive) CloseArchive = nullptr;
+  decltype(&::SetChangeVolProc) SetChangeVolProc = nullptr;
+  decltype(&::SetProcessDataProc) SetProcessDataProc = nullptr;
+  decltype(&::PackFiles) PackFiles = nullptr;
+  decltype(&::DeleteFiles) DeleteFiles = nullptr;
+  decltype(&::GetPackerCaps) GetPackerCaps = nullptr;
+  decltype(&::ConfigurePacker) ConfigurePacker = nullptr;
+  decltype(&::StartMemPack) StartMemPack = nullptr;
+  decltype(&::PackToMem) PackToMem = nullptr;
+  decltype(&::DoneMemPack) DoneMemPack = nullptr;
+  decltype(&::CanYouHandleThisFile) CanYouHandleThisFile = nullptr;
+  std::shared_ptr<SharedLibrary> library;
+
+ private:
+  friend class PluginCall;
+  bool FindFunctions();
+  std::mutex calling_;
+};
+
+// Waits until nobody else is inside the plug-in, and tells its callbacks whom they serve on this thread.
+class PluginCall {
+ public:
+  struct Listener {
+    OperationHost* host = nullptr;  // asked for volumes
+    std::int64_t expected = 0;      // bytes
+    // False cancels. The name may be empty.
+    std::function<bool(std::string_view name, int percent)> reached = {};
+  };
+  explicit PluginCall(PackerPlugin& plugin) : PluginCall(plugin, {}) {}
+  PluginCall(PackerPlugin& plugin, Listener listener);
+  ~PluginCall();
+
+ private:
+  friend class PackerPlugin;
+  static std::int32_t OnProgress(const char* name, std::int32_t size);
+  static std::int32_t OnVolume(char* name, std::int32_t mode);
+
+  const std::lock_guard<std::mutex> lock_;
+  const Listener listener_;
+  std::int64_t done_ = 0;
+};
+
+}  // namespace archives

@@ -1,0 +1,80 @@
+#include "archives/packers/packer_run.h"
+
+#include "archives/packers/exit_messages.h"
+#include "commands/commands.h"
+#include "foundation/files/launch.h"
+#include "foundation/text/path_text.h"
+#include "foundation/texts.h"
+
+namespace archives {
+namespace {
+
+constexpr int kBadName = 608, kNeedsUc2Version2 = 174;
+constexpr int kUnpacking = 162, kPacking = 163, kRemoving = 164;
+
+// The first version of UC2 is known by its size. It loses paths.
+bool IsOldUc2(const PackerProgram& program, const PackerTask& task) {
+  constexpr std::uint64_t kSizeOfFirstVersion = 117501;
+  if (program.dialect != Dialect::Uc2 || !task.withPaths || task.verb == PackerVerb::Delete) return false;
+  const std::string& path = program.command.program;
+  Entry entry;
+  return ((IsAbsolutePath(path) && Stat(path, entry) == 0) || Stat(FindProgram(NameOf(path)), entry) == 0) &&
+         entry.size == kSizeOfFirstVersion;
+}
+
+// False: the user has ended it.
+bool WaitForPackerProcess(const Process& process, Progress& progress) {
+  constexpr int kLookAtCancel = 40;
+  while (!process.Wait(kLookAtCancel)) {
+    const ProgressState state = progress.Look();
+    if (!state.cancelled) continue;
+    if (state.background) {
+      Terminate(process);
+      process.Wait(-1);
+      return false;
+    }
+    progress.Restart();
+    progress.ToBackground();
+  }
+  return true;
+}
+
+PackError TellStartError(OperationHost& host, IoError error) {
+  constexpr IoError kLastKnownError = 32;
+  ShowPackerExecError(host, std::min(error, kLastKnownError));
+  if (HasHandler(cm_ConfigPacker)) host.Tell({.id = UM_RUNCOMMAND, .a = cm_ConfigPacker});
+  return pack::kTold;
+}
+
+PackError WriteList(TempFile& list, const std::string& lines) {
+  File& file = list.Contents();
+  return file.SetSize(0) || file.Seek(0) || file.Write(lines.data(), lines.size()) ? pack::kNoTempFile : 0;
+}
+
+}  // namespace
+
+PackError RunPacker(int type, const PackerProgram& program, const PackerTask& task, Operation& operation) {
+  if (IsOldUc2(program, task)) return Refuse(operation.host, LoadLangString(kNeedsUc2Version2));
+  TempFile list;
+  if (list.Create({}, ".lst")) return pack::kNoTempFile;
+  const auto calls = PackerCalls(program, task, list.Path());
+  if (!calls) return Refuse(operation.host, LoadLangString(kBadName));
+  const bool unpacks = task.verb >= PackerVerb::Unpack;
+  operation.progress->Names({}, {});
+  operation.progress->Text(LoadLangString(unpacks                           ? kUnpacking
+                                          : task.verb == PackerVerb::Delete ? kRemoving
+                                                                            : kPacking));
+  for (const PackerCall& call : *calls) {
+    if (!operation.progress->GoOn()) return pack::kDeclined;
+    if (PackError error = WriteList(list, call.list)) return error;
+    Process process;
+    if (IoError error = Start(call.command, &process)) return TellStartError(operation.host, error);
+    if (!WaitForPackerProcess(process, *operation.progress)) return pack::kDeclined;
+    if (!ShowPackerExitMessage(operation.host, type, unpacks ? Direction::Unpacking : Direction::Packing,
+                               process.ExitCode()))
+      return pack::kTold;
+  }
+  return 0;
+}
+
+}  // namespace archives

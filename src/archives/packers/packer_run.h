@@ -1,0 +1,15 @@
+// Runs an outside packer and waits for it, in a worker.
+#pragma once
+
+#include "archives/pack/pack_error.h"
+#include "archives/packers/packer_commands.h"
+#include "fileops/operation.h"
+
+namespace archives {
+
+// Returns when the program has ended, and has told what went wrong. Cancel sends the operation to the
+// background, where the program goes on; cancelling there ends it (kDeclined).
+[[nodiscard]] PackError RunPacker(int type, const PackerProgram& program, const PackerTask& task,
+                                  Operation& operation);
+
+}  // namespace archives
