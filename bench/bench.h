@@ -13,6 +13,7 @@ using Arguments = std::vector<std::string>;  // what follows the subcommand, as 
 int BenchList(const Arguments& arguments);
 int BenchCopy(const Arguments& arguments);
 int BenchDelete(const Arguments& arguments);
+int BenchPack(const Arguments& arguments);
 int BenchFind(const Arguments& arguments);
 int BenchChecksum(const Arguments& arguments);
 int BenchCompare(const Arguments& arguments);

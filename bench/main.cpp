@@ -17,6 +17,7 @@ constexpr Subcommand kSubcommands[] = {
     {"copy", "SOURCE TARGET", "copies a file or folder to a new name, beside cp -a", BenchCopy},
     {"delete", "FOLDER", "deletes a folder with all its contents, beside rm -rf of a copy of it",
      BenchDelete},
+    {"pack", "FOLDER ARCHIVE", "packs into a .zip, .tar or .tgz, beside zip -r, tar and pigz", BenchPack},
     {"find", "FOLDER TEXT", "searches the contents of a tree for an exact text, beside grep -rlF", BenchFind},
     {"checksum", "FOLDER FILE.md5", "writes the checksums of a tree, beside md5sum", BenchChecksum},
     {"compare", "FILE FILE", "compares two texts line by line, beside diff", BenchCompare},

@@ -130,6 +130,14 @@ void Start(QWidget* window, const CopyCommand& command, PanelEntries taken, cons
            [job, refresh, worker = worker.get()] { ShowResult(*job, *worker, *refresh); });
 }
 
+void PlanAndStart(QWidget* window, const CopyCommand& command, PanelEntries taken, const CopyAnswer& answer) {
+  const CopyPlan plan = MakePlan(window, command, taken, answer);
+  if (!plan.entriesLeft) return TellWarning(window, LoadLangString(file_text::kFolderHasChanged));
+  if (!plan.destination.refusal.empty()) return TellWarning(window, plan.destination.refusal);
+  ShowFolderSizes(Panel(command.side), taken, plan.sum);
+  Start(window, command, std::move(taken), answer, plan);
+}
+
 bool IsShellFolder(Side side) {
   return Panel(side).location.Kind() == PlaceKind::Shell;
 }
@@ -160,11 +168,9 @@ void CopyMoveCommand(QWidget* window, const CopyCommand& command) {
     elsewhere.queue(command.kind, *taken, ExpandTargetPath(answer.target, *taken), answer.flags);
     return Panel(command.side).SetAll(false);
   }
-  if (answer.result != kOk) return;
+  if (answer.result == kOk) PlanAndStart(window, command, std::move(*taken), answer);
+}
 
-  const CopyPlan plan = MakePlan(window, command, *taken, answer);
-  if (!plan.entriesLeft) return TellWarning(window, LoadLangString(file_text::kFolderHasChanged));
-  if (!plan.destination.refusal.empty()) return TellWarning(window, plan.destination.refusal);
-  ShowFolderSizes(Panel(command.side), *taken, plan.sum);
-  Start(window, command, std::move(*taken), answer, plan);
+void StartCopyMove(QWidget* window, const CopyCommand& command, PanelEntries taken) {
+  PlanAndStart(window, command, std::move(taken), {.target = command.target, .flags = GetOverwriteFlags()});
 }

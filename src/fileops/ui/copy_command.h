@@ -19,6 +19,8 @@ struct CopyCommand {
   bool fromMouse = false;   // something was dropped: the user may not want to be asked
 };
 void CopyMoveCommand(QWidget* window, const CopyCommand& command);
+// For whoever has asked already: `command.target` is what the user typed.
+void StartCopyMove(QWidget* window, const CopyCommand& command, PanelEntries taken);
 
 // Who serves what this program part does not know. Set once at start; without it "Function not supported!".
 struct CopyHooks {

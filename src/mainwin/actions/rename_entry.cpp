@@ -2,6 +2,7 @@
 
 #include <memory>
 
+#include "archives/pack/panel_changes.h"
 #include "fileops/copy_engine.h"
 #include "fileops/overwrite.h"
 #include "foundation/files/find_rec.h"
@@ -25,7 +26,9 @@ std::string RenameTarget(std::string_view path, std::string_view typed) {
 bool RenameCursorEntry(Side side, std::string_view typed) {
   const tfileitem* item = Panel(side).CursorItem();
   if (!item || item->IsParent()) return false;
+  if (IsZip(Panel(side).location)) return archives::RenameInZip(side, FileData(*item), typed);
   const std::string source = PathOfEntry(Panel(side), *item);
+  const bool isFile = !item->IsDir();
   std::string target = RenameTarget(source, typed);
   if (target == source) return true;
   auto brought = std::make_shared<EntryResult>();
@@ -55,5 +58,6 @@ bool RenameCursorEntry(Side side, std::string_view typed) {
              folder == FolderOf(brought->target))
       RereadPanel(each);
   }
+  if (isFile) archives::OfferSelfExtractor(source, brought->target);
   return true;
 }

@@ -67,7 +67,7 @@ void EntryEditor::Open(Side side) {
   const tfileitem* item = panel.CursorItem();
   if (!item) return PanelHost().Beep(BeepKind::Default);
   if (item->IsParent()) return ExecuteCommand({.number = cm_ChangePath});
-  if (!ListsLocalFiles(panel)) return ShowNotSupported(PanelHost());
+  if (!ListsLocalFiles(panel) && !IsZip(panel.location)) return ShowNotSupported(PanelHost());
   const PanelWidget& widget = *window_.Panels[side];
   InEdit& editor = *editors_[side];
   editor.setFont(widget.List->font());
