@@ -4,6 +4,7 @@
 
 #include "archives/pack/pack.h"
 #include "archives/pack/sources.h"
+#include "fileops/overwrite.h"
 #include "fileops/typed_names.h"
 #include "foundation/text/path_text.h"
 #include "foundation/text/target_mask.h"
@@ -71,6 +72,17 @@ void OfferSelfExtractor(std::string_view oldPath, const std::string& newPath) {
   if (PanelHost().Box(question) != kYes) return;
   AwaitChange([&](Operation& operation) {
     return PackFiles({.action = PackAction::Rewrite, .archive = newPath}, operation);
+  });
+}
+
+void PackFilesFromList(const std::string& listFile, const std::string& archive, const std::string& folder) {
+  AwaitChange([&](Operation& operation) {
+    const PackRequest request{.packer = kBuiltInZip,
+                              .archive = archive,
+                              .sourceFolder = folder,
+                              .entries = EntriesOfListFile(listFile, folder)};
+    operation.flags = GetOverwriteFlags();
+    return request.entries.empty() ? PackOutcome::Done : PackFiles(request, operation);
   });
 }
 

@@ -1,4 +1,4 @@
-// Small changes of an archive, for which the window's thread waits. Errors are told; the panels are read
+// Changes of an archive for which the window's thread waits. Errors are told; the panels are read
 // again.
 #pragma once
 
@@ -15,6 +15,8 @@ bool MakeDirInZip(Side side, std::string_view typed);
 bool RenameInZip(Side side, const FileData& entry, std::string_view typed);
 // After a rename from .zip to .exe: asks whether the archive shall unpack itself.
 void OfferSelfExtractor(std::string_view oldPath, const std::string& newPath);
+// Packs what a list file names into a ZIP archive. Relative names in it count from `folder`.
+void PackFilesFromList(const std::string& listFile, const std::string& archive, const std::string& folder);
 bool RepackEditedCopy(const std::string& copy, const std::string& archive, const FileData& entry,
                       const std::string& password);
 

@@ -1,5 +1,6 @@
 #include "mainwin/menus/run_entry.h"
 
+#include "archives/pack/panel_changes.h"
 #include "foundation/files/edited_copies.h"
 #include "foundation/files/find_rec.h"
 #include "foundation/files/launch.h"
@@ -114,6 +115,13 @@ void OpenTabs(std::string_view behind, Call& call) {
   LoadTabFile(ActivePanel(), name == NameOf(name) ? name : FileOperand(behind, call), keepCurrent);
 }
 
+// The archive follows the keyword; the parameter names the list.
+void ZipFromList(std::string_view behind, Call& call) {
+  if (call.parameters.empty()) return;
+  archives::PackFilesFromList(FileOperand({}, call), FileOperand(behind, {call.entry, call.use}),
+                              StartFolder(call.entry));
+}
+
 void NotSupported(std::string_view, Call&) {
   ShowNotSupported(PanelHost());
 }
@@ -123,7 +131,7 @@ constexpr struct {
   void (*run)(std::string_view behind, Call& call);
 } kKeywords[] = {
     {"cd", ChangeFolders},     {"OPENTABS", OpenTabs<false>}, {"APPENDTABS", OpenTabs<true>},
-    {"FTPOPEN", NotSupported}, {"ZIPFROMLIST", NotSupported}, {"CM_LIST", NotSupported},
+    {"FTPOPEN", NotSupported}, {"ZIPFROMLIST", ZipFromList},  {"CM_LIST", NotSupported},
 };
 
 // Programs
