@@ -4,6 +4,7 @@
 #include <thread>
 #include <vector>
 
+#include "archives/ui/archive_commands.h"
 #include "commands/subsystem.h"
 #include "fileops/ui/file_commands.h"
 #include "foundation/files/edited_copies.h"
@@ -118,6 +119,7 @@ int main(int argc, char** argv) {
 
   Install(FileOperations(window));
   Install(tools::Tools(window));
+  Install(archives::Archives(window));
   Install(PanelCommands());
   Install(WindowCommands(window, input));
   Install(FolderTabs(window, input.Events));

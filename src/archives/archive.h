@@ -49,7 +49,8 @@ class Archive {
 
   // Whether Extract may run for several entries at once, on other threads.
   virtual bool SideBySide() const { return false; }
-  // Known once the walk has ended: nothing can be listed without the password.
+  virtual bool IsVolume() const { return source_.detected.volume; }
+  // Nothing can be listed without the password.
   virtual bool HeadersEncrypted() const { return false; }
 
  protected:

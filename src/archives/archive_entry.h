@@ -56,6 +56,8 @@ struct ArchiveEntry {
   EntryKind kind = EntryKind::File;
 
   bool IsFolder() const { return kind == EntryKind::Folder; }
+  // 0 for a size that is unknown, or so absurd that sums would overflow.
+  std::int64_t SizeForSum() const { return IsFolder() || size < 0 || size >= 1ll << 46 ? 0 : size; }
   // Sets `stored` and `name`, and makes a folder of what ends in a separator.
   void SetName(std::string_view bytes, int host, bool isUtf8 = false);
   void SetMode(std::uint32_t unixMode);    // and the kind, for folders and symbolic links

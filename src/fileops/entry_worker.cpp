@@ -3,15 +3,25 @@
 #include "foundation/text/path_text.h"
 #include "foundation/work/event_sound.h"
 
-EntryWorker::EntryWorker(std::size_t entries, OperationHost& host, std::shared_ptr<Progress> progress)
+JobWorker::JobWorker(std::size_t entries, OperationHost& host, std::shared_ptr<Progress> progress)
     : operation_(host, std::move(progress)), notes_(entries) {}
 
-void EntryWorker::WorkThrough(std::string_view folder, const std::vector<FileData>& entries,
-                              std::string_view action, const std::function<void(bool background)>& ended) {
+void JobWorker::Work(std::string_view action, const std::function<CopyResult()>& job,
+                     const std::function<void(bool background)>& ended) {
   MarkOperationStart();
   {
     RunningOperation running(operation_.progress);
     operation_.progress->Action(action);
+    result_ = job();
+    operation_.Finish();
+  }
+  const bool background = operation_.progress->Finish();
+  if (ended) ended(background);
+}
+
+void EntryWorker::WorkThrough(std::string_view folder, const std::vector<FileData>& entries,
+                              std::string_view action, const std::function<void(bool background)>& ended) {
+  const auto takeAll = [&] {
     operation_.moved.spansEntries = true;
     SourceFolders folders;
     folders.Note(folder, entries);
@@ -20,11 +30,9 @@ void EntryWorker::WorkThrough(std::string_view folder, const std::vector<FileDat
       const FileData& entry = entries[i];
       NoteEnd(i, entry.IsParent() ? kSkipped : Take(entry, folders.Hold(AddBackslash(folder) + entry.Name)));
     }
-    result_ = operation_.moved.Settle(result_);
-    operation_.Finish();
-  }
-  const bool background = operation_.progress->Finish();
-  if (ended) ended(background);
+    return operation_.moved.Settle(result_);
+  };
+  Work(action, takeAll, ended);
 }
 
 // A moved entry is done only when its source has gone, which may be some entries later.

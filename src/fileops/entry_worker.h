@@ -1,5 +1,4 @@
-// A worker that goes through the entries of one folder, one after the other. What it does with each is said
-// by those that copy and delete.
+// Workers for a job on entries of a panel. They note which entries are finished, for the panel to follow.
 #pragma once
 
 #include <functional>
@@ -13,26 +12,36 @@
 #include "foundation/work/worker_thread.h"
 #include "panels/model/file_item.h"
 
-class EntryWorker : public TMiniThread {
+class JobWorker : public TMiniThread {
  public:
   const EntryStates& Notes() const { return notes_; }
   CopyResult Result() const { return result_; }  // after the end; negative: it stopped early
 
  protected:
   // The host lives longer than the thread.
-  EntryWorker(std::size_t entries, OperationHost& host, std::shared_ptr<Progress> progress);
+  JobWorker(std::size_t entries, OperationHost& host, std::shared_ptr<Progress> progress);
 
   // The body of Execute. `ended` is called as the very last thing.
+  void Work(std::string_view action, const std::function<CopyResult()>& job,
+            const std::function<void(bool background)>& ended);
+
+  Operation operation_;
+  EntryStates notes_;
+  CopyResult result_ = kDone;
+};
+
+// Goes through the entries of one folder, one after the other. What it does with each is said by those that
+// copy and delete.
+class EntryWorker : public JobWorker {
+ protected:
+  using JobWorker::JobWorker;
+
   void WorkThrough(std::string_view folder, const std::vector<FileData>& entries, std::string_view action,
                    const std::function<void(bool background)>& ended);
   virtual CopyResult Take(const FileData& entry, const HeldPath& path) = 0;  // never ".."
-
-  Operation operation_;
 
  private:
   void NoteEnd(std::size_t entry, CopyResult result);
 
   std::size_t staying_ = 0;  // sources of a move, at the end of the last entry
-  EntryStates notes_;
-  CopyResult result_ = kDone;
 };

@@ -32,7 +32,9 @@ void LeadOther(Side side, void (*go)(Side)) {
   SetSyncDirChanges(true);
 }
 
-std::string LastPartOf(const Location& place) {
+// As the list of its parent has it.
+std::string NameInParent(const Location& place) {
+  if (!place.ArchiveFolder().empty()) return std::string(place.ArchiveFolder());
   const std::string path = place.FullPath();
   return std::string(NameOf(DelPathDelim(path)));
 }
@@ -108,10 +110,12 @@ void OpenParent(Side side) {
     SetActivePanel(side);
     return RereadCurrentPanel();
   }
-  const Location parent = panel.location.Parent();
-  if (parent.Kind() == PlaceKind::None) return PanelHost().Beep(BeepKind::Default);
-  panel.cursorNameAfterReread = LastPartOf(panel.location);
-  LoadPanelPath(side, parent);
+  const Location& place = panel.location;
+  const PlaceOrigin parent =
+      ProviderOf(place.Kind())->OriginOf(place).value_or(PlaceOrigin{place.Parent(), NameInParent(place)});
+  if (parent.place.Kind() == PlaceKind::None) return PanelHost().Beep(BeepKind::Default);
+  panel.cursorNameAfterReread = parent.name;
+  LoadPanelPath(side, parent.place);
 }
 
 void ChooseDrive(Side side, char letter) {

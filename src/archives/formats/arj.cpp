@@ -1,5 +1,6 @@
 #include <charconv>
 
+#include "archives/archive_texts.h"
 #include "archives/bytes.h"
 #include "archives/decoders/decoders.h"
 #include "archives/formats/readers.h"
@@ -121,7 +122,7 @@ class ArjArchive : public Archive {
     std::string path = source_.path;
     for (int number = entry.disk + 1; result == Result::Ok && (header.Flags() & kGoesOn); ++number) {
       TextQuestion question{.caption = "ARJ",
-                            .prompt = FormatText(184, number + 1),  // "Please insert disk number %i!"
+                            .prompt = FormatText(text::kInsertDisk, number + 1),
                             .text = WithExtension(path, (number < 10    ? "a0"
                                                          : number < 100 ? "a"
                                                                         : "") +

@@ -5,6 +5,7 @@
 #include <deque>
 
 #include <utility>
+#include "archives/archive_texts.h"
 #include "archives/bytes.h"
 #include "archives/decoders/buffer.h"
 #include "archives/formats/outside_reader.h"
@@ -93,6 +94,7 @@ class RarArchive : public Archive {
     opened_ = main_.Read(source_.file, next_) == Step::Entry && main_.type == RarBlock::kMain;
   }
 
+  bool IsVolume() const override { return opened_ && (main_.flags & RarBlock::kVolume); }
   bool HeadersEncrypted() const override { return opened_ && (main_.flags & RarBlock::kHeadersEncrypted); }
 
  private:
@@ -105,7 +107,7 @@ class RarArchive : public Archive {
   const File* VolumeAt(std::size_t index) {
     while (volumes_.size() < index) {
       const std::string path = NextRarVolume(volumes_.empty() ? source_.path : volumes_.back().path);
-      std::string prompt = LoadLangString(184);  // "Please insert disk number %i!"
+      std::string prompt = LoadLangString(text::kInsertDisk);
       const std::size_t number = std::min(prompt.find("%i"), prompt.find("%I"));
       prompt = number == prompt.npos ? "Next RAR file:" : prompt.replace(number, 2, RarVolumeLabel(path));
       TextQuestion question{.caption = "UnRAR", .prompt = prompt, .text = path};
@@ -136,7 +138,7 @@ class RarArchive : public Archive {
       if (block.flags & RarBlock::kBeganEarlier) continue;
       block.Describe(entry);
       entry.disk = volume_;
-      if (main_.flags & RarBlock::kVolume) entry.flags |= flag::kMultiVolume;
+      if (IsVolume()) entry.flags |= flag::kMultiVolume;
       return Step::Entry;
     }
   }

@@ -1,5 +1,6 @@
 #include <optional>
 
+#include "archives/archive_texts.h"
 #include "archives/bytes.h"
 #include "archives/decoders/decoders.h"
 #include "archives/formats/readers.h"
@@ -113,7 +114,7 @@ class ZipArchive : public Archive {
     if (!source_.how.host || VolumeOf(source_.path, volume) != 0 || volume.kind != VolumeKind::Removable)
       return false;
     (void)source_.file.Close();  // so that the medium can be changed
-    const BoxText box{LoadLangString(185), "Unzip", BoxButtons::OkCancel, BoxIcon::Warning};  // "LAST disk"
+    const BoxText box{LoadLangString(text::kInsertLastDisk), "Unzip", BoxButtons::OkCancel, BoxIcon::Warning};
     return source_.how.host->Box(box) == kOk && source_.file.Open(source_.path, Access::Read) == 0;
   }
 

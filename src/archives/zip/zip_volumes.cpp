@@ -1,5 +1,6 @@
 #include "archives/zip/zip_volumes.h"
 
+#include "archives/archive_texts.h"
 #include "archives/formats/volumes.h"
 #include "foundation/texts.h"
 
@@ -26,7 +27,7 @@ const File* ZipVolumes::Volume(int disk) {
   const std::string usual = WithExtension(path_, "z" + number);
   const bool bare = number.size() > 2 && !FindVolume(usual) && FindVolume(WithExtension(path_, number));
   TextQuestion question{.caption = "Unzip",
-                        .prompt = FormatText(184, disk + 1),  // "Please insert disk number %i!"
+                        .prompt = FormatText(text::kInsertDisk, disk + 1),
                         .text = bare ? WithExtension(path_, number) : usual};
   if (!OpenVolume(host_, question, open_)) return nullptr;
   path_ = question.text;

@@ -16,7 +16,7 @@ PanelJob::PanelJob(QWidget* window, Side panelSide, PanelEntries entries)
   connect(&timer_, &QTimer::timeout, this, [this] { Follow(); });
 }
 
-void PanelJob::Run(std::shared_ptr<EntryWorker> worker, ProgressLayout layout, std::function<void()> finish) {
+void PanelJob::Run(std::shared_ptr<JobWorker> worker, ProgressLayout layout, std::function<void()> finish) {
   worker_ = std::move(worker);
   finish_ = std::move(finish);
   if (CurrentSettings()->alwaysCopyInBackground) {

@@ -27,7 +27,7 @@ class PanelJob : public QObject {
   void Ended(bool background, const char* sound);
   // `finish` runs in the GUI thread, after the window of the job has closed and the panel is up to date. It
   // is not called for a job that has ended in the background.
-  void Run(std::shared_ptr<EntryWorker> worker, ProgressLayout layout, std::function<void()> finish);
+  void Run(std::shared_ptr<JobWorker> worker, ProgressLayout layout, std::function<void()> finish);
   // For `finish`, when entries have left their folder: the panel goes on without them.
   void LeaveGone();
 
@@ -38,6 +38,6 @@ class PanelJob : public QObject {
   QWidget* const window_;
   PanelFollower follower_;
   QTimer timer_;
-  std::shared_ptr<EntryWorker> worker_;
+  std::shared_ptr<JobWorker> worker_;
   std::function<void()> finish_;
 };

@@ -60,6 +60,14 @@ IoError RunStoredCommand(std::string_view stored, std::string_view path, Process
   return RunProgram(ParseStoredCommand(stored, path), keep);
 }
 
+// "notepad.exe ^.txt": the path goes where the mark stands.
+std::string StoredCommandFor(std::string_view extension) {
+  std::string command = IniFile("WIN.INI").Get("Extensions", extension);
+  const std::size_t mark = command.find('^');
+  if (mark != command.npos) command.resize(command.find_last_not_of(' ', mark == 0 ? 0 : mark - 1) + 1);
+  return command;
+}
+
 std::string EditorCommand() {
   std::string editor = CurrentSettings()->editor;
   if (editor != Settings().editor || !FindProgram(editor).empty()) return editor;

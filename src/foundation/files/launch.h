@@ -21,6 +21,9 @@ Command ParseStoredCommand(std::string_view stored, std::string_view path = {});
 [[nodiscard]] IoError RunStoredCommand(std::string_view stored, std::string_view path = {},
                                        Process* keep = nullptr);
 
+// What [Extensions] of the user's WIN.INI has for such files; "" for none.
+std::string StoredCommandFor(std::string_view extension);
+
 // The editor as a stored command; when the default one is not installed, the user's own or the desktop's.
 // "none" when the user wants none.
 std::string EditorCommand();

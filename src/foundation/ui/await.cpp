@@ -187,7 +187,8 @@ bool WaitWithWindows(AwaitedJob& worker, const std::shared_ptr<Progress>& progre
     if (AnsweringWithCancel()) progress->Cancel();
     const std::string text = wait.text.empty() ? progress->Look().text : wait.text;
     if (!shown && !text.empty() && now - start > kWindowAfter) {
-      OpenProgress(progress, window, {.layout = ProgressLayout::Wait, .title = wait.title, .text = text});
+      const ProgressLayout layout = wait.bar ? ProgressLayout::OneBar : ProgressLayout::Wait;
+      OpenProgress(progress, window, {.layout = layout, .title = wait.title, .text = text});
       shown = true;
     }
     if (cancelled == Clock::time_point::max() && progress->Look().cancelled) cancelled = now;

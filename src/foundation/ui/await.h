@@ -21,6 +21,7 @@ struct WaitWindow {
   std::string
       text;  // shown when the work takes longer; none: just the wait cursor, until the job tells a text
   std::string title = "Zarvane";
+  bool bar = false;  // the job tells its percentage
 };
 
 // The engine room of the two templates below. False: the job was left behind.

@@ -38,14 +38,6 @@ int ToolFor(std::string_view extension) {
   return 0;
 }
 
-// "notepad.exe ^.txt": the path goes where the mark stands.
-std::string StoredCommandFor(std::string_view extension) {
-  std::string command = IniFile("WIN.INI").Get("Extensions", extension);
-  const std::size_t mark = command.find('^');
-  if (mark != command.npos) command.resize(command.find_last_not_of(' ', mark == 0 ? 0 : mark - 1) + 1);
-  return command;
-}
-
 // Whether the type of such files has no program of its own, so that they open as texts do.
 bool OpensAsText(std::string_view extension) {
   constexpr char kOpen[] = "\\shell\\open\\command";
@@ -91,7 +83,6 @@ OpenAction DecideLocalFile(const std::string& path, const tfileitem& entry, cons
   const bool archiveName = IsArchiveExt(entry.GetExt(), true);
   const OpenAction asArchive{.what = OpenDo::Load, .place = InArchive(path, {}, facts.archiveType)};
   if (options.asArchive || (archiveName && options.modifiers.shift != settings->zipLikeDirectory)) {
-    if (!facts.knowsArchives) return {.what = OpenDo::NotSupported};
     if (facts.archiveType != 0) return asArchive;
     if (archiveName) return {.what = OpenDo::BadArchive, .path = path};
   }
@@ -118,7 +109,8 @@ std::function<bool(const std::string&)>& ProgramChooser() {
 void LeadOther(Side side, const std::string& name) {
   PanelState& other = Panel(Other(side));
   if (!SyncDirChanges() || other.view == PanelView::Tree) return;
-  const int row = other.List().FindItemNoCase(name);
+  const int row =
+      other.List().FindItemNoCase(AddBackslash(other.location.ArchiveFolder()).append(NameOf(name)));
   if (row < 0 || !other.List()[row].IsDir()) return;
   const OpenAction action = DecideFolder(other, other.List()[row]);
   if (action.what == OpenDo::Load) LoadPanelPath(Other(side), action.place, {.quiet = true});
@@ -162,7 +154,21 @@ void OpenWith(const std::string& path) {
       {.text = FormatText(52 /* No program associated */, DisplayName(path)), .icon = BoxIcon::Information});
 }
 
-void CarryOut(Side side, int row, const OpenAction& action, const Modifiers& modifiers) {
+void OpenByProvider(Side side, int row, const EntryOpening& how) {
+  const PanelState& panel = Panel(side);
+  if (how.asArchive && !MayLeavePlace(side)) return;
+  if (!ProviderOf(panel.location.Kind())->OpenEntry(side, panel.List()[row], how))
+    ShowNotSupported(PanelHost());
+}
+
+// Who has entered an archive needs no hint that archives can be entered.
+void ForgetFirstUnpackHint() {
+  IniFile settings = MainSettings();
+  if (settings.GetInt("Configuration", "FirstTimeUnpack", 1) != 0)
+    (void)settings.Set("Configuration", "FirstTimeUnpack", "0");
+}
+
+void CarryOut(Side side, int row, const OpenAction& action, const OpenOptions& options) {
   const std::string& path = action.path;
   const std::string folder(FolderOf(path));
   switch (action.what) {
@@ -171,12 +177,17 @@ void CarryOut(Side side, int row, const OpenAction& action, const Modifiers& mod
     case OpenDo::Beep:
       return PanelHost().Beep(BeepKind::Default);
     case OpenDo::NotSupported:
+      return ShowNotSupported(PanelHost());
     case OpenDo::Packed:
     case OpenDo::PackedArchive:
-      return ShowNotSupported(PanelHost());
+      return OpenByProvider(side, row,
+                            {.asArchive = action.what == OpenDo::PackedArchive,
+                             .infoOnly = options.infoOnly,
+                             .inTerminal = options.modifiers.shift});
     case OpenDo::Load:
       if (!MayLeavePlace(side)) return;
       if (Panel(side).List()[row].IsDir()) LeadOther(side, Panel(side).List()[row].Name);
+      if (action.place.IsArchive()) ForgetFirstUnpackHint();
       return LoadPlace(side, row, action.place);
     case OpenDo::LoadOther:
       return LoadFromTree(side, row, action.place);
@@ -184,7 +195,7 @@ void CarryOut(Side side, int row, const OpenAction& action, const Modifiers& mod
       GoToParent(side);
       return;
     case OpenDo::Command:
-      return ExecuteCommand({.number = action.command, .modifiers = modifiers});
+      return ExecuteCommand({.number = action.command, .modifiers = options.modifiers});
     case OpenDo::Document:
       return StartInWorker([=](Process* keep) { return ShellExecuteFile(path, "open", folder, {}, keep); });
     case OpenDo::Program:
@@ -211,7 +222,6 @@ OpenFacts LookAtFile(std::string_view path, const OpenOptions& options) {
   OpenFacts facts;
   const std::string_view extension = FileData{.Name = std::string(NameOf(path))}.GetExt();
   const std::string kept(extension);
-  facts.knowsArchives = HasProvider(PlaceKind::Archive);
   facts.program = IsProgram(path);
   facts.opener = !facts.program && ProgramFor(path).has_value();
   facts.openerForText = facts.opener && OpensAsText(kept);
@@ -254,7 +264,7 @@ void OpenCursorItem(Side side, const OpenOptions& options) {
     const std::string path = PathOfEntry(panel, entry);
     if (!RunForPanel([=](Progress&, OperationHost&) { *facts = LookAtFile(path, options); })) return;
   }
-  CarryOut(side, row, DecideOpen(panel, entry, *facts, options), options.modifiers);
+  CarryOut(side, row, DecideOpen(panel, entry, *facts, options), options);
 }
 
 void EnterCursorArchive(const Modifiers& modifiers) {
@@ -263,7 +273,7 @@ void EnterCursorArchive(const Modifiers& modifiers) {
   const tfileitem* entry = panel.CursorItem();
   if (!entry) return;
   OpenOptions options{.modifiers = modifiers, .asArchive = !entry->IsDir()};
-  if (NeedsFacts(panel, *entry) && HasProvider(PlaceKind::Archive)) {
+  if (NeedsFacts(panel, *entry)) {
     auto type = std::make_shared<int>(0);
     const std::string path = PathOfEntry(panel, *entry);
     if (!RunForPanel([=](Progress&, OperationHost&) { *type = ArchiveTypeOf(path); }) || *type == 0) return;

@@ -17,8 +17,7 @@ struct OpenOptions {
 
 // What a look at a local file has told.
 struct OpenFacts {
-  int archiveType = 0;        // 0: no archive
-  bool knowsArchives = true;  // somebody could look into them
+  int archiveType = 0;  // 0: no archive
   bool program = false;
   bool opener = false;             // some program opens such files
   bool openerForText = false;      // but only because it opens every text

@@ -32,7 +32,7 @@ tfileitem Folder(const char* name) {
 TEST(DecideOpen, FindsTheWayForEveryFile) {
   PanelState panel;
   panel.location = {.path = "c:\\x\\"};
-  const OpenFacts kUnknown, kArchive{.archiveType = 1}, kBlind{.knowsArchives = false};
+  const OpenFacts kUnknown, kArchive{.archiveType = 1};
   const OpenFacts kProgram{.program = true}, kDocument{.opener = true};
   const OpenFacts kText{.opener = true, .openerForText = true};
   const OpenFacts stored{.storedCommand = "joe"};
@@ -51,7 +51,6 @@ TEST(DecideOpen, FindsTheWayForEveryFile) {
       {"a.zip", kArchive, plain, OpenDo::Load},
       {"a.zip", {.archiveType = 1, .opener = true}, shift, OpenDo::Document},
       {"a.zip", kDocument, plain, OpenDo::BadArchive},
-      {"a.zip", kBlind, plain, OpenDo::NotSupported},
       {"a.odt", {.archiveType = 1, .opener = true}, forced, OpenDo::Load},
       {"a.what", kArchive, plain, OpenDo::Load},
       {"a.what", kUnknown, plain, OpenDo::OpenWith},
@@ -92,7 +91,7 @@ TEST(DecideOpen, FindsTheWayForEveryFolder) {
       {{.path = "c:\\x\\"}, Folder("y"), {.what = OpenDo::Load, .place = {.path = "c:\\x\\y"}}},
       {{.path = "c:\\x\\"}, Folder(".."), {.what = OpenDo::Parent}},
       {{.path = "c:\\"}, Folder(".."), {.what = OpenDo::Command, .command = cm_OpenComputer}},
-      {InArchive("c:\\a.zip", "in", 3), Folder("y"), {OpenDo::Load, InArchive("c:\\a.zip", "in\\y", 3)}},
+      {InArchive("c:\\a.zip", "in", 3), Folder("in\\y"), {OpenDo::Load, InArchive("c:\\a.zip", "in\\y", 3)}},
       {InArchive("c:\\a.zip", "", 3), Folder("y"), {OpenDo::Load, InArchive("c:\\a.zip", "y", 3)}},
       {connection, Folder("y"), {OpenDo::Load, {.path = "0:/pub/y", .url = "ftp://me@host/pub/y/"}}},
       {connection, Plain("y"), {.what = OpenDo::Beep}},

@@ -71,7 +71,8 @@ std::string Location::Dir() const {
 }
 
 std::string Location::PathOf(std::string_view name) const {
-  return IsAbsolutePath(name) ? std::string(name) : FullPath().append(name);
+  if (IsAbsolutePath(name)) return std::string(name);
+  return Path().append(name);
 }
 
 Location Location::Parent() const {

@@ -33,7 +33,8 @@ struct Location {
   std::string Path() const;      // the archive file without what lies in it: c:\dir\a.zip\ .
   std::string Dir() const;       // the folder that holds the archive: c:\dir\ .
 
-  std::string PathOf(std::string_view name) const;  // entries of search results bear their whole path already
+  // Entries of search results bear their whole path already, those of archives their path in the archive.
+  std::string PathOf(std::string_view name) const;
 
   Location Parent() const;  // of kind None above a root; above the top of an archive its folder
   Location Root() const;    // of the drive, share, connection or plug-in

@@ -1,0 +1,123 @@
+#include "archives/ui/open_packed_file.h"
+
+#include <algorithm>
+
+#include "archives/archive_texts.h"
+#include "archives/ui/packed_file_dialog.h"
+#include "archives/unpack/unpack.h"
+#include "foundation/files/edited_copies.h"
+#include "foundation/files/launch.h"
+#include "foundation/settings.h"
+#include "foundation/text/path_text.h"
+#include "foundation/texts.h"
+#include "foundation/ui/await.h"
+#include "platform/clock.h"
+#include "platform/paths.h"
+
+namespace archives {
+namespace {
+
+WaitWindow Unpacking() {
+  return {.text = LoadLangString(text::kUnpacking), .bar = true};
+}
+
+// 31: nothing opens such files.
+IoError StartCopy(const std::string& path, const FileData& entry, bool inTerminal, Process& process) {
+  const std::string folder(FolderOf(path));
+  if (IsProgram(path))
+    return inTerminal ? RunInterpreter(AddQuotes(path), folder, true, &process)
+                      : RunProgram({path, {}, folder}, &process);
+  if (ProgramFor(path)) return ShellExecuteFile(path, "open", folder, {}, &process);
+  const std::string stored = StoredCommandFor(entry.GetExt());
+  return stored.empty() ? io::kNoProgram : RunStoredCommand(stored, path, &process);
+}
+
+}  // namespace
+
+bool OpeningArchivePlace::OpenEntry(Side side, const FileData& shown, const EntryOpening& how) {
+  // Copies: the panel may be read again while a dialog is open.
+  const Location place = Panel(side).location;
+  const FileData entry = shown;
+  if (how.asArchive) {
+    if (LocalContents copy = TakeOut(place, entry); !copy.files.empty())
+      EnterCopy(side, entry.Name, std::move(copy));
+    return true;
+  }
+  const ArchiveEntry* packed = Shown(side) ? Shown(side)->FindFile(entry.Name, entry.Seq) : nullptr;
+  if (!packed) return true;
+  const PackedFileChoice choice =
+      CurrentSettings()->expertMode && !how.infoOnly
+          ? PackedFileChoice::Open
+          : ShowPackedFileInfo(&window_, DescribePackedFile(place.archiveType, *packed));
+  if (choice == PackedFileChoice::Close) return true;
+  if (CurrentSettings()->restrictInterface & kStartNoPrograms)
+    PanelHost().Beep(BeepKind::Default);
+  else if (choice == PackedFileChoice::Open)
+    OpenAlone(place, entry, how.inTerminal);
+  else
+    OpenWithAll(place, entry, how.inTerminal);
+  return true;
+}
+
+LocalContents OpeningArchivePlace::TakeOut(const Location& place, const FileData& entry) {
+  OperationHost& host = PanelHost();
+  return Await(
+      &window_,
+      [&](Progress& progress) {
+        return Contents(place, {&entry, 1}, progress, &host);
+      },
+      Unpacking());
+}
+
+bool OpeningArchivePlace::Start(const std::string& path, const FileData& entry, bool inTerminal,
+                                Process& process) {
+  constexpr int kLastKnown = 32;
+  const IoError error =
+      Await(&window_, [&](Progress&) { return StartCopy(path, entry, inTerminal, process); });
+  if (error == io::kNoProgram) {
+    PanelHost().Beep(BeepKind::Default);
+    PanelHost().Box(
+        {.text = FormatText(text::kNoProgram, DisplayName(entry.Name)), .icon = BoxIcon::Information});
+  } else if (error) {
+    ShowExecError(PanelHost(), std::min(error, kLastKnown));
+  }
+  return error == 0;
+}
+
+void OpeningArchivePlace::OpenAlone(const Location& place, const FileData& entry, bool inTerminal) {
+  LocalContents copy = TakeOut(place, entry);
+  Process process;
+  if (copy.files.empty() || !Start(copy.files[0].path, entry, inTerminal, process)) return;
+  copy.copies.Keep();
+  const LocalFile& file = copy.files[0];
+  WatchEditedCopy(
+      {.path = file.path, .program = process, .question = file.question, .writeBack = file.writeBack});
+}
+
+void OpeningArchivePlace::OpenWithAll(const Location& place, const FileData& entry, bool inTerminal) {
+  WorkFolder folder = WorkFolder::Create();
+  if (folder.Path().empty()) return PanelHost().Beep(BeepKind::Error);
+  OperationHost& host = PanelHost();
+  const auto unpack = [&](Progress& progress) {
+    Operation operation(host, std::shared_ptr<Progress>(&progress, [](Progress*) {}));
+    operation.flags = overwrite::kAll | overwrite::kReadOnly | overwrite::kHidden;
+    const UnpackResult result = UnpackArchive({.archive = std::string(place.ArchiveFile()),
+                                               .type = place.archiveType,
+                                               .target = folder.Path() + '\\'},
+                                              operation);
+    operation.Finish();
+    return result.outcome == UnpackResult::Done;
+  };
+  Process process;
+  const bool started = Await(&window_, unpack, Unpacking()) &&
+                       Start(folder.Path() + '\\' + entry.Name, entry, inTerminal, process);
+  if (started) host.Box({.text = LoadLangString(text::kClickWhenEnded), .icon = BoxIcon::Information});
+  Await(&window_, [&](Progress&) {
+    constexpr int kLastSecond = 1000;
+    if (started && JobRunning(process) && Sleep(kLastSecond) && JobRunning(process))
+      (void)MainSettings().Set("Configuration", "WipeDir", folder.Keep());
+    folder = {};
+  });
+}
+
+}  // namespace archives

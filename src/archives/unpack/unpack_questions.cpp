@@ -1,0 +1,96 @@
+#include "archives/unpack/unpack_questions.h"
+
+#include "archives/archive_texts.h"
+#include "fileops/file_texts.h"
+#include "fileops/overwrite.h"
+#include "foundation/text/path_text.h"
+#include "foundation/texts.h"
+
+namespace archives {
+namespace {
+
+// In these two, nothing means that `target` has a new name.
+std::optional<TargetAnswer> AskDenied(Operation& operation, std::string& target, bool mayRename) {
+  enum { kSkipIt = buttons::SkipCancel::kSkip, kRenameIt = buttons::SkipCancel::kCancel + 1 };
+  if (operation.flags & overwrite::kSkipExisting) return TargetAnswer::Skip;
+  std::string choices = LoadLangString(buttons::SkipCancel::kText);
+  if (mayRename) choices += ";" + LoadLangString(file_text::kRenameButton);
+  const int answer =
+      AskUser(operation.host, FormatText(file_text::kAccessDenied, ShortPath(target)), choices);
+  if (answer == kRenameIt && AskNewFileName(operation.host, target)) return std::nullopt;
+  return answer == kSkipIt ? TargetAnswer::Skip : TargetAnswer::Stop;
+}
+
+std::optional<TargetAnswer> AskReplace(Operation& operation, const FileData& entry, std::string& target,
+                                       const Entry& old, bool mayRename) {
+  const OverwriteOptions options{.offerRename = mayRename, .source = FileFacts{entry.DateTime, entry.Size}};
+  const OverwriteAnswer answer =
+      operation.flags & overwrite::kAll
+          ? kOverwrite
+          : AskOverwrite(operation.host, entry.Name, target, operation.flags, options);
+  if (answer == kNewName) return std::nullopt;
+  if (answer == kSkip) return TargetAnswer::Skip;
+  if (answer == kEscape || answer == kCancelAll) return TargetAnswer::Stop;
+  if (answer == kOverwriteAll) operation.flags |= overwrite::kAll;
+  if (old.link) return TargetAnswer::Replace;
+  const CopyResult result = AskOverwriteProtected(operation.host, target, old.attr, operation.flags);
+  return result == kDone      ? TargetAnswer::Replace
+         : result == kSkipped ? TargetAnswer::Skip
+                              : TargetAnswer::Stop;
+}
+
+}  // namespace
+
+TargetAnswer CheckUnpackOverwrite(Operation& operation, const FileData& entry, std::string& target,
+                                  std::string_view archive, bool mayRename) {
+  for (;;) {
+    Entry old;
+    if (entry.IsDir() || Stat(target, old) != 0) return TargetAnswer::New;
+    operation.progress->Names(archive, target);
+    const bool denied = (!old.IsPlainFile() && !old.link) || SameFile(target, archive);
+    const std::optional<TargetAnswer> answer = denied ? AskDenied(operation, target, mayRename)
+                                                      : AskReplace(operation, entry, target, old, mayRename);
+    if (answer) return *answer;
+  }
+}
+
+std::string UnpackErrorText(Result result, std::string_view name, std::string_view archive) {
+  const std::string shown = name.empty() ? "CRC" : ShortPath(name);
+  switch (result) {
+    case Result::BadCrc:
+      return name.empty() ? LoadLangString(text::kCrcError) : FormatText(text::kCrcErrorDeleted, shown);
+    case Result::CannotWrite:
+      return FormatText(text::kErrorWriting, shown);
+    case Result::CannotRead:
+      return LoadLangString(text::kReadError);
+    case Result::Damaged:
+      return LoadLangString(text::kErrorInPackedFile) + ShortPath(archive);
+    case Result::Aborted:
+      return LoadLangString(file_text::kUserAbort);
+    case Result::Unsupported:
+      return FormatText(text::kMethodNotSupported, shown);
+    case Result::Encrypted:
+      return FormatText(text::kEncrypted, shown);
+    case Result::Ok:
+      break;
+  }
+  return {};
+}
+
+void ShowUnpackError(OperationHost& host, Result result, std::string_view path) {
+  if (result == Result::Ok || result == Result::Aborted) return;
+  if (result != Result::Encrypted) host.Beep(BeepKind::Warning);
+  host.Box({.text = UnpackErrorText(result, result == Result::BadCrc ? "" : path, path),
+            .icon = BoxIcon::Warning});
+}
+
+bool AskArchivePassword(OperationHost& host, std::string& password) {
+  TextQuestion question{.caption = LoadLangString(text::kPasswordRequired),
+                        .prompt = LoadLangString(text::kPassword),
+                        .password = true};
+  if (host.AskText(question) != kOk) return false;
+  password = std::move(question.text);
+  return true;
+}
+
+}  // namespace archives

@@ -1,0 +1,332 @@
+#include "archives/unpack/unpack_run.h"
+
+#include <algorithm>
+#include <thread>
+#include <utility>
+
+#include "archives/archive_texts.h"
+#include "archives/unpack/entry_file.h"
+#include "foundation/settings.h"
+#include "foundation/text/path_text.h"
+#include "foundation/texts.h"
+#include "platform/clock.h"
+#include "platform/links.h"
+#include "platform/paths.h"
+
+namespace archives {
+namespace {
+
+constexpr std::size_t kMostPending = 96;  // each holds an open file
+
+std::int64_t SizeOf(const WantedEntry& wanted) {
+  return wanted.entry ? wanted.entry->SizeForSum() : 0;
+}
+
+// Whether the user wants what came of a damaged entry.
+bool KeepsDamaged(int type, Result result) {
+  const auto settings = CurrentSettings();
+  return type == kZip && (settings->noDelete || (settings->openPartial && result != Result::BadCrc));
+}
+
+}  // namespace
+
+// One file. As a sink it keeps nothing, but shows the progress and notices a stop.
+struct UnpackRun::Job : Sink {
+  Job(UnpackRun& owner, const WantedEntry& entry) : run(owner), wanted(entry), data(entry.entry) {}
+
+  Result Reached(std::int64_t done, std::int64_t whole) override {
+    Progress& progress = *run.operation_.progress;
+    if (std::exchange(seeking, false)) progress.Action(run.action_);
+    if (shown && whole > 0) progress.Percent(static_cast<int>(100.0 * done / whole));
+    return GoOn();
+  }
+  Result Seeking() override {
+    seeking = true;
+    run.operation_.progress->Action(LoadLangString(text::kSeeking) + "\\|/-"[NowMs() / 250 % 4]);
+    return GoOn();
+  }
+  Result GoOn() const {
+    return !run.stopped_ && run.operation_.progress->GoOn() ? Result::Ok : Result::Aborted;
+  }
+
+  UnpackRun& run;
+  const WantedEntry wanted;
+  const ArchiveEntry* data;  // the entry that has the contents; null: they are `line`
+  std::string line, target;
+  bool replaces = false, seeking = false;
+  EntryFile file{*this};
+  Result result = Result::Ok;
+  ThreadPool::Ticket ticket;
+  std::atomic<bool> shown = false, begun = false, ended = false;
+};
+
+UnpackRun::UnpackRun(const UnpackRequest& request, Archive& archive, const TableOfContents& contents,
+                     Operation& operation, EntryTargets& targets, EntryStates* states)
+    : request_(request),
+      archive_(archive),
+      contents_(contents),
+      operation_(operation),
+      targets_(targets),
+      states_(states),
+      action_(LoadLangString(request.target ? text::kUnpacking : text::kVerifying)),
+      chosen_(std::max<std::size_t>(request.entries.size(), 1)),
+      helpers_(static_cast<int>(std::thread::hardware_concurrency())) {
+  (void)archive.Source().file.Look(archiveFile_);
+}
+
+UnpackRun::~UnpackRun() {
+  stopped_ = true;
+}
+
+UnpackResult UnpackRun::Run(std::span<const WantedEntry> wanted) {
+  std::int64_t total = operation_.doneBytes;
+  for (const WantedEntry& each : wanted) {
+    total += SizeOf(each);
+    ++chosen_[each.chosen].left;
+  }
+  operation_.progress->Action(action_);
+  operation_.progress->Total(total);
+  sideBySide_ = archive_.SideBySide() && wanted.size() > 1;
+  result_.entries.reserve(wanted.size());
+
+  for (const WantedEntry& each : wanted)
+    if (!stopped_) Take(each);
+  EndPending();
+  for (const Link& link : links_)
+    if (link.wanted.entry && !stopped_) MakeLink(link);
+  helpers_.Drop();
+  FinishFolders();
+  for (std::size_t i = 0; states_ && i < request_.entries.size(); ++i)
+    if (chosen_[i].left > 0) states_->Set(i, EntryStates::Skipped);
+  if (stopped_) result_.outcome = UnpackResult::Cancelled;
+  return std::move(result_);
+}
+
+void UnpackRun::Take(const WantedEntry& wanted) {
+  if (!wanted.entry) return Fail(wanted, Result::CannotRead);
+  const ArchiveEntry& entry = *wanted.entry;
+  if (entry.IsFolder()) return TakeFolder(wanted);
+  if (Testing()) return Begin(std::make_shared<Job>(*this, wanted));
+  if (const auto earlier = linkNamed_.extract(NameInTarget(entry)))
+    Note(std::exchange(links_[earlier.mapped()].wanted, {}), UnpackedEntry::Written);
+  if (entry.kind == EntryKind::SymbolicLink) return TakeLink(wanted);
+  const JobPtr job = Place(wanted);
+  if (job) entry.kind == EntryKind::HardLink ? CopyInPlaceOfLink(job, entry.link) : Begin(job);
+}
+
+std::string_view UnpackRun::NameInTarget(const ArchiveEntry& entry) const {
+  const std::string_view name = entry.name;
+  if (!request_.withPaths) return NameOf(name);
+  return IsInsideFolder(name, request_.shownFolder) ? name.substr(request_.shownFolder.size() + 1) : name;
+}
+
+void UnpackRun::TakeFolder(const WantedEntry& wanted) {
+  if (Testing() || !request_.withPaths) return Note(wanted, UnpackedEntry::Written);
+  EntryTarget target;
+  if (targets_.Make(*request_.target, NameInTarget(*wanted.entry), EntryTargets::kFolder, target) != 0) {
+    EndPending();
+    return Fail(wanted, Result::CannotWrite, target.path);
+  }
+  if (target.made) folders_.push_back({target.path, wanted.entry});
+  Note(wanted, UnpackedEntry::Written, std::move(target.path));
+}
+
+// Links wait until all files are written, so that none is written through one.
+void UnpackRun::TakeLink(const WantedEntry& wanted) {
+  StringSink data(kLongestLinkText);
+  if (const Result result = archive_.Extract(*wanted.entry, data); result != Result::Ok) {
+    EndPending();
+    return Fail(wanted, result, wanted.entry->name);
+  }
+  const std::string text = wanted.entry->link + data.text;
+  if (request_.linksAsFiles) {
+    if (const JobPtr job = Place(wanted)) CopyInPlaceOfLink(job, text);
+    return;
+  }
+  linkNamed_[NameInTarget(*wanted.entry)] = links_.size();
+  links_.push_back({wanted, text});
+}
+
+// Makes the way to the target and settles what stands there. Null: the entry is dealt with.
+UnpackRun::JobPtr UnpackRun::Place(const WantedEntry& wanted) {
+  auto job = std::make_shared<Job>(*this, wanted);
+  EntryTarget target;
+  const IoError error =
+      targets_.Make(*request_.target, NameInTarget(*wanted.entry), EntryTargets::kFile, target);
+  job->target = std::move(target.path);
+  if (error == 0) return target.inNewFolder || Settle(*job) ? job : nullptr;
+  EndPending();
+  Fail(wanted, Result::CannotWrite, job->target);
+  return nullptr;
+}
+
+bool UnpackRun::Settle(Job& job) {
+  Entry old;
+  if (Stat(job.target, old) != 0) return true;
+  const bool isArchive = old.volume == archiveFile_.volume && old.inode == archiveFile_.inode;
+  const bool isProtected = old.attr & (attr::kReadOnly | attr::kHidden | attr::kSystem);
+  job.replaces = (operation_.flags & overwrite::kAll) && old.IsPlainFile() && !isProtected && !isArchive;
+  if (job.replaces) return true;
+  EndPending();  // their errors come before this question
+  if (stopped_) return false;
+  const FileData entry = job.wanted.entry->AsFileData();
+  return Obey(CheckUnpackOverwrite(operation_, entry, job.target, request_.archive, request_.mayRename), job);
+}
+
+bool UnpackRun::Obey(TargetAnswer answer, Job& job) {
+  job.replaces = answer == TargetAnswer::Replace;
+  if (answer == TargetAnswer::New || answer == TargetAnswer::Replace) return true;
+  if (answer == TargetAnswer::Stop) stopped_ = true;
+  Note(job.wanted, UnpackedEntry::Skipped);
+  return false;
+}
+
+// The copy comes from the archive, never from the disk.
+void UnpackRun::CopyInPlaceOfLink(const JobPtr& job, std::string_view text) {
+  job->data = contents_.Resolve(*job->wanted.entry, text);
+  job->line = LinkLine(text);
+  Begin(job);
+}
+
+void UnpackRun::Begin(const JobPtr& job) {
+  if (sideBySide_) {
+    job->ticket = helpers_.Add([this, job = std::weak_ptr(job)] {
+      if (const JobPtr held = job.lock()) Decode(*held);
+    });
+  }
+  pending_.push_back(job);
+  EndPending(sideBySide_ ? kMostPending : 0);
+}
+
+// On any thread.
+void UnpackRun::Decode(Job& job) {
+  job.begun = true;
+  const ArchiveEntry& described = job.data ? *job.data : *job.wanted.entry;
+  Result result = job.GoOn();
+  if (result == Result::Ok && !Testing())
+    result = job.file.Create(FolderOf(job.target), described, request_.linksAsFiles);
+  Sink& sink = Testing() ? static_cast<Sink&>(job) : job.file;
+  if (result == Result::Ok) result = job.data ? archive_.Extract(*job.data, sink) : sink.Write(job.line);
+  const Result finished = job.file.Unnamed().Contents().IsOpen() ? job.file.Finish(described) : Result::Ok;
+  job.result = result == Result::Ok ? finished : result;
+  job.ended = true;
+  job.ended.notify_one();
+}
+
+// Those that have ended, and as many more as it takes to leave `keep`.
+void UnpackRun::EndPending(std::size_t keep) {
+  while (!pending_.empty() && (pending_.size() > keep || pending_.front()->ended)) {
+    const JobPtr job = std::move(pending_.front());
+    pending_.pop_front();
+    if (!stopped_) End(*job);
+  }
+}
+
+void UnpackRun::End(Job& job) {
+  operation_.progress->Names(request_.archive, Testing() ? job.wanted.entry->name : job.target);
+  operation_.FileBegins(SizeOf(job.wanted));
+  if (states_) states_->Set(job.wanted.chosen, EntryStates::Running);
+  job.shown = true;
+  if (!job.ticket)
+    Decode(job);
+  else if (!job.begun)
+    helpers_.Await(job.ticket);
+  job.ended.wait(false);
+  if (job.seeking) operation_.progress->Action(action_);
+
+  NewFile& file = job.file.Unnamed();
+  if (job.result != Result::Ok) {
+    if (job.file.Written() > 0 && KeepsDamaged(archive_.Type(), job.result)) (void)file.GiveName(job.target);
+    file.Discard();
+    return Fail(job.wanted, job.result, job.target);
+  }
+  if (Testing()) return Note(job.wanted, UnpackedEntry::Written);
+  GiveName(job, [&] { return job.replaces ? file.Replace(job.target) : file.GiveName(job.target); });
+  if (targetFolder_.volume == 0) (void)Stat(*request_.target, targetFolder_);
+  if (Stops(operation_.FilesWritten(targetFolder_.volume, *request_.target, job.file.Written(), false)))
+    stopped_ = true;
+}
+
+// The name may be taken by now, mostly by an earlier entry.
+void UnpackRun::GiveName(Job& job, const std::function<IoError()>& name) {
+  IoError error = name();
+  for (; error == io::kFileExists || error == io::kBadName; error = name()) {
+    const std::string before = job.target;
+    if (error == io::kBadName) {
+      job.target = std::string(FolderOf(before)) + PlainName(NameOf(before));
+    } else {
+      const FileData entry = job.wanted.entry->AsFileData();
+      if (!Obey(CheckUnpackOverwrite(operation_, entry, job.target, request_.archive, request_.mayRename),
+                job))
+        return;
+    }
+    if (job.target == before && (error == io::kBadName || !job.replaces)) break;
+  }
+  if (error == 0) return Note(job.wanted, UnpackedEntry::Written, job.target);
+  Fail(job.wanted, Result::CannotWrite, job.target);
+}
+
+void UnpackRun::MakeLink(const Link& link) {
+  if (!operation_.progress->GoOn()) return Fail(link.wanted, Result::Aborted);
+  const JobPtr job = Place(link.wanted);
+  if (!job) return;
+  // Made beside its place, so that it takes that in one step, and so that a volume without links shows now.
+  const std::string beside = HiddenNameBeside(job->target);
+  const IoError error = ::MakeLink(link.text, beside, TimeOf(*link.wanted.entry));
+  if (error == io::kNotSupported) {
+    CopyInPlaceOfLink(job, link.text);
+    return EndPending();
+  }
+  if (error) return Fail(link.wanted, Result::CannotWrite, job->target);
+  targets_.LinkMade();
+  GiveName(*job, [&] {
+    const IoError named = job->replaces ? Replace(beside, job->target, true) : Rename(beside, job->target);
+    return named == io::kAlreadyExists ? io::kFileExists : named;
+  });
+  (void)Remove(beside);
+}
+
+// Last and deepest first: a mode may forbid writing, and every new entry changes the time.
+void UnpackRun::FinishFolders() {
+  constexpr std::uint32_t kInherited = 02000;
+  std::ranges::stable_sort(folders_, std::greater(), [](const MadeFolder& made) { return made.path.size(); });
+  for (const auto& [path, entry] : folders_) {
+    if (entry->attr & (attr::kHidden | attr::kSystem))
+      (void)SetAttributes(path, entry->attr & ~attr::kReadOnly);
+    (void)SetTime(path, TimeOf(*entry));
+    // It was made with all rights that the umask leaves.
+    if (Entry made; (entry->mode & 0777) != 0 && Stat(path, made) == 0)
+      (void)SetMode(path, made.mode & ((entry->mode & 0777) | kInherited));
+  }
+}
+
+void UnpackRun::Note(const WantedEntry& wanted, UnpackedEntry::State state, std::string path) {
+  const bool written = state == UnpackedEntry::Written;
+  result_.entries.push_back({wanted.entry ? wanted.entry->name : request_.entries[wanted.chosen].Name,
+                             std::move(path), state, wanted.entry && wanted.entry->IsFolder()});
+  operation_.FileEnds(SizeOf(wanted), written);
+  Chosen& chosen = chosen_[wanted.chosen];
+  chosen.whole &= written;
+  if (--chosen.left == 0 && states_)
+    states_->Set(wanted.chosen, chosen.whole ? EntryStates::Done : EntryStates::Skipped);
+}
+
+void UnpackRun::Fail(const WantedEntry& wanted, Result result, std::string_view target) {
+  if (stopped_) return;
+  Note(wanted, UnpackedEntry::Failed);
+  result_.outcome = UnpackResult::Failed;
+  if (result == Result::Aborted) operation_.progress->Cancel();
+  if (!operation_.GoOn()) {
+    stopped_ = true;
+    return;
+  }
+  if (result != Result::Encrypted) operation_.host.Beep(BeepKind::Warning);
+  const BoxText box{.text = UnpackErrorText(result, target, request_.archive),
+                    .caption = DisplayName(NameOf(request_.archive)),
+                    .buttons = BoxButtons::OkCancel,
+                    .icon = BoxIcon::Warning,
+                    .defaultButton = CurrentSettings()->openPartial ? 1 : 2};
+  if (operation_.host.Box(box) != kOk) stopped_ = true;
+}
+
+}  // namespace archives

@@ -1,0 +1,88 @@
+// The one loop that unpacks or tests entries of any archive. Helpers decode side by side into files without
+// a name; the worker makes the folders, asks, gives the names and tells the errors, all in the archive's
+// order.
+#pragma once
+
+#include <atomic>
+#include <deque>
+#include <memory>
+#include <span>
+#include <unordered_map>
+#include <vector>
+
+#include "archives/table_of_contents.h"
+#include "archives/unpack/unpack.h"
+#include "archives/unpack/unpack_questions.h"
+#include "foundation/work/thread_pool.h"
+
+namespace archives {
+
+struct WantedEntry {
+  const ArchiveEntry* entry = nullptr;  // null: the archive no longer has it
+  std::size_t chosen = 0;               // the one of UnpackRequest::entries that it belongs to
+};
+
+class UnpackRun {
+ public:
+  UnpackRun(const UnpackRequest& request, Archive& archive, const TableOfContents& contents,
+            Operation& operation, EntryTargets& targets, EntryStates* states);
+  ~UnpackRun();
+
+  UnpackResult Run(std::span<const WantedEntry> wanted);
+
+ private:
+  struct Job;
+  using JobPtr = std::shared_ptr<Job>;
+  struct Link {
+    WantedEntry wanted;  // without its entry when a later file has taken the name
+    std::string text;
+  };
+  struct MadeFolder {
+    std::string path;
+    const ArchiveEntry* entry;
+  };
+  struct Chosen {
+    std::size_t left = 0;
+    bool whole = true;
+  };
+
+  void Take(const WantedEntry& wanted);
+  void TakeFolder(const WantedEntry& wanted);
+  void TakeLink(const WantedEntry& wanted);
+  JobPtr Place(const WantedEntry& wanted);
+  bool Settle(Job& job);
+  bool Obey(TargetAnswer answer, Job& job);
+  void CopyInPlaceOfLink(const JobPtr& job, std::string_view text);
+  void Begin(const JobPtr& job);
+  void Decode(Job& job);
+  void EndPending(std::size_t keep = 0);
+  void End(Job& job);
+  void GiveName(Job& job, const std::function<IoError()>& name);
+  void MakeLink(const Link& link);
+  void FinishFolders();
+  void Note(const WantedEntry& wanted, UnpackedEntry::State state, std::string path = {});
+  void Fail(const WantedEntry& wanted, Result result, std::string_view target = {});
+  std::string_view NameInTarget(const ArchiveEntry& entry) const;
+  bool Testing() const { return !request_.target; }
+
+  const UnpackRequest& request_;
+  Archive& archive_;
+  const TableOfContents& contents_;
+  Operation& operation_;
+  EntryTargets& targets_;
+  EntryStates* const states_;
+  const std::string action_;
+  Entry archiveFile_, targetFolder_;
+  bool sideBySide_ = false;
+
+  UnpackResult result_{.outcome = UnpackResult::Done};
+  std::atomic<bool> stopped_ = false;
+  std::vector<Chosen> chosen_;
+  std::vector<Link> links_;
+  std::unordered_map<std::string_view, std::size_t> linkNamed_;
+  std::vector<MadeFolder> folders_;
+  std::deque<JobPtr> pending_;
+  ThreadPool helpers_;  // ends before all that its jobs use
+};
+
+}  // namespace archives

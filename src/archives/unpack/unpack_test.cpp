@@ -1,0 +1,319 @@
+#include "archives/unpack/unpack.h"
+
+#include <bitset>
+#include <cstdlib>
+
+#include "archives/archive_place.h"
+#include "archives/formats/readers.h"
+#include "archives/packed_file_info.h"
+#include "archives/unpack/test_support.h"
+#include "archives/unpack/unpacker_choice.h"
+#include "fileops/overwrite.h"
+#include "fileops/test_support.h"
+#include "foundation/files/checksums.h"
+#include "foundation/settings.h"
+#include "platform/ascii.h"
+
+namespace archives {
+namespace {
+
+constexpr char kRarSample[] =
+    "526172211a0700cf907300000d000000000000003076740080290005000000050000000286a610360000c15a1430090020000000"
+    "6469725c612e74787468656c6c6f8d4a7400802500030000000300000002349137770000c15a1430050020000000622e74787462"
+    "7965c43d7b00400700";
+constexpr char kLhaSample[] =
+    "27002d6c68352d270000004f03000058b32f6b20029ec80005000077ef080001612e7478740000001c428e897fb033fa1c21598a"
+    "20528a2b29ecb4f05dd9c67976c05d4f60567c80a1429f478a0000";
+
+std::string Le(std::uint64_t number, int bytes) {
+  std::string text;
+  for (; bytes > 0; --bytes, number >>= 8) text += static_cast<char>(number);
+  return text;
+}
+
+std::string RarBlockOf(int type, int flags, const std::string& rest) {
+  const std::string header = Le(type, 1) + Le(flags, 2) + Le(7 + rest.size(), 2) + rest;
+  return Le(Crc32(header), 2) + header;
+}
+
+// One volume with one file, or one part of it.
+std::string RarVolume(int flags, const std::string& name, const std::string& data, const std::string& whole,
+                      int method = 0) {
+  const std::string file = Le(data.size(), 4) + Le(whole.size(), 4) + "\2" +
+                           Le(Crc32(flags & 2 ? data : whole), 4) + Le(0x5AC10000, 4) + Le(29, 1) +
+                           Le(0x30 + method, 1) + Le(name.size(), 2) + Le(0x20, 4) + name;
+  return std::string(kRarMark) +
+         RarBlockOf(0x73,
+                    flags & 3      ? 0x11
+                    : flags & 0x10 ? 8
+                                   : 0,
+                    Le(0, 6)) +
+         RarBlockOf(0x74, 0x8000 | (flags & 3), file) + data + RarBlockOf(0x7B, flags & 2 ? 1 : 0, "");
+}
+
+// Method "normal" with literals only, each its own eight bits behind a zero.
+std::string RarPacked(const std::string& text) {
+  std::string bits = "00";
+  for (int length = 0; length < 20; ++length) bits += length == 0 || length == 9 ? "0001" : "0000";
+  bits += std::string(256, '1') + std::string(404 - 256, '0');
+  for (char byte : text) bits += std::bitset<9>(static_cast<unsigned char>(byte)).to_string();
+  bits.append(64, '0');
+  std::string bytes;
+  for (std::size_t at = 0; at + 8 <= bits.size(); at += 8)
+    bytes += Le(std::bitset<8>(bits, at, 8).to_ulong(), 1);
+  return bytes;
+}
+
+class Unpacking : public OperationTest {
+ protected:
+  bool Shell(const std::string& line) const {
+    return std::system(("cd '" + HostAt() + "' && { " + line + "; } >/dev/null").c_str()) == 0;
+  }
+  UnpackResult Unpack(const std::string& archive, std::uint32_t flags = 0) {
+    return UnpackArchive({.archive = At(archive), .target = At("out")}, Begin(OperationKind::Copy, flags));
+  }
+  void MakeTree() const {
+    ASSERT_TRUE(
+        Shell("mkdir -p t/sub/deep t/empty && cd t && seq 1 120000 > sub/numbers && : > zero && "
+              "head -c 300000 /dev/urandom > sub/deep/noise && echo x > run && chmod 750 run"));
+  }
+  std::string LastQuestion() const { return host.Questions().empty() ? "" : host.Questions().back().text; }
+};
+
+TEST_F(Unpacking, GivesBackWhatOtherProgramsPacked) {
+  MakeTree();
+  const std::string links = "ln -s sub/numbers t/link && chmod 700 t/empty && echo y > 't/a:b?\\ä.' && ";
+  const std::string longNames = "N=t/$(printf 'n%.0s' $(seq 150)) && ln t/run $N && ln -s $N t/far && ";
+  const struct {
+    std::string archive, command;
+    bool password = false;
+  } cases[] = {
+      {"1.arj", "arj a -r -a1 -m1 1.arj t"},
+      {"4.arj", "arj a -r -a1 -m4 4.arj t"},
+      {"a.zip", links + "zip -qry a.zip t"},
+      {"64.zip", "zip -qry -fz 64.zip t"},
+      {"split.zip", "zip -qry -s 64k split.zip t"},
+      {"secret.zip", "zip -qry -P secret secret.zip t", true},
+      {"pipe.zip", "zip -qry0 -P secret - t | cat > pipe.zip", true},
+      {"stub.zip", "(echo '#!/bin/sh'; cat 64.zip) > stub.zip"},
+      {"v7.tar", "tar --format=v7 -cf v7.tar t"},
+      {"gnu.tar", longNames + "tar --format=gnu -cf gnu.tar t"},
+      {"pax.tar", "tar --format=pax -cf pax.tar ./t"},
+  };
+  for (const auto& c : cases) {
+    ASSERT_TRUE(Shell("rm -rf out && " + c.command)) << c.command;
+    if (c.password) host.Answer(kOk, "secret");
+    EXPECT_EQ(Unpack(c.archive).outcome, UnpackResult::Done) << c.archive << LastQuestion();
+    EXPECT_TRUE(
+        Shell("diff -r --no-dereference t out/t >&2 && for d in t out/t; do "
+              "find $d -printf '%P %m\\n' | sort > list.${#d}; done && diff list.1 list.5 >&2"))
+        << c.archive;
+  }
+}
+
+TEST_F(Unpacking, CabinetsGzipMembersAndArjVolumes) {
+  MakeTree();
+  ASSERT_TRUE(
+      Shell("gcab -cz a.cab t/sub/numbers t/sub/deep/noise && gzip -c t/run > run.gz && "
+            "cat run.gz run.gz > twice.gz && arj a -y -v100k set.arj t/sub/deep/noise"));
+  EXPECT_EQ(Unpack("a.cab").outcome, UnpackResult::Done);
+  EXPECT_TRUE(Shell("diff -r t/sub out/t/sub && rm -r out"));
+  EXPECT_EQ(Unpack("twice.gz").outcome, UnpackResult::Done);
+  EXPECT_EQ(Contents("out\\run"), "x\nx\n");
+
+  const UnpackRequest part{.archive = At("set.arj"),
+                           .entries = {{.Name = "t\\sub\\deep\\noise"}},
+                           .shownFolder = "t\\sub\\deep",
+                           .target = At("out")};
+  EXPECT_EQ(UnpackFiles(part, Begin()).outcome, UnpackResult::Done);
+  EXPECT_TRUE(Shell("cmp t/sub/deep/noise out/noise && rm out/noise set.a02"));
+  host.Answer(kCancel).Answer(kOk);
+  EXPECT_EQ(UnpackFiles(part, Begin()).outcome, UnpackResult::Failed);
+  EXPECT_EQ(Contents("out\\noise"), "<missing>");
+}
+
+TEST_F(Unpacking, RarAndLha) {
+  Make("a.rar", FromHex(kRarSample));
+  Make("a.lzh", FromHex(kLhaSample));
+  Make("packed.rar", RarVolume(0, "packed", RarPacked("some text"), "some text", 3));
+  Make("x.part01.rar", RarVolume(2, "split", "first ", "first second"));
+  Make("x.part02.rar", RarVolume(1, "split", "second", "first second"));
+  for (const char* archive : {"a.rar", "a.lzh", "packed.rar", "x.part02.rar"})
+    EXPECT_EQ(Unpack(archive).outcome, UnpackResult::Done) << archive << LastQuestion();
+  EXPECT_EQ(Contents("out\\dir\\a.txt") + Contents("out\\b.txt"), "hellobye");
+  EXPECT_TRUE(Contents("out\\a.txt").ends_with("the quick brown fox, the end"));
+  EXPECT_EQ(Contents("out\\packed"), "some text");
+  EXPECT_EQ(Contents("out\\split"), "first second");
+
+  Make("bad.rar", RarVolume(0, "bad", "wrong", "right"));
+  host.Answer(kOk);
+  EXPECT_EQ(Unpack("bad.rar").outcome, UnpackResult::Failed);
+  EXPECT_EQ(Contents("out\\bad"), "<missing>");
+
+  if (FindProgram("unar").empty()) return;
+  Make("solid.rar", RarVolume(0x10, "d\\solid", RarPacked("by unar"), "by unar", 3));
+  EXPECT_EQ(Unpack("solid.rar").outcome, UnpackResult::Done) << LastQuestion();
+  EXPECT_EQ(Contents("out\\d\\solid"), "by unar");
+}
+
+TEST_F(Unpacking, Ace) {
+  if (FindProgram("unar").empty()) GTEST_SKIP();
+  const auto block = [](const std::string& header) {
+    return Le(~Crc32(header), 2) + Le(header.size(), 2) + header;
+  };
+  const auto file = [&](const std::string& name, int technique) {
+    return block("\1" + Le(1, 2) + Le(5, 4) + Le(5, 4) + Le(0x5AC10000, 4) + Le(0x20, 4) +
+                 Le(~Crc32("hello"), 4) + Le(technique, 4) + Le(0, 2) + Le(name.size(), 2) + name) +
+           "hello";
+  };
+  Make("a.ace", block(Le(0, 3) + "**ACE**\12\12" + Le(0, 15)) + file("one", 0) + file("two", 2));
+  host.Answer(kOk);
+  EXPECT_EQ(Unpack("a.ace").outcome, UnpackResult::Failed);
+  EXPECT_EQ(Contents("out\\one") + Contents("out\\two"), "hello<missing>");
+  EXPECT_TRUE(LastQuestion().starts_with("Pack method not supported"));
+}
+
+TEST_F(Unpacking, Uc2IsListedByItsPacker) {
+  Make("uc",
+       "#!/bin/sh\nprintf 'LIST [\\\\D]\\r\\n   FILE\\r\\n      NAME=[A.TXT]\\r\\n      SIZE=12\\r\\n"
+       "      VERSION=2\\r\\nEND\\r\\n'");
+  ASSERT_EQ(SetMode(At("uc"), 0700) + MainSettings().Set("Packer", "UC2", At("uc")), 0);
+  const auto contents = ContentsOfArchive(Make("a.uc2", "UC2\x1A...."));
+  ASSERT_TRUE(contents->Complete());
+  ASSERT_TRUE(contents->FindFile("D\\A.TXT;2"));
+  EXPECT_EQ(contents->Entries()[0].size, 12);
+}
+
+TEST_F(Unpacking, ACutArchiveIsNeverASuccess) {
+  MakeTree();
+  ASSERT_TRUE(
+      Shell("zip -qr a.zip t && tar -cf a.tar t/sub && tar -czf a.tgz t && arj a -r a.arj t && "
+            "gcab -cz a.cab t/sub/numbers && zip -q0 outer.zip a.zip t/sub/deep/noise"));
+  Make("a.rar", FromHex(kRarSample));
+  Make("a.lzh", FromHex(kLhaSample));
+  host.AnswerAlways(kOk);
+  for (const std::string name :
+       {"a.zip", "outer.zip", "a.tar", "a.tgz", "a.arj", "a.cab", "a.rar", "a.lzh"}) {
+    const std::string bytes = Contents(name);
+    for (const std::size_t left : {bytes.size() / 3, bytes.size() - (name == "a.tar" ? 20001 : 9)}) {
+      const std::string cut = Make("cut" + name, bytes.substr(0, left));
+      EXPECT_EQ(UnpackArchive({.archive = cut}, Begin()).outcome, UnpackResult::Failed) << name << left;
+    }
+  }
+}
+
+TEST_F(Unpacking, NothingLeavesTheTarget) {
+  Make("outside\\secret", "secret");
+  ASSERT_TRUE(
+      Shell("mkdir s && cd s && ln -s ../outside a && ln -s x b && echo 1 > f && ln f h && "
+            "tar -cPf ../one.tar --transform 's,^b$,a/b,;s,^f$,../outside/secret,' a b f h && "
+            "tar -cf ../two.tar --transform 's,^f$,a/f,' f"));
+  EntryTargets targets;
+  host.AnswerAlways(kOk);
+  for (const char* archive : {"one.tar", "two.tar"})
+    EXPECT_EQ(UnpackArchive({.archive = At(archive), .target = At("out")}, Begin(), &targets).outcome,
+              UnpackResult::Failed);
+  EXPECT_TRUE(Shell("test \"$(ls -A outside)\" = secret && test -L out/a"));
+  EXPECT_EQ(Contents("outside\\secret"), "secret");
+  EXPECT_EQ(Contents("out\\outside\\secret"), "1\n");
+  EXPECT_EQ(Contents("out\\h"), "Link: ../outside/secret");
+}
+
+TEST_F(Unpacking, OldFilesGoOnlyByAnAnswerAndForCompleteOnes) {
+  ASSERT_TRUE(
+      Shell("echo 1 > a && echo 1 > b && tar -cf x.tar a b && echo 2 > a && tar -rf x.tar a && "
+            "zip -q -P secret x.zip a"));
+  host.Answer(kOverwrite);
+  EXPECT_EQ(Unpack("x.tar").outcome, UnpackResult::Done);
+  EXPECT_EQ(Contents("out\\a"), "2\n");
+
+  Make("out\\a", "old");
+  EntryStates states(2);
+  host.Answer(kOverwrite).Answer(kSkip);
+  UnpackFiles(
+      {.archive = At("x.tar"), .entries = {{.Name = "a", .Seq = 77}, {.Name = "b"}}, .target = At("out")},
+      Begin(), &states);
+  EXPECT_EQ(states.Look(), (std::vector{EntryStates::Skipped, EntryStates::Done}));
+
+  host.Answer(kOk, "wrong").Answer(kOk);
+  EXPECT_EQ(Unpack("x.zip", overwrite::kAll).outcome, UnpackResult::Failed);
+  EXPECT_EQ(Contents("out\\a"), "old");
+
+  ASSERT_TRUE(Shell("tar -cf out/b b"));
+  host.Answer(kFirstAnswer);
+  Unpack("out\\b", overwrite::kAll);
+  EXPECT_TRUE(LastQuestion().starts_with("Access denied"));
+  EXPECT_EQ(GetArchiveType(At("out\\b")), kTar);
+}
+
+TEST_F(Unpacking, PanelsShowFoldersAndTakeEntriesOut) {
+  ASSERT_TRUE(
+      Shell("mkdir -p Doc doc/b && echo 1 > Doc/x && echo 22 > doc/b/c && ln -s b/c doc/l && "
+            "zip -qyD a.zip Doc/x doc/b/c doc/l"));
+  ArchivePlace place;
+  const auto shown = [&](std::string_view folder, const LoadOptions& options = {}) {
+    place.Load(kLeft, InArchive(At("a.zip"), folder), options);
+    std::set<std::string> names;
+    for (const auto& item : Panel(kLeft).List()) names.insert(item->Name);
+    return names;
+  };
+  using Names = std::set<std::string>;
+  EXPECT_EQ(shown(""), (Names{"..", "Doc", "doc"}));
+  EXPECT_EQ(shown("", {.branchView = true}), (Names{"..", "Doc\\x", "doc\\b\\c", "doc\\l"}));
+  EXPECT_EQ(shown("doc\\B"), (Names{"..", "doc\\b\\c"}));
+  EXPECT_EQ(shown("gone"), (Names{"..", "doc\\b\\c"}));
+  EXPECT_EQ(shown("doc\\gone", {.keepPosition = true}), (Names{"..", "doc\\b", "doc\\l"}));
+  EXPECT_EQ(place.SumOfFolder(Panel(kLeft).location, "doc\\b", 512, {})->inClusters, 512);
+
+  Progress progress;
+  const FileData link{.Name = "doc\\l"};
+  const LocalContents copies = place.Contents(Panel(kLeft).location, {&link, 1}, progress, nullptr);
+  std::string text;
+  ASSERT_EQ(copies.files.size(), 1u);
+  EXPECT_EQ(ReadContents(copies.files[0].path, text), 0);
+  EXPECT_EQ(text, "22\n");
+  EXPECT_EQ(ExtractArchiveFileToTemp(At("a.zip"), "doc\\l", 0, progress).result, Result::Ok);
+  EXPECT_EQ(ExtractArchiveFileToTemp(At("a.zip"), "gone", 0, progress).result, Result::CannotRead);
+  Panel(kLeft).SetPath({});
+}
+
+TEST_F(Unpacking, Detection) {
+  ASSERT_TRUE(Shell("seq 1 90000 > n && zip -q -s 64k s.zip n"));
+  const std::string program = "MZ" + std::string(22, '\0') + "\x40" + std::string(3000, '\0');
+  const std::string empty = "PK\5\6" + std::string(16, '\0') + Le(2, 2) + "hi";
+  EXPECT_EQ(GetArchiveType(Make("zeros", std::string(512, '\0'))), kTar);
+  EXPECT_EQ(GetArchiveType(Make("more", std::string(513, '\0'))), kNoArchive);
+  EXPECT_EQ(GetArchiveType(Make("com.zip", "-com-" + std::string(40, '\0'))), kNoArchive);
+  EXPECT_EQ(GetArchiveType(Make("lha.exe", program + FromHex(kLhaSample) + FromHex(kRarSample))), kLha);
+  EXPECT_EQ(ContentsOfArchive(Make("rar.exe", program + FromHex(kRarSample)))->Entries().size(), 2u);
+  EXPECT_TRUE(ContentsOfArchive(Make("empty.zip", "stub" + empty))->Complete());
+  EXPECT_FALSE(IsMultiVolumeArchive(At("empty.zip")));
+  EXPECT_TRUE(IsMultiVolumeArchive(At("s.zip")) && IsMultiVolumeArchive(At("s.z01")));
+}
+
+TEST(UnpackRules, TargetsUnpackersAndProperties) {
+  for (const auto& [typed, full] : {std::pair("", "c:\\a\\"),
+                                    {"..", "c:\\a\\"},
+                                    {" my -songs", "c:\\a\\my -songs\\"},
+                                    {"\\out", "c:\\out\\"},
+                                    {"c:out", "c:\\out\\"},
+                                    {"c:\\out", "c:\\out\\"},
+                                    {"/tmp/x", "c:\\tmp\\x\\"}})
+    EXPECT_EQ(LowerAscii(NormaliseUnpackTarget(typed, "c:\\a\\")), full) << typed;
+
+  using enum Unpacker;
+  EXPECT_EQ(ChooseUnpacker({.type = kTar, .hasOptions = true}), BuiltIn);
+  EXPECT_EQ(ChooseUnpacker({.type = kZip, .hasOptions = true}), Outside);
+  EXPECT_EQ(ChooseUnpacker({.type = kZip, .encrypted = true, .packerFound = true}), BuiltIn);
+  EXPECT_EQ(ChooseUnpacker({.type = kArj, .wholeArchive = true, .volumes = true}), Outside);
+  EXPECT_EQ(ChooseUnpacker({.type = kRar, .encrypted = true, .unarFound = true}), BuiltIn);
+  EXPECT_EQ(ChooseUnpacker({.type = kRar, .encrypted = true}), Outside);
+
+  const PackedFileInfo info =
+      DescribePackedFile(kLha, {.size = 8ll << 32, .packedSize = 2ll << 32, .method = 7});
+  EXPECT_EQ(info.ratio + info.method + info.attributes, "75%-lz5-----");
+  EXPECT_EQ(DescribePackedFile(kCab, {.size = 5}).ratio, "?");
+}
+
+}  // namespace
+}  // namespace archives
