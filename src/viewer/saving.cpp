@@ -1,22 +1,23 @@
 #include "viewer/saving.h"
 
 #include <chrono>
-#include <tuple>
 
 #include "foundation/text/path_text.h"
+#include "platform/replacing.h"
 
 namespace viewer {
 
-Saved WriteWhole(const std::string& target, const std::function<Saved(File&)>& fill) {
+Saved WriteWhole(const std::string& path, const std::function<Saved(File&)>& fill) {
+  const std::string target = BehindLinks(path);
   Entry old;
   const bool exists = Stat(target, old) == 0;
   if (exists && (!old.IsPlainFile() || old.attr & attr::kReadOnly)) return Saved::WriteError;
   NewFile file;
   if (file.Create(FolderOf(target), exists ? old.mode & 0777 : 0666)) return Saved::WriteError;
   if (const Saved filled = fill(file.Contents()); filled != Saved::Done) return filled;
-  if (exists) std::ignore = CopyAccess(target, file.Path());  // not every volume has rights
+  if (exists) TakeOverProperties(target, old, file);
   const std::chrono::nanoseconds now = std::chrono::system_clock::now().time_since_epoch();
-  const bool failed = (exists && file.Contents().Flush()) || file.Finish(now.count()) ||
+  const bool failed = (exists && FlushForReplacing(file)) || file.Finish(now.count()) ||
                       (exists ? file.Replace(target) : file.GiveName(target));
   return failed ? Saved::WriteError : Saved::Done;
 }

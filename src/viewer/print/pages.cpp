@@ -1,4 +1,4 @@
-#include "viewer/pages.h"
+#include "viewer/print/pages.h"
 
 #include <algorithm>
 

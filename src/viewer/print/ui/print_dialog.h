@@ -1,0 +1,36 @@
+// Choosing printer, paper and pages. "PDF file" is always among the printers.
+#pragma once
+
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "viewer/print/pages.h"
+#include "viewer/print/printers.h"
+
+class QWidget;
+
+namespace viewer {
+
+// Looked for with the first call, which also makes the default one the current printer. "" is the PDF file.
+const std::vector<std::string>& Printers(QWidget* over);
+std::string CurrentPrinterName();
+void ShowPrinterSetup(QWidget* owner);  // changes CurrentPaper()
+
+struct PrintOffer {
+  std::string path;  // of what is printed; the PDF file is proposed beside the active panel's files by this name
+  bool pages = true, selection = false;
+};
+struct PrintOrder {
+  PaperSetup paper = {};
+  std::string pdfFile = {};  // when no printer gets it
+  PageRange pages = {};
+  bool selectionOnly = false;
+};
+// Nothing on Cancel, and while another job runs.
+std::optional<PrintOrder> ShowPrintDialog(QWidget* owner, const PrintOffer& offer);
+
+// Where a file that the user saves is proposed: the folder of a panel that has one, with its backslash.
+std::string FolderForSaving();
+
+}  // namespace viewer

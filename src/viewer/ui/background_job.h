@@ -1,0 +1,43 @@
+// Work that a widget wants done while all windows stay usable. One job at a time: a new one cancels the old,
+// which ends alone and whose result is dropped. So a job owns all that it touches.
+#pragma once
+
+#include <QTimer>
+#include <functional>
+#include <memory>
+#include <optional>
+#include <type_traits>
+
+#include "foundation/work/progress.h"
+
+class QWidget;
+
+namespace viewer {
+
+class BackgroundJob {
+ public:
+  explicit BackgroundJob(QWidget* owner);
+  ~BackgroundJob();
+
+  // `done` gets the result in the window's thread. For work that takes no time that is before Start returns.
+  template <class Work, class Done>
+  void Start(Work work, Done done) {
+    auto result = std::make_shared<std::optional<std::invoke_result_t<Work, Progress&>>>();
+    Run([result, work = std::move(work)](Progress& progress) { result->emplace(work(progress)); },
+        [result, done = std::move(done)] { done(std::move(**result)); });
+  }
+  void Cancel();
+  bool Running() const { return worker_ != nullptr; }
+  std::function<void(const ProgressState&)> OnProgress;
+
+ private:
+  class Worker;
+  void Run(std::function<void(Progress&)> work, std::function<void()> done);
+  void Look();
+
+  QTimer timer_;  // the owner's child, so results wait while its window awaits something
+  std::shared_ptr<Worker> worker_;
+  std::function<void()> done_;
+};
+
+}  // namespace viewer

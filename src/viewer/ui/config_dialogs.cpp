@@ -1,0 +1,241 @@
+#include "viewer/ui/config_dialogs.h"
+
+#include <QButtonGroup>
+#include <QCheckBox>
+#include <QFontDialog>
+#include <QGridLayout>
+#include <QGroupBox>
+#include <QLabel>
+#include <QLineEdit>
+#include <QPushButton>
+#include <QRadioButton>
+#include <QSpinBox>
+#include <algorithm>
+#include <tuple>
+
+#include "foundation/settings.h"
+#include "foundation/text/number_text.h"
+#include "foundation/texts.h"
+#include "foundation/ui/dialog.h"
+#include "foundation/ui/message_box.h"
+#include "foundation/ui/qt_text.h"
+#include "foundation/ui/translate.h"
+#include "platform/paths.h"
+#include "platform/unicode.h"
+#include "viewer/plugins/ui/plugin_list_dialog.h"
+#include "viewer/print/ui/print_dialog.h"
+#include "viewer/ui/fonts_and_colors.h"
+
+namespace viewer {
+namespace {
+
+constexpr int kConfigForm = 5840, kConfigHelp = 330, kPrintForm = 6300, kPrintHelp = 600;
+constexpr int kWriteError = 625, kMillimetres = 1351, kInches = 1352;
+constexpr char kNoFont[] = "...";
+
+template <class Control>
+Control* Named(Control* control, const QString& name, int tag = 0) {
+  control->setObjectName(name);
+  SetTag(control, tag);
+  return control;
+}
+
+void ChooseZivuriFont(QWidget* owner, FontKind kind, QPushButton& button, QCheckBox& standard) {
+  constexpr double kSmallest = 5, kLargest = 48;
+  const std::string old = button.text() == kNoFont ? StoredFont(kind) : FromQt(button.text());
+  QFont font = MakeZivuriFont(kind, old);
+  if (font.pointSizeF() < 0) font.setPointSizeF(font.pixelSize() * 72.0 / owner->logicalDpiY());
+  QFontDialog dialog(font);
+  dialog.setOption(QFontDialog::MonospacedFonts, IsFixedFont(kind));
+  if (ShowToolkitDialog(dialog, owner) != kOk) return;
+  font = dialog.currentFont();
+  font.setPointSizeF(std::clamp(font.pointSizeF(), kSmallest, kLargest));
+  FontSpec spec = SpecOfFont(font, kind);
+  spec.charset = ParseFontSpec(old).charset;  // the dialog knows none
+  button.setText(ToQt(WriteFontSpec(spec)));
+  standard.setChecked(false);
+}
+
+// Each control comes with the key that it is saved under. OK writes them all at once.
+class SettingsDialog : public Dialog {
+ public:
+  using Dialog::Dialog;
+
+  bool CanClose(int result) override {
+    if (result != kOk) return true;
+    IniFile settings = MainSettings();
+    IniFile::Batch batch(settings);
+    IoError error = 0;
+    for (const auto& [key, value] : values_)
+      if (!error) error = settings.Set(kSection, key, value());
+    return SettingsSaved(this, error ? error : batch.Write());
+  }
+
+ protected:
+  void Saves(std::string key, std::function<std::string()> value) { values_.emplace_back(std::move(key), std::move(value)); }
+
+  QGridLayout* AddGroup(const char* name, const char* title, int tag) {
+    auto* group = Named(new QGroupBox(title), name, tag);
+    Body()->addWidget(group);
+    return new QGridLayout(group);
+  }
+
+  // `name` is that of the controls, without "Default" and "Button".
+  void AddFont(QGridLayout& grid, FontKind kind, const QString& name, const char* caption, int tag, int defaultTag) {
+    const std::string stored = StoredFont(kind);
+    auto* button = Named(new QPushButton(stored.empty() ? kNoFont : ToQt(stored)), name + "Button");
+    auto* standard = Named(new QCheckBox("default"), name + "Default", defaultTag);
+    button->setAutoDefault(false);
+    standard->setChecked(stored.empty());
+    const int row = grid.rowCount();
+    grid.addWidget(Named(MakeLabel(caption, button), name + "Label", tag), row, 0);
+    grid.addWidget(standard, row, 1);
+    grid.addWidget(button, row, 2);
+    grid.setColumnStretch(2, 1);
+    connect(button, &QPushButton::clicked, this, [=, this] { ChooseZivuriFont(this, kind, *button, *standard); });
+    Saves(FontKey(kind), [=] { return standard->isChecked() || button->text() == kNoFont ? "" : FromQt(button->text()); });
+  }
+
+  void Finish(int form, int help) {
+    SetTag(this, 1);
+    AddOkCancel();
+    AddHelpButton(help);
+    Translate(this, form);
+  }
+
+ private:
+  std::vector<std::pair<std::string, std::function<std::string()>>> values_;
+};
+
+class TLISTCONF : public SettingsDialog {
+ public:
+  TLISTCONF() : SettingsDialog("Configure Zivuri", "TLISTCONF") {
+    AddStartup();
+    QGridLayout& fonts = *AddGroup("Font", "Font", 4);
+    AddFont(fonts, FontKind::Ansi, "id_Ansi", "&ANSI:", 5, 8);
+    AddFont(fonts, FontKind::Ascii, "id_Ascii", "A&SCII:", 6, 8);
+    AddFont(fonts, FontKind::Variable, "id_Variable", "&Variable:", 7, 8);
+    QGridLayout& widths = *AddGroup("GroupBox1", "Display width (characters per line)", 9);
+    AddNumber(widths, 0, kTextWidth, new QLineEdit, "id_TextWidth", "&Text:", 10);
+    AddNumber(widths, 2, kBinaryWidth, new QLineEdit, "id_BinaryWidth", "&Binary:", 11);
+    auto* spin = new QSpinBox;
+    spin->setRange(kSearchGoBack.least, kSearchGoBack.most);
+    AddNumber(*AddGroup("GroupBox2", "Search result", 12), 0, kSearchGoBack, spin, "id_SearchFromTop",
+              "&Lines from top of list:", 13);
+    AddSwitches();
+    Finish(kConfigForm, kConfigHelp);
+    connect(AddButton("LSButton", "LS-Plugins", 0, true), &QPushButton::clicked, this, [this] { ZivuriPluginListDialog(this); });
+  }
+
+ private:
+  // The last choice is saved as 0, the others from 1 on.
+  QButtonGroup* AddChoices(QGridLayout& grid, std::initializer_list<const char*> captions, int chosen) {
+    auto* choices = new QButtonGroup(this);
+    for (int column = 0; const char* caption : captions) {
+      auto* button = new QRadioButton(caption);
+      grid.addWidget(button, 0, column++);
+      choices->addButton(button, column % 4);
+    }
+    choices->button(chosen)->setChecked(true);
+    return choices;
+  }
+
+  void AddStartup() {
+    const Options options = ReadOptions();
+    const auto* mode = AddChoices(*AddGroup("id_DisplayAtStartup", "&Display at startup", 2), {"Text", "Binary", "Hex", "Autodetect"},
+                                  options.startMode ? static_cast<int>(*options.startMode) : 0);
+    const auto* font = AddChoices(*AddGroup("id_FontAtStartup", "&Font at startup", 3), {"ANSI", "ASCII", "Variable", "Autodetect"},
+                                  options.startFont ? static_cast<int>(*options.startFont) : 0);
+    Saves("Startup", [=] {
+      const int both = mode->checkedId() + 16 * font->checkedId();
+      return both ? std::to_string(both) : "";
+    });
+  }
+
+  template <class Field>
+  void AddNumber(QGridLayout& grid, int column, const NumberKey& number, Field* field, const char* name, const char* caption, int tag) {
+    if constexpr (std::is_same_v<Field, QSpinBox>)
+      field->setValue(number.Read());
+    else
+      field->setText(QString::number(number.Read()));
+    grid.addWidget(Named(MakeLabel(caption, field), {}, tag), 0, column);
+    grid.addWidget(Named(field, name), 0, column + 1);
+    Saves(number.key, [=] { return std::to_string(number.Parse(FromQt(field->text()))); });
+  }
+
+  void AddSwitches() {
+    constexpr struct {
+      const char *name, *key, *caption;
+    } kSwitches[] = {{"id_bmpstartup", "BmpStartup", "Load bitmaps as &graphics at startup"},
+                     {"id_multimedia", "Multimedia", "&Multimedia (AVI,WAV,...)"},
+                     {"id_rtf", "RTF", "&RTF"},
+                     {"id_iview", "IView", "Load &image formats other than BMP"},
+                     {"id_HTMLasText", "HTMLasText", "Show &HTML as text with links"},
+                     {"id_linkbraces", "LinkBraces", "Show &links in HTML with surrounding { }"}};
+    QGridLayout& grid = *AddGroup("GroupBox3", "Multimedia display", 14);
+    for (int row = 0; const auto& each : kSwitches) {
+      auto* box = Named(new QCheckBox(each.caption), each.name, 15 + row);
+      box->setChecked(MainSettings().GetInt(kSection, each.key, 1));
+      grid.addWidget(box, row++, 0);
+      Saves(each.key, [box] { return box->isChecked() ? "1" : "0"; });
+    }
+  }
+};
+
+class TPrintConfDlg : public SettingsDialog {
+ public:
+  TPrintConfDlg() : SettingsDialog("Print configuration", "TPrintConfDlg") {
+    auto* printer = Named(new QPushButton(WithoutMnemonic(CurrentPrinterName())), "PrinterButton");
+    printer->setAutoDefault(false);
+    connect(printer, &QPushButton::clicked, this, [=, this] {
+      ShowPrinterSetup(this);
+      printer->setText(WithoutMnemonic(CurrentPrinterName()));
+    });
+    AddGroup("Printer", "Printer", 2)->addWidget(printer);
+    QGridLayout& fonts = *AddGroup("Font", "Font", 8);
+    AddFont(fonts, FontKind::PrintFixed, "id_Printer", "Fixed:", 13, 15);
+    AddFont(fonts, FontKind::PrintVariable, "id_PrinterVar", "Variable:", 14, 15);
+    AddMargins();
+    Finish(kPrintForm, kPrintHelp);
+  }
+
+ private:
+  void AddMargins() {
+    const double unit = UserLocale().inches ? kUnitsPerInch : 10;
+    const Margins margins = ReadMargins();
+    QGridLayout& grid = *AddGroup("Margins", "Margins:", 3);
+    for (int i = 0; const auto& [key, margin] : kMarginKeys) {
+      const QString side = QString(key).remove("Margin");
+      auto* edit = Named(new QLineEdit(QString::number(margins.*margin / unit, 'f', 2)), side + "Edit");
+      const int row = i / 2, column = 3 * (i % 2);
+      grid.addWidget(Named(MakeLabel(FromQt(side) + ":", edit), {}, 4 + i++), row, column);
+      grid.addWidget(edit, row, column + 1);
+      grid.addWidget(MakeLabel(LoadLangString(UserLocale().inches ? kInches : kMillimetres)), row, column + 2);
+      Saves(key, [=] {
+        const double typed = std::clamp(SafeStrToFloat(FromQt(edit->text())), 0.0, 10'000.0);
+        return std::to_string(static_cast<int>(typed * unit + 1e-6));
+      });
+    }
+  }
+};
+
+}  // namespace
+
+bool ShowZivuriConfig(QWidget* parent) {
+  TLISTCONF dialog;
+  return ShowFormModal(dialog, parent ? parent : MainWindow()) == kOk;
+}
+
+bool ShowPrintConfig(QWidget* parent) {
+  if (!parent) parent = MainWindow();
+  Printers(parent);
+  TPrintConfDlg dialog;
+  return ShowFormModal(dialog, parent) == kOk;
+}
+
+bool SettingsSaved(QWidget* over, IoError error) {
+  if (error) Box(over, LoadLangString(kWriteError), DisplayName(MainSettings().Path()), BoxButtons::Ok, BoxIcon::Warning);
+  return !error;
+}
+
+}  // namespace viewer

@@ -1,0 +1,234 @@
+// How the pane gets from a path to a view: open the file, offer it to the plug-ins, prepare what shows it.
+#include <QApplication>
+#include <QScopedValueRollback>
+
+#include "foundation/text/path_text.h"
+#include "foundation/texts.h"
+#include "foundation/ui/await.h"
+#include "foundation/ui/dialog.h"
+#include "foundation/ui/gui_host.h"
+#include "foundation/ui/message_box.h"
+#include "platform/paths.h"
+#include "viewer/plugins/ui/plugin_view.h"
+#include "viewer/ui/zivuri.h"
+#include "viewer/views/ui/media_view.h"
+#include "viewer/views/ui/picture_view.h"
+#include "viewer/views/ui/rich_view.h"
+#include "viewer/views/ui/text_view.h"
+
+namespace viewer {
+namespace {
+
+constexpr int kDiskReadError = 30001, kFileNotFound = 30002;
+constexpr Position kMostRichText = 512 << 20;
+
+}  // namespace
+
+// Each slow step. A window waits for it; the quick view goes on when it is done, unless it has another file by then.
+template <class Job, class Done>
+void TZivuri::Work(Job job, Done done) {
+  if (quickView_) return loading_.Start(std::move(job), std::move(done));
+  auto result = [&] {
+    const QScopedValueRollback busy(busy_, true);
+    return AwaitOrLeave(isVisible() ? this : MainWindow(), std::move(job));
+  }();
+  result ? done(std::move(*result)) : ShowFixed("...");
+}
+
+bool TZivuri::LoadFile(std::vector<std::string> files, WorkFolder copies) {
+  CloseContent();
+  files_ = std::move(files);
+  copies_ = std::move(copies);
+  Load({});
+  return showsFile_;
+}
+
+void TZivuri::ShowSign(std::string text) {
+  CloseContent();
+  ShowFixed(std::move(text));
+}
+
+void TZivuri::CloseContent() {
+  loading_.Cancel();
+  files_.clear();
+  index_ = 0;
+  showsFile_ = false;
+  Show(new View(this));
+  copies_ = {};
+}
+
+void TZivuri::Load(const Wish& wish) {
+  if (files_.empty()) return;
+  showsFile_ = false;
+  Show(new View(this));
+  Work([path = Path()](Progress&) { return std::make_shared<const OpenedFile>(OpenFile(path)); },
+       [this, wish](const Opened& file) { Choose(file, wish); });
+}
+
+void TZivuri::Choose(const Opened& file, const Wish& wish) {
+  const bool force = wish.mode == ViewMode::Picture;
+  if (wish.mode && !force) return file->Failed() ? ShowFailure(*file) : ShowText(file, wish);
+  const ViewMode mode = wish.mode.value_or(display_.mode);
+  Options options = options_;
+  options.rtf |= force;
+  const FileKind kind = KindOfFile(*file, options, mode);
+  const bool offered = (options.bmpStartup || mode == ViewMode::Picture) && (!file->missing || file->folder);
+  if (offered && ShowInPlugin(*file, kind, force)) return;
+  if (file->Failed()) return ShowFailure(*file);
+  if (force) display_.mode = mode;
+  switch (kind) {
+    case FileKind::Picture:
+      return ShowPicture(file);
+    case FileKind::Media:
+      return ShowMedia(file);
+    case FileKind::RichText:
+      return ShowRichText(file);
+    case FileKind::Text:
+      return ShowText(file, {.anchor = wish.anchor});
+  }
+}
+
+bool TZivuri::ShowInPlugin(const OpenedFile& file, FileKind kind, bool force) {
+  const QScopedValueRollback busy(busy_, true);
+  const QPointer focus = window()->focusWidget();
+  GuiHost host(isVisible() ? this : MainWindow());
+  const PluginOffer offer{kind == FileKind::Picture || kind == FileKind::Media, force, pluginIndex_};
+  pluginIndex_ = OfferToPlugins(file, offer, host, [&](const Plugin& plugin) {
+    auto* view = new PluginView(this, plugin, CurrentLook());
+    Connect(*view);
+    view->OnLook = [this](const Look& look) { std::tie(display_.font, wrap_, fit_) = std::tie(look.font, look.wrap, look.fit); };
+    percent_ = -1;
+    const bool taken = view->Load(file.path, force);
+    if (focus) focus->setFocus();  // whatever the plug-in did with it
+    if (!taken) {
+      view->Release();
+      view->deleteLater();
+      return false;
+    }
+    display_.mode = ViewMode::Picture;
+    showsFile_ = true;
+    Show(view);
+    return true;
+  });
+  if (pluginIndex_ < 0) percent_ = 100;
+  return pluginIndex_ >= 0;
+}
+
+void TZivuri::ShowText(const Opened& file, const Wish& wish) {
+  Work([file, mode = wish.mode, options = options_, before = display_](Progress& progress) {
+        Display display = mode ? before : ChooseTextDisplay(*file, options, before);
+        display.mode = mode.value_or(display.mode);
+        LoadedText text = LoadText(*file, display, options, progress.StopToken());
+        if (display.mode == ViewMode::Html && !text.html) display.mode = ViewMode::Text;
+        return std::pair(display, std::move(text));
+      },
+      [this, wish](std::pair<Display, LoadedText> loaded) {
+        display_ = loaded.first;
+        showsFile_ = true;
+        TextView* view = MakeTextView(std::move(loaded.second), display_.mode);
+        Show(view);
+        if (wish.top) view->ShowFrom(wish.top);
+        if (!wish.anchor.empty()) view->GotoAnchor(wish.anchor);
+      });
+}
+
+void TZivuri::ShowPicture(const Opened& file) {
+  const QSize room = fit_ ? size() * devicePixelRatioF() : QSize();
+  Work([file, room](Progress&) { return DecodePicture(file->source, room); },
+       [this, file](Picture picture) {
+         if (picture.image.isNull()) return ShowText(file, {});
+         display_.mode = ViewMode::Picture;
+         showsFile_ = true;
+         Show(new PictureView(this, file->source, std::move(picture)));
+       });
+}
+
+void TZivuri::ShowMedia(const Opened& file) {
+  Work([file](Progress&) { return OpenMedia(file->source); },
+       [this, file](std::unique_ptr<SourceDevice> media) {
+         if (!media) return ShowText(file, {});
+         auto* view = new MediaView(this, std::move(media));
+         view->OnFailed = [this, file] { ShowText(file, {}); };
+         view->OnFilm = OnFilm;
+         view->OnLength = [this](const std::string& length) {
+           length_ = length;
+           OnChange();
+         };
+         display_.mode = ViewMode::Picture;
+         showsFile_ = true;
+         Show(view);
+       });
+}
+
+void TZivuri::ShowRichText(const Opened& file) {
+  if (file->size > kMostRichText) return ShowText(file, {});
+  Work([file](Progress& progress) -> std::optional<RichText> {
+        SourceReader reader(file->source);
+        RichText text = ParseRtf(reader.Read(0, file->size), progress.StopToken());
+        if (reader.Error() || !progress.GoOn()) return std::nullopt;
+        return text;
+      },
+      [this, file](std::optional<RichText> text) {
+        if (!text) return ShowText(file, {});
+        display_.mode = ViewMode::Picture;
+        showsFile_ = true;
+        Show(new RichView(this, std::move(*text), options_.searchGoBack));
+      });
+}
+
+void TZivuri::ShowFailure(const OpenedFile& file) {
+  if (!quickView_) {
+    ShowFixed("...");
+    return TellFailure(file.missing ? kFileNotFound : kDiskReadError);
+  }
+  if (!file.folder) return ShowFixed("?");
+  ShowFixed(DisplayName(file.path) + "\n\n...");
+  Work([folder = file.path](Progress& progress) { return FolderSummary(folder, progress.StopToken()); },
+       [this](std::string summary) { ShowFixed(std::move(summary)); });
+}
+
+void TZivuri::TellFailure(int caption) {
+  Box(isVisible() ? this : MainWindow(), DisplayName(NameOf(Path())), LoadLangString(caption), BoxButtons::Ok, BoxIcon::Warning);
+}
+
+void TZivuri::ShowFixed(std::string text) {
+  Show(MakeTextView(LoadedText::Fixed(std::move(text)), ViewMode::Utf8));
+}
+
+TextView* TZivuri::MakeTextView(LoadedText text, ViewMode mode) {
+  auto* view = new TextView(this, std::move(text), mode, options_);
+  view->OnLink = [this](const std::string& link) { FollowLink(link); };
+  view->OnReadError = [this](IoError error) {
+    TellFailure(error == io::kNotFound || error == io::kPathNotFound ? kFileNotFound : kDiskReadError);
+  };
+  return view;
+}
+
+void TZivuri::Connect(View& view) {
+  view.OnPercent = [this](int percent) {
+    if (std::exchange(percent_, percent) != percent) OnChange();
+  };
+  view.OnEnded = [this] {
+    if (index_ + 1 < files_.size()) Run(Action::NextFile);
+  };
+}
+
+// The new view gets the keyboard only when the old one had it.
+void TZivuri::Show(View* view) {
+  View* old = std::exchange(view_, view);
+  const bool focused = !quickView_ || isAncestorOf(window()->focusWidget());
+  Connect(*view);
+  view->Use(CurrentLook());
+  view->setGeometry(rect());
+  view->show();
+  setFocusProxy(view);
+  if (focused) view->setFocus();
+  if (old->Can(Action::FullScreen)) OnFilm({});
+  old->Release();
+  old->hide();
+  old->deleteLater();
+  length_.clear();
+  OnChange();
+}
+
+}  // namespace viewer

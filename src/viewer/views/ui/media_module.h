@@ -1,0 +1,22 @@
+// All that the program knows of its player. The player is a module of its own, loaded with the first sound or
+// film, because its libraries would slow every start.
+#pragma once
+
+#include <QSize>
+#include <QString>
+#include <functional>
+
+class QIODevice;
+class QWidget;
+
+// Called in the window's thread, never before MakeMediaPlayer has returned.
+struct MediaEvents {
+  std::function<void()> failed, ended;
+  std::function<void(qint64 milliseconds)> length;
+  std::function<void(const QSize& size)> wantsSize;  // of the whole player, once the film's is known
+  std::function<QString(qint64 milliseconds)> timeText;
+  std::function<bool()> enlarges;  // a film that is smaller than the player
+};
+
+// Begins to play. The device must outlive the player.
+extern "C" [[gnu::visibility("default")]] QWidget* MakeMediaPlayer(QWidget* parent, QIODevice* media, const MediaEvents& events);

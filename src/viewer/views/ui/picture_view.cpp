@@ -1,0 +1,83 @@
+#include "viewer/views/ui/picture_view.h"
+
+#include <QImageReader>
+#include <QPainter>
+#include <QScrollBar>
+
+#include "viewer/print/ui/print_contents.h"
+#include "viewer/ui/file_device.h"
+
+namespace viewer {
+namespace {
+
+QSize DecodedSize(const QSize& own, const QSize& room) {
+  return room.isValid() ? own.scaled(room, Qt::KeepAspectRatio).boundedTo(own).expandedTo({1, 1}) : own;
+}
+
+}  // namespace
+
+Picture DecodePicture(const Source& source, const QSize& room) {
+  constexpr int kMostMegabytes = 2048;
+  [[maybe_unused]] static const bool raised = (QImageReader::setAllocationLimit(kMostMegabytes), true);
+  SourceDevice device(source);
+  QImageReader reader(&device);
+  reader.setAutoTransform(true);
+  const bool turned = reader.transformation() & QImageIOHandler::TransformationRotate90;
+  const QSize own = turned ? reader.size().transposed() : reader.size();
+  if (const QSize wanted = DecodedSize(own, room); own.isValid() && wanted != own)
+    reader.setScaledSize(turned ? wanted.transposed() : wanted);
+  const QImage image = reader.read();
+  return {image, own.isValid() ? own : image.size()};
+}
+
+PictureView::PictureView(QWidget* pane, Source source, Picture picture)
+    : View(pane), source_(std::move(source)), picture_(std::move(picture)) {
+  constexpr int kStep = 24;
+  for (QScrollBar* bar : {horizontalScrollBar(), verticalScrollBar()}) bar->setSingleStep(kStep);
+}
+
+void PictureView::Release() {
+  View::Release();
+  decoding_.Cancel();
+}
+
+void PictureView::Use(const Look& look) {
+  fit_ = look.fit;
+  Arrange();
+}
+
+QSize PictureView::ShownSize() const {
+  return fit_ ? picture_.size.scaled(size(), Qt::KeepAspectRatio) : picture_.size;
+}
+
+// What there is is shown at once, and is decoded anew when its size is not the one shown.
+void PictureView::Arrange() {
+  const QSize room = viewport()->size(), hidden = fit_ ? QSize(0, 0) : ShownSize() - room;
+  horizontalScrollBar()->setRange(0, std::max(hidden.width(), 0));
+  horizontalScrollBar()->setPageStep(room.width());
+  verticalScrollBar()->setRange(0, std::max(hidden.height(), 0));
+  verticalScrollBar()->setPageStep(room.height());
+  viewport()->update();
+  const auto pixels = [this] { return fit_ ? size() * devicePixelRatioF() : QSize(); };
+  const QSize asked = pixels();
+  if (decoding_.Running() || picture_.image.size() == DecodedSize(picture_.size, asked)) return;
+  decoding_.Start([source = source_, asked](Progress&) { return DecodePicture(source, asked); },
+                  [this, asked, pixels](Picture picture) {
+                    if (!picture.image.isNull()) picture_ = std::move(picture);
+                    pixels() == asked ? viewport()->update() : Arrange();
+                  });
+}
+
+void PictureView::paintEvent(QPaintEvent* event) {
+  View::paintEvent(event);
+  QPainter painter(viewport());
+  painter.setRenderHint(QPainter::SmoothPixmapTransform, fit_);
+  painter.drawImage(QRect(QPoint(-horizontalScrollBar()->value(), -verticalScrollBar()->value()), ShownSize()),
+                    picture_.image);
+}
+
+void PictureView::Print(const std::string& path) {
+  PrintPicture(this, path, [source = source_] { return DecodePicture(source).image; }, fit_);
+}
+
+}  // namespace viewer

@@ -1,0 +1,118 @@
+#include "viewer/views/ui/rich_view.h"
+
+#include <QApplication>
+#include <QKeyEvent>
+#include <QScrollBar>
+#include <QTextEdit>
+
+#include "foundation/text/path_text.h"
+#include "foundation/ui/qt_text.h"
+#include "viewer/print/ui/print_contents.h"
+#include "viewer/ui/fonts_and_colors.h"
+
+namespace viewer {
+namespace {
+
+constexpr int kMargin = 8;
+
+class Edit : public QTextEdit {
+ public:
+  using QTextEdit::QTextEdit;
+
+ protected:
+  void keyPressEvent(QKeyEvent* event) override { event->ignore(); }
+};
+
+// Black is what most writers mean by "no colour": it takes the reader's own.
+void Fill(QTextDocument& document, const RichText& text) {
+  document.setUndoRedoEnabled(false);
+  QTextCursor cursor(&document);
+  cursor.beginEditBlock();
+  for (const auto& [words, style] : text) {
+    QTextCharFormat format;
+    format.setFontWeight(style.bold ? QFont::Bold : QFont::Normal);
+    format.setFontItalic(style.italic);
+    format.setFontUnderline(style.underline);
+    format.setFontPointSize(style.halfPoints / 2.0);
+    if (style.color > 0) format.setForeground(QColor(static_cast<QRgb>(style.color)));
+    cursor.insertText(ToQt(words), format);
+  }
+  cursor.endEditBlock();
+}
+
+void KeepOnly(QTextDocument& document, int begin, int end) {
+  for (const auto& [at, towards] : {std::pair(end, QTextCursor::End), std::pair(begin, QTextCursor::Start)}) {
+    QTextCursor cursor(&document);
+    cursor.setPosition(at);
+    cursor.movePosition(towards, QTextCursor::KeepAnchor);
+    cursor.removeSelectedText();
+  }
+}
+
+}  // namespace
+
+RichView::RichView(QWidget* pane, RichText text, int searchGoBack)
+    : View(pane), text_(std::make_shared<RichText>(std::move(text))), searchGoBack_(searchGoBack), edit_(new Edit(viewport())) {
+  edit_->setReadOnly(true);
+  edit_->setFrameShape(QFrame::NoFrame);
+  edit_->setContextMenuPolicy(Qt::NoContextMenu);
+  edit_->document()->setDocumentMargin(kMargin);
+  Fill(*edit_->document(), *text_);
+  edit_->moveCursor(QTextCursor::Start);
+  FillWith(edit_, false);
+}
+
+bool RichView::Can(Action action) const {
+  return action != Action::Fit && action != Action::FullScreen && action != Action::GoToPercent;
+}
+
+void RichView::Use(const Look& look) {
+  QPalette colors = edit_->palette();
+  colors.setColor(QPalette::Base, Colors().back);
+  colors.setColor(QPalette::Text, Colors().text);
+  edit_->setPalette(colors);
+  edit_->setLineWrapMode(look.wrap ? QTextEdit::WidgetWidth : QTextEdit::NoWrap);
+}
+
+void RichView::Scroll(Action step) {
+  ScrollArea(*edit_, step);
+}
+
+bool RichView::HasSelection() const {
+  return edit_->textCursor().hasSelection();
+}
+
+void RichView::SelectAll() {
+  edit_->selectAll();
+}
+
+void RichView::Copy() {
+  edit_->copy();
+}
+
+void RichView::Print(const std::string& path) {
+  const QTextCursor cursor = edit_->textCursor();
+  PrintRichText(this, path, HasSelection(),
+                [text = text_, begin = cursor.selectionStart(), end = cursor.selectionEnd()](QTextDocument& document, bool selectionOnly) {
+                  Fill(document, *text);
+                  if (selectionOnly) KeepOnly(document, begin, end);
+                });
+}
+
+void RichView::Find(const SearchRequest& request, bool next) {
+  QTextDocument::FindFlags flags;
+  flags.setFlag(QTextDocument::FindBackward, request.backwards);
+  flags.setFlag(QTextDocument::FindCaseSensitively, request.caseSensitive);
+  flags.setFlag(QTextDocument::FindWholeWords, request.wholeWords);
+  const QRect page = edit_->viewport()->rect();
+  const int from = next && HasSelection() ? edit_->textCursor().selectionStart() + !request.backwards
+                   : edit_->cursorForPosition(request.backwards ? page.bottomRight() : page.topLeft()).position();
+  const QTextCursor found = edit_->document()->find(ToQt(UnescapeText(request.text)), from, flags);
+  if (found.isNull()) return QApplication::beep();
+  edit_->setTextCursor(found);
+  const QRect line = edit_->cursorRect(found);
+  const int above = std::min(searchGoBack_ * line.height(), std::max(page.height() - line.height(), 0));
+  edit_->verticalScrollBar()->setValue(edit_->verticalScrollBar()->value() + line.top() - above);
+}
+
+}  // namespace viewer
