@@ -1,5 +1,6 @@
 // A viewer plug-in that shows files of comma-separated values as a table. Build it with
-//   g++ -std=c++17 -shared -fPIC viewer_sample.cpp -o viewer_sample.qlx $(pkg-config --cflags --libs Qt6Widgets)
+//   g++ -std=c++17 -shared -fPIC viewer_sample.cpp -o viewer_sample.qlx $(pkg-config --cflags --libs
+//   Qt6Widgets)
 #include <QApplication>
 #include <QClipboard>
 #include <QTableWidget>
@@ -23,7 +24,8 @@ void Fill(QTableWidget& table, std::istream& file) {
     const QStringList cells = QString(line.c_str()).trimmed().split(',').mid(0, kMostColumns);
     table.setRowCount(row + 1);
     table.setColumnCount(std::max<int>(table.columnCount(), cells.size()));
-    for (int column = 0; column < cells.size(); ++column) table.setItem(row, column, new QTableWidgetItem(cells[column]));
+    for (int column = 0; column < cells.size(); ++column)
+      table.setItem(row, column, new QTableWidgetItem(cells[column]));
   }
 }
 

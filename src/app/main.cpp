@@ -35,6 +35,8 @@
 #include "mainwin/ui/message_handlers.h"
 #include "mainwin/ui/timed_tasks.h"
 #include "mainwin/ui/tray_icon.h"
+#include "mainwin/viewing/ui/quick_view.h"
+#include "mainwin/viewing/ui/view_commands.h"
 #include "panels/model/color_filters.h"
 #include "panels/model/search_options.h"
 #include "panels/model/tree_cache.h"
@@ -116,10 +118,12 @@ int main(int argc, char** argv) {
   TimedTasks timedTasks(window);
   TrayIcon tray(window);
   ConnectUpwards(application, window, tray);
+  QuickView quickView(window);
 
   Install(FileOperations(window));
   Install(tools::Tools(window));
   Install(archives::Archives(window));
+  Install(Viewing(quickView));
   Install(PanelCommands());
   Install(WindowCommands(window, input));
   Install(FolderTabs(window, input.Events));

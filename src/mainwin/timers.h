@@ -13,6 +13,7 @@ enum class WindowTimer {
   CheckDrives,      // after something that may have changed them
   FileTip,          // the name under the pointer
   StartedPrograms,  // panels are read again when one has ended
+  QuickView,        // shows the entry on which the cursor has come to rest
   Count,
 };
 

@@ -5,6 +5,7 @@
 #include "foundation/text/path_text.h"
 #include "foundation/texts.h"
 #include "platform/environment.h"
+#include "platform/file_types.h"
 #include "platform/paths.h"
 
 namespace {
@@ -71,8 +72,14 @@ std::string StoredCommandFor(std::string_view extension) {
 std::string EditorCommand() {
   std::string editor = CurrentSettings()->editor;
   if (editor != Settings().editor || !FindProgram(editor).empty()) return editor;
-  for (const char* variable : {"VISUAL", "EDITOR"})
-    if (std::string own = GetEnv(variable); !own.empty()) return own;
+  for (const char* variable : {"VISUAL", "EDITOR"}) {  // mostly programs for a terminal
+    const std::string own = GetEnv(variable);
+    if (own.empty()) continue;
+    const std::optional<Command> terminal = TerminalCommand();
+    if (!terminal) return own;
+    const std::string host = HostEnv(variable);  // the terminal gets it as plain text
+    return StoredCommand(*terminal, {}) + ' ' + (host.empty() ? own : host);
+  }
   constexpr char kDocument[] = "c:\\document.txt";
   if (std::optional<Command> command = ProgramFor(kDocument)) return StoredCommand(*command, kDocument);
   return editor;

@@ -6,46 +6,57 @@
 #include "fileops/typed_names.h"
 #include "foundation/files/find_rec.h"
 #include "foundation/files/launch.h"
+#include "foundation/settings.h"
 #include "foundation/text/path_text.h"
 #include "foundation/texts.h"
+#include "mainwin/viewing/view_entries.h"
 #include "panels/load.h"
 #include "panels/model/panel_state.h"
-#include "panels/result_list.h"
 #include "platform/files.h"
 #include "platform/paths.h"
 
-void EditFile(const std::string& path) {
-  constexpr int kNoProgram = 52;
+namespace {
+
+// "" when the user wants none, and has been told so.
+std::string Editor() {
   const std::string editor = EditorCommand();
-  if (editor == "none") return ShowNotSupported(PanelHost());
-  const IoError error = RunStoredCommand(editor, path);
-  if (error == io::kNotFound)  // the editor, not the file
-    PanelHost().Box({.text = FormatText(kNoProgram, DisplayName(path)), .icon = BoxIcon::Warning});
-  else if (error)
-    ShowExecError(PanelHost(), error);
+  if (editor != "none") return editor;
+  ShowNotSupported(PanelHost());
+  return {};
+}
+
+bool MayUnpack() {
+  constexpr int kReallyUnpack = 171;
+  const BoxText question{
+      .text = LoadLangString(kReallyUnpack), .buttons = BoxButtons::YesNo, .icon = BoxIcon::Question};
+  return CurrentSettings()->expertMode || PanelHost().Box(question) == kYes;
+}
+
+}  // namespace
+
+void EditFile(const std::string& path) {
+  if (const std::string editor = Editor(); !editor.empty()) StartOnFile(editor, {.files = {{path}}});
 }
 
 void EditCursorFile() {
-  const PanelState& panel = Panel(ActivePanel());
-  const tfileitem* item = panel.CursorItem();
-  if (!item || item->IsDir()) {
-    PanelHost().Beep(BeepKind::Default);
-    PanelHost().Box({.text = LoadLangString(51 /* No files selected */)});
-    return;
-  }
-  if (!ListsLocalFiles(panel)) return ShowNotSupported(PanelHost());
-  EditFile(PathOfEntry(panel, *item));
+  std::vector<FileData> entries = FilesToShow(false);
+  const std::string editor = entries.empty() ? "" : Editor();
+  if (editor.empty() || (Panel(ActivePanel()).location.IsArchive() && !MayUnpack())) return;
+  if (auto contents = FetchEntries(std::move(entries))) StartOnFile(editor, std::move(*contents));
 }
 
 void EditNamedFile() {
   const Side side = ActivePanel();
-  if (Panel(side).location.Kind() != PlaceKind::Folder) return ShowNotSupported(PanelHost());
+  const PlaceKind kind = Panel(side).location.Kind();
+  if (kind != PlaceKind::Folder && kind != PlaceKind::Archive) return PanelHost().Beep(BeepKind::Error);
   const tfileitem* item = Panel(side).CursorItem();
   TextQuestion question{.caption = "Zarvane",
                         .prompt = LoadLangString(20 /* Enter file name to edit */),
-                        .text = item && !item->IsDir() ? std::string(item->LastPart()) : ""};
+                        .text = item && !item->IsDir()
+                                    ? (kind == PlaceKind::Folder ? item->Name : std::string(item->LastPart()))
+                                    : ""};
   if (PanelHost().AskText(question) != kOk || question.text.empty()) return;
-  const std::string path = WithTypedName(Panel(side).GetPanelPath(), SpellTypedNames(question.text));
+  const std::string path = WithTypedName(Panel(side).GetPanelDir(), SpellTypedNames(question.text));
   if (!PathExists(path)) {
     File file;
     IoError error = file.Open(path, Access::Write, How::CreateNew);

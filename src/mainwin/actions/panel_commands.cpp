@@ -7,6 +7,7 @@
 #include "mainwin/actions/edit_file.h"
 #include "mainwin/actions/open_item.h"
 #include "panels/compare_panels.h"
+#include "mainwin/viewing/covered_panel.h"
 #include "panels/load.h"
 #include "panels/navigation.h"
 #include "panels/selection.h"
@@ -29,6 +30,7 @@ void Change(const std::function<void(Settings&)>& change) {
 // A tree gives way to the list of the folder under its cursor.
 template <ViewSwitch (*Switch)(PanelState&)>
 void SwitchView(Side side, const UserCommand&) {
+  UncoverPanel(side);
   PanelState& panel = Panel(side);
   const bool tree = panel.view == PanelView::Tree;
   const std::string folder = panel.AppendTreeCursorDir(panel.GetPanelDir());
@@ -40,6 +42,7 @@ void SwitchView(Side side, const UserCommand&) {
 }
 
 void ShowTree(Side side, const UserCommand&) {
+  UncoverPanel(side);
   FinishSwitch(side, ShowTreeView(Panel(side), Panel(Other(side))));
   ShowPathInTreePanel(Panel(Other(side)).GetPanelDir(), side);
 }

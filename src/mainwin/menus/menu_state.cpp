@@ -4,6 +4,7 @@
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
 #include "mainwin/layout.h"
+#include "mainwin/viewing/covered_panel.h"
 #include "panels/model/panel_state.h"
 #include "panels/navigation.h"
 

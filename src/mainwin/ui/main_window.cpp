@@ -23,6 +23,8 @@
 #include "mainwin/ui/fonts.h"
 #include "mainwin/ui/message_handlers.h"
 #include "mainwin/ui/path_bars.h"
+#include "mainwin/viewing/covered_panel.h"
+#include "mainwin/viewing/ui/view_commands.h"
 #include "panels/load.h"
 #include "panels/model/color_filters.h"
 #include "panels/model/path_display.h"
@@ -204,6 +206,7 @@ DividerUse TZARVANE::Use() const {
   DividerUse use{.vertical = CurrentSettings()->panelsVertical};
   for (const Side side : kSides)
     use.comments[side] = Panel(side).commentsView && Panel(side).view == PanelView::Full;
+  if (const auto covered = CoveredSide()) use.quickViewOf = Other(*covered);
   return use;
 }
 
@@ -290,6 +293,7 @@ void TZARVANE::ShowDrives() {
 ConnectionBar* TZARVANE::ShowConnectionBar() {
   if (!connectionBar_) {
     connectionBar_ = new ConnectionBar(centralWidget());
+    connectionBar_->OnOpenLog = DumpConnectionLog;
     connectionBar_->show();
   }
   connectionBar_->SetCaptions();
@@ -308,8 +312,12 @@ void TZARVANE::CmdLineChange() {
   if (Parts().commandLine != CmdLine->isVisibleTo(BottomPanel)) LayOut();
 }
 
+// A panel under the quick view is never the active one: commands would work on files that nobody sees.
 void TZARVANE::FocusPanel(Side side) {
-  Panels[side]->List->setFocus();
+  QWidget* cover = Panels[side]->Cover();
+  if (!cover) return Panels[side]->List->setFocus();
+  SetActivePanel(Other(side));
+  cover->setFocus();
 }
 
 void TZARVANE::ShowPrompt() {
@@ -321,7 +329,8 @@ void TZARVANE::ShowInTitle(std::string_view text) {
 }
 
 void TZARVANE::ShowActive() {
-  for (const Side side : kSides) Panels[side]->SetActive(side == ActivePanel());
+  const Side focused = Panels[Other(ActivePanel())]->CoverHasFocus() ? Other(ActivePanel()) : ActivePanel();
+  for (const Side side : kSides) Panels[side]->SetActive(side == focused);
   ShowPrompt();
   DriveButtonBars->ShowPlaces();
 }

@@ -15,6 +15,7 @@
 #include "mainwin/ui/fonts.h"
 #include "mainwin/ui/main_window.h"
 #include "mainwin/ui/timed_tasks.h"
+#include "mainwin/viewing/covered_panel.h"
 #include "panels/load.h"
 #include "panels/selection.h"
 #include "panels/ui/panel_icons.h"
@@ -95,7 +96,7 @@ void RereadAfterReturn(TZARVANE& window) {
     const PanelState& panel = Panel(side);
     const bool wanted = panel.listKind == PanelListKind::Location && !panel.branchView &&
                         IsAutoRereadAllowed(panel.location.path);
-    if (wanted) flags |= RereadFlag(side);
+    if (wanted && CoveredSide() != side) flags |= RereadFlag(side);
   }
   RereadPanels(window, flags);
 }

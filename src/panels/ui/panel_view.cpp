@@ -145,11 +145,25 @@ void PanelWidget::SetParts(const PanelParts& parts) {
   for (QWidget* part : std::initializer_list<QWidget*>{Drives, Info, Root, Parent})
     part->setVisible(parts.driveCombo);
   Path->setVisible(parts.curDir);
-  Size->setVisible(parts.statusBar);
+  Size->setVisible(parts.statusBar && !cover_);
   Root->SetFlat(parts.interfaceFlat);
   Parent->SetFlat(parts.interfaceFlat);
   Header->SetFlat(parts.interfaceFlat);
   PlaceChanged();
+}
+
+void PanelWidget::SetCover(QWidget* cover) {
+  if (cover_) cover_->hide();
+  cover_ = cover;
+  List->setVisible(!cover);
+  if (cover) static_cast<QBoxLayout*>(layout())->addWidget(cover, 1);
+  if (cover) cover->show();
+  SetParts(parts_);
+  layout()->activate();
+}
+
+void PanelWidget::SetCoverCaption(std::string_view caption) {
+  if (cover_) Path->SetText(caption);
 }
 
 void PanelWidget::SetActive(bool active) {
@@ -224,10 +238,10 @@ void PanelWidget::SetCaptions() {
 void PanelWidget::PlaceChanged() {
   folder_ = panel_.GetPanelFullPath();
   iconPlace_.kind = panel_.location.Kind();
-  Path->SetText(panel_.GetPanelPathCaption());
+  if (!cover_) Path->SetText(panel_.GetPanelPathCaption());
   ShowDrive();
   SetCaptions();
-  Header->setVisible(parts_.tabHeader && panel_.view != PanelView::Tree);
+  Header->setVisible(parts_.tabHeader && !cover_ && panel_.view != PanelView::Tree);
   const bool comments = panel_.commentsView && panel_.view == PanelView::Full;
   const bool hasSection = panel_.sortType < (comments ? kSortSize : kSortUnsorted);
   Header->SetSelected(hasSection ? panel_.sortType : -1, panel_.sortDescending ? -1 : 1);

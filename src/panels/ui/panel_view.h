@@ -46,6 +46,11 @@ class PanelWidget : public QWidget {
 
   void SetParts(const PanelParts& parts);
   void SetActive(bool active);  // colours of the path
+  // Another widget in place of header, list and status line, with a caption of its own. Null: they come back.
+  void SetCover(QWidget* cover);
+  void SetCoverCaption(std::string_view caption);
+  QWidget* Cover() const { return cover_; }
+  bool CoverHasFocus() const { return cover_ && cover_->isAncestorOf(window()->focusWidget()); }
   void SetListFont(const QFont& font, int iconSize = 16);
   void SetStops(const ColumnStops& stops);
   ColumnStops FittingStops() const;  // for the list's font, when nobody has chosen others
@@ -96,6 +101,7 @@ class PanelWidget : public QWidget {
   PanelState& panel_;
   const Side side_;
   PanelParts parts_;
+  QWidget* cover_ = nullptr;
   PanelColors colors_;
   ColumnStops stops_;
   int iconSize_ = 16;

@@ -47,15 +47,18 @@ std::vector<std::string> ListPrinters(const std::stop_token& stop) {
   for (const std::string_view line : Split(all, '\n'))
     if (!line.empty()) printers.emplace_back(line);
   const std::string sentence = AskStatus("-d", stop);  // in any language it ends with the name
-  std::ranges::stable_partition(printers, [&](const std::string& each) { return each == StrAfterLast(Trimmed(sentence), ' '); });
+  std::ranges::stable_partition(
+      printers, [&](const std::string& each) { return each == StrAfterLast(Trimmed(sentence), ' '); });
   return printers;
 }
 
-bool SendToPrinter(const PaperSetup& paper, const std::string& pdf, std::string_view title, const std::stop_token& stop) {
-  return RunToItsEnd({"lp",
-                      {Argument().Text("-d").Text(paper.printer.value_or("")), Argument().Text("-t").Text(title),
-                       Argument().Text("-omedia=").Text(kPaperSizes[paper.size].name), Argument().Path(pdf)}},
-                     stop);
+bool SendToPrinter(const PaperSetup& paper, const std::string& pdf, std::string_view title,
+                   const std::stop_token& stop) {
+  return RunToItsEnd(
+      {"lp",
+       {Argument().Text("-d").Text(paper.printer.value_or("")), Argument().Text("-t").Text(title),
+        Argument().Text("-omedia=").Text(kPaperSizes[paper.size].name), Argument().Path(pdf)}},
+      stop);
 }
 
 }  // namespace viewer

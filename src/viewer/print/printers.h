@@ -11,11 +11,14 @@
 namespace viewer {
 
 struct PaperSize {
-  const char* name;  // as the printing system knows it
+  const char* name;   // as the printing system knows it
   int width, height;  // tenths of a millimetre
 };
-constexpr PaperSize kPaperSizes[] = {
-    {"A4", 2100, 2970}, {"Letter", 2159, 2794}, {"A3", 2970, 4200}, {"A5", 1480, 2100}, {"Legal", 2159, 3556}};
+constexpr PaperSize kPaperSizes[] = {{"A4", 2100, 2970},
+                                     {"Letter", 2159, 2794},
+                                     {"A3", 2970, 4200},
+                                     {"A5", 1480, 2100},
+                                     {"Legal", 2159, 3556}};
 
 struct PaperSetup {
   std::optional<std::string> printer = {};  // "" writes a PDF file; nothing until printers were looked for
@@ -26,6 +29,7 @@ PaperSetup& CurrentPaper();  // for the rest of the run; belongs to the window's
 
 // Both may wait for the network.
 std::vector<std::string> ListPrinters(const std::stop_token& stop);  // the default one first
-bool SendToPrinter(const PaperSetup& paper, const std::string& pdf, std::string_view title, const std::stop_token& stop);
+bool SendToPrinter(const PaperSetup& paper, const std::string& pdf, std::string_view title,
+                   const std::stop_token& stop);
 
 }  // namespace viewer

@@ -72,7 +72,9 @@ class SettingsDialog : public Dialog {
   }
 
  protected:
-  void Saves(std::string key, std::function<std::string()> value) { values_.emplace_back(std::move(key), std::move(value)); }
+  void Saves(std::string key, std::function<std::string()> value) {
+    values_.emplace_back(std::move(key), std::move(value));
+  }
 
   QGridLayout* AddGroup(const char* name, const char* title, int tag) {
     auto* group = Named(new QGroupBox(title), name, tag);
@@ -81,7 +83,8 @@ class SettingsDialog : public Dialog {
   }
 
   // `name` is that of the controls, without "Default" and "Button".
-  void AddFont(QGridLayout& grid, FontKind kind, const QString& name, const char* caption, int tag, int defaultTag) {
+  void AddFont(QGridLayout& grid, FontKind kind, const QString& name, const char* caption, int tag,
+               int defaultTag) {
     const std::string stored = StoredFont(kind);
     auto* button = Named(new QPushButton(stored.empty() ? kNoFont : ToQt(stored)), name + "Button");
     auto* standard = Named(new QCheckBox("default"), name + "Default", defaultTag);
@@ -92,8 +95,10 @@ class SettingsDialog : public Dialog {
     grid.addWidget(standard, row, 1);
     grid.addWidget(button, row, 2);
     grid.setColumnStretch(2, 1);
-    connect(button, &QPushButton::clicked, this, [=, this] { ChooseZivuriFont(this, kind, *button, *standard); });
-    Saves(FontKey(kind), [=] { return standard->isChecked() || button->text() == kNoFont ? "" : FromQt(button->text()); });
+    connect(button, &QPushButton::clicked, this,
+            [=, this] { ChooseZivuriFont(this, kind, *button, *standard); });
+    Saves(FontKey(kind),
+          [=] { return standard->isChecked() || button->text() == kNoFont ? "" : FromQt(button->text()); });
   }
 
   void Finish(int form, int help) {
@@ -124,7 +129,8 @@ class TLISTCONF : public SettingsDialog {
               "&Lines from top of list:", 13);
     AddSwitches();
     Finish(kConfigForm, kConfigHelp);
-    connect(AddButton("LSButton", "LS-Plugins", 0, true), &QPushButton::clicked, this, [this] { ZivuriPluginListDialog(this); });
+    connect(AddButton("LSButton", "LS-Plugins", 0, true), &QPushButton::clicked, this,
+            [this] { ZivuriPluginListDialog(this); });
   }
 
  private:
@@ -142,9 +148,11 @@ class TLISTCONF : public SettingsDialog {
 
   void AddStartup() {
     const Options options = ReadOptions();
-    const auto* mode = AddChoices(*AddGroup("id_DisplayAtStartup", "&Display at startup", 2), {"Text", "Binary", "Hex", "Autodetect"},
+    const auto* mode = AddChoices(*AddGroup("id_DisplayAtStartup", "&Display at startup", 2),
+                                  {"Text", "Binary", "Hex", "Autodetect"},
                                   options.startMode ? static_cast<int>(*options.startMode) : 0);
-    const auto* font = AddChoices(*AddGroup("id_FontAtStartup", "&Font at startup", 3), {"ANSI", "ASCII", "Variable", "Autodetect"},
+    const auto* font = AddChoices(*AddGroup("id_FontAtStartup", "&Font at startup", 3),
+                                  {"ANSI", "ASCII", "Variable", "Autodetect"},
                                   options.startFont ? static_cast<int>(*options.startFont) : 0);
     Saves("Startup", [=] {
       const int both = mode->checkedId() + 16 * font->checkedId();
@@ -153,7 +161,8 @@ class TLISTCONF : public SettingsDialog {
   }
 
   template <class Field>
-  void AddNumber(QGridLayout& grid, int column, const NumberKey& number, Field* field, const char* name, const char* caption, int tag) {
+  void AddNumber(QGridLayout& grid, int column, const NumberKey& number, Field* field, const char* name,
+                 const char* caption, int tag) {
     if constexpr (std::is_same_v<Field, QSpinBox>)
       field->setValue(number.Read());
     else
@@ -210,7 +219,8 @@ class TPrintConfDlg : public SettingsDialog {
       const int row = i / 2, column = 3 * (i % 2);
       grid.addWidget(Named(MakeLabel(FromQt(side) + ":", edit), {}, 4 + i++), row, column);
       grid.addWidget(edit, row, column + 1);
-      grid.addWidget(MakeLabel(LoadLangString(UserLocale().inches ? kInches : kMillimetres)), row, column + 2);
+      grid.addWidget(MakeLabel(LoadLangString(UserLocale().inches ? kInches : kMillimetres)), row,
+                     column + 2);
       Saves(key, [=] {
         const double typed = std::clamp(SafeStrToFloat(FromQt(edit->text())), 0.0, 10'000.0);
         return std::to_string(static_cast<int>(typed * unit + 1e-6));
@@ -234,7 +244,9 @@ bool ShowPrintConfig(QWidget* parent) {
 }
 
 bool SettingsSaved(QWidget* over, IoError error) {
-  if (error) Box(over, LoadLangString(kWriteError), DisplayName(MainSettings().Path()), BoxButtons::Ok, BoxIcon::Warning);
+  if (error)
+    Box(over, LoadLangString(kWriteError), DisplayName(MainSettings().Path()), BoxButtons::Ok,
+        BoxIcon::Warning);
   return !error;
 }
 

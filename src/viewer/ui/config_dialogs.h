@@ -1,4 +1,5 @@
-// The dialogs for the viewer's settings. They need no viewer. Without a parent they stand over the main window.
+// The dialogs for the viewer's settings. They need no viewer. Without a parent they stand over the main
+// window.
 #pragma once
 
 #include "platform/errors.h"

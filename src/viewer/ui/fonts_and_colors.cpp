@@ -36,7 +36,8 @@ bool IsFixedFont(FontKind kind) {
 }
 
 QFont MakeZivuriFont(FontKind kind, std::string_view spec) {
-  QFont font = QFontDatabase::systemFont(IsFixedFont(kind) ? QFontDatabase::FixedFont : QFontDatabase::GeneralFont);
+  QFont font =
+      QFontDatabase::systemFont(IsFixedFont(kind) ? QFontDatabase::FixedFont : QFontDatabase::GeneralFont);
   std::string text = spec.empty() ? StoredFont(kind) : std::string(spec);
   if (text.empty() && !IsForPrinting(kind)) return font;
   if (text.empty()) text = IsFixedFont(kind) ? "Courier New,10" : "Arial,10";

@@ -38,7 +38,8 @@ void PaintedLine::LayOutCells() {
   edges_ = {0};
   for (const Character& each : characters_) {
     const bool uniform = font_.fixed || each.length == 0;
-    edges_.push_back(edges_.back() + (uniform ? font_.hexDigitWidth : metrics.horizontalAdvance(TextOf(each.shown))));
+    edges_.push_back(edges_.back() +
+                     (uniform ? font_.hexDigitWidth : metrics.horizontalAdvance(TextOf(each.shown))));
   }
 }
 
@@ -107,7 +108,8 @@ void PaintedLine::DrawText(QPainter& painter, const QPointF& corner, const Zivur
 }
 
 std::size_t PaintedLine::IndexAt(double x, QTextLine::CursorPosition where) const {
-  if (!grid_) return std::ranges::lower_bound(offsets_, layout_.lineAt(0).xToCursor(x, where)) - offsets_.begin();
+  if (!grid_)
+    return std::ranges::lower_bound(offsets_, layout_.lineAt(0).xToCursor(x, where)) - offsets_.begin();
   std::size_t index = 0;
   const double part = where == QTextLine::CursorOnCharacter ? 1 : 0.5;
   while (index < characters_.size() && x >= std::lerp(edges_[index], edges_[index + 1], part)) ++index;
@@ -123,7 +125,8 @@ const Character* PaintedLine::CharacterAt(double x) const {
 std::optional<Position> PaintedLine::BorderNearest(double x) const {
   if (characters_.empty()) return std::nullopt;
   const std::size_t index = IndexAt(x, QTextLine::CursorBetweenCharacters);
-  return index < characters_.size() ? characters_[index].at : characters_.back().at + characters_.back().length;
+  return index < characters_.size() ? characters_[index].at
+                                    : characters_.back().at + characters_.back().length;
 }
 
 }  // namespace viewer

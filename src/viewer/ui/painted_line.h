@@ -27,7 +27,7 @@ class PaintedLine {
   PaintedLine(std::vector<Character> characters, bool grid, const LineFont& font);
 
   void Draw(QPainter& painter, const QPointF& corner, const ZivuriColors& colors) const;
-  const Character* CharacterAt(double x) const;  // null beside the text
+  const Character* CharacterAt(double x) const;           // null beside the text
   std::optional<Position> BorderNearest(double x) const;  // between two characters; nothing in an empty line
 
  private:

@@ -50,7 +50,10 @@ std::optional<FontKind> FontOf(Action action) {
 }  // namespace
 
 TZivuri::TZivuri(bool quickView, QWidget* parent)
-    : QWidget(parent), quickView_(quickView), fit_(MainSettings().GetInt(kSection, kFitKey, 0)), view_(new View(this)) {
+    : QWidget(parent),
+      quickView_(quickView),
+      fit_(MainSettings().GetInt(kSection, kFitKey, 0)),
+      view_(new View(this)) {
   setObjectName("TZivuri");
   setFocusProxy(view_);
 }
@@ -76,7 +79,8 @@ bool TZivuri::Enabled(Action action) const {
   if (action == Action::SaveAs) return showsFile_;
   const bool needsText = (action >= Action::Copy && action <= Action::FindNextReversed) || FontOf(action);
   if (needsText) return view_->Can(Action::Find);
-  const bool ofView = action == Action::Print || action == Action::GoToPercent || action == Action::FullScreen;
+  const bool ofView =
+      action == Action::Print || action == Action::GoToPercent || action == Action::FullScreen;
   return !ofView || view_->Can(action);
 }
 
@@ -94,36 +98,54 @@ void TZivuri::Run(Action action) {
   if (const auto mode = ModeOf(action)) return SetMode(*mode);
   if (const auto font = FontOf(action)) return SetFont(*font);
   switch (action) {
-    case Action::Open: return Open();
-    case Action::SaveAs: return SaveAs();
-    case Action::NextFile: return Step(1);
-    case Action::PreviousFile: return Step(-1);
-    case Action::Reload: return Reload();
-    case Action::Print: return view_->Print(Path());
-    case Action::PrintSetup: return void(ShowPrintConfig(this));
-    case Action::Copy: return view_->Copy();
-    case Action::SelectAll: return view_->SelectAll();
+    case Action::Open:
+      return Open();
+    case Action::SaveAs:
+      return SaveAs();
+    case Action::NextFile:
+      return Step(1);
+    case Action::PreviousFile:
+      return Step(-1);
+    case Action::Reload:
+      return Reload();
+    case Action::Print:
+      return view_->Print(Path());
+    case Action::PrintSetup:
+      return void(ShowPrintConfig(this));
+    case Action::Copy:
+      return view_->Copy();
+    case Action::SelectAll:
+      return view_->SelectAll();
     case Action::Find:
-    case Action::FindBackwards: return Find(action == Action::FindBackwards);
+    case Action::FindBackwards:
+      return Find(action == Action::FindBackwards);
     case Action::FindNext:
-    case Action::FindNextReversed: return FindNext(action == Action::FindNextReversed);
-    case Action::GoToPercent: return AskPercent();
+    case Action::FindNextReversed:
+      return FindNext(action == Action::FindNextReversed);
+    case Action::GoToPercent:
+      return AskPercent();
     case Action::Wrap:
-    case Action::Fit: return Toggle(action);
-    case Action::Configure: return Configure();
-    case Action::Help: return ShowHelpTopic(kViewerHelp, window());
-    default: return OnOwnerAction(action);
+    case Action::Fit:
+      return Toggle(action);
+    case Action::Configure:
+      return Configure();
+    case Action::Help:
+      return ShowHelpTopic(kViewerHelp, window());
+    default:
+      return OnOwnerAction(action);
   }
 }
 
 // Events
 
 void TZivuri::keyPressEvent(QKeyEvent* event) {
-  const auto action = ActionOfKey(VirtualKey(*event), event->text().isEmpty() ? 0 : event->text()[0].unicode(),
-                                  HeldKeys(event->modifiers()), quickView_);
+  const auto action =
+      ActionOfKey(VirtualKey(*event), event->text().isEmpty() ? 0 : event->text()[0].unicode(),
+                  HeldKeys(event->modifiers()), quickView_);
   if (!view_->Searching()) return action ? Run(*action) : event->ignore();
   // The keys that start a search may still be down.
-  constexpr int kHarmless[] = {Qt::Key_F3, Qt::Key_F5, Qt::Key_F7, Qt::Key_Tab, Qt::Key_Alt, Qt::Key_Shift, Qt::Key_Control};
+  constexpr int kHarmless[] = {Qt::Key_F3,  Qt::Key_F5,    Qt::Key_F7,     Qt::Key_Tab,
+                               Qt::Key_Alt, Qt::Key_Shift, Qt::Key_Control};
   if (std::ranges::count(kHarmless, event->key()) == 0) view_->AbortSearch();
 }
 
@@ -136,7 +158,8 @@ void TZivuri::contextMenuEvent(QContextMenuEvent* event) {
   auto* menu = new QMenu(this);
   menu->setAttribute(Qt::WA_DeleteOnClose);
   if (view_->HasSelection())
-    connect(menu->addAction(ToQt(LoadLangString(kCopyAsText))), &QAction::triggered, this, [this] { Run(Action::Copy); });
+    connect(menu->addAction(ToQt(LoadLangString(kCopyAsText))), &QAction::triggered, this,
+            [this] { Run(Action::Copy); });
   view_->AddToMenu(*menu, event->globalPos());
   menu->isEmpty() ? menu->deleteLater() : menu->popup(event->globalPos());
 }
@@ -169,14 +192,18 @@ void TZivuri::Open() {
 void TZivuri::SaveAs() {
   const Source source = Text() ? Text()->Shown() : Source{.path = Path()};
   const std::string path = Path();
-  std::string target = FolderForSaving() + std::string(NameOf(path)) + (Mode() == ViewMode::Html ? ".txt" : "");
+  std::string target =
+      FolderForSaving() + std::string(NameOf(path)) + (Mode() == ViewMode::Html ? ".txt" : "");
   if (!ShowSaveDialog(this, target, "*.*")) return;
   const Saved saved = AwaitOrLeave(this, [source, target](Progress& progress) {
                         return viewer::SaveAs(source, target, progress);
                       }).value_or(Saved::Stopped);
   if (saved == Saved::Done) return PostToMainWindow({UM_REREADPANELS, kRereadLeft | kRereadRight});
-  const int text = saved == Saved::ReadError ? kReadError : saved == Saved::WriteError ? kWriteError : kUserAbort;
-  Box(this, LoadLangString(text), DisplayName(saved == Saved::ReadError ? path : target), BoxButtons::Ok, BoxIcon::Warning);
+  const int text = saved == Saved::ReadError    ? kReadError
+                   : saved == Saved::WriteError ? kWriteError
+                                                : kUserAbort;
+  Box(this, LoadLangString(text), DisplayName(saved == Saved::ReadError ? path : target), BoxButtons::Ok,
+      BoxIcon::Warning);
 }
 
 // The copies stay: pages that were unpacked together link to each other.
@@ -186,13 +213,15 @@ void TZivuri::FollowLink(const std::string& link) {
     if (kind == LinkKind::Refused || OpenUrl(WebAddress(link))) QApplication::beep();
     return;
   }
-  const auto target = AwaitOrLeave(this, [link, page = Path()](Progress&) { return ResolveLink(link, page); });
+  const auto target =
+      AwaitOrLeave(this, [link, page = Path()](Progress&) { return ResolveLink(link, page); });
   if (!target || !Text()) return;
   if (!target->found) {
     Box(this, DisplayName(target->path), LoadLangString(kFileNotFound), BoxButtons::Ok, BoxIcon::Warning);
     return;
   }
-  if (target->path == Path()) return target->anchor.empty() ? Text()->ShowFrom(0) : Text()->GotoAnchor(target->anchor);
+  if (target->path == Path())
+    return target->anchor.empty() ? Text()->ShowFrom(0) : Text()->GotoAnchor(target->anchor);
   files_.resize(++index_);
   files_.push_back(target->path);
   Load({.anchor = target->anchor});
@@ -235,7 +264,8 @@ void TZivuri::Configure() {
 void TZivuri::Find(bool backwards) {
   SearchRequest request = LastSearch();
   request.backwards = backwards;
-  if (!SearchTextDlg(this, "Zivuri", Text() && Mode() != ViewMode::Unicode, request) || request.text.empty()) return;
+  if (!SearchTextDlg(this, "Zivuri", Text() && Mode() != ViewMode::Unicode, request) || request.text.empty())
+    return;
   LastSearch() = request;
   backwards_ = request.backwards;
   view_->Find(request, false);
@@ -254,7 +284,8 @@ void TZivuri::FindNext(bool reversed) {
 void TZivuri::AskPercent() {
   TextQuestion question{.caption = "Zivuri", .prompt = LoadLangString(kGoToPosition)};
   if (InputDialog(this, question) != kOk) return;
-  if (const int percent = ParseInteger(question.text).value_or(-1); percent >= 0 && percent <= 100) view_->GoToPercent(percent);
+  if (const int percent = ParseInteger(question.text).value_or(-1); percent >= 0 && percent <= 100)
+    view_->GoToPercent(percent);
 }
 
 }  // namespace viewer

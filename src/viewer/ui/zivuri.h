@@ -24,7 +24,8 @@ class TZivuri : public QWidget {
 
   std::function<void()> OnChange = [] {};  // file, percentage or length are other ones now
   std::function<void(Action)> OnOwnerAction = [](Action) {};
-  std::function<void(const QSize&)> OnFilm = [](const QSize&) {};  // the size it wants; invalid after the film
+  std::function<void(const QSize&)> OnFilm = [](const QSize&) {
+  };  // the size it wants; invalid after the film
 
   // Full paths; a folder ends in a backslash. The pane keeps `copies` until it gets other files. False: the
   // first one could not be opened.

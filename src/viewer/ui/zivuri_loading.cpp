@@ -24,7 +24,8 @@ constexpr Position kMostRichText = 512 << 20;
 
 }  // namespace
 
-// Each slow step. A window waits for it; the quick view goes on when it is done, unless it has another file by then.
+// Each slow step. A window waits for it; the quick view goes on when it is done, unless it has another file
+// by then.
 template <class Job, class Done>
 void TZivuri::Work(Job job, Done done) {
   if (quickView_) return loading_.Start(std::move(job), std::move(done));
@@ -96,7 +97,9 @@ bool TZivuri::ShowInPlugin(const OpenedFile& file, FileKind kind, bool force) {
   pluginIndex_ = OfferToPlugins(file, offer, host, [&](const Plugin& plugin) {
     auto* view = new PluginView(this, plugin, CurrentLook());
     Connect(*view);
-    view->OnLook = [this](const Look& look) { std::tie(display_.font, wrap_, fit_) = std::tie(look.font, look.wrap, look.fit); };
+    view->OnLook = [this](const Look& look) {
+      std::tie(display_.font, wrap_, fit_) = std::tie(look.font, look.wrap, look.fit);
+    };
     percent_ = -1;
     const bool taken = view->Load(file.path, force);
     if (focus) focus->setFocus();  // whatever the plug-in did with it
@@ -115,7 +118,8 @@ bool TZivuri::ShowInPlugin(const OpenedFile& file, FileKind kind, bool force) {
 }
 
 void TZivuri::ShowText(const Opened& file, const Wish& wish) {
-  Work([file, mode = wish.mode, options = options_, before = display_](Progress& progress) {
+  Work(
+      [file, mode = wish.mode, options = options_, before = display_](Progress& progress) {
         Display display = mode ? before : ChooseTextDisplay(*file, options, before);
         display.mode = mode.value_or(display.mode);
         LoadedText text = LoadText(*file, display, options, progress.StopToken());
@@ -162,7 +166,8 @@ void TZivuri::ShowMedia(const Opened& file) {
 
 void TZivuri::ShowRichText(const Opened& file) {
   if (file->size > kMostRichText) return ShowText(file, {});
-  Work([file](Progress& progress) -> std::optional<RichText> {
+  Work(
+      [file](Progress& progress) -> std::optional<RichText> {
         SourceReader reader(file->source);
         RichText text = ParseRtf(reader.Read(0, file->size), progress.StopToken());
         if (reader.Error() || !progress.GoOn()) return std::nullopt;
@@ -188,7 +193,8 @@ void TZivuri::ShowFailure(const OpenedFile& file) {
 }
 
 void TZivuri::TellFailure(int caption) {
-  Box(isVisible() ? this : MainWindow(), DisplayName(NameOf(Path())), LoadLangString(caption), BoxButtons::Ok, BoxIcon::Warning);
+  Box(isVisible() ? this : MainWindow(), DisplayName(NameOf(Path())), LoadLangString(caption), BoxButtons::Ok,
+      BoxIcon::Warning);
 }
 
 void TZivuri::ShowFixed(std::string text) {
@@ -199,7 +205,7 @@ TextView* TZivuri::MakeTextView(LoadedText text, ViewMode mode) {
   auto* view = new TextView(this, std::move(text), mode, options_);
   view->OnLink = [this](const std::string& link) { FollowLink(link); };
   view->OnReadError = [this](IoError error) {
-    TellFailure(error == io::kNotFound || error == io::kPathNotFound ? kFileNotFound : kDiskReadError);
+    TellFailure(error == io::kNotFound || error == io::kNoPath ? kFileNotFound : kDiskReadError);
   };
   return view;
 }

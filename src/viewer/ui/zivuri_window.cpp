@@ -62,7 +62,8 @@ constexpr struct {
   int tag;
   std::span<const Item> items;
   const char* caption = "";
-} kMenus[] = {{"pFile", 10, kFile}, {"Edit", 20, kEdit}, {"Options", 30, kOptions}, {"Help1", 4003, kHelp, "&Help"}};
+} kMenus[] = {
+    {"pFile", 10, kFile}, {"Edit", 20, kEdit}, {"Options", 30, kOptions}, {"Help1", 4003, kHelp, "&Help"}};
 
 class ZivuriWindow : public QMainWindow {
  public:
@@ -96,11 +97,13 @@ class ZivuriWindow : public QMainWindow {
     }
     percent_ = menuBar()->addAction("");
     percent_->setObjectName("MenuPercent");
-    connect(percent_, &QAction::triggered, this, [this] { pane.Run(Action::GoToPercent); }, Qt::QueuedConnection);
+    connect(
+        percent_, &QAction::triggered, this, [this] { pane.Run(Action::GoToPercent); }, Qt::QueuedConnection);
     Translate(menuBar(), kZivuriForm);
     for (const auto& each : kMenus)
       for (const Item& item : each.items)
-        if (auto* action = findChild<QAction*>(item.name); item.key) action->setText(action->text() + '\t' + item.key);
+        if (auto* action = findChild<QAction*>(item.name); item.key)
+          action->setText(action->text() + '\t' + item.key);
   }
 
   void AddItem(QMenu& menu, const Item& item) {
@@ -118,8 +121,8 @@ class ZivuriWindow : public QMainWindow {
 
   void ShowState() {
     const std::string plugin = pane.PluginName(), length = pane.Length();
-    const std::string caption = "Zivuri" + (plugin.empty() ? "" : " (" + plugin + ")") + " - [" + DisplayName(pane.Path()) + "]" +
-                                (length.empty() ? "" : " - " + length);
+    const std::string caption = "Zivuri" + (plugin.empty() ? "" : " (" + plugin + ")") + " - [" +
+                                DisplayName(pane.Path()) + "]" + (length.empty() ? "" : " - " + length);
     setWindowTitle(ToQt(caption).replace("[*]", "[*][*]"));  // the toolkit's mark for a changed document
     percent_->setText(pane.Percent() < 0 ? "-" : QString::number(pane.Percent()) + " &%");
   }
@@ -144,8 +147,11 @@ class ZivuriWindow : public QMainWindow {
 
   void SavePosition() {
     const QRect place = isMaximized() ? normalGeometry() : geometry();
-    const std::pair<const char*, int> values[] = {
-        {"Maximized", isMaximized()}, {"x", place.x()}, {"y", place.y()}, {"dx", place.width()}, {"dy", place.height()}};
+    const std::pair<const char*, int> values[] = {{"Maximized", isMaximized()},
+                                                  {"x", place.x()},
+                                                  {"y", place.y()},
+                                                  {"dx", place.width()},
+                                                  {"dy", place.height()}};
     IniFile settings = MainSettings();
     IniFile::Batch batch(settings);
     IoError error = 0;
@@ -170,7 +176,8 @@ class ZivuriWindow : public QMainWindow {
       const QRect room = screen()->availableGeometry();
       const QSize wanted = (film.expandedTo({kNarrowest, 0}) + size() - pane.size()).boundedTo(room.size());
       setGeometry({QPoint(std::min(geometry().x(), room.right() + 1 - wanted.width()),
-                          std::min(geometry().y(), room.bottom() + 1 - wanted.height())), wanted});
+                          std::min(geometry().y(), room.bottom() + 1 - wanted.height())),
+                   wanted});
     }
   }
 

@@ -16,6 +16,7 @@
 #include "mainwin/actions/ui/command_line.h"
 #include "mainwin/menus/user_menu.h"
 #include "mainwin/ui/main_window.h"
+#include "mainwin/viewing/covered_panel.h"
 #include "panels/load.h"
 #include "panels/navigation.h"
 #include "panels/selection.h"
@@ -51,7 +52,10 @@ KeyContext KeyFilter::Context() const {
                      .folderTabs = window_.Layout().directoryTabs,
                      .altSearch = settings->altSearch,
                      .commandLineForbidden = CommandLineForbidden()};
-  if (focus == window_.Panels[kRight]->List || focus == window_.Panels[kLeft]->List)
+  context.quickView = CoveredSide().has_value();
+  if (context.quickView && window_.Panels[*CoveredSide()]->CoverHasFocus())
+    context.focus = FocusIn::QuickView;
+  else if (focus == window_.Panels[kRight]->List || focus == window_.Panels[kLeft]->List)
     context.focus = FocusIn::List;
   else if (focus == window_.CmdLine || focus == window_.CmdLine->lineEdit())
     context.focus = FocusIn::CommandLine;
@@ -97,7 +101,6 @@ bool KeyFilter::Handle(const QKeyEvent& event) {
 bool KeyFilter::CarryOut(const KeyAction& action, const KeyStroke& stroke) {
   switch (action.what) {
     case KeyDo::Pass:
-    case KeyDo::QuickViewFocus:
       return false;
     case KeyDo::TreeExpand:
       ExpandPanelTreeItem(ActivePanel());
@@ -152,6 +155,7 @@ bool KeyFilter::CarryOut(const KeyAction& action, const KeyStroke& stroke) {
       ToggleCommandHistory(window_);
       return true;
     case KeyDo::OtherPanel:
+    case KeyDo::QuickViewFocus:
       window_.FocusPanel(Other(ActivePanel()));
       return true;
     case KeyDo::ActivePanel:

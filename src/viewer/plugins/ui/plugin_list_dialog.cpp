@@ -28,7 +28,10 @@ constexpr int kPluginForm = 6840, kBrowse = 103, kRename = 1308;
 class TFsPluginConfigForm : public Dialog {
  public:
   TFsPluginConfigForm(PluginKind kind, const PluginHost& host)
-      : Dialog("File system plugins", "TFsPluginConfigForm"), kind_(kind), host_(host), lines_(ReadPluginList(kind)) {
+      : Dialog("File system plugins", "TFsPluginConfigForm"),
+        kind_(kind),
+        host_(host),
+        lines_(ReadPluginList(kind)) {
     list_->setObjectName("PluginListbox");
     list_->installEventFilter(this);
     QLabel* label = MakeLabel("&Installed file system plugins:", list_);
@@ -59,9 +62,11 @@ class TFsPluginConfigForm : public Dialog {
 
  protected:
   bool eventFilter(QObject* object, QEvent* event) override {
-    if (object != list_ || event->type() != QEvent::KeyPress || !ForViewer()) return Dialog::eventFilter(object, event);
+    if (object != list_ || event->type() != QEvent::KeyPress || !ForViewer())
+      return Dialog::eventFilter(object, event);
     const auto& key = *static_cast<QKeyEvent*>(event);
-    if (!(key.modifiers() & Qt::ShiftModifier) || (key.key() != Qt::Key_Up && key.key() != Qt::Key_Down)) return false;
+    if (!(key.modifiers() & Qt::ShiftModifier) || (key.key() != Qt::Key_Up && key.key() != Qt::Key_Down))
+      return false;
     Move(key.key() == Qt::Key_Up ? -1 : 1);
     return true;
   }
@@ -96,7 +101,8 @@ class TFsPluginConfigForm : public Dialog {
   void ShowLines(int current) {
     list_->clear();
     for (const PluginLine& line : lines_)
-      list_->addItem(ToQt(ForViewer() ? DisplayName(line.path) + '\t' + line.detect : line.name + "  -  " + DisplayName(line.path)));
+      list_->addItem(ToQt(ForViewer() ? DisplayName(line.path) + '\t' + line.detect
+                                      : line.name + "  -  " + DisplayName(line.path)));
     list_->setCurrentRow(std::min(current, list_->count() - 1));
   }
   void Changed(int current) {
@@ -106,7 +112,8 @@ class TFsPluginConfigForm : public Dialog {
 
   // Until it is one that can be used. False: the user gave up.
   bool AskName(std::string& name, int own) {
-    TextQuestion question{.caption = "Zarvane", .prompt = RemoveAmpersand(LoadLangString(kRename)), .text = name};
+    TextQuestion question{
+        .caption = "Zarvane", .prompt = RemoveAmpersand(LoadLangString(kRename)), .text = name};
     do {
       if (InputDialog(this, question) != kOk || question.text.empty()) return false;
     } while (!IsFreePluginName(lines_, question.text, own));
@@ -118,9 +125,11 @@ class TFsPluginConfigForm : public Dialog {
     PluginLine line;
     if (!ShowOpenDialog(this, line.path, ForViewer() ? "*.qlx" : "*.qfx", LoadLangString(kBrowse))) return;
     if (const PluginTest test = host_.test(line.path, line.name); test != PluginTest::Usable) {
-      Box(this, test == PluginTest::NotLoadable
-                    ? "Error loading plugin file!\r\nThe plugin probably needs some libraries missing on your system."
-                    : "This is not a valid plugin!\r\nIt may be made for another purpose or another program.",
+      Box(this,
+          test == PluginTest::NotLoadable
+              ? "Error loading plugin file!\r\nThe plugin probably needs some libraries missing on your "
+                "system."
+              : "This is not a valid plugin!\r\nIt may be made for another purpose or another program.",
           "Zarvane", BoxButtons::Ok, BoxIcon::Warning);
       return;
     }

@@ -25,7 +25,8 @@ PluginView::~PluginView() {
 bool PluginView::Load(const std::string& path, bool force) {
   std::string file = HostPath(path);
   if (path.ends_with('\\') && !file.ends_with('/')) file += '/';
-  window_ = static_cast<QWidget*>(plugin_.load(static_cast<QWidget*>(parent_), file.c_str(), ShowFlags(force)));
+  window_ =
+      static_cast<QWidget*>(plugin_.load(static_cast<QWidget*>(parent_), file.c_str(), ShowFlags(force)));
   if (window_) FillWith(window_, true);
   return window_;
 }
@@ -59,7 +60,8 @@ void PluginView::Print(const std::string& path) {
   const Margins set = ReadMargins();
   const ZivuriMargins margins{set.left, set.top, set.right, set.bottom};
   const std::string printer = CurrentPaper().printer.value_or("");
-  plugin_.print(window_.data(), HostPath(path).c_str(), printer.empty() ? nullptr : printer.c_str(), 0, &margins);
+  plugin_.print(window_.data(), HostPath(path).c_str(), printer.empty() ? nullptr : printer.c_str(), 0,
+                &margins);
 }
 
 void PluginView::Find(const SearchRequest& request, bool next) {
@@ -67,7 +69,8 @@ void PluginView::Find(const SearchRequest& request, bool next) {
   const int flags = !next * LIST_FIND_FIRST | request.caseSensitive * LIST_FIND_CASE |
                     request.wholeWords * LIST_FIND_WORDS | request.backwards * LIST_FIND_BACKWARDS;
   window_->setFocus();
-  if (plugin_.searchText(window_.data(), UnescapeText(request.text).c_str(), flags) == LIST_FAILED) QApplication::beep();
+  if (plugin_.searchText(window_.data(), UnescapeText(request.text).c_str(), flags) == LIST_FAILED)
+    QApplication::beep();
 }
 
 void PluginView::Notified(int code, int value) {
@@ -75,10 +78,11 @@ void PluginView::Notified(int code, int value) {
     case LIST_NOTIFY_PERCENT:
       return OnPercent(std::clamp(value, 0, 100));
     case LIST_NOTIFY_NEXT_FILE:  // queued: the next file destroys the widget that sent it
-      if (value == 0) QTimer::singleShot(0, this, [this] { std::function(OnEnded)(); });
+      if (value == 0) QTimer::singleShot(0, this, [this] { TellEnded(); });
       return;
     case LIST_NOTIFY_FONT:
-      if (const int font = (value & LIST_SHOW_VARIABLE) / LIST_SHOW_ANSI) look_.font = static_cast<FontKind>(font);
+      if (const int font = (value & LIST_SHOW_VARIABLE) / LIST_SHOW_ANSI)
+        look_.font = static_cast<FontKind>(font);
       return OnLook(look_);
     case LIST_NOTIFY_WRAP:
     case LIST_NOTIFY_FIT:
@@ -87,7 +91,8 @@ void PluginView::Notified(int code, int value) {
   }
   if (!plugin_.notificationReceived) return;
   const std::uintptr_t both = static_cast<std::uintptr_t>(code & 0xFFFF) << 16 | (value & 0xFFFF);
-  plugin_.notificationReceived(window_.data(), LIST_MESSAGE_COMMAND, both, reinterpret_cast<std::intptr_t>(window_.data()));
+  plugin_.notificationReceived(window_.data(), LIST_MESSAGE_COMMAND, both,
+                               reinterpret_cast<std::intptr_t>(window_.data()));
 }
 
 }  // namespace viewer

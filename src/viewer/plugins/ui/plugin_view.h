@@ -37,7 +37,9 @@ class PluginView : public View {
   void resizeEvent(QResizeEvent* event) override;
 
  private:
-  int ShowFlags(bool force = false) const { return MakePluginShowFlags(look_.wrap, look_.fit, look_.font, force); }
+  int ShowFlags(bool force = false) const {
+    return MakePluginShowFlags(look_.wrap, look_.fit, look_.font, force);
+  }
   void Send(int command, int parameter = 0);
   void Notified(int code, int value);
 

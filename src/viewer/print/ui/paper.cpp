@@ -40,7 +40,8 @@ class TPrintForm : public Dialog {
 };
 
 // What went wrong, or "".
-std::string Print(const PrintOrder& order, const std::string& title, const DrawPages& draw, Progress& progress) {
+std::string Print(const PrintOrder& order, const std::string& title, const DrawPages& draw,
+                  Progress& progress) {
   std::string failure;
   const auto fill = [&](File& file) {
     TargetDevice device(file);
@@ -56,7 +57,9 @@ std::string Print(const PrintOrder& order, const std::string& title, const DrawP
   TempFile pdf;
   const Saved saved = pdf.Create({}, ".pdf") ? Saved::WriteError : fill(pdf.Contents());
   if (saved != Saved::Done) return saved == Saved::WriteError ? LoadLangString(kWriteError) : failure;
-  return SendToPrinter(order.paper, pdf.Path(), title, progress.StopToken()) ? "" : "The printer did not take the job!";
+  return SendToPrinter(order.paper, pdf.Path(), title, progress.StopToken())
+             ? ""
+             : "The printer did not take the job!";
 }
 
 }  // namespace
@@ -64,7 +67,8 @@ std::string Print(const PrintOrder& order, const std::string& title, const DrawP
 Paper::Paper(QIODevice& pdf, const PaperSetup& setup, const std::string& title, Progress& progress)
     : writer_(&pdf), progress_(progress) {
   const PaperSize& size = kPaperSizes[setup.size];
-  const int width = setup.landscape ? size.height : size.width, height = setup.landscape ? size.width : size.height;
+  const int width = setup.landscape ? size.height : size.width,
+            height = setup.landscape ? size.width : size.height;
   const int border = setup.printer.value_or("").empty() ? 0 : kUnprintable;
   metrics_ = {width, height, {border, border, width - 2 * border, height - 2 * border}};
   writer_.setTitle(ToQt(title));
@@ -89,7 +93,8 @@ bool RefuseWhilePrinting(QWidget* owner) {
   return true;
 }
 
-void RunPrintJob(QWidget* owner, const PrintOrder& order, const std::string& title, const std::string& name, DrawPages draw) {
+void RunPrintJob(QWidget* owner, const PrintOrder& order, const std::string& title, const std::string& name,
+                 DrawPages draw) {
   if (RefuseWhilePrinting(owner)) return;
   std::string failure;
   {

@@ -1,5 +1,5 @@
-// A print job, for the viewer and for whoever else prints. ShowPrintDialog gives the order; RunPrintJob has the
-// pages drawn in a worker and shows how far it is. One job runs at a time.
+// A print job, for the viewer and for whoever else prints. ShowPrintDialog gives the order; RunPrintJob has
+// the pages drawn in a worker and shows how far it is. One job runs at a time.
 #pragma once
 
 #include <QPainter>
@@ -20,7 +20,9 @@ class Paper {
   QPaintDevice* Device() { return &writer_; }  // for measuring fonts
   // Before anything is drawn on a page, the first one too. `number` is for the user. False: give up.
   bool NewPage(int number);
-  QPainter& Painter() { return painter_; }  // in tenths of a millimetre from the upper left corner of the sheet
+  QPainter& Painter() {
+    return painter_;
+  }  // in tenths of a millimetre from the upper left corner of the sheet
   std::stop_token Stop() const { return progress_.StopToken(); }
 
   bool End();  // false: no page was begun
@@ -36,8 +38,10 @@ class Paper {
 using DrawPages = std::function<std::string(Paper& paper)>;
 constexpr char kNoRoomOnPaper[] = "The margins leave no room on the paper!";
 
-// Blocks the owner until the job has ended. One that fails, is cancelled or has no page leaves nothing behind.
-void RunPrintJob(QWidget* owner, const PrintOrder& order, const std::string& title, const std::string& name, DrawPages draw);
+// Blocks the owner until the job has ended. One that fails, is cancelled or has no page leaves nothing
+// behind.
+void RunPrintJob(QWidget* owner, const PrintOrder& order, const std::string& title, const std::string& name,
+                 DrawPages draw);
 bool RefuseWhilePrinting(QWidget* owner);  // tells the user then
 
 }  // namespace viewer

@@ -18,13 +18,16 @@ constexpr int kDiskReadError = 30001;
 constexpr int kSmallestArea = 100;  // for a line of rich text
 
 // The view that asks may be gone after the dialog; its window is not.
-void AskAndPrint(QWidget* view, const PrintOffer& offer, const std::function<DrawPages(const PrintOrder&)>& pages) {
+void AskAndPrint(QWidget* view, const PrintOffer& offer,
+                 const std::function<DrawPages(const PrintOrder&)>& pages) {
   QWidget* owner = view->window();
   const std::string name = DisplayName(NameOf(offer.path));
-  if (const auto order = ShowPrintDialog(owner, offer)) RunPrintJob(owner, *order, "Zivuri - " + name, name, pages(*order));
+  if (const auto order = ShowPrintDialog(owner, offer))
+    RunPrintJob(owner, *order, "Zivuri - " + name, name, pages(*order));
 }
 
-std::string DrawText(Paper& paper, const PrintedText& text, const PrintOrder& order, const QFont& face, const Margins& margins) {
+std::string DrawText(Paper& paper, const PrintedText& text, const PrintOrder& order, const QFont& face,
+                     const Margins& margins) {
   const Rect area = PageArea(paper.Metrics(), margins);
   const LineFont font(face, text.tabWidth, paper.Device());
   const int columns = static_cast<int>(area.width / font.charWidth), rows = area.height / font.height;
@@ -37,13 +40,16 @@ std::string DrawText(Paper& paper, const PrintedText& text, const PrintOrder& or
   int begun = 0;
   const auto place = [&](const Line& line, int page, int row) {
     std::vector<Character> characters = CharactersOf(line, format);
-    if (std::ranges::all_of(characters, [](const Character& each) { return each.shown == ' ' || each.shown == '\t'; }))
+    if (std::ranges::all_of(characters,
+                            [](const Character& each) { return each.shown == ' ' || each.shown == '\t'; }))
       return true;
     if (std::exchange(begun, page) != page && !paper.NewPage(page)) return false;
-    PaintedLine(std::move(characters), format.IsGrid(), font).Draw(paper.Painter(), QPointF(area.x, area.y + row * font.height), ink);
+    PaintedLine(std::move(characters), format.IsGrid(), font)
+        .Draw(paper.Painter(), QPointF(area.x, area.y + row * font.height), ink);
     return true;
   };
-  Paginate(layout, order.selectionOnly ? text.selection : Range{0, contents.Size()}, rows, order.pages, place, paper.Stop());
+  Paginate(layout, order.selectionOnly ? text.selection : Range{0, contents.Size()}, rows, order.pages, place,
+           paper.Stop());
   return contents.TakeError() ? LoadLangString(kDiskReadError) : "";
 }
 
@@ -53,7 +59,8 @@ std::string DrawDocument(Paper& paper, QTextDocument& document, PageRange pages,
   document.documentLayout()->setPaintDevice(paper.Device());
   document.setDocumentMargin(0);
   document.setPageSize(QSizeF(area.width, area.height));
-  for (int page = pages.first; page <= std::min(pages.last, document.pageCount()) && paper.NewPage(page); ++page) {
+  for (int page = pages.first; page <= std::min(pages.last, document.pageCount()) && paper.NewPage(page);
+       ++page) {
     QAbstractTextDocumentLayout::PaintContext context;
     context.palette.setColor(QPalette::Text, Qt::black);
     context.clip = QRectF(0, (page - 1.0) * area.height, area.width, area.height);
@@ -68,7 +75,8 @@ std::string DrawDocument(Paper& paper, QTextDocument& document, PageRange pages,
 }  // namespace
 
 DrawPages PagesOfText(const PrintedText& text, const PrintOrder& order) {
-  const QFont face = MakeZivuriFont(text.font == FontKind::Variable ? FontKind::PrintVariable : FontKind::PrintFixed);
+  const QFont face =
+      MakeZivuriFont(text.font == FontKind::Variable ? FontKind::PrintVariable : FontKind::PrintFixed);
   return [=, margins = ReadMargins()](Paper& paper) { return DrawText(paper, text, order, face, margins); };
 }
 
@@ -97,7 +105,8 @@ void PrintPicture(QWidget* owner, const std::string& path, std::function<QImage(
       if (area.isEmpty()) return kNoRoomOnPaper;
       const QImage image = decode();
       if (image.isNull()) return LoadLangString(kDiskReadError);
-      const QSizeF size = fit ? QSizeF(image.size()).scaled(area.size(), Qt::KeepAspectRatio) : QSizeF(image.size()) * scale;
+      const QSizeF size =
+          fit ? QSizeF(image.size()).scaled(area.size(), Qt::KeepAspectRatio) : QSizeF(image.size()) * scale;
       if (paper.NewPage(1)) paper.Painter().drawImage(QRectF(area.topLeft(), size), image);
       return {};
     };

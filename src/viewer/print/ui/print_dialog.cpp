@@ -48,8 +48,9 @@ class PrintDialog : public Dialog {
   }
 
   PrintOrder Order() const {
-    PrintOrder order{.paper = {printers_[printer_->currentIndex()], size_->currentIndex(), landscape_->isChecked()},
-                     .selectionOnly = selection_ && selection_->isChecked()};
+    PrintOrder order{
+        .paper = {printers_[printer_->currentIndex()], size_->currentIndex(), landscape_->isChecked()},
+        .selectionOnly = selection_ && selection_->isChecked()};
     if (pages_ && pages_->isChecked()) order.pages = {first_->value(), last_->value()};
     return order;
   }
@@ -95,7 +96,8 @@ std::optional<PrintOrder> Ask(QWidget* owner, const PrintOffer& offer) {
 const std::vector<std::string>& Printers(QWidget* over) {
   static std::vector<std::string> printers;
   if (!printers.empty()) return printers;
-  const auto found = AwaitOrLeave(over, [](Progress& progress) { return ListPrinters(progress.StopToken()); });
+  const auto found =
+      AwaitOrLeave(over, [](Progress& progress) { return ListPrinters(progress.StopToken()); });
   if (found) printers = *found;
   printers.push_back("");
   CurrentPaper().printer = printers.front();

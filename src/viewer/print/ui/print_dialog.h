@@ -18,7 +18,8 @@ std::string CurrentPrinterName();
 void ShowPrinterSetup(QWidget* owner);  // changes CurrentPaper()
 
 struct PrintOffer {
-  std::string path;  // of what is printed; the PDF file is proposed beside the active panel's files by this name
+  std::string
+      path;  // of what is printed; the PDF file is proposed beside the active panel's files by this name
   bool pages = true, selection = false;
 };
 struct PrintOrder {

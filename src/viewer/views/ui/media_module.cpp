@@ -65,7 +65,8 @@ class Player : public QWidget {
     rows->addLayout(controls);
     position_->setPageStep(10'000);
     connect(play_, &QToolButton::clicked, this, [this] { Playing() ? player_.pause() : player_.play(); });
-    connect(position_, &QSlider::actionTriggered, this, [this] { player_.setPosition(position_->sliderPosition()); });
+    connect(position_, &QSlider::actionTriggered, this,
+            [this] { player_.setPosition(position_->sliderPosition()); });
     ShowState();
   }
 
@@ -74,9 +75,12 @@ class Player : public QWidget {
     connect(&player_, &QMediaPlayer::positionChanged, this, &Player::ShowState);
     connect(&player_, &QMediaPlayer::errorOccurred, this, events_.failed, Qt::QueuedConnection);
     connect(&player_, &QMediaPlayer::durationChanged, this, events_.length, Qt::QueuedConnection);
-    connect(&player_, &QMediaPlayer::mediaStatusChanged, this, [this](QMediaPlayer::MediaStatus status) {
-      if (status == QMediaPlayer::EndOfMedia) events_.ended();
-    }, Qt::QueuedConnection);
+    connect(
+        &player_, &QMediaPlayer::mediaStatusChanged, this,
+        [this](QMediaPlayer::MediaStatus status) {
+          if (status == QMediaPlayer::EndOfMedia) events_.ended();
+        },
+        Qt::QueuedConnection);
     connect(&screen_->sink, &QVideoSink::videoFrameChanged, this, &Player::ShowFrame, Qt::QueuedConnection);
   }
 

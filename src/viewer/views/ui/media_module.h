@@ -19,4 +19,5 @@ struct MediaEvents {
 };
 
 // Begins to play. The device must outlive the player.
-extern "C" [[gnu::visibility("default")]] QWidget* MakeMediaPlayer(QWidget* parent, QIODevice* media, const MediaEvents& events);
+extern "C" [[gnu::visibility("default")]] QWidget* MakeMediaPlayer(QWidget* parent, QIODevice* media,
+                                                                   const MediaEvents& events);

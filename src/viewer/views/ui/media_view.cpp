@@ -43,7 +43,8 @@ std::unique_ptr<SourceDevice> OpenMedia(const Source& source) {
   return media;
 }
 
-MediaView::MediaView(QWidget* pane, std::unique_ptr<SourceDevice> media) : View(pane), media_(std::move(media)) {
+MediaView::MediaView(QWidget* pane, std::unique_ptr<SourceDevice> media)
+    : View(pane), media_(std::move(media)) {
   const auto whileShown = [this](auto tell) {
     return [this, tell](const auto&... values) {
       if (!released_) tell(values...);
@@ -51,7 +52,7 @@ MediaView::MediaView(QWidget* pane, std::unique_ptr<SourceDevice> media) : View(
   };
   const MediaEvents events{
       .failed = whileShown([this] { OnFailed(); }),
-      .ended = whileShown([this] { std::function(OnEnded)(); }),
+      .ended = whileShown([this] { TellEnded(); }),
       .length = whileShown([this](qint64 length) { OnLength(length > 0 ? FormatDuration(length) : ""); }),
       .wantsSize = whileShown([this](const QSize& size) {
         film_ = true;

@@ -23,7 +23,9 @@ class MediaView : public View {
   std::function<void(const QSize& size)> OnFilm;
 
   void Release() override;
-  bool Can(Action action) const override { return action == Action::Fit || (action == Action::FullScreen && film_); }
+  bool Can(Action action) const override {
+    return action == Action::Fit || (action == Action::FullScreen && film_);
+  }
   void Use(const Look& look) override { fit_ = look.fit; }
 
  private:

@@ -72,12 +72,14 @@ void PictureView::paintEvent(QPaintEvent* event) {
   View::paintEvent(event);
   QPainter painter(viewport());
   painter.setRenderHint(QPainter::SmoothPixmapTransform, fit_);
-  painter.drawImage(QRect(QPoint(-horizontalScrollBar()->value(), -verticalScrollBar()->value()), ShownSize()),
-                    picture_.image);
+  painter.drawImage(
+      QRect(QPoint(-horizontalScrollBar()->value(), -verticalScrollBar()->value()), ShownSize()),
+      picture_.image);
 }
 
 void PictureView::Print(const std::string& path) {
-  PrintPicture(this, path, [source = source_] { return DecodePicture(source).image; }, fit_);
+  PrintPicture(
+      this, path, [source = source_] { return DecodePicture(source).image; }, fit_);
 }
 
 }  // namespace viewer

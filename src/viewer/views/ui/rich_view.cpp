@@ -52,7 +52,10 @@ void KeepOnly(QTextDocument& document, int begin, int end) {
 }  // namespace
 
 RichView::RichView(QWidget* pane, RichText text, int searchGoBack)
-    : View(pane), text_(std::make_shared<RichText>(std::move(text))), searchGoBack_(searchGoBack), edit_(new Edit(viewport())) {
+    : View(pane),
+      text_(std::make_shared<RichText>(std::move(text))),
+      searchGoBack_(searchGoBack),
+      edit_(new Edit(viewport())) {
   edit_->setReadOnly(true);
   edit_->setFrameShape(QFrame::NoFrame);
   edit_->setContextMenuPolicy(Qt::NoContextMenu);
@@ -93,7 +96,8 @@ void RichView::Copy() {
 void RichView::Print(const std::string& path) {
   const QTextCursor cursor = edit_->textCursor();
   PrintRichText(this, path, HasSelection(),
-                [text = text_, begin = cursor.selectionStart(), end = cursor.selectionEnd()](QTextDocument& document, bool selectionOnly) {
+                [text = text_, begin = cursor.selectionStart(), end = cursor.selectionEnd()](
+                    QTextDocument& document, bool selectionOnly) {
                   Fill(document, *text);
                   if (selectionOnly) KeepOnly(document, begin, end);
                 });
@@ -105,8 +109,10 @@ void RichView::Find(const SearchRequest& request, bool next) {
   flags.setFlag(QTextDocument::FindCaseSensitively, request.caseSensitive);
   flags.setFlag(QTextDocument::FindWholeWords, request.wholeWords);
   const QRect page = edit_->viewport()->rect();
-  const int from = next && HasSelection() ? edit_->textCursor().selectionStart() + !request.backwards
-                   : edit_->cursorForPosition(request.backwards ? page.bottomRight() : page.topLeft()).position();
+  const int from =
+      next && HasSelection()
+          ? edit_->textCursor().selectionStart() + !request.backwards
+          : edit_->cursorForPosition(request.backwards ? page.bottomRight() : page.topLeft()).position();
   const QTextCursor found = edit_->document()->find(ToQt(UnescapeText(request.text)), from, flags);
   if (found.isNull()) return QApplication::beep();
   edit_->setTextCursor(found);

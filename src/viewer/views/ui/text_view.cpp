@@ -29,7 +29,8 @@ Position Share(Position whole, Position part, Position of) {
 int ColumnsOf(const Line& line, const TextFormat& format, int tabWidth) {
   if (format.IsGrid() || line.bytes.find('\t') == line.bytes.npos) return 0;
   int columns = 0;
-  for (const Character& each : CharactersOf(line, format)) columns += each.shown == '\t' ? tabWidth - columns % tabWidth : 1;
+  for (const Character& each : CharactersOf(line, format))
+    columns += each.shown == '\t' ? tabWidth - columns % tabWidth : 1;
   return columns;
 }
 
@@ -53,7 +54,7 @@ void TextView::Release() {
   View::Release();
   EndSearch();
   dragTimer_.stop();
-  OnReadError = nullptr;
+  OnReadError = [](IoError) {};
 }
 
 bool TextView::Can(Action action) const {
@@ -86,7 +87,8 @@ int TextView::Rows() const {
 
 Position TextView::MaxTopPos() {
   // Reading the end may show that it has moved.
-  for (int tries = 2; tries > 0 && !(end_ && end_->size == text_.contents->Size() && end_->rows == Rows()); --tries) {
+  for (int tries = 2; tries > 0 && !(end_ && end_->size == text_.contents->Size() && end_->rows == Rows());
+       --tries) {
     const Position size = text_.contents->Size();
     end_ = End{size, Layout().MaxTopPos(Rows()), Rows()};
   }
@@ -112,7 +114,7 @@ void TextView::SetTop(Position top) {
   TellPercent();
   viewport()->update();
   if (const IoError error = text_.contents->TakeError())
-    QTimer::singleShot(0, this, [this, error] { OnReadError ? OnReadError(error) : void(); });
+    QTimer::singleShot(0, this, [this, error] { OnReadError(error); });
 }
 
 void TextView::SetBars() {
@@ -120,14 +122,17 @@ void TextView::SetBars() {
   const bool whole = top_ == 0 && std::ssize(page_) <= Rows();
   QScrollBar& bar = *verticalScrollBar();
   bar.setRange(0, whole ? 0 : kThumbSteps);
-  if (top_ == 0) bar.setPageStep(static_cast<int>(Share(kThumbSteps, shown, std::max(size - shown, shown / 20))));
+  if (top_ == 0)
+    bar.setPageStep(static_cast<int>(Share(kThumbSteps, shown, std::max(size - shown, shown / 20))));
   if (!bar.isSliderDown()) bar.setValue(top_ ? static_cast<int>(Share(kThumbSteps, top_, MaxTopPos())) : 0);
 
   constexpr int kHexColumns = 68;  // behind the offset
   const double cell = mode_ == ViewMode::Hex ? font_.hexDigitWidth : font_.charWidth;
-  const int columns = mode_ == ViewMode::Hex ? format_.hexDigits + kHexColumns : std::max(format_.lineWidth, widest_);
+  const int columns =
+      mode_ == ViewMode::Hex ? format_.hexDigits + kHexColumns : std::max(format_.lineWidth, widest_);
   const double room = viewport()->width() / format_.Unit();  // the letters of UTF-16 are often wide ones
-  horizontalScrollBar()->setRange(0, std::max(static_cast<int>((columns * cell - room) / font_.charWidth) + 2, 0));
+  horizontalScrollBar()->setRange(
+      0, std::max(static_cast<int>((columns * cell - room) / font_.charWidth) + 2, 0));
 }
 
 void TextView::TellPercent() {
@@ -215,14 +220,16 @@ void TextView::SelectAll() {
 void TextView::Copy() {
   const Position count = selection_.end - selection_.begin;
   if (count <= 0 || count > kMostCopied) {
-    Box(this, LoadLangString(count <= 0 ? kNothingSelected : kNotEnoughMemory), "Zivuri", BoxButtons::Ok, BoxIcon::Error);
+    ::Box(this, LoadLangString(count <= 0 ? kNothingSelected : kNotEnoughMemory), "Zivuri", BoxButtons::Ok,
+          BoxIcon::Error);
     return;
   }
-  const auto text = AwaitOrLeave(this, [source = Shown(), from = selection_.begin, count, format = format_](Progress&) {
-    SourceReader reader(source);
-    const QString copied = ToQt(CopiedText(reader.Read(from, count), format));
-    return std::pair(copied, reader.Error());
-  });
+  const auto text =
+      AwaitOrLeave(this, [source = Shown(), from = selection_.begin, count, format = format_](Progress&) {
+        SourceReader reader(source);
+        const QString copied = ToQt(CopiedText(reader.Read(from, count), format));
+        return std::pair(copied, reader.Error());
+      });
   if (text) text->second ? OnReadError(text->second) : QApplication::clipboard()->setText(text->first);
 }
 
@@ -234,7 +241,7 @@ void TextView::Print(const std::string& path) {
 void TextView::Find(const SearchRequest& request, bool next) {
   if (!MakePattern(request, format_).Valid()) {
     if (!request.regex) return QApplication::beep();
-    Box(this, "Error in regular expression!", "Zarvane", BoxButtons::Ok, BoxIcon::Warning);
+    ::Box(this, "Error in regular expression!", "Zarvane", BoxButtons::Ok, BoxIcon::Warning);
     return;
   }
   Position from = request.backwards ? PageEnd() - 1 : top_;
@@ -243,9 +250,9 @@ void TextView::Find(const SearchRequest& request, bool next) {
   sought_ = request.text;
   searching_.emplace();
   viewport()->setCursor(Qt::BusyCursor);
-  search_.Start([source = Shown(), format = format_, request, from](Progress& progress) {
-        return Search(source, format, request, from, progress);
-      }, [this](const SearchResult& result) { ShowResult(result); });
+  search_.Start([source = Shown(), format = format_, request,
+                 from](Progress& progress) { return Search(source, format, request, from, progress); },
+                [this](const SearchResult& result) { ShowResult(result); });
 }
 
 void TextView::EndSearch() {
@@ -267,11 +274,11 @@ void TextView::ShowResult(const SearchResult& result) {
     SetTop(Layout().Step(Layout().LineStartOf(match_->begin), -std::min(options_.searchGoBack, Rows() - 1)));
     return window()->isMinimized() ? QApplication::beep() : void();
   }
-  if (result.end == SearchResult::ReadError) return OnReadError(io::kAccessDenied);
+  if (result.end == SearchResult::ReadError) return OnReadError(io::kDenied);
   if (result.end == SearchResult::NotFound) match_.reset();
   viewport()->update();
   QApplication::beep();
-  Box(this, sought_, LoadLangString(result.end == SearchResult::Stopped ? kSearchAborted : kNotFound));
+  ::Box(this, sought_, LoadLangString(result.end == SearchResult::Stopped ? kSearchAborted : kNotFound));
 }
 
 }  // namespace viewer

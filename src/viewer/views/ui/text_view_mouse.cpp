@@ -24,7 +24,9 @@ constexpr int kCopyUrl = 5925, kDownloadTarget = 5926, kCopyAllUrls = 5927;
 void Download(const std::string& link) {
   if (!MainWindow() || DialogIsOpenOver(MainWindow())) return QApplication::beep();
   MainWindow()->activateWindow();
-  const auto takesIt = [](const Subsystem& each) { return std::ranges::count(each.messages, UM_OPENDROPPEDURL, &MessageRow::id) > 0; };
+  const auto takesIt = [](const Subsystem& each) {
+    return std::ranges::count(each.messages, UM_OPENDROPPEDURL, &MessageRow::id) > 0;
+  };
   if (std::ranges::none_of(Subsystems(), takesIt)) return ShowNotSupported(PanelHost());
   PostToMainWindow({.id = UM_OPENDROPPEDURL, .text = WebAddress(link)});
 }
@@ -81,7 +83,8 @@ void TextView::Drag() {
   constexpr int kFar = 16, kSlow = 100, kFast = 10;
   dragTimer_.stop();
   if (!dragAnchor_) return;
-  const int beyond = dragPoint_.y() < 0 ? dragPoint_.y() : std::max(dragPoint_.y() - viewport()->height() + 2, 0);
+  const int beyond =
+      dragPoint_.y() < 0 ? dragPoint_.y() : std::max(dragPoint_.y() - viewport()->height() + 2, 0);
   if (beyond) {
     SetTop(Layout().Step(top_, beyond < 0 ? -2 : 2));
     dragTimer_.start(std::abs(beyond) < kFar ? kSlow : kFast);
@@ -104,7 +107,8 @@ void TextView::mouseDoubleClickEvent(QMouseEvent* event) {
 
 bool TextView::viewportEvent(QEvent* event) {
   constexpr int kBeside = 16;
-  if (tip_ && (event->type() == QEvent::Leave || event->type() == QEvent::Hide || event->type() == QEvent::MouseButtonPress))
+  if (tip_ && (event->type() == QEvent::Leave || event->type() == QEvent::Hide ||
+               event->type() == QEvent::MouseButtonPress))
     tip_->hide();
   if (event->type() != QEvent::ToolTip) return View::viewportEvent(event);
   const auto& help = *static_cast<QHelpEvent*>(event);
@@ -117,7 +121,9 @@ bool TextView::viewportEvent(QEvent* event) {
 
 void TextView::AddToMenu(QMenu& menu, const QPoint& global) {
   if (!text_.html || text_.html->links.empty()) return;
-  const auto add = [&](int text, auto run) { connect(menu.addAction(ToQt(LoadLangString(text))), &QAction::triggered, this, run); };
+  const auto add = [&](int text, auto run) {
+    connect(menu.addAction(ToQt(LoadLangString(text))), &QAction::triggered, this, run);
+  };
   const std::string link = LinkAt(viewport()->mapFromGlobal(global));
   if (!link.empty()) add(kCopyUrl, [link] { QApplication::clipboard()->setText(ToQt(link)); });
   add(kCopyAllUrls, [this] {

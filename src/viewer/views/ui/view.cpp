@@ -20,13 +20,19 @@ void View::Release() {
   OnEnded = [] {};
 }
 
+void View::TellEnded() {
+  const auto ended = OnEnded;  // the next file releases this view
+  ended();
+}
+
 void View::ScrollArea(QAbstractScrollArea& area, Action step) {
   constexpr std::pair<Action, QScrollBar::SliderAction> kMoves[] = {
       {Action::LineUp, QScrollBar::SliderSingleStepSub}, {Action::LineDown, QScrollBar::SliderSingleStepAdd},
       {Action::PageUp, QScrollBar::SliderPageStepSub},   {Action::PageDown, QScrollBar::SliderPageStepAdd},
       {Action::Top, QScrollBar::SliderToMinimum},        {Action::Bottom, QScrollBar::SliderToMaximum},
       {Action::Left, QScrollBar::SliderPageStepSub},     {Action::Right, QScrollBar::SliderPageStepAdd}};
-  QScrollBar* bar = step == Action::Left || step == Action::Right ? area.horizontalScrollBar() : area.verticalScrollBar();
+  QScrollBar* bar =
+      step == Action::Left || step == Action::Right ? area.horizontalScrollBar() : area.verticalScrollBar();
   for (const auto& [action, move] : kMoves)
     if (action == step) bar->triggerAction(move);
 }
@@ -53,10 +59,12 @@ void View::resizeEvent(QResizeEvent*) {
 
 // Posted, because such a key may destroy the widget that got it.
 bool View::eventFilter(QObject* object, QEvent* event) {
-  if (object != inner_ || event->type() != QEvent::KeyPress) return QAbstractScrollArea::eventFilter(object, event);
+  if (object != inner_ || event->type() != QEvent::KeyPress)
+    return QAbstractScrollArea::eventFilter(object, event);
   const auto& key = *static_cast<QKeyEvent*>(event);
   if (!IsViewerKey(VirtualKey(key), HeldKeys(key.modifiers()))) return false;
-  QCoreApplication::postEvent(parentWidget(), new QKeyEvent(key.type(), key.key(), key.modifiers(), key.text()));
+  QCoreApplication::postEvent(parentWidget(),
+                              new QKeyEvent(key.type(), key.key(), key.modifiers(), key.text()));
   return true;
 }
 

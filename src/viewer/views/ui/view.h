@@ -46,6 +46,7 @@ class View : public QAbstractScrollArea {
   virtual void AbortSearch() {}
 
  protected:
+  void TellEnded();
   static void ScrollArea(QAbstractScrollArea& area, Action step);
   // For views that consist of another widget. A foreign one leaves the viewer's own keys to the pane.
   void FillWith(QWidget* inner, bool foreign);

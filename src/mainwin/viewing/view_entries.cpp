@@ -1,0 +1,86 @@
+#include "mainwin/viewing/view_entries.h"
+
+#include <memory>
+
+#include "archives/first_use.h"
+#include "foundation/files/edited_copies.h"
+#include "foundation/files/launch.h"
+#include "foundation/settings.h"
+#include "foundation/text/path_text.h"
+#include "foundation/texts.h"
+#include "panels/model/panel_state.h"
+#include "platform/paths.h"
+
+namespace {
+constexpr int kNoFilesSelected = 51, kNoProgram = 52, kReadError = 624;
+}
+
+ViewChoice ChooseViewer(int viewerType, Modifiers held) {
+  constexpr int kSelectedFiles = 1, kOutside = 2;
+  const bool internal = held.alt != (viewerType < kOutside) || (viewerType == kOutside && held.shift);
+  return {internal, internal && held.shift != (viewerType == kSelectedFiles)};
+}
+
+std::string OutsideViewerFor(std::string_view name) {
+  name = NameOf(name);
+  std::string command =
+      name.find('.') == name.npos ? "" : MainSettings().Get("Extensions", StrAfterLast(name, '.'));
+  if (command.empty()) command = CurrentSettings()->viewer;
+  if (SameNoCase(command, "none")) return {};
+  const std::size_t cut = command.find('^', 1);
+  return cut == command.npos ? command : command.substr(0, cut - 1);
+}
+
+std::vector<FileData> FilesToShow(bool several) {
+  PanelState& panel = Panel(ActivePanel());
+  std::vector<FileData> files;
+  if (several && panel.SelectedCount() > 0) {
+    panel.SetWhere([&](int row) { return panel.List()[row].IsDir(); }, false);
+    for (int row = 0; row < panel.List().Count(); ++row)
+      if (panel.Has(row)) files.push_back(panel.List()[row]);
+  } else if (const tfileitem* item = panel.CursorItem(); item && !item->IsDir()) {
+    files.push_back(*item);
+  }
+  if (files.empty()) {
+    PanelHost().Beep(BeepKind::Default);
+    PanelHost().Box({.text = LoadLangString(kNoFilesSelected), .icon = BoxIcon::Information});
+  }
+  return files;
+}
+
+std::optional<LocalContents> FetchEntries(std::vector<FileData> entries) {
+  const Location place = Panel(ActivePanel()).location;
+  if (place.IsArchive()) archives::ConfigurePackersOnFirstUse();
+  const auto contents = std::make_shared<LocalContents>();
+  const auto fetch = [=, entries = std::move(entries)](Progress& progress, OperationHost& host) {
+    *contents = ContentsOf(place, entries, progress, &host);
+  };
+  if (!RunForPanel(fetch)) return std::nullopt;
+  if (!contents->supported) ShowNotSupported(PanelHost());
+  if (contents->files.empty()) return std::nullopt;
+  return std::move(*contents);
+}
+
+void StartOnFile(const std::string& command, LocalContents contents) {
+  LocalFile& file = contents.files.front();
+  if (!file.complete) {  // it could be written back over the whole one
+    PanelHost().Box({.text = LoadLangString(kReadError),
+                     .caption = DisplayName(NameOf(file.path)),
+                     .icon = BoxIcon::Warning});
+    return;
+  }
+  Command start = ParseStoredCommand(command, file.path);
+  start.folder = FolderOf(file.path);
+  const bool isCopy = !contents.copies.Path().empty();
+  Process program;
+  const IoError error = RunProgram(start, isCopy ? &program : nullptr);
+  if (error == io::kNotFound) {  // the program, not the file
+    PanelHost().Box({.text = FormatText(kNoProgram, DisplayName(file.path)), .icon = BoxIcon::Warning});
+  } else if (error) {
+    ShowExecError(PanelHost(), error);
+  } else if (isCopy) {
+    contents.copies.Keep();
+    WatchEditedCopy(
+        {.path = file.path, .program = program, .question = file.question, .writeBack = file.writeBack});
+  }
+}

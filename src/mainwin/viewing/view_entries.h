@@ -1,0 +1,26 @@
+// The entries of the active panel on their way to a viewer or an editor, wherever they lie.
+#pragma once
+
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "foundation/work/messages.h"
+#include "panels/place_provider.h"
+
+struct ViewChoice {
+  bool internal, several;
+  bool operator==(const ViewChoice&) const = default;
+};
+ViewChoice ChooseViewer(int viewerType, Modifiers held);
+std::string OutsideViewerFor(std::string_view name);  // a stored command; "" for the internal viewer
+
+// The selected files, or the one under the cursor; selected folders lose their mark. With none the user is
+// told.
+std::vector<FileData> FilesToShow(bool several);
+// As local files. Nothing when none came; the user knows why then.
+std::optional<LocalContents> FetchEntries(std::vector<FileData> entries);
+
+// Starts a stored command on the first file, and watches it when it is a copy.
+void StartOnFile(const std::string& command, LocalContents contents);
