@@ -27,6 +27,8 @@ int BenchComparePanels(const Arguments& arguments);
 int BenchTabs(const Arguments& arguments);
 int BenchPanel(const Arguments& arguments);
 int BenchStart(const Arguments& arguments);
+int BenchView(const Arguments& arguments);
+int BenchSearch(const Arguments& arguments);
 
 // With --alone a subcommand does the program's own work once and starts no peer, so that anybody can time it
 // and check its result from outside. Either way it ends with 0 only when that work succeeded.

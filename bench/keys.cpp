@@ -11,6 +11,8 @@
 #include "mainwin/actions/ui/window_commands.h"
 #include "mainwin/input/ui/user_input.h"
 #include "mainwin/ui/main_window.h"
+#include "mainwin/viewing/ui/quick_view.h"
+#include "mainwin/viewing/ui/view_commands.h"
 #include "panels/load.h"
 #include "platform/paths.h"
 
@@ -29,6 +31,9 @@ struct Key {
 constexpr Key kKeys[] = {
     {"Home", Qt::Key_Home},
     {"Down", Qt::Key_Down},
+    {"Ctrl+Q (quick view)", Qt::Key_Q, Qt::ControlModifier},
+    {"Down with the quick view", Qt::Key_Down},
+    {"Ctrl+Q (closes it)", Qt::Key_Q, Qt::ControlModifier},
     {"End", Qt::Key_End},
     {"Page Up", Qt::Key_PageUp},
     {"Page Up again", Qt::Key_PageUp},
@@ -87,6 +92,8 @@ int BenchKeys(const Arguments& arguments) {
   SetSettingsForTests({});
   TZARVANE window;
   UserInput input(window);
+  QuickView quickView(window);
+  Install(Viewing(quickView));
   Install(PanelCommands());
   Install(WindowCommands(window, input));
   window.resize(1000, 700);

@@ -25,6 +25,8 @@ constexpr Subcommand kSubcommands[] = {
     {"checksum", "FOLDER FILE.md5", "writes the checksums of a tree, beside md5sum", BenchChecksum},
     {"compare", "FILE FILE", "compares two texts line by line, beside diff", BenchCompare},
     {"rename", "", "types a mask into the multi-rename tool with 100,000 files", BenchRename},
+    {"view", "FILE", "opens a file in the viewer, goes to its end and to its middle", BenchView},
+    {"search", "FILE TEXT", "searches a file as the viewer does, beside grep -cF", BenchSearch},
     {"scroll", "", "scrolls a list of a hundred rows and one of a million", BenchScroll},
     {"keys", "FOLDER", "presses keys in the main window, until their effect is seen", BenchKeys},
     {"compare-panels", "", "compares two panels of 100,000 files", BenchComparePanels},

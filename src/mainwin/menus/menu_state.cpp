@@ -17,9 +17,12 @@ const PanelState* PanelOf(int command, int forActive) {
   return command == forActive ? &Panel(ActivePanel()) : nullptr;
 }
 
+bool IsCovered(const PanelState& panel) {
+  return CoveredSide() && &panel == &Panel(*CoveredSide());
+}
 template <PanelView view>
 bool Shows(const PanelState& panel) {
-  return panel.view == view && !panel.commentsView;
+  return panel.view == view && !panel.commentsView && !IsCovered(panel);
 }
 template <PanelFilter filter>
 bool Filters(const PanelState& panel) {
@@ -34,7 +37,7 @@ constexpr struct {
   int forActive;
   bool (*on)(const PanelState& panel);
 } kPanelMarks[] = {
-    {cm_ActiveComments, [](const PanelState& panel) { return panel.commentsView; }},
+    {cm_ActiveComments, [](const PanelState& panel) { return panel.commentsView && !IsCovered(panel); }},
     {cm_ActiveBrief, Shows<PanelView::Brief>},
     {cm_ActiveFull, Shows<PanelView::Full>},
     {cm_ActiveTree, Shows<PanelView::Tree>},

@@ -205,7 +205,8 @@ TextView* TZivuri::MakeTextView(LoadedText text, ViewMode mode) {
   auto* view = new TextView(this, std::move(text), mode, options_);
   view->OnLink = [this](const std::string& link) { FollowLink(link); };
   view->OnReadError = [this](IoError error) {
-    TellFailure(error == io::kNotFound || error == io::kNoPath ? kFileNotFound : kDiskReadError);
+    const bool gone = error == io::kNotFound || error == io::kNoPath;
+    if (!gone || !quickView_) TellFailure(gone ? kFileNotFound : kDiskReadError);
   };
   return view;
 }

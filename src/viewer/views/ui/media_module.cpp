@@ -1,10 +1,8 @@
 #include "viewer/views/ui/media_module.h"
 
-#include <QAudioDevice>
 #include <QAudioOutput>
 #include <QBoxLayout>
 #include <QLabel>
-#include <QMediaDevices>
 #include <QMediaPlayer>
 #include <QPainter>
 #include <QSlider>
@@ -39,9 +37,9 @@ class Player : public QWidget {
   Player(QWidget* parent, QIODevice* media, const MediaEvents& events) : QWidget(parent), events_(events) {
     MakeControls();
     FollowPlayer();
-    if (!QMediaDevices::audioOutputs().isEmpty()) player_.setAudioOutput(new QAudioOutput(this));
+    player_.setAudioOutput(new QAudioOutput(this));  // without a sound device it plays in silence
     player_.setVideoSink(&screen_->sink);
-    player_.setSourceDevice(media);
+    player_.setSourceDevice(media, QUrl("media"));  // without any address the backend takes it for none
     player_.play();
   }
   ~Player() override { player_.disconnect(this); }
@@ -73,7 +71,8 @@ class Player : public QWidget {
   void FollowPlayer() {
     connect(&player_, &QMediaPlayer::playbackStateChanged, this, &Player::ShowState);
     connect(&player_, &QMediaPlayer::positionChanged, this, &Player::ShowState);
-    connect(&player_, &QMediaPlayer::errorOccurred, this, events_.failed, Qt::QueuedConnection);
+    connect(&player_, &QMediaPlayer::errorOccurred, this, events_.failed,
+            Qt::ConnectionType(Qt::QueuedConnection | Qt::SingleShotConnection));
     connect(&player_, &QMediaPlayer::durationChanged, this, events_.length, Qt::QueuedConnection);
     connect(
         &player_, &QMediaPlayer::mediaStatusChanged, this,
