@@ -12,6 +12,7 @@
 #include "mainwin/actions/started_programs.h"
 #include "mainwin/actions/typed_command.h"
 #include "mainwin/menus/entry_parameters.h"
+#include "mainwin/viewing/view_entries.h"
 #include "panels/load.h"
 #include "panels/navigation.h"
 #include "panels/place_provider.h"
@@ -122,6 +123,10 @@ void ZipFromList(std::string_view behind, Call& call) {
                               StartFolder(call.entry));
 }
 
+void ViewFile(std::string_view behind, Call& call) {
+  PanelHost().Tell({.id = UM_VIEWFILE, .text = FileOperand(behind, call)});
+}
+
 void NotSupported(std::string_view, Call&) {
   ShowNotSupported(PanelHost());
 }
@@ -131,7 +136,7 @@ constexpr struct {
   void (*run)(std::string_view behind, Call& call);
 } kKeywords[] = {
     {"cd", ChangeFolders},     {"OPENTABS", OpenTabs<false>}, {"APPENDTABS", OpenTabs<true>},
-    {"FTPOPEN", NotSupported}, {"ZIPFROMLIST", ZipFromList},  {"CM_LIST", NotSupported},
+    {"FTPOPEN", NotSupported}, {"ZIPFROMLIST", ZipFromList},  {"CM_LIST", ViewFile},
 };
 
 // Programs

@@ -48,8 +48,12 @@ std::vector<FileData> FilesToShow(bool several) {
   return files;
 }
 
+Location PlaceOfEntries(const PanelState& panel) {
+  return panel.listKind == PanelListKind::Location ? panel.location : Location{.path = ProgramPath("/")};
+}
+
 std::optional<LocalContents> FetchEntries(std::vector<FileData> entries) {
-  const Location place = Panel(ActivePanel()).location;
+  const Location place = PlaceOfEntries(Panel(ActivePanel()));
   if (place.IsArchive()) archives::ConfigurePackersOnFirstUse();
   const auto contents = std::make_shared<LocalContents>();
   const auto fetch = [=, entries = std::move(entries)](Progress& progress, OperationHost& host) {

@@ -7,7 +7,10 @@
 #include <vector>
 
 #include "foundation/work/messages.h"
+#include "panels/model/panel_state.h"
 #include "panels/place_provider.h"
+
+constexpr int UM_VIEWFILE = WM_USER + 211;  // text: the full path of a file for the viewer
 
 struct ViewChoice {
   bool internal, several;
@@ -19,6 +22,8 @@ std::string OutsideViewerFor(std::string_view name);  // a stored command; "" fo
 // The selected files, or the one under the cursor; selected folders lose their mark. With none the user is
 // told.
 std::vector<FileData> FilesToShow(bool several);
+// The place to ask for the contents of its entries. Search results have none, but are local files.
+Location PlaceOfEntries(const PanelState& panel);
 // As local files. Nothing when none came; the user knows why then.
 std::optional<LocalContents> FetchEntries(std::vector<FileData> entries);
 

@@ -49,8 +49,8 @@ class Zivuri : public PrivateFolders {
     pane.Run(Action::FindNext);
     ASSERT_TRUE(QTest::qWaitFor([&] { return !pane.CurrentView().Searching(); }));
   }
-  static QPoint Cell(double column, int row) {
-    const LineFont font(MakeZivuriFont(FontKind::Ansi), 8, nullptr);
+  QPoint Cell(double column, int row) const {
+    const LineFont font(MakeZivuriFont(FontKind::Ansi), 8, &pane);
     return {qRound((column + 1) * font.charWidth), row * font.height + 2};
   }
   static std::string Numbered(int lines) {

@@ -11,6 +11,8 @@
 #include "mainwin/ui/main_window.h"
 #include "mainwin/viewing/covered_panel.h"
 #include "mainwin/viewing/description.h"
+#include "mainwin/viewing/view_entries.h"
+#include "panels/tabs/folder_tabs.h"
 #include "platform/paths.h"
 #include "viewer/ui/zivuri.h"
 
@@ -33,10 +35,14 @@ bool QuickView::Target::operator==(const Target& other) const {
 }
 
 QuickView::QuickView(TZARVANE& window) : window_(window), fetching_(&window) {
-  for (const Side side : kSides)
+  for (const Side side : kSides) {
     window.Panels[side]->OnList.Add([this, side, alive = QPointer(this)] {
       if (alive && pane_ && side == feeding_) CursorMayHaveMoved();
     });
+    Tabs(side).changed.Add([this, side, alive = QPointer(this)] {
+      if (alive && side != feeding_ && Tabs(side).current != coveredTab_) Close();
+    });
+  }
   Timers().SetAction(WindowTimer::QuickView, [this] {
     const bool inUse = DialogIsOpenOver(&window_) || QApplication::activePopupWidget() || Awaiting();
     inUse || CursorKeyHeld() ? UpdateSoon() : Update();
@@ -49,6 +55,7 @@ QuickView::QuickView(TZARVANE& window) : window_(window), fetching_(&window) {
 void QuickView::Open(Side feeding) {
   Close();
   feeding_ = feeding;
+  coveredTab_ = Tabs(Other(feeding)).current;
   window_.FocusPanel(feeding);
   SetActivePanel(feeding);
   pane_ = new viewer::TZivuri(true);
@@ -96,7 +103,7 @@ void QuickView::CursorMayHaveMoved() {
 
 void QuickView::UpdateSoon() {
   Timers().Start(WindowTimer::QuickView,
-                 Panel(feeding_).location.Kind() == PlaceKind::Folder ? kInFolders : kElsewhere);
+                 PlaceOfEntries(Panel(feeding_)).Kind() == PlaceKind::Folder ? kInFolders : kElsewhere);
 }
 
 void QuickView::Update() {
@@ -105,7 +112,7 @@ void QuickView::Update() {
   name_ = wanted_.entry.Name;
   fetching_.Cancel();
   pane_->CloseContent();
-  const Location place = Panel(feeding_).location;
+  const Location place = PlaceOfEntries(Panel(feeding_));
   if (wanted_.path.empty()) return;
   if (!wanted_.entry.IsDir())
     fetching_.Start(

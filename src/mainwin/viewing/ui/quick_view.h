@@ -40,6 +40,7 @@ class QuickView : public QObject {
   TZARVANE& window_;
   viewer::TZivuri* pane_ = nullptr;
   Side feeding_ = kLeft;
+  int coveredTab_ = 0;  // choosing another one brings the panel back
   Target wanted_;
   std::optional<Target> shown_;
   std::string name_;  // for the caption

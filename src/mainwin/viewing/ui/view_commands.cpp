@@ -56,7 +56,8 @@ Subsystem Viewing(QuickView& quickView) {
                        CoverRow(quickView, cm_LeftQuickView, kLeft),
                        CoverRow(quickView, cm_RightQuickView, kRight),
                        {cm_ActiveQuickView, toggle, [] { return CoveredSide().has_value(); }}},
-          .messages = {{UM_COLORSCHANGED, ShowNewColors}},
+          .messages = {{UM_COLORSCHANGED, ShowNewColors},
+                       {UM_VIEWFILE, [](const Message& message) { viewer::OpenZivuri({message.text}); }}},
           .openWork = [](OpenWork& work) { work.viewerSearch |= viewer::ZivuriSearchesRunning() > 0; },
           .closing =
               [&] {
