@@ -27,6 +27,8 @@
 #include "foundation/ui/qt_text.h"
 #include "foundation/ui/translate.h"
 #include "panels/ui/tree_chooser.h"
+#include "remote/ui/connect_dialogs.h"
+#include "remote/ui/server_type_dialog.h"
 
 namespace {
 
@@ -123,6 +125,18 @@ std::vector<Exhibit> Exhibits() {
        [](QWidget* window) {
          ExtMsgBox(window,
                    {.text = "All of them", .buttons = "&One;&Two;T&hree\t&Four;F&ive\t&Six;&Seven;&Eight"});
+       }},
+      {"firewall", [](QWidget* window) { remote::ShowFirewallDialog(window, 1, remote::FirewallFor::Ftp); }},
+      {"quick-connect",
+       [](QWidget* window) {
+         remote::QuickConnect question{"ftp.example.org"};
+         remote::ShowQuickConnectDialog(window, question);
+       }},
+      {"server-type",
+       [](QWidget* window) {
+         remote::DefinedServerType type = remote::SampleServerTypes().front();
+         remote::ShowServerTypeDialog(
+             window, type, {"-rw-r--r--   1 user     group        1234 Dec 13 12:34 a letter.txt"});
        }},
       {"progress-one", progress(ProgressLayout::OneBarMinimizable, false)},
       {"progress-two", progress(ProgressLayout::TwoBars, true)},

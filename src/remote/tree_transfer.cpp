@@ -300,9 +300,7 @@ bool TreeCursor::MayStayIn(const std::string& directory, Into into) const {
   if (into == Into::Own && parent.starts_with('/') && !LiesBelow(directory, parent)) return false;
   // Where a selected directory was entered from is no part of its tree.
   const auto tree = above_.begin() + (above_.size() > 1);
-  return !LiesBelow(parent, directory) && std::none_of(tree, above_.end(), [&](const std::string& each) {
-    return SameRemotePath(each, directory);
-  });
+  return !LiesBelow(parent, directory) && std::find(tree, above_.end(), directory) == above_.end();
 }
 
 bool TreeCursor::Enter(std::string_view name, Into into) {

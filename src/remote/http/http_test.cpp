@@ -149,8 +149,8 @@ TEST_F(Http, FtpThroughAProxy) {
             TransferResult::Done);
   EXPECT_TRUE(proxy.LastHas("GET ftp://me:p%40ss%2F@far/a%%41;type=i "));
   EXPECT_EQ(ftp.GetFile(entry.name, At("got"), 5000, TransferMode::Text, false), TransferResult::Incomplete);
-  EXPECT_TRUE(ftp.DeleteFile("a#b c"));
-  EXPECT_TRUE(proxy.LastHas("far/a%23b%20c "));
+  EXPECT_TRUE(ftp.DeleteFile("~a#b c"));
+  EXPECT_TRUE(proxy.LastHas("far/.%2F~a%23b%20c "));
   EXPECT_FALSE(ftp.DeleteFile(NameFromHost("a\nb")));
   ftp.ReadListing();
   EXPECT_TRUE(proxy.LastHas("Pragma: no-cache"));

@@ -25,7 +25,10 @@ std::string EscapeUrlPart(std::string_view bytes) {
 }
 
 std::string EscapeProxyPath(std::string_view bytes) {
-  return Escaped(bytes, "-._~/%!$&'()*+,=:@");
+  std::string path = Escaped(bytes, "-._~/%!$&'()*+,=:@");
+  // The proxy sends each part by itself, and servers take "~" for the home directory: make it "./~".
+  for (std::size_t at = 0; (at = path.find("/~", at)) != path.npos;) path.insert(++at, ".%2F");
+  return path;
 }
 
 std::string UnescapeUrlBytes(std::string_view text) {

@@ -93,6 +93,7 @@ void TakeText(std::string_view html, HtmlIndexLine& line) {
 // The name that a link's target gives; "" for what lies elsewhere or above.
 std::string LinkedName(std::string target, std::string_view directory) {
   ReplaceAll(target, "&amp;", "&");
+  ReplaceAll(target, "/.%2F~", "/~");  // as EscapeProxyPath has asked for it
   std::string_view path = target;
   if (StartsWithNoCase(path, "ftp://")) path.remove_prefix(std::min(path.find('/', 6), path.size()));
   if (Contains(path, "://") || StartsWithNoCase(path, "mailto:") || path.starts_with('?')) return "";

@@ -63,7 +63,7 @@ ImportedTypes ImportServerTypes(const IniFile& from,
       type.templates.clear();
     else if (IsServerType(name) && !replace(name))
       continue;
-    if (SaveServerType(type)) imported.refused.push_back(name);
+    if (IoError error = SaveServerType(type)) imported.refused.emplace_back(name, error);
   }
   return imported;
 }

@@ -26,8 +26,8 @@ bool IsServerType(std::string_view section);
 [[nodiscard]] IoError SaveServerType(const DefinedServerType& type);
 
 struct ImportedTypes {
-  bool any = false;                  // the file holds a server type
-  std::vector<std::string> refused;  // could not be written
+  bool any = false;                                      // the file holds a server type
+  std::vector<std::pair<std::string, IoError>> refused;  // could not be written
 };
 // A type whose first template is "-" is deleted. `replace` is asked for each other one that exists.
 ImportedTypes ImportServerTypes(const IniFile& from,
