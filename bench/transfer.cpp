@@ -35,7 +35,8 @@ class QuietJob : TransportEvents {
 struct Address {
   explicit Address(const std::string& text) : url(DelPathDelim(text)), parts(SplitUrl(url)) {}
   bool IsHttp() const { return StartsWithNoCase(url, "http"); }
-  std::string Path() const { return parts.path.empty() ? "/" : PathFromServer(parts.path); }
+  // From the directory of the login, as the peers read it.
+  std::string Path() const { return "." + PathFromServer(parts.path); }
   ConnectionSettings Settings() const {
     const bool anonymous = parts.user.empty();
     return {.hostname = parts.host,
@@ -82,8 +83,8 @@ void ShowPeer(bool tree, const Address& address, const std::string& mirror, cons
 int BenchGet(const Arguments& arguments) {
   if (arguments.size() != 2) return std::fputs("get URL FOLDER\n", stderr), 2;
   const Address address(arguments[0]);
-  const std::string folder = Local(arguments[1]), path = address.Path();
-  const std::string target = LocalTargetOf(folder, StrAfterLast(path, '/')).value_or(folder);
+  const std::string folder = Local(arguments[1]);
+  const std::string target = LocalTargetOf(folder, StrAfterLast(address.Path(), '/')).value_or(folder);
   QuietJob job;
   bool tree = false;
   Stopwatch watch;
@@ -94,6 +95,7 @@ int BenchGet(const Arguments& arguments) {
     TransportUse use(ftp, job.Job());
     if (ftp.Connect() != ConnectResult::Connected) return job.Failed();
     TransferFlags flags;
+    const std::string path = ftp.RemotePathOf(address.Path());
     tree = ftp.SetDirectory(path);
     const TransferResult result = tree ? DownloadTree(ftp, path, target, flags, {.preserveDates = true})
                                        : ftp.GetFile(path, target, kUnknownSize, TransferMode::Binary, false);
@@ -104,7 +106,7 @@ int BenchGet(const Arguments& arguments) {
   if (Alone()) return 0;
   const std::string scratch = HiddenNameBeside(AddBackslash(folder) + "peer");
   if (ForceCreateDir(scratch)) return 1;
-  ShowPeer(tree, address, "\"" + address.parts.path + "/\" .", "-o \"$1\"/file " + ForShell(address.url),
+  ShowPeer(tree, address, "\"." + address.parts.path + "/\" .", "-o \"$1\"/file " + ForShell(address.url),
            scratch);
   std::filesystem::remove_all(HostPath(scratch));
   return 0;
