@@ -23,7 +23,7 @@ namespace tools {
 
 namespace {
 
-constexpr int kRenameForm = 6600, kRenameHelp = 620, kRenameText = 1308;
+constexpr int kRenameForm = 6600, kRenameHelp = 620, kNoWindowText = 116, kRenameText = 1308;
 
 // What lasts until the program ends.
 struct Memory {
@@ -56,6 +56,8 @@ RenameWindow::RenameWindow(Location place, std::vector<RenameRow> rows, ListOrde
   Body()->addWidget(MakeLabel("Please press 'Start!' to start renaming!"));
   connect(start_ = AddButton("StartBtn", "&Start!"), &QPushButton::clicked, this, [this] { Start(); });
   connect(undo_ = AddButton("UndoBtn", "&Undo"), &QPushButton::clicked, this, [this] { Undo(); });
+  connect(resultList_ = AddButton("ResultlistBtn", "Result &list"), &QPushButton::clicked, this,
+          [this] { ShowResultList(); });
   AddButton("CloseBtn", "Close", kCancel);
   Translate(this, kRenameForm);
   QFont bold = start_->font();
@@ -90,6 +92,7 @@ void RenameWindow::EnableButtons() {
   const UndoList& undo = Remembered().undo;
   start_->setEnabled(!list_->Rows().empty());
   undo_->setEnabled(!undo.pairs.empty() && undo.WorksFrom(place_));
+  resultList_->setEnabled(!undo.pairs.empty());
 }
 
 // The worker has a copy of the rows: the list is painted meanwhile.
@@ -113,6 +116,15 @@ void RenameWindow::Undo() {
              [&](OperationHost& host, const auto& progress) { UndoRenames(undo, rows, host, *progress); });
   list_->SetRows(std::move(rows));
   EnableButtons();
+}
+
+void RenameWindow::ShowResultList() {
+  WorkFolder folder = WorkFolder::Create();
+  const std::string path = folder.Path() + "\\renlog.txt";
+  if (folder.Path().empty() ||
+      Await(this, [&](Progress&) { return ReplaceContents(path, Remembered().undo.Log()); }) != 0)
+    return TellWarning(this, LoadLangString(kNoWindowText));
+  viewer::OpenZivuri({path}, std::move(folder));
 }
 
 void MultiRenameCommand(QWidget* window) {
