@@ -4,6 +4,7 @@
 
 #include "mainwin/actions/rename_entry.h"
 #include "panels/load.h"
+#include "panels/place_provider.h"
 #include "panels/result_list.h"
 #include "panels/test_support.h"
 
@@ -40,6 +41,27 @@ TEST_F(ItemRules, ARenamedSearchResultBearsItsNewName) {
   ASSERT_TRUE(RenameCursorEntry(kLeft, "new"));
   EXPECT_EQ(Panel(kLeft).CursorItem()->Name, At("l\\new"));
   EXPECT_EQ(Contents("l\\new"), "x");
+}
+
+TEST_F(ItemRules, OnAConnectionItsProviderRenames) {
+  struct Server : PlaceProvider {
+    PlaceKind Kind() const override { return PlaceKind::Connection; }
+    bool Load(Side, const Location&, const LoadOptions&) override { return true; }
+    IoError RenameEntry(const Location&, const FileData& entry, std::string_view name,
+                        OperationHost&) override {
+      asked = entry.Name + " to " + std::string(name);
+      return 0;
+    }
+    std::string asked;
+  };
+  const auto server = std::make_shared<Server>();
+  AddPlaceProvider(server);
+  tfilecollection list;
+  list.InsertAll(std::vector<FileData>{{.Name = "a.txt"}});
+  Panel(kLeft).SetList(std::move(list));
+  Panel(kLeft).SetPath({.path = "0:/pub"});
+  EXPECT_TRUE(RenameCursorEntry(kLeft, "*.bak"));
+  EXPECT_EQ(server->asked, "0:/pub/a.txt to a.bak");
 }
 
 TEST(VolumeLabel, RefusesWhatNoLabelHolds) {

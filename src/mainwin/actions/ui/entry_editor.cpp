@@ -9,7 +9,6 @@
 #include "mainwin/actions/rename_entry.h"
 #include "mainwin/ui/main_window.h"
 #include "panels/load.h"
-#include "panels/result_list.h"
 
 namespace {
 
@@ -67,7 +66,9 @@ void EntryEditor::Open(Side side) {
   const tfileitem* item = panel.CursorItem();
   if (!item) return PanelHost().Beep(BeepKind::Default);
   if (item->IsParent()) return ExecuteCommand({.number = cm_ChangePath});
-  if (!ListsLocalFiles(panel) && !IsZip(panel.location)) return ShowNotSupported(PanelHost());
+  const PlaceKind kind = panel.location.Kind();
+  if (kind == PlaceKind::Shell || (kind == PlaceKind::Archive && !IsZip(panel.location)))
+    return ShowNotSupported(PanelHost());
   const PanelWidget& widget = *window_.Panels[side];
   InEdit& editor = *editors_[side];
   editor.setFont(widget.List->font());
