@@ -103,7 +103,6 @@ std::vector<Symbol> Characters(std::string_view text) {
 struct Needle {
   std::string lower, upper;
   std::vector<std::size_t> characters;  // where each begins
-  std::array<std::size_t, 256> skip;    // how far to move on by the byte under the last one
   bool exact = true;
   bool bigEndian = false;
 
@@ -122,23 +121,28 @@ struct Needle {
     return true;
   }
 
+  // Sixteen places at a time: only where the first and the last byte fit is the rest compared.
   std::size_t Find(std::string_view block, std::size_t from) const {
+    using Bytes = char __attribute__((vector_size(16)));
     if (from > block.size() || block.size() - from < Size()) return npos;
-    if (exact) {
-      const void* hit = memmem(block.data() + from, block.size() - from, lower.data(), Size());
-      return hit ? static_cast<const char*>(hit) - block.data() : npos;
-    }
     const std::size_t last = Size() - 1, end = block.size() - last;
-    for (std::size_t at = from; at < end; at += skip[static_cast<unsigned char>(block[at + last])])
+    const auto fitting = [&](std::size_t at, std::size_t i) {
+      Bytes bytes;
+      std::memcpy(&bytes, block.data() + at + i, sizeof bytes);
+      return (bytes == lower[i]) | (bytes == upper[i]);
+    };
+    std::size_t at = from;
+    for (; at + sizeof(Bytes) <= end; at += sizeof(Bytes)) {
+      const auto both = fitting(at, 0) & fitting(at, last);
+      std::uint64_t halves[2];
+      std::memcpy(halves, &both, sizeof halves);
+      if ((halves[0] | halves[1]) == 0) continue;
+      for (std::size_t i = 0; i < sizeof(Bytes); ++i)
+        if (both[i] && Fits(block.data() + at + i)) return at + i;
+    }
+    for (; at < end; ++at)
       if (Fits(block.data() + at)) return at;
     return npos;
-  }
-
-  void MakeSkips() {
-    exact = lower == upper;
-    skip.fill(Size());
-    for (std::size_t i = 0; i + 1 < Size(); ++i)
-      for (char form : {lower[i], upper[i]}) skip[static_cast<unsigned char>(form)] = Size() - 1 - i;
   }
 };
 
@@ -179,7 +183,7 @@ std::optional<Needle> MakeNeedle(const std::vector<Symbol>& symbols, const TextO
     needle.lower += lower;
     needle.upper += upper;
   }
-  needle.MakeSkips();
+  needle.exact = needle.lower == needle.upper;
   return needle;
 }
 

@@ -70,7 +70,7 @@ LinkTarget ResolveLink(std::string_view link, const std::string& page) {
     if (IsDotDir(name))
       target.path = FullPath(AddBackslash(target.path) + std::string(name));
     else if (!name.empty())
-      target.path = Into(target.path, NameFromHost(DecodePercentEscapes(name)));
+      target.path = Into(target.path, NameFromHost(ReplaceChar(DecodePercentEscapes(name), '/', "%2F")));
   }
   if (GetPathKind(target.path) == PathKind::Folder) {
     const std::string index = Into(target.path, "index.html");
