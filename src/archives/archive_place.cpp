@@ -6,6 +6,7 @@
 
 #include "archives/archive_listing.h"
 #include "archives/archive_texts.h"
+#include "archives/pack/panel_changes.h"
 #include "archives/unpack/unpack.h"
 #include "foundation/files/drives.h"
 #include "foundation/files/edited_copies.h"
@@ -61,16 +62,6 @@ void TellAtEntering(const TableOfContents& contents) {
   if (contents.Type() == kArj && !contents.Entries().empty() &&
       (contents.Entries().front().flags & flag::kMultiVolume))
     PanelHost().Box({.text = LoadLangString(text::kArjVolume), .icon = BoxIcon::Warning});
-}
-
-// How a changed copy gets back into its archive, as the entry `name`.
-std::function<bool(const std::string& path)> WriteBackInto(const std::string& /*archive*/,
-                                                           const std::string& /*name*/,
-                                                           const std::string& /*password*/) {
-  return [](const std::string&) {
-    ShowNotSupported(PanelHost());
-    return false;
-  };
 }
 
 }  // namespace
@@ -193,7 +184,10 @@ LocalContents ArchivePlace::Contents(const Location& place, std::span<const File
     contents.files.push_back(
         {.path = *request.target + name.substr(cut),
          .question = FormatText(text::kRepack, DisplayName(NameOf(name)), DisplayName(request.archive)),
-         .writeBack = WriteBackInto(request.archive, name, result.password)});
+         .writeBack = [archive = request.archive, entry = entries[i],
+                       password = result.password](const std::string& copy) {
+           return RepackEditedCopy(copy, archive, entry, password);
+         }});
   }
   return contents;
 }

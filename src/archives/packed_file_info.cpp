@@ -3,6 +3,7 @@
 #include <cmath>
 #include <span>
 
+#include "archives/packers/plugin_registry.h"
 #include "foundation/text/number_text.h"
 #include "platform/paths.h"
 
@@ -45,7 +46,7 @@ std::string SizeText(std::int64_t size) {
 PackedFileInfo DescribePackedFile(int type, const ArchiveEntry& entry) {
   const auto letter = [&](std::uint8_t bit, char set) { return entry.attr & bit ? set : '-'; };
   PackedFileInfo info{.file = DisplayName(entry.name),
-                      .packer = "?",
+                      .packer = IsPluginType(type) ? GetPluginExtension(type) : "?",
                       .size = SizeText(entry.size),
                       .packedSize = SizeText(entry.packedSize),
                       .date = FormatDosDate(entry.time, true),

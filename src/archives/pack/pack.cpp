@@ -61,7 +61,7 @@ Route RouteOf(const PackRequest& request) {
 // an entry back as it was.
 bool CanUsePassword(const PackRequest& request) {
   if (request.password.empty() || Encrypts(request)) return true;
-  return request.replaces && IsOutsidePacker(request) &&
+  return request.replaces && RouteOf(request) == Route::Outside &&
          TakesPackPassword(PackerProgramFor(TypeOf(request.packer), PackerVerb::Add).dialect);
 }
 
@@ -146,22 +146,20 @@ bool Encrypts(const PackRequest& request) {
   return RouteOf(request) == Route::Zip;
 }
 
-bool IsOutsidePacker(const PackRequest& request) {
-  return RouteOf(request) == Route::Outside;
-}
-
 PackOutcome RepackIntoArchive(std::string_view copy, std::string_view archive, const FileData& entry,
                               const std::string& password, Operation& operation) {
   const int type = GetArchiveType(archive);
-  PackRequest request{.packer = BasePlugin(type),
-                      .archive = std::string(archive),
-                      .password = password,
-                      .entries = {{.Name = std::string(copy)}},
-                      .replaces = entry};
-  if (!IsPluginType(type) && !IsOutsidePacker(request)) return PackFiles(request, operation);
-
   const Contents contents = ContentsOfArchive(archive, {type, &operation.host, operation.progress.get()});
   const ArchiveEntry* old = contents ? contents->FindFile(entry.Name, entry.Seq) : nullptr;
+  const bool wasEncrypted = old ? old->flags & flag::kEncrypted : !password.empty();
+  if (wasEncrypted && password.empty()) return ShowNotSupported(operation.host), PackOutcome::Failed;
+  PackRequest request{.packer = BasePlugin(type),
+                      .archive = std::string(archive),
+                      .password = wasEncrypted ? password : "",
+                      .entries = {{.Name = std::string(copy)}},
+                      .replaces = entry};
+  if (!IsPluginType(type) && RouteOf(request) != Route::Outside) return PackFiles(request, operation);
+
   const WorkFolder work = WorkFolder::Create();
   const PackError error = PutUnderInnerPath(copy, old ? *old : ArchiveEntry{.stored = HostName(entry.Name)},
                                             work, request, *operation.progress);

@@ -17,7 +17,6 @@ PackOutcome PackFiles(const PackRequest& request, Operation& operation);
 // Whether the packer can do what is asked, to this archive. May load a plug-in.
 bool CheckPackerCapabilities(const PackRequest& request);
 bool Encrypts(const PackRequest& request);  // only the built-in ZIP writer does
-bool IsOutsidePacker(const PackRequest& request);
 
 // Puts an edited copy back in the place of the entry that it came from. `password` is that entry's.
 PackOutcome RepackIntoArchive(std::string_view copy, std::string_view archive, const FileData& entry,

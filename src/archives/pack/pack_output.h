@@ -39,12 +39,12 @@ class FileOutput : public PackOutput {
   PackError Write(std::string_view bytes) override;
   PackError Finish() override;  // writes what waits; more may follow
   [[nodiscard]] PackError Copy(File& from, std::uint64_t position, std::uint64_t count);
+  [[nodiscard]] PackError CopyWaitingRange();  // before the meter gets another piece
   [[nodiscard]] PackError MoveTo(std::uint64_t position);
   std::uint64_t Position() const { return position_; }
 
  private:
   PackError WriteBuffer();
-  PackError CopyWaitingRange();
 
   File& file_;
   PackMeter& meter_;

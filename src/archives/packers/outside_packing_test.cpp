@@ -2,6 +2,7 @@
 
 #include "archives/pack/test_support.h"
 #include "archives/packers/packer_commands.h"
+#include "archives/unpack/unpack.h"
 #include "foundation/files/find_rec.h"
 #include "platform/paths.h"
 
@@ -66,6 +67,34 @@ TEST_F(OutsidePacking, DebiansProgramsTakeExactlyTheNamesGiven) {
         "1");
     ASSERT_EQ(Run(Deleting(archive, {"q[1].txt", "d\\"}, packer)), Done);
     EXPECT_EQ(Listing(archive), " lead q1.txt");
+  }
+}
+
+TEST_F(OutsidePacking, UnpacksWhatWasChosenAndAsksBeforeItStarts) {
+  Set("InternalUnzip", "0");
+  Set("InternalUnarj", "0");
+  for (const char* name : {"d\\q[1]", "d\\q1", "d\\Sub\\-x", "d\\Sub\\kept"})
+    Make(std::string("from\\") + name, "new");
+  Shell("cd from; zip -qr -P 'p w' ../x.zip d; arj a -r '-gp w' ../x.arj d");
+  for (const char* archive : {"x.zip", "x.arj"}) {
+    if (!PathExists(At(archive))) continue;
+    Shell("rm -rf out all");
+    Make("out\\Sub\\kept", "old");
+    const UnpackRequest chosen{.archive = At(archive),
+                               .entries = Deleting(archive, {"d\\q[1]", "d\\Sub\\"}).entries,
+                               .shownFolder = "d",
+                               .target = At("out") + "\\"};
+    host.Answer(kOk, "p w").Answer(103);  // skip
+    ASSERT_EQ(UnpackFiles(chosen, Begin()).outcome, UnpackResult::Done) << archive;
+    EXPECT_EQ(Shell("grep -r . out | sort"), "out/Sub/-x:new out/Sub/kept:old out/q[1]:new");
+    UnpackRequest whole{.archive = At(archive), .password = "p w"};
+    EXPECT_EQ(UnpackArchive(whole, Begin()).outcome, UnpackResult::Done);
+    whole.target = At("all") + "\\";
+    ASSERT_EQ(UnpackArchive(whole, Begin()).outcome, UnpackResult::Done);
+    EXPECT_EQ(Shell("diff -r from all"), "");
+    host.Answer(kOk);
+    EXPECT_NE(UnpackArchive({.archive = At(archive), .password = "wrong"}, Begin()).outcome,
+              UnpackResult::Done);
   }
 }
 

@@ -28,7 +28,7 @@ bool WaitForPackerProcess(const Process& process, Progress& progress) {
   while (!process.Wait(kLookAtCancel)) {
     const ProgressState state = progress.Look();
     if (!state.cancelled) continue;
-    if (state.background) {
+    if (state.background || AnsweringWithCancel()) {
       Terminate(process);
       process.Wait(-1);
       return false;

@@ -114,6 +114,7 @@ class TarWriter : public ArchiveWriter {
   }
 
   PackError WriteSource(ListItem& item) {
+    if (PackError error = file_.CopyWaitingRange()) return error;
     Source& source = *item.source;
     File file;
     if (PackError error = BeginSource(item, file)) return error;

@@ -3,14 +3,17 @@
 #include <QWidget>
 
 #include "archives/ui/open_packed_file.h"
+#include "archives/ui/pack_commands.h"
 #include "archives/ui/unpack_command.h"
 
 namespace archives {
 
 Subsystem Archives(QWidget& window) {
   const auto unpack = [&](const FileOrder& order) { UnpackFilesCommand(&window, order.side, order.target); };
-  return {.fileCalls = {{FileCall::UnpackFiles, unpack}},
-          .places = {std::make_shared<OpeningArchivePlace>(window)}};
+  Subsystem archives{.fileCalls = {{FileCall::UnpackFiles, unpack}},
+                     .places = {std::make_shared<OpeningArchivePlace>(window)}};
+  AddPackCommands(archives, window);
+  return archives;
 }
 
 }  // namespace archives

@@ -13,6 +13,7 @@
 #include <QRadioButton>
 #include <algorithm>
 
+#include "archives/archive_texts.h"
 #include "archives/packers/plugin_packing.h"
 #include "commands/commands.h"
 #include "fileops/ui/command_steps.h"
@@ -33,8 +34,7 @@ namespace {
 
 constexpr int kPackForm = 5480, kPackHelp = 150;
 constexpr int kPackPrompt = 99, kMoveIntoPrompt = 102, kCopyPrompt = 96, kMovePrompt = 97;
-constexpr int kOnlyRemovable = 186, kVolumeSize = 175, kPasswordRequired = 172, kPassword = 173,
-              kPasswordAgain = 1430;
+constexpr int kOnlyRemovable = 186, kVolumeSize = 175, kPasswordAgain = 1430;
 
 constexpr struct {
   const char *name, *caption;
@@ -243,10 +243,10 @@ bool AskVolumes(QWidget* window, PackAnswer& answer, bool removable) {
 bool AskPassword(QWidget* window, std::string& password) {
   const auto ask = [&](int caption, std::string& typed) {
     TextQuestion question{
-        .caption = LoadLangString(caption), .prompt = LoadLangString(kPassword), .password = true};
+        .caption = LoadLangString(caption), .prompt = LoadLangString(text::kPassword), .password = true};
     return InputDialog(window, question) == kOk && (typed = question.text, true);
   };
-  if (!ask(kPasswordRequired, password)) return false;
+  if (!ask(text::kPasswordRequired, password)) return false;
   for (std::string again; again != password;)
     if (!ask(kPasswordAgain, again)) return false;
   return true;

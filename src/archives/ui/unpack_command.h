@@ -2,8 +2,12 @@
 // likes.
 #pragma once
 
+#include <cstdint>
 #include <string>
 
+#include "archives/ui/unpack_dialog.h"
+#include "archives/unpack/unpack.h"
+#include "panels/model/location.h"
 #include "panels/model/side.h"
 
 class QWidget;
@@ -11,5 +15,17 @@ class QWidget;
 namespace archives {
 
 void UnpackFilesCommand(QWidget* window, Side side, std::string proposedTarget);
+
+// Steps that it shares with the other commands on archives.
+
+// The place itself, or the folder that holds its archive. For an archive inside another one that of the
+// outermost: its own is a work folder.
+std::string VisibleFolderOf(Location place);
+std::string ProposedFolder(Side side);  // as a target; "" when the panel shows nothing that lies on a disk
+// The two boxes are remembered.
+bool AskForUnpackTarget(QWidget* window, UnpackQuestion& question, bool (*dialog)(QWidget*, UnpackQuestion&));
+// In a worker, once the request has its type.
+void TakeAnswer(const UnpackQuestion& question, std::string_view folder, UnpackRequest& request);
+std::uint32_t UnpackFlags(const UnpackQuestion& question);
 
 }  // namespace archives

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "archives/archive_texts.h"
+#include "archives/packers/outside_unpacking.h"
 #include "archives/unpack/entry_file.h"
 #include "archives/unpack/unpack_run.h"
 #include "archives/unpack/unpacker_choice.h"
@@ -76,10 +77,14 @@ UnpackResult TellBroken(const UnpackRequest& request, Operation& operation) {
 }
 
 // `request` has the archive's type, and the password where one is needed.
-UnpackResult UnpackOutside(const UnpackRequest& /*request*/, const UnpackFacts& /*facts*/,
-                           const TableOfContents& /*contents*/, Operation& operation) {
-  ShowNotSupported(operation.host);
-  return {.outcome = UnpackResult::Failed};
+UnpackResult UnpackOutside(const UnpackRequest& request, const TableOfContents& contents,
+                           const Wanted& wanted, Operation& operation) {
+  std::vector<const ArchiveEntry*> entries;
+  for (const WantedEntry& each : wanted) {
+    if (!each.entry) return TellBroken(request, operation);
+    entries.push_back(each.entry);
+  }
+  return {.outcome = UnpackWithOutsidePacker(request, contents, entries, operation)};
 }
 
 UnpackResult Unpack(UnpackRequest request, bool whole, Operation& operation, EntryTargets& targets,
@@ -101,7 +106,7 @@ UnpackResult Unpack(UnpackRequest request, bool whole, Operation& operation, Ent
 
   UnpackResult result;
   if (outside) {
-    result = UnpackOutside(request, facts, *contents, operation);
+    result = UnpackOutside(request, *contents, wanted, operation);
     if (states && result.outcome == UnpackResult::Done)
       for (std::size_t i = 0; i < request.entries.size(); ++i) states->Set(i, EntryStates::Done);
   } else {

@@ -45,6 +45,7 @@ struct UnpackRun::Job : Sink {
     run.operation_.progress->Action(LoadLangString(text::kSeeking) + "\\|/-"[NowMs() / 250 % 4]);
     return GoOn();
   }
+  bool Keeps() const override { return false; }
   Result GoOn() const {
     return !run.stopped_ && run.operation_.progress->GoOn() ? Result::Ok : Result::Aborted;
   }

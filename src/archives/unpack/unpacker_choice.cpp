@@ -1,7 +1,7 @@
 #include "archives/unpack/unpacker_choice.h"
 
 #include "archives/formats/outside_reader.h"
-#include "foundation/files/launch.h"
+#include "archives/packers/packer_commands.h"
 #include "foundation/settings.h"
 
 namespace archives {
@@ -9,11 +9,9 @@ namespace {
 
 constexpr struct Row {
   int type;
-  const char *builtInKey, *programKey, *program, *passwordSwitch;
-} kRows[] = {
-    {kZip, "InternalUnzip", "UnZIP", "pkunzip.exe", " -s"}, {kArj, "InternalUnarj", "ARJ", "arj.exe", " -g"},
-    {kLha, "InternalUnlzh", "LHA", "lha.exe", nullptr},     {kRar, "InternalUnrar", "RAR", "rar.exe", " -p"},
-    {kAce, "InternalUnace", "ACE", "ace32.exe", " -p"},     {kUc2, nullptr, "UC2", "uc.exe", nullptr}};
+  const char *builtInKey, *passwordSwitch;
+} kRows[] = {{kZip, "InternalUnzip", " -s"}, {kArj, "InternalUnarj", " -g"}, {kLha, "InternalUnlzh", nullptr},
+             {kRar, "InternalUnrar", " -p"}, {kAce, "InternalUnace", " -p"}, {kUc2, nullptr, nullptr}};
 
 const Row* RowOf(int type) {
   for (const Row& row : kRows)
@@ -37,9 +35,7 @@ void LookAtPackers(UnpackFacts& facts) {
   if (!row) return;
   const IniFile settings = MainSettings();
   facts.builtInWanted = row->builtInKey && settings.GetInt("Packer", row->builtInKey, 1) != 0;
-  const std::string program =
-      ParseStoredCommand(settings.Get("Packer", row->programKey, row->program)).program;
-  facts.packerFound = program.find('\\') == program.npos ? !FindProgram(program).empty() : IsProgram(program);
+  facts.packerFound = IsInstalled(PackerProgramFor(facts.type, PackerVerb::Unpack));
   facts.unarFound = Unar::Installed();
 }
 

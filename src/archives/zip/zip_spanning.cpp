@@ -1,5 +1,6 @@
 #include "archives/zip/zip_spanning.h"
 
+#include "archives/archive_texts.h"
 #include "archives/bytes.h"
 #include "archives/pack/sources.h"
 #include "foundation/files/checksums.h"
@@ -7,7 +8,6 @@
 
 namespace archives {
 namespace {
-constexpr int kInsertDisk = 184, kVerifying = 1139;
 constexpr std::uint64_t kPiece = 256 << 10;
 }  // namespace
 
@@ -94,14 +94,14 @@ PackError ZipSpanner::NextDisk() {
 
 bool ZipSpanner::AskForDisk(std::size_t number) {
   operation_.host.Beep(BeepKind::Warning);
-  return operation_.host.Box({.text = FormatText(kInsertDisk, number),
+  return operation_.host.Box({.text = FormatText(text::kInsertDisk, number),
                               .caption = "Zip",
                               .buttons = BoxButtons::OkCancel,
                               .icon = BoxIcon::Warning}) == kOk;
 }
 
 PackError ZipSpanner::Verify() {
-  operation_.progress->Action(LoadLangString(kVerifying));
+  operation_.progress->Action(LoadLangString(text::kVerifying));
   for (std::size_t disk = 0; disk < finished_.size(); ++disk) {
     File file;
     for (bool ask = finished_.size() > 1; !file.IsOpen(); ask = true) {

@@ -4,13 +4,12 @@
 #include <vector>
 
 #include "archives/archive.h"
+#include "archives/archive_texts.h"
 #include "archives/pack/deflate.h"
 #include "foundation/texts.h"
 
 namespace archives {
 namespace {
-
-constexpr int kVerifying = 1139;
 
 // Keeps nothing; all helpers move one bar.
 class CountingSink : public Sink {
@@ -49,7 +48,7 @@ Result TestSideBySide(Archive& archive, const std::vector<ArchiveEntry>& entries
 
 PackError VerifyZipArchive(std::string_view path, const std::unordered_set<std::int64_t>& locators,
                            const std::string& password, Progress& progress) {
-  progress.Action(LoadLangString(kVerifying));
+  progress.Action(LoadLangString(text::kVerifying));
   const auto archive = OpenArchive(path, {.type = kZip});
   if (!archive) return pack::kVerifyFailed;
   archive->SetPassword(password);

@@ -246,6 +246,7 @@ class ZipWriter : public ArchiveWriter {
   // New entries
 
   PackError WriteSource(ListItem& item, PackAhead::Packed ahead) {
+    if (PackError error = output_.CopyWaitingRange()) return error;
     Source& source = *item.source;
     File file;
     if (ahead.data) {

@@ -1,0 +1,96 @@
+// Packing, and changing archives from the panels, also through the sample plug-in.
+#include <fstream>
+
+#include "archives/packers/plugin_registry.h"
+#include "driver.h"
+#include "foundation/settings.h"
+#include "foundation/text/path_text.h"
+
+namespace {
+
+const fs::path kFrom = Home() / "from", kTo = Home() / "to";
+
+void WaitForNames(Side side, const std::string& names) {
+  WaitFor("the panel shows " + names, [&] {
+    std::string shown;
+    for (int row = 1; row < Panel(side).List().Count(); ++row) shown += Panel(side).List()[row].Name + " ";
+    return shown == names + " ";
+  });
+  WaitForList();
+}
+
+void PackAndEnter() {
+  WaitForWindow();
+  WaitForFolder(kLeft, kFrom);
+  WaitForFolder(kRight, kTo);
+  WaitFor("the settings are written", [] {
+    archives::UnloadPackerPlugins();
+    return MainSettings().Set("PackerPlugins", "smp", GetProgramDir() + "packer_sample.so") == 0 &&
+           MainSettings().Set("Configuration", "FirstTimeZIP", "0") == 0 &&
+           MainSettings().Set("Configuration", "FirstTimeUnpack", "0") == 0;
+  });
+  Press("Down alt+F5");
+  WaitForQuestion("Pack 1 file(s) to the archive");
+  Press("Return");
+  WaitForNames(kRight, "a.zip");
+  Press("Tab End Return");
+  WaitForNames(kRight, "a.txt");
+}
+
+void ChangeTheArchive() {
+  Press("Tab End F6");
+  WaitForQuestion("Move (Pack & DELETE) 1 file(s)");
+  Press("Return");
+  WaitUntilGone(kFrom / "b.txt");
+  WaitForNames(kRight, "a.txt b.txt");
+  Press("Tab F7");
+  WaitForQuestion("New directory");
+  Type("made");
+  Press("Return");
+  WaitForNames(kRight, "made a.txt b.txt");
+  WaitForCursor(kRight, "made");
+  Press("F8");
+  WaitForQuestion("remove the selected file made");
+  Press("Return");
+  WaitForNames(kRight, "a.txt b.txt");
+  Press("End shift+F6 ctrl+a");
+  Type("c.txt");
+  Press("Return");
+  WaitForNames(kRight, "a.txt c.txt");
+}
+
+void RepackThroughThePlugin() {
+  Press("ctrl+a alt+F5");
+  WaitForQuestion("Pack 2 file(s) to the archive");
+  Type("smp:new.smp");
+  Press("Return");
+  WaitForFile(kTo / "new.smp");
+  WaitForSelected(kRight, {});
+  WaitForList();
+  Press("BackSpace");
+  WaitForNames(kRight, "a.zip new.smp");
+  Press("End Return");
+  WaitForNames(kRight, "a.txt c.txt");
+  fs::remove(kFrom / "a.txt");
+  Press("alt+F9");
+  WaitForQuestion("Unpack specific files");
+  Press("Return");
+  WaitForNames(kLeft, "a.txt c.txt");
+  if (Contents(kFrom / "c.txt") != "second") Fail("the contents came through");
+}
+
+void MakeFolders() {
+  for (const fs::path& folder : {kFrom, kTo}) fs::create_directories(folder);
+  std::ofstream(kFrom / "a.txt") << "first";
+  std::ofstream(kFrom / "b.txt") << "second";
+}
+
+const std::vector<Session> kSessions = {
+    {"packing", "$HOME/from $HOME/to", {PackAndEnter, ChangeTheArchive, RepackThroughThePlugin, Quit}},
+};
+
+}  // namespace
+
+int main(int argc, char** argv) {
+  return RunSessions(argc, argv, MakeFolders, kSessions);
+}

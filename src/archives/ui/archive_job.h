@@ -1,0 +1,27 @@
+// Runs the work of a command on archives in a worker, with a window that can go to the background. At its end
+// the sound plays and both panels are read again.
+#pragma once
+
+#include <functional>
+
+#include "fileops/entry_states.h"
+#include "fileops/operation.h"
+#include "fileops/panel_entries.h"
+#include "foundation/work/event_sound.h"
+#include "panels/model/side.h"
+
+class QWidget;
+
+namespace archives {
+
+struct ArchiveJob {
+  Side side;
+  PanelEntries taken;  // without rows when no panel shows them
+  // Owns all that it touches. Entries that it notes as done are deselected. False: it has stopped early.
+  std::function<bool(Operation&, EntryStates&)> work;
+  const char* sound = kPackComplete;
+  bool entriesLeave = false;
+};
+void StartArchiveJob(QWidget* window, ArchiveJob job);
+
+}  // namespace archives

@@ -1,0 +1,298 @@
+#include "archives/ui/pack_commands.h"
+
+#include <QWidget>
+
+#include "archives/detection.h"
+#include "archives/first_use.h"
+#include "archives/pack/pack.h"
+#include "archives/pack/panel_changes.h"
+#include "archives/ui/archive_job.h"
+#include "archives/ui/pack_dialog.h"
+#include "archives/ui/unpack_archives_command.h"
+#include "archives/ui/unpack_command.h"
+#include "archives/unpack/unpack.h"
+#include "fileops/file_texts.h"
+#include "fileops/typed_names.h"
+#include "fileops/ui/command_steps.h"
+#include "fileops/ui/copy_command.h"
+#include "fileops/ui/entry_commands.h"
+#include "foundation/settings.h"
+#include "foundation/text/path_text.h"
+#include "foundation/texts.h"
+#include "foundation/ui/await.h"
+#include "foundation/ui/input_dialogs.h"
+#include "foundation/ui/message_box.h"
+#include "platform/paths.h"
+
+namespace archives {
+namespace {
+
+constexpr int kRemoveOne = 9, kRemoveSeveral = 10, kNoValidArchive = 161, kNoSubdirectory = 181;
+constexpr char kSection[] = "Packer", kPackerKey[] = "LastUsedPacker", kPathsKey[] = "ZIPDirectoryOfFile",
+               kRecurseKey[] = "ZIPRecurseSubdirs";
+
+int Remembered(const char* key) {
+  return MainSettings().GetInt(kSection, key, 1);
+}
+
+void Remember(const char* key, int value) {
+  if (value != Remembered(key)) (void)MainSettings().Set(kSection, key, std::to_string(value));
+}
+
+// Asking
+
+PackQuestion AskFor(QWidget* window, Side side, const PanelEntries& taken, int packer, bool fixed) {
+  PackQuestion question{.folder = VisibleFolderOf(Panel(side).location),
+                        .recurse = Remembered(kRecurseKey) != 0,
+                        .withPaths = Remembered(kPathsKey) != 0};
+  PackForm& form = question.form;
+  form.files = taken.entries.size();
+  form.fixed = fixed;
+  Await(window, [&](Progress&) {
+    form.plugins = OfferedPlugins(PackerPlugins(), packer, fixed);
+    const bool offered = IsPluginType(packer) ? std::ranges::count(form.plugins, packer, &PluginChoice::type)
+                                              : ParsePackerPrefix(GetPackerPrefix(packer) + ":") == packer &&
+                                                    packer != kBuiltInZip && packer != kOutsideZip;
+    form.packer = offered || fixed ? packer : kZip;
+  });
+  return question;
+}
+
+// In the other panel's folder, or with the name alone beside the sources.
+PackQuestion AskForNewArchive(QWidget* window, Side side, const PanelEntries& taken, bool besideSource) {
+  PackQuestion question = AskFor(window, side, taken, Remembered(kPackerKey), false);
+  const ArchiveProposal proposal =
+      MakeDefaultArchiveName(taken.entries, Panel(side).GetPanelPath(), question.form.packer);
+  question.archive = (besideSource ? "" : ProposedFolder(Other(side))) + proposal.name;
+  question.form.fileExtension = proposal.fileExtension;
+  return question;
+}
+
+// Nothing: it cannot take these files, and the user knows.
+std::optional<PackQuestion> AskForOldArchive(QWidget* window, Side side, const PanelEntries& taken,
+                                             const Location& target, bool fromArchive) {
+  PackRequest request{.archive = std::string(target.ArchiveFile()), .entries = taken.entries};
+  const bool capable = Await(window, [&](Progress&) {
+    request.packer = GetArchiveType(request.archive);
+    return CheckPackerCapabilities(request);
+  });
+  const int type = request.packer;
+  const bool hasFolders =
+      type == kZip || type == kRar || type == kUc2 || (!fromArchive && (type == kTar || IsPluginType(type)));
+  const std::string_view inner = target.ArchiveFolder();
+  if (type == kNoArchive) return TellWarning(window, LoadLangString(kNoValidArchive)), std::nullopt;
+  if (!capable) return ShowNotSupported(PanelHost()), std::nullopt;
+  if (!inner.empty() && !hasFolders)
+    return TellWarning(window, LoadLangString(kNoSubdirectory)), std::nullopt;
+  PackQuestion question = AskFor(window, side, taken, type, true);
+  question.archive = request.archive + (inner.empty() ? "" : "/" + std::string(inner));
+  return question;
+}
+
+PackRequest RequestOf(const PackAnswer& answer, const PackQuestion& question, const PanelEntries& taken) {
+  const PackTarget& target = answer.target;
+  return {.action = answer.move ? PackAction::Move : PackAction::Add,
+          .packer = answer.packer,
+          .archive = (target.folder.empty() ? question.folder : target.folder) + SpellTypedNames(target.name),
+          .innerFolder = target.innerFolder,
+          .options = target.options,
+          .password = answer.password,
+          .sourceFolder = taken.folder,
+          .entries = taken.entries,
+          .recurse = answer.recurse,
+          .withPaths = answer.withPaths};
+}
+
+// Working
+
+bool Run(const PackRequest& request, Operation& operation, EntryStates& states) {
+  if (PackFiles(request, operation) != PackOutcome::Done) return false;
+  for (std::size_t i = 0; i < request.entries.size(); ++i) states.Set(i, EntryStates::Done);
+  return true;
+}
+
+bool RunSeparately(const PackRequest& all, const PackTarget& target, Operation& operation,
+                   EntryStates& states) {
+  PackRequest common = all;
+  common.entries.clear();
+  for (std::size_t i = 0; i < all.entries.size(); ++i) {
+    operation.progress->Overall(100 * i / all.entries.size());
+    if (PackFiles(SeparateRequest(common, all.entries[i], target), operation) != PackOutcome::Done)
+      return false;
+    states.Set(i, EntryStates::Done);
+  }
+  return true;
+}
+
+void PackLocalFiles(QWidget* window, Side side, PanelEntries taken, const PackQuestion& question) {
+  const std::optional<PackAnswer> answer = ShowPackDialog(window, question);
+  if (!answer) return;
+  if (answer->packer == 0) {
+    const OperationKind kind = answer->move ? OperationKind::Move : OperationKind::Copy;
+    return StartCopyMove(window, {.kind = kind, .side = side, .target = answer->typed}, std::move(taken));
+  }
+  Remember(kPathsKey, answer->withPaths);
+  Remember(kRecurseKey, answer->recurse);
+  if (!question.form.fixed) Remember(kPackerKey, answer->packer);
+  const auto work = [request = RequestOf(*answer, question, taken), answer = *answer](Operation& operation,
+                                                                                      EntryStates& states) {
+    return answer.separate ? RunSeparately(request, answer.target, operation, states)
+                           : Run(request, operation, states);
+  };
+  StartArchiveJob(window,
+                  {.side = side, .taken = std::move(taken), .work = work, .entriesLeave = answer->move});
+}
+
+// Through a work folder, which goes whatever the end is. Without a password of its own the new archive gets
+// that of the old one, where the packer can take one.
+bool Repack(UnpackRequest from, PackRequest to, Operation& operation, EntryStates& states) {
+  if (!CheckPackerCapabilities(to)) return ShowNotSupported(operation.host), false;
+  const WorkFolder work = WorkFolder::Create();
+  if (work.Path().empty()) return operation.host.Beep(BeepKind::Error), false;
+  from.target = to.sourceFolder = AddBackslash(work.Path());
+  const std::uint32_t flags =
+      std::exchange(operation.flags, overwrite::kAll | overwrite::kReadOnly | overwrite::kHidden);
+  const UnpackResult unpacked = UnpackFiles(from, operation);
+  if (unpacked.outcome != UnpackResult::Done) return false;
+  operation.flags = flags;
+  for (FileData& entry : to.entries)
+    if (!from.shownFolder.empty() && IsInsideFolder(entry.Name, from.shownFolder))
+      entry.Name.erase(0, from.shownFolder.size() + 1);
+  if (to.password.empty() && Encrypts(to)) to.password = unpacked.password;
+  return Run(to, operation, states);
+}
+
+// Commands
+
+// From the archive that the panel shows into `target`, or into a new one.
+void PackFilesCommand(QWidget* window, Side side, const std::optional<Location>& target, bool besideSource) {
+  std::optional<PanelEntries> taken = TakeEntriesOrTell(window, side);
+  if (!taken) return;
+  const Location place = Panel(side).location;
+  ConfigurePackersOnFirstUse();
+  std::optional<PackQuestion> question = target ? AskForOldArchive(window, side, *taken, *target, true)
+                                                : AskForNewArchive(window, side, *taken, besideSource);
+  if (!question) return;
+  question->mayMove = false;
+  question->recurse = question->withPaths = true;
+  const std::optional<PackAnswer> answer = ShowPackDialog(window, *question);
+  if (!answer) return;
+  if (answer->packer == 0) return UnpackFilesCommand(window, side, answer->typed);
+  if (!target) Remember(kPackerKey, answer->packer);
+  const UnpackRequest from{.archive = std::string(place.ArchiveFile()),
+                           .type = place.archiveType,
+                           .entries = taken->entries,
+                           .shownFolder = std::string(place.ArchiveFolder())};
+  const auto work = std::bind_front(Repack, from, RequestOf(*answer, *question, *taken));
+  StartArchiveJob(window, {.side = side, .taken = std::move(*taken), .work = work});
+}
+
+void PackCommand(QWidget* window, Side side, bool besideSource, bool move) {
+  const PlaceKind kind = Panel(side).location.Kind();
+  if (kind == PlaceKind::Archive) return PackFilesCommand(window, side, std::nullopt, besideSource);
+  if (kind != PlaceKind::Folder) return PanelHost().Beep(BeepKind::Warning);
+  std::optional<PanelEntries> taken = TakeEntriesOrTell(window, side);
+  if (!taken) return;
+  PackQuestion question = AskForNewArchive(window, side, *taken, besideSource);
+  question.move = move;
+  question.form.maySeparate = true;
+  PackLocalFiles(window, side, std::move(*taken), question);
+}
+
+void PackIntoOtherPanel(QWidget* window, const FileOrder& order) {
+  if (Panel(order.side).location.Kind() != PlaceKind::Folder) return ShowNotSupported(PanelHost());
+  if (std::optional<PanelEntries> taken = TakeEntriesOrTell(window, order.side))
+    PackFilesTo(window, order.side, std::move(*taken), Location(Panel(Other(order.side)).location),
+                order.way == OperationKind::Move);
+}
+
+void PackFromArchive(QWidget* window, const FileOrder& order) {
+  const auto target = order.held.alt ? std::nullopt : std::optional(Panel(Other(order.side)).location);
+  PackFilesCommand(window, order.side, target, order.held.ctrl);
+}
+
+std::string RemoveQuestion(const std::vector<FileData>& entries) {
+  constexpr std::size_t kMostNames = 5;
+  if (entries.size() == 1) return FormatText(kRemoveOne, DisplayName(entries[0].Name));
+  std::string text = FormatText(kRemoveSeveral, entries.size());
+  for (std::size_t i = 0; i < std::min(entries.size(), kMostNames); ++i)
+    text += "\r\n" + ShortPath(entries[i].Name);
+  return entries.size() > kMostNames ? text + "\r\n..." : text;
+}
+
+void DeleteFromArchiveCommand(QWidget* window, Side side) {
+  std::optional<PanelEntries> taken = TakeEntriesOrTell(window, side);
+  if (!taken) return;
+  PackRequest request{.action = PackAction::Delete,
+                      .archive = std::string(Panel(side).location.ArchiveFile()),
+                      .entries = taken->entries};
+  const bool capable = Await(window, [&](Progress&) {
+    request.packer = GetArchiveType(request.archive);
+    return CheckPackerCapabilities(request);
+  });
+  if (!capable) return ShowNotSupported(PanelHost());
+  ConfigurePackersOnFirstUse();
+  if (Box(window, RemoveQuestion(taken->entries), "Zarvane", BoxButtons::YesNoCancel, BoxIcon::Question) !=
+      kYes)
+    return;
+  StartArchiveJob(window, {.side = side,
+                           .taken = std::move(*taken),
+                           .work = std::bind_front(Run, request),
+                           .entriesLeave = true});
+}
+
+void MakeFolderCommand(QWidget* window, Side side) {
+  TextQuestion question{.caption = "Zarvane", .prompt = LoadLangString(file_text::kNewFolder)};
+  if (InputDialog(window, question) != kOk || question.text.empty()) return;
+  const std::string path = SpellTypedNames(question.text);
+  if (path.starts_with('\\') || IsAbsolutePath(path))
+    CreatePanelDirectory(window, side, question.text);
+  else
+    MakeDirInZip(side, question.text);
+}
+
+// The type numbers may have shifted.
+void UnloadPlugins() {
+  UnloadPackerPlugins();
+  for (const Side side : kSides) {
+    if (!IsPluginType(Panel(side).location.archiveType)) continue;
+    Panel(side).location.archiveType = kNoArchive;
+    PostToMainWindow({.id = UM_REREADPANELS, .a = RereadFlag(side)});
+  }
+}
+
+}  // namespace
+
+void PackFilesTo(QWidget* window, Side side, PanelEntries entries, const Location& target, bool move) {
+  ConfigurePackersOnFirstUse();
+  std::optional<PackQuestion> question = AskForOldArchive(window, side, entries, target, false);
+  if (!question) return;
+  question->move = move;
+  PackLocalFiles(window, side, std::move(entries), *question);
+}
+
+void AddPackCommands(Subsystem& archives, QWidget& window) {
+  QWidget* const over = &window;
+  SetPackerAbilities(PluginAbilityOf);
+  archives.unloadPlugins = UnloadPlugins;
+  archives.Add({
+      {cm_PackFiles,
+       [=](const UserCommand& command) { PackCommand(over, ActivePanel(), command.modifiers.ctrl, false); }},
+      {cm_UnpackFiles, [=](const UserCommand&) { UnpackCommand(over, ActivePanel(), false); }},
+      {cm_TestArchives, [=](const UserCommand&) { UnpackCommand(over, ActivePanel(), true); }},
+  });
+  archives.fileCalls.insert(
+      archives.fileCalls.end(),
+      {
+          {FileCall::PackFiles,
+           [=](const FileOrder& order) { PackCommand(over, order.side, order.held.ctrl, order.held.shift); }},
+          {FileCall::PackInto, std::bind_front(PackIntoOtherPanel, over)},
+          {FileCall::PackFromArchive, std::bind_front(PackFromArchive, over)},
+          {FileCall::MakeFolderInArchive,
+           [=](const FileOrder& order) { MakeFolderCommand(over, order.side); }},
+          {FileCall::DeleteFromArchive,
+           [=](const FileOrder& order) { DeleteFromArchiveCommand(over, order.side); }},
+      });
+}
+
+}  // namespace archives

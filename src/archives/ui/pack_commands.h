@@ -1,0 +1,17 @@
+// The commands that put files into archives and take entries out of them.
+#pragma once
+
+#include "commands/subsystem.h"
+#include "fileops/panel_entries.h"
+
+class QWidget;
+
+namespace archives {
+
+void AddPackCommands(Subsystem& archives, QWidget& window);
+
+// Asks with the pack dialog, and packs local files into that archive, at that folder. Entries that were
+// dropped from outside have no rows.
+void PackFilesTo(QWidget* window, Side side, PanelEntries entries, const Location& target, bool move);
+
+}  // namespace archives

@@ -1,0 +1,101 @@
+#include "archives/ui/unpack_archives_command.h"
+
+#include "archives/archive_texts.h"
+#include "archives/detection.h"
+#include "archives/first_use.h"
+#include "archives/ui/archive_job.h"
+#include "archives/ui/unpack_command.h"
+#include "fileops/ui/command_steps.h"
+#include "foundation/settings.h"
+#include "foundation/text/path_text.h"
+#include "foundation/texts.h"
+#include "foundation/ui/await.h"
+#include "panels/load.h"
+#include "platform/paths.h"
+
+namespace archives {
+namespace {
+
+constexpr int kHint = 148, kUnpackAllPrompt = 101;
+
+void HintOnFirstUse() {
+  IniFile settings = MainSettings();
+  if (settings.GetInt("Configuration", "FirstTimeUnpack", 1) == 0) return;
+  (void)settings.Set("Configuration", "FirstTimeUnpack", "0");
+  PanelHost().Beep(BeepKind::Default);
+  PanelHost().Box({.text = LoadLangString(kHint), .icon = BoxIcon::Information});
+}
+
+int TellNoArchive(OperationHost& host, std::string_view path, BoxButtons buttons) {
+  host.Beep(BeepKind::Default);
+  return host.Box({.text = LoadLangString(text::kErrorInArchive),
+                   .caption = DisplayName(path),
+                   .buttons = buttons,
+                   .icon = BoxIcon::Warning});
+}
+
+std::optional<PanelEntries> TakeArchives(QWidget* window, Side side) {
+  PanelState& panel = Panel(side);
+  if (panel.location.IsArchive())
+    return PanelEntries{.entries = {{.Name = std::string(panel.location.ArchiveFile())}}};
+  panel.SetWhere([&](int row) { return panel.List()[row].IsDir(); }, false);
+  const tfileitem* item = panel.CursorItem();
+  if (panel.SelectedCount() == 0 && item && item->IsDir())
+    return TellWarning(window, LoadLangString(51 /* No files selected */)), std::nullopt;
+  std::optional<PanelEntries> taken = TakeEntriesOrTell(window, side);
+  if (!taken || Await(window, [&](Progress&) { return GetArchiveType(taken->PathOf(0)); }) != kNoArchive)
+    return taken;
+  TellNoArchive(PanelHost(), taken->PathOf(0), BoxButtons::Ok);
+  return std::nullopt;
+}
+
+std::string FolderNamedAfter(std::string_view archive) {
+  const std::string_view name = NameOf(archive), base = name.substr(0, name.rfind('.'));
+  return NameFromHost(NameToHost(base.empty() || IsDotDir(base) ? name : base)) + "\\";
+}
+
+// Without a question they are tested. What is no archive is passed over, and told only then.
+bool UnpackAll(const PanelEntries& taken, const std::optional<UnpackQuestion>& question,
+               const std::string& folder, Operation& operation, EntryStates& states) {
+  EntryTargets targets;
+  operation.progress->Action(LoadLangString(question ? text::kUnpacking : text::kVerifying));
+  if (question) operation.flags = UnpackFlags(*question);
+  for (std::size_t i = 0; i < taken.entries.size(); ++i) {
+    states.Set(i, EntryStates::Running);
+    UnpackRequest request{.archive = taken.PathOf(i), .type = GetArchiveType(taken.PathOf(i))};
+    if (question) {
+      TakeAnswer(*question, folder, request);
+      if (question->separateFolders) *request.target += FolderNamedAfter(request.archive);
+    }
+    const bool goesOn =
+        request.type == kNoArchive
+            ? question || TellNoArchive(operation.host, request.archive, BoxButtons::OkCancel) == kOk
+            : UnpackArchive(request, operation, &targets).outcome == UnpackResult::Done;
+    if (!goesOn) return false;
+    states.Set(i, EntryStates::Done);
+  }
+  return true;
+}
+
+}  // namespace
+
+void UnpackCommand(QWidget* window, Side side, bool test) {
+  const Location place = Panel(side).location;
+  if (place.Kind() != PlaceKind::Folder && !place.IsArchive()) return PanelHost().Beep(BeepKind::Warning);
+  HintOnFirstUse();
+  std::optional<PanelEntries> taken = TakeArchives(window, side);
+  if (!taken) return;
+  ConfigurePackersOnFirstUse();
+  const std::string folder = VisibleFolderOf(place), other = ProposedFolder(Other(side));
+  std::optional<UnpackQuestion> question;
+  if (!test) {
+    question = {.caption = LoadLangString(text::kUnpackCaption),
+                .prompt = LoadLangString(kUnpackAllPrompt),
+                .target = other.empty() ? folder : other};
+    if (!AskForUnpackTarget(window, *question, UnpackAllDialog)) return;
+  }
+  const auto work = std::bind_front(UnpackAll, *taken, question, folder);
+  StartArchiveJob(window, {.side = side, .taken = std::move(*taken), .work = work, .sound = kUnpackComplete});
+}
+
+}  // namespace archives
