@@ -2,6 +2,7 @@
 // and what libarchive refuses, go to unar.
 #include <archive.h>
 
+#include <algorithm>
 #include <deque>
 
 #include <utility>

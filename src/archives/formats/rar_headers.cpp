@@ -1,5 +1,7 @@
 #include "archives/formats/rar_headers.h"
 
+#include <algorithm>
+
 #include "archives/bytes.h"
 #include "archives/formats/readers.h"
 #include "archives/formats/volumes.h"

@@ -4,12 +4,13 @@
 
 #include "archives/table_of_contents.h"
 #include "foundation/text/path_text.h"
+#include "platform/environment.h"
 #include "platform/paths.h"
 
 using namespace archives;
 
 extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size) {
-  setenv("PATH", "", 1);  // no outside programs
+  SetEnv("PATH", "");  // no outside programs
   static TempFile file;
   if (file.Path().empty() && file.Create() != 0) std::abort();
   File& contents = file.Contents();

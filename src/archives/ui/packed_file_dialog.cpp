@@ -5,6 +5,7 @@
 #include <QPushButton>
 #include <QTabWidget>
 
+#include "foundation/texts.h"
 #include "foundation/ui/dialog.h"
 #include "foundation/ui/translate.h"
 #include "foundation/work/operation_host.h"
@@ -56,9 +57,9 @@ PackedFileChoice ShowPackedFileInfo(QWidget* window, const PackedFileInfo& info)
   pages->addTab(MakePage(info), {});
   SetTag(pages, kPageTag);
   dialog.Body()->addWidget(pages);
-  dialog.AddButton("id_Unpackandstart", kOpenTag, kOpen);
-  dialog.AddButton("Button1", kAllTag, kOpenWithAll);
-  QPushButton* close = dialog.AddButton("Close", kCloseTag, kCancel);
+  dialog.AddButton("id_Unpackandstart", LoadLangString(kForm + kOpenTag), kOpen);
+  dialog.AddButton("Button1", LoadLangString(kForm + kAllTag), kOpenWithAll);
+  QPushButton* close = dialog.AddButton("Close", LoadLangString(kForm + kCloseTag), kCancel);
   close->setDefault(true);
   close->setFocus();
   Translate(&dialog, kForm);

@@ -5,6 +5,7 @@
 #include <QLineEdit>
 #include <QPushButton>
 
+#include "foundation/texts.h"
 #include "foundation/ui/controls.h"
 #include "foundation/ui/dialog.h"
 #include "foundation/ui/input_dialogs.h"
@@ -37,8 +38,8 @@ class TargetDialog : public Dialog {
     if (form.wholeArchives) separate_ = AddBox("SeparateSubdir", kSeparateTag, question.separateFolders);
     AddOkCancel();
     if (Inputs().chooseFolder)
-      connect(AddButton("id_calltree", form.treeTag, 0, true), &QPushButton::clicked, this,
-              [this] { ChooseFolder(); });
+      connect(AddButton("id_calltree", LoadLangString(form.base + form.treeTag), 0, true),
+              &QPushButton::clicked, this, [this] { ChooseFolder(); });
     AddHelpButton(kUnpackHelp);
     Translate(this, form.base);
     prompt->setText(ToQt(question.prompt));

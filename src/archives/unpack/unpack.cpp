@@ -11,6 +11,7 @@
 #include "foundation/text/mask_list.h"
 #include "foundation/text/path_text.h"
 #include "foundation/texts.h"
+#include "platform/ascii.h"
 #include "platform/paths.h"
 
 namespace archives {
@@ -181,10 +182,10 @@ std::string NormaliseUnpackTarget(std::string_view typed, std::string_view archi
   typed.remove_prefix(std::min(typed.find_first_not_of(' '), typed.size()));
   if (typed == ".." || typed.starts_with("..\\") || typed.starts_with("../"))
     typed.remove_prefix(std::min<std::size_t>(typed.size(), 3));
-  std::string path = SpellTypedNames(typed);
-  if (path.size() >= 2 && path[1] == ':')
-    path.insert(2, "\\");
-  else if (!IsAbsolutePath(path))
+  std::string path(typed);
+  if (path.size() >= 2 && path[1] == ':' && !IsDigit(path[0])) path.insert(2, "\\");
+  path = SpellTypedNames(path);
+  if (!IsAbsolutePath(path))
     path.insert(0, AddBackslash(path.starts_with('\\') ? CutToRoot(archiveFolder) : archiveFolder));
   return AddBackslash(FullPath(path));
 }

@@ -13,6 +13,7 @@
 #include "foundation/files/checksums.h"
 #include "foundation/settings.h"
 #include "platform/ascii.h"
+#include "platform/environment.h"
 
 namespace archives {
 namespace {
@@ -51,18 +52,32 @@ std::string RarVolume(int flags, const std::string& name, const std::string& dat
          RarBlockOf(0x74, 0x8000 | (flags & 3), file) + data + RarBlockOf(0x7B, flags & 2 ? 1 : 0, "");
 }
 
-// Method "normal" with literals only, each its own eight bits behind a zero.
+// Method "normal" with ASCII literals only, each coded as itself.
 std::string RarPacked(const std::string& text) {
   std::string bits = "00";
-  for (int length = 0; length < 20; ++length) bits += length == 0 || length == 9 ? "0001" : "0000";
-  bits += std::string(256, '1') + std::string(404 - 256, '0');
-  for (char byte : text) bits += std::bitset<9>(static_cast<unsigned char>(byte)).to_string();
-  bits.append(64, '0');
+  const auto lengths = [&](int count, int length) {
+    while (count-- > 0) bits += std::bitset<4>(length).to_string();
+  };
+  // The code for the lengths; then those for literals, distances, their low bits, and repeats.
+  constexpr int kRuns[][2] = {{16, 4}, {4, 0},  {213, 8}, {86, 9}, {4, 5},
+                              {56, 6}, {15, 4}, {2, 5},   {4, 4},  {24, 5}};
+  for (const auto& [count, length] : kRuns) lengths(count, length);
+  for (char byte : text) bits += std::bitset<8>(byte).to_string();
+  bits += "111010101" + std::string(16, '0');  // the end of the file
   std::string bytes;
   for (std::size_t at = 0; at + 8 <= bits.size(); at += 8)
     bytes += Le(std::bitset<8>(bits, at, 8).to_ulong(), 1);
   return bytes;
 }
+
+class OnlyProgramsIn {
+ public:
+  explicit OnlyProgramsIn(const std::string& hostFolder) { SetEnv("PATH", hostFolder); }
+  ~OnlyProgramsIn() { SetEnv("PATH", before_); }
+
+ private:
+  const std::string before_ = GetEnv("PATH");
+};
 
 class Unpacking : public OperationTest {
  protected:
@@ -138,8 +153,10 @@ TEST_F(Unpacking, RarAndLha) {
   Make("packed.rar", RarVolume(0, "packed", RarPacked("some text"), "some text", 3));
   Make("x.part01.rar", RarVolume(2, "split", "first ", "first second"));
   Make("x.part02.rar", RarVolume(1, "split", "second", "first second"));
-  for (const char* archive : {"a.rar", "a.lzh", "packed.rar", "x.part02.rar"})
+  for (const char* archive : {"a.rar", "a.lzh", "packed.rar", "x.part02.rar"}) {
+    const OnlyProgramsIn none(HostAt());
     EXPECT_EQ(Unpack(archive).outcome, UnpackResult::Done) << archive << LastQuestion();
+  }
   EXPECT_EQ(Contents("out\\dir\\a.txt") + Contents("out\\b.txt"), "hellobye");
   EXPECT_TRUE(Contents("out\\a.txt").ends_with("the quick brown fox, the end"));
   EXPECT_EQ(Contents("out\\packed"), "some text");
@@ -157,7 +174,8 @@ TEST_F(Unpacking, RarAndLha) {
 }
 
 TEST_F(Unpacking, Ace) {
-  if (FindProgram("unar").empty()) GTEST_SKIP();
+  ASSERT_EQ(SetMode(Make("bin\\unar", "#!/bin/sh\nprintf hello > one; : > two; exit 1"), 0700), 0);
+  const OnlyProgramsIn programs(HostAt("bin"));
   const auto block = [](const std::string& header) {
     return Le(~Crc32(header), 2) + Le(header.size(), 2) + header;
   };
