@@ -70,9 +70,10 @@ PackError RunPacker(int type, const PackerProgram& program, const PackerTask& ta
     Process process;
     if (IoError error = Start(call.command, &process)) return TellStartError(operation.host, error);
     if (!WaitForPackerProcess(process, *operation.progress)) return pack::kDeclined;
-    if (!ShowPackerExitMessage(operation.host, type, unpacks ? Direction::Unpacking : Direction::Packing,
-                               process.ExitCode()))
-      return pack::kTold;
+    const bool passes = ShowPackerExitMessage(
+        operation.host, type, unpacks ? Direction::Unpacking : Direction::Packing, process.ExitCode());
+    // What a wrong password has kept out is only a warning to unzip.
+    if (!passes || (process.ExitCode() != 0 && !task.password.empty())) return pack::kTold;
   }
   return 0;
 }

@@ -204,7 +204,9 @@ class PackDialog : public Dialog {
 
   void Configure() {
     const int packer = form_.packer;
-    if (!IsPluginType(packer)) return ExecuteCommand({.number = cm_ConfigPacker});
+    const bool deflates = packer == kZip || packer == kGz || packer == kTgz;
+    if (!IsPluginType(packer))
+      return ExecuteCommand({.number = deflates ? cm_ConfigZipPacker : cm_ConfigPacker});
     if (!Await(this, [&](Progress&) { return ConfigurePackerPlugin(packer); })) QApplication::beep();
   }
 
