@@ -1,6 +1,7 @@
 // Packing beside the system's own tools, in one run.
 #include "archives/pack/pack.h"
 
+#include <algorithm>
 #include <cstdio>
 
 #include "archives/pack/pack_target.h"
