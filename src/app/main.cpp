@@ -6,6 +6,7 @@
 
 #include "archives/ui/archive_commands.h"
 #include "commands/subsystem.h"
+#include "fileops/ui/copy_command.h"
 #include "fileops/ui/file_commands.h"
 #include "foundation/files/edited_copies.h"
 #include "foundation/files/file_system.h"
@@ -28,6 +29,7 @@
 #include "mainwin/info/ui/info_commands.h"
 #include "mainwin/input/ui/user_input.h"
 #include "mainwin/stale_work_folder.h"
+#include "mainwin/ui/connection_controls.h"
 #include "mainwin/ui/end_program.h"
 #include "mainwin/ui/fonts.h"
 #include "mainwin/ui/help_window.h"
@@ -45,6 +47,8 @@
 #include "platform/instances.h"
 #include "platform/paths.h"
 #include "platform/volumes.h"
+#include "remote/connections/ui/remote_commands.h"
+#include "remote/queue/ui/queue_commands.h"
 #include "tools/ui/tool_commands.h"
 
 namespace {
@@ -81,6 +85,7 @@ void ConnectUpwards(Application& application, TZARVANE& window, TrayIcon& tray) 
   SetOpenWith([&](const std::string& path) { return ShowOpenWith(&window, path); });
   Inputs().chooseFolder = ChooseDirWithTree;
   Inputs().savedSelections = [] { return SavedSelections(MainSettings()); };
+  CopiesElsewhere().queue = remote::QueueCopies;
   OnFolderCreated(NoteCreatedDir);
   OnEditedCopy(CheckEditedCopiesSoon);
 }
@@ -124,6 +129,8 @@ int main(int argc, char** argv) {
   Install(tools::Tools(window));
   Install(archives::Archives(window));
   Install(Viewing(quickView));
+  Install(remote::Servers());
+  Install(ConnectionControls(window));
   Install(PanelCommands());
   Install(WindowCommands(window, input));
   Install(FolderTabs(window, input.Events));

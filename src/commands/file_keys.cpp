@@ -42,6 +42,8 @@ constexpr Transfer kTransfers[] = {
     {kAny & ~kPlugin, kArchive, kCopy | kMove, kOther, FileCall::PackInto},
     {kServer, kServer, kAny, kOther, FileCall::ServerToServer},
     {kServer, kAny, kAny, kOther, FileCall::Download},
+    {kServer, kAny, kMove, kSame, FileCall::ServerRename},
+    {kServer, kAny, kAny, kSame, FileCall::ServerCopy},
     {kAny, kServer, kAny, kOther, FileCall::Upload},
     {kPlugin, kPlugin, kAny, kEither, FileCall::PluginRename},
     {kPlugin, kAny, kAny, kOther, FileCall::PluginDownload},

@@ -335,8 +335,8 @@ Ending FileCopy::CopyContents(File& to, bool writeOut, const Undo& undo) {
       (void)operation_.GoOn();  // shows "User abort!"
       return kAborted;
     }
-    if (operation_.speed.limit > 0)
-      piece = std::clamp<std::uint64_t>(operation_.speed.limit / 10, 1024, 1 << 20);
+    if (const std::int64_t limit = operation_.progress->SpeedLimit(); limit > 0)
+      piece = std::clamp<std::uint64_t>(limit / 10, 1024, 1 << 20);
     const std::int64_t begun = NowMs();
     std::uint64_t now = 0;
     error_ = CopyRange(from_, to, piece, now);
@@ -462,7 +462,7 @@ bool MayCopySmallFile(const Operation& operation, const Entry& entry) {
   const bool hardLinked =
       operation.kind == OperationKind::Move && (entry.names > 1 || operation.moved.TwinOf(entry));
   return entry.IsPlainFile() && !entry.link && !hardLinked && !operation.checkFreeSpace &&
-         operation.speed.limit == 0;
+         operation.progress->SpeedLimit() == 0;
 }
 
 CopyResult TakeOverCopy(Operation& operation, const SmallFile& file) {

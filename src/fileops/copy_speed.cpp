@@ -20,9 +20,13 @@ std::optional<std::string> CopySpeed::Text(std::int64_t before, std::int64_t fil
   return text;
 }
 
-void CopySpeed::Throttle(std::int64_t overallDone, std::stop_token stop) {
+void CopySpeed::Throttle(std::int64_t limit, std::int64_t overallDone, std::stop_token stop) {
   const std::int64_t perMs = (limit + 500) / 1000;
-  if (perMs == 0) return;
+  if (perMs == 0) {
+    throttledAt_ = -1;
+    throttledBytes_ = overallDone;  // a limit that is set later counts from then
+    return;
+  }
   const std::int64_t now = NowMs();
   if (throttledAt_ < 0) throttledAt_ = now;
   const std::int64_t bytes = overallDone - std::exchange(throttledBytes_, overallDone);

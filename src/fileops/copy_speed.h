@@ -12,13 +12,12 @@ class CopySpeed {
  public:
   std::string caption;     // "Copy:"; without one nothing is shown
   std::int64_t total = 0;  // bytes of the whole operation; 0: not known
-  std::int64_t limit = 0;  // bytes per second; 0: none
 
   // After each piece: `before` are the bytes of the files already done. Gives the text to show, at most once
   // a second.
   std::optional<std::string> Text(std::int64_t before, std::int64_t fileSize, std::int64_t fileDone);
-  // Sleeps until the limit is kept again; ends early when stopped.
-  void Throttle(std::int64_t overallDone, std::stop_token stop);
+  // Sleeps until the limit (bytes per second; 0: none) is kept again; ends early when stopped.
+  void Throttle(std::int64_t limit, std::int64_t overallDone, std::stop_token stop);
   void Shift(std::int64_t bytes) { meter_.Shift(bytes); }  // bytes that were skipped, not copied
 
  private:

@@ -14,12 +14,6 @@ int CaptionOf(OperationKind kind) {
                                        : file_text::kLinkCaption;
 }
 
-// Without wildcards the mask is the new name, exactly as typed.
-std::string TargetName(std::string_view mask, std::string_view name) {
-  if (mask.empty() || mask == "*.*" || mask == "*") return std::string(name);
-  return mask.find_first_of("*?") == mask.npos ? std::string(mask) : ApplyTargetMask(mask, name);
-}
-
 }  // namespace
 
 tCopyMoveThread::tCopyMoveThread(CopyJob job, OperationHost& host, std::shared_ptr<Progress> progress)

@@ -113,8 +113,7 @@ class SpeedOfCopies : public testing::Test {
 
 TEST_F(SpeedOfCopies, ALimitIsKept) {
   CopySpeed speed;
-  speed.limit = 100'000;
-  for (int done = 0; done <= 1'000'000; done += 10'000) speed.Throttle(done, {});
+  for (int done = 0; done <= 1'000'000; done += 10'000) speed.Throttle(100'000, done, {});
   EXPECT_NEAR(static_cast<double>(slept), 10'000, 200);
   for (int each : sleeps) EXPECT_EQ(each % 50, 0);
 }

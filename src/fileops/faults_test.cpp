@@ -88,7 +88,7 @@ class Faults : public OperationTest {
                        now_ += ms;
                        act(pause_++);
                      });
-    operation->speed.limit = 1'000'000;
+    operation->progress->SetSpeedLimit(1'000'000);
   }
 
   const std::string from_, to_;

@@ -22,7 +22,7 @@ void Operation::FileBegins(std::int64_t size) {
 void Operation::FileGoesOn(std::int64_t size, std::int64_t done) {
   if (size > 0) progress->Percent(static_cast<int>(done < size ? 100.0 * done / size : 100));
   if (auto text = speed.Text(doneBytes, size, done)) progress->Action(*text);
-  speed.Throttle(doneBytes + done, progress->StopToken());
+  speed.Throttle(progress->SpeedLimit(), doneBytes + done, progress->StopToken());
 }
 
 void Operation::FileEnds(std::int64_t size, bool copied) {

@@ -15,6 +15,7 @@ struct LoadOptions {
   bool quiet = false;         // a place that cannot be read leaves the panel as it is; the answer is false
   bool keepPosition = false;  // top line and cursor stay on their entries
   bool record = true;         // in the panel's history
+  bool exchanging = false;    // the other panel is about to leave this place
 };
 
 // False only for a quiet load that failed; otherwise the panel shows the place, or what is nearest to it.

@@ -158,7 +158,7 @@ bool ExchangePlaces() {
   for (const Side side : kSides) {
     const Shown& wanted = shown[Other(side)];
     BackToFiles(Panel(side));
-    LoadPanelPath(side, wanted.place, {.branchView = wanted.branchView});
+    LoadPanelPath(side, wanted.place, {.branchView = wanted.branchView, .exchanging = true});
     if (Panel(side).location != wanted.place) continue;
     Panel(side).SelectNames(wanted.selected);
     Panel(side).RestorePanelPosition(wanted.position);

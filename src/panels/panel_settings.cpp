@@ -61,8 +61,9 @@ void SetFilter(PanelState& panel, int show) {
 }
 
 std::string PathToSave(const PanelState& panel) {
-  const std::string path =
-      panel.listKind == PanelListKind::Location ? panel.GetPanelDir() : panel.GetLocalDir();
+  const bool lasts =
+      panel.listKind == PanelListKind::Location && panel.location.Kind() != PlaceKind::Connection;
+  const std::string path = lasts ? panel.GetPanelDir() : panel.GetLocalDir();
   const bool server = path.starts_with("\\\\") && KindOfPath(path) == PlaceKind::Shell;
   return path.empty() || server ? StartRoot() : path;
 }

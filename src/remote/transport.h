@@ -112,6 +112,10 @@ class TProtoFtp {
   // What it can do
   virtual bool CanChangeTrees() const { return true; }  // make and remove directories
   virtual bool CanResume() const { return false; }      // the last failed transfer is worth another attempt
+  // False for a link that exists only once: no second connection, no queue, no download list.
+  virtual bool CanConnectTwice() const { return true; }
+  virtual bool AlwaysOffersResume() const { return false; }  // for an upload onto an existing file
+  virtual std::string_view UrlScheme() const { return "ftp://"; }
   bool ResumeUploadSupported() const { return resumeUploadSupported_; }
   bool SizesReliable() const { return sizesReliable_; }  // listings give exact bytes
 

@@ -12,8 +12,9 @@ namespace {
 
 void ChangeAttributes(QWidget& window) {
   const PanelState& panel = Panel(ActivePanel());
-  if (!ListsLocalFiles(panel) && !panel.location.IsArchive()) return ShowNotSupported(PanelHost());
-  ChangeAttributesCommand(&window, ActivePanel());
+  if (ListsLocalFiles(panel) || panel.location.IsArchive())
+    return ChangeAttributesCommand(&window, ActivePanel());
+  if (!ProviderOf(panel.location.Kind())->ChangeAttributes(ActivePanel())) ShowNotSupported(PanelHost());
 }
 
 void ShowSizeOrProperties(const UserCommand& command) {

@@ -77,3 +77,8 @@ std::string ApplyTargetMask(std::string_view mask, std::string_view name) {
   if (result.back() == U'.') result.pop_back();
   return Bytes(result);
 }
+
+std::string TargetName(std::string_view mask, std::string_view name) {
+  if (mask.empty() || mask == "*.*" || mask == "*") return std::string(name);
+  return mask.find_first_of("*?") == mask.npos ? std::string(mask) : ApplyTargetMask(mask, name);
+}

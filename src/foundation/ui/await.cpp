@@ -200,7 +200,7 @@ bool WaitWithWindows(AwaitedJob& worker, const std::shared_ptr<Progress>& progre
 }  // namespace
 
 bool RunAwaited(QWidget* window, std::function<void(Progress&)> job, const WaitWindow& wait, bool mayLeave) {
-  auto progress = std::make_shared<Progress>();
+  auto progress = wait.progress ? wait.progress : std::make_shared<Progress>();
   auto worker = std::make_shared<AwaitedJob>(std::move(job), progress);
   worker->Resume();
   bool ended = worker->WaitFor(kUnnoticed) || WaitWithWindows(*worker, progress, window, wait, mayLeave);

@@ -21,7 +21,8 @@ struct WaitWindow {
   std::string
       text;  // shown when the work takes longer; none: just the wait cursor, until the job tells a text
   std::string title = "Zarvane";
-  bool bar = false;  // the job tells its percentage
+  bool bar = false;                         // the job tells its percentage
+  std::shared_ptr<Progress> progress = {};  // the job's, when a window of the caller shows it
 };
 
 // The engine room of the two templates below. False: the job was left behind.

@@ -20,6 +20,7 @@
 #include "foundation/ui/controls.h"
 #include "foundation/ui/dialog.h"
 #include "foundation/ui/qt_text.h"
+#include "foundation/ui/speed_limit_row.h"
 #include "foundation/ui/translate.h"
 #include "foundation/work/operation_host.h"
 #include "platform/ascii.h"
@@ -292,6 +293,7 @@ class TransferWindow : public QWidget, public ProgressView {
     grid->addWidget(line_, 0, 0, 1, 2);
     grid->addWidget(bar_, 1, 0);
     grid->addWidget(pause_, 1, 1);
+    if (progress_->Look().obeysLimit) grid->addWidget(new SpeedLimitRow(progress_), 2, 0, 1, 2);
     grid->setColumnStretch(0, 1);
     Translate(this, 0);
     Show(progress_->Look());

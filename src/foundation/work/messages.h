@@ -32,7 +32,7 @@ enum MessageId : int {
   UM_FOLDERSIZE = WM_USER + 216,      // ShowFolderSizes (panels/selection.h) has something to show
   UM_LOGLINE = WM_USER + 256,         // a: line type, text: the line
   UM_DEFERREDPACK = WM_USER + 259,
-  UM_OPENDROPPEDURL = WM_USER + 260,
+  UM_OPENDROPPEDURL = WM_USER + 260,    // a: side, text: the URL
   UM_CLOSETAB = WM_USER + 266,          // a: side, b: tab index
   UM_ACTIVATEINSTANCE = WM_USER + 512,  // text: activation token
 };

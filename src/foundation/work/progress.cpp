@@ -88,6 +88,11 @@ void Progress::Restart() {
   shared_->stop = std::stop_source();
 }
 
+void Progress::ObeyLimit() {
+  std::lock_guard lock(shared_->mutex);
+  shared_->state.obeysLimit = true;
+}
+
 bool Progress::Finish() {
   bool background;
   {

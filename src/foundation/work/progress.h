@@ -2,6 +2,7 @@
 // windows look at it about 25 times a second. One object per operation, shared by both.
 #pragma once
 
+#include <atomic>
 #include <cstdint>
 #include <memory>
 #include <mutex>
@@ -13,9 +14,10 @@
 struct ProgressState {
   std::string action, text, from, to;
   std::int64_t total = 0, fileDone = 0, fileSize = 0;
-  int percent = 0;     // of the current file
-  int overall = -1;    // as told, else computed from the bytes; -1: unknown
-  bool shown = false;  // Action was called
+  int percent = 0;          // of the current file
+  int overall = -1;         // as told, else computed from the bytes; -1: unknown
+  bool shown = false;       // Action was called
+  bool obeysLimit = false;  // its window may offer a speed limit
   bool cancelled = false, paused = false, background = false, finished = false;
 };
 
@@ -38,16 +40,20 @@ class Progress {
   std::stop_token StopToken() const;  // wakes waits for sockets and programs
   void Restart();                     // goes on after a cancel
   bool Finish();                      // true: it ended in the background
+  void ObeyLimit();
+  const std::atomic<std::int64_t>& SpeedLimit() const { return speedLimit_; }  // bytes per second; 0: none
 
   // For windows
   ProgressState Look() const;  // one consistent copy
   void Cancel();
   void Pause(bool on);
   void ToBackground();
+  void SetSpeedLimit(std::int64_t bytesPerSecond) { speedLimit_ = bytesPerSecond; }
 
  private:
   struct Shared;
   std::unique_ptr<Shared> shared_;
+  std::atomic<std::int64_t> speedLimit_ = 0;
 };
 
 // Operations that run now, in the order of their start. The main window refuses to close, holds re-reads back

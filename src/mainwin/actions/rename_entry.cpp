@@ -58,6 +58,7 @@ bool RenameByProvider(Side side, FileData entry, std::string_view typed) {
 bool RenameCursorEntry(Side side, std::string_view typed) {
   const tfileitem* item = Panel(side).CursorItem();
   if (!item || item->IsParent()) return false;
+  if (ProviderOf(Panel(side).location.Kind())->RenameInRow(side, typed)) return true;
   if (IsZip(Panel(side).location)) return archives::RenameInZip(side, FileData(*item), typed);
   if (!ListsLocalFiles(Panel(side))) return RenameByProvider(side, *item, typed);
   const std::string source = PathOfEntry(Panel(side), *item);

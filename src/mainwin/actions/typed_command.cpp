@@ -343,10 +343,15 @@ TypedCommand ReadTypedCommand(std::string_view typed, const PanelState& panel, c
   const PlaceKind kind = panel.location.Kind();
   const std::string_view argument =
       StartsWithNoCase(line, "cd ") ? Trim(std::string_view(line).substr(3)) : "";
+  if (StartsWithNoCase(argument, "ftp://"))
+    return {.what = TypedDo::ToServer, .text = std::string(Trim(Trim(typed).substr(3)))};
   const bool local = NamesLocalFolder(argument);
   if (kind == PlaceKind::Connection && !local) {
-    if (IsFtpConnectionPath(argument)) line = "cd " + std::string(argument.substr(2));
-    return {.what = TypedDo::ToConnection, .text = std::move(line)};
+    if (IsFtpConnectionPath(argument) && argument[0] != panel.location.path[0])
+      return {.what = TypedDo::ToPlace, .text = std::string(argument)};
+    return {.what = TypedDo::ToConnection,
+            .text = IsFtpConnectionPath(argument) ? "cd " + std::string(argument.substr(2))
+                                                  : std::string(Trim(typed))};
   }
   if (other.location.Kind() == PlaceKind::Connection && StartsWithNoCase(line, "put "))
     return {.what = TypedDo::ToOtherConnection, .text = std::move(line)};
@@ -385,11 +390,15 @@ bool ExecuteCommandLine(std::string_view line, const Modifiers& modifiers) {
       return Interpret(command.text, here, modifiers.shift);
     case TypedDo::Program:
       return StartTyped(command, here, modifiers.shift);
+    case TypedDo::ToServer:
+      return LoadPanelPath(here.side, {.url = command.text});
     case TypedDo::ToConnection:
     case TypedDo::ToOtherConnection:
     case TypedDo::ToPlugin:
       break;
   }
+  const Side side = command.what == TypedDo::ToOtherConnection ? Other(here.side) : here.side;
+  if (ProviderOf(Panel(side).location.Kind())->TakeTypedLine(side, command.text)) return true;
   ShowNotSupported(PanelHost());
   return false;
 }

@@ -19,6 +19,7 @@ enum class TypedDo {
   OpenAddress,   // `text`, in the browser
   Interpreter,
   Program,       // `text` with `arguments`
+  ToServer,      // cd: `text` is an FTP address
   ToConnection,  // the whole line
   ToOtherConnection,
   ToPlugin,

@@ -4,6 +4,7 @@
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
 #include "mainwin/layout.h"
+#include "mainwin/open_connections.h"
 #include "mainwin/viewing/covered_panel.h"
 #include "panels/model/panel_state.h"
 #include "panels/navigation.h"
@@ -76,6 +77,12 @@ std::optional<bool> CommandMark(int command) {
   for (const auto& each : kPanelMarks)
     if (const PanelState* panel = PanelOf(command, each.forActive)) return each.on(*panel);
   return std::nullopt;
+}
+
+std::optional<bool> CommandEnabled(int command) {
+  const bool needsConnection =
+      command == cm_FtpDisconnect || command == cm_FtpAbort || command == cm_FtpResume;
+  return needsConnection ? std::optional(AnyConnectionOpen()) : std::nullopt;
 }
 
 std::string CommandCaption(int command) {

@@ -4,5 +4,6 @@
 #include <optional>
 #include <string>
 
-std::optional<bool> CommandMark(int command);  // nothing for a command that is no switch
-std::string CommandCaption(int command);       // of items whose caption changes, with "&" doubled; else ""
+std::optional<bool> CommandMark(int command);     // nothing for a command that is no switch
+std::optional<bool> CommandEnabled(int command);  // nothing: as the menu script says
+std::string CommandCaption(int command);          // of items whose caption changes, with "&" doubled; else ""

@@ -20,6 +20,7 @@
 #include "panels/tabs/saved_tabs.h"
 #include "platform/ascii.h"
 #include "platform/paths.h"
+#include "remote/connections/ui/opening.h"
 
 namespace {
 
@@ -76,8 +77,7 @@ StoredPlace ReadPlace(std::string path) {
 void ShowPlace(Side side, const std::string& path, bool newTab) {
   const auto [place, mask] = ReadPlace(path);
   PanelState& panel = Panel(side);
-  if (place.Kind() == PlaceKind::Connection && !HasProvider(place.Kind()))
-    return ShowNotSupported(PanelHost());
+  if (place.url.empty() && path.find("://") != path.npos) return (void)remote::OpenFtpUrl(path, side);
   if (newTab && place.Kind() != PlaceKind::None) return InsertDirTab(side, TabFor(side, place), true);
   if (!mask.empty()) {
     panel.mask = mask;
@@ -110,6 +110,10 @@ std::string FileOperand(std::string_view behind, const Call& call) {
   return IsAbsolutePath(path) ? path : FullPath(AddBackslash(StartFolder(call.entry)) + path);
 }
 
+void OpenSession(std::string_view behind, Call& call) {
+  remote::OpenFtpSession(Operand(behind, call), remote::PanelForNewConnections());
+}
+
 template <bool keepCurrent>
 void OpenTabs(std::string_view behind, Call& call) {
   const std::string name = TypedPath(Operand(behind, call));  // without a folder it lies among the settings
@@ -127,16 +131,12 @@ void ViewFile(std::string_view behind, Call& call) {
   PanelHost().Tell({.id = UM_VIEWFILE, .text = FileOperand(behind, call)});
 }
 
-void NotSupported(std::string_view, Call&) {
-  ShowNotSupported(PanelHost());
-}
-
 constexpr struct {
   const char* keyword;
   void (*run)(std::string_view behind, Call& call);
 } kKeywords[] = {
-    {"cd", ChangeFolders},     {"OPENTABS", OpenTabs<false>}, {"APPENDTABS", OpenTabs<true>},
-    {"FTPOPEN", NotSupported}, {"ZIPFROMLIST", ZipFromList},  {"CM_LIST", ViewFile},
+    {"cd", ChangeFolders},    {"OPENTABS", OpenTabs<false>}, {"APPENDTABS", OpenTabs<true>},
+    {"FTPOPEN", OpenSession}, {"ZIPFROMLIST", ZipFromList},  {"CM_LIST", ViewFile},
 };
 
 // Programs

@@ -11,6 +11,7 @@
 #include "foundation/ui/keys.h"
 #include "foundation/ui/qt_rect.h"
 #include "foundation/ui/qt_text.h"
+#include "mainwin/open_connections.h"
 #include "panels/ui/drawn_icons.h"
 #include "platform/paths.h"
 
@@ -79,7 +80,7 @@ FlatButton* TDrivePanel::MakeButton(const QString& text, char drive) {
 }
 
 void TDrivePanel::ShowDrives(bool showInfo) {
-  std::vector<DriveButton> drives = DriveButtons(Drives());
+  std::vector<DriveButton> drives = DriveButtons(Drives(), ConnectionButtons());
   if (drives == drives_ && showInfo == showInfo_ && !buttons_.empty()) return;
   drives_ = std::move(drives);
   showInfo_ = showInfo;

@@ -17,6 +17,7 @@
 #include "foundation/ui/qt_text.h"
 #include "mainwin/actions/ui/command_line.h"
 #include "mainwin/buttonbar/ui/button_bar.h"
+#include "mainwin/open_connections.h"
 #include "mainwin/ui/connection_bar.h"
 #include "mainwin/ui/drive_bar_pair.h"
 #include "mainwin/ui/end_program.h"
@@ -127,7 +128,7 @@ void TZARVANE::Start(const StartOptions& options) {
 
 void TZARVANE::MakePanel(Side side) {
   PanelWidget& panel = *Panels[side];
-  panel.FillDrives();
+  panel.FillDrives(ConnectionDigits());
   panel.TabSlot->addWidget(TabStrips[side]);
   Panel(side).placeChanged.Add([this, side] {
     if (side == ActivePanel()) ShowPrompt();
@@ -285,7 +286,7 @@ void TZARVANE::UseLanguage() {
 }
 
 void TZARVANE::ShowDrives() {
-  for (PanelWidget* panel : Panels) panel->FillDrives();
+  for (PanelWidget* panel : Panels) panel->FillDrives(ConnectionDigits());
   DriveButtonBars->ShowDrives();
   LayOut();
 }

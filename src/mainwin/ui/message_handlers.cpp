@@ -11,7 +11,7 @@
 #include "foundation/ui/dialog.h"
 #include "foundation/ui/progress_window.h"
 #include "foundation/work/progress.h"
-#include "mainwin/connection_log.h"
+#include "mainwin/ui/connection_controls.h"
 #include "mainwin/ui/fonts.h"
 #include "mainwin/ui/main_window.h"
 #include "mainwin/ui/timed_tasks.h"
@@ -19,6 +19,7 @@
 #include "panels/load.h"
 #include "panels/selection.h"
 #include "panels/ui/panel_icons.h"
+#include "remote/connections/ui/opening.h"
 
 namespace {
 
@@ -58,7 +59,6 @@ constexpr struct {
     {UM_WORKERSTATE, [](TZARVANE&, const Message&) { CloseFinishedProgress(); }},
     {UM_ICONREADY, [](TZARVANE&, const Message&) { PanelIcons::Instance().Collect(); }},
     {UM_FOLDERSIZE, [](TZARVANE&, const Message&) { ShowFolderSizes(); }},
-    {UM_LOGLINE, [](TZARVANE&, const Message& m) { TheConnectionLog().Add(m.text); }},
 };
 
 }  // namespace
@@ -83,10 +83,12 @@ void RereadPanels(TZARVANE& window, int flags) {
   if (Closing() || ((flags & kRereadConnections) && ForegroundOperationRuns())) return;
   for (const Side side : kSides) {
     if (!(flags & RereadFlag(side))) continue;
+    if ((flags & kRereadConnections) && Panel(side).location.Kind() == PlaceKind::Connection)
+      Panel(side).listing = Listing::Stale;
     RereadPanel(side);
     if (Panel(Other(side)).view == PanelView::Tree) window.Panels[Other(side)]->UpdateInfo();
   }
-  if (flags & (kRereadDriveBars | kRebuildDriveBars | kRereadDrive)) window.ShowDrives();
+  if (flags & (kRereadDriveBars | kRebuildDriveBars | kRereadDrive)) ShowConnections(window);
 }
 
 void RereadAfterReturn(TZARVANE& window) {
@@ -107,7 +109,8 @@ void OpenPaths(TZARVANE& window, const std::string& left, const std::string& rig
     if (path.empty()) continue;
     if (StartsWithNoCase(path, "ftp://")) {
       window.FocusPanel(side);
-      ShowNotSupported(PanelHost());
+      if (Panel(side).location.Kind() == PlaceKind::None) ReturnToLocalDir(side);  // in case it fails
+      remote::OpenFtpUrl(path, side);
       continue;
     }
     if (Panel(side).view == PanelView::Tree) Panel(side).view = PanelView::Full;

@@ -28,9 +28,10 @@ constexpr std::size_t kSlotLength = 2;  // "0:"
 // Another folder of the same drive, connection or plug-in. A connection's address follows its path.
 Location WithPath(Location place, std::string_view path) {
   place.path = path;
+  const std::string_view folder = path.substr(std::min(path.size(), kSlotLength));
   if (const std::size_t scheme = place.url.find("://"); scheme != std::string::npos)
-    place.url = place.url.substr(0, place.url.find('/', scheme + 3)) +
-                AddSlash(path.substr(std::min(path.size(), kSlotLength)));
+    place.url = place.url.substr(0, place.url.find('/', scheme + 3)) + (folder.starts_with('/') ? "" : "/") +
+                AddSlash(folder);
   return place;
 }
 
@@ -57,7 +58,7 @@ bool Location::operator==(const Location& other) const {
 }
 
 std::string Location::FullPath() const {
-  return AddPathDelim(path);
+  return IsFtpConnectionPath(path) ? AddSlash(path) : AddPathDelim(path);
 }
 
 std::string Location::Path() const {
@@ -80,6 +81,8 @@ Location Location::Parent() const {
     if (ArchiveFolder().empty()) return {.path = Dir()};
     return InArchive(ArchiveFile(), WithoutLastPart(ArchiveFolder(), '\\'), archiveType);
   }
+  // Only the server knows what lies above "DISK:[A.B]".
+  if (IsFtpConnectionPath(path) && path.size() > kSlotLength && path[kSlotLength] != '/') return Child("..");
   const std::string full = FullPath();
   if (Kind() == PlaceKind::Shell || full.size() <= Root().path.size()) return {};
   return WithPath(*this, WithoutLastPart(full, Kind() == PlaceKind::Connection ? '/' : '\\'));

@@ -13,6 +13,7 @@
 #include "mainwin/input/key_table.h"
 #include "mainwin/input/line_edit_keys.h"
 #include "mainwin/ui/main_window.h"
+#include "remote/connections/typed_line.h"
 
 namespace {
 
@@ -80,7 +81,7 @@ void RunCommandLine(TZARVANE& window, const Modifiers& held) {
   const std::string command = LineText(line);
   ComboHistory history;
   for (int i = line.count() - 1; i >= 0; --i) history.Add(LineItem(line, i));
-  history.Add(command);
+  if (!remote::HoldsSecret(command)) history.Add(WithoutPasswords(command));
   ShowHistory(line, history);
   window.FocusActivePanel();
   ExecuteCommandLine(command, held);

@@ -9,9 +9,11 @@
 #include "mainwin/actions/item_rules.h"
 #include "mainwin/actions/open_item.h"
 #include "mainwin/info/ui/info_dialogs.h"
+#include "mainwin/ui/connection_controls.h"
 #include "panels/load.h"
 #include "panels/selection.h"
 #include "platform/paths.h"
+#include "remote/connections/ui/panel_loading.h"
 
 namespace {
 
@@ -30,7 +32,9 @@ void PropertiesCommand(QWidget& window, bool shift) {
     case PropertiesDo::Version:
       return ShowVersionInfo(&window, PathOfEntry(panel, *panel.CursorItem()));
     case PropertiesDo::ServerListing:
+      return ShowRawListing(side);
     case PropertiesDo::ServerType:
+      return remote::ResetFtpServerType(side);
     case PropertiesDo::OfPlugin:
       return ShowNotSupported(PanelHost());
   }

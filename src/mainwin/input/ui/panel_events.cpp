@@ -12,6 +12,7 @@
 #include "mainwin/actions/open_item.h"
 #include "mainwin/input/ui/drive_tip.h"
 #include "mainwin/menus/ui/context_menu.h"
+#include "mainwin/open_connections.h"
 #include "mainwin/ui/main_window.h"
 #include "panels/load.h"
 #include "panels/navigation.h"
@@ -168,7 +169,7 @@ void PanelEvents::ChooseDrive(Side side) {
 
 void PanelEvents::DropDownDrives(Side side) {
   PanelWidget& panel = *window_.Panels[side];
-  panel.FillDrives();
+  panel.FillDrives(ConnectionDigits());
   panel.Drives->show();
   panel.Drives->setFocus();
   panel.Drives->showPopup();
@@ -181,7 +182,7 @@ bool PanelEvents::eventFilter(QObject* object, QEvent* event) {
     case QEvent::Wheel:  // a closed box would change the drive
       return true;
     case QEvent::MouseButtonPress:
-      panel.FillDrives();
+      panel.FillDrives(ConnectionDigits());
       break;
     case QEvent::KeyPress: {
       const int key = static_cast<QKeyEvent*>(event)->key();

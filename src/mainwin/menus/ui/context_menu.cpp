@@ -15,6 +15,7 @@
 #include "panels/model/location.h"
 #include "platform/paths.h"
 #include "platform/unicode.h"
+#include "remote/connections/slots.h"
 
 namespace {
 
@@ -41,6 +42,10 @@ bool IsLocal(const PanelState& panel, bool) {
 bool MayPrint(const PanelState& panel, bool folder) {
   return !folder && panel.SelectedCount() <= 1 && IsLocal(panel, folder);
 }
+bool MayWaitInList(const PanelState& panel, bool) {
+  const remote::ConnectionPtr connection = remote::ConnectionOf(panel.location);
+  return connection && connection->Abilities().CanConnectTwice();
+}
 bool Always(const PanelState&, bool) {
   return true;
 }
@@ -55,6 +60,7 @@ constexpr Item kItems[] = {
     {1093, cm_Move, IsLocal},
     {1097, cm_CreateShortcut, IsLocal},
     {1094, cm_Delete, Always},
+    {1098, cm_AddToDownloadList, MayWaitInList},
     {0, 0, Always},
     {1095, cm_SizeOrProperties, Always},
 };

@@ -86,5 +86,6 @@ void MainMenu::ShowState(const QMenu& menu) const {
     const bool marked = CommandMark(command).value_or(false);
     item->setCheckable(marked);  // no empty boxes beside the others
     item->setChecked(marked);
+    item->setEnabled(CommandEnabled(command).value_or(item->isEnabled()));
   }
 }

@@ -5,13 +5,13 @@
 #include <QMouseEvent>
 #include <algorithm>
 
-#include "commands/subsystem.h"
 #include "foundation/text/path_text.h"
 #include "foundation/texts.h"
 #include "foundation/ui/controls.h"
 #include "foundation/ui/dialog.h"
 #include "foundation/ui/qt_text.h"
 #include "panels/load.h"
+#include "panels/model/panel_state.h"
 #include "platform/unicode.h"
 #include "viewer/formats/links.h"
 #include "viewer/views/ui/text_view.h"
@@ -24,11 +24,7 @@ constexpr int kCopyUrl = 5925, kDownloadTarget = 5926, kCopyAllUrls = 5927;
 void Download(const std::string& link) {
   if (!MainWindow() || DialogIsOpenOver(MainWindow())) return QApplication::beep();
   MainWindow()->activateWindow();
-  const auto takesIt = [](const Subsystem& each) {
-    return std::ranges::count(each.messages, UM_OPENDROPPEDURL, &MessageRow::id) > 0;
-  };
-  if (std::ranges::none_of(Subsystems(), takesIt)) return ShowNotSupported(PanelHost());
-  PostToMainWindow({.id = UM_OPENDROPPEDURL, .text = WebAddress(link)});
+  PostToMainWindow({.id = UM_OPENDROPPEDURL, .a = ActivePanel(), .text = WebAddress(link)});
 }
 
 }  // namespace

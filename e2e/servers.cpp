@@ -1,0 +1,181 @@
+// A real FTP and a real HTTP server in the panels, and the queue.
+#include <fstream>
+
+#include "driver.h"
+#include "foundation/settings.h"
+#include "foundation/ui/dialog.h"
+#include "foundation/work/progress.h"
+#include "platform/paths.h"
+#include "remote/connections/slots.h"
+#include "remote/test_support.h"
+
+namespace {
+
+using remote::TestServer;
+
+const fs::path kServed = Home() / "served", kLocal = Home() / "local";
+const std::string kBig = std::string(60000, 'a') + std::string(60000, 'b');
+std::optional<TestServer> ftp, http;
+
+void WaitForPath(Side side, const std::string& path) {
+  WaitFor("the panel shows " + path, [=] { return Panel(side).location.path == path; });
+  WaitForList();
+}
+
+void WaitForContents(const fs::path& file, const std::string& contents) {
+  WaitFor(file.string() + " is complete",
+          [=] { return Contents(file) == contents && RunningOperations().empty(); });
+  WaitForList();
+}
+
+void GoTo(Side side, const std::string& name) {
+  WaitFor("the panel lists " + name, [=] { return Panel(side).SetCursorToName(name); });
+}
+
+void Answer(const std::string& question, const std::string& keys, const std::string& typed = {}) {
+  WaitForQuestion(question);
+  if (!typed.empty()) Type(typed);
+  Press(keys);
+}
+
+void StoreSessionAndConnect() {
+  ftp.emplace(TestServer::Kind::Ftp, ProgramPath(kServed.string()));
+  http.emplace(TestServer::Kind::Http, ProgramPath(kServed.string()));
+  WaitForWindow();
+  WaitForFolder(kLeft, kLocal);
+  Press("ctrl+f");
+  WaitForDialog(true);
+  Press("alt+n");
+  Answer("Storing the password", "alt+h", "mine");
+  Type(ftp->Host());
+  Press("alt+u");
+  Type(TestServer::kUser);
+  Press("Return");
+  WaitFor("the list is back", [] {
+    const QWidget* top = TopmostDialog(MainWindow());
+    return top->objectName() == "CONNECT" && top->isActiveWindow();
+  });
+  Press("Return");
+  Answer("Password:", "Return", TestServer::kPassword);
+  WaitForPath(kLeft, "0:/");
+  GoTo(kLeft, "pub");
+  Press("Return");
+  WaitForPath(kLeft, "0:/pub");
+}
+
+void DownloadAndResume() {
+  GoTo(kLeft, "10:30.log");
+  Press("F5");
+  Answer("Download to:", "Return");
+  WaitForContents(kLocal / "10:30.log", "log");
+  GoTo(kLeft, "big");
+  Press("F5");
+  Answer("Download to:", "Return");
+  Answer("already exists", "alt+d");
+  WaitForContents(kLocal / "big", kBig);
+}
+
+void EditAndSaveBack() {
+  GoTo(kLeft, "notes");
+  Press("F4");
+  Answer("upload it back", "alt+y");
+  Answer("already exists", "alt+o");
+  WaitForContents(kServed / "pub/notes", "edited");
+}
+
+void UploadRenameChangeAndDelete() {
+  Type("put up");
+  Press("Return");
+  WaitForContents(kServed / "pub/up", "up");
+  GoTo(kLeft, "up");
+  Press("F6 ctrl+a");
+  Type("renamed");
+  Press("Return");
+  WaitForCursor(kLeft, "renamed");
+  WaitForList();
+  PostToMainWindow({.id = UM_RUNCOMMAND, .a = cm_ChangeAttributes});
+  Answer("gray = unchanged", "Return", "640");
+  WaitFor("the new mode is shown", [] { return Panel(kLeft).CursorItem()->UnixMode == 0640; });
+  WaitForList();
+  Press("F8");
+  Answer("really want to delete", "Return");
+  WaitUntilGone(kServed / "pub/renamed");
+  WaitFor("the panel has lost it", [] { return Panel(kLeft).List().FindItemExact("renamed") < 0; });
+  WaitForList();
+}
+
+void QueueTransfers() {
+  GoTo(kLeft, "notes");
+  Press("F5");
+  Answer("Download to:", "alt+d Return");
+  WaitForContents(kLocal / "notes", "edited");
+  Press("Tab");
+  GoTo(kRight, "notes");
+  Press("shift+F5");
+  WaitForDialog(true);
+  Type("copied");
+  Press("F2");
+  WaitForContents(kLocal / "copied", "edited");
+}
+
+void DownloadUrl() {
+  Press("ctrl+n");
+  WaitForDialog(true);
+  Type("http://" + http->Host() + "/moved/top");
+  Press("Return");
+  Answer("Local filename:", "Return");
+  WaitForContents(kLocal / "top", "top");
+}
+
+void CopyBetweenConnections() {
+  Type("cd 0:/");
+  Press("Return");
+  WaitForPath(kRight, "1:/");  // a second one, without asking for the password again
+  GoTo(kRight, "top");
+  Press("F5");
+  Answer("Copy to dir", "Return");
+  WaitForContents(kServed / "pub/top", "top");
+  Press("ctrl+u");
+  WaitForPath(kLeft, "1:/");
+  WaitForPath(kRight, "0:/pub");
+  if (remote::OpenConnections().size() != 2) Fail("exchanging opens no connection");
+}
+
+void DisconnectAndLoseTheServer() {
+  Press("ctrl+shift+f");
+  WaitForFolder(kRight, kLocal);
+  ftp.reset();
+  http.reset();
+  Press("Tab ctrl+r");
+  Answer("Connection lost", "alt+n");
+  WaitForFolder(kLeft, kLocal);
+  WaitFor("the connection bar goes", [] { return !Window().findChild<QWidget*>("ConnectionBar"); });
+  Quit();
+}
+
+void Prepare() {
+  fs::create_directories(kServed / "pub");
+  fs::create_directories(kLocal);
+  std::ofstream(kServed / "top") << "top";
+  std::ofstream(kServed / "pub/10:30.log") << "log";
+  std::ofstream(kServed / "pub/notes") << "notes";
+  std::ofstream(kServed / "pub/big") << kBig;
+  std::ofstream(kLocal / "big") << kBig.substr(0, 70000);
+  std::ofstream(kLocal / "up") << "up";
+  const fs::path editor = Home() / "editor";
+  std::ofstream(editor) << "#!/bin/sh\nprintf edited > \"$1\"\n";
+  fs::permissions(editor, fs::perms::owner_all);
+  if (MainSettings().Set("Configuration", "Editor", editor.string())) Fail("the editor is set");
+}
+
+}  // namespace
+
+int main(int argc, char** argv) {
+  const std::string local = "'" + kLocal.string() + "'";
+  return RunSessions(
+      argc, argv, Prepare,
+      {{"servers",
+        local + " " + local,
+        {StoreSessionAndConnect, DownloadAndResume, EditAndSaveBack, UploadRenameChangeAndDelete,
+         QueueTransfers, DownloadUrl, CopyBetweenConnections, DisconnectAndLoseTheServer}}});
+}

@@ -1,0 +1,21 @@
+#include "mainwin/open_connections.h"
+
+#include "remote/connections/slots.h"
+
+bool AnyConnectionOpen() {
+  return !remote::OpenConnections().empty();
+}
+
+std::string ConnectionDigits() {
+  std::string digits;
+  for (const DriveButton& button : ConnectionButtons()) digits += button.character;
+  return digits;
+}
+
+std::vector<DriveButton> ConnectionButtons() {
+  std::vector<DriveButton> buttons;
+  for (const remote::ConnectionPtr& connection : remote::OpenConnections())
+    buttons.push_back(
+        {static_cast<char>('0' + connection->slot), DriveGlyph::Connection, connection->Title()});
+  return buttons;
+}

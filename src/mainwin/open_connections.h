@@ -1,0 +1,11 @@
+// The open connections as drives.
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "mainwin/drive_bar_layout.h"
+
+bool AnyConnectionOpen();
+std::string ConnectionDigits();  // for the drive boxes
+std::vector<DriveButton> ConnectionButtons();

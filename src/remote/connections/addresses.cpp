@@ -1,0 +1,141 @@
+#include "remote/connections/addresses.h"
+
+#include <algorithm>
+
+#include "foundation/settings.h"
+#include "foundation/text/number_text.h"
+#include "foundation/text/path_text.h"
+#include "foundation/text/url_text.h"
+#include "foundation/work/event_sound.h"
+#include "remote/connections/texts.h"
+#include "remote/http/url_escapes.h"
+
+namespace remote {
+namespace {
+
+constexpr char kGeneral[] = "General", kDefault[] = "default", kEmailKey[] = "e-mail";
+
+}  // namespace
+
+std::optional<Address> ReadAddress(std::string_view text) {
+  if (!text.starts_with(' ')) return Address{.url = std::string(text)};
+  const std::size_t end = text.find(' ', 1);
+  if (end == text.npos) return std::nullopt;
+  return Address{ParseInteger(text.substr(1, end - 1)).value_or(0), std::string(text.substr(end + 1))};
+}
+
+bool IsHttpUrl(std::string_view url) {
+  return StartsWithNoCase(url, "http:");
+}
+
+bool NeedsTls(std::string_view url) {
+  return StartsWithNoCase(url, "https://") || StartsWithNoCase(url, "ftps://") ||
+         StartsWithNoCase(url, "sftp://");
+}
+
+std::string WithForwardSlashes(std::string_view typed) {
+  std::string url(typed);
+  std::size_t login = 0;
+  if (const std::size_t colon = url.find(':'); colon != url.npos && url.find_first_of("/\\@") == colon + 1 &&
+                                               url.find_first_of("/\\", colon + 2) == colon + 2) {
+    url.replace(colon, 3, "://");
+    login = colon + 3;
+  }
+  const std::size_t at = url.rfind('@');
+  std::replace(url.begin() + static_cast<std::ptrdiff_t>(at == url.npos ? login : at), url.end(), '\\', '/');
+  return url;
+}
+
+std::string WithoutPassword(std::string url) {
+  StripUrlPassword(url);
+  return url;
+}
+
+std::string SlotNameOfUrl(std::string_view url) {
+  return WithoutPassword(std::string(url.substr(0, url.size() - SplitUrl(url).path.size())));
+}
+
+ConnectionSettings GeneralSettings(int firewall) {
+  const IniFile file = FtpSettings();
+  const auto settings = CurrentSettings();
+  return {.firewall = LoadFirewallSettings(firewall, FirewallFor::Ftp),
+          .passive = DefaultChoice(kPassiveKey),
+          .textMasks = settings->ascii,
+          .connectRetries = file.GetInt(kGeneral, "ConnectRetries", 10),
+          .waitDelay = file.GetInt(kGeneral, "WaitDelay", 5),
+          .showHidden = settings->ftpShowHidden};
+}
+
+ConnectionSettings SettingsForUrl(std::string_view url, int firewall, bool anonymous) {
+  const UrlParts parts = SplitUrl(url);
+  const bool unnamed = anonymous && parts.user.empty() && parts.password.empty();
+  ConnectionSettings settings = GeneralSettings(firewall);
+  settings.hostname = parts.host;
+  settings.username = unnamed ? "anonymous" : parts.user;
+  settings.password = unnamed ? AnonymousPassword() : parts.password;
+  return settings;
+}
+
+std::string AnonymousPassword() {
+  return FtpSettings().Get(kGeneral, kEmailKey);
+}
+
+// Choices that cannot be stored hold for this time only.
+void SetAnonymousPassword(std::string_view address) {
+  (void)FtpSettings().Set(kGeneral, kEmailKey, address);
+}
+
+void SetDefaultChoice(const char* key, bool on) {
+  if (DefaultChoice(key) != on) (void)FtpSettings().Set(kDefault, key, on ? "1" : "");
+}
+
+void SetDefaultFirewall(int number) {
+  if (DefaultFirewall() != number)
+    (void)FtpSettings().Set("firewall", kDefault, number > 0 ? std::to_string(number) : "");
+}
+
+bool DefaultChoice(const char* key) {
+  return FtpSettings().GetInt(kDefault, key, 0) != 0;
+}
+
+TransferMode CurrentTransferMode() {
+  const std::string mode = CurrentSettings()->transferMode;
+  return mode == "A" ? TransferMode::Text : mode == "X" ? TransferMode::ByName : TransferMode::Binary;
+}
+
+std::string DecodeUrlPath(std::string_view path) {
+  return PathFromServer(UnescapeUrlBytes(PathToServer(path)));
+}
+
+bool EnterUrlFolder(TProtoFtp& transport, std::string_view path) {
+  if (path.size() > 1 && path.ends_with('/')) path.remove_suffix(1);
+  const auto enter = [&](std::string_view folder) {
+    return folder.starts_with('/') ? transport.BeInDirectory(folder) : transport.SetDirectory(folder);
+  };
+  if (path.empty() || enter(path)) return true;
+  const std::string decoded = DecodeUrlPath(path);
+  return !SameRemotePath(decoded, path) && transport.Connected() && enter(decoded);
+}
+
+std::optional<std::string> EnterUrlPath(TProtoFtp& transport, std::string_view path) {
+  for (const std::string_view each : {path, path.substr(path.starts_with('/'))}) {
+    if (!transport.Connected()) break;
+    if (EnterUrlFolder(transport, each)) return "";
+    const std::string_view name = StrAfterLast(each, '/');
+    if (!name.empty() && transport.Connected() &&
+        EnterUrlFolder(transport, each.substr(0, each.size() - name.size())))
+      return DecodeUrlPath(name);
+  }
+  return std::nullopt;
+}
+
+bool ConnectOrTell(TProtoFtp& transport) {
+  MarkOperationStart();
+  const ConnectResult result = transport.Connect();
+  PlayEventSound(kConnected);
+  if (result == ConnectResult::Connected) return true;
+  if (!transport.Cancelled()) Warn(transport.Job().host, text::kConnectFailed + static_cast<int>(result) - 1);
+  return false;
+}
+
+}  // namespace remote

@@ -1,0 +1,52 @@
+#include "remote/connections/job_events.h"
+
+#include "foundation/settings.h"
+#include "foundation/text/path_text.h"
+#include "platform/paths.h"
+#include "remote/connections/status_lines.h"
+#include "remote/connections/texts.h"
+#include "remote/connections/transfer_prompts.h"
+
+namespace remote {
+
+void JobEvents::Status(const std::string& line, StatusKind kind) {
+  Log(line, kind);
+  if (log_) return log_->AddProgressLogLine(line);
+  const std::string_view bare = std::string_view(line).substr(IsFtpConnectionPath(line) ? 2 : 0);
+  const bool speed =
+      kind == StatusKind::Traffic && (bare.starts_with(LoadLangString(text::kDownload) + ":") ||
+                                      bare.starts_with(LoadLangString(text::kUpload) + ":"));
+  speed ? progress_.Action(bare) : progress_.Text(bare);
+}
+
+void JobEvents::Log(const std::string& line, StatusKind kind) {
+  PostStatusLine(line, kind);
+}
+
+void JobEvents::Names(const std::string& source, const std::string& target) {
+  progress_.Names(DisplayName(source), DisplayName(target));
+  progress_.Percent(0);
+}
+
+bool JobEvents::Request(RequestKind kind, TransferFlags& flags, std::string& text) {
+  return RequestFtpString(host_, kind, text, flags);
+}
+
+void JobEvents::BinaryInTextMode() {
+  if (CurrentSettings()->warnWrongMode &&
+      AskYesNo(host_, LoadLangString(text::kBinaryAsText), "Zarvane") == kYes)
+    progress_.Cancel();
+}
+
+OperationHost& NobodyToAsk() {
+  static class : public OperationHost {
+    int Ask(const Question&) override { return kCancel; }
+    int Box(const BoxText&) override { return kCancel; }
+    int AskText(TextQuestion&) override { return kCancel; }
+    void Tell(Message) override {}
+    void Beep(BeepKind) override {}
+  } nobody;
+  return nobody;
+}
+
+}  // namespace remote

@@ -1,0 +1,398 @@
+#include "remote/connections/remote_folder.h"
+
+#include "foundation/text/path_text.h"
+#include "foundation/text/target_mask.h"
+#include "platform/clock.h"
+#include "platform/paths.h"
+#include "platform/unicode.h"
+#include "remote/connections/slots.h"
+#include "remote/connections/texts.h"
+
+namespace remote {
+namespace {
+
+constexpr int kAttempts = 3, kPersistentAttempts = 4, kReconnects = 6;
+constexpr int kBetweenAttempts = 3000, kBetweenPersistentAttempts = 500,
+              kBetweenReconnects = 1000;  // milliseconds
+constexpr std::uint64_t kWorthResuming = 32768;
+
+std::optional<Entry> LookAt(std::string_view path) {
+  Entry entry;
+  return Stat(path, entry) == 0 ? std::optional(entry) : std::nullopt;
+}
+
+// Done: a file that can be read, or a real folder.
+EntryEnd CheckReadable(const TransportJob& job, const std::string& local, Entry& entry) {
+  using Buttons = buttons::SkipRetryAbort;
+  for (;;) {
+    if (Stat(local, entry) == 0 && (entry.IsFolder() ? !entry.link : File().Open(local, Access::Read) == 0))
+      return EntryEnd::Done;
+    if (job.unattended) return EntryEnd::Failed;
+    job.host.Beep(BeepKind::Warning);
+    const int answer = job.host.Ask({.text = FormatText(file_text::kCannotRead, DisplayName(local)),
+                                     .buttons = LoadLangString(Buttons::kText)});
+    if (answer != Buttons::kRetry) return answer == Buttons::kSkip ? EntryEnd::Skipped : EntryEnd::Stopped;
+  }
+}
+
+// False: the listing broke off. One that the server refuses counts as empty.
+bool AddListing(TProtoFtp& transport, TargetFolder& folder) {
+  transport.InvalidateCachedListing(folder.path);  // others may have written there since a panel showed it
+  const Listing listing = transport.ReadListing();
+  for (const ListEntry& entry : listing.entries) {
+    folder.names.Insert(entry.name);
+    if (entry.size != kUnknownSize && !entry.IsFolder()) folder.sizes[PathToServer(entry.name)] = entry.size;
+  }
+  return listing.end != kListingBrokenOff;
+}
+
+// Many servers list names with a leading dot only on request.
+bool AddHiddenNames(TProtoFtp& transport, TargetFolder& folder) {
+  transport.SetShowHiddenFiles(true);
+  folder.withHidden = AddListing(transport, folder);
+  transport.SetShowHiddenFiles(false);
+  return folder.withHidden;
+}
+
+}  // namespace
+
+FileData Describe(ListEntry entry) {
+  FileData data{.Size = entry.IsFolder()             ? 0
+                        : entry.size == kUnknownSize ? kSizeUnknown
+                                                     : static_cast<std::int64_t>(entry.size),
+                .DateTime = IsDateOnly(entry.time) ? entry.time - kUnknownTimeOfDay : entry.time,
+                .UnixMode = entry.mode,
+                .Attr = static_cast<std::uint8_t>(entry.attr & ~kRemoteLink)};
+  if (entry.IsLink()) data.Flags |= flag::kLink;
+  if (IsDateOnly(entry.time)) data.Flags |= flag::kDateOnly;
+  if (entry.mode != 0) data.Flags |= flag::kModeValid;
+  data.Name = std::move(entry.name);
+  return data;
+}
+
+std::optional<FolderListing> RemoteFolder::List() {
+  if (!transport_.Connected() || !transport_.BeInDirectory(path_)) return std::nullopt;
+  Listing listing = transport_.ReadListing();
+  FolderListing described{.complete = listing.end == kListingComplete};
+  for (ListEntry& entry : listing.entries) described.entries.push_back(Describe(std::move(entry)));
+  return described;
+}
+
+// What all commands share
+
+bool RemoteFolder::Enter() {
+  if (transport_.Cancelled() || !transport_.ReadyCheck()) return false;
+  if (transport_.BeInDirectory(path_)) return true;
+  Tell(LoadLangString(text::kFolderNotFound) + "\n" + DisplayName(path_), kFtpCaption);
+  return false;
+}
+
+EntryEnd RemoteFolder::Fail() const {
+  return transport_.Cancelled() || flags.Has(TransferFlags::kCancel) ? EntryEnd::Stopped : EntryEnd::Failed;
+}
+
+EntryEnd RemoteFolder::EndOf(TransferResult result) const {
+  if (flags.Has(TransferFlags::kCancel)) return EntryEnd::Stopped;
+  return result == TransferResult::Done ? EntryEnd::Done : Fail();
+}
+
+EntryEnd RemoteFolder::Declined() const {
+  return Fail() == EntryEnd::Stopped ? EntryEnd::Stopped : EntryEnd::Skipped;
+}
+
+// An error that ends the operation, or only this entry when nobody is there to be told.
+EntryEnd RemoteFolder::Tell(std::string text, std::string caption) {
+  if (transport_.Cancelled()) return EntryEnd::Stopped;
+  if (transport_.Job().unattended) {
+    transport_.ReportStatus(text, StatusKind::Error);
+    return EntryEnd::Failed;
+  }
+  Warn(transport_.Job().host, std::move(text), std::move(caption));
+  return EntryEnd::Stopped;
+}
+
+void RemoteFolder::Changed(std::string_view folder, std::string_view name) {
+  const std::string entry = AddSlash(folder) + std::string(name);
+  MarkStale(transport_.Settings(), folder);
+  MarkStale(transport_.Settings(), entry, true);
+}
+
+bool RemoteFolder::AskToGoOn(std::string_view name) {
+  return AskYesNo(transport_.Job().host, LoadLangString(text::kContinue), DisplayName(name)) == kYes;
+}
+
+// Downloads
+
+EntryEnd RemoteFolder::Download(const FileData& entry, std::string& local) {
+  if (!Enter()) return EntryEnd::Stopped;
+  transport_.ReportFileTransfer(entry.Name, local);
+  const auto tree = [&] {
+    flags.bits &= ~TransferFlags::kResume;
+    return EndOf(DownloadTree(transport_, entry.Name, local, flags, options));
+  };
+  const bool link = entry.Flags & flag::kLink;  // a listing does not say what it leads to
+  if (entry.IsDir() && (!link || LeadsToFolder(entry))) return tree();
+  if (!Enter()) return EntryEnd::Stopped;
+  const EntryEnd end = DownloadFile(entry, local);
+  return end == EntryEnd::Failed && link && !entry.IsDir() && LeadsToFolder(entry) ? tree() : end;
+}
+
+bool RemoteFolder::LeadsToFolder(const FileData& entry) {
+  return transport_.Connected() && transport_.EnterDirectory(entry.Name) && transport_.BeInDirectory(path_);
+}
+
+EntryEnd RemoteFolder::DownloadFile(const FileData& entry, std::string& local) {
+  const TransferMode mode = transport_.TransferTypeFor(options.mode, entry.Name);
+  const bool wanted = CheckDownloadTarget(transport_, local, flags, entry.SizeForSum(), mode);
+  const bool resume = flags.Has(TransferFlags::kResume);
+  flags.bits &= ~TransferFlags::kResume;
+  return wanted ? EndOf(Fetch(entry, local, resume)) : Declined();
+}
+
+EntryEnd RemoteFolder::Resume(const FileData& entry, std::string local) {
+  if (transport_.TransferTypeFor(options.mode, entry.Name) == TransferMode::Text)
+    return Download(entry, local);
+  if (!Enter()) return EntryEnd::Stopped;
+  if (GetPathKind(local) != PathKind::File) return Tell(LoadLangString(text::kNothingToResume), kFtpCaption);
+  transport_.ReportFileTransfer(entry.Name, local);
+  const TransferResult result = Fetch(entry, local, true);
+  return result == TransferResult::NoResume ? Tell(LoadLangString(text::kNoResume), kFtpCaption)
+                                            : EndOf(result);
+}
+
+TransferResult RemoteFolder::Fetch(const FileData& entry, const std::string& local, bool resume) {
+  const bool asText = transport_.TransferTypeFor(options.mode, entry.Name) == TransferMode::Text;
+  const std::uint64_t size =
+      entry.Flags & flag::kLink ? 0 : entry.SizeForSum();  // a link's is that of its text
+  const std::optional<Entry> before = LookAt(local);
+  std::uint64_t longest = resume && before ? before->size : 0;
+  for (int attempt = 1;; ++attempt) {
+    const TransferResult result =
+        transport_.GetFile(entry.Name, local, size, options.mode, resume && !asText);
+    if (result == TransferResult::Done && options.preserveDates) SetListedDate(local, entry.DateTime);
+    if (result == TransferResult::Done || result == TransferResult::NoResume || transport_.Cancelled())
+      return result;
+
+    // What lies there may still be the old file, which must not be continued.
+    const std::optional<Entry> now = LookAt(local);
+    const bool written = now && (!before || !Unchanged(*before, *now));
+    resume = resume || written;
+    if (persistent && written && now->size > longest) {
+      longest = now->size;
+      attempt = 0;
+    }
+    const bool again = persistent ? attempt < kPersistentAttempts && (resume || !transport_.Connected())
+                                  : attempt < kAttempts && transport_.CanResume();
+    if (again)
+      Sleep(persistent ? kBetweenPersistentAttempts : kBetweenAttempts,
+            transport_.Job().progress.StopToken());
+    if (!Reconnect() || !again) return result;
+  }
+}
+
+bool RemoteFolder::Reconnect() {
+  const std::stop_token stop = transport_.Job().progress.StopToken();
+  for (int tries = persistent ? kReconnects : 1; !transport_.Connected() && !stop.stop_requested();) {
+    if (transport_.Connect() == ConnectResult::Connected || --tries == 0) break;
+    Sleep(kBetweenReconnects, stop);
+  }
+  return transport_.Connected() && transport_.BeInDirectory(path_);
+}
+
+// Uploads
+
+// Goes into the folder that receives `name`, and knows its listing then.
+EntryEnd RemoteFolder::EnterTarget(std::string_view typedFolder, std::string_view name) {
+  auto known = targets_.find(std::string(typedFolder));
+  bool complete = true;
+  if (known == targets_.end()) {
+    if (!Enter()) return EntryEnd::Stopped;
+    const std::string_view folder = typedFolder.size() > 1 ? DelPathDelim(typedFolder) : typedFolder;
+    if (!folder.empty() && !transport_.SetDirectory(folder))
+      return Tell(LoadLangString(text::kFolderNotFound), kFtpCaption);
+    TargetFolder target{.path = transport_.GetDirectory(), .withHidden = transport_.Settings().showHidden};
+    complete = !target.path.empty() && AddListing(transport_, target);
+    if (complete) known = targets_.emplace(typedFolder, std::move(target)).first;
+  } else if (!transport_.ReadyCheck()) {
+    return EntryEnd::Stopped;
+  } else if (!transport_.BeInDirectory(known->second.path)) {
+    return Tell(LoadLangString(text::kFolderNotFound), kFtpCaption);
+  }
+  if (complete && name.starts_with('.') && !known->second.withHidden)
+    complete = AddHiddenNames(transport_, known->second);
+  return complete ? EntryEnd::Done : Tell(LoadLangString(text::kFolderNotRead), kFtpCaption);
+}
+
+// Asks for as long as the name exists; with a `localSize` it may offer to resume. Nothing: go on, and the
+// connection stands in the target's folder.
+std::optional<EntryEnd> RemoteFolder::SettleName(std::string& name, std::optional<std::uint64_t> localSize,
+                                                 std::uint64_t& resumeAt) {
+  for (;;) {
+    const std::string folder(FolderOf(name)), bare(NameOf(name));
+    if (const EntryEnd end = EnterTarget(folder, bare); end != EntryEnd::Done) return end;
+    const TargetFolder& target = targets_[folder];
+    std::string listed;
+    NameList::Match match = target.names.Find(bare, &listed);
+    if (match == NameList::Match::None) return std::nullopt;
+    if (match == NameList::Match::OtherCase && flags.Has(TransferFlags::kTakeOverCase)) {
+      name = folder + listed;
+      continue;
+    }
+    const bool exact = match == NameList::Match::Exact;
+    const auto sized = target.sizes.find(PathToServer(bare));
+    const std::uint64_t there = sized == target.sizes.end() ? 0 : sized->second;
+    const bool resumable =
+        exact && resumesUploads && localSize && there <= *localSize &&
+        transport_.TransferTypeFor(options.mode, bare) != TransferMode::Text &&
+        (transport_.AlwaysOffersResume() || (transport_.ResumeUploadSupported() && there >= kWorthResuming));
+    const RequestKind kind = !exact      ? RequestKind::OverwriteOtherCase
+                             : resumable ? RequestKind::OverwriteOrResume
+                                         : RequestKind::Overwrite;
+    std::string answer = bare;
+    const bool goOn = transport_.Job().events.Request(kind, flags, answer);
+    resumeAt = resumable && flags.Has(TransferFlags::kResumeAll) ? there : 0;
+    flags.bits &= ~TransferFlags::kResume;
+    if (!goOn) return Declined();
+    if (answer == bare) return std::nullopt;
+    name = answer.starts_with('/') ? answer : folder + answer;
+  }
+}
+
+EntryEnd RemoteFolder::Upload(const std::string& local, std::string& name) {
+  if (transport_.Cancelled()) return EntryEnd::Stopped;
+  if (options.lowerCase) name = std::string(FolderOf(name)) + Lower(NameOf(name));
+  transport_.ReportFileTransfer(local, name);
+  Entry entry;
+  if (const EntryEnd end = CheckReadable(transport_.Job(), local, entry); end != EntryEnd::Done) return end;
+  if (!entry.IsFolder()) return UploadFile(local, entry.size, name);
+
+  const std::string folder(FolderOf(name)), bare(NameOf(name));
+  if (const EntryEnd end = EnterTarget(folder, bare); end != EntryEnd::Done) return end;
+  TargetFolder& target = targets_[folder];
+  const bool missing = target.names.Find(bare) != NameList::Match::Exact;
+  const TransferResult result = PutTree(transport_, local, bare, flags, options, missing);
+  if (missing) target.names.Insert(bare);
+  Changed(target.path, bare);
+  return EndOf(result);
+}
+
+EntryEnd RemoteFolder::UploadFile(const std::string& local, std::uint64_t size, std::string& name) {
+  std::uint64_t resumeAt = 0;
+  if (const std::optional<EntryEnd> end = SettleName(name, size, resumeAt)) return *end;
+  const std::string bare(NameOf(name));
+  TargetFolder& target = targets_[std::string(FolderOf(name))];
+  TransferResult result;
+  for (int attempt = 1;; ++attempt) {
+    result = transport_.PutFile(local, bare, options.mode, resumeAt > 0, resumeAt);
+    if (result != TransferResult::Failed || attempt == kAttempts || !transport_.CanResume()) break;
+    if (!Sleep(kBetweenAttempts, transport_.Job().progress.StopToken())) break;
+  }
+  if (target.names.Find(bare) != NameList::Match::Exact) target.names.Insert(bare);  // a part of it, at least
+  target.sizes[PathToServer(bare)] = 0;  // another file of that name is no continuation of this one
+  MarkStale(transport_.Settings(), target.path);
+  return EndOf(result);
+}
+
+// Changes on the server
+
+EntryEnd RemoteFolder::Delete(const FileData& entry) {
+  if (!Enter()) return EntryEnd::Stopped;
+  transport_.ReportFileTransfer(entry.Name, "");
+  EntryEnd end = EntryEnd::Done;
+  if (entry.IsDir() && !(entry.Flags & flag::kLink))
+    end = DeleteFolder(entry.Name);
+  else if (!transport_.DeleteFile(entry.Name) && !(entry.IsDir() && transport_.RemoveDirectory(entry.Name)))
+    end = EntryEnd::Failed;
+  Changed(path_, entry.Name);
+  targets_.clear();
+  return end == EntryEnd::Failed ? Tell(DisplayName(entry.Name), LoadLangString(text::kNotDeleted)) : end;
+}
+
+EntryEnd RemoteFolder::DeleteFolder(const std::string& name) {
+  using Buttons = buttons::OneAllSkip;
+  if (transport_.RemoveDirectory(name)) return EntryEnd::Done;
+  if (transport_.Cancelled() || !transport_.Connected()) return EntryEnd::Failed;
+  if (!deleteAll) {
+    OperationHost& host = transport_.Job().host;
+    host.Beep(BeepKind::Question);
+    const int answer = host.Ask(
+        {LoadLangString(text::kDeleteTree), DisplayName(name), LoadLangString(Buttons::kDeleteText)});
+    if (answer == Buttons::kSkip) return EntryEnd::Skipped;
+    if (answer != Buttons::kThisOne && answer != Buttons::kAll) return EntryEnd::Stopped;
+    deleteAll = answer == Buttons::kAll;
+  }
+  return RemoveTree(transport_, name) ? EntryEnd::Done : EntryEnd::Failed;
+}
+
+EntryEnd RemoteFolder::Rename(const std::string& name, std::string target) {
+  if (const EntryEnd end = EnterTarget("", name); end != EntryEnd::Done) return end;
+  if (const EntryEnd end = EnterTarget(FolderOf(target), NameOf(target)); end != EntryEnd::Done) return end;
+  const auto sameFolder = [&] {
+    return SameRemotePath(targets_[std::string(FolderOf(target))].path, targets_[""].path);
+  };
+  if (sameFolder() && SameRemotePath(NameOf(target), name)) return EntryEnd::Skipped;
+
+  NameList& here = targets_[""].names;
+  here.Remove(name);  // so that another case of its own name is no question
+  std::uint64_t noResume = 0;
+  std::optional<EntryEnd> end = SettleName(target, std::nullopt, noResume);
+  if (!end && !Enter()) end = EntryEnd::Stopped;
+  if (!end && !transport_.RenameFile(name, target)) end = Fail();
+  if (end) {
+    here.Insert(name);
+    return *end;
+  }
+  TargetFolder& there = targets_[std::string(FolderOf(target))];
+  there.names.Insert(NameOf(target));
+  Changed(path_, name);
+  Changed(there.path, NameOf(target));
+  return EntryEnd::Done;
+}
+
+EntryEnd RemoteFolder::MakeFolder(const std::string& name) {
+  if (!Enter()) return EntryEnd::Stopped;
+  if (!transport_.MakeDirectory(name)) return Fail();
+  Changed(path_, name);
+  MarkStale(transport_.Settings(), transport_.RemoteDirOf(name));
+  targets_.clear();
+  return EntryEnd::Done;
+}
+
+EntryEnd RemoteFolder::ChangeMode(const FileData& entry, int mode, int keep) {
+  constexpr int kNineBits = 0777;
+  if (!Enter()) return EntryEnd::Stopped;
+  const bool known = (entry.Flags & flag::kModeValid) && !(entry.Flags & flag::kLink);
+  const int bits = ((entry.UnixMode & keep) | (mode & ~keep)) & kNineBits;
+  const bool hasBlank = entry.Name.find(' ') != entry.Name.npos;  // some servers want quotes then
+  const bool done =
+      (known || keep == 0) &&
+      (transport_.ChangeMode(entry.Name, bits) ||
+       (hasBlank && transport_.Connected() && transport_.ChangeMode(AddQuotes(entry.Name), bits)));
+  MarkStale(transport_.Settings(), path_);
+  return done ? EntryEnd::Done
+              : Tell(LoadLangString(text::kModeNotChanged) + "\n" + DisplayName(entry.Name), "Zarvane");
+}
+
+// Targets
+
+std::optional<CopyDestination> CheckLocalTarget(OperationHost& host, std::string_view typed,
+                                                std::string_view defaultFolder, std::size_t count) {
+  // The entries lie elsewhere: only their number counts, and no local file is one of them.
+  const PanelEntries from{.folder = AddBackslash(defaultFolder),
+                          .entries = std::vector<FileData>(count > 1 ? 2 : 1, FileData{.Name = "*"})};
+  CopyDestination target = FindDestination(typed, from);
+  if (target.refusal.empty()) return target;
+  host.Beep(BeepKind::Warning);
+  Warn(host, target.refusal);
+  return std::nullopt;
+}
+
+std::optional<std::string> LocalPathFor(const CopyDestination& target, std::string_view name) {
+  return LocalTargetOf(target.folder, TargetName(target.mask, name));
+}
+
+std::string RemoteNameFor(std::string_view mask, std::string_view name) {
+  return ReplaceChar(FolderOf(mask), '\\', "/") + TargetName(NameOf(mask), name);
+}
+
+}  // namespace remote

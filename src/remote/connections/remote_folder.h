@@ -1,0 +1,101 @@
+// Work on the entries of one remote folder, each with all its questions. Panel commands, typed lines, the
+// viewer, the queue and the tools all come here. It runs in a worker, with a transport that has its job.
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <unordered_map>
+#include <vector>
+
+#include "fileops/copy_plan.h"
+#include "panels/model/file_item.h"
+#include "remote/tree_transfer.h"
+
+namespace remote {
+
+enum class EntryEnd {
+  Done,
+  Skipped,  // by an answer
+  Failed,   // the user has not been told; AskToGoOn does that
+  Stopped,  // cancelled, or an error that the user knows of: the whole operation ends
+};
+
+FileData Describe(ListEntry entry);  // as panels hold it
+
+struct FolderListing {
+  std::vector<FileData> entries;  // without ".."
+  bool complete = false;          // else nothing may be concluded from what it lacks
+};
+
+// What the folder that receives files holds, and what was put there since.
+struct TargetFolder {
+  std::string path;
+  NameList names;
+  std::unordered_map<std::string, std::uint64_t> sizes;  // by the server's bytes
+  bool withHidden = false;
+};
+
+class RemoteFolder {
+ public:
+  // `path` is a full one, as the server reports it. Nothing is done when it cannot be entered.
+  RemoteFolder(TProtoFtp& transport, std::string path, TreeTransferOptions options = {})
+      : options(options), transport_(transport), path_(std::move(path)) {}
+
+  TreeTransferOptions options;
+  TransferFlags flags;         // the answers "for all"; kResume before a download offers to resume it
+  bool deleteAll = false;      // folders that are not empty go without a question
+  bool resumesUploads = true;  // false: what is on the server is known to be no beginning of the file
+  bool persistent = false;     // a download that fails is tried again for as long as it grows
+
+  const std::string& Path() const { return path_; }
+  std::optional<FolderListing> List();  // nothing: it cannot be entered. Tells nothing
+
+  // Files and whole folders. `local` is a full path; it and `name` change when the user chooses another.
+  EntryEnd Download(const FileData& entry, std::string& local);
+  EntryEnd Resume(const FileData& entry, std::string local);
+  EntryEnd Upload(const std::string& local, std::string& name);  // `name` may begin with a folder
+  EntryEnd Delete(const FileData& entry);
+  EntryEnd Rename(const std::string& name, std::string target);
+  EntryEnd MakeFolder(const std::string& name);
+  // Bits in `keep` stay as the listing has them.
+  EntryEnd ChangeMode(const FileData& entry, int mode, int keep);
+
+  // After a failed transfer. False: the operation ends.
+  bool AskToGoOn(std::string_view name);
+
+ private:
+  bool Enter();
+  EntryEnd Fail() const;
+  EntryEnd EndOf(TransferResult result) const;
+  EntryEnd Declined() const;
+  EntryEnd Tell(std::string text, std::string caption);
+  void Changed(std::string_view folder, std::string_view name);
+
+  bool LeadsToFolder(const FileData& entry);
+  EntryEnd DownloadFile(const FileData& entry, std::string& local);
+  TransferResult Fetch(const FileData& entry, const std::string& local, bool resume);
+  bool Reconnect();
+
+  EntryEnd EnterTarget(std::string_view typedFolder, std::string_view name);
+  EntryEnd UploadFile(const std::string& local, std::uint64_t size, std::string& name);
+  std::optional<EntryEnd> SettleName(std::string& name, std::optional<std::uint64_t> localSize,
+                                     std::uint64_t& resumeAt);
+  EntryEnd DeleteFolder(const std::string& name);
+
+  TProtoFtp& transport_;
+  const std::string path_;
+  std::unordered_map<std::string, TargetFolder> targets_;  // by the folder as it was typed; "" is this one
+};
+
+// Understands the target that was typed for `count` entries from outside: a folder, a new name or a mask.
+// Nothing: the user has been told why not. Looks at the disk.
+std::optional<CopyDestination> CheckLocalTarget(OperationHost& host, std::string_view typed,
+                                                std::string_view defaultFolder, std::size_t count);
+// Nothing for a name that would lead out of the folder.
+std::optional<std::string> LocalPathFor(const CopyDestination& target, std::string_view name);
+// Only the part behind the last "/" is a mask; when there is none, the name stays.
+std::string RemoteNameFor(std::string_view mask, std::string_view name);
+
+}  // namespace remote

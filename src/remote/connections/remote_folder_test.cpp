@@ -1,0 +1,171 @@
+#include "remote/connections/remote_folder.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+
+#include "foundation/files/find_rec.h"
+#include "foundation/texts.h"
+#include "platform/test_support.h"
+#include "remote/connections/server_to_server.h"
+#include "remote/connections/slots.h"
+#include "remote/test_support.h"
+
+namespace remote {
+namespace {
+
+enum { kOverwrite = kFirstAnswer, kSkip = kFirstAnswer + 2, kResume = kFirstAnswer + 6 };
+
+class OnServer : public PrivateFolders {
+ protected:
+  ~OnServer() override {
+    uses.clear();
+    CloseAllSlotsAtOnce();
+  }
+  TProtoFtp& Connect(const ConnectionSettings& settings) {
+    TProtoFtp& ftp = *uses.emplace_back(FillSlot(MakeTransport(settings)), progress, host);
+    EXPECT_EQ(ftp.Connect(), ConnectResult::Connected);
+    return ftp;
+  }
+  TProtoFtp& Connect() {
+    if (!server) {
+      Make("srv\\pub\\a", "remote");
+      server.emplace(TestServer::Kind::Ftp, At("srv"));
+    }
+    return Connect(server->Settings());
+  }
+  EntryEnd Upload(RemoteFolder& folder, const char* local, std::string name) {
+    return folder.Upload(At(local), name);
+  }
+
+  Progress progress;
+  ScriptedHost host;
+  std::optional<TestServer> server;
+  std::deque<ConnectionUse> uses;
+};
+
+TEST_F(OnServer, WorkStaysInItsFolder) {
+  TProtoFtp& ftp = Connect();
+  Make("srv\\a", "elsewhere");
+  RemoteFolder pub(ftp, "/pub"), gone(ftp, "/gone");
+  ASSERT_TRUE(pub.List());
+  ASSERT_TRUE(ftp.SendCommand("CDUP"));
+  host.Answer(kOk);
+  EXPECT_EQ(gone.Delete({.Name = "a"}), EntryEnd::Stopped);
+  EXPECT_EQ(pub.Delete({.Name = "a"}), EntryEnd::Done);
+  EXPECT_EQ(Contents("srv\\a"), "elsewhere");
+  EXPECT_FALSE(PathExists(At("srv\\pub\\a")));
+}
+
+TEST_F(OnServer, NothingIsReplacedWithoutItsQuestion) {
+  RemoteFolder root(Connect(), "/"), seenByOther(Connect(), "/pub");
+  Make("local", "local");
+  EXPECT_EQ(seenByOther.List()->entries.size(), 1u);
+  host.Answer(kSkip);
+  EXPECT_EQ(Upload(root, "local", "pub/a"), EntryEnd::Skipped);
+  EXPECT_EQ(Upload(root, "local", "pub/b"), EntryEnd::Done);
+  EXPECT_EQ(seenByOther.List()->entries.size(), 2u);
+  host.Answer(kSkip).Answer(kSkip);
+  EXPECT_EQ(Upload(root, "local", "pub/b"), EntryEnd::Skipped);
+  EXPECT_EQ(seenByOther.Rename("b", "a"), EntryEnd::Skipped);
+  EXPECT_EQ(Contents("srv\\pub\\a"), "remote");
+  EXPECT_EQ(seenByOther.Rename("b", "B"), EntryEnd::Done);
+  EXPECT_EQ(seenByOther.Rename("B", RemoteNameFor("../*.*", "B")), EntryEnd::Done);
+  EXPECT_EQ(Contents("srv\\B"), "local");
+  EXPECT_EQ(host.AnswersLeft(), 0);
+}
+
+TEST_F(OnServer, AnUploadResumesOnlyWhatIsShorter) {
+  RemoteFolder folder(Connect(), "/pub");
+  Make("local", std::string(40000, 'a') + "end");
+  Make("srv\\pub\\part", std::string(35000, 'a'));
+  Make("srv\\pub\\longer", std::string(40100, 'x'));
+  host.Answer(kResume).Answer(kOverwrite);
+  EXPECT_EQ(Upload(folder, "local", "part"), EntryEnd::Done);
+  EXPECT_EQ(Upload(folder, "local", "longer"), EntryEnd::Done);
+  EXPECT_EQ(host.Questions().back().buttons.find("Resume"), std::string::npos);
+  for (const char* name : {"srv\\pub\\part", "srv\\pub\\longer"})
+    EXPECT_EQ(Contents(name), Contents("local"));
+}
+
+TEST_F(OnServer, GrayBitsNeedAListedMode) {
+  RemoteFolder folder(Connect(), "/pub");
+  ASSERT_EQ(SetMode(At("srv\\pub\\a"), 0444), 0);
+  host.Answer(kOk);
+  EXPECT_EQ(folder.ChangeMode({.Name = "a"}, 0200, 0577), EntryEnd::Stopped);
+  EXPECT_EQ(folder.ChangeMode(folder.List()->entries.at(0), 0200, 0577), EntryEnd::Done);
+  EXPECT_EQ(folder.List()->entries.at(0).UnixMode, 0644);
+}
+
+TEST_F(OnServer, NothingIsCopiedOntoOrIntoItself) {
+  TProtoFtp &source = Connect(), &target = Connect();
+  const auto copy = [&](const char* from, const FileData& entry, const char* to) {
+    ServerToServer between(source, from, target, TransferMode::Binary, true);
+    return between.Prepare(to, 1) ? between.Copy(entry) : EntryEnd::Failed;
+  };
+  host.Answer(kOk).Answer(kOk);
+  EXPECT_EQ(copy("/pub", {.Name = "a"}, "/pub/a"), EntryEnd::Stopped);
+  EXPECT_EQ(copy("/", {.Name = "pub", .Attr = attr::kFolder}, "/pub"), EntryEnd::Stopped);
+  EXPECT_EQ(copy("/pub", {.Name = "a", .Size = 6}, "/*.new"), EntryEnd::Done);
+  EXPECT_EQ(Contents("srv\\a.new"), "remote");
+  EXPECT_EQ(Contents("srv\\pub\\a"), "remote");
+}
+
+TEST_F(OnServer, ABrokenListingUploadsNothing) {
+  const ScriptedFtp scripted([](ScriptedFtp::Turn& turn) {
+    if (!turn.Is("LIST")) return false;
+    turn.control.Say("150 here");
+    turn.data().Close();
+    turn.control.Say("426 broken");
+    return true;
+  });
+  RemoteFolder folder(Connect(scripted.Settings()), "/");
+  Make("local", "x");
+  host.AnswerAlways(kOk);
+  EXPECT_EQ(Upload(folder, "local", "a"), EntryEnd::Stopped);
+  EXPECT_TRUE(std::ranges::none_of(scripted.Commands(),
+                                   [](const std::string& line) { return line.starts_with("STOR"); }));
+  uses.clear();
+}
+
+TEST_F(OnServer, AFurtherAttemptContinuesOnlyWhatItHasWritten) {
+  const std::string whole = std::string(30000, 'n') + std::string(30000, 'm');
+  int requests = 0;
+  std::size_t offset = 0;
+  const ScriptedFtp scripted([&](ScriptedFtp::Turn& turn) {
+    if (turn.Is("REST")) {
+      offset = std::stoul(turn.command.substr(5));
+      turn.control.Say("350 ok");
+      return true;
+    }
+    if (!turn.Is("RETR")) return false;
+    if (++requests == 1) {  // before a byte has come: the old file is still there
+      turn.control.Close();
+      return true;
+    }
+    EXPECT_EQ(offset > 0, requests == 3);
+    turn.control.Say("150 here");
+    turn.data().Send(whole.substr(offset, requests == 2 ? 30000 : whole.npos));
+    turn.control.Say(requests == 2 ? "426 broken" : "226 done");
+    return true;
+  });
+  RemoteFolder folder(Connect(scripted.Settings()), "/");
+  folder.persistent = true;
+  std::string local = Make("file", std::string(20000, 'o'));
+  host.Answer(kOverwrite).AnswerAlways(kOk);
+  EXPECT_EQ(folder.Download({.Name = "file", .Size = 60000}, local), EntryEnd::Done);
+  EXPECT_TRUE(Contents("file") == whole);
+  uses.clear();
+}
+
+TEST_F(OnServer, LocalTargetsAreFoldersNamesOrMasks) {
+  Make("to\\x");
+  EXPECT_EQ(LocalPathFor(*CheckLocalTarget(host, "", At("to"), 2), "a"), At("to\\a"));
+  EXPECT_EQ(LocalPathFor(*CheckLocalTarget(host, "to\\*.bak", At(""), 2), "a.txt"), At("to\\a.bak"));
+  EXPECT_EQ(LocalPathFor(*CheckLocalTarget(host, "b", At("to"), 1), "a"), At("to\\b"));
+  host.Answer(kOk);
+  EXPECT_FALSE(CheckLocalTarget(host, "b", At("to"), 2));
+}
+
+}  // namespace
+}  // namespace remote

@@ -1,0 +1,97 @@
+#include "remote/connections/server_to_server.h"
+
+#include "foundation/text/path_text.h"
+#include "foundation/text/target_mask.h"
+#include "platform/paths.h"
+#include "remote/connections/slots.h"
+#include "remote/connections/texts.h"
+#include "remote/ftp/server_copy.h"
+
+namespace remote {
+namespace {
+
+EntryEnd TellResult(OperationHost& host, ServerCopyResult result) {
+  const std::string caption = LoadLangString(text::kRemoteCopy);
+  switch (result) {
+    case ServerCopyResult::Copied:
+      return EntryEnd::Done;
+    case ServerCopyResult::FirstCommandRefused:
+    case ServerCopyResult::Failed: {
+      const BoxText question{LoadLangString(text::kContinue), caption, BoxButtons::YesNo, BoxIcon::Question,
+                             2};
+      return host.Box(question) == kYes ? EntryEnd::Skipped : EntryEnd::Stopped;
+    }
+    default:
+      Warn(host, result == ServerCopyResult::Aborted ? text::kTransferAborted : text::kRemoteCopyFailed,
+           caption);
+      return EntryEnd::Stopped;
+  }
+}
+
+}  // namespace
+
+bool ServerToServer::Prepare(std::string_view typed, std::size_t count) {
+  const auto refuse = [&](int text) {
+    if (!target_.Cancelled()) Warn(target_.Job().host, text);
+    return false;
+  };
+  if (!ResolveRemoteTarget(typed, count) || (targetFolder_ = target_.GetDirectory()).empty())
+    return refuse(text::kFolderNotFound);
+  target_.InvalidateCachedListing(targetFolder_);
+  std::optional<NameList> names = ListFtpDirNames(target_);
+  if (!names) return refuse(text::kFolderNotRead);
+  names_ = std::move(*names);
+  return true;
+}
+
+bool ServerToServer::ResolveRemoteTarget(std::string_view typed, std::size_t count) {
+  const auto enter = [&](std::string_view folder) {
+    return folder.empty() || target_.SetDirectory(folder.size() > 1 ? DelPathDelim(folder) : folder);
+  };
+  if (NameOf(typed).find_first_of("*?") == typed.npos) {
+    mask_ = "*.*";
+    if (enter(typed)) return true;
+    if (count > 1) return false;
+  }
+  mask_ = NameOf(typed);
+  return enter(FolderOf(typed));
+}
+
+// The server would empty a file before it has read it, or copy a folder without end.
+bool ServerToServer::Refuses(const FileData& entry, const std::string& name) {
+  if (!source_.Settings().SameAccount(target_.Settings())) return false;
+  const std::string from = AddSlash(sourceFolder_) + entry.Name, to = AddSlash(targetFolder_) + name;
+  std::string refusal;
+  if (entry.IsDir() && (SameRemotePath(from, to) || LiesBelow(to, from)))
+    refusal = FormatText(file_text::kIntoItself, ShortPath(from)) + ShortPath(to) + "]\r" +
+              LoadLangString(file_text::kIntoItselfCopyEnd);
+  else if (SameRemotePath(from, to))
+    refusal = LoadLangString(file_text::kOntoItself);
+  if (!refusal.empty()) Warn(source_.Job().host, refusal);
+  return !refusal.empty();
+}
+
+EntryEnd ServerToServer::Copy(const FileData& entry) {
+  OperationHost& host = source_.Job().host;
+  if (source_.Cancelled() || !source_.ReadyCheck() || !target_.ReadyCheck()) return EntryEnd::Stopped;
+  if (!source_.BeInDirectory(sourceFolder_) || !target_.BeInDirectory(targetFolder_)) {
+    Warn(host, text::kFolderNotFound);
+    return EntryEnd::Stopped;
+  }
+  std::string name = TargetName(mask_, entry.Name);
+  if (Refuses(entry, name)) return EntryEnd::Stopped;
+  if (!entry.IsDir() && !CheckUploadTarget(source_, names_, name, flags_))
+    return flags_.Has(TransferFlags::kCancel) ? EntryEnd::Stopped : EntryEnd::Skipped;
+  if (Refuses(entry, name)) return EntryEnd::Stopped;  // the user may have chosen the source's name
+
+  source_.ReportFileTransfer(entry.Name, AddSlash(targetFolder_) + name);
+  const ServerCopyResult result =
+      entry.IsDir()
+          ? CopyDirBetweenServers(source_, target_, entry.Name, name, mode_, flags_, targetPassive_)
+          : CopyBetweenServers(source_, target_, entry.Name, name, entry.SizeForSum(), mode_, targetPassive_);
+  MarkStale(target_.Settings(), targetFolder_, entry.IsDir());
+  if (result == ServerCopyResult::Copied) names_.Insert(name);
+  return flags_.Has(TransferFlags::kCancel) ? EntryEnd::Stopped : TellResult(host, result);
+}
+
+}  // namespace remote

@@ -1,0 +1,100 @@
+#include "remote/connections/ui/chmod_dialog.h"
+
+#include <QFormLayout>
+#include <QGroupBox>
+#include <QLabel>
+#include <QRegularExpression>
+
+#include "foundation/ui/controls.h"
+#include "foundation/ui/dialog.h"
+#include "foundation/ui/translate.h"
+#include "foundation/work/operation_host.h"
+
+namespace remote {
+namespace {
+
+constexpr int kBits = 9, kTexts = 5040, kCaptionTag = 1, kGrayTag = 11, kHelp = 560;
+
+class TChmodForm : public Dialog {
+ public:
+  explicit TChmodForm(int mode) : Dialog("Change attributes", "ChmodForm"), number_(new QLineEdit) {
+    SetTag(this, kCaptionTag);
+    auto* groups = new QHBoxLayout;
+    groups->addWidget(MakeGroup("&Owner", "O", 6));
+    groups->addWidget(MakeGroup("&Group", "G", 3));
+    groups->addWidget(MakeGroup("&World (Other)", "WW", 0));
+    QLabel* gray = MakeLabel("(gray = unchanged, checked = set attribute)");
+    SetTag(gray, kGrayTag);
+    number_->setObjectName("ChmodEdit");
+    number_->setMaxLength(3);
+    number_->setFixedWidth(fontMetrics().averageCharWidth() * 8);
+    auto* below = new QHBoxLayout;
+    below->addWidget(gray, 1);
+    below->addWidget(number_);
+    Body()->addLayout(groups);
+    Body()->addLayout(below);
+    AddOkCancel();
+    AddHelpButton(kHelp);
+    Translate(this, kTexts);
+
+    for (CheckBox* box : boxes_) box->setTristate(mode == kUnknownMode);
+    ShowMode(mode);
+    ShowNumber();
+    connect(number_, &QLineEdit::textEdited, this, [this](const QString& text) {
+      if (text.contains(QRegularExpression("^[0-7]{3}$"))) ShowMode(text.toInt(nullptr, 8));
+    });
+    number_->selectAll();
+    number_->setFocus();
+  }
+
+  int BitsThatAre(Qt::CheckState state) const {
+    int bits = 0;
+    for (int bit = 0; bit < kBits; ++bit) bits |= (boxes_[bit]->checkState() == state) << bit;
+    return bits;
+  }
+
+ private:
+  QGroupBox* MakeGroup(const char* title, const QString& prefix, int lowestBit) {
+    constexpr struct {
+      const char *caption, *name;
+      int bit;
+    } kRights[] = {{"Read", "_R", 2}, {"Write", "_W", 1}, {"Execute", "_X", 0}};
+    auto* group = new QGroupBox(title);
+    auto* column = new QVBoxLayout(group);
+    for (const auto& right : kRights) {
+      auto* box = boxes_[lowestBit + right.bit] = new CheckBox(right.caption);
+      box->setObjectName(prefix + right.name);
+      connect(box, &QCheckBox::clicked, this, [this] { ShowNumber(); });
+      column->addWidget(box);
+    }
+    return group;
+  }
+
+  void ShowMode(int mode) {
+    for (int bit = 0; bit < kBits; ++bit)
+      boxes_[bit]->setCheckState(mode == kUnknownMode ? Qt::PartiallyChecked
+                                 : mode >> bit & 1    ? Qt::Checked
+                                                      : Qt::Unchecked);
+  }
+
+  void ShowNumber() {
+    number_->setText(BitsThatAre(Qt::PartiallyChecked)
+                         ? "---"
+                         : QString::number(BitsThatAre(Qt::Checked), 8).rightJustified(3, '0'));
+  }
+
+  CheckBox* boxes_[kBits];
+  QLineEdit* number_;
+};
+
+}  // namespace
+
+int RunChmodDialog(QWidget* window, int& mode, int& keep) {
+  TChmodForm form(mode);
+  if (ShowFormModal(form, window) != kOk) return kCancel;
+  mode = form.BitsThatAre(Qt::Checked);
+  keep = form.BitsThatAre(Qt::PartiallyChecked);
+  return kOk;
+}
+
+}  // namespace remote

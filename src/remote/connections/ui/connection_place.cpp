@@ -1,0 +1,192 @@
+#include "remote/connections/ui/connection_place.h"
+
+#include <map>
+#include "foundation/files/drives.h"
+#include "foundation/text/path_text.h"
+#include "platform/paths.h"
+#include "remote/connections/addresses.h"
+#include "remote/connections/texts.h"
+#include "remote/connections/ui/entry_commands.h"
+#include "remote/connections/ui/opening.h"
+#include "remote/connections/ui/panel_loading.h"
+#include "remote/connections/ui/server_job.h"
+
+namespace remote {
+namespace {
+
+// The way back of a copy that went to an editor, through any slot of its host and user.
+struct WayBack {
+  ConnectionSettings account;
+  std::string folder, name;
+
+  bool operator()(const std::string& path) const {
+    OperationHost& host = PanelHost();
+    const std::string origin = UrlOfAccount(account) + AddSlash(folder) + name;
+    host.Beep(BeepKind::Question);
+    if (FindSlot() &&
+        AskYesNo(host, FormatText(text::kUploadBack, DisplayName(name), DisplayName(origin)), "Zarvane") ==
+            kYes &&
+        Upload(path))
+      return true;
+    return AskYesNo(host, FormatText(text::kKeepChanged, DisplayName(path)), "Zarvane") == kNo;
+  }
+
+  ConnectionPtr FindSlot() const {
+    for (const ConnectionPtr& each : OpenConnections())
+      if (each->Settings().SameAccount(account) && !each->Busy()) return each;
+    return nullptr;
+  }
+
+  bool Upload(const std::string& path) const {
+    const ConnectionPtr connection = FindSlot();
+    if (!connection) return false;
+    const auto probe = [&](Progress& progress, OperationHost& host) {  // servers hang up while the user edits
+      if (const ConnectionUse ftp(connection, progress, host); ftp && ftp->Connected())
+        ftp->SendCommand("PWD");
+    };
+    RunForPanel(probe, false);
+    if (!AskFtpReconnect(connection)) return false;
+    EntryEnd end = EntryEnd::Stopped;
+    AwaitOnServer(connection, [&](TProtoFtp& ftp) {
+      RemoteFolder remote(ftp, folder, {.mode = CurrentTransferMode()});
+      remote.resumesUploads = false;
+      std::string target = name;
+      end = remote.Upload(path, target);
+    });
+    PostToMainWindow({.id = UM_REREADPANELS, .a = PanelsOn(*connection)});
+    return end == EntryEnd::Done;
+  }
+};
+
+void AddUp(TProtoFtp& ftp, TreeCursor& cursor, std::int64_t cluster, FolderSum& sum) {
+  const Listing listing = ftp.ReadListing();
+  if (listing.end == kListingBrokenOff) return cursor.Fail();
+  for (const ListEntry& entry : listing.entries) {
+    if (cursor.Ended()) return;
+    if (!entry.IsFolder() || entry.IsLink()) {
+      const std::int64_t size = Describe(entry).SizeForSum();
+      sum.size += size;
+      sum.inClusters += ClusteredSize(size, cluster);
+      ++sum.files;
+    } else if (cursor.Enter(entry.name)) {
+      AddUp(ftp, cursor, cluster, sum);
+      cursor.Leave();
+    }
+  }
+}
+
+class ConnectionPlace : public PlaceProvider {
+ public:
+  PlaceKind Kind() const override { return PlaceKind::Connection; }
+  bool Load(Side side, const Location& place, const LoadOptions& options) override {
+    return LoadFtpPanel(side, place, options);
+  }
+
+  bool TakeTypedLine(Side side, std::string_view line) override {
+    RunFtpCommandLine(side, line);
+    return true;
+  }
+  bool RenameInRow(Side side, std::string_view typed) override {
+    FtpRenameInPanel(side, typed);
+    return true;
+  }
+  bool ChangeAttributes(Side side) override {
+    FtpChmodCommand(side);
+    return true;
+  }
+
+  LocalContents Contents(const Location& place, std::span<const FileData> entries, Progress& progress,
+                         OperationHost* host) override {
+    if (!host) return {.supported = false};
+    const ConnectionPtr connection = ConnectionOf(place);
+    if (connection && connection->Busy()) {
+      Warn(*host, text::kBusy);
+      return {};
+    }
+    const ConnectionUse ftp(connection, progress, *host);
+    LocalContents contents{.copies = WorkFolder::Create()};
+    if (!ftp || contents.copies.Path().empty()) return {};
+    RemoteFolder folder(*ftp, FolderOnServer(place), {.mode = CurrentTransferMode()});
+    for (const FileData& entry : entries) {
+      std::optional<std::string> local = LocalTargetOf(contents.copies.Path(), entry.Name);
+      const EntryEnd end = local ? folder.Download(entry, *local) : EntryEnd::Failed;
+      if (end == EntryEnd::Failed) Warn(*host, DisplayName(entry.Name), LoadLangString(text::kDownloadError));
+      if (end == EntryEnd::Done)
+        contents.files.push_back(
+            {.path = *local, .writeBack = WayBack{ftp->Settings(), folder.Path(), entry.Name}});
+      else if (Entry part; local && Stat(*local, part) == 0 && part.size > 0)
+        contents.files.push_back({.path = *local, .complete = false});
+      if (end == EntryEnd::Stopped) break;
+    }
+    return contents;
+  }
+
+  std::optional<FolderSum> SumOfFolder(const Location& place, std::string_view folder, std::int64_t cluster,
+                                       const std::stop_token& stop) override {
+    Progress progress;
+    const std::stop_callback cancel(stop, [&] { progress.Cancel(); });
+    const ConnectionUse ftp(ConnectionOf(place), progress, NobodyToAsk());
+    if (!ftp || !ftp->BeInDirectory(FolderOnServer(place))) return std::nullopt;
+    TreeCursor cursor(*ftp);
+    if (!cursor.Enter(folder, TreeCursor::Into::Selected)) return std::nullopt;
+    FolderSum sum;
+    AddUp(*ftp, cursor, cluster, sum);
+    cursor.Leave();
+    return cursor.Result() == TransferResult::Done ? std::optional(sum) : std::nullopt;
+  }
+
+  IoError AllNames(const Location& place, std::vector<std::string>& names, Progress& progress,
+                   OperationHost& host) override {
+    const ConnectionUse ftp(ConnectionOf(place), progress, host);
+    if (!ftp) return io::kAborted;
+    ftp->SetShowHiddenFiles(true);  // until its next use
+    const std::optional<FolderListing> listing = RemoteFolder(*ftp, FolderOnServer(place)).List();
+    if (!listing || !listing->complete) return io::kNoPath;
+    for (const FileData& entry : listing->entries) names.push_back(entry.Name);
+    return 0;
+  }
+
+  // Servers replace in silence, so a run of renames keeps the folder's names.
+  IoError BeginRenames(const Location& place, OperationHost& host) override {
+    Progress progress;
+    std::vector<std::string> names;
+    const IoError error = AllNames(place, names, progress, host);
+    std::lock_guard lock(mutex_);
+    NameList& known = renaming_[place.path] = {};
+    for (const std::string& name : names) known.Insert(name);
+    return error;
+  }
+
+  void EndRenames(const Location& place) override {
+    std::lock_guard lock(mutex_);
+    renaming_.erase(place.path);
+  }
+
+  IoError RenameEntry(const Location& place, const FileData& entry, std::string_view newName,
+                      OperationHost& host) override {
+    Progress progress;
+    const ConnectionUse ftp(ConnectionOf(place), progress, host);
+    const std::string_view name = NameOf(entry.Name);
+    std::lock_guard lock(mutex_);
+    NameList& known = renaming_[place.path];
+    if (known.Find(newName) == NameList::Match::Exact) return io::kAlreadyExists;
+    if (!ftp || !ftp->Connected() || !ftp->BeInDirectory(FolderOnServer(place))) return io::kNoPath;
+    if (!ftp->RenameFile(name, newName)) return io::kDenied;
+    known.Remove(name);
+    known.Insert(newName);
+    MarkStale(ftp->Settings(), FolderOnServer(place), entry.IsDir());
+    return 0;
+  }
+
+ private:
+  std::mutex mutex_;
+  std::map<std::string, NameList> renaming_;  // by the path of the place
+};
+
+}  // namespace
+
+std::shared_ptr<PlaceProvider> MakeConnectionPlace() {
+  return std::make_shared<ConnectionPlace>();
+}
+
+}  // namespace remote

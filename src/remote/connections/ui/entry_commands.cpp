@@ -1,0 +1,220 @@
+#include "remote/connections/ui/entry_commands.h"
+
+#include <algorithm>
+
+#include "commands/command_ids.h"
+#include "fileops/ui/command_steps.h"
+#include "foundation/text/path_text.h"
+#include "foundation/ui/dialog.h"
+#include "panels/load.h"
+#include "platform/paths.h"
+#include "remote/connections/texts.h"
+#include "remote/connections/typed_line.h"
+#include "remote/connections/ui/chmod_dialog.h"
+#include "remote/connections/ui/opening.h"
+#include "remote/connections/ui/server_job.h"
+#include "remote/connections/ui/transfer_commands.h"
+#include "remote/queue/ui/queue_commands.h"
+#include "remote/queue/ui/queue_window.h"
+#include "remote/ui/connect_dialogs.h"
+
+namespace remote {
+namespace {
+
+// Taken before any dialog, like the entries.
+struct Chosen {
+  ConnectionPtr connection;
+  Side side;
+  std::string folder;
+  PanelEntries taken;
+
+  void ForEach(int action, const char* sound, bool entriesLeave,
+               std::function<EntryEnd(RemoteFolder&, const FileData&, const ServerWork&)> each) {
+    const ServerJob job{connection,
+                        side,
+                        std::move(taken),
+                        action,
+                        PanelsOn(*connection),
+                        sound,
+                        ProgressLayout::OneBarMinimizable,
+                        entriesLeave};
+    StartServerJob(job, [path = folder, each](const ServerWork& work) {
+      RemoteFolder remote(work.transport, path);
+      work.ForEach([&](std::size_t i) {
+        work.operation.progress->Overall(static_cast<int>(i * 100 / work.taken.entries.size()));
+        return each(remote, work.taken.entries[i], work);
+      });
+    });
+  }
+};
+
+std::optional<Chosen> Choose(Side side) {
+  ConnectionPtr connection = FreeConnectionOf(side);
+  std::optional<PanelEntries> taken = connection ? TakeEntriesOrTell(MainWindow(), side) : std::nullopt;
+  if (!taken) return std::nullopt;
+  return Chosen{std::move(connection), side, FolderOnServer(Panel(side).location), std::move(*taken)};
+}
+
+std::string DeleteQuestion(const std::vector<FileData>& entries) {
+  if (entries.size() > 1) return FormatText(file_text::kReallyDeleteSeveral, entries.size());
+  return FormatText(entries[0].IsDir() ? file_text::kReallyDeleteFolder : file_text::kReallyDeleteFile,
+                    DisplayName(entries[0].Name));
+}
+
+EntryEnd RenameOrTell(RemoteFolder& folder, OperationHost& host, const std::string& name,
+                      std::string_view mask, BoxButtons buttons) {
+  const EntryEnd end = folder.Rename(name, RemoteNameFor(mask, name));
+  if (end != EntryEnd::Failed) return end;
+  return host.Box({LoadLangString(text::kRenameFailed), DisplayName(name), buttons, BoxIcon::Error}) == kOk
+             ? end
+             : EntryEnd::Stopped;
+}
+
+// A short change, after which the cursor stands on `name`.
+void ChangeAndShow(Side side, std::string_view name, const std::function<EntryEnd(RemoteFolder&)>& change) {
+  const ConnectionPtr connection = FreeConnectionOf(side);
+  if (!connection) return;
+  EntryEnd end = EntryEnd::Stopped;
+  AwaitOnServer(connection, [&, path = FolderOnServer(Panel(side).location)](TProtoFtp& ftp) {
+    RemoteFolder folder(ftp, path);
+    end = change(folder);
+  });
+  if (end != EntryEnd::Done) return;
+  Panel(side).cursorNameAfterReread = PathFromServer(PathToServer(name));
+  const int panels = PanelsOn(*connection);
+  for (const Side each : kSides)
+    if (panels & RereadFlag(each)) RereadPanel(each);
+}
+
+bool BeginsWithOneOf(std::string_view line, std::initializer_list<std::string_view> verbs) {
+  return std::ranges::any_of(verbs, [&](std::string_view verb) { return StartsWithNoCase(line, verb); });
+}
+
+void FtpSendCommand(Side side, const std::string& line) {
+  const ConnectionPtr connection = FreeConnectionOf(side);
+  if (!connection) return;
+  const std::string folder = FolderOnServer(Panel(side).location);
+  RunWithLog(connection, text::kSendCommand, LogWindow::StaysOpen, [&](TProtoFtp& ftp) {
+    const bool secondHalf = BeginsWithOneOf(line, {"RNTO ", "PASS ", "ACCT "});  // nothing may come between
+    if (!ftp.ReadyCheck()) return;
+    if (!secondHalf && !ftp.BeInDirectory(folder)) return Warn(PanelHost(), text::kFolderNotFound);
+    ftp.SendCommand(line);
+    MarkStale(ftp.Settings(), folder);
+  });
+  if (BeginsWithOneOf(line, {"MKD ", "RMD ", "DELE ", "RNTO ", "SITE "}))
+    PostToMainWindow({.id = UM_REREADPANELS, .a = PanelsOn(*connection)});
+}
+
+void AskAndSendPassword(Side side) {
+  TextQuestion question{.caption = kFtpCaption, .prompt = LoadLangString(text::kPassword), .password = true};
+  if (PanelHost().AskText(question) == kOk) FtpSendCommand(side, "PASS " + question.text);
+}
+
+void ChangeFolder(Side side, const std::string& typed) {
+  const ConnectionPtr connection = FreeConnectionOf(side);
+  if (!connection) return;
+  std::string reached;
+  AwaitOnServer(connection, [&, from = FolderOnServer(Panel(side).location)](TProtoFtp& ftp) {
+    if (ftp.Connected() && (typed.starts_with('/') || ftp.BeInDirectory(from)) &&
+        ftp.SetDirectory(typed == "\\" ? "/" : typed))
+      reached = ftp.GetDirectory();
+  });
+  if (reached.empty()) return PanelHost().Beep(BeepKind::Warning);
+  LoadPanelPath(side, connection->PlaceOf(reached));
+}
+
+}  // namespace
+
+void FtpMakeDirectoryCommand(Side side) {
+  TextQuestion question{.caption = kFtpCaption, .prompt = LoadLangString(file_text::kNewFolder)};
+  if (!FreeConnectionOf(side) || PanelHost().AskText(question) != kOk || question.text.empty()) return;
+  ChangeAndShow(side, question.text, [&](RemoteFolder& folder) {
+    const EntryEnd end = folder.MakeFolder(question.text);
+    if (end == EntryEnd::Failed)
+      Warn(PanelHost(), FormatText(file_text::kFolderNotCreated, DisplayName(question.text)));
+    return end;
+  });
+}
+
+void FtpDeleteCommand(Side side) {
+  std::optional<Chosen> chosen = Choose(side);
+  if (!chosen) return;
+  const std::string question = DeleteQuestion(chosen->taken.entries);
+  bool background = false;
+  PanelHost().Beep(BeepKind::Question);
+  const bool confirmed = chosen->connection->Abilities().CanConnectTwice()
+                             ? ShowCheckMsgBox(MainWindow(), question, kFtpCaption,
+                                               LoadLangString(text::kDeleteInBackground), background) == kOk
+                             : AskYesNo(PanelHost(), question) == kYes;
+  if (!confirmed) return;
+  if (background)
+    return StartQueue(DefaultsForQueue(DefaultLocalFolder()),
+                      ServerEntries(QueueEntry::Delete, ServerFolderOf(*chosen->connection, chosen->folder),
+                                    chosen->taken));
+  chosen->ForEach(
+      text::kDelete, kDeleteComplete, true,
+      [](RemoteFolder& folder, const FileData& entry, const ServerWork&) { return folder.Delete(entry); });
+}
+
+void FtpRenameCommand(Side side) {
+  std::optional<Chosen> chosen = Choose(side);
+  if (!chosen) return;
+  const bool several = chosen->taken.entries.size() > 1;
+  TextQuestion question{.caption = kFtpCaption,
+                        .prompt = LoadLangString(text::kRenameTo),
+                        .text = several ? "*.*" : chosen->taken.entries[0].Name};
+  if (PanelHost().AskText(question) != kOk || question.text.empty()) return;
+  const std::string_view name = NameOf(question.text);
+  if (several && !name.empty() && name.find_first_of("*?") == name.npos)
+    return Warn(PanelHost(), file_text::kSeveralToOne);
+  chosen->ForEach(
+      file_text::kMoveCaption, kCopyComplete, true,
+      [=, mask = question.text](RemoteFolder& folder, const FileData& entry, const ServerWork& work) {
+        return RenameOrTell(folder, work.operation.host, entry.Name, mask,
+                            several ? BoxButtons::OkCancel : BoxButtons::Ok);
+      });
+}
+
+void FtpRenameInPanel(Side side, std::string_view typed) {
+  const std::string name = Panel(side).CursorItem()->Name;
+  ChangeAndShow(side, RemoteNameFor(typed, name), [&](RemoteFolder& folder) {
+    return RenameOrTell(folder, PanelHost(), name, typed, BoxButtons::Ok);
+  });
+}
+
+void FtpChmodCommand(Side side) {
+  std::optional<Chosen> chosen = Choose(side);
+  if (!chosen) return;
+  const FileData& first = chosen->taken.entries[0];
+  const bool known =
+      chosen->taken.entries.size() == 1 && (first.Flags & flag::kModeValid) && !(first.Flags & flag::kLink);
+  int mode = known ? first.UnixMode : kUnknownMode, keep = 0;
+  if (RunChmodDialog(MainWindow(), mode, keep) != kOk) return;
+  chosen->ForEach(text::kChangeAttributes, kCopyComplete, false,
+                  [=](RemoteFolder& folder, const FileData& entry, const ServerWork&) {
+                    return folder.ChangeMode(entry, mode, keep);
+                  });
+}
+
+void RunFtpCommandLine(Side side, std::string_view line) {
+  const TypedLine typed = ReadTypedLine(line);
+  const bool localOpposite = Panel(Other(side)).location.Kind() != PlaceKind::Connection;
+  switch (typed.what) {
+    case TypedLine::Nothing:
+      return;
+    case TypedLine::Quit:
+      return PostToMainWindow({.id = UM_RUNCOMMAND, .a = cm_FtpDisconnect});
+    case TypedLine::AskPassword:
+      return AskAndSendPassword(side);
+    case TypedLine::ChangeFolder:
+      return ChangeFolder(side, typed.first);
+    case TypedLine::Get:
+      return localOpposite ? GetTypedFile(side, typed.first, typed.second) : void();
+    case TypedLine::Put:
+      return localOpposite ? PutTypedFile(side, typed.first, typed.second) : void();
+    case TypedLine::Send:
+      return FtpSendCommand(side, typed.first);
+  }
+}
+
+}  // namespace remote

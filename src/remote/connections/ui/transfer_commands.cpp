@@ -1,0 +1,298 @@
+#include "remote/connections/ui/transfer_commands.h"
+
+#include "archives/unpack/unpack.h"
+#include "fileops/overwrite.h"
+#include "fileops/typed_names.h"
+#include "fileops/ui/command_steps.h"
+#include "foundation/settings.h"
+#include "foundation/text/path_text.h"
+#include "foundation/ui/dialog.h"
+#include "foundation/ui/gui_host.h"
+#include "foundation/ui/input_dialogs.h"
+#include "foundation/work/worker_thread.h"
+#include "panels/load.h"
+#include "platform/paths.h"
+#include "remote/connections/addresses.h"
+#include "remote/connections/texts.h"
+#include "remote/connections/ui/opening.h"
+#include "remote/connections/ui/server_job.h"
+#include "remote/connections/url_download.h"
+#include "remote/queue/ui/queue_commands.h"
+#include "remote/queue/ui/queue_window.h"
+
+namespace remote {
+namespace {
+
+std::string LocalFolderOf(Side side) {
+  const PanelState& panel = Panel(side);
+  return panel.location.Kind() == PlaceKind::Folder ? panel.AppendTreeCursorDir(panel.GetPanelDir())
+                                                    : AddBackslash(panel.GetLocalDir());
+}
+
+void RememberBackground(bool on) {
+  ChangeSettingsUnsaved([&](Settings& settings) { settings.ftpInBackground = on; });
+}
+
+void ToQueue(Side side, std::vector<QueueEntry> entries) {
+  StartQueue(DefaultsForQueue(DefaultLocalFolder()), std::move(entries));
+  Panel(side).SetAll(false);
+}
+
+// Tells a failure, and asks whether the other entries are still wanted.
+EntryEnd AfterTransfer(const ServerWork& work, RemoteFolder& folder, std::size_t entry, EntryEnd end,
+                       int failure) {
+  if (end != EntryEnd::Failed) return end;
+  const std::string& name = work.taken.entries[entry].Name;
+  if (entry + 1 < work.taken.entries.size() && work.transport.Connected())
+    return folder.AskToGoOn(name) ? EntryEnd::Failed : EntryEnd::Stopped;
+  Warn(work.operation.host, failure, DisplayName(name));
+  return EntryEnd::Stopped;
+}
+
+void DownloadAll(const ServerWork& work, const ServerFolder& server, const CopyDestination& target) {
+  RemoteFolder folder(work.transport, server.path, server.options);
+  if (work.taken.entries.size() == 1) folder.flags = {TransferFlags::kResume};
+  work.ForEach([&](std::size_t i) {
+    std::optional<std::string> local = LocalPathFor(target, work.taken.entries[i].Name);
+    return AfterTransfer(work, folder, i,
+                         local ? folder.Download(work.taken.entries[i], *local) : EntryEnd::Failed,
+                         text::kDownloadError);
+  });
+}
+
+struct UploadChoice {
+  ServerFolder server;
+  std::string mask;
+  bool background;
+};
+
+std::optional<UploadChoice> AskUpload(const Connection& connection, Side target, std::string mask,
+                                      bool offerBackground) {
+  ServerFolder server = ServerFolderOf(connection, FolderOnServer(Panel(target).location));
+  ChecksQuestion question{.caption = LoadLangString(text::kUpload),
+                          .info = LoadLangString(text::kUploadAs),
+                          .line = std::move(mask)};
+  question.checks[0] = {LoadLangString(text::kLowerCase), DefaultChoice(kLowerCaseKey)};
+  if (offerBackground)
+    question.checks[1] = {LoadLangString(text::kUploadInBackground), CurrentSettings()->ftpInBackground};
+  if (EditChecksDialog(MainWindow(), question) != kOk) return std::nullopt;
+  SetDefaultChoice(kLowerCaseKey, server.options.lowerCase = question.checks[0].on);
+  if (offerBackground) RememberBackground(question.checks[1].on);
+  return UploadChoice{std::move(server), *question.line, question.checks[1].on};
+}
+
+// `localOf` gives nothing for an entry that is left out.
+void UploadAll(const ServerWork& work, const UploadChoice& choice,
+               const std::function<std::optional<std::string>(std::size_t)>& localOf) {
+  RemoteFolder folder(work.transport, choice.server.path, choice.server.options);
+  work.ForEach([&](std::size_t i) {
+    const std::optional<std::string> local = localOf(i);
+    std::string name = RemoteNameFor(choice.mask, work.taken.entries[i].LastPart());
+    return local ? AfterTransfer(work, folder, i, folder.Upload(*local, name), text::kUploadFailed)
+                 : EntryEnd::Skipped;
+  });
+}
+
+// Only entries that were unpacked completely go up.
+void UnpackAndUpload(const ServerWork& work, archives::UnpackRequest request, const UploadChoice& choice) {
+  const WorkFolder folder = WorkFolder::Create();
+  if (folder.Path().empty()) return Warn(work.operation.host, text::kNoTemporaryFile, "Zarvane");
+  request.target = folder.Path();
+  work.operation.flags = GetOverwriteFlags();
+  EntryStates unpacked(request.entries.size());
+  if (archives::UnpackFiles(request, work.operation, &unpacked).outcome == archives::UnpackResult::Cancelled)
+    return;
+  work.operation.progress->Total(0);
+  work.operation.progress->Action(LoadLangString(text::kUpload));
+  const std::vector<EntryStates::State> states = unpacked.Look();
+  UploadAll(work, choice, [&](std::size_t i) {
+    return states[i] == EntryStates::Done ? LocalTargetOf(folder.Path(), request.entries[i].Name)
+                                          : std::nullopt;
+  });
+}
+
+std::string TypedLocalPath(const std::string& typed, const std::string& folder) {
+  return FullPath(WithTypedName(folder, SpellTypedNames(typed)));
+}
+
+class tHttpThread : public TMiniThread {
+ public:
+  explicit tHttpThread(UrlDownload download) : download_(std::move(download)) {}
+  const std::shared_ptr<Progress> progress = std::make_shared<Progress>();
+
+ protected:
+  void Execute() override {
+    const RunningOperation running(progress);
+    MarkOperationStart();
+    progress->Action(LoadLangString(text::kDownload));
+    JobEvents events(*progress, host_);
+    const UrlResult got = DownloadUrl(download_, events.Job());
+    if (got.result == TransferResult::Failed) {
+      host_.Beep(BeepKind::Warning);
+      Warn(host_, got.error, "Http");
+    }
+    const bool background = progress->Finish();
+    if (got.result == TransferResult::Done && !PlayEventSound(kTransferComplete) && background)
+      host_.Beep(BeepKind::Default);
+    host_.Tell({.id = background ? UM_BACKGROUNDDONE : UM_REREADPANELS, .a = kRereadLeft | kRereadRight});
+  }
+
+ private:
+  const UrlDownload download_;
+  GuiHost host_{MainWindow(), progress};
+};
+
+}  // namespace
+
+std::string ProposedName(const PanelEntries& taken) {
+  return taken.entries.size() == 1 && !taken.entries[0].IsDir() ? std::string(taken.entries[0].LastPart())
+                                                                : "*.*";
+}
+
+void FtpDownloadCommand(const FileOrder& order) {
+  const ConnectionPtr connection = FreeConnectionOf(order.side);
+  std::optional<PanelEntries> taken = connection ? TakeEntriesOrTell(MainWindow(), order.side) : std::nullopt;
+  if (!taken) return;
+  ServerFolder server = ServerFolderOf(*connection, FolderOnServer(Panel(order.side).location));
+  const std::string folder = KindOfPath(order.target) == PlaceKind::Folder ? AddBackslash(order.target)
+                                                                           : LocalFolderOf(Other(order.side));
+
+  static bool later = false;
+  enum { kLater, kDates, kBackground };
+  ChecksQuestion question{.caption = LoadLangString(text::kDownload),
+                          .info = LoadLangString(text::kDownloadTo),
+                          .line = folder + ProposedName(*taken),
+                          .tree = true};
+  question.checks[kDates] = {LoadLangString(text::kPreserveDates), server.options.preserveDates};
+  const bool mayWait = connection->Abilities().CanConnectTwice();
+  if (mayWait) question.checks[kLater] = {LoadLangString(text::kDownloadLater), later};
+  if (mayWait)
+    question.checks[kBackground] = {LoadLangString(text::kDownloadInBackground),
+                                    CurrentSettings()->ftpInBackground};
+  const bool confirmed = EditChecksDialog(MainWindow(), question) == kOk;
+  later = confirmed && question.checks[kLater].on;
+  if (later) return AddToDownloadList(server, *taken, question.line);
+  if (!confirmed || question.line->empty()) return;
+  SetDefaultChoice(kPreserveDatesKey, server.options.preserveDates = question.checks[kDates].on);
+  if (mayWait) RememberBackground(question.checks[kBackground].on);
+
+  const std::optional<CopyDestination> target =
+      AwaitLocalTarget(PanelHost(), *question.line, folder, taken->entries.size());
+  if (!target) return;
+  if (question.checks[kBackground].on)
+    return ToQueue(order.side, ServerEntries(QueueEntry::Download, server, *taken, target));
+  StartServerJob({connection, order.side, std::move(*taken), text::kDownload, RereadFlag(Other(order.side))},
+                 [=](const ServerWork& work) { DownloadAll(work, server, *target); });
+}
+
+void FtpResumeDownloadCommand() {
+  const Side side = ActivePanel();
+  const ConnectionPtr connection = FreeConnectionOf(side);
+  std::optional<PanelEntries> taken = connection ? TakeEntriesOrTell(MainWindow(), side) : std::nullopt;
+  if (!taken) return;
+  if (taken->entries.size() > 1 || taken->entries[0].IsDir()) return Warn(PanelHost(), text::kResumeOneOnly);
+  const ServerFolder server = ServerFolderOf(*connection, FolderOnServer(Panel(side).location));
+  const std::string folder = LocalFolderOf(Other(side));
+  TextQuestion question{.caption = kFtpCaption,
+                        .prompt = LoadLangString(text::kLocalName),
+                        .text = folder + taken->entries[0].Name};
+  if (PanelHost().AskText(question) != kOk) return;
+  const auto resume = [server, local = TypedLocalPath(question.text, folder)](const ServerWork& work) {
+    RemoteFolder remote(work.transport, server.path, server.options);
+    work.ForEach([&](std::size_t i) {
+      return AfterTransfer(work, remote, i, remote.Resume(work.taken.entries[i], local),
+                           text::kDownloadError);
+    });
+  };
+  StartServerJob({connection, side, std::move(*taken), text::kDownload, RereadFlag(Other(side))}, resume);
+}
+
+void FtpUploadCommand(const FileOrder& order) {
+  if (Panel(order.side).location.Kind() != PlaceKind::Folder) return ShowNotSupported(PanelHost());
+  if (std::optional<PanelEntries> taken = TakeEntriesOrTell(MainWindow(), order.side))
+    FtpUploadSelection(std::move(*taken), Other(order.side));
+}
+
+void FtpUploadSelection(PanelEntries taken, Side target) {
+  const ConnectionPtr connection = FreeConnectionOf(target);
+  if (!connection) return;
+  const auto choice =
+      AskUpload(*connection, target, ProposedName(taken), connection->Abilities().CanConnectTwice());
+  if (!choice) return;
+  if (choice->background) return ToQueue(Other(target), UploadEntries(choice->server, taken, choice->mask));
+  StartServerJob({connection, Other(target), std::move(taken), text::kUpload, RereadFlag(target)},
+                 [choice](const ServerWork& work) {
+                   UploadAll(work, *choice, [&](std::size_t i) { return work.taken.PathOf(i); });
+                 });
+}
+
+void UploadFromArchive(const FileOrder& order) {
+  const Side target = Other(order.side);
+  const ConnectionPtr connection = FreeConnectionOf(target);
+  std::optional<PanelEntries> taken = connection ? TakeEntriesOrTell(MainWindow(), order.side) : std::nullopt;
+  if (!taken) return;
+  const Location& archive = Panel(order.side).location;
+  const archives::UnpackRequest request{
+      .archive = std::string(archive.ArchiveFile()),
+      .type = archive.archiveType,
+      .entries = taken->entries,
+      .shownFolder = std::string(archive.ArchiveFolder()),
+      .linksAsFiles = true};  // a link would send the local file that it names
+  const auto choice = AskUpload(*connection, target, "*.*", false);
+  if (!choice) return;
+  StartServerJob({connection, order.side, std::move(*taken), text::kUpload, RereadFlag(target)},
+                 [=](const ServerWork& work) { UnpackAndUpload(work, request, *choice); });
+}
+
+void DownloadUrlCommand(const std::string& url, int firewall) {
+  const std::optional<std::string> name = LocalNameOfUrl(url);
+  if (!name) return Warn(PanelHost(), text::kBadLocalName, "Http");
+  const std::string folder = DefaultLocalFolder();
+  TextQuestion question{
+      .caption = "http", .prompt = LoadLangString(text::kLocalName), .text = folder + *name, .browse = true};
+  if (PanelHost().AskText(question) != kOk) return;
+  const std::optional<CopyDestination> target = AwaitLocalTarget(PanelHost(), question.text, folder, 1);
+  if (!target) return;
+  const std::optional<std::string> local = LocalPathFor(*target, *name);
+  if (!local) return Warn(PanelHost(), text::kBadLocalName, "Http");
+  const auto worker = std::make_shared<tHttpThread>(UrlDownload{url, *local, firewall});
+  worker->progress->ObeyLimit();
+  worker->Resume();
+  OpenProgress(worker->progress, MainWindow(), {.background = true});
+}
+
+void GetTypedFile(Side side, const std::string& remoteName, const std::string& localName) {
+  const ConnectionPtr connection = FreeConnectionOf(side);
+  if (!connection) return;
+  const std::string folder = LocalFolderOf(Other(side));
+  const auto target = AwaitLocalTarget(PanelHost(), localName, folder, 1);
+  if (!target) return;
+  const auto get = [target, server = ServerFolderOf(*connection, FolderOnServer(Panel(side).location))](
+                       const ServerWork& work) {
+    RemoteFolder remote(work.transport, server.path, {.mode = server.options.mode});
+    remote.flags = {TransferFlags::kResume};
+    const FileData& entry = work.taken.entries[0];
+    std::optional<std::string> local =
+        LocalPathFor(*target, PathFromServer(PathToServer(StrAfterLast(entry.Name, '/'))));
+    AfterTransfer(work, remote, 0, local ? remote.Download(entry, *local) : EntryEnd::Failed,
+                  text::kDownloadError);
+  };
+  StartServerJob(
+      {connection, side, {.entries = {{.Name = remoteName}}}, text::kDownload, RereadFlag(Other(side))}, get);
+}
+
+void PutTypedFile(Side side, const std::string& localName, const std::string& remoteName) {
+  const ConnectionPtr connection = FreeConnectionOf(side);
+  if (!connection) return;
+  const std::string local = TypedLocalPath(localName, LocalFolderOf(Other(side)));
+  const auto put = [=, server = ServerFolderOf(*connection, FolderOnServer(Panel(side).location))](
+                       const ServerWork& work) {
+    RemoteFolder remote(work.transport, server.path, server.options);
+    remote.resumesUploads = false;
+    std::string name = RemoteNameFor(remoteName, NameOf(local));
+    AfterTransfer(work, remote, 0, remote.Upload(local, name), text::kUploadFailed);
+  };
+  StartServerJob({connection, side, {.entries = {{.Name = local}}}, text::kUpload, RereadFlag(side)}, put);
+}
+
+}  // namespace remote

@@ -1,0 +1,124 @@
+#include "remote/connections/url_download.h"
+
+#include "foundation/text/path_text.h"
+#include "foundation/text/url_text.h"
+#include "platform/clock.h"
+#include "platform/paths.h"
+#include "remote/connections/addresses.h"
+#include "remote/connections/status_lines.h"
+#include "remote/connections/texts.h"
+#include "remote/http/http_get.h"
+
+namespace remote {
+namespace {
+
+constexpr int kAttempts = 5, kRounds = 5, kBetweenRounds = 5000;
+
+std::string DownloadErrorText(HttpResult result, const std::string& url) {
+  constexpr struct {
+    HttpResult result;
+    int text;
+  } kTexts[] = {
+      {HttpResult::HostNotFound, 1159 /* Host not found */},
+      {HttpResult::NoAddress, 1160 /* IP address not found */},
+      {HttpResult::ConnectCallFailed, 1162 /* Connect call failed */},
+      {HttpResult::ConnectAborted, 1163 /* Connection aborted */},
+      {HttpResult::LocalFileExists, 1244 /* File already exists */},
+      {HttpResult::Aborted, 1217 /* Download aborted */},
+      {HttpResult::Failed, text::kDownloadError},
+      {HttpResult::Incomplete, text::kDownloadError},
+      {HttpResult::NotFound, 1246 /* Remote file not found */},
+      {HttpResult::NoResume, text::kNoResume},
+      {HttpResult::Unauthorized, 1247 /* Authorization required */},
+      {HttpResult::ProxyUnauthorized, 1247 /* Authorization required */},
+      {HttpResult::ServerError, 1248 /* Internal server error */},
+      {HttpResult::Different, 1224 /* Source and target different */},
+      {HttpResult::LocalFileError, text::kBadLocalName},
+  };
+  if (result == HttpResult::NeedsTls) return std::string(kNoTlsText);
+  if (result == HttpResult::Forbidden) return FormatText(file_text::kAccessDenied, url);
+  for (const auto& each : kTexts)
+    if (each.result == result) return LoadLangString(each.text);
+  return LoadLangString(1250 /* Unknown download error */);
+}
+
+bool AskLogin(THttpGet& getter, const TransportJob& job, bool proxy) {
+  TransferFlags none;
+  return !job.unattended &&
+         job.events.Request(proxy ? RequestKind::FirewallUserName : RequestKind::UserName, none,
+                            proxy ? getter.proxy.user : getter.username) &&
+         job.events.Request(proxy ? RequestKind::FirewallPassword : RequestKind::Password, none,
+                            proxy ? getter.proxy.password : getter.password);
+}
+
+HttpResult Round(THttpGet& getter, const TransportJob& job) {
+  for (int attempt = 1;; ++attempt) {
+    job.events.Names(getter.hostname + getter.remotename, getter.localname);
+    const HttpResult result = getter.Get();
+    const bool proxy = result == HttpResult::ProxyUnauthorized,
+               login = proxy || result == HttpResult::Unauthorized;
+    if (attempt == kAttempts || !(login || result == HttpResult::Redirected)) return result;
+    if (login && !AskLogin(getter, job, proxy)) return HttpResult::Forbidden;
+  }
+}
+
+HttpResult Rounds(THttpGet& getter, const TransportJob& job) {
+  std::uint64_t longest = 0;
+  for (int idle = 1;; ++idle) {
+    const HttpResult result = Round(getter, job);
+    Entry file;
+    if ((result != HttpResult::Failed && result != HttpResult::Incomplete) ||
+        Stat(getter.localname, file) != 0)
+      return result;
+    if (file.size > longest) {
+      longest = file.size;
+      idle = 0;
+    } else if (result == HttpResult::Incomplete || idle == kRounds) {
+      return result;
+    }
+    if (!Sleep(kBetweenRounds, job.progress.StopToken())) return HttpResult::Aborted;
+    getter.Resume = true;
+  }
+}
+
+}  // namespace
+
+std::optional<std::string> LocalNameOfUrl(std::string_view url) {
+  const UrlParts parts = SplitUrl(url);
+  std::string_view path = parts.path;
+  const bool folder = path.empty() || path.ends_with('/');
+  if (path.ends_with('/')) path.remove_suffix(1);
+  const std::string name =
+      ReplaceChar(PathToServer(DecodeUrlPath(path.empty() ? parts.host : StrAfterLast(path, '/'))), '/', "_");
+  if (name.empty() || IsDotDir(name)) return std::nullopt;
+  return NameFromHost(folder ? name + ".htm" : name);
+}
+
+UrlResult DownloadUrl(const UrlDownload& download, const TransportJob& job) {
+  THttpGet getter(job);
+  getter.SetUrl(download.url);
+  getter.localname = download.local;
+  getter.AdditionalHeaders = download.headers;
+  getter.proxy = LoadFirewallSettings(download.firewall, FirewallFor::Http);
+
+  DownloadBackup backup;
+  HttpResult result = NeedsTls(download.url) ? HttpResult::NeedsTls : HttpResult::Done;
+  if (result == HttpResult::Done && GetPathKind(download.local) == PathKind::File) {
+    enum { kOverwrite = kFirstAnswer, kResume };
+    const int answer =
+        job.host.Ask({LoadLangString(text::kLocalFileExists) + "\n" + DisplayName(download.local),
+                      LoadLangString(text::kDownload), LoadLangString(text::kLocalFileButtons)});
+    if (answer != kOverwrite && answer != kResume) return {TransferResult::Aborted};
+    getter.Resume = answer == kResume;
+    if (answer == kOverwrite && !backup.MoveAside(download.local)) result = HttpResult::LocalFileExists;
+  }
+  if (result == HttpResult::Done) result = Rounds(getter, job);
+  backup.Settle(result == HttpResult::Done);
+  if (result == HttpResult::Done) return {TransferResult::Done};
+
+  const std::string error = DownloadErrorText(result, WithoutPassword(download.url));
+  PostStatusLine(error, StatusKind::Error);
+  return {job.Cancelled() ? TransferResult::Aborted : TransferResult::Failed, error};
+}
+
+}  // namespace remote

@@ -1,0 +1,207 @@
+#include "remote/queue/line_worker.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "fileops/copy_engine.h"
+#include "foundation/text/number_text.h"
+#include "foundation/text/path_text.h"
+#include "foundation/text/target_mask.h"
+#include "foundation/text/url_text.h"
+#include "platform/folders.h"
+#include "platform/paths.h"
+#include "remote/connections/addresses.h"
+#include "remote/connections/slots.h"
+#include "remote/connections/status_lines.h"
+#include "remote/connections/texts.h"
+#include "remote/connections/url_download.h"
+#include "remote/http/http_get.h"
+
+namespace remote {
+namespace {
+
+bool IsUrl(std::string_view text) {
+  const std::size_t scheme = text.find("://");
+  return scheme != text.npos && text.find('/') > scheme;
+}
+
+// A name from a URL is meant as written when the folder holds it, else with its escapes decoded.
+std::string NameOnServer(RemoteFolder& folder, const std::string& written) {
+  const std::string decoded = DecodeUrlPath(written);
+  if (SameRemotePath(decoded, written)) return decoded;
+  const std::optional<FolderListing> listing = folder.List();
+  const auto isWritten = [&](const FileData& entry) { return SameRemotePath(entry.Name, written); };
+  return listing && std::ranges::any_of(listing->entries, isWritten) ? written : decoded;
+}
+
+}  // namespace
+
+// The main window's log hears only of what was done and what went wrong.
+void LineWorker::Events::Log(const std::string& line, StatusKind kind) {
+  if (kind == StatusKind::Copied || kind == StatusKind::Error) PostStatusLine("BG:" + line, kind);
+}
+
+LineWorker::LineWorker(QueueDefaults defaults, OperationHost& host, std::shared_ptr<Progress> progress)
+    : defaults_(std::move(defaults)),
+      host_(host),
+      progress_(std::move(progress)),
+      events_(*progress_, host),
+      folderUrl_(defaults_.firstServer) {}
+
+EntryEnd LineWorker::Work(const QueueEntry& entry, bool alone) {
+  if (entry.IsDirective()) {
+    Follow(entry);
+    return EntryEnd::Skipped;  // it stays unmarked: a later run needs it again
+  }
+  const auto remove = [&](RemoteFolder& folder, const std::string&) { return folder.Delete(entry.listed); };
+  const EntryEnd end = entry.kind == QueueEntry::Download ? Download(entry, alone)
+                       : entry.kind == QueueEntry::Upload ? Upload(entry)
+                       : entry.kind == QueueEntry::Delete ? OnServer(entry, entry.source, remove)
+                                                          : Bring(entry);
+  headers_.clear();
+  return end;
+}
+
+void LineWorker::EndRound() {
+  Disconnect();
+  if (operation_) operation_->Finish();
+  operation_.reset();
+  flags_ = {};
+  deleteAll_ = false;
+  copyFlags_ = 0;
+}
+
+void LineWorker::Follow(const QueueEntry& directive) {
+  const std::optional<int> number = ParseInteger(TrimRightSpaces(directive.source));
+  if (directive.kind == QueueEntry::Header) headers_ += directive.source + "\r\n";
+  if (directive.kind == QueueEntry::Firewall && number) defaults_.firewall = *number;
+  if (directive.kind != QueueEntry::CopyFlags || !number) return;
+  if (operation_) operation_->Finish();
+  operation_.reset();
+  copyFlags_ = *number;
+}
+
+std::optional<std::string> LineWorker::LocalTarget(const QueueEntry& entry, std::string_view name) const {
+  if (entry.target.empty()) return LocalPathFor(defaults_.local, name);
+  const bool intoFolder = NameOf(entry.target).empty();
+  const std::string path = IsAbsolutePath(entry.target)
+                               ? entry.target
+                               : AddBackslash(defaults_.local.folder) +
+                                     TargetName(intoFolder ? "*.*" : defaults_.local.mask, entry.target);
+  return intoFolder ? LocalTargetOf(path, name) : path;
+}
+
+std::string LineWorker::LocalSource(const QueueEntry& entry) const {
+  return IsAbsolutePath(entry.source) ? entry.source : AddBackslash(defaults_.local.folder) + entry.source;
+}
+
+EntryEnd LineWorker::Fail(const std::string& why) {
+  if (progress_->Look().cancelled) return EntryEnd::Stopped;
+  events_.Status(why, StatusKind::Error);
+  if (!defaults_.unattended) Warn(host_, why);
+  return EntryEnd::Failed;
+}
+
+EntryEnd LineWorker::Download(const QueueEntry& entry, bool alone) {
+  if (!entry.server && IsHttpUrl(entry.source)) return DownloadHttp(entry);
+  const std::string_view remote = entry.server ? std::string_view(entry.source) : DelPathDelim(entry.source);
+  return OnServer(entry, remote, [&](RemoteFolder& folder, std::string name) {
+    FileData listed = entry.listed;
+    listed.Name = entry.server ? name : name.empty() ? "." : NameOnServer(folder, name);
+    std::optional<std::string> local = LocalTarget(entry, name.empty() ? SplitUrl(remote).host : listed.Name);
+    if (!local) return Fail(LoadLangString(text::kBadLocalName));
+    if (alone) folder.flags.bits |= TransferFlags::kResume;
+    return folder.Download(listed, *local);
+  });
+}
+
+EntryEnd LineWorker::DownloadHttp(const QueueEntry& entry) {
+  const std::optional<std::string> local = LocalTarget(entry, LocalNameOfUrl(entry.source).value_or(""));
+  if (!local) return Fail(LoadLangString(text::kBadLocalName));
+  const UrlResult got =
+      DownloadUrl({entry.source, *local, defaults_.firewall, headers_}, events_.Job(defaults_.unattended));
+  if (got.result != TransferResult::Failed)
+    return got.result == TransferResult::Done ? EntryEnd::Done : EntryEnd::Stopped;
+  if (!defaults_.unattended) Warn(host_, got.error, "Http");
+  return EntryEnd::Failed;
+}
+
+EntryEnd LineWorker::Upload(const QueueEntry& entry) {
+  const std::string local = LocalSource(entry);
+  return OnServer(entry, entry.target, [&](RemoteFolder& folder, std::string name) {
+    if (!entry.server) name = RemoteNameFor(name.empty() ? defaults_.local.mask : name, NameOf(local));
+    return folder.Upload(local, name);
+  });
+}
+
+EntryEnd LineWorker::Bring(const QueueEntry& entry) {
+  const std::string source = LocalSource(entry);
+  const std::optional<std::string> target = LocalTarget(entry, NameOf(source));
+  if (!target) return Fail(LoadLangString(text::kBadLocalName));
+  if (!operation_) {
+    operation_.emplace(host_, progress_);
+    operation_->flags = copyFlags_;
+  }
+  const bool move = entry.kind == QueueEntry::Move;
+  operation_->kind = move ? OperationKind::Move : OperationKind::Copy;
+  operation_->speed.caption = LoadLangString(move ? file_text::kMoveCaption : file_text::kCopyCaption);
+  if (IsDirectory(source) && !SameEntry(source, *target) && IsInside(*target, source))
+    return Fail(FormatText(file_text::kIntoItself, ShortPath(source)) + ShortPath(*target) + "]\r" +
+                LoadLangString(move ? file_text::kIntoItselfMoveEnd : file_text::kIntoItselfCopyEnd));
+  const CopyResult result = BringEntry(*operation_, source, *target).result;
+  return result == kDone ? EntryEnd::Done : Stops(result) ? EntryEnd::Stopped : EntryEnd::Skipped;
+}
+
+// Connects and goes to the folder that `remote` lies in, and runs `work` with the name that it has there.
+EntryEnd LineWorker::OnServer(const QueueEntry& entry, std::string_view remote, const InFolder& work) {
+  std::string name(remote);
+  if (!entry.server && IsUrl(remote)) {
+    if (NeedsTls(remote)) return Fail(std::string(kNoTlsText));
+    name = StrAfterLast(SplitUrl(remote).path, '/');
+    folderUrl_ = remote.substr(0, remote.size() - name.size());
+  }
+  if (!entry.server && folderUrl_.empty()) return Fail(LoadLangString(text::kNoHostSelected));
+  if (!Connect(entry.server ? entry.server->settings : SettingsForUrl(folderUrl_, defaults_.firewall)))
+    return Fail(LoadLangString(text::kConnectFailed));
+
+  const TransportUse use(*transport_, events_.Job(defaults_.unattended));
+  const std::string written = entry.server ? entry.server->path : SplitUrl(AddSlash(folderUrl_)).path;
+  if (!(entry.server ? transport_->BeInDirectory(written) : EnterUrlFolder(*transport_, written)))
+    return Fail(LoadLangString(text::kFolderNotFound) + " " + DisplayName(written));
+  if (const std::string path = transport_->GetDirectory(); !folder_ || folder_->Path() != path)
+    folder_.emplace(*transport_, path);
+  folder_->options = entry.server ? entry.server->options : defaults_.options;
+  folder_->persistent = true;
+  folder_->flags = flags_;
+  folder_->deleteAll = deleteAll_;
+  const EntryEnd end = work(*folder_, std::move(name));
+  flags_.bits = folder_->flags.bits & ~(TransferFlags::kCancel | TransferFlags::kResume);
+  deleteAll_ = folder_->deleteAll;
+  return end;
+}
+
+bool LineWorker::Connect(ConnectionSettings wanted) {
+  const auto same = [&](const ConnectionSettings& other) {
+    return other.SameAccount(wanted) && other.firewall.number == wanted.firewall.number;
+  };
+  if (transport_ && transport_->Connected() && same(transport_->Settings())) return true;
+  Disconnect();
+  const auto known = std::ranges::find_if(logins_, same);
+  if (known != logins_.end() && wanted.password.empty()) wanted.password = known->password;
+  transport_ = MakeTransport(wanted);
+  const TransportUse use(*transport_, events_.Job(!std::exchange(mayAskLogin_, !defaults_.unattended)));
+  if (transport_->Connect() != ConnectResult::Connected) return false;
+  (known == logins_.end() ? logins_.emplace_back() : *known) = transport_->Settings();
+  return true;
+}
+
+void LineWorker::Disconnect() {
+  folder_.reset();
+  if (transport_ && transport_->Connected()) {
+    const TransportUse use(*transport_, events_.Job(true));
+    transport_->Disconnect();
+  }
+  transport_.reset();
+}
+
+}  // namespace remote

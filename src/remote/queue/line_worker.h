@@ -1,0 +1,73 @@
+// Carries out the queue's entries one at a time, and keeps what lasts from one to the next: the connection,
+// the directives, the answers "for all".
+#pragma once
+
+#include <memory>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "fileops/operation.h"
+#include "remote/connections/job_events.h"
+#include "remote/connections/remote_folder.h"
+#include "remote/queue/queue_entry.h"
+
+namespace remote {
+
+// What holds for lines that do not say otherwise.
+struct QueueDefaults {
+  CopyDestination local;  // for sources and targets without a full path
+  int firewall = 0;
+  TreeTransferOptions options = {};
+  std::string firstServer =
+      {};                   // an ftp URL of a folder, for plain names before any other line has connected
+  bool unattended = false;  // failures are counted, not asked about
+};
+
+class LineWorker {
+ public:
+  LineWorker(QueueDefaults defaults, OperationHost& host, std::shared_ptr<Progress> progress);
+
+  // `alone`: it is the only line of its round.
+  EntryEnd Work(const QueueEntry& entry, bool alone);
+  void EndRound();  // disconnects, and forgets the answers "for all"
+
+ private:
+  class Events : public JobEvents {
+    using JobEvents::JobEvents;
+    void Log(const std::string& line, StatusKind kind) override;
+  };
+  using InFolder = std::function<EntryEnd(RemoteFolder& folder, std::string name)>;
+
+  void Follow(const QueueEntry& directive);
+  std::optional<std::string> LocalTarget(const QueueEntry& entry, std::string_view name) const;
+  std::string LocalSource(const QueueEntry& entry) const;
+  EntryEnd Fail(const std::string& why);
+
+  EntryEnd Download(const QueueEntry& entry, bool alone);
+  EntryEnd DownloadHttp(const QueueEntry& entry);
+  EntryEnd Upload(const QueueEntry& entry);
+  EntryEnd Bring(const QueueEntry& entry);
+
+  EntryEnd OnServer(const QueueEntry& entry, std::string_view remote, const InFolder& work);
+  bool Connect(ConnectionSettings wanted);
+  void Disconnect();
+
+  QueueDefaults defaults_;
+  OperationHost& host_;
+  const std::shared_ptr<Progress> progress_;
+  Events events_;
+
+  std::unique_ptr<TProtoFtp> transport_;
+  std::optional<RemoteFolder> folder_;
+  std::string folderUrl_;                   // of the last line that named a server
+  std::vector<ConnectionSettings> logins_;  // that worked, with the passwords that were typed
+  bool mayAskLogin_ = true;
+  TransferFlags flags_;
+  bool deleteAll_ = false;
+  std::string headers_;
+  std::uint32_t copyFlags_ = 0;
+  std::optional<Operation> operation_;
+};
+
+}  // namespace remote

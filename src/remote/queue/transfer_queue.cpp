@@ -1,0 +1,189 @@
+#include "remote/queue/transfer_queue.h"
+
+#include <utility>
+
+#include "foundation/work/event_sound.h"
+#include "platform/clock.h"
+#include "remote/connections/texts.h"
+
+namespace remote {
+
+// Once a line is skipped or cancelled it has nothing more to say, not even "User abort!".
+class TransferQueue::Host : public OperationHost {
+ public:
+  Host(std::shared_ptr<OperationHost> user, const Progress& progress)
+      : user_(std::move(user)), progress_(progress) {}
+  int Ask(const Question& question) override { return Quiet() ? kCancel : user_->Ask(question); }
+  int Box(const BoxText& box) override { return Quiet() ? kCancel : user_->Box(box); }
+  int AskText(TextQuestion& question) override { return Quiet() ? kCancel : user_->AskText(question); }
+  void Tell(Message message) override { user_->Tell(std::move(message)); }
+  void Beep(BeepKind kind) override {
+    if (!Quiet()) user_->Beep(kind);
+  }
+
+ private:
+  bool Quiet() const { return progress_.Look().cancelled; }
+  const std::shared_ptr<OperationHost> user_;
+  const Progress& progress_;
+};
+
+int ActionText(QueueEntry::Kind kind) {
+  switch (kind) {
+    case QueueEntry::Upload:
+      return text::kUpload;
+    case QueueEntry::Delete:
+      return text::kDelete;
+    case QueueEntry::Copy:
+      return file_text::kCopyCaption;
+    case QueueEntry::Move:
+      return file_text::kMoveCaption;
+    default:
+      return text::kDownload;
+  }
+}
+
+TransferQueue::TransferQueue(QueueDefaults defaults, std::vector<QueueEntry> entries,
+                             std::optional<ListFile> list, std::shared_ptr<OperationHost> host,
+                             std::shared_ptr<Progress> progress)
+    : progress_(std::move(progress)),
+      host_(std::make_shared<Host>(std::move(host), *progress_)),
+      unattended_(defaults.unattended),
+      waitsForMore_(entries.empty()),
+      list_(std::move(list)),
+      worker_(std::move(defaults), *host_, progress_) {
+  progress_->ToBackground();
+  Append(std::move(entries));
+}
+
+void TransferQueue::Append(std::vector<QueueEntry> entries) {
+  for (QueueEntry& entry : entries) {
+    entry.id = ++lastId_;
+    lines_.push_back(std::move(entry));
+  }
+}
+
+bool TransferQueue::Add(std::vector<QueueEntry> entries) {
+  std::lock_guard lock(mutex_);
+  if (ending_ || (!lines_.empty() && !skipping_ && progress_->Look().cancelled)) return false;
+  if (lines_.empty()) progress_->Restart();  // a cancel while it waited
+  Append(std::move(entries));
+  wake_.notify_all();
+  return true;
+}
+
+void TransferQueue::Remove(const std::unordered_set<std::uint64_t>& ids) {
+  std::lock_guard lock(mutex_);
+  const std::uint64_t inWork = working_ ? lines_.front().id : 0;
+  std::erase_if(lines_, [&](const QueueEntry& line) { return line.id != inWork && ids.contains(line.id); });
+}
+
+void TransferQueue::Skip(std::uint64_t id) {
+  std::lock_guard lock(mutex_);
+  if (lines_.empty() || lines_.front().id != id || progress_->Look().cancelled) return;
+  skipping_ = true;
+  progress_->Cancel();
+}
+
+void TransferQueue::End() {
+  std::lock_guard lock(mutex_);
+  ending_ = true;
+  progress_->Cancel();
+  wake_.notify_all();
+}
+
+TransferQueue::Lines TransferQueue::Look() const {
+  std::lock_guard lock(mutex_);
+  return {gone_, lines_.size()};
+}
+
+std::optional<QueueEntry> TransferQueue::At(std::uint64_t place) const {
+  std::lock_guard lock(mutex_);
+  if (place < gone_ || place - gone_ >= lines_.size()) return std::nullopt;
+  return lines_[place - gone_];
+}
+
+void TransferQueue::Execute() {
+  while (WaitForLines()) {
+    Round();
+    Report();
+  }
+  progress_->Finish();
+}
+
+bool TransferQueue::WaitForLines() {
+  std::unique_lock lock(mutex_);
+  wake_.wait(lock, [&] { return ending_ || !waitsForMore_ || !lines_.empty(); });
+  ending_ = ending_ || lines_.empty();
+  return !ending_;
+}
+
+void TransferQueue::Round() {
+  const RunningOperation running(progress_);
+  MarkOperationStart();
+  bool alone = Look().count == 1;
+  while (const std::optional<QueueEntry> entry = Begin()) {
+    if (!entry->IsDirective()) lastKind_ = entry->kind;
+    progress_->Action(LoadLangString(ActionText(lastKind_)));
+    progress_->Names("", "");
+    progress_->File(0, 0);
+    const EntryEnd end =
+        progress_->GoOn() ? worker_.Work(*entry, std::exchange(alone, false)) : EntryEnd::Stopped;
+    std::vector<QueueEntry> added;
+    if (end == EntryEnd::Done && list_ && !entry->line.empty()) list_->MarkListLineDone(entry->line, added);
+    const bool stop = !GoesOnAfter(*entry, end);
+    Finished(stop, std::move(added));
+    if (stop) break;
+  }
+  worker_.EndRound();
+}
+
+std::optional<QueueEntry> TransferQueue::Begin() {
+  std::lock_guard lock(mutex_);
+  working_ = !lines_.empty();
+  return working_ ? std::optional(lines_.front()) : std::nullopt;
+}
+
+bool TransferQueue::Skipped() {
+  std::lock_guard lock(mutex_);
+  return skipping_ && !ending_;
+}
+
+bool TransferQueue::GoesOnAfter(const QueueEntry& entry, EntryEnd end) {
+  constexpr int kAfterFailure = 1000;
+  if (end == EntryEnd::Done || end == EntryEnd::Skipped || Skipped()) return true;
+  if (end == EntryEnd::Stopped) return false;
+  if (unattended_ || Look().count == 1) {
+    ++errors_;
+    if (unattended_) Sleep(kAfterFailure, progress_->StopToken());
+    return true;
+  }
+  return AskYesNo(*host_, LoadLangString(text::kContinue) + "\n" + LineOf(entry),
+                  LoadLangString(text::kThreadDownload)) == kYes ||
+         Skipped();
+}
+
+void TransferQueue::Finished(bool stop, std::vector<QueueEntry> added) {
+  std::lock_guard lock(mutex_);
+  Append(std::move(added));
+  const std::size_t leaving = stop ? lines_.size() : 1;
+  lines_.erase(lines_.begin(), lines_.begin() + static_cast<std::ptrdiff_t>(leaving));
+  gone_ += leaving;
+  working_ = false;
+  if ((std::exchange(skipping_, false) || stop) && !ending_) progress_->Restart();
+}
+
+void TransferQueue::Report() {
+  host_->Tell({.id = UM_BACKGROUNDDONE, .a = kRereadLeft | kRereadRight});
+  const bool local = lastKind_ == QueueEntry::Copy || lastKind_ == QueueEntry::Move;
+  if (unattended_) host_->Beep(BeepKind::Default);
+  PlayEventSound(lastKind_ == QueueEntry::Delete ? kDeleteComplete
+                 : local                         ? kCopyComplete
+                                                 : kTransferComplete);
+  const int errors = std::exchange(errors_, 0);
+  if (errors > 0)
+    Warn(*host_,
+         LoadLangString(text::kDownloadError) + (errors > 1 ? " (" + std::to_string(errors) + "x)" : ""),
+         LoadLangString(text::kThreadDownload));
+}
+
+}  // namespace remote

@@ -1,0 +1,144 @@
+#include "remote/queue/transfer_queue.h"
+
+#include <gtest/gtest.h>
+
+#include "foundation/files/find_rec.h"
+#include "foundation/settings.h"
+#include "platform/paths.h"
+#include "platform/test_support.h"
+#include "remote/test_support.h"
+
+namespace remote {
+namespace {
+
+class Queue : public PrivateFolders {
+ protected:
+  Queue() { EXPECT_EQ(FtpSettings().Set("General", "ConnectRetries", "0"), 0); }
+  void Start(std::vector<QueueEntry> entries, std::optional<ListFile> list = {}) {
+    const QueueDefaults defaults{.local = {.folder = At("to")}, .unattended = list.has_value()};
+    queue = std::make_shared<TransferQueue>(defaults, std::move(entries), std::move(list), host, progress);
+    queue->Resume();
+  }
+  void RunList(const std::string& text) {
+    ListFile list(Make("list", text));
+    std::vector<QueueEntry> entries;
+    ASSERT_EQ(list.TakeNew(entries), 0);
+    Start(std::move(entries), std::move(list));
+    queue->WaitFor();
+  }
+  QueueEntry CopyOf(const char* name) { return {QueueEntry::Copy, At(name)}; }
+  void WaitUntil(const std::function<bool()>& reached) {
+    while (!reached()) std::this_thread::sleep_for(std::chrono::milliseconds(2));
+  }
+
+  const std::shared_ptr<ScriptedHost> host = std::make_shared<ScriptedHost>();
+  const std::shared_ptr<Progress> progress = std::make_shared<Progress>();
+  std::shared_ptr<TransferQueue> queue;
+};
+
+TEST_F(Queue, LinesBecomeEntries) {
+  const struct {
+    const char *line, *shown;
+    bool needsFolder;
+  } cases[] = {
+      {"\tftp://me:pw@h/a -> c:\\x\\a", "ftp://me@h/a -> c:\\x\\a", false},
+      {"http://h/a", "http://h/a", true},
+      {"COPY://c:\\a\\ -> d:\\b", "copy:c:\\a -> d:\\b", false},
+      {"move:/usr/x -> y", "move:c:\\usr\\x -> y", true},
+      {"put:a -> ftp://me:pw@h/in/", "put:a -> ftp://me@h/in/", true},
+      {"Firewall:2", "firewall: 2", false},
+      {"header: Cookie: a -> b", "header: Cookie: ...", false},
+  };
+  for (const auto& c : cases) {
+    EXPECT_EQ(LineOf(*EntryOfLine(c.line)), c.shown);
+    EXPECT_EQ(EntryOfLine(c.line)->NeedsTargetFolder(), c.needsFolder) << c.line;
+  }
+  for (const char* line : {"  ", "; x", "OK-p://h/a"}) EXPECT_FALSE(EntryOfLine(line)) << line;
+  EXPECT_TRUE(EntryOfLine("ftp://h/pub/")->listed.IsDir());
+  EXPECT_EQ(EntryOfLine("b\xE4r")->source, "bär");
+}
+
+TEST_F(Queue, TheListMarksWholeLinesAndNoticesNewOnes) {
+  ListFile list(Make("list", "\xEF\xBB\xBFhttp://h/a.zip\r\n  http://h/a\nx\nfirewall: 3"));
+  std::vector<QueueEntry> entries, added;
+  ASSERT_EQ(list.TakeNew(entries), 0);
+  ASSERT_EQ(entries.size(), 4u);
+  list.MarkListLineDone(entries[1].line, added);
+  list.MarkListLineDone(entries[2].line, added);
+  EXPECT_TRUE(added.empty());
+  ASSERT_EQ(AppendToList(At("list"), 0, {{.source = "http://h/a"}}), 0);
+  ASSERT_EQ(ReplaceContents(At("list"), "; moved down\n" + Contents("list").substr(3)), 0);
+  list.MarkListLineDone(entries[0].line, added);
+  EXPECT_EQ(added.size(), 2u);
+  EXPECT_EQ(Contents("list"),
+            "; moved down\nOK-p://h/a.zip\r\n  OK-p://h/a\nx\nfirewall: 3\r\nfirewall: 0\r\nhttp://h/a\r\n");
+}
+
+TEST_F(Queue, AListGoesOnAfterFailuresAndMarksWhatWasDone) {
+  for (const char* name : {"srv\\pub\\a b", "srv\\pub\\next", "srv\\tree\\x", "to\\up", "dir\\y"})
+    Make(name, name);
+  const TestServer server(TestServer::Kind::Ftp, At("srv"));
+  const std::string with = "ftp://user:s3cret@" + server.Host(), without = "ftp://user@" + server.Host();
+  const std::string lines[] = {with + "/pub/a%20b",
+                               "next",
+                               without + "/gone/next -> wrong",
+                               without + "/tree/",
+                               "put:up -> " + without + "/pub/",
+                               "ftps://h/x",
+                               "copy:" + At("dir") + " -> " + At("dir\\in"),
+                               "move:" + At("dir")};
+  std::string text;
+  for (const std::string& line : lines) text += line + "\n";
+  host->Answer(kOk);
+  RunList(text);
+
+  std::string marks;
+  const std::string list = Contents("list");
+  for (std::size_t at = 0; at < list.size(); at = list.find('\n', at) + 1)
+    marks += list.compare(at, 3, "OK-") ? '-' : '+';
+  EXPECT_EQ(marks, "++-++--+");
+  for (const char* name : {"to\\a b", "to\\next", "to\\tree\\x", "srv\\pub\\up", "to\\dir\\y"})
+    EXPECT_TRUE(PathExists(At(name))) << name;
+  EXPECT_FALSE(PathExists(At("to\\wrong")));
+  EXPECT_TRUE(host->Questions().at(0).text.ends_with("(3x)"));
+}
+
+TEST_F(Queue, APasswordGoesToNoOtherServer) {
+  const ScriptedFtp first, second([](ScriptedFtp::Turn&turn) {
+    EXPECT_NE(turn.command, "PASS secret");
+    return false;
+  });
+  Make("to\\x");
+  host->AnswerAlways(kOk);
+  const FastClock fast;
+  RunList("ftp://u:secret@" + first.Settings().hostname + "/d/\nftp://u@" + second.Settings().hostname +
+          "/d/\n");
+  EXPECT_FALSE(second.Commands().empty());
+}
+
+TEST_F(Queue, SkippingIsSilentAndAnswersForAllEndWithTheRound) {
+  constexpr int kOverwriteAll = kFirstAnswer + 1, kSkip = kFirstAnswer + 2;
+  for (const char* name : {"a", "b", "to\\b"}) Make(name, name);
+  Make("slow", std::string(1 << 20, 'x'));
+  Start({});
+  progress->SetSpeedLimit(10000);
+  host->Answer(kOverwriteAll).Answer(kSkip);
+  ASSERT_TRUE(queue->Add({CopyOf("slow"), CopyOf("a"), CopyOf("b"), {QueueEntry::CopyFlags, "0"}}));
+  WaitUntil([&] { return !progress->Look().from.empty(); });
+  queue->Remove({queue->At(0)->id, queue->At(1)->id});
+  EXPECT_EQ(queue->Look().count, 3u);
+  queue->Skip(queue->At(0)->id);
+  WaitUntil([&] { return !host->Told().empty() && RunningOperations().empty(); });
+  EXPECT_FALSE(PathExists(At("to\\slow")) || PathExists(At("to\\a")));
+  EXPECT_EQ(Contents("to\\b"), "b");
+
+  ASSERT_TRUE(queue->Add({CopyOf("b")}));
+  WaitUntil([&] { return queue->Look().count == 0; });
+  queue->End();
+  queue->WaitFor();
+  EXPECT_EQ(host->Questions().size(), 2u);
+  EXPECT_FALSE(queue->Add({CopyOf("a")}));
+}
+
+}  // namespace
+}  // namespace remote

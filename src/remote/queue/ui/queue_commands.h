@@ -1,0 +1,39 @@
+// The ways into the queue and the download list: from panels, from the copy dialog, from a list file.
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "fileops/copy_plan.h"
+#include "remote/connections/slots.h"
+#include "remote/queue/line_worker.h"
+
+namespace remote {
+
+QueueDefaults DefaultsForQueue(std::string localFolder);
+// The active panel's folder; the other's when that is no local one; else where the active one was last.
+std::string DefaultLocalFolder();
+// CheckLocalTarget for the window's thread.
+std::optional<CopyDestination> AwaitLocalTarget(OperationHost& host, const std::string& typed,
+                                                const std::string& defaultFolder, std::size_t count);
+
+// Entries of a panel, as work for a queue.
+ServerFolder ServerFolderOf(const Connection& connection, std::string path);
+std::vector<QueueEntry> ServerEntries(QueueEntry::Kind kind, ServerFolder server, const PanelEntries& taken,
+                                      const std::optional<CopyDestination>& target = {});
+std::vector<QueueEntry> UploadEntries(ServerFolder server, const PanelEntries& taken, std::string_view mask);
+
+// For the "+" of a queue's window. No entries: the user gave up, or has been told why.
+std::vector<QueueEntry::Kind> KindsOfActivePanel();
+std::vector<QueueEntry> AskForPanelEntries(OperationHost& host, QueueEntry::Kind kind,
+                                           const std::string& queueFolder);
+std::vector<QueueEntry> AskForUrlEntry(OperationHost& host, const std::string& queueFolder);
+
+// `target`: what was typed in the download dialog.
+void AddToDownloadList(const ServerFolder& server, const PanelEntries& taken,
+                       const std::optional<std::string>& target);
+void DownloadFromList();
+void QueueCopies(OperationKind kind, const PanelEntries& taken, const std::string& target,
+                 std::uint32_t flags);  // CopyHooks::queue
+
+}  // namespace remote
