@@ -20,7 +20,7 @@
 #include "panels/tabs/saved_tabs.h"
 #include "platform/ascii.h"
 #include "platform/paths.h"
-#include "remote/connections/ui/opening.h"
+#include "remote/connections/open_request.h"
 
 namespace {
 
@@ -77,7 +77,8 @@ StoredPlace ReadPlace(std::string path) {
 void ShowPlace(Side side, const std::string& path, bool newTab) {
   const auto [place, mask] = ReadPlace(path);
   PanelState& panel = Panel(side);
-  if (place.url.empty() && path.find("://") != path.npos) return (void)remote::OpenFtpUrl(path, side);
+  if (place.url.empty() && path.find("://") != path.npos)
+    return remote::PostOpenRequest(remote::kOpenUrl, path, side);
   if (newTab && place.Kind() != PlaceKind::None) return InsertDirTab(side, TabFor(side, place), true);
   if (!mask.empty()) {
     panel.mask = mask;
@@ -111,7 +112,7 @@ std::string FileOperand(std::string_view behind, const Call& call) {
 }
 
 void OpenSession(std::string_view behind, Call& call) {
-  remote::OpenFtpSession(Operand(behind, call), remote::PanelForNewConnections());
+  remote::PostOpenRequest(remote::kOpenSession, Operand(behind, call), ActivePanel());
 }
 
 template <bool keepCurrent>

@@ -3,6 +3,7 @@
 #include "fileops/ui/command_steps.h"
 #include "foundation/settings.h"
 #include "foundation/ui/dialog.h"
+#include "remote/connections/open_request.h"
 #include "remote/connections/ui/connection_place.h"
 #include "remote/connections/ui/entry_commands.h"
 #include "remote/connections/ui/opening.h"
@@ -37,6 +38,7 @@ void AddSelectionToList(const UserCommand&) {
 }
 
 void OpenDroppedFtpUrl(const Message& message) {
+  if (message.b == kOpenSession) return (void)OpenFtpSession(message.text, PanelForNewConnections());
   const Side side = message.a == kLeft ? kLeft : kRight;
   if (side != ActivePanel()) ExecuteCommand({.number = side == kLeft ? cm_FocusLeft : cm_FocusRight});
   OpenFtpUrl(" " + std::to_string(DefaultFirewall()) + " " + message.text, side);
