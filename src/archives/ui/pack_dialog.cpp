@@ -32,7 +32,7 @@
 namespace archives {
 namespace {
 
-constexpr int kPackForm = 5480, kPackHelp = 150;
+constexpr int kPackForm = 5480, kPackHelp = 150, kTreeButton = 5487, kPackerTitle = 5488;
 constexpr int kPackPrompt = 99, kMoveIntoPrompt = 102, kCopyPrompt = 96, kMovePrompt = 97;
 constexpr int kOnlyRemovable = 186, kVolumeSize = 175, kPasswordAgain = 1430;
 
@@ -42,7 +42,7 @@ constexpr struct {
 } kPackers[] = {{"zip_ZIP", "&ZIP", kZip},  {"zip_TAR", "&TAR", kTar},  {"zip_TGZ", "TGZ", kTgz},
                 {"zip_GZ", "&GZ", kGz},     {"zip_ARJ", "&ARJ*", kArj}, {"zip_LHA", "&LHA*", kLha},
                 {"zip_RAR", "&RAR*", kRar}, {"zip_UC2", "&UC2*", kUc2}, {"zip_ACE", "AC&E*", kAce}};
-constexpr int kPackersInColumn = 4;
+constexpr int kOwnPackers = 4;  // the first column
 
 class PackDialog : public Dialog {
  public:
@@ -60,11 +60,12 @@ class PackDialog : public Dialog {
     Body()->addLayout(columns);
     AddButton("Ok", 4001, kOk);
     if (Inputs().chooseFolder)
-      connect(AddButton("id_calltree", 7), &QPushButton::clicked, [this] { ChooseFolder(); });
+      connect(AddButton("id_calltree", LoadLangString(kTreeButton), 0, true), &QPushButton::clicked,
+              [this] { ChooseFolder(); });
     AddButton("Cancel", 4002, kCancel);
     AddHelpButton(kPackHelp);
     Translate(this, kPackForm);
-    SetWidth(84);
+    SetWidth(72);
     connect(line_, &QLineEdit::textChanged, [this] { Change([&] { form_.Type(LineText(*line_)); }); });
     Change([&] { form_.Begin(question.archive); });
     line_->selectAll();
@@ -126,16 +127,14 @@ class PackDialog : public Dialog {
   }
 
   QWidget* MakePackers() {
-    auto* group = new QGroupBox;
+    auto* group = new QGroupBox(ToQt(LoadLangString(kPackerTitle)).trimmed());
     group->setObjectName("Packer1");
-    SetTag(group, 8);
     auto* grid = new QGridLayout(group);
     for (int i = 0; const auto& each : kPackers) {
-      const int place = std::min(i++, 2 * kPackersInColumn);
-      const bool last = place == 2 * kPackersInColumn;
-      grid->addWidget(MakeRadio(each.name, each.caption, each.packer),
-                      last ? kPackersInColumn : place % kPackersInColumn,
-                      last ? 1 : place / kPackersInColumn);
+      const bool outside = i >= kOwnPackers;
+      grid->addWidget(MakeRadio(each.name, each.caption, each.packer), outside ? i - kOwnPackers : i,
+                      outside);
+      ++i;
     }
     AddPlugins(*grid);
     QLabel* note = MakeLabel("");
