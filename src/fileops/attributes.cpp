@@ -59,7 +59,7 @@ void ChangeEntryAttributes(std::string_view path, const AttributeChoices& choice
   if (choices.date || choices.time) (void)SetTime(path, ChangedTime(entry.modified, choices));
 }
 
-void ChangeAttributesTree(std::string_view folder, const AttributeChoices& choices, bool oneLevel,
+void ChangeAttributesTree(const HeldPath& folder, const AttributeChoices& choices, bool oneLevel,
                           std::stop_token stop) {
   TreeWalk walk(folder, {.stop = stop});
   while (const TreeStep* step = walk.Next()) {

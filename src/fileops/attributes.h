@@ -6,6 +6,7 @@
 #include <string_view>
 
 #include "foundation/text/dos_time.h"
+#include "platform/open_folder.h"
 
 // What the user chose. Plug-ins use the same record for their own entries.
 struct AttributeChoices {
@@ -27,5 +28,5 @@ FileTime ChangedTime(FileTime old, const AttributeChoices& choices);
 // An entry that cannot be changed stays as it is. A link passes the change on to what it names.
 void ChangeEntryAttributes(std::string_view path, const AttributeChoices& choices);
 // Everything below the folder, not the folder itself; links are left alone.
-void ChangeAttributesTree(std::string_view folder, const AttributeChoices& choices, bool oneLevel,
+void ChangeAttributesTree(const HeldPath& folder, const AttributeChoices& choices, bool oneLevel,
                           std::stop_token stop);

@@ -261,6 +261,7 @@ Ending FileCopy::AgainAfterChange() {
 Ending FileCopy::PutInPlace(NewFile& copy) {
   const auto replace = [&] { return copy.Replace(target_); };
   for (;;) {
+    if (Ending ending = CheckTargetFolder(operation_, target_)) return ending;
     error_ = place_.way == TargetPlace::Replace ? ChangeTarget(operation_, target_, place_, replace)
                                                 : copy.GiveName(target_);
     if (!error_) return std::nullopt;
@@ -409,7 +410,8 @@ EntryResult CopyOneFile(Operation& operation, const HeldPath& source, std::strin
   Entry entry;
   const bool found = Stat(source.Reach(), entry) == 0 && !IsNullTarget(target);
   if (found && entry.link) return CopyOneLink(operation, source, entry, std::string(target));
-  if (found && entry.size <= kSmallFile && MayCopySmallFile(operation, entry) && operation.GoOn()) {
+  if (found && entry.size <= kSmallFile && MayCopySmallFile(operation, entry) && operation.GoOn() &&
+      !operation.targetFolders.Swapped(FolderOf(target))) {
     SmallFile file{.source = source,
                    .target = std::string(target),
                    .mayExist = true,

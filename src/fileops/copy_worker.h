@@ -13,6 +13,7 @@ struct CopyJob {
   OperationKind kind = OperationKind::Copy;
   std::vector<FileData> entries = {};  // names as in the list, with folders ("sub\name") in branch views
   std::string sourceFolder = {};
+  KnownFolders seen = {};         // the folders of the entries, from before the user was asked
   std::string targetFolder = {};  // empty: each entry stays in its own folder
   std::string mask = "*.*";       // makes the target's name from the source's
   std::string filter = {};        // "only files of this type"

@@ -231,10 +231,17 @@ CopyResult TrashTree(Operation& operation, const HeldPath& folder, DeleteRules& 
   return TreeDelete(operation, rules, std::move(answers)).Run(folder);
 }
 
-// True when the folder is gone.
+// True when the folder is gone. A pause ends the sweep: what it leaves is looked at anew, entry by entry.
 bool Sweep(Operation& operation, const HeldPath& folder, DeleteRules& rules) {
   std::mutex mutex;
-  SweepTree(folder, operation.progress->StopToken(), [&](int files) {
+  std::stop_source stop;
+  const std::stop_callback cancelled(operation.progress->StopToken(), [&] { stop.request_stop(); });
+  const auto heedPause = [&] {
+    if (operation.progress->Look().paused) stop.request_stop();
+  };
+  heedPause();
+  SweepTree(folder, stop.get_token(), [&](int files) {
+    heedPause();
     std::lock_guard lock(mutex);
     rules.done += files;
     ShowDone(operation, rules);
@@ -273,7 +280,7 @@ CopyResult DeleteTree(Operation& operation, const HeldPath& path, DeleteRules& r
   if (rules.recycle)
     return asks ? TrashTree(operation, path, rules) : TrashWhole(operation, path, rules, files);
   if (!asks && Sweep(operation, path, rules)) return kDone;
-  return TreeDelete(operation, rules).Run(path);
+  return operation.GoOn() ? TreeDelete(operation, rules).Run(path) : kAborted;
 }
 
 CopyResult DeleteFolder(Operation& operation, const HeldPath& path, DeleteRules& rules) {

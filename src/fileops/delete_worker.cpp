@@ -9,7 +9,7 @@ tDeleteThread::tDeleteThread(DeleteJob job, OperationHost& host, std::shared_ptr
 }
 
 void tDeleteThread::Execute() {
-  WorkThrough(job_.folder, job_.entries, LoadLangString(file_text::kDeleteCaption), job_.ended);
+  WorkThrough(job_.folder, job_.entries, job_.seen, LoadLangString(file_text::kDeleteCaption), job_.ended);
 }
 
 CopyResult tDeleteThread::Take(const FileData& entry, const HeldPath& path) {

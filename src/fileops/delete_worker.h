@@ -12,6 +12,7 @@
 struct DeleteJob {
   std::vector<FileData> entries = {};
   std::string folder = {};
+  KnownFolders seen = {};   // the folders of the entries, from before the user was asked
   std::uint32_t flags = 0;  // overwrite::kDeleteReadOnly and kDeleteHidden: delete those without asking
   DeleteRules rules = {};
   // Called on the worker's thread as the very last thing. `background`: the operation had left the

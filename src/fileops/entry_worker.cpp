@@ -20,11 +20,11 @@ void JobWorker::Work(std::string_view action, const std::function<CopyResult()>&
 }
 
 void EntryWorker::WorkThrough(std::string_view folder, const std::vector<FileData>& entries,
-                              std::string_view action, const std::function<void(bool background)>& ended) {
+                              KnownFolders folders, std::string_view action,
+                              const std::function<void(bool background)>& ended) {
   const auto takeAll = [&] {
     operation_.moved.spansEntries = true;
-    SourceFolders folders;
-    folders.Note(folder, entries);
+    folders.NoteAround(folder, entries);
     for (std::size_t i = 0; i < entries.size() && !Stops(result_); ++i) {
       notes_.Set(i, EntryStates::Running);
       const FileData& entry = entries[i];

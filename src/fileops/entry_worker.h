@@ -7,7 +7,6 @@
 #include <vector>
 
 #include "fileops/entry_states.h"
-#include "fileops/guards/source_folders.h"
 #include "fileops/operation.h"
 #include "foundation/work/worker_thread.h"
 #include "panels/model/file_item.h"
@@ -36,8 +35,8 @@ class EntryWorker : public JobWorker {
  protected:
   using JobWorker::JobWorker;
 
-  void WorkThrough(std::string_view folder, const std::vector<FileData>& entries, std::string_view action,
-                   const std::function<void(bool background)>& ended);
+  void WorkThrough(std::string_view folder, const std::vector<FileData>& entries, KnownFolders folders,
+                   std::string_view action, const std::function<void(bool background)>& ended);
   virtual CopyResult Take(const FileData& entry, const HeldPath& path) = 0;  // never ".."
 
  private:

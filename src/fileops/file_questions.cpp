@@ -4,6 +4,7 @@
 #include "fileops/overwrite.h"
 #include "foundation/text/path_text.h"
 #include "foundation/texts.h"
+#include "platform/replacing.h"
 
 namespace {
 
@@ -115,6 +116,13 @@ CopyResult AskFolderStays(Operation& operation, std::string_view path) {
   return answer == buttons::SkipCancel::kSkip ? kSkipped : kRefused;
 }
 
+Ending CheckTargetFolder(Operation& operation, std::string_view target) {
+  const std::string_view folder = FolderOf(target);
+  if (!operation.targetFolders.Swapped(folder)) return std::nullopt;
+  TellUser(operation.host, FormatText(file_text::kTargetSwapped, ShortPath(folder)));
+  return kRefused;
+}
+
 CopyResult TellOntoItself(Operation& operation) {
   TellUser(operation.host, LoadLangString(file_text::kOntoItself));
   return kRefused;
@@ -133,7 +141,8 @@ Ending SettleTarget(Operation& operation, std::string_view source, const Entry& 
                     TargetPlace& place, bool offerAppend) {
   for (;;) {
     place = {};
-    if (!LookAtTarget(target, place.old)) return std::nullopt;
+    const bool exists = LookAtTarget(target, place.old);
+    if (Ending ending = CheckTargetFolder(operation, target); ending || !exists) return ending;
     const Entry& old = place.old;
     const bool isMove = operation.kind == OperationKind::Move;
     if (SameEntry(source, target) || operation.views.SameEntry(source, target)) {
@@ -147,7 +156,8 @@ Ending SettleTarget(Operation& operation, std::string_view source, const Entry& 
     }
     const bool sameFile = SameFile(source, target);
     // The file would be replaced by a link to itself.
-    if (entry.link && !old.link && sameFile) return TellOntoItself(operation);
+    if (entry.link && !old.link && (sameFile || operation.views.SameEntry(BehindLinks(source), target)))
+      return TellOntoItself(operation);
     if (old.IsFolder() && !old.link) {
       if (Ending ending = AskOtherName(operation, target, file_text::kAccessDenied)) return ending;
       continue;

@@ -19,6 +19,8 @@ Ending AskUndeletable(Operation& operation, std::string text);
 int TextOfDeleteError(IoError error);
 // "The directory could not be deleted": kSkipped goes on without it.
 CopyResult AskFolderStays(Operation& operation, std::string_view path);
+// Ends the operation when the folder of `target` is no longer the one that it has been writing to.
+Ending CheckTargetFolder(Operation& operation, std::string_view target);
 CopyResult TellOntoItself(Operation& operation);
 CopyResult TellIntoItself(Operation& operation, std::string_view source, std::string_view target);
 

@@ -32,7 +32,7 @@ constexpr int kOverwriteButtons = 13, kRenameButton = 1308, kAppendButton = 1309
 constexpr int kOnlyThisType = 1342, kRenameEach = 1375, kCopyPermissions = 1410;
 constexpr int kAppendWarning = 1346;
 constexpr int kKilo = 1451, kOf = 1520, kFree = 1521;
-constexpr int kCopyIsGone = 30200, kFitsOnlyInPlace = 30201, kIsTrash = 30202;
+constexpr int kCopyIsGone = 30200, kFitsOnlyInPlace = 30201, kIsTrash = 30202, kTargetSwapped = 30203;
 }  // namespace file_text
 
 namespace buttons {

@@ -47,6 +47,7 @@ MoveOutcome MoveOneFile(Operation& operation, const HeldPath& source, const Entr
   for (;;) {
     if (!operation.GoOn()) return Ended(kAborted, 0);
     if (!source.InPlace()) return Ended(kSkipped, io::kNoPath);
+    if (Ending ending = CheckTargetFolder(operation, target)) return Ended(*ending, io::kNoPath);
     const bool replaces = place.way == TargetPlace::Replace;
     const IoError error =
         replaces ? ChangeTarget(operation, target, place, replace, source.Name()) : Rename(reach, target);

@@ -14,6 +14,7 @@
 #include "fileops/copy_speed.h"
 #include "fileops/entry_filter.h"
 #include "fileops/guards/folder_views.h"
+#include "fileops/guards/known_folders.h"
 #include "fileops/guards/moved_sources.h"
 #include "fileops/guards/written_files.h"
 #include "fileops/travelling_comments.h"
@@ -68,6 +69,7 @@ struct Operation {
   WrittenFiles written;
   MovedSources moved{*this};
   FolderViews views;
+  KnownFolders targetFolders;
   NameLock lock;  // held from the last look at a file until it is replaced or deleted
 
   // Waits while paused. False once the user has stopped the operation, which is told him once.

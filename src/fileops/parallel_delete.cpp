@@ -15,7 +15,7 @@
 
 namespace {
 
-constexpr int kHelpers = 3;
+constexpr int kHelpers = 3, kFilesInReport = 64;
 constexpr int kDeepest = 24;  // every level holds a folder open
 
 // Goes through the folders of a tree, several at once. Of each it first calls `enter`, which gives the names
@@ -136,6 +136,7 @@ void SweepTree(const HeldPath& start, std::stop_token stop, const std::function<
         subfolders.push_back(entry.name);
       else if (folder.Remove(entry.name) == 0)
         ++files;
+      if (files == kFilesInReport) deleted(std::exchange(files, 0));
     }
     deleted(files);
     return subfolders;

@@ -12,5 +12,5 @@
 // be told. `files` counts what lies in it.
 bool NeedsQuestions(const HeldPath& folder, std::uint32_t flags, std::stop_token stop, int& files);
 // Deletes all that can be deleted, also protected files, and leaves the rest. `deleted` is called by any
-// thread.
+// thread, every few files.
 void SweepTree(const HeldPath& folder, std::stop_token stop, const std::function<void(int files)>& deleted);

@@ -9,22 +9,30 @@ std::string_view PlaceOf(std::string_view path) {
   return DelBackslash(FolderOf(path));
 }
 
+// Whoever has planted it could have any file changed.
+bool IsLink(const FileComments& comments) {
+  Entry entry;
+  return StatItself(comments.File(), entry) == 0 && entry.link;
+}
+
 }  // namespace
 
 TravellingComments::Folder& TravellingComments::Of(std::string_view folder) {
-  return folders_.try_emplace(std::string(folder), folder).first->second;
+  const auto [found, isNew] = folders_.try_emplace(std::string(folder), folder);
+  if (isNew) known_.Note(AddBackslash(folder));
+  return found->second;
 }
 
 bool TravellingComments::TravelFrom(std::string_view path) {
   if (!on_ || !IsCommentFile(path)) return false;
   const FileComments& comments = Of(PlaceOf(path)).comments;
-  return comments.Understood() && NameOf(comments.File()) == NameOf(path);
+  return comments.Understood() && !IsLink(comments) && NameOf(comments.File()) == NameOf(path);
 }
 
 void TravellingComments::Copied(std::string_view source, std::string_view target) {
   if (!on_) return;
   const Folder& from = Of(PlaceOf(source));
-  if (!from.comments.Empty())
+  if (!from.comments.Empty() && !IsLink(from.comments))
     Of(PlaceOf(target)).comments.Copy(from.comments, NameOf(source), NameOf(target));
 }
 
@@ -60,7 +68,8 @@ bool TravellingComments::Save(std::string_view folder) {
   Folder& place = node.mapped();
   for (const auto& [name, target] : place.leaving)
     if (target.empty() || Save(target)) place.comments.Set(name, {});
-  if (place.comments.Save() == 0) return true;
+  if (!known_.Swapped(AddBackslash(folder)) && !IsLink(place.comments) && place.comments.Save() == 0)
+    return true;
   failed_.emplace(folder);
   return false;
 }

@@ -9,13 +9,14 @@
 #include <utility>
 #include <vector>
 
+#include "fileops/guards/known_folders.h"
 #include "panels/model/file_comments.h"
 
 // Does nothing unless the user wants comments to travel.
 class TravellingComments {
  public:
-  // Whether this is a description file whose comments travel. One that cannot be read or understood is a file
-  // like any other.
+  // Whether this is a description file whose comments travel. One that cannot be read or understood, or is
+  // a link, is a file like any other.
   bool TravelFrom(std::string_view path);
   void Copied(std::string_view source, std::string_view target);
   void Moved(std::string_view source, std::string_view target);
@@ -39,4 +40,5 @@ class TravellingComments {
   const bool on_ = CommentsTravel();
   std::map<std::string, Folder, std::less<>> folders_;
   std::set<std::string, std::less<>> failed_;
+  KnownFolders known_;
 };

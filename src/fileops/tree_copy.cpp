@@ -66,6 +66,7 @@ class TreeCopy {
   void End(const TreeStep& step, TreeWalk& walk);
   bool MoveWhole(Level& level, const TreeStep& step, const OpenFolder& folder);
   Ending MakeTarget(Level& level);
+  bool LeadsIntoSource(const std::string& target, const Entry& entry);
   void Add(const TreeStep& step);
   void Failed(const TreeStep& step);
 
@@ -195,6 +196,7 @@ bool TreeCopy::MoveWhole(Level& level, const TreeStep& step, const OpenFolder& f
 // Nothing: it is there.
 Ending TreeCopy::MakeTarget(Level& level) {
   for (;;) {
+    if (Ending ending = CheckTargetFolder(operation_, level.target)) return ending;
     const IoError error = MakeDir(level.target, (level.entry.mode & 0777) | kOwnerMayAll);
     if (!error) {
       if (Entry made; StatItself(level.target, made) == 0) {
@@ -202,6 +204,7 @@ Ending TreeCopy::MakeTarget(Level& level) {
         if (NumbersLast(operation_.VolumeFacts(made.volume, level.target)))
           made_.insert({made.volume, made.inode});
       }
+      operation_.targetFolders.Note(level.target, false);
       NoteCreatedDir(level.target);
       if (!IsMove()) operation_.comments.Copied(level.source, level.target);
       return std::nullopt;
@@ -210,9 +213,10 @@ Ending TreeCopy::MakeTarget(Level& level) {
     if (Stops(result_)) return result_;
     Entry old;
     if (error == io::kAlreadyExists && Stat(level.target, old) == 0 && old.IsFolder()) {
-      // By a link or a mount it may lead back into the source.
-      if (!IsInside(level.target, source_.Path())) return std::nullopt;
-      return TellIntoItself(operation_, level.source, level.target);
+      if (LeadsIntoSource(level.target, old)) return TellIntoItself(operation_, level.source, level.target);
+      operation_.targetFolders.Note(level.target);
+      // The questions above may have been open for long.
+      return CheckTargetFolder(operation_, level.target);
     }
     if (error != io::kDenied && error != io::kReadOnlyVolume) {
       TellUser(operation_.host, FormatText(file_text::kFolderNotCreated, ShortPath(level.target)));
@@ -226,6 +230,13 @@ Ending TreeCopy::MakeTarget(Level& level) {
                              .icon = BoxIcon::Warning}) != kRetry)
       return kRefused;
   }
+}
+
+// By a link or a mount, a folder that exists at the target may lie in the source.
+bool TreeCopy::LeadsIntoSource(const std::string& target, const Entry& entry) {
+  return IsInside(target, source_.Path()) ||
+         (entry.link &&
+          NestingByView(source_.Path(), target, operation_.progress->StopToken()) != Nesting::Apart);
 }
 
 void TreeCopy::Add(const TreeStep& step) {
@@ -270,6 +281,7 @@ void TreeCopy::Failed(const TreeStep& step) {
 void TreeCopy::SendAhead() {
   if (!group_) return;
   const std::shared_ptr<Group> group = std::move(group_);
+  if (operation_.targetFolders.Swapped(FolderOf(group->files.front()->target))) group->files.clear();
   group->job = pool_.Add([group = group.get(), style = style_, stop = operation_.progress->StopToken()] {
     for (SmallFile* file : group->files)
       if (!stop.stop_requested()) CopySmallFile(*file, style);

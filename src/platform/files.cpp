@@ -244,13 +244,18 @@ IoError Replace(std::string_view from, std::string_view to, bool evenReadOnly) {
   struct stat sourceStatus, targetStatus;
   bool exists = lstat(target.c_str(), &targetStatus) == 0;
   if (exists && !evenReadOnly && LacksWriteBits(targetStatus)) return io::kDenied;
-  if (exists && lstat(source.c_str(), &sourceStatus) == 0 && SameNode(sourceStatus, targetStatus)) {
-    // The host does nothing with two names of one file and calls it done.
-    if (IsSameEntry(source, target)) return Rename(from, to);
-    return unlink(source.c_str()) == 0 ? 0 : ErrorFromErrno(errno, source.c_str());
-  }
+  const auto isTwin = [&] {
+    return exists && lstat(source.c_str(), &sourceStatus) == 0 && SameNode(sourceStatus, targetStatus);
+  };
+  const bool twins = isTwin();
+  if (twins && IsSameEntry(source, target)) return Rename(from, to);
   if (exists && S_ISDIR(targetStatus.st_mode)) return io::kDenied;  // the host would replace an empty one
-  if (rename(source.c_str(), target.c_str()) == 0) return 0;
+  if (rename(source.c_str(), target.c_str()) == 0) {
+    // The host does nothing with two names of one file and calls it done. Equal numbers alone do not prove
+    // that they are: a view of several volumes (FUSE, network) shows them all as one device.
+    if (!twins || !isTwin() || unlink(source.c_str()) == 0 || errno == ENOENT) return 0;
+    return ErrorFromErrno(errno, source.c_str());
+  }
   if (exists && (errno == ENOTDIR || errno == EISDIR || errno == EEXIST || errno == ENOTEMPTY))
     return io::kDenied;
   return RenameError(errno, source, target);

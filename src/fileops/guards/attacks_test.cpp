@@ -613,3 +613,131 @@ TEST_F(Attack, FoldersGetTheirModeBackAfterCancel) {
     ASSERT_TRUE(Run("chmod -R u+w from && rm -r from to"));
   }
 }
+
+TEST_F(Attack, NothingIsWrittenIntoAFolderThatTookThePlaceOfTheTarget) {
+  NEEDS(OtherVolume("v"));
+  for (OperationKind kind : kBoth) {
+    for (const std::string from : {"from", "v\\from"}) {
+      for (bool asTree : {true, false}) {
+        for (const std::string& top : {from, std::string("to"), std::string("foreign")})
+          for (const char* name : {"\\a", "\\b", "\\sub\\c"}) Make(top + name, top);
+        Make(from + "\\sub\\new");
+        host.meanwhile = [&] { SwapForLink("to", "foreign"); };
+        host.Answer(kOverwriteAll).AnswerAlways(kOk);
+        Begin(kind);
+        if (asTree)
+          (void)Bring(from, "to");
+        else
+          Work<tCopyMoveThread>(CopyJob{.kind = kind,
+                                        .entries = {{.Name = "a"}, {.Name = "b"}, {.Name = "sub"}},
+                                        .sourceFolder = At(from),
+                                        .targetFolder = At("to")},
+                                host);
+        EXPECT_EQ(Contents("foreign\\a") + Contents("foreign\\b"), "foreignforeign");
+        EXPECT_EQ(List("foreign"), "a b sub sub/c");
+        ASSERT_TRUE(Run("rm -rf from v/from to aside foreign"));
+      }
+    }
+  }
+}
+
+TEST_F(Attack, ALinkDoesNotReplaceItsFileThroughASecondView) {
+  Make("real\\a", "precious");
+  NEEDS(Mount("view", "bindfs real"));
+  MakeFolder("links");
+  fs::create_symlink(HostAt("view\\a"), HostAt("links\\a"));
+  host.AnswerAlways(kOk);
+  for (OperationKind kind : kBoth) {
+    Begin(kind, overwrite::kAll);
+    EXPECT_EQ(Bring("links\\a", "real\\a"), kRefused);
+    ASSERT_FALSE(fs::is_symlink(HostAt("real\\a")));
+  }
+}
+
+// A view of several volumes shows one device, and their inode numbers.
+TEST_F(Attack, TwoFilesWithEqualNumbersAreTwo) {
+  NEEDS(OtherVolume("real\\u") && OtherVolume("real\\v"));
+  Make("real\\u\\a", "new");
+  Make("real\\v\\a", "old");
+  for (const char* name : {"real\\u\\d\\b", "real\\v\\d"}) Make(name);
+  ASSERT_TRUE(Run("mv real/u/a real/u/d/a"));
+  NEEDS(Mount("view", "bindfs real"));
+  NEEDS(Status("view\\u\\d\\a").st_ino == Status("view\\v\\a").st_ino);
+  Begin(kMove, overwrite::kAll);
+  EXPECT_EQ(Bring("view\\u\\d\\a", "view\\v\\a"), kDone);
+  EXPECT_EQ(Contents("real\\u\\d\\a") + Contents("real\\v\\a"), "<missing>new");
+}
+
+TEST_F(Attack, AFolderDoesNotGoIntoItselfThroughALinkToASecondView) {
+  Make("real\\from\\sub\\deeper\\a");
+  NEEDS(Mount("view", "bindfs real"));
+  MakeFolder("to");
+  fs::create_symlink(HostAt("view\\from\\sub\\deeper"), HostAt("to\\sub"));
+  host.AnswerAlways(kOk);
+  Begin();
+  EXPECT_EQ(Bring("real\\from", "to"), kRefused);
+  EXPECT_EQ(List("real\\from"), "sub sub/deeper sub/deeper/a");
+}
+
+TEST_F(Attack, CommentsChangeNoForeignFile) {
+  Settings settings = *CurrentSettings();
+  settings.copyComments = 2 | 8;  // descript.ion, and comments travel
+  SetSettingsForTests(settings);
+  const std::string text = "a one\nb two\n  three\n";
+  host.AnswerAlways(kFirstAnswer);
+  for (const std::string linked : {"from", "to"}) {
+    Make("foreign\\descript.ion", text);
+    Make("from\\a");
+    MakeFolder("to");
+    fs::create_symlink(HostAt("foreign\\descript.ion"), HostAt(linked + "\\descript.ion"));
+    if (linked == "to") Make("from\\descript.ion", "a planted\n");
+    Begin(kMove);
+    (void)Bring("from", "to");
+    operation->Finish();
+    EXPECT_EQ(Contents("foreign\\descript.ion"), text) << linked;
+    ASSERT_TRUE(Run("rm -rf from to"));
+  }
+  Make("foreign\\descript.ion", text);
+  for (const char* name : {"top\\a", "top\\b"}) Make(name);
+  Make("top\\descript.ion", text);
+  Protect("top\\b");
+  host.meanwhile = [&] { SwapForLink("top", "foreign"); };
+  Work<tDeleteThread>(DeleteJob{.entries = {{.Name = "a"}, {.Name = "b"}}, .folder = At("top")}, host);
+  EXPECT_EQ(Contents("foreign\\descript.ion"), text);
+}
+
+TEST_F(Attack, LaterEntriesAreNotTakenFromARealFolderOfTheSameName) {
+  for (const char* name : {"top\\a", "top\\sub\\b", "other\\b"}) Make(name);
+  Protect("top\\a");
+  host.meanwhile = [&] { ASSERT_TRUE(Run("mv top/sub aside && mv other top/sub")); };
+  host.AnswerAlways(kFirstAnswer);
+  Work<tDeleteThread>(DeleteJob{.entries = {{.Name = "a"}, {.Name = "sub\\b"}}, .folder = At("top")}, host);
+  EXPECT_EQ(List("top"), "sub sub/b");
+}
+
+TEST_F(Attack, NorFromAFolderThatWasSwappedBeforeTheJobBegan) {
+  for (const char* name : {"top\\a", "foreign\\a"}) Make(name);
+  DeleteJob job{.entries = {{.Name = "a"}}, .folder = At("top")};
+  job.seen.NoteAround(job.folder, job.entries);
+  SwapForLink("top", "foreign");
+  host.AnswerAlways(kFirstAnswer);
+  Work<tDeleteThread>(job, host);
+  EXPECT_EQ(List("foreign") + List("aside"), "aa");
+}
+
+TEST_F(Attack, APauseHoldsTheDeletingOfATree) {
+  constexpr int kFiles = 3000;
+  for (int i = 0; i < kFiles; ++i) Make("tree\\" + std::to_string(i));
+  Progress& progress = *Begin().progress;
+  DeleteRules rules{.foldersWithoutAsking = true};
+  std::jthread deleting([&] { (void)DeleteTree(*operation, At("tree"), rules); });
+  while (progress.Look().text.empty()) std::this_thread::yield();
+  progress.Pause(true);
+  const auto left = [&] { return List("tree"); };
+  const bool inTime = !left().empty();
+  std::this_thread::sleep_for(std::chrono::milliseconds(500));
+  EXPECT_TRUE(!inTime || !left().empty());
+  progress.Pause(false);
+  deleting.join();
+  EXPECT_FALSE(fs::exists(HostAt("tree")));
+}

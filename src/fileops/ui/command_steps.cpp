@@ -1,6 +1,7 @@
 #include "fileops/ui/command_steps.h"
 
 #include <QApplication>
+#include <thread>
 
 #include "fileops/file_texts.h"
 #include "foundation/texts.h"
@@ -13,6 +14,17 @@ std::optional<PanelEntries> TakeEntriesOrTell(QWidget* window, Side side) {
   QApplication::beep();
   Box(window, LoadLangString(file_text::kNoFilesSelected), "Zarvane", BoxButtons::Ok, BoxIcon::Information);
   return std::nullopt;
+}
+
+FoldersSeen LookAtFolders(const PanelEntries& taken) {
+  std::packaged_task<KnownFolders()> look([taken] {
+    KnownFolders folders;
+    folders.NoteAround(taken.folder, taken.entries);
+    return folders;
+  });
+  FoldersSeen seen = look.get_future();
+  std::thread(std::move(look)).detach();
+  return seen;
 }
 
 ShownFolder ShownIn(Side side) {

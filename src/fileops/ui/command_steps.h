@@ -1,9 +1,11 @@
 // What the commands on entries of a panel have in common.
 #pragma once
 
+#include <future>
 #include <optional>
 
 #include "fileops/copy_plan.h"
+#include "fileops/guards/known_folders.h"
 #include "fileops/panel_entries.h"
 #include "panels/model/side.h"
 
@@ -11,6 +13,9 @@ class QWidget;
 
 // Nothing: there is nothing to work on, and the user knows.
 std::optional<PanelEntries> TakeEntriesOrTell(QWidget* window, Side side);
+// Looks at the folders of the entries while the first dialog opens, which must not wait for a disk.
+using FoldersSeen = std::shared_future<KnownFolders>;
+FoldersSeen LookAtFolders(const PanelEntries& taken);
 ShownFolder ShownIn(Side side);
 void RefreshPanels(Side side, const BothRefreshes& refresh);  // `side` is the source
 constexpr BothRefreshes kBothPanels = {.source = {.reread = true}, .other = {.reread = true}};

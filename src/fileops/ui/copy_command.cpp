@@ -67,17 +67,18 @@ CopyAnswer Ask(QWidget* window, const CopyCommand& command, const PanelEntries& 
 }
 
 struct CopyPlan {
+  KnownFolders seen = {};
   bool entriesLeft = false;
   CopyDestination destination = {};
   CopySum sum = {};
 };
 
 CopyPlan MakePlan(QWidget* window, const CopyCommand& command, const PanelEntries& taken,
-                  const CopyAnswer& answer) {
+                  const FoldersSeen& seen, const CopyAnswer& answer) {
   return Await(window, [&](Progress& progress) {
-    CopyPlan plan;
+    CopyPlan plan{.seen = seen.get()};
     for (std::size_t i = 0; i < taken.entries.size() && !plan.entriesLeft; ++i)
-      plan.entriesLeft = PathExists(taken.PathOf(i));
+      plan.entriesLeft = !plan.seen.Swapped(FolderOf(taken.PathOf(i))) && PathExists(taken.PathOf(i));
     if (!plan.entriesLeft) return plan;
     plan.destination = FindDestination(answer.target, taken);
     if (plan.destination.refusal.empty())
@@ -116,6 +117,7 @@ void Start(QWidget* window, const CopyCommand& command, PanelEntries taken, cons
   const auto worker = std::make_shared<tCopyMoveThread>(CopyJob{.kind = command.kind,
                                                                 .entries = job->taken.entries,
                                                                 .sourceFolder = job->taken.folder,
+                                                                .seen = plan.seen,
                                                                 .targetFolder = plan.destination.folder,
                                                                 .mask = plan.destination.mask,
                                                                 .filter = answer.filter,
@@ -130,8 +132,9 @@ void Start(QWidget* window, const CopyCommand& command, PanelEntries taken, cons
            [job, refresh, worker = worker.get()] { ShowResult(*job, *worker, *refresh); });
 }
 
-void PlanAndStart(QWidget* window, const CopyCommand& command, PanelEntries taken, const CopyAnswer& answer) {
-  const CopyPlan plan = MakePlan(window, command, taken, answer);
+void PlanAndStart(QWidget* window, const CopyCommand& command, PanelEntries taken, const FoldersSeen& seen,
+                  const CopyAnswer& answer) {
+  const CopyPlan plan = MakePlan(window, command, taken, seen, answer);
   if (!plan.entriesLeft) return TellWarning(window, LoadLangString(file_text::kFolderHasChanged));
   if (!plan.destination.refusal.empty()) return TellWarning(window, plan.destination.refusal);
   ShowFolderSizes(Panel(command.side), taken, plan.sum);
@@ -162,15 +165,18 @@ void CopyMoveCommand(QWidget* window, const CopyCommand& command) {
   const CopyHooks& elsewhere = CopiesElsewhere();
   if (byShell) return elsewhere.shell ? elsewhere.shell(window, command, *taken) : ShowNotSupported(host);
 
+  const FoldersSeen seen = LookAtFolders(*taken);
   const CopyAnswer answer = Ask(window, command, *taken);
   if (answer.result == kQueue) {
     if (!elsewhere.queue) return ShowNotSupported(host);
     elsewhere.queue(command.kind, *taken, ExpandTargetPath(answer.target, *taken), answer.flags);
     return Panel(command.side).SetAll(false);
   }
-  if (answer.result == kOk) PlanAndStart(window, command, std::move(*taken), answer);
+  if (answer.result == kOk) PlanAndStart(window, command, std::move(*taken), seen, answer);
 }
 
 void StartCopyMove(QWidget* window, const CopyCommand& command, PanelEntries taken) {
-  PlanAndStart(window, command, std::move(taken), {.target = command.target, .flags = GetOverwriteFlags()});
+  const FoldersSeen seen = LookAtFolders(taken);
+  PlanAndStart(window, command, std::move(taken), seen,
+               {.target = command.target, .flags = GetOverwriteFlags()});
 }

@@ -23,8 +23,10 @@ bool Agrees(QWidget* window, const DeleteCommand& command, const PanelEntries& t
          kYes;
 }
 
-DeleteRules RulesFor(QWidget* window, const DeleteCommand& command, const PanelEntries& taken) {
+DeleteRules RulesFor(QWidget* window, const DeleteCommand& command, const PanelEntries& taken,
+                     const FoldersSeen& seen) {
   return Await(window, [&](Progress& progress) {
+    seen.wait();
     const auto settings = CurrentSettings();
     const bool always = MainSettings().GetInt("Configuration", "Win95Delete", -1) > 0;
     DeleteRules rules{.recycle = GoesToTrash(always || settings->useTrash, command.otherWay,
@@ -46,9 +48,11 @@ void DeleteFilesCommand(QWidget* window, const DeleteCommand& command) {
     return ShowNotSupported(host);
   }
   std::optional<PanelEntries> taken = TakeEntriesOrTell(window, command.side);
-  if (!taken || !Agrees(window, command, *taken)) return;
+  if (!taken) return;
+  const FoldersSeen seen = LookAtFolders(*taken);
+  if (!Agrees(window, command, *taken)) return;
 
-  const DeleteRules rules = RulesFor(window, command, *taken);
+  const DeleteRules rules = RulesFor(window, command, *taken, seen);
   auto* job = new PanelJob(window, command.side, std::move(*taken));
   const auto refresh = std::make_shared<BothRefreshes>();
   const auto ended = [=, source = ShownIn(command.side),
@@ -58,6 +62,7 @@ void DeleteFilesCommand(QWidget* window, const DeleteCommand& command) {
   };
   const auto worker = std::make_shared<tDeleteThread>(DeleteJob{.entries = job->taken.entries,
                                                                 .folder = job->taken.folder,
+                                                                .seen = seen.get(),
                                                                 .flags = DeleteFlags(),
                                                                 .rules = rules,
                                                                 .ended = ended},

@@ -83,18 +83,26 @@ void ChangeAttributesCommand(QWidget* window, Side side) {
   if (panel.location.IsArchive()) return TellWarning(window, LoadLangString(file_text::kNotWithPackedFiles));
   const auto taken = TakeEntriesOrTell(window, side);
   if (!taken) return;
+  const FoldersSeen seen = LookAtFolders(*taken);
   const bool single = taken->entries.size() == 1 && !taken->entries[0].IsDir();
   AttributeChoices choices = single ? ChoicesOf(taken->entries[0]) : AttributeChoices();
   if (!ChangeAttributesDlg(window, choices, single) || choices.ChangesNothing()) return;
 
   const ShownFolder shown = ShownIn(side), other = ShownIn(Other(side));
   const BothRefreshes refresh = Await(window, [&](Progress& progress) {
+    KnownFolders folders = seen.get();
     for (std::size_t i = 0; i < taken->entries.size() && progress.GoOn(); ++i) {
       const FileData& entry = taken->entries[i];
-      const std::string path = taken->PathOf(i);
-      if (choices.recurse && entry.IsDir() && !(entry.Flags & flag::kLink))
+      const HeldPath path = folders.Hold(taken->PathOf(i));
+      const bool link = entry.Flags & flag::kLink;
+      if (choices.recurse && entry.IsDir() && !link)
         ChangeAttributesTree(path, choices, shown.tree, progress.StopToken());
-      ChangeEntryAttributes(path, choices);
+      // Only a link that the user has seen passes the change on.
+      const auto change = [&](std::string_view reach) { ChangeEntryAttributes(reach, choices); };
+      if (link || !path.Folder())
+        change(path.Reach());
+      else
+        path.Folder()->WithEntry(path.Name(), change);
     }
     return RefreshAfterDelete(shown, other);
   });

@@ -1,0 +1,37 @@
+// Folders that an operation reaches by their paths, as they were when it first saw them. One that is swapped
+// for another later, perhaps while a question is open, is not the one that the user meant.
+#pragma once
+
+#include <cstdint>
+#include <map>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "platform/open_folder.h"
+
+struct FileData;
+
+class KnownFolders {
+ public:
+  // In place of what was known of that path. A folder that was just made is no link.
+  void Note(std::string_view folder, bool throughLink = true);
+  // The path leads into another folder by now. False of one that is gone, or was never noted.
+  bool Swapped(std::string_view folder) const;
+
+  // The folders in which the entries of a job lie, unless they are known.
+  void NoteAround(std::string_view folder, const std::vector<FileData>& entries);
+  // One of those entries. In a folder that was swapped it is not found.
+  HeldPath Hold(const std::string& path);
+
+ private:
+  struct Place {
+    std::uint64_t volume = 0, inode = 0;
+    std::string realPath;
+  };
+  static Place PlaceOf(const OpenFolder* folder);
+  static bool IsAt(const Place& place, const OpenFolder* folder);
+
+  std::map<std::string, Place, std::less<>> places_;  // by path, with a final delimiter
+  HeldPath last_;                                     // most entries lie in one folder
+};
