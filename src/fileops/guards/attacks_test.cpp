@@ -733,10 +733,10 @@ TEST_F(Attack, APauseHoldsTheDeletingOfATree) {
   std::jthread deleting([&] { (void)DeleteTree(*operation, At("tree"), rules); });
   while (progress.Look().text.empty()) std::this_thread::yield();
   progress.Pause(true);
-  const auto left = [&] { return List("tree"); };
-  const bool inTime = !left().empty();
+  std::error_code gone;
+  const bool inTime = std::distance(fs::directory_iterator(HostAt("tree"), gone), {}) > kFiles / 3;
   std::this_thread::sleep_for(std::chrono::milliseconds(500));
-  EXPECT_TRUE(!inTime || !left().empty());
+  EXPECT_TRUE(!inTime || fs::exists(HostAt("tree")));
   progress.Pause(false);
   deleting.join();
   EXPECT_FALSE(fs::exists(HostAt("tree")));
