@@ -5,6 +5,7 @@
 #include "foundation/files/drives.h"
 #include "foundation/settings.h"
 #include "foundation/texts.h"
+#include "platform/paths.h"
 
 namespace {
 
@@ -21,7 +22,8 @@ std::string HintOf(const Drive& drive) {
     case VolumeKind::Ram:
       return "RAM disk";
     default:
-      return drive.share.empty() ? drive.label : (drive.mounted ? "" : "(X) ") + drive.share;
+      if (!drive.share.empty()) return (drive.mounted ? "" : "(X) ") + drive.share;
+      return drive.label.empty() ? HostPath(std::string{drive.letter, ':', '\\'}) : drive.label;
   }
 }
 

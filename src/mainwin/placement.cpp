@@ -14,9 +14,10 @@ struct Size {
 };
 
 Size DefaultSize(const Rect& screen, int charWidth) {
-  const Size least = screen.width >= 1024  ? Size{800, 600}
-                     : screen.width >= 800 ? Size{750, 550}
-                                           : Size{600, 400};
+  const Size least = screen.width >= 1280   ? Size{960, 600}
+                     : screen.width >= 1024 ? Size{800, 600}
+                     : screen.width >= 800  ? Size{750, 550}
+                                            : Size{600, 400};
   const auto scaled = [&](int length, int room) {
     return std::max(length, std::min(length * charWidth / kSmallCharWidth, room * 9 / 10));
   };

@@ -73,9 +73,9 @@ void SaveTabstops(const std::string& section, int charWidth, const SavedStops& s
 }
 
 ColumnStops StopsInForce(const SavedStops& saved, int window, bool vertical) {
-  ColumnStops stops = saved.adjust ? AdjustStops(saved.stops, window) : saved.stops;
+  ColumnStops stops = saved.stops;
   if (vertical) Shift(stops, window / 2);
-  return stops;
+  return saved.adjust ? AdjustStops(stops, window) : stops;
 }
 
 ColumnStops StopsToSave(ColumnStops inForce, int window, bool vertical) {

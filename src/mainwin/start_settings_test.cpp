@@ -78,7 +78,7 @@ TEST_F(StartSettings, SavePathAndSavePanelsAreKeptApart) {
 TEST_F(StartSettings, TheWindowStandsWhereItWas) {
   const std::vector<Rect> screens = {{0, 0, 1280, 800}, {1280, 0, 800, 600}};
   Placement placement = LoadPlacement(kScreen, screens);
-  EXPECT_EQ(placement.normal, (Rect{240, 100, 800, 600}));
+  EXPECT_EQ(placement.normal, (Rect{160, 100, 960, 600}));
   placement.normal = {1300, 20, 700, 500};
   placement.maximized = true;
   placement.dividers = {300, 400, 600};

@@ -4,7 +4,7 @@
 
 namespace {
 
-constexpr int kLeastSizeEnd = 150;
+constexpr int kLeastNameEnd = 130, kLeastSizeEnd = 210;
 constexpr int kGap = 5;        // between the border of a header section and the text below it
 constexpr int kSizeChars = 7;  // the size section begins so many characters before the stop
 
@@ -16,18 +16,20 @@ int Quarters(int count, int charWidth) {
 
 ColumnStops DefaultStops(int charWidth, int extAndSize, int dateWidth) {
   ColumnStops stops;
-  stops.ext = Quarters(42, charWidth);
+  stops.ext = std::max(Quarters(72, charWidth), kLeastNameEnd);
   stops.sizeEnd = stops.ext + extAndSize + 2 * kGap;
   stops.dateStart = stops.sizeEnd + 2 * kGap;  // so that sizes end where their caption does
   stops.attrStart = stops.dateStart + dateWidth + 2 * charWidth;
-  stops.commentStart = Quarters(160, charWidth);
+  stops.commentStart = stops.sizeEnd;
   stops.window = 2 * (stops.attrStart + 7 * charWidth);
   return stops;
 }
 
 ColumnStops AdjustStops(ColumnStops stops, int window) {
-  const int by = std::max((window - stops.window) / 2, kLeastSizeEnd - stops.sizeEnd);
-  if (stops.ext >= 0) stops.ext = std::max(stops.ext + by, 0);
+  // A narrow panel keeps its names; attributes and date then run off its right edge.
+  const int spare = stops.ext >= 0 ? stops.ext - kLeastNameEnd : stops.sizeEnd - kLeastSizeEnd;
+  const int by = std::max((window - stops.window) / 2, -std::max(spare, 0));
+  if (stops.ext >= 0) stops.ext += by;
   stops.sizeEnd += by;
   stops.dateStart += by;
   stops.attrStart += by;

@@ -106,7 +106,12 @@ TEST(ColumnStops, AHeaderDraggedBackAndForthChangesNothing) {
   for (const bool comments : {false, true})
     EXPECT_EQ(StopsFromHeader(stops, comments, 8, HeaderWidths(stops, comments, 8, 640)), stops) << comments;
   EXPECT_EQ(AdjustStops(AdjustStops(stops, 10), 1280), stops);
-  EXPECT_EQ(AdjustStops(stops, 10).sizeEnd, 150);
+}
+
+TEST(ColumnStops, ANarrowWindowKeepsTheNames) {
+  const ColumnStops stops = AdjustStops(DefaultStops(8, 130, 120), 600);
+  for (const bool comments : {false, true})
+    EXPECT_GE(HeaderWidths(stops, comments, 8, 300)[0], 15 * 8) << comments;
 }
 
 }  // namespace

@@ -432,12 +432,10 @@ std::string DisplayName(std::string_view name) {
   for (std::size_t i = 0; i < bytes.size();) {
     std::string_view rest = std::string_view(bytes).substr(i);
     std::size_t length = CharacterLength(rest);
-    if (length == 0) {
-      shown += "\xEF\xBF\xBD";  // U+FFFD
-    } else if (IsControl(rest[0])) {
-      Byte byte = rest[0];
-      shown += "\xE2\x90";  // the pictures of control characters, from U+2400 on
-      shown += static_cast<char>(byte == 0x7F ? 0xA1 : 0x80 + byte);
+    if (rest[0] == '\n') {
+      shown += "\u00B6";  // pilcrow; the usual fonts lack the pictures of control characters
+    } else if (length == 0 || IsControl(rest[0])) {
+      shown += "\uFFFD";
     } else {
       shown += rest.substr(0, length);
     }

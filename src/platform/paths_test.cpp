@@ -56,7 +56,7 @@ TEST_F(Paths, ShowsNamesAsTheUserKnowsThem) {
     const char *host, *shown;
   } cases[] = {
       {"a:b?.", "a:b?."},
-      {"two\nlines", "two\xE2\x90\x8Alines"},
+      {"two\nlines", "two\u00B6lines"},
       {"latin \xE4", "latin \xEF\xBF\xBD"},
       {"private \xEF\x80\xAA", "private \xEF\x80\xAA"},
       {"\xC3\xA4", "\xC3\xA4"},

@@ -1,7 +1,9 @@
 #include "platform/volumes.h"
 
 #include <fcntl.h>
+#include <linux/fs.h>
 #include <poll.h>
+#include <sys/ioctl.h>
 #include <sys/stat.h>
 #include <sys/statvfs.h>
 #include <unistd.h>
@@ -65,6 +67,17 @@ void WatchMounts() {
   }
 }
 
+// The file system knows best: the device manager may be missing, or not have noticed a change.
+std::string LabelOf(const Mount& mount) {
+  if (!mount.source.starts_with("/dev/")) return mount.label;
+  const int fd = open(mount.folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+  if (fd < 0) return mount.label;
+  char label[FSLABEL_MAX + 1] = {};
+  const bool told = ioctl(fd, FS_IOC_GETFSLABEL, label) == 0;
+  close(fd);
+  return told ? label : mount.label;
+}
+
 }  // namespace
 
 IoError VolumeOf(std::string_view path, Volume& volume) {
@@ -89,7 +102,7 @@ IoError VolumeOf(std::string_view path, Volume& volume) {
   volume.free = volume.cluster * space.f_bavail;
   volume.kind = mount.kind;
   volume.system = mount.system;
-  volume.label = mount.label;
+  volume.label = LabelOf(mount);
   volume.root = ProgramPath(mount.folder);
   volume.isVirtual = mount.isVirtual;
   volume.keepsTimesAndRights =

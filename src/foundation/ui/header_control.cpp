@@ -9,6 +9,7 @@
 
 #include "foundation/controls/header_sections.h"
 #include "foundation/ui/qt_text.h"
+#include "foundation/ui/shades.h"
 
 namespace {
 
@@ -25,11 +26,6 @@ void PaintArrow(QPainter& painter, const QRect& place, bool ascending) {
   painter.setPen(QPen(painter.pen().color(), 1.5, Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin));
   painter.drawPath(path);
   painter.restore();
-}
-
-QColor Mixed(const QColor& a, const QColor& b, double part) {
-  const auto mix = [&](int x, int y) { return static_cast<int>(x + (y - x) * part); };
-  return {mix(a.red(), b.red()), mix(a.green(), b.green()), mix(a.blue(), b.blue())};
 }
 
 }  // namespace

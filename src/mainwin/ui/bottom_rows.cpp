@@ -9,6 +9,7 @@
 #include "foundation/ui/keys.h"
 #include "foundation/ui/qt_rect.h"
 #include "foundation/ui/qt_text.h"
+#include "foundation/ui/shades.h"
 
 namespace {
 
@@ -75,8 +76,8 @@ void BottomRows::Place(const Frame& frame, bool commandLine) {
 }
 
 void BottomRows::PaintLines(QPainter& painter) const {
-  constexpr int kShorter = 4, kDarker = 120;
-  const QColor line = palette().color(QPalette::Window).darker(kDarker);
+  constexpr int kShorter = 4;
+  const QColor line = Faint(palette().windowText().color(), 45);
   for (int i = 1; i < kKeyButtons; ++i) {
     const QRect key = keys_[i]->geometry();
     painter.fillRect(QRect(key.left() - 1, key.top() + kShorter, 1, key.height() - 2 * kShorter), line);

@@ -42,10 +42,11 @@ bool IsThemeInstalled(const QString& theme) {
 QIcon TypeIcon(std::string_view ext) {
   const QMimeDatabase types;
   const QMimeType type = types.mimeTypeForFile("x." + ToQt(ext), QMimeDatabase::MatchExtension);
-  // The icon that themes have for any text is so pale that files look disabled: those keep our own.
+  // The icons that themes have for any text or data are so pale that files look disabled: those keep our own.
   if (type.isDefault() || type.name() == "text/plain") return {};
   for (const QString& name : {type.iconName(), type.genericIconName()})
-    if (name != "text-x-generic" && QIcon::hasThemeIcon(name)) return QIcon::fromTheme(name);
+    if (name != "text-x-generic" && name != "application-x-generic" && QIcon::hasThemeIcon(name))
+      return QIcon::fromTheme(name);
   return {};
 }
 

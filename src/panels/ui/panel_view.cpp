@@ -1,5 +1,6 @@
 #include "panels/ui/panel_view.h"
 
+#include <QAbstractItemView>
 #include <QEvent>
 #include <QPainter>
 #include <QTimer>
@@ -12,6 +13,7 @@
 #include "foundation/text/path_text.h"
 #include "foundation/texts.h"
 #include "foundation/ui/qt_text.h"
+#include "foundation/ui/shades.h"
 #include "foundation/work/worker_thread.h"
 #include "panels/icon_queue.h"
 #include "panels/model/color_filters.h"
@@ -30,11 +32,6 @@ constexpr int kVolumePoll = 20;  // milliseconds
 
 QColor FromNumber(int color) {
   return {color & 255, color >> 8 & 255, color >> 16 & 255};
-}
-
-QColor Mixed(const QColor& a, const QColor& b, double part) {
-  const auto mix = [&](int x, int y) { return static_cast<int>(x + (y - x) * part); };
-  return {mix(a.red(), b.red()), mix(a.green(), b.green()), mix(a.blue(), b.blue())};
 }
 
 // Colours that were chosen for a white list get lighter on a dark one, until they can be read.
@@ -328,6 +325,7 @@ void PanelWidget::TakeVolume() {
 }
 
 void PanelWidget::FillDrives(std::string_view others) {
+  if (Drives->view()->isVisible()) return;  // the open list would lose its cursor; each opening fills it
   const QString current = folder_.empty() ? Drives->currentText() : ToQt(DriveEntry(folder_[0]));
   const QSignalBlocker quiet(Drives);
   Drives->clear();

@@ -18,6 +18,7 @@
 #include "foundation/ui/message_box.h"
 #include "foundation/ui/qt_rect.h"
 #include "foundation/ui/qt_text.h"
+#include "foundation/ui/shades.h"
 #include "mainwin/actions/open_item.h"
 #include "mainwin/buttonbar/ui/bar_editor.h"
 #include "mainwin/buttonbar/ui/button_icons.h"
@@ -35,11 +36,6 @@ constexpr int kLine = 1;         // below the bar
 
 std::uint32_t Rgb(const QColor& color) {
   return color.red() | color.green() << 8 | color.blue() << 16;
-}
-
-QColor Faint(QColor color, int alpha) {
-  color.setAlpha(alpha);
-  return color;
 }
 
 void PaintCell(QPainter& painter, const Rect& cell, const QColor& fill, const QColor& edge) {
@@ -213,8 +209,7 @@ void TButtonBar::ShowTooltip() {
   const bool wanted = (CurrentSettings()->tips & kTipsOfBar) && QApplication::mouseButtons() == Qt::NoButton;
   if (hovered_ < 0 || !wanted || !isActiveWindow()) return;
   const QRect cell = ButtonRect(hovered_);
-  QToolTip::showText(mapToGlobal(cell.center()),
-                     "<p style='white-space:pre'>" + ToQt(Tooltip(hovered_)).toHtmlEscaped(), this, cell);
+  QToolTip::showText(mapToGlobal(cell.center()), ToQt(Tooltip(hovered_)), this, cell);
   tipShown_ = true;
 }
 

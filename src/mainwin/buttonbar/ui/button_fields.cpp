@@ -10,6 +10,7 @@
 #include "foundation/ui/file_dialogs.h"
 #include "foundation/ui/line_text.h"
 #include "foundation/ui/list_control.h"
+#include "foundation/ui/shades.h"
 #include "mainwin/buttonbar/ui/button_icons.h"
 #include "mainwin/menus/ui/command_box.h"
 
@@ -42,7 +43,8 @@ void ShowAsIconRow(ListControl& list, std::function<QIcon(int row)> iconOf) {
     if (const QIcon icon = iconOf(row); !icon.isNull())
       icon.paint(&painter, place.x() + margin, place.y() + margin, kIcon, kIcon);
     else
-      painter.fillRect(place.x() + kCell / 2, place.y() + margin, 1, kIcon, list.palette().placeholderText());
+      painter.fillRect(place.x() + kCell / 2, place.y() + margin, 1, kIcon,
+                       Faint(list.palette().text().color(), 110));
   };
 }
 

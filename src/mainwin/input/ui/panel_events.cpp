@@ -1,5 +1,6 @@
 #include "mainwin/input/ui/panel_events.h"
 
+#include <QAbstractItemView>
 #include <QApplication>
 #include <QKeyEvent>
 #include <QMouseEvent>
@@ -35,6 +36,15 @@ void SortBySection(Side side, int section) {
 // The other panel follows the cursor in a tree, when the user wants that.
 void LeadFromTree(Side side) {
   if (Panel(side).view == PanelView::Tree && CurrentSettings()->autoTreeChange) OpenCursorItem(side);
+}
+
+// The toolkit searches by the first character, and all entries begin with a bracket.
+bool TakeDriveLetter(QComboBox& box, const QKeyEvent& key) {
+  const int index = box.findText("[-" + key.text().toLower() + "-]");
+  if (index < 0 || (key.modifiers() & (Qt::AltModifier | Qt::ControlModifier))) return false;
+  box.hidePopup();
+  box.setCurrentIndex(index);
+  return true;
 }
 
 }  // namespace
@@ -83,6 +93,7 @@ void PanelEvents::Connect(Side side) {
     window_.FocusPanel(side);
   });
   panel.Drives->installEventFilter(this);
+  panel.Drives->view()->installEventFilter(this);
   new TDriveTip(*panel.Drives);
   panel.Drives->OnCloseUp = [this, &panel] {
     window_.FocusActivePanel();  // before it would go to a neighbour
@@ -176,8 +187,14 @@ void PanelEvents::DropDownDrives(Side side) {
 }
 
 bool PanelEvents::eventFilter(QObject* object, QEvent* event) {
-  const Side side = object == window_.Panels[kLeft]->Drives ? kLeft : kRight;
+  const QComboBox* left = window_.Panels[kLeft]->Drives;
+  const Side side = object == left || object == left->view() ? kLeft : kRight;
   PanelWidget& panel = *window_.Panels[side];
+  if (event->type() == QEvent::KeyPress && TakeDriveLetter(*panel.Drives, *static_cast<QKeyEvent*>(event))) {
+    ChooseDrive(side);
+    return true;
+  }
+  if (object != panel.Drives) return false;  // its open list
   switch (event->type()) {
     case QEvent::Wheel:  // a closed box would change the drive
       return true;

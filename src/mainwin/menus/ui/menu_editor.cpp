@@ -13,6 +13,7 @@
 #include "foundation/ui/input_dialogs.h"
 #include "foundation/ui/line_text.h"
 #include "foundation/ui/qt_text.h"
+#include "foundation/ui/shades.h"
 #include "foundation/ui/sortable_list.h"
 #include "foundation/ui/translate.h"
 #include "mainwin/actions/panel_commands.h"
@@ -94,7 +95,9 @@ class TUSERMENUCHANGE : public Dialog {
     QPushButton* browse = MakeFormButton("id_find1", ">>");
     QLabel* hints = MakeLabel(kHints);
     SetTag(hints, 11);
-    hints->setForegroundRole(QPalette::PlaceholderText);
+    QPalette faint;
+    faint.setColor(QPalette::WindowText, Faint(faint.windowText().color(), 160));
+    hints->setPalette(faint);
     AddFormRow(*form, "&Command:", 7, command_, {browse});
     QLabel* parametersLabel = AddFormRow(*form, "&Parameters:", 8, parameters_);
     QLabel* pathLabel = AddFormRow(*form, "&Start path:", 9, path_);

@@ -45,8 +45,8 @@ void ShowHistoryMenu(TZARVANE& window, bool atPointer) {
   for (const int place : PlacesToShow(history)) {
     QAction* item = menu.addAction(WithoutMnemonic(PathForDisplay(WriteLocation(history[place]))));
     item->setData(place);
-    item->setCheckable(true);
-    item->setChecked(history[place] == history[history.Position()]);
+    item->setCheckable(history[place] == history[history.Position()]);  // no empty boxes beside the others
+    item->setChecked(true);
     if (item->isChecked()) menu.setActiveAction(item);
   }
   const QWidget& list = *window.Panels[side]->List;

@@ -159,9 +159,7 @@ bool TabStrip::event(QEvent* event) {
   const auto* help = static_cast<QHelpEvent*>(event);
   const int index = TabAt(help->pos());
   const QString hint = ToQt(GetDirTabHint(side_, index));
-  if (!hint.isEmpty())
-    QToolTip::showText(help->globalPos(), "<p style='white-space:pre'>" + hint.toHtmlEscaped(), this,
-                       TabRect(index));
+  if (!hint.isEmpty()) QToolTip::showText(help->globalPos(), hint, this, TabRect(index));
   return true;
 }
 

@@ -1,0 +1,15 @@
+// Colours made from those of the palette, so that they suit a light one and a dark one alike.
+#pragma once
+
+#include <QColor>
+
+// `part` of the way from `a` to `b`.
+inline QColor Mixed(const QColor& a, const QColor& b, double part) {
+  const auto mix = [&](int x, int y) { return static_cast<int>(x + (y - x) * part); };
+  return {mix(a.red(), b.red()), mix(a.green(), b.green()), mix(a.blue(), b.blue())};
+}
+
+inline QColor Faint(QColor color, int alpha) {
+  color.setAlpha(alpha);
+  return color;
+}
