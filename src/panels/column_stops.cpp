@@ -20,7 +20,7 @@ ColumnStops DefaultStops(int charWidth, int extAndSize, int dateWidth) {
   stops.sizeEnd = stops.ext + extAndSize + 2 * kGap;
   stops.dateStart = stops.sizeEnd + 2 * kGap;  // so that sizes end where their caption does
   stops.attrStart = stops.dateStart + dateWidth + 2 * charWidth;
-  stops.commentStart = stops.sizeEnd;
+  stops.commentStart = stops.sizeEnd + 6 * charWidth;
   stops.window = 2 * (stops.attrStart + 7 * charWidth);
   return stops;
 }

@@ -66,7 +66,6 @@ void ShowHistoryMenu(TZARVANE& window, bool atPointer) {
 namespace {
 
 constexpr int kAdd = -1, kRemove = -2, kConfigure = -3;
-constexpr int kAddText = 1146, kRemoveText = 1147;  // "Add current dir", "Remove current dir"
 
 void Fill(QMenu& menu, const std::vector<MenuItem>& items, int marked) {
   for (const MenuItem& item : items) {
