@@ -86,10 +86,19 @@ TableOfContents::TableOfContents(Archive& archive) : type_(archive.Type()), fold
   complete_ = step == Step::Ended;
   headersEncrypted_ = archive.HeadersEncrypted();
 
+  // Two bytes of a name can imply a folder, which takes a hundred here. No real tree comes near this bound.
+  const std::size_t mostFolders = 500'000 + 4 * entries_.size();
   int folder = 0;
   for (const ArchiveEntry& entry : entries_) {
     const std::string_view path = entry.IsFolder() ? entry.name : ParentOf(entry.name);
-    if (path != folders_[folder].path) folder = AddFolder(path, entry);
+    if (path != folders_[folder].path) {
+      if (folders_.size() + std::ranges::count(path, '\\') > mostFolders) {
+        entries_.resize(&entry - entries_.data());
+        complete_ = false;
+        break;
+      }
+      folder = AddFolder(path, entry);
+    }
     if (entry.IsFolder())
       folders_[folder].entry = &entry;
     else

@@ -2,6 +2,7 @@
 
 #include <functional>
 
+#include "archives/pack/sources.h"
 #include "archives/pack/test_support.h"
 #include "archives/pack/transaction.h"
 #include "archives/table_of_contents.h"
@@ -53,6 +54,21 @@ TEST_F(Packing, AMoveDeletesOnlyWhatIsInTheArchive) {
               "from from/d from/d/changes from/z outside outside/precious");
     EXPECT_EQ(Listing(name), "d/ d/changes d/link d/sub/ d/sub/a");
   }
+}
+
+TEST_F(Packing, OpensAFileThatWasSavedAnewButNoneBehindANewLink) {
+  Make("outside\\f", "precious");
+  Make("from\\d\\f", "chosen");
+  Make("from\\saved", "old");
+  std::vector<Source> sources;
+  ASSERT_EQ(FindSources(Adding("x.zip", {"saved", "d"}), Begin(), sources), 0);
+  ASSERT_EQ(sources.size(), 3u);
+  Shell("cd from; echo newer >new; mv new saved; mv d gone; ln -s ../outside d");
+  File file;
+  Operation& skipping = Begin(OperationKind::Copy, overwrite::kSkipUnreadable);
+  EXPECT_EQ(OpenSource(sources[0], skipping, file), 0);
+  EXPECT_EQ(sources[0].Size(), 6);
+  EXPECT_EQ(OpenSource(sources[2], skipping, file), pack::kSkipped);
 }
 
 TEST_F(Packing, NeverDeletesTheArchiveItself) {

@@ -42,6 +42,12 @@ std::string_view WithoutRoot(std::string_view name) {
   return IsAbsolutePath(name) ? name.substr(2) : name;
 }
 
+std::pair<std::uint64_t, std::uint64_t> IdentityOf(const OpenFolder* folder) {
+  Entry entry;
+  if (!folder || folder->Look(entry) != 0) return {};
+  return {entry.volume, entry.inode};
+}
+
 // Finds one entry of a request and what lies below it.
 class SourceScan {
  public:
@@ -79,7 +85,8 @@ class SourceScan {
   }
 
   bool Take(const TreeStep& step, std::vector<Source>& sources) const {
-    Source source{.path = step.path, .name = NameFor(step), .entry = step.entry};
+    Source source{
+        .path = step.path, .name = NameFor(step), .entry = step.entry, .foundIn = IdentityOf(step.in.get())};
     if (step.entry.link && ReadLinkText(step.path, source.link, source.entry) != 0) return false;
     if (step.entry.link) source.entry.attr = attr::kArchive;
     sources.push_back(std::move(source));
@@ -125,6 +132,16 @@ std::uint32_t Source::Mode() const {
   return entry.IsPlainFile() ? entry.mode & ~kSticky : entry.mode;
 }
 
+// A folder on the way may have become a link since: what lies behind that was never chosen.
+IoError Source::Open(File& file, Entry& opened) const {
+  if (IoError error = file.OpenListed(path, opened)) return error;
+  if (opened.volume == entry.volume && opened.inode == entry.inode) return 0;
+  (void)file.Close();
+  const HeldPath held(path);
+  if (!held.Folder() || IdentityOf(held.Folder().get()) != foundIn) return io::kNoPath;
+  return file.OpenListed(held.Name(), *held.Folder(), opened);
+}
+
 PackError FindSources(const PackRequest& request, Operation& operation, std::vector<Source>& sources) {
   for (const FileData& entry : request.entries)
     if (PackError error = SourceScan(request, entry.Name, operation).AddTo(sources)) return error;
@@ -159,8 +176,10 @@ std::string NameBelow(std::string_view commonFolder, const Source& source) {
 }
 
 PackError OpenSource(Source& source, Operation& operation, File& file) {
-  while (!source.entry.IsPlainFile() || file.OpenListed(source.path, source.entry) != 0)
+  Entry opened = source.entry;
+  while (!source.entry.IsPlainFile() || source.Open(file, opened) != 0)
     if (PackError answer = AskUnreadable(operation, source.path)) return answer;
+  source.entry = std::move(opened);
   return 0;
 }
 

@@ -5,6 +5,7 @@
 #include <functional>
 #include <string>
 #include <string_view>
+#include <utility>
 #include <vector>
 
 #include "archives/pack/pack_error.h"
@@ -20,11 +21,14 @@ struct Source {
   std::string name;  // in the archive; "" for a folder that is not stored
   Entry entry;       // of a link its own; of a file as it was when it was opened
   std::string link = {};
-  bool packed = false;  // the archive holds it
+  std::pair<std::uint64_t, std::uint64_t> foundIn = {};  // volume and inode of its folder
+  bool packed = false;                                   // the archive holds it
 
   bool IsFolder() const { return entry.IsFolder() && !entry.link; }
   std::int64_t Size() const { return entry.IsPlainFile() ? entry.size : 0; }
   std::uint32_t Mode() const;  // with the bits for the kind of file
+  // The file that was found, or one that has taken its name in the same folder. Asks nothing.
+  [[nodiscard]] IoError Open(File& file, Entry& opened) const;
 };
 
 // The entries of the request, each folder followed by what lies in it. Enters no link. Asks about what cannot

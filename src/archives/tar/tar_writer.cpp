@@ -35,6 +35,16 @@ std::string NameInsideTgz(std::string_view archive) {
   return NameToHost(base) + (HasExt(base, "tar") ? "" : ".tar");
 }
 
+// A wiped header looks like the end, and so does the seam of two archives. An update would drop the rest.
+bool OnlyZerosFrom(const File& file, std::uint64_t position) {
+  constexpr std::size_t kPiece = 1 << 20;
+  for (std::string bytes; position < file.Size(); position += bytes.size()) {
+    bytes = BytesAt(file, position, kPiece);
+    if (bytes.empty() || bytes.find_first_not_of('\0') != bytes.npos) return false;
+  }
+  return true;
+}
+
 class TarWriter : public ArchiveWriter {
  public:
   TarWriter(const PackRequest& request, Operation& operation) : ArchiveWriter(request, operation, AsListed) {}
@@ -60,7 +70,7 @@ class TarWriter : public ArchiveWriter {
       if (record.listed) byName[record.entry.name] = number;
       list_.AddOld(record.listed ? record.entry : ArchiveEntry(), number);
     }
-    return step == Step::Ended ? 0 : pack::kOldDamaged;
+    return step == Step::Ended && OnlyZerosFrom(old, walk.Position()) ? 0 : pack::kOldDamaged;
   }
 
   void FindOrigin(OldEntry& link, const std::unordered_map<std::string, int>& earlier) const {

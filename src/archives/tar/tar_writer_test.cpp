@@ -60,7 +60,8 @@ TEST_F(TarWriting, LeavesDamagedAndForeignFilesAlone) {
   ASSERT_EQ(Run(Adding("x.tar", {"a", "b"}, kTar)), Done);
   const std::string whole = Contents("x.tar");
   for (const std::string& bytes :
-       {whole.substr(0, 1000), std::string(whole).replace(2560, 1, "?"), Noise(4096)}) {
+       {whole.substr(0, 1000), std::string(whole).replace(2560, 1, "?"), Noise(4096),
+        std::string(whole).replace(2560, 512, 512, '\0'), whole + whole}) {
     Make("bad.tar", bytes);
     EXPECT_EQ(RunAndBeTold(Deleting("bad.tar", {"a"}, kTar), "TAR file contains errors"), Failed);
     EXPECT_EQ(Contents("bad.tar"), bytes);

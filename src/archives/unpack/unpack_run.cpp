@@ -106,6 +106,8 @@ UnpackResult UnpackRun::Run(std::span<const WantedEntry> wanted) {
 void UnpackRun::Take(const WantedEntry& wanted) {
   if (!wanted.entry) return Fail(wanted, Result::CannotRead);
   const ArchiveEntry& entry = *wanted.entry;
+  // A file notices it while it is decoded.
+  if (entry.kind != EntryKind::File && !operation_.progress->GoOn()) return Fail(wanted, Result::Aborted);
   if (entry.IsFolder()) return TakeFolder(wanted);
   if (Testing()) return Begin(std::make_shared<Job>(*this, wanted));
   if (const auto earlier = linkNamed_.extract(NameInTarget(entry)))
@@ -128,7 +130,8 @@ void UnpackRun::TakeFolder(const WantedEntry& wanted) {
     EndPending();
     return Fail(wanted, Result::CannotWrite, target.path);
   }
-  if (target.made) folders_.push_back({target.path, wanted.entry});
+  if (Entry made; target.made && Stat(target.path, made) == 0)
+    folders_.push_back({target.path, wanted.entry, made.volume, made.inode});
   Note(wanted, UnpackedEntry::Written, std::move(target.path));
 }
 
@@ -291,13 +294,15 @@ void UnpackRun::MakeLink(const Link& link) {
 void UnpackRun::FinishFolders() {
   constexpr std::uint32_t kInherited = 02000;
   std::ranges::stable_sort(folders_, std::greater(), [](const MadeFolder& made) { return made.path.size(); });
-  for (const auto& [path, entry] : folders_) {
+  for (const auto& [path, entry, volume, inode] : folders_) {
+    // A link of the archive may have replaced one of the user's on the way there.
+    Entry made;
+    if (Stat(path, made) != 0 || made.volume != volume || made.inode != inode) continue;
     if (entry->attr & (attr::kHidden | attr::kSystem))
       (void)SetAttributes(path, entry->attr & ~attr::kReadOnly);
     (void)SetTime(path, TimeOf(*entry));
     // It was made with all rights that the umask leaves.
-    if (Entry made; (entry->mode & 0777) != 0 && Stat(path, made) == 0)
-      (void)SetMode(path, made.mode & ((entry->mode & 0777) | kInherited));
+    if ((entry->mode & 0777) != 0) (void)SetMode(path, made.mode & ((entry->mode & 0777) | kInherited));
   }
 }
 

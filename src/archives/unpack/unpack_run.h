@@ -40,6 +40,7 @@ class UnpackRun {
   struct MadeFolder {
     std::string path;
     const ArchiveEntry* entry;
+    std::uint64_t volume, inode;
   };
   struct Chosen {
     std::size_t left = 0;

@@ -6,6 +6,7 @@
 #include "archives/archive_place.h"
 #include "archives/formats/readers.h"
 #include "archives/packed_file_info.h"
+#include "archives/tar/tar_header.h"
 #include "archives/unpack/test_support.h"
 #include "archives/unpack/unpacker_choice.h"
 #include "fileops/overwrite.h"
@@ -235,6 +236,26 @@ TEST_F(Unpacking, NothingLeavesTheTarget) {
   EXPECT_EQ(Contents("outside\\secret"), "secret");
   EXPECT_EQ(Contents("out\\outside\\secret"), "1\n");
   EXPECT_EQ(Contents("out\\h"), "Link: ../outside/secret");
+}
+
+TEST_F(Unpacking, AReplacedLinkLeadsNoModeOutOfTheTarget) {
+  ASSERT_TRUE(
+      Shell("mkdir -p outside/sub mine out s/d/sub && chmod 755 outside/sub && ln -s ../mine out/l && "
+            "cd s && chmod 500 d/sub && ln -s ../outside l && "
+            "tar -cf ../x.tar --transform 's,^d/,l/,' d/sub l"));
+  EXPECT_EQ(Unpack("x.tar", overwrite::kAll).outcome, UnpackResult::Done);
+  EXPECT_TRUE(Shell("test -d mine/sub && test $(stat -c %a out/l/sub) = 755"));
+}
+
+TEST_F(Unpacking, NamesCannotFillTheMemoryWithFolders) {
+  const auto member = [](int depth) {
+    std::string name;
+    while (depth-- > 0) name += "a/";
+    return *TarHeaderBlocks({.name = name + "f", .type = kTarFile}, true);
+  };
+  const auto contents = ContentsOfArchive(Make("x.tar", member(10'000) + member(600'000)));
+  EXPECT_EQ(contents->Entries().size(), 1u);
+  EXPECT_FALSE(contents->Complete());
 }
 
 TEST_F(Unpacking, OldFilesGoOnlyByAnAnswerAndForCompleteOnes) {

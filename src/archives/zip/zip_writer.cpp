@@ -86,9 +86,9 @@ class PackAhead {
       const Source* source = items_[next_].source;
       if (!source || !source->entry.IsPlainFile() || source->entry.size > kWholeFile) continue;
       const auto packed = std::make_shared<Packed>(Packed{.entry = source->entry});
-      const auto pack = [packed, path = source->path, level = level_] {
+      const auto pack = [packed, source, level = level_] {
         File file;
-        if (file.OpenListed(path, packed->entry) == 0 && packed->entry.size <= kWholeFile)
+        if (source->Open(file, packed->entry) == 0 && packed->entry.size <= kWholeFile)
           packed->data = PackWhole(file, level);
       };
       bytes_ += source->Size();
