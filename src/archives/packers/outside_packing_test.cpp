@@ -98,6 +98,20 @@ TEST_F(OutsidePacking, UnpacksWhatWasChosenAndAsksBeforeItStarts) {
   }
 }
 
+TEST_F(OutsidePacking, NoRunWritesThroughALinkOfAnother) {
+  Set("InternalUnzip", "0");
+  Make("from\\l\\f", "hostile");
+  Shell("mkdir outside; cd from; zip -qD ../two.zip l/f; rm -r l; ln -s ../outside l; zip -qy ../one.zip l");
+  EntryTargets targets;
+  const auto unpack = [&](const char* archive) {
+    return UnpackArchive({.archive = At(archive), .target = At("out") + "\\"}, Begin(), &targets).outcome;
+  };
+  ASSERT_EQ(unpack("one.zip"), UnpackResult::Done);
+  host.Answer(kOk);
+  EXPECT_EQ(unpack("two.zip"), UnpackResult::Failed);
+  EXPECT_EQ(Shell("ls outside"), "");
+}
+
 TEST_F(OutsidePacking, LhaThatWritesNothingMovesNothing) {
   Make("from\\a", "a");
   Shell("printf '#!/bin/sh\\n' >lha; chmod +x lha");

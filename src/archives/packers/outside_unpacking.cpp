@@ -32,9 +32,10 @@ std::string NameInTarget(const ArchiveEntry& entry, const UnpackRequest& request
 // One run takes all whose stored path is just where they go. The others go without paths, in one run for each
 // folder: so no stored name chooses its own place.
 PackError PlanRuns(const std::vector<const ArchiveEntry*>& entries, const UnpackRequest& request,
-                   const PackerTask& common, Operation& operation, std::vector<PackerTask>& runs) {
-  EntryTargets targets;
-  std::map<std::pair<std::string, bool>, std::vector<std::string>> names;  // by folder, with paths or not
+                   const PackerTask& common, Operation& operation, EntryTargets& targets,
+                   std::vector<PackerTask>& runs) {
+  // By folder, with paths or not. Inner folders come first: a link that a run makes may lie on their way.
+  std::map<std::pair<std::string, bool>, std::vector<std::string>, std::greater<>> names;
   for (const ArchiveEntry* entry : entries) {
     if (entry->IsFolder() && !request.withPaths) continue;
     const std::string name = NameInTarget(*entry, request), stored = NameForPacker(*entry);
@@ -59,7 +60,7 @@ PackError PlanRuns(const std::vector<const ArchiveEntry*>& entries, const Unpack
 }
 
 PackError Plan(const UnpackRequest& request, const TableOfContents& contents,
-               const std::vector<const ArchiveEntry*>& wanted, Operation& operation,
+               const std::vector<const ArchiveEntry*>& wanted, Operation& operation, EntryTargets& targets,
                std::vector<PackerTask>& runs) {
   PackerTask task{.verb = request.target ? PackerVerb::Unpack : PackerVerb::Test,
                   .archive = request.archive,
@@ -76,7 +77,7 @@ PackError Plan(const UnpackRequest& request, const TableOfContents& contents,
     task.overwrite = operation.flags & overwrite::kAll;
     return runs.push_back(std::move(task)), 0;
   }
-  if (request.target) return PlanRuns(wanted, request, task, operation, runs);
+  if (request.target) return PlanRuns(wanted, request, task, operation, targets, runs);
   for (const ArchiveEntry* entry : wanted)
     if (!entry->IsFolder()) task.names.push_back(NameForPacker(*entry));
   if (!task.names.empty()) runs.push_back(std::move(task));
@@ -87,12 +88,13 @@ PackError Plan(const UnpackRequest& request, const TableOfContents& contents,
 
 UnpackResult::Outcome UnpackWithOutsidePacker(const UnpackRequest& request, const TableOfContents& contents,
                                               const std::vector<const ArchiveEntry*>& wanted,
-                                              Operation& operation) {
+                                              Operation& operation, EntryTargets& targets) {
   std::vector<PackerTask> runs;
   const int type = request.type;
-  PackError error = Plan(request, contents, wanted, operation, runs);
+  PackError error = Plan(request, contents, wanted, operation, targets, runs);
   for (std::size_t i = 0; i < runs.size() && !error; ++i)
     error = RunPacker(type, PackerProgramFor(type, runs[i].verb), runs[i], operation);
+  targets.LinkMade();  // only the program knows whether it has
   const PackOutcome outcome = ShowZipError(operation.host, error, request.archive, type);
   return outcome == PackOutcome::Done     ? UnpackResult::Done
          : outcome == PackOutcome::Failed ? UnpackResult::Failed

@@ -13,6 +13,6 @@ namespace archives {
 // starts.
 UnpackResult::Outcome UnpackWithOutsidePacker(const UnpackRequest& request, const TableOfContents& contents,
                                               const std::vector<const ArchiveEntry*>& wanted,
-                                              Operation& operation);
+                                              Operation& operation, EntryTargets& targets);
 
 }  // namespace archives

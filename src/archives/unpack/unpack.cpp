@@ -79,13 +79,13 @@ UnpackResult TellBroken(const UnpackRequest& request, Operation& operation) {
 
 // `request` has the archive's type, and the password where one is needed.
 UnpackResult UnpackOutside(const UnpackRequest& request, const TableOfContents& contents,
-                           const Wanted& wanted, Operation& operation) {
+                           const Wanted& wanted, Operation& operation, EntryTargets& targets) {
   std::vector<const ArchiveEntry*> entries;
   for (const WantedEntry& each : wanted) {
     if (!each.entry) return TellBroken(request, operation);
     entries.push_back(each.entry);
   }
-  return {.outcome = UnpackWithOutsidePacker(request, contents, entries, operation)};
+  return {.outcome = UnpackWithOutsidePacker(request, contents, entries, operation, targets)};
 }
 
 UnpackResult Unpack(UnpackRequest request, bool whole, Operation& operation, EntryTargets& targets,
@@ -107,7 +107,7 @@ UnpackResult Unpack(UnpackRequest request, bool whole, Operation& operation, Ent
 
   UnpackResult result;
   if (outside) {
-    result = UnpackOutside(request, *contents, wanted, operation);
+    result = UnpackOutside(request, *contents, wanted, operation, targets);
     if (states && result.outcome == UnpackResult::Done)
       for (std::size_t i = 0; i < request.entries.size(); ++i) states->Set(i, EntryStates::Done);
   } else {
