@@ -25,6 +25,7 @@
 #include "mainwin/actions/ui/open_with_dialog.h"
 #include "mainwin/actions/ui/tab_commands.h"
 #include "mainwin/actions/ui/window_commands.h"
+#include "mainwin/config/ui/config_dialog.h"
 #include "mainwin/driver_switch.h"
 #include "mainwin/info/ui/info_commands.h"
 #include "mainwin/input/ui/user_input.h"
@@ -135,6 +136,7 @@ int main(int argc, char** argv) {
   Install(WindowCommands(window, input));
   Install(FolderTabs(window, input.Events));
   Install(InfoCommands(window));
+  Install(config::Configuration(window, input));
   Install({.closing = [&] { tray.RemoveTrayIcon(); }});
   Install(WindowMessages(window));
   Install(timedTasks.Duties());

@@ -318,15 +318,22 @@ Ending FileCopy::Drop() {
   return kDone;
 }
 
+std::uint64_t SmallestPiece(const Entry& source, const File& to) {
+  if (source.size <= kSmallestPiece) return kSmallestPiece;
+  const auto settings = CurrentSettings();
+  Entry target;
+  const bool sameVolume = to.Look(target) == 0 && target.volume == source.volume;
+  return std::max<std::uint64_t>(kSmallestPiece,
+                                 sameVolume ? settings->copyBlockBytes : settings->copyBlockBytesOther);
+}
+
 // What was written is undone before the user hears of an end: nobody knows when he will answer.
 Ending FileCopy::CopyContents(File& to, bool writeOut, const Undo& undo) {
   const auto size = static_cast<std::int64_t>(entry_.size);
   // Keeps the file in one piece. What does not fit shows when it is written: a copy may share its blocks.
   if (entry_.size >= kSmallFile && entry_.allocated >= entry_.size && to.Position() == 0)
     (void)to.Reserve(entry_.size);
-  const auto settings = CurrentSettings();
-  const std::uint64_t least = std::max<std::uint64_t>(
-      kSmallestPiece, std::min(settings->copyBlockBytes, settings->copyBlockBytesOther));
+  const std::uint64_t least = SmallestPiece(entry_, to);
   std::uint64_t piece = least;
   copied_ = 0;
   operation_.FileBegins(size);

@@ -1,6 +1,7 @@
 // The format of a language file: lines of a text's number, an equals sign and the text.
 #pragma once
 
+#include <optional>
 #include <string>
 #include <string_view>
 #include <unordered_map>
@@ -21,3 +22,7 @@ class LanguageFile {
   std::unordered_map<int, std::string> texts_;
   bool rightToLeft_ = false;
 };
+
+std::string LanguageFolder();  // of language and menu files, with a final backslash
+// The first line of a language file, which names its language. Nothing when it has no such line.
+std::optional<std::string> LanguageTitle(std::string_view languageIni, int fontCharset);

@@ -78,6 +78,10 @@ const LayoutSwitch* LayoutSwitchOf(int command) {
   return nullptr;
 }
 
+const LayoutSwitch& LayoutSwitchOf(bool LayoutSwitches::*on) {
+  return *std::ranges::find(kSwitches, on, &LayoutSwitch::on);
+}
+
 LayoutSwitches LoadLayoutSettings() {
   const IniFile file = MainSettings();
   LayoutSwitches switches;

@@ -24,6 +24,7 @@ struct LayoutSwitch {
   bool LayoutSwitches::*on;
 };
 const LayoutSwitch* LayoutSwitchOf(int command);
+const LayoutSwitch& LayoutSwitchOf(bool LayoutSwitches::*on);
 
 constexpr int kKeyButtons = 7;  // F3 to F8 and "Alt+F4 Exit"
 

@@ -311,6 +311,7 @@ struct SharedIni {
     std::vector<Change> changes;
     {
       std::lock_guard guard(mutex);
+      if (PendingOfThisThread()->depth > 1) return 0;  // the outer batch writes
       changes = PendingOfThisThread()->changes;
     }
     if (changes.empty()) return 0;

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "foundation/language_file.h"
+#include "platform/paths.h"
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
 #include "foundation/texts.h"
@@ -130,9 +132,13 @@ Menu BuiltInMenu() {
   return ReadMenuScript(BuiltInMenuScript, {}, [](const std::string&) { return false; }).value();
 }
 
+std::string MenuScriptPath(std::string_view name) {
+  std::string path = TypedPath(ExpandPercentVars(name));
+  return path.empty() || IsAbsolutePath(path) ? path : LanguageFolder() + path;
+}
+
 std::string MenuScriptPath() {
-  std::string path = ExpandPercentVars(CurrentSettings()->mainMenu);
-  return path.empty() || IsAbsolutePath(path) ? path : GetProgramDir() + "language\\" + path;
+  return MenuScriptPath(CurrentSettings()->mainMenu);
 }
 
 std::optional<Menu> LoadMenuScript(const MenuScriptError& goOn) {

@@ -94,7 +94,6 @@ void TDrivePanel::MakeButtons() {
     button->deleteLater();  // its own click may have led here
   }
   const std::string folder = ExpandPercentVars(MainSettings().Get("Configuration", "DriveLib"));
-  const bool hints = CurrentSettings()->tips & kDriveTips;
   for (const DriveButton& drive : drives_) {
     const bool network = drive.kind == DriveGlyph::Neighborhood;
     FlatButton* button = MakeButton(QString(QChar(drive.character)), network ? '[' : drive.character);
@@ -102,7 +101,7 @@ void TDrivePanel::MakeButtons() {
     button->setIconSize({16, 16});
     button->setToolButtonStyle(Qt::ToolButtonTextBesideIcon);
     button->setCheckable(true);
-    if (hints) button->setToolTip(ToQt(drive.hint));
+    button->setToolTip(ToQt(drive.hint));
     button->installEventFilter(this);
     button->show();
     buttons_.push_back(button);
@@ -180,6 +179,7 @@ void TDrivePanel::paintEvent(QPaintEvent*) {
 }
 
 bool TDrivePanel::eventFilter(QObject* object, QEvent* event) {
+  if (event->type() == QEvent::ToolTip) return !(CurrentSettings()->tips & kDriveTips);
   if (event->type() != QEvent::MouseButtonPress) return false;
   const auto& press = static_cast<QMouseEvent&>(*event);
   const auto button = std::find(buttons_.begin(), buttons_.end(), object);

@@ -234,6 +234,16 @@ void TZARVANE::ShowStops() {
     if (panel->Stops() != stops) panel->SetStops(stops);
 }
 
+void TZARVANE::ShowStops(const SavedStops& stops) {
+  stops_ = stops;
+  ShowStops();
+}
+
+void TZARVANE::SaveStops(const SavedStops& stops) {
+  ShowStops(stops);
+  SaveTabstops(section_, Panels[kLeft]->CharWidth(), stops_);
+}
+
 void TZARVANE::SetDivider(int perMille) {
   divider_ = std::clamp(perMille, 0, 1000);
   LayOut();
@@ -257,7 +267,7 @@ void TZARVANE::UseFonts() {
     panel->setFont(fonts.window);
     panel->SetListFont(fonts.list, fonts.iconSize);
   }
-  BottomPanel->setFont(fonts.window);
+  centralWidget()->setFont(fonts.window);  // for all bars, also those that come later
   const int screen = QGuiApplication::primaryScreen()->size().width();
   const auto saved = LoadTabstops(section_, Panels[kLeft]->CharWidth(), width(), screen);
   stops_ = saved.value_or(SavedStops{.stops = Panels[kLeft]->FittingStops()});
@@ -279,6 +289,7 @@ void TZARVANE::UseMenu() {
 }
 
 void TZARVANE::UseLanguage() {
+  ShowDrives();
   Paths->SetCaptions();
   BottomPanel->SetCaptions();
   if (connectionBar_) connectionBar_->SetCaptions();

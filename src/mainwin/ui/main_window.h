@@ -47,6 +47,13 @@ class TZARVANE : public QMainWindow {
   int DividerPerMille() const { return divider_; }
   void SavePosition();  // of window, dividers and columns
 
+  // The column stops of both panels
+  const SavedStops& Stops() const { return stops_; }
+  void ShowStops(const SavedStops& stops);  // saves nothing
+  void SaveStops(const SavedStops& stops);  // and shows them
+
+  const std::string& Section() const { return section_; }  // of the settings, for fonts and sizes
+
   // After changes of the settings
   void UseFonts();
   void UseColors();

@@ -49,6 +49,7 @@ constexpr struct {
      [](TZARVANE& window, const Message&) {
        ReadLanguage(GetResolutionKey());
        window.UseLanguage();
+       window.UseMenu();
      }},
     {UM_OPENPATHS, OpenReceivedPaths},
     {UM_ACTIVATEINSTANCE, [](TZARVANE& window, const Message& m) { ComeForward(window, m.text); }},

@@ -11,20 +11,24 @@ int ReadColor(const IniFile& ini, std::string_view key, int otherwise) {
   return error == std::errc() && end == text.data() + text.size() ? color : otherwise;
 }
 
-PanelColors LoadPanelColors() {
-  IniFile ini = MainSettings();
-  PanelColors colors;
-  colors.back = ReadColor(ini, "BackColor");
-  colors.fore = ReadColor(ini, "ForeColor");
-  int mark = ReadColor(ini, "MarkColor");
-  if (mark >= 0) colors.mark = mark;
-  colors.inverseSelection = ini.GetInt("Colors", "InverseSelection", 0) != 0;
-  colors.inverseCursor = !colors.inverseSelection && ini.GetInt("Colors", "InverseCursor", 0) != 0;
-  colors.cursor = ReadColor(ini, "CursorColor");
+PanelColors ColorsInForce(PanelColors colors) {
+  if (colors.mark < 0) colors.mark = PanelColors().mark;
+  if (colors.inverseSelection) colors.inverseCursor = false;
   if (colors.inverseCursor && colors.cursor < 0) colors.cursor = colors.fore;
-  if (colors.inverseCursor || colors.inverseSelection) colors.cursorText = ReadColor(ini, "CursorText");
-  if (colors.cursorText < 0) colors.cursorText = colors.back;
+  const bool bars = colors.inverseCursor || colors.inverseSelection;
+  if (!bars || colors.cursorText < 0) colors.cursorText = colors.back;
   return colors;
+}
+
+PanelColors LoadPanelColors() {
+  const IniFile ini = MainSettings();
+  return ColorsInForce({.back = ReadColor(ini, "BackColor"),
+                        .fore = ReadColor(ini, "ForeColor"),
+                        .mark = ReadColor(ini, "MarkColor"),
+                        .cursor = ReadColor(ini, "CursorColor"),
+                        .cursorText = ReadColor(ini, "CursorText"),
+                        .inverseCursor = ini.GetInt("Colors", "InverseCursor", 0) != 0,
+                        .inverseSelection = ini.GetInt("Colors", "InverseSelection", 0) != 0});
 }
 
 void ForgetColors(PanelState& panel) {

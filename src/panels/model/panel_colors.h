@@ -19,6 +19,7 @@ struct PanelColors {
   bool inverseSelection = false;  // selected entries are bars in the mark colour
   bool operator==(const PanelColors&) const = default;
 };
+PanelColors ColorsInForce(PanelColors chosen);  // fills in those that follow others
 PanelColors LoadPanelColors();
 // After a change of the colour rules: every entry looks its colour up again.
 void ForgetColors(PanelState& panel);

@@ -21,6 +21,7 @@
 #include "panels/tree_panel.h"
 #include "panels/ui/drawn_icons.h"
 #include "panels/ui/panel_icons.h"
+#include "panels/ui/row_paint.h"
 #include "panels/ui/tree_lines.h"
 #include "platform/volumes.h"
 
@@ -29,17 +30,6 @@ namespace {
 constexpr int kHeaderCaptions = 1140, kCommentCaption = 6831;
 constexpr int kIconLeft = 3, kIconGap = 5;
 constexpr int kVolumePoll = 20;  // milliseconds
-
-QColor FromNumber(int color) {
-  return {color & 255, color >> 8 & 255, color >> 16 & 255};
-}
-
-// Colours that were chosen for a white list get lighter on a dark one, until they can be read.
-QColor Readable(QColor ink, const QColor& back) {
-  if (back.lightnessF() > 0.5) return ink;
-  for (int i = 0; i < 6 && qGray(ink.rgb()) < qGray(back.rgb()) + 90; ++i) ink = Mixed(ink, Qt::white, 0.2);
-  return ink;
-}
 
 std::string DriveEntry(char letter) {
   return std::string("[-") + letter + "-]";
@@ -207,12 +197,7 @@ void PanelWidget::SetStops(const ColumnStops& stops) {
 
 void PanelWidget::SettingsChanged() {
   colors_ = LoadPanelColors();
-  QPalette colors = List->palette();
-  const QPalette system = palette();
-  colors.setColor(QPalette::Base,
-                  colors_.back >= 0 ? FromNumber(colors_.back) : system.color(QPalette::Base));
-  colors.setColor(QPalette::Text,
-                  colors_.fore >= 0 ? FromNumber(colors_.fore) : system.color(QPalette::Text));
+  const QPalette colors = ListPalette(colors_, List->palette(), palette());
   List->setPalette(colors);
   Drives->setPalette(colors);
   ForgetColors(panel_);
@@ -404,21 +389,12 @@ void PanelWidget::PaintIcon(QPainter& painter, int row, const QPoint& corner, in
 void PanelWidget::PaintEntry(QPainter& painter, int row, const QRect& place, RowLook look) {
   if (!panel_.IsValidPanelItem(row)) return;
   tfileitem& item = panel_.List()[row];
-  const QColor base = List->palette().color(QPalette::Base), text = List->palette().color(QPalette::Text);
-  const bool cursor = look.cursor && look.focused;
+  const QColor text = List->palette().color(QPalette::Text);
   if (item.Color == -1) item.Color = GetColorFilterColor(item);
-  const RowColors colors = ColorsOf(colors_, item.Color, look.selected, cursor);
-  const QColor frame =
-      colors_.cursor >= 0 ? FromNumber(colors_.cursor) : palette().color(QPalette::Highlight);
-  QColor back = colors.back >= 0 ? FromNumber(colors.back) : base;
-  if (colors.cursorBar && colors.back < 0) back = text;
-  if (cursor && !colors.cursorBar && !colors.selectionBar) back = Mixed(back, frame, 0.14);
-  if (back != base) painter.fillRect(place, back);
-
-  const bool bar = colors.cursorBar || colors.selectionBar;
-  QColor ink = colors.ink >= 0 ? FromNumber(colors.ink) : bar ? base : text;
-  if (colors.marked || item.Color >= 0) ink = Readable(ink, back);
-  painter.setPen(ink);
+  const RowPaint paint =
+      PaintOf(colors_, List->palette(), item.Color, look.selected, look.cursor && look.focused);
+  if (paint.back != List->palette().color(QPalette::Base)) painter.fillRect(place, paint.back);
+  painter.setPen(paint.ink);
   const TextWidth width = [this](std::string_view piece) { return TextWidthOf(piece); };
   const RowStyle style = Style(place.width());
   const int indent = Indent(row);
@@ -426,10 +402,10 @@ void PanelWidget::PaintEntry(QPainter& painter, int row, const QRect& place, Row
   if (indent > 0) PaintTreeLines(painter, place, TreeRowAt(row), List->palette());
   if (CurrentSettings()->showIcons)
     PaintIcon(painter, row, place.topLeft() + QPoint(indent, 0), place.height());
-  PaintPieces(painter, layout, place, colors.bold);
+  PaintPieces(painter, layout, place, paint.bold);
 
   if (layout.lineBelow) painter.fillRect(QRect(place.left(), place.bottom(), place.width(), 1), text);
-  if (cursor && !colors.cursorBar) PaintFrame(painter, place, frame);
+  if (paint.frame.isValid()) PaintFrame(painter, place, paint.frame);
   if (item.Marks & mark::kDropTarget) PaintFrame(painter, place, text);
   if (item.Marks & mark::kQuickSearch) PaintFrame(painter, place, QBrush(text, Qt::Dense4Pattern));
 }

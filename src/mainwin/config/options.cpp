@@ -1,0 +1,65 @@
+#include "mainwin/config/options.h"
+
+namespace config {
+
+// Another number each time, so that there is something to write.
+WriteFailure ProbeSettings() {
+  IniFile file = MainSettings();
+  const int next = ((file.GetInt(kConfiguration, "test", 0) & 255) + 1) & 255;
+  return {file.Set(kConfiguration, "test", std::to_string(next)), file.Path()};
+}
+
+void Changes::Change(const std::function<void(Settings&)>& change) {
+  Note(ChangeSettings(change), MainSettings());
+}
+
+void Changes::Set(const Key& key, std::string_view value) {
+  IniFile file = key.file();
+  Note(file.Set(key.section, key.name, value), file);
+}
+
+void Changes::RemoveSection(std::string_view section) {
+  Note(MainSettings().ReplaceSection(section, {}), MainSettings());
+}
+
+WriteFailure Changes::Write() {
+  Note(main_.Write(), MainSettings());
+  Note(ftp_.Write(), FtpSettings());
+  return failure_;
+}
+
+void Changes::Note(IoError error, const IniFile& file) {
+  if (error && !failure_.error) failure_ = {error, file.Path()};
+}
+
+Option<bool> Bit(int Settings::*member, int mask) {
+  return {[=] { return (*CurrentSettings().*member & mask) != 0; },
+          [=](Changes& changes, bool on) {
+            changes.Change([=](Settings& s) { s.*member = on ? s.*member | mask : s.*member & ~mask; });
+          }};
+}
+
+Option<bool> Inverted(Option<bool> option) {
+  return {[=] { return !option.get(); }, [=](Changes& changes, bool on) { option.set(changes, !on); }};
+}
+
+Option<int> AsNumber(Option<bool> option) {
+  return {option.get, option.set};
+}
+
+Option<bool> FlagKey(Key key, bool usual) {
+  const Option<int> number = NumberKey(std::move(key), usual);
+  return {number.get, number.set};
+}
+
+Option<int> NumberKey(Key key, int usual) {
+  return {[=] { return key.file().GetInt(key.section, key.name, usual); },
+          [=](Changes& changes, int value) { changes.Set(key, value); }};
+}
+
+Option<std::string> TextKey(Key key) {
+  return {[=] { return key.file().Get(key.section, key.name); },
+          [=](Changes& changes, const std::string& value) { changes.Set(key, value); }};
+}
+
+}  // namespace config

@@ -1,0 +1,203 @@
+#include <QApplication>
+#include <QPainter>
+
+#include "foundation/text/number_text.h"
+#include "foundation/texts.h"
+#include "foundation/ui/controls.h"
+#include "foundation/ui/list_control.h"
+#include "foundation/ui/qt_text.h"
+#include "mainwin/config/ui/color_rules_dialog.h"
+#include "mainwin/config/ui/pages.h"
+#include "mainwin/ui/main_window.h"
+#include "panels/ui/row_paint.h"
+#include "viewer/options.h"
+
+namespace config {
+namespace {
+
+constexpr int kDefault = -1, kWhite = 0xFFFFFF;
+constexpr int kPalette[] = {kDefault, kWhite,   0xC0C0C0, 0x808080, 0x000000, 0x0000FF, 0x000080, 0x00FF00, 0x008000,
+                            0xFF0000, 0x800000, 0x00FFFF, 0x008080, 0xFFFF00, 0x808000, 0xFF00FF, 0x800080};
+constexpr int kCustom = std::size(kPalette);
+
+// "default", sixteen colours, and one of the user's own, which the button More chooses.
+class ColorBox : public QComboBox {
+ public:
+  ColorBox(Page& page, const char* name) {
+    setObjectName(name);
+    setIconSize({4 * fontMetrics().height(), fontMetrics().height() - 2});
+    setMaxVisibleItems(kCustom + 1);
+    for (int item = 0; item <= kCustom; ++item) {
+      addItem({});
+      SetItem(item, item == kCustom ? kWhite : kPalette[item]);
+    }
+    page.OnLanguage.Add([this] { setItemText(0, ToQt(LoadLangString(5145 /* default */))); });
+    connect(this, &QComboBox::currentIndexChanged, this, [this] { Tell(); });
+    More = MoreButton("id_ChooseColor", [this, &page] {
+      if (const auto color = ChooseColor(window(), Color())) SetColor(*color);
+      Tell();
+      page.Touched();
+    });
+  }
+
+  int Color() const { return currentData().toInt(); }
+  void SetColor(int color) {
+    int item = color == kWhite ? kCustom : std::ranges::find(kPalette, std::max(color, kDefault)) - kPalette;
+    if (item == kCustom) SetItem(kCustom, color);
+    setCurrentIndex(item);
+  }
+
+  QPushButton* More;
+  Action OnChosen;
+
+ private:
+  void Tell() {
+    if (OnChosen) OnChosen();
+  }
+  void SetItem(int item, int color) {
+    setItemData(item, color);
+    if (color == kDefault) return;
+    QPixmap swatch(iconSize() * devicePixelRatio());
+    swatch.fill(FromNumber(color));
+    QPainter painter(&swatch);
+    PaintFrame(painter, swatch.rect(), QColor(Qt::gray));
+    painter.end();
+    QIcon icon(swatch);
+    icon.addPixmap(swatch, QIcon::Selected);
+    setItemIcon(item, icon);
+  }
+};
+
+Option<int> ColorOption(const Key& key) {
+  return {[=] { return std::max(ParseInteger(MainSettings().Get(key.section, key.name)).value_or(kDefault), kDefault); },
+          NumberKey(key, kDefault).set};
+}
+
+constexpr struct {
+  const char* name;
+  int text;
+  const char* key;
+  int PanelColors::*color;
+} kPanelColors[] = {
+    {"id_ForeColor", 5146 /* Font color: */, "ForeColor", &PanelColors::fore},
+    {"id_BackColor", 5147 /* Background: */, "BackColor", &PanelColors::back},
+    {"id_MarkColor", 5148 /* Mark color: */, "MarkColor", &PanelColors::mark},
+    {"id_CursorColor", 5149 /* Cursor color: */, "CursorColor", &PanelColors::cursor},
+    {"id_CursorFontColor", 5150 /* Cursor font: */, "CursorText", &PanelColors::cursorText},
+};
+
+// Gives the colours as the controls have them at that moment.
+std::function<PanelColors()> AddPanelColors(Page& page, QBoxLayout* in) {
+  QFormLayout* form = Form(in);
+  std::vector<ColorBox*> boxes;
+  for (const auto& each : kPanelColors) {
+    auto* box = boxes.emplace_back(new ColorBox(page, each.name));
+    AddRow(form, each.text, {box, box->More});
+    page.Bind<int>({[=] { return box->Color(); }, [=](int color) { box->SetColor(color); }}, ColorOption({kColors, each.key}));
+  }
+  QCheckBox* cursor = page.Check(in, "id_CursorInverted", 5151 /* Use inverted cursor */, FlagKey({kColors, "InverseCursor"}, false));
+  QCheckBox* selection = page.Check(in, "id_MarkInverted", 5152 /* Use inverted selection */, FlagKey({kColors, "InverseSelection"}, false));
+  QObject::connect(cursor, &QCheckBox::clicked, selection, [=] { selection->setChecked(false); });
+  QObject::connect(selection, &QCheckBox::clicked, cursor, [=] { cursor->setChecked(false); });
+  page.EnableWhile({boxes.back(), boxes.back()->More}, [=] { return cursor->isChecked() || selection->isChecked(); });
+  return [=] {
+    PanelColors colors{.inverseCursor = cursor->isChecked(), .inverseSelection = selection->isChecked()};
+    for (std::size_t i = 0; i < boxes.size(); ++i) colors.*kPanelColors[i].color = boxes[i]->Color();
+    return ColorsInForce(colors);
+  };
+}
+
+void PaintPreview(QPainter& painter, const QRect& place, const PanelColors& colors) {
+  constexpr struct {
+    int text;
+    bool selected, cursor;
+  } kRows[] = {{5153 /* Mark */, true, false}, {5154 /* Text */, false, false}, {5155 /* Cursor */, false, true}, {5156 /* Mark+Cursor */, true, true}};
+  const QPalette list = ListPalette(colors, QApplication::palette(), QApplication::palette());
+  painter.fillRect(place, list.base());
+  PaintFrame(painter, place, list.mid());
+  const int height = painter.fontMetrics().height() + 4;
+  QRect row(place.left() + 6, place.center().y() - 2 * height, place.width() - 12, height);
+  for (const auto& each : kRows) {
+    const RowPaint paint = PaintOf(colors, list, kDefault, each.selected, each.cursor);
+    painter.fillRect(row, paint.back);
+    painter.setPen(paint.ink);
+    for (int shift = 0; shift <= paint.bold; ++shift)
+      painter.drawText(row.adjusted(4 + shift, 0, 0, 0), Qt::AlignVCenter, ToQt(LoadLangString(each.text)));
+    if (paint.frame.isValid()) PaintFrame(painter, row, paint.frame);
+    row.translate(0, height);
+  }
+}
+
+void AddColorsByType(Page& page, QBoxLayout* in, const std::function<PanelColors()>& colors) {
+  const Option<bool> option = AbsentAt(true, {kConfiguration, "ColorFilters"}, Member(&Settings::colorFilters));
+  QCheckBox* on = CheckBox("id_ColorTypesEnabled", 0);
+  page.Bind(ValueOf(on), option);
+  QPushButton* define = Button("Button3", 5157 /* Define colors by file type... */, [=, &page] {
+    if (!ShowColorsByTypeDialog(page.window(), colors())) return;
+    on->setChecked(true);
+    page.Window.UseColors();
+  });
+  Line(in, {on, define});
+}
+
+// Headings have no key.
+constexpr struct {
+  int text;
+  const char *section = nullptr, *key = nullptr;
+} kOthers[] = {
+    {1552 /* Zivuri: */},
+    {1553 /* Text color */, viewer::kSection, "FgColor"},
+    {1554 /* Background color */, viewer::kSection, "BgColor"},
+    {1555 /* Selected text */, viewer::kSection, "FgSelColor"},
+    {1556 /* Selected background */, viewer::kSection, "BgSelColor"},
+    {1557 /* Link color */, viewer::kSection, "LinkColor"},
+    {1558 /* Compare by contents: */},
+    {1559 /* Differences - text mode */, kColors, "CompareText"},
+    {1560 /* ... (selected) */, kColors, "CompareTextSel"},
+    {1561 /* Differences - binary mode */, kColors, "CompareBinary"},
+    {1562 /* ... (selected) */, kColors, "CompareBinarySel"},
+};
+constexpr int kOtherCount = std::size(kOthers);
+
+void AddOthers(Page& page, QBoxLayout* in) {
+  auto values = std::make_shared<std::vector<int>>(kOtherCount, kDefault);
+  auto* which = new QComboBox;
+  which->setObjectName("id_OtherName");
+  which->setMaxVisibleItems(kOtherCount);
+  for (int i = 0; i < kOtherCount; ++i) {
+    which->addItem({});
+    page.OnLanguage.Add([=] { which->setItemText(i, (kOthers[i].key ? " " : "") + ToQt(LoadLangString(kOthers[i].text))); });
+    if (!kOthers[i].key) continue;
+    const Key key{kOthers[i].section, kOthers[i].key};
+    page.Bind<int>({[=] { return (*values)[i]; }, [=](int color) { (*values)[i] = color; }},
+                   Renewing(kRenewViewers, AbsentAt(kDefault, key, ColorOption(key))));
+  }
+  auto* box = new ColorBox(page, "id_OtherColor");
+  box->OnChosen = [=] { (*values)[which->currentIndex()] = box->Color(); };
+  QObject::connect(which, &QComboBox::currentIndexChanged, box, [=](int i) { box->SetColor((*values)[i]); });
+  page.EnableWhile({box, box->More}, [=] { return kOthers[which->currentIndex()].key != nullptr; });
+  Line(in, {which, box, box->More});
+}
+
+}  // namespace
+
+void ColorPage(Page& page) {
+  page.Renewals = kRenewLists;
+  QBoxLayout* lists = Group(page.Body, 5158 /* File lists */);
+  QBoxLayout* both = Line(lists);
+  const std::function<PanelColors()> colors = AddPanelColors(page, Column(both));
+  auto* preview = new PaintPanel;
+  preview->setObjectName("id_colorexample");
+  preview->setMinimumWidth(9 * page.fontMetrics().height());
+  preview->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Preferred);
+  preview->OnPaint = [=](QPainter& painter, const QRect&) {
+    PaintPreview(painter, preview->rect(), colors());
+    return true;
+  };
+  both->addWidget(preview, 1);
+  page.OnTouch.Add([=] { preview->update(); });
+  AddColorsByType(page, lists, colors);
+  AddOthers(page, Group(page.Body, 5159 /* Others: */));
+}
+
+}  // namespace config

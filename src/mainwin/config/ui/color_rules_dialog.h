@@ -1,0 +1,18 @@
+// The dialog "Define colors by file type".
+#pragma once
+
+#include <optional>
+
+#include "panels/model/panel_colors.h"
+
+class QWidget;
+
+namespace config {
+
+// Shows the rules in the panels' `colors`. True: it ended with OK, and they are written.
+bool ShowColorsByTypeDialog(QWidget* window, const PanelColors& colors);
+
+// The toolkit's dialog, with colours as the settings keep them. `start` below 0: none.
+std::optional<int> ChooseColor(QWidget* window, int start);
+
+}  // namespace config

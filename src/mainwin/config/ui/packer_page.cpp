@@ -1,0 +1,71 @@
+#include "archives/archive_entry.h"
+#include "foundation/texts.h"
+#include "foundation/ui/line_text.h"
+#include "foundation/ui/qt_text.h"
+#include "mainwin/config/ui/pages.h"
+
+namespace config {
+namespace {
+
+constexpr int kUseInternalArj = 5250 /* Use internal un-ARJ if possible */;
+
+QCheckBox* AddInternal(Page& page, QFormLayout* form, const char* name, int text, const char* key) {
+  QCheckBox* box = CheckBox(name, text);
+  form->addRow("", box);
+  page.Bind(ValueOf(box), FlagKey({kPacker, key}, true));
+  return box;
+}
+
+// These boxes have no text of their own.
+void NameAfterArj(Page& page, QCheckBox* box, const char* packer) {
+  page.OnLanguage.Add([=] {
+    QString text = ToQt(LoadLangString(kUseInternalArj)).remove('&');
+    if (const auto at = text.indexOf("ARJ"); at >= 0) text.replace(at, 3, packer);
+    box->setText(text);
+  });
+}
+
+}  // namespace
+
+QLineEdit* AddPacker(Page& page, QFormLayout* form, const PackerRow& row, Action chosen) {
+  QLineEdit* line = page.Edit(row.name, row.command);
+  QLabel* missing = Label(5251 /* not installed */);
+  QSizePolicy keepsItsPlace = missing->sizePolicy();
+  keepsItsPlace.setRetainSizeWhenHidden(true);
+  missing->setSizePolicy(keepsItsPlace);
+  missing->setForegroundRole(QPalette::PlaceholderText);
+  // Not with every key: half a path may lead to a network drive.
+  const auto look = [=] { missing->setVisible(PackerPath(LineText(*line)).empty()); };
+  QObject::connect(line, &QLineEdit::editingFinished, missing, look);
+  QObject::connect(line, &QLineEdit::textChanged, missing, [=] {
+    if (!line->hasFocus()) look();
+  });
+  QPushButton* browse = MoreButton("id_zip_find", [=] {
+    if (!BrowseProgram(*line)) return;
+    look();
+    if (chosen) chosen();
+  });
+  AddRow(form, row.text, {line, browse, missing});
+  return line;
+}
+
+void PackerPage(Page& page) {
+  using namespace archives;
+  page.Check(page.Body, "zip_likedirs", 5252 /* Treat archives like directories */, Renewing(kRenewLists, Member(&Settings::zipLikeDirectory)));
+  QFormLayout* form = Form(Group(page.Body, 5253 /* Outside packers */));
+  AddPacker(page, form, {"arj_packer", 5254 /* ARJ packer: */, PackerOption("ARJ", "arj.exe", kArj)});
+  AddInternal(page, form, "arj_useinternal", kUseInternalArj, "InternalUnarj");
+  AddPacker(page, form, {"lha_packer", 5255 /* LHA packer: */, PackerOption("LHA", "lha.exe", kLha)});
+  AddInternal(page, form, "lzh_useinternal", 5256 /* Use internal un-LZH if possible */, "InternalUnlzh");
+  AddPacker(page, form, {"rar_packer", 5257 /* RAR Packer: */, PackerOption("RAR", "rar.exe", kRar)});
+  NameAfterArj(page, AddInternal(page, form, "rar_useinternal", 0, "InternalUnrar"), "RAR");
+  AddPacker(page, form, {"uc2_packer", 5258 /* UC2 Packer: */, PackerOption("UC2", "uc.exe", kUc2)});
+  AddPacker(page, form, {"ace_packer", 5259 /* ACE (> v 1.2b): */, PackerOption("ACE", "ace32.exe", kAce)});
+  NameAfterArj(page, AddInternal(page, form, "ace_useinternal", 0, "InternalUnace"), "ACE");
+  page.Check(Group(page.Body, 5260 /* TAR */), "tar_linuxcompatible", 5261 /* Create TAR archives for Linux ... */,
+             FlagKey({kPacker, "LinuxCompatible"}, true));
+  // Who has seen this page is not led to it at the first use of an archive. A failure shows in the next write.
+  page.BeforeSave.Add([] { (void)MainSettings().Set(kConfiguration, "FirstTimeZIP", "0"); });
+}
+
+}  // namespace config

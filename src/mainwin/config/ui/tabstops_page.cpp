@@ -1,0 +1,115 @@
+#include "foundation/mul_div.h"
+#include "mainwin/config/ui/pages.h"
+#include "mainwin/ui/main_window.h"
+
+namespace config {
+namespace {
+
+constexpr struct {
+  const char* name;
+  int text;
+  int ColumnStops::*stop;
+} kStops[] = {
+    {"id_tabExt", 5160 /* Extension: */, &ColumnStops::ext},
+    {"id_tabSize", 5161 /* Size: */, &ColumnStops::sizeEnd},
+    {"id_TabDate", 5162 /* Date/Time: */, &ColumnStops::dateStart},
+    {"id_TabAttr", 5163 /* Attributes: */, &ColumnStops::attrStart},
+    {"id_TabComments", 5164 /* Comments (fixed): */, &ColumnStops::commentStart},
+};
+
+// The stops for panels side by side at the window's present width, in quarters of a letter.
+struct Quarters {
+  ColumnStops stops;
+  bool adjust = true;
+  bool operator==(const Quarters&) const = default;
+};
+
+ColumnStops Scaled(ColumnStops stops, int times, int by) {
+  for (const auto& each : kStops)
+    if (stops.*each.stop >= 0) stops.*each.stop = MulDiv(stops.*each.stop, times, by);
+  return stops;
+}
+
+Quarters InQuarters(const TZARVANE& window, const SavedStops& saved) {
+  return {Scaled(StopsInForce(saved, window.width(), false), 4, window.Panels[kLeft]->CharWidth()), saved.adjust};
+}
+
+SavedStops InPixels(const TZARVANE& window, const Quarters& quarters) {
+  const ColumnStops stops = Scaled(quarters.stops, window.Panels[kLeft]->CharWidth(), 4);
+  return {StopsToSave(stops, window.width(), false), quarters.adjust};
+}
+
+Option<Quarters> StopsOption(TZARVANE& window) {
+  return {[&] { return InQuarters(window, window.Stops()); },
+          [&](Changes& changes, const Quarters& quarters) {
+            if (changes.renewals & kRenewFonts) window.UseFonts();  // the letters have another width now
+            changes.renewals &= ~kRenewFonts;
+            window.SaveStops(InPixels(window, quarters));
+          }};
+}
+
+Control<Quarters> AddStops(Page& page, QBoxLayout* in) {
+  QButtonGroup* aligned = Radios(Group(in, 5165 /* Show file extensions */), {{"id_confExtAfterName", 5166 /* directly after filename */, false},
+                                     {"id_confExtAligned", 5167 /* aligned (with Tab) */, true}});
+  QBoxLayout* group = Group(in, 5168 /* Tabstops (in quarters of a letter) */);
+  QFormLayout* form = Form(group);
+  std::vector<QSpinBox*> edits;
+  for (const auto& each : kStops) AddRow(form, each.text, {edits.emplace_back(SpinBox(each.name, 99999))});
+  QCheckBox* adjust = CheckBox("id_AdjustWidth", 5169 /* Adjust Tabs to window width */);
+  group->addWidget(adjust);
+  page.EnableWhile({edits.front()}, [=] { return aligned->checkedId() == 1; });
+
+  const auto read = [=] {
+    Quarters quarters{.stops = {}, .adjust = adjust->isChecked()};
+    for (std::size_t i = 0; i < edits.size(); ++i) quarters.stops.*kStops[i].stop = edits[i]->value();
+    if (!aligned->checkedId()) quarters.stops.ext = -1;
+    return quarters;
+  };
+  const auto show = [=, &window = page.Window](Quarters quarters) {
+    ValueOf(aligned).show(quarters.stops.ext >= 0);
+    if (quarters.stops.ext < 0)  // ready for "aligned": as far before the size as it is by default
+    {
+      const ColumnStops usual = InQuarters(window, {window.Panels[kLeft]->FittingStops()}).stops;
+      quarters.stops.ext = quarters.stops.sizeEnd - (usual.sizeEnd - usual.ext);
+    }
+    for (std::size_t i = 0; i < edits.size(); ++i) edits[i]->setValue(quarters.stops.*kStops[i].stop);
+    adjust->setChecked(quarters.adjust);
+  };
+  return {read, show};
+}
+
+// Shows its stops in the panels at once, until the dialog is left or saved.
+QPushButton* DefaultButton(Page& page, const Control<Quarters>& control) {
+  TZARVANE& window = page.Window;
+  auto kept = std::make_shared<std::optional<SavedStops>>();
+  page.OnLeave.Add([=, &window] {
+    if (const auto stops = std::exchange(*kept, std::nullopt)) window.ShowStops(*stops);
+  });
+  return Button("id_TabDefaults", 5170 /* Default */, [=, &window] {
+    if (!*kept) *kept = window.Stops();
+    Quarters usual = InQuarters(window, {window.Panels[kLeft]->FittingStops()});
+    usual.stops.commentStart = control.read().stops.commentStart;
+    control.show(usual);
+    window.ShowStops(InPixels(window, usual));
+  });
+}
+
+}  // namespace
+
+void TabstopsPage(Page& page) {
+  page.Renewals = kRenewLists;
+  const Control<Quarters> stops = AddStops(page, page.Body);
+  page.Bind(stops, StopsOption(page.Window));
+  Line(page.Body, {DefaultButton(page, stops)});
+
+  QBoxLayout* formats = Group(page.Body, 5171 /* Dates and sizes */);
+  QBoxLayout* dates = Line(formats);
+  page.Check(dates, "id_ShowCentury", 5172 /* Show century in date (19xx) */, Member(&Settings::showCentury));
+  page.Check(dates, "id_UseAMPMFormat", 5173 /* Use 12 hour AM/PM format */, AbsentAt(false, {kConfiguration, "ShowAMPM"}, Member(&Settings::showAmPm)));
+  constexpr int kSizeStyles = 5174 /* bytes, kbytes, dynamic (x k/M/G), ... */;
+  QFormLayout* sizes = Form(formats);
+  AddRow(sizes, 5175 /* Size display: */, {page.List("id_sizeDisplay", kSizeStyles, Member(&Settings::sizeStyle))});
+  AddRow(sizes, 5176 /* In footer: */, {page.List("id_size_footer", kSizeStyles, Member(&Settings::sizeFooter))});
+}
+
+}  // namespace config

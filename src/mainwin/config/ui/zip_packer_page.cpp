@@ -1,0 +1,147 @@
+#include <QApplication>
+
+#include "archives/archive_entry.h"
+#include "foundation/files/find_rec.h"
+#include "foundation/text/path_text.h"
+#include "foundation/texts.h"
+#include "foundation/ui/await.h"
+#include "foundation/ui/line_text.h"
+#include "foundation/ui/message_box.h"
+#include "mainwin/config/ui/pages.h"
+#include "mainwin/config/zip_nt.h"
+#include "platform/paths.h"
+
+namespace config {
+namespace {
+
+constexpr int kTryAnyway = 401, kMayPatch = 402, kPatched = 403, kPatchFailed = 404, kFileNotFound = 612;
+
+struct Recognised {
+  std::string program;  // "": it cannot be read
+  const ZipNtBuild* build = nullptr;
+};
+
+Recognised Recognise(QLineEdit& line) {
+  return Await(line.window(), [command = LineText(line)](Progress&) {
+    const std::string program = PackerPath(command);
+    Fingerprint print;
+    if (program.empty() || TakeFingerprint(program, print) != 0) return Recognised();
+    return Recognised{program, FindZipNtBuild(print)};
+  });
+}
+
+// Gives the value of zipnt for the packer in the line, which may become a patched copy.
+int AcceptZipNt(QLineEdit& line, const Recognised& packer) {
+  QWidget* window = line.window();
+  const auto ask = [=](int text) {
+    return Box(window, LoadLangString(text), "Zarvane", BoxButtons::YesNo, BoxIcon::Question) == kYes;
+  };
+  if (packer.program.empty()) {
+    Box(window, LoadLangString(kTryAnyway), LoadLangString(kFileNotFound), BoxButtons::Ok, BoxIcon::Warning);
+    return 1;
+  }
+  if (!packer.build) return ask(kTryAnyway) ? kOtherZipNt : 0;
+  if (!packer.build->patchAt) return packer.build->kind;
+  if (!ask(kMayPatch)) return 0;
+  const bool patched = Await(window, [&](Progress&) { return PatchZipNt(packer.program, *packer.build); }) == 0;
+  if (const std::string copy = PatchedCopyOf(packer.program); patched)
+    SetLineText(line, copy.find(' ') == copy.npos ? copy : AddQuotes(copy));
+  Box(window, LoadLangString(patched ? kPatched : kPatchFailed));
+  return patched ? packer.build->kind : 0;
+}
+
+// Gives the box "Use internal ZIP packer".
+QCheckBox* AddPrograms(Page& page, QFormLayout* form) {
+  QCheckBox* internal = CheckBox("zip_internalpack", 5262 /* Use internal ZIP packer */);
+  QCheckBox* zipNt = CheckBox("zip_zipnt", 5263 /* Use ZIP-NT 2.01 */);
+  auto kind = std::make_shared<int>();
+  const auto show = [=, &page](int value) {
+    *kind = value;
+    zipNt->setChecked(value != 0);
+    page.Touched();
+  };
+  page.Bind<int>({[=] { return *kind; }, show}, NumberKey({kPacker, "zipnt"}, 0));
+  page.Bind(ValueOf(internal), FlagKey({kPacker, "InternalZip"}, true));
+
+  QLineEdit* packer = AddPacker(page, form, {"zip_packer", 5264 /* ZIP packer: */, PackerOption("ZIP", "pkzip.exe", archives::kZip)}, [=, &page] {
+        QLineEdit& line = *page.findChild<QLineEdit*>("zip_packer");
+        const Recognised chosen = Recognise(line);
+        show(chosen.build ? AcceptZipNt(line, chosen) : 0);
+      });
+  QObject::connect(zipNt, &QCheckBox::clicked, &page, [=](bool on) { show(on ? AcceptZipNt(*packer, Recognise(*packer)) : 0); });
+  page.Grey(zipNt, 5265 /* The program zip has a command line of ... */, [=] { return IsHostZip(LineText(*packer)); });
+  auto* boxes = new QHBoxLayout;
+  form->addRow("", boxes);
+  boxes->addWidget(internal);
+  boxes->addWidget(zipNt);
+
+  AddPacker(page, form, {"zip_extract", 5266 /* ZIP unpacker: */, PackerOption("UnZIP", "pkunzip.exe", archives::kZip, true)});
+  QCheckBox* unzip = CheckBox("zip_useinternal", 5267 /* Always use internal unzipping (if ... */);
+  form->addRow("", unzip);
+  page.Bind(ValueOf(unzip), FlagKey({kPacker, "InternalUnzip"}, true));
+  return internal;
+}
+
+void AddLevel(Page& page, QBoxLayout* in) {
+  constexpr int kOther = 10;
+  QButtonGroup* levels = Radios(in, {{"internalzip_default", 5268 /* normal compression (6) */, 6},
+                                     {"internalzip_max", 5269 /* maximum compression (9) */, 9},
+                                     {"internalzip_min", 5270 /* fastest compression (1) */, 1},
+                                     {"internalzip_other", 5271 /* other: */, kOther}});
+  QSpinBox* level = SpinBox("internalzip_value", 9);
+  in->removeWidget(levels->button(kOther));
+  Line(in, {levels->button(kOther), level, Label(5272 /* (0 = none) */)});
+  QObject::connect(levels, &QButtonGroup::idToggled, level, [=](int chosen, bool on) {
+    if (on && chosen != kOther) level->setValue(chosen);
+  });
+  QObject::connect(level, &QSpinBox::valueChanged, levels, [=](int value) {
+    if (value != levels->checkedId()) levels->button(kOther)->setChecked(true);
+  });
+  const auto show = [=](int value) {
+    level->setValue(value);
+    levels->button(levels->button(level->value()) ? level->value() : kOther)->setChecked(true);
+  };
+  page.Bind<int>({ValueOf(level).read, show}, NumberKey({kPacker, "InternalZipRate"}, 6));
+}
+
+void AddWorkFolder(Page& page, QBoxLayout* in) {
+  QButtonGroup* own = Radios(in, {{"internalzip_settemp", 5273 /* default */, false}, {"internalzip_otherdir", 5274 /* other: */, true}});
+  auto* folder = new QLineEdit;
+  folder->setObjectName("internalzip_tempdir");
+  Indented(in)->addWidget(folder);
+  QObject::connect(folder, &QLineEdit::textEdited, own, [=] { own->button(true)->setChecked(true); });
+  QObject::connect(own->button(true), &QAbstractButton::clicked, folder, [=] { folder->setFocus(); });
+  const Control<std::string> control{[=] { return own->checkedId() ? LineText(*folder) : std::string(); },
+                                     [=](const std::string& path) {
+                                       own->button(!path.empty())->setChecked(true);
+                                       SetLineText(*folder, path);
+                                     }};
+  const Option<std::string> option = TextKey({kPacker, "InternalzipTemp"});
+  page.Bind(control, option);
+  page.BeforeSave.Add([=, &page] {
+    const std::string typed = control.read();
+    if (typed.empty() || typed == option.get()) return;
+    if (Await(page.window(), [&](Progress&) { return IsDirectory(TypedPath(ExpandPercentVars(typed))); })) return;
+    QApplication::beep();
+    Box(page.window(), FormatText(5275 /* Invalid path: %s! */, ShortPath(typed)), "Zarvane", BoxButtons::Ok, BoxIcon::Warning);
+    control.show(option.get());
+  });
+}
+
+}  // namespace
+
+void ZipPackerPage(Page& page) {
+  QCheckBox* internal = AddPrograms(page, Form(Group(page.Body, 5276 /* ZIP */)));
+  QBoxLayout* level = Group(page.Body, 5277 /* Internal ZIP compression (0-9) */);
+  AddLevel(page, level);
+  QBoxLayout* folder = Group(page.Body, 5278 /* Directory for temporary files ... */);
+  AddWorkFolder(page, folder);
+  QBoxLayout* more = Group(page.Body, 5279 /* Additional Settings */);
+  QCheckBox* date = page.Check(more, "zip_setdate", 5280 /* Set ZIP date to newest file date */, FlagKey({kPacker, "ZipSetDateToNewest"}, false));
+  QBoxLayout* damaged = Line(more);
+  page.Check(damaged, "zip_openpartial", 5281 /* Open partial ZIP files */, Member(&Settings::openPartial));
+  page.Check(damaged, "zip_keepdamaged", 5282 /* Keep damaged files (bad CRC) */, Member(&Settings::noDelete));
+  page.EnableWhile({level->parentWidget(), folder->parentWidget(), date}, [=] { return internal->isChecked(); });
+}
+
+}  // namespace config

@@ -1,0 +1,45 @@
+#include "panels/ui/row_paint.h"
+
+#include "panels/row_layout.h"
+
+namespace {
+
+QColor Mixed(const QColor& a, const QColor& b, double part) {
+  const auto mix = [&](int x, int y) { return static_cast<int>(x + (y - x) * part); };
+  return {mix(a.red(), b.red()), mix(a.green(), b.green()), mix(a.blue(), b.blue())};
+}
+
+// Colours that were chosen for a white list get lighter on a dark one, until they can be read.
+QColor Readable(QColor ink, const QColor& back) {
+  if (back.lightnessF() > 0.5) return ink;
+  for (int i = 0; i < 6 && qGray(ink.rgb()) < qGray(back.rgb()) + 90; ++i) ink = Mixed(ink, Qt::white, 0.2);
+  return ink;
+}
+
+}  // namespace
+
+QColor FromNumber(int color) {
+  return {color & 255, color >> 8 & 255, color >> 16 & 255};
+}
+
+int ToNumber(const QColor& color) {
+  return color.red() | color.green() << 8 | color.blue() << 16;
+}
+
+QPalette ListPalette(const PanelColors& colors, QPalette list, const QPalette& desktop) {
+  list.setColor(QPalette::Base, colors.back >= 0 ? FromNumber(colors.back) : desktop.color(QPalette::Base));
+  list.setColor(QPalette::Text, colors.fore >= 0 ? FromNumber(colors.fore) : desktop.color(QPalette::Text));
+  return list;
+}
+
+RowPaint PaintOf(const PanelColors& colors, const QPalette& list, int itemColor, bool selected, bool cursor) {
+  const QColor base = list.color(QPalette::Base), text = list.color(QPalette::Text);
+  const RowColors row = ColorsOf(colors, itemColor, selected, cursor);
+  const bool bar = row.cursorBar || row.selectionBar;
+  const QColor frame = colors.cursor >= 0 ? FromNumber(colors.cursor) : list.color(QPalette::Highlight);
+  QColor back = row.back >= 0 ? FromNumber(row.back) : row.cursorBar ? text : base;
+  if (cursor && !bar) back = Mixed(back, frame, 0.14);
+  QColor ink = row.ink >= 0 ? FromNumber(row.ink) : bar ? base : text;
+  if (row.marked || itemColor >= 0) ink = Readable(ink, back);
+  return {back, ink, cursor && !row.cursorBar ? frame : QColor(), row.bold};
+}

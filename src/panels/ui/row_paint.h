@@ -1,0 +1,21 @@
+// The colours in which a row of a file list is painted, for the panels and for previews of them.
+#pragma once
+
+#include <QPalette>
+
+#include "panels/model/panel_colors.h"
+
+// The settings keep colours as 0xBBGGRR.
+QColor FromNumber(int color);
+int ToNumber(const QColor& color);
+
+// `list` with the user's background and text colour, or those of `desktop` where none are chosen.
+QPalette ListPalette(const PanelColors& colors, QPalette list, const QPalette& desktop);
+
+struct RowPaint {
+  QColor back, ink;
+  QColor frame;  // of the cursor; invalid: none
+  bool bold;
+};
+// `list`: a ListPalette. `itemColor`: by the file's type, below 0 for none.
+RowPaint PaintOf(const PanelColors& colors, const QPalette& list, int itemColor, bool selected, bool cursor);
