@@ -27,6 +27,8 @@ void EnterAndUnpack() {
   Press("End");
   Enter("docs", "docs\\note.zvt");
   Press("End F5");
+  WaitForQuestion("Packer");  // the page of the configuration, at the first use only
+  Press("Return");
   WaitForQuestion("Unpack selected 1 file(s) to");
   Press("Return");
   WaitForFile(kTo / "note.zvt");

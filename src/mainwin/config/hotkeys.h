@@ -8,7 +8,7 @@
 
 namespace config {
 
-std::vector<std::string> HotkeyNames();                              // "F1" ... "DOWN"
+std::vector<std::string> HotkeyNames();                                // "F1" ... "DOWN"
 std::string HotkeyText(const Modifiers& held, std::string_view name);  // "CS+F5"
 
 // What the key runs, as it is stored; "" when the user has not assigned it.

@@ -32,7 +32,8 @@ int FindLanguage(const std::vector<Language>& languages, std::string_view langua
   const std::string_view name = NameOf(languageIni);
   auto found = std::ranges::find(languages, name, &Language::file);
   if (found == languages.end())
-    found = std::ranges::find_if(languages, [&](const Language& each) { return SameNoCase(each.file, name); });
+    found =
+        std::ranges::find_if(languages, [&](const Language& each) { return SameNoCase(each.file, name); });
   return found == languages.end() ? 0 : static_cast<int>(found - languages.begin());
 }
 

@@ -7,8 +7,8 @@
 namespace config {
 
 struct Language {
-  std::string title;  // "Deutsch (qvan_deu.lng)"
-  std::string file;   // "" for the built-in texts
+  std::string title;             // "Deutsch (qvan_deu.lng)"
+  std::string file;              // "" for the built-in texts
   std::string MenuFile() const;  // that goes with it
 };
 

@@ -3,12 +3,12 @@
 #include <algorithm>
 
 #include "foundation/language_file.h"
-#include "platform/paths.h"
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
 #include "foundation/texts.h"
 #include "platform/ascii.h"
 #include "platform/files.h"
+#include "platform/paths.h"
 #include "platform/unicode.h"
 
 extern const std::string_view BuiltInMenuScript;

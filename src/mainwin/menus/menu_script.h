@@ -29,7 +29,7 @@ std::optional<Menu> ReadMenuScript(std::string_view script, const CommandNames& 
 
 Menu BuiltInMenu();
 std::string MenuScriptPath(std::string_view name);  // a relative one lies in the folder of the languages
-std::string MenuScriptPath();  // as the settings name it; "" when the user has none
+std::string MenuScriptPath();                       // as the settings name it; "" when the user has none
 // Nothing without a script, without command names or after an error that ends it: the built-in menu then
 // stays.
 std::optional<Menu> LoadMenuScript(const MenuScriptError& goOn);

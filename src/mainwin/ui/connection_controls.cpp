@@ -26,14 +26,6 @@ void ViewText(const char* name, std::string_view text) {
   viewer::OpenZivuri({path}, std::move(folder));
 }
 
-void EditFtpAsciiMasks() {
-  TextQuestion question{.caption = remote::kFtpCaption,
-                        .prompt = LoadLangString(remote::text::kTextMasks),
-                        .text = CurrentSettings()->ascii};
-  if (PanelHost().AskText(question) == kOk)
-    TellIfUnsaved(ChangeSettings([&](Settings& settings) { settings.ascii = question.text; }));
-}
-
 void SetTransferMode(char mode) {
   if (mode == 'X') EditFtpAsciiMasks();
   TellIfUnsaved(ChangeSettings([&](Settings& settings) { settings.transferMode = mode; }));
@@ -57,6 +49,14 @@ void TakeLogLines(const Message& message) {
 }
 
 }  // namespace
+
+void EditFtpAsciiMasks() {
+  TextQuestion question{.caption = remote::kFtpCaption,
+                        .prompt = LoadLangString(remote::text::kTextMasks),
+                        .text = CurrentSettings()->ascii};
+  if (PanelHost().AskText(question) == kOk)
+    TellIfUnsaved(ChangeSettings([&](Settings& settings) { settings.ascii = question.text; }));
+}
 
 void ShowConnections(TZARVANE& window) {
   if (!AnyConnectionOpen()) return window.HideConnectionBar();

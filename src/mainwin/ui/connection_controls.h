@@ -12,6 +12,8 @@ class TZARVANE;
 void ShowConnections(TZARVANE& window);
 Subsystem ConnectionControls(TZARVANE& window);  // the bar's commands, and UM_LOGLINE
 
+void EditFtpAsciiMasks();  // asks which files are transferred as text, and saves the answer
+
 // For a right click on a drive; only digits have this menu. True: the user wants to see that connection.
 bool ShowFtpDrivePopup(TZARVANE& window, char drive, const QPoint& at);
 void ShowRawListing(Side side);  // in the viewer, as the server sent it

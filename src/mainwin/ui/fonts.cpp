@@ -35,6 +35,7 @@ WindowFonts LoadFonts(const std::string& section) {
   WindowFonts fonts;
   fonts.list = LoadFont(file, section, "", QGuiApplication::font());
   fonts.window = LoadFont(file, section, "Window", fonts.list);
+  fonts.dialog = LoadFont(file, section, "Dialog", QGuiApplication::font());
   fonts.iconSize = LoadIconSize(file, section);
 
   DialogFont dialog{.name = ToQt(file.Get(section, "FontNameDialog")),

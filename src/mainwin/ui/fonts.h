@@ -5,7 +5,7 @@
 #include <string>
 
 struct WindowFonts {
-  QFont list, window;
+  QFont list, window, dialog;
   int iconSize = 16;
 };
 // Where the settings name no font, the desktop's own counts. Hands the dialog font on to SetDialogFont.

@@ -4,11 +4,6 @@
 
 namespace {
 
-QColor Mixed(const QColor& a, const QColor& b, double part) {
-  const auto mix = [&](int x, int y) { return static_cast<int>(x + (y - x) * part); };
-  return {mix(a.red(), b.red()), mix(a.green(), b.green()), mix(a.blue(), b.blue())};
-}
-
 // Colours that were chosen for a white list get lighter on a dark one, until they can be read.
 QColor Readable(QColor ink, const QColor& back) {
   if (back.lightnessF() > 0.5) return ink;
@@ -17,6 +12,11 @@ QColor Readable(QColor ink, const QColor& back) {
 }
 
 }  // namespace
+
+QColor Mixed(const QColor& a, const QColor& b, double part) {
+  const auto mix = [&](int x, int y) { return static_cast<int>(x + (y - x) * part); };
+  return {mix(a.red(), b.red()), mix(a.green(), b.green()), mix(a.blue(), b.blue())};
+}
 
 QColor FromNumber(int color) {
   return {color & 255, color >> 8 & 255, color >> 16 & 255};

@@ -16,8 +16,9 @@ namespace config {
 namespace {
 
 constexpr int kDefault = -1, kWhite = 0xFFFFFF;
-constexpr int kPalette[] = {kDefault, kWhite,   0xC0C0C0, 0x808080, 0x000000, 0x0000FF, 0x000080, 0x00FF00, 0x008000,
-                            0xFF0000, 0x800000, 0x00FFFF, 0x008080, 0xFFFF00, 0x808000, 0xFF00FF, 0x800080};
+constexpr int kPalette[] = {kDefault, kWhite,   0xC0C0C0, 0x808080, 0x000000, 0x0000FF,
+                            0x000080, 0x00FF00, 0x008000, 0xFF0000, 0x800000, 0x00FFFF,
+                            0x008080, 0xFFFF00, 0x808000, 0xFF00FF, 0x800080};
 constexpr int kCustom = std::size(kPalette);
 
 // "default", sixteen colours, and one of the user's own, which the button More chooses.
@@ -69,7 +70,10 @@ class ColorBox : public QComboBox {
 };
 
 Option<int> ColorOption(const Key& key) {
-  return {[=] { return std::max(ParseInteger(MainSettings().Get(key.section, key.name)).value_or(kDefault), kDefault); },
+  return {[=] {
+            return std::max(ParseInteger(MainSettings().Get(key.section, key.name)).value_or(kDefault),
+                            kDefault);
+          },
           NumberKey(key, kDefault).set};
 }
 
@@ -93,13 +97,17 @@ std::function<PanelColors()> AddPanelColors(Page& page, QBoxLayout* in) {
   for (const auto& each : kPanelColors) {
     auto* box = boxes.emplace_back(new ColorBox(page, each.name));
     AddRow(form, each.text, {box, box->More});
-    page.Bind<int>({[=] { return box->Color(); }, [=](int color) { box->SetColor(color); }}, ColorOption({kColors, each.key}));
+    page.Bind<int>({[=] { return box->Color(); }, [=](int color) { box->SetColor(color); }},
+                   ColorOption({kColors, each.key}));
   }
-  QCheckBox* cursor = page.Check(in, "id_CursorInverted", 5151 /* Use inverted cursor */, FlagKey({kColors, "InverseCursor"}, false));
-  QCheckBox* selection = page.Check(in, "id_MarkInverted", 5152 /* Use inverted selection */, FlagKey({kColors, "InverseSelection"}, false));
+  QCheckBox* cursor = page.Check(in, "id_CursorInverted", 5151 /* Use inverted cursor */,
+                                 FlagKey({kColors, "InverseCursor"}, false));
+  QCheckBox* selection = page.Check(in, "id_MarkInverted", 5152 /* Use inverted selection */,
+                                    FlagKey({kColors, "InverseSelection"}, false));
   QObject::connect(cursor, &QCheckBox::clicked, selection, [=] { selection->setChecked(false); });
   QObject::connect(selection, &QCheckBox::clicked, cursor, [=] { cursor->setChecked(false); });
-  page.EnableWhile({boxes.back(), boxes.back()->More}, [=] { return cursor->isChecked() || selection->isChecked(); });
+  page.EnableWhile({boxes.back(), boxes.back()->More},
+                   [=] { return cursor->isChecked() || selection->isChecked(); });
   return [=] {
     PanelColors colors{.inverseCursor = cursor->isChecked(), .inverseSelection = selection->isChecked()};
     for (std::size_t i = 0; i < boxes.size(); ++i) colors.*kPanelColors[i].color = boxes[i]->Color();
@@ -111,7 +119,10 @@ void PaintPreview(QPainter& painter, const QRect& place, const PanelColors& colo
   constexpr struct {
     int text;
     bool selected, cursor;
-  } kRows[] = {{5153 /* Mark */, true, false}, {5154 /* Text */, false, false}, {5155 /* Cursor */, false, true}, {5156 /* Mark+Cursor */, true, true}};
+  } kRows[] = {{5153 /* Mark */, true, false},
+               {5154 /* Text */, false, false},
+               {5155 /* Cursor */, false, true},
+               {5156 /* Mark+Cursor */, true, true}};
   const QPalette list = ListPalette(colors, QApplication::palette(), QApplication::palette());
   painter.fillRect(place, list.base());
   PaintFrame(painter, place, list.mid());
@@ -129,7 +140,8 @@ void PaintPreview(QPainter& painter, const QRect& place, const PanelColors& colo
 }
 
 void AddColorsByType(Page& page, QBoxLayout* in, const std::function<PanelColors()>& colors) {
-  const Option<bool> option = AbsentAt(true, {kConfiguration, "ColorFilters"}, Member(&Settings::colorFilters));
+  const Option<bool> option =
+      AbsentAt(true, {kConfiguration, "ColorFilters"}, Member(&Settings::colorFilters));
   QCheckBox* on = CheckBox("id_ColorTypesEnabled", 0);
   page.Bind(ValueOf(on), option);
   QPushButton* define = Button("Button3", 5157 /* Define colors by file type... */, [=, &page] {
@@ -166,7 +178,8 @@ void AddOthers(Page& page, QBoxLayout* in) {
   which->setMaxVisibleItems(kOtherCount);
   for (int i = 0; i < kOtherCount; ++i) {
     which->addItem({});
-    page.OnLanguage.Add([=] { which->setItemText(i, (kOthers[i].key ? " " : "") + ToQt(LoadLangString(kOthers[i].text))); });
+    page.OnLanguage.Add(
+        [=] { which->setItemText(i, (kOthers[i].key ? " " : "") + ToQt(LoadLangString(kOthers[i].text))); });
     if (!kOthers[i].key) continue;
     const Key key{kOthers[i].section, kOthers[i].key};
     page.Bind<int>({[=] { return (*values)[i]; }, [=](int color) { (*values)[i] = color; }},

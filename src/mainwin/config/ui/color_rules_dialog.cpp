@@ -50,10 +50,12 @@ class TDlgCustomColors : public Dialog {
     list_->setMinimumHeight(12 * fontMetrics().height());
     list_->setPalette(ListPalette(colors, list_->palette(), palette()));
     list_->PaintRow = [=, this](QPainter& painter, int row, const QRect& place, RowLook look) {
-      const RowPaint paint = PaintOf({.back = colors.back, .fore = colors.fore}, list_->palette(), Rules[row].color, false, look.selected);
+      const RowPaint paint = PaintOf({.back = colors.back, .fore = colors.fore}, list_->palette(),
+                                     Rules[row].color, false, look.selected);
       painter.fillRect(place, paint.back);
       painter.setPen(paint.ink);
-      painter.drawText(place.adjusted(4, 0, -4, 0), Qt::AlignVCenter | Qt::TextSingleLine, ToQt(Rules[row].type));
+      painter.drawText(place.adjusted(4, 0, -4, 0), Qt::AlignVCenter | Qt::TextSingleLine,
+                       ToQt(Rules[row].type));
       if (paint.frame.isValid()) PaintFrame(painter, place, paint.frame);
     };
     list_->OnMoveRow = [this](int from, int to) { MoveColorRule(Rules, from, to); };

@@ -106,8 +106,11 @@ class TDLGCONFIGALL : public Dialog {
     right->setSpacing(fontMetrics().height() / 3);
     right->addWidget(title_);
     right->addWidget(notebook_, 1);
-    const std::pair<const char*, int> steps[] = {
-        {"Ctrl+Tab", 1}, {"Ctrl+PgDown", 1}, {"Ctrl+Shift+Tab", -1}, {"Ctrl+PgUp", -1}, {"Ctrl+Shift+PgDown", -1}};
+    const std::pair<const char*, int> steps[] = {{"Ctrl+Tab", 1},
+                                                 {"Ctrl+PgDown", 1},
+                                                 {"Ctrl+Shift+Tab", -1},
+                                                 {"Ctrl+PgUp", -1},
+                                                 {"Ctrl+Shift+PgDown", -1}};
     for (const auto& step : steps)
       connect(new QShortcut(QKeySequence(step.first), this), &QShortcut::activated, this,
               [=, this] { ShowPage((notebook_->currentIndex() + step.second + kPageCount) % kPageCount); });

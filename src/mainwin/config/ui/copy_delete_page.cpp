@@ -15,7 +15,9 @@ void CopyDeletePage(Page& page) {
   page.OnLanguage.Add([=] {
     for (QSpinBox* box : {same, other}) box->setSuffix(" " + ToQt(LoadLangString(kKilobytes)));
   });
-  page.Bind<CopySizes>({[=] { return CopySizes{same->value(), other->value()}; },
+  page.Bind<CopySizes>({[=] {
+                          return CopySizes{same->value(), other->value()};
+                        },
                         [=](const CopySizes& sizes) {
                           same->setValue(sizes.same);
                           other->setValue(sizes.other);

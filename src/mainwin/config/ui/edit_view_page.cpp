@@ -13,9 +13,10 @@ constexpr int kKeys[3][3] = {{kF3, kShiftF3, kAltF3}, {kShiftF3, kF3, kAltF3}, {
 
 void AddViewers(Page& page, QBoxLayout* in) {
   QBoxLayout* both = Line(in);
-  QButtonGroup* viewers = Radios(Column(both), {{"IdConfonefile", 5228 /* Internal Viewer with file under cursor */, 0},
-                                    {"IdConfmultiple", 5229 /* Internal Viewer with selected files */, 1},
-                                    {"IdConfexternalview", 5230 /* External Viewer: */, 2}});
+  QButtonGroup* viewers =
+      Radios(Column(both), {{"IdConfonefile", 5228 /* Internal Viewer with file under cursor */, 0},
+                            {"IdConfmultiple", 5229 /* Internal Viewer with selected files */, 1},
+                            {"IdConfexternalview", 5230 /* External Viewer: */, 2}});
   page.Bind(ValueOf(viewers), Member(&Settings::viewerType));
   both->addStretch();
   QBoxLayout* keys = Column(both);
@@ -33,10 +34,12 @@ void EditViewPage(Page& page) {
   AddViewers(page, viewing);
   QLineEdit* outside = page.Edit("IdConfview", Member(&Settings::viewer));
   Line(Indented(viewing), {outside, MoreButton("id_conf_find1", [=] { BrowseProgram(*outside); })});
-  Line(viewing, {Button("Button2", 5232 /* Configure internal viewer... */, [&] { viewer::ShowZivuriConfig(page.window()); })});
+  Line(viewing, {Button("Button2", 5232 /* Configure internal viewer... */,
+                        [&] { viewer::ShowZivuriConfig(page.window()); })});
 
   QLineEdit* editor = page.Edit("IdConfed", EditorOption());
-  AddRow(Form(Group(page.Body, 5233 /* Editor for F4 */)), 5234 /* Editor: */, {editor, MoreButton("id_conf_find2", [=] { BrowseProgram(*editor); })});
+  AddRow(Form(Group(page.Body, 5233 /* Editor for F4 */)), 5234 /* Editor: */,
+         {editor, MoreButton("id_conf_find2", [=] { BrowseProgram(*editor); })});
 }
 
 }  // namespace config

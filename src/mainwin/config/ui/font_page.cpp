@@ -6,6 +6,7 @@
 #include "foundation/ui/dialog.h"
 #include "foundation/ui/qt_text.h"
 #include "foundation/ui/translate.h"
+#include "foundation/work/operation_host.h"
 #include "mainwin/config/ui/pages.h"
 #include "mainwin/ui/fonts.h"
 #include "mainwin/ui/main_window.h"
@@ -23,14 +24,18 @@ struct FontChoice {
   bool operator==(const FontChoice&) const = default;
 
   static FontChoice Of(const QFont& font) {
-    return {font.family(), font.pointSize() > 0 ? font.pointSize() : QFontInfo(font).pointSize(), font.weight()};
+    return {font.family(), font.pointSize() > 0 ? font.pointSize() : QFontInfo(font).pointSize(),
+            font.weight()};
   }
   QFont Font() const { return {name, size, weight}; }
-  QString Description() const { return name + "," + QString::number(size) + (weight >= QFont::Medium ? ",b" : ""); }
+  QString Description() const {
+    return name + "," + QString::number(size) + (weight >= QFont::Medium ? ",b" : "");
+  }
 };
 
 // `ending`: of the font's keys.
-Option<FontChoice> FontOption(const std::string& section, const std::string& ending, QFont WindowFonts::*font) {
+Option<FontChoice> FontOption(const std::string& section, const std::string& ending,
+                              QFont WindowFonts::*font) {
   return {[=] { return FontChoice::Of(LoadFonts(section).*font); },
           [=](Changes& changes, const FontChoice& choice) {
             changes.Set({section, "FontName" + ending}, FromQt(choice.name));
@@ -99,8 +104,10 @@ void FontPage(Page& page) {
   const std::string& section = page.Window.Section();
   page.Renewals = kRenewFonts;
   AddFont(page, "ChangeFont1", 5142 /* File list font */, FontOption(section, "", &WindowFonts::list));
-  AddFont(page, "ChangeFont2", 5143 /* Main window font */, FontOption(section, "Window", &WindowFonts::window));
-  AddFont(page, "ChangeFont3", 5144 /* Dialog box font */, FontOption(section, "Dialog", &WindowFonts::dialog));
+  AddFont(page, "ChangeFont2", 5143 /* Main window font */,
+          FontOption(section, "Window", &WindowFonts::window));
+  AddFont(page, "ChangeFont3", 5144 /* Dialog box font */,
+          FontOption(section, "Dialog", &WindowFonts::dialog));
   AddIconSize(page);
 }
 

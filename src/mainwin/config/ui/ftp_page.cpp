@@ -2,6 +2,7 @@
 #include "foundation/ui/file_dialogs.h"
 #include "foundation/ui/line_text.h"
 #include "mainwin/config/ui/pages.h"
+#include "mainwin/ui/connection_controls.h"
 #include "platform/paths.h"
 
 namespace config {
@@ -32,20 +33,27 @@ void AddLog(Page& page, QBoxLayout* in) {
 }  // namespace
 
 void FtpPage(Page& page) {
-  constexpr int kModes = 1232, kPanels = 1518;
+  constexpr int kModes = 1232, kPanels = 1518, kAutomatic = 0;
   QBoxLayout* all = Group(page.Body, 5243 /* FTP */);
   QFormLayout* form = Form(all);
-  AddRow(form, 5244 /* Number of times to retry if FTP ... */, {page.Number("FTP_Retry", 999, NumberKey(General("ConnectRetries"), 10))});
-  AddRow(form, 5245 /* Delay between retries (seconds) */, {page.Number("FTP_retry_delay", 999, NumberKey(General("WaitDelay"), 5))});
+  AddRow(form, 5244 /* Number of times to retry if FTP ... */,
+         {page.Number("FTP_Retry", 999, NumberKey(General("ConnectRetries"), 10))});
+  AddRow(form, 5245 /* Delay between retries (seconds) */,
+         {page.Number("FTP_retry_delay", 999, NumberKey(General("WaitDelay"), 5))});
   QComboBox* mode = page.List("FtpTransferModeBox", kModes, TransferModeOption());
   AddRow(form, 5246 /* Default transfer mode: */, {mode});
+  QObject::connect(mode, &QComboBox::activated, mode, [](int item) {
+    if (item == kAutomatic) EditFtpAsciiMasks();
+  });
   const Key openIn = General("FtpOpenIn");
   const Option<int> panel = AbsentAt(0, openIn, NumberKey(openIn, 0));
   AddRow(form, 5247 /* Open new connections: */,
          {page.List("FtpOpenInBox", kPanels, {[=] { return std::max(panel.get(), 0); }, panel.set})});
   AddLog(page, all);
-  page.Check(all, "FtpBackGnd", 5248 /* All uploads/downloads in background */, Member(&Settings::ftpInBackground));
-  page.Check(all, "FtpPassiveMode", 5249 /* Use passive mode by default */, FlagKey({"default", "pasvmode", FtpSettings}, false));
+  page.Check(all, "FtpBackGnd", 5248 /* All uploads/downloads in background */,
+             Member(&Settings::ftpInBackground));
+  page.Check(all, "FtpPassiveMode", 5249 /* Use passive mode by default */,
+             FlagKey({"default", "pasvmode", FtpSettings}, false));
 }
 
 }  // namespace config

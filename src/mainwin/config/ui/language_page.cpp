@@ -14,7 +14,8 @@ namespace {
 void BindLanguages(Page& page, TextListControl* list, QLineEdit* menu) {
   auto languages = std::make_shared<std::vector<Language>>();
   const auto show = [=, &page](const std::string& file) {
-    *languages = Languages(LanguageFolder(), MainSettings().GetInt(page.Window.Section(), "FontCharsetDialog", 1));
+    *languages =
+        Languages(LanguageFolder(), MainSettings().GetInt(page.Window.Section(), "FontCharsetDialog", 1));
     std::vector<std::string> titles;
     for (const Language& language : *languages) titles.push_back(language.title);
     list->SetTexts(std::move(titles));
@@ -38,7 +39,8 @@ QPushButton* EditButton(Page& page, QLineEdit* menu) {
     *edited = true;
     page.Touched();
   });
-  page.Grey(button, 5190 /* The built-in menu is no file. Name a ... */, [=] { return menu->text().isEmpty(); });
+  page.Grey(button, 5190 /* The built-in menu is no file. Name a ... */,
+            [=] { return menu->text().isEmpty(); });
   return button;
 }
 

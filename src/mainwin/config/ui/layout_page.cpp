@@ -11,7 +11,8 @@ void LayoutPage(Page& page) {
   };
   check(all, "idShowButtonBar", 5105 /* Show button bar */, &L::buttonBar);
   QCheckBox* drives = check(all, "idShowDriveButtons", 5106 /* Show drive buttons */, &L::driveBar1);
-  QCheckBox* twoBars = check(Indented(all), "idTwoDriveBars", 5107 /* Show two drive button bars (fixed ... */, &L::driveBar2);
+  QCheckBox* twoBars =
+      check(Indented(all), "idTwoDriveBars", 5107 /* Show two drive button bars (fixed ... */, &L::driveBar2);
   QCheckBox* flat = check(Indented(all), "idFlatDriveBar", 5108 /* Flat icons */, &L::driveBarFlat);
   check(all, "idFlatInterface", 5109 /* Flat user interface (button bar ... */, &L::interfaceFlat);
   check(all, "idShowDriveCombo", 5110 /* Show drive combobox */, &L::driveCombo);
@@ -26,7 +27,8 @@ void LayoutPage(Page& page) {
   check(all, "idShowKeyButtons", 5117 /* Show function key buttons */, &L::keyButtons);
 
   // The buttons stand in the line of the path, so their key is written whenever that one is.
-  const Option<bool> pathOption = LayoutOption(&L::curDir), buttonsOption = LayoutOption(&L::historyHotlistButtons);
+  const Option<bool> pathOption = LayoutOption(&L::curDir),
+                     buttonsOption = LayoutOption(&L::historyHotlistButtons);
   page.Bind(ValueOf(buttons), buttonsOption);
   page.Bind(ValueOf(path), {pathOption.get, [=](Changes& changes, bool on) {
                               pathOption.set(changes, on);

@@ -142,10 +142,14 @@ void AddSounds(Page& page, QBoxLayout* in) {
 void MiscPage(Page& page) {
   QBoxLayout* ask = Group(page.Body, 5293 /* Get confirmation before */);
   page.Check(ask, "confirm_overwrite", 5294 /* Overwriting files */, Member(&Settings::confirmOverwrite));
-  page.Check(ask, "confirm_readonly", 5295 /* Overwriting/Deleting read-only files */, Member(&Settings::confirmReadOnly));
-  page.Check(ask, "confirm_hidsys", 5296 /* Overwriting/Deleting hidden/system ... */, Member(&Settings::confirmHidSys));
-  page.Check(ask, "confirm_mouse", 5297 /* Drag&Drop (copying files with mouse) */, Member(&Settings::confirmMouse));
-  page.Check(ask, "confirm_dirs", 5298 /* Deleting non-empty directories */, Member(&Settings::confirmDeleteDirs));
+  page.Check(ask, "confirm_readonly", 5295 /* Overwriting/Deleting read-only files */,
+             Member(&Settings::confirmReadOnly));
+  page.Check(ask, "confirm_hidsys", 5296 /* Overwriting/Deleting hidden/system ... */,
+             Member(&Settings::confirmHidSys));
+  page.Check(ask, "confirm_mouse", 5297 /* Drag&Drop (copying files with mouse) */,
+             Member(&Settings::confirmMouse));
+  page.Check(ask, "confirm_dirs", 5298 /* Deleting non-empty directories */,
+             Member(&Settings::confirmDeleteDirs));
   new Hotkeys(page, Group(page.Body, 5299 /* Redefine hotkeys (Keyboard remapping) */));
   AddSounds(page, Group(page.Body, 5289 /* Custom sounds */));
 }

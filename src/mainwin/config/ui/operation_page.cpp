@@ -11,12 +11,16 @@ namespace {
 
 void AddMainProgram(Page& page, QBoxLayout* in) {
   constexpr int kTrayWarning = 1306;
-  page.Check(in, "IdConf_oneinstanceonly", 5193 /* Allow only 1 copy of Zarvane at a time */, Member(&Settings::onlyOnce));
-  QCheckBox* tray = page.Check(in, "Id_ConfMoveToTray", 5194 /* Move icon to system tray when ... */, Member(&Settings::trayIcon));
-  page.Grey(tray, 5195 /* This desktop has no system tray. */, [] { return !QSystemTrayIcon::isSystemTrayAvailable(); });
+  page.Check(in, "IdConf_oneinstanceonly", 5193 /* Allow only 1 copy of Zarvane at a time */,
+             Member(&Settings::onlyOnce));
+  QCheckBox* tray = page.Check(in, "Id_ConfMoveToTray", 5194 /* Move icon to system tray when ... */,
+                               Member(&Settings::trayIcon));
+  page.Grey(tray, 5195 /* This desktop has no system tray. */,
+            [] { return !QSystemTrayIcon::isSystemTrayAvailable(); });
   const auto warn = [&page](bool on) {
     if (on && QSystemTrayIcon::isSystemTrayAvailable())
-      Box(page.window(), LoadLangString(kTrayWarning), FromQt(page.Window.windowTitle()), BoxButtons::Ok, BoxIcon::Warning);
+      Box(page.window(), LoadLangString(kTrayWarning), FromQt(page.Window.windowTitle()), BoxButtons::Ok,
+          BoxIcon::Warning);
   };
   QObject::connect(tray, &QCheckBox::toggled, &page, warn, Qt::QueuedConnection);  // when the page is shown
 }
@@ -38,18 +42,21 @@ void AddComments(Page& page, QBoxLayout* in) {
 }
 
 void AddKeysAndMouse(Page& page, QBoxLayout* in) {
-  page.Bind(ValueOf(Radios(Group(in, 5202 /* Mouse selection mode */), {{"IdConfrightbutton", 5203 /* Right mouse button */, true},
-                                      {"IdConfleftbutton", 5204 /* Left mouse button */, false}})),
+  page.Bind(ValueOf(Radios(Group(in, 5202 /* Mouse selection mode */),
+                           {{"IdConfrightbutton", 5203 /* Right mouse button */, true},
+                            {"IdConfleftbutton", 5204 /* Left mouse button */, false}})),
             AsNumber(Member(&Settings::useRightButton)));
-  page.Bind(ValueOf(Radios(Group(in, 5205 /* Selection (with Gray + ) */), {{"IdConfFilesOnly", 5206 /* Select files only */, false},
-                                      {"IdConfAlsoDirs", 5207 /* Also select directories */, true}})),
+  page.Bind(ValueOf(Radios(Group(in, 5205 /* Selection (with Gray + ) */),
+                           {{"IdConfFilesOnly", 5206 /* Select files only */, false},
+                            {"IdConfAlsoDirs", 5207 /* Also select directories */, true}})),
             AsNumber(Member(&Settings::markDirectories)));
-  page.Bind(ValueOf(Radios(Group(in, 5208 /* Quick search (current dir) */),
-                           {{"IdConfSearchCtrlAlt", 5209 /* Ctrl+Alt+Letters */, kSearchByCtrlAlt},
-                            {"IdConfSearchAlt", 5210 /* Alt+Letters */, kSearchByAlt},
-                            {"IdConfSearchLetters", 5211 /* Letter only */, kSearchByLetters},
-                            {"IdConfSearchDialog", 5212 /* Letters - with search dialog */, kSearchByLettersInWindow},
-                            {"IdConfSearchOff", 5213 /* Disabled */, kSearchByNoKeys}})),
+  page.Bind(ValueOf(Radios(
+                Group(in, 5208 /* Quick search (current dir) */),
+                {{"IdConfSearchCtrlAlt", 5209 /* Ctrl+Alt+Letters */, kSearchByCtrlAlt},
+                 {"IdConfSearchAlt", 5210 /* Alt+Letters */, kSearchByAlt},
+                 {"IdConfSearchLetters", 5211 /* Letter only */, kSearchByLetters},
+                 {"IdConfSearchDialog", 5212 /* Letters - with search dialog */, kSearchByLettersInWindow},
+                 {"IdConfSearchOff", 5213 /* Disabled */, kSearchByNoKeys}})),
             Member(&Settings::altSearch));
 }
 
@@ -70,7 +77,8 @@ void OperationPage(Page& page) {
   page.Check(space, "IdConf_Countfiles", 5220 /* when selecting with the space bar */, CountSpaceOption());
   page.Check(space, "IdConf_CountfilesCopy", 5221 /* before copying/deleting */, CountMarkedOption());
 
-  page.Check(Group(right, 5222 /* Daylight saving correction */), "Idconf_1hourdif", 5223 /* Ignore 1 hour time delay */, Member(&Settings::oneHourDif));
+  page.Check(Group(right, 5222 /* Daylight saving correction */), "Idconf_1hourdif",
+             5223 /* Ignore 1 hour time delay */, Member(&Settings::oneHourDif));
   AddComments(page, Group(page.Body, 5224 /* File comments */));
 }
 

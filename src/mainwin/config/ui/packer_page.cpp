@@ -51,7 +51,8 @@ QLineEdit* AddPacker(Page& page, QFormLayout* form, const PackerRow& row, Action
 
 void PackerPage(Page& page) {
   using namespace archives;
-  page.Check(page.Body, "zip_likedirs", 5252 /* Treat archives like directories */, Renewing(kRenewLists, Member(&Settings::zipLikeDirectory)));
+  page.Check(page.Body, "zip_likedirs", 5252 /* Treat archives like directories */,
+             Renewing(kRenewLists, Member(&Settings::zipLikeDirectory)));
   QFormLayout* form = Form(Group(page.Body, 5253 /* Outside packers */));
   AddPacker(page, form, {"arj_packer", 5254 /* ARJ packer: */, PackerOption("ARJ", "arj.exe", kArj)});
   AddInternal(page, form, "arj_useinternal", kUseInternalArj, "InternalUnarj");
@@ -62,9 +63,10 @@ void PackerPage(Page& page) {
   AddPacker(page, form, {"uc2_packer", 5258 /* UC2 Packer: */, PackerOption("UC2", "uc.exe", kUc2)});
   AddPacker(page, form, {"ace_packer", 5259 /* ACE (> v 1.2b): */, PackerOption("ACE", "ace32.exe", kAce)});
   NameAfterArj(page, AddInternal(page, form, "ace_useinternal", 0, "InternalUnace"), "ACE");
-  page.Check(Group(page.Body, 5260 /* TAR */), "tar_linuxcompatible", 5261 /* Create TAR archives for Linux ... */,
-             FlagKey({kPacker, "LinuxCompatible"}, true));
-  // Who has seen this page is not led to it at the first use of an archive. A failure shows in the next write.
+  page.Check(Group(page.Body, 5260 /* TAR */), "tar_linuxcompatible",
+             5261 /* Create TAR archives for Linux ... */, FlagKey({kPacker, "LinuxCompatible"}, true));
+  // Who has seen this page is not led to it at the first use of an archive. A failure shows in the next
+  // write.
   page.BeforeSave.Add([] { (void)MainSettings().Set(kConfiguration, "FirstTimeZIP", "0"); });
 }
 

@@ -31,7 +31,8 @@ ColumnStops Scaled(ColumnStops stops, int times, int by) {
 }
 
 Quarters InQuarters(const TZARVANE& window, const SavedStops& saved) {
-  return {Scaled(StopsInForce(saved, window.width(), false), 4, window.Panels[kLeft]->CharWidth()), saved.adjust};
+  return {Scaled(StopsInForce(saved, window.width(), false), 4, window.Panels[kLeft]->CharWidth()),
+          saved.adjust};
 }
 
 SavedStops InPixels(const TZARVANE& window, const Quarters& quarters) {
@@ -49,8 +50,9 @@ Option<Quarters> StopsOption(TZARVANE& window) {
 }
 
 Control<Quarters> AddStops(Page& page, QBoxLayout* in) {
-  QButtonGroup* aligned = Radios(Group(in, 5165 /* Show file extensions */), {{"id_confExtAfterName", 5166 /* directly after filename */, false},
-                                     {"id_confExtAligned", 5167 /* aligned (with Tab) */, true}});
+  QButtonGroup* aligned = Radios(Group(in, 5165 /* Show file extensions */),
+                                 {{"id_confExtAfterName", 5166 /* directly after filename */, false},
+                                  {"id_confExtAligned", 5167 /* aligned (with Tab) */, true}});
   QBoxLayout* group = Group(in, 5168 /* Tabstops (in quarters of a letter) */);
   QFormLayout* form = Form(group);
   std::vector<QSpinBox*> edits;
@@ -105,11 +107,14 @@ void TabstopsPage(Page& page) {
   QBoxLayout* formats = Group(page.Body, 5171 /* Dates and sizes */);
   QBoxLayout* dates = Line(formats);
   page.Check(dates, "id_ShowCentury", 5172 /* Show century in date (19xx) */, Member(&Settings::showCentury));
-  page.Check(dates, "id_UseAMPMFormat", 5173 /* Use 12 hour AM/PM format */, AbsentAt(false, {kConfiguration, "ShowAMPM"}, Member(&Settings::showAmPm)));
+  page.Check(dates, "id_UseAMPMFormat", 5173 /* Use 12 hour AM/PM format */,
+             AbsentAt(false, {kConfiguration, "ShowAMPM"}, Member(&Settings::showAmPm)));
   constexpr int kSizeStyles = 5174 /* bytes, kbytes, dynamic (x k/M/G), ... */;
   QFormLayout* sizes = Form(formats);
-  AddRow(sizes, 5175 /* Size display: */, {page.List("id_sizeDisplay", kSizeStyles, Member(&Settings::sizeStyle))});
-  AddRow(sizes, 5176 /* In footer: */, {page.List("id_size_footer", kSizeStyles, Member(&Settings::sizeFooter))});
+  AddRow(sizes, 5175 /* Size display: */,
+         {page.List("id_sizeDisplay", kSizeStyles, Member(&Settings::sizeStyle))});
+  AddRow(sizes, 5176 /* In footer: */,
+         {page.List("id_size_footer", kSizeStyles, Member(&Settings::sizeFooter))});
 }
 
 }  // namespace config

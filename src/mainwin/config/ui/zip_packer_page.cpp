@@ -43,7 +43,8 @@ int AcceptZipNt(QLineEdit& line, const Recognised& packer) {
   if (!packer.build) return ask(kTryAnyway) ? kOtherZipNt : 0;
   if (!packer.build->patchAt) return packer.build->kind;
   if (!ask(kMayPatch)) return 0;
-  const bool patched = Await(window, [&](Progress&) { return PatchZipNt(packer.program, *packer.build); }) == 0;
+  const bool patched =
+      Await(window, [&](Progress&) { return PatchZipNt(packer.program, *packer.build); }) == 0;
   if (const std::string copy = PatchedCopyOf(packer.program); patched)
     SetLineText(line, copy.find(' ') == copy.npos ? copy : AddQuotes(copy));
   Box(window, LoadLangString(patched ? kPatched : kPatchFailed));
@@ -63,19 +64,25 @@ QCheckBox* AddPrograms(Page& page, QFormLayout* form) {
   page.Bind<int>({[=] { return *kind; }, show}, NumberKey({kPacker, "zipnt"}, 0));
   page.Bind(ValueOf(internal), FlagKey({kPacker, "InternalZip"}, true));
 
-  QLineEdit* packer = AddPacker(page, form, {"zip_packer", 5264 /* ZIP packer: */, PackerOption("ZIP", "pkzip.exe", archives::kZip)}, [=, &page] {
+  QLineEdit* packer = AddPacker(
+      page, form, {"zip_packer", 5264 /* ZIP packer: */, PackerOption("ZIP", "pkzip.exe", archives::kZip)},
+      [=, &page] {
         QLineEdit& line = *page.findChild<QLineEdit*>("zip_packer");
         const Recognised chosen = Recognise(line);
         show(chosen.build ? AcceptZipNt(line, chosen) : 0);
       });
-  QObject::connect(zipNt, &QCheckBox::clicked, &page, [=](bool on) { show(on ? AcceptZipNt(*packer, Recognise(*packer)) : 0); });
-  page.Grey(zipNt, 5265 /* The program zip has a command line of ... */, [=] { return IsHostZip(LineText(*packer)); });
+  QObject::connect(zipNt, &QCheckBox::clicked, &page,
+                   [=](bool on) { show(on ? AcceptZipNt(*packer, Recognise(*packer)) : 0); });
+  page.Grey(zipNt, 5265 /* The program zip has a command line of ... */,
+            [=] { return IsHostZip(LineText(*packer)); });
   auto* boxes = new QHBoxLayout;
   form->addRow("", boxes);
   boxes->addWidget(internal);
   boxes->addWidget(zipNt);
 
-  AddPacker(page, form, {"zip_extract", 5266 /* ZIP unpacker: */, PackerOption("UnZIP", "pkunzip.exe", archives::kZip, true)});
+  AddPacker(
+      page, form,
+      {"zip_extract", 5266 /* ZIP unpacker: */, PackerOption("UnZIP", "pkunzip.exe", archives::kZip, true)});
   QCheckBox* unzip = CheckBox("zip_useinternal", 5267 /* Always use internal unzipping (if ... */);
   form->addRow("", unzip);
   page.Bind(ValueOf(unzip), FlagKey({kPacker, "InternalUnzip"}, true));
@@ -105,7 +112,8 @@ void AddLevel(Page& page, QBoxLayout* in) {
 }
 
 void AddWorkFolder(Page& page, QBoxLayout* in) {
-  QButtonGroup* own = Radios(in, {{"internalzip_settemp", 5273 /* default */, false}, {"internalzip_otherdir", 5274 /* other: */, true}});
+  QButtonGroup* own = Radios(in, {{"internalzip_settemp", 5273 /* default */, false},
+                                  {"internalzip_otherdir", 5274 /* other: */, true}});
   auto* folder = new QLineEdit;
   folder->setObjectName("internalzip_tempdir");
   Indented(in)->addWidget(folder);
@@ -121,9 +129,11 @@ void AddWorkFolder(Page& page, QBoxLayout* in) {
   page.BeforeSave.Add([=, &page] {
     const std::string typed = control.read();
     if (typed.empty() || typed == option.get()) return;
-    if (Await(page.window(), [&](Progress&) { return IsDirectory(TypedPath(ExpandPercentVars(typed))); })) return;
+    if (Await(page.window(), [&](Progress&) { return IsDirectory(TypedPath(ExpandPercentVars(typed))); }))
+      return;
     QApplication::beep();
-    Box(page.window(), FormatText(5275 /* Invalid path: %s! */, ShortPath(typed)), "Zarvane", BoxButtons::Ok, BoxIcon::Warning);
+    Box(page.window(), FormatText(5275 /* Invalid path: %s! */, ShortPath(typed)), "Zarvane", BoxButtons::Ok,
+        BoxIcon::Warning);
     control.show(option.get());
   });
 }
@@ -137,11 +147,14 @@ void ZipPackerPage(Page& page) {
   QBoxLayout* folder = Group(page.Body, 5278 /* Directory for temporary files ... */);
   AddWorkFolder(page, folder);
   QBoxLayout* more = Group(page.Body, 5279 /* Additional Settings */);
-  QCheckBox* date = page.Check(more, "zip_setdate", 5280 /* Set ZIP date to newest file date */, FlagKey({kPacker, "ZipSetDateToNewest"}, false));
+  QCheckBox* date = page.Check(more, "zip_setdate", 5280 /* Set ZIP date to newest file date */,
+                               FlagKey({kPacker, "ZipSetDateToNewest"}, false));
   QBoxLayout* damaged = Line(more);
   page.Check(damaged, "zip_openpartial", 5281 /* Open partial ZIP files */, Member(&Settings::openPartial));
-  page.Check(damaged, "zip_keepdamaged", 5282 /* Keep damaged files (bad CRC) */, Member(&Settings::noDelete));
-  page.EnableWhile({level->parentWidget(), folder->parentWidget(), date}, [=] { return internal->isChecked(); });
+  page.Check(damaged, "zip_keepdamaged", 5282 /* Keep damaged files (bad CRC) */,
+             Member(&Settings::noDelete));
+  page.EnableWhile({level->parentWidget(), folder->parentWidget(), date},
+                   [=] { return internal->isChecked(); });
 }
 
 }  // namespace config
