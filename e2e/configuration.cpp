@@ -1,7 +1,13 @@
 // Options are changed with keys, count at once and are there after a restart; a mere OK changes nothing.
 #include <QAbstractButton>
 #include <QApplication>
+#include <QButtonGroup>
+#include <QCheckBox>
 #include <QLabel>
+#include <QLineEdit>
+#include <QMetaProperty>
+#include <QSpinBox>
+#include <QStackedWidget>
 #include <fstream>
 
 #include "commands/commands.h"
@@ -35,6 +41,10 @@ void Click(const char* name) {
   Tool("click 1");
 }
 
+void WaitForGrey(const char* button) {
+  WaitFor(std::string("a grey ") + button, [=] { return !Control<QAbstractButton>(button)->isEnabled(); });
+}
+
 void Begin() {
   WaitForWindow();
   WaitForList();
@@ -56,7 +66,7 @@ void LookAtEveryPage() {
   WaitForPage("Misc.");
   for (int page = 0; page < 13; ++page) Press("ctrl+Tab");
   WaitForPage("Zip packer");
-  WaitFor("a grey Apply", [] { return !Control<QAbstractButton>("Apply")->isEnabled(); });
+  WaitForGrey("Apply");
   Press("Return");
   WaitForList();
   WaitFor("unchanged settings", [&] { return AllButTheProbe() == before; });
@@ -69,12 +79,15 @@ void WaitForChanges() {
 
 void ChangeTwoPages() {
   Open(cm_ConfigLayout, "Layout");
-  Press("alt+s ctrl+Tab");
+  Click("idShowStatusbar");
+  Press("ctrl+Tab");
   WaitForPage("Display");
-  Press("alt+s");
+  Click("IdConfshowhidsys");
   Click("Apply");
   WaitForChanges();
-  Press("alt+s Escape");
+  WaitForGrey("Apply");
+  Click("IdConfshowhidsys");
+  Press("Escape");
   WaitForList();
   WaitForChanges();
 }
@@ -84,7 +97,9 @@ void AssignAKey() {
   Click("HOT_Control");
   Press("alt+k Down alt+c");
   Type("cm_ConfigFont");
-  Press("alt+a Escape");
+  Press("alt+a");
+  WaitFor("the key is saved", [] { return MainSettings().Get("Shortcuts", "C+F1") == "cm_ConfigFont"; });
+  Press("Escape");
   WaitForList();
 }
 
@@ -114,6 +129,61 @@ void CancelAPreview() {
   WaitForList();
 }
 
+// Visits all pages, and gives the values of their controls.
+std::string ValuesAfter(void (*change)(QWidget& page)) {
+  std::string values;
+  for (int index = 0; index < 14; ++index) {
+    WaitFor("page " + std::to_string(index), [&] {
+      const auto* notebook = Control<QStackedWidget>("Notebook");
+      if (notebook->currentIndex() != index) return false;
+      if (change) change(*notebook->currentWidget());
+      for (const QWidget* each : notebook->currentWidget()->findChildren<QWidget*>()) {
+        const QString name = each->objectName();
+        const QMetaProperty value = each->metaObject()->userProperty();
+        if (each->isEnabled() && value.isValid() && !name.isEmpty() && !name.startsWith("HOT_"))
+          values += (name + "=" + value.read(each).toString() + "\n").toStdString();
+      }
+      return true;
+    });
+    Press("ctrl+Tab");
+  }
+  return values;
+}
+
+void ChangeEveryControl(QWidget& page) {
+  for (auto* box : page.findChildren<QCheckBox*>()) box->click();
+  for (auto* group : page.findChildren<QButtonGroup*>())
+    group->buttons()[group->buttons().first()->isChecked()]->click();
+  for (auto* box : page.findChildren<QSpinBox*>()) box->stepUp();
+  for (auto* list : page.findChildren<QComboBox*>())
+    if (list->objectName() != "id_OtherName") list->setCurrentIndex(list->currentIndex() + 1);
+  for (auto* line : page.findChildren<QLineEdit*>())
+    if (!line->objectName().isEmpty() && !line->objectName().startsWith("qt_")) line->setText(kWork.c_str());
+}
+
+void ExpectValues(const std::string& wanted) {
+  if (const std::string values = ValuesAfter(nullptr); values != wanted)
+    Fail("the values\n" + wanted + "came back as\n" + values);
+}
+
+void ChangeEverything() {
+  Open(cm_ConfigLayout, "Layout");
+  const std::string values = ValuesAfter(ChangeEveryControl);
+  std::ofstream(Home() / "values") << values;
+  Click("Apply");
+  WaitForGrey("Apply");
+  ExpectValues(values);
+  Press("Escape");
+  WaitForList();
+}
+
+void FindEverythingChanged() {
+  Open(cm_ConfigLayout, "Layout");
+  ExpectValues(Contents(Home() / "values"));
+  Press("Escape");
+  WaitForList();
+}
+
 void MakeFiles() {
   fs::create_directories(kWork);
   for (const char* name : {".hidden", "seen"}) std::ofstream(kWork / name) << name;
@@ -123,7 +193,8 @@ const std::vector<Session> kSessions = {
     {"change",
      "$HOME/work",
      {Begin, LookAtEveryPage, ChangeTwoPages, AssignAKey, UseTheKey, CancelAPreview, Quit}},
-    {"again", "$HOME/work", {Begin, WaitForChanges, UseTheKey, Quit}},
+    {"again", "$HOME/work", {Begin, WaitForChanges, UseTheKey, ChangeEverything, Quit}},
+    {"all changed", "$HOME/work", {Begin, FindEverythingChanged, Quit}},
 };
 
 }  // namespace

@@ -33,7 +33,6 @@ QLineEdit* AddPacker(Page& page, QFormLayout* form, const PackerRow& row, Action
   QSizePolicy keepsItsPlace = missing->sizePolicy();
   keepsItsPlace.setRetainSizeWhenHidden(true);
   missing->setSizePolicy(keepsItsPlace);
-  missing->setForegroundRole(QPalette::PlaceholderText);
   // Not with every key: half a path may lead to a network drive.
   const auto look = [=] { missing->setVisible(PackerPath(LineText(*line)).empty()); };
   QObject::connect(line, &QLineEdit::editingFinished, missing, look);

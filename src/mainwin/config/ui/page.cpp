@@ -171,7 +171,6 @@ QLabel* Label(int text, QWidget* buddy) {
 QLabel* Remark(int text) {
   QLabel* label = Label(text);
   label->setWordWrap(true);
-  label->setForegroundRole(QPalette::PlaceholderText);
   return label;
 }
 

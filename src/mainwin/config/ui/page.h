@@ -90,7 +90,7 @@ QBoxLayout* Column(QBoxLayout* in);
 QFormLayout* Form(QBoxLayout* in);
 QLabel* AddRow(QFormLayout* form, int text, std::initializer_list<QWidget*> controls);
 QLabel* Label(int text, QWidget* buddy = nullptr);
-QLabel* Remark(int text);  // pale, and wraps
+QLabel* Remark(int text);  // wraps
 QCheckBox* CheckBox(const char* name, int text);
 QButtonGroup* Radios(QBoxLayout* in, std::initializer_list<Choice> choices);
 QSpinBox* SpinBox(const char* name, int highest);
