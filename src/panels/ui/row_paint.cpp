@@ -1,5 +1,6 @@
 #include "panels/ui/row_paint.h"
 
+#include "foundation/ui/shades.h"
 #include "panels/row_layout.h"
 
 namespace {
@@ -12,11 +13,6 @@ QColor Readable(QColor ink, const QColor& back) {
 }
 
 }  // namespace
-
-QColor Mixed(const QColor& a, const QColor& b, double part) {
-  const auto mix = [&](int x, int y) { return static_cast<int>(x + (y - x) * part); };
-  return {mix(a.red(), b.red()), mix(a.green(), b.green()), mix(a.blue(), b.blue())};
-}
 
 QColor FromNumber(int color) {
   return {color & 255, color >> 8 & 255, color >> 16 & 255};

@@ -8,7 +8,6 @@
 // The settings keep colours as 0xBBGGRR.
 QColor FromNumber(int color);
 int ToNumber(const QColor& color);
-QColor Mixed(const QColor& a, const QColor& b, double part);  // `part` of b
 
 // `list` with the user's background and text colour, or those of `desktop` where none are chosen.
 QPalette ListPalette(const PanelColors& colors, QPalette list, const QPalette& desktop);
