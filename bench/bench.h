@@ -18,6 +18,8 @@ int BenchUnpack(const Arguments& arguments);
 int BenchTest(const Arguments& arguments);
 int BenchEnter(const Arguments& arguments);
 int BenchFind(const Arguments& arguments);
+int BenchDuplicates(const Arguments& arguments);
+int BenchSync(const Arguments& arguments);
 int BenchChecksum(const Arguments& arguments);
 int BenchCompare(const Arguments& arguments);
 int BenchRename(const Arguments& arguments);

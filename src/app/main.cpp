@@ -50,6 +50,8 @@
 #include "platform/volumes.h"
 #include "remote/connections/ui/remote_commands.h"
 #include "remote/queue/ui/queue_commands.h"
+#include "tools/find/ui/find_window.h"
+#include "tools/print/ui/print_command.h"
 #include "tools/ui/tool_commands.h"
 
 namespace {
@@ -87,6 +89,8 @@ void ConnectUpwards(Application& application, TZARVANE& window, TrayIcon& tray) 
   Inputs().chooseFolder = ChooseDirWithTree;
   Inputs().savedSelections = [] { return SavedSelections(MainSettings()); };
   CopiesElsewhere().queue = remote::QueueCopies;
+  Inputs().defineSearch = tools::DefineSearchTemplate;
+  SetTreePrinter(tools::PrintTree);
   OnFolderCreated(NoteCreatedDir);
   OnEditedCopy(CheckEditedCopiesSoon);
 }

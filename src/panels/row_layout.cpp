@@ -160,8 +160,7 @@ RowStyle StyleOf(const PanelState& panel, const Settings& settings) {
   style.view = panel.view;
   style.comments = panel.commentsView;
   style.wholeNames = panel.branchView && panel.view == PanelView::Full;
-  style.folderBehind = panel.listKind == PanelListKind::Generated &&
-                       (panel.sortType == kSortSize || panel.sortType == kSortResults);
+  style.folderBehind = panel.listKind == PanelListKind::Generated;
   const PlaceKind kind = panel.location.Kind();
   style.unixRights = kind == PlaceKind::Connection || kind == PlaceKind::Plugin;
   style.brackets = settings.dirBrackets;

@@ -20,7 +20,7 @@ struct RowStyle {
   PanelView view = PanelView::Full;
   bool comments = false;
   bool wholeNames = false;    // a branch view: names with their folders
-  bool folderBehind = false;  // search results by size or last part: "name  -  folder"
+  bool folderBehind = false;  // duplicates: "name  -  folder"
   bool unixRights = false;    // a connection
   bool brackets = true, century = true, amPm = false, small83 = false;
   int sizeStyle = 0;

@@ -64,6 +64,7 @@ PackError ArchiveWriter::Edit() {
 PackError ArchiveWriter::AddSources() {
   if (PackError error = FindSources(request_, operation_, sources_)) return error;
   if (std::ranges::all_of(sources_, &std::string::empty, &Source::name)) return pack::kNoFiles;
+  if (!request_.exactNames.empty()) list_.TakeNamesExactly();
   if (request_.replaces)
     list_.Replace(*request_.replaces, sources_[0]);
   else if (PackError error = list_.Add(sources_, operation_))

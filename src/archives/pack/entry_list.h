@@ -33,6 +33,8 @@ class EntryList {
 
   void AddOld(const ArchiveEntry& entry, int number);
 
+  void TakeNamesExactly() { oldFilesFolded_.clear(); }  // after the last AddOld
+
   // Asks about files that the archive holds already. The sources must outlive the list.
   [[nodiscard]] PackError Add(std::span<Source> sources, Operation& operation);
   void Replace(const FileData& entry, Source& source);

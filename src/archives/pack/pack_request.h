@@ -35,6 +35,8 @@ struct PackRequest {
   bool recurse = true, withPaths = true;
   // The one file to add is a new version of this entry, which keeps its name and mode. Nothing is asked.
   std::optional<FileData> replaces = {};
+  // For each file to add its whole path in the archive. No old entry in other case stands in for one.
+  std::vector<std::string> exactNames = {};
 
   bool Adds() const { return action == PackAction::Add || action == PackAction::Move; }
 };

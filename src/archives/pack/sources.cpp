@@ -143,8 +143,12 @@ IoError Source::Open(File& file, Entry& opened) const {
 }
 
 PackError FindSources(const PackRequest& request, Operation& operation, std::vector<Source>& sources) {
-  for (const FileData& entry : request.entries)
-    if (PackError error = SourceScan(request, entry.Name, operation).AddTo(sources)) return error;
+  for (std::size_t i = 0; i < request.entries.size(); ++i) {
+    const std::size_t first = sources.size();
+    if (PackError error = SourceScan(request, request.entries[i].Name, operation).AddTo(sources))
+      return error;
+    if (i < request.exactNames.size() && sources.size() > first) sources[first].name = request.exactNames[i];
+  }
   return 0;
 }
 

@@ -32,6 +32,24 @@ ContentMarks MarksOf(std::string_view a, std::string_view b) {
 }
 }  // namespace
 
+FilesCompared CompareFilesPlainly(std::string_view first, std::string_view second,
+                                  const std::stop_token& stop) {
+  constexpr std::size_t kPiece = 128 * 1024;  // both stay in the processor's cache
+  thread_local std::string buffer(2 * kPiece, '\0');
+  char *const ofFirst = buffer.data(), *const ofSecond = ofFirst + kPiece;
+  File a, b;
+  if (a.Open(first, Access::Read)) return FilesCompared::FirstNotRead;
+  if (b.Open(second, Access::Read)) return FilesCompared::SecondNotRead;
+  while (!stop.stop_requested()) {
+    std::size_t readA = 0, readB = 0;
+    if (a.Read(ofFirst, kPiece, readA)) return FilesCompared::FirstNotRead;
+    if (b.Read(ofSecond, kPiece, readB)) return FilesCompared::SecondNotRead;
+    if (readA != readB || std::memcmp(ofFirst, ofSecond, readA) != 0) return FilesCompared::Different;
+    if (readA < kPiece) return FilesCompared::Equal;
+  }
+  return FilesCompared::Stopped;
+}
+
 FilesCompared CompareFileContents(std::string_view first, std::string_view second, ContentMarks* marks,
                                   std::stop_token stop, const std::function<void(int percent)>& percent) {
   Side a, b;

@@ -12,6 +12,10 @@ struct ContentMarks {
   bool firstBigEndian = false, secondBigEndian = false;
 };
 
+// Ends at the first difference, and never says DifferentBinary. For many pairs, on several threads.
+FilesCompared CompareFilesPlainly(std::string_view first, std::string_view second,
+                                  const std::stop_token& stop = {});
+
 // `percent` is told from time to time. Run it in a worker.
 FilesCompared CompareFileContents(std::string_view first, std::string_view second,
                                   ContentMarks* marks = nullptr, std::stop_token stop = {},

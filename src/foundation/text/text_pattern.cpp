@@ -4,6 +4,7 @@
 #include <array>
 #include <cstring>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "foundation/text/path_text.h"
@@ -290,6 +291,7 @@ struct TextPattern::Search {
   }
   std::optional<TextHit> FindInLine(const TextBlock& block, const Line& line, std::size_t from,
                                     bool back) const;
+  std::optional<TextHit> FindInUtf8Lines(const TextBlock& block, std::size_t& from) const;
   std::optional<TextHit> FindLine(const TextBlock& block, std::size_t from) const;
   std::optional<TextHit> FindLineBack(const TextBlock& block, std::size_t from) const;
 };
@@ -378,12 +380,34 @@ std::optional<TextHit> TextPattern::Search::FindInLine(const TextBlock& block, c
                  Encode(found.substr(hit->at, hit->length), codePage).size()};
 }
 
+// The usual case: lines that need no decoding, whose ends the library finds. `from` moves behind those that
+// were searched: all but the last one, which may be cut, or none.
+std::optional<TextHit> TextPattern::Search::FindInUtf8Lines(const TextBlock& block, std::size_t& from) const {
+  const std::size_t last = options.utf16 ? npos : block.bytes.rfind('\n');
+  if (last == npos || last < from) return std::nullopt;
+  const std::string_view lines = block.bytes.substr(0, last);
+  if (!IsUtf8(lines.substr(from))) return std::nullopt;
+  for (std::size_t feed = 0, carriage = 0; from <= last;) {
+    if (feed <= from) feed = std::min(lines.find('\n', from), last);
+    if (carriage <= from) carriage = std::min(lines.find('\r', from), last);
+    const std::size_t end = std::min(feed, carriage);
+    if (end > from)
+      if (const auto hit = regex.Find(lines.substr(from, end - from), 0, {}))
+        return TextHit{from + hit->at, hit->length};
+    from = end + 1;
+  }
+  return std::nullopt;
+}
+
 std::optional<TextHit> TextPattern::Search::FindLine(const TextBlock& block, std::size_t from) const {
+  bool firstLine = true;  // it may be cut, and the search may begin inside it
   while (from < block.bytes.size()) {
     const Line line = LineAt(block, from);
     if (line.end > line.begin && !IsLeft(block, line, false))
       if (auto hit = FindInLine(block, line, from, false)) return hit;
     from = line.end + Unit();
+    if (std::exchange(firstLine, false))
+      if (auto hit = FindInUtf8Lines(block, from)) return hit;
   }
   return std::nullopt;
 }

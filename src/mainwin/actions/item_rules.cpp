@@ -35,17 +35,6 @@ PropertiesDo DecideProperties(const PanelState& panel, bool shift) {
   return item->IsDir() ? PropertiesDo::Space : PropertiesDo::Version;
 }
 
-std::string FindFilesStart(bool inCursorDir, std::int64_t start) {
-  constexpr int kOfRight = 1, kOfLeft = 2;
-  if (start > kOfLeft && start != '\\') return static_cast<char>(start) + std::string(":\\");
-  const PanelState& panel = Panel(start == kOfRight ? kRight : start == kOfLeft ? kLeft : ActivePanel());
-  if (panel.location.Kind() == PlaceKind::Connection) return {};
-  const std::string folder =
-      panel.location.Kind() == PlaceKind::None ? panel.GetLocalDir() : panel.GetPanelPath();
-  if (start != 0) return WithoutFinalBackslash(folder);
-  return WithoutFinalBackslash(inCursorDir ? CursorFolder(panel, folder) : panel.AppendTreeCursorDir(folder));
-}
-
 std::string ExtensionToAssociate(const PanelState& panel) {
   constexpr std::string_view kOfPrograms[] = {"exe", "com", "bat", "pif"};
   const std::string_view ext = panel.CursorItem() ? panel.CursorItem()->GetExt() : "";

@@ -20,9 +20,6 @@ enum class PropertiesDo {
 };
 PropertiesDo DecideProperties(const PanelState& panel, bool shift);
 
-// Where "Find files" starts; "": it cannot. `start` is 0, "\" for the active panel's folder, 1 for the right
-// one's, 2 for the left one's, or a drive letter.
-std::string FindFilesStart(bool inCursorDir, std::int64_t start);
 std::string ExtensionToAssociate(const PanelState& panel);  // "": none, or that of a program
 std::string FolderToShare(const PanelState& panel);
 std::string FolderForPrograms(const PanelState& panel);  // always one on a disk

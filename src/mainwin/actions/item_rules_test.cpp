@@ -20,9 +20,6 @@ TEST_F(ItemRules, GoByTheCursorAndThePanel) {
   EXPECT_EQ(FolderToShare(panel), At("l"));
   panel.SetCursorToName("sub");
   EXPECT_EQ(FolderToShare(panel), At("l\\sub"));
-  EXPECT_EQ(FindFilesStart(true, 0), At("l\\sub"));
-  EXPECT_EQ(FindFilesStart(true, 1), At("r"));
-  EXPECT_EQ(FindFilesStart(true, 'd'), "d:\\");
   EXPECT_EQ(DecideProperties(panel, false), PropertiesDo::Space);
   panel.SetCursorToName("a.EXE");
   EXPECT_EQ(ExtensionToAssociate(panel), "");
@@ -30,7 +27,6 @@ TEST_F(ItemRules, GoByTheCursorAndThePanel) {
   panel.SetCursorToName("b.txt");
   EXPECT_EQ(ExtensionToAssociate(panel), "txt");
   panel.SetPath({.path = "0:/pub"});
-  EXPECT_EQ(FindFilesStart(false, 0), "");
   EXPECT_EQ(FolderForPrograms(panel), At("l") + "\\");
 }
 

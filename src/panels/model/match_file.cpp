@@ -204,8 +204,7 @@ bool TMatchFile::MatchName(const FileData& entry) const {
   return false;
 }
 
-bool TMatchFile::Match(const FileData& entry, const ContentsSource& contents) const {
-  if (!MatchName(entry)) return false;
+bool TMatchFile::MatchProperties(const FileData& entry) const {
   const DosTime date = entry.DateTime;
   if (dateMode_ != DateMode::None && (!HasDate(date) || date < dateFrom_)) return false;
   if (dateMode_ == DateMode::Range && date > dateTo_) return false;
@@ -216,7 +215,11 @@ bool TMatchFile::Match(const FileData& entry, const ContentsSource& contents) co
   }
   if ((entry.Attr & attrSet_) != attrSet_ || (entry.Attr & attrClear_)) return false;
   if (mustBeCompressed_) return false;  // no volume here compresses single files
-  if (DupeFinder && entry.IsDir()) return false;
+  return !(DupeFinder && entry.IsDir());
+}
+
+bool TMatchFile::Match(const FileData& entry, const ContentsSource& contents) const {
+  if (!MatchName(entry) || !MatchProperties(entry)) return false;
   if (!FindText || SearchString.empty()) return true;
   if (entry.IsDir() || !contents.get) return false;
   const std::string local = contents.get();
@@ -233,7 +236,12 @@ bool TMatchFile::MatchDirPath(std::string_view relativePath) const {
 
 std::int64_t TMatchFile::SearchText(std::string_view path, const std::function<bool()>& stop) const {
   File file;
-  if (!text_ || !text_->Valid() || file.Open(path, Access::Read)) return -1;
+  return file.Open(path, Access::Read) ? -1 : SearchText(file, stop);
+}
+
+std::int64_t TMatchFile::SearchText(const File& file, const std::function<bool()>& stop) const {
+  if (!text_ || !text_->Valid()) return -1;
+  thread_local ContentSearch search;  // keeps its buffer from file to file
   bool failed = false;
   auto read = [&](std::uint64_t position, char* to, std::size_t count) {
     std::size_t done = 0;
@@ -243,7 +251,7 @@ std::int64_t TMatchFile::SearchText(std::string_view path, const std::function<b
     return done;
   };
   auto stopped = [&] { return failed = failed || (stop && stop()); };
-  const auto hit = search_.Find(*text_, read, 0, stopped);
+  const auto hit = search.Find(*text_, read, 0, stopped);
   if (failed && !hit) return -1;
   if (NotContaining) return hit ? -1 : 0;
   return hit ? static_cast<std::int64_t>(hit->at) : -1;
@@ -260,13 +268,18 @@ std::unique_ptr<TMatchFile> CreateMatcherFromFilter(std::string_view filter) {
   return std::make_unique<TMatchFile>(options);
 }
 
+std::optional<MaskList> SearchInFilesMasks() {
+  const std::string masks = MainSettings().Get("Configuration", "SearchInFiles");
+  return masks.empty() ? std::nullopt : std::optional(MaskList(masks));
+}
+
 bool IsSearchableArchiveName(std::string_view name,
-                             const std::function<bool(std::string_view extension)>& packerKnows) {
+                             const std::function<bool(std::string_view extension)>& packerKnows,
+                             const std::optional<MaskList>& further) {
   const std::string_view file = NameOf(name);
   if (file.find('.') == npos) return false;
   const std::string_view extension = StrAfterLast(file, '.');
-  for (std::string_view known : {"zip", "arj", "lzh", "rar", "gz", "tar", "jar", "cab"})
+  for (std::string_view known : {"zip", "arj", "lzh", "rar", "gz", "tar", "jar", "cab", "ace"})
     if (SameNoCase(extension, known)) return true;
-  const std::string masks = MainSettings().Get("Configuration", "SearchInFiles");
-  return (!masks.empty() && MaskList(masks).Matches(file)) || (packerKnows && packerKnows(extension));
+  return (further && further->Matches(file)) || (packerKnows && packerKnows(extension));
 }

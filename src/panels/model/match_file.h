@@ -35,12 +35,16 @@ class TMatchFile {
   bool RefreshAgeBound(DosTime now = CurrentDosTime());  // false when the search asks for no age
   void SetText(const SearchOptions& options);
 
-  // Any thread may ask, but only one at a time for contents.
+  // Any number of threads may ask at once.
   bool Match(const FileData& entry, const ContentsSource& contents = {}) const;
-  bool MatchDirName(std::string_view name) const;  // whether a walk enters that folder
+  bool MatchName(const FileData& entry) const;
+  bool MatchProperties(const FileData& entry) const;  // date, size and attributes
+  bool MatchDirName(std::string_view name) const;     // whether a walk enters that folder
   bool MatchDirPath(std::string_view relativePath) const;
   // The offset of the first hit; 0 for a file without the text when that is looked for; -1 for no match.
   std::int64_t SearchText(std::string_view path, const std::function<bool()>& stop = {}) const;
+  std::int64_t SearchText(const File& file, const std::function<bool()>& stop = {}) const;
+  const TextPattern& Pattern() const { return text_.value(); }  // with FindText only
 
   std::string NameSpec = "*.*", StartDir;
   bool HasDirMasks = false;
@@ -52,7 +56,6 @@ class TMatchFile {
  private:
   enum class NameKind { All, Masks, Part, Regex };
   enum class DateMode { None, From, Range };
-  bool MatchName(const FileData& entry) const;
 
   NameKind nameKind_ = NameKind::All;
   MaskList masks_;
@@ -65,14 +68,15 @@ class TMatchFile {
   std::uint8_t attrSet_ = 0, attrClear_ = 0;
   bool mustBeCompressed_ = false;
   std::optional<TextPattern> text_;
-  mutable ContentSearch search_;
 };
 
 // ">name" is a saved search, "<" begins a regular expression for the name; null for all else and for a search
 // that does not exist. The caller then uses plain masks.
 std::unique_ptr<TMatchFile> CreateMatcherFromFilter(std::string_view filter);
 
+std::optional<MaskList> SearchInFilesMasks();  // the user's further names of archives
 // Whether a content search looks into the archive in place of searching it as a file. `packerKnows` tells of
 // packer plug-ins by extension.
 bool IsSearchableArchiveName(std::string_view name,
-                             const std::function<bool(std::string_view extension)>& packerKnows = {});
+                             const std::function<bool(std::string_view extension)>& packerKnows = {},
+                             const std::optional<MaskList>& further = SearchInFilesMasks());

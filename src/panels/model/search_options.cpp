@@ -74,7 +74,7 @@ void ReadFlags(const std::vector<std::string_view>& fields, SearchOptions& optio
 std::string Flags(const SearchOptions& options) {
   std::string flags{Digit(options.searchArchives), '|'};
   for (auto box : kBoxes) flags += box ? Digit(options.*box) : Digit(options.compressed);
-  auto add = [&](const std::string& field) { flags += '|' + field; };
+  auto add = [&](const std::string& field) { flags += '|' + ReplaceChar(field, '|', ""); };
   add(options.dates ? options.dates->from : "");
   add(options.dates ? options.dates->to : "");
   add(options.age ? options.age->value : "");

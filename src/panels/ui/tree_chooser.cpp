@@ -4,6 +4,7 @@
 #include <QKeyEvent>
 #include <QLabel>
 #include <QPainter>
+#include <QPushButton>
 #include <QTimer>
 #include <algorithm>
 #include <memory>
@@ -30,9 +31,11 @@
 
 namespace {
 
-constexpr int kForm = 5080, kHelp = 210;
+constexpr int kForm = 5080, kHelp = 210, kPrint = 6809;
 constexpr int kUnnoticed = 50, kLook = 40;  // milliseconds
 constexpr char kPlace[] = "TreeDlg";
+
+std::function<void(QWidget*, const FolderTree&)> printTree;
 
 struct ShownTree {
   FolderTree tree;
@@ -89,6 +92,9 @@ class TreeDialog : public Dialog {
     MakeList();
     MakeBottom();
     AddHelpButton(kHelp);
+    if (printTree)
+      connect(AddButton("PrintBtn", kPrint, 0, true), &QPushButton::clicked, this,
+              [this] { printTree(this, shown_.tree); });
     AddOkCancel();
     Translate(this, kForm);
     connect(&timer_, &QTimer::timeout, this, [this] { Look(); });
@@ -330,4 +336,8 @@ std::optional<std::string> ChooseDirWithTree(QWidget* window, std::string_view p
     if (!isLocal(start)) start = Panel(side).GetPanelDir();
   if (!isLocal(start)) start = CurrentDir();
   return ShowTreeDialog(window, start);
+}
+
+void SetTreePrinter(std::function<void(QWidget* over, const FolderTree& tree)> print) {
+  printTree = std::move(print);
 }

@@ -3,7 +3,10 @@
 #include "tools/checksum/ui/checksum_commands.h"
 #include "tools/compare/ui/compare_command.h"
 #include "tools/compare/ui/compare_window.h"
+#include "tools/find/ui/find_window.h"
+#include "tools/print/ui/print_command.h"
 #include "tools/rename/ui/rename_window.h"
+#include "tools/sync/ui/sync_window.h"
 #include "tools/ui/file_tool_commands.h"
 
 namespace tools {
@@ -21,6 +24,12 @@ Subsystem Tools(QWidget& window) {
       {cm_CreateChecksums, over(CreateChecksumsCommand)},
       {cm_VerifyChecksums, over(VerifyChecksumsCommand)},
       {cm_CompareContents, over(CompareTwoFilesCommand)},
+      {cm_FindFiles, [&window](const UserCommand&) { FindFilesCommand(&window, false, 0); }},
+      {kFindFilesFrom,
+       [&window](const UserCommand& command) { FindFilesCommand(&window, true, command.argument); }},
+      {cm_SynchronizeDirectories, over(SyncDirectories)},
+      {cm_PrintFileList, [&window](const UserCommand&) { PrintFileListCommand(&window, false); }},
+      {cm_PrintFileListWithSubdirs, [&window](const UserCommand&) { PrintFileListCommand(&window, true); }},
       {cm_MultiRename, over(MultiRenameCommand)},
   };
   tools.closing = CompareWindow::CloseAll;

@@ -64,13 +64,17 @@ std::string Print(const PrintOrder& order, const std::string& title, const DrawP
 
 }  // namespace
 
-Paper::Paper(QIODevice& pdf, const PaperSetup& setup, const std::string& title, Progress& progress)
-    : writer_(&pdf), progress_(progress) {
+PaperMetrics MetricsOf(const PaperSetup& setup) {
   const PaperSize& size = kPaperSizes[setup.size];
   const int width = setup.landscape ? size.height : size.width,
             height = setup.landscape ? size.width : size.height;
   const int border = setup.printer.value_or("").empty() ? 0 : kUnprintable;
-  metrics_ = {width, height, {border, border, width - 2 * border, height - 2 * border}};
+  return {width, height, {border, border, width - 2 * border, height - 2 * border}};
+}
+
+Paper::Paper(QIODevice& pdf, const PaperSetup& setup, const std::string& title, Progress& progress)
+    : writer_(&pdf), metrics_(MetricsOf(setup)), progress_(progress) {
+  const PaperSize& size = kPaperSizes[setup.size];
   writer_.setTitle(ToQt(title));
   writer_.setCreator("Zarvane");
   writer_.setResolution(kUnitsPerInch);

@@ -12,6 +12,8 @@
 
 namespace viewer {
 
+PaperMetrics MetricsOf(const PaperSetup& setup);
+
 class Paper {
  public:
   Paper(QIODevice& pdf, const PaperSetup& setup, const std::string& title, Progress& progress);

@@ -1,0 +1,268 @@
+#include "tools/find/duplicates.h"
+
+#include <algorithm>
+#include <deque>
+#include <map>
+#include <unordered_map>
+#include <utility>
+
+#include "archives/archive.h"
+#include "foundation/files/checksums.h"
+#include "foundation/files/compare_files.h"
+#include "foundation/texts.h"
+#include "foundation/work/thread_pool.h"
+#include "platform/unicode.h"
+
+namespace tools {
+
+namespace {
+
+constexpr int kComparison = 23;
+constexpr std::size_t kHead = 4096, kBlock = 1 << 20, kHeadsInAJob = 16;
+
+using Group = std::vector<Hit*>;
+
+// The sets of two or more with one key, in the order of their first members. An empty key equals none.
+template <class Member, class Key>
+std::vector<std::vector<Member>> SetsOf(const std::vector<Member>& members, Key keyOf) {
+  std::vector<std::vector<Member>> sets;
+  std::unordered_map<std::string, std::size_t> places;
+  for (const Member& member : members) {
+    std::string key = keyOf(member);
+    if (key.empty()) continue;
+    const auto [place, added] = places.try_emplace(std::move(key), sets.size());
+    if (added) sets.emplace_back();
+    sets[place->second].push_back(member);
+  }
+  std::erase_if(sets, [](const auto& set) { return set.size() < 2; });
+  return sets;
+}
+
+// Pairs of files with one MD5 are passed around as curiosities: the CRC tells them apart.
+class Digest {
+ public:
+  void Add(std::string_view bytes) {
+    md5_.Update(bytes);
+    crc_ = Crc32(bytes, crc_);
+  }
+  std::string Final() { return md5_.Final() + std::to_string(crc_); }
+
+ private:
+  Md5 md5_;
+  std::uint32_t crc_ = 0;
+};
+
+// Of the first `count` bytes; "" when the file is not as it was listed, or on a stop.
+std::string DigestOfFile(const Hit& hit, std::uint64_t count, const std::stop_token& stop) {
+  thread_local const auto buffer = std::make_unique_for_overwrite<char[]>(kBlock);
+  File file;
+  Entry entry;
+  if (file.OpenListed(hit.Name, entry) || entry.size != static_cast<std::uint64_t>(hit.Size)) return {};
+  Digest digest;
+  for (std::uint64_t at = 0;;) {
+    const bool toTheEnd = count == entry.size;  // one byte more shows a file that is longer than it says
+    const std::size_t left = std::min<std::uint64_t>(count - at, kBlock - 1),
+                      wanted = left + (toTheEnd && at + left == count);
+    std::size_t done = 0;
+    if (stop.stop_requested() || file.ReadAt(at, buffer.get(), wanted, done) || done != left) return {};
+    digest.Add({buffer.get(), done});
+    if ((at += done) == count) return digest.Final();
+  }
+}
+
+class DigestSink : public archives::Sink {
+ public:
+  explicit DigestSink(std::stop_token stop) : stop_(std::move(stop)) {}
+  archives::Result Write(std::string_view bytes) override {
+    if (count < kHead) head.Add(bytes.substr(0, kHead - count));
+    whole.Add(bytes);
+    count += bytes.size();
+    return Reached(0, 1);
+  }
+  archives::Result Reached(std::int64_t, std::int64_t) override {
+    return stop_.stop_requested() ? archives::Result::Aborted : archives::Result::Ok;
+  }
+  Digest head, whole;
+  std::uint64_t count = 0;
+
+ private:
+  const std::stop_token stop_;
+};
+
+// The bytes behind one hit, or behind several hard links.
+struct Contents {
+  const Hit* hit = nullptr;
+  std::string head = {}, whole = {};  // equal for equal bytes within a group; "": not known
+  bool interrupted = false;
+};
+
+class ContentsComparison {
+ public:
+  ContentsComparison(Progress& progress, int helpers) : progress_(progress), pool_(helpers) {}
+
+  std::vector<Group> Split(const std::vector<Group>& groups) {
+    std::vector<std::vector<Contents*>> distinct;
+    for (const Group& group : groups) distinct.push_back(DistinctContents(group));
+    ReadHeads(distinct);
+    for (const auto& all : distinct) {
+      if (IsPairOfFiles(all))
+        ComparePair(all);
+      else
+        for (const auto& set : SetsOf(all, [](Contents* each) { return each->head; })) ReadWhole(set);
+    }
+    AwaitJobs(kShareOfHeads, 100);
+
+    std::vector<Group> twins;
+    for (std::size_t i = 0; i < groups.size(); ++i)
+      if (std::ranges::none_of(distinct[i], &Contents::interrupted))
+        for (Group& set : SetsOf(groups[i], [&](Hit* hit) { return KeyOf(*hit); }))
+          twins.push_back(std::move(set));
+    return twins;
+  }
+
+ private:
+  static constexpr int kShareOfHeads = 20;  // percent
+
+  static bool IsPairOfFiles(const std::vector<Contents*>& set) {
+    return set.size() == 2 && !set[0]->hit->InArchive() && !set[1]->hit->InArchive();
+  }
+
+  // Hard links are twins of each other without being read.
+  std::string KeyOf(const Hit& hit) const {
+    const Contents& contents = *of_.at(&hit);
+    return contents.whole.empty() ? "inode of " + contents.hit->Name + std::to_string(contents.hit->Seq)
+                                  : contents.whole;
+  }
+
+  std::vector<Contents*> DistinctContents(const Group& group) {
+    std::vector<Contents*> distinct;
+    std::map<std::pair<std::uint64_t, std::uint64_t>, Contents*> files;
+    for (const Hit* hit : group) {
+      Contents*& known = files[{hit->volume, hit->inode}];
+      if (!known || hit->InArchive()) distinct.push_back(known = &all_.emplace_back(Contents{hit}));
+      of_[hit] = known;
+    }
+    return distinct;
+  }
+
+  void ReadHeads(const std::vector<std::vector<Contents*>>& distinct) {
+    std::map<std::string_view, std::vector<Contents*>> members;  // by archive
+    std::vector<Contents*> files;
+    const auto readFiles = [&] {
+      AddJob(std::exchange(files, {}), [this](const std::vector<Contents*>& some) {
+        for (Contents* each : some) {
+          const auto size = static_cast<std::uint64_t>(each->hit->Size);
+          each->head = DigestOfFile(*each->hit, std::min<std::uint64_t>(size, kHead), stop_);
+          if (size <= kHead) each->whole = each->head;
+        }
+      });
+    };
+    for (const auto& all : distinct) {
+      if (all.size() < 2 || IsPairOfFiles(all)) continue;
+      for (Contents* each : all) {
+        (each->hit->InArchive() ? members[each->hit->ArchiveFile()] : files).push_back(each);
+        if (files.size() == kHeadsInAJob) readFiles();
+      }
+    }
+    readFiles();
+    for (auto& [archive, wanted] : members)
+      AddJob(std::move(wanted), [this](const auto& some) { ReadMembers(some); });
+    AwaitJobs(0, kShareOfHeads);
+  }
+
+  void ReadMembers(const std::vector<Contents*>& members) const {
+    std::map<std::pair<std::int64_t, std::string_view>, Contents*> wanted;
+    for (Contents* each : members) wanted[{each->hit->locator, each->hit->NameInArchive()}] = each;
+    const auto archive = archives::OpenArchive(members[0]->hit->ArchiveFile(), {.progress = &progress_});
+    archives::ArchiveEntry entry;
+    while (archive && !wanted.empty() && !stop_.stop_requested() &&
+           archive->Next(entry) == archives::Step::Entry) {
+      const auto member = wanted.extract({entry.locator, entry.name});
+      DigestSink sink(stop_);
+      if (!member || archive->Extract(entry, sink) != archives::Result::Ok) continue;
+      Contents& contents = *member.mapped();
+      if (sink.count != static_cast<std::uint64_t>(contents.hit->Size)) continue;
+      contents.head = sink.head.Final();
+      contents.whole = sink.whole.Final();
+    }
+  }
+
+  void ComparePair(const std::vector<Contents*>& pair) {
+    AddJob(pair, [this](const std::vector<Contents*>& two) {
+      const std::string& first = two[0]->hit->Name;
+      if (CompareFilesPlainly(first, two[1]->hit->Name, stop_) == FilesCompared::Equal)
+        two[0]->whole = two[1]->whole = "equal to " + first;
+    });
+  }
+
+  void ReadWhole(const std::vector<Contents*>& set) {
+    if (IsPairOfFiles(set) && set[0]->whole.empty()) return ComparePair(set);
+    for (Contents* each : set)
+      if (each->whole.empty())
+        AddJob({each},
+               [this, each](const auto&) { each->whole = DigestOfFile(*each->hit, each->hit->Size, stop_); });
+  }
+
+  void AddJob(std::vector<Contents*> some, std::function<void(const std::vector<Contents*>&)> work) {
+    jobs_.push_back(pool_.Add([this, some = std::move(some), work = std::move(work)] {
+      if (!stop_.stop_requested()) work(some);
+      if (stop_.stop_requested())
+        for (Contents* each : some) each->interrupted = true;
+    }));
+  }
+
+  void AwaitJobs(std::size_t fromPercent, std::size_t toPercent) {
+    const std::string caption = LoadLangString(kComparison) + " ";
+    for (std::size_t i = 0; i < jobs_.size(); ++i) {
+      progress_.Text(caption + std::to_string(fromPercent + (toPercent - fromPercent) * i / jobs_.size()) +
+                     " %");
+      pool_.Await(jobs_[i]);
+    }
+    jobs_.clear();
+  }
+
+  Progress& progress_;
+  const std::stop_token stop_ = progress_.StopToken();
+  std::deque<Contents> all_;
+  std::unordered_map<const Hit*, Contents*> of_;
+  std::vector<ThreadPool::Ticket> jobs_;
+  ThreadPool pool_;  // last: its threads use the others
+};
+
+}  // namespace
+
+std::vector<Hit> FindDuplicates(std::vector<Hit> hits, const SearchOptions::Duplicates& same,
+                                Progress& progress, int helpers) {
+  if (same.sameContents && !progress.GoOn()) return {};
+  const bool bySize = same.sameSize || same.sameContents;
+  const auto keyOf = [&](const Hit* hit) -> std::string {
+    if (!hit->ownContents || (bySize && hit->Size < 0)) return {};
+    return (same.sameName ? FoldCase(hit->LastPart()) : "") + '\\' +
+           (bySize ? std::to_string(hit->Size) : "");
+  };
+  Group all;
+  for (Hit& hit : hits) all.push_back(&hit);
+  std::vector<Group> groups = SetsOf(all, keyOf);
+  if (same.sameContents) groups = ContentsComparison(progress, helpers).Split(groups);
+
+  // Only what has a twin is sorted. Each group then stands where its first member does.
+  std::vector<Hit> twins;
+  std::vector<std::size_t> groupOf(hits.size());
+  for (std::size_t group = 0; group < groups.size(); ++group)
+    for (Hit* hit : groups[group]) {
+      hit->Seq = hit - hits.data();
+      groupOf[hit->Seq] = group;
+      twins.push_back(std::move(*hit));
+    }
+  twins = SortedHits(std::move(twins), {.type = same.sameName ? kSortResults : kSortSize});
+  all.clear();
+  for (Hit& hit : twins) all.push_back(&hit);
+  std::vector<Hit> listed;
+  for (const Group& group : SetsOf(all, [&](const Hit* hit) { return std::to_string(groupOf[hit->Seq]); })) {
+    for (Hit* hit : group) listed.push_back(std::move(*hit));
+    listed.back().Flags |= flag::kGroupEnd;
+  }
+  return listed;
+}
+
+}  // namespace tools

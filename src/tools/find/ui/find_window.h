@@ -1,0 +1,17 @@
+// The window "Find files", which also defines saved searches for the selection dialogs.
+#pragma once
+
+#include <cstdint>
+#include <string_view>
+
+class QWidget;
+
+namespace tools {
+
+// Goes to a hit or shows all of them in the active panel, when the user wants that. The last two arguments
+// are those of FindFilesStart.
+void FindFilesCommand(QWidget* window, bool inCursorDir, std::int64_t start);
+
+bool DefineSearchTemplate(QWidget* over, std::string_view name);  // true: the saved searches have changed
+
+}  // namespace tools

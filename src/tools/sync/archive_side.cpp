@@ -1,0 +1,155 @@
+#include <algorithm>
+#include <mutex>
+#include <unordered_set>
+
+#include "archives/pack/pack.h"
+#include "archives/table_of_contents.h"
+#include "archives/unpack/unpack.h"
+#include "foundation/files/find_rec.h"
+#include "foundation/text/path_text.h"
+#include "tools/sync/sides.h"
+
+namespace tools {
+
+namespace {
+
+using namespace archives;
+
+constexpr std::size_t kLongestLink = 4096;
+
+class ArchiveSide : public SyncSide {
+ public:
+  explicit ArchiveSide(const Location& base)
+      : SyncSide(base), file_(base.ArchiveFile()), inner_(base.ArchiveFolder()) {}
+
+  std::optional<SideListing> List(const SyncScan& scan, Side side, std::string_view) override {
+    contents_ =
+        ContentsOfArchive(file_, {.type = base.archiveType, .progress = &scan.progress, .wholeSet = true});
+    if (!contents_) return std::nullopt;
+    SideListing listing;
+    listing.base.complete = contents_->Complete() && !contents_->HeadersEncrypted() && side == kRight;
+    if (const TableOfContents::Folder* folder = contents_->FindFolder(inner_)) {
+      inner_ = folder->path;
+      ListFolder(*folder, scan, 0, listing.base);
+    }
+    if (!listing.base.complete) listing.unread = DelBackslash(base.FullPath());
+    return listing;
+  }
+
+  bool ComparesContents() const override { return base.archiveType == kZip; }
+
+  bool Read(const SyncFile& file, Sink& sink) override {
+    const ArchiveEntry* entry = contents_->FindFile(InnerName(file.name), file.locator);
+    return entry && Extract(*entry, sink);
+  }
+
+  LocalContents ContentsOfFiles(std::span<const SyncFile> files, Operation& operation) override {
+    std::vector<FileData> entries;
+    for (const SyncFile& file : files) entries.push_back(EntryOf(file));
+    return ContentsOf(InArchive(file_, inner_, base.archiveType), entries, *operation.progress,
+                      &operation.host);
+  }
+
+  // Those that need another name or a question take the way through a work folder.
+  bool Fetch(std::span<const Transfer> transfers, const std::string& folder, SyncRun& run) override {
+    std::vector<Transfer> direct, others;
+    for (const Transfer& each : transfers) {
+      const bool plain =
+          each.target == each.file.name && !(each.unforeseen && PathExists(folder + each.target));
+      (plain ? direct : others).push_back(each);
+    }
+    if (!direct.empty() && Unpack(direct, folder, run.operation).outcome != UnpackResult::Done) return false;
+    if (others.empty()) return true;
+    const WorkFolder work = WorkFolder::Create();
+    if (work.Path().empty()) return TellFolderNotMade(run.operation, work.Path());
+    const std::int64_t done = run.operation.doneBytes;
+    if (Unpack(others, work.Path() + '\\', run.operation).outcome != UnpackResult::Done) return false;
+    run.operation.doneBytes = done;
+    return CopyLocally(others, work.Path() + '\\', folder, run);
+  }
+
+  bool Put(std::span<const Transfer> transfers, const std::string& folder, SyncRun& run) override {
+    PackRequest request{
+        .packer = base.archiveType, .archive = file_, .innerFolder = inner_, .sourceFolder = folder};
+    for (const Transfer& each : transfers) {
+      request.entries.push_back({.Name = each.file.name});
+      request.exactNames.push_back(InnerName(each.target));
+    }
+    return PackFiles(request, run.operation) == PackOutcome::Done;
+  }
+
+  bool Delete(std::span<const SyncFile> files, SyncRun& run) override {
+    PackRequest request{.action = PackAction::Delete, .packer = base.archiveType, .archive = file_};
+    for (const SyncFile& file : files) request.entries.push_back(EntryOf(file));
+    return PackFiles(request, run.operation) == PackOutcome::Done;
+  }
+
+ private:
+  std::string InnerName(std::string_view name) const { return AddBackslash(inner_).append(name); }
+
+  FileData EntryOf(const SyncFile& file) const {
+    return {.Name = InnerName(file.name), .Size = file.size, .Seq = file.locator, .DateTime = file.time};
+  }
+
+  bool Extract(const ArchiveEntry& entry, Sink& sink) {
+    std::call_once(opened_, [this] { archive_ = OpenArchive(file_, {.type = base.archiveType}); });
+    std::unique_lock lock(mutex_, std::defer_lock);
+    if (archive_ && !archive_->SideBySide()) lock.lock();
+    return archive_ && archive_->Extract(entry, sink) == Result::Ok;
+  }
+
+  UnpackResult Unpack(const std::vector<Transfer>& transfers, const std::string& folder,
+                      Operation& operation) const {
+    UnpackRequest request{
+        .archive = file_, .type = base.archiveType, .shownFolder = inner_, .target = folder};
+    for (const Transfer& each : transfers) request.entries.push_back(EntryOf(each.file));
+    return UnpackFiles(request, operation);
+  }
+
+  void ListFolder(const TableOfContents::Folder& folder, const SyncScan& scan, int depth,
+                  ListedFolder& listed) {
+    scan.CountFolder();
+    listed.complete = contents_->Complete() && !contents_->HeadersEncrypted();
+    std::unordered_set<std::string_view> names;  // of equal ones the last counts
+    for (auto each = folder.files.rbegin(); each != folder.files.rend(); ++each) {
+      const std::string_view name = NameOf((*each)->name);
+      if (!names.insert(name).second) continue;
+      if ((*each)->kind == EntryKind::SymbolicLink) listed.links.emplace_back(name);
+      if (scan.Takes(name, depth)) listed.files.push_back(FileOf(**each));
+    }
+    for (const int index : folder.folders) {
+      const TableOfContents::Folder& below = contents_->FolderAt(index);
+      if (const std::string name(NameOf(below.path)); scan.Enters(name, depth))
+        ListFolder(below, scan, depth + 1, listed.folders.emplace_back(ListedFolder{name}));
+    }
+  }
+
+  SyncFile FileOf(const ArchiveEntry& entry) {
+    SyncFile file{.name = std::string(NameOf(entry.name)),
+                  .size = entry.size,
+                  .locator = entry.locator,
+                  .time = entry.time,
+                  .link = entry.kind == EntryKind::SymbolicLink};
+    if (entry.kind == EntryKind::HardLink)
+      if (const ArchiveEntry* original = contents_->Resolve(entry, entry.link)) file.size = original->size;
+    if (file.link) file.linkText = entry.link;
+    if (StringSink text(kLongestLink); file.link && entry.link.empty() && Extract(entry, text))
+      file.linkText = text.text;
+    return file;
+  }
+
+  const std::string file_;
+  std::string inner_;  // after List as the archive spells it
+  Contents contents_;
+  std::once_flag opened_;
+  std::mutex mutex_;
+  std::unique_ptr<Archive> archive_;
+};
+
+}  // namespace
+
+std::shared_ptr<SyncSide> MakeArchiveSide(const Location& base) {
+  return std::make_shared<ArchiveSide>(base);
+}
+
+}  // namespace tools

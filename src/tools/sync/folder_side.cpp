@@ -1,0 +1,239 @@
+#include <algorithm>
+#include <deque>
+#include <unordered_map>
+
+#include "fileops/copy_engine.h"
+#include "fileops/copy_file.h"
+#include "fileops/delete_engine.h"
+#include "fileops/file_texts.h"
+#include "foundation/files/file_system.h"
+#include "foundation/files/tree_walk.h"
+#include "foundation/text/path_text.h"
+#include "foundation/texts.h"
+#include "foundation/work/thread_pool.h"
+#include "panels/model/tree_cache.h"
+#include "platform/link_text.h"
+#include "tools/sync/sides.h"
+
+namespace tools {
+
+namespace {
+
+constexpr std::uint32_t kOwnerMayAll = 0700;
+
+// Helpers copy small files ahead, in groups of one folder each; all that may ask happens behind them, in
+// order.
+class LocalCopy {
+ public:
+  LocalCopy(const std::string& from, const std::string& to, SyncRun& run)
+      : from_(from), to_(to), run_(run), operation_(run.operation) {}
+
+  bool Run(std::span<const Transfer> transfers) {
+    if (IoError error = ForceCreateDir(to_); error && !IsFolder(to_))
+      return TellFolderNotMade(operation_, to_);
+    Entry source;
+    style_ = StyleOf(operation_, Stat(from_, source) ? 0 : source.volume, from_);
+    bool goOn = true;
+    while (goOn && !transfers.empty()) {
+      std::size_t count = 1;
+      while (count < std::min(transfers.size(), kMostInGroup) &&
+             FolderOf(transfers[count].file.name) == FolderOf(transfers[0].file.name))
+        ++count;
+      goOn = SendAhead(transfers.first(count)) && Settle(kMostWaiting);
+      transfers = transfers.subspan(count);
+    }
+    goOn = goOn && Settle(0);
+    pool_.Drop();
+    for (auto folder = locked_.rbegin(); folder != locked_.rend(); ++folder)
+      (void)SetMode(folder->first, folder->second);
+    return goOn;
+  }
+
+ private:
+  static constexpr std::size_t kMostInGroup = 128, kMostWaiting = 32;  // each group holds its folder open
+
+  struct Group {
+    std::span<const Transfer> transfers;
+    std::vector<SmallFile> files = {};
+    ThreadPool::Ticket job = {};
+  };
+
+  static bool IsFolder(std::string_view path) {
+    Entry entry;
+    return Stat(path, entry) == 0 && entry.IsFolder();
+  }
+
+  // With the modes of their sources. Both names end in a backslash. Nothing: it failed; true: it is new.
+  std::optional<bool> MakeFolders(std::string_view source, std::string_view target) {
+    if (target.empty()) return false;
+    if (const auto known = isNew_.find(std::string(target)); known != isNew_.end()) return known->second;
+    source = DelBackslash(source);
+    if (!MakeFolders(FolderOf(source), FolderOf(DelBackslash(target))).has_value()) return std::nullopt;
+    const std::string original = from_ + std::string(source), path = to_ + std::string(DelBackslash(target));
+    Entry entry;
+    const std::uint32_t mode = Stat(original, entry) ? kOwnerMayAll : entry.mode & 0777;
+    const bool made = MakeDir(path, mode | kOwnerMayAll) == 0;
+    if (!made && !IsFolder(path)) return std::nullopt;
+    if (made) NoteCreatedDir(path);
+    if (made && operation_.copyAccess && CopyAccess(original, path) == 0 && Stat(path, entry) == 0)
+      (void)SetMode(path, (entry.mode & 07777) | kOwnerMayAll);
+    if (made && (~mode & kOwnerMayAll) && Stat(path, entry) == 0)
+      locked_.emplace_back(path, entry.mode & 07777 & (mode | ~kOwnerMayAll));
+    return isNew_[std::string(target)] = made;
+  }
+
+  bool SendAhead(std::span<const Transfer> transfers) {
+    const std::string_view folder = FolderOf(transfers[0].target);
+    const std::optional<bool> isNew = MakeFolders(FolderOf(transfers[0].file.name), folder);
+    if (!isNew) return Settle(0) && TellFolderNotMade(operation_, to_ + std::string(folder));
+    Group& group = waiting_.emplace_back(Group{transfers});
+    const HeldPath first(from_ + transfers[0].file.name);
+    for (const Transfer& each : transfers)
+      group.files.push_back({.source = {from_ + each.file.name, first.Folder()},
+                             .target = to_ + each.target,
+                             .mayExist = !*isNew});
+    group.job = pool_.Add([this, &group, stop = operation_.progress->StopToken()] {
+      for (std::size_t i = 0; i < group.files.size() && !stop.stop_requested(); ++i)
+        if (!group.transfers[i].file.link) CopySmallFile(group.files[i], style_);
+    });
+    return true;
+  }
+
+  bool Settle(std::size_t left) {
+    for (; waiting_.size() > left; waiting_.pop_front()) {
+      const Group& group = waiting_.front();
+      pool_.Await(group.job);
+      for (std::size_t i = 0; i < group.files.size(); ++i)
+        if (!operation_.GoOn() || Stops(Finish(group.files[i], group.transfers[i].unforeseen))) return false;
+    }
+    return true;
+  }
+
+  CopyResult Finish(const SmallFile& file, bool unforeseen) {
+    operation_.progress->Names(file.source.Path(), file.target);
+    if (file.done) return TakeOverCopy(operation_, file);
+    if (unforeseen) std::swap(operation_.flags, run_.unforeseenFlags);
+    const CopyResult result = BringEntry(operation_, file.source, file.target).result;
+    if (unforeseen) std::swap(operation_.flags, run_.unforeseenFlags);
+    return result;
+  }
+
+  const std::string &from_, &to_;
+  SyncRun& run_;
+  Operation& operation_;
+  CopyStyle style_;
+  std::unordered_map<std::string, bool> isNew_;                // target folders that are there
+  std::vector<std::pair<std::string, std::uint32_t>> locked_;  // they get their modes when they are filled
+  std::deque<Group> waiting_;
+  ThreadPool pool_;  // last: its threads use the others
+};
+
+class FolderSide : public SyncSide {
+ public:
+  using SyncSide::SyncSide;
+
+  std::optional<SideListing> List(const SyncScan& scan, Side, std::string_view other) override {
+    Entry otherSide;
+    const bool otherIsLocal = !other.empty() && Stat(other, otherSide) == 0;
+    SideListing listing;
+    std::vector<ListedFolder*> open;  // null: one that is passed over
+    bool hadSubfolder = false;        // the folder that ends next
+    TreeWalk walk(
+        base.path,
+        {.stop = scan.progress.StopToken(), .enterStart = true, .wholeDrive = IsRootPath(base.path)});
+    while (const TreeStep* step = walk.Next()) {
+      const Entry& entry = step->entry;
+      const bool isOther = otherIsLocal && entry.volume == otherSide.volume && entry.inode == otherSide.inode;
+      if (step->depth == 0 && (step->kind == TreeStep::Failed || step->kind == TreeStep::File))
+        return std::nullopt;
+      if (step->kind == TreeStep::File) {
+        AddFile(*open.back(), *step, scan, isOther);
+      } else if (step->kind == TreeStep::Failed) {
+        open.back()->complete = false;
+        if (listing.unread.empty()) listing.unread = step->path;
+      } else if (step->kind == TreeStep::FolderEnd) {
+        // Incomplete, but not through a subfolder: the walk has stayed out of it.
+        if (open.back() && !step->complete && !hadSubfolder) open.back()->complete = false;
+        open.pop_back();
+        hadSubfolder = true;
+      } else if (step->depth > 0 && (isOther || !scan.Enters(entry.name, step->depth - 1))) {
+        if (isOther) open.back()->unlisted.push_back(entry.name);
+        open.push_back(nullptr);
+        walk.SkipFolder();
+      } else {
+        open.push_back(open.empty() ? &listing.base
+                                    : &open.back()->folders.emplace_back(ListedFolder{entry.name}));
+        hadSubfolder = false;
+        scan.CountFolder();
+      }
+    }
+    return listing;
+  }
+
+  bool ComparesContents() const override { return true; }
+
+  LocalContents ContentsOfFiles(std::span<const SyncFile> files, Operation&) override {
+    LocalContents contents;
+    for (const SyncFile& file : files) contents.files.push_back({PathOf(file.name)});
+    return contents;
+  }
+
+  bool Fetch(std::span<const Transfer> transfers, const std::string& folder, SyncRun& run) override {
+    return CopyLocally(transfers, base.FullPath(), folder, run);
+  }
+  bool Put(std::span<const Transfer> transfers, const std::string& folder, SyncRun& run) override {
+    return CopyLocally(transfers, folder, base.FullPath(), run);
+  }
+
+  bool Delete(std::span<const SyncFile> files, SyncRun& run) override {
+    for (std::size_t i = 0; i < files.size(); ++i) {
+      const HeldPath file(PathOf(files[i].name), OpenThroughNoLink(FolderOf(files[i].name)));
+      run.operation.progress->Names(file.Path(), {});
+      if (!run.operation.GoOn() || Stops(DeleteOneFile(run.operation, file, run.recycle, true))) return false;
+      run.operation.progress->Percent(static_cast<int>((i + 1) * 100 / files.size()));
+    }
+    return true;
+  }
+
+ private:
+  static void AddFile(ListedFolder& folder, const TreeStep& step, const SyncScan& scan, bool isOther) {
+    Entry entry = step.entry;
+    if (entry.link) folder.links.push_back(entry.name);
+    SyncFile file{.name = entry.name, .link = entry.link && !scan.followsLinks, .isOtherSide = isOther};
+    if (file.link ? ReadLinkText(step.Held().Reach(), file.linkText, entry) != 0 : !entry.IsPlainFile())
+      return folder.unlisted.push_back(file.name);
+    file.size = static_cast<std::int64_t>(file.link ? file.linkText.size() : entry.size);
+    file.time = FileTimeToPacked(entry.modified);
+    if (scan.Takes(file.name, step.depth - 1)) folder.files.push_back(std::move(file));
+  }
+
+  // The list may be old: a link that has taken the place of a folder leads nowhere.
+  std::shared_ptr<const OpenFolder> OpenThroughNoLink(std::string_view folder) const {
+    auto open = std::make_shared<OpenFolder>();
+    if (folder.empty()) {
+      (void)open->Open(base.path, true);
+    } else {
+      folder = DelBackslash(folder);
+      (void)open->Open(HeldPath(PathOf(folder), OpenThroughNoLink(FolderOf(folder))));
+    }
+    return open;
+  }
+};
+
+}  // namespace
+
+bool TellFolderNotMade(Operation& operation, std::string_view folder) {
+  TellUser(operation.host, FormatText(file_text::kFolderNotCreated, ShortPath(folder)));
+  return false;
+}
+
+bool CopyLocally(std::span<const Transfer> transfers, const std::string& from, const std::string& to,
+                 SyncRun& run) {
+  return transfers.empty() || LocalCopy(from, to, run).Run(transfers);
+}
+
+std::shared_ptr<SyncSide> MakeFolderSide(const std::string& folder) {
+  return std::make_shared<FolderSide>(Location{.path = folder});
+}
+
+}  // namespace tools

@@ -1,0 +1,170 @@
+#include "tools/sync/pairing.h"
+
+#include <algorithm>
+#include <unordered_map>
+
+#include "foundation/text/name_order.h"
+#include "platform/unicode.h"
+
+namespace tools {
+
+namespace {
+
+template <class Item>
+using Partners = std::array<Item*, 2>;  // by Side
+
+// Joins singles of both sides whose key only these two have.
+template <class Item, class Key>
+void Join(std::vector<Partners<Item>>& all, Key keyOf) {
+  struct Found {
+    Partners<Item>* last[2];
+    int count[2];
+  };
+  std::unordered_map<decltype(keyOf(std::string())), Found> singles(all.size());
+  for (Partners<Item>& each : all) {
+    if (each[kLeft] && each[kRight]) continue;
+    const Side side = each[kLeft] ? kLeft : kRight;
+    Found& found = singles[keyOf(each[side]->name)];
+    found.last[side] = &each;
+    ++found.count[side];
+  }
+  for (const auto& [key, found] : singles)
+    if (found.count[kLeft] == 1 && found.count[kRight] == 1)
+      std::swap((*found.last[kLeft])[kRight], (*found.last[kRight])[kRight]);
+  std::erase(all, Partners<Item>{});
+}
+
+// In the order of the names.
+template <class Item>
+std::vector<Partners<Item>> PairNames(std::vector<Item>& left, std::vector<Item>& right) {
+  std::vector<Partners<Item>> all;
+  for (const Side side : kSides)
+    for (Item& item : side == kLeft ? left : right) all.emplace_back()[side] = &item;
+  if (!left.empty() && !right.empty()) {
+    Join(all, [](const std::string& name) { return std::string_view(name); });
+    Join(all, [](const std::string& name) { return FoldCase(name); });
+  }
+  std::vector<std::pair<std::string, Partners<Item>>> keyed;
+  keyed.reserve(all.size());
+  for (const Partners<Item>& each : all)
+    keyed.emplace_back(NameKey(each[each[kLeft] ? kLeft : kRight]->name), each);
+  std::ranges::stable_sort(keyed, {}, [](const auto& each) -> const std::string& { return each.first; });
+  std::ranges::transform(keyed, all.begin(), [](const auto& each) { return each.second; });
+  return all;
+}
+
+void Judge(SyncRow& row, const PairingRules& rules) {
+  const SyncFile &left = row.files[kLeft], &right = row.files[kRight];
+  if (left.link || right.link) {
+    const bool same = left.link && right.link && !left.linkText.empty() && left.linkText == right.linkText;
+    row.state = same ? ContentState::Equal : ContentState::ContentsDiffer;
+    return;
+  }
+  const bool sameDay = (left.dateOnly || right.dateOnly) && left.time >> 16 == right.time >> 16;
+  const int order = rules.ignoreDates || !HasDate(left.time) || !HasDate(right.time) || sameDay
+                        ? 0
+                        : CompareDosTimes(left.time, right.time, rules.oneHourDif);
+  if (order != 0)
+    row.proposed = order > 0 ? Direction::ToRight : Direction::ToLeft;
+  else if (left.size < 0 || left.size != right.size)
+    row.state = ContentState::SizesDiffer;
+  else if (rules.byContent)
+    row.state = ContentState::NotCompared;
+}
+
+// One side of the folder that is being paired.
+struct Place {
+  ListedFolder* folder;
+  std::string path = {};     // with a final backslash; "" for the base
+  std::size_t existing = 0;  // so much of it is there
+
+  bool Hides(const std::string& name, bool ofFolder) const {
+    const auto same = [&](const std::string& other) { return SameFolded(name, other); };
+    return !folder->complete || (!folder->withDotNames && name.starts_with('.')) ||
+           std::ranges::any_of(folder->unlisted, same) ||
+           (ofFolder && std::ranges::any_of(folder->links, same));
+  }
+  bool HasFolder(const std::string& name) const {
+    return std::ranges::find(folder->folders, name, &ListedFolder::name) != folder->folders.end();
+  }
+};
+using Places = std::array<Place, 2>;
+
+class Pairing {
+ public:
+  explicit Pairing(const PairingRules& rules) : rules_(rules) {}
+  std::vector<SyncRow> rows;
+
+  void AddFolder(const Places& places) {
+    ListedFolder &left = *places[kLeft].folder, &right = *places[kRight].folder;
+    const bool top = places[kLeft].path.empty();
+    if (!top && !(left.files.empty() && right.files.empty()))
+      rows.emplace_back().files[kLeft].name = places[kLeft].path;
+    for (const Partners<SyncFile>& files : PairNames(left.files, right.files))
+      if (!top || IsSelected(files)) AddFiles(places, files);
+    for (const Partners<ListedFolder>& folders : PairNames(left.folders, right.folders))
+      if (!top || IsSelected(folders)) Descend(places, folders);
+  }
+
+ private:
+  template <class Item>
+  bool IsSelected(const Partners<Item>& partners) const {
+    return rules_.selected.empty() || std::ranges::any_of(partners, [&](const Item* each) {
+             return each && rules_.selected.contains(each->name);
+           });
+  }
+
+  void Descend(const Places& above, const Partners<ListedFolder>& folders) {
+    ListedFolder missing;
+    Places places = above;
+    for (const Side side : kSides) {
+      const std::string& name = folders[folders[side] ? side : Other(side)]->name;
+      Place& place = places[side];
+      place.path += name + '\\';
+      place.folder = folders[side] ? folders[side] : &missing;
+      if (folders[side])
+        place.existing = place.path.size();
+      else
+        missing.complete = !above[side].Hides(name, true);
+    }
+    AddFolder(places);
+  }
+
+  void AddFiles(const Places& places, const Partners<SyncFile>& files) {
+    SyncRow& row = rows.emplace_back();
+    for (const Side side : kSides) {
+      const std::string& name = files[files[side] ? side : Other(side)]->name;
+      if ((row.has[side] = files[side])) {
+        row.files[side] = *files[side];
+      } else {
+        row.proposed = AwayFrom(Other(side));
+        row.existing = places[side].existing;
+        row.unseen =
+            places[side].Hides(name, false) || (files[Other(side)]->link && places[side].HasFolder(name));
+      }
+      row.files[side].name = places[side].path + name;
+    }
+    if (row.IsPair()) Judge(row, rules_);
+    if (row.files[kLeft].isOtherSide || row.files[kRight].isOtherSide)
+      row.proposed = Direction::None;
+    else if (row.MayBeDeleted(rules_.asymmetric))
+      row.direction = Direction::DeleteRight;
+    else if (!row.unseen && !(rules_.asymmetric && row.proposed == Direction::ToLeft))
+      row.direction = row.proposed;
+  }
+
+  const PairingRules& rules_;
+};
+
+}  // namespace
+
+std::vector<SyncRow> PairTrees(ListedFolder left, ListedFolder right, const PairingRules& rules) {
+  Places places;
+  places[kLeft] = {&left};
+  places[kRight] = {&right};
+  Pairing pairing(rules);
+  pairing.AddFolder(places);
+  return std::move(pairing.rows);
+}
+
+}  // namespace tools

@@ -1,0 +1,250 @@
+#include <algorithm>
+#include <unordered_map>
+#include <utility>
+
+#include "foundation/files/file_system.h"
+#include "foundation/files/find_rec.h"
+#include "foundation/settings.h"
+#include "foundation/text/path_text.h"
+#include "foundation/texts.h"
+#include "platform/paths.h"
+#include "platform/unicode.h"
+#include "remote/connections/remote_folder.h"
+#include "remote/connections/slots.h"
+#include "remote/ftp/ftp_client.h"
+#include "tools/sync/sides.h"
+
+namespace tools {
+
+namespace {
+
+using namespace remote;
+
+constexpr int kFolderNotMade = 1226;
+constexpr int kDeepest = 64;  // some servers show a link to a parent as a folder
+
+// Never from the cache, and with a second try.
+std::optional<FolderListing> ListAnew(TProtoFtp& ftp, const std::string& path) {
+  std::optional<FolderListing> listing;
+  for (int attempt = 0; attempt < 2 && !(listing && listing->complete) && !ftp.Cancelled(); ++attempt) {
+    if (!ftp.Connected() && ftp.Connect() != ConnectResult::Connected) break;
+    if (ftp.BeInDirectory(path)) ftp.InvalidateCachedListing(ftp.GetDirectory());
+    listing = RemoteFolder(ftp, path).List();
+  }
+  return listing;
+}
+
+DosTime LocalTimeOf(const FileData& entry, int hourOffset) {
+  return entry.Flags & flag::kDateOnly ? entry.DateTime : AddHoursToDosTime(entry.DateTime, hourOffset);
+}
+
+// The transfers of one direction, which share their answers "for all".
+class ServerWork {
+ public:
+  ServerWork(TProtoFtp& ftp, std::string base, SyncRun& run) : ftp_(ftp), base_(std::move(base)), run_(run) {
+    if (run.operation.flags & overwrite::kAll) flags_.bits = TransferFlags::kOverwriteAll;
+    if (run.operation.flags & overwrite::kSkipExisting) flags_.bits = TransferFlags::kSkipAll;
+  }
+  ~ServerWork() {
+    if (flags_.Has(TransferFlags::kOverwriteAll)) run_.operation.flags |= overwrite::kAll;
+    if (flags_.Has(TransferFlags::kSkipAll)) run_.operation.flags |= overwrite::kSkipExisting;
+  }
+
+  bool Download(const Transfer& transfer, const std::string& folder) {
+    const SyncFile& file = transfer.file;
+    std::string local = folder + transfer.target;
+    if (ForceCreateDir(FolderOf(local)) && !IsDirectory(FolderOf(local)))
+      return TellFolderNotMade(run_.operation, FolderOf(local));
+    RemoteFolder& there = FolderAt(FolderOf(file.name));
+    const FileData entry{.Name = std::string(NameOf(file.name)), .Size = file.size, .DateTime = file.time};
+    const EntryEnd end = Transferred(transfer, [&] { return there.Download(entry, local); });
+    return end != EntryEnd::Stopped && (end != EntryEnd::Failed || there.AskToGoOn(file.name));
+  }
+
+  bool Upload(const Transfer& transfer, const std::string& folder) {
+    std::string target = transfer.target;
+    if (run_.lowerCase)
+      target = target.substr(0, transfer.existing) + Lower(target.substr(transfer.existing));
+    if (!folder_ || folder_->Path() != PathOf(FolderOf(target))) {
+      TakeOverDates();
+      if (!MakeFolders(FolderOf(target))) return false;
+    }
+    RemoteFolder& there = FolderAt(FolderOf(target));
+    const std::string local = folder + transfer.file.name;
+    std::string name(NameOf(target));
+    const EntryEnd end = Transferred(transfer, [&] { return there.Upload(local, name); });
+    if (end == EntryEnd::Done) SendDate(name, transfer.file.time);
+    if (end != EntryEnd::Skipped && run_.keepsDatesInStep)
+      sent_.push_back({local, name, end != EntryEnd::Done});
+    return end != EntryEnd::Stopped && (end != EntryEnd::Failed || there.AskToGoOn(local));
+  }
+
+  bool Delete(const SyncFile& file) {
+    return FolderAt(FolderOf(file.name)).Delete({.Name = std::string(NameOf(file.name))}) !=
+           EntryEnd::Stopped;
+  }
+
+  // Few servers let a date be set, so the local file takes the server's. After a failure that keeps the next
+  // run from fetching the broken file over the good one.
+  void TakeOverDates() {
+    const std::vector<Sent> sent = std::exchange(sent_, {});
+    const auto listing = sent.empty() ? std::nullopt : ListAnew(ftp_, folder_->Path());
+    if (!listing) return;
+    std::unordered_map<std::string, const FileData*> exact, folded;
+    for (const FileData& entry : listing->entries) exact[entry.Name] = folded[FoldCase(entry.Name)] = &entry;
+    for (const Sent& each : sent) {
+      const FileData* entry = exact[each.name] ? exact[each.name] : folded[FoldCase(each.name)];
+      if (!entry || !HasDate(entry->DateTime) || (entry->Flags & flag::kDateOnly)) continue;
+      const FileTime time = PackedToFileTime(LocalTimeOf(*entry, run_.hourOffset));
+      if (Entry local; Stat(each.local, local) == 0 && (!each.failed || local.modified < time))
+        (void)SetTime(each.local, time);
+    }
+  }
+
+ private:
+  struct Sent {
+    std::string local, name;
+    bool failed;
+  };
+
+  std::string PathOf(std::string_view folder) const {
+    return folder.empty() ? base_ : AddSlash(base_) + ReplaceChar(DelBackslash(folder), '\\', "/");
+  }
+
+  RemoteFolder& FolderAt(std::string_view folder) {
+    const TreeTransferOptions options{.mode = static_cast<TransferMode>(run_.transferMode),
+                                      .preserveDates = true};
+    if (!folder_ || folder_->Path() != PathOf(folder)) folder_.emplace(ftp_, PathOf(folder), options);
+    folder_->resumesUploads = false;
+    return *folder_;
+  }
+
+  template <class Work>
+  EntryEnd Transferred(const Transfer& transfer, Work work) {
+    Operation& operation = run_.operation;
+    if (!operation.progress->GoOn()) return EntryEnd::Stopped;
+    const std::int64_t size = std::max<std::int64_t>(transfer.file.size, 0);
+    TransferFlags& flags = transfer.unforeseen ? unforeseenFlags_ : flags_;
+    operation.progress->File(operation.doneBytes, size);
+    folder_->flags = flags;
+    const EntryEnd end = work();
+    flags = folder_->flags;
+    operation.doneBytes += size;
+    return end;
+  }
+
+  // Below the base, which must be there.
+  bool MakeFolders(std::string_view folder) {
+    if (ftp_.BeInDirectory(PathOf(folder))) return true;
+    if (!folder.empty()) {
+      const std::string_view parent = FolderOf(DelBackslash(folder));
+      if (!MakeFolders(parent)) return false;
+      RemoteFolder(ftp_, PathOf(parent)).MakeFolder(std::string(NameOf(DelBackslash(folder))));
+      if (ftp_.BeInDirectory(PathOf(folder))) return true;
+    }
+    if (!ftp_.Cancelled())
+      run_.operation.host.Box({.text = LoadLangString(kFolderNotMade),
+                               .caption = DisplayName(PathOf(folder)),
+                               .icon = BoxIcon::Warning});
+    return false;
+  }
+
+  void SendDate(const std::string& name, DosTime time) {
+    const auto* server = dynamic_cast<const TBrennFtp*>(&ftp_);
+    if (!server || !triesMdtm_ || !HasDate(time)) return;
+    const std::string digits = DosTimeToDigits(AddHoursToDosTime(time, -run_.hourOffset));
+    triesMdtm_ = ftp_.SendCommand("MDTM " + digits + " " + PathToServer(name)) || server->CanUseMdtm();
+  }
+
+  TProtoFtp& ftp_;
+  const std::string base_;
+  SyncRun& run_;
+  TransferFlags flags_, unforeseenFlags_;
+  std::optional<RemoteFolder> folder_;
+  std::vector<Sent> sent_;  // into that folder
+  bool triesMdtm_ = true;
+};
+
+class ServerSide : public SyncSide {
+ public:
+  using SyncSide::SyncSide;
+
+  std::optional<SideListing> List(const SyncScan& scan, Side, std::string_view) override {
+    const ConnectionUse ftp(ConnectionOf(base), scan.progress, scan.host);
+    SideListing listing;
+    if (ftp) ListFolder(*ftp, FolderOnServer(base), scan, 0, listing.base, listing.unread);
+    return ftp && listing.base.complete ? std::optional(std::move(listing)) : std::nullopt;
+  }
+
+  LocalContents ContentsOfFiles(std::span<const SyncFile> files, Operation& operation) override {
+    LocalContents contents{.copies = WorkFolder::Create()};
+    const std::string folder = AddBackslash(contents.copies.Path());
+    std::vector<Transfer> transfers;
+    for (const SyncFile& file : files) transfers.push_back({file, file.name});
+    SyncRun run{.operation = operation, .transferMode = CurrentSettings()->transferMode[0]};
+    if (folder.empty() || !Fetch(transfers, folder, run)) return {};
+    for (const SyncFile& file : files)
+      if (PathExists(folder + file.name)) contents.files.push_back({folder + file.name});
+    return contents;
+  }
+
+  bool Fetch(std::span<const Transfer> transfers, const std::string& folder, SyncRun& run) override {
+    return ForEach(transfers, run,
+                   [&](ServerWork& work, const Transfer& each) { return work.Download(each, folder); });
+  }
+  bool Put(std::span<const Transfer> transfers, const std::string& folder, SyncRun& run) override {
+    return ForEach(transfers, run,
+                   [&](ServerWork& work, const Transfer& each) { return work.Upload(each, folder); });
+  }
+  bool Delete(std::span<const SyncFile> files, SyncRun& run) override {
+    return ForEach(files, run, [](ServerWork& work, const SyncFile& each) { return work.Delete(each); });
+  }
+
+ private:
+  template <class Item, class Step>
+  bool ForEach(std::span<const Item> items, SyncRun& run, Step step) const {
+    const ConnectionUse ftp(ConnectionOf(base), *run.operation.progress, run.operation.host);
+    if (!ftp) return false;
+    if (ftp->Connected()) ftp->SendCommand("PWD");  // shows whether the server has hung up meanwhile
+    if (!ftp->Connected()) ftp->Connect();
+    if (!ftp->ReadyCheck()) return false;
+    ServerWork work(*ftp, FolderOnServer(base), run);
+    const bool done = std::ranges::all_of(items, [&](const Item& item) { return step(work, item); });
+    work.TakeOverDates();
+    return done;
+  }
+
+  static void ListFolder(TProtoFtp& ftp, const std::string& path, const SyncScan& scan, int depth,
+                         ListedFolder& folder, std::string& unread) {
+    scan.CountFolder();
+    const auto listing = depth < kDeepest ? ListAnew(ftp, path) : std::nullopt;
+    folder.complete = listing && listing->complete;
+    folder.withDotNames = ftp.Settings().showHidden;
+    if (!folder.complete && unread.empty()) unread = path;
+    if (!listing) return;
+    for (const FileData& entry : listing->entries) {
+      const std::string& name = entry.Name;
+      if ((entry.Flags & flag::kLink) || IsDotDir(name) || name.find_first_of("/\\") != name.npos)
+        folder.unlisted.push_back(name);
+      else if (entry.IsDir() && scan.Enters(name, depth))
+        ListFolder(ftp, AddSlash(path) + name, scan, depth + 1,
+                   folder.folders.emplace_back(ListedFolder{name}), unread);
+      else if (!entry.IsDir() && scan.Takes(name, depth))
+        folder.files.push_back({.name = name,
+                                .size = entry.Size,
+                                .time = LocalTimeOf(entry, scan.hourOffset),
+                                .dateOnly = (entry.Flags & flag::kDateOnly) != 0});
+    }
+  }
+};
+
+}  // namespace
+
+std::shared_ptr<SyncSide> MakeServerSide(const std::string& path) {
+  const ConnectionPtr connection = ConnectionOf({.path = path});
+  return connection
+             ? std::make_shared<ServerSide>(connection->PlaceOf(path.size() > 2 ? path.substr(2) : "/"))
+             : nullptr;
+}
+
+}  // namespace tools

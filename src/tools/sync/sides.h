@@ -1,0 +1,17 @@
+// The kinds of side, for OpenSide and for each other.
+#pragma once
+
+#include "tools/sync/sync_side.h"
+
+namespace tools {
+
+std::shared_ptr<SyncSide> MakeFolderSide(const std::string& folder);
+std::shared_ptr<SyncSide> MakeArchiveSide(const Location& base);
+std::shared_ptr<SyncSide> MakeServerSide(const std::string& path);  // null: that connection is not open
+
+// Copies between local folders, both with their backslash. False: the run ends.
+bool CopyLocally(std::span<const Transfer> transfers, const std::string& from, const std::string& to,
+                 SyncRun& run);
+bool TellFolderNotMade(Operation& operation, std::string_view folder);  // always false
+
+}  // namespace tools

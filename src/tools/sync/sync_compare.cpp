@@ -1,0 +1,193 @@
+#include "tools/sync/sync_compare.h"
+
+#include <algorithm>
+#include <cstring>
+
+#include "fileops/file_texts.h"
+#include "foundation/files/compare_files.h"
+#include "foundation/settings.h"
+#include "foundation/text/number_text.h"
+#include "foundation/texts.h"
+#include "foundation/work/thread_pool.h"
+#include "platform/paths.h"
+#include "platform/unicode.h"
+
+namespace tools {
+
+namespace {
+
+using archives::Result;
+
+constexpr int kComparison = 23, kLeftInvalid = 1322, kRightInvalid = 1323, kUnsupportedPair = 1360,
+              kSameFolder = 1535;
+
+std::nullopt_t Warn(OperationHost& host, std::string text) {
+  host.Box({.text = std::move(text), .icon = BoxIcon::Warning});
+  return std::nullopt;
+}
+
+std::nullopt_t TellInvalid(OperationHost& host, Side side) {
+  return Warn(host, LoadLangString(side == kLeft ? kLeftInvalid : kRightInvalid));
+}
+
+std::string LocalPathOf(const SyncSide& side) {
+  return side.IsRemote() ? "" : side.IsFolder() ? side.base.path : std::string(side.base.ArchiveFile());
+}
+
+bool AreTheSame(const SyncSide& a, const SyncSide& b) {
+  return a.base.Kind() == b.base.Kind() && a.base.ArchiveFolder() == b.base.ArchiveFolder() &&
+         SameFile(LocalPathOf(a), LocalPathOf(b));
+}
+
+// A text transfer adds or drops one byte for each line.
+bool DiffersByLineEnds(const std::string& path, std::int64_t size, std::int64_t remoteSize,
+                       const std::stop_token& stop) {
+  File file;
+  const std::int64_t difference = std::abs(remoteSize - size);
+  if (remoteSize < 0 || difference > size || file.Open(path, Access::Read)) return false;
+  std::string block(64 * 1024, '\0');
+  std::int64_t feeds = 0;
+  for (std::size_t done = block.size(); done == block.size() && feeds <= difference;) {
+    if (stop.stop_requested() || file.Read(block.data(), block.size(), done)) return false;
+    feeds += std::count(block.data(), block.data() + done, '\n');
+  }
+  return feeds == difference;
+}
+
+void RecogniseTextTransfers(TreeComparison& comparison, const std::stop_token& stop) {
+  const Side local = comparison.sides[kLeft]->IsFolder() ? kLeft : kRight;
+  for (SyncRow& row : comparison.rows)
+    if (row.state == ContentState::SizesDiffer &&
+        DiffersByLineEnds(comparison.sides[local]->PathOf(row.files[local].name), row.files[local].size,
+                          row.files[Other(local)].size, stop))
+      row.state = ContentState::EqualAsText;
+}
+
+// Hands each piece to a function, which may end the decoding.
+class PieceSink : public archives::Sink {
+ public:
+  PieceSink(std::function<bool(std::string_view)> take, std::stop_token stop)
+      : take_(std::move(take)), stop_(std::move(stop)) {}
+  Result Write(std::string_view bytes) override {
+    return !stop_.stop_requested() && take_(bytes) ? Result::Ok : Result::Aborted;
+  }
+
+ private:
+  const std::function<bool(std::string_view)> take_;
+  const std::stop_token stop_;
+};
+
+ContentState CompareWithFile(SyncSide& side, const SyncFile& member, File& file,
+                             const std::stop_token& stop) {
+  std::string piece;
+  std::uint64_t position = 0;
+  bool differs = false;
+  PieceSink sink(
+      [&](std::string_view bytes) {
+        std::size_t done = 0;
+        piece.resize(bytes.size());
+        if (file.ReadAt(position, piece.data(), piece.size(), done)) return false;
+        position += done;
+        differs = done != piece.size() || piece != bytes;
+        return !differs;
+      },
+      stop);
+  const bool read = side.Read(member, sink);
+  if (differs || (read && position != file.Size())) return ContentState::ContentsDiffer;
+  return read ? ContentState::Equal : ContentState::NotCompared;
+}
+
+ContentState ComparePair(const TreeComparison& comparison, const SyncRow& row, const std::stop_token& stop) {
+  const Side first = comparison.sides[kLeft]->IsFolder() ? kLeft : kRight, second = Other(first);
+  SyncSide &a = *comparison.sides[first], &b = *comparison.sides[second];
+  if (b.IsFolder()) {
+    const FilesCompared result =
+        CompareFilesPlainly(a.PathOf(row.files[first].name), b.PathOf(row.files[second].name), stop);
+    if (result == FilesCompared::Equal) return ContentState::Equal;
+    return result == FilesCompared::Different ? ContentState::ContentsDiffer : ContentState::NotCompared;
+  }
+  File local;
+  TempFile copy;
+  PieceSink sink(
+      [&](std::string_view bytes) { return copy.Contents().Write(bytes.data(), bytes.size()) == 0; }, stop);
+  const bool ready = a.IsFolder() ? local.Open(a.PathOf(row.files[first].name), Access::Read) == 0
+                                  : copy.Create() == 0 && a.Read(row.files[first], sink) &&
+                                        local.Open(copy.Path(), Access::Read) == 0;
+  return ready ? CompareWithFile(b, row.files[second], local, stop) : ContentState::NotCompared;
+}
+
+std::string ComparisonText(std::size_t pairs, std::size_t allPairs, std::int64_t bytes,
+                           std::int64_t allBytes) {
+  return LoadLangString(kComparison) + " " + std::to_string(pairs) + "/" + std::to_string(allPairs) + "  (" +
+         Int64ToStrSep(bytes / 1024) + " k/" + Int64ToStrSep(allBytes / 1024) + " k), " +
+         std::to_string(allBytes > 0 ? static_cast<int>(100.0 * bytes / allBytes) : 0) + "%";
+}
+
+}  // namespace
+
+void TellUnsupportedPair(OperationHost& host) {
+  Warn(host, LoadLangString(kUnsupportedPair));
+}
+
+std::optional<TreeComparison> CompareDirectories(const SyncRequest& request, Progress& progress,
+                                                 OperationHost& host) {
+  TreeComparison comparison{request};
+  auto& sides = comparison.sides;
+  for (const Side side : kSides)
+    if (!(sides[side] = OpenSide(request.paths[side]))) return TellInvalid(host, side);
+  if (!CanBeCompared(*sides[kLeft], *sides[kRight])) return Warn(host, LoadLangString(kUnsupportedPair));
+  if (AreTheSame(*sides[kLeft], *sides[kRight]) &&
+      host.Box({LoadLangString(kSameFolder), DisplayName(request.paths[kLeft]), BoxButtons::OkCancel,
+                BoxIcon::Error}) != kOk)
+    return std::nullopt;
+
+  SyncScan scan{.progress = progress,
+                .host = host,
+                .masks = request.masks.empty() ? MaskList() : MaskList(request.masks),
+                .subfolders = request.subfolders,
+                .followsLinks = comparison.HasRemoteSide(),
+                .hourOffset = request.hourOffset};
+  for (const std::string& name : request.rules.selected) scan.selected.insert(FoldCase(name));
+  std::array<std::optional<SideListing>, 2> listings;
+  const auto list = [&](Side side) {
+    listings[side] = sides[side]->List(scan, side, LocalPathOf(*sides[Other(side)]));
+  };
+  ThreadPool pool(1);
+  const ThreadPool::Ticket right = pool.Add([&] { list(kRight); });
+  list(kLeft);
+  pool.Await(right);
+  if (!progress.GoOn()) return std::nullopt;
+  for (const Side side : kSides)
+    if (!listings[side]) return TellInvalid(host, side);
+
+  PairingRules& rules = comparison.request.rules;
+  rules.oneHourDif = CurrentSettings()->oneHourDif;
+  comparison.rows = PairTrees(std::move(listings[kLeft]->base), std::move(listings[kRight]->base), rules);
+  if (comparison.HasRemoteSide()) RecogniseTextTransfers(comparison, progress.StopToken());
+  if (!progress.GoOn()) return std::nullopt;
+  const std::string& unread = listings[listings[kLeft]->unread.empty() ? kRight : kLeft]->unread;
+  if (!unread.empty()) Warn(host, FormatText(file_text::kCannotRead, DisplayName(unread)));
+  return comparison;
+}
+
+void CompareContents(TreeComparison& comparison, Progress& progress, int helpers) {
+  if (!comparison.sides[kLeft]->ComparesContents() || !comparison.sides[kRight]->ComparesContents()) return;
+  const std::stop_token stop = progress.StopToken();
+  ThreadPool pool(helpers);
+  std::vector<std::pair<ThreadPool::Ticket, std::int64_t>> jobs;  // with their bytes
+  std::int64_t done = 0, all = 0;
+  for (SyncRow& row : comparison.rows) {
+    if (row.state != ContentState::NotCompared) continue;
+    all += row.files[kLeft].size;
+    const auto compare = [&, pair = &row] {
+      if (!stop.stop_requested()) pair->state = ComparePair(comparison, *pair, stop);
+    };
+    jobs.emplace_back(pool.Add(compare), row.files[kLeft].size);
+  }
+  for (std::size_t i = 0; i < jobs.size(); done += jobs[i++].second) {
+    progress.Text(ComparisonText(i, jobs.size(), done, all));
+    pool.Await(jobs[i].first);
+  }
+}
+
+}  // namespace tools

@@ -1,0 +1,165 @@
+#include "tools/sync/sync_run.h"
+
+#include <algorithm>
+
+#include "fileops/delete_plan.h"
+#include "fileops/file_texts.h"
+#include "fileops/overwrite.h"
+#include "foundation/files/file_system.h"
+#include "foundation/files/tree_walk.h"
+#include "foundation/settings.h"
+#include "foundation/text/name_order.h"
+#include "foundation/text/path_text.h"
+#include "foundation/texts.h"
+#include "panels/model/tree_cache.h"
+#include "platform/volumes.h"
+
+namespace tools {
+
+namespace {
+
+constexpr int kReallyDelete = 8, kLeftInvalid = 1322, kRightInvalid = 1323, kLeftToRight = 1324,
+              kRightToLeft = 1325;
+constexpr int kZipToZip = 1326, kSynchronize = 1327, kLeftMark = 1331, kRightMark = 1332;
+
+std::vector<int> RowsWith(const TreeComparison& comparison, std::span<const int> rows, Direction direction) {
+  std::vector<int> taken;
+  std::ranges::copy_if(rows, std::back_inserter(taken),
+                       [&](int row) { return comparison.rows[row].direction == direction; });
+  return taken;
+}
+
+// The compared side itself, unless another place was typed. Null: the user has been told why not.
+std::shared_ptr<SyncSide> TargetOf(const TreeComparison& comparison, Side to, const std::string& typed,
+                                   OperationHost& host) {
+  const SyncSide& source = *comparison.sides[Other(to)];
+  std::shared_ptr<SyncSide> target = typed.empty() ? comparison.sides[to] : OpenTarget(typed);
+  if (target && target->base.FullPath() == comparison.sides[to]->base.FullPath())
+    target = comparison.sides[to];
+  if (target && (source.IsFolder() || target->IsFolder())) return target;
+  if (target && !CanBeCompared(source, *target)) return TellUnsupportedPair(host), nullptr;
+  host.Box({.text = LoadLangString(target        ? kZipToZip
+                                   : to == kLeft ? kLeftInvalid
+                                                 : kRightInvalid),
+            .caption = LoadLangString(kSynchronize),
+            .icon = BoxIcon::Warning});
+  return nullptr;
+}
+
+bool Copy(const TreeComparison& comparison, std::span<const int> rows, Side from, SyncSide& target,
+          bool confirm, SyncRun& run) {
+  const Side to = Other(from);
+  const bool compared = &target == comparison.sides[to].get();
+  std::vector<Transfer> transfers;
+  std::int64_t bytes = 0;
+  for (const int index : rows) {
+    const SyncRow& row = comparison.rows[index];
+    const std::string& name = row.files[compared ? to : from].name;
+    transfers.push_back({row.files[from], name,
+                         !compared      ? 0
+                         : row.IsPair() ? name.size()
+                                        : row.existing,
+                         compared && !confirm && !row.IsPair()});
+    bytes += std::max<std::int64_t>(row.files[from].size, 0);
+  }
+  run.operation.progress->Action(LoadLangString(from == kLeft ? kLeftToRight : kRightToLeft));
+  run.operation.progress->Total(bytes);
+  run.operation.doneBytes = 0;
+  SyncSide& source = *comparison.sides[from];
+  return source.IsFolder() ? target.Put(transfers, source.base.FullPath(), run)
+                           : source.Fetch(transfers, target.base.FullPath(), run);
+}
+
+// Links count as files. Mounted folders, unreadable ones and the left base stay.
+void DeleteEmptyDirs(const TreeComparison& comparison, Progress& progress) {
+  const auto& selected = comparison.request.rules.selected;
+  Entry leftBase;
+  const bool leftIsThere =
+      comparison.sides[kLeft]->IsFolder() && Stat(comparison.sides[kLeft]->base.path, leftBase) == 0;
+  const std::string& base = comparison.sides[kRight]->base.path;
+  TreeWalk walk(base, {.stop = progress.StopToken(), .namesOnly = true, .enterStart = true});
+  while (const TreeStep* step = walk.Next()) {
+    if (step->depth == 0) continue;
+    if (Entry folder; step->kind == TreeStep::Folder) {
+      if ((step->depth == 1 && !selected.empty() && !selected.contains(step->entry.name)) ||
+          walk.Folder()->IsMounted() || walk.Folder()->Look(folder) ||
+          (leftIsThere && folder.volume == leftBase.volume && folder.inode == leftBase.inode))
+        walk.SkipFolder();
+    } else if (step->kind == TreeStep::FolderEnd && step->complete) {
+      const HeldPath held = step->Held();
+      if (StatItself(held.Reach(), folder) == 0 && !folder.link && RemoveDir(held.Reach()) == 0)
+        NoteDeletedDir(step->path);
+    }
+  }
+}
+
+}  // namespace
+
+std::vector<Direction> StepsOfRun(const SyncChoices& choices, PlaceKind right) {
+  using enum Direction;
+  // An archive is read before it changes. On a server nothing goes before the rest has arrived.
+  std::vector steps = right == PlaceKind::Archive  ? std::vector{ToLeft, DeleteRight, ToRight}
+                      : right == PlaceKind::Folder ? std::vector{DeleteRight, ToRight, ToLeft}
+                                                   : std::vector{ToRight, ToLeft, DeleteRight};
+  std::erase_if(steps, [&](Direction step) {
+    return !(step == DeleteRight ? choices.deletes : choices.copyFrom[step == ToRight ? kLeft : kRight]);
+  });
+  return steps;
+}
+
+bool DeleteSideFiles(const TreeComparison& comparison, std::span<const int> rows, Side side, bool otherWay,
+                     Operation& operation) {
+  std::vector<SyncFile> files;
+  for (const int row : rows)
+    if (comparison.rows[row].has[side]) files.push_back(comparison.rows[row].files[side]);
+  if (files.empty()) return true;
+  const std::string caption = LoadLangString(file_text::kDeleteCaption);
+  const std::string question =
+      LoadLangString(side == kLeft ? kLeftMark : kRightMark) + FormatText(kReallyDelete, files.size());
+  if (const int answer = operation.host.Box({question, caption, BoxButtons::YesNo, BoxIcon::Question});
+      answer != kYes)
+    return answer == kNo;
+  operation.progress->Action(caption);
+  operation.progress->Total(0);
+  operation.progress->File(operation.doneBytes = 0, 0);
+  operation.flags |= DeleteFlags();
+  SyncSide& where = *comparison.sides[side];
+  Volume volume;
+  SyncRun run{operation};
+  run.recycle = where.IsFolder() && VolumeOf(where.base.path, volume) == 0 &&
+                GoesToTrash(CurrentSettings()->useTrash, otherWay, volume.kind);
+  return where.Delete(files, run);
+}
+
+bool Synchronize(const TreeComparison& comparison, std::span<const int> rows, const SyncChoices& choices,
+                 Operation& operation) {
+  // Both targets are checked before anything changes.
+  std::array<std::shared_ptr<SyncSide>, 2> targets;
+  for (const Side from : kSides)
+    if (choices.copyFrom[from] && !RowsWith(comparison, rows, AwayFrom(from)).empty())
+      if (!(targets[from] = TargetOf(comparison, Other(from), choices.targets[Other(from)], operation.host)))
+        return false;
+
+  operation.copyAccess = choices.copyAccess;
+  operation.flags =
+      choices.confirm ? 0 : GetOverwriteFlags() | overwrite::kAll | overwrite::kReadOnly | overwrite::kHidden;
+  SyncRun run{.operation = operation,
+              .transferMode = choices.transferMode,
+              .lowerCase = choices.lowerCase,
+              .keepsDatesInStep = !comparison.request.rules.ignoreDates,
+              .hourOffset = comparison.request.hourOffset};
+  for (const Direction step : StepsOfRun(choices, comparison.sides[kRight]->base.Kind())) {
+    const std::vector<int> taken = RowsWith(comparison, rows, step);
+    if (taken.empty()) continue;
+    const Side from = step == Direction::ToRight ? kLeft : kRight;
+    const bool done = step == Direction::DeleteRight
+                          ? DeleteSideFiles(comparison, taken, kRight, choices.otherWayOfDeleting, operation)
+                          : Copy(comparison, taken, from, *targets[from], choices.confirm, run);
+    if (!done || !operation.progress->GoOn()) return false;
+  }
+  if (choices.deletesEmptyFolders && comparison.sides[kRight]->IsFolder())
+    DeleteEmptyDirs(comparison, *operation.progress);
+  return operation.progress->GoOn();
+}
+
+}  // namespace tools

@@ -1,0 +1,69 @@
+#include "tools/sync/sync_side.h"
+
+#include "archives/detection.h"
+#include "archives/pack/pack_target.h"
+#include "foundation/files/find_rec.h"
+#include "foundation/text/path_text.h"
+#include "foundation/texts.h"
+#include "panels/model/file_comments.h"
+#include "platform/paths.h"
+#include "platform/unicode.h"
+#include "tools/sync/sides.h"
+
+namespace tools {
+
+namespace {
+
+constexpr int kReadingFolders = 126;
+
+std::shared_ptr<SyncSide> OpenPath(const std::string& typed, bool mayBeNew, int packer) {
+  if (IsFtpConnectionPath(typed)) return MakeServerSide(typed);
+  if (typed.empty() || IsPluginFsPath(typed)) return nullptr;
+  const std::string path = FullPath(typed);
+  std::string_view there = path;
+  while (!PathExists(there) && there.size() > CutToRoot(path).size()) there = DelBackslash(FolderOf(there));
+  const bool exists = there.size() == path.size() && PathExists(there);
+  if (GetPathKind(there) == PathKind::File) {
+    const int type = archives::GetArchiveType(there);
+    const std::string inner = exists ? "" : path.substr(there.size() + 1);
+    return type == archives::kNoArchive ? nullptr : MakeArchiveSide(InArchive(there, inner, type));
+  }
+  if (!exists && !mayBeNew) return nullptr;
+  return !exists && packer ? MakeArchiveSide(InArchive(path, {}, packer)) : MakeFolderSide(path);
+}
+
+}  // namespace
+
+bool SyncScan::Takes(std::string_view file, int depth) const {
+  return (depth > 0 || selected.empty() || selected.contains(FoldCase(file))) &&
+         (masks.TakesAllFiles() || masks.Matches(file)) && !IsCommentFile(file);
+}
+
+bool SyncScan::Enters(std::string_view folder, int depth) const {
+  const bool chosen = depth == 0 && !selected.empty() ? selected.contains(FoldCase(folder)) : subfolders;
+  return chosen && masks.Matches(folder, true);
+}
+
+void SyncScan::CountFolder() const {
+  progress.Text(FormatText(kReadingFolders, ++folders));
+}
+
+std::string SyncSide::PathOf(std::string_view name) const {
+  return base.FullPath().append(name);
+}
+
+std::shared_ptr<SyncSide> OpenSide(std::string_view typed) {
+  return OpenPath(TypedPath(typed), false, 0);
+}
+
+std::shared_ptr<SyncSide> OpenTarget(std::string_view typed) {
+  const int packer = archives::ParsePackerPrefix(typed);
+  const std::string path = TypedPath(packer ? typed.substr(typed.find(':') + 1) : typed);
+  return IsAbsolutePath(path) || IsFtpConnectionPath(path) ? OpenPath(path, true, packer) : nullptr;
+}
+
+bool CanBeCompared(const SyncSide& a, const SyncSide& b) {
+  return a.IsFolder() || b.IsFolder() || (a.base.IsArchive() && b.base.IsArchive());
+}
+
+}  // namespace tools

@@ -1,0 +1,87 @@
+// One side of a synchronisation: a folder, an archive or a connection. OpenSide is the one place that
+// chooses. All of it belongs in a worker.
+#pragma once
+
+#include <atomic>
+#include <memory>
+#include <optional>
+#include <span>
+#include <string>
+#include <unordered_set>
+
+#include "archives/sink.h"
+#include "fileops/operation.h"
+#include "foundation/text/mask_list.h"
+#include "panels/place_provider.h"
+#include "tools/sync/pairing.h"
+
+namespace tools {
+
+// What a side lists. Both sides are read at once with one of these.
+struct SyncScan {
+  Progress& progress;
+  OperationHost& host;
+  MaskList masks = {};
+  bool subfolders = false;
+  std::unordered_set<std::string> selected = {};  // by FoldCase; none: all
+  bool followsLinks = false;                      // the other side cannot hold a link
+  int hourOffset = 0;                             // of a server
+  mutable std::atomic<int> folders = 0;
+
+  bool Takes(std::string_view file, int depth) const;  // depth 0: it lies in the base
+  bool Enters(std::string_view folder, int depth) const;
+  void CountFolder() const;
+};
+
+struct SideListing {
+  ListedFolder base = {};
+  std::string unread = {};  // the first folder or archive that could not be read
+};
+
+struct Transfer {
+  SyncFile file;
+  std::string target = {};   // below the target's base
+  std::size_t existing = 0;  // so much of that is there already
+  bool unforeseen = false;   // the list shows no file there: one that exists is asked about in any case
+};
+
+struct SyncRun {
+  Operation& operation;
+  char transferMode = 'I';
+  bool lowerCase = false, keepsDatesInStep = true, recycle = false;
+  int hourOffset = 0;
+  std::uint32_t unforeseenFlags = 0;  // in place of the operation's
+};
+
+class SyncSide {
+ public:
+  explicit SyncSide(Location base) : base(std::move(base)) {}
+  virtual ~SyncSide() = default;
+  const Location base;
+
+  bool IsFolder() const { return base.Kind() == PlaceKind::Folder; }
+  bool IsRemote() const { return !IsFolder() && !base.IsArchive(); }
+  std::string PathOf(std::string_view name) const;  // of a folder's file
+
+  // Nothing: the base cannot be read. `other` is the other side's folder or archive file, which is left
+  // alone.
+  virtual std::optional<SideListing> List(const SyncScan& scan, Side side, std::string_view other) = 0;
+  virtual bool ComparesContents() const { return false; }
+  // After List, if it compares contents. Any number of threads may call.
+  virtual bool Read(const SyncFile& /*file*/, archives::Sink& /*sink*/) { return false; }
+  // To be looked at: themselves, or copies.
+  virtual LocalContents ContentsOfFiles(std::span<const SyncFile> files, Operation& operation) = 0;
+
+  // `folder` is a local one, with its backslash. False: the run ends here, and the user knows why.
+  virtual bool Fetch(std::span<const Transfer> transfers, const std::string& folder, SyncRun& run) = 0;
+  virtual bool Put(std::span<const Transfer> transfers, const std::string& folder, SyncRun& run) = 0;
+  virtual bool Delete(std::span<const SyncFile> files, SyncRun& run) = 0;
+};
+
+// Null: the path names no folder, archive or open connection.
+std::shared_ptr<SyncSide> OpenSide(std::string_view typed);
+std::shared_ptr<SyncSide> OpenTarget(
+    std::string_view typed);  // also what is not there yet, and "zip:" in front
+bool CanBeCompared(const SyncSide& a, const SyncSide& b);
+
+}  // namespace tools

@@ -1,0 +1,219 @@
+#include <unistd.h>
+
+#include "remote/connections/slots.h"
+#include "remote/test_support.h"
+#include "tools/sync/sync_run.h"
+#include "tools/test_support.h"
+
+namespace tools {
+namespace {
+
+// One word for each row: its name and its symbol.
+std::string Shown(const std::vector<SyncRow>& rows) {
+  std::string text;
+  for (const SyncRow& row : rows)
+    if (!row.IsHeading())
+      text += (text.empty() ? "" : " ") + row.files[row.has[kLeft] ? kLeft : kRight].name +
+              "-><X_?#=T"[static_cast<int>(SymbolOf(row))];
+  return text;
+}
+
+SyncFile At12(const char* name, std::uint16_t second = 0, std::int64_t size = 1) {
+  return {.name = name, .size = size, .time = PackDosTime({2020, 3, 3, 12, 0, second})};
+}
+
+TEST(PairTrees, JudgesByDateThenSize) {
+  SyncFile day = At12("e");
+  day.time &= 0xFFFF0000;
+  day.dateOnly = true;
+  const ListedFolder left{
+      .files = {At12("a"), At12("b"), At12("c", 4), At12("d", 0, 1ll << 32), At12("e"), At12("f", 0, -1)}};
+  const ListedFolder right{
+      .files = {At12("a", 2), At12("b", 4), At12("c"), At12("d", 0, 0), day, At12("f", 0, -1), At12("g")}};
+  EXPECT_EQ(Shown(PairTrees(left, right, {})), "a= b< c> d# e= f# g<");
+  EXPECT_EQ(Shown(PairTrees(left, right, {.asymmetric = true})), "a= b_ c> d# e= f# gX");
+}
+
+TEST(PairTrees, IgnoresCaseOnlyWhereOneNameIsLeftOnEachSide) {
+  const auto rows = PairTrees({.files = {At12("a"), At12("Readme"), At12("xx")}},
+                              {.files = {At12("A"), At12("a"), At12("README"), At12("Xx"), At12("xX")}}, {});
+  EXPECT_EQ(rows.size(), 6u);
+  for (const SyncRow& row : rows)
+    EXPECT_EQ(row.IsPair(), row.files[kRight].name == "a" || row.files[kRight].name == "README");
+}
+
+TEST(PairTrees, NeverDeletesWhatTheLeftSideHasNotSeen) {
+  const auto holding = [](const char* name) { return ListedFolder{name, {At12("f")}}; };
+  const ListedFolder left{.folders = {{.name = "unread", .complete = false}},
+                          .links = {"link"},
+                          .unlisted = {"pipe"},
+                          .withDotNames = false};
+  const ListedFolder right{
+      .files = {At12(".dot"), At12("pipe")},
+      .folders = {holding("gone"), holding("link"), {"unread", {At12("f")}, {holding("deep")}}}};
+  const auto rows = PairTrees(left, right, {.asymmetric = true});
+  EXPECT_EQ(Shown(rows), ".dot_ pipe_ gone\\fX link\\f_ unread\\f_ unread\\deep\\f_");
+  SyncRow row = rows[0];
+  for (int click = 0; click < 4; ++click)
+    EXPECT_NE(row.direction = DirectionAfter(RowAction::Click, row, true), Direction::DeleteRight);
+  EXPECT_TRUE(VisibleRows(rows, ~kSingles).empty());  // headings too
+}
+
+class Synchronizing : public ToolTest {
+ protected:
+  Synchronizing() {
+    MakeFolder("l");
+    MakeFolder("r");
+    Between(At("l"), At("r"));
+    request.subfolders = request.rules.asymmetric = true;
+  }
+  void Between(std::string left, std::string right) {
+    request.paths[kLeft] = std::move(left);
+    request.paths[kRight] = std::move(right);
+  }
+  std::string Compare() {
+    comparison = CompareDirectories(request, progress, host).value();
+    CompareContents(comparison, progress);
+    return Shown(comparison.rows);
+  }
+  bool Run() {
+    Operation operation(host, std::make_shared<Progress>());
+    const SyncChoices choices{.deletesEmptyFolders = true, .confirm = false, .otherWayOfDeleting = true};
+    const bool done = Synchronize(comparison, VisibleRows(comparison.rows, ~0), choices, operation);
+    operation.Finish();
+    return done;
+  }
+  void MakeRandomTree(const std::string& top, unsigned seed) {
+    std::mt19937 random(seed);
+    for (int i = 0; i < 40; ++i) {
+      const std::string name = top + "\\d" + std::to_string(random() % 3) + "\\e" +
+                               std::to_string(random() % 3) + "\\f" + std::to_string(random() % 6);
+      ASSERT_EQ(
+          SetTime(Make(name, RandomBytes(random() % 3000)), (1'600'000'000ll + seed * 1000) * 1'000'000'000),
+          0);
+    }
+  }
+  SyncRequest request;
+  TreeComparison comparison;
+};
+
+TEST_F(Synchronizing, MirrorsARandomTree) {
+  MakeRandomTree("l", 2);
+  MakeRandomTree("r", 1);
+  Make("r\\only\\here\\x");
+  Make("l\\private\\x");
+  ASSERT_TRUE(Shell("chmod 700 l/private && ln -s d0 l/link"));
+  Compare();
+  host.Answer(kYes);
+  ASSERT_TRUE(Run());
+  EXPECT_TRUE(Shell("diff -r --no-dereference l r && test $(stat -c %a r/private) = 700"));
+  EXPECT_EQ(Compare().find_first_of("<>X_#"), std::string::npos);
+}
+
+TEST_F(Synchronizing, WritesEachSideInItsOwnSpelling) {
+  Make("l\\Doc\\Readme", "new");
+  Make("l\\Doc\\more", "m");
+  ASSERT_EQ(SetTime(Make("r\\DOC\\README", "old"), 1'000'000'000'000'000'000), 0);
+  ASSERT_TRUE(Shell("cd r && tar cf ../r.tar DOC"));
+  for (const char* right : {"r", "r.tar"}) {
+    Between(At("l"), At(right));
+    EXPECT_EQ(Compare(), "Doc\\more> Doc\\Readme>");
+    ASSERT_TRUE(Run());
+  }
+  EXPECT_EQ(NamesIn("r\\DOC"), "README more");
+  EXPECT_EQ(Contents("r\\DOC\\README"), "new");
+  EXPECT_TRUE(Shell("mkdir x && tar xf r.tar -C x && diff -r x r"));
+}
+
+TEST_F(Synchronizing, LeavesTheOtherSideAloneWhereItLiesInside) {
+  Make("r\\new\\a");
+  Between(At("r\\new"), At("r"));
+  EXPECT_EQ(Compare(), "a>");
+  ASSERT_TRUE(Shell("tar cf r/a.tar -C r new"));
+  Between(At("r\\a.tar"), At("r"));
+  EXPECT_EQ(Compare(), "a.tar- new\\a=");
+  Between(At("r\\a.tar\\missing"), At("r\\new"));
+  host.Answer(kOk);
+  EXPECT_EQ(Compare(), "a_");
+}
+
+TEST_F(Synchronizing, DeletesNothingThroughALink) {
+  Make("r\\sub\\x");
+  Make("out\\x", "precious");
+  MakeFolder("out\\empty");
+  EXPECT_EQ(Compare(), "sub\\xX");
+  ASSERT_TRUE(Shell("rm -r r/sub && ln -s ../out r/sub"));
+  host.Answer(kYes).AnswerAlways(kCancel);
+  Run();
+  EXPECT_EQ(NamesIn("out"), "empty x");
+}
+
+TEST_F(Synchronizing, AsksBeforeItReplacesWhatTheListDidNotShowAndACancelEndsAll) {
+  request.rules.asymmetric = false;
+  Make("l\\a", "left");
+  Make("r\\b");
+  EXPECT_EQ(Compare(), "a> b<");
+  Make("r\\a", "came later");
+  host.Answer(kCancel);
+  EXPECT_FALSE(Run());
+  EXPECT_EQ(Contents("r\\a"), "came later");
+  EXPECT_EQ(NamesIn("l"), "a");
+}
+
+TEST_F(Synchronizing, AnUnreadableFolderKeepsItsPartner) {
+  if (geteuid() == 0) GTEST_SKIP() << "root reads everything";
+  Make("l\\sub\\x");
+  Make("r\\sub\\x");
+  ASSERT_TRUE(Shell("chmod 0 l/sub"));
+  host.Answer(kOk);
+  EXPECT_EQ(Compare(), "sub\\x_");
+  ASSERT_TRUE(Shell("chmod 700 l/sub"));
+}
+
+TEST_F(Synchronizing, GoesThroughAZipAndComparesItsContents) {
+  if (!Installed("zip")) GTEST_SKIP();
+  MakeRandomTree("l", 2);
+  MakeRandomTree("old", 1);
+  ASSERT_TRUE(Shell("ln -s d0 l/link && cd old && zip -qr ../a.zip ."));
+  Between(At("l"), At("a.zip"));
+  Compare();
+  host.Answer(kYes);
+  ASSERT_TRUE(Run());
+  Between(At("a.zip"), At("r"));
+  Compare();
+  ASSERT_TRUE(Run());
+  EXPECT_TRUE(Shell("diff -r --no-dereference l r"));
+
+  Make("l\\same", "abc");
+  ASSERT_TRUE(Shell("cd l && zip -q ../a.zip same"));
+  request.masks = "same";
+  request.rules.byContent = request.rules.ignoreDates = true;
+  Make("r\\same", "abd");
+  EXPECT_EQ(Compare(), "same#");
+  Make("r\\same", "abc");
+  EXPECT_EQ(Compare(), "same=");
+}
+
+TEST_F(Synchronizing, GoesThroughAServer) {
+  MakeRandomTree("l", 2);
+  MakeRandomTree("served", 1);
+  Make("l\\new\\deep\\x");
+  const remote::TestServer server(remote::TestServer::Kind::Ftp, At("served"));
+  const remote::ConnectionPtr connection = remote::FillSlot(remote::MakeTransport(server.Settings()));
+  ASSERT_EQ(remote::ConnectionUse(connection, progress, host)->Connect(), remote::ConnectResult::Connected);
+  const std::string slot = std::to_string(connection->slot) + ":/";
+  ASSERT_TRUE(Shell("find served -type f | xargs touch -d 2001-01-01"));
+  Between(At("l"), slot);
+  Compare();
+  host.Answer(kYes);
+  EXPECT_TRUE(Run());
+  EXPECT_EQ(Compare().find_first_of("<>X_#"), std::string::npos);
+  Between(slot, At("r"));
+  Compare();
+  EXPECT_TRUE(Run());
+  EXPECT_TRUE(Shell("diff -r l r"));
+  remote::FreeSlot(*connection);
+}
+
+}  // namespace
+}  // namespace tools

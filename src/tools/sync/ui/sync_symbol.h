@@ -1,0 +1,20 @@
+// The sign between the two sides of a row, for the list and for paper.
+#pragma once
+
+#include <QColor>
+#include <QRectF>
+
+#include "tools/sync/sync_row.h"
+
+class QPainter;
+
+namespace tools {
+
+struct SyncColors {
+  QColor toRight, toLeft, unequal, text;
+};
+SyncColors SyncColorsOn(bool darkBackground, const QColor& text);
+
+void PaintSyncSymbol(QPainter& painter, SyncSymbol symbol, const QRectF& square, const SyncColors& colors);
+
+}  // namespace tools
