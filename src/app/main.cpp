@@ -47,6 +47,7 @@
 #include "platform/environment.h"
 #include "platform/instances.h"
 #include "platform/paths.h"
+#include "platform/termination.h"
 #include "platform/volumes.h"
 #include "remote/connections/ui/remote_commands.h"
 #include "remote/queue/ui/queue_commands.h"
@@ -147,5 +148,7 @@ int main(int argc, char** argv) {
 
   window.Start(options);
   ListenToOthers();
-  return application.exec();
+  const int exitCode = application.exec();
+  KeepStaticsAtExit();
+  return exitCode;
 }

@@ -175,7 +175,7 @@ std::shared_ptr<const DriveMap> MakeMap() {
 }
 
 std::mutex mapMutex;
-std::shared_ptr<const DriveMap> lastMap;
+auto& lastMap = *new std::shared_ptr<const DriveMap>;  // a worker may outlive the end of main
 Clock::time_point madeAt;
 
 // Making the map opens a settings file, whose path leads here again: that inner question knows only C:.

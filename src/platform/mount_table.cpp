@@ -126,7 +126,7 @@ void Classify(Mount& mount, const std::string& numbers) {
 }
 
 std::mutex tableMutex;
-std::shared_ptr<const MountTable> lastTable;
+auto& lastTable = *new std::shared_ptr<const MountTable>;  // a worker may outlive the end of main
 std::string textForTests;
 
 }  // namespace

@@ -4,6 +4,8 @@
 #include <signal.h>
 #include <unistd.h>
 
+#include <cstdio>
+#include <cstdlib>
 #include <thread>
 #include <utility>
 
@@ -34,4 +36,13 @@ void OnTermination(std::function<void()> asked) {
 
 void EndProcess(int code) {
   _exit(code);
+}
+
+// Handlers run in the reverse order of their registration, and destructors of statics are such handlers.
+void KeepStaticsAtExit() {
+  const auto end = [](int code, void*) {
+    std::fflush(nullptr);
+    EndProcess(code);
+  };
+  on_exit(end, nullptr);
 }

@@ -3,6 +3,8 @@
 
 #include <gtest/gtest.h>
 
+#include "platform/termination.h"
+
 int main(int argc, char** argv) {
   testing::InitGoogleTest(&argc, argv);
   if (qEnvironmentVariableIsEmpty("QT_QPA_PLATFORM")) qputenv("QT_QPA_PLATFORM", "offscreen");
@@ -10,5 +12,7 @@ int main(int argc, char** argv) {
   application.OnException = [](const std::exception* exception) {
     ADD_FAILURE() << "Left a handler: " << (exception ? exception->what() : "no std::exception");
   };
-  return RUN_ALL_TESTS();
+  const int failed = RUN_ALL_TESTS();
+  KeepStaticsAtExit();
+  return failed;
 }

@@ -38,7 +38,7 @@ class DecodedFiles {
   std::optional<OutputFile> file_;
   std::set<std::string> folders_;
   bool open_ = false, damaged_ = false, writeFailed_ = false;
-  int complaint_ = 0, number_ = 0;
+  int complaint_ = 0;
 };
 
 }  // namespace tools

@@ -159,7 +159,7 @@ TEST_F(UserInputTest, NoCommandDoesNothingInSilence) {
       cm_RightAllFiles, cm_ActiveAllFiles,  cm_RestoreSelection, cm_RememberSelection,
       cm_ReReadPanel,   kPressDriveButton,  cm_CommandLineClear, cm_CommandLineNext,
       cm_Restore,       cm_PointerToCursor, cm_FocusLeft,        cm_Exit,
-      cm_UnloadPlugIns};
+      cm_UnloadPlugIns, cm_OpenAsDirectory};  // the cursor stands on a text
   host->AnswerAlways(kCancel);
   SetEnv("PATH", At("nowhere"));  // no editor or terminal is started
   SetEnv("EDITOR", "none-there");
