@@ -241,8 +241,9 @@ HttpResult THttpGet::FollowRedirect() {
 
 HttpResult THttpGet::ReceiveBody(std::uint64_t offset, const Sink& sink) {
   const HttpHeader& header = answer_.Header();
-  const auto length = header.status == kNoContent ? 0 : header.chunked ? std::nullopt : header.length;
-  const std::uint64_t size = length ? offset + *length : header.rangeTotal.value_or(DataSize);
+  const bool announced = header.status == kNoContent || (!header.chunked && header.length);
+  const std::uint64_t length = header.status == kNoContent ? 0 : header.length.value_or(0);
+  const std::uint64_t size = announced ? offset + length : header.rangeTotal.value_or(DataSize);
   TransferMeter meter(job_, Direction::Download, offset, size,
                       [this](const std::string& line) { Status(line); });
   ChunkDecoder chunks;
@@ -251,24 +252,24 @@ HttpResult THttpGet::ReceiveBody(std::uint64_t offset, const Sink& sink) {
   for (int silence = 0;;) {
     do {
       std::string_view data = header.chunked ? chunks.Next(bytes) : std::exchange(bytes, {});
-      if (length) data = data.substr(0, *length - TransferredBytes);
+      if (announced) data = data.substr(0, length - TransferredBytes);
       if (const HttpResult result = sink(data); result != HttpResult::Done) return result;
       TransferredBytes += data.size();
       if (!meter.Advance(data.size())) return HttpResult::Aborted;
     } while (!bytes.empty());
     if (chunks.Malformed()) return HttpResult::Failed;
-    if (chunks.Complete() || length == TransferredBytes) break;
+    if (chunks.Complete() || (announced && length == TransferredBytes)) break;
 
     std::size_t count;
     const Net result =
         socket_.Read(block.get(), meter.BlockSize(), count, {job_.progress.StopToken(), kLookAroundMs});
-    if (result == Net::Closed && (length || header.chunked)) return HttpResult::Incomplete;
+    if (result == Net::Closed && (announced || header.chunked)) return HttpResult::Incomplete;
     if (result == Net::Closed && !header.rangeTotal && meter.Reached() + kListingRounding < size)
       return HttpResult::Incomplete;
     if (result == Net::Closed) break;
     if (result != Net::Done && result != Net::TimedOut) return Lost(result);
     silence = count ? 0 : std::min(silence + kLookAroundMs, kSilenceMs);
-    if (silence == kSilenceMs && !length && TransferredBytes) return HttpResult::Failed;
+    if (silence == kSilenceMs && !announced && TransferredBytes) return HttpResult::Failed;
     bytes = {block.get(), count};
   }
   // A server may send less of the rest than was asked for.
