@@ -7,6 +7,7 @@
 #include "archives/ui/archive_commands.h"
 #include "commands/subsystem.h"
 #include "fileops/ui/copy_command.h"
+#include "fileops/shell/ui/open_with_dialog.h"
 #include "fileops/ui/file_commands.h"
 #include "foundation/files/edited_copies.h"
 #include "foundation/files/file_system.h"
@@ -22,10 +23,10 @@
 #include "foundation/ui/progress_window.h"
 #include "mainwin/actions/open_item.h"
 #include "mainwin/actions/panel_commands.h"
-#include "mainwin/actions/ui/open_with_dialog.h"
 #include "mainwin/actions/ui/tab_commands.h"
 #include "mainwin/actions/ui/window_commands.h"
 #include "mainwin/config/ui/config_dialog.h"
+#include "mainwin/dragging/ui/desktop_input.h"
 #include "mainwin/driver_switch.h"
 #include "mainwin/info/ui/info_commands.h"
 #include "mainwin/input/ui/user_input.h"
@@ -142,6 +143,7 @@ int main(int argc, char** argv) {
   Install(FolderTabs(window, input.Events));
   Install(InfoCommands(window));
   Install(config::Configuration(window, input));
+  Install(Desktop(window, input.Events));
   Install({.closing = [&] { tray.RemoveTrayIcon(); }});
   Install(WindowMessages(window));
   Install(timedTasks.Duties());

@@ -114,6 +114,12 @@ void Run(const FileKeyAnswer& answer, const Modifiers& held, int option) {
                   .held = held};
   order.target = TargetOf(order);
   if (order.way == OperationKind::Link && order.target.empty()) order.samePanel = true;
+  RunFileOrder(order);
+}
+
+}  // namespace
+
+void RunFileOrder(const FileOrder& order) {
   if (order.call == FileCall::Nothing) return PanelHost().Beep(BeepKind::Default);
   if (order.call == FileCall::NotInArchives) {
     PanelHost().Box(
@@ -124,8 +130,6 @@ void Run(const FileKeyAnswer& answer, const Modifiers& held, int option) {
   if (!engine) return ShowNotSupported(PanelHost());
   engine->run(order);
 }
-
-}  // namespace
 
 FileCall DecideTransfer(const FilePlaces& places, OperationKind way, bool samePanel) {
   const int target = samePanel ? kSame : kOther;

@@ -2,7 +2,9 @@
 // copies, moves, makes or deletes. The engines come with their subsystems (subsystem.h).
 #pragma once
 
+#include <optional>
 #include <string>
+#include <vector>
 
 #include "commands/operation_kind.h"
 #include "foundation/work/messages.h"
@@ -45,6 +47,10 @@ struct FileOrder {
   std::string target = {};  // proposed folder of the other panel, with a final delimiter; "" for none
   int option = 0;           // the argument of the command
   Modifiers held = {};
+  // Drops
+  std::optional<Location> place = {};  // the target, in place of what the other panel shows
+  bool fromMouse = false;
+  std::vector<FileData> entries = {};  // from another program, with full paths, in place of the panel's
 };
 
 // What the decision looks at.
@@ -65,6 +71,7 @@ struct FileKeyAnswer {
 FileKeyAnswer DecideFileKey(const FilePlaces& places, FileKey key, Modifiers held);
 
 // An engine without an entry answers "Function not supported!".
+void RunFileOrder(const FileOrder& order);
 void RunFileKey(FileKey key, Modifiers held, int option = 0);  // for the active panel
 void RunTransfer(OperationKind way, bool samePanel, Modifiers held);
 void RenameInPlace();  // the entry under the cursor, whatever is selected

@@ -10,21 +10,40 @@
 #include "foundation/text/path_text.h"
 #include "foundation/texts.h"
 #include "platform/folders.h"
+#include "platform/link_text.h"
+#include "platform/links.h"
+#include "platform/paths.h"
 
 namespace {
 
-std::function<IoError(std::string_view source, std::string_view target)> makeShortcut;
+// Whether following the links from `source` comes by the entry `target`.
+bool LeadsThrough(std::string_view source, std::string_view target) {
+  constexpr int kMostLinks = 40;
+  std::string path(source), text;
+  Entry link;
+  for (int i = 0; i < kMostLinks && ReadLinkText(path, text, link) == 0; ++i) {
+    path = ProgramPath(text.starts_with('/') ? text : HostPath(FolderOf(path)) + "/" + text);
+    if (SameEntry(path, target)) return true;
+  }
+  return false;
+}
 
+// A shortcut is a symbolic link with the absolute path of its target.
 EntryResult BringShortcut(Operation& operation, std::string_view source, Entry entry, std::string target) {
   TargetPlace place;
-  entry.link = false;  // a shortcut to a link may well replace what the link names
+  entry.link = true;  // so it never replaces the file that it would lead to
+  if (SameEntry(source, target))
+    while (PathExists(target)) target = NextCopyName(target);
   for (;;) {
     if (!operation.GoOn()) return {kAborted, 0, target};
     if (Ending ending = SettleTarget(operation, source, entry, target, place, false))
       return {*ending, 0, target};
+    // Two links that name each other lead nowhere.
+    if (place.way != TargetPlace::New && LeadsThrough(source, target))
+      return {TellOntoItself(operation), 0, target};
     const bool isNew = place.way == TargetPlace::New;
     const std::string made = isNew ? target : HiddenNameBeside(target);
-    IoError error = makeShortcut ? makeShortcut(source, made) : io::kNotSupported;
+    IoError error = MakeLink(HostPath(source), made);
     if (error == io::kFileExists && isNew) continue;
     const auto replace = [&] { return Replace(made, target, true); };
     if (!error && !isNew && (error = ChangeTarget(operation, target, place, replace))) (void)Remove(made);
@@ -37,6 +56,7 @@ EntryResult BringShortcut(Operation& operation, std::string_view source, Entry e
 
 // What stands against bringing the folder there at all.
 Ending SettleFolder(Operation& operation, std::string_view source, std::string& target) {
+  if (operation.kind == OperationKind::Link && SameFile(source, target)) return std::nullopt;
   if (SameFile(source, target)) {
     // A move may still change the spelling of the name. Onto a link to the folder it would empty it.
     if (operation.kind == OperationKind::Move)
@@ -73,14 +93,6 @@ EntryResult Bring(Operation& operation, const HeldPath& held, std::string target
 }
 
 }  // namespace
-
-void SetShortcutMaker(std::function<IoError(std::string_view source, std::string_view target)> make) {
-  makeShortcut = std::move(make);
-}
-
-bool CanMakeShortcuts() {
-  return makeShortcut != nullptr;
-}
 
 EntryResult BringEntry(Operation& operation, const HeldPath& source, std::string_view target) {
   const std::size_t staying = operation.moved.Staying();

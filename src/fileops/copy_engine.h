@@ -18,7 +18,3 @@ struct EntryResult {
 // Copies, moves or links one file, link or whole folder to the full path `target`, asking all that must be
 // asked. A move renames where it can.
 EntryResult BringEntry(Operation& operation, const HeldPath& source, std::string_view target);
-
-// Makes a shortcut file. Set once at start; without it shortcuts are refused.
-void SetShortcutMaker(std::function<IoError(std::string_view source, std::string_view target)> make);
-bool CanMakeShortcuts();

@@ -39,15 +39,6 @@ std::string ShortName(std::string_view name) {
   return end < shown.size() ? shown.substr(0, end) + "..." : shown;
 }
 
-// A shortcut to README is called README.LNK.
-std::string AsShortcut(std::string_view target) {
-  const std::string_view name = NameOf(target);
-  const std::string_view base = name.substr(0, name.find('.'));
-  const std::size_t dot = name.rfind('.');
-  return std::string(FolderOf(target)) + std::string(name.substr(0, dot)) +
-         (Upper(base) == base ? ".LNK" : ".lnk");
-}
-
 // A mask at the end of a host path stays one.
 std::string TypedTarget(std::string_view typed) {
   const std::size_t name = typed.rfind('/') + 1;  // npos + 1 is 0
@@ -93,7 +84,6 @@ TargetProposal ProposeTarget(OperationKind kind, const std::vector<FileData>& en
   std::string target = AddBackslash(folder) + (one ? std::string(entries[0].LastPart()) : kAllNames);
   const std::string prompt = one ? FormatText(PromptOf(kind, true), ShortName(entries[0].LastPart()))
                                  : FormatText(PromptOf(kind, false), entries.size());
-  if (kind == OperationKind::Link) target = AsShortcut(target);
   return {prompt, target};
 }
 

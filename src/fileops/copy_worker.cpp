@@ -53,7 +53,8 @@ CopyResult tCopyMoveThread::Take(const FileData& entry, const HeldPath& path) {
 bool tCopyMoveThread::TargetOf(const FileData& entry, const std::string& source, std::string& target) {
   const std::string folder =
       job_.targetFolder.empty() ? std::string(FolderOf(source)) : AddBackslash(job_.targetFolder);
-  target = folder + TargetName(job_.mask, entry.LastPart());
+  target = job_.targets.empty() ? folder + TargetName(job_.mask, entry.LastPart())
+                                : job_.targets[notes_.Current()];
   if (!job_.askEachName) return true;
   operation_.progress->Names(source, target);
   TextQuestion question{.caption = std::string(entry.LastPart()),

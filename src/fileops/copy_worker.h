@@ -15,6 +15,7 @@ struct CopyJob {
   std::string sourceFolder = {};
   KnownFolders seen = {};         // the folders of the entries, from before the user was asked
   std::string targetFolder = {};  // empty: each entry stays in its own folder
+  std::vector<std::string> targets = {};  // the full path for each entry, in place of folder and mask
   std::string mask = "*.*";       // makes the target's name from the source's
   std::string filter = {};        // "only files of this type"
   std::uint32_t flags = 0;        // overwrite:: (operation.h)

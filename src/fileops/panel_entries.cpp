@@ -4,6 +4,7 @@
 #include <unordered_set>
 
 #include "foundation/text/path_text.h"
+#include "panels/model/shell_place.h"
 
 namespace {
 
@@ -15,10 +16,12 @@ bool IsFinished(EntryStates::State state) {
 
 PanelEntries TakeEntries(PanelState& panel) {
   PanelEntries taken{.folder = panel.GetPanelPath(), .entries = {}, .rows = {}, .list = panel.listNumber};
+  const bool inShell = panel.listKind == PanelListKind::Location && panel.location.Kind() == PlaceKind::Shell;
   for (const int row : panel.PrepareSelection()) {
     const tfileitem& item = panel.List()[row];
     if (item.IsParent() || item.IsTreeRoot()) continue;
-    taken.entries.push_back(item);
+    if (inShell && !(item.Flags & flag::kHasPath)) continue;  // a drive, a server, a printer
+    taken.entries.push_back(WithRealPath(item));
     taken.rows.push_back(row);
   }
   const auto isFull = [](const FileData& entry) { return IsAbsolutePath(entry.Name); };
@@ -27,6 +30,14 @@ PanelEntries TakeEntries(PanelState& panel) {
     if (!isFull(entry)) entry.Name.insert(0, taken.folder);
   taken.folder.clear();
   return taken;
+}
+
+PanelEntries InCommonFolder(std::vector<FileData> entries) {
+  std::string folder(FolderOf(entries.at(0).Name));
+  if (!std::ranges::all_of(entries, [&](const FileData& entry) { return entry.Name.starts_with(folder); }))
+    folder.clear();
+  for (FileData& entry : entries) entry.Name.erase(0, folder.size());
+  return {.folder = folder, .entries = std::move(entries), .rows = {}};
 }
 
 PanelFollower::PanelFollower(PanelState& panel, const PanelEntries& taken)

@@ -20,6 +20,8 @@ struct PanelEntries {
 };
 // The selected entries, else the one under the cursor; never ".." or the root of a tree.
 PanelEntries TakeEntries(PanelState& panel);
+// Entries with full paths, named from the folder of the first one when that holds them all.
+PanelEntries InCommonFolder(std::vector<FileData> entries);
 
 class PanelFollower {
  public:

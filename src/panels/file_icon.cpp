@@ -6,6 +6,7 @@
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
 #include "panels/model/archive_ext.h"
+#include "panels/model/shell_place.h"
 
 namespace {
 
@@ -31,6 +32,7 @@ StandardIcon FolderIcon(const tfileitem& item, const IconPlace& place) {
   if (item.Name == "..") return StandardIcon::Up;
   if ((item.Flags & flag::kLink) && place.kind != PlaceKind::Archive) return StandardIcon::FolderLink;
   if (item.Marks & mark::kDropTarget) return StandardIcon::DropFolder;
+  if (item.Flags & flag::kShared) return StandardIcon::SharedFolder;
   return item.Attr & (attr::kHidden | attr::kSystem) ? StandardIcon::HiddenFolder : StandardIcon::Folder;
 }
 
@@ -58,8 +60,8 @@ IconChoice FileIcon(const tfileitem& item, const IconPlace& place, const Setting
 int IconNumber(StandardIcon icon, bool large) {
   constexpr struct {
     int large, small;
-  } numbers[] = {{2, 14},  {4, 21},  {5, 15},  {7, 18},  {8, 8},   {9, 9},
-                 {10, 19}, {11, 11}, {12, 16}, {13, 13}, {13, 13}, {22, 23}};
+  } numbers[] = {{2, 14},  {4, 21},  {5, 15},  {7, 18},  {8, 8},   {9, 9}, {10, 19},
+                 {11, 11}, {12, 16}, {13, 13}, {13, 13}, {22, 23}, {3, 17}};
   static_assert(std::size(numbers) == kStandardIcons);
   const auto& number = numbers[static_cast<int>(icon)];
   return large ? number.large : number.small;

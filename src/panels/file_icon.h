@@ -20,8 +20,9 @@ enum class StandardIcon {
   Link,  // a file that leads elsewhere
   FolderLink,
   EncodedFile,
+  SharedFolder,
 };
-constexpr int kStandardIcons = 12;
+constexpr int kStandardIcons = 13;
 // A folder of the user's own icons holds them as 14.png and so on; the large ones have numbers of their own.
 int IconNumber(StandardIcon icon, bool large);
 

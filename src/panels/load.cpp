@@ -9,6 +9,7 @@
 #include "panels/icon_queue.h"
 #include "panels/model/color_filters.h"
 #include "panels/model/panel_colors.h"
+#include "panels/model/shell_place.h"
 #include "panels/model/tree_cache.h"
 #include "panels/place_provider.h"
 #include "panels/tree_panel.h"
@@ -35,10 +36,15 @@ Waiting& CurrentWaiting() {
   return waiting;
 }
 
-bool SameEntry(const FileData& a, const FileData& b) {
+// The trash holds equal names.
+bool SameFileBehind(const tfileitem& a, const tfileitem& b) {
+  return !(a.Flags & flag::kHasPath) || IdListOf(a) == IdListOf(b);
+}
+
+bool SameEntry(const tfileitem& a, const tfileitem& b) {
   return a.Name == b.Name && a.DateTime == b.DateTime && a.Attr == b.Attr && a.Flags == b.Flags &&
          a.UnixMode == b.UnixMode && (a.Size == b.Size || a.IsDir()) && a.Seq == b.Seq &&
-         a.Source == b.Source;
+         a.Source == b.Source && SameFileBehind(a, b);
 }
 
 // Compared in the order of reading: the list needs no sorting when nothing has changed, and memory is read
@@ -59,6 +65,8 @@ void TakeOver(const tfilecollection& shown, std::vector<FileItemPtr>& read) {
   int row = -1;
   for (FileItemPtr& item : read) {
     row = index.FindExact(item->Name, row);
+    for (const int first = row; row >= 0 && !SameFileBehind(shown[row], *item);)
+      if ((row = index.FindExact(item->Name, row)) == first) row = -1;
     if (row < 0) continue;
     tfileitem& old = shown[row];
     item->Marks = old.Marks & mark::kSelected;

@@ -7,6 +7,7 @@
 #include "foundation/text/url_text.h"
 #include "panels/load.h"
 #include "panels/model/panel_state.h"
+#include "panels/model/shell_place.h"
 #include "panels/place_provider.h"
 #include "panels/tabs/folder_tabs.h"
 #include "panels/tree_panel.h"
@@ -52,6 +53,7 @@ RowTarget PlaceOfEntry(Side side, int row) {
   if (!panel.IsValidPanelItem(row)) return {panel.location, {}};
   const tfileitem& item = panel.List()[row];
   if (item.IsParent() || item.IsTreeRoot()) return {panel.location, {}};
+  if (item.IsDir() && !IdListOf(item).empty()) return {{.path = std::string(IdListOf(item))}, {}};
   if (item.IsDir()) return {panel.location.Child(item.Name), {}};
   std::string path = PathOfEntry(panel, item);
   if (!ShowsPlace(side)) return {{.path = std::string(FolderOf(path))}, std::string(NameOf(path))};
@@ -122,6 +124,7 @@ void ChooseDrive(Side side, char letter) {
   PanelState& panel = Panel(side);
   BackToFiles(panel);
   panel.infoText.clear();
+  if (letter == '\\') return (void)LoadPanelPath(side, ShellPlace(shell_folder::kNetwork));
   LoadPanelPath(side, {.path = std::string(1, letter) + ":"});
 }
 

@@ -1,6 +1,7 @@
 #include "panels/read_folder.h"
 
 #include <algorithm>
+#include <set>
 
 #include "foundation/files/drives.h"
 #include "foundation/files/tree_walk.h"
@@ -10,8 +11,10 @@
 #include "foundation/texts.h"
 #include "panels/model/file_comments.h"
 #include "panels/model/match_file.h"
+#include "panels/model/shell_place.h"
 #include "panels/place_provider.h"
 #include "platform/ascii.h"
+#include "platform/desktop/network.h"
 #include "platform/folders.h"
 #include "platform/paths.h"
 #include "platform/volumes.h"
@@ -165,8 +168,19 @@ class FolderReader {
       AddParent(entry);
       if (!known) answer_.listing.items.back()->DateTime = kNoDate;
     }
+    MarkSharedFolders();
     answer_.listing.error = stop_.stop_requested() ? io::kAborted : error == io::kNoMoreFiles ? 0 : error;
     if (answer_.listing.error && !stop_.stop_requested()) host_.Beep(BeepKind::Error);
+  }
+
+  void MarkSharedFolders() {
+    const auto shares = UserShares();
+    if (shares->empty() || MainSettings().GetInt("Configuration", "TestIfSharedDir", 1) <= 0) return;
+    std::set<std::string, std::less<>> names;
+    for (const UserShare& share : *shares)
+      if (SameFile(FolderOf(share.folder), path_)) names.emplace(NameOf(share.folder));
+    for (const FileItemPtr& item : answer_.listing.items)
+      if (item->IsDir() && names.contains(item->Name)) item->Flags |= flag::kShared;
   }
 
   bool IsShown(const Entry& entry) const {

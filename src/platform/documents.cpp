@@ -171,6 +171,8 @@ std::optional<Command> ProgramFor(std::string_view path, std::string_view verb) 
   const std::string extension = dot == host.npos ? "." : host.substr(host.rfind('.'));
   const std::string ownType = UserFileTypes().Get(extension).value_or("");
   if (!ownType.empty()) type = ownType;
+  if (verb == "open" && DesktopFileTypes().Get(extension) && !FileTypes().Get(extension))
+    return std::nullopt;  // the user has taken the association away
   const std::string command = "\\shell\\" + std::string(verb) + "\\command";
   for (const std::string& key : {type, extension}) {
     const std::string own = UserFileTypes().Get(key + command).value_or("");

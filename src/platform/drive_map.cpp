@@ -217,6 +217,10 @@ std::string FolderOfShare(std::string_view server, std::string_view share) {
   return CurrentMap()->FolderOfShare("\\\\" + std::string(server) + "\\" + std::string(share));
 }
 
+Pairs MappedShares() {
+  return CurrentMap()->shares;
+}
+
 DriveRoot NearestDrive(std::string_view hostPath) {
   DriveRoot nearest{"c:", "/"};
   const auto map = CurrentMap();

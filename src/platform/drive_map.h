@@ -9,10 +9,13 @@
 
 #include <string>
 #include <string_view>
+#include <utility>
+#include <vector>
 
 std::string FolderOfDrive(char letter);  // any case; "" when no such drive exists or nothing is mounted there
 // The folder where \\server\share is mounted or mapped, ignoring case; "" when there is none.
 std::string FolderOfShare(std::string_view server, std::string_view share);
+std::vector<std::pair<std::string, std::string>> MappedShares();  // all of them, with their folders
 
 struct DriveRoot {
   std::string root;    // "d:"

@@ -23,3 +23,18 @@ inline std::string Unescaped(std::string_view text, std::string_view mark, std::
   }
   return plain;
 }
+
+// A host path as URIs and the trash write it.
+inline std::string PercentEncoded(std::string_view path) {
+  constexpr std::string_view kDigits = "0123456789ABCDEF", kPlain = "/-_.~";
+  std::string text;
+  for (const char c : path) {
+    const auto byte = static_cast<unsigned char>(c);
+    const bool letter = (byte | 0x20) >= 'a' && (byte | 0x20) <= 'z';
+    if (letter || (c >= '0' && c <= '9') || kPlain.find(c) != kPlain.npos)
+      text += c;
+    else
+      text += {'%', kDigits[byte >> 4], kDigits[byte & 15]};
+  }
+  return text;
+}

@@ -172,6 +172,7 @@ Strings WithParents(const std::string& type) {
 struct Application {
   std::string id, file, name, command, icon, folder;
   bool terminal = false;
+  std::string categories;  // each between semicolons; none for what menus do not show
   std::set<std::string> types;
 };
 
@@ -217,6 +218,7 @@ std::optional<Application> ReadEntry(const std::string& file) {
   application.command = values["Hidden"] == "true" ? "" : values["Exec"];
   application.icon = values["Icon"];
   application.folder = values["Path"];
+  if (values["NoDisplay"] != "true") application.categories = ";" + values["Categories"] + ";";
   application.terminal = values["Terminal"] == "true";
   for (std::string& type : SplitAt(values["MimeType"], ';')) application.types.insert(std::move(type));
   return application;
@@ -516,6 +518,16 @@ std::vector<OpensWith> ApplicationsFor(const Argument& document) {
       found.push_back({application->name, std::move(*command)});
   }
   std::sort(found.begin(), found.end(), [](const auto& a, const auto& b) { return a.name < b.name; });
+  return found;
+}
+
+Pairs ApplicationsOfCategory(const std::string& category) {
+  Pairs found;
+  const auto applications = AllApplications();
+  for (const auto& each : applications->all)
+    if (each->categories.find(";" + category + ";") != std::string::npos && !each->name.empty() &&
+        IsInstalled(*each))
+      found.emplace_back(each->name, each->file);
   return found;
 }
 

@@ -19,6 +19,8 @@ std::string MimeTypeOfFile(const std::string& host);
 std::optional<Command> ApplicationFor(std::string_view type, const Argument& document);
 // All applications that take documents, by name.
 std::vector<OpensWith> ApplicationsFor(const Argument& document);
+// Names and desktop entries of those that menus show.
+std::vector<std::pair<std::string, std::string>> ApplicationsOfCategory(const std::string& category);
 // A desktop entry as a program of its own, without a document.
 std::optional<Command> CommandOfEntry(const std::string& host);
 bool IsInApplications(const std::string& host);

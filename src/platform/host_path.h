@@ -35,3 +35,5 @@ std::uint64_t StableHash(std::string_view text);  // the same in every instance 
 std::string KnownHostDir(Known which);
 // The folder that the variable names, else the one below the user's home ("/.config").
 std::string XdgFolder(const char* variable, const char* below);
+// The same for the folders that users may give other names, in "user-dirs.dirs".
+std::string UserFolder(const char* variable, const char* below);

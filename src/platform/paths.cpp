@@ -278,25 +278,23 @@ std::string ProgramFolder() {
   return !holdsData(beside) && holdsData(installed) ? installed : beside;
 }
 
-// The user may have given the desktop folder another name.
-std::string DesktopFolder() {
+}  // namespace
+
+std::string UserFolder(const char* variable, const char* below) {
   std::string list;
-  std::string home = HomeFolder();
+  const std::string home = HomeFolder(), key = std::string(variable) + "=\"";
   if (FILE* file = fopen((XdgFolder("XDG_CONFIG_HOME", "/.config") + "/user-dirs.dirs").c_str(), "re")) {
     char line[PATH_MAX];
     while (fgets(line, sizeof line, file)) {
       std::string_view text = line;
-      constexpr std::string_view key = "XDG_DESKTOP_DIR=\"";
       if (!text.starts_with(key)) continue;
       text = text.substr(key.size(), text.rfind('"') - key.size());
       list = text.starts_with("$HOME") ? home + std::string(text.substr(5)) : std::string(text);
     }
     fclose(file);
   }
-  return list.starts_with('/') ? list : home + "/Desktop";
+  return list.starts_with('/') ? list : home + below;
 }
-
-}  // namespace
 
 std::string ParentOf(const std::string& host) {
   std::size_t slash = host.rfind('/');
@@ -474,7 +472,7 @@ std::string KnownHostDir(Known which) {
       folder = ProgramFolder();
       break;
     case Known::Desktop:
-      folder = DesktopFolder();
+      folder = UserFolder("XDG_DESKTOP_DIR", "/Desktop");
       break;
     case Known::Cache:
       folder = XdgFolder("XDG_CACHE_HOME", "/.cache") + "/zarvane";

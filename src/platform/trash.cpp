@@ -6,8 +6,12 @@
 
 #include <cstring>
 #include <ctime>
+#include <filesystem>
+#include <fstream>
+#include <set>
 #include <string>
 
+#include "platform/escapes.h"
 #include "platform/files.h"
 #include "platform/host_path.h"
 #include "platform/mount_table.h"
@@ -79,16 +83,6 @@ bool FindPlace(const std::string& host, dev_t volume, Place& place) {
   return MakeOwnFolder(place.folder);
 }
 
-std::string PercentEncoded(std::string_view path) {
-  std::string text;
-  for (unsigned char byte : path) {
-    char code[4];
-    snprintf(code, sizeof code, "%%%02X", byte);
-    text += isalnum(byte) || strchr("/-_.~", byte) ? std::string(1, static_cast<char>(byte)) : code;
-  }
-  return text;
-}
-
 std::string InfoText(const Place& place, const std::string& host) {
   std::string path = place.own ? host : host.substr(place.top.size() + 1);
   char date[32];
@@ -108,7 +102,109 @@ bool WriteNew(const std::string& host, const std::string& text, int& error) {
   return written;
 }
 
+// Reading
+
+struct Info {
+  std::string path;  // as the file says
+  FileTime deleted = 0;
+};
+
+// `host` is "trash/files/name".
+std::string InfoFileOf(const std::string& host) {
+  return ParentOf(ParentOf(host)) + "/info" + host.substr(host.rfind('/')) + ".trashinfo";
+}
+
+Info ReadInfo(const std::string& host) {
+  constexpr std::string_view kPath = "Path=", kDate = "DeletionDate=";
+  constexpr off_t kLongest = 65536;
+  Info info;
+  const std::string file = InfoFileOf(host);
+  struct stat status;
+  if (lstat(file.c_str(), &status) != 0 || !S_ISREG(status.st_mode) || status.st_size > kLongest) return info;
+  std::ifstream lines(file);
+  for (std::string line; std::getline(lines, line);) {
+    if (line.starts_with(kPath) && info.path.empty())
+      info.path = Unescaped(line.substr(kPath.size()), "%", 2, 16);
+    tm local{};
+    local.tm_isdst = -1;
+    constexpr int kLastYear = 2200 - 1900;
+    if (line.starts_with(kDate) && strptime(line.c_str() + kDate.size(), "%Y-%m-%dT%H:%M:%S", &local) &&
+        local.tm_year > 0 && local.tm_year < kLastYear)
+      info.deleted = mktime(&local) * FileTime{1'000'000'000};
+  }
+  while (info.path.ends_with('/')) info.path.pop_back();
+  const std::string parts = "/" + info.path + "/";
+  if (parts.find('\0') != parts.npos || parts.find("/../") != parts.npos || parts.ends_with("/./"))
+    info.path.clear();
+  return info;
+}
+
+std::vector<std::string> TrashFolders() {
+  std::vector<std::string> candidates{RealPath(HomeTrash())}, folders;
+  const std::string user = std::to_string(geteuid());
+  const auto table = ReadMountTable();
+  for (const Mount& mount : table->mounts) {
+    if (mount.kind == VolumeKind::Network || mount.isVirtual || mount.system == "autofs") continue;
+    const std::string top = mount.folder == "/" ? "" : mount.folder;
+    struct stat shared;
+    if (lstat((top + "/.Trash").c_str(), &shared) == 0 && S_ISDIR(shared.st_mode) &&
+        (shared.st_mode & S_ISVTX))
+      candidates.push_back(top + "/.Trash/" + user);
+    candidates.push_back(top + "/.Trash-" + user);
+  }
+  std::set<std::pair<dev_t, ino_t>> seen;  // one volume may be mounted twice
+  for (const std::string& folder : candidates) {
+    struct stat status;
+    if (IsOwnFolder(folder) && IsOwnFolder(folder + "/files") && IsOwnFolder(folder + "/info") &&
+        stat(folder.c_str(), &status) == 0 && seen.emplace(status.st_dev, status.st_ino).second)
+      folders.push_back(folder);
+  }
+  return folders;
+}
+
+// Also behind links on its way.
+bool LeadsIntoVolume(const std::string& host, const std::string& top) {
+  std::string existing = ParentOf(host);
+  struct stat status, volume;
+  while (lstat(existing.c_str(), &status) != 0 && existing != "/") existing = ParentOf(existing);
+  return stat(existing.c_str(), &status) == 0 && stat(top.c_str(), &volume) == 0 &&
+         status.st_dev == volume.st_dev && IsBelow(RealPath(existing), top);
+}
+
 }  // namespace
+
+std::vector<TrashEntry> ListTrash(const std::stop_token& stop) {
+  std::vector<TrashEntry> entries;
+  for (const std::string& folder : TrashFolders()) {
+    std::error_code error;
+    for (std::filesystem::directory_iterator each(folder + "/files", error), end;
+         !error && each != end && !stop.stop_requested(); each.increment(error)) {
+      const std::string host = each->path();
+      const Info info = ReadInfo(host);
+      const std::string& named = info.path.empty() ? host : info.path;
+      TrashEntry entry{ProgramPath(host), NameFromHost(named.substr(named.rfind('/') + 1)), info.deleted};
+      if (Stat(entry.path, entry.entry) == 0) entries.push_back(std::move(entry));
+    }
+  }
+  return entries;
+}
+
+std::string OriginOfTrashed(std::string_view path) {
+  const std::string host = HostPath(path), trash = ParentOf(ParentOf(host));
+  if (host.empty()) return {};
+  std::string origin = ReadInfo(host).path;
+  if (origin.empty()) return {};
+  const bool own = trash == RealPath(HomeTrash());
+  const std::string top = ParentOf(trash).ends_with("/.Trash") ? ParentOf(ParentOf(trash)) : ParentOf(trash);
+  if (!origin.starts_with('/')) origin.insert(0, top == "/" ? top : top + "/");
+  return own || LeadsIntoVolume(origin, top) ? ProgramPath(origin) : "";
+}
+
+void ForgetTrashed(std::string_view path) {
+  const std::string host = HostPath(path);
+  struct stat status;
+  if (!host.empty() && lstat(host.c_str(), &status) != 0 && errno == ENOENT) unlink(InfoFileOf(host).c_str());
+}
 
 bool TouchesTrash(std::string_view path) {
   std::string host;

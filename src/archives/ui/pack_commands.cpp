@@ -199,15 +199,21 @@ void PackCommand(QWidget* window, Side side, bool besideSource, bool move) {
   PackLocalFiles(window, side, std::move(*taken), question);
 }
 
-void PackIntoOtherPanel(QWidget* window, const FileOrder& order) {
+Location TargetOf(const FileOrder& order) {
+  return order.place.value_or(Panel(Other(order.side)).location);
+}
+
+void PackInto(QWidget* window, const FileOrder& order) {
+  const bool move = order.way == OperationKind::Move;
+  if (!order.entries.empty())
+    return PackFilesTo(window, order.side, InCommonFolder(order.entries), TargetOf(order), move);
   if (Panel(order.side).location.Kind() != PlaceKind::Folder) return ShowNotSupported(PanelHost());
   if (std::optional<PanelEntries> taken = TakeEntriesOrTell(window, order.side))
-    PackFilesTo(window, order.side, std::move(*taken), Location(Panel(Other(order.side)).location),
-                order.way == OperationKind::Move);
+    PackFilesTo(window, order.side, std::move(*taken), TargetOf(order), move);
 }
 
 void PackFromArchive(QWidget* window, const FileOrder& order) {
-  const auto target = order.held.alt ? std::nullopt : std::optional(Panel(Other(order.side)).location);
+  const auto target = order.held.alt ? std::nullopt : std::optional(TargetOf(order));
   PackFilesCommand(window, order.side, target, order.held.ctrl);
 }
 
@@ -286,7 +292,7 @@ void AddPackCommands(Subsystem& archives, QWidget& window) {
       {
           {FileCall::PackFiles,
            [=](const FileOrder& order) { PackCommand(over, order.side, order.held.ctrl, order.held.shift); }},
-          {FileCall::PackInto, std::bind_front(PackIntoOtherPanel, over)},
+          {FileCall::PackInto, std::bind_front(PackInto, over)},
           {FileCall::PackFromArchive, std::bind_front(PackFromArchive, over)},
           {FileCall::MakeFolderInArchive,
            [=](const FileOrder& order) { MakeFolderCommand(over, order.side); }},

@@ -37,7 +37,8 @@ void RefreshPanels(Side side, const BothRefreshes& refresh) {
   int flags = 0;
   for (const Side each : kSides) {
     const PanelRefresh& wanted = each == side ? refresh.source : refresh.other;
-    if (wanted.reread && Panel(each).listKind == PanelListKind::Location)
+    const bool shell = Panel(each).location.Kind() == PlaceKind::Shell;  // it may show anything
+    if ((wanted.reread || shell) && Panel(each).listKind == PanelListKind::Location)
       flags |= each == kLeft ? kRereadLeft : kRereadRight;
     else if (wanted.header)
       PostToMainWindow({.id = UM_UPDATEHEADER, .a = each == kLeft});

@@ -7,6 +7,7 @@
 #include "fileops/copy_worker.h"
 #include "fileops/file_texts.h"
 #include "fileops/overwrite.h"
+#include "fileops/shell/ui/transfers.h"
 #include "fileops/ui/command_steps.h"
 #include "fileops/ui/panel_job.h"
 #include "foundation/files/find_rec.h"
@@ -89,7 +90,7 @@ CopyPlan MakePlan(QWidget* window, const CopyCommand& command, const PanelEntrie
 }
 
 void ShowFolderSizes(PanelState& panel, const PanelEntries& taken, const CopySum& sum) {
-  if (panel.listNumber != taken.list) return;
+  if (panel.listNumber != taken.list || taken.rows.empty()) return;
   for (std::size_t i = 0; i < sum.folderSizes.size(); ++i)
     if (sum.folderSizes[i] > 0) panel.SetItemSize(taken.rows[i], sum.folderSizes[i]);
 }
@@ -105,29 +106,34 @@ void ShowResult(PanelJob& job, const tCopyMoveThread& worker, const BothRefreshe
 }
 
 void Start(QWidget* window, const CopyCommand& command, PanelEntries taken, const CopyAnswer& answer,
-           const CopyPlan& plan) {
+           const CopyPlan& plan, std::optional<GivenTransfer> given = {}) {
   auto* job = new PanelJob(window, command.side, std::move(taken));
   const auto refresh = std::make_shared<BothRefreshes>();
+  const auto notes = std::make_shared<const EntryStates*>();
   const auto ended = [=, moved = command.kind == OperationKind::Move, target = plan.destination.folder,
                       source = ShownIn(command.side), other = ShownIn(Other(command.side))](bool background) {
-    if (!background) *refresh = RefreshAfterCopy(moved, target, source, other);
+    if (!background) *refresh = given ? kBothPanels : RefreshAfterCopy(moved, target, source, other);
+    const auto isDone = [](EntryStates::State state) { return state == EntryStates::Done; };
+    if (given && given->ended) given->ended(std::ranges::all_of((*notes)->Look(), isDone));
     job->Ended(background, kCopyComplete);
   };
   const bool check = !plan.sum.fits && MainSettings().GetInt("Configuration", "SizeCheck", 1) != 0;
-  const auto worker = std::make_shared<tCopyMoveThread>(CopyJob{.kind = command.kind,
-                                                                .entries = job->taken.entries,
-                                                                .sourceFolder = job->taken.folder,
-                                                                .seen = plan.seen,
-                                                                .targetFolder = plan.destination.folder,
-                                                                .mask = plan.destination.mask,
-                                                                .filter = answer.filter,
-                                                                .flags = answer.flags,
-                                                                .copyAccess = answer.access,
-                                                                .askEachName = answer.askEachName,
-                                                                .checkFreeSpace = check,
-                                                                .totalBytes = plan.sum.bytes,
-                                                                .ended = ended},
-                                                        *job->host, job->progress);
+  const auto worker = std::make_shared<tCopyMoveThread>(
+      CopyJob{.kind = command.kind,
+              .entries = job->taken.entries,
+              .sourceFolder = job->taken.folder,
+              .seen = plan.seen, .targetFolder = plan.destination.folder,
+              .targets = given ? given->targets : std::vector<std::string>(),
+              .mask = plan.destination.mask,
+              .filter = answer.filter,
+              .flags = answer.flags,
+              .copyAccess = answer.access,
+              .askEachName = answer.askEachName,
+              .checkFreeSpace = check,
+              .totalBytes = plan.sum.bytes,
+              .ended = ended},
+      *job->host, job->progress);
+  *notes = &worker->Notes();
   job->Run(worker, plan.sum.severalFiles ? ProgressLayout::TwoBars : ProgressLayout::OneBar,
            [job, refresh, worker = worker.get()] { ShowResult(*job, *worker, *refresh); });
 }
@@ -141,8 +147,11 @@ void PlanAndStart(QWidget* window, const CopyCommand& command, PanelEntries take
   Start(window, command, std::move(taken), answer, plan);
 }
 
-bool IsShellFolder(Side side) {
-  return Panel(side).location.Kind() == PlaceKind::Shell;
+bool TouchesShellFolder(const CopyCommand& command) {
+  const PanelState& panel = Panel(command.side);
+  const bool fromShell =
+      panel.listKind == PanelListKind::Location && panel.location.Kind() == PlaceKind::Shell;
+  return fromShell || (!command.samePanel && KindOfPath(command.target) == PlaceKind::Shell);
 }
 
 }  // namespace
@@ -154,16 +163,10 @@ CopyHooks& CopiesElsewhere() {
 
 void CopyMoveCommand(QWidget* window, const CopyCommand& command) {
   GuiHost host(window);
-  const bool shortcut = command.kind == OperationKind::Link;
-  if (shortcut && !CanMakeShortcuts()) return ShowNotSupported(host);
+  if (TouchesShellFolder(command)) return shell::CopyWithShellFolder(window, command);
   std::optional<PanelEntries> taken = TakeEntriesOrTell(window, command.side);
   if (!taken) return;
-  const bool byShell =
-      !shortcut && !command.samePanel &&
-      (IsShellFolder(command.side) ||
-       (IsShellFolder(Other(command.side)) && command.target == Panel(Other(command.side)).GetPanelPath()));
   const CopyHooks& elsewhere = CopiesElsewhere();
-  if (byShell) return elsewhere.shell ? elsewhere.shell(window, command, *taken) : ShowNotSupported(host);
 
   const FoldersSeen seen = LookAtFolders(*taken);
   const CopyAnswer answer = Ask(window, command, *taken);
@@ -179,4 +182,13 @@ void StartCopyMove(QWidget* window, const CopyCommand& command, PanelEntries tak
   const FoldersSeen seen = LookAtFolders(taken);
   PlanAndStart(window, command, std::move(taken), seen,
                {.target = command.target, .flags = GetOverwriteFlags()});
+}
+
+void StartTransfer(QWidget* window, const CopyCommand& command, PanelEntries taken, GivenTransfer transfer) {
+  CopyPlan plan{.destination = {.folder = command.target}};
+  plan.sum = Await(window, [&](Progress& progress) {
+    return SumBeforeCopy(command.kind, taken, command.target, {}, progress.StopToken());
+  });
+  const CopyAnswer answer{.target = command.target, .flags = transfer.flags};
+  Start(window, command, std::move(taken), answer, plan, std::move(transfer));
 }

@@ -4,6 +4,7 @@
 
 #include <functional>
 #include <string>
+#include <vector>
 
 #include "fileops/operation.h"
 #include "fileops/panel_entries.h"
@@ -22,13 +23,19 @@ void CopyMoveCommand(QWidget* window, const CopyCommand& command);
 // For whoever has asked already: `command.target` is what the user typed.
 void StartCopyMove(QWidget* window, const CopyCommand& command, PanelEntries taken);
 
+// The same without any question: `command.target` is a folder, taken as it stands.
+struct GivenTransfer {
+  std::uint32_t flags = 0;                // overwrite::
+  std::vector<std::string> targets = {};  // the full path for each entry, where its own name does not count
+  std::function<void(bool all)> ended = {};  // on the worker's thread; `all`: every entry was brought
+};
+void StartTransfer(QWidget* window, const CopyCommand& command, PanelEntries taken, GivenTransfer transfer);
+
 // Who serves what this program part does not know. Set once at start; without it "Function not supported!".
 struct CopyHooks {
   // Entries for the list of transfers, with a target as ExpandTargetPath gives it and the bits of overwrite::
   std::function<void(OperationKind kind, const PanelEntries& entries, const std::string& target,
                      std::uint32_t flags)>
       queue;
-  // From or to folders that only the shell knows.
-  std::function<void(QWidget* window, const CopyCommand& command, const PanelEntries& entries)> shell;
 };
 CopyHooks& CopiesElsewhere();

@@ -6,6 +6,7 @@
 #include "fileops/count_tree.h"
 #include "fileops/delete_plan.h"
 #include "fileops/delete_worker.h"
+#include "fileops/shell/ui/transfers.h"
 #include "fileops/ui/command_steps.h"
 #include "fileops/ui/panel_job.h"
 #include "foundation/files/drives.h"
@@ -14,6 +15,7 @@
 #include "foundation/ui/await.h"
 #include "foundation/ui/message_box.h"
 #include "foundation/work/event_sound.h"
+#include "panels/model/shell_place.h"
 
 namespace {
 
@@ -43,10 +45,8 @@ DeleteRules RulesFor(QWidget* window, const DeleteCommand& command, const PanelE
 }  // namespace
 
 void DeleteFilesCommand(QWidget* window, const DeleteCommand& command) {
-  if (Panel(command.side).location.Kind() == PlaceKind::Shell) {
-    GuiHost host(window);
-    return ShowNotSupported(host);
-  }
+  const std::string shellFolder = ShellNameOf(Panel(command.side).location);
+  if (shellFolder == shell_folder::kTrash) return shell::DeleteFromTrash(window, command.side);
   std::optional<PanelEntries> taken = TakeEntriesOrTell(window, command.side);
   if (!taken) return;
   const FoldersSeen seen = LookAtFolders(*taken);

@@ -15,6 +15,7 @@
 #include "foundation/ui/gui_host.h"
 #include "foundation/ui/input_dialogs.h"
 #include "foundation/ui/message_box.h"
+#include "panels/model/shell_place.h"
 #include "panels/place_provider.h"
 #include "platform/folders.h"
 
@@ -22,9 +23,13 @@
 
 namespace {
 
+std::string FolderOfPanel(const PanelState& panel) {
+  return panel.location.Kind() == PlaceKind::Shell ? GetPanelShellDir(panel.location) : panel.GetPanelPath();
+}
+
 // The entry of the panel that shows the folder or leads to it.
 std::string EntryFor(const PanelState& panel, const std::string& made) {
-  const std::string folder = panel.GetPanelPath();
+  const std::string folder = FolderOfPanel(panel);
   if (panel.view == PanelView::Tree) return made;
   if (!made.starts_with(folder)) return {};
   return made.substr(folder.size(), made.find('\\', folder.size()) - folder.size());
@@ -33,6 +38,8 @@ std::string EntryFor(const PanelState& panel, const std::string& made) {
 }  // namespace
 
 void MakeDirectoryCommand(QWidget* window, Side side) {
+  if (FolderOfPanel(Panel(side)).empty() && Panel(side).location.Kind() == PlaceKind::Shell)
+    return PanelHost().Beep(BeepKind::Default);
   TextQuestion question{.caption = "Zarvane", .prompt = LoadLangString(file_text::kNewFolder), .text = {}};
   if (InputDialog(window, question) == kOk && !question.text.empty())
     CreatePanelDirectory(window, side, question.text);
@@ -40,7 +47,7 @@ void MakeDirectoryCommand(QWidget* window, Side side) {
 
 bool CreatePanelDirectory(QWidget* window, Side side, std::string_view name) {
   PanelState& panel = Panel(side);
-  const std::string folder = panel.GetPanelPath();
+  const std::string folder = FolderOfPanel(panel);
   if (folder.find('\\') == folder.npos) {
     TellWarning(window, LoadLangString(file_text::kNoSourceFolder));
     return false;

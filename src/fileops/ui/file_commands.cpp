@@ -2,6 +2,7 @@
 
 #include <QWidget>
 
+#include "fileops/shell/ui/transfers.h"
 #include "fileops/ui/comment_dialog.h"
 #include "fileops/ui/copy_command.h"
 #include "fileops/ui/delete_command.h"
@@ -23,13 +24,20 @@ void ShowSizeOrProperties(const UserCommand& command) {
 }
 
 void Copy(QWidget& window, const FileOrder& order) {
-  CopyMoveCommand(
-      &window, {.kind = order.way, .side = order.side, .target = order.target, .samePanel = order.samePanel});
+  const CopyCommand command{.kind = order.way,
+                            .side = order.side,
+                            .target = order.target,
+                            .samePanel = order.samePanel,
+                            .fromMouse = order.fromMouse};
+  if (order.entries.empty()) return CopyMoveCommand(&window, command);
+  if (shell::AgreesToTransfer(&window, command, order.entries.size()))
+    shell::BringEntries(&window, command, order.entries);
 }
 
 void Delete(QWidget& window, const FileOrder& order) {
-  DeleteFilesCommand(&window,
-                     {.side = order.side, .otherWay = order.held.shift, .fromMouse = order.option != 0});
+  DeleteFilesCommand(
+      &window,
+      {.side = order.side, .otherWay = order.held.shift, .fromMouse = order.fromMouse || order.option != 0});
 }
 
 }  // namespace

@@ -21,7 +21,7 @@ void PanelJob::Run(std::shared_ptr<JobWorker> worker, ProgressLayout layout, std
   finish_ = std::move(finish);
   if (CurrentSettings()->alwaysCopyInBackground) {
     OpenTransferWindow(progress);
-    Panel(side).SetAll(false);
+    if (!taken.rows.empty()) Panel(side).SetAll(false);
     worker_->Resume();
     return;
   }

@@ -7,6 +7,7 @@
 #include "platform/environment.h"
 #include "platform/file_types.h"
 #include "platform/paths.h"
+#include "platform/registry.h"
 
 namespace {
 // Where the file stands that a command names, seen from the folder in which it starts.
@@ -98,7 +99,10 @@ bool HasUnescapedPlaceholder(std::string_view text, std::string_view placeholder
 DefaultVerb GetExtDefaultVerb(std::string_view extension) {
   if (extension.empty()) return {};
   if (extension[0] == '.') extension.remove_prefix(1);
-  return {.verb = "open", .associated = ProgramFor("c:\\x." + std::string(extension)).has_value()};
+  const std::string key = "." + std::string(extension);
+  std::string verb = FileTypes().Get(FileTypes().Get(key).value_or(key) + "\\shell").value_or("");
+  if (verb.empty() || !ProgramFor("c:\\x" + key, verb)) verb = "open";
+  return {.verb = verb, .associated = ProgramFor("c:\\x" + key, verb).has_value()};
 }
 
 int ShowExecError(OperationHost& host, int code) {

@@ -13,6 +13,7 @@
 #include "panels/load.h"
 #include "panels/model/archive_ext.h"
 #include "panels/model/panel_state.h"
+#include "panels/model/shell_place.h"
 #include "panels/navigation.h"
 #include "panels/place_provider.h"
 #include "panels/result_list.h"
@@ -45,6 +46,10 @@ bool OpensAsText(std::string_view extension) {
   return type.empty() || FileTypes().Get(type + kOpen) == FileTypes().Get(std::string("text/plain") + kOpen);
 }
 
+std::string DefaultVerbOf(std::string_view path) {
+  return GetExtDefaultVerb(FileData{.Name = std::string(path)}.GetExt()).verb;
+}
+
 int ArchiveTypeOf(std::string_view path) {
   return RecognisePlace(path).value_or(Location()).archiveType;
 }
@@ -66,7 +71,8 @@ OpenAction DecideFolder(const PanelState& panel, const tfileitem& entry) {
       return {.what = OpenDo::Command, .command = cm_OpenComputer};
     return {.what = OpenDo::Parent};
   }
-  if (kind == PlaceKind::Shell) return {.what = OpenDo::NotSupported};
+  if (kind == PlaceKind::Shell)
+    return {.what = OpenDo::Load, .place = {.path = std::string(IdListOf(entry))}};
   return {.what = OpenDo::Load, .place = at.Child(entry.Name)};
 }
 
@@ -197,7 +203,8 @@ void CarryOut(Side side, int row, const OpenAction& action, const OpenOptions& o
     case OpenDo::Command:
       return ExecuteCommand({.number = action.command, .modifiers = options.modifiers});
     case OpenDo::Document:
-      return StartInWorker([=](Process* keep) { return ShellExecuteFile(path, "open", folder, {}, keep); });
+      return StartInWorker(
+          [=](Process* keep) { return ShellExecuteFile(path, DefaultVerbOf(path), folder, {}, keep); });
     case OpenDo::Program:
       return StartInWorker([=](Process* keep) { return RunProgram({path, {}, folder}, keep); });
     case OpenDo::InTerminal:
@@ -223,7 +230,7 @@ OpenFacts LookAtFile(std::string_view path, const OpenOptions& options) {
   const std::string_view extension = FileData{.Name = std::string(NameOf(path))}.GetExt();
   const std::string kept(extension);
   facts.program = IsProgram(path);
-  facts.opener = !facts.program && ProgramFor(path).has_value();
+  facts.opener = !facts.program && ProgramFor(path, DefaultVerbOf(path)).has_value();
   facts.openerForText = facts.opener && OpensAsText(kept);
   if (!facts.program && !facts.opener) facts.storedCommand = StoredCommandFor(kept);
   const bool mayBeArchive =
@@ -234,7 +241,7 @@ OpenFacts LookAtFile(std::string_view path, const OpenOptions& options) {
 }
 
 bool NeedsFacts(const PanelState& panel, const tfileitem& entry) {
-  return !entry.IsDir() && ListsLocalFiles(panel);
+  return !entry.IsDir() && (ListsLocalFiles(panel) || (entry.Flags & flag::kHasPath));
 }
 
 OpenAction DecideOpen(const PanelState& panel, const tfileitem& entry, const OpenFacts& facts,
@@ -244,6 +251,9 @@ OpenAction DecideOpen(const PanelState& panel, const tfileitem& entry, const Ope
     return DecideFolder(panel, entry);
   switch (kind) {
     case PlaceKind::Folder:
+      return DecideLocalFile(PathOfEntry(panel, entry), entry, facts, options);
+    case PlaceKind::Shell:
+      if (!(entry.Flags & flag::kHasPath)) return {.what = OpenDo::Packed};  // its provider opens it
       return DecideLocalFile(PathOfEntry(panel, entry), entry, facts, options);
     case PlaceKind::Archive:
       return DecidePacked(entry, options);

@@ -60,7 +60,8 @@ bool RenameCursorEntry(Side side, std::string_view typed) {
   if (!item || item->IsParent()) return false;
   if (ProviderOf(Panel(side).location.Kind())->RenameInRow(side, typed)) return true;
   if (IsZip(Panel(side).location)) return archives::RenameInZip(side, FileData(*item), typed);
-  if (!ListsLocalFiles(Panel(side))) return RenameByProvider(side, *item, typed);
+  if (!ListsLocalFiles(Panel(side)) && !(item->Flags & flag::kHasPath))
+    return RenameByProvider(side, *item, typed);
   const std::string source = PathOfEntry(Panel(side), *item);
   const bool isFile = !item->IsDir();
   std::string target = RenameTarget(source, typed);

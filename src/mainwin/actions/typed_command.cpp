@@ -17,6 +17,7 @@
 #include "mainwin/actions/panel_commands.h"
 #include "mainwin/actions/started_programs.h"
 #include "panels/load.h"
+#include "panels/model/shell_place.h"
 #include "panels/model/tree_cache.h"
 #include "panels/navigation.h"
 #include "panels/place_provider.h"
@@ -222,7 +223,16 @@ bool Interpret(const std::string& line, const Here& here, bool keepOpen) {
 Location PlaceFor(const std::string& typed, const PanelState& panel, const std::string& other) {
   if (const PlaceKind kind = KindOfPath(typed); kind == PlaceKind::Connection || kind == PlaceKind::Plugin)
     return {.path = typed};
-  const std::string path = ExpandPanelPath(typed, panel.GetPanelFullPath(), other);
+  if (KindOfPath(typed) == PlaceKind::Shell) return ShellPlace(typed);
+  std::string current = panel.GetPanelFullPath();
+  if (panel.location.Kind() == PlaceKind::Shell) {
+    if (typed == "..") return panel.location.Parent();
+    if (current == shell_folder::kNetwork && typed.find_first_of("\\/:~") == typed.npos)
+      return ShellPlace(current + typed);
+    if (!IsUncServer(current)) current = GetPanelShellDir(panel.location);
+    if (current.empty()) current = panel.GetLocalDir();
+  }
+  const std::string path = ExpandPanelPath(typed, current, other);
   if (panel.location.IsArchive()) {
     const std::string file(panel.location.ArchiveFile());
     if (path == file || path.starts_with(file + "\\"))
@@ -234,7 +244,7 @@ Location PlaceFor(const std::string& typed, const PanelState& panel, const std::
   RunForPanel([=](Progress& progress, OperationHost& host) {
     Entry entry;
     IoError error = Stat(path, entry);
-    if (error && IsUncPath(path) && ConnectPlace(host, path)) error = Stat(path, entry);
+    if (error && ConnectPlace(host, path)) error = Stat(path, entry);
     if (error == 0 && entry.IsFolder()) *place = {.path = path};
     if (error == 0 && !entry.IsFolder()) *place = RecognisePlace(path).value_or(Location());
     if (place->Kind() == PlaceKind::None && progress.GoOn()) TellNotOpened(host, path, error);
@@ -252,7 +262,7 @@ bool GoTo(const std::string& typed, const Here& here) {
   PanelState& panel = Panel(here.side);
   const Location place = PlaceFor(typed, panel, here.other);
   if (place.Kind() == PlaceKind::None) return false;
-  if (!IsDriveAllowed(place.path[0]) || !MayLeavePlace(here.side)) return false;
+  if ((place.path[0] != ':' && !IsDriveAllowed(place.path[0])) || !MayLeavePlace(here.side)) return false;
   if (typed.starts_with(".."))
     panel.cursorNameAfterReread = EntryOnWay(place.FullPath(), panel.GetPanelFullPath());
   const bool done = OpenPlace(here.side, place);

@@ -3,6 +3,7 @@
 #include "commands/commands.h"
 #include "foundation/ui/qt_rect.h"
 #include "mainwin/ui/connection_controls.h"
+#include "mainwin/menus/ui/folder_menus.h"
 #include "mainwin/ui/main_window.h"
 #include "panels/load.h"
 #include "panels/navigation.h"

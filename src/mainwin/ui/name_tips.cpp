@@ -5,6 +5,7 @@
 #include <QEvent>
 
 #include "foundation/settings.h"
+#include "foundation/text/number_text.h"
 #include "foundation/text/path_text.h"
 #include "foundation/work/worker_thread.h"
 #include "mainwin/timers.h"
@@ -12,6 +13,7 @@
 #include "panels/model/file_comments.h"
 #include "panels/model/panel_state.h"
 #include "panels/model/path_display.h"
+#include "platform/desktop/desktop_folders.h"
 #include "platform/paths.h"
 
 namespace {
@@ -25,6 +27,16 @@ std::string ShownNameOf(const PanelState& panel, const tfileitem& item) {
   return item.IsDir() && CurrentSettings()->dirBrackets ? "[" + text + "]" : text;
 }
 
+// Type, date and size.
+std::string GetShellInfoTip(const std::string& path) {
+  Entry entry;
+  if (NameOf(path) == ".." || Stat(path, entry) != 0) return {};
+  const DosTime time = FileTimeToPacked(entry.modified);
+  const std::string tip =
+      TypeDescriptionOf(path) + "\n" + FormatDosDate(time, true) + " " + FormatDosTime(time, false);
+  return entry.IsFolder() ? tip : tip + "\n" + Int64ToStrSep(static_cast<std::int64_t>(entry.size));
+}
+
 }  // namespace
 
 class NameTips::CommentReader : public TMiniThread {
@@ -33,7 +45,12 @@ class NameTips::CommentReader : public TMiniThread {
   std::string comment;
 
  protected:
-  void Execute() override { comment = FileComments(folder_).Get(name_); }
+  void Execute() override {
+    comment = FileComments(folder_).Get(name_);
+    if (!CurrentSettings()->oleComments) return;
+    const std::string info = GetShellInfoTip(folder_ + name_);
+    comment += comment.empty() || info.empty() ? info : "\n" + info;
+  }
 
  private:
   const std::string folder_, name_;

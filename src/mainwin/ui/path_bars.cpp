@@ -10,6 +10,7 @@
 #include "foundation/ui/qt_text.h"
 #include "mainwin/actions/typed_command.h"
 #include "mainwin/input/line_edit_keys.h"
+#include "mainwin/menus/ui/folder_menus.h"
 #include "mainwin/menus/ui/place_menus.h"
 #include "mainwin/timers.h"
 #include "mainwin/ui/main_window.h"
@@ -144,7 +145,10 @@ bool PathBars::eventFilter(QObject* object, QEvent* event) {
       }
       return true;
     case QEvent::MouseButtonRelease:
-      if (button() == Qt::RightButton) Timers().Stop(WindowTimer::PathPopup);
+      if (button() == Qt::RightButton && Timers().Pending(WindowTimer::PathPopup)) {
+        Timers().Stop(WindowTimer::PathPopup);
+        ShowMenuOfPath(window_, side, QCursor::pos());
+      }
       if (std::exchange(pressed_, false)) Click(side, onPath);
       return true;
     case QEvent::MouseButtonDblClick:

@@ -9,6 +9,7 @@
 #include "foundation/text/path_text.h"
 #include "foundation/texts.h"
 #include "panels/model/panel_state.h"
+#include "panels/model/shell_place.h"
 #include "platform/paths.h"
 
 namespace {
@@ -37,9 +38,9 @@ std::vector<FileData> FilesToShow(bool several) {
   if (several && panel.SelectedCount() > 0) {
     panel.SetWhere([&](int row) { return panel.List()[row].IsDir(); }, false);
     for (int row = 0; row < panel.List().Count(); ++row)
-      if (panel.Has(row)) files.push_back(panel.List()[row]);
+      if (panel.Has(row)) files.push_back(WithRealPath(panel.List()[row]));
   } else if (const tfileitem* item = panel.CursorItem(); item && !item->IsDir()) {
-    files.push_back(*item);
+    files.push_back(WithRealPath(*item));
   }
   if (files.empty()) {
     PanelHost().Beep(BeepKind::Default);

@@ -4,6 +4,7 @@
 #include <charconv>
 
 #include "foundation/text/path_text.h"
+#include "panels/model/shell_place.h"
 
 namespace {
 
@@ -84,11 +85,15 @@ Location Location::Parent() const {
   // Only the server knows what lies above "DISK:[A.B]".
   if (IsFtpConnectionPath(path) && path.size() > kSlotLength && path[kSlotLength] != '/') return Child("..");
   const std::string full = FullPath();
-  if (Kind() == PlaceKind::Shell || full.size() <= Root().path.size()) return {};
+  if (Kind() == PlaceKind::Shell) return ShellParent(ShellNameOf(*this));
+  if (full.size() <= Root().path.size())
+    return Kind() == PlaceKind::Folder && IsUncPath(full) ? ShellPlace(WithoutLastPart(full, '\\'))
+                                                          : Location();
   return WithPath(*this, WithoutLastPart(full, Kind() == PlaceKind::Connection ? '/' : '\\'));
 }
 
 Location Location::Root() const {
+  if (path.starts_with(shell_folder::kDesktop)) return ShellPlace(shell_folder::kDesktop);
   if (Kind() == PlaceKind::Connection) return WithPath(*this, path.substr(0, kSlotLength) + "/");
   return {.path = std::string(CutToRoot(Dir()))};
 }

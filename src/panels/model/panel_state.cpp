@@ -6,6 +6,7 @@
 #include "foundation/text/path_text.h"
 #include "foundation/texts.h"
 #include "panels/model/path_display.h"
+#include "panels/model/shell_place.h"
 
 namespace {
 
@@ -27,6 +28,8 @@ std::string PanelState::GetLocalDir() const {
 
 std::string PanelState::GetPanelPathCaption() const {
   if (location.path.empty()) return {};
+  if (const std::string name = ShellNameOf(location); !name.empty())
+    return "\\\\" + ShellCaption(name) + "\\" + mask;
   return PathForDisplay(AddPathDelim(location.path) + mask);
 }
 
@@ -258,5 +261,6 @@ void SetActivePanel(Side side) {
 }
 
 std::string PathOfEntry(const PanelState& panel, const tfileitem& entry) {
+  if (entry.Flags & flag::kHasPath) return std::string(IdListOf(entry));
   return panel.location.PathOf(entry.Name);
 }

@@ -38,7 +38,8 @@ std::string PathForDisplay(std::string_view path) {
 }
 
 std::string CommandLinePrompt(const PanelState& panel) {
-  std::string text = panel.AppendTreeCursorDir(panel.GetPanelDir());
+  const bool shell = panel.location.Kind() == PlaceKind::Shell;
+  std::string text = shell ? panel.GetLocalDir() : panel.AppendTreeCursorDir(panel.GetPanelDir());
   if (text.empty()) return text;
   text = PathForDisplay(text);
   if (text.size() > 3 && text.ends_with('\\')) text.pop_back();

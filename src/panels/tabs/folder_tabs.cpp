@@ -8,6 +8,7 @@
 #include "foundation/texts.h"
 #include "panels/load.h"
 #include "panels/model/path_display.h"
+#include "panels/model/shell_place.h"
 #include "panels/navigation.h"
 #include "panels/result_list.h"
 #include "panels/tree_panel.h"
@@ -183,6 +184,7 @@ void Exchange(bool allTabs) {
 
 std::string DirTab::DefaultCaption() const {
   if (HoldsResults()) return LoadLangString(kSearchResult);
+  if (place.Kind() == PlaceKind::Shell) return ShellCaption(ShellNameOf(place));
   const std::string path = place.url.empty() ? place.path : place.url;
   std::string name(NameOf(DelPathDelim(path)));
   if (name.size() > 1 && name[1] == ':') name[0] = LowerAscii(name[0]);

@@ -42,6 +42,8 @@ Drawing DrawingOf(StandardIcon icon) {
       return Faded(Folder());
     case StandardIcon::DropFolder:
       return Joined(Folder(), plus);
+    case StandardIcon::SharedFolder:
+      return Joined(Folder(), {{kBlue, "R 7 10 2 4 0 R 1 14 14 2 1 R 6 13 4 3 1"}});
     case StandardIcon::FolderLink:
       return Joined(Folder(), arrow);
     case StandardIcon::Up:

@@ -11,8 +11,10 @@
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
 #include "foundation/ui/qt_text.h"
+#include "panels/model/shell_place.h"
 #include "panels/ui/drawn_icons.h"
 #include "panels/ui/icon_loader.h"
+#include "panels/ui/type_icon.h"
 #include "platform/paths.h"
 #include "platform/unicode.h"
 
@@ -40,6 +42,7 @@ bool IsThemeInstalled(const QString& theme) {
 }
 
 QIcon TypeIcon(std::string_view ext) {
+  if (const QIcon own = UserIconOfType(ext); !own.isNull()) return own;
   const QMimeDatabase types;
   const QMimeType type = types.mimeTypeForFile("x." + ToQt(ext), QMimeDatabase::MatchExtension);
   // The icons that themes have for any text or data are so pale that files look disabled: those keep our own.
@@ -119,6 +122,7 @@ std::uint32_t PanelIcons::KeyOf(const tfileitem& item, const EntryPlace& place, 
   std::string name = NameOf(choice.standard);
   if (type) name = NameOf(choice, item.GetExt());
   if (single) name = IsAbsolutePath(item.Name) ? item.Name : std::string(place.folder) + item.Name;
+  if (single && (item.Flags & flag::kHasPath)) name = IdListOf(item);
   if (const auto known = keys_.find(name); known != keys_.end()) return known->second;
   if (single) return AddOwn(choice, name, size);
   const std::uint32_t number = Add(name, Standard(choice.standard, size));

@@ -9,6 +9,7 @@
 #include "mainwin/actions/rename_entry.h"
 #include "mainwin/ui/main_window.h"
 #include "panels/load.h"
+#include "panels/model/shell_place.h"
 
 namespace {
 
@@ -67,7 +68,9 @@ void EntryEditor::Open(Side side) {
   if (!item) return PanelHost().Beep(BeepKind::Default);
   if (item->IsParent()) return ExecuteCommand({.number = cm_ChangePath});
   const PlaceKind kind = panel.location.Kind();
-  if (kind == PlaceKind::Shell || (kind == PlaceKind::Archive && !IsZip(panel.location)))
+  const bool onDesktop =
+      (item->Flags & flag::kHasPath) && ShellNameOf(panel.location) == shell_folder::kDesktop;
+  if ((kind == PlaceKind::Shell && !onDesktop) || (kind == PlaceKind::Archive && !IsZip(panel.location)))
     return ShowNotSupported(PanelHost());
   const PanelWidget& widget = *window_.Panels[side];
   InEdit& editor = *editors_[side];

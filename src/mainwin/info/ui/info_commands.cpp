@@ -2,6 +2,7 @@
 
 #include <QDate>
 
+#include "fileops/shell/ui/properties_dialog.h"
 #include "fileops/ui/entry_commands.h"
 #include "foundation/settings.h"
 #include "foundation/ui/qt_text.h"
@@ -28,8 +29,10 @@ void PropertiesCommand(QWidget& window, bool shift) {
     case PropertiesDo::PackedInfo:
       return OpenCursorItem(side, {.infoOnly = true});
     case PropertiesDo::Space:
+      if (shell::ShowPropertiesOf(&window, side) || panel.location.Kind() == PlaceKind::Shell) return;
       return CalculateSpaceCommand(&window, side, true);
     case PropertiesDo::Version:
+      if (shell::ShowPropertiesOf(&window, side) || panel.location.Kind() == PlaceKind::Shell) return;
       return ShowVersionInfo(&window, PathOfEntry(panel, *panel.CursorItem()));
     case PropertiesDo::ServerListing:
       return ShowRawListing(side);

@@ -14,6 +14,7 @@
 #include "mainwin/input/ui/drive_tip.h"
 #include "mainwin/menus/ui/context_menu.h"
 #include "mainwin/open_connections.h"
+#include "mainwin/menus/ui/folder_menus.h"
 #include "mainwin/ui/main_window.h"
 #include "panels/load.h"
 #include "panels/navigation.h"
@@ -144,10 +145,15 @@ void PanelEvents::Do(MouseDo what, const ListPointer& at) {
     case MouseDo::Rename:
       RenameInPlace();
       break;
-    case MouseDo::Menu:
-      ShowEntryMenu(window_, window_.Panels[at.side]->List->viewport()->mapToGlobal(QPoint(at.x, at.y)));
+    case MouseDo::Menu: {
+      const QPoint point = window_.Panels[at.side]->List->viewport()->mapToGlobal(QPoint(at.x, at.y));
+      if (Panel(at.side).rows.RowAt(at.x, at.y) < 0)
+        ShowMenuOfPanel(window_, at.side, point);
+      else
+        ShowEntryMenu(window_, point);
       PopupClosed();
       break;
+    }
   }
   Arm();
 }

@@ -3,12 +3,11 @@
 #include <QMenu>
 
 #include "commands/command_ids.h"
-#include "foundation/files/launch.h"
+#include "fileops/shell/ui/shell_menu.h"
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
 #include "foundation/texts.h"
 #include "foundation/ui/qt_text.h"
-#include "mainwin/menus/file_verbs.h"
 #include "mainwin/menus/ui/main_menu.h"
 #include "mainwin/ui/main_window.h"
 #include "panels/load.h"
@@ -71,21 +70,11 @@ std::string TitleOf(const tfileitem& item) {
   return item.IsDir() && CurrentSettings()->dirBrackets ? "[" + name + "]" : name;
 }
 
-void AddVerbs(QMenu& menu, const PanelState& panel, const tfileitem& item) {
-  if (panel.location.Kind() != PlaceKind::Folder || (CurrentSettings()->restrictInterface & kStartNoPrograms))
-    return;
-  for (const FileVerb& each : FileTypeVerbs(item)) {
-    const auto run = [verb = each.verb, path = PathOfEntry(panel, item)](Progress&, OperationHost& host) {
-      if (const IoError error = ShellExecuteFile(path, verb, FolderOf(path))) ShowExecError(host, error);
-    };
-    QObject::connect(menu.addAction(ToQt(each.caption)), &QAction::triggered, [run] { RunForPanel(run); });
-  }
-}
-
 }  // namespace
 
 // About the selected entries; without any about the one under the cursor, as the commands are.
 void ShowEntryMenu(TZARVANE& window, const QPoint& at) {
+  if (shell::ShowShellContextMenu(&window, ActivePanel(), at)) return;
   const PanelState& panel = Panel(ActivePanel());
   const tfileitem* item = panel.CursorItem();
   if (!item || (CurrentSettings()->restrictInterface & kNoEntryMenu)) return;
@@ -97,7 +86,6 @@ void ShowEntryMenu(TZARVANE& window, const QPoint& at) {
   QAction* first = AddCommand(menu, FromQt(WithoutMnemonic(title)), cm_Open);
   first->setEnabled(alone);
   menu.setDefaultAction(first);
-  if (alone) AddVerbs(menu, panel, *item);
   menu.addSeparator();
   for (const Item& each : kItems) {
     if (!each.wanted(panel, folder)) continue;

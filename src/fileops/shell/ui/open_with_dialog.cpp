@@ -1,13 +1,14 @@
-#include "mainwin/actions/ui/open_with_dialog.h"
+#include "fileops/shell/ui/open_with_dialog.h"
 
 #include <QLabel>
 #include <vector>
 
+#include "foundation/files/launch.h"
 #include "foundation/text/path_text.h"
 #include "foundation/ui/await.h"
 #include "foundation/ui/dialog.h"
 #include "foundation/ui/list_control.h"
-#include "mainwin/actions/open_item.h"
+#include "panels/load.h"
 #include "platform/paths.h"
 #include "platform/programs.h"
 
@@ -30,6 +31,6 @@ bool ShowOpenWith(QWidget* window, const std::string& path) {
   if (chosen < 0) return true;
   Command& command = programs[static_cast<std::size_t>(chosen)].command;
   if (command.folder.empty()) command.folder = FolderOf(path);
-  TellStartError(Start(command));
+  if (const IoError error = Start(command)) ShowExecError(PanelHost(), std::min(error, io::kInUse));
   return true;
 }

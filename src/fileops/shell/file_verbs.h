@@ -9,4 +9,4 @@
 struct FileVerb {
   std::string verb, caption;  // the verb is ShellExecuteFile's
 };
-std::vector<FileVerb> FileTypeVerbs(const FileData& entry);
+std::vector<FileVerb> VerbsOf(const FileData& entry);

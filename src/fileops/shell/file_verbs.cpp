@@ -1,4 +1,4 @@
-#include "mainwin/menus/file_verbs.h"
+#include "fileops/shell/file_verbs.h"
 
 #include "foundation/text/path_text.h"
 #include "platform/registry.h"
@@ -14,7 +14,7 @@ std::string ShellKeyOf(const FileData& entry) {
 
 }  // namespace
 
-std::vector<FileVerb> FileTypeVerbs(const FileData& entry) {
+std::vector<FileVerb> VerbsOf(const FileData& entry) {
   if (!entry.IsDir() && entry.GetExt().empty()) return {};
   std::vector<FileVerb> verbs;
   const std::string key = ShellKeyOf(entry);

@@ -1,4 +1,4 @@
-#include "mainwin/menus/file_verbs.h"
+#include "fileops/shell/file_verbs.h"
 
 #include "platform/registry.h"
 #include "platform/test_support.h"
@@ -11,8 +11,7 @@ TEST_F(FileVerbs, AreThoseOfTheTypeButOpenAndPrint) {
     ASSERT_EQ(FileTypes().Set("zvtfile\\shell\\" + verb + "\\command", "", "true"), 0);
   ASSERT_EQ(FileTypes().Set("zvtfile\\shell\\edit", "", "&Change"), 0);
   std::string listed;
-  for (const FileVerb& each : FileTypeVerbs({.Name = "a.zvt"}))
-    listed += each.verb + "=" + each.caption + " ";
+  for (const FileVerb& each : VerbsOf({.Name = "a.zvt"})) listed += each.verb + "=" + each.caption + " ";
   EXPECT_EQ(listed, "edit=&Change preview=preview ");
-  EXPECT_TRUE(FileTypeVerbs({.Name = "zvt"}).empty());
+  EXPECT_TRUE(VerbsOf({.Name = "zvt"}).empty());
 }

@@ -1,0 +1,141 @@
+#include "fileops/shell/context_menu.h"
+
+#include <algorithm>
+#include <set>
+
+#include "fileops/shell/file_verbs.h"
+#include "fileops/shell/shell_texts.h"
+#include "foundation/settings.h"
+#include "foundation/text/path_text.h"
+#include "foundation/texts.h"
+#include "panels/model/path_display.h"
+#include "panels/model/shell_place.h"
+#include "panels/result_list.h"
+#include "platform/ascii.h"
+#include "platform/paths.h"
+#include "platform/unicode.h"
+#include "platform/volumes.h"
+
+namespace shell {
+namespace {
+
+constexpr std::size_t kLongestTitle = 80;
+
+struct Builder {
+  MenuItems items;
+  void Add(Verb verb, int text, bool wanted = true) {
+    if (wanted) items.push_back({verb, LoadLangString(text)});
+  }
+  void Separate() {
+    if (!items.empty() && items.back().verb != Verb::Separator) items.emplace_back();
+  }
+};
+
+std::string TitleOf(std::string_view name, bool folder) {
+  const auto settings = CurrentSettings();
+  std::string title = DisplayName(settings->small83Names ? DisplayCasePath(name) : std::string(name));
+  if (CharacterCount(title) > kLongestTitle)
+    title = std::string(FirstCharacters(title, kLongestTitle)) + "..";
+  return ReplaceChar(folder && settings->dirBrackets ? "[" + title + "]" : title, '&', "&&");
+}
+
+// Those that all of the entries have.
+std::vector<FileVerb> CommonVerbs(const PanelState& panel, const std::vector<int>& rows) {
+  std::vector<FileVerb> common = VerbsOf(panel.List()[rows[0]]);
+  std::set<std::pair<bool, std::string_view>> seen;
+  for (std::size_t i = 1; i < rows.size() && !common.empty(); ++i) {
+    const tfileitem& item = panel.List()[rows[i]];
+    if (!seen.emplace(item.IsDir(), item.GetExt()).second) continue;
+    const std::vector<FileVerb> own = VerbsOf(item);
+    std::erase_if(common, [&](const FileVerb& each) {
+      return std::ranges::count(own, each.verb, &FileVerb::verb) == 0;
+    });
+  }
+  return common;
+}
+
+MenuItems TrashEntryMenu() {
+  Builder menu;
+  menu.Add(Verb::Restore, text::kRestore);
+  menu.Separate();
+  menu.Add(Verb::Delete, text::kDelete);
+  menu.Separate();
+  menu.Add(Verb::Properties, text::kShowProperties);
+  return menu.items;
+}
+
+void AddDriveVerbs(Builder& menu, const std::string& path) {
+  if (!IsRootPath(path)) return;
+  menu.Add(Verb::Disconnect, text::kDisconnect, IsUncPath(path));
+  for (const Drive& drive : Drives()) {
+    if (drive.letter != LowerAscii(path[0])) continue;
+    menu.Add(Verb::Eject, text::kEject, drive.kind == VolumeKind::Removable || drive.kind == VolumeKind::Cd);
+    menu.Add(Verb::Disconnect, text::kDisconnect, !drive.share.empty() && drive.mounted);
+  }
+}
+
+}  // namespace
+
+std::vector<int> RowsForMenu(const PanelState& panel) {
+  std::vector<int> rows;
+  for (int row = 0; panel.SelectedCount() > 0 && row < panel.List().Count(); ++row)
+    if (panel.Has(row)) rows.push_back(row);
+  const tfileitem* cursor = panel.CursorItem();
+  if (rows.empty() && cursor && !cursor->IsParent() && !cursor->IsTreeRoot())
+    rows.push_back(panel.rows.Cursor());
+  return rows;
+}
+
+MenuItems EntryMenu(const PanelState& panel, const std::vector<int>& rows) {
+  const bool local = ListsLocalFiles(panel);
+  const std::string folder = local ? "" : ShellNameOf(panel.location);
+  if (folder == shell_folder::kTrash) return TrashEntryMenu();
+  const tfileitem& first = panel.List()[rows[0]];
+  const bool one = rows.size() == 1, oneFolder = one && first.IsDir();
+  const bool mayStart = !(CurrentSettings()->restrictInterface & kStartNoPrograms);
+  Builder menu;
+  if (one) menu.items.push_back({Verb::Open, TitleOf(first.LastPart(), first.IsDir())});
+  const auto hasPath = [&](int row) { return local || (panel.List()[row].Flags & flag::kHasPath); };
+  if (std::ranges::none_of(rows, hasPath)) return menu.items;
+
+  const bool files = std::ranges::none_of(rows, [&](int row) { return panel.List()[row].IsDir(); });
+  menu.Add(Verb::Open, text::kOpen, !one && files && mayStart);
+  if (mayStart)
+    for (const FileVerb& each : CommonVerbs(panel, rows))
+      menu.items.push_back({Verb::OfType, each.caption, each.verb});
+  menu.Add(Verb::OpenWith, text::kOpenWith, one && files && mayStart);
+  if (files) menu.items.push_back({Verb::View, LoadLangString(text::kView) + " (Zivuri)"});
+  menu.Separate();
+  menu.Add(Verb::Cut, text::kCut);
+  menu.Add(Verb::Copy, text::kCopy);
+  menu.Add(Verb::Pack, text::kPackFiles, local);
+  menu.Add(Verb::Paste, text::kPaste, oneFolder);
+  menu.Separate();
+  menu.Add(Verb::Shortcut, text::kCreateShortcut);
+  menu.Add(Verb::Delete, text::kDelete);
+  menu.Add(Verb::Rename, text::kRename, one && (local || folder == shell_folder::kDesktop));
+  menu.Separate();
+  menu.Add(Verb::Properties, text::kShowProperties);
+  return menu.items;
+}
+
+MenuItems FolderMenu(const Location& place, bool withNew) {
+  const std::string name = ShellNameOf(place);
+  Builder menu{
+      {{Verb::Open, TitleOf(name.empty() ? NameOf(DelBackslash(place.path)) : ShellCaption(name), false)}}};
+  menu.Add(Verb::EmptyTrash, text::kEmptyTrash, name == shell_folder::kTrash);
+  if (!name.empty() && name != shell_folder::kDesktop) return menu.items;
+  menu.Add(Verb::Find, text::kFind, name.empty());
+  menu.Separate();
+  AddDriveVerbs(menu, place.path);
+  menu.Separate();
+  menu.Add(Verb::Copy, text::kCopy, name.empty() && !IsRootPath(place.path));
+  menu.Add(Verb::Paste, text::kPaste);
+  menu.Separate();
+  menu.Add(Verb::New, text::kNew, withNew);
+  menu.Separate();
+  menu.Add(Verb::Properties, text::kShowProperties);
+  return menu.items;
+}
+
+}  // namespace shell

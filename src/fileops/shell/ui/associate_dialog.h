@@ -1,0 +1,12 @@
+#pragma once
+
+#include "fileops/shell/associations.h"
+
+class QWidget;
+
+namespace shell {
+
+// True when something was saved, also before Cancel.
+bool ShowAssociateDlg(QWidget* owner, const AssociateRequest& request);
+
+}  // namespace shell

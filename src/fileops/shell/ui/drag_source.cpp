@@ -1,0 +1,141 @@
+#include "fileops/shell/ui/drag_source.h"
+
+#include <QApplication>
+#include <QDrag>
+#include <QMimeData>
+#include <QTimer>
+#include <QWidget>
+#include <QWindow>
+#include <set>
+
+#include "fileops/panel_entries.h"
+#include "fileops/shell/shell_texts.h"
+#include "fileops/shell/ui/clipboard.h"
+#include "fileops/ui/command_steps.h"
+#include "foundation/text/path_text.h"
+#include "foundation/texts.h"
+#include "foundation/ui/await.h"
+#include "panels/model/shell_place.h"
+#include "panels/place_provider.h"
+#include "panels/result_list.h"
+#include "platform/paths.h"
+#include "platform/volumes.h"
+
+namespace shell {
+namespace {
+
+using Paths = std::vector<std::string>;
+std::vector<WorkFolder> draggedCopies;
+
+// Makes the list when it is first asked for.
+class DraggedFiles : public QMimeData {
+ public:
+  explicit DraggedFiles(std::function<Paths()> paths) : paths_(std::move(paths)) {}
+  QStringList formats() const override { return {kUriListType}; }
+
+ protected:
+  QVariant retrieveData(const QString& type, QMetaType) const override {
+    if (type != kUriListType) return {};
+    if (const auto paths = std::exchange(paths_, {}))
+      list_ = QByteArray::fromStdString(WriteUriList(paths()));
+    return list_;
+  }
+
+ private:
+  mutable std::function<Paths()> paths_;
+  mutable QByteArray list_;
+};
+
+class ReturnWatch : public QObject {
+ public:
+  bool returned = false;
+
+ protected:
+  bool eventFilter(QObject*, QEvent* event) override {
+    const QEvent::Type type = event->type();
+    if (type != QEvent::DragEnter && type != QEvent::DragMove && type != QEvent::Drop) return false;
+    if (type != QEvent::Drop)
+      QTimer::singleShot(0, this, [this] {
+        returned = QGuiApplication::mouseButtons() != Qt::NoButton;
+        QDrag::cancel();
+      });
+    event->ignore();
+    return true;
+  }
+};
+
+// Without questions: none could be answered while the drag holds the pointer. Entries of one name go into
+// different folders.
+Paths Unpack(QWidget* window, const Location& archive, std::vector<FileData> entries, std::string& missing) {
+  Paths paths;
+  while (!entries.empty()) {
+    std::set<std::string> names;
+    std::vector<FileData> round, later;
+    for (FileData& entry : entries)
+      (names.emplace(entry.LastPart()).second ? round : later).push_back(std::move(entry));
+    entries = std::move(later);
+    LocalContents contents =
+        Await(window, [&](Progress& progress) { return ContentsOf(archive, round, progress, nullptr); });
+    for (const LocalFile& file : contents.files) {
+      if (!file.complete) continue;
+      paths.push_back(file.path);
+      names.erase(std::string(NameOf(file.path)));
+    }
+    for (const std::string& name : names) missing += "\r" + DisplayName(name);
+    draggedCopies.push_back(std::move(contents.copies));
+  }
+  return paths;
+}
+
+// From the list of drives, which touches no volume.
+bool IsOnRemovable(const std::string& path) {
+  const char letter = ProgramPath(HostPath(path))[0];
+  return std::ranges::any_of(Drives(), [&](const Drive& drive) {
+    return drive.letter == letter && drive.kind == VolumeKind::Removable;
+  });
+}
+
+}  // namespace
+
+bool CanDragOut(const PanelState& panel) {
+  const std::string folder = ShellNameOf(panel.location);
+  return ListsLocalFiles(panel) || panel.location.IsArchive() ||
+         (!folder.empty() && folder != shell_folder::kTrash);
+}
+
+bool StartPanelDrag(QWidget& window, Side side, bool keysAskForMove) {
+  PanelState& panel = Panel(side);
+  Qt::DropActions allowed = Qt::CopyAction;
+  const auto missing = std::make_shared<std::string>();
+  std::function<Paths()> paths;
+  if (panel.location.IsArchive() && !ListsLocalFiles(panel)) {
+    std::vector<FileData> files = TakeEntries(panel).entries;
+    std::erase_if(files, [](const FileData& entry) { return entry.IsDir(); });
+    if (files.empty()) return false;
+    paths = [=, over = &window, archive = panel.location] { return Unpack(over, archive, files, *missing); };
+  } else {
+    const Paths local = PathsForOthers(panel);
+    if (local.empty()) return false;
+    allowed |= Qt::LinkAction;
+    if (keysAskForMove || !IsOnRemovable(local[0])) allowed |= Qt::MoveAction;
+    paths = [local] { return local; };
+  }
+
+  auto* drag = new QDrag(&window);
+  drag->setMimeData(new DraggedFiles(std::move(paths)));
+  ReturnWatch watch;
+  window.windowHandle()->installEventFilter(&watch);
+  const Qt::DropAction done = drag->exec(allowed, Qt::CopyAction);
+  window.windowHandle()->removeEventFilter(&watch);
+  if (watch.returned) return true;
+  if (!missing->empty()) TellWarning(&window, LoadLangString(text::kNotUnpacked) + *missing);
+  constexpr int kTimeToMoveMs = 500;
+  if (done != Qt::IgnoreAction) QTimer::singleShot(kTimeToMoveMs, &window, RefreshAfterBackground);
+  return false;
+}
+
+void WipeDraggedCopies() {
+  draggedCopies.clear();
+}
+
+}  // namespace shell

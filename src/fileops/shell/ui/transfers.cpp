@@ -1,0 +1,168 @@
+#include "fileops/shell/ui/transfers.h"
+
+#include <algorithm>
+#include <map>
+
+#include "fileops/delete_worker.h"
+#include "fileops/file_texts.h"
+#include "fileops/overwrite.h"
+#include "fileops/shell/shell_folders.h"
+#include "fileops/shell/shell_texts.h"
+#include "fileops/ui/command_steps.h"
+#include "fileops/ui/panel_job.h"
+#include "foundation/files/file_system.h"
+#include "foundation/settings.h"
+#include "foundation/text/path_text.h"
+#include "foundation/texts.h"
+#include "foundation/ui/await.h"
+#include "foundation/ui/message_box.h"
+#include "foundation/work/event_sound.h"
+#include "panels/model/shell_place.h"
+#include "platform/paths.h"
+#include "platform/trash.h"
+
+namespace shell {
+namespace {
+
+bool Agrees(QWidget* window, const std::string& question) {
+  return Box(window, question, "Zarvane", BoxButtons::YesNo, BoxIcon::Question) == kYes;
+}
+
+// By the folders themselves, so also through links and mounts. How many entries lie there.
+std::size_t SortOutThoseIn(const std::string& target, std::vector<FileData>& entries, bool leaveOut) {
+  std::map<std::string, bool, std::less<>> known;
+  const auto isThere = [&](const FileData& entry) {
+    const auto [folder, isNew] = known.emplace(FolderOf(entry.Name), false);
+    if (isNew) folder->second = SameFile(folder->first, target);
+    return folder->second;
+  };
+  return leaveOut ? std::erase_if(entries, isThere) : std::ranges::count_if(entries, isThere);
+}
+
+std::function<void(bool)> ForgettingGone(const PanelEntries& taken) {
+  return [entries = taken.entries](bool) {
+    for (const FileData& entry : entries) ForgetTrashed(entry.Name);
+  };
+}
+
+void DeleteForGood(QWidget* window, Side side, PanelEntries taken) {
+  auto* job = new PanelJob(window, side, std::move(taken));
+  const auto ended = [job, forget = ForgettingGone(job->taken)](bool background) {
+    forget(true);
+    job->Ended(background, kDeleteComplete);
+  };
+  DeleteJob work{.entries = job->taken.entries,
+                 .flags = overwrite::kDeleteReadOnly | overwrite::kDeleteHidden,
+                 .rules = {.foldersWithoutAsking = true},
+                 .ended = ended};
+  job->Run(std::make_shared<tDeleteThread>(std::move(work), *job->host, job->progress),
+           ProgressLayout::OneBar, [side] { RefreshPanels(side, kBothPanels); });
+}
+
+void TellImpossible(QWidget* window, OperationKind kind) {
+  TellWarning(window, LoadLangString(kind == OperationKind::Copy   ? text::kCopyFailed
+                                     : kind == OperationKind::Move ? text::kMoveFailed
+                                                                   : file_text::kShortcutNotCreated));
+}
+
+}  // namespace
+
+std::vector<FileData> EntriesAt(QWidget* window, const std::vector<std::string>& paths) {
+  const auto look = [paths](Progress&) {
+    std::vector<FileData> entries;
+    for (const std::string& path : paths) entries.push_back(EntryAt(path));
+    return entries;
+  };
+  return AwaitOrLeave(window, look).value_or(std::vector<FileData>());
+}
+
+void BringEntries(QWidget* window, const CopyCommand& command, std::vector<FileData> entries,
+                  std::function<void(bool all)> ended) {
+  const bool moves = command.kind == OperationKind::Move;
+  const std::size_t there =
+      Await(window, [&](Progress&) { return SortOutThoseIn(command.target, entries, moves); });
+  if (entries.empty()) return;
+  const bool freeNames = !moves && there == entries.size();
+  StartTransfer(
+      window, command, {.folder = {}, .entries = std::move(entries), .rows = {}},
+      {.flags = GetOverwriteFlags() | (freeNames ? overwrite::kRenameCopy : 0), .ended = std::move(ended)});
+}
+
+bool AgreesToTransfer(QWidget* window, const CopyCommand& command, std::size_t count) {
+  if (command.fromMouse && !CurrentSettings()->confirmMouse) return true;
+  const int question = command.kind == OperationKind::Copy   ? file_text::kCopySeveral
+                       : command.kind == OperationKind::Move ? file_text::kMoveSeveral
+                                                             : file_text::kLinkSeveral;
+  return Agrees(window, FormatText(question, count) + "\r" + DisplayName(command.target));
+}
+
+void CopyWithShellFolder(QWidget* window, CopyCommand command) {
+  PanelState& panel = Panel(command.side);
+  const bool fromTrash = ShellNameOf(panel.location) == shell_folder::kTrash;
+  if (const Location target{.path = command.target}; target.Kind() != PlaceKind::Folder)
+    command.target = GetPanelShellDir(target);
+  const tfileitem* cursor = panel.CursorItem();
+  if (!cursor || (cursor->IsParent() && panel.SelectedCount() == 0))
+    return (void)TakeEntriesOrTell(window, command.side);
+  PanelEntries taken = TakeEntries(panel);
+  if (taken.entries.empty() || command.target.empty() || command.samePanel ||
+      (fromTrash && command.kind == OperationKind::Link))
+    return TellImpossible(window, command.kind);
+
+  GivenTransfer transfer{.flags = GetOverwriteFlags()};
+  if (fromTrash) {
+    for (const int row : taken.rows)
+      transfer.targets.push_back(AddBackslash(command.target) + panel.List()[row].Name);
+    transfer.ended = ForgettingGone(taken);
+  }
+  if (AgreesToTransfer(window, command, taken.entries.size()))
+    StartTransfer(window, command, std::move(taken), std::move(transfer));
+}
+
+void RestoreFromTrash(QWidget* window, Side side) {
+  const std::optional<PanelEntries> chosen = TakeEntriesOrTell(window, side);
+  if (!chosen) return;
+  PanelEntries taken;
+  GivenTransfer transfer;  // without flags: an existing file is always asked about
+  std::string refused;
+  Await(window, [&](Progress&) {
+    for (const FileData& entry : chosen->entries) {
+      const std::string origin = OriginOfTrashed(entry.Name);
+      if (origin.empty()) {
+        refused = entry.LastPart();
+        continue;
+      }
+      (void)ForceCreateDir(DelBackslash(FolderOf(origin)));  // the move tells when there is none
+      taken.entries.push_back(entry);
+      transfer.targets.push_back(origin);
+    }
+  });
+  if (!refused.empty()) TellWarning(window, FormatText(text::kNotRestorable, DisplayName(refused)));
+  if (taken.entries.empty()) return;
+  transfer.ended = ForgettingGone(taken);
+  const CopyCommand command{
+      .kind = OperationKind::Move, .side = side, .target = std::string(FolderOf(transfer.targets[0]))};
+  StartTransfer(window, command, std::move(taken), std::move(transfer));
+}
+
+void DeleteFromTrash(QWidget* window, Side side) {
+  std::optional<PanelEntries> taken = TakeEntriesOrTell(window, side);
+  if (!taken) return;
+  const std::string question =
+      taken->entries.size() == 1
+          ? FormatText(text::kReallyDeleteOne, DisplayName(Panel(side).List()[taken->rows[0]].Name))
+          : FormatText(text::kReallyDeleteSeveral, taken->entries.size());
+  if (Agrees(window, question)) DeleteForGood(window, side, std::move(*taken));
+}
+
+void EmptyTrash(QWidget* window, Side side) {
+  PanelEntries all;
+  Await(window, [&](Progress& progress) {
+    for (const TrashEntry& each : ListTrash(progress.StopToken())) all.entries.push_back(EntryAt(each.path));
+  });
+  if (all.entries.empty()) return PanelHost().Beep(BeepKind::Default);
+  if (Agrees(window, FormatText(text::kReallyEmpty, all.entries.size())))
+    DeleteForGood(window, side, std::move(all));
+}
+
+}  // namespace shell

@@ -1,0 +1,26 @@
+// What travels through the clipboard and in drags between programs, and its written form.
+#pragma once
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace shell {
+
+struct Carried {
+  std::vector<std::string> paths = {};
+  bool cut = false;
+  std::string url = {};  // ftp, http or https, in place of paths
+  bool foreign = false;  // it names something that is no local file
+  bool operator==(const Carried&) const = default;
+};
+
+// text/uri-list. A URI is the percent-encoded bytes of a host path, whatever their encoding.
+std::string WriteUriList(const std::vector<std::string>& paths);
+Carried ReadUriList(std::string_view text);
+
+// x-special/gnome-copied-files: "copy" or "cut", then one URI in each line.
+std::string WriteCopiedFiles(const Carried& files);
+Carried ReadCopiedFiles(std::string_view text);
+
+}  // namespace shell

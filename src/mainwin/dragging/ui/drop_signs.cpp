@@ -1,0 +1,47 @@
+#include "mainwin/dragging/ui/drop_signs.h"
+
+#include <QCursor>
+#include <QMenu>
+
+#include "fileops/shell/shell_texts.h"
+#include "foundation/texts.h"
+#include "foundation/ui/qt_text.h"
+
+void DropMark::Show(const DropSpot& spot, const std::optional<DropAction>& action) {
+  const int row = action && action->intoEntry ? spot.row : -1;
+  if (row == row_ && spot.side == side_ && list_ == Panel(side_).listNumber) return;
+  Clear();
+  if (row < 0) return;
+  side_ = spot.side;
+  row_ = row;
+  list_ = Panel(side_).listNumber;
+  entry_ = spot.entry;
+  Panel(side_).SetMark(row_, mark::kDropTarget, true);
+}
+
+void DropMark::Clear() {
+  PanelState& panel = Panel(side_);
+  // In a tree this mark also shows the folder of the other panel, and is set again with the next load.
+  if (panel.listNumber == list_ && panel.IsValidPanelItem(row_))
+    panel.SetMark(row_, mark::kDropTarget, false);
+  row_ = -1;
+}
+
+bool DropMark::Outdated(const DropSpot& now) const {
+  return row_ >= 0 && Panel(side_).listNumber != list_ && now.entry != entry_;
+}
+
+std::optional<OperationKind> ShowDropMenu(QWidget* window, bool mayMove) {
+  QMenu menu(window);
+  std::optional<OperationKind> chosen;
+  const auto add = [&](int text, std::optional<OperationKind> way) {
+    return menu.addAction(ToQt(LoadLangString(text)), [&chosen, way] { chosen = way; });
+  };
+  add(shell::text::kCopyHere, OperationKind::Copy);
+  add(shell::text::kMoveHere, OperationKind::Move)->setEnabled(mayMove);
+  add(shell::text::kCreateShortcut, OperationKind::Link);
+  menu.addSeparator();
+  add(shell::text::kCancel, std::nullopt);
+  menu.exec(QCursor::pos());
+  return chosen;
+}

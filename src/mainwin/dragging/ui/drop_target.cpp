@@ -1,0 +1,111 @@
+#include "mainwin/dragging/ui/drop_target.h"
+
+#include <QDropEvent>
+#include <QGuiApplication>
+#include <QMimeData>
+
+#include "fileops/shell/shell_texts.h"
+#include "fileops/shell/ui/clipboard.h"
+#include "fileops/shell/ui/transfers.h"
+#include "fileops/ui/command_steps.h"
+#include "foundation/texts.h"
+#include "foundation/ui/await.h"
+#include "foundation/ui/dialog.h"
+#include "foundation/ui/keys.h"
+#include "mainwin/ui/main_window.h"
+#include "panels/load.h"
+
+namespace {
+constexpr int kLookMs = 50;
+}
+
+DropTarget::DropTarget(TZARVANE& window) : window_(window) {
+  for (PanelWidget* panel : window.Panels) {
+    panel->List->viewport()->setAcceptDrops(true);
+    panel->List->viewport()->installEventFilter(this);
+  }
+  timer_.setSingleShot(true);
+  timer_.setInterval(kLookMs);
+  connect(&timer_, &QTimer::timeout, this, [this] { WorkOff(); });
+}
+
+bool DropTarget::eventFilter(QObject* object, QEvent* event) {
+  const auto side = [&] { return object == window_.Panels[kLeft]->List->viewport() ? kLeft : kRight; };
+  auto* drag = static_cast<QDropEvent*>(event);
+  switch (event->type()) {
+    case QEvent::DragEnter:
+      rightButton_ = drag->buttons() & Qt::RightButton;  // at the drop it is up
+      event->setAccepted(!drag->source() && drag->mimeData()->hasFormat(shell::kUriListType));
+      return true;
+    case QEvent::DragMove:
+      Follow(side(), *drag);
+      return true;
+    case QEvent::DragLeave:
+      mark_.Clear();
+      return true;
+    case QEvent::Drop:
+      Take(side(), *drag);
+      return true;
+    default:
+      return false;
+  }
+}
+
+// The keys choose the operation, never what the source proposes.
+DropTarget::Drop DropTarget::Aim(Side side, const QDropEvent& event) const {
+  const QPoint at = event.position().toPoint();
+  Modifiers held = HeldKeys(QGuiApplication::queryKeyboardModifiers());
+  held.alt = false;
+  return {{},
+          SpotInPanel(side, Panel(side).rows.RowAt(at.x(), at.y()), std::nullopt),
+          WayByKeys(held),
+          event.possibleActions().testFlag(Qt::MoveAction),
+          rightButton_};
+}
+
+void DropTarget::Follow(Side side, QDropEvent& event) {
+  const Drop drop = Aim(side, event);
+  const std::optional<DropAction> action = DecideForeignDrop(drop.spot, drop.way, drop.mayMove);
+  mark_.Show(drop.spot, action);
+  if (!action) return event.ignore();
+  const OperationKind way = action->order.way;
+  event.setDropAction(way == OperationKind::Move   ? Qt::MoveAction
+                      : way == OperationKind::Link ? Qt::LinkAction
+                                                   : Qt::CopyAction);
+  event.accept();
+}
+
+void DropTarget::Take(Side side, QDropEvent& event) {
+  Drop drop = Aim(side, event);
+  const bool outdated = mark_.Outdated(drop.spot);
+  mark_.Clear();
+  event.ignore();
+  if (outdated) return PanelHost().Beep(BeepKind::Default);
+  drop.carried = shell::ReadUriList(event.mimeData()->data(shell::kUriListType).toStdString());
+  waiting_.push_back(std::move(drop));
+  timer_.start();
+  // Where the source does not offer a copy, the toolkit would answer with what it does offer.
+  event.setDropAction(Qt::CopyAction);
+  event.setAccepted(event.dropAction() == Qt::CopyAction);
+}
+
+void DropTarget::WorkOff() {
+  if (!waiting_.empty() && !ForegroundOperationRuns() && !DialogIsOpenOver(&window_) && !Awaiting()) {
+    const Drop drop = std::move(waiting_.front());
+    waiting_.pop_front();
+    Run(drop);
+  }
+  if (!waiting_.empty()) timer_.start();
+}
+
+void DropTarget::Run(const Drop& drop) {
+  window_.activateWindow();
+  if (!drop.carried.url.empty())
+    return PostToMainWindow({.id = UM_OPENDROPPEDURL, .a = drop.spot.side, .text = drop.carried.url});
+  if (drop.carried.foreign) return TellWarning(&window_, LoadLangString(shell::text::kNoLocalFiles));
+  const std::optional<OperationKind> way = drop.rightButton ? ShowDropMenu(&window_, drop.mayMove) : drop.way;
+  std::optional<DropAction> action = way ? DecideForeignDrop(drop.spot, *way, drop.mayMove) : std::nullopt;
+  if (!action) return;
+  action->order.entries = shell::EntriesAt(&window_, drop.carried.paths);
+  if (!action->order.entries.empty()) RunFileOrder(action->order);
+}

@@ -1,0 +1,40 @@
+// Takes files and addresses that other programs drop on the panels. A drop is answered at once, always as a
+// copy, so that its source deletes nothing; the work follows, one drop after the other.
+#pragma once
+
+#include <QObject>
+#include <QTimer>
+#include <deque>
+
+#include "fileops/shell/uri_list.h"
+#include "mainwin/dragging/ui/drop_signs.h"
+
+class QDropEvent;
+class TZARVANE;
+
+class DropTarget : public QObject {
+ public:
+  explicit DropTarget(TZARVANE& window);
+
+ protected:
+  bool eventFilter(QObject* object, QEvent* event) override;
+
+ private:
+  struct Drop {
+    shell::Carried carried;
+    DropSpot spot;
+    OperationKind way;
+    bool mayMove, rightButton;
+  };
+  Drop Aim(Side side, const QDropEvent& event) const;
+  void Follow(Side side, QDropEvent& event);
+  void Take(Side side, QDropEvent& event);
+  void WorkOff();
+  void Run(const Drop& drop);
+
+  TZARVANE& window_;
+  DropMark mark_;
+  std::deque<Drop> waiting_;
+  QTimer timer_;
+  bool rightButton_ = false;
+};

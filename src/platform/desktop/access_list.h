@@ -1,0 +1,45 @@
+// Owner, group, mode and access list of a file or folder. Links are followed.
+#pragma once
+
+#include <compare>
+#include <cstdint>
+#include <map>
+#include <optional>
+#include <set>
+#include <string>
+#include <string_view>
+
+#include "platform/errors.h"
+
+struct Account {
+  bool group = false;
+  std::uint32_t id = 0;
+  auto operator<=>(const Account&) const = default;
+};
+std::string NameOfAccount(Account account);  // its number when it has no name
+std::optional<Account> FindAccount(std::string_view nameOrNumber, bool group);
+
+struct Rights {
+  std::uint32_t owner = 0, group = 0;
+  std::uint32_t mode = 0;  // the group's bits are those of the owning group, also beside named entries
+  bool folder = false;
+  std::map<Account, std::uint32_t> named = {};  // 4 read, 2 write, 1 execute
+  std::uint32_t mask = 0;                       // the most that named entries and the owning group get
+};
+[[nodiscard]] IoError ReadRights(std::string_view path, Rights& rights);
+
+struct BitChange {
+  std::uint32_t set = 0, clear = 0;
+  std::uint32_t On(std::uint32_t bits) const { return (bits & ~clear) | set; }
+  bool None() const { return (set | clear) == 0; }
+};
+// What it does not name stays as each entry has it.
+struct RightsChange {
+  std::optional<std::uint32_t> owner = {}, group = {};
+  BitChange mode = {};
+  std::map<Account, BitChange> named = {};  // a missing entry is made
+  std::set<Account> removed = {};
+};
+// A change of owner that is refused is tried with the rights of the administrator: this may wait for the
+// user.
+[[nodiscard]] IoError ChangeRights(std::string_view path, const RightsChange& change);
