@@ -6,8 +6,8 @@
 
 #include "archives/ui/archive_commands.h"
 #include "commands/subsystem.h"
-#include "fileops/ui/copy_command.h"
 #include "fileops/shell/ui/open_with_dialog.h"
+#include "fileops/ui/copy_command.h"
 #include "fileops/ui/file_commands.h"
 #include "foundation/files/edited_copies.h"
 #include "foundation/files/file_system.h"

@@ -13,12 +13,12 @@ struct CopyJob {
   OperationKind kind = OperationKind::Copy;
   std::vector<FileData> entries = {};  // names as in the list, with folders ("sub\name") in branch views
   std::string sourceFolder = {};
-  KnownFolders seen = {};         // the folders of the entries, from before the user was asked
-  std::string targetFolder = {};  // empty: each entry stays in its own folder
+  KnownFolders seen = {};                 // the folders of the entries, from before the user was asked
+  std::string targetFolder = {};          // empty: each entry stays in its own folder
   std::vector<std::string> targets = {};  // the full path for each entry, in place of folder and mask
-  std::string mask = "*.*";       // makes the target's name from the source's
-  std::string filter = {};        // "only files of this type"
-  std::uint32_t flags = 0;        // overwrite:: (operation.h)
+  std::string mask = "*.*";               // makes the target's name from the source's
+  std::string filter = {};                // "only files of this type"
+  std::uint32_t flags = 0;                // overwrite:: (operation.h)
   bool copyAccess = false;
   bool askEachName = false;
   bool checkFreeSpace = false;

@@ -1,5 +1,8 @@
 #include "mainwin/open_connections.h"
 
+#include "foundation/files/drives.h"
+#include "foundation/texts.h"
+#include "platform/desktop/network.h"
 #include "remote/connections/slots.h"
 
 bool AnyConnectionOpen() {
@@ -17,5 +20,7 @@ std::vector<DriveButton> ConnectionButtons() {
   for (const remote::ConnectionPtr& connection : remote::OpenConnections())
     buttons.push_back(
         {static_cast<char>('0' + connection->slot), DriveGlyph::Connection, connection->Title()});
+  if (IsDriveAllowed('\\') && CanEnumNetwork())
+    buttons.push_back({'\\', DriveGlyph::Network, LoadLangString(1151 /* Network Neighborhood */)});
   return buttons;
 }

@@ -1,4 +1,4 @@
-// The open connections as drives.
+// The open connections, and the network where there is one, as drives.
 #pragma once
 
 #include <string>

@@ -122,7 +122,8 @@ void Start(QWidget* window, const CopyCommand& command, PanelEntries taken, cons
       CopyJob{.kind = command.kind,
               .entries = job->taken.entries,
               .sourceFolder = job->taken.folder,
-              .seen = plan.seen, .targetFolder = plan.destination.folder,
+              .seen = plan.seen,
+              .targetFolder = plan.destination.folder,
               .targets = given ? given->targets : std::vector<std::string>(),
               .mask = plan.destination.mask,
               .filter = answer.filter,
@@ -187,6 +188,7 @@ void StartCopyMove(QWidget* window, const CopyCommand& command, PanelEntries tak
 void StartTransfer(QWidget* window, const CopyCommand& command, PanelEntries taken, GivenTransfer transfer) {
   CopyPlan plan{.destination = {.folder = command.target}};
   plan.sum = Await(window, [&](Progress& progress) {
+    plan.seen.NoteAround(taken.folder, taken.entries);
     return SumBeforeCopy(command.kind, taken, command.target, {}, progress.StopToken());
   });
   const CopyAnswer answer{.target = command.target, .flags = transfer.flags};

@@ -2,8 +2,8 @@
 
 #include "commands/commands.h"
 #include "foundation/ui/qt_rect.h"
-#include "mainwin/ui/connection_controls.h"
 #include "mainwin/menus/ui/folder_menus.h"
+#include "mainwin/ui/connection_controls.h"
 #include "mainwin/ui/main_window.h"
 #include "panels/load.h"
 #include "panels/navigation.h"
@@ -18,12 +18,14 @@ DriveBars::DriveBars(TZARVANE& window) : window_(window), bars_{new TDrivePanel,
     bar->hide();
     bar->OnDriveClick = [this, bar](char drive, const Modifiers& held) { Choose(SideOf(bar), drive, held); };
     bar->OnDriveRightClick = [this, bar](char drive, const QPoint& at) {
+      if (ShowMenuOfDrive(window_, SideOf(bar), drive, at)) return;
       if (ShowFtpDrivePopup(window_, drive, at)) Choose(SideOf(bar), drive);
     };
   }
   for (const Side side : kSides) {
     window.Panels[side]->OnInfo = [this] { ShowPlaces(); };
     window.Panels[side]->Drives->OnRightButtonUp = [this, side](const QPoint& at) {
+      if (ShowMenuOfDrive(window_, side, Panel(side).location.path[0], at)) return;
       if (ShowFtpDrivePopup(window_, Panel(side).location.path[0], at))
         PostToMainWindow({.id = UM_REREADPANELS, .a = RereadFlag(side) | kRereadConnections});
     };

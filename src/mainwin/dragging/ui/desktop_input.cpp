@@ -30,7 +30,7 @@ void ShareCommand(TZARVANE& window) {
 Subsystem Desktop(TZARVANE& window, PanelEvents& events) {
   events.OnDrag = [&window](Side side, bool rightButton) { BeginPanelDrag(window, side, rightButton); };
   (new DropTarget(window))->setParent(&window);
-  ConnectFolderMenus(window);
+  ConnectTrashMenu(window);
   Subsystem door = shell::ShellCommands(window);
   door.Add({
       {cm_AssociateWith, [&](const UserCommand&) { AssociateCommand(window); }},

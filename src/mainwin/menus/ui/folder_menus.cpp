@@ -4,6 +4,7 @@
 #include "foundation/settings.h"
 #include "mainwin/ui/main_window.h"
 #include "panels/model/shell_place.h"
+#include "platform/ascii.h"
 
 namespace {
 
@@ -24,20 +25,13 @@ void ShowMenuOfPath(TZARVANE& window, Side side, const QPoint& at) {
 }
 
 bool ShowMenuOfDrive(TZARVANE& window, Side side, char letter, const QPoint& at) {
+  letter = LowerAscii(letter);
   if (letter < 'a' || letter > 'z') return false;
   if (Allowed()) shell::ShowFolderMenu(&window, side, {.path = std::string{letter, ':', '\\'}}, at);
   return true;
 }
 
-void ConnectFolderMenus(TZARVANE& window) {
-  for (const Side side : kSides) {
-    ComboBox& drives = *window.Panels[side]->Drives;
-    drives.OnRightButtonUp = [&, side, before = drives.OnRightButtonUp](const QPoint& at) {
-      const QString entry = drives.currentText();  // "[-c-]"
-      if (!ShowMenuOfDrive(window, side, entry.size() > 2 ? entry[2].toLatin1() : '\0', at) && before)
-        before(at);
-    };
-  }
+void ConnectTrashMenu(TZARVANE& window) {
   auto* remove = window.BottomPanel->findChild<QWidget*>("idbDelete");
   remove->setContextMenuPolicy(Qt::CustomContextMenu);
   QObject::connect(remove, &QWidget::customContextMenuRequested, &window, [&window, remove] {

@@ -10,4 +10,4 @@ void ShowMenuOfPanel(TZARVANE& window, Side side, const QPoint& at);  // of the 
 void ShowMenuOfPath(TZARVANE& window, Side side,
                     const QPoint& at);  // the same, unless menus on paths are forbidden
 bool ShowMenuOfDrive(TZARVANE& window, Side side, char letter, const QPoint& at);  // false: that is no drive
-void ConnectFolderMenus(TZARVANE& window);
+void ConnectTrashMenu(TZARVANE& window);
