@@ -36,7 +36,7 @@ void DragIntoAFolder() {
   WaitForFolder(kRight, kTo);
   DragTo("dragged.txt", kRight, "inner");
   Tool("keydown shift mouseup 1 keyup shift");
-  WaitForQuestion("Rename/Move");
+  WaitForQuestion("ove \"dragged.txt\"");
   Press("Return");
   WaitForFile(kTo / "inner/dragged.txt");
   WaitUntilGone(kFrom / "dragged.txt");

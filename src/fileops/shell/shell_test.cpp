@@ -63,6 +63,7 @@ TEST_F(Shortcuts, NeverReplaceWhatTheyLeadTo) {
   const std::string file = Make("file", "only copy");
   ASSERT_EQ(MakeLink("file", At("first")), 0);
   ASSERT_EQ(MakeLink("first", At("second")), 0);
+  host.AnswerAlways(kOk);
   for (const std::string& target : {file, At("first")})
     EXPECT_EQ(BringEntry(Begin(OperationKind::Link, overwrite::kAll), At("second"), target).result, kRefused);
   EXPECT_EQ(Contents("second"), "only copy");

@@ -42,7 +42,7 @@ TEST_F(DropRules, ChooseTheEngineOrNothing) {
 }
 
 TEST_F(DropRules, EntriesTakeDropsButNotTheDraggedOnes) {
-  MakeFolder("in\\dragged"), MakeFolder("in\\other"), Make("in\\a.tar"), Make("in\\text.txt");
+  MakeFolder("in\\dragged"), MakeFolder("in\\other"), Make("in\\a.zip"), Make("in\\text.txt");
   LoadPanelPath(kLeft, {.path = At("in")});
   Panel(kLeft).SetCursorToName("dragged");
   const auto target = [](const char* name, std::optional<Side> source) {
@@ -52,10 +52,10 @@ TEST_F(DropRules, EntriesTakeDropsButNotTheDraggedOnes) {
   };
   EXPECT_EQ(target("dragged", kLeft), "");
   EXPECT_EQ(target("text.txt", kLeft), "");
-  EXPECT_EQ(target("other", kLeft), At("in\\other\\"));
+  EXPECT_EQ(target("other", kLeft), At("in\\other") + "\\");
   EXPECT_EQ(target("..", kLeft), At() + "\\");
-  EXPECT_EQ(target("a.tar", kLeft), At("in\\a.tar\\"));
-  EXPECT_EQ(target("a.tar", std::nullopt), At("in\\"));
+  EXPECT_EQ(target("a.zip", kLeft), At("in\\a.zip") + "\\");
+  EXPECT_EQ(target("text.txt", std::nullopt), At("in") + "\\");
   EXPECT_EQ(DecideForeignDrop(SpotInPanel(kLeft, -1, std::nullopt), Move, false)->order.way, Copy);
 }
 

@@ -54,11 +54,7 @@ class ReturnWatch : public QObject {
   bool eventFilter(QObject*, QEvent* event) override {
     const QEvent::Type type = event->type();
     if (type != QEvent::DragEnter && type != QEvent::DragMove && type != QEvent::Drop) return false;
-    if (type != QEvent::Drop)
-      QTimer::singleShot(0, this, [this] {
-        returned = QGuiApplication::mouseButtons() != Qt::NoButton;
-        QDrag::cancel();
-      });
+    if (type != QEvent::Drop && !std::exchange(returned, true)) QTimer::singleShot(0, this, QDrag::cancel);
     event->ignore();
     return true;
   }

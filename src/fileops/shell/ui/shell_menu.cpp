@@ -22,6 +22,7 @@
 #include "foundation/ui/await.h"
 #include "foundation/ui/input_dialogs.h"
 #include "foundation/ui/qt_text.h"
+#include "panels/load.h"
 #include "panels/model/shell_place.h"
 #include "panels/navigation.h"
 #include "panels/result_list.h"

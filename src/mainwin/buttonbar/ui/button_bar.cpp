@@ -58,7 +58,7 @@ void BringDroppedFiles(const Location& target, bool move) {
   const FileCall call = DecideTransfer({.source = source, .selected = panel.SelectedCount()}, way, false);
   const FileCallRow* row = target.Kind() == PlaceKind::Folder ? FindFileCall(call) : nullptr;
   if (!row) return ShowNotSupported(PanelHost());
-  row->run({.call = call, .way = way, .side = ActivePanel(), .target = target.FullPath()});
+  row->run({.call = call, .way = way, .side = ActivePanel(), .target = target.FullPath(), .fromMouse = true});
 }
 
 }  // namespace

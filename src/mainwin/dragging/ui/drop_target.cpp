@@ -68,10 +68,8 @@ void DropTarget::Follow(Side side, QDropEvent& event) {
   const std::optional<DropAction> action = DecideForeignDrop(drop.spot, drop.way, drop.mayMove);
   mark_.Show(drop.spot, action);
   if (!action) return event.ignore();
-  const OperationKind way = action->order.way;
-  event.setDropAction(way == OperationKind::Move   ? Qt::MoveAction
-                      : way == OperationKind::Link ? Qt::LinkAction
-                                                   : Qt::CopyAction);
+  // Never "move": some sources take the last answer before the drop as the order to delete their files.
+  event.setDropAction(action->order.way == OperationKind::Link ? Qt::LinkAction : Qt::CopyAction);
   event.accept();
 }
 

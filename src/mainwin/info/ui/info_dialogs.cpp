@@ -18,6 +18,7 @@
 #include "foundation/ui/qt_text.h"
 #include "foundation/ui/translate.h"
 #include "mainwin/actions/item_rules.h"
+#include "platform/desktop/network.h"
 #include "platform/paths.h"
 #include "platform/system_info.h"
 #include "platform/volume_label.h"
@@ -86,7 +87,11 @@ std::vector<Row> Software(const SystemInfo& info) {
 }
 
 std::vector<Row> Network(const SystemInfo& info) {
-  return {{"id_Netusername", "User name:", info.user},
+  std::vector<std::string> providers = GetNetworkProviderNames();
+  providers.resize(2, "absent");
+  return {{"id_NetType", "Primary network:", providers[0]},
+          {"id_NetType2", "Secondary network:", providers[1]},
+          {"id_Netusername", "User name:", info.user},
           {"id_NetComputername", "Computer name:", info.computer},
           {"id_NetWorkgroup", "Workgroup:", info.workgroup},
           {"id_NetRemark", "Comment:", info.comment}};
