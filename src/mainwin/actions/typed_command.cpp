@@ -154,6 +154,8 @@ TypedCommand ReadLocalCommand(std::string line, const PanelState& panel) {
   if (IsDrive(name) && name.size() == 2 && rest.empty()) return {.what = TypedDo::ToDrive, .text = name};
   if (name == "cd" || name == "md" || name == "rd") {
     if (rest.empty()) return {.what = TypedDo::Beep};
+    if (const std::string place = Unquoted(rest); name == "cd" && place.starts_with(shell_folder::kDesktop))
+      return {.what = TypedDo::ToPlace, .text = place};
     const TypedDo what = name == "cd"   ? TypedDo::ToPlace
                          : name == "md" ? TypedDo::MakeFolder
                                         : TypedDo::RemoveFolder;

@@ -1,3 +1,4 @@
+#include "fileops/shell/ui/associate_dialog.h"
 #include "foundation/texts.h"
 #include "foundation/ui/dialog.h"
 #include "foundation/ui/qt_text.h"
@@ -35,7 +36,10 @@ void EditViewPage(Page& page) {
   QLineEdit* outside = page.Edit("IdConfview", Member(&Settings::viewer));
   Line(Indented(viewing), {outside, MoreButton("id_conf_find1", [=] { BrowseProgram(*outside); })});
   Line(viewing, {Button("Button2", 5232 /* Configure internal viewer... */,
-                        [&] { viewer::ShowZivuriConfig(page.window()); })});
+                        [&] { viewer::ShowZivuriConfig(page.window()); }),
+                 Button("IdConfAssociateViewer", 5301 /* Associations... */, [&] {
+                   shell::ShowAssociateDlg(page.window(), {.kind = shell::AssociationKind::Viewers});
+                 })});
 
   QLineEdit* editor = page.Edit("IdConfed", EditorOption());
   AddRow(Form(Group(page.Body, 5233 /* Editor for F4 */)), 5234 /* Editor: */,

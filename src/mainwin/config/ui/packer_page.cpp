@@ -1,7 +1,10 @@
 #include "archives/archive_entry.h"
+#include "archives/packers/plugin_registry.h"
+#include "fileops/shell/ui/associate_dialog.h"
 #include "foundation/texts.h"
 #include "foundation/ui/line_text.h"
 #include "foundation/ui/qt_text.h"
+#include "foundation/work/messages.h"
 #include "mainwin/config/ui/pages.h"
 
 namespace config {
@@ -23,6 +26,14 @@ void NameAfterArj(Page& page, QCheckBox* box, const char* packer) {
     if (const auto at = text.indexOf("ARJ"); at >= 0) text.replace(at, 3, packer);
     box->setText(text);
   });
+}
+
+void ConfigurePlugins(QWidget* window) {
+  if (!shell::ShowAssociateDlg(
+          window, {.kind = shell::AssociationKind::PackerPlugins, .isPlugin = archives::IsPackerPlugin}))
+    return;
+  archives::UnloadPackerPlugins();
+  PostToMainWindow({.id = UM_REREADPANELS, .a = kRereadLeft | kRereadRight});
 }
 
 }  // namespace
@@ -64,6 +75,10 @@ void PackerPage(Page& page) {
   NameAfterArj(page, AddInternal(page, form, "ace_useinternal", 0, "InternalUnace"), "ACE");
   page.Check(Group(page.Body, 5260 /* TAR */), "tar_linuxcompatible",
              5261 /* Create TAR archives for Linux ... */, FlagKey({kPacker, "LinuxCompatible"}, true));
+  Line(Group(page.Body, 5302 /* Additional packers */),
+       {Label(5303 /* Packer plugins: */),
+        Button("ConfigurePlugins", 5304 /* Configure packer extension QVXs */,
+               [&] { ConfigurePlugins(page.window()); })});
   // Who has seen this page is not led to it at the first use of an archive. A failure shows in the next
   // write.
   page.BeforeSave.Add([] { (void)MainSettings().Set(kConfiguration, "FirstTimeZIP", "0"); });
