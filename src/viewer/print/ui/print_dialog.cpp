@@ -41,7 +41,7 @@ class PrintDialog : public Dialog {
     form->addRow("Pape&r:", size_);
     form->addRow("", landscape_);
     Body()->addLayout(form);
-    if (offer.pages) AddRange(offer.selection);
+    if (offer.pages) AddRange(offer);
     AddOkCancel();
     AddHelpButton(kPrintHelp);
     Translate(this, 0);
@@ -56,12 +56,12 @@ class PrintDialog : public Dialog {
   }
 
  private:
-  void AddRange(bool selection) {
+  void AddRange(const PrintOffer& offer) {
     auto* all = new QRadioButton("&All");
     selection_ = new QRadioButton("&Selection");
     pages_ = new QRadioButton("Pa&ges");
-    selection_->setEnabled(selection);
-    (selection ? selection_ : all)->setChecked(true);
+    selection_->setEnabled(offer.selection);
+    (offer.selection && !offer.proposesAll ? selection_ : all)->setChecked(true);
     auto* row = new QHBoxLayout;
     row->addWidget(pages_);
     for (QSpinBox** field : {&first_, &last_}) {

@@ -21,6 +21,7 @@ struct PrintOffer {
   std::string
       path;  // of what is printed; the PDF file is proposed beside the active panel's files by this name
   bool pages = true, selection = false;
+  bool proposesAll = false;  // even when there is a selection
 };
 struct PrintOrder {
   PaperSetup paper = {};
