@@ -1,10 +1,16 @@
 // A real FTP and a real HTTP server in the panels, and the queue.
+#include <QApplication>
+#include <QCheckBox>
+#include <algorithm>
 #include <fstream>
 
+#include "commands/command_ids.h"
 #include "driver.h"
+#include "foundation/files/edited_copies.h"
 #include "foundation/settings.h"
 #include "foundation/ui/dialog.h"
 #include "foundation/work/progress.h"
+#include "mainwin/connection_log.h"
 #include "platform/paths.h"
 #include "remote/connections/slots.h"
 #include "remote/test_support.h"
@@ -19,7 +25,6 @@ std::optional<TestServer> ftp, http;
 
 void WaitForPath(Side side, const std::string& path) {
   WaitFor("the panel shows " + path, [=] { return Panel(side).location.path == path; });
-  WaitForList();
 }
 
 void WaitForContents(const fs::path& file, const std::string& contents) {
@@ -29,7 +34,7 @@ void WaitForContents(const fs::path& file, const std::string& contents) {
 }
 
 void GoTo(Side side, const std::string& name) {
-  WaitFor("the panel lists " + name, [=] { return Panel(side).SetCursorToName(name); });
+  WaitFor("the panel lists " + name, [=] { return Panel(side).SetCursorToName(NameFromHost(name)); });
 }
 
 void Answer(const std::string& question, const std::string& keys, const std::string& typed = {}) {
@@ -58,6 +63,7 @@ void StoreSessionAndConnect() {
   Press("Return");
   Answer("Password:", "Return", TestServer::kPassword);
   WaitForPath(kLeft, "0:/");
+  WaitForList();
   GoTo(kLeft, "pub");
   Press("Return");
   WaitForPath(kLeft, "0:/pub");
@@ -77,7 +83,16 @@ void DownloadAndResume() {
 
 void EditAndSaveBack() {
   GoTo(kLeft, "notes");
+  Press("F3");
+  WaitFor("the viewer shows it", [] {
+    const QWidget* active = QApplication::activeWindow();
+    return active && active->windowTitle().contains("notes") && RunningOperations().empty();
+  });
+  Press("Escape");
+  WaitForList();
   Press("F4");
+  WaitFor("the editor runs", EditedCopiesInUse);
+  std::ofstream(Home() / "save") << "now";
   Answer("upload it back", "alt+y");
   Answer("already exists", "alt+o");
   WaitForContents(kServed / "pub/notes", "edited");
@@ -92,7 +107,6 @@ void UploadRenameChangeAndDelete() {
   Type("renamed");
   Press("Return");
   WaitForCursor(kLeft, "renamed");
-  WaitForList();
   PostToMainWindow({.id = UM_RUNCOMMAND, .a = cm_ChangeAttributes});
   Answer("gray = unchanged", "Return", "640");
   WaitFor("the new mode is shown", [] { return Panel(kLeft).CursorItem()->UnixMode == 0640; });
@@ -104,18 +118,18 @@ void UploadRenameChangeAndDelete() {
   WaitForList();
 }
 
-void QueueTransfers() {
+void DownloadInBackground() {
   GoTo(kLeft, "notes");
   Press("F5");
-  Answer("Download to:", "alt+d Return");
+  Answer("Download to:", "alt+d");
+  WaitFor("the box is checked", [] {
+    return std::ranges::any_of(TopmostDialog(MainWindow())->findChildren<QCheckBox*>(),
+                               &QCheckBox::isChecked);
+  });
+  Press("Return");
+  WaitFor("the queue has done it", [] { return TheConnectionLog().Lines().back().starts_with("BG:"); });
   WaitForContents(kLocal / "notes", "edited");
   Press("Tab");
-  GoTo(kRight, "notes");
-  Press("shift+F5");
-  WaitForDialog(true);
-  Type("copied");
-  Press("F2");
-  WaitForContents(kLocal / "copied", "edited");
 }
 
 void DownloadUrl() {
@@ -131,6 +145,7 @@ void CopyBetweenConnections() {
   Type("cd 0:/");
   Press("Return");
   WaitForPath(kRight, "1:/");  // a second one, without asking for the password again
+  WaitForList();
   GoTo(kRight, "top");
   Press("F5");
   Answer("Copy to dir", "Return");
@@ -150,7 +165,14 @@ void DisconnectAndLoseTheServer() {
   Answer("Connection lost", "alt+n");
   WaitForFolder(kLeft, kLocal);
   WaitFor("the connection bar goes", [] { return !Window().findChild<QWidget*>("ConnectionBar"); });
-  Quit();
+}
+
+void QueueLocalCopy() {
+  WaitForList();
+  GoTo(kLeft, "notes");
+  Press("F5");
+  Answer("Copy \"notes\"", "F2", "copied");
+  WaitForContents(kLocal / "copied", "edited");
 }
 
 void Prepare() {
@@ -163,19 +185,22 @@ void Prepare() {
   std::ofstream(kLocal / "big") << kBig.substr(0, 70000);
   std::ofstream(kLocal / "up") << "up";
   const fs::path editor = Home() / "editor";
-  std::ofstream(editor) << "#!/bin/sh\nprintf edited > \"$1\"\n";
+  std::ofstream(editor)
+      << "#!/bin/sh\nuntil [ -e ~/save ] || [ ! -d ~ ]; do sleep 0.05; done\nprintf edited > \"$1\"\n";
   fs::permissions(editor, fs::perms::owner_all);
   if (MainSettings().Set("Configuration", "Editor", editor.string())) Fail("the editor is set");
+  // With two clients in active mode this server stops listening to one of them.
+  if (FtpSettings().Set("default", "pasvmode", "1")) Fail("passive mode is set");
 }
 
 }  // namespace
 
 int main(int argc, char** argv) {
   const std::string local = "'" + kLocal.string() + "'";
-  return RunSessions(
-      argc, argv, Prepare,
-      {{"servers",
-        local + " " + local,
-        {StoreSessionAndConnect, DownloadAndResume, EditAndSaveBack, UploadRenameChangeAndDelete,
-         QueueTransfers, DownloadUrl, CopyBetweenConnections, DisconnectAndLoseTheServer}}});
+  return RunSessions(argc, argv, Prepare,
+                     {{"servers",
+                       local + " " + local,
+                       {StoreSessionAndConnect, DownloadAndResume, EditAndSaveBack,
+                        UploadRenameChangeAndDelete, DownloadInBackground, DownloadUrl,
+                        CopyBetweenConnections, DisconnectAndLoseTheServer, QueueLocalCopy, Quit}}});
 }

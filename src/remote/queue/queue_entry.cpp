@@ -61,7 +61,9 @@ std::optional<QueueEntry> EntryOfLine(std::string_view bytes) {
   if (arrow != text.npos) entry.target = RemoveQuotes(text.substr(arrow + kArrow.size()));
   if (entry.source.ends_with('/') || entry.source.ends_with('\\')) entry.listed.Attr = attr::kFolder;
   if (entry.kind != QueueEntry::Download) entry.source = LocalSource(entry.source);
-  if (entry.kind != QueueEntry::Upload) entry.target = TypedPath(entry.target);
+  if (entry.kind == QueueEntry::Upload) return entry;
+  const bool intoFolder = entry.target.ends_with('/');
+  entry.target = intoFolder ? AddBackslash(TypedPath(entry.target)) : TypedPath(entry.target);
   return entry;
 }
 

@@ -42,6 +42,7 @@ TEST_F(Queue, LinesBecomeEntries) {
     bool needsFolder;
   } cases[] = {
       {"\tftp://me:pw@h/a -> c:\\x\\a", "ftp://me@h/a -> c:\\x\\a", false},
+      {"copy:a -> /usr/", "copy:a -> c:\\usr\\", false},
       {"http://h/a", "http://h/a", true},
       {"COPY://c:\\a\\ -> d:\\b", "copy:c:\\a -> d:\\b", false},
       {"move:/usr/x -> y", "move:c:\\usr\\x -> y", true},
