@@ -174,7 +174,7 @@ class TUSERMENUCHANGE : public Dialog {
     if (entries_.size() >= kMostMenuEntries) return QApplication::beep();
     std::string title = AskTitle({});
     if (title.empty()) return;
-    if (submenu && !title.starts_with('-')) title.insert(0, "-");
+    if (submenu && !title.starts_with('-')) title.insert(title.begin(), '-');
     const int row = list_->ChosenRow() < 0 ? std::ssize(entries_) : list_->ChosenRow() + 1;
     entries_.insert(entries_.begin() + row, {.title = title});
     if (submenu && entries_[row].BeginsSubmenu() && entries_.size() < kMostMenuEntries)
