@@ -16,9 +16,8 @@ constexpr int kWriteOutEveryMs = 30'000;
 
 bool DownloadBackup::MoveAside(std::string_view path) {
   path_ = path;
-  Entry old;
-  if (Stat(path, old)) return true;
-  if (!old.link && !old.IsPlainFile()) return false;
+  if (StatItself(path, old_)) return true;
+  if (!old_.link && !old_.IsPlainFile()) return false;
   const std::string_view name = NameOf(path);
   const std::string stem = std::string(FolderOf(path)) + std::string(name.substr(0, name.rfind('.'))) + ".ba";
   const auto moveTo = [&](const std::string& backup) {
@@ -34,7 +33,9 @@ void DownloadBackup::Settle(bool complete) {
   // What cannot be removed or renamed stays where it is: nothing is lost.
   Entry part;
   if (!complete && Stat(path_, part) == 0 && part.IsPlainFile() && part.size == 0) (void)Remove(path_);
-  if (!backup_.empty()) (void)(complete ? Remove(backup_, true) : Rename(backup_, path_));
+  // The download may have taken hours, and another file may have the backup's name by now.
+  if (Entry now; !backup_.empty() && StatItself(backup_, now) == 0 && Unchanged(old_, now))
+    (void)(complete ? Remove(backup_, true) : Rename(backup_, path_));
   backup_.clear();
 }
 

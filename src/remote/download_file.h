@@ -19,6 +19,7 @@ class DownloadBackup {
 
  private:
   std::string path_, backup_;
+  Entry old_;
 };
 
 // Takes the bytes as they come. A resume begins some kilobytes before the end of what is there, compares the

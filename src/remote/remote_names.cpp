@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "foundation/text/path_text.h"
+#include "platform/ascii.h"
 #include "platform/paths.h"
 #include "platform/unicode.h"
 
@@ -14,6 +15,10 @@ std::string EachPart(std::string_view path, std::string (*map)(std::string_view)
   for (std::size_t slash; (slash = path.find('/')) != path.npos; path.remove_prefix(slash + 1))
     mapped += map(path.substr(0, slash)) + '/';
   return mapped + map(path);
+}
+
+std::string KeyOf(std::string_view name) {
+  return FoldCase(PathFromServer(Trimmed(PathToServer(name))));
 }
 
 }  // namespace
@@ -45,7 +50,7 @@ bool FitsInOneLine(std::string_view bytes) {
 
 NameList::Match NameList::Find(std::string_view name, std::string* listed) const {
   const std::string spelt = PathFromServer(PathToServer(name));
-  const auto equal = byFoldedName_.find(FoldCase(spelt));
+  const auto equal = byFoldedName_.find(KeyOf(spelt));
   if (equal == byFoldedName_.end()) return Match::None;
   const bool exact = std::ranges::count(equal->second, spelt);
   if (listed) *listed = exact ? spelt : equal->second.front();
@@ -54,13 +59,13 @@ NameList::Match NameList::Find(std::string_view name, std::string* listed) const
 
 void NameList::Insert(std::string_view name) {
   std::string spelt = PathFromServer(PathToServer(name));
-  auto& equal = byFoldedName_[FoldCase(spelt)];
+  auto& equal = byFoldedName_[KeyOf(spelt)];
   if (!std::ranges::count(equal, spelt)) equal.push_back(std::move(spelt));
 }
 
 void NameList::Remove(std::string_view name) {
   const std::string spelt = PathFromServer(PathToServer(name));
-  const auto equal = byFoldedName_.find(FoldCase(spelt));
+  const auto equal = byFoldedName_.find(KeyOf(spelt));
   if (equal == byFoldedName_.end()) return;
   std::erase(equal->second, spelt);
   if (equal->second.empty()) byFoldedName_.erase(equal);

@@ -19,11 +19,12 @@ bool FitsInOneLine(std::string_view bytes);   // no CR, LF or NUL, which would e
 // The names in one remote directory, for telling whether a target exists.
 class NameList {
  public:
-  enum class Match { None, Exact, OtherCase };
+  enum class Match { None, Exact, OtherCase };  // the last also for blanks at its ends, which listings lose
   // `listed` gets the name as the list has it.
   Match Find(std::string_view name, std::string* listed = nullptr) const;
   void Insert(std::string_view name);
   void Remove(std::string_view name);
+  bool withHidden = false;  // names with a leading dot were asked for
 
  private:
   std::unordered_map<std::string, std::vector<std::string>> byFoldedName_;

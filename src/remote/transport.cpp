@@ -1,6 +1,7 @@
 #include "remote/transport.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "foundation/text/mask_list.h"
 #include "foundation/text/number_text.h"
@@ -117,6 +118,19 @@ Listing TProtoFtp::ReadListing() {
       std::erase_if(listing.entries, [](const ListEntry& entry) { return entry.name.empty(); });
   std::erase_if(listing.entries, [](const ListEntry& entry) { return IsDotDir(entry.name); });
   for (ListEntry& entry : listing.entries) entry.name = PathFromServer(entry.name);
+  return listing;
+}
+
+Listing TProtoFtp::ReadListingAnew() {
+  InvalidateCachedListing(GetDirectory());
+  return ReadListing();
+}
+
+Listing TProtoFtp::ReadListingWithHidden() {
+  const bool before = std::exchange(settings_.showHidden, true);
+  Listing listing = ReadListingAnew();
+  settings_.showHidden = before;
+  if (!before) cache_.Drop(directory_);
   return listing;
 }
 

@@ -86,6 +86,8 @@ class TProtoFtp {
 
   // The current directory's listing, from the cache or the server
   Listing ReadListing();
+  Listing ReadListingAnew();        // for whoever acts on it: others may have written since a panel showed it
+  Listing ReadListingWithHidden();  // many servers list names with a leading dot only on request
   [[nodiscard]] IoError FindFirst(TFindRec& record);  // ".." first; ends like Listing::end
   [[nodiscard]] IoError FindNext(TFindRec& record) { return SearchNext(record); }
   void FindClose(TFindRec& record) { SearchClose(record); }
@@ -112,6 +114,8 @@ class TProtoFtp {
   // What it can do
   virtual bool CanChangeTrees() const { return true; }  // make and remove directories
   virtual bool CanResume() const { return false; }      // the last failed transfer is worth another attempt
+  // The last download met another file or a local write error, as every further attempt would.
+  bool FailedLocally() const { return failedLocally_; }
   // False for a link that exists only once: no second connection, no queue, no download list.
   virtual bool CanConnectTwice() const { return true; }
   virtual bool AlwaysOffersResume() const { return false; }  // for an upload onto an existing file
@@ -140,7 +144,7 @@ class TProtoFtp {
 
   ConnectionSettings settings_;
   std::string directory_;  // as last known
-  bool resumeUploadSupported_ = false, sizesReliable_ = true;
+  bool resumeUploadSupported_ = false, sizesReliable_ = true, failedLocally_ = false;
 
  private:
   friend class TransportUse;

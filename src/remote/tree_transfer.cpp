@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "fileops/overwrite.h"
+#include "fileops/typed_names.h"
 #include "foundation/files/entry_target.h"
 #include "foundation/files/file_system.h"
 #include "foundation/files/tree_walk.h"
@@ -25,6 +27,26 @@ bool CanCreate(std::string& local) {
   if (!error) return test.Close() == 0 && Remove(local) == 0;
   if (error == io::kBadName) local = std::string(FolderOf(local)) + PlainName(NameOf(local));
   return false;
+}
+
+// A new name is meant as everywhere else: a host path, or a name in the same folder.
+bool AskAboutLocal(TProtoFtp& transport, RequestKind kind, TransferFlags& flags, std::string& local) {
+  std::string answer = local;
+  if (!transport.Job().events.Request(kind, flags, answer)) return false;
+  if (answer != local) local = WithTypedName(local, SpellTypedNames(answer));
+  return true;
+}
+
+// A name that cannot be looked up counts as one that exists.
+NameList::Match FindTarget(TProtoFtp& transport, NameList& names, std::string_view name) {
+  if (name.find('/') != name.npos) return NameList::Match::Exact;
+  if (name.starts_with('.') && !names.withHidden) {
+    const Listing listing = transport.ReadListingWithHidden();
+    if (listing.end == kListingBrokenOff) return NameList::Match::Exact;
+    for (const ListEntry& entry : listing.entries) names.Insert(entry.name);
+    names.withHidden = true;
+  }
+  return names.Find(name);
 }
 
 // A name that is a path would take a command out of the directory that was listed.
@@ -51,7 +73,7 @@ class TreeDownload {
   bool Ended() const { return cursor_.Ended() || flags_.Has(TransferFlags::kCancel); }
 
   void Level(const std::string& folder) {
-    const Listing listing = transport_.ReadListing();
+    const Listing listing = transport_.ReadListingAnew();
     if (listing.end != kListingComplete) return cursor_.PassOver(".");
     for (const ListEntry& entry : listing.entries)
       if (!Ended() && (!entry.IsFolder() || entry.IsLink())) Fetch(entry, folder);
@@ -79,7 +101,8 @@ class TreeDownload {
     bool resume = flags_.Has(TransferFlags::kResume);
     if (resume) flags_.bits = before.bits | (flags_.bits & TransferFlags::kForAll);
 
-    const bool existed = entry.IsLink() && PathExists(target.path);
+    Entry old, now;
+    const bool existed = entry.IsLink() && Stat(target.path, old) == 0;
     TransferResult result;
     for (int attempt = 1;; ++attempt, resume = true) {
       result = transport_.GetFile(entry.name, target.path, size, mode, resume);
@@ -89,7 +112,9 @@ class TreeDownload {
     if (result == TransferResult::Aborted) flags_ = {TransferFlags::kCancel};
     if (result == TransferResult::Done && options_.preserveDates) SetListedDate(target.path, entry.time);
     // A link may name a directory or nothing. One that has left a part of a file has failed like any file.
-    if (result != TransferResult::Done && (!entry.IsLink() || (!existed && PathExists(target.path))))
+    if (result == TransferResult::Done) return;
+    if (!entry.IsLink() || transport_.FailedLocally() ||
+        (Stat(target.path, now) == 0 && !(existed && Unchanged(old, now))))
       cursor_.Fail();
   }
 
@@ -195,7 +220,7 @@ void RemoveEntry(TProtoFtp& transport, TreeCursor& cursor, const ListEntry& entr
 
 bool RemoveFolder(TProtoFtp& transport, TreeCursor& cursor, std::string_view name, TreeCursor::Into into) {
   if (!cursor.Enter(name, into)) return false;
-  const Listing listing = transport.ReadListing();
+  const Listing listing = transport.ReadListingAnew();
   if (listing.end == kListingComplete) {
     for (const ListEntry& entry : listing.entries)
       if (!cursor.Ended() && (!entry.IsFolder() || entry.IsLink())) RemoveEntry(transport, cursor, entry);
@@ -221,19 +246,19 @@ bool CheckDownloadTarget(TProtoFtp& transport, std::string& local, TransferFlags
     if (!exists || existing.IsFolder()) {
       flags.bits &= ~TransferFlags::kResume;
       if (!exists && CanCreate(local)) return true;
-      if (local != asked || transport.Job().events.Request(RequestKind::CannotCreate, flags, local)) continue;
+      if (local != asked || AskAboutLocal(transport, RequestKind::CannotCreate, flags, local)) continue;
       flags = {TransferFlags::kCancel};
       return false;
     }
 
     if (flags.Has(TransferFlags::kForAll)) {
-      if (transport.SizesReliable() && existing.size == remoteSize) return false;
+      if (transport.SizesReliable() && remoteSize != 0 && existing.size == remoteSize) return false;
       flags.bits |= TransferFlags::kResume;
     } else {
       const RequestKind kind = !resumable                          ? RequestKind::Overwrite
                                : flags.Has(TransferFlags::kResume) ? RequestKind::ResumeAborted
                                                                    : RequestKind::OverwriteOrResume;
-      if (!transport.Job().events.Request(kind, flags, local)) return false;
+      if (!AskAboutLocal(transport, kind, flags, local)) return false;
       if (local != asked && kind == RequestKind::ResumeAborted) flags = {TransferFlags::kResume};
       if (local != asked) continue;
     }
@@ -256,15 +281,16 @@ void SetListedDate(std::string_view local, DosTime listed) {
 }
 
 std::optional<NameList> ListFtpDirNames(TProtoFtp& transport) {
-  const Listing listing = transport.ReadListing();
+  const Listing listing = transport.ReadListingAnew();
   if (listing.end == kListingBrokenOff) return std::nullopt;
   NameList names;
+  names.withHidden = transport.Settings().showHidden;
   for (const ListEntry& entry : listing.entries) names.Insert(entry.name);
   return names;
 }
 
-bool CheckUploadTarget(TProtoFtp& transport, const NameList& names, std::string& name, TransferFlags& flags) {
-  for (NameList::Match match; (match = names.Find(name)) != NameList::Match::None;) {
+bool CheckUploadTarget(TProtoFtp& transport, NameList& names, std::string& name, TransferFlags& flags) {
+  for (NameList::Match match; (match = FindTarget(transport, names, name)) != NameList::Match::None;) {
     const std::string asked = name;
     const auto kind =
         match == NameList::Match::Exact ? RequestKind::Overwrite : RequestKind::OverwriteOtherCase;

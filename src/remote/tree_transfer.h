@@ -22,9 +22,9 @@ void SetListedDate(std::string_view local, DosTime listed);  // nothing for "no 
 
 // The names in the current directory. A refused listing is an empty one; nothing when it broke off.
 std::optional<NameList> ListFtpDirNames(TProtoFtp& transport);
-// Asks for as long as `name` exists in `names` and the user gives another one. False: skip it, or end the
-// operation when `flags` has kCancel.
-bool CheckUploadTarget(TProtoFtp& transport, const NameList& names, std::string& name, TransferFlags& flags);
+// Asks for as long as `name` exists in `names`, those of the current directory, and the user gives another
+// one. False: skip it, or end the operation when `flags` has kCancel.
+bool CheckUploadTarget(TProtoFtp& transport, NameList& names, std::string& name, TransferFlags& flags);
 
 struct TreeTransferOptions {
   TransferMode mode = TransferMode::Binary;

@@ -3,11 +3,21 @@
 #include <algorithm>
 
 namespace {
-// Where user, password and host stand: behind the scheme, before the first "/".
+// "me:pa", which no host with its port can be.
+bool IsCutLogin(std::string_view text) {
+  const std::size_t colon = text.find(':');
+  if (colon == text.npos || text.find_first_of("@[\\") != text.npos) return false;
+  const std::size_t end = text.find_first_not_of("0123456789", colon + 1);
+  return end != text.npos && text[end] != '?' && text[end] != '#';
+}
+
+// Where user, password and host stand: behind the scheme, before the first "/" that is not the password's.
 std::string_view Authority(std::string_view url) {
   std::size_t scheme = url.find("://");
   if (scheme != url.npos && url.find('/') > scheme) url.remove_prefix(scheme + 3);
-  return url.substr(0, url.find('/'));
+  const std::string_view plain = url.substr(0, url.find('/'));
+  const std::size_t at = url.find('@');
+  return at != url.npos && IsCutLogin(plain) ? url.substr(0, url.find('/', at)) : plain;
 }
 }  // namespace
 

@@ -5,7 +5,6 @@
 #include "platform/clock.h"
 #include "platform/paths.h"
 #include "platform/unicode.h"
-#include "remote/connections/slots.h"
 #include "remote/connections/texts.h"
 
 namespace remote {
@@ -36,22 +35,15 @@ EntryEnd CheckReadable(const TransportJob& job, const std::string& local, Entry&
 }
 
 // False: the listing broke off. One that the server refuses counts as empty.
-bool AddListing(TProtoFtp& transport, TargetFolder& folder) {
-  transport.InvalidateCachedListing(folder.path);  // others may have written there since a panel showed it
-  const Listing listing = transport.ReadListing();
+bool AddListing(TProtoFtp& transport, TargetFolder& folder, bool withHidden) {
+  const Listing listing = withHidden ? transport.ReadListingWithHidden() : transport.ReadListingAnew();
   for (const ListEntry& entry : listing.entries) {
     folder.names.Insert(entry.name);
     if (entry.size != kUnknownSize && !entry.IsFolder()) folder.sizes[PathToServer(entry.name)] = entry.size;
   }
-  return listing.end != kListingBrokenOff;
-}
-
-// Many servers list names with a leading dot only on request.
-bool AddHiddenNames(TProtoFtp& transport, TargetFolder& folder) {
-  transport.SetShowHiddenFiles(true);
-  folder.withHidden = AddListing(transport, folder);
-  transport.SetShowHiddenFiles(false);
-  return folder.withHidden;
+  if (listing.end == kListingBrokenOff) return false;
+  folder.names.withHidden = withHidden;
+  return true;
 }
 
 }  // namespace
@@ -181,8 +173,9 @@ TransferResult RemoteFolder::Fetch(const FileData& entry, const std::string& loc
       longest = now->size;
       attempt = 0;
     }
-    const bool again = persistent ? attempt < kPersistentAttempts && (resume || !transport_.Connected())
-                                  : attempt < kAttempts && transport_.CanResume();
+    const bool again = !transport_.FailedLocally() &&
+                       (persistent ? attempt < kPersistentAttempts && (resume || !transport_.Connected())
+                                   : attempt < kAttempts && transport_.CanResume());
     if (again)
       Sleep(persistent ? kBetweenPersistentAttempts : kBetweenAttempts,
             transport_.Job().progress.StopToken());
@@ -201,6 +194,10 @@ bool RemoteFolder::Reconnect() {
 
 // Uploads
 
+void RemoteFolder::ForgetStaleTargets() {
+  std::erase_if(targets_, [](const auto& each) { return !each.second.watch || each.second.watch->Stale(); });
+}
+
 // Goes into the folder that receives `name`, and knows its listing then.
 EntryEnd RemoteFolder::EnterTarget(std::string_view typedFolder, std::string_view name) {
   auto known = targets_.find(std::string(typedFolder));
@@ -210,16 +207,17 @@ EntryEnd RemoteFolder::EnterTarget(std::string_view typedFolder, std::string_vie
     const std::string_view folder = typedFolder.size() > 1 ? DelPathDelim(typedFolder) : typedFolder;
     if (!folder.empty() && !transport_.SetDirectory(folder))
       return Tell(LoadLangString(text::kFolderNotFound), kFtpCaption);
-    TargetFolder target{.path = transport_.GetDirectory(), .withHidden = transport_.Settings().showHidden};
-    complete = !target.path.empty() && AddListing(transport_, target);
+    TargetFolder target{.path = transport_.GetDirectory()};
+    target.watch = std::make_unique<FolderWatch>(transport_.Settings(), target.path);
+    complete = !target.path.empty() && AddListing(transport_, target, transport_.Settings().showHidden);
     if (complete) known = targets_.emplace(typedFolder, std::move(target)).first;
   } else if (!transport_.ReadyCheck()) {
     return EntryEnd::Stopped;
   } else if (!transport_.BeInDirectory(known->second.path)) {
     return Tell(LoadLangString(text::kFolderNotFound), kFtpCaption);
   }
-  if (complete && name.starts_with('.') && !known->second.withHidden)
-    complete = AddHiddenNames(transport_, known->second);
+  if (complete && name.starts_with('.') && !known->second.names.withHidden)
+    complete = AddListing(transport_, known->second, true);
   return complete ? EntryEnd::Done : Tell(LoadLangString(text::kFolderNotRead), kFtpCaption);
 }
 
@@ -249,7 +247,11 @@ std::optional<EntryEnd> RemoteFolder::SettleName(std::string& name, std::optiona
                              : resumable ? RequestKind::OverwriteOrResume
                                          : RequestKind::Overwrite;
     std::string answer = bare;
-    const bool goOn = transport_.Job().events.Request(kind, flags, answer);
+    // "Resume all" is no leave to replace a file that is longer, and so no beginning of this one.
+    const bool askAnyway = flags.Has(TransferFlags::kForAll) && localSize && there > *localSize;
+    TransferFlags answered = askAnyway ? TransferFlags() : flags;
+    const bool goOn = transport_.Job().events.Request(kind, answered, answer);
+    if (!askAnyway || answered.bits) flags = answered;
     resumeAt = resumable && flags.Has(TransferFlags::kResumeAll) ? there : 0;
     flags.bits &= ~TransferFlags::kResume;
     if (!goOn) return Declined();
@@ -260,6 +262,7 @@ std::optional<EntryEnd> RemoteFolder::SettleName(std::string& name, std::optiona
 
 EntryEnd RemoteFolder::Upload(const std::string& local, std::string& name) {
   if (transport_.Cancelled()) return EntryEnd::Stopped;
+  ForgetStaleTargets();
   if (options.lowerCase) name = std::string(FolderOf(name)) + Lower(NameOf(name));
   transport_.ReportFileTransfer(local, name);
   Entry entry;
@@ -325,6 +328,7 @@ EntryEnd RemoteFolder::DeleteFolder(const std::string& name) {
 }
 
 EntryEnd RemoteFolder::Rename(const std::string& name, std::string target) {
+  ForgetStaleTargets();
   if (const EntryEnd end = EnterTarget("", name); end != EntryEnd::Done) return end;
   if (const EntryEnd end = EnterTarget(FolderOf(target), NameOf(target)); end != EntryEnd::Done) return end;
   const auto sameFolder = [&] {

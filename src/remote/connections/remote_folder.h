@@ -3,6 +3,7 @@
 #pragma once
 
 #include <cstdint>
+#include <memory>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -11,6 +12,7 @@
 
 #include "fileops/copy_plan.h"
 #include "panels/model/file_item.h"
+#include "remote/connections/slots.h"
 #include "remote/tree_transfer.h"
 
 namespace remote {
@@ -34,7 +36,7 @@ struct TargetFolder {
   std::string path;
   NameList names;
   std::unordered_map<std::string, std::uint64_t> sizes;  // by the server's bytes
-  bool withHidden = false;
+  std::unique_ptr<FolderWatch> watch;
 };
 
 class RemoteFolder {
@@ -78,6 +80,7 @@ class RemoteFolder {
   TransferResult Fetch(const FileData& entry, const std::string& local, bool resume);
   bool Reconnect();
 
+  void ForgetStaleTargets();
   EntryEnd EnterTarget(std::string_view typedFolder, std::string_view name);
   EntryEnd UploadFile(const std::string& local, std::uint64_t size, std::string& name);
   std::optional<EntryEnd> SettleName(std::string& name, std::optional<std::uint64_t> localSize,

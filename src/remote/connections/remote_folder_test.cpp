@@ -6,15 +6,27 @@
 
 #include "foundation/files/find_rec.h"
 #include "foundation/texts.h"
+#include "platform/paths.h"
 #include "platform/test_support.h"
 #include "remote/connections/server_to_server.h"
 #include "remote/connections/slots.h"
+#include "remote/download_file.h"
 #include "remote/test_support.h"
 
 namespace remote {
 namespace {
 
-enum { kOverwrite = kFirstAnswer, kSkip = kFirstAnswer + 2, kResume = kFirstAnswer + 6 };
+enum { kOverwrite = kFirstAnswer, kSkip = kFirstAnswer + 2, kRename = kFirstAnswer + 5, kResume, kResumeAll };
+
+void SendData(ScriptedFtp::Turn& turn, std::string_view bytes, const char* end = "226 done") {
+  turn.control.Say("150 here");
+  turn.data().Send(bytes);
+  turn.control.Say(end);
+}
+
+std::ptrdiff_t Count(const ScriptedFtp& server, std::string_view verb) {
+  return std::ranges::count_if(server.Commands(), [&](const auto& line) { return line.starts_with(verb); });
+}
 
 class OnServer : public PrivateFolders {
  protected:
@@ -100,7 +112,8 @@ TEST_F(OnServer, GrayBitsNeedAListedMode) {
 TEST_F(OnServer, NothingIsCopiedOntoOrIntoItself) {
   TProtoFtp &source = Connect(), &target = Connect();
   const auto copy = [&](const char* from, const FileData& entry, const char* to) {
-    ServerToServer between(source, from, target, TransferMode::Binary, true);
+    ServerToServer between(source, from, target, TransferMode::Binary,
+                           false);  // pyftpdlib must not listen for a file
     return between.Prepare(to, 1) ? between.Copy(entry) : EntryEnd::Failed;
   };
   host.Answer(kOk).Answer(kOk);
@@ -156,6 +169,111 @@ TEST_F(OnServer, AFurtherAttemptContinuesOnlyWhatItHasWritten) {
   EXPECT_EQ(folder.Download({.Name = "file", .Size = 60000}, local), EntryEnd::Done);
   EXPECT_TRUE(Contents("file") == whole);
   uses.clear();
+}
+
+TEST_F(OnServer, NamesThatAListingHidesAreAskedAbout) {
+  std::string folder = "/";
+  const ScriptedFtp scripted([&](ScriptedFtp::Turn& turn) {
+    if (turn.Is("CWD")) folder = turn.command.substr(4) == "/" ? "/" : "/site";
+    if (turn.Is("PWD")) return turn.control.Say("257 \"" + folder + "\""), true;
+    if (turn.Is("STOR")) return turn.control.Say("550 no"), true;
+    if (!turn.Is("LIST")) return false;
+    const std::string line = "-rw-r--r-- 1 u g 5 Jan  1  2020 ";
+    SendData(turn, line + "blank \r\n" + (turn.Is("LIST -la") ? line + ".htaccess\r\n" : ""));
+    return true;
+  });
+  RemoteFolder root(Connect(scripted.Settings()), "/");
+  Make("site\\.htaccess");
+  Make("site\\" + NameFromHost("blank "));
+  host.AnswerAlways(kSkip);
+  EXPECT_EQ(Upload(root, "site", "site"), EntryEnd::Done);
+  EXPECT_EQ(host.Questions().size(), 2u);
+  EXPECT_EQ(Count(scripted, "STOR"), 0);
+  uses.clear();
+}
+
+TEST_F(OnServer, WalksDoNotBelieveWhatAPanelSawEarlier) {
+  TProtoFtp& ftp = Connect();
+  RemoteFolder root(ftp, "/"), pub(ftp, "/pub");
+  ASSERT_TRUE(pub.List());
+  Make("srv\\pub\\new", "theirs");
+  std::string local = At("down");
+  EXPECT_EQ(root.Download({.Name = "pub", .Attr = attr::kFolder}, local), EntryEnd::Done);
+  EXPECT_TRUE(PathExists(At("down\\new")));
+  Make("srv\\pub\\newer", "theirs");
+  Make("up\\newer", "mine");
+  host.Answer(kSkip);
+  EXPECT_EQ(Upload(root, "up", "pub"), EntryEnd::Done);
+  EXPECT_EQ(Contents("srv\\pub\\newer"), "theirs");
+}
+
+TEST_F(OnServer, AnUploadSeesWhatAnotherJobHasSentMeanwhile) {
+  RemoteFolder queue(Connect(), "/pub"), panel(Connect(), "/pub");
+  Make("one", "queue");
+  Make("two", "panel");
+  EXPECT_EQ(Upload(queue, "one", "first"), EntryEnd::Done);
+  std::jthread([&] { EXPECT_EQ(Upload(panel, "two", "second"), EntryEnd::Done); }).join();
+  host.Answer(kSkip);
+  EXPECT_EQ(Upload(queue, "one", "second"), EntryEnd::Skipped);
+  EXPECT_EQ(Contents("srv\\pub\\second"), "panel");
+}
+
+TEST_F(OnServer, ResumeAllNeitherCutsALongerFileNorTakesAnUnknownSizeForNothing) {
+  RemoteFolder folder(Connect(), "/pub");
+  folder.flags = {TransferFlags::kResumeAll};
+  std::string empty = Make("empty", "");
+  EXPECT_EQ(folder.Download({.Name = "a"}, empty), EntryEnd::Done);
+  EXPECT_EQ(Contents("empty"), "remote");
+  Make("short", "x");
+  host.Answer(kSkip);
+  EXPECT_EQ(Upload(folder, "short", "a"), EntryEnd::Skipped);
+  EXPECT_EQ(Contents("srv\\pub\\a"), "remote");
+  EXPECT_TRUE(folder.flags.Has(TransferFlags::kForAll));
+}
+
+TEST_F(OnServer, ALinkThatArrivesInPartFailsItsTree) {
+  std::string folder = "/";
+  const ScriptedFtp scripted([&](ScriptedFtp::Turn& turn) {
+    if (turn.Is("CWD")) folder = turn.command.substr(4) == "/" ? "/" : "/d";
+    if (turn.Is("PWD")) return turn.control.Say("257 \"" + folder + "\""), true;
+    if (turn.Is("LIST")) SendData(turn, "lrwxrwxrwx 1 u g 5 Jan  1  2020 latest.iso -> 7.iso\r\n");
+    if (turn.Is("RETR")) SendData(turn, "half", "426 broken");
+    return turn.Is("LIST") || turn.Is("RETR");
+  });
+  RemoteFolder root(Connect(scripted.Settings()), "/");
+  Make("d\\latest.iso", "old");
+  std::string local = At("d");
+  host.Answer(kOverwrite);
+  EXPECT_EQ(root.Download({.Name = "d", .Attr = attr::kFolder}, local), EntryEnd::Failed);
+  uses.clear();
+}
+
+TEST_F(OnServer, AnotherFileIsNotTriedAgain) {
+  RemoteFolder folder(Connect(), "/pub");
+  folder.persistent = true;
+  Make("srv\\pub\\big", std::string(40000, 'n'));
+  std::string local = Make("big", std::string(20000, 'o'));
+  host.Answer(kResume).AnswerAlways(kOk);
+  EXPECT_EQ(folder.Download({.Name = "big", .Size = 40000}, local), EntryEnd::Failed);
+  EXPECT_EQ(host.Questions().size(), 2u);
+  EXPECT_TRUE(Contents("big") == std::string(20000, 'o'));
+}
+
+TEST_F(OnServer, ANewLocalNameStaysInTheTargetFolder) {
+  RemoteFolder folder(Connect(), "/pub");
+  std::string local = Make("to\\a", "old");
+  host.Answer(kRename).Answer(kOk, "10:30");
+  EXPECT_EQ(folder.Download({.Name = "a"}, local), EntryEnd::Done);
+  EXPECT_EQ(Contents("to\\" + NameFromHost("10:30")), "remote");
+}
+
+TEST_F(OnServer, AFileThatHasTakenTheBackupsNameStays) {
+  DownloadBackup backup;
+  ASSERT_TRUE(backup.MoveAside(Make("a.txt", "old")));
+  ASSERT_EQ(Remove(At("a.bak")), 0);
+  Make("a.bak", "somebody else's");
+  backup.Settle(true);
+  EXPECT_TRUE(PathExists(At("a.bak")));
 }
 
 TEST_F(OnServer, LocalTargetsAreFoldersNamesOrMasks) {

@@ -37,7 +37,6 @@ bool ServerToServer::Prepare(std::string_view typed, std::size_t count) {
   };
   if (!ResolveRemoteTarget(typed, count) || (targetFolder_ = target_.GetDirectory()).empty())
     return refuse(text::kFolderNotFound);
-  target_.InvalidateCachedListing(targetFolder_);
   std::optional<NameList> names = ListFtpDirNames(target_);
   if (!names) return refuse(text::kFolderNotRead);
   names_ = std::move(*names);
@@ -80,7 +79,7 @@ EntryEnd ServerToServer::Copy(const FileData& entry) {
   }
   std::string name = TargetName(mask_, entry.Name);
   if (Refuses(entry, name)) return EntryEnd::Stopped;
-  if (!entry.IsDir() && !CheckUploadTarget(source_, names_, name, flags_))
+  if (!entry.IsDir() && !CheckUploadTarget(target_, names_, name, flags_))
     return flags_.Has(TransferFlags::kCancel) ? EntryEnd::Stopped : EntryEnd::Skipped;
   if (Refuses(entry, name)) return EntryEnd::Stopped;  // the user may have chosen the source's name
 

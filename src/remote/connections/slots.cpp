@@ -17,6 +17,7 @@ namespace {
 struct Slots {
   std::mutex mutex;
   std::array<ConnectionPtr, kSlots> connections;
+  std::vector<FolderWatch*> watches;
 };
 Slots& TheSlots() {
   static Slots slots;
@@ -209,6 +210,22 @@ void MarkStale(const ConnectionSettings& account, std::string_view folder, bool 
     connection->transport_->InvalidateCachedListing(folder);
     if (withAllBelow) connection->transport_->InvalidateCachedTree(folder);
   }
+  std::lock_guard lock(TheSlots().mutex);
+  for (FolderWatch* watch : TheSlots().watches)
+    if (watch->owner_ != std::this_thread::get_id() && watch->account_.SameAccount(account) &&
+        (SameRemotePath(watch->folder_, folder) || (withAllBelow && LiesBelow(watch->folder_, folder))))
+      watch->stale_ = true;
+}
+
+FolderWatch::FolderWatch(ConnectionSettings account, std::string folder)
+    : account_(std::move(account)), folder_(std::move(folder)) {
+  std::lock_guard lock(TheSlots().mutex);
+  TheSlots().watches.push_back(this);
+}
+
+FolderWatch::~FolderWatch() {
+  std::lock_guard lock(TheSlots().mutex);
+  std::erase(TheSlots().watches, this);
 }
 
 }  // namespace remote

@@ -5,6 +5,7 @@
 //   if (ftp) RemoteFolder(*ftp, FolderOnServer(place)).Delete(entry);
 #pragma once
 
+#include <atomic>
 #include <condition_variable>
 #include <memory>
 #include <mutex>
@@ -93,5 +94,21 @@ std::string UrlOfAccount(const ConnectionSettings& settings,
 
 // Whoever changes a folder drops its cached listing in every slot of that host and user.
 void MarkStale(const ConnectionSettings& account, std::string_view folder, bool withAllBelow = false);
+
+// For a job that keeps a folder's names: notices when another job, in another thread, marks it stale.
+class FolderWatch {
+ public:
+  FolderWatch(ConnectionSettings account, std::string folder);
+  ~FolderWatch();
+  FolderWatch(const FolderWatch&) = delete;
+  bool Stale() const { return stale_; }
+
+ private:
+  friend void MarkStale(const ConnectionSettings& account, std::string_view folder, bool withAllBelow);
+  const ConnectionSettings account_;
+  const std::string folder_;
+  const std::thread::id owner_ = std::this_thread::get_id();
+  std::atomic<bool> stale_ = false;
+};
 
 }  // namespace remote

@@ -14,6 +14,7 @@ namespace {
 struct Waiting {
   std::mutex mutex;
   std::vector<StatusLine> lines;
+  std::size_t bytes = 0;
 };
 Waiting& WaitingLines() {
   static Waiting waiting;
@@ -57,6 +58,10 @@ class LogFile {
 void PostStatusLine(std::string text, StatusKind kind) {
   Waiting& waiting = WaitingLines();
   std::unique_lock lock(waiting.mutex);
+  constexpr std::size_t kMostWaiting = 16 << 20;  // bytes: a server can talk faster than the window listens
+  if (waiting.lines.empty()) waiting.bytes = 0;
+  if (waiting.bytes > kMostWaiting && kind == StatusKind::Traffic) return;
+  waiting.bytes += sizeof(StatusLine) + text.size();
   waiting.lines.push_back({std::move(text), kind});
   if (waiting.lines.size() > 1) return;
   lock.unlock();

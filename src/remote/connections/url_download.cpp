@@ -113,10 +113,13 @@ UrlResult DownloadUrl(const UrlDownload& download, const TransportJob& job) {
     if (answer == kOverwrite && !backup.MoveAside(download.local)) result = HttpResult::LocalFileExists;
   }
   if (result == HttpResult::Done) result = Rounds(getter, job);
+  const bool notWritten =
+      result == HttpResult::LocalFileError && GetPathKind(download.local) == PathKind::File;
   backup.Settle(result == HttpResult::Done);
   if (result == HttpResult::Done) return {TransferResult::Done};
 
-  const std::string error = DownloadErrorText(result, WithoutPassword(download.url));
+  const std::string error = notWritten ? LoadLangString(613 /* Error writing, disk probably full */)
+                                       : DownloadErrorText(result, WithoutPassword(download.url));
   PostStatusLine(error, StatusKind::Error);
   return {job.Cancelled() ? TransferResult::Aborted : TransferResult::Failed, error};
 }

@@ -139,7 +139,7 @@ TEST_F(Ftp, CopiesBetweenServersButNotOntoItself) {
   TestServer first(TestServer::Kind::Ftp, At()), second(TestServer::Kind::Ftp, MakeFolder("other"));
   Client source(first.Settings()), target(second.Settings()), same(first.Settings());
   // Not with a passive target: this server drops data that comes before STOR.
-  source.events.answers = {{}};
+  target.events.answers = {{}};
   EXPECT_EQ(CopyDirBetweenServers(source.ftp, target.ftp, "tree", "copy", kBinary, source.flags, false),
             ServerCopyResult::Copied);
   EXPECT_TRUE(Tree("other\\copy") == Tree("tree"));

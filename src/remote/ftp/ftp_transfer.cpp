@@ -245,6 +245,7 @@ IoError TBrennFtp::List(std::string_view command, const std::function<bool(std::
 
 TransferResult TBrennFtp::GetFile(std::string_view remote, std::string_view local, std::uint64_t remoteSize,
                                   TransferMode mode, bool resume) {
+  failedLocally_ = false;
   if (!ReadyCheck()) return Failure();
   mode = TransferTypeFor(mode, remote);
   DownloadFile file;
@@ -257,7 +258,8 @@ TransferResult TBrennFtp::GetFile(std::string_view remote, std::string_view loca
       open ? Retrieve(remote, local, file, KnownSize(remoteSize), mode, message) : Failure();
   (void)file.Close();
   backup.Settle(result == TransferResult::Done);
-  if (message) ShowFtpError(message);
+  failedLocally_ = message == kDiskFull || message == kSourceAndTargetDiffer;
+  if (message) ShowFtpError(message, message == kDiskFull);  // the next file will hardly fit
   return result;
 }
 

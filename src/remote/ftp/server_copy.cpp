@@ -120,7 +120,7 @@ class ServerCopy {
   Result Level(TransferFlags& flags) {
     auto names = ListFtpDirNames(*target_);
     if (!names) return to_.PassOver("."), Result::Copied;
-    const Listing listing = source_->ReadListing();
+    const Listing listing = source_->ReadListingAnew();
     if (listing.end != kListingComplete) return from_.PassOver("."), Result::Copied;
     for (const bool folders : {false, true}) {
       for (const ListEntry& entry : listing.entries) {
@@ -136,7 +136,7 @@ class ServerCopy {
   Result Copy(const ListEntry& entry, NameList& names, TransferFlags& flags) {
     std::string name = entry.name;
     if (name.find('/') != name.npos) return from_.PassOver(name), Result::Copied;
-    if (!CheckUploadTarget(*source_, names, name, flags))
+    if (!CheckUploadTarget(*target_, names, name, flags))
       return flags.Has(TransferFlags::kCancel) ? Result::Aborted : Result::Copied;
     names.Insert(name);
     return File(entry.name, name, entry.size);

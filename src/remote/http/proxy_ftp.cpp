@@ -132,6 +132,7 @@ void THttpProxyFtp::ParseListing(std::string_view raw, std::vector<ListEntry>& e
 
 TransferResult THttpProxyFtp::GetFile(std::string_view remote, std::string_view local,
                                       std::uint64_t remoteSize, TransferMode, bool resume) {
+  failedLocally_ = false;
   if (resume) {
     DownloadFile part;
     if (part.OpenForResume(local)) return TransferResult::Failed;
@@ -149,6 +150,7 @@ TransferResult THttpProxyFtp::GetFile(std::string_view remote, std::string_view 
     return request.Get();
   });
   backup.Settle(result == HttpResult::Done);
+  failedLocally_ = result == HttpResult::LocalFileError || result == HttpResult::Different;
   if (result == HttpResult::Done) return TransferResult::Done;
   return result == HttpResult::Incomplete ? TransferResult::Incomplete : Failure();
 }

@@ -156,10 +156,10 @@ EntryEnd LineWorker::Bring(const QueueEntry& entry) {
 EntryEnd LineWorker::OnServer(const QueueEntry& entry, std::string_view remote, const InFolder& work) {
   std::string name(remote);
   if (!entry.server && IsUrl(remote)) {
-    if (NeedsTls(remote)) return Fail(std::string(kNoTlsText));
     name = StrAfterLast(SplitUrl(remote).path, '/');
     folderUrl_ = remote.substr(0, remote.size() - name.size());
   }
+  if (!entry.server && NeedsTls(folderUrl_)) return Fail(std::string(kNoTlsText));
   if (!entry.server && folderUrl_.empty()) return Fail(LoadLangString(text::kNoHostSelected));
   if (!Connect(entry.server ? entry.server->settings : SettingsForUrl(folderUrl_, defaults_.firewall)))
     return Fail(LoadLangString(text::kConnectFailed));
@@ -177,7 +177,10 @@ EntryEnd LineWorker::OnServer(const QueueEntry& entry, std::string_view remote, 
   const EntryEnd end = work(*folder_, std::move(name));
   flags_.bits = folder_->flags.bits & ~(TransferFlags::kCancel | TransferFlags::kResume);
   deleteAll_ = folder_->deleteAll;
-  return end;
+  // Only the user ends the queue: a lost server costs this line.
+  const bool cancelled = transport_->Cancelled() || folder_->flags.Has(TransferFlags::kCancel);
+  const bool lost = !transport_->Connected() || defaults_.unattended;
+  return end == EntryEnd::Stopped && lost && !cancelled ? EntryEnd::Failed : end;
 }
 
 bool LineWorker::Connect(ConnectionSettings wanted) {

@@ -43,6 +43,8 @@ TEST_F(Queue, LinesBecomeEntries) {
   } cases[] = {
       {"\tftp://me:pw@h/a -> c:\\x\\a", "ftp://me@h/a -> c:\\x\\a", false},
       {"copy:a -> /usr/", "copy:a -> c:\\usr\\", false},
+      {"ftp://me:p/w@h/a@b", "ftp://me@h/a@b", true},
+      {"ftp://h:21/a@b", "ftp://h:21/a@b", true},
       {"http://h/a", "http://h/a", true},
       {"COPY://c:\\a\\ -> d:\\b", "copy:c:\\a -> d:\\b", false},
       {"move:/usr/x -> y", "move:c:\\usr\\x -> y", true},
@@ -115,6 +117,31 @@ TEST_F(Queue, APasswordGoesToNoOtherServer) {
   RunList("ftp://u:secret@" + first.Settings().hostname + "/d/\nftp://u@" + second.Settings().hostname +
           "/d/\n");
   EXPECT_FALSE(second.Commands().empty());
+}
+
+TEST_F(Queue, AServerThatDiesCostsOnlyItsLine) {
+  const ScriptedFtp dying([](ScriptedFtp::Turn& turn) {
+    if (turn.Is("LIST")) turn.control.Close();
+    return turn.Is("LIST");
+  });
+  Make("to\\x");
+  Make("a");
+  host->AnswerAlways(kOk);
+  const FastClock fast;
+  RunList("ftp://u:p@" + dying.Settings().hostname + "/a%20b\ncopy:" + At("a") + "\n");
+  EXPECT_TRUE(PathExists(At("to\\a")));
+}
+
+TEST_F(Queue, NamesBehindARefusedServerDoNotGoToTheOneBefore) {
+  const ScriptedFtp first([](ScriptedFtp::Turn& turn) {
+    EXPECT_EQ(turn.command.find("private"), std::string::npos);
+    if (turn.Is("RETR")) turn.control.Say("550 no");
+    return turn.Is("RETR");
+  });
+  Make("to\\x");
+  host->AnswerAlways(kOk);
+  const FastClock fast;
+  RunList("ftp://u:p@" + first.Settings().hostname + "/a\nftps://other/b\nprivate\n");
 }
 
 TEST_F(Queue, SkippingIsSilentAndAnswersForAllEndWithTheRound) {
