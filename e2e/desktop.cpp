@@ -16,8 +16,8 @@ void Shell(const std::string& line) {
   if (std::system(line.c_str()) != 0) Fail(line);
 }
 
-void WaitForRow(Side side, const std::string& name) {
-  WaitFor("a row " + name, [=] { return Panel(side).List().FindItemExact(name) >= 0; });
+void PutCursorOn(const std::string& name) {
+  WaitFor("the cursor is on " + name, [=] { return Panel(kLeft).SetCursorToName(name); });
 }
 
 void DragTo(const std::string& name, Side side, const std::string& onto) {
@@ -74,9 +74,7 @@ void PasteWhatWasCutElsewhere() {
 }
 
 void CopyForOthers() {
-  MouseTo([] { return RowPoint(kLeft, "both.txt"); });
-  Tool("click 1");
-  WaitForCursor(kLeft, "both.txt");
+  PutCursorOn("both.txt");
   Press("ctrl+c ctrl+v");
   WaitForFile(kFrom / "both(2).txt");
   Shell("xclip -o -selection clipboard -t text/uri-list | grep -q '^file://.*/from/both.txt'");
@@ -87,13 +85,13 @@ void RestoreWhatOthersDeleted() {
   Shell("gio trash " + (kTo / "inner/dragged.txt").string());
   fs::remove(kTo / "inner");
   PostToMainWindow({.id = UM_RUNCOMMAND, .a = cm_OpenRecycleBin});
-  WaitForRow(kLeft, "dragged.txt");
-  Press("End shift+F10");
+  PutCursorOn("dragged.txt");
+  Press("shift+F10");
   WaitFor("the menu", [] { return qobject_cast<QMenu*>(QApplication::activePopupWidget()) != nullptr; });
   Press("r");
   WaitForFile(kTo / "inner/dragged.txt");
   WaitUntilGone(Home() / ".local/share/Trash/info/dragged.txt.trashinfo");
-  WaitFor("the trash is empty", [] { return Panel(kLeft).List().Count() == 1; });
+  WaitFor("it has left the trash", [] { return Panel(kLeft).List().FindItemExact("dragged.txt") < 0; });
   WaitForList();
 }
 

@@ -21,6 +21,6 @@ std::vector<DriveButton> ConnectionButtons() {
     buttons.push_back(
         {static_cast<char>('0' + connection->slot), DriveGlyph::Connection, connection->Title()});
   if (IsDriveAllowed('\\') && CanEnumNetwork())
-    buttons.push_back({'\\', DriveGlyph::Network, LoadLangString(1151 /* Network Neighborhood */)});
+    buttons.push_back({'\\', DriveGlyph::Neighborhood, LoadLangString(1151 /* Network Neighborhood */)});
   return buttons;
 }

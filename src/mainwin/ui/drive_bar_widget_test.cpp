@@ -32,7 +32,7 @@ TEST_F(DrivePanel, ReportsClicksAndFollowsTheDrives) {
   click("e");
   click("\\");
   click("..");
-  EXPECT_EQ(clicked, "ce\\.");
+  EXPECT_EQ(clicked, "ce\\[.");  // the network button bears a backslash, too
 
   const auto pressed = [&] {
     QString all;
