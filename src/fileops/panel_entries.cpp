@@ -101,7 +101,7 @@ void RemoveGone(PanelState& panel, const PanelEntries& taken, const EntryStates&
   const int cursor = panel.rows.Cursor();
   int above = 0;
   tfilecollection list = panel.TakeList();
-  for (int row = 0; row < list.Count(); ++row) {
+  for (int row = list.Count() - 1; row >= 0; --row) {
     if (!isGone(list[row])) continue;
     above += row < cursor;
     // The line below a group of results belongs to its last entry that is left.

@@ -119,6 +119,21 @@ MenuItems EntryMenu(const PanelState& panel, const std::vector<int>& rows) {
   return menu.items;
 }
 
+MenuItems PathMenu(const FileData& entry) {
+  Builder menu;
+  if (!(CurrentSettings()->restrictInterface & kStartNoPrograms)) {
+    menu.Add(Verb::Open, text::kOpen);
+    for (const FileVerb& each : VerbsOf(entry)) menu.items.push_back({Verb::OfType, each.caption, each.verb});
+    menu.Add(Verb::OpenWith, text::kOpenWith, !entry.IsDir());
+    menu.Separate();
+  }
+  menu.Add(Verb::Cut, text::kCut);
+  menu.Add(Verb::Copy, text::kCopy);
+  menu.Separate();
+  menu.Add(Verb::Properties, text::kShowProperties);
+  return menu.items;
+}
+
 MenuItems FolderMenu(const Location& place, bool withNew) {
   const std::string name = ShellNameOf(place);
   Builder menu{

@@ -40,6 +40,7 @@ using MenuItems = std::vector<MenuItem>;
 // The selected entries, else the one under the cursor; never "..".
 std::vector<int> RowsForMenu(const PanelState& panel);
 MenuItems EntryMenu(const PanelState& panel, const std::vector<int>& rows);
+MenuItems PathMenu(const FileData& entry);  // of one that no panel shows
 MenuItems FolderMenu(const Location& place, bool withNew);
 
 }  // namespace shell

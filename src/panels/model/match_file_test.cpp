@@ -263,10 +263,9 @@ TEST_F(MatchFile, ColorRules) {
 
 TEST_F(MatchFile, SearchableArchives) {
   ASSERT_EQ(MainSettings().Set("Configuration", "SearchInFiles", "*.docx"), 0);
-  for (const char* name : {"c:\\a.ZIP", "a.tar", "b.docx", "c.cab"})
+  for (const char* name : {"a.ace", "c:\\a.ZIP", "a.tar", "b.docx", "c.cab"})
     EXPECT_TRUE(IsSearchableArchiveName(name)) << name;
-  for (const char* name : {"zip", "a.b\\zip", "a.txt", "a.ace"})
-    EXPECT_FALSE(IsSearchableArchiveName(name)) << name;
+  for (const char* name : {"zip", "a.b\\zip", "a.txt"}) EXPECT_FALSE(IsSearchableArchiveName(name)) << name;
   EXPECT_TRUE(
       IsSearchableArchiveName("a.ace", [](std::string_view extension) { return extension == "ace"; }));
 }

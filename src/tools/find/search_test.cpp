@@ -1,6 +1,7 @@
 #include "tools/find/search.h"
 
-#include "foundation/text/path_text.h"
+#include "fileops/entry_states.h"
+#include "fileops/panel_entries.h"
 #include "panels/load.h"
 #include "panels/test_support.h"
 #include "tools/find/search_rules.h"
@@ -139,6 +140,20 @@ TEST_F(Searching, TwinsByNameIgnoreCaseAndReachThePanelInOrder) {
     EXPECT_EQ(list[i].LastPart() == "b", i >= 2);
     EXPECT_EQ((list[i].Flags & flag::kGroupEnd) != 0, i % 2 == 1);
   }
+}
+
+TEST_F(Searching, GroupsStayApartWhenAllButTheFirstAreDeleted) {
+  for (const char* name : {"t\\a1", "t\\a2", "t\\a3"}) Make(name, "a");
+  for (const char* name : {"t\\b1", "t\\b2"}) Make(name, "bb");
+  AskForEqualContents();
+  PanelState panel;
+  panel.SetList(ListOfHits(RunSearch(order, progress).hits));
+  const PanelEntries taken{.entries = {panel.List()[1], panel.List()[2]}};
+  EntryStates states(2);
+  for (const int i : {0, 1}) states.Set(i, EntryStates::Done);
+  RemoveGone(panel, taken, states);
+  ASSERT_EQ(panel.List().Count(), 3);
+  EXPECT_TRUE(panel.List()[0].Flags & flag::kGroupEnd);
 }
 
 }  // namespace

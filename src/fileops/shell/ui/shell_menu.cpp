@@ -203,6 +203,18 @@ bool ShowShellContextMenu(QWidget* window, Side side, const QPoint& at) {
   return true;
 }
 
+bool ShowPathMenu(QWidget* window, const FileData& entry, const QPoint& at) {
+  if (Forbidden()) return false;
+  Show(window, ActivePanel(), {}, PathMenu(entry), at, [&, path = entry.Name](const MenuItem& item) {
+    if (item.verb == Verb::Open) return StartAll({path}, "open");
+    if (item.verb == Verb::OfType) return StartAll({path}, item.typeVerb);
+    if (item.verb == Verb::OpenWith) return (void)ShowOpenWith(window, path);
+    if (item.verb == Verb::Properties) return ShowProperties(window, {path});
+    PutOnClipboard({.paths = {path}, .cut = item.verb == Verb::Cut});
+  });
+  return true;
+}
+
 bool ShowFolderMenu(QWidget* window, Side side, const Location& place, const QPoint& at, bool withNew) {
   const PlaceKind kind = place.Kind();
   if (Forbidden() || (kind != PlaceKind::Folder && kind != PlaceKind::Shell)) return false;

@@ -4,14 +4,13 @@
 #include <QClipboard>
 #include <QElapsedTimer>
 #include <QKeyEvent>
-#include <QMenu>
 #include <QPushButton>
 #include <QScreen>
 #include <QShortcut>
 #include <mutex>
 #include <utility>
 
-#include "foundation/files/launch.h"
+#include "fileops/shell/ui/shell_menu.h"
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
 #include "foundation/texts.h"
@@ -330,20 +329,8 @@ class TFindFile : public Dialog {
 
   void ShowResultContextMenu(const QPoint& inList) {
     const Hit* hit = list_->Chosen();
-    const int restrictions = CurrentSettings()->restrictInterface;
-    if (!hit || hit->InArchive() || (restrictions & kNoEntryMenu)) return QApplication::beep();
-    QMenu menu(this);
-    menu.addAction("&Open",
-                   [this, path = hit->Name] {
-                     GuiHost host(this);
-                     const IoError error = Await(
-                         this, [&](Progress&) { return ShellExecuteFile(path, "open", FolderOf(path)); });
-                     if (error) ShowExecError(host, std::min(error, io::kInUse));
-                   })
-        ->setEnabled(!(restrictions & kStartNoPrograms));
-    menu.addAction(view_->text(), [this] { View(); })->setEnabled(!hit->IsDir());
-    menu.addAction(goTo_->text(), [this] { GoToFile(); })->setEnabled(!search_);
-    menu.exec(list_->viewport()->mapToGlobal(inList));
+    if (!hit || hit->InArchive() || !shell::ShowPathMenu(this, *hit, list_->viewport()->mapToGlobal(inList)))
+      QApplication::beep();
   }
 
   const bool defines_;
