@@ -267,5 +267,5 @@ TEST_F(MatchFile, SearchableArchives) {
     EXPECT_TRUE(IsSearchableArchiveName(name)) << name;
   for (const char* name : {"zip", "a.b\\zip", "a.txt"}) EXPECT_FALSE(IsSearchableArchiveName(name)) << name;
   EXPECT_TRUE(
-      IsSearchableArchiveName("a.ace", [](std::string_view extension) { return extension == "ace"; }));
+      IsSearchableArchiveName("a.bz2", [](std::string_view extension) { return extension == "bz2"; }));
 }
