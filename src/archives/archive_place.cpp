@@ -2,7 +2,7 @@
 
 #include <algorithm>
 #include <map>
-#include <unordered_map>
+#include <mutex>
 
 #include "archives/archive_listing.h"
 #include "archives/archive_texts.h"
@@ -13,12 +13,16 @@
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
 #include "foundation/texts.h"
+#include "panels/inner_archives.h"
+#include "panels/tabs/folder_tabs.h"
 #include "platform/paths.h"
 
 namespace archives {
 namespace {
 
 using Table = archives::Contents;
+
+const LoadOptions kIntoCopy{.quiet = true, .record = false};
 
 // Goes on after every error, and gives no password and no volume.
 class Unattended : public OperationHost {
@@ -64,22 +68,67 @@ void TellAtEntering(const TableOfContents& contents) {
     PanelHost().Box({.text = LoadLangString(text::kArjVolume), .icon = BoxIcon::Warning});
 }
 
+// The copy of an archive that lies in another one. The write-backs of files that were taken out of it hold on
+// to this record, and so keep the copy.
+struct InnerArchive {
+  const PlaceOrigin origin;
+  const std::string copy;
+  Entry outerWas = {}, copyWas = {};  // when the copy was made or written back
+
+  void NoteInStep() {
+    (void)Stat(origin.place.ArchiveFile(), outerWas);
+    (void)Stat(copy, copyWas);
+  }
+  bool InStep() const {
+    Entry outerNow, copyNow;
+    return Stat(origin.place.ArchiveFile(), outerNow) == 0 && Unchanged(outerWas, outerNow) &&
+           Stat(copy, copyNow) == 0 && Unchanged(copyWas, copyNow);
+  }
+};
+using InnerPtr = std::shared_ptr<InnerArchive>;
+
 }  // namespace
 
 struct ArchivePlace::State {
-  Table shown[2];                              // by side; keeps the tables alive
-  std::map<std::string, PlaceOrigin> origins;  // by the path of an inner archive's copy
+  Table shown[2];  // by side; keeps the tables alive
+  mutable std::mutex mutex;
+  std::map<std::string, InnerPtr, std::less<>>
+      inner;  // by the copy's path; only the window's thread changes it
 
-  // By a panel, or because an archive that was taken out of it is.
-  bool InUse(const std::string& copy) const {
+  InnerPtr Find(std::string_view copy) const {
+    const std::lock_guard lock(mutex);
+    const auto found = inner.find(copy);
+    return found == inner.end() ? nullptr : found->second;
+  }
+
+  void Add(const InnerPtr& archive) {
+    const std::lock_guard lock(mutex);
+    inner[archive->copy] = archive;
+  }
+
+  InnerPtr Take(const std::string& copy) {
+    const std::lock_guard lock(mutex);
+    return inner.extract(copy).mapped();
+  }
+
+  bool LiesIn(const Location& place, const std::string& copy) const {
+    const InnerPtr archive = Find(place.ArchiveFile());
+    return archive && (archive->copy == copy || LiesIn(archive->origin.place, copy));
+  }
+
+  bool InPanel(const std::string& copy) const {
+    return std::ranges::any_of(kSides, [&](Side side) { return LiesIn(Panel(side).location, copy); });
+  }
+
+  bool Wanted(const std::string& copy) const {
     for (const Side side : kSides)
-      if (Panel(side).location.ArchiveFile() == copy) return true;
-    return std::ranges::any_of(origins,
-                               [&](const auto& inner) { return inner.second.place.ArchiveFile() == copy; });
+      for (const DirTab& tab : Tabs(side).tabs)
+        if (LiesIn(tab.place, copy)) return true;
+    return inner.at(copy).use_count() > 1;
   }
 
   void Forget(const std::string& copy) {
-    const PlaceOrigin origin = origins.extract(copy).mapped();
+    const PlaceOrigin origin = Take(copy)->origin;
     for (const Side side : kSides) {
       if (Panel(side).location.FullPath() != FolderOf(copy)) continue;
       Panel(side).cursorNameAfterReread = origin.name;
@@ -131,24 +180,39 @@ bool ArchivePlace::Load(Side side, const Location& place, const LoadOptions& opt
   return true;
 }
 
+bool ArchivePlace::EnterKeptCopy(Side side, const std::string& name) {
+  for (const auto& [copy, inner] : state_->inner) {
+    const bool same =
+        inner->origin.name == name && inner->origin.place.ArchiveFile() == Panel(side).location.ArchiveFile();
+    if (same && inner->InStep()) return LoadPanelPath(side, InArchive(copy, {}), kIntoCopy);
+  }
+  return false;
+}
+
 void ArchivePlace::EnterCopy(Side side, const std::string& name, LocalContents copy) {
   const LocalFile& file = copy.files.front();
-  const PlaceOrigin origin{Panel(side).location, name};
   (void)SetAttributes(file.path, attr::kArchive);
-  if (!LoadPanelPath(side, InArchive(file.path, {}), {.quiet = true, .record = false})) return;
+  const auto inner = std::make_shared<InnerArchive>(InnerArchive{{Panel(side).location, name}, file.path});
+  inner->NoteInStep();
+  state_->Add(inner);
+  if (!LoadPanelPath(side, InArchive(file.path, {}), kIntoCopy)) return (void)state_->Take(file.path);
   copy.copies.Keep();
-  state_->origins[file.path] = origin;
+  const auto writeBack = [state = state_, repack = file.writeBack](const std::string& path) {
+    if (!repack(path)) return false;
+    state->Find(path)->NoteInStep();
+    return true;
+  };
   WatchEditedCopy({.path = file.path,
-                   .inUse = [state = state_, path = file.path] { return state->InUse(path); },
+                   .inUse = std::bind_front(&State::InPanel, state_, file.path),
+                   .wanted = std::bind_front(&State::Wanted, state_, file.path),
                    .question = file.question,
-                   .writeBack = file.writeBack,
-                   .done = [state = state_, path = file.path] { state->Forget(path); }});
+                   .writeBack = writeBack,
+                   .done = std::bind_front(&State::Forget, state_, file.path)});
 }
 
 std::optional<PlaceOrigin> ArchivePlace::OriginOf(const Location& place) {
-  const auto found = state_->origins.find(std::string(place.ArchiveFile()));
-  if (found == state_->origins.end() || !place.ArchiveFolder().empty()) return std::nullopt;
-  return found->second;
+  const InnerPtr inner = place.ArchiveFolder().empty() ? state_->Find(place.ArchiveFile()) : nullptr;
+  return inner ? std::optional(inner->origin) : std::nullopt;
 }
 
 std::optional<Location> ArchivePlace::Recognise(std::string_view file) {
@@ -176,18 +240,19 @@ LocalContents ArchivePlace::Contents(const Location& place, std::span<const File
   operation.Finish();
   if (result.outcome == UnpackResult::Cancelled) return {};
 
+  const std::string shown = DisplayName(DelBackslash(PathThroughArchives(InArchive(request.archive, {}))));
+  const InnerPtr keeps = state_->Find(request.archive);
   const std::vector<EntryStates::State> reached = states.Look();
   for (std::size_t i = 0; i < entries.size(); ++i) {
     if (reached[i] != EntryStates::Done) continue;
     const std::string& name = entries[i].Name;
     const std::size_t cut = IsInsideFolder(name, request.shownFolder) ? request.shownFolder.size() + 1 : 0;
-    contents.files.push_back(
-        {.path = *request.target + name.substr(cut),
-         .question = FormatText(text::kRepack, DisplayName(NameOf(name)), DisplayName(request.archive)),
-         .writeBack = [archive = request.archive, entry = entries[i],
-                       password = result.password](const std::string& copy) {
-           return RepackEditedCopy(copy, archive, entry, password);
-         }});
+    contents.files.push_back({.path = *request.target + name.substr(cut),
+                              .question = FormatText(text::kRepack, DisplayName(NameOf(name)), shown),
+                              .writeBack = [archive = request.archive, entry = entries[i], keeps,
+                                            password = result.password](const std::string& copy) {
+                                return RepackEditedCopy(copy, archive, entry, password);
+                              }});
   }
   return contents;
 }

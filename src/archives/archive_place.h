@@ -22,13 +22,15 @@ class ArchivePlace : public PlaceProvider {
                                        const std::stop_token& stop) override;
 
   // Shows the copy of an archive that lies in the one that the panel shows, as its entry `name`. The copy is
-  // watched for changes, and goes when no panel shows it any more.
+  // watched for changes, and goes when no tab shows it and no file that was taken out of it is being edited.
   void EnterCopy(Side side, const std::string& name, LocalContents copy);
+  // Shows the copy that the entry has already, so that changes do not go into two copies. False: it has none.
+  bool EnterKeptCopy(Side side, const std::string& name);
   const TableOfContents* Shown(Side side) const;  // null when the panel shows no archive
 
  private:
   struct State;
-  std::shared_ptr<State> state_;  // of the window's thread
+  std::shared_ptr<State> state_;
 };
 
 }  // namespace archives

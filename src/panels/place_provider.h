@@ -63,9 +63,9 @@ class PlaceProvider {
   virtual bool OpenEntry(Side /*side*/, const FileData& /*entry*/, const EntryOpening& /*how*/) {
     return false;
   }
-  // The same. Where ".." leads from the top of an archive that lies in another one.
+  // In any thread. Where ".." leads from the top of an archive that lies in another one.
   virtual std::optional<PlaceOrigin> OriginOf(const Location& /*place*/) { return std::nullopt; }
-  // The same, for commands that a kind of place carries out in its own way. False: this one does not.
+  // In the window's thread: commands that a kind of place carries out in its own way. False: not this one.
   virtual bool TakeTypedLine(Side /*side*/, std::string_view /*line*/) { return false; }
   virtual bool RenameInRow(Side /*side*/, std::string_view /*typed*/) { return false; }  // the cursor's entry
   virtual bool ChangeAttributes(Side /*side*/) { return false; }

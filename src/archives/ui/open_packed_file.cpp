@@ -39,6 +39,7 @@ bool OpeningArchivePlace::OpenEntry(Side side, const FileData& shown, const Entr
   const Location place = Panel(side).location;
   const FileData entry = shown;
   if (how.asArchive) {
+    if (EnterKeptCopy(side, entry.Name)) return true;
     if (LocalContents copy = TakeOut(place, entry); !copy.files.empty())
       EnterCopy(side, entry.Name, std::move(copy));
     return true;

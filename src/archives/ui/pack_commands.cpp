@@ -42,7 +42,7 @@ void Remember(const char* key, int value) {
 // Asking
 
 PackQuestion AskFor(QWidget* window, Side side, const PanelEntries& taken, int packer, bool fixed) {
-  PackQuestion question{.folder = VisibleFolderOf(Panel(side).location),
+  PackQuestion question{.folder = Panel(side).GetPanelDir(),
                         .recurse = Remembered(kRecurseKey) != 0,
                         .withPaths = Remembered(kPathsKey) != 0};
   PackForm& form = question.form;

@@ -86,7 +86,7 @@ void UnpackCommand(QWidget* window, Side side, bool test) {
   std::optional<PanelEntries> taken = TakeArchives(window, side);
   if (!taken) return;
   ConfigurePackersOnFirstUse();
-  const std::string folder = VisibleFolderOf(place), other = ProposedFolder(Other(side));
+  const std::string folder = place.Dir(), other = ProposedFolder(Other(side));
   std::optional<UnpackQuestion> question;
   if (!test) {
     question = {.caption = LoadLangString(text::kUnpackCaption),

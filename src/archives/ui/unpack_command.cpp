@@ -9,7 +9,6 @@
 #include "fileops/ui/command_steps.h"
 #include "foundation/settings.h"
 #include "foundation/texts.h"
-#include "panels/place_provider.h"
 
 namespace archives {
 namespace {
@@ -20,7 +19,7 @@ void UnpackFilesCommand(QWidget* window, Side side, std::string proposedTarget) 
   std::optional<PanelEntries> taken = TakeEntriesOrTell(window, side);
   if (!taken) return;
   const Location place = Panel(side).location;
-  const std::string folder = VisibleFolderOf(place);
+  const std::string folder = place.Dir();
   ConfigurePackersOnFirstUse();
 
   UnpackQuestion question{
@@ -41,16 +40,10 @@ void UnpackFilesCommand(QWidget* window, Side side, std::string proposedTarget) 
   StartArchiveJob(window, {.side = side, .taken = std::move(*taken), .work = work, .sound = kUnpackComplete});
 }
 
-std::string VisibleFolderOf(Location place) {
-  while (const auto origin = ProviderOf(PlaceKind::Archive)->OriginOf(InArchive(place.ArchiveFile(), {})))
-    place = origin->place;
-  return place.Dir();
-}
-
 std::string ProposedFolder(Side side) {
   const PanelState& panel = Panel(side);
   const bool onDisk = panel.location.Kind() == PlaceKind::Folder || panel.location.IsArchive();
-  return onDisk ? panel.AppendTreeCursorDir(VisibleFolderOf(panel.location)) : "";
+  return onDisk ? panel.AppendTreeCursorDir(panel.GetPanelDir()) : "";
 }
 
 bool AskForUnpackTarget(QWidget* window, UnpackQuestion& question,

@@ -18,9 +18,6 @@ void UnpackFilesCommand(QWidget* window, Side side, std::string proposedTarget);
 
 // Steps that it shares with the other commands on archives.
 
-// The place itself, or the folder that holds its archive. For an archive inside another one that of the
-// outermost: its own is a work folder.
-std::string VisibleFolderOf(Location place);
 std::string ProposedFolder(Side side);  // as a target; "" when the panel shows nothing that lies on a disk
 // The two boxes are remembered.
 bool AskForUnpackTarget(QWidget* window, UnpackQuestion& question, bool (*dialog)(QWidget*, UnpackQuestion&));

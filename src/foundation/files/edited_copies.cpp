@@ -1,9 +1,11 @@
 #include "foundation/files/edited_copies.h"
 
+#include <algorithm>
 #include <memory>
 #include <vector>
 
 #include "foundation/text/path_text.h"
+#include "foundation/texts.h"
 #include "platform/clock.h"
 #include "platform/files.h"
 #include "platform/folders.h"
@@ -11,6 +13,7 @@
 
 namespace {
 
+constexpr int kCopyIsKept = 30400;
 constexpr int kHandsOnWithin = 4000;  // a program that ends so soon has given the file to another one
 constexpr int kRest = 2000;           // a changed file is complete when it has not changed for so long
 
@@ -64,13 +67,14 @@ void Offer(Watched& watched, OperationHost& host) {
   Current().asking = true;
   watched.known = watched.seen;  // what changes from now on is another question
   const EditedCopy& copy = watched.copy;
-  bool wanted = true;
+  bool yes = true;
   if (!copy.question.empty()) {
     host.Beep(BeepKind::Question);
-    wanted =
-        host.Box({.text = copy.question, .buttons = BoxButtons::YesNo, .icon = BoxIcon::Question}) == kYes;
+    yes = host.Box({.text = copy.question, .buttons = BoxButtons::YesNo, .icon = BoxIcon::Question}) == kYes;
   }
-  watched.needed = wanted ? !copy.writeBack || !copy.writeBack(copy.path) : copy.keepWhenRefused;
+  watched.needed = yes ? !copy.writeBack || !copy.writeBack(copy.path) : copy.keepWhenRefused;
+  if (yes && watched.needed && !copy.question.empty())
+    host.Box({.text = FormatText(kCopyIsKept, DisplayName(copy.path)), .icon = BoxIcon::Information});
   Current().asking = false;
 }
 
@@ -114,8 +118,10 @@ CopiesLeft CheckEditedCopies(OperationHost& host) {
       break;
     }
     if (changed) Offer(*watched, host);
-    Finish(watched);
-    left.finished = true;
+    if (!watched->copy.wanted || !watched->copy.wanted()) {
+      Finish(watched);
+      left.finished = true;
+    }
     if (changed) break;
   }
   left.some = !watching.copies.empty();
@@ -129,7 +135,8 @@ bool EditedCopiesInUse() {
 }
 
 void OfferEditedCopies(OperationHost& host) {
-  const std::vector<WatchedPtr> copies = Current().copies;
+  std::vector<WatchedPtr> copies = Current().copies;
+  std::ranges::reverse(copies);  // a copy may be written back into an older one
   for (const WatchedPtr& watched : copies) {
     Look(*watched);
     if (watched->Changed()) Offer(*watched, host);

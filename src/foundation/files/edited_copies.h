@@ -15,9 +15,10 @@
 #include "platform/programs.h"
 
 struct EditedCopy {
-  std::string path;                  // in a folder from NewCopyFolder()
-  Process program = {};              // that shows it
-  std::function<bool()> inUse = {};  // in place of a program: a panel or window shows the copy
+  std::string path;                   // in a folder from NewCopyFolder()
+  Process program = {};               // that shows it
+  std::function<bool()> inUse = {};   // in place of a program: a panel or window shows the copy
+  std::function<bool()> wanted = {};  // nobody shows it, but it must stay; its changes are offered meanwhile
   // "The file a.txt has changed. Do you want to repack it into c:\a.zip?" Without one writeBack asks itself.
   std::string question = {};
   std::function<bool(const std::string& path)> writeBack = {};  // true: the copy is no longer needed

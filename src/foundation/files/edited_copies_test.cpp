@@ -96,9 +96,30 @@ TEST_F(EditedCopies, StayWhenTheirChangesAreNowhereElse) {
     succeeds = c.succeeds;
     ASSERT_EQ(ReplaceContents(path, "changed"), 0);
     host.Answer(c.answer);
+    if (!c.succeeds) host.Answer(kOk);  // where the copy is kept
     EXPECT_EQ(Tick(), Pair(false, true));
     EXPECT_EQ(Exists(path), c.stays) << c.answer << c.succeeds;
   }
+}
+
+TEST_F(EditedCopies, OneThatOthersGoBackIntoStaysAndIsOfferedAfterThem) {
+  const std::string archive = NewCopy(), file = NewCopy();
+  EditedCopy outer = Packed(archive);
+  outer.inUse = [] { return false; };
+  outer.wanted = [] { return true; };
+  WatchEditedCopy(outer);
+  WatchEditedCopy({.path = file, .writeBack = [&](const std::string&) {
+                     return ReplaceContents(archive, "with the file") == 0;
+                   }});
+  ASSERT_EQ(ReplaceContents(archive, "changed"), 0);
+  host.Answer(kYes);
+  EXPECT_EQ(Tick(), Pair(true, false));
+  EXPECT_TRUE(Exists(archive));
+
+  ASSERT_EQ(ReplaceContents(file, "edited"), 0);
+  host.Answer(kYes);
+  OfferEditedCopies(host);
+  EXPECT_EQ(written, "changed;with the file;");
 }
 
 TEST_F(EditedCopies, AreOfferedAgainAndAgainWhenTheirProgramHandedThemOn) {

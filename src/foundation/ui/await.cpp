@@ -71,13 +71,17 @@ class HoldBack : public QObject {
 
   // The wait cursor would lie over questions too, which do not wait.
   void ShowCursor() {
-    auto windows = QApplication::topLevelWidgets();
-    bool dialog = std::any_of(windows.begin(), windows.end(), [&](QWidget* window) {
-      return window->isVisible() && qobject_cast<QDialog*>(window) && !IsHeld(window);
-    });
+    const bool dialog = std::ranges::any_of(QApplication::topLevelWidgets(),
+                                            [this](QWidget* window) { return IsFreeDialog(window); });
     if (cursor_ == !dialog) return;
     cursor_ = !dialog;
     cursor_ ? QApplication::setOverrideCursor(Qt::WaitCursor) : QApplication::restoreOverrideCursor();
+  }
+
+  bool QuestionIsOpen() const {
+    return std::ranges::any_of(QApplication::topLevelWidgets(), [this](QWidget* window) {
+      return IsFreeDialog(window) && !BelongsToOperation(window);
+    });
   }
 
  protected:
@@ -150,6 +154,10 @@ class HoldBack : public QObject {
       input_.push_back({receiver, std::unique_ptr<QEvent>(event->clone())});
   }
 
+  bool IsFreeDialog(QWidget* window) const {
+    return window->isVisible() && qobject_cast<QDialog*>(window) && !IsHeld(window);
+  }
+
   bool IsHeld(const QWidget* window) const {
     return window && std::find(held_.begin(), held_.end(), window) != held_.end();
   }
@@ -185,6 +193,7 @@ bool WaitWithWindows(AwaitedJob& worker, const std::shared_ptr<Progress>& progre
     hold.ShowCursor();
     auto now = Clock::now();
     if (AnsweringWithCancel()) progress->Cancel();
+    if (!shown && hold.QuestionIsOpen()) start = now;  // the wait window would cover it and take its keys
     const std::string text = wait.text.empty() ? progress->Look().text : wait.text;
     if (!shown && !text.empty() && now - start > kWindowAfter) {
       const ProgressLayout layout = wait.bar ? ProgressLayout::OneBar : ProgressLayout::Wait;

@@ -282,6 +282,22 @@ TEST_F(Awaits, NothingTypedOrReleasedIsLost) {
   EXPECT_TRUE(RunUntil([&] { return !button.isDown(); }));
 }
 
+TEST_F(Awaits, TheWaitWindowDoesNotCoverAQuestionOfTheJob) {
+  std::atomic<bool> end = false;
+  Dialog question("?", "question");
+  Later([&] {
+    ShowFormLater(&question, &main, [](int) {});
+    QTimer::singleShot(600, [&] {
+      for (QWidget* window : QApplication::topLevelWidgets()) EXPECT_FALSE(IsProgressWindow(window));
+      end = true;
+    });
+  });
+  const auto job = [&](Progress&) {
+    while (!end) std::this_thread::sleep_for(1ms);
+  };
+  Await(&main, job, {.text = "Wait"});
+}
+
 TEST_F(Awaits, EscCancelsWhenPressedAnewAndAHangingJobIsLeftBehind) {
   auto ended = std::make_shared<std::atomic<bool>>(false);
   Later(

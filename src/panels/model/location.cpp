@@ -4,6 +4,7 @@
 #include <charconv>
 
 #include "foundation/text/path_text.h"
+#include "panels/inner_archives.h"
 #include "panels/model/shell_place.h"
 
 namespace {
@@ -68,8 +69,8 @@ std::string Location::Path() const {
 
 std::string Location::Dir() const {
   if (archiveLength == 0) return FullPath();
-  std::string_view file = ArchiveFile();
-  return std::string(file.substr(0, file.rfind('\\') + 1));
+  const std::string file(OutermostPlace(*this).ArchiveFile());
+  return file.substr(0, file.rfind('\\') + 1);
 }
 
 std::string Location::PathOf(std::string_view name) const {

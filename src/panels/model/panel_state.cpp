@@ -5,6 +5,7 @@
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
 #include "foundation/texts.h"
+#include "panels/inner_archives.h"
 #include "panels/model/path_display.h"
 #include "panels/model/shell_place.h"
 
@@ -30,7 +31,7 @@ std::string PanelState::GetPanelPathCaption() const {
   if (location.path.empty()) return {};
   if (const std::string name = ShellNameOf(location); !name.empty())
     return "\\\\" + ShellCaption(name) + "\\" + mask;
-  return PathForDisplay(AddPathDelim(location.path) + mask);
+  return PathForDisplay(AddPathDelim(PathThroughArchives(location)) + mask);
 }
 
 std::string PanelState::AppendTreeCursorDir(std::string dir) const {

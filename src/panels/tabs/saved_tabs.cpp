@@ -6,6 +6,7 @@
 #include "foundation/settings.h"
 #include "foundation/text/number_text.h"
 #include "foundation/text/path_text.h"
+#include "panels/inner_archives.h"
 #include "panels/tabs/folder_tabs.h"
 #include "platform/ascii.h"
 #include "platform/paths.h"
@@ -19,14 +20,15 @@ const char* SectionOf(Side side) {
 }
 
 std::string PathOf(const DirTab& tab) {
-  return tab.place.url.empty() ? tab.place.FullPath() : WriteLocation(tab.place);
+  return tab.place.url.empty() ? OutermostPlace(tab.place).FullPath() : WriteLocation(tab.place);
 }
 
 // view|sort order|descending|length of the archive part|archive type|locked
 std::string OptionsOf(const DirTab& tab) {
+  const Location place = OutermostPlace(tab.place);
   std::string text;
   for (const int value : {static_cast<int>(tab.view), static_cast<int>(tab.sortType), int{tab.descending},
-                          static_cast<int>(tab.place.archiveLength), tab.place.archiveType, int{tab.locked}})
+                          static_cast<int>(place.archiveLength), place.archiveType, int{tab.locked}})
     text += (text.empty() ? "" : "|") + std::to_string(value);
   return text;
 }
