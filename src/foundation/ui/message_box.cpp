@@ -54,6 +54,14 @@ QLabel* MakeIcon(const QWidget& dialog, BoxIcon icon) {
   return label;
 }
 
+// The caption is often all that names the file. The title bar has buttons too, and often bold letters.
+int WidthForCaption(const QWidget& dialog) {
+  constexpr int kButtons = 14, kMost = 70;  // in characters
+  const int character = dialog.fontMetrics().averageCharWidth();
+  return std::min(dialog.fontMetrics().horizontalAdvance(dialog.windowTitle()) * 9 / 8 + kButtons * character,
+                  kMost * character);
+}
+
 // Nothing is typed into a question, so a letter alone presses its button, too.
 class QuestionDialog : public Dialog {
  public:
@@ -184,6 +192,7 @@ Dialog* MakeBox(const BoxText& box) {
   }
   row->addWidget(MakeText(box.text), 1, Qt::AlignVCenter);
   dialog->Body()->addLayout(row, 1);
+  dialog->Body()->addStrut(WidthForCaption(*dialog));
   int number = 0;
   for (const auto& button : ButtonsOf(box.buttons)) {
     auto* widget = button.tag ? dialog->AddButton(button.name, button.tag, button.answer)

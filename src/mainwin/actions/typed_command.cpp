@@ -240,6 +240,8 @@ Location PlaceFor(const std::string& typed, const PanelState& panel, const std::
     if (path == file || path.starts_with(file + "\\"))
       return InArchive(file, std::string_view(path).substr(std::min(path.size(), file.size() + 1)),
                        panel.location.archiveType);
+    const auto origin = ProviderOf(PlaceKind::Archive)->OriginOf(InArchive(file, {}));
+    if (origin && AddBackslash(path) == FolderOf(file)) return origin->place;  // not the copy's work folder
   }
   if (IsUncServer(path)) return {.path = path};
   auto place = std::make_shared<Location>();
