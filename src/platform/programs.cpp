@@ -119,7 +119,8 @@ std::string Argument::ForHost() const {
   std::string text;
   for (const Piece& piece : pieces_) {
     std::string host = piece.path ? PathForHost(piece.text) : piece.text;
-    if (piece.path && text.empty() && host.starts_with('-')) host.insert(0, "./");
+    // Like "-", a "+" begins a command for editors and an "@" a list of arguments for packers.
+    if (piece.path && text.empty() && host.find_first_of("-+@") == 0) host.insert(0, "./");
     text += host;
   }
   return text;

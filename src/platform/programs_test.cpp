@@ -47,10 +47,11 @@ TEST_F(ProgramsTest, ArgumentsArriveExactlyAndNothingElseDoes) {
   const std::string odd = "a b;$(rm x)'\xEF\x80\xA2";  // ends in a mapped double quote
   EXPECT_EQ(Run({program,
                  {Argument().Text("-o").Path(At("x")), Argument().Path(odd), Argument().Path("-f"),
-                  Argument().Path("sub\\-f"), Argument().Text("")},
+                  Argument().Path("+!x"), Argument().Path("sub\\-f"), Argument().Text("")},
                  {}}),
             0);
-  EXPECT_EQ(Contents("out"), "[-o" + HostAt("x") + "][a b;$(rm x)'\"][./-f][sub/-f][]" + HostAt() + "\n");
+  EXPECT_EQ(Contents("out"),
+            "[-o" + HostAt("x") + "][a b;$(rm x)'\"][./-f][./+!x][sub/-f][]" + HostAt() + "\n");
   EXPECT_EQ(Contents("fds"), "0 1 2 3 ");
   close(open);
   EXPECT_EQ(Run({program, {Argument().Text(std::string_view("a\0b", 3))}, {}}), -io::kBadName);

@@ -9,6 +9,7 @@
 #include "foundation/text/path_text.h"
 #include "foundation/texts.h"
 #include "platform/paths.h"
+#include "platform/replacing.h"
 #include "platform/unicode.h"
 
 namespace tools {
@@ -27,6 +28,10 @@ void OutputFile::Write(std::string_view bytes) {
   if (collected_.empty() && bytes.size() >= kBlockSize) return WriteThrough(bytes);
   collected_ += bytes;
   if (collected_.size() < kBlockSize) return;
+  WriteCollected();
+}
+
+void OutputFile::WriteCollected() {
   WriteThrough(collected_);
   collected_.clear();
 }
@@ -35,13 +40,21 @@ void OutputFile::WriteThrough(std::string_view bytes) {
   if (!error_ && !bytes.empty()) error_ = file_.Contents().Write(bytes.data(), bytes.size());
 }
 
+// A private file stays private, and a power failure leaves the old file or the new one.
+void OutputFile::PrepareReplacing() {
+  WriteCollected();
+  if (Entry old; Stat(path_, old) == 0 && !old.link) TakeOverProperties(path_, old, file_);
+  if (!error_) error_ = FlushForReplacing(file_);
+}
+
 IoError OutputFile::Finish() {
-  WriteThrough(collected_);
+  WriteCollected();
   const std::chrono::nanoseconds now = std::chrono::system_clock::now().time_since_epoch();
   return error_ ? error_ : file_.Finish(now.count());
 }
 
 IoError OutputFile::Commit() {
+  if (replaces_) PrepareReplacing();
   if (const IoError error = Finish()) return error;
   return replaces_ ? file_.Replace(path_) : file_.GiveName(path_);
 }

@@ -49,6 +49,8 @@ class OutputFile {
 
  private:
   void WriteThrough(std::string_view bytes);
+  void WriteCollected();
+  void PrepareReplacing();
   IoError Finish();
 
   NewFile file_;

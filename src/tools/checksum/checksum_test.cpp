@@ -80,6 +80,15 @@ TEST_F(ChecksumFiles, TheListLeavesItselfOutAndAbortKeepsTheOldOne) {
   EXPECT_TRUE(Contents("all.sfv").ends_with(")\r\na 00000000\r\n"));
 }
 
+TEST_F(ChecksumFiles, OverwriteAllDoesNotCoverAnInputAndKeepsTheMode) {
+  for (const char* name : {"a.bin", "a.txt", "b.bin", "b.txt"}) Make(name, "mine");
+  ASSERT_TRUE(Shell("chmod 600 a.txt"));
+  host.Answer(kFirstAnswer + 1).Answer(kFirstAnswer + 3);  // overwrite all, cancel
+  Create({"a.bin", "b.bin", "b.txt"}, "*.txt", SumKind::Md5, true);
+  EXPECT_TRUE(Shell("md5sum -c a.txt && test $(stat -c %a a.txt) = 600"));
+  EXPECT_EQ(Contents("b.txt"), "mine");
+}
+
 TEST_F(ChecksumFiles, OverwriteAllDoesNotCoverWhatThisRunWrote) {
   for (const char* name : {"a.txt", "a.bin", "a.md5"}) Make(name);
   host.Answer(kFirstAnswer + 1).Answer(kFirstAnswer + 2);  // overwrite all, skip

@@ -7,6 +7,7 @@
 #include "foundation/texts.h"
 #include "platform/paths.h"
 #include "tools/checksum/file_sums.h"
+#include "tools/checksum/verify_checksums.h"
 #include "tools/file_tool.h"
 
 namespace tools {
@@ -137,10 +138,19 @@ class ChecksumWriter {
   Step CheckOverwriteTarget(std::string& path, const Entry& old) {
     if (operation_.flags & overwrite::kSkipExisting) return Step::Skip;
     if (File file; file.Open(path, Access::Read) == io::kDenied) return AskDenied(path);
-    if (!(operation_.flags & overwrite::kAll) || operation_.HasWritten({old.volume, old.inode}, path))
+    if (!(operation_.flags & overwrite::kAll) || operation_.HasWritten({old.volume, old.inode}, path) ||
+        (!IsChecksumFile(path) && IsInput(old)))
       if (const Step step = AskToOverwrite(path); step != Step::GoOn) return step;
     const CopyResult answer = AskOverwriteProtected(host_, path, old.attr, operation_.flags);
     return answer == kDone ? Step::GoOn : answer == kSkipped ? Step::Skip : Step::End;
+  }
+
+  bool IsInput(const Entry& file) {
+    if (inputs_.empty())
+      for (const auto& each : request_.files)
+        if (Entry input; Stat(PathOf(request_, each.name), input) == 0)
+          inputs_.emplace(input.volume, input.inode);
+    return inputs_.contains({file.volume, file.inode});
   }
 
   Step AskToOverwrite(std::string& path) {
@@ -168,6 +178,7 @@ class ChecksumWriter {
   FileSums sums_;
   const bool besideFiles_;  // separate files go into the subfolders of theirs
   std::set<std::string> folders_;
+  std::set<std::pair<std::uint64_t, std::uint64_t>> inputs_;  // volume and inode; filled when first needed
 };
 
 }  // namespace

@@ -107,7 +107,8 @@ class Decoder {
     const bool unfinished =
         mode_ == Mode::CountedPaused || mode_ == Mode::Yenc || mode_ == Mode::YencPaused || partial_.GoesOn();
     if (unfinished && input_.OpenNextFile()) return true;
-    if (unfinished || mode_ == Mode::AfterBegin) files_.Complain(kPartMissing);
+    const bool cutAttachment = boundaryDue_ && transfer_ == Transfer::Base64 && files_.IsOpen();
+    if (unfinished || cutAttachment || mode_ == Mode::AfterBegin) files_.Complain(kPartMissing);
     return false;
   }
 
@@ -138,6 +139,7 @@ class Decoder {
   }
 
   void Search(std::string_view line) {
+    if (TakeBoundary(line)) return;
     if (StartsWithNoCase(line, "mime-version:")) {
       transfer_ = Transfer::Plain;
     } else if (StartsWithNoCase(line, kTransferEncoding)) {
@@ -218,6 +220,7 @@ class Decoder {
     const auto found = std::find_if(boundaries_.rbegin(), boundaries_.rend(),
                                     [&](const std::string& each) { return line.starts_with(each); });
     if (found == boundaries_.rend()) return false;
+    boundaryDue_ = !line.substr(found->size()).starts_with("--");
     boundaries_.erase(found.base(), boundaries_.end());
     return true;
   }
@@ -352,6 +355,7 @@ class Decoder {
   Content content_ = Content::File;
   Transfer transfer_ = Transfer::Plain;
   std::vector<std::string> boundaries_;
+  bool boundaryDue_ = false;  // the last one began a part
   PartialMessage partial_;
   bool inContentHeader_ = false, outOfOrder_ = false;
   SixBitDecoder base64_{kBase64};

@@ -97,6 +97,9 @@ TEST_F(EncodeAndDecode, TextsAndWhatComesOfThem) {
       {"=ybegin size=3 name=a\nklm\n=yend crc32=1\n", kWrongChecksum, "a", "ABC"},
       {"=ybegin size=4 name=a\nklm\n=yend\n", kPartMissing, "a", "ABC"},
       {"=ybegin size=3 name=a\nklm\n", kPartMissing, "a", "ABC"},
+      {"Content-Type: multipart/mixed; boundary=o\n\n--o\nContent-Type: a/b; name=a\n"
+       "Content-Transfer-Encoding: base64\n\nYWJj\n",
+       kPartMissing, "a", "abc"},
       {"Content-Type: message/partial; id=1; number=2\n\nabc\n", kPartMissing, "", ""},
       {"Content-Type: multipart/mixed;\n boundary=\"o\"; x=\"y\"\n\n--o\nContent-Type: multipart/x; "
        "boundary=i\n\n--i\n"

@@ -167,13 +167,13 @@ void TZivuri::ShowMedia(const Opened& file) {
 void TZivuri::ShowRichText(const Opened& file) {
   if (file->size > kMostRichText) return ShowText(file, {});
   Work(
-      [file](Progress& progress) -> std::optional<RichText> {
+      [file](Progress& progress) -> std::optional<RichDocument> {
         SourceReader reader(file->source);
-        RichText text = ParseRtf(reader.Read(0, file->size), progress.StopToken());
+        RichDocument text(ParseRtf(reader.Read(0, file->size), progress.StopToken()), progress.StopToken());
         if (reader.Error() || !progress.GoOn()) return std::nullopt;
         return text;
       },
-      [this, file](std::optional<RichText> text) {
+      [this, file](std::optional<RichDocument> text) {
         if (!text) return ShowText(file, {});
         display_.mode = ViewMode::Picture;
         showsFile_ = true;

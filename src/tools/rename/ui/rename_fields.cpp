@@ -308,6 +308,7 @@ void RenameFields::SavedChosen(int index) {
     index == kSave ? SaveAs() : DeleteSaved();
     ListSaved();
   }
+  name_->setFocus();  // where Enter starts the run
 }
 
 void RenameFields::SaveAs() {

@@ -23,19 +23,29 @@ class Edit : public QTextEdit {
   void keyPressEvent(QKeyEvent* event) override { event->ignore(); }
 };
 
+// The toolkit lays out a paragraph in one go and in quadratic time, so an endless one is broken.
+void Append(QTextCursor& cursor, const QString& words, const QTextCharFormat& format) {
+  constexpr int kLongestParagraph = 8192, kPiece = 1024;
+  for (qsizetype at = 0; at < words.size(); at += kPiece) {
+    if (cursor.positionInBlock() > kLongestParagraph && !words[at].isLowSurrogate()) cursor.insertBlock();
+    cursor.insertText(words.mid(at, kPiece), format);
+  }
+}
+
 // Black is what most writers mean by "no colour": it takes the reader's own.
-void Fill(QTextDocument& document, const RichText& text) {
+void Fill(QTextDocument& document, const RichText& text, const std::stop_token& stop = {}) {
   document.setUndoRedoEnabled(false);
   QTextCursor cursor(&document);
   cursor.beginEditBlock();
   for (const auto& [words, style] : text) {
+    if (stop.stop_requested()) break;
     QTextCharFormat format;
     format.setFontWeight(style.bold ? QFont::Bold : QFont::Normal);
     format.setFontItalic(style.italic);
     format.setFontUnderline(style.underline);
     format.setFontPointSize(style.halfPoints / 2.0);
     if (style.color > 0) format.setForeground(QColor(static_cast<QRgb>(style.color)));
-    cursor.insertText(ToQt(words), format);
+    Append(cursor, ToQt(words), format);
   }
   cursor.endEditBlock();
 }
@@ -51,17 +61,21 @@ void KeepOnly(QTextDocument& document, int begin, int end) {
 
 }  // namespace
 
-RichView::RichView(QWidget* pane, RichText text, int searchGoBack)
-    : View(pane),
-      text_(std::make_shared<RichText>(std::move(text))),
-      searchGoBack_(searchGoBack),
-      edit_(new Edit(viewport())) {
+RichDocument::RichDocument(RichText runs, const std::stop_token& stop)
+    : text(std::make_shared<RichText>(std::move(runs))), document(std::make_unique<QTextDocument>()) {
+  document->setDocumentMargin(kMargin);
+  Fill(*document, *text, stop);
+  document->moveToThread(nullptr);
+}
+
+RichView::RichView(QWidget* pane, RichDocument rich, int searchGoBack)
+    : View(pane), text_(std::move(rich.text)), searchGoBack_(searchGoBack), edit_(new Edit(viewport())) {
   edit_->setReadOnly(true);
   edit_->setFrameShape(QFrame::NoFrame);
   edit_->setContextMenuPolicy(Qt::NoContextMenu);
-  edit_->document()->setDocumentMargin(kMargin);
-  Fill(*edit_->document(), *text_);
-  edit_->moveCursor(QTextCursor::Start);
+  rich.document->moveToThread(thread());
+  rich.document->setParent(edit_);
+  edit_->setDocument(rich.document.release());
   FillWith(edit_, false);
 }
 

@@ -1,6 +1,7 @@
 // Shows rich text.
 #pragma once
 
+#include <QTextDocument>
 #include <memory>
 
 #include "viewer/formats/rich_text.h"
@@ -10,9 +11,17 @@ class QTextEdit;
 
 namespace viewer {
 
+// Made in a worker: filling a document takes seconds for a large file.
+struct RichDocument {
+  RichDocument(RichText runs, const std::stop_token& stop);
+
+  std::shared_ptr<const RichText> text;
+  std::unique_ptr<QTextDocument> document;  // belongs to no thread yet
+};
+
 class RichView : public View {
  public:
-  RichView(QWidget* pane, RichText text, int searchGoBack);
+  RichView(QWidget* pane, RichDocument rich, int searchGoBack);
 
   bool Can(Action action) const override;
   void Use(const Look& look) override;

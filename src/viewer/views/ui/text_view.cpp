@@ -122,7 +122,7 @@ void TextView::SetBars() {
   const bool whole = top_ == 0 && std::ssize(page_) <= Rows();
   QScrollBar& bar = *verticalScrollBar();
   bar.setRange(0, whole ? 0 : kThumbSteps);
-  if (top_ == 0)
+  if (std::exchange(sizeForThumb_, size) != size || top_ == 0)
     bar.setPageStep(static_cast<int>(Share(kThumbSteps, shown, std::max(size - shown, shown / 20))));
   if (!bar.isSliderDown()) bar.setValue(top_ ? static_cast<int>(Share(kThumbSteps, top_, MaxTopPos())) : 0);
 

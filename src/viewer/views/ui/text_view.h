@@ -105,6 +105,7 @@ class TextView : public View {
   std::string sought_;
   std::optional<RunningSearch> searching_;
   BackgroundJob search_{this};
+  Position sizeForThumb_ = 0;
 };
 
 }  // namespace viewer
