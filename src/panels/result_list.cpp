@@ -55,7 +55,10 @@ void RenameInResults(PanelState& panel, std::string_view from, std::string_view 
   const ListOrder order = panel.List().Order();
   std::vector<FileItemPtr> items;
   for (const FileItemPtr& old : panel.List()) {
-    if (old->Name == to) continue;  // it was overwritten
+    if (old->Name == to) {  // it was overwritten; the line below its group stays
+      if (!items.empty()) items.back()->Flags |= old->Flags & flag::kGroupEnd;
+      continue;
+    }
     auto item = std::make_unique<tsearchfileitem>(static_cast<const FileData&>(*old));
     if (const auto* found = dynamic_cast<const tsearchfileitem*>(old.get())) item->Locator = found->Locator;
     item->Marks = old->Marks;

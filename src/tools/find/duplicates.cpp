@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <deque>
 #include <map>
+#include <set>
 #include <unordered_map>
 #include <utility>
 
@@ -229,6 +230,17 @@ class ContentsComparison {
   ThreadPool pool_;  // last: its threads use the others
 };
 
+// A file that is mounted in a second place looks like a hard link, but has one name and goes with it. Neither
+// place is listed: the list cannot show which of them is the file itself.
+void DropMountedTwice(Group& group) {
+  std::set<std::pair<std::uint64_t, std::uint64_t>> seen, twice;
+  for (const Hit* hit : group)
+    if (Entry entry; !hit->InArchive() && !seen.emplace(hit->volume, hit->inode).second &&
+                     (Stat(hit->Name, entry) || entry.names < 2))
+      twice.emplace(hit->volume, hit->inode);
+  std::erase_if(group, [&](const Hit* hit) { return twice.contains({hit->volume, hit->inode}); });
+}
+
 }  // namespace
 
 std::vector<Hit> FindDuplicates(std::vector<Hit> hits, const SearchOptions::Duplicates& same,
@@ -243,6 +255,8 @@ std::vector<Hit> FindDuplicates(std::vector<Hit> hits, const SearchOptions::Dupl
   Group all;
   for (Hit& hit : hits) all.push_back(&hit);
   std::vector<Group> groups = SetsOf(all, keyOf);
+  for (Group& group : groups) DropMountedTwice(group);
+  std::erase_if(groups, [](const Group& group) { return group.size() < 2; });
   if (same.sameContents) groups = ContentsComparison(progress, helpers).Split(groups);
 
   // Only what has a twin is sorted. Each group then stands where its first member does.

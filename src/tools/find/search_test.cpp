@@ -127,6 +127,15 @@ TEST_F(Searching, AFileIsNeverItsOwnTwin) {
   EXPECT_EQ(Found(), "");
 }
 
+TEST_F(Searching, AFileMountedTwiceIsNotItsOwnTwin) {
+  Make("t\\a", "precious");
+  Make("t\\b");
+  if (!Shell("mount --bind t/a t/b 2>&1")) GTEST_SKIP() << "no right to mount";
+  AskForEqualContents();
+  EXPECT_EQ(Found(), "");
+  EXPECT_TRUE(Shell("umount t/b"));
+}
+
 TEST_F(Searching, TwinsByNameIgnoreCaseAndReachThePanelInOrder) {
   Make("t\\z\\a.txt", "1");
   Make("t\\y\\A.TXT", "22");

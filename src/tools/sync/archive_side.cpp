@@ -4,6 +4,7 @@
 
 #include "archives/pack/pack.h"
 #include "archives/table_of_contents.h"
+#include "archives/tar/tar_walk.h"
 #include "archives/unpack/unpack.h"
 #include "foundation/files/find_rec.h"
 #include "foundation/text/path_text.h"
@@ -22,12 +23,15 @@ class ArchiveSide : public SyncSide {
   explicit ArchiveSide(const Location& base)
       : SyncSide(base), file_(base.ArchiveFile()), inner_(base.ArchiveFolder()) {}
 
-  std::optional<SideListing> List(const SyncScan& scan, Side side, std::string_view) override {
+  std::optional<SideListing> List(const SyncScan& scan, Side side, const SyncSide& other) override {
     contents_ =
         ContentsOfArchive(file_, {.type = base.archiveType, .progress = &scan.progress, .wholeSet = true});
     if (!contents_) return std::nullopt;
+    if (other.base.IsArchive() && SameFile(file_, other.LocalPath()))
+      otherBase_ = contents_->FindFolder(other.base.ArchiveFolder());
     SideListing listing;
-    listing.base.complete = contents_->Complete() && !contents_->HeadersEncrypted() && side == kRight;
+    complete_ = contents_->Complete() && !contents_->HeadersEncrypted() && !LacksEndMark();
+    listing.base.complete = complete_ && side == kRight;
     if (const TableOfContents::Folder* folder = contents_->FindFolder(inner_)) {
       inner_ = folder->path;
       ListFolder(*folder, scan, 0, listing.base);
@@ -54,8 +58,9 @@ class ArchiveSide : public SyncSide {
   bool Fetch(std::span<const Transfer> transfers, const std::string& folder, SyncRun& run) override {
     std::vector<Transfer> direct, others;
     for (const Transfer& each : transfers) {
+      if (!CheckListedFolders(each, folder, run.operation)) return false;
       const bool plain =
-          each.target == each.file.name && !(each.unforeseen && PathExists(folder + each.target));
+          each.target == each.file.name && !(each.IsUnforeseenIn(folder) && PathExists(folder + each.target));
       (plain ? direct : others).push_back(each);
     }
     if (!direct.empty() && Unpack(direct, folder, run.operation).outcome != UnpackResult::Done) return false;
@@ -85,6 +90,15 @@ class ArchiveSide : public SyncSide {
   }
 
  private:
+  // A TAR that was cut between two entries reads like a whole one. A full disk often cuts there.
+  bool LacksEndMark() const {
+    if (contents_->Type() != kTar || contents_->Entries().empty()) return false;
+    const ArchiveEntry& last = contents_->Entries().back();
+    Entry file;
+    return Stat(file_, file) ||
+           static_cast<std::int64_t>(file.size) < last.locator + last.packedSize + 2 * kTarBlock;
+  }
+
   std::string InnerName(std::string_view name) const { return AddBackslash(inner_).append(name); }
 
   FileData EntryOf(const SyncFile& file) const {
@@ -109,7 +123,7 @@ class ArchiveSide : public SyncSide {
   void ListFolder(const TableOfContents::Folder& folder, const SyncScan& scan, int depth,
                   ListedFolder& listed) {
     scan.CountFolder();
-    listed.complete = contents_->Complete() && !contents_->HeadersEncrypted();
+    listed.complete = complete_;
     std::unordered_set<std::string_view> names;  // of equal ones the last counts
     for (auto each = folder.files.rbegin(); each != folder.files.rend(); ++each) {
       const std::string_view name = NameOf((*each)->name);
@@ -119,7 +133,9 @@ class ArchiveSide : public SyncSide {
     }
     for (const int index : folder.folders) {
       const TableOfContents::Folder& below = contents_->FolderAt(index);
-      if (const std::string name(NameOf(below.path)); scan.Enters(name, depth))
+      if (const std::string name(NameOf(below.path)); &below == otherBase_)
+        listed.unlisted.push_back(name);
+      else if (scan.Enters(name, depth))
         ListFolder(below, scan, depth + 1, listed.folders.emplace_back(ListedFolder{name}));
     }
   }
@@ -141,6 +157,8 @@ class ArchiveSide : public SyncSide {
   const std::string file_;
   std::string inner_;  // after List as the archive spells it
   Contents contents_;
+  bool complete_ = false;
+  const TableOfContents::Folder* otherBase_ = nullptr;  // where both sides lie in this archive
   std::once_flag opened_;
   std::mutex mutex_;
   std::unique_ptr<Archive> archive_;

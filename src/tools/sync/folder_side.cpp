@@ -20,6 +20,7 @@ namespace tools {
 namespace {
 
 constexpr std::uint32_t kOwnerMayAll = 0700;
+constexpr int kChangedSinceComparison = 30210;
 
 // Helpers copy small files ahead, in groups of one folder each; all that may ask happens behind them, in
 // order.
@@ -84,8 +85,10 @@ class LocalCopy {
 
   bool SendAhead(std::span<const Transfer> transfers) {
     const std::string_view folder = FolderOf(transfers[0].target);
+    if (!CheckListedFolders(transfers[0], to_, operation_)) return false;
     const std::optional<bool> isNew = MakeFolders(FolderOf(transfers[0].file.name), folder);
     if (!isNew) return Settle(0) && TellFolderNotMade(operation_, to_ + std::string(folder));
+    if (noted_.insert(folder).second) operation_.targetFolders.Note(to_ + std::string(folder));
     Group& group = waiting_.emplace_back(Group{transfers});
     const HeldPath first(from_ + transfers[0].file.name);
     for (const Transfer& each : transfers)
@@ -104,14 +107,15 @@ class LocalCopy {
       const Group& group = waiting_.front();
       pool_.Await(group.job);
       for (std::size_t i = 0; i < group.files.size(); ++i)
-        if (!operation_.GoOn() || Stops(Finish(group.files[i], group.transfers[i].unforeseen))) return false;
+        if (!operation_.GoOn() || Stops(Finish(group.files[i], group.transfers[i]))) return false;
     }
     return true;
   }
 
-  CopyResult Finish(const SmallFile& file, bool unforeseen) {
+  CopyResult Finish(const SmallFile& file, const Transfer& transfer) {
     operation_.progress->Names(file.source.Path(), file.target);
     if (file.done) return TakeOverCopy(operation_, file);
+    const bool unforeseen = transfer.IsUnforeseenIn(to_);
     if (unforeseen) std::swap(operation_.flags, run_.unforeseenFlags);
     const CopyResult result = BringEntry(operation_, file.source, file.target).result;
     if (unforeseen) std::swap(operation_.flags, run_.unforeseenFlags);
@@ -124,6 +128,7 @@ class LocalCopy {
   CopyStyle style_;
   std::unordered_map<std::string, bool> isNew_;                // target folders that are there
   std::vector<std::pair<std::string, std::uint32_t>> locked_;  // they get their modes when they are filled
+  std::unordered_set<std::string_view> noted_;                 // in the operation's target folders
   std::deque<Group> waiting_;
   ThreadPool pool_;  // last: its threads use the others
 };
@@ -132,9 +137,9 @@ class FolderSide : public SyncSide {
  public:
   using SyncSide::SyncSide;
 
-  std::optional<SideListing> List(const SyncScan& scan, Side, std::string_view other) override {
+  std::optional<SideListing> List(const SyncScan& scan, Side, const SyncSide& other) override {
     Entry otherSide;
-    const bool otherIsLocal = !other.empty() && Stat(other, otherSide) == 0;
+    const bool otherIsLocal = !other.IsRemote() && Stat(other.LocalPath(), otherSide) == 0;
     SideListing listing;
     std::vector<ListedFolder*> open;  // null: one that is passed over
     bool hadSubfolder = false;        // the folder that ends next
@@ -162,7 +167,8 @@ class FolderSide : public SyncSide {
         walk.SkipFolder();
       } else {
         open.push_back(open.empty() ? &listing.base
-                                    : &open.back()->folders.emplace_back(ListedFolder{entry.name}));
+                                    : &open.back()->folders.emplace_back(ListedFolder{
+                                          .name = entry.name, .volume = entry.volume, .inode = entry.inode}));
         hadSubfolder = false;
         scan.CountFolder();
       }
@@ -189,13 +195,21 @@ class FolderSide : public SyncSide {
     for (std::size_t i = 0; i < files.size(); ++i) {
       const HeldPath file(PathOf(files[i].name), OpenThroughNoLink(FolderOf(files[i].name)));
       run.operation.progress->Names(file.Path(), {});
-      if (!run.operation.GoOn() || Stops(DeleteOneFile(run.operation, file, run.recycle, true))) return false;
+      if (!run.operation.GoOn() || Stops(DeleteListed(file, files[i], run))) return false;
       run.operation.progress->Percent(static_cast<int>((i + 1) * 100 / files.size()));
     }
     return true;
   }
 
  private:
+  static CopyResult DeleteListed(const HeldPath& file, const SyncFile& listed, SyncRun& run) {
+    if (!HasChanged(file.Reach(), listed)) return DeleteOneFile(run.operation, file, run.recycle, true);
+    const int answer =
+        AskUser(run.operation.host, FormatText(kChangedSinceComparison, ShortPath(file.Path())),
+                LoadLangString(buttons::SkipCancel::kText));
+    return answer == buttons::SkipCancel::kSkip ? kSkipped : kCancelled;
+  }
+
   static void AddFile(ListedFolder& folder, const TreeStep& step, const SyncScan& scan, bool isOther) {
     Entry entry = step.entry;
     if (entry.link) folder.links.push_back(entry.name);
@@ -221,6 +235,24 @@ class FolderSide : public SyncSide {
 };
 
 }  // namespace
+
+bool HasChanged(std::string_view path, const SyncFile& listed) {
+  Entry now;
+  if (Stat(path, now)) return false;
+  if (std::string text; listed.link) return ReadLinkText(path, text, now) != 0 || text != listed.linkText;
+  return !now.IsPlainFile() || static_cast<std::int64_t>(now.size) != listed.size ||
+         FileTimeToPacked(now.modified) != listed.time;
+}
+
+bool CheckListedFolders(const Transfer& transfer, const std::string& folder, Operation& operation) {
+  std::string_view listed = FolderOf(std::string_view(transfer.target).substr(0, transfer.existing));
+  for (; !listed.empty(); listed = FolderOf(DelBackslash(listed))) {
+    const std::string path = folder + std::string(DelBackslash(listed));
+    if (Entry entry; Stat(path, entry) == 0 && entry.link)
+      return TellUser(operation.host, FormatText(file_text::kTargetSwapped, ShortPath(path))), false;
+  }
+  return true;
+}
 
 bool TellFolderNotMade(Operation& operation, std::string_view folder) {
   TellUser(operation.host, FormatText(file_text::kFolderNotCreated, ShortPath(folder)));

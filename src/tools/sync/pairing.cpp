@@ -1,6 +1,7 @@
 #include "tools/sync/pairing.h"
 
 #include <algorithm>
+#include <map>
 #include <unordered_map>
 
 #include "foundation/text/name_order.h"
@@ -70,6 +71,27 @@ void Judge(SyncRow& row, const PairingRules& rules) {
     row.state = ContentState::SizesDiffer;
   else if (rules.byContent)
     row.state = ContentState::NotCompared;
+}
+
+using FolderPaths = std::multimap<std::pair<std::uint64_t, std::uint64_t>, std::string>;  // by identity
+
+void NoteFolders(const ListedFolder& folder, const std::string& path, FolderPaths& paths) {
+  for (const ListedFolder& each : folder.folders) {
+    if (each.inode) paths.emplace(std::pair(each.volume, each.inode), path + each.name);
+    NoteFolders(each, path + each.name + '\\', paths);
+  }
+}
+
+// A mount can show a folder of the left side under another name on the right. Its files are no copies.
+void LeaveOutShared(ListedFolder& folder, const std::string& path, const FolderPaths& left) {
+  std::erase_if(folder.folders, [&](const ListedFolder& each) {
+    const auto [first, last] = left.equal_range({each.volume, each.inode});
+    const bool shared =
+        std::any_of(first, last, [&](const auto& at) { return at.second != path + each.name; });
+    if (shared) folder.unlisted.push_back(each.name);
+    return shared;
+  });
+  for (ListedFolder& each : folder.folders) LeaveOutShared(each, path + each.name + '\\', left);
 }
 
 // One side of the folder that is being paired.
@@ -159,6 +181,9 @@ class Pairing {
 }  // namespace
 
 std::vector<SyncRow> PairTrees(ListedFolder left, ListedFolder right, const PairingRules& rules) {
+  FolderPaths leftFolders;
+  NoteFolders(left, {}, leftFolders);
+  LeaveOutShared(right, {}, leftFolders);
   Places places;
   places[kLeft] = {&left};
   places[kRight] = {&right};

@@ -18,6 +18,7 @@ struct ListedFolder {
   std::vector<std::string> unlisted = {};  // pipes, devices, remote links, the other base
   bool complete = true;
   bool withDotNames = true;
+  std::uint64_t volume = 0, inode = 0;  // of a local one
 };
 
 struct PairingRules {

@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <chrono>
 #include <unordered_map>
 #include <utility>
 
@@ -53,11 +54,13 @@ class ServerWork {
   bool Download(const Transfer& transfer, const std::string& folder) {
     const SyncFile& file = transfer.file;
     std::string local = folder + transfer.target;
+    if (!CheckListedFolders(transfer, folder, run_.operation)) return false;
     if (ForceCreateDir(FolderOf(local)) && !IsDirectory(FolderOf(local)))
       return TellFolderNotMade(run_.operation, FolderOf(local));
     RemoteFolder& there = FolderAt(FolderOf(file.name));
     const FileData entry{.Name = std::string(NameOf(file.name)), .Size = file.size, .DateTime = file.time};
-    const EntryEnd end = Transferred(transfer, [&] { return there.Download(entry, local); });
+    const EntryEnd end =
+        Transferred(file, transfer.IsUnforeseenIn(folder), [&] { return there.Download(entry, local); });
     return end != EntryEnd::Stopped && (end != EntryEnd::Failed || there.AskToGoOn(file.name));
   }
 
@@ -72,10 +75,15 @@ class ServerWork {
     RemoteFolder& there = FolderAt(FolderOf(target));
     const std::string local = folder + transfer.file.name;
     std::string name(NameOf(target));
-    const EntryEnd end = Transferred(transfer, [&] { return there.Upload(local, name); });
+    Entry before;
+    const EntryEnd end = Transferred(transfer.file, transfer.unforeseen, [&] {
+      (void)Stat(local, before);
+      return there.Upload(local, name);
+    });
     if (end == EntryEnd::Done) SendDate(name, transfer.file.time);
-    if (end != EntryEnd::Skipped && run_.keepsDatesInStep)
-      sent_.push_back({local, name, end != EntryEnd::Done});
+    const bool declined = end == EntryEnd::Skipped || (end == EntryEnd::Stopped && !ftp_.Cancelled());
+    if (!declined && before.IsPlainFile() && run_.keepsDatesInStep)
+      sent_.push_back({local, name, before, end != EntryEnd::Done});
     return end != EntryEnd::Stopped && (end != EntryEnd::Failed || there.AskToGoOn(local));
   }
 
@@ -89,23 +97,34 @@ class ServerWork {
   void TakeOverDates() {
     const std::vector<Sent> sent = std::exchange(sent_, {});
     const auto listing = sent.empty() ? std::nullopt : ListAnew(ftp_, folder_->Path());
-    if (!listing) return;
+    if (!listing) {  // cancelled or cut off: what was broken there is not younger than this moment
+      const std::chrono::nanoseconds now = std::chrono::system_clock::now().time_since_epoch();
+      for (const Sent& each : sent)
+        if (each.failed) SetLocalDate(each, now.count());
+      return;
+    }
     std::unordered_map<std::string, const FileData*> exact, folded;
     for (const FileData& entry : listing->entries) exact[entry.Name] = folded[FoldCase(entry.Name)] = &entry;
     for (const Sent& each : sent) {
       const FileData* entry = exact[each.name] ? exact[each.name] : folded[FoldCase(each.name)];
       if (!entry || !HasDate(entry->DateTime) || (entry->Flags & flag::kDateOnly)) continue;
-      const FileTime time = PackedToFileTime(LocalTimeOf(*entry, run_.hourOffset));
-      if (Entry local; Stat(each.local, local) == 0 && (!each.failed || local.modified < time))
-        (void)SetTime(each.local, time);
+      SetLocalDate(each, PackedToFileTime(LocalTimeOf(*entry, run_.hourOffset)));
     }
   }
 
  private:
   struct Sent {
     std::string local, name;
+    Entry before;
     bool failed;
   };
+
+  // A file that was edited meanwhile keeps the date that shows it.
+  static void SetLocalDate(const Sent& sent, FileTime time) {
+    if (Entry now;
+        Stat(sent.local, now) == 0 && Unchanged(sent.before, now) && (!sent.failed || now.modified < time))
+      (void)SetTime(sent.local, time);
+  }
 
   std::string PathOf(std::string_view folder) const {
     return folder.empty() ? base_ : AddSlash(base_) + ReplaceChar(DelBackslash(folder), '\\', "/");
@@ -120,11 +139,11 @@ class ServerWork {
   }
 
   template <class Work>
-  EntryEnd Transferred(const Transfer& transfer, Work work) {
+  EntryEnd Transferred(const SyncFile& file, bool unforeseen, Work work) {
     Operation& operation = run_.operation;
     if (!operation.progress->GoOn()) return EntryEnd::Stopped;
-    const std::int64_t size = std::max<std::int64_t>(transfer.file.size, 0);
-    TransferFlags& flags = transfer.unforeseen ? unforeseenFlags_ : flags_;
+    const std::int64_t size = std::max<std::int64_t>(file.size, 0);
+    TransferFlags& flags = unforeseen ? unforeseenFlags_ : flags_;
     operation.progress->File(operation.doneBytes, size);
     folder_->flags = flags;
     const EntryEnd end = work();
@@ -169,7 +188,7 @@ class ServerSide : public SyncSide {
  public:
   using SyncSide::SyncSide;
 
-  std::optional<SideListing> List(const SyncScan& scan, Side, std::string_view) override {
+  std::optional<SideListing> List(const SyncScan& scan, Side, const SyncSide&) override {
     const ConnectionUse ftp(ConnectionOf(base), scan.progress, scan.host);
     SideListing listing;
     if (ftp) ListFolder(*ftp, FolderOnServer(base), scan, 0, listing.base, listing.unread);

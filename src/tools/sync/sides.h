@@ -12,6 +12,10 @@ std::shared_ptr<SyncSide> MakeServerSide(const std::string& path);  // null: tha
 // Copies between local folders, both with their backslash. False: the run ends.
 bool CopyLocally(std::span<const Transfer> transfers, const std::string& from, const std::string& to,
                  SyncRun& run);
+// Something else stands at that local path than was listed. False where nothing does.
+bool HasChanged(std::string_view path, const SyncFile& listed);
+// False: a link has taken the place of a folder that was listed, which the user has been told.
+bool CheckListedFolders(const Transfer& transfer, const std::string& folder, Operation& operation);
 bool TellFolderNotMade(Operation& operation, std::string_view folder);  // always false
 
 }  // namespace tools

@@ -30,13 +30,9 @@ std::nullopt_t TellInvalid(OperationHost& host, Side side) {
   return Warn(host, LoadLangString(side == kLeft ? kLeftInvalid : kRightInvalid));
 }
 
-std::string LocalPathOf(const SyncSide& side) {
-  return side.IsRemote() ? "" : side.IsFolder() ? side.base.path : std::string(side.base.ArchiveFile());
-}
-
 bool AreTheSame(const SyncSide& a, const SyncSide& b) {
   return a.base.Kind() == b.base.Kind() && a.base.ArchiveFolder() == b.base.ArchiveFolder() &&
-         SameFile(LocalPathOf(a), LocalPathOf(b));
+         SameFile(a.LocalPath(), b.LocalPath());
 }
 
 // A text transfer adds or drops one byte for each line.
@@ -149,9 +145,7 @@ std::optional<TreeComparison> CompareDirectories(const SyncRequest& request, Pro
                 .hourOffset = request.hourOffset};
   for (const std::string& name : request.rules.selected) scan.selected.insert(FoldCase(name));
   std::array<std::optional<SideListing>, 2> listings;
-  const auto list = [&](Side side) {
-    listings[side] = sides[side]->List(scan, side, LocalPathOf(*sides[Other(side)]));
-  };
+  const auto list = [&](Side side) { listings[side] = sides[side]->List(scan, side, *sides[Other(side)]); };
   ThreadPool pool(1);
   const ThreadPool::Ticket right = pool.Add([&] { list(kRight); });
   list(kLeft);

@@ -59,7 +59,8 @@ bool Copy(const TreeComparison& comparison, std::span<const int> rows, Side from
                          !compared      ? 0
                          : row.IsPair() ? name.size()
                                         : row.existing,
-                         compared && !confirm && !row.IsPair()});
+                         compared && !confirm && !row.IsPair(),
+                         compared && !confirm && row.IsPair() ? &row.files[to] : nullptr});
     bytes += std::max<std::int64_t>(row.files[from].size, 0);
   }
   run.operation.progress->Action(LoadLangString(from == kLeft ? kLeftToRight : kRightToLeft));

@@ -52,6 +52,14 @@ std::string SyncSide::PathOf(std::string_view name) const {
   return base.FullPath().append(name);
 }
 
+std::string SyncSide::LocalPath() const {
+  return IsRemote() ? "" : IsFolder() ? base.path : std::string(base.ArchiveFile());
+}
+
+bool Transfer::IsUnforeseenIn(const std::string& folder) const {
+  return unforeseen || (replaces && HasChanged(folder + target, *replaces));
+}
+
 std::shared_ptr<SyncSide> OpenSide(std::string_view typed) {
   return OpenPath(TypedPath(typed), false, 0);
 }

@@ -43,6 +43,9 @@ struct Transfer {
   std::string target = {};   // below the target's base
   std::size_t existing = 0;  // so much of that is there already
   bool unforeseen = false;   // the list shows no file there: one that exists is asked about in any case
+  const SyncFile* replaces = nullptr;  // unasked, as long as it is what the list shows
+
+  bool IsUnforeseenIn(const std::string& folder) const;  // a local one, with its backslash
 };
 
 struct SyncRun {
@@ -62,10 +65,10 @@ class SyncSide {
   bool IsFolder() const { return base.Kind() == PlaceKind::Folder; }
   bool IsRemote() const { return !IsFolder() && !base.IsArchive(); }
   std::string PathOf(std::string_view name) const;  // of a folder's file
+  std::string LocalPath() const;                    // of the folder or the archive file; "" for a connection
 
-  // Nothing: the base cannot be read. `other` is the other side's folder or archive file, which is left
-  // alone.
-  virtual std::optional<SideListing> List(const SyncScan& scan, Side side, std::string_view other) = 0;
+  // Nothing: the base cannot be read. The other side's folder or archive file is left alone.
+  virtual std::optional<SideListing> List(const SyncScan& scan, Side side, const SyncSide& other) = 0;
   virtual bool ComparesContents() const { return false; }
   // After List, if it compares contents. Any number of threads may call.
   virtual bool Read(const SyncFile& /*file*/, archives::Sink& /*sink*/) { return false; }

@@ -1,5 +1,8 @@
 #include <unistd.h>
 
+#include <thread>
+
+#include "fileops/file_texts.h"
 #include "remote/connections/slots.h"
 #include "remote/test_support.h"
 #include "tools/sync/sync_run.h"
@@ -59,6 +62,14 @@ TEST(PairTrees, NeverDeletesWhatTheLeftSideHasNotSeen) {
   EXPECT_TRUE(VisibleRows(rows, ~kSingles).empty());  // headings too
 }
 
+TEST(PairTrees, LeavesOutAFolderOfTheLeftSideThatIsMountedOnTheRight) {
+  const auto shared = [](const char* name) {
+    return ListedFolder{.name = name, .files = {At12("f")}, .inode = 7};
+  };
+  EXPECT_EQ(Shown(PairTrees({.folders = {shared("a")}}, {.folders = {shared("b")}}, {.asymmetric = true})),
+            "a\\f>");
+}
+
 class Synchronizing : public ToolTest {
  protected:
   Synchronizing() {
@@ -77,7 +88,7 @@ class Synchronizing : public ToolTest {
     return Shown(comparison.rows);
   }
   bool Run() {
-    Operation operation(host, std::make_shared<Progress>());
+    Operation operation(host, running);
     const SyncChoices choices{.deletesEmptyFolders = true, .confirm = false, .otherWayOfDeleting = true};
     const bool done = Synchronize(comparison, VisibleRows(comparison.rows, ~0), choices, operation);
     operation.Finish();
@@ -95,6 +106,7 @@ class Synchronizing : public ToolTest {
   }
   SyncRequest request;
   TreeComparison comparison;
+  std::shared_ptr<Progress> running = std::make_shared<Progress>();
 };
 
 TEST_F(Synchronizing, MirrorsARandomTree) {
@@ -135,6 +147,8 @@ TEST_F(Synchronizing, LeavesTheOtherSideAloneWhereItLiesInside) {
   Between(At("r\\a.tar\\missing"), At("r\\new"));
   host.Answer(kOk);
   EXPECT_EQ(Compare(), "a_");
+  Between(At("r\\a.tar\\new"), At("r\\a.tar"));
+  EXPECT_EQ(Compare(), "a>");
 }
 
 TEST_F(Synchronizing, DeletesNothingThroughALink) {
@@ -158,6 +172,56 @@ TEST_F(Synchronizing, AsksBeforeItReplacesWhatTheListDidNotShowAndACancelEndsAll
   EXPECT_FALSE(Run());
   EXPECT_EQ(Contents("r\\a"), "came later");
   EXPECT_EQ(NamesIn("l"), "a");
+}
+
+TEST_F(Synchronizing, KeepsWhatWasEditedAfterTheComparison) {
+  Make("l\\a", "left");
+  Make("r\\b", "old");
+  ASSERT_TRUE(Shell("tar cf l.tar -C l a"));
+  for (const char* left : {"l", "l.tar"}) {
+    ASSERT_TRUE(Shell("echo old > r/a && touch -d 2001-01-01 r/a r/b"));
+    Between(At(left), At("r"));
+    EXPECT_EQ(Compare(), "a> bX");
+    Make("r\\a", "edited");
+    Make("r\\b", "edited");
+    host.Answer(kYes).Answer(buttons::SkipCancel::kSkip).Answer(kCancel);
+    EXPECT_FALSE(Run());
+    EXPECT_EQ(Contents("r\\a") + Contents("r\\b"), "editededited");
+  }
+}
+
+TEST_F(Synchronizing, WritesNothingThroughALinkThatReplacedAFolder) {
+  Make("l\\sub\\deep\\x", "left");
+  MakeFolder("r\\sub\\deep");
+  MakeFolder("out\\deep");
+  EXPECT_EQ(Compare(), "sub\\deep\\x>");
+  ASSERT_TRUE(Shell("rm -r r/sub && ln -s ../out r/sub"));
+  host.AnswerAlways(kOk);
+  EXPECT_FALSE(Run());
+  EXPECT_EQ(NamesIn("out\\deep"), "");
+}
+
+TEST_F(Synchronizing, DeletesJustTheListedNamesFromAnArchive) {
+  for (const char* name : {"l\\a", "l\\doc\\x", "l\\keep"}) Make(name);
+  ASSERT_TRUE(Shell("cp -a l/. r && cd r && mkdir Doc && touch A Doc/x '*' && tar cf ../r.tar *"));
+  Between(At("l"), At("r.tar"));
+  Compare();
+  host.Answer(kYes);
+  ASSERT_TRUE(Run());
+  EXPECT_TRUE(Shell("mkdir x && tar xf r.tar -C x && rmdir x/Doc && diff -r l x"));
+}
+
+TEST_F(Synchronizing, AnArchiveThatBrokeOffMarksNothingForDeletion) {
+  for (const char* name : {"r\\a", "r\\sub\\b", "r\\z"}) Make(name, RandomBytes(20000));
+  ASSERT_TRUE(Shell("tar cf whole.tar -C r a sub z"));
+  host.AnswerAlways(kOk);
+  // Within a file, exactly between two, and within a header.
+  for (const std::string cut :
+       {"9000 whole.tar > 1.tar", "20992 whole.tar > 2.tar", "21100 whole.tar > 3.tar"}) {
+    ASSERT_TRUE(Shell("head -c " + cut));
+    Between(At(cut.substr(cut.size() - 5)), At("r"));
+    EXPECT_EQ(Compare().find('X'), std::string::npos) << cut;
+  }
 }
 
 TEST_F(Synchronizing, AnUnreadableFolderKeepsItsPartner) {
@@ -212,6 +276,27 @@ TEST_F(Synchronizing, GoesThroughAServer) {
   Compare();
   EXPECT_TRUE(Run());
   EXPECT_TRUE(Shell("diff -r l r"));
+  remote::FreeSlot(*connection);
+}
+
+TEST_F(Synchronizing, ACancelledUploadIsNotFetchedBackOverTheGoodFile) {
+  Make("l\\a", RandomBytes(4'000'000));
+  MakeFolder("served");
+  ASSERT_TRUE(Shell("touch -d 2001-01-01 l/a"));
+  const remote::TestServer server(remote::TestServer::Kind::Ftp, At("served"));
+  const remote::ConnectionPtr connection = remote::FillSlot(remote::MakeTransport(server.Settings()));
+  ASSERT_EQ(remote::ConnectionUse(connection, progress, host)->Connect(), remote::ConnectResult::Connected);
+  Between(At("l"), std::to_string(connection->slot) + ":/");
+  request.rules.asymmetric = false;
+  EXPECT_EQ(Compare(), "a>");
+  host.AnswerAlways(kOk);
+  running->SetSpeedLimit(100'000);
+  std::jthread canceller([&](std::stop_token stop) {
+    while (!stop.stop_requested() && NamesIn("served").empty()) std::this_thread::yield();
+    running->Cancel();
+  });
+  EXPECT_FALSE(Run());
+  EXPECT_NE(Compare(), "a<");
   remote::FreeSlot(*connection);
 }
 
