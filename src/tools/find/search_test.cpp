@@ -3,6 +3,7 @@
 #include "fileops/entry_states.h"
 #include "fileops/panel_entries.h"
 #include "panels/load.h"
+#include "panels/result_list.h"
 #include "panels/test_support.h"
 #include "tools/find/search_rules.h"
 #include "tools/find/search_start.h"
@@ -151,7 +152,7 @@ TEST_F(Searching, TwinsByNameIgnoreCaseAndReachThePanelInOrder) {
   }
 }
 
-TEST_F(Searching, GroupsStayApartWhenAllButTheFirstAreDeleted) {
+TEST_F(Searching, GroupsStayApartWhenTheirLastEntriesGo) {
   for (const char* name : {"t\\a1", "t\\a2", "t\\a3"}) Make(name, "a");
   for (const char* name : {"t\\b1", "t\\b2"}) Make(name, "bb");
   AskForEqualContents();
@@ -163,6 +164,11 @@ TEST_F(Searching, GroupsStayApartWhenAllButTheFirstAreDeleted) {
   RemoveGone(panel, taken, states);
   ASSERT_EQ(panel.List().Count(), 3);
   EXPECT_TRUE(panel.List()[0].Flags & flag::kGroupEnd);
+
+  panel.SetList(ListOfHits(RunSearch(order, progress).hits));
+  RenameInResults(panel, At("t\\a1"), At("t\\a3"));
+  ASSERT_EQ(panel.List().Count(), 4);
+  EXPECT_TRUE(panel.List()[1].Flags & flag::kGroupEnd);
 }
 
 }  // namespace
