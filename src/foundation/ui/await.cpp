@@ -194,13 +194,15 @@ bool WaitWithWindows(AwaitedJob& worker, const std::shared_ptr<Progress>& progre
     auto now = Clock::now();
     if (AnsweringWithCancel()) progress->Cancel();
     if (!shown && hold.QuestionIsOpen()) start = now;  // the wait window would cover it and take its keys
-    const std::string text = wait.text.empty() ? progress->Look().text : wait.text;
+    const ProgressState state = progress->Look();
+    const std::string& text = wait.text.empty() ? state.text : wait.text;
     if (!shown && !text.empty() && now - start > kWindowAfter) {
-      const ProgressLayout layout = wait.bar ? ProgressLayout::OneBar : ProgressLayout::Wait;
+      const bool transfer = !state.to.empty();
+      const ProgressLayout layout = wait.bar || transfer ? ProgressLayout::OneBar : ProgressLayout::Wait;
       OpenProgress(progress, window, {.layout = layout, .title = wait.title, .text = text});
       shown = true;
     }
-    if (cancelled == Clock::time_point::max() && progress->Look().cancelled) cancelled = now;
+    if (cancelled == Clock::time_point::max() && state.cancelled) cancelled = now;
     if (mayLeave && cancelled < now - kLeaveAfter) return worker.Abandon();
   }
   return true;

@@ -34,7 +34,7 @@ constexpr char kHistory[] = "OldConnections";
 
 // In the order of FirewallMode.
 constexpr const char* kMethods[] = {
-    "Send command &USER user@hostname",
+    "Send command U&SER user@hostname",
     "Send command S&ITE (with logon)",
     "Send command &OPEN ",
     "USER user@firewalluser@hostname / PASS pass@firewallpass",

@@ -90,7 +90,7 @@ class TDETAILS : public Dialog {
     form->addRow("", MakeLabel("Warning: Storing the password is insecure!"));
     form->addRow("Remote &Dir:", directory_);
     form->addRow(MakeLabel("&Local Dir:", localDir_), Row({localDir_, browse_}, localDir_));
-    form->addRow("Send &Commands:", commands_);
+    form->addRow("Se&nd Commands:", commands_);
     form->addRow("Server &type:", types_);
     form->addRow(Row({useFirewall_, firewalls_, editFirewall_}, firewalls_));
     form->addRow(passive_);

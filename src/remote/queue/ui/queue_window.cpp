@@ -87,8 +87,10 @@ class QueueWindow : public QWidget {
   }
 
   void MakeKeys() {
-    new QShortcut(Qt::KeypadModifier | Qt::Key_Plus, this, [this] { ShowAddMenu(); });
-    new QShortcut(Qt::KeypadModifier | Qt::Key_Minus, this, [this] { RemoveLines(); });
+    new QShortcut(Qt::Key_Plus, this, [this] { ShowAddMenu(); });
+    new QShortcut(Qt::Key_Minus, this, [this] { RemoveLines(); });
+    new QShortcut(
+        Qt::Key_Delete, list_, [this] { RemoveLines(); }, Qt::WidgetWithChildrenShortcut);
     new QShortcut(Qt::ControlModifier | Qt::Key_C, this, [this] { progress_->Cancel(); });
     new QShortcut(Qt::Key_F1, this, [this] { ShowHelpTopic(kHelp, this); });
   }
