@@ -38,6 +38,10 @@ CopyResult tCopyMoveThread::Take(const FileData& entry, const HeldPath& path) {
   if (!operation_.filter.Takes(entry, source)) return kSkipped;
   // A description file that is selected with other entries is not copied: its comments go with their files.
   if (job_.entries.size() > 1 && operation_.comments.TravelFrom(source)) return kSkipped;
+  if (const std::string why = job_.objection ? job_.objection(entry) : ""; !why.empty()) {
+    TellUser(operation_.host, why);
+    return kSkipped;
+  }
   std::string target;
   if (!TargetOf(entry, source, target)) return kCancelled;
 

@@ -23,6 +23,8 @@ struct CopyJob {
   bool askEachName = false;
   bool checkFreeSpace = false;
   std::int64_t totalBytes = 0;  // of all entries; 0: not counted
+  // Asked when an entry's turn has come: a message tells why it is left out.
+  std::function<std::string(const FileData&)> objection = {};
   // Called on the worker's thread as the very last thing. `background`: the operation had left the
   // foreground.
   std::function<void(bool background)> ended = {};

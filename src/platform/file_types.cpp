@@ -201,6 +201,10 @@ std::string WithoutEscapes(std::string_view value) {
 
 // The group "Desktop Entry" of one file; nothing for what is no application.
 std::optional<Application> ReadEntry(const std::string& file) {
+  constexpr off_t kLongest = 1 << 20;
+  struct stat status;
+  if (stat(file.c_str(), &status) != 0 || !S_ISREG(status.st_mode) || status.st_size > kLongest)
+    return std::nullopt;
   std::map<std::string, std::string> values;
   std::ifstream lines(file);
   bool inGroup = false;
@@ -273,6 +277,46 @@ std::vector<IniFile> PreferenceLists() {
   return lists;
 }
 
+// The word that a shell among the words would run as its script, or their end.
+Strings::iterator ScriptAmong(Strings& words) {
+  const auto shell = std::ranges::find_if(words, [](const std::string& word) {
+    constexpr std::string_view kShells[] = {"sh", "ash", "bash", "dash", "ksh", "mksh", "zsh"};
+    return std::ranges::count(kShells, word.substr(word.rfind('/') + 1)) > 0;
+  });
+  if (shell == words.end()) return shell;
+  bool takesScript = false;
+  for (auto word = shell + 1; word != words.end(); ++word) {
+    if (word->starts_with('-'))
+      takesScript |= !word->starts_with("--") && word->find('c') != word->npos;
+    else if (takesScript || !word[-1].starts_with('-') ||
+             !word[-1].ends_with('o'))  // not the value in "-o pipefail"
+      return takesScript ? word : words.end();
+  }
+  return words.end();
+}
+
+// In sh -c "show %f" a file's name would be run as commands. It becomes a parameter of the script.
+void TakeDocumentOutOfScript(Strings& words) {
+  const auto script = ScriptAmong(words);
+  if (script == words.end() || script->find(kDocument) == script->npos) return;
+  const std::ptrdiff_t following = words.end() - script - 1;  // the first of them is $0
+  const std::string parameter = "${" + std::to_string(std::max<std::ptrdiff_t>(following, 1)) + "}";
+  std::string text;
+  char quote = 0;
+  bool escaped = false;
+  for (const char c : *script) {
+    if (c == kDocument)
+      text += quote == '"' ? parameter : quote ? "'\"" + parameter + "\"'" : '"' + parameter + '"';
+    else
+      text += c;
+    if (!escaped && (quote ? c == quote : c == '"' || c == '\'')) quote = quote ? 0 : c;
+    escaped = !escaped && c == '\\' && quote != '\'';
+  }
+  *script = text;
+  if (following == 0) words.push_back("sh");
+  words.emplace_back(1, kDocument);
+}
+
 // The words of a command: blanks separate, double quotes hold together, %-codes stand for the document and
 // for facts of the application.
 Strings WordsOf(const Application& application) {
@@ -311,6 +355,7 @@ Strings WordsOf(const Application& application) {
     }
   }
   finish();
+  TakeDocumentOutOfScript(words);
   if (!document) words.push_back(std::string(1, kDocument));
   return words;
 }

@@ -100,14 +100,16 @@ TEST_F(ProgramsTest, DocumentsOpenWithTheDesktopsAndTheUsersChoice) {
   SetEnv("XDG_DATA_DIRS", "/nowhere");
   write(data + "/mime/globs2",
         "50:text/plain:*.txt\n50:text/x-c:*.c\n50:text/x-c++:*.C:cs\n50:application/gzip:*.gz\n"
-        "50:application/x-tgz:*.tar.gz\n");
+        "50:application/x-tgz:*.tar.gz\n50:text/x-s:*.s\n");
   write(data + "/mime/subclasses", "application/x-tgz application/gzip\n");
   const std::string entry = "[Desktop Entry]\nType=Application\nName=Ed\nExec=";
   write(data + "/applications/cat.desktop",
         entry + "cat \"--a b=%f\" %i -n\nMimeType=text/plain;\nIcon=pic\n");
   write(data + "/applications/head.desktop", entry + "head\nMimeType=text/plain;application/gzip;\n");
   write(data + "/applications/gone.desktop", entry + "gone-program %U\nMimeType=text/plain;\n");
-  write(config + "/mimeapps.list", "[Default Applications]\ntext/x-c=gone.desktop;head.desktop;\n");
+  write(data + "/applications/script.desktop", entry + R"(env sh -ec "a %f '%f' \\"%f\\"")" + "\n");
+  write(config + "/mimeapps.list",
+        "[Default Applications]\ntext/x-c=gone.desktop;head.desktop;\ntext/x-s=script.desktop\n");
 
   const auto line = [&](const std::string& name) {
     Make(name, "x");
@@ -123,6 +125,7 @@ TEST_F(ProgramsTest, DocumentsOpenWithTheDesktopsAndTheUsersChoice) {
   EXPECT_EQ(ProgramFor(At("a.c"))->arguments, std::vector{Argument().Path(At("a.c"))});
   EXPECT_EQ(line("a.C"), "cat|--a b=" + HostAt("a.C") + "|--icon|pic|-n");
   EXPECT_EQ(line("a.tar.gz"), "head|" + HostAt("a.tar.gz"));
+  EXPECT_EQ(line("a;b.s"), R"(env|sh|-ec|a "${1}" ''"${1}"'' "${1}"|sh|)" + HostAt("a;b.s"));
   EXPECT_EQ(line("bad.desktop"), "cat|--a b=" + HostAt("bad.desktop") + "|--icon|pic|-n");
 
   KeyStore& types = FileTypes();

@@ -171,6 +171,20 @@ bool LeadsIntoVolume(const std::string& host, const std::string& top) {
          status.st_dev == volume.st_dev && IsBelow(RealPath(existing), top);
 }
 
+// A folder is merged with one that exists, and would follow a link or mount that stands there or below.
+bool MeetsLinkOrMount(const std::string& host, const std::string& origin) {
+  struct stat trashed, there;
+  if (lstat(origin.c_str(), &there) != 0) return errno == ENAMETOOLONG;
+  if (lstat(host.c_str(), &trashed) != 0) return true;
+  if (!S_ISDIR(trashed.st_mode)) return false;
+  if (S_ISLNK(there.st_mode) || there.st_dev != trashed.st_dev) return true;
+  std::error_code error;
+  for (std::filesystem::directory_iterator each(host, error), end; !error && each != end;
+       each.increment(error))
+    if (MeetsLinkOrMount(each->path(), origin / each->path().filename())) return true;
+  return bool(error);
+}
+
 }  // namespace
 
 std::vector<TrashEntry> ListTrash(const std::stop_token& stop) {
@@ -197,7 +211,7 @@ std::string OriginOfTrashed(std::string_view path) {
   const bool own = trash == RealPath(HomeTrash());
   const std::string top = ParentOf(trash).ends_with("/.Trash") ? ParentOf(ParentOf(trash)) : ParentOf(trash);
   if (!origin.starts_with('/')) origin.insert(0, top == "/" ? top : top + "/");
-  return own || LeadsIntoVolume(origin, top) ? ProgramPath(origin) : "";
+  return own || (LeadsIntoVolume(origin, top) && !MeetsLinkOrMount(host, origin)) ? ProgramPath(origin) : "";
 }
 
 void ForgetTrashed(std::string_view path) {

@@ -132,6 +132,7 @@ void Start(QWidget* window, const CopyCommand& command, PanelEntries taken, cons
               .askEachName = answer.askEachName,
               .checkFreeSpace = check,
               .totalBytes = plan.sum.bytes,
+              .objection = given ? given->objection : nullptr,
               .ended = ended},
       *job->host, job->progress);
   *notes = &worker->Notes();

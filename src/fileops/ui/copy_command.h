@@ -27,6 +27,7 @@ void StartCopyMove(QWidget* window, const CopyCommand& command, PanelEntries tak
 struct GivenTransfer {
   std::uint32_t flags = 0;                // overwrite::
   std::vector<std::string> targets = {};  // the full path for each entry, where its own name does not count
+  std::function<std::string(const FileData&)> objection = {};  // as in CopyJob
   std::function<void(bool all)> ended = {};  // on the worker's thread; `all`: every entry was brought
 };
 void StartTransfer(QWidget* window, const CopyCommand& command, PanelEntries taken, GivenTransfer transfer);

@@ -1,6 +1,7 @@
 #include "platform/desktop/access_list.h"
 
 #include <endian.h>
+#include <fcntl.h>
 #include <grp.h>
 #include <pwd.h>
 #include <sys/stat.h>
@@ -85,6 +86,15 @@ IoError ChangeBits(std::string_view path, const std::string& host, const RightsC
   return chmod(host.c_str(), mode) == 0 ? 0 : ErrorFromErrno(errno, host.c_str());
 }
 
+// The owner comes last: whoever gives a file away can change it no more.
+IoError ChangeAll(std::string_view path, const std::string& host, const RightsChange& change) {
+  const IoError error = ChangeBits(path, host, change);
+  if (!change.owner && !change.group) return error;
+  if (const IoError refused = ChangeOwner(host, change)) return refused;
+  const bool again = error != 0 || (change.mode.set & (S_ISUID | S_ISGID));  // a new owner clears these
+  return again ? ChangeBits(path, host, change) : 0;
+}
+
 }  // namespace
 
 std::string NameOfAccount(Account account) {
@@ -119,8 +129,8 @@ IoError ReadRights(std::string_view path, Rights& rights) {
   if (const IoError error = ToHost(path, host)) return error;
   struct stat status;
   if (stat(host.c_str(), &status) != 0) return ErrorFromErrno(errno, host.c_str());
-  rights = {status.st_uid,          status.st_gid, status.st_mode & 07777, S_ISDIR(status.st_mode), {},
-            status.st_mode >> 3 & 7};
+  rights = {status.st_uid,           status.st_gid, status.st_mode & 07777, S_ISDIR(status.st_mode), {},
+            status.st_mode >> 3 & 7, status.st_dev, status.st_ino};
   char bytes[kLongestAttribute];
   const ssize_t size = getxattr(host.c_str(), kListAttribute, bytes, sizeof bytes);
   if (size < 0) return errno == ENODATA || errno == EOPNOTSUPP ? 0 : ErrorFromErrno(errno, host.c_str());
@@ -135,13 +145,16 @@ IoError ReadRights(std::string_view path, Rights& rights) {
   return 0;
 }
 
-// The owner comes last: whoever gives a file away can change it no more.
-IoError ChangeRights(std::string_view path, const RightsChange& change) {
+IoError ChangeRights(std::string_view path, const Rights& shown, const RightsChange& change) {
   std::string host;
   if (const IoError error = ToHost(path, host)) return error;
-  const IoError error = ChangeBits(path, host, change);
-  if (!change.owner && !change.group) return error;
-  if (const IoError refused = ChangeOwner(host, change)) return refused;
-  const bool again = error != 0 || (change.mode.set & (S_ISUID | S_ISGID));  // a new owner clears these
-  return again ? ChangeBits(path, host, change) : 0;
+  const int fd = open(host.c_str(), O_PATH | O_CLOEXEC);  // held, so that no link can take its place
+  if (fd < 0) return ErrorFromErrno(errno, host.c_str());
+  struct stat status;
+  IoError error = io::kNotFound;
+  if (fstat(fd, &status) == 0 && status.st_dev == shown.volume && status.st_ino == shown.inode)
+    error = CanNameHandles() ? ChangeAll(PathOfHandle(fd), HostOfHandle(fd), change)
+                             : ChangeAll(path, host, change);
+  close(fd);
+  return error;
 }

@@ -25,6 +25,7 @@ struct Rights {
   bool folder = false;
   std::map<Account, std::uint32_t> named = {};  // 4 read, 2 write, 1 execute
   std::uint32_t mask = 0;                       // the most that named entries and the owning group get
+  std::uint64_t volume = 0, inode = 0;          // whose they are
 };
 [[nodiscard]] IoError ReadRights(std::string_view path, Rights& rights);
 
@@ -41,5 +42,5 @@ struct RightsChange {
   std::set<Account> removed = {};
 };
 // A change of owner that is refused is tried with the rights of the administrator: this may wait for the
-// user.
-[[nodiscard]] IoError ChangeRights(std::string_view path, const RightsChange& change);
+// user. io::kNotFound when the path no longer leads to the file whose rights were `shown`.
+[[nodiscard]] IoError ChangeRights(std::string_view path, const Rights& shown, const RightsChange& change);

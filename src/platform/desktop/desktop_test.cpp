@@ -45,14 +45,29 @@ TEST_F(Desktop, AddingAUserOpensNothingToTheGroup) {
   chmod(HostAt("file").c_str(), 01600);
   if (!RunTool(Tool("setfacl", {"-m", "u:4001:r", HostAt("file")})).Done())
     GTEST_SKIP() << "no access lists here";
-  ASSERT_EQ(ChangeRights(file, {.mode = {.clear = 01000}, .named = {{{false, 4002}, {.set = 6}}}}), 0);
+  Rights rights;
+  ASSERT_EQ(ReadRights(file, rights), 0);
+  ASSERT_EQ(ChangeRights(file, rights, {.mode = {.clear = 01000}, .named = {{{false, 4002}, {.set = 6}}}}),
+            0);
   EXPECT_EQ(RunTool(Tool("getfacl", {"-cnp", HostAt("file")})).output,
             "user::rw-\nuser:4001:r--\nuser:4002:rw-\ngroup::---\nmask::rw-\nother::---\n\n");
-  ASSERT_EQ(ChangeRights(file, {.removed = {{false, 4001}, {false, 4002}}}), 0);
-  Rights rights;
+  ASSERT_EQ(ChangeRights(file, rights, {.removed = {{false, 4001}, {false, 4002}}}), 0);
   ASSERT_EQ(ReadRights(file, rights), 0);
   EXPECT_EQ(rights.mode, 01600u);
   EXPECT_TRUE(rights.named.empty());
+}
+
+TEST_F(Desktop, RightsGoOnlyToTheFileThatWasShown) {
+  const std::string file = Make("file"), secret = Make("secret");
+  chmod(HostAt("secret").c_str(), 0600);
+  Rights rights;
+  ASSERT_EQ(ReadRights(file, rights), 0);
+  ASSERT_EQ(Remove(file), 0);
+  ASSERT_EQ(MakeLink("secret", file), 0);
+  EXPECT_EQ(ChangeRights(file, rights, {.mode = {.set = 4}}), io::kNotFound);
+  ASSERT_EQ(ReadRights(secret, rights), 0);
+  EXPECT_EQ(rights.mode, 0600u);
+  EXPECT_EQ(ChangeRights(file, rights, {.group = getegid(), .mode = {.set = 4}}), 0);
 }
 
 TEST_F(Desktop, TheTrashRemembersUntilTheEntryHasGone) {
@@ -79,6 +94,15 @@ TEST_F(Desktop, NothingIsRestoredOutOfItsVolume) {
   for (const std::string& path :
        std::vector<std::string>{"../x", "a/%2E%2E/%2E%2E/x", HostAt("x"), "out/x", "out/new/x", "a%00/x"})
     EXPECT_EQ(originFor(path), "") << path;
+}
+
+TEST_F(Desktop, NoFolderIsRestoredThroughALink) {
+  Make("stick\\.Trash-0\\files\\x\\sub\\planted"), Make("stick\\plain\\sub\\kept"), Make("stick\\deep\\kept");
+  ASSERT_EQ(MakeLink(HostAt(), At("stick\\out")) | MakeLink(HostAt(), At("stick\\deep\\sub")), 0);
+  for (const std::string path : {"plain", "out", "deep"}) {
+    Make("stick\\.Trash-0\\info\\x.trashinfo", "[Trash Info]\nPath=" + path + "\n");
+    EXPECT_EQ(OriginOfTrashed(At("stick\\.Trash-0\\files\\x")).empty(), path != "plain") << path;
+  }
 }
 
 }  // namespace

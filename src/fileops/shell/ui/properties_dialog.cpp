@@ -37,6 +37,7 @@ struct Facts {
   bool counts = true, mayShare = false;
   std::string share;
   std::vector<Rights> rights;
+  std::map<std::string, Rights> rightsByPath;
 };
 
 std::string BytesText(std::uint64_t bytes) {
@@ -89,7 +90,8 @@ Facts LookAt(const Paths& paths, Progress& progress) {
     IsRootPath(first) ? LookAtDrive(first, facts) : LookAtEntry(first, facts);
   }
   for (std::size_t i = 0; i < paths.size() && progress.GoOn(); ++i)
-    if (Rights rights; ReadRights(paths[i], rights) == 0) facts.rights.push_back(std::move(rights));
+    if (Rights rights; ReadRights(paths[i], rights) == 0)
+      facts.rights.push_back(facts.rightsByPath[paths[i]] = rights);
   facts.mayShare = paths.size() == 1 && !facts.rights.empty() && facts.rights[0].folder;
   if (facts.mayShare) facts.share = ShareNameOf(first);
   return facts;
@@ -122,6 +124,7 @@ class PropertiesDialog : public Dialog {
                           paths.size() == 1 ? facts.lines[0].second : FormatText(text::kFiles, paths.size())),
                "Properties"),
         paths_(paths),
+        shown_(facts.rightsByPath),
         shared_(facts.share) {
     auto* tabs = new QTabWidget;
     Body()->addWidget(tabs);
@@ -198,7 +201,7 @@ class PropertiesDialog : public Dialog {
     int failures = 0;
     Await(this, [&](Progress& progress) {
       for (std::size_t i = 0; i < paths_.size() && progress.GoOn(); ++i)
-        if (ChangeRights(paths_[i], *change) != 0 && ++failures <= kMostNames)
+        if (ChangeRights(paths_[i], shown_[paths_[i]], *change) != 0 && ++failures <= kMostNames)
           failed += "\r" + ShortPath(paths_[i]);
     });
     if (failures > kMostNames) failed += "\r... (" + FormatText(text::kFiles, failures) + ")";
@@ -221,6 +224,7 @@ class PropertiesDialog : public Dialog {
   }
 
   const Paths paths_;
+  std::map<std::string, Rights> shown_;
   std::string shared_;  // the name of its share
   std::shared_ptr<Counter> counter_;
   RightsPage* rights_ = nullptr;

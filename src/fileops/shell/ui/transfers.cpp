@@ -139,6 +139,12 @@ void RestoreFromTrash(QWidget* window, Side side) {
   });
   if (!refused.empty()) TellWarning(window, FormatText(text::kNotRestorable, DisplayName(refused)));
   if (taken.entries.empty()) return;
+  // An earlier entry may have put a link in the way of a later one.
+  transfer.objection = [](const FileData& entry) {
+    return OriginOfTrashed(entry.Name).empty()
+               ? FormatText(text::kNotRestorable, DisplayName(entry.LastPart()))
+               : "";
+  };
   transfer.ended = ForgettingGone(taken);
   const CopyCommand command{
       .kind = OperationKind::Move, .side = side, .target = std::string(FolderOf(transfer.targets[0]))};
