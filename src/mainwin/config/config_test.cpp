@@ -64,6 +64,28 @@ TEST_F(Configuration, FailuresNameTheirFile) {
   EXPECT_EQ(ProbeSettings().error, io::kDenied);
 }
 
+TEST_F(Configuration, WhatAFileRefusedIsWrittenByTheNextAttempt) {
+  for (const std::string& refusing : {name_, std::string("ftp.ini")}) {
+    const bool on = !CurrentSettings()->showHiddenSystem;
+    const auto save = [=] {
+      Changes changes;
+      Member(&Settings::showHiddenSystem).set(changes, on);
+      Member(&Settings::ftpInBackground).set(changes, on);
+      return changes.Write().error;
+    };
+    ASSERT_EQ(SetAttributes(At(refusing), attr::kReadOnly), 0);
+    EXPECT_NE(save(), 0);
+    EXPECT_NE(save(), 0);
+    EXPECT_EQ(CurrentSettings()->showHiddenSystem == on, refusing != name_);
+    EXPECT_EQ(CurrentSettings()->ftpInBackground == on, refusing == name_);
+    ASSERT_EQ(SetAttributes(At(refusing), 0), 0);
+    EXPECT_EQ(save(), 0);
+    LoadSettings();
+    EXPECT_EQ(CurrentSettings()->showHiddenSystem, on);
+    EXPECT_EQ(CurrentSettings()->ftpInBackground, on);
+  }
+}
+
 TEST_F(Configuration, CopySizesComeBackAsTheyWereShown) {
   const struct {
     CopySizes typed, back;
@@ -157,7 +179,7 @@ TEST_F(Configuration, ZipNtIsRecognisedAndACopyOfItPatched) {
     }
   const std::string program = Make("my packers\\zip.exe", bytes);
   ASSERT_EQ(SetMode(program, 0700), 0);
-  EXPECT_EQ(PackerPath(AddQuotes(program) + " -9"), program);
+  EXPECT_EQ(InstalledProgram(AddQuotes(program) + " -9"), program);
 
   Fingerprint print;
   ASSERT_EQ(TakeFingerprint(program, print), 0);

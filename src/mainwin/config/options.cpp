@@ -22,9 +22,17 @@ void Changes::RemoveSection(std::string_view section) {
   Note(MainSettings().ReplaceSection(section, {}), MainSettings());
 }
 
+// What a file has refused does not stay in force: a second attempt would find nothing to write.
 WriteFailure Changes::Write() {
-  Note(main_.Write(), MainSettings());
-  Note(ftp_.Write(), FtpSettings());
+  const IoError mainError = main_.Write(), ftpError = ftp_.Write();
+  Note(mainError, MainSettings());
+  Note(ftpError, FtpSettings());
+  ChangeSettingsUnsaved([&](Settings& now) {
+    const Settings ofFtp = ftpError ? *before_ : now;
+    if (mainError) now = *before_;
+    now.transferMode = ofFtp.transferMode;
+    now.ftpInBackground = ofFtp.ftpInBackground;
+  });
   return failure_;
 }
 

@@ -17,7 +17,7 @@ enum Renewal : int {
   kRenewMenu = 4,
   kRenewFonts = 8,
   kRenewLists = 16,
-  kRenewViewers = 32,
+  kRenewOtherColors = 32,
 };
 
 struct Key {
@@ -47,6 +47,7 @@ class Changes {
  private:
   void Note(IoError error, const IniFile& file);
 
+  const std::shared_ptr<const Settings> before_ = CurrentSettings();
   IniFile::Batch main_{MainSettings()}, ftp_{FtpSettings()};
   WriteFailure failure_;
 };

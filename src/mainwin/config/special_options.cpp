@@ -147,7 +147,7 @@ Option<std::string> PackerOption(const char* key, const char* usual, int type, b
   return {get, TextKey({kPacker, key}).set};
 }
 
-std::string PackerPath(std::string_view command) {
+std::string InstalledProgram(std::string_view command) {
   const std::string program = ParseStoredCommand(command).program;
   if (program.empty()) return {};
   if (program.find_first_of("\\/:") == program.npos) return FindProgram(program);

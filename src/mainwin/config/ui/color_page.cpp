@@ -70,11 +70,14 @@ class ColorBox : public QComboBox {
 };
 
 Option<int> ColorOption(const Key& key) {
-  return {[=] {
-            return std::max(ParseInteger(MainSettings().Get(key.section, key.name)).value_or(kDefault),
-                            kDefault);
-          },
-          NumberKey(key, kDefault).set};
+  const auto get = [=] {
+    const IniFile file = MainSettings();
+    const int color = key.section == kColors
+                          ? ReadColor(file, key.name)
+                          : ParseInteger(file.Get(key.section, key.name)).value_or(kDefault);
+    return std::max(color, kDefault);
+  };
+  return {get, NumberKey(key, kDefault).set};
 }
 
 constexpr struct {
@@ -183,7 +186,7 @@ void AddOthers(Page& page, QBoxLayout* in) {
     if (!kOthers[i].key) continue;
     const Key key{kOthers[i].section, kOthers[i].key};
     page.Bind<int>({[=] { return (*values)[i]; }, [=](int color) { (*values)[i] = color; }},
-                   Renewing(kRenewViewers, AbsentAt(kDefault, key, ColorOption(key))));
+                   Renewing(kRenewOtherColors, AbsentAt(kDefault, key, ColorOption(key))));
   }
   auto* box = new ColorBox(page, "id_OtherColor");
   box->OnChosen = [=] { (*values)[which->currentIndex()] = box->Color(); };

@@ -33,7 +33,7 @@ void AddLog(Page& page, QBoxLayout* in) {
 }  // namespace
 
 void FtpPage(Page& page) {
-  constexpr int kModes = 1232, kPanels = 1518, kAutomatic = 0;
+  constexpr int kModes = 1232, kPanels = 1518, kAutomatic = 0, kLeftPanel = 1, kRightPanel = 2;
   QBoxLayout* all = Group(page.Body, 5243 /* FTP */);
   QFormLayout* form = Form(all);
   AddRow(form, 5244 /* Number of times to retry if FTP ... */,
@@ -47,8 +47,10 @@ void FtpPage(Page& page) {
   });
   const Key openIn = General("FtpOpenIn");
   const Option<int> panel = AbsentAt(0, openIn, NumberKey(openIn, 0));
-  AddRow(form, 5247 /* Open new connections: */,
-         {page.List("FtpOpenInBox", kPanels, {[=] { return std::max(panel.get(), 0); }, panel.set})});
+  const auto known = [=] {
+    return panel.get() == kLeftPanel || panel.get() == kRightPanel ? panel.get() : 0;
+  };
+  AddRow(form, 5247 /* Open new connections: */, {page.List("FtpOpenInBox", kPanels, {known, panel.set})});
   AddLog(page, all);
   page.Check(all, "FtpBackGnd", 5248 /* All uploads/downloads in background */,
              Member(&Settings::ftpInBackground));

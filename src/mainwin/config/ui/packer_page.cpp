@@ -45,7 +45,7 @@ QLineEdit* AddPacker(Page& page, QFormLayout* form, const PackerRow& row, Action
   keepsItsPlace.setRetainSizeWhenHidden(true);
   missing->setSizePolicy(keepsItsPlace);
   // Not with every key: half a path may lead to a network drive.
-  const auto look = [=] { missing->setVisible(PackerPath(LineText(*line)).empty()); };
+  const auto look = [=] { missing->setVisible(InstalledProgram(LineText(*line)).empty()); };
   QObject::connect(line, &QLineEdit::editingFinished, missing, look);
   QObject::connect(line, &QLineEdit::textChanged, missing, [=] {
     if (!line->hasFocus()) look();

@@ -4,7 +4,6 @@
 #include <QRadioButton>
 #include <algorithm>
 
-#include "foundation/files/launch.h"
 #include "foundation/text/path_text.h"
 #include "foundation/texts.h"
 #include "foundation/ui/dialog.h"
@@ -12,6 +11,8 @@
 #include "foundation/ui/line_text.h"
 #include "foundation/ui/qt_text.h"
 #include "foundation/ui/translate.h"
+#include "mainwin/config/special_options.h"
+#include "platform/programs.h"
 
 namespace config {
 namespace {
@@ -105,14 +106,18 @@ void Page::Finish(Action changed) {
 void Page::Load() {
   loaded_ = false;
   for (const Row& row : rows_) row.show();
-  for (const Row& row : rows_) row.remember();
+  for (Row& row : rows_) {
+    row.remember();
+    row.tried = false;
+  }
   loaded_ = true;
   OnTouch.Notify();
 }
 
 void Page::Save(Changes& changes) {
-  for (const Row& row : rows_) {
-    if (!row.changed()) continue;
+  for (Row& row : rows_) {
+    if (!row.changed() && !row.tried) continue;
+    row.tried = true;
     row.save(changes);
     changes.renewals |= Renewals;
   }
@@ -209,7 +214,8 @@ QPushButton* MoreButton(const char* name, Action act) {
 }
 
 bool BrowseProgram(QLineEdit& line) {
-  std::string path = ParseStoredCommand(LineText(line)).program;
+  std::string path = InstalledProgram(LineText(line));
+  if (path.empty()) path = FindProgram("env");  // for the folder where programs lie
   if (!ShowOpenDialog(line.window(), path, "*.*")) return false;
   SetLineText(line, path.find(' ') == path.npos ? path : AddQuotes(path));
   return true;

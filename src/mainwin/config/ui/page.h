@@ -72,6 +72,7 @@ class Page : public QWidget {
     Action show, remember;
     std::function<bool()> changed;
     std::function<void(Changes&)> save;
+    bool tried = false;  // saved since it was shown, by an attempt that may have failed halfway
   };
   std::vector<Row> rows_;
   Action changed_;

@@ -5,6 +5,7 @@
 #include "mainwin/config/options.h"
 #include "mainwin/ui/main_window.h"
 #include "mainwin/ui/message_handlers.h"
+#include "tools/compare/ui/compare_lists.h"
 #include "viewer/ui/fonts_and_colors.h"
 
 namespace config {
@@ -45,7 +46,10 @@ void Renew(TZARVANE& window, int renewals, const Settings& before, bool reread) 
     if (renewals & each.renewal) HandleMessage({.id = each.message});
   if (renewals & kRenewLists) RenewLists(before, *now);
   MeasureStopsAgain(window, before, *now);
-  if (renewals & kRenewViewers) viewer::ReadZivuriColors();
+  if (renewals & kRenewOtherColors) {
+    viewer::ReadZivuriColors();
+    tools::ReadCompareColors();
+  }
   for (QWidget* each : QApplication::allWidgets()) each->update();
   RereadPanels(window, kRereadDriveBars | (reread ? kRereadLeft | kRereadRight : 0));
 }

@@ -23,7 +23,7 @@ struct Recognised {
 
 Recognised Recognise(QLineEdit& line) {
   return Await(line.window(), [command = LineText(line)](Progress&) {
-    const std::string program = PackerPath(command);
+    const std::string program = InstalledProgram(command);
     Fingerprint print;
     if (program.empty() || TakeFingerprint(program, print) != 0) return Recognised();
     return Recognised{program, FindZipNtBuild(print)};

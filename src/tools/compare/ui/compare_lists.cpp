@@ -12,6 +12,7 @@
 #include "foundation/texts.h"
 #include "foundation/ui/keys.h"
 #include "foundation/ui/qt_text.h"
+#include "panels/model/panel_colors.h"
 #include "platform/unicode.h"
 
 namespace tools {
@@ -37,11 +38,27 @@ int UnitsBefore(const std::u32string& characters, std::size_t position) {
                           std::count_if(characters.begin(), end, QChar::requiresSurrogates));
 }
 
-bool IsDark(const QWidget& widget) {
-  return widget.palette().color(QPalette::Base).lightness() < 128;
+bool IsDark() {
+  return QApplication::palette().color(QPalette::Base).lightness() < 128;
 }
 
+struct {
+  QColor text, textSelected, binary, binarySelected;
+} colors;
+
 }  // namespace
+
+// Pure red cannot be read on a dark ground, so there the colour that nobody has set is lighter.
+void ReadCompareColors() {
+  const auto read = [](const char* key, const QColor& fallback) {
+    const int value = ReadColor(MainSettings(), key);
+    return value < 0 ? fallback : QColor(value & 255, value >> 8 & 255, value >> 16 & 255);
+  };
+  const QColor red = IsDark() ? QColor(255, 110, 110) : QColor(255, 0, 0);
+  const QColor onHighlight(255, 225, 120);
+  colors = {read("CompareText", red), read("CompareTextSel", read("CompareText", onHighlight)),
+            read("CompareBinary", red), read("CompareBinarySel", read("CompareBinary", onHighlight))};
+}
 
 CompareLists::CompareLists() {
   for (const Side side : kSides) {
@@ -56,19 +73,7 @@ CompareLists::CompareLists() {
   }
   lists_[kLeft]->List().Link(&lists_[kRight]->List());
   for (const Side side : kSides) lists_[side]->OnScroll = [=, this] { Follow(side); };
-  ReadColors();
-}
-
-// Pure red cannot be read on a dark ground, so there the colour that nobody has set is lighter.
-void CompareLists::ReadColors() {
-  const auto read = [](const char* key, const QColor& fallback) {
-    const int value = MainSettings().GetInt("Colors", key, -1);
-    return value < 0 ? fallback : QColor(value & 255, value >> 8 & 255, value >> 16 & 255);
-  };
-  const QColor red = IsDark(*lists_[kLeft]) ? QColor(255, 110, 110) : QColor(255, 0, 0);
-  const QColor onHighlight(255, 225, 120);
-  colors_ = {read("CompareText", red), read("CompareTextSel", read("CompareText", onHighlight)),
-             read("CompareBinary", red), read("CompareBinarySel", read("CompareBinary", onHighlight))};
+  ReadCompareColors();
 }
 
 void CompareLists::Show(std::shared_ptr<const Comparison> comparison) {
@@ -126,9 +131,8 @@ void CompareLists::PaintRow(QPainter& painter, Side side, int row, const QRect& 
   look.focused |= look.cursor;  // both lists show where the current difference is
   lists_[side]->PaintRowBackground(painter, place, look);
   const QRect inside = place.adjusted(kMargin, 0, 0, 0);
-  if (text_) PaintLine(painter, side, row, inside, look.selected ? colors_.textSelected : colors_.text);
-  if (binary_)
-    PaintBytes(painter, side, row, inside, look.selected ? colors_.binarySelected : colors_.binary);
+  if (text_) PaintLine(painter, side, row, inside, look.selected ? colors.textSelected : colors.text);
+  if (binary_) PaintBytes(painter, side, row, inside, look.selected ? colors.binarySelected : colors.binary);
 }
 
 const std::vector<CharacterRange>& CompareLists::RangesOf(Side side, int row,
@@ -191,7 +195,7 @@ void CompareLists::PaintLine(QPainter& painter, Side side, int row, const QRect&
   painter.fillRect(
       QRectF(QPointF(xOf(mark->at), bottom - kMarkHeight), QPointF(xOf(mark->at + mark->length), bottom))
           .normalized(),
-      IsDark(*lists_[side]) ? QColor(0, 200, 0) : QColor(0, 128, 0));
+      IsDark() ? QColor(0, 200, 0) : QColor(0, 128, 0));
 }
 
 const BinaryComparison::Block* CompareLists::BlockOf(int row) {
@@ -237,7 +241,7 @@ void CompareLists::PaintBytes(QPainter& painter, Side side, int row, const QRect
         mark && offset + i >= mark->at && offset + i < mark->at + mark->length)
       painter.fillRect(
           QRectF(xOf(textColumn + i), place.bottom() + 1 - kMarkHeight, characterWidth_, kMarkHeight),
-          IsDark(*lists_[side]) ? QColor(110, 150, 255) : QColor(0, 0, 255));
+          IsDark() ? QColor(110, 150, 255) : QColor(0, 0, 255));
   }
 }
 

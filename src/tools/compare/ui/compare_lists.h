@@ -12,6 +12,8 @@
 
 namespace tools {
 
+void ReadCompareColors();  // for all compare windows, from their next painting on
+
 class CompareLists {
  public:
   CompareLists();  // the window gives the lists their places, and owns them
@@ -26,11 +28,6 @@ class CompareLists {
   void SetMarks(const BySide<std::optional<TextHit>>& marks);
 
  private:
-  struct Colors {
-    QColor text, textSelected, binary, binarySelected;
-  };
-
-  void ReadColors();
   void Measure();
   void Follow(Side side);
   void PaintRow(QPainter& painter, Side side, int row, const QRect& place, RowLook look);
@@ -52,7 +49,6 @@ class CompareLists {
   std::map<std::pair<int, Side>, std::vector<CharacterRange>> ranges_;  // of the rows that were painted last
   std::map<int, BinaryComparison::Block> blocks_;
   WindowWorker reader_;
-  Colors colors_;
   qreal characterWidth_ = 8;
   int numberWidth_ = 0;
   bool selecting_ = true, following_ = false;
