@@ -5,6 +5,8 @@
 #include <QLabel>
 #include <QPushButton>
 #include <algorithm>
+#include <span>
+#include <utility>
 
 #include "fileops/shell/shell_texts.h"
 #include "fileops/ui/command_steps.h"
@@ -39,7 +41,8 @@ RightsPage::RightsPage(std::vector<Rights> entries)
     : entries_(std::move(entries)),
       owner_(MakeAccountLine(&Rights::owner, false)),
       group_(MakeAccountLine(&Rights::group, true)),
-      grid_(new QGridLayout) {
+      grid_(new QGridLayout),
+      lastCell_(group_) {
   auto* page = new QVBoxLayout(this);
   auto* accounts = new QFormLayout;
   accounts->addRow(MakeLabel(LoadLangString(text::kOwner), owner_), owner_);
@@ -106,6 +109,7 @@ std::vector<QWidget*> RightsPage::AddRow(const std::string& label, int shift,
   const int row = grid_->rowCount();
   for (std::size_t column = 0; column < cells.size(); ++column)
     grid_->addWidget(cells[column], row, static_cast<int>(column));
+  for (QWidget* cell : std::span(cells).subspan(1)) setTabOrder(std::exchange(lastCell_, cell), cell);
   return cells;
 }
 
@@ -113,6 +117,7 @@ void RightsPage::AddNamedRow(Account account) {
   if (!shown_.insert(account).second) return;
   const std::vector<QWidget*> cells = AddRow(
       FormatText(account.group ? text::kNamedGroupRow : text::kUserRow, NameOfAccount(account)), 0, account);
+  for (QWidget* cell : cells) cell->show();  // now, so that they count and can take the focus
   connect(static_cast<QPushButton*>(cells.back()), &QPushButton::clicked, this, [=, this] {
     for (QWidget* cell : cells) cell->hide();
     std::erase_if(bits_, [&](const Bit& bit) { return bit.account == account; });
@@ -134,8 +139,14 @@ void RightsPage::AskForAccount(bool group) {
   removed_.erase(*account);
   added_.insert(*account);
   for (const Bit& bit : bits_)
-    if (bit.account == account && bit.value == kReadBit) bit.box->setChecked(true);
+    if (bit.account == account && bit.value == kReadBit) {
+      bit.box->setChecked(true);
+      bit.box->setFocus();
+    }
   touched_ = true;
+  // A dialog with a least width of its own does not widen by itself.
+  const int missing = layout()->sizeHint().width() - width();
+  if (missing > 0) window()->setMinimumWidth(window()->width() + missing);
 }
 
 std::optional<Account> RightsPage::FindOrTell(const std::string& name, bool group) {

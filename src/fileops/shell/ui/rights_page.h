@@ -38,6 +38,7 @@ class RightsPage : public QWidget {
   const std::vector<Rights> entries_;
   QLineEdit *owner_, *group_;
   QGridLayout* grid_;
+  QWidget* lastCell_;  // in the order of the Tab key
   std::vector<Bit> bits_;
   std::set<Account> shown_, added_, removed_;
   bool touched_ = false;

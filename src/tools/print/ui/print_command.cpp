@@ -52,7 +52,9 @@ void PrintFileListCommand(QWidget* window, bool withSubfolders) {
     return PrintFileList(window, std::move(list));
   }
   for (const int row : panel.PrepareSelection()) list.entries.push_back(panel.List()[row]);
-  if (list.entries.empty()) return (void)Box(window, LoadLangString(kNoFilesSelected));
+  if (list.entries.empty())
+    return (void)Box(window, LoadLangString(kNoFilesSelected), "Zarvane", BoxButtons::Ok,
+                     BoxIcon::Information);
   if (!withSubfolders || !ListsLocalFiles(panel))
     AppendSizeLine(list.entries);
   else if (!AddSubfolders(window, panel, list.entries))

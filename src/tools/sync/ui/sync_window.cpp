@@ -337,12 +337,14 @@ class TCmpForm : public Dialog {
   WindowWorker worker_;
 };
 
-void WarnOfDatesOnce(QWidget* window) {
+// The help follows when `form` is there, which would else raise the main window over it.
+void WarnOfDatesOnce(QWidget* window, QWidget* form) {
   IniFile settings = MainSettings();
   if (!settings.GetInt("Configuration", "FirstFTPSync", 1)) return;
   (void)settings.Set("Configuration", "FirstFTPSync", "0");
   Box(window, LoadLangString(kFtpWarning), "Zarvane", BoxButtons::Ok, BoxIcon::Warning);
-  ShowHelpTopic(kHelp, window);
+  constexpr int kFormIsShownMs = 300;
+  QTimer::singleShot(kFormIsShownMs, form, [form] { ShowHelpTopic(kHelp, form); });
 }
 
 }  // namespace
@@ -362,8 +364,8 @@ void SyncDirectories(QWidget* window) {
 
   remote::ConnectionPtr connection = remote::ConnectionOf(Panel(kLeft).location);
   if (!connection) connection = remote::ConnectionOf(Panel(kRight).location);
-  if (connection && connection->Abilities().CanConnectTwice()) WarnOfDatesOnce(window);
   TCmpForm form(paths, connection ? connection->Settings().hostname : "");
+  if (connection && connection->Abilities().CanConnectTwice()) WarnOfDatesOnce(window, &form);
   ShowFormModal(form, window);
   PostToMainWindow({UM_REREADPANELS, kRereadLeft | kRereadRight});
 }
