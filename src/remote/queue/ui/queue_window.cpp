@@ -108,7 +108,7 @@ class QueueWindow : public QWidget {
   // Only what is painted is measured.
   void PaintLine(QPainter& painter, int row, const QRect& place, RowLook look) {
     list_->PaintRowBackground(painter, place, look);
-    const std::optional<QueueEntry> entry = queue->At(shown_.gone + row);
+    const std::optional<QueueEntry> entry = queue->At(queue->Look().gone + row);  // it goes on between looks
     if (!entry) return;
     const QString line = ToQt(DisplayName(LineOf(*entry)));
     widest_ = std::max(widest_, list_->fontMetrics().horizontalAdvance(line) + 2 * kTextMargin);
