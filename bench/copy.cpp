@@ -3,11 +3,11 @@
 #include <memory>
 
 #include "bench.h"
-#include "fileops/copy_worker.h"
-#include "fileops/delete_worker.h"
+#include "fileops/copy/copy_worker.h"
+#include "fileops/delete/delete_worker.h"
 #include "foundation/text/path_text.h"
+#include "platform/drives/volumes.h"
 #include "platform/paths.h"
-#include "platform/volumes.h"
 
 namespace {
 

@@ -2,7 +2,7 @@
 #include <cstdio>
 
 #include "bench.h"
-#include "platform/folders.h"
+#include "platform/files/folders.h"
 #include "platform/paths.h"
 #include "platform/unicode.h"
 

@@ -4,7 +4,7 @@
 #include <cstdio>
 
 #include "bench.h"
-#include "platform/programs.h"
+#include "platform/process/programs.h"
 
 int SilentHost::Refuse(const std::string& text) {
   std::fprintf(stderr, "%s\n", text.c_str());

@@ -9,7 +9,7 @@
 #include "foundation/files/find_rec.h"
 #include "foundation/text/path_text.h"
 #include "platform/paths.h"
-#include "platform/programs.h"
+#include "platform/process/programs.h"
 
 namespace {
 

@@ -6,7 +6,7 @@
 #include <functional>
 
 #include "bench.h"
-#include "foundation/ui/list_control.h"
+#include "foundation/ui/controls/list_control.h"
 
 namespace {
 

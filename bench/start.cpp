@@ -13,7 +13,7 @@
 #include "bench.h"
 #include "foundation/ui/dialog.h"
 #include "panels/model/panel_state.h"
-#include "platform/termination.h"
+#include "platform/process/termination.h"
 
 namespace {
 

@@ -5,7 +5,7 @@
 #include "bench.h"
 #include "foundation/files/file_system.h"
 #include "foundation/files/work_folder.h"
-#include "platform/folders.h"
+#include "platform/files/folders.h"
 #include "platform/paths.h"
 #include "tools/sync/sync_run.h"
 

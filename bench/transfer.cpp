@@ -6,7 +6,7 @@
 #include "foundation/text/path_text.h"
 #include "foundation/text/url_text.h"
 #include "platform/paths.h"
-#include "platform/programs.h"
+#include "platform/process/programs.h"
 #include "remote/ftp/ftp_client.h"
 #include "remote/http/http_get.h"
 #include "remote/tree_transfer.h"

@@ -7,7 +7,7 @@
 #include "archives/unpack/unpack.h"
 #include "bench.h"
 #include "platform/paths.h"
-#include "platform/programs.h"
+#include "platform/process/programs.h"
 
 using namespace archives;
 

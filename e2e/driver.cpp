@@ -13,7 +13,7 @@
 #include "foundation/ui/dialog.h"
 #include "foundation/ui/qt_text.h"
 #include "platform/paths.h"
-#include "platform/termination.h"
+#include "platform/process/termination.h"
 
 const fs::path& Home() {
   static const fs::path home = std::getenv("HOME");

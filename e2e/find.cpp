@@ -7,7 +7,7 @@
 
 #include "commands/commands.h"
 #include "driver.h"
-#include "foundation/ui/controls.h"
+#include "foundation/ui/controls/controls.h"
 #include "panels/model/panel_state.h"
 
 namespace {

@@ -7,7 +7,7 @@
 
 #include "driver.h"
 #include "foundation/ui/qt_text.h"
-#include "platform/termination.h"
+#include "platform/process/termination.h"
 
 namespace {
 

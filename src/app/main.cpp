@@ -18,9 +18,9 @@
 #include "foundation/ui/await.h"
 #include "foundation/ui/desktop.h"
 #include "foundation/ui/dialog.h"
+#include "foundation/ui/dialogs/input_dialogs.h"
+#include "foundation/ui/dialogs/progress_window.h"
 #include "foundation/ui/gui_host.h"
-#include "foundation/ui/input_dialogs.h"
-#include "foundation/ui/progress_window.h"
 #include "mainwin/actions/open_item.h"
 #include "mainwin/actions/panel_commands.h"
 #include "mainwin/actions/ui/tab_commands.h"
@@ -31,7 +31,7 @@
 #include "mainwin/info/ui/info_commands.h"
 #include "mainwin/input/ui/user_input.h"
 #include "mainwin/stale_work_folder.h"
-#include "mainwin/ui/connection_controls.h"
+#include "mainwin/ui/bars/connection_controls.h"
 #include "mainwin/ui/end_program.h"
 #include "mainwin/ui/fonts.h"
 #include "mainwin/ui/help_window.h"
@@ -43,13 +43,13 @@
 #include "mainwin/viewing/ui/view_commands.h"
 #include "panels/model/color_filters.h"
 #include "panels/model/search_options.h"
-#include "panels/model/tree_cache.h"
+#include "panels/tree/tree_cache.h"
 #include "panels/ui/tree_chooser.h"
-#include "platform/environment.h"
-#include "platform/instances.h"
+#include "platform/drives/volumes.h"
 #include "platform/paths.h"
-#include "platform/termination.h"
-#include "platform/volumes.h"
+#include "platform/process/environment.h"
+#include "platform/process/instances.h"
+#include "platform/process/termination.h"
 #include "remote/connections/ui/remote_commands.h"
 #include "remote/queue/ui/queue_commands.h"
 #include "tools/find/ui/find_window.h"
@@ -90,7 +90,7 @@ void ConnectUpwards(Application& application, TZARVANE& window, TrayIcon& tray) 
   SetOpenWith([&](const std::string& path) { return ShowOpenWith(&window, path); });
   Inputs().chooseFolder = ChooseDirWithTree;
   Inputs().savedSelections = [] { return SavedSelections(MainSettings()); };
-  CopiesElsewhere().queue = remote::QueueCopies;
+  SetCopyQueue(remote::QueueCopies);
   Inputs().defineSearch = tools::DefineSearchTemplate;
   SetTreePrinter(tools::PrintTree);
   OnFolderCreated(NoteCreatedDir);

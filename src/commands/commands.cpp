@@ -4,7 +4,7 @@
 
 #include "commands/subsystem.h"
 #include "panels/load.h"
-#include "panels/model/tree_cache.h"
+#include "panels/tree/tree_cache.h"
 
 bool KnownCommand(int number) {
   return std::ranges::count(kNamedCommands, number) > 0 || number == kFindFilesFrom ||

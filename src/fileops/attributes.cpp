@@ -4,7 +4,7 @@
 
 #include "foundation/files/tree_walk.h"
 #include "foundation/text/path_text.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 
 namespace {
 

@@ -6,7 +6,7 @@
 #include <string_view>
 
 #include "foundation/text/dos_time.h"
-#include "platform/open_folder.h"
+#include "platform/files/open_folder.h"
 
 // What the user chose. Plug-ins use the same record for their own entries.
 struct AttributeChoices {

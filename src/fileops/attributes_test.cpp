@@ -3,9 +3,9 @@
 #include <gtest/gtest.h>
 #include <unistd.h>
 
-#include "platform/environment.h"
-#include "platform/files.h"
-#include "platform/programs.h"
+#include "platform/files/files.h"
+#include "platform/process/environment.h"
+#include "platform/process/programs.h"
 #include "platform/test_support.h"
 
 namespace {

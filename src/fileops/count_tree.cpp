@@ -6,7 +6,7 @@
 #include "foundation/text/number_text.h"
 #include "foundation/text/path_text.h"
 #include "foundation/texts.h"
-#include "platform/volumes.h"
+#include "platform/drives/volumes.h"
 
 namespace {
 

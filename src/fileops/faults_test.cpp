@@ -10,12 +10,12 @@
 #include <map>
 #include <thread>
 
-#include "fileops/copy_engine.h"
+#include "fileops/copy/copy_engine.h"
 #include "fileops/test_support.h"
 #include "foundation/files/find_rec.h"
 #include "foundation/files/tree_walk.h"
 #include "platform/clock.h"
-#include "platform/folders.h"
+#include "platform/files/folders.h"
 #include "platform/paths.h"
 
 namespace {

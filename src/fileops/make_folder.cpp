@@ -7,8 +7,8 @@
 #include "foundation/files/find_rec.h"
 #include "foundation/text/path_text.h"
 #include "foundation/texts.h"
-#include "panels/model/tree_cache.h"
-#include "platform/folders.h"
+#include "panels/tree/tree_cache.h"
+#include "platform/files/folders.h"
 #include "platform/paths.h"
 
 namespace {

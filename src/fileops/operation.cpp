@@ -3,7 +3,7 @@
 #include "fileops/file_texts.h"
 #include "foundation/text/path_text.h"
 #include "foundation/texts.h"
-#include "panels/model/tree_cache.h"
+#include "panels/tree/tree_cache.h"
 
 namespace {
 constexpr std::int64_t kUnwrittenLimit = 32 << 20;

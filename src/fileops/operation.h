@@ -11,7 +11,7 @@
 #include <utility>
 
 #include "commands/operation_kind.h"
-#include "fileops/copy_speed.h"
+#include "fileops/copy/copy_speed.h"
 #include "fileops/entry_filter.h"
 #include "fileops/guards/folder_views.h"
 #include "fileops/guards/known_folders.h"
@@ -20,7 +20,7 @@
 #include "fileops/travelling_comments.h"
 #include "foundation/work/operation_host.h"
 #include "foundation/work/progress.h"
-#include "platform/volumes.h"
+#include "platform/drives/volumes.h"
 
 // The numbers are stored in background lists and tested by the queue.
 enum CopyResult : int {

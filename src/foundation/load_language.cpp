@@ -4,7 +4,7 @@
 #include "foundation/text/charset.h"
 #include "foundation/text/path_text.h"
 #include "foundation/texts.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 #include "platform/unicode.h"
 
 namespace {

@@ -1,6 +1,6 @@
 #include "foundation/settings.h"
 
-#include "platform/files.h"
+#include "platform/files/files.h"
 #include "platform/test_support.h"
 
 namespace {

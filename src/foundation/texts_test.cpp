@@ -7,7 +7,7 @@
 #include <thread>
 
 #include "foundation/language_file.h"
-#include "platform/environment.h"
+#include "platform/process/environment.h"
 #include "platform/test_support.h"
 
 extern const std::string_view BuiltInTexts;

@@ -5,8 +5,8 @@
 #include <vector>
 
 #include "foundation/controls/rect.h"
-#include "panels/drive_glyph.h"
-#include "platform/volumes.h"
+#include "panels/drawing/drive_glyph.h"
+#include "platform/drives/volumes.h"
 
 struct DriveButton {
   char character = 'c';  // lower-case letter, digit of a connection or "\"

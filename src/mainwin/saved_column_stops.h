@@ -5,7 +5,7 @@
 #include <optional>
 #include <string>
 
-#include "panels/column_stops.h"
+#include "panels/drawing/column_stops.h"
 
 struct SavedStops {
   ColumnStops stops;

@@ -7,9 +7,9 @@
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
 #include "platform/ascii.h"
-#include "platform/files.h"
-#include "platform/instances.h"
+#include "platform/files/files.h"
 #include "platform/paths.h"
+#include "platform/process/instances.h"
 
 namespace {
 

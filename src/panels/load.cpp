@@ -6,13 +6,13 @@
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
 #include "foundation/texts.h"
-#include "panels/icon_queue.h"
+#include "panels/drawing/icon_queue.h"
 #include "panels/model/color_filters.h"
 #include "panels/model/panel_colors.h"
 #include "panels/model/shell_place.h"
-#include "panels/model/tree_cache.h"
 #include "panels/place_provider.h"
-#include "panels/tree_panel.h"
+#include "panels/tree/tree_cache.h"
+#include "panels/tree/tree_panel.h"
 #include "platform/paths.h"
 
 namespace {

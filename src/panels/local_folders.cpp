@@ -5,9 +5,9 @@
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
 #include "foundation/texts.h"
-#include "panels/model/tree_cache.h"
-#include "panels/tree_panel.h"
-#include "platform/folders.h"
+#include "panels/tree/tree_cache.h"
+#include "panels/tree/tree_panel.h"
+#include "platform/files/folders.h"
 
 namespace {
 

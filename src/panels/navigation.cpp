@@ -10,7 +10,7 @@
 #include "panels/model/shell_place.h"
 #include "panels/place_provider.h"
 #include "panels/tabs/folder_tabs.h"
-#include "panels/tree_panel.h"
+#include "panels/tree/tree_panel.h"
 
 namespace {
 

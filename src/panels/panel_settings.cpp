@@ -12,7 +12,7 @@
 #include "panels/model/panel_state.h"
 #include "panels/model/view_mode.h"
 #include "panels/tabs/saved_tabs.h"
-#include "platform/volumes.h"
+#include "platform/drives/volumes.h"
 
 namespace {
 

@@ -15,9 +15,9 @@
 #include "panels/place_provider.h"
 #include "platform/ascii.h"
 #include "platform/desktop/network.h"
-#include "platform/folders.h"
+#include "platform/drives/volumes.h"
+#include "platform/files/folders.h"
 #include "platform/paths.h"
-#include "platform/volumes.h"
 
 namespace {
 

@@ -13,9 +13,9 @@
 #include "panels/load.h"
 #include "panels/model/match_file.h"
 #include "panels/place_provider.h"
+#include "platform/drives/volumes.h"
 #include "platform/paths.h"
 #include "platform/unicode.h"
-#include "platform/volumes.h"
 
 namespace {
 

@@ -8,7 +8,7 @@
 #include <thread>
 
 #include "platform/ascii.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 #include "platform/paths.h"
 #include "platform/unicode.h"
 

@@ -5,8 +5,8 @@
 
 #include <thread>
 
-#include "platform/environment.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
+#include "platform/process/environment.h"
 #include "platform/test_support.h"
 
 class IniFileTest : public PrivateFolders {};

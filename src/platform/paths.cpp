@@ -11,9 +11,9 @@
 #include <vector>
 
 #include "platform/ascii.h"
-#include "platform/drive_map.h"
-#include "platform/environment.h"
+#include "platform/drives/drive_map.h"
 #include "platform/host_path.h"
+#include "platform/process/environment.h"
 
 namespace {
 

@@ -3,11 +3,11 @@
 #include <algorithm>
 
 #include "platform/ascii.h"
-#include "platform/environment.h"
+#include "platform/desktop/file_types.h"
 #include "platform/escapes.h"
-#include "platform/file_types.h"
 #include "platform/ini_file.h"
 #include "platform/paths.h"
+#include "platform/process/environment.h"
 #include "platform/unicode.h"
 
 namespace {

@@ -9,7 +9,7 @@
 #include <fstream>
 
 #include "platform/ascii.h"
-#include "platform/environment.h"
+#include "platform/process/environment.h"
 
 namespace {
 

@@ -6,9 +6,9 @@
 #include <fstream>
 #include <sstream>
 
-#include "platform/drive_map.h"
-#include "platform/environment.h"
+#include "platform/drives/drive_map.h"
 #include "platform/paths.h"
+#include "platform/process/environment.h"
 
 namespace {
 constexpr std::pair<const char*, const char*> kFolders[] = {

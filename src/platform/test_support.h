@@ -8,7 +8,7 @@
 #include <utility>
 #include <vector>
 
-#include "platform/programs.h"
+#include "platform/process/programs.h"
 
 class PrivateFolders : public testing::Test {
  protected:

@@ -5,7 +5,7 @@
 #include <chrono>
 
 #include "platform/clock.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 
 namespace remote {
 namespace {

@@ -9,7 +9,7 @@
 #include <vector>
 
 #include "foundation/test_support.h"
-#include "platform/programs.h"
+#include "platform/process/programs.h"
 #include "platform/socket.h"
 #include "remote/connection_settings.h"
 #include "remote/transport_events.h"

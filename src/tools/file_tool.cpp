@@ -8,8 +8,8 @@
 #include "foundation/files/entry_target.h"
 #include "foundation/text/path_text.h"
 #include "foundation/texts.h"
+#include "platform/files/replacing.h"
 #include "platform/paths.h"
-#include "platform/replacing.h"
 #include "platform/unicode.h"
 
 namespace tools {

@@ -9,7 +9,7 @@
 
 #include "foundation/work/operation_host.h"
 #include "foundation/work/progress.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 
 namespace tools {
 

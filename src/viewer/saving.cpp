@@ -3,7 +3,7 @@
 #include <chrono>
 
 #include "foundation/text/path_text.h"
-#include "platform/replacing.h"
+#include "platform/files/replacing.h"
 
 namespace viewer {
 

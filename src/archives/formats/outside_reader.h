@@ -8,7 +8,7 @@
 
 #include "archives/archive.h"
 #include "foundation/files/work_folder.h"
-#include "platform/programs.h"
+#include "platform/process/programs.h"
 
 namespace archives {
 

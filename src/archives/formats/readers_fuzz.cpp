@@ -4,8 +4,8 @@
 
 #include "archives/table_of_contents.h"
 #include "foundation/text/path_text.h"
-#include "platform/environment.h"
 #include "platform/paths.h"
+#include "platform/process/environment.h"
 
 using namespace archives;
 

@@ -2,7 +2,7 @@
 
 #include "foundation/files/find_rec.h"
 #include "foundation/text/path_text.h"
-#include "platform/folders.h"
+#include "platform/files/folders.h"
 #include "platform/paths.h"
 
 namespace archives {

@@ -6,7 +6,7 @@
 #include <string_view>
 
 #include "foundation/work/operation_host.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 
 namespace archives {
 

@@ -12,9 +12,9 @@
 #include "foundation/files/tree_walk.h"
 #include "foundation/text/path_text.h"
 #include "foundation/texts.h"
-#include "panels/model/tree_cache.h"
-#include "platform/link_text.h"
-#include "platform/open_folder.h"
+#include "panels/tree/tree_cache.h"
+#include "platform/files/link_text.h"
+#include "platform/files/open_folder.h"
 #include "platform/paths.h"
 
 namespace archives {

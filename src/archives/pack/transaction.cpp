@@ -5,8 +5,8 @@
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
 #include "foundation/texts.h"
+#include "platform/files/replacing.h"
 #include "platform/paths.h"
-#include "platform/replacing.h"
 #include "platform/unicode.h"
 
 namespace archives {

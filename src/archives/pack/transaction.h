@@ -9,7 +9,7 @@
 #include "archives/pack/pack_error.h"
 #include "archives/pack/pack_output.h"
 #include "fileops/operation.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 
 namespace archives {
 

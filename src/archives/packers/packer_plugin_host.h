@@ -10,7 +10,7 @@
 
 #include "foundation/work/operation_host.h"
 #include "packer_plugin.h"
-#include "platform/shared_library.h"
+#include "platform/process/shared_library.h"
 
 namespace archives {
 

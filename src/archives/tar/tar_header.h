@@ -5,7 +5,7 @@
 #include <optional>
 #include <string>
 
-#include "platform/files.h"
+#include "platform/files/files.h"
 
 namespace archives {
 

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "archives/archive_place.h"
-#include "platform/programs.h"
+#include "platform/process/programs.h"
 
 class QWidget;
 

@@ -20,7 +20,7 @@
 #include "foundation/text/path_text.h"
 #include "foundation/texts.h"
 #include "foundation/ui/await.h"
-#include "foundation/ui/input_dialogs.h"
+#include "foundation/ui/dialogs/input_dialogs.h"
 #include "foundation/ui/message_box.h"
 #include "platform/paths.h"
 

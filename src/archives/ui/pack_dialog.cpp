@@ -23,7 +23,7 @@
 #include "foundation/texts.h"
 #include "foundation/ui/await.h"
 #include "foundation/ui/dialog.h"
-#include "foundation/ui/input_dialogs.h"
+#include "foundation/ui/dialogs/input_dialogs.h"
 #include "foundation/ui/line_text.h"
 #include "foundation/ui/qt_text.h"
 #include "foundation/ui/translate.h"

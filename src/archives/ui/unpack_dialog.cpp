@@ -6,9 +6,9 @@
 #include <QPushButton>
 
 #include "foundation/texts.h"
-#include "foundation/ui/controls.h"
+#include "foundation/ui/controls/controls.h"
 #include "foundation/ui/dialog.h"
-#include "foundation/ui/input_dialogs.h"
+#include "foundation/ui/dialogs/input_dialogs.h"
 #include "foundation/ui/line_text.h"
 #include "foundation/ui/qt_text.h"
 #include "foundation/ui/translate.h"

@@ -10,7 +10,7 @@
 #include "foundation/text/path_text.h"
 #include "foundation/texts.h"
 #include "platform/clock.h"
-#include "platform/links.h"
+#include "platform/files/links.h"
 #include "platform/paths.h"
 
 namespace archives {

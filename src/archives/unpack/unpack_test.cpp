@@ -14,7 +14,7 @@
 #include "foundation/files/checksums.h"
 #include "foundation/settings.h"
 #include "platform/ascii.h"
-#include "platform/environment.h"
+#include "platform/process/environment.h"
 
 namespace archives {
 namespace {

@@ -9,8 +9,8 @@
 #include "foundation/settings.h"
 #include "foundation/text/charset.h"
 #include "foundation/texts.h"
+#include "platform/drives/volumes.h"
 #include "platform/unicode.h"
-#include "platform/volumes.h"
 
 namespace archives {
 namespace {

@@ -12,8 +12,8 @@
 #include <thread>
 
 #include "fileops/attributes.h"
-#include "fileops/copy_worker.h"
-#include "fileops/delete_worker.h"
+#include "fileops/copy/copy_worker.h"
+#include "fileops/delete/delete_worker.h"
 #include "fileops/file_texts.h"
 #include "fileops/overwrite.h"
 #include "fileops/test_support.h"

@@ -3,7 +3,7 @@
 #include "foundation/files/find_rec.h"
 #include "foundation/files/tree_walk.h"
 #include "foundation/text/path_text.h"
-#include "platform/moving.h"
+#include "platform/files/moving.h"
 
 namespace {
 

@@ -2,7 +2,7 @@
 
 #include "foundation/text/path_text.h"
 #include "panels/model/file_item.h"
-#include "platform/moving.h"
+#include "platform/files/moving.h"
 
 KnownFolders::Place KnownFolders::PlaceOf(const OpenFolder* folder) {
   Entry entry;

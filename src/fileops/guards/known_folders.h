@@ -8,7 +8,7 @@
 #include <string_view>
 #include <vector>
 
-#include "platform/open_folder.h"
+#include "platform/files/open_folder.h"
 
 struct FileData;
 

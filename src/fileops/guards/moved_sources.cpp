@@ -2,7 +2,7 @@
 
 #include <utility>
 
-#include "fileops/file_questions.h"
+#include "fileops/copy/file_questions.h"
 #include "fileops/file_texts.h"
 #include "fileops/overwrite.h"
 #include "foundation/text/path_text.h"

@@ -12,8 +12,8 @@
 #include <string_view>
 
 #include "fileops/guards/written_files.h"
-#include "platform/moving.h"
-#include "platform/open_folder.h"
+#include "platform/files/moving.h"
+#include "platform/files/open_folder.h"
 
 struct Operation;
 enum CopyResult : int;

@@ -8,7 +8,7 @@
 #include "foundation/text/path_text.h"
 #include "foundation/texts.h"
 #include "platform/paths.h"
-#include "platform/programs.h"
+#include "platform/process/programs.h"
 #include "platform/registry.h"
 
 namespace shell {

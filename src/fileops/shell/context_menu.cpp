@@ -12,9 +12,9 @@
 #include "panels/model/shell_place.h"
 #include "panels/result_list.h"
 #include "platform/ascii.h"
+#include "platform/drives/volumes.h"
 #include "platform/paths.h"
 #include "platform/unicode.h"
-#include "platform/volumes.h"
 
 namespace shell {
 namespace {

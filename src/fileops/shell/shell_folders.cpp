@@ -19,10 +19,10 @@
 #include "panels/tabs/folder_tabs.h"
 #include "platform/ascii.h"
 #include "platform/desktop/desktop_folders.h"
+#include "platform/desktop/trash.h"
 #include "platform/escapes.h"
-#include "platform/folders.h"
+#include "platform/files/folders.h"
 #include "platform/paths.h"
-#include "platform/trash.h"
 
 namespace shell {
 namespace {

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "fileops/copy_engine.h"
+#include "fileops/copy/copy_engine.h"
 #include "fileops/panel_entries.h"
 #include "fileops/shell/associations.h"
 #include "fileops/shell/context_menu.h"
@@ -14,11 +14,11 @@
 #include "panels/model/shell_place.h"
 #include "panels/navigation.h"
 #include "panels/test_support.h"
-#include "platform/link_text.h"
-#include "platform/links.h"
+#include "platform/desktop/trash.h"
+#include "platform/files/link_text.h"
+#include "platform/files/links.h"
 #include "platform/paths.h"
 #include "platform/registry.h"
-#include "platform/trash.h"
 
 namespace shell {
 namespace {

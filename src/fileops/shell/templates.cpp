@@ -10,8 +10,8 @@
 #include "foundation/texts.h"
 #include "panels/model/file_item.h"
 #include "platform/desktop/desktop_folders.h"
-#include "platform/file_types.h"
-#include "platform/folders.h"
+#include "platform/desktop/file_types.h"
+#include "platform/files/folders.h"
 #include "platform/paths.h"
 
 namespace shell {

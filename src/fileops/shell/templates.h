@@ -5,7 +5,7 @@
 #include <string>
 #include <vector>
 
-#include "platform/programs.h"
+#include "platform/process/programs.h"
 
 namespace shell {
 

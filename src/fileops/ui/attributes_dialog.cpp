@@ -7,7 +7,7 @@
 #include <QLineEdit>
 #include <QPushButton>
 
-#include "foundation/ui/controls.h"
+#include "foundation/ui/controls/controls.h"
 #include "foundation/ui/dialog.h"
 #include "foundation/ui/qt_text.h"
 #include "foundation/ui/translate.h"

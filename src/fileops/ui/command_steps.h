@@ -4,7 +4,7 @@
 #include <future>
 #include <optional>
 
-#include "fileops/copy_plan.h"
+#include "fileops/copy/copy_plan.h"
 #include "fileops/guards/known_folders.h"
 #include "fileops/panel_entries.h"
 #include "panels/model/side.h"

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <memory>
 
-#include "fileops/copy_plan.h"
-#include "fileops/copy_worker.h"
+#include "fileops/copy/copy_plan.h"
+#include "fileops/copy/copy_worker.h"
 #include "fileops/file_texts.h"
 #include "fileops/overwrite.h"
 #include "fileops/shell/ui/transfers.h"
@@ -15,7 +15,7 @@
 #include "foundation/text/path_text.h"
 #include "foundation/texts.h"
 #include "foundation/ui/await.h"
-#include "foundation/ui/input_dialogs.h"
+#include "foundation/ui/dialogs/input_dialogs.h"
 #include "foundation/work/event_sound.h"
 
 namespace {
@@ -156,25 +156,23 @@ bool TouchesShellFolder(const CopyCommand& command) {
   return fromShell || (!command.samePanel && KindOfPath(command.target) == PlaceKind::Shell);
 }
 
+CopyQueue queueCopies;
+
 }  // namespace
 
-CopyHooks& CopiesElsewhere() {
-  static CopyHooks hooks;
-  return hooks;
+void SetCopyQueue(CopyQueue queue) {
+  queueCopies = std::move(queue);
 }
 
 void CopyMoveCommand(QWidget* window, const CopyCommand& command) {
-  GuiHost host(window);
   if (TouchesShellFolder(command)) return shell::CopyWithShellFolder(window, command);
   std::optional<PanelEntries> taken = TakeEntriesOrTell(window, command.side);
   if (!taken) return;
-  const CopyHooks& elsewhere = CopiesElsewhere();
 
   const FoldersSeen seen = LookAtFolders(*taken);
   const CopyAnswer answer = Ask(window, command, *taken);
   if (answer.result == kQueue) {
-    if (!elsewhere.queue) return ShowNotSupported(host);
-    elsewhere.queue(command.kind, *taken, ExpandTargetPath(answer.target, *taken), answer.flags);
+    queueCopies(command.kind, *taken, ExpandTargetPath(answer.target, *taken), answer.flags);
     return Panel(command.side).SetAll(false);
   }
   if (answer.result == kOk) PlanAndStart(window, command, std::move(*taken), seen, answer);

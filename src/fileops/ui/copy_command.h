@@ -32,11 +32,8 @@ struct GivenTransfer {
 };
 void StartTransfer(QWidget* window, const CopyCommand& command, PanelEntries taken, GivenTransfer transfer);
 
-// Who serves what this program part does not know. Set once at start; without it "Function not supported!".
-struct CopyHooks {
-  // Entries for the list of transfers, with a target as ExpandTargetPath gives it and the bits of overwrite::
-  std::function<void(OperationKind kind, const PanelEntries& entries, const std::string& target,
-                     std::uint32_t flags)>
-      queue;
-};
-CopyHooks& CopiesElsewhere();
+// What the copy dialog's "Queue" button calls. `target` is as ExpandTargetPath gives it, `flags` are the bits
+// of overwrite::. Set once at start.
+using CopyQueue = std::function<void(OperationKind kind, const PanelEntries& entries,
+                                     const std::string& target, std::uint32_t flags)>;
+void SetCopyQueue(CopyQueue queue);

@@ -4,8 +4,8 @@
 #include <memory>
 
 #include "fileops/count_tree.h"
-#include "fileops/delete_plan.h"
-#include "fileops/delete_worker.h"
+#include "fileops/delete/delete_plan.h"
+#include "fileops/delete/delete_worker.h"
 #include "fileops/shell/ui/transfers.h"
 #include "fileops/ui/command_steps.h"
 #include "fileops/ui/panel_job.h"

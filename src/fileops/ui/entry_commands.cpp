@@ -12,12 +12,12 @@
 #include "foundation/text/path_text.h"
 #include "foundation/texts.h"
 #include "foundation/ui/await.h"
+#include "foundation/ui/dialogs/input_dialogs.h"
 #include "foundation/ui/gui_host.h"
-#include "foundation/ui/input_dialogs.h"
 #include "foundation/ui/message_box.h"
 #include "panels/model/shell_place.h"
 #include "panels/place_provider.h"
-#include "platform/folders.h"
+#include "platform/files/folders.h"
 
 // New folders
 

@@ -9,8 +9,8 @@
 
 #include "fileops/entry_worker.h"
 #include "fileops/panel_entries.h"
+#include "foundation/ui/dialogs/progress_window.h"
 #include "foundation/ui/gui_host.h"
-#include "foundation/ui/progress_window.h"
 #include "panels/model/side.h"
 
 // Made first: worker and host need its parts. Deletes itself at the end of the job.

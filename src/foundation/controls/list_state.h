@@ -1,5 +1,5 @@
 // What a list is about, without its window: rows, cursor, top row, selection and the arithmetic of geometry.
-// The list control (foundation/ui/list_control.h) draws it and turns input into calls.
+// The list control (foundation/ui/controls/list_control.h) draws it and turns input into calls.
 #pragma once
 
 #include <functional>

@@ -5,7 +5,7 @@
 #include <string>
 
 #include "foundation/text/path_text.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 
 namespace {
 constexpr std::size_t kBlock = 1 << 20, kLook = 32 * 1024;

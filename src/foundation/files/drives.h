@@ -7,7 +7,7 @@
 #include <string>
 #include <string_view>
 
-#include "platform/volumes.h"
+#include "platform/drives/volumes.h"
 
 constexpr char DefaultRoot[] = "c:\\";
 

@@ -7,8 +7,8 @@
 #include "foundation/text/path_text.h"
 #include "foundation/texts.h"
 #include "platform/clock.h"
-#include "platform/files.h"
-#include "platform/folders.h"
+#include "platform/files/files.h"
+#include "platform/files/folders.h"
 #include "platform/paths.h"
 
 namespace {

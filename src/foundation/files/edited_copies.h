@@ -12,7 +12,7 @@
 
 #include "foundation/files/work_folder.h"
 #include "foundation/work/operation_host.h"
-#include "platform/programs.h"
+#include "platform/process/programs.h"
 
 struct EditedCopy {
   std::string path;                   // in a folder from NewCopyFolder()

@@ -4,7 +4,7 @@
 
 #include "foundation/test_support.h"
 #include "platform/clock.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 #include "platform/test_support.h"
 
 namespace {

@@ -8,7 +8,7 @@
 #include <unordered_map>
 #include <utility>
 
-#include "platform/files.h"
+#include "platform/files/files.h"
 
 // A name from outside (UTF-8 or host bytes) as a relative program path: without drive, root, "." and "..",
 // each part through NameFromHost. "" when nothing is left. In names from Unix "\" is an ordinary character.

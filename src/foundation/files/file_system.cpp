@@ -4,9 +4,9 @@
 
 #include "foundation/files/find_rec.h"
 #include "foundation/text/path_text.h"
-#include "platform/folders.h"
+#include "platform/desktop/trash.h"
+#include "platform/files/folders.h"
 #include "platform/paths.h"
-#include "platform/trash.h"
 
 namespace {
 std::function<void(std::string_view)> folderCreated;

@@ -1,5 +1,5 @@
 // Making and removing files with the rules that belong to it: missing folders are made, deleted files go to
-// the trash. Plain calls (open, rename, attributes ...) are those of platform/files.h.
+// the trash. Plain calls (open, rename, attributes ...) are those of platform/files/files.h.
 #pragma once
 
 #include <cstdint>
@@ -7,7 +7,7 @@
 #include <string>
 #include <string_view>
 
-#include "platform/files.h"
+#include "platform/files/files.h"
 
 // With `recycle` the trash's answer is final: what it refuses (io::kDenied) stays where it is. `evenReadOnly`
 // deletes files without write permission too.

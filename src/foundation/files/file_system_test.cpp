@@ -6,7 +6,7 @@
 
 #include "foundation/files/drives.h"
 #include "foundation/files/find_rec.h"
-#include "platform/folders.h"
+#include "platform/files/folders.h"
 #include "platform/paths.h"
 #include "platform/test_support.h"
 

@@ -7,7 +7,7 @@
 #include "foundation/text/dos_time.h"
 #include "foundation/text/mask_list.h"
 #include "foundation/text/path_text.h"
-#include "platform/folders.h"
+#include "platform/files/folders.h"
 #include "platform/paths.h"
 
 namespace {

@@ -2,7 +2,7 @@
 
 #include <unistd.h>
 
-#include "platform/files.h"
+#include "platform/files/files.h"
 #include "platform/test_support.h"
 
 namespace {

@@ -4,9 +4,9 @@
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
 #include "foundation/texts.h"
-#include "platform/environment.h"
-#include "platform/file_types.h"
+#include "platform/desktop/file_types.h"
 #include "platform/paths.h"
+#include "platform/process/environment.h"
 #include "platform/registry.h"
 
 namespace {

@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "foundation/work/operation_host.h"
-#include "platform/programs.h"
+#include "platform/process/programs.h"
 
 // A document that is no program starts with the program that opens it.
 [[nodiscard]] IoError RunProgram(const Command& command, Process* keep = nullptr);

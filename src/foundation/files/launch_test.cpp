@@ -3,7 +3,7 @@
 #include <sys/stat.h>
 
 #include "foundation/settings.h"
-#include "platform/environment.h"
+#include "platform/process/environment.h"
 #include "platform/test_support.h"
 
 TEST(StoredCommand, PutsThePathWhereItBelongs) {

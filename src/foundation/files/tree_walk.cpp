@@ -4,8 +4,8 @@
 #include <utility>
 
 #include "foundation/text/path_text.h"
+#include "platform/drives/volumes.h"
 #include "platform/paths.h"
-#include "platform/volumes.h"
 
 namespace {
 // Deeper down only the last two folders are kept open: a process may have few open files.

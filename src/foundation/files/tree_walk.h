@@ -15,9 +15,9 @@
 #include <string_view>
 #include <vector>
 
-#include "platform/files.h"
-#include "platform/folders.h"
-#include "platform/open_folder.h"
+#include "platform/files/files.h"
+#include "platform/files/folders.h"
+#include "platform/files/open_folder.h"
 
 struct TreeStep {
   enum Kind {

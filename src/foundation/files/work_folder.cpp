@@ -4,7 +4,7 @@
 
 #include "foundation/files/tree_walk.h"
 #include "foundation/text/path_text.h"
-#include "platform/folders.h"
+#include "platform/files/folders.h"
 #include "platform/paths.h"
 
 std::string NewCopyFolder() {

@@ -4,8 +4,8 @@
 #include <mutex>
 
 #include "platform/ascii.h"
-#include "platform/environment.h"
 #include "platform/paths.h"
+#include "platform/process/environment.h"
 #include "platform/unicode.h"
 
 namespace {

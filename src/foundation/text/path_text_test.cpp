@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "platform/environment.h"
+#include "platform/process/environment.h"
 
 TEST(PathText, Kinds) {
   struct {

@@ -11,9 +11,9 @@
 #include "foundation/texts.h"
 #include "foundation/ui/await.h"
 #include "foundation/ui/dialog.h"
+#include "foundation/ui/dialogs/progress_window.h"
 #include "foundation/ui/keys.h"
 #include "foundation/ui/message_box.h"
-#include "foundation/ui/progress_window.h"
 
 namespace {
 

@@ -3,7 +3,7 @@
 
 #include <gtest/gtest.h>
 
-#include "platform/termination.h"
+#include "platform/process/termination.h"
 
 int main(int argc, char** argv) {
   testing::InitGoogleTest(&argc, argv);

@@ -13,7 +13,7 @@
 #include <vector>
 
 #include "foundation/ui/application.h"
-#include "foundation/ui/progress_window.h"
+#include "foundation/ui/dialogs/progress_window.h"
 #include "foundation/work/messages.h"
 #include "foundation/work/worker_thread.h"
 

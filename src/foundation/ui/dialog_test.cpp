@@ -14,9 +14,9 @@
 
 #include "foundation/ui/application.h"
 #include "foundation/ui/await.h"
+#include "foundation/ui/dialogs/progress_window.h"
 #include "foundation/ui/gui_host.h"
 #include "foundation/ui/message_box.h"
-#include "foundation/ui/progress_window.h"
 #include "foundation/ui/qt_text.h"
 #include "foundation/work/messages.h"
 

@@ -7,10 +7,10 @@
 #include <utility>
 
 #include "foundation/ui/dialog.h"
-#include "foundation/ui/drive_dialogs.h"
-#include "foundation/ui/input_dialogs.h"
+#include "foundation/ui/dialogs/drive_dialogs.h"
+#include "foundation/ui/dialogs/input_dialogs.h"
+#include "foundation/ui/dialogs/progress_window.h"
 #include "foundation/ui/message_box.h"
-#include "foundation/ui/progress_window.h"
 
 struct GuiHost::Place {
   QPointer<QWidget> window;

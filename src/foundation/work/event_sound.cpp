@@ -3,7 +3,7 @@
 #include "foundation/settings.h"
 #include "platform/clock.h"
 #include "platform/paths.h"
-#include "platform/programs.h"
+#include "platform/process/programs.h"
 
 namespace {
 thread_local std::int64_t operationStart = 0;

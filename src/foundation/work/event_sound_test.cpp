@@ -4,8 +4,8 @@
 
 #include "foundation/settings.h"
 #include "platform/clock.h"
-#include "platform/environment.h"
 #include "platform/paths.h"
+#include "platform/process/environment.h"
 #include "platform/test_support.h"
 
 namespace {

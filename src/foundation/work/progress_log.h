@@ -1,5 +1,5 @@
 // What a running operation reports line by line, beside its Progress. Any thread may add lines; a window may
-// show them (foundation/ui/progress_log_window.h).
+// show them (foundation/ui/dialogs/progress_log_window.h).
 #pragma once
 
 #include <cstdint>

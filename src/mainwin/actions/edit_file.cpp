@@ -12,7 +12,7 @@
 #include "mainwin/viewing/view_entries.h"
 #include "panels/load.h"
 #include "panels/model/panel_state.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 #include "platform/paths.h"
 
 namespace {

@@ -18,8 +18,8 @@
 #include "panels/place_provider.h"
 #include "panels/result_list.h"
 #include "panels/tabs/folder_tabs.h"
-#include "panels/tree_panel.h"
-#include "platform/folders.h"
+#include "panels/tree/tree_panel.h"
+#include "platform/files/folders.h"
 #include "platform/paths.h"
 #include "platform/registry.h"
 

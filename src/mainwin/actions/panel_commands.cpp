@@ -12,7 +12,7 @@
 #include "panels/navigation.h"
 #include "panels/selection.h"
 #include "panels/tabs/folder_tabs.h"
-#include "panels/tree_panel.h"
+#include "panels/tree/tree_panel.h"
 #include "panels/write_errors.h"
 
 namespace {

@@ -3,7 +3,7 @@
 #include <memory>
 
 #include "archives/pack/panel_changes.h"
-#include "fileops/copy_engine.h"
+#include "fileops/copy/copy_engine.h"
 #include "fileops/overwrite.h"
 #include "foundation/files/find_rec.h"
 #include "foundation/text/path_text.h"
@@ -13,7 +13,7 @@
 #include "panels/place_provider.h"
 #include "panels/result_list.h"
 #include "panels/write_errors.h"
-#include "platform/folders.h"
+#include "platform/files/folders.h"
 #include "platform/paths.h"
 
 std::string RenameTarget(std::string_view path, std::string_view typed) {

@@ -2,7 +2,7 @@
 // when one of them has ended.
 #pragma once
 
-#include "platform/programs.h"
+#include "platform/process/programs.h"
 
 // `commandLine`: its messages went nowhere, so a failure beeps, and a missing program is told.
 void RereadWhenEnded(const Process& process, bool commandLine = false);

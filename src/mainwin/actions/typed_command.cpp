@@ -18,13 +18,13 @@
 #include "mainwin/actions/started_programs.h"
 #include "panels/load.h"
 #include "panels/model/shell_place.h"
-#include "panels/model/tree_cache.h"
 #include "panels/navigation.h"
 #include "panels/place_provider.h"
 #include "panels/tabs/folder_tabs.h"
-#include "platform/environment.h"
-#include "platform/folders.h"
+#include "panels/tree/tree_cache.h"
+#include "platform/files/folders.h"
 #include "platform/paths.h"
+#include "platform/process/environment.h"
 #include "platform/unicode.h"
 
 namespace {

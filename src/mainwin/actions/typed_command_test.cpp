@@ -11,8 +11,8 @@
 #include "panels/model/panel_state.h"
 #include "panels/test_support.h"
 #include "platform/clock.h"
-#include "platform/environment.h"
 #include "platform/paths.h"
+#include "platform/process/environment.h"
 
 namespace {
 

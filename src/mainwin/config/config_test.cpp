@@ -6,7 +6,7 @@
 #include "mainwin/config/languages.h"
 #include "mainwin/config/special_options.h"
 #include "mainwin/config/zip_nt.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 #include "platform/test_support.h"
 
 namespace config {

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "foundation/text/path_text.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 
 namespace config {
 namespace {

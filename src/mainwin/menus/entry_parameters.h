@@ -7,7 +7,7 @@
 #include <vector>
 
 #include "panels/model/panel_state.h"
-#include "platform/programs.h"
+#include "platform/process/programs.h"
 
 struct Parameter {
   enum class Kind { Text, Name, Folder };  // Name: of a file, with or without its path

@@ -7,7 +7,7 @@
 #include "foundation/text/path_text.h"
 #include "foundation/texts.h"
 #include "platform/ascii.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 #include "platform/paths.h"
 #include "platform/unicode.h"
 

@@ -6,7 +6,7 @@
 #include <functional>
 #include <memory>
 
-#include "foundation/ui/controls.h"
+#include "foundation/ui/controls/controls.h"
 
 class Divider : public QWidget {
  public:

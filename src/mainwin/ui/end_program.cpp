@@ -10,8 +10,8 @@
 #include "foundation/ui/dialog.h"
 #include "foundation/ui/message_box.h"
 #include "panels/load.h"
-#include "platform/instances.h"
-#include "platform/termination.h"
+#include "platform/process/instances.h"
+#include "platform/process/termination.h"
 
 namespace {
 

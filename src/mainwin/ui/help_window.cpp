@@ -9,7 +9,7 @@
 #include "foundation/texts.h"
 #include "foundation/ui/message_box.h"
 #include "foundation/ui/qt_text.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 #include "platform/paths.h"
 
 // A window of its own, so that it stays readable while a dialog is open.

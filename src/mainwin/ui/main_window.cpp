@@ -18,12 +18,12 @@
 #include "mainwin/actions/ui/command_line.h"
 #include "mainwin/buttonbar/ui/button_bar.h"
 #include "mainwin/open_connections.h"
-#include "mainwin/ui/connection_bar.h"
-#include "mainwin/ui/drive_bar_pair.h"
+#include "mainwin/ui/bars/connection_bar.h"
+#include "mainwin/ui/bars/drive_bar_pair.h"
+#include "mainwin/ui/bars/path_bars.h"
 #include "mainwin/ui/end_program.h"
 #include "mainwin/ui/fonts.h"
 #include "mainwin/ui/message_handlers.h"
-#include "mainwin/ui/path_bars.h"
 #include "mainwin/viewing/covered_panel.h"
 #include "mainwin/viewing/ui/view_commands.h"
 #include "panels/load.h"
@@ -34,8 +34,8 @@
 #include "panels/tabs/saved_tabs.h"
 #include "panels/tabs/ui/tab_strip.h"
 #include "panels/ui/drawn_icons.h"
-#include "platform/instances.h"
-#include "platform/user.h"
+#include "platform/process/instances.h"
+#include "platform/process/user.h"
 
 namespace {
 

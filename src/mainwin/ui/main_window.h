@@ -12,7 +12,7 @@
 #include "mainwin/menus/ui/main_menu.h"
 #include "mainwin/placement.h"
 #include "mainwin/saved_column_stops.h"
-#include "mainwin/ui/bottom_rows.h"
+#include "mainwin/ui/bars/bottom_rows.h"
 #include "mainwin/ui/divider.h"
 #include "panels/model/side.h"
 #include "panels/ui/panel_view.h"

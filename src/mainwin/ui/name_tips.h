@@ -7,7 +7,7 @@
 #include <memory>
 #include <string>
 
-#include "foundation/ui/controls.h"
+#include "foundation/ui/controls/controls.h"
 #include "panels/model/side.h"
 #include "panels/ui/panel_view.h"
 

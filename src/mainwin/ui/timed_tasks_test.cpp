@@ -11,7 +11,7 @@
 #include "mainwin/actions/typed_command.h"
 #include "mainwin/ui/main_window.h"
 #include "panels/load.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 #include "platform/test_support.h"
 
 namespace {

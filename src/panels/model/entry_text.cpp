@@ -6,8 +6,8 @@
 #include "foundation/text/number_text.h"
 #include "foundation/texts.h"
 #include "panels/model/panel_state.h"
+#include "platform/drives/volumes.h"
 #include "platform/unicode.h"
-#include "platform/volumes.h"
 
 namespace {
 

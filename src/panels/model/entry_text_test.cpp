@@ -4,8 +4,8 @@
 
 #include "foundation/settings.h"
 #include "panels/model/panel_state.h"
+#include "platform/drives/volumes.h"
 #include "platform/unicode.h"
-#include "platform/volumes.h"
 
 namespace {
 

@@ -11,7 +11,7 @@
 #include <unordered_map>
 #include <vector>
 
-#include "platform/files.h"
+#include "platform/files/files.h"
 
 class FileComments {
  public:

@@ -11,7 +11,7 @@
 #include "panels/model/shell_place.h"
 #include "panels/navigation.h"
 #include "panels/result_list.h"
-#include "panels/tree_panel.h"
+#include "panels/tree/tree_panel.h"
 #include "platform/ascii.h"
 #include "platform/paths.h"
 #include "platform/unicode.h"

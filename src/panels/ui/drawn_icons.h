@@ -3,8 +3,8 @@
 
 #include <QIcon>
 
-#include "panels/drive_glyph.h"
-#include "panels/file_icon.h"
+#include "panels/drawing/drive_glyph.h"
+#include "panels/drawing/file_icon.h"
 
 QIcon DrawnIcon(StandardIcon icon);
 QIcon ProgramIcon();  // of the window

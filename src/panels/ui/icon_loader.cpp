@@ -3,7 +3,7 @@
 #include <utility>
 
 #include "foundation/work/messages.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 #include "platform/paths.h"
 
 namespace {

@@ -8,7 +8,7 @@
 #include <vector>
 
 #include "foundation/work/worker_thread.h"
-#include "panels/icon_queue.h"
+#include "panels/drawing/icon_queue.h"
 #include "panels/ui/panel_icons.h"
 
 struct LoadedIcon {

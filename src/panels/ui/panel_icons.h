@@ -13,7 +13,7 @@
 #include <unordered_map>
 #include <vector>
 
-#include "panels/file_icon.h"
+#include "panels/drawing/file_icon.h"
 #include "panels/model/side.h"
 
 class IconLoader;

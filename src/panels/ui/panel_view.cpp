@@ -15,15 +15,15 @@
 #include "foundation/ui/qt_text.h"
 #include "foundation/ui/shades.h"
 #include "foundation/work/worker_thread.h"
-#include "panels/icon_queue.h"
+#include "panels/drawing/icon_queue.h"
 #include "panels/model/color_filters.h"
 #include "panels/model/entry_text.h"
-#include "panels/tree_panel.h"
+#include "panels/tree/tree_panel.h"
 #include "panels/ui/drawn_icons.h"
 #include "panels/ui/panel_icons.h"
 #include "panels/ui/row_paint.h"
 #include "panels/ui/tree_lines.h"
-#include "platform/volumes.h"
+#include "platform/drives/volumes.h"
 
 namespace {
 

@@ -9,15 +9,15 @@
 #include <optional>
 #include <string_view>
 
-#include "foundation/ui/controls.h"
-#include "foundation/ui/header_control.h"
-#include "foundation/ui/list_control.h"
-#include "panels/column_stops.h"
-#include "panels/file_icon.h"
+#include "foundation/ui/controls/controls.h"
+#include "foundation/ui/controls/header_control.h"
+#include "foundation/ui/controls/list_control.h"
+#include "panels/drawing/column_stops.h"
+#include "panels/drawing/file_icon.h"
+#include "panels/drawing/row_layout.h"
 #include "panels/model/panel_colors.h"
 #include "panels/model/panel_state.h"
-#include "panels/model/tree_row.h"
-#include "panels/row_layout.h"
+#include "panels/tree/tree_row.h"
 
 class QBoxLayout;
 class QTimer;

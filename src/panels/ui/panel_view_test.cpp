@@ -10,7 +10,7 @@
 #include "foundation/ui/application.h"
 #include "foundation/ui/qt_text.h"
 #include "foundation/work/messages.h"
-#include "panels/icon_queue.h"
+#include "panels/drawing/icon_queue.h"
 #include "panels/ui/panel_icons.h"
 #include "panels/ui/quick_search_popup.h"
 #include "platform/test_support.h"

@@ -5,7 +5,7 @@
 #include <QPointer>
 #include <memory>
 
-#include "foundation/ui/list_control.h"
+#include "foundation/ui/controls/list_control.h"
 #include "panels/quick_search.h"
 
 class QLineEdit;

@@ -1,7 +1,7 @@
 #include "panels/ui/row_paint.h"
 
 #include "foundation/ui/shades.h"
-#include "panels/row_layout.h"
+#include "panels/drawing/row_layout.h"
 
 namespace {
 

@@ -6,12 +6,12 @@
 #include <QTest>
 #include <QTimer>
 
-#include "foundation/ui/controls.h"
+#include "foundation/ui/controls/controls.h"
+#include "foundation/ui/controls/list_control.h"
 #include "foundation/ui/dialog.h"
-#include "foundation/ui/list_control.h"
 #include "panels/model/panel_state.h"
-#include "panels/model/tree_cache.h"
-#include "platform/drive_map.h"
+#include "panels/tree/tree_cache.h"
+#include "platform/drives/drive_map.h"
 #include "platform/paths.h"
 #include "platform/test_support.h"
 

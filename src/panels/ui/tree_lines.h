@@ -3,7 +3,7 @@
 #include <QPalette>
 #include <QRect>
 
-#include "panels/model/tree_row.h"
+#include "panels/tree/tree_row.h"
 
 class QPainter;
 

@@ -5,8 +5,8 @@
 #include "foundation/text/number_text.h"
 #include "foundation/text/path_text.h"
 #include "foundation/ui/qt_text.h"
-#include "platform/file_types.h"
-#include "platform/files.h"
+#include "platform/desktop/file_types.h"
+#include "platform/files/files.h"
 #include "platform/paths.h"
 
 QIcon IconOfValue(std::string_view value) {

@@ -1,6 +1,6 @@
 #include "platform/desktop/desktop_folders.h"
 
-#include "platform/file_types.h"
+#include "platform/desktop/file_types.h"
 #include "platform/host_path.h"
 
 std::string TemplatesFolder() {

@@ -5,10 +5,10 @@
 
 #include "platform/desktop/access_list.h"
 #include "platform/desktop/network.h"
-#include "platform/links.h"
+#include "platform/desktop/trash.h"
+#include "platform/files/links.h"
 #include "platform/paths.h"
 #include "platform/test_support.h"
-#include "platform/trash.h"
 
 namespace {
 

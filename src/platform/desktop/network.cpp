@@ -11,11 +11,11 @@
 
 #include "platform/ascii.h"
 #include "platform/desktop/access_list.h"
-#include "platform/drive_map.h"
+#include "platform/drives/drive_map.h"
+#include "platform/drives/mount_table.h"
 #include "platform/escapes.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 #include "platform/host_path.h"
-#include "platform/mount_table.h"
 
 namespace {
 

@@ -11,7 +11,7 @@
 #include <utility>
 
 #include "platform/clock.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 #include "platform/host_path.h"
 
 namespace {

@@ -5,7 +5,7 @@
 #include <string>
 #include <string_view>
 
-#include "platform/programs.h"
+#include "platform/process/programs.h"
 
 struct ToolOptions {
   std::string input = {};  // its standard input: the place for passwords

@@ -10,7 +10,7 @@
 #include <unordered_map>
 #include <vector>
 
-#include "fileops/copy_plan.h"
+#include "fileops/copy/copy_plan.h"
 #include "panels/model/file_item.h"
 #include "remote/connections/slots.h"
 #include "remote/tree_transfer.h"

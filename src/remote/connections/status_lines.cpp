@@ -5,7 +5,7 @@
 
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 #include "platform/paths.h"
 
 namespace remote {

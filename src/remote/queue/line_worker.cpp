@@ -3,12 +3,12 @@
 #include <algorithm>
 #include <utility>
 
-#include "fileops/copy_engine.h"
+#include "fileops/copy/copy_engine.h"
 #include "foundation/text/number_text.h"
 #include "foundation/text/path_text.h"
 #include "foundation/text/target_mask.h"
 #include "foundation/text/url_text.h"
-#include "platform/folders.h"
+#include "platform/files/folders.h"
 #include "platform/paths.h"
 #include "remote/connections/addresses.h"
 #include "remote/connections/slots.h"

@@ -18,7 +18,7 @@
 #include "foundation/text/url_text.h"
 #include "foundation/texts.h"
 #include "foundation/ui/dialog.h"
-#include "foundation/ui/input_dialogs.h"
+#include "foundation/ui/dialogs/input_dialogs.h"
 #include "foundation/ui/line_text.h"
 #include "foundation/ui/message_box.h"
 #include "foundation/ui/qt_text.h"

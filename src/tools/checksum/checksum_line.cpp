@@ -6,7 +6,7 @@
 #include "foundation/text/path_text.h"
 #include "foundation/version.h"
 #include "platform/ascii.h"
-#include "platform/folders.h"
+#include "platform/files/folders.h"
 #include "platform/paths.h"
 #include "platform/unicode.h"
 

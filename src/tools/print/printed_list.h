@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "panels/model/file_collection.h"
-#include "panels/model/tree_row.h"
+#include "panels/tree/tree_row.h"
 #include "tools/sync/sync_row.h"
 
 namespace tools {

@@ -2,12 +2,12 @@
 
 #include <algorithm>
 
-#include "fileops/parallel_delete.h"
+#include "fileops/delete/parallel_delete.h"
 #include "foundation/files/drives.h"
 #include "foundation/files/tree_walk.h"
 #include "foundation/text/path_text.h"
 #include "foundation/texts.h"
-#include "platform/folders.h"
+#include "platform/files/folders.h"
 #include "platform/paths.h"
 #include "platform/unicode.h"
 

@@ -10,9 +10,9 @@
 #include "foundation/files/find_rec.h"
 #include "foundation/text/path_text.h"
 #include "foundation/texts.h"
-#include "platform/folders.h"
+#include "platform/drives/volumes.h"
+#include "platform/files/folders.h"
 #include "platform/paths.h"
-#include "platform/volumes.h"
 #include "tools/split/erase_disk.h"
 #include "tools/split/split_info.h"
 

@@ -1,5 +1,5 @@
 #include "foundation/texts.h"
-#include "platform/volumes.h"
+#include "platform/drives/volumes.h"
 #include "tools/part_names.h"
 #include "tools/split/combine_files.h"
 #include "tools/split/split_file.h"

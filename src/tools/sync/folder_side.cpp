@@ -2,17 +2,17 @@
 #include <deque>
 #include <unordered_map>
 
-#include "fileops/copy_engine.h"
-#include "fileops/copy_file.h"
-#include "fileops/delete_engine.h"
+#include "fileops/copy/copy_engine.h"
+#include "fileops/copy/copy_file.h"
+#include "fileops/delete/delete_engine.h"
 #include "fileops/file_texts.h"
 #include "foundation/files/file_system.h"
 #include "foundation/files/tree_walk.h"
 #include "foundation/text/path_text.h"
 #include "foundation/texts.h"
 #include "foundation/work/thread_pool.h"
-#include "panels/model/tree_cache.h"
-#include "platform/link_text.h"
+#include "panels/tree/tree_cache.h"
+#include "platform/files/link_text.h"
 #include "tools/sync/sides.h"
 
 namespace tools {

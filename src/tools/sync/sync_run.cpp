@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "fileops/delete_plan.h"
+#include "fileops/delete/delete_plan.h"
 #include "fileops/file_texts.h"
 #include "fileops/overwrite.h"
 #include "foundation/files/file_system.h"
@@ -11,8 +11,8 @@
 #include "foundation/text/name_order.h"
 #include "foundation/text/path_text.h"
 #include "foundation/texts.h"
-#include "panels/model/tree_cache.h"
-#include "platform/volumes.h"
+#include "panels/tree/tree_cache.h"
+#include "platform/drives/volumes.h"
 
 namespace tools {
 

@@ -8,7 +8,7 @@
 #include "fileops/overwrite.h"
 #include "fileops/typed_names.h"
 #include "foundation/text/path_text.h"
-#include "foundation/ui/input_dialogs.h"
+#include "foundation/ui/dialogs/input_dialogs.h"
 #include "foundation/ui/line_text.h"
 #include "panels/model/panel_state.h"
 #include "platform/paths.h"

@@ -7,7 +7,7 @@
 #include "foundation/work/worker_thread.h"
 #include "panels/load.h"
 #include "panels/model/panel_state.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 
 namespace tools {
 

@@ -4,7 +4,7 @@
 #include <functional>
 #include <set>
 
-#include "foundation/ui/progress_window.h"
+#include "foundation/ui/dialogs/progress_window.h"
 #include "foundation/work/operation_host.h"
 #include "panels/model/location.h"
 

@@ -6,7 +6,7 @@
 #include <string>
 
 #include "foundation/work/operation_host.h"
-#include "platform/shared_library.h"
+#include "platform/process/shared_library.h"
 #include "viewer/loading.h"
 #include "viewer/plugins/plugin_list.h"
 #include "viewer_plugin.h"

@@ -4,9 +4,9 @@
 
 #include "foundation/text/path_text.h"
 #include "platform/ascii.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 #include "platform/paths.h"
-#include "platform/programs.h"
+#include "platform/process/programs.h"
 #include "platform/unicode.h"
 
 namespace viewer {

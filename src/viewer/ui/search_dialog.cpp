@@ -7,7 +7,7 @@
 
 #include "foundation/controls/combo_history.h"
 #include "foundation/settings.h"
-#include "foundation/ui/controls.h"
+#include "foundation/ui/controls/controls.h"
 #include "foundation/ui/dialog.h"
 #include "foundation/ui/qt_text.h"
 #include "foundation/ui/translate.h"

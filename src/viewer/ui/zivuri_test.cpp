@@ -15,7 +15,7 @@
 #include "foundation/text/path_text.h"
 #include "foundation/ui/dialog.h"
 #include "foundation/ui/qt_text.h"
-#include "platform/environment.h"
+#include "platform/process/environment.h"
 #include "platform/test_support.h"
 #include "viewer/plugins/plugin_host.h"
 #include "viewer/plugins/ui/plugin_list_dialog.h"

@@ -12,11 +12,11 @@
 #include "foundation/texts.h"
 #include "foundation/ui/await.h"
 #include "foundation/ui/dialog.h"
-#include "foundation/ui/file_dialogs.h"
+#include "foundation/ui/dialogs/file_dialogs.h"
 #include "foundation/ui/line_text.h"
 #include "foundation/ui/message_box.h"
 #include "foundation/ui/qt_text.h"
-#include "platform/programs.h"
+#include "platform/process/programs.h"
 
 namespace shell {
 namespace {

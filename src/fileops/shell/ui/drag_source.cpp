@@ -18,8 +18,8 @@
 #include "panels/model/shell_place.h"
 #include "panels/place_provider.h"
 #include "panels/result_list.h"
+#include "platform/drives/volumes.h"
 #include "platform/paths.h"
-#include "platform/volumes.h"
 
 namespace shell {
 namespace {

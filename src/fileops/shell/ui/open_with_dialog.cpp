@@ -6,11 +6,11 @@
 #include "foundation/files/launch.h"
 #include "foundation/text/path_text.h"
 #include "foundation/ui/await.h"
+#include "foundation/ui/controls/list_control.h"
 #include "foundation/ui/dialog.h"
-#include "foundation/ui/list_control.h"
 #include "panels/load.h"
 #include "platform/paths.h"
-#include "platform/programs.h"
+#include "platform/process/programs.h"
 
 bool ShowOpenWith(QWidget* window, const std::string& path) {
   std::vector<OpensWith> programs = Await(window, [&](Progress&) { return ProgramsToOpen(path); });

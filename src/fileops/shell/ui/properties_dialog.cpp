@@ -23,9 +23,9 @@
 #include "panels/model/shell_place.h"
 #include "panels/result_list.h"
 #include "platform/desktop/desktop_folders.h"
-#include "platform/link_text.h"
+#include "platform/desktop/trash.h"
+#include "platform/files/link_text.h"
 #include "platform/paths.h"
-#include "platform/trash.h"
 
 namespace shell {
 namespace {

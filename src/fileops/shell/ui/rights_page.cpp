@@ -12,9 +12,9 @@
 #include "fileops/ui/command_steps.h"
 #include "foundation/text/path_text.h"
 #include "foundation/texts.h"
-#include "foundation/ui/controls.h"
+#include "foundation/ui/controls/controls.h"
 #include "foundation/ui/dialog.h"
-#include "foundation/ui/input_dialogs.h"
+#include "foundation/ui/dialogs/input_dialogs.h"
 #include "foundation/ui/qt_text.h"
 
 namespace shell {

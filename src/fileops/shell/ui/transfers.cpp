@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <map>
 
-#include "fileops/delete_worker.h"
+#include "fileops/delete/delete_worker.h"
 #include "fileops/file_texts.h"
 #include "fileops/overwrite.h"
 #include "fileops/shell/shell_folders.h"
@@ -18,8 +18,8 @@
 #include "foundation/ui/message_box.h"
 #include "foundation/work/event_sound.h"
 #include "panels/model/shell_place.h"
+#include "platform/desktop/trash.h"
 #include "platform/paths.h"
-#include "platform/trash.h"
 
 namespace shell {
 namespace {

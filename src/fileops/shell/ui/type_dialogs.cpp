@@ -13,7 +13,7 @@
 #include "foundation/text/path_text.h"
 #include "foundation/texts.h"
 #include "foundation/ui/dialog.h"
-#include "foundation/ui/file_dialogs.h"
+#include "foundation/ui/dialogs/file_dialogs.h"
 #include "foundation/ui/line_text.h"
 #include "foundation/ui/message_box.h"
 #include "foundation/ui/qt_text.h"

@@ -2,7 +2,7 @@
 // what is typed must never name another entry.
 #pragma once
 
-#include "foundation/ui/controls.h"
+#include "foundation/ui/controls/controls.h"
 #include "panels/model/side.h"
 
 class TZARVANE;

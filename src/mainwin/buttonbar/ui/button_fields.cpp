@@ -7,9 +7,9 @@
 #include <QStyle>
 
 #include "foundation/text/path_text.h"
-#include "foundation/ui/file_dialogs.h"
+#include "foundation/ui/controls/list_control.h"
+#include "foundation/ui/dialogs/file_dialogs.h"
 #include "foundation/ui/line_text.h"
-#include "foundation/ui/list_control.h"
 #include "foundation/ui/shades.h"
 #include "mainwin/buttonbar/ui/button_icons.h"
 #include "mainwin/menus/ui/command_box.h"

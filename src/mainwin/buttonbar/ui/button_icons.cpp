@@ -10,11 +10,11 @@
 #include "foundation/ui/qt_text.h"
 #include "mainwin/buttonbar/bar_file.h"
 #include "mainwin/menus/run_entry.h"
-#include "panels/icon_queue.h"
+#include "panels/drawing/icon_queue.h"
 #include "panels/ui/drawing.h"
 #include "panels/ui/drawn_icons.h"
 #include "platform/paths.h"
-#include "platform/programs.h"
+#include "platform/process/programs.h"
 
 namespace {
 

@@ -3,8 +3,8 @@
 
 #include "foundation/text/number_text.h"
 #include "foundation/texts.h"
-#include "foundation/ui/controls.h"
-#include "foundation/ui/list_control.h"
+#include "foundation/ui/controls/controls.h"
+#include "foundation/ui/controls/list_control.h"
 #include "foundation/ui/qt_text.h"
 #include "mainwin/config/ui/color_rules_dialog.h"
 #include "mainwin/config/ui/pages.h"

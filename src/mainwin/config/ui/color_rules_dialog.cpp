@@ -6,10 +6,10 @@
 #include <QPainter>
 
 #include "foundation/texts.h"
+#include "foundation/ui/controls/sortable_list.h"
 #include "foundation/ui/dialog.h"
-#include "foundation/ui/input_dialogs.h"
+#include "foundation/ui/dialogs/input_dialogs.h"
 #include "foundation/ui/qt_text.h"
-#include "foundation/ui/sortable_list.h"
 #include "foundation/ui/translate.h"
 #include "mainwin/actions/panel_commands.h"
 #include "mainwin/config/color_rules.h"

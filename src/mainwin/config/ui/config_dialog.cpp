@@ -6,8 +6,8 @@
 #include <QStackedWidget>
 
 #include "foundation/texts.h"
+#include "foundation/ui/controls/list_control.h"
 #include "foundation/ui/dialog.h"
-#include "foundation/ui/list_control.h"
 #include "foundation/ui/qt_text.h"
 #include "foundation/ui/translate.h"
 #include "mainwin/config/ui/pages.h"

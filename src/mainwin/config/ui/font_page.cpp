@@ -2,7 +2,7 @@
 #include <QGuiApplication>
 #include <QPainter>
 
-#include "foundation/ui/controls.h"
+#include "foundation/ui/controls/controls.h"
 #include "foundation/ui/dialog.h"
 #include "foundation/ui/qt_text.h"
 #include "foundation/ui/translate.h"

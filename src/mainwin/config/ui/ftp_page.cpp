@@ -1,8 +1,8 @@
 #include "foundation/text/path_text.h"
-#include "foundation/ui/file_dialogs.h"
+#include "foundation/ui/dialogs/file_dialogs.h"
 #include "foundation/ui/line_text.h"
 #include "mainwin/config/ui/pages.h"
-#include "mainwin/ui/connection_controls.h"
+#include "mainwin/ui/bars/connection_controls.h"
 #include "platform/paths.h"
 
 namespace config {

@@ -1,6 +1,6 @@
 #include "foundation/texts.h"
 #include "foundation/ui/dialog.h"
-#include "foundation/ui/file_dialogs.h"
+#include "foundation/ui/dialogs/file_dialogs.h"
 #include "foundation/ui/line_text.h"
 #include "foundation/ui/qt_text.h"
 #include "foundation/ui/translate.h"
@@ -9,7 +9,7 @@
 #include "mainwin/config/hotkeys.h"
 #include "mainwin/config/ui/pages.h"
 #include "mainwin/input/ui/user_input.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 #include "platform/unicode.h"
 
 namespace config {

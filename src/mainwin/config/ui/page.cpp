@@ -7,12 +7,12 @@
 #include "foundation/text/path_text.h"
 #include "foundation/texts.h"
 #include "foundation/ui/dialog.h"
-#include "foundation/ui/file_dialogs.h"
+#include "foundation/ui/dialogs/file_dialogs.h"
 #include "foundation/ui/line_text.h"
 #include "foundation/ui/qt_text.h"
 #include "foundation/ui/translate.h"
 #include "mainwin/config/special_options.h"
-#include "platform/programs.h"
+#include "platform/process/programs.h"
 
 namespace config {
 namespace {

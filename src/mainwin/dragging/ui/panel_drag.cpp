@@ -18,7 +18,7 @@
 #include "mainwin/actions/ui/command_line.h"
 #include "mainwin/buttonbar/ui/button_bar.h"
 #include "mainwin/dragging/ui/drop_signs.h"
-#include "mainwin/ui/drive_bar_widget.h"
+#include "mainwin/ui/bars/drive_bar_widget.h"
 #include "mainwin/ui/main_window.h"
 #include "panels/load.h"
 #include "panels/navigation.h"

@@ -10,7 +10,7 @@
 #include "mainwin/actions/item_rules.h"
 #include "mainwin/actions/open_item.h"
 #include "mainwin/info/ui/info_dialogs.h"
-#include "mainwin/ui/connection_controls.h"
+#include "mainwin/ui/bars/connection_controls.h"
 #include "panels/load.h"
 #include "panels/selection.h"
 #include "platform/paths.h"

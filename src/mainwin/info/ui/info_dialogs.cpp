@@ -19,9 +19,9 @@
 #include "foundation/ui/translate.h"
 #include "mainwin/actions/item_rules.h"
 #include "platform/desktop/network.h"
+#include "platform/drives/volume_label.h"
 #include "platform/paths.h"
 #include "platform/system_info.h"
-#include "platform/volume_label.h"
 
 namespace {
 

@@ -20,7 +20,7 @@
 #include "panels/load.h"
 #include "panels/navigation.h"
 #include "panels/selection.h"
-#include "panels/tree_panel.h"
+#include "panels/tree/tree_panel.h"
 #include "panels/ui/quick_search_popup.h"
 #include "platform/clock.h"
 

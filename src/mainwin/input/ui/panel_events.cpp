@@ -19,7 +19,7 @@
 #include "panels/load.h"
 #include "panels/navigation.h"
 #include "panels/tabs/folder_tabs.h"
-#include "panels/tree_panel.h"
+#include "panels/tree/tree_panel.h"
 #include "platform/clock.h"
 
 namespace {

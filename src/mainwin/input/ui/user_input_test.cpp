@@ -22,9 +22,9 @@
 #include "panels/load.h"
 #include "panels/navigation.h"
 #include "panels/selection.h"
-#include "platform/environment.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 #include "platform/paths.h"
+#include "platform/process/environment.h"
 #include "platform/test_support.h"
 
 namespace {

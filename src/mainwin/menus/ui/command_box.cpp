@@ -7,12 +7,12 @@
 #include "commands/command_names.h"
 #include "foundation/text/path_text.h"
 #include "foundation/ui/dialog.h"
-#include "foundation/ui/file_dialogs.h"
+#include "foundation/ui/dialogs/file_dialogs.h"
 #include "foundation/ui/line_text.h"
 #include "foundation/ui/qt_text.h"
 #include "foundation/ui/translate.h"
 #include "mainwin/menus/user_entries.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 #include "platform/unicode.h"
 
 CommandBox::CommandBox() {

@@ -3,7 +3,7 @@
 
 #include <string>
 
-#include "foundation/ui/controls.h"
+#include "foundation/ui/controls/controls.h"
 
 class QFormLayout;
 class QLabel;

@@ -9,7 +9,7 @@
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
 #include "foundation/texts.h"
-#include "foundation/ui/input_dialogs.h"
+#include "foundation/ui/dialogs/input_dialogs.h"
 #include "foundation/ui/keys.h"
 #include "foundation/ui/qt_text.h"
 #include "mainwin/actions/panel_commands.h"

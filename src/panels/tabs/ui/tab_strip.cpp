@@ -8,7 +8,7 @@
 #include <QToolTip>
 
 #include "foundation/settings.h"
-#include "foundation/ui/controls.h"
+#include "foundation/ui/controls/controls.h"
 #include "foundation/ui/qt_rect.h"
 #include "foundation/ui/qt_text.h"
 #include "panels/tabs/folder_tabs.h"

@@ -5,7 +5,7 @@
 #include <QLabel>
 #include <QRegularExpression>
 
-#include "foundation/ui/controls.h"
+#include "foundation/ui/controls/controls.h"
 #include "foundation/ui/dialog.h"
 #include "foundation/ui/translate.h"
 #include "foundation/work/operation_host.h"

@@ -5,7 +5,7 @@
 #include "foundation/text/path_text.h"
 #include "foundation/text/url_text.h"
 #include "foundation/ui/await.h"
-#include "foundation/ui/progress_log_window.h"
+#include "foundation/ui/dialogs/progress_log_window.h"
 #include "panels/load.h"
 #include "panels/navigation.h"
 #include "panels/tabs/folder_tabs.h"

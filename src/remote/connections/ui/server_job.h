@@ -6,7 +6,7 @@
 
 #include "fileops/operation.h"
 #include "fileops/panel_entries.h"
-#include "foundation/ui/progress_window.h"
+#include "foundation/ui/dialogs/progress_window.h"
 #include "foundation/work/event_sound.h"
 #include "remote/connections/remote_folder.h"
 #include "remote/connections/slots.h"

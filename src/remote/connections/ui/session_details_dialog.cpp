@@ -5,10 +5,10 @@
 
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
-#include "foundation/ui/controls.h"
+#include "foundation/ui/controls/controls.h"
 #include "foundation/ui/dialog.h"
+#include "foundation/ui/dialogs/input_dialogs.h"
 #include "foundation/ui/gui_host.h"
-#include "foundation/ui/input_dialogs.h"
 #include "foundation/ui/line_text.h"
 #include "foundation/ui/message_box.h"
 #include "foundation/ui/qt_text.h"

@@ -3,9 +3,9 @@
 
 #include "foundation/text/path_text.h"
 #include "foundation/text/url_text.h"
+#include "foundation/ui/controls/list_control.h"
 #include "foundation/ui/dialog.h"
 #include "foundation/ui/gui_host.h"
-#include "foundation/ui/list_control.h"
 #include "foundation/ui/translate.h"
 #include "platform/unicode.h"
 #include "remote/connections/addresses.h"

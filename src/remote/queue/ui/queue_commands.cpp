@@ -5,7 +5,7 @@
 #include "foundation/text/url_text.h"
 #include "foundation/ui/await.h"
 #include "foundation/ui/dialog.h"
-#include "foundation/ui/input_dialogs.h"
+#include "foundation/ui/dialogs/input_dialogs.h"
 #include "panels/load.h"
 #include "platform/paths.h"
 #include "remote/connections/addresses.h"

@@ -4,7 +4,7 @@
 #include <string>
 #include <vector>
 
-#include "fileops/copy_plan.h"
+#include "fileops/copy/copy_plan.h"
 #include "remote/connections/slots.h"
 #include "remote/queue/line_worker.h"
 
@@ -34,6 +34,6 @@ void AddToDownloadList(const ServerFolder& server, const PanelEntries& taken,
                        const std::optional<std::string>& target);
 void DownloadFromList();
 void QueueCopies(OperationKind kind, const PanelEntries& taken, const std::string& target,
-                 std::uint32_t flags);  // CopyHooks::queue
+                 std::uint32_t flags);  // a CopyQueue
 
 }  // namespace remote

@@ -4,7 +4,7 @@
 #include <QTextLayout>
 #include <map>
 
-#include "foundation/ui/list_control.h"
+#include "foundation/ui/controls/list_control.h"
 #include "tools/compare/binary_comparison.h"
 #include "tools/compare/search_both.h"
 #include "tools/compare/text_comparison.h"

@@ -15,7 +15,7 @@
 #include "foundation/text/path_text.h"
 #include "foundation/texts.h"
 #include "foundation/ui/await.h"
-#include "foundation/ui/controls.h"
+#include "foundation/ui/controls/controls.h"
 #include "foundation/ui/desktop.h"
 #include "foundation/ui/gui_host.h"
 #include "foundation/ui/message_box.h"

@@ -4,7 +4,7 @@
 #include <string>
 #include <vector>
 
-#include "foundation/ui/list_control.h"
+#include "foundation/ui/controls/list_control.h"
 #include "tools/find/hit.h"
 
 namespace tools {

@@ -5,11 +5,11 @@
 #include "foundation/text/number_text.h"
 #include "foundation/texts.h"
 #include "foundation/ui/await.h"
-#include "foundation/ui/input_dialogs.h"
+#include "foundation/ui/dialogs/input_dialogs.h"
 #include "foundation/ui/message_box.h"
-#include "panels/model/folder_tree.h"
 #include "panels/result_list.h"
-#include "panels/tree_panel.h"
+#include "panels/tree/folder_tree.h"
+#include "panels/tree/tree_panel.h"
 #include "tools/print/ui/print_window.h"
 
 namespace tools {

@@ -4,9 +4,9 @@
 
 #include <QTimer>
 
-#include "foundation/ui/controls.h"
-#include "foundation/ui/header_control.h"
-#include "foundation/ui/list_control.h"
+#include "foundation/ui/controls/controls.h"
+#include "foundation/ui/controls/header_control.h"
+#include "foundation/ui/controls/list_control.h"
 #include "panels/model/file_collection.h"
 #include "tools/rename/rename_rule.h"
 #include "tools/rename/renamer.h"

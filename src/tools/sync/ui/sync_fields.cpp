@@ -7,7 +7,7 @@
 #include "foundation/settings.h"
 #include "foundation/text/number_text.h"
 #include "foundation/texts.h"
-#include "foundation/ui/controls.h"
+#include "foundation/ui/controls/controls.h"
 #include "foundation/ui/line_text.h"
 #include "foundation/ui/qt_text.h"
 #include "panels/model/panel_state.h"

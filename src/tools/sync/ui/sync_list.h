@@ -6,7 +6,7 @@
 #include <functional>
 #include <vector>
 
-#include "foundation/ui/list_control.h"
+#include "foundation/ui/controls/list_control.h"
 #include "tools/sync/sync_row.h"
 
 class HeaderControl;

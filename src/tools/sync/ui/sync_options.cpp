@@ -10,7 +10,7 @@
 #include "foundation/settings.h"
 #include "foundation/text/number_text.h"
 #include "foundation/texts.h"
-#include "foundation/ui/input_dialogs.h"
+#include "foundation/ui/dialogs/input_dialogs.h"
 #include "foundation/ui/line_text.h"
 #include "foundation/ui/qt_text.h"
 #include "platform/paths.h"

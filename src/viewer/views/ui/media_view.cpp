@@ -5,7 +5,7 @@
 #include "foundation/text/path_text.h"
 #include "foundation/ui/qt_text.h"
 #include "platform/paths.h"
-#include "platform/shared_library.h"
+#include "platform/process/shared_library.h"
 #include "viewer/views/ui/media_module.h"
 
 namespace viewer {

@@ -9,7 +9,7 @@
 
 #include "foundation/texts.h"
 #include "foundation/ui/await.h"
-#include "foundation/ui/controls.h"
+#include "foundation/ui/controls/controls.h"
 #include "foundation/ui/message_box.h"
 #include "foundation/ui/qt_text.h"
 #include "viewer/formats/links.h"

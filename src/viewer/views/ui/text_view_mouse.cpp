@@ -7,7 +7,7 @@
 
 #include "foundation/text/path_text.h"
 #include "foundation/texts.h"
-#include "foundation/ui/controls.h"
+#include "foundation/ui/controls/controls.h"
 #include "foundation/ui/dialog.h"
 #include "foundation/ui/qt_text.h"
 #include "panels/load.h"

@@ -1,0 +1,104 @@
+#include "fileops/copy/copy_engine.h"
+
+#include "fileops/copy/copy_file.h"
+#include "fileops/copy/file_questions.h"
+#include "fileops/copy/move_entry.h"
+#include "fileops/copy/tree_copy.h"
+#include "fileops/file_texts.h"
+#include "fileops/overwrite.h"
+#include "foundation/files/find_rec.h"
+#include "foundation/text/path_text.h"
+#include "foundation/texts.h"
+#include "platform/files/folders.h"
+#include "platform/files/link_text.h"
+#include "platform/files/links.h"
+#include "platform/paths.h"
+
+namespace {
+
+// Whether following the links from `source` comes by the entry `target`.
+bool LeadsThrough(std::string_view source, std::string_view target) {
+  constexpr int kMostLinks = 40;
+  std::string path(source), text;
+  Entry link;
+  for (int i = 0; i < kMostLinks && ReadLinkText(path, text, link) == 0; ++i) {
+    path = ProgramPath(text.starts_with('/') ? text : HostPath(FolderOf(path)) + "/" + text);
+    if (SameEntry(path, target)) return true;
+  }
+  return false;
+}
+
+// A shortcut is a symbolic link with the absolute path of its target.
+EntryResult BringShortcut(Operation& operation, std::string_view source, Entry entry, std::string target) {
+  TargetPlace place;
+  entry.link = true;  // so it never replaces the file that it would lead to
+  if (SameEntry(source, target))
+    while (PathExists(target)) target = NextCopyName(target);
+  for (;;) {
+    if (!operation.GoOn()) return {kAborted, 0, target};
+    if (Ending ending = SettleTarget(operation, source, entry, target, place, false))
+      return {*ending, 0, target};
+    // Two links that name each other lead nowhere.
+    if (place.way != TargetPlace::New && LeadsThrough(source, target))
+      return {TellOntoItself(operation), 0, target};
+    const bool isNew = place.way == TargetPlace::New;
+    const std::string made = isNew ? target : HiddenNameBeside(target);
+    IoError error = MakeLink(HostPath(source), made);
+    if (error == io::kFileExists && isNew) continue;
+    const auto replace = [&] { return Replace(made, target, true); };
+    if (!error && !isNew && (error = ChangeTarget(operation, target, place, replace))) (void)Remove(made);
+    if (error == io::kAlreadyExists && !isNew) continue;
+    if (!error) return {kDone, 0, target};
+    TellUser(operation.host, LoadLangString(file_text::kShortcutNotCreated));
+    return {kRefused, error, target};
+  }
+}
+
+// What stands against bringing the folder there at all.
+Ending SettleFolder(Operation& operation, std::string_view source, std::string& target) {
+  if (operation.kind == OperationKind::Link && SameFile(source, target)) return std::nullopt;
+  if (SameFile(source, target)) {
+    // A move may still change the spelling of the name. Onto a link to the folder it would empty it.
+    if (operation.kind == OperationKind::Move)
+      return SameEntry(source, target) ? Ending() : TellOntoItself(operation);
+    if (!(operation.flags & overwrite::kRenameCopy)) return TellOntoItself(operation);
+    while (PathExists(target)) target = NextCopyName(target);
+  }
+  if (IsInside(target, source) && !SameEntry(source, target))
+    return TellIntoItself(operation, source, target);
+  return std::nullopt;
+}
+
+EntryResult Bring(Operation& operation, const HeldPath& held, std::string target) {
+  const std::string& source = held.Path();
+  Entry entry;
+  while (IoError error = held.InPlace() ? Stat(held.Reach(), entry) : io::kNoPath)
+    if (Ending ending = AskUnreadable(operation, source)) return {*ending, error, target};
+  operation.progress->Names(source, target);
+  const bool isFolder = entry.IsFolder() && !entry.link;
+  const bool isMove = operation.kind == OperationKind::Move;
+  if (IsNullTarget(target) && isMove) {
+    TellUser(operation.host, FormatText(file_text::kBadTarget, ShortPath(target)));
+    return {kRefused, io::kDenied, target};
+  }
+  if (isFolder && !IsNullTarget(target))
+    if (Ending ending = SettleFolder(operation, source, target)) return {*ending, 0, target};
+  if (operation.kind == OperationKind::Link) return BringShortcut(operation, source, entry, target);
+
+  if (isMove && (!isFolder || operation.filter.TakesAll())) {
+    const MoveOutcome outcome = MoveOneFile(operation, held, entry, target);
+    if (outcome.result != MoveResult::MustCopy) return {outcome.ending, outcome.error, target};
+  }
+  return isFolder ? CopyTree(operation, held, target) : CopyOneFile(operation, held, target);
+}
+
+}  // namespace
+
+EntryResult BringEntry(Operation& operation, const HeldPath& source, std::string_view target) {
+  const std::size_t staying = operation.moved.Staying();
+  EntryResult brought = Bring(operation, source, std::string(target));
+  if (operation.moved.spansEntries) return brought;
+  brought.result = operation.moved.Settle(brought.result);
+  if (brought.result == kDone && operation.moved.Staying() != staying) brought.result = kSkipped;
+  return brought;
+}

@@ -1,0 +1,484 @@
+#include "fileops/copy/copy_file.h"
+
+#include <algorithm>
+#include <functional>
+#include <memory>
+
+#include "fileops/copy/file_questions.h"
+#include "fileops/file_texts.h"
+#include "foundation/files/drives.h"
+#include "foundation/settings.h"
+#include "foundation/text/path_text.h"
+#include "foundation/texts.h"
+#include "platform/clock.h"
+
+namespace {
+
+constexpr std::uint64_t kSmallestPiece = 128 << 10, kLargestPiece = 64 << 20;
+constexpr std::uint64_t kSmallFile = 1 << 20;
+constexpr int kPieceMs = 100, kTries = 3;
+constexpr std::uint32_t kRights = 0777, kOwnerMayWrite = 0600;
+
+std::uint32_t ModeOf(const Entry& entry, const CopyStyle& style) {
+  return (entry.mode & kRights) | (style.dropReadOnly && (entry.attr & attr::kReadOnly) ? 0200 : 0);
+}
+
+// While it is written, the copy is never more open than its source; its owner may write to it in any case.
+std::uint32_t FirstMode(const Entry& entry, const CopyStyle& style) {
+  const std::uint32_t mode = style.access ? 0 : ModeOf(entry, style);
+  return mode | kOwnerMayWrite;
+}
+
+// Rights and attributes of a complete copy that has no name yet. What the volume or the user's rights do not
+// allow is left out.
+void TakeAlong(std::string_view path, const File& from, const Entry& entry, const CopyStyle& style,
+               NewFile& copy) {
+  const std::string source = from.Reach(path);  // its name may be another file's by now
+  if (style.userAttributes && from.HasUserAttributes()) (void)CopyUserAttributes(source, copy.Path());
+  const std::uint8_t attributes = entry.OwnAttributes();
+  if (attributes & (attr::kHidden | attr::kSystem))
+    (void)SetAttributes(copy.Path(), (attributes | attr::kArchive) & ~attr::kReadOnly);
+  Entry now;
+  if (style.access) {
+    (void)CopyAccess(source, copy.Path());
+    if (ModeOf(entry, style) != (entry.mode & kRights)) (void)SetMode(copy.Path(), entry.mode | 0200);
+  } else if (const std::uint32_t mode = ModeOf(entry, style);
+             (mode & kOwnerMayWrite) != kOwnerMayWrite && copy.Contents().Look(now) == 0) {
+    (void)SetMode(copy.Path(), now.mode & (mode | ~kOwnerMayWrite) & kRights);
+  }
+}
+
+IoError OpenListed(File& file, const HeldPath& path, Entry& entry) {
+  return path.Folder() ? file.OpenListed(path.Name(), *path.Folder(), entry)
+                       : file.OpenListed(path.Path(), entry);
+}
+
+// What must stand at the target for the source to go: the file that was written, with the time that the
+// volume has made of the source's.
+Entry AsWritten(std::string_view target, Entry written) {
+  if (Entry there; StatItself(target, there) == 0) written.modified = there.modified;
+  return written;
+}
+
+// The copy has its name.
+CopyResult Arrived(Operation& operation, CopiedFile file) {
+  operation.NoteWritten({file.copy.volume, file.copy.inode}, file.target);
+  if (operation.kind == OperationKind::Move) return operation.moved.Add(std::move(file));
+  operation.comments.Copied(file.source.Path(), file.target);
+  return operation.FilesWritten(file.copy.volume, FolderOf(file.target),
+                                static_cast<std::int64_t>(file.copy.size));
+}
+
+// For links of both kinds: `make` makes one under a free name.
+IoError PutLink(Operation& operation, const std::string& target, const TargetPlace& place,
+                const std::function<IoError(std::string_view path)>& make) {
+  if (place.way == TargetPlace::New) return make(target);
+  const std::string beside = HiddenNameBeside(target);
+  IoError error = make(beside);
+  const auto replace = [&] { return Replace(beside, target, true); };
+  if (!error && (error = ChangeTarget(operation, target, place, replace))) (void)Remove(beside, true);
+  return error;
+}
+
+class FileCopy {
+ public:
+  FileCopy(Operation& operation, const HeldPath& source, std::string_view target)
+      : operation_(operation), held_(source), source_(source.Path()), target_(target) {}
+  // What a link names, with everything about the target already asked.
+  FileCopy(Operation& operation, const HeldPath& source, const Entry& link, std::string_view target,
+           TargetPlace place)
+      : FileCopy(operation, source, target) {
+    link_ = link;
+    place_ = std::move(place);
+    settled_ = true;
+  }
+  EntryResult Run();
+
+ private:
+  bool IsMove() const { return operation_.kind == OperationKind::Move; }
+  CopyResult Copy();
+  Ending OpenSource();
+  IoError TryOpenSource();
+  Ending CheckSpace();
+  Ending Write();  // one attempt; nothing: once more, perhaps under another name
+  bool LinkToTwin();
+  Ending WriteNew();
+  Ending Append();
+  Ending Drop();
+  using Undo = std::function<void()>;
+  Ending CopyContents(File& to, bool writeOut, const Undo& undo);
+  Ending ContentsFailed(IoError error, const Undo& undo);
+  bool SourceChanged();
+  Ending AgainAfterChange();
+  Ending PutInPlace(NewFile& copy);
+  CopyResult Done(const Entry& written);
+
+  Operation& operation_;
+  const HeldPath& held_;
+  const std::string& source_;
+  std::string target_;
+  std::optional<Entry> link_;  // the source itself, when it is one
+  File from_;
+  Entry entry_;  // of the source
+  TargetPlace place_;
+  bool settled_ = false, spaceAsked_ = false;
+  int tries_ = 0;
+  std::uint64_t copied_ = 0;
+  IoError error_ = 0;
+};
+
+EntryResult FileCopy::Run() {
+  const CopyResult result = Copy();
+  operation_.FileEnds(static_cast<std::int64_t>(entry_.size), result == kDone);
+  return {result, error_, target_};
+}
+
+CopyResult FileCopy::Copy() {
+  for (;;) {
+    operation_.progress->Names(source_, target_);
+    if (!operation_.GoOn()) return kAborted;
+    if (Ending ending = OpenSource()) return *ending;
+    if (IsNullTarget(target_)) {
+      if (Ending ending = Drop()) return *ending;
+      continue;
+    }
+    if (!settled_) {
+      if (Ending ending = SettleTarget(operation_, source_, entry_, target_, place_, true)) return *ending;
+      if (place_.way == TargetPlace::Same) return kDone;
+      settled_ = true;
+    }
+    if (LinkToTwin()) return Done(operation_.moved.TwinOf(entry_)->copy);
+    if (Ending ending = CheckSpace()) return *ending;
+    if (!settled_) continue;
+    if (Ending ending = Write()) return *ending;
+  }
+}
+
+Ending FileCopy::OpenSource() {
+  while ((error_ = TryOpenSource())) {
+    if (Ending ending = AskUnreadable(operation_, source_)) return ending;
+    if (!operation_.GoOn()) return kAborted;
+  }
+  return std::nullopt;
+}
+
+// A link that has taken the place of the file is not followed.
+IoError FileCopy::TryOpenSource() {
+  const std::string reach = held_.Reach();
+  if (!link_ && !IsNullTarget(target_) && !IsNullTarget(source_)) {
+    if (IoError error = StatItself(reach, entry_)) return error;
+    return entry_.IsPlainFile() ? OpenListed(from_, held_, entry_) : io::kDenied;
+  }
+  if (IoError error = from_.Open(reach, Access::Read)) return error;
+  return from_.Look(entry_);
+}
+
+// Two names of one file stay that when both are moved. Where it fails, the file is copied.
+bool FileCopy::LinkToTwin() {
+  const CopiedFile* twin = link_ ? nullptr : operation_.moved.TwinOf(entry_);
+  if (!twin || place_.way == TargetPlace::Append || !operation_.StillThere(twin->target, twin->copy))
+    return false;
+  return PutLink(operation_, target_, place_,
+                 [&](std::string_view path) { return MakeHardLink(twin->target, path); }) == 0;
+}
+
+// Asked only when the sum of all files did not fit.
+Ending FileCopy::CheckSpace() {
+  if (!operation_.checkFreeSpace || spaceAsked_) return std::nullopt;
+  const std::uint64_t free = GetDiskFree(FolderOf(target_));
+  if (free >= entry_.size) return std::nullopt;
+  spaceAsked_ = true;
+  const Entry& old = place_.old;
+  const bool inPlace = place_.way == TargetPlace::Replace && !old.link && old.names == 1 &&
+                       free + old.allocated >= entry_.size;
+  const std::string text = inPlace ? FormatText(file_text::kFitsOnlyInPlace, ShortPath(target_))
+                                   : LoadLangString(file_text::kNotEnoughSpace);
+  using Buttons = buttons::YesNoSkip;
+  const int answer = AskUser(operation_.host, text, LoadLangString(Buttons::kText));
+  if (answer != Buttons::kYes) return answer == Buttons::kSkip ? kSkipped : kCancelled;
+  if (!inPlace || GetDiskFree(FolderOf(target_)) >= entry_.size) return std::nullopt;
+  if (SameFile(source_, target_)) return TellOntoItself(operation_);
+  error_ = ChangeTarget(operation_, target_, place_, [&] { return Remove(target_, true); });
+  if (!error_) {
+    place_.way = TargetPlace::New;
+    return std::nullopt;
+  }
+  settled_ = spaceAsked_ = false;
+  return error_ == io::kAlreadyExists ? Ending() : AskUnwritable(operation_, target_, error_);
+}
+
+Ending FileCopy::Write() {
+  return place_.way == TargetPlace::Append ? Append() : WriteNew();
+}
+
+Ending FileCopy::WriteNew() {
+  CopyStyle style = StyleOf(operation_, entry_.volume, source_);
+  const std::string folder(FolderOf(target_));
+  NewFile copy;
+  if ((error_ = copy.Create(folder, FirstMode(entry_, style)))) {
+    const std::string before = target_;
+    Ending ending = AskUnwritable(operation_, target_, error_);
+    settled_ = target_ == before;
+    return ending;
+  }
+  Entry made;
+  if ((error_ = copy.Contents().Look(made))) return AskUnwritable(operation_, target_, error_);
+  const bool removable = operation_.VolumeFacts(made.volume, folder).kind == VolumeKind::Removable;
+  const Undo undo = [&] { copy.Discard(); };
+  if (Ending ending = CopyContents(copy.Contents(), removable || IsMove(), undo)) return ending;
+  if (SourceChanged()) {
+    undo();
+    return AgainAfterChange();
+  }
+
+  if (place_.way == TargetPlace::Replace && !place_.old.link && !style.access)
+    (void)CopyOwner(target_, copy.Path());
+  TakeAlong(source_, from_, entry_, style, copy);
+  if ((error_ = copy.Finish(entry_.modified))) return ContentsFailed(error_, undo);
+  if (Ending ending = PutInPlace(copy)) return ending;
+  if (!settled_) return std::nullopt;
+  made.size = copied_;
+  return Done(made);
+}
+
+// A source that somebody writes to while it is moved is copied again: it must not be deleted with contents
+// that its copy lacks.
+bool FileCopy::SourceChanged() {
+  Entry now;
+  return IsMove() &&
+         (from_.Look(now) != 0 || !Unchanged(entry_, now) || (now.size > 0 && now.size != copied_));
+}
+
+Ending FileCopy::AgainAfterChange() {
+  if (++tries_ < kTries) return std::nullopt;
+  tries_ = 0;
+  error_ = io::kInUse;
+  return AskUnreadable(operation_, source_);
+}
+
+// The name is given only now. Whatever has appeared or changed under it meanwhile is asked about, never
+// replaced.
+Ending FileCopy::PutInPlace(NewFile& copy) {
+  const auto replace = [&] { return copy.Replace(target_); };
+  for (;;) {
+    if (Ending ending = CheckTargetFolder(operation_, target_)) return ending;
+    error_ = place_.way == TargetPlace::Replace ? ChangeTarget(operation_, target_, place_, replace)
+                                                : copy.GiveName(target_);
+    if (!error_) return std::nullopt;
+    if (!operation_.GoOn()) return kAborted;
+    const std::string before = target_;
+    Ending ending;
+    if (error_ == io::kFileExists || error_ == io::kAlreadyExists)
+      ending = SettleTarget(operation_, source_, entry_, target_, place_, false);
+    else if ((ending = AskUnwritable(operation_, target_, error_)); !ending && target_ != before)
+      ending = SettleTarget(operation_, source_, entry_, target_, place_, false);
+    if (ending) return ending;
+    if (place_.way == TargetPlace::Same) return kDone;
+    if (FolderOf(target_) != FolderOf(before)) {
+      // Perhaps on another volume: written anew, with all questions already answered by a free name.
+      settled_ = false;
+      return std::nullopt;
+    }
+  }
+}
+
+Ending FileCopy::Append() {
+  settled_ = operation_.StillThere(target_, place_.old);
+  if (!settled_) return std::nullopt;
+  File to;
+  if ((error_ = to.Open(target_, Access::Both))) {
+    const std::string before = target_;
+    Ending ending = AskUnwritable(operation_, target_, error_);
+    settled_ = target_ == before;
+    return ending;
+  }
+  const std::uint64_t oldSize = to.Size();
+  const Undo undo = [&] { (void)to.SetSize(oldSize); };
+  if ((error_ = to.Seek(oldSize))) return ContentsFailed(error_, undo);
+  if (Ending ending = CopyContents(to, false, undo)) return ending;
+  if (SourceChanged()) {
+    undo();
+    return AgainAfterChange();
+  }
+  if ((error_ = to.Flush())) return ContentsFailed(error_, undo);
+  Entry made;
+  (void)to.Look(made);
+  if ((error_ = to.Close())) {
+    if (to.Open(target_, Access::Both) == 0) undo();
+    return ContentsFailed(error_, [] {});
+  }
+  (void)SetTime(target_, entry_.modified);
+  return Done(made);
+}
+
+Ending FileCopy::Drop() {
+  File nowhere;
+  if ((error_ = nowhere.Open(target_, Access::Write))) return AskUnwritable(operation_, target_, error_);
+  if (Ending ending = CopyContents(nowhere, false, [] {})) return ending;
+  return kDone;
+}
+
+std::uint64_t SmallestPiece(const Entry& source, const File& to) {
+  if (source.size <= kSmallestPiece) return kSmallestPiece;
+  const auto settings = CurrentSettings();
+  Entry target;
+  const bool sameVolume = to.Look(target) == 0 && target.volume == source.volume;
+  return std::max<std::uint64_t>(kSmallestPiece,
+                                 sameVolume ? settings->copyBlockBytes : settings->copyBlockBytesOther);
+}
+
+// What was written is undone before the user hears of an end: nobody knows when he will answer.
+Ending FileCopy::CopyContents(File& to, bool writeOut, const Undo& undo) {
+  const auto size = static_cast<std::int64_t>(entry_.size);
+  // Keeps the file in one piece. What does not fit shows when it is written: a copy may share its blocks.
+  if (entry_.size >= kSmallFile && entry_.allocated >= entry_.size && to.Position() == 0)
+    (void)to.Reserve(entry_.size);
+  const std::uint64_t least = SmallestPiece(entry_, to);
+  std::uint64_t piece = least;
+  copied_ = 0;
+  operation_.FileBegins(size);
+  for (;;) {
+    if (!operation_.progress->GoOn()) {
+      undo();
+      (void)operation_.GoOn();  // shows "User abort!"
+      return kAborted;
+    }
+    if (const std::int64_t limit = operation_.progress->SpeedLimit(); limit > 0)
+      piece = std::clamp<std::uint64_t>(limit / 10, 1024, 1 << 20);
+    const std::int64_t begun = NowMs();
+    std::uint64_t now = 0;
+    error_ = CopyRange(from_, to, piece, now);
+    copied_ += now;
+    if (!error_ && writeOut) error_ = to.WriteOut();
+    if (error_) return ContentsFailed(error_, undo);
+    if (now == 0) return std::nullopt;
+    operation_.FileGoesOn(size, static_cast<std::int64_t>(copied_));
+    const std::int64_t took = NowMs() - begun;
+    if (took < kPieceMs / 2)
+      piece = std::min(piece * 2, kLargestPiece);
+    else if (took > kPieceMs * 2)
+      piece = std::max(piece / 2, least);
+  }
+}
+
+// The error does not say whether reading or writing failed; one more read of the source tells.
+Ending FileCopy::ContentsFailed(IoError error, const Undo& undo) {
+  char probe;
+  std::size_t done = 0;
+  const bool unreadable = error != io::kDiskFull && from_.ReadAt(from_.Position(), &probe, 1, done) != 0;
+  undo();
+  if (unreadable) {
+    const int answer = AskUser(operation_.host, FormatText(file_text::kCannotRead, ShortPath(source_)),
+                               LoadLangString(buttons::SkipCancel::kText), BeepKind::Warning);
+    return answer == buttons::SkipCancel::kSkip ? kSkipped : kAborted;
+  }
+  TellUser(operation_.host, error == io::kDiskFull ? LoadLangString(file_text::kDiskFull)
+                                                   : FormatText(file_text::kCannotWrite, ShortPath(target_)));
+  return kAborted;
+}
+
+CopyResult FileCopy::Done(const Entry& written) {
+  (void)from_.Close();
+  return Arrived(operation_,
+                 {held_, link_.value_or(entry_), target_, IsMove() ? AsWritten(target_, written) : written});
+}
+
+EntryResult CopyOneLink(Operation& operation, const HeldPath& source, const Entry& entry,
+                        std::string target) {
+  const std::string reach = source.Reach();
+  TargetPlace place;
+  Entry link, copy;
+  const auto make = [&](std::string_view path) {
+    IoError error = StatItself(reach, link);
+    if (!error) error = CopyLink(reach, path);
+    if (error) return error;
+    if (operation.copyAccess || operation.kind == OperationKind::Move) (void)CopyLinkOwner(reach, path);
+    return StatItself(path, copy);
+  };
+  for (IoError error = 0;;) {
+    operation.progress->Names(source.Path(), target);
+    if (!operation.GoOn()) return {kAborted, error, target};
+    if (Ending ending = SettleTarget(operation, source.Path(), entry, target, place, false))
+      return {*ending, error, target};
+    if (place.way == TargetPlace::Same) return {kDone, 0, target};
+    error = PutLink(operation, target, place, make);
+    if (!error) return {Arrived(operation, {source, link, target, copy}), 0, target};
+    if (error == io::kFileExists || error == io::kAlreadyExists) continue;
+    // A volume without links takes the contents; a folder's could be without end.
+    if (error == io::kNotSupported && !entry.IsFolder())
+      return FileCopy(operation, source, link, target, place).Run();
+    if (Ending ending = AskUnwritable(operation, target, error)) return {*ending, error, target};
+  }
+}
+
+}  // namespace
+
+EntryResult CopyOneFile(Operation& operation, const HeldPath& source, std::string_view target) {
+  Entry entry;
+  const bool found = Stat(source.Reach(), entry) == 0 && !IsNullTarget(target);
+  if (found && entry.link) return CopyOneLink(operation, source, entry, std::string(target));
+  if (found && entry.size <= kSmallFile && MayCopySmallFile(operation, entry) && operation.GoOn() &&
+      !operation.targetFolders.Swapped(FolderOf(target))) {
+    SmallFile file{.source = source,
+                   .target = std::string(target),
+                   .mayExist = true,
+                   .sourceGoes = operation.kind == OperationKind::Move};
+    CopySmallFile(file, StyleOf(operation, entry.volume, source.Path()));
+    if (file.done) return {TakeOverCopy(operation, file), 0, file.target};
+  }
+  return FileCopy(operation, source, target).Run();
+}
+
+CopyStyle StyleOf(Operation& operation, std::uint64_t sourceVolume, std::string_view source) {
+  const bool disc = operation.VolumeFacts(sourceVolume, source).kind == VolumeKind::Cd ||
+                    (source.size() > 1 && source[1] == ':' && IsCdDrive(source[0]));
+  return {.access = operation.copyAccess || operation.kind == OperationKind::Move,
+          .userAttributes = CurrentSettings()->copyStreams,
+          .dropReadOnly = disc};
+}
+
+bool IsNullTarget(std::string_view path) {
+  return path.size() == 6 && path[1] == ':' && SameNoCase(path.substr(2), "\\nul");
+}
+
+void CopySmallFile(SmallFile& file, const CopyStyle& style) {
+  // Left uninitialised, so only the pages that are used take memory.
+  thread_local const std::unique_ptr<char[]> buffer(new char[kSmallFile + 1]);
+  Entry there;
+  if (file.mayExist && Stat(file.target, there) == 0) return;
+  File from;
+  if (OpenListed(from, file.source, file.from) != 0) return;
+  const Entry& entry = file.from;
+  const bool hasHoles = entry.size >= 65536 && entry.allocated < entry.size;
+  std::size_t count = 0;
+  // Files made by the system on the fly say 0 and have contents.
+  const std::size_t wanted = entry.size > 0 ? entry.size : kSmallFile + 1;
+  if (entry.size > kSmallFile || hasHoles || from.ReadAt(0, buffer.get(), wanted, count) != 0) return;
+  if (count > kSmallFile) return;
+  if (file.sourceGoes && (from.Look(there) != 0 || !Unchanged(entry, there) || count != entry.size)) return;
+
+  NewFile copy;
+  if (copy.Create(FolderOf(file.target), FirstMode(entry, style)) != 0) return;
+  if (copy.Contents().Write(buffer.get(), count) != 0 || copy.Contents().Look(file.copy) != 0) return;
+  TakeAlong(file.source.Path(), from, entry, style, copy);
+  if (copy.Finish(entry.modified) != 0 || copy.GiveName(file.target) != 0) return;
+  if (file.sourceGoes) file.copy = AsWritten(file.target, file.copy);
+  file.done = true;
+}
+
+// To open a pipe or device can already make it act.
+bool MayCopySmallFile(const Operation& operation, const Entry& entry) {
+  const bool hardLinked =
+      operation.kind == OperationKind::Move && (entry.names > 1 || operation.moved.TwinOf(entry));
+  return entry.IsPlainFile() && !entry.link && !hardLinked && !operation.checkFreeSpace &&
+         operation.progress->SpeedLimit() == 0;
+}
+
+CopyResult TakeOverCopy(Operation& operation, const SmallFile& file) {
+  const auto size = static_cast<std::int64_t>(file.from.size);
+  operation.FileBegins(size);
+  operation.FileGoesOn(size, size);
+  const CopyResult result = Arrived(operation, {file.source, file.from, file.target, file.copy});
+  operation.FileEnds(size, true);
+  return result;
+}

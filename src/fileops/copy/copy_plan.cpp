@@ -1,0 +1,176 @@
+#include "fileops/copy/copy_plan.h"
+
+#include <algorithm>
+
+#include "fileops/count_tree.h"
+#include "fileops/file_texts.h"
+#include "fileops/typed_names.h"
+#include "foundation/files/drives.h"
+#include "foundation/files/find_rec.h"
+#include "foundation/settings.h"
+#include "foundation/text/path_text.h"
+#include "foundation/texts.h"
+#include "platform/files/folders.h"
+#include "platform/paths.h"
+#include "platform/unicode.h"
+
+namespace {
+
+constexpr char kAllNames[] = "*.*", kWildcards[] = "*?";
+
+int PromptOf(OperationKind kind, bool one) {
+  switch (kind) {
+    case OperationKind::Copy:
+      return one ? file_text::kCopyOne : file_text::kCopySeveral;
+    case OperationKind::Move:
+      return one ? file_text::kMoveOne : file_text::kMoveSeveral;
+    case OperationKind::Link:
+      return one ? file_text::kLinkOne : file_text::kLinkSeveral;
+  }
+  return file_text::kCopyOne;
+}
+
+std::string ShortName(std::string_view name) {
+  constexpr std::size_t kMost = 25;
+  const std::string shown = DisplayName(name);
+  std::size_t end = 0;
+  for (std::size_t characters = 0; end < shown.size() && characters < kMost; ++characters)
+    NextCharacter(shown, end);
+  return end < shown.size() ? shown.substr(0, end) + "..." : shown;
+}
+
+// A mask at the end of a host path stays one.
+std::string TypedTarget(std::string_view typed) {
+  const std::size_t name = typed.rfind('/') + 1;  // npos + 1 is 0
+  if (typed.substr(name).find_first_of(kWildcards) == typed.npos) return TypedPath(typed);
+  return name == 0 ? std::string(typed)
+                   : AddBackslash(TypedPath(typed.substr(0, name))) + std::string(typed.substr(name));
+}
+
+// Where names without a path belong.
+std::string StartFolder(const PanelEntries& taken) {
+  if (taken.entries.size() == 1 || taken.folder.empty()) return std::string(FolderOf(taken.PathOf(0)));
+  return taken.folder;
+}
+
+bool IsTheEntryItself(std::string_view path, const PanelEntries& taken) {
+  return taken.entries.size() == 1 && SameEntry(path, taken.PathOf(0));
+}
+
+CopyDestination Refused(int text, std::string_view path = {}) {
+  return {.folder = {}, .mask = {}, .refusal = FormatText(text, ShortPath(path))};
+}
+
+bool SameVolume(std::string_view a, std::string_view b) {
+  Volume one, other;
+  return VolumeOf(a, one) == 0 && VolumeOf(b, other) == 0 && one.id == other.id;
+}
+
+bool ShowsChangesOf(const ShownFolder& shown, std::string_view changed) {
+  if (shown.path.empty()) return false;
+  return shown.tree || IsInside(shown.path, changed) || (shown.branch && IsInside(changed, shown.path));
+}
+
+PanelRefresh RefreshFor(const ShownFolder& shown, bool reread, std::string_view changed) {
+  if (shown.path.empty() || reread) return {.reread = reread && !shown.path.empty()};
+  return {.reread = false, .header = SameVolume(shown.path, changed)};
+}
+
+}  // namespace
+
+TargetProposal ProposeTarget(OperationKind kind, const std::vector<FileData>& entries,
+                             std::string_view folder) {
+  const bool one = entries.size() == 1 && !(entries[0].IsDir() && !folder.empty());
+  std::string target = AddBackslash(folder) + (one ? std::string(entries[0].LastPart()) : kAllNames);
+  const std::string prompt = one ? FormatText(PromptOf(kind, true), ShortName(entries[0].LastPart()))
+                                 : FormatText(PromptOf(kind, false), entries.size());
+  return {prompt, target};
+}
+
+std::string ExpandTargetPath(std::string_view typed, const PanelEntries& taken) {
+  typed.remove_prefix(std::min(typed.find_first_not_of(' '), typed.size()));
+  std::string text = WithAllCharacters(TypedTarget(typed), ":*?");
+  if (IsUncPath(text)) return text;
+  if (text.starts_with('\\')) return AddBackslash(CutToRoot(StartFolder(taken))) + text.substr(1);
+  if (text.size() < 2 || text[1] != ':') return StartFolder(taken) + text;
+  if (text.size() == 2 || text[2] != '\\') text.insert(2, 1, '\\');
+  return text;
+}
+
+CopyDestination FindDestination(std::string_view typed, const PanelEntries& taken) {
+  if (SameNoCase(typed, "nul")) return {.folder = "c:\\", .mask = "nul"};
+  const std::string path = ExpandTargetPath(typed, taken);
+  const std::string_view name = NameOf(path);
+  const bool isMask = name.find_first_of(kWildcards) != name.npos;
+  if (!isMask && !name.empty()) {
+    const std::string full = FullPath(path);
+    if (IsDirectory(full) && !IsTheEntryItself(full, taken)) return {.folder = full};
+    if (taken.entries.size() > 1) return Refused(file_text::kSeveralToOne);
+  }
+  std::string folder = FullPath(FolderOf(path));
+  if (!IsDirectory(folder)) return Refused(file_text::kBadTarget, folder);
+  if (name.find(':') != name.npos) return Refused(file_text::kBadTarget, path);
+
+  // Entries of several folders get their new names where they are.
+  const bool nameOnly = typed.find_first_of("\\/:") == typed.npos && !typed.starts_with('~');
+  const auto isDeeper = [](const FileData& entry) { return entry.Name.find('\\') != entry.Name.npos; };
+  if (nameOnly && std::ranges::any_of(taken.entries, isDeeper)) folder.clear();
+  return {.folder = folder, .mask = name.empty() ? kAllNames : std::string(name)};
+}
+
+CopySum SumBeforeCopy(OperationKind kind, const PanelEntries& taken, std::string_view folder,
+                      std::string_view filterText, std::stop_token stop) {
+  const std::string source = StartFolder(taken);
+  const std::string target(folder.empty() ? std::string_view(source) : folder);
+  const bool needsSpace =
+      kind == OperationKind::Copy || (kind == OperationKind::Move && !SameVolume(source, target));
+  if (!CurrentSettings()->countMarked || !needsSpace) return {};
+
+  // Folders whose size is known already need no second count.
+  const EntryFilter filter(filterText);
+  std::vector<FileData> toCount;
+  std::vector<std::size_t> places;
+  CopySum sum{.bytes = 0, .severalFiles = false, .fits = true, .folderSizes = {}};
+  sum.folderSizes.assign(taken.entries.size(), -1);
+  int files = 0;
+  for (std::size_t i = 0; i < taken.entries.size(); ++i) {
+    const FileData& entry = taken.entries[i];
+    if (entry.IsDir() && entry.Size > 0 && filter.TakesAll()) {
+      sum.bytes += entry.Size;
+      files += 2;
+    } else {
+      toCount.push_back(entry);
+      places.push_back(i);
+    }
+  }
+  TreeSum counted;
+  std::vector<std::int64_t> known;
+  if (!CountEntries(taken.folder, toCount, {.filter = &filter, .stop = stop}, counted, &known)) return {};
+  for (std::size_t i = 0; i < places.size(); ++i) sum.folderSizes[places[i]] = known[i];
+  sum.bytes += counted.size;
+  sum.severalFiles = files + counted.files > 1;
+  sum.fits = static_cast<std::uint64_t>(sum.bytes) <= GetDiskFree(target);
+  return sum;
+}
+
+BothRefreshes RefreshAfterCopy(bool moved, std::string_view target, const ShownFolder& source,
+                               const ShownFolder& other) {
+  const std::string changed(target.empty() ? std::string_view(source.path) : target);
+  const bool otherSeesSource = moved && !source.path.empty() && ShowsChangesOf(other, source.path);
+  return {.source = RefreshFor(source, moved || ShowsChangesOf(source, changed), changed),
+          .other = RefreshFor(other, otherSeesSource || ShowsChangesOf(other, changed), changed)};
+}
+
+BothRefreshes RefreshAfterDelete(const ShownFolder& source, const ShownFolder& other) {
+  return {.source = {.reread = !source.path.empty()},
+          .other = source.path.empty() ? PanelRefresh{.reread = !other.path.empty()}
+                                       : RefreshFor(other, ShowsChangesOf(other, source.path), source.path)};
+}
+
+BothRefreshes RefreshAfterNewFolder(std::string_view made, const ShownFolder& source,
+                                    const ShownFolder& other) {
+  const auto shows = [&](const ShownFolder& shown) {
+    return !shown.path.empty() && (shown.tree || IsInside(made, shown.path));
+  };
+  return {.source = {.reread = shows(source)}, .other = {.reread = shows(other)}};
+}

@@ -1,0 +1,184 @@
+#include "fileops/copy/copy_plan.h"
+
+#include <gtest/gtest.h>
+
+#include "foundation/files/find_rec.h"
+#include "foundation/settings.h"
+#include "foundation/texts.h"
+#include "platform/drives/volumes.h"
+#include "platform/paths.h"
+#include "platform/process/environment.h"
+#include "platform/test_support.h"
+
+namespace {
+
+FileData File(std::string name) {
+  return {.Name = std::move(name), .Size = 1};
+}
+FileData Folder(std::string name) {
+  return {.Name = std::move(name), .Attr = attr::kFolder};
+}
+
+class CopyPlan : public PrivateFolders {
+ protected:
+  PanelEntries Taken(std::vector<FileData> entries) const {
+    return {.folder = At("source") + "\\", .entries = std::move(entries), .rows = {}};
+  }
+};
+
+TEST_F(CopyPlan, ProposesWhatTheOtherPanelShows) {
+  const std::string other = "d:\\other\\";
+  const FileData text = File("read me.txt"), folder = Folder("dir"), deep = File("sub\\a.txt");
+  struct {
+    OperationKind kind;
+    std::vector<FileData> entries;
+    std::string folder, prompt, target;
+  } cases[] = {
+      {OperationKind::Copy, {text}, other, "Copy \"read me.txt\" to", other + "read me.txt"},
+      {OperationKind::Copy, {deep}, other, "Copy \"a.txt\" to", other + "a.txt"},
+      {OperationKind::Move, {folder}, other, "Rename/Move 1 file(s) to ", other + "*.*"},
+      {OperationKind::Move, {text, folder}, other, "Rename/Move 2 file(s) to ", other + "*.*"},
+      {OperationKind::Copy, {text}, "", "Copy \"read me.txt\" to", "read me.txt"},
+      {OperationKind::Move, {folder}, "", "Rename/Move \"dir\" to", "dir"},
+      {OperationKind::Move, {text, folder}, "", "Rename/Move 2 file(s) to ", "*.*"},
+      {OperationKind::Link, {text}, other, "Create shortcut of \"read me.txt\" as", other + "read me.txt"},
+      {OperationKind::Link, {File("README")}, "", "Create shortcut of \"README\" as", "README"},
+      {OperationKind::Copy,
+       {File("über dreißig Zeichen langer Name.txt")},
+       "",
+       "Copy \"über dreißig Zeichen lang...\" to",
+       "über dreißig Zeichen langer Name.txt"},
+  };
+  for (const auto& c : cases) {
+    const TargetProposal proposal = ProposeTarget(c.kind, c.entries, c.folder);
+    EXPECT_EQ(proposal.prompt, c.prompt);
+    EXPECT_EQ(proposal.target, c.target);
+  }
+}
+
+TEST_F(CopyPlan, UnderstandsWhatWasTyped) {
+  Make("source\\a.txt");
+  Make("source\\b.txt");
+  MakeFolder("source\\sub");
+  MakeFolder("source\\dir");
+  MakeFolder("target");
+  const std::string source = At("source"), target = At("target");
+  const std::vector<FileData> one = {File("a.txt")}, two = {File("a.txt"), File("b.txt")},
+                              dir = {Folder("dir")}, deep = {File("sub\\c.txt"), File("a.txt")};
+  struct {
+    std::string typed;
+    std::vector<FileData> entries;
+    std::string folder, mask;
+    int refusal = 0;
+  } cases[] = {
+      {target + "\\*.*", two, target, "*.*"},
+      {target, two, target, "*.*"},
+      {target + "\\", one, target, "*.*"},
+      {target + "\\new.txt", one, target, "new.txt"},
+      {HostAt("target"), two, target, "*.*"},
+      {HostAt("target") + "/*.bak", two, target, "*.bak"},
+      {"  new.txt", one, source, "new.txt"},
+      {"sub", two, source + "\\sub", "*.*"},
+      {"sub/x", one, source + "\\sub", "x"},
+      {"..", one, At(), "*.*"},
+      {"..\\target", dir, target, "*.*"},
+      {"dir", dir, source, "dir"},  // the entry itself: a new name
+      {"say \"no\"", one, source, "say " + NameFromHost("\"") + "no" + NameFromHost("\"")},
+      {"*.bak", deep, "", "*.bak"},  // each where it is
+      {"NUL", two, "c:\\", "nul"},
+      {target + "\\nul", one, target, "nul"},
+      {target + "\\new.txt", two, "", "", 68},
+      {At("missing") + "\\*.*", two, "", "", 69},
+      {At("missing") + "\\new.txt", one, "", "", 69},
+      {"a:b:c", one, "", "", 69},
+  };
+  for (const auto& c : cases) {
+    const CopyDestination destination = FindDestination(c.typed, Taken(c.entries));
+    EXPECT_EQ(destination.refusal.empty(), c.refusal == 0) << c.typed;
+    if (c.refusal == 0) {
+      EXPECT_EQ(destination.folder, c.folder) << c.typed;
+      EXPECT_EQ(destination.mask, c.mask) << c.typed;
+    } else {
+      EXPECT_TRUE(destination.refusal.starts_with(LoadLangString(c.refusal).substr(0, 20))) << c.typed;
+    }
+  }
+}
+
+TEST_F(CopyPlan, ARootedTargetBelongsToTheDriveOrShareOfTheSource) {
+  PanelEntries taken{.folder = "\\\\server\\share\\dir\\", .entries = {File("a")}, .rows = {}};
+  EXPECT_EQ(ExpandTargetPath("\\new", taken), "\\\\server\\share\\new");
+  taken.folder = "d:\\dir\\";
+  EXPECT_EQ(ExpandTargetPath("\\new", taken), "d:\\new");
+  EXPECT_EQ(ExpandTargetPath("e:new", taken), "e:\\new");
+  taken.folder.clear();  // search results
+  taken.entries[0].Name = "d:\\found\\a";
+  EXPECT_EQ(ExpandTargetPath("b", taken), "d:\\found\\b");
+}
+
+TEST_F(CopyPlan, SumsWhatNeedsSpaceOnly) {
+  Make("source\\a.txt", "12345");
+  Make("source\\dir\\b.txt", "123");
+  Make("source\\dir\\c.doc", "1234567");
+  MakeFolder("target");
+  const FileData text{.Name = "a.txt", .Size = 5};
+  const PanelEntries taken = Taken({text, Folder("dir")});
+  const CopySum all = SumBeforeCopy(OperationKind::Copy, taken, At("target"), "", {});
+  EXPECT_EQ(all.bytes, 15);
+  EXPECT_TRUE(all.severalFiles);
+  EXPECT_TRUE(all.fits);
+  EXPECT_EQ(all.folderSizes, (std::vector<std::int64_t>{-1, 10}));
+
+  const CopySum some = SumBeforeCopy(OperationKind::Copy, taken, At("target"), "*.doc", {});
+  EXPECT_EQ(some.bytes, 7);
+  EXPECT_FALSE(some.severalFiles);
+  EXPECT_EQ(some.folderSizes[1], -1) << "the size of some files is not that of the folder";
+
+  EXPECT_EQ(SumBeforeCopy(OperationKind::Move, taken, At("target"), "", {}).bytes, 0) << "a rename";
+  Volume small;
+  ASSERT_EQ(VolumeOf(At(), small), 0);
+  small.id += 1000;
+  small.free = 14;
+  SetVolumeForTests(At("target"), small);
+  const CopySum tight = SumBeforeCopy(OperationKind::Move, taken, At("target"), "", {});
+  ForgetVolumesForTests();
+  EXPECT_EQ(tight.bytes, 15);
+  EXPECT_FALSE(tight.fits);
+}
+
+TEST_F(CopyPlan, ReadsAgainWhatShowsTheChange) {
+  MakeFolder("a\\below");
+  MakeFolder("b");
+  const auto shown = [&](std::string_view name, bool tree = false, bool branch = false) {
+    return ShownFolder{.path = At(name), .tree = tree, .branch = branch};
+  };
+  struct {
+    const char* what;
+    bool moved;
+    std::string target;
+    ShownFolder source, other;
+    bool sourceAgain, otherAgain;
+  } cases[] = {
+      {"copy to the other panel", false, "b", shown("a"), shown("b"), false, true},
+      {"move to the other panel", true, "b", shown("a"), shown("b"), true, true},
+      {"copy elsewhere", false, "b", shown("a"), shown("a"), false, false},
+      {"both show the target", false, "a", shown("a"), shown("a"), true, true},
+      {"the other one stands below the source", true, "b", shown("a"), shown("a\\below"), true, true},
+      {"trees", false, "b", shown("a", true), shown("a", true), true, true},
+      {"a branch view above the target", false, "a\\below", shown("b"), shown("a", false, true), false, true},
+      {"no local folder", true, "b", shown("a"), {}, true, false},
+  };
+  for (const auto& c : cases) {
+    const BothRefreshes refresh = RefreshAfterCopy(c.moved, At(c.target), c.source, c.other);
+    EXPECT_EQ(refresh.source.reread, c.sourceAgain) << c.what;
+    EXPECT_EQ(refresh.other.reread, c.otherAgain) << c.what;
+    EXPECT_EQ(refresh.source.header, !c.sourceAgain) << c.what;
+  }
+  const BothRefreshes deleted = RefreshAfterDelete(shown("a"), shown("b"));
+  EXPECT_TRUE(deleted.source.reread);
+  EXPECT_FALSE(deleted.other.reread);
+  EXPECT_TRUE(deleted.other.header) << "there is more space now";
+  EXPECT_TRUE(RefreshAfterDelete(shown("a"), shown("a\\below")).other.reread);
+  EXPECT_TRUE(RefreshAfterNewFolder(At("b\\new"), shown("a"), shown("b")).other.reread);
+}
+
+}  // namespace

@@ -1,0 +1,195 @@
+#include "fileops/copy/file_questions.h"
+
+#include "fileops/file_texts.h"
+#include "fileops/overwrite.h"
+#include "foundation/text/path_text.h"
+#include "foundation/texts.h"
+#include "platform/files/replacing.h"
+
+namespace {
+
+std::string RenameButtons() {
+  return LoadLangString(buttons::SkipRetryAbort::kText) + ";" + LoadLangString(file_text::kRenameButton);
+}
+
+// "Access denied on file" with a way out by another name.
+Ending AskOtherName(Operation& operation, std::string& target, int text) {
+  switch (AskUser(operation.host, FormatText(text, ShortPath(target)), RenameButtons())) {
+    case buttons::SkipRetryAbort::kSkip:
+      return kSkipped;
+    case buttons::SkipRetryAbort::kRetry:
+      return std::nullopt;
+    case buttons::SkipRetryAbort::kRename:
+      if (AskNewFileName(operation.host, target)) return std::nullopt;
+      return kCancelled;
+    default:
+      return kCancelled;
+  }
+}
+
+CopyResult Cancelled(const Operation& operation) {
+  return operation.progress->StopToken().stop_requested() ? kAborted : kCancelled;
+}
+
+// Answers "for all" do not count for the operation's `own` file.
+OverwriteAnswer AskAboutOld(Operation& operation, std::string_view source, bool own, std::string& target,
+                            bool offerAppend) {
+  const std::uint32_t general = own ? overwrite::kAll | overwrite::kOlder : 0;
+  if (operation.flags & ~general & overwrite::kAll) return kOverwriteAll;
+  std::uint32_t flags = operation.flags & ~general;
+  const OverwriteAnswer answer =
+      AskOverwrite(operation.host, source, target, flags, {.offerAppend = offerAppend});
+  operation.flags |= flags;
+  return answer;
+}
+
+// False: nothing stands there, or it cannot be reached, which writing will tell.
+bool LookAtTarget(std::string_view target, Entry& old) {
+  if (StatItself(target, old) != 0) return false;
+  if (Entry withAttributes; !old.link && Stat(target, withAttributes) == 0) old.attr = withAttributes.attr;
+  return true;
+}
+
+}  // namespace
+
+Ending AskUnreadable(Operation& operation, std::string_view source) {
+  if (operation.flags & overwrite::kSkipUnreadable) return kSkipped;
+  switch (AskUser(operation.host, FormatText(file_text::kCannotRead, ShortPath(source)), RetryButtons(),
+                  BeepKind::Warning)) {
+    case buttons::SkipRetrySkipAll::kSkip:
+      return kSkipped;
+    case buttons::SkipRetrySkipAll::kRetry:
+      return std::nullopt;
+    case buttons::SkipRetrySkipAll::kSkipAll:
+      operation.flags |= overwrite::kSkipUnreadable;
+      return kSkipped;
+    default:
+      return kCancelled;
+  }
+}
+
+Ending AskUnwritable(Operation& operation, std::string& target, IoError error) {
+  switch (error) {
+    case io::kDiskFull:
+      TellUser(operation.host, LoadLangString(file_text::kDiskFull));
+      return kAborted;
+    case io::kDenied:
+    case io::kInUse:
+      return AskOtherName(operation, target, file_text::kAccessDenied);
+    case io::kBadName:
+    case io::kNameTooLong:
+      return AskOtherName(operation, target, file_text::kCannotWrite);
+  }
+  switch (AskWriteProtected(operation.host, target)) {
+    case Retry::Skip:
+      return kSkipped;
+    case Retry::Again:
+      return std::nullopt;
+    case Retry::Abort:
+      break;
+  }
+  return kNotWritable;
+}
+
+Ending AskUndeletable(Operation& operation, std::string text) {
+  if (operation.skipUndeletable) return kSkipped;
+  switch (AskUser(operation.host, std::move(text), RetryButtons())) {
+    case buttons::SkipRetrySkipAll::kSkip:
+      return kSkipped;
+    case buttons::SkipRetrySkipAll::kRetry:
+      return std::nullopt;
+    case buttons::SkipRetrySkipAll::kSkipAll:
+      operation.skipUndeletable = true;
+      return kSkipped;
+    default:
+      return kRefused;
+  }
+}
+
+int TextOfDeleteError(IoError error) {
+  return error == io::kInUse || error == io::kDenied ? file_text::kAccessDenied : file_text::kCannotDelete;
+}
+
+CopyResult AskFolderStays(Operation& operation, std::string_view path) {
+  const int answer = AskUser(operation.host, FormatText(file_text::kFolderNotDeleted, ShortPath(path)),
+                             LoadLangString(buttons::SkipCancel::kText));
+  return answer == buttons::SkipCancel::kSkip ? kSkipped : kRefused;
+}
+
+Ending CheckTargetFolder(Operation& operation, std::string_view target) {
+  const std::string_view folder = FolderOf(target);
+  if (!operation.targetFolders.Swapped(folder)) return std::nullopt;
+  TellUser(operation.host, FormatText(file_text::kTargetSwapped, ShortPath(folder)));
+  return kRefused;
+}
+
+CopyResult TellOntoItself(Operation& operation) {
+  TellUser(operation.host, LoadLangString(file_text::kOntoItself));
+  return kRefused;
+}
+
+CopyResult TellIntoItself(Operation& operation, std::string_view source, std::string_view target) {
+  const int end = operation.kind == OperationKind::Copy   ? file_text::kIntoItselfCopyEnd
+                  : operation.kind == OperationKind::Move ? file_text::kIntoItselfMoveEnd
+                                                          : file_text::kIntoItselfLinkEnd;
+  TellUser(operation.host, FormatText(file_text::kIntoItself, ShortPath(source)) + ShortPath(target) + "]\r" +
+                               LoadLangString(end));
+  return kRefused;
+}
+
+Ending SettleTarget(Operation& operation, std::string_view source, const Entry& entry, std::string& target,
+                    TargetPlace& place, bool offerAppend) {
+  for (;;) {
+    place = {};
+    const bool exists = LookAtTarget(target, place.old);
+    if (Ending ending = CheckTargetFolder(operation, target); ending || !exists) return ending;
+    const Entry& old = place.old;
+    const bool isMove = operation.kind == OperationKind::Move;
+    if (SameEntry(source, target) || operation.views.SameEntry(source, target)) {
+      if (isMove) {
+        place.way = TargetPlace::Same;
+        return std::nullopt;
+      }
+      if (!(operation.flags & overwrite::kRenameCopy)) return TellOntoItself(operation);
+      target = NextCopyName(target);
+      continue;
+    }
+    const bool sameFile = SameFile(source, target);
+    // The file would be replaced by a link to itself.
+    if (entry.link && !old.link && (sameFile || operation.views.SameEntry(BehindLinks(source), target)))
+      return TellOntoItself(operation);
+    if (old.IsFolder() && !old.link) {
+      if (Ending ending = AskOtherName(operation, target, file_text::kAccessDenied)) return ending;
+      continue;
+    }
+    if (IsCommentFile(target)) return kSkipped;
+
+    const bool own = operation.HasWritten({old.volume, old.inode}, target);
+    // The move of the first file ends before its copy is touched.
+    if (const CopyResult settled = own ? operation.moved.Settle(kDone) : kDone; Stops(settled))
+      return settled;
+    const OverwriteAnswer answer = AskAboutOld(operation, source, own, target, offerAppend && !old.link);
+    if (answer == kSkip) return kSkipped;
+    if (answer == kNewName) {
+      operation.progress->Names(source, target);
+      continue;
+    }
+    if (answer == kEscape || answer == kCancelAll) return Cancelled(operation);
+    if (answer == kOverwriteAll) operation.flags |= overwrite::kAll;
+    if (answer == kAppend && sameFile) return TellOntoItself(operation);  // it would never end
+    // The attributes of a link are those of the file that it names, which stays.
+    if (!old.link) {
+      const CopyResult allowed = AskOverwriteProtected(operation.host, target, old.attr, operation.flags);
+      if (allowed != kDone) return allowed;
+    }
+    place.way = answer == kAppend ? TargetPlace::Append : TargetPlace::Replace;
+    return std::nullopt;
+  }
+}
+
+IoError ChangeTarget(Operation& operation, std::string_view target, const TargetPlace& place,
+                     const std::function<IoError()>& deed, std::string_view sourceName) {
+  return operation.lock.With(NameOf(target), sourceName.empty() ? NameOf(target) : sourceName, [&] {
+    return operation.StillThere(target, place.old) ? deed() : io::kAlreadyExists;
+  });
+}

@@ -1,0 +1,39 @@
+// What the copy engine asks when a file gets in its way. An answer that ends the work on this entry is a
+// CopyResult; nothing means: try again, perhaps with the new target name.
+#pragma once
+
+#include <functional>
+#include <optional>
+#include <string>
+#include <string_view>
+
+#include "fileops/operation.h"
+#include "platform/files/files.h"
+
+using Ending = std::optional<CopyResult>;
+
+Ending AskUnreadable(Operation& operation, std::string_view source);
+Ending AskUnwritable(Operation& operation, std::string& target, IoError error);
+// For what can neither be deleted nor moved away.
+Ending AskUndeletable(Operation& operation, std::string text);
+int TextOfDeleteError(IoError error);
+// "The directory could not be deleted": kSkipped goes on without it.
+CopyResult AskFolderStays(Operation& operation, std::string_view path);
+// Ends the operation when the folder of `target` is no longer the one that it has been writing to.
+Ending CheckTargetFolder(Operation& operation, std::string_view target);
+CopyResult TellOntoItself(Operation& operation);
+CopyResult TellIntoItself(Operation& operation, std::string_view source, std::string_view target);
+
+// How an entry gets to its target name.
+struct TargetPlace {
+  enum Way { New, Replace, Append, Same } way = New;
+  Entry old;  // what stands there, unless New; of a link the link itself
+};
+// Looks what stands under the target's name and asks what to do with it. Same: source and target are one
+// entry, and a move is done.
+Ending SettleTarget(Operation& operation, std::string_view source, const Entry& entry, std::string& target,
+                    TargetPlace& place, bool offerAppend);
+// Runs what replaces or deletes the old target, unless something else stands there by now:
+// io::kAlreadyExists, and it must be settled anew. `sourceName` is that of an entry which the deed moves.
+IoError ChangeTarget(Operation& operation, std::string_view target, const TargetPlace& place,
+                     const std::function<IoError()>& deed, std::string_view sourceName = {});

@@ -1,0 +1,84 @@
+#include "fileops/copy/move_entry.h"
+
+#include "fileops/file_texts.h"
+#include "foundation/settings.h"
+#include "foundation/text/path_text.h"
+#include "foundation/texts.h"
+#include "panels/tree/tree_cache.h"
+
+namespace {
+
+MoveOutcome Ended(CopyResult ending, IoError error) {
+  return {ending == kDone      ? MoveResult::Moved
+          : ending == kSkipped ? MoveResult::Skipped
+                               : MoveResult::Stopped,
+          ending, error};
+}
+
+void NoteMoved(Operation& operation, std::string_view source, const Entry& entry, const std::string& target) {
+  operation.comments.Moved(source, target);
+  if (entry.link) return operation.NoteWritten({}, target);  // its numbers are those of what it names
+  if (entry.IsFolder()) {
+    operation.written.AddFolder({entry.volume, entry.inode}, target);
+    return NoteRenamedDir(source, target);
+  }
+  operation.NoteWritten({entry.volume, entry.inode}, target);
+  // Attributes that cannot be stored are no reason to disturb anybody.
+  if ((entry.attr & attr::kArchive) || !CurrentSettings()->setArchiveBitOnRename) return;
+  if (const HeldPath moved(target); moved.Folder())
+    moved.Folder()->WithEntry(moved.Name(), [&](std::string_view file) {
+      (void)SetAttributes(file, entry.OwnAttributes() | attr::kArchive);
+    });
+}
+
+}  // namespace
+
+MoveOutcome MoveOneFile(Operation& operation, const HeldPath& source, const Entry& entry,
+                        std::string& target) {
+  const std::string &path = source.Path(), reach = source.Reach();
+  // By another path the entry is there already: its comment must not go.
+  if (NameOf(path) == NameOf(target) && SameEntry(reach, target)) return {};
+  TargetPlace place;
+  Entry asked;  // the source when the user allowed it to replace the target
+  const bool isFolder = entry.IsFolder() && !entry.link;
+  const auto replace = [&] {
+    return operation.StillThere(reach, asked) ? Replace(reach, target, true) : io::kAlreadyExists;
+  };
+  for (;;) {
+    if (!operation.GoOn()) return Ended(kAborted, 0);
+    if (!source.InPlace()) return Ended(kSkipped, io::kNoPath);
+    if (Ending ending = CheckTargetFolder(operation, target)) return Ended(*ending, io::kNoPath);
+    const bool replaces = place.way == TargetPlace::Replace;
+    const IoError error =
+        replaces ? ChangeTarget(operation, target, place, replace, source.Name()) : Rename(reach, target);
+    switch (error) {
+      case 0:
+        NoteMoved(operation, path, entry, target);
+        return {};
+      case io::kAlreadyExists: {
+        // Two folders become one, entry by entry.
+        if (isFolder || StatItself(reach, asked) != 0 || asked.link != entry.link)
+          return {MoveResult::MustCopy, kDone, error};
+        if (Ending ending = SettleTarget(operation, path, entry, target, place, false))
+          return Ended(*ending, error);
+        if (place.way == TargetPlace::Same) return {};
+        break;
+      }
+      // Missing rights: a copy would stay beside a source that cannot be deleted.
+      case io::kDenied:
+      case io::kInUse: {
+        if (Ending ending = AskUndeletable(operation, FormatText(file_text::kAccessDenied, ShortPath(path))))
+          return Ended(*ending, error);
+        break;
+      }
+      case io::kReadOnlyVolume: {
+        const std::string before = target;
+        if (Ending ending = AskUnwritable(operation, target, error)) return Ended(*ending, error);
+        if (target != before) place = {};
+        break;
+      }
+      default:
+        return {MoveResult::MustCopy, kDone, error};
+    }
+  }
+}

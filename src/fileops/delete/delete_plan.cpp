@@ -1,0 +1,30 @@
+#include "fileops/delete/delete_plan.h"
+
+#include <algorithm>
+
+#include "fileops/file_texts.h"
+#include "fileops/operation.h"
+#include "foundation/settings.h"
+#include "foundation/text/path_text.h"
+#include "foundation/texts.h"
+
+std::string DeleteQuestion(const std::vector<FileData>& entries) {
+  constexpr std::size_t kShown = 5;
+  const auto name = [](const FileData& entry) { return ShortPath(entry.Name); };
+  if (entries.size() == 1)
+    return FormatText(entries[0].IsDir() ? file_text::kReallyDeleteFolder : file_text::kReallyDeleteFile,
+                      name(entries[0]));
+  std::string text = FormatText(file_text::kReallyDeleteSeveral, entries.size()) + "\r\n";
+  for (std::size_t i = 0; i < std::min(entries.size(), kShown); ++i) text += "\r\n" + name(entries[i]);
+  return entries.size() > kShown ? text + "\r\n..." : text;
+}
+
+bool GoesToTrash(bool useTrash, bool otherWay, VolumeKind kind) {
+  return useTrash != otherWay && kind != VolumeKind::Removable && kind != VolumeKind::Network;
+}
+
+std::uint32_t DeleteFlags() {
+  const auto settings = CurrentSettings();
+  return (settings->confirmReadOnly ? 0 : overwrite::kDeleteReadOnly) |
+         (settings->confirmHidSys ? 0 : overwrite::kDeleteHidden);
+}

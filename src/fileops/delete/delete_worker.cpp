@@ -1,0 +1,20 @@
+#include "fileops/delete/delete_worker.h"
+
+#include "fileops/file_texts.h"
+#include "foundation/texts.h"
+
+tDeleteThread::tDeleteThread(DeleteJob job, OperationHost& host, std::shared_ptr<Progress> progress)
+    : EntryWorker(job.entries.size(), host, std::move(progress)), job_(std::move(job)), rules_(job_.rules) {
+  operation_.flags = job_.flags;
+}
+
+void tDeleteThread::Execute() {
+  WorkThrough(job_.folder, job_.entries, job_.seen, LoadLangString(file_text::kDeleteCaption), job_.ended);
+}
+
+CopyResult tDeleteThread::Take(const FileData& entry, const HeldPath& path) {
+  if (entry.IsDir() && !(entry.Flags & flag::kLink)) return DeleteFolder(operation_, path, rules_);
+  // A description file that is selected with other entries is deleted only when its last comment has gone.
+  if (job_.entries.size() > 1 && IsCommentFile(path.Path())) return kSkipped;
+  return DeleteOneOf(operation_, path, rules_);
+}

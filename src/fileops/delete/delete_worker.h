@@ -1,0 +1,34 @@
+// Deletes entries of one folder, one after the other.
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "fileops/delete/delete_engine.h"
+#include "fileops/entry_worker.h"
+
+struct DeleteJob {
+  std::vector<FileData> entries = {};
+  std::string folder = {};
+  KnownFolders seen = {};   // the folders of the entries, from before the user was asked
+  std::uint32_t flags = 0;  // overwrite::kDeleteReadOnly and kDeleteHidden: delete those without asking
+  DeleteRules rules = {};
+  // Called on the worker's thread as the very last thing. `background`: the operation had left the
+  // foreground.
+  std::function<void(bool background)> ended = {};
+};
+
+class tDeleteThread : public EntryWorker {
+ public:
+  tDeleteThread(DeleteJob job, OperationHost& host, std::shared_ptr<Progress> progress);
+
+ protected:
+  void Execute() override;
+  CopyResult Take(const FileData& entry, const HeldPath& path) override;
+
+ private:
+  const DeleteJob job_;
+  DeleteRules rules_;
+};

@@ -1,0 +1,233 @@
+#include "foundation/ui/controls/controls.h"
+
+#include <QAbstractItemView>
+#include <QApplication>
+#include <QKeyEvent>
+#include <QMouseEvent>
+#include <QPainter>
+#include <QScreen>
+#include <QToolTip>
+#include <algorithm>
+#include <utility>
+
+#include "foundation/ui/line_text.h"
+#include "foundation/ui/qt_text.h"
+
+FlatButton::FlatButton(QWidget* parent, bool flat) : QToolButton(parent) {
+  setFocusPolicy(Qt::NoFocus);
+  setAutoRaise(flat);
+}
+
+namespace {
+
+// The reason for which a key leaves the editor; Focus for keys that edit.
+LeaveReason ReasonOf(const QKeyEvent& event, const QLineEdit& edit) {
+  auto held = event.modifiers() & ~Qt::KeypadModifier;
+  bool plain = held == Qt::NoModifier, control = held == Qt::ControlModifier;
+  bool inText = edit.hasSelectedText();
+  switch (event.key()) {
+    case Qt::Key_Left:
+      return plain && !inText && edit.cursorPosition() == 0 ? LeaveReason::Left : LeaveReason::Focus;
+    case Qt::Key_Right:
+      return plain && !inText && edit.cursorPosition() == edit.text().size() ? LeaveReason::Right
+                                                                             : LeaveReason::Focus;
+    case Qt::Key_Home:
+      return control ? LeaveReason::CtrlHome : LeaveReason::Focus;
+    case Qt::Key_End:
+      return control ? LeaveReason::CtrlEnd : LeaveReason::Focus;
+    case Qt::Key_Up:
+      return LeaveReason::Up;
+    case Qt::Key_Down:
+      return LeaveReason::Down;
+    case Qt::Key_Tab:
+      return LeaveReason::Tab;
+    case Qt::Key_Backtab:
+      return LeaveReason::ShiftTab;
+    case Qt::Key_Return:
+    case Qt::Key_Enter:
+      return LeaveReason::Enter;
+    case Qt::Key_Escape:
+      return LeaveReason::Esc;
+    case Qt::Key_PageUp:
+      return LeaveReason::PageUp;
+    case Qt::Key_PageDown:
+      return LeaveReason::PageDown;
+    default:
+      return LeaveReason::Focus;
+  }
+}
+
+}  // namespace
+
+InEdit::InEdit(QWidget* parent) : QLineEdit(parent) {
+  hide();
+}
+
+void InEdit::Open(const QRect& place, std::string_view text) {
+  setGeometry(place);
+  SetLineText(*this, text);
+  selectAll();
+  show();
+  raise();
+  editing_ = true;
+  setFocus();
+}
+
+void InEdit::Cancel() {
+  if (editing_) TryLeave(LeaveReason::Esc);
+}
+
+bool InEdit::event(QEvent* event) {
+  if (!editing_) return QLineEdit::event(event);
+  // Here, because Tab moves the focus and Esc ends a dialog before the editor sees them as keys.
+  if (event->type() == QEvent::ShortcutOverride) {
+    event->accept();
+    return true;
+  }
+  if (event->type() == QEvent::KeyPress) {
+    auto reason = ReasonOf(*static_cast<QKeyEvent*>(event), *this);
+    if (reason != LeaveReason::Focus) {
+      if (!TryLeave(reason)) QApplication::beep();
+      event->accept();
+      return true;
+    }
+  }
+  return QLineEdit::event(event);
+}
+
+void InEdit::focusOutEvent(QFocusEvent* event) {
+  QLineEdit::focusOutEvent(event);
+  if (event->reason() == Qt::PopupFocusReason || !editing_ || asking_) return;
+  if (TryLeave(LeaveReason::Focus)) return;
+  QApplication::beep();
+  setFocus();
+}
+
+bool InEdit::TryLeave(LeaveReason reason) {
+  if (asking_) return false;
+  asking_ = true;
+  bool accepted = !OnGoingOff || OnGoingOff(reason, LineText(*this));
+  asking_ = false;
+  if (!accepted) {
+    if (isVisible()) setFocus();
+    return false;
+  }
+  editing_ = false;
+  bool focused = hasFocus();
+  hide();
+  if (focused && reason != LeaveReason::Focus) parentWidget()->setFocus();
+  return true;
+}
+
+ListTip::ListTip(QWidget* list)
+    : QFrame(list, Qt::ToolTip | Qt::FramelessWindowHint | Qt::WindowTransparentForInput |
+                       Qt::WindowDoesNotAcceptFocus) {
+  setAttribute(Qt::WA_ShowWithoutActivating);
+  setAttribute(Qt::WA_TransparentForMouseEvents);
+  setFrameStyle(QFrame::Box | QFrame::Plain);
+  setPalette(QToolTip::palette());
+  setFont(list->font());
+}
+
+void ListTip::ShowText(std::string_view text, int x, int top, Align align, bool multiLine) {
+  text_ = multiLine ? ShownText(text) : ToQt(text);
+  multiLine_ = multiLine;
+  QSize size = fontMetrics().size(multiLine ? Qt::TextExpandTabs : Qt::TextSingleLine, text_) + QSize(8, 4);
+  QRect screen = parentWidget()->screen()->availableGeometry();
+  int left = align == Align::Left ? x : align == Align::Center ? x - size.width() / 2 : x - size.width();
+  left = std::max(screen.left(), std::min(left, screen.right() + 1 - size.width()));
+  setGeometry({QPoint(left, top), size});
+  show();
+  raise();
+  update();
+}
+
+void ListTip::paintEvent(QPaintEvent*) {
+  QPainter painter(this);
+  painter.fillRect(rect(), palette().color(QPalette::ToolTipBase));
+  drawFrame(&painter);
+  painter.setPen(palette().color(QPalette::ToolTipText));
+  int flags =
+      multiLine_ ? Qt::AlignLeft | Qt::AlignTop | Qt::TextExpandTabs : Qt::AlignCenter | Qt::TextSingleLine;
+  painter.drawText(rect().adjusted(4, 2, -4, -2), flags, text_);
+}
+
+ComboBox::ComboBox(QWidget* parent) : QComboBox(parent) {}
+
+void ComboBox::hidePopup() {
+  bool open = view()->isVisible();
+  QComboBox::hidePopup();
+  if (open && OnCloseUp) OnCloseUp();
+}
+
+void ComboBox::mouseReleaseEvent(QMouseEvent* event) {
+  if (event->button() == Qt::RightButton && OnRightButtonUp)
+    OnRightButtonUp(event->globalPosition().toPoint());
+  QComboBox::mouseReleaseEvent(event);
+}
+
+PaintPanel::PaintPanel(QWidget* parent) : QFrame(parent) {}
+
+void PaintPanel::SetText(std::string_view text) {
+  QString shown = ToQt(text);
+  if (shown == text_) return;
+  text_ = std::move(shown);
+  update();
+}
+
+std::string PaintPanel::Text() const {
+  return FromQt(text_);
+}
+
+void PaintPanel::SetAlignment(Qt::Alignment alignment) {
+  alignment_ = alignment;
+  update();
+}
+
+void PaintPanel::SetRightLine(bool on) {
+  rightLine_ = on;
+  update();
+}
+
+QSize PaintPanel::sizeHint() const {
+  int frame = 2 * frameWidth();
+  return {fontMetrics().horizontalAdvance(text_) + frame + 2, fontMetrics().height() + frame + 2};
+}
+
+void PaintPanel::paintEvent(QPaintEvent* event) {
+  QPainter painter(this);
+  drawFrame(&painter);
+  if (OnPaint && OnPaint(painter, event->rect())) return;
+  painter.setPen(palette().color(foregroundRole()));
+  const QRect place = contentsRect().adjusted(1, 0, -1, 0);
+  const bool fits = text_.contains('\t') || fontMetrics().horizontalAdvance(text_) <= place.width();
+  painter.drawText(place,
+                   static_cast<int>(alignment_ | Qt::AlignVCenter) | Qt::TextSingleLine | Qt::TextExpandTabs,
+                   fits ? text_ : fontMetrics().elidedText(text_, Qt::ElideMiddle, place.width()));
+  if (!rightLine_) return;
+  painter.setPen(palette().color(QPalette::Dark));
+  painter.drawLine(width() - 2, 0, width() - 2, height() - 2);
+  painter.setPen(palette().color(QPalette::Light));
+  painter.drawLine(width() - 1, 0, width() - 1, height() - 2);
+}
+
+void CheckBox::nextCheckState() {
+  switch (checkState()) {
+    case Qt::Unchecked:
+      return setCheckState(Qt::Checked);
+    case Qt::Checked:
+      return setCheckState(isTristate() ? Qt::PartiallyChecked : Qt::Unchecked);
+    case Qt::PartiallyChecked:
+      return setCheckState(Qt::Unchecked);
+  }
+}
+
+PercentBar::PercentBar(QWidget* parent) : QProgressBar(parent) {
+  setRange(0, 100);
+  setValue(0);
+  setAlignment(Qt::AlignCenter);
+}
+
+void PercentBar::SetPercent(int percent) {
+  setValue(std::clamp(percent, 0, 100));
+}

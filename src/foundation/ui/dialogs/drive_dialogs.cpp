@@ -1,0 +1,106 @@
+#include "foundation/ui/dialogs/drive_dialogs.h"
+
+#include <QLabel>
+#include <QPushButton>
+
+#include "foundation/controls/key_state.h"
+#include "foundation/files/drives.h"
+#include "foundation/ui/controls/controls.h"
+#include "foundation/ui/controls/list_control.h"
+#include "foundation/ui/dialog.h"
+#include "foundation/ui/line_text.h"
+#include "foundation/ui/qt_text.h"
+#include "foundation/ui/translate.h"
+#include "foundation/work/operation_host.h"
+#include "platform/ascii.h"
+
+namespace {
+
+constexpr int kDriveTexts = 5500, kSelectionTexts = 5520;
+
+std::string EntryOf(char letter) {
+  return std::string("[-") + letter + "-]";
+}
+
+std::string RootOf(const Drive& drive) {
+  return drive.letter + std::string(":\\");
+}
+
+void AddLabel(Dialog& dialog, const char* text, int tag, QWidget* buddy = nullptr) {
+  QLabel* label = MakeLabel(text, buddy);
+  SetTag(label, tag);
+  dialog.Body()->addWidget(label);
+}
+
+class TDRIVEDLG : public Dialog {
+ public:
+  TDRIVEDLG(std::string_view letters, char proposed) : Dialog("ERROR!", "TDRIVEDLG") {
+    SetTag(this, 1);
+    AddLabel(*this, "Drive not found!", 2);
+    AddLabel(*this, "Please choose another:", 3);
+    box_->setObjectName("id_drivedlgchoose");
+    for (const char letter : letters) box_->addItem(ToQt(EntryOf(letter)));
+    box_->setCurrentIndex(box_->findText(ToQt(EntryOf(LowerAscii(proposed)))));
+    Body()->addWidget(box_);
+    AddOkCancel();
+    Translate(this, kDriveTexts);
+    connect(box_, &QComboBox::activated, this, [this] {
+      if (!Keys().HoldsCursorKey()) done(kOk);
+    });
+  }
+
+  void done(int result) override {
+    Dialog::done(result == kOk && box_->currentIndex() >= 0 ? kFirstAnswer + box_->currentIndex() : kCancel);
+  }
+
+  // A panel cannot go on without the answer, so the question must be seen.
+  void setVisible(bool visible) override {
+    if (QWidget* window = MainWindow(); visible && window && window->isMinimized())
+      window->setWindowState(window->windowState() & ~Qt::WindowMinimized);
+    Dialog::setVisible(visible);
+  }
+
+ private:
+  ComboBox* const box_ = new ComboBox;
+};
+
+}  // namespace
+
+Dialog* MakeDriveDialog(std::string_view letters, char proposed) {
+  return new TDRIVEDLG(letters, proposed);
+}
+
+void SelectSearchDrives(QWidget* window, QComboBox& box) {
+  std::vector<Drive> drives = Drives();
+  std::erase_if(drives, [](const Drive& drive) { return !drive.mounted || !IsDriveAllowed(drive.letter); });
+  Dialog dialog("Select drives", "TDriveSelBox");
+  SetTag(&dialog, 1);
+  auto* list = new TextListControl(nullptr, SelectWay::Toggle);
+  list->setObjectName("DriveLbox");
+  std::vector<std::string> entries;
+  for (const Drive& drive : drives) entries.push_back(EntryOf(drive.letter) + "  " + drive.label);
+  list->SetTexts(entries);
+  const auto select = [&](const auto& wanted) {
+    for (int row = 0; row < std::ssize(drives); ++row) list->Selection().Set(row, row, wanted(drives[row]));
+    list->List().AllChanged();
+  };
+  const std::string before = LowerAscii(LineText(box));
+  select([&](const Drive& drive) { return before.find(RootOf(drive)) != before.npos; });
+  list->OnDoubleClick = [&](int row) {
+    list->Selection().Set(row, row, true);
+    dialog.End(kOk);
+  };
+  AddLabel(dialog, "Drives to search:", 2, list);
+  dialog.Body()->addWidget(list);
+  dialog.AddOkCancel();
+  QPushButton* disks = dialog.AddButton("id_AllHardisks", "&local harddisks", 0, true);
+  SetTag(disks, 3);
+  QObject::connect(disks, &QPushButton::clicked, list,
+                   [&] { select([](const Drive& drive) { return drive.kind == VolumeKind::Fixed; }); });
+  Translate(&dialog, kSelectionTexts);
+  if (ShowFormModal(dialog, window) != kOk) return;
+  std::string roots;
+  for (int row = 0; row < std::ssize(drives); ++row)
+    if (list->Selection().Has(row)) roots += (roots.empty() ? "" : ";") + RootOf(drives[row]);
+  SetLineText(box, roots);
+}

@@ -1,0 +1,63 @@
+#include "foundation/ui/dialogs/file_dialogs.h"
+
+#include <QFileDialog>
+#include <QLineEdit>
+
+#include "foundation/text/path_text.h"
+#include "foundation/texts.h"
+#include "foundation/ui/dialog.h"
+#include "foundation/ui/line_text.h"
+#include "foundation/ui/qt_text.h"
+#include "foundation/work/operation_host.h"
+#include "platform/paths.h"
+
+namespace {
+bool Run(QFileDialog& dialog, QWidget* owner, std::string& path, std::string_view mask,
+         std::string_view title) {
+  if (!title.empty()) dialog.setWindowTitle(ToQt(title));
+  dialog.setNameFilters(DialogFilters(mask));
+  dialog.setOption(QFileDialog::HideNameFilterDetails);  // the name is the masks already
+  if (ShowToolkitDialog(dialog, owner) != kOk || dialog.selectedFiles().isEmpty()) return false;
+  path = ProgramPath(FromQt(dialog.selectedFiles().first()));
+  return true;
+}
+}  // namespace
+
+QStringList DialogFilters(std::string_view mask) {
+  bool andAll = mask.starts_with('!');
+  if (andAll) mask.remove_prefix(1);
+  auto filter = [](std::string_view masks) {
+    QString patterns = masks == "*.*" ? "*" : ToQt(masks).replace(';', ' ');
+    return QString("%1 (%2)").arg(ToQt(masks), patterns);
+  };
+  QStringList filters{filter(mask)};
+  if (andAll) filters << filter("*.*");
+  return filters;
+}
+
+bool ShowOpenDialog(QWidget* owner, std::string& path, std::string_view mask, std::string_view title,
+                    NewName newName) {
+  QFileDialog dialog;
+  dialog.setFileMode(newName == NewName::Allowed ? QFileDialog::AnyFile : QFileDialog::ExistingFile);
+  dialog.setDirectory(ToQt(HostPath(IsAbsolutePath(path) ? std::string(FolderOf(path)) : CurrentDir())));
+  return Run(dialog, owner, path, mask, title);
+}
+
+bool ShowSaveDialog(QWidget* owner, std::string& path, std::string_view mask, std::string_view title) {
+  QFileDialog dialog;
+  dialog.setAcceptMode(QFileDialog::AcceptSave);
+  std::string_view folder = FolderOf(path);
+  dialog.setDirectory(ToQt(HostPath(folder.empty() ? CurrentDir() : std::string(folder))));
+  dialog.selectFile(ToQt(NameToHost(NameOf(path))));
+  if (mask != "*.*" && mask.find('.') != mask.npos) dialog.setDefaultSuffix(ToQt(StrAfterLast(mask, '.')));
+  return Run(dialog, owner, path, mask, title);
+}
+
+bool BrowseFileIntoEdit(QLineEdit& line, std::string_view mask) {
+  std::string path = TypedPath(LineText(line));
+  // A folder that is gone leaves the dialog where it would open anyway.
+  if (path.find('\\') != path.npos) (void)SetCurrentDir(FolderOf(path));
+  if (!ShowOpenDialog(line.window(), path, mask, LoadLangStringQuiet(103 /* Browse */))) return false;
+  SetLineText(line, path);
+  return true;
+}

@@ -1,0 +1,88 @@
+#include "mainwin/ui/bars/connection_bar.h"
+
+#include <QHBoxLayout>
+#include <QKeyEvent>
+#include <QPainter>
+
+#include "foundation/settings.h"
+#include "foundation/text/path_text.h"
+#include "foundation/texts.h"
+#include "foundation/ui/dialog.h"
+#include "foundation/ui/qt_text.h"
+#include "mainwin/connection_log.h"
+
+namespace {
+
+enum Text { kTransferMode = 1155, kDisconnect = 1157, kModes = 1232 };
+constexpr std::string_view kModeLetters = "XIA";  // in the order of the box
+
+}  // namespace
+
+ConnectionBar::ConnectionBar(QWidget* parent)
+    : QWidget(parent),
+      modeLabel_(MakeLabel("")),
+      mode_(new QComboBox),
+      disconnect_(new FlatButton),
+      log_(new ListControl(nullptr, SelectWay::Extended)) {
+  setObjectName("ConnectionBar");
+  auto* row = new QHBoxLayout(this);
+  constexpr int kMargin = 6, kAbove = 2;
+  row->setContentsMargins(kMargin, kAbove, 1, kAbove);
+  row->setSpacing(kMargin);
+  row->addWidget(MakeLabel("FTP"));
+  row->addWidget(modeLabel_);
+  row->addWidget(mode_);
+  row->addWidget(disconnect_);
+  row->addWidget(log_, 1);
+  log_->setFixedHeight(mode_->sizeHint().height());
+  log_->setFocusPolicy(Qt::ClickFocus);
+  log_->List().SetRowHeight(log_->height() - 2 * log_->frameWidth());
+  log_->PaintRow = [this](QPainter& painter, int line, const QRect& place, RowLook look) {
+    log_->PaintRowBackground(painter, place, look);
+    painter.drawText(place.adjusted(4, 0, 0, 0), Qt::AlignVCenter | Qt::TextSingleLine,
+                     ToQt(TheConnectionLog().Lines()[line]));
+  };
+  log_->OnDoubleClick = [this](int) {
+    if (OnOpenLog) OnOpenLog();
+  };
+  mode_->setFocusPolicy(Qt::ClickFocus);
+  mode_->installEventFilter(this);
+  connect(mode_, &QComboBox::activated, this, [this](int chosen) {
+    if (OnMode) OnMode(kModeLetters[chosen]);
+  });
+  connect(disconnect_, &QToolButton::clicked, this, [this] {
+    if (OnDisconnect) OnDisconnect();
+  });
+  TheConnectionLog().changed = [this] { ShowLog(); };
+  SetCaptions();
+  ShowLog();
+}
+
+ConnectionBar::~ConnectionBar() {
+  TheConnectionLog().changed = nullptr;
+}
+
+void ConnectionBar::SetCaptions() {
+  modeLabel_->setText(ToQt(LoadLangString(kTransferMode)));
+  disconnect_->setText(ToQt(LoadLangString(kDisconnect)));
+  const std::string modes = LoadLangString(kModes);
+  mode_->clear();
+  for (const std::string_view mode : Split(modes, '\n')) mode_->addItem(ToQt(mode));
+  mode_->setCurrentIndex(static_cast<int>(kModeLetters.find(CurrentSettings()->transferMode)));
+}
+
+void ConnectionBar::ShowLog() {
+  const int lines = static_cast<int>(TheConnectionLog().Lines().size());
+  log_->SetCount(lines);
+  log_->List().SetTop(lines - 1);
+}
+
+// Enter takes the mode and gives the keyboard back to the panel.
+bool ConnectionBar::eventFilter(QObject*, QEvent* event) {
+  if (event->type() != QEvent::KeyPress) return false;
+  const int key = static_cast<QKeyEvent*>(event)->key();
+  if (key != Qt::Key_Return && key != Qt::Key_Enter) return false;
+  if (OnMode) OnMode(kModeLetters[std::max(mode_->currentIndex(), 0)]);
+  if (QWidget* panel = nextInFocusChain()) panel->setFocus();
+  return true;
+}

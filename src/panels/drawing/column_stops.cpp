@@ -1,0 +1,67 @@
+#include "panels/drawing/column_stops.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr int kLeastNameEnd = 130, kLeastSizeEnd = 210;
+constexpr int kGap = 5;        // between the border of a header section and the text below it
+constexpr int kSizeChars = 7;  // the size section begins so many characters before the stop
+
+int Quarters(int count, int charWidth) {
+  return (count * charWidth + 2) / 4;
+}
+
+}  // namespace
+
+ColumnStops DefaultStops(int charWidth, int extAndSize, int dateWidth) {
+  ColumnStops stops;
+  stops.ext = std::max(Quarters(72, charWidth), kLeastNameEnd);
+  stops.sizeEnd = stops.ext + extAndSize + 2 * kGap;
+  stops.dateStart = stops.sizeEnd + 2 * kGap;  // so that sizes end where their caption does
+  stops.attrStart = stops.dateStart + dateWidth + 2 * charWidth;
+  stops.commentStart = stops.sizeEnd + 6 * charWidth;
+  stops.window = 2 * (stops.attrStart + 7 * charWidth);
+  return stops;
+}
+
+ColumnStops AdjustStops(ColumnStops stops, int window) {
+  // A narrow panel keeps its names; attributes and date then run off its right edge.
+  const int spare = stops.ext >= 0 ? stops.ext - kLeastNameEnd : stops.sizeEnd - kLeastSizeEnd;
+  const int by = std::max((window - stops.window) / 2, -std::max(spare, 0));
+  if (stops.ext >= 0) stops.ext += by;
+  stops.sizeEnd += by;
+  stops.dateStart += by;
+  stops.attrStart += by;
+  stops.window += 2 * by;
+  return stops;
+}
+
+ColumnStops CommentStops(ColumnStops stops) {
+  const int by = stops.commentStart - stops.sizeEnd;
+  if (stops.ext >= 0) stops.ext = std::max(stops.ext + by, 0);
+  stops.sizeEnd = stops.dateStart = stops.attrStart = stops.commentStart;
+  return stops;
+}
+
+std::vector<int> HeaderWidths(const ColumnStops& stops, bool comments, int charWidth, int width) {
+  const ColumnStops shown = comments ? CommentStops(stops) : stops;
+  const int size = comments ? shown.commentStart - kGap : shown.sizeEnd - kSizeChars * charWidth;
+  const int name = shown.ext >= 0 ? std::clamp(shown.ext - kGap, 0, std::max(size, 0)) : size;
+  if (comments) return {name, size - name, std::max(width - size, 0), 0, 0};
+  const int date = shown.dateStart - kGap, attributes = shown.attrStart - kGap;
+  return {name, size - name, date - size, attributes - date, std::max(width - attributes, 0)};
+}
+
+ColumnStops StopsFromHeader(ColumnStops stops, bool comments, int charWidth, const std::vector<int>& widths) {
+  const int size = widths[0] + widths[1];
+  if (comments) {
+    stops.commentStart = size + kGap;
+    return stops;
+  }
+  if (stops.ext >= 0) stops.ext = widths[0] + kGap;
+  stops.sizeEnd = size + kSizeChars * charWidth;
+  stops.dateStart = size + widths[2] + kGap;
+  stops.attrStart = stops.dateStart + widths[3];
+  return stops;
+}

@@ -1,0 +1,75 @@
+#include "panels/drawing/file_icon.h"
+
+#include <algorithm>
+#include <iterator>
+
+#include "foundation/settings.h"
+#include "foundation/text/path_text.h"
+#include "panels/model/archive_ext.h"
+#include "panels/model/shell_place.h"
+
+namespace {
+
+bool OneOf(std::string_view ext, std::initializer_list<const char*> list) {
+  return std::ranges::any_of(list, [&](const char* known) { return SameNoCase(known, ext); });
+}
+
+// With the execute bit these are programs, whatever else their type would say: "run.sh", "python3.11".
+bool NamesScript(std::string_view ext) {
+  return (!ext.empty() && ext.find_first_not_of("0123456789") == ext.npos) ||
+         OneOf(ext, {"sh", "bash", "zsh", "ksh", "csh", "fish", "py", "pl", "rb", "php", "lua", "tcl", "awk",
+                     "js", "run", "bin", "out", "appimage"});
+}
+
+bool MayReadFiles(const IconPlace& place, const Settings& settings) {
+  if (place.kind != PlaceKind::Folder && place.kind != PlaceKind::Shell) return false;
+  if (place.volume == VolumeKind::Network && !settings.iconsOnNet) return false;
+  return settings.showExeAndLnkIcons == 1 ||
+         (settings.showExeAndLnkIcons == 2 && place.volume != VolumeKind::Removable);
+}
+
+StandardIcon FolderIcon(const tfileitem& item, const IconPlace& place) {
+  if (item.Name == "..") return StandardIcon::Up;
+  if ((item.Flags & flag::kLink) && place.kind != PlaceKind::Archive) return StandardIcon::FolderLink;
+  if (item.Marks & mark::kDropTarget) return StandardIcon::DropFolder;
+  if (item.Flags & flag::kShared) return StandardIcon::SharedFolder;
+  return item.Attr & (attr::kHidden | attr::kSystem) ? StandardIcon::HiddenFolder : StandardIcon::Folder;
+}
+
+IconChoice FileIcon(const tfileitem& item, const IconPlace& place, const Settings& settings) {
+  const std::string_view ext = item.GetExt();
+  const auto standard = [](StandardIcon icon) { return IconChoice{IconSource::Standard, icon}; };
+  if (item.Attr & (attr::kHidden | attr::kSystem)) return standard(StandardIcon::HiddenFile);
+  if (IsArchiveExt(ext))
+    return standard(item.Marks & mark::kDropTarget ? StandardIcon::DropArchive : StandardIcon::Archive);
+  if (OneOf(ext, {"exe", "com", "bat", "pif"})) return standard(StandardIcon::Program);
+  if ((item.Flags & flag::kExecutable) && NamesScript(ext)) return standard(StandardIcon::Program);
+  if ((item.Flags & flag::kLink) && place.kind == PlaceKind::Plugin) return standard(StandardIcon::Link);
+  if (SameNoCase(ext, "desktop")) {
+    const bool own = item.Size > 0 && MayReadFiles(place, settings);
+    return {own ? IconSource::OwnFile : IconSource::Standard, StandardIcon::Link};
+  }
+  if (SameNoCase(ext, "lnk")) return standard(StandardIcon::Link);
+  if (settings.showIcons == 1) return standard(StandardIcon::File);
+  if (OneOf(ext, {"uue", "xxe", "b64", "mim"})) return {IconSource::OfType, StandardIcon::EncodedFile};
+  return {IconSource::OfType, item.Flags & flag::kExecutable ? StandardIcon::Program : StandardIcon::File};
+}
+
+}  // namespace
+
+int IconNumber(StandardIcon icon, bool large) {
+  constexpr struct {
+    int large, small;
+  } numbers[] = {{2, 14},  {4, 21},  {5, 15},  {7, 18},  {8, 8},   {9, 9}, {10, 19},
+                 {11, 11}, {12, 16}, {13, 13}, {13, 13}, {22, 23}, {3, 17}};
+  static_assert(std::size(numbers) == kStandardIcons);
+  const auto& number = numbers[static_cast<int>(icon)];
+  return large ? number.large : number.small;
+}
+
+IconChoice ChooseIcon(const tfileitem& item, const IconPlace& place, const Settings& settings) {
+  IconChoice choice = item.IsDir() ? IconChoice{IconSource::Standard, FolderIcon(item, place)}
+                                   : FileIcon(item, place, settings);
+  if (place.kind == PlaceKind::Plugin && item.Name != "..") choice.source = IconSource::Plugin;
+  return choice;
+}

@@ -1,0 +1,32 @@
+// What the desktop knows of types and applications: the MIME database, the applications' desktop entries and
+// the lists of preferred applications. For platform/ only; FileTypes() shows it to the program.
+#pragma once
+
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "platform/process/programs.h"
+#include "platform/registry.h"
+
+// By the name alone; "" when no pattern fits.
+std::string MimeTypeOfName(std::string_view name);
+// By the name, else by a look at the contents: text or not.
+std::string MimeTypeOfFile(const std::string& host);
+
+// The preferred application for a type (or for "x-scheme-handler/https") as a command for one document.
+std::optional<Command> ApplicationFor(std::string_view type, const Argument& document);
+// All applications that take documents, by name.
+std::vector<OpensWith> ApplicationsFor(const Argument& document);
+// Names and desktop entries of those that menus show.
+std::vector<std::pair<std::string, std::string>> ApplicationsOfCategory(const std::string& category);
+// A desktop entry as a program of its own, without a document.
+std::optional<Command> CommandOfEntry(const std::string& host);
+bool IsInApplications(const std::string& host);
+
+KeyStore& DesktopFileTypes();  // ".txt" = text/plain, "text/plain\shell\open\command" ...
+KeyStore& UserFileTypes();     // only what the user set or changed
+
+// The terminal of the desktop with the arguments that make it run a program; nothing when there is none.
+std::optional<Command> TerminalCommand();

@@ -1,0 +1,256 @@
+#include "platform/desktop/trash.h"
+
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <cstring>
+#include <ctime>
+#include <filesystem>
+#include <fstream>
+#include <set>
+#include <string>
+
+#include "platform/drives/mount_table.h"
+#include "platform/escapes.h"
+#include "platform/files/files.h"
+#include "platform/host_path.h"
+#include "platform/paths.h"
+
+namespace {
+
+struct Place {
+  std::string folder;  // holds "files" and "info"
+  std::string top;  // paths in the info files count from here, without its "/"; those of the user's own trash
+  bool own = false;  // are absolute
+};
+
+// Follows no link: in folders that all users share, a planted one would lead the files elsewhere.
+bool IsOwnFolder(const std::string& folder) {
+  struct stat status;
+  return lstat(folder.c_str(), &status) == 0 && S_ISDIR(status.st_mode) && status.st_uid == geteuid();
+}
+
+bool MakeOwnFolder(const std::string& folder) {
+  mkdir(folder.c_str(), 0700);
+  return IsOwnFolder(folder);
+}
+
+std::string TopOfVolume(std::string folder, dev_t volume) {
+  struct stat status;
+  while (folder != "/" && stat(ParentOf(folder).c_str(), &status) == 0 && status.st_dev == volume)
+    folder = ParentOf(folder);
+  return folder == "/" ? "" : folder;
+}
+
+std::string HomeTrash() {
+  return XdgFolder("XDG_DATA_HOME", "/.local/share") + "/Trash";
+}
+
+// The entry's path without links on the way: only that tells its volume's top, and where to restore it.
+std::string BehindLinkedFolders(const std::string& host) {
+  const std::string folder = RealPath(ParentOf(host));
+  return (folder == "/" ? "" : folder) + host.substr(host.rfind('/'));
+}
+
+bool Touches(const std::string& host) {
+  struct stat status;
+  const std::string home = RealPath(HomeTrash());
+  if (lstat(home.c_str(), &status) == 0 && (IsBelow(host, home) || IsBelow(home, host))) return true;
+  if (host.find("/.Trash") == host.npos || lstat(host.c_str(), &status) != 0) return false;
+  const std::string top = TopOfVolume(ParentOf(host), status.st_dev);
+  return IsBelow(host, top + "/.Trash") || host.starts_with(top + "/.Trash-");
+}
+
+bool FindPlace(const std::string& host, dev_t volume, Place& place) {
+  struct stat status;
+  const std::string home = HomeTrash();
+  std::string existing = home;
+  while (stat(existing.c_str(), &status) != 0 && existing != "/") existing = ParentOf(existing);
+  if (status.st_dev == volume) {
+    place.folder = home;
+    place.own = true;
+    return MakeHostFolders(home) && IsOwnFolder(home);
+  }
+  place.top = TopOfVolume(ParentOf(host), volume);
+  std::string user = std::to_string(geteuid());
+  std::string shared = place.top + "/.Trash";
+  if (lstat(shared.c_str(), &status) == 0 && S_ISDIR(status.st_mode) && (status.st_mode & S_ISVTX)) {
+    place.folder = shared + "/" + user;
+    if (MakeOwnFolder(place.folder)) return true;
+  }
+  place.folder = place.top + "/.Trash-" + user;
+  return MakeOwnFolder(place.folder);
+}
+
+std::string InfoText(const Place& place, const std::string& host) {
+  std::string path = place.own ? host : host.substr(place.top.size() + 1);
+  char date[32];
+  time_t now = time(nullptr);
+  tm local;
+  strftime(date, sizeof date, "%Y-%m-%dT%H:%M:%S", localtime_r(&now, &local));
+  return "[Trash Info]\nPath=" + PercentEncoded(path) + "\nDeletionDate=" + date + "\n";
+}
+
+bool WriteNew(const std::string& host, const std::string& text, int& error) {
+  int fd = open(host.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0600);
+  error = fd < 0 ? errno : 0;
+  if (fd < 0) return false;
+  bool written = write(fd, text.data(), text.size()) == static_cast<ssize_t>(text.size());
+  written = close(fd) == 0 && written;
+  if (!written) unlink(host.c_str());
+  return written;
+}
+
+// Reading
+
+struct Info {
+  std::string path;  // as the file says
+  FileTime deleted = 0;
+};
+
+// `host` is "trash/files/name".
+std::string InfoFileOf(const std::string& host) {
+  return ParentOf(ParentOf(host)) + "/info" + host.substr(host.rfind('/')) + ".trashinfo";
+}
+
+Info ReadInfo(const std::string& host) {
+  constexpr std::string_view kPath = "Path=", kDate = "DeletionDate=";
+  constexpr off_t kLongest = 65536;
+  Info info;
+  const std::string file = InfoFileOf(host);
+  struct stat status;
+  if (lstat(file.c_str(), &status) != 0 || !S_ISREG(status.st_mode) || status.st_size > kLongest) return info;
+  std::ifstream lines(file);
+  for (std::string line; std::getline(lines, line);) {
+    if (line.starts_with(kPath) && info.path.empty())
+      info.path = Unescaped(line.substr(kPath.size()), "%", 2, 16);
+    tm local{};
+    local.tm_isdst = -1;
+    constexpr int kLastYear = 2200 - 1900;
+    if (line.starts_with(kDate) && strptime(line.c_str() + kDate.size(), "%Y-%m-%dT%H:%M:%S", &local) &&
+        local.tm_year > 0 && local.tm_year < kLastYear)
+      info.deleted = mktime(&local) * FileTime{1'000'000'000};
+  }
+  while (info.path.ends_with('/')) info.path.pop_back();
+  const std::string parts = "/" + info.path + "/";
+  if (parts.find('\0') != parts.npos || parts.find("/../") != parts.npos || parts.ends_with("/./"))
+    info.path.clear();
+  return info;
+}
+
+std::vector<std::string> TrashFolders() {
+  std::vector<std::string> candidates{RealPath(HomeTrash())}, folders;
+  const std::string user = std::to_string(geteuid());
+  const auto table = ReadMountTable();
+  for (const Mount& mount : table->mounts) {
+    if (mount.kind == VolumeKind::Network || mount.isVirtual || mount.system == "autofs") continue;
+    const std::string top = mount.folder == "/" ? "" : mount.folder;
+    struct stat shared;
+    if (lstat((top + "/.Trash").c_str(), &shared) == 0 && S_ISDIR(shared.st_mode) &&
+        (shared.st_mode & S_ISVTX))
+      candidates.push_back(top + "/.Trash/" + user);
+    candidates.push_back(top + "/.Trash-" + user);
+  }
+  std::set<std::pair<dev_t, ino_t>> seen;  // one volume may be mounted twice
+  for (const std::string& folder : candidates) {
+    struct stat status;
+    if (IsOwnFolder(folder) && IsOwnFolder(folder + "/files") && IsOwnFolder(folder + "/info") &&
+        stat(folder.c_str(), &status) == 0 && seen.emplace(status.st_dev, status.st_ino).second)
+      folders.push_back(folder);
+  }
+  return folders;
+}
+
+// Also behind links on its way.
+bool LeadsIntoVolume(const std::string& host, const std::string& top) {
+  std::string existing = ParentOf(host);
+  struct stat status, volume;
+  while (lstat(existing.c_str(), &status) != 0 && existing != "/") existing = ParentOf(existing);
+  return stat(existing.c_str(), &status) == 0 && stat(top.c_str(), &volume) == 0 &&
+         status.st_dev == volume.st_dev && IsBelow(RealPath(existing), top);
+}
+
+// A folder is merged with one that exists, and would follow a link or mount that stands there or below.
+bool MeetsLinkOrMount(const std::string& host, const std::string& origin) {
+  struct stat trashed, there;
+  if (lstat(origin.c_str(), &there) != 0) return errno == ENAMETOOLONG;
+  if (lstat(host.c_str(), &trashed) != 0) return true;
+  if (!S_ISDIR(trashed.st_mode)) return false;
+  if (S_ISLNK(there.st_mode) || there.st_dev != trashed.st_dev) return true;
+  std::error_code error;
+  for (std::filesystem::directory_iterator each(host, error), end; !error && each != end;
+       each.increment(error))
+    if (MeetsLinkOrMount(each->path(), origin / each->path().filename())) return true;
+  return bool(error);
+}
+
+}  // namespace
+
+std::vector<TrashEntry> ListTrash(const std::stop_token& stop) {
+  std::vector<TrashEntry> entries;
+  for (const std::string& folder : TrashFolders()) {
+    std::error_code error;
+    for (std::filesystem::directory_iterator each(folder + "/files", error), end;
+         !error && each != end && !stop.stop_requested(); each.increment(error)) {
+      const std::string host = each->path();
+      const Info info = ReadInfo(host);
+      const std::string& named = info.path.empty() ? host : info.path;
+      TrashEntry entry{ProgramPath(host), NameFromHost(named.substr(named.rfind('/') + 1)), info.deleted};
+      if (Stat(entry.path, entry.entry) == 0) entries.push_back(std::move(entry));
+    }
+  }
+  return entries;
+}
+
+std::string OriginOfTrashed(std::string_view path) {
+  const std::string host = HostPath(path), trash = ParentOf(ParentOf(host));
+  if (host.empty()) return {};
+  std::string origin = ReadInfo(host).path;
+  if (origin.empty()) return {};
+  const bool own = trash == RealPath(HomeTrash());
+  const std::string top = ParentOf(trash).ends_with("/.Trash") ? ParentOf(ParentOf(trash)) : ParentOf(trash);
+  if (!origin.starts_with('/')) origin.insert(0, top == "/" ? top : top + "/");
+  return own || (LeadsIntoVolume(origin, top) && !MeetsLinkOrMount(host, origin)) ? ProgramPath(origin) : "";
+}
+
+void ForgetTrashed(std::string_view path) {
+  const std::string host = HostPath(path);
+  struct stat status;
+  if (!host.empty() && lstat(host.c_str(), &status) != 0 && errno == ENOENT) unlink(InfoFileOf(host).c_str());
+}
+
+bool TouchesTrash(std::string_view path) {
+  std::string host;
+  return ToHost(path, host) == 0 && Touches(BehindLinkedFolders(host));
+}
+
+IoError Trash(std::string_view path) {
+  std::string host;
+  struct stat status, parent;
+  if (ToHost(path, host) || IsNullDevice(host) || lstat(host.c_str(), &status) != 0) return io::kDenied;
+  // What is mounted here stays: the trash takes entries of folders, not volumes.
+  if (host == "/" || stat(ParentOf(host).c_str(), &parent) != 0 || parent.st_dev != status.st_dev)
+    return io::kDenied;
+  host = BehindLinkedFolders(host);
+  Place place;
+  if (Touches(host) || !FindPlace(host, status.st_dev, place)) return io::kDenied;
+  if (!MakeOwnFolder(place.folder + "/files") || !MakeOwnFolder(place.folder + "/info")) return io::kDenied;
+
+  std::string name = host.substr(host.rfind('/') + 1), text = InfoText(place, host);
+  for (int i = 1; i < 10000; ++i) {
+    // A long name leaves room for the number and ".trashinfo".
+    std::string taken = name.substr(0, 230) + (i == 1 && name.size() <= 230 ? "" : "." + std::to_string(i));
+    std::string info = place.folder + "/info/" + taken + ".trashinfo";
+    int error;
+    if (!WriteNew(info, text, error)) {
+      if (error == EEXIST) continue;
+      return io::kDenied;
+    }
+    IoError moved = Rename(path, ProgramPath(place.folder + "/files/" + taken));
+    if (moved == 0) return 0;
+    unlink(info.c_str());
+    if (moved != io::kAlreadyExists) return io::kDenied;
+  }
+  return io::kDenied;
+}

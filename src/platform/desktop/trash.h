@@ -1,0 +1,29 @@
+// The trash of the desktop.
+#pragma once
+
+#include <stop_token>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "platform/errors.h"
+#include "platform/files/files.h"
+
+// Moves a file or a whole folder into the trash of its own volume. When that refuses: io::kDenied, and the
+// file stays.
+[[nodiscard]] IoError Trash(std::string_view path);
+// Whether the entry is a trash, lies in one or holds one. Trash refuses it: nothing could be restored any
+// more.
+bool TouchesTrash(std::string_view path);
+
+struct TrashEntry {
+  std::string path;      // where it lies now
+  std::string name;      // that it had
+  FileTime deleted = 0;  // 0: not known
+  Entry entry = {};
+};
+// The user's own trash and those of all mounted volumes but network ones.
+std::vector<TrashEntry> ListTrash(const std::stop_token& stop = {});
+// Where the entry that lies at `path` was deleted. "" when that is not known, or leads out of its volume.
+std::string OriginOfTrashed(std::string_view path);
+void ForgetTrashed(std::string_view path);  // removes what the trash has noted, if the entry itself has gone

@@ -1,0 +1,92 @@
+// Whole files at once, and temporary ones.
+#include <fcntl.h>
+#include <sys/random.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <cerrno>
+#include <cstdlib>
+#include <utility>
+
+#include "platform/files/files.h"
+#include "platform/files/replacing.h"
+#include "platform/host_path.h"
+#include "platform/paths.h"
+
+namespace {
+
+std::string RandomName() {
+  unsigned char bytes[8];
+  if (getentropy(bytes, sizeof bytes) != 0) return {};
+  std::string name = "zv";
+  for (unsigned char byte : bytes)
+    name += "0123456789abcdef"[byte >> 4], name += "0123456789abcdef"[byte & 15];
+  return name;
+}
+
+}  // namespace
+
+TempFile::TempFile(TempFile&& other) noexcept
+    : file_(std::move(other.file_)), path_(std::exchange(other.path_, {})) {}
+
+TempFile& TempFile::operator=(TempFile&& other) noexcept {
+  std::swap(file_, other.file_);
+  std::swap(path_, other.path_);
+  return *this;
+}
+
+TempFile::~TempFile() {
+  (void)file_.Close();
+  if (!path_.empty()) (void)Remove(path_, true);
+}
+
+IoError TempFile::Create(std::string_view folder, std::string_view extension) {
+  std::string place = FullPath(folder.empty() ? KnownDir(Known::Temporary) : std::string(folder));
+  if (!place.ends_with('\\')) place += '\\';
+  for (int i = 0; i < 10; ++i) {
+    std::string path = place + RandomName() + std::string(extension);
+    IoError error = file_.Open(path, Access::Both, How::CreateNew, 0600);
+    if (error == io::kFileExists) continue;
+    if (error == 0) path_ = path;
+    return error;
+  }
+  return io::kFileExists;
+}
+
+std::string TempFile::Keep() {
+  return std::exchange(path_, {});
+}
+
+IoError ReadContents(std::string_view path, std::string& bytes) {
+  bytes.clear();
+  File file;
+  if (IoError error = file.Open(path, Access::Read)) return error;
+  // One byte more than the size tells the end without another block; files of the system say 0 and have
+  // contents.
+  std::size_t block = file.Size() + 1, done = 0;
+  do {
+    std::size_t before = bytes.size();
+    bytes.resize(before + block);
+    IoError error = file.Read(bytes.data() + before, block, done);
+    bytes.resize(before + done);
+    if (error) return error;
+    if (done < block) return 0;
+    block = 65536;
+  } while (true);
+}
+
+IoError ReplaceContents(std::string_view path, std::string_view bytes, std::uint32_t modeIfNew) {
+  std::string target = BehindLinks(path);
+  Entry old;
+  IoError missing = Stat(target, old);
+  if (missing && missing != io::kNotFound) return missing;
+  if (!missing && (!S_ISREG(old.mode) || (old.attr & attr::kReadOnly))) return io::kDenied;
+
+  NewFile fresh;
+  if (IoError error = fresh.Create(target.substr(0, target.rfind('\\') + 1), missing ? modeIfNew : 0600))
+    return error;
+  if (IoError error = fresh.Contents().Write(bytes.data(), bytes.size())) return error;
+  if (!missing) TakeOverProperties(target, old, fresh);
+  if (IoError error = FlushForReplacing(fresh)) return error;
+  return fresh.Replace(target);
+}

@@ -1,0 +1,307 @@
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <sys/xattr.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <cerrno>
+#include <memory>
+#include <utility>
+
+#include "platform/files/files.h"
+#include "platform/files/host_entry.h"
+#include "platform/files/open_folder.h"
+#include "platform/host_path.h"
+
+namespace {
+
+constexpr std::size_t kBlock = 1 << 20;
+
+IoError Refusal(const struct stat& status, bool writes) {
+  return !S_ISREG(status.st_mode) || (writes && LacksWriteBits(status)) ? io::kDenied : 0;
+}
+
+int HostFlags(Access access, How how) {
+  int flags = O_CLOEXEC | O_NOCTTY | O_NONBLOCK;
+  flags |= access == Access::Both || (access == Access::Read && how != How::Existing) ? O_RDWR
+           : access == Access::Write                                                  ? O_WRONLY
+                                                                                      : O_RDONLY;
+  if (how != How::Existing) flags |= O_CREAT;
+  if (how == How::CreateNew) flags |= O_EXCL;
+  return flags;
+}
+
+// `readMore` asks once for what is missing; the system may give less.
+template <class ReadMore>
+IoError ReadAll(std::size_t count, std::size_t& done, ReadMore readMore) {
+  done = 0;
+  while (done < count) {
+    const ssize_t now = readMore();
+    if (now == 0) return 0;
+    if (now > 0) {
+      done += now;
+    } else if (errno != EINTR) {
+      return ErrorFromErrno(errno);
+    }
+  }
+  return 0;
+}
+
+}  // namespace
+
+File::File(File&& other) noexcept
+    : fd_(std::exchange(other.fd_, -1)),
+      null_(other.null_),
+      reserved_(std::exchange(other.reserved_, 0)),
+      openedSize_(other.openedSize_),
+      settled_(other.settled_),
+      begun_(other.begun_) {}
+
+File& File::operator=(File&& other) noexcept {
+  if (this != &other) {
+    (void)Close();
+    fd_ = std::exchange(other.fd_, -1);
+    null_ = other.null_;
+    reserved_ = std::exchange(other.reserved_, 0);
+    openedSize_ = other.openedSize_;
+    settled_ = other.settled_;
+    begun_ = other.begun_;
+  }
+  return *this;
+}
+
+File::~File() {
+  (void)Close();
+}
+
+IoError File::Open(std::string_view path, Access access, How how, std::uint32_t mode) {
+  (void)Close();
+  std::string host;
+  if (IoError error = ToHost(path, host)) return error;
+  null_ = IsNullDevice(host);
+  bool writes = access != Access::Read || how != How::Existing;
+  bool isFile = false;
+  struct stat status;
+  if (null_) {
+    how = How::Existing;
+  } else if (how != How::CreateNew && stat(host.c_str(), &status) == 0) {
+    // Asked before opening: that alone can block on a pipe and make a device act.
+    if (IoError error = Refusal(status, writes)) return error;
+    isFile = !writes;  // who only reads need not look again: searching a tree opens very many files
+  }
+  fd_ = open(host.c_str(), HostFlags(access, how), mode);
+  if (fd_ < 0) return errno == EEXIST ? io::kFileExists : ErrorFromErrno(errno, host.c_str());
+  openedSize_ = settled_ = begun_ = 0;
+  if (null_) return 0;
+  if (!isFile && (fstat(fd_, &status) != 0 || !S_ISREG(status.st_mode))) {
+    (void)Close();
+    return io::kDenied;
+  }
+  openedSize_ = status.st_size;
+  if (how == How::CreateAlways && status.st_size > 0) {
+    if (IoError error = SetSize(0)) {
+      (void)Close();
+      return error;
+    }
+  }
+  return 0;
+}
+
+IoError File::OpenListed(std::string_view path, Entry& entry) {
+  std::string host;
+  if (IoError error = ToHost(path, host)) return error;
+  return OpenListed(AT_FDCWD, host, entry);
+}
+
+IoError File::OpenListed(const std::string& name, const OpenFolder& folder, Entry& entry) {
+  return OpenListed(folder.fd_, NameToHost(name), entry);
+}
+
+IoError File::OpenListed(int folder, const std::string& host, Entry& entry) {
+  (void)Close();
+  null_ = false;
+  openedSize_ = settled_ = begun_ = 0;
+  fd_ = openat(folder, host.c_str(), O_RDONLY | O_CLOEXEC | O_NOCTTY | O_NONBLOCK | O_NOFOLLOW);
+  if (fd_ < 0) return ErrorFromErrno(errno, host.c_str());
+  IoError error = Look(entry);
+  if (!error && !S_ISREG(entry.mode)) error = io::kDenied;
+  if (error) (void)Close();
+  openedSize_ = entry.size;
+  return error;
+}
+
+std::string File::Reach(std::string_view path) const {
+  return CanNameHandles() ? PathOfHandle(fd_) : std::string(path);
+}
+
+IoError File::Read(void* to, std::size_t count, std::size_t& done) {
+  return ReadAll(count, done, [&] { return read(fd_, static_cast<char*>(to) + done, count - done); });
+}
+
+IoError File::ReadAt(std::uint64_t position, void* to, std::size_t count, std::size_t& done) const {
+  return ReadAll(count, done,
+                 [&] { return pread(fd_, static_cast<char*>(to) + done, count - done, position + done); });
+}
+
+IoError File::Write(const void* from, std::size_t count) {
+  for (std::size_t done = 0; done < count;) {
+    ssize_t now = write(fd_, static_cast<const char*>(from) + done, count - done);
+    if (now > 0) {
+      done += now;
+    } else if (now == 0 || errno != EINTR) {
+      return now == 0 ? io::kDiskFull : ErrorFromErrno(errno);
+    }
+  }
+  return 0;
+}
+
+IoError File::Seek(std::uint64_t position) {
+  return null_ || lseek(fd_, position, SEEK_SET) >= 0 ? 0 : ErrorFromErrno(errno);
+}
+
+std::uint64_t File::Position() const {
+  off_t position = lseek(fd_, 0, SEEK_CUR);
+  return position < 0 ? 0 : position;
+}
+
+std::uint64_t File::Size() const {
+  struct stat status;
+  return !null_ && fstat(fd_, &status) == 0 ? status.st_size : 0;
+}
+
+IoError File::SetSize(std::uint64_t size) {
+  while (!null_ && ftruncate(fd_, size) != 0)
+    if (errno != EINTR) return ErrorFromErrno(errno);
+  return 0;
+}
+
+IoError File::Reserve(std::uint64_t bytes) {
+  if (null_ || bytes == 0) return 0;
+  while (fallocate(fd_, FALLOC_FL_KEEP_SIZE, 0, bytes) != 0) {
+    if (errno == EINTR) continue;
+    return errno == EOPNOTSUPP || errno == ENOSYS ? 0 : ErrorFromErrno(errno);
+  }
+  reserved_ = bytes;
+  return 0;
+}
+
+IoError File::Look(Entry& entry) const {
+  struct stat status;
+  if (fstat(fd_, &status) != 0) return ErrorFromErrno(errno);
+  FillEntry(status, entry);
+  entry.attr |= attr::kArchive;
+  if (MayStoreAttributes(status)) ReadStoredAttributes(fd_, entry.attr);
+  return 0;
+}
+
+bool File::HasUserAttributes() const {
+  return !null_ && flistxattr(fd_, nullptr, 0) > 0;
+}
+
+IoError File::SetTime(FileTime modified) {
+  const timespec times[2] = {{0, UTIME_OMIT}, HostTime(modified)};
+  return null_ || futimens(fd_, times) == 0 ? 0 : ErrorFromErrno(errno);
+}
+
+IoError File::WriteOut() {
+  if (null_) return 0;
+  const std::uint64_t end = Position();
+  int failed = 0;
+  if (end > begun_) failed = sync_file_range(fd_, begun_, end - begun_, SYNC_FILE_RANGE_WRITE);
+  if (!failed && begun_ > settled_)
+    failed =
+        sync_file_range(fd_, settled_, begun_ - settled_,
+                        SYNC_FILE_RANGE_WAIT_BEFORE | SYNC_FILE_RANGE_WRITE | SYNC_FILE_RANGE_WAIT_AFTER);
+  if (failed && errno != EINVAL && errno != ENOSYS && errno != ESPIPE) return ErrorFromErrno(errno);
+  settled_ = begun_;
+  begun_ = end;
+  return 0;
+}
+
+IoError File::Flush() {
+  return null_ || fsync(fd_) == 0 || errno == EINVAL ? 0 : ErrorFromErrno(errno);
+}
+
+IoError File::Close() {
+  if (fd_ < 0) return 0;
+  // Space that was kept and not used would stay taken behind the end of the file.
+  if (std::uint64_t reserved = std::exchange(reserved_, 0)) {
+    if (std::uint64_t size = Size(); reserved > size) (void)SetSize(size);
+  }
+  int fd = std::exchange(fd_, -1);
+  return close(fd) == 0 || errno == EINTR ? 0 : ErrorFromErrno(errno);
+}
+
+namespace {
+
+IoError CopyThroughMemory(File& from, File& to, std::uint64_t most, std::uint64_t& done) {
+  std::size_t size = std::min<std::uint64_t>(most, kBlock);
+  std::unique_ptr<char[]> block(new char[size]);
+  while (done < most) {
+    std::size_t read = 0;
+    IoError error = from.Read(block.get(), std::min<std::uint64_t>(size, most - done), read);
+    if (error) return error;
+    if (read == 0) return 0;
+    if ((error = to.Write(block.get(), read))) return error;
+    done += read;
+  }
+  return 0;
+}
+
+// How much of the next `most` bytes is a hole.
+std::uint64_t HoleAt(int fd, const struct stat& status, std::uint64_t position, std::uint64_t most) {
+  std::uint64_t size = status.st_size;
+  if (position >= size || status.st_blocks * 512ULL >= size) return 0;
+  off_t data = lseek(fd, position, SEEK_DATA);
+  std::uint64_t end = data >= 0 ? data : position;
+  if (data < 0 && errno == ENXIO) {
+    // A hole up to the end, which may have come nearer meanwhile.
+    struct stat now;
+    if (fstat(fd, &now) == 0) end = std::clamp<std::uint64_t>(now.st_size, position, size);
+  }
+  lseek(fd, position, SEEK_SET);
+  return std::min(end - position, most);
+}
+
+std::uint64_t DataAt(int fd, const struct stat& status, std::uint64_t position, std::uint64_t most) {
+  if (status.st_blocks * 512ULL >= static_cast<std::uint64_t>(status.st_size)) return most;
+  off_t hole = lseek(fd, position, SEEK_HOLE);
+  lseek(fd, position, SEEK_SET);
+  return hole > static_cast<off_t>(position) ? std::min<std::uint64_t>(hole - position, most) : most;
+}
+
+}  // namespace
+
+IoError CopyRange(File& from, File& to, std::uint64_t most, std::uint64_t& done) {
+  done = 0;
+  if (from.null_) return 0;
+  struct stat status;
+  if (to.null_ || fstat(from.fd_, &status) != 0) return CopyThroughMemory(from, to, most, done);
+  std::uint64_t position = from.Position(), target = to.Position();
+  while (done < most) {
+    std::uint64_t hole = target >= to.Size() ? HoleAt(from.fd_, status, position, most - done) : 0;
+    if (hole > 0) {
+      if (IoError error = to.SetSize(target + hole)) return error;
+      if (IoError error = from.Seek(position + hole)) return error;
+      if (IoError error = to.Seek(target + hole)) return error;
+      done += hole, position += hole, target += hole;
+      continue;
+    }
+    std::uint64_t wanted = DataAt(from.fd_, status, position, most - done);
+    ssize_t now =
+        copy_file_range(from.fd_, nullptr, to.fd_, nullptr, std::min<std::uint64_t>(wanted, 1 << 30), 0);
+    if (now > 0) {
+      done += now, position += now, target += now;
+    } else if (now == 0 || errno == EXDEV || errno == EINVAL || errno == EOPNOTSUPP || errno == ENOSYS ||
+               errno == EPERM || errno == EBADF) {
+      // Not between these two; or the end, which files made by the system on the fly tell only to readers.
+      std::uint64_t read = 0;
+      const IoError error = CopyThroughMemory(from, to, wanted, read);
+      done += read, position += read, target += read;
+      if (error || read < wanted) return error;
+    } else if (errno != EINTR) {
+      return ErrorFromErrno(errno);
+    }
+  }
+  return 0;
+}

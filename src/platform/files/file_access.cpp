@@ -1,0 +1,100 @@
+// What a copy takes along beside the contents: links as such, rights, the user's own attributes.
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <sys/xattr.h>
+#include <unistd.h>
+
+#include <cerrno>
+
+#include "platform/files/files.h"
+#include "platform/files/host_entry.h"
+#include "platform/host_path.h"
+
+namespace {
+
+IoError BothToHost(std::string_view from, std::string_view to, std::string& source, std::string& target) {
+  if (IoError error = ToHost(from, source)) return error;
+  return ToHost(to, target);
+}
+
+// What the source has not, the target has not either: new files may inherit an access list from their folder.
+int CopyAttribute(const std::string& source, const std::string& target, const char* name) {
+  ssize_t size = getxattr(source.c_str(), name, nullptr, 0);
+  if (size < 0) {
+    if (errno == ENODATA) removexattr(target.c_str(), name);
+    return errno == ENODATA || errno == EOPNOTSUPP ? 0 : errno;
+  }
+  std::string value(size, '\0');
+  size = getxattr(source.c_str(), name, value.data(), value.size());
+  if (size < 0) return errno == ENODATA ? 0 : errno;
+  return setxattr(target.c_str(), name, value.data(), size, 0) == 0 ? 0 : errno;
+}
+
+}  // namespace
+
+IoError CopyLink(std::string_view from, std::string_view to) {
+  std::string source, target;
+  if (IoError error = BothToHost(from, to, source, target)) return error;
+  struct stat status;
+  if (lstat(source.c_str(), &status) != 0) return ErrorFromErrno(errno, source.c_str());
+  const std::string text = ReadLink(source);
+  if (text.empty()) return ErrorFromErrno(errno, source.c_str());
+  if (symlink(text.c_str(), target.c_str()) != 0) {
+    if (errno == EPERM) return io::kNotSupported;  // the volume has no links
+    return errno == EEXIST ? io::kFileExists : ErrorFromErrno(errno, target.c_str());
+  }
+  timespec times[2] = {status.st_atim, status.st_mtim};
+  utimensat(AT_FDCWD, target.c_str(), times, AT_SYMLINK_NOFOLLOW);
+  return 0;
+}
+
+IoError CopyAccess(std::string_view from, std::string_view to) {
+  std::string source, target;
+  if (IoError error = BothToHost(from, to, source, target)) return error;
+  struct stat wanted, status;
+  if (stat(source.c_str(), &wanted) != 0) return ErrorFromErrno(errno, source.c_str());
+  if (stat(target.c_str(), &status) != 0) return ErrorFromErrno(errno, target.c_str());
+  mode_t mode = wanted.st_mode & 07777;
+  // On files this bit belongs to the stored attributes (host_entry.h).
+  if (S_ISREG(status.st_mode)) mode = (mode & ~S_ISVTX) | (status.st_mode & S_ISVTX);
+  if (wanted.st_uid != status.st_uid || wanted.st_gid != status.st_gid) {
+    if (chown(target.c_str(), wanted.st_uid, wanted.st_gid) != 0) {
+      mode &= ~(S_ISUID | S_ISGID);
+      // The group alone can often be kept.
+      if (chown(target.c_str(), -1, wanted.st_gid) != 0 && errno != EPERM) return ErrorFromErrno(errno);
+    }
+  }
+  int error = CopyAttribute(source, target, "system.posix_acl_access");
+  if (!error && S_ISDIR(wanted.st_mode)) error = CopyAttribute(source, target, "system.posix_acl_default");
+  if (chmod(target.c_str(), mode) != 0) return ErrorFromErrno(errno);
+  return error ? ErrorFromErrno(error) : 0;
+}
+
+IoError CopyOwner(std::string_view from, std::string_view to) {
+  std::string source, target;
+  if (IoError error = BothToHost(from, to, source, target)) return error;
+  struct stat wanted, status;
+  if (stat(source.c_str(), &wanted) != 0) return ErrorFromErrno(errno, source.c_str());
+  if (stat(target.c_str(), &status) != 0) return ErrorFromErrno(errno, target.c_str());
+  if (wanted.st_uid == status.st_uid && wanted.st_gid == status.st_gid) return 0;
+  // The group alone can often be kept.
+  if (chown(target.c_str(), wanted.st_uid, wanted.st_gid) == 0) return 0;
+  return chown(target.c_str(), -1, wanted.st_gid) == 0 ? 0 : ErrorFromErrno(errno);
+}
+
+IoError CopyUserAttributes(std::string_view from, std::string_view to) {
+  std::string source, target;
+  if (IoError error = BothToHost(from, to, source, target)) return error;
+  ssize_t size = listxattr(source.c_str(), nullptr, 0);
+  if (size < 0) return errno == EOPNOTSUPP ? 0 : ErrorFromErrno(errno, source.c_str());
+  if (size == 0) return 0;
+  std::string names(size, '\0');
+  size = listxattr(source.c_str(), names.data(), names.size());
+  if (size < 0) return ErrorFromErrno(errno, source.c_str());
+  for (std::size_t at = 0; at < static_cast<std::size_t>(size); at = names.find('\0', at) + 1) {
+    std::string_view name = names.c_str() + at;
+    if (!name.starts_with("user.") || name == kStoredAttributes) continue;
+    if (int error = CopyAttribute(source, target, names.c_str() + at)) return ErrorFromErrno(error);
+  }
+  return 0;
+}

@@ -1,0 +1,76 @@
+#include <fcntl.h>
+#include <sys/file.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <cerrno>
+#include <cstdio>
+#include <utility>
+
+#include "platform/clock.h"
+#include "platform/files/files.h"
+#include "platform/host_path.h"
+
+namespace {
+
+std::string LockPath(std::string_view name) {
+  char file[32];
+  snprintf(file, sizeof file, "/%016llx.lock", static_cast<unsigned long long>(StableHash(name)));
+  return KnownHostDir(Known::Runtime) + file;
+}
+
+// Whoever held the lock last deletes its file; a lock on a deleted file excludes nobody.
+bool IsStillThere(int fd, const std::string& path) {
+  struct stat open, named;
+  return fstat(fd, &open) == 0 && stat(path.c_str(), &named) == 0 && open.st_ino == named.st_ino;
+}
+
+}  // namespace
+
+// FNV-1a.
+std::uint64_t StableHash(std::string_view text) {
+  std::uint64_t hash = 0xCBF29CE484222325;
+  for (unsigned char byte : text) hash = (hash ^ byte) * 0x100000001B3;
+  return hash;
+}
+
+FileLock::FileLock(FileLock&& other) noexcept : fd_(std::exchange(other.fd_, -1)) {}
+
+FileLock& FileLock::operator=(FileLock&& other) noexcept {
+  std::swap(fd_, other.fd_);
+  return *this;
+}
+
+FileLock::~FileLock() {
+  Release();
+}
+
+IoError FileLock::Take(std::string_view name, Kind kind, int waitMs) {
+  Release();
+  std::string path = LockPath(name);
+  std::int64_t end = NowMs() + waitMs;
+  do {
+    int fd = open(path.c_str(), O_RDWR | O_CREAT | O_CLOEXEC | O_NOFOLLOW, 0600);
+    if (fd < 0) return ErrorFromErrno(errno, path.c_str());
+    if (flock(fd, (kind == Kind::Shared ? LOCK_SH : LOCK_EX) | LOCK_NB) == 0) {
+      if (IsStillThere(fd, path)) {
+        fd_ = fd;
+        return 0;
+      }
+      close(fd);
+      continue;
+    }
+    int error = errno;
+    close(fd);
+    if (error != EWOULDBLOCK && error != EINTR) return ErrorFromErrno(error);
+    if (NowMs() >= end) return io::kInUse;
+    Sleep(10);
+  } while (true);
+}
+
+void FileLock::Release() {
+  int fd = std::exchange(fd_, -1);
+  if (fd < 0) return;
+  if (flock(fd, LOCK_EX | LOCK_NB) == 0) unlink(ReadLink(HostOfHandle(fd)).c_str());
+  close(fd);
+}

@@ -1,0 +1,31 @@
+// For platform/ only: what the host tells of a file, as an Entry.
+#pragma once
+
+#include <sys/stat.h>
+
+#include "platform/files/files.h"
+
+FileTime TimeOf(const timespec& time);
+timespec HostTime(FileTime time);
+// fstatat with the flags of statx.
+bool StatWith(int folder, const char* name, int flags, struct stat& status);
+inline bool SameNode(const struct stat& a, const struct stat& b) {
+  return a.st_dev == b.st_dev && a.st_ino == b.st_ino;
+}
+// All but the name, the link and the stored attributes.
+void FillEntry(const struct stat& status, Entry& entry);
+bool LacksWriteBits(const struct stat& status);  // of files only
+
+// Hidden, system and archive have no place in the host's mode: they lie in one extended attribute, which is
+// there only when it says something else than the default (archive for files, nothing for folders). To ask
+// every file for it would take as long again as looking at it, and on network volumes far longer, so files
+// that have it also bear the sticky bit, which the host ignores on files. It goes where the file goes, and
+// nobody above sees it. A program that sets a whole new mode takes it away: the file is an ordinary one then.
+constexpr const char* kStoredAttributes = "user.zarvane.attributes";
+constexpr std::uint8_t kStorable = attr::kHidden | attr::kSystem | attr::kArchive;
+inline bool MayStoreAttributes(const struct stat& status) {
+  return S_ISDIR(status.st_mode) || (S_ISREG(status.st_mode) && (status.st_mode & S_ISVTX));
+}
+// Changes the attributes to the stored ones, if any; false when the volume keeps none.
+bool ReadStoredAttributes(const char* host, std::uint8_t& attributes);
+bool ReadStoredAttributes(int fd, std::uint8_t& attributes);

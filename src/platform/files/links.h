@@ -1,0 +1,10 @@
+// Symbolic links as such: nothing here follows one.
+#pragma once
+
+#include <string_view>
+
+#include "platform/files/files.h"
+
+// `text` is written as it stands, in the host's spelling. io::kFileExists for an existing name,
+// io::kNotSupported on a volume without links. `modified` 0 leaves the time alone.
+[[nodiscard]] IoError MakeLink(std::string_view text, std::string_view path, FileTime modified = 0);

@@ -1,0 +1,150 @@
+#include "platform/files/moving.h"
+
+#include <fcntl.h>
+#include <linux/magic.h>
+#include <sys/stat.h>
+#include <sys/vfs.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <cerrno>
+#include <random>
+#include <set>
+#include <utility>
+
+#include "platform/host_path.h"
+#include "platform/paths.h"
+#include "platform/unicode.h"
+
+namespace {
+
+constexpr std::string_view kOwnFilesOnly[] = {"ext2", "ext3",  "ext4",  "xfs",   "btrfs", "f2fs",  "zfs",
+                                              "jfs",  "tmpfs", "ntfs3", "msdos", "vfat",  "exfat", "iso9660"};
+// More files are flushed with their whole volume, which waits for all that other programs have written, too.
+constexpr std::size_t kMostOneByOne = 16;
+constexpr int kLockWaitMs = 10'000;
+
+// errno, or 0.
+int FlushOne(const std::string& host) {
+  const int fd = open(host.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK | O_NOCTTY | O_NOFOLLOW);
+  if (fd < 0) return errno == ENOENT || errno == ENOTDIR || errno == ELOOP ? 0 : errno;
+  const int error = fsync(fd) == 0 || errno == EINVAL ? 0 : errno;
+  close(fd);
+  return error;
+}
+
+// FUSE does not pass the flush of a whole volume on to its program.
+bool FlushesAsAWhole(int fd) {
+  struct statfs volume;
+  return fstatfs(fd, &volume) == 0 && volume.f_type != FUSE_SUPER_MAGIC;
+}
+
+// A name stands for one byte of the lock file.
+off_t ByteOf(std::string_view name) {
+  return static_cast<off_t>(StableHash(FoldCase(name)) >> 2);
+}
+
+bool LockByte(int fd, off_t byte) {
+  struct flock range = {.l_type = F_WRLCK, .l_whence = SEEK_SET, .l_start = byte, .l_len = 1, .l_pid = 0};
+  for (int waited = 0; waited < kLockWaitMs; ++waited) {
+    if (fcntl(fd, F_OFD_SETLK, &range) == 0 || (errno != EAGAIN && errno != EACCES)) return true;
+    usleep(1000);
+  }
+  return false;
+}
+
+}  // namespace
+
+bool ShowsOwnFilesOnly(const Volume& volume) {
+  return std::ranges::find(kOwnFilesOnly, volume.system) != std::end(kOwnFilesOnly);
+}
+
+bool OnSameMount(std::string_view a, std::string_view b) {
+  const auto look = [](std::string_view path, struct statx& status) {
+    return statx(AT_FDCWD, HostPath(path).c_str(), 0, STATX_MNT_ID, &status) == 0 &&
+           (status.stx_mask & STATX_MNT_ID);
+  };
+  struct statx first, second;
+  return look(a, first) && look(b, second) && first.stx_mnt_id == second.stx_mnt_id;
+}
+
+FolderMark::FolderMark(std::string_view folder) {
+  std::random_device chance;
+  const std::string name = ".zv" + std::to_string(chance()) + "-" + std::to_string(chance());
+  path_ = std::string(folder) + "\\" + name;
+  if (File().Open(path_, Access::Write, How::CreateNew, 0600) == 0) name_ = name;
+}
+
+FolderMark::~FolderMark() {
+  if (!name_.empty()) (void)Remove(path_, true);
+}
+
+bool FolderMark::ShowsIn(std::string_view folder) const {
+  Entry entry;
+  return !name_.empty() && Stat(std::string(folder) + "\\" + name_, entry) == 0;
+}
+
+Unflushed::~Unflushed() {
+  if (volume_ >= 0) close(volume_);
+}
+
+void Unflushed::Add(std::string_view path) {
+  hosts_.push_back(HostPath(path));
+  if (volume_ < 0) volume_ = open(ParentOf(hosts_.back()).c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+}
+
+IoError Unflushed::Flush() {
+  std::vector<std::string> hosts = std::exchange(hosts_, {});
+  if (hosts.size() <= kMostOneByOne || !FlushesAsAWhole(volume_)) {
+    std::set<std::string> folders;
+    for (const std::string& host : hosts) folders.insert(ParentOf(host));
+    hosts.insert(hosts.end(), folders.begin(), folders.end());
+    bool unreadable = false;
+    for (const std::string& host : hosts) {
+      const int error = FlushOne(host);
+      if (error && error != EACCES) return ErrorFromErrno(error);
+      unreadable |= error == EACCES;
+    }
+    if (!unreadable) return 0;
+  }
+  if (volume_ >= 0) return syncfs(volume_) == 0 ? 0 : ErrorFromErrno(errno);
+  sync();  // one may put something there, but not look
+  return 0;
+}
+
+NameLock::~NameLock() {
+  if (fd_ >= 0) close(fd_);
+}
+
+// Where no lock can be had at all, the work goes on without.
+bool NameLock::Take(std::string_view name, std::string_view otherName) {
+  if (fd_ < 0)
+    fd_ = open((KnownHostDir(Known::Runtime) + "/names").c_str(), O_RDWR | O_CREAT | O_CLOEXEC | O_NOFOLLOW,
+               0600);
+  const off_t one = ByteOf(name), other = ByteOf(otherName);
+  // Always in one order, so that two never wait for each other.
+  return LockByte(fd_, std::min(one, other)) && (one == other || LockByte(fd_, std::max(one, other)));
+}
+
+void NameLock::Release() {
+  struct flock all = {.l_type = F_UNLCK, .l_whence = SEEK_SET, .l_start = 0, .l_len = 0, .l_pid = 0};
+  fcntl(fd_, F_OFD_SETLK, &all);
+}
+
+IoError MakeHardLink(std::string_view file, std::string_view path) {
+  if (link(HostPath(file).c_str(), HostPath(path).c_str()) == 0) return 0;
+  return errno == EEXIST ? io::kFileExists : ErrorFromErrno(errno);
+}
+
+IoError CopyLinkOwner(std::string_view from, std::string_view to) {
+  struct stat wanted, made;
+  if (lstat(HostPath(from).c_str(), &wanted) != 0) return ErrorFromErrno(errno);
+  const int fd = open(HostPath(to).c_str(), O_PATH | O_NOFOLLOW | O_CLOEXEC);
+  if (fd < 0) return ErrorFromErrno(errno);
+  // The group alone can often be kept.
+  const bool done = fstat(fd, &made) == 0 && S_ISLNK(made.st_mode) &&
+                    (fchownat(fd, "", wanted.st_uid, wanted.st_gid, AT_EMPTY_PATH) == 0 ||
+                     fchownat(fd, "", -1, wanted.st_gid, AT_EMPTY_PATH) == 0);
+  close(fd);
+  return done ? 0 : io::kDenied;
+}

@@ -1,0 +1,77 @@
+// What a move needs to be sure before its source goes: that source and target are two, that the copy is on
+// the medium, and that no other operation is just replacing or deleting either of them.
+#pragma once
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "platform/drives/volumes.h"
+#include "platform/files/files.h"
+
+// Whether the volume shows no files but its own. Others (FUSE, network, overlay) may show a folder that has a
+// second path, with other device and inode numbers.
+bool ShowsOwnFilesOnly(const Volume& volume);
+// Whether a file keeps its inode number there. FAT and many others count anew whenever the system has
+// forgotten a file for a while.
+inline bool NumbersLast(const Volume& volume) {
+  return volume.keepsTimesAndRights && ShowsOwnFilesOnly(volume);
+}
+// False also when the system does not tell.
+bool OnSameMount(std::string_view a, std::string_view b);
+
+// An empty hidden file with a name that no other file has. Wherever it shows, that is its folder.
+class FolderMark {
+ public:
+  explicit FolderMark(std::string_view folder);
+  FolderMark(const FolderMark&) = delete;
+  ~FolderMark();
+  const std::string& Name() const { return name_; }  // "": it could not be made
+  bool ShowsIn(std::string_view folder) const;
+
+ private:
+  std::string name_, path_;
+};
+
+// Files and folders that were written to one volume, and may not be on its medium yet.
+class Unflushed {
+ public:
+  Unflushed() = default;
+  Unflushed(const Unflushed&) = delete;
+  ~Unflushed();
+  void Add(std::string_view path);
+  // All of them, with their names. What is gone meanwhile is no error.
+  [[nodiscard]] IoError Flush();
+
+ private:
+  std::vector<std::string> hosts_;
+  int volume_ = -1;  // opened early: only then the system tells it of every write error
+};
+
+// Excludes the other operations of this user, also those of other instances, for the moment between the last
+// look at two entries and the deed. It goes by the entries' names alone, whatever their case and folder, so
+// it holds under every path to them. Each operation has its own.
+class NameLock {
+ public:
+  NameLock() = default;
+  NameLock(const NameLock&) = delete;
+  ~NameLock();
+
+  // What `deed` returns, or io::kInUse when somebody keeps one of the names for seconds.
+  template <class Deed>
+  [[nodiscard]] IoError With(std::string_view name, std::string_view otherName, const Deed& deed) {
+    const IoError error = Take(name, otherName) ? deed() : io::kInUse;
+    Release();
+    return error;
+  }
+
+ private:
+  bool Take(std::string_view name, std::string_view otherName);
+  void Release();
+  int fd_ = -1;
+};
+
+// A second name for a file; io::kFileExists when it is taken.
+[[nodiscard]] IoError MakeHardLink(std::string_view file, std::string_view path);
+// The owner and group of a link itself.
+[[nodiscard]] IoError CopyLinkOwner(std::string_view from, std::string_view to);

@@ -1,0 +1,46 @@
+#include "platform/files/replacing.h"
+
+#include <linux/magic.h>
+#include <sys/vfs.h>
+
+#include <cstdlib>
+
+#include "platform/host_path.h"
+
+namespace {
+
+// Whether the volume by itself brings new contents on the medium before the name of the old ones leads to
+// them. Waiting for that would be waiting for all that others are writing just now: seconds, in a window.
+bool KeepsOrder(const std::string& host) {
+  struct statfs volume;
+  return statfs(host.c_str(), &volume) == 0 &&
+         (volume.f_type == EXT4_SUPER_MAGIC || volume.f_type == BTRFS_SUPER_MAGIC);
+}
+
+}  // namespace
+
+std::string BehindLinks(std::string_view path) {
+  std::string host;
+  if (ToHost(path, host) != 0) return FullPath(path);
+  for (int i = 0; i < 40; ++i) {
+    std::string target = ReadLink(host);
+    if (target.empty()) return i == 0 ? FullPath(path) : ProgramPath(host);
+    if (target[0] != '/') target = ParentOf(host) + "/" + target;
+    // The way there may hold ".." behind further links, so the host resolves it.
+    char* folder = realpath(ParentOf(target).c_str(), nullptr);
+    if (!folder) break;
+    host = folder + target.substr(target.rfind('/'));
+    free(folder);
+  }
+  return FullPath(path);
+}
+
+void TakeOverProperties(std::string_view oldPath, const Entry& old, const NewFile& fresh) {
+  (void)CopyAccess(oldPath, fresh.Path());
+  (void)CopyUserAttributes(oldPath, fresh.Path());
+  (void)SetAttributes(fresh.Path(), old.attr);
+}
+
+IoError FlushForReplacing(NewFile& fresh) {
+  return KeepsOrder(HostPath(fresh.Path())) ? 0 : fresh.Contents().Flush();
+}

@@ -1,0 +1,16 @@
+// The steps by which a NewFile becomes the next version of an existing file.
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "platform/files/files.h"
+
+// Where a link in the last place leads, also when nothing is there yet: a file is replaced there, not its
+// link.
+std::string BehindLinks(std::string_view path);
+// Owner, mode and attributes, as far as the system lets us: not everyone may give files away, and some
+// volumes keep no rights.
+void TakeOverProperties(std::string_view oldPath, const Entry& old, const NewFile& fresh);
+// After it, a power failure leaves the old contents or the new ones under the name.
+[[nodiscard]] IoError FlushForReplacing(NewFile& fresh);
