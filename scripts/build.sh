@@ -3,6 +3,18 @@
 set -euo pipefail
 cd "$(dirname "${BASH_SOURCE[0]}")/.."
 
+# A Debian that was installed with a password for root has no sudo.
+as_root() {
+  if [ "$(id -u)" = 0 ]; then
+    sh -c "$1"
+  elif command -v sudo >/dev/null; then
+    sudo sh -c "$1"
+  else
+    echo "That needs the password of root."
+    su - -c "$1"
+  fi
+}
+
 install_packages() {
   local missing=() name
   for name in "$@"; do
@@ -10,10 +22,8 @@ install_packages() {
   done
   [ ${#missing[@]} -eq 0 ] && return
   echo "Installing ${missing[*]}"
-  local as_root=()
-  [ "$(id -u)" = 0 ] || as_root=(sudo)
-  "${as_root[@]}" apt-get update -q
-  "${as_root[@]}" env DEBIAN_FRONTEND=noninteractive apt-get install -q -y --no-install-recommends "${missing[@]}"
+  as_root "apt-get update -q &&
+    DEBIAN_FRONTEND=noninteractive apt-get install -q -y --no-install-recommends ${missing[*]}"
 }
 
 # build_preset PRESET [TARGET...]: without targets everything.
