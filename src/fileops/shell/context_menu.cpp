@@ -122,7 +122,7 @@ MenuItems EntryMenu(const PanelState& panel, const std::vector<int>& rows) {
 MenuItems PathMenu(const FileData& entry) {
   Builder menu;
   if (!(CurrentSettings()->restrictInterface & kStartNoPrograms)) {
-    menu.Add(Verb::Open, text::kOpen);
+    menu.items.push_back({Verb::Open, TitleOf(entry.LastPart(), false)});
     for (const FileVerb& each : VerbsOf(entry)) menu.items.push_back({Verb::OfType, each.caption, each.verb});
     menu.Add(Verb::OpenWith, text::kOpenWith, !entry.IsDir());
     menu.Separate();

@@ -24,9 +24,7 @@ class ArchiveSide : public SyncSide {
       : SyncSide(base), file_(base.ArchiveFile()), inner_(base.ArchiveFolder()) {}
 
   std::optional<SideListing> List(const SyncScan& scan, Side side, const SyncSide& other) override {
-    contents_ =
-        ContentsOfArchive(file_, {.type = base.archiveType, .progress = &scan.progress, .wholeSet = true});
-    if (!contents_) return std::nullopt;
+    if (!ReadContents(scan.progress)) return std::nullopt;
     if (other.base.IsArchive() && SameFile(file_, other.LocalPath()))
       otherBase_ = contents_->FindFolder(other.base.ArchiveFolder());
     SideListing listing;
@@ -74,9 +72,12 @@ class ArchiveSide : public SyncSide {
   }
 
   bool Put(std::span<const Transfer> transfers, const std::string& folder, SyncRun& run) override {
+    std::vector<Transfer> taken(transfers.begin(), transfers.end());
+    if (!LeaveOutChanged(taken, Spared::FromReplacing, run.operation)) return false;
+    if (taken.empty()) return true;
     PackRequest request{
         .packer = base.archiveType, .archive = file_, .innerFolder = inner_, .sourceFolder = folder};
-    for (const Transfer& each : transfers) {
+    for (const Transfer& each : taken) {
       request.entries.push_back({.Name = each.file.name});
       request.exactNames.push_back(InnerName(each.target));
     }
@@ -84,12 +85,46 @@ class ArchiveSide : public SyncSide {
   }
 
   bool Delete(std::span<const SyncFile> files, SyncRun& run) override {
+    std::vector<Transfer> doomed;
+    for (const SyncFile& file : files)
+      doomed.push_back({.file = file, .target = file.name, .replaces = &file});
+    if (!LeaveOutChanged(doomed, Spared::FromDeleting, run.operation)) return false;
     PackRequest request{.action = PackAction::Delete, .packer = base.archiveType, .archive = file_};
-    for (const SyncFile& file : files) request.entries.push_back(EntryOf(file));
-    return PackFiles(request, run.operation) == PackOutcome::Done;
+    for (const Transfer& each : doomed) request.entries.push_back(EntryOf(each.file));
+    return doomed.empty() || PackFiles(request, run.operation) == PackOutcome::Done;
   }
 
  private:
+  bool ReadContents(Progress& progress) {
+    contents_ = ContentsOfArchive(file_, {.type = base.archiveType, .progress = &progress, .wholeSet = true});
+    return contents_ != nullptr;
+  }
+
+  // By its exact name in the archive.
+  std::optional<SyncFile> FileNamed(const std::string& name) {
+    const ArchiveEntry* entry = contents_->FindFile(name);
+    return entry && entry->name == name ? std::optional(FileOf(*entry)) : std::nullopt;
+  }
+
+  // The list may be old, and so is a look at the archive after a question. An entry that is gone cannot be
+  // deleted: another spelling would be taken for it. False: the run ends.
+  bool LeaveOutChanged(std::vector<Transfer>& transfers, Spared spared, Operation& operation) const {
+    for (;;) {
+      ArchiveSide now(base);
+      if (!now.ReadContents(*operation.progress)) return operation.progress->GoOn();
+      std::vector<std::string> changed;
+      std::erase_if(transfers, [&](const Transfer& each) {
+        const std::optional<SyncFile> there = now.FileNamed(InnerName(each.target));
+        if (!there) return spared == Spared::FromDeleting;
+        if (each.IsUnforeseen(*there)) changed.push_back(file_ + '\\' + InnerName(each.target));
+        return each.IsUnforeseen(*there);
+      });
+      if (changed.empty()) return true;
+      for (const std::string& path : changed)
+        if (!TellChanged(operation, path, spared)) return false;
+    }
+  }
+
   // A TAR that was cut between two entries reads like a whole one. A full disk often cuts there.
   bool LacksEndMark() const {
     if (contents_->Type() != kTar || contents_->Entries().empty()) return false;

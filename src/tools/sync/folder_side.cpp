@@ -20,7 +20,6 @@ namespace tools {
 namespace {
 
 constexpr std::uint32_t kOwnerMayAll = 0700;
-constexpr int kChangedSinceComparison = 30210;
 
 // Helpers copy small files ahead, in groups of one folder each; all that may ask happens behind them, in
 // order.
@@ -204,10 +203,7 @@ class FolderSide : public SyncSide {
  private:
   static CopyResult DeleteListed(const HeldPath& file, const SyncFile& listed, SyncRun& run) {
     if (!HasChanged(file.Reach(), listed)) return DeleteOneFile(run.operation, file, run.recycle, true);
-    const int answer =
-        AskUser(run.operation.host, FormatText(kChangedSinceComparison, ShortPath(file.Path())),
-                LoadLangString(buttons::SkipCancel::kText));
-    return answer == buttons::SkipCancel::kSkip ? kSkipped : kCancelled;
+    return TellChanged(run.operation, file.Path(), Spared::FromDeleting) ? kSkipped : kCancelled;
   }
 
   static void AddFile(ListedFolder& folder, const TreeStep& step, const SyncScan& scan, bool isOther) {
@@ -242,6 +238,11 @@ bool HasChanged(std::string_view path, const SyncFile& listed) {
   if (std::string text; listed.link) return ReadLinkText(path, text, now) != 0 || text != listed.linkText;
   return !now.IsPlainFile() || static_cast<std::int64_t>(now.size) != listed.size ||
          FileTimeToPacked(now.modified) != listed.time;
+}
+
+bool TellChanged(Operation& operation, std::string_view path, Spared spared) {
+  return AskUser(operation.host, FormatText(static_cast<int>(spared), ShortPath(path)),
+                 LoadLangString(buttons::SkipCancel::kText)) == buttons::SkipCancel::kSkip;
 }
 
 bool CheckListedFolders(const Transfer& transfer, const std::string& folder, Operation& operation) {

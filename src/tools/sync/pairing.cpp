@@ -82,16 +82,16 @@ void NoteFolders(const ListedFolder& folder, const std::string& path, FolderPath
   }
 }
 
-// A mount can show a folder of the left side under another name on the right. Its files are no copies.
-void LeaveOutShared(ListedFolder& folder, const std::string& path, const FolderPaths& left) {
+// A mount can show a folder of either side under another name on the right. Its files are no copies.
+void LeaveOutShared(ListedFolder& folder, const std::string& path, const FolderPaths& all) {
   std::erase_if(folder.folders, [&](const ListedFolder& each) {
-    const auto [first, last] = left.equal_range({each.volume, each.inode});
+    const auto [first, last] = all.equal_range({each.volume, each.inode});
     const bool shared =
         std::any_of(first, last, [&](const auto& at) { return at.second != path + each.name; });
     if (shared) folder.unlisted.push_back(each.name);
     return shared;
   });
-  for (ListedFolder& each : folder.folders) LeaveOutShared(each, path + each.name + '\\', left);
+  for (ListedFolder& each : folder.folders) LeaveOutShared(each, path + each.name + '\\', all);
 }
 
 // One side of the folder that is being paired.
@@ -181,9 +181,10 @@ class Pairing {
 }  // namespace
 
 std::vector<SyncRow> PairTrees(ListedFolder left, ListedFolder right, const PairingRules& rules) {
-  FolderPaths leftFolders;
-  NoteFolders(left, {}, leftFolders);
-  LeaveOutShared(right, {}, leftFolders);
+  FolderPaths folders;
+  NoteFolders(left, {}, folders);
+  NoteFolders(right, {}, folders);
+  LeaveOutShared(right, {}, folders);
   Places places;
   places[kLeft] = {&left};
   places[kRight] = {&right};

@@ -39,6 +39,14 @@ DosTime LocalTimeOf(const FileData& entry, int hourOffset) {
   return entry.Flags & flag::kDateOnly ? entry.DateTime : AddHoursToDosTime(entry.DateTime, hourOffset);
 }
 
+SyncFile FileOf(const FileData& entry, int hourOffset) {
+  return {.name = entry.Name,
+          .size = entry.Size,
+          .time = LocalTimeOf(entry, hourOffset),
+          .link = (entry.Flags & flag::kLink) != 0,
+          .dateOnly = (entry.Flags & flag::kDateOnly) != 0};
+}
+
 // The transfers of one direction, which share their answers "for all".
 class ServerWork {
  public:
@@ -76,7 +84,8 @@ class ServerWork {
     const std::string local = folder + transfer.file.name;
     std::string name(NameOf(target));
     Entry before;
-    const EntryEnd end = Transferred(transfer.file, transfer.unforeseen, [&] {
+    const bool unforeseen = transfer.IsUnforeseen(LookAgain(name).value_or(Unknown()));
+    const EntryEnd end = Transferred(transfer.file, unforeseen, [&] {
       (void)Stat(local, before);
       return there.Upload(local, name);
     });
@@ -88,8 +97,14 @@ class ServerWork {
   }
 
   bool Delete(const SyncFile& file) {
-    return FolderAt(FolderOf(file.name)).Delete({.Name = std::string(NameOf(file.name))}) !=
-           EntryEnd::Stopped;
+    RemoteFolder& there = FolderAt(FolderOf(file.name));
+    const std::string name(NameOf(file.name));
+    const std::optional<SyncFile> now = LookAgain(name);
+    if (ftp_.Cancelled()) return false;
+    if (!now) return true;
+    if (now->LooksLike(file)) return there.Delete({.Name = name}) != EntryEnd::Stopped;
+    seen_.reset();  // the question may stay open for long
+    return TellChanged(run_.operation, AddSlash(there.Path()) + name, Spared::FromDeleting);
   }
 
   // Few servers let a date be set, so the local file takes the server's. After a failure that keeps the next
@@ -118,6 +133,13 @@ class ServerWork {
     Entry before;
     bool failed;
   };
+  struct Seen {
+    std::string path;
+    bool complete;
+    std::unordered_map<std::string, SyncFile> files = {};
+  };
+
+  static SyncFile Unknown() { return {.link = true}; }  // like no listed file: links have no rows
 
   // A file that was edited meanwhile keeps the date that shows it.
   static void SetLocalDate(const Sent& sent, FileTime time) {
@@ -136,6 +158,19 @@ class ServerWork {
     if (!folder_ || folder_->Path() != PathOf(folder)) folder_.emplace(ftp_, PathOf(folder), options);
     folder_->resumesUploads = false;
     return *folder_;
+  }
+
+  // What has that name in the folder of the work, which is listed anew when the work reaches it. Nothing: no
+  // file has.
+  std::optional<SyncFile> LookAgain(const std::string& name) {
+    if (!seen_ || seen_->path != folder_->Path()) {
+      const FolderListing listing = ListAnew(ftp_, folder_->Path()).value_or(FolderListing());
+      seen_ = {folder_->Path(), listing.complete};
+      for (const FileData& entry : listing.entries)
+        seen_->files[entry.Name] = entry.IsDir() ? Unknown() : FileOf(entry, run_.hourOffset);
+    }
+    if (const auto found = seen_->files.find(name); found != seen_->files.end()) return found->second;
+    return seen_->complete ? std::nullopt : std::optional(Unknown());
   }
 
   template <class Work>
@@ -181,6 +216,7 @@ class ServerWork {
   TransferFlags flags_, unforeseenFlags_;
   std::optional<RemoteFolder> folder_;
   std::vector<Sent> sent_;  // into that folder
+  std::optional<Seen> seen_;
   bool triesMdtm_ = true;
 };
 
@@ -249,10 +285,7 @@ class ServerSide : public SyncSide {
         ListFolder(ftp, AddSlash(path) + name, scan, depth + 1,
                    folder.folders.emplace_back(ListedFolder{name}), unread);
       else if (!entry.IsDir() && scan.Takes(name, depth))
-        folder.files.push_back({.name = name,
-                                .size = entry.Size,
-                                .time = LocalTimeOf(entry, scan.hourOffset),
-                                .dateOnly = (entry.Flags & flag::kDateOnly) != 0});
+        folder.files.push_back(FileOf(entry, scan.hourOffset));
     }
   }
 };

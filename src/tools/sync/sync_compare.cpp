@@ -164,11 +164,12 @@ std::optional<TreeComparison> CompareDirectories(const SyncRequest& request, Pro
   return comparison;
 }
 
-void CompareContents(TreeComparison& comparison, Progress& progress, int helpers) {
+void CompareContents(TreeComparison& comparison, Progress& progress,
+                     const std::function<void(std::size_t row)>& judged, int helpers) {
   if (!comparison.sides[kLeft]->ComparesContents() || !comparison.sides[kRight]->ComparesContents()) return;
   const std::stop_token stop = progress.StopToken();
   ThreadPool pool(helpers);
-  std::vector<std::pair<ThreadPool::Ticket, std::int64_t>> jobs;  // with their bytes
+  std::vector<std::pair<ThreadPool::Ticket, std::size_t>> jobs;  // with their rows
   std::int64_t done = 0, all = 0;
   for (SyncRow& row : comparison.rows) {
     if (row.state != ContentState::NotCompared) continue;
@@ -176,11 +177,14 @@ void CompareContents(TreeComparison& comparison, Progress& progress, int helpers
     const auto compare = [&, pair = &row] {
       if (!stop.stop_requested()) pair->state = ComparePair(comparison, *pair, stop);
     };
-    jobs.emplace_back(pool.Add(compare), row.files[kLeft].size);
+    jobs.emplace_back(pool.Add(compare), &row - comparison.rows.data());
   }
-  for (std::size_t i = 0; i < jobs.size(); done += jobs[i++].second) {
+  for (std::size_t i = 0; i < jobs.size(); ++i) {
+    const auto& [job, row] = jobs[i];
     progress.Text(ComparisonText(i, jobs.size(), done, all));
-    pool.Await(jobs[i].first);
+    pool.Await(job);
+    done += comparison.rows[row].files[kLeft].size;
+    if (judged) judged(row);
   }
 }
 

@@ -32,7 +32,10 @@ struct TreeComparison {
 std::optional<TreeComparison> CompareDirectories(const SyncRequest& request, Progress& progress,
                                                  OperationHost& host);
 // Of the pairs that wait for it. Those that cannot be read, and the rest after a cancel, go on waiting.
-void CompareContents(TreeComparison& comparison, Progress& progress, int helpers = OneHelperForEachCore());
+// `judged` hears of each row in their order.
+void CompareContents(TreeComparison& comparison, Progress& progress,
+                     const std::function<void(std::size_t row)>& judged = {},
+                     int helpers = OneHelperForEachCore());
 
 void TellUnsupportedPair(OperationHost& host);
 

@@ -19,6 +19,10 @@ struct SyncFile {
   std::string linkText = {};
   bool link = false, dateOnly = false;
   bool isOtherSide = false;  // the archive that is being synchronised, or a link to the other base
+
+  bool LooksLike(const SyncFile& other) const {
+    return size == other.size && time == other.time && link == other.link && linkText == other.linkText;
+  }
 };
 
 enum class Direction : std::uint8_t { None, ToRight, ToLeft, DeleteRight };

@@ -47,7 +47,7 @@ std::shared_ptr<SyncSide> TargetOf(const TreeComparison& comparison, Side to, co
 }
 
 bool Copy(const TreeComparison& comparison, std::span<const int> rows, Side from, SyncSide& target,
-          bool confirm, SyncRun& run) {
+          SyncRun& run) {
   const Side to = Other(from);
   const bool compared = &target == comparison.sides[to].get();
   std::vector<Transfer> transfers;
@@ -59,8 +59,7 @@ bool Copy(const TreeComparison& comparison, std::span<const int> rows, Side from
                          !compared      ? 0
                          : row.IsPair() ? name.size()
                                         : row.existing,
-                         compared && !confirm && !row.IsPair(),
-                         compared && !confirm && row.IsPair() ? &row.files[to] : nullptr});
+                         compared && !row.IsPair(), compared && row.IsPair() ? &row.files[to] : nullptr});
     bytes += std::max<std::int64_t>(row.files[from].size, 0);
   }
   run.operation.progress->Action(LoadLangString(from == kLeft ? kLeftToRight : kRightToLeft));
@@ -126,7 +125,7 @@ bool DeleteSideFiles(const TreeComparison& comparison, std::span<const int> rows
   operation.flags |= DeleteFlags();
   SyncSide& where = *comparison.sides[side];
   Volume volume;
-  SyncRun run{operation};
+  SyncRun run{.operation = operation, .hourOffset = comparison.request.hourOffset};
   run.recycle = where.IsFolder() && VolumeOf(where.base.path, volume) == 0 &&
                 GoesToTrash(CurrentSettings()->useTrash, otherWay, volume.kind);
   return where.Delete(files, run);
@@ -155,7 +154,7 @@ bool Synchronize(const TreeComparison& comparison, std::span<const int> rows, co
     const Side from = step == Direction::ToRight ? kLeft : kRight;
     const bool done = step == Direction::DeleteRight
                           ? DeleteSideFiles(comparison, taken, kRight, choices.otherWayOfDeleting, operation)
-                          : Copy(comparison, taken, from, *targets[from], choices.confirm, run);
+                          : Copy(comparison, taken, from, *targets[from], run);
     if (!done || !operation.progress->GoOn()) return false;
   }
   if (choices.deletesEmptyFolders && comparison.sides[kRight]->IsFolder())

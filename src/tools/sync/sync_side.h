@@ -43,8 +43,11 @@ struct Transfer {
   std::string target = {};   // below the target's base
   std::size_t existing = 0;  // so much of that is there already
   bool unforeseen = false;   // the list shows no file there: one that exists is asked about in any case
-  const SyncFile* replaces = nullptr;  // unasked, as long as it is what the list shows
+  const SyncFile* replaces = nullptr;  // what the list shows there; anything else is asked about
 
+  bool IsUnforeseen(const SyncFile& there) const {
+    return unforeseen || (replaces && !there.LooksLike(*replaces));
+  }
   bool IsUnforeseenIn(const std::string& folder) const;  // a local one, with its backslash
 };
 

@@ -62,12 +62,16 @@ TEST(PairTrees, NeverDeletesWhatTheLeftSideHasNotSeen) {
   EXPECT_TRUE(VisibleRows(rows, ~kSingles).empty());  // headings too
 }
 
-TEST(PairTrees, LeavesOutAFolderOfTheLeftSideThatIsMountedOnTheRight) {
+TEST(PairTrees, LeavesOutAFolderThatIsMountedOnceMoreOnTheRight) {
   const auto shared = [](const char* name) {
     return ListedFolder{.name = name, .files = {At12("f")}, .inode = 7};
   };
   EXPECT_EQ(Shown(PairTrees({.folders = {shared("a")}}, {.folders = {shared("b")}}, {.asymmetric = true})),
             "a\\f>");
+  // Deleting b\f would delete the a\f that the list shows as equal.
+  EXPECT_EQ(Shown(PairTrees({.folders = {{"a", {At12("f")}}}}, {.folders = {shared("a"), shared("b")}},
+                            {.asymmetric = true})),
+            "a\\f_");
 }
 
 class Synchronizing : public ToolTest {
@@ -190,6 +194,17 @@ TEST_F(Synchronizing, KeepsWhatWasEditedAfterTheComparison) {
   }
 }
 
+TEST_F(Synchronizing, KeepsWhatChangedInAnArchiveAfterTheComparison) {
+  for (const char* name : {"l\\came", "l\\edited", "l\\old"}) Make(name, "left");
+  ASSERT_TRUE(Shell("cd r && touch -d 2001-01-01 edited old doomed gone spared && tar cf ../r.tar *"));
+  Between(At("l"), At("r.tar"));
+  EXPECT_EQ(Compare(), "came> doomedX edited> goneX old> sparedX");
+  ASSERT_TRUE(Shell("cd r && mv gone GONE && echo new | tee came edited > spared && tar cf ../r.tar *"));
+  host.Answer(kYes).AnswerAlways(buttons::SkipCancel::kSkip);
+  EXPECT_TRUE(Run());
+  EXPECT_TRUE(Shell("mkdir x && tar xf r.tar -C x && rm r/doomed && cp l/old r && diff -r r x"));
+}
+
 TEST_F(Synchronizing, WritesNothingThroughALinkThatReplacedAFolder) {
   Make("l\\sub\\deep\\x", "left");
   MakeFolder("r\\sub\\deep");
@@ -276,6 +291,27 @@ TEST_F(Synchronizing, GoesThroughAServer) {
   Compare();
   EXPECT_TRUE(Run());
   EXPECT_TRUE(Shell("diff -r l r"));
+  remote::FreeSlot(*connection);
+}
+
+TEST_F(Synchronizing, KeepsWhatChangedOnAServerAfterTheComparison) {
+  const remote::TestServer server(remote::TestServer::Kind::Ftp, At("r"));
+  const remote::ConnectionPtr connection = remote::FillSlot(remote::MakeTransport(server.Settings()));
+  ASSERT_EQ(remote::ConnectionUse(connection, progress, host)->Connect(), remote::ConnectResult::Connected);
+  Between(At("l"), std::to_string(connection->slot) + ":/");
+  const struct {
+    const char *before, *shown;
+  } cases[] = {{"touch r/a", "aX"}, {"touch l/a; touch -d 2001-01-01 r/a", "a>"}, {"rm r/a", "a>"}};
+  for (const auto& each : cases) {
+    ASSERT_TRUE(Shell(each.before));
+    EXPECT_EQ(Compare(), each.shown);
+    Make("r\\a", "edited");
+    if (each.shown[1] == 'X') host.Answer(kYes);
+    host.Answer(kCancel);
+    running = std::make_shared<Progress>();
+    EXPECT_FALSE(Run()) << each.before;
+    EXPECT_EQ(Contents("r\\a"), "edited") << each.before;
+  }
   remote::FreeSlot(*connection);
 }
 

@@ -25,6 +25,13 @@ constexpr int kColumns = 1315;
 constexpr char kEdgesKey[] = "SyncTabs";
 enum Edge { kLeftName, kLeftSize, kLeftDate, kSymbol, kRightDate, kRightSize };
 
+// The desktop's own, so dark that the light green, blue and red of a row can be read on it.
+QColor SelectionColor(const QPalette& palette) {
+  constexpr int kLightest = 64;
+  const QColor own = palette.color(QPalette::Highlight);
+  return QColor::fromHsl(own.hslHue(), own.hslSaturation(), std::min(own.lightness(), kLightest));
+}
+
 QString DateText(DosTime time, bool dateOnly) {
   if (!HasDate(time)) return "   ?";
   return ToQt(FormatDosDate(time, false) + (dateOnly ? "" : ' ' + FormatDosTime(time, true)));
@@ -209,8 +216,11 @@ void SyncList::ShowColumns() {
 
 void SyncList::Paint(QPainter& painter, int line, const QRect& place, RowLook look) const {
   const SyncRow& row = RowAt(line);
-  box->PaintRowBackground(painter, place, look);
-  const QColor text = palette().color(look.selected ? QPalette::HighlightedText : QPalette::Text);
+  if (look.selected)
+    painter.fillRect(place, SelectionColor(palette()));
+  else
+    box->PaintRowBackground(painter, place, look);
+  const QColor text = look.selected ? QColor(Qt::white) : palette().color(QPalette::Text);
   if (row.IsHeading()) {
     if (!look.selected) painter.fillRect(place.adjusted(1, 1, -1, -1), palette().button());
     PaintFrame(painter, place, look.cursor && look.focused ? palette().text() : palette().mid());
@@ -220,8 +230,8 @@ void SyncList::Paint(QPainter& painter, int line, const QRect& place, RowLook lo
     return;
   }
   if (!look.cursor) painter.fillRect(place.x(), place.bottom(), place.width(), 1, QColor(192, 192, 192, 128));
-  const SyncColors colors = SyncColorsOn(
-      palette().color(look.selected ? QPalette::Highlight : QPalette::Base).lightness() < 128, text);
+  const SyncColors colors =
+      SyncColorsOn(look.selected || palette().color(QPalette::Base).lightness() < 128, text);
   const bool equal = row.state == ContentState::Equal || row.state == ContentState::EqualAsText;
   painter.setPen(row.proposed == Direction::ToRight  ? colors.toRight
                  : row.proposed == Direction::ToLeft ? colors.toLeft

@@ -36,6 +36,14 @@ constexpr int kForm = 6250, kPressCompare = 6260, kFilesFound = 1321, kFtpWarnin
 constexpr int kLook = 40, kSecondEscape = 500, kPatience = 2000;  // milliseconds
 constexpr char kPlace[] = "Sync";
 
+// The comparison by content. Its worker has a copy of the rows, as the user goes on choosing in the window's.
+struct Judging {
+  explicit Judging(TreeComparison comparison) : copy(std::move(comparison)) {}
+  TreeComparison copy;
+  std::atomic<std::size_t> done = 0;  // the rows before this one no longer change
+  std::size_t shown = 0;
+};
+
 class TCmpForm : public Dialog {
  public:
   TCmpForm(const std::array<std::string, 2>& paths, const std::string& server)
@@ -155,14 +163,18 @@ class TCmpForm : public Dialog {
     list_->box->setFocus();
     synchronize_->setDefault(true);
     if (!comparison_->request.rules.byContent) return;
-    const auto copy = std::make_shared<TreeComparison>(*comparison_);  // the user goes on choosing in ours
-    Begin([this, copy](Progress& progress) -> std::function<void()> {
-      CompareContents(*copy, progress);
-      return [this, copy] {
-        for (std::size_t i = 0; i < copy->rows.size(); ++i) comparison_->rows[i].state = copy->rows[i].state;
-        Refill();
-      };
+    judging_ = std::make_shared<Judging>(*comparison_);
+    Begin([this, judging = judging_](Progress& progress) -> std::function<void()> {
+      CompareContents(judging->copy, progress, [&](std::size_t row) { judging->done = row + 1; });
+      return [this] { Refill(); };
     });
+  }
+
+  void ShowJudged() {
+    if (!judging_) return;
+    for (std::size_t& row = judging_->shown; row < judging_->done; ++row)
+      comparison_->rows[row].state = judging_->copy.rows[row].state;
+    list_->box->List().AllChanged();
   }
 
   void Begin(std::function<std::function<void()>(Progress&)> job) {
@@ -179,6 +191,8 @@ class TCmpForm : public Dialog {
   }
 
   void Idle() {
+    ShowJudged();
+    judging_.reset();
     progress_.reset();
     timer_.stop();
     unsetCursor();
@@ -191,6 +205,7 @@ class TCmpForm : public Dialog {
 
   void Look() {
     status_->SetText(progress_->Look().text);
+    ShowJudged();
     if (!stopped_.isValid() || !stopped_.hasExpired(kPatience)) return;
     worker_.Drop();  // it hangs in the system, and ends alone
     Idle();
@@ -264,7 +279,9 @@ class TCmpForm : public Dialog {
       if (!emptied[row]) kept.push_back(std::move(all[row]));
     const int top = list_->box->List().Top(), cursor = list_->box->Cursor();
     all = std::move(kept);
+    const bool edited = edited_;
     Take(TreeComparison(std::move(*comparison_)));
+    edited_ = edited;
     ListState& lines = list_->box->List();
     lines.SetTop(top);
     if (lines.Count() > 0)
@@ -332,6 +349,7 @@ class TCmpForm : public Dialog {
   SyncChoices choices_;
   bool edited_ = false;
   std::shared_ptr<Progress> progress_;  // null: no comparison runs
+  std::shared_ptr<Judging> judging_;
   QElapsedTimer stopped_;
   QTimer timer_;
   WindowWorker worker_;

@@ -3,6 +3,7 @@
 #include <QAudioOutput>
 #include <QBoxLayout>
 #include <QLabel>
+#include <QLibrary>
 #include <QMediaPlayer>
 #include <QPainter>
 #include <QSlider>
@@ -108,6 +109,13 @@ class Player : public QWidget {
 };
 
 }  // namespace
+
+// GStreamer, the toolkit's backend, reads or builds its register of plug-ins when it is first called.
+void PrepareMediaPlayer() {
+  using Init = int (*)(int* argc, char*** argv, void** error);
+  if (const auto init = reinterpret_cast<Init>(QLibrary::resolve("gstreamer-1.0", 0, "gst_init_check")))
+    init(nullptr, nullptr, nullptr);
+}
 
 QWidget* MakeMediaPlayer(QWidget* parent, QIODevice* media, const MediaEvents& events) {
   return new Player(parent, media, events);

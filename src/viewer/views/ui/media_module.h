@@ -18,6 +18,8 @@ struct MediaEvents {
   std::function<bool()> enlarges;  // a film that is smaller than the player
 };
 
+// The slow part of the first start, for a worker.
+extern "C" [[gnu::visibility("default")]] void PrepareMediaPlayer();
 // Begins to play. The device must outlive the player.
 extern "C" [[gnu::visibility("default")]] QWidget* MakeMediaPlayer(QWidget* parent, QIODevice* media,
                                                                    const MediaEvents& events);

@@ -20,6 +20,9 @@ decltype(MakeMediaPlayer)* Module() {
       const auto library = SharedLibrary::Load(FullPath(GetProgramDir() + place + "media_module.so"));
       if (!library) continue;
       static const auto* const kept = new auto(library);
+      decltype(PrepareMediaPlayer)* prepare = nullptr;
+      (*kept)->Find("PrepareMediaPlayer", prepare);
+      if (prepare) prepare();
       (*kept)->Find("MakeMediaPlayer", function);
       break;
     }
