@@ -35,7 +35,6 @@ const std::vector<Row>& Catalogue() {
       {kConf, "SizeStyle", &S::sizeStyle, Kind::Plain, 0, 3},
       {kConf, "SizeFooter", &S::sizeFooter, Kind::Plain, 0, 3},
       {kConf, "LongInStatus", &S::longInStatus},
-      {kConf, "BrushForCursor", &S::brushForCursor},
       {kConf, "ColorFilters", &S::colorFilters},
       {kConf, "1hourdif", &S::oneHourDif},
       {kConf, "AccessTime", &S::accessTime},
@@ -44,7 +43,6 @@ const std::vector<Row>& Catalogue() {
       {kConf, "AlwaysToRoot", &S::alwaysToRoot},
       {kConf, "OldStyleTree", &S::oldStyleTree},
       {kConf, "autotreechange", &S::autoTreeChange},
-      {kConf, "oldstyledir", &S::oldStyleDir},
       {kConf, "ZipMagic", &S::zipMagic},
       {kConf, "noreread", &S::noReread, Kind::Upper},
       {kConf, "driveisCD", &S::driveIsCd, Kind::Upper},
@@ -57,7 +55,6 @@ const std::vector<Row>& Catalogue() {
       {kConf, "IconsOnNet", &S::iconsOnNet},
       {kConf, "IconsSpecialFolders", &S::iconsSpecialFolders},
       {kConf, "IconsInThread", &S::iconsInThread},
-      {kConf, "ShellExtIcons", &S::shellExtIcons},
       {kConf, "IconLib", &S::iconLib},
 
       {kConf, "Tips", &S::tips},
@@ -101,8 +98,6 @@ const std::vector<Row>& Catalogue() {
       {kConf, "UseTrash", &S::useTrash},
       {kConf, "CountMarked", &S::countMarked},
       {kConf, "CountSpace", &S::countSpace},
-      {kConf, "UseShellConnect", &S::useShellConnect},
-      {kConf, "longnamestodos", &S::longNamesToDos},
       {kConf, "CDCloseDoor", &S::cdCloseDoor},
       {"Confirmation", "OverwriteFiles", &S::confirmOverwrite},
       {"Confirmation", "OverwriteReadonly", &S::confirmReadOnly},
@@ -168,7 +163,6 @@ int BlockBytes(int kilobytes) {
 }
 
 void Derive(Settings& s) {
-  s.listMask = s.showHiddenSystem ? 39 : 33;
   s.copyBlockBytes = BlockBytes(s.copyBlockSize);
   s.copyBlockBytesOther =
       BlockBytes(s.copyBlockSizeOther == -1 ? s.copyBlockBytes / 8192 : s.copyBlockSizeOther);

@@ -45,7 +45,6 @@ struct Settings {
   int sortUpper = 0;           // 0 locale order, 1 by upper-case characters, 2 runs of digits as numbers
   int sizeStyle = kSizeInBytes, sizeFooter = kSizeInKilobytes;
   bool longInStatus = false;
-  bool brushForCursor = false;
   bool colorFilters = true;
   bool oneHourDif = false;  // times exactly an hour apart are equal
   bool accessTime = false;  // lists show when a file was last read
@@ -54,7 +53,6 @@ struct Settings {
   bool alwaysToRoot = false;  // a change of drive opens its root
   bool oldStyleTree = false;
   bool autoTreeChange = false;  // the cursor in a tree changes the other panel at once
-  bool oldStyleDir = false;     // no probe before a folder is listed
   bool zipMagic = true;
   std::string noReread;  // drive letters, "/" for plug-ins, ":" for virtual folders
   std::string driveIsCd;
@@ -66,9 +64,8 @@ struct Settings {
   int showIcons = 2;           // 0 none, 1 standard symbols, 2 all
   int showExeAndLnkIcons = 2;  // 0 none of their own, 1 always, 2 except on removable drives
   bool iconsOnNet = true;
-  int iconsSpecialFolders = 3;  // bits
+  int iconsSpecialFolders = 3;  // bit 1: the trash, drives and their like have the desktop's icons
   bool iconsInThread = true;
-  bool shellExtIcons = true;
   std::string iconLib;
 
   // Keyboard, mouse, tips, main window
@@ -108,8 +105,6 @@ struct Settings {
   bool useTrash = true;
   bool countMarked = true;  // add up selected folders before copying or deleting
   int countSpace = 2;       // when selected with Space: 0 no, 1 yes, 2 as countMarked
-  bool useShellConnect = false;
-  bool longNamesToDos = false;
   bool cdCloseDoor = true;
   bool confirmOverwrite = true, confirmReadOnly = true, confirmHidSys = true;
   bool confirmMouse = true, confirmDeleteDirs = true;
@@ -141,7 +136,6 @@ struct Settings {
     bool closeOnDoubleClick = true, openInForeground = false, openNearCurrent = false, lockedAsterisk = true;
     bool activateTarget = true;
   } tabs;
-  int listMask = 33;  // attribute mask of listings: 39 with hidden and system files
   int copyBlockBytes = 32768, copyBlockBytesOther = 32768;
   bool countOnSpace = true;
   std::string transferModeText = "I";  // with the masks right behind an "X"

@@ -21,7 +21,7 @@ TEST_F(SettingsFile, ComputesWhatHangsOnOtherValues) {
   auto s = Load("");
   EXPECT_EQ(s->copyBlockBytes, 32768);
   EXPECT_EQ(s->copyBlockBytesOther, 32768);
-  EXPECT_EQ(s->listMask, 33);
+  EXPECT_FALSE(s->showHiddenSystem);
   EXPECT_EQ(s->transferModeText, "I");
   EXPECT_TRUE(s->tabs.limitLength && s->tabs.confirmClose && s->tabs.closeOnDoubleClick &&
               s->tabs.activateTarget);
@@ -34,7 +34,7 @@ TEST_F(SettingsFile, ComputesWhatHangsOnOtherValues) {
   EXPECT_EQ(s->copyBlockBytes, 64 << 20) << "no block takes all memory";
   EXPECT_EQ(s->copyBlockBytesOther, 8 << 20);
   EXPECT_EQ(s->copyComments, 6);
-  EXPECT_EQ(s->listMask, 33) << "only 1 shows hidden files";
+  EXPECT_FALSE(s->showHiddenSystem) << "only 1 shows hidden files";
   EXPECT_FALSE(s->useRightButton);
   EXPECT_TRUE(s->win32TipWindows) << "follows FileTipWindows";
   EXPECT_FALSE(s->inplaceRenamePath) << "follows InplaceRename";

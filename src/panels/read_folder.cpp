@@ -51,7 +51,7 @@ class FolderReader {
     path_ = ExpandPanelPath(request_.path, request_.current, request_.other);
     IoError error = Open();
     if (error && ConnectPlace(host_, path_)) {
-      host_.Tell({.id = UM_REREADPANELS, .a = kRebuildDriveBars});
+      host_.Tell({.id = UM_REREADPANELS, .a = kRereadDriveBars});
       error = Open();
     }
     if (error && request_.quiet) return {};
@@ -60,8 +60,7 @@ class FolderReader {
     if (error) return {.outcome = FolderAnswer::NoDrive, .listing = {}};
     if (!SameNoCase(CutToRoot(AddBackslash(path_)), CutToRoot(AddBackslash(request_.current)))) {
       branchView_ = false;
-      if (path_[1] == ':')
-        host_.Tell({.id = UM_REREADPANELS, .a = kRereadDrive, .b = (path_[0] | 0x20) - 'a'});
+      if (path_[1] == ':') host_.Tell({.id = UM_REREADPANELS, .a = kRereadDriveBars});
     }
     List();
     if (request_.comments) AddComments();

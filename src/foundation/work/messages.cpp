@@ -32,8 +32,7 @@ std::shared_ptr<const Receiver> receiver;
 
 bool CanMerge(const Message& waiting, const Message& added) {
   if (waiting.id != UM_REREADPANELS || added.id != UM_REREADPANELS) return false;
-  if ((waiting.a | added.a) & kRereadConnections) return false;
-  return !(waiting.a & added.a & kRereadDrive) || waiting.b == added.b;
+  return !((waiting.a | added.a) & kRereadConnections);
 }
 
 bool Merge(const Message& added) {
@@ -41,7 +40,6 @@ bool Merge(const Message& added) {
                            [&](const Waiting& w) { return !w.answer && CanMerge(w.message, added); });
   if (same == queue.end()) return false;
   same->message.a |= added.a;
-  if (added.a & kRereadDrive) same->message.b = added.b;
   return true;
 }
 

@@ -16,9 +16,8 @@ struct Modifiers {
 enum MessageId : int {
   WM_DEVICECHANGE = 537,  // a volume was mounted or unmounted
   WM_USER = 1024,
-  UM_REREADPANELS = WM_USER + 3,  // a: RereadFlags, b: drive index for flag 0x20
+  UM_REREADPANELS = WM_USER + 3,  // a: RereadFlags
   UM_UPDATEHEADER = WM_USER + 4,  // a: 1 left panel, else right
-  UM_ZIVURICLOSE = WM_USER + 10,  // a: a viewer window that closes
   UM_FONTSCHANGED = WM_USER + 21,
   UM_COLORSCHANGED = WM_USER + 22,
   UM_LAYOUTCHANGED = WM_USER + 23,
@@ -28,22 +27,18 @@ enum MessageId : int {
   UM_RUNCOMMAND = WM_USER + 51,    // a: command number, b: argument
   UM_WORKERSTATE = WM_USER + 212,  // an operation began or ended (foundation/work/progress.h knows which run)
   UM_ICONREADY = WM_USER + 214,    // a: side; the icon waits with its sender
-  UM_BACKGROUNDDONE = WM_USER + 215,  // as UM_REREADPANELS, keeping the selection
-  UM_FOLDERSIZE = WM_USER + 216,      // ShowFolderSizes (panels/selection.h) has something to show
-  UM_LOGLINE = WM_USER + 256,         // a: line type, text: the line
-  UM_DEFERREDPACK = WM_USER + 259,
+  UM_BACKGROUNDDONE = WM_USER + 215,    // as UM_REREADPANELS, keeping the selection
+  UM_FOLDERSIZE = WM_USER + 216,        // ShowFolderSizes (panels/selection.h) has something to show
+  UM_LOGLINE = WM_USER + 256,           // a: line type, text: the line
   UM_OPENDROPPEDURL = WM_USER + 260,    // a: side, text: the URL
-  UM_CLOSETAB = WM_USER + 266,          // a: side, b: tab index
   UM_ACTIVATEINSTANCE = WM_USER + 512,  // text: activation token
 };
 
 enum RereadFlags : int {
   kRereadLeft = 1,
   kRereadRight = 2,
-  kRereadDriveBars = 4,
-  kRereadConnections = 8,    // drop cached listings first; ignored while an operation runs in the foreground
-  kRebuildDriveBars = 0x10,  // even when the set of drives looks unchanged
-  kRereadDrive = 0x20,
+  kRereadDriveBars = 4,    // drives or connections came or went
+  kRereadConnections = 8,  // drop cached listings first; ignored while an operation runs in the foreground
 };
 
 struct Message {

@@ -37,23 +37,13 @@ class Messages : public testing::Test {
 };
 
 TEST_F(Messages, WaitingRereadsAreMergedWhereNothingIsLost) {
-  std::vector<std::pair<std::int64_t, std::int64_t>> seen;
-  Receive([&](const Message& m) { return seen.emplace_back(m.a, m.b), 0; });
-  auto reread = [](std::int64_t flags, std::int64_t drive = 0) {
-    PostToMainWindow({UM_REREADPANELS, flags, drive});
-  };
-  reread(kRereadLeft);
-  reread(kRereadRight);
-  reread(kRereadDrive, 3);
-  reread(kRereadDrive, 4);
-  reread(kRereadConnections | kRereadLeft);
-  reread(kRereadConnections | kRereadRight);
-  reread(kRereadDrive | kRereadDriveBars, 4);
+  std::vector<std::int64_t> seen;
+  Receive([&](const Message& m) { return seen.push_back(m.a), 0; });
+  const int leftServer = kRereadConnections | kRereadLeft, rightServer = kRereadConnections | kRereadRight;
+  for (const int flags : {+kRereadLeft, +kRereadRight, leftServer, rightServer, +kRereadDriveBars})
+    PostToMainWindow({UM_REREADPANELS, flags});
   DeliverMessages();
-  decltype(seen) expected = {{kRereadLeft | kRereadRight | kRereadDrive, 3},
-                             {kRereadDrive | kRereadDriveBars, 4},
-                             {kRereadConnections | kRereadLeft, 0},
-                             {kRereadConnections | kRereadRight, 0}};
+  decltype(seen) expected = {kRereadLeft | kRereadRight | kRereadDriveBars, leftServer, rightServer};
   EXPECT_EQ(seen, expected);
 }
 

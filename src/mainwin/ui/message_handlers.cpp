@@ -89,7 +89,7 @@ void RereadPanels(TZARVANE& window, int flags) {
     RereadPanel(side);
     if (Panel(Other(side)).view == PanelView::Tree) window.Panels[Other(side)]->UpdateInfo();
   }
-  if (flags & (kRereadDriveBars | kRebuildDriveBars | kRereadDrive)) ShowConnections(window);
+  if (flags & kRereadDriveBars) ShowConnections(window);
 }
 
 void RereadAfterReturn(TZARVANE& window) {

@@ -27,6 +27,7 @@ constexpr std::uint32_t kHasPath = 0x100;     // shell folders: a file or folder
 constexpr std::uint32_t kSearchResult = 0x200;
 constexpr std::uint32_t kGroupEnd = 0x400;  // search results: a line is drawn below
 constexpr std::uint32_t kHeading = 0x800;   // printing
+constexpr std::uint32_t kShared = 0x1000;   // a folder that this computer shares
 }  // namespace flag
 
 // tfileitem::Marks. They belong to the panel, not to the entry: PanelState sets them.

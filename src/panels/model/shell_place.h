@@ -15,10 +15,6 @@ constexpr std::string_view kDesktop = "::", kComputer = "::computer", kControlPa
                            kNetwork = "\\\\";  // a server is \\server
 }
 
-namespace flag {
-constexpr std::uint32_t kShared = 0x10000;  // a folder that this computer shares
-}
-
 Location ShellPlace(std::string_view name);      // with or without a final backslash
 std::string ShellNameOf(const Location& place);  // "" for a place of another kind
 std::string ShellCaption(std::string_view name);

@@ -48,7 +48,7 @@ void VolumeLabelCommand(QWidget& window) {
   if (place.Kind() != PlaceKind::Folder && !place.IsArchive()) return PanelHost().Beep(BeepKind::Default);
   if (!VolumeLabelDialog(&window, place.Dir())) return;
   for (const Side side : kSides) PostToMainWindow({.id = UM_UPDATEHEADER, .a = side});
-  PostToMainWindow({.id = UM_REREADPANELS, .a = kRebuildDriveBars});
+  PostToMainWindow({.id = UM_REREADPANELS, .a = kRereadDriveBars});
 }
 
 void AboutCommand() {
