@@ -27,8 +27,9 @@ std::string Read(std::string_view key, int number) {
   return FtpSettings().Get(kSection, FirewallKeyName(key, number));
 }
 
-int ReadMethod(int number, int fallback) {
-  return FtpSettings().GetInt(kSection, FirewallKeyName("Method", number), fallback);
+int ReadMethod(int number) {
+  return FtpSettings().GetInt(kSection, FirewallKeyName("Method", number),
+                              static_cast<int>(FirewallMode::Direct));
 }
 
 std::string MethodMark(int method) {
@@ -65,7 +66,7 @@ std::string FirewallKeyName(std::string_view key, int number) {
 FirewallEntry LoadFirewallSettings(int number, FirewallFor use) {
   if (number <= 0) return {};
   const Keys keys = KeysFor(use);
-  const int method = ReadMethod(number, 0);
+  const int method = ReadMethod(number);
   const bool known = method >= 0 && method <= static_cast<int>(FirewallMode::Account);
   FirewallEntry entry{number, known ? static_cast<FirewallMode>(method) : FirewallMode::Direct,
                       Read(keys.host, number), Read(keys.user, number),
@@ -103,7 +104,7 @@ std::vector<std::string> FirewallList(FirewallFor use) {
   std::vector<std::string> lines;
   std::size_t upToLastReal = 0;
   for (int number = 1;; ++number) {
-    const int method = use == FirewallFor::Ftp ? ReadMethod(number, -1) : -1;
+    const int method = use == FirewallFor::Ftp ? ReadMethod(number) : -1;
     std::string text = Read(KeysFor(use).host, number);
     if (text.empty() && number == 1) text = Read("host", number);
     text += MethodMark(method);

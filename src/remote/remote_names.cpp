@@ -21,6 +21,16 @@ std::string KeyOf(std::string_view name) {
   return FoldCase(PathFromServer(Trimmed(PathToServer(name))));
 }
 
+std::vector<std::string> WordsOf(std::string_view bytes) {
+  std::vector<std::string> words;
+  while (!bytes.empty()) {
+    const std::string_view word = bytes.substr(0, bytes.find_first_of(" \t;,|/\""));
+    if (!word.empty()) words.push_back(FoldCase(NameFromHost(word)));
+    bytes.remove_prefix(std::min(word.size() + 1, bytes.size()));
+  }
+  return words;
+}
+
 }  // namespace
 
 std::string PathFromServer(std::string_view bytes) {
@@ -48,19 +58,28 @@ bool FitsInOneLine(std::string_view bytes) {
   return bytes.find_first_of(std::string_view("\r\n\0", 3)) == bytes.npos;
 }
 
-NameList::Match NameList::Find(std::string_view name, std::string* listed) const {
+NameList::Match NameList::Find(std::string_view name) const {
   const std::string spelt = PathFromServer(PathToServer(name));
   const auto equal = byFoldedName_.find(KeyOf(spelt));
-  if (equal == byFoldedName_.end()) return Match::None;
-  const bool exact = std::ranges::count(equal->second, spelt);
-  if (listed) *listed = exact ? spelt : equal->second.front();
-  return exact ? Match::Exact : Match::OtherCase;
+  if (equal == byFoldedName_.end()) return MayBeUnread(name) ? Match::Exact : Match::None;
+  return std::ranges::count(equal->second, spelt) ? Match::Exact : Match::OtherCase;
 }
 
 void NameList::Insert(std::string_view name) {
   std::string spelt = PathFromServer(PathToServer(name));
   auto& equal = byFoldedName_[KeyOf(spelt)];
   if (!std::ranges::count(equal, spelt)) equal.push_back(std::move(spelt));
+}
+
+void NameList::InsertUnread(std::string_view line) {
+  std::vector<std::string> words = WordsOf(line);
+  if (words.size() == 2 && words[0] == FoldCase("total")) return;
+  for (std::string& word : words) unreadWords_.insert(std::move(word));
+}
+
+bool NameList::MayBeUnread(std::string_view name) const {
+  const auto unread = [&](const std::string& word) { return unreadWords_.contains(word); };
+  return !unreadWords_.empty() && std::ranges::all_of(WordsOf(PathToServer(name)), unread);
 }
 
 void NameList::Remove(std::string_view name) {

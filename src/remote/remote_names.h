@@ -5,6 +5,7 @@
 #include <string>
 #include <string_view>
 #include <unordered_map>
+#include <unordered_set>
 #include <vector>
 
 namespace remote {
@@ -20,14 +21,18 @@ bool FitsInOneLine(std::string_view bytes);   // no CR, LF or NUL, which would e
 class NameList {
  public:
   enum class Match { None, Exact, OtherCase };  // the last also for blanks at its ends, which listings lose
-  // `listed` gets the name as the list has it.
-  Match Find(std::string_view name, std::string* listed = nullptr) const;
+  Match Find(std::string_view name) const;
   void Insert(std::string_view name);
   void Remove(std::string_view name);
+  // A line of the listing that was not understood. Every name made of its words counts as one that exists.
+  void InsertUnread(std::string_view line);
   bool withHidden = false;  // names with a leading dot were asked for
 
  private:
+  bool MayBeUnread(std::string_view name) const;
+
   std::unordered_map<std::string, std::vector<std::string>> byFoldedName_;
+  std::unordered_set<std::string> unreadWords_;
 };
 
 }  // namespace remote

@@ -17,30 +17,6 @@ namespace {
 
 constexpr int kNotConnected = 1176, kGetDirectory = 1207;
 
-class ListingSource : public SearchSource {
- public:
-  explicit ListingSource(Listing listing) : listing_(std::move(listing)) {}
-
-  IoError Next(TFindRec& record) override {
-    if (next_ == listing_.entries.size()) return listing_.end;
-    Fill(record, std::move(listing_.entries[next_++]));
-    return 0;
-  }
-
-  static void Fill(TFindRec& record, ListEntry entry) {
-    record.Name = std::move(entry.name);
-    record.Size = entry.size;
-    record.Attr = entry.attr;
-    record.FullAttr = entry.mode;
-    record.Time = entry.time;
-    record.ExactTime = 0;  // listings know no more than Time
-  }
-
- private:
-  Listing listing_;
-  std::size_t next_ = 0;
-};
-
 // "/a/./b/../c" is "/a/c".
 std::string WithoutDots(std::string_view path) {
   if (!path.starts_with('/')) return std::string(path);
@@ -114,9 +90,10 @@ Listing TProtoFtp::ReadListing() {
   // Half a line would give half a name, which may be that of another entry.
   if (listing.end != kListingComplete) raw = raw.substr(0, raw.find_last_of("\r\n") + 1);
   ParseListing(raw, listing.entries);
-  listing.unreadLines =
-      std::erase_if(listing.entries, [](const ListEntry& entry) { return entry.name.empty(); });
-  std::erase_if(listing.entries, [](const ListEntry& entry) { return IsDotDir(entry.name); });
+  for (ListEntry& entry : listing.entries)
+    if (entry.name.empty()) listing.unreadLines.push_back(std::move(entry.unreadLine));
+  std::erase_if(listing.entries,
+                [](const ListEntry& entry) { return entry.name.empty() || IsDotDir(entry.name); });
   for (ListEntry& entry : listing.entries) entry.name = PathFromServer(entry.name);
   return listing;
 }
@@ -132,15 +109,6 @@ Listing TProtoFtp::ReadListingWithHidden() {
   settings_.showHidden = before;
   if (!before) cache_.Drop(directory_);
   return listing;
-}
-
-IoError TProtoFtp::FindFirst(TFindRec& record) {
-  SearchClose(record);
-  Listing listing = ReadListing();
-  if (listing.end != kListingComplete && listing.entries.empty()) return listing.end;
-  ListingSource::Fill(record, {.name = "..", .size = 0, .time = kNoDosTime, .attr = attr::kFolder});
-  record.Open = std::make_unique<ListingSource>(std::move(listing));
-  return 0;
 }
 
 void TProtoFtp::InvalidateCachedListing(std::string_view directory) {

@@ -53,8 +53,8 @@ constexpr std::size_t kLargestListing = 256 << 20;  // bytes; a longer one has b
 struct Listing {
   std::vector<ListEntry> entries;  // without "." and ".."
   IoError end = kListingBrokenOff;
-  std::size_t unreadLines = 0;  // lines that gave no entry
-  RawListing raw;               // never null
+  std::vector<std::string> unreadLines;  // that gave no entry
+  RawListing raw;                        // never null
 };
 
 class TProtoFtp {
@@ -88,9 +88,7 @@ class TProtoFtp {
   Listing ReadListing();
   Listing ReadListingAnew();        // for whoever acts on it: others may have written since a panel showed it
   Listing ReadListingWithHidden();  // many servers list names with a leading dot only on request
-  [[nodiscard]] IoError FindFirst(TFindRec& record);  // ".." first; ends like Listing::end
-  [[nodiscard]] IoError FindNext(TFindRec& record) { return SearchNext(record); }
-  void FindClose(TFindRec& record) { SearchClose(record); }
+
   // Any thread may call these three, also without a TransportUse.
   virtual void InvalidateCachedListing(std::string_view directory);
   void InvalidateCachedTree(std::string_view directory);

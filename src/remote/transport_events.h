@@ -36,9 +36,8 @@ enum class RequestKind {
 
 // The answers that hold for the rest of an operation. None set: ask for each file.
 struct TransferFlags {
-  static constexpr std::uint32_t kSkipAll = 1, kOverwriteAll = 2, kCancel = 4, kResume = 8,
-                                 kTakeOverCase = 0x10,  // set by the caller, says nothing about asking
-      kForAll = 0x20, kResumeAll = kResume | kForAll;
+  static constexpr std::uint32_t kSkipAll = 1, kOverwriteAll = 2, kCancel = 4, kResume = 8, kForAll = 0x20,
+                                 kResumeAll = kResume | kForAll;
   std::uint32_t bits = 0;
   bool Has(std::uint32_t bit) const { return bits & bit; }
   bool operator==(const TransferFlags&) const = default;

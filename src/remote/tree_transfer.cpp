@@ -43,7 +43,7 @@ NameList::Match FindTarget(TProtoFtp& transport, NameList& names, std::string_vi
   if (name.starts_with('.') && !names.withHidden) {
     const Listing listing = transport.ReadListingWithHidden();
     if (listing.end == kListingBrokenOff) return NameList::Match::Exact;
-    for (const ListEntry& entry : listing.entries) names.Insert(entry.name);
+    AddNames(listing, names);
     names.withHidden = true;
   }
   return names.Find(name);
@@ -280,12 +280,17 @@ void SetListedDate(std::string_view local, DosTime listed) {
   if (HasDate(listed)) (void)SetTime(local, PackedToFileTime(listed));  // the contents are what counts
 }
 
+void AddNames(const Listing& listing, NameList& names) {
+  for (const ListEntry& entry : listing.entries) names.Insert(entry.name);
+  for (const std::string& line : listing.unreadLines) names.InsertUnread(line);
+}
+
 std::optional<NameList> ListFtpDirNames(TProtoFtp& transport) {
   const Listing listing = transport.ReadListingAnew();
   if (listing.end == kListingBrokenOff) return std::nullopt;
   NameList names;
   names.withHidden = transport.Settings().showHidden;
-  for (const ListEntry& entry : listing.entries) names.Insert(entry.name);
+  AddNames(listing, names);
   return names;
 }
 

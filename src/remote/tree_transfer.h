@@ -20,6 +20,7 @@ bool CheckDownloadTarget(TProtoFtp& transport, std::string& local, TransferFlags
 std::optional<std::string> LocalTargetOf(std::string_view folder, std::string_view name);
 void SetListedDate(std::string_view local, DosTime listed);  // nothing for "no date"
 
+void AddNames(const Listing& listing, NameList& names);
 // The names in the current directory. A refused listing is an empty one; nothing when it broke off.
 std::optional<NameList> ListFtpDirNames(TProtoFtp& transport);
 // Asks for as long as `name` exists in `names`, those of the current directory, and the user gives another

@@ -3,21 +3,28 @@
 #include <algorithm>
 
 namespace {
-// "me:pa", which no host with its port can be.
-bool IsCutLogin(std::string_view text) {
+// A name or an address, perhaps with a port; a query may follow.
+bool CanBeHost(std::string_view text) {
+  if (text.starts_with('[')) return true;
   const std::size_t colon = text.find(':');
-  if (colon == text.npos || text.find_first_of("@[\\") != text.npos) return false;
-  const std::size_t end = text.find_first_not_of("0123456789", colon + 1);
-  return end != text.npos && text[end] != '?' && text[end] != '#';
+  const std::string_view name = text.substr(0, colon);
+  if (name.empty() || name.find_first_of(" !\"#$%&'()*+,;<=>?[\\]^`{|}~") != name.npos) return false;
+  const std::size_t end = colon == text.npos ? colon : text.find_first_not_of("0123456789", colon + 1);
+  return end == text.npos || text[end] == '?' || text[end] == '#';
 }
 
 // Where user, password and host stand: behind the scheme, before the first "/" that is not the password's.
+// That is one with no possible host before it.
 std::string_view Authority(std::string_view url) {
   std::size_t scheme = url.find("://");
   if (scheme != url.npos && url.find('/') > scheme) url.remove_prefix(scheme + 3);
   const std::string_view plain = url.substr(0, url.find('/'));
-  const std::size_t at = url.find('@');
-  return at != url.npos && IsCutLogin(plain) ? url.substr(0, url.find('/', at)) : plain;
+  if (plain.find(':') == plain.npos || plain.find(":\\") == 1) return plain;  // no password, or a drive
+  for (std::string_view authority = plain;;) {
+    const std::size_t at = url.find('@', authority.size());
+    if (at == url.npos || CanBeHost(authority.substr(authority.rfind('@') + 1))) return authority;
+    authority = url.substr(0, url.find('/', at));
+  }
 }
 }  // namespace
 
@@ -42,6 +49,9 @@ bool StripUrlPassword(std::string& url) {
   std::string_view authority = Authority(url);
   std::size_t at = authority.rfind('@'), colon = authority.find(':');
   if (at == authority.npos || colon > at) return false;
-  url.erase(authority.data() - url.data() + colon, at - colon);
+  // "me:p@ss/w@host" may be meant either way. Neither password is shown.
+  const std::size_t start = authority.data() - url.data(), last = url.rfind('@') - start;
+  const bool doubtful = last != at && authority.find_first_of(".:", at) == authority.npos;
+  url.replace(start + colon, (doubtful ? last : at) - colon, doubtful ? "@..." : "");
   return true;
 }

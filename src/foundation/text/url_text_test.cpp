@@ -9,6 +9,9 @@ TEST(Url, Parts) {
       {"ftp://me:secret@host:21/pub/x@y", "me", "secret", "host:21", "/pub/x@y", "ftp://me@host:21/pub/x@y"},
       {"me@home:p@ss:w@host", "me@home", "p@ss:w", "host", "", "me@home@host"},
       {"http://host:80/a@b:c", "", "", "host:80", "/a@b:c", "http://host:80/a@b:c"},
+      {"me:p@s$/w@host/x", "me", "p@s$/w", "host", "/x", "me@host/x"},
+      {"me@home:p@/w@/@host/x@y", "me@home", "p@/w@/", "host", "/x@y", "me@home@...@y"},
+      {"me:p@nas/bob@a.org/", "me", "p", "nas", "/bob@a.org/", "me@...@a.org/"},
       {"me@host/x", "me", "", "host", "/x", "me@host/x"},
       {"host/to?u=http://a:b@c", "", "", "host", "/to?u=http://a:b@c", "host/to?u=http://a:b@c"},
   };

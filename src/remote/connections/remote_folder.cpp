@@ -6,6 +6,7 @@
 #include "platform/paths.h"
 #include "platform/unicode.h"
 #include "remote/connections/texts.h"
+#include "remote/download_file.h"
 
 namespace remote {
 namespace {
@@ -37,8 +38,8 @@ EntryEnd CheckReadable(const TransportJob& job, const std::string& local, Entry&
 // False: the listing broke off. One that the server refuses counts as empty.
 bool AddListing(TProtoFtp& transport, TargetFolder& folder, bool withHidden) {
   const Listing listing = withHidden ? transport.ReadListingWithHidden() : transport.ReadListingAnew();
+  AddNames(listing, folder.names);
   for (const ListEntry& entry : listing.entries) {
-    folder.names.Insert(entry.name);
     if (entry.size != kUnknownSize && !entry.IsFolder()) folder.sizes[PathToServer(entry.name)] = entry.size;
   }
   if (listing.end == kListingBrokenOff) return false;
@@ -138,7 +139,12 @@ EntryEnd RemoteFolder::DownloadFile(const FileData& entry, std::string& local) {
   const bool wanted = CheckDownloadTarget(transport_, local, flags, entry.SizeForSum(), mode);
   const bool resume = flags.Has(TransferFlags::kResume);
   flags.bits &= ~TransferFlags::kResume;
-  return wanted ? EndOf(Fetch(entry, local, resume)) : Declined();
+  if (!wanted) return Declined();
+  DownloadBackup backup;  // the transport's own would outlive a further attempt that succeeds
+  if (!resume && !backup.MoveAside(local)) return Fail();
+  const TransferResult result = Fetch(entry, local, resume);
+  if (!resume) backup.Settle(result == TransferResult::Done);
+  return EndOf(result);
 }
 
 EntryEnd RemoteFolder::Resume(const FileData& entry, std::string local) {
@@ -229,13 +235,8 @@ std::optional<EntryEnd> RemoteFolder::SettleName(std::string& name, std::optiona
     const std::string folder(FolderOf(name)), bare(NameOf(name));
     if (const EntryEnd end = EnterTarget(folder, bare); end != EntryEnd::Done) return end;
     const TargetFolder& target = targets_[folder];
-    std::string listed;
-    NameList::Match match = target.names.Find(bare, &listed);
+    const NameList::Match match = target.names.Find(bare);
     if (match == NameList::Match::None) return std::nullopt;
-    if (match == NameList::Match::OtherCase && flags.Has(TransferFlags::kTakeOverCase)) {
-      name = folder + listed;
-      continue;
-    }
     const bool exact = match == NameList::Match::Exact;
     const auto sized = target.sizes.find(PathToServer(bare));
     const std::uint64_t there = sized == target.sizes.end() ? 0 : sized->second;

@@ -56,6 +56,20 @@ class OnServer : public PrivateFolders {
   std::deque<ConnectionUse> uses;
 };
 
+TEST_F(OnServer, ANameOnALineThatWasNotUnderstoodIsAskedAbout) {
+  const ScriptedFtp odd([](ScriptedFtp::Turn& turn) {
+    if (turn.Is("LIST")) SendData(turn, "total 8\r\n?? 12 yesterday My File.txt\r\n");
+    if (turn.Is("STOR")) turn.control.Say("550 no");
+    return turn.Is("LIST") || turn.Is("STOR");
+  });
+  Make("a");
+  RemoteFolder folder(Connect(odd.Settings()), "/");
+  host.Answer(kSkip);
+  EXPECT_EQ(Upload(folder, "a", "My File.txt"), EntryEnd::Skipped);
+  for (const char* name : {"total", "File"}) EXPECT_EQ(Upload(folder, "a", name), EntryEnd::Failed);
+  EXPECT_EQ(Count(odd, "STOR"), 2);
+}
+
 TEST_F(OnServer, WorkStaysInItsFolder) {
   TProtoFtp& ftp = Connect();
   Make("srv\\a", "elsewhere");

@@ -56,7 +56,7 @@ std::optional<bool> AskNewName(OperationHost& host, std::string& name) {
 }
 
 bool Answer(Flags& flags, std::uint32_t bits, bool goOn) {
-  flags.bits = (flags.bits & Flags::kTakeOverCase) | bits;
+  flags.bits = bits;
   return goOn;
 }
 
@@ -92,7 +92,7 @@ std::optional<bool> AskOverwrite(OperationHost& host, RequestKind kind, std::str
 
 std::optional<bool> AskResumeAborted(OperationHost& host, std::string& name, Flags& flags) {
   enum { kOverwrite = kFirstAnswer, kResume, kEnd, kRename };
-  flags.bits &= Flags::kTakeOverCase;
+  flags = {};
   switch (host.Ask({FormatText(text::kTargetExists, DisplayName(name)), kFtpCaption,
                     LoadLangString(text::kResumeButtons)})) {
     case kOverwrite:

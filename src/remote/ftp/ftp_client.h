@@ -51,6 +51,7 @@ class TBrennFtp : public TProtoFtp {
     bool directoryKnown = false, restSent = false;
     bool passive = true, pasvWorked = false, sizeWorks = true, cdupWorks = true;
     bool extendedList = false, canUseMdtm = false;
+    bool dropsEarlyData = false;  // what another server sends before STOR
     std::int64_t lastKeepAlive = -1, idleSince = 0;
     std::size_t lastRandomCommand = 0;
   };

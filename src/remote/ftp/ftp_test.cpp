@@ -138,11 +138,14 @@ TEST_F(Ftp, CopiesBetweenServersButNotOntoItself) {
   MakeOddTree();
   TestServer first(TestServer::Kind::Ftp, At()), second(TestServer::Kind::Ftp, MakeFolder("other"));
   Client source(first.Settings()), target(second.Settings()), same(first.Settings());
-  // Not with a passive target: this server drops data that comes before STOR.
-  target.events.answers = {{}};
-  EXPECT_EQ(CopyDirBetweenServers(source.ftp, target.ftp, "tree", "copy", kBinary, source.flags, false),
-            ServerCopyResult::Copied);
-  EXPECT_TRUE(Tree("other\\copy") == Tree("tree"));
+  for (const bool targetPassive : {false, true}) {  // this server drops data that comes before STOR
+    const std::string copy = targetPassive ? "listened" : "called";
+    target.events.answers = {{}};
+    EXPECT_EQ(
+        CopyDirBetweenServers(source.ftp, target.ftp, "tree", copy, kBinary, source.flags, targetPassive),
+        ServerCopyResult::Copied);
+    EXPECT_TRUE(Tree("other\\" + copy) == Tree("tree"));
+  }
   const auto before = Tree("tree");
   EXPECT_EQ(
       CopyBetweenServers(source.ftp, same.ftp, "tree/README", "/other/../tree/README", 0, kBinary, false),
@@ -312,12 +315,11 @@ TEST_F(Ftp, AListingThatBrokeOffSaysSo) {
                    "426 cut");
   });
   Client client(server.Settings());
-  TFindRec record;
-  ASSERT_EQ(client.ftp.FindFirst(record), 0);
-  ASSERT_EQ(client.ftp.FindNext(record), 0);
-  EXPECT_TRUE(client.ftp.DeleteFile(record.Name));
+  const Listing listing = client.ftp.ReadListing();
+  ASSERT_EQ(listing.entries.size(), 1u);
+  EXPECT_EQ(listing.end, kListingBrokenOff);
+  EXPECT_TRUE(client.ftp.DeleteFile(listing.entries[0].name));
   EXPECT_EQ(server.Commands().back(), "DELE caf\xE9");
-  EXPECT_EQ(client.ftp.FindNext(record), kListingBrokenOff);
   EXPECT_FALSE(ListFtpDirNames(client.ftp));
   EXPECT_FALSE(client.ftp.DeleteFile(NameFromHost("a\r\nDELE b")));
   EXPECT_EQ(server.Commands().back(), "LIST");

@@ -37,11 +37,11 @@ class ServerCopy {
     if (!source_->SetTransferType(mode) || !target_->SetTransferType(mode)) return Result::Failed;
 
     const std::int64_t since = NowMs();
-    const Result result = Transfer(passive, active);
+    Result result = Connect(passive, active);
+    if (result == Result::Copied) result = targetPassive_ ? ToListeningTarget(from, to) : Run(to, from);
     if (result == Result::Copied)
       passive.ftp.ReportCopied(sourceName, targetName, NowMs() - since, size == kUnknownSize ? 0 : size);
-    for (Side* side : {&passive, &active})
-      if (side->running) side->ftp.control_.AbortTransfer();
+    Abort(from, to);
     return result;
   }
 
@@ -91,23 +91,47 @@ class ServerCopy {
     return cursor.Ended() ? "" : reported;
   }
 
-  static bool Begin(Side& side) {
-    const Reply reply = side.ftp.control_.Exchange(side.command);
-    side.running = side.ftp.control_.ReplyDue();
-    return reply.Preliminary();
-  }
-
-  static Result Transfer(Side& passive, Side& active) {
+  static Result Connect(Side& passive, Side& active) {
     const Reply listening = passive.ftp.control_.Exchange("PASV");
     const auto port = listening.Positive() ? ParsePasvReply(listening.line) : std::nullopt;
     if (!port) return Result::PasvRefused;
-    if (!active.ftp.control_.Exchange("PORT " + PortArgument(*port)).Positive()) return Result::PortRefused;
-    if (!Begin(active)) return Result::FirstCommandRefused;
-    if (!Begin(passive)) return Result::SecondCommandRefused;
-    // By turns: when one side fails, the other may wait for ever.
+    return active.ftp.control_.Exchange("PORT " + PortArgument(*port)).Positive() ? Result::Copied
+                                                                                  : Result::PortRefused;
+  }
+
+  // RETR goes first, so that a refused one costs no target. Some servers drop what arrives before STOR and
+  // then wait for ever. Such a copy begins again, and from then on STOR goes first.
+  Result ToListeningTarget(Side& from, Side& to) {
+    constexpr int kPatienceMs = 2000;
+    if (!target_->session_.dropsEarlyData) {
+      if (!Begin(from)) return Result::FirstCommandRefused;
+      if (!Begin(to)) return Result::SecondCommandRefused;
+      const std::optional<Result> early = WaitForEnd(from, to, NowMs() + kPatienceMs);
+      if (from.running || !to.running) return early ? *early : *WaitForEnd(from, to);
+      target_->session_.dropsEarlyData = true;
+      Abort(from, to);
+      if (const Result connected = Connect(to, from); connected != Result::Copied) return connected;
+    }
+    return Run(to, from, kPatienceMs);  // a listening server may not answer before the other one has come
+  }
+
+  static Result Run(Side& first, Side& second, int firstReplyMs = NetWait::kForever) {
+    if (!Begin(first, firstReplyMs)) return Result::FirstCommandRefused;
+    return Begin(second) ? *WaitForEnd(first, second) : Result::SecondCommandRefused;
+  }
+
+  static bool Begin(Side& side, int waitMs = NetWait::kForever) {
+    (void)side.ftp.control_.Exchange(side.command, waitMs);
+    side.running = side.ftp.control_.ReplyDue();
+    return side.running && !side.ftp.Cancelled();
+  }
+
+  // By turns: when one side fails, the other may wait for ever. Nothing: the time is over.
+  static std::optional<Result> WaitForEnd(Side& one, Side& other, std::int64_t until = INT64_MAX) {
     constexpr int kTurnMs = 100;
-    while (passive.running || active.running) {
-      for (Side* side : {&passive, &active}) {
+    while (one.running || other.running) {
+      if (NowMs() > until) return std::nullopt;
+      for (Side* side : {&one, &other}) {
         if (!side->running) continue;
         const Reply reply = side->ftp.control_.ReadReply(kTurnMs);
         side->running = side->ftp.control_.ReplyDue();
@@ -115,6 +139,11 @@ class ServerCopy {
       }
     }
     return Result::Copied;
+  }
+
+  static void Abort(Side& one, Side& other) {
+    for (Side* side : {&one, &other})
+      if (std::exchange(side->running, false)) side->ftp.control_.AbortTransfer();
   }
 
   Result Level(TransferFlags& flags) {

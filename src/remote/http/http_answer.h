@@ -10,7 +10,7 @@ namespace remote {
 
 struct HttpHeader {
   int status = 0;  // 0: the answer has no header
-  std::string statusLine, location, contentType;
+  std::string statusLine, location;
   std::optional<std::uint64_t> length, rangeStart, rangeTotal;
   bool hasRange = false, chunked = false;
 };

@@ -160,7 +160,6 @@ HttpResult THttpGet::Connect(StatusKind errorKind) {
 // Connects and sends the request.
 HttpResult THttpGet::Begin(std::string_view method, std::uint64_t offset, std::uint64_t uploadSize) {
   answer_ = {};
-  ContentType.clear();
   TransferredBytes = 0;
   if (protocol == "https" || protocol == "ftps" || protocol == "sftp")
     return Status(kNoTlsText, StatusKind::Error), HttpResult::NeedsTls;
@@ -206,7 +205,6 @@ HttpResult THttpGet::Verdict(bool get) {
   const HttpHeader& header = answer_.Header();
   if (!header.status) return get ? HttpResult::Done : HttpResult::Failed;
   Status(header.statusLine);
-  ContentType = header.contentType;
   const HttpResult result = ResultOfStatus(header.status);
   return result == HttpResult::Redirected ? FollowRedirect() : result;
 }

@@ -59,7 +59,6 @@ class THttpGet {
   HttpResult Put();
   HttpResult Delete();
 
-  std::string ContentType;
   std::uint64_t TransferredBytes = 0;
 
  private:

@@ -23,6 +23,7 @@ struct ListEntry {
   DosTime time = kUnknownDate;
   std::uint16_t mode = 0;  // the nine Unix bits; 0 when the line has none
   std::uint8_t attr = 0;
+  std::string unreadLine = {};  // without a name: what the parser made nothing of
 
   bool IsFolder() const { return attr & attr::kFolder; }
   bool IsLink() const { return attr & kRemoteLink; }

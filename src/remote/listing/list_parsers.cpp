@@ -161,7 +161,7 @@ bool ParseByTemplates(const std::vector<std::string_view>& lines, const std::vec
   bool exact = true;
   for (std::size_t i = 0; i < lines.size(); ++i) {
     TemplateFit fit = BestTemplateFit(lines[i], i + 1 < lines.size() ? lines[i + 1] : "", templates, today);
-    entries.push_back(fit.Fits() ? std::move(fit.entry) : ListEntry());
+    entries.push_back(fit.Fits() ? std::move(fit.entry) : ListEntry{.unreadLine = std::string(lines[i])});
     if (!fit.Fits()) continue;
     exact &= !fit.approximateSize;
     i += fit.twoLines;
@@ -246,6 +246,7 @@ bool ParseFtpListing(std::string_view raw, ServerType& type, const std::vector<s
     if (type == ServerType::Vms && i + 1 < lines.size() && lines[i + 1].starts_with(' '))
       line = joined = std::string(line).append(lines[++i]);
     entries.push_back(ParseFtpListLine(line, type, today));
+    if (entries.back().name.empty()) entries.back().unreadLine = line;
   }
   return type != ServerType::Vms && type != ServerType::Bs2000;  // they count blocks
 }

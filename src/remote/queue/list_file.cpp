@@ -60,6 +60,14 @@ IoError ListFile::Refresh(const File& file, std::vector<QueueEntry>& entries) {
   return 0;
 }
 
+bool ListFile::StillHolds(const std::string& line, std::vector<QueueEntry>& added) {
+  if (TakeNew(added)) return true;  // an editor may be replacing it just now
+  Equal& equal = lines_[line];
+  if (equal.offsets.size() >= equal.givenOut) return true;
+  --equal.givenOut;
+  return false;
+}
+
 void ListFile::MarkListLineDone(const std::string& line, std::vector<QueueEntry>& added) {
   constexpr int kOnceMoreAfter = 250;
   File file;  // opened anew each time: editors replace it

@@ -19,6 +19,8 @@ class ListFile {
 
   // The entries that it has not given out yet; at first all. Costs one look when nothing has changed.
   [[nodiscard]] IoError TakeNew(std::vector<QueueEntry>& entries);
+  // False: the user has taken that line out of the file, or changed it. New entries go to `added`.
+  bool StillHolds(const std::string& line, std::vector<QueueEntry>& added);
   // Marks the first unmarked line that is equal. Entries that were added meanwhile go to `added`.
   void MarkListLineDone(const std::string& line, std::vector<QueueEntry>& added);
 

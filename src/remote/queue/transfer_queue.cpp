@@ -126,10 +126,13 @@ void TransferQueue::Round() {
     progress_->Action(LoadLangString(ActionText(lastKind_)));
     progress_->Names("", "");
     progress_->File(0, 0);
-    const EntryEnd end =
-        progress_->GoOn() ? worker_.Work(*entry, std::exchange(alone, false)) : EntryEnd::Stopped;
+    const bool listed = list_ && !entry->line.empty();
     std::vector<QueueEntry> added;
-    if (end == EntryEnd::Done && list_ && !entry->line.empty()) list_->MarkListLineDone(entry->line, added);
+    const EntryEnd end = !progress_->GoOn() ? EntryEnd::Stopped
+                         : listed && !list_->StillHolds(entry->line, added)
+                             ? EntryEnd::Skipped
+                             : worker_.Work(*entry, std::exchange(alone, false));
+    if (end == EntryEnd::Done && listed) list_->MarkListLineDone(entry->line, added);
     const bool stop = !GoesOnAfter(*entry, end);
     Finished(stop, std::move(added));
     if (stop) break;

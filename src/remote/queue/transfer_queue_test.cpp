@@ -43,7 +43,7 @@ TEST_F(Queue, LinesBecomeEntries) {
   } cases[] = {
       {"\tftp://me:pw@h/a -> c:\\x\\a", "ftp://me@h/a -> c:\\x\\a", false},
       {"copy:a -> /usr/", "copy:a -> c:\\usr\\", false},
-      {"ftp://me:p/w@h/a@b", "ftp://me@h/a@b", true},
+      {"ftp://me:p/w@h.org/a@b", "ftp://me@h.org/a@b", true},
       {"ftp://h:21/a@b", "ftp://h:21/a@b", true},
       {"http://h/a", "http://h/a", true},
       {"COPY://c:\\a\\ -> d:\\b", "copy:c:\\a -> d:\\b", false},
@@ -75,6 +75,18 @@ TEST_F(Queue, TheListMarksWholeLinesAndNoticesNewOnes) {
   EXPECT_EQ(added.size(), 2u);
   EXPECT_EQ(Contents("list"),
             "; moved down\nOK-p://h/a.zip\r\n  OK-p://h/a\nx\nfirewall: 3\r\nfirewall: 0\r\nhttp://h/a\r\n");
+}
+
+TEST_F(Queue, LinesThatLeaveTheListDoNotRun) {
+  for (const char* name : {"a", "b", "c", "to\\x"}) Make(name);
+  const auto moveOf = [&](const char* name) { return "move:" + At(name) + "\n"; };
+  ListFile list(Make("list", moveOf("a") + moveOf("b")));
+  std::vector<QueueEntry> entries;
+  ASSERT_EQ(list.TakeNew(entries), 0);
+  ASSERT_EQ(ReplaceContents(At("list"), moveOf("c") + moveOf("b")), 0);
+  Start(std::move(entries), std::move(list));
+  queue->WaitFor();
+  EXPECT_TRUE(PathExists(At("a")) && PathExists(At("to\\b")) && PathExists(At("to\\c")));
 }
 
 TEST_F(Queue, AListGoesOnAfterFailuresAndMarksWhatWasDone) {

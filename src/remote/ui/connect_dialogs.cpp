@@ -24,11 +24,12 @@
 #include "foundation/ui/qt_text.h"
 #include "foundation/ui/translate.h"
 #include "platform/paths.h"
+#include "remote/ui/numbered_controls.h"
 
 namespace remote {
 namespace {
 
-constexpr int kConnectionForms = 6010, kFirewallTitleTag = 13, kFirewallHelp = 461;
+constexpr int kHostText = 6009, kFirewallTitleTag = 13, kFirewallHelp = 461;
 constexpr int kCannotWrite = 65, kChange = 140, kConnectTo = 1171, kAnonymous = 1172, kDefineNew = 1420;
 constexpr char kHistory[] = "OldConnections";
 
@@ -56,7 +57,7 @@ class FirewallDialog : public Dialog {
   FirewallDialog(int number, FirewallFor use)
       : Dialog("Firewall settings", "FireWallDlg"), number_(number), use_(use) {
     SetTag(this, kFirewallTitleTag);
-    auto* methods = Named("ProxyMethod", new QGroupBox("Connect method"));
+    auto* methods = Named("ProxyMethod", Tagged(19, new QGroupBox("Connect method")));
     auto* column = new QVBoxLayout(methods);
     for (int mode = 0; const char* caption : kMethods) {
       auto* button = new QRadioButton(caption);
@@ -64,12 +65,12 @@ class FirewallDialog : public Dialog {
       column->addWidget(button);
     }
     methods->setEnabled(use == FirewallFor::Ftp);
-    auto* logon = new QGroupBox("Firewall logon");
+    auto* logon = Tagged(20, new QGroupBox("Firewall logon"));
     auto* form = new QFormLayout(logon);
-    form->addRow(MakeLabel("&Host name:", host_), host_);
-    form->addRow(MakeLabel("&User name:", user_), user_);
-    form->addRow(MakeLabel("&Password:", password_), password_);
-    form->addRow(MakeLabel("Warning: Storing the password is insecure!"));
+    form->addRow(TaggedLabel(kHostText, "&Host name:", host_), host_);
+    form->addRow(TaggedLabel(kUserTag, "&User name:", user_), user_);
+    form->addRow(TaggedLabel(kPasswordTag, "&Password:", password_), password_);
+    form->addRow(TaggedLabel(kInsecureTag, "Warning: Storing the password is insecure!"));
     password_->setEchoMode(QLineEdit::Password);
     Body()->addWidget(methods);
     Body()->addWidget(logon);
@@ -152,7 +153,7 @@ class QuickConnectDialog : public Dialog {
     Body()->addWidget(anonymous_);
     auto* row = new QHBoxLayout;
     Body()->addLayout(row);
-    row->addWidget(useFirewall_);
+    row->addWidget(Tagged(kUseFirewallTag, useFirewall_));
     row->addWidget(firewalls_, 1);
     row->addWidget(change_);
     AddHelpButton(kFirewallHelp);

@@ -27,11 +27,12 @@
 #include "remote/listing/list_parsers.h"
 #include "remote/listing/list_templates.h"
 #include "remote/remote_names.h"
+#include "remote/ui/numbered_controls.h"
 
 namespace remote {
 namespace {
 
-constexpr int kServerTypeForm = 6400, kTitleTag = 1, kServerTypeHelp = 462;
+constexpr int kServerTypeForm = 6400, kTitleTag = 1, kFirstFieldTag = 7, kServerTypeHelp = 462;
 constexpr int kCannotWrite = 65, kBrowse = 103, kNeedsFirstString = 1367, kSaveAs = 1368,
               kOverwriteType = 1369, kImport = 1376, kSample = 1377;
 constexpr std::size_t kMostShown = 32765;  // bytes of the listing
@@ -105,21 +106,21 @@ class ServerTypeDialog : public Dialog {
 
  private:
   void Arrange() {
-    const auto add = [this](QWidget* widget, const char* name, const char* label, int stretch) {
+    const auto add = [this](QWidget* widget, const char* name, int tag, const char* label, int stretch) {
       widget->setObjectName(name);
-      Body()->addWidget(MakeLabel(label, widget));
+      Body()->addWidget(TaggedLabel(tag, label, widget));
       Body()->addWidget(widget, stretch);
     };
-    add(first_, "id_defstring1", "&Definition string:", 0);
-    add(raw_, "id_RawList", "&Raw directory data from the server:", 1);
-    add(more_, "id_defstring2plus",
+    add(first_, "id_defstring1", 2, "&Definition string:", 0);
+    add(raw_, "id_RawList", 3, "&Raw directory data from the server:", 1);
+    add(more_, "id_defstring2plus", 4,
         "&Additional definition strings (optional, for very complex servers):", 0);
     more_->setTabChangesFocus(true);
     more_->setLineWrapMode(QPlainTextEdit::NoWrap);
     more_->setMaximumHeight(fontMetrics().lineSpacing() * 5);
     ArrangePreview();
     AddHelpButton(kServerTypeHelp);
-    QPushButton* load = AddButton("Button4", "&Load existing type...", 0, true);
+    QPushButton* load = Tagged(5, AddButton("Button4", "&Load existing type...", 0, true));
     connect(load, &QPushButton::clicked, this,
             [this, load] { OfferTypes(load->mapToGlobal(load->rect().bottomLeft())); });
     AddOkCancel();
@@ -135,13 +136,13 @@ class ServerTypeDialog : public Dialog {
     constexpr std::pair<const char*, const char*> kFields[] = {
         {"id_filename", "Name:"},  {"id_filesize", "Size:"}, {"id_datetime", "Date/time:"},
         {"id_directory", "Type:"}, {"id_errors", "Errors:"}, {"id_defstringused", "Definition used:"}};
-    auto* group = new QGroupBox("Interpreted data for selected line of raw data:");
+    auto* group = Tagged(6, new QGroupBox("Interpreted data for selected line of raw data:"));
     auto* grid = new QGridLayout(group);
     for (int i = 0; const auto& [name, label] : kFields) {
       fields_[i] = MakeLabel("");
       fields_[i]->setObjectName(name);
       fields_[i]->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);
-      grid->addWidget(MakeLabel(label), i % 3, i / 3 * 2);
+      grid->addWidget(TaggedLabel(kFirstFieldTag + i, label), i % 3, i / 3 * 2);
       grid->addWidget(fields_[i], i % 3, i / 3 * 2 + 1);
       ++i;
     }

@@ -9,6 +9,7 @@
 #include "foundation/ui/dialog.h"
 #include "foundation/ui/translate.h"
 #include "foundation/work/operation_host.h"
+#include "remote/ui/numbered_controls.h"
 
 namespace remote {
 namespace {
@@ -20,9 +21,9 @@ class TChmodForm : public Dialog {
   explicit TChmodForm(int mode) : Dialog("Change attributes", "ChmodForm"), number_(new QLineEdit) {
     SetTag(this, kCaptionTag);
     auto* groups = new QHBoxLayout;
-    groups->addWidget(MakeGroup("&Owner", "O", 6));
-    groups->addWidget(MakeGroup("&Group", "G", 3));
-    groups->addWidget(MakeGroup("&World (Other)", "WW", 0));
+    groups->addWidget(Tagged(15, MakeGroup("&Owner", "O", 6)));
+    groups->addWidget(Tagged(16, MakeGroup("&Group", "G", 3)));
+    groups->addWidget(Tagged(17, MakeGroup("&World (Other)", "WW", 0)));
     QLabel* gray = MakeLabel("(gray = unchanged, checked = set attribute)");
     SetTag(gray, kGrayTag);
     number_->setObjectName("ChmodEdit");
@@ -57,12 +58,12 @@ class TChmodForm : public Dialog {
   QGroupBox* MakeGroup(const char* title, const QString& prefix, int lowestBit) {
     constexpr struct {
       const char *caption, *name;
-      int bit;
-    } kRights[] = {{"Read", "_R", 2}, {"Write", "_W", 1}, {"Execute", "_X", 0}};
+      int bit, tag;
+    } kRights[] = {{"Read", "_R", 2, 18}, {"Write", "_W", 1, 19}, {"Execute", "_X", 0, 20}};
     auto* group = new QGroupBox(title);
     auto* column = new QVBoxLayout(group);
     for (const auto& right : kRights) {
-      auto* box = boxes_[lowestBit + right.bit] = new CheckBox(right.caption);
+      auto* box = boxes_[lowestBit + right.bit] = Tagged(right.tag, new CheckBox(right.caption));
       box->setObjectName(prefix + right.name);
       connect(box, &QCheckBox::clicked, this, [this] { ShowNumber(); });
       column->addWidget(box);

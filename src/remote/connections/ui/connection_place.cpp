@@ -149,12 +149,12 @@ class ConnectionPlace : public PlaceProvider {
   // Servers replace in silence, so a run of renames keeps the folder's names.
   IoError BeginRenames(const Location& place, OperationHost& host) override {
     Progress progress;
-    std::vector<std::string> names;
-    const IoError error = AllNames(place, names, progress, host);
+    const ConnectionUse ftp(ConnectionOf(place), progress, host);
+    if (!ftp || !ftp->Connected() || !ftp->BeInDirectory(FolderOnServer(place))) return io::kNoPath;
+    const Listing listing = ftp->ReadListingWithHidden();
     std::lock_guard lock(mutex_);
-    NameList& known = renaming_[place.path] = {};
-    for (const std::string& name : names) known.Insert(name);
-    return error;
+    AddNames(listing, renaming_[place.path] = {});
+    return listing.end == kListingComplete ? 0 : io::kNoPath;
   }
 
   void EndRenames(const Location& place) override {

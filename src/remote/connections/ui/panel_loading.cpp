@@ -71,7 +71,8 @@ Answer FtpReadDirectory(const ConnectionPtr& connection, const Request& request)
   Answer answer;
   const auto read = [&](Progress& progress, OperationHost& host) {
     progress.Text(LoadLangString(text::kGetDirectory));
-    const ConnectionUse ftp(connection, progress, host);
+    ProgressLog unseen;  // takes the status lines, so that the wait window keeps its text
+    const ConnectionUse ftp(connection, progress, host, &unseen);
     answer.entered = ftp && ftp->Connected() && Enter(*ftp, request, answer);
     if (!answer.entered) return;
     answer.folder = ftp->GetDirectory();
@@ -79,9 +80,10 @@ Answer FtpReadDirectory(const ConnectionPtr& connection, const Request& request)
     if (!ftp->Connected()) return;
     Listing listing = ftp->ReadListing();
     answer.raw = listing.raw;
-    answer.unrecognised =
-        listing.end == kListingComplete && ftp->Settings().firewall.mode != FirewallMode::HttpProxy &&
-        listing.entries.size() + listing.unreadLines > kTooFewToTell && listing.entries.size() < kUnderstood;
+    answer.unrecognised = listing.end == kListingComplete &&
+                          ftp->Settings().firewall.mode != FirewallMode::HttpProxy &&
+                          listing.entries.size() + listing.unreadLines.size() > kTooFewToTell &&
+                          listing.entries.size() < kUnderstood;
     answer.listing.error = listing.end == kListingComplete ? 0 : listing.end;
     answer.listing.items = ItemsOf(std::move(listing.entries), request.mask);
   };

@@ -17,6 +17,7 @@
 #include "remote/connections/ui/session_dialogs.h"
 #include "remote/connections/ui/transfer_commands.h"
 #include "remote/ftp/ftp_client.h"
+#include "remote/ui/numbered_controls.h"
 
 namespace remote {
 namespace {
@@ -27,7 +28,7 @@ class TButtonEditBox : public Dialog {
       : Dialog(LoadLangString(text::kRemoteCopy), "ButtonEditBox"), session(std::move(session)) {
     constexpr int kTexts = 6050;
     input->setObjectName("Input1");
-    auto* choose = new QPushButton("&Copy to server:");
+    auto* choose = Tagged(2, new QPushButton("&Copy to server:"));
     choose->setObjectName("Button3");
     choose->setAutoDefault(false);
     connect(choose, &QPushButton::clicked, this, [this] { ChooseSession(); });

@@ -21,12 +21,13 @@
 #include "remote/connections/ui/session_dialogs.h"
 #include "remote/http/http_get.h"
 #include "remote/ui/connect_dialogs.h"
+#include "remote/ui/numbered_controls.h"
 #include "remote/ui/server_type_dialog.h"
 
 namespace remote {
 namespace {
 
-constexpr int kTexts = 6010, kCaptionTag = 1, kHelp = 460;
+constexpr int kCaptionTag = 1, kHelp = 460;
 enum TypeRow { kDetect, kDefine, kImport, kFirstType };
 
 template <class Control>
@@ -51,7 +52,7 @@ class TDETAILS : public Dialog {
     AddOkCancel();
     AddHelpButton(kHelp);
     SetWidth(72);
-    Translate(this, kTexts);
+    Translate(this, kConnectionForms);
     LoadSession();
     MakeHandlers();
     name_->setFocus();
@@ -77,24 +78,25 @@ class TDETAILS : public Dialog {
     interval_->setFixedWidth(fontMetrics().averageCharWidth() * 8);
     browse_->setFixedWidth(fontMetrics().averageCharWidth() * 6);
     for (QPushButton* button : {anonymous_, browse_, editFirewall_}) button->setAutoDefault(false);
-    keepAliveRow_->setLayout(Row({MakeLabel("C&ommand:", command_), command_,
-                                  MakeLabel("Send interval: &every", interval_), interval_, MakeLabel("s")},
-                                 command_));
+    keepAliveRow_->setLayout(
+        Row({TaggedLabel(16, "C&ommand:", command_), command_,
+             TaggedLabel(17, "Send interval: &every", interval_), interval_, TaggedLabel(18, "s")},
+            command_));
     keepAliveRow_->layout()->setContentsMargins(0, 0, 0, 0);
     auto* form = new QFormLayout;
-    form->addRow("&Session:", name_);
-    form->addRow("&Host name[:Port]:", host_);
-    form->addRow("", anonymous_);
-    form->addRow("&User name:", user_);
-    form->addRow("&Password:", password_);
-    form->addRow("", MakeLabel("Warning: Storing the password is insecure!"));
-    form->addRow("Remote &Dir:", directory_);
-    form->addRow(MakeLabel("&Local Dir:", localDir_), Row({localDir_, browse_}, localDir_));
-    form->addRow("Se&nd Commands:", commands_);
-    form->addRow("Server &type:", types_);
-    form->addRow(Row({useFirewall_, firewalls_, editFirewall_}, firewalls_));
-    form->addRow(passive_);
-    form->addRow(keepAlive_);
+    form->addRow(TaggedLabel(2, "&Session:", name_), name_);
+    form->addRow(TaggedLabel(3, "&Host name[:Port]:", host_), host_);
+    form->addRow("", Tagged(4, anonymous_));
+    form->addRow(TaggedLabel(kUserTag, "&User name:", user_), user_);
+    form->addRow(TaggedLabel(kPasswordTag, "&Password:", password_), password_);
+    form->addRow("", TaggedLabel(kInsecureTag, "Warning: Storing the password is insecure!"));
+    form->addRow(TaggedLabel(8, "Remote &Dir:", directory_), directory_);
+    form->addRow(TaggedLabel(9, "&Local Dir:", localDir_), Row({localDir_, browse_}, localDir_));
+    form->addRow(TaggedLabel(10, "Se&nd Commands:", commands_), commands_);
+    form->addRow(TaggedLabel(11, "Server &type:", types_), types_);
+    form->addRow(Row({Tagged(kUseFirewallTag, useFirewall_), firewalls_, editFirewall_}, firewalls_));
+    form->addRow(Tagged(14, passive_));
+    form->addRow(Tagged(15, keepAlive_));
     form->addRow("", keepAliveRow_);
     Body()->addLayout(form);
   }

@@ -13,6 +13,7 @@
 #include "remote/connections/ui/session_dialogs.h"
 #include "remote/http/http_get.h"
 #include "remote/ui/connect_dialogs.h"
+#include "remote/ui/numbered_controls.h"
 
 namespace remote {
 namespace {
@@ -27,18 +28,18 @@ class TCONNECT : public Dialog {
     list_->setMinimumSize(fontMetrics().averageCharWidth() * 44, fontMetrics().height() * 14);
     list_->OnDoubleClick = [this](int) { End(kOk); };
     auto* column = new QVBoxLayout;
-    const auto add = [&](const char* name, const char* caption, void (TCONNECT::*click)()) {
-      auto* button = new QPushButton(caption);
+    const auto add = [&](const char* name, int tag, const char* caption, void (TCONNECT::*click)()) {
+      auto* button = Tagged(tag, new QPushButton(caption));
       button->setObjectName(name);
       button->setAutoDefault(false);
       connect(button, &QPushButton::clicked, this, click);
       column->addWidget(button);
     };
-    add("New", "&New connection...", &TCONNECT::NewClick);
-    add("NewUrl", "New &URL...", &TCONNECT::NewUrlClick);
-    add("DuplicateEntry", "Du&plicate entry...", &TCONNECT::DuplicateEntryClick);
-    add("Edit", "&Edit...", &TCONNECT::EditClick);
-    add("Delete", "&Delete", &TCONNECT::DeleteClick);
+    add("New", 2, "&New connection...", &TCONNECT::NewClick);
+    add("NewUrl", 3, "New &URL...", &TCONNECT::NewUrlClick);
+    add("DuplicateEntry", 4, "Du&plicate entry...", &TCONNECT::DuplicateEntryClick);
+    add("Edit", 5, "&Edit...", &TCONNECT::EditClick);
+    add("Delete", 6, "&Delete", &TCONNECT::DeleteClick);
     column->addStretch();
     auto* row = new QHBoxLayout;
     row->addWidget(list_, 1);
