@@ -142,6 +142,10 @@ bool CheckPackerCapabilities(const PackRequest& request) {
          (request.entries.size() <= 1 || (caps & PACKER_HOLDS_SEVERAL));
 }
 
+bool HoldsOneFile(int type) {
+  return type == kGz || (IsPluginType(type) && !(GetPackerPluginCaps(type) & PACKER_HOLDS_SEVERAL));
+}
+
 bool Encrypts(const PackRequest& request) {
   return RouteOf(request) == Route::Zip;
 }

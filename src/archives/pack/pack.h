@@ -16,6 +16,7 @@ PackOutcome PackFiles(const PackRequest& request, Operation& operation);
 
 // Whether the packer can do what is asked, to this archive. May load a plug-in.
 bool CheckPackerCapabilities(const PackRequest& request);
+bool HoldsOneFile(int type);                // adding a file to such an archive replaces what it held
 bool Encrypts(const PackRequest& request);  // only the built-in ZIP writer does
 
 // Puts an edited copy back in the place of the entry that it came from. `password` is that entry's.

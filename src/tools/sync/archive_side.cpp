@@ -72,6 +72,9 @@ class ArchiveSide : public SyncSide {
   }
 
   bool Put(std::span<const Transfer> transfers, const std::string& folder, SyncRun& run) override {
+    if (HoldsOneFile(base.archiveType) && PathExists(file_) &&
+        !std::ranges::all_of(transfers, &Transfer::replaces))
+      return ShowNotSupported(run.operation.host), false;
     std::vector<Transfer> taken(transfers.begin(), transfers.end());
     if (!LeaveOutChanged(taken, Spared::FromReplacing, run.operation)) return false;
     if (taken.empty()) return true;

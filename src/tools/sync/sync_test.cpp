@@ -205,6 +205,18 @@ TEST_F(Synchronizing, KeepsWhatChangedInAnArchiveAfterTheComparison) {
   EXPECT_TRUE(Shell("mkdir x && tar xf r.tar -C x && rm r/doomed && cp l/old r && diff -r r x"));
 }
 
+TEST_F(Synchronizing, ANewFileDoesNotTakeThePlaceOfAPackedTar) {
+  Make("l\\new");
+  Make("r\\a");
+  ASSERT_TRUE(Shell("tar czf r.tar.gz -C r a"));
+  Between(At("l"), At("r.tar.gz"));
+  request.rules.asymmetric = false;
+  EXPECT_EQ(Compare(), "new> r.tar<");
+  host.Answer(kOk);
+  EXPECT_FALSE(Run());
+  EXPECT_TRUE(Shell("tar tzf r.tar.gz a"));
+}
+
 TEST_F(Synchronizing, WritesNothingThroughALinkThatReplacedAFolder) {
   Make("l\\sub\\deep\\x", "left");
   MakeFolder("r\\sub\\deep");

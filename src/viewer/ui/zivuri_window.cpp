@@ -137,7 +137,8 @@ class ZivuriWindow : public QMainWindow {
     const auto stored = [](const char* key) { return MainSettings().GetInt(kSection, key, kNotSet); };
     constexpr int kColumns = 87;  // a line of text with its margins and the scroll bar
     const int wide = QFontMetrics(MakeZivuriFont(FontKind::Ansi)).horizontalAdvance(QString(kColumns, 'x'));
-    resize(QSize(std::max(677, wide), 452).boundedTo(screen()->availableSize()));
+    const QSize room = screen()->availableSize() - QSize(0, 2 * fontMetrics().height());  // less the caption
+    resize(QSize(std::max(677, wide), 452).boundedTo(room));
     if (stored("dx") > 0 && stored("dy") > 0) {
       const QRect place(stored("x"), stored("y"), stored("dx"), stored("dy"));
       QGuiApplication::screenAt(place.center()) ? setGeometry(place) : resize(place.size());

@@ -105,8 +105,8 @@ void PrintPicture(QWidget* owner, const std::string& path, std::function<QImage(
       if (area.isEmpty()) return kNoRoomOnPaper;
       const QImage image = decode();
       if (image.isNull()) return LoadLangString(kDiskReadError);
-      const QSizeF size =
-          fit ? QSizeF(image.size()).scaled(area.size(), Qt::KeepAspectRatio) : QSizeF(image.size()) * scale;
+      const QSizeF largest = QSizeF(image.size()).scaled(area.size(), Qt::KeepAspectRatio);
+      const QSizeF size = fit ? largest : largest.boundedTo(QSizeF(image.size()) * scale);
       if (paper.NewPage(1)) paper.Painter().drawImage(QRectF(area.topLeft(), size), image);
       return {};
     };
