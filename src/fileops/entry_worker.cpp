@@ -28,7 +28,9 @@ void EntryWorker::WorkThrough(std::string_view folder, const std::vector<FileDat
     for (std::size_t i = 0; i < entries.size() && !Stops(result_); ++i) {
       notes_.Set(i, EntryStates::Running);
       const FileData& entry = entries[i];
-      NoteEnd(i, entry.IsParent() ? kSkipped : Take(entry, folders.Hold(AddBackslash(folder) + entry.Name)));
+      const HeldPath path = entry.IsParent() ? HeldPath() : folders.Hold(AddBackslash(folder) + entry.Name);
+      operation_.comments.Pin(path);
+      NoteEnd(i, entry.IsParent() ? kSkipped : Take(entry, path));
     }
     return operation_.moved.Settle(result_);
   };

@@ -49,13 +49,13 @@ IoError RenameToFreeName(std::string_view target) {
   return error;
 }
 
-OverwriteAnswer MoveTargetAside(OperationHost& host, std::string_view target) {
+OverwriteAnswer MoveTargetAside(OperationHost& host, std::string_view target, std::string_view reach) {
   using Buttons = buttons::SkipRetryAbort;
-  while (RenameToFreeName(target) != 0) {
+  while (RenameToFreeName(reach) != 0) {
     const int answer = AskUser(host, FormatText(file_text::kAccessDenied, ShortPath(target)),
                                LoadLangString(Buttons::kText), BeepKind::Warning);
     if (answer != Buttons::kRetry) return answer == Buttons::kSkip ? kSkip : kCancelAll;
-    if (!PathExists(target)) break;
+    if (!PathExists(reach)) break;
   }
   return kNewName;
 }
@@ -133,12 +133,13 @@ OverwriteAnswer AskOverwrite(OperationHost& host, std::string_view source, std::
     target = NextCopyName(target);
     return kNewName;
   }
-  if (flags & overwrite::kRenameTarget) return MoveTargetAside(host, target);
+  const std::string_view reach = options.targetReach.empty() ? target : options.targetReach;
+  if (flags & overwrite::kRenameTarget) return MoveTargetAside(host, target, reach);
   if (flags & overwrite::kSkipExisting) return kSkip;
 
   const bool versions = WantsVersions(source, target, flags, options);
   const FileFacts from = options.source ? *options.source : FactsOf(source, versions);
-  const FileFacts to = options.target ? *options.target : FactsOf(target, versions);
+  const FileFacts to = options.target ? *options.target : FactsOf(reach, versions);
   const int answer =
       flags & overwrite::kOlder ? kAllOlder : AskWhatToDo(host, source, target, from, to, options);
   switch (answer) {

@@ -32,6 +32,7 @@ struct FileFacts {
 struct OverwriteOptions {
   bool offerRename = true, offerAppend = false;
   std::optional<FileFacts> source = {}, target = {};
+  std::string_view targetReach = {};  // the way to the target through its open folder
 };
 OverwriteAnswer AskOverwrite(OperationHost& host, std::string_view source, std::string& target,
                              std::uint32_t& flags, const OverwriteOptions& options = {});

@@ -9,30 +9,31 @@ std::string_view PlaceOf(std::string_view path) {
   return DelBackslash(FolderOf(path));
 }
 
-// Whoever has planted it could have any file changed.
-bool IsLink(const FileComments& comments) {
-  Entry entry;
-  return StatItself(comments.File(), entry) == 0 && entry.link;
-}
-
 }  // namespace
 
 TravellingComments::Folder& TravellingComments::Of(std::string_view folder) {
   const auto [found, isNew] = folders_.try_emplace(std::string(folder), folder);
-  if (isNew) known_.Note(AddBackslash(folder));
+  if (isNew) known_.NoteIfNew(folder);
   return found->second;
+}
+
+void TravellingComments::Pin(const HeldPath& entry) {
+  if (!on_ || !entry.Folder() || !entry.Folder()->IsOpen() || folders_.contains(PlaceOf(entry.Path())))
+    return;
+  known_.NoteFolderOf(entry);
+  Of(PlaceOf(entry.Path()));
 }
 
 bool TravellingComments::TravelFrom(std::string_view path) {
   if (!on_ || !IsCommentFile(path)) return false;
   const FileComments& comments = Of(PlaceOf(path)).comments;
-  return comments.Understood() && !IsLink(comments) && NameOf(comments.File()) == NameOf(path);
+  return comments.Understood() && NameOf(comments.File()) == NameOf(path);
 }
 
 void TravellingComments::Copied(std::string_view source, std::string_view target) {
   if (!on_) return;
   const Folder& from = Of(PlaceOf(source));
-  if (!from.comments.Empty() && !IsLink(from.comments))
+  if (!from.comments.Empty())
     Of(PlaceOf(target)).comments.Copy(from.comments, NameOf(source), NameOf(target));
 }
 
@@ -68,8 +69,8 @@ bool TravellingComments::Save(std::string_view folder) {
   Folder& place = node.mapped();
   for (const auto& [name, target] : place.leaving)
     if (target.empty() || Save(target)) place.comments.Set(name, {});
-  if (!known_.Swapped(AddBackslash(folder)) && !IsLink(place.comments) && place.comments.Save() == 0)
-    return true;
+  const std::optional<HeldPath> file = known_.HoldUnlessSwapped(place.comments.File());
+  if (file && place.comments.SaveIn(FolderOf(file->Reach())) == 0) return true;
   failed_.emplace(folder);
   return false;
 }

@@ -15,6 +15,8 @@
 // Does nothing unless the user wants comments to travel.
 class TravellingComments {
  public:
+  // Before an entry is worked on: comments are written to the very folder that holds it, or not at all.
+  void Pin(const HeldPath& entry);
   // Whether this is a description file whose comments travel. One that cannot be read or understood, or is
   // a link, is a file like any other.
   bool TravelFrom(std::string_view path);
@@ -31,7 +33,8 @@ class TravellingComments {
 
  private:
   struct Folder {
-    explicit Folder(std::string_view path) : comments(path) {}
+    // Whoever has planted a link could have any file changed.
+    explicit Folder(std::string_view path) : comments(path, false) {}
     FileComments comments;
     std::vector<std::pair<std::string, std::string>> leaving;  // names, and the folders they went to
   };

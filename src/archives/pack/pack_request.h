@@ -1,11 +1,14 @@
 // One change of one archive, whoever makes it: a built-in writer, a plug-in or an outside program.
 #pragma once
 
+#include <memory>
 #include <optional>
 #include <string>
 #include <vector>
 
 #include "archives/archive_entry.h"
+
+class KnownFolders;
 
 namespace archives {
 
@@ -37,6 +40,7 @@ struct PackRequest {
   std::optional<FileData> replaces = {};
   // For each file to add its whole path in the archive. No old entry in other case stands in for one.
   std::vector<std::string> exactNames = {};
+  std::shared_ptr<const KnownFolders> seen = {};  // the folders of the files, from before the user was asked
 
   bool Adds() const { return action == PackAction::Add || action == PackAction::Move; }
 };

@@ -68,7 +68,11 @@ class SourceScan {
   enum class Ending { Complete, Again, Aborted };
 
   Ending Walk(std::vector<Source>& sources) {
-    for (TreeWalk walk(top_, {.stop = operation_.progress->StopToken()});
+    // In a folder that was swapped nothing is found.
+    const std::optional<HeldPath> top =
+        request_.seen ? request_.seen->HoldUnlessSwapped(top_) : HeldPath(top_);
+    for (TreeWalk walk(top.value_or(HeldPath(top_, std::make_shared<OpenFolder>())),
+                       {.stop = operation_.progress->StopToken()});
          const TreeStep* step = walk.Next();) {
       if (step->kind == TreeStep::FolderEnd) continue;
       if (step->kind == TreeStep::Folder && step->depth > 0 && !request_.recurse) {
@@ -87,7 +91,7 @@ class SourceScan {
   bool Take(const TreeStep& step, std::vector<Source>& sources) const {
     Source source{
         .path = step.path, .name = NameFor(step), .entry = step.entry, .foundIn = IdentityOf(step.in.get())};
-    if (step.entry.link && ReadLinkText(step.path, source.link, source.entry) != 0) return false;
+    if (step.entry.link && ReadLinkText(step.Held().Reach(), source.link, source.entry) != 0) return false;
     if (step.entry.link) source.entry.attr = attr::kArchive;
     sources.push_back(std::move(source));
     return true;

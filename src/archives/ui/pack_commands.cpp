@@ -125,17 +125,21 @@ bool RunSeparately(const PackRequest& all, const PackTarget& target, Operation& 
 }
 
 void PackLocalFiles(QWidget* window, Side side, PanelEntries taken, const PackQuestion& question) {
+  const FoldersSeen seen = LookAtFolders(taken);
   const std::optional<PackAnswer> answer = ShowPackDialog(window, question);
   if (!answer) return;
   if (answer->packer == 0) {
     const OperationKind kind = answer->move ? OperationKind::Move : OperationKind::Copy;
-    return StartCopyMove(window, {.kind = kind, .side = side, .target = answer->typed}, std::move(taken));
+    return StartCopyMove(window, {.kind = kind, .side = side, .target = answer->typed}, std::move(taken),
+                         seen);
   }
   Remember(kPathsKey, answer->withPaths);
   Remember(kRecurseKey, answer->recurse);
   if (!question.form.fixed) Remember(kPackerKey, answer->packer);
-  const auto work = [request = RequestOf(*answer, question, taken), answer = *answer](Operation& operation,
-                                                                                      EntryStates& states) {
+  const auto work = [asked = RequestOf(*answer, question, taken), answer = *answer, seen](
+                        Operation& operation, EntryStates& states) {
+    PackRequest request = asked;
+    request.seen = std::make_shared<KnownFolders>(seen.get());
     return answer.separate ? RunSeparately(request, answer.target, operation, states)
                            : Run(request, operation, states);
   };

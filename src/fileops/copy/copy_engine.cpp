@@ -41,13 +41,11 @@ EntryResult BringShortcut(Operation& operation, std::string_view source, Entry e
     // Two links that name each other lead nowhere.
     if (place.way != TargetPlace::New && LeadsThrough(source, target))
       return {TellOntoItself(operation), 0, target};
-    const bool isNew = place.way == TargetPlace::New;
-    const std::string made = isNew ? target : HiddenNameBeside(target);
-    IoError error = MakeLink(HostPath(source), made);
-    if (error == io::kFileExists && isNew) continue;
-    const auto replace = [&] { return Replace(made, target, true); };
-    if (!error && !isNew && (error = ChangeTarget(operation, target, place, replace))) (void)Remove(made);
-    if (error == io::kAlreadyExists && !isNew) continue;
+    HeldPath held;
+    if (Ending ending = HoldTarget(operation, target, held)) return {*ending, 0, target};
+    const IoError error = PutLink(operation, held, place,
+                                  [&](std::string_view path) { return MakeLink(HostPath(source), path); });
+    if (error == io::kFileExists || error == io::kAlreadyExists) continue;
     if (!error) return {kDone, 0, target};
     TellUser(operation.host, LoadLangString(file_text::kShortcutNotCreated));
     return {kRefused, error, target};
@@ -96,6 +94,8 @@ EntryResult Bring(Operation& operation, const HeldPath& held, std::string target
 
 EntryResult BringEntry(Operation& operation, const HeldPath& source, std::string_view target) {
   const std::size_t staying = operation.moved.Staying();
+  operation.targetFolders.NoteIfNew(FolderOf(target));
+  operation.comments.Pin(source);
   EntryResult brought = Bring(operation, source, std::string(target));
   if (operation.moved.spansEntries) return brought;
   brought.result = operation.moved.Settle(brought.result);

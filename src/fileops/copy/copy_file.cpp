@@ -69,14 +69,11 @@ CopyResult Arrived(Operation& operation, CopiedFile file) {
                                 static_cast<std::int64_t>(file.copy.size));
 }
 
-// For links of both kinds: `make` makes one under a free name.
-IoError PutLink(Operation& operation, const std::string& target, const TargetPlace& place,
-                const std::function<IoError(std::string_view path)>& make) {
-  if (place.way == TargetPlace::New) return make(target);
-  const std::string beside = HiddenNameBeside(target);
-  IoError error = make(beside);
-  const auto replace = [&] { return Replace(beside, target, true); };
-  if (!error && (error = ChangeTarget(operation, target, place, replace))) (void)Remove(beside, true);
+// Not through a link that has taken the place of the file.
+IoError OpenToAppend(File& file, const HeldPath& path) {
+  IoError error = io::kDenied;
+  if (path.Folder())
+    path.Folder()->WithEntry(path.Name(), [&](std::string_view it) { error = file.Open(it, Access::Both); });
   return error;
 }
 
@@ -117,6 +114,7 @@ class FileCopy {
   const HeldPath& held_;
   const std::string& source_;
   std::string target_;
+  HeldPath to_;                // the target, as last held
   std::optional<Entry> link_;  // the source itself, when it is one
   File from_;
   Entry entry_;  // of the source
@@ -147,6 +145,7 @@ CopyResult FileCopy::Copy() {
       if (place_.way == TargetPlace::Same) return kDone;
       settled_ = true;
     }
+    if (Ending ending = HoldTarget(operation_, target_, to_)) return *ending;
     if (LinkToTwin()) return Done(operation_.moved.TwinOf(entry_)->copy);
     if (Ending ending = CheckSpace()) return *ending;
     if (!settled_) continue;
@@ -176,10 +175,10 @@ IoError FileCopy::TryOpenSource() {
 // Two names of one file stay that when both are moved. Where it fails, the file is copied.
 bool FileCopy::LinkToTwin() {
   const CopiedFile* twin = link_ ? nullptr : operation_.moved.TwinOf(entry_);
-  if (!twin || place_.way == TargetPlace::Append || !operation_.StillThere(twin->target, twin->copy))
-    return false;
-  return PutLink(operation_, target_, place_,
-                 [&](std::string_view path) { return MakeHardLink(twin->target, path); }) == 0;
+  if (!twin || place_.way == TargetPlace::Append) return false;
+  const HeldPath first(twin->target);
+  const auto make = [&](std::string_view path) { return MakeHardLink(first.Reach(), path); };
+  return operation_.StillThere(first.Reach(), twin->copy) && PutLink(operation_, to_, place_, make) == 0;
 }
 
 // Asked only when the sum of all files did not fit.
@@ -196,9 +195,10 @@ Ending FileCopy::CheckSpace() {
   using Buttons = buttons::YesNoSkip;
   const int answer = AskUser(operation_.host, text, LoadLangString(Buttons::kText));
   if (answer != Buttons::kYes) return answer == Buttons::kSkip ? kSkipped : kCancelled;
+  if (Ending ending = HoldTarget(operation_, target_, to_)) return ending;
   if (!inPlace || GetDiskFree(FolderOf(target_)) >= entry_.size) return std::nullopt;
   if (SameFile(source_, target_)) return TellOntoItself(operation_);
-  error_ = ChangeTarget(operation_, target_, place_, [&] { return Remove(target_, true); });
+  error_ = ChangeTarget(operation_, to_, place_, [&] { return Remove(to_.Reach(), true); });
   if (!error_) {
     place_.way = TargetPlace::New;
     return std::nullopt;
@@ -214,8 +214,9 @@ Ending FileCopy::Write() {
 Ending FileCopy::WriteNew() {
   CopyStyle style = StyleOf(operation_, entry_.volume, source_);
   const std::string folder(FolderOf(target_));
+  const HeldPath begun = to_;  // outlasts a hidden name in its folder
   NewFile copy;
-  if ((error_ = copy.Create(folder, FirstMode(entry_, style)))) {
+  if ((error_ = copy.Create(FolderOf(begun.Reach()), FirstMode(entry_, style)))) {
     const std::string before = target_;
     Ending ending = AskUnwritable(operation_, target_, error_);
     settled_ = target_ == before;
@@ -232,7 +233,7 @@ Ending FileCopy::WriteNew() {
   }
 
   if (place_.way == TargetPlace::Replace && !place_.old.link && !style.access)
-    (void)CopyOwner(target_, copy.Path());
+    (void)CopyOwner(to_.Reach(), copy.Path());
   TakeAlong(source_, from_, entry_, style, copy);
   if ((error_ = copy.Finish(entry_.modified))) return ContentsFailed(error_, undo);
   if (Ending ending = PutInPlace(copy)) return ending;
@@ -259,11 +260,11 @@ Ending FileCopy::AgainAfterChange() {
 // The name is given only now. Whatever has appeared or changed under it meanwhile is asked about, never
 // replaced.
 Ending FileCopy::PutInPlace(NewFile& copy) {
-  const auto replace = [&] { return copy.Replace(target_); };
+  const auto replace = [&] { return copy.Replace(to_.Reach()); };
   for (;;) {
-    if (Ending ending = CheckTargetFolder(operation_, target_)) return ending;
-    error_ = place_.way == TargetPlace::Replace ? ChangeTarget(operation_, target_, place_, replace)
-                                                : copy.GiveName(target_);
+    if (Ending ending = HoldTarget(operation_, target_, to_)) return ending;
+    error_ = place_.way == TargetPlace::Replace ? ChangeTarget(operation_, to_, place_, replace)
+                                                : copy.GiveName(to_.Reach());
     if (!error_) return std::nullopt;
     if (!operation_.GoOn()) return kAborted;
     const std::string before = target_;
@@ -283,10 +284,10 @@ Ending FileCopy::PutInPlace(NewFile& copy) {
 }
 
 Ending FileCopy::Append() {
-  settled_ = operation_.StillThere(target_, place_.old);
+  settled_ = operation_.StillThere(to_.Reach(), place_.old);
   if (!settled_) return std::nullopt;
   File to;
-  if ((error_ = to.Open(target_, Access::Both))) {
+  if ((error_ = OpenToAppend(to, to_))) {
     const std::string before = target_;
     Ending ending = AskUnwritable(operation_, target_, error_);
     settled_ = target_ == before;
@@ -304,10 +305,10 @@ Ending FileCopy::Append() {
   Entry made;
   (void)to.Look(made);
   if ((error_ = to.Close())) {
-    if (to.Open(target_, Access::Both) == 0) undo();
+    if (OpenToAppend(to, to_) == 0) undo();
     return ContentsFailed(error_, [] {});
   }
-  (void)SetTime(target_, entry_.modified);
+  to_.Folder()->WithEntry(to_.Name(), [&](std::string_view file) { (void)SetTime(file, entry_.modified); });
   return Done(made);
 }
 
@@ -379,8 +380,8 @@ Ending FileCopy::ContentsFailed(IoError error, const Undo& undo) {
 
 CopyResult FileCopy::Done(const Entry& written) {
   (void)from_.Close();
-  return Arrived(operation_,
-                 {held_, link_.value_or(entry_), target_, IsMove() ? AsWritten(target_, written) : written});
+  return Arrived(operation_, {held_, link_.value_or(entry_), target_,
+                              IsMove() ? AsWritten(to_.Reach(), written) : written});
 }
 
 EntryResult CopyOneLink(Operation& operation, const HeldPath& source, const Entry& entry,
@@ -401,7 +402,9 @@ EntryResult CopyOneLink(Operation& operation, const HeldPath& source, const Entr
     if (Ending ending = SettleTarget(operation, source.Path(), entry, target, place, false))
       return {*ending, error, target};
     if (place.way == TargetPlace::Same) return {kDone, 0, target};
-    error = PutLink(operation, target, place, make);
+    HeldPath held;
+    if (Ending ending = HoldTarget(operation, target, held)) return {*ending, error, target};
+    error = PutLink(operation, held, place, make);
     if (!error) return {Arrived(operation, {source, link, target, copy}), 0, target};
     if (error == io::kFileExists || error == io::kAlreadyExists) continue;
     // A volume without links takes the contents; a folder's could be without end.
@@ -413,17 +416,29 @@ EntryResult CopyOneLink(Operation& operation, const HeldPath& source, const Entr
 
 }  // namespace
 
+IoError PutLink(Operation& operation, const HeldPath& target, const TargetPlace& place,
+                const std::function<IoError(std::string_view path)>& make) {
+  const std::string reach = target.Reach();
+  if (place.way == TargetPlace::New) return make(reach);
+  const std::string beside = HiddenNameBeside(reach);
+  IoError error = make(beside);
+  const auto replace = [&] { return Replace(beside, reach, true); };
+  if (!error && (error = ChangeTarget(operation, target, place, replace))) (void)Remove(beside, true);
+  return error;
+}
+
 EntryResult CopyOneFile(Operation& operation, const HeldPath& source, std::string_view target) {
   Entry entry;
   const bool found = Stat(source.Reach(), entry) == 0 && !IsNullTarget(target);
   if (found && entry.link) return CopyOneLink(operation, source, entry, std::string(target));
-  if (found && entry.size <= kSmallFile && MayCopySmallFile(operation, entry) && operation.GoOn() &&
-      !operation.targetFolders.Swapped(FolderOf(target))) {
+  if (found && entry.size <= kSmallFile && MayCopySmallFile(operation, entry) && operation.GoOn()) {
     SmallFile file{.source = source,
                    .target = std::string(target),
                    .mayExist = true,
                    .sourceGoes = operation.kind == OperationKind::Move};
-    CopySmallFile(file, StyleOf(operation, entry.volume, source.Path()));
+    HeldPath held;
+    if (Ending ending = HoldTarget(operation, target, held)) return {*ending, 0, file.target};
+    CopySmallFile(file, held, StyleOf(operation, entry.volume, source.Path()));
     if (file.done) return {TakeOverCopy(operation, file), 0, file.target};
   }
   return FileCopy(operation, source, target).Run();
@@ -441,11 +456,12 @@ bool IsNullTarget(std::string_view path) {
   return path.size() == 6 && path[1] == ':' && SameNoCase(path.substr(2), "\\nul");
 }
 
-void CopySmallFile(SmallFile& file, const CopyStyle& style) {
+void CopySmallFile(SmallFile& file, const HeldPath& target, const CopyStyle& style) {
   // Left uninitialised, so only the pages that are used take memory.
   thread_local const std::unique_ptr<char[]> buffer(new char[kSmallFile + 1]);
+  const std::string reach = target.Reach();
   Entry there;
-  if (file.mayExist && Stat(file.target, there) == 0) return;
+  if (file.mayExist && Stat(reach, there) == 0) return;
   File from;
   if (OpenListed(from, file.source, file.from) != 0) return;
   const Entry& entry = file.from;
@@ -458,11 +474,11 @@ void CopySmallFile(SmallFile& file, const CopyStyle& style) {
   if (file.sourceGoes && (from.Look(there) != 0 || !Unchanged(entry, there) || count != entry.size)) return;
 
   NewFile copy;
-  if (copy.Create(FolderOf(file.target), FirstMode(entry, style)) != 0) return;
+  if (copy.Create(FolderOf(reach), FirstMode(entry, style)) != 0) return;
   if (copy.Contents().Write(buffer.get(), count) != 0 || copy.Contents().Look(file.copy) != 0) return;
   TakeAlong(file.source.Path(), from, entry, style, copy);
-  if (copy.Finish(entry.modified) != 0 || copy.GiveName(file.target) != 0) return;
-  if (file.sourceGoes) file.copy = AsWritten(file.target, file.copy);
+  if (copy.Finish(entry.modified) != 0 || copy.GiveName(reach) != 0) return;
+  if (file.sourceGoes) file.copy = AsWritten(reach, file.copy);
   file.done = true;
 }
 

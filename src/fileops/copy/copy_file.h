@@ -2,14 +2,20 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <string>
 #include <string_view>
 
 #include "fileops/copy/copy_engine.h"
+#include "fileops/copy/file_questions.h"
 #include "platform/files/files.h"
 
 // The source of a move is left to Operation::moved.
 EntryResult CopyOneFile(Operation& operation, const HeldPath& source, std::string_view target);
+
+// For links of both kinds: `make` makes one under a free name.
+IoError PutLink(Operation& operation, const HeldPath& target, const TargetPlace& place,
+                const std::function<IoError(std::string_view path)>& make);
 
 // What a copy takes along beside its contents.
 struct CopyStyle {
@@ -32,7 +38,8 @@ struct SmallFile {
   bool done = false;
   Entry from = {}, copy = {};  // the source as it was copied, and its copy
 };
-void CopySmallFile(SmallFile& file, const CopyStyle& style);
+// `target` is that of the file, in the folder that was checked.
+void CopySmallFile(SmallFile& file, const HeldPath& target, const CopyStyle& style);
 bool MayCopySmallFile(const Operation& operation, const Entry& entry);
 // The copy is complete; what is left is to count it, and the source of a move.
 CopyResult TakeOverCopy(Operation& operation, const SmallFile& file);

@@ -33,12 +33,11 @@ CopyResult Cancelled(const Operation& operation) {
 
 // Answers "for all" do not count for the operation's `own` file.
 OverwriteAnswer AskAboutOld(Operation& operation, std::string_view source, bool own, std::string& target,
-                            bool offerAppend) {
+                            const OverwriteOptions& options) {
   const std::uint32_t general = own ? overwrite::kAll | overwrite::kOlder : 0;
   if (operation.flags & ~general & overwrite::kAll) return kOverwriteAll;
   std::uint32_t flags = operation.flags & ~general;
-  const OverwriteAnswer answer =
-      AskOverwrite(operation.host, source, target, flags, {.offerAppend = offerAppend});
+  const OverwriteAnswer answer = AskOverwrite(operation.host, source, target, flags, options);
   operation.flags |= flags;
   return answer;
 }
@@ -116,10 +115,13 @@ CopyResult AskFolderStays(Operation& operation, std::string_view path) {
   return answer == buttons::SkipCancel::kSkip ? kSkipped : kRefused;
 }
 
-Ending CheckTargetFolder(Operation& operation, std::string_view target) {
-  const std::string_view folder = FolderOf(target);
-  if (!operation.targetFolders.Swapped(folder)) return std::nullopt;
-  TellUser(operation.host, FormatText(file_text::kTargetSwapped, ShortPath(folder)));
+Ending HoldTarget(Operation& operation, std::string_view target, HeldPath& held) {
+  if (std::optional<HeldPath> found = operation.targetFolders.HoldUnlessSwapped(target)) {
+    held = std::move(*found);
+    operation.comments.Pin(held);
+    return std::nullopt;
+  }
+  TellUser(operation.host, FormatText(file_text::kTargetSwapped, ShortPath(FolderOf(target))));
   return kRefused;
 }
 
@@ -141,11 +143,13 @@ Ending SettleTarget(Operation& operation, std::string_view source, const Entry& 
                     TargetPlace& place, bool offerAppend) {
   for (;;) {
     place = {};
-    const bool exists = LookAtTarget(target, place.old);
-    if (Ending ending = CheckTargetFolder(operation, target); ending || !exists) return ending;
+    HeldPath held;
+    if (Ending ending = HoldTarget(operation, target, held)) return ending;
+    const std::string reach = held.Reach();
+    if (!LookAtTarget(reach, place.old)) return std::nullopt;
     const Entry& old = place.old;
     const bool isMove = operation.kind == OperationKind::Move;
-    if (SameEntry(source, target) || operation.views.SameEntry(source, target)) {
+    if (SameEntry(source, reach) || operation.views.SameEntry(source, target)) {
       if (isMove) {
         place.way = TargetPlace::Same;
         return std::nullopt;
@@ -154,7 +158,7 @@ Ending SettleTarget(Operation& operation, std::string_view source, const Entry& 
       target = NextCopyName(target);
       continue;
     }
-    const bool sameFile = SameFile(source, target);
+    const bool sameFile = SameFile(source, reach);
     // The file would be replaced by a link to itself.
     if (entry.link && !old.link && (sameFile || operation.views.SameEntry(BehindLinks(source), target)))
       return TellOntoItself(operation);
@@ -168,7 +172,8 @@ Ending SettleTarget(Operation& operation, std::string_view source, const Entry& 
     // The move of the first file ends before its copy is touched.
     if (const CopyResult settled = own ? operation.moved.Settle(kDone) : kDone; Stops(settled))
       return settled;
-    const OverwriteAnswer answer = AskAboutOld(operation, source, own, target, offerAppend && !old.link);
+    const OverwriteAnswer answer = AskAboutOld(
+        operation, source, own, target, {.offerAppend = offerAppend && !old.link, .targetReach = reach});
     if (answer == kSkip) return kSkipped;
     if (answer == kNewName) {
       operation.progress->Names(source, target);
@@ -187,9 +192,9 @@ Ending SettleTarget(Operation& operation, std::string_view source, const Entry& 
   }
 }
 
-IoError ChangeTarget(Operation& operation, std::string_view target, const TargetPlace& place,
+IoError ChangeTarget(Operation& operation, const HeldPath& target, const TargetPlace& place,
                      const std::function<IoError()>& deed, std::string_view sourceName) {
-  return operation.lock.With(NameOf(target), sourceName.empty() ? NameOf(target) : sourceName, [&] {
-    return operation.StillThere(target, place.old) ? deed() : io::kAlreadyExists;
+  return operation.lock.With(target.Name(), sourceName.empty() ? target.Name() : sourceName, [&] {
+    return operation.StillThere(target.Reach(), place.old) ? deed() : io::kAlreadyExists;
   });
 }

@@ -19,8 +19,9 @@ Ending AskUndeletable(Operation& operation, std::string text);
 int TextOfDeleteError(IoError error);
 // "The directory could not be deleted": kSkipped goes on without it.
 CopyResult AskFolderStays(Operation& operation, std::string_view path);
-// Ends the operation when the folder of `target` is no longer the one that it has been writing to.
-Ending CheckTargetFolder(Operation& operation, std::string_view target);
+// All that is done to a target goes through `held`, and a question needs a new one. Ends the operation when
+// the folder of `target` is no longer the one that it has been writing to.
+Ending HoldTarget(Operation& operation, std::string_view target, HeldPath& held);
 CopyResult TellOntoItself(Operation& operation);
 CopyResult TellIntoItself(Operation& operation, std::string_view source, std::string_view target);
 
@@ -35,5 +36,5 @@ Ending SettleTarget(Operation& operation, std::string_view source, const Entry& 
                     TargetPlace& place, bool offerAppend);
 // Runs what replaces or deletes the old target, unless something else stands there by now:
 // io::kAlreadyExists, and it must be settled anew. `sourceName` is that of an entry which the deed moves.
-IoError ChangeTarget(Operation& operation, std::string_view target, const TargetPlace& place,
+IoError ChangeTarget(Operation& operation, const HeldPath& target, const TargetPlace& place,
                      const std::function<IoError()>& deed, std::string_view sourceName = {});

@@ -15,7 +15,8 @@ MoveOutcome Ended(CopyResult ending, IoError error) {
           ending, error};
 }
 
-void NoteMoved(Operation& operation, std::string_view source, const Entry& entry, const std::string& target) {
+void NoteMoved(Operation& operation, std::string_view source, const Entry& entry, const HeldPath& moved) {
+  const std::string& target = moved.Path();
   operation.comments.Moved(source, target);
   if (entry.link) return operation.NoteWritten({}, target);  // its numbers are those of what it names
   if (entry.IsFolder()) {
@@ -25,7 +26,7 @@ void NoteMoved(Operation& operation, std::string_view source, const Entry& entry
   operation.NoteWritten({entry.volume, entry.inode}, target);
   // Attributes that cannot be stored are no reason to disturb anybody.
   if ((entry.attr & attr::kArchive) || !CurrentSettings()->setArchiveBitOnRename) return;
-  if (const HeldPath moved(target); moved.Folder())
+  if (moved.Folder())
     moved.Folder()->WithEntry(moved.Name(), [&](std::string_view file) {
       (void)SetAttributes(file, entry.OwnAttributes() | attr::kArchive);
     });
@@ -41,19 +42,20 @@ MoveOutcome MoveOneFile(Operation& operation, const HeldPath& source, const Entr
   TargetPlace place;
   Entry asked;  // the source when the user allowed it to replace the target
   const bool isFolder = entry.IsFolder() && !entry.link;
+  HeldPath held;
   const auto replace = [&] {
-    return operation.StillThere(reach, asked) ? Replace(reach, target, true) : io::kAlreadyExists;
+    return operation.StillThere(reach, asked) ? Replace(reach, held.Reach(), true) : io::kAlreadyExists;
   };
   for (;;) {
     if (!operation.GoOn()) return Ended(kAborted, 0);
     if (!source.InPlace()) return Ended(kSkipped, io::kNoPath);
-    if (Ending ending = CheckTargetFolder(operation, target)) return Ended(*ending, io::kNoPath);
+    if (Ending ending = HoldTarget(operation, target, held)) return Ended(*ending, io::kNoPath);
     const bool replaces = place.way == TargetPlace::Replace;
     const IoError error =
-        replaces ? ChangeTarget(operation, target, place, replace, source.Name()) : Rename(reach, target);
+        replaces ? ChangeTarget(operation, held, place, replace, source.Name()) : Rename(reach, held.Reach());
     switch (error) {
       case 0:
-        NoteMoved(operation, path, entry, target);
+        NoteMoved(operation, path, entry, held);
         return {};
       case io::kAlreadyExists: {
         // Two folders become one, entry by entry.

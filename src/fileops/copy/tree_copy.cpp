@@ -50,6 +50,7 @@ class TreeCopy {
   };
   struct Group {
     std::vector<SmallFile*> files;
+    std::shared_ptr<const OpenFolder> folder;  // of the targets, until they are written
     ThreadPool::Ticket job;
   };
   struct Waiting {
@@ -123,6 +124,7 @@ CopyResult TreeCopy::Run() {
 }
 
 void TreeCopy::Take(const TreeStep& step, TreeWalk& walk) {
+  operation_.comments.Pin(step.Held());
   switch (step.kind) {
     case TreeStep::Folder:
       return Enter(step, walk);
@@ -196,15 +198,17 @@ bool TreeCopy::MoveWhole(Level& level, const TreeStep& step, const OpenFolder& f
 // Nothing: it is there.
 Ending TreeCopy::MakeTarget(Level& level) {
   for (;;) {
-    if (Ending ending = CheckTargetFolder(operation_, level.target)) return ending;
-    const IoError error = MakeDir(level.target, (level.entry.mode & 0777) | kOwnerMayAll);
+    HeldPath held;
+    if (Ending ending = HoldTarget(operation_, level.target, held)) return ending;
+    const std::string reach = held.Reach();
+    const IoError error = MakeDir(reach, (level.entry.mode & 0777) | kOwnerMayAll);
     if (!error) {
-      if (Entry made; StatItself(level.target, made) == 0) {
+      if (Entry made; StatItself(reach, made) == 0) {
         level.made = made;
         if (NumbersLast(operation_.VolumeFacts(made.volume, level.target)))
           made_.insert({made.volume, made.inode});
       }
-      operation_.targetFolders.Note(level.target, false);
+      operation_.targetFolders.Note(held, false);
       NoteCreatedDir(level.target);
       if (!IsMove()) operation_.comments.Copied(level.source, level.target);
       return std::nullopt;
@@ -212,11 +216,11 @@ Ending TreeCopy::MakeTarget(Level& level) {
     Settle();  // earlier questions come first
     if (Stops(result_)) return result_;
     Entry old;
-    if (error == io::kAlreadyExists && Stat(level.target, old) == 0 && old.IsFolder()) {
+    if (error == io::kAlreadyExists && Stat(reach, old) == 0 && old.IsFolder()) {
       if (LeadsIntoSource(level.target, old)) return TellIntoItself(operation_, level.source, level.target);
-      operation_.targetFolders.Note(level.target);
+      operation_.targetFolders.Note(held, old.link);
       // The questions above may have been open for long.
-      return CheckTargetFolder(operation_, level.target);
+      return HoldTarget(operation_, level.target, held);
     }
     if (error != io::kDenied && error != io::kReadOnlyVolume) {
       TellUser(operation_.host, FormatText(file_text::kFolderNotCreated, ShortPath(level.target)));
@@ -240,7 +244,8 @@ bool TreeCopy::LeadsIntoSource(const std::string& target, const Entry& entry) {
 }
 
 void TreeCopy::Add(const TreeStep& step) {
-  if (levels_.empty()) return Failed(step);  // a link or file has taken the place of the folder
+  if (levels_.empty()) return Failed(step);        // a link or file has taken the place of the folder
+  if (IsHiddenNameInUse(step.entry.name)) return;  // another operation is just writing it
   const std::shared_ptr<Level>& level = levels_.back();
   if (operation_.comments.TravelFrom(step.path)) {
     level->commentFile = step.path;  // its entries travel with their files
@@ -255,6 +260,7 @@ void TreeCopy::Add(const TreeStep& step) {
   item.file.target = toNull_ ? target_ : AddBackslash(level->target) + step.entry.name;
   item.file.mayExist = !level->made;
   item.file.sourceGoes = IsMove();
+  if (group_ && FolderOf(group_->files[0]->target) != FolderOf(item.file.target)) SendAhead();
   waiting_.push_back(std::move(item));
   if (!toNull_ && !(IsMove() && sameVolume_) && MayCopySmallFile(operation_, step.entry)) {
     if (!group_) group_ = std::make_shared<Group>();
@@ -281,10 +287,15 @@ void TreeCopy::Failed(const TreeStep& step) {
 void TreeCopy::SendAhead() {
   if (!group_) return;
   const std::shared_ptr<Group> group = std::move(group_);
-  if (operation_.targetFolders.Swapped(FolderOf(group->files.front()->target))) group->files.clear();
+  const std::optional<HeldPath> first = operation_.targetFolders.HoldUnlessSwapped(group->files[0]->target);
+  if (first) {
+    group->folder = first->Folder();
+    operation_.comments.Pin(*first);
+  }
   group->job = pool_.Add([group = group.get(), style = style_, stop = operation_.progress->StopToken()] {
+    const std::shared_ptr<const OpenFolder> folder = std::move(group->folder);
     for (SmallFile* file : group->files)
-      if (!stop.stop_requested()) CopySmallFile(*file, style);
+      if (folder && !stop.stop_requested()) CopySmallFile(*file, {file->target, folder}, style);
   });
 }
 

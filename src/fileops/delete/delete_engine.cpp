@@ -29,7 +29,9 @@ Ending AskMissing(Operation& operation, std::string_view path) {
   }
 }
 
-void NoteGone(Operation& operation, std::string_view path) {
+void NoteGone(Operation& operation, const HeldPath& folder) {
+  const std::string& path = folder.Path();
+  operation.comments.Pin(folder);
   operation.comments.Forget(path);
   operation.comments.Deleted(path);
   NoteDeletedDir(path);
@@ -76,6 +78,7 @@ CopyResult DeleteFile(Operation& operation, const HeldPath& held, bool recycle, 
     }
     error = EraseFile(held.Reach(), recycle, true);
     if (!error) {
+      operation.comments.Pin(held);
       operation.comments.Deleted(path);
       return kDone;
     }
@@ -95,7 +98,7 @@ CopyResult Counted(Operation& operation, DeleteRules& rules, CopyResult result) 
 CopyResult TrashWhole(Operation& operation, const HeldPath& folder, DeleteRules& rules, int files) {
   if (!operation.GoOn()) return kAborted;
   if (!folder.InPlace() || Trash(folder.Reach()) != 0) return AskFolderStays(operation, folder.Path());
-  NoteGone(operation, folder.Path());
+  NoteGone(operation, folder);
   rules.done += files;
   ShowDone(operation, rules);
   return kDone;
@@ -217,7 +220,7 @@ CopyResult TreeDelete::Close(const Level& level, const TreeStep& step, const Ope
   }
   const IoError error = level.mounted ? io::kInUse : RemoveDir(held.Reach());
   if (error != 0 && error != io::kNotFound) return AskFolderStays(operation_, step.path);
-  NoteGone(operation_, step.path);
+  NoteGone(operation_, held);
   return kDone;
 }
 
@@ -247,7 +250,7 @@ bool Sweep(Operation& operation, const HeldPath& folder, DeleteRules& rules) {
     ShowDone(operation, rules);
   });
   if (Entry left; Stat(folder.Reach(), left) != io::kNotFound) return false;
-  NoteGone(operation, folder.Path());
+  NoteGone(operation, folder);
   return true;
 }
 
@@ -288,7 +291,7 @@ CopyResult DeleteFolder(Operation& operation, const HeldPath& path, DeleteRules&
   if (rules.recycle && TouchesTrash(path.Reach())) return AskIsTrash(operation, path.Path());
   const IoError error = path.InPlace() ? RemoveDir(path.Reach()) : io::kNoPath;
   if (!error) {
-    NoteGone(operation, path.Path());
+    NoteGone(operation, path);
     return kDone;
   }
   OpenFolder asked;

@@ -668,6 +668,56 @@ TEST_F(Attack, TwoFilesWithEqualNumbersAreTwo) {
   EXPECT_EQ(Contents("real\\u\\d\\a") + Contents("real\\v\\a"), "<missing>new");
 }
 
+TEST_F(Attack, NorAreTwoFoldersWithEqualNumbersOne) {
+  NEEDS(OtherVolume("real\\u") && OtherVolume("real\\v"));
+  Make("real\\u\\a", "new");
+  Make("real\\v\\a", "old");
+  NEEDS(Mount("view", "bindfs real"));
+  NEEDS(Status("view\\u").st_ino == Status("view\\v").st_ino);
+  Begin(kMove, overwrite::kAll);
+  EXPECT_EQ(Bring("view\\u\\a", "view\\v\\a"), kDone);
+  EXPECT_EQ(List("real"), "u v v/a");
+  EXPECT_EQ(Contents("real\\v\\a"), "new");
+}
+
+TEST_F(Attack, ALoopThatExchangesTheTargetNeverWins) {
+  Settings settings = *CurrentSettings();
+  settings.copyComments = 2 | 8;  // descript.ion, and comments travel
+  SetSettingsForTests(settings);
+  host.AnswerAlways(kFirstAnswer);
+  for (const char* name : {"foreign\\old", "to\\old"}) Make(name, name);
+  Make("foreign\\descript.ion", "old mine\n");
+  const std::string folder = HostAt("to"), link = HostAt("link");
+  fs::create_symlink(HostAt("foreign"), link);
+  KnownFolders known;
+  known.Note(At("to"));
+  std::jthread attacker([&](const std::stop_token& stop) {
+    while (!stop.stop_requested())
+      renameat2(AT_FDCWD, folder.c_str(), AT_FDCWD, link.c_str(), RENAME_EXCHANGE);
+  });
+  constexpr OperationKind kKinds[] = {OperationKind::Copy, kMove, OperationKind::Link};
+  for (int round = 0; round < 300; ++round) {
+    const std::string number = std::to_string(round);
+    for (const char* name : {"from\\old", "from\\new", "from\\sub\\a"}) Make(name);
+    Make("from\\descript.ion", "old planted\nnew planted\n");
+    Begin(kKinds[round % 3], round % 2 ? overwrite::kAll : overwrite::kRenameTarget).targetFolders = known;
+    (void)Bring("from\\old", "to\\old");
+    (void)Bring("from\\new", "to\\new" + number);
+    (void)Bring("from\\sub", "to\\sub" + number);
+    operation->Finish();
+  }
+  EXPECT_EQ(List("foreign"), "descript.ion old");
+  EXPECT_EQ(Contents("foreign\\old") + Contents("foreign\\descript.ion"), "foreign\\oldold mine\n");
+}
+
+TEST_F(Attack, WhatAnotherOperationIsWritingIsNotCopied) {
+  const std::string crashed = ".zv99999999-1";
+  for (const std::string& name : {std::string("a"), HiddenNameWith(7), crashed}) Make("from\\" + name);
+  Begin();
+  EXPECT_EQ(Bring("from", "to"), kDone);
+  EXPECT_EQ(List("to"), crashed + " a");
+}
+
 TEST_F(Attack, AFolderDoesNotGoIntoItselfThroughALinkToASecondView) {
   Make("real\\from\\sub\\deeper\\a");
   NEEDS(Mount("view", "bindfs real"));

@@ -20,9 +20,26 @@ bool KnownFolders::IsAt(const Place& place, const OpenFolder* folder) {
          !NumbersLast(volume);
 }
 
-void KnownFolders::Note(std::string_view folder, bool throughLink) {
+void KnownFolders::Note(const HeldPath& folder, bool throughLink) {
   OpenFolder open;
-  places_[AddBackslash(folder)] = open.Open(folder, throughLink) == 0 ? PlaceOf(&open) : Place();
+  places_[AddBackslash(folder.Path())] = open.Open(folder, throughLink) == 0 ? PlaceOf(&open) : Place();
+}
+
+void KnownFolders::NoteIfNew(std::string_view folder) {
+  const std::string path = AddBackslash(folder);
+  if (OpenFolder open; !places_.contains(path) && open.Open(path, true) == 0) places_[path] = PlaceOf(&open);
+}
+
+void KnownFolders::NoteFolderOf(const HeldPath& entry) {
+  places_[std::string(FolderOf(entry.Path()))] = PlaceOf(entry.Folder().get());
+}
+
+std::optional<HeldPath> KnownFolders::HoldUnlessSwapped(std::string_view path) const {
+  HeldPath held(path);
+  const auto known = places_.find(FolderOf(path));
+  if (known == places_.end()) return held;
+  if (!held.Folder()) return HeldPath(held.Path(), std::make_shared<OpenFolder>());
+  return IsAt(known->second, held.Folder().get()) ? std::optional(std::move(held)) : std::nullopt;
 }
 
 bool KnownFolders::Swapped(std::string_view folder) const {
@@ -31,11 +48,17 @@ bool KnownFolders::Swapped(std::string_view folder) const {
   return known != places_.end() && open.Open(folder, true) == 0 && !IsAt(known->second, &open);
 }
 
+KnownFolders KnownFolders::Around(const std::vector<std::string>& paths) const {
+  KnownFolders part;
+  for (const std::string& path : paths)
+    if (const auto known = places_.find(FolderOf(path)); known != places_.end()) part.places_.insert(*known);
+  return part;
+}
+
 void KnownFolders::NoteAround(std::string_view folder, const std::vector<FileData>& entries) {
   for (const FileData& entry : entries) {
     const std::string path = AddBackslash(folder) + entry.Name;
-    if (!entry.IsParent() && !places_.contains(FolderOf(path)))
-      places_.emplace(FolderOf(path), PlaceOf(HeldPath(path).Folder().get()));
+    if (!entry.IsParent() && !places_.contains(FolderOf(path))) NoteFolderOf(path);
   }
 }
 

@@ -4,6 +4,7 @@
 
 #include <cstdint>
 #include <map>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -15,9 +16,16 @@ struct FileData;
 class KnownFolders {
  public:
   // In place of what was known of that path. A folder that was just made is no link.
-  void Note(std::string_view folder, bool throughLink = true);
+  void Note(const HeldPath& folder, bool throughLink = true);
+  void NoteIfNew(std::string_view folder);   // and if it exists
+  void NoteFolderOf(const HeldPath& entry);  // the very one that is held
   // The path leads into another folder by now. False of one that is gone, or was never noted.
   bool Swapped(std::string_view folder) const;
+  // The same question for the folder of `path`, whose answer lasts: the folder is held open, and what is done
+  // through the result happens in it. Nothing is found in a known folder that is gone.
+  std::optional<HeldPath> HoldUnlessSwapped(std::string_view path) const;
+
+  KnownFolders Around(const std::vector<std::string>& paths) const;  // what is known of their folders
 
   // The folders in which the entries of a job lie, unless they are known.
   void NoteAround(std::string_view folder, const std::vector<FileData>& entries);

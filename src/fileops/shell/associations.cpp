@@ -129,7 +129,7 @@ AssociationOutcome SaveAssociation(const AssociateRequest& request, const std::s
                                    const AssociationChoice& choice) {
   const bool types = request.kind == AssociationKind::FileTypes,
              plugins = request.kind == AssociationKind::PackerPlugins;
-  if (extension.find('*') != extension.npos || extension == ".") return {};
+  if (extension.find('*') != extension.npos || (extension == "." && !types)) return {};
   if (NamesOtherKeys(extension)) return {.refusal = FormatText(text::kBadExtension, extension)};
   if (types && IsOfPrograms(extension)) return {.refusal = LoadLangString(text::kIsProgram)};
 
@@ -148,7 +148,9 @@ AssociationOutcome SaveAssociation(const AssociateRequest& request, const std::s
     if (types) error = choice.type.empty() ? SetProgram(extension, command) : SetType(extension, choice.type);
     value = BeforeDocument(command) + " ^" + extension;
   }
-  if (!error) error = FileOf(request.kind).Set(SectionOf(request.kind), Bare(extension), value);
+  // Files without an extension have a type, but no line.
+  if (!error && extension != ".")
+    error = FileOf(request.kind).Set(SectionOf(request.kind), Bare(extension), value);
   return {!error, error ? FormatText(text::kNotSaved, error) : ""};
 }
 

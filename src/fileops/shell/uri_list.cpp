@@ -2,7 +2,9 @@
 
 #include <algorithm>
 #include <optional>
+#include <set>
 
+#include "foundation/files/drives.h"
 #include "foundation/text/path_text.h"
 #include "platform/escapes.h"
 #include "platform/paths.h"
@@ -36,6 +38,15 @@ bool IsWebAddress(std::string_view uri) {
 }
 
 }  // namespace
+
+bool MayLieOnRemovable(const std::vector<std::string>& paths) {
+  constexpr std::size_t kMostFolders = 64;  // to ask more would hold up the drag
+  std::set<std::string_view> folders;
+  for (const std::string& path : paths) folders.insert(FolderOf(path));
+  return folders.size() > kMostFolders || std::ranges::any_of(folders, [](std::string_view folder) {
+           return GetPathDriveType(folder) == VolumeKind::Removable;
+         });
+}
 
 std::string WriteUriList(const std::vector<std::string>& paths) {
   std::string text;

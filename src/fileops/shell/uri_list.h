@@ -15,6 +15,10 @@ struct Carried {
   bool operator==(const Carried&) const = default;
 };
 
+// Other programs move without a key where they think that it is one volume. From a removable one that must
+// not happen, by whatever link or mount it is reached.
+bool MayLieOnRemovable(const std::vector<std::string>& paths);
+
 // text/uri-list. A URI is the percent-encoded bytes of a host path, whatever their encoding.
 std::string WriteUriList(const std::vector<std::string>& paths);
 Carried ReadUriList(std::string_view text);

@@ -31,13 +31,14 @@ struct CopyAnswer {
 };
 
 CopyAnswer AskTarget(QWidget* window, const CopyCommand& command, const TargetProposal& proposal) {
+  const bool link = command.kind == OperationKind::Link;
   TargetQuestion question{.caption = "Zarvane",
                           .prompt = proposal.prompt,
                           .target = proposal.target,
-                          .typeLabel = LoadLangString(file_text::kOnlyThisType),
+                          .typeLabel = link ? "" : LoadLangString(file_text::kOnlyThisType),
                           .copyFlags = static_cast<int>(GetOverwriteFlags()),
-                          .queue = command.kind != OperationKind::Link,
-                          .askPermissions = true};
+                          .queue = !link,
+                          .askPermissions = !link};
   CopyAnswer answer{.result = CopyTargetDialog(window, question), .target = question.target};
   answer.filter = question.fileType;
   answer.flags = static_cast<std::uint32_t>(std::max(*question.copyFlags, 0) & ~kFlagsUntouched);
@@ -108,6 +109,7 @@ void ShowResult(PanelJob& job, const tCopyMoveThread& worker, const BothRefreshe
 void Start(QWidget* window, const CopyCommand& command, PanelEntries taken, const CopyAnswer& answer,
            const CopyPlan& plan, std::optional<GivenTransfer> given = {}) {
   auto* job = new PanelJob(window, command.side, std::move(taken));
+  job->inBackground = CurrentSettings()->alwaysCopyInBackground;
   const auto refresh = std::make_shared<BothRefreshes>();
   const auto notes = std::make_shared<const EntryStates*>();
   const auto ended = [=, moved = command.kind == OperationKind::Move, target = plan.destination.folder,
@@ -172,14 +174,13 @@ void CopyMoveCommand(QWidget* window, const CopyCommand& command) {
   const FoldersSeen seen = LookAtFolders(*taken);
   const CopyAnswer answer = Ask(window, command, *taken);
   if (answer.result == kQueue) {
-    queueCopies(command.kind, *taken, ExpandTargetPath(answer.target, *taken), answer.flags);
+    queueCopies(command.kind, *taken, seen, ExpandTargetPath(answer.target, *taken), answer.flags);
     return Panel(command.side).SetAll(false);
   }
   if (answer.result == kOk) PlanAndStart(window, command, std::move(*taken), seen, answer);
 }
 
-void StartCopyMove(QWidget* window, const CopyCommand& command, PanelEntries taken) {
-  const FoldersSeen seen = LookAtFolders(taken);
+void StartCopyMove(QWidget* window, const CopyCommand& command, PanelEntries taken, const FoldersSeen& seen) {
   PlanAndStart(window, command, std::move(taken), seen,
                {.target = command.target, .flags = GetOverwriteFlags()});
 }

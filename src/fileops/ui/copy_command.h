@@ -8,6 +8,7 @@
 
 #include "fileops/operation.h"
 #include "fileops/panel_entries.h"
+#include "fileops/ui/command_steps.h"
 #include "panels/model/side.h"
 
 class QWidget;
@@ -21,7 +22,7 @@ struct CopyCommand {
 };
 void CopyMoveCommand(QWidget* window, const CopyCommand& command);
 // For whoever has asked already: `command.target` is what the user typed.
-void StartCopyMove(QWidget* window, const CopyCommand& command, PanelEntries taken);
+void StartCopyMove(QWidget* window, const CopyCommand& command, PanelEntries taken, const FoldersSeen& seen);
 
 // The same without any question: `command.target` is a folder, taken as it stands.
 struct GivenTransfer {
@@ -34,6 +35,6 @@ void StartTransfer(QWidget* window, const CopyCommand& command, PanelEntries tak
 
 // What the copy dialog's "Queue" button calls. `target` is as ExpandTargetPath gives it, `flags` are the bits
 // of overwrite::. Set once at start.
-using CopyQueue = std::function<void(OperationKind kind, const PanelEntries& entries,
+using CopyQueue = std::function<void(OperationKind kind, const PanelEntries& entries, const FoldersSeen& seen,
                                      const std::string& target, std::uint32_t flags)>;
 void SetCopyQueue(CopyQueue queue);

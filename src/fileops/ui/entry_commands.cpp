@@ -17,6 +17,7 @@
 #include "foundation/ui/message_box.h"
 #include "panels/model/shell_place.h"
 #include "panels/place_provider.h"
+#include "panels/result_list.h"
 #include "platform/files/folders.h"
 
 // New folders
@@ -125,8 +126,8 @@ struct Clusters {
   std::int64_t source = 0, target = 0;
 };
 
-void CountArchive(const PanelEntries& taken, const Location& place, std::int64_t cluster,
-                  const std::stop_token& stop, TreeSum& sum) {
+void CountByProvider(const PanelEntries& taken, const Location& place, std::int64_t cluster,
+                     const std::stop_token& stop, TreeSum& sum) {
   const auto provider = ProviderOf(place.Kind());
   for (const FileData& entry : taken.entries) {
     if (stop.stop_requested()) return;
@@ -139,21 +140,21 @@ void CountArchive(const PanelEntries& taken, const Location& place, std::int64_t
   }
 }
 
-std::string SpaceText(const PanelEntries& taken, const Location& place, const ShownFolder& other,
-                      const std::stop_token& stop) {
-  const bool archive = place.IsArchive();
+std::string SpaceText(const PanelEntries& taken, const Location& place, bool local, bool tree,
+                      const ShownFolder& other, const std::stop_token& stop) {
   const auto clusterOf = [](const std::string& folder) {
     return folder.empty() ? std::int64_t{0} : std::max<std::int64_t>(GetClusterSize(folder), 0);
   };
   const std::string source(FolderOf(taken.PathOf(0)));
-  const Clusters clusters{.source = archive ? 0 : clusterOf(source), .target = clusterOf(other.path)};
+  const Clusters clusters{.source = local ? clusterOf(source) : 0, .target = clusterOf(other.path)};
   TreeSum sum;
-  if (archive) {
-    CountArchive(taken, place, clusters.target, stop, sum);
+  if (!local) {
+    CountByProvider(taken, place, clusters.target, stop, sum);
   } else {
     const CountOptions options{
-        .sourceCluster = clusters.source, .targetCluster = clusters.target, .stop = stop};
+        .sourceCluster = clusters.source, .targetCluster = clusters.target, .oneLevel = tree, .stop = stop};
     CountEntries(taken.folder, taken.entries, options, sum);
+    if (tree && sum.folders == 1) sum.folders = 0;  // the text then speaks of files only
   }
   std::string text =
       FormatOccupiedSpaceText(sum, clusters.source, clusters.target) + "\r\n" + DriveSpaceText(source);
@@ -182,8 +183,11 @@ void CalculateSpaceCommand(QWidget* window, Side side, bool cursorOnly) {
   if (!taken || taken->entries.empty()) taken = TakeEntriesOrTell(window, side);
   if (!taken) return;
   const Location place = Panel(side).location;
+  const bool local = ListsLocalFiles(Panel(side)) || place.Kind() == PlaceKind::Shell,
+             tree = ShownIn(side).tree;
   const ShownFolder other = ShownIn(Other(side));
-  const std::string text = Await(
-      window, [&](Progress& progress) { return SpaceText(*taken, place, other, progress.StopToken()); });
+  const std::string text = Await(window, [&](Progress& progress) {
+    return SpaceText(*taken, place, local, tree, other, progress.StopToken());
+  });
   Box(window, text, "Zarvane", BoxButtons::Ok, BoxIcon::Information);
 }

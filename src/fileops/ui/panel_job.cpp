@@ -1,7 +1,6 @@
 #include "fileops/ui/panel_job.h"
 
 #include "fileops/ui/command_steps.h"
-#include "foundation/settings.h"
 #include "foundation/work/event_sound.h"
 
 PanelJob::PanelJob(QWidget* window, Side panelSide, PanelEntries entries)
@@ -19,7 +18,7 @@ PanelJob::PanelJob(QWidget* window, Side panelSide, PanelEntries entries)
 void PanelJob::Run(std::shared_ptr<JobWorker> worker, ProgressLayout layout, std::function<void()> finish) {
   worker_ = std::move(worker);
   finish_ = std::move(finish);
-  if (CurrentSettings()->alwaysCopyInBackground) {
+  if (inBackground) {
     OpenTransferWindow(progress);
     if (!taken.rows.empty()) Panel(side).SetAll(false);
     worker_->Resume();

@@ -22,6 +22,7 @@ class PanelJob : public QObject {
   const std::shared_ptr<GuiHost> host;
   const PanelEntries taken;
   const Side side;
+  bool inBackground = false;  // from its start
 
   // For the `ended` of the worker's job, on the worker's thread: `sound` is the event that it deserves.
   void Ended(bool background, const char* sound);

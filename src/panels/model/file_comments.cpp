@@ -6,6 +6,7 @@
 #include "foundation/settings.h"
 #include "foundation/text/charset.h"
 #include "foundation/text/path_text.h"
+#include "platform/files/replacing.h"
 #include "platform/paths.h"
 #include "platform/unicode.h"
 
@@ -118,12 +119,13 @@ bool IsCommentFile(std::string_view path) {
          SameNoCase(NameOf(path), FileNameOf(ConfiguredKind(CurrentSettings()->copyComments)));
 }
 
-FileComments::FileComments(std::string_view folder) : folder_(AddBackslash(folder)) {
-  (void)Load();
+FileComments::FileComments(std::string_view folder, bool throughLink)
+    : folder_(AddBackslash(folder)), throughLink_(throughLink) {
+  (void)Load(folder_);
 }
 
-// The file of the configured kind, else of the other one, each also in capitals.
-void FileComments::FindFile() {
+// The file of the configured kind, else of the other one, each also in capitals. Gives its name.
+std::string FileComments::FindFile(std::string_view reach) {
   const Kind configured = ConfiguredKind(CurrentSettings()->copyComments);
   const Kind other = configured == Kind::FilesBbs ? Kind::DescriptIon : Kind::FilesBbs;
   Entry entry;
@@ -131,21 +133,21 @@ void FileComments::FindFile() {
     const std::string name(FileNameOf(kind));
     for (const std::string& spelled : {name, Upper(name)}) {
       kind_ = kind;
-      file_ = folder_ + spelled;
-      if (Stat(file_, entry) == 0 && !entry.IsFolder()) return;
+      if (Stat(std::string(reach) + spelled, entry) == 0 && !entry.IsFolder()) return spelled;
     }
   }
   kind_ = configured;
-  file_ = folder_ + std::string(FileNameOf(configured));
+  return std::string(FileNameOf(configured));
 }
 
-IoError FileComments::Load() {
-  FindFile();
+IoError FileComments::Load(std::string_view reach) {
+  const std::string name = FindFile(reach), file = std::string(reach) + name;
+  file_ = folder_ + name;
   Entry now;
-  IoError error = Stat(file_, now);
+  IoError error = throughLink_ ? Stat(file, now) : StatItself(file, now);
   if (!error && Unchanged(now, read_)) return 0;
   std::string bytes;
-  if (!error) error = ReadContents(file_, bytes);
+  if (!error) error = throughLink_ ? ReadContents(file, bytes) : ReadContentsItself(file, bytes);
   if (error == io::kNotFound || error == io::kNoPath) error = 0;
   if (!error && !IsNarrowText(bytes)) {
     error = io::kBadFormat;
@@ -332,20 +334,22 @@ std::string FileComments::WithChanges() const {
   return lossy || (!utf8_ && !ascii && IsUtf8(text)) ? WithChanges(true, lossy) : text;
 }
 
-IoError FileComments::Save() {
+IoError FileComments::SaveIn(std::string_view reach) {
   if (changes_.empty()) return 0;
   FileLock lock;
   if (IoError error = lock.Take(folder_ + "descript.ion", FileLock::Kind::Exclusive, kLockWait)) return error;
-  if (IoError error = Load()) return error;
+  if (IoError error = Load(reach)) return error;
   const std::string text = WithChanges();
-  const bool isNew = !read_.inode;
   if (text != bytes_) {
     const bool empty =
         text.find_first_not_of(kLineEnds, text.starts_with(kBom) ? kBom.size() : 0) == text.npos;
-    if (IoError error = empty ? Remove(file_) : ReplaceContents(file_, text)) return error;
-    // Not every volume keeps such attributes.
-    if (isNew) (void)SetAttributes(file_, kind_ == Kind::DescriptIon ? attr::kHidden : attr::kArchive);
+    const std::string file = std::string(reach) + std::string(NameOf(file_));
+    const std::uint8_t attributes = kind_ == Kind::DescriptIon ? attr::kHidden : attr::kArchive;
+    if (IoError error =
+            empty ? Remove(file)
+                  : ReplaceContentsItself(throughLink_ ? BehindLinks(file) : file, text, attributes))
+      return error;
   }
   changes_.clear();
-  return Load();
+  return Load(reach);
 }

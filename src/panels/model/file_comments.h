@@ -18,8 +18,8 @@ class FileComments {
   enum class Kind { FilesBbs = 1, DescriptIon = 2 };
 
   // A file that is missing or cannot be read holds no comments. Until there is one it is of the kind that the
-  // user's settings name.
-  explicit FileComments(std::string_view folder);
+  // user's settings name. Without `throughLink` a link in its place is not understood.
+  explicit FileComments(std::string_view folder, bool throughLink = true);
 
   const std::string& File() const { return file_; }  // the full path of the description file
   Kind FileKind() const { return kind_; }
@@ -41,7 +41,8 @@ class FileComments {
   void Copy(const FileComments& from, std::string_view name, std::string_view newName);
   // Puts the changes into the file as it is now, whoever else wrote to it meanwhile. The old file stays whole
   // when that fails; a file without comments is deleted.
-  [[nodiscard]] IoError Save();
+  [[nodiscard]] IoError Save() { return SaveIn(folder_); }
+  [[nodiscard]] IoError SaveIn(std::string_view reach);  // another path to the folder, with a final delimiter
 
  private:
   // An entry of the file with its line ends, as positions in its bytes. Lines that are none have no name.
@@ -56,8 +57,8 @@ class FileComments {
     std::size_t order = 0;
   };
 
-  void FindFile();
-  IoError Load();
+  std::string FindFile(std::string_view reach);
+  IoError Load(std::string_view reach);
   void Parse();
   Row ParseRow(std::size_t begin) const;
   std::string Decoded(std::string_view bytes) const;
@@ -72,7 +73,7 @@ class FileComments {
 
   std::string folder_, file_;
   Kind kind_ = Kind::DescriptIon;
-  bool understood_ = true, oem_ = false, utf8_ = false;
+  bool throughLink_, understood_ = true, oem_ = false, utf8_ = false;
   Entry read_;  // the file as it was when it was read
   std::string bytes_;
   std::vector<Row> rows_;

@@ -67,7 +67,12 @@ IoError ChangeOwner(const std::string& host, const RightsChange& change) {
   if (errno != EPERM) return ErrorFromErrno(errno, host.c_str());
   const std::string accounts = (change.owner ? "+" + std::to_string(*change.owner) : "") +
                                (change.group ? ":+" + std::to_string(*change.group) : "");
-  return StartElevated(Tool("chown", {"-h", "--", accounts, RealPath(host)})).Done() ? 0 : io::kDenied;
+  // The very file that is held: its path can lead elsewhere by the time the password is typed.
+  constexpr std::string_view kSelf = "/proc/self";
+  const std::string file =
+      host.starts_with(kSelf) ? "/proc/" + std::to_string(getpid()) + host.substr(kSelf.size()) : host;
+  const ToolResult result = StartElevated(Tool("chown", {"--", accounts, file}));
+  return result.Done() ? 0 : result.error == io::kNotFound ? io::kNoProgram : io::kDenied;
 }
 
 IoError ChangeBits(std::string_view path, const std::string& host, const RightsChange& change) {

@@ -42,5 +42,6 @@ struct RightsChange {
   std::set<Account> removed = {};
 };
 // A change of owner that is refused is tried with the rights of the administrator: this may wait for the
-// user. io::kNotFound when the path no longer leads to the file whose rights were `shown`.
+// user, and is io::kNoProgram without pkexec. io::kNotFound when the path no longer leads to the file whose
+// rights were `shown`.
 [[nodiscard]] IoError ChangeRights(std::string_view path, const Rights& shown, const RightsChange& change);

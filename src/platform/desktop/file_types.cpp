@@ -13,6 +13,7 @@
 #include <set>
 #include <sstream>
 #include <unordered_map>
+#include <utility>
 
 #include "platform/ascii.h"
 #include "platform/host_path.h"
@@ -295,13 +296,27 @@ Strings::iterator ScriptAmong(Strings& words) {
   return words.end();
 }
 
-// In sh -c "show %f" a file's name would be run as commands. It becomes a parameter of the script.
+// Whether the document is all that the text holds, or the value of an option, or part of a longer name. Amid
+// anything else it may be part of a program ("open('%f')"), which the name of a file could change.
+bool HoldsDocumentSafely(std::string_view text) {
+  const std::size_t place = text.find(kDocument);
+  if (place == text.npos) return true;
+  const auto isPlain = [](std::string_view part) {
+    return std::ranges::all_of(part, [](unsigned char c) {
+      return isalnum(c) || std::string_view("-_./:=").find(c) != std::string_view::npos;
+    });
+  };
+  return isPlain(text.substr(0, place)) && isPlain(text.substr(place + 1));
+}
+
+// In sh -c "show %f" a file's name would be run as commands. It becomes a parameter of the script, unless it
+// stands amid quoted text there: that may be a script again.
 void TakeDocumentOutOfScript(Strings& words) {
   const auto script = ScriptAmong(words);
   if (script == words.end() || script->find(kDocument) == script->npos) return;
   const std::ptrdiff_t following = words.end() - script - 1;  // the first of them is $0
   const std::string parameter = "${" + std::to_string(std::max<std::ptrdiff_t>(following, 1)) + "}";
-  std::string text;
+  std::string text, quoted;
   char quote = 0;
   bool escaped = false;
   for (const char c : *script) {
@@ -309,7 +324,12 @@ void TakeDocumentOutOfScript(Strings& words) {
       text += quote == '"' ? parameter : quote ? "'\"" + parameter + "\"'" : '"' + parameter + '"';
     else
       text += c;
-    if (!escaped && (quote ? c == quote : c == '"' || c == '\'')) quote = quote ? 0 : c;
+    if (!escaped && (quote ? c == quote : c == '"' || c == '\'')) {
+      if (!HoldsDocumentSafely(std::exchange(quoted, {}))) return;
+      quote = quote ? 0 : c;
+    } else if (quote) {
+      quoted += c;
+    }
     escaped = !escaped && c == '\\' && quote != '\'';
   }
   *script = text;
@@ -317,12 +337,13 @@ void TakeDocumentOutOfScript(Strings& words) {
   words.emplace_back(1, kDocument);
 }
 
-// The words of a command: blanks separate, double quotes hold together, %-codes stand for the document and
+// The words of a command: blanks separate, quotes hold together, %-codes stand for the document and
 // for facts of the application.
 Strings WordsOf(const Application& application) {
   Strings words;
   std::string word;
-  bool quoted = false, any = false, document = false;
+  char quote = 0;
+  bool any = false, document = false;
   const std::string& text = application.command;
   const auto finish = [&] {
     if (any) words.push_back(word);
@@ -331,13 +352,13 @@ Strings WordsOf(const Application& application) {
   };
   for (std::size_t i = 0; i < text.size(); ++i) {
     const char c = text[i], next = i + 1 < text.size() ? text[i + 1] : '\0';
-    if (c == '"') {
-      quoted = !quoted;
+    if (quote ? c == quote : c == '"' || c == '\'') {
+      quote = quote ? 0 : c;
       any = true;
-    } else if (quoted && c == '\\' && next) {
+    } else if (quote == '"' && c == '\\' && next) {
       word += next;
       ++i;
-    } else if (!quoted && (c == ' ' || c == '\t')) {
+    } else if (!quote && (c == ' ' || c == '\t')) {
       finish();
     } else if (c != '%' || !next) {
       word += c;
@@ -360,8 +381,10 @@ Strings WordsOf(const Application& application) {
   return words;
 }
 
+// Desktop entries must not have field codes inside quoted arguments. One that has is passed over.
 bool IsInstalled(const Application& application) {
   const Strings words = WordsOf(application);
+  if (!std::ranges::all_of(words, HoldsDocumentSafely)) return false;
   if (words.size() < 2 && words[0][0] == kDocument) return false;
   return words[0].starts_with('/') ? access(words[0].c_str(), X_OK) == 0 : !FindProgram(words[0]).empty();
 }

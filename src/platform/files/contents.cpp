@@ -24,6 +24,11 @@ std::string RandomName() {
   return name;
 }
 
+IoError OpenItself(File& file, std::string_view path, Entry& entry) {
+  if (IoError error = StatItself(path, entry)) return error;
+  return entry.IsPlainFile() ? file.OpenListed(path, entry) : io::kDenied;
+}
+
 }  // namespace
 
 TempFile::TempFile(TempFile&& other) noexcept
@@ -73,6 +78,31 @@ IoError ReadContents(std::string_view path, std::string& bytes) {
     if (done < block) return 0;
     block = 65536;
   } while (true);
+}
+
+IoError ReadContentsItself(std::string_view path, std::string& bytes) {
+  File file;
+  Entry entry;
+  const IoError error = OpenItself(file, path, entry);
+  return error ? error : ReadContents(file.Reach(path), bytes);
+}
+
+IoError ReplaceContentsItself(std::string_view path, std::string_view bytes, std::uint8_t attributesIfNew) {
+  File file;
+  Entry old;
+  const IoError missing = OpenItself(file, path, old);
+  if (missing && missing != io::kNotFound) return missing;
+  if (!missing && (old.attr & attr::kReadOnly)) return io::kDenied;
+
+  NewFile fresh;
+  if (IoError error = fresh.Create(path.substr(0, path.rfind('\\') + 1), missing ? 0666 : 0600)) return error;
+  if (IoError error = fresh.Contents().Write(bytes.data(), bytes.size())) return error;
+  if (missing)
+    (void)SetAttributes(fresh.Path(), attributesIfNew);  // not every volume keeps them
+  else
+    TakeOverProperties(file.Reach(path), old, fresh);
+  if (IoError error = FlushForReplacing(fresh)) return error;
+  return fresh.Replace(path);
 }
 
 IoError ReplaceContents(std::string_view path, std::string_view bytes, std::uint32_t modeIfNew) {

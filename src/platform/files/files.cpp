@@ -12,6 +12,7 @@
 #include <cstdio>
 
 #include "platform/files/host_entry.h"
+#include "platform/files/moving.h"
 #include "platform/host_path.h"
 #include "platform/paths.h"
 #include "platform/unicode.h"
@@ -42,6 +43,18 @@ bool ListsBoth(const std::string& folder, std::string_view a, std::string_view b
 
 bool IsSameFile(const std::string& a, const std::string& b);
 
+// Of two folders with equal numbers. A view of several volumes (FUSE, network) shows them all as one device,
+// each with inode numbers of its own.
+bool AreTwoFolders(const std::string& a, const std::string& b) {
+  if (a == b) return false;
+  const std::string one = ProgramPath(RealPath(a)), other = ProgramPath(RealPath(b));
+  Volume volume;
+  if (one == other || VolumeOf(one, volume) != 0 || ShowsOwnFilesOnly(volume)) return false;
+  if (const FolderMark mark(one); !mark.Name().empty()) return !mark.ShowsIn(other);
+  const FolderMark mark(other);
+  return !mark.Name().empty() && !mark.ShowsIn(one);
+}
+
 // Whether both paths name one entry of one folder: two names of one file (hard links) are two entries, one
 // name in two spellings (a volume that ignores case) is one. FUSE gives each spelling an inode number of its
 // own, so the listing decides.
@@ -51,7 +64,7 @@ bool IsSameEntry(const std::string& a, const std::string& b) {
     return false;
   const bool sameNode = SameNode(first, second);
   if (!sameNode && FoldCase(LastName(a)) != FoldCase(LastName(b))) return false;
-  if (!IsSameFile(ParentOf(a), ParentOf(b))) return false;
+  if (!IsSameFile(ParentOf(a), ParentOf(b)) || AreTwoFolders(ParentOf(a), ParentOf(b))) return false;
   if (LastName(a) == LastName(b) || (sameNode && (S_ISDIR(first.st_mode) || first.st_nlink == 1)))
     return true;
   return !ListsBoth(ParentOf(a), LastName(a), LastName(b));

@@ -70,13 +70,13 @@ bool OnSameMount(std::string_view a, std::string_view b) {
 
 FolderMark::FolderMark(std::string_view folder) {
   std::random_device chance;
-  const std::string name = ".zv" + std::to_string(chance()) + "-" + std::to_string(chance());
+  const std::string name = HiddenNameWith(std::uniform_int_distribution<std::uint64_t>()(chance));
   path_ = std::string(folder) + "\\" + name;
-  if (File().Open(path_, Access::Write, How::CreateNew, 0600) == 0) name_ = name;
+  if (File().Open(path_.Reach(), Access::Write, How::CreateNew, 0600) == 0) name_ = name;
 }
 
 FolderMark::~FolderMark() {
-  if (!name_.empty()) (void)Remove(path_, true);
+  if (!name_.empty()) (void)Remove(path_.Reach(), true);
 }
 
 bool FolderMark::ShowsIn(std::string_view folder) const {

@@ -8,6 +8,7 @@
 
 #include "platform/drives/volumes.h"
 #include "platform/files/files.h"
+#include "platform/files/open_folder.h"
 
 // Whether the volume shows no files but its own. Others (FUSE, network, overlay) may show a folder that has a
 // second path, with other device and inode numbers.
@@ -20,6 +21,11 @@ inline bool NumbersLast(const Volume& volume) {
 // False also when the system does not tell.
 bool OnSameMount(std::string_view a, std::string_view b);
 
+// The name of a file that this process keeps for a while beside the user's.
+std::string HiddenNameWith(std::uint64_t number);
+// Whether it is such a name of an instance that still runs. What a crash has left is a file like any other.
+bool IsHiddenNameInUse(std::string_view name);
+
 // An empty hidden file with a name that no other file has. Wherever it shows, that is its folder.
 class FolderMark {
  public:
@@ -30,7 +36,8 @@ class FolderMark {
   bool ShowsIn(std::string_view folder) const;
 
  private:
-  std::string name_, path_;
+  std::string name_;
+  HeldPath path_;
 };
 
 // Files and folders that were written to one volume, and may not be on its medium yet.

@@ -4,27 +4,54 @@
 
 #include <atomic>
 #include <cerrno>
+#include <charconv>
 #include <utility>
 
 #include "platform/files/files.h"
+#include "platform/files/moving.h"
 #include "platform/host_path.h"
 #include "platform/paths.h"
 
 namespace {
 
+constexpr std::string_view kHiddenStart = ".zv";
+
+// A path that goes through an open folder, as the calls "at" take it: the way through /proc costs as much as
+// a small file.
+struct AtFolder {
+  explicit AtFolder(const std::string& host) : name(host.c_str()) {
+    constexpr std::string_view kHandles = "/proc/self/fd/";
+    if (!host.starts_with(kHandles)) return;
+    int fd = -1;
+    const char* end = std::from_chars(name + kHandles.size(), name + host.size(), fd).ptr;
+    if (fd < 0 || (*end && *end != '/')) return;
+    folder = fd;
+    name = *end ? end + 1 : ".";
+  }
+  int folder = AT_FDCWD;
+  const char* name;
+};
+
 int NameHandle(int fd, const std::string& host) {
+  const AtFolder at(host);
   // The short way is open to some users and newer systems only.
   static std::atomic<bool> direct = true;
-  if (direct && linkat(fd, "", AT_FDCWD, host.c_str(), AT_EMPTY_PATH) == 0) return 0;
+  if (direct && linkat(fd, "", at.folder, at.name, AT_EMPTY_PATH) == 0) return 0;
   if (direct && errno != ENOENT && errno != EPERM) return -1;
-  if (linkat(AT_FDCWD, HostOfHandle(fd).c_str(), AT_FDCWD, host.c_str(), AT_SYMLINK_FOLLOW) != 0) return -1;
+  if (linkat(AT_FDCWD, HostOfHandle(fd).c_str(), at.folder, at.name, AT_SYMLINK_FOLLOW) != 0) return -1;
   direct = false;
   return 0;
 }
 
 std::string HiddenName() {
   static std::atomic<unsigned> count;
-  return ".zv" + std::to_string(getpid()) + "-" + std::to_string(count++);
+  return HiddenNameWith(count++);
+}
+
+// "" of one that has ended.
+std::string ProgramOfProcess(std::string_view process) {
+  std::string name;
+  return ReadContents("c:\\proc\\" + std::string(process) + "\\comm", name) == 0 ? name : "";
 }
 
 }  // namespace
@@ -32,6 +59,22 @@ std::string HiddenName() {
 bool CanNameHandles() {
   static const bool can = access("/proc/self/fd", X_OK) == 0;
   return can;
+}
+
+std::string HiddenNameWith(std::uint64_t number) {
+  return std::string(kHiddenStart) + std::to_string(getpid()) + "-" + std::to_string(number);
+}
+
+bool IsHiddenNameInUse(std::string_view name) {
+  if (!name.starts_with(kHiddenStart)) return false;
+  name.remove_prefix(kHiddenStart.size());
+  const auto isNumber = [](std::string_view text) {
+    return !text.empty() && text.find_first_not_of("0123456789") == text.npos;
+  };
+  const std::size_t dash = name.find('-');
+  if (dash == name.npos || !isNumber(name.substr(0, dash)) || !isNumber(name.substr(dash + 1))) return false;
+  const std::string program = ProgramOfProcess(name.substr(0, dash));
+  return !program.empty() && program == ProgramOfProcess("self");
 }
 
 std::string HiddenNameBeside(std::string_view path) {
@@ -58,7 +101,8 @@ IoError NewFile::Create(std::string_view folder, std::uint32_t mode) {
   folder_ = folder;
   if (!folder_.ends_with('\\')) folder_ += '\\';
   if (CanNameHandles()) {
-    file_.fd_ = open(host.c_str(), O_TMPFILE | O_RDWR | O_CLOEXEC, mode);
+    const AtFolder at(host);
+    file_.fd_ = openat(at.folder, at.name, O_TMPFILE | O_RDWR | O_CLOEXEC, mode);
     if (file_.fd_ >= 0) {
       path_ = PathOfHandle(file_.fd_);
       return 0;

@@ -9,6 +9,11 @@
 // Where a link in the last place leads, also when nothing is there yet: a file is replaced there, not its
 // link.
 std::string BehindLinks(std::string_view path);
+// ReadContents and ReplaceContents where others may have planted a link: it is refused. A new file gets
+// `attributesIfNew`.
+[[nodiscard]] IoError ReadContentsItself(std::string_view path, std::string& bytes);
+[[nodiscard]] IoError ReplaceContentsItself(std::string_view path, std::string_view bytes,
+                                            std::uint8_t attributesIfNew);
 // Owner, mode and attributes, as far as the system lets us: not everyone may give files away, and some
 // volumes keep no rights.
 void TakeOverProperties(std::string_view oldPath, const Entry& old, const NewFile& fresh);

@@ -104,12 +104,20 @@ TEST_F(ProgramsTest, DocumentsOpenWithTheDesktopsAndTheUsersChoice) {
   write(data + "/mime/subclasses", "application/x-tgz application/gzip\n");
   const std::string entry = "[Desktop Entry]\nType=Application\nName=Ed\nExec=";
   write(data + "/applications/cat.desktop",
-        entry + "cat \"--a b=%f\" %i -n\nMimeType=text/plain;\nIcon=pic\n");
+        entry + "cat \"--a-b=%f\" %i -n\nMimeType=text/plain;\nIcon=pic\n");
   write(data + "/applications/head.desktop", entry + "head\nMimeType=text/plain;application/gzip;\n");
   write(data + "/applications/gone.desktop", entry + "gone-program %U\nMimeType=text/plain;\n");
   write(data + "/applications/script.desktop", entry + R"(env sh -ec "a %f '%f' \\"%f\\"")" + "\n");
-  write(config + "/mimeapps.list",
-        "[Default Applications]\ntext/x-c=gone.desktop;head.desktop;\ntext/x-s=script.desktop\n");
+  std::string injectable;
+  for (const char* command :
+       {R"-(env python3 -c "open('%f')")-", R"(env su -c "show %f")", "env su -c 'show %u'",
+        R"(sh -c "su -c 'show %f'")", R"-(env perl -e show("%f"))-"}) {
+    const std::string id = std::to_string(injectable.size()) + ".desktop";
+    write(data + "/applications/" + id, entry + command + "\n");
+    injectable += id + ";";
+  }
+  write(config + "/mimeapps.list", "[Default Applications]\ntext/x-c=" + injectable +
+                                       "gone.desktop;head.desktop;\ntext/x-s=script.desktop\n");
 
   const auto line = [&](const std::string& name) {
     Make(name, "x");
@@ -119,14 +127,14 @@ TEST_F(ProgramsTest, DocumentsOpenWithTheDesktopsAndTheUsersChoice) {
       text += "|" + each.ForHost();
     return text;
   };
-  EXPECT_EQ(line("a.TXT"), "cat|--a b=" + HostAt("a.TXT") + "|--icon|pic|-n");
-  EXPECT_EQ(line("README"), "cat|--a b=" + HostAt("README") + "|--icon|pic|-n");
+  EXPECT_EQ(line("a.TXT"), "cat|--a-b=" + HostAt("a.TXT") + "|--icon|pic|-n");
+  EXPECT_EQ(line("README"), "cat|--a-b=" + HostAt("README") + "|--icon|pic|-n");
   EXPECT_EQ(line("a.c"), "head|" + HostAt("a.c"));
   EXPECT_EQ(ProgramFor(At("a.c"))->arguments, std::vector{Argument().Path(At("a.c"))});
-  EXPECT_EQ(line("a.C"), "cat|--a b=" + HostAt("a.C") + "|--icon|pic|-n");
+  EXPECT_EQ(line("a.C"), "cat|--a-b=" + HostAt("a.C") + "|--icon|pic|-n");
   EXPECT_EQ(line("a.tar.gz"), "head|" + HostAt("a.tar.gz"));
   EXPECT_EQ(line("a;b.s"), R"(env|sh|-ec|a "${1}" ''"${1}"'' "${1}"|sh|)" + HostAt("a;b.s"));
-  EXPECT_EQ(line("bad.desktop"), "cat|--a b=" + HostAt("bad.desktop") + "|--icon|pic|-n");
+  EXPECT_EQ(line("bad.desktop"), "cat|--a-b=" + HostAt("bad.desktop") + "|--icon|pic|-n");
 
   KeyStore& types = FileTypes();
   EXPECT_EQ(types.Get(".c"), "text/x-c");

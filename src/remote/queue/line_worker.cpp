@@ -148,7 +148,12 @@ EntryEnd LineWorker::Bring(const QueueEntry& entry) {
   if (IsDirectory(source) && !SameEntry(source, *target) && IsInside(*target, source))
     return Fail(FormatText(file_text::kIntoItself, ShortPath(source)) + ShortPath(*target) + "]\r" +
                 LoadLangString(move ? file_text::kIntoItselfMoveEnd : file_text::kIntoItselfCopyEnd));
-  const CopyResult result = BringEntry(*operation_, source, *target).result;
+  // A line of a list names its folders by their paths alone.
+  const KnownFolders seen = entry.seen ? entry.seen->Around({source, *target}) : KnownFolders();
+  const std::optional<HeldPath> held = seen.HoldUnlessSwapped(source);
+  if (!held) return Fail(LoadLangString(file_text::kFolderHasChanged));
+  operation_->targetFolders = seen;
+  const CopyResult result = BringEntry(*operation_, *held, *target).result;
   return result == kDone ? EntryEnd::Done : Stops(result) ? EntryEnd::Stopped : EntryEnd::Skipped;
 }
 

@@ -14,6 +14,8 @@
 #include "panels/model/file_item.h"
 #include "remote/tree_transfer.h"
 
+class KnownFolders;
+
 namespace remote {
 
 // Where entries from a panel lie or go.
@@ -30,6 +32,8 @@ struct QueueEntry {
   FileData listed = {};  // size, date and flags, as far as they are known
   // With one, the remote side is a name in that folder; without, a URL or a name where the queue stands.
   std::shared_ptr<const ServerFolder> server = {};
+  // Of a local copy or move from a panel: the folders of source and target, as the user meant them.
+  std::shared_ptr<const KnownFolders> seen = {};
   std::string line = {};  // the bytes that it has in the list file
   std::uint64_t id = 0;   // given by the queue
 

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <filesystem>
+
 #include "foundation/files/find_rec.h"
 #include "foundation/settings.h"
 #include "platform/paths.h"
@@ -35,6 +37,23 @@ class Queue : public PrivateFolders {
   const std::shared_ptr<Progress> progress = std::make_shared<Progress>();
   std::shared_ptr<TransferQueue> queue;
 };
+
+TEST_F(Queue, AFolderThatWasSwappedWhileTheLineWaitedIsLeftAlone) {
+  for (const std::string swapped : {"from", "to"}) {
+    for (const char* name : {"from\\a", "to\\b", "foreign\\a"}) Make(swapped + "-\\" + name, name);
+    const auto at = [&](const std::string& name) { return swapped + "-\\" + name; };
+    const auto seen = std::make_shared<KnownFolders>();
+    for (const char* folder : {"from", "to"}) seen->Note(At(at(folder)));
+    std::filesystem::rename(HostAt(at(swapped)), HostAt(at("aside")));
+    std::filesystem::create_symlink("foreign", HostAt(at(swapped)));
+    host->AnswerAlways(kOk);
+    LineWorker worker({}, *host, progress);
+    const QueueEntry move{
+        .kind = QueueEntry::Move, .source = At(at("from\\a")), .target = At(at("to\\c")), .seen = seen};
+    EXPECT_NE(worker.Work(move, true), EntryEnd::Done);
+    EXPECT_EQ(Contents(at("foreign\\a")) + Contents(at("foreign\\c")), "foreign\\a<missing>");
+  }
+}
 
 TEST_F(Queue, LinesBecomeEntries) {
   const struct {

@@ -37,7 +37,8 @@ class LocalCopy {
     while (goOn && !transfers.empty()) {
       std::size_t count = 1;
       while (count < std::min(transfers.size(), kMostInGroup) &&
-             FolderOf(transfers[count].file.name) == FolderOf(transfers[0].file.name))
+             FolderOf(transfers[count].file.name) == FolderOf(transfers[0].file.name) &&
+             FolderOf(transfers[count].target) == FolderOf(transfers[0].target))
         ++count;
       goOn = SendAhead(transfers.first(count)) && Settle(kMostWaiting);
       transfers = transfers.subspan(count);
@@ -94,10 +95,13 @@ class LocalCopy {
       group.files.push_back({.source = {from_ + each.file.name, first.Folder()},
                              .target = to_ + each.target,
                              .mayExist = !*isNew});
-    group.job = pool_.Add([this, &group, stop = operation_.progress->StopToken()] {
-      for (std::size_t i = 0; i < group.files.size() && !stop.stop_requested(); ++i)
-        if (!group.transfers[i].file.link) CopySmallFile(group.files[i], style_);
-    });
+    const std::optional<HeldPath> held = operation_.targetFolders.HoldUnlessSwapped(group.files[0].target);
+    group.job = pool_.Add(
+        [this, &group, into = held ? held->Folder() : nullptr, stop = operation_.progress->StopToken()] {
+          for (std::size_t i = 0; i < group.files.size() && !stop.stop_requested(); ++i)
+            if (into && !group.transfers[i].file.link)
+              CopySmallFile(group.files[i], {group.files[i].target, into}, style_);
+        });
     return true;
   }
 

@@ -90,6 +90,9 @@ void Paste(QWidget* window, Side side, const std::string& folder) {
   if (folder.empty()) return QApplication::beep();
   const Carried files = ReadCarried(QApplication::clipboard()->mimeData());
   if (files.foreign) return TellWarning(window, LoadLangString(text::kNoLocalFiles));
+  // A program that is busy for some seconds misses the toolkit's time limit.
+  if (files.paths.empty() && files.url.empty() && ClipboardHasFiles())
+    return TellWarning(window, LoadLangString(text::kListNotReceived));
   if (files.paths.empty()) return QApplication::beep();
   const auto ended = [files](bool all) {
     if (all && files.cut)

@@ -18,7 +18,6 @@
 #include "panels/model/shell_place.h"
 #include "panels/place_provider.h"
 #include "panels/result_list.h"
-#include "platform/drives/volumes.h"
 #include "platform/paths.h"
 
 namespace shell {
@@ -83,14 +82,6 @@ Paths Unpack(QWidget* window, const Location& archive, std::vector<FileData> ent
   return paths;
 }
 
-// From the list of drives, which touches no volume.
-bool IsOnRemovable(const std::string& path) {
-  const char letter = ProgramPath(HostPath(path))[0];
-  return std::ranges::any_of(Drives(), [&](const Drive& drive) {
-    return drive.letter == letter && drive.kind == VolumeKind::Removable;
-  });
-}
-
 }  // namespace
 
 bool CanDragOut(const PanelState& panel) {
@@ -113,7 +104,7 @@ bool StartPanelDrag(QWidget& window, Side side, bool keysAskForMove) {
     const Paths local = PathsForOthers(panel);
     if (local.empty()) return false;
     allowed |= Qt::LinkAction;
-    if (keysAskForMove || !IsOnRemovable(local[0])) allowed |= Qt::MoveAction;
+    if (keysAskForMove || !MayLieOnRemovable(local)) allowed |= Qt::MoveAction;
     paths = [local] { return local; };
   }
 

@@ -97,6 +97,18 @@ Facts LookAt(const Paths& paths, Progress& progress) {
   return facts;
 }
 
+std::string WhyRightsStay(IoError error) {
+  constexpr std::pair<IoError, int> kReasons[] = {
+      {io::kDenied, text::kOnlyOwnerMay},          {io::kReadOnlyVolume, text::kVolumeReadOnly},
+      {io::kNotSupported, text::kVolumeKeepsNone}, {io::kNotFound, text::kEntryChanged},
+      {io::kNoPath, text::kEntryChanged},
+  };
+  for (const auto& [known, reason] : kReasons)
+    if (known == error) return LoadLangString(reason);
+  return error == io::kNoProgram ? FormatText(text::kToolMissing, "pkexec")
+                                 : FormatText(text::kErrorNumber, error);
+}
+
 class Counter : public TMiniThread {
  public:
   explicit Counter(Paths paths) : paths_(std::move(paths)) {}
@@ -197,13 +209,16 @@ class PropertiesDialog : public Dialog {
     if (!rights_ || !rights_->Touched()) return true;
     const std::optional<RightsChange> change = rights_->Change();
     if (!change) return false;
-    std::string failed;
+    std::map<IoError, std::string> names;
     int failures = 0;
     Await(this, [&](Progress& progress) {
       for (std::size_t i = 0; i < paths_.size() && progress.GoOn(); ++i)
-        if (ChangeRights(paths_[i], shown_[paths_[i]], *change) != 0 && ++failures <= kMostNames)
-          failed += "\r" + ShortPath(paths_[i]);
+        if (const IoError error = ChangeRights(paths_[i], shown_[paths_[i]], *change);
+            error && ++failures <= kMostNames)
+          names[error] += "\r" + ShortPath(paths_[i]);
     });
+    std::string failed;
+    for (const auto& [error, list] : names) failed += "\r" + list + "\r" + WhyRightsStay(error);
     if (failures > kMostNames) failed += "\r... (" + FormatText(text::kFiles, failures) + ")";
     if (failures > 0) TellWarning(this, LoadLangString(text::kRightsNotChanged) + failed);
     return failures == 0;

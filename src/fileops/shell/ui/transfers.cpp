@@ -33,7 +33,7 @@ std::size_t SortOutThoseIn(const std::string& target, std::vector<FileData>& ent
   std::map<std::string, bool, std::less<>> known;
   const auto isThere = [&](const FileData& entry) {
     const auto [folder, isNew] = known.emplace(FolderOf(entry.Name), false);
-    if (isNew) folder->second = SameFile(folder->first, target);
+    if (isNew) folder->second = SameEntry(entry.Name, AddBackslash(target) + std::string(entry.LastPart()));
     return folder->second;
   };
   return leaveOut ? std::erase_if(entries, isThere) : std::ranges::count_if(entries, isThere);

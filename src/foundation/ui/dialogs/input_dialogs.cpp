@@ -264,6 +264,7 @@ class TargetDialog : public LineDialog {
     label->setObjectName("TypeField");
     Body()->addWidget(label);
     Body()->addWidget(type_);
+    if (question.typeLabel.empty()) label->hide(), type_->hide();
     if (question.askPermissions) {
       permissions_ = new CheckBox(ToQt(LoadLangStringQuiet(1410 /* Copy permissions */)));
       permissions_->setObjectName("PermissionsBox");

@@ -31,9 +31,14 @@ std::optional<ServerFolder> ServerShownIn(Side side) {
 }
 
 std::vector<QueueEntry> CopyEntries(OperationHost& host, QueueEntry::Kind kind, const PanelEntries& taken,
-                                    const std::string& typed) {
-  const CopyDestination target =
-      Await(MainWindow(), [&](Progress&) { return FindDestination(typed, taken); });
+                                    const FoldersSeen& seen, const std::string& typed) {
+  const auto folders = std::make_shared<KnownFolders>();
+  const CopyDestination target = Await(MainWindow(), [&](Progress&) {
+    *folders = seen.get();
+    CopyDestination found = FindDestination(typed, taken);
+    if (!found.folder.empty()) folders->NoteIfNew(found.folder);
+    return found;
+  });
   std::vector<QueueEntry> entries;
   if (!target.refusal.empty()) {
     Warn(host, target.refusal, kCaption);
@@ -43,6 +48,7 @@ std::vector<QueueEntry> CopyEntries(OperationHost& host, QueueEntry::Kind kind, 
     const std::string source = taken.PathOf(i);
     const std::string folder = AddBackslash(target.folder.empty() ? FolderOf(source) : target.folder);
     entries.push_back({kind, source, folder + TargetName(target.mask, NameOf(source)), taken.entries[i]});
+    entries.back().seen = folders;
   }
   return entries;
 }
@@ -129,8 +135,10 @@ std::vector<QueueEntry> AskForPanelEntries(OperationHost& host, QueueEntry::Kind
   const std::optional<ServerFolder> server = ServerShownIn(kind == QueueEntry::Upload ? other : side);
   const std::string folder = ShowsLocalFiles(other) ? Panel(other).GetPanelDir() : AddBackslash(queueFolder);
   std::string typed = kind == QueueEntry::Upload ? "*.*" : folder + "*.*";
+  const bool local = kind == QueueEntry::Copy || kind == QueueEntry::Move;
+  const FoldersSeen seen = local ? LookAtFolders(taken) : FoldersSeen();
   if (taken.entries.empty() || !Ask(host, RequestKind::TargetPath, typed)) return {};
-  if (kind == QueueEntry::Copy || kind == QueueEntry::Move) return CopyEntries(host, kind, taken, typed);
+  if (local) return CopyEntries(host, kind, taken, seen, typed);
   if (!server) return {};
   if (kind == QueueEntry::Upload) return UploadEntries(*server, taken, typed);
   const auto target = AwaitLocalTarget(host, typed, folder, taken.entries.size());
@@ -208,11 +216,11 @@ void DownloadFromList() {
   StartQueue(std::move(defaults), std::move(entries), std::move(list));
 }
 
-void QueueCopies(OperationKind kind, const PanelEntries& taken, const std::string& target,
-                 std::uint32_t flags) {
+void QueueCopies(OperationKind kind, const PanelEntries& taken, const FoldersSeen& seen,
+                 const std::string& target, std::uint32_t flags) {
   if (kind == OperationKind::Link) return ShowNotSupported(PanelHost());
   std::vector<QueueEntry> entries = CopyEntries(
-      PanelHost(), kind == OperationKind::Move ? QueueEntry::Move : QueueEntry::Copy, taken, target);
+      PanelHost(), kind == OperationKind::Move ? QueueEntry::Move : QueueEntry::Copy, taken, seen, target);
   if (entries.empty()) return;
   entries.insert(entries.begin(), {QueueEntry::CopyFlags, std::to_string(flags)});
   entries.push_back({QueueEntry::CopyFlags, "0"});

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "fileops/copy/copy_plan.h"
+#include "fileops/ui/command_steps.h"
 #include "remote/connections/slots.h"
 #include "remote/queue/line_worker.h"
 
@@ -33,7 +34,8 @@ std::vector<QueueEntry> AskForUrlEntry(OperationHost& host, const std::string& q
 void AddToDownloadList(const ServerFolder& server, const PanelEntries& taken,
                        const std::optional<std::string>& target);
 void DownloadFromList();
-void QueueCopies(OperationKind kind, const PanelEntries& taken, const std::string& target,
+void QueueCopies(OperationKind kind, const PanelEntries& taken, const FoldersSeen& seen,
+                 const std::string& target,
                  std::uint32_t flags);  // a CopyQueue
 
 }  // namespace remote
