@@ -131,9 +131,15 @@ TEST_F(TypesOfFiles, AProgramWithBlanksIsAssociatedAndTakenAway) {
   EXPECT_FALSE(ProgramFor(document));
 }
 
+TEST_F(TypesOfFiles, FilesWithoutAnExtensionCanHaveAProgram) {
+  const std::string file = Make("notes", "x");
+  ASSERT_TRUE(SaveAssociation({}, NormalExtension(""), {"true"}).saved);
+  EXPECT_EQ(ProgramFor(file).value_or(Command()).program, "true");
+}
+
 TEST_F(TypesOfFiles, AnExtensionCannotNameOtherKeys) {
   ASSERT_EQ(FileTypes().Set("my.type\\shell\\open\\command", {}, "true"), 0);
-  for (const char* extension : {"my.type", "my.type\\shell", "a/b.c", ".*", ".", ".EXE"})
+  for (const char* extension : {"my.type", "my.type\\shell", "a/b.c", ".*", ".EXE"})
     EXPECT_FALSE(SaveAssociation({}, extension, {}).saved) << extension;
   EXPECT_TRUE(FileTypes().Get("my.type\\shell\\open\\command"));
 }
