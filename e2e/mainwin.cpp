@@ -5,8 +5,10 @@
 #include <fstream>
 #include <thread>
 
+#include "commands/commands.h"
 #include "driver.h"
 #include "foundation/ui/qt_text.h"
+#include "mainwin/menus/menu_script.h"
 #include "platform/process/termination.h"
 
 namespace {
@@ -42,6 +44,10 @@ void Select() {
   Press("ctrl+KP_Subtract");
   MouseTo([] { return RowPoint(kLeft, "beta"); });
   Tool("click --repeat 2 --delay 60 1");
+  WaitForFolder(kLeft, kLeftFolder / "beta");
+  Tool("click 8");  // the buttons under the thumb
+  WaitForFolder(kLeft, kLeftFolder);
+  Tool("click 9");
   WaitForFolder(kLeft, kLeftFolder / "beta");
   Press("BackSpace");
   WaitForCursor(kLeft, "beta");
@@ -156,6 +162,28 @@ void OpenMenus() {
   WaitFor("no menu is open", [] { return !QApplication::activePopupWidget(); });
 }
 
+void ExpectHandler(int command) {
+  if (command >= cm_ParallelPort && command <= cm_RemoveParallelPortDriver) return;  // the cable link's
+  if (!InWindow([=] { return HasHandler(command); }))
+    Fail("a handler for command " + std::to_string(command));
+}
+
+void ExpectHandlers(const Menu& menu) {
+  for (const MenuItem& item : menu) {
+    if (item.kind == MenuItem::Kind::Command) ExpectHandler(item.command);
+    ExpectHandlers(item.items);
+  }
+}
+
+// Only the whole program has all subsystems. It has no web site, and no short names to switch to.
+void FindEveryCommandHandled() {
+  for (const int command : kNamedCommands)
+    if (command != cm_WebSite && command != cm_LongNames) ExpectHandler(command);
+  for (const int command : {kFindFilesFrom, kPressDriveButton, kFirstStartEntry, kLastStartEntry})
+    ExpectHandler(command);
+  ExpectHandlers(BuiltInMenu());
+}
+
 // The title of a second instance would bear its number.
 void FindEverythingAgain() {
   WaitForWindow();
@@ -196,7 +224,7 @@ const std::vector<Session> kSessions = {
     {"session",
      "$HOME/left $HOME/right",
      {WalkFolders, Select, Search, Run, WorkWithFiles, UseCommandLine, EditPath, SwitchViews, DragDivider,
-      OpenMenus, Quit}},
+      OpenMenus, FindEveryCommandHandled, Quit}},
     {"killed", "$HOME/right/gamma", {WaitForWindow, BeKilled}},
     {"again", "", {FindEverythingAgain, TakePathsOfASecondStart, Quit}},
     {"ended from outside", "$HOME/right/gamma", {WaitForWindow, EndWithTheSession}},

@@ -31,3 +31,6 @@ struct DriveBarRects {
   int height = 0;           // of the whole bar
 };
 DriveBarRects ArrangeDriveBar(const DriveBarParts& parts, int width);
+
+// What the button of the network reports. It shows a backslash, but that one means the root.
+constexpr char kNetworkButton = '[';

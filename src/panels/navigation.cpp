@@ -120,12 +120,15 @@ void OpenParent(Side side) {
   LoadPanelPath(side, parent.place);
 }
 
+Location PlaceOfDrive(char letter) {
+  return letter == '\\' ? ShellPlace(shell_folder::kNetwork) : Location{.path = std::string{letter, ':'}};
+}
+
 void ChooseDrive(Side side, char letter) {
   PanelState& panel = Panel(side);
   BackToFiles(panel);
   panel.infoText.clear();
-  if (letter == '\\') return (void)LoadPanelPath(side, ShellPlace(shell_folder::kNetwork));
-  LoadPanelPath(side, {.path = std::string(1, letter) + ":"});
+  LoadPanelPath(side, PlaceOfDrive(letter));
 }
 
 void ToggleBranchView(Side side) {

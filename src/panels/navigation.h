@@ -38,3 +38,5 @@ void TargetEqualsSource();
 bool ExchangePlaces();  // false: refused. With the folder tabs: ExchangePanels
 // The folder or archive under the cursor of `source`, else its folder, in the other panel.
 void OpenInOtherPanel(Side source);
+
+Location PlaceOfDrive(char letter);  // its current folder; a backslash stands for the network

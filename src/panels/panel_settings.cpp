@@ -78,7 +78,7 @@ std::string StartRoot() {
   return std::string(1, static_cast<char>(*drive | 0x20)) + ":\\";
 }
 
-Location LoadPanelSettings(Side side, std::string_view startPath) {
+Location LoadPanelSettings(Side side) {
   PanelState& panel = Panel(side);
   const IniFile file = MainSettings();
   const char* section = SectionOf(side);
@@ -89,10 +89,6 @@ Location LoadPanelSettings(Side side, std::string_view startPath) {
   panel.sortDescending = file.GetInt(section, "negative Sortorder", 0) != 0;
 
   std::string path = file.Get(section, "path", StartRoot());
-  if (!startPath.empty()) {
-    if (panel.view == PanelView::Tree) panel.view = PanelView::Full;
-    return {.path = std::string(startPath)};
-  }
   if (panel.view == PanelView::Tree) path = CutToRoot(path);
   return {.path = MayBeTouched(path) ? path : StartRoot()};
 }

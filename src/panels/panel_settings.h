@@ -7,9 +7,8 @@
 #include "panels/model/location.h"
 #include "panels/model/side.h"
 
-// Sets all of it but the place, which is returned and still to be loaded. A path given at the start comes
-// first.
-Location LoadPanelSettings(Side side, std::string_view startPath = {});
+// Sets all of it but the place, which is returned and still to be loaded.
+Location LoadPanelSettings(Side side);
 // After both panels have been read: what a panel goes back to when it leaves its tree.
 void SettleSavedViews();
 // At the end by the settings savePath and savePanels; `all` on the user's wish.

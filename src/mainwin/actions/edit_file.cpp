@@ -21,7 +21,7 @@ namespace {
 std::string Editor() {
   const std::string editor = EditorCommand();
   if (editor != "none") return editor;
-  ShowNotSupported(PanelHost());
+  PanelHost().Box({.text = LoadLangString(30451 /* No editor is set */), .icon = BoxIcon::Information});
   return {};
 }
 

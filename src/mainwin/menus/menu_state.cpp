@@ -59,7 +59,6 @@ constexpr struct {
 } kSwitches[] = {
     {cm_PanelsVertical, [](const Settings& settings) { return settings.panelsVertical; }},
     {cm_FtpShowHidden, [](const Settings& settings) { return settings.ftpShowHidden; }},
-    {cm_LongNames, [](const Settings&) { return true; }},
     {cm_HiddenSystemFiles, [](const Settings& settings) { return settings.showHiddenSystem; }},
     {cm_DirsAlwaysByName, [](const Settings& settings) { return settings.sortDirsByName; }},
     {cm_Old83NamesLowerCase, [](const Settings& settings) { return settings.small83Names; }},

@@ -15,6 +15,7 @@
 #include "foundation/ui/message_box.h"
 #include "foundation/ui/qt_rect.h"
 #include "foundation/ui/qt_text.h"
+#include "foundation/version.h"
 #include "mainwin/actions/ui/command_line.h"
 #include "mainwin/buttonbar/ui/button_bar.h"
 #include "mainwin/open_connections.h"
@@ -50,7 +51,7 @@ std::vector<Rect> Screens() {
 }
 
 QString Caption(int instanceNumber) {
-  QString caption = "Zarvane";
+  QString caption = ToQt("Zarvane " + ProgramVersionText());
   if (const std::string user = OtherUser(); !user.empty()) caption = ToQt(user) + " - " + caption;
   const bool numbered = instanceNumber > 1 && CurrentSettings()->showInstanceNr;
   return numbered ? QString("[%1] ").arg(instanceNumber) + caption : caption;

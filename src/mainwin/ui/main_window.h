@@ -44,7 +44,6 @@ class TZARVANE : public QMainWindow {
   void ArrangeBars();  // after a change of [Layout], fonts or colours
   void LayOut();       // after a change of sizes or of what is shown
   void SetDivider(int perMille);
-  int DividerPerMille() const { return divider_; }
   void SavePosition();  // of window, dividers and columns
 
   // The column stops of both panels

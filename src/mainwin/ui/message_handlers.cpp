@@ -33,7 +33,7 @@ constexpr struct {
   int id;
   void (*handle)(TZARVANE& window, const Message& message);
 } kHandlers[] = {
-    {WM_DEVICECHANGE, [](TZARVANE& window, const Message&) { DrivesCameOrWent(window); }},
+    {WM_DEVICECHANGE, [](TZARVANE& window, const Message& m) { DrivesCameOrWent(window, m.a != 0); }},
     {UM_REREADPANELS,
      [](TZARVANE& window, const Message& m) { RereadPanels(window, static_cast<int>(m.a)); }},
     {UM_BACKGROUNDDONE,

@@ -13,6 +13,7 @@
 #include "mainwin/ui/main_window.h"
 #include "mainwin/ui/message_handlers.h"
 #include "panels/load.h"
+#include "panels/panel_settings.h"
 
 namespace {
 
@@ -44,7 +45,7 @@ void CheckDrives(TZARVANE& window) {
       *gone = Stat(root, entry) != 0;
     });
     if (*gone)
-      LoadPanelPath(side, {.path = DefaultRoot});
+      LoadPanelPath(side, {.path = StartRoot()});
     else
       flags |= RereadFlag(side);
   }
@@ -73,7 +74,7 @@ void CheckEditedCopiesSoon() {
   Timers().Start(WindowTimer::EditedCopies, kCopiesEvery);
 }
 
-void DrivesCameOrWent(TZARVANE& window) {
+void DrivesCameOrWent(TZARVANE& window, bool byCommand) {
   window.ShowDrives();
-  if (CurrentSettings()->deviceChange) Timers().Start(WindowTimer::CheckDrives, kDrivesAfter);
+  if (byCommand || CurrentSettings()->deviceChange) Timers().Start(WindowTimer::CheckDrives, kDrivesAfter);
 }

@@ -20,4 +20,4 @@ class TimedTasks {
 
 void CheckEditedCopiesSoon();
 // The bars at once; a little later also panels whose drive is gone.
-void DrivesCameOrWent(TZARVANE& window);
+void DrivesCameOrWent(TZARVANE& window, bool byCommand = false);

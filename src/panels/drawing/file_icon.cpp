@@ -67,9 +67,26 @@ int IconNumber(StandardIcon icon, bool large) {
   return large ? number.large : number.small;
 }
 
+const char* ThemeNameOfPlace(const tfileitem& item) {
+  using namespace shell_folder;
+  constexpr std::pair<std::string_view, const char*> kNames[] = {{kComputer, "computer"},
+                                                                 {kControlPanel, "preferences-system"},
+                                                                 {kPrinters, "printer"},
+                                                                 {kTrash, "user-trash"},
+                                                                 {kNetwork, "network-workgroup"}};
+  const std::string_view place = IdListOf(item);
+  for (const auto& [name, icon] : kNames)
+    if (name == place) return icon;
+  return IsUncServer(place) ? "network-server" : IsUncPath(place) ? "folder-remote" : "drive-harddisk";
+}
+
 IconChoice ChooseIcon(const tfileitem& item, const IconPlace& place, const Settings& settings) {
   IconChoice choice = item.IsDir() ? IconChoice{IconSource::Standard, FolderIcon(item, place)}
                                    : FileIcon(item, place, settings);
+  constexpr int kForPlaces = 2;  // a bit of iconsSpecialFolders
+  const bool special = item.IsDir() && !(item.Flags & flag::kHasPath) && !IdListOf(item).empty();
+  if (special && settings.showExeAndLnkIcons && (settings.iconsSpecialFolders & kForPlaces))
+    choice.source = IconSource::OfPlace;
   if (place.kind == PlaceKind::Plugin && item.Name != "..") choice.source = IconSource::Plugin;
   return choice;
 }

@@ -26,7 +26,7 @@ constexpr int kStandardIcons = 13;
 // A folder of the user's own icons holds them as 14.png and so on; the large ones have numbers of their own.
 int IconNumber(StandardIcon icon, bool large);
 
-enum class IconSource { Standard, OfType, OwnFile, Plugin };
+enum class IconSource { Standard, OfType, OwnFile, Plugin, OfPlace };
 struct IconChoice {
   IconSource source;
   StandardIcon standard;  // stands until the icon of the type, the file or the plug-in is there, or for good
@@ -38,3 +38,6 @@ struct IconPlace {
   VolumeKind volume = VolumeKind::Fixed;
 };
 IconChoice ChooseIcon(const tfileitem& item, const IconPlace& place, const Settings& settings);
+// For IconSource::OfPlace: what icon themes call the drive, server or special folder that an entry stands
+// for.
+const char* ThemeNameOfPlace(const tfileitem& item);

@@ -8,6 +8,7 @@
 #include "panels/inner_archives.h"
 #include "panels/model/path_display.h"
 #include "panels/model/shell_place.h"
+#include "panels/panel_settings.h"
 
 namespace {
 
@@ -24,7 +25,7 @@ void PanelState::SetPath(Location place, bool record) {
 }
 
 std::string PanelState::GetLocalDir() const {
-  return localDir.empty() ? "c:\\" : localDir;
+  return localDir.empty() ? StartRoot() : localDir;
 }
 
 std::string PanelState::GetPanelPathCaption() const {

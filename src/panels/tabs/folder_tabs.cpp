@@ -275,7 +275,7 @@ void OpenDirInNewTab(Side target, Side source, int row, bool activate, int posit
 }
 
 void OpenDriveInNewTab(Side side, char letter) {
-  InsertDirTab(side, TabFor(side, {.path = std::string(1, letter) + ":"}), true);
+  InsertDirTab(side, TabFor(side, PlaceOfDrive(letter)), true);
 }
 
 void OpenSelectedDirsInTabs(Side target) {

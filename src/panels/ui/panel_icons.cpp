@@ -121,10 +121,13 @@ std::uint32_t PanelIcons::KeyOf(const tfileitem& item, const EntryPlace& place, 
   const bool type = choice.source == IconSource::OfType && !item.GetExt().empty();
   std::string name = NameOf(choice.standard);
   if (type) name = NameOf(choice, item.GetExt());
+  if (choice.source == IconSource::OfPlace) name = ThemeNameOfPlace(item);
   if (single) name = IsAbsolutePath(item.Name) ? item.Name : std::string(place.folder) + item.Name;
   if (single && (item.Flags & flag::kHasPath)) name = IdListOf(item);
   if (const auto known = keys_.find(name); known != keys_.end()) return known->second;
   if (single) return AddOwn(choice, name, size);
+  if (choice.source == IconSource::OfPlace)
+    return Add(name, QIcon::fromTheme(ToQt(name), Standard(choice.standard, size)));
   const std::uint32_t number = Add(name, Standard(choice.standard, size));
   if (type) {
     if (wantedTypes_.empty()) QTimer::singleShot(0, this, &PanelIcons::FindType);

@@ -68,10 +68,10 @@ Tool DecodeTool() {
            {kIllegalCharacters, 1299 /* Illegal char(s) */}}};
 }
 
-std::string ProposedFolder() {
+std::string ProposedFolder(const std::string& input) {
   const PanelState& other = Panel(Other(ActivePanel()));
   const bool local = other.location.Kind() == PlaceKind::Folder || other.location.IsArchive();
-  return local ? other.AppendTreeCursorDir(other.GetPanelDir()) : Panel(ActivePanel()).GetPanelDir();
+  return local ? other.AppendTreeCursorDir(other.GetPanelDir()) : std::string(FolderOf(input));
 }
 
 // Takes the file under the cursor as `input`. Nothing: there is none, and the user knows.
@@ -85,7 +85,7 @@ std::optional<FolderQuestion> Begin(QWidget* window, const Tool& tool, std::stri
   }
   input = PathOfEntry(panel, *item);
   return FolderQuestion{LoadLangString(tool.caption), FormatText(tool.prompt, DisplayName(NameOf(input))),
-                        ProposedFolder()};
+                        ProposedFolder(input)};
 }
 
 bool AskFolder(QWidget* window, const FolderQuestion& question, int help, std::string& folder) {

@@ -7,6 +7,8 @@
 #include "foundation/work/worker_thread.h"
 #include "panels/load.h"
 #include "panels/model/panel_state.h"
+#include "panels/model/shell_place.h"
+#include "panels/result_list.h"
 #include "platform/files/files.h"
 
 namespace tools {
@@ -78,7 +80,8 @@ void RefreshPanelsShowing(QWidget* window, const std::set<std::string>& folders)
 }
 
 bool ActivePanelIsLocal() {
-  const bool local = Panel(ActivePanel()).location.Kind() == PlaceKind::Folder;
+  const PanelState& panel = Panel(ActivePanel());
+  const bool local = ListsLocalFiles(panel) || !GetPanelShellDir(panel.location).empty();
   if (!local) ShowNotSupported(PanelHost());
   return local;
 }

@@ -10,12 +10,14 @@
 #include "fileops/shell/ui/drag_source.h"
 #include "fileops/shell/ui/properties_dialog.h"
 #include "fileops/ui/command_steps.h"
+#include "foundation/files/drives.h"
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
 #include "foundation/texts.h"
 #include "foundation/ui/controls/list_control.h"
 #include "foundation/ui/dialog.h"
 #include "panels/model/shell_place.h"
+#include "panels/navigation.h"
 #include "panels/result_list.h"
 #include "platform/paths.h"
 
@@ -69,17 +71,24 @@ void RunAsUser() {
   });
 }
 
+// By the user's own command: the panels are checked whatever the settings say.
 void DrivesChanged() {
-  PostToMainWindow({.id = WM_DEVICECHANGE});
+  PostToMainWindow({.id = WM_DEVICECHANGE, .a = true});
 }
 
 void ConnectNetDriveDlg() {
   TextQuestion question{
       .caption = LoadLangString(text::kConnectCaption), .prompt = LoadLangString(text::kAddress), .text = {}};
   if (PanelHost().AskText(question) != kOk || question.text.empty()) return;
-  RunForPanel([address = question.text](Progress& progress, OperationHost& host) {
-    if (ConnectShare(host, address, progress.StopToken())) DrivesChanged();
+  std::string before;
+  for (const Drive& drive : Drives()) before += drive.letter;
+  const auto drive = std::make_shared<char>();
+  const bool done = RunForPanel([=, address = question.text](Progress& progress, OperationHost& host) {
+    if (!ConnectShare(host, address, progress.StopToken())) return;
+    DrivesChanged();
+    *drive = FindNewDrive(before);
   });
+  if (done && *drive) ChooseDrive(ActivePanel(), *drive);
 }
 
 void DisconnectNetDriveDlg(QWidget* window) {

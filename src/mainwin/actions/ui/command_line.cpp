@@ -3,10 +3,12 @@
 #include <QAbstractItemView>
 #include <QKeyEvent>
 #include <QLineEdit>
+#include <QMouseEvent>
 #include <optional>
 
 #include "foundation/controls/combo_history.h"
 #include "foundation/settings.h"
+#include "foundation/ui/keys.h"
 #include "foundation/ui/line_text.h"
 #include "mainwin/actions/command_text.h"
 #include "mainwin/actions/typed_command.h"
@@ -44,6 +46,13 @@ std::optional<LineEdited> Edited(const QKeyEvent& key, const QLineEdit& line) {
   }
 }
 
+// A double click behind the text runs it. On the text it selects a word, as everywhere.
+bool RunsLine(const QMouseEvent& click, QLineEdit& line) {
+  const QPoint before = click.pos() - QPoint(line.fontMetrics().averageCharWidth(), 0);
+  return click.button() == Qt::LeftButton && !line.text().isEmpty() &&
+         line.cursorPositionAt(before) == line.text().size();
+}
+
 }  // namespace
 
 CommandLineKeeper::CommandLineKeeper(TZARVANE& window) : window_(window) {
@@ -52,6 +61,7 @@ CommandLineKeeper::CommandLineKeeper(TZARVANE& window) : window_(window) {
   ShowHistory(*window.CmdLine, history);
   window.CmdLine->setCompleter(nullptr);  // Enter runs what was typed, and no more
   window.CmdLine->installEventFilter(this);
+  window.CmdLine->lineEdit()->installEventFilter(this);
 }
 
 void CommandLineKeeper::SaveHistory() const {
@@ -63,6 +73,12 @@ void CommandLineKeeper::SaveHistory() const {
 }
 
 bool CommandLineKeeper::eventFilter(QObject*, QEvent* event) {
+  if (event->type() == QEvent::MouseButtonDblClick) {
+    const auto& click = *static_cast<QMouseEvent*>(event);
+    if (!RunsLine(click, *window_.CmdLine->lineEdit())) return false;
+    RunCommandLine(window_, HeldKeys(click.modifiers()));
+    return true;
+  }
   if (event->type() != QEvent::KeyPress && event->type() != QEvent::ShortcutOverride) return false;
   const auto& key = *static_cast<QKeyEvent*>(event);
   if (key.modifiers() != Qt::ControlModifier) return false;

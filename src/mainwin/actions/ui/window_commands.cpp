@@ -105,7 +105,7 @@ void AskFolder(TZARVANE& window) {
   if (Panel(side).view == PanelView::Tree) return PanelHost().Beep(BeepKind::Default);
   const Location& place = Panel(side).location;
   if (place.Kind() == PlaceKind::Connection || place.Kind() == PlaceKind::Plugin) return;
-  const auto folder = ChooseDirWithTree(&window, place.path.empty() ? DefaultRoot : place.Dir());
+  const auto folder = ChooseDirWithTree(&window, place.path.empty() ? StartRoot() : place.Dir());
   if (!folder) return;
   BackToFiles(Panel(side));
   LoadPanelPath(side, {.path = *folder});
@@ -138,8 +138,10 @@ void EditSettingsFiles() {
 
 void OpenInterpreter() {
   const IoError error = OpenTerminal(FolderForPrograms(Active()));
-  if (error == io::kNotFound) return ShowNotSupported(PanelHost());  // the desktop has no terminal
-  if (error) ShowExecError(PanelHost(), error);
+  if (error == io::kNotFound)
+    PanelHost().Box({.text = LoadLangString(30450 /* No terminal */), .icon = BoxIcon::Warning});
+  else if (error)
+    ShowExecError(PanelHost(), error);
 }
 
 // The command line, and what else is typed into the window
@@ -183,16 +185,18 @@ void AddLayoutCommands(Subsystem& door, TZARVANE& window) {
   for (const int number : kNamedCommands)
     if (const LayoutSwitch* which = LayoutSwitchOf(number))
       door.Add({{number, [&window, which](const UserCommand&) { ToggleLayoutSwitch(window, *which); }}});
-  const auto saveAll = [&](const UserCommand&) {
+  const auto save = [&](const UserCommand& command) {
+    IniFile::Batch batch(MainSettings());
     window.SavePosition();
-    SavePanelSettings(true);
+    if (command.number == cm_SaveSettings) SavePanelSettings(true);
+    TellIfUnsaved(batch.Write());
   };
   door.Add({
       {kPressDriveButton, [&](const UserCommand& command) { PressDriveButton(window, command.argument); }},
-      {cm_SaveSettings, saveAll},
+      {cm_SaveSettings, save},
       {cm_PanelsVertical, [&](const UserCommand&) { ToggleVertical(window); }},
       {cm_PanelsEqualSize, [&](const UserCommand&) { window.SetDivider(500); }},
-      {cm_SavePosition, [&](const UserCommand&) { window.SavePosition(); }},
+      {cm_SavePosition, save},
       {cm_Minimize, [&](const UserCommand&) { window.showMinimized(); }},
       {cm_Maximize, [&](const UserCommand&) { window.showMaximized(); }},
       {cm_Restore, [&](const UserCommand&) { window.showNormal(); }},

@@ -26,8 +26,6 @@
 
 namespace {
 
-constexpr int kFromHotKey = 12345;  // argument of entries of the start menu
-
 bool IsKeyEvent(const QEvent& event) {
   return event.type() == QEvent::KeyPress || event.type() == QEvent::ShortcutOverride ||
          event.type() == QEvent::KeyRelease;
@@ -173,10 +171,7 @@ bool KeyFilter::CarryOut(const KeyAction& action, const KeyStroke& stroke) {
 
 void KeyFilter::Run(const KeyAction& action, Modifiers held) {
   if (action.command == cm_Rename) window_.FocusActivePanel();
-  const bool entry = action.command >= kFirstStartEntry && action.command <= kLastStartEntry;
-  ExecuteCommand({.number = action.command,
-                  .argument = action.byUser && entry ? kFromHotKey : 0,
-                  .modifiers = action.byUser ? Modifiers() : held});
+  ExecuteCommand({.number = action.command, .modifiers = action.byUser ? Modifiers() : held});
 }
 
 void KeyFilter::Select(const KeyAction& action) {
@@ -218,7 +213,7 @@ void KeyFilter::NameToCommandLine(bool withPath) {
 void KeyFilter::OpenMenu(bool ofPanel) {
   const auto menus = window_.menuBar()->actions();
   if (menus.isEmpty()) return;
-  QAction* menu = ofPanel && ActivePanel() == 0 ? menus.last() : menus.first();
+  QAction* menu = ofPanel && ActivePanel() == kRight ? menus.last() : menus.first();
   window_.menuBar()->setActiveAction(menu);
   if (QMenu* items = menu->menu()) items->setActiveAction(items->actions().value(0));
 }

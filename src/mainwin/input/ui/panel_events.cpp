@@ -11,14 +11,15 @@
 #include "foundation/ui/keys.h"
 #include "foundation/ui/qt_text.h"
 #include "mainwin/actions/open_item.h"
+#include "mainwin/drive_bar_layout.h"
 #include "mainwin/input/ui/drive_tip.h"
 #include "mainwin/menus/ui/context_menu.h"
 #include "mainwin/menus/ui/folder_menus.h"
 #include "mainwin/open_connections.h"
+#include "mainwin/ui/bars/drive_bar_pair.h"
 #include "mainwin/ui/main_window.h"
 #include "panels/load.h"
 #include "panels/navigation.h"
-#include "panels/tabs/folder_tabs.h"
 #include "panels/tree/tree_panel.h"
 #include "platform/clock.h"
 
@@ -37,6 +38,12 @@ void SortBySection(Side side, int section) {
 // The other panel follows the cursor in a tree, when the user wants that.
 void LeadFromTree(Side side) {
   if (Panel(side).view == PanelView::Tree && CurrentSettings()->autoTreeChange) OpenCursorItem(side);
+}
+
+// The buttons under the thumb; 0 for the others.
+int CommandOfButton(const QMouseEvent& event) {
+  if (event.button() == Qt::BackButton) return cm_HistoryBack;
+  return event.button() == Qt::ForwardButton ? cm_HistoryForward : 0;
 }
 
 // The toolkit searches by the first character, and all entries begin with a bracket.
@@ -67,6 +74,11 @@ PanelEvents::PanelEvents(TZARVANE& window) : window_(window) {
 void PanelEvents::Connect(Side side) {
   PanelWidget& panel = *window_.Panels[side];
   panel.List->OnPress = [this, side](QMouseEvent& event) {
+    if (const int command = CommandOfButton(event)) {
+      window_.FocusPanel(side);
+      ExecuteCommand({.number = command});
+      return true;
+    }
     const ListPointer at = At(side, event);
     const int cursor = Panel(side).rows.Cursor();
     const bool second = event.type() == QEvent::MouseButtonDblClick && event.button() == Qt::LeftButton;
@@ -75,6 +87,7 @@ void PanelEvents::Connect(Side side) {
     return true;
   };
   panel.List->OnRelease = [this, side](QMouseEvent& event) {
+    if (CommandOfButton(event)) return;
     const ListPointer at = At(side, event);
     Do(mouse_.Release(ButtonOf(event), at), at);
   };
@@ -175,13 +188,9 @@ void PanelEvents::PopupClosed() {
 void PanelEvents::ChooseDrive(Side side) {
   const QString chosen = window_.Panels[side]->Drives->currentText();  // "[-c-]"
   if (chosen.size() < 3) return;
-  if (Keys().Held().shift && TabsEnabled())
-    OpenDriveInNewTab(side, chosen[2].toLatin1());
-  else
-    ::ChooseDrive(side, chosen[2].toLatin1());
-  window_.FocusPanel(side);
-  if (Panel(Other(side)).view == PanelView::Tree)
-    PostToMainWindow({UM_RUNCOMMAND, CommandForSide(cm_ActiveTree, Other(side))});
+  const char drive = chosen[2].toLatin1();
+  window_.DriveButtonBars->Choose(side, drive == '\\' ? kNetworkButton : drive,
+                                  {.shift = Keys().Held().shift});
 }
 
 void PanelEvents::DropDownDrives(Side side) {

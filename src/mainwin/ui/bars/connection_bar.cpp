@@ -77,12 +77,11 @@ void ConnectionBar::ShowLog() {
   log_->List().SetTop(lines - 1);
 }
 
-// Enter takes the mode and gives the keyboard back to the panel.
+// Enter takes the mode also while the list is closed.
 bool ConnectionBar::eventFilter(QObject*, QEvent* event) {
   if (event->type() != QEvent::KeyPress) return false;
   const int key = static_cast<QKeyEvent*>(event)->key();
   if (key != Qt::Key_Return && key != Qt::Key_Enter) return false;
   if (OnMode) OnMode(kModeLetters[std::max(mode_->currentIndex(), 0)]);
-  if (QWidget* panel = nextInFocusChain()) panel->setFocus();
   return true;
 }

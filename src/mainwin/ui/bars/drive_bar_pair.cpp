@@ -5,11 +5,22 @@
 #include "mainwin/menus/ui/folder_menus.h"
 #include "mainwin/ui/bars/connection_controls.h"
 #include "mainwin/ui/main_window.h"
+#include "mainwin/viewing/covered_panel.h"
 #include "panels/load.h"
 #include "panels/navigation.h"
 #include "panels/tabs/folder_tabs.h"
 
-namespace {}
+namespace {
+
+// A tree beside the panel goes along to the drive.
+void OpenDrive(Side side, char drive, bool newTab) {
+  if (newTab) return OpenDriveInNewTab(side, drive);
+  ChooseDrive(side, drive);
+  if (Panel(Other(side)).view == PanelView::Tree && Panel(side).location.Kind() == PlaceKind::Folder)
+    PostToMainWindow({UM_RUNCOMMAND, CommandForSide(cm_ActiveTree, Other(side))});
+}
+
+}  // namespace
 
 DriveBars::DriveBars(TZARVANE& window) : window_(window), bars_{new TDrivePanel, new TDrivePanel} {
   bars_[0]->setObjectName("DriveBar");
@@ -78,14 +89,15 @@ void DriveBars::ShowPlaces() {
 
 void DriveBars::Choose(Side side, char drive, const Modifiers& held) {
   if (drive >= 'A' && drive <= 'Z') drive += 'a' - 'A';
-  if (drive == '\\') return GoToRoot(side);
-  if (drive == '.') return GoToParent(side);
-  const bool newTab = layout_.directoryTabs && (held.ctrl || held.shift);
-  if (drive == '[') return ExecuteCommand({.number = cm_OpenNetwork});
-  if (newTab)
-    OpenDriveInNewTab(side, drive);
-  else
-    ChooseDrive(side, drive);
+  UncoverPanel(side);
+  if (drive == '\\') {
+    GoToRoot(side);
+  } else if (drive == '.') {
+    GoToParent(side);
+  } else {
+    OpenDrive(side, drive == kNetworkButton ? '\\' : drive,
+              layout_.directoryTabs && (held.ctrl || held.shift));
+  }
   ShowPlaces();  // the load may have ended elsewhere
   window_.FocusPanel(side);
 }

@@ -96,7 +96,8 @@ void TDrivePanel::MakeButtons() {
   const std::string folder = ExpandPercentVars(MainSettings().Get("Configuration", "DriveLib"));
   for (const DriveButton& drive : drives_) {
     const bool network = drive.kind == DriveGlyph::Neighborhood;
-    FlatButton* button = MakeButton(QString(QChar(drive.character)), network ? '[' : drive.character);
+    FlatButton* button =
+        MakeButton(QString(QChar(drive.character)), network ? kNetworkButton : drive.character);
     button->setIcon(GlyphOf(drive.kind, folder));
     button->setIconSize({16, 16});
     button->setToolButtonStyle(Qt::ToolButtonTextBesideIcon);

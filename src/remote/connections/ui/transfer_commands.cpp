@@ -208,7 +208,7 @@ void FtpResumeDownloadCommand() {
 }
 
 void FtpUploadCommand(const FileOrder& order) {
-  if (Panel(order.side).location.Kind() != PlaceKind::Folder) return ShowNotSupported(PanelHost());
+  if (Panel(order.side).location.Kind() == PlaceKind::Plugin) return ShowNotSupported(PanelHost());
   if (std::optional<PanelEntries> taken = TakeEntriesOrTell(MainWindow(), order.side))
     FtpUploadSelection(std::move(*taken), Other(order.side));
 }

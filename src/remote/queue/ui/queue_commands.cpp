@@ -7,6 +7,7 @@
 #include "foundation/ui/dialog.h"
 #include "foundation/ui/dialogs/input_dialogs.h"
 #include "panels/load.h"
+#include "panels/result_list.h"
 #include "platform/paths.h"
 #include "remote/connections/addresses.h"
 #include "remote/connections/texts.h"
@@ -122,7 +123,7 @@ std::vector<QueueEntry::Kind> KindsOfActivePanel() {
   const tfileitem* cursor = Panel(side).CursorItem();
   if (Panel(side).SelectedCount() == 0 && (!cursor || cursor->IsParent())) return {};
   if (ServerShownIn(side)) return {QueueEntry::Download};
-  if (!ShowsLocalFiles(side)) return {};
+  if (!ListsLocalFiles(Panel(side))) return {};
   if (ServerShownIn(Other(side))) return {QueueEntry::Upload};
   return {QueueEntry::Copy, QueueEntry::Move};
 }
@@ -218,7 +219,6 @@ void DownloadFromList() {
 
 void QueueCopies(OperationKind kind, const PanelEntries& taken, const FoldersSeen& seen,
                  const std::string& target, std::uint32_t flags) {
-  if (kind == OperationKind::Link) return ShowNotSupported(PanelHost());
   std::vector<QueueEntry> entries = CopyEntries(
       PanelHost(), kind == OperationKind::Move ? QueueEntry::Move : QueueEntry::Copy, taken, seen, target);
   if (entries.empty()) return;

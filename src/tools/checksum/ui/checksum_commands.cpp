@@ -55,9 +55,11 @@ void ShowLog(QWidget* window, std::shared_ptr<Progress> progress, std::shared_pt
 }  // namespace
 
 void CreateChecksumsCommand(QWidget* window) {
-  const auto taken = TakeFiles(window);
+  auto taken = TakeFiles(window);
   if (!taken) return;
-  ChecksumRequest request{.folder = Panel(ActivePanel()).GetPanelDir()};
+  if (taken->folder.empty()) taken = InCommonFolder(std::move(taken->entries));
+  ChecksumRequest request{.folder = taken->folder.empty() ? std::string(FolderOf(taken->PathOf(0)))
+                                                          : taken->folder};
   for (const FileData& entry : taken->entries)
     request.files.push_back({entry.Name, static_cast<std::uint64_t>(entry.SizeForSum())});
   const std::string proposed = ProposedChecksumFile(request);
