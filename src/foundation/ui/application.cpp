@@ -14,6 +14,7 @@
 #include "foundation/ui/dialogs/progress_window.h"
 #include "foundation/ui/keys.h"
 #include "foundation/ui/message_box.h"
+#include "foundation/ui/missed_focus.h"
 
 namespace {
 
@@ -95,6 +96,7 @@ Application::Application(int& argc, char** argv) : QApplication(argc, argv) {
   constexpr int kSettled = 300;  // milliseconds
   connect(this, &QGuiApplication::focusWindowChanged, this,
           [this] { QTimer::singleShot(kSettled, this, FocusTheDialog); });
+  new MissedFocus(this);
   SetMissingTextReport(ShowMissingText);
   setQuitOnLastWindowClosed(false);  // the main window may be hidden in the tray
   SetMessageReceiver([this](const Message& message) { return Receive(message); }, WakeUp);

@@ -1,0 +1,41 @@
+#include "foundation/ui/missed_focus.h"
+
+#include <QApplication>
+#include <QWidget>
+
+#include "foundation/ui/dialog.h"
+
+namespace {
+
+// The first bytes of an event of the X protocol.
+struct FocusEvent {
+  std::uint8_t type, detail;
+  std::uint16_t sequence;
+  std::uint32_t window;
+};
+constexpr std::uint8_t kFocusIn = 9, kFocusOut = 10, kOnlyUnderPointer = 5;
+constexpr int kSettled = 120;  // milliseconds
+
+}  // namespace
+
+MissedFocus::MissedFocus(QObject* parent) : QObject(parent) {
+  timer_.setInterval(kSettled);
+  connect(&timer_, &QTimer::timeout, this, &MissedFocus::Check);
+  qApp->installNativeEventFilter(this);
+}
+
+bool MissedFocus::nativeEventFilter(const QByteArray& type, void* message, qintptr*) {
+  if (type != "xcb_generic_event_t") return false;
+  const auto& event = *static_cast<const FocusEvent*>(message);
+  if ((event.type != kFocusIn && event.type != kFocusOut) || event.detail == kOnlyUnderPointer) return false;
+  focused_ = event.type == kFocusIn ? event.window : 0;
+  timer_.start();
+  return false;
+}
+
+void MissedFocus::Check() {
+  QWidget* window = focused_ ? QWidget::find(focused_) : nullptr;
+  if (window && DialogIsOpenOver(window)) return;  // looks again
+  timer_.stop();
+  if (window && window->isVisible() && !QApplication::activeWindow()) QApplication::setActiveWindow(window);
+}

@@ -1,0 +1,21 @@
+// On X11 the toolkit ignores it when a window gets the keyboard while a dialog blocks that window, and waits
+// for the dialog to take it. When the dialog closes first, as the log of a quick connect does, no further
+// event comes: the window looks active, and none of its widgets gets a key. This makes up for the ignored
+// event.
+#pragma once
+
+#include <QAbstractNativeEventFilter>
+#include <QTimer>
+#include <cstdint>
+
+class MissedFocus : public QObject, public QAbstractNativeEventFilter {
+ public:
+  explicit MissedFocus(QObject* parent);
+  bool nativeEventFilter(const QByteArray& type, void* message, qintptr*) override;
+
+ private:
+  void Check();
+
+  std::uint32_t focused_ = 0;  // the window that has the keyboard, as the X server says; 0: none of ours
+  QTimer timer_;
+};
