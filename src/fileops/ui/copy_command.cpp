@@ -17,6 +17,7 @@
 #include "foundation/ui/await.h"
 #include "foundation/ui/dialogs/input_dialogs.h"
 #include "foundation/work/event_sound.h"
+#include "panels/model/shell_place.h"
 
 namespace {
 
@@ -155,7 +156,8 @@ bool TouchesShellFolder(const CopyCommand& command) {
   const PanelState& panel = Panel(command.side);
   const bool fromShell =
       panel.listKind == PanelListKind::Location && panel.location.Kind() == PlaceKind::Shell;
-  return fromShell || (!command.samePanel && KindOfPath(command.target) == PlaceKind::Shell);
+  if (command.samePanel) return fromShell && GetPanelShellDir(panel.location).empty();
+  return fromShell || KindOfPath(command.target) == PlaceKind::Shell;
 }
 
 CopyQueue queueCopies;

@@ -7,13 +7,14 @@
 #include "fileops/ui/copy_command.h"
 #include "fileops/ui/delete_command.h"
 #include "fileops/ui/entry_commands.h"
+#include "panels/model/shell_place.h"
 #include "panels/result_list.h"
 
 namespace {
 
 void ChangeAttributes(QWidget& window) {
   const PanelState& panel = Panel(ActivePanel());
-  if (ListsLocalFiles(panel) || panel.location.IsArchive())
+  if (ListsLocalFiles(panel) || panel.location.IsArchive() || !GetPanelShellDir(panel.location).empty())
     return ChangeAttributesCommand(&window, ActivePanel());
   if (!ProviderOf(panel.location.Kind())->ChangeAttributes(ActivePanel())) ShowNotSupported(PanelHost());
 }

@@ -34,8 +34,10 @@ bool MissedFocus::nativeEventFilter(const QByteArray& type, void* message, qintp
 }
 
 void MissedFocus::Check() {
-  QWidget* window = focused_ ? QWidget::find(focused_) : nullptr;
+  const QWidget* widget = focused_ ? QWidget::find(focused_) : nullptr;
+  QWidget* window = widget ? widget->window() : nullptr;
   if (window && DialogIsOpenOver(window)) return;  // looks again
   timer_.stop();
-  if (window && window->isVisible() && !QApplication::activeWindow()) QApplication::setActiveWindow(window);
+  if (window && window->isVisible() && window != QApplication::activeWindow())
+    QApplication::setActiveWindow(window);
 }

@@ -1,7 +1,7 @@
-// On X11 the toolkit ignores it when a window gets the keyboard while a dialog blocks that window, and waits
-// for the dialog to take it. When the dialog closes first, as the log of a quick connect does, no further
-// event comes: the window looks active, and none of its widgets gets a key. This makes up for the ignored
-// event.
+// On X11, when a window gets the keyboard while a dialog blocks it, the toolkit counts on the dialog taking
+// it. When the dialog closes first, as the log of a quick connect does, no further event comes: the window
+// looks active, and none of its widgets gets a key. This makes the window active that really has the
+// keyboard.
 #pragma once
 
 #include <QAbstractNativeEventFilter>

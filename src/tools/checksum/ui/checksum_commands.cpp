@@ -39,6 +39,22 @@ std::optional<PanelEntries> TakeFiles(QWidget* window) {
   return std::nullopt;
 }
 
+// Search results are named from the nearest folder above them all, where their checksum file is proposed.
+ChecksumRequest RequestFor(const PanelEntries& taken) {
+  ChecksumRequest request{.folder =
+                              taken.folder.empty() ? std::string(FolderOf(taken.PathOf(0))) : taken.folder};
+  const std::size_t root = CutToRoot(request.folder).size();
+  for (std::size_t i = 0; i < taken.entries.size(); ++i)
+    while (request.folder.size() > root && !taken.PathOf(i).starts_with(request.folder))
+      request.folder = std::string(FolderOf(DelBackslash(request.folder)));
+  for (std::size_t i = 0; i < taken.entries.size(); ++i) {
+    const std::string path = taken.PathOf(i);
+    request.files.push_back({path.substr(path.starts_with(request.folder) ? request.folder.size() : 0),
+                             static_cast<std::uint64_t>(taken.entries[i].SizeForSum())});
+  }
+  return request;
+}
+
 void ShowLog(QWidget* window, std::shared_ptr<Progress> progress, std::shared_ptr<ProgressLog> log) {
   const QPointer<Dialog> dialog =
       OpenProgressLog(window, progress, std::move(log), {.title = "CRC", .help = kVerifyHelp});
@@ -55,13 +71,9 @@ void ShowLog(QWidget* window, std::shared_ptr<Progress> progress, std::shared_pt
 }  // namespace
 
 void CreateChecksumsCommand(QWidget* window) {
-  auto taken = TakeFiles(window);
+  const auto taken = TakeFiles(window);
   if (!taken) return;
-  if (taken->folder.empty()) taken = InCommonFolder(std::move(taken->entries));
-  ChecksumRequest request{.folder = taken->folder.empty() ? std::string(FolderOf(taken->PathOf(0)))
-                                                          : taken->folder};
-  for (const FileData& entry : taken->entries)
-    request.files.push_back({entry.Name, static_cast<std::uint64_t>(entry.SizeForSum())});
+  ChecksumRequest request = RequestFor(*taken);
   const std::string proposed = ProposedChecksumFile(request);
   ChecksQuestion question{.caption = LoadLangString(kCreateText),
                           .info = LoadLangString(kSaveToText),
