@@ -35,7 +35,7 @@ BottomRows::BottomRows() : CurDir(new PaintPanel(this)), CmdLine(new ComboBox(th
   CmdLine->setEditable(true);
   CmdLine->setInsertPolicy(QComboBox::NoInsert);
   CmdLine->setMaxVisibleItems(kCommandLineRows);
-  CmdLine->lineEdit()->installEventFilter(this);
+  CmdLine->installEventFilter(this);
   connect(CmdLine, &QComboBox::editTextChanged, this, [this] {
     if (OnTyping) OnTyping();
   });
@@ -85,7 +85,7 @@ void BottomRows::PaintLines(QPainter& painter) const {
 }
 
 bool BottomRows::eventFilter(QObject*, QEvent* event) {
-  // Later: hiding the row in the middle of a change of focus would confuse the toolkit.
+  // After the event: hiding the row in the middle of a change of focus would confuse the toolkit.
   if (event->type() == QEvent::FocusIn || event->type() == QEvent::FocusOut)
     QTimer::singleShot(0, this, [this] {
       if (OnTyping) OnTyping();
