@@ -1,0 +1,80 @@
+#include "remote/plugins/plugin_changes.h"
+
+#include "fileops/operation.h"
+#include "foundation/text/path_text.h"
+#include "platform/paths.h"
+#include "remote/connections/texts.h"
+#include "remote/plugins/plugin_path.h"
+
+namespace fsplugin {
+namespace {
+
+// Nothing: the entry keeps what it has.
+std::optional<DosTime> ChangedDate(DosTime old, const AttributeChoices& choices) {
+  constexpr DosTime kDateHalf = 0xFFFF0000;
+  if (!choices.date && (!choices.time || !HasDate(old))) return std::nullopt;
+  const DosTime chosen = (choices.date ? kDateHalf : 0) | (choices.time ? ~kDateHalf : 0);
+  return (choices.dateTime & chosen) | (HasDate(old) ? old & ~chosen : 0);
+}
+
+}  // namespace
+
+EntryEnd PluginDelete::Delete(const std::string& path, const FileData& entry) {
+  return WalkEntry(plugin_, path, entry,
+                   {.file = std::bind_front(&PluginDelete::DeleteFile, this),
+                    .leave = std::bind_front(&PluginDelete::RemoveFolder, this)});
+}
+
+EntryEnd PluginDelete::DeleteFile(const WalkStep& step) {
+  using Buttons = buttons::SkipRetryAbort;
+  Progress& progress = plugin_.caller.progress;
+  progress.Names(DisplayName(step.path), {});
+  if (files_ > 0) progress.Percent(static_cast<int>(std::min(++done_, files_) * 100 / files_));
+  if (!FsPluginRemotePath(step.path)) return TellFailure(DisplayName(step.path), LoadLangString(remote::text::kNotDeleted));
+  while (!plugin_.DeleteFile(step.path)) {
+    if (!plugin_.GoOn()) return EntryEnd::Stopped;
+    const int answer = AskUser(host_, FormatText(file_text::kAccessDenied, ShortPath(step.path)),
+                               LoadLangString(Buttons::kText), BeepKind::Warning);
+    if (answer != Buttons::kRetry) return answer == Buttons::kSkip ? EntryEnd::Skipped : EntryEnd::Stopped;
+  }
+  return EntryEnd::Done;
+}
+
+// A failure that was told counts as skipped, so the folders above it say nothing more.
+EntryEnd PluginDelete::RemoveFolder(const WalkStep& step, EntryEnd inside) {
+  if (inside == EntryEnd::Skipped) return inside;
+  if (inside == EntryEnd::Done && plugin_.RemoveDir(step.path)) return inside;
+  return TellFailure(FormatText(file_text::kFolderNotDeleted, ShortPath(step.path)), "Zarvane");
+}
+
+EntryEnd PluginDelete::TellFailure(std::string text, std::string caption) {
+  const bool goOn =
+      plugin_.GoOn() && host_.Box({std::move(text), std::move(caption), BoxButtons::OkCancel, BoxIcon::Error}) == kOk;
+  return goOn ? EntryEnd::Skipped : EntryEnd::Stopped;
+}
+
+bool ChangeMode(PluginUse& plugin, const std::string& path, const FileData& entry, int mode, int keep) {
+  const bool known = (entry.Flags & flag::kModeValid) && !(entry.Flags & flag::kLink);
+  if (keep != 0 && !known) return false;
+  const int bits = (entry.UnixMode & keep) | (mode & ~keep);
+  std::string verb = "chmod ";
+  for (const int shift : {6, 3, 0}) verb += static_cast<char>('0' + (bits >> shift & 7));
+  return plugin.Execute(path, verb).result == FS_EXECUTE_OK;
+}
+
+EntryEnd ChangeAttributes(PluginUse& plugin, const std::string& path, const FileData& entry,
+                          const AttributeChoices& choices) {
+  const auto change = [&](const WalkStep& step) {
+    if (!step.below.empty() && (step.entry.Flags & flag::kLink)) return EntryEnd::Done;
+    plugin.caller.progress.Names(DisplayName(step.path), {});
+    const std::optional<DosTime> time = ChangedDate(step.entry.DateTime, choices);
+    const bool dated = !time || plugin.SetTime(step.path, *time);
+    const bool set = plugin.SetAttributes(step.path, ChangedAttributes(step.entry.Attr, choices) & ~attr::kFolder);
+    return dated && set ? EntryEnd::Done : EntryEnd::Failed;
+  };
+  if (!choices.recurse) return change({path, entry, {}});
+  const auto leave = [&](const WalkStep& step, EntryEnd inside) { return std::max(inside, change(step)); };
+  return WalkEntry(plugin, path, entry, {.file = change, .leave = leave});
+}
+
+}  // namespace fsplugin

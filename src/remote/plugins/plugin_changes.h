@@ -1,0 +1,32 @@
+// Deleting entries of a plug-in, and changing their attributes. For a worker.
+#pragma once
+
+#include "fileops/attributes.h"
+#include "remote/plugins/plugin_walk.h"
+
+namespace fsplugin {
+
+class PluginDelete {
+ public:
+  // `files` were counted, for the bar; 0: they were not.
+  PluginDelete(PluginUse& plugin, OperationHost& host, int files) : plugin_(plugin), host_(host), files_(files) {}
+  // A file, a link or a whole folder. The user hears of every failure.
+  EntryEnd Delete(const std::string& path, const FileData& entry);
+
+ private:
+  EntryEnd DeleteFile(const WalkStep& step);
+  EntryEnd RemoveFolder(const WalkStep& step, EntryEnd inside);
+  EntryEnd TellFailure(std::string text, std::string caption);
+
+  PluginUse& plugin_;
+  OperationHost& host_;
+  const std::int64_t files_;
+  std::int64_t done_ = 0;
+};
+
+// Bits in `keep` stay as the listing has them, so they must be known.
+bool ChangeMode(PluginUse& plugin, const std::string& path, const FileData& entry, int mode, int keep);
+EntryEnd ChangeAttributes(PluginUse& plugin, const std::string& path, const FileData& entry,
+                          const AttributeChoices& choices);
+
+}  // namespace fsplugin

@@ -1,0 +1,111 @@
+#include "remote/plugins/plugin_library.h"
+
+#include <atomic>
+#include <chrono>
+#include <map>
+#include <thread>
+
+#include "foundation/text/path_text.h"
+#include "platform/paths.h"
+
+namespace fsplugin {
+namespace {
+
+constexpr std::chrono::milliseconds kPatience{1500};  // after a cancel
+
+static_assert(sizeof(FsFindData) == 320 && sizeof(TFsRemoteInfo) == 20 && sizeof(TFsDefaultParams) == 272);
+
+}  // namespace
+
+struct PluginLibrary::Call {
+  explicit Call(const Caller& caller) : caller(caller), plugin(caller.plugin) {}
+  const Caller& caller;
+  const std::string plugin;
+  std::mutex serving;  // held by a callback for as long as it uses the caller
+  std::atomic<bool> callerGone = false;
+  CallEnd end = CallEnd::Returned;
+};
+
+std::shared_ptr<PluginLibrary> PluginLibrary::Load(std::string_view path, LoadResult* result) {
+  static std::mutex mutex;
+  static std::map<void*, std::weak_ptr<PluginLibrary>> loaded;  // by the system's handle
+  auto fresh = std::make_shared<PluginLibrary>();
+  fresh->library_ = SharedLibrary::Load(TypedPath(ExpandPercentVars(path)));
+  const bool usable = fresh->library_ && fresh->FindFunctions();
+  if (result) *result = usable ? LoadResult::Loaded : fresh->library_ ? LoadResult::NoPlugin : LoadResult::NotLoadable;
+  if (!usable) return nullptr;
+  const std::lock_guard lock(mutex);
+  std::weak_ptr<PluginLibrary>& known = loaded[fresh->library_->Handle()];
+  if (auto earlier = known.lock()) return earlier;
+  known = fresh;
+  return fresh;
+}
+
+bool PluginLibrary::FindFunctions() {
+  library_->Find("FsInit", functions.FsInit);
+  library_->Find("FsFindFirst", functions.FsFindFirst);
+  library_->Find("FsFindNext", functions.FsFindNext);
+  library_->Find("FsFindClose", functions.FsFindClose);
+  library_->Find("FsGetFile", functions.FsGetFile);
+  library_->Find("FsPutFile", functions.FsPutFile);
+  library_->Find("FsDeleteFile", functions.FsDeleteFile);
+  library_->Find("FsRemoveDir", functions.FsRemoveDir);
+  library_->Find("FsRenMovFile", functions.FsRenMovFile);
+  library_->Find("FsMkDir", functions.FsMkDir);
+  library_->Find("FsSetAttr", functions.FsSetAttr);
+  library_->Find("FsSetTime", functions.FsSetTime);
+  library_->Find("FsExecuteFile", functions.FsExecuteFile);
+  library_->Find("FsDisconnect", functions.FsDisconnect);
+  library_->Find("FsStatusInfo", functions.FsStatusInfo);
+  library_->Find("FsExtractCustomIcon", functions.FsExtractCustomIcon);
+  library_->Find("FsSetDefaultParams", functions.FsSetDefaultParams);
+  library_->Find("FsGetDefRootName", functions.FsGetDefRootName);
+  return functions.FsInit && functions.FsFindFirst && functions.FsFindNext && functions.FsFindClose;
+}
+
+// A call that has been left once gets no second portion of patience.
+template <class Ready>
+bool PluginLibrary::Wait(std::unique_lock<std::mutex>& lock, const Caller& caller, Ready ready) {
+  return changed_.wait(lock, caller.progress.StopToken(), ready) ||
+         (!running_->callerGone && changed_.wait_for(lock, kPatience, ready));
+}
+
+CallEnd PluginLibrary::Run(const Caller& caller, std::function<void(const EntryPoints&)> body) {
+  std::unique_lock lock(mutex_);
+  if (!Wait(lock, caller, [&] { return !running_; })) return CallEnd::Left;
+  const auto call = running_ = std::make_shared<Call>(caller);
+  std::thread thread([self = shared_from_this(), call, body = std::move(body)] {
+    try {
+      body(self->functions);
+    } catch (...) {
+      call->end = CallEnd::Threw;
+    }
+    const std::lock_guard lock(self->mutex_);
+    self->running_.reset();
+    self->changed_.notify_all();
+  });
+  const bool ended = Wait(lock, caller, [&] { return running_ != call; });
+  lock.unlock();
+  ended ? thread.join() : thread.detach();
+  const std::lock_guard serving(call->serving);
+  call->callerGone = true;
+  return ended ? call->end : CallEnd::Left;
+}
+
+PluginLibrary::Served PluginLibrary::ServeCaller(const std::function<void(const Caller&)>& serve) {
+  std::unique_lock lock(mutex_);
+  const std::shared_ptr<Call> call = running_;
+  lock.unlock();
+  if (!call) return Served::NoCall;
+  const std::lock_guard serving(call->serving);
+  if (call->callerGone) return Served::CallWasLeft;
+  serve(call->caller);
+  return Served::Yes;
+}
+
+std::string PluginLibrary::CalledAs() {
+  const std::lock_guard lock(mutex_);
+  return running_ ? running_->plugin : "";
+}
+
+}  // namespace fsplugin

@@ -1,0 +1,85 @@
+// One loaded shared object of a file-system plug-in, and how it is called: one call at a time, each in a
+// thread of its own, so that whoever waits for it can leave a call that hangs.
+#pragma once
+
+#include <condition_variable>
+#include <functional>
+#include <memory>
+#include <mutex>
+#include <string>
+#include <string_view>
+
+#include "foundation/work/operation_host.h"
+#include "foundation/work/progress.h"
+#include "fs_plugin.h"
+#include "platform/process/shared_library.h"
+
+namespace fsplugin {
+
+// The first four are never null.
+struct EntryPoints {
+  decltype(&::FsInit) FsInit = nullptr;
+  decltype(&::FsFindFirst) FsFindFirst = nullptr;
+  decltype(&::FsFindNext) FsFindNext = nullptr;
+  decltype(&::FsFindClose) FsFindClose = nullptr;
+  decltype(&::FsGetFile) FsGetFile = nullptr;
+  decltype(&::FsPutFile) FsPutFile = nullptr;
+  decltype(&::FsDeleteFile) FsDeleteFile = nullptr;
+  decltype(&::FsRemoveDir) FsRemoveDir = nullptr;
+  decltype(&::FsRenMovFile) FsRenMovFile = nullptr;
+  decltype(&::FsMkDir) FsMkDir = nullptr;
+  decltype(&::FsSetAttr) FsSetAttr = nullptr;
+  decltype(&::FsSetTime) FsSetTime = nullptr;
+  decltype(&::FsExecuteFile) FsExecuteFile = nullptr;
+  decltype(&::FsDisconnect) FsDisconnect = nullptr;
+  decltype(&::FsStatusInfo) FsStatusInfo = nullptr;
+  decltype(&::FsExtractCustomIcon) FsExtractCustomIcon = nullptr;
+  decltype(&::FsSetDefaultParams) FsSetDefaultParams = nullptr;
+  decltype(&::FsGetDefRootName) FsGetDefRootName = nullptr;
+};
+
+// Whom the callbacks serve during a call.
+struct Caller {
+  Progress& progress;
+  OperationHost* host = nullptr;                    // none: every request is refused
+  std::function<void(int percent)> onPercent = {};  // in place of Progress::Percent
+  std::string plugin = {};                          // the name under which the library is called
+};
+
+enum class CallEnd {
+  Returned,
+  Threw,
+  Left,  // after a cancel: it has not begun, or it goes on alone
+};
+
+enum class LoadResult { Loaded, NotLoadable, NoPlugin };
+
+class PluginLibrary : public std::enable_shared_from_this<PluginLibrary> {
+ public:
+  // One object for each file, under however many names it is listed. Its last user unloads it.
+  static std::shared_ptr<PluginLibrary> Load(std::string_view path, LoadResult* result = nullptr);
+
+  EntryPoints functions;
+
+  // Waits for its turn and for the end; after a cancel only for a moment. So `call` must own all that it
+  // touches. Never for the window's thread.
+  CallEnd Run(const Caller& caller, std::function<void(const EntryPoints&)> call);
+
+  // For callbacks, from any thread. `serve` runs only while somebody waits for the running call.
+  enum class Served { Yes, NoCall, CallWasLeft };
+  Served ServeCaller(const std::function<void(const Caller&)>& serve);
+  std::string CalledAs();  // "" outside a call
+
+ private:
+  struct Call;
+  bool FindFunctions();
+  template <class Ready>
+  bool Wait(std::unique_lock<std::mutex>& lock, const Caller& caller, Ready ready);
+
+  std::shared_ptr<SharedLibrary> library_;
+  std::mutex mutex_;
+  std::condition_variable_any changed_;
+  std::shared_ptr<Call> running_;
+};
+
+}  // namespace fsplugin

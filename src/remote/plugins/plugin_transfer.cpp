@@ -1,0 +1,338 @@
+#include "remote/plugins/plugin_transfer.h"
+
+#include <algorithm>
+
+#include "fileops/copy/file_questions.h"
+#include "foundation/files/tree_walk.h"
+#include "foundation/settings.h"
+#include "foundation/text/path_text.h"
+#include "panels/tree/tree_cache.h"
+#include "platform/paths.h"
+#include "remote/connections/texts.h"
+#include "remote/plugins/plugin_path.h"
+
+namespace fsplugin {
+namespace {
+
+using Match = remote::NameList::Match;
+namespace text = remote::text;
+
+constexpr int kKeptUnderOtherName = 31400;
+constexpr std::int64_t kLargestShown = std::int64_t{1} << 48;  // sizes are the plug-in's word
+
+EntryEnd EndOf(FileResult result) {
+  return result == FileResult::Done ? EntryEnd::Done : result == FileResult::Aborted ? EntryEnd::Stopped : EntryEnd::Failed;
+}
+
+EntryEnd DoneIf(bool done) {
+  return done ? EntryEnd::Done : EntryEnd::Failed;
+}
+
+bool Exists(FileResult result) {
+  return result == FileResult::Exists || result == FileResult::Resumable;
+}
+
+FileFacts FactsOf(const FileData& entry) {
+  return {entry.DateTime, entry.SizeForSum()};
+}
+
+FileFacts FactsOf(const Entry& entry) {
+  return {FileTimeToPacked(entry.modified), static_cast<std::int64_t>(entry.size)};
+}
+
+std::string ParentOf(std::string_view path) {
+  return std::string(DelBackslash(FolderOf(path)));
+}
+
+CopyFlags WithExistence(CopyFlags flags, const TargetState& target) {
+  flags.existsSameCase = target.match == Match::Exact;
+  flags.existsOtherCase = target.match == Match::OtherCase;
+  return flags;
+}
+
+// A plug-in that cannot remove folders has none of its own.
+EntryEnd RemoveMovedFolder(PluginUse& plugin, const WalkStep& step, EntryEnd inside) {
+  return inside == EntryEnd::Done && plugin.Functions().FsRemoveDir ? DoneIf(plugin.RemoveDir(step.path)) : inside;
+}
+
+bool IsOnMedium(const std::string& path) {
+  File file;
+  return file.Open(path, Access::Read) == 0 && file.Flush() == 0;
+}
+
+void TellTransferError(OperationHost& host, std::string_view local) {
+  host.Box({DisplayName(local), LoadLangString(text::kDownloadError), BoxButtons::Ok, BoxIcon::Error});
+}
+
+}  // namespace
+
+// What all directions share
+
+EntryEnd PluginTransfer::Bring(const OneFile& file, std::string target) {
+  size_ = std::min(file.facts.size, kLargestShown);
+  operation_.FileBegins(size_);
+  const EntryEnd end = Settle(file, target);
+  operation_.FileEnds(size_, end == EntryEnd::Done);
+  if (end == EntryEnd::Done) written_.insert(std::move(target));
+  return end == EntryEnd::Failed && !operation_.progress->GoOn() ? EntryEnd::Stopped : end;
+}
+
+EntryEnd PluginTransfer::Settle(const OneFile& file, std::string& target) {
+  for (;;) {
+    operation_.progress->Names(DisplayName(file.source), DisplayName(target));
+    const FileResult result = file.attempt(target, {.move = Moves()});
+    if (!Exists(result)) return EndOf(result);
+    const OverwriteAnswer answer = Ask(file, target, result == FileResult::Resumable);
+    if (answer == kNewName) continue;
+    if (answer == kSkip) return EntryEnd::Skipped;
+    if (answer == kEscape || answer == kCancelAll) return EntryEnd::Stopped;
+    if (const CopyResult leave = file.mayReplace ? file.mayReplace(target) : kDone; leave != kDone)
+      return Stops(leave) ? EntryEnd::Stopped : EntryEnd::Skipped;
+    const bool resume = answer == kAppend;
+    return EndOf(file.attempt(target, {.overwrite = !resume, .resume = resume, .move = Moves()}));
+  }
+}
+
+// No answer "for all" replaces what this operation has just brought: it may be the only copy by now.
+OverwriteAnswer PluginTransfer::Ask(const OneFile& file, std::string& target, bool resumable) {
+  std::uint32_t once = operation_.flags & overwrite::kSkipExisting;
+  std::uint32_t& flags = written_.contains(target) ? once : operation_.flags;
+  if (flags & overwrite::kAll) return kOverwrite;
+  OverwriteOptions options{.offerResume = resumable, .source = file.facts, .target = file.factsOf(target)};
+  if (IsPluginFsPath(target))
+    options.withNewName = [](std::string_view old, std::string_view typed) { return ResolvePath(FolderOf(old), typed); };
+  const OverwriteAnswer answer = AskOverwrite(operation_.host, file.source, target, flags, options);
+  if (answer == kOverwriteAll) operation_.flags |= overwrite::kAll;
+  operation_.flags |= once;
+  return answer;
+}
+
+void PluginTransfer::Follow(PluginUse& plugin, int part, int parts) {
+  plugin.caller.onPercent = [=, this](int percent) {
+    operation_.FileGoesOn(size_, size_ * (part * 100 + percent) / (parts * 100));
+  };
+}
+
+// Downloads
+
+EntryEnd PluginDownload::Download(const std::string& path, const FileData& entry, std::string_view folder,
+                                  const std::string& name) {
+  Follow(plugin_);
+  EntryTarget target;
+  const auto make = [&](const WalkStep& step, EntryTargets::Kind kind) {
+    return targets_.Make(folder, LocalName(name + std::string(step.below)), kind, target) == 0;
+  };
+  const auto file = [&](const WalkStep& step) {
+    return !step.entry.IsDir() && make(step, EntryTargets::kFile) ? DownloadFile(step, target.path) : EntryEnd::Failed;
+  };
+  const auto enter = [&](const WalkStep& step) { return DoneIf(make(step, EntryTargets::kFolder)); };
+  const auto leave = [&](const WalkStep& step, EntryEnd inside) {
+    return Moves() ? RemoveMovedFolder(plugin_, step, inside) : inside;
+  };
+  return WalkEntry(plugin_, path, entry, {file, enter, leave});
+}
+
+// The plug-in is handed an existing file only to resume it.
+EntryEnd PluginDownload::DownloadFile(const WalkStep& step, const std::string& local) {
+  Entry old;
+  const auto attempt = [&](const std::string& target, CopyFlags flags) {
+    if (flags.overwrite) return Replace(step, target, old);
+    if (flags.resume) return operation_.StillThere(target, old) ? plugin_.Get(step.path, step.entry, target, flags) : FileResult::Failed;
+    if (StatItself(target, old = {}) == 0)
+      return old.IsFolder() && !old.link ? FileResult::Failed : MayResume(step, old) ? FileResult::Resumable : FileResult::Exists;
+    const FileResult result = plugin_.Get(step.path, step.entry, target, flags);
+    return Exists(result) && StatItself(target, old) ? FileResult::Failed : result;
+  };
+  const auto mayReplace = [&](const std::string& target) {
+    Entry now;
+    return old.link || Stat(target, now) ? kDone : AskOverwriteProtected(operation_.host, target, now.OwnAttributes(), operation_.flags);
+  };
+  return Bring({step.path, FactsOf(step.entry), attempt, [&](const std::string&) { return FactsOf(old); }, mayReplace}, local);
+}
+
+// It says so when it meets an existing file. It meets a stand-in, in case it does not look before it writes.
+bool PluginDownload::MayResume(const WalkStep& step, const Entry& old) {
+  constexpr std::uint32_t kAnswered = overwrite::kAll | overwrite::kSkipExisting | overwrite::kOlder;
+  const bool shorter = step.entry.Size < 0 || static_cast<std::int64_t>(old.size) < step.entry.Size;
+  if ((operation_.flags & kAnswered) || old.link || !old.IsPlainFile() || !shorter) return false;
+  TempFile standIn;
+  return standIn.Create() == 0 && standIn.Contents().SetSize(old.size) == 0 &&
+         plugin_.Get(step.path, step.entry, standIn.Path(), {}) == FileResult::Resumable;
+}
+
+FileResult PluginDownload::Replace(const WalkStep& step, const std::string& local, const Entry& old) {
+  constexpr std::uint32_t kRights = 0777;
+  const std::string beside = HiddenNameBeside(local);
+  const FileResult result = plugin_.Get(step.path, step.entry, beside, {.overwrite = true, .move = Moves()});
+  // In a move the source may be gone, whatever the plug-in has said.
+  Entry fetched;
+  const bool arrived = StatItself(beside, fetched) == 0;
+  const bool whole = result == FileResult::Done || plugin_.CallWasLeft() || std::cmp_equal(fetched.size, step.entry.Size);
+  if (result == FileResult::Done && IsOnMedium(beside)) {
+    if (!old.link && old.IsPlainFile()) (void)SetMode(beside, old.mode & kRights);
+    Entry now;
+    const bool asSeen = StatItself(local, now) != 0 || operation_.StillThere(local, old);
+    if (asSeen && ::Replace(beside, local, true) == 0) return result;
+  }
+  if (Moves() && arrived && whole)
+    TellUser(operation_.host, FormatText(kKeptUnderOtherName, DisplayName(step.path), DisplayName(beside)));
+  else
+    (void)Remove(beside, true);
+  return result == FileResult::Aborted ? result : FileResult::Failed;
+}
+
+// Uploads
+
+EntryEnd PluginUpload::Upload(const std::string& local, const std::string& target, std::string_view base) {
+  Follow(plugin_);
+  std::vector<EntryEnd> ends = {DoneIf(targets_.MakeIfMissing(ParentOf(target), base))};  // one for each level
+  TreeWalk walk(local);
+  std::size_t start = 0;
+  for (const TreeStep* step; ends.front() == EntryEnd::Done && (step = walk.Next());) {
+    if (step->depth == 0) start = step->path.size();
+    const std::string remote = target + step->path.substr(start);
+    EntryEnd end = EntryEnd::Failed;
+    if (step->kind == TreeStep::File) end = UploadFile(step->path, remote);
+    if (step->kind == TreeStep::Folder) {
+      ends.push_back(end = DoneIf(targets_.Make(remote)));
+      if (end != EntryEnd::Done) walk.SkipFolder();
+    }
+    if (step->kind == TreeStep::FolderEnd) {
+      end = std::max(ends.back(), DoneIf(step->complete));
+      ends.pop_back();
+      if (Moves() && end == EntryEnd::Done) end = DoneIf(RemoveDir(step->Held().Reach()) == 0);
+      if (Moves() && end == EntryEnd::Done) NoteDeletedDir(step->path);
+    }
+    if (end == EntryEnd::Stopped || !plugin_.GoOn()) return EntryEnd::Stopped;
+    ends.back() = std::max(ends.back(), end);
+  }
+  return plugin_.GoOn() ? ends.front() : EntryEnd::Stopped;
+}
+
+EntryEnd PluginUpload::UploadFile(const std::string& local, const std::string& target) {
+  Entry source;
+  if (Stat(local, source)) return EntryEnd::Failed;
+  const auto attempt = [&](std::string& path, CopyFlags flags) {
+    const std::optional<TargetState> there = targets_.Look(path);
+    if (!there) return FileResult::Failed;
+    flags.overwrite |= flags.resume;
+    const FileResult result = plugin_.Put(local, path, WithExistence(flags, *there));
+    if (result == FileResult::Done) targets_.NoteWritten(path, FactsOf(source));
+    return result;
+  };
+  const auto factsOf = [&](const std::string& path) { return targets_.Look(path).value_or(TargetState()).facts; };
+  return Bring({local, FactsOf(source), attempt, factsOf}, target);
+}
+
+// Copies
+
+bool PluginCopy::IsPossible(const PluginUse& from, const PluginUse& to) {
+  return from.SameAs(to) ? from.Functions().FsRenMovFile != nullptr : from.Functions().FsGetFile && to.Functions().FsPutFile;
+}
+
+EntryEnd PluginCopy::Copy(const std::string& path, const FileData& entry, const std::string& target, std::string_view base) {
+  const std::string inSource = RootOf(path) + target.substr(RootOf(target).size());
+  if (from_.SameAs(to_) && inSource == path && Moves()) return EntryEnd::Done;
+  if (from_.SameAs(to_) && (inSource == path || (entry.IsDir() && IsOrLiesIn(inSource, path)))) {
+    inSource == path ? TellOntoItself(operation_) : TellIntoItself(operation_, path, target);
+    return EntryEnd::Stopped;
+  }
+  if (!targets_.MakeIfMissing(ParentOf(target), base)) return to_.GoOn() ? EntryEnd::Failed : EntryEnd::Stopped;
+  const auto file = [&](const WalkStep& step) { return CopyFile(step, target + std::string(step.below)); };
+  const auto enter = [&](const WalkStep& step) { return DoneIf(targets_.Make(target + std::string(step.below))); };
+  const auto leave = [&](const WalkStep& step, EntryEnd inside) {
+    if (!Moves()) return inside;
+    return RemoveMovedFolder(from_, step, std::max(inside, DoneIf(DeleteMovedFrom(step.path).empty())));
+  };
+  return WalkEntry(from_, path, entry, {file, enter, leave});
+}
+
+EntryEnd PluginCopy::CopyFile(const WalkStep& step, const std::string& target) {
+  WorkFolder fetched;
+  const auto attempt = [&](std::string& path, CopyFlags flags) {
+    const std::optional<TargetState> there = targets_.Look(path);
+    if (!there) return FileResult::Failed;
+    FileResult result = FileResult::Exists;
+    if (from_.SameAs(to_)) {
+      Follow(from_);
+      const bool itself = FsPluginRemotePath(path) == FsPluginRemotePath(step.path);  // after "Rename"
+      result = itself ? FileResult::Failed : from_.RenMov(step.path, step.entry, path, flags);
+    } else if (flags.overwrite || there->match != Match::Exact) {
+      result = CopyViaTempFile(step, path, WithExistence({.overwrite = flags.overwrite}, *there), fetched);
+    }
+    if (result == FileResult::Done) targets_.NoteWritten(path, FactsOf(step.entry));
+    return result;
+  };
+  const auto factsOf = [&](const std::string& path) { return targets_.Look(path).value_or(TargetState()).facts; };
+  if (step.entry.IsDir() && !from_.SameAs(to_)) return EntryEnd::Failed;  // a link to a folder
+  return Bring({step.path, FactsOf(step.entry), attempt, factsOf}, target);
+}
+
+// `fetched` holds the file once it has come whole, for a second try.
+FileResult PluginCopy::CopyViaTempFile(const WalkStep& step, std::string& target, CopyFlags flags, WorkFolder& fetched) {
+  const std::string name = "\\" + LocalName(step.entry.Name);
+  if (fetched.Path().empty()) {
+    WorkFolder folder = WorkFolder::Create();
+    if (folder.Path().empty()) return FileResult::Failed;
+    Follow(from_, 0, 2);
+    const FileResult result = from_.Get(step.path, step.entry, folder.Path() + name, {.overwrite = true});
+    if (result != FileResult::Done) return Exists(result) ? FileResult::Failed : result;
+    fetched = std::move(folder);
+  }
+  Follow(to_, 1, 2);
+  const FileResult result = to_.Put(fetched.Path() + name, target, flags);
+  if (result != FileResult::Done || !Moves()) return Exists(result) ? FileResult::Exists : result;
+  Entry copy;
+  const bool mayShrink = CurrentSettings()->transferMode != "I" || (step.entry.Flags & flag::kLink);
+  if (!mayShrink && (Stat(fetched.Path() + name, copy) || std::cmp_less(copy.size, step.entry.Size))) return FileResult::Failed;
+  moved_.push_back({step.path, target});
+  return result;
+}
+
+std::string PluginCopy::DeleteMoved() {
+  return DeleteMovedFrom({});
+}
+
+std::string PluginCopy::DeleteMovedFrom(std::string_view folder) {
+  auto first = moved_.end();
+  while (first != moved_.begin() && IsOrLiesIn(first[-1].source, folder)) targets_.Forget((--first)->target);
+  std::string stays;
+  for (auto each = first; each != moved_.end(); ++each) {
+    const bool arrived = targets_.Look(each->target).value_or(TargetState()).match != Match::None;
+    if (!(arrived && from_.DeleteFile(each->source)) && stays.empty()) stays = each->source;
+  }
+  moved_.erase(first, moved_.end());
+  return stays;
+}
+
+// Single files
+
+FileResult FsPluginGetFile(PluginUse& plugin, const std::string& path, const FileData& entry, const std::string& local) {
+  plugin.caller.progress.Text(LoadLangString(text::kDownload));
+  plugin.caller.progress.Names(DisplayName(path), DisplayName(local));
+  FileResult result;
+  {
+    const StatusFrame status(plugin, FolderOf(path), FS_OP_GET_ONE);
+    result = plugin.Get(path, entry, local, {});
+  }
+  if (result != FileResult::Done && result != FileResult::Aborted && plugin.caller.host)
+    TellTransferError(*plugin.caller.host, path);
+  return result;
+}
+
+bool FsPluginPutFile(PluginUse& plugin, OperationHost& host, const std::string& local, std::string path) {
+  plugin.caller.progress.Text(LoadLangString(text::kUpload));
+  plugin.caller.progress.Names(DisplayName(local), DisplayName(path));
+  const StatusFrame status(plugin, FolderOf(path), FS_OP_PUT_ONE);
+  FileResult result = plugin.Put(local, path, {.existsSameCase = true});
+  if (Exists(result)) {
+    const std::string question = LoadLangString(file_text::kOverwriteHeading) + ShortPath(path) + "\r" +
+                                 LoadLangString(file_text::kWithFileHeading) + ShortPath(local);
+    if (remote::AskYesNo(host, question, "Zarvane") != kYes) return false;
+    result = plugin.Put(local, path, {.overwrite = true, .existsSameCase = true});
+  }
+  if (result != FileResult::Done && result != FileResult::Aborted) TellTransferError(host, local);
+  return result == FileResult::Done;
+}
+
+}  // namespace fsplugin

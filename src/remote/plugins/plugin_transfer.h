@@ -1,0 +1,103 @@
+// Files and trees from, to and between plug-ins, each with its questions. The operation says whether they are
+// moved, and keeps the answers "for all". After EntryEnd::Failed the user has not been told. For a worker.
+#pragma once
+
+#include <string>
+#include <unordered_set>
+#include <vector>
+
+#include "fileops/operation.h"
+#include "foundation/files/entry_target.h"
+#include "remote/plugins/plugin_walk.h"
+#include "remote/plugins/target_folders.h"
+
+namespace fsplugin {
+
+// What the three directions share.
+class PluginTransfer {
+ protected:
+  explicit PluginTransfer(Operation& operation) : operation_(operation) {}
+
+  struct OneFile {
+    std::string source;
+    FileFacts facts;
+    std::function<FileResult(std::string& target, CopyFlags)> attempt;
+    std::function<FileFacts(const std::string& target)> factsOf;
+    std::function<CopyResult(const std::string& target)> mayReplace = {};  // a second question
+  };
+  // Tries, and asks for as long as the target exists.
+  EntryEnd Bring(const OneFile& file, std::string target);
+  // Shows the plug-in's percentages, as one of `parts` equal parts of the file.
+  void Follow(PluginUse& plugin, int part = 0, int parts = 1);
+  bool Moves() const { return operation_.kind == OperationKind::Move; }
+
+  Operation& operation_;
+
+ private:
+  EntryEnd Settle(const OneFile& file, std::string& target);
+  OverwriteAnswer Ask(const OneFile& file, std::string& target, bool resumable);
+
+  std::unordered_set<std::string> written_;
+  std::int64_t size_ = 0;  // of the current file
+};
+
+class PluginDownload : PluginTransfer {
+ public:
+  PluginDownload(PluginUse& plugin, Operation& operation) : PluginTransfer(operation), plugin_(plugin) {}
+  ~PluginDownload() { plugin_.caller.onPercent = {}; }
+  // To `name`, which may hold folders, below the local `folder`.
+  EntryEnd Download(const std::string& path, const FileData& entry, std::string_view folder, const std::string& name);
+
+ private:
+  EntryEnd DownloadFile(const WalkStep& step, const std::string& local);
+  bool MayResume(const WalkStep& step, const Entry& old);
+  FileResult Replace(const WalkStep& step, const std::string& local, const Entry& old);
+
+  PluginUse& plugin_;
+  EntryTargets targets_;
+};
+
+class PluginUpload : PluginTransfer {
+ public:
+  PluginUpload(PluginUse& plugin, Operation& operation) : PluginTransfer(operation), plugin_(plugin) {}
+  ~PluginUpload() { plugin_.caller.onPercent = {}; }
+  // Folders between `base` and the target are made.
+  EntryEnd Upload(const std::string& local, const std::string& target, std::string_view base);
+
+ private:
+  EntryEnd UploadFile(const std::string& local, const std::string& target);
+
+  PluginUse& plugin_;
+  TargetFolders targets_{plugin_};
+};
+
+// Inside one plug-in, or from one to another through a temporary file.
+class PluginCopy : PluginTransfer {
+ public:
+  PluginCopy(PluginUse& from, PluginUse& to, Operation& operation) : PluginTransfer(operation), from_(from), to_(to) {}
+  ~PluginCopy() { from_.caller.onPercent = to_.caller.onPercent = {}; }
+  static bool IsPossible(const PluginUse& from, const PluginUse& to);
+
+  EntryEnd Copy(const std::string& path, const FileData& entry, const std::string& target, std::string_view base);
+  // At the end of a move to another plug-in. Its sources go only when a new listing shows their copies: gives
+  // the first that stays, or "".
+  std::string DeleteMoved();
+
+ private:
+  struct Moved {
+    std::string source, target;
+  };
+  EntryEnd CopyFile(const WalkStep& step, const std::string& target);
+  FileResult CopyViaTempFile(const WalkStep& step, std::string& target, CopyFlags flags, WorkFolder& fetched);
+  std::string DeleteMovedFrom(std::string_view folder);
+
+  PluginUse &from_, &to_;
+  TargetFolders targets_{to_};
+  std::vector<Moved> moved_;  // deeper folders last
+};
+
+// One file, as a copy to look at or to edit, with its status and its messages. Without a host nothing is told.
+FileResult FsPluginGetFile(PluginUse& plugin, const std::string& path, const FileData& entry, const std::string& local);
+bool FsPluginPutFile(PluginUse& plugin, OperationHost& host, const std::string& local, std::string path);
+
+}  // namespace fsplugin

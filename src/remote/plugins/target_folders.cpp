@@ -1,0 +1,55 @@
+#include "remote/plugins/target_folders.h"
+
+#include "foundation/text/path_text.h"
+#include "remote/plugins/plugin_path.h"
+
+namespace fsplugin {
+
+using Match = remote::NameList::Match;
+
+TargetFolders::Folder* TargetFolders::Listed(std::string_view path) {
+  const auto [known, added] = folders_.try_emplace(AddBackslash(path));
+  std::optional<Folder>& folder = known->second;
+  if (const auto listing = added ? plugin_.List(path) : std::nullopt) {
+    folder.emplace();
+    for (const FileData& entry : listing->entries) {
+      folder->names.Insert(entry.Name);
+      folder->facts[entry.Name] = {entry.DateTime, entry.SizeForSum()};
+    }
+  }
+  return folder ? &*folder : nullptr;
+}
+
+bool TargetFolders::Make(const std::string& folder) {
+  if (plugin_.MakeDir(folder)) folders_.erase(AddBackslash(folder));
+  return Listed(folder);
+}
+
+// Some plug-ins list a missing folder as an empty one.
+bool TargetFolders::MakeIfMissing(const std::string& folder, std::string_view base) {
+  const bool seen = folders_.contains(AddBackslash(folder));
+  const Folder* listed = Listed(folder);
+  if (seen || (listed && !listed->facts.empty()) || IsOrLiesIn(base, folder)) return listed;
+  MakeIfMissing(std::string(DelBackslash(FolderOf(folder))), base);
+  return Make(folder);
+}
+
+std::optional<TargetState> TargetFolders::Look(const std::string& path) {
+  Folder* folder = Listed(FolderOf(path));
+  if (!folder) return std::nullopt;
+  std::string listed;
+  TargetState state{folder->names.Find(NameOf(path), &listed)};
+  if (state.match != Match::None) state.facts = folder->facts[state.match == Match::Exact ? std::string(NameOf(path)) : listed];
+  return state;
+}
+
+void TargetFolders::NoteWritten(const std::string& path, const FileFacts& facts) {
+  Folder* folder = Listed(FolderOf(path));
+  if (folder && folder->facts.insert_or_assign(std::string(NameOf(path)), facts).second) folder->names.Insert(NameOf(path));
+}
+
+void TargetFolders::Forget(const std::string& path) {
+  folders_.erase(std::string(FolderOf(path)));
+}
+
+}  // namespace fsplugin

@@ -1,0 +1,42 @@
+// What the folders of a plug-in hold that receive files in one operation. Each is listed once.
+#pragma once
+
+#include <map>
+#include <string>
+#include <unordered_map>
+
+#include "fileops/overwrite.h"
+#include "remote/plugins/plugin_use.h"
+#include "remote/remote_names.h"
+
+namespace fsplugin {
+
+struct TargetState {
+  remote::NameList::Match match = remote::NameList::Match::None;
+  FileFacts facts = {.date = kNoDate};
+};
+
+class TargetFolders {
+ public:
+  explicit TargetFolders(PluginUse& plugin) : plugin_(plugin) {}
+
+  // Both: false when it cannot be listed afterwards.
+  bool Make(const std::string& folder);
+  bool MakeIfMissing(const std::string& folder, std::string_view base);  // with all on the way from `base`
+
+  std::optional<TargetState> Look(const std::string& path);  // nothing: its folder cannot be listed
+  void NoteWritten(const std::string& path, const FileFacts& facts);
+  void Forget(const std::string& path);  // what the folder of that path holds
+
+ private:
+  struct Folder {
+    remote::NameList names;
+    std::unordered_map<std::string, FileFacts> facts;
+  };
+  Folder* Listed(std::string_view folder);
+
+  PluginUse& plugin_;
+  std::map<std::string, std::optional<Folder>> folders_;  // with a final backslash
+};
+
+}  // namespace fsplugin
