@@ -122,9 +122,9 @@ int32_t FsFindClose(FsHandle find);
 /* Transfers */
 
 enum {
-  FS_COPY_OVERWRITE = 1, /* without this flag or the next one nothing may be replaced or changed */
-  FS_COPY_RESUME = 2,    /* append what the target lacks; uploads have both flags */
-  FS_COPY_MOVE = 4,      /* delete the source, also a local one, when the copy is complete */
+  FS_COPY_OVERWRITE = 1,        /* without this flag or the next one nothing may be replaced or changed */
+  FS_COPY_RESUME = 2,           /* append what the target lacks; uploads have both flags */
+  FS_COPY_MOVE = 4,             /* delete the source, also a local one, when the copy is complete */
   FS_COPY_EXISTS_SAME_CASE = 8, /* uploads: what the listing of the target's directory says */
   FS_COPY_EXISTS_OTHER_CASE = 16
 };
@@ -160,15 +160,15 @@ enum {
   FS_EXECUTE_OK = 0,
   FS_EXECUTE_ERROR = 1,
   FS_EXECUTE_YOURSELF = -1, /* "open": the program fetches the file and opens it as a document */
-  FS_EXECUTE_GO_TO = -2     /* `remote` holds a folder for the panel: a remote path, or a host path ("/...") */
+  FS_EXECUTE_GO_TO = -2 /* `remote` holds a folder for the panel: a remote path, or a host path ("/...") */
 };
 /* `window` is null, `remote` has FS_PATH_SIZE bytes. The verbs:
  *   "open"        Enter on a file
  *   "properties"  Alt+Enter; for "\" the settings of the plug-in itself
  *   "chmod 644"   for entries that were listed with FS_HAS_UNIX_MODE
  *   "quote text"  a line that the user typed below the panel; `remote` is the panel's directory
- *   "MODE I"      after FsInit and when the transfer mode changes, with an empty `remote`: I is binary, A text,
- *                 and "X*.txt *.htm" text for these masks */
+ *   "MODE I"      after FsInit and when the transfer mode changes, with an empty `remote`: I is binary, A
+ * text, and "X*.txt *.htm" text for these masks */
 int32_t FsExecuteFile(void* window, char* remote, const char* verb);
 
 /* Others */

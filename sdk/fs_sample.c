@@ -140,7 +140,8 @@ static int32_t Copy(const char* from, const char* to, int32_t flags) {
 
   int32_t result;
   if (!exists)
-    result = CopyRest(from, &source, open(to, O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, source.st_mode & 0777));
+    result =
+        CopyRest(from, &source, open(to, O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, source.st_mode & 0777));
   else if (flags & FS_COPY_RESUME)
     result = resumable ? CopyRest(from, &source, open(to, O_WRONLY | O_CLOEXEC)) : FS_FILE_WRITE_ERROR;
   else

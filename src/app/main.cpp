@@ -51,6 +51,7 @@
 #include "platform/process/instances.h"
 #include "platform/process/termination.h"
 #include "remote/connections/ui/remote_commands.h"
+#include "remote/plugins/ui/plugin_commands.h"
 #include "remote/queue/ui/queue_commands.h"
 #include "tools/find/ui/find_window.h"
 #include "tools/print/ui/print_command.h"
@@ -137,6 +138,7 @@ int main(int argc, char** argv) {
   Install(archives::Archives(window));
   Install(Viewing(quickView));
   Install(remote::Servers());
+  Install(fsplugin::Plugins());
   Install(ConnectionControls(window));
   Install(PanelCommands());
   Install(WindowCommands(window, input));

@@ -71,3 +71,14 @@ void ChangeAttributesTree(const HeldPath& folder, const AttributeChoices& choice
                           [&](std::string_view path) { ChangeEntryAttributes(path, choices); });
   }
 }
+
+AttributeChoices ChoicesOf(const FileData& file) {
+  const auto has = [&](std::uint8_t bit) {
+    return file.Attr & bit ? AttributeChoices::Set : AttributeChoices::Clear;
+  };
+  return {.archive = has(attr::kArchive),
+          .readOnly = has(attr::kReadOnly),
+          .hidden = has(attr::kHidden),
+          .system = has(attr::kSystem),
+          .dateTime = file.DateTime};
+}

@@ -6,6 +6,7 @@
 #include <string_view>
 
 #include "foundation/text/dos_time.h"
+#include "panels/model/file_item.h"
 #include "platform/files/open_folder.h"
 
 // What the user chose. Plug-ins use the same record for their own entries.
@@ -21,6 +22,7 @@ struct AttributeChoices {
   }
 };
 
+AttributeChoices ChoicesOf(const FileData& file);  // what it has now
 std::uint8_t ChangedAttributes(std::uint8_t attributes, const AttributeChoices& choices);
 // A new date keeps the exact time of day and a new time the exact date, by the clock that holds on that day.
 FileTime ChangedTime(FileTime old, const AttributeChoices& choices);

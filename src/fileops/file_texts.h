@@ -28,7 +28,7 @@ constexpr int kLinkCaption = 192, kCopyCaption = 664, kMoveCaption = 665, kDelet
 constexpr int kShortcutNotCreated = 197;
 constexpr int kNotEnoughSpace = 1141;
 constexpr int kNewNamePrompt = 1182;
-constexpr int kOverwriteButtons = 13, kRenameButton = 1308, kAppendButton = 1309;
+constexpr int kOverwriteButtons = 13, kRenameButton = 1308, kAppendButton = 1309, kResumeButton = 1255;
 constexpr int kOnlyThisType = 1342, kRenameEach = 1375, kCopyPermissions = 1410;
 constexpr int kAppendWarning = 1346;
 constexpr int kKilo = 1451, kOf = 1520, kFree = 1521;

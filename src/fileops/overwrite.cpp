@@ -32,10 +32,11 @@ FileFacts FactsOf(std::string_view path, bool version) {
 }
 
 std::string Described(int heading, std::string_view path, const FileFacts& facts) {
-  std::string text = LoadLangString(heading) + ShortPath(path) +
-                     (heading == file_text::kWithFileHeading ? "?" : "") + "\r          " +
-                     Int64ToStrSep(facts.size) + " Byte, " + FormatDosDate(facts.date, true) + " " +
-                     FormatDosTime(facts.date, true);
+  std::string text =
+      LoadLangString(heading) + ShortPath(path) + (heading == file_text::kWithFileHeading ? "?" : "");
+  if (facts.date >= kNoDate) return text;
+  text += "\r          " + Int64ToStrSep(facts.size) + " Byte, " + FormatDosDate(facts.date, true) + " " +
+          FormatDosTime(facts.date, true);
   if (facts.version) text += ", Version " + VersionText(facts.version);
   return text;
 }
@@ -75,13 +76,14 @@ int AskWhatToDo(OperationHost& host, std::string_view source, std::string_view t
                     .buttons = LoadLangString(file_text::kOverwriteButtons),
                     .leftAligned = true};
   // Rename is the seventh button, so Append, the eighth, never stands alone.
-  if (options.offerRename || options.offerAppend)
+  if (options.offerRename || options.offerAppend || options.offerResume)
     question.buttons += "\t" + LoadLangString(file_text::kRenameButton);
   if (options.offerAppend) question.buttons += ";" + LoadLangString(file_text::kAppendButton);
+  if (options.offerResume) question.buttons += ";" + LoadLangString(file_text::kResumeButton);
   for (;;) {
     host.Beep(BeepKind::Question);
     const int answer = host.Ask(question);
-    if (answer != kAppend || MayAppend(host)) return answer;
+    if (answer != kAppend || options.offerResume || MayAppend(host)) return answer;
   }
 }
 
@@ -145,12 +147,12 @@ OverwriteAnswer AskOverwrite(OperationHost& host, std::string_view source, std::
   switch (answer) {
     case kAllOlder:
       flags |= overwrite::kOlder;
-      return IsSourceNewer(from, to) ? kOverwrite : kSkip;
+      return from.date < kNoDate && to.date < kNoDate && IsSourceNewer(from, to) ? kOverwrite : kSkip;
     case kSkipAll:
       flags |= overwrite::kSkipExisting;
       return kSkip;
     case kNewName:
-      return AskNewFileName(host, target) ? kNewName : kCancelAll;
+      return AskNewFileName(host, target, options.withNewName) ? kNewName : kCancelAll;
     case kOverwrite:
     case kOverwriteAll:
     case kSkip:
@@ -187,12 +189,12 @@ Retry AskWriteProtected(OperationHost& host, std::string_view path) {
   return answer == buttons::SkipRetryAbort::kRetry ? Retry::Again : Retry::Abort;
 }
 
-bool AskNewFileName(OperationHost& host, std::string& path) {
+bool AskNewFileName(OperationHost& host, std::string& path, decltype(&WithTypedName) withName) {
   TextQuestion question{.caption = RemoveAmpersand(LoadLangString(file_text::kRenameButton)),
                         .prompt = LoadLangString(file_text::kNewNamePrompt),
                         .text = std::string(NameOf(path))};
   if (host.AskText(question) != kOk || question.text.empty()) return false;
-  path = WithTypedName(path, question.text);
+  path = withName(path, question.text);
   return true;
 }
 

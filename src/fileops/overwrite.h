@@ -20,8 +20,11 @@ enum OverwriteAnswer : int {
   kSkip = 103,
   kCancelAll = 104,
   kNewName = 107,  // `target` holds it; the caller begins again with that name
-  kAppend = 108,
+  kAppend = 108,   // or resume
 };
+
+// What the user typed as a new name: a whole path, a path on the same drive, or a name in the same folder.
+std::string WithTypedName(std::string_view path, std::string_view typed);
 
 // Of entries that are no local files the caller knows it; else it is read from the disk.
 struct FileFacts {
@@ -31,7 +34,9 @@ struct FileFacts {
 };
 struct OverwriteOptions {
   bool offerRename = true, offerAppend = false;
-  std::optional<FileFacts> source = {}, target = {};
+  bool offerResume = false;                           // in place of "Append"
+  std::optional<FileFacts> source = {}, target = {};  // one without a date is never the older or the newer
+  std::string (*withNewName)(std::string_view path, std::string_view typed) = WithTypedName;
   std::string_view targetReach = {};  // the way to the target through its open folder
 };
 OverwriteAnswer AskOverwrite(OperationHost& host, std::string_view source, std::string& target,
@@ -46,10 +51,8 @@ CopyResult AskDeleteProtected(OperationHost& host, std::string_view path, std::u
 bool IsProtected(const Entry& entry, std::uint32_t flags);  // AskDeleteProtected would ask
 enum class Retry { Skip, Again, Abort };
 Retry AskWriteProtected(OperationHost& host, std::string_view path);
-bool AskNewFileName(OperationHost& host, std::string& path);  // false when cancelled
-
-// What the user typed as a new name: a whole path, a path on the same drive, or a name in the same folder.
-std::string WithTypedName(std::string_view path, std::string_view typed);
+bool AskNewFileName(OperationHost& host, std::string& path,
+                    decltype(&WithTypedName) withName = WithTypedName);  // false when cancelled
 
 std::string RetryButtons();                       // Skip, Retry, Skip all, Abort
 std::string NextCopyName(std::string_view path);  // a.txt, a(2).txt, a(3).txt

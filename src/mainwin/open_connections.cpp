@@ -2,11 +2,13 @@
 
 #include "foundation/files/drives.h"
 #include "foundation/texts.h"
+#include "panels/model/fs_plugin_list.h"
 #include "platform/desktop/network.h"
 #include "remote/connections/slots.h"
+#include "remote/plugins/plugin_host.h"
 
 bool AnyConnectionOpen() {
-  return !remote::OpenConnections().empty();
+  return !remote::OpenConnections().empty() || fsplugin::AnyFsPluginConnected();
 }
 
 std::string ConnectionDigits() {
@@ -20,7 +22,7 @@ std::vector<DriveButton> ConnectionButtons() {
   for (const remote::ConnectionPtr& connection : remote::OpenConnections())
     buttons.push_back(
         {static_cast<char>('0' + connection->slot), DriveGlyph::Connection, connection->Title()});
-  if (IsDriveAllowed('\\') && CanEnumNetwork())
+  if ((IsDriveAllowed('\\') && CanEnumNetwork()) || FsPluginsConfigured())
     buttons.push_back({'\\', DriveGlyph::Neighborhood, LoadLangString(1151 /* Network Neighborhood */)});
   return buttons;
 }

@@ -5,6 +5,7 @@
 #include "archives/archive_texts.h"
 #include "archives/ui/packed_file_dialog.h"
 #include "archives/unpack/unpack.h"
+#include "fileops/ui/start_copy.h"
 #include "foundation/files/edited_copies.h"
 #include "foundation/files/launch.h"
 #include "foundation/settings.h"
@@ -19,17 +20,6 @@ namespace {
 
 WaitWindow Unpacking() {
   return {.text = LoadLangString(text::kUnpacking), .bar = true};
-}
-
-// 31: nothing opens such files.
-IoError StartCopy(const std::string& path, const FileData& entry, bool inTerminal, Process& process) {
-  const std::string folder(FolderOf(path));
-  if (IsProgram(path))
-    return inTerminal ? RunInterpreter(AddQuotes(path), folder, true, &process)
-                      : RunProgram({path, {}, folder}, &process);
-  if (ProgramFor(path)) return ShellExecuteFile(path, "open", folder, {}, &process);
-  const std::string stored = StoredCommandFor(entry.GetExt());
-  return stored.empty() ? io::kNoProgram : RunStoredCommand(stored, path, &process);
 }
 
 }  // namespace
@@ -54,7 +44,7 @@ bool OpeningArchivePlace::OpenEntry(Side side, const FileData& shown, const Entr
   if (CurrentSettings()->restrictInterface & kStartNoPrograms)
     PanelHost().Beep(BeepKind::Default);
   else if (choice == PackedFileChoice::Open)
-    OpenAlone(place, entry, how.inTerminal);
+    OpenCopy(&window_, TakeOut(place, entry), how.inTerminal);
   else
     OpenWithAll(place, entry, how.inTerminal);
   return true;
@@ -68,31 +58,6 @@ LocalContents OpeningArchivePlace::TakeOut(const Location& place, const FileData
         return Contents(place, {&entry, 1}, progress, &host);
       },
       Unpacking());
-}
-
-bool OpeningArchivePlace::Start(const std::string& path, const FileData& entry, bool inTerminal,
-                                Process& process) {
-  constexpr int kLastKnown = 32;
-  const IoError error =
-      Await(&window_, [&](Progress&) { return StartCopy(path, entry, inTerminal, process); });
-  if (error == io::kNoProgram) {
-    PanelHost().Beep(BeepKind::Default);
-    PanelHost().Box(
-        {.text = FormatText(text::kNoProgram, DisplayName(entry.Name)), .icon = BoxIcon::Information});
-  } else if (error) {
-    ShowExecError(PanelHost(), std::min(error, kLastKnown));
-  }
-  return error == 0;
-}
-
-void OpeningArchivePlace::OpenAlone(const Location& place, const FileData& entry, bool inTerminal) {
-  LocalContents copy = TakeOut(place, entry);
-  Process process;
-  if (copy.files.empty() || !Start(copy.files[0].path, entry, inTerminal, process)) return;
-  copy.copies.Keep();
-  const LocalFile& file = copy.files[0];
-  WatchEditedCopy(
-      {.path = file.path, .program = process, .question = file.question, .writeBack = file.writeBack});
 }
 
 void OpeningArchivePlace::OpenWithAll(const Location& place, const FileData& entry, bool inTerminal) {
@@ -111,7 +76,7 @@ void OpeningArchivePlace::OpenWithAll(const Location& place, const FileData& ent
   };
   Process process;
   const bool started = Await(&window_, unpack, Unpacking()) &&
-                       Start(folder.Path() + '\\' + entry.Name, entry, inTerminal, process);
+                       StartCopy(&window_, folder.Path() + '\\' + entry.Name, inTerminal, process);
   if (started) host.Box({.text = LoadLangString(text::kClickWhenEnded), .icon = BoxIcon::Information});
   Await(&window_, [&](Progress&) {
     constexpr int kLastSecond = 1000;

@@ -2,7 +2,6 @@
 #pragma once
 
 #include "archives/archive_place.h"
-#include "platform/process/programs.h"
 
 class QWidget;
 
@@ -15,9 +14,7 @@ class OpeningArchivePlace : public ArchivePlace {
 
  private:
   LocalContents TakeOut(const Location& place, const FileData& entry);
-  void OpenAlone(const Location& place, const FileData& entry, bool inTerminal);
   void OpenWithAll(const Location& place, const FileData& entry, bool inTerminal);
-  bool Start(const std::string& path, const FileData& entry, bool inTerminal, Process& process);
 
   QWidget& window_;
 };

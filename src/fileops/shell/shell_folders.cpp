@@ -14,6 +14,7 @@
 #include "foundation/text/path_text.h"
 #include "foundation/texts.h"
 #include "panels/model/entry_text.h"
+#include "panels/model/fs_plugin_list.h"
 #include "panels/model/shell_place.h"
 #include "panels/navigation.h"
 #include "panels/tabs/folder_tabs.h"
@@ -29,7 +30,12 @@ namespace {
 
 using namespace shell_folder;
 
-enum Group : std::uint16_t { kShareGroup = 1, kVirtualGroup = 2, kDiskGroup = 7 };  // higher ones stand first
+enum Group : std::uint16_t {
+  kShareGroup = 1,
+  kVirtualGroup = 2,
+  kDiskGroup = 7,
+  kPluginGroup = 10001
+};  // higher ones stand first
 
 std::mutex loginsMutex;
 std::map<std::string, Login> logins;  // by server, in lower case
@@ -125,6 +131,8 @@ std::string ServerOf(const KnownShare& share) {
 }
 
 void ListNetwork(Lister& list) {
+  for (const FsPluginLine& plugin : ListedFsPlugins())
+    list.AddFolder(plugin.name, "\\\\\\" + plugin.name + "\\", kPluginGroup);
   if (!IsDriveAllowed('\\')) return;
   std::set<std::string> seen;
   for (const KnownShare& share : KnownShares())

@@ -68,24 +68,6 @@ bool CreatePanelDirectory(QWidget* window, Side side, std::string_view name) {
 
 // Attributes
 
-namespace {
-
-AttributeChoices::Change Has(const FileData& entry, std::uint8_t bit) {
-  return entry.Attr & bit ? AttributeChoices::Set : AttributeChoices::Clear;
-}
-
-AttributeChoices ChoicesOf(const FileData& file) {
-  AttributeChoices choices;
-  choices.archive = Has(file, attr::kArchive);
-  choices.readOnly = Has(file, attr::kReadOnly);
-  choices.hidden = Has(file, attr::kHidden);
-  choices.system = Has(file, attr::kSystem);
-  choices.dateTime = file.DateTime;
-  return choices;
-}
-
-}  // namespace
-
 void ChangeAttributesCommand(QWidget* window, Side side) {
   PanelState& panel = Panel(side);
   if (panel.location.IsArchive()) return TellWarning(window, LoadLangString(file_text::kNotWithPackedFiles));

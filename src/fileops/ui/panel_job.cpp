@@ -26,7 +26,7 @@ void PanelJob::Run(std::shared_ptr<JobWorker> worker, ProgressLayout layout, std
   }
   worker_->Resume();
   timer_.start();
-  OpenProgress(progress, window_, {.layout = layout, .background = true});
+  OpenProgress(progress, window_, {.layout = layout, .background = mayGoToBackground});
 }
 
 void PanelJob::Follow() {

@@ -23,6 +23,7 @@ class PanelJob : public QObject {
   const PanelEntries taken;
   const Side side;
   bool inBackground = false;  // from its start
+  bool mayGoToBackground = true;
 
   // For the `ended` of the worker's job, on the worker's thread: `sound` is the event that it deserves.
   void Ended(bool background, const char* sound);

@@ -4,6 +4,7 @@
 
 #include "foundation/text/path_text.h"
 #include "foundation/texts.h"
+#include "panels/model/fs_plugin_list.h"
 
 namespace {
 
@@ -31,7 +32,7 @@ PropertiesDo DecideProperties(const PanelState& panel, bool shift) {
   if (shift && panel.view != PanelView::Tree)
     return kind == PlaceKind::Shell ? PropertiesDo::Nothing : PropertiesDo::FolderSizes;
   if (kind == PlaceKind::Archive && !item->IsDir()) return PropertiesDo::PackedInfo;
-  if (kind == PlaceKind::Plugin) return PropertiesDo::OfPlugin;
+  if (kind == PlaceKind::Plugin || IsFsPluginRoot(*item)) return PropertiesDo::OfPlugin;
   return item->IsDir() ? PropertiesDo::Space : PropertiesDo::Version;
 }
 

@@ -182,8 +182,6 @@ void CarryOut(Side side, int row, const OpenAction& action, const OpenOptions& o
       return;
     case OpenDo::Beep:
       return PanelHost().Beep(BeepKind::Default);
-    case OpenDo::NotSupported:
-      return ShowNotSupported(PanelHost());
     case OpenDo::Packed:
     case OpenDo::PackedArchive:
       return OpenByProvider(side, row,
@@ -257,10 +255,10 @@ OpenAction DecideOpen(const PanelState& panel, const tfileitem& entry, const Ope
       return DecideLocalFile(PathOfEntry(panel, entry), entry, facts, options);
     case PlaceKind::Archive:
       return DecidePacked(entry, options);
-    case PlaceKind::Connection:
-      return {.what = OpenDo::Beep};  // remote files are viewed or edited
+    case PlaceKind::Plugin:
+      return {.what = OpenDo::Packed};
     default:
-      return {.what = OpenDo::NotSupported};
+      return {.what = OpenDo::Beep};  // files on a server are viewed or edited
   }
 }
 

@@ -28,7 +28,6 @@ OpenFacts LookAtFile(std::string_view path, const OpenOptions& options = {});  /
 enum class OpenDo {
   Nothing,
   Beep,
-  NotSupported,   // its subsystem is not there
   Load,           // `place` in this panel
   LoadOther,      // a tree shows its folder in the other panel
   Parent,         // of this panel's place

@@ -97,7 +97,7 @@ TEST(DecideOpen, FindsTheWayForEveryFolder) {
       {connection, Plain("y"), {.what = OpenDo::Beep}},
       {InArchive("c:\\a.zip", "", 3), Plain("b.txt"), {.what = OpenDo::Packed}},
       {InArchive("c:\\a.zip", "", 3), Plain("b.zip"), {.what = OpenDo::PackedArchive}},
-      {{.path = "\\\\\\plugin"}, Plain("y"), {.what = OpenDo::NotSupported}},
+      {{.path = "\\\\\\plugin"}, Plain("y"), {.what = OpenDo::Packed}},
   };
   for (const auto& c : cases) {
     PanelState panel;

@@ -12,7 +12,6 @@
 #include "panels/model/panel_state.h"
 #include "panels/place_provider.h"
 #include "panels/result_list.h"
-#include "panels/write_errors.h"
 #include "platform/files/folders.h"
 #include "platform/paths.h"
 
@@ -25,43 +24,15 @@ std::string RenameTarget(std::string_view path, std::string_view typed) {
   return FullPath(std::string(FolderOf(target)) + ApplyTargetMask(NameOf(target), NameOf(path)));
 }
 
-namespace {
-
-// On a connection or in a plug-in.
-bool RenameByProvider(Side side, FileData entry, std::string_view typed) {
-  const Location place = Panel(side).location;
-  const bool masks = typed.find_first_of("*?") != typed.npos;
-  const std::string name = masks ? ApplyTargetMask(typed, entry.LastPart()) : std::string(typed);
-  entry.Name = place.PathOf(entry.Name);
-  const auto provider = ProviderOf(place.Kind());
-  IoError error = 0;
-  const bool ran = RunForPanel(
-      [&](Progress&, OperationHost& host) {
-        if ((error = provider->BeginRenames(place, host))) return;
-        error = provider->RenameEntry(place, entry, name, host);
-        provider->EndRenames(place);
-      },
-      false);
-  if (error == io::kNotSupported)
-    ShowNotSupported(PanelHost());
-  else
-    TellIfUnwritten(error, place.PathOf(name));
-  if (!ran || error) return false;
-  Panel(side).cursorNameAfterReread = name;
-  Panel(side).listing = Listing::Stale;
-  RereadPanel(side);
-  return true;
-}
-
-}  // namespace
-
 bool RenameCursorEntry(Side side, std::string_view typed) {
   const tfileitem* item = Panel(side).CursorItem();
   if (!item || item->IsParent()) return false;
   if (ProviderOf(Panel(side).location.Kind())->RenameInRow(side, typed)) return true;
   if (IsZip(Panel(side).location)) return archives::RenameInZip(side, FileData(*item), typed);
-  if (!ListsLocalFiles(Panel(side)) && !(item->Flags & flag::kHasPath))
-    return RenameByProvider(side, *item, typed);
+  if (!ListsLocalFiles(Panel(side)) && !(item->Flags & flag::kHasPath)) {
+    ShowNotSupported(PanelHost());
+    return false;
+  }
   const std::string source = PathOfEntry(Panel(side), *item);
   const bool isFile = !item->IsDir();
   std::string target = RenameTarget(source, typed);

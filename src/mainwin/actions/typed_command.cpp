@@ -26,6 +26,7 @@
 #include "platform/paths.h"
 #include "platform/process/environment.h"
 #include "platform/unicode.h"
+#include "remote/plugins/plugin_path.h"
 
 namespace {
 
@@ -227,6 +228,8 @@ Location PlaceFor(const std::string& typed, const PanelState& panel, const std::
     return {.path = typed};
   if (KindOfPath(typed) == PlaceKind::Shell) return ShellPlace(typed);
   std::string current = panel.GetPanelFullPath();
+  if (panel.location.Kind() == PlaceKind::Plugin && !IsAbsolutePath(typed))
+    return {.path = fsplugin::ResolvePath(current, typed)};
   if (panel.location.Kind() == PlaceKind::Shell) {
     if (typed == "..") return panel.location.Parent();
     if (current == shell_folder::kNetwork && typed.find_first_of("\\/:~") == typed.npos)
@@ -266,7 +269,8 @@ bool GoTo(const std::string& typed, const Here& here) {
   PanelState& panel = Panel(here.side);
   const Location place = PlaceFor(typed, panel, here.other);
   if (place.Kind() == PlaceKind::None) return false;
-  if ((place.path[0] != ':' && !IsDriveAllowed(place.path[0])) || !MayLeavePlace(here.side)) return false;
+  const bool onDrive = place.path[0] != ':' && place.Kind() != PlaceKind::Plugin;
+  if ((onDrive && !IsDriveAllowed(place.path[0])) || !MayLeavePlace(here.side)) return false;
   if (typed.starts_with(".."))
     panel.cursorNameAfterReread = EntryOnWay(place.FullPath(), panel.GetPanelFullPath());
   const bool done = OpenPlace(here.side, place);
@@ -350,7 +354,8 @@ bool StartTyped(const TypedCommand& command, const Here& here, bool keepOpen) {
 
 }  // namespace
 
-TypedCommand ReadTypedCommand(std::string_view typed, const PanelState& panel, const PanelState& other) {
+TypedCommand ReadTypedCommand(std::string_view typed, const PanelState& panel, const PanelState& other,
+                              LineFrom from) {
   if (IsWebAddress(Trim(typed))) return {.what = TypedDo::OpenAddress, .text = std::string(Trim(typed))};
   std::string line = WithVariables(Trim(typed));
   if (line.empty()) return {};
@@ -369,16 +374,17 @@ TypedCommand ReadTypedCommand(std::string_view typed, const PanelState& panel, c
   }
   if (other.location.Kind() == PlaceKind::Connection && StartsWithNoCase(line, "put "))
     return {.what = TypedDo::ToOtherConnection, .text = std::move(line)};
-  if (kind == PlaceKind::Plugin && !local) return {.what = TypedDo::ToPlugin, .text = std::move(line)};
+  if (kind == PlaceKind::Plugin && from == LineFrom::User && !local && !IsPluginFsPath(Unquoted(argument)))
+    return {.what = TypedDo::ToPlugin, .text = std::string(Trim(typed))};
   const bool joined = line.size() > 2 && (line[2] == '\\' || line[2] == '.') &&
                       (StartsWithNoCase(line, "cd") || StartsWithNoCase(line, "md"));
   if (joined) line.insert(2, " ");
   return ReadLocalCommand(std::move(line), panel);
 }
 
-bool ExecuteCommandLine(std::string_view line, const Modifiers& modifiers) {
+bool ExecuteCommandLine(std::string_view line, const Modifiers& modifiers, LineFrom from) {
   const Here here;
-  const TypedCommand command = ReadTypedCommand(line, Panel(here.side), Panel(Other(here.side)));
+  const TypedCommand command = ReadTypedCommand(line, Panel(here.side), Panel(Other(here.side)), from);
   const bool starts = command.what == TypedDo::OpenAddress || command.what == TypedDo::Interpreter ||
                       command.what == TypedDo::Program;
   if (starts && (CurrentSettings()->restrictInterface & kStartNoPrograms)) return Fail();

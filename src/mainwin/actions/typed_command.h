@@ -32,12 +32,15 @@ struct TypedCommand {
   int number = 0;
   bool operator==(const TypedCommand&) const = default;
 };
+enum class LineFrom { User, Program };  // a plug-in gets only what the user has typed below the panels
 // Nothing here looks at a disk. `other` is the panel on the other side.
-TypedCommand ReadTypedCommand(std::string_view line, const PanelState& panel, const PanelState& other);
+TypedCommand ReadTypedCommand(std::string_view line, const PanelState& panel, const PanelState& other,
+                              LineFrom from = LineFrom::User);
 
 // For the active panel. True when the command did its work or its program has started. With Shift a program
 // shows in a terminal that stays open.
-bool ExecuteCommandLine(std::string_view line, const Modifiers& modifiers = {});
+bool ExecuteCommandLine(std::string_view line, const Modifiers& modifiers = {},
+                        LineFrom from = LineFrom::User);
 
 // A name or path as one word of the command line, in quotes when the interpreter would read it otherwise.
 std::string WordForCommandLine(std::string_view name);

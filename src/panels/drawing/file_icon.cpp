@@ -7,6 +7,7 @@
 #include "foundation/text/path_text.h"
 #include "panels/model/archive_ext.h"
 #include "panels/model/shell_place.h"
+#include "panels/model/fs_plugin_list.h"
 
 namespace {
 
@@ -84,9 +85,8 @@ IconChoice ChooseIcon(const tfileitem& item, const IconPlace& place, const Setti
   IconChoice choice = item.IsDir() ? IconChoice{IconSource::Standard, FolderIcon(item, place)}
                                    : FileIcon(item, place, settings);
   constexpr int kForPlaces = 2;  // a bit of iconsSpecialFolders
-  const bool special = item.IsDir() && !(item.Flags & flag::kHasPath) && !IdListOf(item).empty();
+  const bool special = item.IsDir() && !(item.Flags & flag::kHasPath) && !IdListOf(item).empty() && !IsFsPluginRoot(item);
   if (special && settings.showExeAndLnkIcons && (settings.iconsSpecialFolders & kForPlaces))
     choice.source = IconSource::OfPlace;
-  if (place.kind == PlaceKind::Plugin && item.Name != "..") choice.source = IconSource::Plugin;
   return choice;
 }

@@ -26,7 +26,7 @@ constexpr int kStandardIcons = 13;
 // A folder of the user's own icons holds them as 14.png and so on; the large ones have numbers of their own.
 int IconNumber(StandardIcon icon, bool large);
 
-enum class IconSource { Standard, OfType, OwnFile, Plugin, OfPlace };
+enum class IconSource { Standard, OfType, OwnFile, OfPlace };
 struct IconChoice {
   IconSource source;
   StandardIcon standard;  // stands until the icon of the type, the file or the plug-in is there, or for good

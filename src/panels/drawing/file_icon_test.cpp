@@ -34,7 +34,6 @@ TEST(ChooseIcon, GoesByKindAttributesAndExtension) {
       {"a.desktop", 0, 0, {}, {OwnFile, Link}},
       {"a.desktop", 0, 0, {PlaceKind::Folder, kRemovable}, {Standard, Link}},
       {"a.desktop", 0, 0, {PlaceKind::Connection}, {Standard, Link}},
-      {"x", 0, 0, {PlaceKind::Plugin}, {Plugin, File}},
   };
   for (auto& c : cases) {
     FileData data;

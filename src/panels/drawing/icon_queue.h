@@ -19,7 +19,6 @@ struct IconRequest {
   std::uint32_t listing = 0;  // PanelState::listNumber
   int row = 0;
   std::string path;  // names the entry, together with the listing
-  bool plugin = false;
 };
 
 class IconQueue {

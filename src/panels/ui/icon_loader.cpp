@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "foundation/text/path_text.h"
 #include "foundation/work/messages.h"
 #include "platform/files/files.h"
 #include "platform/paths.h"
@@ -30,13 +31,13 @@ std::vector<LoadedIcon> IconLoader::TakeLoaded() {
 
 LoadedIcon IconLoader::Load(const IconRequest& request) const {
   LoadedIcon icon{request.path, {}, {}};
-  if (request.plugin) {
-    if (askPlugin_) icon.picture = askPlugin_(request.path, small_, true).picture;
-    return icon;
+  if (IsPluginFsPath(request.path)) {
+    PluginIcon answer = askPlugin_ ? askPlugin_(request.path, small_, Terminated()) : PluginIcon();
+    return {request.path, std::move(answer.picture), std::move(answer.name)};
   }
   const std::string name = DesktopEntryIcon(ReadSmallFile(request.path, kLargestEntry));
   if (!name.starts_with('/')) {
-    icon.themeName = name;
+    icon.name = name;
   } else {
     const std::string bytes = ReadSmallFile(ProgramPath(name), kLargestPicture);
     icon.picture =

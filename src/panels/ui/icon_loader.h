@@ -1,5 +1,5 @@
-// The worker that finds the icons of single files: those of desktop entries, and those that plug-ins deliver
-// late. It posts UM_ICONREADY for the side and keeps the icon until PanelIcons collects it.
+// The worker that finds the icons of single files: those of desktop entries, and those of
+// plug-ins. It posts UM_ICONREADY for the side and keeps the icon until PanelIcons collects it.
 #pragma once
 
 #include <QImage>
@@ -14,7 +14,8 @@
 struct LoadedIcon {
   std::string path;
   QImage picture;
-  std::string themeName;  // else the name of an icon of the theme; both empty: it has none
+  std::string
+      name;  // a plug-in's for the picture, else that of an icon of the theme; both empty: it has none
 };
 
 class IconLoader : public TMiniThread {

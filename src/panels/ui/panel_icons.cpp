@@ -76,6 +76,7 @@ void PanelIcons::Forget() {
   pictures_.clear();
   keys_.clear();
   wantedTypes_.clear();
+  for (PluginPictures& known : ofPlugins_) known = {};
   Q_EMIT Changed();
 }
 
@@ -96,28 +97,44 @@ std::uint32_t PanelIcons::Add(const std::string& name, const QIcon& icon) {
 
 // The icon of one file, or the standard one until the loader has found it.
 std::uint32_t PanelIcons::AddOwn(const IconChoice& choice, const std::string& path, int size) {
-  const bool plugin = choice.source == IconSource::Plugin;
-  const PluginIcon answer = plugin && askPlugin_ ? askPlugin_(path, size <= 16, false) : PluginIcon{};
-  if (answer.answer == PluginIcon::Ready) return Add(path, QIcon(QPixmap::fromImage(answer.picture)));
   const std::uint32_t number = Add(path, Standard(choice.standard, size));
-  if ((plugin && answer.answer != PluginIcon::Delayed) || !CurrentSettings()->iconsInThread) return number;
-  pictures_[number].wanted = path;
-  pictures_[number].plugin = plugin;
+  if (CurrentSettings()->iconsInThread) pictures_[number].wanted = path;
   return number;
 }
 
+PanelIcons::Shown* PanelIcons::PluginPicture(const tfileitem& item, const EntryPlace& place, int size) {
+  PluginPictures& known = ofPlugins_[place.side];
+  const bool inPlugin = place.kind.kind == PlaceKind::Plugin;
+  if (const std::string_view folder = inPlugin ? place.folder : ""; known.folder != folder)
+    known = {std::string(folder)};
+  if (!inPlugin || item.IsParent() || (item.Marks & mark::kDropTarget)) return nullptr;
+  const std::string path = known.folder + item.Name + (item.IsDir() ? "\\" : "");
+  if (const auto found = known.byPath.find(path); found != known.byPath.end()) return found->second;
+  RequestOwn(path, place, size);
+  return nullptr;
+}
+
+void PanelIcons::TakePluginIcon(const LoadedIcon& loaded) {
+  for (PluginPictures& known : ofPlugins_) {
+    if (known.folder != FolderOf(DelBackslash(loaded.path))) continue;
+    Shown* picture = known.byPath[loaded.path] =
+        loaded.picture.isNull() ? nullptr : &known.byName[loaded.name];
+    if (picture && picture->icon.isNull()) picture->icon = QIcon(QPixmap::fromImage(loaded.picture));
+  }
+}
+
 // Asked again with each painting: the loader drops what was scrolled away before its turn came.
-void PanelIcons::RequestOwn(const Shown& shown, const EntryPlace& place, int size) {
+void PanelIcons::RequestOwn(const std::string& path, const EntryPlace& place, int size) {
   if (!loader_) {
     loader_ = std::make_shared<IconLoader>(askPlugin_, size <= 16);
     loader_->Resume();
   }
-  PanelIconQueue().Request({place.side, place.listing, place.row, shown.wanted, shown.plugin});
+  PanelIconQueue().Request({place.side, place.listing, place.row, path});
 }
 
 std::uint32_t PanelIcons::KeyOf(const tfileitem& item, const EntryPlace& place, int size) {
   const IconChoice choice = ChooseIcon(item, place.kind, *CurrentSettings());
-  const bool single = choice.source == IconSource::OwnFile || choice.source == IconSource::Plugin;
+  const bool single = choice.source == IconSource::OwnFile;
   const bool type = choice.source == IconSource::OfType && !item.GetExt().empty();
   std::string name = NameOf(choice.standard);
   if (type) name = NameOf(choice, item.GetExt());
@@ -152,17 +169,18 @@ void PanelIcons::FindType() {
 void PanelIcons::Collect() {
   if (!loader_) return;
   for (const LoadedIcon& loaded : loader_->TakeLoaded()) {
+    if (IsPluginFsPath(loaded.path)) TakePluginIcon(loaded);
     const auto known = keys_.find(loaded.path);
     if (known == keys_.end()) continue;
     pictures_[known->second].wanted.clear();
-    const QIcon icon = loaded.picture.isNull() ? QIcon::fromTheme(ToQt(loaded.themeName))
+    const QIcon icon = loaded.picture.isNull() ? QIcon::fromTheme(ToQt(loaded.name))
                                                : QIcon(QPixmap::fromImage(loaded.picture));
     if (!icon.isNull()) pictures_[known->second] = {icon, {}, 0};
   }
   Q_EMIT Changed();
 }
 
-QPixmap PanelIcons::Picture(tfileitem& item, const EntryPlace& place, int size, qreal scale) {
+PanelIcons::Shown& PanelIcons::OwnPicture(tfileitem& item, const EntryPlace& place, int size) {
   if (pictures_.size() > kMostPictures) Forget();
   std::uint32_t number = item.IconIndex & kNumber;
   // A drop target has another icon only while it is one.
@@ -171,7 +189,13 @@ QPixmap PanelIcons::Picture(tfileitem& item, const EntryPlace& place, int size, 
     if (!(item.Marks & mark::kDropTarget)) item.IconIndex = generation_ << kNumberBits | number;
   }
   Shown& picture = pictures_[number];
-  if (!picture.wanted.empty()) RequestOwn(picture, place, size);
+  if (!picture.wanted.empty()) RequestOwn(picture.wanted, place, size);
+  return picture;
+}
+
+QPixmap PanelIcons::Picture(tfileitem& item, const EntryPlace& place, int size, qreal scale) {
+  Shown* const ofPlugin = PluginPicture(item, place, size);
+  Shown& picture = ofPlugin ? *ofPlugin : OwnPicture(item, place, size);
   const int pixels = qRound(size * scale);
   if (picture.size != pixels) {
     picture.drawn = picture.icon.pixmap(QSize(size, size), scale);

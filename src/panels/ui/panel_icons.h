@@ -8,6 +8,7 @@
 #include <QPixmap>
 #include <functional>
 #include <memory>
+#include <stop_token>
 #include <string>
 #include <string_view>
 #include <unordered_map>
@@ -17,6 +18,7 @@
 #include "panels/model/side.h"
 
 class IconLoader;
+struct LoadedIcon;
 
 struct EntryPlace {
   Side side = kRight;
@@ -26,13 +28,13 @@ struct EntryPlace {
   IconPlace kind;
 };
 
-// What a plug-in says about the icon of one of its entries. Asked in the window's thread first, and by the
-// loader after it answered Delayed.
+// What a plug-in says about the icon of one of its entries. Only the loader asks.
 struct PluginIcon {
-  enum { Default, Ready, Delayed } answer = Default;
-  QImage picture;
+  std::string name;  // entries with the same one share their picture
+  QImage picture;    // null: it has none
 };
-using AskPluginIcon = std::function<PluginIcon(const std::string& path, bool small, bool background)>;
+using AskPluginIcon =
+    std::function<PluginIcon(const std::string& path, bool small, const std::stop_token& stop)>;
 
 class PanelIcons : public QObject {
   Q_OBJECT
@@ -55,15 +57,23 @@ class PanelIcons : public QObject {
     QPixmap drawn;
     int size = 0;
     std::string wanted = {};  // the path, while the icon of this file is still to be found
-    bool plugin = false;
+  };
+  // Of the folder of a plug-in that one side shows.
+  struct PluginPictures {
+    std::string folder;
+    std::unordered_map<std::string, Shown> byName;
+    std::unordered_map<std::string, Shown*> byPath;  // null: the plug-in has none
   };
   explicit PanelIcons(QObject* parent);
   std::uint32_t KeyOf(const tfileitem& item, const EntryPlace& place, int size);
   std::uint32_t Add(const std::string& name, const QIcon& icon);
   std::uint32_t AddOwn(const IconChoice& choice, const std::string& path, int size);
+  Shown& OwnPicture(tfileitem& item, const EntryPlace& place, int size);
+  Shown* PluginPicture(const tfileitem& item, const EntryPlace& place, int size);
+  void TakePluginIcon(const LoadedIcon& loaded);
   QIcon Standard(StandardIcon icon, int size) const;
   void FindType();
-  void RequestOwn(const Shown& shown, const EntryPlace& place, int size);
+  void RequestOwn(const std::string& path, const EntryPlace& place, int size);
 
   std::vector<Shown> pictures_;  // by the lower bits of tfileitem::IconIndex
   std::unordered_map<std::string, std::uint32_t> keys_;
@@ -71,4 +81,5 @@ class PanelIcons : public QObject {
   std::uint32_t generation_ = 1;
   std::shared_ptr<IconLoader> loader_;
   AskPluginIcon askPlugin_;
+  PluginPictures ofPlugins_[2];
 };

@@ -2,6 +2,8 @@
 
 #include <dlfcn.h>
 
+#include <cerrno>
+
 #include "platform/paths.h"
 
 std::shared_ptr<SharedLibrary> SharedLibrary::Load(std::string_view path, std::string* reason) {
@@ -18,4 +20,12 @@ SharedLibrary::~SharedLibrary() {
 
 void* SharedLibrary::Symbol(const char* name) const {
   return dlsym(handle_, name);
+}
+
+void ClearLibraryError() {
+  errno = 0;
+}
+
+int LibraryError() {
+  return errno;
 }

@@ -25,3 +25,7 @@ class SharedLibrary {
   void* Symbol(const char* name) const;
   void* const handle_;
 };
+
+// The error number of this thread, which some functions of plug-ins leave behind.
+void ClearLibraryError();
+int LibraryError();

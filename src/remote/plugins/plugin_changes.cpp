@@ -30,7 +30,8 @@ EntryEnd PluginDelete::DeleteFile(const WalkStep& step) {
   Progress& progress = plugin_.caller.progress;
   progress.Names(DisplayName(step.path), {});
   if (files_ > 0) progress.Percent(static_cast<int>(std::min(++done_, files_) * 100 / files_));
-  if (!FsPluginRemotePath(step.path)) return TellFailure(DisplayName(step.path), LoadLangString(remote::text::kNotDeleted));
+  if (!FsPluginRemotePath(step.path))
+    return TellFailure(DisplayName(step.path), LoadLangString(remote::text::kNotDeleted));
   while (!plugin_.DeleteFile(step.path)) {
     if (!plugin_.GoOn()) return EntryEnd::Stopped;
     const int answer = AskUser(host_, FormatText(file_text::kAccessDenied, ShortPath(step.path)),
@@ -48,8 +49,8 @@ EntryEnd PluginDelete::RemoveFolder(const WalkStep& step, EntryEnd inside) {
 }
 
 EntryEnd PluginDelete::TellFailure(std::string text, std::string caption) {
-  const bool goOn =
-      plugin_.GoOn() && host_.Box({std::move(text), std::move(caption), BoxButtons::OkCancel, BoxIcon::Error}) == kOk;
+  const bool goOn = plugin_.GoOn() && host_.Box({std::move(text), std::move(caption), BoxButtons::OkCancel,
+                                                 BoxIcon::Error}) == kOk;
   return goOn ? EntryEnd::Skipped : EntryEnd::Stopped;
 }
 
@@ -69,7 +70,8 @@ EntryEnd ChangeAttributes(PluginUse& plugin, const std::string& path, const File
     plugin.caller.progress.Names(DisplayName(step.path), {});
     const std::optional<DosTime> time = ChangedDate(step.entry.DateTime, choices);
     const bool dated = !time || plugin.SetTime(step.path, *time);
-    const bool set = plugin.SetAttributes(step.path, ChangedAttributes(step.entry.Attr, choices) & ~attr::kFolder);
+    const bool set =
+        plugin.SetAttributes(step.path, ChangedAttributes(step.entry.Attr, choices) & ~attr::kFolder);
     return dated && set ? EntryEnd::Done : EntryEnd::Failed;
   };
   if (!choices.recurse) return change({path, entry, {}});

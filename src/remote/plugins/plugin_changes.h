@@ -9,7 +9,8 @@ namespace fsplugin {
 class PluginDelete {
  public:
   // `files` were counted, for the bar; 0: they were not.
-  PluginDelete(PluginUse& plugin, OperationHost& host, int files) : plugin_(plugin), host_(host), files_(files) {}
+  PluginDelete(PluginUse& plugin, OperationHost& host, int files)
+      : plugin_(plugin), host_(host), files_(files) {}
   // A file, a link or a whole folder. The user hears of every failure.
   EntryEnd Delete(const std::string& path, const FileData& entry);
 

@@ -72,7 +72,8 @@ std::int32_t OnProgress(std::int32_t number, const char* source, const char* tar
   const auto library = WithNumber(number).library;
   bool goOn = true;
   const auto tell = [&](const Caller& caller) {
-    if (!TextOf(source).empty() && !TextOf(target).empty()) caller.progress.Names(TextOf(source), TextOf(target));
+    if (!TextOf(source).empty() && !TextOf(target).empty())
+      caller.progress.Names(TextOf(source), TextOf(target));
     const int shown = std::clamp(percent, 0, 100);
     caller.onPercent ? caller.onPercent(shown) : caller.progress.Percent(shown);
     goOn = caller.progress.GoOn();
@@ -88,7 +89,8 @@ void NoteConnection(const Numbered& plugin, std::string_view line) {
   const std::string calledAs = plugin.library->CalledAs();
   const Connection connection{calledAs.empty() ? plugin.name : calledAs, std::string(line)};
   std::unique_lock lock(TheHost().mutex);
-  if (!TheHost().plugins.contains(connection.plugin) || std::ranges::count(TheHost().connections, connection)) return;
+  if (!TheHost().plugins.contains(connection.plugin) || std::ranges::count(TheHost().connections, connection))
+    return;
   TheHost().connections.push_back(connection);
   lock.unlock();
   ConnectionsChanged();
@@ -170,11 +172,12 @@ void SendMode(const PluginPtr& plugin, const Caller& caller) {
 
 // Connections
 
-void Disconnect(const Connection& connection, const PluginPtr& plugin, Progress& progress, OperationHost* host) {
+void Disconnect(const Connection& connection, const PluginPtr& plugin, Progress& progress,
+                OperationHost* host) {
   if (!plugin || !plugin->library->functions.FsDisconnect) return;
-  plugin->library->Run({progress, host, {}, plugin->name}, [root = connection.root](const EntryPoints& functions) {
-    functions.FsDisconnect(root.c_str());
-  });
+  plugin->library->Run(
+      {progress, host, {}, plugin->name},
+      [root = connection.root](const EntryPoints& functions) { functions.FsDisconnect(root.c_str()); });
 }
 
 // Both are taken out before any plug-in is called, which may hang.
@@ -232,7 +235,9 @@ bool AnyFsPluginConnected() {
 std::string DisconnectFsPluginPath(std::string_view path, Progress& progress, OperationHost* host) {
   std::unique_lock lock(TheHost().mutex);
   std::vector<Connection>& all = TheHost().connections;
-  const auto fit = [&](const Connection& each) { return IsOrLiesIn(path, each.Path()) ? each.Path().size() : 0; };
+  const auto fit = [&](const Connection& each) {
+    return IsOrLiesIn(path, each.Path()) ? each.Path().size() : 0;
+  };
   const auto best = std::ranges::max_element(all, {}, fit);
   if (best == all.end() || fit(*best) == 0) return {};
   const Connection connection = *best;

@@ -32,7 +32,8 @@ std::shared_ptr<PluginLibrary> PluginLibrary::Load(std::string_view path, LoadRe
   auto fresh = std::make_shared<PluginLibrary>();
   fresh->library_ = SharedLibrary::Load(TypedPath(ExpandPercentVars(path)));
   const bool usable = fresh->library_ && fresh->FindFunctions();
-  if (result) *result = usable ? LoadResult::Loaded : fresh->library_ ? LoadResult::NoPlugin : LoadResult::NotLoadable;
+  if (result)
+    *result = usable ? LoadResult::Loaded : fresh->library_ ? LoadResult::NoPlugin : LoadResult::NotLoadable;
   if (!usable) return nullptr;
   const std::lock_guard lock(mutex);
   std::weak_ptr<PluginLibrary>& known = loaded[fresh->library_->Handle()];

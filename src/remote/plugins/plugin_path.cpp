@@ -98,7 +98,8 @@ std::optional<RemoteTarget> RemoteTarget::Read(std::string_view folder, std::str
   std::string_view mask = StrAfterLast(typed, '\\');
   if (IsDotDir(mask)) mask = {};
   typed.remove_suffix(mask.size());
-  return RemoteTarget{ResolvePath(folder, typed), mask.empty() ? "*.*" : ReplaceChar(mask, '/', kMappedSlash)};
+  return RemoteTarget{ResolvePath(folder, typed),
+                      mask.empty() ? "*.*" : ReplaceChar(mask, '/', kMappedSlash)};
 }
 
 std::string RemoteTarget::PathFor(std::string_view name) const {

@@ -14,8 +14,8 @@ std::string LocalName(std::string_view names);  // as a disk can hold them
 
 std::string PluginNameOf(std::string_view path);  // as the settings have it
 std::string RootOf(std::string_view path);        // \\\plugin
-// The part behind the plug-in's name, "\" for the root. Nothing: it is too long, or a name in it would address
-// another entry.
+// The part behind the plug-in's name, "\" for the root. Nothing: it is too long, or a name in it would
+// address another entry.
 std::optional<std::string> FsPluginRemotePath(std::string_view path);
 
 // Where typed text leads from `folder`, or from its root after a leading backslash. ".." goes as text and

@@ -49,7 +49,8 @@ bool AskForLine(OperationHost& host, int type, TextQuestion question, std::span<
   for (;;) {
     host.Beep(BeepKind::Default);
     if (host.AskText(question) != kOk) return false;
-    const std::string onHost = question.tree && !question.text.empty() ? HostPath(TypedPath(question.text)) : "";
+    const std::string onHost =
+        question.tree && !question.text.empty() ? HostPath(TypedPath(question.text)) : "";
     const std::string& answer = onHost.empty() ? question.text : onHost;
     if (answer.size() >= buffer.size()) continue;
     *std::ranges::copy(answer, buffer.begin()).out = '\0';

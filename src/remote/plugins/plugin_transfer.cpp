@@ -21,7 +21,9 @@ constexpr int kKeptUnderOtherName = 31400;
 constexpr std::int64_t kLargestShown = std::int64_t{1} << 48;  // sizes are the plug-in's word
 
 EntryEnd EndOf(FileResult result) {
-  return result == FileResult::Done ? EntryEnd::Done : result == FileResult::Aborted ? EntryEnd::Stopped : EntryEnd::Failed;
+  return result == FileResult::Done      ? EntryEnd::Done
+         : result == FileResult::Aborted ? EntryEnd::Stopped
+                                         : EntryEnd::Failed;
 }
 
 EntryEnd DoneIf(bool done) {
@@ -52,7 +54,8 @@ CopyFlags WithExistence(CopyFlags flags, const TargetState& target) {
 
 // A plug-in that cannot remove folders has none of its own.
 EntryEnd RemoveMovedFolder(PluginUse& plugin, const WalkStep& step, EntryEnd inside) {
-  return inside == EntryEnd::Done && plugin.Functions().FsRemoveDir ? DoneIf(plugin.RemoveDir(step.path)) : inside;
+  return inside == EntryEnd::Done && plugin.Functions().FsRemoveDir ? DoneIf(plugin.RemoveDir(step.path))
+                                                                    : inside;
 }
 
 bool IsOnMedium(const std::string& path) {
@@ -100,7 +103,9 @@ OverwriteAnswer PluginTransfer::Ask(const OneFile& file, std::string& target, bo
   if (flags & overwrite::kAll) return kOverwrite;
   OverwriteOptions options{.offerResume = resumable, .source = file.facts, .target = file.factsOf(target)};
   if (IsPluginFsPath(target))
-    options.withNewName = [](std::string_view old, std::string_view typed) { return ResolvePath(FolderOf(old), typed); };
+    options.withNewName = [](std::string_view old, std::string_view typed) {
+      return ResolvePath(FolderOf(old), typed);
+    };
   const OverwriteAnswer answer = AskOverwrite(operation_.host, file.source, target, flags, options);
   if (answer == kOverwriteAll) operation_.flags |= overwrite::kAll;
   operation_.flags |= once;
@@ -123,7 +128,8 @@ EntryEnd PluginDownload::Download(const std::string& path, const FileData& entry
     return targets_.Make(folder, LocalName(name + std::string(step.below)), kind, target) == 0;
   };
   const auto file = [&](const WalkStep& step) {
-    return !step.entry.IsDir() && make(step, EntryTargets::kFile) ? DownloadFile(step, target.path) : EntryEnd::Failed;
+    return !step.entry.IsDir() && make(step, EntryTargets::kFile) ? DownloadFile(step, target.path)
+                                                                  : EntryEnd::Failed;
   };
   const auto enter = [&](const WalkStep& step) { return DoneIf(make(step, EntryTargets::kFolder)); };
   const auto leave = [&](const WalkStep& step, EntryEnd inside) {
@@ -137,17 +143,25 @@ EntryEnd PluginDownload::DownloadFile(const WalkStep& step, const std::string& l
   Entry old;
   const auto attempt = [&](const std::string& target, CopyFlags flags) {
     if (flags.overwrite) return Replace(step, target, old);
-    if (flags.resume) return operation_.StillThere(target, old) ? plugin_.Get(step.path, step.entry, target, flags) : FileResult::Failed;
+    if (flags.resume)
+      return operation_.StillThere(target, old) ? plugin_.Get(step.path, step.entry, target, flags)
+                                                : FileResult::Failed;
     if (StatItself(target, old = {}) == 0)
-      return old.IsFolder() && !old.link ? FileResult::Failed : MayResume(step, old) ? FileResult::Resumable : FileResult::Exists;
+      return old.IsFolder() && !old.link ? FileResult::Failed
+             : MayResume(step, old)      ? FileResult::Resumable
+                                         : FileResult::Exists;
     const FileResult result = plugin_.Get(step.path, step.entry, target, flags);
     return Exists(result) && StatItself(target, old) ? FileResult::Failed : result;
   };
   const auto mayReplace = [&](const std::string& target) {
     Entry now;
-    return old.link || Stat(target, now) ? kDone : AskOverwriteProtected(operation_.host, target, now.OwnAttributes(), operation_.flags);
+    return old.link || Stat(target, now)
+               ? kDone
+               : AskOverwriteProtected(operation_.host, target, now.OwnAttributes(), operation_.flags);
   };
-  return Bring({step.path, FactsOf(step.entry), attempt, [&](const std::string&) { return FactsOf(old); }, mayReplace}, local);
+  return Bring(
+      {step.path, FactsOf(step.entry), attempt, [&](const std::string&) { return FactsOf(old); }, mayReplace},
+      local);
 }
 
 // It says so when it meets an existing file. It meets a stand-in, in case it does not look before it writes.
@@ -167,7 +181,8 @@ FileResult PluginDownload::Replace(const WalkStep& step, const std::string& loca
   // In a move the source may be gone, whatever the plug-in has said.
   Entry fetched;
   const bool arrived = StatItself(beside, fetched) == 0;
-  const bool whole = result == FileResult::Done || plugin_.CallWasLeft() || std::cmp_equal(fetched.size, step.entry.Size);
+  const bool whole =
+      result == FileResult::Done || plugin_.CallWasLeft() || std::cmp_equal(fetched.size, step.entry.Size);
   if (result == FileResult::Done && IsOnMedium(beside)) {
     if (!old.link && old.IsPlainFile()) (void)SetMode(beside, old.mode & kRights);
     Entry now;
@@ -185,7 +200,8 @@ FileResult PluginDownload::Replace(const WalkStep& step, const std::string& loca
 
 EntryEnd PluginUpload::Upload(const std::string& local, const std::string& target, std::string_view base) {
   Follow(plugin_);
-  std::vector<EntryEnd> ends = {DoneIf(targets_.MakeIfMissing(ParentOf(target), base))};  // one for each level
+  std::vector<EntryEnd> ends = {
+      DoneIf(targets_.MakeIfMissing(ParentOf(target), base))};  // one for each level
   TreeWalk walk(local);
   std::size_t start = 0;
   for (const TreeStep* step; ends.front() == EntryEnd::Done && (step = walk.Next());) {
@@ -220,26 +236,33 @@ EntryEnd PluginUpload::UploadFile(const std::string& local, const std::string& t
     if (result == FileResult::Done) targets_.NoteWritten(path, FactsOf(source));
     return result;
   };
-  const auto factsOf = [&](const std::string& path) { return targets_.Look(path).value_or(TargetState()).facts; };
+  const auto factsOf = [&](const std::string& path) {
+    return targets_.Look(path).value_or(TargetState()).facts;
+  };
   return Bring({local, FactsOf(source), attempt, factsOf}, target);
 }
 
 // Copies
 
 bool PluginCopy::IsPossible(const PluginUse& from, const PluginUse& to) {
-  return from.SameAs(to) ? from.Functions().FsRenMovFile != nullptr : from.Functions().FsGetFile && to.Functions().FsPutFile;
+  return from.SameAs(to) ? from.Functions().FsRenMovFile != nullptr
+                         : from.Functions().FsGetFile && to.Functions().FsPutFile;
 }
 
-EntryEnd PluginCopy::Copy(const std::string& path, const FileData& entry, const std::string& target, std::string_view base) {
+EntryEnd PluginCopy::Copy(const std::string& path, const FileData& entry, const std::string& target,
+                          std::string_view base) {
   const std::string inSource = RootOf(path) + target.substr(RootOf(target).size());
   if (from_.SameAs(to_) && inSource == path && Moves()) return EntryEnd::Done;
   if (from_.SameAs(to_) && (inSource == path || (entry.IsDir() && IsOrLiesIn(inSource, path)))) {
     inSource == path ? TellOntoItself(operation_) : TellIntoItself(operation_, path, target);
     return EntryEnd::Stopped;
   }
-  if (!targets_.MakeIfMissing(ParentOf(target), base)) return to_.GoOn() ? EntryEnd::Failed : EntryEnd::Stopped;
+  if (!targets_.MakeIfMissing(ParentOf(target), base))
+    return to_.GoOn() ? EntryEnd::Failed : EntryEnd::Stopped;
   const auto file = [&](const WalkStep& step) { return CopyFile(step, target + std::string(step.below)); };
-  const auto enter = [&](const WalkStep& step) { return DoneIf(targets_.Make(target + std::string(step.below))); };
+  const auto enter = [&](const WalkStep& step) {
+    return DoneIf(targets_.Make(target + std::string(step.below)));
+  };
   const auto leave = [&](const WalkStep& step, EntryEnd inside) {
     if (!Moves()) return inside;
     return RemoveMovedFolder(from_, step, std::max(inside, DoneIf(DeleteMovedFrom(step.path).empty())));
@@ -263,13 +286,16 @@ EntryEnd PluginCopy::CopyFile(const WalkStep& step, const std::string& target) {
     if (result == FileResult::Done) targets_.NoteWritten(path, FactsOf(step.entry));
     return result;
   };
-  const auto factsOf = [&](const std::string& path) { return targets_.Look(path).value_or(TargetState()).facts; };
+  const auto factsOf = [&](const std::string& path) {
+    return targets_.Look(path).value_or(TargetState()).facts;
+  };
   if (step.entry.IsDir() && !from_.SameAs(to_)) return EntryEnd::Failed;  // a link to a folder
   return Bring({step.path, FactsOf(step.entry), attempt, factsOf}, target);
 }
 
 // `fetched` holds the file once it has come whole, for a second try.
-FileResult PluginCopy::CopyViaTempFile(const WalkStep& step, std::string& target, CopyFlags flags, WorkFolder& fetched) {
+FileResult PluginCopy::CopyViaTempFile(const WalkStep& step, std::string& target, CopyFlags flags,
+                                       WorkFolder& fetched) {
   const std::string name = "\\" + LocalName(step.entry.Name);
   if (fetched.Path().empty()) {
     WorkFolder folder = WorkFolder::Create();
@@ -284,7 +310,8 @@ FileResult PluginCopy::CopyViaTempFile(const WalkStep& step, std::string& target
   if (result != FileResult::Done || !Moves()) return Exists(result) ? FileResult::Exists : result;
   Entry copy;
   const bool mayShrink = CurrentSettings()->transferMode != "I" || (step.entry.Flags & flag::kLink);
-  if (!mayShrink && (Stat(fetched.Path() + name, copy) || std::cmp_less(copy.size, step.entry.Size))) return FileResult::Failed;
+  if (!mayShrink && (Stat(fetched.Path() + name, copy) || std::cmp_less(copy.size, step.entry.Size)))
+    return FileResult::Failed;
   moved_.push_back({step.path, target});
   return result;
 }
@@ -307,7 +334,8 @@ std::string PluginCopy::DeleteMovedFrom(std::string_view folder) {
 
 // Single files
 
-FileResult FsPluginGetFile(PluginUse& plugin, const std::string& path, const FileData& entry, const std::string& local) {
+FileResult FsPluginGetFile(PluginUse& plugin, const std::string& path, const FileData& entry,
+                           const std::string& local) {
   plugin.caller.progress.Text(LoadLangString(text::kDownload));
   plugin.caller.progress.Names(DisplayName(path), DisplayName(local));
   FileResult result;

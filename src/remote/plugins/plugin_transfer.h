@@ -46,7 +46,8 @@ class PluginDownload : PluginTransfer {
   PluginDownload(PluginUse& plugin, Operation& operation) : PluginTransfer(operation), plugin_(plugin) {}
   ~PluginDownload() { plugin_.caller.onPercent = {}; }
   // To `name`, which may hold folders, below the local `folder`.
-  EntryEnd Download(const std::string& path, const FileData& entry, std::string_view folder, const std::string& name);
+  EntryEnd Download(const std::string& path, const FileData& entry, std::string_view folder,
+                    const std::string& name);
 
  private:
   EntryEnd DownloadFile(const WalkStep& step, const std::string& local);
@@ -74,11 +75,13 @@ class PluginUpload : PluginTransfer {
 // Inside one plug-in, or from one to another through a temporary file.
 class PluginCopy : PluginTransfer {
  public:
-  PluginCopy(PluginUse& from, PluginUse& to, Operation& operation) : PluginTransfer(operation), from_(from), to_(to) {}
+  PluginCopy(PluginUse& from, PluginUse& to, Operation& operation)
+      : PluginTransfer(operation), from_(from), to_(to) {}
   ~PluginCopy() { from_.caller.onPercent = to_.caller.onPercent = {}; }
   static bool IsPossible(const PluginUse& from, const PluginUse& to);
 
-  EntryEnd Copy(const std::string& path, const FileData& entry, const std::string& target, std::string_view base);
+  EntryEnd Copy(const std::string& path, const FileData& entry, const std::string& target,
+                std::string_view base);
   // At the end of a move to another plug-in. Its sources go only when a new listing shows their copies: gives
   // the first that stays, or "".
   std::string DeleteMoved();
@@ -96,8 +99,10 @@ class PluginCopy : PluginTransfer {
   std::vector<Moved> moved_;  // deeper folders last
 };
 
-// One file, as a copy to look at or to edit, with its status and its messages. Without a host nothing is told.
-FileResult FsPluginGetFile(PluginUse& plugin, const std::string& path, const FileData& entry, const std::string& local);
+// One file, as a copy to look at or to edit, with its status and its messages. Without a host nothing is
+// told.
+FileResult FsPluginGetFile(PluginUse& plugin, const std::string& path, const FileData& entry,
+                           const std::string& local);
 bool FsPluginPutFile(PluginUse& plugin, OperationHost& host, const std::string& local, std::string path);
 
 }  // namespace fsplugin

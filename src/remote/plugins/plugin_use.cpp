@@ -50,8 +50,8 @@ FsTime TimeForPlugin(DosTime time) {
 
 TFsRemoteInfo FillFsRemoteInfo(const FileData& entry) {
   const auto size = static_cast<std::uint64_t>(entry.Size);
-  return {static_cast<std::uint32_t>(size), static_cast<std::uint32_t>(size >> 32), TimeForPlugin(entry.DateTime),
-          entry.Attr};
+  return {static_cast<std::uint32_t>(size), static_cast<std::uint32_t>(size >> 32),
+          TimeForPlugin(entry.DateTime), entry.Attr};
 }
 
 std::int32_t Bits(CopyFlags flags) {
@@ -95,7 +95,8 @@ std::optional<PluginListing> ReadDirectory(const EntryPoints& functions, const s
   FsFindData found{};
   ClearLibraryError();
   const FsHandle find = functions.FsFindFirst(folder.c_str(), &found);
-  if (find == FS_INVALID_HANDLE) return LibraryError() == FS_NO_MORE_FILES ? std::optional(listing) : std::nullopt;
+  if (find == FS_INVALID_HANDLE)
+    return LibraryError() == FS_NO_MORE_FILES ? std::optional(listing) : std::nullopt;
   bool whole = false;
   try {
     whole = ReadEntries(functions, find, found, listing, stop);
@@ -108,7 +109,8 @@ std::optional<PluginListing> ReadDirectory(const EntryPoints& functions, const s
 std::optional<CustomIcon> CopyOf(const FsIcon* icon, std::string name) {
   const auto sound = [](int pixels) { return pixels > 0 && pixels <= kLargestIcon; };
   if (!icon || !icon->pixels || !sound(icon->width) || !sound(icon->height)) return std::nullopt;
-  return CustomIcon{std::move(name), icon->width, icon->height, {icon->pixels, icon->pixels + icon->width * icon->height}};
+  return CustomIcon{
+      std::move(name), icon->width, icon->height, {icon->pixels, icon->pixels + icon->width * icon->height}};
 }
 
 std::optional<CustomIcon> ExtractIcon(const EntryPoints& functions, const std::string& path, int flags) {
@@ -150,8 +152,9 @@ auto PluginUse::Call(Body body) -> std::optional<decltype(body(EntryPoints()))> 
 template <class Function, class... Rest>
 bool PluginUse::Change(Function EntryPoints::*function, std::string_view path, Rest... rest) {
   const auto remote = FsPluginRemotePath(path);
-  return remote && Functions().*function &&
-         Call([=](const EntryPoints& functions) { return (functions.*function)(remote->c_str(), rest...); }).value_or(0);
+  return remote && Functions().*function && Call([=](const EntryPoints& functions) {
+                                              return (functions.*function)(remote->c_str(), rest...);
+                                            }).value_or(0);
 }
 
 FileResult PluginUse::ResultOf(std::optional<std::int32_t> answer) const {
@@ -171,7 +174,8 @@ std::optional<PluginListing> PluginUse::List(std::string_view folder) {
   return std::move(*listing);
 }
 
-FileResult PluginUse::Get(std::string_view path, const FileData& entry, std::string_view local, CopyFlags flags) {
+FileResult PluginUse::Get(std::string_view path, const FileData& entry, std::string_view local,
+                          CopyFlags flags) {
   const auto from = FsPluginRemotePath(path), to = LocalPathFor(local);
   if (!from || !to || !Functions().FsGetFile) return FileResult::Failed;
   const FileResult result = ResultOf(Call([=, info = FillFsRemoteInfo(entry)](const EntryPoints& functions) {
@@ -185,7 +189,8 @@ FileResult PluginUse::Get(std::string_view path, const FileData& entry, std::str
 FileResult PluginUse::Put(std::string_view local, std::string& path, CopyFlags flags) {
   const auto from = LocalPathFor(local), to = FsPluginRemotePath(path);
   Entry source;  // in a pipe the plug-in would wait for ever
-  if (!from || !to || !Functions().FsPutFile || Stat(local, source) || !source.IsPlainFile()) return FileResult::Failed;
+  if (!from || !to || !Functions().FsPutFile || Stat(local, source) || !source.IsPlainFile())
+    return FileResult::Failed;
   const auto answer = Call([=](const EntryPoints& functions) {
     PathBuffer remote(*to);
     const std::int32_t result = functions.FsPutFile(from->c_str(), remote.bytes, Bits(flags));
@@ -196,7 +201,8 @@ FileResult PluginUse::Put(std::string_view local, std::string& path, CopyFlags f
   return ResultOf(answer->result);
 }
 
-FileResult PluginUse::RenMov(std::string_view from, const FileData& entry, std::string_view to, CopyFlags flags) {
+FileResult PluginUse::RenMov(std::string_view from, const FileData& entry, std::string_view to,
+                             CopyFlags flags) {
   const auto source = FsPluginRemotePath(from), target = FsPluginRemotePath(to);
   if (!source || !target || !Functions().FsRenMovFile) return FileResult::Failed;
   const FileResult result = ResultOf(Call([=, info = FillFsRemoteInfo(entry)](const EntryPoints& functions) {
@@ -223,9 +229,10 @@ bool PluginUse::SetAttributes(std::string_view path, std::uint8_t attributes) {
 
 bool PluginUse::SetTime(std::string_view path, DosTime time) {
   const auto remote = FsPluginRemotePath(path);
-  return remote && Functions().FsSetTime && Call([remote, write = TimeForPlugin(time)](const EntryPoints& functions) {
-    return functions.FsSetTime(remote->c_str(), nullptr, nullptr, &write);
-  }).value_or(0);
+  return remote && Functions().FsSetTime &&
+         Call([remote, write = TimeForPlugin(time)](const EntryPoints& functions) {
+           return functions.FsSetTime(remote->c_str(), nullptr, nullptr, &write);
+         }).value_or(0);
 }
 
 Executed PluginUse::Execute(std::string_view path, std::string_view verb) {
@@ -246,13 +253,16 @@ std::optional<CustomIcon> PluginUse::Icon(std::string_view path, bool small) {
   auto remote = FsPluginRemotePath(path);
   if (remote && path.ends_with('\\')) *remote += '\\';
   if (!remote || remote->size() >= FS_PATH_SIZE || !Functions().FsExtractCustomIcon) return std::nullopt;
-  return Call([=](const EntryPoints& functions) { return ExtractIcon(functions, *remote, small ? FS_ICON_SMALL : 0); })
+  return Call([=](const EntryPoints& functions) {
+           return ExtractIcon(functions, *remote, small ? FS_ICON_SMALL : 0);
+         })
       .value_or(std::nullopt);
 }
 
 StatusFrame::StatusFrame(PluginUse& plugin, std::string_view folder, int operation)
     : plugin_(plugin), folder_(FsPluginRemotePath(folder)), operation_(operation) {
-  started_ = folder_ && plugin.Functions().FsStatusInfo && plugin.GoOn() && Tell(FS_STATUS_START) != CallEnd::Left;
+  started_ =
+      folder_ && plugin.Functions().FsStatusInfo && plugin.GoOn() && Tell(FS_STATUS_START) != CallEnd::Left;
 }
 
 StatusFrame::~StatusFrame() {
@@ -260,9 +270,10 @@ StatusFrame::~StatusFrame() {
 }
 
 CallEnd StatusFrame::Tell(int startOrEnd) {
-  return plugin_.library_->Run(plugin_.caller, [folder = *folder_, startOrEnd, operation = operation_](const EntryPoints& functions) {
-    functions.FsStatusInfo(folder.c_str(), startOrEnd, operation);
-  });
+  return plugin_.library_->Run(
+      plugin_.caller, [folder = *folder_, startOrEnd, operation = operation_](const EntryPoints& functions) {
+        functions.FsStatusInfo(folder.c_str(), startOrEnd, operation);
+      });
 }
 
 }  // namespace fsplugin

@@ -1,6 +1,6 @@
-// The functions of one plug-in as an operation calls them, in its worker: with the program's paths and entries.
-// A function that the plug-in lacks fails, as does a path that does not fit, an exception, and every call after
-// a cancel.
+// The functions of one plug-in as an operation calls them, in its worker: with the program's paths and
+// entries. A function that the plug-in lacks fails, as does a path that does not fit, an exception, and every
+// call after a cancel.
 #pragma once
 
 #include <cstdint>
@@ -57,7 +57,7 @@ class PluginUse {
   bool MakeDir(std::string_view path);
   bool SetAttributes(std::string_view path, std::uint8_t attributes);
   bool SetTime(std::string_view path, DosTime time);
-  Executed Execute(std::string_view path, std::string_view verb);  // tells of an exception
+  Executed Execute(std::string_view path, std::string_view verb);     // tells of an exception
   std::optional<CustomIcon> Icon(std::string_view path, bool small);  // a folder's ends in a backslash
 
  private:

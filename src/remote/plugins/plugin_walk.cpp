@@ -15,13 +15,15 @@ EntryEnd Walk(PluginUse& plugin, const std::string& path, const FileData& entry,
   if (!plugin.GoOn()) return EntryEnd::Stopped;
   const WalkStep step{path, entry, std::string_view(path).substr(start)};
   if (!IsRealFolder(entry)) return visitor.file(step);
-  if (const EntryEnd end = visitor.enter ? visitor.enter(step) : EntryEnd::Done; end != EntryEnd::Done) return end;
+  if (const EntryEnd end = visitor.enter ? visitor.enter(step) : EntryEnd::Done; end != EntryEnd::Done)
+    return end;
 
   PluginListing listing = plugin.List(path).value_or(PluginListing{.complete = false});
   std::ranges::stable_partition(listing.entries, std::not_fn(IsRealFolder));
   EntryEnd inside = listing.complete ? EntryEnd::Done : EntryEnd::Failed;
   for (const FileData& each : listing.entries)
-    if (inside != EntryEnd::Stopped) inside = std::max(inside, Walk(plugin, path + "\\" + each.Name, each, start, visitor));
+    if (inside != EntryEnd::Stopped)
+      inside = std::max(inside, Walk(plugin, path + "\\" + each.Name, each, start, visitor));
   if (inside == EntryEnd::Stopped || !plugin.GoOn()) return EntryEnd::Stopped;
   return visitor.leave ? visitor.leave(step, inside) : inside;
 }
@@ -35,8 +37,8 @@ bool Matches(PluginUse& plugin, const WalkStep& step, const TMatchFile& matcher)
     plugin.caller.onPercent = [&progress = plugin.caller.progress, path = step.path](int percent) {
       progress.Text(std::to_string(percent) + " % " + path);
     };
-    const bool whole =
-        !folder.Path().empty() && plugin.Get(step.path, step.entry, copy, {.overwrite = true}) == FileResult::Done;
+    const bool whole = !folder.Path().empty() &&
+                       plugin.Get(step.path, step.entry, copy, {.overwrite = true}) == FileResult::Done;
     plugin.caller.onPercent = {};
     return whole ? copy : "";
   };
@@ -45,7 +47,8 @@ bool Matches(PluginUse& plugin, const WalkStep& step, const TMatchFile& matcher)
 
 }  // namespace
 
-EntryEnd WalkEntry(PluginUse& plugin, const std::string& path, const FileData& entry, const TreeVisitor& visitor) {
+EntryEnd WalkEntry(PluginUse& plugin, const std::string& path, const FileData& entry,
+                   const TreeVisitor& visitor) {
   const EntryEnd end = Walk(plugin, path, entry, path.size(), visitor);
   return end == EntryEnd::Failed && !plugin.GoOn() ? EntryEnd::Stopped : end;
 }
@@ -75,7 +78,8 @@ bool SearchInFsPlugin(const PluginSearch& search, Progress& progress, OperationH
   const TMatchFile& matcher = search.matcher;
   PluginUse plugin(search.folder, progress, host);
   if (!plugin) return !progress.GoOn();
-  if ((matcher.FindText && !plugin.Functions().FsGetFile) || (matcher.DupeFinder && matcher.DupeSameContents)) {
+  if ((matcher.FindText && !plugin.Functions().FsGetFile) ||
+      (matcher.DupeFinder && matcher.DupeSameContents)) {
     if (host) ShowNotSupported(*host);
     return true;
   }

@@ -1,5 +1,6 @@
 // The one walk through a plug-in's trees, and what only reads through it. Of each folder it takes first the
-// files, then the subfolders. It enters no link, and ends on every plug-in, because paths cannot grow for ever.
+// files, then the subfolders. It enters no link, and ends on every plug-in, because paths cannot grow for
+// ever.
 #pragma once
 
 #include <functional>
@@ -32,7 +33,8 @@ struct TreeVisitor {
   std::function<EntryEnd(const WalkStep&, EntryEnd inside)> leave = {};
 };
 // Goes on after failures, and gives the worst end.
-EntryEnd WalkEntry(PluginUse& plugin, const std::string& path, const FileData& entry, const TreeVisitor& visitor);
+EntryEnd WalkEntry(PluginUse& plugin, const std::string& path, const FileData& entry,
+                   const TreeVisitor& visitor);
 
 // Passes over folders that cannot be listed. Nothing: it was cancelled.
 std::optional<FolderSum> SumFsPluginSelection(PluginUse& plugin, std::string_view folder,

@@ -39,13 +39,15 @@ std::optional<TargetState> TargetFolders::Look(const std::string& path) {
   if (!folder) return std::nullopt;
   std::string listed;
   TargetState state{folder->names.Find(NameOf(path), &listed)};
-  if (state.match != Match::None) state.facts = folder->facts[state.match == Match::Exact ? std::string(NameOf(path)) : listed];
+  if (state.match != Match::None)
+    state.facts = folder->facts[state.match == Match::Exact ? std::string(NameOf(path)) : listed];
   return state;
 }
 
 void TargetFolders::NoteWritten(const std::string& path, const FileFacts& facts) {
   Folder* folder = Listed(FolderOf(path));
-  if (folder && folder->facts.insert_or_assign(std::string(NameOf(path)), facts).second) folder->names.Insert(NameOf(path));
+  if (folder && folder->facts.insert_or_assign(std::string(NameOf(path)), facts).second)
+    folder->names.Insert(NameOf(path));
 }
 
 void TargetFolders::Forget(const std::string& path) {

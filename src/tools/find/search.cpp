@@ -14,6 +14,8 @@
 #include "foundation/work/thread_pool.h"
 #include "panels/model/match_file.h"
 #include "platform/paths.h"
+#include "remote/plugins/plugin_path.h"
+#include "remote/plugins/plugin_walk.h"
 #include "tools/find/archive_search.h"
 #include "tools/find/duplicates.h"
 #include "tools/find/search_start.h"
@@ -43,11 +45,12 @@ struct Batch {
 };
 
 struct Start {
-  enum Kind { Missing, Folder, Archive, SelectedFile } kind;
+  enum Kind { Missing, Folder, Archive, SelectedFile, Plugin } kind;
   std::string path;
 };
 
 Start StartAt(const std::string& path, bool selected) {
+  if (IsPluginFsPath(path)) return {Start::Plugin, path};
   Entry entry;
   if (path.empty() || !IsDriveAllowed(path[0]) || Stat(path, entry)) return {Start::Missing, path};
   if (entry.IsFolder()) return {Start::Folder, path};
@@ -96,6 +99,8 @@ class Search {
   std::vector<Start> Starts() {
     const bool selected = order_.options.onlySelected;
     const std::string& typed = matcher_.StartDir.empty() ? order_.options.searchIn : matcher_.StartDir;
+    if (selected && !order_.selected.empty() && IsPluginFsPath(order_.panelPath))
+      return {{Start::Plugin, order_.panelPath}};
     std::vector<Start> starts;
     for (const std::string& path : selected ? order_.selected : StartFolders(typed, order_.panelPath)) {
       const Start start = StartAt(path, selected);
@@ -115,12 +120,25 @@ class Search {
   }
 
   void Begin(const Start& start) {
+    if (start.kind == Start::Plugin) WalkPlugin(start.path);
     if (start.kind == Start::Folder) Walk(start.path);
     if (start.kind == Start::SelectedFile) Consider({.path = start.path, .named = true}, false);
     if (start.kind == Start::Archive) {
       result_.inArchives = true;
       Add({.path = start.path, .nameFits = false, .archive = true, .named = true});
     }
+  }
+
+  void WalkPlugin(const std::string& folder) {
+    fsplugin::PluginSearch search{.folder = fsplugin::ResolvePath(folder, {}), .matcher = matcher_};
+    for (const std::string& path : order_.selected) search.selected.emplace_back(NameOf(path));
+    search.found = [this](FileData entry) {
+      Hit hit{std::move(entry)};
+      hit.inode = result_.hits.size();  // each is a file of its own
+      Take(std::move(hit));
+    };
+    if (!SearchInFsPlugin(search, progress_, order_.host.get()) && result_.hits.empty())
+      result_.startFound = false;
   }
 
   void Walk(const std::string& folder) {
@@ -200,13 +218,15 @@ class Search {
     for (; !pending_.empty() && (pending_.front().done || pending_.size() > most); pending_.pop_front()) {
       Batch& batch = pending_.front();
       if (!batch.done) pool_.Await(batch.ticket);
-      for (Hit& hit : batch.hits) {
-        hit.Seq = static_cast<std::int64_t>(result_.hits.size());
-        hit.Flags |= flag::kSearchResult;
-        if (found_ && !matcher_.DupeFinder) found_(hit);
-        result_.hits.push_back(std::move(hit));
-      }
+      for (Hit& hit : batch.hits) Take(std::move(hit));
     }
+  }
+
+  void Take(Hit hit) {
+    hit.Seq = static_cast<std::int64_t>(result_.hits.size());
+    hit.Flags |= flag::kSearchResult;
+    if (found_ && !matcher_.DupeFinder) found_(hit);
+    result_.hits.push_back(std::move(hit));
   }
 
   // In a helper.

@@ -3,10 +3,12 @@
 #pragma once
 
 #include <functional>
+#include <memory>
 #include <optional>
 #include <string>
 #include <vector>
 
+#include "foundation/work/operation_host.h"
 #include "foundation/work/progress.h"
 #include "panels/model/search_options.h"
 #include "tools/find/hit.h"
@@ -20,7 +22,8 @@ struct SearchOrder {
   std::vector<std::string> selected = {};  // full paths, for options.onlySelected
   bool belowSelected = true;               // false: not the subfolders of selected folders
   bool withHidden = true;
-  ListOrder order = {};  // of the result; duplicates have their own
+  ListOrder order = {};                      // of the result; duplicates have their own
+  std::shared_ptr<OperationHost> host = {};  // for what plug-ins ask
   int helpers = OneHelperForEachCore();
 };
 

@@ -8,6 +8,7 @@ namespace tools {
 std::shared_ptr<SyncSide> MakeFolderSide(const std::string& folder);
 std::shared_ptr<SyncSide> MakeArchiveSide(const Location& base);
 std::shared_ptr<SyncSide> MakeServerSide(const std::string& path);  // null: that connection is not open
+std::shared_ptr<SyncSide> MakePluginSide(const std::string& path);
 
 // Copies between local folders, both with their backslash. False: the run ends.
 bool CopyLocally(std::span<const Transfer> transfers, const std::string& from, const std::string& to,

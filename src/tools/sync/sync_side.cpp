@@ -18,7 +18,8 @@ constexpr int kReadingFolders = 126;
 
 std::shared_ptr<SyncSide> OpenPath(const std::string& typed, bool mayBeNew, int packer) {
   if (IsFtpConnectionPath(typed)) return MakeServerSide(typed);
-  if (typed.empty() || IsPluginFsPath(typed)) return nullptr;
+  if (IsPluginFsPath(typed)) return MakePluginSide(typed);
+  if (typed.empty()) return nullptr;
   const std::string path = FullPath(typed);
   std::string_view there = path;
   while (!PathExists(there) && there.size() > CutToRoot(path).size()) there = DelBackslash(FolderOf(there));

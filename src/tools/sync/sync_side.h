@@ -1,5 +1,5 @@
-// One side of a synchronisation: a folder, an archive or a connection. OpenSide is the one place that
-// chooses. All of it belongs in a worker.
+// One side of a synchronisation: a folder, an archive, a connection or a plug-in. OpenSide is the one place
+// that chooses. All of it belongs in a worker.
 #pragma once
 
 #include <atomic>
@@ -68,7 +68,7 @@ class SyncSide {
   bool IsFolder() const { return base.Kind() == PlaceKind::Folder; }
   bool IsRemote() const { return !IsFolder() && !base.IsArchive(); }
   std::string PathOf(std::string_view name) const;  // of a folder's file
-  std::string LocalPath() const;                    // of the folder or the archive file; "" for a connection
+  std::string LocalPath() const;                    // of the folder or the archive file; "" for a remote side
 
   // Nothing: the base cannot be read. The other side's folder or archive file is left alone.
   virtual std::optional<SideListing> List(const SyncScan& scan, Side side, const SyncSide& other) = 0;

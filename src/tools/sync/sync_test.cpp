@@ -3,7 +3,9 @@
 #include <thread>
 
 #include "fileops/file_texts.h"
+#include "fileops/overwrite.h"
 #include "remote/connections/slots.h"
+#include "remote/plugins/test_support.h"
 #include "remote/test_support.h"
 #include "tools/sync/sync_run.h"
 #include "tools/test_support.h"
@@ -124,6 +126,49 @@ TEST_F(Synchronizing, MirrorsARandomTree) {
   ASSERT_TRUE(Run());
   EXPECT_TRUE(Shell("diff -r --no-dereference l r && test $(stat -c %a r/private) = 700"));
   EXPECT_EQ(Compare().find_first_of("<>X_#"), std::string::npos);
+}
+
+TEST_F(Synchronizing, MirrorsRandomTreesIntoAPluginAndBack) {
+  const fsplugin::SamplePlugin sample(At());
+  host.AnswerAlways(kYes);
+  for (unsigned round = 1; round <= 3; ++round) {
+    MakeRandomTree("far", 10 * round);
+    MakeRandomTree("l", 10 * round + 1);
+    MakeRandomTree("r", 10 * round - 1);
+    for (const auto& [from, to] :
+         {std::pair<std::string, std::string>(At("l"), "\\\\\\far"), {"\\\\\\far\\", At("r")}}) {
+      Between(from, to);
+      Compare();
+      ASSERT_TRUE(Run());
+      EXPECT_EQ(Compare().find_first_of("<>X_#"), std::string::npos);
+    }
+    EXPECT_TRUE(Shell("find far -mindepth 1 -type d -empty -delete && diff -r l far && diff -r l r"));
+  }
+}
+
+TEST_F(Synchronizing, SparesWhatHasChangedInAPluginOrCouldNotBeListed) {
+  fsplugin::SamplePlugin sample(At());
+  ASSERT_EQ(SetTime(Make("far\\both", "old"), 1'000'000'000'000'000'000), 0);
+  Make("l\\both", "new");
+  Make("far\\single", "old");
+  Between(At("l"), "\\\\\\far");
+  EXPECT_EQ(Compare(), "both> singleX");
+  Make("far\\both", "edited");
+  Make("far\\single", "edited");
+  host.Answer(kSkip).Answer(kYes).Answer(buttons::SkipCancel::kSkip);
+  EXPECT_TRUE(Run());
+  EXPECT_EQ(Contents("far\\both") + Contents("far\\single"), "editededited");
+
+  Make("far\\shut\\f");
+  Make("r\\shut\\f");
+  static decltype(&FsFindFirst) list;
+  list = sample->FsFindFirst;
+  sample->FsFindFirst = [](const char* path, FsFindData* entry) {
+    return path[1] ? FS_INVALID_HANDLE : list(path, entry);
+  };
+  Between("\\\\\\far", At("r"));
+  host.Answer(kOk);
+  EXPECT_EQ(Compare(), "both> single> shut\\f_");
 }
 
 TEST_F(Synchronizing, WritesEachSideInItsOwnSpelling) {

@@ -2,19 +2,17 @@
 
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
+#include "panels/model/fs_plugin_list.h"
 #include "platform/ascii.h"
 #include "platform/unicode.h"
 
 namespace viewer {
-namespace {
-constexpr char kFileSystemSection[] = "FileSystemPlugins";
-}
 
 PluginLines ReadPluginList(PluginKind kind) {
   const IniFile settings = MainSettings();
   PluginLines lines;
   if (kind == PluginKind::FileSystem) {
-    for (const auto& [name, path] : settings.Section(kFileSystemSection))
+    for (const auto& [name, path] : settings.Section(kFsPluginSection))
       if (!path.empty()) lines.push_back({.name = ReplaceChar(name, '\\', "_"), .path = path});
     return lines;
   }
@@ -34,13 +32,12 @@ IoError WritePluginList(PluginKind kind, const PluginLines& lines) {
     pairs.emplace_back(key, lines[i].path);
     if (!lines[i].detect.empty()) pairs.emplace_back(key + "_detect", lines[i].detect);
   }
-  return MainSettings().ReplaceSection(kind == PluginKind::Viewer ? kPluginSection : kFileSystemSection,
-                                       pairs);
+  return MainSettings().ReplaceSection(kind == PluginKind::Viewer ? kPluginSection : kFsPluginSection, pairs);
 }
 
 bool IsFreePluginName(const PluginLines& lines, std::string_view name, int own) {
-  if (name.empty() || name != Trimmed(name) || name.find_first_of("=\\\r\n") != name.npos || name[0] == '[' ||
-      name[0] == ';')
+  if (name.empty() || name != Trimmed(name) || name.find_first_of("=/\\\r\n") != name.npos ||
+      name[0] == '[' || name[0] == ';')
     return false;
   for (int i = 0; i < std::ssize(lines); ++i)
     if (i != own && FoldCase(lines[i].name) == FoldCase(name)) return false;

@@ -1,10 +1,15 @@
+#include <QApplication>
 #include <QSystemTrayIcon>
 
 #include "foundation/texts.h"
+#include "foundation/ui/await.h"
 #include "foundation/ui/message_box.h"
 #include "foundation/ui/qt_text.h"
 #include "mainwin/config/ui/pages.h"
 #include "mainwin/ui/main_window.h"
+#include "remote/plugins/plugin_host.h"
+#include "remote/plugins/ui/plugin_commands.h"
+#include "viewer/plugins/ui/plugin_list_dialog.h"
 
 namespace config {
 namespace {
@@ -60,6 +65,23 @@ void AddKeysAndMouse(Page& page, QBoxLayout* in) {
             Member(&Settings::altSearch));
 }
 
+viewer::PluginTest TestFsPlugin(const std::string& path, std::string& name) {
+  const auto tested = AwaitOrLeave(QApplication::activeWindow(), [path](Progress& progress) {
+    std::string proposed;
+    const fsplugin::LoadResult result = fsplugin::GetFsPluginRootName(path, progress, proposed);
+    return std::pair(result, proposed);
+  });
+  if (!tested || tested->first == fsplugin::LoadResult::NotLoadable) return viewer::PluginTest::NotLoadable;
+  name = tested->second;
+  return tested->first == fsplugin::LoadResult::Loaded ? viewer::PluginTest::Usable
+                                                       : viewer::PluginTest::NoPlugin;
+}
+
+void ReloadFsPlugins() {
+  fsplugin::UnloadFsPlugins();
+  PostToMainWindow({.id = UM_REREADPANELS, .a = kRereadLeft | kRereadRight | kRereadDriveBars});
+}
+
 }  // namespace
 
 void OperationPage(Page& page) {
@@ -79,6 +101,10 @@ void OperationPage(Page& page) {
 
   page.Check(Group(right, 5222 /* Daylight saving correction */), "Idconf_1hourdif",
              5223 /* Ignore 1 hour time delay */, Member(&Settings::oneHourDif));
+  if (!(CurrentSettings()->restrictInterface & kNoFsPlugins))
+    Line(right, {Button("FsPluginButton", 31401 /* FS-Plugins */, [&] {
+           viewer::FsPluginListDialog(page.window(), {TestFsPlugin, ReloadFsPlugins});
+         })});
   AddComments(page, Group(page.Body, 5224 /* File comments */));
 }
 

@@ -12,11 +12,25 @@
 #include "mainwin/info/ui/info_dialogs.h"
 #include "mainwin/ui/bars/connection_controls.h"
 #include "panels/load.h"
+#include "panels/model/fs_plugin_list.h"
+#include "panels/model/shell_place.h"
 #include "panels/selection.h"
 #include "platform/paths.h"
 #include "remote/connections/ui/panel_loading.h"
+#include "remote/plugins/ui/entry_commands.h"
 
 namespace {
+
+void ShowPropertiesInPlugin(QWidget& window, Side side) {
+  const PanelState& panel = Panel(side);
+  const tfileitem& item = *panel.CursorItem();
+  const bool root = IsFsPluginRoot(item), folder = item.IsDir() && !item.IsParent();
+  const std::string path = root              ? std::string(IdListOf(item))
+                           : item.IsParent() ? panel.location.path
+                                             : PathOfEntry(panel, item);
+  if (fsplugin::ShowFsPluginProperties(path) || root) return;
+  folder ? CalculateSpaceCommand(&window, side, true) : ShowNotSupported(PanelHost());
+}
 
 void PropertiesCommand(QWidget& window, bool shift) {
   const Side side = ActivePanel();
@@ -39,7 +53,7 @@ void PropertiesCommand(QWidget& window, bool shift) {
     case PropertiesDo::ServerType:
       return remote::ResetFtpServerType(side);
     case PropertiesDo::OfPlugin:
-      return ShowNotSupported(PanelHost());
+      return ShowPropertiesInPlugin(window, side);
   }
 }
 

@@ -11,6 +11,7 @@
 #include "mainwin/menus/ui/main_menu.h"
 #include "mainwin/ui/main_window.h"
 #include "panels/load.h"
+#include "panels/model/fs_plugin_list.h"
 #include "panels/model/location.h"
 #include "platform/paths.h"
 #include "platform/unicode.h"
@@ -38,8 +39,11 @@ bool IsFile(const PanelState&, bool folder) {
 bool IsLocal(const PanelState& panel, bool) {
   return !panel.location.IsArchive() && !IsServer(panel);
 }
+bool IsOnDisk(const PanelState& panel, bool folder) {
+  return IsLocal(panel, folder) && panel.location.Kind() != PlaceKind::Plugin;
+}
 bool MayPrint(const PanelState& panel, bool folder) {
-  return !folder && panel.SelectedCount() <= 1 && IsLocal(panel, folder);
+  return !folder && panel.SelectedCount() <= 1 && IsOnDisk(panel, folder);
 }
 bool MayWaitInList(const PanelState& panel, bool) {
   const remote::ConnectionPtr connection = remote::ConnectionOf(panel.location);
@@ -57,7 +61,7 @@ constexpr Item kItems[] = {
     {1091, cm_Copy, Always},
     {1092, cm_Rename, MayRename},
     {1093, cm_Move, IsLocal},
-    {1097, cm_CreateShortcut, IsLocal},
+    {1097, cm_CreateShortcut, IsOnDisk},
     {1094, cm_Delete, Always},
     {1098, cm_AddToDownloadList, MayWaitInList},
     {0, 0, Always},
@@ -74,9 +78,10 @@ std::string TitleOf(const tfileitem& item) {
 
 // About the selected entries; without any about the one under the cursor, as the commands are.
 void ShowEntryMenu(TZARVANE& window, const QPoint& at) {
-  if (shell::ShowShellContextMenu(&window, ActivePanel(), at)) return;
   const PanelState& panel = Panel(ActivePanel());
   const tfileitem* item = panel.CursorItem();
+  const bool pluginRoot = item && IsFsPluginRoot(*item);
+  if (!pluginRoot && shell::ShowShellContextMenu(&window, ActivePanel(), at)) return;
   if (!item || (CurrentSettings()->restrictInterface & kNoEntryMenu)) return;
   const bool folder = item->IsDir();
   const bool alone =
@@ -88,7 +93,7 @@ void ShowEntryMenu(TZARVANE& window, const QPoint& at) {
   menu.setDefaultAction(first);
   menu.addSeparator();
   for (const Item& each : kItems) {
-    if (!each.wanted(panel, folder)) continue;
+    if (pluginRoot ? each.command != cm_SizeOrProperties : !each.wanted(panel, folder)) continue;
     if (each.text == 0)
       menu.addSeparator();
     else

@@ -14,6 +14,7 @@
 #include "remote/connections/texts.h"
 #include "remote/connections/ui/opening.h"
 #include "remote/connections/ui/server_job.h"
+#include "remote/plugins/ui/plugin_commands.h"
 #include "viewer/ui/zivuri_window.h"
 
 namespace {
@@ -29,15 +30,19 @@ void ViewText(const char* name, std::string_view text) {
 void SetTransferMode(char mode) {
   if (mode == 'X') EditFtpAsciiMasks();
   TellIfUnsaved(ChangeSettings([&](Settings& settings) { settings.transferMode = mode; }));
+  fsplugin::SetFsTransferMode();
 }
 
 // That of the active panel, else that of the other one, else all.
 void Disconnect(TZARVANE& window) {
   window.FocusActivePanel();
-  for (const Side side : {ActivePanel(), Other(ActivePanel())})
+  for (const Side side : {ActivePanel(), Other(ActivePanel())}) {
+    if (Panel(side).location.Kind() == PlaceKind::Plugin) return fsplugin::DisconnectPanel(side);
     if (const remote::ConnectionPtr shown = remote::ConnectionOf(Panel(side).location))
       return remote::CloseFtpConnection(shown);
+  }
   remote::CloseAllFtpConnections();
+  fsplugin::DisconnectAll();
 }
 
 // Lines that only renew the one before stay out of the log files.

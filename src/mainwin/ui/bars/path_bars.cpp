@@ -116,7 +116,7 @@ void PathBars::EditPath(Side side) {
 bool PathBars::LeaveEditor(Side side, LeaveReason reason, const std::string& text) {
   if (IsArrow(reason)) return false;
   const bool goes = reason == LeaveReason::Enter && text.find_first_not_of(' ') != text.npos;
-  if (goes && !ExecuteCommandLine("cd " + text)) return false;
+  if (goes && !ExecuteCommandLine("cd " + text, {}, LineFrom::Program)) return false;
   if (reason != LeaveReason::Focus) window_.FocusPanel(side);
   return true;
 }

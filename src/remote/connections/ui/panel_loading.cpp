@@ -7,13 +7,13 @@
 #include "foundation/text/path_text.h"
 #include "foundation/text/url_text.h"
 #include "foundation/ui/dialog.h"
-#include "panels/model/match_file.h"
 #include "remote/connections/addresses.h"
 #include "remote/connections/remote_folder.h"
 #include "remote/connections/texts.h"
 #include "remote/connections/ui/opening.h"
 #include "remote/connections/ui/server_job.h"
 #include "remote/connections/ui/session_dialogs.h"
+#include "remote/panel_items.h"
 #include "remote/ui/server_type_dialog.h"
 
 namespace remote {
@@ -48,22 +48,13 @@ bool Enter(TProtoFtp& ftp, const Request& request, Answer& answer) {
   return ftp.BeInDirectory(request.shown) && (name == ".." ? ftp.DirectoryUp() : ftp.EnterDirectory(name));
 }
 
-std::vector<FileItemPtr> ItemsOf(std::vector<ListEntry> entries, const std::string& mask) {
-  const std::unique_ptr<TMatchFile> matcher = CreateMatcherFromFilter(mask);
-  if (matcher) matcher->FindText = false;  // remote files are not searched
-  const MaskList masks(mask);
+std::vector<FileItemPtr> ItemsOf(std::vector<ListEntry> listed, const std::string& mask) {
   const bool showHidden = CurrentSettings()->showHiddenSystem;
-  std::vector<FileItemPtr> items;
-  items.reserve(entries.size() + 1);
-  items.push_back(std::make_unique<tfileitem>(FileData{.Name = "..", .Attr = attr::kFolder}));
-  for (ListEntry& entry : entries) {
-    FileData data = Describe(std::move(entry));
-    if (!showHidden && (data.Attr & (attr::kHidden | attr::kSystem))) continue;
-    if (!data.IsDir() && !(matcher ? matcher->Match(data) : masks.Matches(data.Name))) continue;
-    data.Seq = static_cast<std::int64_t>(items.size());
-    items.push_back(std::make_unique<tfileitem>(std::move(data)));
-  }
-  return items;
+  std::vector<FileData> entries;
+  for (ListEntry& entry : listed)
+    if (showHidden || !(entry.attr & (attr::kHidden | attr::kSystem)))
+      entries.push_back(Describe(std::move(entry)));
+  return PanelItemsOf(std::move(entries), mask);
 }
 
 Answer FtpReadDirectory(const ConnectionPtr& connection, const Request& request) {

@@ -244,7 +244,9 @@ class TFindFile : public Dialog {
     if (resultPanel_->isHidden()) ShowResultPanel(true);
     MarkOperationStart();
     search_ = std::make_shared<SearchUnderWay>();
-    worker_.Start([this, search = search_, order = OrderFromPanel(options)](std::stop_token) {
+    SearchOrder order = OrderFromPanel(options);
+    order.host = std::make_shared<GuiHost>(this);
+    worker_.Start([this, search = search_, order = std::move(order)](std::stop_token) {
       auto result = std::make_shared<SearchResult>(RunSearch(order, search->progress, [&](const Hit& hit) {
         const std::lock_guard lock(search->mutex);
         search->fresh.push_back(hit);
@@ -316,20 +318,23 @@ class TFindFile : public Dialog {
   void View() {
     if (!list_->Chosen() || list_->Chosen()->IsDir()) return QApplication::beep();
     const Hit hit = *list_->Chosen();
-    if (!hit.InArchive()) return (void)viewer::OpenZivuri({hit.Name});
+    if (!hit.InArchive() && !IsPluginFsPath(hit.Name)) return (void)viewer::OpenZivuri({hit.Name});
     FileData entry = hit;
-    entry.Name = hit.NameInArchive();
+    entry.Name = hit.InArchive() ? hit.NameInArchive() : NameOf(hit.Name);
     entry.Seq = hit.locator;
+    const Location place = hit.InArchive() ? InArchive(hit.ArchiveFile(), FolderOf(entry.Name))
+                                           : Location{.path = std::string(FolderOf(hit.Name))};
     GuiHost host(this);
     LocalContents contents = Await(this, [&](Progress& progress) {
-      return ContentsOf(InArchive(hit.ArchiveFile(), FolderOf(entry.Name)), {&entry, 1}, progress, &host);
+      return ContentsOf(place, {&entry, 1}, progress, &host);
     });
     if (!contents.files.empty()) viewer::OpenZivuri({contents.files[0].path}, std::move(contents.copies));
   }
 
   void ShowResultContextMenu(const QPoint& inList) {
     const Hit* hit = list_->Chosen();
-    if (!hit || hit->InArchive() || !shell::ShowPathMenu(this, *hit, list_->viewport()->mapToGlobal(inList)))
+    if (!hit || hit->InArchive() || IsPluginFsPath(hit->Name) ||
+        !shell::ShowPathMenu(this, *hit, list_->viewport()->mapToGlobal(inList)))
       QApplication::beep();
   }
 

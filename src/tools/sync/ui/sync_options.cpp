@@ -95,7 +95,8 @@ bool ShowSyncOptions(QWidget* owner, const TreeComparison& comparison, std::span
   QCheckBox* confirm = addBox("ConfirmCheck", LoadLangString(kConfirm), choices.confirm, true);
   QCheckBox *access = nullptr, *lowerCase = nullptr;
   QComboBox* mode = nullptr;
-  if (comparison.HasRemoteSide()) {
+  if (std::ranges::any_of(comparison.sides,
+                          [](const auto& side) { return side->base.Kind() == PlaceKind::Connection; })) {
     mode = MakeControl<QComboBox>("FtpTransferModeBox");
     mode->addItems(ShownText(LoadLangString(kModes)).split('\n'));
     const std::size_t chosen = kModeLetters.find(CurrentSettings()->transferMode.substr(0, 1));
@@ -103,7 +104,7 @@ bool ShowSyncOptions(QWidget* owner, const TreeComparison& comparison, std::span
     dialog.Body()->addLayout(RowOf({MakeLabel(LoadLangString(kTransferMode), mode), mode, nullptr}));
     lowerCase = addBox("LowerCase", LoadLangString(kLowerCase),
                        FtpSettings().GetInt("default", "LowercaseUpload", 0), true);
-  } else {
+  } else if (!comparison.HasRemoteSide()) {
     access = addBox("Permissionsbox", LoadLangString(kPermissions), false, true);
   }
   dialog.AddOkCancel();

@@ -1,0 +1,48 @@
+#include "fileops/ui/start_copy.h"
+
+#include <algorithm>
+
+#include "foundation/files/edited_copies.h"
+#include "foundation/files/launch.h"
+#include "foundation/text/path_text.h"
+#include "foundation/texts.h"
+#include "foundation/ui/await.h"
+#include "platform/paths.h"
+
+namespace {
+
+constexpr int kNoProgram = 52;
+
+IoError Start(const std::string& path, bool inTerminal, Process& process) {
+  const std::string folder(FolderOf(path));
+  if (IsProgram(path))
+    return inTerminal ? RunInterpreter(AddQuotes(path), folder, true, &process)
+                      : RunProgram({path, {}, folder}, &process);
+  if (ProgramFor(path)) return ShellExecuteFile(path, "open", folder, {}, &process);
+  const std::string stored = StoredCommandFor(FileData{.Name = path}.GetExt());
+  return stored.empty() ? io::kNoProgram : RunStoredCommand(stored, path, &process);
+}
+
+}  // namespace
+
+bool StartCopy(QWidget* window, const std::string& path, bool inTerminal, Process& process) {
+  constexpr int kLastKnown = 32;
+  const IoError error = Await(window, [&](Progress&) { return Start(path, inTerminal, process); });
+  if (error == io::kNoProgram) {
+    PanelHost().Beep(BeepKind::Default);
+    PanelHost().Box(
+        {.text = FormatText(kNoProgram, DisplayName(NameOf(path))), .icon = BoxIcon::Information});
+  } else if (error) {
+    ShowExecError(PanelHost(), std::min(error, kLastKnown));
+  }
+  return error == 0;
+}
+
+void OpenCopy(QWidget* window, LocalContents copy, bool inTerminal) {
+  Process process;
+  if (copy.files.empty() || !StartCopy(window, copy.files[0].path, inTerminal, process)) return;
+  copy.copies.Keep();
+  const LocalFile& file = copy.files[0];
+  WatchEditedCopy(
+      {.path = file.path, .program = process, .question = file.question, .writeBack = file.writeBack});
+}

@@ -1,0 +1,14 @@
+// Enter on a file that lies in an archive or a plug-in: its local copy is started like any document.
+#pragma once
+
+#include <string>
+
+#include "panels/place_provider.h"
+#include "platform/process/programs.h"
+
+class QWidget;
+
+// False: the user has been told why not.
+bool StartCopy(QWidget* window, const std::string& path, bool inTerminal, Process& process);
+// Starts the first file and watches it, so that changes go back.
+void OpenCopy(QWidget* window, LocalContents copy, bool inTerminal);

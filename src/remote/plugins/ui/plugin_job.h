@@ -1,0 +1,69 @@
+// How the window has a plug-in work: short calls while it waits, long ones like a local copy.
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <optional>
+
+#include "fileops/operation.h"
+#include "fileops/panel_entries.h"
+#include "foundation/ui/dialogs/progress_window.h"
+#include "foundation/work/event_sound.h"
+#include "panels/load.h"
+#include "remote/plugins/plugin_walk.h"
+
+namespace fsplugin {
+
+// Nothing: the path names no plug-in that can be used, or the user left `call` behind. So it must own all
+// that it touches.
+template <class Call>
+auto AwaitPlugin(const std::string& path, Call call) {
+  using Result = std::optional<std::invoke_result_t<Call, PluginUse&>>;
+  const auto result = std::make_shared<Result>();
+  const bool ended = RunForPanel([=](Progress& progress, OperationHost& host) {
+    if (PluginUse plugin(path, progress, &host); plugin) *result = call(plugin);
+  });
+  return ended ? std::move(*result) : Result();
+}
+
+// Whether the plug-in has that function. Beeps when it has not.
+template <class Function>
+bool Offers(const std::string& path, Function EntryPoints::*function) {
+  if (AwaitPlugin(path, [=](PluginUse& plugin) { return plugin.Functions().*function != nullptr; }) == true)
+    return true;
+  PanelHost().Beep(BeepKind::Default);
+  return false;
+}
+
+// What the body of a job gets, in its worker.
+struct PluginWork {
+  PluginUse& plugin;
+  Operation& operation;
+  const PanelEntries& taken;
+  EntryStates& states;
+
+  // Calls `work` for each entry until one stops the job; done ones lose their selection.
+  void ForEach(const std::function<EntryEnd(std::size_t entry)>& work) const;
+  // A failure is told with OK and Cancel, and Cancel stops the job.
+  EntryEnd TellIfFailed(EntryEnd end, std::string text, std::string caption) const;
+};
+
+struct PluginJob {
+  std::string folder;  // in the plug-in
+  int status;          // FS_OP_
+  Side side;           // of the entries
+  PanelEntries taken;
+  std::string action;
+  int reread;  // RereadFlags for its end
+  OperationKind kind = OperationKind::Copy;
+  bool entriesLeave = kind == OperationKind::Move;
+  ProgressLayout layout = ProgressLayout::OneBarMinimizable;
+  const char* sound = kTransferComplete;
+};
+// Returns at once, so `body` must own what it touches.
+void StartPluginJob(PluginJob job, std::function<void(const PluginWork&)> body);
+
+int PanelsIn(std::string_view path);  // RereadFlags of those that show the plug-in of that path
+void Reread(int flags);
+
+}  // namespace fsplugin

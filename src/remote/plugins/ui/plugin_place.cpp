@@ -1,0 +1,180 @@
+#include "remote/plugins/ui/plugin_place.h"
+
+#include <map>
+#include <mutex>
+
+#include "foundation/files/find_rec.h"
+#include "foundation/text/path_text.h"
+#include "panels/model/shell_place.h"
+#include "panels/navigation.h"
+#include "platform/clock.h"
+#include "platform/paths.h"
+#include "remote/connections/texts.h"
+#include "remote/panel_items.h"
+#include "remote/plugins/plugin_path.h"
+#include "remote/plugins/plugin_transfer.h"
+#include "remote/plugins/ui/entry_commands.h"
+#include "remote/plugins/ui/plugin_job.h"
+
+namespace fsplugin {
+namespace {
+
+namespace text = remote::text;
+
+// A text brings the wait window. Plug-ins of the first kind show their own progress, and get time for that.
+void ShowListingLate(PluginUse& plugin) {
+  constexpr int kLate = 5000;
+  const bool newStyle = plugin.Functions().FsExtractCustomIcon || plugin.Functions().FsSetDefaultParams;
+  plugin.caller.onPercent = [&progress = plugin.caller.progress,
+                             due = NowMs() + (newStyle ? 0 : kLate)](int percent) {
+    progress.Percent(percent);
+    if (NowMs() >= due) progress.Text(LoadLangString(text::kGetDirectory));
+  };
+  plugin.caller.onPercent(0);
+}
+
+std::optional<PanelListing> ListForPanel(PluginUse& plugin, const std::string& folder,
+                                         const std::string& filter) {
+  ShowListingLate(plugin);
+  const StatusFrame status(plugin, folder, FS_OP_LIST);
+  std::optional<PluginListing> listed = plugin.List(folder);
+  if (!listed) return std::nullopt;
+  return PanelListing{.place = {.path = folder + "\\"},
+                      .items = remote::PanelItemsOf(std::move(listed->entries), filter)};
+}
+
+// Of a copy that went to an editor. False: the changed copy stays.
+bool WriteBack(const std::string& origin, const std::string& copy) {
+  PanelHost().Beep(BeepKind::Question);
+  const std::string question = FormatText(text::kUploadBack, DisplayName(NameOf(copy)), DisplayName(origin));
+  if (remote::AskYesNo(PanelHost(), question, "Zarvane") != kYes) return false;
+  if (AwaitPlugin(origin, [=](PluginUse& plugin) {
+        return FsPluginPutFile(plugin, *plugin.caller.host, copy, origin);
+      }) != true)
+    return remote::AskYesNo(PanelHost(), FormatText(text::kKeepChanged, DisplayName(copy)), "Zarvane") == kNo;
+  Reread(PanelsIn(origin));
+  return true;
+}
+
+// A run of renames. It follows the Progress that its names were listed under.
+struct RenameRun {
+  RenameRun(const std::string& folder, std::stop_token stop, OperationHost& host)
+      : cancel(std::move(stop), [this] { progress.Cancel(); }), plugin(folder, progress, &host) {
+    if (plugin) status.emplace(plugin, folder, FS_OP_RENAME_SEVERAL);
+  }
+  Progress progress;
+  std::stop_callback<std::function<void()>> cancel;
+  PluginUse plugin;
+  std::optional<StatusFrame> status;
+};
+
+// Each run has a worker of its own.
+thread_local std::stop_token renamesStop;
+thread_local std::unique_ptr<RenameRun> renames;
+
+class PluginPlace : public PlaceProvider {
+ public:
+  PlaceKind Kind() const override { return PlaceKind::Plugin; }
+
+  bool Load(Side side, const Location& place, const LoadOptions& options) override {
+    const std::string folder = ResolvePath(place.path, {});
+    const bool entered = options.quiet && !options.keepPosition;  // by the user, who waits for an answer
+    const auto listing = std::make_shared<std::optional<PanelListing>>();
+    const auto list = [=, filter = Panel(side).mask](Progress& progress, OperationHost& host) {
+      if (PluginUse plugin(folder, progress, &host); plugin) *listing = ListForPanel(plugin, folder, filter);
+      if (!*listing && entered && progress.GoOn())
+        TellUser(host, FormatText(file_text::kCannotRead, ShortPath(folder)));
+    };
+    if (!RunForPanel(list) || !*listing) return false;
+    if (Panel(side).view == PanelView::Tree) BackToFiles(Panel(side));
+    InstallListing(side, std::move(**listing), options);
+    return true;
+  }
+
+  std::optional<PlaceOrigin> OriginOf(const Location& place) override {
+    if (FsPluginRemotePath(place.path) != "\\") return std::nullopt;
+    return PlaceOrigin{ShellPlace(shell_folder::kNetwork), PluginNameOf(place.path)};
+  }
+
+  bool OpenEntry(Side side, const FileData& entry, const EntryOpening& how) override {
+    OpenFsPluginEntry(side, entry, how.inTerminal);
+    return true;
+  }
+  bool TakeTypedLine(Side side, std::string_view line) override {
+    SendFsPluginQuote(side, line);
+    return true;
+  }
+  bool RenameInRow(Side side, std::string_view typed) override {
+    RenameCursorEntry(side, typed);
+    return true;
+  }
+  bool ChangeAttributes(Side side) override {
+    ChangeFsPluginAttributes(side);
+    return true;
+  }
+
+  LocalContents Contents(const Location& place, std::span<const FileData> entries, Progress& progress,
+                         OperationHost* host) override {
+    PluginUse plugin(place.path, progress, host);
+    if (!plugin || !plugin.Functions().FsGetFile) return {.supported = !progress.GoOn()};
+    LocalContents contents{.copies = WorkFolder::Create()};
+    if (contents.copies.Path().empty()) return {};
+    for (const FileData& entry : entries) {
+      const std::string path = place.PathOf(entry.Name);
+      std::string local = contents.copies.Path() + "\\" + LocalName(entry.Name);
+      while (PathExists(local)) local = NextCopyName(local);
+      const FileResult result = FsPluginGetFile(plugin, path, entry, local);
+      if (result == FileResult::Aborted) return {};
+      if (result == FileResult::Done)
+        contents.files.push_back({.path = local, .writeBack = std::bind_front(WriteBack, path)});
+      else if (Entry part; host && Stat(local, part) == 0 && part.IsPlainFile() && part.size > 0)
+        contents.files.push_back({.path = local, .complete = false});
+    }
+    return contents;
+  }
+
+  std::optional<FolderSum> SumOfFolder(const Location& place, std::string_view folder, std::int64_t cluster,
+                                       const std::stop_token& stop) override {
+    Progress progress;
+    const std::stop_callback cancel(stop, [&] { progress.Cancel(); });
+    PluginUse plugin(place.path, progress, nullptr);
+    if (!plugin) return std::nullopt;
+    const FileData entry{.Name = std::string(folder), .Attr = attr::kFolder};
+    const StatusFrame status(plugin, place.PathOf(folder), FS_OP_SUM);
+    return SumFsPluginSelection(plugin, place.path, {&entry, 1}, cluster);
+  }
+
+  IoError AllNames(const Location& place, std::vector<std::string>& names, Progress& progress,
+                   OperationHost& host) override {
+    renamesStop = progress.StopToken();
+    PluginUse plugin(place.path, progress, &host);
+    if (!plugin) return io::kNoPath;
+    if (!plugin.Functions().FsRenMovFile) return io::kNotSupported;
+    const StatusFrame status(plugin, place.path, FS_OP_LIST);
+    const std::optional<PluginListing> listing = plugin.List(place.path);
+    if (!listing) return io::kNoPath;
+    for (const FileData& entry : listing->entries) names.push_back(entry.Name);
+    return 0;
+  }
+
+  IoError BeginRenames(const Location& place, OperationHost& host) override {
+    renames = std::make_unique<RenameRun>(place.path, std::exchange(renamesStop, {}), host);
+    return renames->plugin ? 0 : io::kNoPath;
+  }
+  void EndRenames(const Location&) override { renames.reset(); }
+
+  IoError RenameEntry(const Location&, const FileData& entry, std::string_view newName,
+                      OperationHost&) override {
+    const std::string target = std::string(FolderOf(entry.Name)).append(newName);
+    const FileResult result = renames->plugin.RenMov(entry.Name, entry, target, {.move = true});
+    return result == FileResult::Done ? 0 : result == FileResult::Exists ? io::kAlreadyExists : io::kDenied;
+  }
+};
+
+}  // namespace
+
+std::shared_ptr<PlaceProvider> MakePluginPlace() {
+  return std::make_shared<PluginPlace>();
+}
+
+}  // namespace fsplugin

@@ -1,0 +1,176 @@
+#include "remote/plugins/ui/transfer_commands.h"
+
+#include "fileops/count_tree.h"
+#include "fileops/ui/command_steps.h"
+#include "foundation/settings.h"
+#include "foundation/text/path_text.h"
+#include "foundation/text/target_mask.h"
+#include "foundation/ui/dialog.h"
+#include "panels/model/shell_place.h"
+#include "platform/paths.h"
+#include "remote/connections/texts.h"
+#include "remote/connections/ui/transfer_commands.h"
+#include "remote/plugins/plugin_path.h"
+#include "remote/plugins/plugin_transfer.h"
+#include "remote/plugins/ui/plugin_job.h"
+#include "remote/queue/ui/queue_commands.h"
+
+namespace fsplugin {
+namespace {
+
+namespace text = remote::text;
+
+std::string FolderShownIn(Side side) {
+  return ResolvePath(Panel(side).location.path, {});
+}
+
+std::string TargetFolderOf(const FileOrder& order) {
+  return order.place ? ResolvePath(order.place->path, {})
+                     : FolderShownIn(order.samePanel ? order.side : Other(order.side));
+}
+
+std::string LocalFolderOf(const FileOrder& order) {
+  const PanelState& other = Panel(Other(order.side));
+  if (!order.place && other.location.IsArchive()) return other.GetPanelDir();
+  if (KindOfPath(order.target) == PlaceKind::Folder) return AddBackslash(order.target);
+  const std::string ofShell = GetPanelShellDir(other.location);
+  return ofShell.empty() ? AddBackslash(other.GetLocalDir()) : ofShell;
+}
+
+// Nothing: the user gave up, or has been told why not.
+std::optional<RemoteTarget> AskRemoteTarget(const std::string& folder, const PanelEntries& taken,
+                                            std::string caption, int prompt) {
+  TextQuestion question{
+      .caption = std::move(caption), .prompt = LoadLangString(prompt), .text = remote::ProposedName(taken)};
+  if (PanelHost().AskText(question) != kOk) return std::nullopt;
+  const std::optional<RemoteTarget> target = RemoteTarget::Read(folder, question.text);
+  if (target && (taken.entries.size() == 1 || !target->IsOneName())) return target;
+  TellUser(PanelHost(), target ? LoadLangString(file_text::kSeveralToOne)
+                               : FormatText(file_text::kBadTarget, DisplayName(question.text)));
+  return std::nullopt;
+}
+
+PluginJob JobFor(const FileOrder& order, std::string folder, int status, PanelEntries taken, int action) {
+  const bool several = taken.entries.size() > 1 || taken.entries[0].IsDir();
+  const bool sourceChanges = order.way == OperationKind::Move || order.samePanel || order.fromMouse ||
+                             order.call == FileCall::PluginRename;
+  return {.folder = std::move(folder),
+          .status = status,
+          .side = order.side,
+          .taken = std::move(taken),
+          .action = LoadLangString(action),
+          .reread = RereadFlag(Other(order.side)) | (sourceChanges ? RereadFlag(order.side) : 0),
+          .kind = order.way,
+          .layout = several && CurrentSettings()->countMarked ? ProgressLayout::TwoBars
+                                                              : ProgressLayout::OneBarMinimizable};
+}
+
+void ShowTotal(Operation& operation, std::int64_t bytes) {
+  operation.progress->Text({});
+  operation.progress->Total(operation.speed.total = bytes);
+}
+
+void CountRemote(const PluginWork& work) {
+  if (CurrentSettings()->countMarked)
+    ShowTotal(
+        work.operation,
+        SumFsPluginSelection(work.plugin, work.taken.folder, work.taken.entries).value_or(FolderSum()).size);
+}
+
+void CountLocal(const PluginWork& work) {
+  TreeSum sum;
+  if (CurrentSettings()->countMarked && CountEntries(work.taken.folder, work.taken.entries,
+                                                     {.stop = work.operation.progress->StopToken()}, sum))
+    ShowTotal(work.operation, sum.size);
+}
+
+EntryEnd TellIfFailed(const PluginWork& work, EntryEnd end, std::string_view path) {
+  return work.TellIfFailed(end, DisplayName(path), LoadLangString(text::kDownloadError));
+}
+
+void DownloadAll(const CopyDestination& target, const PluginWork& work) {
+  CountRemote(work);
+  PluginDownload download(work.plugin, work.operation);
+  work.ForEach([&](std::size_t i) {
+    const FileData& entry = work.taken.entries[i];
+    const std::string name = TargetName(target.mask, LocalName(entry.Name));
+    return TellIfFailed(work, download.Download(work.taken.PathOf(i), entry, target.folder, name),
+                        AddBackslash(target.folder) + name);
+  });
+}
+
+void UploadAll(const RemoteTarget& target, const PluginWork& work) {
+  CountLocal(work);
+  PluginUpload upload(work.plugin, work.operation);
+  work.ForEach([&](std::size_t i) {
+    const FileData& entry = work.taken.entries[i];
+    return TellIfFailed(
+        work, upload.Upload(work.taken.PathOf(i), target.PathFor(entry.LastPart()), RootOf(target.folder)),
+        entry.Name);
+  });
+}
+
+void CopyAll(const RemoteTarget& target, const PluginWork& work) {
+  PluginUse receiver(target.folder, *work.operation.progress, &work.operation.host);
+  if (!receiver) return;
+  std::optional<StatusFrame> status;
+  if (!receiver.SameAs(work.plugin)) status.emplace(receiver, target.folder, FS_OP_PUT_SEVERAL);
+  CountRemote(work);
+  PluginCopy copy(work.plugin, receiver, work.operation);
+  work.ForEach([&](std::size_t i) {
+    const FileData& entry = work.taken.entries[i];
+    const std::string path = target.PathFor(entry.Name);
+    return TellIfFailed(work, copy.Copy(work.taken.PathOf(i), entry, path, RootOf(path)), path);
+  });
+  if (const std::string stays = copy.DeleteMoved(); !stays.empty())
+    work.TellIfFailed(EntryEnd::Failed, DisplayName(stays), LoadLangString(text::kNotDeleted));
+}
+
+// The FS_OP_ of the source; 0: they cannot do it.
+int StatusOfCopy(const std::string& from, const std::string& to) {
+  return AwaitPlugin(from,
+                     [to](PluginUse& source) -> int {
+                       const PluginUse target(to, source.caller.progress, source.caller.host);
+                       if (!target || !PluginCopy::IsPossible(source, target)) return 0;
+                       return source.SameAs(target) ? FS_OP_RENAME_SEVERAL : FS_OP_GET_SEVERAL;
+                     })
+      .value_or(0);
+}
+
+}  // namespace
+
+void DownloadFromFsPlugin(const FileOrder& order) {
+  const std::string source = FolderShownIn(order.side), folder = LocalFolderOf(order);
+  std::optional<PanelEntries> taken = TakeEntriesOrTell(MainWindow(), order.side);
+  if (!taken || !Offers(source, &EntryPoints::FsGetFile)) return;
+  TextQuestion question{.caption = LoadLangString(text::kDownload),
+                        .prompt = LoadLangString(text::kDownloadTo),
+                        .text = folder + LocalName(remote::ProposedName(*taken)),
+                        .tree = true};
+  if (PanelHost().AskText(question) != kOk || question.text.empty()) return;
+  if (const auto target = remote::AwaitLocalTarget(PanelHost(), question.text, folder, taken->entries.size()))
+    StartPluginJob(JobFor(order, source, FS_OP_GET_SEVERAL, std::move(*taken), text::kDownload),
+                   std::bind_front(DownloadAll, *target));
+}
+
+void UploadToFsPlugin(const FileOrder& order) {
+  const std::string folder = TargetFolderOf(order);
+  std::optional<PanelEntries> taken = TakeEntriesOrTell(MainWindow(), order.side);
+  if (!taken || !Offers(folder, &EntryPoints::FsPutFile)) return;
+  if (const auto target = AskRemoteTarget(folder, *taken, LoadLangString(text::kUpload), text::kUploadAs))
+    StartPluginJob(JobFor(order, target->folder, FS_OP_PUT_SEVERAL, std::move(*taken), text::kUpload),
+                   std::bind_front(UploadAll, *target));
+}
+
+void RenMovInFsPlugin(const FileOrder& order) {
+  const std::string source = FolderShownIn(order.side), folder = TargetFolderOf(order);
+  std::optional<PanelEntries> taken = TakeEntriesOrTell(MainWindow(), order.side);
+  if (!taken) return;
+  const int status = StatusOfCopy(source, folder);
+  if (status == 0) return PanelHost().Beep(BeepKind::Default);
+  if (const auto target = AskRemoteTarget(folder, *taken, DisplayName(AddBackslash(folder)), text::kCopyTo))
+    StartPluginJob(JobFor(order, source, status, std::move(*taken), text::kRemoteCopy),
+                   std::bind_front(CopyAll, *target));
+}
+
+}  // namespace fsplugin

@@ -1,0 +1,179 @@
+#include <algorithm>
+#include <unordered_map>
+
+#include "foundation/text/path_text.h"
+#include "platform/paths.h"
+#include "remote/connections/texts.h"
+#include "remote/plugins/plugin_path.h"
+#include "remote/plugins/plugin_transfer.h"
+#include "tools/sync/sides.h"
+
+namespace tools {
+
+namespace {
+
+using namespace fsplugin;
+
+SyncFile FileOf(const FileData& entry) {
+  return {.name = entry.Name, .size = entry.Size, .time = entry.DateTime};
+}
+
+// One step of a run, with what the plug-in holds by now.
+class PluginRun {
+ public:
+  PluginRun(const std::string& base, SyncRun& run)
+      : plugin(base, *run.operation.progress, &run.operation.host), run_(run) {}
+  PluginUse plugin;
+
+  // Nothing: there is none. One that cannot be seen looks like no other.
+  std::optional<SyncFile> LookAgain(const std::string& path) {
+    if (seenFolder_ != FolderOf(path)) {
+      seenFolder_ = FolderOf(path);
+      const std::optional<PluginListing> listing = plugin.List(seenFolder_);
+      listed_ = listing.has_value();
+      seen_.clear();
+      for (const FileData& entry : listing.value_or(PluginListing()).entries)
+        seen_[entry.Name] = entry.IsDir() ? SyncFile{.link = true} : FileOf(entry);
+    }
+    if (const auto found = seen_.find(std::string(NameOf(path))); found != seen_.end()) return found->second;
+    return listed_ ? std::nullopt : std::optional(SyncFile{.link = true});
+  }
+  void ForgetSeen() { seenFolder_.clear(); }
+
+  // False: the run ends.
+  bool Transfer(std::string_view source, bool unforeseen, const std::function<EntryEnd()>& transfer) {
+    Operation& operation = run_.operation;
+    if (unforeseen) std::swap(operation.flags, run_.unforeseenFlags);
+    const EntryEnd end = transfer();
+    if (unforeseen) std::swap(operation.flags, run_.unforeseenFlags);
+    if (end != EntryEnd::Failed) return end != EntryEnd::Stopped;
+    return remote::AskYesNo(operation.host, LoadLangString(remote::text::kContinue), DisplayName(source)) ==
+           kYes;
+  }
+
+ private:
+  SyncRun& run_;
+  std::string seenFolder_;
+  bool listed_ = false;
+  std::unordered_map<std::string, SyncFile> seen_;
+};
+
+class PluginSide : public SyncSide {
+ public:
+  using SyncSide::SyncSide;
+
+  std::optional<SideListing> List(const SyncScan& scan, Side, const SyncSide&) override {
+    PluginUse plugin(base.path, scan.progress, &scan.host);
+    if (!plugin) return std::nullopt;
+    const StatusFrame status(plugin, base.path, FS_OP_SYNC_LIST);
+    SideListing listing;
+    return ListFolder(plugin, base.path, scan, 0, listing.base, listing.unread)
+               ? std::optional(std::move(listing))
+               : std::nullopt;
+  }
+
+  LocalContents ContentsOfFiles(std::span<const SyncFile> files, Operation& operation) override {
+    LocalContents contents{.copies = WorkFolder::Create()};
+    const std::string folder = AddBackslash(contents.copies.Path());
+    std::vector<Transfer> transfers;
+    for (const SyncFile& file : files) transfers.push_back({file, file.name});
+    SyncRun run{.operation = operation};
+    if (folder.empty() || !Fetch(transfers, folder, run)) return {};
+    for (const SyncFile& file : files)
+      if (const std::string copy = folder + LocalName(file.name); PathExists(copy))
+        contents.files.push_back({copy});
+    return contents;
+  }
+
+  bool Fetch(std::span<const Transfer> transfers, const std::string& folder, SyncRun& run) override {
+    PluginRun step(base.path, run);
+    if (!Offers(step.plugin, &EntryPoints::FsGetFile)) return false;
+    const StatusFrame status(step.plugin, base.path, FS_OP_SYNC_GET);
+    PluginDownload download(step.plugin, run.operation);
+    return std::ranges::all_of(transfers, [&](const Transfer& each) {
+      const std::string path = PathOf(each.file.name);
+      const FileData entry{
+          .Name = std::string(NameOf(path)), .Size = each.file.size, .DateTime = each.file.time};
+      const bool unforeseen = each.IsUnforeseenIn(folder) || LocalName(each.target) != each.target;
+      return CheckListedFolders(each, folder, run.operation) && step.Transfer(path, unforeseen, [&] {
+        return download.Download(path, entry, folder, each.target);
+      });
+    });
+  }
+
+  bool Put(std::span<const Transfer> transfers, const std::string& folder, SyncRun& run) override {
+    PluginRun step(base.path, run);
+    if (!Offers(step.plugin, &EntryPoints::FsPutFile)) return false;
+    const StatusFrame status(step.plugin, base.path, FS_OP_SYNC_PUT);
+    PluginUpload upload(step.plugin, run.operation);
+    return std::ranges::all_of(transfers, [&](const Transfer& each) {
+      const std::string local = folder + each.file.name, path = PathOf(each.target);
+      const bool unforeseen =
+          each.replaces ? each.IsUnforeseen(step.LookAgain(path).value_or(SyncFile())) : each.unforeseen;
+      return step.Transfer(local, unforeseen, [&] { return upload.Upload(local, path, RootOf(path)); });
+    });
+  }
+
+  bool Delete(std::span<const SyncFile> files, SyncRun& run) override {
+    PluginRun step(base.path, run);
+    if (!Offers(step.plugin, &EntryPoints::FsDeleteFile)) return false;
+    const StatusFrame status(step.plugin, base.path, FS_OP_SYNC_DELETE);
+    Operation& operation = run.operation;
+    std::string firstFailed;
+    for (std::size_t i = 0; i < files.size(); ++i) {
+      const std::string path = PathOf(files[i].name);
+      operation.progress->Names(DisplayName(path), {});
+      operation.progress->Percent(static_cast<int>(i * 100 / files.size()));
+      const std::optional<SyncFile> now = step.LookAgain(path);
+      if (!step.plugin.GoOn()) return false;
+      if (now && !now->LooksLike(files[i])) {
+        if (!TellChanged(operation, path, Spared::FromDeleting)) return false;
+        step.ForgetSeen();  // the question may have been open for long
+      } else if (now && !step.plugin.DeleteFile(path) && firstFailed.empty()) {
+        firstFailed = path;
+      }
+    }
+    if (!firstFailed.empty() && step.plugin.GoOn())
+      remote::Warn(operation.host, DisplayName(firstFailed), LoadLangString(remote::text::kNotDeleted));
+    return firstFailed.empty();
+  }
+
+ private:
+  template <class Function>
+  static bool Offers(const PluginUse& plugin, Function EntryPoints::*function) {
+    if (plugin && plugin.Functions().*function) return true;
+    if (plugin.GoOn()) ShowNotSupported(*plugin.caller.host);
+    return false;
+  }
+
+  // False: it cannot be listed at all.
+  static bool ListFolder(PluginUse& plugin, const std::string& path, const SyncScan& scan, int depth,
+                         ListedFolder& folder, std::string& unread) {
+    scan.CountFolder();
+    const std::optional<PluginListing> listing = plugin.List(path);
+    folder.complete = listing.has_value();
+    if (!listing && unread.empty()) unread = path;
+    if (!listing) return false;
+    for (const FileData& entry : listing->entries) {
+      if (entry.Flags & flag::kLink)
+        folder.unlisted.push_back(entry.Name);
+      else if (entry.IsDir() && scan.Enters(entry.Name, depth))
+        ListFolder(plugin, path + "\\" + entry.Name, scan, depth + 1,
+                   folder.folders.emplace_back(ListedFolder{entry.Name}), unread);
+      else if (!entry.IsDir() && scan.Takes(entry.Name, depth))
+        folder.files.push_back(FileOf(entry));
+      // Its copy on a disk bears another name, and is no single that could be deleted.
+      if (LocalName(entry.Name) != entry.Name) folder.unlisted.push_back(LocalName(entry.Name));
+    }
+    if (!listing->complete) folder.complete = false;
+    return true;
+  }
+};
+
+}  // namespace
+
+std::shared_ptr<SyncSide> MakePluginSide(const std::string& path) {
+  return std::make_shared<PluginSide>(Location{.path = ResolvePath(path, {})});
+}
+
+}  // namespace tools
