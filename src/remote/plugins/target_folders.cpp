@@ -1,21 +1,24 @@
 #include "remote/plugins/target_folders.h"
 
 #include "foundation/text/path_text.h"
+#include "platform/unicode.h"
 #include "remote/plugins/plugin_path.h"
 
 namespace fsplugin {
 
 using Match = remote::NameList::Match;
 
+void TargetFolders::Folder::Add(const std::string& name, const FileFacts& file) {
+  facts[name] = factsByFoldedName[FoldCase(name)] = file;
+}
+
 TargetFolders::Folder* TargetFolders::Listed(std::string_view path) {
   const auto [known, added] = folders_.try_emplace(AddBackslash(path));
   std::optional<Folder>& folder = known->second;
   if (const auto listing = added ? plugin_.List(path) : std::nullopt) {
     folder.emplace();
-    for (const FileData& entry : listing->entries) {
-      folder->names.Insert(entry.Name);
-      folder->facts[entry.Name] = {entry.DateTime, entry.SizeForSum()};
-    }
+    for (const FileData& entry : listing->entries)
+      folder->Add(entry.Name, {entry.DateTime, entry.SizeForSum()});
   }
   return folder ? &*folder : nullptr;
 }
@@ -37,17 +40,16 @@ bool TargetFolders::MakeIfMissing(const std::string& folder, std::string_view ba
 std::optional<TargetState> TargetFolders::Look(const std::string& path) {
   Folder* folder = Listed(FolderOf(path));
   if (!folder) return std::nullopt;
-  std::string listed;
-  TargetState state{folder->names.Find(NameOf(path), &listed)};
-  if (state.match != Match::None)
-    state.facts = folder->facts[state.match == Match::Exact ? std::string(NameOf(path)) : listed];
-  return state;
+  const std::string name(NameOf(path));
+  if (const auto same = folder->facts.find(name); same != folder->facts.end())
+    return TargetState{Match::Exact, same->second};
+  const auto other = folder->factsByFoldedName.find(FoldCase(name));
+  return other == folder->factsByFoldedName.end() ? TargetState()
+                                                  : TargetState{Match::OtherCase, other->second};
 }
 
 void TargetFolders::NoteWritten(const std::string& path, const FileFacts& facts) {
-  Folder* folder = Listed(FolderOf(path));
-  if (folder && folder->facts.insert_or_assign(std::string(NameOf(path)), facts).second)
-    folder->names.Insert(NameOf(path));
+  if (Folder* folder = Listed(FolderOf(path))) folder->Add(std::string(NameOf(path)), facts);
 }
 
 void TargetFolders::Forget(const std::string& path) {

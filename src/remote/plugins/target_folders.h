@@ -30,8 +30,8 @@ class TargetFolders {
 
  private:
   struct Folder {
-    remote::NameList names;
-    std::unordered_map<std::string, FileFacts> facts;
+    std::unordered_map<std::string, FileFacts> facts, factsByFoldedName;
+    void Add(const std::string& name, const FileFacts& file);
   };
   Folder* Listed(std::string_view folder);
 

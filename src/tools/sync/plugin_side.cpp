@@ -32,8 +32,9 @@ class PluginRun {
       const std::optional<PluginListing> listing = plugin.List(seenFolder_);
       listed_ = listing.has_value();
       seen_.clear();
-      for (const FileData& entry : listing.value_or(PluginListing()).entries)
-        seen_[entry.Name] = entry.IsDir() ? SyncFile{.link = true} : FileOf(entry);
+      if (listing)
+        for (const FileData& entry : listing->entries)
+          seen_[entry.Name] = entry.IsDir() ? SyncFile{.link = true} : FileOf(entry);
     }
     if (const auto found = seen_.find(std::string(NameOf(path))); found != seen_.end()) return found->second;
     return listed_ ? std::nullopt : std::optional(SyncFile{.link = true});

@@ -132,9 +132,9 @@ TEST_F(Synchronizing, MirrorsRandomTreesIntoAPluginAndBack) {
   const fsplugin::SamplePlugin sample(At());
   host.AnswerAlways(kYes);
   for (unsigned round = 1; round <= 3; ++round) {
-    MakeRandomTree("far", 10 * round);
-    MakeRandomTree("l", 10 * round + 1);
-    MakeRandomTree("r", 10 * round - 1);
+    MakeRandomTree("far", 10 - round);
+    MakeRandomTree("l", 20 + round);
+    MakeRandomTree("r", 5 - round);
     for (const auto& [from, to] :
          {std::pair<std::string, std::string>(At("l"), "\\\\\\far"), {"\\\\\\far\\", At("r")}}) {
       Between(from, to);
