@@ -41,7 +41,7 @@ void AddThePlugin() {
   Press("Return");
   WaitForActive("TFsPluginConfigForm");
   Press("Return");
-  WaitForQuestion("Save on exit");
+  WaitForQuestion("Preferred t");
   Press("Escape");
   WaitForDialog(false);
   WaitForList();

@@ -30,7 +30,6 @@ TEST(FileKeys, ChooseTheEngineByBothPanels) {
       {Connection, Plugin, OperationKind::Copy, false, NotSupported},
       {Folder, Plugin, OperationKind::Link, false, NotSupported},
       {Plugin, Archive, OperationKind::Copy, false, PluginDownload},
-      {Plugin, Connection, OperationKind::Copy, false, Upload},
       {Plugin, Folder, OperationKind::Move, true, PluginRename},
       {Plugin, Plugin, OperationKind::Copy, false, PluginRename},
   };

@@ -6,8 +6,8 @@
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
 #include "panels/model/archive_ext.h"
-#include "panels/model/shell_place.h"
 #include "panels/model/fs_plugin_list.h"
+#include "panels/model/shell_place.h"
 
 namespace {
 
@@ -85,7 +85,8 @@ IconChoice ChooseIcon(const tfileitem& item, const IconPlace& place, const Setti
   IconChoice choice = item.IsDir() ? IconChoice{IconSource::Standard, FolderIcon(item, place)}
                                    : FileIcon(item, place, settings);
   constexpr int kForPlaces = 2;  // a bit of iconsSpecialFolders
-  const bool special = item.IsDir() && !(item.Flags & flag::kHasPath) && !IdListOf(item).empty() && !IsFsPluginRoot(item);
+  const bool special =
+      item.IsDir() && !(item.Flags & flag::kHasPath) && !IdListOf(item).empty() && !IsFsPluginRoot(item);
   if (special && settings.showExeAndLnkIcons && (settings.iconsSpecialFolders & kForPlaces))
     choice.source = IconSource::OfPlace;
   return choice;
