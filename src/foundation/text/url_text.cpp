@@ -6,6 +6,8 @@ namespace {
 // A name or an address, perhaps with a port; a query may follow.
 bool CanBeHost(std::string_view text) {
   if (text.starts_with('[')) return true;
+  if (const std::size_t query = text.find_first_of("?#"); text.find('.') < query)
+    text = text.substr(0, query);
   const std::size_t colon = text.find(':');
   const std::string_view name = text.substr(0, colon);
   if (name.empty() || name.find_first_of(" !\"#$%&'()*+,;<=>?[\\]^`{|}~") != name.npos) return false;

@@ -12,6 +12,7 @@ TEST(Url, Parts) {
       {"me:p@s$/w@host/x", "me", "p@s$/w", "host", "/x", "me@host/x"},
       {"me@home:p@/w@/@host/x@y", "me@home", "p@/w@/", "host", "/x@y", "me@home@...@y"},
       {"me:p@nas/bob@a.org/", "me", "p", "nas", "/bob@a.org/", "me@...@a.org/"},
+      {"me:p@h.org?a/b@c.org", "me", "p", "h.org?a", "/b@c.org", "me@h.org?a/b@c.org"},
       {"me@host/x", "me", "", "host", "/x", "me@host/x"},
       {"host/to?u=http://a:b@c", "", "", "host", "/to?u=http://a:b@c", "host/to?u=http://a:b@c"},
   };

@@ -146,6 +146,9 @@ TEST_F(Ftp, CopiesBetweenServersButNotOntoItself) {
         ServerCopyResult::Copied);
     EXPECT_TRUE(Tree("other\\" + copy) == Tree("tree"));
   }
+  EXPECT_EQ(CopyBetweenServers(source.ftp, same.ftp, "tree/README", "again", 0, kBinary, true),
+            ServerCopyResult::Copied);
+  EXPECT_EQ(Contents("again"), Contents("tree\\README"));
   const auto before = Tree("tree");
   EXPECT_EQ(
       CopyBetweenServers(source.ftp, same.ftp, "tree/README", "/other/../tree/README", 0, kBinary, false),

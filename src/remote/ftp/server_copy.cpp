@@ -91,7 +91,9 @@ class ServerCopy {
     return cursor.Ended() ? "" : reported;
   }
 
-  static Result Connect(Side& passive, Side& active) {
+  Result Connect(Side& passive, Side& active) const {
+    // Such a server, at both ends, stops listening when a PORT replaces an earlier one. PASV clears that.
+    if (target_->session_.dropsEarlyData && OneAccount()) (void)active.ftp.control_.Exchange("PASV");
     const Reply listening = passive.ftp.control_.Exchange("PASV");
     const auto port = listening.Positive() ? ParsePasvReply(listening.line) : std::nullopt;
     if (!port) return Result::PasvRefused;

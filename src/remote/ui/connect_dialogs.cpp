@@ -159,7 +159,7 @@ class QuickConnectDialog : public Dialog {
     AddHelpButton(kFirewallHelp);
     AddOkCancel();
     Translate(this, kConnectionForms);
-    SetWidth(70);
+    SetWidth(84);
     address_->setFocus();
   }
 

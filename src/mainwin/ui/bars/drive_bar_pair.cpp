@@ -36,6 +36,7 @@ DriveBars::DriveBars(TZARVANE& window) : window_(window), bars_{new TDrivePanel,
   for (const Side side : kSides) {
     window.Panels[side]->OnInfo = [this] { ShowPlaces(); };
     window.Panels[side]->Drives->OnRightButtonUp = [this, side](const QPoint& at) {
+      window_.FocusPanel(ActivePanel());  // the click has taken the keyboard to the box
       if (ShowMenuOfDrive(window_, side, Panel(side).location.path[0], at)) return;
       if (ShowFtpDrivePopup(window_, Panel(side).location.path[0], at))
         PostToMainWindow({.id = UM_REREADPANELS, .a = RereadFlag(side) | kRereadConnections});

@@ -1,5 +1,9 @@
 #include "remote/connections/ui/opening.h"
 
+#include <QCoreApplication>
+#include <QDeadlineTimer>
+#include <QThread>
+
 #include "commands/command_ids.h"
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
@@ -159,12 +163,19 @@ void RunWithLog(const ConnectionPtr& connection, int title, LogWindow window,
   const auto log = std::make_shared<ProgressLog>();
   const QPointer<Dialog> dialog =
       OpenProgressLog(MainWindow(), progress, log, {.title = LoadLangString(title)});
+  const QDeadlineTimer focusDue(std::chrono::milliseconds(300));
   const auto job = [&](Progress&) {
     const ConnectionUse ftp(connection, *progress, PanelHost(), log.get());
     if (ftp) call(*ftp);
   };
   Await(MainWindow(), job, {.progress = progress});
-  if (dialog && window == LogWindow::ClosesItself) dialog->End(kOk);
+  if (window == LogWindow::StaysOpen) return;
+  // Hidden before the desktop has given it the focus, it would leave the main window without one.
+  while (dialog && !dialog->isActiveWindow() && !focusDue.hasExpired()) {
+    QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents);
+    QThread::msleep(2);
+  }
+  if (dialog) dialog->End(kOk);
 }
 
 ConnectionPtr OpenSecondConnection(const Connection& first) {

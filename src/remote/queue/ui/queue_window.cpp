@@ -128,9 +128,10 @@ class QueueWindow : public QWidget {
     line_->setText(idle || texts.line.empty() ? "-" : ToQt(texts.line));
     bar_->SetPercent(idle ? 0 : state.percent);
     pause_->setText(ToQt(LoadLangString(state.paused ? text::kStart : text::kPause)));
-    setWindowTitle(ToQt(idle || state.paused
-                            ? "- (" + LoadLangString(state.paused ? text::kPaused : text::kReady) + ")"
-                            : texts.caption));
+    const std::string doing = state.paused ? LoadLangString(text::kPaused)
+                              : idle       ? LoadLangString(text::kReady)
+                                           : state.action.substr(0, state.action.find(':'));
+    setWindowTitle(ToQt(idle || state.paused || state.from.empty() ? "- (" + doing + ")" : texts.caption));
   }
 
   // Rows that stay keep their selection.
