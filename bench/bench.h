@@ -25,6 +25,7 @@ int BenchCompare(const Arguments& arguments);
 int BenchRename(const Arguments& arguments);
 int BenchGet(const Arguments& arguments);
 int BenchPut(const Arguments& arguments);
+int BenchCable(const Arguments& arguments);
 int BenchListing(const Arguments& arguments);
 int BenchScroll(const Arguments& arguments);
 int BenchKeys(const Arguments& arguments);

@@ -34,6 +34,7 @@ constexpr Subcommand kSubcommands[] = {
     {"get", "URL FOLDER", "downloads a file or tree into a folder, beside curl or lftp's mirror", BenchGet},
     {"put", "PATH URL", "uploads a file or tree as URL (into it, with a final /), beside curl or lftp",
      BenchPut},
+    {"cable", "FILE TARGET", "sends a file over the port pair to a server in this program", BenchCable},
     {"listing", "", "parses a server's listing of 100,000 lines", BenchListing},
     {"scroll", "", "scrolls a list of a hundred rows and one of a million", BenchScroll},
     {"keys", "FOLDER", "presses keys in the main window, until their effect is seen", BenchKeys},

@@ -50,6 +50,7 @@
 #include "platform/process/environment.h"
 #include "platform/process/instances.h"
 #include "platform/process/termination.h"
+#include "remote/cable/ui/cable_commands.h"
 #include "remote/connections/ui/remote_commands.h"
 #include "remote/plugins/ui/plugin_commands.h"
 #include "remote/queue/ui/queue_commands.h"
@@ -139,6 +140,7 @@ int main(int argc, char** argv) {
   Install(Viewing(quickView));
   Install(remote::Servers());
   Install(fsplugin::Plugins());
+  Install(remote::cable::CableLink());
   Install(ConnectionControls(window));
   Install(PanelCommands());
   Install(WindowCommands(window, input));

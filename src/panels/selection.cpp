@@ -235,11 +235,12 @@ namespace {
 // The connection's place as others write it, without the user's name and a final delimiter.
 std::string ServerPath(const Location& place) {
   std::string_view host = place.url;
-  host = host.substr(std::min(host.size(), host.find("://") + 3));
+  const std::string scheme(host.substr(0, host.find("://") + 3));
+  host.remove_prefix(scheme.size());
   host = host.substr(0, host.find('/'));
   host = host.substr(host.rfind('@') + 1);
   std::string_view folder = DelPathDelim(place.path);
-  return "ftp://" + std::string(host) + "/" +
+  return scheme + std::string(host) + "/" +
          std::string(folder.substr(std::min<std::size_t>(3, folder.size())));
 }
 

@@ -110,8 +110,9 @@ class TProtoFtp {
   virtual TransferMode TransferTypeFor(TransferMode mode, std::string_view name) const;  // never ByName
 
   // What it can do
-  virtual bool CanChangeTrees() const { return true; }  // make and remove directories
-  virtual bool CanResume() const { return false; }      // the last failed transfer is worth another attempt
+  virtual bool CanChangeTrees() const { return true; }       // make and remove directories
+  virtual bool CanRemove(std::string_view) { return true; }  // false for a drive: it is not even emptied
+  virtual bool CanResume() const { return false; }  // the last failed transfer is worth another attempt
   // The last download met another file or a local write error, as every further attempt would.
   bool FailedLocally() const { return failedLocally_; }
   // False for a link that exists only once: no second connection, no queue, no download list.

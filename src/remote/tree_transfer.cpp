@@ -318,7 +318,7 @@ TransferResult PutTree(TProtoFtp& transport, std::string_view localDir, std::str
 }
 
 bool RemoveTree(TProtoFtp& transport, std::string_view name) {
-  if (!transport.CanChangeTrees() || !transport.ReadyCheck()) return false;
+  if (!transport.CanChangeTrees() || !transport.ReadyCheck() || !transport.CanRemove(name)) return false;
   TreeCursor cursor(transport);
   return RemoveFolder(transport, cursor, name,
                       IsOneName(name) ? TreeCursor::Into::Own : TreeCursor::Into::Selected);

@@ -362,7 +362,7 @@ TypedCommand ReadTypedCommand(std::string_view typed, const PanelState& panel, c
   const PlaceKind kind = panel.location.Kind();
   const std::string_view argument =
       StartsWithNoCase(line, "cd ") ? Trim(std::string_view(line).substr(3)) : "";
-  if (StartsWithNoCase(argument, "ftp://"))
+  if (StartsWithNoCase(argument, "ftp://") || StartsWithNoCase(argument, "port://"))
     return {.what = TypedDo::ToServer, .text = std::string(Trim(Trim(typed).substr(3)))};
   const bool local = NamesLocalFolder(argument);
   if (kind == PlaceKind::Connection && !local) {

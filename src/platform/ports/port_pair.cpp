@@ -77,7 +77,8 @@ class PairEnd : public LptPort {
   void SleepUntilChanged(std::uint8_t seen, std::int64_t deadline, const std::stop_token& stop) {
     constexpr timespec kLookAtStop = {0, 50'000'000};
     peer_.awaited = true;
-    for (std::uint32_t data; StatusOf(data = peer_.data) == seen && NowMs() < deadline && !stop.stop_requested();)
+    for (std::uint32_t data;
+         StatusOf(data = peer_.data) == seen && NowMs() < deadline && !stop.stop_requested();)
       syscall(SYS_futex, &peer_.data, FUTEX_WAIT, data, &kLookAtStop, nullptr, 0);
     peer_.awaited = false;
   }

@@ -61,8 +61,8 @@ std::optional<std::uint8_t> BlockLine::SendByte(std::uint8_t byte, bool last) {
   port_.WriteData(kStrobe | (byte & kHalfByte));
   if (!WaitForStrobe(true)) return std::nullopt;
   port_.WriteData(byte >> 4);
-  const auto answer =
-      WaitForLines([last](std::uint8_t lines) { return lines < kStrobe || (last && lines == kAttentionLow); });
+  const auto answer = WaitForLines(
+      [last](std::uint8_t lines) { return lines < kStrobe || (last && lines == kAttentionLow); });
   return answer == kAttentionLow ? std::optional<std::uint8_t>(kAccepted) : answer;
 }
 

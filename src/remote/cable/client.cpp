@@ -101,7 +101,8 @@ bool TLptTrans::Greet(LptPort& port) {
   Link link(port, Job(), Reports());
   for (int left = std::max(kLeastAttempts - 1, settings_.connectRetries); !Cancelled(); --left) {
     ReportStatus("Trying to connect...", StatusKind::Traffic);
-    if (link.Line().SendAttention() && link.Say("CONNECT") && link.ReceiveText().value_or("").starts_with("OK"))
+    if (link.Line().SendAttention() && link.Say("CONNECT") &&
+        link.ReceiveText().value_or("").starts_with("OK"))
       return true;
     if (left == 0 || Cancelled()) break;
     ReportStatus("Retry: Wait " + std::to_string(wait) + " sec", StatusKind::Traffic);
@@ -112,7 +113,8 @@ bool TLptTrans::Greet(LptPort& port) {
 
 ConnectResult TLptTrans::Connect() {
   if (Connected()) return ConnectResult::AlreadyConnected;
-  for (const std::string& line : {std::string("----------"), std::string("Connect to: LPT port"), "Port=" + settings_.hostname})
+  for (const std::string& line :
+       {std::string("----------"), std::string("Connect to: LPT port"), "Port=" + settings_.hostname})
     ReportStatus(line, StatusKind::Session);
   ReportStatus("startdir=" + DisplayName(directory_), StatusKind::Traffic);
   std::unique_ptr<LptPort> port = OpenOwnPort();
@@ -147,11 +149,13 @@ std::string TLptTrans::PathOf(std::string_view name) {
 std::optional<std::string> TLptTrans::CommandFor(std::string_view verb, std::string_view path) const {
   path.remove_prefix(1);
   const std::string_view drive = path.substr(0, path.find('/'));
-  std::string command = std::string(verb) + (StartsWithDrive(drive) ? NameToHost(drive) : std::string(drive)) +
+  std::string command = std::string(verb) +
+                        (StartsWithDrive(drive) ? NameToHost(drive) : std::string(drive)) +
                         std::string(path.substr(drive.size()));
   if (command.size() <= kLongestText) return command;
-  ReportStatus("Path too long for the cable (error " + std::to_string(io::kNameTooLong) + "): " + DisplayName(path),
-               StatusKind::Error);
+  ReportStatus(
+      "Path too long for the cable (error " + std::to_string(io::kNameTooLong) + "): " + DisplayName(path),
+      StatusKind::Error);
   return std::nullopt;
 }
 
@@ -177,7 +181,8 @@ bool TLptTrans::List(std::string_view pathWithMask, std::string& raw) {
   constexpr std::string_view kSize = "SIZE ";
   const std::optional<std::string> command = CommandFor("LIST ", pathWithMask);
   Link link = NewLink();
-  const std::optional<std::string> reply = command && link.Say(*command) ? ReplyAfterWaits(link) : std::nullopt;
+  const std::optional<std::string> reply =
+      command && link.Say(*command) ? ReplyAfterWaits(link) : std::nullopt;
   if (!reply || !reply->starts_with(kSize)) return false;
   const std::int64_t size = ParseNumber(reply->substr(kSize.size())).value_or(-1);
   if (size >= 0 && static_cast<std::uint64_t>(size) <= kLargestListing) return link.ReceiveListing(size, raw);
@@ -241,8 +246,8 @@ TransferResult TLptTrans::Ended(Outcome outcome, const Link& link, bool resumed)
   return TransferResult::Done;
 }
 
-TransferResult TLptTrans::GetFile(std::string_view remote, std::string_view local, std::uint64_t, TransferMode,
-                                  bool resume) {
+TransferResult TLptTrans::GetFile(std::string_view remote, std::string_view local, std::uint64_t,
+                                  TransferMode, bool resume) {
   canResume_ = failedLocally_ = false;
   const std::optional<std::string> command = ReadyCheck() ? CommandFor("GET ", PathOf(remote)) : std::nullopt;
   Entry part;
@@ -270,8 +275,10 @@ TransferResult TLptTrans::GetFile(std::string_view remote, std::string_view loca
 // A plain name serves as a mask, which spares the line the other files.
 bool TLptTrans::ExistsEmpty(const std::string& path) {
   const std::string_view name = NameOf(path);
-  const auto plain = [](char c) { return IsDigit(c) || IsLetter(c) || c == '.' || c == '_' || c == '-'; };
-  const bool asMask = std::ranges::all_of(name, plain) && path.size() < kLongestText - 10;
+  const auto plain = [](char c) {
+    return IsDigit(c) || (c >= 'a' && c <= 'z') || c == '.' || c == '_' || c == '-';
+  };
+  const bool asMask = std::ranges::all_of(LowerAscii(name), plain) && path.size() < kLongestText - 10;
   std::string raw;
   std::vector<ListEntry> entries;
   if (List(asMask ? std::string_view(path) : FolderOf(path), raw)) ParseListingLines(raw, entries);

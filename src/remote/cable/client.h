@@ -62,4 +62,8 @@ class TLptTrans : public TProtoFtp {
   bool canResume_ = false;
 };
 
+inline bool IsCable(const TProtoFtp& transport) {
+  return transport.UrlScheme() == kScheme;
+}
+
 }  // namespace remote::cable

@@ -133,10 +133,11 @@ bool ParseListingLines(std::string_view listing, std::vector<ListEntry>& entries
     sound &= !path;
     if (path || fields[0].empty()) continue;
     const auto number = [&](int field) { return ParseNumber(fields[field]).value_or(0); };
-    entries.push_back({.name = std::string(fields[0]),
-                       .size = number(1) < 0 ? kUnknownSize : static_cast<std::uint64_t>(number(1)),
-                       .time = static_cast<DosTime>(number(2)),
-                       .attr = static_cast<std::uint8_t>(number(3) & (kSettable | attr::kFolder | kRemoteLink))});
+    entries.push_back(
+        {.name = std::string(fields[0]),
+         .size = number(1) < 0 ? kUnknownSize : static_cast<std::uint64_t>(number(1)),
+         .time = static_cast<DosTime>(number(2)),
+         .attr = static_cast<std::uint8_t>(number(3) & (kSettable | attr::kFolder | kRemoteLink))});
   }
   return sound;
 }

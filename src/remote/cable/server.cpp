@@ -66,14 +66,14 @@ class Server {
 
   bool CarryOut(std::string_view command) {
     static constexpr std::pair<std::string_view, Handler> kCommands[] = {
-        {"PUT ", &Server::NoteTarget},     {"APUT ", &Server::NoteTarget},
-        {"TIME ", &Server::NoteTime},      {"ATTR ", &Server::NoteAttributes},
-        {"REST ?", &Server::OfferResume},  {"REST ", &Server::NoteOffset},
-        {"SIZE ", &Server::ServePut},      {"GET ", &Server::ServeGet},
-        {"AGET ", &Server::ServeGet},      {"LIST ", &Server::ServeList},
-        {"DEL ", &Server::ServeDelete},    {"MD ", &Server::ServeMakeDir},
-        {"RD ", &Server::ServeRemoveDir},  {"CONNECT", &Server::AnswerConnect},
-        {"RNFR ", &Server::NoteSource},    {"RNTO ", &Server::ServeRename},
+        {"PUT ", &Server::NoteTarget},    {"APUT ", &Server::NoteTarget},
+        {"TIME ", &Server::NoteTime},     {"ATTR ", &Server::NoteAttributes},
+        {"REST ?", &Server::OfferResume}, {"REST ", &Server::NoteOffset},
+        {"SIZE ", &Server::ServePut},     {"GET ", &Server::ServeGet},
+        {"AGET ", &Server::ServeGet},     {"LIST ", &Server::ServeList},
+        {"DEL ", &Server::ServeDelete},   {"MD ", &Server::ServeMakeDir},
+        {"RD ", &Server::ServeRemoveDir}, {"CONNECT", &Server::AnswerConnect},
+        {"RNFR ", &Server::NoteSource},   {"RNTO ", &Server::ServeRename},
     };
     constexpr std::string_view kTooLong = "?";  // neither a path nor a number, so its command refuses it
     for (const auto& [word, handler] : kCommands)
@@ -133,7 +133,8 @@ class Server {
     Entry part;
     const IoError error = OpenServed(told_.target, file, part);
     told_.facts.offset = error ? 0 : ResumeOffset(part.size);
-    return link_.Say(error ? "REST ERROR " + std::to_string(error) : "REST=" + std::to_string(told_.facts.offset));
+    return link_.Say(error ? "REST ERROR " + std::to_string(error)
+                           : "REST=" + std::to_string(told_.facts.offset));
   }
 
   bool ServePut(std::string_view size) {
@@ -190,7 +191,7 @@ class Server {
   bool ServeMakeDir(std::string_view named) {
     const std::optional<std::string> path = ServedPath(named);
     const IoError error = path ? MakeDir(*path) : io::kDenied;
-    return Answer(kDirError, path && IsDirectory(*path) ? 0 : error);
+    return Answer(kDirError, path && GetPathKind(*path) == PathKind::Folder ? 0 : error);
   }
 
   bool ServeRemoveDir(std::string_view named) {

@@ -39,7 +39,8 @@ std::optional<int> FindStart(const Round& values) {
 Analysis Analyse(const Round& values) {
   Analysis analysis{.start = FindStart(values), .badBits = {}};
   unsigned wrong = 0;
-  for (int bit = 0; bit < kWires; ++bit) wrong |= At(values, analysis.start.value_or(0) + 2 * bit) ^ (1u << bit);
+  for (int bit = 0; bit < kWires; ++bit)
+    wrong |= At(values, analysis.start.value_or(0) + 2 * bit) ^ (1u << bit);
   for (int bit = 0; bit < kWires; ++bit)
     if (wrong >> bit & 1) analysis.badBits.push_back(bit);
   return analysis;
@@ -67,7 +68,8 @@ void CableTest::Pass() {
 
 // A broken wire makes neighbouring steps look alike, so a value counts as often as it has lasted.
 void CableTest::Record(std::uint8_t value, int passes) {
-  for (int steps = std::clamp((passes + kPassesPerStep / 2) / kPassesPerStep, 1, kSteps); steps > 0; --steps) {
+  for (int steps = std::clamp((passes + kPassesPerStep / 2) / kPassesPerStep, 1, kSteps); steps > 0;
+       --steps) {
     values_[recorded_++ % kSteps] = value;
     if (recorded_ % kSteps == 0) Judge();
   }

@@ -314,6 +314,7 @@ EntryEnd RemoteFolder::Delete(const FileData& entry) {
 
 EntryEnd RemoteFolder::DeleteFolder(const std::string& name) {
   using Buttons = buttons::OneAllSkip;
+  if (!transport_.CanRemove(name)) return EntryEnd::Failed;
   if (transport_.RemoveDirectory(name)) return EntryEnd::Done;
   if (transport_.Cancelled() || !transport_.Connected()) return EntryEnd::Failed;
   if (!deleteAll) {

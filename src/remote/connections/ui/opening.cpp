@@ -14,6 +14,8 @@
 #include "panels/navigation.h"
 #include "panels/tabs/folder_tabs.h"
 #include "platform/paths.h"
+#include "remote/cable/client.h"
+#include "remote/cable/ui/cable_commands.h"
 #include "remote/connections/addresses.h"
 #include "remote/connections/texts.h"
 #include "remote/connections/ui/session_dialogs.h"
@@ -42,15 +44,25 @@ bool MakeRoom(Side side) {
   return OpenConnections().size() < kSlots;
 }
 
+bool ConnectCable(const UrlParts& url, std::string name, Side side) {
+  if (cable::ClientIsOpen()) {
+    PanelHost().Beep(BeepKind::Error);
+    return false;
+  }
+  ConnectionSettings settings = GeneralSettings(0);
+  settings.hostname = url.host;
+  return OpenInPanel({.transport = std::make_unique<cable::TLptTrans>(std::move(settings)),
+                      .name = name.empty() ? "PARPORT" : std::move(name),
+                      .path = url.path},
+                     side);
+}
+
 bool ConnectUrl(const std::string& url, int firewall, bool anonymous, std::string name, Side side) {
   if (NeedsTls(url)) {
     Warn(PanelHost(), std::string(kNoTlsText));
     return false;
   }
-  if (StartsWithNoCase(url, "port://")) {
-    ShowNotSupported(PanelHost());
-    return false;
-  }
+  if (StartsWithNoCase(url, cable::kScheme)) return ConnectCable(SplitUrl(url), std::move(name), side);
   ConnectionSettings settings = SettingsForUrl(url, firewall, anonymous);
   const UrlParts parts = SplitUrl(url);
   if (parts.user.empty() && settings.IsAnonymous() && settings.password.empty())

@@ -4,9 +4,15 @@
 #include "foundation/texts.h"
 #include "foundation/ui/dialog.h"
 #include "panels/load.h"
+#include "remote/cable/client.h"
+#include "remote/cable/ui/screen_awake.h"
 
 namespace remote {
 namespace {
+
+bool OverCable(const ServerJob& job) {
+  return job.connection && cable::IsCable(job.connection->Abilities());
+}
 
 class ServerWorker : public JobWorker {
  public:
@@ -23,7 +29,7 @@ class ServerWorker : public JobWorker {
       if (ftp) body_({*ftp, operation_, panel_.taken, notes_});
       return kDone;
     };
-    operation_.progress->ObeyLimit();
+    if (!OverCable(job_)) operation_.progress->ObeyLimit();
     Work(LoadLangString(job_.action), work,
          [this](bool background) { panel_.Ended(background, job_.sound); });
   }
@@ -57,7 +63,8 @@ void ServerWork::ForEach(const std::function<EntryEnd(std::size_t)>& work) const
 
 void StartServerJob(ServerJob job, std::function<void(const ServerWork&)> body) {
   auto* panel = new PanelJob(MainWindow(), job.side, std::move(job.taken));
-  const auto finish = [panel, job] {
+  const auto awake = OverCable(job) ? std::make_shared<cable::ScreenAwake>() : nullptr;
+  const auto finish = [panel, job, awake] {
     if (job.entriesLeave) panel->LeaveGone();
     Reread(*job.connection, job.reread);
   };

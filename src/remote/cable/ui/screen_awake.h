@@ -1,0 +1,18 @@
+#pragma once
+
+#include <QString>
+
+namespace remote::cable {
+
+// While it lives the desktop is asked to hold its screen saver. Where nobody answers, nothing happens.
+class ScreenAwake {
+ public:
+  ScreenAwake();
+  ~ScreenAwake();
+  ScreenAwake(const ScreenAwake&) = delete;
+
+ private:
+  const QString bus_;
+};
+
+}  // namespace remote::cable
