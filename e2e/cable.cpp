@@ -53,7 +53,7 @@ void BeClient() {
   Peer peer;
   const std::jthread server([&] { cable::RunServer(*OpenPortPair().port, peer.events.Job(true)); });
   WaitForWindow();
-  StartAs("alt+c");
+  StartAs("Return");
   WaitForServerFolder("/");
   Enter("cd port://LPT1/C:" + kFar.string());
   WaitForServerFolder("/C:" + kFar.string());

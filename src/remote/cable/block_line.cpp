@@ -11,7 +11,7 @@ constexpr std::string_view kSync = "\x18\x24\x42\x81";
 constexpr std::uint8_t kStrobe = 0x10, kHalfByte = 0x0F, kNormalControl = 4;
 constexpr std::uint8_t kAttentionLow = kStrobe | 8, kAttentionHigh = 1;  // the halves of the first sync byte
 enum Verdict : std::uint8_t { kAccepted = 0, kUnwanted = 13, kRejected = 14, kAgain = 15 };
-constexpr int kPatienceMs = 3000, kPatienceAfterStopMs = 1000, kIdleWaitMs = 60'000;
+constexpr int kPatienceMs = 3000, kPatienceAfterStopMs = 1000, kLookAtStopMs = 200, kIdleWaitMs = 60'000;
 constexpr int kHoldMs = 100, kPulseMs = 50;
 constexpr int kRepetitions = 10, kNearMiss = 2;
 
@@ -33,17 +33,24 @@ std::uint32_t CheckSums(std::string_view data) {
 
 }  // namespace
 
+bool BlockLine::StoppedLongAgo() {
+  if (!stop_.stop_requested()) return false;
+  if (!stoppedAt_) stoppedAt_ = NowMs();
+  return NowMs() - *stoppedAt_ > kPatienceAfterStopMs;
+}
+
 template <class Reached>
 std::optional<std::uint8_t> BlockLine::WaitForLines(Reached reached) {
   std::optional<std::int64_t> since;  // the clock is asked only when the first change has not been the one
-  for (std::uint8_t status = port_.ReadStatus();;) {
-    if (!reached(PeerLines(status))) status = port_.WaitForChange(status, 2 * kHoldMs, {});
+  for (std::uint8_t status = port_.ReadStatus(); !StoppedLongAgo();) {
+    if (!reached(PeerLines(status))) status = port_.WaitForChange(status, kLookAtStopMs, {});
     // The five lines of a real port do not change at the same instant: the second look counts.
     if (reached(PeerLines(status)) && reached(PeerLines(status = port_.ReadStatus())))
       return PeerLines(status);
     if (!since) since = NowMs();
-    if (NowMs() - *since > (stop_.stop_requested() ? kPatienceAfterStopMs : kPatienceMs)) return std::nullopt;
+    if (NowMs() - *since > kPatienceMs) break;
   }
+  return std::nullopt;
 }
 
 std::optional<std::uint8_t> BlockLine::WaitForStrobe(bool high) {

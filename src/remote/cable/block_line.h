@@ -34,7 +34,7 @@ constexpr std::uint8_t PeerLines(std::uint8_t status) {
 
 class BlockLine {
  public:
-  // After a stop a block that is under way still ends in order, but a silent peer is not waited for long.
+  // After a stop a block that is under way still ends in order, if it does so within a second.
   BlockLine(LptPort& port, std::stop_token stop) : port_(port), stop_(std::move(stop)) {}
 
   BlockResult Send(std::int32_t number, std::string_view data);
@@ -53,6 +53,7 @@ class BlockLine {
     std::string data;
     bool sound = false;
   };
+  bool StoppedLongAgo();
   template <class Reached>
   std::optional<std::uint8_t> WaitForLines(Reached reached);
   std::optional<std::uint8_t> WaitForStrobe(bool high);
@@ -65,6 +66,7 @@ class BlockLine {
 
   LptPort& port_;
   const std::stop_token stop_;
+  std::optional<std::int64_t> stoppedAt_;
   bool owesAcknowledgement_ = false;
 };
 

@@ -96,8 +96,7 @@ std::unique_ptr<LptPort> OpenPort(std::string_view name, const std::stop_token& 
                                   std::string& refusal) {
   using Refusal = OpenedPort::Refusal;
   OpenedPort opened = OpenLptPort(PortNumberOf(name), stop);
-  if (opened.isPair)
-    report("No parallel port here: LPT1 leads to a second Zarvane on this computer.", StatusKind::Session);
+  if (opened.isPair) report("No parallel port here: LPT1 leads to a second Zarvane.", StatusKind::Session);
   if (opened.port) return std::move(opened.port);
   refusal = LoadLangString(opened.refusal == Refusal::InUse        ? kInUseText
                            : opened.refusal == Refusal::NotClaimed ? kNotLockedText

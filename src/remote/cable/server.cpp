@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <utility>
 
-#include "foundation/files/file_system.h"
+#include "foundation/files/find_rec.h"
 #include "foundation/text/mask_list.h"
 #include "foundation/text/path_text.h"
 #include "foundation/texts.h"
@@ -191,7 +191,7 @@ class Server {
   bool ServeMakeDir(std::string_view named) {
     const std::optional<std::string> path = ServedPath(named);
     const IoError error = path ? MakeDir(*path) : io::kDenied;
-    return Answer(kDirError, path && GetPathKind(*path) == PathKind::Folder ? 0 : error);
+    return Answer(kDirError, path && IsDirectory(*path) ? 0 : error);
   }
 
   bool ServeRemoveDir(std::string_view named) {
