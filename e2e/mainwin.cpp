@@ -163,7 +163,6 @@ void OpenMenus() {
 }
 
 void ExpectHandler(int command) {
-  if (command >= cm_ParallelPort && command <= cm_RemoveParallelPortDriver) return;  // the cable link's
   if (!InWindow([=] { return HasHandler(command); }))
     Fail("a handler for command " + std::to_string(command));
 }
