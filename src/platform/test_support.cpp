@@ -10,6 +10,11 @@
 #include "platform/paths.h"
 #include "platform/process/environment.h"
 
+// The C library guards its time zone with a lock that the thread sanitizer cannot see.
+extern "C" const char* __tsan_default_suppressions() {
+  return "race:tzset_internal";
+}
+
 namespace {
 constexpr std::pair<const char*, const char*> kFolders[] = {
     {"HOME", "/home"},

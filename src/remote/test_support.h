@@ -117,6 +117,7 @@ struct TestJob {
 };
 
 // While it lives, time passes a hundred times as fast: for time-outs.
+// Make it before the servers of a test: their threads read the clock.
 struct FastClock {
   FastClock();
   ~FastClock();

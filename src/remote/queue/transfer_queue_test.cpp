@@ -138,19 +138,20 @@ TEST_F(Queue, AListGoesOnAfterFailuresAndMarksWhatWasDone) {
 }
 
 TEST_F(Queue, APasswordGoesToNoOtherServer) {
+  const FastClock fast;
   const ScriptedFtp first, second([](ScriptedFtp::Turn&turn) {
     EXPECT_NE(turn.command, "PASS secret");
     return false;
   });
   Make("to\\x");
   host->AnswerAlways(kOk);
-  const FastClock fast;
   RunList("ftp://u:secret@" + first.Settings().hostname + "/d/\nftp://u@" + second.Settings().hostname +
           "/d/\n");
   EXPECT_FALSE(second.Commands().empty());
 }
 
 TEST_F(Queue, AServerThatDiesCostsOnlyItsLine) {
+  const FastClock fast;
   const ScriptedFtp dying([](ScriptedFtp::Turn& turn) {
     if (turn.Is("LIST")) turn.control.Close();
     return turn.Is("LIST");
@@ -158,12 +159,12 @@ TEST_F(Queue, AServerThatDiesCostsOnlyItsLine) {
   Make("to\\x");
   Make("a");
   host->AnswerAlways(kOk);
-  const FastClock fast;
   RunList("ftp://u:p@" + dying.Settings().hostname + "/a%20b\ncopy:" + At("a") + "\n");
   EXPECT_TRUE(PathExists(At("to\\a")));
 }
 
 TEST_F(Queue, NamesBehindARefusedServerDoNotGoToTheOneBefore) {
+  const FastClock fast;
   const ScriptedFtp first([](ScriptedFtp::Turn& turn) {
     EXPECT_EQ(turn.command.find("private"), std::string::npos);
     if (turn.Is("RETR")) turn.control.Say("550 no");
@@ -171,7 +172,6 @@ TEST_F(Queue, NamesBehindARefusedServerDoNotGoToTheOneBefore) {
   });
   Make("to\\x");
   host->AnswerAlways(kOk);
-  const FastClock fast;
   RunList("ftp://u:p@" + first.Settings().hostname + "/a\nftps://other/b\nprivate\n");
 }
 
