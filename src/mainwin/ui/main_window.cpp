@@ -285,6 +285,12 @@ void TZARVANE::UseMenu() {
     return Box(this, message, MenuScriptPath(), BoxButtons::OkCancel, BoxIcon::Warning) == kOk;
   };
   Menu = std::make_unique<MainMenu>(*menuBar(), LoadMenuScript(tell).value_or(BuiltInMenu()));
+  // A menu that was opened by a key and left by the mouse would leave the keyboard with the bar.
+  const auto backToList = [this] {
+    if (focusWidget() == menuBar() && !menuBar()->activeAction()) FocusPanel(ActivePanel());
+  };
+  for (const QAction* title : menuBar()->actions())
+    if (title->menu()) connect(title->menu(), &QMenu::aboutToHide, this, backToList, Qt::QueuedConnection);
   menuBar()->setLayoutDirection(LangRightToLeft() ? Qt::RightToLeft : Qt::LeftToRight);
   if (OnMenuMade) OnMenuMade();
 }

@@ -70,6 +70,21 @@ TEST_F(OnServer, ANameOnALineThatWasNotUnderstoodIsAskedAbout) {
   EXPECT_EQ(Count(odd, "STOR"), 2);
 }
 
+TEST_F(OnServer, AFurtherAttemptThatSucceedsLeavesNoBackup) {
+  bool cut = true;
+  const ScriptedFtp shaky([&](ScriptedFtp::Turn& turn) {
+    if (turn.Is("RETR")) std::exchange(cut, false) ? SendData(turn, "ne", "426 cut") : SendData(turn, "new");
+    return turn.Is("RETR");
+  });
+  std::string local = Make("a.txt", "old");
+  RemoteFolder folder(Connect(shaky.Settings()), "/");
+  folder.persistent = true;
+  host.Answer(kOverwrite);
+  EXPECT_EQ(folder.Download({.Name = "a.txt", .Size = 3}, local), EntryEnd::Done);
+  EXPECT_EQ(Contents("a.txt"), "new");
+  EXPECT_FALSE(PathExists(At("a.bak")));
+}
+
 TEST_F(OnServer, WorkStaysInItsFolder) {
   TProtoFtp& ftp = Connect();
   Make("srv\\a", "elsewhere");
