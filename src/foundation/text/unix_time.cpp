@@ -29,9 +29,3 @@ DosTime UnixToDosTime(std::int64_t seconds, bool useDateRules) {
   if (!useDateRules) seconds += (GetTimeZoneBias(seconds) - GetTimeZoneBias(seconds, false)) * 60;
   return FileTimeToPacked(seconds * kSecond);
 }
-
-std::int64_t DosToUnixTime(DosTime time, bool useDateRules) {
-  std::int64_t seconds = PackedToFileTime(time) / kSecond;
-  if (!useDateRules) seconds -= (GetTimeZoneBias(seconds) - GetTimeZoneBias(seconds, false)) * 60;
-  return seconds;
-}

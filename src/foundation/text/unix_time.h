@@ -1,4 +1,4 @@
-// Between seconds since 1970, as archives and servers give them, and packed local DOS times.
+// From seconds since 1970, as archives and servers give them, to packed local DOS times.
 #pragma once
 
 #include <cstdint>
@@ -7,6 +7,5 @@
 
 // Without date rules the zone's offset outside summer time counts for the whole year.
 DosTime UnixToDosTime(std::int64_t seconds, bool useDateRules = true);
-std::int64_t DosToUnixTime(DosTime time, bool useDateRules = true);
 // Minutes that turn local time into UTC when added, at that instant.
 int GetTimeZoneBias(std::int64_t seconds, bool useDateRules = true);

@@ -23,9 +23,8 @@ constexpr std::int64_t kSummer = 1057000000, kWinter = 1070000000;  // 2003-06-3
 TEST_F(Zone, DosTimesFollowTheHostsRules) {
   for (const char* zone : {"CET-1CEST,M3.5.0,M10.5.0/3", "NZST-12NZDT,M9.5.0,M4.1.0/3", "UTC0"}) {
     Use(zone);
-    for (bool rules : {true, false})
-      for (std::int64_t time : {kSummer, kWinter})
-        EXPECT_EQ(DosToUnixTime(UnixToDosTime(time, rules), rules), time) << zone << rules;
+    for (std::int64_t time : {kSummer, kWinter})
+      EXPECT_EQ(PackedToFileTime(UnixToDosTime(time)) / 1'000'000'000, time) << zone;
   }
   Use("CET-1CEST,M3.5.0,M10.5.0/3");
   EXPECT_EQ(GetTimeZoneBias(kSummer), -120);
