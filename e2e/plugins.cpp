@@ -94,7 +94,8 @@ void ChangeEntries() {
   WaitForList();
   Type("cd made");
   Press("Return");
-  WaitForNames(kRight, "..");
+  WaitFor("the panel has entered it", [] { return Panel(kRight).location.path == R"(\\\Sample\made\)"; });
+  WaitForList();
 }
 
 void Leave() {

@@ -4,7 +4,7 @@
  *
  *   cc -shared -fPIC -o mine.qfx mine.c
  *
- * The user adds it under Configuration - Options - Operation - FS-Plugins, and finds it in the Network
+ * The user adds it under Options - Operation - FS-Plugins, and finds it in the Network
  * Neighborhood.
  *
  * Texts are UTF-8 and end with a zero. A remote path lies inside the plug-in: the root is "\", its entries
@@ -160,7 +160,9 @@ enum {
   FS_EXECUTE_OK = 0,
   FS_EXECUTE_ERROR = 1,
   FS_EXECUTE_YOURSELF = -1, /* "open": the program fetches the file and opens it as a document */
-  FS_EXECUTE_GO_TO = -2 /* `remote` holds a folder for the panel: a remote path, or a host path ("/...") */
+  /* `remote` holds a folder for the panel: "\folder" in the plug-in, "/home/me" on the host, or one of the
+   * program's own paths, "c:\tmp" and "\\server\share". */
+  FS_EXECUTE_GO_TO = -2
 };
 /* `window` is null, `remote` has FS_PATH_SIZE bytes. The verbs:
  *   "open"        Enter on a file

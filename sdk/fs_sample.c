@@ -196,7 +196,8 @@ static int32_t ShowProperties(const char* remote) {
 static int32_t ChangeDirectory(char* remote, const char* typed) {
   char path[FS_PATH_SIZE];
   const int whole = *typed == '\\' || *typed == '/';
-  const int length = snprintf(path, sizeof path, "%s%s%s", whole ? "" : remote, whole ? "" : "\\", typed);
+  const char* folder = whole || !remote[1] ? "" : remote;
+  const int length = snprintf(path, sizeof path, "%s%s%s", folder, whole ? "" : "\\", typed);
   if (length >= FS_PATH_SIZE) return FS_EXECUTE_ERROR;
   strcpy(remote, path);
   return FS_EXECUTE_GO_TO;
