@@ -17,7 +17,8 @@
  * that takes time reports progress, and so learns when the user has cancelled. One that does not return then
  * is left behind, and the plug-in gets no further call until it has returned.
  *
- * A plug-in runs inside the program: when it crashes, the program ends. Only C++ exceptions are caught.
+ * It may be unloaded between any two calls: a destructor of its own must end its threads. It runs inside the
+ * program: when it crashes, the program ends. Only C++ exceptions are caught.
  */
 #ifndef ZARVANE_FS_PLUGIN_H
 #define ZARVANE_FS_PLUGIN_H

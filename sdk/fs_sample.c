@@ -128,6 +128,13 @@ static int32_t CopyOver(const char* from, const struct stat* source, const char*
   return result;
 }
 
+static int IsOnMedium(const char* path) {
+  const int file = open(path, O_RDONLY | O_CLOEXEC);
+  const int flushed = file >= 0 && !fsync(file);
+  if (file >= 0) close(file);
+  return flushed;
+}
+
 static int32_t Copy(const char* from, const char* to, int32_t flags) {
   struct stat source, target;
   if (stat(from, &source)) return FS_FILE_NOT_FOUND;
@@ -146,8 +153,8 @@ static int32_t Copy(const char* from, const char* to, int32_t flags) {
     result = resumable ? CopyRest(from, &source, open(to, O_WRONLY | O_CLOEXEC)) : FS_FILE_WRITE_ERROR;
   else
     result = CopyOver(from, &source, to);
-  if (result == FS_FILE_OK && (flags & FS_COPY_MOVE) && unlink(from)) result = FS_FILE_WRITE_ERROR;
-  return result;
+  if (result != FS_FILE_OK || !(flags & FS_COPY_MOVE)) return result;
+  return IsOnMedium(to) && !unlink(from) ? FS_FILE_OK : FS_FILE_WRITE_ERROR;
 }
 
 int32_t FsGetFile(const char* remote, char* local, int32_t flags, const TFsRemoteInfo* info) {

@@ -71,20 +71,46 @@ bool PluginLibrary::Wait(std::unique_lock<std::mutex>& lock, const Caller& calle
          (!running_->callerGone && changed_.wait_for(lock, kPatience, ready));
 }
 
-CallEnd PluginLibrary::Run(const Caller& caller, std::function<void(const EntryPoints&)> body) {
+CallEnd PluginLibrary::Run(const Caller& caller, Body body) {
   std::unique_lock lock(mutex_);
-  if (!Wait(lock, caller, [&] { return !running_; })) return CallEnd::Left;
+  return Wait(lock, caller, [&] { return !running_; }) ? RunNow(lock, caller, std::move(body))
+                                                       : CallEnd::Left;
+}
+
+void PluginLibrary::RunSurely(const Caller& caller, Body body) {
+  std::unique_lock lock(mutex_);
+  if (Wait(lock, caller, [&] { return !running_; }))
+    RunNow(lock, caller, std::move(body));
+  else
+    owed_.push_back(std::move(body));
+}
+
+bool PluginLibrary::Attempt(const Body& body) const {
+  try {
+    body(functions);
+    return true;
+  } catch (...) {
+    return false;
+  }
+}
+
+void PluginLibrary::Work(Call& call, const Body& body) {
+  if (!Attempt(body)) call.end = CallEnd::Threw;
+  std::unique_lock lock(mutex_);
+  while (!owed_.empty()) {
+    const Body next = std::move(owed_.front());
+    owed_.pop_front();
+    lock.unlock();
+    Attempt(next);
+    lock.lock();
+  }
+  running_.reset();
+  changed_.notify_all();
+}
+
+CallEnd PluginLibrary::RunNow(std::unique_lock<std::mutex>& lock, const Caller& caller, Body body) {
   const auto call = running_ = std::make_shared<Call>(caller);
-  std::thread thread([self = shared_from_this(), call, body = std::move(body)] {
-    try {
-      body(self->functions);
-    } catch (...) {
-      call->end = CallEnd::Threw;
-    }
-    const std::lock_guard lock(self->mutex_);
-    self->running_.reset();
-    self->changed_.notify_all();
-  });
+  std::thread thread([self = shared_from_this(), call, body = std::move(body)] { self->Work(*call, body); });
   const bool ended = Wait(lock, caller, [&] { return running_ != call; });
   lock.unlock();
   ended ? thread.join() : thread.detach();

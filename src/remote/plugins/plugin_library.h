@@ -3,6 +3,7 @@
 #pragma once
 
 #include <condition_variable>
+#include <deque>
 #include <functional>
 #include <memory>
 #include <mutex>
@@ -64,6 +65,8 @@ class PluginLibrary : public std::enable_shared_from_this<PluginLibrary> {
   // Waits for its turn and for the end; after a cancel only for a moment. So `call` must own all that it
   // touches. Never for the window's thread.
   CallEnd Run(const Caller& caller, std::function<void(const EntryPoints&)> call);
+  // The same for a call that must not be missing: behind one that was left it is made when that returns.
+  void RunSurely(const Caller& caller, std::function<void(const EntryPoints&)> call);
 
   // For callbacks, from any thread. `serve` runs only while somebody waits for the running call.
   enum class Served { Yes, NoCall, CallWasLeft };
@@ -72,7 +75,11 @@ class PluginLibrary : public std::enable_shared_from_this<PluginLibrary> {
 
  private:
   struct Call;
+  using Body = std::function<void(const EntryPoints&)>;
   bool FindFunctions();
+  CallEnd RunNow(std::unique_lock<std::mutex>& lock, const Caller& caller, Body body);
+  void Work(Call& call, const Body& body);
+  bool Attempt(const Body& body) const;  // false: it threw
   template <class Ready>
   bool Wait(std::unique_lock<std::mutex>& lock, const Caller& caller, Ready ready);
 
@@ -80,6 +87,7 @@ class PluginLibrary : public std::enable_shared_from_this<PluginLibrary> {
   std::mutex mutex_;
   std::condition_variable_any changed_;
   std::shared_ptr<Call> running_;
+  std::deque<Body> owed_;  // for the thread of the running call
 };
 
 }  // namespace fsplugin

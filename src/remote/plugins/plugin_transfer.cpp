@@ -306,14 +306,22 @@ FileResult PluginCopy::CopyViaTempFile(const WalkStep& step, std::string& target
     fetched = std::move(folder);
   }
   Follow(to_, 1, 2);
+  const TargetState before = targets_.Look(target).value_or(TargetState());
   const FileResult result = to_.Put(fetched.Path() + name, target, flags);
   if (result != FileResult::Done || !Moves()) return Exists(result) ? FileResult::Exists : result;
   Entry copy;
+  if (Stat(fetched.Path() + name, copy)) return FileResult::Failed;
   const bool mayShrink = CurrentSettings()->transferMode != "I" || (step.entry.Flags & flag::kLink);
-  if (!mayShrink && (Stat(fetched.Path() + name, copy) || std::cmp_less(copy.size, step.entry.Size)))
-    return FileResult::Failed;
-  moved_.push_back({step.path, target});
+  if (!mayShrink && std::cmp_less(copy.size, step.entry.Size)) return FileResult::Failed;
+  moved_.push_back({step.path, target, static_cast<std::int64_t>(copy.size), before});
   return result;
+}
+
+// A plug-in may list another size than it was given, but not the very file that was there before.
+bool PluginCopy::Moved::HasArrived(const TargetState& now) const {
+  const bool untouched = before.match != Match::None && now.facts.size == before.facts.size &&
+                         now.facts.date == before.facts.date;
+  return now.match != Match::None && (now.facts.size == size || !untouched);
 }
 
 std::string PluginCopy::DeleteMoved() {
@@ -325,7 +333,7 @@ std::string PluginCopy::DeleteMovedFrom(std::string_view folder) {
   while (first != moved_.begin() && IsOrLiesIn(first[-1].source, folder)) targets_.Forget((--first)->target);
   std::string stays;
   for (auto each = first; each != moved_.end(); ++each) {
-    const bool arrived = targets_.Look(each->target).value_or(TargetState()).match != Match::None;
+    const bool arrived = each->HasArrived(targets_.Look(each->target).value_or(TargetState()));
     if (!(arrived && from_.DeleteFile(each->source)) && stays.empty()) stays = each->source;
   }
   moved_.erase(first, moved_.end());

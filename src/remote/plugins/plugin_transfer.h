@@ -89,6 +89,9 @@ class PluginCopy : PluginTransfer {
  private:
   struct Moved {
     std::string source, target;
+    std::int64_t size;
+    TargetState before;
+    bool HasArrived(const TargetState& now) const;
   };
   EntryEnd CopyFile(const WalkStep& step, const std::string& target);
   FileResult CopyViaTempFile(const WalkStep& step, std::string& target, CopyFlags flags, WorkFolder& fetched);

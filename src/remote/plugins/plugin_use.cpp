@@ -260,17 +260,18 @@ std::optional<CustomIcon> PluginUse::Icon(std::string_view path, bool small) {
 }
 
 StatusFrame::StatusFrame(PluginUse& plugin, std::string_view folder, int operation)
-    : plugin_(plugin), folder_(FsPluginRemotePath(folder)), operation_(operation) {
-  started_ =
-      folder_ && plugin.Functions().FsStatusInfo && plugin.GoOn() && Tell(FS_STATUS_START) != CallEnd::Left;
+    : plugin_(plugin), operation_(operation) {
+  if (plugin.Functions().FsStatusInfo && plugin.GoOn()) folder_ = FsPluginRemotePath(folder);
+  Tell(FS_STATUS_START);
 }
 
 StatusFrame::~StatusFrame() {
-  if (started_) Tell(FS_STATUS_END);
+  Tell(FS_STATUS_END);
 }
 
-CallEnd StatusFrame::Tell(int startOrEnd) {
-  return plugin_.library_->Run(
+void StatusFrame::Tell(int startOrEnd) {
+  if (!folder_) return;
+  plugin_.library_->RunSurely(
       plugin_.caller, [folder = *folder_, startOrEnd, operation = operation_](const EntryPoints& functions) {
         functions.FsStatusInfo(folder.c_str(), startOrEnd, operation);
       });

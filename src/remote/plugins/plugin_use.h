@@ -80,12 +80,11 @@ class StatusFrame {
   StatusFrame(const StatusFrame&) = delete;
 
  private:
-  CallEnd Tell(int startOrEnd);
+  void Tell(int startOrEnd);
 
   PluginUse& plugin_;
-  const std::optional<std::string> folder_;
+  std::optional<std::string> folder_;  // none: nothing is told
   const int operation_;
-  bool started_ = false;
 };
 
 }  // namespace fsplugin

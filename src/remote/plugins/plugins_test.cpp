@@ -306,7 +306,13 @@ TEST_F(Plugins, ACallThatHangsIsLeftAfterACancel) {
     lateAnswer = callbacks.progress(callbacks.number, "a", "b", 50);
     return FS_FILE_OK;
   };
-  auto hanging = std::async([&] { return plugin->Get(kFar + "\\f", entry, At("near\\f"), {}); });
+  sample->FsStatusInfo = [](const char*, std::int32_t end, std::int32_t) {
+    calls.push_back(end ? "end" : "start");
+  };
+  auto hanging = std::async([&] {
+    const StatusFrame status(*plugin, kFar, FS_OP_GET_ONE);
+    return plugin->Get(kFar + "\\f", entry, At("near\\f"), {});
+  });
   entered.acquire();
   progress->Cancel();
   EXPECT_EQ(hanging.get(), FileResult::Aborted);
@@ -317,6 +323,7 @@ TEST_F(Plugins, ACallThatHangsIsLeftAfterACancel) {
   released.release();
   EXPECT_TRUE(waiting.get());
   EXPECT_EQ(lateAnswer, 1);
+  EXPECT_EQ(calls, (std::vector<std::string>{"start", "end"}));
 }
 
 TEST_F(Plugins, NamesThatAddressOtherEntriesAreNeverDeleted) {
@@ -373,6 +380,8 @@ TEST_F(Plugins, AMoveToAnotherPluginDeletesOnlyWhatHasArrived) {
   SamplePlugin second(At(), "second");
   Make("far\\t\\sub\\a", "one");
   Make("far\\t\\lost", "two");
+  Make("far\\t\\lost2", "two");
+  Make("second\\t\\lost2", "the old one");
   Make("far\\t\\short", "three");
   static decltype(&FsPutFile) put;
   put = second->FsPutFile;
@@ -384,9 +393,9 @@ TEST_F(Plugins, AMoveToAnotherPluginDeletesOnlyWhatHasArrived) {
     return std::strstr(remote, "short") ? (std::ofstream(local) << "th", FS_FILE_OK)
                                         : honest.FsGetFile(remote, local, flags, info);
   };
-  Start(OperationKind::Move);
+  Start(OperationKind::Move, overwrite::kAll);
   EXPECT_EQ(Copy("t", "\\\\\\second\\t"), Failed);
-  EXPECT_EQ(Tree("far"), "t t/lost t/short");
+  EXPECT_EQ(Tree("far"), "t t/lost t/lost2 t/short");
   EXPECT_EQ(Contents("second\\t\\sub\\a"), "one");
 }
 

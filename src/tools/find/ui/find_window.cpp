@@ -210,7 +210,9 @@ class TFindFile : public Dialog {
     start_->setText(ToQt(LoadLangString(defines_ ? kSave : search_ ? kStop : kStartSearch)));
     newSearch_->setEnabled(!search_);
     EnableAll({view_, goTo_}, !search_ && startFound_);
-    feed_->setEnabled(!search_ && startFound_ && !inArchives_);
+    const auto inPlugin = [](const Hit& hit) { return IsPluginFsPath(hit.Name); };
+    feed_->setEnabled(!search_ && startFound_ && !inArchives_ &&
+                      std::ranges::none_of(list_->Hits(), inPlugin));
     setCursor(search_ ? Qt::BusyCursor : Qt::ArrowCursor);
   }
 
