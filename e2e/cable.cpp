@@ -1,9 +1,9 @@
 // The program as client and as server of the cable link; this test holds the other end of the port pair.
+#include <QApplication>
 #include <cstdio>
 #include <fstream>
 #include <thread>
 
-#include "commands/command_ids.h"
 #include "driver.h"
 #include "platform/paths.h"
 #include "remote/cable/client.h"
@@ -28,7 +28,9 @@ void Answer(const std::string& question, const std::string& keys) {
 
 void StartAs(const std::string& key) {
   WaitForList();
-  PostToMainWindow({.id = UM_RUNCOMMAND, .a = cm_ParallelPort});
+  Press("alt+c");
+  WaitFor("the menu is open", [] { return QApplication::activePopupWidget() != nullptr; });
+  Press("p");
   Answer("client or the server?", key);
 }
 

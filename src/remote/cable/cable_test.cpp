@@ -1,4 +1,5 @@
 // Both ends of the port pair in one process: blocks, client against server, and the cable test.
+#include <algorithm>
 #include <filesystem>
 #include <fstream>
 #include <future>
@@ -245,11 +246,10 @@ TEST_F(CableLink, ServerReachesNothingButItsDrives) {
   fs::create_directory_symlink("/proc/self", HostAt("far\\link"));
   const std::string file = Make("far\\file", "kept"), tooLong = file + std::string(260, '\\') + "x";
   for (const std::string& path :
-       {std::string("file"), std::string("\\etc\\passwd"), std::string("C:etc\\passwd"),
-        std::string("C:\\nul"), std::string("\\\\server\\share\\x"), std::string("0:\\x"),
-        std::string("B:\\x"), file + '\0', std::string("C:\\proc\\self\\environ"),
-        std::string("C:\\etc\\..\\sys\\kernel"), At("far\\link\\environ"),
-        "C:\\proc\\self\\root" + file.substr(2), tooLong}) {
+       {std::string("file"), file.substr(2), "C:" + file.substr(3), std::string("C:\\nul"),
+        std::string("\\\\server\\share\\x"), std::string("0:\\x"), std::string("B:\\x"), file + '\0',
+        std::string("C:\\proc\\self\\environ"), std::string("C:\\etc\\..\\sys\\kernel"),
+        At("far\\link\\environ"), "C:\\proc\\self\\root" + file.substr(2), tooLong}) {
     EXPECT_EQ(Ask({"GET " + path}), "FILE ERROR 5") << path;
     EXPECT_EQ(Ask({"DEL " + path}), "FILE ERROR 5") << path;
     EXPECT_EQ(Ask({"MD " + path}), "DIR ERROR 5") << path;

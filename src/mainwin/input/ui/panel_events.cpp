@@ -3,6 +3,7 @@
 #include <QAbstractItemView>
 #include <QApplication>
 #include <QKeyEvent>
+#include <QMenuBar>
 #include <QMouseEvent>
 
 #include "commands/commands.h"
@@ -68,6 +69,11 @@ PanelEvents::PanelEvents(TZARVANE& window) : window_(window) {
       if (now == window_.Panels[side]->List) Panel(side).lastCursor = Panel(side).rows.Cursor();
     }
     Arm();
+    // After a dialog that was called by the menu's letters, the keyboard comes back to the idle menu bar.
+    if (const auto* bar = qobject_cast<const QMenuBar*>(now); bar && bar->parent() == &window_)
+      QTimer::singleShot(0, bar, [this, bar] {
+        if (bar->hasFocus() && !bar->activeAction()) window_.FocusPanel(ActivePanel());
+      });
   });
 }
 
