@@ -29,7 +29,8 @@ tCopyMoveThread::tCopyMoveThread(CopyJob job, OperationHost& host, std::shared_p
 
 void tCopyMoveThread::Execute() {
   operation_.progress->Total(job_.totalBytes);
-  if (!job_.targetFolder.empty()) operation_.targetFolders.Note(job_.targetFolder);
+  operation_.targetFolders = job_.seen;
+  if (!job_.targetFolder.empty()) operation_.targetFolders.NoteIfNew(job_.targetFolder);
   WorkThrough(job_.sourceFolder, job_.entries, job_.seen, operation_.speed.caption, job_.ended);
 }
 

@@ -13,7 +13,7 @@ struct CopyJob {
   OperationKind kind = OperationKind::Copy;
   std::vector<FileData> entries = {};  // names as in the list, with folders ("sub\name") in branch views
   std::string sourceFolder = {};
-  KnownFolders seen = {};                 // the folders of the entries, from before the user was asked
+  KnownFolders seen = {};                 // of the entries and the target, from before the user was asked
   std::string targetFolder = {};          // empty: each entry stays in its own folder
   std::vector<std::string> targets = {};  // the full path for each entry, in place of folder and mask
   std::string mask = "*.*";               // makes the target's name from the source's

@@ -25,6 +25,7 @@ class KnownFolders {
   // through the result happens in it. Nothing is found in a known folder that is gone.
   std::optional<HeldPath> HoldUnlessSwapped(std::string_view path) const;
 
+  void Add(const KnownFolders& other) { places_.insert(other.places_.begin(), other.places_.end()); }
   KnownFolders Around(const std::vector<std::string>& paths) const;  // what is known of their folders
 
   // The folders in which the entries of a job lie, unless they are known.

@@ -106,7 +106,7 @@ void ListControlPanel(Lister& list) {
 void ListFonts(Lister& list) {
   for (const std::string& folder : FontFolders())
     for (TreeWalk walk(folder, {.stop = list.progress.StopToken()}); const TreeStep* step = walk.Next();)
-      if (step->kind == TreeStep::File && !step->entry.name.starts_with('.'))
+      if (step->kind == TreeStep::File && !step->entry.IsFolder() && !step->entry.name.starts_with('.'))
         list.AddReal(DataOf(step->entry, step->entry.name), step->Held().Path());
 }
 

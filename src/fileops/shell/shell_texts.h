@@ -95,5 +95,5 @@ constexpr int kNewAction = 31191;
 constexpr int kEditAction = 31192;
 constexpr int kSetDefault = 31193;
 constexpr int kOnlyOwnerMay = 31194, kVolumeReadOnly = 31195, kVolumeKeepsNone = 31196, kEntryChanged = 31197,
-              kErrorNumber = 31198, kListNotReceived = 31199;
+              kErrorNumber = 31198, kListNotReceived = 31199, kRightsOfTarget = 31178;
 }  // namespace shell::text

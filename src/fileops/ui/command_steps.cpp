@@ -8,6 +8,21 @@
 #include "foundation/ui/message_box.h"
 #include "foundation/work/messages.h"
 
+namespace {
+
+FoldersSeen LookAside(std::function<void(KnownFolders&)> note) {
+  std::packaged_task<KnownFolders()> look([note = std::move(note)] {
+    KnownFolders folders;
+    note(folders);
+    return folders;
+  });
+  FoldersSeen seen = look.get_future();
+  std::thread(std::move(look)).detach();
+  return seen;
+}
+
+}  // namespace
+
 std::optional<PanelEntries> TakeEntriesOrTell(QWidget* window, Side side) {
   PanelEntries taken = TakeEntries(Panel(side));
   if (!taken.entries.empty()) return taken;
@@ -16,15 +31,16 @@ std::optional<PanelEntries> TakeEntriesOrTell(QWidget* window, Side side) {
   return std::nullopt;
 }
 
-FoldersSeen LookAtFolders(const PanelEntries& taken) {
-  std::packaged_task<KnownFolders()> look([taken] {
-    KnownFolders folders;
-    folders.NoteAround(taken.folder, taken.entries);
-    return folders;
+FoldersSeen LookAtFolders(const PanelEntries& taken, const std::string& target) {
+  const FoldersSeen sources =
+      LookAside([taken](KnownFolders& folders) { folders.NoteAround(taken.folder, taken.entries); });
+  if (target.empty()) return sources;
+  const FoldersSeen proposed = LookAside([target](KnownFolders& folders) { folders.NoteIfNew(target); });
+  return std::async(std::launch::deferred, [=] {
+    KnownFolders all = sources.get();
+    if (proposed.wait_for(std::chrono::seconds(0)) == std::future_status::ready) all.Add(proposed.get());
+    return all;
   });
-  FoldersSeen seen = look.get_future();
-  std::thread(std::move(look)).detach();
-  return seen;
 }
 
 ShownFolder ShownIn(Side side) {

@@ -15,7 +15,9 @@ class QWidget;
 std::optional<PanelEntries> TakeEntriesOrTell(QWidget* window, Side side);
 // Looks at the folders of the entries while the first dialog opens, which must not wait for a disk.
 using FoldersSeen = std::shared_future<KnownFolders>;
-FoldersSeen LookAtFolders(const PanelEntries& taken);
+// `target` is the proposed folder. It is not waited for: the user may choose another because it does not
+// answer.
+FoldersSeen LookAtFolders(const PanelEntries& taken, const std::string& target = {});
 ShownFolder ShownIn(Side side);
 void RefreshPanels(Side side, const BothRefreshes& refresh);  // `side` is the source
 constexpr BothRefreshes kBothPanels = {.source = {.reread = true}, .other = {.reread = true}};

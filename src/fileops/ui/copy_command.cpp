@@ -173,7 +173,7 @@ void CopyMoveCommand(QWidget* window, const CopyCommand& command) {
   std::optional<PanelEntries> taken = TakeEntriesOrTell(window, command.side);
   if (!taken) return;
 
-  const FoldersSeen seen = LookAtFolders(*taken);
+  const FoldersSeen seen = LookAtFolders(*taken, command.samePanel ? "" : command.target);
   const CopyAnswer answer = Ask(window, command, *taken);
   if (answer.result == kQueue) {
     queueCopies(command.kind, *taken, seen, ExpandTargetPath(answer.target, *taken), answer.flags);

@@ -34,7 +34,7 @@ using Paths = std::vector<std::string>;
 
 struct Facts {
   std::vector<std::pair<int, std::string>> lines;  // by the text of their label
-  bool counts = true, mayShare = false;
+  bool counts = true, mayShare = false, hasLinks = false;
   std::string share;
   std::vector<Rights> rights;
   std::map<std::string, Rights> rightsByPath;
@@ -89,9 +89,11 @@ Facts LookAt(const Paths& paths, Progress& progress) {
   } else {
     IsRootPath(first) ? LookAtDrive(first, facts) : LookAtEntry(first, facts);
   }
-  for (std::size_t i = 0; i < paths.size() && progress.GoOn(); ++i)
+  for (std::size_t i = 0; i < paths.size() && progress.GoOn(); ++i) {
     if (Rights rights; ReadRights(paths[i], rights) == 0)
       facts.rights.push_back(facts.rightsByPath[paths[i]] = rights);
+    if (Entry entry; StatItself(paths[i], entry) == 0) facts.hasLinks |= entry.link;
+  }
   facts.mayShare = paths.size() == 1 && !facts.rights.empty() && facts.rights[0].folder;
   if (facts.mayShare) facts.share = ShareNameOf(first);
   return facts;
@@ -148,6 +150,8 @@ class PropertiesDialog : public Dialog {
     if (!facts.rights.empty())
       add(rights_ = new RightsPage(facts.rights), text::kPermissions,
           page == PropertiesPage::Permissions || page == PropertiesPage::Owner);
+    if (rights_ && facts.hasLinks)
+      rights_->layout()->addWidget(MakeText(LoadLangString(text::kRightsOfTarget)));
     if (facts.mayShare) add(MakeSharingPage(), text::kSharing, page == PropertiesPage::Sharing);
     AddOkCancel();
     SetWidth(56);
