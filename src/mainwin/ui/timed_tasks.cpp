@@ -37,6 +37,8 @@ void CheckDrives(TZARVANE& window) {
   int flags = 0;
   for (const Side side : kSides) {
     const PanelState& panel = Panel(side);
+    if (panel.location.Kind() == PlaceKind::Shell && panel.listKind == PanelListKind::Location)
+      flags |= RereadFlag(side);  // it may list drives or servers
     if (panel.location.Kind() != PlaceKind::Folder || panel.listKind != PanelListKind::Location) continue;
     const std::string root(CutToRoot(panel.GetPanelDir()));
     auto gone = std::make_shared<bool>(false);
