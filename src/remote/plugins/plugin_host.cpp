@@ -175,7 +175,7 @@ void SendMode(const PluginPtr& plugin, const Caller& caller) {
 void Disconnect(const Connection& connection, const PluginPtr& plugin, Progress& progress,
                 OperationHost* host) {
   if (!plugin || !plugin->library->functions.FsDisconnect) return;
-  plugin->library->Run(
+  plugin->library->RunSurely(
       {progress, host, {}, plugin->name},
       [root = connection.root](const EntryPoints& functions) { functions.FsDisconnect(root.c_str()); });
 }
