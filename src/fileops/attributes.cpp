@@ -80,5 +80,5 @@ AttributeChoices ChoicesOf(const FileData& file) {
           .readOnly = has(attr::kReadOnly),
           .hidden = has(attr::kHidden),
           .system = has(attr::kSystem),
-          .dateTime = file.DateTime};
+          .dateTime = HasDate(file.DateTime) ? file.DateTime : CurrentDosTime()};
 }

@@ -43,10 +43,9 @@ TEST_F(ItemRules, OnAConnectionItsProviderRenames) {
   struct Server : PlaceProvider {
     PlaceKind Kind() const override { return PlaceKind::Connection; }
     bool Load(Side, const Location&, const LoadOptions&) override { return true; }
-    IoError RenameEntry(const Location&, const FileData& entry, std::string_view name,
-                        OperationHost&) override {
-      asked = entry.Name + " to " + std::string(name);
-      return 0;
+    bool RenameInRow(Side, std::string_view typed) override {
+      asked = typed;
+      return true;
     }
     std::string asked;
   };
@@ -57,7 +56,7 @@ TEST_F(ItemRules, OnAConnectionItsProviderRenames) {
   Panel(kLeft).SetList(std::move(list));
   Panel(kLeft).SetPath({.path = "0:/pub"});
   EXPECT_TRUE(RenameCursorEntry(kLeft, "*.bak"));
-  EXPECT_EQ(server->asked, "0:/pub/a.txt to a.bak");
+  EXPECT_EQ(server->asked, "*.bak");
 }
 
 TEST(VolumeLabel, RefusesWhatNoLabelHolds) {
