@@ -51,6 +51,10 @@ void CompareTwoFilesCommand(QWidget* window) {
     for (const Side side : kSides) {
       const ChosenFile& file = (*files)[side];
       if (!file.entry) continue;
+      if (file.place.Kind() == PlaceKind::None) {  // a search result bears its path
+        paths[side] = file.entry->Name;
+        continue;
+      }
       LocalContents contents = ContentsOf(file.place, {&*file.entry, 1}, *progress, &host);
       if (!contents.supported) ShowNotSupported(host);
       fetched = !contents.files.empty() && contents.files[0].complete;
