@@ -34,8 +34,9 @@ PanelEntries TakeEntries(PanelState& panel) {
 
 PanelEntries InCommonFolder(std::vector<FileData> entries) {
   std::string folder(FolderOf(entries.at(0).Name));
-  if (!std::ranges::all_of(entries, [&](const FileData& entry) { return entry.Name.starts_with(folder); }))
-    folder.clear();
+  for (const FileData& entry : entries)
+    while (!entry.Name.starts_with(folder))
+      folder = IsRootPath(folder) ? "" : std::string(FolderOf(DelBackslash(folder)));
   for (FileData& entry : entries) entry.Name.erase(0, folder.size());
   return {.folder = folder, .entries = std::move(entries), .rows = {}};
 }

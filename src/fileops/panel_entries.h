@@ -20,7 +20,7 @@ struct PanelEntries {
 };
 // The selected entries, else the one under the cursor; never ".." or the root of a tree.
 PanelEntries TakeEntries(PanelState& panel);
-// Entries with full paths, named from the folder of the first one when that holds them all.
+// Entries with full paths, named from the deepest folder that holds them all, if there is one.
 PanelEntries InCommonFolder(std::vector<FileData> entries);
 
 class PanelFollower {

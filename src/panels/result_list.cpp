@@ -6,6 +6,7 @@
 #include "foundation/texts.h"
 #include "panels/load.h"
 #include "panels/navigation.h"
+#include "platform/paths.h"
 
 namespace {
 
@@ -46,6 +47,10 @@ void GoToFoundFile(Side side, std::string_view path) {
 
 bool ListsLocalFiles(const PanelState& panel) {
   return panel.listKind != PanelListKind::Location || panel.location.Kind() == PlaceKind::Folder;
+}
+
+Location PlaceOfEntries(const PanelState& panel) {
+  return panel.listKind == PanelListKind::Location ? panel.location : Location{.path = ProgramPath("/")};
 }
 
 void RenameInResults(PanelState& panel, std::string_view from, std::string_view to) {

@@ -13,6 +13,8 @@ void GoToFoundFile(Side side, std::string_view path);
 
 // Whether PathOfEntry gives paths that can be opened as they are.
 bool ListsLocalFiles(const PanelState& panel);
+// The place to ask for the contents of its entries. Search results have none, but are local files.
+Location PlaceOfEntries(const PanelState& panel);
 
 // A generated list is never read again, so it must be told.
 void RenameInResults(PanelState& panel, std::string_view from, std::string_view to);

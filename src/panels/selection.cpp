@@ -12,7 +12,9 @@
 #include "foundation/work/worker_thread.h"
 #include "panels/load.h"
 #include "panels/model/match_file.h"
+#include "panels/model/shell_place.h"
 #include "panels/place_provider.h"
+#include "panels/result_list.h"
 #include "platform/drives/volumes.h"
 #include "platform/paths.h"
 #include "platform/unicode.h"
@@ -20,7 +22,13 @@
 namespace {
 
 bool MayTake(const tfileitem& item, bool select) {
-  return !item.IsDir() || !select || CurrentSettings()->markDirectories;
+  return !item.IsParent() && (!item.IsDir() || !select || CurrentSettings()->markDirectories);
+}
+
+// Gives the number of matches, also of those that had the wanted state before.
+int SetMatches(PanelState& panel, const std::vector<char>& matches, bool select) {
+  panel.SetWhere([&](int row) { return matches[row] != 0; }, select);
+  return static_cast<int>(std::ranges::count(matches, 1));
 }
 
 // Which of the panel's entries a saved search finds. Searching contents takes time, so a worker does it, with
@@ -28,42 +36,43 @@ bool MayTake(const tfileitem& item, bool select) {
 int SelectByMatcher(PanelState& panel, std::shared_ptr<const TMatchFile> matcher, bool select) {
   struct Job {
     std::vector<FileData> entries;
-    std::vector<char> found;
+    std::vector<char> settled, found;  // settled: it has the wanted state
     Location place;
   };
   auto job = std::make_shared<Job>();
-  job->place = panel.location;
+  job->place = PlaceOfEntries(panel);
   for (int row = 0; row < panel.List().Count(); row++) {
-    bool ask = panel.Has(row) != select && MayTake(panel.List()[row], select);
-    job->entries.push_back(ask ? static_cast<const FileData&>(panel.List()[row]) : FileData());
+    const tfileitem& item = panel.List()[row];
+    job->entries.push_back(MayTake(item, select) ? WithRealPath(item) : FileData());
+    job->settled.push_back(panel.Has(row) == select);
   }
   job->found.resize(job->entries.size());
   std::uint32_t number = panel.listNumber;
   bool done = RunForPanel([=](Progress& progress, OperationHost&) {
     std::stop_token stop = progress.StopToken();
+    bool any = false;
     for (std::size_t i = 0; i < job->entries.size() && !stop.stop_requested(); i++) {
       const FileData& entry = job->entries[i];
-      if (entry.Name.empty()) continue;
+      if (entry.Name.empty() || (any && job->settled[i])) continue;
       LocalContents local;
       auto contents = [&] {
         local = ContentsOf(job->place, {&entry, 1}, progress, nullptr);
         return local.files.empty() ? std::string() : local.files.front().path;
       };
       job->found[i] = matcher->Match(entry, {.get = contents, .stop = [&] { return stop.stop_requested(); }});
+      any |= job->found[i];
     }
   });
   if (!done || panel.listNumber != number) return 0;
-  return panel.SetWhere([&](int row) { return job->found[row] != 0; }, select);
+  return SetMatches(panel, job->found, select);
 }
 
 int SelectMatching(PanelState& panel, bool select,
                    const std::function<bool(std::string_view name)>& matches) {
-  return panel.SetWhere(
-      [&](int row) {
-        const tfileitem& item = panel.List()[row];
-        return MayTake(item, select) && matches(item.LastPart());
-      },
-      select);
+  std::vector<char> found;
+  for (const FileItemPtr& item : panel.List())
+    found.push_back(MayTake(*item, select) && matches(item->LastPart()));
+  return SetMatches(panel, found, select);
 }
 
 }  // namespace
@@ -270,7 +279,7 @@ std::string LineFor(const PanelState& panel, const tfileitem& item, NameList wha
   } else if (panel.location.Kind() == PlaceKind::Connection) {
     line = AddSlash(ServerPath(panel.location)) + item.Name;
   } else {
-    line = PathForOthers(IsAbsolutePath(item.Name) ? item.Name : panel.GetPanelPath() + item.Name, what);
+    line = PathForOthers(PathOfEntry(panel, item), what);
   }
   if (!item.IsDir()) return line;
   bool slash = line.starts_with('/') || line.find("://") != std::string::npos;

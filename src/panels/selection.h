@@ -10,7 +10,7 @@
 #include "foundation/work/operation_host.h"
 #include "panels/model/panel_state.h"
 
-// "*.txt", ">saved search" or "<regular expression". How many entries changed; 0: "No matches found!" (text
+// "*.txt", ">saved search" or "<regular expression". How many entries match; 0: "No matches found!" (text
 // 17). Folders are taken by the setting markDirectories; unselecting always takes them.
 int SelectByMask(PanelState& panel, std::string_view mask, bool select);
 int SelectByExtension(PanelState& panel, bool select);  // of the entry under the cursor

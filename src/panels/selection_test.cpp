@@ -44,9 +44,9 @@ class SelectionTest : public PanelFolders {
 TEST_F(SelectionTest, TakesMasksExtensionsAndExpressions) {
   EXPECT_EQ(SelectByMask(panel, "*.txt", true), 2);
   EXPECT_EQ(Selected(), "a.txt|b.TXT");
-  EXPECT_EQ(SelectByMask(panel, "*.txt", true), 0);
+  EXPECT_EQ(SelectByMask(panel, "*.txt", true), 2);  // they match, although nothing changes
   TakeFolders();
-  EXPECT_EQ(SelectByMask(panel, "*", true), 4);
+  EXPECT_EQ(SelectByMask(panel, "*", true), 6);
   EXPECT_FALSE(panel.Has(0));  // ".."
   SetSettingsForTests({});
   EXPECT_EQ(SelectByMask(panel, "*", false), 6);  // unselecting takes folders in any case
@@ -101,8 +101,8 @@ TEST_F(SelectionTest, KnowsNamesAsUsersSeeThem) {
   for (const char* name : {"q:1", "q?2", "q\n3", "q22"}) Make("f\\" + NameFromHost(name), "x");
   RereadPanel(kLeft);
   EXPECT_EQ(SelectByMask(panel, "q:*", true), 1);
-  EXPECT_EQ(SelectByMask(panel, "q?2", false), 0);
-  EXPECT_EQ(SelectByMask(panel, "q*", true), 3);
+  EXPECT_EQ(SelectByMask(panel, "q?2", false), 2);
+  EXPECT_EQ(SelectByMask(panel, "q*", true), 4);
   panel.SetAll(false);
   for (const char* name : {"q:1", "q?2", "q\n3"}) {
     CursorTo(NameFromHost(name).c_str());

@@ -42,7 +42,7 @@ void Remember(const char* key, int value) {
 // Asking
 
 PackQuestion AskFor(QWidget* window, Side side, const PanelEntries& taken, int packer, bool fixed) {
-  PackQuestion question{.folder = Panel(side).GetPanelDir(),
+  PackQuestion question{.folder = SourceFolder(side),
                         .recurse = Remembered(kRecurseKey) != 0,
                         .withPaths = Remembered(kPathsKey) != 0};
   PackForm& form = question.form;
@@ -61,8 +61,7 @@ PackQuestion AskFor(QWidget* window, Side side, const PanelEntries& taken, int p
 // In the other panel's folder, or with the name alone beside the sources.
 PackQuestion AskForNewArchive(QWidget* window, Side side, const PanelEntries& taken, bool besideSource) {
   PackQuestion question = AskFor(window, side, taken, Remembered(kPackerKey), false);
-  const ArchiveProposal proposal =
-      MakeDefaultArchiveName(taken.entries, Panel(side).GetPanelPath(), question.form.packer);
+  const ArchiveProposal proposal = MakeDefaultArchiveName(taken.entries, taken.folder, question.form.packer);
   question.archive = (besideSource ? "" : ProposedFolder(Other(side))) + proposal.name;
   question.form.fileExtension = proposal.fileExtension;
   return question;
@@ -191,11 +190,20 @@ void PackFilesCommand(QWidget* window, Side side, const std::optional<Location>&
   StartArchiveJob(window, {.side = side, .taken = std::move(*taken), .work = work});
 }
 
-void PackCommand(QWidget* window, Side side, bool besideSource, bool move) {
-  const PlaceKind kind = Panel(side).location.Kind();
-  if (kind == PlaceKind::Archive) return PackFilesCommand(window, side, std::nullopt, besideSource);
-  if (kind != PlaceKind::Folder) return PanelHost().Beep(BeepKind::Warning);
+// Entries with full paths count from the folder that holds them all.
+std::optional<PanelEntries> TakeFilesToPack(QWidget* window, Side side) {
   std::optional<PanelEntries> taken = TakeEntriesOrTell(window, side);
+  if (!taken || !taken->folder.empty()) return taken;
+  PanelEntries named = InCommonFolder(std::move(taken->entries));
+  named.rows = std::move(taken->rows);
+  named.list = taken->list;
+  return named;
+}
+
+void PackCommand(QWidget* window, Side side, bool besideSource, bool move) {
+  if (Panel(side).location.IsArchive()) return PackFilesCommand(window, side, std::nullopt, besideSource);
+  if (!HasLocalEntries(side)) return PanelHost().Beep(BeepKind::Warning);
+  std::optional<PanelEntries> taken = TakeFilesToPack(window, side);
   if (!taken) return;
   PackQuestion question = AskForNewArchive(window, side, *taken, besideSource);
   question.move = move;
@@ -211,8 +219,8 @@ void PackInto(QWidget* window, const FileOrder& order) {
   const bool move = order.way == OperationKind::Move;
   if (!order.entries.empty())
     return PackFilesTo(window, order.side, InCommonFolder(order.entries), TargetOf(order), move);
-  if (Panel(order.side).location.Kind() != PlaceKind::Folder) return ShowNotSupported(PanelHost());
-  if (std::optional<PanelEntries> taken = TakeEntriesOrTell(window, order.side))
+  if (!HasLocalEntries(order.side)) return ShowNotSupported(PanelHost());
+  if (std::optional<PanelEntries> taken = TakeFilesToPack(window, order.side))
     PackFilesTo(window, order.side, std::move(*taken), TargetOf(order), move);
 }
 

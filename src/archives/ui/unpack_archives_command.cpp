@@ -80,13 +80,12 @@ bool UnpackAll(const PanelEntries& taken, const std::optional<UnpackQuestion>& q
 }  // namespace
 
 void UnpackCommand(QWidget* window, Side side, bool test) {
-  const Location place = Panel(side).location;
-  if (place.Kind() != PlaceKind::Folder && !place.IsArchive()) return PanelHost().Beep(BeepKind::Warning);
+  if (!HasLocalEntries(side) && !Panel(side).location.IsArchive()) return PanelHost().Beep(BeepKind::Warning);
   HintOnFirstUse();
   std::optional<PanelEntries> taken = TakeArchives(window, side);
   if (!taken) return;
   ConfigurePackersOnFirstUse();
-  const std::string folder = place.Dir(), other = ProposedFolder(Other(side));
+  const std::string folder = SourceFolder(side), other = ProposedFolder(Other(side));
   std::optional<UnpackQuestion> question;
   if (!test) {
     question = {.caption = LoadLangString(text::kUnpackCaption),

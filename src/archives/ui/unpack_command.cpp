@@ -9,6 +9,8 @@
 #include "fileops/ui/command_steps.h"
 #include "foundation/settings.h"
 #include "foundation/texts.h"
+#include "panels/model/shell_place.h"
+#include "panels/result_list.h"
 
 namespace archives {
 namespace {
@@ -38,6 +40,17 @@ void UnpackFilesCommand(QWidget* window, Side side, std::string proposedTarget) 
     return UnpackFiles(request, operation, &states).outcome != UnpackResult::Cancelled;
   };
   StartArchiveJob(window, {.side = side, .taken = std::move(*taken), .work = work, .sound = kUnpackComplete});
+}
+
+bool HasLocalEntries(Side side) {
+  return ListsLocalFiles(Panel(side)) || Panel(side).location.Kind() == PlaceKind::Shell;
+}
+
+std::string SourceFolder(Side side) {
+  const PanelState& panel = Panel(side);
+  if (panel.location.Kind() == PlaceKind::Folder || panel.location.IsArchive()) return panel.GetPanelDir();
+  const std::string shown = GetPanelShellDir(panel.location);
+  return shown.empty() ? panel.GetLocalDir() : shown;
 }
 
 std::string ProposedFolder(Side side) {

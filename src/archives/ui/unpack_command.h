@@ -18,6 +18,8 @@ void UnpackFilesCommand(QWidget* window, Side side, std::string proposedTarget);
 
 // Steps that it shares with the other commands on archives.
 
+bool HasLocalEntries(Side side);        // a folder, search results, a folder of the desktop
+std::string SourceFolder(Side side);    // what a target without a folder counts from
 std::string ProposedFolder(Side side);  // as a target; "" when the panel shows nothing that lies on a disk
 // The two boxes are remembered.
 bool AskForUnpackTarget(QWidget* window, UnpackQuestion& question, bool (*dialog)(QWidget*, UnpackQuestion&));

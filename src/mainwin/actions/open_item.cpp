@@ -298,7 +298,7 @@ void PrintFileByAssociation(std::string_view name) {
   };
   if (CurrentSettings()->restrictInterface & kStartNoPrograms) return PanelHost().Beep(BeepKind::Default);
   if (panel.location.IsArchive()) return warn(160 /* cannot be used with packed files */);
-  const std::string folder = panel.GetPanelDir(), path = folder + std::string(name);
+  const std::string path = panel.location.PathOf(name), folder(FolderOf(path));
   if (HasExt(name, "exe") || IsProgram(path)) return warn(124 /* You cannot print programs */);
   auto error = std::make_shared<IoError>(0);
   if (!RunForPanel([=](Progress&, OperationHost&) { *error = ShellExecuteFile(path, "print", folder); }))

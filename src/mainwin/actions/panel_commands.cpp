@@ -9,6 +9,7 @@
 #include "mainwin/viewing/covered_panel.h"
 #include "panels/compare_panels.h"
 #include "panels/load.h"
+#include "panels/model/shell_place.h"
 #include "panels/navigation.h"
 #include "panels/selection.h"
 #include "panels/tabs/folder_tabs.h"
@@ -110,9 +111,8 @@ void PrintFile(const UserCommand&) {
   const PlaceKind place = Active().location.Kind();
   if (place == PlaceKind::Connection || place == PlaceKind::Plugin) return ShowNotSupported(PanelHost());
   const tfileitem* item = Active().CursorItem();
-  if (item && !item->IsDir()) return PrintFileByAssociation(item->Name);
-  PanelHost().Beep(BeepKind::Default);
-  PanelHost().Box({.text = LoadLangString(51 /* No files selected */), .icon = BoxIcon::Information});
+  if (item && !item->IsDir()) return PrintFileByAssociation(WithRealPath(*item).Name);
+  TellNoFilesSelected();
 }
 
 void UnloadPlugins(const UserCommand&) {
@@ -196,6 +196,11 @@ void FinishSwitch(Side side, const ViewSwitch& done) {
 void TellNoMatches() {
   PanelHost().Beep(BeepKind::Default);
   PanelHost().Box({.text = LoadLangString(17 /* No matches found */), .icon = BoxIcon::Information});
+}
+
+void TellNoFilesSelected() {
+  PanelHost().Beep(BeepKind::Default);
+  PanelHost().Box({.text = LoadLangString(51 /* No files selected */), .icon = BoxIcon::Information});
 }
 
 void TellIfUnsaved(IoError error) {

@@ -10,6 +10,7 @@ Subsystem PanelCommands();
 
 // What is left to do after one of the switches of panels/model/view_mode.h.
 void FinishSwitch(Side side, const ViewSwitch& done);
+void TellNoFilesSelected();
 void TellNoMatches();               // after a selection that found nothing
 void TellIfUnsaved(IoError error);  // what writing the settings file returned
 // After files may have changed: every panel that shows a place is read again as soon as the window is free.

@@ -10,6 +10,7 @@
 #include "mainwin/menus/menu_state.h"
 #include "mainwin/menus/run_entry.h"
 #include "mainwin/menus/user_menu.h"
+#include "panels/model/shell_place.h"
 #include "platform/paths.h"
 
 extern const std::string_view BuiltInBar;  // resources/default.bar
@@ -137,8 +138,10 @@ std::optional<UserEntry> ButtonForPanelEntry(const PanelState& panel) {
   if (!item || panel.location.IsArchive()) return std::nullopt;
   if (!item->IsDir() && panel.location.Kind() != PlaceKind::Connection)
     return ButtonForFile(PathOfEntry(panel, *item));
-  const std::string path = HotlistPath(item->IsParent() ? panel.location : panel.location.Child(item->Name));
-  return UserEntry{.cmd = "cd " + path, .icon = kIconByKind};
+  const Location place = item->IsParent()          ? panel.location
+                         : IdListOf(*item).empty() ? panel.location.Child(item->Name)
+                                                   : Location{.path = std::string(IdListOf(*item))};
+  return UserEntry{.cmd = "cd " + HotlistPath(place), .icon = kIconByKind};
 }
 
 std::string ButtonAsText(const UserEntry& entry, int command) {

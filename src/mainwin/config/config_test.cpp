@@ -116,6 +116,9 @@ TEST_F(Configuration, GroupsBecomeTheirKeys) {
   Saved(TabRowsOption(), TabRows::Several);
   Saved(TabRowsOption(), TabRows::SameWidth);
   EXPECT_EQ(Stored("DirTabOptions"), "828");
+  ASSERT_EQ(MainSettings().Set(kConfiguration, "DirTabOptions", "829"), 0);  // by another instance
+  Saved(Bit(kTabOptions, 64), true);
+  EXPECT_EQ(Stored("DirTabOptions"), "893");
   Saved(CommentTypeOption(), 1);
   EXPECT_EQ(Stored("CopyComments"), "5");
 

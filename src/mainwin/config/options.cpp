@@ -40,11 +40,18 @@ void Changes::Note(IoError error, const IniFile& file) {
   if (error && !failure_.error) failure_ = {error, file.Path()};
 }
 
-Option<bool> Bit(int Settings::*member, int mask) {
-  return {[=] { return (*CurrentSettings().*member & mask) != 0; },
-          [=](Changes& changes, bool on) {
-            changes.Change([=](Settings& s) { s.*member = on ? s.*member | mask : s.*member & ~mask; });
+Option<int> Bits(BitsKey key, int mask) {
+  return {[=] { return *CurrentSettings().*key.member & mask; },
+          [=](Changes& changes, int bits) {
+            const int stored =
+                MainSettings().GetInt(kConfiguration, key.name, *CurrentSettings().*key.member);
+            changes.Change([=](Settings& s) { s.*key.member = (stored & ~mask) | bits; });
           }};
+}
+
+Option<bool> Bit(BitsKey key, int mask) {
+  const Option<int> bits = Bits(key, mask);
+  return {bits.get, [=](Changes& changes, bool on) { bits.set(changes, on ? mask : 0); }};
 }
 
 Option<bool> Inverted(Option<bool> option) {

@@ -81,7 +81,17 @@ Option<T> Renewing(int renewals, Option<T> option) {
           }};
 }
 
-Option<bool> Bit(int Settings::*member, int mask);
+// A key of [Configuration] that holds several options. Saving one keeps the others as the file has them:
+// another instance of the program may have changed them.
+struct BitsKey {
+  const char* name;
+  int Settings::*member;
+};
+constexpr BitsKey kTips{"Tips", &Settings::tips}, kTabOptions{"DirTabOptions", &Settings::dirTabOptions},
+    kComments{"CopyComments", &Settings::copyComments};
+Option<int> Bits(BitsKey key, int mask);
+Option<bool> Bit(BitsKey key, int mask);
+
 Option<bool> Inverted(Option<bool> option);
 Option<int> AsNumber(Option<bool> option);  // 0 and 1, for a pair of radio buttons
 

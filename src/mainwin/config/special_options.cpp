@@ -58,10 +58,12 @@ Option<TabRows> TabRowsOption() {
     const Settings::Tabs tabs = CurrentSettings()->tabs;
     return tabs.sameWidth ? TabRows::SameWidth : tabs.multiLine ? TabRows::Several : TabRows::One;
   };
-  return {get, [](Changes& changes, TabRows rows) {
-            Bit(&Settings::dirTabOptions, 1 << 1).set(changes, rows == TabRows::Several);
-            Bit(&Settings::dirTabOptions, 1 << 2).set(changes, rows == TabRows::SameWidth);
-          }};
+  return {
+      get, [](Changes& changes, TabRows rows) {
+        constexpr int kSeveral = 1 << 1, kSameWidth = 1 << 2;
+        const int bits = rows == TabRows::Several ? kSeveral : rows == TabRows::SameWidth ? kSameWidth : 0;
+        Bits(kTabOptions, kSeveral | kSameWidth).set(changes, bits);
+      }};
 }
 
 Option<bool> SaveCommandsOption() {
@@ -74,10 +76,7 @@ Option<bool> SaveCommandsOption() {
 
 Option<int> CommentTypeOption() {
   constexpr int kTypeBits = 3;
-  return {[] { return CurrentSettings()->copyComments & kTypeBits; },
-          [](Changes& changes, int type) {
-            changes.Change([=](Settings& s) { s.copyComments = (s.copyComments & ~kTypeBits) | type; });
-          }};
+  return Bits(kComments, kTypeBits);
 }
 
 Option<std::string> EditorOption() {

@@ -5,6 +5,7 @@
 #include "foundation/files/launch.h"
 #include "foundation/text/path_text.h"
 #include "foundation/text/url_text.h"
+#include "panels/model/shell_place.h"
 #include "platform/ascii.h"
 #include "platform/paths.h"
 
@@ -98,13 +99,16 @@ Parameter Expand(std::string_view word, const PanelValues& values) {
   return parameter;
 }
 
-std::string NameUnderCursor(const PanelState& panel) {
-  const tfileitem* item = panel.CursorItem();
-  return item && !item->IsParent() && panel.view != PanelView::Tree ? item->Name : std::string();
+// "" for search results and for the shell folders that lie on no disk.
+std::string FolderOfPanel(const PanelState& panel) {
+  if (panel.location.Kind() == PlaceKind::Shell) return GetPanelShellDir(panel.location);
+  return panel.AppendTreeCursorDir(panel.GetPanelDir());
 }
 
-std::string FolderOfPanel(const PanelState& panel) {
-  return panel.AppendTreeCursorDir(panel.GetPanelDir());
+// Without a folder it is the whole path.
+std::string NameInPanel(const PanelState& panel, const tfileitem* item) {
+  if (!item || item->IsParent() || panel.view == PanelView::Tree) return {};
+  return FolderOfPanel(panel).empty() ? WithRealPath(*item).Name : item->Name;
 }
 
 }  // namespace
@@ -129,12 +133,14 @@ Argument Parameter::ForProgram() const {
 
 PanelValues ValuesOfPanels(bool dropped) {
   const PanelState &panel = Panel(ActivePanel()), &other = Panel(Other(ActivePanel()));
-  PanelValues values{
-      .folder = FolderOfPanel(panel),
-      .name = dropped && panel.SelectedCount() > 0 ? panel.SelectedNames()[0] : NameUnderCursor(panel),
-      .otherFolder = FolderOfPanel(other),
-      .otherName = NameUnderCursor(other),
-      .url = AddSlash(panel.location.url)};
+  const tfileitem* item = panel.CursorItem();
+  if (dropped && panel.SelectedCount() > 0)
+    item = &panel.List()[panel.List().FindItemExact(panel.SelectedNames()[0])];
+  PanelValues values{.folder = FolderOfPanel(panel),
+                     .name = NameInPanel(panel, item),
+                     .otherFolder = FolderOfPanel(other),
+                     .otherName = NameInPanel(other, other.CursorItem()),
+                     .url = AddSlash(panel.location.url)};
   StripUrlPassword(values.url);
   return values;
 }

@@ -74,18 +74,14 @@ class Reader {
     if (argument.empty()) return TakeKeyword(keyword) || Error(kSyntax, line);
     if (SameNoCase(keyword, "MENUITEM")) return TakeItem(argument);
     if (!SameNoCase(keyword, "POPUP") || open_.size() > kMostLevels) return Error(kSyntax, line);
-    open_.back()->push_back({.kind = MenuItem::Kind::Popup,
-                             .caption = Parse(argument).caption,
-                             .newColumn = newColumn_,
-                             .items = {}});
+    open_.back()->push_back({.kind = MenuItem::Kind::Popup, .caption = Parse(argument).caption, .items = {}});
     open_.push_back(&open_.back()->back().items);
-    newColumn_ = false;
     return true;
   }
 
   bool TakeKeyword(std::string_view keyword) {
     if (SameNoCase(keyword, "BEGIN")) return true;
-    if (SameNoCase(keyword, "HELP_BREAK")) return newColumn_ = true;
+    if (SameNoCase(keyword, "HELP_BREAK")) return true;  // a menu bar has no columns here
     if (SameNoCase(keyword, "STARTMENU")) {
       open_.back()->push_back(StartMenu());
       return hasStartMenu_ = true;
@@ -93,7 +89,6 @@ class Reader {
     bool ends = SameNoCase(keyword, "END_POPUP") || SameNoCase(keyword, "END");
     if (!ends || open_.size() == 1) return false;
     open_.pop_back();
-    newColumn_ = false;
     return true;
   }
 
@@ -107,7 +102,6 @@ class Reader {
       item.command = names_.NumberOf(argument.command);
       item.enabled = item.command != -1;
     }
-    newColumn_ = false;
     open_.back()->push_back(item);
     return item.enabled || Error(kUnknownCommand, argument.command);
   }
@@ -117,7 +111,7 @@ class Reader {
   Menu menu_;
   std::vector<Menu*> open_ = {&menu_};  // only the last one grows
   int line_ = 0;
-  bool newColumn_ = false, hasStartMenu_ = false;
+  bool hasStartMenu_ = false;
 };
 
 }  // namespace

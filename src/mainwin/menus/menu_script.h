@@ -16,7 +16,6 @@ struct MenuItem {
   int command = 0;
   int entry = 0;  // its number in a menu of the user; without a command it is run itself
   bool enabled = true;
-  bool newColumn = false;  // a popup that begins a new column of the menu bar
   std::vector<MenuItem> items;
 };
 using Menu = std::vector<MenuItem>;

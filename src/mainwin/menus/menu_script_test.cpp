@@ -74,7 +74,7 @@ TEST(MenuScript, TheBuiltInMenuHasANameForEveryCommand) {
 std::string Outline(const Menu& menu, int depth = 0) {
   std::string result;
   for (auto& item : menu) {
-    result += std::string(depth, '>') + (item.newColumn ? "|" : "") + item.caption;
+    result += std::string(depth, '>') + item.caption;
     if (item.kind == MenuItem::Kind::Separator) result += "-";
     if (item.kind == MenuItem::Kind::Command) result += "=" + std::to_string(item.command);
     result += "\n" + Outline(item.items, depth + 1);
@@ -89,7 +89,7 @@ TEST(MenuScript, ReadsEveryKeyword) {
       "END_POPUP\r\nPOPUP \"Last\"\r\nEND_POPUP\r\n",
       CommandNames("cm_test=7"), [](const std::string& message) { return ADD_FAILURE() << message, false; });
   ASSERT_TRUE(menu);
-  EXPECT_EQ(Outline(*menu), "&File, etc\n>Zarvane\tF3=7\n>-\n>Sub\n>>&Start\n|&Help\nLast\n");
+  EXPECT_EQ(Outline(*menu), "&File, etc\n>Zarvane\tF3=7\n>-\n>Sub\n>>&Start\n&Help\nLast\n");
   EXPECT_EQ(Outline(*ReadMenuScript("MENUITEM \"x\", 5", {}, {})), "x=5\n&Start\n");
 }
 

@@ -4,6 +4,7 @@
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
 #include "mainwin/menus/run_entry.h"
+#include "panels/model/shell_place.h"
 #include "platform/ascii.h"
 #include "platform/paths.h"
 
@@ -75,7 +76,10 @@ std::string HotlistPath(const Location& place) {
 }
 
 std::string ProposedTitle(const Location& place) {
-  const std::string path = place.url.empty() ? HotlistPath(place) : place.url;
+  const std::string shell = ShellNameOf(place);
+  const std::string path = !shell.empty()      ? ShellCaption(shell)
+                           : place.url.empty() ? HotlistPath(place)
+                                               : place.url;
   const std::string_view name = NameOf(path);
   return ReplaceChar(DisplayName(name.empty() ? path : name), '&', "&&");
 }

@@ -10,6 +10,7 @@
 #include "foundation/texts.h"
 #include "panels/model/panel_state.h"
 #include "panels/model/shell_place.h"
+#include "panels/result_list.h"
 #include "platform/paths.h"
 
 namespace {
@@ -47,10 +48,6 @@ std::vector<FileData> FilesToShow(bool several) {
     PanelHost().Box({.text = LoadLangString(kNoFilesSelected), .icon = BoxIcon::Information});
   }
   return files;
-}
-
-Location PlaceOfEntries(const PanelState& panel) {
-  return panel.listKind == PanelListKind::Location ? panel.location : Location{.path = ProgramPath("/")};
 }
 
 std::optional<LocalContents> FetchEntries(std::vector<FileData> entries) {

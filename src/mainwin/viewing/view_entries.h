@@ -22,8 +22,6 @@ std::string OutsideViewerFor(std::string_view name);  // a stored command; "" fo
 // The selected files, or the one under the cursor; selected folders lose their mark. With none the user is
 // told.
 std::vector<FileData> FilesToShow(bool several);
-// The place to ask for the contents of its entries. Search results have none, but are local files.
-Location PlaceOfEntries(const PanelState& panel);
 // As local files. Nothing when none came; the user knows why then.
 std::optional<LocalContents> FetchEntries(std::vector<FileData> entries);
 

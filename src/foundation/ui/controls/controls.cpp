@@ -191,7 +191,8 @@ void PaintPanel::SetRightLine(bool on) {
 
 QSize PaintPanel::sizeHint() const {
   int frame = 2 * frameWidth();
-  return {fontMetrics().horizontalAdvance(text_) + frame + 2, fontMetrics().height() + frame + 2};
+  const int margins = qMax(frame + 2, contentsMargins().top() + contentsMargins().bottom());
+  return {fontMetrics().horizontalAdvance(text_) + frame + 2, fontMetrics().height() + margins};
 }
 
 void PaintPanel::paintEvent(QPaintEvent* event) {

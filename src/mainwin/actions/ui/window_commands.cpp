@@ -83,8 +83,14 @@ void ToClipboard(const std::string& text) {
   if (!text.empty()) QApplication::clipboard()->setText(ToQt(text).remove('\r'));
 }
 
+void CopyNames(NameList what) {
+  const std::string names = NamesAsText(Active(), what);
+  names.empty() ? TellNoFilesSelected() : ToClipboard(names);
+}
+
 void SaveSelection(TZARVANE& window) {
-  std::string file = Active().GetPanelDir();
+  if (Active().PrepareSelection().empty()) return TellNoFilesSelected();
+  std::string file = FolderForPrograms(Active());
   if (ShowSaveDialog(&window, file, "*.*")) SaveSelectionToFile(PanelHost(), Active(), file);
 }
 
@@ -168,10 +174,9 @@ void AddSelectionCommands(Subsystem& door, TZARVANE& window) {
   door.Add({
       {cm_ExpandSelection, [&](const UserCommand&) { SelectByAskedMask(window, true); }},
       {cm_ShrinkSelection, [&](const UserCommand&) { SelectByAskedMask(window, false); }},
-      {cm_CopyNames, [](const UserCommand&) { ToClipboard(NamesAsText(Active(), NameList::Names)); }},
-      {cm_CopyNamesWithPath, [](const UserCommand&) { ToClipboard(NamesAsText(Active(), NameList::Paths)); }},
-      {cm_CopyNamesWithNetPath,
-       [](const UserCommand&) { ToClipboard(NamesAsText(Active(), NameList::NetworkPaths)); }},
+      {cm_CopyNames, [](const UserCommand&) { CopyNames(NameList::Names); }},
+      {cm_CopyNamesWithPath, [](const UserCommand&) { CopyNames(NameList::Paths); }},
+      {cm_CopyNamesWithNetPath, [](const UserCommand&) { CopyNames(NameList::NetworkPaths); }},
       {cm_CopySourceDirName, [](const UserCommand&) { ToClipboard(PanelPathAsText(Active())); }},
       {cm_CopyTargetDirName,
        [](const UserCommand&) { ToClipboard(PanelPathAsText(Panel(Other(ActivePanel())))); }},

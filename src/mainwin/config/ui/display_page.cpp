@@ -27,9 +27,9 @@ void AddSymbols(Page& page, QBoxLayout* in) {
 void AddTips(Page& page, QBoxLayout* in) {
   constexpr int kOfButtons = 1, kOfDrives = 2;
   page.Check(in, "IdConf_tooltips", 5125 /* Show help texts for buttons (tooltips) */,
-             Bit(&Settings::tips, kOfButtons));
+             Bit(kTips, kOfButtons));
   page.Check(in, "IdConf_drivetips", 5126 /* Show volume labels/network paths for ... */,
-             Bit(&Settings::tips, kOfDrives));
+             Bit(kTips, kOfDrives));
   QCheckBox* names = page.Check(in, "IdConf_NameTips", 5127 /* Show filename in file list as tooltip ... */,
                                 NameTipsOption());
   QCheckBox* comments = page.Check(Indented(in), "IdConf_Win32Tips", 5128 /* Show file comments in tips */,

@@ -4,7 +4,7 @@ namespace config {
 namespace {
 
 Option<bool> TabBit(int bit) {
-  return Bit(&Settings::dirTabOptions, 1 << bit);
+  return Bit(kTabOptions, 1 << bit);
 }
 
 void AddRows(Page& page, QBoxLayout* in) {

@@ -38,7 +38,7 @@ void AddComments(Page& page, QBoxLayout* in) {
   types->insertWidget(0, Label(5198 /* Preferred type: */, type->button(kDescription)));
   types->addStretch();
   page.Bind(ValueOf(type), Renewing(kRenewLists, CommentTypeOption()));
-  const auto bit = [](int mask) { return Renewing(kRenewLists, Bit(&Settings::copyComments, mask)); };
+  const auto bit = [](int mask) { return Renewing(kRenewLists, Bit(kComments, mask)); };
   QBoxLayout* boxes = Line(in);
   page.Check(boxes, "IdConf_comments_bothformats", 5199 /* Read from both */, bit(kReadBoth));
   page.Check(boxes, "IdConf_comments_copy", 5200 /* Copy comments with files */, bit(kCopyAlong));

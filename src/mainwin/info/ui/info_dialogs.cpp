@@ -88,7 +88,7 @@ std::vector<Row> Software(const SystemInfo& info) {
 
 std::vector<Row> Network(const SystemInfo& info) {
   std::vector<std::string> providers = GetNetworkProviderNames();
-  providers.resize(2, "absent");
+  providers.resize(2, LoadLangString(669 /* absent */));
   return {{"id_NetType", "Primary network:", providers[0]},
           {"id_NetType2", "Secondary network:", providers[1]},
           {"id_Netusername", "User name:", info.user},

@@ -34,9 +34,7 @@ ConnectionBar::ConnectionBar(QWidget* parent)
   row->addWidget(mode_);
   row->addWidget(disconnect_);
   row->addWidget(log_, 1);
-  log_->setFixedHeight(mode_->sizeHint().height());
   log_->setFocusPolicy(Qt::ClickFocus);
-  log_->List().SetRowHeight(log_->height() - 2 * log_->frameWidth());
   log_->PaintRow = [this](QPainter& painter, int line, const QRect& place, RowLook look) {
     log_->PaintRowBackground(painter, place, look);
     painter.drawText(place.adjusted(4, 0, 0, 0), Qt::AlignVCenter | Qt::TextSingleLine,
@@ -69,6 +67,8 @@ void ConnectionBar::SetCaptions() {
   mode_->clear();
   for (const std::string_view mode : Split(modes, '\n')) mode_->addItem(ToQt(mode));
   mode_->setCurrentIndex(static_cast<int>(kModeLetters.find(CurrentSettings()->transferMode)));
+  log_->setFixedHeight(mode_->sizeHint().height());  // which follows the font
+  log_->List().SetRowHeight(log_->height() - 2 * log_->frameWidth());
 }
 
 void ConnectionBar::ShowLog() {

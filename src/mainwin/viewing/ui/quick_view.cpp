@@ -12,6 +12,8 @@
 #include "mainwin/viewing/covered_panel.h"
 #include "mainwin/viewing/description.h"
 #include "mainwin/viewing/view_entries.h"
+#include "panels/model/shell_place.h"
+#include "panels/result_list.h"
 #include "panels/tabs/folder_tabs.h"
 #include "platform/paths.h"
 #include "viewer/ui/zivuri.h"
@@ -91,7 +93,7 @@ QuickView::Target QuickView::UnderCursor() const {
     return {AddBackslash(panel.AppendTreeCursorDir(panel.GetPanelDir())), *item};
   if (item->IsParent()) return {panel.GetPanelFullPath(), *item};
   const std::string path = PathOfEntry(panel, *item);
-  return {item->IsDir() ? AddBackslash(path) : path, *item};
+  return {item->IsDir() ? AddBackslash(path) : path, WithRealPath(*item)};
 }
 
 void QuickView::CursorMayHaveMoved() {
@@ -120,7 +122,7 @@ void QuickView::Update() {
           return ContentsOf(place, {&entry, 1}, progress, nullptr);
         },
         [this](LocalContents contents) { Show(std::move(contents)); });
-  else if (place.Kind() == PlaceKind::Folder)
+  else if (place.Kind() == PlaceKind::Folder || (wanted_.entry.Flags & flag::kHasPath))
     pane_->LoadFile({wanted_.path});
   else
     pane_->ShowSign("?");

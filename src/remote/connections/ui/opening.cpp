@@ -3,8 +3,10 @@
 #include <QCoreApplication>
 #include <QDeadlineTimer>
 #include <QThread>
+#include <QTimer>
 
 #include "commands/command_ids.h"
+#include "commands/subsystem.h"
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
 #include "foundation/text/url_text.h"
@@ -180,6 +182,11 @@ void RunWithLog(const ConnectionPtr& connection, int title, LogWindow window,
     const ConnectionUse ftp(connection, *progress, PanelHost(), log.get());
     if (ftp) call(*ftp);
   };
+  // A wait holds messages back. Who follows the log file must see why a connection does not come about.
+  constexpr int kLogEveryMs = 200;
+  QTimer writeLog;
+  QObject::connect(&writeLog, &QTimer::timeout, [] { HandleMessage({.id = UM_LOGLINE}); });
+  writeLog.start(kLogEveryMs);
   Await(MainWindow(), job, {.progress = progress});
   if (window == LogWindow::StaysOpen) return;
   // Hidden before the desktop has given it the focus, it would leave the main window without one.
