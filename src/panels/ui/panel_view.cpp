@@ -104,6 +104,7 @@ void PanelWidget::MakeParts() {
   List->setFrameShape(QFrame::NoFrame);
   Path->setAutoFillBackground(true);
   Path->setContentsMargins(4, 2, 4, 2);
+  Path->setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Minimum);  // at least as high as its font
 
   auto* rows = new QVBoxLayout(this);
   rows->setContentsMargins(0, 0, 0, 0);
