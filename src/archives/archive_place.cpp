@@ -130,6 +130,7 @@ struct ArchivePlace::State {
   void Forget(const std::string& copy) {
     const PlaceOrigin origin = Take(copy)->origin;
     for (const Side side : kSides) {
+      Panel(side).history.RemoveArchive(copy);
       if (Panel(side).location.FullPath() != FolderOf(copy)) continue;
       Panel(side).cursorNameAfterReread = origin.name;
       LoadPanelPath(side, origin.place);

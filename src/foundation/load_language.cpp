@@ -5,6 +5,7 @@
 #include "foundation/text/path_text.h"
 #include "foundation/texts.h"
 #include "platform/files/files.h"
+#include "platform/paths.h"
 #include "platform/unicode.h"
 
 namespace {
@@ -18,7 +19,7 @@ int CodePageOf(int fontCharset) {
 }
 
 std::string LanguagePath(std::string_view languageIni) {
-  std::string path = ExpandPercentVars(languageIni);
+  std::string path = TypedPath(ExpandPercentVars(languageIni));
   return path.find('\\') == path.npos ? LanguageFolder() + path : path;
 }
 

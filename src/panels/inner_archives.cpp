@@ -1,5 +1,6 @@
 #include "panels/inner_archives.h"
 
+#include "foundation/text/path_text.h"
 #include "panels/place_provider.h"
 
 namespace {
@@ -21,4 +22,13 @@ std::string PathThroughArchives(const Location& place) {
   if (!origin) return place.path;
   return PathThroughArchives(InArchive(origin->place.ArchiveFile(), origin->name)) +
          place.path.substr(place.archiveLength);
+}
+
+std::optional<Location> PlaceThroughArchives(const Location& from, std::string_view path) {
+  if (!from.IsArchive()) return std::nullopt;
+  const std::string top = PathThroughArchives(InArchive(from.ArchiveFile(), {}));
+  if (AddBackslash(path).starts_with(top))
+    return InArchive(from.ArchiveFile(), path.substr(std::min(path.size(), top.size())), from.archiveType);
+  const auto origin = OriginOfArchive(from);
+  return origin ? PlaceThroughArchives(origin->place, path) : std::nullopt;
 }

@@ -2,11 +2,15 @@
 // that folder, and nothing that lasts may name it.
 #pragma once
 
+#include <optional>
 #include <string>
+#include <string_view>
 
 #include "panels/model/location.h"
 
 // The place in the outermost archive that leads to this one; any other place is itself.
 Location OutermostPlace(Location place);
-// For the eye only: c:\a.tgz\a.tar for the copy of a.tar.
+// As the user sees and types it: c:\a.tgz\a.tar for the copy of a.tar. No file can be opened by it.
 std::string PathThroughArchives(const Location& place);
+// The way back: where such a path leads in the archive of `from` or in one that holds it. None: elsewhere.
+std::optional<Location> PlaceThroughArchives(const Location& from, std::string_view path);

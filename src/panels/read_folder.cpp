@@ -4,6 +4,7 @@
 #include <set>
 
 #include "foundation/files/drives.h"
+#include "foundation/files/find_rec.h"
 #include "foundation/files/tree_walk.h"
 #include "foundation/settings.h"
 #include "foundation/text/mask_list.h"
@@ -57,6 +58,7 @@ class FolderReader {
     if (error && request_.quiet) return {};
     if (error && FindArchive()) return std::move(answer_);
     if (error) error = OpenNext(error);
+    if (error && CameFromOtherKind()) return {};
     if (error) return {.outcome = FolderAnswer::NoDrive, .listing = {}};
     if (!SameNoCase(CutToRoot(AddBackslash(path_)), CutToRoot(AddBackslash(request_.current)))) {
       branchView_ = false;
@@ -115,8 +117,18 @@ class FolderReader {
       path_ = std::string(1, letters[static_cast<std::size_t>(button)]) + ":\\";
       if (ChangeDirCheckReady(path_, stop_) == 0 && Open() == 0) return 0;
     }
+    if (CameFromOtherKind()) return io::kNoPath;
     path_ = request_.current;
-    return path_.empty() ? io::kNoPath : Open();
+    if (!path_.empty() && Open() == 0) return 0;
+    path_ = "c:\\";
+    return IsDriveAllowed('c') ? Open() : io::kNoPath;
+  }
+
+  // The panel shows a server, a shell folder or an archive, and can stay there.
+  bool CameFromOtherKind() const {
+    const PlaceKind kind = KindOfPath(request_.current);
+    if (kind != PlaceKind::Folder) return kind != PlaceKind::None;
+    return !request_.shownArchive.empty() && PathExists(request_.shownArchive);
   }
 
   // An archive named as if it were a folder, with or without a folder in it.

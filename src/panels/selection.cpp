@@ -15,6 +15,7 @@
 #include "panels/model/shell_place.h"
 #include "panels/place_provider.h"
 #include "panels/result_list.h"
+#include "panels/write_errors.h"
 #include "platform/drives/volumes.h"
 #include "platform/paths.h"
 #include "platform/unicode.h"
@@ -319,12 +320,9 @@ bool SaveSelectionToFile(OperationHost& host, PanelState& panel, std::string_vie
   bool generated = panel.listKind != PanelListKind::Location;
   std::string text = Lines(panel, generated ? NameList::Paths : NameList::Names, true);
   if (text.empty()) return false;
-  if (ReplaceContents(file, text) == 0) return true;
-  BoxText box;
-  box.text = FormatText(65 /* Cannot write */, DisplayName(file));
-  box.icon = BoxIcon::Error;
-  host.Box(box);
-  return false;
+  const IoError error = ReplaceContents(file, text);
+  if (error) host.Box({.text = UnwrittenText(error, file), .icon = BoxIcon::Error});
+  return error == 0;
 }
 
 void SelectFromText(PanelState& panel, std::string_view bytes) {

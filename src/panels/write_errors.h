@@ -1,8 +1,12 @@
-// Tells the user that a file could not be written, whatever the reason; nothing for error 0.
+// What the user is told when one of the program's own files cannot be written.
 #pragma once
 
+#include <string>
 #include <string_view>
 
 #include "platform/errors.h"
 
+// Why a file could not be written: a full disk, or else the advice to remove the write protection.
+std::string UnwrittenText(IoError error, std::string_view file);
+// Tells the user so; nothing for error 0.
 void TellIfUnwritten(IoError error, std::string_view file);

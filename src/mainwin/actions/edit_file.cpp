@@ -12,6 +12,8 @@
 #include "mainwin/viewing/view_entries.h"
 #include "panels/load.h"
 #include "panels/model/panel_state.h"
+#include "panels/model/shell_place.h"
+#include "panels/write_errors.h"
 #include "platform/files/files.h"
 #include "platform/paths.h"
 
@@ -32,6 +34,12 @@ bool MayUnpack() {
   return CurrentSettings()->expertMode || PanelHost().Box(question) == kYes;
 }
 
+// "": a shell folder that lies on no disk.
+std::string FolderForNewFile(const PanelState& panel) {
+  if (panel.listKind != PanelListKind::Location) return panel.GetLocalDir();
+  return panel.location.Kind() == PlaceKind::Shell ? GetPanelShellDir(panel.location) : panel.GetPanelDir();
+}
+
 }  // namespace
 
 void EditFile(const std::string& path) {
@@ -48,23 +56,23 @@ void EditCursorFile() {
 void EditNamedFile() {
   const Side side = ActivePanel();
   const PlaceKind kind = Panel(side).location.Kind();
-  if (kind != PlaceKind::Folder && kind != PlaceKind::Archive) return PanelHost().Beep(BeepKind::Error);
+  if (kind == PlaceKind::Connection || kind == PlaceKind::Plugin) return PanelHost().Beep(BeepKind::Error);
+  const std::string folder = FolderForNewFile(Panel(side));
+  if (folder.empty()) return (void)ShowExecError(PanelHost(), io::kNoPath);
   const tfileitem* item = Panel(side).CursorItem();
-  TextQuestion question{.caption = "Zarvane",
-                        .prompt = LoadLangString(20 /* Enter file name to edit */),
-                        .text = item && !item->IsDir()
-                                    ? (kind == PlaceKind::Folder ? item->Name : std::string(item->LastPart()))
-                                    : ""};
+  TextQuestion question{
+      .caption = "Zarvane",
+      .prompt = LoadLangString(20 /* Enter file name to edit */),
+      .text = item && !item->IsDir()
+                  ? (kind == PlaceKind::Archive ? std::string(item->LastPart()) : item->Name)
+                  : ""};
   if (PanelHost().AskText(question) != kOk || question.text.empty()) return;
-  const std::string path = WithTypedName(Panel(side).GetPanelDir(), SpellTypedNames(question.text));
+  const std::string path = WithTypedName(folder, SpellTypedNames(question.text));
   if (!PathExists(path)) {
     File file;
     IoError error = file.Open(path, Access::Write, How::CreateNew);
     if (error == 0) error = file.Close();
-    if (error != 0) {
-      PanelHost().Box({.text = FormatText(65 /* Cannot write */, DisplayName(path)), .icon = BoxIcon::Error});
-      return;
-    }
+    if (error != 0) return TellIfUnwritten(error, path);
     Panel(side).cursorNameAfterReread = std::string(NameOf(path));
     RereadPanel(side);
   }

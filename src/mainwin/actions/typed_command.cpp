@@ -16,6 +16,7 @@
 #include "mainwin/actions/open_item.h"
 #include "mainwin/actions/panel_commands.h"
 #include "mainwin/actions/started_programs.h"
+#include "panels/inner_archives.h"
 #include "panels/load.h"
 #include "panels/model/shell_place.h"
 #include "panels/navigation.h"
@@ -227,10 +228,13 @@ Location PlaceFor(const std::string& typed, const PanelState& panel, const std::
   if (const PlaceKind kind = KindOfPath(typed); kind == PlaceKind::Connection || kind == PlaceKind::Plugin)
     return {.path = typed};
   if (KindOfPath(typed) == PlaceKind::Shell) return ShellPlace(typed);
-  std::string current = panel.GetPanelFullPath();
+  std::string current = AddPathDelim(PathThroughArchives(panel.location));
   if (panel.location.Kind() == PlaceKind::Plugin && !IsAbsolutePath(typed))
     return {.path = fsplugin::ResolvePath(current, typed)};
-  if (panel.location.Kind() == PlaceKind::Shell) {
+  if (panel.listKind != PanelListKind::Location) {
+    if (typed == ".." && panel.history.Position() >= 0) return panel.history[panel.history.Position()];
+    current = panel.GetLocalDir();
+  } else if (panel.location.Kind() == PlaceKind::Shell) {
     if (typed == "..") return panel.location.Parent();
     if (current == shell_folder::kNetwork && typed.find_first_of("\\/:~") == typed.npos)
       return ShellPlace(current + typed);
@@ -238,14 +242,7 @@ Location PlaceFor(const std::string& typed, const PanelState& panel, const std::
     if (current.empty()) current = panel.GetLocalDir();
   }
   const std::string path = ExpandPanelPath(typed, current, other);
-  if (panel.location.IsArchive()) {
-    const std::string file(panel.location.ArchiveFile());
-    if (path == file || path.starts_with(file + "\\"))
-      return InArchive(file, std::string_view(path).substr(std::min(path.size(), file.size() + 1)),
-                       panel.location.archiveType);
-    const auto origin = ProviderOf(PlaceKind::Archive)->OriginOf(InArchive(file, {}));
-    if (origin && AddBackslash(path) == FolderOf(file)) return origin->place;  // not the copy's work folder
-  }
+  if (const auto packed = PlaceThroughArchives(panel.location, path)) return *packed;
   if (IsUncServer(path)) return {.path = path};
   auto place = std::make_shared<Location>();
   RunForPanel([=](Progress& progress, OperationHost& host) {
@@ -265,14 +262,19 @@ std::string EntryOnWay(const std::string& parent, const std::string& path) {
   return path.substr(parent.size(), path.find_first_of("\\/", parent.size()) - parent.size());
 }
 
+// Entries of an archive bear their whole path in it.
+std::string EntryLeft(const Location& from, const Location& above) {
+  const std::string name = EntryOnWay(AddPathDelim(PathThroughArchives(above)), PathThroughArchives(from));
+  return name.empty() ? name : AddBackslash(above.ArchiveFolder()) + name;
+}
+
 bool GoTo(const std::string& typed, const Here& here) {
   PanelState& panel = Panel(here.side);
   const Location place = PlaceFor(typed, panel, here.other);
   if (place.Kind() == PlaceKind::None) return false;
   const bool onDrive = place.path[0] != ':' && place.Kind() != PlaceKind::Plugin;
   if ((onDrive && !IsDriveAllowed(place.path[0])) || !MayLeavePlace(here.side)) return false;
-  if (typed.starts_with(".."))
-    panel.cursorNameAfterReread = EntryOnWay(place.FullPath(), panel.GetPanelFullPath());
+  if (typed.starts_with("..")) panel.cursorNameAfterReread = EntryLeft(panel.location, place);
   const bool done = OpenPlace(here.side, place);
   panel.cursorNameAfterReread.clear();
   return done;

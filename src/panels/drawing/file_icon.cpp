@@ -62,7 +62,7 @@ int IconNumber(StandardIcon icon, bool large) {
   constexpr struct {
     int large, small;
   } numbers[] = {{2, 14},  {4, 21},  {5, 15},  {7, 18},  {8, 8},   {9, 9}, {10, 19},
-                 {11, 11}, {12, 16}, {13, 13}, {13, 13}, {22, 23}, {3, 17}};
+                 {11, 11}, {12, 16}, {13, 13}, {13, 13}, {22, 23}, {6, 17}};
   static_assert(std::size(numbers) == kStandardIcons);
   const auto& number = numbers[static_cast<int>(icon)];
   return large ? number.large : number.small;

@@ -21,6 +21,19 @@ void DirHistory::Add(const Location& place) {
   position_ = Count() - 1;
 }
 
+// Equal neighbours become one: going back from one to the other would lead nowhere.
+void DirHistory::RemoveArchive(std::string_view file) {
+  std::vector<Location> kept;
+  const int current = position_;
+  for (int i = 0; i < Count(); ++i) {
+    if (places_[i].ArchiveFile() != file && (kept.empty() || kept.back() != places_[i]))
+      kept.push_back(places_[i]);
+    if (i == current) position_ = static_cast<int>(kept.size()) - 1;
+  }
+  places_ = std::move(kept);
+  wanted_ = -1;
+}
+
 std::optional<Location> DirHistory::Want(int index) {
   if (index < 0 || index >= Count()) return std::nullopt;
   wanted_ = index;

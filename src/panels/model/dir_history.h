@@ -19,6 +19,7 @@ class DirHistory {
   std::optional<Location> Forward();
   std::optional<Location> Go(int index, bool append = false);  // append: record it as a new place
   void Forget() { wanted_ = -1; }
+  void RemoveArchive(std::string_view file);  // all places in it, when that copy of an inner archive is gone
 
   int Position() const { return position_; }  // index of the current place, -1 while empty
   int Count() const { return static_cast<int>(places_.size()); }

@@ -4,6 +4,8 @@
 
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
+#include "panels/inner_archives.h"
+#include "panels/model/shell_place.h"
 #include "platform/paths.h"
 #include "platform/unicode.h"
 
@@ -17,14 +19,14 @@ bool IsShortCapitalName(std::string_view name) {
 
 }  // namespace
 
+std::string DisplayCaseName(std::string_view name) {
+  const std::string_view first = FirstCharacters(name, 1);
+  return IsShortCapitalName(name) ? std::string(first) + Lower(name.substr(first.size())) : std::string(name);
+}
+
 std::string DisplayCasePath(std::string_view path) {
   std::string shown;
-  for (std::string_view name : Split(path, '\\')) {
-    std::size_t first = FirstCharacters(name, 1).size();
-    shown += name.substr(0, first);
-    shown += IsShortCapitalName(name) ? Lower(name.substr(first)) : std::string(name.substr(first));
-    shown += '\\';
-  }
+  for (std::string_view name : Split(path, '\\')) shown += DisplayCaseName(name) + '\\';
   shown.pop_back();
   for (std::size_t i = 0; i < std::min<std::size_t>(2, shown.size()); i++)
     if (shown[i] >= 'A' && shown[i] <= 'Z') shown[i] += 'a' - 'A';
@@ -35,6 +37,12 @@ std::string PathForDisplay(std::string_view path) {
   std::string shown = CurrentSettings()->small83Names ? DisplayCasePath(path) : std::string(path);
   if (!shown.empty() && shown[0] >= 'A' && shown[0] <= 'Z') shown[0] += 'a' - 'A';
   return DisplayName(shown);
+}
+
+std::string TextOfPlace(const Location& place) {
+  if (!place.url.empty()) return DisplayName(AddSlash(place.url));
+  if (const std::string name = ShellNameOf(place); !name.empty()) return "\\\\" + ShellCaption(name) + "\\";
+  return PathForDisplay(AddPathDelim(PathThroughArchives(place)));
 }
 
 std::string CommandLinePrompt(const PanelState& panel) {

@@ -193,7 +193,7 @@ std::string DirTab::DefaultCaption() const {
 
 std::string DirTab::Text() const {
   const auto settings = CurrentSettings();
-  std::string text = settings->small83Names ? DisplayCasePath(Caption()) : Caption();
+  std::string text = settings->small83Names ? DisplayCaseName(Caption()) : Caption();
   const auto limit = static_cast<std::size_t>(std::max(settings->dirTabLimit, 1));
   if (settings->tabs.limitLength && CharacterCount(text) > limit)
     text = std::string(FirstCharacters(text, limit)) + "..";
@@ -236,7 +236,7 @@ std::string GetDirTabHint(Side side, int index) {
   const TabList& list = Tabs(side);
   if (!list.Has(index) || (index == list.current && MainSettings().GetInt("Layout", "CurDir", 1))) return {};
   const DirTab& tab = list.tabs[index];
-  const std::string path = DisplayName(tab.place.url.empty() ? tab.place.FullPath() : tab.place.url);
+  const std::string path = TextOfPlace(tab.place);
   return path == tab.Caption() ? "" : path;
 }
 
@@ -266,22 +266,25 @@ void NewDirTab(Side side, bool activate) {
   InsertDirTab(side, std::move(tab), activate);
 }
 
-void OpenDirInNewTab(Side target, Side source, int row, bool activate, int position) {
+void OpenDirInNewTab(Side target, Side source, int row, bool activate) {
   if (!Panel(source).IsValidPanelItem(row)) return;
   const tfileitem& entry = Panel(source).List()[row];
   Location place = entry.IsParent() ? Panel(source).location.Parent() : PlaceOfEntry(source, row).place;
   if (place.Kind() == PlaceKind::None) return PanelHost().Beep(BeepKind::Error);
-  InsertDirTab(target, TabFor(source, std::move(place)), activate, position);
+  InsertDirTab(target, TabFor(source, std::move(place)), activate);
 }
 
 void OpenDriveInNewTab(Side side, char letter) {
   InsertDirTab(side, TabFor(side, PlaceOfDrive(letter)), true);
 }
 
+// The strip hears of them once, however many they are.
 void OpenSelectedDirsInTabs(Side target) {
   const Side source = ActivePanel();
-  for (int row = 0; row < Panel(source).List().Count(); ++row)
-    if (Panel(source).Has(row)) OpenDirInNewTab(target, source, row, false, Tabs(target).Count());
+  if (!tracking || !TabsEnabled()) return;
+  for (const int row : Panel(source).PrepareSelection())
+    Insert(target, TabFor(source, PlaceOfEntry(source, row).place), Tabs(target).Count());
+  Changed(target);
 }
 
 void DuplicateTab(Side side, int index) {

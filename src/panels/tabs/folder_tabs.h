@@ -55,9 +55,9 @@ DirTab TabFor(Side side, Location place);
 constexpr int kUsualPosition = -1;  // behind the current tab or at the end, as the settings say
 void InsertDirTab(Side side, DirTab tab, bool activate, int position = kUsualPosition);
 void NewDirTab(Side side, bool activate);  // where the panel is
-void OpenDirInNewTab(Side target, Side source, int row, bool activate, int position = kUsualPosition);
+void OpenDirInNewTab(Side target, Side source, int row, bool activate);
 void OpenDriveInNewTab(Side side, char letter);
-void OpenSelectedDirsInTabs(Side target);  // those of the active panel
+void OpenSelectedDirsInTabs(Side target);  // of the active panel; else the entry under its cursor
 // A tab with search results stays the only one, unless it is the current one and is duplicated.
 void DuplicateTab(Side side, int index);
 void CopyTabToOtherSide(Side side, int index, bool activate, int position = kUsualPosition);

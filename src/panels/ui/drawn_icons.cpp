@@ -1,6 +1,11 @@
 #include "panels/ui/drawn_icons.h"
 
+#include "foundation/settings.h"
+#include "foundation/text/path_text.h"
+#include "foundation/ui/qt_text.h"
 #include "panels/ui/drawing.h"
+#include "platform/paths.h"
+#include "platform/process/environment.h"
 
 using namespace drawing;
 
@@ -119,7 +124,15 @@ QIcon DrawnIcon(StandardIcon icon) {
   return IconOf(DrawingOf(icon));
 }
 
+QIcon IconOfLibrary(int number) {
+  const std::string folder = AddBackslash(TypedPath(ExpandPercentVars(CurrentSettings()->iconLib)));
+  if (folder.empty()) return {};
+  const QPixmap picture(ToQt(HostPath(folder + std::to_string(number) + ".png")));
+  return picture.isNull() ? QIcon() : QIcon(picture);
+}
+
 QIcon ProgramIcon() {
+  if (const QIcon own = IconOfLibrary(1); !own.isNull()) return own;
   static const Drawing twoPanels = {
       {0xFF2F5F9E, "R 0.5 1.5 15 13 2"},
       {kWhite, "R 1.8 4.6 5.7 8.6 0.6 R 8.5 4.6 5.7 8.6 0.6"},

@@ -6,8 +6,9 @@
 #include "panels/drawing/drive_glyph.h"
 #include "panels/drawing/file_icon.h"
 
+QIcon IconOfLibrary(int number);  // "7.png" in the folder that the setting IconLib names; null: none
 QIcon DrawnIcon(StandardIcon icon);
-QIcon ProgramIcon();  // of the window
+QIcon ProgramIcon();  // of the window: the library's first, else our own
 
 QIcon DriveIcon(DriveGlyph glyph);
 

@@ -81,13 +81,8 @@ void PanelIcons::Forget() {
 }
 
 QIcon PanelIcons::Standard(StandardIcon icon, int size) const {
-  const std::string folder = ExpandPercentVars(CurrentSettings()->iconLib);
-  if (!folder.empty()) {
-    const int number = IconNumber(icon, size > 16);
-    const QPixmap own(ToQt(HostPath(AddBackslash(folder) + std::to_string(number) + ".png")));
-    if (!own.isNull()) return QIcon(own);
-  }
-  return DrawnIcon(icon);
+  const QIcon own = IconOfLibrary(IconNumber(icon, size > 16));
+  return own.isNull() ? DrawnIcon(icon) : own;
 }
 
 std::uint32_t PanelIcons::Add(const std::string& name, const QIcon& icon) {

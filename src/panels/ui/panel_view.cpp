@@ -31,10 +31,6 @@ constexpr int kHeaderCaptions = 1140, kCommentCaption = 6831;
 constexpr int kIconLeft = 3, kIconGap = 5;
 constexpr int kVolumePoll = 20;  // milliseconds
 
-std::string DriveEntry(char letter) {
-  return std::string("[-") + letter + "-]";
-}
-
 }  // namespace
 
 class PanelWidget::VolumeWorker : public TMiniThread {
@@ -90,7 +86,7 @@ void PanelWidget::MakeParts() {
     part->setObjectName(side + name);
     return part;
   };
-  Drives = make(new ComboBox, "Drives");
+  Drives = make(new DriveBox, "Drives");
   Info = make(new PaintPanel, "Info");
   Root = make(new FlatButton, "Root");
   Parent = make(new FlatButton, "Parent");
@@ -234,7 +230,7 @@ void PanelWidget::PlaceChanged() {
 }
 
 void PanelWidget::ShowDrive() {
-  if (!folder_.empty()) Drives->setCurrentIndex(Drives->findText(ToQt(DriveEntry(folder_[0]))));
+  if (!folder_.empty()) Drives->SetLetter(folder_[0]);
 }
 
 // As wide as the widest name needs, as far as the list allows, and so that whole columns fill it.
@@ -312,14 +308,11 @@ void PanelWidget::TakeVolume() {
 
 void PanelWidget::FillDrives(std::string_view others) {
   if (Drives->view()->isVisible()) return;  // the open list would lose its cursor; each opening fills it
-  const QString current = folder_.empty() ? Drives->currentText() : ToQt(DriveEntry(folder_[0]));
-  const QSignalBlocker quiet(Drives);
-  Drives->clear();
+  std::string letters;
   for (const Drive& drive : ::Drives())
-    if (IsDriveAllowed(drive.letter)) Drives->addItem(ToQt(DriveEntry(drive.letter)));
-  for (const char other : others) Drives->addItem(ToQt(DriveEntry(other)));
-  Drives->setMaxVisibleItems(std::max(Drives->count(), 1));
-  Drives->setCurrentIndex(Drives->findText(current));
+    if (IsDriveAllowed(drive.letter)) letters += drive.letter;
+  Drives->SetLetters(letters.append(others));
+  ShowDrive();
 }
 
 // Rows

@@ -10,6 +10,7 @@
 #include <string_view>
 
 #include "foundation/ui/controls/controls.h"
+#include "foundation/ui/controls/drive_box.h"
 #include "foundation/ui/controls/header_control.h"
 #include "foundation/ui/controls/list_control.h"
 #include "panels/drawing/column_stops.h"
@@ -34,7 +35,7 @@ class PanelWidget : public QWidget {
   ~PanelWidget() override;
 
   // LeftDrives, LeftInfo, LeftRoot, LeftParent, LeftPath, LeftHeader, LeftList, LeftSize, or Right...
-  ComboBox* Drives;
+  DriveBox* Drives;
   PaintPanel* Info;
   FlatButton *Root, *Parent;
   PaintPanel* Path;

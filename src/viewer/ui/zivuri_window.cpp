@@ -80,6 +80,7 @@ class ZivuriWindow : public QMainWindow {
   }
 
   TZivuri pane{false};
+  std::string copyFolder, origin;  // the title names the second for the first
 
  protected:
   void closeEvent(QCloseEvent* event) override {
@@ -119,10 +120,16 @@ class ZivuriWindow : public QMainWindow {
     });
   }
 
+  std::string ShownPath() const {
+    const std::string path = pane.Path();
+    const bool isCopy = !origin.empty() && path.starts_with(copyFolder);
+    return isCopy ? origin + DisplayName(path.substr(copyFolder.size())) : DisplayName(path);
+  }
+
   void ShowState() {
     const std::string plugin = pane.PluginName(), length = pane.Length();
     const std::string caption = "Zivuri" + (plugin.empty() ? "" : " (" + plugin + ")") + " - [" +
-                                DisplayName(pane.Path()) + "]" + (length.empty() ? "" : " - " + length);
+                                ShownPath() + "]" + (length.empty() ? "" : " - " + length);
     setWindowTitle(ToQt(caption).replace("[*]", "[*][*]"));  // the toolkit's mark for a changed document
     percent_->setText(pane.Percent() < 0 ? "-" : QString::number(pane.Percent()) + " &%");
   }
@@ -188,12 +195,14 @@ class ZivuriWindow : public QMainWindow {
 
 }  // namespace
 
-QWidget* OpenZivuri(std::vector<std::string> files, WorkFolder copies) {
+QWidget* OpenZivuri(std::vector<std::string> files, WorkFolder copies, std::string origin) {
   if (files.empty()) {
     QApplication::beep();
     return nullptr;
   }
   auto window = std::make_unique<ZivuriWindow>();
+  window->copyFolder = copies.Path() + '\\';
+  window->origin = std::move(origin);
   window->layout()->activate();  // a picture is decoded for the size of the pane
   if (!window->pane.LoadFile(std::move(files), std::move(copies))) return nullptr;
   window->show();

@@ -12,7 +12,8 @@ namespace viewer {
 
 // Shows the first of these files, given by their full paths. `copies` is the folder of those that are
 // temporary: it goes when the window closes. Null when there is nothing to show; the user knows why then.
-QWidget* OpenZivuri(std::vector<std::string> files, WorkFolder copies = {});
+// The title shows `origin`, with its final delimiter, in place of the folder of the copies.
+QWidget* OpenZivuri(std::vector<std::string> files, WorkFolder copies = {}, std::string origin = {});
 
 void CloseAllZivuris();  // at the end of the program
 

@@ -5,7 +5,7 @@
 
 #include "foundation/controls/key_state.h"
 #include "foundation/files/drives.h"
-#include "foundation/ui/controls/controls.h"
+#include "foundation/ui/controls/drive_box.h"
 #include "foundation/ui/controls/list_control.h"
 #include "foundation/ui/dialog.h"
 #include "foundation/ui/line_text.h"
@@ -17,10 +17,6 @@
 namespace {
 
 constexpr int kDriveTexts = 5500, kSelectionTexts = 5520;
-
-std::string EntryOf(char letter) {
-  return std::string("[-") + letter + "-]";
-}
 
 std::string RootOf(const Drive& drive) {
   return drive.letter + std::string(":\\");
@@ -39,8 +35,8 @@ class TDRIVEDLG : public Dialog {
     AddLabel(*this, "Drive not found!", 2);
     AddLabel(*this, "Please choose another:", 3);
     box_->setObjectName("id_drivedlgchoose");
-    for (const char letter : letters) box_->addItem(ToQt(EntryOf(letter)));
-    box_->setCurrentIndex(box_->findText(ToQt(EntryOf(LowerAscii(proposed)))));
+    box_->SetLetters(letters);
+    box_->SetLetter(proposed);
     Body()->addWidget(box_);
     AddOkCancel();
     Translate(this, kDriveTexts);
@@ -61,7 +57,7 @@ class TDRIVEDLG : public Dialog {
   }
 
  private:
-  ComboBox* const box_ = new ComboBox;
+  DriveBox* const box_ = new DriveBox;
 };
 
 }  // namespace
@@ -78,7 +74,7 @@ void SelectSearchDrives(QWidget* window, QComboBox& box) {
   auto* list = new TextListControl(nullptr, SelectWay::Toggle);
   list->setObjectName("DriveLbox");
   std::vector<std::string> entries;
-  for (const Drive& drive : drives) entries.push_back(EntryOf(drive.letter) + "  " + drive.label);
+  for (const Drive& drive : drives) entries.push_back(DriveEntry(drive.letter) + "  " + drive.label);
   list->SetTexts(entries);
   const auto select = [&](const auto& wanted) {
     for (int row = 0; row < std::ssize(drives); ++row) list->Selection().Set(row, row, wanted(drives[row]));

@@ -235,8 +235,7 @@ class DragLoop : public QObject {
     if (box_ && Holds(box_->view()->viewport(), at)) {
       const QModelIndex index = box_->view()->indexAt(box_->view()->viewport()->mapFromGlobal(at));
       box_->view()->setCurrentIndex(index);
-      const QString entry = box_->itemText(index.row());  // "[-c-]"
-      return DriveSpot(entry.size() > 2 ? entry[2].toLatin1() : '\0');
+      return DriveSpot(box_->LetterAt(index.row()));
     }
     if (box_ && (Holds(box_, at) || Holds(box_->view()->window(), at))) return DropSpot();
     CloseDriveBox();
@@ -285,7 +284,7 @@ class DragLoop : public QObject {
   const Qt::MouseButton button_;
   QEventLoop loop_;
   DropMark mark_;
-  QComboBox* box_ = nullptr;  // the drive box that is open
+  DriveBox* box_ = nullptr;  // the drive box that is open
   QWidget* hovered_ = nullptr;
   Qt::CursorShape shown_ = Qt::ForbiddenCursor;
   std::int64_t scrollSince_ = -1;

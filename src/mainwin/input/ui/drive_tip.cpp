@@ -1,25 +1,24 @@
 #include "mainwin/input/ui/drive_tip.h"
 
 #include <QAbstractItemView>
-#include <QComboBox>
 #include <QEvent>
 #include <QPainter>
 #include <QScrollBar>
 
 #include "foundation/settings.h"
-#include "foundation/texts.h"
+#include "foundation/ui/controls/drive_box.h"
 #include "foundation/ui/qt_text.h"
 #include "mainwin/drive_bar_layout.h"
+#include "mainwin/open_connections.h"
 
 namespace {
 
-constexpr int kNetworkNeighborhood = 1151;
 constexpr int kTipsOfDrives = 2;  // bit of Settings::tips
 constexpr int kLeastDelay = 50, kMargin = 6;
 
 }  // namespace
 
-TDriveTip::TDriveTip(QComboBox& box) : QFrame(&box, Qt::ToolTip | Qt::WindowTransparentForInput), box_(box) {
+TDriveTip::TDriveTip(DriveBox& box) : QFrame(&box, Qt::ToolTip | Qt::WindowTransparentForInput), box_(box) {
   setObjectName("TDriveTip");
   setFrameShape(StyledPanel);
   setBackgroundRole(QPalette::Base);
@@ -40,13 +39,11 @@ bool TDriveTip::eventFilter(QObject*, QEvent* event) {
 }
 
 void TDriveTip::ShowDriveTip() {
-  const std::vector<DriveButton> drives =
-      DriveButtons(Drives(), {{.character = '\\', .hint = LoadLangString(kNetworkNeighborhood)}});
+  const std::vector<DriveButton> drives = DriveButtons(Drives(), ConnectionButtons());
   texts_.clear();
   int width = 0;
   for (int row = 0; row < box_.count(); ++row) {
-    const char letter = box_.itemText(row).leftJustified(3)[2].toLatin1();  // "[-c-]"
-    const auto drive = std::ranges::find(drives, letter, &DriveButton::character);
+    const auto drive = std::ranges::find(drives, box_.LetterAt(row), &DriveButton::character);
     texts_ << (drive == drives.end() ? QString() : ToQt(drive->hint));
     width = std::max(width, fontMetrics().horizontalAdvance(texts_.back()));
   }

@@ -4,11 +4,11 @@
 #include <QFrame>
 #include <QTimer>
 
-class QComboBox;
+class DriveBox;
 
 class TDriveTip : public QFrame {
  public:
-  explicit TDriveTip(QComboBox& box);  // belongs to the box, and comes and goes with its list
+  explicit TDriveTip(DriveBox& box);  // belongs to the box, and comes and goes with its list
 
  protected:
   bool eventFilter(QObject* object, QEvent* event) override;
@@ -17,7 +17,7 @@ class TDriveTip : public QFrame {
  private:
   void ShowDriveTip();
 
-  QComboBox& box_;
+  DriveBox& box_;
   QStringList texts_;
   QTimer delay_;
 };

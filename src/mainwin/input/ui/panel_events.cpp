@@ -47,15 +47,6 @@ int CommandOfButton(const QMouseEvent& event) {
   return event.button() == Qt::ForwardButton ? cm_HistoryForward : 0;
 }
 
-// The toolkit searches by the first character, and all entries begin with a bracket.
-bool TakeDriveLetter(QComboBox& box, const QKeyEvent& key) {
-  const int index = box.findText("[-" + key.text().toLower() + "-]");
-  if (index < 0 || (key.modifiers() & (Qt::AltModifier | Qt::ControlModifier))) return false;
-  box.hidePopup();
-  box.setCurrentIndex(index);
-  return true;
-}
-
 }  // namespace
 
 PanelEvents::PanelEvents(TZARVANE& window) : window_(window) {
@@ -113,7 +104,6 @@ void PanelEvents::Connect(Side side) {
     window_.FocusPanel(side);
   });
   panel.Drives->installEventFilter(this);
-  panel.Drives->view()->installEventFilter(this);
   new TDriveTip(*panel.Drives);
   panel.Drives->OnCloseUp = [this, &panel] {
     window_.FocusActivePanel();  // before it would go to a neighbour
@@ -192,9 +182,8 @@ void PanelEvents::PopupClosed() {
 // Drive boxes
 
 void PanelEvents::ChooseDrive(Side side) {
-  const QString chosen = window_.Panels[side]->Drives->currentText();  // "[-c-]"
-  if (chosen.size() < 3) return;
-  const char drive = chosen[2].toLatin1();
+  const char drive = window_.Panels[side]->Drives->Letter();
+  if (!drive) return;
   window_.DriveButtonBars->Choose(side, drive == '\\' ? kNetworkButton : drive,
                                   {.shift = Keys().Held().shift});
 }
@@ -208,14 +197,8 @@ void PanelEvents::DropDownDrives(Side side) {
 }
 
 bool PanelEvents::eventFilter(QObject* object, QEvent* event) {
-  const QComboBox* left = window_.Panels[kLeft]->Drives;
-  const Side side = object == left || object == left->view() ? kLeft : kRight;
+  const Side side = object == window_.Panels[kLeft]->Drives ? kLeft : kRight;
   PanelWidget& panel = *window_.Panels[side];
-  if (event->type() == QEvent::KeyPress && TakeDriveLetter(*panel.Drives, *static_cast<QKeyEvent*>(event))) {
-    ChooseDrive(side);
-    return true;
-  }
-  if (object != panel.Drives) return false;  // its open list
   switch (event->type()) {
     case QEvent::Wheel:  // a closed box would change the drive
       return true;

@@ -18,7 +18,6 @@
 #include "mainwin/ui/main_window.h"
 #include "panels/load.h"
 #include "panels/model/path_display.h"
-#include "panels/model/shell_place.h"
 #include "panels/tabs/folder_tabs.h"
 
 namespace {
@@ -35,11 +34,6 @@ std::vector<int> PlacesToShow(const DirHistory& history) {
   return places;
 }
 
-std::string CaptionOf(const Location& place) {
-  const std::string folder = ShellNameOf(place);
-  return folder.starts_with("::") ? "\\\\" + ShellCaption(folder) : PathForDisplay(WriteLocation(place));
-}
-
 }  // namespace
 
 void ShowHistoryMenu(TZARVANE& window, bool atPointer) {
@@ -49,7 +43,7 @@ void ShowHistoryMenu(TZARVANE& window, bool atPointer) {
   if (history.Count() == 0) return PanelHost().Beep(BeepKind::Default);
   QMenu menu(&window);
   for (const int place : PlacesToShow(history)) {
-    QAction* item = menu.addAction(WithoutMnemonic(CaptionOf(history[place])));
+    QAction* item = menu.addAction(WithoutMnemonic(TextOfPlace(history[place])));
     item->setData(place);
     item->setCheckable(history[place] == history[history.Position()]);  // no empty boxes beside the others
     item->setChecked(true);

@@ -6,6 +6,7 @@
 
 #include "commands/commands.h"
 #include "foundation/settings.h"
+#include "foundation/text/path_text.h"
 #include "foundation/texts.h"
 #include "foundation/ui/qt_text.h"
 #include "mainwin/actions/typed_command.h"
@@ -14,6 +15,7 @@
 #include "mainwin/menus/ui/place_menus.h"
 #include "mainwin/timers.h"
 #include "mainwin/ui/main_window.h"
+#include "panels/inner_archives.h"
 #include "panels/load.h"
 #include "panels/ui/drawn_icons.h"
 #include "platform/clock.h"
@@ -109,7 +111,8 @@ void PathBars::EditPath(Side side) {
   const PaintPanel& path = *window_.Panels[side]->Path;
   InEdit& editor = *bars_[side].editor;
   editor.setPalette(window_.Panels[side]->List->palette());
-  editor.Open(path.rect(), Panel(side).GetPanelFullPath());
+  const Location& place = Panel(side).location;
+  editor.Open(path.rect(), place.IsArchive() ? AddBackslash(PathThroughArchives(place)) : place.FullPath());
 }
 
 // Enter goes there, like "cd"; a path that leads nowhere can be corrected.

@@ -11,6 +11,7 @@
 #include "mainwin/viewing/ui/quick_view.h"
 #include "mainwin/viewing/view_entries.h"
 #include "panels/model/panel_state.h"
+#include "panels/model/path_display.h"
 #include "viewer/plugins/plugin_host.h"
 #include "viewer/search_state.h"
 #include "viewer/ui/fonts_and_colors.h"
@@ -30,7 +31,9 @@ void ViewFiles(const UserCommand& command) {
   if (!outside.empty()) return StartOnFile(outside, std::move(*contents));
   std::vector<std::string> paths;
   for (const LocalFile& file : contents->files) paths.push_back(file.path);
-  viewer::OpenZivuri(std::move(paths), std::move(contents->copies));
+  const std::string origin =
+      contents->copies.Path().empty() ? "" : TextOfPlace(Panel(ActivePanel()).location);
+  viewer::OpenZivuri(std::move(paths), std::move(contents->copies), origin);
 }
 
 CommandRow CoverRow(QuickView& quickView, int number, Side side) {

@@ -2,12 +2,14 @@
 
 #include <QMenu>
 
+#include "foundation/files/file_system.h"
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
 #include "foundation/texts.h"
 #include "foundation/ui/dialogs/file_dialogs.h"
 #include "foundation/ui/dialogs/input_dialogs.h"
 #include "foundation/ui/qt_text.h"
+#include "panels/load.h"
 #include "panels/tabs/folder_tabs.h"
 #include "panels/tabs/saved_tabs.h"
 #include "panels/write_errors.h"
@@ -56,7 +58,10 @@ std::string ChooseTabFile(QWidget* window, bool toSave) {
 
 void Save(QWidget* window, Side side, bool bothSides) {
   const std::string file = ChooseTabFile(window, true);
-  if (!file.empty()) TellIfUnwritten(SaveTabFile(side, file, bothSides), file);
+  if (file.empty()) return;
+  TellIfUnwritten(SaveTabFile(side, file, bothSides), file);
+  for (const Side each : kSides)
+    if (SamePath(Panel(each).GetPanelFullPath(), FolderOf(file))) RereadPanel(each);
 }
 
 void Load(QWidget* window, Side side, bool keepCurrent) {
