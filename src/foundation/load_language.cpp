@@ -5,7 +5,6 @@
 #include "foundation/text/path_text.h"
 #include "foundation/texts.h"
 #include "platform/files/files.h"
-#include "platform/paths.h"
 #include "platform/unicode.h"
 
 namespace {
@@ -19,8 +18,8 @@ int CodePageOf(int fontCharset) {
 }
 
 std::string LanguagePath(std::string_view languageIni) {
-  std::string path = TypedPath(ExpandPercentVars(languageIni));
-  return path.find('\\') == path.npos ? LanguageFolder() + path : path;
+  std::string path = ExpandPercentVars(languageIni);
+  return path.find_first_of("\\/") == path.npos ? LanguageFolder() + path : path;
 }
 
 bool IsAscii(std::string_view bytes) {

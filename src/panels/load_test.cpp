@@ -6,6 +6,7 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include "foundation/settings.h"
 #include "panels/place_provider.h"
 #include "panels/test_support.h"
 
@@ -125,15 +126,28 @@ TEST_F(LoadPanel, ShowsWhatStandsBesideADeadMount) {
 }
 
 TEST_F(LoadPanel, AsksForAnotherDrive) {
+  for (const int answer :
+       {int{kCancel}, int{kFirstAnswer}}) {  // with nowhere to go back to, Cancel takes the root
+    panel.SetPath({});
+    host->Answer(answer);
+    EXPECT_TRUE(Load("q:\\x"));
+    EXPECT_EQ(panel.location.path, "c:\\");
+    EXPECT_GT(panel.List().Count(), 0);
+  }
+
+  panel.SetPath({.path = "0:/pub"});
   host->Answer(kCancel);
+  Load("q:\\x");
+  EXPECT_EQ(panel.location.path, "0:/pub") << "a server stays in its panel";
+
+  panel.SetPath({});
+  Settings onlyQ = *CurrentSettings();
+  onlyQ.allowed = "q";
+  SetSettingsForTests(onlyQ);
   EXPECT_TRUE(Load("q:\\x"));
   EXPECT_EQ(panel.List().Count(), 0);
   EXPECT_EQ(panel.location.path, "");
   EXPECT_FALSE(panel.infoText.empty());
-  host->Answer(kFirstAnswer);
-  EXPECT_TRUE(Load("q:\\x"));
-  EXPECT_EQ(panel.location.path, "c:\\");
-  EXPECT_GT(panel.List().Count(), 0);
 }
 
 TEST_F(LoadPanel, ListAndPathAgreeWhenAnotherDriveIsCancelled) {

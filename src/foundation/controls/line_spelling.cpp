@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "platform/unicode.h"
+#include "foundation/text/characters.h"
 
 namespace {
 
@@ -26,27 +26,15 @@ char32_t ShownFor(char32_t spelled) {
   }
 }
 
-std::u32string Characters(std::string_view text) {
-  std::u32string characters;
-  for (std::size_t at = 0; at < text.size();) characters += NextCharacter(text, at);
-  return characters;
-}
-
-std::string Bytes(std::u32string_view characters) {
-  std::string text;
-  for (const char32_t character : characters) AppendCharacter(text, character);
-  return text;
-}
-
 }  // namespace
 
-LineSpelling::LineSpelling(std::string_view spelled) : spelled_(Characters(spelled)), given_(spelled_) {
+LineSpelling::LineSpelling(std::string_view spelled) : spelled_(CharactersOf(spelled)), given_(spelled_) {
   for (const char32_t character : spelled_) shown_ += ShownFor(character);
 }
 
 // One change replaces one stretch of the line: what stands before and behind it keeps its spelling.
 void LineSpelling::Edited(std::string_view shown) {
-  std::u32string now = Characters(shown);
+  std::u32string now = CharactersOf(shown);
   if (shown_ != spelled_) earlier_[shown_] = spelled_;
   if (const auto known = earlier_.find(now); known != earlier_.end()) {
     spelled_ = known->second;
@@ -71,9 +59,9 @@ char32_t LineSpelling::SpellingOfInserted(char32_t shown) const {
 }
 
 std::string LineSpelling::Shown() const {
-  return Bytes(shown_);
+  return BytesOf(shown_);
 }
 
 std::string LineSpelling::Spelled() const {
-  return Bytes(spelled_);
+  return BytesOf(spelled_);
 }

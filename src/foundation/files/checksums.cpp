@@ -44,10 +44,6 @@ std::uint32_t Crc32(std::string_view bytes, std::uint32_t before) {
   return bytes.empty() ? before : libdeflate_crc32(before, bytes.data(), bytes.size());
 }
 
-std::uint32_t Adler32(std::string_view bytes, std::uint32_t before) {
-  return static_cast<std::uint32_t>(adler32_z(before, Bytes(bytes), bytes.size()));
-}
-
 std::uint32_t Crc32Step(std::uint32_t crc, std::uint8_t byte) {
   static const z_crc_t* const table = get_crc_table();
   return table[(crc ^ byte) & 0xFF] ^ crc >> 8;

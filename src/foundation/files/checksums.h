@@ -7,8 +7,6 @@
 #include <string_view>
 
 std::uint32_t Crc32(std::string_view bytes, std::uint32_t before = 0);
-std::uint32_t Adler32(std::string_view bytes,
-                      std::uint32_t before = 1);  // for stored values only: collides easily
 // The bare step for one byte, without the inversions at beginning and end: what ZIP's keys are made with.
 std::uint32_t Crc32Step(std::uint32_t crc, std::uint8_t byte);
 // Tells whether something is still the same. Never stored: another version may compute another value.

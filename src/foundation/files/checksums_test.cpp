@@ -16,8 +16,6 @@ std::string Of(std::string_view text, std::size_t piece) {
 TEST(Checksums, Running) {
   EXPECT_EQ(Crc32("123456789"), 0xCBF43926u);
   EXPECT_EQ(Crc32("56789", Crc32("1234")), 0xCBF43926u);
-  EXPECT_EQ(Adler32(""), 1u);
-  EXPECT_EQ(Adler32("bc", Adler32("a")), 0x024D0127u);
   std::uint32_t crc = 0xFFFFFFFF;
   for (char c : std::string("123456789")) crc = Crc32Step(crc, static_cast<std::uint8_t>(c));
   EXPECT_EQ(~crc, 0xCBF43926u);

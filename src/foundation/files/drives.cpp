@@ -111,11 +111,6 @@ VolumeKind GetPathDriveType(std::string_view path) {
   return VolumeOf(path, volume) ? VolumeKind::None : volume.kind;
 }
 
-std::string GetDriveLabel(char letter) {
-  std::optional<Drive> drive = DriveOf(letter);
-  return drive ? drive->label : "";
-}
-
 bool IsCdRomDrive(char letter) {
   std::optional<Drive> drive = DriveOf(letter);
   return drive && drive->kind == VolumeKind::Cd;

@@ -32,7 +32,6 @@ std::uint64_t GetDiskFree(std::string_view path);    // the largest number when 
 std::int64_t GetClusterSize(std::string_view path);  // -1 when it cannot be read
 std::int64_t ClusteredSize(std::int64_t size, std::int64_t cluster);  // rounded up to whole clusters
 VolumeKind GetPathDriveType(std::string_view path);
-std::string GetDriveLabel(char letter);
 bool IsCdRomDrive(char letter);
 
 // What the settings say of a drive.

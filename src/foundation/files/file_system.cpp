@@ -29,18 +29,6 @@ IoError EraseFile(std::string_view name, bool recycle, bool evenReadOnly) {
   return recycle ? Trash(name) : Remove(name, evenReadOnly);
 }
 
-IoError ForceCreateFile(std::string_view path, std::uint64_t size, File& file, bool* made) {
-  IoError error = file.Open(path, Access::Both, How::CreateNew);
-  if (error == io::kNoPath && ForceCreateDir(FolderOf(path)) == 0)
-    error = file.Open(path, Access::Both, How::CreateNew);
-  if (made) *made = error == 0;
-  if (error == io::kFileExists) error = file.Open(path, Access::Both, How::CreateAlways);
-  // A volume that cannot keep space still takes the file.
-  if (error == 0 && size > 0) [[maybe_unused]]
-    IoError refused = file.Reserve(size);
-  return error;
-}
-
 IoError ForceCreateDir(std::string_view path) {
   if (IsDirectory(path)) return 0;
   return MakeWithParents(FullPath(path));

@@ -2,7 +2,6 @@
 // the trash. Plain calls (open, rename, attributes ...) are those of platform/files/files.h.
 #pragma once
 
-#include <cstdint>
 #include <functional>
 #include <string>
 #include <string_view>
@@ -13,12 +12,8 @@
 // deletes files without write permission too.
 [[nodiscard]] IoError EraseFile(std::string_view name, bool recycle, bool evenReadOnly = false);
 
-// Creates or empties the file and makes the missing folders on its way. Space for `size` bytes is kept where
-// the volume can; the length stays 0. `made`: the file did not exist before.
-[[nodiscard]] IoError ForceCreateFile(std::string_view path, std::uint64_t size, File& file,
-                                      bool* made = nullptr);
-[[nodiscard]] IoError ForceCreateDir(std::string_view path);
-// Told of every folder that the two calls above make, on the thread that makes it. Set once at start.
+[[nodiscard]] IoError ForceCreateDir(std::string_view path);  // and the missing folders on its way
+// Told of every folder that it makes, on the thread that makes it. Set once at start.
 void OnFolderCreated(std::function<void(std::string_view path)> created);
 
 // Whether two paths lead to the same thing: of what exists the file decides, else the exact full paths.

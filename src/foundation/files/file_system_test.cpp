@@ -14,23 +14,13 @@ namespace {
 using FileSystem = PrivateFolders;
 }
 
-TEST_F(FileSystem, ForcedFilesGetTheirFolders) {
+TEST_F(FileSystem, MissingFoldersAreMadeAndTold) {
   std::vector<std::string> told;
   OnFolderCreated([&](std::string_view path) { told.emplace_back(path); });
-  File file;
-  bool made = false;
-  ASSERT_EQ(ForceCreateFile(At("a\\b\\file"), 100'000, file, &made), 0);
-  EXPECT_TRUE(made);
+  ASSERT_EQ(ForceCreateDir(At("a\\b")), 0);
   EXPECT_EQ(told, (std::vector<std::string>{At("a"), At("a\\b")}));
-  EXPECT_EQ(file.Size(), 0u) << "an interrupted copy must not look complete";
-  ASSERT_EQ(file.Write("old", 3), 0);
-  ASSERT_EQ(file.Close(), 0);
-
-  ASSERT_EQ(ForceCreateFile(At("a\\b\\file"), 0, file, &made), 0);
-  EXPECT_FALSE(made);
-  EXPECT_EQ(file.Size(), 0u);
-  EXPECT_NE(ForceCreateFile(At("a\\b\\file\\x"), 0, file, &made), 0) << "a file stands in the way";
-  EXPECT_FALSE(made);
+  Make("a\\b\\file");
+  EXPECT_NE(ForceCreateDir(At("a\\b\\file\\x")), 0) << "a file stands in the way";
   EXPECT_EQ(ForceCreateDir(At("a\\c\\d\\")), 0);
   EXPECT_TRUE(IsDirectory(At("a\\c\\d")));
   EXPECT_EQ(told.size(), 4u);

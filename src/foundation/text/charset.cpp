@@ -22,27 +22,3 @@ std::string ArchiveNameToText(int system, std::string_view bytes, bool isUtf8) {
       std::any_of(bytes.begin(), bytes.end(), [](unsigned char byte) { return byte >= 0x80 && byte < 0xA0; });
   return Decode(bytes, system == kNtfs && !looksLikeOem ? kAnsiCodePage : kOemCodePage);
 }
-
-std::string WrapLines(std::string_view text, std::size_t width) {
-  std::string result(text);
-  std::size_t count = 0, blank = std::string::npos, countAtBlank = 0;
-  for (std::size_t at = 0; at < text.size();) {
-    const std::size_t start = at;
-    const char32_t c = NextCharacter(text, at);
-    if (c == '\r' || c == '\n') {
-      count = 0;
-      blank = std::string::npos;
-      continue;
-    }
-    ++count;
-    if (c == ' ') {
-      blank = start;
-      countAtBlank = count;
-    } else if (count > width && blank != std::string::npos) {
-      result[blank] = '\n';
-      count -= countAtBlank;
-      blank = std::string::npos;
-    }
-  }
-  return result;
-}

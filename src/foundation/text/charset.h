@@ -1,4 +1,4 @@
-// Code pages of texts that come from elsewhere, and where long tips break their lines.
+// Code pages of texts that come from elsewhere.
 #pragma once
 
 #include <string>
@@ -12,6 +12,3 @@ int CharsetToCodePage(int fontCharset);  // 0 for a character set that has none 
 // A name as an archive holds it. `system` is the creating system that the archive records (3 Unix, 11 NTFS);
 // `isUtf8` when the archive marks the name so.
 std::string ArchiveNameToText(int system, std::string_view bytes, bool isUtf8);
-
-// Breaks lines at blanks, so that none is longer than `width` characters unless a word is.
-std::string WrapLines(std::string_view text, std::size_t width);

@@ -16,10 +16,3 @@ TEST(Charset, NamesInArchives) {
   for (auto& c : cases)
     EXPECT_EQ(ArchiveNameToText(c.system, c.bytes, c.isUtf8), c.name) << c.system << c.name;
 }
-
-TEST(Charset, WrapsAtBlanks) {
-  EXPECT_EQ(WrapLines("aaa bbb ccc ddd", 7), "aaa bbb\nccc ddd");
-  EXPECT_EQ(WrapLines("aaaaaaaaaaaa", 5), "aaaaaaaaaaaa");
-  EXPECT_EQ(WrapLines("aaa\nbbb ccc", 7), "aaa\nbbb ccc");
-  EXPECT_EQ(WrapLines("äää äää äää", 7), "äää äää\näää");
-}

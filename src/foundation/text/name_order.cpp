@@ -71,10 +71,6 @@ bool SameFolded(std::string_view a, std::string_view b) {
   return a == b || FoldCase(a) == FoldCase(b);
 }
 
-bool StartsWithFolded(std::string_view text, std::string_view beginning) {
-  return FoldCase(text).starts_with(FoldCase(beginning));
-}
-
 std::size_t FindFolded(std::string_view text, std::string_view part) {
   const std::string folded = FoldCase(text);
   const std::size_t at = folded.find(FoldCase(part));

@@ -16,5 +16,4 @@ int CompareNames(std::string_view a, std::string_view b, NameOrder order = NameO
 
 // Ignoring case in all languages: search as you type, and look-ups that may fall back on another spelling.
 bool SameFolded(std::string_view a, std::string_view b);
-bool StartsWithFolded(std::string_view text, std::string_view beginning);
 std::size_t FindFolded(std::string_view text, std::string_view part);  // position in `text`, or npos

@@ -64,5 +64,4 @@ TEST(NameOrder, FindsIgnoringCase) {
                        "ä"),
             9u);  // the sign for kelvin folds to a shorter "k"
   EXPECT_EQ(FindFolded("abc", "d"), std::string::npos);
-  EXPECT_TRUE(StartsWithFolded("Äpfel", "äP"));
 }

@@ -3,20 +3,10 @@
 #include <algorithm>
 
 #include "foundation/settings.h"
+#include "foundation/text/characters.h"
 #include "platform/unicode.h"
 
 namespace {
-std::u32string Characters(std::string_view text) {
-  std::u32string characters;
-  for (std::size_t at = 0; at < text.size();) characters += NextCharacter(text, at);
-  return characters;
-}
-
-std::string Bytes(std::u32string_view characters) {
-  std::string text;
-  for (char32_t character : characters) AppendCharacter(text, character);
-  return text;
-}
 
 // A name as DOS wrote it: capitals, at most eight characters and three.
 bool LooksLikeDos(std::string_view name) {
@@ -62,7 +52,7 @@ std::string ApplyTargetMask(std::string_view mask, std::string_view name) {
       LooksLikeDos(name))
     name = lower = Lower(name);
 
-  std::u32string from = Characters(name), pattern = Characters(mask);
+  std::u32string from = CharactersOf(name), pattern = CharactersOf(mask);
   std::size_t nameDot = std::min(from.rfind(U'.'), from.size()),
               maskDot = std::min(pattern.find(U'.'), pattern.size());
   auto behind = [](std::u32string_view text, std::size_t dot) {
@@ -75,7 +65,7 @@ std::string ApplyTargetMask(std::string_view mask, std::string_view name) {
   result += U'.';
   ApplyToExtension(behind(pattern, maskDot), behind(from, nameDot), result);
   if (result.back() == U'.') result.pop_back();
-  return Bytes(result);
+  return BytesOf(result);
 }
 
 std::string TargetName(std::string_view mask, std::string_view name) {

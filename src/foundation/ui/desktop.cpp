@@ -1,6 +1,5 @@
 #include "foundation/ui/desktop.h"
 
-#include <QCursor>
 #include <QFontDatabase>
 #include <QGuiApplication>
 #include <QScreen>
@@ -8,14 +7,6 @@
 
 #include "foundation/settings.h"
 #include "foundation/ui/qt_text.h"
-
-Qt::CursorShape SetAppCursor(Qt::CursorShape shape) {
-  const QCursor* shown = QGuiApplication::overrideCursor();
-  Qt::CursorShape before = shown ? shown->shape() : Qt::ArrowCursor;
-  if (shown) QGuiApplication::restoreOverrideCursor();
-  if (shape != Qt::ArrowCursor) QGuiApplication::setOverrideCursor(shape);
-  return before;
-}
 
 bool FontExists(std::string_view family) {
   return QFontDatabase::hasFamily(ToQt(family));

@@ -101,3 +101,12 @@ TEST_F(DirHistoryTest, KeepsTheLastFifty) {
   EXPECT_EQ(history.Position(), 49);
   EXPECT_EQ(history[0].path, "10");
 }
+
+TEST(DirHistory, GoesBackPastAnArchiveThatIsGone) {
+  const Location first{.path = "c:\\a"}, outer = InArchive("c:\\a\\b.tgz", "");
+  DirHistory history;
+  for (const Location& place : {first, outer, InArchive("c:\\work\\b.tar", "dir"), outer}) history.Add(place);
+  history.RemoveArchive("c:\\work\\b.tar");
+  EXPECT_EQ(history.Count(), 2);
+  EXPECT_EQ(history.Back(), first);
+}

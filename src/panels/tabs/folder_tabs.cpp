@@ -124,7 +124,7 @@ void Restore(PanelState& panel, const DirTab& tab) {
   panel.RestorePanelPosition(tab.left.position);
 }
 
-// False: the user gave the load up, or chose no other drive for one that is gone.
+// False: the load was given up, the server not reached, or no other drive chosen for one that is gone.
 bool ShowInPanel(Side side, const DirTab& tab) {
   PanelState& panel = Panel(side);
   const std::uint32_t before = panel.listNumber;
@@ -139,7 +139,9 @@ bool ShowInPanel(Side side, const DirTab& tab) {
     panel.listing = Listing::Changed;
     LoadPanelPath(side,
                   tab.place.Kind() == PlaceKind::None ? Location{.path = panel.GetLocalDir()} : tab.place);
-    if (panel.listNumber == before || (otherDrive && panel.location == from)) return false;
+    const bool notConnected =
+        tab.place.Kind() == PlaceKind::Connection && panel.location.Kind() != PlaceKind::Connection;
+    if (panel.listNumber == before || (otherDrive && panel.location == from) || notConnected) return false;
     if (panel.view == PanelView::Tree) ShowPathInTreePanel(Panel(Other(side)).GetPanelDir(), side);
   }
   Restore(panel, tab);

@@ -174,11 +174,6 @@ void UpdateTreeCaches() {
   ++version;
 }
 
-void RenameInTreeCache(std::string_view from, std::string_view to) {
-  NoteRenamedDir(from, to);
-  UpdateTreeCaches();
-}
-
 std::optional<std::vector<std::string>> LoadTreeCache(std::string_view path) {
   const std::string root = RootOf(path);
   std::optional<std::vector<std::string>> folders;

@@ -14,7 +14,6 @@ void NoteDeletedDir(std::string_view path);  // with all that was in it
 void NoteRenamedDir(std::string_view from, std::string_view to);
 // Writes what this thread has noted. A drive without a cache gets none.
 void UpdateTreeCaches();
-void RenameInTreeCache(std::string_view from, std::string_view to);  // one folder, at once
 
 // The cache of the drive or share that holds `path`: the paths of its folders below the root ("sub\deeper"),
 // each folder right before its subfolders. Nothing when there is no cache.

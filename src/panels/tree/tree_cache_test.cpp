@@ -62,7 +62,8 @@ TEST_F(TreeCache, FollowsWhatAnOperationDid) {
   UpdateTreeCaches();
   EXPECT_EQ(Cached(), "new new\\deep x x\\sub xy z ");
   EXPECT_NE(TreeCacheVersion(), version);
-  RenameInTreeCache("c:\\x", "c:\\y");
+  NoteRenamedDir("c:\\x", "c:\\y");
+  UpdateTreeCaches();
   EXPECT_EQ(Cached(), "new new\\deep xy y y\\sub z ");
   NoteDeletedDir("c:\\new");
   UpdateTreeCaches();

@@ -125,7 +125,7 @@ QIcon DrawnIcon(StandardIcon icon) {
 }
 
 QIcon IconOfLibrary(int number) {
-  const std::string folder = AddBackslash(TypedPath(ExpandPercentVars(CurrentSettings()->iconLib)));
+  const std::string folder = AddBackslash(ExpandPercentVars(CurrentSettings()->iconLib));
   if (folder.empty()) return {};
   const QPixmap picture(ToQt(HostPath(folder + std::to_string(number) + ".png")));
   return picture.isNull() ? QIcon() : QIcon(picture);

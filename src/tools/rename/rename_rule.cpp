@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "foundation/text/characters.h"
 #include "foundation/text/path_text.h"
 #include "platform/ascii.h"
 #include "platform/paths.h"
@@ -10,12 +11,6 @@
 namespace tools {
 
 namespace {
-
-std::u32string CharactersOf(std::string_view text) {
-  std::u32string characters;
-  for (std::size_t at = 0; at < text.size();) characters += NextCharacter(text, at);
-  return characters;
-}
 
 // Each level as the host spells it, with "/" between them: a backslash there is part of a name.
 std::string HostSpelling(std::string_view path) {
