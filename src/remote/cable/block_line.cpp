@@ -1,5 +1,6 @@
 #include "remote/cable/block_line.h"
 
+#include <bit>
 #include <cstdlib>
 
 #include "platform/clock.h"
@@ -63,14 +64,17 @@ void BlockLine::Idle() {
 }
 
 // Returns the verdict. Nobody acknowledges that of the last byte, so a peer that has accepted the block may
-// have begun its own already.
+// have begun its own already. A verdict that noise has changed is told by its bits: "accepted" has none, the
+// others have three or four.
 std::optional<std::uint8_t> BlockLine::SendByte(std::uint8_t byte, bool last) {
   port_.WriteData(kStrobe | (byte & kHalfByte));
   if (!WaitForStrobe(true)) return std::nullopt;
   port_.WriteData(byte >> 4);
   const auto answer = WaitForLines(
       [last](std::uint8_t lines) { return lines < kStrobe || (last && lines == kAttentionLow); });
-  return answer == kAttentionLow ? std::optional<std::uint8_t>(kAccepted) : answer;
+  if (answer == kAttentionLow) return kAccepted;
+  if (!answer || answer >= kUnwanted) return answer;
+  return std::popcount(*answer) > 1 ? kRejected : kAccepted;
 }
 
 BlockResult BlockLine::Send(std::int32_t number, std::string_view data) {
@@ -162,8 +166,9 @@ BlockResult BlockLine::Receive(std::int32_t expected, const Taker& take, std::si
   return SignalReceiveError();
 }
 
-// What follows a verdict reads as "accepted". A sender that has seen a refusal clears its lines, which shows
-// unless they were clear before.
+// Clear lines read as "accepted", so a refusal stays on them until the next block: its sender may be held up
+// for any time. That block must wait for the sender too, who clears its lines when it has seen the refusal.
+// This shows unless they were clear before.
 void BlockLine::HoldRefusal(std::uint8_t verdict) {
   constexpr int kSlowSenderMs = 1000;
   const std::uint8_t before = port_.ReadStatus();
@@ -177,13 +182,11 @@ BlockResult BlockLine::SignalReceiveError() {
   port_.WriteData(kStrobe | kRejected);
   Sleep(kHoldMs);
   HoldRefusal(kRejected);
-  port_.WriteData(0);
   return BlockResult::Failed;
 }
 
 bool BlockLine::WaitForAttention() {
   while (!stop_.stop_requested()) {
-    port_.WriteData(0);
     if (const std::uint8_t status = port_.ReadStatus(); PeerLines(status) != kAttentionLow) {
       port_.WaitForChange(status, kIdleWaitMs, stop_);
       continue;
@@ -194,7 +197,7 @@ bool BlockLine::WaitForAttention() {
       port_.WriteData(kAccepted);
       return true;
     }
-    if (high) HoldRefusal(kRejected);
+    HoldRefusal(kRejected);
   }
   return false;
 }

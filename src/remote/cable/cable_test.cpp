@@ -6,6 +6,7 @@
 #include <map>
 #include <random>
 
+#include "platform/clock.h"
 #include "platform/files/folders.h"
 #include "platform/paths.h"
 #include "platform/test_support.h"
@@ -118,6 +119,11 @@ TEST_F(CablePair, DamagedBlocksComeAgainTenTimes) {
   }
   one.wire = Damaging([](int place) { return place == kLengthAt; });
   EXPECT_EQ(Exchange(1, "data", 1), std::pair(Failed, Failed)) << "a grown length must not read as accepted";
+}
+
+TEST_F(CablePair, DamagedRefusalAcceptsNothing) {
+  other.wire = [](std::uint8_t value) { return value == 13 ? 12 : value; };
+  EXPECT_EQ(Exchange(1, "no", 1).first, BlockResult::Failed);
 }
 
 TEST_F(CablePair, CableTestNamesBadWires) {
@@ -235,6 +241,8 @@ TEST_F(CableLink, ExchangesATreeUnchangedOverANoisyCable) {
   EXPECT_TRUE(big.attr & attr::kReadOnly);
 
   fs::create_directory_symlink(HostAt("back"), HostAt("far\\tree\\link"));
+  fs::create_symlink("/dev/null", HostAt("far\\tree\\masked"));
+  fs::create_symlink("loop", HostAt("far\\tree\\loop"));
   EXPECT_TRUE(client.RenameFile("tree", "gone"));
   EXPECT_TRUE(RemoveTree(client, "gone"));
   EXPECT_TRUE(Tree("far").empty());
@@ -249,7 +257,7 @@ TEST_F(CableLink, ServerReachesNothingButItsDrives) {
        {std::string("file"), file.substr(2), "C:" + file.substr(3), std::string("C:\\nul"),
         std::string("\\\\server\\share\\x"), std::string("0:\\x"), std::string("B:\\x"), file + '\0',
         std::string("C:\\proc\\self\\environ"), std::string("C:\\etc\\..\\sys\\kernel"),
-        At("far\\link\\environ"), "C:\\proc\\self\\root" + file.substr(2), tooLong}) {
+        At("far\\link\\environ"), At("far\\link") + '\0', "C:\\proc\\self\\root" + file.substr(2), tooLong}) {
     EXPECT_EQ(Ask({"GET " + path}), "FILE ERROR 5") << path;
     EXPECT_EQ(Ask({"DEL " + path}), "FILE ERROR 5") << path;
     EXPECT_EQ(Ask({"MD " + path}), "DIR ERROR 5") << path;
@@ -300,6 +308,9 @@ TEST_F(CableLink, ResumesOnlyABeginningOfTheSource) {
   }
   EXPECT_NE(job.events.log.find("REST 15360"), std::string::npos);
   EXPECT_NE(job.events.log.find("REST=15360"), std::string::npos);
+  Make("short", "x"), Make("far\\short", "longer");
+  EXPECT_EQ(Put("short", "short", true), TransferResult::Failed);
+  EXPECT_EQ(Contents("far\\short"), "longer");
   EXPECT_EQ(Put("up", "up"), TransferResult::Done) << "no offset is left behind";
   EXPECT_TRUE(Contents("far\\up") == whole);
 }
@@ -314,6 +325,19 @@ TEST_F(CableLink, WhatCannotBeWrittenIsNotReportedAsCopied) {
   EXPECT_EQ(Get("empty"), TransferResult::Failed);
   EXPECT_EQ(Put("empty", "small"), TransferResult::Done);
   EXPECT_EQ(Tree("far"), (std::map<std::string, std::string>{{"small", ""}}));
+}
+
+TEST_F(CableLink, ClientThatIsHeldUpStillSeesTheRefusal) {
+  Make("small", "x");
+  int writes = 0, last = 0;
+  client.port.wire = [&](std::uint8_t value) {
+    if (++writes == last) Sleep(4500);  // the server gives up meanwhile
+    return value;
+  };
+  ASSERT_EQ(Put("small", "one"), TransferResult::Done);
+  last = 2 * writes;
+  EXPECT_EQ(Put("small", "two"), TransferResult::Failed);
+  EXPECT_TRUE(client.MakeDirectory("next"));
 }
 
 TEST_F(CableLink, CancelKeepsTheOldFileAndTheLink) {

@@ -309,6 +309,7 @@ TransferResult TLptTrans::PutFile(std::string_view local, std::string_view remot
   InvalidateCachedListing(RemoteDirOf(path));
   // An empty file has no block that the server could refuse.
   if (outcome == Outcome::Done && entry.size == 0 && !ExistsEmpty(path)) outcome = Outcome::Refused;
+  if (outcome == Outcome::Refused) ReportStatus("The server cannot write the file.", StatusKind::Error);
   if (outcome == Outcome::Done) ReportCopied(local, remote, NowMs() - since, link.Moved());
   return Ended(outcome, link, resume);
 }

@@ -153,7 +153,10 @@ void Link::Echo(std::string text) const {
 
 BlockResult Link::Send(std::int32_t number, std::string_view data) {
   const BlockResult result = line_.Send(number, data);
-  if (result == BlockResult::TimeOut && !job_.Cancelled()) job_.host.Beep(BeepKind::Default);
+  if (result == BlockResult::TimeOut && !job_.Cancelled()) {
+    job_.host.Beep(BeepKind::Default);
+    report_("No answer from the other computer.", StatusKind::Error);
+  }
   return result;
 }
 

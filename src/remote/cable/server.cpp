@@ -33,6 +33,17 @@ std::optional<std::string> ServedEntry(std::string_view named) {
   return path && !IsRootPath(*path) ? path : std::nullopt;
 }
 
+// For what is done to a link itself: then it does not matter where that leads.
+std::optional<std::string> ServedEntryOrLink(std::string_view named) {
+  if (const std::optional<std::string> folder = ServedPath(FolderOf(named))) {
+    const std::string path = AddBackslash(*folder) + std::string(NameOf(named));
+    Entry entry;
+    if (!IsDotDir(NameOf(named)) && !NameOf(named).empty() && StatItself(path, entry) == 0 && entry.link)
+      return path;
+  }
+  return ServedEntry(named);
+}
+
 IoError OpenServed(std::string_view named, File& file, Entry& entry) {
   const std::optional<std::string> path = ServedPath(named);
   if (!path) return io::kDenied;
@@ -54,6 +65,7 @@ class Server {
 
   void Run() {
     link_.Line().Idle();
+    Log("Server: waiting for the client...", StatusKind::Session);
     while (link_.Line().WaitForAttention()) {
       const std::optional<std::string> command = link_.ReceiveText();
       if (!command || job_.Cancelled() || !CarryOut(*command)) told_ = {};
@@ -132,7 +144,8 @@ class Server {
     File file;
     Entry part;
     const IoError error = OpenServed(told_.target, file, part);
-    told_.facts.offset = error ? 0 : ResumeOffset(part.size);
+    told_.partSize = error ? 0 : part.size;
+    told_.facts.offset = ResumeOffset(told_.partSize);
     return link_.Say(error ? "REST ERROR " + std::to_string(error)
                            : "REST=" + std::to_string(told_.facts.offset));
   }
@@ -141,8 +154,11 @@ class Server {
     Told told = std::exchange(told_, {});
     told.facts.size = ParseNumber(size).value_or(-1);
     const std::optional<std::string> path = ServedEntry(told.target);
-    if (!path) link_.RefuseContents(told.facts);
-    const Outcome outcome = path ? link_.ReceiveFile(*path, told.facts) : Outcome::Refused;
+    Outcome outcome = path && told.partSize > 0 ? Outcome::Different : Outcome::Refused;
+    if (path && std::cmp_less_equal(told.partSize, told.facts.size))
+      outcome = link_.ReceiveFile(*path, told.facts);
+    else
+      link_.RefuseContents(told.facts);
     if (outcome == Outcome::Different) Log(LoadLangString(kDifferentText), StatusKind::Traffic);
     return LogResult("UPLOAD", outcome == Outcome::Done);
   }
@@ -184,7 +200,7 @@ class Server {
   }
 
   bool ServeDelete(std::string_view named) {
-    const std::optional<std::string> path = ServedEntry(named);
+    const std::optional<std::string> path = ServedEntryOrLink(named);
     return Answer(kFileError, path ? Remove(*path, true) : io::kDenied);
   }
 
@@ -202,7 +218,7 @@ class Server {
   bool ServeRename(std::string_view named) {
     const std::optional<std::string> source = std::exchange(told_.source, std::nullopt);
     if (!source) return false;
-    const std::optional<std::string> from = ServedEntry(*source), to = ServedEntry(named);
+    const std::optional<std::string> from = ServedEntryOrLink(*source), to = ServedEntry(named);
     return Answer("RENAME ERROR ", from && to ? Rename(*from, *to) : io::kDenied);
   }
 
@@ -211,6 +227,7 @@ class Server {
     std::string target = {};
     std::optional<std::string> source = {};
     FileFacts facts = {};
+    std::uint64_t partSize = 0;  // of what the client wants to continue
   };
 
   const TransportJob job_;
