@@ -3,6 +3,7 @@
  * any of the others:
  *
  *   cc -shared -fPIC -o mine.qfx mine.c
+ *   g++ -shared -fPIC -fno-gnu-unique -o mine.qfx mine.cpp     (without that option it is never unloaded)
  *
  * The user adds it under Options - Operation - FS-Plugins, and finds it in the Network
  * Neighborhood.
@@ -17,8 +18,9 @@
  * that takes time reports progress, and so learns when the user has cancelled. One that does not return then
  * is left behind, and the plug-in gets no further call until it has returned.
  *
- * It may be unloaded between any two calls: a destructor of its own must end its threads. It runs inside the
- * program: when it crashes, the program ends. Only C++ exceptions are caught.
+ * It may be unloaded between any two calls: a destructor of its own must end its threads. Constructors and
+ * destructors must not wait for long, because they hold the system's loader. It runs inside the program: when
+ * it crashes, the program ends. Only C++ exceptions are caught.
  */
 #ifndef ZARVANE_FS_PLUGIN_H
 #define ZARVANE_FS_PLUGIN_H
@@ -51,11 +53,14 @@ enum { FS_READ_ONLY = 1, FS_HIDDEN = 2, FS_SYSTEM = 4, FS_DIRECTORY = 0x10, FS_A
 /* reserved0 holds a Unix mode. An entry of type S_IFLNK is a link: it is never entered to copy or delete. */
 #define FS_HAS_UNIX_MODE 0x80000000u
 
-/* One entry of a directory; 320 bytes, cleared before each call. */
+#define FS_UNKNOWN_SIZE_HIGH 0x80000000u
+
+/* One entry of a directory; 320 bytes, cleared before each call. Give the exact size or none: a copy that is
+ * shorter counts as failed. */
 typedef struct {
   uint32_t attributes;
-  FsTime creationTime, accessTime, writeTime; /* only the last one is shown */
-  uint32_t sizeHigh, sizeLow;                 /* top bit set: the size is unknown */
+  FsTime creationTime, accessTime, writeTime; /* only the last one is shown; 0: no date */
+  uint32_t sizeHigh, sizeLow;                 /* or FS_UNKNOWN_SIZE_HIGH */
   uint32_t reserved0, reserved1;
   char name[FS_PATH_SIZE];
   char unused[14];
@@ -111,13 +116,17 @@ typedef FsBool (*FsRequestProc)(int32_t plugin, int32_t type, const char* title,
 
 /* Required */
 
-/* Comes first, once for each name that the plug-in is registered under. The result is ignored. */
+/* Comes first, once for each name that the plug-in is registered under; any of the numbers serves. The result
+ * is ignored, so log in where you can fail: in FsFindFirst and in every other call that finds no connection.
+ * They also come after FsDisconnect, and without a listing before them. */
 int32_t FsInit(int32_t plugin, FsProgressProc progress, FsLogProc log, FsRequestProc request);
 /* Fills in the first entry of the directory. Without one it returns FS_INVALID_HANDLE: with errno set to
  * FS_NO_MORE_FILES for an empty directory, with any other errno for one that cannot be listed. "." and ".."
  * need not be given. No other call comes between this one and FsFindClose. */
 FsHandle FsFindFirst(const char* path, FsFindData* entry);
-FsBool FsFindNext(FsHandle find, FsFindData* entry); /* false: there is no further one */
+/* False: there is no further one. It cannot tell of a failure, and synchronising deletes what a listing
+ * lacks: where a listing may break off, fetch all of it in FsFindFirst. */
+FsBool FsFindNext(FsHandle find, FsFindData* entry);
 int32_t FsFindClose(FsHandle find);
 
 /* Transfers */
@@ -125,7 +134,7 @@ int32_t FsFindClose(FsHandle find);
 enum {
   FS_COPY_OVERWRITE = 1,        /* without this flag or the next one nothing may be replaced or changed */
   FS_COPY_RESUME = 2,           /* append what the target lacks; uploads have both flags */
-  FS_COPY_MOVE = 4,             /* delete the source, also a local one, when the copy is complete */
+  FS_COPY_MOVE = 4,             /* delete the source, also a local one, when the copy is on its medium */
   FS_COPY_EXISTS_SAME_CASE = 8, /* uploads: what the listing of the target's directory says */
   FS_COPY_EXISTS_OTHER_CASE = 16
 };
@@ -140,11 +149,14 @@ enum {
   FS_FILE_EXISTS_RESUME = 7 /* like FS_FILE_EXISTS, and the user is offered to resume */
 };
 /* Also serves viewing, editing and searching for text. `local` may be a temporary name: take the name of the
- * file from `remote`. */
+ * file from `remote`. Leave that text as it is. The plug-in makes the file and gives it its date; its folder
+ * exists. After a failure the part may stay, to be resumed. */
 int32_t FsGetFile(const char* remote, char* local, int32_t flags, const TFsRemoteInfo* info);
-/* `remote` has FS_PATH_SIZE bytes: a plug-in that gives the file another name writes that path into it. */
+/* `remote` has FS_PATH_SIZE bytes: a plug-in that gives the file another name writes that path into it.
+ * When overwriting, keep the old file until the new one is complete: the program cannot do that for you. */
 int32_t FsPutFile(const char* local, char* remote, int32_t flags);
-/* Copies (move is false), moves or renames inside the plug-in. Folders are only renamed. */
+/* Copies (move is false), moves or renames inside the plug-in. Folders are only renamed. Gives an
+ * FS_FILE_ result, FS_FILE_EXISTS when `to` exists and `overwrite` is false. */
 int32_t FsRenMovFile(const char* from, const char* to, FsBool move, FsBool overwrite,
                      const TFsRemoteInfo* info);
 
@@ -152,7 +164,7 @@ int32_t FsRenMovFile(const char* from, const char* to, FsBool move, FsBool overw
 
 FsBool FsDeleteFile(const char* remote); /* of a link the link itself */
 FsBool FsRemoveDir(const char* remote);  /* must fail for a directory that is not empty */
-FsBool FsMkDir(const char* remote);      /* one level; it may exist already */
+FsBool FsMkDir(const char* remote);      /* one level; when it exists already, either result is right */
 FsBool FsSetAttr(const char* remote, int32_t attributes);
 FsBool FsSetTime(const char* remote, const FsTime* creation, const FsTime* access,
                  const FsTime* write); /* null: leave it as it is */
@@ -170,13 +182,13 @@ enum {
  *   "properties"  Alt+Enter; for "\" the settings of the plug-in itself
  *   "chmod 644"   for entries that were listed with FS_HAS_UNIX_MODE
  *   "quote text"  a line that the user typed below the panel; `remote` is the panel's directory
- *   "MODE I"      after FsInit and when the transfer mode changes, with an empty `remote`: I is binary, A
- * text, and "X*.txt *.htm" text for these masks */
+ *   "MODE I"      after FsInit and when the transfer mode changes, with an empty `remote`: I is binary,
+ *                 A text, and "X*.txt *.htm" text for these masks */
 int32_t FsExecuteFile(void* window, char* remote, const char* verb);
 
 /* Others */
 
-FsBool FsDisconnect(const char* root); /* as FS_LOG_CONNECT announced it, without a final backslash */
+FsBool FsDisconnect(const char* root); /* as announced, without a final backslash: "" for "CONNECT \" */
 
 enum { FS_STATUS_START = 0, FS_STATUS_END = 1 };
 enum {

@@ -62,7 +62,14 @@ FsBool FsFindNext(FsHandle find, FsFindData* entry) {
   for (const struct dirent* found; (found = readdir(find));) {
     struct stat own, target;
     if (!strcmp(found->d_name, ".") || !strcmp(found->d_name, "..")) continue;
-    if (fstatat(dirfd(find), found->d_name, &own, AT_SYMLINK_NOFOLLOW)) continue;
+    strcpy(entry->name, found->d_name);
+    if (fstatat(dirfd(find), found->d_name, &own, AT_SYMLINK_NOFOLLOW)) {
+      if (errno == ENOENT) continue;
+      /* Left out, it would count as deleted. */
+      entry->attributes = found->d_type == DT_DIR ? FS_DIRECTORY : 0;
+      entry->sizeHigh = FS_UNKNOWN_SIZE_HIGH;
+      return 1;
+    }
     if (fstatat(dirfd(find), found->d_name, &target, 0)) target = own;
     const uint64_t time = (target.st_mtime + FS_SECONDS_TO_1970) * FS_TICKS_PER_SECOND, size = target.st_size;
     entry->attributes = FS_HAS_UNIX_MODE | (S_ISDIR(target.st_mode) ? FS_DIRECTORY : 0);
@@ -70,7 +77,6 @@ FsBool FsFindNext(FsHandle find, FsFindData* entry) {
     entry->writeTime = (FsTime){(uint32_t)time, (uint32_t)(time >> 32)};
     entry->sizeLow = (uint32_t)size;
     entry->sizeHigh = (uint32_t)(size >> 32);
-    strcpy(entry->name, found->d_name);
     return 1;
   }
   return 0;

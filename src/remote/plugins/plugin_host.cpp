@@ -38,7 +38,7 @@ struct Host {
   std::mutex mutex;
   std::map<std::string, PluginPtr> plugins;  // by name
   // No number is given twice, and it stays good while somebody is inside the library.
-  std::vector<std::pair<std::string, std::weak_ptr<PluginLibrary>>> byNumber;
+  std::vector<std::pair<std::string, std::weak_ptr<CallDesk>>> byNumber;
   std::vector<Connection> connections;
 };
 
@@ -55,7 +55,7 @@ void ConnectionsChanged() {
 
 struct Numbered {
   std::string name;
-  std::shared_ptr<PluginLibrary> library;  // null: no such plug-in
+  std::shared_ptr<CallDesk> desk;  // null: no such plug-in
 };
 
 Numbered WithNumber(int number) {
@@ -69,7 +69,7 @@ std::string_view TextOf(const char* text) {
 }
 
 std::int32_t OnProgress(std::int32_t number, const char* source, const char* target, std::int32_t percent) {
-  const auto library = WithNumber(number).library;
+  const auto desk = WithNumber(number).desk;
   bool goOn = true;
   const auto tell = [&](const Caller& caller) {
     if (!TextOf(source).empty() && !TextOf(target).empty())
@@ -78,7 +78,7 @@ std::int32_t OnProgress(std::int32_t number, const char* source, const char* tar
     caller.onPercent ? caller.onPercent(shown) : caller.progress.Percent(shown);
     goOn = caller.progress.GoOn();
   };
-  return library && (library->ServeCaller(tell) == PluginLibrary::Served::CallWasLeft || !goOn);
+  return desk && (desk->ServeCaller(tell) == CallDesk::Served::CallWasLeft || !goOn);
 }
 
 // A library that is listed under two names knows only its last number.
@@ -86,7 +86,7 @@ void NoteConnection(const Numbered& plugin, std::string_view line) {
   constexpr std::size_t kPrefix = 8;  // "CONNECT "
   line.remove_prefix(std::min(line.size(), kPrefix));
   if (line.ends_with('\\')) line.remove_suffix(1);
-  const std::string calledAs = plugin.library->CalledAs();
+  const std::string calledAs = plugin.desk->CalledAs();
   const Connection connection{calledAs.empty() ? plugin.name : calledAs, std::string(line)};
   std::unique_lock lock(TheHost().mutex);
   if (!TheHost().plugins.contains(connection.plugin) || std::ranges::count(TheHost().connections, connection))
@@ -98,18 +98,18 @@ void NoteConnection(const Numbered& plugin, std::string_view line) {
 
 void OnLog(std::int32_t number, std::int32_t type, const char* text) {
   const Numbered plugin = WithNumber(number);
-  if (!plugin.library) return;
+  if (!plugin.desk) return;
   if (type == FS_LOG_CONNECT) NoteConnection(plugin, TextOf(text));
   remote::PostStatusLine(std::string(TextOf(text)), static_cast<remote::StatusKind>(type));
 }
 
 FsBool OnRequest(std::int32_t number, std::int32_t type, const char* title, const char* text, char* buffer,
                  std::int32_t size) {
-  const auto library = WithNumber(number).library;
+  const auto desk = WithNumber(number).desk;
   const std::span<char> answer(buffer, buffer ? std::max(size, 0) : 0);
   bool confirmed = false;
-  if (library)
-    library->ServeCaller([&](const Caller& caller) {
+  if (desk)
+    desk->ServeCaller([&](const Caller& caller) {
       confirmed = caller.host && caller.progress.GoOn() &&
                   AnswerRequest(*caller.host, type, TextOf(title), TextOf(text), answer);
     });
@@ -134,7 +134,7 @@ PluginPtr LoadListed(const std::string& name) {
   PluginPtr& plugin = host.plugins[name];
   if (plugin) return plugin;  // another worker was faster
   plugin.reset(new Plugin{name, static_cast<int>(host.byNumber.size()), library});
-  host.byNumber.emplace_back(name, library);
+  host.byNumber.emplace_back(name, library ? library->desk : nullptr);
   return plugin;
 }
 

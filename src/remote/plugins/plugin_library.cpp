@@ -17,7 +17,7 @@ static_assert(sizeof(FsFindData) == 320 && sizeof(TFsRemoteInfo) == 20 && sizeof
 
 }  // namespace
 
-struct PluginLibrary::Call {
+struct CallDesk::Call {
   explicit Call(const Caller& caller) : caller(caller), plugin(caller.plugin) {}
   const Caller& caller;
   const std::string plugin;
@@ -68,18 +68,18 @@ bool PluginLibrary::FindFunctions() {
 template <class Ready>
 bool PluginLibrary::Wait(std::unique_lock<std::mutex>& lock, const Caller& caller, Ready ready) {
   return changed_.wait(lock, caller.progress.StopToken(), ready) ||
-         (!running_->callerGone && changed_.wait_for(lock, kPatience, ready));
+         (!desk->running_->callerGone && changed_.wait_for(lock, kPatience, ready));
 }
 
 CallEnd PluginLibrary::Run(const Caller& caller, Body body) {
-  std::unique_lock lock(mutex_);
-  return Wait(lock, caller, [&] { return !running_; }) ? RunNow(lock, caller, std::move(body))
-                                                       : CallEnd::Left;
+  std::unique_lock lock(desk->mutex_);
+  return Wait(lock, caller, [&] { return !desk->running_; }) ? RunNow(lock, caller, std::move(body))
+                                                             : CallEnd::NotMade;
 }
 
 void PluginLibrary::RunSurely(const Caller& caller, Body body) {
-  std::unique_lock lock(mutex_);
-  if (Wait(lock, caller, [&] { return !running_; }))
+  std::unique_lock lock(desk->mutex_);
+  if (Wait(lock, caller, [&] { return !desk->running_; }))
     RunNow(lock, caller, std::move(body));
   else
     owed_.push_back(std::move(body));
@@ -96,7 +96,7 @@ bool PluginLibrary::Attempt(const Body& body) const {
 
 void PluginLibrary::Work(Call& call, const Body& body) {
   if (!Attempt(body)) call.end = CallEnd::Threw;
-  std::unique_lock lock(mutex_);
+  std::unique_lock lock(desk->mutex_);
   while (!owed_.empty()) {
     const Body next = std::move(owed_.front());
     owed_.pop_front();
@@ -104,14 +104,14 @@ void PluginLibrary::Work(Call& call, const Body& body) {
     Attempt(next);
     lock.lock();
   }
-  running_.reset();
+  desk->running_.reset();
   changed_.notify_all();
 }
 
 CallEnd PluginLibrary::RunNow(std::unique_lock<std::mutex>& lock, const Caller& caller, Body body) {
-  const auto call = running_ = std::make_shared<Call>(caller);
+  const auto call = desk->running_ = std::make_shared<Call>(caller);
   std::thread thread([self = shared_from_this(), call, body = std::move(body)] { self->Work(*call, body); });
-  const bool ended = Wait(lock, caller, [&] { return running_ != call; });
+  const bool ended = Wait(lock, caller, [&] { return desk->running_ != call; });
   lock.unlock();
   ended ? thread.join() : thread.detach();
   const std::lock_guard serving(call->serving);
@@ -119,7 +119,7 @@ CallEnd PluginLibrary::RunNow(std::unique_lock<std::mutex>& lock, const Caller& 
   return ended ? call->end : CallEnd::Left;
 }
 
-PluginLibrary::Served PluginLibrary::ServeCaller(const std::function<void(const Caller&)>& serve) {
+CallDesk::Served CallDesk::ServeCaller(const std::function<void(const Caller&)>& serve) {
   std::unique_lock lock(mutex_);
   const std::shared_ptr<Call> call = running_;
   lock.unlock();
@@ -130,7 +130,7 @@ PluginLibrary::Served PluginLibrary::ServeCaller(const std::function<void(const 
   return Served::Yes;
 }
 
-std::string PluginLibrary::CalledAs() {
+std::string CallDesk::CalledAs() {
   const std::lock_guard lock(mutex_);
   return running_ ? running_->plugin : "";
 }

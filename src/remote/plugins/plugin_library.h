@@ -50,7 +50,24 @@ struct Caller {
 enum class CallEnd {
   Returned,
   Threw,
-  Left,  // after a cancel: it has not begun, or it goes on alone
+  NotMade,  // cancelled while it waited for its turn
+  Left,     // cancelled, and it goes on alone
+};
+
+// Where callbacks find the running call, from any thread. It does not keep the library loaded: as its last
+// user a plug-in's own thread would unload the code that it is running.
+class CallDesk {
+ public:
+  // `serve` runs only while somebody waits for the running call.
+  enum class Served { Yes, NoCall, CallWasLeft };
+  Served ServeCaller(const std::function<void(const Caller&)>& serve);
+  std::string CalledAs();  // "" outside a call
+
+ private:
+  friend class PluginLibrary;
+  struct Call;
+  std::mutex mutex_;
+  std::shared_ptr<Call> running_;
 };
 
 enum class LoadResult { Loaded, NotLoadable, NoPlugin };
@@ -61,6 +78,7 @@ class PluginLibrary : public std::enable_shared_from_this<PluginLibrary> {
   static std::shared_ptr<PluginLibrary> Load(std::string_view path, LoadResult* result = nullptr);
 
   EntryPoints functions;
+  const std::shared_ptr<CallDesk> desk = std::make_shared<CallDesk>();
 
   // Waits for its turn and for the end; after a cancel only for a moment. So `call` must own all that it
   // touches. Never for the window's thread.
@@ -68,13 +86,8 @@ class PluginLibrary : public std::enable_shared_from_this<PluginLibrary> {
   // The same for a call that must not be missing: behind one that was left it is made when that returns.
   void RunSurely(const Caller& caller, std::function<void(const EntryPoints&)> call);
 
-  // For callbacks, from any thread. `serve` runs only while somebody waits for the running call.
-  enum class Served { Yes, NoCall, CallWasLeft };
-  Served ServeCaller(const std::function<void(const Caller&)>& serve);
-  std::string CalledAs();  // "" outside a call
-
  private:
-  struct Call;
+  using Call = CallDesk::Call;
   using Body = std::function<void(const EntryPoints&)>;
   bool FindFunctions();
   CallEnd RunNow(std::unique_lock<std::mutex>& lock, const Caller& caller, Body body);
@@ -84,10 +97,8 @@ class PluginLibrary : public std::enable_shared_from_this<PluginLibrary> {
   bool Wait(std::unique_lock<std::mutex>& lock, const Caller& caller, Ready ready);
 
   std::shared_ptr<SharedLibrary> library_;
-  std::mutex mutex_;
-  std::condition_variable_any changed_;
-  std::shared_ptr<Call> running_;
-  std::deque<Body> owed_;  // for the thread of the running call
+  std::condition_variable_any changed_;  // this and the next go with the desk's mutex
+  std::deque<Body> owed_;                // for the thread of the running call
 };
 
 }  // namespace fsplugin

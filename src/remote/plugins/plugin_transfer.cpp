@@ -4,7 +4,6 @@
 
 #include "fileops/copy/file_questions.h"
 #include "foundation/files/tree_walk.h"
-#include "foundation/settings.h"
 #include "foundation/text/path_text.h"
 #include "panels/tree/tree_cache.h"
 #include "platform/paths.h"
@@ -17,7 +16,7 @@ namespace {
 using Match = remote::NameList::Match;
 namespace text = remote::text;
 
-constexpr int kKeptUnderOtherName = 31400;
+constexpr int kKeptUnderOtherName = 31400, kMayArriveUnderOtherName = 31402, kCameCut = 31403;
 constexpr std::int64_t kLargestShown = std::int64_t{1} << 48;  // sizes are the plug-in's word
 
 EntryEnd EndOf(FileResult result) {
@@ -40,6 +39,10 @@ FileFacts FactsOf(const FileData& entry) {
 
 FileFacts FactsOf(const Entry& entry) {
   return {FileTimeToPacked(entry.modified), static_cast<std::int64_t>(entry.size)};
+}
+
+bool LookAlike(const FileFacts& one, const FileFacts& other) {
+  return one.size == other.size && one.date == other.date;
 }
 
 std::string ParentOf(std::string_view path) {
@@ -102,6 +105,7 @@ OverwriteAnswer PluginTransfer::Ask(const OneFile& file, std::string& target, bo
   std::uint32_t& flags = written_.contains(target) ? once : operation_.flags;
   if (flags & overwrite::kAll) return kOverwrite;
   OverwriteOptions options{.offerResume = resumable, .source = file.facts, .target = file.factsOf(target)};
+  options.target->size = std::max<std::int64_t>(options.target->size, 0);
   if (IsPluginFsPath(target))
     options.withNewName = [](std::string_view old, std::string_view typed) {
       return ResolvePath(FolderOf(old), typed);
@@ -144,13 +148,12 @@ EntryEnd PluginDownload::DownloadFile(const WalkStep& step, const std::string& l
   const auto attempt = [&](const std::string& target, CopyFlags flags) {
     if (flags.overwrite) return Replace(step, target, old);
     if (flags.resume)
-      return operation_.StillThere(target, old) ? plugin_.Get(step.path, step.entry, target, flags)
-                                                : FileResult::Failed;
+      return operation_.StillThere(target, old) ? Fetch(step, target, flags) : FileResult::Failed;
     if (StatItself(target, old = {}) == 0)
       return old.IsFolder() && !old.link ? FileResult::Failed
              : MayResume(step, old)      ? FileResult::Resumable
                                          : FileResult::Exists;
-    const FileResult result = plugin_.Get(step.path, step.entry, target, flags);
+    const FileResult result = Fetch(step, target, flags);
     return Exists(result) && StatItself(target, old) ? FileResult::Failed : result;
   };
   const auto mayReplace = [&](const std::string& target) {
@@ -159,9 +162,20 @@ EntryEnd PluginDownload::DownloadFile(const WalkStep& step, const std::string& l
                ? kDone
                : AskOverwriteProtected(operation_.host, target, now.OwnAttributes(), operation_.flags);
   };
-  return Bring(
+  const EntryEnd end = Bring(
       {step.path, FactsOf(step.entry), attempt, [&](const std::string&) { return FactsOf(old); }, mayReplace},
       local);
+  return sourceLost_ ? EntryEnd::Stopped : end;
+}
+
+// In a move the plug-in deletes the source itself. So the first cut file ends it: on a full disk all others
+// would go the same way.
+FileResult PluginDownload::Fetch(const WalkStep& step, const std::string& local, CopyFlags flags) {
+  const FileResult result = plugin_.Get(step.path, step.entry, local, flags);
+  if (result != FileResult::Cut || !Moves()) return result;
+  sourceLost_ = true;
+  TellUser(operation_.host, FormatText(kCameCut, DisplayName(step.path), DisplayName(local)));
+  return result;
 }
 
 // It says so when it meets an existing file. It meets a stand-in, in case it does not look before it writes.
@@ -177,20 +191,23 @@ bool PluginDownload::MayResume(const WalkStep& step, const Entry& old) {
 FileResult PluginDownload::Replace(const WalkStep& step, const std::string& local, const Entry& old) {
   constexpr std::uint32_t kRights = 0777;
   const std::string beside = HiddenNameBeside(local);
-  const FileResult result = plugin_.Get(step.path, step.entry, beside, {.overwrite = true, .move = Moves()});
-  // In a move the source may be gone, whatever the plug-in has said.
-  Entry fetched;
-  const bool arrived = StatItself(beside, fetched) == 0;
-  const bool whole =
-      result == FileResult::Done || plugin_.CallWasLeft() || std::cmp_equal(fetched.size, step.entry.Size);
+  const FileResult result = Fetch(step, beside, {.overwrite = true, .move = Moves()});
+  if (sourceLost_) return result;
   if (result == FileResult::Done && IsOnMedium(beside)) {
     if (!old.link && old.IsPlainFile()) (void)SetMode(beside, old.mode & kRights);
     Entry now;
     const bool asSeen = StatItself(local, now) != 0 || operation_.StillThere(local, old);
     if (asSeen && ::Replace(beside, local, true) == 0) return result;
   }
-  if (Moves() && arrived && whole)
-    TellUser(operation_.host, FormatText(kKeptUnderOtherName, DisplayName(step.path), DisplayName(beside)));
+  // In a move the source may be gone, whatever the plug-in has said.
+  Entry fetched;
+  const bool mayBeWhole =
+      StatItself(beside, fetched) == 0 &&
+      (result == FileResult::Done || !IsCut(static_cast<std::int64_t>(fetched.size), step.entry));
+  if (Moves() && (mayBeWhole || plugin_.CallWasLeft()))
+    TellUser(operation_.host,
+             FormatText(plugin_.CallWasLeft() ? kMayArriveUnderOtherName : kKeptUnderOtherName,
+                        DisplayName(step.path), DisplayName(beside)));
   else
     (void)Remove(beside, true);
   return result == FileResult::Aborted ? result : FileResult::Failed;
@@ -311,17 +328,23 @@ FileResult PluginCopy::CopyViaTempFile(const WalkStep& step, std::string& target
   if (result != FileResult::Done || !Moves()) return Exists(result) ? FileResult::Exists : result;
   Entry copy;
   if (Stat(fetched.Path() + name, copy)) return FileResult::Failed;
-  const bool mayShrink = CurrentSettings()->transferMode != "I" || (step.entry.Flags & flag::kLink);
-  if (!mayShrink && std::cmp_less(copy.size, step.entry.Size)) return FileResult::Failed;
-  moved_.push_back({step.path, target, static_cast<std::int64_t>(copy.size), before});
+  moved_.push_back({.source = step.path,
+                    .target = target,
+                    .sent = {.Name = step.entry.Name, .Size = static_cast<std::int64_t>(copy.size)},
+                    .listed = {step.entry.DateTime, step.entry.Size},
+                    .before = before});
   return result;
 }
 
-// A plug-in may list another size than it was given, but not the very file that was there before.
+bool PluginCopy::Moved::IsUnchanged(const TargetState& source) const {
+  return source.match == Match::Exact && LookAlike(source.facts, listed);
+}
+
+// What looks just like the file that was there before proves nothing. It may even be the source, when both
+// plug-ins show one store.
 bool PluginCopy::Moved::HasArrived(const TargetState& now) const {
-  const bool untouched = before.match != Match::None && now.facts.size == before.facts.size &&
-                         now.facts.date == before.facts.date;
-  return now.match != Match::None && (now.facts.size == size || !untouched);
+  const bool untouched = now.match == before.match && LookAlike(now.facts, before.facts);
+  return now.match != Match::None && !untouched && !IsCut(now.facts.size, sent);
 }
 
 std::string PluginCopy::DeleteMoved() {
@@ -331,10 +354,12 @@ std::string PluginCopy::DeleteMoved() {
 std::string PluginCopy::DeleteMovedFrom(std::string_view folder) {
   auto first = moved_.end();
   while (first != moved_.begin() && IsOrLiesIn(first[-1].source, folder)) targets_.Forget((--first)->target);
+  TargetFolders sources(from_);
   std::string stays;
   for (auto each = first; each != moved_.end(); ++each) {
     const bool arrived = each->HasArrived(targets_.Look(each->target).value_or(TargetState()));
-    if (!(arrived && from_.DeleteFile(each->source)) && stays.empty()) stays = each->source;
+    const bool unchanged = each->IsUnchanged(sources.Look(each->source).value_or(TargetState()));
+    if (!(arrived && unchanged && from_.DeleteFile(each->source)) && stays.empty()) stays = each->source;
   }
   moved_.erase(first, moved_.end());
   return stays;

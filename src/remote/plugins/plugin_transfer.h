@@ -51,11 +51,13 @@ class PluginDownload : PluginTransfer {
 
  private:
   EntryEnd DownloadFile(const WalkStep& step, const std::string& local);
+  FileResult Fetch(const WalkStep& step, const std::string& local, CopyFlags flags);
   bool MayResume(const WalkStep& step, const Entry& old);
   FileResult Replace(const WalkStep& step, const std::string& local, const Entry& old);
 
   PluginUse& plugin_;
   EntryTargets targets_;
+  bool sourceLost_ = false;  // a move has brought a cut file
 };
 
 class PluginUpload : PluginTransfer {
@@ -82,15 +84,17 @@ class PluginCopy : PluginTransfer {
 
   EntryEnd Copy(const std::string& path, const FileData& entry, const std::string& target,
                 std::string_view base);
-  // At the end of a move to another plug-in. Its sources go only when a new listing shows their copies: gives
-  // the first that stays, or "".
+  // At the end of a move to another plug-in. Its sources go only when new listings show their copies, and
+  // themselves unchanged: gives the first that stays, or "".
   std::string DeleteMoved();
 
  private:
   struct Moved {
     std::string source, target;
-    std::int64_t size;
+    FileData sent;     // with the size that was fetched
+    FileFacts listed;  // of the source
     TargetState before;
+    bool IsUnchanged(const TargetState& source) const;
     bool HasArrived(const TargetState& now) const;
   };
   EntryEnd CopyFile(const WalkStep& step, const std::string& target);

@@ -4,6 +4,8 @@
 #include <cstdlib>
 #include <cstring>
 
+#include "foundation/settings.h"
+#include "foundation/text/mask_list.h"
 #include "foundation/text/path_text.h"
 #include "foundation/text/unix_time.h"
 #include "platform/paths.h"
@@ -134,6 +136,14 @@ std::string PlaceNamed(const std::string& answer, std::string_view root) {
 
 }  // namespace
 
+bool IsCut(std::int64_t size, const FileData& source) {
+  if (size < 0 || size >= source.Size || (source.Flags & flag::kLink)) return false;
+  const auto settings = CurrentSettings();
+  const bool asText = settings->transferMode == "A" ||
+                      (settings->transferMode == "X" && MaskList(settings->ascii).Matches(source.Name));
+  return !asText || size < source.Size / 2;  // each line end may lose one of its two bytes
+}
+
 PluginUse::PluginUse(std::string_view path, Progress& progress, OperationHost* host)
     : caller{progress, host, {}, PluginNameOf(path)}, library_(InitFsPlugin(path, progress, host)) {}
 
@@ -174,6 +184,13 @@ std::optional<PluginListing> PluginUse::List(std::string_view folder) {
   return std::move(*listing);
 }
 
+std::optional<FileData> PluginUse::LookAt(std::string_view path) {
+  for (PluginListing listing = List(FolderOf(path)).value_or(PluginListing());
+       FileData & entry : listing.entries)
+    if (entry.Name == NameOf(path)) return std::move(entry);
+  return std::nullopt;
+}
+
 FileResult PluginUse::Get(std::string_view path, const FileData& entry, std::string_view local,
                           CopyFlags flags) {
   const auto from = FsPluginRemotePath(path), to = LocalPathFor(local);
@@ -181,9 +198,12 @@ FileResult PluginUse::Get(std::string_view path, const FileData& entry, std::str
   const FileResult result = ResultOf(Call([=, info = FillFsRemoteInfo(entry)](const EntryPoints& functions) {
     return functions.FsGetFile(from->c_str(), PathBuffer(*to).bytes, Bits(flags), &info);
   }));
+  if (result != FileResult::Done) return result;
   Entry written;
-  const bool missing = result == FileResult::Done && (Stat(local, written) || !written.IsPlainFile());
-  return missing ? FileResult::Failed : result;
+  if (Stat(local, written) || !written.IsPlainFile()) return FileResult::Failed;
+  const auto size = static_cast<std::int64_t>(written.size);
+  // The file may have shrunk since it was listed.
+  return IsCut(size, entry) && IsCut(size, LookAt(path).value_or(entry)) ? FileResult::Cut : result;
 }
 
 FileResult PluginUse::Put(std::string_view local, std::string& path, CopyFlags flags) {

@@ -14,7 +14,14 @@
 
 namespace fsplugin {
 
-enum class FileResult { Done, Exists, Resumable, Failed, Aborted };
+enum class FileResult {
+  Done,
+  Exists,
+  Resumable,
+  Failed,
+  Cut,  // a download that the plug-in calls complete is shorter than it lists the file
+  Aborted,
+};
 
 struct CopyFlags {
   bool overwrite = false, resume = false, move = false, existsSameCase = false, existsOtherCase = false;
@@ -36,6 +43,9 @@ struct CustomIcon {
   std::vector<std::uint32_t> pixels;
 };
 
+// Whether a copy of `size` bytes lacks some of its source, as far as sizes and the transfer mode tell.
+bool IsCut(std::int64_t size, const FileData& source);
+
 class PluginUse {
  public:
   // Of the plug-in that the path names. False: there is none that can be used.
@@ -49,6 +59,7 @@ class PluginUse {
   bool CallWasLeft() const { return lastEnd_ == CallEnd::Left; }  // the last one may still be at work
 
   std::optional<PluginListing> List(std::string_view folder);  // nothing: it failed, or was cancelled
+  std::optional<FileData> LookAt(std::string_view path);       // in a new listing of its folder
   FileResult Get(std::string_view path, const FileData& entry, std::string_view local, CopyFlags flags);
   FileResult Put(std::string_view local, std::string& path, CopyFlags flags);  // it may choose another path
   FileResult RenMov(std::string_view from, const FileData& entry, std::string_view to, CopyFlags flags);

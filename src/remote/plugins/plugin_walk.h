@@ -1,6 +1,6 @@
 // The one walk through a plug-in's trees, and what only reads through it. Of each folder it takes first the
-// files, then the subfolders. It enters no link, and ends on every plug-in, because paths cannot grow for
-// ever.
+// files, then the subfolders. It enters no link. A tree that contains itself ends where its paths grow too
+// long; one that does so more than once ends only with a cancel.
 #pragma once
 
 #include <functional>

@@ -77,6 +77,12 @@ struct {
 } callbacks;
 std::vector<std::string> calls;
 
+std::int32_t GetCut(const char* remote, char* local, std::int32_t flags, const TFsRemoteInfo* info) {
+  const std::int32_t result = honest.FsGetFile(remote, local, flags, info);
+  if (result == FS_FILE_OK) fs::resize_file(local, 2);
+  return result;
+}
+
 class Plugins : public OperationTest {
  protected:
   Plugins() {
@@ -269,6 +275,7 @@ TEST_F(Plugins, ADownloadThatGoesWrongLeavesTheOldFile) {
         std::ofstream(local) << "th";
         throw 1;
       },
+      GetCut,
       [](const char*, char*, std::int32_t, const TFsRemoteInfo*) -> std::int32_t { return FS_FILE_OK; },
       [](const char*, char*, std::int32_t, const TFsRemoteInfo*) -> std::int32_t { return -1; }};
   for (const auto fault : faults) {
@@ -279,8 +286,39 @@ TEST_F(Plugins, ADownloadThatGoesWrongLeavesTheOldFile) {
   }
 }
 
+TEST_F(Plugins, AShortDownloadIsCutUnlessTheFileHasShrunkOrIsText) {
+  Make("far\\f.txt", "a\r\n");
+  const FileData entry = Listed("f.txt");
+  const auto get = [&] { return plugin->Get(kFar + "\\f.txt", entry, At("near\\f"), {.overwrite = true}); };
+  sample->FsGetFile = GetCut;
+  for (const auto& [masks, result] : {std::pair("*.c *.txt", FileResult::Done), {"*.c", FileResult::Cut}}) {
+    ChangeSettingsUnsaved(
+        [masks = masks](Settings& settings) { settings.transferMode = "X", settings.ascii = masks; });
+    EXPECT_EQ(get(), result);
+  }
+  ChangeSettingsUnsaved([](Settings& settings) { settings = {}; });
+  EXPECT_EQ(get(), FileResult::Cut);
+  Make("far\\f.txt", "ab");
+  EXPECT_EQ(get(), FileResult::Done);
+}
+
+TEST_F(Plugins, TheFirstCutFileEndsAMove) {
+  sample->FsGetFile = GetCut;
+  for (const std::string tree : {"new", "over"}) {
+    for (const char* name : {"\\a", "\\b"}) {
+      Make("far\\" + tree + name, "whole");
+      Make("near\\over" + std::string(name), "old");
+    }
+    Start(OperationKind::Move, overwrite::kAll);
+    host.Answer(kOk);
+    EXPECT_EQ(Download(tree), Stopped);
+    EXPECT_EQ(Contents("far\\" + tree + "\\" + Tree("far\\" + tree)), "whole");
+    EXPECT_EQ(Contents("near\\" + tree + "\\" + std::string(NameOf(host.Questions().back().text))), "wh");
+  }
+  EXPECT_EQ(Contents("near\\over\\a") + Contents("near\\over\\b"), "oldold");
+}
+
 TEST_F(Plugins, TheOnlyCopyOfAMovedFileIsKept) {
-  Make("far\\f", "new");
   Make("near\\f", "old");
   sample->FsGetFile = [](const char* remote, char* local, std::int32_t flags,
                          const TFsRemoteInfo* info) -> std::int32_t {
@@ -288,10 +326,14 @@ TEST_F(Plugins, TheOnlyCopyOfAMovedFileIsKept) {
     throw 1;
   };
   Start(OperationKind::Move, overwrite::kAll);
-  host.Answer(kOk);
-  EXPECT_EQ(Download("f"), Failed);
-  const std::string told = host.Questions().back().text;
-  EXPECT_EQ(Contents("near\\" + std::string(NameOf(told))), "new");
+  for (const std::int64_t size : {std::int64_t{3}, std::int64_t{kSizeUnknown}}) {
+    Make("far\\f", "new");
+    host.Answer(kOk);
+    EXPECT_EQ(PluginDownload(*plugin, *operation)
+                  .Download(kFar + "\\f", {.Name = "f", .Size = size}, At("near"), "f"),
+              Failed);
+    EXPECT_EQ(Contents("near\\" + std::string(NameOf(host.Questions().back().text))), "new");
+  }
 }
 
 TEST_F(Plugins, ACallThatHangsIsLeftAfterACancel) {
@@ -383,9 +425,18 @@ TEST_F(Plugins, AMoveToAnotherPluginDeletesOnlyWhatHasArrived) {
   Make("far\\t\\lost2", "two");
   Make("second\\t\\lost2", "the old one");
   Make("far\\t\\short", "three");
+  Make("far\\t\\cut", "four");
+  static std::string edited;
+  edited = HostPath(Make("far\\t\\edited", "five"));
   static decltype(&FsPutFile) put;
   put = second->FsPutFile;
   second->FsPutFile = [](const char* local, char* remote, std::int32_t flags) -> std::int32_t {
+    if (std::strstr(remote, "edited")) std::ofstream(edited) << "meanwhile";
+    if (std::strstr(remote, "cut")) {
+      const std::string part = local + std::string("2");
+      std::ofstream(part) << "fo";
+      return put(part.c_str(), remote, flags);
+    }
     return std::strstr(remote, "lost") ? FS_FILE_OK : put(local, remote, flags);
   };
   sample->FsGetFile = [](const char* remote, char* local, std::int32_t flags,
@@ -395,8 +446,17 @@ TEST_F(Plugins, AMoveToAnotherPluginDeletesOnlyWhatHasArrived) {
   };
   Start(OperationKind::Move, overwrite::kAll);
   EXPECT_EQ(Copy("t", "\\\\\\second\\t"), Failed);
-  EXPECT_EQ(Tree("far"), "t t/lost t/lost2 t/short");
+  EXPECT_EQ(Tree("far"), "t t/cut t/edited t/lost t/lost2 t/short");
   EXPECT_EQ(Contents("second\\t\\sub\\a"), "one");
+}
+
+TEST_F(Plugins, AMoveBetweenTwoViewsOfOneStoreKeepsTheFile) {
+  fs::create_directory_symlink(HostAt("far"), HostAt("second"));
+  const SamplePlugin second(At(), "second");
+  Make("far\\f", "only");
+  Start(OperationKind::Move, overwrite::kAll);
+  EXPECT_EQ(Copy("f", "\\\\\\second\\f"), Failed);
+  EXPECT_EQ(Contents("far\\f"), "only");
 }
 
 TEST_F(Plugins, TheStatusEndsAlsoAfterACancel) {

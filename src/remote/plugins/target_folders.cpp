@@ -17,8 +17,7 @@ TargetFolders::Folder* TargetFolders::Listed(std::string_view path) {
   std::optional<Folder>& folder = known->second;
   if (const auto listing = added ? plugin_.List(path) : std::nullopt) {
     folder.emplace();
-    for (const FileData& entry : listing->entries)
-      folder->Add(entry.Name, {entry.DateTime, entry.SizeForSum()});
+    for (const FileData& entry : listing->entries) folder->Add(entry.Name, {entry.DateTime, entry.Size});
   }
   return folder ? &*folder : nullptr;
 }

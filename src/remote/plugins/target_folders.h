@@ -13,7 +13,7 @@ namespace fsplugin {
 
 struct TargetState {
   remote::NameList::Match match = remote::NameList::Match::None;
-  FileFacts facts = {.date = kNoDate};
+  FileFacts facts = {.date = kNoDate};  // the size may be kSizeUnknown
 };
 
 class TargetFolders {
