@@ -94,6 +94,7 @@ enum {
   FS_LOG_TRANSFER_COMPLETE = 4,
   FS_LOG_ERROR = 6
 };
+/* Of a flood, more than some thousand lines a second, the rest is dropped. */
 typedef void (*FsLogProc)(int32_t plugin, int32_t type, const char* text);
 
 enum {

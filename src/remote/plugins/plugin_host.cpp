@@ -8,6 +8,7 @@
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
 #include "panels/model/fs_plugin_list.h"
+#include "platform/clock.h"
 #include "platform/paths.h"
 #include "platform/unicode.h"
 #include "remote/connections/status_lines.h"
@@ -40,6 +41,7 @@ struct Host {
   // No number is given twice, and it stays good while somebody is inside the library.
   std::vector<std::pair<std::string, std::weak_ptr<CallDesk>>> byNumber;
   std::vector<Connection> connections;
+  std::int64_t logSecond = 0, logLines = 0;  // lines in that second
 };
 
 Host& TheHost() {
@@ -96,11 +98,21 @@ void NoteConnection(const Numbered& plugin, std::string_view line) {
   ConnectionsChanged();
 }
 
+// A plug-in can talk faster than the window listens.
+bool LogHasRoom() {
+  constexpr int kLinesPerSecond = 5000;
+  const std::int64_t second = NowMs() / 1000;
+  Host& host = TheHost();
+  const std::lock_guard lock(host.mutex);
+  if (std::exchange(host.logSecond, second) != second) host.logLines = 0;
+  return ++host.logLines <= kLinesPerSecond;
+}
+
 void OnLog(std::int32_t number, std::int32_t type, const char* text) {
   const Numbered plugin = WithNumber(number);
   if (!plugin.desk) return;
   if (type == FS_LOG_CONNECT) NoteConnection(plugin, TextOf(text));
-  remote::PostStatusLine(std::string(TextOf(text)), static_cast<remote::StatusKind>(type));
+  if (LogHasRoom()) remote::PostStatusLine(std::string(TextOf(text)), static_cast<remote::StatusKind>(type));
 }
 
 FsBool OnRequest(std::int32_t number, std::int32_t type, const char* title, const char* text, char* buffer,

@@ -459,6 +459,26 @@ TEST_F(Plugins, AMoveBetweenTwoViewsOfOneStoreKeepsTheFile) {
   EXPECT_EQ(Contents("far\\f"), "only");
 }
 
+TEST_F(Plugins, AMoveToAnotherPluginKeepsWhatItCannotListFetchOrDelete) {
+  const SamplePlugin second(At(), "second");
+  Make("far\\t\\shut\\f");
+  Make("far\\t\\part", "whole");
+  Make("far\\f");
+  sample->FsFindFirst = [](const char* path, FsFindData* entry) {
+    return std::strstr(path, "shut") ? FS_INVALID_HANDLE : honest.FsFindFirst(path, entry);
+  };
+  sample->FsGetFile = [](const char*, char* local, std::int32_t, const TFsRemoteInfo*) -> std::int32_t {
+    return std::ofstream(local) << "wh", FS_FILE_EXISTS_RESUME;
+  };
+  Start(OperationKind::Move, overwrite::kAll);
+  EXPECT_EQ(Copy("t", "\\\\\\second\\t"), Failed);
+  sample->FsGetFile = honest.FsGetFile;
+  sample->FsDeleteFile = nullptr;
+  EXPECT_EQ(Copy("f", "\\\\\\second\\f"), Failed);
+  EXPECT_EQ(Tree("far"), "f t t/part t/shut t/shut/f");
+  EXPECT_EQ(Tree("second"), "f t t/shut");
+}
+
 TEST_F(Plugins, TheStatusEndsAlsoAfterACancel) {
   sample->FsStatusInfo = [](const char* folder, std::int32_t end, std::int32_t operation) {
     calls.push_back(folder + (" " + std::to_string(end)) + " " + std::to_string(operation));

@@ -146,6 +146,22 @@ TEST_F(Synchronizing, MirrorsRandomTreesIntoAPluginAndBack) {
   }
 }
 
+TEST_F(Synchronizing, FetchesFromAPluginWhatIsThereByNow) {
+  const fsplugin::SamplePlugin sample(At());
+  for (const std::string name : {"edited", "gone", "shrunk"}) {
+    ASSERT_EQ(SetTime(Make("r\\" + name, "old"), 1'000'000'000'000'000'000), 0);
+    Make("far\\" + name, "the new one");
+  }
+  Between("\\\\\\far", At("r"));
+  EXPECT_EQ(Compare(), "edited> gone> shrunk>");
+  Make("r\\edited", "mine");
+  Make("far\\shrunk", "less");
+  ASSERT_TRUE(Shell("rm far/gone"));
+  host.Answer(kSkip).Answer(kYes);
+  EXPECT_TRUE(Run());
+  EXPECT_EQ(Contents("r\\edited") + Contents("r\\gone") + Contents("r\\shrunk"), "mineoldless");
+}
+
 TEST_F(Synchronizing, SparesWhatHasChangedInAPluginOrCouldNotBeListed) {
   fsplugin::SamplePlugin sample(At());
   ASSERT_EQ(SetTime(Make("far\\both", "old"), 1'000'000'000'000'000'000), 0);

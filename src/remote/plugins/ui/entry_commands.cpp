@@ -78,13 +78,12 @@ void ChangeModes(Side side, PanelEntries taken) {
                 });
 }
 
-Executed FsPluginExecute(const std::string& path, const std::string& folder, const std::string& verb) {
-  return AwaitPlugin(path,
-                     [=](PluginUse& plugin) {
-                       const StatusFrame status(plugin, folder, FS_OP_EXECUTE);
-                       return plugin.Execute(path, verb);
-                     })
-      .value_or(Executed());
+std::optional<Executed> FsPluginExecute(const std::string& path, const std::string& folder,
+                                        const std::string& verb) {
+  return AwaitPlugin(path, [=](PluginUse& plugin) {
+    const StatusFrame status(plugin, folder, FS_OP_EXECUTE);
+    return plugin.Execute(path, verb);
+  });
 }
 
 void GoTo(Side side, const std::string& path) {
@@ -172,7 +171,7 @@ void OpenFsPluginEntry(Side side, const FileData& shown, bool inTerminal) {
   // Copies: the panel may be read again while the plug-in asks something.
   const Location place = Panel(side).location;
   const FileData entry = shown;
-  const Executed answer = FsPluginExecute(place.PathOf(entry.Name), place.path, "open");
+  const Executed answer = FsPluginExecute(place.PathOf(entry.Name), place.path, "open").value_or(Executed());
   if (answer.result == FS_EXECUTE_YOURSELF) return FetchAndOpen(place, entry, inTerminal);
   if (answer.result == FS_EXECUTE_GO_TO) return GoTo(side, answer.path);
   if (answer.result != FS_EXECUTE_OK) PanelHost().Beep(BeepKind::Error);
@@ -180,13 +179,15 @@ void OpenFsPluginEntry(Side side, const FileData& shown, bool inTerminal) {
 
 void SendFsPluginQuote(Side side, std::string_view line) {
   const std::string folder = Panel(side).location.path;
-  const Executed answer = FsPluginExecute(folder, folder, "quote " + std::string(line));
+  const Executed answer = FsPluginExecute(folder, folder, "quote " + std::string(line)).value_or(Executed());
   if (answer.result == FS_EXECUTE_GO_TO) return GoTo(side, answer.path);
   answer.result == FS_EXECUTE_OK ? Reread(kRereadLeft | kRereadRight) : PanelHost().Beep(BeepKind::Error);
 }
 
 bool ShowFsPluginProperties(const std::string& path) {
-  return FsPluginExecute(path, ResolvePath(path, ".."), "properties").result == FS_EXECUTE_OK;
+  const std::optional<Executed> answer = FsPluginExecute(path, ResolvePath(path, ".."), "properties");
+  if (!answer) PanelHost().Beep(BeepKind::Error);  // given up: nothing is to be shown in its place
+  return !answer || answer->result == FS_EXECUTE_OK;
 }
 
 }  // namespace fsplugin

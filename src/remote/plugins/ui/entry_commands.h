@@ -16,6 +16,6 @@ void ChangeFsPluginAttributes(Side side);
 
 void OpenFsPluginEntry(Side side, const FileData& entry, bool inTerminal);
 void SendFsPluginQuote(Side side, std::string_view line);
-bool ShowFsPluginProperties(const std::string& path);  // false: the plug-in has shown none
+bool ShowFsPluginProperties(const std::string& path);  // false: the plug-in has none to show
 
 }  // namespace fsplugin
