@@ -20,7 +20,6 @@ struct OpenHow {
   int type = kNoArchive;          // counts when the file itself does not tell
   OperationHost* host = nullptr;  // asked for missing volumes; without one they are a read error
   Progress* progress = nullptr;   // cancels listings that take long, and outside programs
-  bool listContinued = false;     // ARJ: also a first entry that began on an earlier volume
   bool wholeSet = false;          // RAR: the entries of all volumes, from the first one on
 };
 

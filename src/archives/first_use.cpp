@@ -6,7 +6,7 @@
 namespace archives {
 
 void ConfigurePackersOnFirstUse() {
-  if (!HasHandler(cm_ConfigPacker) || MainSettings().GetInt("Configuration", "FirstTimeZIP", 1) == 0) return;
+  if (MainSettings().GetInt("Configuration", "FirstTimeZIP", 1) == 0) return;
   (void)MainSettings().Set("Configuration", "FirstTimeZIP", "0");
   ExecuteCommand({.number = cm_ConfigPacker});
 }

@@ -182,7 +182,8 @@ std::vector<const ArchiveEntry*> TableOfContents::Selected(std::span<const FileD
   return selected;
 }
 
-const ArchiveEntry* TableOfContents::Resolve(const ArchiveEntry& link, std::string_view text) const {
+const ArchiveEntry* TableOfContents::Resolve(const ArchiveEntry& link, std::string_view text,
+                                             Wanted wanted) const {
   constexpr int kMostLinks = 40;
   const ArchiveEntry* entry = &link;
   for (int followed = 0; followed < kMostLinks; ++followed, text = entry->link) {
@@ -194,7 +195,8 @@ const ArchiveEntry* TableOfContents::Resolve(const ArchiveEntry& link, std::stri
                           named.begin());
     if (named.empty()) return nullptr;
     entry = named.back();
-    if (entry->kind == EntryKind::File) return entry;
+    if (entry->kind == EntryKind::File || (entry->kind == EntryKind::HardLink && wanted == kName))
+      return entry;
   }
   return nullptr;
 }
@@ -202,8 +204,7 @@ const ArchiveEntry* TableOfContents::Resolve(const ArchiveEntry& link, std::stri
 Contents ContentsOfArchive(Archive& archive) {
   const ArchiveFile& source = archive.Source();
   Entry file;
-  if (source.how.wholeSet || source.how.listContinued || source.file.Look(file) != 0)
-    return std::make_shared<TableOfContents>(archive);
+  if (source.how.wholeSet || source.file.Look(file) != 0) return std::make_shared<TableOfContents>(archive);
   const KnownTables::Identity identity = IdentityOf(file, archive.Type(), source.path);
   if (Contents known = KnownTables::All().Find(identity)) return known;
   const auto contents = std::make_shared<const TableOfContents>(archive);
@@ -219,7 +220,7 @@ void ForgetContents(std::string_view path) {
 }
 
 Contents ContentsOfArchive(std::string_view path, const OpenHow& how) {
-  if (Entry file; !how.wholeSet && !how.listContinued && Stat(path, file) == 0)
+  if (Entry file; !how.wholeSet && Stat(path, file) == 0)
     if (Contents known = KnownTables::All().Find(IdentityOf(file, how.type, path))) return known;
   const std::unique_ptr<Archive> archive = OpenArchive(path, how);
   return archive ? ContentsOfArchive(*archive) : nullptr;

@@ -81,7 +81,7 @@ class ArjArchive : public Archive {
       if (const Step step = ReadHeader(source_.file, position_, header); step != Step::Entry) return step;
       position_ = header.data + header.PackedSize();
       const int type = U8(header.basic, 10);
-      const bool continued = (header.Flags() & kBeganEarlier) && !source_.how.listContinued;
+      const bool continued = header.Flags() & kBeganEarlier;
       if (!continued && type != kLabelType && type != kChapterType) break;
     }
     Describe(header, entry);

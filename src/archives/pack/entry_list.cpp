@@ -10,6 +10,8 @@
 namespace archives {
 namespace {
 
+constexpr int kFileAndFolder = 30410;
+
 // Whether the item is one of these folders, or lies in one.
 bool LiesIn(const ListItem& item, const std::unordered_set<std::string_view>& folders) {
   const std::string_view name = item.name;
@@ -27,6 +29,7 @@ FileFacts FactsOf(const Source& source) {
 void EntryList::AddOld(const ArchiveEntry& entry, int number) {
   if (!entry.name.empty()) {
     (entry.IsFolder() ? folders_ : files_)[entry.name] = byLocator_[entry.locator] = items_.size();
+    sorted_.insert(entry.IsFolder() ? entry.name + '\\' : entry.name);
     if (!entry.IsFolder()) oldFilesFolded_[FoldCase(entry.name)] = items_.size();
   }
   items_.push_back({.name = entry.name,
@@ -48,8 +51,8 @@ PackError EntryList::Add(std::span<Source> sources, Operation& operation) {
       if (PackError error = AddFile(source, operation)) return error;
     } else if (std::string name = asListed_(source.name); name.empty() || Find(name, true)) {
       source.packed = true;
-    } else {
-      Append(std::move(name), source);
+    } else if (PackError error = AddNew(std::move(name), source, operation.host)) {
+      return error;
     }
   }
   return 0;
@@ -60,7 +63,7 @@ PackError EntryList::AddFile(Source& source, Operation& operation) {
   if (name.empty()) return pack::kCannotRename;
   ListItem* found = Find(name, false);
   if (!found) found = FindInOtherCase(name);
-  if (!found) return Append(std::move(name), source), 0;
+  if (!found) return AddNew(std::move(name), source, operation.host);
 
   const FileFacts there =
       found->source ? FactsOf(*found->source) : FileFacts{FileTimeToPacked(found->time), found->size};
@@ -82,7 +85,24 @@ PackError EntryList::AddFile(Source& source, Operation& operation) {
   return 0;
 }
 
+// No program could unpack both a file and a folder of one name.
+PackError EntryList::AddNew(std::string name, Source& source, OperationHost& host) {
+  if (const std::string_view clash = FindClash(name, source.IsFolder()); !clash.empty())
+    return Refuse(host, FormatText(kFileAndFolder, ShortPath(clash)));
+  return Append(std::move(name), source), 0;
+}
+
+// The part of the name that would be both. Folders count also when only their entries name them.
+std::string_view EntryList::FindClash(const std::string& name, bool folder) const {
+  const std::string path = name + '\\';
+  for (std::size_t end = path.find('\\'); end != path.npos; end = path.find('\\', end + 1))
+    if (files_.contains(path.substr(0, end))) return std::string_view(name).substr(0, end);
+  const auto below = sorted_.lower_bound(path);
+  return !folder && below != sorted_.end() && below->starts_with(path) ? name : std::string_view();
+}
+
 void EntryList::Append(std::string name, Source& source) {
+  sorted_.insert(source.IsFolder() ? name + '\\' : name);
   (source.IsFolder() ? folders_ : files_)[name] = items_.size();
   items_.push_back({.name = std::move(name), .folder = source.IsFolder(), .source = &source});
   changed_ = true;

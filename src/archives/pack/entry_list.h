@@ -3,6 +3,7 @@
 
 #include <cstddef>
 #include <optional>
+#include <set>
 #include <span>
 #include <string>
 #include <string_view>
@@ -47,7 +48,9 @@ class EntryList {
 
  private:
   PackError AddFile(Source& source, Operation& operation);
+  PackError AddNew(std::string name, Source& source, OperationHost& host);
   void Append(std::string name, Source& source);
+  std::string_view FindClash(const std::string& name, bool folder) const;
   ListItem* Find(const std::string& name, bool folder);
   ListItem* FindInOtherCase(std::string_view name);
   ListItem* FindListed(const FileData& file);
@@ -58,6 +61,7 @@ class EntryList {
   std::vector<ListItem> items_;
   // Of equal names the last one, which is the one that counts when unpacking.
   std::unordered_map<std::string, std::size_t> files_, folders_, oldFilesFolded_;
+  std::set<std::string> sorted_;  // all names, those of folders with a final backslash
   std::unordered_map<std::int64_t, std::size_t> byLocator_;
   bool changed_ = false;
 };

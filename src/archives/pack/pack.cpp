@@ -11,6 +11,7 @@
 #include "archives/packers/plugin_registry.h"
 #include "archives/table_of_contents.h"
 #include "archives/tar/tar_writer.h"
+#include "archives/unpack/entry_file.h"
 #include "archives/zip/zip_writer.h"
 #include "foundation/files/entry_target.h"
 #include "foundation/files/find_rec.h"
@@ -114,6 +115,17 @@ PackError PutUnderInnerPath(std::string_view copy, const ArchiveEntry& entry, co
   return 0;
 }
 
+// Null: the link leads to no file of the archive.
+const ArchiveEntry* FileBehindLink(std::string_view archive, const TableOfContents& contents,
+                                   const ArchiveEntry& link, const std::string& password) {
+  const std::unique_ptr<Archive> open = OpenArchive(archive);
+  if (!open) return nullptr;
+  open->SetPassword(password);
+  StringSink data(kLongestLinkText);
+  if (open->Extract(link, data) != Result::Ok) return nullptr;
+  return contents.Resolve(link, link.link + data.text, TableOfContents::kName);
+}
+
 }  // namespace
 
 PackOutcome PackFiles(const PackRequest& request, Operation& operation) {
@@ -155,6 +167,11 @@ PackOutcome RepackIntoArchive(std::string_view copy, std::string_view archive, c
   const int type = GetArchiveType(archive);
   const Contents contents = ContentsOfArchive(archive, {type, &operation.host, operation.progress.get()});
   const ArchiveEntry* old = contents ? contents->FindFile(entry.Name, entry.Seq) : nullptr;
+  if (old && old->kind == EntryKind::SymbolicLink) {
+    const ArchiveEntry* file = FileBehindLink(archive, *contents, *old, password);
+    if (!file) return ShowNotSupported(operation.host), PackOutcome::Failed;
+    return RepackIntoArchive(copy, archive, file->AsFileData(), password, operation);
+  }
   const bool wasEncrypted = old ? old->flags & flag::kEncrypted : !password.empty();
   if (wasEncrypted && password.empty()) return ShowNotSupported(operation.host), PackOutcome::Failed;
   PackRequest request{.packer = BasePlugin(type),

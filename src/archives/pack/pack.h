@@ -19,7 +19,8 @@ bool CheckPackerCapabilities(const PackRequest& request);
 bool HoldsOneFile(int type);                // adding a file to such an archive replaces what it held
 bool Encrypts(const PackRequest& request);  // only the built-in ZIP writer does
 
-// Puts an edited copy back in the place of the entry that it came from. `password` is that entry's.
+// Puts an edited copy back in the place of the entry that it came from. `password` is that entry's. A
+// symbolic link stays, and the file that it leads to is replaced.
 PackOutcome RepackIntoArchive(std::string_view copy, std::string_view archive, const FileData& entry,
                               const std::string& password, Operation& operation);
 

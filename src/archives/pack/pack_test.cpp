@@ -203,6 +203,29 @@ TEST_F(Packing, ARepackedEntryKeepsItsNameModeAndPassword) {
   EXPECT_EQ(Listing("x.gz") + Shell("zcat x.gz"), "aedited");
 }
 
+TEST_F(Packing, AnEditedLinkStaysAndItsFileChanges) {
+  const std::string copy = Make("copy\\link", "edited");
+  Shell("mkdir d; echo old >d/a; ln -s a d/link; ln -s /none d/out; tar cf x.tar d; zip -qry x.zip d");
+  for (const std::string name : {"x.tar", "x.zip"}) {
+    ASSERT_EQ(RepackIntoArchive(copy, At(name), {.Name = "d\\link"}, "", Begin()), Done);
+    EXPECT_EQ(RepackIntoArchive(copy, At(name), {.Name = "d\\out"}, "", Begin()), Failed);
+    EXPECT_EQ(Shell("rm -r d; " + std::string(name == "x.tar" ? "tar xmf " : "unzip -q ") + name +
+                    "; readlink d/link d/out; cat d/a"),
+              "a /none edited");
+  }
+}
+
+TEST_F(Packing, NoNameBecomesBothFileAndFolder) {
+  for (const char* name : {"from\\implied", "from\\file\\x", "from\\impl"}) Make(name);
+  Shell("mkdir implied; touch implied/x file; zip -q x.zip implied/x file");
+  EXPECT_EQ(RunAndBeTold(Adding("x.zip", {"implied"}), "a file and a folder"), Failed);
+  PackRequest move = Adding("x.zip", {"file\\x"});
+  move.action = PackAction::Move;
+  EXPECT_EQ(RunAndBeTold(move, "a file and a folder"), Failed);
+  EXPECT_EQ(Shell("ls from/file"), "x");
+  EXPECT_EQ(Run(Adding("x.zip", {"impl"})), Done);
+}
+
 TEST_F(Packing, ListFilesNamePathsAndPatterns) {
   for (const char* name : {"from\\a.txt", "from\\b.txt", "from\\d\\c", "else\\e.log"}) Make(name);
   Make("list", "*.txt\r\n\nd\\\nmissing\n" + HostAt("else") + "/*.log\n");

@@ -70,6 +70,17 @@ TEST_F(OutsidePacking, DebiansProgramsTakeExactlyTheNamesGiven) {
   }
 }
 
+TEST_F(OutsidePacking, ArjMakesVolumesWithoutAConsole) {
+  if (!IsInstalled(PackerProgramFor(kArj, PackerVerb::Add))) GTEST_SKIP() << "needs arj";
+  Make("from\\a", Noise(500'000));
+  PackRequest request = Adding("x.arj", {"a"}, kArj);
+  request.options = "-vv360";
+  ASSERT_EQ(Run(request), Done);
+  EXPECT_EQ(UnpackArchive({.archive = At("x.arj"), .target = At("out\\")}, Begin()).outcome,
+            UnpackResult::Done);
+  EXPECT_EQ(Shell("ls x.a*; cmp from/a out/a"), "x.a01 x.arj");
+}
+
 TEST_F(OutsidePacking, UnpacksWhatWasChosenAndAsksBeforeItStarts) {
   Set("InternalUnzip", "0");
   Set("InternalUnarj", "0");

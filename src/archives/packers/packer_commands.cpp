@@ -40,7 +40,7 @@ constexpr Row kRows[] = {
      "d {archive} !{list} -p1",
      "{x} {archive} unpack?{target} {options} {mask} listed?!{list} -jyc -p1 overwrite?-jyo volumes?-v "
      "password?-g{password}"},
-    {HostArj, "{a} {archive} {options} -p -a flat?-e sfx?-je1 password?-g{password} !{list}",
+    {HostArj, "{a} {archive} {options} -p -a -jyv flat?-e sfx?-je1 password?-g{password} !{list}",
      "d {archive} !{list} -p1",
      "{x} {archive} unpack?{target} {options} {mask} listed?!{list} -jyc listed?-p overwrite?-jyo keep?-n -jyn "
      "volumes?-v volumes?-jyv password?-g{password}"},

@@ -42,7 +42,7 @@ bool WaitForPackerProcess(const Process& process, Progress& progress) {
 PackError TellStartError(OperationHost& host, IoError error) {
   constexpr IoError kLastKnownError = 32;
   ShowPackerExecError(host, std::min(error, kLastKnownError));
-  if (HasHandler(cm_ConfigPacker)) host.Tell({.id = UM_RUNCOMMAND, .a = cm_ConfigPacker});
+  host.Tell({.id = UM_RUNCOMMAND, .a = cm_ConfigPacker});
   return pack::kTold;
 }
 

@@ -7,6 +7,22 @@
 namespace archives {
 namespace {
 
+// A wiped header looks like the end, and so does the seam of two archives. Other bytes behind a proper end
+// are padding.
+bool GoesOnBehindEnd(const File& file, std::int64_t end) {
+  constexpr std::int64_t kPiece = 1 << 20, kFarthest = 64 << 20;
+  for (std::int64_t at = end; at < end + kFarthest; at += kPiece) {
+    const std::string bytes = BytesAt(file, at, kPiece);
+    for (std::size_t i = 0; i + kTarBlock <= bytes.size(); i += kTarBlock) {
+      const std::string_view block = Slice(bytes, i, kTarBlock);
+      if (block.find_first_not_of('\0') == block.npos) continue;
+      if ((at == end && i == kTarBlock) || TarHeaderValid(block)) return true;
+    }
+    if (bytes.size() < kPiece) break;
+  }
+  return false;
+}
+
 class TarArchive : public Archive {
  public:
   explicit TarArchive(ArchiveFile source) : Archive(std::move(source)), walk_(source_.file) {}
@@ -19,7 +35,7 @@ class TarArchive : public Archive {
     do step = walk_.Next(record);
     while (step == Step::Entry && !record.listed);
     entry = std::move(record.entry);
-    return step;
+    return step == Step::Ended && GoesOnBehindEnd(source_.file, walk_.Position()) ? Step::BrokeOff : step;
   }
 
   Result Decode(const ArchiveEntry& entry, Sink& sink) override {

@@ -140,7 +140,7 @@ class TarWriter : public ArchiveWriter {
       const TarHeader old = HeaderOf(old_[item.old].record);
       header.name = old.name;
       header.ownerFrom = old.ownerFrom;
-      if (old.type != kTarSymbolicLink) header.mode = old.mode;
+      header.mode = old.mode;
     }
     if (PackError error = WriteHeader(header)) return error;
     std::uint64_t done = 0;

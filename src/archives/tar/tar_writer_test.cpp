@@ -1,4 +1,5 @@
 #include "archives/pack/test_support.h"
+#include "archives/table_of_contents.h"
 #include "platform/paths.h"
 
 namespace archives {
@@ -65,7 +66,10 @@ TEST_F(TarWriting, LeavesDamagedAndForeignFilesAlone) {
     Make("bad.tar", bytes);
     EXPECT_EQ(RunAndBeTold(Deleting("bad.tar", {"a"}, kTar), "TAR file contains errors"), Failed);
     EXPECT_EQ(Contents("bad.tar"), bytes);
+    const auto listed = ContentsOfArchive(At("bad.tar"));
+    EXPECT_FALSE(listed && listed->Complete());
   }
+  EXPECT_TRUE(ContentsOfArchive(Make("padded.tar", whole + Noise(3000)))->Complete());
   ASSERT_EQ(Run(Deleting("x.tar", {"a", "b"}, kTar)), Done);
   EXPECT_EQ(Contents("x.tar"), std::string(512, '\0'));
   ASSERT_EQ(Run(Adding("x.tar", {"b"}, kTar)), Done);

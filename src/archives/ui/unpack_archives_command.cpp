@@ -54,6 +54,12 @@ std::string FolderNamedAfter(std::string_view archive) {
   return NameFromHost(NameToHost(base.empty() || IsDotDir(base) ? name : base)) + "\\";
 }
 
+// After an entry that failed the user has chosen between OK and Cancel. Other failures end the command.
+bool UserGoesOn(const UnpackResult& result) {
+  if (result.outcome != UnpackResult::Failed) return result.outcome == UnpackResult::Done;
+  return std::ranges::count(result.entries, UnpackedEntry::Failed, &UnpackedEntry::state) > 0;
+}
+
 // Without a question they are tested. What is no archive is passed over, and told only then.
 bool UnpackAll(const PanelEntries& taken, const std::optional<UnpackQuestion>& question,
                const std::string& folder, Operation& operation, EntryStates& states) {
@@ -67,12 +73,13 @@ bool UnpackAll(const PanelEntries& taken, const std::optional<UnpackQuestion>& q
       TakeAnswer(*question, folder, request);
       if (question->separateFolders) *request.target += FolderNamedAfter(request.archive);
     }
-    const bool goesOn =
-        request.type == kNoArchive
-            ? question || TellNoArchive(operation.host, request.archive, BoxButtons::OkCancel) == kOk
-            : UnpackArchive(request, operation, &targets).outcome == UnpackResult::Done;
-    if (!goesOn) return false;
-    states.Set(i, EntryStates::Done);
+    UnpackResult result{.outcome = UnpackResult::Done};
+    if (request.type != kNoArchive)
+      result = UnpackArchive(request, operation, &targets);
+    else if (!question && TellNoArchive(operation.host, request.archive, BoxButtons::OkCancel) != kOk)
+      return false;
+    if (!UserGoesOn(result)) return false;
+    states.Set(i, result.outcome == UnpackResult::Done ? EntryStates::Done : EntryStates::Skipped);
   }
   return true;
 }

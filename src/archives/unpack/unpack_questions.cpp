@@ -54,10 +54,11 @@ TargetAnswer CheckUnpackOverwrite(Operation& operation, const FileData& entry, s
   }
 }
 
-std::string UnpackErrorText(Result result, std::string_view name, std::string_view archive) {
+std::string UnpackErrorText(Result result, std::string_view name, std::string_view archive, bool kept) {
   const std::string shown = name.empty() ? "CRC" : ShortPath(name);
   switch (result) {
     case Result::BadCrc:
+      if (kept) return LoadLangString(text::kCrcError) + "\r" + shown;
       return name.empty() ? LoadLangString(text::kCrcError) : FormatText(text::kCrcErrorDeleted, shown);
     case Result::CannotWrite:
       return FormatText(text::kErrorWriting, shown);

@@ -16,8 +16,9 @@ enum class TargetAnswer { New, Replace, Skip, Stop };
 TargetAnswer CheckUnpackOverwrite(Operation& operation, const FileData& entry, std::string& target,
                                   std::string_view archive, bool mayRename = true);
 
-// `name` is the target of the entry; "" when it was only tested.
-std::string UnpackErrorText(Result result, std::string_view name, std::string_view archive);
+// `name` is the target of the entry; "" when it was only tested. `kept`: the damaged file stands there.
+std::string UnpackErrorText(Result result, std::string_view name, std::string_view archive,
+                            bool kept = false);
 void ShowUnpackError(OperationHost& host, Result result, std::string_view path);  // nothing for Aborted
 bool AskArchivePassword(OperationHost& host, std::string& password);              // false: cancelled
 

@@ -240,9 +240,10 @@ void UnpackRun::End(Job& job) {
 
   NewFile& file = job.file.Unnamed();
   if (job.result != Result::Ok) {
-    if (job.file.Written() > 0 && KeepsDamaged(archive_.Type(), job.result)) (void)file.GiveName(job.target);
+    const bool kept =
+        job.file.Written() > 0 && KeepsDamaged(archive_.Type(), job.result) && file.GiveName(job.target) == 0;
     file.Discard();
-    return Fail(job.wanted, job.result, job.target);
+    return Fail(job.wanted, job.result, job.target, kept);
   }
   if (Testing()) return Note(job.wanted, UnpackedEntry::Written);
   GiveName(job, [&] { return job.replaces ? file.Replace(job.target) : file.GiveName(job.target); });
@@ -317,7 +318,7 @@ void UnpackRun::Note(const WantedEntry& wanted, UnpackedEntry::State state, std:
     states_->Set(wanted.chosen, chosen.whole ? EntryStates::Done : EntryStates::Skipped);
 }
 
-void UnpackRun::Fail(const WantedEntry& wanted, Result result, std::string_view target) {
+void UnpackRun::Fail(const WantedEntry& wanted, Result result, std::string_view target, bool kept) {
   if (stopped_) return;
   Note(wanted, UnpackedEntry::Failed);
   result_.outcome = UnpackResult::Failed;
@@ -327,7 +328,7 @@ void UnpackRun::Fail(const WantedEntry& wanted, Result result, std::string_view 
     return;
   }
   if (result != Result::Encrypted) operation_.host.Beep(BeepKind::Warning);
-  const BoxText box{.text = UnpackErrorText(result, target, request_.archive),
+  const BoxText box{.text = UnpackErrorText(result, target, request_.archive, kept),
                     .caption = DisplayName(NameOf(request_.archive)),
                     .buttons = BoxButtons::OkCancel,
                     .icon = BoxIcon::Warning,

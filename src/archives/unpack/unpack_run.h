@@ -62,7 +62,7 @@ class UnpackRun {
   void MakeLink(const Link& link);
   void FinishFolders();
   void Note(const WantedEntry& wanted, UnpackedEntry::State state, std::string path = {});
-  void Fail(const WantedEntry& wanted, Result result, std::string_view target = {});
+  void Fail(const WantedEntry& wanted, Result result, std::string_view target = {}, bool kept = false);
   std::string_view NameInTarget(const ArchiveEntry& entry) const;
   bool Testing() const { return !request_.target; }
 

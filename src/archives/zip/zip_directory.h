@@ -42,7 +42,6 @@ class ZipDirectory {
 
   const std::string& Comment() const { return end_.comment; }
   // Length of the data in front that the stored offsets do not count. Where they count it, this is 0.
-  std::int64_t Front() const { return front_; }
   std::int64_t Begin() const { return end_.directory.offset + front_; }  // of the directory, in its file
   bool IsVolume() const { return end_.disk != 0; }
 

@@ -9,7 +9,6 @@
 #include "foundation/settings.h"
 #include "foundation/text/charset.h"
 #include "foundation/texts.h"
-#include "platform/drives/volumes.h"
 #include "platform/unicode.h"
 
 namespace archives {
@@ -100,19 +99,20 @@ class ZipArchive : public Archive {
  public:
   explicit ZipArchive(ArchiveFile source)
       : Archive(std::move(source)), volumes_(source_.file, source_.path, source_.how.host) {
-    if (!source_.detected.volume) return;
+    // A disk from the middle of a set is known by its name alone.
+    if (!source_.detected.volume && BytesAt(source_.file, 0, 4) == kZipLocalMark) return;
     std::optional<ZipEnd> end = FindZipEnd(source_.file);
     while (!end && AskForLastDisk()) end = FindZipEnd(source_.file);
-    if (end) volumes_.SetLastDisk(end->disk);
+    if (!end) return;
+    volumes_.SetLastDisk(end->disk);
+    source_.detected.volume = end->disk != 0;
   }
 
   bool SideBySide() const override { return !source_.detected.volume; }
 
  private:
   bool AskForLastDisk() {
-    Volume volume;
-    if (!source_.how.host || VolumeOf(source_.path, volume) != 0 || volume.kind != VolumeKind::Removable)
-      return false;
+    if (!volumes_.MayChangeDisks()) return false;
     (void)source_.file.Close();  // so that the medium can be changed
     const BoxText box{LoadLangString(text::kInsertLastDisk), "Unzip", BoxButtons::OkCancel, BoxIcon::Warning};
     return source_.how.host->Box(box) == kOk && source_.file.Open(source_.path, Access::Read) == 0;

@@ -17,21 +17,26 @@ struct ZipPosition {
 
 class ZipVolumes {
  public:
-  // `last` holds the end record and must outlive this object. The host is asked for volumes that are missing.
-  explicit ZipVolumes(const File& last, std::string path = {}, OperationHost* host = nullptr)
-      : last_(last), path_(std::move(path)), host_(host) {}
+  // `last` holds the end record and must outlive this object. The host is asked for volumes that are missing;
+  // on a removable drive `last` is closed for that.
+  explicit ZipVolumes(File& last, std::string path = {}, OperationHost* host = nullptr)
+      : last_(last), lastPath_(path), path_(std::move(path)), host_(host) {}
 
   const File& Last() const { return last_; }
   int LastDisk() const { return lastDisk_; }
   void SetLastDisk(int disk) { lastDisk_ = disk; }
+  bool MayChangeDisks() const;
   // Moves `at` on. Less than `count` only at the end of the last volume.
   Result Read(ZipPosition& at, char* to, std::size_t count, std::size_t& done);
 
  private:
   const File* Volume(int disk);
+  std::string PathOf(int disk) const;
+  bool ChangeDisk(int disk);
 
-  const File& last_;
-  std::string path_;
+  File& last_;
+  const std::string lastPath_;
+  std::string path_;  // of the volume that was opened last
   OperationHost* host_;
   int lastDisk_ = 0, openDisk_ = -1;
   File open_;

@@ -293,8 +293,7 @@ class ZipWriter : public ArchiveWriter {
     member.name = old.name;
     member.Set16(kFlags, (U16(member.header, kFlags) & ~kZipUtf8) | (U16(old.header, kFlags) & kZipUtf8));
     member.Set16(kMadeBy, U16(old.header, kMadeBy));
-    const bool wasLink = (U32(old.header, kExternal) >> 16 & 0170000) == 0120000;
-    if (!wasLink) member.Set32(kExternal, U32(old.header, kExternal));
+    member.Set32(kExternal, U32(old.header, kExternal));
     if (const auto block = FindExtraBlock(old.extra, kUnicodeNameBlock))
       member.extra = BytesOf(kUnicodeNameBlock) + BytesOf<std::uint16_t>(block->size()) + std::string(*block);
   }

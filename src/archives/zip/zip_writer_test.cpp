@@ -3,7 +3,9 @@
 #include "archives/bytes.h"
 #include "archives/pack/test_support.h"
 #include "archives/table_of_contents.h"
+#include "archives/unpack/unpack.h"
 #include "archives/zip/zip_records.h"
+#include "platform/drives/volumes.h"
 #include "platform/paths.h"
 
 namespace archives {
@@ -181,6 +183,42 @@ TEST_F(ZipWriting, SpansDisksAndVerifiesEach) {
   EXPECT_EQ(Shell("mv x.z03 x.zip && zip -q -s- x.zip -O whole.zip && unzip -q whole.zip && diff -r d "
                   "original; ls from"),
             "");
+}
+
+// Mounts the disk that is asked for, which it can only while no file of the old one is open.
+class DiskReader : public ScriptedHost {
+ public:
+  explicit DiskReader(std::function<void(int disk)> insert) : insert_(std::move(insert)) {}
+  int Box(const BoxText& box) override {
+    return box.text.find("LAST") != box.text.npos ? Insert(3) : kCancel;
+  }
+  int AskText(TextQuestion& question) override {
+    if (std::exchange(forgets_, false)) return kOk;
+    return Insert(std::stoi(question.prompt.substr(question.prompt.rfind(' '))));
+  }
+
+ private:
+  int Insert(int disk) { return insert_(disk), kOk; }
+
+  const std::function<void(int)> insert_;
+  bool forgets_ = true;
+};
+
+TEST_F(ZipWriting, SpannedDisksAreReadBackWithNoFileOpenAtAChange) {
+  for (int i = 0; i < 3; ++i) Make("from\\d\\" + std::to_string(i), Noise(50'000 + i));
+  ASSERT_EQ(
+      Shell("mkdir disk; cd from; zip -qr -s 64k ../x.zip d; cd ..; mv x.zip x.z03; cp x.z02 disk/x.zip"),
+      "");
+  SetVolumeForTests(At("disk"), {.id = 1, .kind = VolumeKind::Removable});
+  DiskReader reader([&](int disk) {
+    EXPECT_EQ(Shell("ls -l /proc/$PPID/fd | grep disk/x.zip; cp x.z0" + std::to_string(disk) + " disk/x.zip"),
+              "");
+  });
+  Operation reading(reader, std::make_shared<Progress>());
+  EXPECT_EQ(UnpackArchive({.archive = At("disk\\x.zip"), .target = At("out\\")}, reading).outcome,
+            UnpackResult::Done);
+  ForgetVolumesForTests();
+  EXPECT_EQ(Shell("diff -r from out"), "");
 }
 
 }  // namespace
