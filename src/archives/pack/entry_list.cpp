@@ -5,6 +5,7 @@
 
 #include "fileops/overwrite.h"
 #include "foundation/text/path_text.h"
+#include "foundation/texts.h"
 #include "platform/unicode.h"
 
 namespace archives {

@@ -208,6 +208,7 @@ TEST_F(Packing, AnEditedLinkStaysAndItsFileChanges) {
   Shell("mkdir d; echo old >d/a; ln -s a d/link; ln -s /none d/out; tar cf x.tar d; zip -qry x.zip d");
   for (const std::string name : {"x.tar", "x.zip"}) {
     ASSERT_EQ(RepackIntoArchive(copy, At(name), {.Name = "d\\link"}, "", Begin()), Done);
+    host.Answer(kOk);
     EXPECT_EQ(RepackIntoArchive(copy, At(name), {.Name = "d\\out"}, "", Begin()), Failed);
     EXPECT_EQ(Shell("rm -r d; " + std::string(name == "x.tar" ? "tar xmf " : "unzip -q ") + name +
                     "; readlink d/link d/out; cat d/a"),

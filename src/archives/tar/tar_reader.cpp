@@ -1,5 +1,6 @@
 #include <mutex>
 
+#include "archives/bytes.h"
 #include "archives/decoders/buffer.h"
 #include "archives/formats/readers.h"
 #include "archives/tar/tar_walk.h"
