@@ -58,6 +58,13 @@ bool FitsInOneLine(std::string_view bytes) {
   return bytes.find_first_of(std::string_view("\r\n\0", 3)) == bytes.npos;
 }
 
+bool IsHeadingOrSum(std::string_view line) {
+  line = Trimmed(line);
+  const auto begins = [&](std::string_view words) { return StartsWithNoCase(line, words); };
+  return line.empty() || (begins("total ") && WordsOf(line).size() == 2) || begins("total of ") ||
+         begins("grand total of ") || (begins("directory ") && line.ends_with(']'));
+}
+
 NameList::Match NameList::Find(std::string_view name) const {
   const std::string spelt = PathFromServer(PathToServer(name));
   const auto equal = byFoldedName_.find(KeyOf(spelt));
@@ -72,9 +79,8 @@ void NameList::Insert(std::string_view name) {
 }
 
 void NameList::InsertUnread(std::string_view line) {
-  std::vector<std::string> words = WordsOf(line);
-  if (words.size() == 2 && words[0] == FoldCase("total")) return;
-  for (std::string& word : words) unreadWords_.insert(std::move(word));
+  if (IsHeadingOrSum(line)) return;
+  for (std::string& word : WordsOf(line)) unreadWords_.insert(std::move(word));
 }
 
 bool NameList::MayBeUnread(std::string_view name) const {

@@ -17,6 +17,9 @@ bool LiesBelow(std::string_view path, std::string_view directory);
 bool StartsWithSlash(std::string_view path);  // "/" or "\"
 bool FitsInOneLine(std::string_view bytes);   // no CR, LF or NUL, which would end a command
 
+// A line of a listing that is known to stand for no entry, such as "total 8".
+bool IsHeadingOrSum(std::string_view line);
+
 // The names in one remote directory, for telling whether a target exists.
 class NameList {
  public:

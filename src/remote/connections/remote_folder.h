@@ -29,6 +29,7 @@ FileData Describe(ListEntry entry);  // as panels hold it
 struct FolderListing {
   std::vector<FileData> entries;  // without ".."
   bool complete = false;          // else nothing may be concluded from what it lacks
+  bool understood = true;         // else a line that gave no entry may stand for one
 };
 
 // What the folder that receives files holds, and what was put there since.

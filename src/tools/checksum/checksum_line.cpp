@@ -88,13 +88,20 @@ std::optional<ChecksumLine> ParseChecksumLine(std::string_view line) {
   return LineOf(digits, line.substr(indent + first + 1));
 }
 
-std::vector<ChecksumLine> ParseChecksumFile(std::string_view text) {
+ChecksumList ParseChecksumFile(std::string_view text) {
   if (text.starts_with("\xEF\xBB\xBF")) text.remove_prefix(3);
-  std::vector<ChecksumLine> lines;
-  for (const std::string_view toLineFeed : Split(text, '\n'))
-    for (const std::string_view line : Split(toLineFeed, '\r'))
-      if (auto parsed = ParseChecksumLine(line)) lines.push_back(std::move(*parsed));
-  return lines;
+  if (text.ends_with('\x1A')) text.remove_suffix(1);  // the end mark of old text files
+  ChecksumList list;
+  for (int number = 1; !text.empty(); ++number) {
+    const std::string_view line = text.substr(0, text.find_first_of("\r\n")), trimmed = Trimmed(line);
+    text.remove_prefix(line.size());
+    text.remove_prefix(text.starts_with("\r\n") ? 2 : !text.empty());
+    if (auto parsed = ParseChecksumLine(line))
+      list.lines.push_back(std::move(*parsed));
+    else if (!trimmed.empty() && !trimmed.starts_with(';') && !trimmed.starts_with('#'))
+      list.damaged.push_back(number);
+  }
+  return list;
 }
 
 std::string ChecksumHeader(SumKind kind) {

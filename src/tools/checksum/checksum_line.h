@@ -17,7 +17,12 @@ struct ChecksumLine {
 };
 
 std::optional<ChecksumLine> ParseChecksumLine(std::string_view line);
-std::vector<ChecksumLine> ParseChecksumFile(std::string_view text);
+
+struct ChecksumList {
+  std::vector<ChecksumLine> lines;
+  std::vector<int> damaged;  // numbers of the lines that are neither empty, nor a comment, nor a checksum
+};
+ChecksumList ParseChecksumFile(std::string_view text);
 
 std::string ChecksumHeader(SumKind kind);
 // `path` is relative, in the program's spelling. Nothing: this form cannot hold the name.

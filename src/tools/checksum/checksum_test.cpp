@@ -70,6 +70,25 @@ TEST_F(ChecksumFiles, VerifyingCountsEachKindOfError) {
   EXPECT_EQ(Verify("useless.sfv").readErrors, 1);
 }
 
+TEST_F(ChecksumFiles, ADamagedListDoesNotPass) {
+  const std::string text = "; one\r\n# two\r\n\r\na 00000000\r\nb 0000x000\nd41d8cd98f00b2\r\x1A";
+  EXPECT_EQ(ParseChecksumFile(text).damaged, (std::vector{5, 6}));
+  Make("a");
+  Make("list.sfv", text);
+  const Verified verified = Verify("list.sfv");
+  EXPECT_EQ(verified.ok, 1);
+  EXPECT_EQ(verified.Errors(), 2);
+}
+
+TEST_F(ChecksumFiles, ANameThatSfvCannotHoldIsSkippedWithItsReason) {
+  const std::vector<std::string> names = {NameFromHost("two\nlines"), "a"};
+  for (const std::string& name : names) Make(name);
+  host.Answer(kFirstAnswer);
+  Create(names, "all.sfv", SumKind::Crc);
+  EXPECT_NE(host.Questions().back().text.find("line break"), std::string::npos);
+  EXPECT_TRUE(Contents("all.sfv").ends_with(")\r\na 00000000\r\n"));
+}
+
 TEST_F(ChecksumFiles, TheListLeavesItselfOutAndAbortKeepsTheOldOne) {
   Make("a");
   Make("all.sfv", "old");

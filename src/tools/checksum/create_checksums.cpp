@@ -16,7 +16,7 @@ namespace {
 
 constexpr int kAccessDeniedText = 0, kSkipCancelText = 15, kOverwriteText = 21, kOntoItselfText = 57,
               kUserAbortText = 618, kWriteErrorText = 625, kOverwriteButtonsText = 1181,
-              kCannotOpenText = 1269, kCannotReadText = 1271, kRenameText = 1308;
+              kCannotOpenText = 1269, kCannotReadText = 1271, kRenameText = 1308, kLineBreakText = 30221;
 
 enum class Step { GoOn, Skip, End, NewName };
 
@@ -89,13 +89,19 @@ class ChecksumWriter {
         return Tell(LoadLangString(kUserAbortText), DisplayName(name));
       if (sum->outcome == FileSum::NotRead)
         return Tell(FormatText(kCannotReadText, DisplayName(name)), "CRC");
-      if (sum->outcome == FileSum::Done)
+      if (sum->outcome == FileSum::Done) {
         line = WriteChecksumLine(request_.kind, sum->digits, listed).value_or("");
-      if (!line.empty()) return Step::GoOn;
+        return line.empty() ? AskUnlistable(name) : Step::GoOn;
+      }
       const int answer = host_.Box({FormatText(kCannotOpenText, DisplayName(name)), "CRC",
                                     BoxButtons::AbortRetryIgnore, BoxIcon::Question});
       if (answer != kRetry) return answer == kIgnore ? Step::Skip : Step::End;
     }
+  }
+
+  Step AskUnlistable(const std::string& name) {
+    const int answer = AskUser(host_, FormatText(kLineBreakText, DisplayName(name)), LoadLangString(kSkipCancelText));
+    return answer == kFirstAnswer ? Step::Skip : Step::End;
   }
 
   Step Tell(std::string text, std::string caption) {

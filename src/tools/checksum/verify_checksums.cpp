@@ -11,7 +11,7 @@ namespace tools {
 namespace {
 
 constexpr int kUserAbortText = 618, kCannotOpenText = 1269, kCannotReadText = 1271, kWrongText = 1461,
-              kOkText = 1462, kErrorsText = 1463, kSummaryText = 1464;
+              kOkText = 1462, kErrorsText = 1463, kSummaryText = 1464, kDamagedLineText = 30220;
 constexpr std::uint64_t kAnnouncedSize = 1 << 20;
 constexpr std::size_t kLinesPerDot = 10, kMostDots = 80;
 
@@ -39,7 +39,7 @@ class Verifier {
   struct List {
     std::string name;
     bool opened;
-    std::vector<ChecksumLine> lines;
+    ChecksumList contents;
   };
 
   void ReadList(const std::string& path) {
@@ -47,7 +47,7 @@ class Verifier {
     const bool opened = ReadContents(path, text) == 0;
     const std::string folder(FolderOf(path));
     lists_.push_back({DisplayName(NameOf(path)), opened, ParseChecksumFile(text)});
-    for (const ChecksumLine& line : lists_.back().lines) {
+    for (const ChecksumLine& line : lists_.back().contents.lines) {
       if (!progress_.GoOn()) return;
       FileToSum& file =
           files_.emplace_back(FileToSum{FindListedFile(folder, line.name).value_or(""), line.kind});
@@ -70,14 +70,19 @@ class Verifier {
             {.text = FormatText(kCannotOpenText, list.name), .caption = "CRC", .icon = BoxIcon::Information});
         return false;
       }
-      if (list.lines.empty()) {
-        ++result_.readErrors;
-        log_.AddProgressLogLine(FormatText(kCannotReadText, list.name));
-      }
-      for (const ChecksumLine& line : list.lines)
+      for (const ChecksumLine& line : list.contents.lines)
         if (!Check(line, sums, index++)) return false;
+      if (list.contents.lines.empty())
+        LogReadError(FormatText(kCannotReadText, list.name));
+      else
+        for (const int number : list.contents.damaged) LogReadError(FormatText(kDamagedLineText, number));
     }
     return true;
+  }
+
+  void LogReadError(const std::string& text) {
+    ++result_.readErrors;
+    log_.AddProgressLogLine(text);
   }
 
   bool Check(const ChecksumLine& line, FileSums& sums, std::size_t index) {
@@ -91,8 +96,7 @@ class Verifier {
       ++result_.notFound;
       log_.AddProgressLogLine(FormatText(kCannotOpenText, name));
     } else if (sum.outcome == FileSum::NotRead) {
-      ++result_.readErrors;
-      log_.AddProgressLogLine(FormatText(kCannotReadText, name));
+      LogReadError(FormatText(kCannotReadText, name));
     } else if (sum.digits == line.digits) {
       ++result_.ok;
       log_.AddProgressLogLine(LoadLangString(kOkText) + "   " + name);

@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "fileops/operation.h"
+#include "fileops/overwrite.h"
 #include "foundation/text/path_text.h"
 #include "foundation/texts.h"
 #include "platform/paths.h"
@@ -14,7 +15,8 @@ namespace tools {
 namespace {
 
 constexpr int kCannotReadText = 64, kBadRuleText = 1401, kDuplicatesText = 1404, kSomeFailedText = 1405,
-              kNameExistsText = 1406, kUndoText = 1407, kUndoFailedText = 1408;
+              kNameExistsText = 1406, kUndoText = 1407, kUndoFailedText = 1408, kNameTakenText = 30222;
+constexpr int kMostRemarks = 10;
 
 class RenameRun {
  public:
@@ -137,11 +139,13 @@ class RenameRun {
       asideNumber_ = (asideNumber_ + 1) % kNumbers;
       if (name != before) error = Rename(row, name);
     }
-    if (!error && state.asideFrom.empty()) {
+    if (error) return false;
+    if (state.asideFrom.empty()) {
       state.asideFrom = before;
       ++waiting_;
     }
-    return !error;
+    pairs_.back().asideFrom = state.asideFrom;
+    return true;
   }
 
   void DropDoneRows() {
@@ -162,16 +166,31 @@ class RenameRun {
   int waiting_ = 0, asideNumber_ = 0;
 };
 
-// False: some of them failed.
-bool UndoPairs(UndoList& undo, Renamer& renamer, Progress& progress) {
+// An entry under a temporary name cannot have its old one back, so it gets one like a copy of that. Returns the
+// words that say so.
+std::string NameLikeACopy(Renamer& renamer, const FileData& entry, const std::string& oldName) {
+  std::string name = oldName;
+  IoError error = io::kAlreadyExists;
+  while (error == io::kAlreadyExists) error = renamer.Rename(entry, name = NextCopyName(name));
+  return FormatText(kNameTakenText, DisplayName(oldName), DisplayName(error ? NameOf(entry.Name) : name));
+}
+
+// False: some of them failed. `remarks` tell of entries that have neither their old name nor their new one.
+bool UndoPairs(UndoList& undo, Renamer& renamer, Progress& progress, std::string& remarks) {
   std::unordered_set<std::string> notRestored;  // what bears such a path now is a stranger
   const std::size_t all = undo.pairs.size();
   for (; !undo.pairs.empty() && progress.GoOn(); undo.pairs.pop_back()) {
-    FileData entry = undo.pairs.back().entry;
-    const std::string oldPath = std::exchange(entry.Name, undo.pairs.back().NewPath());
+    const UndoList::Pair& pair = undo.pairs.back();
+    FileData entry = pair.entry;
+    const std::string oldPath = std::exchange(entry.Name, pair.NewPath());
     progress.Names(entry.Name, oldPath);
-    if (notRestored.contains(entry.Name) || renamer.Rename(entry, std::string(NameOf(oldPath))) != 0)
-      notRestored.insert(oldPath);
+    const IoError error =
+        notRestored.contains(entry.Name) ? io::kNotFound : renamer.Rename(entry, std::string(NameOf(oldPath)));
+    if (error) notRestored.insert(oldPath);
+    if (error == io::kAlreadyExists && !pair.asideFrom.empty()) {
+      const std::string remark = NameLikeACopy(renamer, entry, pair.asideFrom);
+      if (std::ranges::count(remarks, '\n') < kMostRemarks) remarks += "\n" + remark;
+    }
     ShowPercent(progress, all - undo.pairs.size(), all);
   }
   return notRestored.empty();
@@ -214,13 +233,14 @@ void RunRenames(const Location& place, std::vector<RenameRow>& rows, const Renam
 void UndoRenames(UndoList& undo, std::vector<RenameRow>& rows, OperationHost& host, Progress& progress) {
   // A server replaces without a word, so its names must be known.
   std::vector<std::string> names;
+  std::string remarks;
   bool done = undo.place.Kind() == PlaceKind::Folder ||
               ProviderOf(undo.place.Kind())->AllNames(undo.place, names, progress, host) == 0;
   if (done) {
     Renamer renamer(undo.place, rows, names, host);
-    done = renamer.Begin() == 0 && UndoPairs(undo, renamer, progress);
+    done = renamer.Begin() == 0 && UndoPairs(undo, renamer, progress, remarks);
   }
-  done ? host.Beep(BeepKind::Default) : TellUser(host, LoadLangString(kUndoFailedText));
+  done ? host.Beep(BeepKind::Default) : TellUser(host, LoadLangString(kUndoFailedText) + remarks);
 }
 
 }  // namespace tools

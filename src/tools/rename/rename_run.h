@@ -10,6 +10,7 @@ struct UndoList {
   struct Pair {
     FileData entry;  // with its old path
     std::string newName;
+    std::string asideFrom = {};  // only where the new name is a temporary one: the name before the run
     std::string NewPath() const;
   };
   Location place;

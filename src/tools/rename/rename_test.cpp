@@ -117,6 +117,17 @@ TEST_F(Renaming, SwapFailsAndHiddenStrangerStopsTheRun) {
   EXPECT_EQ(NamesIn("in"), ".1 1 2");
 }
 
+TEST_F(Renaming, ABlockedUndoLeavesNoTemporaryName) {
+  host.AnswerAlways(kOk);
+  List({"1.txt", "2.txt", "3.txt"});
+  Run({.name = "[C2]"});
+  Make("in\\1.txt", "stranger");
+  Undo();
+  EXPECT_EQ(NamesIn("in"), "1.txt 2(2).txt 2.txt 3.txt");
+  EXPECT_EQ(Contents("in\\1.txt") + Contents("in\\2(2).txt"), "stranger2.txt");
+  EXPECT_TRUE(host.Questions().back().text.ends_with("2(2).txt."));
+}
+
 TEST_F(Renaming, EntriesFollowTheirFolder) {
   rows.push_back({{.Name = MakeFolder("in\\sub"), .Attr = attr::kFolder}});
   List({"sub\\a"});

@@ -165,7 +165,7 @@ class ServerWork {
   std::optional<SyncFile> LookAgain(const std::string& name) {
     if (!seen_ || seen_->path != folder_->Path()) {
       const FolderListing listing = ListAnew(ftp_, folder_->Path()).value_or(FolderListing());
-      seen_ = {folder_->Path(), listing.complete};
+      seen_ = {folder_->Path(), listing.complete && listing.understood};
       for (const FileData& entry : listing.entries)
         seen_->files[entry.Name] = entry.IsDir() ? Unknown() : FileOf(entry, run_.hourOffset);
     }
@@ -227,8 +227,8 @@ class ServerSide : public SyncSide {
   std::optional<SideListing> List(const SyncScan& scan, Side, const SyncSide&) override {
     const ConnectionUse ftp(ConnectionOf(base), scan.progress, scan.host);
     SideListing listing;
-    if (ftp) ListFolder(*ftp, FolderOnServer(base), scan, 0, listing.base, listing.unread);
-    return ftp && listing.base.complete ? std::optional(std::move(listing)) : std::nullopt;
+    const bool listed = ftp && ListFolder(*ftp, FolderOnServer(base), scan, 0, listing.base, listing.unread);
+    return listed ? std::optional(std::move(listing)) : std::nullopt;
   }
 
   LocalContents ContentsOfFiles(std::span<const SyncFile> files, Operation& operation) override {
@@ -269,14 +269,15 @@ class ServerSide : public SyncSide {
     return done;
   }
 
-  static void ListFolder(TProtoFtp& ftp, const std::string& path, const SyncScan& scan, int depth,
+  // False: the server has not sent all of its listing.
+  static bool ListFolder(TProtoFtp& ftp, const std::string& path, const SyncScan& scan, int depth,
                          ListedFolder& folder, std::string& unread) {
     scan.CountFolder();
     const auto listing = depth < kDeepest ? ListAnew(ftp, path) : std::nullopt;
-    folder.complete = listing && listing->complete;
+    folder.complete = listing && listing->complete && listing->understood;
     folder.withDotNames = ftp.Settings().showHidden;
     if (!folder.complete && unread.empty()) unread = path;
-    if (!listing) return;
+    if (!listing) return false;
     for (const FileData& entry : listing->entries) {
       const std::string& name = entry.Name;
       if ((entry.Flags & flag::kLink) || IsDotDir(name) || name.find_first_of("/\\") != name.npos)
@@ -287,6 +288,7 @@ class ServerSide : public SyncSide {
       else if (!entry.IsDir() && scan.Takes(name, depth))
         folder.files.push_back(FileOf(entry, scan.hourOffset));
     }
+    return listing->complete;
   }
 };
 

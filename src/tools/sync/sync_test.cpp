@@ -388,6 +388,32 @@ TEST_F(Synchronizing, KeepsWhatChangedOnAServerAfterTheComparison) {
   remote::FreeSlot(*connection);
 }
 
+TEST_F(Synchronizing, ALineThatWasNotUnderstoodIsNoMissingFile) {
+  Make("r\\a");
+  host.AnswerAlways(kOk);
+  const std::string usual =
+      "total 8\r\ndrwxr-xr-x 2 u g 0 Jan  1  2001 .\r\ndrwxr-xr-x 2 u g 0 Jan  1  2001 ..\r\n";
+  const struct {
+    std::string listing, shown;
+  } cases[] = {{usual, "aX"}, {usual + "?? 12 yesterday <a>\r\n", "a_"}};
+  for (const auto& each : cases) {
+    const remote::ScriptedFtp server([&](remote::ScriptedFtp::Turn& turn) {
+      if (!turn.Is("LIST")) return false;
+      turn.control.Say("150 here");
+      turn.data().Send(each.listing);
+      turn.control.Say("226 done");
+      return true;
+    });
+    const remote::ConnectionPtr connection = remote::FillSlot(remote::MakeTransport(server.Settings()));
+    ASSERT_EQ(remote::ConnectionUse(connection, progress, host)->Connect(), remote::ConnectResult::Connected);
+    Between(std::to_string(connection->slot) + ":/", At("r"));
+    EXPECT_EQ(Compare(), each.shown);
+    Between(At("r"), std::to_string(connection->slot) + ":/");
+    EXPECT_EQ(Compare(), each.shown == "aX" ? "a>" : "a_");
+    remote::FreeSlot(*connection);
+  }
+}
+
 TEST_F(Synchronizing, ACancelledUploadIsNotFetchedBackOverTheGoodFile) {
   Make("l\\a", RandomBytes(4'000'000));
   MakeFolder("served");
