@@ -1,6 +1,7 @@
 #include "panels/result_list.h"
 
 #include <algorithm>
+#include <map>
 
 #include "foundation/text/path_text.h"
 #include "foundation/texts.h"
@@ -12,6 +13,22 @@ namespace {
 
 constexpr int kSearchResult = 656;
 constexpr int kRowsAbove = 10;  // of a found file
+
+// What was overwritten becomes "".
+void FollowChanges(std::vector<std::string>& paths, const std::vector<PathChange>& changes) {
+  std::map<std::string, std::size_t> byPath;  // sorted, so what lies below a folder stands together
+  for (std::size_t i = 0; i < paths.size(); ++i) byPath.emplace(paths[i], i);
+  for (const auto& [from, to] : changes) {
+    if (const auto overwritten = byPath.extract(to)) paths[overwritten.mapped()].clear();
+    std::vector<std::size_t> moved;
+    if (const auto itself = byPath.extract(from)) moved.push_back(itself.mapped());
+    const std::string inside = AddBackslash(from);
+    for (auto each = byPath.lower_bound(inside); each != byPath.end() && each->first.starts_with(inside);
+         each = byPath.erase(each))
+      moved.push_back(each->second);
+    for (const std::size_t i : moved) byPath.emplace(paths[i].replace(0, from.size(), to), i);
+  }
+}
 
 }  // namespace
 
@@ -53,21 +70,26 @@ Location PlaceOfEntries(const PanelState& panel) {
   return panel.listKind == PanelListKind::Location ? panel.location : Location{.path = ProgramPath("/")};
 }
 
-void RenameInResults(PanelState& panel, std::string_view from, std::string_view to) {
-  const std::string inside = AddBackslash(from);
+void RenameInResults(PanelState& panel, const std::vector<PathChange>& changes) {
+  std::vector<std::string> paths;
+  for (const FileItemPtr& item : panel.List()) paths.push_back(item->Name);
+  FollowChanges(paths, changes);
   PanelPosition position = panel.SavePanelPosition();
-  if (position.cursor == from) position.cursor = to;
+  const std::string cursor = position.cursor;
   const ListOrder order = panel.List().Order();
   std::vector<FileItemPtr> items;
+  auto path = paths.begin();
   for (const FileItemPtr& old : panel.List()) {
-    if (old->Name == to) {  // it was overwritten; the line below its group stays
+    const std::string& now = *path++;
+    if (now.empty()) {  // the line below its group stays
       if (!items.empty()) items.back()->Flags |= old->Flags & flag::kGroupEnd;
       continue;
     }
+    if (old->Name == cursor) position.cursor = now;
     auto item = std::make_unique<tsearchfileitem>(static_cast<const FileData&>(*old));
     if (const auto* found = dynamic_cast<const tsearchfileitem*>(old.get())) item->Locator = found->Locator;
     item->Marks = old->Marks;
-    if (item->Name == from || item->Name.starts_with(inside)) item->Name.replace(0, from.size(), to);
+    item->Name = now;
     items.push_back(std::move(item));
   }
   tfilecollection list(order);

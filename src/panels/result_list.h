@@ -2,7 +2,9 @@
 // that bear their whole paths.
 #pragma once
 
+#include <string>
 #include <string_view>
+#include <vector>
 
 #include "panels/model/panel_state.h"
 
@@ -16,5 +18,8 @@ bool ListsLocalFiles(const PanelState& panel);
 // The place to ask for the contents of its entries. Search results have none, but are local files.
 Location PlaceOfEntries(const PanelState& panel);
 
-// A generated list is never read again, so it must be told.
-void RenameInResults(PanelState& panel, std::string_view from, std::string_view to);
+struct PathChange {
+  std::string from, to;
+};
+// A generated list is never read again, so it must be told, in the order in which they happened.
+void RenameInResults(PanelState& panel, const std::vector<PathChange>& changes);

@@ -59,7 +59,7 @@ bool RenameCursorEntry(Side side, std::string_view typed) {
   for (const Side each : {side, Other(side)}) {
     const std::string folder = Panel(each).GetPanelPath();
     if (Panel(each).listKind != PanelListKind::Location)
-      RenameInResults(Panel(each), source, brought->target);
+      RenameInResults(Panel(each), {{source, brought->target}});
     else if (each == side || *otherInside || folder == FolderOf(source) ||
              folder == FolderOf(brought->target))
       RereadPanel(each);

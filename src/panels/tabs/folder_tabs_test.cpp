@@ -108,7 +108,7 @@ TEST_F(FolderTabs, SearchResultsStayInTheirTab) {
   Add("b");
   ShowResults();
   RereadPanel(kLeft);
-  RenameInResults(panel, At("a"), At("e"));
+  RenameInResults(panel, {{At("a"), At("e")}});
   NewDirTab(kLeft, false);
   for (const int index : {1, 2, 1, 0}) {
     SelectTab(kLeft, index);

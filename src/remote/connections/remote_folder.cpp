@@ -67,7 +67,7 @@ std::optional<FolderListing> RemoteFolder::List() {
   if (!transport_.Connected() || !transport_.BeInDirectory(path_)) return std::nullopt;
   Listing listing = transport_.ReadListing();
   FolderListing described{.complete = listing.end == kListingComplete,
- .understood = std::ranges::all_of(listing.unreadLines, IsHeadingOrSum)};
+                          .understood = std::ranges::all_of(listing.unreadLines, IsHeadingOrSum)};
   for (ListEntry& entry : listing.entries) described.entries.push_back(Describe(std::move(entry)));
   return described;
 }

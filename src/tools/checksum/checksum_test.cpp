@@ -71,7 +71,7 @@ TEST_F(ChecksumFiles, VerifyingCountsEachKindOfError) {
 }
 
 TEST_F(ChecksumFiles, ADamagedListDoesNotPass) {
-  const std::string text = "; one\r\n# two\r\n\r\na 00000000\r\nb 0000x000\nd41d8cd98f00b2\r\x1A";
+  const std::string text = "; one\r\n# two\r\n\r\na 00000000\r\nx 0000x000\nd41d8cd98f00b2\r\x1A";
   EXPECT_EQ(ParseChecksumFile(text).damaged, (std::vector{5, 6}));
   Make("a");
   Make("list.sfv", text);

@@ -100,7 +100,8 @@ class ChecksumWriter {
   }
 
   Step AskUnlistable(const std::string& name) {
-    const int answer = AskUser(host_, FormatText(kLineBreakText, DisplayName(name)), LoadLangString(kSkipCancelText));
+    const int answer =
+        AskUser(host_, FormatText(kLineBreakText, DisplayName(name)), LoadLangString(kSkipCancelText));
     return answer == kFirstAnswer ? Step::Skip : Step::End;
   }
 

@@ -166,7 +166,7 @@ TEST_F(Searching, GroupsStayApartWhenTheirLastEntriesGo) {
   EXPECT_TRUE(panel.List()[0].Flags & flag::kGroupEnd);
 
   panel.SetList(ListOfHits(RunSearch(order, progress).hits));
-  RenameInResults(panel, At("t\\a1"), At("t\\a3"));
+  RenameInResults(panel, {{At("t\\a1"), At("t\\a3")}});
   ASSERT_EQ(panel.List().Count(), 4);
   EXPECT_TRUE(panel.List()[1].Flags & flag::kGroupEnd);
 }

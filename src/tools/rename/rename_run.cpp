@@ -23,24 +23,29 @@ class RenameRun {
   RenameRun(const Location& place, std::vector<RenameRow>& rows, OperationHost& host, Progress& progress)
       : place_(place), rows_(rows), host_(host), progress_(progress) {}
 
-  void Run(const RenameRule& rule, UndoList& undo) {
-    if (!rule.Valid()) return TellUser(host_, LoadLangString(kBadRuleText));
+  std::vector<PathChange> Run(const RenameRule& rule, UndoList& undo) {
+    if (!rule.Valid()) {
+      TellUser(host_, LoadLangString(kBadRuleText));
+      return {};
+    }
     for (RenameRow& row : rows_) {
       row.failed = false;
       states_.push_back({rule.NewName(row.entry.Name, row.entry.DateTime, static_cast<int>(states_.size()))});
     }
     std::vector<std::string> names;
-    if (!ListNames(names) || !CheckNewNames(names) || !progress_.GoOn()) return;
-    if (renamer_.emplace(place_, rows_, names, host_).Begin() != 0) return;
+    if (!ListNames(names) || !CheckNewNames(names) || !progress_.GoOn()) return {};
+    if (renamer_.emplace(place_, rows_, names, host_).Begin() != 0) return {};
     // After Cancel it goes on until no entry waits under a temporary name.
     for (current_ = 0; current_ < rows_.size() && (progress_.GoOn() || waiting_ > 0); ++current_) {
       if (!states_[current_].done) TakeTurn();
       ShowPercent(progress_, current_ + 1, rows_.size());
     }
+    std::vector<PathChange> changes = std::move(renamer_->changes);
     renamer_.reset();
     undo = {place_, std::move(pairs_)};
     DropDoneRows();
     if (std::ranges::any_of(rows_, &RenameRow::failed)) TellUser(host_, LoadLangString(kSomeFailedText));
+    return changes;
   }
 
  private:
@@ -166,8 +171,8 @@ class RenameRun {
   int waiting_ = 0, asideNumber_ = 0;
 };
 
-// An entry under a temporary name cannot have its old one back, so it gets one like a copy of that. Returns the
-// words that say so.
+// An entry under a temporary name cannot have its old one back, so it gets one like a copy of that. Returns
+// the words that say so.
 std::string NameLikeACopy(Renamer& renamer, const FileData& entry, const std::string& oldName) {
   std::string name = oldName;
   IoError error = io::kAlreadyExists;
@@ -184,8 +189,9 @@ bool UndoPairs(UndoList& undo, Renamer& renamer, Progress& progress, std::string
     FileData entry = pair.entry;
     const std::string oldPath = std::exchange(entry.Name, pair.NewPath());
     progress.Names(entry.Name, oldPath);
-    const IoError error =
-        notRestored.contains(entry.Name) ? io::kNotFound : renamer.Rename(entry, std::string(NameOf(oldPath)));
+    const IoError error = notRestored.contains(entry.Name)
+                              ? io::kNotFound
+                              : renamer.Rename(entry, std::string(NameOf(oldPath)));
     if (error) notRestored.insert(oldPath);
     if (error == io::kAlreadyExists && !pair.asideFrom.empty()) {
       const std::string remark = NameLikeACopy(renamer, entry, pair.asideFrom);
@@ -225,22 +231,27 @@ std::string UndoList::Log() const {
   return text;
 }
 
-void RunRenames(const Location& place, std::vector<RenameRow>& rows, const RenameRule& rule, UndoList& undo,
-                OperationHost& host, Progress& progress) {
-  RenameRun(place, rows, host, progress).Run(rule, undo);
+std::vector<PathChange> RunRenames(const Location& place, std::vector<RenameRow>& rows,
+                                   const RenameRule& rule, UndoList& undo, OperationHost& host,
+                                   Progress& progress) {
+  return RenameRun(place, rows, host, progress).Run(rule, undo);
 }
 
-void UndoRenames(UndoList& undo, std::vector<RenameRow>& rows, OperationHost& host, Progress& progress) {
+std::vector<PathChange> UndoRenames(UndoList& undo, std::vector<RenameRow>& rows, OperationHost& host,
+                                    Progress& progress) {
   // A server replaces without a word, so its names must be known.
   std::vector<std::string> names;
   std::string remarks;
+  std::vector<PathChange> changes;
   bool done = undo.place.Kind() == PlaceKind::Folder ||
               ProviderOf(undo.place.Kind())->AllNames(undo.place, names, progress, host) == 0;
   if (done) {
     Renamer renamer(undo.place, rows, names, host);
     done = renamer.Begin() == 0 && UndoPairs(undo, renamer, progress, remarks);
+    changes = std::move(renamer.changes);
   }
   done ? host.Beep(BeepKind::Default) : TellUser(host, LoadLangString(kUndoFailedText) + remarks);
+  return changes;
 }
 
 }  // namespace tools

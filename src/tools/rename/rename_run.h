@@ -1,4 +1,5 @@
-// Renames a list of entries by a rule, and takes that back. Both tell their failures themselves.
+// Renames a list of entries by a rule, and takes that back. Both tell their failures themselves, and
+// return the renames that they made.
 #pragma once
 
 #include "tools/rename/rename_rule.h"
@@ -22,10 +23,12 @@ struct UndoList {
 };
 
 // Rows that are done leave the list. `undo` is replaced once the checks are passed.
-void RunRenames(const Location& place, std::vector<RenameRow>& rows, const RenameRule& rule, UndoList& undo,
-                OperationHost& host, Progress& progress);
+std::vector<PathChange> RunRenames(const Location& place, std::vector<RenameRow>& rows,
+                                   const RenameRule& rule, UndoList& undo, OperationHost& host,
+                                   Progress& progress);
 
 // After Cancel the pairs that were not undone stay. `rows` follow their entries.
-void UndoRenames(UndoList& undo, std::vector<RenameRow>& rows, OperationHost& host, Progress& progress);
+std::vector<PathChange> UndoRenames(UndoList& undo, std::vector<RenameRow>& rows, OperationHost& host,
+                                    Progress& progress);
 
 }  // namespace tools

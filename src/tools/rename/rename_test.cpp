@@ -128,6 +128,27 @@ TEST_F(Renaming, ABlockedUndoLeavesNoTemporaryName) {
   EXPECT_TRUE(host.Questions().back().text.ends_with("2(2).txt."));
 }
 
+TEST_F(Renaming, SearchResultsFollowARunAndItsUndoing) {
+  rows.push_back({{.Name = MakeFolder("in\\5"), .Attr = attr::kFolder}});
+  List({"5\\1", "5\\2", "5\\3"});
+  tfilecollection list;
+  list.InsertAll(std::vector{rows[0].entry, rows[1].entry, rows[2].entry, rows[3].entry,
+                             FileData{.Name = Make("in\\5\\unselected")}});
+  PanelState& panel = Panel(kLeft);
+  panel.SetList(std::move(list));
+  const auto shown = [&] {
+    std::set<std::string> paths;
+    for (const FileItemPtr& item : panel.List()) paths.insert(item->Name.substr(At("in").size() + 1));
+    return paths;
+  };
+  const auto before = shown();
+  RenameInResults(panel, RunRenames({.path = At()}, rows, RenameRule({.name = "[C]"}), undo, host, progress));
+  EXPECT_EQ(shown(), (std::set<std::string>{"1", "1\\2", "1\\3", "1\\4", "1\\unselected"}));
+  RenameInResults(panel, UndoRenames(undo, rows, host, progress));
+  EXPECT_EQ(shown(), before);
+  panel.SetList(tfilecollection());
+}
+
 TEST_F(Renaming, EntriesFollowTheirFolder) {
   rows.push_back({{.Name = MakeFolder("in\\sub"), .Attr = attr::kFolder}});
   List({"sub\\a"});

@@ -53,6 +53,7 @@ IoError Renamer::Rename(FileData entry, const std::string& newName) {
     taken_.insert(target);
   }
   Follow(entry.Name, target, entry.IsDir());
+  changes.push_back({entry.Name, target});
   return 0;
 }
 

@@ -8,6 +8,7 @@
 
 #include "panels/model/file_comments.h"
 #include "panels/place_provider.h"
+#include "panels/result_list.h"
 
 namespace tools {
 
@@ -27,6 +28,7 @@ class Renamer {
   [[nodiscard]] IoError Rename(FileData entry, const std::string& newName);  // never replaces (183)
 
   std::optional<std::size_t> RowAt(const std::string& path) const;
+  std::vector<PathChange> changes;  // all that it has done
 
  private:
   void Follow(const std::string& from, const std::string& to, bool folder);

@@ -18,6 +18,12 @@ Control* MakeControl(const char* name, int tag = 0) {
   return control;
 }
 
+template <class Control>
+Control* Tagged(int tag, Control* control) {
+  SetTag(control, tag);
+  return control;
+}
+
 inline QLabel* TaggedLabel(int tag, QWidget* buddy = nullptr) {
   QLabel* label = MakeLabel("", buddy);
   SetTag(label, tag);

@@ -45,8 +45,9 @@ void ChooseZivuriFont(QWidget* owner, FontKind kind, QPushButton& button, QCheck
   const std::string old = button.text() == kNoFont ? StoredFont(kind) : FromQt(button.text());
   QFont font = MakeZivuriFont(kind, old);
   if (font.pointSizeF() < 0) font.setPointSizeF(font.pixelSize() * 72.0 / owner->logicalDpiY());
-  QFontDialog dialog(font);
+  QFontDialog dialog;
   dialog.setOption(QFontDialog::MonospacedFonts, IsFixedFont(kind));
+  dialog.setCurrentFont(font);  // after the option: only this lists the fonts anew
   if (ShowToolkitDialog(dialog, owner) != kOk) return;
   font = dialog.currentFont();
   font.setPointSizeF(std::clamp(font.pointSizeF(), kSmallest, kLargest));

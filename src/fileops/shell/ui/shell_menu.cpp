@@ -1,6 +1,8 @@
 #include "fileops/shell/ui/shell_menu.h"
 
+#include <QLineEdit>
 #include <QMenu>
+#include <QTimer>
 
 #include "commands/commands.h"
 #include "fileops/file_texts.h"
@@ -20,6 +22,7 @@
 #include "foundation/text/path_text.h"
 #include "foundation/texts.h"
 #include "foundation/ui/await.h"
+#include "foundation/ui/dialog.h"
 #include "foundation/ui/dialogs/input_dialogs.h"
 #include "foundation/ui/qt_text.h"
 #include "panels/load.h"
@@ -51,6 +54,17 @@ void Post(int command, std::int64_t argument = 0) {
 
 // "New"
 
+// What is typed goes in front of the extension. "": cancelled.
+std::string AskTemplateFileName(QWidget* window, const Template& from) {
+  const std::string caption = LoadLangString(text::kNew);
+  const auto typed = std::make_shared<std::string>();
+  const std::unique_ptr<Dialog> dialog(MakeInputDialog(
+      {.caption = caption, .prompt = caption + ": " + from.description, .text = from.extension}, typed));
+  auto* line = dialog->findChild<QLineEdit*>();
+  QTimer::singleShot(0, line, [line] { line->home(false); });  // a dialog that opens selects it all
+  return ShowFormModal(*dialog, window) == kOk ? *typed : "";
+}
+
 void CreateNewFromTemplate(QWidget* window, Side side, const Template& from, const std::string& folder) {
   if (from.kind == Template::ByCommand) {
     const IoError error = Await(window, [&, handle = window->winId()](Progress&) {
@@ -61,11 +75,9 @@ void CreateNewFromTemplate(QWidget* window, Side side, const Template& from, con
     if (error) ShowExecError(PanelHost(), std::min(error, io::kInUse));
     return RefreshPanels(side, kBothPanels);
   }
-  const std::string caption = LoadLangString(text::kNew);
-  TextQuestion question{
-      .caption = caption, .prompt = caption + ": " + from.description, .text = from.extension};
-  if (InputDialog(window, question) != kOk || question.text.empty()) return;
-  const std::string path = folder + SpellTypedNames(question.text);
+  const std::string name = AskTemplateFileName(window, from);
+  if (name.empty()) return;
+  const std::string path = folder + SpellTypedNames(name);
   if (Await(window, [&](Progress&) { return CreateFromTemplate(from, path); }) != 0)
     return TellWarning(window, FormatText(file_text::kCannotWrite, ShortPath(path)));
   Panel(side).cursorNameAfterReread = NameOf(path);

@@ -234,8 +234,9 @@ void CompareWindow::LoadFont() {
 }
 
 void CompareWindow::ChooseFont() {
-  QFontDialog dialog(lists_.List(kLeft)->font());
+  QFontDialog dialog;
   dialog.setOption(QFontDialog::MonospacedFonts);
+  dialog.setCurrentFont(lists_.List(kLeft)->font());  // after the option: only this lists the fonts anew
   if (ShowToolkitDialog(dialog, this) != kOk) return;
   const QFont font = dialog.selectedFont();
   lists_.SetFont(font);

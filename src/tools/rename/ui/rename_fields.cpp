@@ -21,6 +21,7 @@
 #include "foundation/ui/qt_text.h"
 #include "platform/paths.h"
 #include "tools/rename/saved_renames.h"
+#include "tools/ui/form_parts.h"
 
 namespace tools {
 
@@ -78,8 +79,8 @@ RenameFields::RenameFields()
       replace_(Named(new QLineEdit, "ReplaceWithEdit")),
       start_(Named(new QLineEdit, "CounterStartAt")),
       step_(Named(new QLineEdit, "CounterStepBy")),
-      regex_(Named(new QCheckBox("RegEx"), "RegExBox")),
-      substitute_(Named(new QCheckBox("Subst."), "SubstBox")) {
+      regex_(Named(Tagged(25, new QCheckBox("RegEx")), "RegExBox")),
+      substitute_(Named(Tagged(26, new QCheckBox("Subst.")), "SubstBox")) {
   name_->setEditable(true);
   name_->setCompleter(nullptr);
   name_->setInsertPolicy(QComboBox::NoInsert);
@@ -114,22 +115,22 @@ QGroupBox* RenameFields::MakeNameGroup() {
   QLineEdit* line = name_->lineEdit();
   auto* grid = new QGridLayout;
   grid->addWidget(name_, 0, 0, 1, 2);
-  grid->addWidget(MakeInserter("AddName", "[N]  &Name", line, "[N]"), 1, 0);
-  grid->addWidget(MakeRangeButton("AddRangeN", "[N#-#] &Range", false), 2, 0);
-  grid->addWidget(MakeInserter("AddCounter", "[C]  &Counter", line, "[C]"), 3, 0);
-  grid->addWidget(MakeInserter("AddDate", "[YMD]  &Date", line, "[YMD]"), 1, 1);
-  grid->addWidget(MakeInserter("AddTime", "[hms]  &Time", line, "[hms]"), 2, 1);
-  return Group("Rename &mask: file name", grid);
+  grid->addWidget(Tagged(7, MakeInserter("AddName", "[N]  &Name", line, "[N]")), 1, 0);
+  grid->addWidget(Tagged(8, MakeRangeButton("AddRangeN", "[N#-#] &Range", false)), 2, 0);
+  grid->addWidget(Tagged(9, MakeInserter("AddCounter", "[C]  &Counter", line, "[C]")), 3, 0);
+  grid->addWidget(Tagged(10, MakeInserter("AddDate", "[YMD]  &Date", line, "[YMD]")), 1, 1);
+  grid->addWidget(Tagged(11, MakeInserter("AddTime", "[hms]  &Time", line, "[hms]")), 2, 1);
+  return Tagged(12, Group("Rename &mask: file name", grid));
 }
 
 QGroupBox* RenameFields::MakeExtensionGroup() {
   auto* column = new QVBoxLayout;
   extension_->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Fixed);
   column->addWidget(extension_);
-  column->addWidget(MakeInserter("AddExt", "[E]  &Ext.", extension_, "[E]"));
-  column->addWidget(MakeRangeButton("AddRangeE", "[E#-#] R&ange", true));
-  column->addWidget(MakeInserter("SpeedButton1", "[C]  Counter", extension_, "[C]"));
-  return Group("Extension", column);
+  column->addWidget(Tagged(13, MakeInserter("AddExt", "[E]  &Ext.", extension_, "[E]")));
+  column->addWidget(Tagged(14, MakeRangeButton("AddRangeE", "[E#-#] R&ange", true)));
+  column->addWidget(Tagged(15, MakeInserter("SpeedButton1", "[C]  Counter", extension_, "[C]")));
+  return Tagged(16, Group("Extension", column));
 }
 
 QGroupBox* RenameFields::MakeSearchGroup() {
@@ -138,29 +139,30 @@ QGroupBox* RenameFields::MakeSearchGroup() {
   auto* switches = new QHBoxLayout;
   for (QWidget* each : std::initializer_list<QWidget*>{regex_, substitute_, help}) switches->addWidget(each);
   switches->insertStretch(2, 1);
+  SetTag(case_, 27);
   case_->addItems({"Unchanged", "All lowercase", "All UPPERCASE", "First letter uppercase",
                    "First of each word uppercase"});
   auto* grid = new QGridLayout;
-  grid->addWidget(MakeLabel("Search &for:", search_), 0, 0);
+  grid->addWidget(Tagged(17, MakeLabel("Search &for:", search_)), 0, 0);
   grid->addWidget(search_, 0, 1);
-  grid->addWidget(MakeLabel("Replace &with:", replace_), 1, 0);
+  grid->addWidget(Tagged(18, MakeLabel("Replace &with:", replace_)), 1, 0);
   grid->addWidget(replace_, 1, 1);
   grid->addLayout(switches, 2, 1);
-  grid->addWidget(MakeLabel("U&pper/lowercase:", case_), 3, 0);
+  grid->addWidget(Tagged(19, MakeLabel("U&pper/lowercase:", case_)), 3, 0);
   grid->addWidget(case_, 3, 1);
-  return Group("Search && Replace", grid);
+  return Tagged(20, Group("Search && Replace", grid));
 }
 
 QGroupBox* RenameFields::MakeCounterGroup() {
   for (int digits = 1; digits <= 10; ++digits) width_->addItem(QString::number(digits));
   auto* grid = new QGridLayout;
-  grid->addWidget(MakeLabel("Start at:", start_), 0, 0);
+  grid->addWidget(Tagged(21, MakeLabel("Start at:", start_)), 0, 0);
   grid->addLayout(WithArrows(start_), 0, 1);
-  grid->addWidget(MakeLabel("Step &by:", step_), 1, 0);
+  grid->addWidget(Tagged(22, MakeLabel("Step &by:", step_)), 1, 0);
   grid->addLayout(WithArrows(step_), 1, 1);
-  grid->addWidget(MakeLabel("D&igits:", width_), 2, 0);
+  grid->addWidget(Tagged(23, MakeLabel("D&igits:", width_)), 2, 0);
   grid->addWidget(width_, 2, 1);
-  return Group("Define counter [C]", grid);
+  return Tagged(24, Group("Define counter [C]", grid));
 }
 
 QWidget* RenameFields::MakeInserter(const char* name, const char* caption, QLineEdit* into,

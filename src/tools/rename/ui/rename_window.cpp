@@ -13,9 +13,11 @@
 #include "foundation/ui/desktop.h"
 #include "foundation/ui/message_box.h"
 #include "foundation/ui/translate.h"
+#include "panels/model/shell_place.h"
 #include "tools/rename/rename_run.h"
 #include "tools/rename/ui/rename_fields.h"
 #include "tools/rename/ui/rename_list.h"
+#include "tools/ui/form_parts.h"
 #include "tools/ui/tool_job.h"
 #include "viewer/ui/zivuri_window.h"
 
@@ -40,6 +42,17 @@ std::string ActionText() {
   return RemoveAmpersand(LoadLangString(kRenameText));
 }
 
+// Search results have no place of their own: their entries may lie anywhere below the root.
+Location PlaceOfRenames(const PanelState& panel) {
+  const std::string desktop = GetPanelShellDir(panel.location);
+  return desktop.empty() ? PlaceOfEntries(panel) : Location{.path = desktop};
+}
+
+void TellSearchResults(const std::vector<PathChange>& changes) {
+  for (const Side side : kSides)
+    if (Panel(side).listKind != PanelListKind::Location) RenameInResults(Panel(side), changes);
+}
+
 }  // namespace
 
 RenameWindow::RenameWindow(Location place, std::vector<RenameRow> rows, ListOrder order)
@@ -53,12 +66,13 @@ RenameWindow::RenameWindow(Location place, std::vector<RenameRow> rows, ListOrde
   setWindowFlag(Qt::WindowMaximizeButtonHint);
   Body()->addWidget(fields_);
   Body()->addWidget(list_, 1);
-  Body()->addWidget(MakeLabel("Please press 'Start!' to start renaming!"));
-  connect(start_ = AddButton("StartBtn", "&Start!"), &QPushButton::clicked, this, [this] { Start(); });
-  connect(undo_ = AddButton("UndoBtn", "&Undo"), &QPushButton::clicked, this, [this] { Undo(); });
-  connect(resultList_ = AddButton("ResultlistBtn", "Result &list"), &QPushButton::clicked, this,
+  Body()->addWidget(Tagged(2, MakeLabel("Please press 'Start!' to start renaming!")));
+  connect(start_ = Tagged(3, AddButton("StartBtn", "&Start!")), &QPushButton::clicked, this,
+          [this] { Start(); });
+  connect(undo_ = Tagged(4, AddButton("UndoBtn", "&Undo")), &QPushButton::clicked, this, [this] { Undo(); });
+  connect(resultList_ = Tagged(5, AddButton("ResultlistBtn", "Result &list")), &QPushButton::clicked, this,
           [this] { ShowResultList(); });
-  AddButton("CloseBtn", "Close", kCancel);
+  Tagged(6, AddButton("CloseBtn", "Close", kCancel));
   Translate(this, kRenameForm);
   QFont bold = start_->font();
   bold.setBold(true);
@@ -100,9 +114,11 @@ void RenameWindow::Start() {
   fields_->RememberMask();
   const RenameRule rule = list_->Rule();
   std::vector<RenameRow> rows = list_->Rows();
+  std::vector<PathChange> changes;
   RunToolJob(this, ActionText(), [&](OperationHost& host, const auto& progress) {
-    RunRenames(place_, rows, rule, Remembered().undo, host, *progress);
+    changes = RunRenames(place_, rows, rule, Remembered().undo, host, *progress);
   });
+  TellSearchResults(changes);
   list_->SetRows(std::move(rows));
   EnableButtons();
   if (const auto fault = rule.FaultInExpression()) fields_->ShowFaultInExpression(*fault);
@@ -112,8 +128,11 @@ void RenameWindow::Undo() {
   UndoList& undo = Remembered().undo;
   if (Box(this, undo.Question(), "Zarvane", BoxButtons::YesNo, BoxIcon::Question) != kYes) return;
   std::vector<RenameRow> rows = list_->Rows();
-  RunToolJob(this, ActionText(),
-             [&](OperationHost& host, const auto& progress) { UndoRenames(undo, rows, host, *progress); });
+  std::vector<PathChange> changes;
+  RunToolJob(this, ActionText(), [&](OperationHost& host, const auto& progress) {
+    changes = UndoRenames(undo, rows, host, *progress);
+  });
+  TellSearchResults(changes);
   list_->SetRows(std::move(rows));
   EnableButtons();
 }
@@ -137,7 +156,7 @@ void MultiRenameCommand(QWidget* window) {
     entry.Name.insert(0, taken->folder);
     if (!IsCommentFile(entry.Name)) rows.push_back({std::move(entry)});
   }
-  RenameWindow tool(panel.location, std::move(rows), panel.Order());
+  RenameWindow tool(PlaceOfRenames(panel), std::move(rows), panel.Order());
   ShowFormModal(tool, window);
   tool.Remember();
   PostToMainWindow({.id = UM_REREADPANELS, .a = kRereadLeft | kRereadRight | kRereadConnections});
