@@ -78,7 +78,7 @@ PackError Change(const PackRequest& request, Operation& operation) {
   if (!Spans(request) && IsMultiVolumeArchive(request.archive))
     return Refuse(operation.host, LoadLangString(kMultiVolume));
   FileLock lock;
-  if (PackError error = LockArchive(request.archive, operation.host, lock)) return error;
+  if (PackError error = LockArchive(request.archive, operation, lock)) return error;
   switch (RouteOf(request)) {
     case Route::Zip:
       return UpdateZipArchive(request, operation, Spans(request));

@@ -1,6 +1,8 @@
 #include "archives/pack/pack.h"
 
+#include <chrono>
 #include <functional>
+#include <future>
 
 #include "archives/pack/sources.h"
 #include "archives/pack/test_support.h"
@@ -150,12 +152,23 @@ TEST_F(Packing, OneChangeAtATimeUnderAnyNameAndTheFileKeepsItsProperties) {
   ASSERT_EQ(Run(Adding("x.zip", {"a"})), Done);
   Shell("chmod 640 x.zip; ln -s x.zip link.zip");
   FileLock lock;
-  ASSERT_EQ(LockArchive(At("x.zip"), host, lock), 0);
-  EXPECT_EQ(RunAndBeTold(Adding("link.zip", {"b"}), "Cannot write"), Failed);
-  lock.Release();
+  ASSERT_EQ(LockArchive(At("x.zip"), Begin(), lock), 0);
+  const auto addWhileLocked = [&](const std::function<void()>& whenItWaits) {
+    Operation& second = Begin();
+    auto outcome =
+        std::async(std::launch::async, [&] { return PackFiles(Adding("link.zip", {"b"}), second); });
+    while (!progress->Look().text.starts_with("Waiting") &&
+           outcome.wait_for(std::chrono::milliseconds(1)) == std::future_status::timeout) {
+    }
+    EXPECT_EQ(Listing("x.zip"), "a");
+    whenItWaits();
+    return outcome.get();
+  };
+  host.Answer(kOk);
+  EXPECT_NE(addWhileLocked([&] { progress->Cancel(); }), Done);
   Set("ZipSetDateToNewest", "1");
   Shell("touch -d @4000000000 from/b");
-  ASSERT_EQ(Run(Adding("link.zip", {"b"})), Done);
+  ASSERT_EQ(addWhileLocked([&] { lock.Release(); }), Done);
   EXPECT_EQ(Shell("readlink link.zip; stat -c '%a %Y' x.zip; unzip -Z1 x.zip; chmod 440 x.zip"),
             "x.zip 640 4000000000 a b");
   EXPECT_EQ(RunAndBeTold(Deleting("x.zip", {"b"}), "Cannot write"), Failed);

@@ -13,6 +13,7 @@ namespace archives {
 namespace {
 
 constexpr int kCannotWriteFile = 65, kCannotRenameNew = 1134, kCannotDeleteOld = 1135, kNoRoom = 1136;
+constexpr int kWaitsForOther = 30420;
 constexpr std::uint64_t kSmallVolume = 3'000'000;
 
 bool IsTooTight(std::string_view folder) {
@@ -32,11 +33,23 @@ void AllowExecuting(const std::string& path) {
   if (Stat(path, entry) == 0) (void)SetMode(path, (entry.mode & 07777) | (entry.mode & 0444) >> 2);
 }
 
+IoError WaitForLock(const std::string& name, Progress& progress, FileLock& lock) {
+  constexpr int kLookEvery = 50;
+  IoError error = lock.Take(name);
+  if (error != io::kInUse) return error;
+  const std::string text = progress.Look().text;
+  progress.Text(LoadLangString(kWaitsForOther));
+  while (error == io::kInUse)
+    error = progress.GoOn() ? lock.Take(name, FileLock::Kind::Exclusive, kLookEvery) : io::kAborted;
+  progress.Text(text);
+  return error;
+}
+
 }  // namespace
 
 // The archive's own number changes with each update, so the lock is named by its folder's. Some volumes
 // ignore case.
-PackError LockArchive(std::string_view archive, OperationHost& host, FileLock& lock) {
+PackError LockArchive(std::string_view archive, Operation& operation, FileLock& lock) {
   const std::string path = BehindLinks(archive);
   Entry folder;
   File old;
@@ -44,8 +57,9 @@ PackError LockArchive(std::string_view archive, OperationHost& host, FileLock& l
                         (!PathExists(path) || old.Open(path, Access::Write) == 0);
   const std::string name = "archive " + std::to_string(folder.volume) + " " + std::to_string(folder.inode) +
                            " " + FoldCase(NameOf(path));
-  if (writable && lock.Take(name) == 0) return 0;
-  return Refuse(host, FormatText(kCannotWriteFile, ShortPath(archive)));
+  const IoError error = writable ? WaitForLock(name, *operation.progress, lock) : io::kDenied;
+  if (error == io::kAborted) return pack::kAborted;
+  return error ? Refuse(operation.host, FormatText(kCannotWriteFile, ShortPath(archive))) : 0;
 }
 
 ArchiveTransaction::ArchiveTransaction(std::string_view archive, Operation& operation)

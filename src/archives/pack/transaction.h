@@ -13,9 +13,9 @@
 
 namespace archives {
 
-// Keeps other operations and instances from changing this archive. Tells the user when one does, or when the
-// archive or its folder cannot be written.
-[[nodiscard]] PackError LockArchive(std::string_view archive, OperationHost& host, FileLock& lock);
+// Keeps other operations and instances from changing this archive. Waits while one does. Tells the user when
+// the archive or its folder cannot be written.
+[[nodiscard]] PackError LockArchive(std::string_view archive, Operation& operation, FileLock& lock);
 
 // Under the lock.
 class ArchiveTransaction {

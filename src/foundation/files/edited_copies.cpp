@@ -4,8 +4,10 @@
 #include <memory>
 #include <vector>
 
+#include "foundation/settings.h"
 #include "foundation/text/path_text.h"
 #include "foundation/texts.h"
+#include "foundation/work/messages.h"
 #include "platform/clock.h"
 #include "platform/files/files.h"
 #include "platform/files/folders.h"
@@ -16,12 +18,15 @@ namespace {
 constexpr int kCopyIsKept = 30400;
 constexpr int kHandsOnWithin = 4000;  // a program that ends so soon has given the file to another one
 constexpr int kRest = 2000;           // a changed file is complete when it has not changed for so long
+// Copies that outlive a run: "stamp|path", with the stamp that the copy had before its changes.
+constexpr char kLeftSection[] = "LeftCopies";
 
 struct Stamp {
   FileTime modified = 0;
   std::uint64_t size = 0;
   bool exists = false;
   bool operator==(const Stamp&) const = default;
+  std::string Text() const { return std::to_string(modified) + ' ' + std::to_string(size); }
 };
 
 Stamp StampOf(const std::string& path) {
@@ -63,18 +68,22 @@ void Look(Watched& watched) {
   watched.seenAt = NowMs();
 }
 
+void TellKept(std::string_view path, OperationHost& host) {
+  host.Box({.text = FormatText(kCopyIsKept, DisplayName(path)), .icon = BoxIcon::Information});
+}
+
 void Offer(Watched& watched, OperationHost& host) {
   Current().asking = true;
-  watched.known = watched.seen;  // what changes from now on is another question
+  const Stamp offered = watched.seen;  // what changes from now on is another question
   const EditedCopy& copy = watched.copy;
   bool yes = true;
   if (!copy.question.empty()) {
     host.Beep(BeepKind::Question);
     yes = host.Box({.text = copy.question, .buttons = BoxButtons::YesNo, .icon = BoxIcon::Question}) == kYes;
   }
-  watched.needed = yes ? !copy.writeBack || !copy.writeBack(copy.path) : copy.keepWhenRefused;
-  if (yes && watched.needed && !copy.question.empty())
-    host.Box({.text = FormatText(kCopyIsKept, DisplayName(copy.path)), .icon = BoxIcon::Information});
+  watched.needed = yes && !(copy.writeBack && copy.writeBack(copy.path));
+  watched.known = offered;  // only now: should the program end meanwhile, the copy counts as changed
+  if (watched.needed && !copy.question.empty()) TellKept(copy.path, host);
   Current().asking = false;
 }
 
@@ -85,6 +94,13 @@ void RemoveCopy(const std::string& path) {
        folder.size() > top.size() && folder.starts_with(top); folder = DelBackslash(FolderOf(folder))) {
     if (RemoveDir(folder) != 0) return;
   }
+}
+
+void NoteLeft(const Watched& watched) {
+  IniFile settings = MainSettings();
+  int key = 0;
+  while (!settings.Get(kLeftSection, std::to_string(key)).empty()) ++key;
+  (void)settings.Set(kLeftSection, std::to_string(key), watched.known.Text() + '|' + watched.copy.path);
 }
 
 void Finish(const WatchedPtr& watched) {
@@ -118,6 +134,7 @@ CopiesLeft CheckEditedCopies(OperationHost& host) {
       break;
     }
     if (changed) Offer(*watched, host);
+    if (watching.copies.empty()) break;  // the program has ended meanwhile
     if (!watched->copy.wanted || !watched->copy.wanted()) {
       Finish(watched);
       left.finished = true;
@@ -138,6 +155,7 @@ void OfferEditedCopies(OperationHost& host) {
   std::vector<WatchedPtr> copies = Current().copies;
   std::ranges::reverse(copies);  // a copy may be written back into an older one
   for (const WatchedPtr& watched : copies) {
+    if (Current().copies.empty()) return;  // the program has ended meanwhile
     Look(*watched);
     if (watched->Changed()) Offer(*watched, host);
   }
@@ -147,9 +165,24 @@ void EndEditedCopies() {
   for (const WatchedPtr& watched : Current().copies) {
     Look(*watched);
     const bool editing = !watched->handedOn && watched->copy.program.Started() && InUse(*watched);
-    if (!watched->needed && !watched->Changed() && !editing) RemoveCopy(watched->copy.path);
+    if (watched->Changed() || editing)
+      NoteLeft(*watched);
+    else if (!watched->needed)
+      RemoveCopy(watched->copy.path);
   }
   Current().copies.clear();
+}
+
+void TellOfLeftCopies(OperationHost& host) {
+  for (const auto& [key, value] : MainSettings().Section(kLeftSection)) {
+    const std::size_t cut = value.find('|');
+    const std::string path = value.substr(cut + 1);
+    const Stamp now = StampOf(path);
+    if (now.exists && now.Text() == value.substr(0, cut)) continue;  // its program may still change it
+    if (now.exists) TellKept(path, host);
+    if (AnsweringWithCancel()) return;
+    (void)MainSettings().Set(kLeftSection, key, "");
+  }
 }
 
 void OnEditedCopy(std::function<void()> watch) {

@@ -22,7 +22,6 @@ struct EditedCopy {
   // "The file a.txt has changed. Do you want to repack it into c:\a.zip?" Without one writeBack asks itself.
   std::string question = {};
   std::function<bool(const std::string& path)> writeBack = {};  // true: the copy is no longer needed
-  bool keepWhenRefused = false;                                 // "No" leaves the changed copy where it is
   std::function<void()> done = {};                              // when it is no longer watched
 };
 
@@ -36,4 +35,6 @@ CopiesLeft CheckEditedCopies(OperationHost& host);
 bool EditedCopiesInUse();                     // by a program that still runs
 void OfferEditedCopies(OperationHost& host);  // before the program ends: every changed copy, without waiting
 void EndEditedCopies();                       // when it ends: deletes the copies that nobody needs
+// Names the copies of earlier runs whose changes nobody could be asked about. Each once.
+void TellOfLeftCopies(OperationHost& host);
 void OnEditedCopy(std::function<void()> watch);  // called when there is something to check again

@@ -82,16 +82,12 @@ TEST_F(EditedCopies, GoWhenWhatShowsThemIsDone) {
 TEST_F(EditedCopies, StayWhenTheirChangesAreNowhereElse) {
   struct {
     int answer;
-    bool succeeds, keepWhenRefused, stays;
-  } cases[] = {{kYes, true, false, false},
-               {kYes, false, false, true},
-               {kNo, true, false, false},
-               {kNo, true, true, true}};
+    bool succeeds, stays;
+  } cases[] = {{kYes, true, false}, {kYes, false, true}, {kNo, true, false}};
   for (const auto& c : cases) {
     const std::string path = NewCopy();
     EditedCopy copy = Packed(path);
     copy.inUse = [] { return false; };
-    copy.keepWhenRefused = c.keepWhenRefused;
     WatchEditedCopy(copy);
     succeeds = c.succeeds;
     ASSERT_EQ(ReplaceContents(path, "changed"), 0);
@@ -165,4 +161,11 @@ TEST_F(EditedCopies, AreLeftWithAProgramThatStillRuns) {
   EndEditedCopies();
   EXPECT_TRUE(Exists(path));
   Terminate(copy.program);
+
+  TellOfLeftCopies(host);
+  EXPECT_TRUE(host.Questions().empty());
+  ASSERT_EQ(ReplaceContents(path, "saved after the end"), 0);
+  host.Answer(kOk);
+  for (int start = 0; start < 2; ++start) TellOfLeftCopies(host);
+  EXPECT_EQ(host.Questions().size(), 1u);
 }

@@ -243,6 +243,12 @@ class KeysAfterRest : public QObject {
   QDeadlineTimer rest_{kRest};
 };
 
+std::ptrdiff_t FreeWindows() {
+  return std::ranges::count_if(QApplication::topLevelWidgets(), [](const QWidget* window) {
+    return window->isVisible() && window->windowType() == Qt::Window;
+  });
+}
+
 // Hides the dialog and gives the focus back to `next`. That takes the desktop a moment; when that window
 // closes meanwhile, too, the focus goes on to the next one.
 void Leave(Dialog& dialog, QWidget* next) {
@@ -257,7 +263,8 @@ void Leave(Dialog& dialog, QWidget* next) {
   onItsWay.setRemainingTime(kOnItsWay);
   // Desktops lose the focus when several windows close at once.
   for (const int after : {kOnItsWay / 5, kOnItsWay})
-    QTimer::singleShot(after, next, [next] {
+    QTimer::singleShot(after, next, [next, before = FreeWindows()] {
+      if (FreeWindows() > before) return;  // the focus is on its way to a new viewer or comparison
       if (!QApplication::activeWindow() && next->isVisible()) TopmostDialog(next)->activateWindow();
     });
 }

@@ -21,7 +21,10 @@ constexpr int kCopiesEvery = 1000, kDrivesAfter = 2000;
 
 void CheckCopies(TZARVANE& window) {
   CopiesLeft left{.some = true};
-  if (!DialogIsOpenOver(&window)) left = CheckEditedCopies(PanelHost());
+  if (!DialogIsOpenOver(&window)) {
+    TellOfLeftCopies(PanelHost());
+    left = CheckEditedCopies(PanelHost());
+  }
   if (left.some) CheckEditedCopiesSoon();
   if (!left.finished) return;
   int flags = 0;
@@ -59,6 +62,7 @@ void CheckDrives(TZARVANE& window) {
 TimedTasks::TimedTasks(TZARVANE& window) : Tips(window.Panels) {
   Timers().SetAction(WindowTimer::EditedCopies, [&] { CheckCopies(window); });
   Timers().SetAction(WindowTimer::CheckDrives, [&] { CheckDrives(window); });
+  CheckEditedCopiesSoon();  // the last run may have left some
   Tips.MayShow = [&] {
     const bool editing = dynamic_cast<InEdit*>(QApplication::focusWidget()) != nullptr;
     return !editing && !QApplication::activePopupWidget() && !DialogIsOpenOver(&window);
