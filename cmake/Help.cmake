@@ -1,5 +1,6 @@
-# Joins the topics of resources/help, in the order of their names, into one page. The list of contents is made
-# from the headings that read <a name="TOPIC"></a><h2>TITLE</h2>.
+# Joins the topics of resources/help, in the order of their names, into one page. The table of contents is made
+# from the chapters, <h1>TITLE</h1> at the start of a line, and from the headings that read
+# <a name="TOPIC"></a><h2>TITLE</h2>.
 function(write_help folder page)
   file(GLOB topics CONFIGURE_DEPENDS ${folder}/*.html)
   set_property(DIRECTORY APPEND PROPERTY CMAKE_CONFIGURE_DEPENDS ${topics})
@@ -8,10 +9,29 @@ function(write_help folder page)
     file(READ ${topic} text)
     string(APPEND body "${text}\n")
   endforeach()
-  set(heading "<a name=\"([^\"]+)\"></a><h2>([^<;]+)</h2>")
-  string(REGEX MATCHALL "${heading}" links "${body}")
-  list(TRANSFORM links REPLACE "${heading}" "<a href=\"#\\1\">\\2</a>")
-  list(JOIN links " &middot; " links)
-  string(REPLACE "<!-- contents -->" "<p>${links}</p>" body "${body}")
+  help_contents("${body}" contents)
+  string(REPLACE "<!-- contents -->" "${contents}" body "${body}")
   file(WRITE ${page} "<html>\n<head><title>Zarvane</title></head>\n<body>\n${body}</body>\n</html>\n")
+endfunction()
+
+# One cell for each chapter, three in a row, and one line for each topic.
+function(help_contents body result)
+  set(chapter "\n<h1>([^<;]+)</h1>")
+  set(topic "<a name=\"([^\"]+)\"></a><h2>([^<;]+)</h2>")
+  string(REGEX MATCHALL "${chapter}|${topic}" headings "${body}")
+  set(table "")
+  set(cells 0)
+  foreach(heading ${headings})
+    if(heading MATCHES "${chapter}")
+      math(EXPR column "${cells} % 3")
+      math(EXPR cells "${cells} + 1")
+      if(column EQUAL 0)
+        string(APPEND table "<tr>")
+      endif()
+      string(APPEND table "<td width=\"33%\" valign=\"top\"><b>${CMAKE_MATCH_1}</b>\n")
+    elseif(heading MATCHES "${topic}")
+      string(APPEND table "<br><a href=\"#${CMAKE_MATCH_1}\">${CMAKE_MATCH_2}</a>\n")
+    endif()
+  endforeach()
+  set(${result} "<table width=\"100%\" cellpadding=\"6\">\n${table}</table>" PARENT_SCOPE)
 endfunction()

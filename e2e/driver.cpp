@@ -14,6 +14,7 @@
 #include "foundation/ui/qt_text.h"
 #include "platform/paths.h"
 #include "platform/process/termination.h"
+#include "window_check.h"
 
 const fs::path& Home() {
   static const fs::path home = std::getenv("HOME");
@@ -29,6 +30,17 @@ void Fail(const std::string& what) {
   EndProcess(1);
 }
 
+static void CheckActiveWindow() {
+  const std::string flaws = InWindow([] {
+    QWidget* window = QApplication::activeWindow();
+    std::string all;
+    if (window && window != MainWindow() && !QApplication::activePopupWidget())
+      for (const std::string& flaw : FlawsOf(*window)) all += "\n  " + flaw;
+    return all;
+  });
+  if (!flaws.empty()) Fail("a window without flaws" + flaws);
+}
+
 void WaitFor(const std::string& what, const std::function<bool()>& reached) {
   constexpr auto kPatience = std::chrono::seconds(20);
   std::printf("  %s\n", what.c_str());
@@ -38,6 +50,7 @@ void WaitFor(const std::string& what, const std::function<bool()>& reached) {
     if (std::chrono::steady_clock::now() > end) Fail(what);
     std::this_thread::sleep_for(std::chrono::milliseconds(10));
   }
+  CheckActiveWindow();
 }
 
 void Tool(const std::string& arguments) {
@@ -105,13 +118,18 @@ std::string Contents(const fs::path& file) {
   return {std::istreambuf_iterator<char>(stream), {}};
 }
 
+static QString Unmarked(QString text) {
+  return text.remove('&');
+}
+
 void WaitForQuestion(const std::string& text) {
   WaitFor("a dialog says " + text, [=] {
     const QWidget* top = TopmostDialog(MainWindow());
     if (top == MainWindow() || !top->isActiveWindow()) return false;
     const auto labels = top->findChildren<QLabel*>();
-    return std::any_of(labels.begin(), labels.end(),
-                       [&](const QLabel* label) { return FromQt(label->text()).find(text) != text.npos; });
+    return std::any_of(labels.begin(), labels.end(), [&](const QLabel* label) {
+      return Unmarked(label->text()).contains(Unmarked(ToQt(text)));
+    });
   });
 }
 

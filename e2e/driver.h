@@ -36,6 +36,7 @@ void MouseTo(const std::function<QPoint()>& place);
 void Quit();
 
 [[noreturn]] void Fail(const std::string& what);  // leaves a picture of the screen
+// Also fails when the window that is active then has a flaw, see window_check.h.
 void WaitFor(const std::string& what, const std::function<bool()>& reached);
 void WaitForWindow();
 void WaitForList();  // until it has the keyboard for good

@@ -15,5 +15,13 @@ grep -rn --include='*.h' --include='*.cpp' '^#include' src | awk -F'[:"]' -v flo
   }
   END { exit failed }'
 
+# Each help topic that the code (k...Help = NUMBER) or a link names exists.
+{
+  grep -rhoP --include='*.h' --include='*.cpp' '\bk\w*Help(Topic)? = \K\d+' src
+  grep -rhoP 'href="#\K[^"]+' resources/help
+} | sort -u | while read -r topic; do
+  grep -rq "<a name=\"$topic\">" resources/help || { echo "no help topic $topic"; exit 1; }
+done
+
 find src bench e2e sdk -name '*.h' -o -name '*.c' -o -name '*.cpp' |
   xargs -P "$(nproc)" -n 40 clang-format-14 --dry-run --Werror

@@ -13,6 +13,7 @@
 namespace archives {
 namespace {
 
+constexpr int kArchivesHelp = 145;
 constexpr int kForm = 5420, kCaptionTag = 1, kPageTag = 2, kFirstRowTag = 3, kCloseTag = 12, kOpenTag = 13,
               kAllTag = 14;
 
@@ -62,6 +63,7 @@ PackedFileChoice ShowPackedFileInfo(QWidget* window, const PackedFileInfo& info)
   QPushButton* close = dialog.AddButton("Close", LoadLangString(kForm + kCloseTag), kCancel);
   close->setDefault(true);
   close->setFocus();
+  dialog.SetHelp(kArchivesHelp);
   Translate(&dialog, kForm);
   const int answer = ShowFormModal(dialog, window);
   return answer == kOpen          ? PackedFileChoice::Open

@@ -21,6 +21,8 @@
 
 namespace {
 
+constexpr int kCopyHelp = 440;
+
 constexpr int kFlagsUntouched = 0x8000;  // what the menu of options adds
 
 // What the user was asked for.
@@ -53,6 +55,7 @@ CopyAnswer AskNewName(QWidget* window, const TargetProposal& proposal, bool seve
   question.checks[0].caption = LoadLangString(file_text::kCopyPermissions);
   if (several) question.checks[1].caption = LoadLangString(file_text::kRenameEach);
   question.tree = true;
+  question.help = kCopyHelp;
   CopyAnswer answer{.result = EditChecksDialog(window, question), .target = question.line.value_or("")};
   answer.flags = GetOverwriteFlags();
   answer.access = question.checks[0].on;

@@ -39,10 +39,11 @@ std::string EntryFor(const PanelState& panel, const std::string& made) {
 }  // namespace
 
 void MakeDirectoryCommand(QWidget* window, Side side) {
+  constexpr int kNewFolderHelp = 146;
   if (FolderOfPanel(Panel(side)).empty() && Panel(side).location.Kind() == PlaceKind::Shell)
     return PanelHost().Beep(BeepKind::Default);
   TextQuestion question{.caption = "Zarvane", .prompt = LoadLangString(file_text::kNewFolder), .text = {}};
-  if (InputDialog(window, question) == kOk && !question.text.empty())
+  if (InputDialog(window, question, kNewFolderHelp) == kOk && !question.text.empty())
     CreatePanelDirectory(window, side, question.text);
 }
 

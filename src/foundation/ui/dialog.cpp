@@ -2,12 +2,14 @@
 
 #include <QApplication>
 #include <QDeadlineTimer>
+#include <QDialogButtonBox>
 #include <QEvent>
 #include <QEventLoop>
 #include <QKeyEvent>
 #include <QLabel>
 #include <QPointer>
 #include <QPushButton>
+#include <QScreen>
 #include <QTimer>
 #include <QWindow>
 #include <algorithm>
@@ -15,6 +17,7 @@
 #include <vector>
 
 #include "foundation/texts.h"
+#include "foundation/ui/access_letters.h"
 #include "foundation/ui/qt_text.h"
 #include "foundation/ui/translate.h"
 #include "foundation/work/messages.h"
@@ -137,9 +140,9 @@ void Dialog::AddOkCancel() {
 void Dialog::AddHelpButton(int topic) {
   SetHelp(topic);
   auto* button = AddButton("Help", 4003, 0, true);
-  connect(button, &QPushButton::clicked, this, [this] {
-    if (showHelp) showHelp(helpTopic_, this);
-  });
+  buttons_->removeWidget(button);
+  buttons_->insertWidget(0, button);  // always the leftmost
+  connect(button, &QPushButton::clicked, this, [this] { ShowHelpTopic(helpTopic_, this); });
 }
 
 bool Dialog::CanClose(int) {
@@ -171,8 +174,9 @@ void Dialog::setVisible(bool visible) {
   QDialog::setVisible(visible);
 }
 
-// Sizes that depend on the font, which Translate may have changed.
+// What is the same in all dialogs, and depends on the font and the texts that Translate has put in.
 void Dialog::Arrange() {
+  constexpr QSize kWindowFrame(10, 30);
   int character = fontMetrics().averageCharWidth(), margin = fontMetrics().height() * 3 / 4;
   layout()->setContentsMargins(margin, margin, margin, margin);
   if (width_) setMinimumWidth(width_ * character + 2 * margin);
@@ -180,6 +184,13 @@ void Dialog::Arrange() {
   for (int i = 0; i < buttons_->count(); ++i)
     if (QWidget* button = buttons_->itemAt(i)->widget(); button && !button->isHidden()) row.push_back(button);
   SameWidth(row);
+  // Tab leads from the last field to the answers, and only then to the buttons at the left.
+  const auto atLeft = [this](QWidget* button) { return buttons_->indexOf(button) < leftButtons_; };
+  std::rotate(row.begin(), std::ranges::find_if_not(row, atLeft), row.end());
+  for (std::size_t i = 1; i < row.size(); ++i) setTabOrder(row[i - 1], row[i]);
+  GiveAccessLetters(*this);
+  const QSize room = screen()->availableSize() - kWindowFrame;
+  if (testAttribute(Qt::WA_Resized) && size().boundedTo(room) != size()) resize(size().boundedTo(room));
 }
 
 void Dialog::changeEvent(QEvent* event) {
@@ -188,11 +199,11 @@ void Dialog::changeEvent(QEvent* event) {
 }
 
 void Dialog::keyPressEvent(QKeyEvent* event) {
-  if (event->key() == Qt::Key_F1 && helpTopic_ && showHelp) {
-    showHelp(helpTopic_, this);
-    return;
-  }
-  QDialog::keyPressEvent(event);
+  if (event->key() != Qt::Key_F1) return QDialog::keyPressEvent(event);
+  // Without a topic of its own: that of the dialog below, or the contents.
+  const Dialog* about = this;
+  while (about && !about->helpTopic_) about = dynamic_cast<const Dialog*>(about->parentWidget());
+  ShowHelpTopic(about ? about->helpTopic_ : 0, this);
 }
 
 void PutOver(QDialog& dialog, QWidget* window) {
@@ -311,6 +322,8 @@ void ShowFormLater(Dialog* dialog, QWidget* window, std::function<void(int)> end
 int ShowToolkitDialog(QDialog& dialog, QWidget* window) {
   if (AnsweringWithCancel()) return kCancel;
   PutOver(dialog, window);
+  for (const auto* box : dialog.findChildren<QDialogButtonBox*>())
+    for (QAbstractButton* button : box->buttons()) button->setIcon({});  // as ours
   ++loops;
   int result = dialog.exec();
   --loops;

@@ -1,6 +1,7 @@
 #include "mainwin/ui/help_window.h"
 
 #include <QPointer>
+#include <QScreen>
 #include <QShortcut>
 #include <QTextBrowser>
 #include <QUrl>
@@ -29,14 +30,18 @@ void ShowHelp(int topic, QWidget* over) {
     page->setWindowTitle("Zarvane - " + ToQt(LoadLangString(4003 /* Help */)).remove('&'));
     page->setOpenExternalLinks(true);
     page->document()->setDocumentMargin(16);
+    // Not every dark theme has a colour for links.
+    if (page->palette().base().color().lightnessF() < 0.5)
+      page->document()->setDefaultStyleSheet("a { color: #7db8ff }");
     page->setHtml(ToQt(text));
     QObject::connect(new QShortcut(Qt::Key_Escape, page), &QShortcut::activated, page, &QWidget::close);
-    page->resize(page->fontMetrics().averageCharWidth() * 90, page->fontMetrics().height() * 36);
+    const QSize wanted(page->fontMetrics().averageCharWidth() * 124, page->fontMetrics().height() * 46);
+    page->resize(wanted.boundedTo(page->screen()->availableSize() * 0.95));
   }
   page->setWindowModality(Qt::NonModal);
   page->show();
   page->setFocus();
   page->raise();
   page->activateWindow();
-  if (topic) page->scrollToAnchor(QString::number(topic));
+  page->scrollToAnchor(topic ? QString::number(topic) : "contents");
 }

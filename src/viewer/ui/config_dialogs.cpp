@@ -60,7 +60,10 @@ void ChooseZivuriFont(QWidget* owner, FontKind kind, QPushButton& button, QCheck
 // Each control comes with the key that it is saved under. OK writes them all at once.
 class SettingsDialog : public Dialog {
  public:
-  using Dialog::Dialog;
+  SettingsDialog(std::string_view title, std::string_view name) : Dialog(title, name) {
+    Body()->addLayout(columns_);
+    StartColumn();
+  }
 
   bool CanClose(int result) override {
     if (result != kOk) return true;
@@ -79,8 +82,14 @@ class SettingsDialog : public Dialog {
 
   QGridLayout* AddGroup(const char* name, const char* title, int tag) {
     auto* group = Named(new QGroupBox(title), name, tag);
-    Body()->addWidget(group);
+    column_->addWidget(group);
     return new QGridLayout(group);
+  }
+
+  // The groups that follow stand in a new column, right of the others.
+  void StartColumn() {
+    column_ = new QVBoxLayout;
+    columns_->addLayout(column_);
   }
 
   // `name` is that of the controls, without "Default" and "Button".
@@ -111,6 +120,8 @@ class SettingsDialog : public Dialog {
 
  private:
   std::vector<std::pair<std::string, std::function<std::string()>>> values_;
+  QHBoxLayout* columns_ = new QHBoxLayout;
+  QVBoxLayout* column_ = nullptr;
 };
 
 class TLISTCONF : public SettingsDialog {
@@ -124,13 +135,14 @@ class TLISTCONF : public SettingsDialog {
     QGridLayout& widths = *AddGroup("GroupBox1", "Display width (characters per line)", 9);
     AddNumber(widths, 0, kTextWidth, new QLineEdit, "id_TextWidth", "&Text:", 10);
     AddNumber(widths, 2, kBinaryWidth, new QLineEdit, "id_BinaryWidth", "&Binary:", 11);
+    StartColumn();
     auto* spin = new QSpinBox;
     spin->setRange(kSearchGoBack.least, kSearchGoBack.most);
     AddNumber(*AddGroup("GroupBox2", "Search result", 12), 0, kSearchGoBack, spin, "id_SearchFromTop",
               "&Lines from top of list:", 13);
     AddSwitches();
     Finish(kConfigForm, kConfigHelp);
-    connect(AddButton("LSButton", "LS-Plugins", 0, true), &QPushButton::clicked, this,
+    connect(AddButton("LSButton", "LS-&Plugins", 0, true), &QPushButton::clicked, this,
             [this] { ZivuriPluginListDialog(this); });
   }
 
@@ -183,6 +195,8 @@ class TLISTCONF : public SettingsDialog {
                      {"id_HTMLasText", "HTMLasText", "Show &HTML as text with links"},
                      {"id_linkbraces", "LinkBraces", "Show &links in HTML with surrounding { }"}};
     QGridLayout& grid = *AddGroup("GroupBox3", "Multimedia display", 14);
+    grid.setRowStretch(std::size(kSwitches), 1);
+    grid.parentWidget()->setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Expanding);
     for (int row = 0; const auto& each : kSwitches) {
       auto* box = Named(new QCheckBox(each.caption), each.name, 15 + row);
       box->setChecked(MainSettings().GetInt(kSection, each.key, 1));
@@ -214,10 +228,11 @@ class TPrintConfDlg : public SettingsDialog {
     const double unit = UserLocale().inches ? kUnitsPerInch : 10;
     const Margins margins = ReadMargins();
     QGridLayout& grid = *AddGroup("Margins", "Margins:", 3);
+    grid.setColumnMinimumWidth(3, fontMetrics().height());  // between the two columns of fields
     for (int i = 0; const auto& [key, margin] : kMarginKeys) {
       const QString side = QString(key).remove("Margin");
       auto* edit = Named(new QLineEdit(QString::number(margins.*margin / unit, 'f', 2)), side + "Edit");
-      const int row = i / 2, column = 3 * (i % 2);
+      const int row = i / 2, column = 4 * (i % 2);
       grid.addWidget(Named(MakeLabel(FromQt(side) + ":", edit), {}, 4 + i++), row, column);
       grid.addWidget(edit, row, column + 1);
       grid.addWidget(MakeLabel(LoadLangString(UserLocale().inches ? kInches : kMillimetres)), row,

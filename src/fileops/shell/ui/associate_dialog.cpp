@@ -21,6 +21,7 @@
 namespace shell {
 namespace {
 
+constexpr int kAssociateHelp = 142;
 constexpr int kTitle = 5021;
 
 class TASSOCIATEDLG : public Dialog {
@@ -38,6 +39,7 @@ class TASSOCIATEDLG : public Dialog {
       editType_ = AddButton("EditType", LoadLangString(text::kEditType), 0, true);
       connect(editType_, &QPushButton::clicked, this, [this] { EditType(); });
     }
+    SetHelp(kAssociateHelp);
     AddOkCancel();
     SetWidth(64);
 

@@ -13,6 +13,7 @@
 #include "platform/process/programs.h"
 
 bool ShowOpenWith(QWidget* window, const std::string& path) {
+  constexpr int kAssociateHelp = 142;
   std::vector<OpensWith> programs = Await(window, [&](Progress&) { return ProgramsToOpen(path); });
   if (programs.empty()) return false;
   Dialog dialog("Open with", "OpenWith");
@@ -24,6 +25,7 @@ bool ShowOpenWith(QWidget* window, const std::string& path) {
   list->Choose(0);
   list->OnDoubleClick = [&](int) { dialog.End(1); };
   dialog.Body()->addWidget(list);
+  dialog.SetHelp(kAssociateHelp);
   dialog.AddOkCancel();
   dialog.SetWidth(50);
   list->setFocus();

@@ -30,6 +30,8 @@
 namespace shell {
 namespace {
 
+constexpr int kPropertiesHelp = 141;
+
 using Paths = std::vector<std::string>;
 
 struct Facts {
@@ -153,6 +155,7 @@ class PropertiesDialog : public Dialog {
     if (rights_ && facts.hasLinks)
       rights_->layout()->addWidget(MakeText(LoadLangString(text::kRightsOfTarget)));
     if (facts.mayShare) add(MakeSharingPage(), text::kSharing, page == PropertiesPage::Sharing);
+    SetHelp(kPropertiesHelp);
     AddOkCancel();
     SetWidth(56);
     if (rights_ && page == PropertiesPage::Owner) rights_->FocusOwner();

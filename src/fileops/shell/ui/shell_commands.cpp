@@ -24,6 +24,7 @@
 namespace shell {
 namespace {
 
+constexpr int kNetworkHelp = 144;
 constexpr std::pair<int, std::string_view> kSpecialFolders[] = {
     {cm_OpenDesktop, shell_folder::kDesktop},           {cm_OpenComputer, shell_folder::kComputer},
     {cm_OpenControlPanel, shell_folder::kControlPanel}, {cm_OpenFonts, shell_folder::kFonts},
@@ -103,6 +104,7 @@ void DisconnectNetDriveDlg(QWidget* window) {
   list->SetTexts(std::move(lines));
   list->Choose(0);
   dialog.Body()->addWidget(list);
+  dialog.SetHelp(kNetworkHelp);
   dialog.AddOkCancel();
   dialog.SetWidth(50);
   if (ShowFormModal(dialog, window) != kOk || list->ChosenRow() < 0) return;

@@ -26,7 +26,7 @@
 
 namespace {
 
-constexpr int kInputForm = 5000, kTargetHelp = 440;
+constexpr int kInputForm = 5000, kTargetHelp = 440, kMasksHelp = 143;
 
 InputHooks hooks;
 
@@ -158,6 +158,7 @@ class TypeDialog : public Dialog {
  public:
   explicit TypeDialog(const TypeQuestion& question) : Dialog(question.caption, "COMBOINPUT") {
     combo_ = MakeTypeBox(question.text, question.historySection);
+    SetHelp(kMasksHelp);
     SetWidth(50);
     combo_->lineEdit()->selectAll();
     list_ = new TextListControl;
@@ -350,7 +351,6 @@ std::optional<TextRange> SelectTextRange(QWidget* window, std::string_view capti
       {.caption = std::string(caption), .prompt = std::string(prompt), .text = std::string(text)},
       std::make_shared<std::string>());
   dialog.ReadOnly();
-  dialog.SetHelp(kTargetHelp);
   if (ShowFormModal(dialog, window) != kOk) return std::nullopt;
   return dialog.Selection();
 }

@@ -28,7 +28,7 @@ TEST_F(ProgressLogs, AbortsFirstAndThenCloses) {
   const QPointer<Dialog> dialog = OpenProgressLog(&main, progress, log);
   EXPECT_TRUE(DialogIsOpenOver(&main));
   auto& button = *dialog->findChild<QPushButton*>("Button1");
-  EXPECT_EQ(button.text(), "Abort");
+  EXPECT_EQ(button.text(), "&Abort");
   QTest::keyClick(dialog, Qt::Key_Escape);
   EXPECT_TRUE(progress->Look().cancelled);
   EXPECT_EQ(button.text(), "Close");

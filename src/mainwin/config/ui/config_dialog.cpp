@@ -6,6 +6,7 @@
 #include <QStackedWidget>
 
 #include "foundation/texts.h"
+#include "foundation/ui/access_letters.h"
 #include "foundation/ui/controls/list_control.h"
 #include "foundation/ui/dialog.h"
 #include "foundation/ui/qt_text.h"
@@ -191,6 +192,7 @@ class TDLGCONFIGALL : public Dialog {
     for (Page* page : pages_)
       if (page->Loaded()) page->Load();
     ShowPage(notebook_->currentIndex());
+    GiveAccessLetters(*this);
     if (font != this->font() || title != FromQt(windowTitle())) FitPages();
     if (apply_->hasFocus()) categories_->setFocus();
     apply_->setEnabled(false);

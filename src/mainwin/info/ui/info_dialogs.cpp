@@ -25,6 +25,7 @@
 
 namespace {
 
+constexpr int kVolumeLabelHelp = 230;
 constexpr int kSystemTexts = 5700, kVersionTexts = 5800, kLabelTexts = 5820;
 constexpr int kAccessDenied = 0, kUptime = 1052, kKilobytes = 1451, kOkText = 4001;
 constexpr int kPageHelp[] = {230, 232, 240};
@@ -110,6 +111,7 @@ class TVOLLABELDLG : public Dialog {
     SetTag(label, 2);
     Body()->addWidget(label);
     Body()->addWidget(line_);
+    SetHelp(kVolumeLabelHelp);
     AddOkCancel();
     SetWidth(40);
     Translate(this, kLabelTexts);

@@ -10,6 +10,7 @@
 #include <QLineEdit>
 #include <QPainter>
 #include <QPushButton>
+#include <QScreen>
 #include <QSplitter>
 #include <QToolTip>
 #include <utility>
@@ -18,6 +19,7 @@
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
 #include "foundation/texts.h"
+#include "foundation/ui/access_letters.h"
 #include "foundation/ui/controls/controls.h"
 #include "foundation/ui/desktop.h"
 #include "foundation/ui/dialog.h"
@@ -113,11 +115,13 @@ CompareWindow::CompareWindow(const BySide<std::string>& paths, const std::option
   for (const Side side : kSides) splitter_->addWidget(MakePane(side, paths[side]));
   connect(splitter_, &QSplitter::splitterMoved, this, [this] { DividerMoved(); });
   Translate(this, kCompareForm);
+  GiveAccessLetters(*this);
 
   const IniFile settings = MainSettings();
   caseSensitive_->setChecked(settings.GetInt(kConfiguration, "CompareCaseSensitive", 0));
   vertical_->setChecked(settings.GetInt(kConfiguration, "CompareVertical", 0));
-  resize(fontMetrics().averageCharWidth() * 150, fontMetrics().height() * 36);
+  const QSize wanted(fontMetrics().averageCharWidth() * 150, fontMetrics().height() * 36);
+  resize(wanted.boundedTo(screen()->availableSize() * 0.95));
   if (LoadWindowPos(*this, "Compare"))
     divider_ = std::clamp(settings.GetInt(GetResolutionKey(), "CompareDivider", divider_), 0, 1000);
   Arrange();

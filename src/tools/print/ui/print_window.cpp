@@ -26,6 +26,7 @@ namespace tools {
 
 namespace {
 
+constexpr int kPrintListHelp = 710;
 constexpr int kForm = 6800, kMarginsForm = 6300, kZooms = 6806, kPage = 1344, kLayoutChanged = 1438;
 constexpr int kFrontPages = 1441, kBackPages = 1442, kDuplex = 1443;
 constexpr int kLargestFont = 35;
@@ -45,9 +46,10 @@ bool ShowMarginsDialog(QWidget* owner, PrintSettings& settings) {
   SetTag(&dialog, 13);
   auto *margins = MakeControl<QGroupBox>("Margins", 3), *header = MakeControl<QGroupBox>("Header", 10);
   auto* grid = new QGridLayout(margins);
+  grid->setColumnMinimumWidth(3, dialog.fontMetrics().height());  // between the two columns of fields
   std::vector<QLineEdit*> lines;
   for (const auto& field : kFields) {
-    const int row = static_cast<int>(lines.size()) / 2, column = static_cast<int>(lines.size()) % 2 * 3;
+    const int row = static_cast<int>(lines.size()) / 2, column = static_cast<int>(lines.size()) % 2 * 4;
     QLineEdit* line = lines.emplace_back(MakeControl<QLineEdit>(field.name));
     line->setText(LengthText(settings.*field.margin, 2));
     grid->addWidget(TaggedLabel(field.tag, line), row, column);
@@ -77,6 +79,7 @@ class TPrintDlg : public Dialog {
     setWindowFlag(Qt::WindowMaximizeButtonHint);
     MinimizesMainWindow();
     SetTag(this, 1);
+    SetHelp(kPrintListHelp);
     MakeFontRow();
     MakePrinterRow();
     preview_ = new PagePreview(pages_);

@@ -43,7 +43,7 @@ Widget* Named(Widget* widget, const char* name) {
 QGroupBox* Group(const char* title, QLayout* layout) {
   auto* group = new QGroupBox(title);
   layout->setSpacing(3);
-  layout->setContentsMargins(6, 4, 6, 6);
+  layout->setContentsMargins(4, 4, 4, 4);
   layout->setAlignment(Qt::AlignTop);
   group->setLayout(layout);
   return group;
@@ -84,10 +84,9 @@ RenameFields::RenameFields()
   name_->setEditable(true);
   name_->setCompleter(nullptr);
   name_->setInsertPolicy(QComboBox::NoInsert);
-  for (QComboBox* box : {name_, saved_}) {
+  for (QComboBox* box : {name_, case_, saved_})
     box->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
-    box->installEventFilter(this);
-  }
+  for (QComboBox* box : {name_, saved_}) box->installEventFilter(this);
   auto* grid = new QGridLayout(this);
   grid->setContentsMargins({});
   grid->addWidget(MakeNameGroup(), 0, 0, 2, 1);
@@ -179,7 +178,7 @@ QWidget* RenameFields::MakeRangeButton(const char* name, const char* caption, bo
 }
 
 QLayout* RenameFields::WithArrows(QLineEdit* number) {
-  number->setFixedWidth(fontMetrics().averageCharWidth() * 9);
+  number->setFixedWidth(fontMetrics().averageCharWidth() * 7);
   auto* row = new QHBoxLayout;
   row->setSpacing(0);
   row->addWidget(number);

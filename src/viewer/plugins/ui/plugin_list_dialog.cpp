@@ -23,6 +23,7 @@
 namespace viewer {
 namespace {
 
+constexpr int kViewerPluginsHelp = 330, kFileSystemPluginsHelp = 635;
 constexpr int kPluginForm = 6840, kBrowse = 103, kRename = 1308;
 
 class TFsPluginConfigForm : public Dialog {
@@ -43,6 +44,7 @@ class TFsPluginConfigForm : public Dialog {
     row->addWidget(list_, 1);
     row->addLayout(MakeButtons());
     Body()->addLayout(row, 1);
+    SetHelp(ForViewer() ? kViewerPluginsHelp : kFileSystemPluginsHelp);
     AddOkCancel();
     SetWidth(80);
     Translate(this, kPluginForm);

@@ -1,0 +1,11 @@
+// What a machine can see of a window's look. The driver asks it of every window that a run comes by.
+#pragma once
+
+#include <string>
+#include <vector>
+
+class QWidget;
+
+// In words, of the page that is shown: an underlined letter used twice, a text that is cut off, a control
+// that Tab does not reach, a window without a title or too large for a small screen.
+std::vector<std::string> FlawsOf(QWidget& window);

@@ -1,0 +1,10 @@
+// Underlined letters: Alt with one of them leads to its control.
+#pragma once
+
+class QWidget;
+
+// Texts come from many places and languages, so only the finished window knows which letters are free. A
+// letter that two controls of one page have stays with the first; the other one gets a free letter, as does
+// every check box, choice, label of a control and button with a Tag that has none. OK, Cancel and Help have
+// keys of their own. Showing a dialog does this by itself.
+void GiveAccessLetters(QWidget& window);
