@@ -2,33 +2,12 @@
 
 #include <string_view>
 
+#include "foundation/controls/virtual_keys.h"
+
 namespace viewer {
 namespace {
 
-enum Key {
-  kBackspace = 8,
-  kEsc = 27,
-  kSpace = 32,
-  kPageUp,
-  kPageDown,
-  kEnd,
-  kHome,
-  kLeft,
-  kUp,
-  kRight,
-  kDown,
-  kInsert = 45,
-  kF1 = 112,
-  kF2,
-  kF3,
-  kF4,
-  kF5,
-  kF7 = 118,
-  kF10 = 121,
-  kBack = 166,
-  kForward,
-  kRefresh
-};
+using enum vk::Key;
 enum Held { kAny = -1, kNone = 0, kShift = 1, kCtrl = 2, kAlt = 4 };
 enum Where { kBoth, kWindow, kQuickView };
 
@@ -44,12 +23,12 @@ constexpr struct {
     {kPageDown, kAny, Action::PageDown},
     {kHome, kAny, Action::Top},
     {kEnd, kAny, Action::Bottom},
-    {kUp, kAny, Action::LineUp},
-    {kDown, kAny, Action::LineDown},
-    {kLeft, kAlt, Action::NextFile},
-    {kRight, kAlt, Action::PreviousFile},
-    {kLeft, kAny, Action::Left},
-    {kRight, kAny, Action::Right},
+    {kArrowUp, kAny, Action::LineUp},
+    {kArrowDown, kAny, Action::LineDown},
+    {kArrowLeft, kAlt, Action::NextFile},
+    {kArrowRight, kAlt, Action::PreviousFile},
+    {kArrowLeft, kAny, Action::Left},
+    {kArrowRight, kAny, Action::Right},
     {kInsert, kCtrl, Action::Copy},
     {'C', kCtrl, Action::Copy},
     {'A', kCtrl, Action::SelectAll},

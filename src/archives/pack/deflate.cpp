@@ -4,7 +4,6 @@
 #include <zlib.h>
 
 #include <algorithm>
-#include <thread>
 
 #include "foundation/settings.h"
 
@@ -48,11 +47,6 @@ int PackLevel(int lowest) {
   return std::clamp(MainSettings().GetInt("Packer", "InternalZipRate", 6), lowest, 9);
 }
 
-int PackHelpers() {
-  static const int cores = std::max<int>(std::thread::hardware_concurrency(), 1);
-  return cores;
-}
-
 std::optional<std::string> DeflateWhole(std::string_view bytes, int level) {
   libdeflate_compressor* compressor = CompressorOfThread(level);
   if (!compressor) return std::nullopt;
@@ -71,7 +65,7 @@ PackError DeflateStream::Write(std::string_view bytes) {
   while (!bytes.empty()) {
     if (next_.size() == window_ + kBlockSize) {
       StartBlock(false);
-      if (PackError error = PassOn(4 * PackHelpers())) return error;
+      if (PackError error = PassOn(4 * CoreCount())) return error;
     }
     const std::string_view piece = bytes.substr(0, window_ + kBlockSize - next_.size());
     next_ += piece;

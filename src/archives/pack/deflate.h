@@ -14,7 +14,6 @@
 namespace archives {
 
 int PackLevel(int lowest);  // as the user has set it
-int PackHelpers();          // threads: one for each core
 
 std::optional<std::string> DeflateWhole(std::string_view bytes, int level);  // nothing: out of memory
 

@@ -22,7 +22,7 @@ class GzipOutput : public PackOutput {
   const int level_ = PackLevel(1);
   PackOutput& to_;
   std::string header_;  // until it is written
-  ThreadPool pool_{PackHelpers()};
+  ThreadPool pool_{CoreCount()};
   DeflateStream stream_{level_, pool_, to_};
   std::uint32_t crc_ = 0, size_ = 0;
 };

@@ -1,7 +1,6 @@
 #include "archives/unpack/unpack_run.h"
 
 #include <algorithm>
-#include <thread>
 #include <utility>
 
 #include "archives/archive_texts.h"
@@ -71,7 +70,7 @@ UnpackRun::UnpackRun(const UnpackRequest& request, Archive& archive, const Table
       states_(states),
       action_(LoadLangString(request.target ? text::kUnpacking : text::kVerifying)),
       chosen_(std::max<std::size_t>(request.entries.size(), 1)),
-      helpers_(static_cast<int>(std::thread::hardware_concurrency())) {
+      helpers_(CoreCount()) {
   (void)archive.Source().file.Look(archiveFile_);
 }
 

@@ -36,7 +36,7 @@ Result TestSideBySide(Archive& archive, const std::vector<ArchiveEntry>& entries
       if (result != Result::Ok && (result != Result::Aborted || verdict == Result::Ok)) verdict = result;
     }
   };
-  const std::size_t helpers = archive.SideBySide() ? std::min<std::size_t>(PackHelpers(), entries.size()) : 1;
+  const std::size_t helpers = archive.SideBySide() ? std::min<std::size_t>(CoreCount(), entries.size()) : 1;
   ThreadPool pool(helpers);
   for (std::size_t i = 1; i < helpers; ++i) pool.Add(help);
   help();

@@ -347,7 +347,7 @@ class ZipWriter : public ArchiveWriter {
   std::vector<OldEntry> old_;
   std::vector<std::int64_t> oldStarts_;  // of the old entries and their directory, sorted
   FileOutput output_{transaction_.New(), meter_};
-  ThreadPool pool_{PackHelpers()};
+  ThreadPool pool_{CoreCount()};
   std::vector<ZipMember> members_;
   std::unordered_set<std::int64_t> newFiles_;  // by their place
   std::uint64_t dataEnd_ = 0;

@@ -3,6 +3,8 @@
 #include <array>
 #include <utility>
 
+#include "foundation/controls/virtual_keys.h"
+
 namespace {
 
 constexpr std::pair<int, int> kKeyCodes[] = {
@@ -58,7 +60,7 @@ int VirtualKey(const QKeyEvent& event) {
     if (int code = Find(kKeypadCodes, key)) return code;
   }
   if ((key >= Qt::Key_0 && key <= Qt::Key_9) || (key >= Qt::Key_A && key <= Qt::Key_Z)) return key;
-  if (key >= Qt::Key_F1 && key <= Qt::Key_F24) return 112 + key - Qt::Key_F1;
+  if (key >= Qt::Key_F1 && key <= Qt::Key_F24) return vk::kF1 + key - Qt::Key_F1;
   if (int code = Find(kKeyCodes, key)) return code;
   if (int code = KeyByPosition(event)) return code;
   return Find(kSignCodes, key);

@@ -1,5 +1,6 @@
 #include "foundation/work/thread_pool.h"
 
+#include <algorithm>
 #include <system_error>
 #include <utility>
 
@@ -8,6 +9,11 @@ class ThreadPool::Job {
   std::function<void()> work;
   bool done = false;
 };
+
+int CoreCount() {
+  static const int cores = std::max<int>(std::thread::hardware_concurrency(), 1);
+  return cores;
+}
 
 ThreadPool::~ThreadPool() {
   {

@@ -9,6 +9,8 @@
 #include <thread>
 #include <vector>
 
+int CoreCount();  // at least 1
+
 class ThreadPool {
  public:
   class Job;

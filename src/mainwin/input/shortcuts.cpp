@@ -2,12 +2,11 @@
 
 #include <algorithm>
 
+#include "foundation/controls/virtual_keys.h"
 #include "foundation/text/path_text.h"
 #include "platform/ascii.h"
 
 namespace {
-
-constexpr int kF1 = 112;
 
 struct KeyName {
   const char* name;  // in the settings file
@@ -32,7 +31,7 @@ int ParseKey(std::string_view name) {
   if (name.size() == 1 && ((first >= 'A' && first <= 'Z') || IsDigit(first))) return first;
   if (first == 'F' && name.size() > 1 && name[1] >= '1' && name[1] <= '9') {
     const bool tens = name[1] == '1' && name.size() > 2 && IsDigit(name[2]);
-    return tens ? kF1 + 9 + name[2] - '0' : kF1 + name[1] - '1';
+    return tens ? vk::kF1 + 9 + name[2] - '0' : vk::kF1 + name[1] - '1';
   }
   for (const KeyName& each : kKeyNames)
     if (!name.empty() && SameNoCase(each.name, name)) return each.key;
@@ -64,7 +63,8 @@ std::string KeyText(const KeyStroke& stroke) {
   if (stroke.held.ctrl) text += "Ctrl+";
   if (stroke.held.alt) text += "Alt+";
   if (stroke.held.shift) text += "Shift+";
-  if (stroke.key >= kF1 && stroke.key < kF1 + 24) return text + "F" + std::to_string(stroke.key - kF1 + 1);
+  if (stroke.key >= vk::kF1 && stroke.key < vk::kF1 + 24)
+    return text + "F" + std::to_string(stroke.key - vk::kF1 + 1);
   const auto* known = std::find_if(std::begin(kKeyNames), std::end(kKeyNames),
                                    [&](const KeyName& each) { return each.key == stroke.key; });
   return known == std::end(kKeyNames) ? text + static_cast<char>(stroke.key) : text + known->shown;

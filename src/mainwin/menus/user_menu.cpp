@@ -1,6 +1,7 @@
 #include "mainwin/menus/user_menu.h"
 
 #include "commands/commands.h"
+#include "foundation/controls/virtual_keys.h"
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
 #include "mainwin/menus/run_entry.h"
@@ -11,11 +12,12 @@
 namespace {
 
 constexpr std::size_t kMostLevels = 10;
-constexpr int kF1 = 112, kFunctionKeys = 12;
+constexpr int kFunctionKeys = 12;
 
 KeyStroke HotKey(int number) {
   if (number < 1 || number > kEntryKeys) return {};
-  return {kF1 + (number - 1) % kFunctionKeys, {.shift = number > kFunctionKeys, .ctrl = true, .alt = true}};
+  return {vk::kF1 + (number - 1) % kFunctionKeys,
+          {.shift = number > kFunctionKeys, .ctrl = true, .alt = true}};
 }
 
 // One text for one place, however its drive letter and its end are written.
@@ -54,7 +56,7 @@ UserMenu MakeUserMenu(const UserEntries& entries, const CommandNames& names) {
 std::string EntryKeyText(int key) {
   const KeyStroke stroke = HotKey(key);
   if (!stroke.key) return {};
-  return (stroke.held.shift ? "CTRL+ALT+SHIFT+F" : "CTRL+ALT+F") + std::to_string(stroke.key - kF1 + 1);
+  return (stroke.held.shift ? "CTRL+ALT+SHIFT+F" : "CTRL+ALT+F") + std::to_string(stroke.key - vk::kF1 + 1);
 }
 
 void RunUserEntry(std::string_view section, int n, const Modifiers& held) {

@@ -21,7 +21,7 @@ int HelpersFor(const std::vector<FileToSum>& files) {
   if (found == files.end()) return 0;
   const VolumeKind kind = GetPathDriveType(found->path);
   if (kind == VolumeKind::Removable || kind == VolumeKind::Cd) return 0;
-  return static_cast<int>(std::thread::hardware_concurrency());
+  return CoreCount();
 }
 
 }  // namespace

@@ -10,9 +10,9 @@
 
 #include "foundation/work/operation_host.h"
 #include "foundation/work/progress.h"
+#include "foundation/work/thread_pool.h"
 #include "panels/model/search_options.h"
 #include "tools/find/hit.h"
-#include "tools/helpers.h"
 
 namespace tools {
 
@@ -24,7 +24,7 @@ struct SearchOrder {
   bool withHidden = true;
   ListOrder order = {};                      // of the result; duplicates have their own
   std::shared_ptr<OperationHost> host = {};  // for what plug-ins ask
-  int helpers = OneHelperForEachCore();
+  int helpers = CoreCount();
 };
 
 struct SearchResult {

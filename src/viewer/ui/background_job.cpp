@@ -7,7 +7,7 @@
 
 namespace viewer {
 namespace {
-constexpr int kAtOnce = 5, kLook = 10;  // milliseconds
+constexpr int kAtOnce = 5, kLook = 5;  // milliseconds
 }
 
 class BackgroundJob::Worker : public TMiniThread {
@@ -30,12 +30,21 @@ BackgroundJob::~BackgroundJob() {
   Cancel();
 }
 
+void BackgroundJob::Start(Job job) {
+  auto afterwards = std::make_shared<std::function<void()>>();
+  Run([afterwards, job = std::move(job)](Progress& progress) { *afterwards = job(progress.StopToken()); },
+      [afterwards] { (*afterwards)(); });
+}
+
+void BackgroundJob::Stop() {
+  if (worker_) worker_->progress.Cancel();
+}
+
 void BackgroundJob::Cancel() {
   timer_.stop();
   done_ = nullptr;
-  if (!worker_) return;
-  worker_->progress.Cancel();
-  std::exchange(worker_, nullptr)->Abandon();
+  Stop();
+  worker_ = nullptr;
 }
 
 void BackgroundJob::Run(std::function<void(Progress&)> work, std::function<void()> done) {
@@ -44,6 +53,9 @@ void BackgroundJob::Run(std::function<void(Progress&)> work, std::function<void(
   worker_ = std::make_shared<Worker>(std::move(work));
   worker_->Resume();
   timer_.start(kLook);
+}
+
+void BackgroundJob::FinishIfQuick() {
   if (worker_->WaitFor(kAtOnce)) Look();
 }
 

@@ -6,6 +6,7 @@
 #include <functional>
 #include <memory>
 #include <optional>
+#include <stop_token>
 #include <type_traits>
 
 #include "foundation/work/progress.h"
@@ -16,7 +17,8 @@ namespace viewer {
 
 class BackgroundJob {
  public:
-  explicit BackgroundJob(QWidget* owner);
+  // With an owner, results wait while its window awaits something.
+  explicit BackgroundJob(QWidget* owner = nullptr);
   ~BackgroundJob();
 
   // `done` gets the result in the window's thread. For work that takes no time that is before Start returns.
@@ -25,17 +27,24 @@ class BackgroundJob {
     auto result = std::make_shared<std::optional<std::invoke_result_t<Work, Progress&>>>();
     Run([result, work = std::move(work)](Progress& progress) { result->emplace(work(progress)); },
         [result, done = std::move(done)] { done(std::move(**result)); });
+    FinishIfQuick();
   }
-  void Cancel();
+  // What such a job returns is called in the window's thread, and never before Start returns.
+  using Job = std::function<std::function<void()>(std::stop_token stop)>;
+  void Start(Job job);
+
+  void Stop();    // the job ends early and still gives its result
+  void Cancel();  // nothing is heard of it any more
   bool Running() const { return worker_ != nullptr; }
   std::function<void(const ProgressState&)> OnProgress;
 
  private:
   class Worker;
   void Run(std::function<void(Progress&)> work, std::function<void()> done);
+  void FinishIfQuick();
   void Look();
 
-  QTimer timer_;  // the owner's child, so results wait while its window awaits something
+  QTimer timer_;
   std::shared_ptr<Worker> worker_;
   std::function<void()> done_;
 };

@@ -79,7 +79,7 @@ CompareLists::CompareLists() {
 void CompareLists::Show(std::shared_ptr<const Comparison> comparison) {
   text_ = std::dynamic_pointer_cast<const TextComparison>(comparison);
   binary_ = std::dynamic_pointer_cast<const BinaryComparison>(comparison);
-  reader_.Drop();
+  reader_.Cancel();
   blocks_.clear();
   ranges_.clear();
   marks_ = {};
@@ -201,7 +201,7 @@ void CompareLists::PaintLine(QPainter& painter, Side side, int row, const QRect&
 const BinaryComparison::Block* CompareLists::BlockOf(int row) {
   const int number = row / BinaryComparison::kBlockRows;
   if (const auto found = blocks_.find(number); found != blocks_.end()) return &found->second;
-  if (reader_.Busy()) return nullptr;
+  if (reader_.Running()) return nullptr;
   reader_.Start([this, number, binary = binary_](std::stop_token) {
     return [this, number, block = binary->ReadBlock(number)] {
       if (blocks_.size() >= kMostKeptBlocks)

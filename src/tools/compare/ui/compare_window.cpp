@@ -181,7 +181,7 @@ QWidget* CompareWindow::MakePane(Side side, const std::string& path) {
   name->setObjectName(side == kLeft ? "LeftEdit" : "RightEdit");
   SetLineText(*name, path);
   connect(name, &QLineEdit::textChanged, this, [this] {
-    worker_.Drop();
+    worker_.Cancel();
     searching_.reset();
     stamps_.reset();
     Show(nullptr);
@@ -250,15 +250,15 @@ void CompareWindow::ChooseFont() {
                         {"Compfontsize", std::to_string(font.pointSize())},
                         {"CompFontStyle", std::to_string(font.weight())}};
   for (const auto& [key, value] : values)
-    (void)settings.Set(GetResolutionKey(), key, value);  // it counts for now
+    (void)settings.Set(GetResolutionKey(), key, value);  // unsaved, it still holds for this run
 }
 
 // All that must happen when the window goes, also at the end of the program, where nothing is deleted any
 // more.
 void CompareWindow::Release() {
   if (std::exchange(released_, true)) return;
-  worker_.Drop();
-  stampWorker_.Drop();
+  worker_.Cancel();
+  stampWorker_.Cancel();
   searching_.reset();
   Show(nullptr);
   copies_.clear();
@@ -280,7 +280,7 @@ void CompareWindow::CloseAll() {
 }
 
 void CompareWindow::closeEvent(QCloseEvent* event) {
-  if (worker_.Busy()) {
+  if (worker_.Running()) {
     worker_.Stop();
     return event->ignore();
   }
@@ -332,7 +332,7 @@ int CompareWindow::CodePage() const {
   return page ? page : kAnsiCodePage;
 }
 
-void CompareWindow::Start(WindowWorker::Job job) {
+void CompareWindow::Start(viewer::BackgroundJob::Job job) {
   setCursor(Qt::BusyCursor);
   worker_.Start([this, job = std::move(job)](std::stop_token stop) {
     return [this, afterwards = job(stop)] {
@@ -355,7 +355,7 @@ void CompareWindow::Show(std::shared_ptr<const Comparison> comparison) {
 // The differences are counted then, unless something else is to follow.
 void CompareWindow::DoCompare(const std::optional<ComparedBytes>& bytes,
                               const std::function<void()>& afterwards) {
-  if (worker_.Busy()) return;
+  if (worker_.Running()) return;
   Show(nullptr);
   stamps_.reset();
   status_->setText(ToQt(LoadLangString(kEscAbortsText)));
@@ -395,7 +395,7 @@ void CompareWindow::CountDifferences() {
 
 void CompareWindow::GoToDifference(bool next, const std::function<void()>& afterwards) {
   constexpr int kRowsAbove = 2;
-  if (worker_.Busy() || !comparison_) return;
+  if (worker_.Running() || !comparison_) return;
   int from = difference_ + (next ? 1 : -1);
   if (from < lists_.Top() || from > lists_.Below()) from = lists_.Top();
   Start([=, this, comparison = comparison_](std::stop_token stop) {
@@ -411,7 +411,7 @@ void CompareWindow::GoToDifference(bool next, const std::function<void()>& after
 }
 
 void CompareWindow::CheckForChanges() {
-  if (!stamps_ || released_ || worker_.Busy() || stampWorker_.Busy()) return;
+  if (!stamps_ || released_ || worker_.Running() || stampWorker_.Running()) return;
   stampWorker_.Start([this, paths = Paths()](std::stop_token) {
     return [this, stamps = GetFileStamps(paths)] {
       if (!stamps_ || std::exchange(*stamps_, stamps) == stamps) return;
@@ -427,7 +427,7 @@ void CompareWindow::CheckForChanges() {
 }
 
 void CompareWindow::Find(bool backwards) {
-  if (worker_.Busy() || !comparison_) return;
+  if (worker_.Running() || !comparison_) return;
   viewer::SearchRequest request = viewer::LastSearch();
   request.backwards = backwards;
   if (!viewer::SearchTextDlg(this, LoadLangString(kSearchText), false, request) || request.text.empty() ||
@@ -442,7 +442,7 @@ void CompareWindow::Find(bool backwards) {
 }
 
 void CompareWindow::FindNext(bool reverse) {
-  if (worker_.Busy() || !comparison_) return;
+  if (worker_.Running() || !comparison_) return;
   if (!searched_) {
     QApplication::beep();
     return Find(reverse);

@@ -29,8 +29,8 @@
 #include "tools/find/ui/find_pages.h"
 #include "tools/find/ui/result_list.h"
 #include "tools/ui/form_parts.h"
-#include "tools/ui/window_worker.h"
 #include "viewer/search_state.h"
+#include "viewer/ui/background_job.h"
 #include "viewer/ui/zivuri_window.h"
 
 namespace tools {
@@ -272,7 +272,7 @@ class TFindFile : public Dialog {
     list_->Append(std::move(fresh));
     status_->SetText(DisplayName(search_->progress.Look().text));
     if (!stopped_.isValid() || !stopped_.hasExpired(kPatience)) return;
-    worker_.Drop();  // it hangs in the system, and ends alone
+    worker_.Cancel();  // it hangs in the system, and ends alone
     Ended({.hits = list_->Hits(),
            .stopped = true,
            .inArchives = std::ranges::any_of(list_->Hits(), &Hit::InArchive)});
@@ -350,7 +350,7 @@ class TFindFile : public Dialog {
   QElapsedTimer clicked_, stopped_;
   QTimer timer_;
   std::shared_ptr<SearchUnderWay> search_;  // null: none runs
-  WindowWorker worker_;
+  viewer::BackgroundJob worker_;
 };
 
 FindOutcome ShowFindFiles(QWidget* window, const std::string& start) {

@@ -19,8 +19,8 @@
 #include "platform/paths.h"
 #include "tools/print/ui/page_preview.h"
 #include "tools/ui/form_parts.h"
-#include "tools/ui/window_worker.h"
 #include "viewer/print/ui/paper.h"
+#include "viewer/ui/background_job.h"
 
 namespace tools {
 
@@ -282,7 +282,7 @@ class TPrintDlg : public Dialog {
   QPushButton* print_;
   QCheckBox* duplex_;
   PagePreview* preview_;
-  WindowWorker worker_;
+  viewer::BackgroundJob worker_;
 };
 
 }  // namespace

@@ -9,7 +9,7 @@
 #include "foundation/ui/qt_text.h"
 #include "foundation/ui/translate.h"
 #include "tools/split/erase_disk.h"
-#include "tools/ui/window_worker.h"
+#include "viewer/ui/background_job.h"
 
 namespace tools {
 
@@ -58,7 +58,7 @@ class SplitDialog : public FolderDialog {
 
   QComboBox* const size_ = new QComboBox;
   QCheckBox* const erase_ = new QCheckBox("&Delete files on target disk (removable disks only)");
-  WindowWorker worker_;
+  viewer::BackgroundJob worker_;
 };
 
 }  // namespace

@@ -25,7 +25,7 @@
 #include "tools/sync/ui/sync_options.h"
 #include "tools/ui/form_parts.h"
 #include "tools/ui/tool_job.h"
-#include "tools/ui/window_worker.h"
+#include "viewer/ui/background_job.h"
 #include "viewer/ui/zivuri_window.h"
 
 namespace tools {
@@ -207,7 +207,7 @@ class TCmpForm : public Dialog {
     status_->SetText(progress_->Look().text);
     ShowJudged();
     if (!stopped_.isValid() || !stopped_.hasExpired(kPatience)) return;
-    worker_.Drop();  // it hangs in the system, and ends alone
+    worker_.Cancel();  // it hangs in the system, and ends alone
     Idle();
     ShowCount();
   }
@@ -352,7 +352,7 @@ class TCmpForm : public Dialog {
   std::shared_ptr<Judging> judging_;
   QElapsedTimer stopped_;
   QTimer timer_;
-  WindowWorker worker_;
+  viewer::BackgroundJob worker_;
 };
 
 // The help follows when `form` is there, which would else raise the main window over it.
