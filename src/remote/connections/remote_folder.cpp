@@ -16,6 +16,8 @@ constexpr int kBetweenAttempts = 3000, kBetweenPersistentAttempts = 500,
               kBetweenReconnects = 1000;  // milliseconds
 constexpr std::uint64_t kWorthResuming = 32768;
 
+constexpr int kPartIsOlder = 48;  // hours: more than time zones and dates without a time make up
+
 std::optional<Entry> LookAt(std::string_view path) {
   Entry entry;
   return Stat(path, entry) == 0 ? std::optional(entry) : std::nullopt;
@@ -169,12 +171,15 @@ TransferResult RemoteFolder::Fetch(const FileData& entry, const std::string& loc
     const TransferResult result =
         transport_.GetFile(entry.Name, local, size, options.mode, resume && !asText);
     if (result == TransferResult::Done && options.preserveDates) SetListedDate(local, entry.DateTime);
-    if (result == TransferResult::Done || result == TransferResult::NoResume || transport_.Cancelled())
-      return result;
+    if (result == TransferResult::Done || result == TransferResult::NoResume) return result;
 
     // What lies there may still be the old file, which must not be continued.
     const std::optional<Entry> now = LookAt(local);
     const bool written = now && (!before || !Unchanged(*before, *now));
+    // A part must look older than the whole, or synchronising would send it back over that.
+    if (written && options.preserveDates)
+      SetListedDate(local, AddHoursToDosTime(entry.DateTime, -kPartIsOlder));
+    if (transport_.Cancelled()) return result;
     resume = resume || written;
     if (persistent && written && now->size > longest) {
       longest = now->size;

@@ -414,24 +414,33 @@ TEST_F(Synchronizing, ALineThatWasNotUnderstoodIsNoMissingFile) {
   }
 }
 
-TEST_F(Synchronizing, ACancelledUploadIsNotFetchedBackOverTheGoodFile) {
-  Make("l\\a", RandomBytes(4'000'000));
+TEST_F(Synchronizing, ACancelledTransferIsNotSentBackOverTheGoodFile) {
+  MakeFolder("l");
   MakeFolder("served");
-  ASSERT_TRUE(Shell("touch -d 2001-01-01 l/a"));
   const remote::TestServer server(remote::TestServer::Kind::Ftp, At("served"));
   const remote::ConnectionPtr connection = remote::FillSlot(remote::MakeTransport(server.Settings()));
   ASSERT_EQ(remote::ConnectionUse(connection, progress, host)->Connect(), remote::ConnectResult::Connected);
   Between(At("l"), std::to_string(connection->slot) + ":/");
   request.rules.asymmetric = false;
-  EXPECT_EQ(Compare(), "a>");
   host.AnswerAlways(kOk);
-  running->SetSpeedLimit(100'000);
-  std::jthread canceller([&](std::stop_token stop) {
-    while (!stop.stop_requested() && NamesIn("served").empty()) std::this_thread::yield();
-    running->Cancel();
-  });
-  EXPECT_FALSE(Run());
-  EXPECT_NE(Compare(), "a<");
+  const struct {
+    std::string from, to, there, back;
+  } cases[] = {{"l", "served", "a>", "a<"}, {"served", "l", "a<", "a>"}};
+  for (const auto& c : cases) {
+    Make(c.from + "\\a", RandomBytes(4'000'000));
+    ASSERT_TRUE(Shell("rm -f " + c.to + "/a && touch -d 2001-01-01 " + c.from + "/a"));
+    EXPECT_EQ(Compare(), c.there);
+    running->SetSpeedLimit(100'000);
+    std::jthread canceller([&](std::stop_token stop) {
+      for (Entry part; !stop.stop_requested() && (Stat(At(c.to + "\\a"), part) != 0 || part.size == 0);)
+        std::this_thread::yield();
+      running->Cancel();
+    });
+    EXPECT_FALSE(Run());
+    canceller = {};
+    EXPECT_NE(Compare(), c.back);
+    running = std::make_shared<Progress>();
+  }
   remote::FreeSlot(*connection);
 }
 
