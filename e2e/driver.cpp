@@ -34,7 +34,7 @@ static void CheckActiveWindow() {
   const std::string flaws = InWindow([] {
     QWidget* window = QApplication::activeWindow();
     std::string all;
-    if (window && window != MainWindow() && !QApplication::activePopupWidget())
+    if (window && window != MainWindow())
       for (const std::string& flaw : FlawsOf(*window)) all += "\n  " + flaw;
     return all;
   });

@@ -1,5 +1,6 @@
 // F3, a search and the next file; the quick view with a text, a folder and a plug-in.
 #include <QApplication>
+#include <chrono>
 #include <fstream>
 
 #include "driver.h"
@@ -40,6 +41,18 @@ void ViewAndSearch() {
   Type("line 700");
   Press("Return");
   WaitForPane("the match", [](TZivuri& pane) { return pane.Text()->Match() && pane.Text()->Top() > 0; });
+  Press("alt+o");  // the keys come back from a menu that was open for a while
+  const auto opened = std::chrono::steady_clock::now();
+  WaitFor("the menu", [=] {
+    return QApplication::activePopupWidget() &&
+           std::chrono::steady_clock::now() - opened > std::chrono::milliseconds(300);
+  });
+  Press("c");
+  WaitFor("the options", [] {
+    return QApplication::activeWindow() && QApplication::activeWindow()->objectName() == "TLISTCONF";
+  });
+  Press("Escape");
+  WaitForPane("its keyboard", [](TZivuri& pane) { return pane.hasFocus(); });
   Press("n");
   WaitForPane("the plug-in", [](TZivuri& pane) { return pane.PluginName() == "viewer_sample"; });
   Press("3");

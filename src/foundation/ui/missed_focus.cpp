@@ -38,6 +38,8 @@ void MissedFocus::Check() {
   QWidget* window = widget ? widget->window() : nullptr;
   if (window && DialogIsOpenOver(window)) return;  // looks again
   timer_.stop();
+  // An open menu only borrows the keyboard. Made active, it would leave the focus in its menu bar.
+  if (QApplication::activePopupWidget()) return;
   if (window && window->isVisible() && window != QApplication::activeWindow())
     QApplication::setActiveWindow(window);
 }

@@ -113,9 +113,7 @@ class ZivuriWindow : public QMainWindow {
     entry->setObjectName(item.name);
     SetTag(entry, item.tag);
     entry->setCheckable(pane.Checked(item.action).has_value());
-    // Queued: the menu bar must have given the keyboard back before a dialog opens.
-    connect(
-        entry, &QAction::triggered, this, [this, &item] { pane.Run(item.action); }, Qt::QueuedConnection);
+    connect(entry, &QAction::triggered, this, [this, &item] { pane.Run(item.action); });
     connect(&menu, &QMenu::aboutToShow, this, [this, entry, &item] {
       entry->setEnabled(pane.Enabled(item.action));
       entry->setChecked(pane.Checked(item.action).value_or(false));

@@ -6,6 +6,7 @@
 #include <QLineEdit>
 #include <QPushButton>
 #include <QStyle>
+#include <QToolButton>
 #include <QTreeWidget>
 
 #include "fileops/shell/shell_texts.h"
@@ -46,7 +47,12 @@ class KeyDialog : public Dialog {
     SetLineText(*line, value);
     auto* row = new QHBoxLayout;
     row->addWidget(line);
-    if (browse) row->addWidget(MakeButton(">>", [=] { browse(*line); }));
+    if (browse) {
+      auto* button = new QToolButton;
+      button->setText(">>");
+      connect(button, &QToolButton::clicked, this, [=] { browse(*line); });
+      row->addWidget(button);
+    }
     form_->addRow(MakeLabel(LoadLangString(label), line), row);
     return line;
   }

@@ -170,7 +170,7 @@ TEST_F(UserInputTest, NoCommandDoesNothingInSilence) {
     if (number >= kFirstStartEntry && number <= kLastStartEntry) continue;  // entries of the user's menu
     window->showNormal();
     Prepare();
-    if (number == cm_UnselectAll) Panel(kLeft).SetAll(true);
+    if (number == cm_UnselectAll || number == cm_UnselectSameExtension) Panel(kLeft).SetAll(true);
     if (number == cm_CommandLinePrevious) window->CmdLine->addItem("former");
     if (number == cm_HistoryForward) ExecuteCommand({.number = cm_HistoryBack});
     window->SetDivider(400);
