@@ -10,6 +10,7 @@
 #include "mainwin/menus/menu_state.h"
 #include "mainwin/menus/run_entry.h"
 #include "mainwin/menus/user_menu.h"
+#include "panels/model/fs_plugin_list.h"
 #include "panels/model/shell_place.h"
 #include "platform/paths.h"
 
@@ -141,7 +142,9 @@ std::optional<UserEntry> ButtonForPanelEntry(const PanelState& panel) {
   const Location place = item->IsParent()          ? panel.location
                          : IdListOf(*item).empty() ? panel.location.Child(item->Name)
                                                    : Location{.path = std::string(IdListOf(*item))};
-  return UserEntry{.cmd = "cd " + HotlistPath(place), .icon = kIconByKind};
+  return UserEntry{.title = IsFsPluginRoot(*item) ? item->Name : "",
+                   .cmd = "cd " + HotlistPath(place),
+                   .icon = kIconByKind};
 }
 
 std::string ButtonAsText(const UserEntry& entry, int command) {

@@ -50,17 +50,6 @@ FileTime ProgramTime() {
   return Stat(ProgramPath(FromQt(QCoreApplication::applicationFilePath())), entry) == 0 ? entry.modified : 0;
 }
 
-void BringDroppedFiles(const Location& target, bool move) {
-  const PanelState& panel = Panel(ActivePanel());
-  const PlaceKind source =
-      panel.listKind == PanelListKind::Location ? panel.location.Kind() : PlaceKind::Folder;
-  const OperationKind way = move ? OperationKind::Move : OperationKind::Copy;
-  const FileCall call = DecideTransfer({.source = source, .selected = panel.SelectedCount()}, way, false);
-  const FileCallRow* row = target.Kind() == PlaceKind::Folder ? FindFileCall(call) : nullptr;
-  if (!row) return ShowNotSupported(PanelHost());
-  row->run({.call = call, .way = way, .side = ActivePanel(), .target = target.FullPath(), .fromMouse = true});
-}
-
 }  // namespace
 
 TButtonBar::TButtonBar(QWidget* parent)
@@ -248,21 +237,22 @@ void TButtonBar::Run(int index, const Modifiers& held, bool dropped) {
 
 // Drops
 
-TButtonBar::Drop TButtonBar::DropTest(const QPoint& point) {
+DropSpot TButtonBar::DropTest(const QPoint& point) {
   const int index = ButtonAt(point);
   const bool takes = index >= 0 && TakesDroppedFiles(commands_[index]);
   SetHovered(takes ? index : -1);
-  if (index >= 0) return takes ? Drop::OnButton : Drop::Refused;
-  return isVisible() && rect().contains(point) ? Drop::NewButton : Drop::Refused;
+  if (index < 0 && isVisible() && rect().contains(point)) return {.kind = DropSpot::NewButton};
+  if (!takes) return {};
+  // A button that changes the folder takes files as a drive button does.
+  if (const auto target = PlaceOfCommand(entries_[index].cmd))
+    return {.kind = DropSpot::Drive, .place = target->place};
+  return {.kind = DropSpot::Button};
 }
 
-void TButtonBar::DropOnButton(const QPoint& point, bool move) {
-  const bool takes = DropTest(point) == Drop::OnButton;
+void TButtonBar::DropOnButton(const QPoint& point) {
+  const bool takes = DropTest(point).kind == DropSpot::Button;
   SetHovered(-1);
-  if (!takes) return;
-  if (const auto target = PlaceOfCommand(entries_[ButtonAt(point)].cmd))
-    return BringDroppedFiles(target->place, move);
-  Run(ButtonAt(point), {}, true);
+  if (takes) Run(ButtonAt(point), {}, true);
 }
 
 void TButtonBar::AddDroppedButton(const QPoint& point) {

@@ -11,6 +11,7 @@
 #include "foundation/work/messages.h"
 #include "mainwin/buttonbar/bar_cache.h"
 #include "mainwin/buttonbar/bar_layout.h"
+#include "mainwin/dragging/drop_rules.h"
 
 class QTimer;
 
@@ -25,9 +26,8 @@ class TButtonBar : public QWidget {
   QRect ButtonRect(int index) const;
 
   // For drags from the panels. (-1, -1) ends the highlight.
-  enum class Drop { Refused, OnButton, NewButton };
-  Drop DropTest(const QPoint& point);
-  void DropOnButton(const QPoint& point, bool move);
+  DropSpot DropTest(const QPoint& point);
+  void DropOnButton(const QPoint& point);
   void AddDroppedButton(const QPoint& point);
 
   std::function<const Menu&()> MenuInUse;  // for the tooltips

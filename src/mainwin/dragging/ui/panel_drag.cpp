@@ -198,7 +198,7 @@ class DragLoop : public QObject {
 
   std::optional<DropSpot> SpotOnBars(const QPoint& at) {
     if (const std::optional<DropSpot> drive = SpotInDriveBoxes(at)) return drive;
-    const auto onButtons =
+    const DropSpot onButtons =
         window_.ButtonBar->DropTest(held.shift ? QPoint(-1, -1) : window_.ButtonBar->mapFromGlobal(at));
     for (const auto& key : kKeyButtonsThatTake) {
       auto* button = window_.BottomPanel->findChild<QWidget*>(key.name);
@@ -208,11 +208,9 @@ class DragLoop : public QObject {
     }
     ShowHover(nullptr);
     if (Holds(window_.ButtonBar, at)) {
-      const bool adds = (held.shift || onButtons == TButtonBar::Drop::NewButton) &&
-                        !(CurrentSettings()->restrictInterface & kNoButtonEditing);
-      return DropSpot{.kind = adds                                      ? DropSpot::NewButton
-                              : onButtons == TButtonBar::Drop::OnButton ? DropSpot::Button
-                                                                        : DropSpot::Nothing};
+      if (!held.shift && onButtons.kind != DropSpot::NewButton) return onButtons;
+      const bool adds = !(CurrentSettings()->restrictInterface & kNoButtonEditing);
+      return DropSpot{.kind = adds ? DropSpot::NewButton : DropSpot::Nothing};
     }
     for (const char* name : {"DriveBar", "SecondDriveBar"})
       if (auto* bar = static_cast<TDrivePanel*>(window_.findChild<QWidget*>(name)); Holds(bar, at))
@@ -310,7 +308,7 @@ void DropPanelItems(TZARVANE& window, Side side, const DragLoop& drag, Operation
     case DropSpot::CommandLine:
       return AppendNameToCmdLine(window, side, drag.held.shift);
     case DropSpot::Button:
-      return window.ButtonBar->DropOnButton(onBar, way == OperationKind::Move);
+      return window.ButtonBar->DropOnButton(onBar);
     case DropSpot::NewButton:
       return window.ButtonBar->AddDroppedButton(onBar);
     case DropSpot::NewTabs:

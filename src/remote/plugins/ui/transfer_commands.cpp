@@ -37,11 +37,18 @@ std::string LocalFolderOf(const FileOrder& order) {
   return ofShell.empty() ? AddBackslash(other.GetLocalDir()) : ofShell;
 }
 
+// The prompts speak of copying only.
+std::string Prompt(const FileOrder& order, int prompt) {
+  const std::string warning =
+      order.way == OperationKind::Move ? LoadLangString(31409 /* Move: the originals will be deleted */) : "";
+  return warning + LoadLangString(prompt);
+}
+
 // Nothing: the user gave up, or has been told why not.
 std::optional<RemoteTarget> AskRemoteTarget(const std::string& folder, const PanelEntries& taken,
-                                            std::string caption, int prompt) {
+                                            std::string caption, std::string prompt) {
   TextQuestion question{
-      .caption = std::move(caption), .prompt = LoadLangString(prompt), .text = remote::ProposedName(taken)};
+      .caption = std::move(caption), .prompt = std::move(prompt), .text = remote::ProposedName(taken)};
   if (PanelHost().AskText(question) != kOk) return std::nullopt;
   const std::optional<RemoteTarget> target = RemoteTarget::Read(folder, question.text);
   if (target && (taken.entries.size() == 1 || !target->IsOneName())) return target;
@@ -144,7 +151,7 @@ void DownloadFromFsPlugin(const FileOrder& order) {
   std::optional<PanelEntries> taken = TakeEntriesOrTell(MainWindow(), order.side);
   if (!taken || !Offers(source, &EntryPoints::FsGetFile)) return;
   TextQuestion question{.caption = LoadLangString(text::kDownload),
-                        .prompt = LoadLangString(text::kDownloadTo),
+                        .prompt = Prompt(order, text::kDownloadTo),
                         .text = folder + LocalName(remote::ProposedName(*taken)),
                         .tree = true};
   if (PanelHost().AskText(question) != kOk || question.text.empty()) return;
@@ -157,7 +164,8 @@ void UploadToFsPlugin(const FileOrder& order) {
   const std::string folder = TargetFolderOf(order);
   std::optional<PanelEntries> taken = TakeEntriesOrTell(MainWindow(), order.side);
   if (!taken || !Offers(folder, &EntryPoints::FsPutFile)) return;
-  if (const auto target = AskRemoteTarget(folder, *taken, LoadLangString(text::kUpload), text::kUploadAs))
+  if (const auto target =
+          AskRemoteTarget(folder, *taken, LoadLangString(text::kUpload), Prompt(order, text::kUploadAs)))
     StartPluginJob(JobFor(order, target->folder, FS_OP_PUT_SEVERAL, std::move(*taken), text::kUpload),
                    std::bind_front(UploadAll, *target));
 }
@@ -168,7 +176,8 @@ void RenMovInFsPlugin(const FileOrder& order) {
   if (!taken) return;
   const int status = StatusOfCopy(source, folder);
   if (status == 0) return PanelHost().Beep(BeepKind::Default);
-  if (const auto target = AskRemoteTarget(folder, *taken, DisplayName(AddBackslash(folder)), text::kCopyTo))
+  if (const auto target =
+          AskRemoteTarget(folder, *taken, DisplayName(AddBackslash(folder)), Prompt(order, text::kCopyTo)))
     StartPluginJob(JobFor(order, source, status, std::move(*taken), text::kRemoteCopy),
                    std::bind_front(CopyAll, *target));
 }
