@@ -4,6 +4,7 @@
 #include "foundation/text/path_text.h"
 #include "foundation/texts.h"
 #include "panels/tree/tree_cache.h"
+#include "panels/write_errors.h"
 
 namespace {
 constexpr std::int64_t kUnwrittenLimit = 32 << 20;
@@ -60,8 +61,9 @@ CopyResult Operation::FilesWritten(std::uint64_t volume, std::string_view path, 
 }
 
 CopyResult Operation::WriteOut(const Unwritten& unwritten) {
-  if (FlushVolume(unwritten.path) == 0) return kDone;
-  TellUser(host, FormatText(file_text::kCannotWrite, ShortPath(unwritten.path)));
+  const IoError error = FlushVolume(unwritten.path);
+  if (error == 0) return kDone;
+  TellUser(host, UnwrittenText(error, unwritten.path));
   return kAborted;
 }
 

@@ -40,26 +40,47 @@ std::string NameInParent(const Location& place) {
   return std::string(NameOf(DelPathDelim(path)));
 }
 
-bool IsArchiveFile(const std::string& path) {
-  auto archive = std::make_shared<bool>();
-  return RunForPanel([=](Progress&, OperationHost&) { *archive = RecognisePlace(path).has_value(); }) &&
-         *archive;
+// What the list alone tells of a row.
+struct ListedTarget {
+  RowTarget target;
+  std::string fileToProbe = {};  // leads into itself instead, should it be an archive
+};
+
+ListedTarget TargetInList(Side side, int row) {
+  const PanelState& panel = Panel(side);
+  const RowTarget here{panel.location, {}};
+  if (!panel.IsValidPanelItem(row)) return {here};
+  const tfileitem& item = panel.List()[row];
+  if (item.IsParent() || item.IsTreeRoot()) return {here};
+  if (item.IsDir() && !IdListOf(item).empty()) return {{{.path = std::string(IdListOf(item))}, {}}};
+  if (item.IsDir()) return {{panel.location.Child(item.Name), {}}};
+  const std::string path = PathOfEntry(panel, item);
+  if (!ShowsPlace(side)) return {{{.path = std::string(FolderOf(path))}, std::string(NameOf(path))}};
+  return {here, panel.location.Kind() == PlaceKind::Folder ? path : ""};
 }
 
 }  // namespace
 
+std::vector<RowTarget> PlacesOfEntries(Side side, const std::vector<int>& rows) {
+  std::vector<ListedTarget> listed;
+  for (const int row : rows) listed.push_back(TargetInList(side, row));
+  const bool probes = std::ranges::any_of(listed, [](const auto& each) { return !each.fileToProbe.empty(); });
+  const auto targets = std::make_shared<std::vector<RowTarget>>();
+  const auto resolve = [targets, listed = std::move(listed)](Progress& progress, OperationHost&) {
+    for (const auto& [target, file] : listed) {
+      if (!progress.GoOn()) return;
+      targets->push_back(!file.empty() && RecognisePlace(file) ? RowTarget{{.path = file}, {}} : target);
+    }
+  };
+  if (probes) return RunForPanel(resolve) ? std::move(*targets) : std::vector<RowTarget>();
+  Progress atOnce;
+  resolve(atOnce, PanelHost());
+  return std::move(*targets);
+}
+
 RowTarget PlaceOfEntry(Side side, int row) {
-  const PanelState& panel = Panel(side);
-  if (!panel.IsValidPanelItem(row)) return {panel.location, {}};
-  const tfileitem& item = panel.List()[row];
-  if (item.IsParent() || item.IsTreeRoot()) return {panel.location, {}};
-  if (item.IsDir() && !IdListOf(item).empty()) return {{.path = std::string(IdListOf(item))}, {}};
-  if (item.IsDir()) return {panel.location.Child(item.Name), {}};
-  std::string path = PathOfEntry(panel, item);
-  if (!ShowsPlace(side)) return {{.path = std::string(FolderOf(path))}, std::string(NameOf(path))};
-  if (panel.location.Kind() == PlaceKind::Folder && IsArchiveFile(path))
-    return {{.path = std::move(path)}, {}};
-  return {panel.location, {}};
+  const std::vector<RowTarget> targets = PlacesOfEntries(side, {row});
+  return targets.empty() ? RowTarget{Panel(side).location, {}} : targets.front();
 }
 
 std::string GetPanelPathUrl(Side side) {

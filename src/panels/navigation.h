@@ -3,6 +3,7 @@
 #pragma once
 
 #include <string>
+#include <vector>
 
 #include "panels/model/panel_state.h"
 
@@ -22,6 +23,8 @@ struct RowTarget {
   std::string file;
 };
 RowTarget PlaceOfEntry(Side side, int row);
+// Files are read to tell archives, which takes time: after Esc only the first rows have their answer.
+std::vector<RowTarget> PlacesOfEntries(Side side, const std::vector<int>& rows);
 
 // Goes one level up, as Enter on ".." does, also where the list shows none. The cursor goes to what was left.
 void OpenParent(Side side);

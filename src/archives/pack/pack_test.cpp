@@ -58,6 +58,13 @@ TEST_F(Packing, AMoveDeletesOnlyWhatIsInTheArchive) {
   }
 }
 
+TEST_F(Packing, AMoveRemovesNoFolderBehindANewLink) {
+  Shell("mkdir -p from/d/empty outside/empty");
+  const auto swap = [&](Operation&) { Shell("mv from/d from/gone; ln -s ../outside from/d"); };
+  EXPECT_EQ(RunMeddling(Moving("x.tar", {"d"}, kTar), swap, "Could not delete"), Failed);
+  EXPECT_EQ(Shell("ls outside"), "empty");
+}
+
 TEST_F(Packing, OpensAFileThatWasSavedAnewButNoneBehindANewLink) {
   Make("outside\\f", "precious");
   Make("from\\d\\f", "chosen");

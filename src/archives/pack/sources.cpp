@@ -117,12 +117,13 @@ bool DeleteIfUnchanged(const Source& source, std::string_view archive) {
   return Unchanged(source.entry, now) && !SameFile(file.Reach(), archive) && Remove(file.Reach()) == 0;
 }
 
-// What was skipped keeps its folder, and that is no error.
+// What was skipped keeps its folder, and that is no error. Another folder that the path leads to by now
+// stays.
 bool RemoveIfEmpty(const Source& source) {
   const HeldPath folder(source.path);
   Entry now;
   if (StatItself(folder.Reach(), now) != 0) return true;
-  if (now.link || !now.IsFolder()) return false;
+  if (now.link || now.volume != source.entry.volume || now.inode != source.entry.inode) return false;
   const IoError error = RemoveDir(folder.Reach());
   if (error == 0) NoteDeletedDir(source.path);
   return error == 0 || error == io::kNotEmpty;

@@ -7,6 +7,7 @@
 #include "fileops/overwrite.h"
 #include "foundation/text/path_text.h"
 #include "foundation/texts.h"
+#include "panels/write_errors.h"
 #include "platform/clock.h"
 
 namespace {
@@ -93,8 +94,9 @@ CopyResult MovedSources::Settle(CopyResult soFar) {
 
 bool MovedSources::Flush() {
   for (auto& [volume, medium] : media_) {
-    if (medium.written.Flush() == 0) continue;
-    TellUser(operation_.host, FormatText(file_text::kCannotWrite, ShortPath(medium.path)));
+    const IoError error = medium.written.Flush();
+    if (error == 0) continue;
+    TellUser(operation_.host, UnwrittenText(error, medium.path));
     twins_.clear();
     return false;
   }

@@ -96,13 +96,18 @@ bool HasUnescapedPlaceholder(std::string_view text, std::string_view placeholder
   return false;
 }
 
+// The first that has a program: the verb that the type names, "open", any other of its verbs.
 DefaultVerb GetExtDefaultVerb(std::string_view extension) {
   if (extension.empty()) return {};
   if (extension[0] == '.') extension.remove_prefix(1);
   const std::string key = "." + std::string(extension);
-  std::string verb = FileTypes().Get(FileTypes().Get(key).value_or(key) + "\\shell").value_or("");
-  if (verb.empty() || !ProgramFor("c:\\x" + key, verb)) verb = "open";
-  return {.verb = verb, .associated = ProgramFor("c:\\x" + key, verb).has_value()};
+  const std::string shell = FileTypes().Get(key).value_or(key) + "\\shell";
+  const std::string chosen = FileTypes().Get(shell).value_or("");
+  std::vector<std::string> verbs = FileTypes().SubKeys(shell);
+  verbs.insert(verbs.begin(), {chosen.substr(0, chosen.find(',')), "open"});
+  for (const std::string& verb : verbs)
+    if (!verb.empty() && ProgramFor("c:\\x" + key, verb)) return {.verb = verb, .associated = true};
+  return {.verb = "open", .associated = false};
 }
 
 int ShowExecError(OperationHost& host, int code) {

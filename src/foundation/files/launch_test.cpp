@@ -4,6 +4,7 @@
 
 #include "foundation/settings.h"
 #include "platform/process/environment.h"
+#include "platform/registry.h"
 #include "platform/test_support.h"
 
 TEST(StoredCommand, PutsThePathWhereItBelongs) {
@@ -39,6 +40,18 @@ TEST_F(Launch, StartsProgramsAndReportsFailures) {
   EXPECT_EQ(ShellExecuteFile(At("none.txt"), "open"), io::kNotFound);
   Make("what.unknowntype", std::string("\1\2\3", 3));
   EXPECT_EQ(ShellExecuteFile(At("what.unknowntype"), "nosuchverb"), io::kNoProgram);
+}
+
+TEST_F(Launch, TheDefaultVerbIsTheFirstThatHasAProgram) {
+  const auto verbAfter = [](const std::string& key, const char* value) {
+    EXPECT_EQ(FileTypes().Set(key, {}, value), 0);
+    return GetExtDefaultVerb("sketch7").verb;
+  };
+  EXPECT_EQ(verbAfter(".sketch7", "sketch"), "open");
+  EXPECT_EQ(verbAfter("sketch\\shell\\edit\\command", "true %1"), "edit");
+  EXPECT_EQ(verbAfter("sketch\\shell\\open\\command", "true %1"), "open");
+  EXPECT_EQ(verbAfter("sketch\\shell", "gone"), "open");
+  EXPECT_EQ(verbAfter("sketch\\shell", "edit,open"), "edit");
 }
 
 TEST_F(Launch, TheUsersOwnEditorStandsInForTheDefault) {

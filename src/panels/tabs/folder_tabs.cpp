@@ -284,8 +284,8 @@ void OpenDriveInNewTab(Side side, char letter) {
 void OpenSelectedDirsInTabs(Side target) {
   const Side source = ActivePanel();
   if (!tracking || !TabsEnabled()) return;
-  for (const int row : Panel(source).PrepareSelection())
-    Insert(target, TabFor(source, PlaceOfEntry(source, row).place), Tabs(target).Count());
+  for (RowTarget& entry : PlacesOfEntries(source, Panel(source).PrepareSelection()))
+    Insert(target, TabFor(source, std::move(entry.place)), Tabs(target).Count());
   Changed(target);
 }
 

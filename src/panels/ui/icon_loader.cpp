@@ -29,13 +29,9 @@ std::vector<LoadedIcon> IconLoader::TakeLoaded() {
   return std::exchange(loaded_, {});
 }
 
-LoadedIcon IconLoader::Load(const IconRequest& request) const {
-  LoadedIcon icon{request.path, {}, {}};
-  if (IsPluginFsPath(request.path)) {
-    PluginIcon answer = askPlugin_ ? askPlugin_(request.path, small_, Terminated()) : PluginIcon();
-    return {request.path, std::move(answer.picture), std::move(answer.name)};
-  }
-  const std::string name = DesktopEntryIcon(ReadSmallFile(request.path, kLargestEntry));
+LoadedIcon LoadDesktopEntryIcon(const std::string& path) {
+  LoadedIcon icon{path, {}, {}};
+  const std::string name = DesktopEntryIcon(ReadSmallFile(path, kLargestEntry));
   if (!name.starts_with('/')) {
     icon.name = name;
   } else {
@@ -44,6 +40,12 @@ LoadedIcon IconLoader::Load(const IconRequest& request) const {
         QImage::fromData(reinterpret_cast<const uchar*>(bytes.data()), static_cast<int>(bytes.size()));
   }
   return icon;
+}
+
+LoadedIcon IconLoader::Load(const IconRequest& request) const {
+  if (!IsPluginFsPath(request.path)) return LoadDesktopEntryIcon(request.path);
+  PluginIcon answer = askPlugin_ ? askPlugin_(request.path, small_, Terminated()) : PluginIcon();
+  return {request.path, std::move(answer.picture), std::move(answer.name)};
 }
 
 void IconLoader::Execute() {

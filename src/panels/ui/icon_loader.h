@@ -18,6 +18,8 @@ struct LoadedIcon {
       name;  // a plug-in's for the picture, else that of an icon of the theme; both empty: it has none
 };
 
+LoadedIcon LoadDesktopEntryIcon(const std::string& path);
+
 class IconLoader : public TMiniThread {
  public:
   IconLoader(AskPluginIcon askPlugin, bool small) : askPlugin_(std::move(askPlugin)), small_(small) {}

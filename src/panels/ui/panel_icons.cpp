@@ -53,6 +53,11 @@ QIcon TypeIcon(std::string_view ext) {
   return {};
 }
 
+QIcon IconOf(const LoadedIcon& loaded) {
+  return loaded.picture.isNull() ? QIcon::fromTheme(ToQt(loaded.name))
+                                 : QIcon(QPixmap::fromImage(loaded.picture));
+}
+
 }  // namespace
 
 // Desktops that name no theme, or one that is missing, still have another one installed, as a rule.
@@ -93,7 +98,10 @@ std::uint32_t PanelIcons::Add(const std::string& name, const QIcon& icon) {
 // The icon of one file, or the standard one until the loader has found it.
 std::uint32_t PanelIcons::AddOwn(const IconChoice& choice, const std::string& path, int size) {
   const std::uint32_t number = Add(path, Standard(choice.standard, size));
-  if (CurrentSettings()->iconsInThread) pictures_[number].wanted = path;
+  if (CurrentSettings()->iconsInThread)
+    pictures_[number].wanted = path;
+  else if (const QIcon own = IconOf(LoadDesktopEntryIcon(path)); !own.isNull())
+    pictures_[number].icon = own;
   return number;
 }
 
@@ -168,9 +176,7 @@ void PanelIcons::Collect() {
     const auto known = keys_.find(loaded.path);
     if (known == keys_.end()) continue;
     pictures_[known->second].wanted.clear();
-    const QIcon icon = loaded.picture.isNull() ? QIcon::fromTheme(ToQt(loaded.name))
-                                               : QIcon(QPixmap::fromImage(loaded.picture));
-    if (!icon.isNull()) pictures_[known->second] = {icon, {}, 0};
+    if (const QIcon icon = IconOf(loaded); !icon.isNull()) pictures_[known->second] = {icon, {}, 0};
   }
   Q_EMIT Changed();
 }

@@ -23,6 +23,7 @@
 #include "foundation/ui/message_box.h"
 #include "foundation/ui/qt_text.h"
 #include "foundation/ui/translate.h"
+#include "panels/write_errors.h"
 #include "platform/paths.h"
 #include "remote/ui/numbered_controls.h"
 
@@ -30,7 +31,7 @@ namespace remote {
 namespace {
 
 constexpr int kHostText = 6009, kFirewallTitleTag = 13, kFirewallHelp = 461;
-constexpr int kCannotWrite = 65, kChange = 140, kConnectTo = 1171, kAnonymous = 1172, kDefineNew = 1420;
+constexpr int kChange = 140, kConnectTo = 1171, kAnonymous = 1172, kDefineNew = 1420;
 constexpr char kHistory[] = "OldConnections";
 
 // In the order of FirewallMode.
@@ -91,9 +92,9 @@ class FirewallDialog : public Dialog {
     const FirewallEntry entry{number_, static_cast<FirewallMode>(method_.checkedId()),
                               FromQt(host_->text().trimmed()), FromQt(user_->text()),
                               FromQt(password_->text())};
-    if (SaveFirewallSettings(entry, use_) == 0) return true;
-    Box(this, FormatText(kCannotWrite, DisplayName(FtpSettings().Path())), "ftp", BoxButtons::Ok,
-        BoxIcon::Warning);
+    const IoError error = SaveFirewallSettings(entry, use_);
+    if (error == 0) return true;
+    Box(this, UnwrittenText(error, FtpSettings().Path()), "ftp", BoxButtons::Ok, BoxIcon::Warning);
     return false;
   }
 

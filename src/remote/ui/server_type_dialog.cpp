@@ -20,6 +20,7 @@
 #include "foundation/ui/message_box.h"
 #include "foundation/ui/qt_text.h"
 #include "foundation/ui/translate.h"
+#include "panels/write_errors.h"
 #include "platform/ascii.h"
 #include "platform/paths.h"
 #include "platform/unicode.h"
@@ -33,8 +34,8 @@ namespace remote {
 namespace {
 
 constexpr int kServerTypeForm = 6400, kTitleTag = 1, kFirstFieldTag = 7, kServerTypeHelp = 462;
-constexpr int kCannotWrite = 65, kBrowse = 103, kNeedsFirstString = 1367, kSaveAs = 1368,
-              kOverwriteType = 1369, kImport = 1376, kSample = 1377;
+constexpr int kBrowse = 103, kNeedsFirstString = 1367, kSaveAs = 1368, kOverwriteType = 1369, kImport = 1376,
+              kSample = 1377;
 constexpr std::size_t kMostShown = 32765;  // bytes of the listing
 
 bool MayOverwrite(QWidget* window, const std::string& name) {
@@ -44,7 +45,7 @@ bool MayOverwrite(QWidget* window, const std::string& name) {
 void TellNotSaved(QWidget* window, const std::string& name, IoError error) {
   Box(window,
       error == io::kAlreadyExists ? "This name is already used for something else, use another one!"
-                                  : FormatText(kCannotWrite, DisplayName(FtpSettings().Path())),
+                                  : UnwrittenText(error, FtpSettings().Path()),
       name, BoxButtons::Ok, BoxIcon::Warning);
 }
 

@@ -1,6 +1,7 @@
 #include "tools/find/search_start.h"
 
 #include "foundation/text/path_text.h"
+#include "panels/inner_archives.h"
 #include "panels/model/panel_state.h"
 #include "platform/paths.h"
 
@@ -30,6 +31,7 @@ std::string FindFilesStart(bool inCursorDir, std::int64_t start) {
   const PlaceKind kind = panel.location.Kind();
   if (kind == PlaceKind::Connection) return {};
   std::string folder = kind == PlaceKind::None ? panel.GetLocalDir() : panel.GetPanelPath();
+  if (kind == PlaceKind::Archive) folder = PathThroughArchives(InArchive(panel.location.ArchiveFile(), {}));
   const tfileitem* item = panel.CursorItem();
   if (start == 0 && panel.view == PanelView::Tree)
     folder = panel.AppendTreeCursorDir(folder);
@@ -37,6 +39,14 @@ std::string FindFilesStart(bool inCursorDir, std::int64_t start) {
            kind != PlaceKind::Archive)
     folder = PathOfEntry(panel, *item);
   return IsRootPath(folder) ? folder : std::string(DelBackslash(folder));
+}
+
+std::string StartOnDisk(const std::string& searchIn) {
+  for (const Side side : {ActivePanel(), Other(ActivePanel())}) {
+    const std::optional<Location> place = PlaceThroughArchives(Panel(side).location, searchIn);
+    if (place && place->ArchiveFolder().empty()) return std::string(place->ArchiveFile());
+  }
+  return searchIn;
 }
 
 std::vector<std::string> StartFolders(std::string_view typed, std::string_view panelPath) {

@@ -3,13 +3,10 @@
 #include "fileops/operation.h"
 #include "foundation/text/path_text.h"
 #include "foundation/texts.h"
+#include "panels/write_errors.h"
 #include "platform/unicode.h"
 
 namespace tools {
-
-namespace {
-constexpr int kCannotWriteText = 65;
-}
 
 Renamer::Renamer(const Location& place, std::vector<RenameRow>& rows, const std::vector<std::string>& names,
                  OperationHost& host)
@@ -88,8 +85,7 @@ std::optional<std::size_t> Renamer::RowAt(const std::string& path) const {
 void Renamer::SaveCommentsBelow(const std::string& folder) {
   for (auto each = comments_.lower_bound(folder); each != comments_.end() && each->first.starts_with(folder);
        each = comments_.erase(each))
-    if (each->second.Save() != 0)
-      TellUser(host_, FormatText(kCannotWriteText, ShortPath(each->second.File())));
+    if (const IoError error = each->second.Save()) TellUser(host_, UnwrittenText(error, each->second.File()));
 }
 
 }  // namespace tools

@@ -30,6 +30,7 @@
 #include "panels/navigation.h"
 #include "panels/result_list.h"
 #include "panels/tabs/folder_tabs.h"
+#include "panels/write_errors.h"
 #include "platform/paths.h"
 
 namespace shell {
@@ -78,8 +79,8 @@ void CreateNewFromTemplate(QWidget* window, Side side, const Template& from, con
   const std::string name = AskTemplateFileName(window, from);
   if (name.empty()) return;
   const std::string path = folder + SpellTypedNames(name);
-  if (Await(window, [&](Progress&) { return CreateFromTemplate(from, path); }) != 0)
-    return TellWarning(window, FormatText(file_text::kCannotWrite, ShortPath(path)));
+  if (const IoError error = Await(window, [&](Progress&) { return CreateFromTemplate(from, path); }))
+    return TellWarning(window, UnwrittenText(error, path));
   Panel(side).cursorNameAfterReread = NameOf(path);
   RefreshPanels(side, kBothPanels);
 }

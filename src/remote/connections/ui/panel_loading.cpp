@@ -29,6 +29,7 @@ struct Request {
 
 struct Answer {
   bool entered = false, unrecognised = false;
+  bool brokenOff = false;  // and not by the user
   std::string folder, file;
   PanelListing listing;
   RawListing raw;
@@ -75,6 +76,7 @@ Answer FtpReadDirectory(const ConnectionPtr& connection, const Request& request)
                           ftp->Settings().firewall.mode != FirewallMode::HttpProxy &&
                           listing.entries.size() + listing.unreadLines.size() > kTooFewToTell &&
                           listing.entries.size() < kUnderstood;
+    answer.brokenOff = listing.end == kListingBrokenOff && !progress.StopToken().stop_requested();
     answer.listing.error = listing.end == kListingComplete ? 0 : listing.end;
     answer.listing.items = ItemsOf(std::move(listing.entries), request.mask);
   };
@@ -88,8 +90,8 @@ void DefineServerType(const ConnectionPtr& connection, const Answer& answer) {
   const bool saved = ShowServerTypeDialog(
       MainWindow(), type, {*answer.raw, settings.firewall.mode == FirewallMode::HttpProxy, answer.folder});
   if (!saved || type.name == kDefineNewType) type = {};
-  if (saved && connection->storedSession && FtpSettings().Set(connection->name, "hosttype", type.name))
-    TellSettingsNotWritten(MainWindow());
+  if (saved && connection->storedSession)
+    TellIfSettingsUnwritten(MainWindow(), FtpSettings().Set(connection->name, "hosttype", type.name));
   const auto use = [&](Progress& progress, OperationHost& host) {
     if (const ConnectionUse ftp(connection, progress, host); ftp) ftp->SetServerType(type);
   };
@@ -156,6 +158,7 @@ bool Show(Side side, const ConnectionPtr& connection, const Request& request, co
   answer.listing.place = connection->PlaceOf(answer.folder);
   if (!answer.file.empty()) Panel(side).cursorNameAfterReread = answer.file;
   InstallListing(side, std::move(answer.listing), options);
+  if (answer.brokenOff) Warn(PanelHost(), text::kListingIncomplete);
   static bool warned = false;
   if (answer.unrecognised && !std::exchange(warned, true)) Warn(PanelHost(), text::kListingNotUnderstood);
   return true;

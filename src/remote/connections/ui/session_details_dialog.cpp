@@ -14,6 +14,7 @@
 #include "foundation/ui/qt_text.h"
 #include "foundation/ui/translate.h"
 #include "panels/model/panel_state.h"
+#include "panels/write_errors.h"
 #include "platform/paths.h"
 #include "platform/unicode.h"
 #include "remote/connections/addresses.h"
@@ -259,13 +260,14 @@ bool EditSessionDetails(QWidget* window, StoredSession& session) {
 
 bool SaveSessionOrTell(QWidget* window, const StoredSession& session, std::string_view former) {
   const IoError error = session.Save(former);
-  if (error) TellSettingsNotWritten(window);
+  TellIfSettingsUnwritten(window, error);
   return error == 0;
 }
 
-void TellSettingsNotWritten(QWidget* window) {
-  Box(window, FormatText(file_text::kCannotWrite, DisplayName(FtpSettings().Path())),
-      LoadLangString(text::kErrorCaption), BoxButtons::Ok, BoxIcon::Error);
+void TellIfSettingsUnwritten(QWidget* window, IoError error) {
+  if (error == 0) return;
+  Box(window, UnwrittenText(error, FtpSettings().Path()), LoadLangString(text::kErrorCaption), BoxButtons::Ok,
+      BoxIcon::Error);
 }
 
 std::optional<std::string> AskEmailAddress(QWidget* window) {

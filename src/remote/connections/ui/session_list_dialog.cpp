@@ -94,7 +94,7 @@ class TCONNECT : public Dialog {
 
   void DeleteClick() {
     if (!HasChoice() || AskYesNo(host_, Chosen(), LoadLangString(file_text::kDeleteCaption)) != kYes) return;
-    if (StoredSession::Delete(Chosen())) TellSettingsNotWritten(this);
+    TellIfSettingsUnwritten(this, StoredSession::Delete(Chosen()));
     FillSessionList({});
   }
 

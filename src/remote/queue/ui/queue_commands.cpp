@@ -8,6 +8,7 @@
 #include "foundation/ui/dialogs/input_dialogs.h"
 #include "panels/load.h"
 #include "panels/result_list.h"
+#include "panels/write_errors.h"
 #include "platform/paths.h"
 #include "remote/connections/addresses.h"
 #include "remote/connections/texts.h"
@@ -183,8 +184,8 @@ void AddToDownloadList(const ServerFolder& server, const PanelEntries& taken,
       MainWindow(), [&](Progress&) { return AppendToList(path, server.settings.firewall.number, entries); });
   if (error == 0) return SetListFileName(path);
   Warn(PanelHost(),
-       FormatText(error == io::kNoPath ? file_text::kFileNotFound : file_text::kCannotWrite,
-                  DisplayName(path)),
+       error == io::kNoPath ? FormatText(file_text::kFileNotFound, DisplayName(path))
+                            : UnwrittenText(error, path),
        kCaption);
 }
 

@@ -67,6 +67,7 @@ SearchOrder OrderFromPanel(const SearchOptions& options) {
       .belowSelected = panel.view != PanelView::Tree && panel.listKind == PanelListKind::Location,
       .withHidden = CurrentSettings()->showHiddenSystem,
       .order = {.type = panel.sortType, .descending = panel.sortDescending, .dirsByName = true}};
+  order.options.searchIn = StartOnDisk(options.searchIn);
   for (int row = 0; options.onlySelected && row < panel.List().Count(); ++row)
     if (panel.Has(row)) order.selected.push_back(PathOfEntry(panel, panel.List()[row]));
   return order;

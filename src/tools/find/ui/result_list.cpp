@@ -8,6 +8,7 @@
 #include "foundation/text/path_text.h"
 #include "foundation/texts.h"
 #include "foundation/ui/qt_text.h"
+#include "panels/inner_archives.h"
 #include "platform/paths.h"
 
 namespace tools {
@@ -16,9 +17,16 @@ namespace {
 
 constexpr int kBytes = 1330;
 
+std::string ShownPath(const Hit& hit) {
+  if (!hit.InArchive()) return hit.Name;
+  const std::string archive = PathThroughArchives(InArchive(hit.ArchiveFile(), {}));
+  return std::string(DelBackslash(archive)) + hit.Name.substr(hit.archiveLength);
+}
+
 std::string TextOf(const Hit& hit, bool duplicate) {
-  if (duplicate) return DisplayName(NameOf(hit.Name)) + "  -  " + DisplayName(FolderOf(hit.Name));
-  return hit.IsDir() ? '[' + DisplayName(hit.Name) + ']' : DisplayName(hit.Name);
+  const std::string path = ShownPath(hit);
+  if (duplicate) return DisplayName(NameOf(path)) + "  -  " + DisplayName(FolderOf(path));
+  return hit.IsDir() ? '[' + DisplayName(path) + ']' : DisplayName(path);
 }
 
 }  // namespace

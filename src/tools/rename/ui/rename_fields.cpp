@@ -19,6 +19,7 @@
 #include "foundation/ui/dialogs/input_dialogs.h"
 #include "foundation/ui/message_box.h"
 #include "foundation/ui/qt_text.h"
+#include "panels/write_errors.h"
 #include "platform/paths.h"
 #include "tools/rename/saved_renames.h"
 #include "tools/ui/form_parts.h"
@@ -28,7 +29,7 @@ namespace tools {
 namespace {
 
 constexpr int kClearText = 1403, kLoadSaveText = 1510, kSelectFirstText = 1514, kDeleteText = 1515,
-              kSaveAsText = 1516, kSelectCharactersText = 1566, kCannotWriteText = 65, kRenameHelp = 620;
+              kSaveAsText = 1516, kSelectCharactersText = 1566, kRenameHelp = 620;
 constexpr char kHistorySection[] = "RenameTemplates";
 
 // The rows of the box for saved settings; their texts follow each other.
@@ -63,8 +64,7 @@ void Insert(QLineEdit* into, const QString& text) {
 
 void TellUnlessSaved(QWidget* window, IoError error) {
   if (error)
-    Box(window, FormatText(kCannotWriteText, DisplayName(MainSettings().Path())), "Zarvane", BoxButtons::Ok,
-        BoxIcon::Warning);
+    Box(window, UnwrittenText(error, MainSettings().Path()), "Zarvane", BoxButtons::Ok, BoxIcon::Warning);
 }
 
 }  // namespace
