@@ -39,10 +39,10 @@ bool StartCopy(QWidget* window, const std::string& path, bool inTerminal, Proces
 }
 
 void OpenCopy(QWidget* window, LocalContents copy, bool inTerminal) {
-  Process process;
-  if (copy.files.empty() || !StartCopy(window, copy.files[0].path, inTerminal, process)) return;
-  copy.copies.Keep();
+  if (copy.files.empty()) return;
   const LocalFile& file = copy.files[0];
-  WatchEditedCopy(
-      {.path = file.path, .program = process, .question = file.question, .writeBack = file.writeBack});
+  EditedCopy edited{.path = file.path, .question = file.question, .writeBack = file.writeBack};
+  if (!StartCopy(window, file.path, inTerminal, edited.program)) return;
+  copy.copies.Keep();
+  WatchEditedCopy(std::move(edited));
 }

@@ -21,25 +21,11 @@ constexpr int kRest = 2000;           // a changed file is complete when it has 
 // Copies that outlive a run: "stamp|path", with the stamp that the copy had before its changes.
 constexpr char kLeftSection[] = "LeftCopies";
 
-struct Stamp {
-  FileTime modified = 0;
-  std::uint64_t size = 0;
-  bool exists = false;
-  bool operator==(const Stamp&) const = default;
-  std::string Text() const { return std::to_string(modified) + ' ' + std::to_string(size); }
-};
-
-Stamp StampOf(const std::string& path) {
-  Entry entry;
-  if (Stat(path, entry) != 0) return {};
-  return {entry.modified, entry.size, true};
-}
-
 struct Watched {
   EditedCopy copy;
   std::int64_t since = NowMs();
-  Stamp known = StampOf(copy.path);  // as it was made, or when the user was asked last
-  Stamp seen = known;
+  CopyStamp known = copy.made;  // as it was made, or when the user was asked last
+  CopyStamp seen = known;
   std::int64_t seenAt = NowMs();
   bool handedOn = !copy.program.Started() && !copy.inUse;
   bool needed = false;  // holds changes that are nowhere else
@@ -62,7 +48,7 @@ bool InUse(const Watched& watched) {
 }
 
 void Look(Watched& watched) {
-  const Stamp now = StampOf(watched.copy.path);
+  const CopyStamp now = StampOfCopy(watched.copy.path);
   if (now == watched.seen) return;
   watched.seen = now;
   watched.seenAt = NowMs();
@@ -74,7 +60,7 @@ void TellKept(std::string_view path, OperationHost& host) {
 
 void Offer(Watched& watched, OperationHost& host) {
   Current().asking = true;
-  const Stamp offered = watched.seen;  // what changes from now on is another question
+  const CopyStamp offered = watched.seen;  // what changes from now on is another question
   const EditedCopy& copy = watched.copy;
   bool yes = true;
   if (!copy.question.empty()) {
@@ -110,6 +96,12 @@ void Finish(const WatchedPtr& watched) {
 }
 
 }  // namespace
+
+CopyStamp StampOfCopy(const std::string& path) {
+  Entry entry;
+  if (Stat(path, entry) != 0) return {};
+  return {entry.modified, entry.size, true};
+}
 
 void WatchEditedCopy(EditedCopy copy) {
   auto watched = std::make_shared<Watched>(Watched{.copy = std::move(copy)});
@@ -177,7 +169,7 @@ void TellOfLeftCopies(OperationHost& host) {
   for (const auto& [key, value] : MainSettings().Section(kLeftSection)) {
     const std::size_t cut = value.find('|');
     const std::string path = value.substr(cut + 1);
-    const Stamp now = StampOf(path);
+    const CopyStamp now = StampOfCopy(path);
     if (now.exists && now.Text() == value.substr(0, cut)) continue;  // its program may still change it
     if (now.exists) TellKept(path, host);
     if (AnsweringWithCancel()) return;

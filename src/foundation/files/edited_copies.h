@@ -12,8 +12,19 @@
 
 #include "foundation/files/work_folder.h"
 #include "foundation/work/operation_host.h"
+#include "platform/files/files.h"
 #include "platform/process/programs.h"
 
+struct CopyStamp {
+  FileTime modified = 0;
+  std::uint64_t size = 0;
+  bool exists = false;
+  bool operator==(const CopyStamp&) const = default;
+  std::string Text() const { return std::to_string(modified) + ' ' + std::to_string(size); }
+};
+CopyStamp StampOfCopy(const std::string& path);
+
+// Make it before the program starts: a quick one has changed the file before it is watched.
 struct EditedCopy {
   std::string path;                   // in a folder from NewCopyFolder()
   Process program = {};               // that shows it
@@ -23,6 +34,7 @@ struct EditedCopy {
   std::string question = {};
   std::function<bool(const std::string& path)> writeBack = {};  // true: the copy is no longer needed
   std::function<void()> done = {};                              // when it is no longer watched
+  CopyStamp made = StampOfCopy(path);
 };
 
 void WatchEditedCopy(EditedCopy copy);

@@ -74,15 +74,14 @@ void StartOnFile(const std::string& command, LocalContents contents) {
   Command start = ParseStoredCommand(command, file.path);
   start.folder = FolderOf(file.path);
   const bool isCopy = !contents.copies.Path().empty();
-  Process program;
-  const IoError error = RunProgram(start, isCopy ? &program : nullptr);
+  EditedCopy edited{.path = file.path, .question = file.question, .writeBack = file.writeBack};
+  const IoError error = RunProgram(start, isCopy ? &edited.program : nullptr);
   if (error == io::kNotFound) {  // the program, not the file
     PanelHost().Box({.text = FormatText(kNoProgram, DisplayName(file.path)), .icon = BoxIcon::Warning});
   } else if (error) {
     ShowExecError(PanelHost(), error);
   } else if (isCopy) {
     contents.copies.Keep();
-    WatchEditedCopy(
-        {.path = file.path, .program = program, .question = file.question, .writeBack = file.writeBack});
+    WatchEditedCopy(std::move(edited));
   }
 }
