@@ -11,6 +11,7 @@
 #include "fileops/ui/file_commands.h"
 #include "foundation/files/edited_copies.h"
 #include "foundation/files/file_system.h"
+#include "foundation/files/work_folder.h"
 #include "foundation/settings.h"
 #include "foundation/start_options.h"
 #include "foundation/text/path_text.h"
@@ -155,6 +156,7 @@ int main(int argc, char** argv) {
   window.Start(options);
   ListenToOthers();
   const int exitCode = application.exec();
+  WipeOwnedWorkFolders();
   KeepStaticsAtExit();
   return exitCode;
 }

@@ -169,3 +169,12 @@ TEST_F(EditedCopies, AreLeftWithAProgramThatStillRuns) {
   for (int start = 0; start < 2; ++start) TellOfLeftCopies(host);
   EXPECT_EQ(host.Questions().size(), 1u);
 }
+
+TEST_F(EditedCopies, AtTheEndOnlyFoldersThatWereHandedOnStay) {
+  WorkFolder first = WorkFolder::Create(), handedOn = WorkFolder::Create();
+  const WorkFolder leftBehind = std::move(first);
+  const std::string kept = handedOn.Keep();
+  WipeOwnedWorkFolders();
+  EXPECT_FALSE(Exists(leftBehind.Path()));
+  EXPECT_TRUE(Exists(kept));
+}

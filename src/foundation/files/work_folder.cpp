@@ -1,11 +1,27 @@
 #include "foundation/files/work_folder.h"
 
+#include <mutex>
+#include <set>
 #include <utility>
 
 #include "foundation/files/tree_walk.h"
 #include "foundation/text/path_text.h"
 #include "platform/files/folders.h"
 #include "platform/paths.h"
+
+namespace {
+
+// The folders that a WorkFolder owns now.
+struct Owned {
+  std::mutex mutex;
+  std::set<std::string> folders;
+};
+Owned& AllOwned() {
+  static Owned owned;
+  return owned;
+}
+
+}  // namespace
 
 std::string NewCopyFolder() {
   const std::string start = AddBackslash(KnownDir(Known::Temporary)) + "_zv";
@@ -30,15 +46,31 @@ void WipeFolder(std::string_view folder) {
   }
 }
 
+void WipeOwnedWorkFolders() {
+  std::unique_lock lock(AllOwned().mutex);
+  const std::set<std::string> folders = std::exchange(AllOwned().folders, {});
+  lock.unlock();
+  for (const std::string& folder : folders) WipeFolder(folder);
+}
+
+WorkFolder WorkFolder::Create() {
+  WorkFolder folder(NewCopyFolder());
+  const std::lock_guard lock(AllOwned().mutex);
+  if (!folder.path_.empty()) AllOwned().folders.insert(folder.path_);
+  return folder;
+}
+
 WorkFolder& WorkFolder::operator=(WorkFolder&& other) noexcept {
-  const WorkFolder former(std::exchange(path_, other.Keep()));
+  const WorkFolder former(std::exchange(path_, std::exchange(other.path_, {})));
   return *this;
 }
 
 WorkFolder::~WorkFolder() {
-  if (!path_.empty()) WipeFolder(path_);
+  if (!path_.empty()) WipeFolder(Keep());
 }
 
 std::string WorkFolder::Keep() {
+  const std::lock_guard lock(AllOwned().mutex);
+  AllOwned().folders.erase(path_);
   return std::exchange(path_, {});
 }

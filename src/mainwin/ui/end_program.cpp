@@ -6,6 +6,7 @@
 #include <thread>
 
 #include "commands/closing.h"
+#include "foundation/files/work_folder.h"
 #include "foundation/ui/application.h"
 #include "foundation/ui/dialog.h"
 #include "foundation/ui/message_box.h"
@@ -46,7 +47,10 @@ void EndProgram() {
   EndAllDialogs();
   if (QWidget* window = MainWindow()) window->hide();
   EndInstance();
-  if (!WaitForOperations(kPatience)) EndProcess(0);
+  if (!WaitForOperations(kPatience)) {
+    WipeOwnedWorkFolders();
+    EndProcess(0);
+  }
   QCoreApplication::exit();  // quit() asks the windows, and one that shows an operation refuses
 }
 
