@@ -41,7 +41,10 @@ void TravellingComments::Moved(std::string_view source, std::string_view target)
   if (!on_) return;
   Copied(source, target);
   Folder& from = Of(PlaceOf(source));
-  if (!from.comments.Empty()) from.leaving.emplace_back(NameOf(source), PlaceOf(target));
+  if (from.comments.Empty()) return;
+  // One that could not be taken along stays.
+  if (from.comments.Get(NameOf(source)).empty() || !Of(PlaceOf(target)).comments.Get(NameOf(target)).empty())
+    from.leaving.emplace_back(NameOf(source), PlaceOf(target));
 }
 
 void TravellingComments::MovedRest(std::string_view source, std::string_view target) {

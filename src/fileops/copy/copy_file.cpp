@@ -11,12 +11,14 @@
 #include "foundation/text/path_text.h"
 #include "foundation/texts.h"
 #include "platform/clock.h"
+#include "platform/files/replacing.h"
 
 namespace {
 
 constexpr std::uint64_t kSmallestPiece = 128 << 10, kLargestPiece = 64 << 20;
 constexpr std::uint64_t kSmallFile = 1 << 20;
 constexpr int kPieceMs = 100, kTries = 3;
+constexpr int kWrittenByOthers = 30204;
 constexpr std::uint32_t kRights = 0777, kOwnerMayWrite = 0600;
 
 std::uint32_t ModeOf(const Entry& entry, const CopyStyle& style) {
@@ -34,17 +36,18 @@ std::uint32_t FirstMode(const Entry& entry, const CopyStyle& style) {
 void TakeAlong(std::string_view path, const File& from, const Entry& entry, const CopyStyle& style,
                NewFile& copy) {
   const std::string source = from.Reach(path);  // its name may be another file's by now
-  if (style.userAttributes && from.HasUserAttributes()) (void)CopyUserAttributes(source, copy.Path());
+  const std::string target = ReachOf(copy);
+  if (style.userAttributes && from.HasUserAttributes()) (void)CopyUserAttributes(source, target);
   const std::uint8_t attributes = entry.OwnAttributes();
   if (attributes & (attr::kHidden | attr::kSystem))
-    (void)SetAttributes(copy.Path(), (attributes | attr::kArchive) & ~attr::kReadOnly);
+    (void)SetAttributes(target, (attributes | attr::kArchive) & ~attr::kReadOnly);
   Entry now;
   if (style.access) {
-    (void)CopyAccess(source, copy.Path());
-    if (ModeOf(entry, style) != (entry.mode & kRights)) (void)SetMode(copy.Path(), entry.mode | 0200);
+    (void)CopyAccess(source, target);
+    if (ModeOf(entry, style) != (entry.mode & kRights)) (void)SetMode(target, entry.mode | 0200);
   } else if (const std::uint32_t mode = ModeOf(entry, style);
              (mode & kOwnerMayWrite) != kOwnerMayWrite && copy.Contents().Look(now) == 0) {
-    (void)SetMode(copy.Path(), now.mode & (mode | ~kOwnerMayWrite) & kRights);
+    (void)SetMode(target, now.mode & (mode | ~kOwnerMayWrite) & kRights);
   }
 }
 
@@ -101,9 +104,11 @@ class FileCopy {
   bool LinkToTwin();
   Ending WriteNew();
   Ending Append();
+  IoError AtOwnEnd(const File& to, const std::function<IoError()>& deed);
   Ending Drop();
   using Undo = std::function<void()>;
   Ending CopyContents(File& to, bool writeOut, const Undo& undo);
+  IoError CopyPiece(File& to, std::uint64_t most, std::uint64_t& done);
   Ending ContentsFailed(IoError error, const Undo& undo);
   bool SourceChanged();
   Ending AgainAfterChange();
@@ -197,7 +202,8 @@ Ending FileCopy::CheckSpace() {
   if (answer != Buttons::kYes) return answer == Buttons::kSkip ? kSkipped : kCancelled;
   if (Ending ending = HoldTarget(operation_, target_, to_)) return ending;
   if (!inPlace || GetDiskFree(FolderOf(target_)) >= entry_.size) return std::nullopt;
-  if (SameFile(source_, target_)) return TellOntoItself(operation_);
+  if (SameFile(source_, target_) || operation_.views.SameEntry(source_, target_))
+    return TellOntoItself(operation_);
   error_ = ChangeTarget(operation_, to_, place_, [&] { return Remove(to_.Reach(), true); });
   if (!error_) {
     place_.way = TargetPlace::New;
@@ -208,6 +214,9 @@ Ending FileCopy::CheckSpace() {
 }
 
 Ending FileCopy::Write() {
+  // While the folder was write-protected, nobody could tell.
+  if (place_.way != TargetPlace::New && operation_.views.SameEntry(source_, target_))
+    return TellOntoItself(operation_);
   return place_.way == TargetPlace::Append ? Append() : WriteNew();
 }
 
@@ -233,7 +242,7 @@ Ending FileCopy::WriteNew() {
   }
 
   if (place_.way == TargetPlace::Replace && !place_.old.link && !style.access)
-    (void)CopyOwner(to_.Reach(), copy.Path());
+    (void)CopyOwner(to_.Reach(), ReachOf(copy));
   TakeAlong(source_, from_, entry_, style, copy);
   if ((error_ = copy.Finish(entry_.modified))) return ContentsFailed(error_, undo);
   if (Ending ending = PutInPlace(copy)) return ending;
@@ -294,7 +303,7 @@ Ending FileCopy::Append() {
     return ending;
   }
   const std::uint64_t oldSize = to.Size();
-  const Undo undo = [&] { (void)to.SetSize(oldSize); };
+  const Undo undo = [&] { (void)AtOwnEnd(to, [&] { return to.SetSize(oldSize); }); };
   if ((error_ = to.Seek(oldSize))) return ContentsFailed(error_, undo);
   if (Ending ending = CopyContents(to, false, undo)) return ending;
   if (SourceChanged()) {
@@ -305,11 +314,22 @@ Ending FileCopy::Append() {
   Entry made;
   (void)to.Look(made);
   if ((error_ = to.Close())) {
-    if (OpenToAppend(to, to_) == 0) undo();
+    if (OpenToAppend(to, to_) == 0 && to.Seek(std::min(to.Size(), oldSize + copied_)) == 0) undo();
     return ContentsFailed(error_, [] {});
   }
   to_.Folder()->WithEntry(to_.Name(), [&](std::string_view file) { (void)SetTime(file, entry_.modified); });
   return Done(made);
+}
+
+// What somebody else has appended meanwhile is neither written over nor cut off: io::kInUse.
+IoError FileCopy::AtOwnEnd(const File& to, const std::function<IoError()>& deed) {
+  return operation_.lock.With(to_.Name(), to_.Name(),
+                              [&] { return to.Size() == to.Position() ? deed() : io::kInUse; });
+}
+
+IoError FileCopy::CopyPiece(File& to, std::uint64_t most, std::uint64_t& done) {
+  if (place_.way != TargetPlace::Append) return CopyRange(from_, to, most, done);
+  return AtOwnEnd(to, [&] { return CopyRange(from_, to, std::min(most, kSmallestPiece), done); });
 }
 
 Ending FileCopy::Drop() {
@@ -348,7 +368,7 @@ Ending FileCopy::CopyContents(File& to, bool writeOut, const Undo& undo) {
       piece = std::clamp<std::uint64_t>(limit / 10, 1024, 1 << 20);
     const std::int64_t begun = NowMs();
     std::uint64_t now = 0;
-    error_ = CopyRange(from_, to, piece, now);
+    error_ = CopyPiece(to, piece, now);
     copied_ += now;
     if (!error_ && writeOut) error_ = to.WriteOut();
     if (error_) return ContentsFailed(error_, undo);
@@ -373,8 +393,10 @@ Ending FileCopy::ContentsFailed(IoError error, const Undo& undo) {
                                LoadLangString(buttons::SkipCancel::kText), BeepKind::Warning);
     return answer == buttons::SkipCancel::kSkip ? kSkipped : kAborted;
   }
+  const bool shared = error == io::kInUse && place_.way == TargetPlace::Append;
+  const int text = shared ? kWrittenByOthers : file_text::kCannotWrite;
   TellUser(operation_.host, error == io::kDiskFull ? LoadLangString(file_text::kDiskFull)
-                                                   : FormatText(file_text::kCannotWrite, ShortPath(target_)));
+                                                   : FormatText(text, ShortPath(target_)));
   return kAborted;
 }
 

@@ -21,6 +21,7 @@
 #include "foundation/work/thread_pool.h"
 #include "panels/tree/tree_cache.h"
 #include "platform/files/folders.h"
+#include "platform/files/open_limit.h"
 
 namespace {
 
@@ -86,6 +87,7 @@ class TreeCopy {
   const HeldPath& source_;
   const std::string target_;
   const bool toNull_;
+  const int mostWaitingFolders_ = FoldersToHold(kMostWaitingFolders);
   bool sameVolume_ = false;  // a move tries to rename
   CopyStyle style_;
   std::vector<std::shared_ptr<Level>> levels_;  // those that the walk is in
@@ -149,7 +151,7 @@ void TreeCopy::Enter(const TreeStep& step, TreeWalk& walk) {
   level->over = folder.Look(level->entry) != 0;
   if (toNull_ || level->over) return;
 
-  if (levels_.size() % kMostWaitingFolders == 0) Settle();  // files that wait hold their folders open
+  if (levels_.size() % mostWaitingFolders_ == 0) Settle();  // files that wait hold their folders open
   if (made_.contains({level->entry.volume, level->entry.inode})) {
     Settle();
     if (!Stops(result_)) result_ = TellIntoItself(operation_, source_.Path(), target_);
@@ -174,7 +176,7 @@ void TreeCopy::End(const TreeStep& step, TreeWalk& walk) {
   waiting_.push_back({.level = std::move(levels_.back()), .ends = true});
   levels_.pop_back();
   SendAhead();
-  if (++waitingFolders_ >= kMostWaitingFolders || waiting_.size() >= kMostWaiting)
+  if (++waitingFolders_ >= mostWaitingFolders_ || waiting_.size() >= kMostWaiting)
     Settle(waiting_.size() / 2);
 }
 
@@ -233,6 +235,9 @@ Ending TreeCopy::MakeTarget(Level& level) {
                              .buttons = BoxButtons::RetryCancel,
                              .icon = BoxIcon::Warning}) != kRetry)
       return kRefused;
+    // While the folder was write-protected, nobody could tell.
+    if (NestingByView(source_.Path(), level.target, operation_.progress->StopToken()) != Nesting::Apart)
+      return TellIntoItself(operation_, level.source, level.target);
   }
 }
 

@@ -56,6 +56,20 @@ class Attack : public PrivateFolders {
   CopyResult Bring(std::string_view source, std::string_view target) {
     return BringEntry(*operation, At(source), At(target)).result;
   }
+  // Changes the world during a pause in the middle of the file.
+  CopyResult BringMeddled(Operation& running, std::string_view source, std::string_view target,
+                          const std::function<void()>& meanwhile) {
+    Progress& progress = *running.progress;
+    progress.SetSpeedLimit(10'000);
+    const std::jthread other([&](const std::stop_token& stop) {
+      while (progress.Look().percent <= 0 && !stop.stop_requested()) usleep(1000);
+      progress.Pause(true);
+      meanwhile();
+      progress.SetSpeedLimit(0);
+      progress.Pause(false);
+    });
+    return Bring(source, target);
+  }
   CopyResult Delete(std::string_view folder, DeleteRules rules = {.foldersWithoutAsking = true}) {
     return DeleteFolder(Begin(), At(folder), rules);
   }
@@ -369,6 +383,27 @@ TEST_F(Attack, TreesOfAnyDepthAreDeletedWithFewOpenFiles) {
   }
 }
 
+TEST_F(Attack, WideAndDeepTreesAreCopiedAndMovedWithFewOpenFiles) {
+  NEEDS(OtherVolume("v"));
+  std::string deep = "tree";
+  for (int i = 0; i < 100; ++i) {
+    Make("tree\\" + std::to_string(i) + "\\a");
+    Make((deep += "\\d") + "\\a");
+  }
+  rlimit before;
+  getrlimit(RLIMIT_NOFILE, &before);
+  const rlimit few{64, before.rlim_max};
+  setrlimit(RLIMIT_NOFILE, &few);
+  for (const OperationKind kind : kBoth)
+    Work<tCopyMoveThread>(CopyJob{.kind = kind,
+                                  .entries = {{.Name = "tree"}},
+                                  .sourceFolder = At(),
+                                  .targets = {At(kind == kMove ? "v\\moved" : "copy")}},
+                          host);
+  setrlimit(RLIMIT_NOFILE, &before);
+  EXPECT_TRUE(Run("diff -r copy v/moved && ! test -e tree"));
+}
+
 TEST_F(Attack, AWorkFolderIsWipedAlsoWithoutWritePermission) {
   Make("open\\work\\locked\\deeper\\file");
   ASSERT_TRUE(Run("chmod 0 open/work/locked/deeper && chmod 500 open/work/locked"));
@@ -404,6 +439,59 @@ TEST_F(Attack, TwoViewsOfOneFolderAreOneFolder) {
   EXPECT_EQ(Contents("real\\a") + List("other"), "new");
 }
 
+TEST_F(Attack, AlsoWhenTheyWereWriteProtectedAtFirst) {
+  NEEDS(OtherVolume("real"));
+  Make("real\\a", "precious");
+  NEEDS(Mount("view", "bindfs real") && Run("mount -o remount,ro real"));
+  host.meanwhile = [&] { ASSERT_TRUE(Run("mount -o remount,rw real")); };
+  host.Answer(buttons::SkipRetryAbort::kRetry).Answer(kOk);
+  Begin(kMove, overwrite::kAll);
+  EXPECT_EQ(Bring("view\\a", "real\\a"), kRefused);
+  EXPECT_EQ(Contents("real\\a"), "precious");
+}
+
+TEST_F(Attack, ALinkInPlaceOfAHiddenCopyPassesNoRightsOn) {
+  MakeFolder("real");
+  NEEDS(Mount("view", "bindfs real"));
+  Make("a", std::string(100'000, 'x'));
+  Make("foreign");
+  ASSERT_TRUE(Run("chmod 777 a && touch -d 2001-01-01 a && chmod 600 foreign"));
+  const struct stat before = Status("foreign");
+  host.AnswerAlways(kFirstAnswer);
+  BringMeddled(Begin(kMove), "a", "view\\a", [&] {
+    ASSERT_TRUE(
+        Run("cd view && name=$(echo .zv*) && mv $name aside && ln -s " + HostAt("foreign") + " $name"));
+  });
+  EXPECT_EQ(Status("foreign").st_mode, before.st_mode);
+  EXPECT_EQ(Status("foreign").st_mtime, before.st_mtime);
+}
+
+TEST_F(Attack, AppendingSparesWhatOthersAppendMeanwhile) {
+  Make("a", std::string(100'000, 'x'));
+  for (const bool cancel : {false, true}) {
+    Make("log", "old");
+    host.Answer(kAppend).Answer(kYes).Answer(kOk);
+    const CopyResult result = BringMeddled(Begin(), "a", "log", [&] {
+      ASSERT_TRUE(Run("printf precious >> log"));
+      if (cancel) operation->progress->Cancel();
+    });
+    EXPECT_EQ(result, kAborted);
+    EXPECT_TRUE(Contents("log").ends_with("precious"));
+  }
+}
+
+TEST_F(Attack, ACommentThatCannotTravelStays) {
+  Settings settings = *CurrentSettings();
+  settings.copyComments = 2 | 8;  // descript.ion only, and comments travel
+  SetSettingsForTests(settings);
+  Make("from\\a");
+  Make("from\\files.bbs", "a precious\r\n");
+  Begin(kMove);
+  EXPECT_EQ(Bring("from\\a", "a"), kDone);
+  operation->Finish();
+  EXPECT_EQ(Contents("from\\files.bbs"), "a precious\r\n");
+}
+
 TEST_F(Attack, OverwriteAllSparesWhatTheMoveBroughtInAnotherCase) {
   NEEDS(ExFat("v"));
   Make("from\\README", "first");
@@ -413,6 +501,19 @@ TEST_F(Attack, OverwriteAllSparesWhatTheMoveBroughtInAnotherCase) {
   EXPECT_EQ(Bring("from", "v\\to"), kSkipped);
   EXPECT_EQ(Contents("v\\to\\README") + Contents("from\\readme"), "firstsecond");
   EXPECT_EQ(List("from"), "readme");
+}
+
+// Each helper takes one of the two runs of names.
+TEST_F(Attack, FilesCopiedAheadDoNotReplaceEachOtherInAnotherCase) {
+  NEEDS(ExFat("x"));
+  constexpr int kFirst = 100, kEnd = kFirst + 128;
+  for (int i = kFirst; i < kEnd; ++i)
+    for (const char* letter : {"A", "a"}) Make(std::string("from\\") + letter + std::to_string(i), letter);
+  host.AnswerAlways(kSkip);
+  Begin(kMove);
+  EXPECT_EQ(Bring("from", "x\\to"), kSkipped);
+  EXPECT_EQ(std::ssize(host.Questions()), kEnd - kFirst);
+  EXPECT_EQ(std::distance(fs::directory_iterator(HostAt("from")), {}), kEnd - kFirst);
 }
 
 TEST_F(Attack, AChangeOfCaseRenamesOnAVolumeThatIgnoresIt) {

@@ -1,5 +1,7 @@
 #include "fileops/guards/folder_views.h"
 
+#include <optional>
+
 #include "foundation/files/find_rec.h"
 #include "foundation/files/tree_walk.h"
 #include "foundation/text/path_text.h"
@@ -16,10 +18,18 @@ bool NumbersTell(std::string_view a, std::string_view b, bool ofParents) {
   return !ofParents || first.id != second.id || OnSameMount(a, b);
 }
 
-bool IsOneFolder(std::string_view source, std::string_view target) {
+// Nothing: neither takes a mark just now.
+std::optional<bool> IsOneFolder(std::string_view source, std::string_view target) {
   if (NumbersTell(source, target, false)) return false;
-  const FolderMark mark(target);
-  return mark.Name().empty() ? FolderMark(source).ShowsIn(target) : mark.ShowsIn(source);
+  if (const FolderMark mark(target); !mark.Name().empty()) return mark.ShowsIn(source);
+  if (const FolderMark mark(source); !mark.Name().empty()) return mark.ShowsIn(target);
+  return std::nullopt;
+}
+
+bool LookAlike(std::string_view a, std::string_view b) {
+  Entry first, second;
+  return StatItself(a, first) == 0 && StatItself(b, second) == 0 && first.size == second.size &&
+         first.modified == second.modified;
 }
 
 }  // namespace
@@ -27,8 +37,13 @@ bool IsOneFolder(std::string_view source, std::string_view target) {
 bool FolderViews::SameEntry(std::string_view source, std::string_view target) {
   if (!SameNoCase(NameOf(source), NameOf(target))) return false;
   const std::string from(FolderOf(source)), to(FolderOf(target));
-  const auto [known, isNew] = same_.try_emplace({from, to});
-  if (isNew) known->second = IsOneFolder(from, to);
+  auto known = same_.find({from, to});
+  if (known == same_.end()) {
+    const std::optional<bool> one = IsOneFolder(from, to);
+    // On a full volume the target could still be deleted.
+    if (!one) return CanCreateIn(to) && LookAlike(source, target);
+    known = same_.emplace(std::pair(from, to), *one).first;
+  }
   return known->second && ::SameEntry(to + std::string(NameOf(source)), target);
 }
 

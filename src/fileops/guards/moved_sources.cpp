@@ -9,6 +9,7 @@
 #include "foundation/texts.h"
 #include "panels/write_errors.h"
 #include "platform/clock.h"
+#include "platform/files/open_limit.h"
 
 namespace {
 
@@ -65,7 +66,7 @@ const CopiedFile* MovedSources::TwinOf(const Entry& source) const {
 
 CopyResult MovedSources::SettleIfFull() {
   const bool full = waiting_.size() >= kMostFiles || bytes_ >= kMostBytes ||
-                    openFolders_ >= kMostOpenFolders || NowMs() - since_ >= kLongestWaitMs;
+                    openFolders_ >= FoldersToHold(kMostOpenFolders) || NowMs() - since_ >= kLongestWaitMs;
   return full ? Settle(kDone) : kDone;
 }
 

@@ -5,11 +5,12 @@
 
 #include "foundation/text/path_text.h"
 #include "platform/drives/volumes.h"
+#include "platform/files/open_limit.h"
 #include "platform/paths.h"
 
 namespace {
 // Deeper down only the last two folders are kept open: a process may have few open files.
-constexpr std::size_t kKeptOpen = 32;
+constexpr int kKeptOpen = 32;
 }  // namespace
 
 TreeWalk::TreeWalk(const HeldPath& start, TreeOptions options)
@@ -70,7 +71,7 @@ IoError TreeWalk::OpenLevel() {
   if (level.open) return level.error;
   level.open = std::make_shared<OpenFolder>();
   level.error = level.open->Open(step_.Held(), options_.enterStart && levels_.size() == 1);
-  if (!level.error && levels_.size() > kKeptOpen) {
+  if (!level.error && std::ssize(levels_) > FoldersToHold(kKeptOpen)) {
     Level& far = levels_[levels_.size() - 3];
     if (far.open && !far.open->IsUnlocked() && far.open->Look(far.closed) == 0) far.open.reset();
   }

@@ -82,10 +82,16 @@ bool IsSameFile(const std::string& a, const std::string& b) {
 int RenameWithoutReplacing(const char* from, const char* to) {
   if (syscall(SYS_renameat2, AT_FDCWD, from, AT_FDCWD, to, 1 /* RENAME_NOREPLACE */) == 0) return 0;
   if (errno != EINVAL && errno != ENOSYS) return errno;
-  // The volume cannot refuse an existing name in one step.
-  struct stat status;
-  if (lstat(to, &status) == 0) return EEXIST;
-  return rename(from, to) == 0 ? 0 : errno;
+  // The volume cannot refuse an existing name in one step, so all who want that name take turns. The slash
+  // keeps this lock apart from one on the name itself, which the caller may hold.
+  const std::string turn = "/" + NameFromHost(LastName(to));
+  int error = EBUSY;
+  (void)NameLock().With(turn, turn, [&] {
+    struct stat status;
+    error = lstat(to, &status) == 0 ? EEXIST : rename(from, to) == 0 ? 0 : errno;
+    return 0;
+  });
+  return error;
 }
 
 // A change of case on a volume that ignores case goes through a free third name.

@@ -8,6 +8,7 @@
 #include <utility>
 
 #include "platform/files/files.h"
+#include "platform/files/host_entry.h"
 #include "platform/files/moving.h"
 #include "platform/host_path.h"
 #include "platform/paths.h"
@@ -124,7 +125,11 @@ IoError NewFile::Create(std::string_view folder, std::uint32_t mode) {
 IoError NewFile::Finish(FileTime modified) {
   if (hidden_) {
     if (IoError error = file_.Close()) return error;
-    return SetTime(path_, modified);
+    // Not through a link that has taken its place.
+    const timespec times[2] = {{0, UTIME_OMIT}, HostTime(modified)};
+    const std::string host = HostPath(path_);
+    if (utimensat(AT_FDCWD, host.c_str(), times, AT_SYMLINK_NOFOLLOW) == 0) return 0;
+    return ErrorFromErrno(errno, host.c_str());
   }
   if (std::uint64_t reserved = std::exchange(file_.reserved_, 0)) {
     if (std::uint64_t size = file_.Size(); reserved > size) (void)file_.SetSize(size);

@@ -35,10 +35,11 @@ std::string BehindLinks(std::string_view path) {
   return FullPath(path);
 }
 
-void TakeOverProperties(std::string_view oldPath, const Entry& old, const NewFile& fresh) {
-  (void)CopyAccess(oldPath, fresh.Path());
-  (void)CopyUserAttributes(oldPath, fresh.Path());
-  (void)SetAttributes(fresh.Path(), old.attr);
+void TakeOverProperties(std::string_view oldPath, const Entry& old, NewFile& fresh) {
+  const std::string reach = ReachOf(fresh);
+  (void)CopyAccess(oldPath, reach);
+  (void)CopyUserAttributes(oldPath, reach);
+  (void)SetAttributes(reach, old.attr);
 }
 
 IoError FlushForReplacing(NewFile& fresh) {
