@@ -143,9 +143,9 @@ IoError StoreAttributes(const char* host, const struct stat& status, std::uint8_
 bool TakeAttributes(const char* text, ssize_t length, std::uint8_t& attributes) {
   if (length < 0) return errno != EOPNOTSUPP;
   attributes &= ~kStorable;
-  for (char each : std::string_view(text, length))
-    for (auto [letter, bit] : kLetters)
-      if (each == letter) attributes |= bit;
+  for (const auto& [letter, bit] : kLetters)
+    if (std::string_view(text, length).find(static_cast<char>(letter)) != std::string_view::npos)
+      attributes |= bit;
   return true;
 }
 

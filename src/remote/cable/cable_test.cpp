@@ -176,7 +176,8 @@ class CableLink : public PrivateFolders {
   // As a client that keeps to no rules. The first reply to the last command.
   std::string Ask(const std::vector<std::string>& commands) {
     Link link(client.port, job.Job(), [](const std::string&, StatusKind) {});
-    for (const std::string& command : commands) EXPECT_TRUE(link.Say(command));
+    for (const std::string& command : commands)
+      if (!link.Say(command)) return "<refused>";
     return link.ReceiveText().value_or("<none>");
   }
 
@@ -267,7 +268,10 @@ TEST_F(CableLink, ServerReachesNothingButItsDrives) {
     EXPECT_EQ(Ask({"RNFR " + path, "RNTO " + At("far\\new")}), "RENAME ERROR 5") << path;
     EXPECT_EQ(Ask({"RNFR " + file, "RNTO " + path}), "RENAME ERROR 5") << path;
   }
-  EXPECT_EQ(Ask({"FORMAT C:"}), "<none>");
+  // The signal for an unknown command may come before the sender has seen its block accepted.
+  const std::string unknown = Ask({"FORMAT C:"});
+  EXPECT_TRUE(unknown == "<none>" || unknown == "<refused>") << unknown;
+  Sleep(300);  // until the signal is over
   EXPECT_EQ(Ask({"CONNECT S"}), "OK S");
   EXPECT_EQ(Contents("far\\file"), "kept");
 }

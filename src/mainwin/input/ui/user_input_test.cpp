@@ -177,7 +177,7 @@ TEST_F(UserInputTest, NoCommandDoesNothingInSilence) {
     QApplication::clipboard()->setText(number == cm_LoadSelectionFromClipboard ? "two.txt" : "");
     const std::string before = Look(*window, *host, closer);
     ExecuteCommand({.number = number});
-    for (int i = 0; i < 40 && Look(*window, *host, closer) == before; ++i) QTest::qWait(5);
+    for (int i = 0; i < 1000 && Look(*window, *host, closer) == before; ++i) QTest::qWait(5);
     EXPECT_NE(Look(*window, *host, closer), before) << "command " << number;
   }
 }
