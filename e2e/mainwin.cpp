@@ -5,7 +5,7 @@
 #include <fstream>
 #include <thread>
 
-#include "commands/commands.h"
+#include "commands/subsystem.h"
 #include "driver.h"
 #include "foundation/ui/qt_text.h"
 #include "mainwin/menus/menu_script.h"
@@ -163,7 +163,7 @@ void OpenMenus() {
 }
 
 void ExpectHandler(int command) {
-  if (!InWindow([=] { return HasHandler(command); }))
+  if (!InWindow([=] { return FindCommand(command) != nullptr; }))
     Fail("a handler for command " + std::to_string(command));
 }
 

@@ -23,6 +23,7 @@
 #include "foundation/ui/dialogs/input_dialogs.h"
 #include "foundation/ui/dialogs/progress_log_window.h"
 #include "foundation/ui/dialogs/progress_window.h"
+#include "foundation/ui/gui_host.h"
 #include "foundation/ui/message_box.h"
 #include "foundation/ui/qt_text.h"
 #include "foundation/ui/translate.h"
@@ -79,7 +80,6 @@ void ShowControls(QWidget* window) {
   combo->addItems({"[-c-] system", "[-d-] stick"});
   auto* panel = new PaintPanel;
   panel->SetText("c:\\home\\somebody\\*.*");
-  panel->SetRightLine(true);
   auto* percent = new PercentBar;
   percent->SetPercent(45);
   for (QWidget* widget : std::initializer_list<QWidget*>{header, list, combo, panel, percent})
@@ -114,17 +114,18 @@ std::vector<Exhibit> Exhibits() {
       {"box-retry", box(BoxButtons::AbortRetryIgnore, BoxIcon::Warning, "The drive is not ready.")},
       {"question-overwrite",
        [](QWidget* window) {
-         ExtMsgBox(window,
-                   {.text = std::string("Overwrite: ") + kLongPath +
-                            "\n1 234 567 bytes, 24.12.2024 18:00:00\nWith file:\nd:\\day one, morning.jpeg\n"
-                            "1 234 999 bytes, 25.12.2024 09:30:00",
-                    .buttons = LoadLangString(13)});
+         GuiHost(window).Ask(
+             {.text = std::string("Overwrite: ") + kLongPath +
+                      "\n1 234 567 bytes, 24.12.2024 18:00:00\nWith file:\nd:\\day one, morning.jpeg\n"
+                      "1 234 999 bytes, 25.12.2024 09:30:00",
+              .buttons = LoadLangString(13)});
        }},
-      {"question-two", [](QWidget* window) { ExtMsgBox(window, {.text = "Go on?", .buttons = "&Yes;&No"}); }},
+      {"question-two",
+       [](QWidget* window) { GuiHost(window).Ask({.text = "Go on?", .buttons = "&Yes;&No"}); }},
       {"question-eight",
        [](QWidget* window) {
-         ExtMsgBox(window,
-                   {.text = "All of them", .buttons = "&One;&Two;T&hree\t&Four;F&ive\t&Six;&Seven;&Eight"});
+         GuiHost(window).Ask(
+             {.text = "All of them", .buttons = "&One;&Two;T&hree\t&Four;F&ive\t&Six;&Seven;&Eight"});
        }},
       {"firewall", [](QWidget* window) { remote::ShowFirewallDialog(window, 1, remote::FirewallFor::Ftp); }},
       {"quick-connect",

@@ -77,10 +77,7 @@ InstanceAnswer TakeInstance(const StartOptions& options) {
 
 // All that lower floors of the house need from upper ones.
 void ConnectUpwards(Application& application, TZARVANE& window, TrayIcon& tray) {
-  application.OnMessage = [](const Message& message) {
-    HandleMessage(message);
-    return 0;
-  };
+  application.OnMessage = HandleMessage;
   const auto await = [&](std::function<void(Progress&)> job, bool mayLeave) {
     return RunAwaited(&window, std::move(job), {}, mayLeave);
   };

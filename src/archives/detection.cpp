@@ -44,7 +44,7 @@ Detection BehindDosImage(const File& file, std::string_view head) {
   return {};
 }
 
-// Where the first header begins that has `mark` so far behind its beginning.
+// Where the first header begins that has `mark` at the given offset.
 std::size_t FindHeader(std::string_view bytes, std::string_view mark, std::size_t markAt,
                        bool (*valid)(std::string_view) = nullptr) {
   for (std::size_t at = bytes.find(mark, markAt); at != kNowhere; at = bytes.find(mark, at + 1))

@@ -11,10 +11,6 @@ bool KnownCommand(int number) {
          number == kPressDriveButton || (number >= kFirstStartEntry && number <= kLastStartEntry);
 }
 
-bool HasHandler(int number) {
-  return FindCommand(number) != nullptr;
-}
-
 void ExecuteCommand(const UserCommand& command) {
   const struct Afterwards {
     ~Afterwards() { UpdateTreeCaches(); }  // also after a command that failed

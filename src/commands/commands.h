@@ -21,7 +21,6 @@ struct UserCommand {
 };
 
 bool KnownCommand(int number);
-bool HasHandler(int number);
 // A known command without a handler says that it is not supported, any other that it is not implemented.
 void ExecuteCommand(const UserCommand& command);
 

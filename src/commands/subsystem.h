@@ -45,10 +45,10 @@ struct Subsystem {
 // Throws std::logic_error, and installs nothing, for an unknown command and for a second handler of a command
 // or a file call.
 void Install(Subsystem subsystem);
-void UninstallAll();  // before the windows go that the handlers refer to
+void UninstallAll();  // for tests, before the windows go that the handlers refer to
 
 const std::vector<Subsystem>& Subsystems();  // in the order of their installation
 const CommandRow* FindCommand(int number);   // null: it has no handler
 const FileCallRow* FindFileCall(FileCall call);
-void HandleMessage(
-    const Message& message);  // by everybody who listens to it; by nobody once the end is certain
+// By everybody who listens to it; by nobody once the end is certain.
+void HandleMessage(const Message& message);

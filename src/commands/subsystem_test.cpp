@@ -23,7 +23,7 @@ TEST_F(SubsystemTest, ASecondHandlerIsRefusedWithAllThatCameWithIt) {
   ExecuteCommand({cm_PackFiles});
   RunFileKey(FileKey::Delete, {});
   EXPECT_EQ(ran, "ad");
-  EXPECT_FALSE(HasHandler(cm_View));
+  EXPECT_FALSE(FindCommand(cm_View));
 }
 
 TEST_F(SubsystemTest, CommandsForPanelsFindTheirSide) {

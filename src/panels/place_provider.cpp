@@ -47,10 +47,6 @@ std::shared_ptr<PlaceProvider> ProviderOf(PlaceKind kind) {
   return std::make_shared<NoProvider>();
 }
 
-bool HasProvider(PlaceKind kind) {
-  return ProviderOf(kind)->Kind() == kind;
-}
-
 std::optional<Location> RecognisePlace(std::string_view file) {
   for (const auto& provider : All())
     if (auto place = provider->Recognise(file)) return place;

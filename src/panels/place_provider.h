@@ -74,7 +74,7 @@ class PlaceProvider {
 
   // The top of the place that this local file is, when it is one of this kind.
   virtual std::optional<Location> Recognise(std::string_view /*file*/) { return std::nullopt; }
-  // Makes a path readable that is not yet, such as a share that needs a login.
+  // Opens the way to a path that cannot be read as it is, such as a share that needs a login.
   virtual bool Connect(OperationHost& /*host*/, std::string_view /*path*/) { return false; }
   // Failures are told through the host. Without one nothing is asked or told.
   virtual LocalContents Contents(const Location& /*place*/, std::span<const FileData> /*entries*/,
@@ -104,10 +104,9 @@ class PlaceProvider {
 
 // That of local folders is always there; the others come with their subsystems (commands/subsystem.h).
 void AddPlaceProvider(std::shared_ptr<PlaceProvider> provider);
-void ForgetPlaceProviders();
+void ForgetPlaceProviders();  // for tests
 // For a kind without a subsystem one that supports nothing.
 std::shared_ptr<PlaceProvider> ProviderOf(PlaceKind kind);
-bool HasProvider(PlaceKind kind);
 
 // These ask every provider.
 std::optional<Location> RecognisePlace(std::string_view file);

@@ -9,7 +9,6 @@
 #include <string_view>
 
 using IpAddress = std::uint32_t;  // 0x7F000001 is 127.0.0.1
-constexpr IpAddress kLoopback = 0x7F000001;
 std::optional<IpAddress> ParseIpAddress(std::string_view dotted);
 std::string IpAddressText(IpAddress address);
 // Nothing for an unknown name and after a stop; a look-up that hangs is left behind in its own thread.

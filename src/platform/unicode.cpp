@@ -304,7 +304,6 @@ Locale ReadLocale() {
   locale.dateOrder = OrderOf(date);
   locale.dateSeparator = SeparatorOf(date, ".");
   locale.timeSeparator = SeparatorOf(time, ":");
-  locale.twelveHours = time.indexOf('h') >= 0 || time.indexOf('K') >= 0;
   status = U_ZERO_ERROR;
   locale.inches = ulocdata_getMeasurementSystem(LocaleFor("LC_MEASUREMENT").getName(), &status) == UMS_US;
   return locale;

@@ -35,7 +35,6 @@ enum class DateOrder { MonthDayYear, DayMonthYear, YearMonthDay };
 struct Locale {
   std::string thousands, decimal, dateSeparator, timeSeparator;
   DateOrder dateOrder = DateOrder::YearMonthDay;
-  bool twelveHours = false;
   bool inches = false;
 };
 const Locale& UserLocale();  // read once at start

@@ -10,6 +10,8 @@
 namespace remote {
 namespace {
 
+constexpr IpAddress kLoopback = 0x7F000001;
+
 // Arguments: kind, user, password, the file for the port, the folder. It ends with the tests' process.
 constexpr char kServers[] = R"py(
 import base64, http.server, logging, os, socket, subprocess, sys, threading, time, urllib.parse

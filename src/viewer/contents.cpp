@@ -7,6 +7,7 @@ namespace {
 
 constexpr Position kBlockSize = 128 << 10, kBefore = 48 << 10;  // the reader may be going backwards
 constexpr std::size_t kBlocks = 4;
+static_assert(kBefore + Contents::kMostAtOnce <= kBlockSize);
 
 Contents::Block ReadBlock(const Source& source, Position start) {
   SourceReader reader(source);

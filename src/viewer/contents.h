@@ -66,7 +66,7 @@ class Contents {
 
   const Source& From() const { return source_; }
   Position Size() const { return size_; }  // what the last read showed
-  // Fewer than `count` only at the end. Good until the next call.
+  // `count` is at most kMostAtOnce; fewer come only at the end. Good until the next call.
   std::string_view Bytes(Position at, std::size_t count);
   void MeasureAgain();  // for a file that may have grown
 

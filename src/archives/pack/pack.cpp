@@ -198,11 +198,8 @@ std::vector<FileData> EntriesOfListFile(std::string_view listFile, std::string_v
     std::string pattern(DelPathDelim(TypedPath(line)));
     if (IsAbsolutePath(pattern) && !PathExists(pattern))
       pattern = std::string(FolderOf(pattern)) + std::string(NameOf(DelPathDelim(line)));
-    TFindRec found;
-    IoError error =
-        SearchFirst(IsAbsolutePath(pattern) ? pattern : AddBackslash(folder) + pattern, kAllEntries, found);
-    for (; error == 0; error = SearchNext(found))
-      if (!IsDotDir(found.Name)) entries.push_back({.Name = std::string(FolderOf(pattern)) + found.Name});
+    for (const auto& name : FindNames(IsAbsolutePath(pattern) ? pattern : AddBackslash(folder) + pattern))
+      entries.push_back({.Name = std::string(FolderOf(pattern)) + name});
   }
   return entries;
 }

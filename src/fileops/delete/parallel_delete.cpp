@@ -87,7 +87,7 @@ class FolderSweep {
   int unfinished_ = 0;
 };
 
-// A description file is hidden, and yet no question.
+// A description file is deleted without a question, although it is hidden.
 bool NeedsQuestion(const Entry& entry, std::uint32_t flags) {
   return IsProtected(entry, flags) &&
          (!IsCommentFile(entry.name) || IsProtected(entry, flags | overwrite::kDeleteHidden));

@@ -32,7 +32,6 @@ struct FileCommands : PrivateFolders {
     Panel(kRight).SetPath({.path = At("to")});
     static_cast<Application*>(qApp)->OnMessage = [this](const Message& message) {
       messages.push_back(message);
-      return 0;
     };
   }
   void TearDown() override {

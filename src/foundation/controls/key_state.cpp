@@ -1,5 +1,7 @@
 #include "foundation/controls/key_state.h"
 
+#include "foundation/controls/virtual_keys.h"
+
 namespace {
 enum ModifierKey { kShift = 16, kCtrl = 17, kAlt = 18, kAltGr = 165 };
 }
@@ -41,8 +43,7 @@ KeyState& Keys() {
 }
 
 bool KeyState::HoldsCursorKey() const {
-  constexpr int kPageUp = 33, kDown = 40;
-  for (int key = kPageUp; key <= kDown; ++key)
+  for (int key = vk::kPageUp; key <= vk::kArrowDown; ++key)
     if (Holds(key)) return true;
   return false;
 }

@@ -157,7 +157,7 @@ int ListState::Target(ListMove move) const {
 
 int ListState::OwnLastTop() const {
   if (columnWidth_ > 0) return std::max(CeilDiv(count_, rowsPerColumn_) - Columns(), 0) * rowsPerColumn_;
-  return std::max(count_ + rowsBelow_ - rowsPerColumn_, 0);
+  return std::max(count_ - rowsPerColumn_, 0);
 }
 
 int ListState::LastTop() const {
@@ -214,12 +214,6 @@ void ListState::SetOffset(int pixels) {
   pixels = std::clamp(pixels, 0, LastOffset());
   if (pixels == offset_) return;
   offset_ = pixels;
-  Changed();
-}
-
-void ListState::SetRowsBelow(int rows) {
-  rowsBelow_ = rows;
-  Layout();
   Changed();
 }
 

@@ -83,7 +83,6 @@ class ListState {
   int Offset() const { return offset_; }  // one column: pixels scrolled sideways
   int LastOffset() const;
   void SetOffset(int pixels);
-  void SetRowsBelow(int rows);        // empty rows that may be scrolled in below the last one
   void SetVerticalBar(bool allowed);  // one column: false when another list's bar scrolls this one
   void Link(ListState* other);        // both have one top row from now on
 
@@ -109,7 +108,7 @@ class ListState {
   bool Visible(int row) const;
 
   int count_ = 0, cursor_ = 0, anchor_ = 0, top_ = 0, offset_ = 0;
-  int rowHeight_ = 16, columnWidth_ = 0, contentWidth_ = 0, rowsBelow_ = 0;
+  int rowHeight_ = 16, columnWidth_ = 0, contentWidth_ = 0;
   int outerWidth_ = 0, outerHeight_ = 0, barSize_ = 0;
   int width_ = 0, height_ = 0, rowsPerColumn_ = 1;
   bool horizontalBar_ = false, verticalBar_ = false, verticalBarAllowed_ = true;

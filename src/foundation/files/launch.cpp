@@ -97,8 +97,8 @@ bool HasUnescapedPlaceholder(std::string_view text, std::string_view placeholder
 }
 
 // The first that has a program: the verb that the type names, "open", any other of its verbs.
-DefaultVerb GetExtDefaultVerb(std::string_view extension) {
-  if (extension.empty()) return {};
+std::string GetExtDefaultVerb(std::string_view extension) {
+  if (extension.empty()) return "open";
   if (extension[0] == '.') extension.remove_prefix(1);
   const std::string key = "." + std::string(extension);
   const std::string shell = FileTypes().Get(key).value_or(key) + "\\shell";
@@ -106,8 +106,8 @@ DefaultVerb GetExtDefaultVerb(std::string_view extension) {
   std::vector<std::string> verbs = FileTypes().SubKeys(shell);
   verbs.insert(verbs.begin(), {chosen.substr(0, chosen.find(',')), "open"});
   for (const std::string& verb : verbs)
-    if (!verb.empty() && ProgramFor("c:\\x" + key, verb)) return {.verb = verb, .associated = true};
-  return {.verb = "open", .associated = false};
+    if (!verb.empty() && ProgramFor("c:\\x" + key, verb)) return verb;
+  return "open";
 }
 
 int ShowExecError(OperationHost& host, int code) {

@@ -31,11 +31,7 @@ std::string EditorCommand();
 // "%P" in a text where "%%" stands for one "%".
 bool HasUnescapedPlaceholder(std::string_view text, std::string_view placeholder);
 
-struct DefaultVerb {
-  std::string verb = "open";
-  bool associated = true;  // some program opens such files
-};
-DefaultVerb GetExtDefaultVerb(std::string_view extension);
+std::string GetExtDefaultVerb(std::string_view extension);  // "open", unless the type names another
 
 // What starting a program returned. Codes from 0 to 32 are failures and tell the user; the code is returned.
 int ShowExecError(OperationHost& host, int code);

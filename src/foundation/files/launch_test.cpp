@@ -45,7 +45,7 @@ TEST_F(Launch, StartsProgramsAndReportsFailures) {
 TEST_F(Launch, TheDefaultVerbIsTheFirstThatHasAProgram) {
   const auto verbAfter = [](const std::string& key, const char* value) {
     EXPECT_EQ(FileTypes().Set(key, {}, value), 0);
-    return GetExtDefaultVerb("sketch7").verb;
+    return GetExtDefaultVerb("sketch7");
   };
   EXPECT_EQ(verbAfter(".sketch7", "sketch"), "open");
   EXPECT_EQ(verbAfter("sketch\\shell\\edit\\command", "true %1"), "edit");

@@ -62,7 +62,7 @@ class TreeWalk {
     std::size_t pathLength;
     std::vector<Entry> subfolders;  // still to be entered, the next one last
     bool complete = true;
-    std::shared_ptr<OpenFolder> open = {};  // null: not yet, or closed while the walk is far below
+    std::shared_ptr<OpenFolder> open = {};  // null: unopened, or closed while the walk is far below
     IoError error = 0;                      // of opening it
     Entry closed = {};                      // to know it again
   };

@@ -128,7 +128,3 @@ bool MaskList::MatchesFolders(std::string_view path) const {
     if (!Matches(path.substr(0, end), true)) return false;
   return true;
 }
-
-bool MatchMask(std::string_view mask, std::string_view name) {
-  return Mask(mask).Matches(FoldedName(name));
-}

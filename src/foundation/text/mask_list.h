@@ -44,5 +44,3 @@ class MaskList {
   };
   Masks files_, folders_;
 };
-
-bool MatchMask(std::string_view mask, std::string_view name);

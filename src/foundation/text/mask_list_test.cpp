@@ -27,7 +27,8 @@ TEST(MaskList, OneMask) {
       {"a\xEF\x80\xAA.txt", "abc.txt", false},
       {"a*.txt", "a\xEF\x80\xAA.txt", true},
   };
-  for (auto& c : cases) EXPECT_EQ(MatchMask(c.mask, c.name), c.taken) << c.mask << " " << c.name;
+  for (auto& c : cases)
+    EXPECT_EQ(Mask(c.mask).Matches(FoldedName(c.name)), c.taken) << c.mask << " " << c.name;
 }
 
 TEST(MaskList, TakesAndExcludes) {

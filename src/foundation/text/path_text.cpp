@@ -78,12 +78,6 @@ std::string_view CutToRoot(std::string_view path) {
   return end == npos ? path : path.substr(0, end + 1);
 }
 
-bool IsDeviceName(std::string_view text) {
-  if (SameNoCase(text, "nul") || SameNoCase(text, "prn")) return true;
-  return text.size() == 4 && IsDigit(text[3]) &&
-         (StartsWithNoCase(text, "lpt") || StartsWithNoCase(text, "com"));
-}
-
 bool IsDotDir(std::string_view name) {
   return name == "." || name == "..";
 }
@@ -134,15 +128,6 @@ std::string_view DelBackslash(std::string_view path) {
 std::string_view DelPathDelim(std::string_view path) {
   if (!path.empty() && IsDelimiter(path.back())) path.remove_suffix(1);
   return path;
-}
-
-std::string NormalizeBackslashes(std::string_view path, char becomesBackslash) {
-  std::string result;
-  for (char c : path) {
-    if (c == becomesBackslash) c = '\\';
-    if (c != '\\' || !result.ends_with('\\')) result += c;
-  }
-  return result;
 }
 
 std::string ShortPath(std::string_view path) {
@@ -202,14 +187,6 @@ std::string ReplaceBadNameChars(std::string_view name) {
     if (std::string_view("*?|/<>").find(c) != npos) c = '_';
     if (c == '"') c = '\'';
   }
-  return result;
-}
-
-std::optional<std::string> ReplaceBadRemoteNameChars(std::string_view name) {
-  if (name.empty() || IsDotDir(name)) return std::nullopt;
-  std::string result(name);
-  for (char& c : result)
-    if (static_cast<unsigned char>(c) < ' ' || std::string_view("*/:<>?|\\").find(c) != npos) c = '_';
   return result;
 }
 

@@ -16,8 +16,6 @@ bool IsUncServer(std::string_view path);          // \\server, no share
 bool IsRootPath(std::string_view path);  // x:\ or \\server\share, the latter also with a final backslash
 // The beginning of the path that names its root: c:\, \\server\share\, \\\plugin\. All of \\server.
 std::string_view CutToRoot(std::string_view path);
-// nul, prn, lpt1, com1 ... as a target that a user typed. Files may well bear such names.
-bool IsDeviceName(std::string_view text);
 
 bool IsDotDir(std::string_view name);                            // "." and ".."
 std::string_view NameOf(std::string_view path);                  // behind the last "\" or "/"
@@ -31,8 +29,6 @@ std::string AddSlash(std::string_view path);
 std::string AddPathDelim(std::string_view path);       // the delimiter that the path itself uses
 std::string_view DelBackslash(std::string_view path);  // a root x:\ becomes x:
 std::string_view DelPathDelim(std::string_view path);
-std::string NormalizeBackslashes(std::string_view path,
-                                 char becomesBackslash);  // runs become one, everywhere
 
 // For messages: as people read it, the middle left out when it is longer than 60 characters.
 std::string ShortPath(std::string_view path);
@@ -43,8 +39,6 @@ std::string RemoveAmpersand(std::string_view caption);
 std::string_view TrimRightSpaces(std::string_view text);  // never the first character
 std::string ReplaceChar(std::string_view text, char from, std::string_view to);
 std::string ReplaceBadNameChars(std::string_view name);
-// A name from outside as the name of a file here. Nothing for an empty name, "." and "..".
-std::optional<std::string> ReplaceBadRemoteNameChars(std::string_view name);
 std::vector<std::string_view> Split(std::string_view text, char separator);  // empty pieces too; "" is one
 
 std::string UnescapeText(std::string_view text);          // \\, \n (CR LF) and \t

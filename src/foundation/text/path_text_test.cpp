@@ -41,13 +41,10 @@ TEST(PathText, Ends) {
   EXPECT_EQ(AddPathDelim("c:\\x"), "c:\\x\\");
   EXPECT_EQ(AddPathDelim("\\\\\\plugin\\a/b"), "\\\\\\plugin\\a/b\\");
   EXPECT_EQ(DelBackslash("c:\\"), "c:");
-  EXPECT_EQ(NormalizeBackslashes("\\\\server/share", '/'), "\\server\\share");
   EXPECT_TRUE(HasExt("dir\\File.TXT", ".txt"));
   EXPECT_FALSE(HasExt("dir.x\\file", "x"));
   EXPECT_EQ(TrimRightSpaces(" "), " ");
   EXPECT_EQ(TrimRightSpaces("a  "), "a");
-  for (const char* name : {"LPT1", "com9", "NUL"}) EXPECT_TRUE(IsDeviceName(name)) << name;
-  for (const char* name : {"lpt", "con", "lpt10"}) EXPECT_FALSE(IsDeviceName(name)) << name;
 }
 
 TEST(PathText, ShortensInTheMiddle) {
@@ -70,9 +67,6 @@ TEST(PathText, Escapes) {
   } cases[] = {{"a%41b", "aAb"}, {"%zz %4", "%zz %4"}, {"100%%", "100%"}, {"a%00b", "a%00b"},
                {"%C3%A4", "ä"},  {"ü%E4", "üä"},       {"%%41", "%41"}};
   for (auto& c : cases) EXPECT_EQ(DecodePercentEscapes(c.text), c.decoded) << c.text;
-  EXPECT_EQ(ReplaceBadRemoteNameChars("..\\..\\x"), ".._.._x");
-  EXPECT_EQ(ReplaceBadRemoteNameChars("a\nb:c"), "a_b_c");
-  for (const char* name : {"", ".", ".."}) EXPECT_EQ(ReplaceBadRemoteNameChars(name), std::nullopt) << name;
   EXPECT_EQ(ReplaceBadNameChars("a\"b\"?"), "a'b'_");
   EXPECT_EQ(Split("a..b.", '.'), (std::vector<std::string_view>{"a", "", "b", ""}));
   EXPECT_EQ(RemoveQuotes("\"a b\" c"), "a b c");

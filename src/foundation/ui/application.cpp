@@ -99,7 +99,7 @@ Application::Application(int& argc, char** argv) : QApplication(argc, argv) {
   new MissedFocus(this);
   SetMissingTextReport(ShowMissingText);
   setQuitOnLastWindowClosed(false);  // the main window may be hidden in the tray
-  SetMessageReceiver([this](const Message& message) { return Receive(message); }, WakeUp);
+  SetMessageReceiver([this](const Message& message) { Receive(message); }, WakeUp);
 }
 
 Application::~Application() {
@@ -126,8 +126,8 @@ void Application::Deliver() {
   if (!Awaiting()) DeliverMessages();  // the end of waiting calls this again
 }
 
-std::int64_t Application::Receive(const Message& message) {
+void Application::Receive(const Message& message) {
   // Before anything that an operation posted after its end: a re-read must not meet its window.
   if (message.id == UM_WORKERSTATE) CloseFinishedProgress();
-  return OnMessage ? OnMessage(message) : 0;
+  if (OnMessage) OnMessage(message);
 }

@@ -2,7 +2,6 @@
 #pragma once
 
 #include <QApplication>
-#include <cstdint>
 #include <exception>
 #include <functional>
 
@@ -17,10 +16,10 @@ class Application : public QApplication {
 
   std::function<void(const std::exception*)> OnException;  // nullptr for what is no std::exception
   // Takes the private messages of other threads and subsystems. Set before the first worker starts.
-  std::function<std::int64_t(const Message&)> OnMessage;
+  std::function<void(const Message&)> OnMessage;
 
   static void Deliver();  // the messages that wait now, unless the program awaits a job
 
  private:
-  std::int64_t Receive(const Message& message);
+  void Receive(const Message& message);
 };

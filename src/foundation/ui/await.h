@@ -3,7 +3,7 @@
 // paint and Esc cancels, while all other input, timers and messages wait until the end. Questions of the job
 // (through a GuiHost) can be answered meanwhile.
 //
-// The job gets a Progress: it looks at GoOn() and may tell what it does. It must not SendToMainWindow.
+// The job gets a Progress: it looks at GoOn() and may tell what it does.
 #pragma once
 
 #include <functional>

@@ -205,7 +205,7 @@ TEST_F(Dialogs, ALetterAnswersAQuestion) {
   Later([&] { QTest::keyClick(TopmostDialog(&main), Qt::Key_N); });
   EXPECT_EQ(Box(&main, "?", "", BoxButtons::YesNoCancel), kNo);
   Later([&] { QTest::keyClick(TopmostDialog(&main), Qt::Key_L); });
-  EXPECT_EQ(ExtMsgBox(&main, {.text = "?", .buttons = "Overwrite;Overwrite a&ll"}), kFirstAnswer + 1);
+  EXPECT_EQ(GuiHost(&main).Ask({.text = "?", .buttons = "Overwrite;Overwrite a&ll"}), kFirstAnswer + 1);
 }
 
 class Awaits : public Dialogs {
@@ -372,7 +372,6 @@ TEST_F(ProgressWindows, AreGoneBeforeTheNextMessageOfTheWorker) {
       reread = true;
       shown = WindowOf(*progress) != nullptr;
     }
-    return 0;
   };
   std::jthread worker([&] {
     progress->Finish();

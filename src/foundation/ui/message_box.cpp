@@ -218,8 +218,3 @@ int Box(QWidget* window, const BoxText& box) {
 int Box(QWidget* window, std::string_view text, std::string_view caption, BoxButtons buttons, BoxIcon icon) {
   return Box(window, BoxText{std::string(text), std::string(caption), buttons, icon});
 }
-
-int ExtMsgBox(QWidget* window, const Question& question) {
-  std::unique_ptr<Dialog> dialog(MakeExtMsgBox(question));
-  return ShowFormModal(*dialog, window);
-}

@@ -14,12 +14,11 @@ class QWidget;
 int Box(QWidget* window, const BoxText& box);  // a BoxAnswer
 int Box(QWidget* window, std::string_view text, std::string_view caption = "Zarvane",
         BoxButtons buttons = BoxButtons::Ok, BoxIcon icon = BoxIcon::None);
-// Up to eight buttons in up to three rows: kFirstAnswer for the first and so on, kCancel for Esc.
-int ExtMsgBox(QWidget* window, const Question& question);
 
 // The dialogs themselves, for whoever shows them without waiting. They end with kCancel for Esc and the close
 // box; CancelAnswer tells what that means for a box without that button.
 Dialog* MakeBox(const BoxText& box);
+// Up to eight buttons in up to three rows; it ends with kFirstAnswer for the first, and so on.
 Dialog* MakeExtMsgBox(const Question& question);
 int CancelAnswer(BoxButtons buttons);
 

@@ -3,11 +3,9 @@
 #include <algorithm>
 #include <condition_variable>
 #include <deque>
-#include <exception>
 #include <memory>
 #include <mutex>
 #include <optional>
-#include <thread>
 
 namespace {
 
@@ -15,19 +13,13 @@ std::mutex answerMutex;  // of all answers: closing the program has to reach eve
 std::condition_variable answerChanged;
 bool cancelEverything = false;
 
-struct Waiting {
-  Message message;
-  std::shared_ptr<PendingAnswer> answer;  // none for posted messages
-};
-
 struct Receiver {
-  std::function<std::int64_t(const Message&)> handler;
+  std::function<void(const Message&)> handler;
   std::function<void()> wake;
-  std::thread::id thread;
 };
 
 std::mutex queueMutex;
-std::deque<Waiting> queue;
+std::deque<Message> queue;
 std::shared_ptr<const Receiver> receiver;
 
 bool CanMerge(const Message& waiting, const Message& added) {
@@ -37,9 +29,9 @@ bool CanMerge(const Message& waiting, const Message& added) {
 
 bool Merge(const Message& added) {
   auto same = std::find_if(queue.begin(), queue.end(),
-                           [&](const Waiting& w) { return !w.answer && CanMerge(w.message, added); });
+                           [&](const Message& waiting) { return CanMerge(waiting, added); });
   if (same == queue.end()) return false;
-  same->message.a |= added.a;
+  same->a |= added.a;
   return true;
 }
 
@@ -48,23 +40,13 @@ std::shared_ptr<const Receiver> CurrentReceiver() {
   return receiver;
 }
 
-std::optional<Waiting> TakeNext() {
+std::optional<Message> TakeNext() {
   std::lock_guard lock(queueMutex);
   if (queue.empty()) return std::nullopt;
-  Waiting next = std::move(queue.front());
+  Message next = std::move(queue.front());
   queue.pop_front();
   if (!queue.empty() && receiver) receiver->wake();  // the handler of this one may run a loop of its own
   return next;
-}
-
-void Deliver(const Receiver& to, const Waiting& next) {
-  try {
-    std::int64_t result = to.handler(next.message);
-    if (next.answer) next.answer->Give(result);
-  } catch (...) {
-    if (next.answer) next.answer->Give(0);
-    throw;
-  }
 }
 
 }  // namespace
@@ -85,46 +67,21 @@ std::int64_t PendingAnswer::Wait(std::int64_t cancel) {
   return value_ = cancel;
 }
 
-bool PendingAnswer::Given() const {
-  std::lock_guard lock(answerMutex);
-  return given_;
-}
-
 void PostToMainWindow(Message message) {
   std::lock_guard lock(queueMutex);
   if (Merge(message)) return;
-  queue.push_back({std::move(message), nullptr});
+  queue.push_back(std::move(message));
   if (receiver) receiver->wake();
 }
 
-std::int64_t SendToMainWindow(Message message) {
-  auto answer = std::make_shared<PendingAnswer>();
-  {
-    std::unique_lock lock(queueMutex);
-    if (!receiver) return 0;
-    if (receiver->thread == std::this_thread::get_id()) {
-      auto to = receiver;
-      lock.unlock();
-      return to->handler(message);
-    }
-    queue.push_back({std::move(message), answer});
-    receiver->wake();
-  }
-  return answer->Wait(0);
-}
-
-void SetMessageReceiver(std::function<std::int64_t(const Message&)> handler, std::function<void()> wake) {
+void SetMessageReceiver(std::function<void(const Message&)> handler, std::function<void()> wake) {
   std::lock_guard lock(queueMutex);
   if (!handler) {
     receiver = nullptr;
-    for (auto& waiting : queue)
-      if (waiting.answer) waiting.answer->Give(0);
     queue.clear();
     return;
   }
-  if (!wake) wake = [] {};
-  receiver = std::make_shared<const Receiver>(
-      Receiver{std::move(handler), std::move(wake), std::this_thread::get_id()});
+  receiver = std::make_shared<const Receiver>(Receiver{std::move(handler), std::move(wake)});
   if (!queue.empty()) receiver->wake();
 }
 
@@ -139,8 +96,7 @@ void DeliverMessages() {
   for (; count > 0; --count) {
     auto next = TakeNext();
     if (!next) return;
-    if (next->answer && next->answer->Given()) continue;  // its sender was told "cancel" and has gone on
-    Deliver(*to, *next);
+    to->handler(*next);
   }
 }
 

@@ -49,8 +49,6 @@ struct Message {
 };
 
 void PostToMainWindow(Message message);  // any thread, returns at once
-std::int64_t SendToMainWindow(
-    Message message);  // any thread, waits for the answer; 0 once the program closes
 
 // An answer that a worker waits for and that the GUI thread gives whenever it has it. Both hold it by
 // std::shared_ptr; the first answer counts.
@@ -58,7 +56,6 @@ class PendingAnswer {
  public:
   void Give(std::int64_t value);
   std::int64_t Wait(std::int64_t cancel);  // `cancel` once everything is answered so
-  bool Given() const;
 
  private:
   bool given_ = false;
@@ -68,11 +65,10 @@ class PendingAnswer {
 // The receiving side. The GUI thread sets the handler and a function that wakes it from any thread, and calls
 // DeliverMessages then. A message has left the queue when its handler runs, and no lock is held: the handler
 // may open a dialog, whose loop delivers the next ones. Waiting re-reads are merged by joining their flags.
-// `wake` only wakes: it is called with the queue locked. What a handler throws leaves DeliverMessages after
-// the sender has been released. Without a handler the queue is emptied and every sender gets 0.
-void SetMessageReceiver(std::function<std::int64_t(const Message&)> handler, std::function<void()> wake);
+// `wake` only wakes: it is called with the queue locked. Without a handler the queue is emptied.
+void SetMessageReceiver(std::function<void(const Message&)> handler, std::function<void()> wake);
 void DeliverMessages();
-// From now on every waiting and new send or question is answered "cancel". Tests and a refused session end
+// From now on every waiting and new question is answered "cancel". Tests and a refused session end
 // may switch it off again.
 void AnswerEverythingWithCancel(bool on = true);
 bool AnsweringWithCancel();

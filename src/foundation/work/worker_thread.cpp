@@ -42,11 +42,6 @@ bool TMiniThread::Finished() const {
   return finished_;
 }
 
-bool TMiniThread::Abandoned() const {
-  std::lock_guard lock(mutex_);
-  return abandoned_;
-}
-
 int TMiniThread::WaitFor() {
   std::unique_lock lock(mutex_);
   if (!started_) return ReturnValue;
@@ -63,7 +58,6 @@ bool TMiniThread::WaitFor(int ms) {
 bool TMiniThread::Abandon() {
   std::lock_guard lock(mutex_);
   if (finished_) return true;
-  abandoned_ = true;
   stop_.request_stop();
   return false;
 }

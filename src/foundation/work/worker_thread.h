@@ -30,7 +30,6 @@ class TMiniThread : public std::enable_shared_from_this<TMiniThread> {
   TMiniThread() = default;
   virtual void Execute() = 0;
   std::stop_token Terminated() const { return stop_.get_token(); }
-  bool Abandoned() const;
 
  private:
   mutable std::mutex mutex_;
@@ -38,5 +37,5 @@ class TMiniThread : public std::enable_shared_from_this<TMiniThread> {
   std::stop_source stop_;
   std::exception_ptr failure_;
   std::string startFolder_;
-  bool started_ = false, finished_ = false, abandoned_ = false;
+  bool started_ = false, finished_ = false;
 };

@@ -47,7 +47,7 @@ bool OpensAsText(std::string_view extension) {
 }
 
 std::string DefaultVerbOf(std::string_view path) {
-  return GetExtDefaultVerb(FileData{.Name = std::string(path)}.GetExt()).verb;
+  return GetExtDefaultVerb(FileData{.Name = std::string(path)}.GetExt());
 }
 
 int ArchiveTypeOf(std::string_view path) {

@@ -18,8 +18,7 @@ enum SortType : int {
   kSortDate = 3,
   kSortUnsorted = 4,  // as listed, folders first
   kSortResults = 5,   // by the last part of the name, then extension, size, date
-  kSortPaths = 6,     // by path, part for part; Source holds the depth
-  kSortSource = 7,    // as listed, folders not first
+  kSortSource = 6,    // as listed, folders not first
 };
 
 struct ListOrder {

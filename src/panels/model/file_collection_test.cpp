@@ -96,11 +96,6 @@ TEST(FileCollection, OrdersPaths) {
   EXPECT_EQ(tree.Count(), 6);
   EXPECT_EQ(tree.Insert(std::make_unique<tfileitem>(folder("a\\c"))), -1);
   EXPECT_EQ(tree.Insert(std::make_unique<tfileitem>(folder("a\\C"))), 3);
-
-  tfilecollection sync({kSortPaths});
-  sync.InsertAll({FileData{.Name = "a\\x", .Source = 1}, FileData{.Name = "b"},
-                  FileData{.Name = "a\\b\\c", .Source = 2}, FileData{.Name = "a\\z", .Source = 1}});
-  EXPECT_EQ(Names(sync), "b a\\x a\\z a\\b\\c");
 }
 
 TEST(FileCollection, OrdersNumbersAndCapitalsAsSet) {

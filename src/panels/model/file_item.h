@@ -47,7 +47,7 @@ struct FileData {
   std::int64_t Seq = 0;        // place in the listing; in archives the locator of the entry
   DosTime DateTime = kNoDate;  // local time
   std::uint32_t Flags = 0;     // flag::
-  std::uint16_t Source = 0;    // orders before Seq: disk of an archive, plug-in, shell group, depth of a path
+  std::uint16_t Source = 0;    // orders before Seq: disk of an archive, plug-in, shell group
   std::uint16_t UnixMode = 0;
   std::uint8_t Attr = 0;  // attr:: of platform/files/files.h
 
@@ -69,11 +69,11 @@ class tfileitem : public FileData {
   virtual ~tfileitem() = default;
 
   std::uint8_t Marks = 0;
-  std::int32_t Color = -1;               // from the colour rules; -1 not yet looked up, -2 no rule applies
-  std::uint32_t IconIndex = 0;           // key of the picture; 0 not yet looked up
+  std::int32_t Color = -1;               // from the colour rules; -1 not looked up, -2 no rule applies
+  std::uint32_t IconIndex = 0;           // key of the picture; 0 not looked up
   std::uint32_t NameRank = 0;            // place in the order of names, for the list that sorts it
   std::uint32_t Place = 0;               // place in the order of reading, whatever the list is sorted by
-  std::unique_ptr<std::string> Comment;  // null: not yet looked up
+  std::unique_ptr<std::string> Comment;  // null: not looked up
 };
 
 class tsearchfileitem : public tfileitem {

@@ -24,7 +24,6 @@ enum class Key {
   Base,      // the name up to and with the dot of its extension
   AfterDot,  // of folders, which have no extension; "." when they have no dot
   LastPart,
-  Path,  // part for part
 };
 
 // What decides, one after the other. Descending turns around the ones marked so.
@@ -42,7 +41,6 @@ const Levels& FileLevels(SortType type) {
       {{Key::Date, true}, {Key::Base}, {Key::Extension}},
       {{Key::Source}, {Key::Seq}},
       {{Key::LastPart, true}, {Key::Extension}, {Key::Size}, {Key::Date}},
-      {{Key::Path, true}, {Key::Extension}},
       {{Key::Source}, {Key::Seq}},
   };
   return levels[type];
@@ -57,7 +55,6 @@ const Levels& FolderLevels(const ListOrder& order) {
       {{Key::Parent}, {Key::Group}, {Key::Date, true}, {Key::Base}},
       {{Key::Parent}, {Key::Group}, {Key::Source}, {Key::Seq}},
       {{Key::Parent}, {Key::Group}, {Key::Size, true}, {Key::Date, true}},
-      {{Key::Parent}, {Key::Group}},
       {{Key::Source}, {Key::Seq}},
   };
   return order.dirsByName && order.type != kSortSource ? byName : levels[order.type];
@@ -76,17 +73,6 @@ std::string PartsKey(std::string_view name, NameOrder order) {
   std::string parts(name);
   std::replace(parts.begin(), parts.end(), '\\', '\x1f');
   return NameKey(parts, order == NameOrder::Locale ? NameOrder::Parts : order);
-}
-
-// Part for part. At each level, what lies deeper stands behind what lies there.
-std::string PathKey(const tfileitem& item) {
-  std::string key;
-  int level = 0;
-  for (std::string_view part : Split(item.Name, '\\')) {
-    key += level++ < item.Source ? '\2' : '\1';
-    key += NameKey(part);
-  }
-  return key;
 }
 
 class KeyMaker {
@@ -125,8 +111,6 @@ class KeyMaker {
         return ExtensionKey(item.GetExt());
       case Key::LastPart:
         return NameKey(NameOf(item.Name), names_);
-      case Key::Path:
-        return PathKey(item);
       case Key::AfterDot: {
         std::size_t dot = item.Name.rfind('.');
         std::string text = dot == std::string::npos ? "." : item.Name.substr(dot + 1);

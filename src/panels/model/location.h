@@ -19,7 +19,7 @@ struct Location {
   std::string path = {};          // as the panel has it, with or without a final delimiter
   std::size_t archiveLength = 0;  // so many leading characters of the path name the archive file; 0: none
   int archiveType = 0;            // its type code, 0 while unknown
-  std::string shellFolder = {};   // item-ID list (platform/shell_folders.h)
+  std::string shellFolder = {};   // its name, such as "::trash" (shell_place.h)
   int plugin = 0;                 // number that a plug-in path was stored with
   std::string url = {};  // of a connection, "ftp://user@host/pub/": still good when its slot is closed
   int firewall = 0;      // of that connection; 0: none

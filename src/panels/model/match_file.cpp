@@ -93,9 +93,7 @@ TMatchFile::TMatchFile(const SearchOptions& options) {
   }
   mustBeCompressed_ = options.compressed == Tri::Yes;
   DupeFinder = options.duplicates.on;
-  DupeSameName = options.duplicates.sameName;
   DupeSameContents = options.duplicates.sameContents;
-  DupeSameSize = options.duplicates.sameSize || DupeSameContents;
 }
 
 void TMatchFile::SetNameSpec(std::string_view spec) {

@@ -51,7 +51,7 @@ class TMatchFile {
   std::string SearchString;  // as typed
   bool FindText = false, NotContaining = false;
   bool SearchArchives = false;
-  bool DupeFinder = false, DupeSameName = false, DupeSameContents = false, DupeSameSize = false;
+  bool DupeFinder = false, DupeSameContents = false;
 
  private:
   enum class NameKind { All, Masks, Part, Regex };

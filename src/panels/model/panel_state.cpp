@@ -220,22 +220,6 @@ std::vector<int> PanelState::PrepareSelection() {
   return taken;
 }
 
-tfilecollection PanelState::GetSelectedFiles(const Wanted& wanted) {
-  std::vector<FileData> copies;
-  for (int row : PrepareSelection()) {
-    FileData copy = list_[row];
-    copy.Name.erase(0, wanted.cut);
-    if (!location.IsArchive()) {
-      copy.Seq = row;
-      copy.Source = 0;
-    }
-    copies.push_back(std::move(copy));
-  }
-  tfilecollection files(wanted.order);
-  files.InsertAll(std::move(copies));
-  return files;
-}
-
 namespace {
 
 struct Panels {

@@ -108,14 +108,6 @@ class PanelState : public RowSelection {
   // What an operation works on: remembers the selection, then gives the rows of the selected entries, else of
   // the one under the cursor, never "..". None: the caller says "No files selected!" (text 51).
   std::vector<int> PrepareSelection();
-  // Copies of these entries for an operation, which goes on while the panel is re-read. `cut` characters go
-  // from the beginning of each name.
-  struct Wanted {
-    ListOrder order = {};
-    std::size_t cut = 0;
-  };
-  tfilecollection GetSelectedFiles(const Wanted& wanted);
-  tfilecollection GetSelectedFiles() { return GetSelectedFiles({}); }
 
  private:
   void CountSelection();

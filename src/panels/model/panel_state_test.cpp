@@ -60,18 +60,13 @@ TEST_F(PanelStateTest, SortsAroundCursorAndSelection) {
 
 TEST_F(PanelStateTest, HandsOverWhatAnOperationWorksOn) {
   Show({Folder(".."), FileOf("sub\\a"), {.Name = "sub\\b", .Flags = flag::kLink, .Attr = attr::kFolder}});
-  EXPECT_TRUE(panel.GetSelectedFiles().Empty());  // the cursor stands on ".."
+  EXPECT_TRUE(panel.PrepareSelection().empty());  // the cursor stands on ".."
   panel.rows.SetCursor(2);
-  tfilecollection files = panel.GetSelectedFiles({.cut = 4});
-  ASSERT_EQ(files.Count(), 1);
-  EXPECT_EQ(files[0].Name, "a");
+  EXPECT_EQ(panel.PrepareSelection(), std::vector{2});
   EXPECT_EQ(panel.SelectedCount(), 0);
 
   panel.SetAll(true);
-  files = panel.GetSelectedFiles();
-  ASSERT_EQ(files.Count(), 2);
-  EXPECT_TRUE(files[0].Flags & flag::kLink);
-  EXPECT_EQ(files[1].Seq, 2);
+  EXPECT_EQ(panel.PrepareSelection(), (std::vector{1, 2}));
 
   panel.SetAll(false);
   panel.RestoreRememberedSelection();

@@ -184,11 +184,6 @@ void PaintPanel::SetAlignment(Qt::Alignment alignment) {
   update();
 }
 
-void PaintPanel::SetRightLine(bool on) {
-  rightLine_ = on;
-  update();
-}
-
 QSize PaintPanel::sizeHint() const {
   int frame = 2 * frameWidth();
   const int margins = qMax(frame + 2, contentsMargins().top() + contentsMargins().bottom());
@@ -205,11 +200,6 @@ void PaintPanel::paintEvent(QPaintEvent* event) {
   painter.drawText(place,
                    static_cast<int>(alignment_ | Qt::AlignVCenter) | Qt::TextSingleLine | Qt::TextExpandTabs,
                    fits ? text_ : fontMetrics().elidedText(text_, Qt::ElideMiddle, place.width()));
-  if (!rightLine_) return;
-  painter.setPen(palette().color(QPalette::Dark));
-  painter.drawLine(width() - 2, 0, width() - 2, height() - 2);
-  painter.setPen(palette().color(QPalette::Light));
-  painter.drawLine(width() - 1, 0, width() - 1, height() - 2);
 }
 
 void CheckBox::nextCheckState() {

@@ -92,7 +92,6 @@ class PaintPanel : public QFrame {
   void SetText(std::string_view text);
   std::string Text() const;
   void SetAlignment(Qt::Alignment alignment);
-  void SetRightLine(bool on);  // a divider at the right edge
 
  protected:
   void paintEvent(QPaintEvent* event) override;
@@ -101,7 +100,6 @@ class PaintPanel : public QFrame {
  private:
   QString text_;
   Qt::Alignment alignment_ = Qt::AlignLeft;
-  bool rightLine_ = false;
 };
 
 // Unchecked, checked, grayed (only when it is tristate), and around again.

@@ -22,13 +22,6 @@ namespace {
 
 constexpr int kInFolders = 15, kElsewhere = 500;  // milliseconds for which the cursor must rest
 
-bool CursorKeyHeld() {
-  constexpr int kPageUp = 33, kDown = 40;
-  for (int key = kPageUp; key <= kDown; ++key)
-    if (Keys().Holds(key)) return true;
-  return false;
-}
-
 }  // namespace
 
 bool QuickView::Target::operator==(const Target& other) const {
@@ -47,7 +40,7 @@ QuickView::QuickView(TZARVANE& window) : window_(window), fetching_(&window) {
   }
   Timers().SetAction(WindowTimer::QuickView, [this] {
     const bool inUse = DialogIsOpenOver(&window_) || QApplication::activePopupWidget() || Awaiting();
-    inUse || CursorKeyHeld() ? UpdateSoon() : Update();
+    inUse || Keys().HoldsCursorKey() ? UpdateSoon() : Update();
   });
   connect(qApp, &QApplication::focusChanged, this, [this] {
     if (pane_) window_.ShowActive();

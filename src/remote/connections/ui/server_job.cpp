@@ -6,6 +6,7 @@
 #include "panels/load.h"
 #include "remote/cable/client.h"
 #include "remote/cable/ui/screen_awake.h"
+#include "remote/panel_work.h"
 
 namespace remote {
 namespace {
@@ -42,23 +43,16 @@ class ServerWorker : public JobWorker {
 
 // Reading a panel again offers to connect again.
 void Reread(const Connection& connection, int flags) {
-  for (const Side side : kSides) {
+  for (const Side side : kSides)
     if (!connection.Connected() && ConnectionOf(Panel(side).location).get() == &connection)
       flags |= RereadFlag(side);
-    if (Panel(side).listKind != PanelListKind::Location) flags &= ~RereadFlag(side);
-  }
-  if (flags) PostToMainWindow({.id = UM_REREADPANELS, .a = flags});
+  RereadPlaces(flags);
 }
 
 }  // namespace
 
 void ServerWork::ForEach(const std::function<EntryEnd(std::size_t)>& work) const {
-  for (std::size_t i = 0; i < taken.entries.size() && operation.progress->GoOn(); ++i) {
-    states.Set(i, EntryStates::Running);
-    const EntryEnd end = work(i);
-    states.Set(i, end == EntryEnd::Done ? EntryStates::Done : EntryStates::Skipped);
-    if (end == EntryEnd::Stopped) return;
-  }
+  WorkOnEntries(taken.entries.size(), *operation.progress, states, work);
 }
 
 void StartServerJob(ServerJob job, std::function<void(const ServerWork&)> body) {

@@ -40,12 +40,7 @@ class PluginWorker : public JobWorker {
 }  // namespace
 
 void PluginWork::ForEach(const std::function<EntryEnd(std::size_t)>& work) const {
-  for (std::size_t i = 0; i < taken.entries.size() && plugin.GoOn(); ++i) {
-    states.Set(i, EntryStates::Running);
-    const EntryEnd end = work(i);
-    states.Set(i, end == EntryEnd::Done ? EntryStates::Done : EntryStates::Skipped);
-    if (end == EntryEnd::Stopped) return;
-  }
+  remote::WorkOnEntries(taken.entries.size(), *operation.progress, states, work);
 }
 
 EntryEnd PluginWork::TellIfFailed(EntryEnd end, std::string text, std::string caption) const {
@@ -59,7 +54,7 @@ void StartPluginJob(PluginJob job, std::function<void(const PluginWork&)> body) 
   panel->mayGoToBackground = false;
   const auto finish = [panel, job] {
     if (job.entriesLeave) panel->LeaveGone();
-    Reread(job.reread);
+    remote::RereadPlaces(job.reread);
   };
   panel->Run(std::make_shared<PluginWorker>(job, *panel, std::move(body)), job.layout, finish);
 }
@@ -69,12 +64,6 @@ int PanelsIn(std::string_view path) {
   for (const Side side : kSides)
     if (RootOf(Panel(side).location.path) == RootOf(path)) flags |= RereadFlag(side);
   return flags;
-}
-
-void Reread(int flags) {
-  for (const Side side : kSides)
-    if (Panel(side).listKind != PanelListKind::Location) flags &= ~RereadFlag(side);
-  if (flags) PostToMainWindow({.id = UM_REREADPANELS, .a = flags});
 }
 
 }  // namespace fsplugin

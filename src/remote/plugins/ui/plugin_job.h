@@ -10,6 +10,7 @@
 #include "foundation/ui/dialogs/progress_window.h"
 #include "foundation/work/event_sound.h"
 #include "panels/load.h"
+#include "remote/panel_work.h"
 #include "remote/plugins/plugin_walk.h"
 
 namespace fsplugin {
@@ -64,6 +65,5 @@ struct PluginJob {
 void StartPluginJob(PluginJob job, std::function<void(const PluginWork&)> body);
 
 int PanelsIn(std::string_view path);  // RereadFlags of those that show the plug-in of that path
-void Reread(int flags);
 
 }  // namespace fsplugin

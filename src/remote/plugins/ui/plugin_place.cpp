@@ -52,7 +52,7 @@ bool WriteBack(const std::string& origin, const std::string& copy) {
         return FsPluginPutFile(plugin, *plugin.caller.host, copy, origin);
       }) != true)
     return remote::AskYesNo(PanelHost(), FormatText(text::kKeepChanged, DisplayName(copy)), "Zarvane") == kNo;
-  Reread(PanelsIn(origin));
+  remote::RereadPlaces(PanelsIn(origin));
   return true;
 }
 

@@ -1,0 +1,24 @@
+#include "remote/panel_work.h"
+
+#include "foundation/work/messages.h"
+#include "panels/load.h"
+
+namespace remote {
+
+void WorkOnEntries(std::size_t count, Progress& progress, EntryStates& states,
+                   const std::function<EntryEnd(std::size_t)>& work) {
+  for (std::size_t i = 0; i < count && progress.GoOn(); ++i) {
+    states.Set(i, EntryStates::Running);
+    const EntryEnd end = work(i);
+    states.Set(i, end == EntryEnd::Done ? EntryStates::Done : EntryStates::Skipped);
+    if (end == EntryEnd::Stopped) return;
+  }
+}
+
+void RereadPlaces(int flags) {
+  for (const Side side : kSides)
+    if (Panel(side).listKind != PanelListKind::Location) flags &= ~RereadFlag(side);
+  if (flags) PostToMainWindow({.id = UM_REREADPANELS, .a = flags});
+}
+
+}  // namespace remote

@@ -1,0 +1,19 @@
+// What jobs on servers and in plug-ins do alike for their panels.
+#pragma once
+
+#include <functional>
+
+#include "fileops/entry_states.h"
+#include "foundation/work/progress.h"
+#include "remote/connections/remote_folder.h"
+
+namespace remote {
+
+// Calls `work` for each of `count` entries until one stops the job; done ones lose their selection.
+void WorkOnEntries(std::size_t count, Progress& progress, EntryStates& states,
+                   const std::function<EntryEnd(std::size_t entry)>& work);
+
+// Has the panels of these RereadFlags read again, unless they show search results or the like.
+void RereadPlaces(int flags);
+
+}  // namespace remote
