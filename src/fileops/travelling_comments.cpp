@@ -33,8 +33,13 @@ bool TravellingComments::TravelFrom(std::string_view path) {
 void TravellingComments::Copied(std::string_view source, std::string_view target) {
   if (!on_) return;
   const Folder& from = Of(PlaceOf(source));
-  if (!from.comments.Empty())
-    Of(PlaceOf(target)).comments.Copy(from.comments, NameOf(source), NameOf(target));
+  if (from.comments.Empty()) return;
+  Folder& to = Of(PlaceOf(target));
+  to.comments.Copy(from.comments, NameOf(source), NameOf(target));
+  // A name that was left is taken again: the comment under it is the newcomer's.
+  if (!to.leaving.empty() && !from.comments.Get(NameOf(source)).empty() &&
+      to.comments.Get(NameOf(target)) == from.comments.Get(NameOf(source)))
+    std::erase_if(to.leaving, [&](const auto& each) { return each.first == NameOf(target); });
 }
 
 void TravellingComments::Moved(std::string_view source, std::string_view target) {
@@ -43,7 +48,8 @@ void TravellingComments::Moved(std::string_view source, std::string_view target)
   Folder& from = Of(PlaceOf(source));
   if (from.comments.Empty()) return;
   // One that could not be taken along stays.
-  if (from.comments.Get(NameOf(source)).empty() || !Of(PlaceOf(target)).comments.Get(NameOf(target)).empty())
+  const std::string text = from.comments.Get(NameOf(source));
+  if (text.empty() || text == Of(PlaceOf(target)).comments.Get(NameOf(target)))
     from.leaving.emplace_back(NameOf(source), PlaceOf(target));
 }
 
@@ -70,8 +76,15 @@ bool TravellingComments::Save(std::string_view folder) {
   // Taken out first: a file that was renamed here is its own target.
   auto node = folders_.extract(found);
   Folder& place = node.mapped();
-  for (const auto& [name, target] : place.leaving)
-    if (target.empty() || Save(target)) place.comments.Set(name, {});
+  if (!place.leaving.empty()) {
+    const FileComments now(folder, false);
+    for (const auto& [name, target] : place.leaving) {
+      // What somebody has written meanwhile did not travel.
+      const std::string text = now.Get(name);
+      const bool travelled = text.empty() || text == place.comments.Get(name);
+      if (target.empty() || (Save(target) && travelled)) place.comments.Set(name, {});
+    }
+  }
   const std::optional<HeldPath> file = known_.HoldUnlessSwapped(place.comments.File());
   if (file && place.comments.SaveIn(FolderOf(file->Reach())) == 0) return true;
   failed_.emplace(folder);

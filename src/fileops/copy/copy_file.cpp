@@ -181,6 +181,7 @@ IoError FileCopy::TryOpenSource() {
 bool FileCopy::LinkToTwin() {
   const CopiedFile* twin = link_ ? nullptr : operation_.moved.TwinOf(entry_);
   if (!twin || place_.way == TargetPlace::Append) return false;
+  if (place_.way == TargetPlace::Replace && operation_.views.SameEntry(source_, target_)) return false;
   const HeldPath first(twin->target);
   const auto make = [&](std::string_view path) { return MakeHardLink(first.Reach(), path); };
   return operation_.StillThere(first.Reach(), twin->copy) && PutLink(operation_, to_, place_, make) == 0;

@@ -159,9 +159,10 @@ Ending SettleTarget(Operation& operation, std::string_view source, const Entry& 
       continue;
     }
     const bool sameFile = SameFile(source, reach);
-    // The file would be replaced by a link to itself.
-    if (entry.link && !old.link && (sameFile || operation.views.SameEntry(BehindLinks(source), target)))
-      return TellOntoItself(operation);
+    const auto linkReplacesItsFile = [&] {
+      return entry.link && !old.link && (sameFile || operation.views.SameEntry(BehindLinks(source), target));
+    };
+    if (linkReplacesItsFile()) return TellOntoItself(operation);
     if (old.IsFolder() && !old.link) {
       if (Ending ending = AskOtherName(operation, target, file_text::kAccessDenied)) return ending;
       continue;
@@ -187,6 +188,8 @@ Ending SettleTarget(Operation& operation, std::string_view source, const Entry& 
       const CopyResult allowed = AskOverwriteProtected(operation.host, target, old.attr, operation.flags);
       if (allowed != kDone) return allowed;
     }
+    // If the folder was write-protected before the questions, nobody could tell then.
+    if (operation.views.SameEntry(source, target) || linkReplacesItsFile()) return TellOntoItself(operation);
     place.way = answer == kAppend ? TargetPlace::Append : TargetPlace::Replace;
     return std::nullopt;
   }

@@ -68,7 +68,9 @@ class TreeCopy {
   void End(const TreeStep& step, TreeWalk& walk);
   bool MoveWhole(Level& level, const TreeStep& step, const OpenFolder& folder);
   Ending MakeTarget(Level& level);
-  bool LeadsIntoSource(const std::string& target, const Entry& entry);
+  Ending Merge(const Level& level, HeldPath& held, const Entry& old);
+  bool LeadsIntoSource(const Level& level, const HeldPath& target, const Entry& entry);
+  bool ViewLeadsIntoSource(const std::string& target) const;
   void Add(const TreeStep& step);
   void Failed(const TreeStep& step);
 
@@ -164,6 +166,11 @@ void TreeCopy::Enter(const TreeStep& step, TreeWalk& walk) {
     return;
   }
   if (IsMove()) folder.Unlock();
+  // While the folder was write-protected, nobody could tell.
+  if (!level->parent && !level->made && folder.IsUnlocked() && ViewLeadsIntoSource(target_)) {
+    result_ = TellIntoItself(operation_, source_.Path(), target_);
+    return;
+  }
   if (level->parent) return;
   Entry made;
   sameVolume_ = Stat(level->target, made) == 0 && made.volume == level->entry.volume;
@@ -218,12 +225,8 @@ Ending TreeCopy::MakeTarget(Level& level) {
     Settle();  // earlier questions come first
     if (Stops(result_)) return result_;
     Entry old;
-    if (error == io::kAlreadyExists && Stat(reach, old) == 0 && old.IsFolder()) {
-      if (LeadsIntoSource(level.target, old)) return TellIntoItself(operation_, level.source, level.target);
-      operation_.targetFolders.Note(held, old.link);
-      // The questions above may have been open for long.
-      return HoldTarget(operation_, level.target, held);
-    }
+    if (error == io::kAlreadyExists && Stat(reach, old) == 0 && old.IsFolder())
+      return Merge(level, held, old);
     if (error != io::kDenied && error != io::kReadOnlyVolume) {
       TellUser(operation_.host, FormatText(file_text::kFolderNotCreated, ShortPath(level.target)));
       return kRefused;
@@ -236,16 +239,30 @@ Ending TreeCopy::MakeTarget(Level& level) {
                              .icon = BoxIcon::Warning}) != kRetry)
       return kRefused;
     // While the folder was write-protected, nobody could tell.
-    if (NestingByView(source_.Path(), level.target, operation_.progress->StopToken()) != Nesting::Apart)
-      return TellIntoItself(operation_, level.source, level.target);
+    if (ViewLeadsIntoSource(level.target)) return TellIntoItself(operation_, level.source, level.target);
   }
 }
 
-// By a link or a mount, a folder that exists at the target may lie in the source.
-bool TreeCopy::LeadsIntoSource(const std::string& target, const Entry& entry) {
-  return IsInside(target, source_.Path()) ||
-         (entry.link &&
-          NestingByView(source_.Path(), target, operation_.progress->StopToken()) != Nesting::Apart);
+// The target exists already.
+Ending TreeCopy::Merge(const Level& level, HeldPath& held, const Entry& old) {
+  if (LeadsIntoSource(level, held, old)) return TellIntoItself(operation_, level.source, level.target);
+  operation_.targetFolders.Note(held, old.link);
+  // Earlier questions may have been open for long.
+  return HoldTarget(operation_, level.target, held);
+}
+
+// A folder that exists at the target may lie in the source: by a link, by a mount, or because the source lies
+// in the target under a second view.
+bool TreeCopy::LeadsIntoSource(const Level& level, const HeldPath& target, const Entry& entry) {
+  if (IsInside(level.target, source_.Path()) || operation_.views.SameEntry(source_.Path(), level.target))
+    return true;
+  OpenFolder folder;
+  const bool leadsElsewhere = entry.link || (level.parent && folder.Open(target) == 0 && folder.IsMounted());
+  return leadsElsewhere && ViewLeadsIntoSource(level.target);
+}
+
+bool TreeCopy::ViewLeadsIntoSource(const std::string& target) const {
+  return NestingByView(source_.Path(), target, operation_.progress->StopToken()) != Nesting::Apart;
 }
 
 void TreeCopy::Add(const TreeStep& step) {

@@ -101,6 +101,11 @@ class Attack : public PrivateFolders {
     fs::rename(HostAt(folder), HostAt("aside"));
     fs::create_symlink(HostAt(foreign), HostAt(folder));
   }
+  static void LetCommentsTravel() {
+    Settings settings = *CurrentSettings();
+    settings.copyComments = 2 | 8;  // descript.ion only, and comments travel
+    SetSettingsForTests(settings);
+  }
   void Protect(std::string_view file) const { ASSERT_EQ(chmod(HostAt(file).c_str(), 0444), 0); }
   struct stat Status(std::string_view name) const {
     struct stat status = {};
@@ -450,6 +455,78 @@ TEST_F(Attack, AlsoWhenTheyWereWriteProtectedAtFirst) {
   EXPECT_EQ(Contents("real\\a"), "precious");
 }
 
+TEST_F(Attack, OrWhenTheProtectionEndsDuringTheQuestionAboutALink) {
+  NEEDS(OtherVolume("real"));
+  ASSERT_TRUE(Run("ln -s precious real/link"));
+  NEEDS(Mount("view", "bindfs real") && Run("mount -o remount,ro real"));
+  host.meanwhile = [&] { ASSERT_TRUE(Run("mount -o remount,rw real")); };
+  host.Answer(kOverwrite).AnswerAlways(kOk);
+  Begin(kMove);
+  Bring("view\\link", "real\\link");
+  EXPECT_EQ(List("real"), "link");
+}
+
+// The move itself makes its source writable.
+TEST_F(Attack, OrWhenTheUserMayNotWriteToTheFolder) {
+  LetCommentsTravel();
+  MakeFolder("real\\d\\empty");
+  Make("real\\d\\a");
+  Make("real\\d\\descript.ion", "a precious\r\n");
+  NEEDS(Mount("view", "bindfs real") &&
+        Run("chown -R 65534 real && chmod 555 real real/d && chmod 755 . .."));
+  host.AnswerAlways(kOk);
+  ASSERT_EQ(seteuid(65534), 0);
+  Begin(kMove);
+  const CopyResult result = Bring("view\\d", "real\\d");
+  operation->Finish();
+  ASSERT_EQ(seteuid(0), 0);
+  EXPECT_EQ(result, kRefused);
+  EXPECT_EQ(List("real\\d"), "a descript.ion empty");
+}
+
+TEST_F(Attack, AMergeDoesNotComeBackIntoItsSource) {
+  Make("real\\d\\d\\d\\x", "inner");
+  Make("real\\d\\d\\x", "outer");
+  Make("from\\a\\x", "a");
+  Make("from\\b\\x", "b");
+  NEEDS(Mount("view", "bindfs real") && Mount("to\\a", "mount --bind from/b"));
+  host.AnswerAlways(kOk);
+  Begin(OperationKind::Copy, overwrite::kAll);
+  EXPECT_EQ(Bring("view\\d\\d", "real\\d"), kRefused);
+  EXPECT_EQ(Bring("from", "to"), kRefused);
+  EXPECT_EQ(Contents("real\\d\\d\\x") + Contents("from\\b\\x"), "outerb");
+}
+
+// On FUSE only size and time tell the newcomer from the source that waits to be deleted.
+TEST_F(Attack, AFileIsNotTakenForTheSourceWhoseNameItGets) {
+  Make("real\\d\\x", "outer");
+  Make("real\\d\\d\\x", "inner");
+  Make("real\\d\\a", "a");
+  Make("real\\d\\b", "b");
+  NEEDS(Run("touch -r real real/d/? real/d/d/x") && Mount("view", "bindfs real"));
+  host.AnswerAlways(kOk);
+  Work<tCopyMoveThread>(CopyJob{.kind = kMove,
+                                .entries = {{.Name = "x"}, {.Name = "d"}, {.Name = "b"}, {.Name = "a"}},
+                                .sourceFolder = At("view\\d"),
+                                .targets = {At("real\\x"), At("real\\d"), At("real\\d\\c"), At("real\\d\\b")},
+                                .flags = overwrite::kAll},
+                        host);
+  EXPECT_EQ(Contents("real\\x") + Contents("real\\d\\x"), "outerinner");
+  EXPECT_EQ(Contents("real\\d\\b") + Contents("real\\d\\c"), "ab");
+}
+
+TEST_F(Attack, AppendingToAFullDiskLeavesTheOldFile) {
+  NEEDS(ExFat("x") && OtherVolume("v", "1m") && Mount("view", "bindfs v"));
+  Make("a", std::string(20 << 20, 'x'));
+  for (const char* log : {"x\\log", "v\\log", "view\\log"}) {
+    Make(log, "old");
+    host.Answer(kAppend).Answer(kYes).Answer(kOk);
+    Begin(kMove);
+    EXPECT_EQ(Bring("a", log), kAborted);
+    EXPECT_EQ(Contents(log).substr(0, 9), "old") << log;
+  }
+}
+
 TEST_F(Attack, ALinkInPlaceOfAHiddenCopyPassesNoRightsOn) {
   MakeFolder("real");
   NEEDS(Mount("view", "bindfs real"));
@@ -481,15 +558,55 @@ TEST_F(Attack, AppendingSparesWhatOthersAppendMeanwhile) {
 }
 
 TEST_F(Attack, ACommentThatCannotTravelStays) {
-  Settings settings = *CurrentSettings();
-  settings.copyComments = 2 | 8;  // descript.ion only, and comments travel
-  SetSettingsForTests(settings);
-  Make("from\\a");
-  Make("from\\files.bbs", "a precious\r\n");
+  LetCommentsTravel();
+  Make("from\\files.bbs", "a precious\r\nb too\r\n");
+  Make("descript.ion", "b stale\r\n");
   Begin(kMove);
-  EXPECT_EQ(Bring("from\\a", "a"), kDone);
+  for (const std::string name : {"a", "b"}) {
+    Make("from\\" + name);
+    EXPECT_EQ(Bring("from\\" + name, name), kDone);
+  }
   operation->Finish();
-  EXPECT_EQ(Contents("from\\files.bbs"), "a precious\r\n");
+  EXPECT_EQ(Contents("from\\files.bbs"), "a precious\r\nb too\r\n");
+}
+
+TEST_F(Attack, CommentsDoNotReplaceThoseOfTheOtherKindThatMoveWithThem) {
+  LetCommentsTravel();
+  NEEDS(OtherVolume("v"));
+  Make("from\\a");
+  Make("from\\descript.ion", "a one\r\n");
+  Make("from\\files.bbs", "a two\r\n");
+  Begin(kMove);
+  EXPECT_EQ(Bring("from", "v\\to"), kDone);
+  operation->Finish();
+  EXPECT_EQ(Contents("v\\to\\descript.ion") + Contents("v\\to\\files.bbs"), "a one\r\na two\r\n");
+}
+
+// The lines of a queue are one operation.
+TEST_F(Attack, ACommentStaysUnderANameThatIsTakenAgain) {
+  LetCommentsTravel();
+  for (const char* name : {"d\\a", "d\\b", "d\\c"}) Make(name);
+  Make("d\\descript.ion", "a first\r\nb second\r\nc third\r\n");
+  Begin(kMove);
+  for (const auto& [from, to] : {std::pair("d\\a", "d\\z"), {"d\\b", "d\\a"}, {"d\\c", "c"}, {"c", "d\\c"}})
+    EXPECT_EQ(Bring(from, to), kDone);
+  operation->Finish();
+  const FileComments now(At("d"));
+  EXPECT_EQ(now.Get("z") + "," + now.Get("a") + "," + now.Get("b") + "," + now.Get("c"),
+            "first,second,,third");
+}
+
+TEST_F(Attack, ACommentThatIsWrittenDuringAQuestionIsNotLost) {
+  LetCommentsTravel();
+  for (const char* name : {"from\\a", "from\\b", "to\\a"}) Make(name);
+  Make("from\\descript.ion", "a old\r\n");
+  host.meanwhile = [&] { Make("from\\descript.ion", "a edited\r\nb added\r\n"); };
+  host.Answer(kOverwrite).AnswerAlways(kOk);
+  Begin(kMove);
+  Bring("from", "to");
+  operation->Finish();
+  const std::string all = Contents("from\\descript.ion") + Contents("to\\descript.ion");
+  EXPECT_TRUE(all.find("a edited") != all.npos && all.find("b added") != all.npos) << all;
 }
 
 TEST_F(Attack, OverwriteAllSparesWhatTheMoveBroughtInAnotherCase) {
@@ -566,9 +683,7 @@ TEST_F(Attack, OverwriteAllSparesWhatCameInARenamedFolder) {
 }
 
 TEST_F(Attack, CommentsThatDidNotTravelAreNotLost) {
-  Settings settings = *CurrentSettings();
-  settings.copyComments = 2 | 8;  // descript.ion, and comments travel
-  SetSettingsForTests(settings);
+  LetCommentsTravel();
   const std::string wide(
       "\xFF\xFE"
       "a\0 \0w\0\r\0\n\0",
@@ -782,9 +897,7 @@ TEST_F(Attack, NorAreTwoFoldersWithEqualNumbersOne) {
 }
 
 TEST_F(Attack, ALoopThatExchangesTheTargetNeverWins) {
-  Settings settings = *CurrentSettings();
-  settings.copyComments = 2 | 8;  // descript.ion, and comments travel
-  SetSettingsForTests(settings);
+  LetCommentsTravel();
   host.AnswerAlways(kFirstAnswer);
   for (const char* name : {"foreign\\old", "to\\old"}) Make(name, name);
   Make("foreign\\descript.ion", "old mine\n");
@@ -831,9 +944,7 @@ TEST_F(Attack, AFolderDoesNotGoIntoItselfThroughALinkToASecondView) {
 }
 
 TEST_F(Attack, CommentsChangeNoForeignFile) {
-  Settings settings = *CurrentSettings();
-  settings.copyComments = 2 | 8;  // descript.ion, and comments travel
-  SetSettingsForTests(settings);
+  LetCommentsTravel();
   const std::string text = "a one\nb two\n  three\n";
   host.AnswerAlways(kFirstAnswer);
   for (const std::string linked : {"from", "to"}) {

@@ -128,8 +128,13 @@ FileComments::FileComments(std::string_view folder, bool throughLink)
 std::string FileComments::FindFile(std::string_view reach) {
   const Kind configured = ConfiguredKind(CurrentSettings()->copyComments);
   const Kind other = configured == Kind::FilesBbs ? Kind::DescriptIon : Kind::FilesBbs;
+  // A file of the other kind that has come meanwhile keeps its comments beside those that wait to be saved.
+  const bool chosen = kind_ == configured && std::ranges::any_of(changes_, [&](const auto& each) {
+                        return each.second.from == configured;
+                      });
   Entry entry;
   for (Kind kind : {configured, other}) {
+    if (chosen && kind == other) break;
     const std::string name(FileNameOf(kind));
     for (const std::string& spelled : {name, Upper(name)}) {
       kind_ = kind;
