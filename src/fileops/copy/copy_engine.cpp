@@ -67,14 +67,6 @@ Ending SettleFolder(Operation& operation, std::string_view source, std::string& 
   return std::nullopt;
 }
 
-// Under a second view the target may be, or hold, an earlier source that waits to be deleted. Where inode
-// numbers do not last, a file of equal size and time that replaced it would go in its place.
-CopyResult SettleEarlierSources(Operation& operation, std::string_view source, const Entry& entry,
-                                std::string_view target) {
-  const bool numbersLast = !entry.link && NumbersLast(operation.VolumeFacts(entry.volume, source));
-  return !numbersLast && PathExists(target) ? operation.moved.Settle(kDone) : kDone;
-}
-
 EntryResult Bring(Operation& operation, const HeldPath& held, std::string target) {
   const std::string& source = held.Path();
   Entry entry;
@@ -91,9 +83,6 @@ EntryResult Bring(Operation& operation, const HeldPath& held, std::string target
     if (Ending ending = SettleFolder(operation, source, target)) return {*ending, 0, target};
   if (operation.kind == OperationKind::Link) return BringShortcut(operation, source, entry, target);
 
-  if (isMove && operation.moved.spansEntries)
-    if (const CopyResult settled = SettleEarlierSources(operation, source, entry, target); Stops(settled))
-      return {settled, 0, target};
   if (isMove && (!isFolder || operation.filter.TakesAll())) {
     const MoveOutcome outcome = MoveOneFile(operation, held, entry, target);
     if (outcome.result != MoveResult::MustCopy) return {outcome.ending, outcome.error, target};

@@ -497,24 +497,6 @@ TEST_F(Attack, AMergeDoesNotComeBackIntoItsSource) {
   EXPECT_EQ(Contents("real\\d\\d\\x") + Contents("from\\b\\x"), "outerb");
 }
 
-// On FUSE only size and time tell the newcomer from the source that waits to be deleted.
-TEST_F(Attack, AFileIsNotTakenForTheSourceWhoseNameItGets) {
-  Make("real\\d\\x", "outer");
-  Make("real\\d\\d\\x", "inner");
-  Make("real\\d\\a", "a");
-  Make("real\\d\\b", "b");
-  NEEDS(Run("touch -r real real/d/? real/d/d/x") && Mount("view", "bindfs real"));
-  host.AnswerAlways(kOk);
-  Work<tCopyMoveThread>(CopyJob{.kind = kMove,
-                                .entries = {{.Name = "x"}, {.Name = "d"}, {.Name = "b"}, {.Name = "a"}},
-                                .sourceFolder = At("view\\d"),
-                                .targets = {At("real\\x"), At("real\\d"), At("real\\d\\c"), At("real\\d\\b")},
-                                .flags = overwrite::kAll},
-                        host);
-  EXPECT_EQ(Contents("real\\x") + Contents("real\\d\\x"), "outerinner");
-  EXPECT_EQ(Contents("real\\d\\b") + Contents("real\\d\\c"), "ab");
-}
-
 TEST_F(Attack, AppendingToAFullDiskLeavesTheOldFile) {
   NEEDS(ExFat("x") && OtherVolume("v", "1m") && Mount("view", "bindfs v"));
   Make("a", std::string(20 << 20, 'x'));
