@@ -1,6 +1,7 @@
 #include "archives/ui/pack_commands.h"
 
 #include <QWidget>
+#include <algorithm>
 
 #include "archives/detection.h"
 #include "archives/first_use.h"

@@ -1,5 +1,7 @@
 #include "archives/ui/unpack_archives_command.h"
 
+#include <algorithm>
+
 #include "archives/archive_texts.h"
 #include "archives/detection.h"
 #include "archives/first_use.h"

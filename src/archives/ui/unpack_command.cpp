@@ -17,7 +17,7 @@ namespace {
 constexpr char kSection[] = "Packer", kPathsKey[] = "ExtractPathInZIP", kOverwriteKey[] = "UnZIPOverwrite";
 }
 
-void UnpackFilesCommand(QWidget* window, Side side, std::string proposedTarget) {
+void UnpackFilesCommand(QWidget* window, Side side, const std::string& proposedTarget) {
   std::optional<PanelEntries> taken = TakeEntriesOrTell(window, side);
   if (!taken) return;
   const Location place = Panel(side).location;
@@ -27,7 +27,7 @@ void UnpackFilesCommand(QWidget* window, Side side, std::string proposedTarget) 
   UnpackQuestion question{
       .caption = LoadLangString(text::kUnpackCaption),
       .prompt = FormatText(text::kUnpackSelected, taken->entries.size()),
-      .target = KindOfPath(proposedTarget) == PlaceKind::Folder ? std::move(proposedTarget) : folder};
+      .target = KindOfPath(proposedTarget) == PlaceKind::Folder ? proposedTarget : folder};
   if (!AskForUnpackTarget(window, question, UnpackDialog)) return;
   const auto work = [=, entries = taken->entries](Operation& operation, EntryStates& states) {
     UnpackRequest request{.archive = std::string(place.ArchiveFile()),

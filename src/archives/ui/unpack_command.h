@@ -14,7 +14,7 @@ class QWidget;
 
 namespace archives {
 
-void UnpackFilesCommand(QWidget* window, Side side, std::string proposedTarget);
+void UnpackFilesCommand(QWidget* window, Side side, const std::string& proposedTarget);
 
 // Steps that it shares with the other commands on archives.
 

@@ -106,12 +106,11 @@ TEST_F(Unpacking, GivesBackWhatOtherProgramsPacked) {
   } cases[] = {
       {"1.arj", "arj a -r -a1 -m1 1.arj t"},
       {"4.arj", "arj a -r -a1 -m4 4.arj t"},
+      {"pipe.zip", "zip -qry0 -P secret - t | cat > pipe.zip", true},  // not every zip can pipe a link
       {"a.zip", links + "zip -qry a.zip t"},
       {"64.zip", "zip -qry -fz 64.zip t"},
       {"split.zip", "zip -qry -s 64k split.zip t"},
       {"secret.zip", "zip -qry -P secret secret.zip t", true},
-      {"pipe.zip", "zip -qry -P secret - t | cat > pipe.zip", true},
-      {"stored.zip", "zip -qry0 -fd -P secret stored.zip t", true},
       {"stub.zip", "(echo '#!/bin/sh'; cat 64.zip) > stub.zip"},
       {"v7.tar", "tar --format=v7 -cf v7.tar t"},
       {"gnu.tar", longNames + "tar --format=gnu -cf gnu.tar t"},

@@ -1,5 +1,7 @@
 #include "remote/connections/remote_folder.h"
 
+#include <algorithm>
+
 #include "foundation/text/path_text.h"
 #include "foundation/text/target_mask.h"
 #include "platform/clock.h"

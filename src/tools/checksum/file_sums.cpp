@@ -1,5 +1,7 @@
 #include "tools/checksum/file_sums.h"
 
+#include <algorithm>
+
 #include <zlib.h>
 
 #include "foundation/files/checksums.h"

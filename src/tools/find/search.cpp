@@ -1,5 +1,6 @@
 #include "tools/find/search.h"
 
+#include <algorithm>
 #include <atomic>
 #include <deque>
 #include <map>

@@ -1,5 +1,6 @@
 #include "tools/rename/rename_run.h"
 
+#include <algorithm>
 #include <utility>
 
 #include "fileops/operation.h"

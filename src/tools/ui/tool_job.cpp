@@ -1,6 +1,7 @@
 #include "tools/ui/tool_job.h"
 
 #include <QEventLoop>
+#include <algorithm>
 
 #include "foundation/ui/await.h"
 #include "foundation/ui/gui_host.h"

@@ -5,6 +5,7 @@
 #include <QLabel>
 #include <QLineEdit>
 #include <QPushButton>
+#include <algorithm>
 
 #include "fileops/shell/shell_texts.h"
 #include "fileops/shell/ui/type_dialogs.h"

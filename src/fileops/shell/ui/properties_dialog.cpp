@@ -6,6 +6,7 @@
 #include <QLineEdit>
 #include <QTabWidget>
 #include <QTimer>
+#include <algorithm>
 
 #include "fileops/count_tree.h"
 #include "fileops/shell/shares.h"

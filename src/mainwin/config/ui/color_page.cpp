@@ -1,5 +1,6 @@
 #include <QApplication>
 #include <QPainter>
+#include <algorithm>
 
 #include "foundation/text/number_text.h"
 #include "foundation/texts.h"

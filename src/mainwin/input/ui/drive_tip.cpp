@@ -4,6 +4,7 @@
 #include <QEvent>
 #include <QPainter>
 #include <QScrollBar>
+#include <algorithm>
 
 #include "foundation/settings.h"
 #include "foundation/ui/controls/drive_box.h"

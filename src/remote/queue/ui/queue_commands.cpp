@@ -1,5 +1,7 @@
 #include "remote/queue/ui/queue_commands.h"
 
+#include <algorithm>
+
 #include "foundation/text/path_text.h"
 #include "foundation/text/target_mask.h"
 #include "foundation/text/url_text.h"

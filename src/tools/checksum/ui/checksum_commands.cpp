@@ -1,6 +1,7 @@
 #include "tools/checksum/ui/checksum_commands.h"
 
 #include <QTimer>
+#include <algorithm>
 #include <unordered_set>
 
 #include "fileops/overwrite.h"

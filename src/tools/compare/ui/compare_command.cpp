@@ -1,5 +1,7 @@
 #include "tools/compare/ui/compare_command.h"
 
+#include <algorithm>
+
 #include "foundation/texts.h"
 #include "foundation/ui/message_box.h"
 #include "panels/load.h"

@@ -7,6 +7,7 @@
 #include <QPushButton>
 #include <QScreen>
 #include <QShortcut>
+#include <algorithm>
 #include <mutex>
 #include <utility>
 

@@ -5,6 +5,7 @@
 #include <QComboBox>
 #include <QLineEdit>
 #include <QToolButton>
+#include <algorithm>
 
 #include "archives/pack/pack_target.h"
 #include "foundation/settings.h"

@@ -130,7 +130,7 @@ void TextView::SetBars() {
   const double cell = mode_ == ViewMode::Hex ? font_.hexDigitWidth : font_.charWidth;
   const int columns =
       mode_ == ViewMode::Hex ? format_.hexDigits + kHexColumns : std::max(format_.lineWidth, widest_);
-  const double room = viewport()->width() / format_.Unit();  // the letters of UTF-16 are often wide ones
+  const int room = viewport()->width() / format_.Unit();  // the letters of UTF-16 are often wide ones
   horizontalScrollBar()->setRange(
       0, std::max(static_cast<int>((columns * cell - room) / font_.charWidth) + 2, 0));
 }
