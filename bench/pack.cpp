@@ -6,7 +6,7 @@
 
 #include "archives/pack/pack_target.h"
 #include "bench.h"
-#include "foundation/files/find_rec.h"
+#include "foundation/files/look_up.h"
 #include "foundation/text/path_text.h"
 #include "platform/paths.h"
 #include "platform/process/programs.h"

@@ -12,7 +12,7 @@
 
 #include "fileops/copy/copy_engine.h"
 #include "fileops/test_support.h"
-#include "foundation/files/find_rec.h"
+#include "foundation/files/look_up.h"
 #include "foundation/files/tree_walk.h"
 #include "platform/clock.h"
 #include "platform/files/folders.h"

@@ -4,7 +4,7 @@
 
 #include "fileops/file_texts.h"
 #include "fileops/typed_names.h"
-#include "foundation/files/find_rec.h"
+#include "foundation/files/look_up.h"
 #include "foundation/text/path_text.h"
 #include "foundation/texts.h"
 #include "panels/tree/tree_cache.h"

@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "foundation/files/find_rec.h"
+#include "foundation/files/look_up.h"
 #include "platform/paths.h"
 #include "platform/test_support.h"
 

@@ -4,7 +4,7 @@
 
 #include "fileops/file_texts.h"
 #include "foundation/files/file_version.h"
-#include "foundation/files/find_rec.h"
+#include "foundation/files/look_up.h"
 #include "foundation/settings.h"
 #include "foundation/text/number_text.h"
 #include "foundation/text/path_text.h"

@@ -1,6 +1,6 @@
 #include "fileops/travelling_comments.h"
 
-#include "foundation/files/find_rec.h"
+#include "foundation/files/look_up.h"
 #include "foundation/text/path_text.h"
 
 namespace {

@@ -2,7 +2,7 @@
 
 #include <charconv>
 
-#include "foundation/files/find_rec.h"
+#include "foundation/files/look_up.h"
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
 #include "platform/paths.h"

@@ -4,7 +4,7 @@
 #include <set>
 
 #include "foundation/files/drives.h"
-#include "foundation/files/find_rec.h"
+#include "foundation/files/look_up.h"
 #include "foundation/files/tree_walk.h"
 #include "foundation/settings.h"
 #include "foundation/text/mask_list.h"

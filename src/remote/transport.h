@@ -14,7 +14,7 @@
 #include <string_view>
 #include <vector>
 
-#include "foundation/files/find_rec.h"
+#include "foundation/files/look_up.h"
 #include "remote/connection_settings.h"
 #include "remote/listing/list_entry.h"
 #include "remote/listing/listing_cache.h"

@@ -4,7 +4,7 @@
 
 #include "fileops/count_tree.h"
 #include "foundation/files/drives.h"
-#include "foundation/files/find_rec.h"
+#include "foundation/files/look_up.h"
 #include "foundation/text/number_text.h"
 #include "foundation/text/path_text.h"
 #include "platform/paths.h"

@@ -1,6 +1,6 @@
 #include "archives/formats/volumes.h"
 
-#include "foundation/files/find_rec.h"
+#include "foundation/files/look_up.h"
 #include "foundation/text/path_text.h"
 #include "platform/files/folders.h"
 #include "platform/paths.h"

@@ -6,7 +6,7 @@
 
 #include "archives/pack/archive_writer.h"
 #include "foundation/files/checksums.h"
-#include "foundation/files/find_rec.h"
+#include "foundation/files/look_up.h"
 #include "foundation/text/path_text.h"
 #include "foundation/texts.h"
 #include "platform/paths.h"

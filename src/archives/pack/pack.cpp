@@ -14,7 +14,7 @@
 #include "archives/unpack/entry_file.h"
 #include "archives/zip/zip_writer.h"
 #include "foundation/files/entry_target.h"
-#include "foundation/files/find_rec.h"
+#include "foundation/files/look_up.h"
 #include "foundation/files/work_folder.h"
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"

@@ -8,7 +8,7 @@
 #include "fileops/file_texts.h"
 #include "fileops/overwrite.h"
 #include "foundation/files/entry_target.h"
-#include "foundation/files/find_rec.h"
+#include "foundation/files/look_up.h"
 #include "foundation/files/tree_walk.h"
 #include "foundation/text/path_text.h"
 #include "foundation/texts.h"

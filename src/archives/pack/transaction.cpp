@@ -1,7 +1,7 @@
 #include "archives/pack/transaction.h"
 
 #include "foundation/files/drives.h"
-#include "foundation/files/find_rec.h"
+#include "foundation/files/look_up.h"
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
 #include "foundation/texts.h"

@@ -6,7 +6,7 @@
 #include "archives/packers/exit_messages.h"
 #include "archives/packers/packer_run.h"
 #include "archives/table_of_contents.h"
-#include "foundation/files/find_rec.h"
+#include "foundation/files/look_up.h"
 #include "foundation/text/path_text.h"
 #include "foundation/texts.h"
 #include "platform/paths.h"

@@ -3,7 +3,7 @@
 #include "archives/pack/test_support.h"
 #include "archives/packers/packer_commands.h"
 #include "archives/unpack/unpack.h"
-#include "foundation/files/find_rec.h"
+#include "foundation/files/look_up.h"
 #include "platform/paths.h"
 
 namespace archives {

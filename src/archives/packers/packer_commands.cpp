@@ -5,8 +5,8 @@
 #include <span>
 
 #include "archives/archive_entry.h"
-#include "foundation/files/find_rec.h"
 #include "foundation/files/launch.h"
+#include "foundation/files/look_up.h"
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
 #include "platform/ascii.h"

@@ -6,7 +6,7 @@
 #include "archives/packers/plugin_registry.h"
 #include "archives/table_of_contents.h"
 #include "fileops/overwrite.h"
-#include "foundation/files/find_rec.h"
+#include "foundation/files/look_up.h"
 #include "foundation/text/path_text.h"
 #include "foundation/texts.h"
 #include "platform/paths.h"

@@ -6,7 +6,7 @@
 #include <mutex>
 
 #include "archives/packers/packer_plugin_host.h"
-#include "foundation/files/find_rec.h"
+#include "foundation/files/look_up.h"
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
 #include "platform/paths.h"

@@ -12,7 +12,7 @@
 #include "archives/packers/plugin_registry.h"
 #include "archives/tar/tar_header.h"
 #include "archives/tar/tar_walk.h"
-#include "foundation/files/find_rec.h"
+#include "foundation/files/look_up.h"
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
 #include "foundation/texts.h"

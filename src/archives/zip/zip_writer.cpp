@@ -12,7 +12,7 @@
 #include "archives/zip/zip_spanning.h"
 #include "archives/zip/zip_verifying.h"
 #include "foundation/files/checksums.h"
-#include "foundation/files/find_rec.h"
+#include "foundation/files/look_up.h"
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
 #include "foundation/texts.h"

@@ -6,7 +6,7 @@
 #include "fileops/copy/tree_copy.h"
 #include "fileops/file_texts.h"
 #include "fileops/overwrite.h"
-#include "foundation/files/find_rec.h"
+#include "foundation/files/look_up.h"
 #include "foundation/text/path_text.h"
 #include "foundation/texts.h"
 #include "platform/files/folders.h"

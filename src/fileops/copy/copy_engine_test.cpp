@@ -5,7 +5,7 @@
 #include <unistd.h>
 
 #include "fileops/test_support.h"
-#include "foundation/files/find_rec.h"
+#include "foundation/files/look_up.h"
 #include "foundation/settings.h"
 #include "foundation/texts.h"
 #include "platform/files/folders.h"

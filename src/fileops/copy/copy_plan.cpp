@@ -6,7 +6,7 @@
 #include "fileops/file_texts.h"
 #include "fileops/typed_names.h"
 #include "foundation/files/drives.h"
-#include "foundation/files/find_rec.h"
+#include "foundation/files/look_up.h"
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
 #include "foundation/texts.h"

@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "foundation/files/find_rec.h"
+#include "foundation/files/look_up.h"
 #include "foundation/settings.h"
 #include "foundation/texts.h"
 #include "platform/drives/volumes.h"

@@ -13,7 +13,7 @@
 #include "fileops/copy/move_entry.h"
 #include "fileops/file_texts.h"
 #include "fileops/overwrite.h"
-#include "foundation/files/find_rec.h"
+#include "foundation/files/look_up.h"
 #include "foundation/files/tree_walk.h"
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"

@@ -6,7 +6,7 @@
 
 #include "fileops/delete/delete_worker.h"
 #include "fileops/test_support.h"
-#include "foundation/files/find_rec.h"
+#include "foundation/files/look_up.h"
 #include "foundation/settings.h"
 #include "platform/files/folders.h"
 

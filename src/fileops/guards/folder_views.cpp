@@ -2,7 +2,7 @@
 
 #include <optional>
 
-#include "foundation/files/find_rec.h"
+#include "foundation/files/look_up.h"
 #include "foundation/files/tree_walk.h"
 #include "foundation/text/path_text.h"
 #include "platform/files/moving.h"

@@ -3,8 +3,8 @@
 #include <algorithm>
 
 #include "fileops/shell/shell_texts.h"
-#include "foundation/files/find_rec.h"
 #include "foundation/files/launch.h"
+#include "foundation/files/look_up.h"
 #include "foundation/text/number_text.h"
 #include "foundation/text/path_text.h"
 #include "foundation/texts.h"

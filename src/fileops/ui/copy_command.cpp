@@ -10,7 +10,7 @@
 #include "fileops/shell/ui/transfers.h"
 #include "fileops/ui/command_steps.h"
 #include "fileops/ui/panel_job.h"
-#include "foundation/files/find_rec.h"
+#include "foundation/files/look_up.h"
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
 #include "foundation/texts.h"

@@ -8,7 +8,7 @@
 #include <QTimer>
 
 #include "fileops/ui/delete_command.h"
-#include "foundation/files/find_rec.h"
+#include "foundation/files/look_up.h"
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
 #include "foundation/ui/application.h"

@@ -5,7 +5,7 @@
 #include <limits>
 
 #include "foundation/files/drives.h"
-#include "foundation/files/find_rec.h"
+#include "foundation/files/look_up.h"
 #include "platform/files/folders.h"
 #include "platform/paths.h"
 #include "platform/test_support.h"

@@ -4,8 +4,8 @@
 
 #include "fileops/overwrite.h"
 #include "fileops/typed_names.h"
-#include "foundation/files/find_rec.h"
 #include "foundation/files/launch.h"
+#include "foundation/files/look_up.h"
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
 #include "foundation/texts.h"

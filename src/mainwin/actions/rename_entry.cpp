@@ -5,7 +5,7 @@
 #include "archives/pack/panel_changes.h"
 #include "fileops/copy/copy_engine.h"
 #include "fileops/overwrite.h"
-#include "foundation/files/find_rec.h"
+#include "foundation/files/look_up.h"
 #include "foundation/text/path_text.h"
 #include "foundation/text/target_mask.h"
 #include "panels/load.h"

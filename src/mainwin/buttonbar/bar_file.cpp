@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "commands/commands.h"
-#include "foundation/files/find_rec.h"
+#include "foundation/files/look_up.h"
 #include "foundation/settings.h"
 #include "foundation/text/number_text.h"
 #include "foundation/text/path_text.h"

@@ -3,8 +3,8 @@
 #include <algorithm>
 
 #include "archives/packers/packer_commands.h"
-#include "foundation/files/find_rec.h"
 #include "foundation/files/launch.h"
+#include "foundation/files/look_up.h"
 #include "foundation/text/number_text.h"
 #include "foundation/text/path_text.h"
 #include "platform/ascii.h"

@@ -2,8 +2,8 @@
 
 #include "archives/pack/panel_changes.h"
 #include "foundation/files/edited_copies.h"
-#include "foundation/files/find_rec.h"
 #include "foundation/files/launch.h"
+#include "foundation/files/look_up.h"
 #include "foundation/files/work_folder.h"
 #include "foundation/text/path_text.h"
 #include "foundation/texts.h"

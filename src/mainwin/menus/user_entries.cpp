@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <unordered_map>
 
-#include "foundation/files/find_rec.h"
+#include "foundation/files/look_up.h"
 #include "foundation/text/number_text.h"
 #include "foundation/text/path_text.h"
 #include "foundation/texts.h"

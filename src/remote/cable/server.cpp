@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <utility>
 
-#include "foundation/files/find_rec.h"
+#include "foundation/files/look_up.h"
 #include "foundation/text/mask_list.h"
 #include "foundation/text/path_text.h"
 #include "foundation/texts.h"

@@ -4,7 +4,7 @@
 
 #include <algorithm>
 
-#include "foundation/files/find_rec.h"
+#include "foundation/files/look_up.h"
 #include "foundation/texts.h"
 #include "platform/paths.h"
 #include "platform/test_support.h"

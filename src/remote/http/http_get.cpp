@@ -4,7 +4,7 @@
 #include <memory>
 #include <utility>
 
-#include "foundation/files/find_rec.h"
+#include "foundation/files/look_up.h"
 #include "foundation/text/base64.h"
 #include "foundation/text/path_text.h"
 #include "foundation/text/url_text.h"

@@ -4,7 +4,7 @@
 
 #include <filesystem>
 
-#include "foundation/files/find_rec.h"
+#include "foundation/files/look_up.h"
 #include "foundation/settings.h"
 #include "platform/paths.h"
 #include "platform/test_support.h"

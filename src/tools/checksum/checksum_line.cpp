@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "foundation/files/find_rec.h"
+#include "foundation/files/look_up.h"
 #include "foundation/text/path_text.h"
 #include "foundation/version.h"
 #include "platform/ascii.h"

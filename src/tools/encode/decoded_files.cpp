@@ -1,6 +1,6 @@
 #include "tools/encode/decoded_files.h"
 
-#include "foundation/files/find_rec.h"
+#include "foundation/files/look_up.h"
 #include "foundation/text/path_text.h"
 #include "foundation/texts.h"
 #include "platform/paths.h"

@@ -4,7 +4,7 @@
 #include <charconv>
 
 #include "foundation/files/checksums.h"
-#include "foundation/files/find_rec.h"
+#include "foundation/files/look_up.h"
 #include "foundation/text/path_text.h"
 #include "foundation/texts.h"
 #include "platform/ascii.h"

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <random>
 
-#include "foundation/files/find_rec.h"
+#include "foundation/files/look_up.h"
 #include "foundation/text/path_text.h"
 #include "platform/paths.h"
 #include "platform/unicode.h"

@@ -24,7 +24,8 @@ LineReader::LineReader(const std::string& path, Progress& progress)
 bool LineReader::Open(const std::string& path) {
   paths_.push_back(path);
   file_ = File();
-  done_ = secondHalf_ = 0;
+  done_ = 0;
+  secondHalf_ = 0;
   return file_.Open(path, Access::Read) == 0;
 }
 

@@ -1,4 +1,4 @@
-#include "foundation/files/find_rec.h"
+#include "foundation/files/look_up.h"
 #include "foundation/settings.h"
 #include "foundation/texts.h"
 #include "panels/local_folders.h"

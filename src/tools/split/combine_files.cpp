@@ -1,7 +1,7 @@
 #include "tools/split/combine_files.h"
 
 #include "foundation/files/checksums.h"
-#include "foundation/files/find_rec.h"
+#include "foundation/files/look_up.h"
 #include "foundation/text/path_text.h"
 #include "foundation/texts.h"
 #include "tools/part_names.h"

@@ -7,7 +7,7 @@
 #include "foundation/files/checksums.h"
 #include "foundation/files/drives.h"
 #include "foundation/files/file_system.h"
-#include "foundation/files/find_rec.h"
+#include "foundation/files/look_up.h"
 #include "foundation/text/path_text.h"
 #include "foundation/texts.h"
 #include "platform/drives/volumes.h"

@@ -6,7 +6,7 @@
 #include "archives/table_of_contents.h"
 #include "archives/tar/tar_walk.h"
 #include "archives/unpack/unpack.h"
-#include "foundation/files/find_rec.h"
+#include "foundation/files/look_up.h"
 #include "foundation/text/path_text.h"
 #include "tools/sync/sides.h"
 

@@ -4,7 +4,7 @@
 #include <utility>
 
 #include "foundation/files/file_system.h"
-#include "foundation/files/find_rec.h"
+#include "foundation/files/look_up.h"
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
 #include "foundation/texts.h"

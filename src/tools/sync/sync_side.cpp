@@ -2,7 +2,7 @@
 
 #include "archives/detection.h"
 #include "archives/pack/pack_target.h"
-#include "foundation/files/find_rec.h"
+#include "foundation/files/look_up.h"
 #include "foundation/text/path_text.h"
 #include "foundation/texts.h"
 #include "panels/model/file_comments.h"

@@ -9,8 +9,8 @@
 #include <vector>
 
 #include "foundation/files/work_folder.h"
+#include "foundation/ui/background_job.h"
 #include "viewer/loading.h"
-#include "viewer/ui/background_job.h"
 #include "viewer/views/ui/view.h"
 
 namespace viewer {

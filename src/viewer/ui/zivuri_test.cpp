@@ -10,7 +10,7 @@
 #include <QListWidget>
 #include <QTest>
 
-#include "foundation/files/find_rec.h"
+#include "foundation/files/look_up.h"
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
 #include "foundation/ui/dialog.h"

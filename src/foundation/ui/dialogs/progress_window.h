@@ -2,6 +2,7 @@
 // window closes by itself when the operation calls Finish; its close box means Cancel.
 #pragma once
 
+#include <functional>
 #include <memory>
 #include <string>
 #include <string_view>

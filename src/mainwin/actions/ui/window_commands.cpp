@@ -7,8 +7,8 @@
 
 #include "commands/commands.h"
 #include "foundation/files/drives.h"
-#include "foundation/files/find_rec.h"
 #include "foundation/files/launch.h"
+#include "foundation/files/look_up.h"
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
 #include "foundation/texts.h"

@@ -1,7 +1,7 @@
 #include <QApplication>
 
 #include "archives/archive_entry.h"
-#include "foundation/files/find_rec.h"
+#include "foundation/files/look_up.h"
 #include "foundation/text/path_text.h"
 #include "foundation/texts.h"
 #include "foundation/ui/await.h"

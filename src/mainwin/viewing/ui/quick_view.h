@@ -5,10 +5,10 @@
 #include <optional>
 #include <string>
 
+#include "foundation/ui/background_job.h"
 #include "panels/model/file_item.h"
 #include "panels/place_provider.h"
 #include "viewer/keys.h"
-#include "viewer/ui/background_job.h"
 
 class TZARVANE;
 namespace viewer {
@@ -44,5 +44,5 @@ class QuickView : public QObject {
   Target wanted_;
   std::optional<Target> shown_;
   std::string name_;  // for the caption
-  viewer::BackgroundJob fetching_;
+  BackgroundJob fetching_;
 };

@@ -3,7 +3,7 @@
 #include <map>
 #include <mutex>
 
-#include "foundation/files/find_rec.h"
+#include "foundation/files/look_up.h"
 #include "foundation/text/path_text.h"
 #include "panels/model/shell_place.h"
 #include "panels/navigation.h"

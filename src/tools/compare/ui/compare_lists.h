@@ -4,11 +4,11 @@
 #include <QTextLayout>
 #include <map>
 
+#include "foundation/ui/background_job.h"
 #include "foundation/ui/controls/list_control.h"
 #include "tools/compare/binary_comparison.h"
 #include "tools/compare/search_both.h"
 #include "tools/compare/text_comparison.h"
-#include "viewer/ui/background_job.h"
 
 namespace tools {
 
@@ -48,7 +48,7 @@ class CompareLists {
   BySide<std::optional<TextHit>> marks_;
   std::map<std::pair<int, Side>, std::vector<CharacterRange>> ranges_;  // of the rows that were painted last
   std::map<int, BinaryComparison::Block> blocks_;
-  viewer::BackgroundJob reader_;
+  BackgroundJob reader_;
   qreal characterWidth_ = 8;
   int numberWidth_ = 0;
   bool selecting_ = true, following_ = false;

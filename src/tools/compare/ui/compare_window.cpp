@@ -332,7 +332,7 @@ int CompareWindow::CodePage() const {
   return page ? page : kAnsiCodePage;
 }
 
-void CompareWindow::Start(viewer::BackgroundJob::Job job) {
+void CompareWindow::Start(BackgroundJob::Job job) {
   setCursor(Qt::BusyCursor);
   worker_.Start([this, job = std::move(job)](std::stop_token stop) {
     return [this, afterwards = job(stop)] {

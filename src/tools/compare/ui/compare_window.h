@@ -42,7 +42,7 @@ class CompareWindow : public QWidget {
 
   BySide<std::string> Paths() const;
   int CodePage() const;
-  void Start(viewer::BackgroundJob::Job job);
+  void Start(BackgroundJob::Job job);
   void Show(std::shared_ptr<const Comparison> comparison);
   void DoCompare(const std::optional<ComparedBytes>& bytes, const std::function<void()>& afterwards = {});
   void CountDifferences();
@@ -67,7 +67,7 @@ class CompareWindow : public QWidget {
   std::optional<BySide<FileStamp>> stamps_;  // of the files as they were compared
   bool comparedAsUtf16_ = false;
   int difference_ = -1;  // the row of the current one
-  viewer::BackgroundJob worker_, stampWorker_;
+  BackgroundJob worker_, stampWorker_;
 
   SearchPlace searchPlace_;
   bool searched_ = false, backwards_ = false, released_ = false;

@@ -16,6 +16,7 @@
 #include "foundation/text/path_text.h"
 #include "foundation/texts.h"
 #include "foundation/ui/await.h"
+#include "foundation/ui/background_job.h"
 #include "foundation/ui/controls/controls.h"
 #include "foundation/ui/desktop.h"
 #include "foundation/ui/gui_host.h"
@@ -31,7 +32,6 @@
 #include "tools/find/ui/result_list.h"
 #include "tools/ui/form_parts.h"
 #include "viewer/search_state.h"
-#include "viewer/ui/background_job.h"
 #include "viewer/ui/zivuri_window.h"
 
 namespace tools {
@@ -352,7 +352,7 @@ class TFindFile : public Dialog {
   QElapsedTimer clicked_, stopped_;
   QTimer timer_;
   std::shared_ptr<SearchUnderWay> search_;  // null: none runs
-  viewer::BackgroundJob worker_;
+  BackgroundJob worker_;
 };
 
 FindOutcome ShowFindFiles(QWidget* window, const std::string& start) {

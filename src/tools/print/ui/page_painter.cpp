@@ -99,7 +99,7 @@ class ColumnPainter {
     WriteBefore(sizeEnd_, left.size);
     Write(sizeEnd_ + gap_, left.date);
     const int dateEnd = sizeEnd_ + gap_ + measures_.date, size = std::min(2 * gap_, line_ * 8 / 10);
-    const QRectF square(x_ + dateEnd + (3 * gap_ - size) / 2, y_ + (line_ - size) / 2, size, size);
+    const QRectF square(x_ + dateEnd + (3 * gap_ - size) / 2.0, y_ + (line_ - size) / 2.0, size, size);
     PaintSyncSymbol(painter_, SymbolOf(row), square, SyncColorsOn(false, Qt::black));
 
     y_ += height - line_;

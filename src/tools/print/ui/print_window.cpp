@@ -13,6 +13,7 @@
 #include <atomic>
 
 #include "foundation/texts.h"
+#include "foundation/ui/background_job.h"
 #include "foundation/ui/desktop.h"
 #include "foundation/ui/message_box.h"
 #include "foundation/ui/qt_text.h"
@@ -20,7 +21,6 @@
 #include "tools/print/ui/page_preview.h"
 #include "tools/ui/form_parts.h"
 #include "viewer/print/ui/paper.h"
-#include "viewer/ui/background_job.h"
 
 namespace tools {
 
@@ -282,7 +282,7 @@ class TPrintDlg : public Dialog {
   QPushButton* print_;
   QCheckBox* duplex_;
   PagePreview* preview_;
-  viewer::BackgroundJob worker_;
+  BackgroundJob worker_;
 };
 
 }  // namespace

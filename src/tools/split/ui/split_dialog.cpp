@@ -6,10 +6,10 @@
 #include <QLineEdit>
 
 #include "foundation/ui/await.h"
+#include "foundation/ui/background_job.h"
 #include "foundation/ui/qt_text.h"
 #include "foundation/ui/translate.h"
 #include "tools/split/erase_disk.h"
-#include "viewer/ui/background_job.h"
 
 namespace tools {
 
@@ -58,7 +58,7 @@ class SplitDialog : public FolderDialog {
 
   QComboBox* const size_ = new QComboBox;
   QCheckBox* const erase_ = new QCheckBox("&Delete files on target disk (removable disks only)");
-  viewer::BackgroundJob worker_;
+  BackgroundJob worker_;
 };
 
 }  // namespace

@@ -11,6 +11,7 @@
 #include "foundation/text/path_text.h"
 #include "foundation/texts.h"
 #include "foundation/ui/await.h"
+#include "foundation/ui/background_job.h"
 #include "foundation/ui/controls/controls.h"
 #include "foundation/ui/desktop.h"
 #include "foundation/ui/gui_host.h"
@@ -25,7 +26,6 @@
 #include "tools/sync/ui/sync_options.h"
 #include "tools/ui/form_parts.h"
 #include "tools/ui/tool_job.h"
-#include "viewer/ui/background_job.h"
 #include "viewer/ui/zivuri_window.h"
 
 namespace tools {
@@ -352,7 +352,7 @@ class TCmpForm : public Dialog {
   std::shared_ptr<Judging> judging_;
   QElapsedTimer stopped_;
   QTimer timer_;
-  viewer::BackgroundJob worker_;
+  BackgroundJob worker_;
 };
 
 // The help follows when `form` is there, which would else raise the main window over it.

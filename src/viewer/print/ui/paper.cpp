@@ -6,13 +6,13 @@
 #include <QTimer>
 
 #include "foundation/texts.h"
+#include "foundation/ui/background_job.h"
 #include "foundation/ui/dialog.h"
 #include "foundation/ui/message_box.h"
 #include "foundation/ui/qt_text.h"
 #include "foundation/ui/translate.h"
 #include "platform/paths.h"
 #include "viewer/saving.h"
-#include "viewer/ui/background_job.h"
 #include "viewer/ui/file_device.h"
 
 namespace viewer {

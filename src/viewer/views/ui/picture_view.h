@@ -3,8 +3,8 @@
 
 #include <QImage>
 
+#include "foundation/ui/background_job.h"
 #include "viewer/contents.h"
-#include "viewer/ui/background_job.h"
 #include "viewer/views/ui/view.h"
 
 namespace viewer {

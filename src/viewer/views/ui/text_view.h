@@ -6,9 +6,9 @@
 #include <optional>
 #include <vector>
 
+#include "foundation/ui/background_job.h"
 #include "viewer/loading.h"
 #include "viewer/search.h"
-#include "viewer/ui/background_job.h"
 #include "viewer/ui/painted_line.h"
 #include "viewer/views/ui/view.h"
 

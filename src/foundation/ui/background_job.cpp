@@ -1,11 +1,10 @@
-#include "viewer/ui/background_job.h"
+#include "foundation/ui/background_job.h"
 
 #include <QWidget>
 #include <utility>
 
 #include "foundation/work/worker_thread.h"
 
-namespace viewer {
 namespace {
 constexpr int kAtOnce = 5, kLook = 5;  // milliseconds
 }
@@ -65,5 +64,3 @@ void BackgroundJob::Look() {
   std::exchange(worker_, nullptr)->WaitFor();  // rethrows
   std::exchange(done_, nullptr)();
 }
-
-}  // namespace viewer

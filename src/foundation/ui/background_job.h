@@ -13,8 +13,6 @@
 
 class QWidget;
 
-namespace viewer {
-
 class BackgroundJob {
  public:
   // With an owner, results wait while its window awaits something.
@@ -48,5 +46,3 @@ class BackgroundJob {
   std::shared_ptr<Worker> worker_;
   std::function<void()> done_;
 };
-
-}  // namespace viewer

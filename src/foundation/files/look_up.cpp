@@ -1,4 +1,4 @@
-#include "foundation/files/find_rec.h"
+#include "foundation/files/look_up.h"
 
 #include "foundation/text/mask_list.h"
 #include "foundation/text/path_text.h"
