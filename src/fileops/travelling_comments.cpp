@@ -77,12 +77,15 @@ bool TravellingComments::Save(std::string_view folder) {
   auto node = folders_.extract(found);
   Folder& place = node.mapped();
   if (!place.leaving.empty()) {
+    // First, since a target may be this very folder under another path.
+    std::erase_if(place.leaving,
+                  [&](const auto& each) { return !each.second.empty() && !Save(each.second); });
     const FileComments now(folder, false);
     for (const auto& [name, target] : place.leaving) {
       // What somebody has written meanwhile did not travel.
       const std::string text = now.Get(name);
       const bool travelled = text.empty() || text == place.comments.Get(name);
-      if (target.empty() || (Save(target) && travelled)) place.comments.Set(name, {});
+      if (target.empty() || travelled) place.comments.Set(name, {});
     }
   }
   const std::optional<HeldPath> file = known_.HoldUnlessSwapped(place.comments.File());

@@ -31,14 +31,23 @@ CopyResult Cancelled(const Operation& operation) {
   return operation.progress->StopToken().stop_requested() ? kAborted : kCancelled;
 }
 
+// The name that the old target gets when it makes way.
+std::string FreeNameFor(std::string path) {
+  for (Entry entry; StatItself(path, entry) == 0;) path = NextCopyName(path);
+  return path;
+}
+
 // Answers "for all" do not count for the operation's `own` file.
 OverwriteAnswer AskAboutOld(Operation& operation, std::string_view source, bool own, std::string& target,
                             const OverwriteOptions& options) {
   const std::uint32_t general = own ? overwrite::kAll | overwrite::kOlder : 0;
   if (operation.flags & ~general & overwrite::kAll) return kOverwriteAll;
   std::uint32_t flags = operation.flags & ~general;
+  const bool makesWay = (flags & overwrite::kRenameTarget) && !(flags & overwrite::kRenameCopy);
+  const std::string aside = makesWay ? FreeNameFor(target) : std::string();
   const OverwriteAnswer answer = AskOverwrite(operation.host, source, target, flags, options);
   operation.flags |= flags;
+  if (makesWay && answer == kNewName) operation.comments.Moved(target, aside);
   return answer;
 }
 

@@ -380,6 +380,8 @@ CopyResult TreeCopy::Close(Level& level) {
     if (IsMove()) {
       level.leftBehind |= operation_.moved.Stopped() || operation_.moved.Stays(level.source) ||
                           !level.folder->IsAt(level.source) || !IsDirectory(level.target);
+      // While the volume was write-protected, nobody could tell.
+      level.leftBehind |= !level.made && operation_.views.SameEntry(level.source, level.target);
     }
     const bool emptied = IsMove() && !level.leftBehind && MoveCommentsLeft(level);
     operation_.comments.Save(level.target);

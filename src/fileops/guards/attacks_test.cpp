@@ -466,6 +466,26 @@ TEST_F(Attack, OrWhenTheProtectionEndsDuringTheQuestionAboutALink) {
   EXPECT_EQ(List("real"), "link");
 }
 
+TEST_F(Attack, OrWhenItEndsInTheMiddleOfAFolder) {
+  LetCommentsTravel();
+  NEEDS(OtherVolume("real"));
+  for (const std::string name : {"x", "y"}) {
+    Make("real\\d\\" + name + "\\a");
+    MakeFolder("real\\d\\" + name + "\\empty");
+    Make("real\\d\\" + name + "\\descript.ion", "empty precious\r\ngone too\r\n");
+  }
+  const std::string before = List("real");
+  NEEDS(Mount("view", "bindfs real") && Run("mount -o remount,ro real"));
+  host.meanwhile = [&] { ASSERT_TRUE(Run("mount -o remount,rw real")); };
+  host.Answer(kSkip).AnswerAlways(kOk);
+  Begin(kMove);
+  EXPECT_NE(Bring("view\\d", "real\\d"), kDone);
+  operation->Finish();
+  EXPECT_EQ(List("real"), before);
+  for (const std::string name : {"x", "y"})
+    EXPECT_EQ(Contents("real\\d\\" + name + "\\descript.ion"), "empty precious\r\ngone too\r\n");
+}
+
 // The move itself makes its source writable.
 TEST_F(Attack, OrWhenTheUserMayNotWriteToTheFolder) {
   LetCommentsTravel();
@@ -555,13 +575,16 @@ TEST_F(Attack, ACommentThatCannotTravelStays) {
 TEST_F(Attack, CommentsDoNotReplaceThoseOfTheOtherKindThatMoveWithThem) {
   LetCommentsTravel();
   NEEDS(OtherVolume("v"));
-  Make("from\\a");
-  Make("from\\descript.ion", "a one\r\n");
-  Make("from\\files.bbs", "a two\r\n");
-  Begin(kMove);
-  EXPECT_EQ(Bring("from", "v\\to"), kDone);
-  operation->Finish();
-  EXPECT_EQ(Contents("v\\to\\descript.ion") + Contents("v\\to\\files.bbs"), "a one\r\na two\r\n");
+  Make("v\\old\\files.bbs", "z overwritten\r\n");
+  for (const std::string to : {"v\\new", "v\\old"}) {
+    Make("from\\a");
+    Make("from\\descript.ion", "a one\r\n");
+    Make("from\\files.bbs", "a two\r\n");
+    Begin(kMove, overwrite::kAll);
+    EXPECT_EQ(Bring("from", to), kDone);
+    operation->Finish();
+    EXPECT_EQ(Contents(to + "\\descript.ion") + Contents(to + "\\files.bbs"), "a one\r\na two\r\n");
+  }
 }
 
 // The lines of a queue are one operation.
@@ -576,6 +599,31 @@ TEST_F(Attack, ACommentStaysUnderANameThatIsTakenAgain) {
   const FileComments now(At("d"));
   EXPECT_EQ(now.Get("z") + "," + now.Get("a") + "," + now.Get("b") + "," + now.Get("c"),
             "first,second,,third");
+}
+
+TEST_F(Attack, AlsoWhenTheFolderHasTwoPaths) {
+  LetCommentsTravel();
+  for (const char* name : {"d\\a", "d\\b"}) Make(name);
+  Make("d\\descript.ion", "b precious\r\n");
+  fs::create_symlink("d", HostAt("alias"));
+  Begin(kMove);
+  EXPECT_EQ(Bring("alias\\a", "d\\z"), kDone);
+  EXPECT_EQ(Bring("alias\\b", "d\\a"), kDone);
+  operation->Finish();
+  EXPECT_EQ(Contents("d\\descript.ion"), "a precious\r\n");
+}
+
+TEST_F(Attack, ATargetThatGetsAFreeNameKeepsItsComment) {
+  LetCommentsTravel();
+  for (const char* name : {"from\\a", "from\\b", "to\\a", "to\\b"}) Make(name);
+  Make("from\\descript.ion", "a new\r\n");
+  Make("to\\descript.ion", "a first\r\nb second\r\n");
+  Begin(OperationKind::Copy, overwrite::kRenameTarget);
+  EXPECT_EQ(Bring("from", "to"), kDone);
+  operation->Finish();
+  const FileComments now(At("to"));
+  EXPECT_EQ(now.Get("a") + "," + now.Get("a(2)") + "," + now.Get("b") + "," + now.Get("b(2)"),
+            "new,first,,second");
 }
 
 TEST_F(Attack, ACommentThatIsWrittenDuringAQuestionIsNotLost) {

@@ -343,7 +343,15 @@ IoError FileComments::SaveIn(std::string_view reach) {
   if (changes_.empty()) return 0;
   FileLock lock;
   if (IoError error = lock.Take(folder_ + "descript.ion", FileLock::Kind::Exclusive, kLockWait)) return error;
+  const Entry before = read_;
   if (IoError error = Load(reach)) return error;
+  // A file of the other kind was replaced meanwhile: what the new one says about the same names stays.
+  const Kind configured = ConfiguredKind(CurrentSettings()->copyComments);
+  const auto clashes = [&](const auto& each) { return each.second.from == configured && RowOf(each.first); };
+  if (kind_ != configured && !Unchanged(before, read_) && std::ranges::any_of(changes_, clashes)) {
+    kind_ = configured;
+    if (IoError error = Load(reach)) return error;
+  }
   const std::string text = WithChanges();
   if (text != bytes_) {
     const bool empty =
