@@ -18,7 +18,11 @@ MoveOutcome Ended(CopyResult ending, IoError error) {
 void NoteMoved(Operation& operation, std::string_view source, const Entry& entry, const HeldPath& moved) {
   const std::string& target = moved.Path();
   operation.comments.Moved(source, target);
-  if (entry.link) return operation.NoteWritten({}, target);  // its numbers are those of what it names
+  if (entry.link) {
+    Entry link;  // `entry` has the numbers of what it names
+    (void)StatItself(moved.Reach(), link);
+    return operation.NoteWritten({link.volume, link.inode}, target);
+  }
   if (entry.IsFolder()) {
     operation.written.AddFolder({entry.volume, entry.inode}, target);
     return NoteRenamedDir(source, target);

@@ -639,6 +639,16 @@ TEST_F(Attack, ACommentThatIsWrittenDuringAQuestionIsNotLost) {
   EXPECT_TRUE(all.find("a edited") != all.npos && all.find("b added") != all.npos) << all;
 }
 
+TEST_F(Attack, OverwriteAllSparesALinkThatTheMoveBroughtByAnotherPath) {
+  MakeFolder("to");
+  ASSERT_TRUE(Run("ln -s to alias && ln -s first a && ln -s second b"));
+  host.Answer(kSkip);
+  Begin(kMove, overwrite::kAll);
+  EXPECT_EQ(Bring("a", "alias\\x"), kDone);
+  EXPECT_EQ(Bring("b", "to\\x"), kSkipped);
+  EXPECT_EQ(fs::read_symlink(HostAt("to\\x")), "first");
+}
+
 TEST_F(Attack, OverwriteAllSparesWhatTheMoveBroughtInAnotherCase) {
   NEEDS(ExFat("v"));
   Make("from\\README", "first");
