@@ -69,6 +69,7 @@ class TreeCopy {
   bool MoveWhole(Level& level, const TreeStep& step, const OpenFolder& folder);
   Ending MakeTarget(Level& level);
   Ending Merge(const Level& level, HeldPath& held, const Entry& old);
+  bool IsOwnLink(const HeldPath& link) const;
   bool LeadsIntoSource(const Level& level, const HeldPath& target, const Entry& entry);
   bool ViewLeadsIntoSource(const std::string& target) const;
   void Add(const TreeStep& step);
@@ -225,7 +226,8 @@ Ending TreeCopy::MakeTarget(Level& level) {
     Settle();  // earlier questions come first
     if (Stops(result_)) return result_;
     Entry old;
-    if (error == io::kAlreadyExists && Stat(reach, old) == 0 && old.IsFolder())
+    if (error == io::kAlreadyExists && Stat(reach, old) == 0 && old.IsFolder() &&
+        !(old.link && IsOwnLink(held)))
       return Merge(level, held, old);
     if (error != io::kDenied && error != io::kReadOnlyVolume) {
       TellUser(operation_.host, FormatText(file_text::kFolderNotCreated, ShortPath(level.target)));
@@ -249,6 +251,13 @@ Ending TreeCopy::Merge(const Level& level, HeldPath& held, const Entry& old) {
   operation_.targetFolders.Note(held, old.link);
   // Earlier questions may have been open for long.
   return HoldTarget(operation_, level.target, held);
+}
+
+// One that this operation has brought leads to a folder that the user never chose.
+bool TreeCopy::IsOwnLink(const HeldPath& link) const {
+  Entry entry;
+  return StatItself(link.Reach(), entry) == 0 &&
+         operation_.HasWritten({entry.volume, entry.inode}, link.Path());
 }
 
 // A folder that exists at the target may lie in the source: by a link, by a mount, or because the source lies

@@ -649,6 +649,19 @@ TEST_F(Attack, OverwriteAllSparesALinkThatTheMoveBroughtByAnotherPath) {
   EXPECT_EQ(fs::read_symlink(HostAt("to\\x")), "first");
 }
 
+TEST_F(Attack, AFolderDoesNotFollowALinkThatTheOperationBrought) {
+  Make("foreign\\a", "precious");
+  host.AnswerAlways(kOk);
+  for (OperationKind kind : kBoth) {
+    Make("x.2\\a", "new");
+    ASSERT_TRUE(Run("rm -f x.bak && ln -sfn foreign x.1"));
+    Begin(kind, overwrite::kAll);
+    EXPECT_EQ(Bring("x.1", "x.bak"), kDone);
+    EXPECT_EQ(Bring("x.2", "x.bak"), kRefused);
+    EXPECT_EQ(Contents("foreign\\a"), "precious");
+  }
+}
+
 TEST_F(Attack, OverwriteAllSparesWhatTheMoveBroughtInAnotherCase) {
   NEEDS(ExFat("v"));
   Make("from\\README", "first");
