@@ -613,6 +613,22 @@ TEST_F(Attack, AlsoWhenTheFolderHasTwoPaths) {
   EXPECT_EQ(Contents("d\\descript.ion"), "a precious\r\n");
 }
 
+TEST_F(Attack, TwoWritersOfCommentsTakeTurnsUnderTwoPaths) {
+  MakeFolder("d");
+  fs::create_symlink("d", HostAt("alias"));
+  const auto write = [&](const std::string& folder) {
+    for (int i = 0; i < 30; ++i) {
+      FileComments comments(At(folder));
+      comments.Set(folder + std::to_string(i), "text");
+      EXPECT_EQ(comments.Save(), 0);
+    }
+  };
+  std::thread other(write, "alias");
+  write("d");
+  other.join();
+  EXPECT_EQ(FileComments(At("d")).Names().size(), 60u);
+}
+
 TEST_F(Attack, ATargetThatGetsAFreeNameKeepsItsComment) {
   LetCommentsTravel();
   for (const char* name : {"from\\a", "from\\b", "to\\a", "to\\b"}) Make(name);

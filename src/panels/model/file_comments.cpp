@@ -341,8 +341,8 @@ std::string FileComments::WithChanges() const {
 
 IoError FileComments::SaveIn(std::string_view reach) {
   if (changes_.empty()) return 0;
-  FileLock lock;
-  if (IoError error = lock.Take(folder_ + "descript.ion", FileLock::Kind::Exclusive, kLockWait)) return error;
+  FileLock lock;  // one for all folders: a folder can have many paths
+  if (IoError error = lock.Take("descript.ion", FileLock::Kind::Exclusive, kLockWait)) return error;
   const Entry before = read_;
   if (IoError error = Load(reach)) return error;
   // A file of the other kind was replaced meanwhile: what the new one says about the same names stays.
