@@ -100,7 +100,7 @@ int BenchKeys(const Arguments& arguments) {
   window.show();
   QApplication::setActiveWindow(&window);
   for (const Side side : kSides)
-    if (!LoadPanelPath(side, {.path = TypedPath(arguments[0])}, {.quiet = true})) return 1;
+    if (!LoadPanelPath(side, {.path = FullPath(TypedPath(arguments[0]))}, {.quiet = true})) return 1;
   window.FocusPanel(kLeft);
   QApplication::processEvents();
 

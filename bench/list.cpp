@@ -21,7 +21,7 @@ int BenchList(const Arguments& arguments) {
   Stopwatch watch;
   std::vector<Listed> list;
   DirReader reader;
-  IoError error = reader.Open(TypedPath(arguments[0]));
+  IoError error = reader.Open(FullPath(TypedPath(arguments[0])));
   list.reserve(reader.Count());
   for (Entry entry; error == 0 && (error = reader.Next(entry)) == 0;) list.push_back({std::move(entry), {}});
   reader = {};

@@ -51,7 +51,7 @@ double SlowestKey(PanelState& panel, const std::string& name) {
 
 int BenchPanel(const Arguments& arguments) {
   if (arguments.size() != 1) return 2;
-  std::string path = TypedPath(arguments[0]), host = HostPath(path);
+  std::string path = FullPath(TypedPath(arguments[0])), host = HostPath(path);
   PanelState& panel = Panel(kLeft);
   auto nothing = [] {};
   if (!Alone()) {
