@@ -2,7 +2,7 @@
 # bench/all.sh [FOLDER]: every figure of zarvane-bench in one run, on files that it makes in FOLDER (default /var/tmp;
 # it needs 8 GB there for some minutes). Peers: zip unzip pigz ripgrep jdupes rsync curl lftp python3-pyftpdlib.
 scratch=$(mktemp -d "$(realpath "${1:-/var/tmp}")/zarvane-bench.XXXXXX") || exit
-trap 'kill $(jobs -p) 2>/dev/null; rm -rf "$scratch"' EXIT
+trap 'kill $(jobs -p) 2>/dev/null || true; rm -rf "$scratch"' EXIT
 source "$(dirname "$0")/../scripts/build.sh"
 build_preset release zarvane zarvane-bench >/dev/null
 program=$PWD/$build/zarvane-bench
@@ -64,6 +64,9 @@ measure view sparse.bin
 for _ in $(seq 110); do cat old.txt; done >long.txt
 measure search long.txt nowhere
 rm long.txt
+
+head -c 2M random.bin >short.bin
+measure cable short.bin cabled.bin
 
 measure listing
 make_tree server/tree 20 100

@@ -99,8 +99,9 @@ int BenchKeys(const Arguments& arguments) {
   window.resize(1000, 700);
   window.show();
   QApplication::setActiveWindow(&window);
+  const Location folder{.path = FullPath(TypedPath(arguments[0]))};
   for (const Side side : kSides)
-    if (!LoadPanelPath(side, {.path = FullPath(TypedPath(arguments[0]))}, {.quiet = true})) return 1;
+    if (!LoadPanelPath(side, folder, {.quiet = true})) return 1;
   window.FocusPanel(kLeft);
   QApplication::processEvents();
 
