@@ -26,9 +26,10 @@ install_packages() {
     DEBIAN_FRONTEND=noninteractive apt-get install -q -y --no-install-recommends ${missing[*]}"
 }
 
-# build_preset PRESET [TARGET...]: without targets everything.
+# build_preset PRESET [TARGET...]: without targets everything. The build folder remembers ZARVANE_WERROR,
+# since a change of it compiles everything again.
 build_preset() {
-  cmake --preset "$1" -DCMAKE_COMPILE_WARNING_AS_ERROR="${ZARVANE_WERROR:-OFF}" >/dev/null
+  cmake --preset "$1" ${ZARVANE_WERROR:+-DCMAKE_COMPILE_WARNING_AS_ERROR="$ZARVANE_WERROR"} >/dev/null
   cmake --build --preset "$1" ${2:+--target "${@:2}"}
   build=build-$1
 }
