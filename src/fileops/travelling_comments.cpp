@@ -85,7 +85,9 @@ bool TravellingComments::Save(std::string_view folder) {
       // What somebody has written meanwhile did not travel.
       const std::string text = now.Get(name);
       const bool travelled = text.empty() || text == place.comments.Get(name);
-      if (target.empty() || travelled) place.comments.Set(name, {});
+      // The name of a deleted file may be another one's by now.
+      if (travelled || (target.empty() && !PathExists(AddBackslash(folder) + name)))
+        place.comments.Set(name, {});
     }
   }
   const std::optional<HeldPath> file = known_.HoldUnlessSwapped(place.comments.File());

@@ -267,7 +267,9 @@ bool TreeCopy::LeadsIntoSource(const Level& level, const HeldPath& target, const
     return true;
   OpenFolder folder;
   const bool leadsElsewhere = entry.link || (level.parent && folder.Open(target) == 0 && folder.IsMounted());
-  return leadsElsewhere && ViewLeadsIntoSource(level.target);
+  // The folder around it took no mark, so nobody could tell where that lies.
+  const bool untried = level.parent && !CanCreateIn(level.parent->target);
+  return (leadsElsewhere || untried) && ViewLeadsIntoSource(level.target);
 }
 
 bool TreeCopy::ViewLeadsIntoSource(const std::string& target) const {

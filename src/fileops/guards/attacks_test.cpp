@@ -504,6 +504,32 @@ TEST_F(Attack, OrWhenTheUserMayNotWriteToTheFolder) {
   EXPECT_EQ(List("real\\d"), "a descript.ion empty");
 }
 
+TEST_F(Attack, AFolderIsNotBroughtIntoASubfolderOfItsOwnThatTakesNoMark) {
+  Make("real\\d\\d\\x", "outer");
+  Make("real\\d\\d\\d\\x", "inner");
+  Make("real\\d\\d\\d\\d");  // ends what would else go on for ever
+  NEEDS(Mount("view", "bindfs real") && Run("chown -R 65534 real/d/d/d && chmod 755 . .."));
+  host.AnswerAlways(kOk);
+  for (OperationKind kind : kBoth) {
+    ASSERT_EQ(seteuid(65534), 0);
+    Begin(kind, overwrite::kAll);
+    const CopyResult result = Bring("view\\d", "real\\d\\d");
+    ASSERT_EQ(seteuid(0), 0);
+    EXPECT_EQ(result, kRefused);
+    EXPECT_EQ(Contents("real\\d\\d\\d\\x"), "inner");
+  }
+  EXPECT_FALSE(WasTold("not created"));
+}
+
+TEST_F(Attack, NorIntoOneThatCannotBeListed) {
+  MakeFolder("real\\d\\box\\in");
+  NEEDS(Mount("view", "bindfs real") && Run("chown -R 65534 real && chmod 300 real/d/box && chmod 755 . .."));
+  ASSERT_EQ(seteuid(65534), 0);
+  const Nesting nesting = NestingByView(At("view\\d"), At("real\\d\\box\\in\\d"), {});
+  ASSERT_EQ(seteuid(0), 0);
+  EXPECT_EQ(nesting, Nesting::Inside);
+}
+
 TEST_F(Attack, AMergeDoesNotComeBackIntoItsSource) {
   Make("real\\d\\d\\d\\x", "inner");
   Make("real\\d\\d\\x", "outer");
@@ -640,6 +666,22 @@ TEST_F(Attack, ATargetThatGetsAFreeNameKeepsItsComment) {
   const FileComments now(At("to"));
   EXPECT_EQ(now.Get("a") + "," + now.Get("a(2)") + "," + now.Get("b") + "," + now.Get("b(2)"),
             "new,first,,second");
+}
+
+TEST_F(Attack, AFileThatTakesTheNameOfADeletedOneKeepsItsComment) {
+  LetCommentsTravel();
+  for (const char* name : {"a", "b"}) Make(name);
+  Make("descript.ion", "a old\r\nb old\r\n");
+  Protect("b");
+  host.meanwhile = [&] {
+    Make("a");
+    Make("descript.ion", "a new\r\nb edited\r\n");
+  };
+  host.Answer(OneAllSkip::kThisOne);
+  Begin();
+  for (const char* name : {"a", "b"}) EXPECT_EQ(DeleteOneFile(*operation, At(name), false), kDone);
+  operation->Finish();
+  EXPECT_EQ(Contents("descript.ion"), "a new\r\n");
 }
 
 TEST_F(Attack, ACommentThatIsWrittenDuringAQuestionIsNotLost) {

@@ -18,12 +18,41 @@ bool NumbersTell(std::string_view a, std::string_view b, bool ofParents) {
   return !ofParents || first.id != second.id || OnSameMount(a, b);
 }
 
+// Nothing: `marked` takes no mark, or somebody has deleted it before it was seen.
+std::optional<bool> MarkShows(std::string_view marked, std::string_view other) {
+  const FolderMark mark(marked);
+  if (mark.ShowsIn(other)) return true;
+  return mark.ShowsIn(marked) ? std::optional(false) : std::nullopt;
+}
+
 // Nothing: neither takes a mark just now.
 std::optional<bool> IsOneFolder(std::string_view source, std::string_view target) {
   if (NumbersTell(source, target, false)) return false;
-  if (const FolderMark mark(target); !mark.Name().empty()) return mark.ShowsIn(source);
-  if (const FolderMark mark(source); !mark.Name().empty()) return mark.ShowsIn(target);
-  return std::nullopt;
+  const std::optional<bool> shows = MarkShows(target, source);
+  return shows ? shows : MarkShows(source, target);
+}
+
+// Whether the mark, which lies in the folder `marked`, shows anywhere below `tree`.
+bool ShowsBelow(const FolderMark& mark, std::string_view marked, std::string_view tree,
+                std::stop_token stop) {
+  for (TreeWalk walk(tree, {.stop = std::move(stop), .namesOnly = true});
+       const TreeStep* step = walk.Next();) {
+    if (step->entry.name == mark.Name()) return true;
+    if (step->kind != TreeStep::Failed) continue;
+    // A folder that cannot be listed may still be passed, by the last names of the marked one's path.
+    for (std::size_t at = 0; (at = marked.find('\\', at + 1)) != marked.npos;)
+      if (mark.ShowsIn(step->path + std::string(DelBackslash(marked.substr(at))))) return true;
+    if (mark.ShowsIn(step->path)) return true;
+  }
+  return false;
+}
+
+// Whether `folder` is one of the folders on the way to `path`.
+bool LiesAbove(std::string_view folder, std::string_view path) {
+  const FolderMark mark(folder);
+  for (std::size_t end; (end = path.rfind('\\')) != path.npos;)
+    if (mark.ShowsIn(path = path.substr(0, end))) return true;
+  return false;
 }
 
 bool LookAlike(std::string_view a, std::string_view b) {
@@ -52,10 +81,8 @@ Nesting NestingByView(std::string_view source, std::string_view target, std::sto
   const std::string_view nearest = exists ? target : FolderOf(target);
   if (NumbersTell(source, nearest, true)) return Nesting::Apart;
   const FolderMark mark(nearest);
-  if (mark.Name().empty()) return Nesting::Apart;
   if (mark.ShowsIn(source)) return exists ? Nesting::Same : Nesting::Inside;
-  for (TreeWalk walk(source, {.stop = std::move(stop), .namesOnly = true});
-       const TreeStep* step = walk.Next();)
-    if (step->entry.name == mark.Name()) return Nesting::Inside;
-  return Nesting::Apart;
+  if (!mark.Name().empty() && ShowsBelow(mark, nearest, source, std::move(stop))) return Nesting::Inside;
+  // A mark that could not be made, or was deleted meanwhile, tells nothing.
+  return !mark.ShowsIn(nearest) && LiesAbove(source, target) ? Nesting::Inside : Nesting::Apart;
 }

@@ -81,7 +81,7 @@ FolderMark::~FolderMark() {
 
 bool FolderMark::ShowsIn(std::string_view folder) const {
   Entry entry;
-  return !name_.empty() && Stat(std::string(folder) + "\\" + name_, entry) == 0;
+  return !name_.empty() && StatItself(std::string(folder) + "\\" + name_, entry) == 0;
 }
 
 Unflushed::~Unflushed() {
