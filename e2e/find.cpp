@@ -14,10 +14,12 @@ namespace {
 
 const fs::path kLeftFolder = Home() / "left", kRightFolder = Home() / "right";
 
+// In the window that has the keyboard; a dialog over it that has not got it yet does not count.
 template <class Control>
 Control* Find(const char* name) {
   const QWidget* window = QApplication::activeWindow();
-  return window ? window->findChild<Control*>(name) : nullptr;
+  Control* control = window ? window->findChild<Control*>(name) : nullptr;
+  return control && control->window() == window ? control : nullptr;
 }
 
 void WaitForStatus(const char* name, const std::string& text) {
