@@ -182,8 +182,7 @@ std::vector<const ArchiveEntry*> TableOfContents::Selected(std::span<const FileD
   return selected;
 }
 
-const ArchiveEntry* TableOfContents::Resolve(const ArchiveEntry& link, std::string_view text,
-                                             Wanted wanted) const {
+const ArchiveEntry* TableOfContents::Resolve(const ArchiveEntry& link, std::string_view text) const {
   constexpr int kMostLinks = 40;
   const ArchiveEntry* entry = &link;
   for (int followed = 0; followed < kMostLinks; ++followed, text = entry->link) {
@@ -195,8 +194,7 @@ const ArchiveEntry* TableOfContents::Resolve(const ArchiveEntry& link, std::stri
                           named.begin());
     if (named.empty()) return nullptr;
     entry = named.back();
-    if (entry->kind == EntryKind::File || (entry->kind == EntryKind::HardLink && wanted == kName))
-      return entry;
+    if (entry->kind == EntryKind::File) return entry;
   }
   return nullptr;
 }

@@ -42,9 +42,8 @@ class TableOfContents {
   // What these entries of a panel stand for, folders with all below them; in the archive's order.
   std::vector<const ArchiveEntry*> Selected(std::span<const FileData> listed) const;
   // The file that a link stands for inside the archive, through further links. Null: there is none. `text`
-  // is the link's. A hard link ends the way too, when the name is wanted and not the data.
-  enum Wanted { kData, kName };
-  const ArchiveEntry* Resolve(const ArchiveEntry& link, std::string_view text, Wanted wanted = kData) const;
+  // is the link's.
+  const ArchiveEntry* Resolve(const ArchiveEntry& link, std::string_view text) const;
 
  private:
   struct Key {

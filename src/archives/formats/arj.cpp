@@ -69,7 +69,12 @@ class ArjArchive : public Archive {
   bool SideBySide() const override { return !source_.detected.volume; }
 
  private:
+  VolumeSet Volumes() {
+    return {source_.file, source_.path, SideBySide() ? nullptr : source_.how.host, "ARJ"};
+  }
+
   Step Read(ArchiveEntry& entry) override {
+    if (!Volumes().At(0)) return Step::BrokeOff;
     Header header;
     if (position_ == 0) {
       if (ReadHeader(source_.file, source_.detected.offset, header) != Step::Entry) return Step::BrokeOff;
@@ -116,20 +121,17 @@ class ArjArchive : public Archive {
   }
 
   Result Decode(const ArchiveEntry& entry, Sink& sink) override {
+    VolumeSet volumes = Volumes();
+    if (!volumes.At(0)) return Result::CannotRead;
     Header header;
     if (ReadHeader(source_.file, entry.locator, header) != Step::Entry) return Result::Damaged;
     Result result = DecodePart(source_.file, header, sink);
-    std::string path = source_.path;
     for (int number = entry.disk + 1; result == Result::Ok && (header.Flags() & kGoesOn); ++number) {
-      TextQuestion question{.caption = "ARJ",
-                            .prompt = FormatText(text::kInsertDisk, number + 1),
-                            .text = WithExtension(path, (number < 10    ? "a0"
-                                                         : number < 100 ? "a"
-                                                                        : "") +
-                                                            std::to_string(number))};
-      File volume;
-      if (!OpenVolume(SideBySide() ? nullptr : source_.how.host, question, volume)) return Result::CannotRead;
-      path = question.text;
+      const std::string extension = (number < 10 ? "a0" : number < 100 ? "a" : "") + std::to_string(number);
+      if (!volumes.Add(WithExtension(volumes.LastPath(), extension),
+                       FormatText(text::kInsertDisk, number + 1)))
+        return Result::CannotRead;
+      const File& volume = *volumes.At(volumes.Last());
       const bool continues = ReadHeader(volume, 0, header) == Step::Entry &&
                              ReadHeader(volume, header.data, header) == Step::Entry &&
                              (header.Flags() & kBeganEarlier);

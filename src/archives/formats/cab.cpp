@@ -5,6 +5,7 @@
 #include <cstdlib>
 #include <cstring>
 #include <deque>
+#include <functional>
 #include <map>
 #include <set>
 #include <tuple>
@@ -28,9 +29,11 @@ struct Transfer {
   Result result = Result::Ok;  // what the sink has answered
 };
 
+using FileGetter = std::function<const File*()>;  // null: its disk was refused
+
 struct Stream {
   Transfer& transfer;
-  const File* file = nullptr;  // none: the member
+  FileGetter file = {};  // none: the member
   const char* Name() const { return reinterpret_cast<const char*>(this); }
 };
 
@@ -45,10 +48,9 @@ int ReadStream(mspack_file* file, void* to, int count) {
   Transfer& transfer = handle.stream->transfer;
   if (transfer.sink && transfer.written == 0 && (transfer.read += count) > kLongWay)
     transfer.result = transfer.sink->Seeking();
+  const File* cabinet = transfer.result == Result::Aborted ? nullptr : handle.stream->file();
   std::size_t done = 0;
-  if (transfer.result == Result::Aborted ||
-      handle.stream->file->ReadAt(handle.position, to, count, done) != 0)
-    return -1;
+  if (!cabinet || cabinet->ReadAt(handle.position, to, count, done) != 0) return -1;
   handle.position += done;
   return static_cast<int>(done);
 }
@@ -67,7 +69,10 @@ int WriteStream(mspack_file* file, void* from, int count) {
 int SeekStream(mspack_file* file, off_t offset, int from) {
   Handle& handle = *static_cast<Handle*>(file);
   if (from == MSPACK_SYS_SEEK_CUR) offset += handle.position;
-  if (from == MSPACK_SYS_SEEK_END) offset += handle.stream->file->Size();
+  if (from == MSPACK_SYS_SEEK_END) {
+    const File* cabinet = handle.stream->file();
+    offset = cabinet ? offset + static_cast<off_t>(cabinet->Size()) : -1;
+  }
   handle.position = offset;
   return offset < 0 ? -1 : 0;
 }
@@ -90,10 +95,11 @@ mspack_system streams = {.open = [](mspack_system*, const char* name, int) -> ms
 // One cabinet, and those of its set that were joined to it.
 class Cabinets {
  public:
-  explicit Cabinets(const File& file) {
-    const char* name = streams_.emplace_back(transfer_, &file).Name();
+  explicit Cabinets(const FileGetter& file) {
+    const char* name = streams_.emplace_back(transfer_, file).Name();
     if (!library_) return;
-    own_ = BytesAt(file, 0, 4) == "MSCF" ? library_->open(library_, name) : library_->search(library_, name);
+    own_ =
+        BytesAt(*file(), 0, 4) == "MSCF" ? library_->open(library_, name) : library_->search(library_, name);
     first_ = last_ = own_;
   }
   ~Cabinets() {
@@ -105,8 +111,8 @@ class Cabinets {
   mscabd_cabinet* Own() const { return own_; }  // null: it is none
   mscabd_cabinet& End(bool next) const { return next ? *last_ : *first_; }
 
-  bool Join(File file, bool next) {
-    const Stream& stream = streams_.emplace_back(transfer_, &files_.emplace_back(std::move(file)));
+  bool Join(const FileGetter& file, bool next) {
+    const Stream& stream = streams_.emplace_back(transfer_, file);
     mscabd_cabinet* other = library_->open(library_, stream.Name());
     if (!other) return false;
     mscabd_cabinet*& end = next ? last_ : first_;
@@ -132,15 +138,16 @@ class Cabinets {
  private:
   mscab_decompressor* const library_ = mspack_create_cab_decompressor(&streams);
   Transfer transfer_;
-  std::deque<File> files_;
   std::deque<Stream> streams_;
   mscabd_cabinet *own_ = nullptr, *first_ = nullptr, *last_ = nullptr;
 };
 
 class CabArchive : public Archive {
  public:
-  explicit CabArchive(ArchiveFile source) : Archive(std::move(source)), cabinets_(source_.file) {
+  explicit CabArchive(ArchiveFile source) : Archive(std::move(source)) {
     if (!cabinets_.Own()) return;
+    const mscabd_cabinet& own = *cabinets_.Own();
+    cut_ = static_cast<std::uint64_t>(own.base_offset) + own.length > source_.file.Size();
     for (mscabd_file* file = cabinets_.Own()->files; file; file = file->next) {
       listed_.push_back(*file);
       names_.push_back(file->filename);
@@ -151,7 +158,7 @@ class CabArchive : public Archive {
  private:
   Step Read(ArchiveEntry& entry) override {
     if (!cabinets_.Own()) return Step::BrokeOff;
-    if (next_ == listed_.size()) return IsCut() ? Step::BrokeOff : Step::Ended;
+    if (next_ == listed_.size()) return cut_ ? Step::BrokeOff : Step::Ended;
     const mscabd_file& file = listed_[next_];
     const std::string& name = names_[next_];
     entry.SetName(file.attribs & MSCAB_ATTRIB_UTF_NAME ? name : ::Decode(name, kAnsiCodePage), kHostDos,
@@ -164,9 +171,8 @@ class CabArchive : public Archive {
     return Step::Entry;
   }
 
-  bool IsCut() const {
-    const mscabd_cabinet& own = *cabinets_.Own();
-    return static_cast<std::uint64_t>(own.base_offset) + own.length > source_.file.Size();
+  FileGetter Volume(std::size_t index) {
+    return [this, index] { return volumes_.At(index); };
   }
 
   Result Decode(const ArchiveEntry& entry, Sink& sink) override {
@@ -192,13 +198,12 @@ class CabArchive : public Archive {
     const mscabd_cabinet& end = cabinets_.End(next);
     const std::string name = CleanEntryName(TextFromFile(next ? end.nextname : end.prevname));
     const char* disk = next ? end.nextinfo : end.previnfo;
-    TextQuestion question{
-        .caption = "Next CAB file request",
-        .prompt = "Please insert: \"" + TextFromFile(disk ? disk : "") + "\", or enter new path:",
-        .text = folder_ + std::string(NameOf(name))};
-    File file;
-    if (!OpenVolume(source_.how.host, question, file) || !cabinets_.Join(std::move(file), next)) return false;
-    folder_ = FolderOf(question.text);
+    const std::string prompt =
+        "Please insert: \"" + TextFromFile(disk ? disk : "") + "\", or enter new path:";
+    if (!volumes_.Add(folder_ + std::string(NameOf(name)), prompt) ||
+        !cabinets_.Join(Volume(volumes_.Last()), next))
+      return false;
+    folder_ = FolderOf(volumes_.LastPath());
     FindFilesAgain();
     return true;
   }
@@ -215,7 +220,9 @@ class CabArchive : public Archive {
       if (!alive.contains(files_[i])) files_[i] = joined[{names_[i], listed_[i].offset, listed_[i].length}];
   }
 
-  Cabinets cabinets_;
+  VolumeSet volumes_{source_.file, source_.path, source_.how.host, "Next CAB file request"};
+  Cabinets cabinets_{Volume(0)};
+  bool cut_ = false;
   std::string folder_{FolderOf(source_.path)};  // where the other cabinets lie
   // By running number:
   std::vector<mscabd_file> listed_;
@@ -227,7 +234,7 @@ class CabArchive : public Archive {
 }  // namespace
 
 bool IsCabinetFile(const File& file) {
-  return Cabinets(file).Own() != nullptr;
+  return Cabinets([&] { return &file; }).Own() != nullptr;
 }
 
 std::unique_ptr<Archive> ReadCab(ArchiveFile source) {

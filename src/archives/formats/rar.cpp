@@ -20,7 +20,7 @@ namespace archives {
 namespace {
 
 struct Range {
-  const File* file;
+  std::size_t volume;
   std::int64_t begin, end;
 };
 
@@ -28,7 +28,8 @@ struct Range {
 // spelling names nor the order of the requests matters.
 class LoneMember {
  public:
-  explicit LoneMember(std::deque<Range> ranges) : ranges_(std::move(ranges)) {}
+  LoneMember(const RarBlock& main, VolumeSet& volumes, std::deque<Range> ranges)
+      : head_(std::string(kRarMark) + main.header), volumes_(volumes), ranges_(std::move(ranges)) {}
 
   Result Decode(std::int64_t size, CheckedSink& sink) {
     const std::unique_ptr<::archive, int (*)(::archive*)> reader(archive_read_new(), archive_read_free);
@@ -57,12 +58,14 @@ class LoneMember {
   }
 
   la_ssize_t Fill() {
-    std::size_t filled = 0;
+    std::size_t filled = head_.copy(buffer_.Chars(), Buffer::kPiece);
+    head_.erase(0, filled);
     while (!ranges_.empty() && filled < Buffer::kPiece) {
       Range& range = ranges_.front();
       const std::size_t wanted = std::min<std::int64_t>(range.end - range.begin, Buffer::kPiece - filled);
       std::size_t done = 0;
-      if (range.file->ReadAt(range.begin, buffer_.Chars() + filled, wanted, done) != 0 || done < wanted) {
+      const File* file = volumes_.At(range.volume);
+      if (!file || file->ReadAt(range.begin, buffer_.Chars() + filled, wanted, done) != 0 || done < wanted) {
         failure_ = Result::CannotRead;
         return -1;
       }
@@ -76,21 +79,27 @@ class LoneMember {
     return filled;
   }
 
+  std::string head_;
+  VolumeSet& volumes_;
   std::deque<Range> ranges_;
   Buffer buffer_;
   bool ended_ = false;
   Result failure_ = Result::Damaged;
 };
 
+ArchiveFile FromFirstVolume(ArchiveFile source) {
+  const std::string first = source.how.wholeSet ? GetRarFirstVolume(source.path) : source.path;
+  if (File file; first != source.path && file.Open(first, Access::Read) == 0) {
+    source.file = std::move(file);
+    source.path = first;
+    source.detected.offset = DetectArchiveType(source.file, first).offset;
+  }
+  return source;
+}
+
 class RarArchive : public Archive {
  public:
-  explicit RarArchive(ArchiveFile source) : Archive(std::move(source)) {
-    const std::string first = source_.how.wholeSet ? GetRarFirstVolume(source_.path) : source_.path;
-    if (File file; first != source_.path && file.Open(first, Access::Read) == 0) {
-      source_.file = std::move(file);
-      source_.path = first;
-      source_.detected.offset = DetectArchiveType(source_.file, first).offset;
-    }
+  explicit RarArchive(ArchiveFile source) : Archive(FromFirstVolume(std::move(source))) {
     next_ = source_.detected.offset + kRarMark.size();
     opened_ = main_.Read(source_.file, next_) == Step::Entry && main_.type == RarBlock::kMain;
   }
@@ -99,24 +108,16 @@ class RarArchive : public Archive {
   bool HeadersEncrypted() const override { return opened_ && (main_.flags & RarBlock::kHeadersEncrypted); }
 
  private:
-  struct Volume {
-    std::string path;
-    File file;
-  };
-
   // Counted from the one that was opened. Null: it is missing.
   const File* VolumeAt(std::size_t index) {
-    while (volumes_.size() < index) {
-      const std::string path = NextRarVolume(volumes_.empty() ? source_.path : volumes_.back().path);
+    while (volumes_.Last() < index) {
+      const std::string path = NextRarVolume(volumes_.LastPath());
       std::string prompt = LoadLangString(text::kInsertDisk);
       const std::size_t number = std::min(prompt.find("%i"), prompt.find("%I"));
       prompt = number == prompt.npos ? "Next RAR file:" : prompt.replace(number, 2, RarVolumeLabel(path));
-      TextQuestion question{.caption = "UnRAR", .prompt = prompt, .text = path};
-      File file;
-      if (!OpenVolume(source_.how.host, question, file)) return nullptr;
-      volumes_.push_back({question.text, std::move(file)});
+      if (!volumes_.Add(path, prompt)) return nullptr;
     }
-    return index == 0 ? &source_.file : &volumes_[index - 1].file;
+    return volumes_.At(index);
   }
 
   Step Read(ArchiveEntry& entry) override {
@@ -180,7 +181,7 @@ class RarArchive : public Archive {
         at = block.End();
       } while (block.type != RarBlock::kFile);
       if (!parts.empty() && !(block.flags & RarBlock::kBeganEarlier)) return Result::CannotRead;
-      parts.push_back({file, block.position, block.End()});
+      parts.push_back({index, block.position, block.End()});
       if (!(block.flags & RarBlock::kGoesOn)) return Result::Ok;
     }
   }
@@ -195,9 +196,8 @@ class RarArchive : public Archive {
     if (!NeedsUnar(entry)) {
       // libarchive keeps the text of a link to itself.
       if (entry.kind == EntryKind::SymbolicLink && entry.method == 0 && parts.size() == 1)
-        return checked.Verdict(PassRange(*parts[0].file, last.Data(), last.dataSize, checked), crc);
-      parts.push_front({&source_.file, source_.detected.offset, main_.End()});
-      const Result result = LoneMember(std::move(parts)).Decode(entry.size, checked);
+        return checked.Verdict(PassRange(*VolumeAt(entry.disk), last.Data(), last.dataSize, checked), crc);
+      const Result result = LoneMember(main_, volumes_, std::move(parts)).Decode(entry.size, checked);
       if (result != Result::Damaged || entry.method == 0 || !hasUnar_) return checked.Verdict(result, crc);
     }
     const Result run = RunUnar(!last.FromUnix(), [&] { return sink.Seeking() == Result::Ok; });
@@ -224,8 +224,8 @@ class RarArchive : public Archive {
 
   RarBlock main_;
   bool opened_ = false;
-  std::deque<Volume> volumes_;  // behind the one that was opened
-  std::size_t volume_ = 0;      // the cursor: this volume, that position
+  VolumeSet volumes_{source_.file, source_.path, source_.how.host, "UnRAR"};
+  std::size_t volume_ = 0;  // the cursor: this volume, that position
   std::int64_t next_ = 0;
   bool goesOn_ = false;
   const bool hasUnar_ = Unar::Installed();

@@ -1,7 +1,9 @@
 #include "archives/formats/volumes.h"
 
+#include "archives/archive_texts.h"
 #include "foundation/files/look_up.h"
 #include "foundation/text/path_text.h"
+#include "foundation/texts.h"
 #include "platform/files/folders.h"
 #include "platform/paths.h"
 
@@ -28,6 +30,34 @@ bool OpenVolume(OperationHost* host, TextQuestion& question, File& file) {
     question.text = FullPath(TypedPath(question.text));
     if (IsDirectory(question.text)) question.text = AddBackslash(question.text) + name;
   }
+}
+
+bool VolumeSet::Add(std::string path, std::string prompt) {
+  if (!Open(path, std::move(prompt), other_)) return false;
+  paths_.push_back(std::move(path));
+  otherIndex_ = Last();
+  return true;
+}
+
+const File* VolumeSet::At(std::size_t index) {
+  File& file = index == 0 ? first_ : other_;
+  if (file.IsOpen() && (index == 0 || index == otherIndex_)) return &file;
+  if (!Open(paths_[index], LoadLangString(text::kInsertDiskContaining), file)) return nullptr;
+  if (index > 0) otherIndex_ = index;
+  return &file;
+}
+
+bool VolumeSet::Open(std::string& path, std::string prompt, File& file) {
+  TextQuestion question{.caption = caption_, .prompt = std::move(prompt), .text = path};
+  bool found = OpenVolume(nullptr, question, file);
+  if (!found && host_) {
+    first_ = File();
+    other_ = File();
+    found = OpenVolume(host_, question, file);
+    if (!first_.IsOpen()) (void)first_.Open(paths_[0], Access::Read);  // when its disk has stayed
+  }
+  if (found) path = question.text;
+  return found;
 }
 
 std::string_view ExtensionOf(std::string_view path) {

@@ -4,6 +4,7 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "foundation/work/operation_host.h"
 #include "platform/files/files.h"
@@ -17,5 +18,28 @@ std::optional<std::string> FindVolume(std::string_view path);
 bool OpenVolume(OperationHost* host, TextQuestion& question, File& file);
 std::string WithExtension(std::string_view path, std::string_view extension);  // without its dot
 std::string_view ExtensionOf(std::string_view path);
+
+// The volumes that a reader has met, counted from the one that it began with. None is open while the user is
+// asked for one, or its disk could not be unmounted.
+class VolumeSet {
+ public:
+  VolumeSet(File& first, std::string path, OperationHost* host, std::string caption)
+      : first_(first), host_(host), caption_(std::move(caption)), paths_{std::move(path)} {}
+
+  bool Add(std::string path, std::string prompt);  // false: it is missing
+  const File* At(std::size_t index);               // good until the next call. Null: it is missing
+  std::size_t Last() const { return paths_.size() - 1; }
+  const std::string& LastPath() const { return paths_.back(); }
+
+ private:
+  bool Open(std::string& path, std::string prompt, File& file);
+
+  File& first_;
+  OperationHost* const host_;
+  const std::string caption_;
+  std::vector<std::string> paths_;
+  File other_;
+  std::size_t otherIndex_ = 0;
+};
 
 }  // namespace archives

@@ -123,7 +123,7 @@ const ArchiveEntry* FileBehindLink(std::string_view archive, const TableOfConten
   open->SetPassword(password);
   StringSink data(kLongestLinkText);
   if (open->Extract(link, data) != Result::Ok) return nullptr;
-  return contents.Resolve(link, link.link + data.text, TableOfContents::kName);
+  return contents.Resolve(link, link.link + data.text);
 }
 
 }  // namespace
@@ -167,7 +167,7 @@ PackOutcome RepackIntoArchive(std::string_view copy, std::string_view archive, c
   const int type = GetArchiveType(archive);
   const Contents contents = ContentsOfArchive(archive, {type, &operation.host, operation.progress.get()});
   const ArchiveEntry* old = contents ? contents->FindFile(entry.Name, entry.Seq) : nullptr;
-  if (old && old->kind == EntryKind::SymbolicLink) {
+  if (old && (old->kind == EntryKind::SymbolicLink || old->kind == EntryKind::HardLink)) {
     const ArchiveEntry* file = FileBehindLink(archive, *contents, *old, password);
     if (!file) return ShowNotSupported(operation.host), PackOutcome::Failed;
     return RepackIntoArchive(copy, archive, file->AsFileData(), password, operation);

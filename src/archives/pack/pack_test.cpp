@@ -236,6 +236,14 @@ TEST_F(Packing, AnEditedLinkStaysAndItsFileChanges) {
   }
 }
 
+TEST_F(Packing, HardLinksShareAnEditUnderAnyOfTheirNames) {
+  Shell("mkdir out; echo old >a; ln a b; ln a c; ln -s c link; tar cf x.tar a b c link");
+  for (const std::string name : {"a", "b", "link"}) {
+    ASSERT_EQ(RepackIntoArchive(Make("copy", name + "."), At("x.tar"), {.Name = name}, "", Begin()), Done);
+    EXPECT_EQ(Shell("rm -f out/*; tar xmf x.tar -C out; cd out; stat -c %h a; cat c"), "3 " + name + ".");
+  }
+}
+
 TEST_F(Packing, NoNameBecomesBothFileAndFolder) {
   for (const char* name : {"from\\implied", "from\\file\\x", "from\\impl"}) Make(name);
   Shell("mkdir implied; touch implied/x file; zip -q x.zip implied/x file");

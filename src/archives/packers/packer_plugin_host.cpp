@@ -2,8 +2,8 @@
 
 #include <algorithm>
 #include <cstring>
-#include <map>
 
+#include "archives/archive_texts.h"
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
 #include "foundation/texts.h"
@@ -12,7 +12,7 @@
 namespace archives {
 namespace {
 
-constexpr int kPluginCaption = 1350, kInsertDiskContaining = 1347;
+constexpr int kPluginCaption = 1350;
 
 thread_local PluginCall* runningCall = nullptr;
 
@@ -35,17 +35,10 @@ void TellDefaults(const SharedLibrary& library) {
 }  // namespace
 
 std::shared_ptr<PackerPlugin> PackerPlugin::Load(const std::string& path) {
-  static std::mutex mutex;
-  static std::map<void*, std::weak_ptr<PackerPlugin>> loaded;  // by the system's handle
   auto plugin = std::make_shared<PackerPlugin>();
   plugin->library = SharedLibrary::Load(path);
   if (!plugin->library || !plugin->FindFunctions()) return nullptr;
-  std::lock_guard lock(mutex);
-  std::weak_ptr<PackerPlugin>& known = loaded[plugin->library->Handle()];
-  if (auto earlier = known.lock()) return earlier;
-  TellDefaults(*plugin->library);
-  known = plugin;
-  return plugin;
+  return OnePerLibrary(*plugin->library, plugin, [&] { TellDefaults(*plugin->library); });
 }
 
 bool PackerPlugin::FindFunctions() {
@@ -96,7 +89,7 @@ std::int32_t PluginCall::OnVolume(char* name, std::int32_t mode) {
   OperationHost* host = runningCall ? runningCall->listener_.host : nullptr;
   if (!host || !name) return 0;
   TextQuestion question{.caption = LoadLangString(kPluginCaption),
-                        .prompt = LoadLangString(kInsertDiskContaining),
+                        .prompt = LoadLangString(text::kInsertDiskContaining),
                         .text = std::string(name, strnlen(name, PACKER_NAME_SIZE - 1))};
   do {
     host->Beep(BeepKind::Question);

@@ -137,8 +137,10 @@ class TarWriter : public ArchiveWriter {
                      .size = static_cast<std::uint64_t>(source.Size()),
                      .time = source.entry.modified};
     if (item.keepsName) {
-      const TarHeader old = HeaderOf(old_[item.old].record);
-      header.name = old.name;
+      OldEntry& edited = old_[item.old];
+      const TarHeader old = HeaderOf(edited.record);
+      edited.kept = true;  // its hard links share the new data
+      header.name = edited.holder = old.name;
       header.ownerFrom = old.ownerFrom;
       header.mode = old.mode;
     }

@@ -13,6 +13,7 @@
 #include "fileops/test_support.h"
 #include "foundation/files/checksums.h"
 #include "foundation/settings.h"
+#include "foundation/text/path_text.h"
 #include "platform/ascii.h"
 #include "platform/process/environment.h"
 
@@ -80,6 +81,17 @@ class OnlyProgramsIn {
   const std::string before_ = GetEnv("PATH");
 };
 
+// One of two stored cabinets, x1.cab and x2.cab, that share the only block of the file "split".
+std::string CabinetOfTwo(bool second, const std::string& data, std::size_t whole) {
+  const std::string neighbour = std::string(second ? "x1.cab" : "x2.cab") + '\0' + "disk" + '\0';
+  const std::string file = Le(whole, 8) + Le(second ? 0xFFFD : 0xFFFE, 2) + Le(0x21, 6) + "split" + '\0';
+  const std::string block = Le(0, 4) + Le(data.size(), 2) + Le(second ? whole : 0, 2) + data;
+  const std::size_t fileAt = 36 + neighbour.size() + 8, blockAt = fileAt + file.size();
+  return "MSCF" + Le(0, 4) + Le(blockAt + block.size(), 8) + Le(fileAt, 8) + Le(0x103, 2) + Le(1, 2) +
+         Le(1, 2) + Le(second ? 1 : 2, 2) + Le(7, 2) + Le(second, 2) + neighbour + Le(blockAt, 4) + Le(1, 4) +
+         file + block;
+}
+
 class Unpacking : public OperationTest {
  protected:
   bool Shell(const std::string& line) const {
@@ -146,6 +158,36 @@ TEST_F(Unpacking, CabinetsGzipMembersAndArjVolumes) {
   host.Answer(kCancel).Answer(kOk);
   EXPECT_EQ(UnpackFiles(part, Begin()).outcome, UnpackResult::Failed);
   EXPECT_EQ(Contents("out\\noise"), "<missing>");
+}
+
+TEST_F(Unpacking, SetsAreReadFromOneDriveWithNoFileOpenAtAChange) {
+  struct Changer : ScriptedHost {
+    std::function<bool(std::string volume)> insert;
+    int AskText(TextQuestion& question) override {
+      return insert(std::string(NameOf(question.text))) ? kOk : kCancel;
+    }
+  } changer;
+  changer.insert = [&](const std::string& volume) {
+    return Shell("! ls -l /proc/$PPID/fd | grep drive/ && rm -rf drive && mkdir drive && cp " + volume +
+                 " drive");
+  };
+  ASSERT_TRUE(Shell("seq 9000 >split && arj a -y -m0 -v20k x.arj split && test -f x.a02"));
+  const std::string whole = Contents("split"), first = whole.substr(0, 100), rest = whole.substr(100);
+  Make("x.part1.rar", RarVolume(2, "split", first, whole));
+  Make("x.part2.rar", RarVolume(1, "split", rest, whole));
+  Make("x1.cab", CabinetOfTwo(false, "first ", 12));
+  Make("x2.cab", CabinetOfTwo(true, "second", 12));
+  for (const std::string name : {"x.arj", "x.part1.rar", "x1.cab"}) {
+    ASSERT_TRUE(changer.insert(name));
+    Operation reading(changer, std::make_shared<Progress>());
+    const UnpackRequest request{
+        .archive = At("drive\\" + name), .entries = {{.Name = "split"}}, .target = At(name + ".out\\")};
+    const bool all = name != "x.arj";  // a whole ARJ set goes to the outside packer
+    EXPECT_EQ((all ? UnpackArchive(request, reading) : UnpackFiles(request, reading)).outcome,
+              UnpackResult::Done)
+        << name;
+    EXPECT_TRUE(Contents(name + ".out\\split") == (name == "x1.cab" ? "first second" : whole)) << name;
+  }
 }
 
 TEST_F(Unpacking, RarAndLha) {

@@ -24,6 +24,7 @@
 #include "panels/model/file_comments.h"
 #include "panels/model/panel_state.h"
 #include "panels/result_list.h"
+#include "panels/write_errors.h"
 #include "platform/paths.h"
 
 namespace {
@@ -124,10 +125,9 @@ bool EditComment(QWidget* window, EditedComment comment,
     CommentDialog dialog(comment);
     if (ShowFormModal(dialog, window) != kOk) return false;
     comment.text = dialog.Text();
-    std::string failed = save(comment.text + hidden);
-    if (failed.empty()) return true;
-    Box(window, FormatText(file_text::kCannotWrite, DisplayName(failed)), "Zarvane", BoxButtons::Ok,
-        BoxIcon::Warning);
+    const std::string failure = save(comment.text + hidden);
+    if (failure.empty()) return true;
+    Box(window, failure, "Zarvane", BoxButtons::Ok, BoxIcon::Warning);
   }
 }
 
@@ -149,7 +149,7 @@ void EditFileComment(QWidget* window) {
     if (text == old) return std::string();
     comments.Set(name, text);
     const IoError error = Await(window, [&](Progress&) { return comments.Save(); });
-    return error ? comments.File() : std::string();
+    return error ? UnwrittenText(error, comments.File()) : std::string();
   };
   const EditedComment comment{.name = name,
                               .text = old,

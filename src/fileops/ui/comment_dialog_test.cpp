@@ -38,7 +38,7 @@ TEST_F(CommentDialogs, AFailureKeepsTheTextAndTheHiddenTailStays) {
   bool done = EditComment(&main, {.name = "a.txt", .text = "old\4tail", .descriptIon = true},
                           [&](const std::string& text) {
                             saved.push_back(text);
-                            return saved.size() == 1 ? "c:\\descript.ion" : "";
+                            return saved.size() == 1 ? "Disk is full!" : "";
                           });
   EXPECT_TRUE(done);
   EXPECT_EQ(saved, (std::vector<std::string>{"new\4tail", "new\4tail"}));

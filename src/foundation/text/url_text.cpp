@@ -47,13 +47,18 @@ UrlParts SplitUrl(std::string_view url) {
   return parts;
 }
 
+bool HostIsDoubtful(std::string_view url) {
+  const UrlParts parts = SplitUrl(url);
+  return Authority(url).find(':') != url.npos && parts.host.find_first_of(".:") == url.npos &&
+         parts.path.find('@') != url.npos;
+}
+
 bool StripUrlPassword(std::string& url) {
   std::string_view authority = Authority(url);
   std::size_t at = authority.rfind('@'), colon = authority.find(':');
   if (at == authority.npos || colon > at) return false;
-  // "me:p@ss/w@host" may be meant either way. Neither password is shown.
   const std::size_t start = authority.data() - url.data(), last = url.rfind('@') - start;
-  const bool doubtful = last != at && authority.find_first_of(".:", at) == authority.npos;
+  const bool doubtful = HostIsDoubtful(url);  // then neither password is shown
   url.replace(start + colon, (doubtful ? last : at) - colon, doubtful ? "@..." : "");
   return true;
 }

@@ -8,5 +8,7 @@ struct UrlParts {
   std::string user, password, host, path;  // host with its port; path from its first "/" on
 };
 UrlParts SplitUrl(std::string_view url);
+// In "me:p@ss/w@host" SplitUrl takes "ss" for the host, but it may be a piece of the password.
+bool HostIsDoubtful(std::string_view url);
 // Keeps the user name and takes ":password" away. False when there was none.
 bool StripUrlPassword(std::string& url);

@@ -24,5 +24,6 @@ TEST(Url, Parts) {
     bool stripped = StripUrlPassword(shown);
     EXPECT_EQ(stripped, shown != c.url);
     EXPECT_EQ(shown, c.shown);
+    EXPECT_EQ(HostIsDoubtful(c.url), shown.find("@...") != shown.npos) << c.url;
   }
 }

@@ -18,6 +18,14 @@ std::string GetResolutionKey() {
   return std::to_string(size.width()) + 'x' + std::to_string(size.height()) + " (8x16)";
 }
 
+QRect NormalPlace(const QWidget& window) {
+  return window.isMaximized() || window.isFullScreen() ? window.normalGeometry() : window.geometry();
+}
+
+void RestorePlace(QWidget& window, const QRect& place) {
+  QGuiApplication::screenAt(place.center()) ? window.setGeometry(place) : window.resize(place.size());
+}
+
 bool LoadWindowPos(QWidget& window, const std::string& prefix) {
   const IniFile file = MainSettings();
   const std::string section = GetResolutionKey();
@@ -28,11 +36,7 @@ bool LoadWindowPos(QWidget& window, const std::string& prefix) {
   const int x = number("X", kNone);
   if (x == kNone) return false;
   const QSize size(number("DX", window.width()), number("DY", window.height()));
-  const QRect place(QPoint(x, number("Y", kNone)), size);
-  if (QGuiApplication::screenAt(place.center()))
-    window.setGeometry(place);
-  else
-    window.resize(size);
+  RestorePlace(window, {QPoint(x, number("Y", kNone)), size});
   if (number("Max", 0)) window.setWindowState(Qt::WindowMaximized);
   return true;
 }
@@ -40,9 +44,7 @@ bool LoadWindowPos(QWidget& window, const std::string& prefix) {
 void SaveWindowPos(const QWidget& window, const std::string& prefix) {
   IniFile file = MainSettings();
   const IniFile::Batch batch(file);
-  // Always the inside: the frame of a maximised window's normal place is not known.
-  const bool filled = window.isMaximized() || window.isFullScreen();
-  const QRect place = filled ? window.normalGeometry() : window.geometry();
+  const QRect place = NormalPlace(window);
   const struct {
     const char* key;
     int value;

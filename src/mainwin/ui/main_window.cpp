@@ -251,7 +251,7 @@ void TZARVANE::SetDivider(int perMille) {
 }
 
 void TZARVANE::SavePosition() {
-  const QRect normal = isMaximized() ? normalGeometry() : geometry();
+  const QRect normal = NormalPlace(*this);
   placement_.normal = {normal.x(), normal.y(), normal.width(), normal.height()};
   placement_.maximized = isMaximized();
   RememberDivider(placement_.dividers, use_, divider_);

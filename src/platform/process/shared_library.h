@@ -1,7 +1,10 @@
 // A shared object loaded at run time: plug-ins of all kinds, and modules of the program itself.
 #pragma once
 
+#include <functional>
+#include <map>
 #include <memory>
+#include <mutex>
 #include <string>
 #include <string_view>
 
@@ -25,6 +28,21 @@ class SharedLibrary {
   void* Symbol(const char* name) const;
   void* const handle_;
 };
+
+// One `Plugin` for each library, under however many names it is loaded: the one that is in use, else `fresh`.
+// `prepare` runs for that before anybody else can get it.
+template <class Plugin>
+std::shared_ptr<Plugin> OnePerLibrary(const SharedLibrary& library, std::shared_ptr<Plugin> fresh,
+                                      const std::function<void()>& prepare = {}) {
+  static std::mutex mutex;
+  static std::map<void*, std::weak_ptr<Plugin>> loaded;
+  const std::lock_guard lock(mutex);
+  std::weak_ptr<Plugin>& known = loaded[library.Handle()];
+  if (auto earlier = known.lock()) return earlier;
+  if (prepare) prepare();
+  known = fresh;
+  return fresh;
+}
 
 // The error number of this thread, which some functions of plug-ins leave behind.
 void ClearLibraryError();

@@ -46,6 +46,11 @@ std::string WithForwardSlashes(std::string_view typed) {
   return url;
 }
 
+bool ConfirmHost(OperationHost& host, std::string_view url) {
+  return !HostIsDoubtful(url) || host.Box({FormatText(text::kDoubtfulHost, SplitUrl(url).host), kFtpCaption,
+                                           BoxButtons::YesNo, BoxIcon::Question, 2}) == kYes;
+}
+
 std::string WithoutPassword(std::string url) {
   StripUrlPassword(url);
   return url;

@@ -17,6 +17,8 @@ std::optional<Address> ReadAddress(std::string_view text);  // a URL, or " 2 " a
 bool IsHttpUrl(std::string_view url);
 bool NeedsTls(std::string_view url);
 std::string WithForwardSlashes(std::string_view typed);  // but for those in user name and password
+// Asks when the host may be a piece of the password, before it is looked up, logged or stored.
+bool ConfirmHost(OperationHost& host, std::string_view url);
 std::string WithoutPassword(std::string url);
 std::string SlotNameOfUrl(std::string_view url);  // up to its path, without the password
 

@@ -85,9 +85,9 @@ EntryEnd ServerToServer::Copy(const FileData& entry) {
 
   source_.ReportFileTransfer(entry.Name, AddSlash(targetFolder_) + name);
   const ServerCopyResult result =
-      entry.IsDir()
-          ? CopyDirBetweenServers(source_, target_, entry.Name, name, mode_, flags_, targetPassive_)
-          : CopyBetweenServers(source_, target_, entry.Name, name, entry.SizeForSum(), mode_, targetPassive_);
+      entry.IsDir() ? CopyDirBetweenServers(source_, target_, entry.Name, name, mode_, flags_, targetPassive_)
+                    : CopyBetweenServers(source_, target_, entry.Name, name, entry.SizeForSum(), mode_,
+                                         targetPassive_, names_.Find(name) != NameList::Match::None);
   MarkStale(target_.Settings(), targetFolder_, entry.IsDir());
   if (result == ServerCopyResult::Copied) names_.Insert(name);
   return flags_.Has(TransferFlags::kCancel) ? EntryEnd::Stopped : TellResult(host, result);

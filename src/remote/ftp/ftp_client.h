@@ -65,6 +65,7 @@ class TBrennFtp : public TProtoFtp {
   // `message`: the text to show once everything is cleaned up.
   TransferResult Retrieve(std::string_view remote, std::string_view local, DownloadFile& file,
                           std::uint64_t listedSize, TransferMode mode, int& message);
+  bool CanRetrieve(std::string_view remote, TransferMode mode);  // begins a download and breaks it off
   std::optional<std::uint64_t> UploadOffset(std::string_view remote, std::uint64_t listedSize);
   std::string UrlOf(std::string_view path) { return "ftp://" + settings_.hostname + RemotePathOf(path); }
   bool IsVms() const { return session_.serverType == ServerType::Vms; }

@@ -161,6 +161,26 @@ TEST_F(Ftp, CopiesBetweenServersButNotOntoItself) {
   EXPECT_TRUE(target.ftp.MakeDirectory("in step"));
 }
 
+TEST_F(Ftp, ASourceThatIsRefusedCostsNoTargetOnAnotherServer) {
+  const std::string large(3'000'000, 'n');
+  Make("from\\small", "new");
+  Make("from\\large", large);
+  TestServer first(TestServer::Kind::Ftp, At("from")), second(TestServer::Kind::Ftp, MakeFolder("to"));
+  for (const bool passive : {false, true}) {
+    ConnectionSettings settings = first.Settings();
+    settings.passive = passive;
+    Client source(settings), target(second.Settings());
+    for (const bool targetPassive : {false, true})
+      for (const std::string name : {"small", "missing", "large"}) {
+        Make("to\\f", "old");
+        EXPECT_EQ(CopyBetweenServers(source.ftp, target.ftp, name, "f", 0, kBinary, targetPassive, true),
+                  name == "missing" ? ServerCopyResult::FirstCommandRefused : ServerCopyResult::Copied);
+        EXPECT_TRUE(Contents("to\\f") == (name == "missing" ? "old" : Contents("from\\" + name)))
+            << name << passive << targetPassive;
+      }
+  }
+}
+
 TEST_F(Ftp, OnlyTextModeTurnsLineEnds) {
   std::string received;
   ScriptedFtp server([&](Turn& turn) {

@@ -305,6 +305,13 @@ TransferResult TBrennFtp::Retrieve(std::string_view remote, std::string_view loc
   return TransferResult::Done;
 }
 
+bool TBrennFtp::CanRetrieve(std::string_view remote, TransferMode mode) {
+  FtpTransfer transfer(*this, mode);
+  if (!transfer.Open()) return false;
+  const Reply reply = transfer.Begin("RETR " + Argument(remote));
+  return reply.Preliminary() || reply.Positive();
+}
+
 // How much the server has of the file; nothing when that cannot be told.
 std::optional<std::uint64_t> TBrennFtp::UploadOffset(std::string_view remote, std::uint64_t listedSize) {
   if (!SetTransferType(TransferMode::Binary)) return std::nullopt;

@@ -24,7 +24,7 @@ class ServerCopy {
     return source_ && target_ && source_ != target_ && source_->ReadyCheck() && target_->ReadyCheck();
   }
 
-  Result File(std::string_view sourceName, std::string_view targetName, std::uint64_t size) {
+  Result File(std::string_view sourceName, std::string_view targetName, std::uint64_t size, bool replaces) {
     if (OneAccount() && !AreApart(ReportedPath(*source_, sourceName), ReportedPath(*target_, targetName)))
       return Result::Failed;
     Side from{*source_, "RETR " + TBrennFtp::Argument(sourceName)},
@@ -35,6 +35,10 @@ class ServerCopy {
     target_->InvalidateCachedListing(target_->RemoteDirOf(targetName));
     const TransferMode mode = source_->TransferTypeFor(mode_, sourceName);
     if (!source_->SetTransferType(mode) || !target_->SetTransferType(mode)) return Result::Failed;
+    // STOR empties the target at once. Where it goes first, the source must have shown that it can be read.
+    const bool storesFirst = !targetPassive_ || target_->session_.dropsEarlyData;
+    if (replaces && storesFirst && !source_->CanRetrieve(sourceName, mode))
+      return Result::FirstCommandRefused;
 
     const std::int64_t since = NowMs();
     Result result = Connect(passive, active);
@@ -169,8 +173,9 @@ class ServerCopy {
     if (name.find('/') != name.npos) return from_.PassOver(name), Result::Copied;
     if (!CheckUploadTarget(*target_, names, name, flags))
       return flags.Has(TransferFlags::kCancel) ? Result::Aborted : Result::Copied;
+    const bool replaces = names.Find(name) != NameList::Match::None;
     names.Insert(name);
-    return File(entry.name, name, entry.size);
+    return File(entry.name, name, entry.size, replaces);
   }
 
   Result Descend(const ListEntry& entry, TransferFlags& flags) {
@@ -194,9 +199,10 @@ class ServerCopy {
 
 ServerCopyResult CopyBetweenServers(TProtoFtp& source, TProtoFtp& target, std::string_view sourceName,
                                     std::string_view targetName, std::uint64_t size, TransferMode mode,
-                                    bool targetPassive) {
+                                    bool targetPassive, bool replaces) {
   ServerCopy copy(source, target, mode, targetPassive);
-  const auto result = copy.Ready() ? copy.File(sourceName, targetName, size) : ServerCopyResult::Failed;
+  const auto result =
+      copy.Ready() ? copy.File(sourceName, targetName, size, replaces) : ServerCopyResult::Failed;
   return result != ServerCopyResult::Copied && source.Cancelled() ? ServerCopyResult::Aborted : result;
 }
 

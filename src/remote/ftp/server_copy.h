@@ -18,10 +18,10 @@ enum class ServerCopyResult {
   Aborted = 6,
 };
 
-// `targetPassive`: the target server listens, not the source.
+// `targetPassive`: the target server listens, not the source. `replaces`: the target exists.
 ServerCopyResult CopyBetweenServers(TProtoFtp& source, TProtoFtp& target, std::string_view sourceName,
                                     std::string_view targetName, std::uint64_t size, TransferMode mode,
-                                    bool targetPassive);
+                                    bool targetPassive, bool replaces = false);
 // The contents of one directory into the other, which is made where it is missing. Questions go to the
 // source.
 ServerCopyResult CopyDirBetweenServers(TProtoFtp& source, TProtoFtp& target, std::string_view sourceDir,

@@ -2,7 +2,6 @@
 
 #include <atomic>
 #include <chrono>
-#include <map>
 #include <thread>
 
 #include "foundation/text/path_text.h"
@@ -27,19 +26,12 @@ struct CallDesk::Call {
 };
 
 std::shared_ptr<PluginLibrary> PluginLibrary::Load(std::string_view path, LoadResult* result) {
-  static std::mutex mutex;
-  static std::map<void*, std::weak_ptr<PluginLibrary>> loaded;  // by the system's handle
   auto fresh = std::make_shared<PluginLibrary>();
   fresh->library_ = SharedLibrary::Load(TypedPath(ExpandPercentVars(path)));
   const bool usable = fresh->library_ && fresh->FindFunctions();
   if (result)
     *result = usable ? LoadResult::Loaded : fresh->library_ ? LoadResult::NoPlugin : LoadResult::NotLoadable;
-  if (!usable) return nullptr;
-  const std::lock_guard lock(mutex);
-  std::weak_ptr<PluginLibrary>& known = loaded[fresh->library_->Handle()];
-  if (auto earlier = known.lock()) return earlier;
-  known = fresh;
-  return fresh;
+  return usable ? OnePerLibrary(*fresh->library_, fresh) : nullptr;
 }
 
 bool PluginLibrary::FindFunctions() {

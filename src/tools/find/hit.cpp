@@ -1,5 +1,7 @@
 #include "tools/find/hit.h"
 
+#include "foundation/text/path_text.h"
+#include "panels/inner_archives.h"
 #include "platform/paths.h"
 
 namespace tools {
@@ -23,6 +25,12 @@ tfilecollection Numbered(const std::vector<Hit>& hits, ListOrder order) {
 
 }  // namespace
 
+std::string ShownPath(const Hit& hit) {
+  if (!hit.InArchive()) return hit.Name;
+  const std::string archive = PathThroughArchives(InArchive(hit.ArchiveFile(), {}));
+  return std::string(DelBackslash(archive)) + hit.Name.substr(hit.archiveLength);
+}
+
 std::vector<Hit> SortedHits(std::vector<Hit> hits, ListOrder order) {
   std::vector<Hit> sorted;
   sorted.reserve(hits.size());
@@ -36,7 +44,7 @@ tfilecollection ListOfHits(const std::vector<Hit>& hits) {
 
 std::string PathsOfHits(const std::vector<Hit>& hits) {
   std::string text;
-  for (const Hit& hit : hits) text += HostPath(hit.Name) + (hit.IsDir() ? "/\r\n" : "\r\n");
+  for (const Hit& hit : hits) text += HostPath(ShownPath(hit)) + (hit.IsDir() ? "/\r\n" : "\r\n");
   return text;
 }
 

@@ -22,6 +22,7 @@ struct Hit : FileData {
   std::string_view NameInArchive() const { return std::string_view(Name).substr(archiveLength + 1); }
 };
 
+std::string ShownPath(const Hit& hit);  // an inner archive by the way to it, not by its copy
 std::vector<Hit> SortedHits(std::vector<Hit> hits, ListOrder order);
 tfilecollection ListOfHits(const std::vector<Hit>& hits);  // for a panel, in just this order
 std::string PathsOfHits(const std::vector<Hit>& hits);     // for other programs, one in each line

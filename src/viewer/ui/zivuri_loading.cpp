@@ -149,7 +149,7 @@ void TZivuri::ShowPicture(const Opened& file) {
 
 void TZivuri::ShowMedia(const Opened& file) {
   Work([file](Progress&) { return OpenMedia(file->source); },
-       [this, file](std::unique_ptr<SourceDevice> media) {
+       [this, file](std::unique_ptr<Media> media) {
          if (!media) return ShowText(file, {});
          auto* view = new MediaView(this, std::move(media));
          view->OnFailed = [this, file] { ShowText(file, {}); };

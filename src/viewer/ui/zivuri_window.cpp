@@ -9,6 +9,7 @@
 #include <span>
 
 #include "foundation/settings.h"
+#include "foundation/ui/desktop.h"
 #include "foundation/ui/dialog.h"
 #include "foundation/ui/qt_text.h"
 #include "foundation/ui/translate.h"
@@ -146,15 +147,13 @@ class ZivuriWindow : public QMainWindow {
     const int wide = QFontMetrics(MakeZivuriFont(FontKind::Ansi)).horizontalAdvance(QString(kColumns, 'x'));
     const QSize room = screen()->availableSize() - QSize(0, 2 * fontMetrics().height());  // less the caption
     resize(QSize(std::max(677, wide), 452).boundedTo(room));
-    if (stored("dx") > 0 && stored("dy") > 0) {
-      const QRect place(stored("x"), stored("y"), stored("dx"), stored("dy"));
-      QGuiApplication::screenAt(place.center()) ? setGeometry(place) : resize(place.size());
-    }
+    if (stored("dx") > 0 && stored("dy") > 0)
+      RestorePlace(*this, {stored("x"), stored("y"), stored("dx"), stored("dy")});
     if (stored("Maximized") == 1) setWindowState(Qt::WindowMaximized);
   }
 
   void SavePosition() {
-    const QRect place = isMaximized() ? normalGeometry() : geometry();
+    const QRect place = NormalPlace(*this);
     const std::pair<const char*, int> values[] = {{"Maximized", isMaximized()},
                                                   {"x", place.x()},
                                                   {"y", place.y()},

@@ -65,6 +65,7 @@ bool ConnectUrl(const std::string& url, int firewall, bool anonymous, std::strin
     return false;
   }
   if (StartsWithNoCase(url, cable::kScheme)) return ConnectCable(SplitUrl(url), std::move(name), side);
+  if (!ConfirmHost(PanelHost(), url)) return false;
   ConnectionSettings settings = SettingsForUrl(url, firewall, anonymous);
   const UrlParts parts = SplitUrl(url);
   if (parts.user.empty() && settings.IsAnonymous() && settings.password.empty())
@@ -83,7 +84,7 @@ bool ConnectFromUrlDialog(std::string address, Side side) {
   const std::string url = WithForwardSlashes(question.address);
   if (!IsHttpUrl(url) || question.firewall == 0) SetDefaultFirewall(question.firewall);
   if (!IsHttpUrl(url)) return ConnectUrl(url, question.firewall, question.anonymous, "", side);
-  DownloadUrlCommand(url, question.firewall);
+  if (ConfirmHost(PanelHost(), url)) DownloadUrlCommand(url, question.firewall);
   return false;
 }
 

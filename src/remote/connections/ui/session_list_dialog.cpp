@@ -103,6 +103,7 @@ class TCONNECT : public Dialog {
     if (ShowQuickConnectDialog(this, question) != kOk || question.address.empty()) return;
     const std::string url = WithForwardSlashes(question.address);
     if (NeedsTls(url)) return Warn(host_, std::string(kNoTlsText));
+    if (!ConfirmHost(host_, url)) return;
     const UrlParts parts = SplitUrl(url);
     const StoredSession session{.name = AskNewName(),
                                 .host = parts.host,

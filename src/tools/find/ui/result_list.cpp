@@ -8,7 +8,6 @@
 #include "foundation/text/path_text.h"
 #include "foundation/texts.h"
 #include "foundation/ui/qt_text.h"
-#include "panels/inner_archives.h"
 #include "platform/paths.h"
 
 namespace tools {
@@ -16,12 +15,6 @@ namespace tools {
 namespace {
 
 constexpr int kBytes = 1330;
-
-std::string ShownPath(const Hit& hit) {
-  if (!hit.InArchive()) return hit.Name;
-  const std::string archive = PathThroughArchives(InArchive(hit.ArchiveFile(), {}));
-  return std::string(DelBackslash(archive)) + hit.Name.substr(hit.archiveLength);
-}
 
 std::string TextOf(const Hit& hit, bool duplicate) {
   const std::string path = ShownPath(hit);

@@ -35,12 +35,12 @@ class Screen : public QWidget {
 
 class Player : public QWidget {
  public:
-  Player(QWidget* parent, QIODevice* media, const MediaEvents& events) : QWidget(parent), events_(events) {
+  Player(QWidget* parent, const QString& file, const MediaEvents& events) : QWidget(parent), events_(events) {
     MakeControls();
     FollowPlayer();
     player_.setAudioOutput(new QAudioOutput(this));  // without a sound device it plays in silence
     player_.setVideoSink(&screen_->sink);
-    player_.setSourceDevice(media, QUrl("media"));  // without any address the backend takes it for none
+    player_.setSource(QUrl::fromLocalFile(file));  // a QIODevice would be read in the window's thread
     player_.play();
   }
   ~Player() override { player_.disconnect(this); }
@@ -117,6 +117,6 @@ void PrepareMediaPlayer() {
     init(nullptr, nullptr, nullptr);
 }
 
-QWidget* MakeMediaPlayer(QWidget* parent, QIODevice* media, const MediaEvents& events) {
-  return new Player(parent, media, events);
+QWidget* MakeMediaPlayer(QWidget* parent, const QString& file, const MediaEvents& events) {
+  return new Player(parent, file, events);
 }

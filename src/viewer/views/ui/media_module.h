@@ -6,7 +6,6 @@
 #include <QString>
 #include <functional>
 
-class QIODevice;
 class QWidget;
 
 // Called in the window's thread, never before MakeMediaPlayer has returned.
@@ -20,6 +19,6 @@ struct MediaEvents {
 
 // The slow part of the first start, for a worker.
 extern "C" [[gnu::visibility("default")]] void PrepareMediaPlayer();
-// Begins to play. The device must outlive the player.
-extern "C" [[gnu::visibility("default")]] QWidget* MakeMediaPlayer(QWidget* parent, QIODevice* media,
+// Begins to play. The file, named by a host path, is read in threads of the player.
+extern "C" [[gnu::visibility("default")]] QWidget* MakeMediaPlayer(QWidget* parent, const QString& file,
                                                                    const MediaEvents& events);

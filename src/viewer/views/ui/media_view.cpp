@@ -1,7 +1,5 @@
 #include "viewer/views/ui/media_view.h"
 
-#include <QCoreApplication>
-
 #include "foundation/text/path_text.h"
 #include "foundation/ui/qt_text.h"
 #include "platform/paths.h"
@@ -39,15 +37,14 @@ std::string FormatDuration(std::int64_t milliseconds) {
   return (hours ? std::to_string(hours) + two(minutes % 60) : std::to_string(minutes)) + two(seconds % 60);
 }
 
-std::unique_ptr<SourceDevice> OpenMedia(const Source& source) {
-  if (!Module()) return nullptr;
-  auto media = std::make_unique<SourceDevice>(source);
-  media->moveToThread(QCoreApplication::instance()->thread());
+std::unique_ptr<Media> OpenMedia(const Source& source) {
+  auto media = std::make_unique<Media>();
+  if (!Module() || media->file.Open(source.path, Access::Read)) return nullptr;
+  media->hostPath = HostPath(media->file.Reach(source.path));
   return media;
 }
 
-MediaView::MediaView(QWidget* pane, std::unique_ptr<SourceDevice> media)
-    : View(pane), media_(std::move(media)) {
+MediaView::MediaView(QWidget* pane, std::unique_ptr<Media> media) : View(pane), media_(std::move(media)) {
   const auto whileShown = [this](auto tell) {
     return [this, tell](const auto&... values) {
       if (!released_) tell(values...);
@@ -63,7 +60,7 @@ MediaView::MediaView(QWidget* pane, std::unique_ptr<SourceDevice> media)
       }),
       .timeText = [](qint64 time) { return ToQt(FormatDuration(time)); },
       .enlarges = [this] { return fit_ || window()->isFullScreen(); }};
-  player_.reset(Module()(viewport(), media_.get(), events));
+  player_.reset(Module()(viewport(), ToQt(media_->hostPath), events));
   FillWith(player_.get(), true);
 }
 

@@ -3,19 +3,24 @@
 
 #include <memory>
 
-#include "viewer/ui/file_device.h"
+#include "viewer/contents.h"
 #include "viewer/views/ui/view.h"
 
 namespace viewer {
 
 std::string FormatDuration(std::int64_t milliseconds);  // 0:05, 1:02:03
 
-// For workers: loads the player and opens the file. Null when there is no player.
-std::unique_ptr<SourceDevice> OpenMedia(const Source& source);
+// The player gets a path to the open file, because a name that is no UTF-8 would not survive.
+struct Media {
+  File file;
+  std::string hostPath;
+};
+// For workers: loads the player and opens the file. Null when either fails.
+std::unique_ptr<Media> OpenMedia(const Source& source);
 
 class MediaView : public View {
  public:
-  MediaView(QWidget* pane, std::unique_ptr<SourceDevice> media);
+  MediaView(QWidget* pane, std::unique_ptr<Media> media);
   ~MediaView() override;
 
   std::function<void()> OnFailed;
@@ -29,7 +34,7 @@ class MediaView : public View {
   void Use(const Look& look) override { fit_ = look.fit; }
 
  private:
-  const std::unique_ptr<SourceDevice> media_;
+  const std::unique_ptr<Media> media_;
   std::unique_ptr<QWidget> player_;
   bool released_ = false, film_ = false, fit_ = false;
 };
