@@ -250,11 +250,13 @@ LocalContents ArchivePlace::Contents(const Location& place, std::span<const File
     if (reached[i] != EntryStates::Done) continue;
     const std::string& name = entries[i].Name;
     const std::size_t cut = IsInsideFolder(name, request.shownFolder) ? request.shownFolder.size() + 1 : 0;
+    const auto original = std::make_shared<PackedOriginal>(
+        PackedOriginal{request.archive, request.type, entries[i], result.password});
+    original->version = original->VersionIn(result.contents);
     contents.files.push_back({.path = *request.target + name.substr(cut),
                               .question = FormatText(text::kRepack, DisplayName(NameOf(name)), shown),
-                              .writeBack = [archive = request.archive, entry = entries[i], keeps,
-                                            password = result.password](const std::string& copy) {
-                                return RepackEditedCopy(copy, archive, entry, password);
+                              .writeBack = [original, keeps](const std::string& copy) {
+                                return RepackEditedCopy(copy, *original);
                               }});
   }
   return contents;

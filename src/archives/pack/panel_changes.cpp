@@ -6,15 +6,17 @@
 #include "archives/pack/sources.h"
 #include "fileops/overwrite.h"
 #include "fileops/typed_names.h"
+#include "foundation/files/look_up.h"
 #include "foundation/text/path_text.h"
 #include "foundation/text/target_mask.h"
 #include "foundation/texts.h"
 #include "panels/load.h"
+#include "platform/paths.h"
 
 namespace archives {
 namespace {
 
-constexpr int kPacking = 163, kSelfExtractorQuestion = 1154;
+constexpr int kPacking = 163, kSelfExtractorQuestion = 1154, kFileNotFound = 30002, kChangedMeanwhile = 30401;
 
 bool AwaitChange(const std::function<PackOutcome(Operation&)>& change) {
   bool done = false;
@@ -44,6 +46,13 @@ bool ChangeShownArchive(Side side, PackRequest request) {
 std::string InnerPath(std::string_view folder, std::string_view typed) {
   const bool fromTop = typed.starts_with('\\') || typed.starts_with('/');
   return ResolveInnerName(SpellTypedNames("\\" + (fromTop ? "" : AddBackslash(folder)) + std::string(typed)));
+}
+
+bool MayReplaceChanged(const FileData& entry, OperationHost& host) {
+  return host.Box({.text = FormatText(kChangedMeanwhile, DisplayName(entry.LastPart())),
+                   .buttons = BoxButtons::YesNo,
+                   .icon = BoxIcon::Warning,
+                   .defaultButton = 2}) == kYes;
 }
 
 }  // namespace
@@ -86,10 +95,31 @@ void PackFilesFromList(const std::string& listFile, const std::string& archive, 
   });
 }
 
-bool RepackEditedCopy(const std::string& copy, const std::string& archive, const FileData& entry,
-                      const std::string& password) {
-  return AwaitChange(
-      [&](Operation& operation) { return RepackIntoArchive(copy, archive, entry, password, operation); });
+std::string PackedOriginal::VersionIn(const Contents& contents) const {
+  const ArchiveEntry* now = contents ? contents->FindFile(entry.Name, entry.Seq) : nullptr;
+  return now ? std::to_string(now->size) + ' ' + std::to_string(now->time) + ' ' + std::to_string(now->crc)
+             : "";
+}
+
+bool RepackEditedCopy(const std::string& copy, PackedOriginal& original) {
+  return AwaitChange([&](Operation& operation) {
+    if (!PathExists(original.archive)) {
+      operation.host.Box(
+          {LoadLangString(kFileNotFound), DisplayName(original.archive), BoxButtons::Ok, BoxIcon::Warning});
+      return PackOutcome::Failed;
+    }
+    const auto read = [&] {
+      return ContentsOfArchive(original.archive, {original.type, &operation.host, operation.progress.get()});
+    };
+    const Contents before = read();
+    const std::string version = original.VersionIn(before);
+    if (!version.empty() && version != original.version && !MayReplaceChanged(original.entry, operation.host))
+      return PackOutcome::Cancelled;
+    const PackOutcome outcome =
+        RepackIntoArchive(copy, original.archive, original.entry, original.password, operation);
+    if (outcome == PackOutcome::Done) original.version = original.VersionIn(read());
+    return outcome;
+  });
 }
 
 }  // namespace archives

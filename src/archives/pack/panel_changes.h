@@ -5,6 +5,7 @@
 #include <string>
 #include <string_view>
 
+#include "archives/table_of_contents.h"
 #include "panels/model/file_item.h"
 #include "panels/model/side.h"
 
@@ -17,7 +18,18 @@ bool RenameInZip(Side side, const FileData& entry, std::string_view typed);
 void OfferSelfExtractor(std::string_view oldPath, const std::string& newPath);
 // Packs what a list file names into a ZIP archive. Relative names in it count from `folder`.
 void PackFilesFromList(const std::string& listFile, const std::string& archive, const std::string& folder);
-bool RepackEditedCopy(const std::string& copy, const std::string& archive, const FileData& entry,
-                      const std::string& password);
+
+// The entry that a copy was taken from.
+struct PackedOriginal {
+  std::string archive;
+  int type;
+  FileData entry;
+  std::string password;
+  std::string version = {};  // as the copy knows it
+  // Size, time and checksum of the entry; "" when it is not there.
+  std::string VersionIn(const Contents& contents) const;
+};
+// Asks first when the entry has changed since: another copy of it may have been repacked meanwhile.
+bool RepackEditedCopy(const std::string& copy, PackedOriginal& original);
 
 }  // namespace archives

@@ -120,6 +120,7 @@ UnpackResult Unpack(UnpackRequest request, bool whole, Operation& operation, Ent
       result.outcome = TellBroken(request, operation).outcome;
   }
   result.password = request.password;
+  result.contents = contents;
   return result;
 }
 

@@ -8,7 +8,7 @@
 #include <string_view>
 #include <vector>
 
-#include "archives/archive_entry.h"
+#include "archives/table_of_contents.h"
 #include "fileops/entry_states.h"
 #include "fileops/operation.h"
 #include "foundation/files/entry_target.h"
@@ -43,6 +43,7 @@ struct UnpackResult {
   enum Outcome { Done, Failed, Cancelled } outcome = Failed;
   std::vector<UnpackedEntry> entries = {};  // all that were reached; an outside packer tells none
   std::string password = {};                // the one that was used, for repacking
+  Contents contents = {};                   // the table that it went by
 };
 
 // `states` has one state for each of request.entries: Done when all of it was written.

@@ -327,6 +327,31 @@ TEST_F(Unpacking, OldFilesGoOnlyByAnAnswerAndForCompleteOnes) {
   EXPECT_EQ(GetArchiveType(At("out\\b")), kTar);
 }
 
+TEST_F(Unpacking, ACopyReplacesWhatChangedSinceOnlyAfterAWarning) {
+  ASSERT_TRUE(Shell("echo old > x && zip -qm a.zip x"));
+  const auto user = std::make_shared<ScriptedHost>();
+  SetPanelWaiting({.run = {}, .host = user});
+  ArchivePlace place;
+  Progress progress;
+  const FileData entry{.Name = "x"};
+  const auto takeOut = [&] {
+    return place.Contents(InArchive(At("a.zip"), ""), {&entry, 1}, progress, &host);
+  };
+  const auto save = [](const LocalContents& copy, const char* text) {
+    const LocalFile& file = copy.files.at(0);
+    return ReplaceContents(file.path, text) == 0 && file.writeBack(file.path);
+  };
+  const LocalContents first = takeOut(), second = takeOut();
+  EXPECT_TRUE(save(first, "one") && save(first, "two"));
+  EXPECT_TRUE(user->Questions().empty());
+  user->Answer(kNo);
+  EXPECT_FALSE(save(second, "six"));
+  EXPECT_TRUE(Shell("unzip -p a.zip | grep -q two"));
+  user->Answer(kYes);
+  EXPECT_TRUE(save(second, "six"));
+  EXPECT_TRUE(Shell("unzip -p a.zip | grep -q six"));
+}
+
 TEST_F(Unpacking, PanelsShowFoldersAndTakeEntriesOut) {
   ASSERT_TRUE(
       Shell("mkdir -p Doc doc/b && echo 1 > Doc/x && echo 22 > doc/b/c && ln -s b/c doc/l && "

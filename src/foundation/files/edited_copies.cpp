@@ -18,7 +18,8 @@ namespace {
 constexpr int kCopyIsKept = 30400;
 constexpr int kHandsOnWithin = 4000;  // a program that ends so soon has given the file to another one
 constexpr int kRest = 2000;           // a changed file is complete when it has not changed for so long
-// Copies that outlive a run: "stamp|path", with the stamp that the copy had before its changes.
+// Copies that would outlive a run if it ended now: "stamp|path", with the stamp that the copy had before its
+// changes. The run that watches a copy holds the lock named by this section and its path.
 constexpr char kLeftSection[] = "LeftCopies";
 
 struct Watched {
@@ -29,6 +30,7 @@ struct Watched {
   std::int64_t seenAt = NowMs();
   bool handedOn = !copy.program.Started() && !copy.inUse;
   bool needed = false;  // holds changes that are nowhere else
+  FileLock lock = {};
   bool Changed() const { return seen.exists && known.exists && seen != known; }
 };
 using WatchedPtr = std::shared_ptr<Watched>;
@@ -58,6 +60,14 @@ void TellKept(std::string_view path, OperationHost& host) {
   host.Box({.text = FormatText(kCopyIsKept, DisplayName(path)), .icon = BoxIcon::Information});
 }
 
+std::string KeyOf(const Watched& watched) {
+  return std::to_string(std::hash<std::string>()(watched.copy.path));
+}
+
+void Note(const Watched& watched) {
+  (void)MainSettings().Set(kLeftSection, KeyOf(watched), watched.known.Text() + '|' + watched.copy.path);
+}
+
 void Offer(Watched& watched, OperationHost& host) {
   Current().asking = true;
   const CopyStamp offered = watched.seen;  // what changes from now on is another question
@@ -69,6 +79,7 @@ void Offer(Watched& watched, OperationHost& host) {
   }
   watched.needed = yes && !(copy.writeBack && copy.writeBack(copy.path));
   watched.known = offered;  // only now: should the program end meanwhile, the copy counts as changed
+  if (!Current().copies.empty()) Note(watched);
   if (watched.needed && !copy.question.empty()) TellKept(copy.path, host);
   Current().asking = false;
 }
@@ -82,16 +93,14 @@ void RemoveCopy(const std::string& path) {
   }
 }
 
-void NoteLeft(const Watched& watched) {
-  IniFile settings = MainSettings();
-  int key = 0;
-  while (!settings.Get(kLeftSection, std::to_string(key)).empty()) ++key;
-  (void)settings.Set(kLeftSection, std::to_string(key), watched.known.Text() + '|' + watched.copy.path);
+void GiveUp(const Watched& watched) {
+  (void)MainSettings().Set(kLeftSection, KeyOf(watched), "");
+  if (!watched.needed) RemoveCopy(watched.copy.path);
 }
 
 void Finish(const WatchedPtr& watched) {
   std::erase(Current().copies, watched);
-  if (!watched->needed) RemoveCopy(watched->copy.path);
+  GiveUp(*watched);
   if (watched->copy.done) watched->copy.done();
 }
 
@@ -105,6 +114,8 @@ CopyStamp StampOfCopy(const std::string& path) {
 
 void WatchEditedCopy(EditedCopy copy) {
   auto watched = std::make_shared<Watched>(Watched{.copy = std::move(copy)});
+  (void)watched->lock.Take(kLeftSection + watched->copy.path);
+  Note(*watched);
   Current().copies.push_back(std::move(watched));
   if (Current().watch) Current().watch();
 }
@@ -157,10 +168,7 @@ void EndEditedCopies() {
   for (const WatchedPtr& watched : Current().copies) {
     Look(*watched);
     const bool editing = !watched->handedOn && watched->copy.program.Started() && InUse(*watched);
-    if (watched->Changed() || editing)
-      NoteLeft(*watched);
-    else if (!watched->needed)
-      RemoveCopy(watched->copy.path);
+    if (!watched->Changed() && !editing) GiveUp(*watched);
   }
   Current().copies.clear();
 }
@@ -169,6 +177,8 @@ void TellOfLeftCopies(OperationHost& host) {
   for (const auto& [key, value] : MainSettings().Section(kLeftSection)) {
     const std::size_t cut = value.find('|');
     const std::string path = value.substr(cut + 1);
+    FileLock lock;
+    if (lock.Take(kLeftSection + path) == io::kInUse) continue;
     const CopyStamp now = StampOfCopy(path);
     if (now.exists && now.Text() == value.substr(0, cut)) continue;  // its program may still change it
     if (now.exists) TellKept(path, host);

@@ -47,6 +47,6 @@ CopiesLeft CheckEditedCopies(OperationHost& host);
 bool EditedCopiesInUse();                     // by a program that still runs
 void OfferEditedCopies(OperationHost& host);  // before the program ends: every changed copy, without waiting
 void EndEditedCopies();                       // when it ends: deletes the copies that nobody needs
-// Names the copies of earlier runs whose changes nobody could be asked about. Each once.
+// Names the copies of earlier runs, killed ones too, whose changes nobody could be asked about. Each once.
 void TellOfLeftCopies(OperationHost& host);
 void OnEditedCopy(std::function<void()> watch);  // called when there is something to check again

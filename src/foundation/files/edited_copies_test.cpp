@@ -2,6 +2,7 @@
 
 #include <sys/stat.h>
 
+#include "foundation/settings.h"
 #include "foundation/test_support.h"
 #include "platform/clock.h"
 #include "platform/files/files.h"
@@ -167,6 +168,20 @@ TEST_F(EditedCopies, AreLeftWithAProgramThatStillRuns) {
   ASSERT_EQ(ReplaceContents(path, "saved after the end"), 0);
   host.Answer(kOk);
   for (int start = 0; start < 2; ++start) TellOfLeftCopies(host);
+  EXPECT_EQ(host.Questions().size(), 1u);
+}
+
+TEST_F(EditedCopies, AreNotedBeforeAnyCrashButNotNamedWhileARunWatchesThem) {
+  const std::string path = NewCopy();
+  WatchEditedCopy(Packed(path));
+  const auto notedAtOnce = MainSettings().Section("LeftCopies");
+  ASSERT_EQ(ReplaceContents(path, "changed"), 0);
+  TellOfLeftCopies(host);
+  EXPECT_TRUE(host.Questions().empty());
+  EndEditedCopies();
+  EXPECT_EQ(MainSettings().Section("LeftCopies"), notedAtOnce);
+  host.Answer(kOk);
+  TellOfLeftCopies(host);
   EXPECT_EQ(host.Questions().size(), 1u);
 }
 

@@ -43,7 +43,7 @@ class RenameRun {
     }
     std::vector<PathChange> changes = std::move(renamer_->changes);
     renamer_.reset();
-    undo = {place_, std::move(pairs_)};
+    if (!pairs_.empty()) undo = {place_, std::move(pairs_)};  // a vain second try keeps the way back
     DropDoneRows();
     if (std::ranges::any_of(rows_, &RenameRow::failed)) TellUser(host_, LoadLangString(kSomeFailedText));
     return changes;
