@@ -21,6 +21,9 @@ constexpr int kSettled = 120;  // milliseconds
 MissedFocus::MissedFocus(QObject* parent) : QObject(parent) {
   timer_.setInterval(kSettled);
   connect(&timer_, &QTimer::timeout, this, &MissedFocus::Check);
+  connect(qApp, &QApplication::focusChanged, this, [this](QWidget*, QWidget* now) {
+    if (!now) timer_.start();
+  });
   qApp->installNativeEventFilter(this);
 }
 

@@ -1,6 +1,7 @@
 // On X11, when a window gets the keyboard while a dialog blocks it, the toolkit counts on the dialog taking
 // it. When the dialog closes first, as the log of a quick connect does, no further event comes: the window
-// looks active, and none of its widgets gets a key. This makes the window active that really has the
+// looks active, and none of its widgets gets a key. Nor does an event come when the toolkit has made a
+// short-lived dialog active that the keyboard never reached. This makes the window active that really has the
 // keyboard.
 #pragma once
 

@@ -31,7 +31,7 @@ DropTarget::DropTarget(TZARVANE& window) : window_(window) {
 
 bool DropTarget::eventFilter(QObject* object, QEvent* event) {
   const auto side = [&] { return object == window_.Panels[kLeft]->List->viewport() ? kLeft : kRight; };
-  auto* drag = static_cast<QDropEvent*>(event);
+  auto* drag = dynamic_cast<QDropEvent*>(event);
   switch (event->type()) {
     case QEvent::DragEnter:
       rightButton_ = drag->buttons() & Qt::RightButton;  // at the drop it is up
