@@ -58,6 +58,8 @@ void Search() {
   WaitForCursor(kLeft, "three.txt");
   Press("w");
   WaitForCursor(kLeft, "two.txt");
+  Press("Escape ctrl+alt+t ctrl+alt+h");
+  WaitForCursor(kLeft, "three.txt");
   Press("Escape");
   WaitFor("the list has the keyboard", [] { return Window().Panels[kLeft]->List->hasFocus(); });
 }

@@ -1,8 +1,5 @@
 /* A packer plug-in for a toy format that does not compress: the line "SAMPLE", then for each entry a line
- * with size, checksum, time, attributes and name, and the file's bytes. Folders are not stored. Build it with
- *
- *   cc -shared -fPIC -o sample.qvx packer_sample.c
- */
+ * with size, checksum, time, attributes and name, and the file's bytes. Folders are not stored. */
 #define _GNU_SOURCE
 #include <stdio.h>
 #include <stdlib.h>

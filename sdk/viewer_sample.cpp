@@ -1,6 +1,4 @@
-// A viewer plug-in that shows files of comma-separated values as a table. Build it with
-//   g++ -std=c++17 -shared -fPIC viewer_sample.cpp -o viewer_sample.qlx $(pkg-config --cflags --libs
-//   Qt6Widgets)
+// A viewer plug-in that shows files of comma-separated values as a table.
 #include <QApplication>
 #include <QClipboard>
 #include <QTableWidget>

@@ -59,10 +59,19 @@ constexpr Transfer kTransfers[] = {
 struct ByPlace {
   FileCall folder, archive, server, plugin;
   FileCall For(PlaceKind kind) const {
-    return kind == PlaceKind::Archive      ? archive
-           : kind == PlaceKind::Connection ? server
-           : kind == PlaceKind::Plugin     ? plugin
-                                           : folder;
+    switch (kind) {  // no default: a new kind must not reach the engines for local files unnoticed
+      case PlaceKind::Archive:
+        return archive;
+      case PlaceKind::Connection:
+        return server;
+      case PlaceKind::Plugin:
+        return plugin;
+      case PlaceKind::None:
+      case PlaceKind::Folder:
+      case PlaceKind::Shell:
+        break;
+    }
+    return folder;
   }
 };
 constexpr ByPlace kNewFolder = {FileCall::MakeFolder, FileCall::MakeFolderInArchive,

@@ -179,6 +179,7 @@ TEST_F(Packing, OneChangeAtATimeUnderAnyNameAndTheFileKeepsItsProperties) {
   EXPECT_EQ(Shell("readlink link.zip; stat -c '%a %Y' x.zip; unzip -Z1 x.zip; chmod 440 x.zip"),
             "x.zip 640 4000000000 a b");
   EXPECT_EQ(RunAndBeTold(Deleting("x.zip", {"b"}), "Cannot write"), Failed);
+  EXPECT_EQ(RunAndBeTold(Adding("nowhere\\x.zip", {"b"}), "Target directory not found"), Failed);
 }
 
 TEST_F(Packing, RefusesWhatItCannotDo) {

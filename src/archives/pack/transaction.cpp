@@ -13,6 +13,7 @@ namespace archives {
 namespace {
 
 constexpr int kCannotWriteFile = 65, kCannotRenameNew = 1134, kCannotDeleteOld = 1135, kNoRoom = 1136;
+constexpr int kNoTargetFolder = 1201;
 constexpr int kWaitsForOther = 30420;
 constexpr std::uint64_t kSmallVolume = 3'000'000;
 
@@ -53,8 +54,11 @@ PackError LockArchive(std::string_view archive, Operation& operation, FileLock& 
   const std::string path = BehindLinks(archive);
   Entry folder;
   File old;
-  const bool writable = Stat(FolderOf(path), folder) == 0 && CanCreateIn(FolderOf(path)) &&
-                        (!PathExists(path) || old.Open(path, Access::Write) == 0);
+  const IoError unseen = Stat(FolderOf(path), folder);
+  if (unseen == io::kNotFound || unseen == io::kNoPath)
+    return Refuse(operation.host, LoadLangString(kNoTargetFolder) + "\r" + ShortPath(FolderOf(archive)));
+  const bool writable =
+      !unseen && CanCreateIn(FolderOf(path)) && (!PathExists(path) || old.Open(path, Access::Write) == 0);
   const std::string name = "archive " + std::to_string(folder.volume) + " " + std::to_string(folder.inode) +
                            " " + FoldCase(NameOf(path));
   const IoError error = writable ? WaitForLock(name, *operation.progress, lock) : io::kDenied;

@@ -29,6 +29,13 @@ Leave LeaveBy(const QKeyEvent& event) {
   return leaves ? Leave::CloseAndPassOn : Leave::No;
 }
 
+// Ctrl+Alt may stay down for the whole name, but makes control characters of the letters.
+QString TypedBy(const QKeyEvent& event) {
+  if (!(event.modifiers() & Qt::AltModifier)) return event.text();
+  const auto key = static_cast<char32_t>(event.key());
+  return key <= QChar::LastValidCodePoint ? QString::fromUcs4(&key, 1).toLower() : QString();
+}
+
 }  // namespace
 
 QuickSearchPopup::QuickSearchPopup(QWidget* mainWindow) : QFrame(mainWindow) {
@@ -105,8 +112,8 @@ bool QuickSearchPopup::HandleKey(const QKeyEvent& event) {
     search_->Previous();
   } else if (event.key() == Qt::Key_Down || enter) {
     search_->Next();
-  } else if (!event.text().isEmpty() && event.text()[0].isPrint()) {
-    Type(event.modifiers() & Qt::AltModifier ? event.text().toLower() : event.text());
+  } else if (const QString typed = TypedBy(event); !typed.isEmpty() && typed[0].isPrint()) {
+    Type(typed);
   } else {
     const bool edits = event.key() == Qt::Key_Backspace || event.key() == Qt::Key_Delete;
     return !edits && !event.text().isEmpty();  // no pasting and the like

@@ -104,9 +104,9 @@ void DisconnectNetDriveDlg(QWidget* window) {
   list->SetTexts(std::move(lines));
   list->Choose(0);
   dialog.Body()->addWidget(list);
-  dialog.SetHelp(kNetworkHelp);
+  dialog.AddHelpButton(kNetworkHelp);
   dialog.AddOkCancel();
-  dialog.SetWidth(50);
+  dialog.SetWidth(64);
   if (ShowFormModal(dialog, window) != kOk || list->ChosenRow() < 0) return;
   RunForPanel([folder = shares[list->ChosenRow()].folder](Progress& progress, OperationHost& host) {
     if (DoneOrTell(host, Unmount(folder, progress.StopToken()))) DrivesChanged();

@@ -26,7 +26,7 @@ class TButtonEditBox : public Dialog {
  public:
   TButtonEditBox(const std::string& target, std::string session)
       : Dialog(LoadLangString(text::kRemoteCopy), "ButtonEditBox"), session(std::move(session)) {
-    constexpr int kTexts = 6050;
+    constexpr int kTexts = 6050, kHelp = 450;
     input->setObjectName("Input1");
     auto* choose = Tagged(2, new QPushButton("&Copy to server:"));
     choose->setObjectName("Button3");
@@ -38,6 +38,7 @@ class TButtonEditBox : public Dialog {
     Body()->addWidget(MakeLabel(LoadLangString(text::kCopyTo), input));
     Body()->addWidget(input);
     Body()->addLayout(row);
+    AddHelpButton(kHelp);
     AddOkCancel();
     SetWidth(64);
     Translate(this, kTexts);
