@@ -40,8 +40,7 @@ bool WaitForPackerProcess(const Process& process, Progress& progress) {
 }
 
 PackError TellStartError(OperationHost& host, IoError error) {
-  constexpr IoError kLastKnownError = 32;
-  ShowPackerExecError(host, std::min(error, kLastKnownError));
+  ShowPackerExecError(host, error);
   host.Tell({.id = UM_RUNCOMMAND, .a = cm_ConfigPacker});
   return pack::kTold;
 }

@@ -204,7 +204,7 @@ bool ShellFolders::Load(Side side, const Location& place, const LoadOptions& opt
 // Of the entries without a path only printers are no folders.
 bool ShellFolders::OpenEntry(Side, const FileData& entry, const EntryOpening&) {
   const IoError error = OpenUrl("http://localhost:631/printers/" + PercentEncoded(NameToHost(entry.Name)));
-  if (error) ShowExecError(PanelHost(), error);
+  ShowExecError(PanelHost(), error);
   return true;
 }
 

@@ -26,14 +26,13 @@ IoError Start(const std::string& path, bool inTerminal, Process& process) {
 }  // namespace
 
 bool StartCopy(QWidget* window, const std::string& path, bool inTerminal, Process& process) {
-  constexpr int kLastKnown = 32;
   const IoError error = Await(window, [&](Progress&) { return Start(path, inTerminal, process); });
   if (error == io::kNoProgram) {
     PanelHost().Beep(BeepKind::Default);
     PanelHost().Box(
         {.text = FormatText(kNoProgram, DisplayName(NameOf(path))), .icon = BoxIcon::Information});
-  } else if (error) {
-    ShowExecError(PanelHost(), std::min(error, kLastKnown));
+  } else {
+    ShowExecError(PanelHost(), error);
   }
   return error == 0;
 }

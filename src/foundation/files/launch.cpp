@@ -110,21 +110,17 @@ std::string GetExtDefaultVerb(std::string_view extension) {
   return "open";
 }
 
-int ShowExecError(OperationHost& host, int code) {
-  constexpr int kLastError = 32, kOtherSystem = 10, kOtherMode = 15;  // what starting a program can report
-  if (code < 0 || code > kLastError) return code;
-  int text = 30012;                                               // "Error executing program!"
-  if (code == 0 || code == io::kNoMemory) text = 30008;           // "Not enough memory!"
-  if (code == io::kNotFound) text = 30002;                        // "File not found!"
-  if (code == io::kNoPath) text = 30009;                          // "Search path not found!"
-  if (code >= io::kBadFormat && code < kOtherMode) text = 30011;  // "Unknown file format!"
-  if (code == kOtherSystem || code == kOtherMode) text = 30010;   // "Wrong ... version!"
+void ShowExecError(OperationHost& host, IoError error) {
+  if (error == 0) return;
+  int text = 30012;                           // "Error executing program!"
+  if (error == io::kNoMemory) text = 30008;   // "Not enough memory!"
+  if (error == io::kNotFound) text = 30002;   // "File not found!"
+  if (error == io::kNoPath) text = 30009;     // "Search path not found!"
+  if (error == io::kBadFormat) text = 30011;  // "Unknown file format!"
   host.Box({.text = LoadLangString(text), .icon = BoxIcon::Warning});
-  return code;
 }
 
-int ShowPackerExecError(OperationHost& host, int code) {
-  if (code != io::kNotFound && code != io::kNoPath) return ShowExecError(host, code);
+void ShowPackerExecError(OperationHost& host, IoError error) {
+  if (error != io::kNotFound && error != io::kNoPath) return ShowExecError(host, error);
   host.Box({.text = LoadLangString(627 /* Cannot find external pack program */), .icon = BoxIcon::Warning});
-  return code;
 }

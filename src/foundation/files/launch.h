@@ -33,6 +33,6 @@ bool HasUnescapedPlaceholder(std::string_view text, std::string_view placeholder
 
 std::string GetExtDefaultVerb(std::string_view extension);  // "open", unless the type names another
 
-// What starting a program returned. Codes from 0 to 32 are failures and tell the user; the code is returned.
-int ShowExecError(OperationHost& host, int code);
-int ShowPackerExecError(OperationHost& host, int code);
+// Tells the user what starting a program returned; nothing for error 0.
+void ShowExecError(OperationHost& host, IoError error);
+void ShowPackerExecError(OperationHost& host, IoError error);

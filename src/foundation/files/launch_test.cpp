@@ -3,6 +3,7 @@
 #include <sys/stat.h>
 
 #include "foundation/settings.h"
+#include "foundation/test_support.h"
 #include "platform/process/environment.h"
 #include "platform/registry.h"
 #include "platform/test_support.h"
@@ -40,6 +41,15 @@ TEST_F(Launch, StartsProgramsAndReportsFailures) {
   EXPECT_EQ(ShellExecuteFile(At("none.txt"), "open"), io::kNotFound);
   Make("what.unknowntype", std::string("\1\2\3", 3));
   EXPECT_EQ(ShellExecuteFile(At("what.unknowntype"), "nosuchverb"), io::kNoProgram);
+}
+
+TEST_F(Launch, NoFailureToStartGoesUntold) {
+  ScriptedHost host;
+  host.AnswerAlways(kOk);
+  const IoError error = RunProgram({At(std::string(300, 'x'))});
+  ASSERT_EQ(error, io::kNameTooLong);
+  ShowExecError(host, error);
+  EXPECT_EQ(host.Questions().size(), 1u);
 }
 
 TEST_F(Launch, TheDefaultVerbIsTheFirstThatHasAProgram) {

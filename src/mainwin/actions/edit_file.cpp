@@ -58,7 +58,7 @@ void EditNamedFile() {
   const PlaceKind kind = Panel(side).location.Kind();
   if (kind == PlaceKind::Connection || kind == PlaceKind::Plugin) return PanelHost().Beep(BeepKind::Error);
   const std::string folder = FolderForNewFile(Panel(side));
-  if (folder.empty()) return (void)ShowExecError(PanelHost(), io::kNoPath);
+  if (folder.empty()) return ShowExecError(PanelHost(), io::kNoPath);
   const tfileitem* item = Panel(side).CursorItem();
   TextQuestion question{
       .caption = "Zarvane",

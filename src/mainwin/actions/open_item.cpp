@@ -149,7 +149,7 @@ void StartInWorker(std::function<IoError(Process*)> start) {
   auto error = std::make_shared<IoError>(0);
   auto process = std::make_shared<Process>();
   if (!RunForPanel([=](Progress&, OperationHost&) { *error = start(process.get()); })) return;
-  TellStartError(*error);
+  ShowExecError(PanelHost(), *error);
   if (process->Started()) RereadWhenEnded(*process);
 }
 
@@ -304,7 +304,7 @@ void PrintFileByAssociation(std::string_view name) {
   if (!RunForPanel([=](Progress&, OperationHost&) { *error = ShellExecuteFile(path, "print", folder); }))
     return;
   if (*error == io::kNoProgram) return warn(125 /* must be associated to be printed */);
-  TellStartError(*error);
+  ShowExecError(PanelHost(), *error);
 }
 
 bool OpenPlace(Side side, const Location& place) {
@@ -321,11 +321,6 @@ bool OpenPlace(Side side, const Location& place) {
   panel.view = view;
   TellWhyNotOpened(place);
   return false;
-}
-
-void TellStartError(int error) {
-  constexpr int kLastKnown = 32;
-  if (error != 0) ShowExecError(PanelHost(), std::min(error, kLastKnown));
 }
 
 void SetOpenWith(std::function<bool(const std::string& path)> choose) {

@@ -59,8 +59,6 @@ void PrintFileByAssociation(std::string_view name);        // a file of the acti
 
 // Leaves search results and the like for a place; beeps and stays when that cannot be listed.
 bool OpenPlace(Side side, const Location& place);
-// What starting something returned: tells the user when it is an error.
-void TellStartError(int error);
 
 // Lets the user choose a program for a file; false when there is none to choose from. Set by the window.
 void SetOpenWith(std::function<bool(const std::string& path)> choose);

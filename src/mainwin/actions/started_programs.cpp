@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <vector>
 
+#include "foundation/files/launch.h"
 #include "mainwin/actions/open_item.h"
 #include "mainwin/actions/panel_commands.h"
 #include "mainwin/timers.h"
@@ -30,7 +31,7 @@ void StartTimer() {
 
 void TellExitCode(int code) {
   if (code == kShellNotFound || code == kShellNotAllowed)
-    TellStartError(code == kShellNotFound ? io::kNotFound : io::kDenied);
+    ShowExecError(PanelHost(), code == kShellNotFound ? io::kNotFound : io::kDenied);
   else if (code != 0)
     PanelHost().Beep(BeepKind::Error);
 }

@@ -217,7 +217,7 @@ std::string WithDriveFolders(std::string_view line, const Here& here) {
 bool Interpret(const std::string& line, const Here& here, bool keepOpen) {
   Process process;
   const IoError error = RunInterpreter(WithDriveFolders(line, here), here.folder, keepOpen, &process);
-  TellStartError(error);
+  ShowExecError(PanelHost(), error);
   if (error == 0) RereadWhenEnded(process, !keepOpen);
   return error == 0;
 }
@@ -317,7 +317,7 @@ bool RemoveFolder(const std::string& typed, const Here& here) {
 bool OpenAddress(const std::string& address) {
   auto error = std::make_shared<IoError>(0);
   if (!RunForPanel([=](Progress&, OperationHost&) { *error = OpenUrl(address); })) return false;
-  TellStartError(*error);
+  ShowExecError(PanelHost(), *error);
   return *error == 0;
 }
 
@@ -349,7 +349,7 @@ bool StartTyped(const TypedCommand& command, const Here& here, bool keepOpen) {
   });
   if (!looked) return false;
   if (found->folder) return GoTo(found->path, here);
-  TellStartError(found->error);
+  ShowExecError(PanelHost(), found->error);
   if (found->error) return false;
   return !found->program || Interpret(AddQuotes(found->path) + " " + command.arguments, here, keepOpen);
 }

@@ -181,7 +181,7 @@ void StartProgram(Call& call) {
         started->error = command.program.empty() ? io::kNotFound : RunProgram(command, &started->process);
       });
   if (!done) return;
-  if (started->error) return TellStartError(started->error);
+  if (started->error) return ShowExecError(PanelHost(), started->error);
   RereadWhenEnded(started->process);
   if (call.listFile.empty()) return;
   call.listFolder.Keep();

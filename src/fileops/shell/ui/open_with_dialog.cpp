@@ -33,6 +33,6 @@ bool ShowOpenWith(QWidget* window, const std::string& path) {
   if (chosen < 0) return true;
   Command& command = programs[static_cast<std::size_t>(chosen)].command;
   if (command.folder.empty()) command.folder = FolderOf(path);
-  if (const IoError error = Start(command)) ShowExecError(PanelHost(), std::min(error, io::kInUse));
+  ShowExecError(PanelHost(), Start(command));
   return true;
 }

@@ -73,7 +73,7 @@ void CreateNewFromTemplate(QWidget* window, Side side, const Template& from, con
       const IoError notMade = MakeNewCommand(from, folder, handle, command);
       return notMade ? notMade : RunProgram(command);
     });
-    if (error) ShowExecError(PanelHost(), std::min(error, io::kInUse));
+    ShowExecError(PanelHost(), error);
     return RefreshPanels(side, kBothPanels);
   }
   const std::string name = AskTemplateFileName(window, from);
@@ -129,7 +129,7 @@ void StartAll(std::vector<std::string> paths, std::string verb) {
   RunForPanel([=](Progress& progress, OperationHost& host) {
     for (std::size_t i = 0; i < paths.size() && progress.GoOn(); ++i)
       if (const IoError error = ShellExecuteFile(paths[i], verb, FolderOf(paths[i])))
-        return (void)ShowExecError(host, std::min(error, io::kInUse));
+        return ShowExecError(host, error);
   });
 }
 

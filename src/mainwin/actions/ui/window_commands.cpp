@@ -146,7 +146,7 @@ void OpenInterpreter() {
   const IoError error = OpenTerminal(FolderForPrograms(Active()));
   if (error == io::kNotFound)
     PanelHost().Box({.text = LoadLangString(30450 /* No terminal */), .icon = BoxIcon::Warning});
-  else if (error)
+  else
     ShowExecError(PanelHost(), error);
 }
 

@@ -170,9 +170,7 @@ class QueueWindow : public QWidget {
     if (!entries.empty() && !queue->Add(entries)) StartQueue(DefaultsForQueue(localFolder_), entries);
   }
 
-  void EditList() {
-    if (const IoError error = RunStoredCommand(EditorCommand(), listFile_)) ShowExecError(*host_, error);
-  }
+  void EditList() { ShowExecError(*host_, RunStoredCommand(EditorCommand(), listFile_)); }
 
   // The queue goes on while the questions are open, so the answers are about ids, not rows.
   void RemoveLines() {
