@@ -5,6 +5,7 @@
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
 #include "mainwin/menus/run_entry.h"
+#include "panels/inner_archives.h"
 #include "panels/model/shell_place.h"
 #include "platform/ascii.h"
 #include "platform/paths.h"
@@ -73,7 +74,7 @@ void RunUserEntry(std::string_view section, int n, const Modifiers& held) {
 
 std::string HotlistPath(const Location& place) {
   if (place.Kind() == PlaceKind::Connection || place.Kind() == PlaceKind::Plugin) return WriteLocation(place);
-  const std::string path = place.Path();
+  const std::string path = OutermostPlace(place).Path();
   return IsRootPath(path) ? path : std::string(DelBackslash(path));
 }
 

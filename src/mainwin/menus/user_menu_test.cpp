@@ -11,6 +11,7 @@
 #include "mainwin/menus/entry_parameters.h"
 #include "mainwin/menus/run_entry.h"
 #include "panels/load.h"
+#include "panels/place_provider.h"
 #include "panels/tabs/folder_tabs.h"
 #include "panels/test_support.h"
 #include "platform/paths.h"
@@ -90,6 +91,20 @@ TEST_F(UserMenus, TheHotlistFindsFoldersAndLeadsToThem) {
   RunUserEntry(kHotlist, 3, {.shift = true});
   EXPECT_EQ(Panel(kLeft).GetPanelDir(), At("%HOME%") + "\\");
   EXPECT_EQ(Tabs(kLeft).Count(), 2);
+}
+
+TEST_F(UserMenus, TheHotlistNamesNoCopyOfAnInnerArchive) {
+  struct Archives : PlaceProvider {
+    PlaceKind Kind() const override { return PlaceKind::Archive; }
+    bool Load(Side, const Location&, const LoadOptions&) override { return false; }
+    std::optional<PlaceOrigin> OriginOf(const Location& place) override {
+      if (place.ArchiveFile() != "c:\\work\\a.tar") return std::nullopt;
+      return PlaceOrigin{InArchive("c:\\home\\a.tgz", ""), "a.tar"};
+    }
+  };
+  AddPlaceProvider(std::make_shared<Archives>());
+  EXPECT_EQ(HotlistPath(InArchive("c:\\work\\a.tar", "dir")), "c:\\home\\a.tgz");
+  ForgetPlaceProviders();
 }
 
 TEST_F(UserMenus, FillsPlaceholders) {
