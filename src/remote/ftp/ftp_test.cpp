@@ -181,6 +181,21 @@ TEST_F(Ftp, ASourceThatIsRefusedCostsNoTargetOnAnotherServer) {
   }
 }
 
+TEST_F(Ftp, ASourceThatFailsIsNotTakenForATargetThatDropsData) {
+  const ScriptedFtp from([](Turn& turn) {
+    if (turn.Is("RETR bad")) return Say(turn, "150 go"), Say(turn, "451 read error");
+    return turn.Is("RETR") && Say(turn, "550 no such file");
+  });
+  const ScriptedFtp to(
+      [](Turn& turn) { return turn.Is("STOR") && (Say(turn, "150 go"), Say(turn, "226 done")); });
+  Client source(from.Settings()), target(to.Settings());
+  EXPECT_EQ(CopyBetweenServers(source.ftp, target.ftp, "bad", "bad", 0, kBinary, true),
+            ServerCopyResult::Failed);
+  EXPECT_EQ(CopyBetweenServers(source.ftp, target.ftp, "gone", "kept", 0, kBinary, true),
+            ServerCopyResult::FirstCommandRefused);
+  EXPECT_EQ(std::ranges::count(to.Commands(), "STOR kept"), 0) << "RETR still goes first";
+}
+
 TEST_F(Ftp, OnlyTextModeTurnsLineEnds) {
   std::string received;
   ScriptedFtp server([&](Turn& turn) {

@@ -112,8 +112,10 @@ class ServerCopy {
     if (!target_->session_.dropsEarlyData) {
       if (!Begin(from)) return Result::FirstCommandRefused;
       if (!Begin(to)) return Result::SecondCommandRefused;
-      const std::optional<Result> early = WaitForEnd(from, to, NowMs() + kPatienceMs);
-      if (from.running || !to.running) return early ? *early : *WaitForEnd(from, to);
+      const std::int64_t until = NowMs() + kPatienceMs;
+      const std::optional<Result> early = WaitForEnd(from, to, until);
+      if (!from.running) WaitForEnd(from, to, until);  // after a source that failed a sound target ends too
+      if (from.running || !to.running || target_->Cancelled()) return early ? *early : *WaitForEnd(from, to);
       target_->session_.dropsEarlyData = true;
       Abort(from, to);
       if (const Result connected = Connect(to, from); connected != Result::Copied) return connected;
