@@ -93,19 +93,27 @@ IoError LocalFolders::AllNames(const Location& place, std::vector<std::string>& 
   return error == io::kNoMoreFiles ? 0 : error;
 }
 
-void LocalFolders::EndRenames(const Location&) {
-  UpdateTreeCaches();
-}
+namespace {
 
-IoError LocalFolders::RenameEntry(const Location&, const FileData& entry, std::string_view newName,
-                                  OperationHost&) {
-  const std::string target = std::string(FolderOf(entry.Name)).append(newName);
-  if (const IoError error = Rename(entry.Name, target)) return error;
-  Entry renamed;
-  if (Stat(target, renamed) != 0 || renamed.link) return 0;
-  if (renamed.IsFolder())
-    NoteRenamedDir(entry.Name, target);
-  else if (!(renamed.attr & attr::kArchive) && CurrentSettings()->setArchiveBitOnRename)
-    (void)SetAttributes(target, renamed.OwnAttributes() | attr::kArchive);  // not every volume stores it
-  return 0;
+class LocalRenames : public Renames {
+ public:
+  ~LocalRenames() override { UpdateTreeCaches(); }
+
+  IoError Rename(const FileData& entry, std::string_view newName) override {
+    const std::string target = std::string(FolderOf(entry.Name)).append(newName);
+    if (const IoError error = ::Rename(entry.Name, target)) return error;
+    Entry renamed;
+    if (Stat(target, renamed) != 0 || renamed.link) return 0;
+    if (renamed.IsFolder())
+      NoteRenamedDir(entry.Name, target);
+    else if (!(renamed.attr & attr::kArchive) && CurrentSettings()->setArchiveBitOnRename)
+      (void)SetAttributes(target, renamed.OwnAttributes() | attr::kArchive);  // not every volume stores it
+    return 0;
+  }
+};
+
+}  // namespace
+
+std::unique_ptr<Renames> LocalFolders::BeginRenames(const Location&, Progress&, OperationHost&) {
+  return std::make_unique<LocalRenames>();
 }

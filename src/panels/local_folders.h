@@ -13,7 +13,6 @@ class LocalFolders : public PlaceProvider {
                                        const std::stop_token& stop) override;
   IoError AllNames(const Location& place, std::vector<std::string>& names, Progress& progress,
                    OperationHost& host) override;
-  void EndRenames(const Location& place) override;
-  IoError RenameEntry(const Location& place, const FileData& entry, std::string_view newName,
-                      OperationHost& host) override;
+  std::unique_ptr<Renames> BeginRenames(const Location& place, Progress& progress,
+                                        OperationHost& host) override;
 };

@@ -51,6 +51,15 @@ struct PlaceOrigin {
   std::string name;
 };
 
+// One run of renames in a place, for as long as it lives.
+class Renames {
+ public:
+  virtual ~Renames() = default;
+  // Gives the entry, whose Name is its full path, exactly that name in its folder. Never replaces (183).
+  // Works after a cancel too: the run may have an entry waiting under a temporary name.
+  [[nodiscard]] virtual IoError Rename(const FileData& entry, std::string_view newName) = 0;
+};
+
 class PlaceProvider {
  public:
   virtual ~PlaceProvider() = default;
@@ -92,13 +101,10 @@ class PlaceProvider {
                                          Progress& /*progress*/, OperationHost& /*host*/) {
     return io::kNotSupported;
   }
-  // Before the first rename of a run and, unless that gave an error, after the last one.
-  [[nodiscard]] virtual IoError BeginRenames(const Location& /*place*/, OperationHost& /*host*/) { return 0; }
-  virtual void EndRenames(const Location& /*place*/) {}
-  // Gives the entry, whose Name is its full path, exactly that name in its folder. Never replaces (183).
-  [[nodiscard]] virtual IoError RenameEntry(const Location& /*place*/, const FileData& /*entry*/,
-                                            std::string_view /*newName*/, OperationHost& /*host*/) {
-    return io::kNotSupported;
+  // Null: nothing can be renamed there.
+  virtual std::unique_ptr<Renames> BeginRenames(const Location& /*place*/, Progress& /*progress*/,
+                                                OperationHost& /*host*/) {
+    return nullptr;
   }
 };
 

@@ -150,7 +150,7 @@ PluginUse::PluginUse(std::string_view path, Progress& progress, OperationHost* h
 template <class Body>
 auto PluginUse::Call(Body body) -> std::optional<decltype(body(EntryPoints()))> {
   lastEnd_ = CallEnd::Returned;
-  if (!GoOn()) return std::nullopt;
+  if (!GoOn() && !callsAfterCancel) return std::nullopt;
   const auto result = std::make_shared<decltype(Call(body))>();
   lastEnd_ = library_->Run(caller, [result, body = std::move(body)](const EntryPoints& functions) {
     result->emplace(body(functions));

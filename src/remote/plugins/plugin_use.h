@@ -53,6 +53,7 @@ class PluginUse {
   explicit operator bool() const { return library_ != nullptr; }
 
   Caller caller;
+  bool callsAfterCancel = false;  // for what must be finished; a call that hangs is still left
   const EntryPoints& Functions() const { return library_->functions; }
   bool SameAs(const PluginUse& other) const { return library_ == other.library_; }  // also under two names
   bool GoOn() const { return caller.progress.GoOn(); }

@@ -35,7 +35,10 @@ class RenameRun {
     }
     std::vector<std::string> names;
     if (!ListNames(names) || !CheckNewNames(names) || !progress_.GoOn()) return {};
-    if (renamer_.emplace(place_, rows_, names, host_).Begin() != 0) return {};
+    if (!renamer_.emplace(place_, rows_, names, host_).Begin(progress_)) {
+      TellUnreadable();
+      return {};
+    }
     // After Cancel it goes on until no entry waits under a temporary name.
     for (current_ = 0; current_ < rows_.size() && (progress_.GoOn() || waiting_ > 0); ++current_) {
       if (!states_[current_].done) TakeTurn();
@@ -61,12 +64,16 @@ class RenameRun {
     return std::string(FolderOf(rows_[row].entry.Name)).append(name);
   }
 
+  void TellUnreadable() {
+    if (progress_.GoOn()) TellUser(host_, FormatText(kCannotReadText, ShortPath(place_.FullPath())));
+  }
+
   bool ListNames(std::vector<std::string>& names) {
     const IoError error = ProviderOf(place_.Kind())->AllNames(place_, names, progress_, host_);
     if (error == io::kNotSupported)
       ShowNotSupported(host_);
-    else if (error && progress_.GoOn())
-      TellUser(host_, FormatText(kCannotReadText, ShortPath(place_.FullPath())));
+    else if (error)
+      TellUnreadable();
     return !error;
   }
 
@@ -248,7 +255,7 @@ std::vector<PathChange> UndoRenames(UndoList& undo, std::vector<RenameRow>& rows
               ProviderOf(undo.place.Kind())->AllNames(undo.place, names, progress, host) == 0;
   if (done) {
     Renamer renamer(undo.place, rows, names, host);
-    done = renamer.Begin() == 0 && UndoPairs(undo, renamer, progress, remarks);
+    done = renamer.Begin(progress) && UndoPairs(undo, renamer, progress, remarks);
     changes = std::move(renamer.changes);
   }
   done ? host.Beep(BeepKind::Default) : TellUser(host, LoadLangString(kUndoFailedText) + remarks);

@@ -1,7 +1,7 @@
 #include "foundation/files/look_up.h"
 #include "foundation/settings.h"
+#include "foundation/text/path_text.h"
 #include "foundation/texts.h"
-#include "panels/local_folders.h"
 #include "platform/paths.h"
 #include "tools/rename/rename_run.h"
 #include "tools/rename/saved_renames.h"
@@ -163,18 +163,25 @@ class Cancelling : public PlaceProvider {
  public:
   PlaceKind Kind() const override { return PlaceKind::Folder; }
   bool Load(Side, const Location&, const LoadOptions&) override { return false; }
-  IoError AllNames(const Location&, std::vector<std::string>&, Progress& given, OperationHost&) override {
-    progress = &given;
+  IoError AllNames(const Location&, std::vector<std::string>&, Progress&, OperationHost&) override {
     return 0;
   }
-  IoError RenameEntry(const Location& place, const FileData& entry, std::string_view name,
-                      OperationHost& host) override {
-    if (--left == 0) progress->Cancel();
-    return LocalFolders().RenameEntry(place, entry, name, host);
+  std::unique_ptr<Renames> BeginRenames(const Location&, Progress& progress, OperationHost&) override {
+    return std::make_unique<Counted>(progress, left);
   }
 
-  Progress* progress = nullptr;
   int left = 0;
+
+ private:
+  struct Counted : Renames {
+    Counted(Progress& progress, int& left) : progress(progress), left(left) {}
+    IoError Rename(const FileData& entry, std::string_view name) override {
+      if (--left == 0) progress.Cancel();
+      return ::Rename(entry.Name, std::string(FolderOf(entry.Name)).append(name));
+    }
+    Progress& progress;
+    int& left;
+  };
 };
 
 TEST_F(Renaming, RandomRunsLoseNothingAndUndoRestoresAll) {

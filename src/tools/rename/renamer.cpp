@@ -10,11 +10,7 @@ namespace tools {
 
 Renamer::Renamer(const Location& place, std::vector<RenameRow>& rows, const std::vector<std::string>& names,
                  OperationHost& host)
-    : place_(place),
-      provider_(ProviderOf(place.Kind())),
-      local_(place.Kind() == PlaceKind::Folder),
-      rows_(rows),
-      host_(host) {
+    : place_(place), local_(place.Kind() == PlaceKind::Folder), rows_(rows), host_(host) {
   for (std::size_t row = 0; row < rows.size(); ++row) byPath_.emplace(FoldCase(rows[row].entry.Name), row);
   if (!local_)
     for (const std::string& name : names) taken_.insert(place.PathOf(name));
@@ -22,13 +18,11 @@ Renamer::Renamer(const Location& place, std::vector<RenameRow>& rows, const std:
 
 Renamer::~Renamer() {
   SaveCommentsBelow("");
-  if (begun_) provider_->EndRenames(place_);
 }
 
-IoError Renamer::Begin() {
-  const IoError error = provider_->BeginRenames(place_, host_);
-  begun_ = !error;
-  return error;
+bool Renamer::Begin(Progress& progress) {
+  renames_ = ProviderOf(place_.Kind())->BeginRenames(place_, progress, host_);
+  return renames_ != nullptr;
 }
 
 IoError Renamer::Rename(FileData entry, const std::string& newName) {
@@ -39,7 +33,7 @@ IoError Renamer::Rename(FileData entry, const std::string& newName) {
       local_ && CommentsTravel() ? &comments_.try_emplace(folder, folder).first->second : nullptr;
   const std::string comment = comments ? comments->Get(name) : "";
 
-  if (const IoError error = provider_->RenameEntry(place_, entry, newName, host_)) return error;
+  if (const IoError error = renames_->Rename(entry, newName)) return error;
 
   if (!comment.empty()) {
     comments->Copy(*comments, name, newName);

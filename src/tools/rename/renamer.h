@@ -24,7 +24,7 @@ class Renamer {
           OperationHost& host);
   ~Renamer();  // saves the comments
 
-  [[nodiscard]] IoError Begin();
+  [[nodiscard]] bool Begin(Progress& progress);
   [[nodiscard]] IoError Rename(FileData entry, const std::string& newName);  // never replaces (183)
 
   std::optional<std::size_t> RowAt(const std::string& path) const;
@@ -35,15 +35,14 @@ class Renamer {
   void SaveCommentsBelow(const std::string& folder);
 
   const Location place_;
-  const std::shared_ptr<PlaceProvider> provider_;
   const bool local_;
   std::vector<RenameRow>& rows_;
   OperationHost& host_;
-  std::multimap<std::string, std::size_t>
-      byPath_;  // folded; sorted, so what lies below a folder stands together
+  // By folded path; sorted, so what lies below a folder stands together.
+  std::multimap<std::string, std::size_t> byPath_;
   std::unordered_set<std::string> taken_;
   std::map<std::string, FileComments> comments_;  // by folder
-  bool begun_ = false;
+  std::unique_ptr<Renames> renames_;
 };
 
 }  // namespace tools

@@ -1,6 +1,5 @@
 #include "remote/connections/ui/connection_place.h"
 
-#include <map>
 #include "foundation/files/drives.h"
 #include "foundation/text/path_text.h"
 #include "platform/paths.h"
@@ -75,6 +74,33 @@ void AddUp(TProtoFtp& ftp, TreeCursor& cursor, std::int64_t cluster, FolderSum& 
   }
 }
 
+// Servers replace in silence, so it keeps the folder's names.
+class ServerRenames : public Renames {
+ public:
+  ServerRenames(Location place, const Listing& listing, OperationHost& host)
+      : place_(std::move(place)), host_(host) {
+    AddNames(listing, known_);
+  }
+
+  IoError Rename(const FileData& entry, std::string_view newName) override {
+    if (known_.Find(newName) == NameList::Match::Exact) return io::kAlreadyExists;
+    Progress uncancelled;
+    const ConnectionUse ftp(ConnectionOf(place_), uncancelled, host_);
+    const std::string_view name = NameOf(entry.Name);
+    if (!ftp || !ftp->Connected() || !ftp->BeInDirectory(FolderOnServer(place_))) return io::kNoPath;
+    if (!ftp->RenameFile(name, newName)) return io::kDenied;
+    known_.Remove(name);
+    known_.Insert(newName);
+    MarkStale(ftp->Settings(), FolderOnServer(place_), entry.IsDir());
+    return 0;
+  }
+
+ private:
+  const Location place_;
+  OperationHost& host_;
+  NameList known_;
+};
+
 class ConnectionPlace : public PlaceProvider {
  public:
   PlaceKind Kind() const override { return PlaceKind::Connection; }
@@ -146,41 +172,13 @@ class ConnectionPlace : public PlaceProvider {
     return 0;
   }
 
-  // Servers replace in silence, so a run of renames keeps the folder's names.
-  IoError BeginRenames(const Location& place, OperationHost& host) override {
-    Progress progress;
+  std::unique_ptr<Renames> BeginRenames(const Location& place, Progress& progress,
+                                        OperationHost& host) override {
     const ConnectionUse ftp(ConnectionOf(place), progress, host);
-    if (!ftp || !ftp->Connected() || !ftp->BeInDirectory(FolderOnServer(place))) return io::kNoPath;
+    if (!ftp || !ftp->Connected() || !ftp->BeInDirectory(FolderOnServer(place))) return nullptr;
     const Listing listing = ftp->ReadListingWithHidden();
-    std::lock_guard lock(mutex_);
-    AddNames(listing, renaming_[place.path] = {});
-    return listing.end == kListingComplete ? 0 : io::kNoPath;
+    return listing.end == kListingComplete ? std::make_unique<ServerRenames>(place, listing, host) : nullptr;
   }
-
-  void EndRenames(const Location& place) override {
-    std::lock_guard lock(mutex_);
-    renaming_.erase(place.path);
-  }
-
-  IoError RenameEntry(const Location& place, const FileData& entry, std::string_view newName,
-                      OperationHost& host) override {
-    Progress progress;
-    const ConnectionUse ftp(ConnectionOf(place), progress, host);
-    const std::string_view name = NameOf(entry.Name);
-    std::lock_guard lock(mutex_);
-    NameList& known = renaming_[place.path];
-    if (known.Find(newName) == NameList::Match::Exact) return io::kAlreadyExists;
-    if (!ftp || !ftp->Connected() || !ftp->BeInDirectory(FolderOnServer(place))) return io::kNoPath;
-    if (!ftp->RenameFile(name, newName)) return io::kDenied;
-    known.Remove(name);
-    known.Insert(newName);
-    MarkStale(ftp->Settings(), FolderOnServer(place), entry.IsDir());
-    return 0;
-  }
-
- private:
-  std::mutex mutex_;
-  std::map<std::string, NameList> renaming_;  // by the path of the place
 };
 
 }  // namespace

@@ -1,8 +1,5 @@
 #include "remote/plugins/ui/plugin_place.h"
 
-#include <map>
-#include <mutex>
-
 #include "foundation/files/look_up.h"
 #include "foundation/text/path_text.h"
 #include "panels/model/shell_place.h"
@@ -56,21 +53,23 @@ bool WriteBack(const std::string& origin, const std::string& copy) {
   return true;
 }
 
-// A run of renames. It follows the Progress that its names were listed under.
-struct RenameRun {
-  RenameRun(const std::string& folder, std::stop_token stop, OperationHost& host)
-      : cancel(std::move(stop), [this] { progress.Cancel(); }), plugin(folder, progress, &host) {
-    if (plugin) status.emplace(plugin, folder, FS_OP_RENAME_SEVERAL);
+class PluginRenames : public Renames {
+ public:
+  PluginRenames(PluginUse plugin, const std::string& folder)
+      : plugin_(std::move(plugin)), status_(plugin_, folder, FS_OP_RENAME_SEVERAL) {
+    plugin_.callsAfterCancel = true;
   }
-  Progress progress;
-  std::stop_callback<std::function<void()>> cancel;
-  PluginUse plugin;
-  std::optional<StatusFrame> status;
-};
 
-// Each run has a worker of its own.
-thread_local std::stop_token renamesStop;
-thread_local std::unique_ptr<RenameRun> renames;
+  IoError Rename(const FileData& entry, std::string_view newName) override {
+    const std::string target = std::string(FolderOf(entry.Name)).append(newName);
+    const FileResult result = plugin_.RenMov(entry.Name, entry, target, {.move = true});
+    return result == FileResult::Done ? 0 : result == FileResult::Exists ? io::kAlreadyExists : io::kDenied;
+  }
+
+ private:
+  PluginUse plugin_;
+  const StatusFrame status_;
+};
 
 class PluginPlace : public PlaceProvider {
  public:
@@ -146,7 +145,6 @@ class PluginPlace : public PlaceProvider {
 
   IoError AllNames(const Location& place, std::vector<std::string>& names, Progress& progress,
                    OperationHost& host) override {
-    renamesStop = progress.StopToken();
     PluginUse plugin(place.path, progress, &host);
     if (!plugin) return io::kNoPath;
     if (!plugin.Functions().FsRenMovFile) return io::kNotSupported;
@@ -157,17 +155,10 @@ class PluginPlace : public PlaceProvider {
     return 0;
   }
 
-  IoError BeginRenames(const Location& place, OperationHost& host) override {
-    renames = std::make_unique<RenameRun>(place.path, std::exchange(renamesStop, {}), host);
-    return renames->plugin ? 0 : io::kNoPath;
-  }
-  void EndRenames(const Location&) override { renames.reset(); }
-
-  IoError RenameEntry(const Location&, const FileData& entry, std::string_view newName,
-                      OperationHost&) override {
-    const std::string target = std::string(FolderOf(entry.Name)).append(newName);
-    const FileResult result = renames->plugin.RenMov(entry.Name, entry, target, {.move = true});
-    return result == FileResult::Done ? 0 : result == FileResult::Exists ? io::kAlreadyExists : io::kDenied;
+  std::unique_ptr<Renames> BeginRenames(const Location& place, Progress& progress,
+                                        OperationHost& host) override {
+    PluginUse plugin(place.path, progress, &host);
+    return plugin ? std::make_unique<PluginRenames>(std::move(plugin), place.path) : nullptr;
   }
 };
 
