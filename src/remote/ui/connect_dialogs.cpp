@@ -21,11 +21,12 @@
 #include "foundation/ui/dialogs/input_dialogs.h"
 #include "foundation/ui/line_text.h"
 #include "foundation/ui/message_box.h"
+#include "foundation/ui/named_controls.h"
 #include "foundation/ui/qt_text.h"
 #include "foundation/ui/translate.h"
 #include "panels/write_errors.h"
 #include "platform/paths.h"
-#include "remote/ui/numbered_controls.h"
+#include "remote/ui/connection_tags.h"
 
 namespace remote {
 namespace {
@@ -47,18 +48,12 @@ constexpr const char* kMethods[] = {
     "USER user@hostname firewalluser PASS pass ACCT firewallpass",
 };
 
-template <class Widget>
-Widget* Named(const char* name, Widget* widget) {
-  widget->setObjectName(name);
-  return widget;
-}
-
 class FirewallDialog : public Dialog {
  public:
   FirewallDialog(int number, FirewallFor use)
       : Dialog("Firewall settings", "FireWallDlg"), number_(number), use_(use) {
     SetTag(this, kFirewallTitleTag);
-    auto* methods = Named("ProxyMethod", Tagged(19, new QGroupBox("Connect method")));
+    auto* methods = Named(Tagged(19, new QGroupBox("Connect method")), "ProxyMethod");
     auto* column = new QVBoxLayout(methods);
     for (int mode = 0; const char* caption : kMethods) {
       auto* button = new QRadioButton(caption);
@@ -102,9 +97,9 @@ class FirewallDialog : public Dialog {
   int number_;
   FirewallFor use_;
   QButtonGroup method_;
-  QLineEdit* host_ = Named("id_Change_Host", new QLineEdit);
-  QLineEdit* user_ = Named("id_Change_User", new QLineEdit);
-  QLineEdit* password_ = Named("id_Change_Pass", new QLineEdit);
+  QLineEdit* host_ = Named(new QLineEdit, "id_Change_Host");
+  QLineEdit* user_ = Named(new QLineEdit, "id_Change_User");
+  QLineEdit* password_ = Named(new QLineEdit, "id_Change_Pass");
 };
 
 class QuickConnectDialog : public Dialog {
@@ -149,7 +144,7 @@ class QuickConnectDialog : public Dialog {
     address_->setCompleter(nullptr);
     address_->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
     change_->setAutoDefault(false);
-    Body()->addWidget(Named("InfoText", MakeLabel(LoadLangString(kConnectTo), address_)));
+    Body()->addWidget(Named(MakeLabel(LoadLangString(kConnectTo), address_), "InfoText"));
     Body()->addWidget(address_);
     Body()->addWidget(anonymous_);
     auto* row = new QHBoxLayout;
@@ -186,11 +181,11 @@ class QuickConnectDialog : public Dialog {
     if (ShowFirewallDialog(this, index + 1, use_)) FillFirewalls(index);
   }
 
-  QComboBox* address_ = Named("Edit1", new QComboBox);
-  QCheckBox* anonymous_ = Named("CheckBox1", new QCheckBox(ToQt(LoadLangString(kAnonymous))));
-  QCheckBox* useFirewall_ = Named("CheckUseFirewall", new QCheckBox("Use &firewall (proxy server)"));
-  QComboBox* firewalls_ = Named("FireWallCombo", new QComboBox);
-  QPushButton* change_ = Named("EditFirewall", new QPushButton(ToQt(LoadLangString(kChange))));
+  QComboBox* address_ = Named(new QComboBox, "Edit1");
+  QCheckBox* anonymous_ = Named(new QCheckBox(ToQt(LoadLangString(kAnonymous))), "CheckBox1");
+  QCheckBox* useFirewall_ = Named(new QCheckBox("Use &firewall (proxy server)"), "CheckUseFirewall");
+  QComboBox* firewalls_ = Named(new QComboBox, "FireWallCombo");
+  QPushButton* change_ = Named(new QPushButton(ToQt(LoadLangString(kChange))), "EditFirewall");
   FirewallFor use_ = FirewallFor::Ftp;
   bool anonymousByAddress_ = true;  // until the user clicks the box
 };

@@ -18,6 +18,7 @@
 #include "foundation/ui/dialogs/file_dialogs.h"
 #include "foundation/ui/dialogs/input_dialogs.h"
 #include "foundation/ui/message_box.h"
+#include "foundation/ui/named_controls.h"
 #include "foundation/ui/qt_text.h"
 #include "foundation/ui/translate.h"
 #include "panels/write_errors.h"
@@ -28,7 +29,6 @@
 #include "remote/listing/list_parsers.h"
 #include "remote/listing/list_templates.h"
 #include "remote/remote_names.h"
-#include "remote/ui/numbered_controls.h"
 
 namespace remote {
 namespace {

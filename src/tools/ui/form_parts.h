@@ -1,34 +1,12 @@
-// Controls that get their texts from Translate.
+// What the tools' forms are made of.
 #pragma once
 
 #include <QBoxLayout>
-#include <QLabel>
 #include <initializer_list>
 
-#include "foundation/ui/dialog.h"
-#include "foundation/ui/translate.h"
+#include "foundation/ui/named_controls.h"
 
 namespace tools {
-
-template <class Control>
-Control* MakeControl(const char* name, int tag = 0) {
-  auto* control = new Control;
-  control->setObjectName(name);
-  if (tag) SetTag(control, tag);
-  return control;
-}
-
-template <class Control>
-Control* Tagged(int tag, Control* control) {
-  SetTag(control, tag);
-  return control;
-}
-
-inline QLabel* TaggedLabel(int tag, QWidget* buddy = nullptr) {
-  QLabel* label = MakeLabel("", buddy);
-  SetTag(label, tag);
-  return label;
-}
 
 // Side by side; a null pointer takes up the room that is left.
 inline QHBoxLayout* RowOf(std::initializer_list<QWidget*> controls) {

@@ -18,6 +18,7 @@
 #include "foundation/texts.h"
 #include "foundation/ui/dialog.h"
 #include "foundation/ui/message_box.h"
+#include "foundation/ui/named_controls.h"
 #include "foundation/ui/qt_text.h"
 #include "foundation/ui/translate.h"
 #include "platform/paths.h"
@@ -32,13 +33,6 @@ namespace {
 constexpr int kConfigForm = 5840, kConfigHelp = 330, kPrintForm = 6300, kPrintHelp = 600;
 constexpr int kWriteError = 625, kMillimetres = 1351, kInches = 1352;
 constexpr char kNoFont[] = "...";
-
-template <class Control>
-Control* Named(Control* control, const QString& name, int tag = 0) {
-  control->setObjectName(name);
-  SetTag(control, tag);
-  return control;
-}
 
 void ChooseZivuriFont(QWidget* owner, FontKind kind, QPushButton& button, QCheckBox& standard) {
   constexpr double kSmallest = 5, kLargest = 48;

@@ -9,6 +9,7 @@
 #include "foundation/ui/dialog.h"
 #include "foundation/ui/dialogs/file_dialogs.h"
 #include "foundation/ui/line_text.h"
+#include "foundation/ui/named_controls.h"
 #include "foundation/ui/qt_text.h"
 #include "foundation/ui/translate.h"
 #include "mainwin/config/special_options.h"
@@ -18,14 +19,6 @@ namespace config {
 namespace {
 
 constexpr int kSpacing = 4;
-
-template <class Widget>
-Widget* Named(const char* name, int text = 0) {
-  auto* widget = new Widget;
-  widget->setObjectName(name);
-  SetTag(widget, text);
-  return widget;
-}
 
 // Lines take the room that is left; without one it stays empty.
 void Fill(QBoxLayout& line, std::initializer_list<QWidget*> controls) {
@@ -47,7 +40,7 @@ QCheckBox* Page::Check(QBoxLayout* in, const char* name, int text, Option<bool> 
 }
 
 QLineEdit* Page::Edit(const char* name, Option<std::string> option) {
-  auto* line = Named<QLineEdit>(name);
+  auto* line = MakeControl<QLineEdit>(name);
   Bind(ValueOf(line), std::move(option));
   return line;
 }
@@ -59,7 +52,7 @@ QSpinBox* Page::Number(const char* name, int highest, Option<int> option) {
 }
 
 QComboBox* Page::List(const char* name, int text, Option<int> option) {
-  auto* list = Named<QComboBox>(name);
+  auto* list = MakeControl<QComboBox>(name);
   list->setSizeAdjustPolicy(QComboBox::AdjustToContents);
   OnLanguage.Add([=] {
     const QStringList items = ShownText(LoadLangString(text)).split('\n');
@@ -124,7 +117,7 @@ void Page::Save(Changes& changes) {
 }
 
 QBoxLayout* Group(QBoxLayout* in, int title) {
-  auto* group = Named<QGroupBox>("", title);
+  auto* group = MakeControl<QGroupBox>("", title);
   in->addWidget(group);
   auto* inside = new QVBoxLayout(group);
   inside->setSpacing(kSpacing);
@@ -180,13 +173,13 @@ QLabel* Remark(int text) {
 }
 
 QCheckBox* CheckBox(const char* name, int text) {
-  return Named<QCheckBox>(name, text);
+  return MakeControl<QCheckBox>(name, text);
 }
 
 QButtonGroup* Radios(QBoxLayout* in, std::initializer_list<Choice> choices) {
   auto* radios = new QButtonGroup(in);
   for (const Choice& choice : choices) {
-    auto* button = Named<QRadioButton>(choice.name, choice.text);
+    auto* button = MakeControl<QRadioButton>(choice.name, choice.text);
     radios->addButton(button, choice.value);
     in->addWidget(button);
   }
@@ -194,13 +187,13 @@ QButtonGroup* Radios(QBoxLayout* in, std::initializer_list<Choice> choices) {
 }
 
 QSpinBox* SpinBox(const char* name, int highest) {
-  auto* box = Named<QSpinBox>(name);
+  auto* box = MakeControl<QSpinBox>(name);
   box->setRange(0, highest);
   return box;
 }
 
 QPushButton* Button(const char* name, int text, Action act) {
-  auto* button = Named<QPushButton>(name, text);
+  auto* button = MakeControl<QPushButton>(name, text);
   button->setAutoDefault(false);
   QObject::connect(button, &QPushButton::clicked, button, std::move(act));
   return button;

@@ -7,9 +7,9 @@
 
 #include "foundation/ui/controls/controls.h"
 #include "foundation/ui/dialog.h"
+#include "foundation/ui/named_controls.h"
 #include "foundation/ui/translate.h"
 #include "foundation/work/operation_host.h"
-#include "remote/ui/numbered_controls.h"
 
 namespace remote {
 namespace {

@@ -6,6 +6,7 @@
 #include "foundation/text/path_text.h"
 #include "foundation/ui/dialog.h"
 #include "foundation/ui/line_text.h"
+#include "foundation/ui/named_controls.h"
 #include "foundation/ui/qt_text.h"
 #include "foundation/ui/translate.h"
 #include "panels/load.h"
@@ -17,7 +18,6 @@
 #include "remote/connections/ui/session_dialogs.h"
 #include "remote/connections/ui/transfer_commands.h"
 #include "remote/ftp/ftp_client.h"
-#include "remote/ui/numbered_controls.h"
 
 namespace remote {
 namespace {

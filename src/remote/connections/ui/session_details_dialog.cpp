@@ -11,6 +11,7 @@
 #include "foundation/ui/gui_host.h"
 #include "foundation/ui/line_text.h"
 #include "foundation/ui/message_box.h"
+#include "foundation/ui/named_controls.h"
 #include "foundation/ui/qt_text.h"
 #include "foundation/ui/translate.h"
 #include "panels/model/panel_state.h"
@@ -22,7 +23,7 @@
 #include "remote/connections/ui/session_dialogs.h"
 #include "remote/http/http_get.h"
 #include "remote/ui/connect_dialogs.h"
-#include "remote/ui/numbered_controls.h"
+#include "remote/ui/connection_tags.h"
 #include "remote/ui/server_type_dialog.h"
 
 namespace remote {
@@ -30,13 +31,6 @@ namespace {
 
 constexpr int kCaptionTag = 1, kHelp = 460;
 enum TypeRow { kDetect, kDefine, kImport, kFirstType };
-
-template <class Control>
-Control* Named(const char* name, auto... arguments) {
-  auto* control = new Control(arguments...);
-  control->setObjectName(name);
-  return control;
-}
 
 QHBoxLayout* Row(std::initializer_list<QWidget*> controls, QWidget* wide) {
   auto* row = new QHBoxLayout;
@@ -229,26 +223,28 @@ class TDETAILS : public Dialog {
 
   StoredSession& session_;
   bool anonymousUsed_ = false;
-  QLineEdit* const name_ = Named<QLineEdit>("id_Change_Session");
-  QLineEdit* const host_ = Named<QLineEdit>("id_Change_Host");
+  QLineEdit* const name_ = MakeControl<QLineEdit>("id_Change_Session");
+  QLineEdit* const host_ = MakeControl<QLineEdit>("id_Change_Host");
   QPushButton* const anonymous_ =
-      Named<QPushButton>("id_change_anonymous", "&Anonymous login (e-mail address as password)");
-  QLineEdit* const user_ = Named<QLineEdit>("id_Change_User");
-  QLineEdit* const password_ = Named<QLineEdit>("id_change_pass");
-  QLineEdit* const directory_ = Named<QLineEdit>("id_Change_Directory");
-  QLineEdit* const localDir_ = Named<QLineEdit>("id_LocalDirectory");
-  QPushButton* const browse_ = Named<QPushButton>("id_LocalDirBrowse", ">>");
-  QLineEdit* const commands_ = Named<QLineEdit>("id_InitCommands");
-  QComboBox* const types_ = Named<QComboBox>("id_HostTypes");
-  QCheckBox* const useFirewall_ = Named<QCheckBox>("id_Firewall", "Use &firewall (proxy server)");
-  QComboBox* const firewalls_ = Named<QComboBox>("FireWallCombo");
-  QPushButton* const editFirewall_ = Named<QPushButton>("EditFirewall", ToQt(LoadLangString(text::kChange)));
+      Named(new QPushButton("&Anonymous login (e-mail address as password)"), "id_change_anonymous");
+  QLineEdit* const user_ = MakeControl<QLineEdit>("id_Change_User");
+  QLineEdit* const password_ = MakeControl<QLineEdit>("id_change_pass");
+  QLineEdit* const directory_ = MakeControl<QLineEdit>("id_Change_Directory");
+  QLineEdit* const localDir_ = MakeControl<QLineEdit>("id_LocalDirectory");
+  QPushButton* const browse_ = Named(new QPushButton(">>"), "id_LocalDirBrowse");
+  QLineEdit* const commands_ = MakeControl<QLineEdit>("id_InitCommands");
+  QComboBox* const types_ = MakeControl<QComboBox>("id_HostTypes");
+  QCheckBox* const useFirewall_ = Named(new QCheckBox("Use &firewall (proxy server)"), "id_Firewall");
+  QComboBox* const firewalls_ = MakeControl<QComboBox>("FireWallCombo");
+  QPushButton* const editFirewall_ =
+      Named(new QPushButton(ToQt(LoadLangString(text::kChange))), "EditFirewall");
   QCheckBox* const passive_ =
-      Named<QCheckBox>("id_Passive_Mode", "Use passive &mode for transfers (like a WWW browser)");
-  QCheckBox* const keepAlive_ = Named<QCheckBox>("id_keepalive", "Send command to &keep connection alive:");
+      Named(new QCheckBox("Use passive &mode for transfers (like a WWW browser)"), "id_Passive_Mode");
+  QCheckBox* const keepAlive_ =
+      Named(new QCheckBox("Send command to &keep connection alive:"), "id_keepalive");
   QWidget* const keepAliveRow_ = new QWidget;
-  QComboBox* const command_ = Named<QComboBox>("id_keepalive_command");
-  QLineEdit* const interval_ = Named<QLineEdit>("id_keepalive_interval", "90");
+  QComboBox* const command_ = MakeControl<QComboBox>("id_keepalive_command");
+  QLineEdit* const interval_ = Named(new QLineEdit("90"), "id_keepalive_interval");
 };
 
 }  // namespace

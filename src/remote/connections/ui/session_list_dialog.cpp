@@ -6,6 +6,7 @@
 #include "foundation/ui/controls/list_control.h"
 #include "foundation/ui/dialog.h"
 #include "foundation/ui/gui_host.h"
+#include "foundation/ui/named_controls.h"
 #include "foundation/ui/translate.h"
 #include "platform/unicode.h"
 #include "remote/connections/addresses.h"
@@ -13,7 +14,6 @@
 #include "remote/connections/ui/session_dialogs.h"
 #include "remote/http/http_get.h"
 #include "remote/ui/connect_dialogs.h"
-#include "remote/ui/numbered_controls.h"
 
 namespace remote {
 namespace {

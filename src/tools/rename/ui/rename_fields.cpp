@@ -35,12 +35,6 @@ constexpr char kHistorySection[] = "RenameTemplates";
 // The rows of the box for saved settings; their texts follow each other.
 enum SavedRow { kHeading, kDefaults, kSave, kDelete, kSeparator };
 
-template <class Widget>
-Widget* Named(Widget* widget, const char* name) {
-  widget->setObjectName(name);
-  return widget;
-}
-
 QGroupBox* Group(const char* title, QLayout* layout) {
   auto* group = new QGroupBox(title);
   layout->setSpacing(3);
