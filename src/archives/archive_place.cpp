@@ -94,8 +94,8 @@ using InnerPtr = std::shared_ptr<InnerArchive>;
 struct ArchivePlace::State {
   Table shown[2];  // by side; keeps the tables alive
   mutable std::mutex mutex;
-  std::map<std::string, InnerPtr, std::less<>>
-      inner;  // by the copy's path; only the window's thread changes it
+  // By the copy's path; only the window's thread changes it.
+  std::map<std::string, InnerPtr, std::less<>> inner;
 
   InnerPtr Find(std::string_view copy) const {
     const std::lock_guard lock(mutex);

@@ -7,7 +7,7 @@
 
 std::string UnwrittenText(IoError error, std::string_view file) {
   constexpr int kCannotWrite = 65, kDiskFull = 66;
-  const std::string name = DisplayName(ShortPath(file));
+  const std::string name = ShortPath(file);
   return error == io::kDiskFull ? LoadLangString(kDiskFull) + "\r" + name : FormatText(kCannotWrite, name);
 }
 

@@ -30,12 +30,8 @@ namespace {
 
 using namespace shell_folder;
 
-enum Group : std::uint16_t {
-  kShareGroup = 1,
-  kVirtualGroup = 2,
-  kDiskGroup = 7,
-  kPluginGroup = 10001
-};  // higher ones stand first
+// Higher ones stand first.
+enum Group : std::uint16_t { kShareGroup = 1, kVirtualGroup = 2, kDiskGroup = 7, kPluginGroup = 10001 };
 
 std::mutex loginsMutex;
 std::map<std::string, Login> logins;  // by server, in lower case

@@ -44,7 +44,7 @@ Option<std::string> IconSizeOption(const std::string& section, std::function<int
 
 // The command of an outside packer. For the default it gives the program that stands in for it here.
 Option<std::string> PackerOption(const char* key, const char* usual, int type, bool unpacks = false);
-std::string InstalledProgram(std::string_view command);  // of its program; "" when that is not installed
+std::string InstalledProgram(std::string_view command);  // the path of its program; "": not installed
 bool IsHostZip(std::string_view command);
 
 }  // namespace config

@@ -14,8 +14,8 @@
 struct LoadedIcon {
   std::string path;
   QImage picture;
-  std::string
-      name;  // a plug-in's for the picture, else that of an icon of the theme; both empty: it has none
+  // A plug-in's for the picture, else that of an icon of the theme. Both empty: it has none.
+  std::string name;
 };
 
 LoadedIcon LoadDesktopEntryIcon(const std::string& path);

@@ -198,7 +198,7 @@ IoError TLptTrans::FetchListing(std::string& raw) {
   return kListingBrokenOff;
 }
 
-// Names come in the program's spelling, which the base makes anew of the host's bytes.
+// Names come in the program's spelling; the base class expects the host's bytes and spells them again.
 void TLptTrans::ParseListing(std::string_view raw, std::vector<ListEntry>& entries) {
   ParseListingLines(raw, entries);
   for (ListEntry& entry : entries) entry.name = NameToHost(entry.name);

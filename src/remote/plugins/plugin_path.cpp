@@ -18,7 +18,8 @@ std::string WithSlashAs(std::string_view names, std::string_view replacement) {
   return text;
 }
 
-// NameToHost leaves alone what no file could be called, so it gets the pieces between slashes, with an end.
+// NameToHost leaves alone what no file could be called. So it gets the pieces between slashes, each with a
+// letter behind it, whose place the slash then takes.
 std::string NameToPlugin(std::string_view name) {
   const std::string withSlashes = WithSlashAs(name, "/");
   std::string bytes;

@@ -66,8 +66,8 @@ bool IsOnMedium(const std::string& path) {
   return file.Open(path, Access::Read) == 0 && file.Flush() == 0;
 }
 
-void TellTransferError(OperationHost& host, std::string_view local) {
-  host.Box({DisplayName(local), LoadLangString(text::kDownloadError), BoxButtons::Ok, BoxIcon::Error});
+void TellTransferError(OperationHost& host, std::string_view path) {
+  host.Box({DisplayName(path), LoadLangString(text::kDownloadError), BoxButtons::Ok, BoxIcon::Error});
 }
 
 }  // namespace

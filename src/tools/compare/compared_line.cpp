@@ -51,9 +51,8 @@ std::u32string Utf16Characters(std::string_view bytes, Units units) {
     else
       text += unit;
   }
-  if (bytes.size() % 2)
-    text +=
-        static_cast<char32_t>(0xDC00 + static_cast<unsigned char>(bytes.back()));  // half a unit differs too
+  // Half a unit differs too.
+  if (bytes.size() % 2) text += static_cast<char32_t>(0xDC00 + static_cast<unsigned char>(bytes.back()));
   return text;
 }
 

@@ -163,7 +163,7 @@ class PluginSide : public SyncSide {
                    folder.folders.emplace_back(ListedFolder{entry.Name}), unread);
       else if (!entry.IsDir() && scan.Takes(entry.Name, depth))
         folder.files.push_back(FileOf(entry));
-      // Its copy on a disk bears another name, and is no single that could be deleted.
+      // Its copy on a disk bears another name, and must not be deleted as one that lacks a partner.
       if (LocalName(entry.Name) != entry.Name) folder.unlisted.push_back(LocalName(entry.Name));
     }
     if (!listing->complete) folder.complete = false;

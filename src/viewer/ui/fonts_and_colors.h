@@ -9,7 +9,7 @@
 
 namespace viewer {
 
-// Without a specification the stored one counts, without that the desktop's font.
+// Without `spec` the stored font counts, without that the desktop's font.
 QFont MakeZivuriFont(FontKind kind, std::string_view spec = {});
 FontSpec SpecOfFont(const QFont& font, FontKind kind);
 bool IsFixedFont(FontKind kind);

@@ -208,7 +208,6 @@ void FtpResumeDownloadCommand() {
 }
 
 void FtpUploadCommand(const FileOrder& order) {
-  if (Panel(order.side).location.Kind() == PlaceKind::Plugin) return ShowNotSupported(PanelHost());
   if (std::optional<PanelEntries> taken = TakeEntriesOrTell(MainWindow(), order.side))
     FtpUploadSelection(std::move(*taken), Other(order.side));
 }

@@ -18,7 +18,8 @@ namespace {
 
 namespace text = remote::text;
 
-// A text brings the wait window. Plug-ins of the first kind show their own progress, and get time for that.
+// A text brings the wait window. A plug-in with neither of these newer functions may show a progress of its
+// own, and gets time for that.
 void ShowListingLate(PluginUse& plugin) {
   constexpr int kLate = 5000;
   const bool newStyle = plugin.Functions().FsExtractCustomIcon || plugin.Functions().FsSetDefaultParams;
