@@ -5,7 +5,6 @@
 #include <vector>
 
 #include "foundation/files/launch.h"
-#include "mainwin/actions/open_item.h"
 #include "mainwin/actions/panel_commands.h"
 #include "mainwin/timers.h"
 #include "panels/load.h"

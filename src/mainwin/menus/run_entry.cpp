@@ -8,7 +8,6 @@
 #include "foundation/text/path_text.h"
 #include "foundation/texts.h"
 #include "mainwin/actions/item_rules.h"
-#include "mainwin/actions/open_item.h"
 #include "mainwin/actions/started_programs.h"
 #include "mainwin/actions/typed_command.h"
 #include "mainwin/menus/entry_parameters.h"
