@@ -2,7 +2,7 @@
 # Runs a program with arguments on a virtual screen of its own, with a window manager and a fresh home.
 set -eu
 home=$(mktemp -d)
-trap 'kill $(jobs -p) 2>/dev/null || true; rm -rf "$home"' EXIT
+trap 'kill $(jobs -p) 2>/dev/null || true; wait; rm -rf "$home"' EXIT
 
 mkfifo "$home/display"
 Xvfb -displayfd 3 -screen 0 1280x900x24 -nolisten tcp 3>"$home/display" 2>/dev/null &

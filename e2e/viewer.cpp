@@ -32,7 +32,6 @@ void ViewAndSearch() {
     return WritePluginList(viewer::PluginKind::Viewer, {{.path = GetProgramDir() + "viewer_sample.qlx"}}) ==
            0;
   });
-  WaitForList();  // a window that opens right after the start can fall behind the main one
   Press("ctrl+a F3");
   WaitForPane("the text", [](TZivuri& pane) { return pane.Text() && pane.Path().ends_with("a.txt"); });
   Press("F7");

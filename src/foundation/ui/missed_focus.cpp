@@ -43,6 +43,8 @@ void MissedFocus::Check() {
   timer_.stop();
   // An open menu only borrows the keyboard. Made active, it would leave the focus in its menu bar.
   if (QApplication::activePopupWidget()) return;
-  if (window && window->isVisible() && window != QApplication::activeWindow())
-    QApplication::setActiveWindow(window);
+  // The toolkit calls a window active as soon as it has asked for the keyboard, before the X server has moved
+  // it. Making the former window active again would raise it over the new one.
+  if (const QWidget* active = QApplication::activeWindow(); active && active->isVisible()) return;
+  if (window && window->isVisible()) QApplication::setActiveWindow(window);
 }

@@ -268,12 +268,25 @@ TEST_F(CableLink, ServerReachesNothingButItsDrives) {
     EXPECT_EQ(Ask({"RNFR " + path, "RNTO " + At("far\\new")}), "RENAME ERROR 5") << path;
     EXPECT_EQ(Ask({"RNFR " + file, "RNTO " + path}), "RENAME ERROR 5") << path;
   }
-  // The signal for an unknown command may come before the sender has seen its block accepted.
-  const std::string unknown = Ask({"FORMAT C:"});
-  EXPECT_TRUE(unknown == "<none>" || unknown == "<refused>") << unknown;
-  Sleep(300);  // until the signal is over
-  EXPECT_EQ(Ask({"CONNECT S"}), "OK S");
   EXPECT_EQ(Contents("far\\file"), "kept");
+}
+
+TEST_F(CableLink, ServerGoesOnAfterAnUnknownCommand) {
+  constexpr std::uint8_t kPulse = 0x1E;  // the signal has two, then it clears the lines
+  std::atomic<int> pulses = 0;
+  Stop();
+  serving.progress.Restart();
+  serverPort.wire = [&](std::uint8_t value) {
+    pulses += pulses < 2 ? value == kPulse : value == 0;
+    return value;
+  };
+  Start([this] { RunServer(serverPort, serving.Job()); });
+  // The signal may come before the sender has seen its block accepted.
+  const std::string reply = Ask({"FORMAT C:"});
+  EXPECT_TRUE(reply == "<none>" || reply == "<refused>") << reply;
+  while (pulses <= 2 || PeerLines(client.port.ReadStatus()) != 0) Sleep(1);
+  EXPECT_EQ(Ask({"CONNECT S"}), "OK S");
+  Stop();
 }
 
 TEST_F(CableLink, RootHoldsDrivesThatCannotBeRemoved) {
