@@ -2,13 +2,15 @@
 // in the table in main.cpp; it prints plain figures and returns the program's exit code.
 #pragma once
 
+#include <atomic>
 #include <cstddef>
 #include <string>
 #include <vector>
 
 #include "foundation/work/operation_host.h"
 
-using Arguments = std::vector<std::string>;  // what follows the subcommand, as typed
+using Arguments = std::vector<std::string>;  // as many as its line in the table names, and none is empty
+constexpr int kBadArguments = 2;             // the exit code; 1 is work that failed
 
 int BenchList(const Arguments& arguments);
 int BenchCopy(const Arguments& arguments);
@@ -40,6 +42,10 @@ int BenchSearch(const Arguments& arguments);
 // and check its result from outside. Either way it ends with 0 only when that work succeeded.
 bool Alone();
 
+// The full path for an argument, which is spelled as the shell spells paths, or as the program does (c:\dir).
+std::string PathOf(const std::string& argument);
+bool CanList(const std::string& folder);  // told when not
+
 // Shows what is asked and stops there: a figure with questions in it says nothing.
 class SilentHost : public OperationHost {
  public:
@@ -48,6 +54,8 @@ class SilentHost : public OperationHost {
   int AskText(TextQuestion& question) override { return Refuse(question.prompt); }
   void Tell(Message) override {}
   void Beep(BeepKind) override {}
+
+  static inline std::atomic<bool> complained = false;  // then the run has failed, even if it went on
 
  private:
   static int Refuse(const std::string& text);

@@ -2,7 +2,6 @@
 #include <thread>
 
 #include "bench.h"
-#include "platform/paths.h"
 #include "remote/cable/client.h"
 #include "remote/cable/server.h"
 #include "remote/connections/job_events.h"
@@ -24,8 +23,10 @@ class PairClient : public cable::TLptTrans {
 }  // namespace
 
 int BenchCable(const Arguments& arguments) {
+  const std::string file = PathOf(arguments[0]);
   Entry source;
-  if (arguments.size() != 2 || Stat(TypedPath(arguments[0]), source)) return 2;
+  if (const IoError error = Stat(file, source))
+    return std::fprintf(stderr, "%s: error %d\n", arguments[0].c_str(), error), 1;
   const OpenedPort end = OpenPortPair();
   if (!end.port) return std::fputs("the port pair is in use\n", stderr), 1;
   SilentHost host;
@@ -35,14 +36,13 @@ int BenchCable(const Arguments& arguments) {
 
   PairClient client({.hostname = "LPT1"});
   const TransportUse use(client, events.Job(true));
-  const std::string target = "/" + FullPath(TypedPath(arguments[1]));
+  const std::string target = "/" + PathOf(arguments[1]);
   Stopwatch watch;
-  const bool done =
-      client.Connect() == ConnectResult::Connected &&
-      client.PutFile(TypedPath(arguments[0]), target, TransferMode::Binary, false, 0) == TransferResult::Done;
+  const bool done = client.Connect() == ConnectResult::Connected &&
+                    client.PutFile(file, target, TransferMode::Binary, false, 0) == TransferResult::Done;
   const double ms = watch.Lap();
   progress.Cancel();
-  if (!done) return std::fputs("the transfer failed\n", stderr), 1;
+  if (!done) return 1;
   Show("over the port pair", ms);
   std::printf("%.0f kB/s\n", source.size / ms);
   return 0;

@@ -6,7 +6,6 @@
 #include "bench.h"
 #include "panels/load.h"
 #include "panels/tabs/folder_tabs.h"
-#include "platform/paths.h"
 
 int BenchComparePanels(const Arguments&) {
   constexpr int kFiles = 100000, kDiffers = 10;  // every tenth
@@ -32,8 +31,7 @@ int BenchComparePanels(const Arguments&) {
 }
 
 int BenchTabs(const Arguments& arguments) {
-  if (arguments.size() != 1) return std::fputs("Which folder?\n", stderr), 2;
-  const Location folder{.path = FullPath(TypedPath(arguments[0]))};
+  const Location folder{.path = PathOf(arguments[0])};
   LetTabsFollowPanels();
   if (!LoadPanelPath(kLeft, folder, {.quiet = true})) return 1;
   NewDirTab(kLeft, false);

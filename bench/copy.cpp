@@ -7,7 +7,6 @@
 #include "fileops/delete/delete_worker.h"
 #include "foundation/text/path_text.h"
 #include "platform/drives/volumes.h"
-#include "platform/paths.h"
 
 namespace {
 
@@ -18,7 +17,7 @@ struct Place {
 };
 
 bool Find(const std::string& typed, Place& place) {
-  place.path = FullPath(TypedPath(typed));
+  place.path = PathOf(typed);
   Entry entry;
   if (const IoError error = Stat(place.path, entry))
     return std::fprintf(stderr, "%s: error %d\n", typed.c_str(), error), false;
@@ -69,10 +68,9 @@ int Run(const std::shared_ptr<Worker>& worker) {
 
 int BenchCopy(const Arguments& arguments) {
   Place source;
-  if (arguments.size() != 2) return std::fputs("Copy what, and to which new name?\n", stderr), 2;
   if (!Find(arguments[0], source)) return 1;
-  const std::string target = FullPath(TypedPath(arguments[1]));
-  if (!Alone() && !TimeCp(source, target + ".cp")) return 1;
+  const std::string target = PathOf(arguments[1]);
+  if (!Alone() && !TimeCp(source, HiddenNameBeside(target))) return 1;
   SilentHost host;
   CopyJob job{.entries = {source.entry},
               .sourceFolder = source.Folder(),
@@ -83,9 +81,8 @@ int BenchCopy(const Arguments& arguments) {
 
 int BenchDelete(const Arguments& arguments) {
   Place place;
-  if (arguments.size() != 1) return std::fputs("Delete which folder?\n", stderr), 2;
   if (!Find(arguments[0], place)) return 1;
-  if (!Alone() && !TimeRm(place, place.path + ".rm")) return 1;
+  if (!Alone() && !TimeRm(place, HiddenNameBeside(place.path))) return 1;
   SilentHost host;
   DeleteJob job{.entries = {place.entry}, .folder = place.Folder(), .rules = {.foldersWithoutAsking = true}};
   return Run(std::make_shared<tDeleteThread>(std::move(job), host, std::make_shared<Progress>()));

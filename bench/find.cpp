@@ -4,14 +4,15 @@
 #include <cstdlib>
 
 #include "bench.h"
-#include "platform/paths.h"
+#include "platform/process/environment.h"
 #include "tools/find/search.h"
 
 namespace {
 
 int Measure(const std::string& what, tools::SearchOrder order, const std::string& folder,
             const std::string& peer, const std::string& arguments) {
-  order.options.searchIn = TypedPath(folder);
+  order.options.searchIn = PathOf(folder);
+  if (!CanList(order.options.searchIn)) return 1;
   const bool beside = !Alone() && std::system(("command -v " + peer + " >/dev/null").c_str()) == 0;
   std::size_t hits = 0;
   double ours = 1e9, theirs = 1e9;
@@ -38,16 +39,14 @@ int Measure(const std::string& what, tools::SearchOrder order, const std::string
 }  // namespace
 
 int BenchFind(const Arguments& arguments) {
-  if (arguments.size() != 2) return std::fputs("Which folder and which text?\n", stderr), 2;
   tools::SearchOrder order;
   order.options.text = arguments[1];
   order.options.caseSensitive = true;
-  setenv("ZARVANE_BENCH_TEXT", arguments[1].c_str(), 1);
-  return Measure("find", order, arguments[0], "rg", R"(-uuu -lF -e "$ZARVANE_BENCH_TEXT")");
+  SetEnv("SOUGHT", arguments[1]);
+  return Measure("find", order, arguments[0], "rg", R"(-uuu -lF -e "$SOUGHT")");
 }
 
 int BenchDuplicates(const Arguments& arguments) {
-  if (arguments.size() != 1) return std::fputs("Which folder?\n", stderr), 2;
   tools::SearchOrder order;
   order.options.duplicates = {.on = true, .sameName = false, .sameContents = true};
   return Measure("duplicates", order, arguments[0], "jdupes", "-r -q");

@@ -14,12 +14,10 @@
 #include "mainwin/viewing/ui/quick_view.h"
 #include "mainwin/viewing/ui/view_commands.h"
 #include "panels/load.h"
-#include "platform/paths.h"
 
 namespace {
 
 constexpr double kLongest = 50;  // milliseconds
-constexpr int kTurns = 5;
 
 struct Key {
   const char* what;
@@ -82,9 +80,6 @@ double Press(const Key& key, QWidget& window) {
 }  // namespace
 
 int BenchKeys(const Arguments& arguments) {
-  if (arguments.size() != 1) return 2;
-  if (qEnvironmentVariableIsEmpty("DISPLAY") && qEnvironmentVariableIsEmpty("WAYLAND_DISPLAY"))
-    qputenv("QT_QPA_PLATFORM", "offscreen");
   int count = 1;
   char name[] = "zarvane-bench";
   char* words[] = {name, nullptr};
@@ -99,22 +94,23 @@ int BenchKeys(const Arguments& arguments) {
   window.resize(1000, 700);
   window.show();
   QApplication::setActiveWindow(&window);
-  const Location folder{.path = FullPath(TypedPath(arguments[0]))};
+  const Location folder{.path = PathOf(arguments[0])};
   for (const Side side : kSides)
     if (!LoadPanelPath(side, folder, {.quiet = true})) return 1;
   window.FocusPanel(kLeft);
   QApplication::processEvents();
 
+  const int turns = Alone() ? 1 : 5;
   std::vector<std::vector<double>> times(std::size(kKeys));
-  for (int turn = 0; turn < kTurns; ++turn)
+  for (int turn = 0; turn < turns; ++turn)
     for (std::size_t i = 0; i < std::size(kKeys); ++i) times[i].push_back(Press(kKeys[i], window));
   bool allInTime = true;
   for (std::size_t i = 0; i < std::size(kKeys); ++i) {
     std::ranges::sort(times[i]);
-    const double ms = times[i][kTurns / 2];
+    const double ms = times[i][turns / 2];
     allInTime = allInTime && ms <= kLongest;
     std::printf("%-32s %8.1f ms%s\n", kKeys[i].what, ms, ms <= kLongest ? "" : "  too slow");
   }
   std::printf("%d entries\n", Panel(kLeft).List().Count());
-  return allInTime ? 0 : 1;
+  return allInTime || Alone() ? 0 : 1;  // alone, the caller judges the time
 }

@@ -16,12 +16,11 @@ struct Listed {
 }  // namespace
 
 int BenchList(const Arguments& arguments) {
-  if (arguments.size() != 1) return std::fputs("Which folder?\n", stderr), 2;
   std::size_t before = PeakMemory();
   Stopwatch watch;
   std::vector<Listed> list;
   DirReader reader;
-  IoError error = reader.Open(FullPath(TypedPath(arguments[0])));
+  IoError error = reader.Open(PathOf(arguments[0]));
   list.reserve(reader.Count());
   for (Entry entry; error == 0 && (error = reader.Next(entry)) == 0;) list.push_back({std::move(entry), {}});
   reader = {};

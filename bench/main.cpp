@@ -1,4 +1,7 @@
+#include <QtGlobal>
+#include <algorithm>
 #include <cstdio>
+#include <cstdlib>
 #include <string_view>
 
 #include "bench.h"
@@ -10,6 +13,10 @@ struct Subcommand {
   const char* arguments;
   const char* what;
   int (*run)(const Arguments&);
+
+  std::size_t Count() const {
+    return *arguments ? std::ranges::count(std::string_view(arguments), ' ') + 1 : 0;
+  }
 };
 
 constexpr Subcommand kSubcommands[] = {
@@ -18,14 +25,16 @@ constexpr Subcommand kSubcommands[] = {
     {"delete", "FOLDER", "deletes a folder with all its contents, beside rm -rf of a copy of it",
      BenchDelete},
     {"pack", "FOLDER ARCHIVE", "packs into a .zip, .tar or .tgz, beside zip -r, tar and pigz", BenchPack},
-    {"unpack", "ARCHIVE FOLDER", "unpacks an archive, beside unzip, gzip or tar", BenchUnpack},
+    {"unpack", "ARCHIVE FOLDER", "unpacks an archive (a .tgz to its .tar), beside unzip, gzip or tar",
+     BenchUnpack},
     {"test", "ARCHIVE", "tests an archive, beside unzip -t, or gzip -t and zlib", BenchTest},
     {"enter", "ARCHIVE", "shows an archive in a panel, beside unzip -l", BenchEnter},
-    {"find", "FOLDER TEXT", "searches the contents of a tree for an exact text, beside rg -uuu -lF",
+    {"find", "FOLDER TEXT", "searches the readable files of a tree for an exact text, beside rg -uuu -lF",
      BenchFind},
-    {"duplicates", "FOLDER", "finds the files of a tree that have the same contents, beside jdupes -r",
-     BenchDuplicates},
-    {"sync", "LEFT RIGHT", "compares two trees and copies from left to right, beside rsync -a", BenchSync},
+    {"duplicates", "FOLDER",
+     "finds the readable files of a tree that have the same contents, beside jdupes -r", BenchDuplicates},
+    {"sync", "LEFT RIGHT", "compares two trees and copies files from left to right, beside rsync -a",
+     BenchSync},
     {"checksum", "FOLDER FILE.md5", "writes the checksums of a tree, beside md5sum", BenchChecksum},
     {"compare", "FILE FILE", "compares two texts line by line, beside diff", BenchCompare},
     {"rename", "", "types a mask into the multi-rename tool with 100,000 files", BenchRename},
@@ -52,7 +61,21 @@ int ShowUsage() {
       "its peers");
   for (const Subcommand& each : kSubcommands)
     std::printf("  %s %s\n      %s\n", each.name, each.arguments, each.what);
-  return 2;
+  return kBadArguments;
+}
+
+int Run(const Subcommand& subcommand, const Arguments& arguments) {
+  // An empty path would stand for the current folder.
+  if (arguments.size() != subcommand.Count() || std::ranges::any_of(arguments, &std::string::empty)) {
+    std::fprintf(stderr, "Usage: zarvane-bench [--alone] %s %s\n", subcommand.name, subcommand.arguments);
+    return kBadArguments;
+  }
+  if (qEnvironmentVariableIsEmpty("DISPLAY") && qEnvironmentVariableIsEmpty("WAYLAND_DISPLAY"))
+    setenv("QT_QPA_PLATFORM", "offscreen", 0);
+  const int code = subcommand.run(arguments);
+  if (code == 0 && !SilentHost::complained) return 0;
+  std::fprintf(stderr, "zarvane-bench: %s failed\n", subcommand.name);
+  return code ? code : 1;
 }
 
 }  // namespace
@@ -67,6 +90,6 @@ int main(int count, char** words) {
   words += alone;
   if (count < 2) return ShowUsage();
   for (const Subcommand& each : kSubcommands)
-    if (std::string_view(words[1]) == each.name) return each.run(Arguments(words + 2, words + count));
+    if (std::string_view(words[1]) == each.name) return Run(each, Arguments(words + 2, words + count));
   return ShowUsage();
 }

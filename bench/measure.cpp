@@ -2,12 +2,27 @@
 
 #include <chrono>
 #include <cstdio>
+#include <filesystem>
 
 #include "bench.h"
+#include "platform/files/folders.h"
+#include "platform/paths.h"
 #include "platform/process/programs.h"
+
+std::string PathOf(const std::string& argument) {
+  if (argument.find(":\\") == 1) return FullPath(argument);
+  return FullPath(ProgramPath(std::filesystem::absolute(argument).lexically_normal().string()));
+}
+
+bool CanList(const std::string& folder) {
+  const IoError error = DirReader().Open(folder);
+  if (error) std::fprintf(stderr, "%s: error %d\n", DisplayName(folder).c_str(), error);
+  return !error;
+}
 
 int SilentHost::Refuse(const std::string& text) {
   std::fprintf(stderr, "%s\n", text.c_str());
+  complained = true;
   return kCancel;
 }
 

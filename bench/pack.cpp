@@ -8,7 +8,6 @@
 #include "bench.h"
 #include "foundation/files/look_up.h"
 #include "foundation/text/path_text.h"
-#include "platform/paths.h"
 #include "platform/process/programs.h"
 
 namespace {
@@ -33,7 +32,7 @@ void ShowWithSize(const std::string& name, double ms, const std::string& archive
 
 bool TimePeer(const Peer& peer, const std::string& source, const std::string& archive) {
   if (FindProgram(peer.program).empty()) return std::printf("%s is not installed\n", peer.program), true;
-  const std::string own = archive + ".peer";
+  const std::string own = HiddenNameBeside(archive) + ".peer";
   double ms = 0;
   const bool done = RunPeer(R"(tar cf - "$1" 2>/dev/null | cat >/dev/null)", {source}) &&  // into memory
                     RunPeer(peer.line, {source, own, archive}, &ms);
@@ -45,13 +44,13 @@ bool TimePeer(const Peer& peer, const std::string& source, const std::string& ar
 }  // namespace
 
 int BenchPack(const Arguments& arguments) {
-  if (arguments.size() != 2) return std::fputs("Pack which folder, and into which archive?\n", stderr), 2;
-  const std::string source = FullPath(TypedPath(arguments[0])), archive = FullPath(TypedPath(arguments[1]));
+  const std::string source = PathOf(arguments[0]), archive = PathOf(arguments[1]);
   const int packer = HasExt(archive, "gz")
                          ? archives::kTgz
                          : archives::ParsePackerPrefix(std::string(StrAfterLast(archive, '.')) + ":");
   const Peer* peer = std::ranges::find(kPeers, packer, &Peer::packer);
-  if (peer == std::end(kPeers)) return std::fputs("The archive must end in .zip, .tar or .tgz\n", stderr), 2;
+  if (peer == std::end(kPeers))
+    return std::fputs("The archive must end in .zip, .tar or .tgz\n", stderr), kBadArguments;
   if (!Alone() && !TimePeer(PathExists(archive) ? kCopy : *peer, source, archive)) return 1;
 
   SilentHost host;

@@ -50,8 +50,7 @@ double SlowestKey(PanelState& panel, const std::string& name) {
 }  // namespace
 
 int BenchPanel(const Arguments& arguments) {
-  if (arguments.size() != 1) return 2;
-  std::string path = FullPath(TypedPath(arguments[0])), host = HostPath(path);
+  std::string path = PathOf(arguments[0]), host = HostPath(path);
   PanelState& panel = Panel(kLeft);
   auto nothing = [] {};
   if (!Alone()) {

@@ -58,8 +58,6 @@ Result Scroll(int rows) {
 }  // namespace
 
 int BenchScroll(const Arguments&) {
-  if (qEnvironmentVariableIsEmpty("DISPLAY") && qEnvironmentVariableIsEmpty("WAYLAND_DISPLAY"))
-    qputenv("QT_QPA_PLATFORM", "offscreen");
   int count = 1;
   char name[] = "zarvane-bench";
   char* words[] = {name, nullptr};

@@ -17,6 +17,8 @@
 
 namespace {
 
+constexpr char kBegun[] = "ZARVANE_BENCH_BEGUN";  // tells a child when its parent began it
+
 long long NowNs() {
   return std::chrono::steady_clock::now().time_since_epoch().count();
 }
@@ -50,14 +52,14 @@ int RunOnce(long long begun) {
 
 }  // namespace
 
-int BenchStart(const Arguments& arguments) {
-  if (!arguments.empty()) return RunOnce(std::atoll(arguments[0].c_str()));
+int BenchStart(const Arguments&) {
+  if (const char* begun = std::getenv(kBegun)) return RunOnce(std::atoll(begun));
   const int starts = Alone() ? 1 : 10;
   std::vector<double> windows, panels;
   for (int i = Alone() ? 1 : 0; i <= starts; ++i) {
+    setenv(kBegun, std::to_string(NowNs()).c_str(), 1);
     // A shell would only cost time of its own; "exec" leaves nothing of it.
-    FILE* start = popen(
-        ("exec /proc/" + std::to_string(getpid()) + "/exe start " + std::to_string(NowNs())).c_str(), "r");
+    FILE* start = popen(("exec /proc/" + std::to_string(getpid()) + "/exe start").c_str(), "r");
     double window = 0, panel = 0;
     const bool read = start && std::fscanf(start, "%lf %lf", &window, &panel) == 2;
     if (start) pclose(start);

@@ -6,14 +6,13 @@
 #include "foundation/files/file_system.h"
 #include "foundation/files/work_folder.h"
 #include "platform/files/folders.h"
-#include "platform/paths.h"
 #include "tools/sync/sync_run.h"
 
 int BenchSync(const Arguments& arguments) {
-  if (arguments.size() != 2) return std::fputs("Which two folders?\n", stderr), 2;
   tools::SyncRequest request{.subfolders = true};
-  const std::string left = request.paths[kLeft] = FullPath(TypedPath(arguments[0]));
-  const std::string right = request.paths[kRight] = FullPath(TypedPath(arguments[1]));
+  const std::string left = request.paths[kLeft] = PathOf(arguments[0]);
+  const std::string right = request.paths[kRight] = PathOf(arguments[1]);
+  if (!CanList(left)) return 1;
   (void)ForceCreateDir(right);
   SilentHost host;
   Operation operation(host, std::make_shared<Progress>());

@@ -7,7 +7,6 @@
 #include "bench.h"
 #include "foundation/files/tree_walk.h"
 #include "foundation/text/path_text.h"
-#include "platform/paths.h"
 #include "tools/checksum/create_checksums.h"
 #include "tools/compare/compare_request.h"
 #include "tools/rename/ui/rename_window.h"
@@ -20,7 +19,7 @@ int TimeBeside(const char* what, const std::function<bool()>& work, const char* 
   double ours = 1e9, theirs = 1e9;
   for (int run = 0; run < (Alone() ? 1 : 5); ++run) {
     Stopwatch watch;
-    if (!work()) return std::fprintf(stderr, "%s failed\n", what), 1;
+    if (!work()) return 1;
     ours = std::min(ours, watch.Lap());
     double ms = 0;
     if (!Alone() && !RunPeer(line, paths, &ms)) return 1;
@@ -34,9 +33,8 @@ int TimeBeside(const char* what, const std::function<bool()>& work, const char* 
 }  // namespace
 
 int BenchChecksum(const Arguments& arguments) {
-  if (arguments.size() != 2) return std::fputs("Which folder and which checksum file?\n", stderr), 2;
-  const std::string folder = AddBackslash(FullPath(TypedPath(arguments[0]))),
-                    target = FullPath(TypedPath(arguments[1]));
+  const std::string folder = AddBackslash(PathOf(arguments[0])), target = PathOf(arguments[1]);
+  if (!CanList(folder)) return 1;
   const auto work = [&] {
     tools::ChecksumRequest request{.folder = folder,
                                    .target = target,
@@ -56,10 +54,9 @@ int BenchChecksum(const Arguments& arguments) {
 }
 
 int BenchCompare(const Arguments& arguments) {
-  if (arguments.size() != 2) return std::fputs("Which two files?\n", stderr), 2;
   tools::CompareRequest request;
-  request.paths[kLeft] = TypedPath(arguments[0]);
-  request.paths[kRight] = TypedPath(arguments[1]);
+  request.paths[kLeft] = PathOf(arguments[0]);
+  request.paths[kRight] = PathOf(arguments[1]);
   int differences = 0;
   const auto work = [&] {
     const tools::CompareResult result = tools::CompareFiles(request, {});

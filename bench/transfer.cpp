@@ -7,6 +7,7 @@
 #include "foundation/text/url_text.h"
 #include "platform/paths.h"
 #include "platform/process/programs.h"
+#include "remote/connections/addresses.h"
 #include "remote/ftp/ftp_client.h"
 #include "remote/http/http_get.h"
 #include "remote/tree_transfer.h"
@@ -32,8 +33,8 @@ class QuietJob : TransportEvents {
   std::string last_;
 };
 
-struct Address {
-  explicit Address(const std::string& text) : url(DelPathDelim(text)), parts(SplitUrl(url)) {}
+struct Url {
+  explicit Url(const std::string& text) : url(DelPathDelim(text)), parts(SplitUrl(url)) {}
   bool IsHttp() const { return StartsWithNoCase(url, "http"); }
   // From the directory of the login, as the peers read it.
   std::string Path() const { return "." + PathFromServer(parts.path); }
@@ -48,15 +49,15 @@ struct Address {
   UrlParts parts;
 };
 
-std::string Local(const std::string& argument) {
-  return ProgramPath(std::filesystem::absolute(argument).string());
+int RefuseTls() {
+  return std::fputs("Encrypted connections are not supported\n", stderr), kBadArguments;
 }
 
 std::string ForShell(std::string_view text) {
   return "'" + ReplaceChar(text, '\'', "'\\''") + "'";
 }
 
-HttpResult RunHttp(QuietJob& job, const Address& address, const std::string& local,
+HttpResult RunHttp(QuietJob& job, const Url& address, const std::string& local,
                    HttpResult (THttpGet::*call)()) {
   THttpGet http(job.Job());
   http.SetUrl(address.url);
@@ -67,7 +68,7 @@ HttpResult RunHttp(QuietJob& job, const Address& address, const std::string& loc
 }
 
 // `tree`: lftp runs `mirror`, else curl gets `options`. Both find the local path in "$1".
-void ShowPeer(bool tree, const Address& address, const std::string& mirror, const std::string& options,
+void ShowPeer(bool tree, const Url& address, const std::string& mirror, const std::string& options,
               const std::string& local) {
   const std::string peer = tree ? "lftp" : "curl";
   if (FindProgram(peer).empty()) return (void)std::printf("%s is not installed\n", peer.c_str());
@@ -81,9 +82,9 @@ void ShowPeer(bool tree, const Address& address, const std::string& mirror, cons
 }  // namespace
 
 int BenchGet(const Arguments& arguments) {
-  if (arguments.size() != 2) return std::fputs("get URL FOLDER\n", stderr), 2;
-  const Address address(arguments[0]);
-  const std::string folder = Local(arguments[1]);
+  if (NeedsTls(arguments[0])) return RefuseTls();
+  const Url address(arguments[0]);
+  const std::string folder = PathOf(arguments[1]);
   const std::string target = LocalTargetOf(folder, StrAfterLast(address.Path(), '/')).value_or(folder);
   QuietJob job;
   bool tree = false;
@@ -113,10 +114,10 @@ int BenchGet(const Arguments& arguments) {
 }
 
 int BenchPut(const Arguments& arguments) {
-  if (arguments.size() != 2) return std::fputs("put PATH URL\n", stderr), 2;
-  const std::string local(DelBackslash(Local(arguments[0])));
+  if (NeedsTls(arguments[1])) return RefuseTls();
+  const std::string local = PathOf(arguments[0]);
   const bool tree = IsDirectory(local);
-  const Address address(arguments[1] + (arguments[1].ends_with('/') ? NameToHost(NameOf(local)) : ""));
+  const Url address(arguments[1] + (arguments[1].ends_with('/') ? NameToHost(NameOf(local)) : ""));
   const std::string copy = address.Path() + ".peer";
   QuietJob job;
   TBrennFtp ftp(address.Settings());
@@ -136,7 +137,7 @@ int BenchPut(const Arguments& arguments) {
   ShowPeer(tree, address, "-R . \"" + PathToServer(copy) + "\"",
            "-T \"$1\" " + ForShell(address.url + ".peer"), local);
   if (address.IsHttp())
-    RunHttp(job, Address(address.url + ".peer"), local, &THttpGet::Delete);
+    RunHttp(job, Url(address.url + ".peer"), local, &THttpGet::Delete);
   else
     tree ? RemoveTree(ftp, copy) : ftp.DeleteFile(copy);
   return 0;

@@ -23,10 +23,6 @@ constexpr struct Peer {
     {kTar, "tar", "tar -xf \"$1\" -C \"$2\"", "tar -xOf \"$1\"", "tar -tvf \"$1\""},
 };
 
-std::string PathOf(const std::string& typed) {
-  return FullPath(TypedPath(typed));
-}
-
 void RunBeside(double ours, const std::vector<std::string>& paths, const char* Peer::*line) {
   const int type = GetArchiveType(paths[0]);
   for (const Peer& peer : kPeers) {
@@ -65,8 +61,8 @@ bool TimeUnpacking(const UnpackRequest& request, double& ms) {
 }  // namespace
 
 int BenchUnpack(const Arguments& arguments) {
-  if (arguments.size() != 2) return 2;
-  const std::string archive = PathOf(arguments[0]), folder = PathOf(arguments[1]), peer = folder + ".peer";
+  const std::string archive = PathOf(arguments[0]), folder = PathOf(arguments[1]),
+                    peer = HiddenNameBeside(folder);
   double ms = 0;
   if (!TimeUnpacking({.archive = archive, .target = folder}, ms)) return 1;
   if (Alone() || !RunPeer("mkdir \"$1\"", {peer})) return 0;
@@ -76,7 +72,6 @@ int BenchUnpack(const Arguments& arguments) {
 }
 
 int BenchTest(const Arguments& arguments) {
-  if (arguments.size() != 1) return 2;
   const std::string archive = PathOf(arguments[0]);
   double ms = 0;
   if (!TimeUnpacking({.archive = archive}, ms)) return 1;
@@ -86,7 +81,6 @@ int BenchTest(const Arguments& arguments) {
 }
 
 int BenchEnter(const Arguments& arguments) {
-  if (arguments.size() != 1) return 2;
   const std::string archive = PathOf(arguments[0]);
   ArchivePlace place;
   Stopwatch watch;

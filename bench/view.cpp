@@ -3,7 +3,7 @@
 
 #include "bench.h"
 #include "foundation/ui/application.h"
-#include "platform/paths.h"
+#include "platform/process/environment.h"
 #include "viewer/search.h"
 #include "viewer/ui/zivuri.h"
 
@@ -18,8 +18,7 @@ bool CanOpen(const std::string& path) {
 }  // namespace
 
 int BenchView(const Arguments& arguments) {
-  if (arguments.size() != 1) return 2;
-  const std::string path = FullPath(TypedPath(arguments[0]));
+  const std::string path = PathOf(arguments[0]);
   if (!CanOpen(path)) return 1;
   qputenv("QT_QPA_PLATFORM", "offscreen");
   int count = 1;
@@ -46,8 +45,7 @@ int BenchView(const Arguments& arguments) {
 }
 
 int BenchSearch(const Arguments& arguments) {
-  if (arguments.size() != 2) return 2;
-  const std::string path = FullPath(TypedPath(arguments[0]));
+  const std::string path = PathOf(arguments[0]);
   if (!CanOpen(path)) return 1;
   for (const bool exact : {true, false}) {
     Progress progress;
@@ -64,7 +62,7 @@ int BenchSearch(const Arguments& arguments) {
   }
   // Its output is taken: with nobody to read it grep would stop at the first match.
   double ms = 0;
-  qputenv("SOUGHT", QByteArray::fromStdString(arguments[1]));
+  SetEnv("SOUGHT", arguments[1]);
   if (RunPeer("count=$(grep -cF -e \"$SOUGHT\" \"$1\"); [ $? -lt 2 ]", {path}, &ms)) Show("grep -cF", ms);
   return 0;
 }
