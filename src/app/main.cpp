@@ -4,6 +4,7 @@
 #include <thread>
 #include <vector>
 
+#include "archives/packers/plugin_registry.h"
 #include "archives/ui/archive_commands.h"
 #include "commands/subsystem.h"
 #include "fileops/shell/ui/open_with_dialog.h"
@@ -42,6 +43,7 @@
 #include "mainwin/ui/tray_icon.h"
 #include "mainwin/viewing/ui/quick_view.h"
 #include "mainwin/viewing/ui/view_commands.h"
+#include "panels/model/archive_ext.h"
 #include "panels/model/color_filters.h"
 #include "panels/model/search_options.h"
 #include "panels/tree/tree_cache.h"
@@ -92,6 +94,7 @@ void ConnectUpwards(Application& application, TZARVANE& window, TrayIcon& tray) 
   Inputs().savedSelections = [] { return SavedSelections(MainSettings()); };
   SetCopyQueue(remote::QueueCopies);
   Inputs().defineSearch = tools::DefineSearchTemplate;
+  SetPackerAbilities(archives::PluginAbilityOf);
   SetTreePrinter(tools::PrintTree);
   OnFolderCreated(NoteCreatedDir);
   OnEditedCopy(CheckEditedCopiesSoon);

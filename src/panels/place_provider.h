@@ -55,8 +55,8 @@ struct PlaceOrigin {
 class Renames {
  public:
   virtual ~Renames() = default;
-  // Gives the entry, whose Name is its full path, exactly that name in its folder. Never replaces (183).
-  // Works after a cancel too: the run may have an entry waiting under a temporary name.
+  // Gives the entry, whose Name is its full path, exactly that name in its folder. Never replaces
+  // (io::kAlreadyExists). Works after a cancel too: the run may have an entry waiting under a temporary name.
   [[nodiscard]] virtual IoError Rename(const FileData& entry, std::string_view newName) = 0;
 };
 

@@ -292,7 +292,6 @@ void PackFilesTo(QWidget* window, Side side, PanelEntries entries, const Locatio
 
 void AddPackCommands(Subsystem& archives, QWidget& window) {
   QWidget* const over = &window;
-  SetPackerAbilities(PluginAbilityOf);
   archives.unloadPlugins = UnloadPlugins;
   archives.Add({
       {cm_PackFiles,

@@ -13,7 +13,7 @@
 // A name from outside (UTF-8 or host bytes) as a relative program path: without drive, root, "." and "..",
 // each part through NameFromHost. "" when nothing is left. In names from Unix "\" is an ordinary character.
 std::string CleanEntryName(std::string_view stored, bool backslashSeparates = true);
-// For a volume that has refused the name (123): what only some volumes can hold becomes "_".
+// For a volume that has refused the name (io::kBadName): what only some volumes can hold becomes "_".
 std::string PlainName(std::string_view name);
 
 struct EntryTarget {
@@ -29,8 +29,8 @@ class EntryTargets {
 
   // The target of `name` below `folder`, with all folders on its way; a kFolder is made itself, too. `name`
   // is a relative path in the program's spelling, as CleanEntryName and listings give it, but is not trusted.
-  // 123: nothing is left of it. 5: the way leads through a link that may come from this operation.
-  // `target.path` is set in any case, for messages.
+  // io::kBadName: nothing is left of it. io::kDenied: the way leads through a link that may come from this
+  // operation. `target.path` is set in any case, for messages.
   [[nodiscard]] IoError Make(std::string_view folder, std::string_view name, Kind kind, EntryTarget& target);
   // To be told of every symbolic link that the operation makes.
   void LinkMade();

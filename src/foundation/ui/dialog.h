@@ -72,7 +72,7 @@ bool DialogIsOpenOver(QWidget* window);   // what "a modal window is open" means
 // Makes `window` and its topmost dialog the ones that `dialog` blocks. Showing a dialog does it by itself.
 void PutOver(QDialog& dialog, QWidget* window);
 
-// The program ends: every open dialog ends with 2 without being asked, every new one answers 2 at once.
+// The program ends: every open dialog ends with kCancel without being asked, every new one at once.
 void EndAllDialogs();
 
 // What the dialogs need from above.

@@ -4,7 +4,7 @@
 #include <functional>
 #include <string_view>
 
-// What packer plug-ins say about an extension; set by whoever loads them.
+// What packer plug-ins say about an extension; the hook is set at start.
 struct PackerAbility {
   bool known = false;    // a plug-in handles it
   bool hidden = false;   // but its files are shown and opened as ordinary ones

@@ -9,6 +9,7 @@ using namespace std::string_literals;
 
 constexpr char kGranted4 = 90, kNoLogin = 0, kUserAndPassword = 2;
 enum AddressType : char { kIpV4 = 1, kName = 3, kIpV6 = 4 };
+constexpr int kAddressTypeNotSupported = 8;
 constexpr std::size_t kLongestField = 255;
 
 std::string SocksErrorText(std::uint8_t code) {
@@ -20,7 +21,7 @@ std::string SocksErrorText(std::uint8_t code) {
       {5, "Connection refused"},
       {6, "TTL expired"},
       {7, "Command not supported"},
-      {8, "Address type not supported"},
+      {kAddressTypeNotSupported, "Address type not supported"},
       {91, "Request rejected or failed"},
       {92, "No Identd server running on client"},
       {93, "Identd reports different UserID"},
@@ -97,7 +98,8 @@ ConnectResult SocksDialogue::Handshake(Command command, const HostAndPort& targe
   }
   if (socket_.Write(request, {stop}) != Net::Done || !ReadAnswer()) return ConnectResult::Failed;
   // PORT can name no other kind of address.
-  if (command == Command::Bind && !bound_.port) return Fail(SocksErrorText(8)), ConnectResult::Failed;
+  if (command == Command::Bind && !bound_.port)
+    return Fail(SocksErrorText(kAddressTypeNotSupported)), ConnectResult::Failed;
   return ConnectResult::Connected;
 }
 
@@ -117,7 +119,7 @@ bool SocksDialogue::ReadAnswer5() {
   if (!Exchange("", 4, head)) return false;
   if (head[0] != 5 || head[1] != 0) return Fail(SocksErrorText(head[1]));
   const char type = head[3];
-  if (type != kIpV4 && type != kIpV6 && type != kName) return Fail(SocksErrorText(8));
+  if (type != kIpV4 && type != kIpV6 && type != kName) return Fail(SocksErrorText(kAddressTypeNotSupported));
   if (type == kName && !Exchange("", 1, length)) return false;
   if (!Exchange("", (type == kIpV4 ? 4 : type == kIpV6 ? 16 : FromBigEndian(length)) + 2, rest)) return false;
   if (type == kIpV4)

@@ -22,7 +22,8 @@ std::string TemplateKeyName(int number);
 std::vector<std::string> ServerTypeNames();
 DefinedServerType LoadServerType(std::string_view name);
 bool IsServerType(std::string_view section);
-// Without templates it deletes the type. 183 for a section that is something else, such as a stored session.
+// Without templates it deletes the type. io::kAlreadyExists for a section that is something else, such as a
+// stored session.
 [[nodiscard]] IoError SaveServerType(const DefinedServerType& type);
 
 struct ImportedTypes {

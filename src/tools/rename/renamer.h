@@ -25,7 +25,8 @@ class Renamer {
   ~Renamer();  // saves the comments
 
   [[nodiscard]] bool Begin(Progress& progress);
-  [[nodiscard]] IoError Rename(FileData entry, const std::string& newName);  // never replaces (183)
+  // Never replaces: io::kAlreadyExists.
+  [[nodiscard]] IoError Rename(FileData entry, const std::string& newName);
 
   std::optional<std::size_t> RowAt(const std::string& path) const;
   std::vector<PathChange> changes;  // all that it has done

@@ -23,13 +23,13 @@ bool ShowOpenWith(QWidget* window, const std::string& path) {
   for (const OpensWith& program : programs) names.push_back(program.name);
   list->SetTexts(std::move(names));
   list->Choose(0);
-  list->OnDoubleClick = [&](int) { dialog.End(1); };
+  list->OnDoubleClick = [&](int) { dialog.End(kOk); };
   dialog.Body()->addWidget(list);
   dialog.SetHelp(kAssociateHelp);
   dialog.AddOkCancel();
   dialog.SetWidth(50);
   list->setFocus();
-  const int chosen = ShowFormModal(dialog, window) == 1 ? list->ChosenRow() : -1;
+  const int chosen = ShowFormModal(dialog, window) == kOk ? list->ChosenRow() : -1;
   if (chosen < 0) return true;
   Command& command = programs[static_cast<std::size_t>(chosen)].command;
   if (command.folder.empty()) command.folder = FolderOf(path);

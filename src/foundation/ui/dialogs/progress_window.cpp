@@ -28,6 +28,7 @@
 namespace {
 
 constexpr std::chrono::milliseconds kLook{40}, kUnnoticed{50};
+constexpr int kFrom = 662, kTo = 663, kDownload = 1184, kUpload = 1188;
 constexpr char kProgressMark[] = "ShowsOperation";
 
 ProgressHooks hooks;
@@ -216,12 +217,12 @@ class ProgressDialog : public Dialog, public ProgressView {
     text_->setAlignment(layout_ == ProgressLayout::Wait ? Qt::AlignCenter : Qt::AlignTop);
     from_ = new PathLabel("From");
     to_ = new PathLabel("To");
-    toCaption_ = MakeLabel(NameCaption(663));
+    toCaption_ = MakeLabel(NameCaption(kTo));
     auto* names = new QWidget;
     auto* grid = new QGridLayout(names);
     grid->setContentsMargins(0, 0, 0, 0);
     grid->setColumnStretch(1, 1);
-    grid->addWidget(MakeLabel(NameCaption(662)), 0, 0);
+    grid->addWidget(MakeLabel(NameCaption(kFrom)), 0, 0);
     grid->addWidget(from_, 0, 1);
     grid->addWidget(toCaption_, 1, 0);
     grid->addWidget(to_, 1, 1);
@@ -351,7 +352,7 @@ int ActionOfRequest(std::string_view& line) {
   bool get = line.starts_with("GET "), put = SameAscii(line.substr(0, 4), "PUT ");
   if (!get && !put) return 0;
   line = line.substr(0, blank);
-  return get ? 1184 : 1188;
+  return get ? kDownload : kUpload;
 }
 
 }  // namespace

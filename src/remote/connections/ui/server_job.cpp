@@ -6,7 +6,7 @@
 #include "panels/load.h"
 #include "remote/cable/client.h"
 #include "remote/cable/ui/screen_awake.h"
-#include "remote/panel_work.h"
+#include "remote/entry_loop.h"
 
 namespace remote {
 namespace {

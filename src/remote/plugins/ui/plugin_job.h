@@ -10,7 +10,7 @@
 #include "foundation/ui/dialogs/progress_window.h"
 #include "foundation/work/event_sound.h"
 #include "panels/load.h"
-#include "remote/panel_work.h"
+#include "remote/entry_loop.h"
 #include "remote/plugins/plugin_walk.h"
 
 namespace fsplugin {

@@ -145,9 +145,9 @@ QWidget* FindPages::MakeGeneralPage() {
 
   auto* page = new QWidget;
   auto* grid = new QGridLayout(page);
-  QLabel* inLabel = TaggedLabel(4, in_.box);
+  QLabel* inLabel = TaggedLabel(4 /* Search in */, in_.box);
   inLabel->setEnabled(!setup_.defines);
-  grid->addWidget(TaggedLabel(3, name_.box), 0, 0);
+  grid->addWidget(TaggedLabel(3 /* Search for */, name_.box), 0, 0);
   grid->addWidget(name_.box, 0, 1, 1, 2);
   grid->addWidget(inLabel, 1, 0);
   grid->addWidget(in_.box, 1, 1);
@@ -195,8 +195,8 @@ QWidget* FindPages::MakeAdvancedPage() {
     grid->addWidget(holder, row++, 1);
     return holder;
   };
-  dateFields_ =
-      add(byDate_ = MakeBox("id_SearchDate", 20, dateFrom_), RowOf({dateFrom_, TaggedLabel(21), dateTo_}));
+  dateFields_ = add(byDate_ = MakeBox("id_SearchDate", 20, dateFrom_),
+                    RowOf({dateFrom_, TaggedLabel(21 /* and */), dateTo_}));
   ageFields_ = add(byAge_ = MakeBox("id_SearchDelay", 22, age), RowOf({age, ageUnit_, nullptr}));
   sizeFields_ =
       add(bySize_ = MakeBox("id_SearchSize", 23, size), RowOf({comparison_, size, sizeUnit_, nullptr}));
@@ -222,7 +222,7 @@ QWidget* FindPages::MakeSavedPage() {
   connect(remove, &QPushButton::clicked, this, [this] { DeleteChosen(); });
   auto* page = new QWidget;
   auto* column = new QVBoxLayout(page);
-  column->addWidget(TaggedLabel(40, previous_));
+  column->addWidget(TaggedLabel(40 /* Previous searches */, previous_));
   column->addWidget(previous_, 1);
   column->addWidget(description_);
   column->addLayout(RowOf({nullptr, load, save, remove, nullptr}));

@@ -166,7 +166,7 @@ class TFindFile : public Dialog {
     resultPanel_ = MakeControl<QWidget>("id_ResultPanel");
     auto* column = new QVBoxLayout(resultPanel_);
     column->setContentsMargins({});
-    column->addWidget(TaggedLabel(60, list_));
+    column->addWidget(TaggedLabel(60 /* Search results */, list_));
     column->addWidget(list_, 1);
     column->addLayout(RowOf({view_, newSearch_, goTo_, feed_}));
     column->addWidget(status_);

@@ -59,8 +59,8 @@ bool ShowMarginsDialog(QWidget* owner, PrintSettings& settings) {
   auto* text = MakeControl<QLineEdit>("HeaderTextEdit");
   text->setText(ToQt(settings.headerText));
   auto* column = new QVBoxLayout(header);
-  column->addLayout(RowOf({TaggedLabel(11, text), text}));
-  column->addWidget(TaggedLabel(12));
+  column->addLayout(RowOf({TaggedLabel(11 /* Header text */, text), text}));
+  column->addWidget(TaggedLabel(12 /* Example */));
   dialog.Body()->addWidget(margins);
   dialog.Body()->addWidget(header);
   dialog.AddOkCancel();
@@ -138,9 +138,9 @@ class TPrintDlg : public Dialog {
       connect(button, &QToolButton::clicked, this, [this, by] { Turn(by); });
       return button;
     };
-    Body()->addLayout(
-        RowOf({TaggedLabel(2, faces_), faces_, sizes_, bold_, italic_, nullptr, TaggedLabel(5, zoom_), zoom_,
-               page_, arrow(Qt::UpArrow, -1), arrow(Qt::DownArrow, 1)}));
+    Body()->addLayout(RowOf({TaggedLabel(2 /* Font */, faces_), faces_, sizes_, bold_, italic_, nullptr,
+                             TaggedLabel(5 /* Show */, zoom_), zoom_, page_, arrow(Qt::UpArrow, -1),
+                             arrow(Qt::DownArrow, 1)}));
   }
 
   void MakePrinterRow() {

@@ -73,7 +73,7 @@ SyncFields::SyncFields(const std::array<std::string, 2>& paths, std::string serv
           MainSettings().GetInt(kSection, "SyncFlags", 0) & ~(server_.empty() ? 0 : 1 << kByContent));
   options_[kByContent]->setEnabled(server_.empty());
   onlySelected_ = MakeControl<QCheckBox>("OnlySelectedBox", 27);
-  QLabel* inMainWindow = TaggedLabel(28);
+  QLabel* inMainWindow = TaggedLabel(28 /* in main window */);
   connect(onlySelected_, &QCheckBox::toggled, this, [=, this](bool on) {
     for (const Side side : kSides) {
       if (on) SetLineText(*paths_[side], paths[side]);
@@ -134,7 +134,8 @@ QWidget* SyncFields::MakeTimeGroup() {
   hours_->setText(QString::number(server_.empty() ? 0 : FtpSettings().GetInt(kTimeZones, server_, 0)));
   hours_->setMaximumWidth(6 * fontMetrics().averageCharWidth());
   group->setToolTip(ToQt(LoadLangString(kHintTimeZone)));
-  group->setLayout(RowOf({TaggedLabel(24), TaggedLabel(25), hours_, TaggedLabel(26)}));
+  group->setLayout(
+      RowOf({TaggedLabel(24 /* offset */), TaggedLabel(25 /* dT= */), hours_, TaggedLabel(26 /* h */)}));
   group->layout()->setContentsMargins(4, 4, 4, 4);
   if (server_.empty()) group->hide();
   return group;

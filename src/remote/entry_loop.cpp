@@ -1,4 +1,4 @@
-#include "remote/panel_work.h"
+#include "remote/entry_loop.h"
 
 #include "foundation/work/messages.h"
 #include "panels/load.h"
