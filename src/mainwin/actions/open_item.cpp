@@ -225,14 +225,13 @@ void CarryOut(Side side, int row, const OpenAction& action, const OpenOptions& o
 
 OpenFacts LookAtFile(std::string_view path, const OpenOptions& options) {
   OpenFacts facts;
-  const std::string_view extension = FileData{.Name = std::string(NameOf(path))}.GetExt();
-  const std::string kept(extension);
+  const std::string extension(FileData{.Name = std::string(NameOf(path))}.GetExt());
   facts.program = IsProgram(path);
   facts.opener = !facts.program && ProgramFor(path, DefaultVerbOf(path)).has_value();
-  facts.openerForText = facts.opener && OpensAsText(kept);
-  if (!facts.program && !facts.opener) facts.storedCommand = StoredCommandFor(kept);
+  facts.openerForText = facts.opener && OpensAsText(extension);
+  if (!facts.program && !facts.opener) facts.storedCommand = StoredCommandFor(extension);
   const bool mayBeArchive =
-      options.asArchive || IsArchiveExt(kept, true) || (!facts.program && !facts.opener);
+      options.asArchive || IsArchiveExt(extension, true) || (!facts.program && !facts.opener);
   facts.archiveType = options.archiveType;
   if (facts.archiveType == 0 && mayBeArchive) facts.archiveType = ArchiveTypeOf(path);
   return facts;
