@@ -43,7 +43,9 @@ PanelEntries InCommonFolder(std::vector<FileData> entries) {
 
 PanelFollower::PanelFollower(PanelState& panel, const PanelEntries& taken)
     : panel_(panel), rows_(taken.rows), list_(taken.list), cursor_(panel.rows.Cursor()) {
-  for (const int row : rows_) names_.push_back(panel.List()[row].Name);
+  // The panel may have been read again while the command's dialog was open.
+  for (std::size_t i = 0; i < rows_.size(); ++i)
+    names_.push_back(panel.listNumber == list_ ? panel.List()[rows_[i]].Name : taken.entries.at(i).Name);
   if (const tfileitem* item = panel.CursorItem()) cursorName_ = item->Name;
 }
 

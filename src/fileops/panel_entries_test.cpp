@@ -69,6 +69,19 @@ TEST_F(PanelEntriesTest, TheCursorFollowsTheWorkAndReturnsToWhatIsLeft) {
   EXPECT_EQ(panel.CursorItem()->Name, "c");
 }
 
+TEST_F(PanelEntriesTest, ThePanelMayShrinkBeforeTheWorkBegins) {
+  Fill({"..", "a", "b", "c", "d"}, panel);
+  Select({2, 4});
+  const PanelEntries taken = TakeEntries(panel);
+  Fill({"..", "b", "d"}, panel);
+  Select({1, 2});
+  PanelFollower follower(panel, taken);
+  EntryStates notes(taken.entries.size());
+  notes.Set(0, EntryStates::Done);
+  follower.Follow(notes);
+  EXPECT_EQ(panel.SelectedNames(), Texts{"d"});
+}
+
 TEST_F(PanelEntriesTest, SearchResultsLoseWhatIsGone) {
   panel.listKind = PanelListKind::SearchResults;
   Fill({"c:\\x\\a", "c:\\x\\b", "c:\\y\\a", "c:\\y\\b"}, panel);
