@@ -10,6 +10,7 @@
 #include <iterator>
 #include <thread>
 
+#include "foundation/ui/await.h"
 #include "foundation/ui/dialog.h"
 #include "foundation/ui/qt_text.h"
 #include "platform/paths.h"
@@ -41,12 +42,17 @@ static void CheckActiveWindow() {
   if (!flaws.empty()) Fail("a window without flaws" + flaws);
 }
 
+// Meanwhile it drops clicks and takes Esc for "cancel".
+static bool MainWindowWaits() {
+  return Awaiting() && QApplication::activeWindow() == MainWindow();
+}
+
 void WaitFor(const std::string& what, const std::function<bool()>& reached) {
   constexpr auto kPatience = std::chrono::seconds(20);
   std::printf("  %s\n", what.c_str());
   std::fflush(stdout);
   const auto end = std::chrono::steady_clock::now() + kPatience;
-  while (!InWindow(reached)) {
+  while (!InWindow([&] { return !MainWindowWaits() && reached(); })) {
     if (std::chrono::steady_clock::now() > end) Fail(what);
     std::this_thread::sleep_for(std::chrono::milliseconds(10));
   }

@@ -7,6 +7,7 @@
 #include <QTest>
 #include <QTimer>
 
+#include "foundation/ui/await.h"
 #include "foundation/ui/dialog.h"
 #include "panels/model/panel_state.h"
 #include "platform/test_support.h"
@@ -15,7 +16,9 @@ class CommentDialogs : public PrivateFolders {
  protected:
   CommentDialogs() { main.show(); }
   void Then(std::function<void(QWidget&)> act) {
-    QTimer::singleShot(0, qApp, [this, act = std::move(act)] { act(*TopmostDialog(&main)); });
+    QTimer::singleShot(0, qApp, [this, act = std::move(act)] {
+      Awaiting() ? Then(act) : act(*TopmostDialog(&main));  // a slow read comes before the dialog
+    });
   }
   static QPlainTextEdit& Memo(QWidget& dialog) { return *dialog.findChild<QPlainTextEdit*>("CmntMemo"); }
   QWidget main;
