@@ -52,6 +52,7 @@ rm random.zip
 
 measure find include pthread_cond_signal
 measure duplicates include
+measure copy include include.copy
 mkdir mirror
 measure sync include mirror
 measure sync include mirror

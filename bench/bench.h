@@ -4,6 +4,8 @@
 
 #include <atomic>
 #include <cstddef>
+#include <functional>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -64,6 +66,16 @@ class SilentHost : public OperationHost {
 void Show(const std::string& what, double ms);
 // Runs a line of the shell, in which "$1", "$2" and so on are these paths. False, and told, when it fails.
 bool RunPeer(const std::string& line, const std::vector<std::string>& paths, double* ms = nullptr);
+
+bool HasPeer(const std::string& program);  // told when it is not installed; alone there is none
+
+// Does its work once and gives the milliseconds that count, or nothing when it failed.
+using Trial = std::function<std::optional<double>()>;
+Trial Timed(std::function<bool()> work);
+Trial TimedPeer(std::string line, std::vector<std::string> paths);  // see RunPeer
+// Five times by turns, so that both find the files and the memory equally warm, and shows the best time of
+// each. `theirs` may be empty. Returns the exit code.
+int TimeBeside(const std::string& what, const Trial& ours, const std::string& peer, const Trial& theirs);
 
 // Milliseconds since it was made, or since the last answer.
 class Stopwatch {

@@ -35,12 +35,10 @@ int BenchTabs(const Arguments& arguments) {
   LetTabsFollowPanels();
   if (!LoadPanelPath(kLeft, folder, {.quiet = true})) return 1;
   NewDirTab(kLeft, false);
-  Stopwatch watch;
-  const bool switched = SelectTab(kLeft, 1);
-  Show("switch tabs", watch.Lap());
-  if (Alone()) return !switched;
-  Panel(kLeft).listing = Listing::Changed;
-  LoadPanelPath(kLeft, folder);
-  Show("load the folder", watch.Lap());
-  return !switched;
+  const auto switchTabs = [] { return SelectTab(kLeft, 1 - Tabs(kLeft).current); };
+  const auto load = [&] {
+    Panel(kLeft).listing = Listing::Changed;
+    return LoadPanelPath(kLeft, folder);
+  };
+  return TimeBeside("switch tabs", Timed(switchTabs), "load the folder", Timed(load));
 }

@@ -1,7 +1,5 @@
 // The searches of Find Files: for an exact text beside ripgrep, for equal contents beside jdupes.
-#include <algorithm>
 #include <cstdio>
-#include <cstdlib>
 
 #include "bench.h"
 #include "platform/process/environment.h"
@@ -13,27 +11,19 @@ int Measure(const std::string& what, tools::SearchOrder order, const std::string
             const std::string& peer, const std::string& arguments) {
   order.options.searchIn = PathOf(folder);
   if (!CanList(order.options.searchIn)) return 1;
-  const bool beside = !Alone() && std::system(("command -v " + peer + " >/dev/null").c_str()) == 0;
   std::size_t hits = 0;
-  double ours = 1e9, theirs = 1e9;
-  for (int run = 0; run < (Alone() ? 1 : 5); ++run) {  // by turns, so that both find the tree equally warm
+  const auto search = [&] {
     Progress progress;
-    Stopwatch watch;
     const tools::SearchResult result = tools::RunSearch(order, progress);
-    ours = std::min(ours, watch.Lap());
-    if (!result.startFound) return std::fputs("No such folder\n", stderr), 1;
     hits = result.hits.size();
-    // Through a pipe: with nobody to read its output a peer may stop at the first file.
-    double ms = 0;
-    if (beside && !RunPeer(peer + " " + arguments + R"( -- "$1" | wc -l)", {order.options.searchIn}, &ms))
-      return 1;
-    theirs = std::min(theirs, ms);
-  }
-  std::printf("files found  %10zu\n", hits);
-  Show(what, ours);
-  if (beside) Show(peer, theirs);
-  if (!beside && !Alone()) std::printf("%s is not installed\n", peer.c_str());
-  return 0;
+    return result.startFound;
+  };
+  // Through a pipe: with nobody to read its output a peer may stop at the first file.
+  const std::string line = peer + " " + arguments + R"( -- "$1" | wc -l)";
+  const int code = TimeBeside(what, Timed(search), peer,
+                              HasPeer(peer) ? TimedPeer(line, {order.options.searchIn}) : Trial());
+  if (code == 0) std::printf("files found  %10zu\n", hits);
+  return code;
 }
 
 }  // namespace

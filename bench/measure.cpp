@@ -1,5 +1,6 @@
 #include <sys/resource.h>
 
+#include <algorithm>
 #include <chrono>
 #include <cstdio>
 #include <filesystem>
@@ -40,6 +41,38 @@ bool RunPeer(const std::string& line, const std::vector<std::string>& paths, dou
     return std::fprintf(stderr, "%s failed\n", line.c_str()), false;
   if (ms) *ms = watch.Lap();
   return true;
+}
+
+bool HasPeer(const std::string& program) {
+  if (Alone()) return false;
+  if (FindProgram(program).empty()) return std::printf("%s is not installed\n", program.c_str()), false;
+  return true;
+}
+
+Trial Timed(std::function<bool()> work) {
+  return [work = std::move(work)] {
+    Stopwatch watch;
+    return work() ? std::optional(watch.Lap()) : std::nullopt;
+  };
+}
+
+Trial TimedPeer(std::string line, std::vector<std::string> paths) {
+  return Timed([line = std::move(line), paths = std::move(paths)] { return RunPeer(line, paths); });
+}
+
+int TimeBeside(const std::string& what, const Trial& ours, const std::string& peer, const Trial& theirs) {
+  const auto improve = [](const Trial& trial, double& best) {
+    const std::optional<double> ms = trial();
+    if (ms) best = std::min(best, *ms);
+    return ms.has_value();
+  };
+  const bool beside = theirs && !Alone();
+  double ourBest = 1e9, theirBest = 1e9;
+  for (int round = 0; round < (Alone() ? 1 : 5); ++round)
+    if (!improve(ours, ourBest) || (beside && !improve(theirs, theirBest))) return 1;
+  Show(what, ourBest);
+  if (beside) Show(peer, theirBest);
+  return 0;
 }
 
 long long Stopwatch::Now() {

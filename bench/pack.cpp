@@ -8,7 +8,6 @@
 #include "bench.h"
 #include "foundation/files/look_up.h"
 #include "foundation/text/path_text.h"
-#include "platform/process/programs.h"
 
 namespace {
 
@@ -31,7 +30,7 @@ void ShowWithSize(const std::string& name, double ms, const std::string& archive
 }
 
 bool TimePeer(const Peer& peer, const std::string& source, const std::string& archive) {
-  if (FindProgram(peer.program).empty()) return std::printf("%s is not installed\n", peer.program), true;
+  if (!HasPeer(peer.program)) return true;
   const std::string own = HiddenNameBeside(archive) + ".peer";
   double ms = 0;
   const bool done = RunPeer(R"(tar cf - "$1" 2>/dev/null | cat >/dev/null)", {source}) &&  // into memory

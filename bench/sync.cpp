@@ -1,6 +1,5 @@
 // Compares two trees and copies from left to right, as the synchronise window does, beside rsync.
 #include <cstdio>
-#include <cstdlib>
 
 #include "bench.h"
 #include "foundation/files/file_system.h"
@@ -29,8 +28,7 @@ int BenchSync(const Arguments& arguments) {
   Show("compare", comparing);
   Show("copy", copying);
   Show("sync", comparing + copying);
-  if (Alone()) return 0;
-  if (std::system("command -v rsync >/dev/null") != 0) return std::puts("rsync is not installed"), 0;
+  if (!HasPeer("rsync")) return 0;
 
   // The trees are equal by now. Where there was something to copy, the peer gets an empty folder too.
   const std::string target = rows.empty() ? right : right + "-by-rsync";

@@ -11,27 +11,6 @@
 #include "tools/compare/compare_request.h"
 #include "tools/rename/ui/rename_window.h"
 
-namespace {
-
-// By turns, so that both find the files equally warm; the best run of each counts.
-int TimeBeside(const char* what, const std::function<bool()>& work, const char* peer, const std::string& line,
-               const std::vector<std::string>& paths) {
-  double ours = 1e9, theirs = 1e9;
-  for (int run = 0; run < (Alone() ? 1 : 5); ++run) {
-    Stopwatch watch;
-    if (!work()) return 1;
-    ours = std::min(ours, watch.Lap());
-    double ms = 0;
-    if (!Alone() && !RunPeer(line, paths, &ms)) return 1;
-    theirs = std::min(theirs, ms);
-  }
-  Show(what, ours);
-  if (!Alone()) Show(peer, theirs);
-  return 0;
-}
-
-}  // namespace
-
 int BenchChecksum(const Arguments& arguments) {
   const std::string folder = AddBackslash(PathOf(arguments[0])), target = PathOf(arguments[1]);
   if (!CanList(folder)) return 1;
@@ -49,8 +28,8 @@ int BenchChecksum(const Arguments& arguments) {
     operation.flags = overwrite::kAll;
     return !tools::CreateChecksums(request, operation).empty();
   };
-  return TimeBeside("checksum", work, "md5sum", R"(find "$1" -type f -exec md5sum {} + >/dev/null)",
-                    {folder});
+  return TimeBeside("checksum", Timed(work), "md5sum",
+                    TimedPeer(R"(find "$1" -type f -exec md5sum {} + >/dev/null)", {folder}));
 }
 
 int BenchCompare(const Arguments& arguments) {
@@ -64,8 +43,9 @@ int BenchCompare(const Arguments& arguments) {
     return result.comparison || result.outcome == tools::CompareResult::Identical;
   };
   // Through a pipe: with nobody to read its output diff would stop at the first difference.
-  const int code = TimeBeside("compare", work, "diff", R"(diff "$1" "$2" | wc -l >/dev/null)",
-                              {request.paths[kLeft], request.paths[kRight]});
+  const int code = TimeBeside(
+      "compare", Timed(work), "diff",
+      TimedPeer(R"(diff "$1" "$2" | wc -l >/dev/null)", {request.paths[kLeft], request.paths[kRight]}));
   if (code == 0) std::printf("%d differences\n", differences);
   return code;
 }

@@ -3,10 +3,10 @@
 
 #include "bench.h"
 #include "foundation/files/file_system.h"
+#include "foundation/files/look_up.h"
 #include "foundation/text/path_text.h"
 #include "foundation/text/url_text.h"
 #include "platform/paths.h"
-#include "platform/process/programs.h"
 #include "remote/connections/addresses.h"
 #include "remote/ftp/ftp_client.h"
 #include "remote/http/http_get.h"
@@ -19,7 +19,9 @@ namespace {
 class QuietJob : TransportEvents {
  public:
   TransportJob Job() { return {progress_, host_, *this, true}; }
-  int Failed() const { return std::fprintf(stderr, "failed after: %s\n", last_.c_str()), 1; }
+  bool Failed() const {
+    return std::fprintf(stderr, "failed after: %s\n", last_.c_str()), false;
+  }  // tells it
 
  private:
   void Status(const std::string& line, StatusKind) override { last_ = line; }
@@ -57,90 +59,108 @@ std::string ForShell(std::string_view text) {
   return "'" + ReplaceChar(text, '\'', "'\\''") + "'";
 }
 
-HttpResult RunHttp(QuietJob& job, const Url& address, const std::string& local,
-                   HttpResult (THttpGet::*call)()) {
+bool RunHttp(const Url& address, const std::string& local, HttpResult (THttpGet::*call)()) {
+  QuietJob job;
   THttpGet http(job.Job());
   http.SetUrl(address.url);
   http.localname = local;
   HttpResult result = HttpResult::Redirected;
   for (int round = 0; round < 5 && result == HttpResult::Redirected; ++round) result = (http.*call)();
-  return result;
+  return result == HttpResult::Done || job.Failed();
 }
 
-// `tree`: lftp runs `mirror`, else curl gets `options`. Both find the local path in "$1".
-void ShowPeer(bool tree, const Url& address, const std::string& mirror, const std::string& options,
-              const std::string& local) {
-  const std::string peer = tree ? "lftp" : "curl";
-  if (FindProgram(peer).empty()) return (void)std::printf("%s is not installed\n", peer.c_str());
+// Logs in to the FTP server for `work`.
+bool OnServer(const Url& address, const std::function<bool(TBrennFtp&)>& work) {
+  QuietJob job;
+  TBrennFtp ftp(address.Settings());
+  const TransportUse use(ftp, job.Job());
+  if (ftp.Connect() != ConnectResult::Connected) return job.Failed();
+  const bool done = work(ftp) || job.Failed();
+  ftp.Disconnect();
+  return done;
+}
+
+bool Get(const Url& address, const std::string& target) {
+  if (address.IsHttp()) return RunHttp(address, target, &THttpGet::Get);
+  return OnServer(address, [&](TBrennFtp& ftp) {
+    TransferFlags flags;
+    const std::string path = ftp.RemotePathOf(address.Path());
+    return (ftp.SetDirectory(path) ? DownloadTree(ftp, path, target, flags, {.preserveDates = true})
+                                   : ftp.GetFile(path, target, kUnknownSize, TransferMode::Binary, false)) ==
+           TransferResult::Done;
+  });
+}
+
+bool Put(const std::string& local, const Url& address) {
+  if (address.IsHttp()) return RunHttp(address, local, &THttpGet::Put);
+  return OnServer(address, [&](TBrennFtp& ftp) {
+    TransferFlags flags;
+    return (IsDirectory(local)
+                ? PutTree(ftp, local, address.Path(), flags, {}, true)
+                : ftp.PutFile(local, address.Path(), TransferMode::Binary, false, 0)) == TransferResult::Done;
+  });
+}
+
+bool Remove(const Url& address, bool tree) {
+  if (address.IsHttp()) return RunHttp(address, "", &THttpGet::Delete);
+  return OnServer(address, [&](TBrennFtp& ftp) {
+    return tree ? RemoveTree(ftp, address.Path()) : ftp.DeleteFile(address.Path());
+  });
+}
+
+// For a tree lftp runs `mirror`, else curl gets `options`. Both find the local path in "$1".
+std::string PeerLine(bool tree, const Url& address, const std::string& mirror, const std::string& options) {
   const std::string server = address.url.substr(0, address.url.size() - address.parts.path.size());
-  const std::string line =
-      tree ? "cd \"$1\" && lftp -c " + ForShell("open " + server + "; mirror --no-perms " + mirror)
-           : "curl -sSf " + options;
-  if (double ms; RunPeer(line, {local}, &ms)) Show(tree ? "lftp mirror" : "curl", ms);
+  return tree ? "cd \"$1\" && lftp -c " + ForShell("open " + server + "; mirror --no-perms " + mirror)
+              : "curl -sSf " + options;
+}
+
+// The trial, and after it what makes room for the next one.
+Trial Then(Trial trial, std::function<bool()> clear) {
+  return [trial = std::move(trial), clear = std::move(clear)] {
+    const std::optional<double> ms = trial();
+    return ms && clear() ? ms : std::nullopt;
+  };
 }
 
 }  // namespace
 
+// The transfer that was asked for stays. Those that are timed beside the peer go to a name of their own.
 int BenchGet(const Arguments& arguments) {
   if (NeedsTls(arguments[0])) return RefuseTls();
   const Url address(arguments[0]);
   const std::string folder = PathOf(arguments[1]);
   const std::string target = LocalTargetOf(folder, StrAfterLast(address.Path(), '/')).value_or(folder);
-  QuietJob job;
-  bool tree = false;
   Stopwatch watch;
-  if (address.IsHttp()) {
-    if (RunHttp(job, address, target, &THttpGet::Get) != HttpResult::Done) return job.Failed();
-  } else {
-    TBrennFtp ftp(address.Settings());
-    TransportUse use(ftp, job.Job());
-    if (ftp.Connect() != ConnectResult::Connected) return job.Failed();
-    TransferFlags flags;
-    const std::string path = ftp.RemotePathOf(address.Path());
-    tree = ftp.SetDirectory(path);
-    const TransferResult result = tree ? DownloadTree(ftp, path, target, flags, {.preserveDates = true})
-                                       : ftp.GetFile(path, target, kUnknownSize, TransferMode::Binary, false);
-    if (result != TransferResult::Done) return job.Failed();
-    ftp.Disconnect();
-  }
-  Show("get", watch.Lap());
-  if (Alone()) return 0;
-  const std::string scratch = HiddenNameBeside(AddBackslash(folder) + "peer");
-  if (ForceCreateDir(scratch)) return 1;
-  ShowPeer(tree, address, "\"." + address.parts.path + "/\" .", "-o \"$1\"/file " + ForShell(address.url),
-           scratch);
-  std::filesystem::remove_all(HostPath(scratch));
-  return 0;
+  if (!Get(address, target)) return 1;
+  Show("get, the first time", watch.Lap());
+  const bool tree = IsDirectory(target);
+  const std::string peer = tree ? "lftp" : "curl", scratch = HiddenNameBeside(target);
+  if (!HasPeer(peer)) return 0;
+  const auto clear = [&] { return std::filesystem::remove_all(HostPath(scratch)) > 0; };
+  const std::string line =
+      (tree ? "mkdir \"$1\" && " : "") +
+      PeerLine(tree, address, "\"." + address.parts.path + "/\" .", "-o \"$1\" " + ForShell(address.url));
+  return TimeBeside("get", Then(Timed([&] { return Get(address, scratch); }), clear), peer,
+                    Then(TimedPeer(line, {scratch}), clear));
 }
 
 int BenchPut(const Arguments& arguments) {
   if (NeedsTls(arguments[1])) return RefuseTls();
   const std::string local = PathOf(arguments[0]);
-  const bool tree = IsDirectory(local);
   const Url address(arguments[1] + (arguments[1].ends_with('/') ? NameToHost(NameOf(local)) : ""));
-  const std::string copy = address.Path() + ".peer";
-  QuietJob job;
-  TBrennFtp ftp(address.Settings());
-  TransportUse use(ftp, job.Job());
   Stopwatch watch;
-  if (address.IsHttp()) {
-    if (RunHttp(job, address, local, &THttpGet::Put) != HttpResult::Done) return job.Failed();
-  } else {
-    if (ftp.Connect() != ConnectResult::Connected) return job.Failed();
-    TransferFlags flags;
-    const TransferResult result = tree ? PutTree(ftp, local, address.Path(), flags, {}, true)
-                                       : ftp.PutFile(local, address.Path(), TransferMode::Binary, false, 0);
-    if (result != TransferResult::Done) return job.Failed();
-  }
-  Show("put", watch.Lap());
-  if (Alone()) return 0;
-  ShowPeer(tree, address, "-R . \"" + PathToServer(copy) + "\"",
-           "-T \"$1\" " + ForShell(address.url + ".peer"), local);
-  if (address.IsHttp())
-    RunHttp(job, Url(address.url + ".peer"), local, &THttpGet::Delete);
-  else
-    tree ? RemoveTree(ftp, copy) : ftp.DeleteFile(copy);
-  return 0;
+  if (!Put(local, address)) return 1;
+  Show("put, the first time", watch.Lap());
+  const bool tree = IsDirectory(local);
+  const std::string peer = tree ? "lftp" : "curl";
+  if (!HasPeer(peer)) return 0;
+  const Url scratch(address.url + std::string(NameOf(HiddenNameBeside(local))));
+  const auto clear = [&] { return Remove(scratch, tree); };
+  const std::string line = PeerLine(tree, address, "-R . \"" + PathToServer(scratch.Path()) + "\"",
+                                    "-T \"$1\" " + ForShell(scratch.url));
+  return TimeBeside("put", Then(Timed([&] { return Put(local, scratch); }), clear), peer,
+                    Then(TimedPeer(line, {local}), clear));
 }
 
 int BenchListing(const Arguments&) {

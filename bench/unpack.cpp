@@ -7,7 +7,6 @@
 #include "archives/unpack/unpack.h"
 #include "bench.h"
 #include "platform/paths.h"
-#include "platform/process/programs.h"
 
 using namespace archives;
 
@@ -27,10 +26,8 @@ void RunBeside(double ours, const std::vector<std::string>& paths, const char* P
   const int type = GetArchiveType(paths[0]);
   for (const Peer& peer : kPeers) {
     double ms = 0;
-    if (Alone() || peer.type != type) continue;
-    if (FindProgram(peer.program).empty()) {
-      std::printf("%s is not installed\n", peer.program);
-    } else if (RunPeer(std::string("{ ") + peer.*line + "; } > /dev/null", paths, &ms)) {
+    if (peer.type == type && HasPeer(peer.program) &&
+        RunPeer(std::string("{ ") + peer.*line + "; } > /dev/null", paths, &ms)) {
       Show(peer.program, ms);
       std::printf("ratio %.2f\n", ours / ms);
     }
