@@ -1,5 +1,7 @@
 #include "fileops/travelling_comments.h"
 
+#include <utility>
+
 #include "foundation/files/look_up.h"
 #include "foundation/text/path_text.h"
 
@@ -9,12 +11,21 @@ std::string_view PlaceOf(std::string_view path) {
   return DelBackslash(FolderOf(path));
 }
 
+bool IsGone(std::string_view path) {
+  Entry entry;
+  return StatItself(path, entry) == io::kNotFound;
+}
+
 }  // namespace
 
 TravellingComments::Folder& TravellingComments::Of(std::string_view folder) {
   const auto [found, isNew] = folders_.try_emplace(std::string(folder), folder);
   if (isNew) known_.NoteIfNew(folder);
   return found->second;
+}
+
+void TravellingComments::HeadFor(std::string_view target) {
+  if (on_ && std::exchange(heading_, PlaceOf(target)) != PlaceOf(target)) SaveAll();
 }
 
 void TravellingComments::Pin(const HeldPath& entry) {
@@ -30,70 +41,76 @@ bool TravellingComments::TravelFrom(std::string_view path) {
   return comments.Understood() && NameOf(comments.File()) == NameOf(path);
 }
 
-void TravellingComments::Copied(std::string_view source, std::string_view target) {
-  if (!on_) return;
+// Whether a comment goes along.
+bool TravellingComments::Carry(std::string_view source, std::string_view target) {
   const Folder& from = Of(PlaceOf(source));
-  if (from.comments.Empty()) return;
   Folder& to = Of(PlaceOf(target));
-  to.comments.Copy(from.comments, NameOf(source), NameOf(target));
-  // A name that was left is taken again: the comment under it is the newcomer's.
-  if (!to.leaving.empty() && !from.comments.Get(NameOf(source)).empty() &&
-      to.comments.Get(NameOf(target)) == from.comments.Get(NameOf(source)))
-    std::erase_if(to.leaving, [&](const auto& each) { return each.first == NameOf(target); });
+  const bool carried = !from.departures.contains(NameOf(source)) &&
+                       to.comments.Copy(from.comments, NameOf(source), NameOf(target));
+  if (const auto left = to.departures.find(NameOf(target)); left != to.departures.end()) {
+    left->second.nameTaken = true;
+    if (carried) to.departures.erase(left);
+  }
+  return carried;
+}
+
+void TravellingComments::Depart(std::string_view source, std::string_view target) {
+  Folder& from = Of(PlaceOf(source));
+  if (std::string text = from.comments.Get(NameOf(source)); !text.empty())
+    from.departures.try_emplace(std::string(NameOf(source)), Departure{std::move(text), std::string(target)});
+}
+
+void TravellingComments::Copied(std::string_view source, std::string_view target) {
+  if (on_) Carry(source, target);
 }
 
 void TravellingComments::Moved(std::string_view source, std::string_view target) {
-  if (!on_) return;
-  Copied(source, target);
-  Folder& from = Of(PlaceOf(source));
-  if (from.comments.Empty()) return;
-  // One that could not be taken along stays.
-  const std::string text = from.comments.Get(NameOf(source));
-  if (text.empty() || text == Of(PlaceOf(target)).comments.Get(NameOf(target)))
-    from.leaving.emplace_back(NameOf(source), PlaceOf(target));
+  if (on_ && Carry(source, target)) Depart(source, target);
 }
 
 void TravellingComments::MovedRest(std::string_view source, std::string_view target) {
-  const Folder& from = Of(source);
-  std::set<std::string> gone;
-  for (const auto& [name, place] : from.leaving) gone.insert(name);
-  for (const std::string& name : from.comments.Names()) {
+  for (const std::string& name : Of(source).comments.Names()) {
     const std::string to = AddBackslash(target) + name;
-    if (!gone.contains(name) && !PathExists(to) && Of(target).comments.Get(name).empty())
-      Moved(AddBackslash(source) + name, to);
+    if (!PathExists(to) && Of(target).comments.Get(name).empty()) Moved(AddBackslash(source) + name, to);
   }
 }
 
 void TravellingComments::Deleted(std::string_view path) {
-  if (!on_) return;
-  Folder& from = Of(PlaceOf(path));
-  if (!from.comments.Empty()) from.leaving.emplace_back(NameOf(path), std::string());
+  if (on_) Depart(path, {});
+}
+
+void TravellingComments::Write(std::string_view folder, FileComments& comments) {
+  if (!comments.Changed() || failedFolders_.contains(folder)) return;
+  const std::optional<HeldPath> file = known_.HoldUnlessSwapped(comments.File());
+  std::vector<std::string> spared;
+  if (!file || comments.SaveSparing(FolderOf(file->Reach()), spared) != 0) failedFolders_.emplace(folder);
+  for (const std::string& name : spared) failedTargets_.insert(AddBackslash(folder) + name);
+}
+
+bool TravellingComments::Arrived(std::string_view target) {
+  const std::string_view folder = PlaceOf(target);
+  if (const auto found = folders_.find(folder); found != folders_.end())
+    Write(folder, found->second.comments);
+  return !failedFolders_.contains(folder) && !failedTargets_.contains(target);
 }
 
 bool TravellingComments::Save(std::string_view folder) {
-  const auto found = folders_.find(folder);
-  if (found == folders_.end()) return !failed_.contains(folder);
-  // Taken out first: a file that was renamed here is its own target.
-  auto node = folders_.extract(found);
-  Folder& place = node.mapped();
-  if (!place.leaving.empty()) {
-    // First, since a target may be this very folder under another path.
-    std::erase_if(place.leaving,
-                  [&](const auto& each) { return !each.second.empty() && !Save(each.second); });
-    const FileComments now(folder, false);
-    for (const auto& [name, target] : place.leaving) {
-      // What somebody has written meanwhile did not travel.
-      const std::string text = now.Get(name);
-      const bool travelled = text.empty() || text == place.comments.Get(name);
-      // The name of a deleted file may be another one's by now.
-      if (travelled || (target.empty() && !PathExists(AddBackslash(folder) + name)))
-        place.comments.Set(name, {});
+  if (const auto found = folders_.find(folder); found != folders_.end()) {
+    auto& [comments, departures] = found->second;
+    Write(folder, comments);
+    std::erase_if(departures, [&](const auto& each) {
+      return !each.second.target.empty() && !Arrived(each.second.target);
+    });
+    if (!departures.empty()) comments = FileComments(folder, false);
+    for (const auto& [name, left] : departures) {
+      const bool same = comments.Get(name) == left.text;
+      if (IsGone(AddBackslash(folder) + name) ? same || left.target.empty() : same && left.nameTaken)
+        comments.Set(name, {});
     }
+    Write(folder, comments);
+    folders_.erase(found);
   }
-  const std::optional<HeldPath> file = known_.HoldUnlessSwapped(place.comments.File());
-  if (file && place.comments.SaveIn(FolderOf(file->Reach())) == 0) return true;
-  failed_.emplace(folder);
-  return false;
+  return !failedFolders_.contains(folder);
 }
 
 void TravellingComments::Forget(std::string_view folder) {

@@ -1,13 +1,14 @@
-// The comments of files that an operation copies, moves or deletes. Changes are collected and written once
-// for each folder: the description file of the target first, then that of the source.
+// The comments of files that an operation copies, moves or deletes. Changes are collected and written folder
+// by folder, while others may work on the same names. One rule keeps every comment somewhere:
+//
+//   At the target a comment replaces only the one that was seen there. It leaves its source only when it was
+//   written at the target, it is still the one that travelled, and its file is seen to be gone.
 #pragma once
 
 #include <map>
 #include <set>
 #include <string>
 #include <string_view>
-#include <utility>
-#include <vector>
 
 #include "fileops/guards/known_folders.h"
 #include "panels/model/file_comments.h"
@@ -15,6 +16,9 @@
 // Does nothing unless the user wants comments to travel.
 class TravellingComments {
  public:
+  // Before an entry is brought there. What went elsewhere is saved first: that may be the same folder under
+  // another path, or one that is about to move.
+  void HeadFor(std::string_view target);
   // Before an entry is worked on: comments are written to the very folder that holds it, or not at all.
   void Pin(const HeldPath& entry);
   // Whether this is a description file whose comments travel. One that cannot be read or understood, or is
@@ -25,23 +29,31 @@ class TravellingComments {
   // All of a folder has moved: so do the comments of files that it no longer held.
   void MovedRest(std::string_view source, std::string_view target);
   void Deleted(std::string_view path);
-  // Writes what changed in this folder; false when that failed. Comments that could not be written at their
-  // target stay at their source.
-  bool Save(std::string_view folder);
+  bool Save(std::string_view folder);    // what changed in it; false when that failed
   void Forget(std::string_view folder);  // it is gone, and its comments with it
   void SaveAll();
 
  private:
+  struct Departure {
+    std::string text;
+    std::string target;      // "" of a deleted file
+    bool nameTaken = false;  // by a file without a comment that this operation has brought
+  };
   struct Folder {
     // Whoever has planted a link could have any file changed.
     explicit Folder(std::string_view path) : comments(path, false) {}
-    FileComments comments;
-    std::vector<std::pair<std::string, std::string>> leaving;  // names, and the folders they went to
+    FileComments comments;                                     // as first seen, with those that have come
+    std::map<std::string, Departure, std::less<>> departures;  // by name
   };
   Folder& Of(std::string_view folder);
+  bool Carry(std::string_view source, std::string_view target);
+  void Depart(std::string_view source, std::string_view target);
+  void Write(std::string_view folder, FileComments& comments);
+  bool Arrived(std::string_view target);
 
   const bool on_ = CommentsTravel();
   std::map<std::string, Folder, std::less<>> folders_;
-  std::set<std::string, std::less<>> failed_;
+  std::string heading_;
+  std::set<std::string, std::less<>> failedFolders_, failedTargets_;
   KnownFolders known_;
 };

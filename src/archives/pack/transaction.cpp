@@ -146,7 +146,7 @@ PackError ArchiveTransaction::CopyBeside(File& from, NewFile& beside, Progress& 
 
 PackError ArchiveTransaction::PutInPlace(NewFile& fresh, FileTime time) {
   if (before_) TakeOverProperties(path_, *before_, fresh);
-  if (executable_) AllowExecuting(ReachOf(fresh));
+  if (executable_) AllowExecuting(fresh.Path());
   if ((before_ && FlushForReplacing(fresh)) || fresh.Finish(time)) return pack::kCannotWrite;
   if (!OldIsUnchanged()) return pack::kCannotReadOld;
   if (!before_) return fresh.GiveName(path_) ? pack::kCannotWrite : 0;

@@ -28,7 +28,7 @@ class ArchiveTransaction {
   // Beside the archive; for small removable volumes, and when `elsewhere`, in the folder for temporary files.
   [[nodiscard]] PackError CreateNew(bool elsewhere = false);
   File& New() { return new_.Contents(); }
-  const std::string& NewPath() const { return new_.Path(); }
+  std::string NewPath() const { return new_.Path(); }
   void MakeExecutable() { executable_ = true; }
 
   // When `sourcesGo`, the archive is on the medium after it.

@@ -2,8 +2,6 @@
 
 #include <algorithm>
 
-#include "platform/files/replacing.h"
-
 namespace archives {
 
 std::string LinkLine(std::string_view text) {
@@ -22,7 +20,7 @@ Result EntryFile::Create(std::string_view folder, const ArchiveEntry& entry, boo
   if (file_.Create(folder, readable ? mode | 0400 : mode) != 0) return Result::CannotWrite;
   // A volume that keeps no attributes still takes the file.
   if (entry.attr & (attr::kHidden | attr::kSystem))
-    (void)SetAttributes(ReachOf(file_), entry.attr | attr::kArchive | (mode & 0222 ? 0 : attr::kReadOnly));
+    (void)SetAttributes(file_.Path(), entry.attr | attr::kArchive | (mode & 0222 ? 0 : attr::kReadOnly));
   return Result::Ok;
 }
 

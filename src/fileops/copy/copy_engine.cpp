@@ -45,7 +45,7 @@ EntryResult BringShortcut(Operation& operation, std::string_view source, Entry e
     if (Ending ending = HoldTarget(operation, target, held)) return {*ending, 0, target};
     const IoError error = PutLink(operation, held, place,
                                   [&](std::string_view path) { return MakeLink(HostPath(source), path); });
-    if (error == io::kFileExists || error == io::kAlreadyExists) continue;
+    if (IsNameTaken(error)) continue;
     if (!error) return {kDone, 0, target};
     TellUser(operation.host, LoadLangString(file_text::kShortcutNotCreated));
     return {kRefused, error, target};
@@ -85,7 +85,7 @@ EntryResult Bring(Operation& operation, const HeldPath& held, std::string target
 
   if (isMove && (!isFolder || operation.filter.TakesAll())) {
     const MoveOutcome outcome = MoveOneFile(operation, held, entry, target);
-    if (outcome.result != MoveResult::MustCopy) return {outcome.ending, outcome.error, target};
+    if (outcome.ending) return {*outcome.ending, outcome.error, target};
   }
   return isFolder ? CopyTree(operation, held, target) : CopyOneFile(operation, held, target);
 }
@@ -95,6 +95,7 @@ EntryResult Bring(Operation& operation, const HeldPath& held, std::string target
 EntryResult BringEntry(Operation& operation, const HeldPath& source, std::string_view target) {
   const std::size_t staying = operation.moved.Staying();
   operation.targetFolders.NoteIfNew(FolderOf(target));
+  operation.comments.HeadFor(target);
   operation.comments.Pin(source);
   EntryResult brought = Bring(operation, source, std::string(target));
   if (operation.moved.spansEntries) return brought;

@@ -11,7 +11,6 @@
 #include "foundation/text/path_text.h"
 #include "foundation/texts.h"
 #include "platform/clock.h"
-#include "platform/files/replacing.h"
 
 namespace {
 
@@ -36,7 +35,7 @@ std::uint32_t FirstMode(const Entry& entry, const CopyStyle& style) {
 void TakeAlong(std::string_view path, const File& from, const Entry& entry, const CopyStyle& style,
                NewFile& copy) {
   const std::string source = from.Reach(path);  // its name may be another file's by now
-  const std::string target = ReachOf(copy);
+  const std::string target = copy.Path();
   if (style.userAttributes && from.HasUserAttributes()) (void)CopyUserAttributes(source, target);
   const std::uint8_t attributes = entry.OwnAttributes();
   if (attributes & (attr::kHidden | attr::kSystem))
@@ -102,6 +101,7 @@ class FileCopy {
   Ending CheckSpace();
   Ending Write();  // one attempt; nothing: once more, perhaps under another name
   bool LinkToTwin();
+  Ending Unwritable();
   Ending WriteNew();
   Ending Append();
   IoError AtOwnEnd(const File& to, const std::function<IoError()>& deed);
@@ -181,7 +181,7 @@ IoError FileCopy::TryOpenSource() {
 bool FileCopy::LinkToTwin() {
   const CopiedFile* twin = link_ ? nullptr : operation_.moved.TwinOf(entry_);
   if (!twin || place_.way == TargetPlace::Append) return false;
-  if (place_.way == TargetPlace::Replace && operation_.views.SameEntry(source_, target_)) return false;
+  if (place_.way == TargetPlace::Replace && operation_.views.MayBeOne(source_, target_)) return false;
   const HeldPath first(twin->target);
   const auto make = [&](std::string_view path) { return MakeHardLink(first.Reach(), path); };
   return operation_.StillThere(first.Reach(), twin->copy) && PutLink(operation_, to_, place_, make) == 0;
@@ -203,7 +203,7 @@ Ending FileCopy::CheckSpace() {
   if (answer != Buttons::kYes) return answer == Buttons::kSkip ? kSkipped : kCancelled;
   if (Ending ending = HoldTarget(operation_, target_, to_)) return ending;
   if (!inPlace || GetDiskFree(FolderOf(target_)) >= entry_.size) return std::nullopt;
-  if (SameFile(source_, target_) || operation_.views.SameEntry(source_, target_))
+  if (SameFile(source_, target_) || operation_.views.MayBeOne(source_, target_))
     return TellOntoItself(operation_);
   error_ = ChangeTarget(operation_, to_, place_, [&] { return Remove(to_.Reach(), true); });
   if (!error_) {
@@ -216,9 +216,17 @@ Ending FileCopy::CheckSpace() {
 
 Ending FileCopy::Write() {
   // While the folder was write-protected, nobody could tell.
-  if (place_.way != TargetPlace::New && operation_.views.SameEntry(source_, target_))
+  if (place_.way != TargetPlace::New && operation_.views.MayBeOne(source_, target_))
     return TellOntoItself(operation_);
   return place_.way == TargetPlace::Append ? Append() : WriteNew();
+}
+
+// A new name that the user gives must be settled anew.
+Ending FileCopy::Unwritable() {
+  const std::string before = target_;
+  const Ending ending = AskUnwritable(operation_, target_, error_);
+  settled_ = target_ == before;
+  return ending;
 }
 
 Ending FileCopy::WriteNew() {
@@ -226,14 +234,9 @@ Ending FileCopy::WriteNew() {
   const std::string folder(FolderOf(target_));
   const HeldPath begun = to_;  // outlasts a hidden name in its folder
   NewFile copy;
-  if ((error_ = copy.Create(FolderOf(begun.Reach()), FirstMode(entry_, style)))) {
-    const std::string before = target_;
-    Ending ending = AskUnwritable(operation_, target_, error_);
-    settled_ = target_ == before;
-    return ending;
-  }
+  if ((error_ = copy.Create(FolderOf(begun.Reach()), FirstMode(entry_, style)))) return Unwritable();
   Entry made;
-  if ((error_ = copy.Contents().Look(made))) return AskUnwritable(operation_, target_, error_);
+  if ((error_ = copy.Contents().Look(made))) return Unwritable();
   const bool removable = operation_.VolumeFacts(made.volume, folder).kind == VolumeKind::Removable;
   const Undo undo = [&] { copy.Discard(); };
   if (Ending ending = CopyContents(copy.Contents(), removable || IsMove(), undo)) return ending;
@@ -243,7 +246,7 @@ Ending FileCopy::WriteNew() {
   }
 
   if (place_.way == TargetPlace::Replace && !place_.old.link && !style.access)
-    (void)CopyOwner(to_.Reach(), ReachOf(copy));
+    (void)CopyOwner(to_.Reach(), copy.Path());
   TakeAlong(source_, from_, entry_, style, copy);
   if ((error_ = copy.Finish(entry_.modified))) return ContentsFailed(error_, undo);
   if (Ending ending = PutInPlace(copy)) return ending;
@@ -278,12 +281,11 @@ Ending FileCopy::PutInPlace(NewFile& copy) {
     if (!error_) return std::nullopt;
     if (!operation_.GoOn()) return kAborted;
     const std::string before = target_;
-    Ending ending;
-    if (error_ == io::kFileExists || error_ == io::kAlreadyExists)
-      ending = SettleTarget(operation_, source_, entry_, target_, place_, false);
-    else if ((ending = AskUnwritable(operation_, target_, error_)); !ending && target_ != before)
-      ending = SettleTarget(operation_, source_, entry_, target_, place_, false);
-    if (ending) return ending;
+    if (!IsNameTaken(error_)) {
+      if (Ending ending = AskUnwritable(operation_, target_, error_)) return ending;
+      if (target_ == before) continue;
+    }
+    if (Ending ending = SettleTarget(operation_, source_, entry_, target_, place_, false)) return ending;
     if (place_.way == TargetPlace::Same) return kDone;
     if (FolderOf(target_) != FolderOf(before)) {
       // Perhaps on another volume: written anew, with all questions already answered by a free name.
@@ -297,12 +299,7 @@ Ending FileCopy::Append() {
   settled_ = operation_.StillThere(to_.Reach(), place_.old);
   if (!settled_) return std::nullopt;
   File to;
-  if ((error_ = OpenToAppend(to, to_))) {
-    const std::string before = target_;
-    Ending ending = AskUnwritable(operation_, target_, error_);
-    settled_ = target_ == before;
-    return ending;
-  }
+  if ((error_ = OpenToAppend(to, to_))) return Unwritable();
   const std::uint64_t oldSize = to.Size();
   const Undo undo = [&] { (void)AtOwnEnd(to, [&] { return to.SetSize(oldSize); }); };
   if ((error_ = to.Seek(oldSize))) return ContentsFailed(error_, undo);
@@ -429,7 +426,7 @@ EntryResult CopyOneLink(Operation& operation, const HeldPath& source, const Entr
     if (Ending ending = HoldTarget(operation, target, held)) return {*ending, error, target};
     error = PutLink(operation, held, place, make);
     if (!error) return {Arrived(operation, {source, link, target, copy}), 0, target};
-    if (error == io::kFileExists || error == io::kAlreadyExists) continue;
+    if (IsNameTaken(error)) continue;
     // A volume without links takes the contents; a folder's could be without end.
     if (error == io::kNotSupported && !entry.IsFolder())
       return FileCopy(operation, source, link, target, place).Run();

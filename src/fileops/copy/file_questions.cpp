@@ -27,6 +27,13 @@ Ending AskOtherName(Operation& operation, std::string& target, int text) {
   }
 }
 
+// Of an answer to RetryButtons.
+Ending SkipOrRetry(int answer, CopyResult aborted) {
+  using Buttons = buttons::SkipRetrySkipAll;
+  if (answer == Buttons::kRetry) return std::nullopt;
+  return answer == Buttons::kSkip || answer == Buttons::kSkipAll ? kSkipped : aborted;
+}
+
 CopyResult Cancelled(const Operation& operation) {
   return operation.progress->StopToken().stop_requested() ? kAborted : kCancelled;
 }
@@ -62,18 +69,10 @@ bool LookAtTarget(std::string_view target, Entry& old) {
 
 Ending AskUnreadable(Operation& operation, std::string_view source) {
   if (operation.flags & overwrite::kSkipUnreadable) return kSkipped;
-  switch (AskUser(operation.host, FormatText(file_text::kCannotRead, ShortPath(source)), RetryButtons(),
-                  BeepKind::Warning)) {
-    case buttons::SkipRetrySkipAll::kSkip:
-      return kSkipped;
-    case buttons::SkipRetrySkipAll::kRetry:
-      return std::nullopt;
-    case buttons::SkipRetrySkipAll::kSkipAll:
-      operation.flags |= overwrite::kSkipUnreadable;
-      return kSkipped;
-    default:
-      return kCancelled;
-  }
+  const int answer = AskUser(operation.host, FormatText(file_text::kCannotRead, ShortPath(source)),
+                             RetryButtons(), BeepKind::Warning);
+  if (answer == buttons::SkipRetrySkipAll::kSkipAll) operation.flags |= overwrite::kSkipUnreadable;
+  return SkipOrRetry(answer, kCancelled);
 }
 
 Ending AskUnwritable(Operation& operation, std::string& target, IoError error) {
@@ -101,17 +100,9 @@ Ending AskUnwritable(Operation& operation, std::string& target, IoError error) {
 
 Ending AskUndeletable(Operation& operation, std::string text) {
   if (operation.skipUndeletable) return kSkipped;
-  switch (AskUser(operation.host, std::move(text), RetryButtons())) {
-    case buttons::SkipRetrySkipAll::kSkip:
-      return kSkipped;
-    case buttons::SkipRetrySkipAll::kRetry:
-      return std::nullopt;
-    case buttons::SkipRetrySkipAll::kSkipAll:
-      operation.skipUndeletable = true;
-      return kSkipped;
-    default:
-      return kRefused;
-  }
+  const int answer = AskUser(operation.host, std::move(text), RetryButtons());
+  operation.skipUndeletable = answer == buttons::SkipRetrySkipAll::kSkipAll;
+  return SkipOrRetry(answer, kRefused);
 }
 
 int TextOfDeleteError(IoError error) {
@@ -158,7 +149,14 @@ Ending SettleTarget(Operation& operation, std::string_view source, const Entry& 
     if (!LookAtTarget(reach, place.old)) return std::nullopt;
     const Entry& old = place.old;
     const bool isMove = operation.kind == OperationKind::Move;
-    if (SameEntry(source, reach) || operation.views.SameEntry(source, target)) {
+    const auto verdict =
+        SameEntry(source, reach) ? FolderViews::One : operation.views.Compare(source, target);
+    if (verdict == FolderViews::Unsure) {
+      if (operation.flags & overwrite::kSkipExisting) return kSkipped;
+      if (Ending ending = AskOtherName(operation, target, file_text::kCannotWrite)) return ending;
+      continue;
+    }
+    if (verdict == FolderViews::One) {
       if (isMove) {
         place.way = TargetPlace::Same;
         return std::nullopt;
@@ -169,7 +167,7 @@ Ending SettleTarget(Operation& operation, std::string_view source, const Entry& 
     }
     const bool sameFile = SameFile(source, reach);
     const auto linkReplacesItsFile = [&] {
-      return entry.link && !old.link && (sameFile || operation.views.SameEntry(BehindLinks(source), target));
+      return entry.link && !old.link && (sameFile || operation.views.MayBeOne(BehindLinks(source), target));
     };
     if (linkReplacesItsFile()) return TellOntoItself(operation);
     if (old.IsFolder() && !old.link) {
@@ -198,7 +196,7 @@ Ending SettleTarget(Operation& operation, std::string_view source, const Entry& 
       if (allowed != kDone) return allowed;
     }
     // If the folder was write-protected before the questions, nobody could tell then.
-    if (operation.views.SameEntry(source, target) || linkReplacesItsFile()) return TellOntoItself(operation);
+    if (operation.views.MayBeOne(source, target) || linkReplacesItsFile()) return TellOntoItself(operation);
     place.way = answer == kAppend ? TargetPlace::Append : TargetPlace::Replace;
     return std::nullopt;
   }

@@ -12,6 +12,10 @@
 
 using Ending = std::optional<CopyResult>;
 
+inline bool IsNameTaken(IoError error) {
+  return error == io::kFileExists || error == io::kAlreadyExists;
+}
+
 Ending AskUnreadable(Operation& operation, std::string_view source);
 Ending AskUnwritable(Operation& operation, std::string& target, IoError error);
 // For what can neither be deleted nor moved away.

@@ -8,13 +8,6 @@
 
 namespace {
 
-MoveOutcome Ended(CopyResult ending, IoError error) {
-  return {ending == kDone      ? MoveResult::Moved
-          : ending == kSkipped ? MoveResult::Skipped
-                               : MoveResult::Stopped,
-          ending, error};
-}
-
 void NoteMoved(Operation& operation, std::string_view source, const Entry& entry, const HeldPath& moved) {
   const std::string& target = moved.Path();
   operation.comments.Moved(source, target);
@@ -42,7 +35,7 @@ MoveOutcome MoveOneFile(Operation& operation, const HeldPath& source, const Entr
                         std::string& target) {
   const std::string &path = source.Path(), reach = source.Reach();
   // By another path the entry is there already: its comment must not go.
-  if (NameOf(path) == NameOf(target) && SameEntry(reach, target)) return {};
+  if (NameOf(path) == NameOf(target) && SameEntry(reach, target)) return {kDone};
   TargetPlace place;
   Entry asked;  // the source when the user allowed it to replace the target
   const bool isFolder = entry.IsFolder() && !entry.link;
@@ -51,40 +44,40 @@ MoveOutcome MoveOneFile(Operation& operation, const HeldPath& source, const Entr
     return operation.StillThere(reach, asked) ? Replace(reach, held.Reach(), true) : io::kAlreadyExists;
   };
   for (;;) {
-    if (!operation.GoOn()) return Ended(kAborted, 0);
-    if (!source.InPlace()) return Ended(kSkipped, io::kNoPath);
-    if (Ending ending = HoldTarget(operation, target, held)) return Ended(*ending, io::kNoPath);
+    if (!operation.GoOn()) return {kAborted};
+    if (!source.InPlace()) return {kSkipped, io::kNoPath};
+    if (Ending ending = HoldTarget(operation, target, held)) return {ending, io::kNoPath};
     const bool replaces = place.way == TargetPlace::Replace;
     const IoError error =
         replaces ? ChangeTarget(operation, held, place, replace, source.Name()) : Rename(reach, held.Reach());
     switch (error) {
       case 0:
         NoteMoved(operation, path, entry, held);
-        return {};
+        return {kDone};
       case io::kAlreadyExists: {
         // Two folders become one, entry by entry.
         if (isFolder || StatItself(reach, asked) != 0 || asked.link != entry.link)
-          return {MoveResult::MustCopy, kDone, error};
+          return {std::nullopt, error};
         if (Ending ending = SettleTarget(operation, path, entry, target, place, false))
-          return Ended(*ending, error);
-        if (place.way == TargetPlace::Same) return {};
+          return {ending, error};
+        if (place.way == TargetPlace::Same) return {kDone};
         break;
       }
       // Missing rights: a copy would stay beside a source that cannot be deleted.
       case io::kDenied:
       case io::kInUse: {
         if (Ending ending = AskUndeletable(operation, FormatText(file_text::kAccessDenied, ShortPath(path))))
-          return Ended(*ending, error);
+          return {ending, error};
         break;
       }
       case io::kReadOnlyVolume: {
         const std::string before = target;
-        if (Ending ending = AskUnwritable(operation, target, error)) return Ended(*ending, error);
+        if (Ending ending = AskUnwritable(operation, target, error)) return {ending, error};
         if (target != before) place = {};
         break;
       }
       default:
-        return {MoveResult::MustCopy, kDone, error};
+        return {std::nullopt, error};
     }
   }
 }

@@ -6,15 +6,8 @@
 
 #include "fileops/copy/file_questions.h"
 
-enum class MoveResult {
-  Moved,
-  MustCopy,  // another volume, or a folder of that name exists: copy and delete instead
-  Skipped,
-  Stopped,
-};
 struct MoveOutcome {
-  MoveResult result = MoveResult::Moved;
-  CopyResult ending = kDone;  // of Skipped and Stopped
+  Ending ending;  // nothing: another volume, or a folder of that name exists, so copy and delete instead
   IoError error = 0;
 };
 MoveOutcome MoveOneFile(Operation& operation, const HeldPath& source, const Entry& entry,

@@ -29,6 +29,19 @@ constexpr std::uint32_t kOwnerMayAll = 0700;
 constexpr std::size_t kMostWaiting = 1024, kMostInGroup = 128;
 constexpr int kMostWaitingFolders = 64;  // each is held open
 
+// Of a folder that could not be made. Only missing rights are worth another try.
+bool AskRetryFolder(OperationHost& host, std::string_view path, IoError error) {
+  if (error != io::kDenied && error != io::kReadOnlyVolume) {
+    TellUser(host, FormatText(file_text::kFolderNotCreated, ShortPath(path)));
+    return false;
+  }
+  const int text = error == io::kDenied ? file_text::kAccessDenied : file_text::kFolderWriteProtected;
+  host.Beep(BeepKind::Warning);
+  return host.Box({.text = FormatText(text, ShortPath(path)),
+                   .buttons = BoxButtons::RetryCancel,
+                   .icon = BoxIcon::Warning}) == kRetry;
+}
+
 // Helpers copy small files ahead, in groups of one folder each. All that may ask happens behind them and in
 // the order of the tree, so questions come as if one file was copied after the other.
 class TreeCopy {
@@ -65,6 +78,7 @@ class TreeCopy {
   bool IsMove() const { return operation_.kind == OperationKind::Move; }
   void Take(const TreeStep& step, TreeWalk& walk);
   void Enter(const TreeStep& step, TreeWalk& walk);
+  void EnterTop(const Level& level, const OpenFolder& folder);
   void End(const TreeStep& step, TreeWalk& walk);
   bool MoveWhole(Level& level, const TreeStep& step, const OpenFolder& folder);
   Ending MakeTarget(Level& level);
@@ -96,9 +110,9 @@ class TreeCopy {
   std::vector<std::shared_ptr<Level>> levels_;  // those that the walk is in
   std::deque<Waiting> waiting_;
   int waitingFolders_ = 0;
-  std::set<FileId> made_;
-  std::size_t noted_ = 0;         // how many of the first of them NoteAhead has seen
-  std::shared_ptr<Group> group_;  // of the last of them, not yet sent ahead
+  std::size_t noted_ = 0;         // how many of the first that wait NoteAhead has seen
+  std::shared_ptr<Group> group_;  // of the last that wait, not yet sent ahead
+  std::set<FileId> made_;         // target folders: none of them is entered as a source
   ThreadPool pool_;
   CopyResult result_ = kDone;
   bool leftBehind_ = false;
@@ -167,15 +181,18 @@ void TreeCopy::Enter(const TreeStep& step, TreeWalk& walk) {
     return;
   }
   if (IsMove()) folder.Unlock();
+  if (!level->parent) EnterTop(*level, folder);
+}
+
+void TreeCopy::EnterTop(const Level& level, const OpenFolder& folder) {
   // While the folder was write-protected, nobody could tell.
-  if (!level->parent && !level->made && folder.IsUnlocked() && ViewLeadsIntoSource(target_)) {
+  if (!level.made && folder.IsUnlocked() && ViewLeadsIntoSource(target_)) {
     result_ = TellIntoItself(operation_, source_.Path(), target_);
     return;
   }
-  if (level->parent) return;
   Entry made;
-  sameVolume_ = Stat(level->target, made) == 0 && made.volume == level->entry.volume;
-  style_ = StyleOf(operation_, level->entry.volume, source_.Path());
+  sameVolume_ = Stat(level.target, made) == 0 && made.volume == level.entry.volume;
+  style_ = StyleOf(operation_, level.entry.volume, source_.Path());
 }
 
 void TreeCopy::End(const TreeStep& step, TreeWalk& walk) {
@@ -197,11 +214,11 @@ bool TreeCopy::MoveWhole(Level& level, const TreeStep& step, const OpenFolder& f
     return true;
   }
   if (!operation_.filter.TakesAll()) return false;
-  const MoveOutcome outcome = MoveOneFile(operation_, step.Held(), level.entry, level.target);
-  if (outcome.result == MoveResult::MustCopy) return false;
+  const Ending ending = MoveOneFile(operation_, step.Held(), level.entry, level.target).ending;
+  if (!ending) return false;
   level.over = true;
-  if (outcome.result != MoveResult::Moved) level.parent->leftBehind = true;
-  if (outcome.result == MoveResult::Stopped) result_ = outcome.ending;
+  if (*ending != kDone) level.parent->leftBehind = true;
+  if (Stops(*ending)) result_ = *ending;
   return true;
 }
 
@@ -229,17 +246,7 @@ Ending TreeCopy::MakeTarget(Level& level) {
     if (error == io::kAlreadyExists && Stat(reach, old) == 0 && old.IsFolder() &&
         !(old.link && IsOwnLink(held)))
       return Merge(level, held, old);
-    if (error != io::kDenied && error != io::kReadOnlyVolume) {
-      TellUser(operation_.host, FormatText(file_text::kFolderNotCreated, ShortPath(level.target)));
-      return kRefused;
-    }
-    operation_.host.Beep(BeepKind::Warning);
-    if (operation_.host.Box({.text = FormatText(error == io::kDenied ? file_text::kAccessDenied
-                                                                     : file_text::kFolderWriteProtected,
-                                                ShortPath(level.target)),
-                             .buttons = BoxButtons::RetryCancel,
-                             .icon = BoxIcon::Warning}) != kRetry)
-      return kRefused;
+    if (!AskRetryFolder(operation_.host, level.target, error)) return kRefused;
     // While the folder was write-protected, nobody could tell.
     if (ViewLeadsIntoSource(level.target)) return TellIntoItself(operation_, level.source, level.target);
   }
@@ -263,7 +270,7 @@ bool TreeCopy::IsOwnLink(const HeldPath& link) const {
 // A folder that exists at the target may lie in the source: by a link, by a mount, or because the source lies
 // in the target under a second view.
 bool TreeCopy::LeadsIntoSource(const Level& level, const HeldPath& target, const Entry& entry) {
-  if (IsInside(level.target, source_.Path()) || operation_.views.SameEntry(source_.Path(), level.target))
+  if (IsInside(level.target, source_.Path()) || operation_.views.MayBeOne(source_.Path(), level.target))
     return true;
   OpenFolder folder;
   const bool leadsElsewhere = entry.link || (level.parent && folder.Open(target) == 0 && folder.IsMounted());
@@ -366,10 +373,9 @@ CopyResult TreeCopy::SettleFile(Waiting& item) {
 CopyResult TreeCopy::BringFile(const HeldPath& source, const Entry& entry, std::string target) {
   if (IsMove() && sameVolume_) {
     operation_.progress->Names(source.Path(), target);
-    const MoveOutcome outcome = MoveOneFile(operation_, source, entry, target);
-    if (outcome.result != MoveResult::MustCopy) {
+    if (const Ending ending = MoveOneFile(operation_, source, entry, target).ending) {
       operation_.FileEnds(static_cast<std::int64_t>(entry.size), false);
-      return outcome.ending;
+      return *ending;
     }
   }
   return CopyOneFile(operation_, source, target).result;
@@ -392,7 +398,7 @@ CopyResult TreeCopy::Close(Level& level) {
       level.leftBehind |= operation_.moved.Stopped() || operation_.moved.Stays(level.source) ||
                           !level.folder->IsAt(level.source) || !IsDirectory(level.target);
       // While the volume was write-protected, nobody could tell.
-      level.leftBehind |= !level.made && operation_.views.SameEntry(level.source, level.target);
+      level.leftBehind |= !level.made && operation_.views.MayBeOne(level.source, level.target);
     }
     const bool emptied = IsMove() && !level.leftBehind && MoveCommentsLeft(level);
     operation_.comments.Save(level.target);

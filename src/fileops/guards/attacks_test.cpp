@@ -7,6 +7,7 @@
 #include <unistd.h>
 
 #include <atomic>
+#include <csignal>
 #include <filesystem>
 #include <functional>
 #include <thread>
@@ -543,6 +544,54 @@ TEST_F(Attack, AMergeDoesNotComeBackIntoItsSource) {
   EXPECT_EQ(Contents("real\\d\\d\\x") + Contents("from\\b\\x"), "outerb");
 }
 
+TEST_F(Attack, AMoveIsNotDoneWhereNobodyCanTellWhetherTheyAreOne) {
+  NEEDS(OtherVolume("real", "1m,nr_inodes=8"));
+  Make("real\\from\\a", "one");
+  Make("real\\to\\a", "two");
+  NEEDS(Mount("view", "bindfs real"));
+  ASSERT_FALSE(Run("touch -r real/from/a real/to/a; cd real; touch 1 2 3 4 5 6"));  // no mark fits any more
+  host.AnswerAlways(buttons::SkipRetryAbort::kSkip);
+  for (const char* target : {"real\\to\\a", "real\\from\\a"}) {
+    Begin(kMove, overwrite::kAll);
+    EXPECT_EQ(Bring("view\\from\\a", target), kSkipped);
+  }
+  EXPECT_EQ(host.Questions().size(), 2u);
+  EXPECT_EQ(Contents("real\\from\\a") + Contents("real\\to\\a"), "onetwo");
+}
+
+TEST_F(Attack, AFolderThatIsSwappedBehindAViewIsNotEntered) {
+  MakeFolder("real");
+  NEEDS(Mount("view", "bindfs -o entry_timeout=60,attr_timeout=60 real"));
+  host.AnswerAlways(kFirstAnswer);
+  for (const auto& [top, deleted] : {std::pair<std::string, std::string>{"p", "p"}, {"q", "q\\sub"}}) {
+    Make("real\\" + top + "\\sub\\a");
+    Make("foreign\\sub\\a");
+    host.meanwhile = [&, swapped = "real\\" + top] { SwapForLink(swapped, "foreign"); };
+    EXPECT_NE(Delete("view\\" + deleted, {}), kDone);
+    EXPECT_EQ(List("foreign"), "sub sub/a") << deleted;
+    fs::remove_all(HostAt("aside"));
+  }
+}
+
+TEST_F(Attack, ANewFileDoesNotReplaceOneThatAnotherProgramMakesInTheSameInstant) {
+  MakeFolder("real");
+  NEEDS(Mount("view", "bindfs real"));
+  for (int round = 0; round < 300; ++round) {
+    const std::string name = std::to_string(round), theirs = HostAt("real\\" + name);
+    NewFile file;
+    ASSERT_TRUE(file.Create(At("view"), 0600) == 0 && file.Finish(0) == 0);
+    int fd = -1;
+    std::thread other([&] {
+      usleep(round * 2);
+      fd = open(theirs.c_str(), O_CREAT | O_EXCL | O_WRONLY, 0600);
+    });
+    const IoError error = file.GiveName(At("view\\" + name));
+    other.join();
+    if (fd >= 0) close(fd);
+    ASSERT_EQ(error, fd >= 0 ? io::kFileExists : 0) << round;
+  }
+}
+
 TEST_F(Attack, AppendingToAFullDiskLeavesTheOldFile) {
   NEEDS(ExFat("x") && OtherVolume("v", "1m") && Mount("view", "bindfs v"));
   Make("a", std::string(20 << 20, 'x'));
@@ -653,6 +702,72 @@ TEST_F(Attack, TwoWritersOfCommentsTakeTurnsUnderTwoPaths) {
   write("d");
   other.join();
   EXPECT_EQ(FileComments(At("d")).Names().size(), 60u);
+}
+
+TEST_F(Attack, AWriterOfCommentsThatHangsHoldsUpNoOtherFolder) {
+  MakeFolder("real");
+  NEEDS(Mount("share",
+              "{ bindfs -f -o entry_timeout=60,attr_timeout=60 real share & echo $! > pid; }; "
+              "while kill -0 $! && ! mountpoint share; do sleep 0.01; done; mountpoint"));
+  FileComments hanging(At("share")), other(At());
+  hanging.Set("a", "text");
+  other.Set("a", "text");
+  const pid_t server = std::stoi(Contents("pid"));
+  kill(server, SIGSTOP);
+  std::jthread writer([&] { EXPECT_EQ(hanging.Save(), 0); });
+  usleep(200'000);
+  EXPECT_EQ(other.Save(), 0);
+  kill(server, SIGCONT);
+}
+
+TEST_F(Attack, TwoOperationsThatUseOneNameLoseNoComment) {
+  LetCommentsTravel();
+  using Moves = std::vector<std::pair<std::string, std::string>>;
+  const struct {
+    Moves first, second;
+  } cases[] = {
+      {{{"x\\a", "y\\a"}}, {{"y\\a", "y\\z"}, {"w\\a", "y\\a"}}},
+      {{{"x\\a", "y\\a"}}, {{"y\\a", "x\\a"}}},
+      {{{"x\\b", "y\\b"}}, {{"w\\b", "x\\b"}}},
+  };
+  for (const auto& each : cases) {
+    for (const bool firstEndsFirst : {true, false}) {
+      for (const char* name : {"x\\a", "x\\b", "w\\a", "w\\b"}) Make(name);
+      Make("x\\descript.ion", "a one\r\nb same\r\n");
+      Make("w\\descript.ion", "a two\r\nb same\r\n");
+      MakeFolder("y");
+      std::unique_ptr<Operation> both[2];
+      for (const bool first : {true, false}) {
+        Begin(kMove);
+        for (const auto& [from, to] : first ? each.first : each.second) EXPECT_EQ(Bring(from, to), kDone);
+        both[first] = std::move(operation);
+      }
+      both[firstEndsFirst]->Finish();
+      both[!firstEndsFirst]->Finish();
+      std::multiset<std::string> texts;
+      for (const char* folder : {"w", "x", "y"})
+        for (const FileComments now(At(folder)); const std::string& name : now.Names())
+          texts.insert(now.Get(name));
+      EXPECT_TRUE(texts.contains("one") && texts.contains("two") && texts.count("same") == 2)
+          << &each - cases;
+      ASSERT_TRUE(Run("rm -r w x y"));
+    }
+  }
+}
+
+TEST_F(Attack, TargetsGetFreeNamesWithTheirCommentsUnderTwoPaths) {
+  LetCommentsTravel();
+  for (const std::string folder : {"to", "x", "y"}) {
+    Make(folder + "\\a");
+    Make(folder + "\\descript.ion", "a of " + folder + "\r\n");
+  }
+  fs::create_symlink("to", HostAt("alias"));
+  Begin(kMove, overwrite::kRenameTarget);
+  EXPECT_EQ(Bring("x\\a", "to\\a"), kDone);
+  EXPECT_EQ(Bring("y\\a", "alias\\a"), kDone);
+  operation->Finish();
+  const FileComments now(At("to"));
+  EXPECT_EQ(now.Get("a(2)") + "," + now.Get("a(3)") + "," + now.Get("a"), "of to,of x,of y");
 }
 
 TEST_F(Attack, ATargetThatGetsAFreeNameKeepsItsComment) {

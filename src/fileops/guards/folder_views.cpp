@@ -63,17 +63,16 @@ bool LookAlike(std::string_view a, std::string_view b) {
 
 }  // namespace
 
-bool FolderViews::SameEntry(std::string_view source, std::string_view target) {
-  if (!SameNoCase(NameOf(source), NameOf(target))) return false;
+FolderViews::Verdict FolderViews::Compare(std::string_view source, std::string_view target) {
+  if (!SameNoCase(NameOf(source), NameOf(target))) return Two;
   const std::string from(FolderOf(source)), to(FolderOf(target));
   auto known = same_.find({from, to});
   if (known == same_.end()) {
     const std::optional<bool> one = IsOneFolder(from, to);
-    // On a full volume the target could still be deleted.
-    if (!one) return CanCreateIn(to) && LookAlike(source, target);
+    if (!one) return CanCreateIn(to) && LookAlike(source, target) ? Unsure : Two;
     known = same_.emplace(std::pair(from, to), *one).first;
   }
-  return known->second && ::SameEntry(to + std::string(NameOf(source)), target);
+  return known->second && SameEntry(to + std::string(NameOf(source)), target) ? One : Two;
 }
 
 Nesting NestingByView(std::string_view source, std::string_view target, std::stop_token stop) {

@@ -10,8 +10,12 @@
 
 class FolderViews {
  public:
+  // Unsure: they look alike, and neither folder takes a mark although the target could be replaced (a full
+  // volume). A write-protected target counts as Two, so ask again after every question.
+  enum Verdict { Two, One, Unsure };
   // Whether two existing entries are one under two such paths. A pair of folders is tried once.
-  bool SameEntry(std::string_view source, std::string_view target);
+  Verdict Compare(std::string_view source, std::string_view target);
+  bool MayBeOne(std::string_view source, std::string_view target) { return Compare(source, target) != Two; }
 
  private:
   std::map<std::pair<std::string, std::string>, bool> same_;

@@ -44,8 +44,8 @@ class MovedSources {
   // The copy of another name of this file (a hard link), or null.
   const CopiedFile* TwinOf(const Entry& source) const;
 
-  bool spansEntries =
-      false;  // BringEntry leaves its last batch to the next entry; the caller settles at the end
+  // BringEntry leaves its last batch to the next entry; the caller settles at the end.
+  bool spansEntries = false;
 
  private:
   struct Waiting {

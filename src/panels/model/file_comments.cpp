@@ -1,6 +1,7 @@
 #include "panels/model/file_comments.h"
 
 #include <algorithm>
+#include <atomic>
 #include <utility>
 
 #include "foundation/settings.h"
@@ -18,7 +19,7 @@ constexpr int kUseFilesBbs = 1, kUseDescriptIon = 2, kReadBoth = 4, kTravel = 8,
 constexpr std::size_t kMostOfDescriptIon = 510;  // characters that are shown
 constexpr std::size_t kNameWidth = 13, kFirstLine = 65, kNextLine = 40;
 constexpr char kHiddenPart = '\4';
-constexpr int kLockWait = 5000;  // milliseconds
+constexpr int kFolderWaitMs = 5000, kOthersWaitMs = 2000;
 
 constexpr std::string_view kBom = "\xEF\xBB\xBF", kLineEnds = "\r\n", kBlanks = " \t";
 const std::string kIndent = std::string(31, ' ') + "| ";
@@ -107,6 +108,25 @@ bool IsNarrowText(std::string_view bytes) {
   return !text.starts_with("\xFF\xFE") && !text.starts_with("\xFE\xFF") && text.find('\0') == text.npos;
 }
 
+// Writers of one description file take turns. A folder is known by its numbers, but through FUSE or a share
+// it has other ones, so writers in all folders take turns too, unless one hangs: he holds up only his own
+// folder.
+class WritersTurn {
+ public:
+  IoError Take(std::string_view folder) {
+    Entry entry;
+    if (IoError error = Stat(folder, entry)) return error;
+    const std::string name = "comments " + std::to_string(entry.volume) + " " + std::to_string(entry.inode);
+    if (IoError error = here_.Take(name, FileLock::Kind::Exclusive, kFolderWaitMs)) return error;
+    static std::atomic<bool> oneHangs;
+    oneHangs = everywhere_.Take("comments", FileLock::Kind::Exclusive, oneHangs ? 0 : kOthersWaitMs) != 0;
+    return 0;
+  }
+
+ private:
+  FileLock here_, everywhere_;
+};
+
 }  // namespace
 
 bool CommentsTravel() {
@@ -148,18 +168,14 @@ std::string FileComments::FindFile(std::string_view reach) {
 IoError FileComments::Load(std::string_view reach) {
   const std::string name = FindFile(reach), file = std::string(reach) + name;
   file_ = folder_ + name;
-  Entry now;
-  IoError error = throughLink_ ? Stat(file, now) : StatItself(file, now);
-  if (!error && Unchanged(now, read_)) return 0;
   std::string bytes;
-  if (!error) error = throughLink_ ? ReadContents(file, bytes) : ReadContentsItself(file, bytes);
+  IoError error = throughLink_ ? ReadContents(file, bytes) : ReadContentsItself(file, bytes);
   if (error == io::kNotFound || error == io::kNoPath) error = 0;
   if (!error && !IsNarrowText(bytes)) {
     error = io::kBadFormat;
     bytes.clear();
   }
   understood_ = !error;
-  read_ = error ? Entry() : now;
   bytes_ = std::move(bytes);
   Parse();
   return error;
@@ -241,14 +257,22 @@ std::optional<std::size_t> FileComments::RowOf(std::string_view name) const {
   return {};
 }
 
+std::string FileComments::TextOf(const Row& row) const {
+  std::string text = Decoded(std::string_view(bytes_).substr(row.text, row.end - row.text));
+  text.erase(text.find_last_not_of(kLineEnds) + 1);
+  return WithPlainLineEnds(text);
+}
+
+std::string FileComments::Stored(std::string_view name) const {
+  const std::optional<std::size_t> row = RowOf(name);
+  return row ? TextOf(rows_[*row]) : "";
+}
+
 std::optional<FileComments::Change> FileComments::Find(std::string_view name) const {
   if (auto change = changes_.find(name); change != changes_.end()) return change->second;
   const std::optional<std::size_t> found = RowOf(name);
   if (!found) return {};
-  const Row& row = rows_[*found];
-  std::string text = Decoded(std::string_view(bytes_).substr(row.text, row.end - row.text));
-  text.erase(text.find_last_not_of(kLineEnds) + 1);
-  return Change{.text = WithPlainLineEnds(text), .from = kind_, .order = *found};
+  return Change{.text = TextOf(rows_[*found]), .from = kind_, .order = *found};
 }
 
 std::vector<std::string> FileComments::Names() const {
@@ -276,12 +300,13 @@ void FileComments::Set(std::string_view name, std::string_view text) {
   changes_[std::string(name)] = {.text = WithPlainLineEnds(text), .order = rows_.size()};
 }
 
-void FileComments::Copy(const FileComments& from, std::string_view name, std::string_view newName) {
+bool FileComments::Copy(const FileComments& from, std::string_view name, std::string_view newName) {
   const int setting = CurrentSettings()->copyComments;
-  if (!(setting & kReadBoth) && from.kind_ != ConfiguredKind(setting)) return;
+  if (!(setting & kReadBoth) && from.kind_ != ConfiguredKind(setting)) return false;
   std::optional<Change> found = from.Find(name);
-  if (!found || found->text.empty() || NameInFile(newName).empty()) return;
+  if (!found || found->text.empty() || NameInFile(newName).empty()) return false;
   changes_[std::string(newName)] = std::move(*found);
+  return true;
 }
 
 std::string FileComments::MakeEntry(std::string_view name, const Change& change) const {
@@ -339,18 +364,29 @@ std::string FileComments::WithChanges() const {
   return lossy || (!utf8_ && !ascii && IsUtf8(text)) ? WithChanges(true, lossy) : text;
 }
 
-IoError FileComments::SaveIn(std::string_view reach) {
-  if (changes_.empty()) return 0;
-  FileLock lock;  // one for all folders: a folder can have many paths
-  if (IoError error = lock.Take("descript.ion", FileLock::Kind::Exclusive, kLockWait)) return error;
-  const Entry before = read_;
+// If a file of the other kind was replaced meanwhile, what the new one says about the changed names stays.
+IoError FileComments::Reload(std::string_view reach) {
+  const std::string before = bytes_;
   if (IoError error = Load(reach)) return error;
-  // A file of the other kind was replaced meanwhile: what the new one says about the same names stays.
   const Kind configured = ConfiguredKind(CurrentSettings()->copyComments);
   const auto clashes = [&](const auto& each) { return each.second.from == configured && RowOf(each.first); };
-  if (kind_ != configured && !Unchanged(before, read_) && std::ranges::any_of(changes_, clashes)) {
-    kind_ = configured;
-    if (IoError error = Load(reach)) return error;
+  if (kind_ == configured || bytes_ == before || std::ranges::none_of(changes_, clashes)) return 0;
+  kind_ = configured;
+  return Load(reach);
+}
+
+IoError FileComments::SaveIn(std::string_view reach, std::vector<std::string>* spared) {
+  if (changes_.empty()) return 0;
+  WritersTurn turn;
+  if (IoError error = turn.Take(reach)) return error;
+  const FileComments seen = *this;
+  if (IoError error = Reload(reach)) return error;
+  if (spared) {
+    for (const auto& [name, change] : changes_) {
+      const std::string now = Stored(name);
+      if (!now.empty() && now != change.text && now != seen.Stored(name)) spared->push_back(name);
+    }
+    for (const std::string& name : *spared) changes_.erase(name);
   }
   const std::string text = WithChanges();
   if (text != bytes_) {

@@ -26,8 +26,8 @@ class FileComments {
   bool IsOem() const;  // for DOS programs, in their code page
   // False: the file cannot be read, or is no text of ours (UTF-16). It is never changed then.
   bool Understood() const { return understood_; }
-  std::vector<std::string> Names() const;  // that have a comment in the file
-  bool Empty() const { return rows_.empty() && changes_.empty(); }
+  std::vector<std::string> Names() const;             // that have a comment in the file
+  bool Changed() const { return !changes_.empty(); }  // and not yet saved
 
   // The whole comment of a file or folder, lines separated by "\n"; "" when it has none. In a descript.ion
   // other programs keep data of their own behind a character 4.
@@ -37,12 +37,16 @@ class FileComments {
   // Changes count at once for Get, and for others after Save.
   void Set(std::string_view name, std::string_view text);  // "" removes the comment
   // The comment of an entry that is copied, moved or renamed, if it has one; `from` may be this very object.
-  // New comments are written in the order that they had there.
-  void Copy(const FileComments& from, std::string_view name, std::string_view newName);
+  // New comments are written in the order that they had there. False: none was taken.
+  bool Copy(const FileComments& from, std::string_view name, std::string_view newName);
   // Puts the changes into the file as it is now, whoever else wrote to it meanwhile. The old file stays whole
   // when that fails; a file without comments is deleted.
-  [[nodiscard]] IoError Save() { return SaveIn(folder_); }
-  [[nodiscard]] IoError SaveIn(std::string_view reach);  // another path to the folder, with a final delimiter
+  [[nodiscard]] IoError Save() { return SaveIn(folder_, nullptr); }
+  // The same, but a comment that somebody else has written meanwhile stays: `spared` gets those names.
+  // `reach` is another path to the folder, with a final delimiter.
+  [[nodiscard]] IoError SaveSparing(std::string_view reach, std::vector<std::string>& spared) {
+    return SaveIn(reach, &spared);
+  }
 
  private:
   // An entry of the file with its line ends, as positions in its bytes. Lines that are none have no name.
@@ -59,6 +63,8 @@ class FileComments {
 
   std::string FindFile(std::string_view reach);
   IoError Load(std::string_view reach);
+  IoError Reload(std::string_view reach);
+  IoError SaveIn(std::string_view reach, std::vector<std::string>* spared);
   void Parse();
   Row ParseRow(std::size_t begin) const;
   std::string Decoded(std::string_view bytes) const;
@@ -66,6 +72,8 @@ class FileComments {
 
   bool IsOther(std::string_view listed, std::string_view name) const;
   std::optional<std::size_t> RowOf(std::string_view name) const;
+  std::string TextOf(const Row& row) const;
+  std::string Stored(std::string_view name) const;  // whatever waits to be saved
   std::optional<Change> Find(std::string_view name) const;
   std::string MakeEntry(std::string_view name, const Change& change) const;
   std::string WithChanges(bool utf8, bool& lossy) const;
@@ -74,7 +82,6 @@ class FileComments {
   std::string folder_, file_;
   Kind kind_ = Kind::DescriptIon;
   bool throughLink_, understood_ = true, oem_ = false, utf8_ = false;
-  Entry read_;  // the file as it was when it was read
   std::string bytes_;
   std::vector<Row> rows_;
   std::unordered_map<std::string, std::vector<std::size_t>> byName_;  // ignoring case

@@ -98,7 +98,7 @@ IoError ReplaceContentsItself(std::string_view path, std::string_view bytes, std
   if (IoError error = fresh.Create(path.substr(0, path.rfind('\\') + 1), missing ? 0666 : 0600)) return error;
   if (IoError error = fresh.Contents().Write(bytes.data(), bytes.size())) return error;
   if (missing)
-    (void)SetAttributes(ReachOf(fresh), attributesIfNew);  // not every volume keeps them
+    (void)SetAttributes(fresh.Path(), attributesIfNew);  // not every volume keeps them
   else
     TakeOverProperties(file.Reach(path), old, fresh);
   if (IoError error = FlushForReplacing(fresh)) return error;

@@ -82,8 +82,18 @@ bool IsSameFile(const std::string& a, const std::string& b) {
 int RenameWithoutReplacing(const char* from, const char* to) {
   if (syscall(SYS_renameat2, AT_FDCWD, from, AT_FDCWD, to, 1 /* RENAME_NOREPLACE */) == 0) return 0;
   if (errno != EINVAL && errno != ENOSYS) return errno;
-  // The volume cannot refuse an existing name in one step, so all who want that name take turns. The slash
-  // keeps this lock apart from one on the name itself, which the caller may hold.
+  // The volume cannot refuse an existing name when it renames, but perhaps when it links. That is for our own
+  // hidden files only: under another name we could delete a newcomer, and FUSE and NFS leave a hidden file
+  // behind when one that is open loses a name.
+  if (IsOwnHiddenName(LastName(from))) {
+    if (link(from, to) == 0) {
+      unlink(from);
+      return 0;
+    }
+    if (errno == EEXIST) return EEXIST;
+  }
+  // Else all our operations that want the name take turns. The slash keeps this lock apart from one on the
+  // name itself, which the caller may hold.
   const std::string turn = "/" + NameFromHost(LastName(to));
   int error = EBUSY;
   (void)NameLock().With(turn, turn, [&] {

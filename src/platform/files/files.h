@@ -137,19 +137,21 @@ class NewFile {
   // For a place in `folder`; `mode` less the umask.
   [[nodiscard]] IoError Create(std::string_view folder, std::uint32_t mode);
   File& Contents() { return file_; }
-  const std::string& Path() const { return path_; }  // for calls that change rights and attributes
+  // For calls that change rights and attributes, before Finish. It leads to this very file, also when
+  // somebody has put a link in place of its hidden name.
+  std::string Path() const { return file_.Reach(hidden_); }
   // After all else: tells late write errors. Some volumes change the time when they close a file, so it comes
   // last.
   [[nodiscard]] IoError Finish(FileTime modified);
   void Discard();                                         // what was written so far
   [[nodiscard]] IoError GiveName(std::string_view path);  // io::kFileExists for an existing one
-  [[nodiscard]] IoError Replace(
-      std::string_view path);  // takes the place of a file or link, also a protected one
+  // Takes the place of a file or link, also a protected one.
+  [[nodiscard]] IoError Replace(std::string_view path);
 
  private:
   File file_;
-  std::string folder_, path_;
-  bool hidden_ = false;  // has a hidden name
+  std::string folder_;
+  std::string hidden_;  // its path while it has a hidden name
 };
 // A free name beside `path`, short and hidden, for what takes its place later.
 std::string HiddenNameBeside(std::string_view path);

@@ -23,6 +23,7 @@ bool OnSameMount(std::string_view a, std::string_view b);
 
 // The name of a file that this process keeps for a while beside the user's.
 std::string HiddenNameWith(std::uint64_t number);
+bool IsOwnHiddenName(std::string_view name);
 // Whether it is such a name of an instance that still runs. What a crash has left is a file like any other.
 bool IsHiddenNameInUse(std::string_view name);
 

@@ -44,6 +44,10 @@ int NameHandle(int fd, const std::string& host) {
   return 0;
 }
 
+std::string OwnHiddenStart() {
+  return std::string(kHiddenStart) + std::to_string(getpid()) + "-";
+}
+
 std::string HiddenName() {
   static std::atomic<unsigned> count;
   return HiddenNameWith(count++);
@@ -63,7 +67,11 @@ bool CanNameHandles() {
 }
 
 std::string HiddenNameWith(std::uint64_t number) {
-  return std::string(kHiddenStart) + std::to_string(getpid()) + "-" + std::to_string(number);
+  return OwnHiddenStart() + std::to_string(number);
+}
+
+bool IsOwnHiddenName(std::string_view name) {
+  return name.starts_with(OwnHiddenStart());
 }
 
 bool IsHiddenNameInUse(std::string_view name) {
@@ -93,7 +101,7 @@ NewFile::~NewFile() {
 
 void NewFile::Discard() {
   (void)file_.Close();
-  if (std::exchange(hidden_, false)) (void)Remove(path_, true);
+  if (!hidden_.empty()) (void)Remove(std::exchange(hidden_, {}), true);
 }
 
 IoError NewFile::Create(std::string_view folder, std::uint32_t mode) {
@@ -104,30 +112,26 @@ IoError NewFile::Create(std::string_view folder, std::uint32_t mode) {
   if (CanNameHandles()) {
     const AtFolder at(host);
     file_.fd_ = openat(at.folder, at.name, O_TMPFILE | O_RDWR | O_CLOEXEC, mode);
-    if (file_.fd_ >= 0) {
-      path_ = PathOfHandle(file_.fd_);
-      return 0;
-    }
+    if (file_.fd_ >= 0) return 0;
     if (errno != EOPNOTSUPP && errno != EISDIR && errno != EINVAL && errno != ENOSYS) {
       const IoError error = ErrorFromErrno(errno, host.c_str());
       return error == io::kNotFound || error == io::kNotAFolder ? io::kNoPath : error;
     }
   }
   for (;;) {
-    path_ = folder_ + HiddenName();
-    const IoError error = file_.Open(path_, Access::Both, How::CreateNew, mode);
-    if (error == io::kFileExists) continue;
-    hidden_ = error == 0;
-    return error;
+    const std::string path = folder_ + HiddenName();
+    const IoError error = file_.Open(path, Access::Both, How::CreateNew, mode);
+    if (!error) hidden_ = path;
+    if (error != io::kFileExists) return error;
   }
 }
 
 IoError NewFile::Finish(FileTime modified) {
-  if (hidden_) {
+  if (!hidden_.empty()) {
     if (IoError error = file_.Close()) return error;
     // Not through a link that has taken its place.
     const timespec times[2] = {{0, UTIME_OMIT}, HostTime(modified)};
-    const std::string host = HostPath(path_);
+    const std::string host = HostPath(hidden_);
     if (utimensat(AT_FDCWD, host.c_str(), times, AT_SYMLINK_NOFOLLOW) == 0) return 0;
     return ErrorFromErrno(errno, host.c_str());
   }
@@ -138,9 +142,9 @@ IoError NewFile::Finish(FileTime modified) {
 }
 
 IoError NewFile::GiveName(std::string_view path) {
-  if (hidden_) {
-    const IoError error = Rename(path_, path);
-    hidden_ = error != 0;
+  if (!hidden_.empty()) {
+    const IoError error = Rename(hidden_, path);
+    if (!error) hidden_.clear();
     return error == io::kAlreadyExists ? io::kFileExists : error;
   }
   std::string host;
@@ -156,15 +160,14 @@ IoError NewFile::GiveName(std::string_view path) {
 }
 
 IoError NewFile::Replace(std::string_view path) {
-  while (!hidden_) {
+  while (hidden_.empty()) {
     std::string between = folder_ + HiddenName();
     const IoError error = GiveName(between);
     if (error == io::kFileExists) continue;
     if (error) return error;
-    path_ = std::move(between);
-    hidden_ = true;
+    hidden_ = std::move(between);
   }
-  const IoError error = ::Replace(path_, path, true);
-  hidden_ = error != 0;
+  const IoError error = ::Replace(hidden_, path, true);
+  if (!error) hidden_.clear();
   return error;
 }

@@ -1,10 +1,14 @@
 #include "platform/files/open_folder.h"
 
 #include <fcntl.h>
+#include <linux/magic.h>
 #include <sys/stat.h>
+#include <sys/sysmacros.h>
+#include <sys/vfs.h>
 #include <unistd.h>
 
 #include <cerrno>
+#include <climits>
 #include <utility>
 
 #include "platform/files/folders.h"
@@ -19,6 +23,18 @@ constexpr mode_t kOwnerMayAll = 0700, kModeBits = 07777;
 
 std::size_t NameStart(std::string_view path) {
   return path.find_last_of("\\/") + 1;  // npos + 1 is 0
+}
+
+// The program behind a FUSE view goes by paths, and the system believes for a second what it has said: an
+// open folder can have become a link there, or lie behind one. Asked afresh, the system drops such a folder.
+bool AreStillFolders(int folder, dev_t volume) {
+  struct stat status, below = {};
+  for (std::string way = "."; way.size() < PATH_MAX; way += "/..", below = status) {
+    if (!StatWith(folder, way.c_str(), AT_STATX_DONT_SYNC, status)) return errno == EACCES;
+    if (status.st_dev != volume || SameNode(status, below)) break;
+    if (!StatWith(folder, way.c_str(), AT_STATX_FORCE_SYNC, status)) return false;
+  }
+  return true;
 }
 
 }  // namespace
@@ -74,8 +90,16 @@ bool OpenFolder::IsAt(std::string_view path) const {
   std::string host;
   struct stat here, there;
   if (fstat(fd_, &here) != 0 || ToHost(path, host)) return false;
+  // A volume on a device has nothing behind it.
+  if (major(here.st_dev) == 0 && IsFuse() && !AreStillFolders(fd_, here.st_dev)) return false;
   // Deeper than any path reaches, nobody can tell.
   return stat(host.c_str(), &there) == 0 ? SameNode(here, there) : errno == ENAMETOOLONG;
+}
+
+bool OpenFolder::IsFuse() const {
+  if (struct statfs volume; fuse_ < 0)
+    fuse_ = fstatfs(fd_, &volume) == 0 && volume.f_type == FUSE_SUPER_MAGIC;
+  return fuse_ > 0;
 }
 
 bool OpenFolder::IsMounted() const {

@@ -6,6 +6,7 @@
 //   if (file.InPlace()) error = Remove(file.Reach());
 #pragma once
 
+#include <atomic>
 #include <concepts>
 #include <cstdint>
 #include <functional>
@@ -50,7 +51,10 @@ class OpenFolder {
  private:
   friend class DirReader;
   friend class File;
+  bool IsFuse() const;
+
   int fd_ = -1;
+  mutable std::atomic<int> fuse_ = -1;  // not yet asked
   std::string path_;
   std::optional<std::uint32_t> lockedMode_;
 };

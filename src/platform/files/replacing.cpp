@@ -36,7 +36,7 @@ std::string BehindLinks(std::string_view path) {
 }
 
 void TakeOverProperties(std::string_view oldPath, const Entry& old, NewFile& fresh) {
-  const std::string reach = ReachOf(fresh);
+  const std::string reach = fresh.Path();
   (void)CopyAccess(oldPath, reach);
   (void)CopyUserAttributes(oldPath, reach);
   (void)SetAttributes(reach, old.attr);

@@ -14,11 +14,6 @@ std::string BehindLinks(std::string_view path);
 [[nodiscard]] IoError ReadContentsItself(std::string_view path, std::string& bytes);
 [[nodiscard]] IoError ReplaceContentsItself(std::string_view path, std::string_view bytes,
                                             std::uint8_t attributesIfNew);
-// For calls that change its rights and attributes, before Finish. Where it has a hidden name, others could
-// put a link in its place.
-inline std::string ReachOf(NewFile& fresh) {
-  return fresh.Contents().Reach(fresh.Path());
-}
 // Owner, mode and attributes, as far as the system lets us: not everyone may give files away, and some
 // volumes keep no rights.
 void TakeOverProperties(std::string_view oldPath, const Entry& old, NewFile& fresh);
