@@ -79,38 +79,37 @@ void TravellingComments::Deleted(std::string_view path) {
   if (on_) Depart(path, {});
 }
 
-void TravellingComments::Write(std::string_view folder, FileComments& comments) {
-  if (!comments.Changed() || failedFolders_.contains(folder)) return;
+bool TravellingComments::Write(std::string_view folder, FileComments& comments) {
+  if (!comments.Changed()) return true;
   const std::optional<HeldPath> file = known_.HoldUnlessSwapped(comments.File());
-  std::vector<std::string> spared;
-  if (!file || comments.SaveSparing(FolderOf(file->Reach()), spared) != 0) failedFolders_.emplace(folder);
-  for (const std::string& name : spared) failedTargets_.insert(AddBackslash(folder) + name);
+  const bool saved = file && comments.SaveSparing(FolderOf(file->Reach())) == 0;
+  for (const std::string& name : comments.DropUnsaved()) unwritten_.insert(AddBackslash(folder) + name);
+  return saved;
 }
 
 bool TravellingComments::Arrived(std::string_view target) {
-  const std::string_view folder = PlaceOf(target);
-  if (const auto found = folders_.find(folder); found != folders_.end())
-    Write(folder, found->second.comments);
-  return !failedFolders_.contains(folder) && !failedTargets_.contains(target);
+  if (const auto found = folders_.find(PlaceOf(target)); found != folders_.end())
+    Write(found->first, found->second.comments);
+  return !unwritten_.contains(target);
 }
 
 bool TravellingComments::Save(std::string_view folder) {
-  if (const auto found = folders_.find(folder); found != folders_.end()) {
-    auto& [comments, departures] = found->second;
-    Write(folder, comments);
-    std::erase_if(departures, [&](const auto& each) {
-      return !each.second.target.empty() && !Arrived(each.second.target);
-    });
-    if (!departures.empty()) comments = FileComments(folder, false);
+  const auto found = folders_.find(folder);
+  if (found == folders_.end()) return true;
+  auto& [comments, departures] = found->second;
+  bool saved = Write(folder, comments);
+  if (!departures.empty()) {
+    FileComments now(folder, false);
     for (const auto& [name, left] : departures) {
-      const bool same = comments.Get(name) == left.text;
-      if (IsGone(AddBackslash(folder) + name) ? same || left.target.empty() : same && left.nameTaken)
-        comments.Set(name, {});
+      const bool deleted = left.target.empty();
+      if (!deleted && !Arrived(left.target)) continue;
+      const bool same = now.Get(name) == left.text;
+      if (IsGone(AddBackslash(folder) + name) ? same || deleted : same && left.nameTaken) now.Set(name, {});
     }
-    Write(folder, comments);
-    folders_.erase(found);
+    saved &= Write(folder, now);
   }
-  return !failedFolders_.contains(folder);
+  folders_.erase(found);
+  return saved;
 }
 
 void TravellingComments::Forget(std::string_view folder) {

@@ -48,12 +48,12 @@ class TravellingComments {
   Folder& Of(std::string_view folder);
   bool Carry(std::string_view source, std::string_view target);
   void Depart(std::string_view source, std::string_view target);
-  void Write(std::string_view folder, FileComments& comments);
+  bool Write(std::string_view folder, FileComments& comments);
   bool Arrived(std::string_view target);
 
   const bool on_ = CommentsTravel();
   std::map<std::string, Folder, std::less<>> folders_;
   std::string heading_;
-  std::set<std::string, std::less<>> failedFolders_, failedTargets_;
+  std::set<std::string, std::less<>> unwritten_;  // files whose comment could not be written
   KnownFolders known_;
 };

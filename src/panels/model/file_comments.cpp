@@ -375,19 +375,24 @@ IoError FileComments::Reload(std::string_view reach) {
   return Load(reach);
 }
 
-IoError FileComments::SaveIn(std::string_view reach, std::vector<std::string>* spared) {
+IoError FileComments::SaveIn(std::string_view reach, bool sparing) {
   if (changes_.empty()) return 0;
   WritersTurn turn;
   if (IoError error = turn.Take(reach)) return error;
   const FileComments seen = *this;
   if (IoError error = Reload(reach)) return error;
-  if (spared) {
-    for (const auto& [name, change] : changes_) {
-      const std::string now = Stored(name);
-      if (!now.empty() && now != change.text && now != seen.Stored(name)) spared->push_back(name);
-    }
-    for (const std::string& name : *spared) changes_.erase(name);
+  decltype(changes_) unsaved;
+  for (const auto& [name, change] : changes_) {
+    const std::string now = Stored(name);
+    if (sparing && !now.empty() && now != change.text && now != seen.Stored(name)) unsaved[name] = change;
   }
+  std::erase_if(changes_, [&](const auto& each) { return unsaved.contains(each.first); });
+  const IoError error = Store(reach);
+  changes_.merge(unsaved);
+  return error;
+}
+
+IoError FileComments::Store(std::string_view reach) {
   const std::string text = WithChanges();
   if (text != bytes_) {
     const bool empty =
@@ -401,4 +406,10 @@ IoError FileComments::SaveIn(std::string_view reach, std::vector<std::string>* s
   }
   changes_.clear();
   return Load(reach);
+}
+
+std::vector<std::string> FileComments::DropUnsaved() {
+  std::vector<std::string> names;
+  for (const auto& [name, change] : std::exchange(changes_, {})) names.push_back(name);
+  return names;
 }

@@ -41,12 +41,11 @@ class FileComments {
   bool Copy(const FileComments& from, std::string_view name, std::string_view newName);
   // Puts the changes into the file as it is now, whoever else wrote to it meanwhile. The old file stays whole
   // when that fails; a file without comments is deleted.
-  [[nodiscard]] IoError Save() { return SaveIn(folder_, nullptr); }
-  // The same, but a comment that somebody else has written meanwhile stays: `spared` gets those names.
-  // `reach` is another path to the folder, with a final delimiter.
-  [[nodiscard]] IoError SaveSparing(std::string_view reach, std::vector<std::string>& spared) {
-    return SaveIn(reach, &spared);
-  }
+  [[nodiscard]] IoError Save() { return SaveIn(folder_, false); }
+  // The same, but a comment that somebody else has written meanwhile stays, and ours unsaved. `reach` is
+  // another path to the folder, with a final delimiter.
+  [[nodiscard]] IoError SaveSparing(std::string_view reach) { return SaveIn(reach, true); }
+  std::vector<std::string> DropUnsaved();  // gives their names
 
  private:
   // An entry of the file with its line ends, as positions in its bytes. Lines that are none have no name.
@@ -64,7 +63,8 @@ class FileComments {
   std::string FindFile(std::string_view reach);
   IoError Load(std::string_view reach);
   IoError Reload(std::string_view reach);
-  IoError SaveIn(std::string_view reach, std::vector<std::string>* spared);
+  IoError SaveIn(std::string_view reach, bool sparing);
+  IoError Store(std::string_view reach);
   void Parse();
   Row ParseRow(std::size_t begin) const;
   std::string Decoded(std::string_view bytes) const;
