@@ -24,8 +24,13 @@ TravellingComments::Folder& TravellingComments::Of(std::string_view folder) {
   return found->second;
 }
 
-void TravellingComments::HeadFor(std::string_view target) {
-  if (on_ && std::exchange(heading_, PlaceOf(target)) != PlaceOf(target)) SaveAll();
+void TravellingComments::HeadFor(std::string_view source, std::string_view target) {
+  if (!on_) return;
+  if (std::exchange(heading_, PlaceOf(target)) != PlaceOf(target)) return SaveAll();
+  const auto to = folders_.find(heading_);
+  if (to == folders_.end() || PlaceOf(source) == heading_) return;
+  const auto& [comments, departures] = to->second;
+  if (comments.Changed(NameOf(source)) || departures.contains(NameOf(source))) SaveAll();
 }
 
 void TravellingComments::Pin(const HeldPath& entry) {

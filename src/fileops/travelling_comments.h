@@ -16,9 +16,8 @@
 // Does nothing unless the user wants comments to travel.
 class TravellingComments {
  public:
-  // Before an entry is brought there. What went elsewhere is saved first: that may be the same folder under
-  // another path, or one that is about to move.
-  void HeadFor(std::string_view target);
+  // Before an entry is brought there. Saves first what it might miss where one folder has two paths.
+  void HeadFor(std::string_view source, std::string_view target);
   // Before an entry is worked on: comments are written to the very folder that holds it, or not at all.
   void Pin(const HeldPath& entry);
   // Whether this is a description file whose comments travel. One that cannot be read or understood, or is

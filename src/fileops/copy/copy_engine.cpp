@@ -95,7 +95,7 @@ EntryResult Bring(Operation& operation, const HeldPath& held, std::string target
 EntryResult BringEntry(Operation& operation, const HeldPath& source, std::string_view target) {
   const std::size_t staying = operation.moved.Staying();
   operation.targetFolders.NoteIfNew(FolderOf(target));
-  operation.comments.HeadFor(target);
+  operation.comments.HeadFor(source.Path(), target);
   operation.comments.Pin(source);
   EntryResult brought = Bring(operation, source, std::string(target));
   if (operation.moved.spansEntries) return brought;

@@ -765,9 +765,10 @@ TEST_F(Attack, TargetsGetFreeNamesWithTheirCommentsUnderTwoPaths) {
   Begin(kMove, overwrite::kRenameTarget);
   EXPECT_EQ(Bring("x\\a", "to\\a"), kDone);
   EXPECT_EQ(Bring("y\\a", "alias\\a"), kDone);
+  EXPECT_EQ(Bring("to\\a", "alias\\b"), kDone);
   operation->Finish();
   const FileComments now(At("to"));
-  EXPECT_EQ(now.Get("a(2)") + "," + now.Get("a(3)") + "," + now.Get("a"), "of to,of x,of y");
+  EXPECT_EQ(now.Get("a(2)") + "," + now.Get("a(3)") + "," + now.Get("a") + now.Get("b"), "of to,of x,of y");
 }
 
 TEST_F(Attack, ATargetThatGetsAFreeNameKeepsItsComment) {

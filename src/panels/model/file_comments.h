@@ -28,6 +28,7 @@ class FileComments {
   bool Understood() const { return understood_; }
   std::vector<std::string> Names() const;             // that have a comment in the file
   bool Changed() const { return !changes_.empty(); }  // and not yet saved
+  bool Changed(std::string_view name) const { return changes_.contains(name); }
 
   // The whole comment of a file or folder, lines separated by "\n"; "" when it has none. In a descript.ion
   // other programs keep data of their own behind a character 4.
