@@ -1,5 +1,6 @@
 #include "driver.h"
 
+#include <QKeyEvent>
 #include <QLabel>
 #include <QScreen>
 #include <algorithm>
@@ -42,9 +43,14 @@ static void CheckActiveWindow() {
   if (!flaws.empty()) Fail("a window without flaws" + flaws);
 }
 
-// Meanwhile it drops clicks and takes Esc for "cancel".
-static bool MainWindowWaits() {
-  return Awaiting() && QApplication::activeWindow() == MainWindow();
+// A window that waits for a job drops clicks and takes Esc for "cancel". It claims every key, also none.
+static bool ActiveWindowWaits() {
+  QWidget* window = QApplication::activeWindow();
+  if (!window || !Awaiting()) return false;
+  QKeyEvent noKey(QEvent::ShortcutOverride, 0, Qt::NoModifier);
+  noKey.ignore();
+  QApplication::sendEvent(window, &noKey);
+  return noKey.isAccepted();
 }
 
 void WaitFor(const std::string& what, const std::function<bool()>& reached) {
@@ -52,7 +58,7 @@ void WaitFor(const std::string& what, const std::function<bool()>& reached) {
   std::printf("  %s\n", what.c_str());
   std::fflush(stdout);
   const auto end = std::chrono::steady_clock::now() + kPatience;
-  while (!InWindow([&] { return !MainWindowWaits() && reached(); })) {
+  while (!InWindow([&] { return !ActiveWindowWaits() && reached(); })) {
     if (std::chrono::steady_clock::now() > end) Fail(what);
     std::this_thread::sleep_for(std::chrono::milliseconds(10));
   }
