@@ -8,17 +8,18 @@
 #include "commands/commands.h"
 #include "driver.h"
 #include "foundation/ui/controls/controls.h"
+#include "foundation/ui/dialog.h"
 #include "panels/model/panel_state.h"
 
 namespace {
 
 const fs::path kLeftFolder = Home() / "left", kRightFolder = Home() / "right";
 
-// In the window that has the keyboard; a dialog over it that has not got it yet does not count.
+// In the window that has the keyboard, unless a dialog over it is about to take it.
 template <class Control>
 Control* Find(const char* name) {
-  const QWidget* window = QApplication::activeWindow();
-  Control* control = window ? window->findChild<Control*>(name) : nullptr;
+  QWidget* window = QApplication::activeWindow();
+  Control* control = window && !DialogIsOpenOver(window) ? window->findChild<Control*>(name) : nullptr;
   return control && control->window() == window ? control : nullptr;
 }
 
