@@ -42,6 +42,10 @@ const Volume& Operation::VolumeFacts(std::uint64_t id, std::string_view path) {
 
 bool Operation::StillThere(std::string_view path, const Entry& seen) {
   Entry now;
+  return StillThere(path, seen, now);
+}
+
+bool Operation::StillThere(std::string_view path, const Entry& seen, Entry& now) {
   if (StatItself(path, now) != 0) return false;
   if (now.inode != seen.inode && !NumbersLast(VolumeFacts(now.volume, FolderOf(path))))
     now.inode = seen.inode;
@@ -69,6 +73,7 @@ CopyResult Operation::WriteOut(const Unwritten& unwritten) {
 
 void Operation::Finish() {
   comments.SaveAll();
+  if (std::string text = comments.TakeFailure(); !text.empty()) TellUser(host, std::move(text));
   for (const auto& [volume, unwritten] : unwritten_) (void)WriteOut(unwritten);
   unwritten_.clear();
   UpdateTreeCaches();

@@ -68,7 +68,7 @@ struct Operation {
   TravellingComments comments;
   WrittenFiles written;
   MovedSources moved{*this};
-  FolderViews views;
+  FolderViews views{kind};
   KnownFolders targetFolders;
   NameLock lock;  // held from the last look at a file until it is replaced or deleted
 
@@ -82,6 +82,7 @@ struct Operation {
   const Volume& VolumeFacts(std::uint64_t id, std::string_view path);
   // Whether the entry itself, no link followed, is still as it was seen.
   bool StillThere(std::string_view path, const Entry& seen);
+  bool StillThere(std::string_view path, const Entry& seen, Entry& now);
   void NoteWritten(const FileId& file, std::string_view target) { written.Add(file, target); }
   bool HasWritten(const FileId& file, std::string_view target) const { return written.Has(file, target); }
   // After files were written: removable volumes are brought up to date now and then, else the bar would be

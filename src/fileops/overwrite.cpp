@@ -26,7 +26,7 @@ bool WantsVersions(std::string_view source, std::string_view target, std::uint32
 
 FileFacts FactsOf(std::string_view path, bool version) {
   Entry entry;
-  if (Stat(path, entry) != 0) return {};
+  if (Stat(path, entry) != 0) return {kDateUnknown};
   return {FileTimeToPacked(entry.modified), static_cast<std::int64_t>(entry.size),
           version ? FileVersion(path) : 0};
 }

@@ -4,6 +4,8 @@
 
 #include "foundation/files/look_up.h"
 #include "foundation/text/path_text.h"
+#include "panels/write_errors.h"
+#include "platform/files/moving.h"
 
 namespace {
 
@@ -29,8 +31,8 @@ void TravellingComments::HeadFor(std::string_view source, std::string_view targe
   if (std::exchange(heading_, PlaceOf(target)) != PlaceOf(target)) return SaveAll();
   const auto to = folders_.find(heading_);
   if (to == folders_.end() || PlaceOf(source) == heading_) return;
-  const auto& [comments, departures] = to->second;
-  if (comments.Changed(NameOf(source)) || departures.contains(NameOf(source))) SaveAll();
+  const Folder& there = to->second;
+  if (there.comments.Changed(NameOf(source)) || there.departures.contains(NameOf(source))) SaveAll();
 }
 
 void TravellingComments::Pin(const HeldPath& entry) {
@@ -70,7 +72,10 @@ void TravellingComments::Copied(std::string_view source, std::string_view target
 }
 
 void TravellingComments::Moved(std::string_view source, std::string_view target) {
-  if (on_ && Carry(source, target)) Depart(source, target);
+  if (!on_ || !Carry(source, target)) return;
+  Depart(source, target);
+  bool& fromAfar = Of(PlaceOf(target)).fromAfar;
+  fromAfar = fromAfar || !OnSameMount(FolderOf(source), FolderOf(target));
 }
 
 void TravellingComments::MovedRest(std::string_view source, std::string_view target) {
@@ -84,25 +89,31 @@ void TravellingComments::Deleted(std::string_view path) {
   if (on_) Depart(path, {});
 }
 
-bool TravellingComments::Write(std::string_view folder, FileComments& comments) {
-  if (!comments.Changed()) return true;
+IoError TravellingComments::Write(std::string_view folder, FileComments& comments, bool flush) {
+  if (!comments.Changed()) return 0;
   const std::optional<HeldPath> file = known_.HoldUnlessSwapped(comments.File());
-  const bool saved = file && comments.SaveSparing(FolderOf(file->Reach())) == 0;
+  const IoError error = file ? comments.SaveSparing(FolderOf(file->Reach()), flush) : io::kNoPath;
   for (const std::string& name : comments.DropUnsaved()) unwritten_.insert(AddBackslash(folder) + name);
-  return saved;
+  return error;
+}
+
+bool TravellingComments::WriteArrivals(std::string_view path, Folder& folder) {
+  const IoError error = Write(path, folder.comments, folder.fromAfar);
+  if (error && failure_.empty()) failure_ = UnwrittenText(error, folder.comments.File());
+  return !error;
 }
 
 bool TravellingComments::Arrived(std::string_view target) {
   if (const auto found = folders_.find(PlaceOf(target)); found != folders_.end())
-    Write(found->first, found->second.comments);
+    WriteArrivals(found->first, found->second);
   return !unwritten_.contains(target);
 }
 
 bool TravellingComments::Save(std::string_view folder) {
   const auto found = folders_.find(folder);
   if (found == folders_.end()) return true;
-  auto& [comments, departures] = found->second;
-  bool saved = Write(folder, comments);
+  const auto& departures = found->second.departures;
+  bool saved = WriteArrivals(folder, found->second);
   if (!departures.empty()) {
     FileComments now(folder, false);
     for (const auto& [name, left] : departures) {
@@ -111,7 +122,7 @@ bool TravellingComments::Save(std::string_view folder) {
       const bool same = now.Get(name) == left.text;
       if (IsGone(AddBackslash(folder) + name) ? same || deleted : same && left.nameTaken) now.Set(name, {});
     }
-    saved &= Write(folder, now);
+    saved &= Write(folder, now, false) == 0;
   }
   folders_.erase(found);
   return saved;

@@ -2,13 +2,14 @@
 // by folder, while others may work on the same names. One rule keeps every comment somewhere:
 //
 //   At the target a comment replaces only the one that was seen there. It leaves its source only when it was
-//   written at the target, it is still the one that travelled, and its file is seen to be gone.
+//   safely written at the target, it is still the one that travelled, and its file is seen to be gone.
 #pragma once
 
 #include <map>
 #include <set>
 #include <string>
 #include <string_view>
+#include <utility>
 
 #include "fileops/guards/known_folders.h"
 #include "panels/model/file_comments.h"
@@ -31,6 +32,8 @@ class TravellingComments {
   bool Save(std::string_view folder);    // what changed in it; false when that failed
   void Forget(std::string_view folder);  // it is gone, and its comments with it
   void SaveAll();
+  // For the user: the first description file that could not take its new comments, or "".
+  std::string TakeFailure() { return std::exchange(failure_, {}); }
 
  private:
   struct Departure {
@@ -43,16 +46,18 @@ class TravellingComments {
     explicit Folder(std::string_view path) : comments(path, false) {}
     FileComments comments;                                     // as first seen, with those that have come
     std::map<std::string, Departure, std::less<>> departures;  // by name
+    bool fromAfar = false;  // a comment is about to leave another volume for it
   };
   Folder& Of(std::string_view folder);
   bool Carry(std::string_view source, std::string_view target);
   void Depart(std::string_view source, std::string_view target);
-  bool Write(std::string_view folder, FileComments& comments);
+  IoError Write(std::string_view folder, FileComments& comments, bool flush);
+  bool WriteArrivals(std::string_view path, Folder& folder);
   bool Arrived(std::string_view target);
 
   const bool on_ = CommentsTravel();
   std::map<std::string, Folder, std::less<>> folders_;
-  std::string heading_;
+  std::string heading_, failure_;
   std::set<std::string, std::less<>> unwritten_;  // files whose comment could not be written
   KnownFolders known_;
 };

@@ -183,6 +183,10 @@ bool FileCopy::LinkToTwin() {
   if (!twin || place_.way == TargetPlace::Append) return false;
   if (place_.way == TargetPlace::Replace && operation_.views.MayBeOne(source_, target_)) return false;
   const HeldPath first(twin->target);
+  // A view of several volumes may show two files with equal numbers.
+  if (!ShowsOwnFilesOnly(operation_.VolumeFacts(entry_.volume, source_)) &&
+      !operation_.moved.HoldsContents(first.Reach(), held_.Reach()))
+    return false;
   const auto make = [&](std::string_view path) { return MakeHardLink(first.Reach(), path); };
   return operation_.StillThere(first.Reach(), twin->copy) && PutLink(operation_, to_, place_, make) == 0;
 }
@@ -300,7 +304,9 @@ Ending FileCopy::Append() {
   if (!settled_) return std::nullopt;
   File to;
   if ((error_ = OpenToAppend(to, to_))) return Unwritable();
-  const std::uint64_t oldSize = to.Size();
+  Entry made;
+  if ((error_ = to.Look(made))) return Unwritable();
+  const std::uint64_t oldSize = made.size;
   const Undo undo = [&] { (void)AtOwnEnd(to, [&] { return to.SetSize(oldSize); }); };
   if ((error_ = to.Seek(oldSize))) return ContentsFailed(error_, undo);
   if (Ending ending = CopyContents(to, false, undo)) return ending;
@@ -309,8 +315,7 @@ Ending FileCopy::Append() {
     return AgainAfterChange();
   }
   if ((error_ = to.Flush())) return ContentsFailed(error_, undo);
-  Entry made;
-  (void)to.Look(made);
+  if ((error_ = to.Look(made))) return ContentsFailed(error_, undo);
   if ((error_ = to.Close())) {
     if (OpenToAppend(to, to_) == 0 && to.Seek(std::min(to.Size(), oldSize + copied_)) == 0) undo();
     return ContentsFailed(error_, [] {});

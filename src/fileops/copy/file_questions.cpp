@@ -58,11 +58,10 @@ OverwriteAnswer AskAboutOld(Operation& operation, std::string_view source, bool 
   return answer;
 }
 
-// False: nothing stands there, or it cannot be reached, which writing will tell.
-bool LookAtTarget(std::string_view target, Entry& old) {
-  if (StatItself(target, old) != 0) return false;
+IoError LookAtTarget(std::string_view target, Entry& old) {
+  if (IoError error = StatItself(target, old)) return error;
   if (Entry withAttributes; !old.link && Stat(target, withAttributes) == 0) old.attr = withAttributes.attr;
-  return true;
+  return 0;
 }
 
 }  // namespace
@@ -146,7 +145,12 @@ Ending SettleTarget(Operation& operation, std::string_view source, const Entry& 
     HeldPath held;
     if (Ending ending = HoldTarget(operation, target, held)) return ending;
     const std::string reach = held.Reach();
-    if (!LookAtTarget(reach, place.old)) return std::nullopt;
+    if (const IoError error = LookAtTarget(reach, place.old)) {
+      // Nothing stands there, or it cannot be reached, which writing will tell.
+      if (error != io::kFault) return std::nullopt;
+      if (Ending ending = AskUnwritable(operation, target, error)) return ending;
+      continue;
+    }
     const Entry& old = place.old;
     const bool isMove = operation.kind == OperationKind::Move;
     const auto verdict =

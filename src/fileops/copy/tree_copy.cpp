@@ -166,6 +166,10 @@ void TreeCopy::Enter(const TreeStep& step, TreeWalk& walk) {
   OpenFolder& folder = *walk.Folder();
   // Of one that cannot be opened the walk tells next.
   level->over = folder.Look(level->entry) != 0;
+  if (level->over && folder.IsOpen()) {
+    walk.SkipFolder();
+    return Failed(step);
+  }
   if (toNull_ || level->over) return;
 
   if (levels_.size() % mostWaitingFolders_ == 0) Settle();  // files that wait hold their folders open

@@ -98,6 +98,12 @@ class Attack : public PrivateFolders {
         "{ mount.exfat-fuse $loop " +
         HostAt(folder) + "; made=$?; losetup -d $loop; exit $made; }");
   }
+  // A view that lists each folder once, and does not see what changes behind it.
+  bool RememberingView(std::string_view folder, std::string_view real, const std::string& options = {}) {
+    if (!Mount(folder, "rclone mount --daemon " + options + " " + HostAt(real))) return false;
+    for (int i = 0; i < 3000 && List(folder).empty(); ++i) usleep(10'000);
+    return !List(folder).empty();
+  }
   void SwapForLink(std::string_view folder, std::string_view foreign) const {
     fs::rename(HostAt(folder), HostAt("aside"));
     fs::create_symlink(HostAt(foreign), HostAt(folder));
@@ -1229,4 +1235,98 @@ TEST_F(Attack, APauseHoldsTheDeletingOfATree) {
   progress.Pause(false);
   deleting.join();
   EXPECT_FALSE(fs::exists(HostAt("tree")));
+}
+
+TEST_F(Attack, AViewThatRemembersItsListingsIsStillOneWithItsFolder) {
+  for (const std::string cache : {"off", "writes"}) {
+    const std::string real = "real-" + cache, view = "view-" + cache;
+    Make(real + "\\a", "text");
+    Make(real + "\\d\\b", "more");
+    NEEDS(RememberingView(view, real, "--vfs-cache-mode " + cache));
+    host.AnswerAlways(kOk);
+    for (const std::string name : {"\\a", "\\d"}) {
+      Begin(kMove, overwrite::kAll);
+      (void)Bring(view + name, real + name);
+    }
+    EXPECT_EQ(Contents(real + "\\a") + Contents(real + "\\d\\b"), "textmore") << cache;
+  }
+}
+
+TEST_F(Attack, AndWithASecondSuchViewThatMissesTheFile) {
+  Make("real\\early", "one");
+  NEEDS(RememberingView("to", "real"));
+  Make("real\\late", "two");
+  NEEDS(RememberingView("from", "real"));
+  host.AnswerAlways(SkipRetrySkipAll::kSkip);
+  for (const std::string name : {"\\early", "\\late"}) {
+    Begin(kMove, overwrite::kAll);
+    (void)Bring("from" + name, "to" + name);
+  }
+  EXPECT_EQ(List("real") + " " + Contents("real\\early") + Contents("real\\late"), "early late onetwo");
+}
+
+TEST_F(Attack, ASourceThatIsRewrittenWithItsSizeAndDateStays) {
+  NEEDS(OtherVolume("v"));
+  for (const char* name : {"from\\a", "from\\b", "from\\c", "v\\to\\c"}) Make(name, "old");
+  host.meanwhile = [&] {
+    ASSERT_TRUE(
+        Run("sleep 0.02 && touch -r from/a date && printf new > from/a && touch -r date from/a && chmod 600 "
+            "from/b"));
+  };
+  host.Answer(kOverwrite);
+  Begin(kMove);
+  EXPECT_EQ(Bring("from", "v\\to"), kSkipped);
+  EXPECT_EQ(List("from") + " " + Contents("from\\a"), "a new");
+}
+
+TEST_F(Attack, ASecondNameIsNotLinkedToTheFileThatTheFirstWasAppendedTo) {
+  NEEDS(OtherVolume("v"));
+  Make("from\\a", "new");
+  Make("v\\to\\a", "old");
+  ASSERT_TRUE(Run("ln from/a from/b"));
+  host.Answer(kAppend).AnswerAlways(kYes);
+  Begin(kMove);
+  EXPECT_EQ(Bring("from", "v\\to"), kDone);
+  EXPECT_EQ(Contents("v\\to\\a") + " " + Contents("v\\to\\b"), "oldnew new");
+}
+
+TEST_F(Attack, NorToAnotherFileWithEqualNumbers) {
+  NEEDS(OtherVolume("real\\u") && OtherVolume("real\\v"));
+  Make("real\\u\\a", "one");
+  Make("real\\v\\a", "two");
+  ASSERT_TRUE(Run("touch -r real/u/a real/v/a && ln real/u/a real/u/b"));
+  NEEDS(Mount("view", "bindfs real"));
+  NEEDS(Status("view\\u\\a").st_ino == Status("view\\v\\a").st_ino);
+  Begin(kMove);
+  EXPECT_EQ(Bring("view\\u\\a", "u"), kDone);
+  EXPECT_EQ(Bring("view\\v\\a", "v"), kDone);
+  EXPECT_EQ(Contents("u") + Contents("v"), "onetwo");
+}
+
+TEST_F(Attack, CommentsThatCouldNotBeWrittenAreToldOf) {
+  LetCommentsTravel();
+  NEEDS(OtherVolume("v", "4k"));
+  Make("from\\a", "text");
+  Make("from\\descript.ion", "a comment\r\n");
+  host.AnswerAlways(kOk);
+  Begin();
+  (void)Bring("from", "v\\to");
+  operation->Finish();
+  EXPECT_TRUE(WasTold("descript.ion"));
+}
+
+TEST_F(Attack, AThinDiskLosesNoMovedComment) {
+  LetCommentsTravel();
+  NEEDS(OtherVolume("disk", "4m"));
+  NEEDS(Mount(
+      "thin",
+      "truncate -s 32M disk/image && mkfs.ext4 -q -O ^has_journal disk/image && mount -o loop disk/image"));
+  Make("from\\a", "text");
+  Make("from\\descript.ion", "a " + std::string(200'000, 'x') + "\r\n");
+  host.AnswerAlways(kOk);
+  Begin(kMove);
+  EXPECT_EQ(Bring("from\\a", "thin\\a"), kDone);
+  (void)Run("cat /dev/zero > disk/rest");
+  operation->Finish();
+  EXPECT_TRUE(Contents("from\\descript.ion").starts_with("a x"));
 }

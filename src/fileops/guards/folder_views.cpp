@@ -18,16 +18,32 @@ bool NumbersTell(std::string_view a, std::string_view b, bool ofParents) {
   return !ofParents || first.id != second.id || OnSameMount(a, b);
 }
 
-// Nothing: `marked` takes no mark, or somebody has deleted it before it was seen.
+// Nothing: `marked` takes no mark, somebody has deleted it before it was seen, or `other` does not answer.
 std::optional<bool> MarkShows(std::string_view marked, std::string_view other) {
   const FolderMark mark(marked);
-  if (mark.ShowsIn(other)) return true;
-  return mark.ShowsIn(marked) ? std::optional(false) : std::nullopt;
+  if (mark.IsMissingIn(other)) return mark.ShowsIn(marked) ? std::optional(false) : std::nullopt;
+  return mark.ShowsIn(other) ? std::optional(true) : std::nullopt;
 }
 
-// Nothing: neither takes a mark just now.
-std::optional<bool> IsOneFolder(std::string_view source, std::string_view target) {
+bool MayBeView(std::string_view folder) {
+  Volume volume;
+  return VolumeOf(folder, volume) != 0 || !ShowsOwnFilesOnly(volume);
+}
+
+// A view that remembers its listings does not show what was made behind it, but what is made through it gets
+// there.
+std::optional<bool> IsViewOf(std::string_view view, std::string_view folder) {
+  if (!MayBeView(view)) return false;
+  FolderMark mark(view, FolderMark::Kind::Folder);
+  if (mark.ShowsIn(folder)) return true;
+  return MayBeView(folder) ? mark.GoesAlsoFrom(folder) : false;
+}
+
+// Nothing: no mark can tell just now.
+std::optional<bool> IsOneFolder(std::string_view source, std::string_view target, bool sourceGoes) {
   if (NumbersTell(source, target, false)) return false;
+  if (const std::optional<bool> view = sourceGoes ? IsViewOf(source, target) : false; view != false)
+    return view;
   const std::optional<bool> shows = MarkShows(target, source);
   return shows ? shows : MarkShows(source, target);
 }
@@ -68,7 +84,7 @@ FolderViews::Verdict FolderViews::Compare(std::string_view source, std::string_v
   const std::string from(FolderOf(source)), to(FolderOf(target));
   auto known = same_.find({from, to});
   if (known == same_.end()) {
-    const std::optional<bool> one = IsOneFolder(from, to);
+    const std::optional<bool> one = IsOneFolder(from, to, kind_ == OperationKind::Move);
     if (!one) return CanCreateIn(to) && LookAlike(source, target) ? Unsure : Two;
     known = same_.emplace(std::pair(from, to), *one).first;
   }

@@ -8,9 +8,13 @@
 #include <string_view>
 #include <utility>
 
+#include "commands/operation_kind.h"
+
 class FolderViews {
  public:
-  // Unsure: they look alike, and neither folder takes a mark although the target could be replaced (a full
+  explicit FolderViews(const OperationKind& kind) : kind_(kind) {}
+
+  // Unsure: they look alike, and no mark can tell although the target could be replaced (a full
   // volume). A write-protected target counts as Two, so ask again after every question.
   enum Verdict { Two, One, Unsure };
   // Whether two existing entries are one under two such paths. A pair of folders is tried once.
@@ -18,6 +22,7 @@ class FolderViews {
   bool MayBeOne(std::string_view source, std::string_view target) { return Compare(source, target) != Two; }
 
  private:
+  const OperationKind& kind_;
   std::map<std::pair<std::string, std::string>, bool> same_;
 };
 

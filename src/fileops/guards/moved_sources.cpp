@@ -13,11 +13,17 @@
 
 namespace {
 
-constexpr std::size_t kMostFiles = 8192;
+constexpr std::size_t kMostFiles = 8192, kComparedAtOnce = 128 << 10;
 constexpr std::uint64_t kMostBytes = 64 << 20;
 constexpr int kMostOpenFolders = 128, kLongestWaitMs = 3000;
 // Of DeleteIfCopied, beside the errors of deleting.
-constexpr IoError kSourceChanged = -1, kCopyChanged = -2;
+constexpr IoError kSourceChanged = -1, kCopyChanged = -2, kSourceTouched = -3;
+
+// Some programs keep the size and date of a file that they write to. To lose or gain a name touches a file
+// too, and tells nothing.
+bool MayBeRewritten(const Entry& before, const Entry& now) {
+  return !before.link && now.touched != before.touched && now.names == before.names;
+}
 
 }  // namespace
 
@@ -54,14 +60,32 @@ void MovedSources::NoteTwin(const CopiedFile& file) {
   const FileId id{file.from.volume, file.from.inode};
   if (const auto twin = twins_.find(id); twin != twins_.end()) {
     if (--twin->second.namesLeft == 0) twins_.erase(twin);
-  } else if (file.from.names > 1 && !file.from.link) {
+  } else if (file.from.names > 1 && !file.from.link && file.copy.size == file.from.size) {  // not appended
     twins_.emplace(id, Twin{{{}, file.from, file.target, file.copy}, file.from.names - 1});
   }
 }
 
 const CopiedFile* MovedSources::TwinOf(const Entry& source) const {
   const auto twin = twins_.find({source.volume, source.inode});
-  return twin != twins_.end() && Unchanged(twin->second.first.from, source) ? &twin->second.first : nullptr;
+  if (twin == twins_.end()) return nullptr;
+  const CopiedFile& first = twin->second.first;
+  return Unchanged(first.from, source) && !MayBeRewritten(first.from, source) ? &first : nullptr;
+}
+
+bool MovedSources::HoldsContents(std::string_view copy, std::string_view source) const {
+  File from, to;
+  Entry fromEntry, toEntry;
+  if (from.OpenListed(source, fromEntry) != 0 || to.OpenListed(copy, toEntry) != 0) return false;
+  if (toEntry.size < fromEntry.size || to.Seek(toEntry.size - fromEntry.size) != 0) return false;
+  std::string wanted(kComparedAtOnce, 0), found(kComparedAtOnce, 0);
+  while (operation_.progress->GoOn()) {
+    std::size_t count = 0, foundCount = 0;
+    if (from.Read(wanted.data(), wanted.size(), count) != 0) return false;
+    if (to.Read(found.data(), found.size(), foundCount) != 0) return false;
+    if (wanted.compare(0, count, found, 0, foundCount) != 0) return false;
+    if (count < wanted.size()) return true;
+  }
+  return false;
 }
 
 CopyResult MovedSources::SettleIfFull() {
@@ -106,14 +130,23 @@ bool MovedSources::Flush() {
 
 CopyResult MovedSources::Delete(const CopiedFile& file) {
   const std::string& path = file.source.Path();
+  // A target that remembers its listings may have hidden that the copy took the place of its source.
+  if (!ShowsOwnFilesOnly(operation_.VolumeFacts(file.from.volume, FolderOf(path))) &&
+      operation_.views.MayBeOne(path, file.target))
+    return kSkipped;
   if (IsProtected(file.from, operation_.flags)) {
     if (stopped_) return kSkipped;
     const CopyResult allowed = AskDeleteProtected(operation_.host, path, file.from.attr, operation_.flags);
     if (allowed != kDone) return allowed;
   }
+  const auto attempt = [&](bool compared) {
+    return operation_.lock.With(file.source.Name(), NameOf(file.target),
+                                [&] { return DeleteIfCopied(file, compared); });
+  };
   for (;;) {
-    const IoError error =
-        operation_.lock.With(file.source.Name(), NameOf(file.target), [&] { return DeleteIfCopied(file); });
+    IoError error = attempt(false);
+    if (error == kSourceTouched)
+      error = HoldsContents(file.target, file.source.Reach()) ? attempt(true) : kSourceChanged;
     if (!error) return kDone;
     if (stopped_ || error == kSourceChanged) return kSkipped;
     const int text = error == kCopyChanged ? file_text::kCopyIsGone : TextOfDeleteError(error);
@@ -121,11 +154,12 @@ CopyResult MovedSources::Delete(const CopiedFile& file) {
   }
 }
 
-IoError MovedSources::DeleteIfCopied(const CopiedFile& file) {
+IoError MovedSources::DeleteIfCopied(const CopiedFile& file, bool compared) {
   const std::string source = file.source.Reach();
-  if (!file.source.InPlace() || !operation_.StillThere(source, file.from)) return kSourceChanged;
+  Entry now;
+  if (!file.source.InPlace() || !operation_.StillThere(source, file.from, now)) return kSourceChanged;
   if (!operation_.StillThere(file.target, file.copy)) return kCopyChanged;
-  return Remove(source, true);
+  return !compared && MayBeRewritten(file.from, now) ? kSourceTouched : Remove(source, true);
 }
 
 bool MovedSources::Stays(std::string_view path) const {

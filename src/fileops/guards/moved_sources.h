@@ -44,6 +44,9 @@ class MovedSources {
   // The copy of another name of this file (a hard link), or null.
   const CopiedFile* TwinOf(const Entry& source) const;
 
+  // Whether the copy ends with just what the source holds now. False also when one cannot be read.
+  bool HoldsContents(std::string_view copy, std::string_view source) const;
+
   // BringEntry leaves its last batch to the next entry; the caller settles at the end.
   bool spansEntries = false;
 
@@ -65,7 +68,7 @@ class MovedSources {
   CopyResult SettleIfFull();
   bool Flush();
   CopyResult Delete(const CopiedFile& file);
-  IoError DeleteIfCopied(const CopiedFile& file);
+  IoError DeleteIfCopied(const CopiedFile& file, bool compared);
 
   Operation& operation_;
   std::deque<Waiting> waiting_;

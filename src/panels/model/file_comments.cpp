@@ -375,7 +375,7 @@ IoError FileComments::Reload(std::string_view reach) {
   return Load(reach);
 }
 
-IoError FileComments::SaveIn(std::string_view reach, bool sparing) {
+IoError FileComments::SaveIn(std::string_view reach, bool sparing, bool flush) {
   if (changes_.empty()) return 0;
   WritersTurn turn;
   if (IoError error = turn.Take(reach)) return error;
@@ -387,12 +387,12 @@ IoError FileComments::SaveIn(std::string_view reach, bool sparing) {
     if (sparing && !now.empty() && now != change.text && now != seen.Stored(name)) unsaved[name] = change;
   }
   std::erase_if(changes_, [&](const auto& each) { return unsaved.contains(each.first); });
-  const IoError error = Store(reach);
+  const IoError error = Store(reach, flush);
   changes_.merge(unsaved);
   return error;
 }
 
-IoError FileComments::Store(std::string_view reach) {
+IoError FileComments::Store(std::string_view reach, bool flush) {
   const std::string text = WithChanges();
   if (text != bytes_) {
     const bool empty =
@@ -401,7 +401,7 @@ IoError FileComments::Store(std::string_view reach) {
     const std::uint8_t attributes = kind_ == Kind::DescriptIon ? attr::kHidden : attr::kArchive;
     if (IoError error =
             empty ? Remove(file)
-                  : ReplaceContentsItself(throughLink_ ? BehindLinks(file) : file, text, attributes))
+                  : ReplaceContentsItself(throughLink_ ? BehindLinks(file) : file, text, attributes, flush))
       return error;
   }
   changes_.clear();

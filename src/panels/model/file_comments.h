@@ -42,10 +42,10 @@ class FileComments {
   bool Copy(const FileComments& from, std::string_view name, std::string_view newName);
   // Puts the changes into the file as it is now, whoever else wrote to it meanwhile. The old file stays whole
   // when that fails; a file without comments is deleted.
-  [[nodiscard]] IoError Save() { return SaveIn(folder_, false); }
+  [[nodiscard]] IoError Save() { return SaveIn(folder_, false, false); }
   // The same, but a comment that somebody else has written meanwhile stays, and ours unsaved. `reach` is
-  // another path to the folder, with a final delimiter.
-  [[nodiscard]] IoError SaveSparing(std::string_view reach) { return SaveIn(reach, true); }
+  // another path to the folder, with a final delimiter. With `flush` the file is on the medium afterwards.
+  [[nodiscard]] IoError SaveSparing(std::string_view reach, bool flush) { return SaveIn(reach, true, flush); }
   std::vector<std::string> DropUnsaved();  // gives their names
 
  private:
@@ -64,8 +64,8 @@ class FileComments {
   std::string FindFile(std::string_view reach);
   IoError Load(std::string_view reach);
   IoError Reload(std::string_view reach);
-  IoError SaveIn(std::string_view reach, bool sparing);
-  IoError Store(std::string_view reach);
+  IoError SaveIn(std::string_view reach, bool sparing, bool flush);
+  IoError Store(std::string_view reach, bool flush);
   void Parse();
   Row ParseRow(std::size_t begin) const;
   std::string Decoded(std::string_view bytes) const;

@@ -9,6 +9,7 @@
 #include <utility>
 
 #include "platform/files/files.h"
+#include "platform/files/moving.h"
 #include "platform/files/replacing.h"
 #include "platform/host_path.h"
 #include "platform/paths.h"
@@ -87,7 +88,8 @@ IoError ReadContentsItself(std::string_view path, std::string& bytes) {
   return error ? error : ReadContents(file.Reach(path), bytes);
 }
 
-IoError ReplaceContentsItself(std::string_view path, std::string_view bytes, std::uint8_t attributesIfNew) {
+IoError ReplaceContentsItself(std::string_view path, std::string_view bytes, std::uint8_t attributesIfNew,
+                              bool flush) {
   File file;
   Entry old;
   const IoError missing = OpenItself(file, path, old);
@@ -101,8 +103,11 @@ IoError ReplaceContentsItself(std::string_view path, std::string_view bytes, std
     (void)SetAttributes(fresh.Path(), attributesIfNew);  // not every volume keeps them
   else
     TakeOverProperties(file.Reach(path), old, fresh);
-  if (IoError error = FlushForReplacing(fresh)) return error;
-  return fresh.Replace(path);
+  if (IoError error = flush ? fresh.Contents().Flush() : FlushForReplacing(fresh)) return error;
+  if (IoError error = fresh.Replace(path); error || !flush) return error;
+  Unflushed named;
+  named.Add(path);
+  return named.Flush();
 }
 
 IoError ReplaceContents(std::string_view path, std::string_view bytes, std::uint32_t modeIfNew) {

@@ -248,10 +248,14 @@ IoError CopyThroughMemory(File& from, File& to, std::uint64_t most, std::uint64_
   return 0;
 }
 
-// How much of the next `most` bytes is a hole.
+bool HasHoles(const struct stat& status) {
+  return status.st_blocks * 512ULL < static_cast<std::uint64_t>(status.st_size);
+}
+
+// How much of the next `most` bytes is a hole. This and DataAt move the position.
 std::uint64_t HoleAt(int fd, const struct stat& status, std::uint64_t position, std::uint64_t most) {
   std::uint64_t size = status.st_size;
-  if (position >= size || status.st_blocks * 512ULL >= size) return 0;
+  if (position >= size || !HasHoles(status)) return 0;
   off_t data = lseek(fd, position, SEEK_DATA);
   std::uint64_t end = data >= 0 ? data : position;
   if (data < 0 && errno == ENXIO) {
@@ -259,14 +263,11 @@ std::uint64_t HoleAt(int fd, const struct stat& status, std::uint64_t position, 
     struct stat now;
     if (fstat(fd, &now) == 0) end = std::clamp<std::uint64_t>(now.st_size, position, size);
   }
-  lseek(fd, position, SEEK_SET);
   return std::min(end - position, most);
 }
 
-std::uint64_t DataAt(int fd, const struct stat& status, std::uint64_t position, std::uint64_t most) {
-  if (status.st_blocks * 512ULL >= static_cast<std::uint64_t>(status.st_size)) return most;
+std::uint64_t DataAt(int fd, std::uint64_t position, std::uint64_t most) {
   off_t hole = lseek(fd, position, SEEK_HOLE);
-  lseek(fd, position, SEEK_SET);
   return hole > static_cast<off_t>(position) ? std::min<std::uint64_t>(hole - position, most) : most;
 }
 
@@ -277,7 +278,9 @@ IoError CopyRange(File& from, File& to, std::uint64_t most, std::uint64_t& done)
   if (from.null_) return 0;
   struct stat status;
   if (to.null_ || fstat(from.fd_, &status) != 0) return CopyThroughMemory(from, to, most, done);
-  std::uint64_t position = from.Position(), target = to.Position();
+  const off_t fromStart = lseek(from.fd_, 0, SEEK_CUR), toStart = lseek(to.fd_, 0, SEEK_CUR);
+  if (fromStart < 0 || toStart < 0) return ErrorFromErrno(errno);
+  std::uint64_t position = fromStart, target = toStart;
   while (done < most) {
     std::uint64_t hole = target >= to.Size() ? HoleAt(from.fd_, status, position, most - done) : 0;
     if (hole > 0) {
@@ -287,7 +290,11 @@ IoError CopyRange(File& from, File& to, std::uint64_t most, std::uint64_t& done)
       done += hole, position += hole, target += hole;
       continue;
     }
-    std::uint64_t wanted = DataAt(from.fd_, status, position, most - done);
+    std::uint64_t wanted = most - done;
+    if (HasHoles(status)) {
+      wanted = DataAt(from.fd_, position, wanted);
+      if (IoError error = from.Seek(position)) return error;
+    }
     ssize_t now =
         copy_file_range(from.fd_, nullptr, to.fd_, nullptr, std::min<std::uint64_t>(wanted, 1 << 30), 0);
     if (now > 0) {

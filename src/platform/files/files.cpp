@@ -98,7 +98,7 @@ int RenameWithoutReplacing(const char* from, const char* to) {
   int error = EBUSY;
   (void)NameLock().With(turn, turn, [&] {
     struct stat status;
-    error = lstat(to, &status) == 0 ? EEXIST : rename(from, to) == 0 ? 0 : errno;
+    error = lstat(to, &status) == 0 ? EEXIST : errno == ENOENT && rename(from, to) == 0 ? 0 : errno;
     return 0;
   });
   return error;
@@ -187,6 +187,7 @@ bool StatWith(int folder, const char* name, int flags, struct stat& status) {
   status.st_blocks = known.stx_blocks;
   status.st_mtim = time(known.stx_mtime);
   status.st_atim = time(known.stx_atime);
+  status.st_ctim = time(known.stx_ctime);
   status.st_dev = makedev(known.stx_dev_major, known.stx_dev_minor);
   status.st_ino = known.stx_ino;
   return true;
@@ -198,6 +199,7 @@ void FillEntry(const struct stat& status, Entry& entry) {
   entry.allocated = status.st_blocks * 512ULL;
   entry.modified = TimeOf(status.st_mtim);
   entry.accessed = TimeOf(status.st_atim);
+  entry.touched = TimeOf(status.st_ctim);
   entry.mode = S_ISREG(status.st_mode) ? status.st_mode & ~S_ISVTX : status.st_mode;
   entry.names = status.st_nlink;
   entry.volume = status.st_dev;

@@ -25,6 +25,7 @@ struct Entry {
   bool link = false;                      // a link to a folder has kFolder too; a dangling link is a file
   std::uint64_t size = 0, allocated = 0;  // size is 0 for folders
   FileTime modified = 0, accessed = 0;
+  FileTime touched = 0;  // the last change of any kind: no program can set it back
   std::uint32_t mode = 0;
   std::uint32_t names = 1;  // hard links: with one of several gone, its contents still take their space
   std::uint64_t volume = 0, inode = 0;

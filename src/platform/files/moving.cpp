@@ -12,6 +12,7 @@
 #include <set>
 #include <utility>
 
+#include "platform/files/folders.h"
 #include "platform/host_path.h"
 #include "platform/paths.h"
 #include "platform/unicode.h"
@@ -68,20 +69,32 @@ bool OnSameMount(std::string_view a, std::string_view b) {
   return look(a, first) && look(b, second) && first.stx_mnt_id == second.stx_mnt_id;
 }
 
-FolderMark::FolderMark(std::string_view folder) {
+FolderMark::FolderMark(std::string_view folder, Kind kind) : kind_(kind) {
   std::random_device chance;
   const std::string name = HiddenNameWith(std::uniform_int_distribution<std::uint64_t>()(chance));
   path_ = std::string(folder) + "\\" + name;
-  if (File().Open(path_.Reach(), Access::Write, How::CreateNew, 0600) == 0) name_ = name;
+  const IoError error = kind == Kind::Folder
+                            ? MakeDir(path_.Reach(), 0700)
+                            : File().Open(path_.Reach(), Access::Write, How::CreateNew, 0600);
+  if (!error) name_ = name;
 }
 
 FolderMark::~FolderMark() {
-  if (!name_.empty()) (void)Remove(path_.Reach(), true);
+  if (!name_.empty()) (void)(kind_ == Kind::Folder ? RemoveDir(path_.Reach()) : Remove(path_.Reach(), true));
 }
 
-bool FolderMark::ShowsIn(std::string_view folder) const {
+IoError FolderMark::LookIn(std::string_view folder) const {
   Entry entry;
-  return !name_.empty() && StatItself(std::string(folder) + "\\" + name_, entry) == 0;
+  return name_.empty() ? io::kDenied : StatItself(std::string(folder) + "\\" + name_, entry);
+}
+
+std::optional<bool> FolderMark::GoesAlsoFrom(std::string_view folder) {
+  if (name_.empty()) return false;
+  const HeldPath there(std::string(folder) + "\\" + name_);
+  if (IoError error = MakeDir(there.Reach(), 0700)) return error == io::kAlreadyExists;
+  if (RemoveDir(path_.Reach()) == 0) name_.clear();
+  const IoError error = RemoveDir(there.Reach());
+  return !error || error == io::kNotFound ? std::optional(error != 0) : std::nullopt;
 }
 
 Unflushed::~Unflushed() {

@@ -2,6 +2,7 @@
 // the medium, and that no other operation is just replacing or deleting either of them.
 #pragma once
 
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -27,16 +28,25 @@ bool IsOwnHiddenName(std::string_view name);
 // Whether it is such a name of an instance that still runs. What a crash has left is a file like any other.
 bool IsHiddenNameInUse(std::string_view name);
 
-// An empty hidden file with a name that no other file has. Wherever it shows, that is its folder.
+// An empty hidden entry with a name that no other has. Wherever it shows, that is its folder.
 class FolderMark {
  public:
-  explicit FolderMark(std::string_view folder);
+  // A view may hold new files back for a while; a new folder it passes on at once.
+  enum class Kind { File, Folder };
+  explicit FolderMark(std::string_view folder, Kind kind = Kind::File);
   FolderMark(const FolderMark&) = delete;
   ~FolderMark();
   const std::string& Name() const { return name_; }  // "": it could not be made
-  bool ShowsIn(std::string_view folder) const;
+  bool ShowsIn(std::string_view folder) const { return LookIn(folder) == 0; }
+  bool IsMissingIn(std::string_view folder) const { return LookIn(folder) == io::kNotFound; }
+  // For a Kind::Folder, where both paths may remember their listings: it is made there too, taken away here,
+  // and then missed there. That ends the mark. Nothing: it is not clear.
+  std::optional<bool> GoesAlsoFrom(std::string_view folder);
 
  private:
+  IoError LookIn(std::string_view folder) const;
+
+  const Kind kind_;
   std::string name_;
   HeldPath path_;
 };
