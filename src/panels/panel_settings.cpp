@@ -30,7 +30,7 @@ int Choice(const IniFile& file, const char* section, const char* key, int first,
 
 // Drives that panels do not read again by themselves are not touched at the start either.
 bool MayBeTouched(const std::string& path) {
-  const std::string& noReread = CurrentSettings()->noReread;
+  const std::string noReread = CurrentSettings()->noReread;
   const auto listed = [&](char which) { return noReread.find(which) != noReread.npos; };
   const PlaceKind kind = KindOfPath(path);
   if (kind == PlaceKind::Plugin) return !listed('/');
@@ -71,7 +71,7 @@ std::string PathToSave(const PanelState& panel) {
 }  // namespace
 
 std::string StartRoot() {
-  const std::string& allowed = CurrentSettings()->allowed;
+  const std::string allowed = CurrentSettings()->allowed;
   if (IsDriveAllowed(DefaultRoot[0])) return DefaultRoot;
   const auto drive = std::find_if(allowed.begin(), allowed.end(), [](char c) { return c > 'B' && c <= 'Z'; });
   if (drive == allowed.end()) return DefaultRoot;

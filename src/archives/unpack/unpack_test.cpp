@@ -352,6 +352,23 @@ TEST_F(Unpacking, ACopyReplacesWhatChangedSinceOnlyAfterAWarning) {
   EXPECT_TRUE(Shell("unzip -p a.zip | grep -q six"));
 }
 
+TEST_F(Unpacking, ACopyOfALinkKnowsTheVersionOfItsFile) {
+  ASSERT_TRUE(Shell("echo old > x && ln x hard && ln -s x soft && tar cf a.tar x hard soft"));
+  const auto user = std::make_shared<ScriptedHost>();
+  SetPanelWaiting({.run = {}, .host = user});
+  ArchivePlace place;
+  Progress progress;
+  const FileData entries[] = {{.Name = "x"}, {.Name = "hard"}, {.Name = "soft"}};
+  const LocalContents copies = place.Contents(InArchive(At("a.tar"), ""), entries, progress, &host);
+  user->AnswerAlways(kNo);
+  ASSERT_EQ(copies.files.size(), 3u);
+  for (const LocalFile& file : copies.files) {
+    ASSERT_EQ(ReplaceContents(file.path, "edited by " + std::string(NameOf(file.path))), 0);
+    EXPECT_EQ(file.writeBack(file.path), NameOf(file.path) == "x") << file.path;
+  }
+  EXPECT_TRUE(Shell("rm x hard soft && tar xf a.tar && grep -q 'by x' hard"));
+}
+
 TEST_F(Unpacking, PanelsShowFoldersAndTakeEntriesOut) {
   ASSERT_TRUE(
       Shell("mkdir -p Doc doc/b && echo 1 > Doc/x && echo 22 > doc/b/c && ln -s b/c doc/l && "

@@ -1,5 +1,7 @@
 #include "mainwin/ui/message_handlers.h"
 
+#include <QApplication>
+#include <QTimer>
 #include <QWindow>
 
 #include "commands/closing.h"
@@ -81,6 +83,16 @@ Subsystem WindowMessages(TZARVANE& window) {
 }
 
 void RereadPanels(TZARVANE& window, int flags) {
+  constexpr int kLookAgain = 100;  // milliseconds
+  if (!DialogIsOpenOver(&window) && !QApplication::activePopupWidget()) return RereadPanelsNow(window, flags);
+  RereadPanelsNow(window, flags & kRereadDriveBars);
+  if (!(flags & (kRereadLeft | kRereadRight))) return;
+  // As a message, so that a command chosen meanwhile comes first.
+  QTimer::singleShot(kLookAgain, &window,
+                     [flags] { PostToMainWindow({.id = UM_REREADPANELS, .a = flags & ~kRereadDriveBars}); });
+}
+
+void RereadPanelsNow(TZARVANE& window, int flags) {
   if (Closing() || ((flags & kRereadConnections) && ForegroundOperationRuns())) return;
   for (const Side side : kSides) {
     if (!(flags & RereadFlag(side))) continue;

@@ -3,13 +3,17 @@
 #include <gtest/gtest.h>
 
 #include <QCursor>
+#include <QDialog>
+#include <QMenu>
 #include <QTest>
 
 #include "foundation/files/edited_copies.h"
 #include "foundation/settings.h"
 #include "foundation/test_support.h"
+#include "foundation/ui/application.h"
 #include "mainwin/actions/typed_command.h"
 #include "mainwin/ui/main_window.h"
+#include "mainwin/ui/message_handlers.h"
 #include "panels/load.h"
 #include "platform/files/files.h"
 #include "platform/test_support.h"
@@ -55,4 +59,27 @@ TEST_F(TimedTasksTest, CopiesGoWhenNobodyShowsThemAnyMore) {
     Entry entry;
     return Stat(path, entry) != 0;
   }));
+}
+
+TEST_F(TimedTasksTest, PanelsStayAsTheyAreUnderADialogOrAMenu) {
+  auto& onMessage = static_cast<Application*>(qApp)->OnMessage;
+  onMessage = [&](const Message& message) {
+    if (message.id == UM_REREADPANELS) RereadPanels(*window, static_cast<int>(message.a));
+  };
+  QDialog dialog(window.get());
+  dialog.setWindowModality(Qt::WindowModal);
+  QMenu menu(window.get());
+  menu.addAction("Delete");
+  for (QWidget* open : std::initializer_list<QWidget*>{&dialog, &menu}) {
+    const auto shown = [] { return Panel(kLeft).List().FindItemExact("a.txt") >= 0; };
+    Make("a.txt");
+    LoadPanelPath(kLeft, {.path = At()});
+    open->show();
+    EXPECT_EQ(Remove(At("a.txt")), 0);
+    RereadPanels(*window, kRereadLeft);
+    EXPECT_TRUE(shown());
+    open->hide();
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !shown(); }));
+  }
+  onMessage = nullptr;
 }

@@ -145,6 +145,7 @@ EntryEnd RemoteFolder::DownloadFile(const FileData& entry, std::string& local) {
   const bool resume = flags.Has(TransferFlags::kResume);
   flags.bits &= ~TransferFlags::kResume;
   if (!wanted) return Declined();
+  if (!resume && !keepsParts) return EndOf(FetchBeside(entry, local));
   DownloadBackup backup;  // the transport's own would outlive a further attempt that succeeds
   if (!resume && !backup.MoveAside(local)) return Fail();
   const TransferResult result = Fetch(entry, local, resume);
@@ -161,6 +162,22 @@ EntryEnd RemoteFolder::Resume(const FileData& entry, std::string local) {
   const TransferResult result = Fetch(entry, local, true);
   return result == TransferResult::NoResume ? Tell(LoadLangString(text::kNoResume), kFtpCaption)
                                             : EndOf(result);
+}
+
+// A file that was written under that name meanwhile stays, and the download fails.
+TransferResult RemoteFolder::FetchBeside(const FileData& entry, const std::string& local) {
+  Entry old, now;
+  const bool replaces = StatItself(local, old) == 0;
+  if (replaces && !old.link && !old.IsPlainFile()) return TransferResult::Failed;
+  std::string part = local + ".part";  // the progress window shows it
+  if (StatItself(part, now) != io::kNotFound) part = HiddenNameBeside(local);
+  const TransferResult result = Fetch(entry, part, false);
+  if (result == TransferResult::Done) {
+    const bool asSeen = replaces && StatItself(local, now) == 0 && Unchanged(old, now);
+    if ((asSeen ? Replace(part, local, true) : ::Rename(part, local)) == 0) return result;
+  }
+  (void)Remove(part);
+  return result == TransferResult::Done ? TransferResult::Failed : result;
 }
 
 TransferResult RemoteFolder::Fetch(const FileData& entry, const std::string& local, bool resume) {

@@ -51,6 +51,7 @@ class RemoteFolder {
   bool deleteAll = false;      // folders that are not empty go without a question
   bool resumesUploads = true;  // false: what is on the server is known to be no beginning of the file
   bool persistent = false;     // a download that fails is tried again for as long as it grows
+  bool keepsParts = true;      // false: a downloaded file gets its name only when it is whole
 
   const std::string& Path() const { return path_; }
   std::optional<FolderListing> List();  // nothing: it cannot be entered. Tells nothing
@@ -78,6 +79,7 @@ class RemoteFolder {
 
   bool LeadsToFolder(const FileData& entry);
   EntryEnd DownloadFile(const FileData& entry, std::string& local);
+  TransferResult FetchBeside(const FileData& entry, const std::string& local);
   TransferResult Fetch(const FileData& entry, const std::string& local, bool resume);
   bool Reconnect();
 

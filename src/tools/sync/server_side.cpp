@@ -157,6 +157,7 @@ class ServerWork {
                                       .preserveDates = true};
     if (!folder_ || folder_->Path() != PathOf(folder)) folder_.emplace(ftp_, PathOf(folder), options);
     folder_->resumesUploads = false;
+    folder_->keepsParts = false;  // after a crash a part would look newer than the whole
     return *folder_;
   }
 

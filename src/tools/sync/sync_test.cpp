@@ -424,15 +424,15 @@ TEST_F(Synchronizing, ACancelledTransferIsNotSentBackOverTheGoodFile) {
   request.rules.asymmetric = false;
   host.AnswerAlways(kOk);
   const struct {
-    std::string from, to, there, back;
-  } cases[] = {{"l", "served", "a>", "a<"}, {"served", "l", "a<", "a>"}};
+    std::string from, to, there, back, part;
+  } cases[] = {{"l", "served", "a>", "a<", "served\\a"}, {"served", "l", "a<", "a>", "l\\a.part"}};
   for (const auto& c : cases) {
     Make(c.from + "\\a", RandomBytes(4'000'000));
     ASSERT_TRUE(Shell("rm -f " + c.to + "/a && touch -d 2001-01-01 " + c.from + "/a"));
     EXPECT_EQ(Compare(), c.there);
     running->SetSpeedLimit(100'000);
     std::jthread canceller([&](std::stop_token stop) {
-      for (Entry part; !stop.stop_requested() && (Stat(At(c.to + "\\a"), part) != 0 || part.size == 0);)
+      for (Entry part; !stop.stop_requested() && (Stat(At(c.part), part) != 0 || part.size == 0);)
         std::this_thread::yield();
       running->Cancel();
     });
@@ -441,6 +441,33 @@ TEST_F(Synchronizing, ACancelledTransferIsNotSentBackOverTheGoodFile) {
     EXPECT_NE(Compare(), c.back);
     running = std::make_shared<Progress>();
   }
+  EXPECT_TRUE(Shell("rmdir l"));
+  remote::FreeSlot(*connection);
+}
+
+TEST_F(Synchronizing, ADownloadTakesItsNameOnlyWhenWholeAndNotFromAnEdit) {
+  Make("l\\a", "old");
+  ASSERT_TRUE(Shell("touch -d 1999-01-01 l/a"));
+  const remote::ScriptedFtp server([&](remote::ScriptedFtp::Turn& turn) {
+    if (!turn.Is("LIST") && !turn.Is("RETR")) return false;
+    if (turn.Is("RETR")) {
+      EXPECT_EQ(Contents("l\\a"), "old");  // what a crash would leave
+      Make("l\\a", "edited");
+    }
+    turn.control.Say("150 here");
+    turn.data().Send(turn.Is("LIST") ? "-rw-r--r-- 1 u g 5 Jan  1  2001 a\r\n" : "whole");
+    turn.control.Say("226 done");
+    return true;
+  });
+  const remote::ConnectionPtr connection = remote::FillSlot(remote::MakeTransport(server.Settings()));
+  ASSERT_EQ(remote::ConnectionUse(connection, progress, host)->Connect(), remote::ConnectResult::Connected);
+  Between(std::to_string(connection->slot) + ":/", At("l"));
+  EXPECT_EQ(Compare(), "a>");
+  host.Answer(kYes);  // go on after the failure
+  EXPECT_TRUE(Run());
+  EXPECT_EQ(host.Questions().size(), 1u);
+  EXPECT_EQ(Contents("l\\a"), "edited");
+  EXPECT_TRUE(Shell("test ! -e l/a.part"));
   remote::FreeSlot(*connection);
 }
 

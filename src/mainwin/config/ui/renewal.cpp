@@ -51,7 +51,7 @@ void Renew(TZARVANE& window, int renewals, const Settings& before, bool reread) 
     tools::ReadCompareColors();
   }
   for (QWidget* each : QApplication::allWidgets()) each->update();
-  RereadPanels(window, kRereadDriveBars | (reread ? kRereadLeft | kRereadRight : 0));
+  RereadPanelsNow(window, kRereadDriveBars | (reread ? kRereadLeft | kRereadRight : 0));
 }
 
 }  // namespace config
