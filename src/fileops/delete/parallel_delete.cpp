@@ -15,7 +15,9 @@
 
 namespace {
 
-constexpr int kHelpers = 3, kFilesInReport = 64;
+// More than there are cores: on a share, or a disk that trims, every delete waits for the medium.
+constexpr std::size_t kHelpers = 15;
+constexpr int kFilesInReport = 64;
 constexpr int kDeepest = 24;  // every level holds a folder open
 
 // Goes through the folders of a tree, several at once. Of each it first calls `enter`, which gives the names
@@ -28,10 +30,8 @@ class FolderSweep {
 
   void Run(const HeldPath& start) {
     Add(std::make_shared<Folder>(start, nullptr));
-    ThreadPool pool(kHelpers);
-    for (int i = 0; i < kHelpers; ++i) pool.Add([this] { Work(); });
     Work();
-    pool.Drop();
+    pool_.Drop();
   }
 
  private:
@@ -48,6 +48,10 @@ class FolderSweep {
     std::lock_guard lock(mutex_);
     waiting_.push_back(std::move(folder));
     ++unfinished_;
+    if (helpers_ < kHelpers && waiting_.size() > helpers_ + 1) {  // a small tree is not worth a thread
+      ++helpers_;
+      pool_.Add([this] { Work(); });
+    }
     changed_.notify_one();
   }
 
@@ -85,6 +89,8 @@ class FolderSweep {
   std::condition_variable changed_;
   std::vector<std::shared_ptr<Folder>> waiting_;
   int unfinished_ = 0;
+  std::size_t helpers_ = 0;
+  ThreadPool pool_{kHelpers};
 };
 
 // A description file is deleted without a question, although it is hidden.
