@@ -6,8 +6,8 @@
 
 #include "foundation/settings.h"
 #include "foundation/texts.h"
+#include "panels/drawing/path_display.h"
 #include "panels/load.h"
-#include "panels/model/path_display.h"
 #include "platform/unicode.h"
 
 namespace {

@@ -8,7 +8,7 @@
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
 #include "foundation/texts.h"
-#include "panels/model/path_display.h"
+#include "panels/drawing/path_display.h"
 #include "panels/model/shell_place.h"
 #include "panels/result_list.h"
 #include "platform/ascii.h"

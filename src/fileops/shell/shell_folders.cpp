@@ -13,7 +13,7 @@
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
 #include "foundation/texts.h"
-#include "panels/model/entry_text.h"
+#include "panels/drawing/entry_text.h"
 #include "panels/model/fs_plugin_list.h"
 #include "panels/model/shell_place.h"
 #include "panels/navigation.h"

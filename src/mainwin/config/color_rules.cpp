@@ -1,8 +1,8 @@
 #include "mainwin/config/color_rules.h"
 
 #include "mainwin/config/options.h"
-#include "panels/model/color_filters.h"
-#include "panels/model/panel_colors.h"
+#include "panels/drawing/color_filters.h"
+#include "panels/drawing/panel_colors.h"
 #include "platform/unicode.h"
 
 namespace config {

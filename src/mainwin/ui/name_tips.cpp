@@ -9,10 +9,10 @@
 #include "foundation/text/path_text.h"
 #include "foundation/work/worker_thread.h"
 #include "mainwin/timers.h"
-#include "panels/model/entry_text.h"
+#include "panels/drawing/entry_text.h"
+#include "panels/drawing/path_display.h"
 #include "panels/model/file_comments.h"
 #include "panels/model/panel_state.h"
-#include "panels/model/path_display.h"
 #include "platform/desktop/desktop_folders.h"
 #include "platform/paths.h"
 

@@ -6,7 +6,7 @@
 #include "foundation/settings.h"
 #include "foundation/text/dos_time.h"
 #include "foundation/text/path_text.h"
-#include "panels/model/entry_text.h"
+#include "panels/drawing/entry_text.h"
 #include "platform/paths.h"
 #include "platform/unicode.h"
 

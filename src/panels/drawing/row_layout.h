@@ -8,7 +8,7 @@
 #include <vector>
 
 #include "panels/drawing/column_stops.h"
-#include "panels/model/panel_colors.h"
+#include "panels/drawing/panel_colors.h"
 #include "panels/model/panel_state.h"
 
 struct Settings;

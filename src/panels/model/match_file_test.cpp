@@ -3,7 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "foundation/settings.h"
-#include "panels/model/color_filters.h"
+#include "panels/drawing/color_filters.h"
 #include "platform/test_support.h"
 #include "platform/unicode.h"
 

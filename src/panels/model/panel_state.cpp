@@ -5,8 +5,8 @@
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
 #include "foundation/texts.h"
+#include "panels/drawing/path_display.h"
 #include "panels/inner_archives.h"
-#include "panels/model/path_display.h"
 #include "panels/model/shell_place.h"
 #include "panels/panel_settings.h"
 

@@ -3,7 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "foundation/files/launch.h"
-#include "panels/model/path_display.h"
+#include "panels/drawing/path_display.h"
 
 TEST(ViewMode, SwitchesViews) {
   PanelState panel, other;

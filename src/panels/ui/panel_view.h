@@ -15,8 +15,8 @@
 #include "foundation/ui/controls/list_control.h"
 #include "panels/drawing/column_stops.h"
 #include "panels/drawing/file_icon.h"
+#include "panels/drawing/panel_colors.h"
 #include "panels/drawing/row_layout.h"
-#include "panels/model/panel_colors.h"
 #include "panels/model/panel_state.h"
 #include "panels/tree/tree_row.h"
 

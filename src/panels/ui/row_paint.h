@@ -3,7 +3,7 @@
 
 #include <QPalette>
 
-#include "panels/model/panel_colors.h"
+#include "panels/drawing/panel_colors.h"
 
 // The settings keep colours as 0xBBGGRR.
 QColor FromNumber(int color);

@@ -5,7 +5,7 @@
 #include "foundation/settings.h"
 #include "foundation/text/number_text.h"
 #include "foundation/text/path_text.h"
-#include "panels/model/entry_text.h"
+#include "panels/drawing/entry_text.h"
 #include "platform/paths.h"
 #include "platform/unicode.h"
 

@@ -3,7 +3,7 @@
 
 #include <optional>
 
-#include "panels/model/panel_colors.h"
+#include "panels/drawing/panel_colors.h"
 
 class QWidget;
 

@@ -16,8 +16,8 @@
 #include "mainwin/menus/ui/menu_editor.h"
 #include "mainwin/menus/user_menu.h"
 #include "mainwin/ui/main_window.h"
+#include "panels/drawing/path_display.h"
 #include "panels/load.h"
-#include "panels/model/path_display.h"
 #include "panels/tabs/folder_tabs.h"
 
 namespace {

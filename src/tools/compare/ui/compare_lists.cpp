@@ -12,7 +12,7 @@
 #include "foundation/texts.h"
 #include "foundation/ui/keys.h"
 #include "foundation/ui/qt_text.h"
-#include "panels/model/panel_colors.h"
+#include "panels/drawing/panel_colors.h"
 #include "platform/unicode.h"
 
 namespace tools {

@@ -1,4 +1,4 @@
-#include "panels/model/path_display.h"
+#include "panels/drawing/path_display.h"
 
 #include <algorithm>
 

@@ -1,4 +1,4 @@
-#include "panels/model/panel_colors.h"
+#include "panels/drawing/panel_colors.h"
 
 #include <charconv>
 

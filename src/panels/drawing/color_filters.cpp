@@ -1,12 +1,12 @@
-#include "panels/model/color_filters.h"
+#include "panels/drawing/color_filters.h"
 
 #include <memory>
 #include <vector>
 
 #include "foundation/settings.h"
 #include "foundation/text/mask_list.h"
+#include "panels/drawing/panel_colors.h"
 #include "panels/model/match_file.h"
-#include "panels/model/panel_colors.h"
 
 namespace {
 

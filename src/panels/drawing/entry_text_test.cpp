@@ -1,4 +1,4 @@
-#include "panels/model/entry_text.h"
+#include "panels/drawing/entry_text.h"
 
 #include <gtest/gtest.h>
 
