@@ -1,4 +1,5 @@
 // The viewer: how long it takes until a place of a file is on the screen, and how fast it searches.
+#include <QPixmap>
 #include <cstdio>
 
 #include "bench.h"
@@ -27,10 +28,11 @@ int BenchView(const Arguments& arguments) {
   viewer::TZivuri pane(false);
   pane.resize(900, 800);
   pane.show();
+  QPixmap screen(pane.size());  // kept, as a window keeps its backing store
   const auto time = [&](const char* what, const std::function<void()>& act) {
     Stopwatch watch;
     act();
-    pane.grab();
+    pane.render(&screen);
     Show(what, watch.Lap());
   };
   time("first use of the font", [&] { pane.ShowSign("The quick brown fox"); });
