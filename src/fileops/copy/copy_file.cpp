@@ -184,9 +184,9 @@ bool FileCopy::LinkToTwin() {
   if (place_.way == TargetPlace::Replace && operation_.views.MayBeOne(source_, target_)) return false;
   const HeldPath first(twin->target);
   // A view of several volumes may show two files with equal numbers.
-  if (!ShowsOwnFilesOnly(operation_.VolumeFacts(entry_.volume, source_)) &&
-      !operation_.moved.HoldsContents(first.Reach(), held_.Reach()))
-    return false;
+  const bool mayDiffer = !ShowsOwnFilesOnly(operation_.VolumeFacts(entry_.volume, source_)) ||
+                         operation_.moved.MayBeRewritten(twin->from, entry_);
+  if (mayDiffer && !operation_.moved.HoldsContents(first.Reach(), held_.Reach())) return false;
   const auto make = [&](std::string_view path) { return MakeHardLink(first.Reach(), path); };
   return operation_.StillThere(first.Reach(), twin->copy) && PutLink(operation_, to_, place_, make) == 0;
 }

@@ -8,6 +8,9 @@
 
 namespace {
 
+constexpr std::uint32_t kAnswersForAll = overwrite::kAll | overwrite::kSkipExisting | overwrite::kOlder |
+                                         overwrite::kRenameCopy | overwrite::kRenameTarget;
+
 std::string RenameButtons() {
   return LoadLangString(buttons::SkipRetryAbort::kText) + ";" + LoadLangString(file_text::kRenameButton);
 }
@@ -184,6 +187,7 @@ Ending SettleTarget(Operation& operation, std::string_view source, const Entry& 
     // The move of the first file ends before its copy is touched.
     if (const CopyResult settled = own ? operation.moved.Settle(kDone) : kDone; Stops(settled))
       return settled;
+    const bool readable = !(operation.flags & kAnswersForAll) && !ViewIsStale(operation, reach, old);
     const OverwriteAnswer answer = AskAboutOld(
         operation, source, own, target, {.offerAppend = offerAppend && !old.link, .targetReach = reach});
     if (answer == kSkip) return kSkipped;
@@ -199,6 +203,7 @@ Ending SettleTarget(Operation& operation, std::string_view source, const Entry& 
       const CopyResult allowed = AskOverwriteProtected(operation.host, target, old.attr, operation.flags);
       if (allowed != kDone) return allowed;
     }
+    if (readable && ViewIsStale(operation, reach, old)) continue;  // it has changed behind a view
     // If the folder was write-protected before the questions, nobody could tell then.
     if (operation.views.MayBeOne(source, target) || linkReplacesItsFile()) return TellOntoItself(operation);
     place.way = answer == kAppend ? TargetPlace::Append : TargetPlace::Replace;

@@ -1330,3 +1330,67 @@ TEST_F(Attack, AThinDiskLosesNoMovedComment) {
   operation->Finish();
   EXPECT_TRUE(Contents("from\\descript.ion").starts_with("a x"));
 }
+
+TEST_F(Attack, ARewrittenSourceStaysAlsoWhenItHasLostOrGainedAName) {
+  NEEDS(OtherVolume("v"));
+  for (const char* name : {"first", "from\\a", "from\\c", "v\\to\\c"}) Make(name, "old");
+  const auto rewrite = [](const std::string& file) {
+    return "sleep 0.02 && touch -r " + file + " date && printf new > " + file + " && touch -r date " + file;
+  };
+  host.meanwhile = [&] { ASSERT_TRUE(Run(rewrite("from/a") + " && ln from/a outside")); };
+  host.Answer(kOverwrite);
+  Begin(kMove);
+  EXPECT_EQ(Bring("from", "v\\to"), kSkipped);
+  EXPECT_EQ(Contents("from\\a"), "new");
+
+  ASSERT_TRUE(Run("ln first second && ln first third"));
+  EXPECT_EQ(Bring("first", "v\\first"), kDone);
+  EXPECT_EQ(Bring("second", "v\\second"), kDone);
+  ASSERT_TRUE(Run(rewrite("third")));
+  EXPECT_EQ(Bring("third", "v\\third"), kDone);
+  EXPECT_EQ(Status("v\\first").st_ino, Status("v\\second").st_ino);
+  EXPECT_EQ(Contents("v\\third"), "new");
+}
+
+TEST_F(Attack, WhatChangesBehindARememberingViewDuringAQuestionIsNotLost) {
+  for (const char* name : {"real\\out\\a", "real\\out\\b", "out\\b", "in\\a", "in\\b", "real\\in\\b"})
+    Make(name, "old");
+  NEEDS(RememberingView("view", "real"));
+  host.meanwhile = [&] { ASSERT_TRUE(Run("printf er >> real/out/a")); };
+  host.Answer(kOverwrite);
+  Begin(kMove);
+  EXPECT_EQ(Bring("view\\out", "out"), kSkipped);
+  EXPECT_EQ(Contents("real\\out\\a"), "older");
+
+  host.meanwhile = [&] { ASSERT_TRUE(Run("rm real/in/a")); };
+  host.Answer(kOverwrite).AnswerAlways(SkipRetrySkipAll::kSkip);
+  Begin(kMove);
+  EXPECT_EQ(Bring("in", "view\\in"), kSkipped);
+  EXPECT_EQ(List("in"), "a");
+}
+
+TEST_F(Attack, NorIsANewerTargetBehindItReplacedUnasked) {
+  Make("a", "mine");
+  Make("real\\a", "old");
+  NEEDS(RememberingView("view", "real"));
+  host.meanwhile = [&] { ASSERT_TRUE(Run("printf er >> real/a")); };
+  host.Answer(kOverwrite).Answer(kSkip);
+  Begin();
+  EXPECT_EQ(Bring("a", "view\\a"), kSkipped);
+  EXPECT_EQ(Contents("real\\a"), "older");
+}
+
+TEST_F(Attack, AFolderIsOneWithAViewThatHoldsNewFilesBack) {
+  Make("real\\a", "text");
+  NEEDS(RememberingView("view", "real", "--vfs-cache-mode writes"));
+  Begin(kMove, overwrite::kAll);
+  (void)Bring("real\\a", "view\\a");
+  EXPECT_EQ(Contents("real\\a"), "text");
+}
+
+TEST_F(Attack, NoMarkIsLeftInAView) {
+  Make("real\\a", "text");
+  NEEDS(RememberingView("view", "real"));
+  for (int i = 0; i < 200; ++i) EXPECT_TRUE(FolderMark(At("view")).ShowsIn(At("view")));
+  EXPECT_EQ(List("real"), "a");
+}

@@ -2,6 +2,7 @@
 
 #include <optional>
 
+#include "fileops/operation.h"
 #include "foundation/files/look_up.h"
 #include "foundation/files/tree_walk.h"
 #include "foundation/text/path_text.h"
@@ -33,7 +34,6 @@ bool MayBeView(std::string_view folder) {
 // A view that remembers its listings does not show what was made behind it, but what is made through it gets
 // there.
 std::optional<bool> IsViewOf(std::string_view view, std::string_view folder) {
-  if (!MayBeView(view)) return false;
   FolderMark mark(view, FolderMark::Kind::Folder);
   if (mark.ShowsIn(folder)) return true;
   return MayBeView(folder) ? mark.GoesAlsoFrom(folder) : false;
@@ -42,8 +42,10 @@ std::optional<bool> IsViewOf(std::string_view view, std::string_view folder) {
 // Nothing: no mark can tell just now.
 std::optional<bool> IsOneFolder(std::string_view source, std::string_view target, bool sourceGoes) {
   if (NumbersTell(source, target, false)) return false;
-  if (const std::optional<bool> view = sourceGoes ? IsViewOf(source, target) : false; view != false)
-    return view;
+  if (sourceGoes) {
+    const std::optional<bool> view = MayBeView(source) ? IsViewOf(source, target) : IsViewOf(target, source);
+    if (view != false) return view;
+  }
   const std::optional<bool> shows = MarkShows(target, source);
   return shows ? shows : MarkShows(source, target);
 }
@@ -78,6 +80,19 @@ bool LookAlike(std::string_view a, std::string_view b) {
 }
 
 }  // namespace
+
+bool ViewIsStale(Operation& operation, std::string_view file, const Entry& seen) {
+  if (!seen.IsPlainFile() || ShowsOwnFilesOnly(operation.VolumeFacts(seen.volume, FolderOf(file))))
+    return false;
+  File opened;
+  Entry entry;
+  char last;
+  std::size_t count = 0;
+  IoError error = opened.OpenListed(file, entry);
+  if (!error && seen.size > 0) error = opened.ReadAt(seen.size - 1, &last, 1, count);
+  // Missing rights, or a volume that reads only from the start, tell nothing.
+  return error ? error == io::kFault || error == io::kNotFound : seen.size > 0 && count == 0;
+}
 
 FolderViews::Verdict FolderViews::Compare(std::string_view source, std::string_view target) {
   if (!SameNoCase(NameOf(source), NameOf(target))) return Two;

@@ -10,6 +10,13 @@
 
 #include "commands/operation_kind.h"
 
+struct Entry;
+struct Operation;
+
+// A view may answer a look from its memory for minutes, but to read the end of a file it must go to the real
+// one. Then it either knows better at the next look, or fails: true. Costs nothing on other volumes.
+bool ViewIsStale(Operation& operation, std::string_view file, const Entry& seen);
+
 class FolderViews {
  public:
   explicit FolderViews(const OperationKind& kind) : kind_(kind) {}

@@ -19,12 +19,6 @@ constexpr int kMostOpenFolders = 128, kLongestWaitMs = 3000;
 // Of DeleteIfCopied, beside the errors of deleting.
 constexpr IoError kSourceChanged = -1, kCopyChanged = -2, kSourceTouched = -3;
 
-// Some programs keep the size and date of a file that they write to. To lose or gain a name touches a file
-// too, and tells nothing.
-bool MayBeRewritten(const Entry& before, const Entry& now) {
-  return !before.link && now.touched != before.touched && now.names == before.names;
-}
-
 }  // namespace
 
 CopyResult MovedSources::Add(CopiedFile file) {
@@ -67,9 +61,13 @@ void MovedSources::NoteTwin(const CopiedFile& file) {
 
 const CopiedFile* MovedSources::TwinOf(const Entry& source) const {
   const auto twin = twins_.find({source.volume, source.inode});
-  if (twin == twins_.end()) return nullptr;
-  const CopiedFile& first = twin->second.first;
-  return Unchanged(first.from, source) && !MayBeRewritten(first.from, source) ? &first : nullptr;
+  return twin != twins_.end() && Unchanged(twin->second.first.from, source) ? &twin->second.first : nullptr;
+}
+
+bool MovedSources::MayBeRewritten(const Entry& before, const Entry& now) const {
+  if (before.link || now.touched == before.touched) return false;
+  const auto own = ownTouches_.find({now.volume, now.inode});
+  return own == ownTouches_.end() || before.touched < own->second.since || now.touched != own->second.until;
 }
 
 bool MovedSources::HoldsContents(std::string_view copy, std::string_view source) const {
@@ -139,14 +137,8 @@ CopyResult MovedSources::Delete(const CopiedFile& file) {
     const CopyResult allowed = AskDeleteProtected(operation_.host, path, file.from.attr, operation_.flags);
     if (allowed != kDone) return allowed;
   }
-  const auto attempt = [&](bool compared) {
-    return operation_.lock.With(file.source.Name(), NameOf(file.target),
-                                [&] { return DeleteIfCopied(file, compared); });
-  };
   for (;;) {
-    IoError error = attempt(false);
-    if (error == kSourceTouched)
-      error = HoldsContents(file.target, file.source.Reach()) ? attempt(true) : kSourceChanged;
+    const IoError error = TryDelete(file);
     if (!error) return kDone;
     if (stopped_ || error == kSourceChanged) return kSkipped;
     const int text = error == kCopyChanged ? file_text::kCopyIsGone : TextOfDeleteError(error);
@@ -154,12 +146,41 @@ CopyResult MovedSources::Delete(const CopiedFile& file) {
   }
 }
 
-IoError MovedSources::DeleteIfCopied(const CopiedFile& file, bool compared) {
-  const std::string source = file.source.Reach();
+IoError MovedSources::TryDelete(const CopiedFile& file) {
   Entry now;
-  if (!file.source.InPlace() || !operation_.StillThere(source, file.from, now)) return kSourceChanged;
+  const auto attempt = [&](const Entry seen) {
+    if (ViewIsStale(operation_, file.source.Reach(), seen)) return kSourceChanged;
+    if (ViewIsStale(operation_, file.target, file.copy)) return kCopyChanged;
+    return operation_.lock.With(file.source.Name(), NameOf(file.target),
+                                [&] { return DeleteIfCopied(file, seen, now); });
+  };
+  IoError error = attempt(file.from);
+  // The comparison takes time, too: it holds for the file as it was before it.
+  if (error == kSourceTouched && HoldsContents(file.target, file.source.Reach())) error = attempt(now);
+  return error == kSourceTouched ? kSourceChanged : error;
+}
+
+IoError MovedSources::DeleteIfCopied(const CopiedFile& file, const Entry& seen, Entry& now) {
+  const std::string source = file.source.Reach();
+  if (!file.source.InPlace() || !operation_.StillThere(source, seen, now)) return kSourceChanged;
   if (!operation_.StillThere(file.target, file.copy)) return kCopyChanged;
-  return !compared && MayBeRewritten(file.from, now) ? kSourceTouched : Remove(source, true);
+  return MayBeRewritten(seen, now) ? kSourceTouched : RemoveName(source, now);
+}
+
+// Spares the file's other names a comparison. Not in views: they keep an open file under a hidden name.
+IoError MovedSources::RemoveName(const std::string& source, const Entry& now) {
+  const FileId id{now.volume, now.inode};
+  File file;
+  Entry after;
+  if (now.names == 1)
+    ownTouches_.erase(id);
+  else if (NumbersLast(operation_.VolumeFacts(now.volume, FolderOf(source))))
+    (void)file.OpenListed(source, after);
+  const IoError error = Remove(source, true);
+  if (error || !file.IsOpen() || file.Look(after) != 0) return error;
+  OwnTouches& own = ownTouches_[id];
+  own = {own.until == now.touched ? own.since : now.touched, after.touched};
+  return 0;
 }
 
 bool MovedSources::Stays(std::string_view path) const {

@@ -44,6 +44,8 @@ class MovedSources {
   // The copy of another name of this file (a hard link), or null.
   const CopiedFile* TwinOf(const Entry& source) const;
 
+  // Some programs keep the size and date of a file that they write to: whether anybody else has touched it.
+  bool MayBeRewritten(const Entry& before, const Entry& now) const;
   // Whether the copy ends with just what the source holds now. False also when one cannot be read.
   bool HoldsContents(std::string_view copy, std::string_view source) const;
 
@@ -63,17 +65,24 @@ class MovedSources {
     CopiedFile first;
     std::uint32_t namesLeft;
   };
+  // A file is touched when it loses one of its names. Between these two times nobody but the move did that.
+  struct OwnTouches {
+    FileTime since = 0, until = 0;
+  };
   void NoteUnflushed(std::uint64_t volume, std::string_view path);
   void NoteTwin(const CopiedFile& file);
   CopyResult SettleIfFull();
   bool Flush();
   CopyResult Delete(const CopiedFile& file);
-  IoError DeleteIfCopied(const CopiedFile& file, bool compared);
+  IoError TryDelete(const CopiedFile& file);
+  IoError DeleteIfCopied(const CopiedFile& file, const Entry& seen, Entry& now);
+  IoError RemoveName(const std::string& source, const Entry& now);
 
   Operation& operation_;
   std::deque<Waiting> waiting_;
   std::map<std::uint64_t, Medium> media_;  // by volume
   std::map<FileId, Twin> twins_;
+  std::map<FileId, OwnTouches> ownTouches_;
   std::set<std::string, std::less<>> staying_;
   std::uint64_t bytes_ = 0;
   int openFolders_ = 0;     // that what waits holds, at most

@@ -73,9 +73,11 @@ FolderMark::FolderMark(std::string_view folder, Kind kind) : kind_(kind) {
   std::random_device chance;
   const std::string name = HiddenNameWith(std::uniform_int_distribution<std::uint64_t>()(chance));
   path_ = std::string(folder) + "\\" + name;
-  const IoError error = kind == Kind::Folder
-                            ? MakeDir(path_.Reach(), 0700)
-                            : File().Open(path_.Reach(), Access::Write, How::CreateNew, 0600);
+  File file;
+  const IoError error = kind == Kind::Folder ? MakeDir(path_.Reach(), 0700)
+                                             : file.Open(path_.Reach(), Access::Write, How::CreateNew, 0600);
+  // A view may store an empty file only some time after it was closed, and so bring a deleted mark back.
+  if (file.IsOpen()) (void)file.Write("\n", 1);
   if (!error) name_ = name;
 }
 
