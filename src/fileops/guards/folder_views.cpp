@@ -82,8 +82,9 @@ bool LookAlike(std::string_view a, std::string_view b) {
 }  // namespace
 
 bool ViewIsStale(Operation& operation, std::string_view file, const Entry& seen) {
-  if (!seen.IsPlainFile() || ShowsOwnFilesOnly(operation.VolumeFacts(seen.volume, FolderOf(file))))
-    return false;
+  const Volume& volume = operation.VolumeFacts(seen.volume, FolderOf(file));
+  // Nobody works behind a disk that FUSE drives.
+  if (!seen.IsPlainFile() || ShowsOwnFilesOnly(volume) || volume.system == "fuseblk") return false;
   File opened;
   Entry entry;
   char last;
