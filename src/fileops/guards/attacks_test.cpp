@@ -1394,3 +1394,16 @@ TEST_F(Attack, NoMarkIsLeftInAView) {
   for (int i = 0; i < 200; ++i) EXPECT_TRUE(FolderMark(At("view")).ShowsIn(At("view")));
   EXPECT_EQ(List("real"), "a");
 }
+
+// As in a pool of disks.
+TEST_F(Attack, TwoFilesWithEqualNumbersInOneFolderAreTwoEntries) {
+  NEEDS(OtherVolume("real") && OtherVolume("other"));
+  Make("real\\a", "one");
+  Make("other\\b", "two");
+  Make("real\\b", "");
+  NEEDS(Run("mount --bind other/b real/b") && Mount("view", "bindfs real"));
+  NEEDS(Status("view\\a").st_ino == Status("view\\b").st_ino);
+  host.AnswerAlways(SkipRetrySkipAll::kSkip);
+  Begin(kMove, overwrite::kSkipExisting);
+  EXPECT_EQ(Bring("view\\a", "view\\b"), kSkipped);
+}

@@ -63,10 +63,12 @@ bool IsSameEntry(const std::string& a, const std::string& b) {
   if (lstat(a.c_str(), &first) != 0 || lstat(b.c_str(), &second) != 0 || first.st_dev != second.st_dev)
     return false;
   const bool sameNode = SameNode(first, second);
-  if (!sameNode && FoldCase(LastName(a)) != FoldCase(LastName(b))) return false;
+  const bool spelledAlike = FoldCase(LastName(a)) == FoldCase(LastName(b));
+  if (!sameNode && !spelledAlike) return false;
   if (!IsSameFile(ParentOf(a), ParentOf(b)) || AreTwoFolders(ParentOf(a), ParentOf(b))) return false;
-  if (LastName(a) == LastName(b) || (sameNode && (S_ISDIR(first.st_mode) || first.st_nlink == 1)))
-    return true;
+  if (LastName(a) == LastName(b)) return true;
+  // A pool of disks may show two files of one folder with equal numbers.
+  if (sameNode && spelledAlike && (S_ISDIR(first.st_mode) || first.st_nlink == 1)) return true;
   return !ListsBoth(ParentOf(a), LastName(a), LastName(b));
 }
 
