@@ -47,10 +47,10 @@ std::string FreeNameFor(std::string path) {
   return path;
 }
 
-// Answers "for all" do not count for the operation's `own` file.
-OverwriteAnswer AskAboutOld(Operation& operation, std::string_view source, bool own, std::string& target,
+// `anew`: "Overwrite all" and "all older" do not count for this file.
+OverwriteAnswer AskAboutOld(Operation& operation, std::string_view source, bool anew, std::string& target,
                             const OverwriteOptions& options) {
-  const std::uint32_t general = own ? overwrite::kAll | overwrite::kOlder : 0;
+  const std::uint32_t general = anew ? overwrite::kAll | overwrite::kOlder : 0;
   if (operation.flags & ~general & overwrite::kAll) return kOverwriteAll;
   std::uint32_t flags = operation.flags & ~general;
   const bool makesWay = (flags & overwrite::kRenameTarget) && !(flags & overwrite::kRenameCopy);
@@ -143,7 +143,7 @@ CopyResult TellIntoItself(Operation& operation, std::string_view source, std::st
 
 Ending SettleTarget(Operation& operation, std::string_view source, const Entry& entry, std::string& target,
                     TargetPlace& place, bool offerAppend) {
-  for (;;) {
+  for (bool dateIsStale = false;;) {
     place = {};
     HeldPath held;
     if (Ending ending = HoldTarget(operation, target, held)) return ending;
@@ -188,8 +188,9 @@ Ending SettleTarget(Operation& operation, std::string_view source, const Entry& 
     if (const CopyResult settled = own ? operation.moved.Settle(kDone) : kDone; Stops(settled))
       return settled;
     const bool readable = !(operation.flags & kAnswersForAll) && !ViewIsStale(operation, reach, old);
-    const OverwriteAnswer answer = AskAboutOld(
-        operation, source, own, target, {.offerAppend = offerAppend && !old.link, .targetReach = reach});
+    const OverwriteAnswer answer =
+        AskAboutOld(operation, source, own || dateIsStale, target,
+                    {.offerAppend = offerAppend && !old.link, .targetReach = reach});
     if (answer == kSkip) return kSkipped;
     if (answer == kNewName) {
       operation.progress->Names(source, target);
@@ -203,7 +204,13 @@ Ending SettleTarget(Operation& operation, std::string_view source, const Entry& 
       const CopyResult allowed = AskOverwriteProtected(operation.host, target, old.attr, operation.flags);
       if (allowed != kDone) return allowed;
     }
-    if (readable && ViewIsStale(operation, reach, old)) continue;  // it has changed behind a view
+    const bool byDate =
+        !dateIsStale && (operation.flags & (overwrite::kAll | overwrite::kOlder)) == overwrite::kOlder;
+    place.watched = readable || byDate;
+    if (place.watched && ViewIsStale(operation, reach, old)) {  // it has changed behind a view
+      dateIsStale = byDate;
+      continue;
+    }
     // If the folder was write-protected before the questions, nobody could tell then.
     if (operation.views.MayBeOne(source, target) || linkReplacesItsFile()) return TellOntoItself(operation);
     place.way = answer == kAppend ? TargetPlace::Append : TargetPlace::Replace;
@@ -213,6 +220,7 @@ Ending SettleTarget(Operation& operation, std::string_view source, const Entry& 
 
 IoError ChangeTarget(Operation& operation, const HeldPath& target, const TargetPlace& place,
                      const std::function<IoError()>& deed, std::string_view sourceName) {
+  if (place.watched && ViewIsStale(operation, target.Reach(), place.old)) return io::kAlreadyExists;
   return operation.lock.With(target.Name(), sourceName.empty() ? target.Name() : sourceName, [&] {
     return operation.StillThere(target.Reach(), place.old) ? deed() : io::kAlreadyExists;
   });

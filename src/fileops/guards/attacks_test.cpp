@@ -9,6 +9,7 @@
 #include <atomic>
 #include <csignal>
 #include <filesystem>
+#include <fstream>
 #include <functional>
 #include <thread>
 
@@ -1406,4 +1407,51 @@ TEST_F(Attack, TwoFilesWithEqualNumbersInOneFolderAreTwoEntries) {
   host.AnswerAlways(SkipRetrySkipAll::kSkip);
   Begin(kMove, overwrite::kSkipExisting);
   EXPECT_EQ(Bring("view\\a", "view\\b"), kSkipped);
+}
+
+TEST_F(Attack, ATargetThatChangesBehindAViewWhileItsSuccessorIsWrittenIsAskedAboutAgain) {
+  Make("a", std::string(1'000'000, 'x'));
+  Make("real\\a", "old");
+  NEEDS(RememberingView("view", "real"));
+  host.Answer(kOverwrite).Answer(kSkip);
+  // No child process: when it closes the files that it inherits, this view ends their upload.
+  const auto append = [&] { std::ofstream(HostAt("real\\a"), std::ios::app) << "er"; };
+  EXPECT_EQ(BringMeddled(Begin(), "a", "view\\a", append), kSkipped);
+  EXPECT_TRUE(Contents("real\\a") == "older");
+}
+
+TEST_F(Attack, AllOlderDoesNotBelieveTheDateThatAViewRemembers) {
+  for (const char* name : {"a", "b"}) Make(name, "mine");
+  for (const char* name : {"real\\a", "real\\b"}) Make(name, "old");
+  ASSERT_TRUE(Run("touch -d 2010-01-01 real/a real/b && touch -d 2020-01-01 a b"));
+  NEEDS(RememberingView("view", "real"));
+  ASSERT_TRUE(Run("printf er >> real/a"));
+  host.AnswerAlways(kSkip);
+  Begin(kMove, overwrite::kOlder);
+  EXPECT_EQ(Bring("a", "view\\a"), kSkipped);
+  EXPECT_EQ(Bring("b", "view\\b"), kDone);
+  EXPECT_EQ(Contents("real\\a") + Contents("real\\b"), "oldermine");
+}
+
+TEST_F(Attack, AFileThatAViewRemembersAsEmptyIsNotDeletedWithContents) {
+  for (const char* name : {"real\\filled", "real\\empty"}) Make(name, "");
+  NEEDS(RememberingView("view", "real"));
+  ASSERT_TRUE(Run("printf new > real/filled"));
+  Begin(kMove);
+  EXPECT_EQ(Bring("view\\filled", "filled"), kSkipped);
+  EXPECT_EQ(Bring("view\\empty", "empty"), kDone);
+  EXPECT_EQ(List("real"), "filled");
+  EXPECT_EQ(Contents("real\\filled"), "new");
+}
+
+TEST_F(Attack, DatesArriveOnVolumesThatTakeBothTimesOrNone) {
+  Make("from\\a", "text");
+  MakeFolder("real");
+  NEEDS(Mount("view", "bindfs real"));
+  ASSERT_TRUE(Run("touch -d @1200000000 from/a && touch real/b"));
+  Begin(kMove);
+  EXPECT_EQ(Bring("from", "view\\to"), kDone);
+  EXPECT_EQ(Status("real\\to\\a").st_mtime, 1'200'000'000);
+  EXPECT_EQ(SetTime(At("view\\b"), 0), 0);
+  EXPECT_EQ(Status("real\\b").st_mtime, 0);
 }

@@ -19,6 +19,16 @@ constexpr int kMostOpenFolders = 128, kLongestWaitMs = 3000;
 // Of DeleteIfCopied, beside the errors of deleting.
 constexpr IoError kSourceChanged = -1, kCopyChanged = -2, kSourceTouched = -3;
 
+// A view that takes a file for empty reads nothing of it, but looks at the real one when it renames it.
+IoError RemoveIfEmpty(const std::string& file) {
+  const std::string aside = HiddenNameBeside(file);
+  if (Rename(file, aside) != 0) return Remove(file, true);
+  Entry now;
+  const IoError error = StatItself(aside, now) == 0 && now.size == 0 ? Remove(aside, true) : kSourceChanged;
+  if (error) (void)Rename(aside, file);
+  return error;
+}
+
 }  // namespace
 
 CopyResult MovedSources::Add(CopiedFile file) {
@@ -164,7 +174,10 @@ IoError MovedSources::DeleteIfCopied(const CopiedFile& file, const Entry& seen, 
   const std::string source = file.source.Reach();
   if (!file.source.InPlace() || !operation_.StillThere(source, seen, now)) return kSourceChanged;
   if (!operation_.StillThere(file.target, file.copy)) return kCopyChanged;
-  return MayBeRewritten(seen, now) ? kSourceTouched : RemoveName(source, now);
+  if (MayBeRewritten(seen, now)) return kSourceTouched;
+  const bool emptyInView = now.IsPlainFile() && !now.link && now.size == 0 &&
+                           operation_.VolumeFacts(now.volume, FolderOf(source)).system.starts_with("fuse.");
+  return emptyInView ? RemoveIfEmpty(source) : RemoveName(source, now);
 }
 
 // Spares the file's other names a comparison. Not in views: they keep an open file under a hidden name.
