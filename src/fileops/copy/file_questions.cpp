@@ -4,12 +4,16 @@
 #include "fileops/overwrite.h"
 #include "foundation/text/path_text.h"
 #include "foundation/texts.h"
+#include "platform/clock.h"
 #include "platform/files/replacing.h"
 
 namespace {
 
 constexpr std::uint32_t kAnswersForAll = overwrite::kAll | overwrite::kSkipExisting | overwrite::kOlder |
                                          overwrite::kRenameCopy | overwrite::kRenameTarget;
+// Not checked again for every small file: a caching view may confuse the dates of a file that was just read
+// and the one that replaces it.
+constexpr int kCheckHoldsMs = 200;
 
 std::string RenameButtons() {
   return LoadLangString(buttons::SkipRetryAbort::kText) + ";" + LoadLangString(file_text::kRenameButton);
@@ -206,10 +210,12 @@ Ending SettleTarget(Operation& operation, std::string_view source, const Entry& 
     }
     const bool byDate =
         !dateIsStale && (operation.flags & (overwrite::kAll | overwrite::kOlder)) == overwrite::kOlder;
-    place.watched = readable || byDate;
-    if (place.watched && ViewIsStale(operation, reach, old)) {  // it has changed behind a view
-      dateIsStale = byDate;
-      continue;
+    if (readable || byDate) {
+      if (ViewIsStale(operation, reach, old)) {  // it has changed behind a view
+        dateIsStale = byDate;
+        continue;
+      }
+      place.checkedMs = NowMs();
     }
     // If the folder was write-protected before the questions, nobody could tell then.
     if (operation.views.MayBeOne(source, target) || linkReplacesItsFile()) return TellOntoItself(operation);
@@ -220,7 +226,8 @@ Ending SettleTarget(Operation& operation, std::string_view source, const Entry& 
 
 IoError ChangeTarget(Operation& operation, const HeldPath& target, const TargetPlace& place,
                      const std::function<IoError()>& deed, std::string_view sourceName) {
-  if (place.watched && ViewIsStale(operation, target.Reach(), place.old)) return io::kAlreadyExists;
+  const bool checkAgain = place.checkedMs && NowMs() - *place.checkedMs >= kCheckHoldsMs;
+  if (checkAgain && ViewIsStale(operation, target.Reach(), place.old)) return io::kAlreadyExists;
   return operation.lock.With(target.Name(), sourceName.empty() ? target.Name() : sourceName, [&] {
     return operation.StillThere(target.Reach(), place.old) ? deed() : io::kAlreadyExists;
   });

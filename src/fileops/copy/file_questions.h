@@ -32,8 +32,8 @@ CopyResult TellIntoItself(Operation& operation, std::string_view source, std::st
 // How an entry gets to its target name.
 struct TargetPlace {
   enum Way { New, Replace, Append, Same } way = New;
-  Entry old;             // what stands there, unless New; of a link the link itself
-  bool watched = false;  // the answer holds only for `old` as it was, which a view could read then
+  Entry old;                              // what stands there, unless New; of a link the link itself
+  std::optional<std::int64_t> checkedMs;  // when a view last confirmed `old`, if the answer depends on it
 };
 // Looks what stands under the target's name and asks what to do with it. Same: source and target are one
 // entry, and a move is done.

@@ -1415,7 +1415,10 @@ TEST_F(Attack, ATargetThatChangesBehindAViewWhileItsSuccessorIsWrittenIsAskedAbo
   NEEDS(RememberingView("view", "real"));
   host.Answer(kOverwrite).Answer(kSkip);
   // No child process: when it closes the files that it inherits, this view ends their upload.
-  const auto append = [&] { std::ofstream(HostAt("real\\a"), std::ios::app) << "er"; };
+  const auto append = [&] {
+    std::ofstream(HostAt("real\\a"), std::ios::app) << "er";
+    usleep(250'000);
+  };
   EXPECT_EQ(BringMeddled(Begin(), "a", "view\\a", append), kSkipped);
   EXPECT_TRUE(Contents("real\\a") == "older");
 }

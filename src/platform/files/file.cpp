@@ -199,8 +199,7 @@ bool File::HasUserAttributes() const {
 }
 
 IoError File::SetTime(FileTime modified) {
-  const timespec times[2] = {{0, UTIME_OMIT}, HostTime(modified)};
-  return null_ || futimens(fd_, times) == 0 ? 0 : ErrorFromErrno(errno);
+  return null_ || SetTimes(fd_, nullptr, 0, modified) ? 0 : ErrorFromErrno(errno);
 }
 
 IoError File::WriteOut() {

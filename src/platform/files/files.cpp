@@ -172,6 +172,14 @@ FileTime TimeOf(const timespec& time) {
   return time.tv_sec * kSecond + time.tv_nsec;
 }
 
+bool SetTimes(int at, const char* name, int flags, FileTime modified, timespec accessed) {
+  timespec times[2] = {accessed, HostTime(modified)};
+  const auto set = [&] { return (name ? utimensat(at, name, times, flags) : futimens(at, times)) == 0; };
+  if (set()) return true;
+  times[0] = {0, UTIME_OMIT};  // a volume that keeps no times may refuse only the pair
+  return set();
+}
+
 timespec HostTime(FileTime time) {
   if (time >= kMostNanoseconds) return {kMostSeconds + (time - kMostNanoseconds), 0};
   if (time < -kMostNanoseconds) return {-kMostSeconds + (time + kMostNanoseconds), 0};
@@ -339,8 +347,10 @@ IoError SetTime(std::string_view path, FileTime modified) {
   std::string host;
   if (IoError error = ToHost(path, host)) return error;
   if (IsNullDevice(host)) return 0;
-  const timespec times[2] = {{0, UTIME_OMIT}, HostTime(modified)};
-  return utimensat(AT_FDCWD, host.c_str(), times, 0) == 0 ? 0 : ErrorFromErrno(errno, host.c_str());
+  struct stat status;
+  const bool done =
+      stat(host.c_str(), &status) == 0 && SetTimes(AT_FDCWD, host.c_str(), 0, modified, status.st_atim);
+  return done ? 0 : ErrorFromErrno(errno, host.c_str());
 }
 
 IoError SetMode(std::string_view path, std::uint32_t mode) {

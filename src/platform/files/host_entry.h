@@ -7,6 +7,8 @@
 
 FileTime TimeOf(const timespec& time);
 timespec HostTime(FileTime time);
+// utimensat, or futimens of `at` without a name. Some FUSE volumes silently drop a change of one time alone.
+bool SetTimes(int at, const char* name, int flags, FileTime modified, timespec accessed = {0, UTIME_NOW});
 // fstatat with the flags of statx.
 bool StatWith(int folder, const char* name, int flags, struct stat& status);
 inline bool SameNode(const struct stat& a, const struct stat& b) {

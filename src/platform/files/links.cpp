@@ -7,6 +7,7 @@
 #include <cerrno>
 #include <string>
 
+#include "platform/files/host_entry.h"
 #include "platform/host_path.h"
 
 IoError MakeLink(std::string_view text, std::string_view path, FileTime modified) {
@@ -17,8 +18,6 @@ IoError MakeLink(std::string_view text, std::string_view path, FileTime modified
     if (errno == EPERM || errno == EOPNOTSUPP) return io::kNotSupported;
     return errno == EEXIST ? io::kFileExists : ErrorFromErrno(errno, host.c_str());
   }
-  constexpr FileTime kSecond = 1'000'000'000;
-  const timespec times[2] = {{0, UTIME_OMIT}, {modified / kSecond, modified % kSecond}};
-  if (modified > 0) utimensat(AT_FDCWD, host.c_str(), times, AT_SYMLINK_NOFOLLOW);
+  if (modified > 0) SetTimes(AT_FDCWD, host.c_str(), AT_SYMLINK_NOFOLLOW, modified);
   return 0;
 }

@@ -130,9 +130,8 @@ IoError NewFile::Finish(FileTime modified) {
   if (!hidden_.empty()) {
     if (IoError error = file_.Close()) return error;
     // Not through a link that has taken its place.
-    const timespec times[2] = {{0, UTIME_OMIT}, HostTime(modified)};
     const std::string host = HostPath(hidden_);
-    if (utimensat(AT_FDCWD, host.c_str(), times, AT_SYMLINK_NOFOLLOW) == 0) return 0;
+    if (SetTimes(AT_FDCWD, host.c_str(), AT_SYMLINK_NOFOLLOW, modified)) return 0;
     return ErrorFromErrno(errno, host.c_str());
   }
   if (std::uint64_t reserved = std::exchange(file_.reserved_, 0)) {
