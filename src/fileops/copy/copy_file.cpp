@@ -300,10 +300,11 @@ Ending FileCopy::PutInPlace(NewFile& copy) {
 }
 
 Ending FileCopy::Append() {
+  const bool endUnknown = ViewIsStale(operation_, to_.Reach(), place_.old);
   settled_ = operation_.StillThere(to_.Reach(), place_.old);
   if (!settled_) return std::nullopt;
   File to;
-  if ((error_ = OpenToAppend(to, to_))) return Unwritable();
+  if ((error_ = endUnknown ? io::kFault : OpenToAppend(to, to_))) return Unwritable();
   Entry made;
   if ((error_ = to.Look(made))) return Unwritable();
   const std::uint64_t oldSize = made.size;
