@@ -1458,3 +1458,14 @@ TEST_F(Attack, DatesArriveOnVolumesThatTakeBothTimesOrNone) {
   EXPECT_EQ(SetTime(At("view\\b"), 0), 0);
   EXPECT_EQ(Status("real\\b").st_mtime, 0);
 }
+
+TEST_F(Attack, NothingIsAppendedToWhatAViewRemembersOfAFile) {
+  Make("a", "mine");
+  Make("real\\a", "old");
+  NEEDS(RememberingView("view", "real", "--vfs-cache-mode writes"));
+  ASSERT_TRUE(Run("printf er >> real/a"));
+  host.Answer(kAppend).Answer(kYes).AnswerAlways(kCancel);
+  Begin();
+  EXPECT_NE(Bring("a", "view\\a"), kDone);
+  EXPECT_EQ(Contents("real\\a"), "older");
+}
