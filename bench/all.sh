@@ -75,7 +75,8 @@ ln random.bin server/
 mkdir fetched
 /usr/bin/python3 -m pyftpdlib -i 127.0.0.1 -p 0 -w -d server 2>server.log &
 until port=$(grep -oP 'server on 127.0.0.1:\K\d+' server.log); do kill -0 $!; sleep 0.1; done
+# First: right after the other rounds have deleted their files, uploads of small ones are slow and uneven.
+measure put server/tree "ftp://127.0.0.1:$port/sent"
 measure get "ftp://127.0.0.1:$port/random.bin" fetched
 measure get "ftp://127.0.0.1:$port/tree/" fetched
 measure put random.bin "ftp://127.0.0.1:$port/sent.bin"
-measure put server/tree "ftp://127.0.0.1:$port/sent"
