@@ -4,10 +4,13 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include <set>
+
 #include "fileops/delete/delete_worker.h"
 #include "fileops/test_support.h"
 #include "foundation/files/look_up.h"
 #include "foundation/settings.h"
+#include "platform/desktop/trash.h"
 #include "platform/files/folders.h"
 
 namespace {
@@ -24,6 +27,13 @@ class DeleteEngine : public OperationTest {
   CopyResult Tree(std::string_view name, bool recycle = false) {
     rules = {.recycle = recycle};
     return DeleteTree(*operation, At(name), rules);
+  }
+  std::shared_ptr<tDeleteThread> Work(DeleteJob job) {
+    progress = std::make_shared<Progress>();
+    auto worker = std::make_shared<tDeleteThread>(std::move(job), host, progress);
+    worker->Resume();
+    worker->WaitFor();
+    return worker;
   }
   DeleteRules rules;
 };
@@ -152,6 +162,26 @@ TEST_F(DeleteEngine, FoldersWithoutRightsAreOpenedByTheirOwner) {
   EXPECT_FALSE(Exists("tree"));
 }
 
+TEST_F(DeleteEngine, OnlyWhatLiesOnAStickIsNotTrashed) {
+  const SmallVolume stick(MakeFolder("stick"), "size=1m");
+  if (!stick.Mounted()) GTEST_SKIP() << "cannot mount here";
+  SetVolumeForTests(At("stick"), {.kind = VolumeKind::Removable});
+  Make("stick\\a");
+  Make("b");
+  Link("stick", "way");
+  const auto worker = Work({.entries = {{.Name = "way", .Flags = flag::kLink, .Attr = attr::kFolder},
+                                        {.Name = "stick\\a"},
+                                        {.Name = "b"}},
+                            .folder = At(),
+                            .rules = {.recycle = true}});
+  ForgetVolumesForTests();
+  EXPECT_EQ(worker->Result(), kDone);
+  std::set<std::string> trashed;
+  for (const TrashEntry& each : ListTrash()) trashed.insert(OriginOfTrashed(each.path));
+  EXPECT_TRUE(trashed.contains(At("b")) && trashed.contains(At("way")));
+  EXPECT_FALSE(trashed.contains(At("stick\\a")) || Exists("stick\\a"));
+}
+
 TEST_F(DeleteEngine, TheWorkerNotesWhatIsDone) {
   Settings settings = *CurrentSettings();
   settings.copyComments = 2 | 8;
@@ -170,10 +200,7 @@ TEST_F(DeleteEngine, TheWorkerNotesWhatIsDone) {
                 .rules = {.files = 3},
                 .ended = [&](bool inBackground) { background = inBackground; }};
   host.Answer(103);
-  progress = std::make_shared<Progress>();
-  auto worker = std::make_shared<tDeleteThread>(std::move(job), host, progress);
-  worker->Resume();
-  worker->WaitFor();
+  const auto worker = Work(std::move(job));
   EXPECT_EQ(worker->Result(), kDone);
   EXPECT_FALSE(background);
   using N = EntryStates;

@@ -19,8 +19,8 @@ std::string DeleteQuestion(const std::vector<FileData>& entries) {
   return entries.size() > kShown ? text + "\r\n..." : text;
 }
 
-bool GoesToTrash(bool useTrash, bool otherWay, VolumeKind kind) {
-  return useTrash != otherWay && kind != VolumeKind::Removable && kind != VolumeKind::Network;
+bool HasTrash(VolumeKind kind) {
+  return kind != VolumeKind::Removable && kind != VolumeKind::Network;
 }
 
 std::uint32_t DeleteFlags() {

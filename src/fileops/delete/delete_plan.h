@@ -1,4 +1,4 @@
-// What the delete command asks, and where the entries go.
+// What the delete command asks, and which volumes have a trash.
 #pragma once
 
 #include <cstdint>
@@ -9,7 +9,5 @@
 #include "platform/drives/volumes.h"
 
 std::string DeleteQuestion(const std::vector<FileData>& entries);
-// `otherWay`: the user holds Shift, which turns the setting around. Removable and network volumes have no
-// trash.
-bool GoesToTrash(bool useTrash, bool otherWay, VolumeKind kind);
-std::uint32_t DeleteFlags();  // overwrite:: for protected files that are deleted without a question
+bool HasTrash(VolumeKind kind);  // removable and network volumes have none
+std::uint32_t DeleteFlags();     // overwrite:: for protected files that are deleted without a question

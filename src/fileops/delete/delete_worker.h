@@ -14,7 +14,7 @@ struct DeleteJob {
   std::string folder = {};
   KnownFolders seen = {};   // the folders of the entries, from before the user was asked
   std::uint32_t flags = 0;  // overwrite::kDeleteReadOnly and kDeleteHidden: delete those without asking
-  DeleteRules rules = {};
+  DeleteRules rules = {};   // into the trash goes only what lies on a volume with a trash
   // Called on the worker's thread as the very last thing. `background`: the operation had left the
   // foreground.
   std::function<void(bool background)> ended = {};
@@ -29,6 +29,8 @@ class tDeleteThread : public EntryWorker {
   CopyResult Take(const FileData& entry, const HeldPath& path) override;
 
  private:
+  bool LiesBesideTrash(const HeldPath& path);
+
   const DeleteJob job_;
   DeleteRules rules_;
 };

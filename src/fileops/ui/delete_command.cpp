@@ -9,7 +9,6 @@
 #include "fileops/shell/ui/transfers.h"
 #include "fileops/ui/command_steps.h"
 #include "fileops/ui/panel_job.h"
-#include "foundation/files/drives.h"
 #include "foundation/settings.h"
 #include "foundation/texts.h"
 #include "foundation/ui/await.h"
@@ -31,8 +30,7 @@ DeleteRules RulesFor(QWidget* window, const DeleteCommand& command, const PanelE
     seen.wait();
     const auto settings = CurrentSettings();
     const bool always = MainSettings().GetInt("Configuration", "Win95Delete", -1) > 0;
-    DeleteRules rules{.recycle = GoesToTrash(always || settings->useTrash, command.otherWay,
-                                             GetPathDriveType(taken.PathOf(0))),
+    DeleteRules rules{.recycle = (always || settings->useTrash) != command.otherWay,
                       .foldersWithoutAsking = !settings->confirmDeleteDirs};
     if (!settings->countMarked) return rules;
     TreeSum sum;

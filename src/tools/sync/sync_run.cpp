@@ -127,7 +127,7 @@ bool DeleteSideFiles(const TreeComparison& comparison, std::span<const int> rows
   Volume volume;
   SyncRun run{.operation = operation, .hourOffset = comparison.request.hourOffset};
   run.recycle = where.IsFolder() && VolumeOf(where.base.path, volume) == 0 &&
-                GoesToTrash(CurrentSettings()->useTrash, otherWay, volume.kind);
+                CurrentSettings()->useTrash != otherWay && HasTrash(volume.kind);
   return where.Delete(files, run);
 }
 
