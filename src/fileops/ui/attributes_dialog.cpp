@@ -62,10 +62,9 @@ Qt::CheckState StateOf(AttributeChoices::Change change) {
 
 class AttributesDialog : public Dialog {
  public:
-  AttributesDialog(const AttributeChoices& choices, bool single)
-      : Dialog("Change attributes", "TATTRIBDLG"), single_(single) {
+  AttributesDialog(const AttributeChoices& choices, bool single) : Dialog("Change attributes", "TATTRIBDLG") {
     SetTag(this, 1);
-    AddBoxes(choices);
+    AddBoxes(choices, single);
     recurse_ = new QCheckBox("R&ecurse subdirectories");
     recurse_->setObjectName("AttribRecurse");
     recurse_->setChecked(choices.recurse);
@@ -94,7 +93,7 @@ class AttributesDialog : public Dialog {
     choices.date = choices.time = false;
     if (!changeDate_->isChecked()) return;
     const std::string date = FromQt(date_->text()), time = FromQt(time_->text());
-    if (!single_) Typed() = {date, time};
+    Typed() = {date, time};
     const auto day = ParseDateText(date);
     const auto hour = ParseTimeText(time);
     choices.date = day.has_value();
@@ -109,7 +108,7 @@ class AttributesDialog : public Dialog {
   }
 
  private:
-  void AddBoxes(const AttributeChoices& choices) {
+  void AddBoxes(const AttributeChoices& choices, bool single) {
     auto* group = new QGroupBox(" Change attributes ");
     group->setObjectName("Changeattributes");
     SetTag(group, 6);
@@ -117,7 +116,7 @@ class AttributesDialog : public Dialog {
     for (std::size_t i = 0; i < std::size(kBoxes); ++i) {
       auto* box = boxes_[i] = new CheckBox(kBoxes[i].caption);
       box->setObjectName(kBoxes[i].name);
-      box->setTristate(!single_);
+      box->setTristate(!single);
       box->setCheckState(StateOf(choices.*kBoxes[i].choice));
       SetTag(box, kBoxes[i].tag);
       column->addWidget(box);
@@ -177,7 +176,6 @@ class AttributesDialog : public Dialog {
     time_->setText(Typed().time.empty() ? TimePattern() : ToQt(Typed().time));
   }
 
-  const bool single_;
   CheckBox* boxes_[std::size(kBoxes)];
   QCheckBox *recurse_, *changeDate_;
   QLineEdit *date_, *time_;

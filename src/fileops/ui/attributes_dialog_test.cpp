@@ -55,8 +55,8 @@ TEST_F(AttributesDialogTest, LeavesUnchangedWhatNobodyTouched) {
 }
 
 TEST_F(AttributesDialogTest, ABadDateWithAGoodTimeChangesOnlyTheTime) {
-  AttributeChoices choices;
-  EXPECT_TRUE(Ask(choices, false, [](QWidget& dialog) {
+  AttributeChoices choices{.dateTime = CurrentDosTime()};
+  EXPECT_TRUE(Ask(choices, true, [](QWidget& dialog) {
     Type(dialog, "AttrDate", "no date");
     Type(dialog, "AttrTime", "07:08:10");
     EXPECT_TRUE(Check(dialog, "AttrChangeDate").isChecked()) << "by entering a field";
@@ -65,7 +65,7 @@ TEST_F(AttributesDialogTest, ABadDateWithAGoodTimeChangesOnlyTheTime) {
   EXPECT_TRUE(choices.time);
   EXPECT_EQ(UnpackDosTime(choices.dateTime).Hour, 7);
   Ask(choices, false, [](QWidget& dialog) {
-    EXPECT_EQ(dialog.findChild<QLineEdit*>("AttrTime")->text(), "07:08:10") << "offered again";
+    EXPECT_EQ(dialog.findChild<QLineEdit*>("AttrTime")->text(), "07:08:10") << "offered for several entries";
   });
 }
 
