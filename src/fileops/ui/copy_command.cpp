@@ -10,6 +10,7 @@
 #include "fileops/shell/ui/transfers.h"
 #include "fileops/ui/command_steps.h"
 #include "fileops/ui/panel_job.h"
+#include "foundation/controls/input_rules.h"
 #include "foundation/files/look_up.h"
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
@@ -22,8 +23,6 @@
 namespace {
 
 constexpr int kCopyHelp = 440;
-
-constexpr int kFlagsUntouched = 0x8000;  // what the menu of options adds
 
 // What the user was asked for.
 struct CopyAnswer {
@@ -41,18 +40,18 @@ CopyAnswer AskTarget(QWidget* window, const CopyCommand& command, const TargetPr
                           .typeLabel = link ? "" : LoadLangString(file_text::kOnlyThisType),
                           .copyFlags = static_cast<int>(GetOverwriteFlags()),
                           .queue = !link,
-                          .askPermissions = !link};
+                          .askPermissions = command.kind == OperationKind::Copy};
   CopyAnswer answer{.result = CopyTargetDialog(window, question), .target = question.target};
   answer.filter = question.fileType;
-  answer.flags = static_cast<std::uint32_t>(std::max(*question.copyFlags, 0) & ~kFlagsUntouched);
+  answer.flags = static_cast<std::uint32_t>(std::max(*question.copyFlags, 0) & ~kNoOptionChosen);
   answer.access = question.permissions;
   return answer;
 }
 
 // In the same folder only names are asked for.
-CopyAnswer AskNewName(QWidget* window, const TargetProposal& proposal, bool several) {
+CopyAnswer AskNewName(QWidget* window, OperationKind kind, const TargetProposal& proposal, bool several) {
   ChecksQuestion question{.caption = "Zarvane", .info = proposal.prompt, .line = proposal.target};
-  question.checks[0].caption = LoadLangString(file_text::kCopyPermissions);
+  if (kind == OperationKind::Copy) question.checks[0].caption = LoadLangString(file_text::kCopyPermissions);
   if (several) question.checks[1].caption = LoadLangString(file_text::kRenameEach);
   question.tree = true;
   question.help = kCopyHelp;
@@ -69,7 +68,7 @@ CopyAnswer Ask(QWidget* window, const CopyCommand& command, const PanelEntries& 
   if (command.fromMouse && !CurrentSettings()->confirmMouse)
     return {.target = proposal.target, .flags = GetOverwriteFlags()};
   if (!command.samePanel) return AskTarget(window, command, proposal);
-  return AskNewName(window, proposal, taken.entries.size() > 1 || taken.entries[0].IsDir());
+  return AskNewName(window, command.kind, proposal, taken.entries.size() > 1 || taken.entries[0].IsDir());
 }
 
 struct CopyPlan {
