@@ -517,6 +517,7 @@ bool MayCopySmallFile(const Operation& operation, const Entry& entry) {
 }
 
 CopyResult TakeOverCopy(Operation& operation, const SmallFile& file) {
+  operation.progress->Names(file.source.Path(), file.target);
   const auto size = static_cast<std::int64_t>(file.from.size);
   operation.FileBegins(size);
   operation.FileGoesOn(size, size);

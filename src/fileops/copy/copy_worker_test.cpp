@@ -57,6 +57,13 @@ TEST_F(CopyWorker, EntriesAreNotedAndTheBarGetsFull) {
   EXPECT_EQ(Contents("from\\c") + Contents("to\\sub\\d"), "ccdd");
 }
 
+TEST_F(CopyWorker, TheFilesOfAFolderAreNamed) {
+  Make("from\\sub\\file", "x");
+  MakeFolder("to");
+  Run({.entries = {{.Name = "sub", .Attr = attr::kFolder}}, .targetFolder = At("to")});
+  EXPECT_EQ(progress->Look().from, At("from\\sub\\file"));
+}
+
 TEST_F(CopyWorker, EachNameCanBeAsked) {
   Make("from\\a", "a");
   Make("from\\b", "b");
