@@ -81,11 +81,11 @@ std::string FormatOccupiedSpaceText(const TreeSum& sum, std::int64_t sourceClust
   if (sourceCluster > 0)
     text +=
         FormatText(file_text::kSpaceOnSource, Int64ToStrSep(sum.usedOnSource), Int64ToStrSep(sourceCluster));
-  if (targetCluster > 0 && sourceCluster <= 0) text += "\r\r";
+  else if (targetCluster > 0)
+    text += "\r\r";
   if (targetCluster > 0)
-    text += (sourceCluster > 0 ? "" : "\r\r") + FormatText(file_text::kSpaceOnTarget,
-                                                           Int64ToStrSep(sum.neededOnTarget),
-                                                           Int64ToStrSep(targetCluster));
+    text += FormatText(file_text::kSpaceOnTarget, Int64ToStrSep(sum.neededOnTarget),
+                       Int64ToStrSep(targetCluster));
   return text;
 }
 

@@ -105,6 +105,8 @@ TEST_F(CopyWorker, CountsWhatIsToBeCopied) {
   }
   EXPECT_EQ(FormatOccupiedSpaceText({.size = 10, .files = 2}, 0, 0),
             "Total space occupied:\r10 bytes in 2 file(s)");
+  EXPECT_EQ(FormatOccupiedSpaceText({.size = 10, .files = 2, .neededOnTarget = 4096}, 0, 4096),
+            "Total space occupied:\r10 bytes in 2 file(s)\r\rRequired on target drive: 4,096 Bytes");
 }
 
 class SpeedOfCopies : public testing::Test {
