@@ -211,6 +211,8 @@ TEST_F(Dialogs, ALetterAnswersAQuestion) {
   EXPECT_EQ(Box(&main, "?", "", BoxButtons::YesNoCancel), kNo);
   Later([&] { QTest::keyClick(TopmostDialog(&main), Qt::Key_L); });
   EXPECT_EQ(GuiHost(&main).Ask({.text = "?", .buttons = "Overwrite;Overwrite a&ll"}), kFirstAnswer + 1);
+  Later([&] { QTest::keyClick(TopmostDialog(&main), Qt::Key_S); });
+  EXPECT_EQ(GuiHost(&main).Ask({.text = "?", .buttons = "Yes;No;Skip"}), kFirstAnswer + 2);
 }
 
 class Awaits : public Dialogs {

@@ -128,7 +128,8 @@ class ExtMsgDialog : public QuestionDialog {
     int column =
         row == 1 ? std::max(0, (static_cast<int>(rows[0].size()) - static_cast<int>(rows[1].size())) / 2) : 0;
     for (const auto& caption : rows[row]) {
-      auto* button = new QPushButton(ToQt(caption), this);
+      // Every answer has a letter; where two want the same, GiveAccessLetters finds another.
+      auto* button = new QPushButton(ToQt(caption.find('&') == caption.npos ? "&" + caption : caption), this);
       int number = static_cast<int>(buttons_.size()) + 1;
       button->setObjectName("B" + QString::number(number));
       button->installEventFilter(this);
