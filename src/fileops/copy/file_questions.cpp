@@ -2,6 +2,7 @@
 
 #include "fileops/file_texts.h"
 #include "fileops/overwrite.h"
+#include "foundation/files/entry_target.h"
 #include "foundation/text/path_text.h"
 #include "foundation/texts.h"
 #include "platform/clock.h"
@@ -27,6 +28,8 @@ Ending AskOtherName(Operation& operation, std::string& target, int text) {
     case buttons::SkipRetryAbort::kRetry:
       return std::nullopt;
     case buttons::SkipRetryAbort::kRename:
+      // The new name starts as one that every volume can hold.
+      if (text == file_text::kBadTarget) target = std::string(FolderOf(target)) + PlainName(NameOf(target));
       if (AskNewFileName(operation.host, target)) return std::nullopt;
       return kCancelled;
     default:
@@ -91,7 +94,7 @@ Ending AskUnwritable(Operation& operation, std::string& target, IoError error) {
       return AskOtherName(operation, target, file_text::kAccessDenied);
     case io::kBadName:
     case io::kNameTooLong:
-      return AskOtherName(operation, target, file_text::kCannotWrite);
+      return AskOtherName(operation, target, file_text::kBadTarget);
   }
   switch (AskWriteProtected(operation.host, target)) {
     case Retry::Skip:

@@ -884,6 +884,19 @@ TEST_F(Attack, AChangeOfCaseRenamesOnAVolumeThatIgnoresIt) {
   EXPECT_EQ(List("v"), "file photos photos/a");
 }
 
+TEST_F(Attack, ANameThatTheVolumeCannotHoldIsCalledInvalid) {
+  NEEDS(ExFat("v"));
+  const std::string name = NameFromHost("12:30");
+  Make(name, "a");
+  host.Answer(buttons::SkipRetryAbort::kRename).Answer(kOk, "12.30");
+  Begin(OperationKind::Copy);
+  EXPECT_EQ(Bring(name, "v\\" + name), kDone);
+  ASSERT_EQ(host.Questions().size(), 2u);
+  EXPECT_TRUE(host.Questions()[0].text.ends_with("is invalid!")) << host.Questions()[0].text;
+  EXPECT_EQ(host.Questions()[1].buttons, "12_30");
+  EXPECT_EQ(List("v"), "12.30");
+}
+
 TEST_F(Attack, AFolderDoesNotGoIntoItselfThroughABindMount) {
   Make("D\\a");
   Make("D\\sub\\b");

@@ -124,7 +124,8 @@ IoError RenameError(int error, const std::string& from, const std::string& to) {
   struct stat status;
   if (error == ENOENT || error == ENOTDIR) {
     if (lstat(from.c_str(), &status) != 0) return ErrorFromErrno(errno, from.c_str());
-    return stat(ParentOf(to).c_str(), &status) == 0 && S_ISDIR(status.st_mode) ? io::kDenied : io::kNoPath;
+    if (stat(ParentOf(to).c_str(), &status) != 0 || !S_ISDIR(status.st_mode)) return io::kNoPath;
+    return error == ENOENT ? io::kBadName : io::kDenied;  // exFAT through FUSE does not find a name with ":"
   }
   // A folder into itself, as against a name that the volume refuses.
   if (error == EINVAL && to.starts_with(from + "/")) return io::kDenied;
