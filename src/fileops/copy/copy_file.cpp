@@ -55,10 +55,14 @@ IoError OpenListed(File& file, const HeldPath& path, Entry& entry) {
                        : file.OpenListed(path.Path(), entry);
 }
 
-// What must stand at the target for the source to go: the file that was written, with the time that the
-// volume has made of the source's.
+// What must stand at the target for the source to go: the file that was written, with the times that it got
+// there.
 Entry AsWritten(std::string_view target, Entry written) {
-  if (Entry there; StatItself(target, there) == 0) written.modified = there.modified;
+  Entry there;
+  if (StatItself(target, there) != 0) return written;
+  written.modified = there.modified;
+  written.touched = there.touched;
+  written.names = there.names;
   return written;
 }
 

@@ -1482,3 +1482,35 @@ TEST_F(Attack, NothingIsAppendedToWhatAViewRemembersOfAFile) {
   EXPECT_NE(Bring("a", "view\\a"), kDone);
   EXPECT_EQ(Contents("real\\a"), "older");
 }
+
+// Some programs put the date back, and some volumes give a new file the number of the one just deleted.
+TEST_F(Attack, ATargetThatIsRewrittenWithItsSizeAndDateOrProtectedIsAskedAboutAgain) {
+  for (const char* change : {"touch -r b date && printf now > b && touch -r date b", "chmod a-w b"}) {
+    for (OperationKind kind : kBoth) {
+      Make("a", "new");
+      Make("b", "old");
+      std::string after;
+      host.meanwhile = [&] {
+        ASSERT_TRUE(Run(change));
+        after = Contents("b");
+      };
+      host.Answer(kOverwrite).Answer(kSkip);
+      Begin(kind);
+      EXPECT_EQ(Bring("a", "b"), kSkipped) << change;
+      EXPECT_EQ(Contents("b"), after) << change;
+      fs::remove(HostAt("b"));
+    }
+  }
+}
+
+TEST_F(Attack, ASourceStaysWhenItsCopyWasRewrittenWithItsSizeAndDate) {
+  NEEDS(OtherVolume("v"));
+  for (const char* name : {"from\\a", "from\\b", "v\\to\\b"}) Make(name, "text");
+  host.meanwhile = [&] {
+    ASSERT_TRUE(Run("touch -r v/to/a date && printf next > v/to/a && touch -r date v/to/a"));
+  };
+  host.Answer(kOverwrite).Answer(SkipRetrySkipAll::kSkip);
+  Begin(kMove);
+  EXPECT_EQ(Bring("from", "v\\to"), kSkipped);
+  EXPECT_EQ(Contents("from\\a") + Contents("from\\b"), "text<missing>");
+}

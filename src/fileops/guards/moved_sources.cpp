@@ -17,7 +17,7 @@ constexpr std::size_t kMostFiles = 8192, kComparedAtOnce = 128 << 10;
 constexpr std::uint64_t kMostBytes = 64 << 20;
 constexpr int kMostOpenFolders = 128, kLongestWaitMs = 3000;
 // Of DeleteIfCopied, beside the errors of deleting.
-constexpr IoError kSourceChanged = -1, kCopyChanged = -2, kSourceTouched = -3;
+constexpr IoError kSourceChanged = -1, kCopyChanged = -2, kSourceTouched = -3, kCopyTouched = -4;
 
 // A view that takes a file for empty reads nothing of it, but looks at the real one when it renames it.
 IoError RemoveIfEmpty(const std::string& file) {
@@ -63,6 +63,7 @@ void MovedSources::NoteUnflushed(std::uint64_t volume, std::string_view path) {
 void MovedSources::NoteTwin(const CopiedFile& file) {
   const FileId id{file.from.volume, file.from.inode};
   if (const auto twin = twins_.find(id); twin != twins_.end()) {
+    if (Entry& first = twin->second.first.copy; file.copy.inode == first.inode) first = file.copy;
     if (--twin->second.namesLeft == 0) twins_.erase(twin);
   } else if (file.from.names > 1 && !file.from.link && file.copy.size == file.from.size) {  // not appended
     twins_.emplace(id, Twin{{{}, file.from, file.target, file.copy}, file.from.names - 1});
@@ -157,24 +158,28 @@ CopyResult MovedSources::Delete(const CopiedFile& file) {
 }
 
 IoError MovedSources::TryDelete(const CopiedFile& file) {
-  Entry now;
-  const auto attempt = [&](const Entry seen) {
-    if (ViewIsStale(operation_, file.source.Reach(), seen)) return kSourceChanged;
-    if (ViewIsStale(operation_, file.target, file.copy)) return kCopyChanged;
+  Looks now;
+  const auto attempt = [&](const Looks seen) {
+    if (ViewIsStale(operation_, file.source.Reach(), seen.source)) return kSourceChanged;
+    if (ViewIsStale(operation_, file.target, seen.copy)) return kCopyChanged;
     return operation_.lock.With(file.source.Name(), NameOf(file.target),
                                 [&] { return DeleteIfCopied(file, seen, now); });
   };
-  IoError error = attempt(file.from);
-  // The comparison takes time, too: it holds for the file as it was before it.
-  if (error == kSourceTouched && HoldsContents(file.target, file.source.Reach())) error = attempt(now);
-  return error == kSourceTouched ? kSourceChanged : error;
+  IoError error = attempt({file.from, file.copy});
+  // The comparison takes time, too: it holds for both files as they were before it.
+  const bool touched = error == kSourceTouched || error == kCopyTouched;
+  if (touched && HoldsContents(file.target, file.source.Reach())) error = attempt(now);
+  return error == kSourceTouched ? kSourceChanged : error == kCopyTouched ? kCopyChanged : error;
 }
 
-IoError MovedSources::DeleteIfCopied(const CopiedFile& file, const Entry& seen, Entry& now) {
+IoError MovedSources::DeleteIfCopied(const CopiedFile& file, const Looks& seen, Looks& looks) {
   const std::string source = file.source.Reach();
-  if (!file.source.InPlace() || !operation_.StillThere(source, seen, now)) return kSourceChanged;
-  if (!operation_.StillThere(file.target, file.copy)) return kCopyChanged;
-  if (MayBeRewritten(seen, now)) return kSourceTouched;
+  const Entry& now = looks.source;
+  if (!file.source.InPlace() || !operation_.LooksTheSame(source, seen.source, looks.source))
+    return kSourceChanged;
+  if (!operation_.LooksTheSame(file.target, seen.copy, looks.copy)) return kCopyChanged;
+  if (MayBeRewritten(seen.source, now)) return kSourceTouched;
+  if (operation_.WasTouched(file.target, seen.copy, looks.copy)) return kCopyTouched;
   const bool emptyInView = now.IsPlainFile() && !now.link && now.size == 0 &&
                            operation_.VolumeFacts(now.volume, FolderOf(source)).system.starts_with("fuse.");
   return emptyInView ? RemoveIfEmpty(source) : RemoveName(source, now);

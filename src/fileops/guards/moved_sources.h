@@ -69,13 +69,16 @@ class MovedSources {
   struct OwnTouches {
     FileTime since = 0, until = 0;
   };
+  struct Looks {
+    Entry source, copy;
+  };
   void NoteUnflushed(std::uint64_t volume, std::string_view path);
   void NoteTwin(const CopiedFile& file);
   CopyResult SettleIfFull();
   bool Flush();
   CopyResult Delete(const CopiedFile& file);
   IoError TryDelete(const CopiedFile& file);
-  IoError DeleteIfCopied(const CopiedFile& file, const Entry& seen, Entry& now);
+  IoError DeleteIfCopied(const CopiedFile& file, const Looks& seen, Looks& looks);
   IoError RemoveName(const std::string& source, const Entry& now);
 
   Operation& operation_;
