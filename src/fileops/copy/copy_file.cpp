@@ -115,6 +115,7 @@ class FileCopy {
   IoError CopyPiece(File& to, std::uint64_t most, std::uint64_t& done);
   Ending ContentsFailed(IoError error, const Undo& undo);
   bool SourceChanged();
+  bool ReplacesWithLess() const;
   Ending AgainAfterChange();
   Ending PutInPlace(NewFile& copy);
   CopyResult Done(const Entry& written);
@@ -267,11 +268,17 @@ Ending FileCopy::WriteNew() {
 // that its copy lacks.
 bool FileCopy::SourceChanged() {
   Entry now;
-  return IsMove() &&
-         (from_.Look(now) != 0 || !Unchanged(entry_, now) || (now.size > 0 && now.size != copied_));
+  if (!IsMove()) return ReplacesWithLess();
+  return from_.Look(now) != 0 || !Unchanged(entry_, now) || (now.size > 0 && now.size != copied_);
+}
+
+// The source has become shorter since the user let it replace the old file. That needs a new answer.
+bool FileCopy::ReplacesWithLess() const {
+  return place_.way == TargetPlace::Replace && from_.Size() < entry_.size;
 }
 
 Ending FileCopy::AgainAfterChange() {
+  settled_ = !ReplacesWithLess();
   if (++tries_ < kTries) return std::nullopt;
   tries_ = 0;
   error_ = io::kInUse;

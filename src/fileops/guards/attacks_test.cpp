@@ -1503,6 +1503,19 @@ TEST_F(Attack, ATargetThatIsRewrittenWithItsSizeAndDateOrProtectedIsAskedAboutAg
   }
 }
 
+TEST_F(Attack, AnOldFileIsNotReplacedByASourceThatWasEmptiedDuringTheQuestion) {
+  NEEDS(OtherVolume("v"));
+  for (OperationKind kind : kBoth) {
+    Make("a", "new");
+    Make("v\\a", "old");
+    host.meanwhile = [&] { Make("a", ""); };
+    host.Answer(kOverwrite).Answer(kSkip);
+    Begin(kind);
+    EXPECT_EQ(Bring("a", "v\\a"), kSkipped);
+    EXPECT_EQ(Contents("v\\a"), "old");
+  }
+}
+
 TEST_F(Attack, ASourceStaysWhenItsCopyWasRewrittenWithItsSizeAndDate) {
   NEEDS(OtherVolume("v"));
   for (const char* name : {"from\\a", "from\\b", "v\\to\\b"}) Make(name, "text");
