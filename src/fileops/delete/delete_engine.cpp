@@ -132,6 +132,12 @@ CopyResult AskBeforeTrash(Operation& operation, const HeldPath& folder, TrashAns
   return operation.GoOn() ? kDone : kAborted;
 }
 
+bool HoldsOneEntry(const OpenFolder& folder) {
+  constexpr std::size_t kWithDots = 3;
+  DirReader reader;
+  return reader.Open(folder, true) == 0 && reader.Count() == kWithDots;
+}
+
 // Entry by entry, with all questions. Into the trash go whole those folders in which nothing stays.
 class TreeDelete {
  public:
@@ -213,8 +219,8 @@ CopyResult TreeDelete::Close(const Level& level, const TreeStep& step, const Ope
   const HeldPath held = step.Held();
   if (!held.InPlace()) return kSkipped;
   if (level.whole && !level.mounted) return TrashWhole(operation_, held, rules_, 0);
-  // The description file goes last and without a question, unless files stay that it describes.
-  if (!level.stays && !level.commentFile.empty() && folder.IsAt(step.path)) {
+  // The description file goes last and without a question, unless files stay or have come that it describes.
+  if (!level.commentFile.empty() && HoldsOneEntry(folder) && folder.IsAt(step.path)) {
     (void)EraseFile(folder.Reach(level.commentFile), rules_.recycle, true);
     ++rules_.done;
   }

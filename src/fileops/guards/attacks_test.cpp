@@ -1527,3 +1527,17 @@ TEST_F(Attack, ASourceStaysWhenItsCopyWasRewrittenWithItsSizeAndDate) {
   EXPECT_EQ(Bring("from", "v\\to"), kSkipped);
   EXPECT_EQ(Contents("from\\a") + Contents("from\\b"), "text<missing>");
 }
+
+TEST_F(Attack, AFileThatComesWhileItsFolderIsDeletedKeepsItsComment) {
+  LetCommentsTravel();
+  Make("d\\descript.ion", "old comment\r\n");
+  Make("d\\sub\\protected");
+  Protect("d\\sub\\protected");
+  host.meanwhile = [&] {
+    Make("d\\new");
+    Make("d\\descript.ion", "new comment\r\n");
+  };
+  host.AnswerAlways(kFirstAnswer);
+  EXPECT_EQ(Delete("d"), kSkipped);
+  EXPECT_EQ(List("d"), "descript.ion new");
+}
