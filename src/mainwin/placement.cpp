@@ -8,6 +8,7 @@ namespace {
 
 constexpr int kUnset = -100;
 constexpr int kReach = 40;  // so much of the title must be on a screen
+constexpr int kFrame = 50;  // the title bar, and as much below a centred window
 
 struct Size {
   int width, height;
@@ -19,7 +20,8 @@ Size DefaultSize(const Rect& screen, int charWidth) {
                      : screen.width >= 800  ? Size{750, 550}
                                             : Size{600, 400};
   const auto scaled = [&](int length, int room) {
-    return std::max(length, std::min(length * charWidth / kSmallCharWidth, room * 9 / 10));
+    return std::max(std::min(length, room - kFrame),
+                    std::min(length * charWidth / kSmallCharWidth, room * 9 / 10));
   };
   return {scaled(least.width, screen.width), scaled(least.height, screen.height)};
 }

@@ -91,6 +91,11 @@ TEST_F(StartSettings, TheWindowStandsWhereItWas) {
   EXPECT_EQ(LoadPlacement(kScreen, {screens[0]}).normal, (Rect{580, 20, 700, 500}));
 }
 
+// 1920 x 1080 at 200 % is one.
+TEST_F(StartSettings, OnALowScreenTheTitleBarHasItsPlace) {
+  EXPECT_EQ(LoadPlacement(kScreen, {{0, 0, 960, 540}}).normal, (Rect{105, 25, 750, 490}));
+}
+
 TEST_F(StartSettings, ColumnsDoNotWanderFromStartToStart) {
   constexpr int kLetter = 8;
   EXPECT_EQ(LoadTabstops(kScreen, kLetter, 1000, 1280), std::nullopt);
