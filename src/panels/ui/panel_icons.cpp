@@ -41,16 +41,18 @@ bool IsThemeInstalled(const QString& theme) {
   });
 }
 
-QIcon TypeIcon(std::string_view ext) {
+// Null for an unknown type, `plain` for a known one without an icon.
+QIcon TypeIcon(std::string_view ext, const QIcon& plain) {
   if (const QIcon own = UserIconOfType(ext); !own.isNull()) return own;
   const QMimeDatabase types;
   const QMimeType type = types.mimeTypeForFile("x." + ToQt(ext), QMimeDatabase::MatchExtension);
   // The icons that themes have for any text or data are so pale that files look disabled: those keep our own.
-  if (type.isDefault() || type.name() == "text/plain") return {};
+  if (type.isDefault()) return {};
+  if (type.name() == "text/plain") return plain;
   for (const QString& name : {type.iconName(), type.genericIconName()})
     if (name != "text-x-generic" && name != "application-x-generic" && QIcon::hasThemeIcon(name))
       return QIcon::fromTheme(name);
-  return {};
+  return plain;
 }
 
 QIcon IconOf(const LoadedIcon& loaded) {
@@ -151,7 +153,9 @@ std::uint32_t PanelIcons::KeyOf(const tfileitem& item, const EntryPlace& place, 
   const std::uint32_t number = Add(name, Standard(choice.standard, size));
   if (type) {
     if (wantedTypes_.empty()) QTimer::singleShot(0, this, &PanelIcons::FindType);
-    wantedTypes_.push_back(name);
+    // Known types are opened, not run, even if they came from a stick on which every file may be executed.
+    const bool program = choice.standard == StandardIcon::Program;
+    wantedTypes_.push_back({name, Standard(program ? StandardIcon::File : choice.standard, size)});
   }
   return number;
 }
@@ -159,9 +163,9 @@ std::uint32_t PanelIcons::KeyOf(const tfileitem& item, const EntryPlace& place, 
 // One type between two paint events: the first look into a theme can take a while.
 void PanelIcons::FindType() {
   if (wantedTypes_.empty()) return;
-  const std::string name = std::move(wantedTypes_.back());
+  const auto [name, plain] = std::move(wantedTypes_.back());
   wantedTypes_.pop_back();
-  const QIcon icon = TypeIcon(std::string_view(name).substr(name.find('.') + 1));
+  const QIcon icon = TypeIcon(std::string_view(name).substr(name.find('.') + 1), plain);
   if (const auto known = keys_.find(name); known != keys_.end() && !icon.isNull()) {
     pictures_[known->second] = {icon, {}, 0};
     Q_EMIT Changed();

@@ -12,6 +12,7 @@
 #include <string>
 #include <string_view>
 #include <unordered_map>
+#include <utility>
 #include <vector>
 
 #include "panels/drawing/file_icon.h"
@@ -77,7 +78,8 @@ class PanelIcons : public QObject {
 
   std::vector<Shown> pictures_;  // by the lower bits of tfileitem::IconIndex
   std::unordered_map<std::string, std::uint32_t> keys_;
-  std::vector<std::string> wantedTypes_;  // keys of types that are still to be looked up
+  // Keys of types that are still to be looked up, and the icons of those that have none.
+  std::vector<std::pair<std::string, QIcon>> wantedTypes_;
   std::uint32_t generation_ = 1;
   std::shared_ptr<IconLoader> loader_;
   AskPluginIcon askPlugin_;

@@ -111,6 +111,21 @@ TEST_F(PanelViewTest, QuickSearchPassesKeysOnThatItDoesNotUse) {
   EXPECT_EQ(passed.size(), 1u);
 }
 
+// On a stick every file may be executed, and what is copied from there stays so.
+TEST_F(PanelViewTest, AnExecutableTextLooksLikeAText) {
+  PanelIcons& icons = PanelIcons::Instance();
+  const auto picture = [&](const char* name, std::uint32_t flags) {
+    tfileitem item(FileData{.Name = name, .Flags = flags});
+    return icons.Picture(item, {kLeft, 5, 0, {}, {}}, 16, 1).toImage();
+  };
+  const QImage program = picture("a.unknown", flag::kExecutable), text = picture("a.txt", 0);
+  EXPECT_NE(program, text);
+  const QDeadlineTimer end(5000);
+  while (picture("b.txt", flag::kExecutable) != text && !end.hasExpired()) QApplication::processEvents();
+  EXPECT_EQ(picture("b.txt", flag::kExecutable), text);
+  EXPECT_EQ(picture("b.unknown", flag::kExecutable), program);
+}
+
 // A desktop entry with a picture of its own gets it from the loader's thread.
 TEST_F(PanelViewTest, FindsTheIconOfASingleFileInTheBackground) {
   QImage red(32, 32, QImage::Format_ARGB32);
