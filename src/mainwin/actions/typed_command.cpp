@@ -155,13 +155,13 @@ TypedCommand ReadLocalCommand(std::string line, const PanelState& panel) {
   const std::string name = Lower(word);
   if (IsDrive(name) && name.size() == 2 && rest.empty()) return {.what = TypedDo::ToDrive, .text = name};
   if (name == "cd" || name == "md" || name == "rd") {
-    if (rest.empty()) return {.what = TypedDo::Beep};
+    if (rest.empty() && name != "cd") return {.what = TypedDo::Beep};
     if (const std::string place = Unquoted(rest); name == "cd" && place.starts_with(shell_folder::kDesktop))
       return {.what = TypedDo::ToPlace, .text = place};
     const TypedDo what = name == "cd"   ? TypedDo::ToPlace
                          : name == "md" ? TypedDo::MakeFolder
                                         : TypedDo::RemoveFolder;
-    return {.what = what, .text = FolderArgument(rest, panel)};
+    return {.what = what, .text = FolderArgument(rest.empty() ? "~" : rest, panel)};
   }
   if (IsInterpreterWord(word) || SetsVariable(word) || HoldsOutsideQuotes(line, kForInterpreter))
     return {.what = TypedDo::Interpreter, .text = std::move(line)};
@@ -228,6 +228,9 @@ Location PlaceFor(const std::string& typed, const PanelState& panel, const std::
   if (const PlaceKind kind = KindOfPath(typed); kind == PlaceKind::Connection || kind == PlaceKind::Plugin)
     return {.path = typed};
   if (KindOfPath(typed) == PlaceKind::Shell) return ShellPlace(typed);
+  // Where the panel was before, as in a shell: the same again leads back here.
+  if (typed == "-" && panel.history.Position() > 0 && !ShownEntry(typed, panel))
+    return panel.history[panel.history.Position() - 1];
   std::string current = AddPathDelim(PathThroughArchives(panel.location));
   if (panel.location.Kind() == PlaceKind::Plugin && !IsAbsolutePath(typed))
     return {.path = fsplugin::ResolvePath(current, typed)};

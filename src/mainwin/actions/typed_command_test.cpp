@@ -27,6 +27,7 @@ TypedCommand Read(std::string_view line, const char* place = "c:\\x\\", const ch
 
 TEST(TypedCommand, TellsWhoDoesIt) {
   SetEnv("TYPED_TEST", "c:\\my dir");
+  const std::string home = Read("cd ~").text;
   struct {
     const char* line;
     TypedDo what;
@@ -39,7 +40,8 @@ TEST(TypedCommand, TellsWhoDoesIt) {
       {"cd \"a b\"", TypedDo::ToPlace, "a b"},
       {"cd %TYPED_TEST%", TypedDo::ToPlace, "c:\\my dir"},
       {"cd '%TYPED_TEST%'", TypedDo::ToPlace, "%TYPED_TEST%"},
-      {"cd", TypedDo::Beep, ""},
+      {"cd", TypedDo::ToPlace, home.c_str()},
+      {"md", TypedDo::Beep, ""},
       {"md\\new", TypedDo::MakeFolder, "\\new"},
       {"rd old", TypedDo::RemoveFolder, "old"},
       {"D:", TypedDo::ToDrive, "d:"},
@@ -120,6 +122,10 @@ TEST_F(CommandLine, ChangesFoldersAndDrives) {
   EXPECT_EQ(Panel(kLeft).CursorItem()->Name, "f");
   EXPECT_TRUE(Run("cd \"" + HostAt("f") + "\""));
   EXPECT_EQ(Place(), At("f") + "\\");
+  for (const char* place : {"", "f"}) {
+    EXPECT_TRUE(Run("cd -"));
+    EXPECT_EQ(Place(), At(place) + "\\");
+  }
   host->Answer(kOk).Answer(kOk);
   EXPECT_FALSE(Run("cd nowhere"));
   EXPECT_EQ(host->Questions().back().text, "Not found:\r" + At("f\\nowhere"));
