@@ -33,8 +33,9 @@ OpenedFile OpenFile(const std::string& path) {
   OpenedFile file{.path = path, .source = {.path = path}};
   SourceReader reader(file.source);
   if (reader.Error()) {
-    file.missing = true;
     file.folder = GetPathKind(path) == PathKind::Folder;
+    file.denied = reader.Error() == io::kDenied && !file.folder;
+    file.missing = !file.denied;
     return file;
   }
   file.head = reader.Read(0, kLongestHead);

@@ -17,9 +17,10 @@ struct OpenedFile {
   std::string head = {};
   Position size = 0;
   bool missing = false;  // or for another reason not to be opened
+  bool denied = false;
   bool unreadable = false;
   bool folder = false;
-  bool Failed() const { return missing || unreadable; }
+  bool Failed() const { return missing || denied || unreadable; }
 };
 OpenedFile OpenFile(const std::string& path);
 

@@ -56,7 +56,7 @@ QLabel* MakeIcon(const QWidget& dialog, BoxIcon icon) {
 
 // The caption is often all that names the file. The title bar has buttons too, and often bold letters.
 int WidthForCaption(const QWidget& dialog) {
-  constexpr int kButtons = 14, kMost = 70;  // in characters
+  constexpr int kButtons = 18, kMost = 70;  // in characters
   const int character = dialog.fontMetrics().averageCharWidth();
   return std::min(dialog.fontMetrics().horizontalAdvance(dialog.windowTitle()) * 9 / 8 + kButtons * character,
                   kMost * character);

@@ -77,7 +77,7 @@ class TZivuri : public QWidget {
   TextView* MakeTextView(LoadedText text, ViewMode mode);
   void Connect(View& view);
   void Show(View* view);
-  void TellFailure(int caption);
+  void TellFailure(int reason);
 
   // zivuri.cpp
   Look CurrentLook() const { return {display_.font, wrap_, fit_}; }

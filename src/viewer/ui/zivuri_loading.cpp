@@ -19,7 +19,7 @@
 namespace viewer {
 namespace {
 
-constexpr int kDiskReadError = 30001, kFileNotFound = 30002;
+constexpr int kAccessDenied = 0, kDiskReadError = 30001, kFileNotFound = 30002;
 constexpr Position kMostRichText = 512 << 20;
 
 }  // namespace
@@ -184,7 +184,7 @@ void TZivuri::ShowRichText(const Opened& file) {
 void TZivuri::ShowFailure(const OpenedFile& file) {
   if (!quickView_) {
     ShowFixed("...");
-    return TellFailure(file.missing ? kFileNotFound : kDiskReadError);
+    return TellFailure(file.missing ? kFileNotFound : file.denied ? kAccessDenied : kDiskReadError);
   }
   if (!file.folder) return ShowFixed("?");
   ShowFixed(DisplayName(file.path) + "\n\n...");
@@ -192,9 +192,11 @@ void TZivuri::ShowFailure(const OpenedFile& file) {
        [this](std::string summary) { ShowFixed(std::move(summary)); });
 }
 
-void TZivuri::TellFailure(int caption) {
-  Box(isVisible() ? this : MainWindow(), DisplayName(NameOf(Path())), LoadLangString(caption), BoxButtons::Ok,
-      BoxIcon::Warning);
+void TZivuri::TellFailure(int reason) {
+  const std::string name = DisplayName(NameOf(Path()));
+  const bool inside = reason == kAccessDenied;  // the other reasons are captions
+  Box(isVisible() ? this : MainWindow(), inside ? FormatText(reason, name) : name,
+      inside ? "Zarvane" : LoadLangString(reason), BoxButtons::Ok, BoxIcon::Warning);
 }
 
 void TZivuri::ShowFixed(std::string text) {

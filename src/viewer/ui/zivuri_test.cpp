@@ -1,6 +1,7 @@
 #include "viewer/ui/zivuri.h"
 
 #include <gtest/gtest.h>
+#include <sys/stat.h>
 
 #include <QApplication>
 #include <QBuffer>
@@ -66,8 +67,9 @@ TEST_F(Zivuri, GoesThroughFilesAndModes) {
   QImage picture(10, 10, QImage::Format_RGB32);
   picture.fill(Qt::red);
   ASSERT_TRUE(picture.save(ToQt(HostAt("b.png"))));
-  ASSERT_TRUE(
-      pane.LoadFile({Make("a", Numbered(1000)), At("b.png"), Make("c.bmp", "no\npicture\n"), At("gone")}));
+  ASSERT_EQ(mkfifo(HostAt("pipe").c_str(), 0600), 0);
+  ASSERT_TRUE(pane.LoadFile(
+      {Make("a", Numbered(1000)), At("b.png"), Make("c.bmp", "no\npicture\n"), At("gone"), At("pipe")}));
   QTest::keyClick(&pane, Qt::Key_End);
   EXPECT_EQ(pane.Percent(), 100);
   QTest::keyClick(&pane, Qt::Key_Home);
@@ -81,6 +83,8 @@ TEST_F(Zivuri, GoesThroughFilesAndModes) {
   Type("n");
   EXPECT_EQ(pane.Mode(), ViewMode::Text);
   ExpectBox("File not found!");
+  Type("n");
+  ExpectBox("Zarvane");  // "Access denied on file"
   Type("nn");
   EXPECT_EQ(pane.Path(), At("a"));
 }
