@@ -181,8 +181,12 @@ void TreeCopy::Enter(const TreeStep& step, TreeWalk& walk) {
     if (Stops(result_) || MoveWhole(*level, step, folder)) return walk.SkipFolder();
   }
   if (const Ending ending = Stops(result_) ? result_ : MakeTarget(*level)) {
-    result_ = *ending;
-    return;
+    if (Stops(*ending)) {
+      result_ = *ending;
+      return;
+    }
+    level->over = level->leftBehind = true;
+    return walk.SkipFolder();
   }
   if (IsMove()) folder.Unlock();
   if (!level->parent) EnterTop(*level, folder);
@@ -250,6 +254,11 @@ Ending TreeCopy::MakeTarget(Level& level) {
     if (error == io::kAlreadyExists && Stat(reach, old) == 0 && old.IsFolder() &&
         !(old.link && IsOwnLink(held)))
       return Merge(level, held, old);
+    // Its parent is there: a name that the volume cannot hold.
+    if (error == io::kBadName || error == io::kNoPath) {
+      if (const Ending ending = AskUnwritable(operation_, level.target, io::kBadName)) return ending;
+      continue;
+    }
     if (!AskRetryFolder(operation_.host, level.target, error)) return kRefused;
     // While the folder was write-protected, nobody could tell.
     if (ViewLeadsIntoSource(level.target)) return TellIntoItself(operation_, level.source, level.target);

@@ -897,6 +897,22 @@ TEST_F(Attack, ANameThatTheVolumeCannotHoldIsCalledInvalid) {
   EXPECT_EQ(List("v"), "12.30");
 }
 
+TEST_F(Attack, AFolderWithSuchANameHoldsUpNoOther) {
+  NEEDS(ExFat("v"));
+  Make("from\\" + NameFromHost("12:30") + "\\a");
+  Make("from\\z\\b");
+  host.Answer(buttons::SkipRetryAbort::kSkip);
+  Begin(kMove);
+  EXPECT_EQ(Bring("from", "v\\to"), kSkipped);
+  EXPECT_EQ(List("v"), "to to/z to/z/b");
+  EXPECT_EQ(List("from"), "12:30 12:30/a");
+  host.Answer(buttons::SkipRetryAbort::kRename).Answer(kOk, "12.30");
+  Begin(kMove);
+  EXPECT_EQ(Bring("from", "v\\to"), kDone);
+  EXPECT_EQ(List("v"), "to to/12.30 to/12.30/a to/z to/z/b");
+  EXPECT_FALSE(fs::exists(HostAt("from")));
+}
+
 TEST_F(Attack, AFolderDoesNotGoIntoItselfThroughABindMount) {
   Make("D\\a");
   Make("D\\sub\\b");
