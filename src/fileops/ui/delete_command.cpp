@@ -24,9 +24,10 @@ bool Agrees(QWidget* window, const DeleteCommand& command, const PanelEntries& t
          kYes;
 }
 
-DeleteRules RulesFor(QWidget* window, const DeleteCommand& command, const PanelEntries& taken,
-                     const FoldersSeen& seen) {
-  return Await(window, [&](Progress& progress) {
+// Nothing: the user has stopped it.
+std::optional<DeleteRules> RulesFor(QWidget* window, const DeleteCommand& command, const PanelEntries& taken,
+                                    const FoldersSeen& seen) {
+  return Await(window, [&](Progress& progress) -> std::optional<DeleteRules> {
     seen.wait();
     const auto settings = CurrentSettings();
     const bool always = MainSettings().GetInt("Configuration", "Win95Delete", -1) > 0;
@@ -35,7 +36,8 @@ DeleteRules RulesFor(QWidget* window, const DeleteCommand& command, const PanelE
     if (!settings->countMarked) return rules;
     TreeSum sum;
     const CountOptions options{.filesOnly = true, .stop = progress.StopToken()};
-    if (CountEntries(taken.folder, taken.entries, options, sum)) rules.files = sum.files;
+    if (!CountEntries(taken.folder, taken.entries, options, sum)) return std::nullopt;
+    rules.files = sum.files;
     return rules;
   });
 }
@@ -50,7 +52,8 @@ void DeleteFilesCommand(QWidget* window, const DeleteCommand& command) {
   const FoldersSeen seen = LookAtFolders(*taken);
   if (!Agrees(window, command, *taken)) return;
 
-  const DeleteRules rules = RulesFor(window, command, *taken, seen);
+  const std::optional<DeleteRules> rules = RulesFor(window, command, *taken, seen);
+  if (!rules) return;
   auto* job = new PanelJob(window, command.side, std::move(*taken));
   const auto refresh = std::make_shared<BothRefreshes>();
   const auto ended = [=, source = ShownIn(command.side),
@@ -62,7 +65,7 @@ void DeleteFilesCommand(QWidget* window, const DeleteCommand& command) {
                                                                 .folder = job->taken.folder,
                                                                 .seen = seen.get(),
                                                                 .flags = DeleteFlags(),
-                                                                .rules = rules,
+                                                                .rules = *rules,
                                                                 .ended = ended},
                                                       *job->host, job->progress);
   job->Run(worker, ProgressLayout::OneBar, [job, refresh, worker = worker.get()] {
