@@ -170,7 +170,7 @@ bool Repack(UnpackRequest from, PackRequest to, Operation& operation, EntryState
 
 // From the archive that the panel shows into `target`, or into a new one.
 void PackFilesCommand(QWidget* window, Side side, const std::optional<Location>& target, bool besideSource) {
-  std::optional<PanelEntries> taken = TakeEntriesOrTell(window, side);
+  auto taken = TakeEntriesOrTell(window, side);
   if (!taken) return;
   const Location place = Panel(side).location;
   ConfigurePackersOnFirstUse();
@@ -193,7 +193,7 @@ void PackFilesCommand(QWidget* window, Side side, const std::optional<Location>&
 
 // Entries with full paths count from the folder that holds them all.
 std::optional<PanelEntries> TakeFilesToPack(QWidget* window, Side side) {
-  std::optional<PanelEntries> taken = TakeEntriesOrTell(window, side);
+  auto taken = TakeEntriesOrTell(window, side);
   if (!taken || !taken->folder.empty()) return taken;
   PanelEntries named = InCommonFolder(std::move(taken->entries));
   named.rows = std::move(taken->rows);
@@ -240,7 +240,7 @@ std::string RemoveQuestion(const std::vector<FileData>& entries) {
 }
 
 void DeleteFromArchiveCommand(QWidget* window, Side side) {
-  std::optional<PanelEntries> taken = TakeEntriesOrTell(window, side);
+  auto taken = TakeEntriesOrTell(window, side);
   if (!taken) return;
   PackRequest request{.action = PackAction::Delete,
                       .archive = std::string(Panel(side).location.ArchiveFile()),

@@ -44,7 +44,7 @@ std::optional<PanelEntries> TakeArchives(QWidget* window, Side side) {
   const tfileitem* item = panel.CursorItem();
   if (panel.SelectedCount() == 0 && item && item->IsDir())
     return TellWarning(window, LoadLangString(51 /* No files selected */)), std::nullopt;
-  std::optional<PanelEntries> taken = TakeEntriesOrTell(window, side);
+  auto taken = TakeEntriesOrTell(window, side);
   if (!taken || Await(window, [&](Progress&) { return GetArchiveType(taken->PathOf(0)); }) != kNoArchive)
     return taken;
   TellNoArchive(PanelHost(), taken->PathOf(0), BoxButtons::Ok);

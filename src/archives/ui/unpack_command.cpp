@@ -18,7 +18,7 @@ constexpr char kSection[] = "Packer", kPathsKey[] = "ExtractPathInZIP", kOverwri
 }
 
 void UnpackFilesCommand(QWidget* window, Side side, const std::string& proposedTarget) {
-  std::optional<PanelEntries> taken = TakeEntriesOrTell(window, side);
+  auto taken = TakeEntriesOrTell(window, side);
   if (!taken) return;
   const Location place = Panel(side).location;
   const std::string folder = place.Dir();

@@ -23,8 +23,16 @@ FoldersSeen LookAside(std::function<void(KnownFolders&)> note) {
 
 }  // namespace
 
-std::optional<PanelEntries> TakeEntriesOrTell(QWidget* window, Side side) {
-  PanelEntries taken = TakeEntries(Panel(side));
+std::optional<ChosenEntries> TakeEntriesOrTell(QWidget* window, Side side) {
+  PanelState& panel = Panel(side);
+  ChosenEntries taken{TakeEntries(panel)};
+  if (!taken.entries.empty() && panel.SelectedCount() == 0) {
+    const int row = taken.rows[0];
+    panel.Set(row, row, true);
+    taken.selected = {&panel, [row, list = taken.list](PanelState* shown) {
+                        if (shown->listNumber == list) shown->Set(row, row, false);
+                      }};
+  }
   if (!taken.entries.empty()) return taken;
   QApplication::beep();
   Box(window, LoadLangString(file_text::kNoFilesSelected), "Zarvane", BoxButtons::Ok, BoxIcon::Information);

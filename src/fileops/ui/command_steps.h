@@ -1,7 +1,9 @@
 // What the commands on entries of a panel have in common.
 #pragma once
 
+#include <functional>
 #include <future>
+#include <memory>
 #include <optional>
 
 #include "fileops/copy/copy_plan.h"
@@ -11,8 +13,13 @@
 
 class QWidget;
 
+// While a dialog has the keyboard, no panel shows its cursor. So the entry under it looks selected for as
+// long as this lives.
+struct ChosenEntries : PanelEntries {
+  std::unique_ptr<PanelState, std::function<void(PanelState*)>> selected = {};
+};
 // Nothing: there is nothing to work on, and the user knows.
-std::optional<PanelEntries> TakeEntriesOrTell(QWidget* window, Side side);
+std::optional<ChosenEntries> TakeEntriesOrTell(QWidget* window, Side side);
 // Looks at the folders of the entries while the first dialog opens, which must not wait for a disk.
 using FoldersSeen = std::shared_future<KnownFolders>;
 // `target` is the proposed folder. It is not waited for: the user may choose another because it does not

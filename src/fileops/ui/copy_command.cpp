@@ -172,7 +172,7 @@ void SetCopyQueue(CopyQueue queue) {
 
 void CopyMoveCommand(QWidget* window, const CopyCommand& command) {
   if (TouchesShellFolder(command)) return shell::CopyWithShellFolder(window, command);
-  std::optional<PanelEntries> taken = TakeEntriesOrTell(window, command.side);
+  auto taken = TakeEntriesOrTell(window, command.side);
   if (!taken) return;
 
   const FoldersSeen seen = LookAtFolders(*taken, command.samePanel ? "" : command.target);

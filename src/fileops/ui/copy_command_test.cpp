@@ -79,6 +79,18 @@ TEST_F(FileCommands, TheCursorGoesToTheNewNameOrToWhatIsLeft) {
   EXPECT_EQ(Panel(kLeft).rows.Cursor(), 1);
 }
 
+TEST_F(FileCommands, TheEntryUnderTheCursorLooksSelectedDuringTheQuestion) {
+  Panel(kLeft).rows.SetCursor(1);
+  bool selected = false;
+  QTimer::singleShot(0, qApp, [&] {
+    selected = Panel(kLeft).Has(1);
+    QTest::keyClick(TopmostDialog(&main), Qt::Key_Escape);
+  });
+  DeleteFilesCommand(&main, {.side = kLeft, .otherWay = true});
+  EXPECT_TRUE(selected);
+  EXPECT_EQ(Panel(kLeft).SelectedCount(), 0);
+}
+
 TEST_F(FileCommands, InTheBackgroundThePanelsBelongToTheUser) {
   SetSettingsForTests({.alwaysCopyInBackground = true});
   Panel(kLeft).SetAll(true);

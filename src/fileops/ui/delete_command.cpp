@@ -47,7 +47,7 @@ std::optional<DeleteRules> RulesFor(QWidget* window, const DeleteCommand& comman
 void DeleteFilesCommand(QWidget* window, const DeleteCommand& command) {
   const std::string shellFolder = ShellNameOf(Panel(command.side).location);
   if (shellFolder == shell_folder::kTrash) return shell::DeleteFromTrash(window, command.side);
-  std::optional<PanelEntries> taken = TakeEntriesOrTell(window, command.side);
+  auto taken = TakeEntriesOrTell(window, command.side);
   if (!taken) return;
   const FoldersSeen seen = LookAtFolders(*taken);
   if (!Agrees(window, command, *taken)) return;

@@ -120,7 +120,7 @@ void CopyWithShellFolder(QWidget* window, CopyCommand command) {
 }
 
 void RestoreFromTrash(QWidget* window, Side side) {
-  const std::optional<PanelEntries> chosen = TakeEntriesOrTell(window, side);
+  auto chosen = TakeEntriesOrTell(window, side);
   if (!chosen) return;
   PanelEntries taken;
   GivenTransfer transfer;  // without flags: an existing file is always asked about
@@ -152,7 +152,7 @@ void RestoreFromTrash(QWidget* window, Side side) {
 }
 
 void DeleteFromTrash(QWidget* window, Side side) {
-  std::optional<PanelEntries> taken = TakeEntriesOrTell(window, side);
+  auto taken = TakeEntriesOrTell(window, side);
   if (!taken) return;
   const std::string question =
       taken->entries.size() == 1

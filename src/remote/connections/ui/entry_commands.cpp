@@ -50,7 +50,7 @@ struct Chosen {
 
 std::optional<Chosen> Choose(Side side) {
   ConnectionPtr connection = FreeConnectionOf(side);
-  std::optional<PanelEntries> taken = connection ? TakeEntriesOrTell(MainWindow(), side) : std::nullopt;
+  auto taken = connection ? TakeEntriesOrTell(MainWindow(), side) : std::nullopt;
   if (!taken) return std::nullopt;
   return Chosen{std::move(connection), side, FolderOnServer(Panel(side).location), std::move(*taken)};
 }

@@ -32,7 +32,7 @@ void AbortTransfer(const UserCommand&) {
 void AddSelectionToList(const UserCommand&) {
   const ConnectionPtr connection = ActiveConnection();
   if (!connection || !connection->Abilities().CanConnectTwice()) return PanelHost().Beep(BeepKind::Default);
-  if (const std::optional<PanelEntries> taken = TakeEntriesOrTell(MainWindow(), ActivePanel()))
+  if (auto taken = TakeEntriesOrTell(MainWindow(), ActivePanel()))
     AddToDownloadList(ServerFolderOf(*connection, FolderOnServer(Panel(ActivePanel()).location)), *taken,
                       std::nullopt);
 }

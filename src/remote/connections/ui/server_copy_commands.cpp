@@ -89,8 +89,7 @@ struct RemoteCopy {
 
 void FtpRemoteCopyCommand(const FileOrder& order) {
   const ConnectionPtr source = FreeConnectionOf(order.side);
-  std::optional<PanelEntries> taken =
-      source && SpeaksFtp(*source) ? TakeEntriesOrTell(MainWindow(), order.side) : std::nullopt;
+  auto taken = source && SpeaksFtp(*source) ? TakeEntriesOrTell(MainWindow(), order.side) : std::nullopt;
   if (!taken) return;
   RemoteCopy copy{order.side, FolderOnServer(Panel(order.side).location)};
   TButtonEditBox box(AddSlash(copy.sourceFolder) + ProposedName(*taken), source->name);
@@ -116,7 +115,7 @@ void FtpCopyBetweenConnectionsCommand(const FileOrder& order) {
                       target = source ? FreeConnectionOf(Other(order.side)) : nullptr;
   if (!target) return;
   if (source == target) return Warn(PanelHost(), text::kSameConnection);
-  std::optional<PanelEntries> taken =
+  auto taken =
       SpeaksFtp(*source) && SpeaksFtp(*target) ? TakeEntriesOrTell(MainWindow(), order.side) : std::nullopt;
   if (!taken) return;
   RemoteCopy copy{order.side, FolderOnServer(Panel(order.side).location)};

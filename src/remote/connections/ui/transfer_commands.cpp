@@ -151,7 +151,7 @@ std::string ProposedName(const PanelEntries& taken) {
 
 void FtpDownloadCommand(const FileOrder& order) {
   const ConnectionPtr connection = FreeConnectionOf(order.side);
-  std::optional<PanelEntries> taken = connection ? TakeEntriesOrTell(MainWindow(), order.side) : std::nullopt;
+  auto taken = connection ? TakeEntriesOrTell(MainWindow(), order.side) : std::nullopt;
   if (!taken) return;
   ServerFolder server = ServerFolderOf(*connection, FolderOnServer(Panel(order.side).location));
   const std::string folder = KindOfPath(order.target) == PlaceKind::Folder ? AddBackslash(order.target)
@@ -188,7 +188,7 @@ void FtpDownloadCommand(const FileOrder& order) {
 void FtpResumeDownloadCommand() {
   const Side side = ActivePanel();
   const ConnectionPtr connection = FreeConnectionOf(side);
-  std::optional<PanelEntries> taken = connection ? TakeEntriesOrTell(MainWindow(), side) : std::nullopt;
+  auto taken = connection ? TakeEntriesOrTell(MainWindow(), side) : std::nullopt;
   if (!taken) return;
   if (taken->entries.size() > 1 || taken->entries[0].IsDir()) return Warn(PanelHost(), text::kResumeOneOnly);
   const ServerFolder server = ServerFolderOf(*connection, FolderOnServer(Panel(side).location));
@@ -208,7 +208,7 @@ void FtpResumeDownloadCommand() {
 }
 
 void FtpUploadCommand(const FileOrder& order) {
-  if (std::optional<PanelEntries> taken = TakeEntriesOrTell(MainWindow(), order.side))
+  if (auto taken = TakeEntriesOrTell(MainWindow(), order.side))
     FtpUploadSelection(std::move(*taken), Other(order.side));
 }
 
@@ -228,7 +228,7 @@ void FtpUploadSelection(PanelEntries taken, Side target) {
 void UploadFromArchive(const FileOrder& order) {
   const Side target = Other(order.side);
   const ConnectionPtr connection = FreeConnectionOf(target);
-  std::optional<PanelEntries> taken = connection ? TakeEntriesOrTell(MainWindow(), order.side) : std::nullopt;
+  auto taken = connection ? TakeEntriesOrTell(MainWindow(), order.side) : std::nullopt;
   if (!taken) return;
   const Location& archive = Panel(order.side).location;
   const archives::UnpackRequest request{

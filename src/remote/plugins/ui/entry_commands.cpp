@@ -119,7 +119,7 @@ void FsPluginMakeDir(Side side) {
 }
 
 void DeleteFromFsPlugin(Side side) {
-  std::optional<PanelEntries> taken = TakeEntriesOrTell(MainWindow(), side);
+  auto taken = TakeEntriesOrTell(MainWindow(), side);
   if (!taken || !Offers(taken->folder, &EntryPoints::FsDeleteFile)) return;
   if (remote::AskYesNo(PanelHost(), DeleteQuestion(taken->entries), "Zarvane", BoxButtons::OkCancel) != kOk)
     return;
@@ -153,7 +153,7 @@ void RenameCursorEntry(Side side, std::string_view typed) {
 }
 
 void ChangeFsPluginAttributes(Side side) {
-  std::optional<PanelEntries> taken = TakeEntriesOrTell(MainWindow(), side);
+  auto taken = TakeEntriesOrTell(MainWindow(), side);
   if (!taken) return;
   if (taken->entries[0].Flags & flag::kModeValid) return ChangeModes(side, std::move(*taken));
   const bool single = taken->entries.size() == 1 && !taken->entries[0].IsDir();

@@ -148,7 +148,7 @@ int StatusOfCopy(const std::string& from, const std::string& to) {
 
 void DownloadFromFsPlugin(const FileOrder& order) {
   const std::string source = FolderShownIn(order.side), folder = LocalFolderOf(order);
-  std::optional<PanelEntries> taken = TakeEntriesOrTell(MainWindow(), order.side);
+  auto taken = TakeEntriesOrTell(MainWindow(), order.side);
   if (!taken || !Offers(source, &EntryPoints::FsGetFile)) return;
   TextQuestion question{.caption = LoadLangString(text::kDownload),
                         .prompt = Prompt(order, text::kDownloadTo),
@@ -162,7 +162,7 @@ void DownloadFromFsPlugin(const FileOrder& order) {
 
 void UploadToFsPlugin(const FileOrder& order) {
   const std::string folder = TargetFolderOf(order);
-  std::optional<PanelEntries> taken = TakeEntriesOrTell(MainWindow(), order.side);
+  auto taken = TakeEntriesOrTell(MainWindow(), order.side);
   if (!taken || !Offers(folder, &EntryPoints::FsPutFile)) return;
   if (const auto target =
           AskRemoteTarget(folder, *taken, LoadLangString(text::kUpload), Prompt(order, text::kUploadAs)))
@@ -172,7 +172,7 @@ void UploadToFsPlugin(const FileOrder& order) {
 
 void RenMovInFsPlugin(const FileOrder& order) {
   const std::string source = FolderShownIn(order.side), folder = TargetFolderOf(order);
-  std::optional<PanelEntries> taken = TakeEntriesOrTell(MainWindow(), order.side);
+  auto taken = TakeEntriesOrTell(MainWindow(), order.side);
   if (!taken) return;
   const int status = StatusOfCopy(source, folder);
   if (status == 0) return PanelHost().Beep(BeepKind::Default);
