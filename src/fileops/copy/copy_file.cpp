@@ -445,9 +445,10 @@ EntryResult CopyOneLink(Operation& operation, const HeldPath& source, const Entr
     if (!error) return {Arrived(operation, {source, link, target, copy}), 0, target};
     if (IsNameTaken(error)) continue;
     // A volume without links takes the contents; a folder's could be without end.
-    if (error == io::kNotSupported && !entry.IsFolder())
-      return FileCopy(operation, source, link, target, place).Run();
-    if (Ending ending = AskUnwritable(operation, target, error)) return {*ending, error, target};
+    const bool noLinks = error == io::kNotSupported;
+    if (noLinks && !entry.IsFolder()) return FileCopy(operation, source, link, target, place).Run();
+    if (Ending ending = noLinks ? AskFolderLink(operation, target) : AskUnwritable(operation, target, error))
+      return {*ending, error, target};
   }
 }
 

@@ -44,6 +44,14 @@ Ending SkipOrRetry(int answer, CopyResult aborted) {
   return answer == Buttons::kSkip || answer == Buttons::kSkipAll ? kSkipped : aborted;
 }
 
+// `skipAll` remembers that answer.
+Ending AskToSkip(Operation& operation, std::string text, bool& skipAll, CopyResult aborted) {
+  if (skipAll) return kSkipped;
+  const int answer = AskUser(operation.host, std::move(text), RetryButtons());
+  skipAll = answer == buttons::SkipRetrySkipAll::kSkipAll;
+  return SkipOrRetry(answer, aborted);
+}
+
 CopyResult Cancelled(const Operation& operation) {
   return operation.progress->StopToken().stop_requested() ? kAborted : kCancelled;
 }
@@ -108,10 +116,12 @@ Ending AskUnwritable(Operation& operation, std::string& target, IoError error) {
 }
 
 Ending AskUndeletable(Operation& operation, std::string text) {
-  if (operation.skipUndeletable) return kSkipped;
-  const int answer = AskUser(operation.host, std::move(text), RetryButtons());
-  operation.skipUndeletable = answer == buttons::SkipRetrySkipAll::kSkipAll;
-  return SkipOrRetry(answer, kRefused);
+  return AskToSkip(operation, std::move(text), operation.skipUndeletable, kRefused);
+}
+
+Ending AskFolderLink(Operation& operation, std::string_view target) {
+  return AskToSkip(operation, FormatText(file_text::kNoFolderLinks, ShortPath(target)),
+                   operation.skipFolderLinks, kCancelled);
 }
 
 int TextOfDeleteError(IoError error) {

@@ -20,6 +20,8 @@ Ending AskUnreadable(Operation& operation, std::string_view source);
 Ending AskUnwritable(Operation& operation, std::string& target, IoError error);
 // For what can neither be deleted nor moved away.
 Ending AskUndeletable(Operation& operation, std::string text);
+// For a link that the target's volume cannot hold.
+Ending AskFolderLink(Operation& operation, std::string_view target);
 int TextOfDeleteError(IoError error);
 // "The directory could not be deleted": kSkipped goes on without it.
 CopyResult AskFolderStays(Operation& operation, std::string_view path);

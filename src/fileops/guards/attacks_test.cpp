@@ -913,6 +913,18 @@ TEST_F(Attack, AFolderWithSuchANameHoldsUpNoOther) {
   EXPECT_FALSE(fs::exists(HostAt("from")));
 }
 
+TEST_F(Attack, AVolumeWithoutLinksTakesTheFilesBehindThem) {
+  NEEDS(ExFat("v"));
+  Make("from\\a", "a");
+  fs::create_symlink("a", HostAt("from\\b"));
+  for (const char* name : {"from\\c", "from\\d"}) fs::create_symlink("/usr", HostAt(name));
+  host.Answer(buttons::SkipRetrySkipAll::kSkipAll);
+  Begin(OperationKind::Copy);
+  EXPECT_EQ(Bring("from", "v\\to"), kSkipped);
+  EXPECT_EQ(List("v"), "to to/a to/b");
+  EXPECT_EQ(Contents("v\\to\\b"), "a");
+}
+
 TEST_F(Attack, AFolderDoesNotGoIntoItselfThroughABindMount) {
   Make("D\\a");
   Make("D\\sub\\b");
