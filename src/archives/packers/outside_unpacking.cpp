@@ -44,8 +44,9 @@ PackError PlanRuns(const std::vector<const ArchiveEntry*>& entries, const Unpack
                      target))
       return ShowUnpackError(operation.host, Result::CannotWrite, target.path), pack::kTold;
     if (entry->IsFolder()) continue;
+    Entry old;
     const TargetAnswer answer =
-        CheckUnpackOverwrite(operation, entry->AsFileData(), target.path, request.archive, false);
+        CheckUnpackOverwrite(operation, entry->AsFileData(), target.path, request.archive, false, old);
     if (answer == TargetAnswer::Stop) return pack::kDeclined;
     if (answer == TargetAnswer::Skip) continue;
     const bool inPlace = request.withPaths && stored == HostName(name);

@@ -42,14 +42,15 @@ std::optional<TargetAnswer> AskReplace(Operation& operation, const FileData& ent
 }  // namespace
 
 TargetAnswer CheckUnpackOverwrite(Operation& operation, const FileData& entry, std::string& target,
-                                  std::string_view archive, bool mayRename) {
+                                  std::string_view archive, bool mayRename, Entry& old) {
   for (;;) {
-    Entry old;
-    if (entry.IsDir() || Stat(target, old) != 0) return TargetAnswer::New;
+    Entry named;  // behind a link
+    if (entry.IsDir() || StatItself(target, old) != 0 || Stat(target, named) != 0) return TargetAnswer::New;
     operation.progress->Names(archive, target);
-    const bool denied = (!old.IsPlainFile() && !old.link) || SameFile(target, archive);
-    const std::optional<TargetAnswer> answer = denied ? AskDenied(operation, target, mayRename)
-                                                      : AskReplace(operation, entry, target, old, mayRename);
+    const bool denied = (!named.IsPlainFile() && !old.link) || SameFile(target, archive);
+    const std::optional<TargetAnswer> answer = denied
+                                                   ? AskDenied(operation, target, mayRename)
+                                                   : AskReplace(operation, entry, target, named, mayRename);
     if (answer) return *answer;
   }
 }

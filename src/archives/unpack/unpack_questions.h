@@ -12,9 +12,10 @@ namespace archives {
 enum class TargetAnswer { New, Replace, Skip, Stop };
 
 // Looks what stands under the target's name and asks what to do with it; a new name comes back in `target`.
-// Changes no file: NewFile::Replace takes the place of a protected one, and of a link itself.
+// Changes no file: NewFile::Replace takes the place of a protected one, and of a link itself. `old` is what
+// the answer is about.
 TargetAnswer CheckUnpackOverwrite(Operation& operation, const FileData& entry, std::string& target,
-                                  std::string_view archive, bool mayRename = true);
+                                  std::string_view archive, bool mayRename, Entry& old);
 
 // `name` is the target of the entry; "" when it was only tested. `kept`: the damaged file stands there.
 std::string UnpackErrorText(Result result, std::string_view name, std::string_view archive,

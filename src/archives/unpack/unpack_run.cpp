@@ -5,6 +5,7 @@
 
 #include "archives/archive_texts.h"
 #include "archives/unpack/entry_file.h"
+#include "fileops/copy/file_questions.h"
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
 #include "foundation/texts.h"
@@ -54,6 +55,7 @@ struct UnpackRun::Job : Sink {
   const ArchiveEntry* data;  // the entry that has the contents; null: they are `line`
   std::string line, target;
   bool replaces = false, seeking = false;
+  Entry old = {};  // what it replaces, as it was then
   EntryFile file{*this};
   Result result = Result::Ok;
   ThreadPool::Ticket ticket;
@@ -165,18 +167,19 @@ UnpackRun::JobPtr UnpackRun::Place(const WantedEntry& wanted) {
 
 bool UnpackRun::Settle(Job& job) {
   Entry old;
-  if (Stat(job.target, old) != 0) return true;
+  if (StatItself(job.target, job.old) != 0 || Stat(job.target, old) != 0) return true;
   const bool isArchive = old.volume == archiveFile_.volume && old.inode == archiveFile_.inode;
   const bool isProtected = old.attr & (attr::kReadOnly | attr::kHidden | attr::kSystem);
   job.replaces = (operation_.flags & overwrite::kAll) && old.IsPlainFile() && !isProtected && !isArchive;
   if (job.replaces) return true;
   EndPending();  // their errors come before this question
   if (stopped_) return false;
-  const FileData entry = job.wanted.entry->AsFileData();
-  return Obey(CheckUnpackOverwrite(operation_, entry, job.target, request_.archive, request_.mayRename), job);
+  return Ask(job);
 }
 
-bool UnpackRun::Obey(TargetAnswer answer, Job& job) {
+bool UnpackRun::Ask(Job& job) {
+  const TargetAnswer answer = CheckUnpackOverwrite(operation_, job.wanted.entry->AsFileData(), job.target,
+                                                   request_.archive, request_.mayRename, job.old);
   job.replaces = answer == TargetAnswer::Replace;
   if (answer == TargetAnswer::New || answer == TargetAnswer::Replace) return true;
   if (answer == TargetAnswer::Stop) stopped_ = true;
@@ -245,28 +248,29 @@ void UnpackRun::End(Job& job) {
     return Fail(job.wanted, job.result, job.target, kept);
   }
   if (Testing()) return Note(job.wanted, UnpackedEntry::Written);
-  GiveName(job, [&] { return job.replaces ? file.Replace(job.target) : file.GiveName(job.target); });
+  GiveName(
+      job, [&] { return file.Replace(job.target); }, [&] { return file.GiveName(job.target); });
   if (targetFolder_.volume == 0) (void)Stat(*request_.target, targetFolder_);
   if (Stops(operation_.FilesWritten(targetFolder_.volume, *request_.target, job.file.Written(), false)))
     stopped_ = true;
 }
 
-// The name may be taken by now, mostly by an earlier entry.
-void UnpackRun::GiveName(Job& job, const std::function<IoError()>& name) {
-  IoError error = name();
-  for (; error == io::kFileExists || error == io::kBadName; error = name()) {
+// The name may be taken by now, mostly by an earlier entry, and an old file may have changed.
+void UnpackRun::GiveName(Job& job, const std::function<IoError()>& replace,
+                         const std::function<IoError()>& name) {
+  for (;;) {
+    const bool replaces = job.replaces;
+    const IoError error = replaces ? ChangeTarget(operation_, job.target,
+                                                  {.way = TargetPlace::Replace, .old = job.old}, replace)
+                                   : name();
+    if (!error) return Note(job.wanted, UnpackedEntry::Written, job.target);
     const std::string before = job.target;
-    if (error == io::kBadName) {
+    if (error == io::kBadName)
       job.target = std::string(FolderOf(before)) + PlainName(NameOf(before));
-    } else {
-      const FileData entry = job.wanted.entry->AsFileData();
-      if (!Obey(CheckUnpackOverwrite(operation_, entry, job.target, request_.archive, request_.mayRename),
-                job))
-        return;
-    }
-    if (job.target == before && (error == io::kBadName || !job.replaces)) break;
+    else if (IsNameTaken(error) && !Ask(job))
+      return;
+    if (job.target == before && (!IsNameTaken(error) || (!replaces && !job.replaces))) break;
   }
-  if (error == 0) return Note(job.wanted, UnpackedEntry::Written, job.target);
   Fail(job.wanted, Result::CannotWrite, job.target);
 }
 
@@ -283,10 +287,8 @@ void UnpackRun::MakeLink(const Link& link) {
   }
   if (error) return Fail(link.wanted, Result::CannotWrite, job->target);
   targets_.LinkMade();
-  GiveName(*job, [&] {
-    const IoError named = job->replaces ? Replace(beside, job->target, true) : Rename(beside, job->target);
-    return named == io::kAlreadyExists ? io::kFileExists : named;
-  });
+  GiveName(
+      *job, [&] { return Replace(beside, job->target, true); }, [&] { return Rename(beside, job->target); });
   (void)Remove(beside);
 }
 

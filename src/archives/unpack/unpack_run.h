@@ -52,13 +52,13 @@ class UnpackRun {
   void TakeLink(const WantedEntry& wanted);
   JobPtr Place(const WantedEntry& wanted);
   bool Settle(Job& job);
-  bool Obey(TargetAnswer answer, Job& job);
+  bool Ask(Job& job);
   void CopyInPlaceOfLink(const JobPtr& job, std::string_view text);
   void Begin(const JobPtr& job);
   void Decode(Job& job);
   void EndPending(std::size_t keep = 0);
   void End(Job& job);
-  void GiveName(Job& job, const std::function<IoError()>& name);
+  void GiveName(Job& job, const std::function<IoError()>& replace, const std::function<IoError()>& name);
   void MakeLink(const Link& link);
   void FinishFolders();
   void Note(const WantedEntry& wanted, UnpackedEntry::State state, std::string path = {});

@@ -300,6 +300,28 @@ TEST_F(Unpacking, NamesCannotFillTheMemoryWithFolders) {
   EXPECT_FALSE(contents->Complete());
 }
 
+TEST_F(Unpacking, AnOldFileThatChangesDuringTheQuestionIsAskedAboutAgain) {
+  struct : ScriptedHost {
+    std::function<void()> meanwhile;
+    int Ask(const Question& question) override {
+      if (const auto act = std::exchange(meanwhile, {})) act();
+      return ScriptedHost::Ask(question);
+    }
+  } user;
+  Operation operation(user, std::make_shared<Progress>());
+  const std::string archive = At("x.tar");
+  ASSERT_TRUE(Shell("mkdir out && echo 1 > a && ln -s a l && tar -cf x.tar a l"));
+  for (const char* name : {"out\\a", "out\\l"}) {
+    Make(name, "old");
+    user.meanwhile = [&] { Make(name, "saved just now"); };
+    user.Answer(kOverwrite).Answer(kSkip);
+    UnpackArchive({.archive = archive, .target = At("out")}, operation);
+    EXPECT_EQ(Contents(name), "saved just now");
+    EXPECT_EQ(user.AnswersLeft(), 0);
+    ASSERT_TRUE(Shell("rm out/*"));
+  }
+}
+
 TEST_F(Unpacking, OldFilesGoOnlyByAnAnswerAndForCompleteOnes) {
   ASSERT_TRUE(
       Shell("echo 1 > a && echo 1 > b && tar -cf x.tar a b && echo 2 > a && tar -rf x.tar a && "
