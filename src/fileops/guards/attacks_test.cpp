@@ -19,6 +19,7 @@
 #include "fileops/file_texts.h"
 #include "fileops/overwrite.h"
 #include "fileops/test_support.h"
+#include "foundation/files/entry_target.h"
 #include "foundation/files/work_folder.h"
 #include "foundation/settings.h"
 #include "platform/paths.h"
@@ -895,6 +896,10 @@ TEST_F(Attack, ANameThatTheVolumeCannotHoldIsCalledInvalid) {
   EXPECT_TRUE(host.Questions()[0].text.ends_with("is invalid!")) << host.Questions()[0].text;
   EXPECT_EQ(host.Questions()[1].buttons, "12_30");
   EXPECT_EQ(List("v"), "12.30");
+
+  EntryTarget ofArchive;
+  EXPECT_EQ(EntryTargets().Make(At("v"), name + "\\b", EntryTargets::kFile, ofArchive), 0);
+  EXPECT_EQ(ofArchive.path, At("v\\12_30\\b"));
 }
 
 TEST_F(Attack, AFolderWithSuchANameHoldsUpNoOther) {

@@ -90,7 +90,9 @@ IoError EntryTargets::Enter(const Folder& parent, std::string_view name, Folder&
   IoError error = Stat(path, entry);
   const bool isNew = error == io::kNotFound;
   if (isNew) error = ForceCreateDir(path);
-  if (error == io::kBadName && PlainName(name) != name) return Enter(parent, PlainName(name), folder);
+  // The parent is there: exFAT through FUSE does not find a name that it cannot hold.
+  const bool badName = error == io::kBadName || error == io::kNoPath;
+  if (badName && PlainName(name) != name) return Enter(parent, PlainName(name), folder);
   if (error) return error;
   if (!isNew && entry.link && !MayFollow(path, entry)) return io::kDenied;
   if (!isNew && !entry.IsFolder()) return io::kNoPath;

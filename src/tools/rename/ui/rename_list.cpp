@@ -46,7 +46,7 @@ RenameList::RenameList(std::vector<RenameRow> rows, ListOrder order) : order_(or
   header_->OnSizing = [this](int) { list_->viewport()->update(); };
   header_->OnSized = [this] { SetWidths(header_->Widths()); };
   const int letter = fontMetrics().averageCharWidth();
-  SetWidths({26 * letter, 7 * letter, 36 * letter, 14 * letter, 23 * letter});
+  SetWidths({26 * letter, 7 * letter, 34 * letter, 18 * letter, 23 * letter});
 
   list_->PaintRow = [this](QPainter& painter, int row, const QRect& place, RowLook look) {
     PaintRow(painter, row, place, look);
