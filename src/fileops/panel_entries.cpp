@@ -42,7 +42,11 @@ PanelEntries InCommonFolder(std::vector<FileData> entries) {
 }
 
 PanelFollower::PanelFollower(PanelState& panel, const PanelEntries& taken)
-    : panel_(panel), rows_(taken.rows), list_(taken.list), cursor_(panel.rows.Cursor()) {
+    : panel_(panel),
+      rows_(taken.rows),
+      list_(taken.list),
+      cursor_(panel.rows.Cursor()),
+      top_(panel.rows.Top()) {
   // The panel may have been read again while the command's dialog was open.
   for (std::size_t i = 0; i < rows_.size(); ++i)
     names_.push_back(panel.listNumber == list_ ? panel.List()[rows_[i]].Name : taken.entries.at(i).Name);
@@ -79,6 +83,7 @@ void PanelFollower::LeaveGone(const EntryStates& notes) {
   int row = cursor_;
   for (std::size_t i = 0; i < rows_.size(); ++i)
     if (states[i] == EntryStates::Done && rows_[i] == row) ++row;
+  panel_.rows.SetTop(top_);
   panel_.rows.SetCursor(std::min(row, panel_.List().Count() - 1));
 }
 

@@ -30,7 +30,7 @@ class PanelFollower {
   // Deselects what is done since the last call and puts the cursor on the entry that is being worked on.
   void Follow(const EntryStates& notes);
   // When entries have left the folder: the cursor goes to the first one that is still there, from where it
-  // stood before the work on.
+  // stood before the work on, in the part of the list that was seen then.
   void LeaveGone(const EntryStates& notes);
 
  private:
@@ -42,7 +42,7 @@ class PanelFollower {
   std::vector<int> rows_;
   std::uint32_t list_;
   std::string cursorName_;
-  int cursor_;
+  int cursor_, top_;
   std::size_t next_ = 0;  // the first entry that was not yet finished
 };
 

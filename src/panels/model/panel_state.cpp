@@ -123,9 +123,13 @@ PanelPosition PanelState::SavePanelPosition() const {
 void PanelState::RestorePanelPosition(const PanelPosition& position) {
   auto find = [&](const std::string& name) { return name.empty() ? -1 : list_.FindItemNoCase(name); };
   int top = find(position.top), cursor = find(position.cursor);
-  if (cursor < 0) cursor = (top < 0 ? position.topRow : top) + position.cursorRow - position.topRow;
-  rows.SetTop(top < 0 ? position.topRow : top);
+  const int distance = position.cursorRow - position.topRow;
+  if (top < 0) top = cursor < 0 ? position.topRow : cursor - distance;
+  if (cursor < 0) cursor = top + distance;
+  rows.SetTop(top);
   rows.SetCursorPartly(std::min(cursor, list_.Count() - 1));
+  // The user had scrolled away from the cursor.
+  if (distance < 0 || distance >= rows.RowsPerColumn() * rows.Columns()) rows.SetTop(top);
   lastCursor = rows.Cursor();
 }
 

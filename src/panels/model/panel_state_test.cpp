@@ -93,7 +93,7 @@ TEST_F(PanelStateTest, FindsItsPlaceInAnotherList) {
     std::vector<std::string> gone;
     int top, cursor;
   } cases[] = {
-      {{}, 20, 25}, {{"11", "12"}, 18, 23}, {{"35"}, 20, 25}, {{"30"}, 20, 24}, {{"30", "35"}, 20, 25}};
+      {{}, 20, 25}, {{"11", "12"}, 18, 23}, {{"35"}, 20, 25}, {{"30"}, 19, 24}, {{"30", "35"}, 20, 25}};
   for (auto& c : cases) {
     std::vector<FileData> left = files;
     for (const std::string& gone : c.gone)
@@ -103,4 +103,13 @@ TEST_F(PanelStateTest, FindsItsPlaceInAnotherList) {
     EXPECT_EQ(panel.rows.Top(), c.top) << c.gone.size();
     EXPECT_EQ(panel.rows.Cursor(), c.cursor);
   }
+
+  Show(files);
+  panel.rows.SetCursor(25);
+  panel.rows.SetTop(60);
+  position = panel.SavePanelPosition();
+  Show(files);
+  panel.RestorePanelPosition(position);
+  EXPECT_EQ(panel.rows.Top(), 60) << "the user had scrolled away from the cursor";
+  EXPECT_EQ(panel.rows.Cursor(), 25);
 }
