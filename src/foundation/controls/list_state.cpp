@@ -193,9 +193,11 @@ int ListState::ColumnWidth() const {
 void ListState::SetColumnWidth(int pixels) {
   pixels = std::max(pixels, 0);
   if (pixels == columnWidth_) return;
+  const bool cursorWasVisible = Visible(cursor_);
   columnWidth_ = pixels;
   if (pixels > 0) offset_ = 0;
   Layout();
+  if (cursorWasVisible) Reveal(cursor_);
   AllChanged();
 }
 

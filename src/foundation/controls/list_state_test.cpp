@@ -152,12 +152,18 @@ TEST(ListState, CursorAndTopStayOnTheirEntries) {
   EXPECT_EQ(list.Top(), 0);
 }
 
-TEST(ListState, AVisibleCursorStaysVisibleWhenTheWindowShrinks) {
+TEST(ListState, AVisibleCursorStaysVisibleInAnotherShape) {
   ListState list;
   Apply(list, {100, 10, 0, 0, 200, 200});
   list.SetCursor(19);
   list.SetWindow(200, 50, kBar);
   EXPECT_EQ(list.Top(), 15);
+
+  list.SetWindow(200, 100, kBar);
+  list.SetColumnWidth(50);
+  list.SetCursor(99);
+  list.SetColumnWidth(0);
+  EXPECT_GE(list.LastVisible(), 99) << "with one column in place of several";
 }
 
 TEST(ListState, LinkedListsHaveOneTopRow) {
