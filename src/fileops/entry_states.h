@@ -19,7 +19,7 @@ class EntryStates {
     std::lock_guard lock(mutex_);
     return states_;
   }
-  std::size_t Current() const {
+  std::size_t Current() const {  // the last one that was begun; beyond the end while there is none
     std::lock_guard lock(mutex_);
     return current_;
   }
@@ -27,5 +27,5 @@ class EntryStates {
  private:
   mutable std::mutex mutex_;
   std::vector<State> states_;
-  std::size_t current_ = 0;
+  std::size_t current_ = states_.size();
 };

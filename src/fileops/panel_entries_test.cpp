@@ -69,6 +69,19 @@ TEST_F(PanelEntriesTest, TheCursorFollowsTheWorkAndReturnsToWhatIsLeft) {
   EXPECT_EQ(panel.CursorItem()->Name, "c");
 }
 
+TEST_F(PanelEntriesTest, TheCursorStaysWhenAllIsDoneAtOnce) {
+  Fill({"..", "a", "b", "c"}, panel);
+  Select({1, 2});
+  panel.rows.SetCursor(3);
+  const PanelEntries taken = TakeEntries(panel);
+  PanelFollower follower(panel, taken);
+  EntryStates notes(taken.entries.size());
+  for (const std::size_t entry : {0, 1}) notes.Set(entry, EntryStates::Done);
+  follower.Follow(notes);
+  EXPECT_EQ(panel.SelectedCount(), 0);
+  EXPECT_EQ(panel.rows.Cursor(), 3);
+}
+
 TEST_F(PanelEntriesTest, ThePanelMayShrinkBeforeTheWorkBegins) {
   Fill({"..", "a", "b", "c", "d"}, panel);
   Select({2, 4});
