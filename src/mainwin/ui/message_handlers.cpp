@@ -9,6 +9,7 @@
 #include "foundation/files/drives.h"
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
+#include "foundation/ui/controls/controls.h"
 #include "foundation/ui/desktop.h"
 #include "foundation/ui/dialog.h"
 #include "foundation/ui/dialogs/progress_window.h"
@@ -39,9 +40,7 @@ constexpr struct {
     {UM_REREADPANELS,
      [](TZARVANE& window, const Message& m) { RereadPanels(window, static_cast<int>(m.a)); }},
     {UM_BACKGROUNDDONE,
-     [](TZARVANE& window, const Message& m) {
-       if (!DialogIsOpenOver(&window)) RereadPanels(window, static_cast<int>(m.a));
-     }},
+     [](TZARVANE& window, const Message& m) { RereadPanels(window, static_cast<int>(m.a)); }},
     {UM_UPDATEHEADER, [](TZARVANE& window, const Message& m) { window.Panels[m.a == 1]->UpdateInfo(); }},
     {UM_FONTSCHANGED, [](TZARVANE& window, const Message&) { window.UseFonts(); }},
     {UM_COLORSCHANGED, [](TZARVANE& window, const Message&) { window.UseColors(); }},
@@ -84,7 +83,10 @@ Subsystem WindowMessages(TZARVANE& window) {
 
 void RereadPanels(TZARVANE& window, int flags) {
   constexpr int kLookAgain = 100;  // milliseconds
-  if (!DialogIsOpenOver(&window) && !QApplication::activePopupWidget()) return RereadPanelsNow(window, flags);
+  // The rest of a name would go to the command line when its editor had to close.
+  const bool typesName = dynamic_cast<InEdit*>(QApplication::focusWidget()) != nullptr;
+  if (!typesName && !DialogIsOpenOver(&window) && !QApplication::activePopupWidget())
+    return RereadPanelsNow(window, flags);
   RereadPanelsNow(window, flags & kRereadDriveBars);
   if (!(flags & (kRereadLeft | kRereadRight))) return;
   // As a message, so that a command chosen meanwhile comes first.

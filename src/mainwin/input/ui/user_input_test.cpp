@@ -19,6 +19,7 @@
 #include "mainwin/actions/ui/window_commands.h"
 #include "mainwin/ui/help_window.h"
 #include "mainwin/ui/main_window.h"
+#include "mainwin/ui/message_handlers.h"
 #include "panels/load.h"
 #include "panels/navigation.h"
 #include "panels/selection.h"
@@ -231,6 +232,18 @@ TEST_F(UserInputTest, RenamingEndsWhenTheListChangesBelowIt) {
   ASSERT_EQ(Remove(At("a\\one.txt")), 0);
   RereadPanel(kLeft);
   EXPECT_EQ(QApplication::focusWidget(), list);
+}
+
+// As when a copy in the background ends: the rest of the name would be typed into the command line.
+TEST_F(UserInputTest, PanelsAreNotReadAgainWhileANameIsTyped) {
+  RenameInPlace();
+  Type("new ");
+  Make("a\\another file", "");
+  RereadPanels(*window, kRereadLeft);
+  Type("name");
+  Type(Qt::Key_Return);
+  EXPECT_EQ(Cursor(), "new name");
+  EXPECT_EQ(Line(), "");
 }
 
 TEST_F(UserInputTest, UserKeysAndMenuFollowTheSettings) {
