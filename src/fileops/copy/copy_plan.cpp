@@ -10,6 +10,7 @@
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
 #include "foundation/texts.h"
+#include "platform/ascii.h"
 #include "platform/files/folders.h"
 #include "platform/paths.h"
 #include "platform/unicode.h"
@@ -45,6 +46,12 @@ std::string TypedTarget(std::string_view typed) {
   if (typed.substr(name).find_first_of(kWildcards) == typed.npos) return TypedPath(typed);
   return name == 0 ? std::string(typed)
                    : AddBackslash(TypedPath(typed.substr(0, name))) + std::string(typed.substr(name));
+}
+
+// With or without a separator behind it.
+bool NamesDrive(std::string_view typed) {
+  const char letter = typed.empty() ? '\0' : LowerAscii(typed[0]);
+  return typed.size() > 1 && typed[1] == ':' && letter >= 'a' && letter <= 'z';
 }
 
 // Where names without a path belong.
@@ -89,12 +96,13 @@ TargetProposal ProposeTarget(OperationKind kind, const std::vector<FileData>& en
 
 std::string ExpandTargetPath(std::string_view typed, const PanelEntries& taken) {
   typed.remove_prefix(std::min(typed.find_first_not_of(' '), typed.size()));
-  std::string text = WithAllCharacters(TypedTarget(typed), ":*?");
-  if (IsUncPath(text)) return text;
-  if (text.starts_with('\\')) return AddBackslash(CutToRoot(StartFolder(taken))) + text.substr(1);
-  if (text.size() < 2 || text[1] != ':') return StartFolder(taken) + text;
-  if (text.size() == 2 || text[2] != '\\') text.insert(2, 1, '\\');
-  return text;
+  const std::string text = TypedTarget(typed);
+  const std::size_t drive = NamesDrive(text) ? 2 : 0;
+  const std::string names = WithAllCharacters(std::string_view(text).substr(drive), kWildcards);
+  if (drive) return text.substr(0, drive) + (names.starts_with('\\') ? "" : "\\") + names;
+  if (IsUncPath(names)) return names;
+  if (names.starts_with('\\')) return AddBackslash(CutToRoot(StartFolder(taken))) + names.substr(1);
+  return StartFolder(taken) + names;
 }
 
 CopyDestination FindDestination(std::string_view typed, const PanelEntries& taken) {
@@ -109,10 +117,10 @@ CopyDestination FindDestination(std::string_view typed, const PanelEntries& take
   }
   std::string folder = FullPath(FolderOf(path));
   if (!IsDirectory(folder)) return Refused(file_text::kBadTarget, folder);
-  if (name.find(':') != name.npos) return Refused(file_text::kBadTarget, path);
 
   // Entries of several folders get their new names where they are.
-  const bool nameOnly = typed.find_first_of("\\/:") == typed.npos && !typed.starts_with('~');
+  const bool nameOnly =
+      typed.find_first_of("\\/") == typed.npos && !typed.starts_with('~') && !NamesDrive(typed);
   const auto isDeeper = [](const FileData& entry) { return entry.Name.find('\\') != entry.Name.npos; };
   if (nameOnly && std::ranges::any_of(taken.entries, isDeeper)) folder.clear();
   return {.folder = folder, .mask = name.empty() ? kAllNames : std::string(name)};

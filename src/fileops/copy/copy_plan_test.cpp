@@ -84,7 +84,10 @@ TEST_F(CopyPlan, UnderstandsWhatWasTyped) {
       {"..\\target", dir, target, "*.*"},
       {"dir", dir, source, "dir"},  // the entry itself: a new name
       {"say \"no\"", one, source, "say " + NameFromHost("\"") + "no" + NameFromHost("\"")},
+      {"12:30.txt", one, source, "12" + NameFromHost(":") + "30.txt"},
+      {target + "\\9:30", one, target, "9" + NameFromHost(":") + "30"},
       {"*.bak", deep, "", "*.bak"},  // each where it is
+      {"1:1", {deep[0]}, "", "1" + NameFromHost(":") + "1"},
       {"NUL", two, "c:\\", "nul"},
       {target + "\\nul", one, target, "nul"},
       {target + "\\new.txt", two, "", "", 68},
