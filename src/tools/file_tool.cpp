@@ -21,6 +21,7 @@ constexpr int kOverwriteOrRenameText = 1288, kChangeNameText = 1180;
 IoError OutputFile::Create(std::string path, bool replaces) {
   path_ = std::move(path);
   replaces_ = replaces;
+  if (IoError error = replaces ? StatItself(path_, old_) : 0) return error;
   return file_.Create(FolderOf(path_), 0666);
 }
 
@@ -54,6 +55,8 @@ IoError OutputFile::Finish() {
 }
 
 IoError OutputFile::Commit() {
+  Entry now;
+  if (replaces_ && (StatItself(path_, now) != 0 || !Unchanged(old_, now))) return CommitDamaged();
   if (replaces_) PrepareReplacing();
   if (const IoError error = Finish()) return error;
   return replaces_ ? file_.Replace(path_) : file_.GiveName(path_);
@@ -67,17 +70,20 @@ IoError OutputFile::CommitDamaged() {
 }
 
 bool SettleOutputName(OperationHost& host, OutputName name) {
-  for (bool agreed = false;;) {
+  Entry asked;
+  for (bool answered = false;;) {
     Entry old;
     const IoError error = Stat(name.path, old);
     const bool replaceable = !error && !old.IsFolder() && !name.isInput(name.path);
+    const bool agreed = answered && Unchanged(asked, old);
     if ((error == io::kNotFound || (replaceable && agreed)) && name.take(name.path, replaceable) == 0)
       return true;
     const bool offered = replaceable && !agreed;
+    asked = old;
     const std::string before = name.path;
     const std::string prompt = LoadLangString(offered ? kOverwriteOrRenameText : kChangeNameText);
     if (!AskForPath(host, {.caption = name.caption, .prompt = prompt}, name.path)) return false;
-    agreed = offered && name.path == before;
+    answered = offered && name.path == before;
   }
 }
 

@@ -44,7 +44,7 @@ class OutputFile {
   void Write(std::string_view bytes);
   bool Failed() const { return error_ != 0; }
 
-  [[nodiscard]] IoError Commit();
+  [[nodiscard]] IoError Commit();  // an old file that has changed since Create stays, as by CommitDamaged
   [[nodiscard]] IoError CommitDamaged();  // never replaces: takes a free name instead
 
  private:
@@ -56,6 +56,7 @@ class OutputFile {
   NewFile file_;
   std::string path_, collected_;
   bool replaces_ = false;
+  Entry old_;  // what it replaces
   IoError error_ = 0;
 };
 

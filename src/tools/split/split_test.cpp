@@ -94,6 +94,26 @@ TEST_F(SplitAndCombine, DamagedJoinKeepsTheOldFile) {
   EXPECT_EQ(Contents("out\\a(2).bin"), "0123456789abX");
 }
 
+TEST_F(SplitAndCombine, AnOldFileThatIsSavedDuringAQuestionStays) {
+  ASSERT_EQ(Split(Make("a.bin", "0123456789abc"), 10), kSucceeded);
+  ASSERT_TRUE(Shell("mkdir first && mv parts/a.001 parts/a.crc first"));
+  Make("out\\a.bin", "old");
+  struct : ScriptedHost {
+    std::function<void(int question)> meanwhile;
+    int AskText(TextQuestion& question) override {
+      meanwhile(static_cast<int>(Questions().size()));
+      return ScriptedHost::AskText(question);
+    }
+  } user;
+  // "Overwrite?" twice, then where the second part is.
+  user.meanwhile = [&](int question) {
+    if (question != 1) Make("out\\a.bin", "saved" + std::to_string(question));
+  };
+  user.Answer(kOk).Answer(kOk).Answer(kOk, At("parts"));
+  EXPECT_EQ(CombineFiles({At("first\\a.001"), At("out")}, user, progress).code, kSucceeded);
+  EXPECT_EQ(Contents("out\\a.bin") + Contents("out\\a(2).bin"), "saved20123456789abc");
+}
+
 TEST_F(SplitAndCombine, StaysInItsSet) {
   for (const char* name : {"a1.001", "a1.002", "a2.002"}) Make(name, name);
   EXPECT_EQ(Combine("a1.001"), kJoinedUnchecked);
