@@ -47,14 +47,14 @@ bool Operation::StillThere(std::string_view path, const Entry& seen) {
 
 bool Operation::LooksTheSame(std::string_view path, const Entry& seen, Entry& now) {
   if (StatItself(path, now) != 0) return false;
-  if (now.inode != seen.inode && !NumbersLast(VolumeFacts(now.volume, FolderOf(path))))
+  if (now.inode != seen.inode && !VolumeFacts(now.volume, FolderOf(path)).NumbersLast())
     now.inode = seen.inode;
   return now.link == seen.link && now.IsFolder() == seen.IsFolder() && Unchanged(seen, now);
 }
 
 bool Operation::WasTouched(std::string_view path, const Entry& seen, const Entry& now) {
   return !seen.link && now.touched != seen.touched && now.names == seen.names &&
-         NumbersLast(VolumeFacts(now.volume, FolderOf(path)));
+         VolumeFacts(now.volume, FolderOf(path)).NumbersLast();
 }
 
 CopyResult Operation::FilesWritten(std::uint64_t volume, std::string_view path, std::int64_t bytes,

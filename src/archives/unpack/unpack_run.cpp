@@ -5,7 +5,7 @@
 
 #include "archives/archive_texts.h"
 #include "archives/unpack/entry_file.h"
-#include "fileops/copy/file_questions.h"
+#include "fileops/copy/target_place.h"
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
 #include "foundation/texts.h"

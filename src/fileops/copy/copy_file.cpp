@@ -189,7 +189,7 @@ bool FileCopy::LinkToTwin() {
   if (place_.way == TargetPlace::Replace && operation_.views.MayBeOne(source_, target_)) return false;
   const HeldPath first(twin->target);
   // A view of several volumes may show two files with equal numbers.
-  const bool mayDiffer = !ShowsOwnFilesOnly(operation_.VolumeFacts(entry_.volume, source_)) ||
+  const bool mayDiffer = !operation_.VolumeFacts(entry_.volume, source_).ShowsOwnFilesOnly() ||
                          operation_.moved.MayBeRewritten(twin->from, entry_);
   if (mayDiffer && !operation_.moved.HoldsContents(first.Reach(), held_.Reach())) return false;
   const auto make = [&](std::string_view path) { return MakeHardLink(first.Reach(), path); };

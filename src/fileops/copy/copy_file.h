@@ -7,7 +7,7 @@
 #include <string_view>
 
 #include "fileops/copy/copy_engine.h"
-#include "fileops/copy/file_questions.h"
+#include "fileops/copy/target_place.h"
 #include "platform/files/files.h"
 
 // The source of a move is left to Operation::moved.

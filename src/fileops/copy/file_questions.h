@@ -2,7 +2,6 @@
 // CopyResult; nothing means: try again, perhaps with the new target name.
 #pragma once
 
-#include <functional>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -17,6 +16,8 @@ inline bool IsNameTaken(IoError error) {
 }
 
 Ending AskUnreadable(Operation& operation, std::string_view source);
+// "Access denied" or "cannot write", with a way out by another name.
+Ending AskOtherName(Operation& operation, std::string& target, int text);
 Ending AskUnwritable(Operation& operation, std::string& target, IoError error);
 // For what can neither be deleted nor moved away.
 Ending AskUndeletable(Operation& operation, std::string text);
@@ -30,18 +31,3 @@ CopyResult AskFolderStays(Operation& operation, std::string_view path);
 Ending HoldTarget(Operation& operation, std::string_view target, HeldPath& held);
 CopyResult TellOntoItself(Operation& operation);
 CopyResult TellIntoItself(Operation& operation, std::string_view source, std::string_view target);
-
-// How an entry gets to its target name.
-struct TargetPlace {
-  enum Way { New, Replace, Append, Same } way = New;
-  Entry old;                              // what stands there, unless New; of a link the link itself
-  std::optional<std::int64_t> checkedMs;  // when a view last confirmed `old`, if the answer depends on it
-};
-// Looks what stands under the target's name and asks what to do with it. Same: source and target are one
-// entry, and a move is done.
-Ending SettleTarget(Operation& operation, std::string_view source, const Entry& entry, std::string& target,
-                    TargetPlace& place, bool offerAppend);
-// Runs what replaces or deletes the old target, unless something else stands there by now:
-// io::kAlreadyExists, and it must be settled anew. `sourceName` is that of an entry which the deed moves.
-IoError ChangeTarget(Operation& operation, const HeldPath& target, const TargetPlace& place,
-                     const std::function<IoError()>& deed, std::string_view sourceName = {});

@@ -1,5 +1,6 @@
 #include "fileops/copy/move_entry.h"
 
+#include "fileops/copy/target_place.h"
 #include "fileops/file_texts.h"
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"

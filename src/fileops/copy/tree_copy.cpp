@@ -240,7 +240,7 @@ Ending TreeCopy::MakeTarget(Level& level) {
     if (!error) {
       if (Entry made; StatItself(reach, made) == 0) {
         level.made = made;
-        if (NumbersLast(operation_.VolumeFacts(made.volume, level.target)))
+        if (operation_.VolumeFacts(made.volume, level.target).NumbersLast())
           made_.insert({made.volume, made.inode});
       }
       operation_.targetFolders.Note(held, false);
@@ -463,7 +463,8 @@ void TreeCopy::Dress(Level& level) {
   OpenFolder folder;
   Entry now;
   if (folder.Open(level.target) != 0 || folder.Look(now) != 0 || now.volume != level.made->volume) return;
-  if (now.inode != level.made->inode && NumbersLast(operation_.VolumeFacts(now.volume, level.target))) return;
+  if (now.inode != level.made->inode && operation_.VolumeFacts(now.volume, level.target).NumbersLast())
+    return;
   const Entry& entry = level.entry;
   const std::string source = level.folder->Reach(), target = folder.Reach();
   if (style_.userAttributes) (void)CopyUserAttributes(source, target);

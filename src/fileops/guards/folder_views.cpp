@@ -6,6 +6,7 @@
 #include "foundation/files/look_up.h"
 #include "foundation/files/tree_walk.h"
 #include "foundation/text/path_text.h"
+#include "platform/drives/volumes.h"
 #include "platform/files/moving.h"
 
 namespace {
@@ -15,7 +16,7 @@ namespace {
 bool NumbersTell(std::string_view a, std::string_view b, bool ofParents) {
   Volume first, second;
   if (VolumeOf(a, first) != 0 || VolumeOf(b, second) != 0) return false;
-  if (!ShowsOwnFilesOnly(first) || !ShowsOwnFilesOnly(second)) return false;
+  if (!first.ShowsOwnFilesOnly() || !second.ShowsOwnFilesOnly()) return false;
   return !ofParents || first.id != second.id || OnSameMount(a, b);
 }
 
@@ -28,7 +29,7 @@ std::optional<bool> MarkShows(std::string_view marked, std::string_view other) {
 
 bool MayBeView(std::string_view folder) {
   Volume volume;
-  return VolumeOf(folder, volume) != 0 || !ShowsOwnFilesOnly(volume);
+  return VolumeOf(folder, volume) != 0 || !volume.ShowsOwnFilesOnly();
 }
 
 // A view that remembers its listings does not show what was made behind it, but what is made through it gets
@@ -83,8 +84,7 @@ bool LookAlike(std::string_view a, std::string_view b) {
 
 bool ViewIsStale(Operation& operation, std::string_view file, const Entry& seen) {
   const Volume& volume = operation.VolumeFacts(seen.volume, FolderOf(file));
-  // Nobody works behind a disk that FUSE drives.
-  if (!seen.IsPlainFile() || ShowsOwnFilesOnly(volume) || volume.system == "fuseblk") return false;
+  if (!seen.IsPlainFile() || !volume.MayRemember()) return false;
   File opened;
   Entry entry;
   char last;

@@ -2,6 +2,7 @@
 
 #include "foundation/text/path_text.h"
 #include "panels/model/file_item.h"
+#include "platform/drives/volumes.h"
 #include "platform/files/moving.h"
 
 KnownFolders::Place KnownFolders::PlaceOf(const OpenFolder* folder) {
@@ -17,7 +18,7 @@ bool KnownFolders::IsAt(const Place& place, const OpenFolder* folder) {
   if (now.inode == place.inode) return true;
   Volume volume;
   return folder->RealPath() == place.realPath && VolumeOf(place.realPath, volume) == 0 &&
-         !NumbersLast(volume);
+         !volume.NumbersLast();
 }
 
 void KnownFolders::Note(const HeldPath& folder, bool throughLink) {

@@ -140,7 +140,7 @@ bool MovedSources::Flush() {
 CopyResult MovedSources::Delete(const CopiedFile& file) {
   const std::string& path = file.source.Path();
   // A target that remembers its listings may have hidden that the copy took the place of its source.
-  if (!ShowsOwnFilesOnly(operation_.VolumeFacts(file.from.volume, FolderOf(path))) &&
+  if (!operation_.VolumeFacts(file.from.volume, FolderOf(path)).ShowsOwnFilesOnly() &&
       operation_.views.MayBeOne(path, file.target))
     return kSkipped;
   if (IsProtected(file.from, operation_.flags)) {
@@ -181,7 +181,7 @@ IoError MovedSources::DeleteIfCopied(const CopiedFile& file, const Looks& seen, 
   if (MayBeRewritten(seen.source, now)) return kSourceTouched;
   if (operation_.WasTouched(file.target, seen.copy, looks.copy)) return kCopyTouched;
   const bool emptyInView = now.IsPlainFile() && !now.link && now.size == 0 &&
-                           operation_.VolumeFacts(now.volume, FolderOf(source)).system.starts_with("fuse.");
+                           operation_.VolumeFacts(now.volume, FolderOf(source)).MayRemember();
   return emptyInView ? RemoveIfEmpty(source) : RemoveName(source, now);
 }
 
@@ -192,7 +192,7 @@ IoError MovedSources::RemoveName(const std::string& source, const Entry& now) {
   Entry after;
   if (now.names == 1)
     ownTouches_.erase(id);
-  else if (NumbersLast(operation_.VolumeFacts(now.volume, FolderOf(source))))
+  else if (operation_.VolumeFacts(now.volume, FolderOf(source)).NumbersLast())
     (void)file.OpenListed(source, after);
   const IoError error = Remove(source, true);
   if (error || !file.IsOpen() || file.Look(after) != 0) return error;

@@ -8,6 +8,7 @@
 #include <sys/statvfs.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <cerrno>
 #include <mutex>
 #include <thread>
@@ -19,6 +20,8 @@
 
 namespace {
 
+constexpr std::string_view kOwnFilesOnly[] = {"ext2", "ext3",  "ext4",  "xfs",   "btrfs", "f2fs",  "zfs",
+                                              "jfs",  "tmpfs", "ntfs3", "msdos", "vfat",  "exfat", "iso9660"};
 constexpr std::string_view kPlainSystems[] = {"vfat", "msdos", "exfat", "fuse.exfat", "fuseblk", "iso9660"};
 
 struct TestVolume {
@@ -79,6 +82,14 @@ std::string LabelOf(const Mount& mount) {
 }
 
 }  // namespace
+
+bool Volume::ShowsOwnFilesOnly() const {
+  return std::ranges::find(kOwnFilesOnly, system) != std::end(kOwnFilesOnly);
+}
+
+bool Volume::MayRemember() const {
+  return !ShowsOwnFilesOnly() && system != "fuseblk";  // that is a disk, driven by a program
+}
 
 IoError VolumeOf(std::string_view path, Volume& volume) {
   std::string host = HostPath(path);

@@ -18,6 +18,14 @@ struct Volume {
   std::string root;           // program path of the folder it is mounted on
   bool keepsTimesAndRights = false;
   bool isVirtual = false;  // process and device trees: no scan of a drive enters them
+
+  // Others (FUSE, network, overlay) may show a folder that has a second path, with other numbers.
+  bool ShowsOwnFilesOnly() const;
+  // A file keeps its inode number. FAT and many others count anew whenever the system has forgotten a file
+  // for a while.
+  bool NumbersLast() const { return keepsTimesAndRights && ShowsOwnFilesOnly(); }
+  // Its files may change behind it, and then it shows for a while what it remembers.
+  bool MayRemember() const;
 };
 // Of the mount that holds the path; for a missing path, of its nearest existing parent. May block on a dead
 // network volume.

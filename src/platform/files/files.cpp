@@ -11,6 +11,7 @@
 #include <cerrno>
 #include <cstdio>
 
+#include "platform/drives/volumes.h"
 #include "platform/files/host_entry.h"
 #include "platform/files/moving.h"
 #include "platform/host_path.h"
@@ -49,7 +50,7 @@ bool AreTwoFolders(const std::string& a, const std::string& b) {
   if (a == b) return false;
   const std::string one = ProgramPath(RealPath(a)), other = ProgramPath(RealPath(b));
   Volume volume;
-  if (one == other || VolumeOf(one, volume) != 0 || ShowsOwnFilesOnly(volume)) return false;
+  if (one == other || VolumeOf(one, volume) != 0 || volume.ShowsOwnFilesOnly()) return false;
   if (const FolderMark mark(one); !mark.Name().empty()) return !mark.ShowsIn(other);
   const FolderMark mark(other);
   return !mark.Name().empty() && !mark.ShowsIn(one);

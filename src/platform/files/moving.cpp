@@ -19,8 +19,6 @@
 
 namespace {
 
-constexpr std::string_view kOwnFilesOnly[] = {"ext2", "ext3",  "ext4",  "xfs",   "btrfs", "f2fs",  "zfs",
-                                              "jfs",  "tmpfs", "ntfs3", "msdos", "vfat",  "exfat", "iso9660"};
 // More files are flushed with their whole volume, which waits for all that other programs have written, too.
 constexpr std::size_t kMostOneByOne = 16;
 constexpr int kLockWaitMs = 10'000;
@@ -55,10 +53,6 @@ bool LockByte(int fd, off_t byte) {
 }
 
 }  // namespace
-
-bool ShowsOwnFilesOnly(const Volume& volume) {
-  return std::ranges::find(kOwnFilesOnly, volume.system) != std::end(kOwnFilesOnly);
-}
 
 bool OnSameMount(std::string_view a, std::string_view b) {
   const auto look = [](std::string_view path, struct statx& status) {

@@ -7,18 +7,9 @@
 #include <string_view>
 #include <vector>
 
-#include "platform/drives/volumes.h"
 #include "platform/files/files.h"
 #include "platform/files/open_folder.h"
 
-// Whether the volume shows no files but its own. Others (FUSE, network, overlay) may show a folder that has a
-// second path, with other device and inode numbers.
-bool ShowsOwnFilesOnly(const Volume& volume);
-// Whether a file keeps its inode number there. FAT and many others count anew whenever the system has
-// forgotten a file for a while.
-inline bool NumbersLast(const Volume& volume) {
-  return volume.keepsTimesAndRights && ShowsOwnFilesOnly(volume);
-}
 // False also when the system does not tell.
 bool OnSameMount(std::string_view a, std::string_view b);
 
