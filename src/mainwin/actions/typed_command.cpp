@@ -228,9 +228,6 @@ Location PlaceFor(const std::string& typed, const PanelState& panel, const std::
   if (const PlaceKind kind = KindOfPath(typed); kind == PlaceKind::Connection || kind == PlaceKind::Plugin)
     return {.path = typed};
   if (KindOfPath(typed) == PlaceKind::Shell) return ShellPlace(typed);
-  // Where the panel was before, as in a shell: the same again leads back here.
-  if (typed == "-" && panel.history.Position() > 0 && !ShownEntry(typed, panel))
-    return panel.history[panel.history.Position() - 1];
   std::string current = AddPathDelim(PathThroughArchives(panel.location));
   if (panel.location.Kind() == PlaceKind::Plugin && !IsAbsolutePath(typed))
     return {.path = fsplugin::ResolvePath(current, typed)};

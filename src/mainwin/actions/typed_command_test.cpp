@@ -122,10 +122,6 @@ TEST_F(CommandLine, ChangesFoldersAndDrives) {
   EXPECT_EQ(Panel(kLeft).CursorItem()->Name, "f");
   EXPECT_TRUE(Run("cd \"" + HostAt("f") + "\""));
   EXPECT_EQ(Place(), At("f") + "\\");
-  for (const char* place : {"", "f"}) {
-    EXPECT_TRUE(Run("cd -"));
-    EXPECT_EQ(Place(), At(place) + "\\");
-  }
   host->Answer(kOk).Answer(kOk);
   EXPECT_FALSE(Run("cd nowhere"));
   EXPECT_EQ(host->Questions().back().text, "Not found:\r" + At("f\\nowhere"));
