@@ -11,6 +11,7 @@
 #include <climits>
 #include <utility>
 
+#include "platform/clock.h"
 #include "platform/files/folders.h"
 #include "platform/files/host_entry.h"
 #include "platform/host_path.h"
@@ -20,6 +21,8 @@ namespace {
 
 constexpr int kFolderFlags = O_PATH | O_DIRECTORY | O_CLOEXEC;
 constexpr mode_t kOwnerMayAll = 0700, kModeBits = 07777;
+// Shorter than a question is open. Asked for each file, a view would take many times as long as to delete it.
+constexpr int kViewAnswerHoldsMs = 500;
 
 std::size_t NameStart(std::string_view path) {
   return path.find_last_of("\\/") + 1;  // npos + 1 is 0
@@ -91,7 +94,10 @@ bool OpenFolder::IsAt(std::string_view path) const {
   struct stat here, there;
   if (fstat(fd_, &here) != 0 || ToHost(path, host)) return false;
   // A volume on a device has nothing behind it.
-  if (major(here.st_dev) == 0 && IsFuse() && !AreStillFolders(fd_, here.st_dev)) return false;
+  if (major(here.st_dev) == 0 && IsFuse() && NowMs() >= viewAnswerEndsMs_) {
+    if (!AreStillFolders(fd_, here.st_dev)) return false;
+    viewAnswerEndsMs_ = NowMs() + kViewAnswerHoldsMs;
+  }
   // Deeper than any path reaches, nobody can tell.
   return stat(host.c_str(), &there) == 0 ? SameNode(here, there) : errno == ENAMETOOLONG;
 }

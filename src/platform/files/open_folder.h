@@ -55,6 +55,7 @@ class OpenFolder {
 
   int fd_ = -1;
   mutable std::atomic<int> fuse_ = -1;  // not yet asked
+  mutable std::atomic<std::int64_t> viewAnswerEndsMs_ = 0;
   std::string path_;
   std::optional<std::uint32_t> lockedMode_;
 };
