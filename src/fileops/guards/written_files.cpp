@@ -3,8 +3,7 @@
 #include <algorithm>
 
 #include "foundation/text/path_text.h"
-#include "platform/files/files.h"
-#include "platform/unicode.h"
+#include "platform/files/moving.h"
 
 void WrittenFiles::Add(const FileId& id, std::string_view path) {
   ids_.insert(id);
@@ -17,7 +16,7 @@ void WrittenFiles::AddFolder(const FileId& id, std::string_view path) {
 }
 
 bool WrittenFiles::Has(const FileId& id, std::string_view path) const {
-  for (const std::string& each : std::exchange(fresh_, {})) paths_.emplace(FoldCase(each), each);
+  for (const std::string& each : std::exchange(fresh_, {})) paths_.emplace(SpellingKey(each), each);
   if (HasItself(id, path)) return true;
   while (hasFolders_ && !(path = DelBackslash(FolderOf(path))).empty())
     if (Entry folder; Stat(path, folder) == 0 && HasItself({folder.volume, folder.inode}, path)) return true;
@@ -27,7 +26,7 @@ bool WrittenFiles::Has(const FileId& id, std::string_view path) const {
 // Whether another spelling names the same entry, only the volume knows.
 bool WrittenFiles::HasItself(const FileId& id, std::string_view path) const {
   if (ids_.contains(id)) return true;
-  const auto [first, end] = paths_.equal_range(FoldCase(path));
+  const auto [first, end] = paths_.equal_range(SpellingKey(path));
   return std::any_of(first, end,
                      [&](const auto& each) { return each.second == path || SameEntry(each.second, path); });
 }

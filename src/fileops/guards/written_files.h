@@ -26,5 +26,5 @@ class WrittenFiles {
   bool hasFolders_ = false;
   // Most operations never ask, so paths are indexed only with the next question.
   mutable std::vector<std::string> fresh_;
-  mutable std::unordered_multimap<std::string, std::string> paths_;  // by their spelling without case
+  mutable std::unordered_multimap<std::string, std::string> paths_;  // by SpellingKey
 };

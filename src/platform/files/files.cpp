@@ -64,7 +64,7 @@ bool IsSameEntry(const std::string& a, const std::string& b) {
   if (lstat(a.c_str(), &first) != 0 || lstat(b.c_str(), &second) != 0 || first.st_dev != second.st_dev)
     return false;
   const bool sameNode = SameNode(first, second);
-  const bool spelledAlike = FoldCase(LastName(a)) == FoldCase(LastName(b));
+  const bool spelledAlike = SpellingKey(LastName(a)) == SpellingKey(LastName(b));
   if (!sameNode && !spelledAlike) return false;
   if (!IsSameFile(ParentOf(a), ParentOf(b)) || AreTwoFolders(ParentOf(a), ParentOf(b))) return false;
   if (LastName(a) == LastName(b)) return true;
@@ -79,7 +79,7 @@ bool IsSameFile(const std::string& a, const std::string& b) {
   if (SameNode(first, second)) return true;
   if (first.st_dev != second.st_dev) return false;
   const std::string one = RealPath(a), other = RealPath(b);
-  return one != other && FoldCase(one) == FoldCase(other) && IsSameEntry(one, other);
+  return one != other && SpellingKey(one) == SpellingKey(other) && IsSameEntry(one, other);
 }
 
 int RenameWithoutReplacing(const char* from, const char* to) {

@@ -63,6 +63,15 @@ bool OnSameMount(std::string_view a, std::string_view b) {
   return look(a, first) && look(b, second) && first.stx_mnt_id == second.stx_mnt_id;
 }
 
+std::string SpellingKey(std::string_view path) {
+  std::string key;
+  for (const char c : FoldCase(path) + '/') {
+    if (c == '/' || c == '\\') key.resize(key.find_last_not_of('.') + 1);
+    key += c;
+  }
+  return key;
+}
+
 FolderMark::FolderMark(std::string_view folder, Kind kind) : kind_(kind) {
   std::random_device chance;
   const std::string name = HiddenNameWith(std::uniform_int_distribution<std::uint64_t>()(chance));

@@ -13,6 +13,10 @@
 // False also when the system does not tell.
 bool OnSameMount(std::string_view a, std::string_view b);
 
+// Paths (of the program or the host) that name one entry on some volume have one key: many volumes ignore
+// case, and FAT the dots at the end of a name.
+std::string SpellingKey(std::string_view path);
+
 // The name of a file that this process keeps for a while beside the user's.
 std::string HiddenNameWith(std::uint64_t number);
 bool IsOwnHiddenName(std::string_view name);

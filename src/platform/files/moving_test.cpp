@@ -3,6 +3,7 @@
 #include <atomic>
 #include <thread>
 
+#include "platform/paths.h"
 #include "platform/test_support.h"
 
 using Moving = PrivateFolders;
@@ -28,4 +29,11 @@ TEST_F(Moving, OperationsExcludeEachOtherByName) {
 
   NameLock one, two;
   EXPECT_EQ(one.With("a", "a", [&] { return two.With("b", "c", [] { return 0; }); }), 0);
+}
+
+TEST_F(Moving, NamesThatAVolumeMayTakeForOneHaveOneKey) {
+  const std::string path = "c:\\" + NameFromHost("Dir.") + "\\";
+  EXPECT_EQ(SpellingKey(path + NameFromHost("a..")), SpellingKey("c:\\dir\\A"));
+  EXPECT_NE(SpellingKey("c:\\a.b"), SpellingKey("c:\\ab"));
+  EXPECT_EQ(SpellingKey("/Dir./.b"), SpellingKey("/dir/.B"));
 }
