@@ -3,6 +3,7 @@
 #include <fcntl.h>
 #include <linux/magic.h>
 #include <sys/stat.h>
+#include <sys/sysmacros.h>
 #include <sys/vfs.h>
 #include <unistd.h>
 
@@ -36,6 +37,12 @@ int FlushOne(const std::string& host) {
 bool FlushesAsAWhole(int fd) {
   struct statfs volume;
   return fstatfs(fd, &volume) == 0 && volume.f_type != FUSE_SUPER_MAGIC;
+}
+
+// A program that drives a disk for FUSE brings all of it on the medium, whichever file it is asked for.
+bool FlushesAllWithOne(int fd) {
+  struct stat status;
+  return !FlushesAsAWhole(fd) && fstat(fd, &status) == 0 && major(status.st_dev) != 0;
 }
 
 // A name stands for one byte of the lock file.
@@ -113,6 +120,7 @@ void Unflushed::Add(std::string_view path) {
 
 IoError Unflushed::Flush() {
   std::vector<std::string> hosts = std::exchange(hosts_, {});
+  if (hosts.size() > 1 && FlushesAllWithOne(volume_)) hosts = {hosts.back()};
   if (hosts.size() <= kMostOneByOne || !FlushesAsAWhole(volume_)) {
     std::set<std::string> folders;
     for (const std::string& host : hosts) folders.insert(ParentOf(host));
