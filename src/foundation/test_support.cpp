@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <utility>
+
 ScriptedHost& ScriptedHost::Answer(int answer, std::string text) {
   std::lock_guard lock(mutex_);
   replies_.push_back({answer, std::move(text)});
@@ -15,6 +17,7 @@ ScriptedHost& ScriptedHost::AnswerAlways(int answer) {
 }
 
 ScriptedHost::Reply ScriptedHost::Next(Asked asked) {
+  if (const auto act = std::exchange(meanwhile, {})) act();
   std::lock_guard lock(mutex_);
   asked_.push_back(asked);
   if (replies_.empty()) {

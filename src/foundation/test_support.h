@@ -2,6 +2,7 @@
 #pragma once
 
 #include <deque>
+#include <functional>
 #include <mutex>
 #include <string>
 #include <vector>
@@ -20,6 +21,8 @@ class ScriptedHost : public OperationHost {
   // is cancelled.
   ScriptedHost& Answer(int answer, std::string text = {});  // `text` is what the user typed for AskText
   ScriptedHost& AnswerAlways(int answer);                   // once the queued answers are used up
+
+  std::function<void()> meanwhile;  // changes the world while the next question is open
 
   std::vector<Asked> Questions() const;
   std::vector<Message> Told() const;

@@ -115,17 +115,6 @@ PackError PutUnderInnerPath(std::string_view copy, const ArchiveEntry& entry, co
   return 0;
 }
 
-// Null: the link leads to no file of the archive.
-const ArchiveEntry* FileBehindLink(std::string_view archive, const TableOfContents& contents,
-                                   const ArchiveEntry& link, const std::string& password) {
-  const std::unique_ptr<Archive> open = OpenArchive(archive);
-  if (!open) return nullptr;
-  open->SetPassword(password);
-  StringSink data(kLongestLinkText);
-  if (open->Extract(link, data) != Result::Ok) return nullptr;
-  return contents.Resolve(link, link.link + data.text);
-}
-
 }  // namespace
 
 PackOutcome PackFiles(const PackRequest& request, Operation& operation) {
@@ -160,6 +149,16 @@ bool HoldsOneFile(int type) {
 
 bool Encrypts(const PackRequest& request) {
   return RouteOf(request) == Route::Zip;
+}
+
+const ArchiveEntry* FileBehindLink(std::string_view archive, const TableOfContents& contents,
+                                   const ArchiveEntry& link, const std::string& password) {
+  const std::unique_ptr<Archive> open = OpenArchive(archive);
+  if (!open) return nullptr;
+  open->SetPassword(password);
+  StringSink data(kLongestLinkText);
+  if (open->Extract(link, data) != Result::Ok) return nullptr;
+  return contents.Resolve(link, link.link + data.text);
 }
 
 PackOutcome RepackIntoArchive(std::string_view copy, std::string_view archive, const FileData& entry,

@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "archives/pack/pack_request.h"
+#include "archives/table_of_contents.h"
 #include "fileops/operation.h"
 
 namespace archives {
@@ -23,6 +24,10 @@ bool Encrypts(const PackRequest& request);  // only the built-in ZIP writer does
 // symbolic link stays, and the file that it leads to is replaced.
 PackOutcome RepackIntoArchive(std::string_view copy, std::string_view archive, const FileData& entry,
                               const std::string& password, Operation& operation);
+
+// Where an edited copy of a symbolic or hard link goes. Null: it leads to no file of the archive.
+const ArchiveEntry* FileBehindLink(std::string_view archive, const TableOfContents& contents,
+                                   const ArchiveEntry& link, const std::string& password);
 
 // What the lines of a list file name: paths or patterns, relative ones counted from `folder`.
 std::vector<FileData> EntriesOfListFile(std::string_view listFile, std::string_view folder);

@@ -97,8 +97,10 @@ void PackFilesFromList(const std::string& listFile, const std::string& archive, 
 
 std::string PackedOriginal::VersionIn(const Contents& contents) const {
   const ArchiveEntry* now = contents ? contents->FindFile(entry.Name, entry.Seq) : nullptr;
-  if (now && !now->link.empty()) now = contents->Resolve(*now, now->link);  // an edit goes to its file
-  return now ? std::to_string(now->size) + ' ' + std::to_string(now->time) + ' ' + std::to_string(now->crc)
+  if (now && (now->kind == EntryKind::SymbolicLink || now->kind == EntryKind::HardLink))
+    now = FileBehindLink(archive, *contents, *now, password);
+  return now ? std::to_string(now->size) + ' ' + std::to_string(now->exactTime.value_or(now->time)) + ' ' +
+                   std::to_string(now->crc)
              : "";
 }
 

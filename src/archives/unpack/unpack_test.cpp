@@ -301,23 +301,14 @@ TEST_F(Unpacking, NamesCannotFillTheMemoryWithFolders) {
 }
 
 TEST_F(Unpacking, AnOldFileThatChangesDuringTheQuestionIsAskedAboutAgain) {
-  struct : ScriptedHost {
-    std::function<void()> meanwhile;
-    int Ask(const Question& question) override {
-      if (const auto act = std::exchange(meanwhile, {})) act();
-      return ScriptedHost::Ask(question);
-    }
-  } user;
-  Operation operation(user, std::make_shared<Progress>());
-  const std::string archive = At("x.tar");
   ASSERT_TRUE(Shell("mkdir out && echo 1 > a && ln -s a l && tar -cf x.tar a l"));
   for (const char* name : {"out\\a", "out\\l"}) {
     Make(name, "old");
-    user.meanwhile = [&] { Make(name, "saved just now"); };
-    user.Answer(kOverwrite).Answer(kSkip);
-    UnpackArchive({.archive = archive, .target = At("out")}, operation);
+    host.meanwhile = [&] { Make(name, "saved just now"); };
+    host.Answer(kOverwrite).Answer(kSkip);
+    Unpack("x.tar");
     EXPECT_EQ(Contents(name), "saved just now");
-    EXPECT_EQ(user.AnswersLeft(), 0);
+    EXPECT_EQ(host.AnswersLeft(), 0);
     ASSERT_TRUE(Shell("rm out/*"));
   }
 }
@@ -375,7 +366,8 @@ TEST_F(Unpacking, ACopyReplacesWhatChangedSinceOnlyAfterAWarning) {
 }
 
 TEST_F(Unpacking, ACopyOfALinkKnowsTheVersionOfItsFile) {
-  ASSERT_TRUE(Shell("echo old > x && ln x hard && ln -s x soft && tar cf a.tar x hard soft"));
+  ASSERT_TRUE(
+      Shell("echo old > x && ln x hard && ln -s x soft && tar cf a.tar x hard soft && zip -qy a.zip x soft"));
   const auto user = std::make_shared<ScriptedHost>();
   SetPanelWaiting({.run = {}, .host = user});
   ArchivePlace place;
@@ -389,6 +381,14 @@ TEST_F(Unpacking, ACopyOfALinkKnowsTheVersionOfItsFile) {
     EXPECT_EQ(file.writeBack(file.path), NameOf(file.path) == "x") << file.path;
   }
   EXPECT_TRUE(Shell("rm x hard soft && tar xf a.tar && grep -q 'by x' hard"));
+
+  const FileData inZip[] = {{.Name = "x"}, {.Name = "soft"}};
+  const LocalContents zipped = place.Contents(InArchive(At("a.zip"), ""), inZip, progress, &host);
+  ASSERT_EQ(zipped.files.size(), 2u);
+  for (const LocalFile& file : zipped.files) {
+    ASSERT_EQ(ReplaceContents(file.path, "edited by " + std::string(NameOf(file.path))), 0);
+    EXPECT_EQ(file.writeBack(file.path), NameOf(file.path) == "x") << file.path;
+  }
 }
 
 TEST_F(Unpacking, PanelsShowFoldersAndTakeEntriesOut) {

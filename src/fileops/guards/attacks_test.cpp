@@ -33,15 +33,6 @@ using buttons::SkipRetrySkipAll;
 
 constexpr char kTrash[] = "..\\home\\.local\\share\\Trash";
 
-// Changes the world while the first question is open.
-struct MeddlingHost : ScriptedHost {
-  std::function<void()> meanwhile;
-  int Ask(const Question& question) override {
-    if (const auto act = std::exchange(meanwhile, {})) act();
-    return ScriptedHost::Ask(question);
-  }
-};
-
 class Attack : public PrivateFolders {
  protected:
   ~Attack() override {
@@ -139,7 +130,7 @@ class Attack : public PrivateFolders {
     return false;
   }
 
-  MeddlingHost host;
+  ScriptedHost host;
   std::unique_ptr<Operation> operation;
 
  private:
