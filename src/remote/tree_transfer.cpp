@@ -10,6 +10,7 @@
 #include "foundation/text/path_text.h"
 #include "foundation/texts.h"
 #include "platform/clock.h"
+#include "platform/files/moving.h"
 #include "platform/paths.h"
 #include "platform/unicode.h"
 
@@ -40,6 +41,11 @@ bool AskAboutLocal(TProtoFtp& transport, RequestKind kind, TransferFlags& flags,
 // A name that cannot be looked up counts as one that exists.
 NameList::Match FindTarget(TProtoFtp& transport, NameList& names, std::string_view name) {
   if (name.find('/') != name.npos) return NameList::Match::Exact;
+  if (names.IsOld()) {
+    std::optional<NameList> now = ListFtpDirNames(transport);
+    if (!now) return NameList::Match::Exact;
+    names = std::move(*now);
+  }
   if (name.starts_with('.') && !names.withHidden) {
     const Listing listing = transport.ReadListingWithHidden();
     if (listing.end == kListingBrokenOff) return NameList::Match::Exact;
@@ -240,7 +246,7 @@ bool CheckDownloadTarget(TProtoFtp& transport, std::string& local, TransferFlags
                          std::uint64_t remoteSize, TransferMode mode) {
   const bool resumable = mode != TransferMode::Text;
   for (;;) {
-    Entry existing;
+    Entry existing, seen;
     const bool exists = Stat(local, existing) == 0;
     const std::string asked = local;
     if (!exists || existing.IsFolder()) {
@@ -258,9 +264,10 @@ bool CheckDownloadTarget(TProtoFtp& transport, std::string& local, TransferFlags
       const RequestKind kind = !resumable                          ? RequestKind::Overwrite
                                : flags.Has(TransferFlags::kResume) ? RequestKind::ResumeAborted
                                                                    : RequestKind::OverwriteOrResume;
+      (void)StatItself(local, seen);
       if (!AskAboutLocal(transport, kind, flags, local)) return false;
       if (local != asked && kind == RequestKind::ResumeAborted) flags = {TransferFlags::kResume};
-      if (local != asked) continue;
+      if (local != asked || ChangedSince(local, seen)) continue;
     }
     if (!resumable) flags.bits &= ~TransferFlags::kResume;
     if (flags.Has(TransferFlags::kResume) && existing.attr & attr::kReadOnly)

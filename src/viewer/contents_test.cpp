@@ -151,6 +151,15 @@ TEST_F(ViewerFiles, SaveAsLosesNothing) {
   EXPECT_EQ(Contents("b"), "new");
 }
 
+TEST_F(ViewerFiles, WhatSomebodyElseSavesMeanwhileStays) {
+  for (const char* target : {"old", "new"}) {
+    if (target == std::string("old")) Make(target, "old");
+    const auto fill = [&](File&) { return Make(target, "saved just now"), Saved::Done; };
+    EXPECT_EQ(WriteWhole(At(target), fill), Saved::WriteError);
+    EXPECT_EQ(Contents(target), "saved just now");
+  }
+}
+
 TEST(Loading, ChoosesTheDisplay) {
   using enum ViewMode;
   const std::string binary(9, '\1');

@@ -3,14 +3,15 @@
 #include <chrono>
 
 #include "foundation/text/path_text.h"
+#include "platform/files/moving.h"
 #include "platform/files/replacing.h"
 
 namespace viewer {
 
 Saved WriteWhole(const std::string& path, const std::function<Saved(File&)>& fill) {
   const std::string target = BehindLinks(path);
-  Entry old;
-  const bool exists = Stat(target, old) == 0;
+  Entry old, seen;
+  const bool exists = Stat(target, old) == 0 && StatItself(target, seen) == 0;
   if (exists && (!old.IsPlainFile() || old.attr & attr::kReadOnly)) return Saved::WriteError;
   NewFile file;
   if (file.Create(FolderOf(target), exists ? old.mode & 0777 : 0666)) return Saved::WriteError;
@@ -18,6 +19,7 @@ Saved WriteWhole(const std::string& path, const std::function<Saved(File&)>& fil
   if (exists) TakeOverProperties(target, old, file);
   const std::chrono::nanoseconds now = std::chrono::system_clock::now().time_since_epoch();
   const bool failed = (exists && FlushForReplacing(file)) || file.Finish(now.count()) ||
+                      (exists && ChangedSince(target, seen)) ||
                       (exists ? file.Replace(target) : file.GiveName(target));
   return failed ? Saved::WriteError : Saved::Done;
 }

@@ -13,6 +13,7 @@
 #include <set>
 #include <utility>
 
+#include "platform/drives/volumes.h"
 #include "platform/files/folders.h"
 #include "platform/host_path.h"
 #include "platform/paths.h"
@@ -60,6 +61,14 @@ bool LockByte(int fd, off_t byte) {
 }
 
 }  // namespace
+
+bool ChangedSince(std::string_view path, const Entry& seen) {
+  Entry now;
+  Volume volume;
+  if (StatItself(path, now) != 0) return false;
+  if (now.inode != seen.inode && VolumeOf(path, volume) == 0 && !volume.NumbersLast()) now.inode = seen.inode;
+  return now.link != seen.link || now.IsFolder() != seen.IsFolder() || !Unchanged(seen, now);
+}
 
 bool OnSameMount(std::string_view a, std::string_view b) {
   const auto look = [](std::string_view path, struct statx& status) {

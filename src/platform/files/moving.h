@@ -10,6 +10,9 @@
 #include "platform/files/files.h"
 #include "platform/files/open_folder.h"
 
+// The last look before a file is replaced, after a question or long work: something else stands there than
+// StatItself saw. False where nothing does.
+bool ChangedSince(std::string_view path, const Entry& seen);
 // False also when the system does not tell.
 bool OnSameMount(std::string_view a, std::string_view b);
 
