@@ -138,6 +138,8 @@ CopiesLeft CheckEditedCopies(OperationHost& host) {
     }
     if (changed) Offer(*watched, host);
     if (watching.copies.empty()) break;  // the program has ended meanwhile
+    Look(*watched);
+    if (watched->Changed()) break;  // while the question was open: it is offered again
     if (!watched->copy.wanted || !watched->copy.wanted()) {
       Finish(watched);
       left.finished = true;

@@ -99,6 +99,19 @@ TEST_F(EditedCopies, StayWhenTheirChangesAreNowhereElse) {
   }
 }
 
+TEST_F(EditedCopies, OneThatChangesDuringItsQuestionIsOfferedAgain) {
+  const std::string path = NewCopy();
+  EditedCopy copy = Packed(path);
+  copy.inUse = [] { return false; };
+  WatchEditedCopy(copy);
+  ASSERT_EQ(ReplaceContents(path, "changed"), 0);
+  host.meanwhile = [&] { ASSERT_EQ(ReplaceContents(path, "changed again"), 0); };
+  host.Answer(kNo).Answer(kYes);
+  EXPECT_EQ(Tick(), Pair(true, false));
+  EXPECT_EQ(Tick(), Pair(false, true));
+  EXPECT_EQ(written, "changed again;");
+}
+
 TEST_F(EditedCopies, OneThatOthersGoBackIntoStaysAndIsOfferedAfterThem) {
   const std::string archive = NewCopy(), file = NewCopy();
   EditedCopy outer = Packed(archive);
