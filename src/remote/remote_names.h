@@ -2,11 +2,14 @@
 // between two "/" by itself; the server gets its own bytes back.
 #pragma once
 
+#include <cstdint>
 #include <string>
 #include <string_view>
 #include <unordered_map>
 #include <unordered_set>
 #include <vector>
+
+#include "platform/clock.h"
 
 namespace remote {
 
@@ -20,6 +23,9 @@ bool FitsInOneLine(std::string_view bytes);   // no CR, LF or NUL, which would e
 // A line of a listing that is known to stand for no entry, such as "total 8".
 bool IsHeadingOrSum(std::string_view line);
 
+// Others put files there, too: so long a listing tells what stands under a name.
+constexpr int kListingHoldsMs = 10'000;
+
 // The names in one remote directory, for telling whether a target exists.
 class NameList {
  public:
@@ -30,12 +36,14 @@ class NameList {
   // A line of the listing that was not understood. Every name made of its words counts as one that exists.
   void InsertUnread(std::string_view line);
   bool withHidden = false;  // names with a leading dot were asked for
+  bool IsOld() const { return NowMs() - sinceMs_ > kListingHoldsMs; }
 
  private:
   bool MayBeUnread(std::string_view name) const;
 
   std::unordered_map<std::string, std::vector<std::string>> byFoldedName_;
   std::unordered_set<std::string> unreadWords_;
+  std::int64_t sinceMs_ = NowMs();
 };
 
 }  // namespace remote

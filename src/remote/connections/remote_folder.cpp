@@ -5,6 +5,7 @@
 #include "foundation/text/path_text.h"
 #include "foundation/text/target_mask.h"
 #include "platform/clock.h"
+#include "platform/files/moving.h"
 #include "platform/paths.h"
 #include "platform/unicode.h"
 #include "remote/connections/texts.h"
@@ -166,14 +167,14 @@ EntryEnd RemoteFolder::Resume(const FileData& entry, std::string local) {
 
 // A file that was written under that name meanwhile stays, and the download fails.
 TransferResult RemoteFolder::FetchBeside(const FileData& entry, const std::string& local) {
-  Entry old, now;
+  Entry old, unused;
   const bool replaces = StatItself(local, old) == 0;
   if (replaces && !old.link && !old.IsPlainFile()) return TransferResult::Failed;
   std::string part = local + ".part";  // the progress window shows it
-  if (StatItself(part, now) != io::kNotFound) part = HiddenNameBeside(local);
+  if (StatItself(part, unused) != io::kNotFound) part = HiddenNameBeside(local);
   const TransferResult result = Fetch(entry, part, false);
   if (result == TransferResult::Done) {
-    const bool asSeen = replaces && StatItself(local, now) == 0 && Unchanged(old, now);
+    const bool asSeen = replaces && !ChangedSince(local, old);
     if ((asSeen ? Replace(part, local, true) : ::Rename(part, local)) == 0) return result;
   }
   (void)Remove(part);
@@ -226,7 +227,10 @@ bool RemoteFolder::Reconnect() {
 // Uploads
 
 void RemoteFolder::ForgetStaleTargets() {
-  std::erase_if(targets_, [](const auto& each) { return !each.second.watch || each.second.watch->Stale(); });
+  std::erase_if(targets_, [](const auto& each) {
+    const TargetFolder& target = each.second;
+    return !target.watch || target.watch->Stale() || target.names.IsOld();
+  });
 }
 
 // Goes into the folder that receives `name`, and knows its listing then.
@@ -320,6 +324,28 @@ EntryEnd RemoteFolder::UploadFile(const std::string& local, std::uint64_t size, 
   target.sizes[PathToServer(bare)] = 0;  // another file of that name is no continuation of this one
   MarkStale(transport_.Settings(), target.path);
   return EndOf(result);
+}
+
+std::optional<FileData> RemoteFolder::ListAnew(const std::string& name) {
+  if (!Enter()) return std::nullopt;
+  const Listing listing =
+      name.starts_with('.') ? transport_.ReadListingWithHidden() : transport_.ReadListingAnew();
+  const auto found = std::ranges::find(listing.entries, name, &ListEntry::name);
+  return found == listing.entries.end() ? std::nullopt : std::optional(Describe(*found));
+}
+
+EntryEnd RemoteFolder::UploadBack(const std::string& local, FileData& listed) {
+  const std::optional<FileData> now = ListAnew(listed.Name);
+  if (now && (now->Size != listed.Size || now->DateTime != listed.DateTime)) {
+    if (AskYesNo(transport_.Job().host, FormatText(text::kChangedOnServer, DisplayName(listed.Name))) != kYes)
+      return EntryEnd::Skipped;
+    flags.bits = TransferFlags::kOverwriteAll;
+  }
+  resumesUploads = false;
+  std::string name = listed.Name;
+  const EntryEnd end = Upload(local, name);
+  if (end == EntryEnd::Done) listed = ListAnew(listed.Name).value_or(listed);
+  return end;
 }
 
 // Changes on the server

@@ -60,6 +60,9 @@ class RemoteFolder {
   EntryEnd Download(const FileData& entry, std::string& local);
   EntryEnd Resume(const FileData& entry, std::string local);
   EntryEnd Upload(const std::string& local, std::string& name);  // `name` may begin with a folder
+  // A changed copy of what `listed` describes. Asks first when somebody else has changed that since, and
+  // describes the new file then.
+  EntryEnd UploadBack(const std::string& local, FileData& listed);
   EntryEnd Delete(const FileData& entry);
   EntryEnd Rename(const std::string& name, std::string target);
   EntryEnd MakeFolder(const std::string& name);
@@ -83,6 +86,7 @@ class RemoteFolder {
   TransferResult Fetch(const FileData& entry, const std::string& local, bool resume);
   bool Reconnect();
 
+  std::optional<FileData> ListAnew(const std::string& name);
   void ForgetStaleTargets();
   EntryEnd EnterTarget(std::string_view typedFolder, std::string_view name);
   EntryEnd UploadFile(const std::string& local, std::uint64_t size, std::string& name);

@@ -3,9 +3,12 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <atomic>
+#include <chrono>
 
 #include "foundation/files/look_up.h"
 #include "foundation/texts.h"
+#include "platform/clock.h"
 #include "platform/paths.h"
 #include "platform/test_support.h"
 #include "remote/connections/server_to_server.h"
@@ -83,6 +86,49 @@ TEST_F(OnServer, AFurtherAttemptThatSucceedsLeavesNoBackup) {
   EXPECT_EQ(folder.Download({.Name = "a.txt", .Size = 3}, local), EntryEnd::Done);
   EXPECT_EQ(Contents("a.txt"), "new");
   EXPECT_FALSE(PathExists(At("a.bak")));
+}
+
+TEST_F(OnServer, AFileThatIsSavedDuringTheQuestionIsAskedAboutAgain) {
+  std::string local = Make("a", "old");
+  RemoteFolder folder(Connect(), "/pub");
+  host.meanwhile = [&] { Make("a", "saved just now"); };
+  host.Answer(kOverwrite).Answer(kSkip);
+  EXPECT_EQ(folder.Download({.Name = "a", .Size = 6}, local), EntryEnd::Skipped);
+  EXPECT_EQ(Contents("a"), "saved just now");
+}
+
+TEST_F(OnServer, AnUploadSeesWhatOthersHaveSentInTheMeantime) {
+  std::atomic<std::int64_t> later = 0;
+  SetClockForTests(
+      [&] {
+        return std::chrono::steady_clock::now().time_since_epoch() / std::chrono::milliseconds(1) + later;
+      },
+      {});
+  Make("up\\x", "mine");
+  RemoteFolder folder(Connect(), "/pub");
+  EXPECT_EQ(Upload(folder, "up\\x", "first"), EntryEnd::Done);
+  Make("srv\\pub\\x", "theirs");
+  later = 60'000;
+  host.Answer(kSkip);
+  EXPECT_EQ(Upload(folder, "up\\x", "x"), EntryEnd::Skipped);
+  EXPECT_EQ(Contents("srv\\pub\\x"), "theirs");
+  uses.clear();
+  CloseAllSlotsAtOnce();
+  SetClockForTests({}, {});
+}
+
+TEST_F(OnServer, AnEditedCopyReplacesWhatOthersHaveChangedOnlyAfterAWarning) {
+  TProtoFtp& ftp = Connect();
+  FileData listed = RemoteFolder(ftp, "/pub").List()->entries.at(0);
+  host.Answer(kOverwrite);  // the usual question
+  EXPECT_EQ(RemoteFolder(ftp, "/pub").UploadBack(Make("copy", "edited"), listed), EntryEnd::Done);
+  Make("srv\\pub\\a", "theirs, longer");
+  host.Answer(kNo);
+  EXPECT_EQ(RemoteFolder(ftp, "/pub").UploadBack(Make("copy", "again"), listed), EntryEnd::Skipped);
+  EXPECT_EQ(Contents("srv\\pub\\a"), "theirs, longer");
+  host.Answer(kYes);
+  EXPECT_EQ(RemoteFolder(ftp, "/pub").UploadBack(At("copy"), listed), EntryEnd::Done);
+  EXPECT_EQ(Contents("srv\\pub\\a"), "again");
 }
 
 TEST_F(OnServer, WorkStaysInItsFolder) {

@@ -8,6 +8,7 @@
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
 #include "foundation/texts.h"
+#include "platform/clock.h"
 #include "platform/paths.h"
 #include "platform/unicode.h"
 #include "remote/connections/remote_folder.h"
@@ -136,6 +137,7 @@ class ServerWork {
   struct Seen {
     std::string path;
     bool complete;
+    std::int64_t sinceMs = NowMs();
     std::unordered_map<std::string, SyncFile> files = {};
   };
 
@@ -161,10 +163,10 @@ class ServerWork {
     return *folder_;
   }
 
-  // What has that name in the folder of the work, which is listed anew when the work reaches it. Nothing: no
-  // file has.
+  // What has that name in the folder of the work, which is listed anew when the work reaches it, and now and
+  // then. Nothing: no file has.
   std::optional<SyncFile> LookAgain(const std::string& name) {
-    if (!seen_ || seen_->path != folder_->Path()) {
+    if (!seen_ || seen_->path != folder_->Path() || NowMs() - seen_->sinceMs > kListingHoldsMs) {
       const FolderListing listing = ListAnew(ftp_, folder_->Path()).value_or(FolderListing());
       seen_ = {folder_->Path(), listing.complete && listing.understood};
       for (const FileData& entry : listing.entries)

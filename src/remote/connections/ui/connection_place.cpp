@@ -16,10 +16,12 @@ namespace {
 // The way back of a copy that went to an editor, through any slot of its host and user.
 struct WayBack {
   ConnectionSettings account;
-  std::string folder, name;
+  std::string folder;
+  std::shared_ptr<FileData> listed;  // as the copy knows it
 
   bool operator()(const std::string& path) const {
     OperationHost& host = PanelHost();
+    const std::string& name = listed->Name;
     const std::string origin = UrlOfAccount(account) + AddSlash(folder) + name;
     host.Beep(BeepKind::Question);
     if (FindSlot() &&
@@ -47,10 +49,7 @@ struct WayBack {
     if (!AskFtpReconnect(connection)) return false;
     EntryEnd end = EntryEnd::Stopped;
     AwaitOnServer(connection, [&](TProtoFtp& ftp) {
-      RemoteFolder remote(ftp, folder, {.mode = CurrentTransferMode()});
-      remote.resumesUploads = false;
-      std::string target = name;
-      end = remote.Upload(path, target);
+      end = RemoteFolder(ftp, folder, {.mode = CurrentTransferMode()}).UploadBack(path, *listed);
     });
     PostToMainWindow({.id = UM_REREADPANELS, .a = PanelsOn(*connection)});
     return end == EntryEnd::Done;
@@ -139,7 +138,8 @@ class ConnectionPlace : public PlaceProvider {
       if (end == EntryEnd::Failed) Warn(*host, DisplayName(entry.Name), LoadLangString(text::kDownloadError));
       if (end == EntryEnd::Done)
         contents.files.push_back(
-            {.path = *local, .writeBack = WayBack{ftp->Settings(), folder.Path(), entry.Name}});
+            {.path = *local,
+             .writeBack = WayBack{ftp->Settings(), folder.Path(), std::make_shared<FileData>(entry)}});
       else if (Entry part; local && Stat(*local, part) == 0 && part.size > 0)
         contents.files.push_back({.path = *local, .complete = false});
       if (end == EntryEnd::Stopped) break;
