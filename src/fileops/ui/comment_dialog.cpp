@@ -148,8 +148,10 @@ void EditFileComment(QWidget* window) {
   const auto save = [&](const std::string& text) {
     if (text == old) return std::string();
     comments.Set(name, text);
-    const IoError error = Await(window, [&](Progress&) { return comments.Save(); });
-    return error ? UnwrittenText(error, comments.File()) : std::string();
+    const IoError error =
+        Await(window, [&](Progress&) { return comments.SaveSparing(AddBackslash(FolderOf(path)), false); });
+    if (error) return UnwrittenText(error, comments.File());
+    return comments.Changed(name) ? FormatText(file_text::kCommentChanged, DisplayName(name)) : std::string();
   };
   const EditedComment comment{.name = name,
                               .text = old,

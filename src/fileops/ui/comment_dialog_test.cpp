@@ -71,6 +71,18 @@ TEST_F(CommentDialogs, EditsTheEntryUnderTheCursor) {
   });
   EditFileComment(&main);
   EXPECT_EQ(Contents("descript.ion"), "\"two words\" new lines\r\n");
+  Then([&](QWidget& dialog) {
+    Make("descript.ion", "\"two words\" theirs\r\n");
+    Memo(dialog).setPlainText("ours");
+    Then([&](QWidget& warning) {
+      EXPECT_EQ(Contents("descript.ion"), "\"two words\" theirs\r\n");
+      Then([&](QWidget& again) { QTest::keyClick(&Memo(again), Qt::Key_F2); });
+      QTest::keyClick(&warning, Qt::Key_Return);
+    });
+    QTest::keyClick(&Memo(dialog), Qt::Key_F2);
+  });
+  EditFileComment(&main);
+  EXPECT_EQ(Contents("descript.ion"), "\"two words\" ours\r\n");
   panel.SetList(tfilecollection());
   int boxes = 0;
   Then([&](QWidget& box) {
