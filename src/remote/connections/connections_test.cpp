@@ -147,6 +147,10 @@ TEST_F(Connections, AUrlReplacesAFileOnlyWhenItHasComeWhole) {
   host.Answer(kOverwrite).Answer(kOk, TestServer::kUser).Answer(kOk, TestServer::kPassword);
   EXPECT_EQ(get("/private/a.bak"), TransferResult::Done);
   EXPECT_EQ(Contents("a.bak"), "new");
+  host.meanwhile = [&] { Make("a.bak", "saved just now"); };
+  host.Answer(kOverwrite).Answer(kCancel);
+  EXPECT_EQ(get("/a.bak"), TransferResult::Aborted);
+  EXPECT_EQ(Contents("a.bak"), "saved just now");
   host.Answer(kCancel);
   EXPECT_EQ(get("/moved/a.bak"), TransferResult::Aborted);
 }

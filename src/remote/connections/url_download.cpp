@@ -3,6 +3,7 @@
 #include "foundation/text/path_text.h"
 #include "foundation/text/url_text.h"
 #include "platform/clock.h"
+#include "platform/files/moving.h"
 #include "platform/paths.h"
 #include "remote/connections/addresses.h"
 #include "remote/connections/status_lines.h"
@@ -103,14 +104,18 @@ UrlResult DownloadUrl(const UrlDownload& download, const TransportJob& job) {
 
   DownloadBackup backup;
   HttpResult result = NeedsTls(download.url) ? HttpResult::NeedsTls : HttpResult::Done;
-  if (result == HttpResult::Done && GetPathKind(download.local) == PathKind::File) {
+  while (result == HttpResult::Done && GetPathKind(download.local) == PathKind::File) {
+    Entry seen;
+    (void)StatItself(download.local, seen);
     enum { kOverwrite = kFirstAnswer, kResume };
     const int answer =
         job.host.Ask({LoadLangString(text::kLocalFileExists) + "\n" + DisplayName(download.local),
                       LoadLangString(text::kDownload), LoadLangString(text::kLocalFileButtons)});
     if (answer != kOverwrite && answer != kResume) return {TransferResult::Aborted};
+    if (ChangedSince(download.local, seen)) continue;
     getter.Resume = answer == kResume;
     if (answer == kOverwrite && !backup.MoveAside(download.local)) result = HttpResult::LocalFileExists;
+    break;
   }
   if (result == HttpResult::Done) result = Rounds(getter, job);
   const bool notWritten =
