@@ -48,6 +48,36 @@ SyncFile FileOf(const FileData& entry, int hourOffset) {
           .dateOnly = (entry.Flags & flag::kDateOnly) != 0};
 }
 
+constexpr char kUnfinishedSection[] = "UnfinishedUploads";
+
+std::string KeyOfUpload(const TProtoFtp& ftp, const std::string& path) {
+  return std::to_string(std::hash<std::string>()(UrlOfAccount(ftp.Settings()) + path));
+}
+
+// Notes in the settings which file is on its way up. After a crash the note stays: the part that lies on the
+// server looks newer than the whole file.
+class UploadNote {
+ public:
+  UploadNote(const TProtoFtp& ftp, const std::string& path, std::int64_t size)
+      : key_(KeyOfUpload(ftp, path)) {
+    constexpr std::int64_t kLeavesAtOnce = 64 << 10;  // the system sends that much even after a crash
+    if (size > kLeavesAtOnce) (void)MainSettings().Set(kUnfinishedSection, key_, std::to_string(size));
+  }
+  UploadNote(const UploadNote&) = delete;
+  ~UploadNote() {
+    if (!MainSettings().Get(kUnfinishedSection, key_).empty())
+      (void)MainSettings().Set(kUnfinishedSection, key_, "");
+  }
+
+ private:
+  const std::string key_;
+};
+
+bool MayBePart(const TProtoFtp& ftp, const std::string& path, std::int64_t size) {
+  const std::string whole = MainSettings().Get(kUnfinishedSection, KeyOfUpload(ftp, path));
+  return !whole.empty() && std::to_string(size) != whole;
+}
+
 // The transfers of one direction, which share their answers "for all".
 class ServerWork {
  public:
@@ -87,6 +117,7 @@ class ServerWork {
     Entry before;
     const bool unforeseen = transfer.IsUnforeseen(LookAgain(name).value_or(Unknown()));
     const EntryEnd end = Transferred(transfer.file, unforeseen, [&] {
+      const UploadNote note(ftp_, AddSlash(there.Path()) + name, transfer.file.size);
       (void)Stat(local, before);
       return there.Upload(local, name);
     });
@@ -279,6 +310,7 @@ class ServerSide : public SyncSide {
     const auto listing = depth < kDeepest ? ListAnew(ftp, path) : std::nullopt;
     folder.complete = listing && listing->complete && listing->understood;
     folder.withDotNames = ftp.Settings().showHidden;
+    const bool someUnfinished = !MainSettings().Section(kUnfinishedSection).empty();
     if (!folder.complete && unread.empty()) unread = path;
     if (!listing) return false;
     for (const FileData& entry : listing->entries) {
@@ -288,8 +320,12 @@ class ServerSide : public SyncSide {
       else if (entry.IsDir() && scan.Enters(name, depth))
         ListFolder(ftp, AddSlash(path) + name, scan, depth + 1,
                    folder.folders.emplace_back(ListedFolder{name}), unread);
-      else if (!entry.IsDir() && scan.Takes(name, depth))
+      else if (!entry.IsDir() && scan.Takes(name, depth)) {
         folder.files.push_back(FileOf(entry, scan.hourOffset));
+        // Without a date it goes nowhere by itself.
+        if (someUnfinished && MayBePart(ftp, AddSlash(path) + name, entry.Size))
+          folder.files.back().time = kNoDosTime;
+      }
     }
     return listing->complete;
   }

@@ -4,6 +4,8 @@
 
 #include "fileops/file_texts.h"
 #include "fileops/overwrite.h"
+#include "foundation/settings.h"
+#include "platform/paths.h"
 #include "remote/connections/slots.h"
 #include "remote/plugins/test_support.h"
 #include "remote/test_support.h"
@@ -442,6 +444,41 @@ TEST_F(Synchronizing, ACancelledTransferIsNotSentBackOverTheGoodFile) {
     running = std::make_shared<Progress>();
   }
   EXPECT_TRUE(Shell("rmdir l"));
+  remote::FreeSlot(*connection);
+}
+
+TEST_F(Synchronizing, APartThatACrashHasLeftOnAServerIsNotFetchedOverTheGoodFile) {
+  MakeFolder("served");
+  const remote::TestServer server(remote::TestServer::Kind::Ftp, At("served"));
+  const remote::ConnectionPtr connection = remote::FillSlot(remote::MakeTransport(server.Settings()));
+  ASSERT_EQ(remote::ConnectionUse(connection, progress, host)->Connect(), remote::ConnectResult::Connected);
+  Between(At("l"), std::to_string(connection->slot) + ":/");
+  request.rules.asymmetric = false;
+  Make("l\\a", RandomBytes(4'000'000));
+  ASSERT_TRUE(Shell("touch -d 2001-01-01 l/a"));
+  EXPECT_EQ(Compare(), "a>");
+  const std::string settings = HostPath(MainSettings().Path());
+  running->SetSpeedLimit(400'000);
+  std::jthread crash([&](std::stop_token stop) {
+    for (Entry part; !stop.stop_requested() && (Stat(At("served\\a"), part) != 0 || part.size == 0);)
+      std::this_thread::yield();
+    EXPECT_TRUE(Shell("cp served/a part && cp '" + settings + "' settings"));
+    running->SetSpeedLimit(0);
+  });
+  EXPECT_TRUE(Run());
+  crash.join();
+  EXPECT_EQ(Compare(), "a=");
+
+  // What a crash in the middle of it would have left.
+  EXPECT_TRUE(Shell("cp part served/a && cp settings '" + settings + "' && touch -d 2001-01-01 l/a"));
+  EXPECT_EQ(Compare(), "a#");
+  for (SyncRow& row : comparison.rows)
+    if (!row.IsHeading()) row.direction = Direction::ToRight;
+  host.AnswerAlways(kFirstAnswer);
+  running = std::make_shared<Progress>();
+  EXPECT_TRUE(Run());
+  EXPECT_EQ(Compare(), "a=");
+  EXPECT_TRUE(Shell("cmp l/a served/a"));
   remote::FreeSlot(*connection);
 }
 
