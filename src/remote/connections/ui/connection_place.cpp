@@ -82,11 +82,16 @@ class ServerRenames : public Renames {
   }
 
   IoError Rename(const FileData& entry, std::string_view newName) override {
-    if (known_.Find(newName) == NameList::Match::Exact) return io::kAlreadyExists;
     Progress uncancelled;
     const ConnectionUse ftp(ConnectionOf(place_), uncancelled, host_);
     const std::string_view name = NameOf(entry.Name);
     if (!ftp || !ftp->Connected() || !ftp->BeInDirectory(FolderOnServer(place_))) return io::kNoPath;
+    if (known_.IsOld()) {
+      const Listing listing = ftp->ReadListingWithHidden();
+      if (listing.end != kListingComplete) return io::kNoPath;
+      AddNames(listing, known_ = {});
+    }
+    if (known_.Find(newName) == NameList::Match::Exact) return io::kAlreadyExists;
     if (!ftp->RenameFile(name, newName)) return io::kDenied;
     known_.Remove(name);
     known_.Insert(newName);
