@@ -8,6 +8,7 @@
 #include "foundation/files/entry_target.h"
 #include "foundation/text/path_text.h"
 #include "foundation/texts.h"
+#include "platform/files/moving.h"
 #include "platform/files/replacing.h"
 #include "platform/paths.h"
 #include "platform/unicode.h"
@@ -55,8 +56,7 @@ IoError OutputFile::Finish() {
 }
 
 IoError OutputFile::Commit() {
-  Entry now;
-  if (replaces_ && (StatItself(path_, now) != 0 || !Unchanged(old_, now))) return CommitDamaged();
+  if (replaces_ && ChangedSince(path_, old_)) return CommitDamaged();
   if (replaces_) PrepareReplacing();
   if (const IoError error = Finish()) return error;
   return replaces_ ? file_.Replace(path_) : file_.GiveName(path_);

@@ -99,6 +99,15 @@ TEST_F(ChecksumFiles, TheListLeavesItselfOutAndAbortKeepsTheOldOne) {
   EXPECT_TRUE(Contents("all.sfv").ends_with(")\r\na 00000000\r\n"));
 }
 
+TEST_F(ChecksumFiles, AListThatIsSavedDuringTheQuestionIsAskedAboutAgain) {
+  Make("a");
+  Make("all.sfv", "old");
+  host.meanwhile = [&] { Make("all.sfv", "saved"); };
+  host.Answer(kFirstAnswer).Answer(kFirstAnswer + 3);  // overwrite, cancel
+  Create({"a"}, "all.sfv", SumKind::Crc);
+  EXPECT_EQ(Contents("all.sfv"), "saved");
+}
+
 TEST_F(ChecksumFiles, OverwriteAllDoesNotCoverAnInputAndKeepsTheMode) {
   for (const char* name : {"a.bin", "a.txt", "b.bin", "b.txt"}) Make(name, "mine");
   ASSERT_TRUE(Shell("chmod 600 a.txt"));

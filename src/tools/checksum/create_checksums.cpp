@@ -5,6 +5,7 @@
 #include "foundation/text/path_text.h"
 #include "foundation/text/target_mask.h"
 #include "foundation/texts.h"
+#include "platform/files/moving.h"
 #include "platform/paths.h"
 #include "tools/checksum/file_sums.h"
 #include "tools/checksum/verify_checksums.h"
@@ -123,9 +124,12 @@ class ChecksumWriter {
     bool exists = false;
     for (Step step = Step::NewName; step != Step::GoOn;) {
       if (!source.empty() && SameFile(path, source)) return AskToSkip(kOntoItselfText, path);
-      exists = Stat(path, old) == 0;
+      Entry asked;
+      exists = Stat(path, old) == 0 && StatItself(path, asked) == 0;
+      const std::string before = path;
       step = exists && !old.IsFolder() ? CheckOverwriteTarget(path, old) : Step::GoOn;
       if (step == Step::Skip || step == Step::End) return step;
+      if (exists && path == before && ChangedSince(path, asked)) step = Step::NewName;
     }
     if ((exists && old.IsFolder()) || output.Create(path, exists) != 0)
       return AskToSkip(kWriteErrorText, path);

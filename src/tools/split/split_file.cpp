@@ -12,6 +12,7 @@
 #include "foundation/texts.h"
 #include "platform/drives/volumes.h"
 #include "platform/files/folders.h"
+#include "platform/files/moving.h"
 #include "platform/paths.h"
 #include "tools/split/erase_disk.h"
 #include "tools/split/split_info.h"
@@ -179,7 +180,12 @@ class Splitter {
     for (;;) {
       const PathKind kind = GetPathKind(path_);
       const bool taken = kind == PathKind::Folder || SameFile(path_, request_.input);
-      if (!taken && kind == PathKind::File && !MayOverwrite()) return kStopped;
+      if (!taken && kind == PathKind::File) {
+        Entry asked;
+        const bool known = StatItself(path_, asked) == 0;
+        if (!MayOverwrite()) return kStopped;
+        if (!known || ChangedSince(path_, asked)) continue;
+      }
       if (!taken && file.emplace().Create(path_, kind == PathKind::File) == 0) break;
       file.reset();
       if (!AskLocation(taken ? kChangeNameText : kNextDiskText)) return kStopped;

@@ -114,6 +114,14 @@ TEST_F(SplitAndCombine, AnOldFileThatIsSavedDuringAQuestionStays) {
   EXPECT_EQ(Contents("out\\a.bin") + Contents("out\\a(2).bin"), "saved20123456789abc");
 }
 
+TEST_F(SplitAndCombine, APartThatIsSavedDuringTheQuestionIsAskedAboutAgain) {
+  Make("parts\\a.001", "old");
+  host.meanwhile = [&] { Make("parts\\a.001", "saved"); };
+  host.Answer(kYes).Answer(kNo);
+  EXPECT_EQ(Split(Make("a.bin", "0123"), 2), kStopped);
+  EXPECT_EQ(Contents("parts\\a.001"), "saved");
+}
+
 TEST_F(SplitAndCombine, StaysInItsSet) {
   for (const char* name : {"a1.001", "a1.002", "a2.002"}) Make(name, name);
   EXPECT_EQ(Combine("a1.001"), kJoinedUnchecked);
