@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "fileops/file_texts.h"
-#include "fileops/operation.h"
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
 #include "foundation/texts.h"
@@ -19,7 +18,15 @@ std::string DeleteQuestion(const std::vector<FileData>& entries) {
   return entries.size() > kShown ? text + "\r\n..." : text;
 }
 
-bool HasTrash(VolumeKind kind) {
+bool UsesTrash(bool otherWay) {
+  const bool always = MainSettings().GetInt("Configuration", "Win95Delete", -1) > 0;
+  return (always || CurrentSettings()->useTrash) != otherWay;
+}
+
+bool LiesBesideTrash(Operation& operation, const HeldPath& path) {
+  Entry folder;
+  if (!path.Folder() || path.Folder()->Look(folder) != 0) return true;
+  const VolumeKind kind = operation.VolumeFacts(folder.volume, FolderOf(path.Path())).kind;
   return kind != VolumeKind::Removable && kind != VolumeKind::Network;
 }
 

@@ -14,15 +14,8 @@ void tDeleteThread::Execute() {
   WorkThrough(job_.folder, job_.entries, job_.seen, LoadLangString(file_text::kDeleteCaption), job_.ended);
 }
 
-// The folder tells: a link may lead to another volume, and search results may lie on several.
-bool tDeleteThread::LiesBesideTrash(const HeldPath& path) {
-  Entry folder;
-  if (!path.Folder() || path.Folder()->Look(folder) != 0) return true;
-  return HasTrash(operation_.VolumeFacts(folder.volume, FolderOf(path.Path())).kind);
-}
-
 CopyResult tDeleteThread::Take(const FileData& entry, const HeldPath& path) {
-  rules_.recycle = job_.rules.recycle && LiesBesideTrash(path);
+  rules_.recycle = job_.rules.recycle && LiesBesideTrash(operation_, path);
   if (entry.IsDir() && !(entry.Flags & flag::kLink)) return DeleteFolder(operation_, path, rules_);
   // A description file that is selected with other entries is deleted only when its last comment has gone.
   if (job_.entries.size() > 1 && IsCommentFile(path.Path())) return kSkipped;

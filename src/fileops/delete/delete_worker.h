@@ -29,8 +29,6 @@ class tDeleteThread : public EntryWorker {
   CopyResult Take(const FileData& entry, const HeldPath& path) override;
 
  private:
-  bool LiesBesideTrash(const HeldPath& path);
-
   const DeleteJob job_;
   DeleteRules rules_;
 };

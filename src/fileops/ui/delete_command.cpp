@@ -30,8 +30,7 @@ std::optional<DeleteRules> RulesFor(QWidget* window, const DeleteCommand& comman
   return Await(window, [&](Progress& progress) -> std::optional<DeleteRules> {
     seen.wait();
     const auto settings = CurrentSettings();
-    const bool always = MainSettings().GetInt("Configuration", "Win95Delete", -1) > 0;
-    DeleteRules rules{.recycle = (always || settings->useTrash) != command.otherWay,
+    DeleteRules rules{.recycle = UsesTrash(command.otherWay),
                       .foldersWithoutAsking = !settings->confirmDeleteDirs};
     if (!settings->countMarked) return rules;
     TreeSum sum;

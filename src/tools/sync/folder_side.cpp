@@ -5,6 +5,7 @@
 #include "fileops/copy/copy_engine.h"
 #include "fileops/copy/copy_file.h"
 #include "fileops/delete/delete_engine.h"
+#include "fileops/delete/delete_plan.h"
 #include "fileops/file_texts.h"
 #include "foundation/files/file_system.h"
 #include "foundation/files/tree_walk.h"
@@ -206,7 +207,8 @@ class FolderSide : public SyncSide {
 
  private:
   static CopyResult DeleteListed(const HeldPath& file, const SyncFile& listed, SyncRun& run) {
-    if (!HasChanged(file.Reach(), listed)) return DeleteOneFile(run.operation, file, run.recycle, true);
+    if (!HasChanged(file.Reach(), listed))
+      return DeleteOneFile(run.operation, file, run.recycle && LiesBesideTrash(run.operation, file), true);
     return TellChanged(run.operation, file.Path(), Spared::FromDeleting) ? kSkipped : kCancelled;
   }
 

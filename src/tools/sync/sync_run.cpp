@@ -7,12 +7,10 @@
 #include "fileops/overwrite.h"
 #include "foundation/files/file_system.h"
 #include "foundation/files/tree_walk.h"
-#include "foundation/settings.h"
 #include "foundation/text/name_order.h"
 #include "foundation/text/path_text.h"
 #include "foundation/texts.h"
 #include "panels/tree/tree_cache.h"
-#include "platform/drives/volumes.h"
 
 namespace tools {
 
@@ -124,10 +122,8 @@ bool DeleteSideFiles(const TreeComparison& comparison, std::span<const int> rows
   operation.progress->File(operation.doneBytes = 0, 0);
   operation.flags |= DeleteFlags();
   SyncSide& where = *comparison.sides[side];
-  Volume volume;
-  SyncRun run{.operation = operation, .hourOffset = comparison.request.hourOffset};
-  run.recycle = where.IsFolder() && VolumeOf(where.base.path, volume) == 0 &&
-                CurrentSettings()->useTrash != otherWay && HasTrash(volume.kind);
+  SyncRun run{
+      .operation = operation, .recycle = UsesTrash(otherWay), .hourOffset = comparison.request.hourOffset};
   return where.Delete(files, run);
 }
 

@@ -4,7 +4,9 @@
 
 #include "fileops/file_texts.h"
 #include "fileops/overwrite.h"
+#include "fileops/test_support.h"
 #include "foundation/settings.h"
+#include "platform/desktop/trash.h"
 #include "platform/paths.h"
 #include "remote/connections/slots.h"
 #include "remote/plugins/test_support.h"
@@ -227,6 +229,23 @@ TEST_F(Synchronizing, DeletesNothingThroughALink) {
   host.Answer(kYes).AnswerAlways(kCancel);
   Run();
   EXPECT_EQ(NamesIn("out"), "empty x");
+}
+
+TEST_F(Synchronizing, OnlyWhatLiesOnAStickIsNotTrashed) {
+  const SmallVolume stick(MakeFolder("r\\stick"), "size=1m");
+  if (!stick.Mounted()) GTEST_SKIP() << "cannot mount here";
+  SetVolumeForTests(At("r\\stick"), {.kind = VolumeKind::Removable});
+  Make("r\\stick\\a");
+  Make("r\\b");
+  EXPECT_EQ(Compare(), "bX stick\\aX");
+  host.Answer(kYes);
+  Operation operation(host, running);
+  EXPECT_TRUE(DeleteSideFiles(comparison, VisibleRows(comparison.rows, ~0), kRight, false, operation));
+  ForgetVolumesForTests();
+  std::set<std::string> trashed;
+  for (const TrashEntry& each : ListTrash()) trashed.insert(OriginOfTrashed(each.path));
+  EXPECT_TRUE(trashed.contains(At("r\\b")));
+  EXPECT_FALSE(trashed.contains(At("r\\stick\\a")) || PathExists(At("r\\stick\\a")));
 }
 
 TEST_F(Synchronizing, AsksBeforeItReplacesWhatTheListDidNotShowAndACancelEndsAll) {
