@@ -10,6 +10,7 @@
 #include "foundation/controls/key_state.h"
 #include "foundation/texts.h"
 #include "foundation/ui/await.h"
+#include "foundation/ui/controls/controls.h"
 #include "foundation/ui/dialog.h"
 #include "foundation/ui/dialogs/progress_window.h"
 #include "foundation/ui/keys.h"
@@ -62,14 +63,14 @@ void ShowPlainText(QObject* receiver) {
 }
 
 // Alt with a letter that is nobody's access key is no text; the toolkit's lines would take it as one. The
-// main window has rules of its own for such keys.
+// main window has rules of its own for such keys, but none where a name is edited in its row.
 bool IsAltLetterForLine(QObject* receiver, const QEvent* event) {
   if (event->type() != QEvent::KeyPress) return false;
   const auto& key = *static_cast<const QKeyEvent*>(event);
   if (!HeldKeys(key.modifiers()).alt || key.text().isEmpty() || !key.text()[0].isPrint()) return false;
   const auto* widget = qobject_cast<QWidget*>(receiver);
   return widget && widget->testAttribute(Qt::WA_InputMethodEnabled) && !widget->isWindow() &&
-         widget->window() != MainWindow();
+         (widget->window() != MainWindow() || dynamic_cast<const InEdit*>(widget));
 }
 
 // A text may be missing in a worker or while something is painted: nobody waits for this box.

@@ -212,6 +212,7 @@ TEST_F(UserInputTest, RenamingKeepsWhatWasNotTouched) {
     RereadPanel(kLeft);
     ASSERT_TRUE(Panel(kLeft).SetCursorToName(name));
     RenameInPlace();
+    Type(Qt::Key_O, Qt::AltModifier);
     Type(Qt::Key_Home);
     Type("01 ");
     Type(Qt::Key_Return);
