@@ -171,7 +171,8 @@ TEST(Loading, ChoosesTheDisplay) {
     FontKind font = FontKind::Ansi;
   } cases[] = {
       {"a", "", {}, Binary},
-      {"a", "one\ntwo\n", {.mode = Hex}, Text},
+      {"a", "one\n", {.mode = Hex}, Text},
+      {"a", "one", {}, Binary},
       {"a", binary, {.mode = Hex}, Hex},
       {"a", binary, {.mode = Utf8}, Utf8},
       {"a", binary, {.mode = Utf8, .guessedUtf8 = true}, Binary},

@@ -101,14 +101,15 @@ TextKind DetectTextKind(std::string_view name, std::string_view head) {
   if (head.starts_with("\xEF\xBB\xBF") || HasExt(name, "utf") ||
       Holds(LowerUpToZero(head, kDeclarationHead), "utf-8"))
     return {ViewMode::Utf8};
-  int score = 0, breaks = 0;
+  int score = 0;
+  bool lines = false;
   for (const unsigned char byte : head.substr(0, kTextHead)) {
     score += (byte < 9 || byte == 11 || byte == 12) - (byte == ' ');
-    breaks += byte == '\n' || byte == '\r';
+    lines |= byte == '\n' || byte == '\r';
     if (score >= kEnough) return {ViewMode::Binary};
   }
   if (HoldsValidSequences(head.substr(0, kLongestHead))) return {ViewMode::Utf8, true};
-  return {breaks < 2 ? ViewMode::Binary : ViewMode::Text};
+  return {lines ? ViewMode::Text : ViewMode::Binary};
 }
 
 FontKind DetectCharset(std::string_view head, FontKind otherwise) {
