@@ -221,10 +221,11 @@ void AddMenuCommands(Subsystem& door, TZARVANE& window, PanelEvents& events) {
   door.AddForPanels(cm_ActiveDrives, [&](Side side, const UserCommand&) { events.DropDownDrives(side); });
   door.Add({
       {cm_DirectoryHotlist, popup([&](const UserCommand& command) {
-         ShowHotlistMenu(window, static_cast<HotlistPlace>(command.argument));
+         ShowHotlistMenu(window, static_cast<MenuPlace>(command.argument));
        })},
-      {cm_HistoryList,
-       popup([&](const UserCommand& command) { ShowHistoryMenu(window, command.argument != 0); })},
+      {cm_HistoryList, popup([&](const UserCommand& command) {
+         ShowHistoryMenu(window, static_cast<MenuPlace>(command.argument));
+       })},
       {cm_ContextMenu, popup([&](const UserCommand&) { ShowEntryMenuAtCursor(window); })},
   });
   const auto runEntry = [](const UserCommand& command) {

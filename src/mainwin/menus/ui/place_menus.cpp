@@ -34,9 +34,17 @@ std::vector<int> PlacesToShow(const DirHistory& history) {
   return places;
 }
 
+QPoint PointFor(const TZARVANE& window, Side side, MenuPlace where) {
+  if (where == kAtPointer) return QCursor::pos();
+  const PanelWidget& panel = *window.Panels[side];
+  return where == kOverActiveList
+             ? panel.List->mapToGlobal(QPoint())
+             : panel.Path->mapToGlobal(QPoint(panel.Path->width(), panel.Path->height()));
+}
+
 }  // namespace
 
-void ShowHistoryMenu(TZARVANE& window, bool atPointer) {
+void ShowHistoryMenu(TZARVANE& window, MenuPlace where) {
   Side side = ActivePanel();
   if (Panel(side).view == PanelView::Tree && Panel(Other(side)).view != PanelView::Tree) side = Other(side);
   const DirHistory& history = Panel(side).history;
@@ -49,8 +57,7 @@ void ShowHistoryMenu(TZARVANE& window, bool atPointer) {
     item->setChecked(true);
     if (item->isChecked()) menu.setActiveAction(item);
   }
-  const QWidget& list = *window.Panels[side]->List;
-  const QAction* chosen = menu.exec(atPointer ? QCursor::pos() : list.mapToGlobal(QPoint()));
+  const QAction* chosen = menu.exec(PointFor(window, side, where));
   if (!chosen) return;
   window.FocusPanel(side);
   const int index = chosen->data().toInt();
@@ -108,17 +115,9 @@ void RemovePlace(const Location& place) {
   TellIfUnsaved(WriteEntries(MainSettings(), kHotlist, hotlist));
 }
 
-QPoint PointFor(const TZARVANE& window, Side side, HotlistPlace where) {
-  if (where == kAtPointer) return QCursor::pos();
-  const PanelWidget& panel = *window.Panels[side];
-  return where == kOverActiveList
-             ? panel.List->mapToGlobal(QPoint())
-             : panel.Path->mapToGlobal(QPoint(panel.Path->width(), panel.Path->height()));
-}
-
 }  // namespace
 
-void ShowHotlistMenu(TZARVANE& window, HotlistPlace where) {
+void ShowHotlistMenu(TZARVANE& window, MenuPlace where) {
   const Side side = where == kBelowRightPath ? kRight : where == kBelowLeftPath ? kLeft : ActivePanel();
   window.FocusPanel(side);
   const Location place = Panel(side).location;

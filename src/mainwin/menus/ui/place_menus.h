@@ -3,7 +3,7 @@
 
 class TZARVANE;
 
-void ShowHistoryMenu(TZARVANE& window, bool atPointer);
-// Where the hotlist opens: the argument of cm_DirectoryHotlist.
-enum HotlistPlace : int { kOverActiveList, kAtPointer, kBelowRightPath, kBelowLeftPath };
-void ShowHotlistMenu(TZARVANE& window, HotlistPlace where);
+// Where they open: the argument of cm_HistoryList and cm_DirectoryHotlist.
+enum MenuPlace : int { kOverActiveList, kAtPointer, kBelowRightPath, kBelowLeftPath };
+void ShowHistoryMenu(TZARVANE& window, MenuPlace where);
+void ShowHotlistMenu(TZARVANE& window, MenuPlace where);

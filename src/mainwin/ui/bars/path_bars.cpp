@@ -49,7 +49,7 @@ PathBars::PathBars(TZARVANE& window) : window_(window) {
   window.installEventFilter(this);
   SetCaptions();
   Timers().SetAction(WindowTimer::PathClick, [this] { EditPath(side_); });
-  Timers().SetAction(WindowTimer::PathPopup, [this] { ShowHistory(side_, true); });
+  Timers().SetAction(WindowTimer::PathPopup, [this] { ShowHistory(side_, kAtPointer); });
 }
 
 void PathBars::Make(Side side) {
@@ -71,11 +71,10 @@ void PathBars::Make(Side side) {
   };
   bar.hotlist = add(PathGlyph::Hotlist);
   bar.history = add(PathGlyph::History);
-  connect(bar.hotlist, &QToolButton::clicked, this, [side] {
-    ExecuteCommand(
-        {.number = cm_DirectoryHotlist, .argument = side == kLeft ? kBelowLeftPath : kBelowRightPath});
-  });
-  connect(bar.history, &QToolButton::clicked, this, [this, side] { ShowHistory(side, false); });
+  const MenuPlace below = side == kLeft ? kBelowLeftPath : kBelowRightPath;
+  connect(bar.hotlist, &QToolButton::clicked, this,
+          [below] { ExecuteCommand({.number = cm_DirectoryHotlist, .argument = below}); });
+  connect(bar.history, &QToolButton::clicked, this, [this, side, below] { ShowHistory(side, below); });
 }
 
 void PathBars::ShowButtons(bool on) {
@@ -92,9 +91,9 @@ void PathBars::SetCaptions() {
   }
 }
 
-void PathBars::ShowHistory(Side side, bool atPointer) {
+void PathBars::ShowHistory(Side side, int where) {
   window_.FocusPanel(side);
-  ExecuteCommand({.number = cm_HistoryList, .argument = atPointer});
+  ExecuteCommand({.number = cm_HistoryList, .argument = where});
 }
 
 void PathBars::Click(Side side, bool onPath) {

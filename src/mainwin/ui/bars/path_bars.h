@@ -28,7 +28,7 @@ class PathBars : public QObject {
   };
   void Make(Side side);
   void Click(Side side, bool onPath);
-  void ShowHistory(Side side, bool atPointer);
+  void ShowHistory(Side side, int where);
   bool LeaveEditor(Side side, LeaveReason reason, const std::string& text);
 
   TZARVANE& window_;
