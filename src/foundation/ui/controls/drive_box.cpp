@@ -11,6 +11,7 @@ std::string DriveEntry(char letter) {
 }
 
 DriveBox::DriveBox() {
+  setSizeAdjustPolicy(AdjustToContents);  // drives come later, and "m" is wider than "c"
   installEventFilter(this);
   view()->installEventFilter(this);
 }
