@@ -85,6 +85,13 @@ void TakeComments(PanelState& panel, std::vector<FileItemPtr>& read) {
   panel.rows.AllChanged();
 }
 
+// What the entry with this path is called in the panel's list.
+std::string_view NameInList(const PanelState& panel, std::string_view path) {
+  const std::string folder = panel.GetPanelPath();
+  if (panel.branchView && path.starts_with(folder)) return path.substr(folder.size());
+  return panel.location.IsArchive() ? path : NameOf(path);
+}
+
 tfilecollection Sorted(std::vector<FileItemPtr> items, const ListOrder& order) {
   constexpr std::size_t kWorthWaiting = 50000;
   auto list = std::make_shared<tfilecollection>(order);
@@ -178,8 +185,7 @@ void InstallListing(Side side, PanelListing listing, const LoadOptions& options)
 
   std::string name = std::exchange(panel.cursorNameAfterReread, {});
   if (name.ends_with('.') && name != "..") name.pop_back();
-  if (!name.empty())
-    panel.SetCursorToName(panel.location.IsArchive() ? std::string_view(name) : NameOf(name));
+  if (!name.empty()) panel.SetCursorToName(NameInList(panel, name));
 }
 
 void RereadPanel(Side side) {

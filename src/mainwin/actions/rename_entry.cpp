@@ -15,6 +15,17 @@
 #include "platform/files/folders.h"
 #include "platform/paths.h"
 
+namespace {
+
+// Trees and branch views show what lies below, too.
+bool ShowsFolder(const PanelState& panel, std::string_view folder) {
+  const std::string shown = panel.GetPanelPath();
+  const bool withAllBelow = panel.branchView || panel.view == PanelView::Tree;
+  return withAllBelow ? folder.starts_with(shown) : folder == shown;
+}
+
+}  // namespace
+
 std::string RenameTarget(std::string_view path, std::string_view typed) {
   // In a plain name every character stands for itself.
   if (typed != ".." && typed.find_first_of("\\/*?") == typed.npos)
@@ -55,13 +66,12 @@ bool RenameCursorEntry(Side side, std::string_view typed) {
       false);
   if (brought->result != kDone) return false;
   if (Panel(side).listKind == PanelListKind::Location && FolderOf(brought->target) == FolderOf(source))
-    Panel(side).cursorNameAfterReread = std::string(NameOf(brought->target));
+    Panel(side).cursorNameAfterReread = brought->target;
   for (const Side each : {side, Other(side)}) {
-    const std::string folder = Panel(each).GetPanelPath();
     if (Panel(each).listKind != PanelListKind::Location)
       RenameInResults(Panel(each), {{source, brought->target}});
-    else if (each == side || *otherInside || folder == FolderOf(source) ||
-             folder == FolderOf(brought->target))
+    else if (each == side || *otherInside || ShowsFolder(Panel(each), FolderOf(source)) ||
+             ShowsFolder(Panel(each), FolderOf(brought->target)))
       RereadPanel(each);
   }
   if (isFile) archives::OfferSelfExtractor(source, brought->target);

@@ -4,6 +4,7 @@
 
 #include "panels/load.h"
 #include "panels/test_support.h"
+#include "panels/tree/tree_panel.h"
 #include "platform/paths.h"
 
 TEST(RenameEntry, TakesNamesPatternsAndPaths) {
@@ -36,4 +37,27 @@ TEST_F(RenameEntryFiles, RenamesOnDiskAndKeepsTheCursorOnIt) {
   EXPECT_EQ(Panel(kLeft).CursorItem()->Name, "new.txt");
   EXPECT_TRUE(RenameCursorEntry(kLeft, "sub")) << "into the folder";
   EXPECT_EQ(Contents("a\\sub\\new.txt"), "text");
+}
+
+TEST_F(RenameEntryFiles, BranchViewsAndTreesFollow) {
+  Make("a\\sub\\old.txt", "");
+  Make("a\\sub\\other.txt", "");
+  PanelState &left = Panel(kLeft), &right = Panel(kRight);
+  for (const bool branchView : {false, true})
+    for (const Side side : kSides) LoadPanelPath(side, {.path = At("a")}, {.branchView = branchView});
+  ASSERT_TRUE(left.SetCursorToName("sub\\old.txt"));
+  EXPECT_TRUE(RenameCursorEntry(kLeft, "z.txt"));
+  EXPECT_EQ(left.CursorItem()->Name, "sub\\z.txt");
+
+  LoadPanelPath(kLeft, {.path = At("a\\sub")});
+  ASSERT_TRUE(left.SetCursorToName("z.txt"));
+  EXPECT_TRUE(RenameCursorEntry(kLeft, "new.txt"));
+  EXPECT_GE(right.List().FindItemExact("sub\\new.txt"), 0) << "in the other panel";
+
+  left.view = PanelView::Tree;
+  LoadPanelPath(kLeft, {.path = At("a")});
+  ShowPathInTreePanel(At("a\\sub"), kLeft);
+  EXPECT_TRUE(RenameCursorEntry(kLeft, "dir"));
+  EXPECT_EQ(left.CursorItem()->LastPart(), "dir");
+  EXPECT_GE(right.List().FindItemExact("dir\\new.txt"), 0);
 }
