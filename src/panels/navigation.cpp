@@ -56,7 +56,8 @@ ListedTarget TargetInList(Side side, int row) {
   if (item.IsDir()) return {{panel.location.Child(item.Name), {}}};
   const std::string path = PathOfEntry(panel, item);
   if (!ShowsPlace(side)) return {{{.path = std::string(FolderOf(path))}, std::string(NameOf(path))}};
-  return {here, panel.location.Kind() == PlaceKind::Folder ? path : ""};
+  return {panel.branchView ? RowTarget{panel.location.Child(item.Name).Parent(), {}} : here,
+          panel.location.Kind() == PlaceKind::Folder ? path : ""};
 }
 
 }  // namespace

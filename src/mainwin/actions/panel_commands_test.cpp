@@ -65,6 +65,10 @@ TEST_F(PanelWalkTest, BringsBothPanelsTogether) {
   Panel(kLeft).SetCursorToName("one.txt");
   OpenInOtherPanel(kLeft);
   EXPECT_EQ(Shown(kRight), "a\\ ..");
+  ToggleBranchView(kLeft);
+  Panel(kLeft).SetCursorToName("sub\\deep\\two.txt");
+  OpenInOtherPanel(kLeft);
+  EXPECT_EQ(Shown(kRight), "a\\sub\\deep\\ ..");
 }
 
 TEST_F(PanelWalkTest, StaysInALockedTab) {
