@@ -127,7 +127,11 @@ std::vector<Verdict> CompareWith(const tfilecollection& list, const tfilecollect
 }
 
 void CompareDirsSelect() {
-  if (MayCompare()) MarkDifferences(false);
+  if (!MayCompare()) return;
+  // What is still hidden in one panel only would seem to be missing there.
+  const auto hides = [](Side side) { return Panel(side).listing == Listing::Stale; };
+  if (hides(kLeft) != hides(kRight)) RereadPanel(hides(kLeft) ? kLeft : kRight);
+  MarkDifferences(false);
 }
 
 void CompareDirsHideEqual() {

@@ -57,6 +57,10 @@ TEST_F(ComparePanels, HidesEqualFilesUntilTheNextTime) {
   EXPECT_EQ(Panel(kLeft).SelectedNames(), std::vector<std::string>{"z only"});
   EXPECT_EQ(Panel(kLeft).List().Count(), 3);
   EXPECT_EQ(Panel(kRight).List().Count(), 1);
+  RereadPanel(kRight);
+  CompareDirsSelect();
+  EXPECT_EQ(Panel(kRight).SelectedCount(), 0) << "the left panel still hid the equal one";
+  CompareDirsHideEqual();
   Make("r\\same", "changed");
   CompareDirsHideEqual();
   EXPECT_EQ(Panel(kRight).SelectedNames(), std::vector<std::string>{"same"});
