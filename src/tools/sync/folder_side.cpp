@@ -8,6 +8,7 @@
 #include "fileops/delete/delete_plan.h"
 #include "fileops/file_texts.h"
 #include "foundation/files/file_system.h"
+#include "foundation/files/look_up.h"
 #include "foundation/files/tree_walk.h"
 #include "foundation/text/path_text.h"
 #include "foundation/texts.h"
@@ -30,7 +31,7 @@ class LocalCopy {
       : from_(from), to_(to), run_(run), operation_(run.operation) {}
 
   bool Run(std::span<const Transfer> transfers) {
-    if (IoError error = ForceCreateDir(to_); error && !IsFolder(to_))
+    if (IoError error = ForceCreateDir(to_); error && !IsDirectory(to_))
       return TellFolderNotMade(operation_, to_);
     Entry source;
     style_ = StyleOf(operation_, Stat(from_, source) ? 0 : source.volume, from_);
@@ -60,11 +61,6 @@ class LocalCopy {
     ThreadPool::Ticket job = {};
   };
 
-  static bool IsFolder(std::string_view path) {
-    Entry entry;
-    return Stat(path, entry) == 0 && entry.IsFolder();
-  }
-
   // With the modes of their sources. Both names end in a backslash. Nothing: it failed; true: it is new.
   std::optional<bool> MakeFolders(std::string_view source, std::string_view target) {
     if (target.empty()) return false;
@@ -75,7 +71,7 @@ class LocalCopy {
     Entry entry;
     const std::uint32_t mode = Stat(original, entry) ? kOwnerMayAll : entry.mode & 0777;
     const bool made = MakeDir(path, mode | kOwnerMayAll) == 0;
-    if (!made && !IsFolder(path)) return std::nullopt;
+    if (!made && !IsDirectory(path)) return std::nullopt;
     if (made) NoteCreatedDir(path);
     if (made && operation_.copyAccess && CopyAccess(original, path) == 0 && Stat(path, entry) == 0)
       (void)SetMode(path, (entry.mode & 07777) | kOwnerMayAll);
@@ -88,7 +84,7 @@ class LocalCopy {
     const std::string_view folder = FolderOf(transfers[0].target);
     if (!CheckListedFolders(transfers[0], to_, operation_)) return false;
     const std::optional<bool> isNew = MakeFolders(FolderOf(transfers[0].file.name), folder);
-    if (!isNew) return Settle(0) && TellFolderNotMade(operation_, to_ + std::string(folder));
+    if (!isNew) return Settle(0) && SkipUnmadeFolder(run_, to_ + std::string(folder));
     if (noted_.insert(folder).second) operation_.targetFolders.Note(to_ + std::string(folder));
     Group& group = waiting_.emplace_back(Group{transfers});
     const HeldPath first(from_ + transfers[0].file.name);
@@ -264,6 +260,18 @@ bool CheckListedFolders(const Transfer& transfer, const std::string& folder, Ope
 bool TellFolderNotMade(Operation& operation, std::string_view folder) {
   TellUser(operation.host, FormatText(file_text::kFolderNotCreated, ShortPath(folder)));
   return false;
+}
+
+bool SkipUnmadeFolder(SyncRun& run, std::string_view folder) {
+  if (!run.unmadeFolder.empty() && folder.starts_with(run.unmadeFolder)) return true;
+  const std::size_t root = CutToRoot(folder).size();
+  for (std::string_view above = folder; above.size() > root && !IsDirectory(above);) {
+    folder = above;
+    above = FolderOf(DelBackslash(above));
+  }
+  run.unmadeFolder = folder;
+  return AskUser(run.operation.host, FormatText(file_text::kFolderNotCreated, ShortPath(folder)),
+                 LoadLangString(buttons::SkipCancel::kText)) == buttons::SkipCancel::kSkip;
 }
 
 bool CopyLocally(std::span<const Transfer> transfers, const std::string& from, const std::string& to,

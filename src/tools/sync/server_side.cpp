@@ -95,7 +95,7 @@ class ServerWork {
     std::string local = folder + transfer.target;
     if (!CheckListedFolders(transfer, folder, run_.operation)) return false;
     if (ForceCreateDir(FolderOf(local)) && !IsDirectory(FolderOf(local)))
-      return TellFolderNotMade(run_.operation, FolderOf(local));
+      return SkipUnmadeFolder(run_, FolderOf(local));
     RemoteFolder& there = FolderAt(FolderOf(file.name));
     const FileData entry{.Name = std::string(NameOf(file.name)), .Size = file.size, .DateTime = file.time};
     const EntryEnd end =

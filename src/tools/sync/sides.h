@@ -21,5 +21,7 @@ bool TellChanged(Operation& operation, std::string_view path, Spared spared);
 // False: a link has taken the place of a folder that was listed, which the user has been told.
 bool CheckListedFolders(const Transfer& transfer, const std::string& folder, Operation& operation);
 bool TellFolderNotMade(Operation& operation, std::string_view folder);  // always false
+// Asks whether to go on without what belongs into a local folder that cannot be made. False: the run ends.
+bool SkipUnmadeFolder(SyncRun& run, std::string_view folder);
 
 }  // namespace tools

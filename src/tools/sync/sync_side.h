@@ -57,6 +57,7 @@ struct SyncRun {
   bool lowerCase = false, keepsDatesInStep = true, recycle = false;
   int hourOffset = 0;
   std::uint32_t unforeseenFlags = 0;  // in place of the operation's
+  std::string unmadeFolder = {};      // nothing is copied into it
 };
 
 class SyncSide {

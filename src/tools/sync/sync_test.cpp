@@ -260,6 +260,15 @@ TEST_F(Synchronizing, AsksBeforeItReplacesWhatTheListDidNotShowAndACancelEndsAll
   EXPECT_EQ(NamesIn("l"), "a");
 }
 
+TEST_F(Synchronizing, AFolderThatCannotBeMadeIsSkippedWithAllThatBelongsThere) {
+  for (const char* file : {"l\\a\\b\\x", "l\\a\\c\\x", "l\\d\\x"}) Make(file);
+  EXPECT_EQ(Compare(), "a\\b\\x> a\\c\\x> d\\x>");
+  Make("r\\a", "in the way");
+  host.Answer(buttons::SkipCancel::kSkip);
+  EXPECT_TRUE(Run());
+  EXPECT_EQ(NamesIn("r") + NamesIn("r\\d") + Contents("r\\a"), "a dxin the way");
+}
+
 TEST_F(Synchronizing, KeepsWhatWasEditedAfterTheComparison) {
   Make("l\\a", "left");
   Make("r\\b", "old");
