@@ -15,8 +15,8 @@ namespace tools {
 
 namespace {
 
-constexpr int kCannotReadText = 64, kBadRuleText = 1401, kDuplicatesText = 1404, kSomeFailedText = 1405,
-              kNameExistsText = 1406, kUndoText = 1407, kUndoFailedText = 1408, kNameTakenText = 30222;
+constexpr int kCannotReadText = 64, kBadRuleText = 1401, kDuplicatesText = 1404, kNameExistsText = 1406,
+              kUndoText = 1407, kUndoFailedText = 1408, kNameTakenText = 30222;
 constexpr int kMostRemarks = 10;
 
 class RenameRun {
@@ -25,12 +25,12 @@ class RenameRun {
       : place_(place), rows_(rows), host_(host), progress_(progress) {}
 
   std::vector<PathChange> Run(const RenameRule& rule, UndoList& undo) {
+    for (RenameRow& row : rows_) row.failed = false;
     if (!rule.Valid()) {
       TellUser(host_, LoadLangString(kBadRuleText));
       return {};
     }
-    for (RenameRow& row : rows_) {
-      row.failed = false;
+    for (const RenameRow& row : rows_) {
       states_.push_back({rule.NewName(row.entry.Name, row.entry.DateTime, static_cast<int>(states_.size()))});
     }
     std::vector<std::string> names;
@@ -48,7 +48,6 @@ class RenameRun {
     renamer_.reset();
     if (!pairs_.empty()) undo = {place_, std::move(pairs_)};  // a vain second try keeps the way back
     DropDoneRows();
-    if (std::ranges::any_of(rows_, &RenameRow::failed)) TellUser(host_, LoadLangString(kSomeFailedText));
     return changes;
   }
 

@@ -1,5 +1,4 @@
-// Renames a list of entries by a rule, and takes that back. Both tell their failures themselves, and
-// return the renames that they made.
+// Renames a list of entries by a rule, and takes that back. Both return the renames that they made.
 #pragma once
 
 #include "tools/rename/rename_rule.h"
@@ -22,7 +21,8 @@ struct UndoList {
   std::string Log() const;
 };
 
-// Rows that are done leave the list. `undo` is replaced once the checks are passed.
+// Rows that are done leave the list; of those that failed the caller tells when it shows them. `undo` is
+// replaced once the checks are passed.
 std::vector<PathChange> RunRenames(const Location& place, std::vector<RenameRow>& rows,
                                    const RenameRule& rule, UndoList& undo, OperationHost& host,
                                    Progress& progress);

@@ -14,6 +14,7 @@
 #include "foundation/ui/qt_rect.h"
 #include "foundation/ui/qt_text.h"
 #include "platform/paths.h"
+#include "platform/unicode.h"
 
 namespace tools {
 
@@ -78,7 +79,7 @@ void RenameList::SetRule(RenameRule rule) {
 
 std::optional<std::string> RenameList::Sample(bool extension) const {
   if (rows_.empty()) return std::nullopt;
-  const auto length = [](const RenameRow& row) { return NameOf(row.entry.Name).size(); };
+  const auto length = [](const RenameRow& row) { return CharacterCount(NameOf(row.entry.Name)); };
   const int chosen = list_->ChosenRow();
   const RenameRow& row = chosen >= 0 ? rows_[chosen]
                          : extension ? rows_[0]

@@ -4,6 +4,7 @@
 #include <QKeyEvent>
 #include <QLabel>
 #include <QPushButton>
+#include <algorithm>
 
 #include "fileops/ui/command_steps.h"
 #include "foundation/settings.h"
@@ -25,7 +26,8 @@ namespace tools {
 
 namespace {
 
-constexpr int kRenameForm = 6600, kRenameHelp = 620, kNoWindowText = 116, kRenameText = 1308;
+constexpr int kRenameForm = 6600, kRenameHelp = 620, kNoWindowText = 116, kRenameText = 1308,
+              kSomeFailedText = 1405;
 
 // What lasts until the program ends.
 struct Memory {
@@ -121,6 +123,8 @@ void RenameWindow::Start() {
   TellSearchResults(changes);
   list_->SetRows(std::move(rows));
   EnableButtons();
+  if (std::ranges::any_of(list_->Rows(), &RenameRow::failed))
+    TellWarning(this, LoadLangString(kSomeFailedText));
   if (const auto fault = rule.FaultInExpression()) fields_->ShowFaultInExpression(*fault);
 }
 
