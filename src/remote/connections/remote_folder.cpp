@@ -268,7 +268,8 @@ std::optional<EntryEnd> RemoteFolder::SettleName(std::string& name, std::optiona
     if (match == NameList::Match::None) return std::nullopt;
     const bool exact = match == NameList::Match::Exact;
     const auto sized = target.sizes.find(PathToServer(bare));
-    const std::uint64_t there = sized == target.sizes.end() ? 0 : sized->second;
+    const bool sent = sent_.contains(PathToServer(AddSlash(target.path) + bare));
+    const std::uint64_t there = sent || sized == target.sizes.end() ? 0 : sized->second;
     const bool resumable =
         exact && resumesUploads && localSize && there <= *localSize &&
         transport_.TransferTypeFor(options.mode, bare) != TransferMode::Text &&
@@ -321,7 +322,7 @@ EntryEnd RemoteFolder::UploadFile(const std::string& local, std::uint64_t size, 
     if (!Sleep(kBetweenAttempts, transport_.Job().progress.StopToken())) break;
   }
   if (target.names.Find(bare) != NameList::Match::Exact) target.names.Insert(bare);  // a part of it, at least
-  target.sizes[PathToServer(bare)] = 0;  // another file of that name is no continuation of this one
+  sent_.insert(PathToServer(AddSlash(target.path) + bare));
   MarkStale(transport_.Settings(), target.path);
   return EndOf(result);
 }

@@ -36,6 +36,14 @@ class OnServer : public PrivateFolders {
   ~OnServer() override {
     uses.clear();
     CloseAllSlotsAtOnce();
+    SetClockForTests({}, {});
+  }
+  void LetTimePass(std::int64_t ms) {
+    later += ms;
+    const auto now = [this] {
+      return std::chrono::steady_clock::now().time_since_epoch() / std::chrono::milliseconds(1) + later;
+    };
+    SetClockForTests(now, {});
   }
   TProtoFtp& Connect(const ConnectionSettings& settings) {
     TProtoFtp& ftp = *uses.emplace_back(FillSlot(MakeTransport(settings)), progress, host);
@@ -57,6 +65,7 @@ class OnServer : public PrivateFolders {
   ScriptedHost host;
   std::optional<TestServer> server;
   std::deque<ConnectionUse> uses;
+  std::atomic<std::int64_t> later = 0;
 };
 
 TEST_F(OnServer, ANameOnALineThatWasNotUnderstoodIsAskedAbout) {
@@ -98,23 +107,25 @@ TEST_F(OnServer, AFileThatIsSavedDuringTheQuestionIsAskedAboutAgain) {
 }
 
 TEST_F(OnServer, AnUploadSeesWhatOthersHaveSentInTheMeantime) {
-  std::atomic<std::int64_t> later = 0;
-  SetClockForTests(
-      [&] {
-        return std::chrono::steady_clock::now().time_since_epoch() / std::chrono::milliseconds(1) + later;
-      },
-      {});
   Make("up\\x", "mine");
   RemoteFolder folder(Connect(), "/pub");
   EXPECT_EQ(Upload(folder, "up\\x", "first"), EntryEnd::Done);
   Make("srv\\pub\\x", "theirs");
-  later = 60'000;
+  LetTimePass(60'000);
   host.Answer(kSkip);
   EXPECT_EQ(Upload(folder, "up\\x", "x"), EntryEnd::Skipped);
   EXPECT_EQ(Contents("srv\\pub\\x"), "theirs");
-  uses.clear();
-  CloseAllSlotsAtOnce();
-  SetClockForTests({}, {});
+}
+
+TEST_F(OnServer, WhatWasJustSentIsNoBeginningOfTheNextFile) {
+  Make("one", std::string(40000, 'a'));
+  Make("two", std::string(50000, 'b'));
+  RemoteFolder folder(Connect(), "/pub");
+  folder.flags = {TransferFlags::kResumeAll};
+  EXPECT_EQ(Upload(folder, "one", "both"), EntryEnd::Done);
+  LetTimePass(60'000);
+  EXPECT_EQ(Upload(folder, "two", "both"), EntryEnd::Done);
+  EXPECT_EQ(Contents("srv\\pub\\both"), Contents("two"));
 }
 
 TEST_F(OnServer, AnEditedCopyReplacesWhatOthersHaveChangedOnlyAfterAWarning) {
