@@ -2,6 +2,7 @@
 // between two "/" by itself; the server gets its own bytes back.
 #pragma once
 
+#include <algorithm>
 #include <cstdint>
 #include <string>
 #include <string_view>
@@ -23,8 +24,11 @@ bool FitsInOneLine(std::string_view bytes);   // no CR, LF or NUL, which would e
 // A line of a listing that is known to stand for no entry, such as "total 8".
 bool IsHeadingOrSum(std::string_view line);
 
-// Others put files there, too: so long a listing tells what stands under a name.
-constexpr int kListingHoldsMs = 10'000;
+// Others put files there, too: so long a listing tells what stands under a name. Big ones hold longer, or a
+// transfer of many small files would spend its time on reading them again.
+constexpr std::int64_t ListingHoldsMs(std::int64_t readInMs) {
+  return std::max<std::int64_t>(10'000, 20 * readInMs);
+}
 
 // The names in one remote directory, for telling whether a target exists.
 class NameList {
@@ -36,7 +40,8 @@ class NameList {
   // A line of the listing that was not understood. Every name made of its words counts as one that exists.
   void InsertUnread(std::string_view line);
   bool withHidden = false;  // names with a leading dot were asked for
-  bool IsOld() const { return NowMs() - sinceMs_ > kListingHoldsMs; }
+  std::int64_t readInMs = 0;
+  bool IsOld() const { return NowMs() - sinceMs_ > ListingHoldsMs(readInMs); }
 
  private:
   bool MayBeUnread(std::string_view name) const;

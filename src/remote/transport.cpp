@@ -8,6 +8,7 @@
 #include "foundation/text/path_text.h"
 #include "foundation/texts.h"
 #include "platform/ascii.h"
+#include "platform/clock.h"
 #include "platform/paths.h"
 #include "platform/unicode.h"
 #include "remote/transfer_meter.h"
@@ -85,6 +86,7 @@ RawListing TProtoFtp::CachedOrFetchedListing(IoError& end) {
 Listing TProtoFtp::ReadListing() {
   Listing listing{.raw = std::make_shared<std::string>()};
   if (!ReadyCheck()) return listing;
+  const std::int64_t since = NowMs();
   listing.raw = CachedOrFetchedListing(listing.end);
   std::string_view raw = *listing.raw;
   // Half a line would give half a name, which may be that of another entry.
@@ -95,6 +97,7 @@ Listing TProtoFtp::ReadListing() {
   std::erase_if(listing.entries,
                 [](const ListEntry& entry) { return entry.name.empty() || IsDotDir(entry.name); });
   for (ListEntry& entry : listing.entries) entry.name = PathFromServer(entry.name);
+  listing.readInMs = NowMs() - since;
   return listing;
 }
 

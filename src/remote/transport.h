@@ -55,6 +55,7 @@ struct Listing {
   IoError end = kListingBrokenOff;
   std::vector<std::string> unreadLines;  // that gave no entry
   RawListing raw;                        // never null
+  std::int64_t readInMs = 0;
 };
 
 class TProtoFtp {

@@ -290,6 +290,7 @@ void SetListedDate(std::string_view local, DosTime listed) {
 void AddNames(const Listing& listing, NameList& names) {
   for (const ListEntry& entry : listing.entries) names.Insert(entry.name);
   for (const std::string& line : listing.unreadLines) names.InsertUnread(line);
+  names.readInMs = std::max(names.readInMs, listing.readInMs);
 }
 
 std::optional<NameList> ListFtpDirNames(TProtoFtp& transport) {

@@ -168,7 +168,7 @@ class ServerWork {
   struct Seen {
     std::string path;
     bool complete;
-    std::int64_t sinceMs = NowMs();
+    std::int64_t readInMs, sinceMs = NowMs();
     std::unordered_map<std::string, SyncFile> files = {};
   };
 
@@ -197,9 +197,11 @@ class ServerWork {
   // What has that name in the folder of the work, which is listed anew when the work reaches it, and now and
   // then. Nothing: no file has.
   std::optional<SyncFile> LookAgain(const std::string& name) {
-    if (!seen_ || seen_->path != folder_->Path() || NowMs() - seen_->sinceMs > kListingHoldsMs) {
+    if (!seen_ || seen_->path != folder_->Path() ||
+        NowMs() - seen_->sinceMs > ListingHoldsMs(seen_->readInMs)) {
+      const std::int64_t since = NowMs();
       const FolderListing listing = ListAnew(ftp_, folder_->Path()).value_or(FolderListing());
-      seen_ = {folder_->Path(), listing.complete && listing.understood};
+      seen_ = {folder_->Path(), listing.complete && listing.understood, NowMs() - since};
       for (const FileData& entry : listing.entries)
         seen_->files[entry.Name] = entry.IsDir() ? Unknown() : FileOf(entry, run_.hourOffset);
     }
