@@ -9,6 +9,14 @@ namespace tools {
 
 namespace {
 
+CompareResult::Outcome WhyUnread(const std::string& path, CompareResult::Outcome missing,
+                                 CompareResult::Outcome denied) {
+  File file;
+  const IoError error = file.Open(path, Access::Read);
+  if (error == io::kNotFound || error == io::kNoPath) return missing;
+  return error == io::kDenied ? denied : CompareResult::ReadError;
+}
+
 CompareResult CompareAsText(const CompareRequest& request, const ContentMarks& marks,
                             const std::stop_token& stop) {
   BySide<TextComparison::Text> texts;
@@ -43,9 +51,9 @@ CompareResult CompareFiles(const CompareRequest& request, const std::stop_token&
     case FilesCompared::Stopped:
       return {CompareResult::Stopped};
     case FilesCompared::FirstNotRead:
-      return {CompareResult::LeftMissing};
+      return {WhyUnread(request.paths[kLeft], CompareResult::LeftMissing, CompareResult::LeftDenied)};
     case FilesCompared::SecondNotRead:
-      return {CompareResult::RightMissing};
+      return {WhyUnread(request.paths[kRight], CompareResult::RightMissing, CompareResult::RightDenied)};
     case FilesCompared::Different:
     case FilesCompared::DifferentBinary:
       break;

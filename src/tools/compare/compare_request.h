@@ -28,6 +28,8 @@ struct CompareResult {
     Stopped,
     LeftMissing,
     RightMissing,
+    LeftDenied,
+    RightDenied,
     TooLarge,
     ReadError
   } outcome = Stopped;

@@ -99,6 +99,20 @@ TEST_F(Comparing, WalksBinaryDifferencesAcrossBlocks) {
   EXPECT_TRUE(scan.readError);
 }
 
+TEST_F(Comparing, AFileThatMayNotBeReadIsNotCalledMissing) {
+  ASSERT_TRUE(Shell("mkfifo pipe && echo a > a"));
+  const std::string file = At("a"), pipe = At("pipe"), none = At("none");
+  const auto outcome = [](const std::string& left, const std::string& right) {
+    CompareRequest request;
+    request.paths[kLeft] = left;
+    request.paths[kRight] = right;
+    return CompareFiles(request, {}).outcome;
+  };
+  EXPECT_EQ(outcome(file, none), CompareResult::RightMissing);
+  EXPECT_EQ(outcome(file, pipe), CompareResult::RightDenied);
+  EXPECT_EQ(outcome(pipe, file), CompareResult::LeftDenied);
+}
+
 TEST_F(Comparing, SearchVisitsTheHitsOfBothFilesInOrder) {
   const std::string filler(3'000'000, '-');
   const auto comparison = Compare("a\nb\nxx\n" + filler + "\nc\n", "a\nx\nd\n" + filler + "\ncx\n");

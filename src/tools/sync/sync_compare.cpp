@@ -7,6 +7,7 @@
 #include "foundation/files/compare_files.h"
 #include "foundation/settings.h"
 #include "foundation/text/number_text.h"
+#include "foundation/text/path_text.h"
 #include "foundation/texts.h"
 #include "foundation/work/thread_pool.h"
 #include "platform/paths.h"
@@ -152,7 +153,9 @@ std::optional<TreeComparison> CompareDirectories(const SyncRequest& request, Pro
   pool.Await(right);
   if (!progress.GoOn()) return std::nullopt;
   for (const Side side : kSides)
-    if (!listings[side]) return TellInvalid(host, side);
+    if (!listings[side])
+      return Warn(
+          host, FormatText(file_text::kCannotRead, DisplayName(DelBackslash(sides[side]->base.FullPath()))));
 
   PairingRules& rules = comparison.request.rules;
   rules.oneHourDif = CurrentSettings()->oneHourDif;

@@ -15,6 +15,7 @@
 #include <QToolTip>
 #include <utility>
 
+#include "fileops/file_texts.h"
 #include "fileops/typed_names.h"
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
@@ -87,6 +88,11 @@ void TellOutcome(QWidget* window, CompareResult::Outcome outcome, const BySide<s
       break;
     case CompareResult::RightMissing:
       box.text = LoadLangString(kRightMissingText);
+      break;
+    case CompareResult::LeftDenied:
+    case CompareResult::RightDenied:
+      box.text = FormatText(file_text::kAccessDenied,
+                            DisplayName(paths[outcome == CompareResult::LeftDenied ? kLeft : kRight]));
       break;
     case CompareResult::TooLarge:
       box.text = LoadLangString(kNoMemoryText) + "\n\n" + LoadLangString(kDifferentText);
