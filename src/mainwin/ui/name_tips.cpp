@@ -73,7 +73,6 @@ bool NameTips::eventFilter(QObject* object, QEvent* event) {
       row_ = -1;
       Timers().Start(WindowTimer::FileTip, kRest);
       break;
-    case QEvent::Leave:
     case QEvent::MouseButtonPress:
     case QEvent::Wheel:
       Hide();
@@ -102,7 +101,8 @@ int NameTips::RowUnderPointer() const {
   return ready ? Panel(side_).rows.RowAt(at.x(), at.y()) : -1;
 }
 
-// An entry must lie under the pointer twice before its tip shows.
+// An entry must lie under the pointer twice before its tip shows. A pointer that has left the list is noticed
+// here: its event comes also when a tip opens below it.
 void NameTips::Tick() {
   const PanelState& panel = Panel(side_);
   const int row = RowUnderPointer();
