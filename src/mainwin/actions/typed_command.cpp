@@ -228,7 +228,7 @@ Location PlaceFor(const std::string& typed, const PanelState& panel, const std::
   if (const PlaceKind kind = KindOfPath(typed); kind == PlaceKind::Connection || kind == PlaceKind::Plugin)
     return {.path = typed};
   if (KindOfPath(typed) == PlaceKind::Shell) return ShellPlace(typed);
-  std::string current = AddPathDelim(PathThroughArchives(panel.location));
+  std::string current = panel.AppendTreeCursorDir(AddPathDelim(PathThroughArchives(panel.location)));
   if (panel.location.Kind() == PlaceKind::Plugin && !IsAbsolutePath(typed))
     return {.path = fsplugin::ResolvePath(current, typed)};
   if (panel.listKind != PanelListKind::Location) {
@@ -274,7 +274,10 @@ bool GoTo(const std::string& typed, const Here& here) {
   if (place.Kind() == PlaceKind::None) return false;
   const bool onDrive = place.path[0] != ':' && place.Kind() != PlaceKind::Plugin;
   if ((onDrive && !IsDriveAllowed(place.path[0])) || !MayLeavePlace(here.side)) return false;
-  if (typed.starts_with("..")) panel.cursorNameAfterReread = EntryLeft(panel.location, place);
+  if (panel.view == PanelView::Tree)
+    panel.cursorNameAfterReread = place.path;
+  else if (typed.starts_with(".."))
+    panel.cursorNameAfterReread = EntryLeft(panel.location, place);
   const bool done = OpenPlace(here.side, place);
   panel.cursorNameAfterReread.clear();
   return done;

@@ -138,6 +138,18 @@ TEST_F(CommandLine, ChangesFoldersAndDrives) {
   SetSettingsForTests({});
 }
 
+TEST_F(CommandLine, ChangesTheFolderUnderTheCursorOfATree) {
+  PanelState& panel = Panel(kLeft);
+  const auto folder = [&] { return panel.AppendTreeCursorDir(panel.GetPanelDir()); };
+  panel.view = PanelView::Tree;
+  EXPECT_TRUE(Run("cd \"C" + At("f").substr(1) + "\""));
+  EXPECT_EQ(folder(), At("f") + "\\");
+  EXPECT_TRUE(Run("cd sub"));
+  EXPECT_EQ(folder(), At("f\\sub") + "\\");
+  EXPECT_TRUE(Run("cd .."));
+  EXPECT_EQ(folder(), At("f") + "\\");
+}
+
 TEST_F(CommandLine, WorksOnFilesWhateverTheirNames) {
   const std::size_t told = host->Told().size();
   EXPECT_TRUE(Run("md new\\deep"));

@@ -187,7 +187,7 @@ bool LoadTreePanel(Side side, const Location& place, const LoadOptions& options)
   const std::string wanted = std::exchange(panel.cursorNameAfterReread, {});
   Show(side);
   if (!wanted.empty()) {
-    const bool full = wanted.size() > root.size() && wanted.starts_with(root);
+    const bool full = wanted.size() > root.size() && SameNoCase(wanted.substr(0, root.size()), root);
     panel.rows.SetCursor(Reveal(side, full ? wanted.substr(root.size()) : wanted));
   }
   return true;
