@@ -236,8 +236,9 @@ class TPrintDlg : public Dialog {
   void Print() {
     if (!pages_.layout.HasRoom())
       return (void)Box(this, viewer::kNoRoomOnPaper, "Zarvane", BoxButtons::Ok, BoxIcon::Warning);
-    const auto order =
-        viewer::ShowPrintDialog(this, {.path = "list", .selection = true, .proposesAll = true});
+    const auto order = viewer::ShowPrintDialog(
+        this,
+        {.path = "list", .selection = true, .proposesAll = true, .lastPage = pages_.layout.PageCount()});
     if (!order) return;
     const PageLayout before = pages_.layout;
     TakePrinter();

@@ -67,6 +67,7 @@ class PrintDialog : public Dialog {
     for (QSpinBox** field : {&first_, &last_}) {
       *field = new QSpinBox;
       (*field)->setRange(1, 999'999);
+      (*field)->setValue(field == &last_ ? offer.lastPage : 1);
       connect(*field, &QSpinBox::valueChanged, pages_, [this] { pages_->setChecked(true); });
       if (field == &last_) row->addWidget(MakeLabel("-"));
       row->addWidget(*field, 1);

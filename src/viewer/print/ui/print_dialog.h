@@ -22,6 +22,7 @@ struct PrintOffer {
       path;  // of what is printed; the PDF file is proposed beside the active panel's files by this name
   bool pages = true, selection = false;
   bool proposesAll = false;  // even when there is a selection
+  int lastPage = 1;          // as far as it is known
 };
 struct PrintOrder {
   PaperSetup paper = {};
