@@ -191,7 +191,7 @@ class PackDialog : public Dialog {
     encrypt_->setChecked(form_.encrypt);
     const int prompt = form_.TypedPacker() ? (move_->isChecked() ? kMoveIntoPrompt : kPackPrompt)
                                            : (move_->isChecked() ? kMovePrompt : kCopyPrompt);
-    prompt_->setText(ToQt(FormatText(prompt, form_.files)));
+    prompt_->setText(WithoutMnemonic(FormatText(prompt, form_.files)));
     changing_ = false;
   }
 
