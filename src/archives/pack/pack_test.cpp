@@ -80,12 +80,16 @@ TEST_F(Packing, OpensAFileThatWasSavedAnewButNoneBehindANewLink) {
   EXPECT_EQ(OpenSource(sources[2], skipping, file), pack::kSkipped);
 }
 
-TEST_F(Packing, NeverDeletesTheArchiveItself) {
-  Make("from\\d\\a", "a");
-  ASSERT_EQ(Run(Adding("from\\d\\x.zip", {"d\\a"})), Done);
-  host.Answer(101);  // overwrite
-  EXPECT_EQ(RunAndBeTold(Moving("from\\d\\x.zip", {"d"}), "Could not delete"), Failed);
-  EXPECT_EQ(Shell("ls from/d"), "x.zip");
+TEST_F(Packing, AnArchiveAmongItsOwnFilesIsLeftOutAndStays) {
+  for (const auto& [name, packer] : {std::pair<std::string, int>("x.zip", kZip), {"x.tar", kTar}}) {
+    Make("from\\d\\a", "a");
+    const std::string archive = "from\\d\\" + name;
+    ASSERT_EQ(Run(Adding(archive, {"d"}, packer)), Done);
+    Shell("ln -s " + name + " from/d/link");
+    EXPECT_EQ(Run(Moving(archive, {"d"}, packer), overwrite::kAll), Done);
+    EXPECT_EQ(Listing(archive), "d/ d/a d/link");
+    EXPECT_EQ(Shell("ls from/d; rm -r from/d"), name);
+  }
 }
 
 TEST_F(Packing, CancelAndOtherProgramsLeaveTheOldArchiveAndTheSources) {

@@ -109,12 +109,12 @@ class SourceScan {
   std::set<std::string> skipped_;
 };
 
-bool DeleteIfUnchanged(const Source& source, std::string_view archive) {
+bool DeleteIfUnchanged(const Source& source) {
   const HeldPath file(source.path);
   Entry now;
   if (const IoError error = StatItself(file.Reach(), now))
     return error == io::kNotFound || error == io::kNoPath;
-  return Unchanged(source.entry, now) && !SameFile(file.Reach(), archive) && Remove(file.Reach()) == 0;
+  return Unchanged(source.entry, now) && Remove(file.Reach()) == 0;
 }
 
 // What was skipped keeps its folder, and that is no error. Another folder that the path leads to by now
@@ -154,6 +154,12 @@ PackError FindSources(const PackRequest& request, Operation& operation, std::vec
       return error;
     if (i < request.exactNames.size() && sources.size() > first) sources[first].name = request.exactNames[i];
   }
+  // An archive among its own files would hold its former self, and grow twofold each time.
+  if (Entry archive; Stat(request.archive, archive) == 0)
+    std::erase_if(sources, [&](const Source& source) {
+      const Entry& file = source.entry;
+      return !file.link && file.volume == archive.volume && file.inode == archive.inode;
+    });
   return 0;
 }
 
@@ -166,10 +172,7 @@ PackError FindSourcesForOthers(const PackRequest& request, Operation& operation,
   File unused;
   for (Source& source : sources)
     if (isSpecial(source) && OpenSource(source, operation, unused) == pack::kAborted) return pack::kAborted;
-  const bool exists = PathExists(request.archive);
-  std::erase_if(sources, [&](const Source& source) {
-    return isSpecial(source) || (exists && SameFile(source.path, request.archive));
-  });
+  std::erase_if(sources, isSpecial);
   return 0;
 }
 
@@ -207,15 +210,14 @@ PackError ReadSource(const File& file, std::uint64_t most, PackMeter& meter,
   return 0;
 }
 
-PackError DeleteSources(const std::vector<Source>& sources, std::string_view archive, Operation& operation) {
+PackError DeleteSources(const std::vector<Source>& sources, Operation& operation) {
   PackError result = 0;
   operation.progress->Names({}, {});
   for (const Source& source : sources | std::views::reverse) {
     if (!source.packed) continue;
     operation.progress->Text(LoadLangString(file_text::kDeleteCaption) + " " + ShortPath(source.path));
     if (!operation.progress->GoOn()) return pack::kAborted;
-    if (!(source.IsFolder() ? RemoveIfEmpty(source) : DeleteIfUnchanged(source, archive)))
-      result = pack::kSourcesStay;
+    if (!(source.IsFolder() ? RemoveIfEmpty(source) : DeleteIfUnchanged(source))) result = pack::kSourcesStay;
   }
   return result;
 }

@@ -31,12 +31,11 @@ struct Source {
   [[nodiscard]] IoError Open(File& file, Entry& opened) const;
 };
 
-// The entries of the request, each folder followed by what lies in it. Enters no link. Asks about what cannot
-// be listed.
+// The entries of the request, each folder followed by what lies in it, but never the archive itself. Enters
+// no link. Asks about what cannot be listed.
 [[nodiscard]] PackError FindSources(const PackRequest& request, Operation& operation,
                                     std::vector<Source>& sources);
-// For plug-ins and programs, which open the files themselves: without the archive, and asks about pipes,
-// sockets and devices.
+// For plug-ins and programs, which open the files themselves: also asks about pipes, sockets and devices.
 [[nodiscard]] PackError FindSourcesForOthers(const PackRequest& request, Operation& operation,
                                              std::vector<Source>& sources);
 // What their names count from: the request's folder when all lie in it, else the host's root.
@@ -48,9 +47,8 @@ std::string NameBelow(std::string_view commonFolder, const Source& source);
 // Hands on up to `most` bytes, in pieces.
 [[nodiscard]] PackError ReadSource(const File& file, std::uint64_t most, PackMeter& meter,
                                    const std::function<PackError(std::string_view)>& take);
-// Those that were packed and are still the same, and the folders that have become empty. Never the archive.
-[[nodiscard]] PackError DeleteSources(const std::vector<Source>& sources, std::string_view archive,
-                                      Operation& operation);
+// Those that were packed and are still the same, and the folders that have become empty.
+[[nodiscard]] PackError DeleteSources(const std::vector<Source>& sources, Operation& operation);
 void RemoveEmptiedFolders(const std::vector<Source>& sources);
 
 // As a name in an archive: backslashes between the parts, and no root, no "." and no "..".

@@ -36,7 +36,7 @@ PackError CheckWhatLhaPacked(const PackRequest& request, const std::optional<Ent
     return Refuse(operation.host, LoadLangString(kErrorPacking), "lha");
   if (request.action != PackAction::Move) return 0;
   if (FlushVolume(request.archive) != 0) return pack::kCannotWrite;
-  return DeleteSources(sources, request.archive, operation);
+  return DeleteSources(sources, operation);
 }
 
 }  // namespace
