@@ -34,7 +34,7 @@ struct Transfer {
 // The first row that fits counts.
 constexpr Transfer kTransfers[] = {
     {kArchive, kServer, kAny, kEither, FileCall::UploadFromArchive},
-    {kArchive, kAny, kMove | kLink, kEither, FileCall::Nothing},
+    {kArchive, kAny, kMove | kLink, kEither, FileCall::NotInArchives},
     {kArchive, kPlugin, kCopy, kEither, FileCall::NotSupported},
     {kArchive, kArchive, kCopy, kEither, FileCall::PackFromArchive},
     {kArchive, kAny, kCopy, kEither, FileCall::UnpackFiles},
@@ -133,7 +133,6 @@ void Run(const FileKeyAnswer& answer, const Modifiers& held, int option) {
 }  // namespace
 
 void RunFileOrder(const FileOrder& order) {
-  if (order.call == FileCall::Nothing) return PanelHost().Beep(BeepKind::Default);
   if (order.call == FileCall::NotInArchives) {
     PanelHost().Box(
         {.text = LoadLangString(160 /* cannot be used with packed files */), .icon = BoxIcon::Warning});

@@ -51,7 +51,7 @@ std::optional<DropAction> Transfer(PlaceKind source, Side side, const DropSpot& 
   if (source == PlaceKind::Connection || target == PlaceKind::Connection) way = OperationKind::Copy;
 
   const FileCall call = DecideTransfer({.source = source, .other = target}, way, false);
-  if (call == FileCall::Nothing || call == FileCall::NotSupported) return std::nullopt;
+  if (call == FileCall::NotSupported) return std::nullopt;
   return DropAction{
       spot.kind,
       {.call = call, .way = way, .side = side, .target = place.FullPath(), .place = place, .fromMouse = true},
