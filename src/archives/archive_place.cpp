@@ -63,8 +63,9 @@ void TellDamaged(std::string_view archive) {
                    .icon = BoxIcon::Warning});
 }
 
-void TellAtEntering(const TableOfContents& contents) {
-  if (!contents.Complete()) PanelHost().Beep(BeepKind::Default);
+// What could be read of a damaged archive is shown all the same.
+void TellAtEntering(std::string_view archive, const TableOfContents& contents) {
+  if (!contents.Complete() && !contents.HeadersEncrypted()) TellDamaged(archive);
   if (contents.Type() == kArj && !contents.Entries().empty() &&
       (contents.Entries().front().flags & flag::kMultiVolume))
     PanelHost().Box({.text = LoadLangString(text::kArjVolume), .icon = BoxIcon::Warning});
@@ -179,7 +180,7 @@ bool ArchivePlace::Load(Side side, const Location& place, const LoadOptions& opt
   if (panel.view == PanelView::Tree) panel.view = panel.savedView;
   state_->shown[side] = loaded->contents;
   InstallListing(side, std::move(loaded->listing), options);
-  if (enters) TellAtEntering(*loaded->contents);
+  if (enters) TellAtEntering(place.ArchiveFile(), *loaded->contents);
   return true;
 }
 

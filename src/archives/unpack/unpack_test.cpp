@@ -422,6 +422,18 @@ TEST_F(Unpacking, PanelsShowFoldersAndTakeEntriesOut) {
   Panel(kLeft).SetPath({});
 }
 
+TEST_F(Unpacking, PanelsTellOfADamagedArchiveAndShowWhatIsLeft) {
+  ASSERT_TRUE(Shell("seq 9999 > a && cp a b && tar cf cut.tar a b && truncate -s 60000 cut.tar"));
+  const auto user = std::make_shared<ScriptedHost>();
+  SetPanelWaiting({.run = {}, .host = user});
+  user->Answer(kOk);
+  ArchivePlace place;
+  for (int again = 0; again < 2; ++again) EXPECT_TRUE(place.Load(kLeft, InArchive(At("cut.tar"), ""), {}));
+  EXPECT_EQ(Panel(kLeft).List().Count(), 3);
+  EXPECT_TRUE(user->Questions().at(0).text.starts_with("Error in packed file"));
+  Panel(kLeft).SetPath({});
+}
+
 TEST_F(Unpacking, Detection) {
   ASSERT_TRUE(Shell("seq 1 90000 > n && zip -q -s 64k s.zip n"));
   const std::string program = "MZ" + std::string(22, '\0') + "\x40" + std::string(3000, '\0');
