@@ -13,3 +13,8 @@ inline QColor Faint(QColor color, int alpha) {
   color.setAlpha(alpha);
   return color;
 }
+
+// As the eye sees it: yellow is light and blue is dark, though both are as far from white.
+inline bool IsDark(const QColor& color) {
+  return qGray(color.rgb()) < 128;
+}

@@ -13,6 +13,7 @@
 #include "panels/drawing/icon_queue.h"
 #include "panels/ui/panel_icons.h"
 #include "panels/ui/quick_search_popup.h"
+#include "panels/ui/row_paint.h"
 #include "platform/test_support.h"
 
 namespace {
@@ -112,6 +113,16 @@ TEST_F(PanelViewTest, QuickSearchPassesKeysOnThatItDoesNotUse) {
 }
 
 // On a stick every file may be executed, and what is copied from there stays so.
+TEST_F(PanelViewTest, AMarkKeepsItsColorOnEveryLightBackground) {
+  constexpr int kRed = 0x0000FF, kWhite = 0xFFFFFF, kYellow = 0x00FFFF, kNavy = 0x800000, kGreen = 0x008000;
+  for (const int back : {kWhite, kYellow, kNavy}) {
+    const PanelColors colors{.back = back, .mark = kRed, .cursor = kGreen};
+    const QPalette list = ListPalette(colors, {}, {});
+    for (const bool cursor : {false, true})
+      EXPECT_EQ(PaintOf(colors, list, -1, true, cursor).ink == FromNumber(kRed), back != kNavy) << back;
+  }
+}
+
 TEST_F(PanelViewTest, AnExecutableTextLooksLikeAText) {
   PanelIcons& icons = PanelIcons::Instance();
   const auto picture = [&](const char* name, std::uint32_t flags) {

@@ -7,7 +7,7 @@ namespace {
 
 // Colours that were chosen for a white list get lighter on a dark one, until they can be read.
 QColor Readable(QColor ink, const QColor& back) {
-  if (back.lightnessF() > 0.5) return ink;
+  if (!IsDark(back)) return ink;
   for (int i = 0; i < 6 && qGray(ink.rgb()) < qGray(back.rgb()) + 90; ++i) ink = Mixed(ink, Qt::white, 0.2);
   return ink;
 }

@@ -11,6 +11,7 @@
 #include "foundation/text/number_text.h"
 #include "foundation/ui/desktop.h"
 #include "foundation/ui/qt_text.h"
+#include "foundation/ui/shades.h"
 
 namespace viewer {
 namespace {
@@ -70,8 +71,7 @@ void ReadZivuriColors() {
   colors.text = StoredColor("FgColor", desktop.color(QPalette::Text));
   colors.selectedBack = StoredColor("BgSelColor", colors.text);
   colors.selectedText = StoredColor("FgSelColor", colors.back);
-  const bool dark = colors.back.lightness() < 128;
-  colors.link = StoredColor("LinkColor", dark ? QColor(128, 176, 255) : QColor(0, 0, 128));
+  colors.link = StoredColor("LinkColor", IsDark(colors.back) ? QColor(128, 176, 255) : QColor(0, 0, 128));
 }
 
 }  // namespace viewer
