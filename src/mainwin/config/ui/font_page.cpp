@@ -103,9 +103,15 @@ void AddIconSize(Page& page) {
 void FontPage(Page& page) {
   const std::string& section = page.Window.Section();
   page.Renewals = kRenewFonts;
-  AddFont(page, "ChangeFont1", 5142 /* File list font */, FontOption(section, "", &WindowFonts::list));
-  AddFont(page, "ChangeFont2", 5143 /* Main window font */,
-          FontOption(section, "Window", &WindowFonts::window));
+  const Option<FontChoice> list = FontOption(section, "", &WindowFonts::list),
+                           window = FontOption(section, "Window", &WindowFonts::window);
+  // A window's font that was never saved would follow the lists' one.
+  AddFont(page, "ChangeFont1", 5142 /* File list font */,
+          {list.get, [=](Changes& changes, const FontChoice& font) {
+             window.set(changes, window.get());
+             list.set(changes, font);
+           }});
+  AddFont(page, "ChangeFont2", 5143 /* Main window font */, window);
   AddFont(page, "ChangeFont3", 5144 /* Dialog box font */,
           FontOption(section, "Dialog", &WindowFonts::dialog));
   AddIconSize(page);
