@@ -432,6 +432,13 @@ std::string WordForCommandLine(std::string_view name) {
   std::string word(name);
   if (word.starts_with('-')) word.insert(0, "./");  // no switch
   if (word.find_first_of(kNeedsQuotes) == word.npos) return word;
+  if (!IsAbsolutePath(word)) word = ReplaceChar(word, '\\', "/");  // within quotes it would stand for itself
   const bool meansItself = word.find('%') != word.npos && word.find('\'') == word.npos;
   return meansItself ? "'" + word + "'" : AddQuotes(word);
+}
+
+std::string EntryForCommandLine(Side side, std::string_view name, bool withPath) {
+  // In a tree names count from the drive's root, and commands start in the folder under the cursor.
+  withPath |= Panel(side).view == PanelView::Tree;
+  return WordForCommandLine((withPath ? GetPanelPathUrl(side) : "").append(name));
 }

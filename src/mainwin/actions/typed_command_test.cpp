@@ -138,6 +138,18 @@ TEST_F(CommandLine, ChangesFoldersAndDrives) {
   SetSettingsForTests({});
 }
 
+TEST_F(CommandLine, TakesEntriesOfBranchViewsAndTrees) {
+  for (const std::string name : {"plain", "with blank", "why? not"}) {
+    const std::string file = "sub\\" + NameFromHost(name);
+    Make("f\\" + file);
+    EXPECT_TRUE(Run("del " + EntryForCommandLine(kLeft, file, false))) << name;
+    EXPECT_EQ(Contents("f\\" + file), "<missing>") << name;
+  }
+  Panel(kLeft).view = PanelView::Tree;
+  EXPECT_TRUE(Run("cd " + WordForCommandLine(At("f"))));
+  EXPECT_EQ(EntryForCommandLine(kLeft, Panel(kLeft).CursorItem()->Name, false), At("f"));
+}
+
 TEST_F(CommandLine, ChangesTheFolderUnderTheCursorOfATree) {
   PanelState& panel = Panel(kLeft);
   const auto folder = [&] { return panel.AppendTreeCursorDir(panel.GetPanelDir()); };

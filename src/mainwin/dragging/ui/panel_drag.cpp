@@ -291,10 +291,10 @@ class DragLoop : public QObject {
 };
 
 void AppendNameToCmdLine(TZARVANE& window, Side side, bool withPath) {
-  const std::string name = (withPath ? GetPanelPathUrl(side) : "") + DraggedNames(Panel(side)).front();
+  const std::string word = EntryForCommandLine(side, DraggedNames(Panel(side)).front(), withPath);
   std::string line = LineText(*window.CmdLine);
   if (!line.empty() && !line.ends_with(' ')) line += ' ';
-  SetCommandLine(window, AppendToCommandLine(line, WordForCommandLine(name)).value_or(line));
+  SetCommandLine(window, AppendToCommandLine(line, word).value_or(line));
 }
 
 void DropPanelItems(TZARVANE& window, Side side, const DragLoop& drag, OperationKind way) {

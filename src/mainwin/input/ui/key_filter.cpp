@@ -201,9 +201,9 @@ void KeyFilter::LeaveCommandLine(int direction) {
 void KeyFilter::NameToCommandLine(bool withPath) {
   const tfileitem* item = Active().CursorItem();
   if (!item) return;
-  const std::string name = (withPath ? GetPanelPathUrl(ActivePanel()) : std::string()) + item->Name;
+  const std::string word = EntryForCommandLine(ActivePanel(), item->Name, withPath);
   const QString line = window_.CmdLine->currentText();
-  if (const auto longer = AppendToCommandLine(LineText(*window_.CmdLine), WordForCommandLine(name)))
+  if (const auto longer = AppendToCommandLine(LineText(*window_.CmdLine), word))
     return SetCommandLine(window_, *longer);
   const int entry = window_.CmdLine->findText(line, Qt::MatchStartsWith);
   if (entry >= 0) SetCommandLine(window_, LineItem(*window_.CmdLine, entry));
