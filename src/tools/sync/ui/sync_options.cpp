@@ -105,7 +105,7 @@ bool ShowSyncOptions(QWidget* owner, const TreeComparison& comparison, std::span
     dialog.Body()->addLayout(RowOf({MakeLabel(LoadLangString(kTransferMode), mode), mode, nullptr}));
     lowerCase = addBox("LowerCase", LoadLangString(kLowerCase),
                        FtpSettings().GetInt("default", "LowercaseUpload", 0), true);
-  } else if (!comparison.HasRemoteSide()) {
+  } else if (comparison.sides[kLeft]->IsFolder() && comparison.sides[kRight]->IsFolder()) {
     access = addBox("Permissionsbox", LoadLangString(kPermissions), false, true);
   }
   dialog.AddOkCancel();
