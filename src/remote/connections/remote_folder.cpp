@@ -268,8 +268,8 @@ std::optional<EntryEnd> RemoteFolder::SettleName(std::string& name, std::optiona
     if (match == NameList::Match::None) return std::nullopt;
     const bool exact = match == NameList::Match::Exact;
     const auto sized = target.sizes.find(PathToServer(bare));
-    const bool sent = sent_.contains(PathToServer(AddSlash(target.path) + bare));
-    const std::uint64_t there = sent || sized == target.sizes.end() ? 0 : sized->second;
+    const bool own = written_.Find(AddSlash(target.path) + bare) != NameList::Match::None;
+    const std::uint64_t there = own || sized == target.sizes.end() ? 0 : sized->second;
     const bool resumable =
         exact && resumesUploads && localSize && there <= *localSize &&
         transport_.TransferTypeFor(options.mode, bare) != TransferMode::Text &&
@@ -279,7 +279,8 @@ std::optional<EntryEnd> RemoteFolder::SettleName(std::string& name, std::optiona
                                          : RequestKind::Overwrite;
     std::string answer = bare;
     // "Resume all" is no leave to replace a file that is longer, and so no beginning of this one.
-    const bool askAnyway = flags.Has(TransferFlags::kForAll) && localSize && there > *localSize;
+    const bool askAnyway = (own && flags.Has(TransferFlags::kOverwriteAll | TransferFlags::kForAll)) ||
+                           (flags.Has(TransferFlags::kForAll) && localSize && there > *localSize);
     TransferFlags answered = askAnyway ? TransferFlags() : flags;
     const bool goOn = transport_.Job().events.Request(kind, answered, answer);
     if (!askAnyway || answered.bits) flags = answered;
@@ -322,7 +323,7 @@ EntryEnd RemoteFolder::UploadFile(const std::string& local, std::uint64_t size, 
     if (!Sleep(kBetweenAttempts, transport_.Job().progress.StopToken())) break;
   }
   if (target.names.Find(bare) != NameList::Match::Exact) target.names.Insert(bare);  // a part of it, at least
-  sent_.insert(PathToServer(AddSlash(target.path) + bare));
+  written_.Insert(AddSlash(target.path) + bare);
   MarkStale(transport_.Settings(), target.path);
   return EndOf(result);
 }
@@ -402,6 +403,7 @@ EntryEnd RemoteFolder::Rename(const std::string& name, std::string target) {
   }
   TargetFolder& there = targets_[std::string(FolderOf(target))];
   there.names.Insert(NameOf(target));
+  written_.Insert(AddSlash(there.path) + std::string(NameOf(target)));
   Changed(path_, name);
   Changed(there.path, NameOf(target));
   return EntryEnd::Done;

@@ -8,7 +8,6 @@
 #include <string>
 #include <string_view>
 #include <unordered_map>
-#include <unordered_set>
 #include <vector>
 
 #include "fileops/copy/copy_plan.h"
@@ -98,7 +97,7 @@ class RemoteFolder {
   TProtoFtp& transport_;
   const std::string path_;
   std::unordered_map<std::string, TargetFolder> targets_;  // by the folder as it was typed; "" is this one
-  std::unordered_set<std::string> sent_;  // full paths: another file of that name is no continuation of it
+  NameList written_;  // full paths: no beginnings of other files, and no answer "for all" was about them
 };
 
 // Understands the target that was typed for `count` entries from outside: a folder, a new name or a mask.

@@ -117,15 +117,23 @@ TEST_F(OnServer, AnUploadSeesWhatOthersHaveSentInTheMeantime) {
   EXPECT_EQ(Contents("srv\\pub\\x"), "theirs");
 }
 
-TEST_F(OnServer, WhatWasJustSentIsNoBeginningOfTheNextFile) {
+TEST_F(OnServer, AnswersForAllDoNotCoverWhatThisRunWrote) {
   Make("one", std::string(40000, 'a'));
   Make("two", std::string(50000, 'b'));
   RemoteFolder folder(Connect(), "/pub");
   folder.flags = {TransferFlags::kResumeAll};
   EXPECT_EQ(Upload(folder, "one", "both"), EntryEnd::Done);
   LetTimePass(60'000);
+  host.Answer(kOverwrite).Answer(kSkip);
   EXPECT_EQ(Upload(folder, "two", "both"), EntryEnd::Done);
   EXPECT_EQ(Contents("srv\\pub\\both"), Contents("two"));
+
+  folder.flags = {TransferFlags::kOverwriteAll};
+  EXPECT_EQ(folder.Rename("both", "a"), EntryEnd::Done);
+  EXPECT_EQ(Upload(folder, "one", "other"), EntryEnd::Done);
+  EXPECT_EQ(folder.Rename("other", "a"), EntryEnd::Skipped);
+  EXPECT_EQ(Contents("srv\\pub\\a"), Contents("two"));
+  EXPECT_TRUE(folder.flags.Has(TransferFlags::kOverwriteAll));
 }
 
 TEST_F(OnServer, AnEditedCopyReplacesWhatOthersHaveChangedOnlyAfterAWarning) {
