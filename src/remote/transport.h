@@ -67,8 +67,9 @@ class TProtoFtp {
   virtual ConnectResult Connect() = 0;  // goes to the start directory, or back to the last one
   virtual DisconnectResult Disconnect() = 0;
   virtual bool Connected() const = 0;
-  virtual bool ReadyCheck();       // says "Not connected!" where that is so
-  virtual void KeepAliveTick() {}  // now and then while idle; it sends what is due
+  virtual bool StillConnected() { return Connected(); }  // also notices that the server has hung up meanwhile
+  virtual bool ReadyCheck();                             // says "Not connected!" where that is so
+  virtual void KeepAliveTick() {}                        // now and then while idle; it sends what is due
   const ConnectionSettings& Settings() const { return settings_; }
   void SetShowHiddenFiles(bool show);
   void SetServerType(DefinedServerType type) { settings_.serverType = std::move(type); }

@@ -80,7 +80,7 @@ std::optional<FolderListing> RemoteFolder::List() {
 // What all commands share
 
 bool RemoteFolder::Enter() {
-  if (transport_.Cancelled() || !transport_.ReadyCheck()) return false;
+  if (transport_.Cancelled() || (!StayConnected() && !transport_.ReadyCheck())) return false;
   if (transport_.BeInDirectory(path_)) return true;
   Tell(LoadLangString(text::kFolderNotFound) + "\n" + DisplayName(path_), kFtpCaption);
   return false;
@@ -188,6 +188,7 @@ TransferResult RemoteFolder::Fetch(const FileData& entry, const std::string& loc
   const std::optional<Entry> before = LookAt(local);
   std::uint64_t longest = resume && before ? before->size : 0;
   for (int attempt = 1;; ++attempt) {
+    StayConnected();
     const TransferResult result =
         transport_.GetFile(entry.Name, local, size, options.mode, resume && !asText);
     if (result == TransferResult::Done && options.preserveDates) SetListedDate(local, entry.DateTime);
@@ -222,6 +223,11 @@ bool RemoteFolder::Reconnect() {
     Sleep(kBetweenReconnects, stop);
   }
   return transport_.Connected() && transport_.BeInDirectory(path_);
+}
+
+// Servers hang up on those who are silent, and a panel or a question may be open for long.
+bool RemoteFolder::StayConnected() {
+  return transport_.StillConnected() || Reconnect();
 }
 
 // Uploads
@@ -318,7 +324,9 @@ EntryEnd RemoteFolder::UploadFile(const std::string& local, std::uint64_t size, 
   TargetFolder& target = targets_[std::string(FolderOf(name))];
   TransferResult result;
   for (int attempt = 1;; ++attempt) {
-    result = transport_.PutFile(local, bare, options.mode, resumeAt > 0, resumeAt);
+    const bool ready = StayConnected() && transport_.BeInDirectory(target.path);
+    result =
+        ready ? transport_.PutFile(local, bare, options.mode, resumeAt > 0, resumeAt) : transport_.Failure();
     if (result != TransferResult::Failed || attempt == kAttempts || !transport_.CanResume()) break;
     if (!Sleep(kBetweenAttempts, transport_.Job().progress.StopToken())) break;
   }

@@ -85,6 +85,7 @@ class RemoteFolder {
   TransferResult FetchBeside(const FileData& entry, const std::string& local);
   TransferResult Fetch(const FileData& entry, const std::string& local, bool resume);
   bool Reconnect();
+  bool StayConnected();
 
   std::optional<FileData> ListAnew(const std::string& name);
   void ForgetStaleTargets();

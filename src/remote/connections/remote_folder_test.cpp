@@ -353,6 +353,27 @@ TEST_F(OnServer, AnotherFileIsNotTriedAgain) {
   EXPECT_TRUE(Contents("big") == std::string(20000, 'o'));
 }
 
+TEST_F(OnServer, WorkGoesOnAfterTheServerHasHungUp) {
+  TProtoFtp& ftp = Connect();
+  RemoteFolder folder(ftp, "/pub");
+  const auto hangUp = [&] {
+    EXPECT_TRUE(ftp.SendCommand("QUIT"));
+    while (ftp.StillConnected()) std::this_thread::yield();
+  };
+  std::string local = At("fetched");
+  hangUp();
+  EXPECT_EQ(folder.Download({.Name = "a"}, local), EntryEnd::Done);
+  host.meanwhile = hangUp;
+  host.Answer(kOverwrite);
+  EXPECT_EQ(folder.Download({.Name = "a"}, local), EntryEnd::Done);
+  host.Answer(kOverwrite);
+  EXPECT_EQ(Upload(folder, "fetched", "a"), EntryEnd::Done);
+  EXPECT_EQ(Contents("srv\\pub\\a"), "remote");
+  host.meanwhile = {};
+  hangUp();
+  EXPECT_EQ(folder.Delete({.Name = "a"}), EntryEnd::Done);
+}
+
 TEST_F(OnServer, ANewLocalNameStaysInTheTargetFolder) {
   RemoteFolder folder(Connect(), "/pub");
   std::string local = Make("to\\a", "old");

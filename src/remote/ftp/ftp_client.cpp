@@ -22,6 +22,11 @@ bool IsUnknownCommand(const Reply& reply) {
 
 }  // namespace
 
+bool TBrennFtp::StillConnected() {
+  control_.CatchUp();
+  return Connected();
+}
+
 // Servers take "~" for the home directory.
 std::string TBrennFtp::Argument(std::string_view name) {
   return (name.starts_with('~') ? "./" : "") + PathToServer(name);

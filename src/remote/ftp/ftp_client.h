@@ -19,6 +19,7 @@ class TBrennFtp : public TProtoFtp {
   ConnectResult Connect() override;
   DisconnectResult Disconnect() override;
   bool Connected() const override { return control_.IsOpen(); }
+  bool StillConnected() override;
   void KeepAliveTick() override;
   bool CanUseMdtm() const { return session_.canUseMdtm; }  // the server sets dates by "MDTM time name"
 

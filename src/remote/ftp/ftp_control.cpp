@@ -84,7 +84,6 @@ Reply FtpControl::ReadReply(int waitMs) {
   return {};
 }
 
-// Reads what is still due to earlier commands, and what has come unasked.
 bool FtpControl::CatchUp() {
   const std::int64_t end = NowMs() + kReplyLimitMs;
   if (unsure_ && !noopSent_) {

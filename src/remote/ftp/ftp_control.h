@@ -23,6 +23,8 @@ class FtpControl {
   void QuitAndClose();  // without waiting
   Socket& Connection() { return socket_; }
 
+  // Reads what is still due to earlier commands, and what has come unasked. True: a command may follow.
+  bool CatchUp();
   Reply Exchange(std::string_view command, int waitMs = NetWait::kForever);
   Reply ReadReply(int waitMs = NetWait::kForever);
   bool ReplyDue() const { return due_ > 0 || unsure_; }
@@ -32,7 +34,6 @@ class FtpControl {
   std::function<void(std::string_view line)> onLine;  // sees every line of the replies
 
  private:
-  bool CatchUp();
   bool Send(std::string_view command, const NetWait& wait);
   void GoOffline();
   const TProtoFtp& owner_;
