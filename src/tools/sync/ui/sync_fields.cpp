@@ -85,7 +85,7 @@ SyncFields::SyncFields(const std::array<std::string, 2>& paths, std::string serv
   for (QAbstractButton* box : options_) connect(box, &QCheckBox::clicked, this, [this] { OnOption(); });
   connect(onlySelected_, &QCheckBox::clicked, this, [this] { OnOption(); });
   for (QLineEdit* line : {paths_[kLeft], paths_[kRight], masks_->lineEdit()})
-    connect(line, &QLineEdit::textEdited, this, [this] { OnOption(); });
+    connect(line, &QLineEdit::textChanged, this, [this] { OnOption(); });
 
   auto* column = new QVBoxLayout(this);
   column->setContentsMargins({});
