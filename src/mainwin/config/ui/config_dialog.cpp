@@ -149,7 +149,7 @@ class TDLGCONFIGALL : public Dialog {
   void FitPages() {
     constexpr QSize kWindowFrame(10, 50);
     for (QLayout* each : findChildren<QLayout*>()) each->invalidate();
-    for (auto* scroller : findChildren<QScrollArea*>()) scroller->updateGeometry();
+    for (QWidget* each : findChildren<QWidget*>()) each->updateGeometry();  // hidden ones keep old hints
     const QSize margins = QSize(1, 1) * fontMetrics().height();
     resize((sizeHint() + margins).boundedTo(screen()->availableSize() - kWindowFrame));
   }
