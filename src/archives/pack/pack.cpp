@@ -13,6 +13,8 @@
 #include "archives/tar/tar_writer.h"
 #include "archives/unpack/entry_file.h"
 #include "archives/zip/zip_writer.h"
+#include "fileops/delete/delete_engine.h"
+#include "fileops/delete/delete_plan.h"
 #include "foundation/files/entry_target.h"
 #include "foundation/files/look_up.h"
 #include "foundation/files/work_folder.h"
@@ -27,7 +29,7 @@
 namespace archives {
 namespace {
 
-constexpr int kMultiVolume = 189, kCannotDeleteOld = 1135;
+constexpr int kMultiVolume = 189;
 constexpr char kSpanningOption[] = "-&v";
 
 enum class Route { None, Zip, Tar, Gzip, Plugin, Outside };
@@ -66,10 +68,11 @@ bool CanUsePassword(const PackRequest& request) {
          TakesPackPassword(PackerProgramFor(TypeOf(request.packer), PackerVerb::Add).dialect);
 }
 
-// A GZIP file is its one entry.
-PackError EraseGzipFile(const PackRequest& request, OperationHost& host) {
-  if (Remove(request.archive) == 0) return 0;
-  return Refuse(host, FormatText(kCannotDeleteOld, ShortPath(request.archive)));
+// A GZIP file is its one entry, so it goes where deleted files go.
+PackError DeleteGzipFile(const PackRequest& request, Operation& operation) {
+  const HeldPath file(request.archive);
+  const bool recycle = UsesTrash(false) && LiesBesideTrash(operation, file);
+  return DeleteOneFile(operation, file, recycle) == kDone ? 0 : pack::kDeclined;
 }
 
 PackError Change(const PackRequest& request, Operation& operation) {
@@ -85,7 +88,7 @@ PackError Change(const PackRequest& request, Operation& operation) {
     case Route::Tar:
       return UpdateTarArchive(request, operation);
     case Route::Gzip:
-      return deletes ? EraseGzipFile(request, operation.host) : PackGzipFile(request, operation);
+      return deletes ? DeleteGzipFile(request, operation) : PackGzipFile(request, operation);
     case Route::Plugin:
       return deletes ? DeleteWithPlugin(request, operation) : PackWithPlugin(request, operation);
     default:

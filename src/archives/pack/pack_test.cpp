@@ -8,6 +8,7 @@
 #include "archives/pack/test_support.h"
 #include "archives/pack/transaction.h"
 #include "archives/table_of_contents.h"
+#include "platform/desktop/trash.h"
 #include "platform/paths.h"
 
 namespace archives {
@@ -210,6 +211,15 @@ TEST_F(Packing, GzipFollowsALinkAndMovesOnlyThat) {
   EXPECT_EQ(Run(Adding("x.gz", {"empty"}, kGz)), Cancelled);
   EXPECT_EQ(Run(Adding("x.gz", {"empty"}, kGz)), Done);
   EXPECT_EQ(Shell("gzip -dc x.gz"), "");
+}
+
+TEST_F(Packing, AGzipFileThatLosesItsOneEntryGoesIntoTheTrash) {
+  Make("from\\a", "a");
+  ASSERT_EQ(Run(Adding("x.gz", {"a"}, kGz)), Done);
+  EXPECT_EQ(Run(Deleting("x.gz", {"a"}, kGz)), Done);
+  const std::vector<TrashEntry> trashed = ListTrash();
+  ASSERT_EQ(trashed.size(), 1u);
+  EXPECT_EQ(OriginOfTrashed(trashed[0].path), At("x.gz"));
 }
 
 TEST_F(Packing, ARepackedEntryKeepsItsNameModeAndPassword) {
