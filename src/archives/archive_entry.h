@@ -49,7 +49,7 @@ struct ArchiveEntry {
   std::uint32_t crc = 0;
   std::uint32_t flags = 0;        // flag::kUnpackable, kEncrypted, kMultiVolume, kContinued
   int method = 0;                 // in the format's own numbers
-  std::uint16_t formatFlags = 0;  // the format's own bits
+  std::uint32_t formatFlags = 0;  // the format's own bits
   std::uint16_t disk = 0;
   std::uint16_t mode = 0;  // with the bits for the kind of file; 0: none is stored
   std::uint8_t attr = 0;

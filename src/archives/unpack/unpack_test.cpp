@@ -110,7 +110,9 @@ class Unpacking : public OperationTest {
 
 TEST_F(Unpacking, GivesBackWhatOtherProgramsPacked) {
   MakeTree();
-  const std::string links = "ln -s sub/numbers t/link && chmod 700 t/empty && echo y > 't/a:b?\\ä.' && ";
+  const std::string links =
+      "ln -s sub/numbers t/link && chmod 700 t/empty && echo y > 't/a:b?\\ä.' && touch -d @1000000001 t/a* "
+      "&& ";
   const std::string longNames = "N=t/$(printf 'n%.0s' $(seq 150)) && ln t/run $N && ln -s $N t/far && ";
   const struct {
     std::string archive, command;
@@ -118,7 +120,8 @@ TEST_F(Unpacking, GivesBackWhatOtherProgramsPacked) {
   } cases[] = {
       {"1.arj", "arj a -r -a1 -m1 1.arj t"},
       {"4.arj", "arj a -r -a1 -m4 4.arj t"},
-      {"pipe.zip", "zip -qry0 -P secret - t | cat > pipe.zip", true},  // not every zip can pipe a link
+      {"pipe.zip", "TZ=UTC+5 zip -qry0 -P secret - t | cat > pipe.zip",
+       true},  // not every zip can pipe a link
       {"a.zip", links + "zip -qry a.zip t"},
       {"64.zip", "zip -qry -fz 64.zip t"},
       {"split.zip", "zip -qry -s 64k split.zip t"},
@@ -129,12 +132,14 @@ TEST_F(Unpacking, GivesBackWhatOtherProgramsPacked) {
       {"pax.tar", "tar --format=pax -cf pax.tar ./t"},
   };
   for (const auto& c : cases) {
-    ASSERT_TRUE(Shell("rm -rf out && " + c.command)) << c.command;
+    ASSERT_TRUE(Shell("rm -rf out && find t -type f -exec touch -d @1000000001 {} + && " + c.command))
+        << c.command;
     if (c.password) host.Answer(kOk, "secret");
     EXPECT_EQ(Unpack(c.archive).outcome, UnpackResult::Done) << c.archive << LastQuestion();
     EXPECT_TRUE(
         Shell("diff -r --no-dereference t out/t >&2 && for d in t out/t; do "
-              "find $d -printf '%P %m\\n' | sort > list.${#d}; done && diff list.1 list.5 >&2"))
+              "find $d -type f -printf '%P %m %T@\\n' -o -printf '%P %m\\n' | sort > list.${#d}; done && "
+              "diff list.1 list.5 >&2"))
         << c.archive;
   }
 }

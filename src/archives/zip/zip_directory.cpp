@@ -9,7 +9,7 @@ namespace archives {
 namespace {
 
 constexpr std::uint32_t kInZip64 = 0xFFFFFFFF;
-constexpr std::uint16_t kZip64Tag = 1, kUnicodeNameTag = 0x7075;
+constexpr std::uint16_t kZip64Tag = 1, kUnicodeNameTag = 0x7075, kUnixTimeTag = 0x5455;
 constexpr std::uint64_t kLargest = 1ull << 62;  // sums of sizes and positions stay in range
 
 bool MarkAt(const File& file, std::int64_t position, std::string_view mark) {
@@ -83,6 +83,14 @@ void TakeName(const ZipRecord& record, int host, ArchiveEntry& entry) {
     entry.SetName(record.name, host, entry.formatFlags & kZipUtf8);
 }
 
+// The ordinary time is even, and that of the place where the archive was made.
+void TakeExactTime(std::string_view extra, ArchiveEntry& entry) {
+  constexpr int kHasModified = 1;
+  const std::string_view times = FindExtraBlock(extra, kUnixTimeTag).value_or("");
+  if (times.size() >= 5 && (U8(times, 0) & kHasModified))
+    entry.SetUnixTime(static_cast<std::int32_t>(U32(times, 1)));
+}
+
 void TakeAttributes(std::uint32_t external, int host, ArchiveEntry& entry) {
   constexpr int kHostHpfs = 6, kHostVfat = 14;
   if (host == kHostUnix) entry.SetMode(external >> 16);
@@ -92,6 +100,10 @@ void TakeAttributes(std::uint32_t external, int host, ArchiveEntry& entry) {
 }
 
 }  // namespace
+
+std::uint32_t ZipFlags(std::string_view header, std::size_t at) {
+  return U16(header, at) | U8(header, at + 5) << kZipCheckShift;
+}
 
 std::optional<ZipEnd> FindZipEnd(const File& file) {
   const std::uint64_t size = file.Size(), count = std::min<std::uint64_t>(size, kZipEndSize + 0xFFFF);
@@ -164,7 +176,7 @@ Step ZipDirectory::Next(ZipRecord& record) {
            .time = U32(rest, 12),
            .crc = U32(rest, 16),
            .method = U16(rest, 10),
-           .formatFlags = U16(rest, 8),
+           .formatFlags = ZipFlags(rest, 8),
            .disk = U16(rest, 34)};
   if (!TakeZip64(record.extra, entry)) return Step::BrokeOff;
   entry.locator += front_;
@@ -173,6 +185,7 @@ Step ZipDirectory::Next(ZipRecord& record) {
   const int host = U8(rest, 5);
   TakeAttributes(U32(rest, 38), host, entry);
   TakeName(record, host, entry);
+  TakeExactTime(record.extra, entry);
   at_ += size;
   return Step::Entry;
 }

@@ -17,6 +17,9 @@ constexpr std::string_view kZipLocalMark = "PK\3\4", kZipCentralMark = "PK\1\2",
 constexpr std::size_t kZipLocalSize = 30, kZipCentralSize = 46, kZipEndSize = 22;
 // General-purpose bits, in ArchiveEntry::formatFlags.
 constexpr std::uint16_t kZipEncrypted = 1, kZipHasDescriptor = 8, kZipUtf8 = 0x800;
+// Above them stands the byte of the stored time that tells a wrong password.
+constexpr int kZipCheckShift = 16;
+std::uint32_t ZipFlags(std::string_view header, std::size_t at);
 
 // The end record, with the values of the ZIP64 one where there is one.
 struct ZipEnd {

@@ -38,7 +38,7 @@ std::optional<ZipCipher> Unlock(std::string header, const ArchiveEntry& entry, s
   ZipCipher cipher(password);
   cipher.Decrypt(header);
   const auto check = static_cast<std::uint8_t>(header.back());
-  const bool byTime = (entry.formatFlags & kZipHasDescriptor) && check == (entry.time >> 8 & 0xFF);
+  const bool byTime = (entry.formatFlags & kZipHasDescriptor) && check == entry.formatFlags >> kZipCheckShift;
   if (check == entry.crc >> 24 || byTime) return cipher;
   return std::nullopt;
 }
@@ -60,7 +60,7 @@ class LocalHeaderWalk {
              .crc = U32(header, 14),
              .flags = U16(header, 6) & kZipEncrypted ? flag::kEncrypted : 0,
              .method = U16(header, 8),
-             .formatFlags = U16(header, 6)};
+             .formatFlags = ZipFlags(header, 6)};
     entry.SetName(BytesAt(file_, position_ + kZipLocalSize, U16(header, 26)), kHostDos,
                   entry.formatFlags & kZipUtf8);
     const std::int64_t data = position_ + kZipLocalSize + U16(header, 26) + U16(header, 28);
