@@ -95,7 +95,7 @@ void SaveSelection(TZARVANE& window) {
 }
 
 void LoadSelection(TZARVANE& window) {
-  std::string file;
+  std::string file = FolderForPrograms(Active());
   if (ShowOpenDialog(&window, file, "*.*")) LoadSelectionFromFile(Active(), file);
 }
 
