@@ -179,7 +179,6 @@ void Dialog::Arrange() {
   constexpr QSize kWindowFrame(10, 30);
   int character = fontMetrics().averageCharWidth(), margin = fontMetrics().height() * 3 / 4;
   layout()->setContentsMargins(margin, margin, margin, margin);
-  if (width_) setMinimumWidth(width_ * character + 2 * margin);
   std::vector<QWidget*> row;
   for (int i = 0; i < buttons_->count(); ++i)
     if (QWidget* button = buttons_->itemAt(i)->widget(); button && !button->isHidden()) row.push_back(button);
@@ -190,6 +189,10 @@ void Dialog::Arrange() {
   for (std::size_t i = 1; i < row.size(); ++i) setTabOrder(row[i - 1], row[i]);
   GiveAccessLetters(*this);
   const QSize room = screen()->availableSize() - kWindowFrame;
+  if (width_) {  // replaces the layout's own minimum, which a remembered size may be below
+    const int least = std::max(width_ * character + 2 * margin, layout()->totalMinimumSize().width());
+    setMinimumWidth(std::min(least, room.width()));
+  }
   if (testAttribute(Qt::WA_Resized) && size().boundedTo(room) != size()) resize(size().boundedTo(room));
 }
 
