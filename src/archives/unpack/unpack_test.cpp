@@ -336,6 +336,7 @@ TEST_F(Unpacking, OldFilesGoOnlyByAnAnswerAndForCompleteOnes) {
 
   host.Answer(kOk, "wrong").Answer(kOk);
   EXPECT_EQ(Unpack("x.zip", overwrite::kAll).outcome, UnpackResult::Failed);
+  EXPECT_TRUE(LastQuestion().ends_with("is encrypted and is skipped!"));
   EXPECT_EQ(Contents("out\\a"), "old");
 
   ASSERT_TRUE(Shell("tar -cf out/b b"));

@@ -156,7 +156,7 @@ class ZipArchive : public Archive {
       return Result::CannotRead;
     cipher = Unlock(header, entry, password_);
     if (!cipher) cipher = Unlock(header, entry, Encode(password_, kAnsiCodePage));
-    return cipher ? Result::Ok : Result::BadCrc;
+    return cipher ? Result::Ok : Result::Encrypted;
   }
 
   ZipVolumes volumes_;
