@@ -46,6 +46,10 @@ TransportUse::~TransportUse() {
 TProtoFtp::TProtoFtp(ConnectionSettings settings)
     : settings_(std::move(settings)), directory_(settings_.startDirectory) {}
 
+bool TProtoFtp::StayConnected() {
+  return StillConnected() || (!Cancelled() && Connect() == ConnectResult::Connected);
+}
+
 bool TProtoFtp::ReadyCheck() {
   if (!Connected()) ShowFtpError(kNotConnected);
   return Connected() && !Cancelled();

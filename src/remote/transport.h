@@ -68,8 +68,9 @@ class TProtoFtp {
   virtual DisconnectResult Disconnect() = 0;
   virtual bool Connected() const = 0;
   virtual bool StillConnected() { return Connected(); }  // also notices that the server has hung up meanwhile
-  virtual bool ReadyCheck();                             // says "Not connected!" where that is so
-  virtual void KeepAliveTick() {}                        // now and then while idle; it sends what is due
+  bool StayConnected();            // connects again then: servers hang up on those who are silent for long
+  virtual bool ReadyCheck();       // says "Not connected!" where that is so
+  virtual void KeepAliveTick() {}  // now and then while idle; it sends what is due
   const ConnectionSettings& Settings() const { return settings_; }
   void SetShowHiddenFiles(bool show);
   void SetServerType(DefinedServerType type) { settings_.serverType = std::move(type); }

@@ -354,11 +354,13 @@ TEST_F(OnServer, AnotherFileIsNotTriedAgain) {
 }
 
 TEST_F(OnServer, WorkGoesOnAfterTheServerHasHungUp) {
-  TProtoFtp& ftp = Connect();
+  TProtoFtp &ftp = Connect(), &other = Connect();
   RemoteFolder folder(ftp, "/pub");
   const auto hangUp = [&] {
-    EXPECT_TRUE(ftp.SendCommand("QUIT"));
-    while (ftp.StillConnected()) std::this_thread::yield();
+    for (TProtoFtp* each : {&ftp, &other}) {
+      if (each->StillConnected()) EXPECT_TRUE(each->SendCommand("QUIT"));
+      while (each->StillConnected()) std::this_thread::yield();
+    }
   };
   std::string local = At("fetched");
   hangUp();
@@ -370,6 +372,10 @@ TEST_F(OnServer, WorkGoesOnAfterTheServerHasHungUp) {
   EXPECT_EQ(Upload(folder, "fetched", "a"), EntryEnd::Done);
   EXPECT_EQ(Contents("srv\\pub\\a"), "remote");
   host.meanwhile = {};
+  hangUp();
+  ServerToServer between(ftp, "/pub", other, TransferMode::Binary, false);
+  EXPECT_TRUE(between.Prepare("/b", 1));
+  EXPECT_EQ(between.Copy({.Name = "a", .Size = 6}), EntryEnd::Done);
   hangUp();
   EXPECT_EQ(folder.Delete({.Name = "a"}), EntryEnd::Done);
 }

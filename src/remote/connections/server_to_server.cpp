@@ -35,6 +35,8 @@ bool ServerToServer::Prepare(std::string_view typed, std::size_t count) {
     if (!target_.Cancelled()) Warn(target_.Job().host, text);
     return false;
   };
+  for (TProtoFtp* end : {&source_, &target_})
+    if (!end->StayConnected() && !end->ReadyCheck()) return false;
   if (!ResolveRemoteTarget(typed, count) || (targetFolder_ = target_.GetDirectory()).empty())
     return refuse(text::kFolderNotFound);
   std::optional<NameList> names = ListFtpDirNames(target_);

@@ -29,7 +29,7 @@ constexpr int kDeepest = 64;  // some servers show a link to a parent as a folde
 std::optional<FolderListing> ListAnew(TProtoFtp& ftp, const std::string& path) {
   std::optional<FolderListing> listing;
   for (int attempt = 0; attempt < 2 && !(listing && listing->complete) && !ftp.Cancelled(); ++attempt) {
-    if (!ftp.Connected() && ftp.Connect() != ConnectResult::Connected) break;
+    if (!ftp.StayConnected()) break;
     if (ftp.BeInDirectory(path)) ftp.InvalidateCachedListing(ftp.GetDirectory());
     listing = RemoteFolder(ftp, path).List();
   }
@@ -296,9 +296,7 @@ class ServerSide : public SyncSide {
   bool ForEach(std::span<const Item> items, SyncRun& run, Step step) const {
     const ConnectionUse ftp(ConnectionOf(base), *run.operation.progress, run.operation.host);
     if (!ftp) return false;
-    if (ftp->Connected()) ftp->SendCommand("PWD");  // shows whether the server has hung up meanwhile
-    if (!ftp->Connected()) ftp->Connect();
-    if (!ftp->ReadyCheck()) return false;
+    if (!ftp->StayConnected() && !ftp->ReadyCheck()) return false;
     ServerWork work(*ftp, FolderOnServer(base), run);
     const bool done = std::ranges::all_of(items, [&](const Item& item) { return step(work, item); });
     work.TakeOverDates();

@@ -42,8 +42,7 @@ struct WayBack {
     const ConnectionPtr connection = FindSlot();
     if (!connection) return false;
     const auto probe = [&](Progress& progress, OperationHost& host) {  // servers hang up while the user edits
-      if (const ConnectionUse ftp(connection, progress, host); ftp && ftp->Connected())
-        ftp->SendCommand("PWD");
+      if (const ConnectionUse ftp(connection, progress, host); ftp) ftp->StillConnected();
     };
     RunForPanel(probe, false);
     if (!AskFtpReconnect(connection)) return false;
