@@ -41,7 +41,8 @@ enum class TransferResult {
   RefusedForNow = 4,
   Failed = 5,
   Aborted = 6,
-  NoResume = 7
+  NoResume = 7,
+  LeftOut = 8  // a tree is there but for what the user has agreed to leave out
 };
 enum class TransferMode : char { Binary = 'I', Text = 'A', ByName = 'X' };
 

@@ -201,12 +201,11 @@ class TreeUpload {
     }
     const TransferResult result = transport_.PutFile(step.path, name, options_.mode, false, 0);
     if (result == TransferResult::Done) return names.Insert(name);
-    cursor_.PassOver(step.path);
-    if (result == TransferResult::Aborted)
-      declined_ = true;
-    else if (!transport_.Job().unattended && !cursor_.Ended())
-      declined_ = transport_.Job().host.Box({LoadLangString(kFailedContinue), DisplayName(name),
-                                             BoxButtons::YesNo, BoxIcon::Question}) != kYes;
+    const bool asks = result != TransferResult::Aborted && !transport_.Job().unattended && !cursor_.Ended();
+    cursor_.PassOver(step.path, asks);
+    declined_ = asks ? transport_.Job().host.Box({LoadLangString(kFailedContinue), DisplayName(name),
+                                                  BoxButtons::YesNo, BoxIcon::Question}) != kYes
+                     : result == TransferResult::Aborted;
   }
 
   TProtoFtp& transport_;
@@ -370,8 +369,8 @@ void TreeCursor::Leave() {
           !SameRemotePath(transport_.GetDirectory(), back);
 }
 
-void TreeCursor::PassOver(std::string_view name) {
-  failed_ = true;
+void TreeCursor::PassOver(std::string_view name, bool told) {
+  (told ? leftOut_ : failed_) = true;
   if (transport_.Cancelled()) return;
   const std::string path = IsAbsolutePath(name) ? std::string(name) : transport_.RemotePathOf(name);
   transport_.ReportStatus("Left out: " + DisplayName(path), StatusKind::Error);
@@ -382,7 +381,8 @@ bool TreeCursor::Ended() const {
 }
 
 TransferResult TreeCursor::Result() const {
-  return Ended() || failed_ ? transport_.Failure() : TransferResult::Done;
+  if (Ended() || failed_) return transport_.Failure();
+  return leftOut_ ? TransferResult::LeftOut : TransferResult::Done;
 }
 
 }  // namespace remote

@@ -52,7 +52,8 @@ class TreeCursor {
   bool Enter(std::string_view name, Into into = Into::Listed);  // false: it has stayed, or is lost
   bool EnterOrMake(std::string_view name, bool makeFirst, Into into = Into::Listed);
   void Leave();
-  void PassOver(std::string_view name);  // says so in a status line; the walk ends as failed
+  // Says so in a status line. The walk ends as failed, unless the user has been `told`.
+  void PassOver(std::string_view name, bool told = false);
   void Fail() { failed_ = true; }
   bool Ended() const;  // cancelled, offline or lost: nothing more may be done
   TransferResult Result() const;
@@ -61,7 +62,7 @@ class TreeCursor {
   bool MayStayIn(const std::string& directory, Into into) const;
   TProtoFtp& transport_;
   std::vector<std::string> above_;
-  bool lost_ = false, failed_ = false;
+  bool lost_ = false, failed_ = false, leftOut_ = false;
 };
 
 }  // namespace remote

@@ -92,6 +92,7 @@ EntryEnd RemoteFolder::Fail() const {
 
 EntryEnd RemoteFolder::EndOf(TransferResult result) const {
   if (flags.Has(TransferFlags::kCancel)) return EntryEnd::Stopped;
+  if (result == TransferResult::LeftOut) return EntryEnd::Skipped;
   return result == TransferResult::Done ? EntryEnd::Done : Fail();
 }
 

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <atomic>
 #include <chrono>
+#include <filesystem>
 
 #include "foundation/files/look_up.h"
 #include "foundation/texts.h"
@@ -192,6 +193,15 @@ TEST_F(OnServer, AnUploadResumesOnlyWhatIsShorter) {
   EXPECT_EQ(host.Questions().back().buttons.find("Resume"), std::string::npos);
   for (const char* name : {"srv\\pub\\part", "srv\\pub\\longer"})
     EXPECT_EQ(Contents(name), Contents("local"));
+}
+
+TEST_F(OnServer, WhatTheUserHasAgreedToLeaveOutIsNoFailureOfItsFolder) {
+  Make("tree\\x", "x");
+  std::filesystem::create_symlink("nowhere", HostAt("tree\\dead"));
+  RemoteFolder folder(Connect(), "/pub");
+  host.Answer(kYes);
+  EXPECT_EQ(Upload(folder, "tree", "tree"), EntryEnd::Skipped);
+  EXPECT_EQ(Contents("srv\\pub\\tree\\x"), "x");
 }
 
 TEST_F(OnServer, GrayBitsNeedAListedMode) {
