@@ -312,10 +312,12 @@ Ending FileCopy::PutInPlace(NewFile& copy) {
 
 Ending FileCopy::Append() {
   const bool endUnknown = ViewIsStale(operation_, to_.Reach(), place_.old);
+  File to;
+  error_ = endUnknown ? io::kFault : OpenToAppend(to, to_);
+  // Only now: what is open cannot be swapped any more, not even for the source.
   settled_ = operation_.StillThere(to_.Reach(), place_.old);
   if (!settled_) return std::nullopt;
-  File to;
-  if ((error_ = endUnknown ? io::kFault : OpenToAppend(to, to_))) return Unwritable();
+  if (error_) return Unwritable();
   Entry made;
   if ((error_ = to.Look(made))) return Unwritable();
   const std::uint64_t oldSize = made.size;

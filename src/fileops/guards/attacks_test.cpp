@@ -1317,6 +1317,31 @@ TEST_F(Attack, ASourceThatIsRewrittenWithItsSizeAndDateStays) {
   EXPECT_EQ(List("from") + " " + Contents("from\\a"), "a new");
 }
 
+TEST_F(Attack, ASourceThatTakesTheTargetsPlaceIsNotAppendedToItselfUntilTheDiskIsFull) {
+  NEEDS(OtherVolume("v", "1m"));
+  Settings settings = *CurrentSettings();
+  settings.appendWarning = false;
+  SetSettingsForTests(settings);
+  Make("v\\a", "text");
+  host.AnswerAlways(kAppend);
+  for (int i = 0; i < 400; ++i) {
+    Make("v\\b", "old");
+    fs::create_hard_link(HostAt("v\\a"), HostAt("v\\twin"));
+    std::jthread other;
+    host.meanwhile = [&] {
+      other = std::jthread([&] {
+        usleep(i % 100);  // some hit the moment between the last look and the opening
+        fs::rename(HostAt("v\\twin"), HostAt("v\\b"));
+      });
+    };
+    Begin();
+    (void)Bring("v\\a", "v\\b");
+    other.join();
+    ASSERT_FALSE(WasTold("Disk is full")) << i;
+    fs::remove(HostAt("v\\b"));
+  }
+}
+
 TEST_F(Attack, ASecondNameIsNotLinkedToTheFileThatTheFirstWasAppendedTo) {
   NEEDS(OtherVolume("v"));
   Make("from\\a", "new");
