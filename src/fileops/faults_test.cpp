@@ -257,6 +257,7 @@ TEST_F(Faults, ASourceThatChanges) {
   for (const auto& each : cases) {
     for (OperationKind kind : kBoth) {
       const std::string when = std::string(NameOf(kind)) + " while the source " + each.what;
+      host.AnswerAlways(kFirstAnswer);
       Make("from\\a", text);
       Make("to\\a", "old");
       Begin(kind, overwrite::kAll);

@@ -35,7 +35,8 @@ class TargetSettler {
         entry_(entry),
         target_(target),
         place_(place),
-        offerAppend_(offerAppend) {}
+        offerAppend_(offerAppend),
+        changed_(place.settled) {}
   Ending Run();
 
  private:
@@ -55,7 +56,7 @@ class TargetSettler {
   const Entry& entry_;
   std::string& target_;
   TargetPlace& place_;
-  const bool offerAppend_;
+  const bool offerAppend_, changed_;
 
   HeldPath held_;
   std::string reach_;         // the target, by held_
@@ -69,6 +70,7 @@ Ending TargetSettler::Run() {
     if (next == Further) next = TellApart();
     if (next == Further) next = AskWhatToDo();
   }
+  place_.settled = true;
   return ending_;
 }
 
@@ -123,7 +125,7 @@ TargetSettler::Next TargetSettler::AskWhatToDo() {
     return End(settled);
 
   const bool viewIsFresh = !(operation_.flags & kAnswersForAll) && !ViewIsStale(operation_, reach_, old);
-  const OverwriteAnswer answer = AskAboutOld(own || dateIsStale_);
+  const OverwriteAnswer answer = AskAboutOld(own || changed_ || dateIsStale_);
   switch (answer) {
     case kSkip:
       return End(kSkipped);

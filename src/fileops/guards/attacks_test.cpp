@@ -250,6 +250,21 @@ TEST_F(Attack, ATargetThatChangesDuringTheQuestionIsAskedAboutAgain) {
   }
 }
 
+TEST_F(Attack, OverwriteAllSparesWhatIsSavedWhileTheCopyIsWritten) {
+  NEEDS(OtherVolume("v"));
+  for (OperationKind kind : kBoth) {
+    for (const char* before : {"old", ""}) {
+      Make("a", std::string(100'000, 'x'));
+      if (*before) Make("v\\a", before);
+      host.Answer(kSkip);
+      const auto save = [&] { ASSERT_TRUE(Run("printf now > v/saved && mv v/saved v/a")); };
+      EXPECT_EQ(BringMeddled(Begin(kind, overwrite::kAll), "a", "v\\a", save), kSkipped);
+      EXPECT_EQ(Contents("v\\a"), "now");
+      fs::remove(HostAt("v\\a"));
+    }
+  }
+}
+
 TEST_F(Attack, AProtectedFileThatIsExchangedIsAskedAboutAgain) {
   Make("a", "old");
   Protect("a");
