@@ -188,6 +188,16 @@ bool UnpackRun::Ask(Job& job) {
 }
 
 // The copy comes from the archive, never from the disk.
+bool UnpackRun::AskAgain(Job& job) {
+  const bool own =
+      std::ranges::find(result_.entries, job.target, &UnpackedEntry::path) != result_.entries.end();
+  const std::uint32_t all = own ? 0 : operation_.flags & overwrite::kAll;
+  operation_.flags &= ~all;
+  const bool goesOn = Ask(job);
+  operation_.flags |= all;
+  return goesOn;
+}
+
 void UnpackRun::CopyInPlaceOfLink(const JobPtr& job, std::string_view text) {
   job->data = contents_.Resolve(*job->wanted.entry, text);
   job->line = LinkLine(text);
@@ -255,7 +265,8 @@ void UnpackRun::End(Job& job) {
     stopped_ = true;
 }
 
-// The name may be taken by now, mostly by an earlier entry, and an old file may have changed.
+// The name may be taken by now, mostly by an earlier entry, and an old file may have changed. "Overwrite all"
+// counts for what this archive has brought, not for what somebody else has saved meanwhile.
 void UnpackRun::GiveName(Job& job, const std::function<IoError()>& replace,
                          const std::function<IoError()>& name) {
   for (;;) {
@@ -267,7 +278,7 @@ void UnpackRun::GiveName(Job& job, const std::function<IoError()>& replace,
     const std::string before = job.target;
     if (error == io::kBadName)
       job.target = std::string(FolderOf(before)) + PlainName(NameOf(before));
-    else if (IsNameTaken(error) && !Ask(job))
+    else if (IsNameTaken(error) && !AskAgain(job))
       return;
     if (job.target == before && (!IsNameTaken(error) || (!replaces && !job.replaces))) break;
   }

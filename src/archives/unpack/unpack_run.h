@@ -53,6 +53,7 @@ class UnpackRun {
   JobPtr Place(const WantedEntry& wanted);
   bool Settle(Job& job);
   bool Ask(Job& job);
+  bool AskAgain(Job& job);
   void CopyInPlaceOfLink(const JobPtr& job, std::string_view text);
   void Begin(const JobPtr& job);
   void Decode(Job& job);

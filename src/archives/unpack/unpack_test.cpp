@@ -2,6 +2,7 @@
 
 #include <bitset>
 #include <cstdlib>
+#include <thread>
 
 #include "archives/archive_place.h"
 #include "archives/formats/readers.h"
@@ -316,6 +317,21 @@ TEST_F(Unpacking, AnOldFileThatChangesDuringTheQuestionIsAskedAboutAgain) {
     EXPECT_EQ(host.AnswersLeft(), 0);
     ASSERT_TRUE(Shell("rm out/*"));
   }
+}
+
+TEST_F(Unpacking, OverwriteAllSparesWhatIsSavedWhileTheEntryIsUnpacked) {
+  ASSERT_TRUE(Shell("truncate -s 100M a && tar -cf x.tar a"));
+  Make("out\\a", "old");
+  host.Answer(kSkip);
+  Operation& running = Begin(OperationKind::Copy, overwrite::kAll);
+  std::jthread other([&](const std::stop_token& stop) {
+    while (progress->Look().percent == 0 && !stop.stop_requested()) std::this_thread::yield();
+    progress->Pause(true);
+    Make("out\\a", "saved just now");
+    progress->Pause(false);
+  });
+  UnpackArchive({.archive = At("x.tar"), .target = At("out")}, running);
+  EXPECT_TRUE(Contents("out\\a") == "saved just now");
 }
 
 TEST_F(Unpacking, OldFilesGoOnlyByAnAnswerAndForCompleteOnes) {
