@@ -217,9 +217,9 @@ TEST_F(Packing, AGzipFileThatLosesItsOneEntryGoesIntoTheTrash) {
   Make("from\\a", "a");
   ASSERT_EQ(Run(Adding("x.gz", {"a"}, kGz)), Done);
   EXPECT_EQ(Run(Deleting("x.gz", {"a"}, kGz)), Done);
-  const std::vector<TrashEntry> trashed = ListTrash();
-  ASSERT_EQ(trashed.size(), 1u);
-  EXPECT_EQ(OriginOfTrashed(trashed[0].path), At("x.gz"));
+  std::set<std::string> trashed;  // also what lies in the trash of other volumes
+  for (const TrashEntry& each : ListTrash()) trashed.insert(OriginOfTrashed(each.path));
+  EXPECT_TRUE(trashed.contains(At("x.gz")));
 }
 
 TEST_F(Packing, ARepackedEntryKeepsItsNameModeAndPassword) {
