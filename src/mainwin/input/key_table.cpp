@@ -227,14 +227,18 @@ constexpr Row kRows[] = {
     {kAnyKey, kAlt | kAnyShift | kAnyCtrl, kAnywhere, Do(KeyDo::Swallow)},
 };
 
-// What menus show before the first row of a command: the key of the bar, and keys that reach their command
-// through another one, which looks at the modifiers.
+// What menus show before the first row of a command: the key of the bar or the help, and keys that reach
+// their command through another one, which looks at the modifiers.
 constexpr struct {
   int command, key, held, through;
 } kMenuKeys[] = {
-    {cm_Delete, kF8, kPlain, cm_Delete},    {cm_Exit, kF4, kAlt, cm_Exit},
-    {cm_Rename, kF6, kShift, cm_Move},      {cm_PackFiles, kF5, kAlt, cm_Copy},
+    {cm_Delete, kF8, kPlain, cm_Delete},
+    {cm_Exit, kF4, kAlt, cm_Exit},
+    {cm_Rename, kF6, kShift, cm_Move},
+    {cm_PackFiles, kF5, kAlt, cm_Copy},
     {cm_CopyInPanel, kF5, kShift, cm_Copy},
+    {cm_UnpackFiles, kF9, kAlt, cm_UnpackFiles},
+    {cm_TestArchives, kF9, kAlt | kShift, cm_TestArchives},
 };
 
 bool Fits(int rowKey, int key) {
