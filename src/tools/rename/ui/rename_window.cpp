@@ -68,7 +68,7 @@ RenameWindow::RenameWindow(Location place, std::vector<RenameRow> rows, ListOrde
   setWindowFlag(Qt::WindowMaximizeButtonHint);
   Body()->addWidget(fields_);
   Body()->addWidget(list_, 1);
-  Body()->addWidget(Tagged(2, MakeLabel("Please press 'Start!' to start renaming!")));
+  Body()->addWidget(hint_ = Tagged(2, MakeLabel("Please press 'Start!' to start renaming!")));
   connect(start_ = Tagged(3, AddButton("StartBtn", "&Start!")), &QPushButton::clicked, this,
           [this] { Start(); });
   connect(undo_ = Tagged(4, AddButton("UndoBtn", "&Undo")), &QPushButton::clicked, this, [this] { Undo(); });
@@ -106,7 +106,9 @@ void RenameWindow::keyPressEvent(QKeyEvent* event) {
 
 void RenameWindow::EnableButtons() {
   const UndoList& undo = Remembered().undo;
-  start_->setEnabled(!list_->Rows().empty());
+  const bool canStart = !list_->Rows().empty();
+  hint_->setEnabled(canStart);
+  start_->setEnabled(canStart);
   undo_->setEnabled(!undo.pairs.empty() && undo.WorksFrom(place_));
   resultList_->setEnabled(!undo.pairs.empty());
 }

@@ -27,6 +27,7 @@ class RenameWindow : public Dialog {
   const Location place_;
   RenameFields* const fields_;
   RenameList* const list_;
+  QLabel* hint_;
   QPushButton *start_, *undo_, *resultList_;
 };
 
