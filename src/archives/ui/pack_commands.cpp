@@ -192,19 +192,19 @@ void PackFilesCommand(QWidget* window, Side side, const std::optional<Location>&
 }
 
 // Entries with full paths count from the folder that holds them all.
-std::optional<PanelEntries> TakeFilesToPack(QWidget* window, Side side) {
+std::optional<ChosenEntries> TakeFilesToPack(QWidget* window, Side side) {
   auto taken = TakeEntriesOrTell(window, side);
   if (!taken || !taken->folder.empty()) return taken;
   PanelEntries named = InCommonFolder(std::move(taken->entries));
-  named.rows = std::move(taken->rows);
-  named.list = taken->list;
-  return named;
+  taken->folder = std::move(named.folder);
+  taken->entries = std::move(named.entries);
+  return taken;
 }
 
 void PackCommand(QWidget* window, Side side, bool besideSource, bool move) {
   if (Panel(side).location.IsArchive()) return PackFilesCommand(window, side, std::nullopt, besideSource);
   if (!HasLocalEntries(side)) return PanelHost().Beep(BeepKind::Warning);
-  std::optional<PanelEntries> taken = TakeFilesToPack(window, side);
+  auto taken = TakeFilesToPack(window, side);
   if (!taken) return;
   PackQuestion question = AskForNewArchive(window, side, *taken, besideSource);
   question.move = move;
@@ -221,7 +221,7 @@ void PackInto(QWidget* window, const FileOrder& order) {
   if (!order.entries.empty())
     return PackFilesTo(window, order.side, InCommonFolder(order.entries), TargetOf(order), move);
   if (!HasLocalEntries(order.side)) return ShowNotSupported(PanelHost());
-  if (std::optional<PanelEntries> taken = TakeFilesToPack(window, order.side))
+  if (auto taken = TakeFilesToPack(window, order.side))
     PackFilesTo(window, order.side, std::move(*taken), TargetOf(order), move);
 }
 

@@ -36,10 +36,10 @@ int TellNoArchive(OperationHost& host, std::string_view path, BoxButtons buttons
                    .icon = BoxIcon::Warning});
 }
 
-std::optional<PanelEntries> TakeArchives(QWidget* window, Side side) {
+std::optional<ChosenEntries> TakeArchives(QWidget* window, Side side) {
   PanelState& panel = Panel(side);
   if (panel.location.IsArchive())
-    return PanelEntries{.entries = {{.Name = std::string(panel.location.ArchiveFile())}}};
+    return ChosenEntries{{.entries = {{.Name = std::string(panel.location.ArchiveFile())}}}};
   panel.SetWhere([&](int row) { return panel.List()[row].IsDir(); }, false);
   const tfileitem* item = panel.CursorItem();
   if (panel.SelectedCount() == 0 && item && item->IsDir())
@@ -91,7 +91,7 @@ bool UnpackAll(const PanelEntries& taken, const std::optional<UnpackQuestion>& q
 void UnpackCommand(QWidget* window, Side side, bool test) {
   if (!HasLocalEntries(side) && !Panel(side).location.IsArchive()) return PanelHost().Beep(BeepKind::Warning);
   HintOnFirstUse();
-  std::optional<PanelEntries> taken = TakeArchives(window, side);
+  auto taken = TakeArchives(window, side);
   if (!taken) return;
   ConfigurePackersOnFirstUse();
   const std::string folder = SourceFolder(side), other = ProposedFolder(Other(side));
@@ -102,7 +102,7 @@ void UnpackCommand(QWidget* window, Side side, bool test) {
                 .target = other.empty() ? folder : other};
     if (!AskForUnpackTarget(window, *question, UnpackAllDialog)) return;
   }
-  const auto work = std::bind_front(UnpackAll, *taken, question, folder);
+  const auto work = std::bind_front(UnpackAll, PanelEntries(*taken), question, folder);
   StartArchiveJob(window, {.side = side, .taken = std::move(*taken), .work = work, .sound = kUnpackComplete});
 }
 

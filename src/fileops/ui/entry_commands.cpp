@@ -161,8 +161,8 @@ PanelEntries TakeCursorEntry(const PanelState& panel) {
 }  // namespace
 
 void CalculateSpaceCommand(QWidget* window, Side side, bool cursorOnly) {
-  std::optional<PanelEntries> taken;
-  if (cursorOnly) taken = TakeCursorEntry(Panel(side));
+  std::optional<ChosenEntries> taken;
+  if (cursorOnly) taken = ChosenEntries{TakeCursorEntry(Panel(side))};
   if (!taken || taken->entries.empty()) taken = TakeEntriesOrTell(window, side);
   if (!taken) return;
   const Location place = Panel(side).location;

@@ -26,7 +26,7 @@ struct Chosen {
   ConnectionPtr connection;
   Side side;
   std::string folder;
-  PanelEntries taken;
+  ChosenEntries taken;
 
   void ForEach(int action, const char* sound, bool entriesLeave,
                std::function<EntryEnd(RemoteFolder&, const FileData&, const ServerWork&)> each) {
