@@ -321,7 +321,10 @@ Ending FileCopy::Append() {
   Entry made;
   if ((error_ = to.Look(made))) return Unwritable();
   const std::uint64_t oldSize = made.size;
-  const Undo undo = [&] { (void)AtOwnEnd(to, [&] { return to.SetSize(oldSize); }); };
+  const Undo undo = [&] {
+    if (error_ != io::kInUse) (void)AtOwnEnd(to, [&] { return to.SetSize(oldSize); });
+  };
+  WriteOnlyAtEnd(to.Reach(target_));
   if ((error_ = to.Seek(oldSize))) return ContentsFailed(error_, undo);
   if (Ending ending = CopyContents(to, false, undo)) return ending;
   if (SourceChanged()) {
@@ -346,7 +349,11 @@ IoError FileCopy::AtOwnEnd(const File& to, const std::function<IoError()>& deed)
 
 IoError FileCopy::CopyPiece(File& to, std::uint64_t most, std::uint64_t& done) {
   if (place_.way != TargetPlace::Append) return CopyRange(from_, to, most, done);
-  return AtOwnEnd(to, [&] { return CopyRange(from_, to, std::min(most, kSmallestPiece), done); });
+  return AtOwnEnd(to, [&] {
+    const std::uint64_t begin = to.Position();
+    const IoError error = CopyRange(from_, to, std::min(most, kSmallestPiece), done);
+    return error || to.Position() == begin + done ? error : io::kInUse;
+  });
 }
 
 Ending FileCopy::Drop() {

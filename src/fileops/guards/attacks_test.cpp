@@ -648,6 +648,29 @@ TEST_F(Attack, AppendingSparesWhatOthersAppendMeanwhile) {
   }
 }
 
+TEST_F(Attack, NorIsAnythingWrittenOverThatComesBetweenTheLookAtTheEndAndTheWriting) {
+  Settings settings = *CurrentSettings();
+  settings.appendWarning = false;
+  SetSettingsForTests(settings);
+  Make("a", std::string(2'000'000, 'x'));
+  host.AnswerAlways(kAppend);
+  for (int i = 0; i < 20; ++i) {
+    Make("log", "old");
+    std::ofstream log(HostAt("log"), std::ios::app);
+    std::jthread other;
+    host.meanwhile = [&] {
+      other = std::jthread([&] {
+        usleep(i * 100);
+        log << "precious" << std::flush;
+      });
+    };
+    Begin();
+    (void)Bring("a", "log");
+    other.join();
+    ASSERT_NE(Contents("log").find("precious"), std::string::npos) << i;
+  }
+}
+
 TEST_F(Attack, ACommentThatCannotTravelStays) {
   LetCommentsTravel();
   Make("from\\files.bbs", "a precious\r\nb too\r\n");
