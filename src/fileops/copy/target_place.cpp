@@ -125,7 +125,7 @@ TargetSettler::Next TargetSettler::AskWhatToDo() {
     return End(settled);
 
   const bool viewIsFresh = !(operation_.flags & kAnswersForAll) && !ViewIsStale(operation_, reach_, old);
-  const OverwriteAnswer answer = AskAboutOld(own || changed_ || dateIsStale_);
+  const OverwriteAnswer answer = AskAboutOld(own || dateIsStale_);
   switch (answer) {
     case kSkip:
       return End(kSkipped);
@@ -154,7 +154,7 @@ TargetSettler::Next TargetSettler::AskWhatToDo() {
 
 // `anew`: "Overwrite all" and "all older" do not count for this file.
 OverwriteAnswer TargetSettler::AskAboutOld(bool anew) {
-  const std::uint32_t general = anew ? overwrite::kAll | overwrite::kOlder : 0;
+  const std::uint32_t general = anew ? overwrite::kAll | overwrite::kOlder : changed_ ? overwrite::kAll : 0;
   std::uint32_t flags = operation_.flags & ~general;
   if (flags & overwrite::kAll) return kOverwriteAll;
   const bool makesWay = (flags & overwrite::kRenameTarget) && !(flags & overwrite::kRenameCopy);

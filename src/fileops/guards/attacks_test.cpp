@@ -262,6 +262,13 @@ TEST_F(Attack, OverwriteAllSparesWhatIsSavedWhileTheCopyIsWritten) {
       EXPECT_EQ(Contents("v\\a"), "now");
       fs::remove(HostAt("v\\a"));
     }
+    // "All older" decides by the new date, without a question.
+    Make("v\\a", "old");
+    ASSERT_TRUE(Run("touch -d 2001-01-01 v/a"));
+    EXPECT_EQ(BringMeddled(Begin(kind, overwrite::kOlder), "a", "v\\a", [&] { Make("v\\a", "now"); }),
+              kSkipped);
+    EXPECT_EQ(Contents("v\\a"), "now");
+    fs::remove(HostAt("v\\a"));
   }
 }
 
