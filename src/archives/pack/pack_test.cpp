@@ -213,6 +213,18 @@ TEST_F(Packing, GzipFollowsALinkAndMovesOnlyThat) {
   EXPECT_EQ(Shell("gzip -dc x.gz"), "");
 }
 
+TEST_F(Packing, AnArchiveThatChangesBehindAViewMeanwhileIsNotReplaced) {
+  if (!Shell("mkdir real view && bindfs real view").empty()) GTEST_SKIP() << "this machine has no bindfs";
+  for (const char* name : {"from\\a", "from\\b", "from\\c"}) Make(name, name);
+  ASSERT_EQ(Run(Adding("real\\x.zip", {"a"})), Done);
+  Shell("mkfifo from/pipe");
+  host.meanwhile = [&] { EXPECT_EQ(Shell("cd from && zip -qm ../real/x.zip b"), ""); };
+  host.Answer(kFirstAnswer).AnswerAlways(kOk);
+  Run(Moving("view\\x.zip", {"pipe", "c"}));
+  EXPECT_EQ(Listing("real\\x.zip"), "a b");
+  EXPECT_EQ(Shell("ls from; umount view"), "a c pipe");
+}
+
 TEST_F(Packing, AGzipFileThatLosesItsOneEntryGoesIntoTheTrash) {
   Make("from\\a", "a");
   ASSERT_EQ(Run(Adding("x.gz", {"a"}, kGz)), Done);

@@ -1,5 +1,6 @@
 #include "archives/pack/transaction.h"
 
+#include "fileops/guards/folder_views.h"
 #include "foundation/files/drives.h"
 #include "foundation/files/look_up.h"
 #include "foundation/settings.h"
@@ -95,7 +96,9 @@ PackError ArchiveTransaction::Commit(std::optional<FileTime> time, bool sourcesG
   return operation_.FilesWritten(folder.volume, path_, written.size, sourcesGo) == kDone ? 0 : pack::kTold;
 }
 
+// A view may have another lock than its folder, so only this look tells what was done there.
 bool ArchiveTransaction::OldIsUnchanged() const {
+  if (before_ && ViewIsStale(operation_, path_, *before_)) return false;
   Entry now;
   const IoError error = Stat(path_, now);
   return before_ ? error == 0 && Unchanged(*before_, now) : error != 0;
