@@ -187,7 +187,6 @@ bool UnpackRun::Ask(Job& job) {
   return false;
 }
 
-// The copy comes from the archive, never from the disk.
 bool UnpackRun::AskAgain(Job& job) {
   const bool own =
       std::ranges::find(result_.entries, job.target, &UnpackedEntry::path) != result_.entries.end();
@@ -198,6 +197,7 @@ bool UnpackRun::AskAgain(Job& job) {
   return goesOn;
 }
 
+// The copy comes from the archive, never from the disk.
 void UnpackRun::CopyInPlaceOfLink(const JobPtr& job, std::string_view text) {
   job->data = contents_.Resolve(*job->wanted.entry, text);
   job->line = LinkLine(text);
