@@ -20,8 +20,7 @@ Size DefaultSize(const Rect& screen, int charWidth) {
                      : screen.width >= 800  ? Size{750, 550}
                                             : Size{600, 400};
   const auto scaled = [&](int length, int room) {
-    return std::max(std::min(length, room - kFrame),
-                    std::min(length * charWidth / kSmallCharWidth, room * 9 / 10));
+    return std::min(std::max(length, length * charWidth / kSmallCharWidth), room - kFrame);
   };
   return {scaled(least.width, screen.width), scaled(least.height, screen.height)};
 }

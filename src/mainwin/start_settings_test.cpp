@@ -94,6 +94,7 @@ TEST_F(StartSettings, TheWindowStandsWhereItWas) {
 // 1920 x 1080 at 200 % is one.
 TEST_F(StartSettings, OnALowScreenTheTitleBarHasItsPlace) {
   EXPECT_EQ(LoadPlacement(kScreen, {{0, 0, 960, 540}}).normal, (Rect{105, 25, 750, 490}));
+  EXPECT_EQ(LoadPlacement(kScreen, {{0, 0, 960, 540}}, 2 * kSmallCharWidth).normal, (Rect{25, 25, 910, 490}));
 }
 
 TEST_F(StartSettings, ColumnsDoNotWanderFromStartToStart) {
