@@ -19,7 +19,7 @@
 namespace shell {
 namespace {
 
-constexpr std::size_t kLongestTitle = 80;
+constexpr std::size_t kLongestTitle = 80, kMostToStart = 15;
 
 struct Builder {
   MenuItems items;
@@ -92,7 +92,9 @@ MenuItems EntryMenu(const PanelState& panel, const std::vector<int>& rows) {
   if (folder == shell_folder::kTrash) return TrashEntryMenu();
   const tfileitem& first = panel.List()[rows[0]];
   const bool one = rows.size() == 1, oneFolder = one && first.IsDir();
-  const bool mayStart = !(CurrentSettings()->restrictInterface & kStartNoPrograms);
+  // One slip of the mouse must not start hundreds of programs.
+  const bool mayStart =
+      rows.size() <= kMostToStart && !(CurrentSettings()->restrictInterface & kStartNoPrograms);
   Builder menu;
   if (one) menu.items.push_back({Verb::Open, TitleOf(first.LastPart(), first.IsDir())});
   const auto hasPath = [&](int row) { return local || (panel.List()[row].Flags & flag::kHasPath); };

@@ -115,6 +115,17 @@ TEST_F(ShellPanels, SeveralEntriesShareOnlyCommonVerbs) {
   EXPECT_EQ(std::ranges::count(menu, Verb::Rename, &MenuItem::verb), 0);
 }
 
+TEST_F(ShellPanels, ManyEntriesAreNotOpenedAtOnce) {
+  for (int i = 0; i < 16; ++i) Make("in\\" + std::to_string(i));
+  LoadPanelPath(kLeft, {.path = At("in")});
+  for (const bool offered : {false, true}) {
+    panel().SetAll(true);
+    if (offered) panel().Set(1, 1, false);
+    EXPECT_EQ(std::ranges::count(EntryMenu(panel(), RowsForMenu(panel())), Verb::Open, &MenuItem::verb),
+              offered);
+  }
+}
+
 using TypesOfFiles = PrivateFolders;
 
 TEST_F(TypesOfFiles, AProgramWithBlanksIsAssociatedAndTakenAway) {
