@@ -3,6 +3,7 @@
 #include <QAbstractButton>
 #include <QGroupBox>
 #include <QLabel>
+#include <QMenu>
 #include <QStackedWidget>
 #include <algorithm>
 #include <vector>
@@ -101,4 +102,19 @@ void GiveAccessLetters(QWidget& window) {
   for (const bool onlyInitials : {true, false})
     for (Caption& caption : captions) TakeFreeLetter(caption, captions, onlyInitials);
   for (const Caption& caption : captions) caption.control->setProperty(caption.property, caption.text);
+}
+
+void GiveMenuLetters(const QMenu& menu) {
+  QString taken;
+  for (const QAction* entry : menu.actions())
+    if (const qsizetype mark = MarkIn(entry->text()); mark >= 0) taken += entry->text()[mark + 1];
+  for (QAction* entry : menu.actions()) {
+    QString text = entry->text();
+    const auto free = std::find_if(text.begin(), text.end(), [&](QChar letter) {
+      return letter.isLetterOrNumber() && !taken.contains(letter, Qt::CaseInsensitive);
+    });
+    if (entry == menu.defaultAction() || MarkIn(text) >= 0 || free == text.end()) continue;
+    taken += *free;
+    entry->setText(text.insert(free - text.begin(), '&'));
+  }
 }

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <QCheckBox>
+#include <QMenu>
 #include <QPushButton>
 #include <QStackedWidget>
 
@@ -28,4 +29,16 @@ TEST(AccessLetters, EachControlOfAPageGetsItsOwn) {
     GiveAccessLetters(window);
     for (const auto& each : cases) EXPECT_EQ(each.control->text().toStdString(), each.text);
   }
+}
+
+TEST(AccessLetters, MenuEntriesKeepTheirsOrGetAFreeOne) {
+  QMenu menu;
+  menu.setDefaultAction(menu.addAction("notes.txt"));
+  for (const char* text : {"Pack files", "&Paste", "New", "This && that", "&Properties"})
+    menu.addAction(text);
+  GiveMenuLetters(menu);
+  QStringList texts;
+  for (const QAction* entry : menu.actions()) texts += entry->text();
+  EXPECT_EQ(texts,
+            QStringList({"notes.txt", "P&ack files", "&Paste", "&New", "&This && that", "&Properties"}));
 }

@@ -21,6 +21,7 @@
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
 #include "foundation/texts.h"
+#include "foundation/ui/access_letters.h"
 #include "foundation/ui/await.h"
 #include "foundation/ui/dialog.h"
 #include "foundation/ui/dialogs/input_dialogs.h"
@@ -101,6 +102,7 @@ void BuildNewMenu(QMenu& menu, QWidget* window, Side side, const std::string& fo
        AwaitOrLeave(window, [](Progress&) { return ListTemplates(); }).value_or(std::vector<Template>()))
     menu.addAction(WithoutMnemonic(each.description),
                    [=, &chosen] { chosen = [=] { CreateNewFromTemplate(window, side, each, folder); }; });
+  GiveMenuLetters(menu);
 }
 
 // What is chosen is done when the menu has gone.
@@ -119,6 +121,7 @@ void Show(QWidget* window, Side side, const std::string& folder, const MenuItems
       if (item.verb == Verb::Paste) action->setEnabled(ClipboardHasFiles());
     }
   }
+  GiveMenuLetters(menu);
   menu.exec(at);
   if (chosen) chosen();
 }
