@@ -78,6 +78,7 @@ void CopyForOthers() {
   Press("ctrl+c ctrl+v");
   WaitForFile(kFrom / "both(2).txt");
   Shell("xclip -o -selection clipboard -t text/uri-list | grep -q '^file://.*/from/both.txt'");
+  Shell("xclip -o -selection clipboard | grep -q '^/.*/from/both.txt$'");
   WaitForList();
 }
 

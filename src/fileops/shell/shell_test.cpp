@@ -46,6 +46,11 @@ TEST_F(UriList, TakesOnlyLocalFilesAndWebAddresses) {
   for (const auto& [text, carried] : cases) EXPECT_EQ(ReadUriList(text), carried) << text;
 }
 
+TEST_F(UriList, APlainPathStaysInItsLine) {
+  const std::vector<std::string> paths{"c:\\a b#", "c:\\" + NameFromHost("x\nreboot")};
+  EXPECT_EQ(WritePlainPaths(paths), "/a b#\nfile:///x%0Areboot");
+}
+
 using Shortcuts = OperationTest;
 
 TEST_F(Shortcuts, AreLinksWithFreeNamesBesideTheirTargets) {

@@ -82,4 +82,14 @@ Carried ReadCopiedFiles(std::string_view text) {
   return carried;
 }
 
+std::string WritePlainPaths(const std::vector<std::string>& paths) {
+  std::string text;
+  for (const std::string& path : paths) {
+    const std::string host = HostPath(path);
+    const bool plain = std::ranges::none_of(host, [](unsigned char c) { return c < ' ' || c == 0x7F; });
+    text += (text.empty() ? "" : "\n") + (plain ? host : UriOf(path));
+  }
+  return text;
+}
+
 }  // namespace shell

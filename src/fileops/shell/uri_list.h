@@ -27,4 +27,8 @@ Carried ReadUriList(std::string_view text);
 std::string WriteCopiedFiles(const Carried& files);
 Carried ReadCopiedFiles(std::string_view text);
 
+// text/plain, for terminals and editors: one host path in each line. A name that would not stay in its line
+// is given as a URI.
+std::string WritePlainPaths(const std::vector<std::string>& paths);
+
 }  // namespace shell

@@ -17,13 +17,13 @@ namespace shell {
 namespace {
 
 constexpr char kCopiedFilesType[] = "x-special/gnome-copied-files",
-               kCutMarkType[] = "application/x-kde-cutselection";
+               kCutMarkType[] = "application/x-kde-cutselection", kTextType[] = "text/plain";
 
 // Writes each form when it is first asked for.
 class ClipboardFiles : public QMimeData {
  public:
   explicit ClipboardFiles(Carried files) : files_(std::move(files)) {}
-  QStringList formats() const override { return {kUriListType, kCopiedFilesType, kCutMarkType}; }
+  QStringList formats() const override { return {kUriListType, kCopiedFilesType, kCutMarkType, kTextType}; }
 
  protected:
   QVariant retrieveData(const QString& type, QMetaType) const override {
@@ -36,6 +36,7 @@ class ClipboardFiles : public QMimeData {
  private:
   std::string Write(const QString& type) const {
     if (type == kCutMarkType) return files_.cut ? "1" : "0";
+    if (type == kTextType) return WritePlainPaths(files_.paths);
     return type == kUriListType ? WriteUriList(files_.paths) : WriteCopiedFiles(files_);
   }
 
