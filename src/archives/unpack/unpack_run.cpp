@@ -271,9 +271,10 @@ void UnpackRun::GiveName(Job& job, const std::function<IoError()>& replace,
                          const std::function<IoError()>& name) {
   for (;;) {
     const bool replaces = job.replaces;
-    const IoError error = replaces ? ChangeTarget(operation_, job.target,
-                                                  {.way = TargetPlace::Replace, .old = job.old}, replace)
-                                   : name();
+    TargetPlace place{.way = TargetPlace::Replace, .old = job.old};
+    // What the user was asked about may have changed behind a view that remembers it.
+    if (!(operation_.flags & overwrite::kAll)) place.checkedMs = 0;
+    const IoError error = replaces ? ChangeTarget(operation_, job.target, place, replace) : name();
     if (!error) return Note(job.wanted, UnpackedEntry::Written, job.target);
     const std::string before = job.target;
     if (error == io::kBadName)

@@ -319,6 +319,17 @@ TEST_F(Unpacking, AnOldFileThatChangesDuringTheQuestionIsAskedAboutAgain) {
   }
 }
 
+TEST_F(Unpacking, AlsoWhenItChangesBehindAView) {
+  ASSERT_TRUE(Shell("echo 1 > a && tar -cf x.tar a && mkdir real out && echo old > real/a"));
+  if (!Shell("rclone mount --daemon \"$PWD/real\" \"$PWD/out\" 2>&1 && cat out/a"))
+    GTEST_SKIP() << "this machine cannot mount with rclone";
+  host.meanwhile = [&] { Make("real\\a", "saved just now"); };
+  host.Answer(kOverwrite).Answer(kSkip);
+  Unpack("x.tar");
+  EXPECT_EQ(Contents("real\\a"), "saved just now");
+  EXPECT_TRUE(Shell("umount out"));
+}
+
 TEST_F(Unpacking, OverwriteAllSparesWhatIsSavedWhileTheEntryIsUnpacked) {
   ASSERT_TRUE(Shell("truncate -s 100M a && tar -cf x.tar a"));
   Make("out\\a", "old");
