@@ -49,7 +49,8 @@ IoError ShellExecuteFile(std::string_view file, std::string_view verb, std::stri
     return Start(itself, keep);
   }
   std::optional<Command> opener = ProgramFor(path, verb);
-  if (!opener) return io::kNoProgram;
+  if (!opener)  // also for a link that leads nowhere
+    return File().Open(path, Access::Read) == io::kNotFound ? io::kNotFound : io::kNoProgram;
   if (!folder.empty()) opener->folder = folder;
   return Start(*opener, keep);
 }

@@ -19,6 +19,7 @@
 #include "panels/result_list.h"
 #include "panels/tabs/folder_tabs.h"
 #include "panels/tree/tree_panel.h"
+#include "platform/files/files.h"
 #include "platform/files/folders.h"
 #include "platform/paths.h"
 #include "platform/registry.h"
@@ -85,6 +86,7 @@ OpenAction DecidePacked(const tfileitem& entry, const OpenOptions& options) {
 
 OpenAction DecideLocalFile(const std::string& path, const tfileitem& entry, const OpenFacts& facts,
                            const OpenOptions& options) {
+  if (facts.missing) return {.what = OpenDo::Document, .path = path};  // which tells it
   const auto settings = CurrentSettings();
   const bool archiveName = IsArchiveExt(entry.GetExt(), true);
   const OpenAction asArchive{.what = OpenDo::Load, .place = InArchive(path, {}, facts.archiveType)};
@@ -229,6 +231,7 @@ OpenFacts LookAtFile(std::string_view path, const OpenOptions& options) {
   facts.program = IsProgram(path);
   facts.opener = !facts.program && ProgramFor(path, DefaultVerbOf(path)).has_value();
   facts.openerForText = facts.opener && OpensAsText(extension);
+  facts.missing = !facts.opener && File().Open(path, Access::Read) == io::kNotFound;
   if (!facts.program && !facts.opener) facts.storedCommand = StoredCommandFor(extension);
   const bool mayBeArchive =
       options.asArchive || IsArchiveExt(extension, true) || (!facts.program && !facts.opener);

@@ -17,7 +17,8 @@ struct OpenOptions {
 
 // What a look at a local file has told.
 struct OpenFacts {
-  int archiveType = 0;  // 0: no archive
+  int archiveType = 0;   // 0: no archive
+  bool missing = false;  // a dead link, or gone since it was listed
   bool program = false;
   bool opener = false;             // some program opens such files
   bool openerForText = false;      // but only because it opens every text

@@ -1,6 +1,7 @@
 #include "mainwin/actions/open_item.h"
 
 #include <sys/stat.h>
+#include <unistd.h>
 
 #include "commands/commands.h"
 #include "foundation/settings.h"
@@ -174,4 +175,13 @@ TEST_F(OpenItem, RunsProgramsInTheirFolder) {
   }
   EXPECT_EQ(told, HostAt("f") + "\n");
   EXPECT_EQ(Contents("f\\evil"), "<missing>");
+}
+
+TEST_F(OpenItem, TellsThatALinkLeadsNowhere) {
+  Make("f\\other");
+  ASSERT_EQ(symlink("nowhere", HostAt("f\\dead.txt").c_str()), 0);
+  ASSERT_TRUE(LoadPanelPath(kLeft, {.path = At("f")}));
+  host->Answer(kOk);
+  Open("dead.txt");
+  EXPECT_EQ(host->Questions().at(0).text, "File not found!");
 }
