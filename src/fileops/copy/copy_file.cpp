@@ -352,7 +352,7 @@ IoError FileCopy::CopyPiece(File& to, std::uint64_t most, std::uint64_t& done) {
   return AtOwnEnd(to, [&] {
     const std::uint64_t begin = to.Position();
     const IoError error = CopyRange(from_, to, std::min(most, kSmallestPiece), done);
-    return error || to.Position() == begin + done ? error : io::kInUse;
+    return to.Position() == begin + done ? error : io::kInUse;
   });
 }
 

@@ -678,6 +678,31 @@ TEST_F(Attack, NorIsAnythingWrittenOverThatComesBetweenTheLookAtTheEndAndTheWrit
   }
 }
 
+TEST_F(Attack, AFullDiskTakesNothingThatOthersAppendMeanwhile) {
+  NEEDS(OtherVolume("v", "64k"));
+  Settings settings = *CurrentSettings();
+  settings.appendWarning = false;
+  SetSettingsForTests(settings);
+  Make("a", std::string(200'000, 'x'));
+  host.AnswerAlways(kAppend);
+  for (int i = 0; i < 400; ++i) {
+    Make("v\\log", "old");
+    std::ofstream log(HostAt("v\\log"), std::ios::app);
+    std::jthread other;
+    bool kept = false;
+    host.meanwhile = [&] {
+      other = std::jthread([&] {
+        usleep(i);
+        kept = !(log << "precious" << std::flush).fail();
+      });
+    };
+    Begin();
+    (void)Bring("a", "v\\log");
+    other.join();
+    if (kept) ASSERT_NE(Contents("v\\log").find("precious"), std::string::npos) << i;
+  }
+}
+
 TEST_F(Attack, ACommentThatCannotTravelStays) {
   LetCommentsTravel();
   Make("from\\files.bbs", "a precious\r\nb too\r\n");

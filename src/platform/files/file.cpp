@@ -47,6 +47,19 @@ IoError ReadAll(std::size_t count, std::size_t& done, ReadMore readMore) {
   return 0;
 }
 
+// `done` counts what was written before an error, too.
+IoError WriteAll(int fd, const void* from, std::size_t count, std::size_t& done) {
+  for (done = 0; done < count;) {
+    const ssize_t now = write(fd, static_cast<const char*>(from) + done, count - done);
+    if (now > 0) {
+      done += now;
+    } else if (now == 0 || errno != EINTR) {
+      return now == 0 ? io::kDiskFull : ErrorFromErrno(errno);
+    }
+  }
+  return 0;
+}
+
 }  // namespace
 
 File::File(File&& other) noexcept
@@ -144,15 +157,8 @@ IoError File::ReadAt(std::uint64_t position, void* to, std::size_t count, std::s
 }
 
 IoError File::Write(const void* from, std::size_t count) {
-  for (std::size_t done = 0; done < count;) {
-    ssize_t now = write(fd_, static_cast<const char*>(from) + done, count - done);
-    if (now > 0) {
-      done += now;
-    } else if (now == 0 || errno != EINTR) {
-      return now == 0 ? io::kDiskFull : ErrorFromErrno(errno);
-    }
-  }
-  return 0;
+  std::size_t done = 0;
+  return WriteAll(fd_, from, count, done);
 }
 
 IoError File::Seek(std::uint64_t position) {
@@ -233,7 +239,7 @@ IoError File::Close() {
 
 namespace {
 
-IoError CopyThroughMemory(File& from, File& to, std::uint64_t most, std::uint64_t& done) {
+IoError CopyThroughMemory(File& from, int to, std::uint64_t most, std::uint64_t& done) {
   std::size_t size = std::min<std::uint64_t>(most, kBlock);
   std::unique_ptr<char[]> block(new char[size]);
   while (done < most) {
@@ -241,8 +247,10 @@ IoError CopyThroughMemory(File& from, File& to, std::uint64_t most, std::uint64_
     IoError error = from.Read(block.get(), std::min<std::uint64_t>(size, most - done), read);
     if (error) return error;
     if (read == 0) return 0;
-    if ((error = to.Write(block.get(), read))) return error;
-    done += read;
+    std::size_t written = 0;
+    error = WriteAll(to, block.get(), read, written);
+    done += written;
+    if (error) return error;
   }
   return 0;
 }
@@ -276,7 +284,7 @@ IoError CopyRange(File& from, File& to, std::uint64_t most, std::uint64_t& done)
   done = 0;
   if (from.null_) return 0;
   struct stat status;
-  if (to.null_ || fstat(from.fd_, &status) != 0) return CopyThroughMemory(from, to, most, done);
+  if (to.null_ || fstat(from.fd_, &status) != 0) return CopyThroughMemory(from, to.fd_, most, done);
   const off_t fromStart = lseek(from.fd_, 0, SEEK_CUR), toStart = lseek(to.fd_, 0, SEEK_CUR);
   if (fromStart < 0 || toStart < 0) return ErrorFromErrno(errno);
   std::uint64_t position = fromStart, target = toStart;
@@ -302,7 +310,7 @@ IoError CopyRange(File& from, File& to, std::uint64_t most, std::uint64_t& done)
                errno == EPERM || errno == EBADF) {
       // Not between these two; or the end, which files made by the system on the fly tell only to readers.
       std::uint64_t read = 0;
-      const IoError error = CopyThroughMemory(from, to, wanted, read);
+      const IoError error = CopyThroughMemory(from, to.fd_, wanted, read);
       done += read, position += read, target += read;
       if (error || read < wanted) return error;
     } else if (errno != EINTR) {
