@@ -343,8 +343,10 @@ Ending FileCopy::Append() {
 
 // What somebody else has appended meanwhile is neither written over nor cut off: io::kInUse.
 IoError FileCopy::AtOwnEnd(const File& to, const std::function<IoError()>& deed) {
-  return operation_.lock.With(to_.Name(), to_.Name(),
-                              [&] { return to.Size() == to.Position() ? deed() : io::kInUse; });
+  return operation_.lock.With(to_.Name(), to_.Name(), [&] {
+    const std::uint64_t ownEnd = to.Position();
+    return to.Size() == ownEnd ? deed() : io::kInUse;  // the look comes last, right before the deed
+  });
 }
 
 IoError FileCopy::CopyPiece(File& to, std::uint64_t most, std::uint64_t& done) {
