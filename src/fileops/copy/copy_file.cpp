@@ -324,7 +324,7 @@ Ending FileCopy::Append() {
   const Undo undo = [&] {
     if (error_ != io::kInUse) (void)AtOwnEnd(to, [&] { return to.SetSize(oldSize); });
   };
-  WriteOnlyAtEnd(to.Reach(target_));
+  to.WriteOnlyAtEnd();
   if ((error_ = to.Seek(oldSize))) return ContentsFailed(error_, undo);
   if (Ending ending = CopyContents(to, false, undo)) return ending;
   if (SourceChanged()) {

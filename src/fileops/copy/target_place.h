@@ -14,7 +14,7 @@ struct TargetPlace {
   enum Way { New, Replace, Append, Same } way = New;
   Entry old;                              // what stands there, unless New; of a link the link itself
   std::optional<std::int64_t> checkedMs;  // when a view last confirmed `old`, if the answer depends on it
-  bool settled = false;
+  bool settled = false;                   // the user has answered
 };
 // Looks what stands under the target's name and asks what to do with it, perhaps under another name. Same:
 // source and target are one entry, and a move is done. A place is settled once more when something has

@@ -175,6 +175,10 @@ std::uint64_t File::Size() const {
   return !null_ && fstat(fd_, &status) == 0 ? status.st_size : 0;
 }
 
+void File::WriteOnlyAtEnd() {
+  fcntl(fd_, F_SETFL, O_APPEND);
+}
+
 IoError File::SetSize(std::uint64_t size) {
   while (!null_ && ftruncate(fd_, size) != 0)
     if (errno != EINTR) return ErrorFromErrno(errno);

@@ -83,6 +83,7 @@ class File {
   // As it was when the file was opened, without asking again. Files made by the system on the fly say 0.
   std::uint64_t OpenedSize() const { return openedSize_; }
   [[nodiscard]] IoError SetSize(std::uint64_t size);
+  void WriteOnlyAtEnd();  // from now on, wherever others have moved the end by then
   [[nodiscard]] IoError Reserve(std::uint64_t bytes);  // keeps space, leaves the length alone
   [[nodiscard]] IoError Look(Entry& entry) const;      // Stat of the open file; name stays as it is
   bool HasUserAttributes() const;  // perhaps others; false: CopyUserAttributes would do nothing

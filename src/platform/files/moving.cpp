@@ -9,7 +9,6 @@
 
 #include <algorithm>
 #include <cerrno>
-#include <cstdlib>
 #include <random>
 #include <set>
 #include <utility>
@@ -183,10 +182,4 @@ IoError CopyLinkOwner(std::string_view from, std::string_view to) {
                      fchownat(fd, "", -1, wanted.st_gid, AT_EMPTY_PATH) == 0);
   close(fd);
   return done ? 0 : io::kDenied;
-}
-
-void WriteOnlyAtEnd(std::string_view reach) {
-  constexpr std::string_view kHandles = "/proc/self/fd/";
-  const std::string host = HostPath(reach);
-  if (host.starts_with(kHandles)) fcntl(atoi(host.c_str() + kHandles.size()), F_SETFL, O_APPEND);
 }

@@ -91,6 +91,3 @@ class NameLock {
 [[nodiscard]] IoError MakeHardLink(std::string_view file, std::string_view path);
 // The owner and group of a link itself.
 [[nodiscard]] IoError CopyLinkOwner(std::string_view from, std::string_view to);
-// Whatever is written to an open file from now on goes to its end, wherever others have moved that by then.
-// `reach` is what File::Reach gives.
-void WriteOnlyAtEnd(std::string_view reach);
