@@ -40,23 +40,6 @@ const Volume& Operation::VolumeFacts(std::uint64_t id, std::string_view path) {
   return found->second;
 }
 
-bool Operation::StillThere(std::string_view path, const Entry& seen) {
-  Entry now;
-  return LooksTheSame(path, seen, now) && !WasTouched(path, seen, now);
-}
-
-bool Operation::LooksTheSame(std::string_view path, const Entry& seen, Entry& now) {
-  if (StatItself(path, now) != 0) return false;
-  if (now.inode != seen.inode && !VolumeFacts(now.volume, FolderOf(path)).NumbersLast())
-    now.inode = seen.inode;
-  return now.link == seen.link && now.IsFolder() == seen.IsFolder() && Unchanged(seen, now);
-}
-
-bool Operation::WasTouched(std::string_view path, const Entry& seen, const Entry& now) {
-  return !seen.link && now.touched != seen.touched && now.names == seen.names &&
-         VolumeFacts(now.volume, FolderOf(path)).NumbersLast();
-}
-
 CopyResult Operation::FilesWritten(std::uint64_t volume, std::string_view path, std::int64_t bytes,
                                    bool sourceGoes) {
   if (!sourceGoes && VolumeFacts(volume, path).kind != VolumeKind::Removable) return kDone;

@@ -81,13 +81,6 @@ struct Operation {
   void FileEnds(std::int64_t size, bool copied);
   // The volume with that number, which holds `path`; asked once for the operation.
   const Volume& VolumeFacts(std::uint64_t id, std::string_view path);
-  // Whether the entry itself, no link followed, is still as it was seen, and nobody has touched it.
-  bool StillThere(std::string_view path, const Entry& seen);
-  // Whether it has the same number, size and date. Some programs put the date back after they have written.
-  bool LooksTheSame(std::string_view path, const Entry& seen, Entry& now);
-  // Whether a file that looks the same was touched: written to, protected, or made anew with the number of
-  // its predecessor. A name more or less tells nothing: hard links are moved one by one.
-  bool WasTouched(std::string_view path, const Entry& seen, const Entry& now);
   void NoteWritten(const FileId& file, std::string_view target) { written.Add(file, target); }
   bool HasWritten(const FileId& file, std::string_view target) const { return written.Has(file, target); }
   // After files were written: removable volumes are brought up to date now and then, else the bar would be

@@ -193,7 +193,7 @@ bool FileCopy::LinkToTwin() {
                          operation_.moved.MayBeRewritten(twin->from, entry_);
   if (mayDiffer && !operation_.moved.HoldsContents(first.Reach(), held_.Reach())) return false;
   const auto make = [&](std::string_view path) { return MakeHardLink(first.Reach(), path); };
-  return operation_.StillThere(first.Reach(), twin->copy) && PutLink(operation_, to_, place_, make) == 0;
+  return StillThere(first.Reach(), twin->copy) && PutLink(operation_, to_, place_, make) == 0;
 }
 
 // Asked only when the sum of all files did not fit.
@@ -315,7 +315,7 @@ Ending FileCopy::Append() {
   File to;
   error_ = endUnknown ? io::kFault : OpenToAppend(to, to_);
   // Only now: what is open cannot be swapped any more, not even for the source.
-  settled_ = operation_.StillThere(to_.Reach(), place_.old);
+  settled_ = StillThere(to_.Reach(), place_.old);
   if (!settled_) return std::nullopt;
   if (error_) return Unwritable();
   Entry made;

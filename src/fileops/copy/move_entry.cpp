@@ -42,7 +42,7 @@ MoveOutcome MoveOneFile(Operation& operation, const HeldPath& source, const Entr
   const bool isFolder = entry.IsFolder() && !entry.link;
   HeldPath held;
   const auto replace = [&] {
-    return operation.StillThere(reach, asked) ? Replace(reach, held.Reach(), true) : io::kAlreadyExists;
+    return StillThere(reach, asked) ? Replace(reach, held.Reach(), true) : io::kAlreadyExists;
   };
   for (;;) {
     if (!operation.GoOn()) return {kAborted};

@@ -198,6 +198,6 @@ IoError ChangeTarget(Operation& operation, const HeldPath& target, const TargetP
   const bool checkAgain = place.checkedMs && NowMs() - *place.checkedMs >= kCheckHoldsMs;
   if (checkAgain && ViewIsStale(operation, target.Reach(), place.old)) return io::kAlreadyExists;
   return operation.lock.With(target.Name(), sourceName.empty() ? target.Name() : sourceName, [&] {
-    return operation.StillThere(target.Reach(), place.old) ? deed() : io::kAlreadyExists;
+    return StillThere(target.Reach(), place.old) ? deed() : io::kAlreadyExists;
   });
 }

@@ -68,8 +68,7 @@ CopyResult DeleteFile(Operation& operation, const HeldPath& held, bool recycle, 
       continue;
     }
     entry.name.clear();  // Stat does not show a dot file as hidden: its attributes are all its own
-    if (!error && IsProtected(entry, operation.flags) &&
-        !(allowed && operation.StillThere(held.Reach(), *allowed))) {
+    if (!error && IsProtected(entry, operation.flags) && !(allowed && StillThere(held.Reach(), *allowed))) {
       allowed.emplace();
       (void)StatItself(held.Reach(), *allowed);
       const CopyResult answer = AskDeleteProtected(operation.host, path, entry.attr, operation.flags);

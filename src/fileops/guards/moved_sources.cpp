@@ -16,8 +16,7 @@ namespace {
 constexpr std::size_t kMostFiles = 8192, kComparedAtOnce = 128 << 10;
 constexpr std::uint64_t kMostBytes = 64 << 20;
 constexpr int kMostOpenFolders = 128, kLongestWaitMs = 3000;
-// Of DeleteIfCopied, beside the errors of deleting.
-constexpr IoError kSourceChanged = -1, kCopyChanged = -2, kSourceTouched = -3, kCopyTouched = -4;
+constexpr IoError kSourceChanged = -1, kCopyChanged = -2;  // of TryDelete, beside the errors of deleting
 
 // A view that takes a file for empty reads nothing of it, but looks at the real one when it renames it.
 IoError RemoveIfEmpty(const std::string& file) {
@@ -158,31 +157,35 @@ CopyResult MovedSources::Delete(const CopiedFile& file) {
 }
 
 IoError MovedSources::TryDelete(const CopiedFile& file) {
-  Looks now;
-  const auto attempt = [&](const Looks seen) {
-    if (ViewIsStale(operation_, file.source.Reach(), seen.source)) return kSourceChanged;
-    if (ViewIsStale(operation_, file.target, seen.copy)) return kCopyChanged;
-    return operation_.lock.With(file.source.Name(), NameOf(file.target),
-                                [&] { return DeleteIfCopied(file, seen, now); });
-  };
-  IoError error = attempt({file.from, file.copy});
+  const Looks copied{file.from, file.copy};
+  Looks now, afterwards;
+  const IoError error = DeleteIfAsSeen(file, copied, now);
+  if (!now.touched || !HoldsContents(file.target, file.source.Reach())) return error;
   // The comparison takes time, too: it holds for both files as they were before it.
-  const bool touched = error == kSourceTouched || error == kCopyTouched;
-  if (touched && HoldsContents(file.target, file.source.Reach())) error = attempt(now);
-  return error == kSourceTouched ? kSourceChanged : error == kCopyTouched ? kCopyChanged : error;
+  return DeleteIfAsSeen(file, now, afterwards);
 }
 
-IoError MovedSources::DeleteIfCopied(const CopiedFile& file, const Looks& seen, Looks& looks) {
+IoError MovedSources::DeleteIfAsSeen(const CopiedFile& file, const Looks& seen, Looks& now) {
+  if (ViewIsStale(operation_, file.source.Reach(), seen.source)) return kSourceChanged;
+  if (ViewIsStale(operation_, file.target, seen.copy)) return kCopyChanged;
+  return operation_.lock.With(file.source.Name(), NameOf(file.target),
+                              [&] { return LookAndDelete(file, seen, now); });
+}
+
+IoError MovedSources::LookAndDelete(const CopiedFile& file, const Looks& seen, Looks& now) {
   const std::string source = file.source.Reach();
-  const Entry& now = looks.source;
-  if (!file.source.InPlace() || !operation_.LooksTheSame(source, seen.source, looks.source))
-    return kSourceChanged;
-  if (!operation_.LooksTheSame(file.target, seen.copy, looks.copy)) return kCopyChanged;
-  if (MayBeRewritten(seen.source, now)) return kSourceTouched;
-  if (operation_.WasTouched(file.target, seen.copy, looks.copy)) return kCopyTouched;
-  const bool emptyInView = now.IsPlainFile() && !now.link && now.size == 0 &&
-                           operation_.VolumeFacts(now.volume, FolderOf(source)).MayRemember();
-  return emptyInView ? RemoveIfEmpty(source) : RemoveName(source, now);
+  if (!file.source.InPlace()) return kSourceChanged;
+  const SecondLook ofSource = LookAgain(source, seen.source, now.source);
+  if (ofSource == SecondLook::Changed || ofSource == SecondLook::Gone) return kSourceChanged;
+  const SecondLook ofCopy = LookAgain(file.target, seen.copy, now.copy);
+  if (ofCopy == SecondLook::Changed || ofCopy == SecondLook::Gone) return kCopyChanged;
+  const bool sourceTouched = MayBeRewritten(seen.source, now.source);
+  now.touched = sourceTouched || ofCopy == SecondLook::Touched;
+  if (now.touched) return sourceTouched ? kSourceChanged : kCopyChanged;
+  const Entry& entry = now.source;
+  const bool emptyInView = entry.IsPlainFile() && !entry.link && entry.size == 0 &&
+                           operation_.VolumeFacts(entry.volume, FolderOf(source)).MayRemember();
+  return emptyInView ? RemoveIfEmpty(source) : RemoveName(source, entry);
 }
 
 // Spares the file's other names a comparison. Not in views: they keep an open file under a hidden name.

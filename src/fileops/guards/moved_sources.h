@@ -71,6 +71,7 @@ class MovedSources {
   };
   struct Looks {
     Entry source, copy;
+    bool touched = false;  // one of them: perhaps only its rights were changed
   };
   void NoteUnflushed(std::uint64_t volume, std::string_view path);
   void NoteTwin(const CopiedFile& file);
@@ -78,7 +79,8 @@ class MovedSources {
   bool Flush();
   CopyResult Delete(const CopiedFile& file);
   IoError TryDelete(const CopiedFile& file);
-  IoError DeleteIfCopied(const CopiedFile& file, const Looks& seen, Looks& looks);
+  IoError DeleteIfAsSeen(const CopiedFile& file, const Looks& seen, Looks& now);
+  IoError LookAndDelete(const CopiedFile& file, const Looks& seen, Looks& now);
   IoError RemoveName(const std::string& source, const Entry& now);
 
   Operation& operation_;

@@ -62,12 +62,31 @@ bool LockByte(int fd, off_t byte) {
 
 }  // namespace
 
+SecondLook LookAgain(std::string_view path, const Entry& seen, Entry& now) {
+  if (StatItself(path, now) != 0) return SecondLook::Gone;
+  // Some programs put the date back after they have written. A name more or less tells nothing: hard links
+  // are moved one by one.
+  bool touched = !seen.link && now.touched != seen.touched && now.names == seen.names;
+  Volume volume;
+  if ((touched || now.inode != seen.inode) && VolumeOf(ProgramPath(ParentOf(HostPath(path))), volume) == 0 &&
+      !volume.NumbersLast()) {
+    now.inode = seen.inode;
+    touched = false;
+  }
+  if (now.link != seen.link || now.IsFolder() != seen.IsFolder() || !Unchanged(seen, now))
+    return SecondLook::Changed;
+  return touched ? SecondLook::Touched : SecondLook::Same;
+}
+
+bool StillThere(std::string_view path, const Entry& seen) {
+  Entry now;
+  return LookAgain(path, seen, now) == SecondLook::Same;
+}
+
 bool ChangedSince(std::string_view path, const Entry& seen) {
   Entry now;
-  Volume volume;
-  if (StatItself(path, now) != 0) return false;
-  if (now.inode != seen.inode && VolumeOf(path, volume) == 0 && !volume.NumbersLast()) now.inode = seen.inode;
-  return now.link != seen.link || now.IsFolder() != seen.IsFolder() || !Unchanged(seen, now);
+  const SecondLook look = LookAgain(path, seen, now);
+  return look == SecondLook::Touched || look == SecondLook::Changed;
 }
 
 bool OnSameMount(std::string_view a, std::string_view b) {

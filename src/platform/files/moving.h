@@ -10,8 +10,13 @@
 #include "platform/files/files.h"
 #include "platform/files/open_folder.h"
 
-// The last look before a file is replaced, after a question or long work: something else stands there than
-// StatItself saw. False where nothing does.
+// What a second look finds, after a question or long work, where StatItself saw an entry before. Touched: it
+// looks the same, but was written to, protected, or made anew with the number of its predecessor.
+enum class SecondLook { Same, Touched, Changed, Gone };
+SecondLook LookAgain(std::string_view path, const Entry& seen, Entry& now);
+// The last look before a deed: that entry is still there and untouched.
+bool StillThere(std::string_view path, const Entry& seen);
+// The same before a file is replaced, where nothing is in the way when it has gone.
 bool ChangedSince(std::string_view path, const Entry& seen);
 // False also when the system does not tell.
 bool OnSameMount(std::string_view a, std::string_view b);

@@ -37,3 +37,21 @@ TEST_F(Moving, NamesThatAVolumeMayTakeForOneHaveOneKey) {
   EXPECT_NE(SpellingKey("c:\\a.b"), SpellingKey("c:\\ab"));
   EXPECT_EQ(SpellingKey("/Dir./.b"), SpellingKey("/dir/.B"));
 }
+
+// Some programs put size and date back after they have written; a backup only adds a name.
+TEST_F(Moving, ASecondLookSeesWhatLooksTheSameButWasWritten) {
+  const std::string file = Make("a", "old");
+  Entry seen, now;
+  ASSERT_EQ(StatItself(file, seen), 0);
+  ASSERT_EQ(MakeHardLink(file, file + "2"), 0);
+  EXPECT_TRUE(StillThere(file, seen));
+  ASSERT_EQ(StatItself(file, seen), 0);
+
+  Make("a", "new");
+  ASSERT_EQ(SetTime(file, seen.modified), 0);
+  EXPECT_EQ(LookAgain(file, seen, now), SecondLook::Touched);
+  EXPECT_TRUE(ChangedSince(file, seen));
+
+  ASSERT_EQ(Remove(file), 0);
+  EXPECT_FALSE(ChangedSince(file, seen) || StillThere(file, seen));
+}

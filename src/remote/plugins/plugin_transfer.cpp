@@ -147,8 +147,7 @@ EntryEnd PluginDownload::DownloadFile(const WalkStep& step, const std::string& l
   Entry old;
   const auto attempt = [&](const std::string& target, CopyFlags flags) {
     if (flags.overwrite) return Replace(step, target, old);
-    if (flags.resume)
-      return operation_.StillThere(target, old) ? Fetch(step, target, flags) : FileResult::Failed;
+    if (flags.resume) return StillThere(target, old) ? Fetch(step, target, flags) : FileResult::Failed;
     if (StatItself(target, old = {}) == 0)
       return old.IsFolder() && !old.link ? FileResult::Failed
              : MayResume(step, old)      ? FileResult::Resumable
@@ -195,9 +194,7 @@ FileResult PluginDownload::Replace(const WalkStep& step, const std::string& loca
   if (sourceLost_) return result;
   if (result == FileResult::Done && IsOnMedium(beside)) {
     if (!old.link && old.IsPlainFile()) (void)SetMode(beside, old.mode & kRights);
-    Entry now;
-    const bool asSeen = StatItself(local, now) != 0 || operation_.StillThere(local, old);
-    if (asSeen && ::Replace(beside, local, true) == 0) return result;
+    if (!ChangedSince(local, old) && ::Replace(beside, local, true) == 0) return result;
   }
   // In a move the source may be gone, whatever the plug-in has said.
   Entry fetched;
