@@ -9,11 +9,9 @@
 #include "platform/registry.h"
 
 namespace {
-// "/tmp", "." or "../x" as a shell hands them over, when there is such a thing; all else stays.
+// "/tmp", "Music/" or "../x" as a shell hands them over, when there is such a thing; all else stays.
 std::string FromShell(std::string_view word) {
-  bool host = word == "." || word == ".." || word.starts_with("/") || word.starts_with("./") ||
-              word.starts_with("../");
-  if (!host) return std::string(word);
+  if (word.empty()) return {};
   std::string full = word[0] == '/' ? std::string(word) : HostPath(CurrentDir()) + '/' + std::string(word);
   std::string path = FullPath(ProgramPath(full));
   return PathExists(path) ? path : std::string(word);
@@ -80,7 +78,7 @@ std::string SettleName(const std::string& fromCommandLine, std::string_view valu
     if (auto stored = keys->Get("SOFTWARE\\Halvors\\Zarvane", valueName)) name = ExpandPercentVars(*stored);
   if (!fromCommandLine.empty()) name = fromCommandLine;
   if (name.starts_with(".\\")) name = GetProgramDir() + name.substr(2);
-  return TypedPath(name);
+  return IniFile(TypedPath(name)).Path();  // the current folder will change
 }
 }  // namespace
 

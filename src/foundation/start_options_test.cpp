@@ -46,3 +46,14 @@ TEST_F(SettingsNames, LaterSourcesWin) {
   EXPECT_EQ(MainSettings().Path(), GetProgramDir() + "stored.ini");
   EXPECT_EQ(FtpSettings().Path(), At("own.ini"));
 }
+
+TEST_F(SettingsNames, PathsCountFromTheFolderOfTheStart) {
+  MakeFolder("Music");
+  ASSERT_EQ(SetCurrentDir(At()), 0);
+  const StartOptions options = ParseCommandLine({"Music/", "R=Music", "I=conf/own.ini"});
+  EXPECT_EQ(options.left, At("Music"));
+  EXPECT_EQ(options.right, At("Music"));
+  SettleSettingsFiles(options);
+  ASSERT_EQ(SetCurrentDir(At("Music")), 0);
+  EXPECT_EQ(MainSettings().Path(), At("conf\\own.ini"));
+}
