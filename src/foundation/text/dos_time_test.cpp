@@ -79,6 +79,7 @@ TEST_F(DosTimes, ParseTimes) {
     std::optional<DosTime> time;
   } cases[] = {
       {"7:30pm", At(1980, 1, 1, 19, 30) & 0xFFFF},
+      {"7:30 PM", At(1980, 1, 1, 19, 30) & 0xFFFF},
       {"12a", 0},
       {"12:15p", At(1980, 1, 1, 12, 15) & 0xFFFF},
       {"23:59:59", At(1980, 1, 1, 23, 59, 58) & 0xFFFF},
