@@ -17,6 +17,7 @@
 #include "foundation/ui/line_text.h"
 #include "foundation/ui/message_box.h"
 #include "foundation/ui/qt_text.h"
+#include "foundation/ui/translate.h"
 #include "platform/process/programs.h"
 
 namespace shell {
@@ -43,6 +44,7 @@ class TASSOCIATEDLG : public Dialog {
     SetHelp(kAssociateHelp);
     AddOkCancel();
     SetWidth(64);
+    Translate(this, 0);
 
     connect(association_, &QComboBox::editTextChanged, this, [this] { AssociationChange(); });
     SetLineText(*extension_, request.extension);

@@ -8,6 +8,7 @@
 #include "foundation/ui/await.h"
 #include "foundation/ui/controls/list_control.h"
 #include "foundation/ui/dialog.h"
+#include "foundation/ui/translate.h"
 #include "panels/load.h"
 #include "platform/paths.h"
 #include "platform/process/programs.h"
@@ -28,6 +29,7 @@ bool ShowOpenWith(QWidget* window, const std::string& path) {
   dialog.SetHelp(kAssociateHelp);
   dialog.AddOkCancel();
   dialog.SetWidth(50);
+  Translate(&dialog, 0);
   list->setFocus();
   const int chosen = ShowFormModal(dialog, window) == kOk ? list->ChosenRow() : -1;
   if (chosen < 0) return true;

@@ -20,6 +20,7 @@
 #include "foundation/ui/await.h"
 #include "foundation/ui/dialog.h"
 #include "foundation/ui/qt_text.h"
+#include "foundation/ui/translate.h"
 #include "foundation/work/worker_thread.h"
 #include "panels/model/shell_place.h"
 #include "panels/result_list.h"
@@ -159,6 +160,7 @@ class PropertiesDialog : public Dialog {
     SetHelp(kPropertiesHelp);
     AddOkCancel();
     SetWidth(56);
+    Translate(this, 0);
     if (rights_ && page == PropertiesPage::Owner) rights_->FocusOwner();
   }
   ~PropertiesDialog() override {

@@ -16,6 +16,7 @@
 #include "foundation/texts.h"
 #include "foundation/ui/controls/list_control.h"
 #include "foundation/ui/dialog.h"
+#include "foundation/ui/translate.h"
 #include "panels/model/shell_place.h"
 #include "panels/navigation.h"
 #include "panels/result_list.h"
@@ -107,6 +108,7 @@ void DisconnectNetDriveDlg(QWidget* window) {
   dialog.AddHelpButton(kNetworkHelp);
   dialog.AddOkCancel();
   dialog.SetWidth(64);
+  Translate(&dialog, 0);
   if (ShowFormModal(dialog, window) != kOk || list->ChosenRow() < 0) return;
   RunForPanel([folder = shares[list->ChosenRow()].folder](Progress& progress, OperationHost& host) {
     if (DoneOrTell(host, Unmount(folder, progress.StopToken()))) DrivesChanged();

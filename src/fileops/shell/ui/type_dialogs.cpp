@@ -18,6 +18,7 @@
 #include "foundation/ui/line_text.h"
 #include "foundation/ui/message_box.h"
 #include "foundation/ui/qt_text.h"
+#include "foundation/ui/translate.h"
 #include "panels/ui/panel_icons.h"
 #include "panels/ui/type_icon.h"
 #include "platform/registry.h"
@@ -97,6 +98,7 @@ class TChooseIcon : public KeyDialog {
     ShowIcon(*picture, value);
     connect(file, &QLineEdit::textChanged, this, [=, this] { ShowIcon(*picture, LineText(*file)); });
     AddOkCancel();
+    Translate(this, 0);
   }
   QLineEdit* file;
 };
@@ -111,6 +113,7 @@ class TEdActionForm : public KeyDialog {
     command_ =
         AddLine(text::kCommand, verb.empty() ? "" : ValueOf(shell_ + verb + "\\command"), BrowseProgram);
     AddOkCancel();
+    Translate(this, 0);
   }
 
   bool CanClose(int result) override {
@@ -159,6 +162,7 @@ class TEditTypeForm : public KeyDialog {
     }));
     Body()->addLayout(buttons);
     AddOkCancel();
+    Translate(this, 0);
     ShowActions();
   }
 
