@@ -174,6 +174,11 @@ IoError MovedSources::DeleteIfAsSeen(const CopiedFile& file, const Looks& seen, 
 
 IoError MovedSources::LookAndDelete(const CopiedFile& file, const Looks& seen, Looks& now) {
   const std::string source = file.source.Reach();
+  // Open before the last look, which the deed must follow at once. Not in views: they keep an open file under
+  // a hidden name.
+  File opened;
+  if (seen.source.names > 1 && operation_.VolumeFacts(seen.source.volume, FolderOf(source)).NumbersLast())
+    (void)opened.OpenListed(source, now.source);
   if (!file.source.InPlace()) return kSourceChanged;
   const SecondLook ofSource = LookAgain(source, seen.source, now.source);
   if (ofSource == SecondLook::Changed || ofSource == SecondLook::Gone) return kSourceChanged;
@@ -185,22 +190,17 @@ IoError MovedSources::LookAndDelete(const CopiedFile& file, const Looks& seen, L
   const Entry& entry = now.source;
   const bool emptyInView = entry.IsPlainFile() && !entry.link && entry.size == 0 &&
                            operation_.VolumeFacts(entry.volume, FolderOf(source)).MayRemember();
-  return emptyInView ? RemoveIfEmpty(source) : RemoveName(source, entry);
+  return emptyInView ? RemoveIfEmpty(source) : RemoveName(source, entry, opened);
 }
 
-// Spares the file's other names a comparison. Not in views: they keep an open file under a hidden name.
-IoError MovedSources::RemoveName(const std::string& source, const Entry& now) {
-  const FileId id{now.volume, now.inode};
-  File file;
-  Entry after;
-  if (now.names == 1)
-    ownTouches_.erase(id);
-  else if (operation_.VolumeFacts(now.volume, FolderOf(source)).NumbersLast())
-    (void)file.OpenListed(source, after);
+// Notes the touch that this is for the file's other names, if it is `opened`: that spares them a comparison.
+IoError MovedSources::RemoveName(const std::string& source, const Entry& now, const File& opened) {
   const IoError error = Remove(source, true);
-  if (error || !file.IsOpen() || file.Look(after) != 0) return error;
-  OwnTouches& own = ownTouches_[id];
+  Entry after;
+  if (error || !opened.IsOpen() || opened.Look(after) != 0) return error;
+  OwnTouches& own = ownTouches_[{now.volume, now.inode}];
   own = {own.until == now.touched ? own.since : now.touched, after.touched};
+  if (after.names == 0) ownTouches_.erase({now.volume, now.inode});
   return 0;
 }
 

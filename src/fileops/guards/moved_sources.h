@@ -81,7 +81,7 @@ class MovedSources {
   IoError TryDelete(const CopiedFile& file);
   IoError DeleteIfAsSeen(const CopiedFile& file, const Looks& seen, Looks& now);
   IoError LookAndDelete(const CopiedFile& file, const Looks& seen, Looks& now);
-  IoError RemoveName(const std::string& source, const Entry& now);
+  IoError RemoveName(const std::string& source, const Entry& now, const File& opened);
 
   Operation& operation_;
   std::deque<Waiting> waiting_;
