@@ -154,6 +154,7 @@ CopyResult FileCopy::Copy() {
       if (Ending ending = SettleTarget(operation_, source_, entry_, target_, place_, true)) return *ending;
       if (place_.way == TargetPlace::Same) return kDone;
       settled_ = true;
+      continue;  // the source may have been saved anew during a question
     }
     if (Ending ending = HoldTarget(operation_, target_, to_)) return *ending;
     if (LinkToTwin()) return Done(operation_.moved.TwinOf(entry_)->copy);
@@ -164,10 +165,13 @@ CopyResult FileCopy::Copy() {
 }
 
 Ending FileCopy::OpenSource() {
+  const std::uint64_t before = entry_.size;
   while ((error_ = TryOpenSource())) {
     if (Ending ending = AskUnreadable(operation_, source_)) return ending;
     if (!operation_.GoOn()) return kAborted;
   }
+  // To let less than he was shown replace the old file is for the user to say.
+  if (place_.way == TargetPlace::Replace && entry_.size < before) settled_ = false;
   return std::nullopt;
 }
 
@@ -210,6 +214,8 @@ Ending FileCopy::CheckSpace() {
   using Buttons = buttons::YesNoSkip;
   const int answer = AskUser(operation_.host, text, LoadLangString(Buttons::kText));
   if (answer != Buttons::kYes) return answer == Buttons::kSkip ? kSkipped : kCancelled;
+  if (Ending ending = OpenSource()) return ending;
+  if (!settled_) return std::nullopt;
   if (Ending ending = HoldTarget(operation_, target_, to_)) return ending;
   if (!inPlace || GetDiskFree(FolderOf(target_)) >= entry_.size) return std::nullopt;
   if (SameFile(source_, target_) || operation_.views.MayBeOne(source_, target_))
@@ -258,8 +264,7 @@ Ending FileCopy::WriteNew() {
     (void)CopyOwner(to_.Reach(), copy.Path());
   TakeAlong(source_, from_, entry_, style, copy);
   if ((error_ = copy.Finish(entry_.modified))) return ContentsFailed(error_, undo);
-  if (Ending ending = PutInPlace(copy)) return ending;
-  if (!settled_) return std::nullopt;
+  if (Ending ending = PutInPlace(copy); ending != kDone || place_.way == TargetPlace::Same) return ending;
   made.size = copied_;
   return Done(made);
 }
@@ -272,13 +277,12 @@ bool FileCopy::SourceChanged() {
   return from_.Look(now) != 0 || !Unchanged(entry_, now) || (now.size > 0 && now.size != copied_);
 }
 
-// The source has become shorter since the user let it replace the old file. That needs a new answer.
+// The source has become shorter since the user let it replace the old file.
 bool FileCopy::ReplacesWithLess() const {
   return place_.way == TargetPlace::Replace && from_.Size() < entry_.size;
 }
 
 Ending FileCopy::AgainAfterChange() {
-  settled_ = !ReplacesWithLess();
   if (++tries_ < kTries) return std::nullopt;
   tries_ = 0;
   error_ = io::kInUse;
@@ -286,14 +290,14 @@ Ending FileCopy::AgainAfterChange() {
 }
 
 // The name is given only now. Whatever has appeared or changed under it meanwhile is asked about, never
-// replaced.
+// replaced. Nothing: it must be written anew.
 Ending FileCopy::PutInPlace(NewFile& copy) {
   const auto replace = [&] { return copy.Replace(to_.Reach()); };
   for (;;) {
     if (Ending ending = HoldTarget(operation_, target_, to_)) return ending;
     error_ = place_.way == TargetPlace::Replace ? ChangeTarget(operation_, to_, place_, replace)
                                                 : copy.GiveName(to_.Reach());
-    if (!error_) return std::nullopt;
+    if (!error_) return kDone;
     if (!operation_.GoOn()) return kAborted;
     const std::string before = target_;
     if (!IsNameTaken(error_)) {
@@ -302,11 +306,10 @@ Ending FileCopy::PutInPlace(NewFile& copy) {
     }
     if (Ending ending = SettleTarget(operation_, source_, entry_, target_, place_, false)) return ending;
     if (place_.way == TargetPlace::Same) return kDone;
-    if (FolderOf(target_) != FolderOf(before)) {
-      // Perhaps on another volume: written anew, with all questions already answered by a free name.
-      settled_ = false;
+    // Perhaps on another volume, or the source was saved during the question.
+    Entry now;
+    if (FolderOf(target_) != FolderOf(before) || Stat(held_.Reach(), now) != 0 || !Unchanged(entry_, now))
       return std::nullopt;
-    }
   }
 }
 

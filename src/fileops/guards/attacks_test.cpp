@@ -1635,6 +1635,31 @@ TEST_F(Attack, AnOldFileIsNotReplacedByASourceThatWasEmptiedDuringTheQuestion) {
   }
 }
 
+TEST_F(Attack, ASourceThatIsSavedDuringAQuestionIsCopiedAsItIsAfterIt) {
+  NEEDS(OtherVolume("v"));
+  for (OperationKind kind : kBoth) {
+    for (bool late : {false, true}) {
+      const std::string where = std::string(kind == kMove ? "move" : "copy") + (late ? ", late" : "");
+      Make("a", std::string(200'000, 'o'));
+      if (!late) Make("v\\a", "backup");
+      host.meanwhile = [&] {
+        Make("saved", "a newer version" + std::string(200'000, 'n'));
+        fs::rename(HostAt("saved"), HostAt("a"));
+      };
+      host.Answer(kOverwrite);
+      Operation& running = Begin(kind);
+      // Late: somebody else takes the name while the copy is written.
+      EXPECT_EQ(
+          late ? BringMeddled(running, "a", "v\\a", [&] { Make("v\\a", "backup"); }) : Bring("a", "v\\a"),
+          kDone)
+          << where;
+      EXPECT_TRUE(Contents("v\\a").starts_with("a newer version")) << where;
+      EXPECT_EQ(List("."), kind == kMove ? "v v/a" : "a v v/a") << where;
+      fs::remove(HostAt("v\\a"));
+    }
+  }
+}
+
 TEST_F(Attack, ASourceStaysWhenItsCopyWasRewrittenWithItsSizeAndDate) {
   NEEDS(OtherVolume("v"));
   for (const char* name : {"from\\a", "from\\b", "v\\to\\b"}) Make(name, "text");
