@@ -20,6 +20,7 @@
 #include "foundation/texts.h"
 #include "foundation/work/thread_pool.h"
 #include "panels/tree/tree_cache.h"
+#include "platform/clock.h"
 #include "platform/files/folders.h"
 #include "platform/files/open_limit.h"
 
@@ -28,6 +29,7 @@ namespace {
 constexpr std::uint32_t kOwnerMayAll = 0700;
 constexpr std::size_t kMostWaiting = 1024, kMostInGroup = 128;
 constexpr int kMostWaitingFolders = 64;  // each is held open
+constexpr int kCopyHoldsMs = 500;        // shorter than a question is open
 
 // Of a folder that could not be made. Only missing rights are worth another try.
 bool AskRetryFolder(OperationHost& host, std::string_view path, IoError error) {
@@ -66,6 +68,7 @@ class TreeCopy {
     std::vector<SmallFile*> files;
     std::shared_ptr<const OpenFolder> folder;  // of the targets, until they are written
     ThreadPool::Ticket job;
+    std::int64_t sentMs = 0;
   };
   struct Waiting {
     std::shared_ptr<Level> level;
@@ -93,6 +96,8 @@ class TreeCopy {
   void NoteAhead();
   void Settle(std::size_t left = 0);
   CopyResult SettleFile(Waiting& item);
+  bool IsOutdated(const Waiting& item) const;
+  void TakeBack(const SmallFile& file);
   CopyResult BringFile(const HeldPath& source, const Entry& entry, std::string target);
   CopyResult Leave(const std::shared_ptr<Level>& level);
   CopyResult Close(Level& level);
@@ -345,6 +350,7 @@ void TreeCopy::SendAhead() {
     group->folder = first->Folder();
     operation_.comments.Pin(*first);
   }
+  group->sentMs = NowMs();
   group->job = pool_.Add([group = group.get(), style = style_, stop = operation_.progress->StopToken()] {
     const std::shared_ptr<const OpenFolder> folder = std::move(group->folder);
     for (SmallFile* file : group->files)
@@ -378,9 +384,28 @@ void TreeCopy::Settle(std::size_t left) {
 }
 
 CopyResult TreeCopy::SettleFile(Waiting& item) {
-  if (item.file.done) return TakeOverCopy(operation_, item.file);
+  if (item.file.done && !IsOutdated(item)) return TakeOverCopy(operation_, item.file);
   NoteAhead();
+  if (item.file.done) TakeBack(item.file);
   return BringFile(item.file.source, item.entry, item.file.target);
+}
+
+// The source was saved since it was copied ahead, during the question about another file.
+bool TreeCopy::IsOutdated(const Waiting& item) const {
+  return NowMs() - item.group->sentMs > kCopyHoldsMs &&
+         ChangedSince(item.file.source.Reach(), item.file.from);
+}
+
+// A copy that somebody else has changed stays, and is asked about.
+void TreeCopy::TakeBack(const SmallFile& file) {
+  const std::optional<HeldPath> target = operation_.targetFolders.HoldUnlessSwapped(file.target);
+  if (!target) return;
+  Entry copy = file.copy, now;
+  copy.modified = file.from.modified;
+  (void)operation_.lock.With(target->Name(), target->Name(), [&] {
+    const bool own = StatItself(target->Reach(), now) == 0 && Unchanged(copy, now);
+    return own ? Remove(target->Reach(), true) : io::kAlreadyExists;
+  });
 }
 
 CopyResult TreeCopy::BringFile(const HeldPath& source, const Entry& entry, std::string target) {

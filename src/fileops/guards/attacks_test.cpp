@@ -1660,6 +1660,26 @@ TEST_F(Attack, ASourceThatIsSavedDuringAQuestionIsCopiedAsItIsAfterIt) {
   }
 }
 
+TEST_F(Attack, SoIsOneThatWasCopiedAheadDuringTheQuestionAboutAnother) {
+  NEEDS(OtherVolume("v"));
+  for (OperationKind kind : kBoth) {
+    Make("d\\a", "new");
+    Make("d\\b", "draft");
+    Make("v\\d\\a", "old");
+    host.meanwhile = [&] {
+      EXPECT_EQ(Contents("v\\d\\b"), "draft");  // else this test shows nothing
+      Make("d\\b", "text");
+      usleep(700'000);
+    };
+    host.Answer(kOverwrite);
+    Begin(kind);
+    EXPECT_EQ(Bring("d", "v\\d"), kDone);
+    EXPECT_EQ(Contents("v\\d\\b"), "text");
+    EXPECT_EQ(List("d"), kind == kMove ? "" : "a b");
+    fs::remove_all(HostAt("v\\d"));
+  }
+}
+
 TEST_F(Attack, ASourceStaysWhenItsCopyWasRewrittenWithItsSizeAndDate) {
   NEEDS(OtherVolume("v"));
   for (const char* name : {"from\\a", "from\\b", "v\\to\\b"}) Make(name, "text");
