@@ -9,6 +9,8 @@
 
 namespace {
 
+constexpr int kFirstFormText = 4000;  // a control without a text would be of no use: the English one stays
+
 int CodePageOf(int fontCharset) {
   constexpr int kVietnamese = 163, kOem = 255;
   if (fontCharset == kVietnamese) return 1258;
@@ -67,6 +69,7 @@ void LoadLanguageFile(std::string_view languageIni, int fontCharset) {
   const LanguageFile file(bytes);
   const TextDecoder decode(bytes, fontCharset);
   std::unordered_map<int, std::string> texts;
-  for (auto& [id, text] : file.Texts()) texts[id] = decode(text);
+  for (auto& [id, text] : file.Texts())
+    if (!text.empty() || id < kFirstFormText) texts[id] = decode(text);
   SetLanguage(std::move(texts), file.RightToLeft());
 }

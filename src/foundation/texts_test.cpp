@@ -130,6 +130,8 @@ TEST_F(LoadLanguage, ReadsUtf8AndOldCodePages) {
   SetEnv("LANGFOLDER", HostAt());
   LoadLanguageFile("%LANGFOLDER%\\old.lng");
   EXPECT_EQ(LoadLangString(4001), "Ä");
+  LoadLanguageFile(Make("empty.lng", "51=\r\n4001=\r\n"));
+  EXPECT_EQ(LoadLangString(51) + LoadLangString(4001), "OK") << "only controls keep their text";
   LoadLanguageFile(At("missing.lng"));
   EXPECT_EQ(LoadLangString(4001), "OK");
   EXPECT_FALSE(LangRightToLeft());
