@@ -12,6 +12,7 @@
 #include "foundation/work/worker_thread.h"
 #include "panels/load.h"
 #include "platform/paths.h"
+#include "remote/cable/client.h"
 #include "remote/connections/addresses.h"
 #include "remote/connections/texts.h"
 #include "remote/connections/ui/opening.h"
@@ -163,18 +164,21 @@ void FtpDownloadCommand(const FileOrder& order) {
                           .info = LoadLangString(text::kDownloadTo),
                           .line = folder + ProposedName(*taken),
                           .tree = true};
-  question.checks[kDates] = {LoadLangString(text::kPreserveDates), server.options.preserveDates};
-  const bool mayWait = connection->Abilities().CanConnectTwice();
-  if (mayWait) question.checks[kLater] = {LoadLangString(text::kDownloadLater), later};
-  if (mayWait)
+  const bool overCable = cable::IsCable(connection->Abilities());  // it always brings dates, and never waits
+  if (!overCable) {
+    question.checks[kLater] = {LoadLangString(text::kDownloadLater), later};
+    question.checks[kDates] = {LoadLangString(text::kPreserveDates), server.options.preserveDates};
     question.checks[kBackground] = {LoadLangString(text::kDownloadInBackground),
                                     CurrentSettings()->ftpInBackground};
+  }
   const bool confirmed = EditChecksDialog(MainWindow(), question) == kOk;
   later = confirmed && question.checks[kLater].on;
   if (later) return AddToDownloadList(server, *taken, question.line);
   if (!confirmed || question.line->empty()) return;
-  SetDefaultChoice(kPreserveDatesKey, server.options.preserveDates = question.checks[kDates].on);
-  if (mayWait) RememberBackground(question.checks[kBackground].on);
+  if (!overCable) {
+    SetDefaultChoice(kPreserveDatesKey, server.options.preserveDates = question.checks[kDates].on);
+    RememberBackground(question.checks[kBackground].on);
+  }
 
   const std::optional<CopyDestination> target =
       AwaitLocalTarget(PanelHost(), *question.line, folder, taken->entries.size());
