@@ -12,6 +12,7 @@
 #include <thread>
 #include <vector>
 
+#include "foundation/texts.h"
 #include "foundation/ui/application.h"
 #include "foundation/ui/dialogs/progress_window.h"
 #include "foundation/work/messages.h"
@@ -22,8 +23,10 @@ namespace {
 using Clock = std::chrono::steady_clock;
 using std::chrono::milliseconds;
 constexpr int kUnnoticed = 50;
-constexpr milliseconds kWindowAfter{400};  // shorter waits show the cursor only
-constexpr milliseconds kLeaveAfter{300};   // after Esc
+constexpr milliseconds kWindowAfter{400};         // shorter waits show the cursor only
+constexpr milliseconds kSilentWindowAfter{3000};  // for a job that tells nothing, on a dead mount for example
+constexpr int kPleaseWait = 30421;
+constexpr milliseconds kLeaveAfter{300};  // after Esc
 constexpr milliseconds kLook{10};
 
 int waiting = 0;
@@ -195,10 +198,12 @@ bool WaitWithWindows(AwaitedJob& worker, const std::shared_ptr<Progress>& progre
     if (AnsweringWithCancel()) progress->Cancel();
     if (!shown && hold.QuestionIsOpen()) start = now;  // the wait window would cover it and take its keys
     const ProgressState state = progress->Look();
-    const std::string& text = wait.text.empty() ? state.text : wait.text;
-    if (!shown && !text.empty() && now - start > kWindowAfter) {
+    const std::string& told = wait.text.empty() ? state.text : wait.text;
+    const bool callerShowsIt = told.empty() && wait.progress;
+    if (!shown && !callerShowsIt && now - start > (told.empty() ? kSilentWindowAfter : kWindowAfter)) {
       const bool transfer = !state.to.empty();
       const ProgressLayout layout = wait.bar || transfer ? ProgressLayout::OneBar : ProgressLayout::Wait;
+      const std::string text = told.empty() ? LoadLangString(kPleaseWait) : told;
       OpenProgress(progress, window, {.layout = layout, .title = wait.title, .text = text});
       shown = true;
     }

@@ -18,8 +18,7 @@
 class QWidget;
 
 struct WaitWindow {
-  std::string
-      text;  // shown when the work takes longer; none: just the wait cursor, until the job tells a text
+  std::string text;  // shown when the work takes longer; none: what the job tells, or nothing for 3 seconds
   std::string title = "Zarvane";
   bool bar = false;                         // the job tells its percentage
   std::shared_ptr<Progress> progress = {};  // the job's, when a window of the caller shows it

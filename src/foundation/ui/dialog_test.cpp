@@ -19,6 +19,7 @@
 #include "foundation/ui/message_box.h"
 #include "foundation/ui/qt_text.h"
 #include "foundation/work/messages.h"
+#include "platform/clock.h"
 
 namespace {
 
@@ -305,6 +306,16 @@ TEST_F(Awaits, TheWaitWindowDoesNotCoverAQuestionOfTheJob) {
   });
   const auto job = [&](Progress&) { WorkUntil(end); };
   Await(&main, job, {.text = "Wait"});
+}
+
+TEST_F(Awaits, AfterSomeSecondsASilentJobGetsAWindowWithCancel) {
+  QTimer look;
+  QObject::connect(&look, &QTimer::timeout, [] {
+    QWidget* const window = QApplication::activeModalWidget();
+    if (window && IsProgressWindow(window)) window->close();
+  });
+  look.start(50);
+  EXPECT_TRUE(Await(&main, [](Progress& progress) { return !Sleep(20'000, progress.StopToken()); }));
 }
 
 TEST_F(Awaits, EscCancelsWhenPressedAnewAndAHangingJobIsLeftBehind) {
