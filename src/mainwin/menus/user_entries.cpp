@@ -35,6 +35,12 @@ constexpr struct {
   int UserEntry::*value;
 } kNumbers[] = {{{1061, "iconic"}, &UserEntry::iconic}, {{0, "key"}, &UserEntry::key}};
 
+UserEntries Without(UserEntries entries, const UserEntries& others) {
+  for (const UserEntry& other : others)
+    if (const auto same = std::ranges::find(entries, other); same != entries.end()) entries.erase(same);
+  return entries;
+}
+
 }  // namespace
 
 UserEntries ReadEntries(const IniFile& file, std::string_view section) {
@@ -71,6 +77,18 @@ IoError WriteEntries(IniFile file, std::string_view section, const UserEntries& 
       if (entry.*each.value != 0) pairs.emplace_back(each.key.Name(n), std::to_string(entry.*each.value));
   }
   return file.ReplaceSection(section, pairs);
+}
+
+IoError WriteChanged(IniFile file, std::string_view section, const UserEntries& before, UserEntries after) {
+  const UserEntries now = ReadEntries(file, section);
+  if (!now.empty()) {  // an empty one is a new file
+    for (const UserEntry& removed : Without(before, now)) {
+      const auto place = std::ranges::find(after, removed);
+      if (place != after.end() && !removed.EndsSubmenu()) RemoveMenuEntry(after, place - after.begin());
+    }
+    for (const UserEntry& added : Without(now, before)) after.push_back(added);
+  }
+  return WriteEntries(file, section, after);
 }
 
 void MoveEntry(UserEntries& entries, int from, int to) {

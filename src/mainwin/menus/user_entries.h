@@ -30,6 +30,10 @@ constexpr int kMostMenuEntries = 199, kMostButtons = 99;
 // A menu ends before its first entry without a title; a bar says how many it has.
 UserEntries ReadEntries(const IniFile& file, std::string_view section);
 [[nodiscard]] IoError WriteEntries(IniFile file, std::string_view section, const UserEntries& entries);
+// What the user has made of `before`. Another window may have changed the list since it was read: what it has
+// added comes behind the rest, and what it has removed goes, unless the user has changed that, too.
+[[nodiscard]] IoError WriteChanged(IniFile file, std::string_view section, const UserEntries& before,
+                                   UserEntries after);
 
 void MoveEntry(UserEntries& entries, int from, int to);
 void RemoveMenuEntry(UserEntries& entries, int index);     // with the end of the submenu that it begins

@@ -72,6 +72,25 @@ TEST_F(UserMenus, ASubmenuGoesWithItsOwnEnd) {
   EXPECT_EQ(entries, (UserEntries{{"-inner"}, {"a"}, {"--"}, {"b"}}));
 }
 
+TEST_F(UserMenus, WhatAnotherWindowHasChangedMeanwhileStays) {
+  const UserEntry a{"a"}, b{"b"}, c{"c"}, one{"-one"}, two{"-two"}, end{"--"}, fresh{"-new"}, added{"added"};
+  const UserEntries before = {one, a, end, b, two, c, end};
+  const struct {
+    UserEntries now, after, merged;
+  } cases[] = {
+      {before, {b, a}, {b, a}},
+      {{fresh, added, end, one, a, end, b, two, c, end}, {b}, {b, fresh, added, end}},
+      {{b, two, c, end}, {one, a, end, added, b, two, c, end}, {added, b, two, c, end}},
+      {{one, a, end, b, two, {"changed"}, end}, before, {one, a, end, b, two, end, {"changed"}}},
+      {{}, before, before},
+  };
+  for (const auto& each : cases) {
+    ASSERT_EQ(WriteEntries(MainSettings(), kHotlist, each.now), 0);
+    ASSERT_EQ(WriteChanged(MainSettings(), kHotlist, before, each.after), 0);
+    EXPECT_EQ(ReadEntries(MainSettings(), kHotlist), each.merged) << "case " << &each - cases;
+  }
+}
+
 TEST_F(UserMenus, TheHotlistFindsFoldersAndLeadsToThem) {
   for (const char* name : {"a\\x", "b\\y.txt", "b\\z.c", "%HOME%\\x"}) Make(name);
   const UserEntries hotlist = {{"one", "cd \"" + HostAt("a") + "\""},

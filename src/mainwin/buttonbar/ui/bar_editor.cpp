@@ -75,7 +75,7 @@ class TBUTTONCHANGEDLG : public ButtonDialog {
     const bool asMain = switched_ && parent_.empty() &&
                         Box(MainWindow(), LoadLangString(kMakeMainBar), "Zarvane", BoxButtons::YesNo,
                             BoxIcon::Question) == kYes;
-    const IoError error = WriteEntries(IniFile(file), kButtonBar, entries_);
+    const IoError error = WriteChanged(IniFile(file), kButtonBar, saved_, entries_);
     TellIfUnwritten(error, file);
     if (error) return;
     saved_ = entries_;

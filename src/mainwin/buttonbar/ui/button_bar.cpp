@@ -321,13 +321,13 @@ void TButtonBar::Delete(int index, bool ask) {
 }
 
 void TButtonBar::Insert(int index, UserEntry entry) {
-  UserEntries entries = ReadBar(file_);
+  UserEntries entries = entries_;
   if (entries.size() >= kMostButtons) return QApplication::beep();
-  entries.insert(entries.begin() + std::min<int>(index, std::ssize(entries)), std::move(entry));
+  entries.insert(entries.begin() + index, std::move(entry));
   Save(entries);
 }
 
 void TButtonBar::Save(const UserEntries& entries) {
-  TellIfUnwritten(WriteEntries(IniFile(file_), kButtonBar, entries), file_);
+  TellIfUnwritten(WriteChanged(IniFile(file_), kButtonBar, entries_, entries), file_);
   LoadBar(file_);
 }

@@ -210,10 +210,11 @@ class TUSERMENUCHANGE : public Dialog {
 };
 
 bool EditMenu(QWidget* window, std::string_view section) {
-  TUSERMENUCHANGE dialog(ReadEntries(MainSettings(), section), section == kHotlist);
+  const UserEntries before = ReadEntries(MainSettings(), section);
+  TUSERMENUCHANGE dialog(before, section == kHotlist);
   LoadWindowPos(dialog, kPosition);
   const bool accepted = ShowFormModal(dialog, window) == kOk;
-  if (accepted) TellIfUnsaved(WriteEntries(MainSettings(), section, dialog.Entries()));
+  if (accepted) TellIfUnsaved(WriteChanged(MainSettings(), section, before, dialog.Entries()));
   SaveWindowPos(dialog, kPosition);
   return accepted;
 }
