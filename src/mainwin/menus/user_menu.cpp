@@ -30,7 +30,7 @@ std::string Comparable(const Location& place) {
 
 }  // namespace
 
-UserMenu MakeUserMenu(const UserEntries& entries, const CommandNames& names) {
+UserMenu MakeUserMenu(UserEntries entries, const CommandNames& names) {
   UserMenu menu;
   std::vector<std::vector<MenuItem>*> open = {&menu.items};  // only the last one grows
   int n = 0;
@@ -51,6 +51,7 @@ UserMenu MakeUserMenu(const UserEntries& entries, const CommandNames& names) {
         menu.keys.push_back({key, command ? command : -n});
     }
   }
+  menu.entries = std::move(entries);
   return menu;
 }
 
@@ -60,8 +61,7 @@ std::string EntryKeyText(int key) {
   return (stroke.held.shift ? "CTRL+ALT+SHIFT+F" : "CTRL+ALT+F") + std::to_string(stroke.key - vk::kF1 + 1);
 }
 
-void RunUserEntry(std::string_view section, int n, const Modifiers& held) {
-  const UserEntries entries = ReadEntries(MainSettings(), section);
+void RunUserEntry(const UserEntries& entries, int n, const Modifiers& held, bool hotlist) {
   if (n < 1 || n > std::ssize(entries)) return;
   const UserEntry& entry = entries[n - 1];
   const MenuEntryAction action = MenuEntryCommand(entry.cmd, CommandNames::Load());
@@ -69,7 +69,7 @@ void RunUserEntry(std::string_view section, int n, const Modifiers& held) {
     ExecuteCommand({.number = action.command, .modifiers = held});
   if (action.kind != MenuEntryAction::RunEntry) return;
   // Keys with Ctrl and Alt run entries, too.
-  RunBarEntry(entry, {.newTab = !held.alt && (held.ctrl || (held.shift && section == kHotlist))});
+  RunBarEntry(entry, {.newTab = !held.alt && (held.ctrl || (held.shift && hotlist))});
 }
 
 std::string HotlistPath(const Location& place) {

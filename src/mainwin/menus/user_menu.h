@@ -13,16 +13,17 @@
 #include "panels/model/location.h"
 
 struct UserMenu {
+  UserEntries entries;  // what the numbers of items and keys mean, whatever the settings hold by now
   std::vector<MenuItem> items;
   std::vector<Shortcut> keys;
 };
-UserMenu MakeUserMenu(const UserEntries& entries, const CommandNames& names);
+UserMenu MakeUserMenu(UserEntries entries, const CommandNames& names);
 
 constexpr int kEntryKeys = 24;
 std::string EntryKeyText(int key);  // "CTRL+ALT+F1"; "" for none
 
 // Entry `n`, counted from 1: a command of the program, or whatever RunBarEntry makes of it.
-void RunUserEntry(std::string_view section, int n, const Modifiers& held);
+void RunUserEntry(const UserEntries& entries, int n, const Modifiers& held, bool hotlist = false);
 
 // A place as the hotlist keeps it: of an archive its top, of a connection its address.
 std::string HotlistPath(const Location& place);

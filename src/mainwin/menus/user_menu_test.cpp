@@ -103,11 +103,11 @@ TEST_F(UserMenus, TheHotlistFindsFoldersAndLeadsToThem) {
   EXPECT_EQ(FindInHotlist(hotlist, {.path = At("B")}), 0);
   EXPECT_EQ(FindInHotlist(hotlist, {.path = "0:/pub", .url = "ftp://me@host/pub/", .firewall = 2}), 4);
 
-  RunUserEntry(kHotlist, 2, {});
+  RunUserEntry(hotlist, 2, {}, true);
   EXPECT_EQ(Panel(kLeft).GetPanelPathCaption(), At("b") + "\\*.txt");
   EXPECT_EQ(Panel(kLeft).List().Count(), 2);
   EXPECT_EQ(Panel(kRight).GetPanelDir(), At("a") + "\\");
-  RunUserEntry(kHotlist, 3, {.shift = true});
+  RunUserEntry(hotlist, 3, {.shift = true}, true);
   EXPECT_EQ(Panel(kLeft).GetPanelDir(), At("%HOME%") + "\\");
   EXPECT_EQ(Tabs(kLeft).Count(), 2);
 }

@@ -228,8 +228,8 @@ void AddMenuCommands(Subsystem& door, TZARVANE& window, PanelEvents& events) {
        })},
       {cm_ContextMenu, popup([&](const UserCommand&) { ShowEntryMenuAtCursor(window); })},
   });
-  const auto runEntry = [](const UserCommand& command) {
-    RunUserEntry(kStartMenu, command.number - kFirstStartEntry + 1, command.modifiers);
+  const auto runEntry = [&window](const UserCommand& command) {
+    window.Menu->RunStartEntry(command.number - kFirstStartEntry + 1, command.modifiers);
   };
   for (int number = kFirstStartEntry; number <= kLastStartEntry; ++number) door.Add({{number, runEntry}});
 }

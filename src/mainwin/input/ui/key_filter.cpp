@@ -113,7 +113,7 @@ bool KeyFilter::CarryOut(const KeyAction& action, const KeyStroke& stroke) {
       Run(action, stroke.held);
       return true;
     case KeyDo::StartEntry:
-      RunUserEntry(kStartMenu, action.command, {});
+      window_.Menu->RunStartEntry(action.command, {});
       return true;
     case KeyDo::Escape:
       Escape();

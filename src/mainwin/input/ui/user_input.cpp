@@ -3,7 +3,6 @@
 #include "foundation/settings.h"
 #include "foundation/ui/dialog.h"
 #include "mainwin/menus/ui/main_menu.h"
-#include "mainwin/menus/user_menu.h"
 #include "mainwin/ui/main_window.h"
 
 UserInput::UserInput(TZARVANE& window)
@@ -17,12 +16,12 @@ UserInput::UserInput(TZARVANE& window)
 
 void UserInput::ReadUserMenu() {
   const CommandNames names = CommandNames::Load();
-  const UserMenu menu = MakeUserMenu(ReadEntries(MainSettings(), kStartMenu), names);
+  UserMenu menu = MakeUserMenu(ReadEntries(MainSettings(), kStartMenu), names);
   const bool allowed = !(CurrentSettings()->restrictInterface & kNoStartMenu);
   ShortcutTable shortcuts(MainSettings().Section("Shortcuts"), names);
   if (allowed)
     for (const Shortcut& key : menu.keys) shortcuts.Add(key);
   Keys.SetShortcuts(std::move(shortcuts));
   window_.Menu->Keys = [this] { return Keys.MenuKeys(); };
-  window_.Menu->SetStartMenu(menu.items, allowed);
+  window_.Menu->SetStartMenu(std::move(menu), allowed);
 }

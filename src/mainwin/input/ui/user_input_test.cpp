@@ -260,6 +260,16 @@ TEST_F(UserInputTest, UserKeysAndMenuFollowTheSettings) {
   EXPECT_EQ(input->Keys.MenuKeys()[cm_SelectAll], "F5");
   EXPECT_EQ(input->Keys.MenuKeys()[cm_Copy], "Ctrl+Shift+F5");
 
+  // Another window may have put something else in the place of what the menu shows.
+  const auto leadTo = [&](const char* folder) {
+    return MainSettings().ReplaceSection("user", {{"menu1", folder}, {"cmd1", "cd " + At(folder)}});
+  };
+  ASSERT_EQ(leadTo("b"), 0);
+  input->ReadUserMenu();
+  ASSERT_EQ(leadTo("a"), 0);
+  ExecuteCommand({.number = kFirstStartEntry});
+  EXPECT_EQ(Panel(kLeft).GetPanelDir(), At("b") + "\\");
+
   Panel(kLeft).ownMask = "*.a&b";
   QMenu* left = window->menuBar()->actions().first()->menu();
   Q_EMIT left->aboutToShow();

@@ -7,16 +7,10 @@
 #include "foundation/ui/keys.h"
 #include "foundation/ui/qt_text.h"
 #include "mainwin/menus/menu_state.h"
-#include "mainwin/menus/user_menu.h"
 
 namespace {
 
 constexpr char kCaption[] = "caption";  // property: as the script has it
-
-void AddEntry(QMenu& menu, std::string_view caption, int entry) {
-  QObject::connect(menu.addAction(ToQt(caption)), &QAction::triggered,
-                   [entry] { RunUserEntry(kStartMenu, entry, HeldKeys(QApplication::keyboardModifiers())); });
-}
 
 }  // namespace
 
@@ -56,22 +50,29 @@ void MainMenu::Fill(QMenu& menu, const std::vector<MenuItem>& items) {
     else if (item.kind != MenuItem::Kind::Command)
       AddPopup(*menu.addMenu(ToQt(item.caption)), item);
     else if (item.entry && !item.command)
-      AddEntry(menu, item.caption, item.entry);
+      QObject::connect(menu.addAction(ToQt(item.caption)), &QAction::triggered, [this, entry = item.entry] {
+        RunStartEntry(entry, HeldKeys(QApplication::keyboardModifiers()));
+      });
     else
       AddCommand(menu, item.caption, item.command)->setEnabled(item.enabled);
   }
 }
 
-void MainMenu::SetStartMenu(const std::vector<MenuItem>& items, bool allowed) {
+void MainMenu::SetStartMenu(UserMenu menu, bool allowed) {
+  startMenu_ = std::move(menu);
   if (!start_) return;
   start_->clear();
   qDeleteAll(start_->findChildren<QMenu*>(Qt::FindDirectChildrenOnly));
   start_->menuAction()->setVisible(allowed);
   if (!allowed) return;
-  Fill(*start_, items);
-  if (!items.empty()) start_->addSeparator();
+  Fill(*start_, startMenu_.items);
+  if (!startMenu_.items.empty()) start_->addSeparator();
   AddCommand(*start_, LoadLangString(128 /* Change Start Menu */), cm_ChangeStartMenu);
   AddCommand(*start_, LoadLangString(137 /* Change Main Menu */), cm_ChangeMainMenu);
+}
+
+void MainMenu::RunStartEntry(int entry, const Modifiers& held) const {
+  RunUserEntry(startMenu_.entries, entry, held);
 }
 
 void MainMenu::ShowState(const QMenu& menu) const {

@@ -10,6 +10,7 @@
 
 #include "mainwin/input/key_table.h"
 #include "mainwin/menus/menu_script.h"
+#include "mainwin/menus/user_menu.h"
 
 class MainMenu {
  public:
@@ -17,7 +18,8 @@ class MainMenu {
   std::function<CommandKeys()> Keys;
 
   // The user's own entries, with the commands that change them below. Not allowed: no such menu.
-  void SetStartMenu(const std::vector<MenuItem>& items, bool allowed);
+  void SetStartMenu(UserMenu menu, bool allowed);
+  void RunStartEntry(int entry, const Modifiers& held) const;
 
   const Menu Items;  // as the script has them
 
@@ -26,6 +28,7 @@ class MainMenu {
   void AddPopup(QMenu& popup, const MenuItem& item);
   void ShowState(const QMenu& menu) const;
   QMenu* start_ = nullptr;
+  UserMenu startMenu_;
 };
 
 // An item that runs a command with the modifiers held at the click.

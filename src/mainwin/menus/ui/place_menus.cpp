@@ -143,6 +143,6 @@ void ShowHotlistMenu(TZARVANE& window, MenuPlace where) {
   } else if (entry == kConfigure) {
     EditDirMenu(&window);
   } else {
-    RunUserEntry(kHotlist, entry, HeldKeys(QApplication::keyboardModifiers()));
+    RunUserEntry(entries, entry, HeldKeys(QApplication::keyboardModifiers()), true);
   }
 }
