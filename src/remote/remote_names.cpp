@@ -72,10 +72,16 @@ NameList::Match NameList::Find(std::string_view name) const {
   return std::ranges::count(equal->second, spelt) ? Match::Exact : Match::OtherCase;
 }
 
-void NameList::Insert(std::string_view name) {
+void NameList::Insert(std::string_view name, const ListedFile& file) {
   std::string spelt = PathFromServer(PathToServer(name));
+  files_[spelt] = file;
   auto& equal = byFoldedName_[KeyOf(spelt)];
   if (!std::ranges::count(equal, spelt)) equal.push_back(std::move(spelt));
+}
+
+ListedFile NameList::FileOf(std::string_view name) const {
+  const auto found = files_.find(PathFromServer(PathToServer(name)));
+  return found == files_.end() ? ListedFile() : found->second;
 }
 
 void NameList::InsertUnread(std::string_view line) {

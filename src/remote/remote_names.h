@@ -11,6 +11,7 @@
 #include <vector>
 
 #include "platform/clock.h"
+#include "remote/listing/list_entry.h"
 
 namespace remote {
 
@@ -30,25 +31,36 @@ constexpr std::int64_t ListingHoldsMs(std::int64_t readInMs) {
   return std::max<std::int64_t>(10'000, 20 * readInMs);
 }
 
+// What a listing tells of a file, and so whether another program has written it since.
+struct ListedFile {
+  std::uint64_t size = kUnknownSize;
+  DosTime time = kUnknownDate;
+  bool operator==(const ListedFile&) const = default;
+};
+
 // The names in one remote directory, for telling whether a target exists.
 class NameList {
  public:
   enum class Match { None, Exact, OtherCase };  // the last also for blanks at its ends, which listings lose
   Match Find(std::string_view name) const;
-  void Insert(std::string_view name);
+  void Insert(std::string_view name, const ListedFile& file = {});
+  ListedFile FileOf(std::string_view name) const;
   void Remove(std::string_view name);
   // A line of the listing that was not understood. Every name made of its words counts as one that exists.
   void InsertUnread(std::string_view line);
   bool withHidden = false;  // names with a leading dot were asked for
   std::int64_t readInMs = 0;
-  bool IsOld() const { return NowMs() - sinceMs_ > ListingHoldsMs(readInMs); }
+  bool IsOld() const { return outdated_ || NowMs() - sinceMs_ > ListingHoldsMs(readInMs); }
+  void Outdate() { outdated_ = true; }  // a question has been open meanwhile
 
  private:
   bool MayBeUnread(std::string_view name) const;
 
   std::unordered_map<std::string, std::vector<std::string>> byFoldedName_;
   std::unordered_set<std::string> unreadWords_;
+  std::unordered_map<std::string, ListedFile> files_;
   std::int64_t sinceMs_ = NowMs();
+  bool outdated_ = false;
 };
 
 }  // namespace remote

@@ -40,6 +40,7 @@ struct TransferFlags {
                                  kResumeAll = kResume | kForAll;
   std::uint32_t bits = 0;
   bool Has(std::uint32_t bit) const { return bits & bit; }
+  bool ReplaceAll() const { return Has(kOverwriteAll | kForAll); }  // without a question
   bool operator==(const TransferFlags&) const = default;
 };
 

@@ -287,7 +287,8 @@ void SetListedDate(std::string_view local, DosTime listed) {
 }
 
 void AddNames(const Listing& listing, NameList& names) {
-  for (const ListEntry& entry : listing.entries) names.Insert(entry.name);
+  for (const ListEntry& entry : listing.entries)
+    names.Insert(entry.name, entry.IsFolder() ? ListedFile() : ListedFile{entry.size, entry.time});
   for (const std::string& line : listing.unreadLines) names.InsertUnread(line);
   names.readInMs = std::max(names.readInMs, listing.readInMs);
 }
@@ -302,12 +303,16 @@ std::optional<NameList> ListFtpDirNames(TProtoFtp& transport) {
 }
 
 bool CheckUploadTarget(TProtoFtp& transport, NameList& names, std::string& name, TransferFlags& flags) {
+  std::optional<ListedFile> agreed;  // to replace it
   for (NameList::Match match; (match = FindTarget(transport, names, name)) != NameList::Match::None;) {
+    const ListedFile there = names.FileOf(name);
+    if (agreed == there) break;
     const std::string asked = name;
     const auto kind =
         match == NameList::Match::Exact ? RequestKind::Overwrite : RequestKind::OverwriteOtherCase;
+    if (!flags.ReplaceAll()) names.Outdate();
     if (!transport.Job().events.Request(kind, flags, name) || flags.Has(TransferFlags::kCancel)) return false;
-    if (name == asked) break;
+    agreed = name == asked ? std::optional(there) : std::nullopt;
   }
   return true;
 }

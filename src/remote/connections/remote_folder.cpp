@@ -44,9 +44,6 @@ EntryEnd CheckReadable(const TransportJob& job, const std::string& local, Entry&
 bool AddListing(TProtoFtp& transport, TargetFolder& folder, bool withHidden) {
   const Listing listing = withHidden ? transport.ReadListingWithHidden() : transport.ReadListingAnew();
   AddNames(listing, folder.names);
-  for (const ListEntry& entry : listing.entries) {
-    if (entry.size != kUnknownSize && !entry.IsFolder()) folder.sizes[PathToServer(entry.name)] = entry.size;
-  }
   if (listing.end == kListingBrokenOff) return false;
   folder.names.withHidden = withHidden;
   return true;
@@ -263,20 +260,21 @@ EntryEnd RemoteFolder::EnterTarget(std::string_view typedFolder, std::string_vie
   return complete ? EntryEnd::Done : Tell(LoadLangString(text::kFolderNotRead), kFtpCaption);
 }
 
-// Asks for as long as the name exists; with a `localSize` it may offer to resume. Nothing: go on, and the
-// connection stands in the target's folder.
+// Asks for as long as the name exists, and again when the file has changed during the question; with a
+// `localSize` it may offer to resume. Nothing: go on, and the connection stands in the target's folder.
 std::optional<EntryEnd> RemoteFolder::SettleName(std::string& name, std::optional<std::uint64_t> localSize,
                                                  std::uint64_t& resumeAt) {
-  for (;;) {
+  for (std::optional<ListedFile> agreed;;) {  // to replace or resume it
     const std::string folder(FolderOf(name)), bare(NameOf(name));
     if (const EntryEnd end = EnterTarget(folder, bare); end != EntryEnd::Done) return end;
     const TargetFolder& target = targets_[folder];
     const NameList::Match match = target.names.Find(bare);
-    if (match == NameList::Match::None) return std::nullopt;
+    const ListedFile listed = target.names.FileOf(bare);
+    if (match == NameList::Match::None) resumeAt = 0;
+    if (match == NameList::Match::None || agreed == listed) return std::nullopt;
     const bool exact = match == NameList::Match::Exact;
-    const auto sized = target.sizes.find(PathToServer(bare));
     const bool own = written_.Find(AddSlash(target.path) + bare) != NameList::Match::None;
-    const std::uint64_t there = own || sized == target.sizes.end() ? 0 : sized->second;
+    const std::uint64_t there = own || listed.size == kUnknownSize ? 0 : listed.size;
     const bool resumable =
         exact && resumesUploads && localSize && there <= *localSize &&
         transport_.TransferTypeFor(options.mode, bare) != TransferMode::Text &&
@@ -289,13 +287,15 @@ std::optional<EntryEnd> RemoteFolder::SettleName(std::string& name, std::optiona
     const bool askAnyway = (own && flags.Has(TransferFlags::kOverwriteAll | TransferFlags::kForAll)) ||
                            (flags.Has(TransferFlags::kForAll) && localSize && there > *localSize);
     TransferFlags answered = askAnyway ? TransferFlags() : flags;
+    const bool asks = !answered.ReplaceAll();
     const bool goOn = transport_.Job().events.Request(kind, answered, answer);
     if (!askAnyway || answered.bits) flags = answered;
     resumeAt = resumable && flags.Has(TransferFlags::kResumeAll) ? there : 0;
     flags.bits &= ~TransferFlags::kResume;
     if (!goOn) return Declined();
-    if (answer == bare) return std::nullopt;
-    name = answer.starts_with('/') ? answer : folder + answer;
+    if (asks) targets_.erase(folder);
+    agreed = answer == bare ? std::optional(listed) : std::nullopt;
+    if (!agreed) name = answer.starts_with('/') ? answer : folder + answer;
   }
 }
 
@@ -346,11 +346,12 @@ std::optional<FileData> RemoteFolder::ListAnew(const std::string& name) {
 }
 
 EntryEnd RemoteFolder::UploadBack(const std::string& local, FileData& listed) {
-  const std::optional<FileData> now = ListAnew(listed.Name);
-  if (now && (now->Size != listed.Size || now->DateTime != listed.DateTime)) {
+  for (std::optional<FileData> now;
+       (now = ListAnew(listed.Name)) && (now->Size != listed.Size || now->DateTime != listed.DateTime);) {
     if (AskYesNo(transport_.Job().host, FormatText(text::kChangedOnServer, DisplayName(listed.Name))) != kYes)
       return EntryEnd::Skipped;
     flags.bits = TransferFlags::kOverwriteAll;
+    listed = *now;
   }
   resumesUploads = false;
   std::string name = listed.Name;
@@ -400,16 +401,16 @@ EntryEnd RemoteFolder::Rename(const std::string& name, std::string target) {
   };
   if (sameFolder() && SameRemotePath(NameOf(target), name)) return EntryEnd::Skipped;
 
-  NameList& here = targets_[""].names;
-  here.Remove(name);  // so that another case of its own name is no question
+  targets_[""].names.Remove(name);  // so that another case of its own name is no question
   std::uint64_t noResume = 0;
   std::optional<EntryEnd> end = SettleName(target, std::nullopt, noResume);
   if (!end && !Enter()) end = EntryEnd::Stopped;
   if (!end && !transport_.RenameFile(name, target)) end = Fail();
   if (end) {
-    here.Insert(name);
+    targets_[""].names.Insert(name);
     return *end;
   }
+  targets_[""].names.Remove(name);  // the folder may have been listed again
   TargetFolder& there = targets_[std::string(FolderOf(target))];
   there.names.Insert(NameOf(target));
   written_.Insert(AddSlash(there.path) + std::string(NameOf(target)));

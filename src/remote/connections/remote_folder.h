@@ -36,7 +36,6 @@ struct FolderListing {
 struct TargetFolder {
   std::string path;
   NameList names;
-  std::unordered_map<std::string, std::uint64_t> sizes;  // by the server's bytes
   std::unique_ptr<FolderWatch> watch;
 };
 

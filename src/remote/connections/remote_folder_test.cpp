@@ -107,6 +107,26 @@ TEST_F(OnServer, AFileThatIsSavedDuringTheQuestionIsAskedAboutAgain) {
   EXPECT_EQ(Contents("a"), "saved just now");
 }
 
+TEST_F(OnServer, WhatOthersSendDuringTheQuestionIsAskedAboutAgain) {
+  Make("up\\a", "mine");
+  Make("srv\\b", "mine");
+  RemoteFolder folder(Connect(), "/");
+  const std::function<EntryEnd()> ways[] = {[&] { return Upload(folder, "up\\a", "pub/a"); },
+                                            [&] { return Upload(folder, "up", "pub"); },
+                                            [&] { return folder.Rename("b", "pub/a"); }};
+  std::string theirs = "theirs";
+  for (const auto& bring : ways) {
+    host.meanwhile = [&] { Make("srv\\pub\\a", theirs += "+"); };
+    host.Answer(kOverwrite).Answer(kSkip);
+    EXPECT_NE(bring(), EntryEnd::Failed);
+    EXPECT_EQ(Contents("srv\\pub\\a"), theirs);
+    EXPECT_EQ(host.AnswersLeft(), 0);
+  }
+  host.Answer(kOverwrite);
+  EXPECT_EQ(ways[0](), EntryEnd::Done);
+  EXPECT_EQ(Contents("srv\\pub\\a"), "mine");
+}
+
 TEST_F(OnServer, AnUploadSeesWhatOthersHaveSentInTheMeantime) {
   Make("up\\x", "mine");
   RemoteFolder folder(Connect(), "/pub");
@@ -146,6 +166,10 @@ TEST_F(OnServer, AnEditedCopyReplacesWhatOthersHaveChangedOnlyAfterAWarning) {
   host.Answer(kNo);
   EXPECT_EQ(RemoteFolder(ftp, "/pub").UploadBack(Make("copy", "again"), listed), EntryEnd::Skipped);
   EXPECT_EQ(Contents("srv\\pub\\a"), "theirs, longer");
+  host.meanwhile = [&] { Make("srv\\pub\\a", "theirs, even longer"); };
+  host.Answer(kYes).Answer(kNo);
+  EXPECT_EQ(RemoteFolder(ftp, "/pub").UploadBack(At("copy"), listed), EntryEnd::Skipped);
+  EXPECT_EQ(Contents("srv\\pub\\a"), "theirs, even longer");
   host.Answer(kYes);
   EXPECT_EQ(RemoteFolder(ftp, "/pub").UploadBack(At("copy"), listed), EntryEnd::Done);
   EXPECT_EQ(Contents("srv\\pub\\a"), "again");
