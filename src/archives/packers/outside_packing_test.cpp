@@ -81,7 +81,7 @@ TEST_F(OutsidePacking, ArjMakesVolumesWithoutAConsole) {
   EXPECT_EQ(Shell("ls x.a*; cmp from/a out/a"), "x.a01 x.arj");
 }
 
-TEST_F(OutsidePacking, UnpacksWhatWasChosenAndAsksBeforeItStarts) {
+TEST_F(OutsidePacking, UnpacksWhatWasChosenAndAsksAboutOldFiles) {
   Set("InternalUnzip", "0");
   Set("InternalUnarj", "0");
   for (const char* name : {"d\\q[1]", "d\\q1", "d\\Sub\\-x", "d\\Sub\\kept"})
@@ -98,6 +98,11 @@ TEST_F(OutsidePacking, UnpacksWhatWasChosenAndAsksBeforeItStarts) {
     host.Answer(kOk, "p w").Answer(103);  // skip
     ASSERT_EQ(UnpackFiles(chosen, Begin()).outcome, UnpackResult::Done) << archive;
     EXPECT_EQ(Shell("grep -r . out | sort"), "out/Sub/-x:new out/Sub/kept:old out/q[1]:new");
+    Shell("rm out/Sub/-x out/q*");
+    host.meanwhile = [&] { host.meanwhile = [&] { Make("out\\Sub\\kept", "saved just now"); }; };
+    host.Answer(kOk, "p w").Answer(101).Answer(103);  // overwrites the old one, but not this one
+    ASSERT_EQ(UnpackFiles(chosen, Begin()).outcome, UnpackResult::Done) << archive;
+    EXPECT_EQ(Shell("grep -r . out | sort"), "out/Sub/-x:new out/Sub/kept:saved just now out/q[1]:new");
     UnpackRequest whole{.archive = At(archive), .password = "p w"};
     EXPECT_EQ(UnpackArchive(whole, Begin()).outcome, UnpackResult::Done);
     whole.target = At("all") + "\\";

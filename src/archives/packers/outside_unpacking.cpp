@@ -7,7 +7,10 @@
 #include "archives/packers/outside_packing.h"
 #include "archives/packers/packer_run.h"
 #include "archives/unpack/unpack_questions.h"
+#include "fileops/copy/target_place.h"
 #include "foundation/files/file_system.h"
+#include "foundation/files/tree_walk.h"
+#include "foundation/files/work_folder.h"
 #include "foundation/text/path_text.h"
 
 namespace archives {
@@ -44,11 +47,6 @@ PackError PlanRuns(const std::vector<const ArchiveEntry*>& entries, const Unpack
                      target))
       return ShowUnpackError(operation.host, Result::CannotWrite, target.path), pack::kTold;
     if (entry->IsFolder()) continue;
-    Entry old;
-    const TargetAnswer answer =
-        CheckUnpackOverwrite(operation, entry->AsFileData(), target.path, request.archive, false, old);
-    if (answer == TargetAnswer::Stop) return pack::kDeclined;
-    if (answer == TargetAnswer::Skip) continue;
     const bool inPlace = request.withPaths && stored == HostName(name);
     names[{inPlace ? common.folder : std::string(FolderOf(target.path)), inPlace}].push_back(stored);
   }
@@ -75,7 +73,6 @@ PackError Plan(const UnpackRequest& request, const TableOfContents& contents,
   const bool testsAll = !request.target && request.mask == kEverything;
   if (request.entries.empty() && (testsAll || task.volumes || !ListsEverything(contents))) {
     task.mask = request.mask == kEverything ? "" : request.mask;
-    task.overwrite = operation.flags & overwrite::kAll;
     return runs.push_back(std::move(task)), 0;
   }
   if (request.target) return PlanRuns(wanted, request, task, operation, targets, runs);
@@ -83,6 +80,65 @@ PackError Plan(const UnpackRequest& request, const TableOfContents& contents,
     if (!entry->IsFolder()) task.names.push_back(NameForPacker(*entry));
   if (!task.names.empty()) runs.push_back(std::move(task));
   return 0;
+}
+
+// The file that the program has unpacked as `from`.
+PackError Place(const std::string& from, const FileData& file, std::string target, const PackerTask& run,
+                Operation& operation) {
+  for (;;) {
+    TargetPlace place{.way = TargetPlace::Replace, .checkedMs = 0};
+    const TargetAnswer answer = CheckUnpackOverwrite(operation, file, target, run.archive, false, place.old);
+    if (answer == TargetAnswer::Stop) return pack::kDeclined;
+    if (answer == TargetAnswer::Skip) return 0;
+    const bool isNew = answer == TargetAnswer::New;
+    const IoError error =
+        isNew ? Rename(from, target)
+              : ChangeTarget(operation, target, place, [&] { return Replace(from, target, true); });
+    if (!error) return 0;
+    if (isNew || !IsNameTaken(error))
+      return ShowUnpackError(operation.host, Result::CannotWrite, target), pack::kTold;
+  }
+}
+
+PackError PlaceAll(const std::string& from, const PackerTask& run, Operation& operation,
+                   EntryTargets& targets) {
+  PackError first = 0;
+  TreeWalk walk(from);
+  while (const TreeStep* step = walk.Next()) {
+    if (step->depth == 0 || step->kind == TreeStep::FolderEnd) continue;
+    const FileData file{.Name = step->path.substr(from.size() + 1),
+                        .Size = static_cast<std::int64_t>(step->entry.size),
+                        .DateTime = FileTimeToPacked(step->entry.modified)};
+    const bool isFolder = step->kind == TreeStep::Folder;
+    EntryTarget target;
+    PackError error = 0;
+    if (targets.Make(run.folder, file.Name, isFolder ? EntryTargets::kFolder : EntryTargets::kFile, target))
+      ShowUnpackError(operation.host, Result::CannotWrite, target.path), error = pack::kTold;
+    else if (!isFolder)
+      error = Place(step->path, file, target.path, run, operation);
+    if (step->entry.link) targets.LinkMade();
+    if (error == pack::kDeclined) return error;
+    first = first ? first : error;
+  }
+  return first;
+}
+
+// The program would replace whatever is in its way by then.
+PackError UnpackBeside(int type, const PackerTask& run, Operation& operation, EntryTargets& targets) {
+  PackerTask task = run;
+  task.folder = HiddenNameBeside(AddBackslash(run.folder) + "x");
+  if (MakeDir(task.folder, 0700))
+    return ShowUnpackError(operation.host, Result::CannotWrite, run.folder), pack::kTold;
+  PackError error = RunPacker(type, PackerProgramFor(type, run.verb), task, operation);
+  if (!error) {
+    error = PlaceAll(task.folder, run, operation, targets);
+  } else if (error == pack::kTold) {  // what has come may be damaged
+    const std::uint32_t flags = std::exchange(operation.flags, overwrite::kSkipExisting);
+    (void)PlaceAll(task.folder, run, operation, targets);
+    operation.flags = flags;
+  }
+  WipeFolder(task.folder);
+  return error;
 }
 
 }  // namespace
@@ -94,8 +150,8 @@ UnpackResult::Outcome UnpackWithOutsidePacker(const UnpackRequest& request, cons
   const int type = request.type;
   PackError error = Plan(request, contents, wanted, operation, targets, runs);
   for (std::size_t i = 0; i < runs.size() && !error; ++i)
-    error = RunPacker(type, PackerProgramFor(type, runs[i].verb), runs[i], operation);
-  targets.LinkMade();  // only the program knows whether it has
+    error = request.target ? UnpackBeside(type, runs[i], operation, targets)
+                           : RunPacker(type, PackerProgramFor(type, runs[i].verb), runs[i], operation);
   const PackOutcome outcome = ShowZipError(operation.host, error, request.archive, type);
   return outcome == PackOutcome::Done     ? UnpackResult::Done
          : outcome == PackOutcome::Failed ? UnpackResult::Failed
