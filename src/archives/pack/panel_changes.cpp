@@ -114,10 +114,10 @@ bool RepackEditedCopy(const std::string& copy, PackedOriginal& original) {
     const auto read = [&] {
       return ContentsOfArchive(original.archive, {original.type, &operation.host, operation.progress.get()});
     };
-    const Contents before = read();
-    const std::string version = original.VersionIn(before);
-    if (!version.empty() && version != original.version && !MayReplaceChanged(original.entry, operation.host))
-      return PackOutcome::Cancelled;
+    for (std::string now; !(now = original.VersionIn(read())).empty() && now != original.version;) {
+      if (!MayReplaceChanged(original.entry, operation.host)) return PackOutcome::Cancelled;
+      original.version = now;
+    }
     const PackOutcome outcome =
         RepackIntoArchive(copy, original.archive, original.entry, original.password, operation);
     if (outcome == PackOutcome::Done) original.version = original.VersionIn(read());
