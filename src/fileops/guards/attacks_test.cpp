@@ -1381,10 +1381,11 @@ TEST_F(Attack, ASourceThatIsRewrittenWithItsSizeAndDateStays) {
         Run("sleep 0.02 && touch -r from/a date && printf new > from/a && touch -r date from/a && chmod 600 "
             "from/b"));
   };
-  host.Answer(kOverwrite);
+  host.Answer(kOverwrite).Answer(SkipRetrySkipAll::kSkip);
   Begin(kMove);
   EXPECT_EQ(Bring("from", "v\\to"), kSkipped);
   EXPECT_EQ(List("from") + " " + Contents("from\\a"), "a new");
+  EXPECT_TRUE(WasTold("its copy is the old one"));
 }
 
 TEST_F(Attack, ASourceThatTakesTheTargetsPlaceIsNotAppendedToItselfUntilTheDiskIsFull) {
@@ -1471,7 +1472,7 @@ TEST_F(Attack, ARewrittenSourceStaysAlsoWhenItHasLostOrGainedAName) {
     return "sleep 0.02 && touch -r " + file + " date && printf new > " + file + " && touch -r date " + file;
   };
   host.meanwhile = [&] { ASSERT_TRUE(Run(rewrite("from/a") + " && ln from/a outside")); };
-  host.Answer(kOverwrite);
+  host.Answer(kOverwrite).Answer(SkipRetrySkipAll::kSkip);
   Begin(kMove);
   EXPECT_EQ(Bring("from", "v\\to"), kSkipped);
   EXPECT_EQ(Contents("from\\a"), "new");
@@ -1490,7 +1491,7 @@ TEST_F(Attack, WhatChangesBehindARememberingViewDuringAQuestionIsNotLost) {
     Make(name, "old");
   NEEDS(RememberingView("view", "real"));
   host.meanwhile = [&] { ASSERT_TRUE(Run("printf er >> real/out/a")); };
-  host.Answer(kOverwrite);
+  host.Answer(kOverwrite).Answer(SkipRetrySkipAll::kSkip);
   Begin(kMove);
   EXPECT_EQ(Bring("view\\out", "out"), kSkipped);
   EXPECT_EQ(Contents("real\\out\\a"), "older");
@@ -1572,6 +1573,7 @@ TEST_F(Attack, AFileThatAViewRemembersAsEmptyIsNotDeletedWithContents) {
   for (const char* name : {"real\\filled", "real\\empty"}) Make(name, "");
   NEEDS(RememberingView("view", "real"));
   ASSERT_TRUE(Run("printf new > real/filled"));
+  host.Answer(SkipRetrySkipAll::kSkip);
   Begin(kMove);
   EXPECT_EQ(Bring("view\\filled", "filled"), kSkipped);
   EXPECT_EQ(Bring("view\\empty", "empty"), kDone);

@@ -16,7 +16,14 @@ namespace {
 constexpr std::size_t kMostFiles = 8192, kComparedAtOnce = 128 << 10;
 constexpr std::uint64_t kMostBytes = 64 << 20;
 constexpr int kMostOpenFolders = 128, kLongestWaitMs = 3000;
-constexpr IoError kSourceChanged = -1, kCopyChanged = -2;  // of TryDelete, beside the errors of deleting
+// Of TryDelete, beside the errors of deleting.
+constexpr IoError kSourceGone = -1, kSourceChanged = -2, kCopyChanged = -3;
+
+int TextOf(IoError error) {
+  return error == kSourceChanged ? file_text::kSourceIsNewer
+         : error == kCopyChanged ? file_text::kCopyIsGone
+                                 : TextOfDeleteError(error);
+}
 
 // A view that takes a file for empty reads nothing of it, but looks at the real one when it renames it.
 IoError RemoveIfEmpty(const std::string& file) {
@@ -150,9 +157,9 @@ CopyResult MovedSources::Delete(const CopiedFile& file) {
   for (;;) {
     const IoError error = TryDelete(file);
     if (!error) return kDone;
-    if (stopped_ || error == kSourceChanged) return kSkipped;
-    const int text = error == kCopyChanged ? file_text::kCopyIsGone : TextOfDeleteError(error);
-    if (Ending ending = AskUndeletable(operation_, FormatText(text, ShortPath(path)))) return *ending;
+    if (stopped_ || error == kSourceGone) return kSkipped;
+    if (Ending ending = AskUndeletable(operation_, FormatText(TextOf(error), ShortPath(path))))
+      return *ending;
   }
 }
 
@@ -179,9 +186,10 @@ IoError MovedSources::LookAndDelete(const CopiedFile& file, const Looks& seen, L
   File opened;
   if (seen.source.names > 1 && operation_.VolumeFacts(seen.source.volume, FolderOf(source)).NumbersLast())
     (void)opened.OpenListed(source, now.source);
-  if (!file.source.InPlace()) return kSourceChanged;
+  if (!file.source.InPlace()) return kSourceGone;
   const SecondLook ofSource = LookAgain(source, seen.source, now.source);
-  if (ofSource == SecondLook::Changed || ofSource == SecondLook::Gone) return kSourceChanged;
+  if (ofSource == SecondLook::Gone) return kSourceGone;
+  if (ofSource == SecondLook::Changed) return kSourceChanged;
   const SecondLook ofCopy = LookAgain(file.target, seen.copy, now.copy);
   if (ofCopy == SecondLook::Changed || ofCopy == SecondLook::Gone) return kCopyChanged;
   const bool sourceTouched = MayBeRewritten(seen.source, now.source);
