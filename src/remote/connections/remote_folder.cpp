@@ -348,7 +348,7 @@ std::optional<FileData> RemoteFolder::ListAnew(const std::string& name) {
 EntryEnd RemoteFolder::UploadBack(const std::string& local, FileData& listed) {
   for (std::optional<FileData> now;
        (now = ListAnew(listed.Name)) && (now->Size != listed.Size || now->DateTime != listed.DateTime);) {
-    if (AskYesNo(transport_.Job().host, FormatText(text::kChangedOnServer, DisplayName(listed.Name))) != kYes)
+    if (AskYesNo(transport_.Job().host, FormatText(text::kChangedSince, DisplayName(listed.Name))) != kYes)
       return EntryEnd::Skipped;
     flags.bits = TransferFlags::kOverwriteAll;
     listed = *now;

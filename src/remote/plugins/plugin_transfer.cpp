@@ -18,6 +18,7 @@ namespace text = remote::text;
 
 constexpr int kKeptUnderOtherName = 31400, kMayArriveUnderOtherName = 31402, kCameCut = 31403;
 constexpr std::int64_t kLargestShown = std::int64_t{1} << 48;  // sizes are the plug-in's word
+constexpr std::uint32_t kForAll = overwrite::kAll | overwrite::kSkipExisting | overwrite::kOlder;
 
 EntryEnd EndOf(FileResult result) {
   return result == FileResult::Done      ? EntryEnd::Done
@@ -39,10 +40,6 @@ FileFacts FactsOf(const FileData& entry) {
 
 FileFacts FactsOf(const Entry& entry) {
   return {FileTimeToPacked(entry.modified), static_cast<std::int64_t>(entry.size)};
-}
-
-bool LookAlike(const FileFacts& one, const FileFacts& other) {
-  return one.size == other.size && one.date == other.date;
 }
 
 std::string ParentOf(std::string_view path) {
@@ -79,7 +76,7 @@ EntryEnd PluginTransfer::Bring(const OneFile& file, std::string target) {
   operation_.FileBegins(size_);
   const EntryEnd end = Settle(file, target);
   operation_.FileEnds(size_, end == EntryEnd::Done);
-  if (end == EntryEnd::Done) written_.insert(std::move(target));
+  if (end == EntryEnd::Done) spared_.insert(std::move(target));
   return end == EntryEnd::Failed && !operation_.progress->GoOn() ? EntryEnd::Stopped : end;
 }
 
@@ -88,21 +85,23 @@ EntryEnd PluginTransfer::Settle(const OneFile& file, std::string& target) {
     operation_.progress->Names(DisplayName(file.source), DisplayName(target));
     const FileResult result = file.attempt(target, {.move = Moves()});
     if (!Exists(result)) return EndOf(result);
+    const bool asks = !(operation_.flags & kForAll) || spared_.contains(target);
+    const FileFacts shown = file.factsOf(target);
     const OverwriteAnswer answer = Ask(file, target, result == FileResult::Resumable);
     if (answer == kNewName) continue;
     if (answer == kSkip) return EntryEnd::Skipped;
     if (answer == kEscape || answer == kCancelAll) return EntryEnd::Stopped;
     if (const CopyResult leave = file.mayReplace ? file.mayReplace(target) : kDone; leave != kDone)
       return Stops(leave) ? EntryEnd::Stopped : EntryEnd::Skipped;
+    if (asks && !file.isStill(target, shown) && spared_.insert(target).second) continue;
     const bool resume = answer == kAppend;
     return EndOf(file.attempt(target, {.overwrite = !resume, .resume = resume, .move = Moves()}));
   }
 }
 
-// No answer "for all" replaces what this operation has just brought: it may be the only copy by now.
 OverwriteAnswer PluginTransfer::Ask(const OneFile& file, std::string& target, bool resumable) {
   std::uint32_t once = operation_.flags & overwrite::kSkipExisting;
-  std::uint32_t& flags = written_.contains(target) ? once : operation_.flags;
+  std::uint32_t& flags = spared_.contains(target) ? once : operation_.flags;
   if (flags & overwrite::kAll) return kOverwrite;
   OverwriteOptions options{.offerResume = resumable, .source = file.facts, .target = file.factsOf(target)};
   options.target->size = std::max<std::int64_t>(options.target->size, 0);
@@ -161,9 +160,9 @@ EntryEnd PluginDownload::DownloadFile(const WalkStep& step, const std::string& l
                ? kDone
                : AskOverwriteProtected(operation_.host, target, now.OwnAttributes(), operation_.flags);
   };
-  const EntryEnd end = Bring(
-      {step.path, FactsOf(step.entry), attempt, [&](const std::string&) { return FactsOf(old); }, mayReplace},
-      local);
+  const auto factsOf = [&](const std::string&) { return FactsOf(old); };
+  const auto isStill = [&](const std::string& target, const FileFacts&) { return StillThere(target, old); };
+  const EntryEnd end = Bring({step.path, FactsOf(step.entry), attempt, factsOf, isStill, mayReplace}, local);
   return sourceLost_ ? EntryEnd::Stopped : end;
 }
 
@@ -179,9 +178,8 @@ FileResult PluginDownload::Fetch(const WalkStep& step, const std::string& local,
 
 // It says so when it meets an existing file. It meets a stand-in, in case it does not look before it writes.
 bool PluginDownload::MayResume(const WalkStep& step, const Entry& old) {
-  constexpr std::uint32_t kAnswered = overwrite::kAll | overwrite::kSkipExisting | overwrite::kOlder;
   const bool shorter = step.entry.Size < 0 || static_cast<std::int64_t>(old.size) < step.entry.Size;
-  if ((operation_.flags & kAnswered) || old.link || !old.IsPlainFile() || !shorter) return false;
+  if ((operation_.flags & kForAll) || old.link || !old.IsPlainFile() || !shorter) return false;
   TempFile standIn;
   return standIn.Create() == 0 && standIn.Contents().SetSize(old.size) == 0 &&
          plugin_.Get(step.path, step.entry, standIn.Path(), {}) == FileResult::Resumable;
@@ -250,10 +248,9 @@ EntryEnd PluginUpload::UploadFile(const std::string& local, const std::string& t
     if (result == FileResult::Done) targets_.NoteWritten(path, FactsOf(source));
     return result;
   };
-  const auto factsOf = [&](const std::string& path) {
-    return targets_.Look(path).value_or(TargetState()).facts;
-  };
-  return Bring({local, FactsOf(source), attempt, factsOf}, target);
+  return Bring({local, FactsOf(source), attempt, std::bind_front(&TargetFolders::Facts, &targets_),
+                std::bind_front(&TargetFolders::IsStill, &targets_)},
+               target);
 }
 
 // Copies
@@ -300,11 +297,10 @@ EntryEnd PluginCopy::CopyFile(const WalkStep& step, const std::string& target) {
     if (result == FileResult::Done) targets_.NoteWritten(path, FactsOf(step.entry));
     return result;
   };
-  const auto factsOf = [&](const std::string& path) {
-    return targets_.Look(path).value_or(TargetState()).facts;
-  };
   if (step.entry.IsDir() && !from_.SameAs(to_)) return EntryEnd::Failed;  // a link to a folder
-  return Bring({step.path, FactsOf(step.entry), attempt, factsOf}, target);
+  return Bring({step.path, FactsOf(step.entry), attempt, std::bind_front(&TargetFolders::Facts, &targets_),
+                std::bind_front(&TargetFolders::IsStill, &targets_)},
+               target);
 }
 
 // `fetched` holds the file once it has come whole, for a second try.
@@ -378,19 +374,30 @@ FileResult FsPluginGetFile(PluginUse& plugin, const std::string& path, const Fil
   return result;
 }
 
-bool FsPluginPutFile(PluginUse& plugin, OperationHost& host, const std::string& local, std::string path) {
+std::optional<FileData> FsPluginPutFile(PluginUse& plugin, OperationHost& host, const std::string& local,
+                                        const std::string& path, const FileData& taken) {
   plugin.caller.progress.Text(LoadLangString(text::kUpload));
   plugin.caller.progress.Names(DisplayName(local), DisplayName(path));
   const StatusFrame status(plugin, FolderOf(path), FS_OP_PUT_ONE);
-  FileResult result = plugin.Put(local, path, {.existsSameCase = true});
-  if (Exists(result)) {
-    const std::string question = LoadLangString(file_text::kOverwriteHeading) + ShortPath(path) + "\r" +
-                                 LoadLangString(file_text::kWithFileHeading) + ShortPath(local);
-    if (remote::AskYesNo(host, question, "Zarvane") != kYes) return false;
-    result = plugin.Put(local, path, {.overwrite = true, .existsSameCase = true});
+  std::string target = path;
+  FileData seen = taken;
+  FileResult result;
+  constexpr int kMostQuestions = 2;  // some plug-ins tell another date each time
+  for (int asked = 0;; ++asked) {
+    const FileData now = plugin.LookAt(path).value_or(seen);
+    const bool changed = asked < kMostQuestions && !LookAlike(FactsOf(now), FactsOf(seen));
+    result = changed ? FileResult::Exists
+                     : plugin.Put(local, target, {.overwrite = asked > 0, .existsSameCase = true});
+    if (!Exists(result) || (asked > 0 && !changed)) break;
+    std::string question = FormatText(text::kChangedSince, DisplayName(path));
+    if (!changed)
+      question = LoadLangString(file_text::kOverwriteHeading) + ShortPath(path) + "\r" +
+                 LoadLangString(file_text::kWithFileHeading) + ShortPath(local);
+    if (remote::AskYesNo(host, question, "Zarvane") != kYes) return std::nullopt;
+    seen = now;
   }
   if (result != FileResult::Done && result != FileResult::Aborted) TellTransferError(host, local);
-  return result == FileResult::Done;
+  return result == FileResult::Done ? std::optional(plugin.LookAt(path).value_or(taken)) : std::nullopt;
 }
 
 }  // namespace fsplugin

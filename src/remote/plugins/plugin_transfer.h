@@ -23,7 +23,8 @@ class PluginTransfer {
     FileFacts facts;
     std::function<FileResult(std::string& target, CopyFlags)> attempt;
     std::function<FileFacts(const std::string& target)> factsOf;
-    std::function<CopyResult(const std::string& target)> mayReplace = {};  // a second question
+    std::function<bool(const std::string& target, const FileFacts& shown)> isStill;  // after a question
+    std::function<CopyResult(const std::string& target)> mayReplace = {};            // a second question
   };
   // Tries, and asks for as long as the target exists.
   EntryEnd Bring(const OneFile& file, std::string target);
@@ -37,7 +38,9 @@ class PluginTransfer {
   EntryEnd Settle(const OneFile& file, std::string& target);
   OverwriteAnswer Ask(const OneFile& file, std::string& target, bool resumable);
 
-  std::unordered_set<std::string> written_;
+  // No answer "for all" replaces these targets: this operation has brought them, so they may be the only
+  // copies by now, or others have changed them during the first question.
+  std::unordered_set<std::string> spared_;
   std::int64_t size_ = 0;  // of the current file
 };
 
@@ -110,6 +113,8 @@ class PluginCopy : PluginTransfer {
 // told.
 FileResult FsPluginGetFile(PluginUse& plugin, const std::string& path, const FileData& entry,
                            const std::string& local);
-bool FsPluginPutFile(PluginUse& plugin, OperationHost& host, const std::string& local, std::string path);
+// Back again, where the file looked like `taken` then. Gives how it looks now; nothing: it was not replaced.
+std::optional<FileData> FsPluginPutFile(PluginUse& plugin, OperationHost& host, const std::string& local,
+                                        const std::string& path, const FileData& taken);
 
 }  // namespace fsplugin

@@ -13,6 +13,7 @@
 #include "foundation/texts.h"
 #include "panels/model/fs_plugin_list.h"
 #include "platform/paths.h"
+#include "remote/connections/texts.h"
 #include "remote/plugins/plugin_changes.h"
 #include "remote/plugins/plugin_host.h"
 #include "remote/plugins/plugin_path.h"
@@ -251,6 +252,41 @@ TEST_F(Plugins, AllOlderSkipsWhatHasNoDate) {
   EXPECT_EQ(PluginDownload(*plugin, *operation).Download(kFar + "\\f", {.Name = "f"}, At("near"), "f"),
             Skipped);
   EXPECT_EQ(Download("f"), Done);
+}
+
+TEST_F(Plugins, AnEditedCopySaysWhenItWouldReplaceTheChangesOfOthers) {
+  const std::string copy = Make("near\\f", "edited"), path = kFar + "\\f";
+  Make("far\\f", "old");
+  host.Answer(kYes).Answer(kNo);
+  const std::optional<FileData> sent = FsPluginPutFile(*plugin, host, copy, path, Listed("f"));
+  ASSERT_TRUE(sent);
+  EXPECT_EQ(Contents("far\\f"), "edited");
+  Make("far\\f", "edited by others");
+  EXPECT_FALSE(FsPluginPutFile(*plugin, host, copy, path, *sent));
+  EXPECT_EQ(Contents("far\\f"), "edited by others");
+  EXPECT_TRUE(host.Questions()[0].text.starts_with(LoadLangString(file_text::kOverwriteHeading)));
+  EXPECT_EQ(host.Questions()[1].text, FormatText(remote::text::kChangedSince, path));
+}
+
+TEST_F(Plugins, WhatOthersSaveDuringTheQuestionIsAskedAboutOnceMore) {
+  const std::function<EntryEnd()> ways[] = {[&] { return Upload("f"); }, [&] { return Download("f"); },
+                                            [&] { return Copy("other", kFar + "\\f"); }};
+  for (const char* target : {"far\\f", "near\\f", "far\\f"}) {
+    const auto& bring = ways[calls.size()];
+    calls.push_back(target);
+    Make("near\\f", "new");
+    Make("far\\f", "new");
+    Make("far\\other", "new");
+    for (const int last : {kSkip, kOverwrite}) {
+      Make(target, "old");
+      Start();
+      host.meanwhile = [&] { Make(target, "saved by others"); };
+      host.Answer(kOverwriteAll).Answer(last);
+      EXPECT_EQ(bring(), last == kSkip ? Skipped : Done);
+      EXPECT_EQ(Contents(target), last == kSkip ? "saved by others" : "new");
+      EXPECT_EQ(host.AnswersLeft(), 0);
+    }
+  }
 }
 
 TEST_F(Plugins, TwoSourcesForOneTargetAreAskedAboutInAnyCase) {

@@ -47,6 +47,11 @@ std::optional<TargetState> TargetFolders::Look(const std::string& path) {
                                                   : TargetState{Match::OtherCase, other->second};
 }
 
+bool TargetFolders::IsStill(const std::string& path, const FileFacts& shown) {
+  Forget(path);
+  return LookAlike(Facts(path), shown);
+}
+
 void TargetFolders::NoteWritten(const std::string& path, const FileFacts& facts) {
   if (Folder* folder = Listed(FolderOf(path))) folder->Add(std::string(NameOf(path)), facts);
 }

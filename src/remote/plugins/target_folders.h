@@ -16,6 +16,10 @@ struct TargetState {
   FileFacts facts = {.date = kNoDate};  // the size may be kSizeUnknown
 };
 
+inline bool LookAlike(const FileFacts& one, const FileFacts& other) {
+  return one.size == other.size && one.date == other.date;
+}
+
 class TargetFolders {
  public:
   explicit TargetFolders(PluginUse& plugin) : plugin_(plugin) {}
@@ -25,6 +29,8 @@ class TargetFolders {
   bool MakeIfMissing(const std::string& folder, std::string_view base);  // with all on the way from `base`
 
   std::optional<TargetState> Look(const std::string& path);  // nothing: its folder cannot be listed
+  FileFacts Facts(const std::string& path) { return Look(path).value_or(TargetState()).facts; }
+  bool IsStill(const std::string& path, const FileFacts& shown);  // in a new listing
   void NoteWritten(const std::string& path, const FileFacts& facts);
   void Forget(const std::string& path);  // what the folder of that path holds
 

@@ -41,15 +41,18 @@ std::optional<PanelListing> ListForPanel(PluginUse& plugin, const std::string& f
                       .items = remote::PanelItemsOf(std::move(listed->entries), filter)};
 }
 
-// Of a copy that went to an editor. False: the changed copy stays.
-bool WriteBack(const std::string& origin, const std::string& copy) {
+// Of a copy that went to an editor, taken from `origin` when that looked like `taken`. False: the changed
+// copy stays.
+bool WriteBack(const std::string& origin, const std::shared_ptr<FileData>& taken, const std::string& copy) {
   PanelHost().Beep(BeepKind::Question);
   const std::string question = FormatText(text::kUploadBack, DisplayName(NameOf(copy)), DisplayName(origin));
   if (remote::AskYesNo(PanelHost(), question, "Zarvane") != kYes) return false;
-  if (AwaitPlugin(origin, [=](PluginUse& plugin) {
-        return FsPluginPutFile(plugin, *plugin.caller.host, copy, origin);
-      }) != true)
+  const auto now = AwaitPlugin(origin, [=, taken = *taken](PluginUse& plugin) {
+    return FsPluginPutFile(plugin, *plugin.caller.host, copy, origin, taken);
+  });
+  if (!now || !*now)
     return remote::AskYesNo(PanelHost(), FormatText(text::kKeepChanged, DisplayName(copy)), "Zarvane") == kNo;
+  *taken = **now;
   remote::RereadPlaces(PanelsIn(origin));
   return true;
 }
@@ -126,7 +129,9 @@ class PluginPlace : public PlaceProvider {
       const FileResult result = FsPluginGetFile(plugin, path, entry, local);
       if (result == FileResult::Aborted) return {};
       if (result == FileResult::Done)
-        contents.files.push_back({.path = local, .writeBack = std::bind_front(WriteBack, path)});
+        contents.files.push_back(
+            {.path = local,
+             .writeBack = std::bind_front(WriteBack, path, std::make_shared<FileData>(entry))});
       else if (Entry part; host && Stat(local, part) == 0 && part.IsPlainFile() && part.size > 0)
         contents.files.push_back({.path = local, .complete = false});
     }
