@@ -1,19 +1,31 @@
 #include "foundation/controls/combo_history.h"
 
+#include <algorithm>
+#include <ranges>
+
 #include "foundation/text/path_text.h"
 
 void ComboHistory::Load(std::string_view section, const IniFile& file) {
-  for (std::size_t i = 0; i < kMost; i++) {
-    std::string entry = file.Get(section, std::to_string(i));
-    if (entry.empty()) return;
-    entries_.push_back(std::move(entry));
-  }
+  loaded_.clear();
+  for (std::string entry;
+       loaded_.size() < kMost && !(entry = file.Get(section, std::to_string(loaded_.size()))).empty();)
+    loaded_.push_back(std::move(entry));
+  entries_.insert(entries_.end(), loaded_.begin(), loaded_.end());
 }
 
 IoError ComboHistory::Save(std::string_view section, IniFile file) const {
+  ComboHistory saved;
+  saved.Load(section, file);
+  if (saved.loaded_ == loaded_) {
+    saved.entries_ = entries_;
+  } else {
+    for (const std::string& entry : entries_ | std::views::reverse)
+      if (!std::ranges::count(loaded_, entry)) saved.Add(entry);
+  }
   IniFile::Batch batch(file);
-  for (std::size_t i = 0; i < entries_.size(); i++)
-    if (IoError error = file.Set(section, std::to_string(i), TrimRightSpaces(entries_[i]))) return error;
+  for (std::size_t i = 0; i < saved.entries_.size(); i++)
+    if (IoError error = file.Set(section, std::to_string(i), TrimRightSpaces(saved.entries_[i])))
+      return error;
   return batch.Write();
 }
 

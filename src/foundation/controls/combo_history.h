@@ -12,11 +12,12 @@ class ComboHistory {
   static constexpr std::size_t kMost = 20;
   void Load(std::string_view section,
             const IniFile& file);  // adds to what is there; ends at the first empty key
-  [[nodiscard]] IoError Save(std::string_view section, IniFile file) const;  // one change of the file
+  // One change of the file. What another window has saved since Load stays, below what is new here.
+  [[nodiscard]] IoError Save(std::string_view section, IniFile file) const;
   void Add(std::string_view text);  // to the top, without final blanks; moves an equal entry there
   const std::vector<std::string>& Entries() const { return entries_; }
-  void Clear() { entries_.clear(); }
+  void Clear() { entries_.clear(); }  // Save still knows what was loaded
 
  private:
-  std::vector<std::string> entries_;
+  std::vector<std::string> entries_, loaded_;
 };

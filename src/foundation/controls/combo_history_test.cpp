@@ -27,3 +27,23 @@ TEST_F(History, KeepsTwentyNewestFirst) {
   read.Load("Lines", file);
   EXPECT_EQ(read.Entries().size(), 3u);
 }
+
+TEST_F(History, TwoWindowsKeepEachOthersEntries) {
+  const IniFile file(At("history.ini"));
+  ComboHistory one, two, after;
+  for (int i = 0; i < 20; i++) one.Add("old " + std::to_string(i));
+  ASSERT_EQ(one.Save("Lines", file), 0);
+  for (ComboHistory* window : {&one, &two}) {
+    window->Clear();
+    window->Load("Lines", file);
+  }
+  one.Add("one");
+  two.Add("old 3");
+  two.Add("two");
+  for (const ComboHistory* window : {&one, &two, &one}) ASSERT_EQ(window->Save("Lines", file), 0);
+  after.Load("Lines", file);
+  EXPECT_EQ(after.Entries().size(), 20u);
+  EXPECT_EQ(after.Entries()[0], "one");
+  EXPECT_EQ(after.Entries()[1], "two");
+  EXPECT_EQ(after.Entries()[2], "old 19");
+}

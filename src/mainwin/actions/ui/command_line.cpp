@@ -56,9 +56,8 @@ bool RunsLine(const QMouseEvent& click, QLineEdit& line) {
 }  // namespace
 
 CommandLineKeeper::CommandLineKeeper(TZARVANE& window) : window_(window) {
-  ComboHistory history;
-  history.Load(kSection, MainSettings());
-  ShowHistory(*window.CmdLine, history);
+  atStart_.Load(kSection, MainSettings());
+  ShowHistory(*window.CmdLine, atStart_);
   window.CmdLine->setCompleter(nullptr);  // Enter runs what was typed, and no more
   window.CmdLine->installEventFilter(this);
   window.CmdLine->lineEdit()->installEventFilter(this);
@@ -67,7 +66,8 @@ CommandLineKeeper::CommandLineKeeper(TZARVANE& window) : window_(window) {
 void CommandLineKeeper::SaveHistory() const {
   const ComboBox& line = *window_.CmdLine;
   if (!CurrentSettings()->saveCommands) return;
-  ComboHistory history;
+  ComboHistory history = atStart_;
+  history.Clear();
   for (int i = line.count() - 1; i >= 0; --i) history.Add(WithoutPasswords(LineItem(line, i)));
   (void)history.Save(kSection, MainSettings());  // the program ends: nobody could do anything about it
 }

@@ -5,6 +5,7 @@
 #include <QObject>
 #include <string>
 
+#include "foundation/controls/combo_history.h"
 #include "foundation/work/messages.h"
 
 class TZARVANE;
@@ -29,4 +30,5 @@ class CommandLineKeeper : public QObject {
 
  private:
   TZARVANE& window_;
+  ComboHistory atStart_;
 };
