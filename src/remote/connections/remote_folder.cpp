@@ -10,6 +10,7 @@
 #include "platform/unicode.h"
 #include "remote/connections/texts.h"
 #include "remote/download_file.h"
+#include "remote/upload_note.h"
 
 namespace remote {
 namespace {
@@ -323,6 +324,7 @@ EntryEnd RemoteFolder::UploadFile(const std::string& local, std::uint64_t size, 
   if (const std::optional<EntryEnd> end = SettleName(name, size, resumeAt)) return *end;
   const std::string bare(NameOf(name));
   TargetFolder& target = targets_[std::string(FolderOf(name))];
+  const UploadNote note(transport_.Settings(), AddSlash(target.path) + bare, size);
   TransferResult result;
   for (int attempt = 1;; ++attempt) {
     const bool ready = StayConnected() && transport_.BeInDirectory(target.path);

@@ -16,6 +16,7 @@
 #include "remote/connections/slots.h"
 #include "remote/download_file.h"
 #include "remote/test_support.h"
+#include "remote/upload_note.h"
 
 namespace remote {
 namespace {
@@ -81,6 +82,28 @@ TEST_F(OnServer, ANameOnALineThatWasNotUnderstoodIsAskedAbout) {
   EXPECT_EQ(Upload(folder, "a", "My File.txt"), EntryEnd::Skipped);
   for (const char* name : {"total", "File"}) EXPECT_EQ(Upload(folder, "a", name), EntryEnd::Failed);
   EXPECT_EQ(Count(odd, "STOR"), 2);
+}
+
+TEST_F(OnServer, WhatIsOnItsWayUpIsKnownAfterACrash) {
+  ConnectionSettings settings;
+  std::string directory = "/", known;
+  const ScriptedFtp peer([&](ScriptedFtp::Turn& turn) {
+    if (turn.Is("CWD")) directory = "/" + turn.command.substr(turn.Is("CWD /") ? 5 : 4);
+    if (turn.Is("PWD")) turn.control.Say("257 \"" + directory + "\"");
+    for (const char* path : {"/big", "/up/big"})
+      if (turn.Is("STOR") && MayBePart(settings, path, 1)) known += path;
+    if (turn.Is("LIST")) SendData(turn, "total 0\r\n");
+    if (turn.Is("STOR")) turn.control.Say("550 no");
+    return turn.Is("PWD") || turn.Is("LIST") || turn.Is("STOR");
+  });
+  settings = peer.Settings();
+  Make("up\\big", std::string(100'000, 'x'));
+  RemoteFolder folder(Connect(settings), "/");
+  host.AnswerAlways(kNo);
+  Upload(folder, "up\\big", "big");
+  Upload(folder, "up", "up");
+  EXPECT_EQ(known, "/big/up/big");
+  EXPECT_FALSE(AnyUploadNoted());
 }
 
 TEST_F(OnServer, AFurtherAttemptThatSucceedsLeavesNoBackup) {

@@ -14,6 +14,7 @@
 #include "remote/connections/remote_folder.h"
 #include "remote/connections/slots.h"
 #include "remote/ftp/ftp_client.h"
+#include "remote/upload_note.h"
 #include "tools/sync/sides.h"
 
 namespace tools {
@@ -46,36 +47,6 @@ SyncFile FileOf(const FileData& entry, int hourOffset) {
           .time = LocalTimeOf(entry, hourOffset),
           .link = (entry.Flags & flag::kLink) != 0,
           .dateOnly = (entry.Flags & flag::kDateOnly) != 0};
-}
-
-constexpr char kUnfinishedSection[] = "UnfinishedUploads";
-
-std::string KeyOfUpload(const TProtoFtp& ftp, const std::string& path) {
-  return std::to_string(std::hash<std::string>()(UrlOfAccount(ftp.Settings()) + path));
-}
-
-// Notes in the settings which file is on its way up. After a crash the note stays: the part that lies on the
-// server looks newer than the whole file.
-class UploadNote {
- public:
-  UploadNote(const TProtoFtp& ftp, const std::string& path, std::int64_t size)
-      : key_(KeyOfUpload(ftp, path)) {
-    constexpr std::int64_t kLeavesAtOnce = 64 << 10;  // the system sends that much even after a crash
-    if (size > kLeavesAtOnce) (void)MainSettings().Set(kUnfinishedSection, key_, std::to_string(size));
-  }
-  UploadNote(const UploadNote&) = delete;
-  ~UploadNote() {
-    if (!MainSettings().Get(kUnfinishedSection, key_).empty())
-      (void)MainSettings().Set(kUnfinishedSection, key_, "");
-  }
-
- private:
-  const std::string key_;
-};
-
-bool MayBePart(const TProtoFtp& ftp, const std::string& path, std::int64_t size) {
-  const std::string whole = MainSettings().Get(kUnfinishedSection, KeyOfUpload(ftp, path));
-  return !whole.empty() && std::to_string(size) != whole;
 }
 
 // The transfers of one direction, which share their answers "for all".
@@ -117,7 +88,6 @@ class ServerWork {
     Entry before;
     const bool unforeseen = transfer.IsUnforeseen(LookAgain(name).value_or(Unknown()));
     const EntryEnd end = Transferred(transfer.file, unforeseen, [&] {
-      const UploadNote note(ftp_, AddSlash(there.Path()) + name, transfer.file.size);
       (void)Stat(local, before);
       return there.Upload(local, name);
     });
@@ -310,7 +280,7 @@ class ServerSide : public SyncSide {
     const auto listing = depth < kDeepest ? ListAnew(ftp, path) : std::nullopt;
     folder.complete = listing && listing->complete && listing->understood;
     folder.withDotNames = ftp.Settings().showHidden;
-    const bool someUnfinished = !MainSettings().Section(kUnfinishedSection).empty();
+    const bool someUnfinished = AnyUploadNoted();
     if (!folder.complete && unread.empty()) unread = path;
     if (!listing) return false;
     for (const FileData& entry : listing->entries) {
@@ -323,7 +293,7 @@ class ServerSide : public SyncSide {
       else if (!entry.IsDir() && scan.Takes(name, depth)) {
         folder.files.push_back(FileOf(entry, scan.hourOffset));
         // Without a date it goes nowhere by itself.
-        if (someUnfinished && MayBePart(ftp, AddSlash(path) + name, entry.Size))
+        if (someUnfinished && MayBePart(ftp.Settings(), AddSlash(path) + name, entry.Size))
           folder.files.back().time = kNoDosTime;
       }
     }

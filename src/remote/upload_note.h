@@ -1,0 +1,27 @@
+// Notes in the settings which file is on its way up. After a crash the note stays: the part that lies on the
+// server looks newer than the whole file.
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <string_view>
+
+#include "remote/connection_settings.h"
+
+namespace remote {
+
+class UploadNote {
+ public:
+  UploadNote(const ConnectionSettings& account, std::string_view path, std::uint64_t size);
+  ~UploadNote();
+  UploadNote(const UploadNote&) = delete;
+
+ private:
+  const std::string key_;
+};
+
+bool AnyUploadNoted();  // cheap, before a long listing is gone through
+// Whether an upload of another size to that path has never ended.
+bool MayBePart(const ConnectionSettings& account, std::string_view path, std::uint64_t size);
+
+}  // namespace remote
