@@ -46,7 +46,8 @@ MoveOutcome MoveOneFile(Operation& operation, const HeldPath& source, const Entr
   };
   for (;;) {
     if (!operation.GoOn()) return {kAborted};
-    if (!source.InPlace()) return {kSkipped, io::kNoPath};
+    while (!source.InPlace())
+      if (Ending ending = AskUnreadable(operation, path)) return {ending, io::kNoPath};
     if (Ending ending = HoldTarget(operation, target, held)) return {ending, io::kNoPath};
     const bool replaces = place.way == TargetPlace::Replace;
     const IoError error =

@@ -321,6 +321,17 @@ TEST_F(Attack, AFolderThatIsRescuedDuringAQuestionKeepsItsFiles) {
   EXPECT_EQ(List("rescued"), "a b empty");
 }
 
+TEST_F(Attack, AMoveTellsThatItsFolderWasMovedAwayDuringTheQuestion) {
+  Make("from\\a", "new");
+  Make("to\\a", "old");
+  host.meanwhile = [&] { fs::rename(HostAt("from"), HostAt("rescued")); };
+  host.Answer(kOverwrite).Answer(SkipRetrySkipAll::kSkip);
+  Begin(kMove);
+  EXPECT_EQ(Bring("from\\a", "to\\a"), kSkipped);
+  EXPECT_EQ(Contents("rescued\\a") + Contents("to\\a"), "newold");
+  EXPECT_EQ(host.AnswersLeft(), 0);  // he was told
+}
+
 TEST_F(Attack, LaterEntriesOfAJobAreNotTakenFromAForeignFolder) {
   for (const char* name : {"top\\a", "top\\sub\\b", "foreign\\b"}) Make(name);
   Protect("top\\a");
