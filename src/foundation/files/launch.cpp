@@ -48,9 +48,9 @@ IoError ShellExecuteFile(std::string_view file, std::string_view verb, std::stri
     itself.program = path;
     return Start(itself, keep);
   }
+  if (File().Open(path, Access::Read) == io::kNotFound) return io::kNotFound;  // a link that leads nowhere
   std::optional<Command> opener = ProgramFor(path, verb);
-  if (!opener)  // also for a link that leads nowhere
-    return File().Open(path, Access::Read) == io::kNotFound ? io::kNotFound : io::kNoProgram;
+  if (!opener) return io::kNoProgram;
   if (!folder.empty()) opener->folder = folder;
   return Start(*opener, keep);
 }

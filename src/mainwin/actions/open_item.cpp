@@ -231,7 +231,7 @@ OpenFacts LookAtFile(std::string_view path, const OpenOptions& options) {
   facts.program = IsProgram(path);
   facts.opener = !facts.program && ProgramFor(path, DefaultVerbOf(path)).has_value();
   facts.openerForText = facts.opener && OpensAsText(extension);
-  facts.missing = !facts.opener && File().Open(path, Access::Read) == io::kNotFound;
+  facts.missing = File().Open(path, Access::Read) == io::kNotFound;
   if (!facts.program && !facts.opener) facts.storedCommand = StoredCommandFor(extension);
   const bool mayBeArchive =
       options.asArchive || IsArchiveExt(extension, true) || (!facts.program && !facts.opener);
