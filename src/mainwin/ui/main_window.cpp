@@ -10,6 +10,7 @@
 #include "commands/closing.h"
 #include "foundation/settings.h"
 #include "foundation/texts.h"
+#include "foundation/ui/controls/menu_bar.h"
 #include "foundation/ui/desktop.h"
 #include "foundation/ui/dialog.h"
 #include "foundation/ui/message_box.h"
@@ -80,6 +81,7 @@ TZARVANE::TZARVANE(int instanceNumber)
   setWindowTitle(title_);
   QApplication::setWindowIcon(ProgramIcon());  // of every window
   SetMainWindow(this);
+  setMenuBar(new MenuBar);
   auto* inside = new QWidget;
   setCentralWidget(inside);
   inside->installEventFilter(this);

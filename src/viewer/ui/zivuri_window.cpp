@@ -9,6 +9,7 @@
 #include <span>
 
 #include "foundation/settings.h"
+#include "foundation/ui/controls/menu_bar.h"
 #include "foundation/ui/desktop.h"
 #include "foundation/ui/dialog.h"
 #include "foundation/ui/qt_text.h"
@@ -91,6 +92,7 @@ class ZivuriWindow : public QMainWindow {
 
  private:
   void MakeMenus() {
+    setMenuBar(new MenuBar);
     for (const auto& each : kMenus) {
       QMenu* menu = menuBar()->addMenu(each.caption);
       menu->setObjectName(each.name);
