@@ -22,6 +22,7 @@
 #include "foundation/ui/translate.h"
 #include "foundation/work/messages.h"
 #include "foundation/work/operation_host.h"
+#include "platform/process/programs.h"
 
 namespace {
 
@@ -257,10 +258,12 @@ class KeysAfterRest : public QObject {
   QDeadlineTimer rest_{kRest};
 };
 
-std::ptrdiff_t FreeWindows() {
-  return std::ranges::count_if(QApplication::topLevelWidgets(), [](const QWidget* window) {
-    return window->isVisible() && window->windowType() == Qt::Window;
-  });
+// Grows with each free window of ours and with each program that may show one.
+std::ptrdiff_t OtherWindows() {
+  return StartedPrograms() +
+         std::ranges::count_if(QApplication::topLevelWidgets(), [](const QWidget* window) {
+           return window->isVisible() && window->windowType() == Qt::Window;
+         });
 }
 
 // Hides the dialog and gives the focus back to `next`. That takes the desktop a moment; when that window
@@ -277,8 +280,8 @@ void Leave(Dialog& dialog, QWidget* next) {
   onItsWay.setRemainingTime(kOnItsWay);
   // Desktops lose the focus when several windows close at once.
   for (const int after : {kOnItsWay / 5, kOnItsWay})
-    QTimer::singleShot(after, next, [next, before = FreeWindows()] {
-      if (FreeWindows() > before) return;  // the focus is on its way to a new viewer or comparison
+    QTimer::singleShot(after, next, [next, before = OtherWindows()] {
+      if (OtherWindows() > before) return;  // the focus is on its way to a new viewer or editor
       if (!QApplication::activeWindow() && next->isVisible()) TopmostDialog(next)->activateWindow();
     });
 }

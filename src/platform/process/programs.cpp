@@ -8,6 +8,7 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <atomic>
 #include <charconv>
 #include <chrono>
 #include <condition_variable>
@@ -25,6 +26,7 @@
 namespace {
 
 constexpr auto kTimeToEnd = std::chrono::seconds(3);
+std::atomic<int> started = 0;
 
 bool IsRelative(std::string_view path) {
   return !path.starts_with('\\') && !path.starts_with('/') && (path.size() < 2 || path[1] != ':');
@@ -256,8 +258,13 @@ IoError Start(const Command& command, Process* keep) {
     state->Collect();
     return io::kNoMemory;
   }
+  ++started;
   if (keep) keep->state_ = state;
   return 0;
+}
+
+int StartedPrograms() {
+  return started;
 }
 
 bool JobRunning(const Process& process) {

@@ -57,6 +57,7 @@ class Process {
 // 0 when it runs. Else io::kNotFound, kNoPath, kDenied, kNoMemory, kBadFormat or kInUse. The child runs
 // in a session of its own and inherits nothing that we have open; its other output goes nowhere.
 [[nodiscard]] IoError Start(const Command& command, Process* keep = nullptr);
+int StartedPrograms();                    // since this program began
 bool JobRunning(const Process& process);  // the program or anything that it started
 void Terminate(const Process& process);   // all of them
 
