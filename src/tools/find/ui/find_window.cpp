@@ -147,6 +147,10 @@ class TFindFile : public Dialog {
       if (!search_) status_->SetText(list_->Details());
     };
     list_->OnKey = [this](QKeyEvent& event) {
+      if (!search_ && (event.key() == Qt::Key_Return || event.key() == Qt::Key_Enter)) {
+        GoToFile();
+        return true;
+      }
       if (!event.matches(QKeySequence::Copy)) return false;
       QApplication::clipboard()->setText(ToQt(PathsOfHits(list_->Hits())));
       return true;
@@ -222,7 +226,6 @@ class TFindFile : public Dialog {
 
   void StartClicked() {
     if (search_) return Stop();
-    if (focusWidget() == list_) return GoToFile();
     if (pages->LoadIfListHasFocus()) return;
     if (defines_) {
       if (pages->Save()) End(kOk);
