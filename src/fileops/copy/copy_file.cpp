@@ -87,11 +87,15 @@ class FileCopy {
  public:
   FileCopy(Operation& operation, const HeldPath& source, std::string_view target)
       : operation_(operation), held_(source), source_(source.Path()), target_(target) {}
-  // What a link names, with everything about the target already asked.
-  FileCopy(Operation& operation, const HeldPath& source, const Entry& link, std::string_view target,
+  // With everything about the target already asked, for a source that was seen so. Of a link it copies what
+  // that names.
+  FileCopy(Operation& operation, const HeldPath& source, const Entry& seen, std::string_view target,
            TargetPlace place)
       : FileCopy(operation, source, target) {
-    link_ = link;
+    if (seen.link)
+      link_ = seen;
+    else
+      entry_ = seen;
     place_ = std::move(place);
     settled_ = true;
   }
@@ -550,4 +554,14 @@ CopyResult TakeOverCopy(Operation& operation, const SmallFile& file) {
   const CopyResult result = Arrived(operation, {file.source, file.from, file.target, file.copy});
   operation.FileEnds(size, true);
   return result;
+}
+
+CopyResult CopyAgain(Operation& operation, const SmallFile& file) {
+  Entry first = file.copy;
+  first.modified = file.from.modified;
+  TargetPlace place{.way = TargetPlace::Replace, .old = {}, .checkedMs = {}, .settled = true};
+  // One that somebody else has changed is asked about.
+  if (StatItself(file.target, place.old) != 0 || !Unchanged(first, place.old))
+    return CopyOneFile(operation, file.source, file.target).result;
+  return FileCopy(operation, file.source, file.from, file.target, std::move(place)).Run().result;
 }

@@ -43,3 +43,5 @@ void CopySmallFile(SmallFile& file, const HeldPath& target, const CopyStyle& sty
 bool MayCopySmallFile(const Operation& operation, const Entry& entry);
 // The copy is complete; what is left is to count it, and the source of a move.
 CopyResult TakeOverCopy(Operation& operation, const SmallFile& file);
+// The source has been saved since: a new copy takes the place of the first.
+CopyResult CopyAgain(Operation& operation, const SmallFile& file);

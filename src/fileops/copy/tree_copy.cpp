@@ -97,7 +97,6 @@ class TreeCopy {
   void Settle(std::size_t left = 0);
   CopyResult SettleFile(Waiting& item);
   bool IsOutdated(const Waiting& item) const;
-  void TakeBack(const SmallFile& file);
   CopyResult BringFile(const HeldPath& source, const Entry& entry, std::string target);
   CopyResult Leave(const std::shared_ptr<Level>& level);
   CopyResult Close(Level& level);
@@ -386,26 +385,14 @@ void TreeCopy::Settle(std::size_t left) {
 CopyResult TreeCopy::SettleFile(Waiting& item) {
   if (item.file.done && !IsOutdated(item)) return TakeOverCopy(operation_, item.file);
   NoteAhead();
-  if (item.file.done) TakeBack(item.file);
-  return BringFile(item.file.source, item.entry, item.file.target);
+  return item.file.done ? CopyAgain(operation_, item.file)
+                        : BringFile(item.file.source, item.entry, item.file.target);
 }
 
 // The source was saved since it was copied ahead, during the question about another file.
 bool TreeCopy::IsOutdated(const Waiting& item) const {
   return NowMs() - item.group->sentMs > kCopyHoldsMs &&
          ChangedSince(item.file.source.Reach(), item.file.from);
-}
-
-// A copy that somebody else has changed stays, and is asked about.
-void TreeCopy::TakeBack(const SmallFile& file) {
-  const std::optional<HeldPath> target = operation_.targetFolders.HoldUnlessSwapped(file.target);
-  if (!target) return;
-  Entry copy = file.copy, now;
-  copy.modified = file.from.modified;
-  (void)operation_.lock.With(target->Name(), target->Name(), [&] {
-    const bool own = StatItself(target->Reach(), now) == 0 && Unchanged(copy, now);
-    return own ? Remove(target->Reach(), true) : io::kAlreadyExists;
-  });
 }
 
 CopyResult TreeCopy::BringFile(const HeldPath& source, const Entry& entry, std::string target) {

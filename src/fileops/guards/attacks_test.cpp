@@ -1676,20 +1676,23 @@ TEST_F(Attack, ASourceThatIsSavedDuringAQuestionIsCopiedAsItIsAfterIt) {
 TEST_F(Attack, SoIsOneThatWasCopiedAheadDuringTheQuestionAboutAnother) {
   NEEDS(OtherVolume("v"));
   for (OperationKind kind : kBoth) {
-    Make("d\\a", "new");
-    Make("d\\b", "draft");
-    Make("v\\d\\a", "old");
-    host.meanwhile = [&] {
-      EXPECT_EQ(Contents("v\\d\\b"), "draft");  // else this test shows nothing
-      Make("d\\b", "text");
-      usleep(700'000);
-    };
-    host.Answer(kOverwrite);
-    Begin(kind);
-    EXPECT_EQ(Bring("d", "v\\d"), kDone);
-    EXPECT_EQ(Contents("v\\d\\b"), "text");
-    EXPECT_EQ(List("d"), kind == kMove ? "" : "a b");
-    fs::remove_all(HostAt("v\\d"));
+    for (const std::string saved : {"a longer text", ""}) {
+      Make("d\\a", "new");
+      Make("d\\b", "draft");
+      Make("v\\d\\a", "old");
+      host.meanwhile = [&] {
+        EXPECT_EQ(Contents("v\\d\\b"), "draft");  // else this test shows nothing
+        Make("d\\b", saved);
+        usleep(700'000);
+      };
+      host.Answer(kOverwrite);
+      if (saved.empty()) host.Answer(kSkip);  // what has become less is asked about
+      Begin(kind);
+      EXPECT_EQ(Bring("d", "v\\d"), saved.empty() ? kSkipped : kDone);
+      EXPECT_EQ(Contents("v\\d\\b"), saved.empty() ? "draft" : saved);
+      EXPECT_EQ(List("d"), kind == OperationKind::Copy ? "a b" : saved.empty() ? "b" : "");
+      fs::remove_all(HostAt("v\\d"));
+    }
   }
 }
 
