@@ -50,12 +50,16 @@ TEST_F(Packing, AMoveDeletesOnlyWhatIsInTheArchive) {
     Make("outside\\precious", "p");
     Make("from\\d\\sub\\a", "a");
     Make("from\\d\\changes", "before");
+    Make("from\\d\\dated", "before");
     Shell("ln -s ../../outside from/d/link");
-    const auto change = [&](Operation&) { Make("from\\d\\changes", "after it"); };
+    const auto change = [&](Operation&) {
+      Make("from\\d\\changes", "after it");
+      Shell("cd from/d && touch -r dated ../../date && printf after. >dated && touch -r ../../date dated");
+    };
     EXPECT_EQ(RunMeddling(Moving(name, {"d"}, packer), change, "Could not delete"), Failed);
     EXPECT_EQ(Shell("find from outside | sort"),
-              "from from/d from/d/changes from/z outside outside/precious");
-    EXPECT_EQ(Listing(name), "d/ d/changes d/link d/sub/ d/sub/a");
+              "from from/d from/d/changes from/d/dated from/z outside outside/precious");
+    EXPECT_EQ(Listing(name), "d/ d/changes d/dated d/link d/sub/ d/sub/a");
   }
 }
 

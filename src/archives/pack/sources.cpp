@@ -14,6 +14,7 @@
 #include "foundation/texts.h"
 #include "panels/tree/tree_cache.h"
 #include "platform/files/link_text.h"
+#include "platform/files/moving.h"
 #include "platform/files/open_folder.h"
 #include "platform/paths.h"
 
@@ -114,7 +115,7 @@ bool DeleteIfUnchanged(const Source& source) {
   Entry now;
   if (const IoError error = StatItself(file.Reach(), now))
     return error == io::kNotFound || error == io::kNoPath;
-  return Unchanged(source.entry, now) && Remove(file.Reach()) == 0;
+  return StillThere(file.Reach(), source.entry) && Remove(file.Reach()) == 0;
 }
 
 // What was skipped keeps its folder, and that is no error. Another folder that the path leads to by now
