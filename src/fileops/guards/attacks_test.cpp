@@ -11,6 +11,7 @@
 #include <filesystem>
 #include <fstream>
 #include <functional>
+#include <future>
 #include <thread>
 
 #include "fileops/attributes.h"
@@ -22,6 +23,7 @@
 #include "foundation/files/entry_target.h"
 #include "foundation/files/work_folder.h"
 #include "foundation/settings.h"
+#include "platform/desktop/trash.h"
 #include "platform/paths.h"
 
 namespace {
@@ -784,11 +786,26 @@ TEST_F(Attack, TwoWritersOfCommentsTakeTurnsUnderTwoPaths) {
   EXPECT_EQ(FileComments(At("d")).Names().size(), 60u);
 }
 
+// The test can freeze this mount.
+constexpr char kDaemonWithPid[] =
+    "{ bindfs -f -o entry_timeout=60,attr_timeout=60 real share & echo $! > pid; }; "
+    "while kill -0 $! && ! mountpoint share; do sleep 0.01; done; mountpoint";
+
+TEST_F(Attack, AMountThatHangsHidesNoOtherTrash) {
+  MakeFolder("real");
+  NEEDS(Mount("share", kDaemonWithPid));
+  ASSERT_EQ(Trash(Make("x")), 0);
+  const pid_t server = std::stoi(Contents("pid"));
+  kill(server, SIGSTOP);
+  auto entries = std::async(std::launch::async, [] { return ListTrash().size(); });
+  EXPECT_EQ(entries.wait_for(std::chrono::seconds(5)), std::future_status::ready);
+  kill(server, SIGCONT);
+  EXPECT_GT(entries.get(), 0u);
+}
+
 TEST_F(Attack, AWriterOfCommentsThatHangsHoldsUpNoOtherFolder) {
   MakeFolder("real");
-  NEEDS(Mount("share",
-              "{ bindfs -f -o entry_timeout=60,attr_timeout=60 real share & echo $! > pid; }; "
-              "while kill -0 $! && ! mountpoint share; do sleep 0.01; done; mountpoint"));
+  NEEDS(Mount("share", kDaemonWithPid));
   FileComments hanging(At("share")), other(At());
   hanging.Set("a", "text");
   other.Set("a", "text");

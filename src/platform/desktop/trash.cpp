@@ -4,12 +4,17 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include <algorithm>
+#include <chrono>
 #include <cstring>
 #include <ctime>
 #include <filesystem>
 #include <fstream>
+#include <future>
+#include <iterator>
 #include <set>
 #include <string>
+#include <thread>
 
 #include "platform/drives/mount_table.h"
 #include "platform/escapes.h"
@@ -139,26 +144,51 @@ Info ReadInfo(const std::string& host) {
   return info;
 }
 
+struct Found {
+  std::string folder;
+  std::pair<dev_t, ino_t> id;
+};
+
+void AddIfThere(const std::string& folder, std::vector<Found>& found) {
+  struct stat status;
+  if (IsOwnFolder(folder) && IsOwnFolder(folder + "/files") && IsOwnFolder(folder + "/info") &&
+      stat(folder.c_str(), &status) == 0)
+    found.push_back({folder, {status.st_dev, status.st_ino}});
+}
+
+std::vector<Found> TrashesOf(const std::string& mount) {
+  std::vector<Found> found;
+  const std::string top = mount == "/" ? "" : mount, user = std::to_string(geteuid());
+  struct stat shared;
+  if (lstat((top + "/.Trash").c_str(), &shared) == 0 && S_ISDIR(shared.st_mode) && (shared.st_mode & S_ISVTX))
+    AddIfThere(top + "/.Trash/" + user, found);
+  AddIfThere(top + "/.Trash-" + user, found);
+  return found;
+}
+
+// A daemon that does not answer, like that of a cloud without its network, must not hide the other trashes.
+std::vector<Found> TrashesOfDaemon(const std::string& mount) {
+  constexpr auto kPatience = std::chrono::seconds(1);
+  std::packaged_task look([mount] { return TrashesOf(mount); });
+  auto answer = look.get_future();
+  std::thread(std::move(look)).detach();
+  return answer.wait_for(kPatience) == std::future_status::ready ? answer.get() : std::vector<Found>();
+}
+
 std::vector<std::string> TrashFolders() {
-  std::vector<std::string> candidates{RealPath(HomeTrash())}, folders;
-  const std::string user = std::to_string(geteuid());
+  std::vector<Found> found;
+  AddIfThere(RealPath(HomeTrash()), found);
   const auto table = ReadMountTable();
   for (const Mount& mount : table->mounts) {
     if (mount.kind == VolumeKind::Network || mount.isVirtual || mount.system == "autofs") continue;
-    const std::string top = mount.folder == "/" ? "" : mount.folder;
-    struct stat shared;
-    if (lstat((top + "/.Trash").c_str(), &shared) == 0 && S_ISDIR(shared.st_mode) &&
-        (shared.st_mode & S_ISVTX))
-      candidates.push_back(top + "/.Trash/" + user);
-    candidates.push_back(top + "/.Trash-" + user);
+    const bool ofDaemon = mount.system == "fuse" || mount.system.starts_with("fuse.");
+    std::ranges::move(ofDaemon ? TrashesOfDaemon(mount.folder) : TrashesOf(mount.folder),
+                      std::back_inserter(found));
   }
+  std::vector<std::string> folders;
   std::set<std::pair<dev_t, ino_t>> seen;  // one volume may be mounted twice
-  for (const std::string& folder : candidates) {
-    struct stat status;
-    if (IsOwnFolder(folder) && IsOwnFolder(folder + "/files") && IsOwnFolder(folder + "/info") &&
-        stat(folder.c_str(), &status) == 0 && seen.emplace(status.st_dev, status.st_ino).second)
-      folders.push_back(folder);
-  }
+  for (Found& each : found)
+    if (seen.insert(each.id).second) folders.push_back(std::move(each.folder));
   return folders;
 }
 
