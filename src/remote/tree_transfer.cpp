@@ -200,7 +200,7 @@ class TreeUpload {
       declined_ = flags_.Has(TransferFlags::kCancel);
       return;
     }
-    const UploadNote note(transport_.Settings(), transport_.RemotePathOf(name), step.entry.size);
+    const UploadNote note(transport_, transport_.RemotePathOf(name), step.entry.size);
     const TransferResult result = transport_.PutFile(step.path, name, options_.mode, false, 0);
     if (result == TransferResult::Done) return names.Insert(name);
     const bool asks = result != TransferResult::Aborted && !transport_.Job().unattended && !cursor_.Ended();

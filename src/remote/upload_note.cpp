@@ -14,14 +14,20 @@ std::string KeyOf(const ConnectionSettings& account, std::string_view path) {
 
 }  // namespace
 
-UploadNote::UploadNote(const ConnectionSettings& account, std::string_view path, std::uint64_t size)
-    : key_(KeyOf(account, path)) {
+UploadNote::UploadNote(const TProtoFtp& transport, const std::string& path, std::uint64_t size)
+    : transport_(transport), path_(path) {
   constexpr std::uint64_t kLeavesAtOnce = 64 << 10;  // the system sends that much even after a crash
-  if (size > kLeavesAtOnce) (void)MainSettings().Set(kSection, key_, std::to_string(size));
+  if (size > kLeavesAtOnce)
+    (void)MainSettings().Set(kSection, KeyOf(transport.Settings(), path), std::to_string(size));
 }
 
 UploadNote::~UploadNote() {
-  if (!MainSettings().Get(kSection, key_).empty()) (void)MainSettings().Set(kSection, key_, "");
+  if (!transport_.Cancelled() && transport_.Connected()) ForgetUpload(transport_.Settings(), path_);
+}
+
+void ForgetUpload(const ConnectionSettings& account, std::string_view path) {
+  const std::string key = KeyOf(account, path);
+  if (!MainSettings().Get(kSection, key).empty()) (void)MainSettings().Set(kSection, key, "");
 }
 
 bool AnyUploadNoted() {

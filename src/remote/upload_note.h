@@ -1,25 +1,27 @@
-// Notes in the settings which file is on its way up. After a crash the note stays: the part that lies on the
-// server looks newer than the whole file.
+// Notes in the settings which file is on its way up. After a crash, a cancel and a lost link the note stays:
+// the part that lies on the server looks newer than the whole file.
 #pragma once
 
 #include <cstdint>
 #include <string>
 #include <string_view>
 
-#include "remote/connection_settings.h"
+#include "remote/transport.h"
 
 namespace remote {
 
 class UploadNote {
  public:
-  UploadNote(const ConnectionSettings& account, std::string_view path, std::uint64_t size);
+  UploadNote(const TProtoFtp& transport, const std::string& path, std::uint64_t size);
   ~UploadNote();
   UploadNote(const UploadNote&) = delete;
 
  private:
-  const std::string key_;
+  const TProtoFtp& transport_;
+  const std::string path_;
 };
 
+void ForgetUpload(const ConnectionSettings& account, std::string_view path);
 bool AnyUploadNoted();  // cheap, before a long listing is gone through
 // Whether an upload of another size to that path has never ended.
 bool MayBePart(const ConnectionSettings& account, std::string_view path, std::uint64_t size);

@@ -324,7 +324,7 @@ EntryEnd RemoteFolder::UploadFile(const std::string& local, std::uint64_t size, 
   if (const std::optional<EntryEnd> end = SettleName(name, size, resumeAt)) return *end;
   const std::string bare(NameOf(name));
   TargetFolder& target = targets_[std::string(FolderOf(name))];
-  const UploadNote note(transport_.Settings(), AddSlash(target.path) + bare, size);
+  const UploadNote note(transport_, AddSlash(target.path) + bare, size);
   TransferResult result;
   for (int attempt = 1;; ++attempt) {
     const bool ready = StayConnected() && transport_.BeInDirectory(target.path);

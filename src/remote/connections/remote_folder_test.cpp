@@ -84,7 +84,7 @@ TEST_F(OnServer, ANameOnALineThatWasNotUnderstoodIsAskedAbout) {
   EXPECT_EQ(Count(odd, "STOR"), 2);
 }
 
-TEST_F(OnServer, WhatIsOnItsWayUpIsKnownAfterACrash) {
+TEST_F(OnServer, WhatHasNotArrivedWholeIsKnownLater) {
   ConnectionSettings settings;
   std::string directory = "/", known;
   const ScriptedFtp peer([&](ScriptedFtp::Turn& turn) {
@@ -93,7 +93,12 @@ TEST_F(OnServer, WhatIsOnItsWayUpIsKnownAfterACrash) {
     for (const char* path : {"/big", "/up/big"})
       if (turn.Is("STOR") && MayBePart(settings, path, 1)) known += path;
     if (turn.Is("LIST")) SendData(turn, "total 0\r\n");
-    if (turn.Is("STOR")) turn.control.Say("550 no");
+    if (turn.Is("STOR big")) turn.control.Say("550 no");
+    if (turn.Is("STOR cut")) {
+      turn.control.Say("150 go on");
+      turn.data().Read(1000);
+      turn.control.Close();
+    }
     return turn.Is("PWD") || turn.Is("LIST") || turn.Is("STOR");
   });
   settings = peer.Settings();
@@ -102,8 +107,10 @@ TEST_F(OnServer, WhatIsOnItsWayUpIsKnownAfterACrash) {
   host.AnswerAlways(kNo);
   Upload(folder, "up\\big", "big");
   Upload(folder, "up", "up");
-  EXPECT_EQ(known, "/big/up/big");
+  EXPECT_EQ(known, "/big/up/big") << "as after a crash";
   EXPECT_FALSE(AnyUploadNoted());
+  Upload(folder, "up\\big", "cut");
+  EXPECT_TRUE(MayBePart(settings, "/cut", 1000));
 }
 
 TEST_F(OnServer, AFurtherAttemptThatSucceedsLeavesNoBackup) {

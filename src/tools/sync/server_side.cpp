@@ -91,6 +91,7 @@ class ServerWork {
       (void)Stat(local, before);
       return there.Upload(local, name);
     });
+    ForgetUpload(ftp_.Settings(), AddSlash(there.Path()) + name);  // TakeOverDates sees to a part
     if (end == EntryEnd::Done) SendDate(name, transfer.file.time);
     const bool declined = end == EntryEnd::Skipped || (end == EntryEnd::Stopped && !ftp_.Cancelled());
     if (!declined && before.IsPlainFile() && run_.keepsDatesInStep)
