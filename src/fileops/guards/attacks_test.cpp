@@ -1633,6 +1633,22 @@ TEST_F(Attack, NothingIsAppendedToWhatAViewRemembersOfAFile) {
 }
 
 // Some programs put the date back, and some volumes give a new file the number of the one just deleted.
+// Sticks and shares often give all files to another user, and only he may date them.
+TEST_F(Attack, OrStayAwayWhereOnlyAnotherUserMaySetThem) {
+  Make("from\\small", "small");
+  Make("from\\big", std::string(2'000'000, 'b'));
+  MakeFolder("real");
+  NEEDS(Mount("view", "bindfs -u root -p a+rwX real") && Run("chmod -R a+rwX . && chmod 755 .."));
+  for (OperationKind kind : kBoth) {
+    ASSERT_EQ(seteuid(65534), 0);
+    Begin(kind);
+    const CopyResult result = Bring("from", std::string("view\\") + (kind == kMove ? "moved" : "copied"));
+    ASSERT_EQ(seteuid(0), 0);
+    EXPECT_EQ(result, kDone);
+  }
+  EXPECT_EQ(List("real"), "copied copied/big copied/small moved moved/big moved/small");
+}
+
 TEST_F(Attack, ATargetThatIsRewrittenWithItsSizeAndDateOrProtectedIsAskedAboutAgain) {
   for (const char* change : {"touch -r b date && printf now > b && touch -r date b", "chmod a-w b"}) {
     for (OperationKind kind : kBoth) {

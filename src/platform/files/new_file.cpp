@@ -127,17 +127,22 @@ IoError NewFile::Create(std::string_view folder, std::uint32_t mode) {
 }
 
 IoError NewFile::Finish(FileTime modified) {
+  IoError error = 0;
   if (!hidden_.empty()) {
-    if (IoError error = file_.Close()) return error;
+    if ((error = file_.Close())) return error;
     // Not through a link that has taken its place.
     const std::string host = HostPath(hidden_);
-    if (SetTimes(AT_FDCWD, host.c_str(), AT_SYMLINK_NOFOLLOW, modified)) return 0;
-    return ErrorFromErrno(errno, host.c_str());
+    if (!SetTimes(AT_FDCWD, host.c_str(), AT_SYMLINK_NOFOLLOW, modified))
+      error = ErrorFromErrno(errno, host.c_str());
+  } else {
+    if (std::uint64_t reserved = std::exchange(file_.reserved_, 0)) {
+      if (std::uint64_t size = file_.Size(); reserved > size) (void)file_.SetSize(size);
+    }
+    error = file_.SetTime(modified);
   }
-  if (std::uint64_t reserved = std::exchange(file_.reserved_, 0)) {
-    if (std::uint64_t size = file_.Size(); reserved > size) (void)file_.SetSize(size);
-  }
-  return file_.SetTime(modified);
+  // Shares and sticks may give new files to another user, and only he may date them. Some keep no dates at
+  // all.
+  return error == io::kDenied || error == io::kNotSupported ? 0 : error;
 }
 
 IoError NewFile::GiveName(std::string_view path) {
