@@ -9,6 +9,7 @@
 #include "foundation/text/number_text.h"
 #include "foundation/text/path_text.h"
 #include "foundation/texts.h"
+#include "panels/write_errors.h"
 #include "platform/ascii.h"
 #include "platform/paths.h"
 
@@ -182,9 +183,9 @@ bool IsProtected(const Entry& entry, std::uint32_t flags) {
          ((attributes & (attr::kHidden | attr::kSystem)) && !(flags & overwrite::kDeleteHidden));
 }
 
-Retry AskWriteProtected(OperationHost& host, std::string_view path) {
-  const int answer = AskUser(host, FormatText(file_text::kCannotWrite, ShortPath(path)),
-                             LoadLangString(buttons::SkipRetryAbort::kText), BeepKind::Warning);
+Retry AskUnwritten(OperationHost& host, std::string_view path, IoError error) {
+  const int answer = AskUser(host, UnwrittenText(error, path), LoadLangString(buttons::SkipRetryAbort::kText),
+                             BeepKind::Warning);
   if (answer == buttons::SkipRetryAbort::kSkip) return Retry::Skip;
   return answer == buttons::SkipRetryAbort::kRetry ? Retry::Again : Retry::Abort;
 }

@@ -50,7 +50,7 @@ CopyResult AskDeleteProtected(OperationHost& host, std::string_view path, std::u
                               std::uint32_t& flags);
 bool IsProtected(const Entry& entry, std::uint32_t flags);  // AskDeleteProtected would ask
 enum class Retry { Skip, Again, Abort };
-Retry AskWriteProtected(OperationHost& host, std::string_view path);
+Retry AskUnwritten(OperationHost& host, std::string_view path, IoError error);
 bool AskNewFileName(OperationHost& host, std::string& path,
                     decltype(&WithTypedName) withName = WithTypedName);  // false when cancelled
 

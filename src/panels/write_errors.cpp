@@ -5,10 +5,15 @@
 #include "panels/load.h"
 #include "platform/paths.h"
 
+bool IsVolumeFault(IoError error) {
+  return error == io::kFault || error == io::kNoMedium || error == io::kNoPath;
+}
+
 std::string UnwrittenText(IoError error, std::string_view file) {
-  constexpr int kCannotWrite = 65, kDiskFull = 66;
+  constexpr int kCannotWrite = 65, kDiskFull = 66, kVolumeFails = 30208;
   const std::string name = ShortPath(file);
-  return error == io::kDiskFull ? LoadLangString(kDiskFull) + "\r" + name : FormatText(kCannotWrite, name);
+  if (error == io::kDiskFull) return LoadLangString(kDiskFull) + "\r" + name;
+  return FormatText(IsVolumeFault(error) ? kVolumeFails : kCannotWrite, name);
 }
 
 void TellIfUnwritten(IoError error, std::string_view file) {

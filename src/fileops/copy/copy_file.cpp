@@ -10,6 +10,7 @@
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
 #include "foundation/texts.h"
+#include "panels/write_errors.h"
 #include "platform/clock.h"
 
 namespace {
@@ -427,9 +428,9 @@ Ending FileCopy::ContentsFailed(IoError error, const Undo& undo) {
     return answer == buttons::SkipCancel::kSkip ? kSkipped : kAborted;
   }
   const bool shared = error == io::kInUse && place_.way == TargetPlace::Append;
-  const int text = shared ? kWrittenByOthers : file_text::kCannotWrite;
   TellUser(operation_.host, error == io::kDiskFull ? LoadLangString(file_text::kDiskFull)
-                                                   : FormatText(text, ShortPath(target_)));
+                            : shared               ? FormatText(kWrittenByOthers, ShortPath(target_))
+                                                   : UnwrittenText(error, target_));
   return kAborted;
 }
 

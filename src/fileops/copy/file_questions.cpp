@@ -5,6 +5,7 @@
 #include "foundation/files/entry_target.h"
 #include "foundation/text/path_text.h"
 #include "foundation/texts.h"
+#include "panels/write_errors.h"
 
 namespace {
 
@@ -65,7 +66,7 @@ Ending AskUnwritable(Operation& operation, std::string& target, IoError error) {
     case io::kNameTooLong:
       return AskOtherName(operation, target, file_text::kBadTarget);
   }
-  switch (AskWriteProtected(operation.host, target)) {
+  switch (AskUnwritten(operation.host, target, error)) {
     case Retry::Skip:
       return kSkipped;
     case Retry::Again:
@@ -86,6 +87,7 @@ Ending AskFolderLink(Operation& operation, std::string_view target) {
 }
 
 int TextOfDeleteError(IoError error) {
+  if (IsVolumeFault(error)) return file_text::kVolumeFailsToDelete;
   return error == io::kInUse || error == io::kDenied ? file_text::kAccessDenied : file_text::kCannotDelete;
 }
 

@@ -258,9 +258,10 @@ Ending TreeCopy::MakeTarget(Level& level) {
     if (error == io::kAlreadyExists && Stat(reach, old) == 0 && old.IsFolder() &&
         !(old.link && IsOwnLink(held)))
       return Merge(level, held, old);
-    // Its parent is there: a name that the volume cannot hold.
     if (error == io::kBadName || error == io::kNoPath) {
-      if (const Ending ending = AskUnwritable(operation_, level.target, io::kBadName)) return ending;
+      // While its parent is there, the volume cannot hold the name.
+      const IoError cause = IsDirectory(FolderOf(reach)) ? io::kBadName : error;
+      if (const Ending ending = AskUnwritable(operation_, level.target, cause)) return ending;
       continue;
     }
     if (!AskRetryFolder(operation_.host, level.target, error)) return kRefused;

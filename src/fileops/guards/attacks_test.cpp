@@ -817,6 +817,20 @@ TEST_F(Attack, AWriterOfCommentsThatHangsHoldsUpNoOtherFolder) {
   kill(server, SIGCONT);
 }
 
+TEST_F(Attack, ATargetDriveThatDiesIsNeitherCalledReplacedNorProtected) {
+  Make("from\\a", "new");
+  Make("real\\from\\a", "old");
+  Make("from\\b");
+  NEEDS(Mount("view", "bindfs -o entry_timeout=60,attr_timeout=60 real") &&
+        Mount("connections", "mount -t fusectl none"));
+  const std::string abort = "connections/" + std::to_string(Status("view").st_dev) + "/abort";
+  host.meanwhile = [&] { EXPECT_TRUE(Run("echo 1 > " + abort)); };
+  host.Answer(kOverwrite).AnswerAlways(kCancel);
+  Begin();
+  EXPECT_EQ(Bring("from", "view\\from"), kNotWritable);
+  EXPECT_TRUE(WasTold("gone, or reports an error"));
+}
+
 TEST_F(Attack, TwoOperationsThatUseOneNameLoseNoComment) {
   LetCommentsTravel();
   using Moves = std::vector<std::pair<std::string, std::string>>;

@@ -40,7 +40,10 @@ std::optional<HeldPath> KnownFolders::HoldUnlessSwapped(std::string_view path) c
   const auto known = places_.find(FolderOf(path));
   if (known == places_.end()) return held;
   if (!held.Folder()) return HeldPath(held.Path(), std::make_shared<OpenFolder>());
-  return IsAt(known->second, held.Folder().get()) ? std::optional(std::move(held)) : std::nullopt;
+  if (IsAt(known->second, held.Folder().get())) return held;
+  // A folder that does not answer lies on a dead volume. Nothing is found there either.
+  if (Entry now; held.Folder()->Look(now) != 0) return HeldPath(held.Path(), std::make_shared<OpenFolder>());
+  return std::nullopt;
 }
 
 bool KnownFolders::Swapped(std::string_view folder) const {
