@@ -831,6 +831,18 @@ TEST_F(Attack, ATargetDriveThatDiesIsNeitherCalledReplacedNorProtected) {
   EXPECT_TRUE(WasTold("gone, or reports an error"));
 }
 
+// sshfs dates and gives away the file behind a link.
+TEST_F(Attack, ALinkThatArrivesOnSshfsChangesNoFile) {
+  MakeFolder("real");
+  Make("from\\a", "text");
+  Make("server", "#!/bin/sh\nexec /usr/lib/openssh/sftp-server\n");
+  NEEDS(Run("chmod +x server; touch -d @1200000000 from/a; ln -s a from/link") &&
+        Mount("view", "sshfs -o ssh_command=" + HostAt("server") + " x:" + HostAt("real")));
+  Begin(kMove);
+  EXPECT_EQ(Bring("from", "view\\to"), kDone);
+  EXPECT_EQ(Status("real\\to\\a").st_mtime, 1'200'000'000);
+}
+
 TEST_F(Attack, TwoOperationsThatUseOneNameLoseNoComment) {
   LetCommentsTravel();
   using Moves = std::vector<std::pair<std::string, std::string>>;

@@ -8,6 +8,7 @@
 
 #include "platform/files/files.h"
 #include "platform/files/host_entry.h"
+#include "platform/files/links.h"
 #include "platform/host_path.h"
 
 namespace {
@@ -33,19 +34,12 @@ int CopyAttribute(const std::string& source, const std::string& target, const ch
 }  // namespace
 
 IoError CopyLink(std::string_view from, std::string_view to) {
-  std::string source, target;
-  if (IoError error = BothToHost(from, to, source, target)) return error;
+  std::string source;
+  if (IoError error = ToHost(from, source)) return error;
   struct stat status;
   if (lstat(source.c_str(), &status) != 0) return ErrorFromErrno(errno, source.c_str());
   const std::string text = ReadLink(source);
-  if (text.empty()) return ErrorFromErrno(errno, source.c_str());
-  if (symlink(text.c_str(), target.c_str()) != 0) {
-    if (errno == EPERM) return io::kNotSupported;  // the volume has no links
-    return errno == EEXIST ? io::kFileExists : ErrorFromErrno(errno, target.c_str());
-  }
-  timespec times[2] = {status.st_atim, status.st_mtim};
-  utimensat(AT_FDCWD, target.c_str(), times, AT_SYMLINK_NOFOLLOW);
-  return 0;
+  return text.empty() ? ErrorFromErrno(errno, source.c_str()) : MakeLink(text, to, TimeOf(status.st_mtim));
 }
 
 IoError CopyAccess(std::string_view from, std::string_view to) {

@@ -15,6 +15,7 @@
 
 #include "platform/drives/volumes.h"
 #include "platform/files/folders.h"
+#include "platform/files/links.h"
 #include "platform/host_path.h"
 #include "platform/paths.h"
 #include "platform/unicode.h"
@@ -191,6 +192,7 @@ IoError MakeHardLink(std::string_view file, std::string_view path) {
 }
 
 IoError CopyLinkOwner(std::string_view from, std::string_view to) {
+  if (!CanChangeLinkItself(to)) return io::kNotSupported;
   struct stat wanted, made;
   if (lstat(HostPath(from).c_str(), &wanted) != 0) return ErrorFromErrno(errno);
   const int fd = open(HostPath(to).c_str(), O_PATH | O_NOFOLLOW | O_CLOEXEC);
