@@ -118,17 +118,19 @@ void RereadAfterReturn(TZARVANE& window) {
   RereadPanels(window, flags);
 }
 
+// Servers come last: connecting may ask something, and the other panel should not stand empty then.
 void OpenPaths(TZARVANE& window, const std::string& left, const std::string& right) {
-  for (const Side side : kSides) {
-    const std::string& path = side == kLeft ? left : right;
-    if (path.empty()) continue;
-    if (StartsWithNoCase(path, "ftp://")) {
-      window.FocusPanel(side);
-      if (Panel(side).location.Kind() == PlaceKind::None) ReturnToLocalDir(side);  // in case it fails
-      remote::OpenFtpUrl(path, side);
-      continue;
+  for (const bool onServer : {false, true})
+    for (const Side side : kSides) {
+      const std::string& path = side == kLeft ? left : right;
+      if (path.empty() || StartsWithNoCase(path, "ftp://") != onServer) continue;
+      if (onServer) {
+        window.FocusPanel(side);
+        if (Panel(side).location.Kind() == PlaceKind::None) ReturnToLocalDir(side);  // in case it fails
+        remote::OpenFtpUrl(path, side);
+      } else {
+        if (Panel(side).view == PanelView::Tree) Panel(side).view = PanelView::Full;
+        LoadPanelPath(side, {.path = path});
+      }
     }
-    if (Panel(side).view == PanelView::Tree) Panel(side).view = PanelView::Full;
-    LoadPanelPath(side, {.path = path});
-  }
 }
