@@ -68,13 +68,18 @@ void EditNamedFile() {
                   : ""};
   if (PanelHost().AskText(question) != kOk || question.text.empty()) return;
   const std::string path = WithTypedName(folder, SpellTypedNames(question.text));
-  if (!PathExists(path)) {
+  const auto error = std::make_shared<IoError>(0);
+  const auto make = [=](Progress&, OperationHost&) {
     File file;
-    IoError error = file.Open(path, Access::Write, How::CreateNew);
-    if (error == 0) error = file.Close();
-    if (error != 0) return TellIfUnwritten(error, path);
+    *error = PathExists(path) ? io::kFileExists : file.Open(path, Access::Write, How::CreateNew);
+    if (*error == 0) *error = file.Close();
+  };
+  if (!RunForPanel(make)) return;
+  if (*error == 0) {
     Panel(side).cursorNameAfterReread = std::string(NameOf(path));
     RereadPanel(side);
+  } else if (*error != io::kFileExists) {
+    return TellIfUnwritten(*error, path);
   }
   EditFile(path);
 }

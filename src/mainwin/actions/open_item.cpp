@@ -146,15 +146,6 @@ void LoadFromTree(Side side, int row, const Location& place) {
   LoadPanelPath(Other(side), place);
 }
 
-// Starting may have to read types and applications, so a worker does it.
-void StartInWorker(std::function<IoError(Process*)> start) {
-  auto error = std::make_shared<IoError>(0);
-  auto process = std::make_shared<Process>();
-  if (!RunForPanel([=](Progress&, OperationHost&) { *error = start(process.get()); })) return;
-  ShowExecError(PanelHost(), *error);
-  if (process->Started()) RereadWhenEnded(*process);
-}
-
 void OpenWith(const std::string& path) {
   if (ProgramChooser() && ProgramChooser()(path)) return;
   PanelHost().Beep(BeepKind::Default);
@@ -203,15 +194,15 @@ void CarryOut(Side side, int row, const OpenAction& action, const OpenOptions& o
     case OpenDo::Command:
       return ExecuteCommand({.number = action.command, .modifiers = options.modifiers});
     case OpenDo::Document:
-      return StartInWorker(
+      return (void)StartFromPanel(
           [=](Process* keep) { return ShellExecuteFile(path, DefaultVerbOf(path), folder, {}, keep); });
     case OpenDo::Program:
-      return StartInWorker([=](Process* keep) { return RunProgram({path, {}, folder}, keep); });
+      return (void)StartFromPanel([=](Process* keep) { return RunProgram({path, {}, folder}, keep); });
     case OpenDo::InTerminal:
-      return StartInWorker(
+      return (void)StartFromPanel(
           [=](Process* keep) { return RunInterpreter(AddQuotes(path), folder, true, keep); });
     case OpenDo::StoredCommand:
-      return StartInWorker(
+      return (void)StartFromPanel(
           [=, text = action.text](Process* keep) { return RunStoredCommand(text, path, keep); });
     case OpenDo::OpenWith:
       return OpenWith(path);

@@ -2,7 +2,13 @@
 // when one of them has ended.
 #pragma once
 
+#include <functional>
+
+#include "platform/errors.h"
 #include "platform/process/programs.h"
 
+// A worker calls `start`, which may wait for types, applications and a dead mount. False: it has not started,
+// and the user knows why.
+bool StartFromPanel(std::function<IoError(Process* keep)> start, bool commandLine = false);
 // `commandLine`: its messages went nowhere, so a failure beeps, and a missing program is told.
 void RereadWhenEnded(const Process& process, bool commandLine = false);

@@ -215,11 +215,10 @@ std::string WithDriveFolders(std::string_view line, const Here& here) {
 }
 
 bool Interpret(const std::string& line, const Here& here, bool keepOpen) {
-  Process process;
-  const IoError error = RunInterpreter(WithDriveFolders(line, here), here.folder, keepOpen, &process);
-  ShowExecError(PanelHost(), error);
-  if (error == 0) RereadWhenEnded(process, !keepOpen);
-  return error == 0;
+  const auto run = [=, text = WithDriveFolders(line, here)](Process* keep) {
+    return RunInterpreter(text, here.folder, keepOpen, keep);
+  };
+  return StartFromPanel(run, !keepOpen);
 }
 
 // Where the text leads: a folder, an archive, or a place of another kind. None: nowhere, and the user has

@@ -64,7 +64,7 @@ std::optional<LocalContents> FetchEntries(std::vector<FileData> entries) {
 }
 
 void StartOnFile(const std::string& command, LocalContents contents) {
-  LocalFile& file = contents.files.front();
+  const LocalFile file = contents.files.front();
   if (!file.complete) {  // it could be written back over the whole one
     PanelHost().Box({.text = LoadLangString(kReadError),
                      .caption = DisplayName(NameOf(file.path)),
@@ -74,14 +74,19 @@ void StartOnFile(const std::string& command, LocalContents contents) {
   Command start = ParseStoredCommand(command, file.path);
   start.folder = FolderOf(file.path);
   const bool isCopy = !contents.copies.Path().empty();
-  EditedCopy edited{.path = file.path, .question = file.question, .writeBack = file.writeBack};
-  const IoError error = RunProgram(start, isCopy ? &edited.program : nullptr);
-  if (error == io::kNotFound) {  // the program, not the file
+  const auto edited = std::make_shared<EditedCopy>();
+  const auto error = std::make_shared<IoError>(0);
+  const auto run = [=](Progress&, OperationHost&) {
+    *edited = {.path = file.path, .question = file.question, .writeBack = file.writeBack};
+    *error = RunProgram(start, isCopy ? &edited->program : nullptr);
+  };
+  if (!RunForPanel(run, !isCopy)) return;
+  if (*error == io::kNotFound) {  // the program, not the file
     PanelHost().Box({.text = FormatText(kNoProgram, DisplayName(file.path)), .icon = BoxIcon::Warning});
-  } else if (error) {
-    ShowExecError(PanelHost(), error);
+  } else if (*error) {
+    ShowExecError(PanelHost(), *error);
   } else if (isCopy) {
     contents.copies.Keep();
-    WatchEditedCopy(std::move(edited));
+    WatchEditedCopy(std::move(*edited));
   }
 }
