@@ -2,6 +2,7 @@
 
 #include <QCheckBox>
 #include <QFormLayout>
+#include <QGridLayout>
 #include <QLabel>
 #include <QLineEdit>
 #include <QTabWidget>
@@ -172,11 +173,14 @@ class PropertiesDialog : public Dialog {
  private:
   QWidget* MakeGeneralPage(const Facts& facts) {
     auto* page = new QWidget;
-    auto* form = new QFormLayout(page);
+    auto* lines = new QGridLayout(page);  // a form layout cuts the last line of long names
+    lines->setColumnStretch(1, 1);
     const auto add = [&](int label, const std::string& value) {
       QLabel* shown = MakeText(value);
       shown->setTextInteractionFlags(Qt::TextSelectableByMouse);
-      form->addRow(MakeLabel(LoadLangString(label)), shown);
+      const int row = lines->rowCount();
+      lines->addWidget(MakeLabel(LoadLangString(label)), row, 0, Qt::AlignTop);
+      lines->addWidget(shown, row, 1, Qt::AlignTop);
       return shown;
     };
     for (const auto& [label, value] : facts.lines) add(label, value);
@@ -184,6 +188,7 @@ class PropertiesDialog : public Dialog {
       QLabel* size = add(text::kSize, LoadLangString(text::kCounting));
       Count(size, add(text::kContains, {}));
     }
+    lines->setRowStretch(lines->rowCount(), 1);
     return page;
   }
 
