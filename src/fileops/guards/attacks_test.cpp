@@ -1658,9 +1658,8 @@ TEST_F(Attack, NothingIsAppendedToWhatAViewRemembersOfAFile) {
   EXPECT_EQ(Contents("real\\a"), "older");
 }
 
-// Some programs put the date back, and some volumes give a new file the number of the one just deleted.
 // Sticks and shares often give all files to another user, and only he may date them.
-TEST_F(Attack, OrStayAwayWhereOnlyAnotherUserMaySetThem) {
+TEST_F(Attack, CopiesArriveAlsoWhereOnlyAnotherUserMayDateThem) {
   Make("from\\small", "small");
   Make("from\\big", std::string(2'000'000, 'b'));
   MakeFolder("real");
@@ -1675,6 +1674,7 @@ TEST_F(Attack, OrStayAwayWhereOnlyAnotherUserMaySetThem) {
   EXPECT_EQ(List("real"), "copied copied/big copied/small moved moved/big moved/small");
 }
 
+// Some programs put the date back, and some volumes give a new file the number of the one just deleted.
 TEST_F(Attack, ATargetThatIsRewrittenWithItsSizeAndDateOrProtectedIsAskedAboutAgain) {
   for (const char* change : {"touch -r b date && printf now > b && touch -r date b", "chmod a-w b"}) {
     for (OperationKind kind : kBoth) {
