@@ -239,6 +239,8 @@ constexpr struct {
     {cm_CopyInPanel, kF5, kShift, cm_Copy},
     {cm_UnpackFiles, kF9, kAlt, cm_UnpackFiles},
     {cm_TestArchives, kF9, kAlt | kShift, cm_TestArchives},
+    {cm_CopyToClipboard, 'C', kCtrl, cm_CopyToClipboard},
+    {cm_PasteFromClipboard, 'V', kCtrl, cm_PasteFromClipboard},
 };
 
 bool Fits(int rowKey, int key) {

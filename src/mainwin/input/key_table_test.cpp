@@ -108,6 +108,7 @@ TEST(KeyTable, NamesTheKeyOfACommand) {
       {cm_CopyInPanel, "Shift+F5", "Shift+F5"},
       {cm_UnpackFiles, "Alt+F9", "Alt+F9"},
       {cm_TestArchives, "Alt+Shift+F9", "Alt+Shift+F9"},
+      {cm_CopyToClipboard, "Ctrl+C", "Ctrl+C"},
       {cm_View, "F3", "F3"},
       {cm_OpenAsDirectory, "Ctrl+PgDn", "Ctrl+PgDn"},
       {cm_ExpandSelection, "Num +", ""},
