@@ -14,7 +14,9 @@
 namespace {
 bool Run(QFileDialog& dialog, QWidget* owner, std::string& path, std::string_view mask,
          std::string_view title) {
-  if (!title.empty()) dialog.setWindowTitle(ToQt(title));
+  // The toolkit names its own dialog so, but not the desktop's.
+  const QString usual = QFileDialog::tr(dialog.acceptMode() == QFileDialog::AcceptSave ? "Save As" : "Open");
+  dialog.setWindowTitle(title.empty() ? usual : ToQt(title));
   dialog.setNameFilters(DialogFilters(mask));
   dialog.setOption(QFileDialog::HideNameFilterDetails);  // the name is the masks already
   if (ShowToolkitDialog(dialog, owner) != kOk || dialog.selectedFiles().isEmpty()) return false;
