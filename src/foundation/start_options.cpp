@@ -1,6 +1,9 @@
 #include "foundation/start_options.h"
 
 #include <charconv>
+#include <chrono>
+#include <future>
+#include <thread>
 
 #include "foundation/files/look_up.h"
 #include "foundation/settings.h"
@@ -9,12 +12,20 @@
 #include "platform/registry.h"
 
 namespace {
+// What lies on a mount that does not answer counts as being there, or no window would ever open.
+bool IsThere(const std::string& path) {
+  std::packaged_task look([path] { return PathExists(path); });
+  auto answer = look.get_future();
+  std::thread(std::move(look)).detach();
+  return answer.wait_for(std::chrono::seconds(1)) != std::future_status::ready || answer.get();
+}
+
 // "/tmp", "Music/" or "../x" as a shell hands them over, when there is such a thing; all else stays.
 std::string FromShell(std::string_view word) {
   if (word.empty()) return {};
   std::string full = word[0] == '/' ? std::string(word) : HostPath(CurrentDir()) + '/' + std::string(word);
   std::string path = FullPath(ProgramPath(full));
-  return PathExists(path) ? path : std::string(word);
+  return IsThere(path) ? path : std::string(word);
 }
 
 std::string_view UpToQuote(std::string_view value) {

@@ -124,13 +124,17 @@ void OpenPaths(TZARVANE& window, const std::string& left, const std::string& rig
     for (const Side side : kSides) {
       const std::string& path = side == kLeft ? left : right;
       if (path.empty() || StartsWithNoCase(path, "ftp://") != onServer) continue;
+      const auto fillIfEmpty = [side] {
+        if (Panel(side).location.Kind() == PlaceKind::None) ReturnToLocalDir(side);
+      };
       if (onServer) {
         window.FocusPanel(side);
-        if (Panel(side).location.Kind() == PlaceKind::None) ReturnToLocalDir(side);  // in case it fails
+        fillIfEmpty();  // in case it fails
         remote::OpenFtpUrl(path, side);
       } else {
         if (Panel(side).view == PanelView::Tree) Panel(side).view = PanelView::Full;
         LoadPanelPath(side, {.path = path});
+        fillIfEmpty();
       }
     }
 }
