@@ -334,6 +334,17 @@ TEST_F(Attack, AMoveTellsThatItsFolderWasMovedAwayDuringTheQuestion) {
   EXPECT_EQ(host.AnswersLeft(), 0);  // he was told
 }
 
+TEST_F(Attack, ATargetFolderThatIsGoneIsNotCalledWriteProtected) {
+  Make("a", "new");
+  Make("to\\a", "old");
+  host.meanwhile = [&] { fs::rename(HostAt("to"), HostAt("away")); };
+  host.Answer(kOverwrite).Answer(SkipRetrySkipAll::kSkip);
+  Begin();
+  EXPECT_EQ(Bring("a", "to\\a"), kSkipped);
+  EXPECT_TRUE(WasTold("is invalid"));
+  EXPECT_EQ(Contents("away\\a"), "old");
+}
+
 TEST_F(Attack, LaterEntriesOfAJobAreNotTakenFromAForeignFolder) {
   for (const char* name : {"top\\a", "top\\sub\\b", "foreign\\b"}) Make(name);
   Protect("top\\a");
