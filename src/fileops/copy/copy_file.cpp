@@ -524,15 +524,16 @@ void CopySmallFile(SmallFile& file, const HeldPath& target, const CopyStyle& sty
   const Entry& entry = file.from;
   const bool hasHoles = entry.size >= 65536 && entry.allocated < entry.size;
   std::size_t count = 0;
-  // Files made by the system on the fly say 0 and have contents.
-  const std::size_t wanted = entry.size > 0 ? entry.size : kSmallFile + 1;
-  if (entry.size > kSmallFile || hasHoles || from.ReadAt(0, buffer.get(), wanted, count) != 0) return;
+  if (entry.size > kSmallFile || hasHoles) return;
+  // To its end: files made by the system on the fly, and some views, say less than they hold.
+  if (from.ReadAt(0, buffer.get(), kSmallFile + 1, count) != 0) return;
   if (count > kSmallFile) return;
   if (file.sourceGoes && (from.Look(there) != 0 || !Unchanged(entry, there) || count != entry.size)) return;
 
   NewFile copy;
   if (copy.Create(FolderOf(reach), FirstMode(entry, style)) != 0) return;
   if (copy.Contents().Write(buffer.get(), count) != 0 || copy.Contents().Look(file.copy) != 0) return;
+  file.copy.size = count;  // not what a volume says that has lost some of it
   TakeAlong(file.source.Path(), from, entry, style, copy);
   if (copy.Finish(entry.modified) != 0 || copy.GiveName(reach) != 0) return;
   if (file.sourceGoes) file.copy = AsWritten(reach, file.copy);

@@ -99,6 +99,12 @@ class Attack : public PrivateFolders {
     for (int i = 0; i < 3000 && List(folder).empty(); ++i) usleep(10'000);
     return !List(folder).empty();
   }
+  // Without a network.
+  bool Sshfs(std::string_view folder, std::string_view real, const std::string& options = {}) {
+    Make("server", "#!/bin/sh\nexec /usr/lib/openssh/sftp-server\n");
+    return Run("chmod +x server") &&
+           Mount(folder, "sshfs " + options + " -o ssh_command=" + HostAt("server") + " x:" + HostAt(real));
+  }
   void SwapForLink(std::string_view folder, std::string_view foreign) const {
     fs::rename(HostAt(folder), HostAt("aside"));
     fs::create_symlink(HostAt(foreign), HostAt(folder));
@@ -842,13 +848,21 @@ TEST_F(Attack, ATargetDriveThatDiesIsNeitherCalledReplacedNorProtected) {
   EXPECT_TRUE(WasTold("gone, or reports an error"));
 }
 
+TEST_F(Attack, ACopyHoldsMoreThanItsSourceSays) {
+  Make("real\\a", "text");
+  NEEDS(Sshfs("view", "real", "-o direct_io"));
+  ASSERT_EQ(Status("view\\a").st_size, 4);
+  ASSERT_TRUE(Run("printf ' and more' >> real/a"));
+  Begin();
+  EXPECT_EQ(Bring("view\\a", "a"), kDone);
+  EXPECT_EQ(Contents("a"), "text and more");
+}
+
 // sshfs dates and gives away the file behind a link.
 TEST_F(Attack, ALinkThatArrivesOnSshfsChangesNoFile) {
   MakeFolder("real");
   Make("from\\a", "text");
-  Make("server", "#!/bin/sh\nexec /usr/lib/openssh/sftp-server\n");
-  NEEDS(Run("chmod +x server; touch -d @1200000000 from/a; ln -s a from/link") &&
-        Mount("view", "sshfs -o ssh_command=" + HostAt("server") + " x:" + HostAt("real")));
+  NEEDS(Run("touch -d @1200000000 from/a; ln -s a from/link") && Sshfs("view", "real"));
   Begin(kMove);
   EXPECT_EQ(Bring("from", "view\\to"), kDone);
   EXPECT_EQ(Status("real\\to\\a").st_mtime, 1'200'000'000);
