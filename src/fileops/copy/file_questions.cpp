@@ -62,7 +62,6 @@ Ending AskUnwritable(Operation& operation, std::string& target, IoError error) {
     case io::kDenied:
     case io::kInUse:
       return AskOtherName(operation, target, file_text::kAccessDenied);
-    case io::kNoPath:
     case io::kBadName:
     case io::kNameTooLong:
       return AskOtherName(operation, target, file_text::kBadTarget);

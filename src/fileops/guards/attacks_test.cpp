@@ -347,7 +347,7 @@ TEST_F(Attack, ATargetFolderThatIsGoneIsNotCalledWriteProtected) {
   host.Answer(kOverwrite).Answer(SkipRetrySkipAll::kSkip);
   Begin();
   EXPECT_EQ(Bring("a", "to\\a"), kSkipped);
-  EXPECT_TRUE(WasTold("is invalid"));
+  EXPECT_TRUE(WasTold("drive or folder is gone"));
   EXPECT_EQ(Contents("away\\a"), "old");
 }
 
