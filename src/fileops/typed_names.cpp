@@ -19,9 +19,7 @@ std::string WithAllCharacters(std::string_view typed, std::string_view syntax) {
 namespace {
 
 bool BeginsWithDrive(std::string_view path) {
-  const bool letter = !path.empty() && (path[0] | 0x20) >= 'a' && (path[0] | 0x20) <= 'z';
-  return letter && path.size() >= 2 && path[1] == ':' &&
-         (path.size() == 2 || path[2] == '\\' || path[2] == '/');
+  return HasDrive(path) && (path.size() == 2 || path[2] == '\\' || path[2] == '/');
 }
 
 }  // namespace

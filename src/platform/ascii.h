@@ -14,6 +14,10 @@ inline bool IsDigit(char c) {
   return c >= '0' && c <= '9';
 }
 
+inline bool IsLetter(char c) {
+  return LowerAscii(c) >= 'a' && LowerAscii(c) <= 'z';
+}
+
 // The value of a hexadecimal digit, or -1.
 inline int HexDigit(char c) {
   if (IsDigit(c)) return c - '0';

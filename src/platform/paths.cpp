@@ -85,16 +85,10 @@ struct Pieces {
   std::vector<std::string_view> names;
 };
 
-bool IsDriveLetter(char c) {
-  return (c | 0x20) >= 'a' && (c | 0x20) <= 'z';
-}
-bool HasDrive(std::string_view path) {
-  return path.size() >= 2 && IsDriveLetter(path[0]) && path[1] == ':';
-}
 // Connections ("0:/pub"), plug-ins ("\\\name") and addresses.
 bool IsForeign(std::string_view path) {
   if (path.starts_with("\\\\\\")) return true;
-  if (path.size() >= 2 && path[1] == ':' && !IsDriveLetter(path[0])) return true;
+  if (path.size() >= 2 && path[1] == ':' && !IsLetter(path[0])) return true;
   return path.size() > 3 && path.substr(1).find("://") != path.npos;
 }
 
@@ -102,7 +96,7 @@ bool IsForeign(std::string_view path) {
 // its spelling depends on the drive map, whose file has a full path.
 bool IsFull(std::string_view path) {
   if (path.size() >= 2 && IsSeparator(path[0]) && IsSeparator(path[1])) return true;
-  return path.size() >= 3 && HasDrive(path) && IsSeparator(path[2]);
+  return HasDrive(path) && path.size() > 2 && IsSeparator(path[2]);
 }
 std::string CurrentDirFor(std::string_view path) {
   return IsFull(path) ? std::string() : CurrentDir();
@@ -239,6 +233,10 @@ std::string HomeFolder() {
 }
 
 }  // namespace
+
+bool HasDrive(std::string_view path) {
+  return path.size() >= 2 && IsLetter(path[0]) && path[1] == ':';
+}
 
 std::string XdgFolder(const char* variable, const char* below) {
   std::string folder = HostEnv(variable);

@@ -18,6 +18,7 @@
 std::string HostPath(std::string_view path);
 // The program's spelling of an absolute host path, under the letter whose folder lies nearest.
 std::string ProgramPath(std::string_view hostPath);
+bool HasDrive(std::string_view path);  // c:...
 // One name, not a path: host bytes to program spelling and back.
 std::string NameFromHost(std::string_view bytes);
 std::string NameToHost(std::string_view name);

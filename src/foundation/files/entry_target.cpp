@@ -4,14 +4,9 @@
 
 #include "foundation/files/file_system.h"
 #include "foundation/text/path_text.h"
-#include "platform/ascii.h"
 #include "platform/paths.h"
 
 namespace {
-
-bool IsDrive(std::string_view part) {
-  return part.size() == 2 && part[1] == ':' && LowerAscii(part[0]) >= 'a' && LowerAscii(part[0]) <= 'z';
-}
 
 // The parts that name something, each as `spell` gives it, joined by backslashes.
 std::string Cleaned(std::string_view name, bool backslashSeparates, std::string (*spell)(std::string_view)) {
@@ -20,7 +15,8 @@ std::string Cleaned(std::string_view name, bool backslashSeparates, std::string 
   for (std::size_t begin = 0, end = 0; begin < name.size(); begin = ++end) {
     while (end < name.size() && name[end] != '/' && (name[end] != '\\' || !backslashSeparates)) ++end;
     const std::string_view part = name.substr(begin, end - begin);
-    if (part.empty() || part == "." || part == ".." || (begin == 0 && IsDrive(part))) continue;
+    if (part.empty() || part == "." || part == ".." || (begin == 0 && part.size() == 2 && HasDrive(part)))
+      continue;
     if (!clean.empty()) clean += '\\';
     clean += spell(part);
   }

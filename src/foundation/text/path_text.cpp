@@ -13,9 +13,6 @@ namespace {
 constexpr std::string_view kDelimiters = "/\\";
 constexpr auto npos = std::string_view::npos;
 
-bool IsLetter(char c) {
-  return LowerAscii(c) >= 'a' && LowerAscii(c) <= 'z';
-}
 bool IsDelimiter(char c) {
   return c == '/' || c == '\\';
 }
@@ -39,7 +36,7 @@ bool ReplaceName(std::string& text, std::string_view old, std::string_view now) 
 }  // namespace
 
 bool IsAbsolutePath(std::string_view path) {
-  return path.starts_with("\\\\") || (path.size() >= 2 && IsLetter(path[0]) && path[1] == ':');
+  return path.starts_with("\\\\") || HasDrive(path);
 }
 
 bool IsFtpConnectionPath(std::string_view path) {

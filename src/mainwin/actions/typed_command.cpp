@@ -88,13 +88,8 @@ std::string Unquoted(std::string_view word) {
   return std::string(quoted ? word.substr(1, word.size() - 2) : word);
 }
 
-bool IsDrive(std::string_view text) {
-  const char letter = text.empty() ? 0 : static_cast<char>(text[0] | 0x20);
-  return text.size() >= 2 && text[1] == ':' && letter >= 'a' && letter <= 'z';
-}
-
 bool NamesLocalFolder(std::string_view argument) {
-  return (argument.starts_with('"') && IsDrive(argument.substr(1))) || IsUncPath(Unquoted(argument));
+  return (argument.starts_with('"') && HasDrive(argument.substr(1))) || IsUncPath(Unquoted(argument));
 }
 
 constexpr std::string_view kVariableCharacters =
@@ -135,8 +130,8 @@ std::string FolderArgument(std::string_view argument, const PanelState& panel) {
   std::string text = Unquoted(argument);
   if (const auto name = ShownEntry(text, panel)) return name->starts_with('~') ? ".\\" + *name : *name;
   if (text.starts_with("\\\\\\") || text.find(":/") != text.npos) return text;  // of a plug-in or a server
-  if (!argument.starts_with('\'') && !IsDrive(text)) text = WithShellVariables(text);
-  if (IsDrive(text)) return text.substr(0, 2) + SpellTypedNames(text.substr(2));
+  if (!argument.starts_with('\'') && !HasDrive(text)) text = WithShellVariables(text);
+  if (HasDrive(text)) return text.substr(0, 2) + SpellTypedNames(text.substr(2));
   return SpellTypedNames(text);
 }
 
@@ -153,7 +148,7 @@ TypedCommand ReadLocalCommand(std::string line, const PanelState& panel) {
   if (line == "\\\\" || line == "\\\\\\") return {.what = TypedDo::RunCommand, .number = cm_OpenNetwork};
   const auto [word, rest] = SplitLine(line);
   const std::string name = Lower(word);
-  if (IsDrive(name) && name.size() == 2 && rest.empty()) return {.what = TypedDo::ToDrive, .text = name};
+  if (HasDrive(name) && name.size() == 2 && rest.empty()) return {.what = TypedDo::ToDrive, .text = name};
   if (name == "cd" || name == "md" || name == "rd") {
     if (rest.empty() && name != "cd") return {.what = TypedDo::Beep};
     if (const std::string place = Unquoted(rest); name == "cd" && place.starts_with(shell_folder::kDesktop))
@@ -204,7 +199,7 @@ std::string WithDriveFolders(std::string_view line, const Here& here) {
     const std::size_t end =
         quoted > 0 ? quoted : std::max<std::size_t>(std::min(line.find(' '), line.size()), 1);
     const std::string_view word = line.substr(0, end);
-    if (quoted == 0 && word.size() == 2 && IsDrive(word) && !HostPath(std::string(word) + "\\").empty())
+    if (quoted == 0 && word.size() == 2 && HasDrive(word) && !HostPath(std::string(word) + "\\").empty())
       result += AddQuotes(ExpandPanelPath(
           word, here.folder, SameNoCase(here.folder.substr(0, 2), word) ? std::string() : here.other));
     else

@@ -37,8 +37,7 @@ std::vector<Word> WordsOf(std::string_view text) {
 }
 
 bool BeginsWithDrive(std::string_view text) {
-  return text.size() > 2 && LowerAscii(text[0]) >= 'a' && LowerAscii(text[0]) <= 'z' &&
-         text.substr(1, 2) == ":\\";
+  return HasDrive(text) && text.substr(2).starts_with('\\');
 }
 
 // What the user wrote: a path of the program, alone or behind "=", goes to other programs as the host's.

@@ -9,6 +9,7 @@
 #include "panels/inner_archives.h"
 #include "panels/model/shell_place.h"
 #include "panels/panel_settings.h"
+#include "platform/paths.h"
 
 namespace {
 
@@ -20,7 +21,7 @@ void PanelState::SetPath(Location place, bool record) {
   location = std::move(place);
   if (record && location.Kind() != PlaceKind::None) history.Add(location);
   std::string dir = GetPanelDir();
-  if (dir.size() > 1 && dir[1] == ':' && ((dir[0] | 0x20) >= 'a' && (dir[0] | 0x20) <= 'z')) localDir = dir;
+  if (HasDrive(dir)) localDir = dir;
   placeChanged.Notify();
 }
 

@@ -71,8 +71,7 @@ std::string Quoted(std::string_view text) {
 }
 
 bool HasRoot(std::string_view word) {
-  const bool drive = word.size() >= 2 && LowerAscii(word[0]) >= 'a' && LowerAscii(word[0]) <= 'z' &&
-                     word.substr(1).starts_with(":\\");  // a bare "h:" may be a host
+  const bool drive = HasDrive(word) && word.substr(2).starts_with('\\');  // a bare "h:" may be a host
   return drive || (word.starts_with("\\\\") && word.size() > 2 && word[2] != '\\');
 }
 

@@ -41,9 +41,8 @@ bool IsHostPath(std::string_view value) {
 }
 
 bool IsProgramPath(std::string_view value) {
-  bool drive = value.size() > 2 && isalpha(static_cast<unsigned char>(value[0])) && value[1] == ':' &&
-               value[2] == '\\';
-  return drive && value.find_first_of(":;*?\"", 2) == value.npos;
+  return HasDrive(value) && value.substr(2).starts_with('\\') &&
+         value.find_first_of(":;*?\"", 2) == value.npos;
 }
 
 std::string InHostForm(const Variable& variable) {

@@ -11,8 +11,7 @@ namespace {
 std::string Escaped(std::string_view bytes, std::string_view kept) {
   std::string text;
   for (const char c : bytes) {
-    const bool plain =
-        IsDigit(c) || (LowerAscii(c) >= 'a' && LowerAscii(c) <= 'z') || kept.find(c) != kept.npos;
+    const bool plain = IsDigit(c) || IsLetter(c) || kept.find(c) != kept.npos;
     text += plain ? std::string(c == '%' ? 2 : 1, c) : "%" + IntToHex(std::uint8_t(c), 2);
   }
   return text;

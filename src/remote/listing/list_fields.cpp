@@ -117,10 +117,6 @@ bool IsOneOf(char c, std::string_view these) {
   return false;
 }
 
-bool IsLetter(char c) {
-  return LowerAscii(c) >= 'a' && LowerAscii(c) <= 'z';
-}
-
 void Scanner::Skip(std::string_view these, std::size_t most) {
   for (; most > 0 && IsOneOf(Peek(), these); --most) ++at;
 }

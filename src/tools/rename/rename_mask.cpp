@@ -18,10 +18,6 @@ bool IsOneOf(char c, std::string_view characters) {
   return characters.find(c) != characters.npos;
 }
 
-bool IsLetter(char c) {
-  return LowerAscii(c) >= 'a' && LowerAscii(c) <= 'z';
-}
-
 bool Skip(std::string_view& text, char c) {
   if (!text.starts_with(c)) return false;
   text.remove_prefix(1);

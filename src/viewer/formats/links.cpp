@@ -10,19 +10,16 @@
 namespace viewer {
 namespace {
 
-bool IsLetter(char c) {
-  return LowerAscii(c) >= 'a' && LowerAscii(c) <= 'z';
-}
-
 // c:/dir, and c|/dir as addresses have it.
-bool HasDrive(std::string_view path) {
+bool BeginsWithDrive(std::string_view path) {
   return path.size() > 2 && IsLetter(path[0]) && (path[1] == ':' || path[1] == '|') &&
          (path[2] == '/' || path[2] == '\\');
 }
 
 std::string SchemeOf(std::string_view link) {
   const std::size_t end = link.find_first_of(":/\\#?");
-  return end != link.npos && link[end] == ':' && !HasDrive(link) ? LowerAscii(link.substr(0, end)) : "";
+  return end != link.npos && link[end] == ':' && !BeginsWithDrive(link) ? LowerAscii(link.substr(0, end))
+                                                                        : "";
 }
 
 // Takes the part that names where the path begins off it, and gives that folder.
@@ -30,9 +27,9 @@ std::string TakeStart(std::string& path, const std::string& page) {
   if (SchemeOf(path) == "file") {
     path.erase(0, StartsWithNoCase(path, "file://localhost/") ? 16 : 5);
     path.erase(0, path.find_first_not_of('/'));
-    if (!HasDrive(path)) return ProgramPath("/");
+    if (!BeginsWithDrive(path)) return ProgramPath("/");
   }
-  if (HasDrive(path)) {
+  if (BeginsWithDrive(path)) {
     const std::string root{LowerAscii(path[0]), ':', '\\'};
     path.erase(0, 3);
     return root;

@@ -29,10 +29,6 @@ bool Among(std::span<const std::string_view> words, std::string_view word) {
   return std::ranges::find(words, word) != words.end();
 }
 
-bool IsLetter(char c) {
-  return LowerAscii(c) >= 'a' && LowerAscii(c) <= 'z';
-}
-
 class Parser {
  public:
   explicit Parser(std::string_view rtf) : rest_(rtf.substr(std::min(rtf.find('{'), rtf.size()))) {}

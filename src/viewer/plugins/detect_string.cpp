@@ -101,9 +101,7 @@ class DetectString::Parser {
     if (rest_.starts_with('"')) return String();
     if (rest_.starts_with('[')) return Byte();
     std::string word;
-    for (; !rest_.empty() && LowerAscii(rest_[0]) >= 'a' && LowerAscii(rest_[0]) <= 'z';
-         rest_.remove_prefix(1))
-      word += rest_[0];
+    for (; !rest_.empty() && IsLetter(rest_[0]); rest_.remove_prefix(1)) word += rest_[0];
     return word.empty() ? Fail(kOperandExpected) : Add({Op::Word, 0, Upper(word)});
   }
 
