@@ -2,9 +2,9 @@
 
 #include <algorithm>
 #include <array>
-#include <charconv>
 #include <optional>
 
+#include "foundation/text/number_text.h"
 #include "platform/ascii.h"
 
 namespace {
@@ -12,12 +12,6 @@ namespace {
 constexpr std::string_view kDigits = "0123456789";
 constexpr std::size_t kLongestNumber = 6;
 constexpr int kNoNumber = 32767;
-
-int Number(std::string_view digits) {
-  int number = 0;
-  std::from_chars(digits.data(), digits.data() + digits.size(), number);
-  return number;
-}
 
 // Where the search for a number begins. Three lines, at a quarter, half and three quarters of the file, tell
 // by their own numbers which part to search.
@@ -48,7 +42,7 @@ class SearchStarts {
     std::string_view id = file.substr(start, equals - start);
     id.remove_prefix(std::min(id.find_first_not_of(' '), id.size()));
     bool valid = !id.empty() && id.size() <= 9 && id.find_first_not_of(kDigits) == id.npos;
-    return {start, valid ? Number(id) : kNoNumber};
+    return {start, valid ? WholeNumber<int>(id).value_or(0) : kNoNumber};
   }
   std::array<Part, 3> parts_;
 };
@@ -117,7 +111,7 @@ LanguageFile::LanguageFile(std::string_view file) {
       std::size_t start = equals - length;
       if (!IsDigit(file[start])) break;
       if (file[start] == '0' && length > 1) continue;
-      int id = Number(file.substr(start, length));
+      int id = WholeNumber<int>(file.substr(start, length)).value_or(0);
       if (start < starts.For(id)) continue;
       if (start > 0 && IsDigit(file[start - 1]))
         found.try_emplace(id, std::nullopt);

@@ -1,12 +1,12 @@
 #include "foundation/start_options.h"
 
-#include <charconv>
 #include <chrono>
 #include <future>
 #include <thread>
 
 #include "foundation/files/look_up.h"
 #include "foundation/settings.h"
+#include "foundation/text/number_text.h"
 #include "foundation/text/path_text.h"
 #include "platform/paths.h"
 #include "platform/registry.h"
@@ -34,12 +34,6 @@ std::string_view UpToQuote(std::string_view value) {
   return value.substr(0, value.find('"'));
 }
 
-int WholeNumber(std::string_view text) {
-  int number = 0;
-  auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), number);
-  return error == std::errc() && end == text.data() + text.size() ? number : 0;
-}
-
 class Parser {
  public:
   void Word(std::string_view word) {
@@ -65,7 +59,7 @@ class Parser {
   }
 
   void Key(char key, std::string_view value) {
-    if (key == 'd') options.delay = WholeNumber(value);
+    if (key == 'd') options.delay = WholeNumber<int>(value).value_or(0);
     if (key == 'l' || key == 'r')
       if (std::string path = FromShell(value); IsPathArgument(path)) Path(path, key == 'l');
     if (value.empty()) return;

@@ -1,6 +1,7 @@
 // Numbers as people and file formats write them.
 #pragma once
 
+#include <charconv>
 #include <cstdint>
 #include <optional>
 #include <string>
@@ -13,6 +14,13 @@ std::string FormatTransferRate(std::int64_t bytesPerSecond);  // 999 bytes/s, 1.
 std::string FormatTimeLeft(std::int64_t& shown, std::int64_t seconds);
 
 double SafeStrToFloat(std::string_view text);  // 0 when it is no number; takes "." and the user's own mark
+// All of the text as a number: no blanks, no "+", and none that the type cannot hold.
+template <class Number>
+std::optional<Number> WholeNumber(std::string_view text, int base = 10) {
+  Number number;
+  const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), number, base);
+  return error == std::errc() && end == text.data() + text.size() ? std::optional(number) : std::nullopt;
+}
 // The whole text as a number, as command numbers are written: blanks before it, a sign, digits or "$" with
 // hexadecimal ones.
 std::optional<int> ParseInteger(std::string_view text);

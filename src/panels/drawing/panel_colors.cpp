@@ -1,14 +1,10 @@
 #include "panels/drawing/panel_colors.h"
 
-#include <charconv>
-
 #include "foundation/settings.h"
+#include "foundation/text/number_text.h"
 
 int ReadColor(const IniFile& ini, std::string_view key, int otherwise) {
-  const std::string text = ini.Get("Colors", key);
-  int color = otherwise;
-  auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), color);
-  return error == std::errc() && end == text.data() + text.size() ? color : otherwise;
+  return WholeNumber<int>(ini.Get("Colors", key)).value_or(otherwise);
 }
 
 PanelColors ColorsInForce(PanelColors colors) {

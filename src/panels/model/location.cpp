@@ -1,22 +1,15 @@
 #include "panels/model/location.h"
 
-#include <cctype>
-#include <charconv>
-
+#include "foundation/text/number_text.h"
 #include "foundation/text/path_text.h"
 #include "panels/inner_archives.h"
 #include "panels/model/shell_place.h"
+#include "platform/ascii.h"
 
 namespace {
 
 bool IsUrl(std::string_view text) {
   return StartsWithNoCase(text, "ftp://") || StartsWithNoCase(text, "port://");
-}
-
-int Number(std::string_view digits) {
-  int number = 0;
-  std::from_chars(digits.data(), digits.data() + digits.size(), number);
-  return number;
 }
 
 std::string_view WithoutLastPart(std::string_view path, char delimiter) {
@@ -141,7 +134,7 @@ Location ReadLocation(std::string_view text) {
   if (text.starts_with(' ')) {
     std::size_t end = text.find(' ', 1);
     if (end == std::string_view::npos) return place;
-    place.firewall = Number(text.substr(1, end - 1));
+    place.firewall = WholeNumber<int>(text.substr(1, end - 1)).value_or(0);
     text.remove_prefix(end + 1);
   }
   if (IsUrl(text)) {
@@ -150,8 +143,8 @@ Location ReadLocation(std::string_view text) {
   }
   for (std::size_t digits : {1, 2}) {
     if (text.size() <= digits || !IsPluginFsPath(text.substr(digits))) continue;
-    if (!std::isdigit(static_cast<unsigned char>(text[0]))) continue;
-    place.plugin = Number(text.substr(0, digits));
+    if (!IsDigit(text[0])) continue;
+    place.plugin = WholeNumber<int>(text.substr(0, digits)).value_or(0);
     text.remove_prefix(digits);
     break;
   }

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "foundation/text/number_text.h"
 #include "foundation/text/path_text.h"
 #include "foundation/texts.h"
 #include "platform/ascii.h"
@@ -59,7 +60,7 @@ std::optional<FileFacts> ReceiveFacts(Link& link) {
   for (;;) {
     const std::optional<std::string> reply = link.ReceiveText();
     if (!reply || reply->starts_with("FILE ERROR ")) return std::nullopt;
-    const std::int64_t number = ParseNumber(StrAfterLast(*reply, ' ')).value_or(-1);
+    const std::int64_t number = WholeNumber<std::int64_t>(StrAfterLast(*reply, ' ')).value_or(-1);
     if (reply->starts_with("TIME ")) facts.time = number;
     if (reply->starts_with("ATTR ")) facts.attributes = number;
     if (reply->starts_with("REST ")) facts.offset = static_cast<std::uint64_t>(number);
@@ -75,7 +76,7 @@ std::optional<std::uint64_t> AskForOffset(Link& link) {
   const std::optional<std::string> reply = link.Say("REST ?") ? ReplyAfterWaits(link) : std::nullopt;
   if (!reply) return std::nullopt;
   const std::int64_t offset =
-      reply->starts_with(kOffer) ? ParseNumber(reply->substr(kOffer.size())).value_or(-1) : 0;
+      reply->starts_with(kOffer) ? WholeNumber<std::int64_t>(reply->substr(kOffer.size())).value_or(-1) : 0;
   return offset < 0 ? std::nullopt : std::optional<std::uint64_t>(offset);
 }
 
@@ -184,7 +185,7 @@ bool TLptTrans::List(std::string_view pathWithMask, std::string& raw) {
   const std::optional<std::string> reply =
       command && link.Say(*command) ? ReplyAfterWaits(link) : std::nullopt;
   if (!reply || !reply->starts_with(kSize)) return false;
-  const std::int64_t size = ParseNumber(reply->substr(kSize.size())).value_or(-1);
+  const std::int64_t size = WholeNumber<std::int64_t>(reply->substr(kSize.size())).value_or(-1);
   if (size >= 0 && static_cast<std::uint64_t>(size) <= kLargestListing) return link.ReceiveListing(size, raw);
   link.RefuseContents({.size = size});
   return false;

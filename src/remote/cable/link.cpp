@@ -1,9 +1,9 @@
 #include "remote/cable/link.h"
 
 #include <algorithm>
-#include <charconv>
 #include <limits>
 
+#include "foundation/text/number_text.h"
 #include "foundation/text/path_text.h"
 #include "foundation/texts.h"
 #include "platform/paths.h"
@@ -106,12 +106,6 @@ std::unique_ptr<LptPort> OpenPort(std::string_view name, const std::stop_token& 
   return nullptr;
 }
 
-std::optional<std::int64_t> ParseNumber(std::string_view text) {
-  std::int64_t number = 0;
-  const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), number);
-  return error == std::errc() && end == text.data() + text.size() ? std::optional(number) : std::nullopt;
-}
-
 std::uint64_t ResumeOffset(std::uint64_t partSize) {
   return partSize < kLargestBlock ? 0 : (partSize - kLargestBlock) / 1024 * 1024;
 }
@@ -131,7 +125,7 @@ bool ParseListingLines(std::string_view listing, std::vector<ListEntry>& entries
     const bool path = fields[0].find_first_of("\\/") != line.npos;
     sound &= !path;
     if (path || fields[0].empty()) continue;
-    const auto number = [&](int field) { return ParseNumber(fields[field]).value_or(0); };
+    const auto number = [&](int field) { return WholeNumber<std::int64_t>(fields[field]).value_or(0); };
     entries.push_back(
         {.name = std::string(fields[0]),
          .size = number(1) < 0 ? kUnknownSize : static_cast<std::uint64_t>(number(1)),

@@ -24,7 +24,6 @@ using Reporter = std::function<void(const std::string& line, StatusKind kind)>;
 std::unique_ptr<LptPort> OpenPort(std::string_view name, const std::stop_token& stop, const Reporter& report,
                                   std::string& refusal);
 
-std::optional<std::int64_t> ParseNumber(std::string_view text);
 std::uint64_t ResumeOffset(std::uint64_t partSize);  // some kilobytes before its end
 
 std::string ListingLine(const Entry& entry);

@@ -5,6 +5,7 @@
 
 #include "foundation/files/look_up.h"
 #include "foundation/text/mask_list.h"
+#include "foundation/text/number_text.h"
 #include "foundation/text/path_text.h"
 #include "foundation/texts.h"
 #include "platform/clock.h"
@@ -120,17 +121,17 @@ class Server {
   }
 
   bool NoteTime(std::string_view number) {
-    told_.facts.time = ParseNumber(number).value_or(-1);
+    told_.facts.time = WholeNumber<std::int64_t>(number).value_or(-1);
     return true;
   }
 
   bool NoteAttributes(std::string_view number) {
-    told_.facts.attributes = ParseNumber(number).value_or(-1);
+    told_.facts.attributes = WholeNumber<std::int64_t>(number).value_or(-1);
     return true;
   }
 
   bool NoteOffset(std::string_view number) {
-    told_.facts.offset = std::max<std::int64_t>(ParseNumber(number).value_or(0), 0);
+    told_.facts.offset = std::max<std::int64_t>(WholeNumber<std::int64_t>(number).value_or(0), 0);
     return true;
   }
 
@@ -152,7 +153,7 @@ class Server {
 
   bool ServePut(std::string_view size) {
     Told told = std::exchange(told_, {});
-    told.facts.size = ParseNumber(size).value_or(-1);
+    told.facts.size = WholeNumber<std::int64_t>(size).value_or(-1);
     const std::optional<std::string> path = ServedEntry(told.target);
     Outcome outcome = path && told.partSize > 0 ? Outcome::Different : Outcome::Refused;
     if (path && std::cmp_less_equal(told.partSize, told.facts.size))

@@ -1,8 +1,8 @@
 #include "remote/http/http_answer.h"
 
 #include <algorithm>
-#include <charconv>
 
+#include "foundation/text/number_text.h"
 #include "foundation/text/path_text.h"
 #include "platform/ascii.h"
 
@@ -14,11 +14,8 @@ constexpr std::size_t kLongestLine = 64 << 10;
 
 // All of the text.
 std::optional<std::uint64_t> Number(std::string_view text, int base = 10) {
-  text = Trimmed(text);
-  std::int64_t value = 0;
-  const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), value, base);
-  if (error != std::errc() || end != text.data() + text.size() || value < 0) return std::nullopt;
-  return value;
+  const auto number = WholeNumber<std::int64_t>(Trimmed(text), base);
+  return number && *number >= 0 ? std::optional<std::uint64_t>(*number) : std::nullopt;
 }
 
 }  // namespace

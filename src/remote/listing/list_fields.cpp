@@ -4,6 +4,7 @@
 #include <charconv>
 #include <climits>
 
+#include "foundation/text/number_text.h"
 #include "foundation/text/path_text.h"
 #include "platform/ascii.h"
 #include "platform/unicode.h"
@@ -157,11 +158,8 @@ bool Scanner::EndedAsHour() const {
 }
 
 std::optional<std::uint64_t> ToNumber(std::string_view digits) {
-  if (digits.empty() || !IsDigit(digits[0])) return std::nullopt;
-  std::int64_t value = 0;
-  const auto [end, error] = std::from_chars(digits.data(), digits.data() + digits.size(), value);
-  if (error != std::errc() || end != digits.data() + digits.size()) return std::nullopt;
-  return value;
+  const auto number = WholeNumber<std::int64_t>(digits);
+  return number && IsDigit(digits[0]) ? std::optional<std::uint64_t>(*number) : std::nullopt;
 }
 
 std::optional<double> ToFraction(std::string_view text) {

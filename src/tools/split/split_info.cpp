@@ -1,7 +1,5 @@
 #include "tools/split/split_info.h"
 
-#include <charconv>
-
 #include "foundation/text/number_text.h"
 #include "foundation/text/path_text.h"
 #include "platform/ascii.h"
@@ -9,19 +7,6 @@
 #include "tools/file_tool.h"
 
 namespace tools {
-
-namespace {
-
-template <class Number>
-std::optional<Number> WholeNumber(std::string_view text, int base) {
-  text = Trimmed(text);
-  Number number;
-  const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), number, base);
-  if (error != std::errc() || end != text.data() + text.size()) return std::nullopt;
-  return number;
-}
-
-}  // namespace
 
 std::string SplitInfoName(std::string_view fileName) {
   const std::string base(BaseOf(fileName));
@@ -39,8 +24,8 @@ SplitInfo ReadSplitInfo(std::string_view text) {
   for (const std::string_view line : Split(lines, '\n')) {
     const std::string_view value = line.substr(line.find('=') + 1);
     if (line.starts_with("filename=")) info.name = NameFromContents(value);
-    if (line.starts_with("size=")) info.size = WholeNumber<std::uint64_t>(value, 10);
-    if (line.starts_with("crc32=")) info.crc = WholeNumber<std::uint32_t>(value, 16);
+    if (line.starts_with("size=")) info.size = WholeNumber<std::uint64_t>(Trimmed(value));
+    if (line.starts_with("crc32=")) info.crc = WholeNumber<std::uint32_t>(Trimmed(value), 16);
   }
   return info;
 }
