@@ -6,6 +6,7 @@
 #include "foundation/files/look_up.h"
 #include "foundation/text/path_text.h"
 #include "foundation/text/url_text.h"
+#include "platform/ascii.h"
 #include "platform/paths.h"
 #include "remote/connections/addresses.h"
 #include "remote/ftp/ftp_client.h"

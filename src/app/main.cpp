@@ -48,6 +48,7 @@
 #include "panels/model/search_options.h"
 #include "panels/tree/tree_cache.h"
 #include "panels/ui/tree_chooser.h"
+#include "platform/ascii.h"
 #include "platform/drives/volumes.h"
 #include "platform/paths.h"
 #include "platform/process/environment.h"

@@ -5,6 +5,7 @@
 #include "commands/commands.h"
 #include "foundation/text/number_text.h"
 #include "foundation/text/path_text.h"
+#include "platform/ascii.h"
 #include "platform/files/files.h"
 #include "platform/unicode.h"
 

@@ -3,7 +3,6 @@
 #include <ctime>
 
 #include "foundation/files/tree_walk.h"
-#include "foundation/text/path_text.h"
 #include "platform/files/files.h"
 
 namespace {

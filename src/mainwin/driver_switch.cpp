@@ -2,7 +2,7 @@
 
 #include <string_view>
 
-#include "foundation/text/path_text.h"
+#include "platform/ascii.h"
 #include "platform/ports/lpt_port.h"
 
 std::optional<int> RunDriverSwitch(const std::vector<std::string>& words) {

@@ -31,9 +31,13 @@ inline std::string LowerAscii(std::string_view text) {
   return lower;
 }
 
-inline bool SameAscii(std::string_view a, std::string_view b) {
+inline bool SameNoCase(std::string_view a, std::string_view b) {
   return std::equal(a.begin(), a.end(), b.begin(), b.end(),
                     [](char x, char y) { return LowerAscii(x) == LowerAscii(y); });
+}
+
+inline bool StartsWithNoCase(std::string_view text, std::string_view beginning) {
+  return SameNoCase(text.substr(0, beginning.size()), beginning);
 }
 
 // Without the blanks, tabs and line ends around it.

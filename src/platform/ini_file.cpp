@@ -59,7 +59,7 @@ class Document {
   template <class Visit>
   void ForSection(std::string_view section, Visit visit) const {
     for (const Block& block : blocks_) {
-      if (SameAscii(block.name, section)) visit(block);
+      if (SameNoCase(block.name, section)) visit(block);
     }
   }
   Block& BlockFor(std::string_view section);
@@ -96,7 +96,7 @@ const std::string* Document::Find(std::string_view section, std::string_view key
   ForSection(section, [&](const Block& block) {
     for (const Line& line : block.lines) {
       if (found) return;
-      if (!line.key.empty() && SameAscii(line.key, key)) found = &line.value;
+      if (!line.key.empty() && SameNoCase(line.key, key)) found = &line.value;
     }
   });
   return found;
@@ -123,7 +123,7 @@ std::vector<std::string> Document::Sections() const {
 
 Block& Document::BlockFor(std::string_view section) {
   for (Block& block : blocks_) {
-    if (SameAscii(block.name, section)) return block;
+    if (SameNoCase(block.name, section)) return block;
   }
   blocks_.push_back({std::string(section), "[" + std::string(section) + "]", {}});
   return blocks_.back();
@@ -137,15 +137,15 @@ void Document::Append(Block& block, Line line) {
 }
 
 void Document::Set(std::string_view section, std::string_view key, std::string_view value) {
-  const auto isKey = [&](const Line& line) { return SameAscii(line.key, key); };
+  const auto isKey = [&](const Line& line) { return SameNoCase(line.key, key); };
   if (value.empty()) {
     for (Block& block : blocks_) {
-      if (SameAscii(block.name, section)) std::erase_if(block.lines, isKey);
+      if (SameNoCase(block.name, section)) std::erase_if(block.lines, isKey);
     }
     return;
   }
   for (Block& block : blocks_) {
-    if (!SameAscii(block.name, section)) continue;
+    if (!SameNoCase(block.name, section)) continue;
     const auto line = std::find_if(block.lines.begin(), block.lines.end(), isKey);
     if (line == block.lines.end()) continue;
     if (line->value != value) *line = MakeLine(line->key, value);
@@ -157,15 +157,16 @@ void Document::Set(std::string_view section, std::string_view key, std::string_v
 // The new pairs take the places of the old ones, so that comments stay beside their keys.
 void Document::ReplaceSection(std::string_view section, const Pairs& pairs) {
   if (pairs.empty()) {
-    std::erase_if(
-        blocks_, [&](const Block& block) { return !block.header.empty() && SameAscii(block.name, section); });
+    std::erase_if(blocks_, [&](const Block& block) {
+      return !block.header.empty() && SameNoCase(block.name, section);
+    });
     return;
   }
   BlockFor(section);
   auto next = pairs.begin();
   Block* last = nullptr;
   for (Block& block : blocks_) {
-    if (!SameAscii(block.name, section)) continue;
+    if (!SameNoCase(block.name, section)) continue;
     last = &block;
     std::erase_if(block.lines, [&](Line& line) {
       if (line.key.empty()) return false;

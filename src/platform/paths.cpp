@@ -193,7 +193,7 @@ IoError Translate(std::string_view path, std::string& host, bool strict) {
   std::string current = CurrentDirFor(path);
   Pieces pieces = Split(path, current);
   if (!FolderOfRoot(pieces.root, host)) return io::kNoPath;
-  if (pieces.names.size() == 1 && pieces.root.size() == 3 && SameAscii(pieces.names[0], "nul")) {
+  if (pieces.names.size() == 1 && pieces.root.size() == 3 && SameNoCase(pieces.names[0], "nul")) {
     host = "/dev/null";
     return 0;
   }
@@ -333,7 +333,7 @@ bool IsDriveRoot(std::string_view path) {
 
 std::string NameInRoot(std::string_view bytes) {
   std::string name = NameFromHost(bytes);
-  if (!SameAscii(name, "nul")) return name;
+  if (!SameNoCase(name, "nul")) return name;
   Byte last = name.back();
   name.pop_back();
   AppendMapped(name, last);

@@ -42,7 +42,7 @@ std::string UnescapeFromLine(std::string_view line) {
 
 bool IsBelow(std::string_view key, std::string_view parent) {
   return key.size() > parent.size() && key[parent.size()] == '\\' &&
-         SameAscii(key.substr(0, parent.size()), parent);
+         SameNoCase(key.substr(0, parent.size()), parent);
 }
 
 std::string LineName(std::string_view name) {
@@ -91,7 +91,7 @@ std::optional<std::string> IniKeys::Get(std::string_view key, std::string_view n
 
 void AddOnce(std::vector<std::string>& names, std::string name) {
   for (const std::string& each : names) {
-    if (SameAscii(each, name)) return;
+    if (SameNoCase(each, name)) return;
   }
   names.push_back(std::move(name));
 }
@@ -139,7 +139,7 @@ IoError IniKeys::DeleteTree(std::string_view key) {
   IniFile::Batch batch(file);
   for (const std::string& section : file.Sections()) {
     const std::string whole = UnescapeFromLine(section);
-    if (!SameAscii(whole, key) && !IsBelow(whole, key)) continue;
+    if (!SameNoCase(whole, key) && !IsBelow(whole, key)) continue;
     if (IoError error = file.ReplaceSection(section, {})) return error;
   }
   if (base_ && !(base_->Names(key).empty() && base_->SubKeys(key).empty())) {

@@ -24,7 +24,7 @@ std::string ValueIn(const std::string& file, std::string_view key, char separato
   std::ifstream lines(file);
   for (std::string line; std::getline(lines, line);) {
     const std::size_t at = line.find(separator);
-    if (at == line.npos || !SameAscii(Trimmed(std::string_view(line).substr(0, at)), key)) continue;
+    if (at == line.npos || !SameNoCase(Trimmed(std::string_view(line).substr(0, at)), key)) continue;
     const std::string_view value = Trimmed(std::string_view(line).substr(at + 1));
     return std::string(value.size() > 1 && value[0] == '"' ? value.substr(1, value.size() - 2) : value);
   }

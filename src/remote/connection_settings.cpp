@@ -17,12 +17,12 @@ std::string KeepAlive::Text() const {
 }
 
 bool ConnectionSettings::IsAnonymous() const {
-  return SameAscii(username, "anonymous");
+  return SameNoCase(username, "anonymous");
 }
 
 bool ConnectionSettings::SameAccount(const ConnectionSettings& other) const {
   const HostAndPort mine = SplitHost(hostname, kFtpPort), theirs = SplitHost(other.hostname, kFtpPort);
-  return SameAscii(mine.name, theirs.name) && mine.port == theirs.port &&
+  return SameNoCase(mine.name, theirs.name) && mine.port == theirs.port &&
          (username == other.username || (IsAnonymous() && other.IsAnonymous()));
 }
 

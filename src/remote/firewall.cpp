@@ -128,7 +128,7 @@ std::string UnscramblePassword(std::string_view stored) {
   for (std::size_t at = 0; at + kCheckDigits < stored.size(); at += 2)
     bytes += static_cast<char>(HexToByte(stored.substr(at)));
   const std::string plain = Scrambled(bytes);
-  return SameAscii(ScramblePassword(plain), stored) ? plain : "";
+  return SameNoCase(ScramblePassword(plain), stored) ? plain : "";
 }
 
 }  // namespace remote

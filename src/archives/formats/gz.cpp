@@ -4,6 +4,7 @@
 #include "archives/formats/readers.h"
 #include "archives/formats/volumes.h"
 #include "foundation/text/path_text.h"
+#include "platform/ascii.h"
 #include "platform/paths.h"
 
 namespace archives {

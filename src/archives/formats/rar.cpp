@@ -13,7 +13,6 @@
 #include "archives/formats/rar_headers.h"
 #include "archives/formats/readers.h"
 #include "archives/formats/volumes.h"
-#include "foundation/text/path_text.h"
 #include "foundation/texts.h"
 
 namespace archives {

@@ -6,6 +6,7 @@
 #include "archives/pack/pack_target.h"
 #include "foundation/text/path_text.h"
 #include "packer_plugin.h"
+#include "platform/ascii.h"
 #include "platform/unicode.h"
 
 namespace archives {

@@ -9,7 +9,6 @@
 #include "foundation/files/edited_copies.h"
 #include "foundation/files/launch.h"
 #include "foundation/settings.h"
-#include "foundation/text/path_text.h"
 #include "foundation/texts.h"
 #include "foundation/ui/await.h"
 #include "platform/clock.h"

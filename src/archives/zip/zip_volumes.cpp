@@ -3,7 +3,6 @@
 #include "archives/archive_texts.h"
 #include "archives/formats/volumes.h"
 #include "archives/zip/zip_directory.h"
-#include "foundation/text/path_text.h"
 #include "foundation/texts.h"
 #include "platform/drives/volumes.h"
 #include "platform/paths.h"

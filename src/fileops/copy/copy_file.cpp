@@ -11,6 +11,7 @@
 #include "foundation/text/path_text.h"
 #include "foundation/texts.h"
 #include "panels/write_errors.h"
+#include "platform/ascii.h"
 #include "platform/clock.h"
 
 namespace {

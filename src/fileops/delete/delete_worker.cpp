@@ -2,7 +2,6 @@
 
 #include "fileops/delete/delete_plan.h"
 #include "fileops/file_texts.h"
-#include "foundation/text/path_text.h"
 #include "foundation/texts.h"
 
 tDeleteThread::tDeleteThread(DeleteJob job, OperationHost& host, std::shared_ptr<Progress> progress)

@@ -6,6 +6,7 @@
 #include "foundation/files/look_up.h"
 #include "foundation/files/tree_walk.h"
 #include "foundation/text/path_text.h"
+#include "platform/ascii.h"
 #include "platform/drives/volumes.h"
 #include "platform/files/moving.h"
 

@@ -7,6 +7,7 @@
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
 #include "foundation/texts.h"
+#include "platform/ascii.h"
 #include "platform/paths.h"
 #include "platform/process/programs.h"
 #include "platform/registry.h"

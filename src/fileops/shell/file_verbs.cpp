@@ -1,6 +1,6 @@
 #include "fileops/shell/file_verbs.h"
 
-#include "foundation/text/path_text.h"
+#include "platform/ascii.h"
 #include "platform/registry.h"
 
 namespace {

@@ -9,6 +9,7 @@
 #include "foundation/text/path_text.h"
 #include "foundation/texts.h"
 #include "panels/model/file_item.h"
+#include "platform/ascii.h"
 #include "platform/desktop/desktop_folders.h"
 #include "platform/desktop/file_types.h"
 #include "platform/files/folders.h"

@@ -149,7 +149,7 @@ std::vector<Node> NodesIn(std::string_view bytes) {
 
 Node NodeNamed(std::string_view bytes, std::string_view key) {
   for (const Node& node : NodesIn(bytes))
-    if (SameAscii(node.key, key)) return node;
+    if (SameNoCase(node.key, key)) return node;
   return {};
 }
 

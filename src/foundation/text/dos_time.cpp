@@ -32,7 +32,7 @@ int TakeNumber(std::string_view& text) {
 }
 
 bool TakeEnding(std::string_view& text, std::string_view ending) {
-  if (text.size() < ending.size() || !SameAscii(text.substr(text.size() - ending.size()), ending))
+  if (text.size() < ending.size() || !SameNoCase(text.substr(text.size() - ending.size()), ending))
     return false;
   text.remove_suffix(ending.size());
   return true;

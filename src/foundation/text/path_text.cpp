@@ -278,11 +278,3 @@ std::string ReplaceOldProductName(std::string_view text) {
     result.insert(at, "&");
   return result;
 }
-
-bool SameNoCase(std::string_view a, std::string_view b) {
-  return SameAscii(a, b);
-}
-
-bool StartsWithNoCase(std::string_view text, std::string_view beginning) {
-  return SameAscii(text.substr(0, beginning.size()), beginning);
-}

@@ -52,7 +52,3 @@ void SetProgramPathVar();     // ZARVANE_PATH, for us and our children
 
 // Texts from language files and menus made for earlier versions call the program by its former names.
 std::string ReplaceOldProductName(std::string_view text);
-
-// Only ASCII letters ignore case: for extensions, keys and switches, never for names of files.
-bool SameNoCase(std::string_view a, std::string_view b);
-bool StartsWithNoCase(std::string_view text, std::string_view beginning);

@@ -5,6 +5,7 @@
 #include "foundation/text/path_text.h"
 #include "foundation/texts.h"
 #include "panels/model/fs_plugin_list.h"
+#include "platform/ascii.h"
 
 namespace {
 

@@ -19,6 +19,7 @@
 #include "panels/result_list.h"
 #include "panels/tabs/folder_tabs.h"
 #include "panels/tree/tree_panel.h"
+#include "platform/ascii.h"
 #include "platform/files/files.h"
 #include "platform/files/folders.h"
 #include "platform/paths.h"

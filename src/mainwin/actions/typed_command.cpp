@@ -23,6 +23,7 @@
 #include "panels/place_provider.h"
 #include "panels/tabs/folder_tabs.h"
 #include "panels/tree/tree_cache.h"
+#include "platform/ascii.h"
 #include "platform/files/folders.h"
 #include "platform/paths.h"
 #include "platform/process/environment.h"

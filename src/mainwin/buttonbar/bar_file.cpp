@@ -12,6 +12,7 @@
 #include "mainwin/menus/user_menu.h"
 #include "panels/model/fs_plugin_list.h"
 #include "panels/model/shell_place.h"
+#include "platform/ascii.h"
 #include "platform/paths.h"
 
 extern const std::string_view BuiltInBar;  // resources/default.bar

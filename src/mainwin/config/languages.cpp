@@ -5,6 +5,7 @@
 #include "foundation/language_file.h"
 #include "foundation/text/name_order.h"
 #include "foundation/text/path_text.h"
+#include "platform/ascii.h"
 #include "platform/files/folders.h"
 #include "platform/paths.h"
 

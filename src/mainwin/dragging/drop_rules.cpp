@@ -2,10 +2,10 @@
 
 #include <algorithm>
 
-#include "foundation/text/path_text.h"
 #include "panels/model/archive_ext.h"
 #include "panels/model/shell_place.h"
 #include "panels/result_list.h"
+#include "platform/ascii.h"
 
 namespace {
 

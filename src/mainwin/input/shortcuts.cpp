@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "foundation/controls/virtual_keys.h"
-#include "foundation/text/path_text.h"
 #include "platform/ascii.h"
 
 namespace {

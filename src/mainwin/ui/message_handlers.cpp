@@ -8,7 +8,6 @@
 #include "commands/commands.h"
 #include "foundation/files/drives.h"
 #include "foundation/settings.h"
-#include "foundation/text/path_text.h"
 #include "foundation/ui/controls/controls.h"
 #include "foundation/ui/desktop.h"
 #include "foundation/ui/dialog.h"
@@ -22,6 +21,7 @@
 #include "panels/load.h"
 #include "panels/selection.h"
 #include "panels/ui/panel_icons.h"
+#include "platform/ascii.h"
 #include "remote/connections/ui/opening.h"
 
 namespace {

@@ -5,6 +5,7 @@
 #include "archives/detection.h"
 #include "archives/table_of_contents.h"
 #include "foundation/text/path_text.h"
+#include "platform/ascii.h"
 
 namespace {
 

@@ -11,6 +11,7 @@
 #include "panels/model/panel_state.h"
 #include "panels/model/shell_place.h"
 #include "panels/result_list.h"
+#include "platform/ascii.h"
 #include "platform/paths.h"
 
 namespace {

@@ -8,6 +8,7 @@
 #include "panels/model/archive_ext.h"
 #include "panels/model/fs_plugin_list.h"
 #include "panels/model/shell_place.h"
+#include "platform/ascii.h"
 
 namespace {
 

@@ -7,6 +7,7 @@
 #include "foundation/settings.h"
 #include "foundation/text/charset.h"
 #include "foundation/text/path_text.h"
+#include "platform/ascii.h"
 #include "platform/files/replacing.h"
 #include "platform/paths.h"
 #include "platform/unicode.h"

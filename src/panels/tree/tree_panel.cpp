@@ -11,6 +11,7 @@
 #include "panels/load.h"
 #include "panels/tree/folder_tree.h"
 #include "panels/tree/tree_cache.h"
+#include "platform/ascii.h"
 #include "platform/paths.h"
 
 namespace {

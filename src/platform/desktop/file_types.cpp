@@ -494,7 +494,7 @@ class DesktopKeys : public KeyStore {
       value = DescriptionOf(std::string(key));
     } else if (const std::string_view type = key.substr(0, key.find('\\')); IsType(type)) {
       const std::string_view below = key.substr(type.size());
-      if (!SameAscii(below, kOpenCommand)) return std::nullopt;
+      if (!SameNoCase(below, kOpenCommand)) return std::nullopt;
       if (const auto application = ApplicationOf(std::string(type))) value = TextOf(*application);
     }
     return value.empty() ? std::nullopt : std::optional(value);
@@ -505,7 +505,7 @@ class DesktopKeys : public KeyStore {
     const std::string_view type = key.substr(0, key.find('\\'));
     const std::string_view below = key.substr(type.size());
     if (!IsType(type) || below.size() >= kOpenCommand.size()) return {};
-    if (!SameAscii(below, kOpenCommand.substr(0, below.size())) || kOpenCommand[below.size()] != '\\')
+    if (!SameNoCase(below, kOpenCommand.substr(0, below.size())) || kOpenCommand[below.size()] != '\\')
       return {};
     if (!ApplicationOf(std::string(type))) return {};
     const std::string_view rest = kOpenCommand.substr(below.size() + 1);

@@ -40,7 +40,7 @@ std::string FolderInFstab(const ShareAddress& address) {
   for (std::string line; std::getline(table, line);) {
     std::string source, folder;
     std::istringstream(line) >> source >> folder;
-    if (folder.starts_with('/') && SameAscii(Unescaped(source, "\\", 3, 8), address.Source()))
+    if (folder.starts_with('/') && SameNoCase(Unescaped(source, "\\", 3, 8), address.Source()))
       return Unescaped(folder, "\\", 3, 8);
   }
   return {};
@@ -89,7 +89,7 @@ bool RowNames(const std::string& row, const std::string& host) {
 std::vector<KnownShare> KnownShares() {
   std::vector<KnownShare> shares;
   const auto add = [&](const std::string& name, const std::string& host) {
-    const auto same = [&](const KnownShare& each) { return SameAscii(each.name, name); };
+    const auto same = [&](const KnownShare& each) { return SameNoCase(each.name, name); };
     if (!name.empty() && std::ranges::none_of(shares, same))
       shares.push_back({name, host.empty() ? "" : ProgramPath(host)});
   };

@@ -38,7 +38,7 @@ struct DriveMap {
   }
   std::string FolderOfShare(std::string_view share) const {
     for (const auto& [name, folder] : shares) {
-      if (SameAscii(name, share)) return folder;
+      if (SameNoCase(name, share)) return folder;
     }
     return {};
   }

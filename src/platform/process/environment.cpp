@@ -57,17 +57,17 @@ std::optional<Variable> Find(std::string_view name) {
   if (auto exact = environment.variables.find(name); exact != environment.variables.end())
     return exact->second;
   for (auto& [key, variable] : environment.variables)
-    if (SameAscii(key, name)) return variable;
+    if (SameNoCase(key, name)) return variable;
   return std::nullopt;
 }
 
 std::string Supplied(std::string_view name) {
-  if (SameAscii(name, "temp")) return KnownDir(Known::Temporary);
-  if (SameAscii(name, "APPDATA")) {
+  if (SameNoCase(name, "temp")) return KnownDir(Known::Temporary);
+  if (SameNoCase(name, "APPDATA")) {
     std::string settings = KnownDir(Known::Settings);
     return settings.substr(0, settings.rfind('\\'));
   }
-  if (SameAscii(name, "USERPROFILE")) return KnownDir(Known::Home);
+  if (SameNoCase(name, "USERPROFILE")) return KnownDir(Known::Home);
   return {};
 }
 

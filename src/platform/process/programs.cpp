@@ -295,7 +295,7 @@ void Terminate(const Process& process) {
 std::string FindProgram(std::string_view name) {
   if (name.empty() || name.find_first_of("\\/:") != name.npos) return {};
   std::vector<std::string> names{std::string(name)};
-  if (name.size() > 4 && SameAscii(name.substr(name.size() - 4), ".exe")) {
+  if (name.size() > 4 && SameNoCase(name.substr(name.size() - 4), ".exe")) {
     names.emplace_back(name.substr(0, name.size() - 4));
     names.push_back(LowerAscii(names.back()));
   }

@@ -8,6 +8,7 @@
 #include "foundation/text/number_text.h"
 #include "foundation/text/path_text.h"
 #include "foundation/texts.h"
+#include "platform/ascii.h"
 #include "platform/clock.h"
 #include "platform/drives/volumes.h"
 #include "platform/files/folders.h"

@@ -7,6 +7,7 @@
 #include "foundation/text/path_text.h"
 #include "foundation/text/url_text.h"
 #include "foundation/work/event_sound.h"
+#include "platform/ascii.h"
 #include "remote/connections/texts.h"
 #include "remote/http/url_escapes.h"
 

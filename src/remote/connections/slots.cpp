@@ -8,6 +8,7 @@
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
 #include "foundation/text/url_text.h"
+#include "platform/ascii.h"
 #include "remote/ftp/ftp_client.h"
 #include "remote/http/proxy_ftp.h"
 

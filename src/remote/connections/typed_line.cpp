@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "foundation/text/path_text.h"
+#include "platform/ascii.h"
 
 namespace remote {
 namespace {

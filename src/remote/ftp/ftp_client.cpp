@@ -4,7 +4,6 @@
 #include <utility>
 
 #include "foundation/text/number_text.h"
-#include "foundation/text/path_text.h"
 #include "platform/ascii.h"
 #include "platform/clock.h"
 #include "platform/paths.h"
@@ -164,7 +163,7 @@ void TBrennFtp::KeepAliveTick() {
   if (StartsWithNoCase(command, "LIST")) {
     (void)List(command.size() == 4 ? "LIST *.not" : "LIST" + command.substr(4),
                [](std::string_view) { return true; });
-  } else if (SameAscii(command, "RANDOM")) {
+  } else if (SameNoCase(command, "RANDOM")) {
     constexpr std::size_t kCount = std::size(kHarmlessCommands);
     std::size_t& choice = session_.lastRandomCommand;
     choice = (choice + 1 + std::random_device()() % (kCount - 1)) % kCount;

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "foundation/text/path_text.h"
 #include "platform/ascii.h"
 #include "platform/clock.h"
 

@@ -227,7 +227,7 @@ HttpResult THttpGet::FollowRedirect() {
   if (next.protocol != "http" && (next.protocol != "ftp" || proxy.host.empty())) return HttpResult::Failed;
   const std::uint16_t port = protocol == "ftp" ? kFtpPort : kHttpPort;
   const HostAndPort from = SplitHost(hostname, port), to = SplitHost(next.hostname, port);
-  const bool sameHost = next.protocol == protocol && SameAscii(from.name, to.name) && from.port == to.port;
+  const bool sameHost = next.protocol == protocol && SameNoCase(from.name, to.name) && from.port == to.port;
   if (!sameHost) AdditionalHeaders.clear();
   if (!sameHost || !next.username.empty()) username = next.username;
   if (!sameHost || !next.password.empty()) password = next.password;

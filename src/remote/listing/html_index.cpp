@@ -156,7 +156,7 @@ std::string HtmlToPlainText(std::string_view page) {
   std::string text;
   for (std::string_view piece; !page.empty(); page.remove_prefix(piece.size())) {
     piece = page[0] == '<' ? TagAt(page) : page.substr(0, page.find('<'));
-    text += piece[0] != '<' ? ReplaceChar(piece, '\r', "") : SameAscii(piece, "<p>") ? " " : "";
+    text += piece[0] != '<' ? ReplaceChar(piece, '\r', "") : SameNoCase(piece, "<p>") ? " " : "";
   }
   return std::string(Trimmed(text));
 }

@@ -19,7 +19,7 @@ std::vector<std::string> TemplatesIn(const IniFile& file, std::string_view secti
 bool IsReserved(std::string_view section) {
   constexpr std::string_view kOwn[] = {"General",  "firewall", "connections", "OldConnections",
                                        "TimeZone", "default",  kDefineNewType};
-  return std::ranges::any_of(kOwn, [&](std::string_view own) { return SameAscii(own, section); });
+  return std::ranges::any_of(kOwn, [&](std::string_view own) { return SameNoCase(own, section); });
 }
 
 }  // namespace

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "foundation/text/path_text.h"
 #include "fs_plugin.h"
 #include "platform/paths.h"
 #include "remote/connections/texts.h"

@@ -4,6 +4,7 @@
 
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
+#include "platform/ascii.h"
 #include "platform/clock.h"
 #include "platform/paths.h"
 

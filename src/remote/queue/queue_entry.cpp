@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "foundation/text/path_text.h"
+#include "platform/ascii.h"
 #include "platform/paths.h"
 #include "platform/unicode.h"
 #include "remote/connections/addresses.h"

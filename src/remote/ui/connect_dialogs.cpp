@@ -14,7 +14,6 @@
 
 #include "foundation/controls/combo_history.h"
 #include "foundation/settings.h"
-#include "foundation/text/path_text.h"
 #include "foundation/text/url_text.h"
 #include "foundation/texts.h"
 #include "foundation/ui/dialog.h"
@@ -25,6 +24,7 @@
 #include "foundation/ui/qt_text.h"
 #include "foundation/ui/translate.h"
 #include "panels/write_errors.h"
+#include "platform/ascii.h"
 #include "platform/paths.h"
 #include "remote/ui/connection_tags.h"
 

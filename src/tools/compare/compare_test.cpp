@@ -1,4 +1,3 @@
-#include "foundation/text/path_text.h"
 #include "platform/unicode.h"
 #include "tools/compare/anchor_search.h"
 #include "tools/compare/compare_request.h"

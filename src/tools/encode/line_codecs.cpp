@@ -4,7 +4,6 @@
 #include <charconv>
 #include <utility>
 
-#include "foundation/text/path_text.h"
 #include "platform/ascii.h"
 
 namespace tools {
@@ -30,7 +29,7 @@ constexpr auto kCcittTable = [] {
 std::optional<std::string_view> GetHeaderParam(std::string_view line, std::string_view key) {
   for (std::size_t equals; (equals = line.find('=')) != line.npos;) {
     const std::size_t keyEnd = equals + 1;
-    const bool wanted = keyEnd >= key.size() && SameAscii(line.substr(keyEnd - key.size(), key.size()), key);
+    const bool wanted = keyEnd >= key.size() && SameNoCase(line.substr(keyEnd - key.size(), key.size()), key);
     const bool quoted = line.substr(keyEnd).starts_with('"');
     line.remove_prefix(keyEnd + quoted);
     const std::string_view value = line.substr(0, line.find_first_of(quoted ? "\"" : " \t;"));

@@ -3,8 +3,8 @@
 #include <algorithm>
 
 #include "foundation/settings.h"
-#include "foundation/text/path_text.h"
 #include "foundation/texts.h"
+#include "platform/ascii.h"
 
 namespace tools {
 

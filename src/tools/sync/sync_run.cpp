@@ -8,7 +8,6 @@
 #include "foundation/files/file_system.h"
 #include "foundation/files/tree_walk.h"
 #include "foundation/text/name_order.h"
-#include "foundation/text/path_text.h"
 #include "foundation/texts.h"
 #include "panels/tree/tree_cache.h"
 

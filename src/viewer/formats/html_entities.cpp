@@ -130,7 +130,7 @@ std::string GetTagAttribute(std::string_view tag, std::string_view name, int cod
   takeUntil(" \t\r\n/");  // the name of the tag
   while (!tag.empty()) {
     skip(" \t\r\n/\"'");
-    const bool wanted = SameAscii(takeUntil(" \t\r\n/="), name);
+    const bool wanted = SameNoCase(takeUntil(" \t\r\n/="), name);
     skip(" \t\r\n");
     if (!tag.starts_with('=')) continue;
     tag.remove_prefix(1);

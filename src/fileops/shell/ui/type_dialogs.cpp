@@ -21,6 +21,7 @@
 #include "foundation/ui/translate.h"
 #include "panels/ui/panel_icons.h"
 #include "panels/ui/type_icon.h"
+#include "platform/ascii.h"
 #include "platform/registry.h"
 
 namespace shell {

@@ -11,6 +11,7 @@
 #include "foundation/controls/combo_history.h"
 #include "foundation/controls/input_rules.h"
 #include "foundation/settings.h"
+#include "foundation/text/path_text.h"
 #include "foundation/texts.h"
 #include "foundation/ui/await.h"
 #include "foundation/ui/controls/controls.h"

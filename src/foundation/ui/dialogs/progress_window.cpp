@@ -349,7 +349,7 @@ std::string_view LastPart(std::string_view path) {
 int ActionOfRequest(std::string_view& line) {
   std::size_t blank = line.rfind(' ');
   if (blank == std::string_view::npos || !line.substr(blank).starts_with(" HTTP/")) return 0;
-  bool get = line.starts_with("GET "), put = SameAscii(line.substr(0, 4), "PUT ");
+  bool get = line.starts_with("GET "), put = SameNoCase(line.substr(0, 4), "PUT ");
   if (!get && !put) return 0;
   line = line.substr(0, blank);
   return get ? kDownload : kUpload;

@@ -10,7 +10,6 @@
 #include "foundation/files/launch.h"
 #include "foundation/files/look_up.h"
 #include "foundation/settings.h"
-#include "foundation/text/path_text.h"
 #include "foundation/texts.h"
 #include "foundation/ui/dialogs/file_dialogs.h"
 #include "foundation/ui/dialogs/input_dialogs.h"

@@ -5,7 +5,6 @@
 #include "commands/command_ids.h"
 #include "fileops/shell/ui/shell_menu.h"
 #include "foundation/settings.h"
-#include "foundation/text/path_text.h"
 #include "foundation/texts.h"
 #include "foundation/ui/qt_text.h"
 #include "mainwin/menus/ui/main_menu.h"

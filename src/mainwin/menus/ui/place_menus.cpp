@@ -7,7 +7,6 @@
 #include <vector>
 
 #include "foundation/settings.h"
-#include "foundation/text/path_text.h"
 #include "foundation/texts.h"
 #include "foundation/ui/dialogs/input_dialogs.h"
 #include "foundation/ui/keys.h"

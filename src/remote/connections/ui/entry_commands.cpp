@@ -7,6 +7,7 @@
 #include "foundation/text/path_text.h"
 #include "foundation/ui/dialog.h"
 #include "panels/load.h"
+#include "platform/ascii.h"
 #include "platform/paths.h"
 #include "remote/connections/texts.h"
 #include "remote/connections/typed_line.h"

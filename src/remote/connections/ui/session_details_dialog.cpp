@@ -16,6 +16,7 @@
 #include "foundation/ui/translate.h"
 #include "panels/model/panel_state.h"
 #include "panels/write_errors.h"
+#include "platform/ascii.h"
 #include "platform/paths.h"
 #include "platform/unicode.h"
 #include "remote/connections/addresses.h"

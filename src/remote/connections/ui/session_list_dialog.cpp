@@ -1,13 +1,13 @@
 #include <QPushButton>
 #include <algorithm>
 
-#include "foundation/text/path_text.h"
 #include "foundation/text/url_text.h"
 #include "foundation/ui/controls/list_control.h"
 #include "foundation/ui/dialog.h"
 #include "foundation/ui/gui_host.h"
 #include "foundation/ui/named_controls.h"
 #include "foundation/ui/translate.h"
+#include "platform/ascii.h"
 #include "platform/unicode.h"
 #include "remote/connections/addresses.h"
 #include "remote/connections/texts.h"

@@ -11,6 +11,7 @@
 #include "panels/load.h"
 #include "panels/result_list.h"
 #include "panels/write_errors.h"
+#include "platform/ascii.h"
 #include "platform/paths.h"
 #include "remote/connections/addresses.h"
 #include "remote/connections/texts.h"

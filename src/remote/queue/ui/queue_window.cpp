@@ -14,7 +14,6 @@
 #include <algorithm>
 
 #include "foundation/files/launch.h"
-#include "foundation/text/path_text.h"
 #include "foundation/ui/controls/controls.h"
 #include "foundation/ui/controls/list_control.h"
 #include "foundation/ui/controls/speed_limit_row.h"

@@ -12,7 +12,6 @@
 #include <utility>
 
 #include "foundation/settings.h"
-#include "foundation/text/path_text.h"
 #include "foundation/texts.h"
 #include "foundation/ui/controls/controls.h"
 #include "foundation/ui/dialog.h"
@@ -20,6 +19,7 @@
 #include "foundation/ui/message_box.h"
 #include "foundation/ui/qt_text.h"
 #include "panels/write_errors.h"
+#include "platform/ascii.h"
 #include "platform/paths.h"
 #include "tools/rename/saved_renames.h"
 #include "tools/ui/form_parts.h"

@@ -12,6 +12,7 @@
 #include "foundation/ui/qt_text.h"
 #include "panels/load.h"
 #include "panels/model/panel_state.h"
+#include "platform/ascii.h"
 #include "platform/unicode.h"
 #include "viewer/formats/links.h"
 #include "viewer/views/ui/text_view.h"
