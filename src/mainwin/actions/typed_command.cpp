@@ -36,12 +36,6 @@ constexpr const char* kInterpreterWords[] = {"copy", "type", "date", "time", "di
 constexpr std::string_view kForInterpreter = "<>|;&$`()";
 constexpr std::string_view kNeedsQuotes = " \t'`$&|;<>()*?[]{}~#!%=";
 
-std::string_view Trim(std::string_view text) {
-  const std::size_t first = text.find_first_not_of(' ');
-  if (first == text.npos) return {};
-  return text.substr(first, text.find_last_not_of(' ') - first + 1);
-}
-
 // Where the quoted text that begins here ends, behind its closing quote; 0 for no quote or an open one.
 std::size_t QuotedLength(std::string_view text) {
   if (text.empty() || (text[0] != '"' && text[0] != '\'')) return 0;
@@ -81,7 +75,7 @@ struct Words {
 Words SplitLine(std::string_view line) {
   const std::size_t quoted = QuotedLength(line);
   const std::size_t end = quoted > 0 ? quoted : std::min(line.find(' '), line.size());
-  return {line.substr(0, end), Trim(line.substr(end))};
+  return {line.substr(0, end), Trimmed(line.substr(end))};
 }
 
 std::string Unquoted(std::string_view word) {
@@ -356,26 +350,27 @@ bool StartTyped(const TypedCommand& command, const Here& here, bool keepOpen) {
 
 TypedCommand ReadTypedCommand(std::string_view typed, const PanelState& panel, const PanelState& other,
                               LineFrom from) {
-  if (IsWebAddress(Trim(typed))) return {.what = TypedDo::OpenAddress, .text = std::string(Trim(typed))};
-  std::string line = WithVariables(Trim(typed));
+  if (IsWebAddress(Trimmed(typed)))
+    return {.what = TypedDo::OpenAddress, .text = std::string(Trimmed(typed))};
+  std::string line = WithVariables(Trimmed(typed));
   if (line.empty()) return {};
   const PlaceKind kind = panel.location.Kind();
   const std::string_view argument =
-      StartsWithNoCase(line, "cd ") ? Trim(std::string_view(line).substr(3)) : "";
+      StartsWithNoCase(line, "cd ") ? Trimmed(std::string_view(line).substr(3)) : "";
   if (StartsWithNoCase(argument, "ftp://") || StartsWithNoCase(argument, "port://"))
-    return {.what = TypedDo::ToServer, .text = std::string(Trim(Trim(typed).substr(3)))};
+    return {.what = TypedDo::ToServer, .text = std::string(Trimmed(Trimmed(typed).substr(3)))};
   const bool local = NamesLocalFolder(argument);
   if (kind == PlaceKind::Connection && !local) {
     if (IsFtpConnectionPath(argument) && argument[0] != panel.location.path[0])
       return {.what = TypedDo::ToPlace, .text = std::string(argument)};
     return {.what = TypedDo::ToConnection,
             .text = IsFtpConnectionPath(argument) ? "cd " + std::string(argument.substr(2))
-                                                  : std::string(Trim(typed))};
+                                                  : std::string(Trimmed(typed))};
   }
   if (other.location.Kind() == PlaceKind::Connection && StartsWithNoCase(line, "put "))
     return {.what = TypedDo::ToOtherConnection, .text = std::move(line)};
   if (kind == PlaceKind::Plugin && from == LineFrom::User && !local && !IsPluginFsPath(Unquoted(argument)))
-    return {.what = TypedDo::ToPlugin, .text = std::string(Trim(typed))};
+    return {.what = TypedDo::ToPlugin, .text = std::string(Trimmed(typed))};
   const bool joined = line.size() > 2 && (line[2] == '\\' || line[2] == '.') &&
                       (StartsWithNoCase(line, "cd") || StartsWithNoCase(line, "md"));
   if (joined) line.insert(2, " ");

@@ -19,11 +19,6 @@ using namespace std::chrono;
 constexpr DosTime kNever = 0xFFFFFFFF, kFirstDate = 1 << 21 | 1 << 16;
 constexpr auto npos = std::string_view::npos;
 
-std::string_view Trim(std::string_view text) {
-  text.remove_prefix(std::min(text.find_first_not_of(' '), text.size()));
-  return text.substr(0, text.find_last_not_of(' ') + 1);
-}
-
 // The folder of an absolute name spec, with its final backslash; "" for all others.
 std::string StartOf(std::string_view spec) {
   if (spec.starts_with('/') || spec.starts_with("~/"))
@@ -34,7 +29,7 @@ std::string StartOf(std::string_view spec) {
 
 // An amount of time as typed; what is no number counts as 1. No more than brings any date to its lower end.
 int Amount(std::string_view text) {
-  text = Trim(text);
+  text = Trimmed(text);
   long long value = 0;
   const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), value);
   if (error == std::errc::result_out_of_range) return 1'000'000'000;
@@ -124,12 +119,12 @@ void TMatchFile::SetNameSpec(std::string_view spec) {
 }
 
 void TMatchFile::SetDateBound(bool isFrom, std::string_view text) {
-  text = Trim(text);
+  text = Trimmed(text);
   DosTime& bound = isFrom ? dateFrom_ : dateTo_;
   bound = isFrom ? 0 : kNever;
   if (text.empty()) return;
   const std::size_t blank = text.rfind(' ');
-  const std::optional<DosTime> date = ParseDateText(Trim(text.substr(0, blank)));
+  const std::optional<DosTime> date = ParseDateText(Trimmed(text.substr(0, blank)));
   const std::optional<std::uint16_t> time = blank == npos ? std::optional<std::uint16_t>(isFrom ? 0 : 0xFFFF)
                                                           : ParseTimeText(text.substr(blank + 1));
   // A bound that can't be read lets nothing through.
