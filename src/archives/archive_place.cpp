@@ -25,14 +25,10 @@ using Table = archives::Contents;
 const LoadOptions kIntoCopy{.quiet = true, .record = false};
 
 // Goes on after every error, and gives no password and no volume.
-class Unattended : public OperationHost {
-  int Ask(const Question&) override { return kCancel; }
+class Unattended : public UnattendedHost {
   int Box(const BoxText& box) override {
     return box.text == LoadLangString(text::kInsertLastDisk) ? kCancel : kOk;
   }
-  int AskText(TextQuestion&) override { return kCancel; }
-  void Tell(Message) override {}
-  void Beep(BeepKind) override {}
 };
 
 struct Loaded {

@@ -17,17 +17,8 @@
 
 namespace {
 
-// Answers "cancel" to everything, for as long as no window has set a better one.
-class NobodyThere : public OperationHost {
-  int Ask(const Question&) override { return kCancel; }
-  int Box(const BoxText&) override { return kCancel; }
-  int AskText(TextQuestion&) override { return kCancel; }
-  void Tell(Message) override {}
-  void Beep(BeepKind) override {}
-};
-
 struct Waiting {
-  PanelWaiting how = {.run = {}, .host = std::make_shared<NobodyThere>()};
+  PanelWaiting how = {.run = {}, .host = std::make_shared<UnattendedHost>()};
   bool now = false;
 };
 

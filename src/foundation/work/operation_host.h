@@ -48,4 +48,14 @@ class OperationHost {
   virtual void Beep(BeepKind kind) = 0;
 };
 
+// Where nobody is there to be asked: every answer is "cancel".
+class UnattendedHost : public OperationHost {
+ public:
+  int Ask(const Question&) override { return kCancel; }
+  int Box(const BoxText&) override { return kCancel; }
+  int AskText(TextQuestion&) override { return kCancel; }
+  void Tell(Message) override {}
+  void Beep(BeepKind) override {}
+};
+
 void ShowNotSupported(OperationHost& host);  // "Function not supported!"

@@ -39,13 +39,7 @@ void JobEvents::BinaryInTextMode() {
 }
 
 OperationHost& NobodyToAsk() {
-  static class : public OperationHost {
-    int Ask(const Question&) override { return kCancel; }
-    int Box(const BoxText&) override { return kCancel; }
-    int AskText(TextQuestion&) override { return kCancel; }
-    void Tell(Message) override {}
-    void Beep(BeepKind) override {}
-  } nobody;
+  static UnattendedHost nobody;
   return nobody;
 }
 

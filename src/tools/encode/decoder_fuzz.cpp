@@ -13,13 +13,9 @@ namespace fs = std::filesystem;
 namespace {
 
 // Overwrites once, then skips.
-class Host : public OperationHost {
+class Host : public UnattendedHost {
  public:
-  int Ask(const Question&) override { return kCancel; }
-  int Box(const BoxText&) override { return kCancel; }
   int AskText(TextQuestion&) override { return asked_++ ? kCancel : kOk; }
-  void Tell(Message) override {}
-  void Beep(BeepKind) override {}
 
  private:
   int asked_ = 0;
