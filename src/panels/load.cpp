@@ -202,6 +202,12 @@ void RereadCurrentPanel() {
   RereadPanel(ActivePanel());
 }
 
+void RereadPlaces(int flags) {
+  for (const Side side : kSides)
+    if (Panel(side).listKind != PanelListKind::Location) flags &= ~RereadFlag(side);
+  if (flags) PanelHost().Tell({.id = UM_REREADPANELS, .a = flags});
+}
+
 namespace {
 
 void OpenHistoryPlace(Side side, std::optional<Location> place) {

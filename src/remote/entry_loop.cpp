@@ -15,10 +15,4 @@ void WorkOnEntries(std::size_t count, Progress& progress, EntryStates& states,
   }
 }
 
-void RereadPlaces(int flags) {
-  for (const Side side : kSides)
-    if (Panel(side).listKind != PanelListKind::Location) flags &= ~RereadFlag(side);
-  if (flags) PostToMainWindow({.id = UM_REREADPANELS, .a = flags});
-}
-
 }  // namespace remote

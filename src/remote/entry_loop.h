@@ -13,7 +13,4 @@ namespace remote {
 void WorkOnEntries(std::size_t count, Progress& progress, EntryStates& states,
                    const std::function<EntryEnd(std::size_t entry)>& work);
 
-// Has the panels of these RereadFlags read again, unless they show search results or the like.
-void RereadPlaces(int flags);
-
 }  // namespace remote

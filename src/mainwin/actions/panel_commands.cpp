@@ -206,10 +206,3 @@ void TellNoFilesSelected() {
 void TellIfUnsaved(IoError error) {
   TellIfUnwritten(error, MainSettings().Path());
 }
-
-void RereadPlaces() {
-  int flags = 0;
-  for (const Side side : kSides)
-    if (Panel(side).listKind == PanelListKind::Location) flags |= RereadFlag(side);
-  if (flags) PanelHost().Tell({.id = UM_REREADPANELS, .a = flags});
-}

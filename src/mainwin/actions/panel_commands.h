@@ -13,5 +13,3 @@ void FinishSwitch(Side side, const ViewSwitch& done);
 void TellNoFilesSelected();
 void TellNoMatches();               // after a selection that found nothing
 void TellIfUnsaved(IoError error);  // what writing the settings file returned
-// After files may have changed: every panel that shows a place is read again as soon as the window is free.
-void RereadPlaces();

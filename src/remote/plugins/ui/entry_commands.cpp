@@ -181,8 +181,7 @@ void SendFsPluginQuote(Side side, std::string_view line) {
   const std::string folder = Panel(side).location.path;
   const Executed answer = FsPluginExecute(folder, folder, "quote " + std::string(line)).value_or(Executed());
   if (answer.result == FS_EXECUTE_GO_TO) return GoTo(side, answer.path);
-  answer.result == FS_EXECUTE_OK ? remote::RereadPlaces(kRereadLeft | kRereadRight)
-                                 : PanelHost().Beep(BeepKind::Error);
+  answer.result == FS_EXECUTE_OK ? RereadPlaces() : PanelHost().Beep(BeepKind::Error);
 }
 
 bool ShowFsPluginProperties(const std::string& path) {

@@ -54,7 +54,7 @@ void StartPluginJob(PluginJob job, std::function<void(const PluginWork&)> body) 
   panel->mayGoToBackground = false;
   const auto finish = [panel, job] {
     if (job.entriesLeave) panel->LeaveGone();
-    remote::RereadPlaces(job.reread);
+    RereadPlaces(job.reread);
   };
   panel->Run(std::make_shared<PluginWorker>(job, *panel, std::move(body)), job.layout, finish);
 }

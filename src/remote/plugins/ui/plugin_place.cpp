@@ -53,7 +53,7 @@ bool WriteBack(const std::string& origin, const std::shared_ptr<FileData>& taken
   if (!now || !*now)
     return remote::AskYesNo(PanelHost(), FormatText(text::kKeepChanged, DisplayName(copy)), "Zarvane") == kNo;
   *taken = **now;
-  remote::RereadPlaces(PanelsIn(origin));
+  RereadPlaces(PanelsIn(origin));
   return true;
 }
 
