@@ -48,15 +48,14 @@ bool HasLocalEntries(Side side) {
 
 std::string SourceFolder(Side side) {
   const PanelState& panel = Panel(side);
-  if (panel.location.Kind() == PlaceKind::Folder || panel.location.IsArchive()) return panel.GetPanelDir();
+  if (panel.location.IsOnDisk()) return panel.GetPanelDir();
   const std::string shown = GetPanelShellDir(panel.location);
   return shown.empty() ? panel.GetLocalDir() : shown;
 }
 
 std::string ProposedFolder(Side side) {
   const PanelState& panel = Panel(side);
-  const bool onDisk = panel.location.Kind() == PlaceKind::Folder || panel.location.IsArchive();
-  return onDisk ? panel.AppendTreeCursorDir(panel.GetPanelDir()) : "";
+  return panel.location.IsOnDisk() ? panel.AppendTreeCursorDir(panel.GetPanelDir()) : "";
 }
 
 bool AskForUnpackTarget(QWidget* window, UnpackQuestion& question,

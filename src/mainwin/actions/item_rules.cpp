@@ -50,8 +50,7 @@ std::string FolderToShare(const PanelState& panel) {
 }
 
 std::string FolderForPrograms(const PanelState& panel) {
-  const bool onDisk = panel.location.Kind() == PlaceKind::Folder || panel.location.IsArchive();
-  return onDisk ? panel.AppendTreeCursorDir(panel.GetPanelDir()) : panel.GetLocalDir();
+  return panel.location.IsOnDisk() ? panel.AppendTreeCursorDir(panel.GetPanelDir()) : panel.GetLocalDir();
 }
 
 std::optional<std::string> FaultOfLabel(std::string_view label) {

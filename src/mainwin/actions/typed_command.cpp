@@ -13,6 +13,7 @@
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
 #include "foundation/texts.h"
+#include "mainwin/actions/item_rules.h"
 #include "mainwin/actions/open_item.h"
 #include "mainwin/actions/panel_commands.h"
 #include "mainwin/actions/started_programs.h"
@@ -162,15 +163,8 @@ TypedCommand ReadLocalCommand(std::string line, const PanelState& panel) {
 
 struct Here {
   Side side = ActivePanel();
-  std::string folder;  // where programs start
-  std::string other;   // the other panel's folder
-
-  Here() {
-    const PanelState& panel = Panel(side);
-    const bool onDisk = panel.location.Kind() == PlaceKind::Folder || panel.location.IsArchive();
-    folder = panel.AppendTreeCursorDir(onDisk ? panel.GetPanelDir() : panel.GetLocalDir());
-    other = Panel(Other(side)).GetPanelDir();
-  }
+  std::string folder = FolderForPrograms(Panel(side));
+  std::string other = Panel(Other(side)).GetPanelDir();
 };
 
 bool Fail() {

@@ -27,6 +27,7 @@ struct Location {
   bool operator==(const Location& other) const;
   PlaceKind Kind() const;
   bool IsArchive() const { return Kind() == PlaceKind::Archive; }
+  bool IsOnDisk() const { return Kind() == PlaceKind::Folder || IsArchive(); }
 
   // With a final delimiter each; "" stays "".
   std::string FullPath() const;  // c:\dir\a.zip\inner\ .

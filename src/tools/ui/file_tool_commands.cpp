@@ -70,8 +70,8 @@ Tool DecodeTool() {
 
 std::string ProposedFolder(const std::string& input) {
   const PanelState& other = Panel(Other(ActivePanel()));
-  const bool local = other.location.Kind() == PlaceKind::Folder || other.location.IsArchive();
-  return local ? other.AppendTreeCursorDir(other.GetPanelDir()) : std::string(FolderOf(input));
+  return other.location.IsOnDisk() ? other.AppendTreeCursorDir(other.GetPanelDir())
+                                   : std::string(FolderOf(input));
 }
 
 // Takes the file under the cursor as `input`. Nothing: there is none, and the user knows.

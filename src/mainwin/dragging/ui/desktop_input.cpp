@@ -20,8 +20,7 @@ void AssociateCommand(TZARVANE& window) {
 
 void ShareCommand(TZARVANE& window) {
   const PanelState& panel = Panel(ActivePanel());
-  if (panel.location.Kind() != PlaceKind::Folder && !panel.location.IsArchive())
-    return PanelHost().Beep(BeepKind::Default);
+  if (!panel.location.IsOnDisk()) return PanelHost().Beep(BeepKind::Default);
   shell::ShowProperties(&window, {FolderToShare(panel)}, shell::PropertiesPage::Sharing);
 }
 

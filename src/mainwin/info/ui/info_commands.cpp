@@ -59,7 +59,7 @@ void PropertiesCommand(QWidget& window, bool shift) {
 
 void VolumeLabelCommand(QWidget& window) {
   const Location& place = Panel(ActivePanel()).location;
-  if (place.Kind() != PlaceKind::Folder && !place.IsArchive()) return PanelHost().Beep(BeepKind::Default);
+  if (!place.IsOnDisk()) return PanelHost().Beep(BeepKind::Default);
   if (!VolumeLabelDialog(&window, place.Dir())) return;
   for (const Side side : kSides) PostToMainWindow({.id = UM_UPDATEHEADER, .a = side});
   PostToMainWindow({.id = UM_REREADPANELS, .a = kRereadDriveBars});

@@ -124,7 +124,7 @@ std::optional<PrintOrder> ShowPrintDialog(QWidget* owner, const PrintOffer& offe
 std::string FolderForSaving() {
   for (const Side side : {ActivePanel(), Other(ActivePanel())}) {
     const Location& place = Panel(side).location;
-    if (place.Kind() == PlaceKind::Folder || place.IsArchive()) return place.Dir();
+    if (place.IsOnDisk()) return place.Dir();
   }
   return {};
 }
