@@ -15,10 +15,6 @@ namespace {
 constexpr auto npos = std::string_view::npos;
 constexpr std::string_view kAnchor = "a href=\"";
 
-bool Contains(std::string_view text, std::string_view part) {
-  return text.find(part) != npos;
-}
-
 // From behind `opening` to the next double quote.
 std::string_view ValueOf(std::string_view lower, std::string_view opening) {
   const std::size_t at = lower.find(opening);

@@ -118,6 +118,10 @@ bool IsOneOf(char c, std::string_view these) {
   return false;
 }
 
+bool Contains(std::string_view text, std::string_view part) {
+  return text.find(part) != npos;
+}
+
 void Scanner::Skip(std::string_view these, std::size_t most) {
   for (; most > 0 && IsOneOf(Peek(), these); --most) ++at;
 }

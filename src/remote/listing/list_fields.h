@@ -44,6 +44,7 @@ struct Scanner {
 };
 
 bool IsOneOf(char c, std::string_view these);
+bool Contains(std::string_view text, std::string_view part);
 std::optional<std::uint64_t> ToNumber(std::string_view digits);  // all of the text; below 2^63
 std::optional<double> ToFraction(std::string_view text);         // digits with at most one "."
 std::string_view TrimmedEnd(std::string_view text);

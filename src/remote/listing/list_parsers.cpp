@@ -14,10 +14,6 @@ namespace {
 
 constexpr auto npos = std::string_view::npos;
 
-bool Contains(std::string_view text, std::string_view part) {
-  return text.find(part) != npos;
-}
-
 std::uint64_t Times(std::optional<std::uint64_t> count, std::uint64_t unit) {
   return count && *count < INT64_MAX / unit ? *count * unit : kUnknownSize;
 }

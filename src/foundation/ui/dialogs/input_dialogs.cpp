@@ -322,11 +322,6 @@ class TargetDialog : public LineDialog {
   QPushButton* queue_ = nullptr;
 };
 
-std::string WithoutQuotes(std::string_view text) {
-  bool quoted = text.size() > 2 && text.front() == '"' && text.back() == '"';
-  return std::string(quoted ? text.substr(1, text.size() - 2) : text);
-}
-
 }  // namespace
 
 InputHooks& Inputs() {
@@ -376,7 +371,7 @@ int CopyTargetDialog(QWidget* window, TargetQuestion& question) {
   int result = ShowFormModal(dialog, window);
   if (result == kCancel) return result;
   dialog.Read(question);
-  Remember(WithoutQuotes(question.fileType), "Selection");
+  Remember(RemoveQuotes(question.fileType), "Selection");
   return result;
 }
 
