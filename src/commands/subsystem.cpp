@@ -34,11 +34,9 @@ void Check(const Subsystem& subsystem) {
 
 }  // namespace
 
-void Subsystem::AddForPanels(int forActive, const std::function<void(Side, const UserCommand&)>& run,
-                             const std::function<bool(Side)>& mark) {
+void Subsystem::AddForPanels(int forActive, const std::function<void(Side, const UserCommand&)>& run) {
   const auto add = [&](int number, const std::function<Side()>& side) {
     commands.push_back({number, [=](const UserCommand& command) { run(side(), command); }});
-    if (mark) commands.back().mark = [=] { return mark(side()); };
   };
   for (const Side side : kSides) add(CommandForSide(forActive, side), [side] { return side; });
   add(forActive, ActivePanel);

@@ -1,8 +1,5 @@
 #include "remote/entry_loop.h"
 
-#include "foundation/work/messages.h"
-#include "panels/load.h"
-
 namespace remote {
 
 void WorkOnEntries(std::size_t count, Progress& progress, EntryStates& states,

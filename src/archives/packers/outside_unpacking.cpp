@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <map>
 
+#include "archives/archive_texts.h"
 #include "archives/pack/sources.h"
 #include "archives/packers/outside_packing.h"
 #include "archives/packers/packer_run.h"
@@ -12,6 +13,7 @@
 #include "foundation/files/tree_walk.h"
 #include "foundation/files/work_folder.h"
 #include "foundation/text/path_text.h"
+#include "foundation/texts.h"
 
 namespace archives {
 namespace {
@@ -32,6 +34,10 @@ std::string NameInTarget(const ArchiveEntry& entry, const UnpackRequest& request
   return entry.name.substr(cut ? request.shownFolder.size() + 1 : 0);
 }
 
+PackError TellNotWritten(OperationHost& host, std::string_view path) {
+  return Refuse(host, FormatText(text::kErrorWriting, ShortPath(path)));
+}
+
 // One run takes all whose stored path is just where they go. The others go without paths, in one run for each
 // folder: so no stored name chooses its own place.
 PackError PlanRuns(const std::vector<const ArchiveEntry*>& entries, const UnpackRequest& request,
@@ -45,7 +51,7 @@ PackError PlanRuns(const std::vector<const ArchiveEntry*>& entries, const Unpack
     EntryTarget target;
     if (targets.Make(common.folder, name, entry->IsFolder() ? EntryTargets::kFolder : EntryTargets::kFile,
                      target))
-      return ShowUnpackError(operation.host, Result::CannotWrite, target.path), pack::kTold;
+      return TellNotWritten(operation.host, target.path);
     if (entry->IsFolder()) continue;
     const bool inPlace = request.withPaths && stored == HostName(name);
     names[{inPlace ? common.folder : std::string(FolderOf(target.path)), inPlace}].push_back(stored);
@@ -69,7 +75,7 @@ PackError Plan(const UnpackRequest& request, const TableOfContents& contents,
                   .withPaths = request.withPaths,
                   .volumes = IsMultiVolumeArchive(request.archive)};
   if (request.target && ForceCreateDir(*request.target) != 0)
-    return ShowUnpackError(operation.host, Result::CannotWrite, *request.target), pack::kTold;
+    return TellNotWritten(operation.host, *request.target);
   const bool testsAll = !request.target && request.mask == kEverything;
   if (request.entries.empty() && (testsAll || task.volumes || !ListsEverything(contents))) {
     task.mask = request.mask == kEverything ? "" : request.mask;
@@ -95,8 +101,7 @@ PackError Place(const std::string& from, const FileData& file, std::string targe
         isNew ? Rename(from, target)
               : ChangeTarget(operation, target, place, [&] { return Replace(from, target, true); });
     if (!error) return 0;
-    if (isNew || !IsNameTaken(error))
-      return ShowUnpackError(operation.host, Result::CannotWrite, target), pack::kTold;
+    if (isNew || !IsNameTaken(error)) return TellNotWritten(operation.host, target);
   }
 }
 
@@ -113,7 +118,7 @@ PackError PlaceAll(const std::string& from, const PackerTask& run, Operation& op
     EntryTarget target;
     PackError error = 0;
     if (targets.Make(run.folder, file.Name, isFolder ? EntryTargets::kFolder : EntryTargets::kFile, target))
-      ShowUnpackError(operation.host, Result::CannotWrite, target.path), error = pack::kTold;
+      error = TellNotWritten(operation.host, target.path);
     else if (!isFolder)
       error = Place(step->path, file, target.path, run, operation);
     if (step->entry.link) targets.LinkMade();
@@ -127,8 +132,7 @@ PackError PlaceAll(const std::string& from, const PackerTask& run, Operation& op
 PackError UnpackBeside(int type, const PackerTask& run, Operation& operation, EntryTargets& targets) {
   PackerTask task = run;
   task.folder = HiddenNameBeside(AddBackslash(run.folder) + "x");
-  if (MakeDir(task.folder, 0700))
-    return ShowUnpackError(operation.host, Result::CannotWrite, run.folder), pack::kTold;
+  if (MakeDir(task.folder, 0700)) return TellNotWritten(operation.host, run.folder);
   PackError error = RunPacker(type, PackerProgramFor(type, run.verb), task, operation);
   if (!error) {
     error = PlaceAll(task.folder, run, operation, targets);

@@ -79,13 +79,6 @@ std::string UnpackErrorText(Result result, std::string_view name, std::string_vi
   return {};
 }
 
-void ShowUnpackError(OperationHost& host, Result result, std::string_view path) {
-  if (result == Result::Ok || result == Result::Aborted) return;
-  if (result != Result::Encrypted) host.Beep(BeepKind::Warning);
-  host.Box({.text = UnpackErrorText(result, result == Result::BadCrc ? "" : path, path),
-            .icon = BoxIcon::Warning});
-}
-
 bool AskArchivePassword(OperationHost& host, std::string& password) {
   TextQuestion question{.caption = LoadLangString(text::kPasswordRequired),
                         .prompt = LoadLangString(text::kPassword),

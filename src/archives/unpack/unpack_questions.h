@@ -20,7 +20,6 @@ TargetAnswer CheckUnpackOverwrite(Operation& operation, const FileData& entry, s
 // `name` is the target of the entry; "" when it was only tested. `kept`: the damaged file stands there.
 std::string UnpackErrorText(Result result, std::string_view name, std::string_view archive,
                             bool kept = false);
-void ShowUnpackError(OperationHost& host, Result result, std::string_view path);  // nothing for Aborted
-bool AskArchivePassword(OperationHost& host, std::string& password);              // false: cancelled
+bool AskArchivePassword(OperationHost& host, std::string& password);  // false: cancelled
 
 }  // namespace archives

@@ -75,7 +75,7 @@ CopyResult DeleteFile(Operation& operation, const HeldPath& held, bool recycle, 
       if (answer != kDone) return answer;
       continue;
     }
-    error = EraseFile(held.Reach(), recycle, true);
+    error = EraseFile(held.Reach(), recycle);
     if (!error) {
       operation.comments.Pin(held);
       operation.comments.Deleted(path);
@@ -220,7 +220,7 @@ CopyResult TreeDelete::Close(const Level& level, const TreeStep& step, const Ope
   if (level.whole && !level.mounted) return TrashWhole(operation_, held, rules_, 0);
   // The description file goes last and without a question, unless files stay or have come that it describes.
   if (!level.commentFile.empty() && HoldsOneEntry(folder) && folder.IsAt(step.path)) {
-    (void)EraseFile(folder.Reach(level.commentFile), rules_.recycle, true);
+    (void)EraseFile(folder.Reach(level.commentFile), rules_.recycle);
     ++rules_.done;
   }
   const IoError error = level.mounted ? io::kInUse : RemoveDir(held.Reach());

@@ -49,9 +49,9 @@ std::uint32_t Crc32Step(std::uint32_t crc, std::uint8_t byte) {
   return table[(crc ^ byte) & 0xFF] ^ crc >> 8;
 }
 
-std::uint64_t MixedHash(std::string_view bytes, std::uint64_t before) {
+std::uint64_t MixedHash(std::string_view bytes) {
   constexpr std::uint64_t kFirst = 0x9E3779B97F4A7C15, kSecond = 0xD6E8FEB86659FD93;
-  std::uint64_t hash = Mix(before ^ kFirst, bytes.size() ^ kSecond);
+  std::uint64_t hash = Mix(kFirst, bytes.size() ^ kSecond);
   for (; bytes.size() >= 8; bytes.remove_prefix(8)) {
     std::uint64_t word;
     std::memcpy(&word, bytes.data(), 8);

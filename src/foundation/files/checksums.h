@@ -10,7 +10,7 @@ std::uint32_t Crc32(std::string_view bytes, std::uint32_t before = 0);
 // The bare step for one byte, without the inversions at beginning and end: what ZIP's keys are made with.
 std::uint32_t Crc32Step(std::uint32_t crc, std::uint8_t byte);
 // Tells whether something is still the same. Never stored: another version may compute another value.
-std::uint64_t MixedHash(std::string_view bytes, std::uint64_t before = 0);
+std::uint64_t MixedHash(std::string_view bytes);
 
 // Cuts what it gets into blocks of 64 bytes and completes the last one.
 class BlockDigest {

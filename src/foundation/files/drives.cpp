@@ -6,7 +6,6 @@
 #include <mutex>
 #include <optional>
 
-#include "foundation/files/look_up.h"
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
 #include "platform/clock.h"
@@ -45,19 +44,12 @@ bool WaitForDisc(char letter, std::stop_token stop) {
 }
 }  // namespace
 
-std::string GetDriveDir(char letter, bool check) {
+std::string GetDriveDir(char letter) {
   std::optional<int> index = DriveIndex({&letter, 1});
   if (!index) return {};
-  std::string root{static_cast<char>('A' + *index), ':', '\\'}, folder;
-  {
-    std::lock_guard lock(mutex);
-    folder = driveDirs[*index];
-  }
-  if (folder.empty()) return root;
-  if (!check || IsDirectory(folder)) return folder;  // asked without the lock: the disk may be slow
   std::lock_guard lock(mutex);
-  if (driveDirs[*index] == folder) driveDirs[*index].clear();
-  return root;
+  const std::string& folder = driveDirs[*index];
+  return folder.empty() ? std::string{static_cast<char>('A' + *index), ':', '\\'} : folder;
 }
 
 void RememberDriveDir(std::string_view path) {

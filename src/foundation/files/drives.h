@@ -11,9 +11,8 @@
 
 constexpr char DefaultRoot[] = "c:\\";
 
-// The remembered folder of a drive, "X:\" at first; "" for what is no letter. With `check` a folder that is
-// gone is forgotten.
-std::string GetDriveDir(char letter, bool check = false);
+// The remembered folder of a drive, "X:\" at first; "" for what is no letter.
+std::string GetDriveDir(char letter);
 void RememberDriveDir(std::string_view path);  // not the program's own work folders
 
 // Makes the path this thread's current folder and remembers it for its drive; "x:" goes to the remembered

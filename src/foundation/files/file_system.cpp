@@ -25,8 +25,8 @@ IoError MakeWithParents(std::string_view path) {
 }
 }  // namespace
 
-IoError EraseFile(std::string_view name, bool recycle, bool evenReadOnly) {
-  return recycle ? Trash(name) : Remove(name, evenReadOnly);
+IoError EraseFile(std::string_view name, bool recycle) {
+  return recycle ? Trash(name) : Remove(name, true);
 }
 
 IoError ForceCreateDir(std::string_view path) {

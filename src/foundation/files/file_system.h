@@ -8,9 +8,9 @@
 
 #include "platform/files/files.h"
 
-// With `recycle` the trash's answer is final: what it refuses (io::kDenied) stays where it is. `evenReadOnly`
-// deletes files without write permission too.
-[[nodiscard]] IoError EraseFile(std::string_view name, bool recycle, bool evenReadOnly = false);
+// With `recycle` the trash's answer is final: what it refuses (io::kDenied) stays where it is.
+// Write-protected files go, too.
+[[nodiscard]] IoError EraseFile(std::string_view name, bool recycle);
 
 [[nodiscard]] IoError ForceCreateDir(std::string_view path);  // and the missing folders on its way
 // Told of every folder that it makes, on the thread that makes it. Set once at start.

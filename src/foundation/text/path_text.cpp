@@ -21,13 +21,14 @@ std::size_t LeadingBackslashes(std::string_view path) {
   return std::min(path.find_first_not_of('\\'), path.size());
 }
 
-// Finds `old` whatever its case and puts `now` in its place, as often as it occurs.
-bool ReplaceName(std::string& text, std::string_view old, std::string_view now) {
+// Finds `old` whatever its case, as often as it occurs.
+bool ReplaceName(std::string& text, std::string_view old) {
+  constexpr std::string_view kNow = "Zarvane";
   bool replaced = false;
   for (std::size_t at = 0; at + old.size() <= text.size(); ++at) {
     if (!SameNoCase(std::string_view(text).substr(at, old.size()), old)) continue;
-    text.replace(at, old.size(), now);
-    at += now.size() - 1;
+    text.replace(at, old.size(), kNow);
+    at += kNow.size() - 1;
     replaced = true;
   }
   return replaced;
@@ -272,8 +273,8 @@ std::string ReplaceOldProductName(std::string_view text) {
   const std::size_t mark = text.find('&');
   std::string result = RemoveAmpersand(text), accelerator;
   if (mark != npos) accelerator = FirstCharacters(text.substr(mark + 1), 1);
-  const bool longName = ReplaceName(result, "quivane", "Zarvane");
-  if (!ReplaceName(result, "quivan", "Zarvane") && !longName) return std::string(text);
+  const bool longName = ReplaceName(result, "quivane");
+  if (!ReplaceName(result, "quivan") && !longName) return std::string(text);
   if (const std::size_t at = result.find(accelerator); !accelerator.empty() && at != npos)
     result.insert(at, "&");
   return result;

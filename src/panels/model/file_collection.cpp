@@ -81,16 +81,15 @@ void tfilecollection::SetItemSize(int index, std::int64_t size) {
   sizeSum_ += item.SizeForSum();
 }
 
-int tfilecollection::FindItemExact(std::string_view name, int start) const {
-  for (int i = std::max(start, -1) + 1; i < Count(); i++)
+int tfilecollection::FindItemExact(std::string_view name) const {
+  for (int i = 0; i < Count(); i++)
     if (items_[i]->Name == name) return i;
   return -1;
 }
 
-int tfilecollection::FindItemNoCase(std::string_view name, int start) const {
-  int exact = FindItemExact(name, start);
-  if (exact >= 0 || (start >= 0 && FindItemExact(name) >= 0)) return exact;
-  for (int i = std::max(start, -1) + 1; i < Count(); i++)
+int tfilecollection::FindItemNoCase(std::string_view name) const {
+  if (int exact = FindItemExact(name); exact >= 0) return exact;
+  for (int i = 0; i < Count(); i++)
     if (SameFolded(items_[i]->Name, name)) return i;
   return -1;
 }

@@ -57,10 +57,10 @@ class tfilecollection {
   void Sort(ListOrder order);  // as if the entries were inserted anew, from first to last
   void SetItemSize(int index, std::int64_t size);
 
-  // The first entry after `start` with that name, or -1. Who looks up many names makes a NameIndex.
-  int FindItemExact(std::string_view name, int start = -1) const;
+  // The first entry with that name, or -1. Who looks up many names makes a NameIndex.
+  int FindItemExact(std::string_view name) const;
   // The exact name when the list has it anywhere, else one that differs in case.
-  int FindItemNoCase(std::string_view name, int start = -1) const;
+  int FindItemNoCase(std::string_view name) const;
 
  private:
   void Tally(const tfileitem& item, int sign);

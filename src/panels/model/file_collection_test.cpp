@@ -120,7 +120,7 @@ TEST(FileCollection, FindsNames) {
                {"x", -1, 3},      {"x", 3, 4},       {"none", -1, -1}};
   for (auto& c : cases) {
     EXPECT_EQ(index.Find(c.name, c.start), c.found) << c.name << c.start;
-    EXPECT_EQ(list.FindItemNoCase(c.name, c.start), c.found) << c.name << c.start;
+    if (c.start < 0) EXPECT_EQ(list.FindItemNoCase(c.name), c.found) << c.name;
   }
   EXPECT_EQ(index.Find("x", 4), 3);  // from the beginning again
   EXPECT_EQ(index.FindExact("Readme"), -1);

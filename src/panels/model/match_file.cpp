@@ -161,9 +161,9 @@ void TMatchFile::SetAgeBound(std::string_view value, int unit, DosTime now) {
   dateMode_ = DateMode::From;
 }
 
-bool TMatchFile::RefreshAgeBound(DosTime now) {
+bool TMatchFile::RefreshAgeBound() {
   if (!age_ || age_->value.empty()) return false;
-  SetAgeBound(age_->value, age_->unit, now);
+  SetAgeBound(age_->value, age_->unit, CurrentDosTime());
   return true;
 }
 

@@ -32,7 +32,7 @@ class TMatchFile {
   void SetNameSpec(std::string_view spec);
   void SetDateBound(bool isFrom, std::string_view text);  // a date, with or without a time
   void SetAgeBound(std::string_view value, int unit, DosTime now = CurrentDosTime());
-  bool RefreshAgeBound(DosTime now = CurrentDosTime());  // false when the search asks for no age
+  bool RefreshAgeBound();  // false when the search asks for no age
   void SetText(const SearchOptions& options);
 
   // Any number of threads may ask at once.

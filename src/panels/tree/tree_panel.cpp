@@ -40,11 +40,10 @@ std::optional<Levels> ReadLevels(const std::string& root, std::vector<std::strin
   const auto levels = std::make_shared<Levels>();
   const bool done = RunForPanel([=](Progress& progress, OperationHost&) {
     for (const std::string& path : paths)
-      levels->push_back({path, ReadSubfolders(root + path, progress.StopToken())});
-    if (!progress.GoOn()) levels->clear();
+      levels.push_back({path, ReadSubfolders(root + path, progress.StopToken())});
+    return progress.GoOn() ? levels : Levels();
   });
-  if (!done || levels->empty()) return {};
-  return std::move(*levels);
+  return levels && !levels->empty() ? std::move(levels) : std::nullopt;
 }
 
 bool CanBeListed(const std::string& root) {

@@ -148,8 +148,8 @@ PageLayout LayOut(const PrintedList& list, const ListMeasures& measures, const v
   return layout;
 }
 
-std::string ExpandHeaderText(std::string_view text, std::string_view title, int page, int pages,
-                             DosTime now) {
+std::string ExpandHeaderText(std::string_view text, std::string_view title, int page, int pages) {
+  const DosTime now = CurrentDosTime();
   const std::pair<char, std::string> fields[] = {{'%', "%"},
                                                  {'D', FormatDosDate(now, true)},
                                                  {'T', FormatDosTime(now, false)},

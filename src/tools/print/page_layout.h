@@ -53,8 +53,7 @@ int LinesOf(const PrintedList& list, std::size_t row, const ListMeasures& measur
 int RoomForName(const PrintedList& list, std::size_t row, const ListMeasures& measures,
                 const PageLayout& layout);
 
-std::string ExpandHeaderText(std::string_view text, std::string_view title, int page, int pages,
-                             DosTime now = CurrentDosTime());
+std::string ExpandHeaderText(std::string_view text, std::string_view title, int page, int pages);
 // The longest beginning, in whole characters, that is no wider; and the same with ".." where it is cut.
 std::string_view FittingPart(std::string_view text, int width, const MeasureText& measure);
 std::string CutToWidth(std::string_view text, int width, const MeasureText& measure);

@@ -168,10 +168,10 @@ std::optional<TreeComparison> CompareDirectories(const SyncRequest& request, Pro
 }
 
 void CompareContents(TreeComparison& comparison, Progress& progress,
-                     const std::function<void(std::size_t row)>& judged, int helpers) {
+                     const std::function<void(std::size_t row)>& judged) {
   if (!comparison.sides[kLeft]->ComparesContents() || !comparison.sides[kRight]->ComparesContents()) return;
   const std::stop_token stop = progress.StopToken();
-  ThreadPool pool(helpers);
+  ThreadPool pool(CoreCount());
   std::vector<std::pair<ThreadPool::Ticket, std::size_t>> jobs;  // with their rows
   std::int64_t done = 0, all = 0;
   for (SyncRow& row : comparison.rows) {

@@ -6,7 +6,6 @@
 #include <string>
 #include <vector>
 
-#include "foundation/work/thread_pool.h"
 #include "tools/sync/sync_side.h"
 
 namespace tools {
@@ -34,7 +33,7 @@ std::optional<TreeComparison> CompareDirectories(const SyncRequest& request, Pro
 // Of the pairs that wait for it. Those that cannot be read, and the rest after a cancel, go on waiting.
 // `judged` hears of each row in their order.
 void CompareContents(TreeComparison& comparison, Progress& progress,
-                     const std::function<void(std::size_t row)>& judged = {}, int helpers = CoreCount());
+                     const std::function<void(std::size_t row)>& judged = {});
 
 void TellUnsupportedPair(OperationHost& host);
 

@@ -13,7 +13,7 @@
 
 namespace {
 bool Run(QFileDialog& dialog, QWidget* owner, std::string& path, std::string_view mask,
-         std::string_view title) {
+         std::string_view title = {}) {
   // The toolkit names its own dialog so, but not the desktop's.
   const QString usual = QFileDialog::tr(dialog.acceptMode() == QFileDialog::AcceptSave ? "Save As" : "Open");
   dialog.setWindowTitle(title.empty() ? usual : ToQt(title));
@@ -45,14 +45,14 @@ bool ShowOpenDialog(QWidget* owner, std::string& path, std::string_view mask, st
   return Run(dialog, owner, path, mask, title);
 }
 
-bool ShowSaveDialog(QWidget* owner, std::string& path, std::string_view mask, std::string_view title) {
+bool ShowSaveDialog(QWidget* owner, std::string& path, std::string_view mask) {
   QFileDialog dialog;
   dialog.setAcceptMode(QFileDialog::AcceptSave);
   std::string_view folder = FolderOf(path);
   dialog.setDirectory(ToQt(HostPath(folder.empty() ? CurrentDir() : std::string(folder))));
   dialog.selectFile(ToQt(NameToHost(NameOf(path))));
   if (mask != "*.*" && mask.find('.') != mask.npos) dialog.setDefaultSuffix(ToQt(StrAfterLast(mask, '.')));
-  return Run(dialog, owner, path, mask, title);
+  return Run(dialog, owner, path, mask);
 }
 
 bool BrowseFileIntoEdit(QLineEdit& line, std::string_view mask) {

@@ -15,7 +15,7 @@ bool ShowOpenDialog(QWidget* owner, std::string& path, std::string_view mask, st
                     NewName newName = NewName::Refused);
 // Starts at `path`; asks before an existing file is taken. The mask's extension is added to a name without
 // one.
-bool ShowSaveDialog(QWidget* owner, std::string& path, std::string_view mask, std::string_view title = {});
+bool ShowSaveDialog(QWidget* owner, std::string& path, std::string_view mask);
 // Starts in the folder of what the line holds, which becomes the current one, and writes the choice into it.
 bool BrowseFileIntoEdit(QLineEdit& line, std::string_view mask);
 
