@@ -158,11 +158,10 @@ bool ArchivePlace::Load(Side side, const Location& place, const LoadOptions& opt
                                .branchView = options.branchView,
                                .showHidden = CurrentSettings()->showHiddenSystem};
   const bool nearest = options.keepPosition || panel.location.Kind() == PlaceKind::None;
-  const auto loaded = std::make_shared<Loaded>();
-  const auto read = [=](Progress& progress, OperationHost& host) {
-    *loaded = ReadForPanel(request, nearest, progress, host);
-  };
-  if (!RunForPanel(read) || loaded->outcome == Loaded::Cancelled) return !options.quiet;
+  auto loaded = AwaitForPanel([=](Progress& progress, OperationHost& host) {
+    return ReadForPanel(request, nearest, progress, host);
+  });
+  if (!loaded || loaded->outcome == Loaded::Cancelled) return !options.quiet;
   if (loaded->outcome == Loaded::Damaged) {
     TellDamaged(place.ArchiveFile());
     return false;

@@ -4,6 +4,8 @@
 
 #include <functional>
 #include <memory>
+#include <optional>
+#include <type_traits>
 
 #include "foundation/work/operation_host.h"
 #include "foundation/work/progress.h"
@@ -44,4 +46,13 @@ struct PanelWaiting {
 void SetPanelWaiting(PanelWaiting waiting);
 // The job must own all that it touches. While one runs, LoadPanelPath does nothing.
 bool RunForPanel(std::function<void(Progress&, OperationHost&)> job, bool mayLeave = true);
+// What the job returns. Nothing: the user gave it up.
+template <class Job>
+auto AwaitForPanel(Job job) {
+  using Result = std::optional<std::invoke_result_t<Job&, Progress&, OperationHost&>>;
+  const auto result = std::make_shared<Result>();
+  const bool done = RunForPanel(
+      [=](Progress& progress, OperationHost& host) mutable { result->emplace(job(progress, host)); });
+  return done ? std::move(*result) : Result();
+}
 OperationHost& PanelHost();

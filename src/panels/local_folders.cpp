@@ -24,7 +24,6 @@ void ShowNoDrive(Side side) {
 
 bool LoadFolder(Side side, std::string path, const LoadOptions& options) {
   PanelState& panel = Panel(side);
-  auto answer = std::make_shared<FolderAnswer>();
   FolderRequest request{.path = std::move(path),
                         .mask = panel.mask,
                         .programs = panel.filter == PanelFilter::Programs,
@@ -34,9 +33,9 @@ bool LoadFolder(Side side, std::string path, const LoadOptions& options) {
                         .current = std::string(DelBackslash(panel.GetPanelFullPath())),
                         .other = std::string(DelBackslash(Panel(Other(side)).GetPanelDir())),
                         .shownArchive = std::string(panel.location.ArchiveFile())};
-  bool done = RunForPanel(
-      [=](Progress& progress, OperationHost& host) { *answer = ReadPanelFolder(request, host, progress); });
-  if (!done) return !options.quiet;
+  auto answer = AwaitForPanel(
+      [=](Progress& progress, OperationHost& host) { return ReadPanelFolder(request, host, progress); });
+  if (!answer) return !options.quiet;
   switch (answer->outcome) {
     case FolderAnswer::Listed:
       InstallListing(side, std::move(answer->listing), options);

@@ -181,17 +181,16 @@ bool ShellFolders::Load(Side side, const Location& place, const LoadOptions& opt
   const std::string name = ShellNameOf(place);
   const FolderRow* row = RowFor(name);
   if (!row) return false;
-  const auto listing = std::make_shared<PanelListing>();
-  const bool done = RunForPanel([=](Progress& progress, OperationHost&) {
+  auto listing = AwaitForPanel([=](Progress& progress, OperationHost&) {
     Lister lister{name, progress, {.place = ShellPlace(name)}};
     if (row->showsParent)
       lister.listing.items.push_back(
           std::make_unique<tfileitem>(FileData{.Name = "..", .Attr = attr::kFolder}));
     row->list(lister);
     if (!progress.GoOn()) lister.listing.error = io::kAborted;
-    *listing = std::move(lister.listing);
+    return std::move(lister.listing);
   });
-  if (!done) return !options.quiet;
+  if (!listing) return !options.quiet;
   if (Panel(side).view == PanelView::Tree) BackToFiles(Panel(side));
   InstallListing(side, std::move(*listing), options);
   return true;

@@ -134,12 +134,10 @@ void LoadPlace(Side side, int row, const Location& place) {
 
 // Other kinds of place have said it themselves.
 void TellWhyNotOpened(const Location& place) {
-  auto error = std::make_shared<IoError>(0);
-  const auto open = [=](Progress&, OperationHost&) { *error = DirReader().Open(place.path); };
-  if (place.Kind() == PlaceKind::Folder && RunForPanel(open) && *error != 0)
-    TellNotOpened(PanelHost(), place.path, *error);
-  else
-    PanelHost().Beep(BeepKind::Error);
+  if (place.Kind() != PlaceKind::Folder) return PanelHost().Beep(BeepKind::Error);
+  const auto error =
+      AwaitForPanel([=](Progress&, OperationHost&) { return DirReader().Open(place.path); }).value_or(0);
+  error ? TellNotOpened(PanelHost(), place.path, error) : PanelHost().Beep(BeepKind::Error);
 }
 
 void LoadFromTree(Side side, int row, const Location& place) {
@@ -261,11 +259,12 @@ void OpenCursorItem(Side side, const OpenOptions& options) {
   const int row = panel.rows.Cursor();
   if (!panel.IsValidPanelItem(row)) return;
   const tfileitem& entry = panel.List()[row];
-  auto facts = std::make_shared<OpenFacts>();
-  if (NeedsFacts(panel, entry)) {
-    const std::string path = PathOfEntry(panel, entry);
-    if (!RunForPanel([=](Progress&, OperationHost&) { *facts = LookAtFile(path, options); })) return;
-  }
+  std::optional<OpenFacts> facts = OpenFacts();
+  if (NeedsFacts(panel, entry))
+    facts = AwaitForPanel([path = PathOfEntry(panel, entry), options](Progress&, OperationHost&) {
+      return LookAtFile(path, options);
+    });
+  if (!facts) return;
   CarryOut(side, row, DecideOpen(panel, entry, *facts, options), options);
 }
 
@@ -276,10 +275,10 @@ void EnterCursorArchive(const Modifiers& modifiers) {
   if (!entry) return;
   OpenOptions options{.modifiers = modifiers, .asArchive = !entry->IsDir()};
   if (NeedsFacts(panel, *entry)) {
-    auto type = std::make_shared<int>(0);
     const std::string path = PathOfEntry(panel, *entry);
-    if (!RunForPanel([=](Progress&, OperationHost&) { *type = ArchiveTypeOf(path); }) || *type == 0) return;
-    options.archiveType = *type;
+    options.archiveType =
+        AwaitForPanel([=](Progress&, OperationHost&) { return ArchiveTypeOf(path); }).value_or(0);
+    if (options.archiveType == 0) return;
   }
   OpenCursorItem(side, options);
 }
@@ -294,9 +293,9 @@ void PrintFileByAssociation(std::string_view name) {
   if (panel.location.IsArchive()) return warn(160 /* cannot be used with packed files */);
   const std::string path = panel.location.PathOf(name), folder(FolderOf(path));
   if (HasExt(name, "exe") || IsProgram(path)) return warn(124 /* You cannot print programs */);
-  auto error = std::make_shared<IoError>(0);
-  if (!RunForPanel([=](Progress&, OperationHost&) { *error = ShellExecuteFile(path, "print", folder); }))
-    return;
+  const auto error =
+      AwaitForPanel([=](Progress&, OperationHost&) { return ShellExecuteFile(path, "print", folder); });
+  if (!error) return;
   if (*error == io::kNoProgram) return warn(125 /* must be associated to be printed */);
   ShowExecError(PanelHost(), *error);
 }

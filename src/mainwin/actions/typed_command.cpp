@@ -227,16 +227,16 @@ Location PlaceFor(const std::string& typed, const PanelState& panel, const std::
   const std::string path = ExpandPanelPath(typed, current, other);
   if (const auto packed = PlaceThroughArchives(panel.location, path)) return *packed;
   if (IsUncServer(path)) return {.path = path};
-  auto place = std::make_shared<Location>();
-  RunForPanel([=](Progress& progress, OperationHost& host) {
+  const auto look = [=](Progress& progress, OperationHost& host) {
     Entry entry;
     IoError error = Stat(path, entry);
     if (error && ConnectPlace(host, path)) error = Stat(path, entry);
-    if (error == 0 && entry.IsFolder()) *place = {.path = path};
-    if (error == 0 && !entry.IsFolder()) *place = RecognisePlace(path).value_or(Location());
-    if (place->Kind() == PlaceKind::None && progress.GoOn()) TellNotOpened(host, path, error);
-  });
-  return *place;
+    if (error == 0 && entry.IsFolder()) return Location{.path = path};
+    const Location place = error == 0 ? RecognisePlace(path).value_or(Location()) : Location();
+    if (place.Kind() == PlaceKind::None && progress.GoOn()) TellNotOpened(host, path, error);
+    return place;
+  };
+  return AwaitForPanel(look).value_or(Location());
 }
 
 // The entry of `parent` that leads down to `path`.
@@ -272,9 +272,9 @@ bool GoToDrive(const std::string& drive, const Here& here) {
 }
 
 bool MakeFolder(const std::string& typed, const Here& here) {
-  auto made = std::make_shared<NewFolder>();
-  if (!RunForPanel([=](Progress&, OperationHost&) { *made = MakeFolderAt(here.folder, typed); }))
-    return false;
+  const auto made =
+      AwaitForPanel([=](Progress&, OperationHost&) { return MakeFolderAt(here.folder, typed); });
+  if (!made) return false;
   PanelState& panel = Panel(here.side);
   if (made->error == 0)
     panel.cursorNameAfterReread =
@@ -285,14 +285,13 @@ bool MakeFolder(const std::string& typed, const Here& here) {
 
 bool RemoveFolder(const std::string& typed, const Here& here) {
   const std::string path = ExpandPanelPath(typed, here.folder, here.other);
-  auto error = std::make_shared<IoError>(0);
-  const auto remove = [=](Progress&, OperationHost&) {
-    *error = RemoveDir(path);
-    if (*error != 0) return;
-    NoteDeletedDir(path);
-    UpdateTreeCaches();
-  };
-  if (!RunForPanel(remove)) return false;
+  const auto error = AwaitForPanel([=](Progress&, OperationHost&) {
+    const IoError error = RemoveDir(path);
+    if (error == 0) NoteDeletedDir(path);
+    if (error == 0) UpdateTreeCaches();
+    return error;
+  });
+  if (!error) return false;
   if (*error != 0)
     return Refuse(FormatText(*error == io::kDenied ? file_text::kAccessDenied : file_text::kFolderNotDeleted,
                              DisplayName(path)));
@@ -301,8 +300,8 @@ bool RemoveFolder(const std::string& typed, const Here& here) {
 }
 
 bool OpenAddress(const std::string& address) {
-  auto error = std::make_shared<IoError>(0);
-  if (!RunForPanel([=](Progress&, OperationHost&) { *error = OpenUrl(address); })) return false;
+  const auto error = AwaitForPanel([=](Progress&, OperationHost&) { return OpenUrl(address); });
+  if (!error) return false;
   ShowExecError(PanelHost(), *error);
   return *error == 0;
 }
@@ -327,13 +326,13 @@ Found FindTyped(const std::string& name, const Here& here) {
 }
 
 bool StartTyped(const TypedCommand& command, const Here& here, bool keepOpen) {
-  auto found = std::make_shared<Found>();
-  const bool looked = RunForPanel([=](Progress&, OperationHost&) {
-    *found = FindTyped(command.text, here);
-    if (found->error == 0 && !found->folder && !found->program)
-      found->error = ShellExecuteFile(found->path, "open", here.folder);
+  const auto found = AwaitForPanel([=](Progress&, OperationHost&) {
+    Found found = FindTyped(command.text, here);
+    if (found.error == 0 && !found.folder && !found.program)
+      found.error = ShellExecuteFile(found.path, "open", here.folder);
+    return found;
   });
-  if (!looked) return false;
+  if (!found) return false;
   if (found->folder) return GoTo(found->path, here);
   ShowExecError(PanelHost(), found->error);
   if (found->error) return false;

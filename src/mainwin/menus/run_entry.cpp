@@ -171,15 +171,16 @@ void StartProgram(Call& call) {
     IoError error = 0;
     Process process;
   };
-  const auto started = std::make_shared<Started>();
-  const bool done =
-      RunForPanel([started, cmd = ExpandStored(Trimmed(call.entry.cmd)), parameters = call.parameters,
-                   folder = StartFolder(call.entry)](Progress&, OperationHost&) {
+  const auto started =
+      AwaitForPanel([cmd = ExpandStored(Trimmed(call.entry.cmd)), parameters = call.parameters,
+                     folder = StartFolder(call.entry)](Progress&, OperationHost&) {
         Command command = SplitCommand(cmd, folder);
         for (const Parameter& parameter : parameters) command.arguments.push_back(parameter.ForProgram());
-        started->error = command.program.empty() ? io::kNotFound : RunProgram(command, &started->process);
+        Started started;
+        started.error = command.program.empty() ? io::kNotFound : RunProgram(command, &started.process);
+        return started;
       });
-  if (!done) return;
+  if (!started) return;
   if (started->error) return ShowExecError(PanelHost(), started->error);
   RereadWhenEnded(started->process);
   if (call.listFile.empty()) return;

@@ -6,6 +6,7 @@
 #include "commands/commands.h"
 #include "foundation/files/drives.h"
 #include "foundation/files/edited_copies.h"
+#include "foundation/files/look_up.h"
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
 #include "foundation/ui/dialog.h"
@@ -44,12 +45,8 @@ void CheckDrives(TZARVANE& window) {
       flags |= RereadFlag(side);  // it may list drives or servers
     if (panel.location.Kind() != PlaceKind::Folder || panel.listKind != PanelListKind::Location) continue;
     const std::string root(CutToRoot(panel.GetPanelDir()));
-    auto gone = std::make_shared<bool>(false);
-    RunForPanel([=](Progress&, OperationHost&) {
-      Entry entry;
-      *gone = Stat(root, entry) != 0;
-    });
-    if (*gone)
+    const auto there = AwaitForPanel([=](Progress&, OperationHost&) { return PathExists(root); });
+    if (!there.value_or(true))
       LoadPanelPath(side, {.path = StartRoot()});
     else
       flags |= RereadFlag(side);

@@ -54,14 +54,11 @@ std::vector<FileData> FilesToShow(bool several) {
 std::optional<LocalContents> FetchEntries(std::vector<FileData> entries) {
   const Location place = PlaceOfEntries(Panel(ActivePanel()));
   if (place.IsArchive()) archives::ConfigurePackersOnFirstUse();
-  const auto contents = std::make_shared<LocalContents>();
-  const auto fetch = [=, entries = std::move(entries)](Progress& progress, OperationHost& host) {
-    *contents = ContentsOf(place, entries, progress, &host);
-  };
-  if (!RunForPanel(fetch)) return std::nullopt;
-  if (!contents->supported) ShowNotSupported(PanelHost());
-  if (contents->files.empty()) return std::nullopt;
-  return std::move(*contents);
+  auto contents = AwaitForPanel([=, entries = std::move(entries)](Progress& progress, OperationHost& host) {
+    return ContentsOf(place, entries, progress, &host);
+  });
+  if (contents && !contents->supported) ShowNotSupported(PanelHost());
+  return contents && !contents->files.empty() ? std::move(contents) : std::nullopt;
 }
 
 void StartOnFile(const std::string& command, LocalContents contents) {

@@ -5,6 +5,7 @@
 #include <optional>
 #include <utility>
 
+#include "foundation/files/look_up.h"
 #include "foundation/settings.h"
 #include "foundation/text/name_order.h"
 #include "foundation/text/path_text.h"
@@ -37,8 +38,8 @@ using Levels = std::vector<Level>;
 
 // Reads these folders in a worker. Nothing comes back when the user gave up.
 std::optional<Levels> ReadLevels(const std::string& root, std::vector<std::string> paths) {
-  const auto levels = std::make_shared<Levels>();
-  const bool done = RunForPanel([=](Progress& progress, OperationHost&) {
+  auto levels = AwaitForPanel([=](Progress& progress, OperationHost&) {
+    Levels levels;
     for (const std::string& path : paths)
       levels.push_back({path, ReadSubfolders(root + path, progress.StopToken())});
     return progress.GoOn() ? levels : Levels();
@@ -47,12 +48,7 @@ std::optional<Levels> ReadLevels(const std::string& root, std::vector<std::strin
 }
 
 bool CanBeListed(const std::string& root) {
-  const auto answer = std::make_shared<bool>(false);
-  const auto look = [=](Progress&, OperationHost&) {
-    Entry entry;
-    *answer = Stat(root, entry) == 0 && entry.IsFolder();
-  };
-  return RunForPanel(look) && *answer;
+  return AwaitForPanel([=](Progress&, OperationHost&) { return IsDirectory(root); }).value_or(false);
 }
 
 void SetLevels(FolderTree& tree, Levels levels) {

@@ -84,13 +84,12 @@ void ConnectNetDriveDlg() {
   if (PanelHost().AskText(question) != kOk || question.text.empty()) return;
   std::string before;
   for (const Drive& drive : Drives()) before += drive.letter;
-  const auto drive = std::make_shared<char>();
-  const bool done = RunForPanel([=, address = question.text](Progress& progress, OperationHost& host) {
-    if (!ConnectShare(host, address, progress.StopToken())) return;
+  const auto connect = [=, address = question.text](Progress& progress, OperationHost& host) {
+    if (!ConnectShare(host, address, progress.StopToken())) return '\0';
     DrivesChanged();
-    *drive = FindNewDrive(before);
-  });
-  if (done && *drive) ChooseDrive(ActivePanel(), *drive);
+    return FindNewDrive(before);
+  };
+  if (const char drive = AwaitForPanel(connect).value_or('\0')) ChooseDrive(ActivePanel(), drive);
 }
 
 void DisconnectNetDriveDlg(QWidget* window) {
