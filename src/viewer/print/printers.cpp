@@ -4,34 +4,15 @@
 
 #include "foundation/text/path_text.h"
 #include "platform/ascii.h"
-#include "platform/files/files.h"
-#include "platform/paths.h"
-#include "platform/process/programs.h"
+#include "platform/desktop/tools.h"
 #include "platform/unicode.h"
 
 namespace viewer {
 namespace {
 
-bool RunToItsEnd(Command command, const std::stop_token& stop) {
-  constexpr int kLook = 20;
-  command.folder = KnownDir(Known::Temporary);
-  Process process;
-  if (Start(command, &process)) return false;
-  while (!process.Wait(kLook))
-    if (stop.stop_requested()) {
-      Terminate(process);
-      return false;
-    }
-  return process.ExitCode() == 0;
-}
-
-std::string AskStatus(const char* option, const std::stop_token& stop) {
-  TempFile output;
-  std::string answer;
-  if (output.Create()) return {};
-  Command command{"lpstat", {Argument().Text(option)}};
-  command.output = output.Path();
-  return RunToItsEnd(command, stop) && !ReadContents(output.Path(), answer) ? answer : "";
+std::string AskStatus(std::string_view option, const std::stop_token& stop) {
+  const ToolResult status = RunTool(Tool("lpstat", {option}), {.stop = stop});
+  return status.Done() ? status.output : "";
 }
 
 }  // namespace
@@ -54,11 +35,12 @@ std::vector<std::string> ListPrinters(const std::stop_token& stop) {
 
 bool SendToPrinter(const PaperSetup& paper, const std::string& pdf, std::string_view title,
                    const std::stop_token& stop) {
-  return RunToItsEnd(
-      {"lp",
-       {Argument().Text("-d").Text(paper.printer.value_or("")), Argument().Text("-t").Text(title),
-        Argument().Text("-omedia=").Text(kPaperSizes[paper.size].name), Argument().Path(pdf)}},
-      stop);
+  constexpr int kTimeToSendMs = 600'000;
+  return RunTool({"lp",
+                  {Argument().Text("-d").Text(paper.printer.value_or("")), Argument().Text("-t").Text(title),
+                   Argument().Text("-omedia=").Text(kPaperSizes[paper.size].name), Argument().Path(pdf)}},
+                 {.limitMs = kTimeToSendMs, .stop = stop})
+      .Done();
 }
 
 }  // namespace viewer
