@@ -259,7 +259,9 @@ Ending TreeCopy::MakeTarget(Level& level) {
         !(old.link && IsOwnLink(held)))
       return Merge(level, held, old);
     if (error == io::kBadName || error == io::kNoPath) {
-      if (const Ending ending = AskUnwritable(operation_, level.target, error)) return ending;
+      // While its parent is there, the volume cannot hold the name.
+      const IoError cause = IsDirectory(FolderOf(reach)) ? io::kBadName : error;
+      if (const Ending ending = AskUnwritable(operation_, level.target, cause)) return ending;
       continue;
     }
     if (!AskRetryFolder(operation_.host, level.target, error)) return kRefused;
