@@ -114,6 +114,22 @@ TEST_F(OutsidePacking, UnpacksWhatWasChosenAndAsksAboutOldFiles) {
   }
 }
 
+TEST_F(OutsidePacking, FoldersMayBeClosedOrLieOnOtherVolumes) {
+  Set("UnZIP", HostAt("unzip"));
+  Set("InternalUnzip", "0");
+  Make("unzip", "#!/bin/sh\n/usr/bin/unzip \"$@\" && chmod 500 " + HostAt("out") + "/.zv*/closed");
+  for (const char* name : {"from\\closed\\a", "from\\v\\a", "from\\v\\b"}) Make(name, "new");
+  Shell("chmod +x unzip; cd from; zip -qr ../x.zip .");
+  MakeFolder("out\\v");
+  const SmallVolume volume(At("out\\v"), "size=1m");
+  Make("out\\v\\a", "old");
+  host.Answer(101);  // overwrite
+  EXPECT_EQ(UnpackArchive({.archive = At("x.zip"), .target = At("out") + "\\"}, Begin()).outcome,
+            UnpackResult::Done);
+  EXPECT_EQ(Shell("diff -r from out; ls -A out out/v; stat -c %a out/closed"),
+            "out: closed v  out/v: a b 500");
+}
+
 TEST_F(OutsidePacking, NoRunWritesThroughALinkOfAnother) {
   Set("InternalUnzip", "0");
   Make("from\\l\\f", "hostile");

@@ -8,6 +8,7 @@
 #include "archives/packers/outside_packing.h"
 #include "archives/packers/packer_run.h"
 #include "archives/unpack/unpack_questions.h"
+#include "fileops/copy/copy_file.h"
 #include "fileops/copy/target_place.h"
 #include "foundation/files/file_system.h"
 #include "foundation/files/tree_walk.h"
@@ -97,12 +98,28 @@ PackError Place(const std::string& from, const FileData& file, std::string targe
     if (answer == TargetAnswer::Stop) return pack::kDeclined;
     if (answer == TargetAnswer::Skip) return 0;
     const bool isNew = answer == TargetAnswer::New;
-    const IoError error =
-        isNew ? Rename(from, target)
-              : ChangeTarget(operation, target, place, [&] { return Replace(from, target, true); });
+    const auto move = [&](const std::string& file) {
+      return isNew ? Rename(file, target)
+                   : ChangeTarget(operation, target, place, [&] { return Replace(file, target, true); });
+    };
+    IoError error = move(from);
+    if (error == io::kOtherVolume) {
+      const std::string copy = HiddenNameBeside(target);
+      if (CopyOneFile(operation, from, copy).result == kDone) error = move(copy);
+      (void)Remove(copy, true);
+    }
     if (!error) return 0;
     if (isNew || !IsNameTaken(error)) return TellNotWritten(operation.host, target);
   }
+}
+
+// Last, as rights may forbid writing and every new entry changes the date.
+void FinishFolder(const std::string& folder, const Entry& unpacked) {
+  constexpr std::uint32_t kInherited = 02000;
+  Entry made;
+  if (Stat(folder, made) != 0) return;
+  (void)SetTime(folder, unpacked.modified);
+  (void)SetMode(folder, made.mode & (unpacked.mode | kInherited));
 }
 
 PackError PlaceAll(const std::string& from, const PackerTask& run, Operation& operation,
@@ -110,17 +127,20 @@ PackError PlaceAll(const std::string& from, const PackerTask& run, Operation& op
   PackError first = 0;
   TreeWalk walk(from);
   while (const TreeStep* step = walk.Next()) {
-    if (step->depth == 0 || step->kind == TreeStep::FolderEnd) continue;
+    if (step->depth == 0) continue;
     const FileData file{.Name = step->path.substr(from.size() + 1),
                         .Size = static_cast<std::int64_t>(step->entry.size),
                         .DateTime = FileTimeToPacked(step->entry.modified)};
-    const bool isFolder = step->kind == TreeStep::Folder;
+    const bool isFolder = step->kind == TreeStep::Folder || step->kind == TreeStep::FolderEnd;
+    if (step->kind == TreeStep::Folder) walk.Folder()->Unlock();
     EntryTarget target;
     PackError error = 0;
     if (targets.Make(run.folder, file.Name, isFolder ? EntryTargets::kFolder : EntryTargets::kFile, target))
       error = TellNotWritten(operation.host, target.path);
     else if (!isFolder)
       error = Place(step->path, file, target.path, run, operation);
+    else if (target.made && step->kind == TreeStep::FolderEnd)
+      FinishFolder(target.path, step->entry);
     if (step->entry.link) targets.LinkMade();
     if (error == pack::kDeclined) return error;
     first = first ? first : error;
