@@ -312,10 +312,11 @@ Ending FileCopy::PutInPlace(NewFile& copy) {
     }
     if (Ending ending = SettleTarget(operation_, source_, entry_, target_, place_, false)) return ending;
     if (place_.way == TargetPlace::Same) return kDone;
-    // Perhaps on another volume, or the source was saved during the question.
+    // Perhaps on another volume, or the source was saved during the question. If it has gone, this may be the
+    // only copy.
     Entry now;
-    if (FolderOf(target_) != FolderOf(before) || Stat(held_.Reach(), now) != 0 || !Unchanged(entry_, now))
-      return std::nullopt;
+    const bool saved = Stat(held_.Reach(), now) == 0 && !Unchanged(entry_, now);
+    if (saved || FolderOf(target_) != FolderOf(before)) return std::nullopt;
   }
 }
 

@@ -1757,6 +1757,18 @@ TEST_F(Attack, ASourceThatIsSavedDuringAQuestionIsCopiedAsItIsAfterIt) {
   }
 }
 
+TEST_F(Attack, ACompleteCopyStaysWhenItsSourceGoesDuringAQuestion) {
+  NEEDS(OtherVolume("v"));
+  for (OperationKind kind : kBoth) {
+    Make("a", std::string(200'000, 'n'));
+    host.meanwhile = [&] { fs::remove(HostAt("a")); };
+    host.Answer(kOverwrite);
+    BringMeddled(Begin(kind), "a", "v\\a", [&] { Make("v\\a", "backup"); });
+    EXPECT_EQ(Contents("v\\a").size(), 200'000u);
+    fs::remove(HostAt("v\\a"));
+  }
+}
+
 TEST_F(Attack, SoIsOneThatWasCopiedAheadDuringTheQuestionAboutAnother) {
   NEEDS(OtherVolume("v"));
   for (OperationKind kind : kBoth) {
