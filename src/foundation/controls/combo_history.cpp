@@ -13,19 +13,18 @@ void ComboHistory::Load(std::string_view section, const IniFile& file) {
   entries_.insert(entries_.end(), loaded_.begin(), loaded_.end());
 }
 
-IoError ComboHistory::Save(std::string_view section, IniFile file) const {
+IoError ComboHistory::Save(std::string_view section, IniFile file) {
   ComboHistory saved;
   saved.Load(section, file);
-  if (saved.loaded_ == loaded_) {
-    saved.entries_ = entries_;
-  } else {
+  if (saved.loaded_ != loaded_) {
     for (const std::string& entry : entries_ | std::views::reverse)
       if (!std::ranges::count(loaded_, entry)) saved.Add(entry);
+    entries_ = std::move(saved.entries_);
   }
   IniFile::Batch batch(file);
-  for (std::size_t i = 0; i < saved.entries_.size(); i++)
-    if (IoError error = file.Set(section, std::to_string(i), TrimRightSpaces(saved.entries_[i])))
-      return error;
+  for (std::size_t i = 0; i < entries_.size(); i++)
+    if (IoError error = file.Set(section, std::to_string(i), TrimRightSpaces(entries_[i]))) return error;
+  loaded_ = entries_;
   return batch.Write();
 }
 

@@ -13,7 +13,7 @@ class ComboHistory {
   void Load(std::string_view section,
             const IniFile& file);  // adds to what is there; ends at the first empty key
   // One change of the file. What another window has saved since Load stays, below what is new here.
-  [[nodiscard]] IoError Save(std::string_view section, IniFile file) const;
+  [[nodiscard]] IoError Save(std::string_view section, IniFile file);
   void Add(std::string_view text);  // to the top, without final blanks; moves an equal entry there
   const std::vector<std::string>& Entries() const { return entries_; }
   void Clear() { entries_.clear(); }  // Save still knows what was loaded

@@ -40,10 +40,15 @@ TEST_F(History, TwoWindowsKeepEachOthersEntries) {
   one.Add("one");
   two.Add("old 3");
   two.Add("two");
-  for (const ComboHistory* window : {&one, &two, &one}) ASSERT_EQ(window->Save("Lines", file), 0);
+  for (ComboHistory* window : {&one, &two, &one}) ASSERT_EQ(window->Save("Lines", file), 0);
   after.Load("Lines", file);
   EXPECT_EQ(after.Entries().size(), 20u);
-  EXPECT_EQ(after.Entries()[0], "one");
-  EXPECT_EQ(after.Entries()[1], "two");
+  EXPECT_EQ(after.Entries()[0], "two");
+  EXPECT_EQ(after.Entries()[1], "one");
   EXPECT_EQ(after.Entries()[2], "old 19");
+  one.Add("old 19");
+  ASSERT_EQ(one.Save("Lines", file), 0);
+  after.Clear();
+  after.Load("Lines", file);
+  EXPECT_EQ(after.Entries()[0], "old 19");
 }

@@ -334,10 +334,10 @@ void FindPages::RememberInputs() {
   if (options.size && SafeStrToFloat(options.size->value) == 0) size_->setText("0");
 }
 
-void FindPages::SaveHistories() const {
+void FindPages::SaveHistories() {
   const IniFile file = MainSettings();
   const IniFile::Batch batch(file);
-  for (const HistoryBox* each : {&name_, &in_, &text_}) (void)each->history.Save(each->section, file);
+  for (HistoryBox* each : {&name_, &in_, &text_}) (void)each->history.Save(each->section, file);
 }
 
 void FindPages::FillPreviousList(const std::string& chosen) {

@@ -34,7 +34,7 @@ class FindPages : public QTabWidget {
   int HelpTopic() const;
 
   void RememberInputs();  // in the boxes' histories
-  void SaveHistories() const;
+  void SaveHistories();
 
   void Load(const std::string& name);
   bool LoadIfListHasFocus();
