@@ -38,6 +38,11 @@ constexpr struct {
 UserEntries Without(UserEntries entries, const UserEntries& others) {
   for (const UserEntry& other : others)
     if (const auto same = std::ranges::find(entries, other); same != entries.end()) entries.erase(same);
+  // Where a submenu was only renamed, its first line is here without its end.
+  if (std::ranges::count_if(entries, &UserEntry::BeginsSubmenu) !=
+      std::ranges::count_if(entries, &UserEntry::EndsSubmenu))
+    std::erase_if(entries,
+                  [](const UserEntry& entry) { return entry.BeginsSubmenu() || entry.EndsSubmenu(); });
   return entries;
 }
 

@@ -83,6 +83,7 @@ TEST_F(UserMenus, WhatAnotherWindowHasChangedMeanwhileStays) {
       {{b, two, c, end}, {one, a, end, added, b, two, c, end}, {added, b, two, c, end}},
       {{one, a, end, b, two, {"changed"}, end}, before, {one, a, end, b, two, end, {"changed"}}},
       {{}, before, before},
+      {{{"-renamed"}, a, end, b, two, c, end}, {added, one, a, end, b}, {added, one, a, end, b}},
   };
   for (const auto& each : cases) {
     ASSERT_EQ(WriteEntries(MainSettings(), kHotlist, each.now), 0);
