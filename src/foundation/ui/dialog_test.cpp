@@ -308,14 +308,19 @@ TEST_F(Awaits, TheWaitWindowDoesNotCoverAQuestionOfTheJob) {
   Await(&main, job, {.text = "Wait"});
 }
 
-TEST_F(Awaits, AfterSomeSecondsASilentJobGetsAWindowWithCancel) {
+TEST_F(Awaits, AfterSomeSecondsASilentJobGetsAWindowThatOnlyEscCancels) {
   QTimer look;
-  QObject::connect(&look, &QTimer::timeout, [] {
+  int looks = 0;
+  QObject::connect(&look, &QTimer::timeout, [&] {
     QWidget* const window = QApplication::activeModalWidget();
-    if (window && IsProgressWindow(window)) window->close();
+    if (!window || !IsProgressWindow(window)) return;
+    if (++looks > 1) return QTest::keyClick(window->windowHandle(), Qt::Key_Escape);
+    QTest::keyClick(window->windowHandle(), Qt::Key_Space);  // typed ahead
+    QTest::keyClick(window->windowHandle(), Qt::Key_Return);
   });
-  look.start(50);
+  look.start(100);
   EXPECT_TRUE(Await(&main, [](Progress& progress) { return !Sleep(20'000, progress.StopToken()); }));
+  EXPECT_GT(looks, 1);
 }
 
 TEST_F(Awaits, EscCancelsWhenPressedAnewAndAHangingJobIsLeftBehind) {

@@ -251,6 +251,10 @@ class ProgressDialog : public Dialog, public ProgressView {
       connect(button, &QPushButton::clicked, this, [this] { ToBackground(); });
     }
     cancel_ = AddButton("CancelButton", 4002, kCancel);
+    // A wait window comes while the user types ahead: only Esc and a click cancel.
+    const bool wait = layout_ == ProgressLayout::Wait;
+    cancel_->setAutoDefault(!wait);
+    if (wait) return cancel_->setFocusPolicy(Qt::NoFocus);
     cancel_->setDefault(true);
     cancel_->setFocus();
   }
