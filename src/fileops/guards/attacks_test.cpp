@@ -1209,6 +1209,17 @@ TEST_F(Attack, TheTrashIsNotPutIntoTheTrash) {
   EXPECT_EQ(InTrash(), "a");
 }
 
+// FUSE volumes tell that a file has holes, but not where.
+TEST_F(Attack, ACopyFromAViewKeepsHoles) {
+  MakeFolder("real");
+  ASSERT_TRUE(Run("truncate -s 8M real/f && printf x | dd of=real/f bs=1 seek=4000000 conv=notrunc"));
+  NEEDS(Mount("view", "bindfs real"));
+  Begin();
+  EXPECT_EQ(Bring("view\\f", "copy"), kDone);
+  EXPECT_TRUE(Run("cmp real/f copy"));
+  EXPECT_LT(Status("copy").st_blocks * 512, 1 << 20);
+}
+
 TEST_F(Attack, AMoveBetweenVolumesKeepsHolesHardLinksOwnersAndLateDates) {
   NEEDS(OtherVolume("v"));
   MakeFolder("from\\sub");

@@ -1,10 +1,13 @@
 #include <fcntl.h>
+#include <linux/magic.h>
 #include <sys/stat.h>
+#include <sys/vfs.h>
 #include <sys/xattr.h>
 #include <unistd.h>
 
 #include <algorithm>
 #include <cerrno>
+#include <cstring>
 #include <memory>
 #include <utility>
 
@@ -15,7 +18,7 @@
 
 namespace {
 
-constexpr std::size_t kBlock = 1 << 20;
+constexpr std::size_t kBlock = 1 << 20, kHole = 64 << 10;
 
 IoError Refusal(const struct stat& status, bool writes) {
   return !S_ISREG(status.st_mode) || (writes && LacksWriteBits(status)) ? io::kDenied : 0;
@@ -243,14 +246,26 @@ IoError File::Close() {
 
 namespace {
 
-IoError CopyThroughMemory(File& from, int to, std::uint64_t most, std::uint64_t& done) {
-  std::size_t size = std::min<std::uint64_t>(most, kBlock);
+bool IsZero(const char* block, std::size_t size) {
+  return block[0] == 0 && memcmp(block, block + 1, size - 1) == 0;
+}
+
+// `findHoles`: zeros become holes. The target must end where it is written.
+IoError CopyThroughMemory(File& from, int to, std::uint64_t most, std::uint64_t& done,
+                          bool findHoles = false) {
+  std::size_t size = std::min<std::uint64_t>(most, findHoles ? kHole : kBlock);
   std::unique_ptr<char[]> block(new char[size]);
   while (done < most) {
     std::size_t read = 0;
     IoError error = from.Read(block.get(), std::min<std::uint64_t>(size, most - done), read);
     if (error) return error;
     if (read == 0) return 0;
+    if (findHoles && IsZero(block.get(), read)) {
+      const off_t end = lseek(to, static_cast<off_t>(read), SEEK_CUR);
+      if (end < 0 || ftruncate(to, end) != 0) return ErrorFromErrno(errno);
+      done += read;
+      continue;
+    }
     std::size_t written = 0;
     error = WriteAll(to, block.get(), read, written);
     done += written;
@@ -261,6 +276,12 @@ IoError CopyThroughMemory(File& from, int to, std::uint64_t most, std::uint64_t&
 
 bool HasHoles(const struct stat& status) {
   return status.st_blocks * 512ULL < static_cast<std::uint64_t>(status.st_size);
+}
+
+// FUSE volumes tell that there are holes, but mostly not where.
+bool HidesHoles(int fd, const struct stat& status) {
+  struct statfs volume;
+  return HasHoles(status) && fstatfs(fd, &volume) == 0 && volume.f_type == FUSE_SUPER_MAGIC;
 }
 
 // How much of the next `most` bytes is a hole. This and DataAt move the position.
@@ -292,6 +313,7 @@ IoError CopyRange(File& from, File& to, std::uint64_t most, std::uint64_t& done)
   const off_t fromStart = lseek(from.fd_, 0, SEEK_CUR), toStart = lseek(to.fd_, 0, SEEK_CUR);
   if (fromStart < 0 || toStart < 0) return ErrorFromErrno(errno);
   std::uint64_t position = fromStart, target = toStart;
+  const bool findHoles = HidesHoles(from.fd_, status) && target >= to.Size();
   while (done < most) {
     std::uint64_t hole = target >= to.Size() ? HoleAt(from.fd_, status, position, most - done) : 0;
     if (hole > 0) {
@@ -306,15 +328,16 @@ IoError CopyRange(File& from, File& to, std::uint64_t most, std::uint64_t& done)
       wanted = DataAt(from.fd_, position, wanted);
       if (IoError error = from.Seek(position)) return error;
     }
-    ssize_t now =
-        copy_file_range(from.fd_, nullptr, to.fd_, nullptr, std::min<std::uint64_t>(wanted, 1 << 30), 0);
+    const ssize_t now = findHoles ? 0
+                                  : copy_file_range(from.fd_, nullptr, to.fd_, nullptr,
+                                                    std::min<std::uint64_t>(wanted, 1 << 30), 0);
     if (now > 0) {
       done += now, position += now, target += now;
     } else if (now == 0 || errno == EXDEV || errno == EINVAL || errno == EOPNOTSUPP || errno == ENOSYS ||
                errno == EPERM || errno == EBADF) {
       // Not between these two; or the end, which files made by the system on the fly tell only to readers.
       std::uint64_t read = 0;
-      const IoError error = CopyThroughMemory(from, to.fd_, wanted, read);
+      const IoError error = CopyThroughMemory(from, to.fd_, wanted, read, findHoles);
       done += read, position += read, target += read;
       if (error || read < wanted) return error;
     } else if (errno != EINTR) {
