@@ -19,6 +19,7 @@ namespace {
 constexpr std::uint64_t kSmallestPiece = 128 << 10, kLargestPiece = 64 << 20;
 constexpr std::uint64_t kSmallFile = 1 << 20;
 constexpr int kPieceMs = 100, kTries = 3;
+constexpr int kQuestionMs = 200;  // nobody answers sooner
 constexpr int kWrittenByOthers = 30204;
 constexpr std::uint32_t kRights = 0777, kOwnerMayWrite = 0600;
 
@@ -157,10 +158,11 @@ CopyResult FileCopy::Copy() {
       continue;
     }
     if (!settled_) {
+      const std::int64_t begun = NowMs();
       if (Ending ending = SettleTarget(operation_, source_, entry_, target_, place_, true)) return *ending;
       if (place_.way == TargetPlace::Same) return kDone;
       settled_ = true;
-      continue;  // the source may have been saved anew during a question
+      if (NowMs() - begun > kQuestionMs) continue;  // the source may have been saved anew meanwhile
     }
     if (Ending ending = HoldTarget(operation_, target_, to_)) return *ending;
     if (LinkToTwin()) return Done(operation_.moved.TwinOf(entry_)->copy);

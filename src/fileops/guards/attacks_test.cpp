@@ -1753,6 +1753,7 @@ TEST_F(Attack, ASourceThatIsSavedDuringAQuestionIsCopiedAsItIsAfterIt) {
       host.meanwhile = [&] {
         Make("saved", "a newer version" + std::string(200'000, 'n'));
         fs::rename(HostAt("saved"), HostAt("a"));
+        usleep(250'000);  // no user answers at once
       };
       host.Answer(kOverwrite);
       Operation& running = Begin(kind);
