@@ -140,7 +140,7 @@ bool IsWebAddress(std::string_view line) {
          line.find(' ') == line.npos;
 }
 
-TypedCommand ReadLocalCommand(std::string line, const PanelState& panel) {
+TypedCommand ReadLocalCommand(std::string_view line, const PanelState& panel) {
   if (line == "\\\\" || line == "\\\\\\") return {.what = TypedDo::RunCommand, .number = cm_OpenNetwork};
   const auto [word, rest] = SplitLine(line);
   const std::string name = Lower(word);
@@ -155,7 +155,7 @@ TypedCommand ReadLocalCommand(std::string line, const PanelState& panel) {
     return {.what = what, .text = FolderArgument(rest.empty() ? "~" : rest, panel)};
   }
   if (IsInterpreterWord(word) || SetsVariable(word) || HoldsOutsideQuotes(line, kForInterpreter))
-    return {.what = TypedDo::Interpreter, .text = std::move(line)};
+    return {.what = TypedDo::Interpreter, .text = std::string(line)};
   return {.what = TypedDo::Program, .text = Unquoted(word), .arguments = std::string(rest)};
 }
 
@@ -367,7 +367,7 @@ TypedCommand ReadTypedCommand(std::string_view typed, const PanelState& panel, c
   const bool joined = line.size() > 2 && (line[2] == '\\' || line[2] == '.') &&
                       (StartsWithNoCase(line, "cd") || StartsWithNoCase(line, "md"));
   if (joined) line.insert(2, " ");
-  return ReadLocalCommand(std::move(line), panel);
+  return ReadLocalCommand(line, panel);
 }
 
 bool ExecuteCommandLine(std::string_view line, const Modifiers& modifiers, LineFrom from) {
