@@ -224,14 +224,10 @@ TEST_F(Faults, AReadError) {
               answer == 101 ? kSkipped : kAborted);
     EXPECT_TRUE(Read(to_).empty());
   }
-  // What is no file at all.
-  ASSERT_EQ(mkfifo(HostAt("from\\pipe").c_str(), 0600), 0);
   host.Answer(103);
   Begin();
-  EXPECT_EQ(BringEntry(*operation, At("from"), At("to")).result, kSkipped);
+  EXPECT_EQ(BringEntry(*operation, "c:\\proc\\self\\missing", At("to\\missing")).result, kSkipped);
   EXPECT_TRUE(operation->flags & overwrite::kSkipUnreadable);
-  Begin(OperationKind::Move);
-  EXPECT_EQ(BringEntry(*operation, At("from\\pipe"), At("to\\pipe")).result, kDone);
 }
 
 // Somebody else works on the source while it is copied.
@@ -433,17 +429,28 @@ TEST_F(Faults, AVolumeThatFailsLate) {
 }
 
 // A reader that comes and goes would break off whoever writes into a pipe.
-TEST_F(Faults, PipesInATreeAreNotOpened) {
+TEST_F(Faults, PipesInATreeAreCopiedWithoutOpeningThem) {
+  if (!Mount("size=32m")) GTEST_SKIP() << "cannot mount a small volume here";
   Make("from\\a", "a");
   ASSERT_EQ(mkfifo(HostAt("from\\pipe").c_str(), 0600), 0);
   const int watch = inotify_init1(IN_NONBLOCK);
   ASSERT_GE(inotify_add_watch(watch, HostAt("from\\pipe").c_str(), IN_OPEN), 0);
-  host.Answer(101);
-  Begin();
-  EXPECT_EQ(BringEntry(*operation, At("from"), At("to")).result, kSkipped);
+  host.AnswerAlways(kFirstAnswer);
+  for (OperationKind kind : kBoth) {
+    const std::string to = std::string("to\\") + NameOf(kind);
+    Begin(kind);
+    EXPECT_EQ(BringEntry(*operation, At("from"), At(to)).result, kDone);
+    EXPECT_EQ(Contents(to + "\\a"), "a");
+    struct stat copy = {};
+    EXPECT_EQ(lstat(HostAt(to + "\\pipe").c_str(), &copy), 0);
+    EXPECT_TRUE(S_ISFIFO(copy.st_mode));
+  }
   char event[4096];
-  EXPECT_LT(read(watch, event, sizeof event), 0);
-  EXPECT_EQ(Contents("to\\a"), "a");
+  for (ssize_t size = read(watch, event, sizeof event), at = 0; at < size;) {
+    const auto* seen = reinterpret_cast<const inotify_event*>(event + at);
+    EXPECT_FALSE(seen->mask & IN_OPEN);
+    at += static_cast<ssize_t>(sizeof *seen + seen->len);
+  }
   close(watch);
 }
 

@@ -13,6 +13,7 @@
 #include "panels/write_errors.h"
 #include "platform/ascii.h"
 #include "platform/clock.h"
+#include "platform/files/links.h"
 
 namespace {
 
@@ -444,6 +445,7 @@ CopyResult FileCopy::Done(const Entry& written) {
                               IsMove() ? AsWritten(to_.Reach(), written) : written});
 }
 
+// Pipes, sockets and devices, too.
 EntryResult CopyOneLink(Operation& operation, const HeldPath& source, const Entry& entry,
                         std::string target) {
   const std::string reach = source.Reach();
@@ -451,9 +453,10 @@ EntryResult CopyOneLink(Operation& operation, const HeldPath& source, const Entr
   Entry link, copy;
   const auto make = [&](std::string_view path) {
     IoError error = StatItself(reach, link);
-    if (!error) error = CopyLink(reach, path);
+    const bool withAccess = operation.copyAccess || operation.kind == OperationKind::Move;
+    if (!error) error = entry.link ? CopyLink(reach, path) : CopySpecial(reach, path, withAccess);
     if (error) return error;
-    if (operation.copyAccess || operation.kind == OperationKind::Move) (void)CopyLinkOwner(reach, path);
+    if (entry.link && withAccess) (void)CopyLinkOwner(reach, path);
     return StatItself(path, copy);
   };
   for (IoError error = 0;;) {
@@ -467,7 +470,7 @@ EntryResult CopyOneLink(Operation& operation, const HeldPath& source, const Entr
     error = PutLink(operation, held, place, make);
     if (!error) return {Arrived(operation, {source, link, target, copy}), 0, target};
     if (IsNameTaken(error)) continue;
-    // A volume without links takes the contents; a folder's could be without end.
+    // A volume without links takes the contents; a folder's could be without end, and a pipe's are refused.
     const bool noLinks = error == io::kNotSupported;
     if (noLinks && !entry.IsFolder()) return FileCopy(operation, source, link, target, place).Run();
     if (Ending ending = noLinks ? AskFolderLink(operation, target) : AskUnwritable(operation, target, error))
@@ -491,7 +494,8 @@ IoError PutLink(Operation& operation, const HeldPath& target, const TargetPlace&
 EntryResult CopyOneFile(Operation& operation, const HeldPath& source, std::string_view target) {
   Entry entry;
   const bool found = Stat(source.Reach(), entry) == 0 && !IsNullTarget(target);
-  if (found && entry.link) return CopyOneLink(operation, source, entry, std::string(target));
+  if (found && (entry.link || !entry.IsPlainFile()))
+    return CopyOneLink(operation, source, entry, std::string(target));
   if (found && entry.size <= kSmallFile && MayCopySmallFile(operation, entry) && operation.GoOn()) {
     SmallFile file{.source = source,
                    .target = std::string(target),

@@ -38,7 +38,8 @@ IoError RemoveIfEmpty(const std::string& file) {
 }  // namespace
 
 CopyResult MovedSources::Add(CopiedFile file) {
-  NoteUnflushed(file.copy.volume, file.target);
+  // To open a pipe or device can already make it act; their folder holds all there is to flush.
+  NoteUnflushed(file.copy.volume, file.copy.IsPlainFile() ? file.target : std::string(FolderOf(file.target)));
   NoteTwin(file);
   bytes_ += file.from.size;
   openFolders_ += waiting_.empty() || waiting_.back().file.source.Folder() != file.source.Folder();

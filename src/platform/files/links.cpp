@@ -27,6 +27,35 @@ IoError MakeLink(std::string_view text, std::string_view path, FileTime modified
   return 0;
 }
 
+IoError CopySpecial(std::string_view from, std::string_view to, bool withAccess) {
+  std::string source, target;
+  if (IoError error = ToHost(from, source)) return error;
+  if (IoError error = ToHost(to, target)) return error;
+  struct stat status;
+  if (lstat(source.c_str(), &status) != 0) return ErrorFromErrno(errno, source.c_str());
+  // A file that has taken the place would become an empty one.
+  if (S_ISREG(status.st_mode) || S_ISLNK(status.st_mode)) return io::kNotSupported;
+  if (mknod(target.c_str(), status.st_mode & ~07000, status.st_rdev) != 0) {
+    // exFAT makes an empty file instead, and reports an error.
+    struct stat wrong;
+    if (errno == EIO && lstat(target.c_str(), &wrong) == 0 && S_ISREG(wrong.st_mode) && wrong.st_size == 0)
+      return unlink(target.c_str()) == 0 ? io::kNotSupported : ErrorFromErrno(errno, target.c_str());
+    if (errno == EPERM || errno == EOPNOTSUPP || errno == ENOSYS) return io::kNotSupported;
+    return errno == EEXIST ? io::kFileExists : ErrorFromErrno(errno, target.c_str());
+  }
+  SetTimes(AT_FDCWD, target.c_str(), AT_SYMLINK_NOFOLLOW, TimeOf(status.st_mtim));
+  const int fd = withAccess ? open(target.c_str(), O_PATH | O_NOFOLLOW | O_CLOEXEC) : -1;
+  struct stat made;
+  if (fd >= 0 && fstat(fd, &made) == 0 && (made.st_mode & S_IFMT) == (status.st_mode & S_IFMT)) {
+    // The group alone can often be kept.
+    if (fchownat(fd, "", status.st_uid, status.st_gid, AT_EMPTY_PATH) != 0)
+      (void)!fchownat(fd, "", -1, status.st_gid, AT_EMPTY_PATH);
+    (void)chmod(HostOfHandle(fd).c_str(), status.st_mode & 0777);
+  }
+  if (fd >= 0) close(fd);
+  return 0;
+}
+
 bool CanChangeLinkItself(std::string_view link) {
   const std::string folder = ParentOf(HostPath(link));
   struct statfs mount;
