@@ -494,7 +494,7 @@ IoError PutLink(Operation& operation, const HeldPath& target, const TargetPlace&
 EntryResult CopyOneFile(Operation& operation, const HeldPath& source, std::string_view target) {
   Entry entry;
   const bool found = Stat(source.Reach(), entry) == 0 && !IsNullTarget(target);
-  if (found && (entry.link || !entry.IsPlainFile()))
+  if (found && (entry.link || !(entry.IsPlainFile() || entry.IsFolder())))
     return CopyOneLink(operation, source, entry, std::string(target));
   if (found && entry.size <= kSmallFile && MayCopySmallFile(operation, entry) && operation.GoOn()) {
     SmallFile file{.source = source,
