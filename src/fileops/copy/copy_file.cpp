@@ -345,7 +345,9 @@ Ending FileCopy::Append() {
     return AgainAfterChange();
   }
   if ((error_ = to.Flush())) return ContentsFailed(error_, undo);
-  if ((error_ = to.Look(made))) return ContentsFailed(error_, undo);
+  error_ = to.Look(made);
+  if (!error_ && made.size != oldSize + copied_) error_ = io::kInUse;
+  if (error_) return ContentsFailed(error_, undo);
   if ((error_ = to.Close())) {
     if (OpenToAppend(to, to_) == 0 && to.Seek(std::min(to.Size(), oldSize + copied_)) == 0) undo();
     return ContentsFailed(error_, [] {});
