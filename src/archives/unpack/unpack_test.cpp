@@ -348,7 +348,8 @@ TEST_F(Unpacking, OverwriteAllSparesWhatIsSavedWhileTheEntryIsUnpacked) {
 TEST_F(Unpacking, OldFilesGoOnlyByAnAnswerAndForCompleteOnes) {
   ASSERT_TRUE(
       Shell("echo 1 > a && echo 1 > b && tar -cf x.tar a b && echo 2 > a && tar -rf x.tar a && "
-            "zip -q -P secret x.zip a"));
+            // One wrong password of 256 passes the format's own check.
+            "until zip -q -P secret x.zip a && { unzip -tqP wrong x.zip; [ $? = 82 ]; }; do rm x.zip; done"));
   host.Answer(kOverwrite);
   EXPECT_EQ(Unpack("x.tar").outcome, UnpackResult::Done);
   EXPECT_EQ(Contents("out\\a"), "2\n");
