@@ -447,9 +447,9 @@ CopyResult FileCopy::Done(const Entry& written) {
                               IsMove() ? AsWritten(to_.Reach(), written) : written});
 }
 
-// Pipes, sockets and devices, too.
-EntryResult CopyOneLink(Operation& operation, const HeldPath& source, const Entry& entry,
-                        std::string target) {
+// A link itself, or a pipe, socket or device.
+EntryResult CopySpecialFile(Operation& operation, const HeldPath& source, const Entry& entry,
+                            std::string target) {
   const std::string reach = source.Reach();
   TargetPlace place;
   Entry link, copy;
@@ -497,7 +497,7 @@ EntryResult CopyOneFile(Operation& operation, const HeldPath& source, std::strin
   Entry entry;
   const bool found = Stat(source.Reach(), entry) == 0 && !IsNullTarget(target);
   if (found && (entry.link || !(entry.IsPlainFile() || entry.IsFolder())))
-    return CopyOneLink(operation, source, entry, std::string(target));
+    return CopySpecialFile(operation, source, entry, std::string(target));
   if (found && entry.size <= kSmallFile && MayCopySmallFile(operation, entry) && operation.GoOn()) {
     SmallFile file{.source = source,
                    .target = std::string(target),

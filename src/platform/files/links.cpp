@@ -14,6 +14,25 @@
 #include "platform/host_path.h"
 #include "platform/paths.h"
 
+namespace {
+
+// False on sshfs, which changes the date and owner of the file behind the link, wherever that lies.
+bool CanChangeLinkItself(std::string_view link) {
+  const std::string folder = ParentOf(HostPath(link));
+  struct statfs mount;
+  if (statfs(folder.c_str(), &mount) != 0 || mount.f_type != FUSE_SUPER_MAGIC) return true;
+  Volume volume;
+  return VolumeOf(ProgramPath(folder), volume) != 0 || volume.system != "fuse.sshfs";
+}
+
+// The group alone can often be kept.
+bool GiveToOwnerOf(const struct stat& source, int copy) {
+  return fchownat(copy, "", source.st_uid, source.st_gid, AT_EMPTY_PATH) == 0 ||
+         fchownat(copy, "", -1, source.st_gid, AT_EMPTY_PATH) == 0;
+}
+
+}  // namespace
+
 IoError MakeLink(std::string_view text, std::string_view path, FileTime modified) {
   std::string host;
   if (IoError error = ToHost(path, host)) return error;
@@ -47,19 +66,20 @@ IoError CopySpecial(std::string_view from, std::string_view to, bool withAccess)
   const int fd = withAccess ? open(target.c_str(), O_PATH | O_NOFOLLOW | O_CLOEXEC) : -1;
   struct stat made;
   if (fd >= 0 && fstat(fd, &made) == 0 && (made.st_mode & S_IFMT) == (status.st_mode & S_IFMT)) {
-    // The group alone can often be kept.
-    if (fchownat(fd, "", status.st_uid, status.st_gid, AT_EMPTY_PATH) != 0)
-      (void)!fchownat(fd, "", -1, status.st_gid, AT_EMPTY_PATH);
+    (void)GiveToOwnerOf(status, fd);
     (void)chmod(HostOfHandle(fd).c_str(), status.st_mode & 0777);
   }
   if (fd >= 0) close(fd);
   return 0;
 }
 
-bool CanChangeLinkItself(std::string_view link) {
-  const std::string folder = ParentOf(HostPath(link));
-  struct statfs mount;
-  if (statfs(folder.c_str(), &mount) != 0 || mount.f_type != FUSE_SUPER_MAGIC) return true;
-  Volume volume;
-  return VolumeOf(ProgramPath(folder), volume) != 0 || volume.system != "fuse.sshfs";
+IoError CopyLinkOwner(std::string_view from, std::string_view to) {
+  if (!CanChangeLinkItself(to)) return io::kNotSupported;
+  struct stat wanted, made;
+  if (lstat(HostPath(from).c_str(), &wanted) != 0) return ErrorFromErrno(errno);
+  const int fd = open(HostPath(to).c_str(), O_PATH | O_NOFOLLOW | O_CLOEXEC);
+  if (fd < 0) return ErrorFromErrno(errno);
+  const bool done = fstat(fd, &made) == 0 && S_ISLNK(made.st_mode) && GiveToOwnerOf(wanted, fd);
+  close(fd);
+  return done ? 0 : io::kDenied;
 }

@@ -11,5 +11,5 @@
 // A pipe, socket or device itself, with its rights and, where allowed, its owner. io::kNotSupported where the
 // volume or the user may not have one.
 [[nodiscard]] IoError CopySpecial(std::string_view from, std::string_view to, bool withAccess);
-// False on sshfs, which changes the date and owner of the file behind the link, wherever that lies.
-bool CanChangeLinkItself(std::string_view link);
+// The owner and group of a link itself.
+[[nodiscard]] IoError CopyLinkOwner(std::string_view from, std::string_view to);

@@ -15,7 +15,6 @@
 
 #include "platform/drives/volumes.h"
 #include "platform/files/folders.h"
-#include "platform/files/links.h"
 #include "platform/host_path.h"
 #include "platform/paths.h"
 #include "platform/unicode.h"
@@ -189,18 +188,4 @@ void NameLock::Release() {
 IoError MakeHardLink(std::string_view file, std::string_view path) {
   if (link(HostPath(file).c_str(), HostPath(path).c_str()) == 0) return 0;
   return errno == EEXIST ? io::kFileExists : ErrorFromErrno(errno);
-}
-
-IoError CopyLinkOwner(std::string_view from, std::string_view to) {
-  if (!CanChangeLinkItself(to)) return io::kNotSupported;
-  struct stat wanted, made;
-  if (lstat(HostPath(from).c_str(), &wanted) != 0) return ErrorFromErrno(errno);
-  const int fd = open(HostPath(to).c_str(), O_PATH | O_NOFOLLOW | O_CLOEXEC);
-  if (fd < 0) return ErrorFromErrno(errno);
-  // The group alone can often be kept.
-  const bool done = fstat(fd, &made) == 0 && S_ISLNK(made.st_mode) &&
-                    (fchownat(fd, "", wanted.st_uid, wanted.st_gid, AT_EMPTY_PATH) == 0 ||
-                     fchownat(fd, "", -1, wanted.st_gid, AT_EMPTY_PATH) == 0);
-  close(fd);
-  return done ? 0 : io::kDenied;
 }

@@ -94,5 +94,3 @@ class NameLock {
 
 // A second name for a file; io::kFileExists when it is taken.
 [[nodiscard]] IoError MakeHardLink(std::string_view file, std::string_view path);
-// The owner and group of a link itself.
-[[nodiscard]] IoError CopyLinkOwner(std::string_view from, std::string_view to);
