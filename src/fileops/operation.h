@@ -61,6 +61,7 @@ struct Operation {
   std::uint32_t flags = 0;       // overwrite::, changed by answers that count "for all"
   bool skipUndeletable = false;  // the same for what cannot be deleted or moved away
   bool skipFolderLinks = false;  // for a volume that holds none
+  bool deletesForGood = false;   // what no trash takes
   bool copyAccess = false;       // copies take owner, rights and access list along; moves always do
   bool checkFreeSpace = false;   // before each file: the sum of all did not fit
   EntryFilter filter;

@@ -8,7 +8,7 @@ namespace io {
 constexpr IoError kNotFound = 2;  // the name is missing, its folder exists; no entry matches a pattern
 constexpr IoError kNoPath = 3;    // a folder on the way is missing or is a file; no such drive
 constexpr IoError kTooManyOpen = 4;
-constexpr IoError kDenied = 5;   // no right; no write bits; a pipe, socket or device; the trash refused
+constexpr IoError kDenied = 5;   // no right; no write bits; a pipe, socket or device
 constexpr IoError kAborted = 6;  // transports: the user stopped it. Never made from an errno
 constexpr IoError kNoMemory = 8;
 constexpr IoError kBadFormat = 11;    // starting: the file is no program

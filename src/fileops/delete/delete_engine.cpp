@@ -49,6 +49,17 @@ CopyResult AskIsTrash(Operation& operation, std::string_view path) {
   return answer == Buttons::kSkip ? kSkipped : kRefused;
 }
 
+// `all` remembers that answer.
+CopyResult AskToDelete(Operation& operation, int text, std::string_view path, bool& all) {
+  using Buttons = buttons::OneAllSkip;
+  if (all) return kDone;
+  const int answer =
+      AskUser(operation.host, FormatText(text, ShortPath(path)), LoadLangString(Buttons::kDeleteText));
+  all = answer == Buttons::kAll;
+  if (all || answer == Buttons::kThisOne) return kDone;
+  return answer == Buttons::kSkip ? kSkipped : kCancelled;
+}
+
 IoError Look(const HeldPath& path, Entry& entry) {
   return path.InPlace() ? Stat(path.Reach(), entry) : io::kNoPath;
 }
@@ -82,6 +93,14 @@ CopyResult DeleteFile(Operation& operation, const HeldPath& held, bool recycle, 
       return kDone;
     }
     if (recycle && TouchesTrash(held.Reach())) return AskIsTrash(operation, path);
+    if (recycle && error == io::kNotSupported) {
+      Entry asked;
+      (void)StatItself(held.Reach(), asked);
+      const CopyResult answer = AskToDelete(operation, file_text::kNoTrash, path, operation.deletesForGood);
+      if (answer != kDone) return answer;
+      recycle = !StillThere(held.Reach(), asked);
+      continue;
+    }
     if (Ending ending = AskUndeletable(operation, FormatText(TextOfDeleteError(error), ShortPath(path))))
       return *ending;
   }
@@ -93,10 +112,26 @@ CopyResult Counted(Operation& operation, DeleteRules& rules, CopyResult result) 
   return result;
 }
 
+CopyResult DeleteForGood(Operation& operation, const HeldPath& folder, DeleteRules& rules) {
+  OpenFolder asked;
+  if (asked.Open(folder) != 0) return AskFolderStays(operation, folder.Path());
+  const CopyResult answer =
+      AskToDelete(operation, file_text::kNoTrash, folder.Path(), operation.deletesForGood);
+  if (answer != kDone) return answer;
+  if (!asked.IsAt(folder.Path())) return AskFolderStays(operation, folder.Path());
+  DeleteRules forGood = rules;
+  forGood.recycle = false;
+  const CopyResult result = DeleteTree(operation, folder, forGood);
+  rules.done = forGood.done;
+  return result;
+}
+
 // The whole folder is one entry of the trash: it can be restored as it was.
 CopyResult TrashWhole(Operation& operation, const HeldPath& folder, DeleteRules& rules, int files) {
   if (!operation.GoOn()) return kAborted;
-  if (!folder.InPlace() || Trash(folder.Reach()) != 0) return AskFolderStays(operation, folder.Path());
+  const IoError error = folder.InPlace() ? Trash(folder.Reach()) : io::kNoPath;
+  if (error == io::kNotSupported) return DeleteForGood(operation, folder, rules);
+  if (error != 0) return AskFolderStays(operation, folder.Path());
   NoteGone(operation, folder);
   rules.done += files;
   ShowDone(operation, rules);
@@ -259,15 +294,6 @@ bool Sweep(Operation& operation, const HeldPath& folder, DeleteRules& rules) {
   return true;
 }
 
-CopyResult AskNotEmpty(Operation& operation, std::string_view path, DeleteRules& rules) {
-  using Buttons = buttons::OneAllSkip;
-  const int answer = AskUser(operation.host, FormatText(file_text::kFolderNotEmpty, ShortPath(path)),
-                             LoadLangString(Buttons::kDeleteText));
-  rules.foldersWithoutAsking = answer == Buttons::kAll;
-  if (answer == Buttons::kThisOne || answer == Buttons::kAll) return kDone;
-  return answer == Buttons::kSkip ? kSkipped : kCancelled;
-}
-
 }  // namespace
 
 CopyResult DeleteOneFile(Operation& operation, const HeldPath& path, bool recycle, bool quiet) {
@@ -301,10 +327,10 @@ CopyResult DeleteFolder(Operation& operation, const HeldPath& path, DeleteRules&
   }
   OpenFolder asked;
   if (error != io::kNotEmpty || asked.Open(path) != 0) return AskFolderStays(operation, path.Path());
-  if (!rules.foldersWithoutAsking) {
-    if (const CopyResult answer = AskNotEmpty(operation, path.Path(), rules); answer != kDone) return answer;
-    // The answer was about this folder, not about one that has taken its place.
-    if (!asked.IsAt(path.Path())) return AskFolderStays(operation, path.Path());
-  }
+  const CopyResult answer =
+      AskToDelete(operation, file_text::kFolderNotEmpty, path.Path(), rules.foldersWithoutAsking);
+  if (answer != kDone) return answer;
+  // The answer was about this folder, not about one that has taken its place.
+  if (!asked.IsAt(path.Path())) return AskFolderStays(operation, path.Path());
   return DeleteTree(operation, path, rules);
 }

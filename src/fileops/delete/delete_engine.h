@@ -1,5 +1,5 @@
 // Deletes files, links and folder trees. Links and volumes that are mounted inside a tree are never entered;
-// what the trash refuses is never deleted for good instead.
+// what no trash takes is deleted for good only when the user agrees.
 #pragma once
 
 #include "fileops/operation.h"

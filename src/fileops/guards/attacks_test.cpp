@@ -1209,6 +1209,32 @@ TEST_F(Attack, TheTrashIsNotPutIntoTheTrash) {
   EXPECT_EQ(InTrash(), "a");
 }
 
+// On such a volume nobody but root can have a trash of his own.
+TEST_F(Attack, WhatNoTrashTakesIsDeletedForGoodOnlyWhenTheUserAgrees) {
+  for (const char* name : {"real\\a", "real\\tree\\sub\\b", "real\\tree\\c"}) Make(name);
+  NEEDS(Mount("view", "bindfs -u root -p a+rwX real") && Run("chmod 755 . .."));
+  const DeleteRules trash{.recycle = true, .foldersWithoutAsking = true};
+  const auto asUser = [&](const auto& work) {
+    EXPECT_EQ(seteuid(65534), 0);
+    const CopyResult result = work();
+    EXPECT_EQ(seteuid(0), 0);
+    return result;
+  };
+  const auto deleteFile = [&] { return DeleteOneFile(Begin(), At("view\\a"), true); };
+  const auto deleteTree = [&] { return Delete("view\\tree", trash); };
+  host.Answer(OneAllSkip::kSkip).Answer(OneAllSkip::kCancel);
+  EXPECT_EQ(asUser(deleteFile), kSkipped);
+  EXPECT_EQ(asUser(deleteTree), kCancelled);
+  EXPECT_EQ(List("real"), "a tree tree/c tree/sub tree/sub/b");
+  EXPECT_TRUE(WasTold("Delete it for good?"));
+
+  MakeFolder("real\\.Trash-65534");  // somebody else's
+  host.Answer(OneAllSkip::kThisOne).Answer(OneAllSkip::kThisOne);
+  EXPECT_EQ(asUser(deleteFile), kDone);
+  EXPECT_EQ(asUser(deleteTree), kDone);
+  EXPECT_EQ(List("real"), ".Trash-65534");
+}
+
 // FUSE volumes tell that a file has holes, but not where.
 TEST_F(Attack, ACopyFromAViewKeepsHoles) {
   MakeFolder("real");

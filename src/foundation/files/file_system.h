@@ -8,7 +8,7 @@
 
 #include "platform/files/files.h"
 
-// With `recycle` the trash's answer is final: what it refuses (io::kDenied) stays where it is.
+// With `recycle` the trash's answer is final: what it refuses stays where it is.
 // Write-protected files go, too.
 [[nodiscard]] IoError EraseFile(std::string_view name, bool recycle);
 

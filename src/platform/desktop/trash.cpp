@@ -37,8 +37,10 @@ bool IsOwnFolder(const std::string& folder) {
 }
 
 bool MakeOwnFolder(const std::string& folder) {
-  mkdir(folder.c_str(), 0700);
-  return IsOwnFolder(folder);
+  const bool made = mkdir(folder.c_str(), 0700) == 0;
+  if (IsOwnFolder(folder)) return true;
+  if (made) rmdir(folder.c_str());
+  return false;
 }
 
 std::string TopOfVolume(std::string folder, dev_t volume) {
@@ -263,9 +265,11 @@ IoError Trash(std::string_view path) {
   if (host == "/" || stat(ParentOf(host).c_str(), &parent) != 0 || parent.st_dev != status.st_dev)
     return io::kDenied;
   host = BehindLinkedFolders(host);
+  if (Touches(host) || faccessat(AT_FDCWD, ParentOf(host).c_str(), W_OK, AT_EACCESS) != 0) return io::kDenied;
   Place place;
-  if (Touches(host) || !FindPlace(host, status.st_dev, place)) return io::kDenied;
-  if (!MakeOwnFolder(place.folder + "/files") || !MakeOwnFolder(place.folder + "/info")) return io::kDenied;
+  if (!FindPlace(host, status.st_dev, place) || !MakeOwnFolder(place.folder + "/files") ||
+      !MakeOwnFolder(place.folder + "/info"))
+    return io::kNotSupported;
 
   std::string name = host.substr(host.rfind('/') + 1), text = InfoText(place, host);
   for (int i = 1; i < 10000; ++i) {
@@ -275,12 +279,12 @@ IoError Trash(std::string_view path) {
     int error;
     if (!WriteNew(info, text, error)) {
       if (error == EEXIST) continue;
-      return io::kDenied;
+      return io::kNotSupported;
     }
     IoError moved = Rename(path, ProgramPath(place.folder + "/files/" + taken));
     if (moved == 0) return 0;
     unlink(info.c_str());
-    if (moved != io::kAlreadyExists) return io::kDenied;
+    if (moved != io::kAlreadyExists) return moved == io::kOtherVolume ? io::kNotSupported : io::kDenied;
   }
-  return io::kDenied;
+  return io::kNotSupported;
 }

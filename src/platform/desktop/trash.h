@@ -9,8 +9,9 @@
 #include "platform/errors.h"
 #include "platform/files/files.h"
 
-// Moves a file or a whole folder into the trash of its own volume. When that refuses: io::kDenied, and the
-// file stays.
+// Moves a file or a whole folder into the trash of its own volume, or leaves it where it is:
+// io::kNotSupported when no trash takes it (the user can have none there, or the disk is full), io::kDenied
+// when it cannot be moved.
 [[nodiscard]] IoError Trash(std::string_view path);
 // Whether the entry is a trash, lies in one or holds one. Trash refuses it: nothing could be restored any
 // more.
