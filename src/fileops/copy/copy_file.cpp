@@ -22,16 +22,16 @@ constexpr std::uint64_t kSmallFile = 1 << 20;
 constexpr int kPieceMs = 100, kTries = 3;
 constexpr int kQuestionMs = 200;  // nobody answers sooner
 constexpr int kWrittenByOthers = 30204;
-constexpr std::uint32_t kRights = 0777, kOwnerMayWrite = 0600;
+constexpr std::uint32_t kRights = 0777, kRightsOfOwner = 0700, kOwnerMayWrite = 0600;
 
 std::uint32_t ModeOf(const Entry& entry, const CopyStyle& style) {
   return (entry.mode & kRights) | (style.dropReadOnly && (entry.attr & attr::kReadOnly) ? 0200 : 0);
 }
 
 // While it is written, the copy is never more open than its source; its owner may write to it in any case.
+// Where only another user may change its mode, this one stays: a program remains a program.
 std::uint32_t FirstMode(const Entry& entry, const CopyStyle& style) {
-  const std::uint32_t mode = style.access ? 0 : ModeOf(entry, style);
-  return mode | kOwnerMayWrite;
+  return (ModeOf(entry, style) & (style.access ? kRightsOfOwner : kRights)) | kOwnerMayWrite;
 }
 
 // Rights and attributes of a complete copy that has no name yet. What the volume or the user's rights do not
