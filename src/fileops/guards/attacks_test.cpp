@@ -1209,7 +1209,19 @@ TEST_F(Attack, TheTrashIsNotPutIntoTheTrash) {
   EXPECT_EQ(InTrash(), "a");
 }
 
-// On such a volume nobody but root can have a trash of his own.
+TEST_F(Attack, AnOwnFolderWithoutWritePermissionGoesIntoTheTrash) {
+  NEEDS(OtherVolume("v"));
+  Make("v\\d\\a");
+  ASSERT_TRUE(Run("chown -R 65534 v && chmod 555 v/d && chmod 755 . .."));
+  ASSERT_EQ(seteuid(65534), 0);
+  const CopyResult result = Delete("v\\d", {.recycle = true, .foldersWithoutAsking = true});
+  ASSERT_EQ(seteuid(0), 0);
+  EXPECT_EQ(result, kDone);
+  EXPECT_EQ(List("v\\.Trash-65534\\files"), "d d/a");
+  EXPECT_EQ(Status("v\\.Trash-65534\\files\\d").st_mode & 0777, 0555u);
+}
+
+// Where new files belong to root, nobody else can have a trash of his own.
 TEST_F(Attack, WhatNoTrashTakesIsDeletedForGoodOnlyWhenTheUserAgrees) {
   for (const char* name : {"real\\a", "real\\tree\\sub\\b", "real\\tree\\c"}) Make(name);
   NEEDS(Mount("view", "bindfs -u root -p a+rwX real") && Run("chmod 755 . .."));
@@ -1725,7 +1737,7 @@ TEST_F(Attack, CopiesArriveAlsoWhereOnlyAnotherUserMayDateThem) {
   Make("from\\small", "small");
   Make("from\\big", std::string(2'000'000, 'b'));
   MakeFolder("real");
-  NEEDS(Mount("view", "bindfs -u root -p a+rwX real") && Run("chmod -R a+rwX . && chmod 755 .."));
+  NEEDS(Mount("view", "bindfs -u root -p a+rwX real") && Run("chmod -R a+rwX . && chmod 755 .. from/small"));
   for (OperationKind kind : kBoth) {
     ASSERT_EQ(seteuid(65534), 0);
     Begin(kind);
@@ -1734,6 +1746,7 @@ TEST_F(Attack, CopiesArriveAlsoWhereOnlyAnotherUserMayDateThem) {
     EXPECT_EQ(result, kDone);
   }
   EXPECT_EQ(List("real"), "copied copied/big copied/small moved moved/big moved/small");
+  EXPECT_TRUE(Run("test -x real/copied/small && test -x real/moved/small && ! test -x real/moved/big"));
 }
 
 // Some programs put the date back, and some volumes give a new file the number of the one just deleted.
