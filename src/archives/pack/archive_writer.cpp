@@ -39,7 +39,7 @@ PackError ArchiveWriter::Update() {
   if (PackError error = Edit()) return error;
   if (list_.Changed() || request_.action == PackAction::Rewrite)
     if (PackError error = WriteAndCommit()) return error;
-  return request_.action == PackAction::Move ? DeleteSources(sources_, operation_) : 0;
+  return request_.action == PackAction::Move ? DeleteSources(sources_, Placed(), operation_) : 0;
 }
 
 PackError ArchiveWriter::Edit() {

@@ -25,6 +25,7 @@ class ArchiveWriter {
   virtual PackError Write() = 0;  // creates the new file; marks the sources that it holds
   virtual PackError Verify() { return 0; }
   virtual PackError Commit(std::optional<FileTime> time);
+  virtual PlacedArchive Placed() const { return transaction_.Placed(); }
 
   // Before an item's source is written: shows it, and opens it unless it is a folder or link. When the user
   // skips it, the item has no source any more.

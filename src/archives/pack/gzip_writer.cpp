@@ -85,7 +85,7 @@ PackError PackGzipFile(const PackRequest& request, Operation& operation) {
   if (PackError error = FindSources(request, operation, sources)) return error;
   if (sources.empty()) return pack::kDeclined;
   if (PackError error = Compress(sources[0], request, operation, transaction)) return error;
-  return request.action == PackAction::Move ? DeleteSources(sources, operation) : 0;
+  return request.action == PackAction::Move ? DeleteSources(sources, transaction.Placed(), operation) : 0;
 }
 
 }  // namespace archives

@@ -63,6 +63,22 @@ TEST_F(Packing, AMoveDeletesOnlyWhatIsInTheArchive) {
   }
 }
 
+TEST_F(Packing, AMoveDeletesNothingMoreOnceItsArchiveIsGoneOrAnother) {
+  for (const char* change : {"rm x.zip", "echo >x.zip", "cp -p x.zip y; mv y x.zip"}) {
+    Make("from\\d\\a", "a");
+    ASSERT_EQ(Run(Adding("x.zip", {"d"}), overwrite::kAll), Done);
+    std::vector<Source> sources;
+    ASSERT_EQ(FindSources(Adding("x.zip", {"d"}), Begin(), sources), 0);
+    for (Source& source : sources) source.packed = true;
+    const PlacedArchive archive(At("x.zip"));
+    Shell(change);
+    host.Answer(kOk);
+    EXPECT_EQ(DeleteSources(sources, archive, Begin()), pack::kTold);
+    EXPECT_EQ(Contents("from\\d\\a"), "a") << change;
+    Shell("rm -f x.zip");
+  }
+}
+
 TEST_F(Packing, AMoveRemovesNoFolderBehindANewLink) {
   Shell("mkdir -p from/d/empty outside/empty");
   const auto swap = [&](Operation&) { Shell("mv from/d from/gone; ln -s ../outside from/d"); };

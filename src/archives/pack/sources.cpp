@@ -16,6 +16,7 @@
 #include "platform/files/link_text.h"
 #include "platform/files/moving.h"
 #include "platform/files/open_folder.h"
+#include "platform/files/replacing.h"
 #include "platform/paths.h"
 
 namespace archives {
@@ -211,13 +212,24 @@ PackError ReadSource(const File& file, std::uint64_t most, PackMeter& meter,
   return 0;
 }
 
-PackError DeleteSources(const std::vector<Source>& sources, Operation& operation) {
+PlacedArchive::PlacedArchive(std::string_view archive) : path(BehindLinks(archive)) {
+  (void)StatItself(path, entry);
+}
+
+bool PlacedArchive::StillThere(Operation& operation) const {
+  return !ViewIsStale(operation, path, entry) && ::StillThere(path, entry);
+}
+
+PackError DeleteSources(const std::vector<Source>& sources, const PlacedArchive& archive,
+                        Operation& operation) {
   PackError result = 0;
   operation.progress->Names({}, {});
   for (const Source& source : sources | std::views::reverse) {
     if (!source.packed) continue;
     operation.progress->Text(LoadLangString(file_text::kDeleteCaption) + " " + ShortPath(source.path));
     if (!operation.progress->GoOn()) return pack::kAborted;
+    if (!source.IsFolder() && !archive.StillThere(operation))
+      return Refuse(operation.host, FormatText(file_text::kCopyIsGone, ShortPath(source.path)));
     if (!(source.IsFolder() ? RemoveIfEmpty(source) : DeleteIfUnchanged(source))) result = pack::kSourcesStay;
   }
   return result;

@@ -47,8 +47,19 @@ std::string NameBelow(std::string_view commonFolder, const Source& source);
 // Hands on up to `most` bytes, in pieces.
 [[nodiscard]] PackError ReadSource(const File& file, std::uint64_t most, PackMeter& meter,
                                    const std::function<PackError(std::string_view)>& take);
-// Those that were packed and are still the same, and the folders that have become empty.
-[[nodiscard]] PackError DeleteSources(const std::vector<Source>& sources, Operation& operation);
+// The archive that holds them, as it was when it got its place.
+struct PlacedArchive {
+  PlacedArchive() = default;
+  explicit PlacedArchive(std::string_view archive);  // looks now
+  bool StillThere(Operation& operation) const;
+
+  std::string path;  // behind links
+  Entry entry;
+};
+// Those that were packed and are still the same, and the folders that have become empty. Once the archive is
+// gone or another one, the others stay.
+[[nodiscard]] PackError DeleteSources(const std::vector<Source>& sources, const PlacedArchive& archive,
+                                      Operation& operation);
 void RemoveEmptiedFolders(const std::vector<Source>& sources);
 
 // As a name in an archive: backslashes between the parts, and no root, no "." and no "..".

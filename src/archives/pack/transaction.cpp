@@ -91,6 +91,7 @@ PackError ArchiveTransaction::Commit(std::optional<FileTime> time, bool sourcesG
   const FileTime stamp = time.value_or(written.modified);
   if (PackError error = elsewhere_.empty() ? PutInPlace(new_, stamp) : CommitFromElsewhere(stamp))
     return error;
+  placed_ = PlacedArchive(path_);
   Entry folder;
   if (Stat(FolderOf(path_), folder) != 0) return pack::kCannotWrite;
   return operation_.FilesWritten(folder.volume, path_, written.size, sourcesGo) == kDone ? 0 : pack::kTold;

@@ -8,6 +8,7 @@
 
 #include "archives/pack/pack_error.h"
 #include "archives/pack/pack_output.h"
+#include "archives/pack/sources.h"
 #include "fileops/operation.h"
 #include "platform/files/files.h"
 
@@ -33,6 +34,7 @@ class ArchiveTransaction {
 
   // When `sourcesGo`, the archive is on the medium after it.
   [[nodiscard]] PackError Commit(std::optional<FileTime> time, bool sourcesGo);
+  const PlacedArchive& Placed() const { return placed_; }
 
  private:
   bool OldIsUnchanged() const;
@@ -49,6 +51,7 @@ class ArchiveTransaction {
   NewFile new_;
   std::string elsewhere_;  // the folder of the new file, unless that is the archive's
   bool executable_ = false;
+  PlacedArchive placed_;
 };
 
 }  // namespace archives

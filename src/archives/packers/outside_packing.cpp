@@ -25,8 +25,8 @@ Contents ListingOf(int type, const PackRequest& request, Operation& operation) {
 // archive is another one than before and holds them.
 PackError CheckWhatLhaPacked(const PackRequest& request, const std::optional<Entry>& before,
                              const std::string& folder, std::vector<Source>& sources, Operation& operation) {
-  Entry now;
-  const bool written = Stat(request.archive, now) == 0 && !(before && Unchanged(*before, now));
+  const PlacedArchive archive(request.archive);
+  const bool written = archive.entry.IsPlainFile() && !(before && Unchanged(*before, archive.entry));
   const Contents contents = written ? ListingOf(kLha, request, operation) : nullptr;
   for (Source& source : sources) {
     const ArchiveEntry* entry = contents ? contents->FindFile(NameBelow(folder, source)) : nullptr;
@@ -36,7 +36,7 @@ PackError CheckWhatLhaPacked(const PackRequest& request, const std::optional<Ent
     return Refuse(operation.host, LoadLangString(kErrorPacking), "lha");
   if (request.action != PackAction::Move) return 0;
   if (FlushVolume(request.archive) != 0) return pack::kCannotWrite;
-  return DeleteSources(sources, operation);
+  return DeleteSources(sources, archive, operation);
 }
 
 }  // namespace

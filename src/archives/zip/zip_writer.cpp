@@ -181,6 +181,10 @@ class ZipWriter : public ArchiveWriter {
     return verifies_ ? spanner.Verify() : 0;
   }
 
+  PlacedArchive Placed() const override {
+    return spanning_ ? PlacedArchive(request_.archive) : ArchiveWriter::Placed();
+  }
+
   ZipPosition Here() const { return {0, static_cast<std::int64_t>(output_.Position())}; }
 
   // What stood in front of the old entries stays, but for the mark of an archive that was meant to be split.
