@@ -79,5 +79,7 @@ void CheckEditedCopiesSoon() {
 
 void DrivesCameOrWent(TZARVANE& window, bool byCommand) {
   window.ShowDrives();
-  if (byCommand || CurrentSettings()->deviceChange) Timers().Start(WindowTimer::CheckDrives, kDrivesAfter);
+  // Where mounts come and go all the time, later ones do not put the check off.
+  if ((byCommand || CurrentSettings()->deviceChange) && !Timers().Pending(WindowTimer::CheckDrives))
+    Timers().Start(WindowTimer::CheckDrives, kDrivesAfter);
 }
