@@ -4,7 +4,8 @@
 #include <functional>
 #include <stop_token>
 
-std::int64_t NowMs();  // never jumps
+std::int64_t NowMs();        // never jumps
+std::int64_t FileTimeNow();  // as a volume would note it for a change at this moment
 // False when stopped early.
 bool Sleep(int ms, std::stop_token stop = {});
 

@@ -1,6 +1,5 @@
 #include "platform/ini_file.h"
 
-#include <chrono>
 #include <cstdlib>
 #include <map>
 #include <mutex>
@@ -8,6 +7,7 @@
 #include <thread>
 
 #include "platform/ascii.h"
+#include "platform/clock.h"
 #include "platform/files/files.h"
 #include "platform/paths.h"
 #include "platform/unicode.h"
@@ -226,12 +226,6 @@ Stamp StampOf(const std::string& path) {
   return {entry.volume, entry.inode, entry.size, entry.modified};
 }
 
-FileTime Now() {
-  return std::chrono::duration_cast<std::chrono::nanoseconds>(
-             std::chrono::system_clock::now().time_since_epoch())
-      .count();
-}
-
 // A missing file is an empty one; one that cannot be read is an error, or a change would lose what it holds.
 IoError Load(const std::string& path, Document& document) {
   std::string bytes;
@@ -274,7 +268,7 @@ struct SharedIni {
     const Stamp now = StampOf(path);
     if (fresh && now == stamp) return document;
     stamp = now;
-    fresh = std::abs(Now() - now.modified) > kClockTick;
+    fresh = std::abs(FileTimeNow() - now.modified) > kClockTick;
     if (Load(path, document) != 0) {
       document = Document();
       fresh = false;  // it may work the next time

@@ -1,13 +1,13 @@
 #include "tools/file_tool.h"
 
 #include <algorithm>
-#include <chrono>
 
 #include "fileops/overwrite.h"
 #include "fileops/typed_names.h"
 #include "foundation/files/entry_target.h"
 #include "foundation/text/path_text.h"
 #include "foundation/texts.h"
+#include "platform/clock.h"
 #include "platform/files/moving.h"
 #include "platform/files/replacing.h"
 #include "platform/paths.h"
@@ -51,8 +51,7 @@ void OutputFile::PrepareReplacing() {
 
 IoError OutputFile::Finish() {
   WriteCollected();
-  const std::chrono::nanoseconds now = std::chrono::system_clock::now().time_since_epoch();
-  return error_ ? error_ : file_.Finish(now.count());
+  return error_ ? error_ : file_.Finish(FileTimeNow());
 }
 
 IoError OutputFile::Commit() {

@@ -1,8 +1,7 @@
 #include "viewer/saving.h"
 
-#include <chrono>
-
 #include "foundation/text/path_text.h"
+#include "platform/clock.h"
 #include "platform/files/moving.h"
 #include "platform/files/replacing.h"
 
@@ -17,8 +16,7 @@ Saved WriteWhole(const std::string& path, const std::function<Saved(File&)>& fil
   if (file.Create(FolderOf(target), exists ? old.mode & 0777 : 0666)) return Saved::WriteError;
   if (const Saved filled = fill(file.Contents()); filled != Saved::Done) return filled;
   if (exists) TakeOverProperties(target, old, file);
-  const std::chrono::nanoseconds now = std::chrono::system_clock::now().time_since_epoch();
-  const bool failed = (exists && FlushForReplacing(file)) || file.Finish(now.count()) ||
+  const bool failed = (exists && FlushForReplacing(file)) || file.Finish(FileTimeNow()) ||
                       (exists && ChangedSince(target, seen)) ||
                       (exists ? file.Replace(target) : file.GiveName(target));
   return failed ? Saved::WriteError : Saved::Done;

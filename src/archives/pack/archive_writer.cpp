@@ -1,10 +1,10 @@
 #include "archives/pack/archive_writer.h"
 
 #include <algorithm>
-#include <chrono>
 
 #include "foundation/settings.h"
 #include "foundation/texts.h"
+#include "platform/clock.h"
 
 namespace archives {
 namespace {
@@ -12,10 +12,8 @@ namespace {
 constexpr int kLargeSumQuestion = 1355;
 
 Source NewFolder(std::string_view name) {
-  const auto now = std::chrono::system_clock::now().time_since_epoch();
-  return {
-      .name = ResolveInnerName(name),
-      .entry = {.attr = attr::kFolder, .modified = std::chrono::nanoseconds(now).count(), .mode = 040755}};
+  return {.name = ResolveInnerName(name),
+          .entry = {.attr = attr::kFolder, .modified = FileTimeNow(), .mode = 040755}};
 }
 
 }  // namespace

@@ -1,6 +1,5 @@
 #include "archives/tar/tar_writer.h"
 
-#include <chrono>
 #include <memory>
 #include <unordered_map>
 
@@ -16,6 +15,7 @@
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
 #include "foundation/texts.h"
+#include "platform/clock.h"
 #include "platform/paths.h"
 
 namespace archives {
@@ -106,9 +106,8 @@ class TarWriter : public ArchiveWriter {
     if (request_.packer == kTar) return progress.Action("TAR:"), 0;
     if (request_.packer == kTgz) {
       progress.Action("TAR.GZ:");
-      const std::chrono::nanoseconds now = std::chrono::system_clock::now().time_since_epoch();
       compressor_ = std::make_unique<GzipOutput>(file_, NameInsideTgz(request_.archive),
-                                                 TimeForArchive().value_or(now.count()));
+                                                 TimeForArchive().value_or(FileTimeNow()));
     } else {
       progress.Action("TAR." + GetPluginExtension(BasePlugin(request_.packer)) + ":");
       compressor_ = StartPluginCompressor(request_.packer, request_.archive, file_);

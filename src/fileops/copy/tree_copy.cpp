@@ -86,7 +86,7 @@ class TreeCopy {
   bool MoveWhole(Level& level, const TreeStep& step, const OpenFolder& folder);
   Ending MakeTarget(Level& level);
   Ending Merge(const Level& level, HeldPath& held, const Entry& old);
-  bool IsOwnLink(const HeldPath& link) const;
+  bool IsNewLink(const HeldPath& link) const;
   bool LeadsIntoSource(const Level& level, const HeldPath& target, const Entry& entry);
   bool ViewLeadsIntoSource(const std::string& target) const;
   void Add(const TreeStep& step);
@@ -256,7 +256,7 @@ Ending TreeCopy::MakeTarget(Level& level) {
     if (Stops(result_)) return result_;
     Entry old;
     if (error == io::kAlreadyExists && Stat(reach, old) == 0 && old.IsFolder() &&
-        !(old.link && IsOwnLink(held)))
+        !(old.link && IsNewLink(held)))
       return Merge(level, held, old);
     if (error == io::kBadName || error == io::kNoPath) {
       // While its parent is there, the volume cannot hold the name.
@@ -278,11 +278,12 @@ Ending TreeCopy::Merge(const Level& level, HeldPath& held, const Entry& old) {
   return HoldTarget(operation_, level.target, held);
 }
 
-// One that this operation has brought leads to a folder that the user never chose.
-bool TreeCopy::IsOwnLink(const HeldPath& link) const {
+// One that has come since the operation began, perhaps with it, leads to a folder that the user never chose.
+bool TreeCopy::IsNewLink(const HeldPath& link) const {
   Entry entry;
   return StatItself(link.Reach(), entry) == 0 &&
-         operation_.HasWritten({entry.volume, entry.inode}, link.Path());
+         (entry.touched > operation_.begun ||
+          operation_.HasWritten({entry.volume, entry.inode}, link.Path()));
 }
 
 // A folder that exists at the target may lie in the source: by a link, by a mount, or because the source lies

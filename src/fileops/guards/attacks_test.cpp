@@ -1326,6 +1326,20 @@ TEST_F(Attack, NothingIsWrittenIntoAFolderThatTookThePlaceOfTheTarget) {
   }
 }
 
+TEST_F(Attack, NorIsALinkFollowedThatTookThePlaceOfAFolderBelowIt) {
+  for (OperationKind kind : kBoth) {
+    for (const char* name : {"to\\a", "to\\sub\\b", "from\\a", "from\\sub\\b"}) Make(name);
+    Make("foreign\\b", "precious");
+    host.meanwhile = [&] { SwapForLink("to\\sub", "foreign"); };
+    host.Answer(kOverwriteAll).AnswerAlways(kOk);
+    Begin(kind);
+    EXPECT_EQ(Bring("from", "to"), kRefused);
+    EXPECT_EQ(Contents("foreign\\b"), "precious");
+    EXPECT_EQ(List("from"), kind == kMove ? "sub sub/b" : "a sub sub/b");
+    ASSERT_TRUE(Run("rm -rf from to aside"));
+  }
+}
+
 TEST_F(Attack, ALinkDoesNotReplaceItsFileThroughASecondView) {
   Make("real\\a", "precious");
   NEEDS(Mount("view", "bindfs real"));

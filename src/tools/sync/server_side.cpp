@@ -1,5 +1,4 @@
 #include <algorithm>
-#include <chrono>
 #include <unordered_map>
 #include <utility>
 
@@ -116,9 +115,8 @@ class ServerWork {
     const std::vector<Sent> sent = std::exchange(sent_, {});
     const auto listing = sent.empty() ? std::nullopt : ListAnew(ftp_, folder_->Path());
     if (!listing) {  // cancelled or cut off: what was broken there is not younger than this moment
-      const std::chrono::nanoseconds now = std::chrono::system_clock::now().time_since_epoch();
       for (const Sent& each : sent)
-        if (each.failed) SetLocalDate(each, now.count());
+        if (each.failed) SetLocalDate(each, FileTimeNow());
       return;
     }
     std::unordered_map<std::string, const FileData*> exact, folded;
