@@ -2,6 +2,7 @@
 
 #include <unicode/coll.h>
 #include <unicode/dcfmtsym.h>
+#include <unicode/normalizer2.h>
 #include <unicode/smpdtfmt.h>
 #include <unicode/sortkey.h>
 #include <unicode/uchar.h>
@@ -347,6 +348,14 @@ std::string FoldCase(std::string_view name) {
   result.reserve(name.size());
   AppendFolded(result, name);
   return result;
+}
+
+std::string Decomposed(std::string_view name) {
+  UErrorCode status = U_ZERO_ERROR;
+  const auto* decomposer = icu::Normalizer2::getNFDInstance(status);
+  if (U_FAILURE(status) || !IsUtf8(name)) return std::string(name);
+  std::string result;
+  return decomposer->normalize(icu::UnicodeString::fromUTF8(name), status).toUTF8String(result);
 }
 
 std::string Lower(std::string_view name) {

@@ -100,7 +100,7 @@ bool OnSameMount(std::string_view a, std::string_view b) {
 
 std::string SpellingKey(std::string_view path) {
   std::string key;
-  for (const char c : FoldCase(path) + '/') {
+  for (const char c : FoldCase(Decomposed(path)) + '/') {
     if (c == '/' || c == '\\') key.resize(key.find_last_not_of('.') + 1);
     key += c;
   }

@@ -22,7 +22,7 @@ bool ChangedSince(std::string_view path, const Entry& seen);
 bool OnSameMount(std::string_view a, std::string_view b);
 
 // Paths (of the program or the host) that name one entry on some volume have one key: many volumes ignore
-// case, and FAT the dots at the end of a name.
+// case, FAT the dots at the end of a name, and a Mac's how an accent is stored.
 std::string SpellingKey(std::string_view path);
 
 // The name of a file that this process keeps for a while beside the user's.

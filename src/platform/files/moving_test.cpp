@@ -36,6 +36,8 @@ TEST_F(Moving, NamesThatAVolumeMayTakeForOneHaveOneKey) {
   EXPECT_EQ(SpellingKey(path + NameFromHost("a..")), SpellingKey("c:\\dir\\A"));
   EXPECT_NE(SpellingKey("c:\\a.b"), SpellingKey("c:\\ab"));
   EXPECT_EQ(SpellingKey("/Dir./.b"), SpellingKey("/dir/.B"));
+  EXPECT_EQ(SpellingKey("Caf\u00C9"), SpellingKey("cafe\u0301"));
+  EXPECT_NE(SpellingKey("\xFF\u00E9"), SpellingKey("\xFE\u00E9"));
 }
 
 // Some programs put size and date back after they have written; a backup only adds a name.
