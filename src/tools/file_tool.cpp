@@ -55,15 +55,20 @@ IoError OutputFile::Finish() {
 }
 
 IoError OutputFile::Commit() {
-  if (replaces_ && ChangedSince(path_, old_)) return CommitDamaged();
   if (replaces_) PrepareReplacing();
   if (const IoError error = Finish()) return error;
-  return replaces_ ? file_.Replace(path_) : file_.GiveName(path_);
+  if (!replaces_) return file_.GiveName(path_);
+  // The look comes last: to bring a big file on its medium may have taken minutes.
+  return ChangedSince(path_, old_) ? GiveFreeName() : file_.Replace(path_);
 }
 
 IoError OutputFile::CommitDamaged() {
-  IoError error = Finish();
-  if (error) return error;
+  const IoError error = Finish();
+  return error ? error : GiveFreeName();
+}
+
+IoError OutputFile::GiveFreeName() {
+  IoError error = 0;
   while ((error = file_.GiveName(path_)) == io::kFileExists) path_ = NextCopyName(path_);
   return error;
 }

@@ -52,6 +52,7 @@ class OutputFile {
   void WriteCollected();
   void PrepareReplacing();
   IoError Finish();
+  IoError GiveFreeName();
 
   NewFile file_;
   std::string path_, collected_;
