@@ -19,6 +19,11 @@ namespace {
 constexpr int kOverwriteOrRenameText = 1288, kChangeNameText = 1180;
 }
 
+bool SavedSince(std::string_view path, const Entry& opened) {
+  Entry now;
+  return Stat(path, now) == 0 && !Unchanged(opened, now);
+}
+
 IoError OutputFile::Create(std::string path, bool replaces) {
   path_ = std::move(path);
   replaces_ = replaces;

@@ -32,6 +32,9 @@ struct ToolResult {
   std::set<std::string> folders = {};  // that were written to
 };
 
+// Somebody has saved an input since it was opened, so the rest of it belongs to another version.
+bool SavedSince(std::string_view path, const Entry& opened);
+
 // A file that is absent until it is complete.
 class OutputFile {
  public:

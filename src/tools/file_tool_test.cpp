@@ -47,5 +47,33 @@ TEST_F(ChangingWorld, AnOldFileThatIsSavedWhileTheNewOneIsFlushedStays) {
   EXPECT_EQ(Contents("out\\f") + Contents("out\\f(2)"), "saved just nownew");
 }
 
+TEST_F(ChangingWorld, NoOutputHoldsTwoVersionsOfAnInput) {
+  const auto saved = [&](const char* name, const std::string& contents, int answer) {
+    host.Answer(answer).meanwhile = [this, name, contents] { Make(name, contents); };
+  };
+  Make("in", a_);
+  Make("out\\in.002", "old");
+  saved("in", b_, kYes);
+  const ToolResult split = SplitFile({At("in"), At("out"), 200'000}, host, progress);
+  EXPECT_EQ(split.code, kReadError);
+  EXPECT_EQ(split.name, At("in"));
+  EXPECT_TRUE(Contents("out\\in.002") == "old");
+
+  Make("in", a_);
+  Make("out\\in2.uue", "old");
+  saved("in", b_, kOk);
+  EXPECT_EQ(EncodeFile({At("in"), At("out"), Encoding::Uue, 5000}, host, progress).code, kReadError);
+  EXPECT_TRUE(Contents("out\\in2.uue") == "old");
+
+  for (const auto& [folder, contents] : {std::pair("first", a_), {"second", b_}}) {
+    Make("in", contents);
+    ASSERT_EQ(EncodeFile({At("in"), MakeFolder(folder), Encoding::Mime}, host, progress).code, kSucceeded);
+  }
+  Make("out\\in", "old");
+  saved("first\\in.b64", Contents("second\\in.b64"), kOk);
+  EXPECT_EQ(DecodeFile({At("first\\in.b64"), At("out")}, host, progress).code, kReadError);
+  EXPECT_TRUE(Contents("out\\in") == "old");
+}
+
 }  // namespace
 }  // namespace tools

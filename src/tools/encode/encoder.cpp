@@ -76,16 +76,16 @@ class Encoder {
 
  private:
   int Encode() {
-    if (input_.Open(request_.input, Access::Read) != 0) return kNoInput;
+    if (input_.Open(request_.input, Access::Read) != 0 || input_.Look(source_) != 0) return kNoInput;
     if (request_.folder.empty()) return kNoOutput;
     if (!IsDirectory(request_.folder)) return kNoFolder;
-    size_ = input_.OpenedSize();
-    parts_ = std::max<std::uint64_t>((size_ + bytesPerPart_ - 1) / bytesPerPart_, 1);
+    parts_ = std::max<std::uint64_t>((source_.size + bytesPerPart_ - 1) / bytesPerPart_, 1);
     for (std::uint64_t number = 1; number <= parts_; ++number) {
       if (!CreatePart()) return kNoOutput;
       output_->Write(Header(number));
-      if (const int code = WriteLines(std::min(bytesPerPart_, size_ - done_))) return code;
+      if (const int code = WriteLines(std::min(bytesPerPart_, source_.size - done_))) return code;
       if (number == parts_) WriteEnd();
+      if (SavedSince(request_.input, source_)) return kReadError;
       if (output_->Commit() != 0) return kWriteError;
       result_.folders.emplace(FolderOf(output_->Path()));
     }
@@ -142,7 +142,7 @@ class Encoder {
       if (output_->Failed()) return kWriteError;
       if (format_.counts) sum_ = BsdSum(read, sum_);
       bytes -= wanted;
-      ShowPercent(progress_, done_ += wanted, size_);
+      ShowPercent(progress_, done_ += wanted, source_.size);
     }
     return kSucceeded;
   }
@@ -150,7 +150,8 @@ class Encoder {
   void WriteEnd() {
     WriteLine(*output_, format_, {});
     if (format_.counts)
-      output_->Write("end\r\nsum -r/size " + std::to_string(sum_) + "/" + std::to_string(size_) + "\r\n");
+      output_->Write("end\r\nsum -r/size " + std::to_string(sum_) + "/" + std::to_string(source_.size) +
+                     "\r\n");
   }
 
   const EncodeRequest& request_;
@@ -161,6 +162,7 @@ class Encoder {
   const std::string id_ = NewMessageId();
   std::string block_ = std::string(format_.bytesPerLine * 8192, '\0');  // whole lines
   File input_;
+  Entry source_;
   std::optional<OutputFile> output_;
   std::uint64_t size_ = 0, done_ = 0, parts_ = 1;
   std::uint16_t sum_ = 0;

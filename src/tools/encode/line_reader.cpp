@@ -26,7 +26,7 @@ bool LineReader::Open(const std::string& path) {
   file_ = File();
   done_ = 0;
   secondHalf_ = 0;
-  return file_.Open(path, Access::Read) == 0;
+  return file_.Open(path, Access::Read) == 0 && file_.Look(opened_) == 0;
 }
 
 bool LineReader::OpenNextFile() {
@@ -50,7 +50,8 @@ bool LineReader::Fill() {
   const std::size_t kept = buffer_.size();
   buffer_.resize(kept + kBlockSize);
   std::size_t count = 0;
-  if (file_.Read(buffer_.data() + kept, kBlockSize, count) != 0) code_ = kReadError;
+  if (file_.Read(buffer_.data() + kept, kBlockSize, count) != 0 || SavedSince(Path(), opened_))
+    code_ = kReadError;
   buffer_.resize(kept + count);
   ShowPercent(progress_, done_ += count, file_.OpenedSize());
   return !code_ && count > 0;

@@ -26,6 +26,7 @@ class LineReader {
   PartFinder finder_;
   std::vector<std::string> paths_;
   File file_;
+  Entry opened_;
   std::string buffer_;
   std::size_t at_ = 0;
   std::uint64_t done_ = 0;

@@ -126,7 +126,8 @@ class Combiner {
 
   int AppendPart() {
     File file;
-    if (file.Open(part_, Access::Read) != 0) return kNoInput;
+    Entry opened;
+    if (file.Open(part_, Access::Read) != 0 || file.Look(opened) != 0) return kNoInput;
     read_.push_back(part_);
     ++parts_;
     progress_.Names(part_, output_->Path());
@@ -135,7 +136,7 @@ class Combiner {
       if (!progress_.GoOn()) return kStopped;
       std::size_t count = 0;
       if (file.Read(block_.data(), block_.size(), count) != 0) return kReadError;
-      if (count == 0) return done < file.OpenedSize() ? kReadError : kSucceeded;
+      if (count == 0) return done < opened.size || SavedSince(part_, opened) ? kReadError : kSucceeded;
       output_->Write({block_.data(), count});
       if (output_->Failed()) return kWriteError;
       crc_ = Crc32({block_.data(), count}, crc_);

@@ -109,6 +109,7 @@ class Splitter {
       left -= count;
       ShowPercent(progress_, done_ += count, source_.size);
     }
+    if (SavedSince(request_.input, source_)) return kReadError;
     written_[std::string(NameOf(path_))] = size;
     return Commit(*part);
   }
