@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "fileops/file_texts.h"
+#include "fileops/operation.h"
 #include "fileops/overwrite.h"
 #include "fileops/typed_names.h"
 #include "foundation/files/entry_target.h"
@@ -78,9 +80,18 @@ IoError OutputFile::GiveFreeName() {
   return error;
 }
 
+bool CheckOutputFolder(OperationHost& host, KnownFolders& folders, std::string_view path) {
+  const std::string_view folder = FolderOf(path);
+  folders.NoteIfNew(folder);
+  if (!folders.Swapped(folder)) return true;
+  TellUser(host, FormatText(file_text::kTargetSwapped, ShortPath(folder)));
+  return false;
+}
+
 bool SettleOutputName(OperationHost& host, OutputName name) {
   Entry asked;
   for (bool answered = false;;) {
+    if (!CheckOutputFolder(host, name.folders, name.path)) return false;
     Entry old;
     const IoError error = Stat(name.path, old);
     const bool replaceable = !error && !old.IsFolder() && !name.isInput(name.path);

@@ -7,6 +7,7 @@
 #include <string>
 #include <string_view>
 
+#include "fileops/guards/known_folders.h"
 #include "foundation/work/operation_host.h"
 #include "foundation/work/progress.h"
 #include "platform/files/files.h"
@@ -64,9 +65,14 @@ class OutputFile {
   IoError error_ = 0;
 };
 
+// False, and the user knows: the path leads into another folder than when `folders` first saw it. Its volume
+// was taken away, perhaps while a question was open.
+bool CheckOutputFolder(OperationHost& host, KnownFolders& folders, std::string_view path);
+
 // Asks until `take` succeeds with a name that is free or may be overwritten. A file for which `isInput` holds
-// is never offered for overwriting. False: the user gave up.
+// is never offered for overwriting. False: the user gave up, or the folder is another one by now.
 struct OutputName {
+  KnownFolders& folders;  // of the whole run
   std::string path;
   std::string caption = "Zarvane";
   std::function<bool(const std::string& path)> isInput;

@@ -75,5 +75,48 @@ TEST_F(ChangingWorld, NoOutputHoldsTwoVersionsOfAnInput) {
   EXPECT_TRUE(Contents("out\\in") == "old");
 }
 
+TEST_F(ChangingWorld, NothingIsWrittenWhereADriveWasRemovedDuringTheQuestion) {
+  Make("in", a_);
+  ASSERT_EQ(SplitFile({At("in"), MakeFolder("parts"), 200'000}, host, progress).code, kSucceeded);
+  ASSERT_EQ(EncodeFile({At("in"), At("parts"), Encoding::Uue}, host, progress).code, kSucceeded);
+  ASSERT_TRUE(Shell("cat parts/in.uue parts/in.uue | sed '0,/in$/s//first/' > two.uue"));
+  const struct {
+    const char* old;
+    std::function<void()> run;
+  } tools[] = {
+      {"in",
+       [&] {
+         CombineFiles({At("parts\\in.001"), At("out")}, host, progress);
+       }},
+      {"in.uue",
+       [&] {
+         EncodeFile({At("in"), At("out"), Encoding::Uue}, host, progress);
+       }},
+      {"first",
+       [&] {
+         DecodeFile({At("two.uue"), At("out")}, host, progress);
+       }},
+      {"in.sfv",
+       [&] {
+         Operation operation(host, std::make_shared<Progress>());
+         CreateChecksums({.folder = At() + "\\",
+                          .files = {{"in"}, {"two.uue"}},
+                          .target = At("out\\*.sfv"),
+                          .separate = true},
+                         operation);
+       }},
+  };
+  for (const auto& [old, run] : tools) {
+    const SmallVolume volume(MakeFolder("out"), "size=4m");
+    if (!volume.Mounted()) GTEST_SKIP() << "cannot mount here";
+    Make("out\\" + std::string(old), "old");
+    host.meanwhile = [&] { RemoveDrive(); };
+    host.Answer(std::string_view(old) == "in.sfv" ? kFirstAnswer : kOk).Answer(kOk).Answer(kOk);
+    run();
+    EXPECT_EQ(NamesIn("out"), "") << old;
+    while (host.AnswersLeft() > 0) host.Box({});
+  }
+}
+
 }  // namespace
 }  // namespace tools

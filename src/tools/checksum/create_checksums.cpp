@@ -123,6 +123,7 @@ class ChecksumWriter {
     Entry old;
     bool exists = false;
     for (Step step = Step::NewName; step != Step::GoOn;) {
+      if (!CheckOutputFolder(host_, operation_.targetFolders, path)) return Step::End;
       if (!source.empty() && SameFile(path, source)) return AskToSkip(kOntoItselfText, path);
       Entry asked;
       exists = Stat(path, old) == 0 && StatItself(path, asked) == 0;

@@ -17,9 +17,11 @@ bool DecodedFiles::Open(std::string_view nameInData, const Kind& kind) {
   };
   open_ = name.empty()
               ? CreateNumbered(kind)
-              : SettleOutputName(host_, {.path = folder_ + name, .isInput = isInput, .take = create});
+              : SettleOutputName(
+                    host_, {.folders = known_, .path = folder_ + name, .isInput = isInput, .take = create});
   if (!open_) {
     file_.reset();
+    writeFailed_ |= known_.Swapped(folder_);
     return false;
   }
   damaged_ = false;

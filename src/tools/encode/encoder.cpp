@@ -103,7 +103,8 @@ class Encoder {
 
   bool CreatePart() {
     const std::string last = output_ ? output_->Path() : request_.input;
-    return SettleOutputName(host_, {.path = NextPath(),
+    return SettleOutputName(host_, {.folders = folders_,
+                                    .path = NextPath(),
                                     .isInput =
                                         [&](const std::string& path) {
                                           return SameFile(path, request_.input) || SameFile(path, last);
@@ -164,8 +165,9 @@ class Encoder {
   File input_;
   Entry source_;
   std::optional<OutputFile> output_;
-  std::uint64_t size_ = 0, done_ = 0, parts_ = 1;
+  std::uint64_t done_ = 0, parts_ = 1;
   std::uint16_t sum_ = 0;
+  KnownFolders folders_;
   ToolResult result_;
 };
 

@@ -88,7 +88,8 @@ class Combiner {
   }
 
   bool SettleName(std::function<IoError(const std::string&, bool)> take) {
-    return SettleOutputName(host_, {.path = folder_ + info_.name,
+    return SettleOutputName(host_, {.folders = known_,
+                                    .path = folder_ + info_.name,
                                     .caption = LoadLangString(kCombineText),
                                     .isInput = [this](const std::string& path) { return IsInput(path); },
                                     .take = std::move(take)});
@@ -172,6 +173,7 @@ class Combiner {
   PartFinder finder_ = NewFinder();
   SplitInfo info_;
   std::optional<OutputFile> output_;
+  KnownFolders known_;
   std::string block_ = std::string(kBlockSize, '\0');
   std::uint64_t written_ = 0;
   std::uint32_t crc_ = 0;
