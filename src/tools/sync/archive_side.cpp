@@ -76,7 +76,7 @@ class ArchiveSide : public SyncSide {
         !std::ranges::all_of(transfers, &Transfer::replaces))
       return ShowNotSupported(run.operation.host), false;
     std::vector<Transfer> taken(transfers.begin(), transfers.end());
-    if (!LeaveOutChanged(taken, Spared::FromReplacing, run.operation)) return false;
+    if (!LeaveOutChanged(taken, Spared::FromReplacing, run.operation, folder)) return false;
     if (taken.empty()) return true;
     PackRequest request{
         .packer = base.archiveType, .archive = file_, .innerFolder = inner_, .sourceFolder = folder};
@@ -111,20 +111,25 @@ class ArchiveSide : public SyncSide {
 
   // The list may be old, and so is a look at the archive after a question. An entry that is gone cannot be
   // deleted: another spelling would be taken for it. False: the run ends.
-  bool LeaveOutChanged(std::vector<Transfer>& transfers, Spared spared, Operation& operation) const {
+  bool LeaveOutChanged(std::vector<Transfer>& transfers, Spared spared, Operation& operation,
+                       const std::string& sources = {}) const {
     for (;;) {
       ArchiveSide now(base);
       if (!now.ReadContents(*operation.progress)) return operation.progress->GoOn();
-      std::vector<std::string> changed;
+      std::vector<std::pair<std::string, Spared>> changed;
       std::erase_if(transfers, [&](const Transfer& each) {
+        if (!sources.empty() && each.BringsLessFrom(sources)) {
+          changed.emplace_back(sources + each.file.name, Spared::FromCopying);
+          return true;
+        }
         const std::optional<SyncFile> there = now.FileNamed(InnerName(each.target));
         if (!there) return spared == Spared::FromDeleting;
-        if (each.IsUnforeseen(*there)) changed.push_back(file_ + '\\' + InnerName(each.target));
+        if (each.IsUnforeseen(*there)) changed.emplace_back(file_ + '\\' + InnerName(each.target), spared);
         return each.IsUnforeseen(*there);
       });
       if (changed.empty()) return true;
-      for (const std::string& path : changed)
-        if (!TellChanged(operation, path, spared)) return false;
+      for (const auto& [path, why] : changed)
+        if (!TellChanged(operation, path, why)) return false;
     }
   }
 

@@ -115,7 +115,7 @@ class LocalCopy {
   CopyResult Finish(const SmallFile& file, const Transfer& transfer) {
     operation_.progress->Names(file.source.Path(), file.target);
     if (file.done) return TakeOverCopy(operation_, file);
-    const bool unforeseen = transfer.IsUnforeseenIn(to_);
+    const bool unforeseen = transfer.IsUnforeseenIn(to_) || transfer.BringsLessFrom(from_);
     if (unforeseen) std::swap(operation_.flags, run_.unforeseenFlags);
     const CopyResult result = BringEntry(operation_, file.source, file.target).result;
     if (unforeseen) std::swap(operation_.flags, run_.unforeseenFlags);

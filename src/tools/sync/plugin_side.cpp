@@ -95,7 +95,9 @@ class PluginSide : public SyncSide {
       const std::string path = PathOf(each.file.name);
       const FileData entry{
           .Name = std::string(NameOf(path)), .Size = each.file.size, .DateTime = each.file.time};
-      const bool unforeseen = each.IsUnforeseenIn(folder) || LocalName(each.target) != each.target;
+      const bool unforeseen =
+          each.IsUnforeseenIn(folder) || LocalName(each.target) != each.target ||
+          (each.replaces && step.LookAgain(path).value_or(each.file).IsLessThan(each.file));
       return CheckListedFolders(each, folder, run.operation) && step.Transfer(path, unforeseen, [&] {
         return download.Download(path, entry, folder, each.target);
       });
@@ -109,8 +111,9 @@ class PluginSide : public SyncSide {
     PluginUpload upload(step.plugin, run.operation);
     return std::ranges::all_of(transfers, [&](const Transfer& each) {
       const std::string local = folder + each.file.name, path = PathOf(each.target);
-      const bool unforeseen =
-          each.replaces ? each.IsUnforeseen(step.LookAgain(path).value_or(SyncFile())) : each.unforeseen;
+      const bool unforeseen = each.replaces ? each.IsUnforeseen(step.LookAgain(path).value_or(SyncFile())) ||
+                                                  each.BringsLessFrom(folder)
+                                            : each.unforeseen;
       return step.Transfer(local, unforeseen, [&] { return upload.Upload(local, path, RootOf(path)); });
     });
   }

@@ -68,8 +68,9 @@ class ServerWork {
       return SkipUnmadeFolder(run_, FolderOf(local));
     RemoteFolder& there = FolderAt(FolderOf(file.name));
     const FileData entry{.Name = std::string(NameOf(file.name)), .Size = file.size, .DateTime = file.time};
-    const EntryEnd end =
-        Transferred(file, transfer.IsUnforeseenIn(folder), [&] { return there.Download(entry, local); });
+    const bool unforeseen = transfer.IsUnforeseenIn(folder) ||
+                            (transfer.replaces && LookAgain(entry.Name).value_or(file).IsLessThan(file));
+    const EntryEnd end = Transferred(file, unforeseen, [&] { return there.Download(entry, local); });
     return end != EntryEnd::Stopped && (end != EntryEnd::Failed || there.AskToGoOn(file.name));
   }
 
@@ -85,7 +86,8 @@ class ServerWork {
     const std::string local = folder + transfer.file.name;
     std::string name(NameOf(target));
     Entry before;
-    const bool unforeseen = transfer.IsUnforeseen(LookAgain(name).value_or(Unknown()));
+    const bool unforeseen =
+        transfer.IsUnforeseen(LookAgain(name).value_or(Unknown())) || transfer.BringsLessFrom(folder);
     const EntryEnd end = Transferred(transfer.file, unforeseen, [&] {
       (void)Stat(local, before);
       return there.Upload(local, name);

@@ -16,7 +16,7 @@ bool CopyLocally(std::span<const Transfer> transfers, const std::string& from, c
 // Something else stands at that local path than was listed. False where nothing does.
 bool HasChanged(std::string_view path, const SyncFile& listed);
 // Tells that a file is left alone because it is not what the list shows. False: the run ends.
-enum class Spared { FromDeleting = 30210, FromReplacing = 30211 };  // the numbers of their texts
+enum class Spared { FromDeleting = 30210, FromReplacing = 30211, FromCopying = 30213 };  // their texts
 bool TellChanged(Operation& operation, std::string_view path, Spared spared);
 // False: a link has taken the place of a folder that was listed, which the user has been told.
 bool CheckListedFolders(const Transfer& transfer, const std::string& folder, Operation& operation);

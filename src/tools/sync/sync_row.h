@@ -23,6 +23,8 @@ struct SyncFile {
   bool LooksLike(const SyncFile& other) const {
     return size == other.size && time == other.time && link == other.link && linkText == other.linkText;
   }
+  // It is older or shorter than before: what it was to replace may be worth more.
+  bool IsLessThan(const SyncFile& before) const { return size < before.size || time < before.time; }
 };
 
 enum class Direction : std::uint8_t { None, ToRight, ToLeft, DeleteRight };

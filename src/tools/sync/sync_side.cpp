@@ -61,6 +61,13 @@ bool Transfer::IsUnforeseenIn(const std::string& folder) const {
   return unforeseen || (replaces && HasChanged(folder + target, *replaces));
 }
 
+bool Transfer::BringsLessFrom(const std::string& folder) const {
+  Entry now;
+  if (!replaces || file.link || Stat(folder + file.name, now) != 0) return false;
+  return SyncFile{.size = static_cast<std::int64_t>(now.size), .time = FileTimeToPacked(now.modified)}
+      .IsLessThan(file);
+}
+
 std::shared_ptr<SyncSide> OpenSide(std::string_view typed) {
   return OpenPath(TypedPath(typed), false, 0);
 }

@@ -49,6 +49,8 @@ struct Transfer {
     return unforeseen || (replaces && !there.LooksLike(*replaces));
   }
   bool IsUnforeseenIn(const std::string& folder) const;  // a local one, with its backslash
+  // The file would replace another, and has become less than the list shows since.
+  bool BringsLessFrom(const std::string& folder) const;
 };
 
 struct SyncRun {

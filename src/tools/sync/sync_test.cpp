@@ -161,7 +161,7 @@ TEST_F(Synchronizing, FetchesFromAPluginWhatIsThereByNow) {
   Make("r\\edited", "mine");
   Make("far\\shrunk", "less");
   ASSERT_TRUE(Shell("rm far/gone"));
-  host.Answer(kSkip).Answer(kYes);
+  host.Answer(kSkip).Answer(kYes).Answer(kOverwrite);
   EXPECT_TRUE(Run());
   EXPECT_EQ(Contents("r\\edited") + Contents("r\\gone") + Contents("r\\shrunk"), "mineoldless");
 }
@@ -283,6 +283,39 @@ TEST_F(Synchronizing, KeepsWhatWasEditedAfterTheComparison) {
     EXPECT_FALSE(Run());
     EXPECT_EQ(Contents("r\\a") + Contents("r\\b"), "editededited");
   }
+}
+
+TEST_F(Synchronizing, AsksBeforeASourceThatBecameOlderOrEmptyReplacesAGoodFile) {
+  const remote::TestServer server(remote::TestServer::Kind::Ftp, At("r"));
+  const remote::ConnectionPtr connection = remote::FillSlot(remote::MakeTransport(server.Settings()));
+  ASSERT_EQ(remote::ConnectionUse(connection, progress, host)->Connect(), remote::ConnectResult::Connected);
+  const fsplugin::SamplePlugin sample(At(), "r");
+  const std::string slot = std::to_string(connection->slot) + ":/";
+  const struct {
+    std::string from, to;
+    int skip;
+  } cases[] = {{At("l"), At("r"), kSkip},   {At("l"), At("r.tar"), buttons::SkipCancel::kSkip},
+               {At("l"), slot, kSkip},      {slot, At("l"), kSkip},
+               {At("l"), "\\\\\\r", kSkip}, {"\\\\\\r", At("l"), kSkip}};
+  for (const auto& [from, to, skip] : cases) {
+    SCOPED_TRACE(from + " to " + to);
+    const std::string source = from == At("l") ? "l" : "r", target = source == "l" ? "r" : "l";
+    ASSERT_TRUE(Shell("for f in empty newer older; do echo good > " + target + "/$f; echo newest > " +
+                      source + "/$f; done; touch -d 2014-01-01 " + target + "/*; touch -d 2016-01-01 " +
+                      source + "/*; tar cf r.tar -C r empty newer older"));
+    Between(from, to);
+    EXPECT_EQ(Compare(), "empty> newer> older>");
+    ASSERT_TRUE(
+        Shell("cd " + source + " && : > empty && echo the newest > newer && touch -d 2010-01-01 older"));
+    host.Answer(skip).Answer(skip);
+    running = std::make_shared<Progress>();
+    EXPECT_TRUE(Run());
+    EXPECT_EQ(host.AnswersLeft(), 0);
+    if (to == At("r.tar")) ASSERT_TRUE(Shell("tar xf r.tar -C r"));
+    EXPECT_EQ(Contents(target + "\\empty") + Contents(target + "\\newer") + Contents(target + "\\older"),
+              "good\nthe newest\ngood\n");
+  }
+  remote::FreeSlot(*connection);
 }
 
 TEST_F(Synchronizing, KeepsWhatChangedInAnArchiveAfterTheComparison) {
