@@ -85,7 +85,7 @@ class LocalCopy {
     if (!CheckListedFolders(transfers[0], to_, operation_)) return false;
     const std::optional<bool> isNew = MakeFolders(FolderOf(transfers[0].file.name), folder);
     if (!isNew) return Settle(0) && SkipUnmadeFolder(run_, to_ + std::string(folder));
-    if (noted_.insert(folder).second) operation_.targetFolders.Note(to_ + std::string(folder));
+    operation_.targetFolders.NoteIfNew(to_ + std::string(folder));
     Group& group = waiting_.emplace_back(Group{transfers});
     const HeldPath first(from_ + transfers[0].file.name);
     for (const Transfer& each : transfers)
@@ -128,7 +128,6 @@ class LocalCopy {
   CopyStyle style_;
   std::unordered_map<std::string, bool> isNew_;                // target folders that are there
   std::vector<std::pair<std::string, std::uint32_t>> locked_;  // they get their modes when they are filled
-  std::unordered_set<std::string_view> noted_;                 // in the operation's target folders
   std::deque<Group> waiting_;
   ThreadPool pool_;  // last: its threads use the others
 };
@@ -170,6 +169,7 @@ class FolderSide : public SyncSide {
                                     : &open.back()->folders.emplace_back(ListedFolder{
                                           .name = entry.name, .volume = entry.volume, .inode = entry.inode}));
         hadSubfolder = false;
+        if (step->depth == 0 || walk.Folder()->IsMounted()) listing.places.Note(step->Held());
         scan.CountFolder();
       }
     }
@@ -249,12 +249,14 @@ bool TellChanged(Operation& operation, std::string_view path, Spared spared) {
 
 bool CheckListedFolders(const Transfer& transfer, const std::string& folder, Operation& operation) {
   std::string_view listed = FolderOf(std::string_view(transfer.target).substr(0, transfer.existing));
-  for (; !listed.empty(); listed = FolderOf(DelBackslash(listed))) {
-    const std::string path = folder + std::string(DelBackslash(listed));
-    if (Entry entry; Stat(path, entry) == 0 && entry.link)
+  for (;; listed = FolderOf(DelBackslash(listed))) {
+    const std::string path = folder + std::string(listed);
+    Entry entry;
+    const bool link = !listed.empty() && Stat(DelBackslash(path), entry) == 0 && entry.link;
+    if (link || operation.targetFolders.Swapped(path))
       return TellUser(operation.host, FormatText(file_text::kTargetSwapped, ShortPath(path))), false;
+    if (listed.empty()) return true;
   }
-  return true;
 }
 
 bool TellFolderNotMade(Operation& operation, std::string_view folder) {

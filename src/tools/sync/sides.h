@@ -18,7 +18,8 @@ bool HasChanged(std::string_view path, const SyncFile& listed);
 // Tells that a file is left alone because it is not what the list shows. False: the run ends.
 enum class Spared { FromDeleting = 30210, FromReplacing = 30211, FromCopying = 30213 };  // their texts
 bool TellChanged(Operation& operation, std::string_view path, Spared spared);
-// False: a link has taken the place of a folder that was listed, which the user has been told.
+// False: a link or another volume has taken the place of a folder that was listed, which the user has been
+// told.
 bool CheckListedFolders(const Transfer& transfer, const std::string& folder, Operation& operation);
 bool TellFolderNotMade(Operation& operation, std::string_view folder);  // always false
 // Asks whether to go on without what belongs into a local folder that cannot be made. False: the run ends.

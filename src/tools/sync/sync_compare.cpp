@@ -159,6 +159,7 @@ std::optional<TreeComparison> CompareDirectories(const SyncRequest& request, Pro
 
   PairingRules& rules = comparison.request.rules;
   rules.oneHourDif = CurrentSettings()->oneHourDif;
+  for (const Side side : kSides) comparison.places.Add(listings[side]->places);
   comparison.rows = PairTrees(std::move(listings[kLeft]->base), std::move(listings[kRight]->base), rules);
   if (comparison.HasRemoteSide()) RecogniseTextTransfers(comparison, progress.StopToken());
   if (!progress.GoOn()) return std::nullopt;

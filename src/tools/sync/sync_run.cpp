@@ -6,6 +6,7 @@
 #include "fileops/file_texts.h"
 #include "fileops/overwrite.h"
 #include "foundation/files/file_system.h"
+#include "foundation/files/look_up.h"
 #include "foundation/files/tree_walk.h"
 #include "foundation/text/name_order.h"
 #include "foundation/texts.h"
@@ -33,6 +34,8 @@ std::shared_ptr<SyncSide> TargetOf(const TreeComparison& comparison, Side to, co
   std::shared_ptr<SyncSide> target = typed.empty() ? comparison.sides[to] : OpenTarget(typed);
   if (target && target->base.FullPath() == comparison.sides[to]->base.FullPath())
     target = comparison.sides[to];
+  // One that was listed and is gone is not made anew: its drive has been removed.
+  if (target == comparison.sides[to] && target->IsFolder() && !IsDirectory(target->base.path)) target.reset();
   if (target && (source.IsFolder() || target->IsFolder())) return target;
   if (target && !CanBeCompared(source, *target)) return TellUnsupportedPair(host), nullptr;
   host.Box({.text = LoadLangString(target        ? kZipToZip
@@ -135,6 +138,7 @@ bool Synchronize(const TreeComparison& comparison, std::span<const int> rows, co
       if (!(targets[from] = TargetOf(comparison, Other(from), choices.targets[Other(from)], operation.host)))
         return false;
 
+  operation.targetFolders.Add(comparison.places);
   operation.copyAccess = choices.copyAccess;
   operation.flags =
       choices.confirm ? 0 : GetOverwriteFlags() | overwrite::kAll | overwrite::kReadOnly | overwrite::kHidden;

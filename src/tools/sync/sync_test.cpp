@@ -318,6 +318,21 @@ TEST_F(Synchronizing, AsksBeforeASourceThatBecameOlderOrEmptyReplacesAGoodFile) 
   remote::FreeSlot(*connection);
 }
 
+TEST_F(Synchronizing, WritesNothingWhereADriveWasRemovedAfterTheComparison) {
+  Make("l\\a", "new");
+  Make("l\\b\\c", "new");
+  for (const char* drive : {"r", "r\\b"}) {
+    const SmallVolume volume(MakeFolder(drive), "size=1m");
+    if (!volume.Mounted()) GTEST_SKIP() << "cannot mount here";
+    ASSERT_TRUE(Shell("mkdir -p r/b"));
+    EXPECT_EQ(Compare(), "a> b\\c>");
+    ASSERT_TRUE(Shell("umount " + HostAt(drive)));
+    host.Answer(kOk);
+    EXPECT_FALSE(Run());
+    EXPECT_TRUE(Shell("test ! -e r/b/c")) << drive;
+  }
+}
+
 TEST_F(Synchronizing, KeepsWhatChangedInAnArchiveAfterTheComparison) {
   for (const char* name : {"l\\came", "l\\edited", "l\\old"}) Make(name, "left");
   ASSERT_TRUE(Shell("cd r && touch -d 2001-01-01 edited old doomed gone spared && tar cf ../r.tar *"));
