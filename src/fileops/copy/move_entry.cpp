@@ -30,6 +30,10 @@ void NoteMoved(Operation& operation, std::string_view source, const Entry& entry
     });
 }
 
+bool MayCreateBeside(std::string_view path) {
+  return NewFile().Create(FolderOf(path), 0600) != io::kDenied;
+}
+
 }  // namespace
 
 MoveOutcome MoveOneFile(Operation& operation, const HeldPath& source, const Entry& entry,
@@ -68,7 +72,9 @@ MoveOutcome MoveOneFile(Operation& operation, const HeldPath& source, const Entr
       // Missing rights: a copy would stay beside a source that cannot be deleted.
       case io::kDenied:
       case io::kInUse: {
-        if (Ending ending = AskUndeletable(operation, FormatText(file_text::kAccessDenied, ShortPath(path))))
+        const std::string& denied = MayCreateBeside(held.Reach()) ? path : target;
+        if (Ending ending =
+                AskUndeletable(operation, FormatText(file_text::kAccessDenied, ShortPath(denied))))
           return {ending, error};
         break;
       }

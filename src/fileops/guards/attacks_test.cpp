@@ -1221,6 +1221,19 @@ TEST_F(Attack, AnOwnFolderWithoutWritePermissionGoesIntoTheTrash) {
   EXPECT_EQ(Status("v\\.Trash-65534\\files\\d").st_mode & 0777, 0555u);
 }
 
+TEST_F(Attack, AMoveIntoAForbiddenFolderNamesTheTargetAndOneOutOfItTheSource) {
+  for (const char* name : {"own\\a", "forbidden\\b"}) Make(name);
+  ASSERT_TRUE(Run("chown -R 65534 own && chmod 755 . .. forbidden"));
+  host.AnswerAlways(buttons::SkipRetrySkipAll::kSkip);
+  ASSERT_EQ(seteuid(65534), 0);
+  Begin(kMove);
+  const CopyResult into = Bring("own\\a", "forbidden\\a"), outOf = Bring("forbidden\\b", "own\\b");
+  ASSERT_EQ(seteuid(0), 0);
+  EXPECT_EQ(into, kSkipped);
+  EXPECT_EQ(outOf, kSkipped);
+  EXPECT_TRUE(WasTold("forbidden\\a!") && WasTold("forbidden\\b!"));
+}
+
 // Where new files belong to root, nobody else can have a trash of his own.
 TEST_F(Attack, WhatNoTrashTakesIsDeletedForGoodOnlyWhenTheUserAgrees) {
   for (const char* name : {"real\\a", "real\\tree\\sub\\b", "real\\tree\\c"}) Make(name);
