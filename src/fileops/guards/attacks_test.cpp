@@ -1209,14 +1209,18 @@ TEST_F(Attack, TheTrashIsNotPutIntoTheTrash) {
   EXPECT_EQ(InTrash(), "a");
 }
 
-TEST_F(Attack, AnOwnFolderWithoutWritePermissionGoesIntoTheTrash) {
+TEST_F(Attack, AnOwnFolderWithoutWritePermissionCanBeMovedAndGoesIntoTheTrash) {
   NEEDS(OtherVolume("v"));
   Make("v\\d\\a");
+  MakeFolder("v\\to");
   ASSERT_TRUE(Run("chown -R 65534 v && chmod 555 v/d && chmod 755 . .."));
   ASSERT_EQ(seteuid(65534), 0);
-  const CopyResult result = Delete("v\\d", {.recycle = true, .foldersWithoutAsking = true});
+  Begin(kMove);
+  const CopyResult moved = Bring("v\\d", "v\\to\\d");
+  const CopyResult trashed = Delete("v\\to\\d", {.recycle = true, .foldersWithoutAsking = true});
   ASSERT_EQ(seteuid(0), 0);
-  EXPECT_EQ(result, kDone);
+  EXPECT_EQ(moved, kDone);
+  EXPECT_EQ(trashed, kDone);
   EXPECT_EQ(List("v\\.Trash-65534\\files"), "d d/a");
   EXPECT_EQ(Status("v\\.Trash-65534\\files\\d").st_mode & 0777, 0555u);
 }

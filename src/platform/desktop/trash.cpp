@@ -19,7 +19,6 @@
 #include "platform/drives/mount_table.h"
 #include "platform/escapes.h"
 #include "platform/files/files.h"
-#include "platform/files/open_folder.h"
 #include "platform/host_path.h"
 #include "platform/paths.h"
 
@@ -272,9 +271,6 @@ IoError Trash(std::string_view path) {
       !MakeOwnFolder(place.folder + "/info"))
     return io::kNotSupported;
 
-  // Only a folder that the user may write to goes into another one.
-  OpenFolder itself;
-  if (S_ISDIR(status.st_mode) && itself.Open(path) == 0) itself.Unlock();
   std::string name = host.substr(host.rfind('/') + 1), text = InfoText(place, host);
   for (int i = 1; i < 10000; ++i) {
     // A long name leaves room for the number and ".trashinfo".

@@ -14,6 +14,7 @@
 #include "platform/drives/volumes.h"
 #include "platform/files/host_entry.h"
 #include "platform/files/moving.h"
+#include "platform/files/open_folder.h"
 #include "platform/host_path.h"
 #include "platform/paths.h"
 #include "platform/unicode.h"
@@ -274,6 +275,11 @@ IoError Rename(std::string_view from, std::string_view to) {
   if (IoError error = ToHost(to, target)) return error;
   if (IsNullDevice(source) || IsNullDevice(target)) return io::kDenied;
   int error = RenameWithoutReplacing(source.c_str(), target.c_str());
+  // Only a folder that the user may write to goes into another one.
+  if (OpenFolder folder; error == EACCES && folder.Open(from) == 0) {
+    folder.Unlock();
+    if (folder.IsUnlocked()) error = RenameWithoutReplacing(source.c_str(), target.c_str());
+  }
   if (error == EEXIST && IsSameEntry(source, target))
     error = LastName(source) == LastName(target) ? 0 : RenameCase(source, target);
   return error ? RenameError(error, source, target) : 0;
