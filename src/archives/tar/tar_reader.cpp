@@ -4,6 +4,7 @@
 #include "archives/decoders/buffer.h"
 #include "archives/formats/readers.h"
 #include "archives/tar/tar_walk.h"
+#include "foundation/files/checksums.h"
 
 namespace archives {
 namespace {
@@ -39,7 +40,15 @@ class TarArchive : public Archive {
     return step == Step::Ended && GoesOnBehindEnd(source_.file, walk_.Position()) ? Step::BrokeOff : step;
   }
 
+  // No sum covers the data. If another program has rewritten the archive in place since it was listed, they
+  // are those of another file.
   Result Decode(const ArchiveEntry& entry, Sink& sink) override {
+    const Result result = Pass(entry, sink);
+    const bool isSame = Crc32(BytesAt(source_.file, entry.locator, kTarBlock)) == entry.formatFlags;
+    return result == Result::Ok && !isSame ? Result::Damaged : result;
+  }
+
+  Result Pass(const ArchiveEntry& entry, Sink& sink) {
     const std::int64_t data = entry.locator + kTarBlock;
     if (entry.size <= static_cast<std::int64_t>(Buffer::kPiece))
       return PassRange(source_.file, data, entry.size, sink);

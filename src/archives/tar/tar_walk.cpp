@@ -7,6 +7,7 @@
 
 #include <utility>
 #include "archives/bytes.h"
+#include "foundation/files/checksums.h"
 #include "foundation/text/number_text.h"
 
 namespace archives {
@@ -143,6 +144,7 @@ Step TarWalk::Next(TarRecord& record) {
     if (size < 0 || size > kLargest) return Step::BrokeOff;
     if (type == 'S') at += SparseMapSize(file_, block, at);
     record.entry.size = record.entry.packedSize = size;
+    record.entry.formatFlags = Crc32(block);
     Describe(block, extensions, record);
     position_ = record.end = at + Padded(size);
     return Step::Entry;

@@ -15,7 +15,7 @@ std::uint32_t TarHeaderSum(std::string_view block);  // the checksum field count
 bool TarHeaderValid(std::string_view block);
 
 struct TarRecord {
-  ArchiveEntry entry;  // locator: its own header block; the data follow it
+  ArchiveEntry entry;  // locator: its own header block, whose CRC is formatFlags; the data follow it
   std::string name;    // in the archive's own bytes
   char type = '0';
   bool listed = true;  // false: a record that panels hide ('g', devices, pipes, volume labels)

@@ -330,6 +330,15 @@ TEST_F(Unpacking, AlsoWhenItChangesBehindAView) {
   EXPECT_TRUE(Shell("umount out"));
 }
 
+TEST_F(Unpacking, ATarThatIsRewrittenDuringTheQuestionReplacesNothing) {
+  ASSERT_TRUE(Shell(
+      "seq 999 >a && cp a b && : >c && tar cf x.tar a b c && mkdir out && echo old | tee out/a >out/b"));
+  host.meanwhile = [&] { EXPECT_TRUE(Shell("yes | head -c 9999 >0 && tar cf x.tar 0 a b c")); };
+  host.Answer(kOverwriteAll).AnswerAlways(kOk);
+  EXPECT_EQ(Unpack("x.tar").outcome, UnpackResult::Failed);
+  EXPECT_EQ(Contents("out\\a") + Contents("out\\b"), "old\nold\n");
+}
+
 TEST_F(Unpacking, OverwriteAllSparesWhatIsSavedWhileTheEntryIsUnpacked) {
   ASSERT_TRUE(Shell("truncate -s 100M a && tar -cf x.tar a"));
   Make("out\\a", "old");
