@@ -97,10 +97,12 @@ PackError Place(const std::string& from, const FileData& file, std::string targe
     const TargetAnswer answer = CheckUnpackOverwrite(operation, file, target, run.archive, false, place.old);
     if (answer == TargetAnswer::Stop) return pack::kDeclined;
     if (answer == TargetAnswer::Skip) return 0;
+    HeldPath held;
+    if (HoldTarget(operation, target, held)) return pack::kDeclined;
     const bool isNew = answer == TargetAnswer::New;
     const auto move = [&](const std::string& file) {
-      return isNew ? Rename(file, target)
-                   : ChangeTarget(operation, target, place, [&] { return Replace(file, target, true); });
+      return isNew ? Rename(file, held.Reach())
+                   : ChangeTarget(operation, held, place, [&] { return Replace(file, held.Reach(), true); });
     };
     IoError error = move(from);
     if (error == io::kOtherVolume) {
@@ -135,7 +137,10 @@ PackError PlaceAll(const std::string& from, const PackerTask& run, Operation& op
     if (step->kind == TreeStep::Folder) walk.Folder()->Unlock();
     EntryTarget target;
     PackError error = 0;
-    if (targets.Make(run.folder, file.Name, isFolder ? EntryTargets::kFolder : EntryTargets::kFile, target))
+    const IoError unmade = MakeTarget(operation, targets, run.folder, file.Name,
+                                      isFolder ? EntryTargets::kFolder : EntryTargets::kFile, target);
+    if (unmade == io::kAborted) return pack::kDeclined;
+    if (unmade)
       error = TellNotWritten(operation.host, target.path);
     else if (!isFolder)
       error = Place(step->path, file, target.path, run, operation);
@@ -172,6 +177,10 @@ UnpackResult::Outcome UnpackWithOutsidePacker(const UnpackRequest& request, cons
                                               Operation& operation, EntryTargets& targets) {
   std::vector<PackerTask> runs;
   const int type = request.type;
+  for (const ArchiveEntry* entry : wanted)
+    if (const auto& top = request.target)
+      NoteWay(operation, *top,
+              AddBackslash(*top) + NameInTarget(*entry, request) + (entry->IsFolder() ? "\\" : ""));
   PackError error = Plan(request, contents, wanted, operation, targets, runs);
   for (std::size_t i = 0; i < runs.size() && !error; ++i)
     error = request.target ? UnpackBeside(type, runs[i], operation, targets)

@@ -54,6 +54,7 @@ struct UnpackRun::Job : Sink {
   const WantedEntry wanted;
   const ArchiveEntry* data;  // the entry that has the contents; null: they are `line`
   std::string line, target;
+  HeldPath held;  // the target, in the folder that the file is made in
   bool replaces = false, seeking = false;
   Entry old = {};  // what it replaces, as it was then
   EntryFile file{*this};
@@ -91,6 +92,7 @@ UnpackResult UnpackRun::Run(std::span<const WantedEntry> wanted) {
   sideBySide_ = archive_.SideBySide() && wanted.size() > 1;
   result_.entries.reserve(wanted.size());
 
+  if (!Testing()) NoteFolders(wanted);
   for (const WantedEntry& each : wanted)
     if (!stopped_) Take(each);
   EndPending();
@@ -124,10 +126,36 @@ std::string_view UnpackRun::NameInTarget(const ArchiveEntry& entry) const {
   return IsInsideFolder(name, request_.shownFolder) ? name.substr(request_.shownFolder.size() + 1) : name;
 }
 
+std::string UnpackRun::WayTo(const ArchiveEntry& entry) const {
+  const std::string_view name = NameInTarget(entry);
+  return AddBackslash(AddBackslash(*request_.target) + std::string(entry.IsFolder() ? name : FolderOf(name)));
+}
+
+// Before the first question, since any of them may be swapped while one is open.
+void UnpackRun::NoteFolders(std::span<const WantedEntry> wanted) {
+  std::string last;
+  for (const WantedEntry& each : wanted) {
+    std::string way = each.entry ? WayTo(*each.entry) : last;
+    if (way != last) NoteWay(operation_, *request_.target, way);
+    last = std::move(way);
+  }
+}
+
+IoError UnpackRun::MakeWay(const ArchiveEntry& entry, EntryTarget& target) {
+  const auto kind = entry.IsFolder() ? EntryTargets::kFolder : EntryTargets::kFile;
+  const std::string_view name = NameInTarget(entry);
+  std::string way = WayTo(entry);
+  if (way == way_) return targets_.Make(*request_.target, name, kind, target);
+  way_ = std::move(way);
+  const IoError error = MakeTarget(operation_, targets_, *request_.target, name, kind, target);
+  if (error == io::kAborted) stopped_ = true;
+  return error;
+}
+
 void UnpackRun::TakeFolder(const WantedEntry& wanted) {
   if (Testing() || !request_.withPaths) return Note(wanted, UnpackedEntry::Written);
   EntryTarget target;
-  if (targets_.Make(*request_.target, NameInTarget(*wanted.entry), EntryTargets::kFolder, target) != 0) {
+  if (MakeWay(*wanted.entry, target) != 0) {
     EndPending();
     return Fail(wanted, Result::CannotWrite, target.path);
   }
@@ -156,13 +184,17 @@ void UnpackRun::TakeLink(const WantedEntry& wanted) {
 UnpackRun::JobPtr UnpackRun::Place(const WantedEntry& wanted) {
   auto job = std::make_shared<Job>(*this, wanted);
   EntryTarget target;
-  const IoError error =
-      targets_.Make(*request_.target, NameInTarget(*wanted.entry), EntryTargets::kFile, target);
+  const IoError error = MakeWay(*wanted.entry, target);
   job->target = std::move(target.path);
-  if (error == 0) return target.inNewFolder || Settle(*job) ? job : nullptr;
+  if (error == 0) return (target.inNewFolder || Settle(*job)) && Hold(job->target, job->held) ? job : nullptr;
   EndPending();
   Fail(wanted, Result::CannotWrite, job->target);
   return nullptr;
+}
+
+bool UnpackRun::Hold(const std::string& target, HeldPath& held) {
+  if (HoldTarget(operation_, target, held)) stopped_ = true;
+  return !stopped_;
 }
 
 bool UnpackRun::Settle(Job& job) {
@@ -220,7 +252,7 @@ void UnpackRun::Decode(Job& job) {
   const ArchiveEntry& described = job.data ? *job.data : *job.wanted.entry;
   Result result = job.GoOn();
   if (result == Result::Ok && !Testing())
-    result = job.file.Create(FolderOf(job.target), described, request_.linksAsFiles);
+    result = job.file.Create(FolderOf(job.held.Reach()), described, request_.linksAsFiles);
   Sink& sink = Testing() ? static_cast<Sink&>(job) : job.file;
   if (result == Result::Ok) result = job.data ? archive_.Extract(*job.data, sink) : sink.Write(job.line);
   const Result finished = job.file.Unnamed().Contents().IsOpen() ? job.file.Finish(described) : Result::Ok;
@@ -252,14 +284,15 @@ void UnpackRun::End(Job& job) {
 
   NewFile& file = job.file.Unnamed();
   if (job.result != Result::Ok) {
-    const bool kept =
-        job.file.Written() > 0 && KeepsDamaged(archive_.Type(), job.result) && file.GiveName(job.target) == 0;
+    const bool kept = job.file.Written() > 0 && KeepsDamaged(archive_.Type(), job.result) &&
+                      file.GiveName(job.held.Reach()) == 0;
     file.Discard();
     return Fail(job.wanted, job.result, job.target, kept);
   }
   if (Testing()) return Note(job.wanted, UnpackedEntry::Written);
   GiveName(
-      job, [&] { return file.Replace(job.target); }, [&] { return file.GiveName(job.target); });
+      job, [&](const std::string& reach) { return file.Replace(reach); },
+      [&](const std::string& reach) { return file.GiveName(reach); });
   if (targetFolder_.volume == 0) (void)Stat(*request_.target, targetFolder_);
   if (Stops(operation_.FilesWritten(targetFolder_.volume, *request_.target, job.file.Written(), false)))
     stopped_ = true;
@@ -267,14 +300,14 @@ void UnpackRun::End(Job& job) {
 
 // The name may be taken by now, mostly by an earlier entry, and an old file may have changed. "Overwrite all"
 // counts for what this archive has brought, not for what somebody else has saved meanwhile.
-void UnpackRun::GiveName(Job& job, const std::function<IoError()>& replace,
-                         const std::function<IoError()>& name) {
-  for (;;) {
+void UnpackRun::GiveName(Job& job, const Naming& replace, const Naming& name) {
+  for (HeldPath to = job.held;;) {
     const bool replaces = job.replaces;
     TargetPlace place{.way = TargetPlace::Replace, .old = job.old};
     // What the user was asked about may have changed behind a view that remembers it.
     if (!(operation_.flags & overwrite::kAll)) place.checkedMs = 0;
-    const IoError error = replaces ? ChangeTarget(operation_, job.target, place, replace) : name();
+    const IoError error = replaces ? ChangeTarget(operation_, to, place, [&] { return replace(to.Reach()); })
+                                   : name(to.Reach());
     if (!error) return Note(job.wanted, UnpackedEntry::Written, job.target);
     const std::string before = job.target;
     if (error == io::kBadName)
@@ -282,6 +315,7 @@ void UnpackRun::GiveName(Job& job, const std::function<IoError()>& replace,
     else if (IsNameTaken(error) && !AskAgain(job))
       return;
     if (job.target == before && (!IsNameTaken(error) || (!replaces && !job.replaces))) break;
+    if (!Hold(job.target, to)) return;
   }
   Fail(job.wanted, Result::CannotWrite, job.target);
 }
@@ -291,7 +325,7 @@ void UnpackRun::MakeLink(const Link& link) {
   const JobPtr job = Place(link.wanted);
   if (!job) return;
   // Made beside its place, so that it takes that in one step, and so that a volume without links shows now.
-  const std::string beside = HiddenNameBeside(job->target);
+  const std::string beside = HiddenNameBeside(job->held.Reach());
   const IoError error = ::MakeLink(link.text, beside, TimeOf(*link.wanted.entry));
   if (error == io::kNotSupported) {
     CopyInPlaceOfLink(job, link.text);
@@ -300,7 +334,8 @@ void UnpackRun::MakeLink(const Link& link) {
   if (error) return Fail(link.wanted, Result::CannotWrite, job->target);
   targets_.LinkMade();
   GiveName(
-      *job, [&] { return Replace(beside, job->target, true); }, [&] { return Rename(beside, job->target); });
+      *job, [&](const std::string& reach) { return Replace(beside, reach, true); },
+      [&](const std::string& reach) { return Rename(beside, reach); });
   (void)Remove(beside);
 }
 

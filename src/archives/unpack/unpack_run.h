@@ -50,7 +50,11 @@ class UnpackRun {
   void Take(const WantedEntry& wanted);
   void TakeFolder(const WantedEntry& wanted);
   void TakeLink(const WantedEntry& wanted);
+  void NoteFolders(std::span<const WantedEntry> wanted);
+  std::string WayTo(const ArchiveEntry& entry) const;  // its folder; of a folder itself
+  IoError MakeWay(const ArchiveEntry& entry, EntryTarget& target);
   JobPtr Place(const WantedEntry& wanted);
+  bool Hold(const std::string& target, HeldPath& held);
   bool Settle(Job& job);
   bool Ask(Job& job);
   bool AskAgain(Job& job);
@@ -59,7 +63,8 @@ class UnpackRun {
   void Decode(Job& job);
   void EndPending(std::size_t keep = 0);
   void End(Job& job);
-  void GiveName(Job& job, const std::function<IoError()>& replace, const std::function<IoError()>& name);
+  using Naming = std::function<IoError(const std::string& path)>;
+  void GiveName(Job& job, const Naming& replace, const Naming& name);
   void MakeLink(const Link& link);
   void FinishFolders();
   void Note(const WantedEntry& wanted, UnpackedEntry::State state, std::string path = {});
@@ -83,6 +88,7 @@ class UnpackRun {
   std::vector<Link> links_;
   std::unordered_map<std::string_view, std::size_t> linkNamed_;
   std::vector<MadeFolder> folders_;
+  std::string way_;  // of the last entry
   std::deque<JobPtr> pending_;
   ThreadPool helpers_;  // ends before all that its jobs use
 };

@@ -339,6 +339,48 @@ TEST_F(Unpacking, ATarThatIsRewrittenDuringTheQuestionReplacesNothing) {
   EXPECT_EQ(Contents("out\\a") + Contents("out\\b"), "old\nold\n");
 }
 
+TEST_F(Unpacking, NothingIsWrittenToAFolderThatIsSwappedDuringTheQuestion) {
+  ASSERT_TRUE(
+      Shell("mkdir -p s/d/e && cd s && echo new | tee 0 d/1 >d/e/2 && tar cf ../x.tar 0 d/1 d/e/2 && "
+            "zip -q ../x.zip 0 d/1 d/e/2 && zip -q ../y.zip 0 d/e/2"));
+  for (const char* program : {"1", "0"}) {
+    ASSERT_EQ(MainSettings().Set("Packer", "InternalUnzip", program), 0);
+    for (const char* archive : {"x.zip", "x.tar", "y.zip"}) {
+      for (const char* swap : {"mv out/d gone && ln -s ../other out/d", "mv out/d gone && mv other out/d",
+                               "mv out gone && mkdir out && mv other out/d"}) {
+        ASSERT_TRUE(
+            Shell("rm -rf gone other out && mkdir -p other out/d && echo precious >other/1 && "
+                  "echo old | tee out/0 >out/d/1"));
+        host.meanwhile = [&] { EXPECT_TRUE(Shell(swap)); };
+        host.Answer(kOverwriteAll).Answer(kOk);
+        EXPECT_EQ(Unpack(archive).outcome, UnpackResult::Cancelled) << archive << ": " << swap;
+        EXPECT_TRUE(LastQuestion().starts_with("The target folder")) << LastQuestion();
+        EXPECT_TRUE(Shell("grep precious out/d/1 && test ! -e out/d/e")) << archive << ": " << swap;
+      }
+    }
+  }
+}
+
+TEST_F(Unpacking, AFolderThatIsDeletedDuringTheQuestionIsMadeAnew) {
+  ASSERT_TRUE(Shell(
+      "mkdir -p d/e && echo new | tee 0 d/e/1 >d/2 && tar cf x.tar 0 d/e/1 d/2 && mv d out && echo >out/0"));
+  ASSERT_TRUE(Shell("mkdir out/d && mv out/e out/d"));
+  host.meanwhile = [&] { EXPECT_TRUE(Shell("rm -r out/d")); };
+  host.Answer(kOverwriteAll);
+  EXPECT_EQ(Unpack("x.tar").outcome, UnpackResult::Done);
+  EXPECT_EQ(Contents("out\\d\\e\\1") + Contents("out\\d\\2"), "new\nnew\n");
+}
+
+TEST_F(Unpacking, NorToTheFolderUnderAVolumeThatHasGone) {
+  const SmallVolume volume(MakeFolder("out"), "size=1m");
+  if (!volume.Mounted()) GTEST_SKIP() << "needs the right to mount";
+  ASSERT_TRUE(Shell("echo new | tee a >b && tar cf x.tar a b && echo old >out/a"));
+  host.meanwhile = [&] { EXPECT_TRUE(Shell("umount out")); };
+  host.Answer(kOverwriteAll).Answer(kOk);
+  EXPECT_EQ(Unpack("x.tar").outcome, UnpackResult::Cancelled);
+  EXPECT_TRUE(Shell("rmdir out"));
+}
+
 TEST_F(Unpacking, OverwriteAllSparesWhatIsSavedWhileTheEntryIsUnpacked) {
   ASSERT_TRUE(Shell("truncate -s 100M a && tar -cf x.tar a"));
   Make("out\\a", "old");
