@@ -21,7 +21,7 @@ constexpr std::size_t kMostListed = 511;  // characters
 std::vector<Entry> EntriesOf(const std::string& folder) {
   std::vector<Entry> entries;
   DirReader reader;
-  if (reader.Open(folder, true) != 0) return entries;
+  if (reader.Open(folder) != 0) return entries;
   for (Entry entry; reader.Next(entry) == 0;)
     if (!IsDotDir(entry.name)) entries.push_back(entry);
   return entries;
@@ -65,7 +65,10 @@ Erased EraseTargetDisk(const std::string& folder, const std::function<bool(const
     const std::vector<Entry> entries = EntriesOf(folder);
     if (entries.empty()) break;
     if (Holds(folder, isProtected)) return Erased::Protected;
-    if (std::ranges::equal(entries, agreed, {}, &Entry::name, &Entry::name)) {
+    const auto isAsShown = [](const Entry& now, const Entry& shown) {
+      return now.name == shown.name && Unchanged(shown, now);
+    };
+    if (std::ranges::equal(entries, agreed, isAsShown)) {
       const auto erase = [&](const Entry& entry) { return Erase(folder + entry.name, entry, progress); };
       return std::ranges::all_of(entries, erase) ? Erased::GoOn : Erased::Stop;
     }

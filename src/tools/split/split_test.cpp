@@ -148,6 +148,17 @@ TEST_F(SplitAndCombine, ErasesNeitherInputNorPartsNorBehindLinks) {
   EXPECT_TRUE(Shell("cat parts/a.0* | cmp - a.bin"));
 }
 
+TEST_F(SplitAndCombine, ErasesOnlyTheDiskThatWasShown) {
+  MakeRemovable("parts", 1 << 20);
+  Make("parts\\photos\\old");
+  host.meanwhile = [&] {
+    ASSERT_TRUE(Shell("mv parts first && mkdir -p parts/photos && echo x > parts/photos/precious"));
+  };
+  host.Answer(kYes).Answer(kCancel);
+  EXPECT_EQ(Split(Make("a.bin", "0123"), 10, true), kNotErased);
+  EXPECT_EQ(NamesIn("parts\\photos"), "precious");
+}
+
 }  // namespace
 
 }  // namespace tools
