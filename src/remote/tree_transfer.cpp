@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "fileops/copy/file_questions.h"
 #include "fileops/overwrite.h"
 #include "fileops/typed_names.h"
 #include "foundation/files/entry_target.h"
@@ -265,8 +266,14 @@ bool CheckDownloadTarget(TProtoFtp& transport, std::string& local, TransferFlags
       const RequestKind kind = !resumable                          ? RequestKind::Overwrite
                                : flags.Has(TransferFlags::kResume) ? RequestKind::ResumeAborted
                                                                    : RequestKind::OverwriteOrResume;
+      KnownFolders before;
+      before.NoteIfNew(FolderOf(local));
       (void)StatItself(local, seen);
       if (!AskAboutLocal(transport, kind, flags, local)) return false;
+      if (!CheckTargetFolder(transport.Job().host, before, local)) {
+        flags = {TransferFlags::kCancel};
+        return false;
+      }
       if (local != asked && kind == RequestKind::ResumeAborted) flags = {TransferFlags::kResume};
       if (local != asked || ChangedSince(local, seen)) continue;
     }

@@ -2,8 +2,7 @@
 
 #include <algorithm>
 
-#include "fileops/file_texts.h"
-#include "fileops/operation.h"
+#include "fileops/copy/file_questions.h"
 #include "fileops/overwrite.h"
 #include "fileops/typed_names.h"
 #include "foundation/files/entry_target.h"
@@ -80,18 +79,10 @@ IoError OutputFile::GiveFreeName() {
   return error;
 }
 
-bool CheckOutputFolder(OperationHost& host, KnownFolders& folders, std::string_view path) {
-  const std::string_view folder = FolderOf(path);
-  folders.NoteIfNew(folder);
-  if (!folders.Swapped(folder)) return true;
-  TellUser(host, FormatText(file_text::kTargetSwapped, ShortPath(folder)));
-  return false;
-}
-
 bool SettleOutputName(OperationHost& host, OutputName name) {
   Entry asked;
   for (bool answered = false;;) {
-    if (!CheckOutputFolder(host, name.folders, name.path)) return false;
+    if (!CheckTargetFolder(host, name.folders, name.path)) return false;
     Entry old;
     const IoError error = Stat(name.path, old);
     const bool replaceable = !error && !old.IsFolder() && !name.isInput(name.path);

@@ -65,10 +65,6 @@ class OutputFile {
   IoError error_ = 0;
 };
 
-// False, and the user knows: the path leads into another folder than when `folders` first saw it. Its volume
-// was taken away, perhaps while a question was open.
-bool CheckOutputFolder(OperationHost& host, KnownFolders& folders, std::string_view path);
-
 // Asks until `take` succeeds with a name that is free or may be overwritten. A file for which `isInput` holds
 // is never offered for overwriting. False: the user gave up, or the folder is another one by now.
 struct OutputName {

@@ -107,6 +107,14 @@ Ending HoldTarget(Operation& operation, std::string_view target, HeldPath& held)
   return kRefused;
 }
 
+bool CheckTargetFolder(OperationHost& host, KnownFolders& folders, std::string_view target) {
+  const std::string_view folder = FolderOf(target);
+  folders.NoteIfNew(folder);
+  if (!folders.Swapped(folder)) return true;
+  TellUser(host, FormatText(file_text::kTargetSwapped, ShortPath(folder)));
+  return false;
+}
+
 CopyResult TellOntoItself(Operation& operation) {
   TellUser(operation.host, LoadLangString(file_text::kOntoItself));
   return kRefused;

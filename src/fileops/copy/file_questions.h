@@ -29,5 +29,8 @@ CopyResult AskFolderStays(Operation& operation, std::string_view path);
 // All that is done to a target goes through `held`, and a question needs a new one. Ends the operation when
 // the folder of `target` is no longer the one that it has been writing to.
 Ending HoldTarget(Operation& operation, std::string_view target, HeldPath& held);
+// The same for those who write by the path. False, and told: its folder is another one than when `folders`
+// first saw it. A volume may be removed while a question is open.
+bool CheckTargetFolder(OperationHost& host, KnownFolders& folders, std::string_view target);
 CopyResult TellOntoItself(Operation& operation);
 CopyResult TellIntoItself(Operation& operation, std::string_view source, std::string_view target);

@@ -7,6 +7,7 @@
 #include <chrono>
 #include <filesystem>
 
+#include "fileops/test_support.h"
 #include "foundation/files/look_up.h"
 #include "foundation/texts.h"
 #include "platform/clock.h"
@@ -135,6 +136,17 @@ TEST_F(OnServer, AFileThatIsSavedDuringTheQuestionIsAskedAboutAgain) {
   host.Answer(kOverwrite).Answer(kSkip);
   EXPECT_EQ(folder.Download({.Name = "a", .Size = 6}, local), EntryEnd::Skipped);
   EXPECT_EQ(Contents("a"), "saved just now");
+}
+
+TEST_F(OnServer, NothingIsFetchedToWhereADriveWasRemovedDuringTheQuestion) {
+  const SmallVolume volume(MakeFolder("stick"), "size=1m");
+  if (!volume.Mounted()) GTEST_SKIP() << "cannot mount here";
+  std::string local = Make("stick\\a", "old");
+  RemoteFolder folder(Connect(), "/pub");
+  host.meanwhile = [&] { ASSERT_EQ(std::system(("umount '" + HostAt("stick") + "'").c_str()), 0); };
+  host.Answer(kOverwrite).Answer(kOk);
+  EXPECT_EQ(folder.Download({.Name = "a", .Size = 6}, local), EntryEnd::Stopped);
+  EXPECT_FALSE(PathExists(local));
 }
 
 TEST_F(OnServer, WhatOthersSendDuringTheQuestionIsAskedAboutAgain) {

@@ -1,5 +1,6 @@
 #include "remote/connections/url_download.h"
 
+#include "fileops/copy/file_questions.h"
 #include "foundation/text/path_text.h"
 #include "foundation/text/url_text.h"
 #include "platform/clock.h"
@@ -107,11 +108,14 @@ UrlResult DownloadUrl(const UrlDownload& download, const TransportJob& job) {
   while (result == HttpResult::Done && GetPathKind(download.local) == PathKind::File) {
     Entry seen;
     (void)StatItself(download.local, seen);
+    KnownFolders before;
+    before.NoteIfNew(FolderOf(download.local));
     enum { kOverwrite = kFirstAnswer, kResume };
     const int answer =
         job.host.Ask({LoadLangString(text::kLocalFileExists) + "\n" + DisplayName(download.local),
                       LoadLangString(text::kDownload), LoadLangString(text::kLocalFileButtons)});
     if (answer != kOverwrite && answer != kResume) return {TransferResult::Aborted};
+    if (!CheckTargetFolder(job.host, before, download.local)) return {TransferResult::Aborted};
     if (ChangedSince(download.local, seen)) continue;
     getter.Resume = answer == kResume;
     if (answer == kOverwrite && !backup.MoveAside(download.local)) result = HttpResult::LocalFileExists;

@@ -145,6 +145,7 @@ EntryEnd PluginDownload::Download(const std::string& path, const FileData& entry
 EntryEnd PluginDownload::DownloadFile(const WalkStep& step, const std::string& local) {
   Entry old;
   const auto attempt = [&](const std::string& target, CopyFlags flags) {
+    if (!CheckTargetFolder(operation_.host, operation_.targetFolders, target)) return FileResult::Aborted;
     if (flags.overwrite) return Replace(step, target, old);
     if (flags.resume) return StillThere(target, old) ? Fetch(step, target, flags) : FileResult::Failed;
     if (StatItself(target, old = {}) == 0)

@@ -289,6 +289,18 @@ TEST_F(Plugins, WhatOthersSaveDuringTheQuestionIsAskedAboutOnceMore) {
   }
 }
 
+TEST_F(Plugins, NothingIsFetchedToWhereADriveWasRemovedDuringTheQuestion) {
+  const SmallVolume volume(MakeFolder("near"), "size=1m");
+  if (!volume.Mounted()) GTEST_SKIP() << "cannot mount here";
+  Make("near\\f", "old");
+  Make("far\\f", "new");
+  Start();
+  host.meanwhile = [&] { ASSERT_EQ(std::system(("umount '" + HostAt("near") + "'").c_str()), 0); };
+  host.Answer(kOverwrite).Answer(kOk);
+  EXPECT_EQ(Download("f"), Stopped);
+  EXPECT_FALSE(PathExists(At("near\\f")));
+}
+
 TEST_F(Plugins, TwoSourcesForOneTargetAreAskedAboutInAnyCase) {
   Make("far\\a", "first");
   Make("far\\b", "second");

@@ -1,5 +1,6 @@
 #include "tools/checksum/create_checksums.h"
 
+#include "fileops/copy/file_questions.h"
 #include "fileops/overwrite.h"
 #include "foundation/files/file_system.h"
 #include "foundation/text/path_text.h"
@@ -123,7 +124,7 @@ class ChecksumWriter {
     Entry old;
     bool exists = false;
     for (Step step = Step::NewName; step != Step::GoOn;) {
-      if (!CheckOutputFolder(host_, operation_.targetFolders, path)) return Step::End;
+      if (!CheckTargetFolder(host_, operation_.targetFolders, path)) return Step::End;
       if (!source.empty() && SameFile(path, source)) return AskToSkip(kOntoItselfText, path);
       Entry asked;
       exists = Stat(path, old) == 0 && StatItself(path, asked) == 0;
