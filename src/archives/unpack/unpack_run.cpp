@@ -193,7 +193,11 @@ UnpackRun::JobPtr UnpackRun::Place(const WantedEntry& wanted) {
 }
 
 bool UnpackRun::Hold(const std::string& target, HeldPath& held) {
-  if (HoldTarget(operation_, target, held)) stopped_ = true;
+  if (last_.Folder() && FolderOf(last_.Path()) == FolderOf(target))
+    held = {target, last_.Folder()};
+  else if (HoldTarget(operation_, target, held))
+    stopped_ = true;
+  last_ = held;
   return !stopped_;
 }
 
@@ -210,6 +214,7 @@ bool UnpackRun::Settle(Job& job) {
 }
 
 bool UnpackRun::Ask(Job& job) {
+  last_ = {};
   const TargetAnswer answer = CheckUnpackOverwrite(operation_, job.wanted.entry->AsFileData(), job.target,
                                                    request_.archive, request_.mayRename, job.old);
   job.replaces = answer == TargetAnswer::Replace;
@@ -375,6 +380,7 @@ void UnpackRun::Fail(const WantedEntry& wanted, Result result, std::string_view 
     stopped_ = true;
     return;
   }
+  last_ = {};
   if (result != Result::Encrypted) operation_.host.Beep(BeepKind::Warning);
   const BoxText box{.text = UnpackErrorText(result, target, request_.archive, kept),
                     .caption = DisplayName(NameOf(request_.archive)),

@@ -89,6 +89,7 @@ class UnpackRun {
   std::unordered_map<std::string_view, std::size_t> linkNamed_;
   std::vector<MadeFolder> folders_;
   std::string way_;  // of the last entry
+  HeldPath last_;    // most entries lie in one folder; none after a question
   std::deque<JobPtr> pending_;
   ThreadPool helpers_;  // ends before all that its jobs use
 };
