@@ -79,6 +79,19 @@ void RepackThroughThePlugin() {
   if (Contents(kFrom / "c.txt") != "second") Fail("the contents came through");
 }
 
+void SwapTheTargetDuringTheDialog() {
+  Press("alt+F9");
+  WaitForQuestion("Unpack specific files");
+  fs::rename(kFrom, Home() / "aside");
+  fs::create_directory(kFrom);
+  Press("Return");
+  WaitForQuestion("is another one now");
+  Press("Return");
+  WaitFor("the panel shows the other folder", [] { return Panel(kLeft).List().Count() == 1; });
+  WaitForList();
+  if (!fs::is_empty(kFrom)) Fail("nothing is unpacked into a swapped folder");
+}
+
 void MakeFolders() {
   for (const fs::path& folder : {kFrom, kTo}) fs::create_directories(folder);
   std::ofstream(kFrom / "a.txt") << "first";
@@ -86,7 +99,9 @@ void MakeFolders() {
 }
 
 const std::vector<Session> kSessions = {
-    {"packing", "$HOME/from $HOME/to", {PackAndEnter, ChangeTheArchive, RepackThroughThePlugin, Quit}},
+    {"packing",
+     "$HOME/from $HOME/to",
+     {PackAndEnter, ChangeTheArchive, RepackThroughThePlugin, SwapTheTargetDuringTheDialog, Quit}},
 };
 
 }  // namespace

@@ -96,13 +96,18 @@ void UnpackCommand(QWidget* window, Side side, bool test) {
   ConfigurePackersOnFirstUse();
   const std::string folder = SourceFolder(side), other = ProposedFolder(Other(side));
   std::optional<UnpackQuestion> question;
+  FoldersSeen seen;
   if (!test) {
     question = {.caption = LoadLangString(text::kUnpackCaption),
                 .prompt = LoadLangString(kUnpackAllPrompt),
                 .target = other.empty() ? folder : other};
+    seen = LookAtFolders({}, question->target);
     if (!AskForUnpackTarget(window, *question, UnpackAllDialog)) return;
   }
-  const auto work = std::bind_front(UnpackAll, PanelEntries(*taken), question, folder);
+  const auto work = [=, archives = PanelEntries(*taken)](Operation& operation, EntryStates& states) {
+    if (seen.valid()) operation.targetFolders = seen.get();
+    return UnpackAll(archives, question, folder, operation, states);
+  };
   StartArchiveJob(window, {.side = side, .taken = std::move(*taken), .work = work, .sound = kUnpackComplete});
 }
 

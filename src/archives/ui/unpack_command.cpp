@@ -28,6 +28,7 @@ void UnpackFilesCommand(QWidget* window, Side side, const std::string& proposedT
       .caption = LoadLangString(text::kUnpackCaption),
       .prompt = FormatText(text::kUnpackSelected, taken->entries.size()),
       .target = KindOfPath(proposedTarget) == PlaceKind::Folder ? proposedTarget : folder};
+  const FoldersSeen seen = LookAtFolders({}, question.target);
   if (!AskForUnpackTarget(window, question, UnpackDialog)) return;
   const auto work = [=, entries = taken->entries](Operation& operation, EntryStates& states) {
     UnpackRequest request{.archive = std::string(place.ArchiveFile()),
@@ -36,6 +37,7 @@ void UnpackFilesCommand(QWidget* window, Side side, const std::string& proposedT
                           .shownFolder = std::string(place.ArchiveFolder())};
     TakeAnswer(question, folder, request);
     operation.flags = UnpackFlags(question);
+    operation.targetFolders = seen.get();
     operation.progress->Action(LoadLangString(text::kUnpacking));
     return UnpackFiles(request, operation, &states).outcome != UnpackResult::Cancelled;
   };
