@@ -79,6 +79,20 @@ TEST_F(Packing, AMoveDeletesNothingMoreOnceItsArchiveIsGoneOrAnother) {
   }
 }
 
+TEST_F(Packing, NoArchiveIsMadeUnderAVolumeThatHasGoneDuringAQuestion) {
+  for (const auto& [name, packer] :
+       {std::pair<std::string, int>("disk\\x.zip", kZip), {"disk\\x.tar", kTar}}) {
+    const SmallVolume disk(MakeFolder("disk"), "size=1m");
+    if (!disk.Mounted()) GTEST_SKIP() << "needs the right to mount";
+    Make("from\\a", "a");
+    host.meanwhile = [&] { EXPECT_EQ(Shell("umount disk"), ""); };
+    host.Answer(kFirstAnswer).Answer(kOk);  // skips what is missing
+    EXPECT_EQ(Run(Moving(name, {"missing", "a"}, packer)), Failed);
+    EXPECT_TRUE(host.Questions().back().text.starts_with("The target folder"));
+    EXPECT_EQ(Shell("ls from disk"), "disk:  from: a");
+  }
+}
+
 TEST_F(Packing, AMoveRemovesNoFolderBehindANewLink) {
   Shell("mkdir -p from/d/empty outside/empty");
   const auto swap = [&](Operation&) { Shell("mv from/d from/gone; ln -s ../outside from/d"); };

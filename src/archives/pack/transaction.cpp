@@ -1,5 +1,6 @@
 #include "archives/pack/transaction.h"
 
+#include "fileops/file_texts.h"
 #include "fileops/guards/folder_views.h"
 #include "foundation/files/drives.h"
 #include "foundation/files/look_up.h"
@@ -68,7 +69,9 @@ PackError LockArchive(std::string_view archive, Operation& operation, FileLock& 
 }
 
 ArchiveTransaction::ArchiveTransaction(std::string_view archive, Operation& operation)
-    : operation_(operation), path_(BehindLinks(archive)) {}
+    : operation_(operation), path_(BehindLinks(archive)) {
+  operation_.targetFolders.NoteIfNew(FolderOf(path_));
+}
 
 PackError ArchiveTransaction::OpenOld() {
   const IoError error = old_.Open(path_, Access::Read);
@@ -88,6 +91,8 @@ PackError ArchiveTransaction::Commit(std::optional<FileTime> time, bool sourcesG
   Entry written;
   if (New().Look(written)) return pack::kCannotWrite;
   (void)old_.Close();
+  if (operation_.targetFolders.Swapped(FolderOf(path_)))
+    return Refuse(operation_.host, FormatText(file_text::kTargetSwapped, ShortPath(FolderOf(path_))));
   const FileTime stamp = time.value_or(written.modified);
   if (PackError error = elsewhere_.empty() ? PutInPlace(new_, stamp) : CommitFromElsewhere(stamp))
     return error;

@@ -125,7 +125,7 @@ bool RunSeparately(const PackRequest& all, const PackTarget& target, Operation& 
 }
 
 void PackLocalFiles(QWidget* window, Side side, PanelEntries taken, const PackQuestion& question) {
-  const FoldersSeen seen = LookAtFolders(taken);
+  const FoldersSeen seen = LookAtFolders(taken, std::string(FolderOf(question.archive)));
   const std::optional<PackAnswer> answer = ShowPackDialog(window, question);
   if (!answer) return;
   if (answer->packer == 0) {
@@ -140,6 +140,7 @@ void PackLocalFiles(QWidget* window, Side side, PanelEntries taken, const PackQu
                         Operation& operation, EntryStates& states) {
     PackRequest request = asked;
     request.seen = std::make_shared<KnownFolders>(seen.get());
+    operation.targetFolders = *request.seen;
     return answer.separate ? RunSeparately(request, answer.target, operation, states)
                            : Run(request, operation, states);
   };
