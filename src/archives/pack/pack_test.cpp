@@ -80,8 +80,9 @@ TEST_F(Packing, AMoveDeletesNothingMoreOnceItsArchiveIsGoneOrAnother) {
 }
 
 TEST_F(Packing, NoArchiveIsMadeUnderAVolumeThatHasGoneDuringAQuestion) {
-  for (const auto& [name, packer] :
-       {std::pair<std::string, int>("disk\\x.zip", kZip), {"disk\\x.tar", kTar}}) {
+  for (const auto& [name, packer] : {std::pair<std::string, int>("disk\\x.zip", kZip),
+                                     {"disk\\x.tar", kTar},
+                                     {"disk\\y.zip", kOutsideZip}}) {
     const SmallVolume disk(MakeFolder("disk"), "size=1m");
     if (!disk.Mounted()) GTEST_SKIP() << "needs the right to mount";
     Make("from\\a", "a");

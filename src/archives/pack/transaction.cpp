@@ -54,6 +54,7 @@ IoError WaitForLock(const std::string& name, Progress& progress, FileLock& lock)
 // ignore case.
 PackError LockArchive(std::string_view archive, Operation& operation, FileLock& lock) {
   const std::string path = BehindLinks(archive);
+  operation.targetFolders.NoteIfNew(FolderOf(path));
   Entry folder;
   File old;
   const IoError unseen = Stat(FolderOf(path), folder);
@@ -68,10 +69,14 @@ PackError LockArchive(std::string_view archive, Operation& operation, FileLock& 
   return error ? Refuse(operation.host, FormatText(kCannotWriteFile, ShortPath(archive))) : 0;
 }
 
-ArchiveTransaction::ArchiveTransaction(std::string_view archive, Operation& operation)
-    : operation_(operation), path_(BehindLinks(archive)) {
-  operation_.targetFolders.NoteIfNew(FolderOf(path_));
+PackError CheckArchiveFolder(std::string_view archive, Operation& operation) {
+  const std::string path = BehindLinks(archive);
+  if (!operation.targetFolders.Swapped(FolderOf(path))) return 0;
+  return Refuse(operation.host, FormatText(file_text::kTargetSwapped, ShortPath(FolderOf(path))));
 }
+
+ArchiveTransaction::ArchiveTransaction(std::string_view archive, Operation& operation)
+    : operation_(operation), path_(BehindLinks(archive)) {}
 
 PackError ArchiveTransaction::OpenOld() {
   const IoError error = old_.Open(path_, Access::Read);
@@ -91,8 +96,7 @@ PackError ArchiveTransaction::Commit(std::optional<FileTime> time, bool sourcesG
   Entry written;
   if (New().Look(written)) return pack::kCannotWrite;
   (void)old_.Close();
-  if (operation_.targetFolders.Swapped(FolderOf(path_)))
-    return Refuse(operation_.host, FormatText(file_text::kTargetSwapped, ShortPath(FolderOf(path_))));
+  if (PackError error = CheckArchiveFolder(path_, operation_)) return error;
   const FileTime stamp = time.value_or(written.modified);
   if (PackError error = elsewhere_.empty() ? PutInPlace(new_, stamp) : CommitFromElsewhere(stamp))
     return error;

@@ -18,6 +18,10 @@ namespace archives {
 // the archive or its folder cannot be written.
 [[nodiscard]] PackError LockArchive(std::string_view archive, Operation& operation, FileLock& lock);
 
+// After the questions, before the archive gets its place: refuses when another folder stands under its path
+// than when it was locked.
+[[nodiscard]] PackError CheckArchiveFolder(std::string_view archive, Operation& operation);
+
 // Under the lock.
 class ArchiveTransaction {
  public:

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "archives/pack/sources.h"
+#include "archives/pack/transaction.h"
 #include "archives/packers/exit_messages.h"
 #include "archives/packers/packer_run.h"
 #include "archives/table_of_contents.h"
@@ -68,6 +68,7 @@ PackError PackOutside(int type, const PackRequest& request, Operation& operation
     task.hidden |= (source.entry.attr & (attr::kHidden | attr::kSystem)) != 0;
   }
   if (task.names.empty()) return pack::kNoFiles;
+  if (PackError error = CheckArchiveFolder(request.archive, operation)) return error;
   if (PackError error = RunPacker(type, program, task, operation)) return error;
   if (isLha) return CheckWhatLhaPacked(request, before, task.folder, sources, operation);
   if (moves) RemoveEmptiedFolders(sources);

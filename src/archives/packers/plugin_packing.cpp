@@ -1,6 +1,6 @@
 #include "archives/packers/plugin_packing.h"
 
-#include "archives/pack/sources.h"
+#include "archives/pack/transaction.h"
 #include "archives/packers/exit_messages.h"
 #include "archives/packers/packer_plugin_host.h"
 #include "archives/packers/plugin_registry.h"
@@ -133,6 +133,7 @@ PackError PackWithPlugin(const PackRequest& request, Operation& operation) {
     bytes += source.Size();
   }
   if (names.empty()) return 0;
+  if (PackError error = CheckArchiveFolder(request.archive, operation)) return error;
   const std::string inner = HostName(request.innerFolder);
   const std::int32_t flags = (request.withPaths ? PACKER_KEEP_PATHS : 0) |
                              (request.action == PackAction::Move ? PACKER_MOVE_FILES : 0);
