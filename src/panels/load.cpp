@@ -85,14 +85,12 @@ std::string_view NameInList(const PanelState& panel, std::string_view path) {
 
 tfilecollection Sorted(std::vector<FileItemPtr> items, const ListOrder& order) {
   constexpr std::size_t kWorthWaiting = 50000;
-  auto list = std::make_shared<tfilecollection>(order);
-  if (items.size() < kWorthWaiting) {
-    list->InsertAll(std::move(items));
-  } else {
-    auto unsorted = std::make_shared<std::vector<FileItemPtr>>(std::move(items));
-    RunForPanel([=](Progress&, OperationHost&) { list->InsertAll(std::move(*unsorted)); }, false);
-  }
-  return std::move(*list);
+  tfilecollection list(order);
+  if (items.size() < kWorthWaiting)
+    list.InsertAll(std::move(items));
+  else
+    RunForPanel([&](Progress&, OperationHost&) { list.InsertAll(std::move(items)); }, false);
+  return list;
 }
 
 }  // namespace

@@ -44,15 +44,16 @@ struct PanelWaiting {
   std::shared_ptr<OperationHost> host;  // for questions and beeps
 };
 void SetPanelWaiting(PanelWaiting waiting);
-// The job must own all that it touches. While one runs, LoadPanelPath does nothing.
+// A job that may be left must own all that it touches. While one runs, LoadPanelPath does nothing.
 bool RunForPanel(std::function<void(Progress&, OperationHost&)> job, bool mayLeave = true);
 // What the job returns. Nothing: the user gave it up.
 template <class Job>
-auto AwaitForPanel(Job job) {
+auto AwaitForPanel(Job job, bool mayLeave = true) {
   using Result = std::optional<std::invoke_result_t<Job&, Progress&, OperationHost&>>;
   const auto result = std::make_shared<Result>();
-  const bool done = RunForPanel(
-      [=](Progress& progress, OperationHost& host) mutable { result->emplace(job(progress, host)); });
-  return done ? std::move(*result) : Result();
+  auto run = [result, job = std::move(job)](Progress& progress, OperationHost& host) mutable {
+    result->emplace(job(progress, host));
+  };
+  return RunForPanel(std::move(run), mayLeave) ? std::move(*result) : Result();
 }
 OperationHost& PanelHost();

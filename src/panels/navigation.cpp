@@ -66,17 +66,17 @@ std::vector<RowTarget> PlacesOfEntries(Side side, const std::vector<int>& rows) 
   std::vector<ListedTarget> listed;
   for (const int row : rows) listed.push_back(TargetInList(side, row));
   const bool probes = std::ranges::any_of(listed, [](const auto& each) { return !each.fileToProbe.empty(); });
-  const auto targets = std::make_shared<std::vector<RowTarget>>();
-  const auto resolve = [targets, listed = std::move(listed)](Progress& progress, OperationHost&) {
+  const auto resolve = [listed = std::move(listed)](Progress& progress, OperationHost&) {
+    std::vector<RowTarget> targets;
     for (const auto& [target, file] : listed) {
-      if (!progress.GoOn()) return;
-      targets->push_back(!file.empty() && RecognisePlace(file) ? RowTarget{{.path = file}, {}} : target);
+      if (!progress.GoOn()) break;
+      targets.push_back(!file.empty() && RecognisePlace(file) ? RowTarget{{.path = file}, {}} : target);
     }
+    return targets;
   };
-  if (probes) return RunForPanel(resolve) ? std::move(*targets) : std::vector<RowTarget>();
+  if (probes) return AwaitForPanel(resolve).value_or(std::vector<RowTarget>());
   Progress atOnce;
-  resolve(atOnce, PanelHost());
-  return std::move(*targets);
+  return resolve(atOnce, PanelHost());
 }
 
 RowTarget PlaceOfEntry(Side side, int row) {

@@ -35,37 +35,34 @@ int SetMatches(PanelState& panel, const std::vector<char>& matches, bool select)
 // Which of the panel's entries a saved search finds. Searching contents takes time, so a worker does it, with
 // copies of the entries.
 int SelectByMatcher(PanelState& panel, std::shared_ptr<const TMatchFile> matcher, bool select) {
-  struct Job {
-    std::vector<FileData> entries;
-    std::vector<char> settled, found;  // settled: it has the wanted state
-    Location place;
-  };
-  auto job = std::make_shared<Job>();
-  job->place = PlaceOfEntries(panel);
+  std::vector<FileData> entries;
+  std::vector<char> settled;  // it has the wanted state
   for (int row = 0; row < panel.List().Count(); row++) {
     const tfileitem& item = panel.List()[row];
-    job->entries.push_back(MayTake(item, select) ? WithRealPath(item) : FileData());
-    job->settled.push_back(panel.Has(row) == select);
+    entries.push_back(MayTake(item, select) ? WithRealPath(item) : FileData());
+    settled.push_back(panel.Has(row) == select);
   }
-  job->found.resize(job->entries.size());
-  std::uint32_t number = panel.listNumber;
-  bool done = RunForPanel([=](Progress& progress, OperationHost&) {
+  const std::uint32_t number = panel.listNumber;
+  auto match = [=, entries = std::move(entries), place = PlaceOfEntries(panel)](Progress& progress,
+                                                                                OperationHost&) {
     std::stop_token stop = progress.StopToken();
+    std::vector<char> found(entries.size());
     bool any = false;
-    for (std::size_t i = 0; i < job->entries.size() && !stop.stop_requested(); i++) {
-      const FileData& entry = job->entries[i];
-      if (entry.Name.empty() || (any && job->settled[i])) continue;
+    for (std::size_t i = 0; i < entries.size() && !stop.stop_requested(); i++) {
+      const FileData& entry = entries[i];
+      if (entry.Name.empty() || (any && settled[i])) continue;
       LocalContents local;
       auto contents = [&] {
-        local = ContentsOf(job->place, {&entry, 1}, progress, nullptr);
+        local = ContentsOf(place, {&entry, 1}, progress, nullptr);
         return local.files.empty() ? std::string() : local.files.front().path;
       };
-      job->found[i] = matcher->Match(entry, {.get = contents, .stop = [&] { return stop.stop_requested(); }});
-      any |= job->found[i];
+      found[i] = matcher->Match(entry, {.get = contents, .stop = [&] { return stop.stop_requested(); }});
+      any |= found[i];
     }
-  });
-  if (!done || panel.listNumber != number) return 0;
-  return SetMatches(panel, job->found, select);
+    return found;
+  };
+  const std::optional<std::vector<char>> found = AwaitForPanel(std::move(match));
+  return found && panel.listNumber == number ? SetMatches(panel, *found, select) : 0;
 }
 
 int SelectMatching(PanelState& panel, bool select,

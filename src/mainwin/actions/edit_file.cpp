@@ -68,13 +68,13 @@ void EditNamedFile() {
                   : ""};
   if (PanelHost().AskText(question) != kOk || question.text.empty()) return;
   const std::string path = WithTypedName(folder, SpellTypedNames(question.text));
-  const auto error = std::make_shared<IoError>(0);
-  const auto make = [=](Progress&, OperationHost&) {
+  const auto error = AwaitForPanel([=](Progress&, OperationHost&) {
     File file;
-    *error = PathExists(path) ? io::kFileExists : file.Open(path, Access::Write, How::CreateNew);
-    if (*error == 0) *error = file.Close();
-  };
-  if (!RunForPanel(make)) return;
+    if (PathExists(path)) return io::kFileExists;
+    const IoError error = file.Open(path, Access::Write, How::CreateNew);
+    return error ? error : file.Close();
+  });
+  if (!error) return;
   if (*error == 0) {
     Panel(side).cursorNameAfterReread = std::string(NameOf(path));
     RereadPanel(side);

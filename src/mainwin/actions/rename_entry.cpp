@@ -1,7 +1,5 @@
 #include "mainwin/actions/rename_entry.h"
 
-#include <memory>
-
 #include "archives/pack/panel_changes.h"
 #include "fileops/copy/copy_engine.h"
 #include "fileops/overwrite.h"
@@ -48,32 +46,32 @@ bool RenameCursorEntry(Side side, std::string_view typed) {
   const bool isFile = !item->IsDir();
   std::string target = RenameTarget(source, typed);
   if (target == source) return true;
-  auto brought = std::make_shared<EntryResult>();
-  auto otherInside = std::make_shared<bool>();
+  EntryResult brought;
+  bool otherInside = false;
   const std::string otherFolder = Panel(Other(side)).GetPanelDir();
   RunForPanel(
-      [=](Progress& progress, OperationHost& host) mutable {
-        *otherInside = !otherFolder.empty() && IsInside(otherFolder, source);
+      [&](Progress& progress, OperationHost& host) {
+        otherInside = !otherFolder.empty() && IsInside(otherFolder, source);
         // On a volume that ignores case the folder itself answers to its new name.
         if (IsDirectory(target) && !SameEntry(source, target))
           target = AddBackslash(target) + std::string(NameOf(source));
         Operation operation(host, {std::shared_ptr<void>(), &progress});  // which outlives the job
         operation.kind = OperationKind::Move;
         operation.flags = GetOverwriteFlags();
-        *brought = BringEntry(operation, source, target);
+        brought = BringEntry(operation, source, target);
         operation.Finish();
       },
       false);
-  if (brought->result != kDone) return false;
-  if (Panel(side).listKind == PanelListKind::Location && FolderOf(brought->target) == FolderOf(source))
-    Panel(side).cursorNameAfterReread = brought->target;
+  if (brought.result != kDone) return false;
+  if (Panel(side).listKind == PanelListKind::Location && FolderOf(brought.target) == FolderOf(source))
+    Panel(side).cursorNameAfterReread = brought.target;
   for (const Side each : {side, Other(side)}) {
     if (Panel(each).listKind != PanelListKind::Location)
-      RenameInResults(Panel(each), {{source, brought->target}});
-    else if (each == side || *otherInside || ShowsFolder(Panel(each), FolderOf(source)) ||
-             ShowsFolder(Panel(each), FolderOf(brought->target)))
+      RenameInResults(Panel(each), {{source, brought.target}});
+    else if (each == side || otherInside || ShowsFolder(Panel(each), FolderOf(source)) ||
+             ShowsFolder(Panel(each), FolderOf(brought.target)))
       RereadPanel(each);
   }
-  if (isFile) archives::OfferSelfExtractor(source, brought->target);
+  if (isFile) archives::OfferSelfExtractor(source, brought.target);
   return true;
 }

@@ -1,6 +1,6 @@
 #include "mainwin/viewing/view_entries.h"
 
-#include <memory>
+#include <utility>
 
 #include "archives/first_use.h"
 #include "foundation/files/edited_copies.h"
@@ -72,19 +72,20 @@ void StartOnFile(const std::string& command, LocalContents contents) {
   Command start = ParseStoredCommand(command, file.path);
   start.folder = FolderOf(file.path);
   const bool isCopy = !contents.copies.Path().empty();
-  const auto edited = std::make_shared<EditedCopy>();
-  const auto error = std::make_shared<IoError>(0);
   const auto run = [=](Progress&, OperationHost&) {
-    *edited = {.path = file.path, .question = file.question, .writeBack = file.writeBack};
-    *error = RunProgram(start, isCopy ? &edited->program : nullptr);
+    EditedCopy edited{.path = file.path, .question = file.question, .writeBack = file.writeBack};
+    const IoError error = RunProgram(start, isCopy ? &edited.program : nullptr);
+    return std::pair(error, std::move(edited));
   };
-  if (!RunForPanel(run, !isCopy)) return;
-  if (*error == io::kNotFound) {  // the program, not the file
+  auto started = AwaitForPanel(run, !isCopy);
+  if (!started) return;
+  auto& [error, edited] = *started;
+  if (error == io::kNotFound) {  // the program, not the file
     PanelHost().Box({.text = FormatText(kNoProgram, DisplayName(file.path)), .icon = BoxIcon::Warning});
-  } else if (*error) {
-    ShowExecError(PanelHost(), *error);
+  } else if (error) {
+    ShowExecError(PanelHost(), error);
   } else if (isCopy) {
     contents.copies.Keep();
-    WatchEditedCopy(std::move(*edited));
+    WatchEditedCopy(std::move(edited));
   }
 }

@@ -1,7 +1,6 @@
 #include "panels/tree/tree_panel.h"
 
 #include <algorithm>
-#include <memory>
 #include <optional>
 #include <utility>
 
@@ -90,25 +89,27 @@ int Reveal(Side side, std::string_view path) {
   FolderTree& tree = TreeOf(side).tree;
   const int start = tree.Find(path);
   if (tree.Path(start).size() >= path.size()) return start;
-  const auto levels = std::make_shared<Levels>();
-  const auto read = [=, root = tree.Root(), at = tree.Path(start), path = std::string(path)](
+  const auto read = [root = tree.Root(), at = tree.Path(start), path = std::string(path)](
                         Progress& progress, OperationHost&) mutable {
+    Levels levels;
     while (at.size() < path.size()) {
-      levels->push_back({at, ReadSubfolders(root + at, progress.StopToken())});
+      levels.push_back({at, ReadSubfolders(root + at, progress.StopToken())});
       const std::string below = path.substr(at.empty() ? 0 : at.size() + 1);
       const std::string_view name = std::string_view(below).substr(0, below.find('\\'));
-      const std::vector<Subfolder>& subfolders = levels->back().subfolders;
+      const std::vector<Subfolder>& subfolders = levels.back().subfolders;
       auto next =
           std::find_if(subfolders.begin(), subfolders.end(), [&](auto& each) { return each.name == name; });
       if (next == subfolders.end())
         next = std::find_if(subfolders.begin(), subfolders.end(), [&](auto& each) {
           return each.name.size() == name.size() && SameFolded(each.name, name);
         });
-      if (next == subfolders.end() || !progress.GoOn()) return;
+      if (next == subfolders.end() || !progress.GoOn()) break;
       at += (at.empty() ? "" : "\\") + next->name;
     }
+    return levels;
   };
-  if (!RunForPanel(read)) return start;
+  std::optional<Levels> levels = AwaitForPanel(read);
+  if (!levels) return start;
   SetLevels(tree, std::move(*levels));
   Show(side);
   return tree.Find(path);
@@ -127,27 +128,26 @@ bool LoadWholeTree(Side side, const std::string& root) {
   const bool same = ShowsTree(side, root) && shown.source != PanelTree::Levels;
   if (same && !scan && shown.version == version) return true;
   const bool stoppedBefore = same && !scan && shown.source == PanelTree::StoppedScan;
-  const auto tree = std::make_shared<FolderTree>();
-  const auto complete = std::make_shared<bool>(true);
-  const bool done = RunForPanel([=](Progress& progress, OperationHost& host) {
+  struct Read {
+    FolderTree tree;
+    bool complete = true;
+  };
+  auto read = AwaitForPanel([=](Progress& progress, OperationHost& host) -> Read {
     std::optional<std::vector<std::string>> cached;
     if (!scan) cached = LoadTreeCache(root);
-    if (!cached && stoppedBefore) return;  // only Ctrl+R begins again what the user has stopped
-    if (!cached) {
-      ScannedTree scanned = ScanDirTree(root, progress);
-      *complete = scanned.complete;
-      if (scanned.complete)
-        SaveTreeCache(root, scanned.folders);
-      else
-        host.Beep(BeepKind::Default);
-      cached = std::move(scanned.folders);
-    }
-    *tree = FolderTree(root, std::move(*cached));
+    if (cached) return {FolderTree(root, std::move(*cached))};
+    if (stoppedBefore) return {};  // only Ctrl+R begins again what the user has stopped
+    ScannedTree scanned = ScanDirTree(root, progress);
+    if (scanned.complete)
+      SaveTreeCache(root, scanned.folders);
+    else
+      host.Beep(BeepKind::Default);
+    return {FolderTree(root, std::move(scanned.folders)), scanned.complete};
   });
-  if (!done) return same;
-  if (tree->Count() > 0) {
-    shown.tree = std::move(*tree);
-    shown.source = *complete ? PanelTree::WholeDrive : PanelTree::StoppedScan;
+  if (!read) return same;
+  if (read->tree.Count() > 0) {
+    shown.tree = std::move(read->tree);
+    shown.source = read->complete ? PanelTree::WholeDrive : PanelTree::StoppedScan;
   }
   shown.version = version;
   return true;

@@ -73,11 +73,10 @@ void DisconnectAll() {
 // Reading the root of a connection again would open it again.
 void DisconnectPanel(Side side) {
   const std::string shown = Panel(side).location.path;
-  const auto closed = std::make_shared<std::string>();
-  const bool ended = RunForPanel([=](Progress& progress, OperationHost& host) {
-    *closed = DisconnectFsPluginPath(shown, progress, &host);
-  });
-  const std::string root = ended ? *closed : "";
+  const auto disconnect = [=](Progress& progress, OperationHost& host) {
+    return DisconnectFsPluginPath(shown, progress, &host);
+  };
+  const std::string root = AwaitForPanel(disconnect).value_or("");
   if (!root.empty() && IsOrLiesIn(Panel(Other(side)).location.path, root)) ReturnToLocalDir(Other(side));
   const bool liesBelowTop = side == ActivePanel() && !root.empty() && root != RootOf(root);
   liesBelowTop ? (void)LoadPanelPath(side, {.path = RootOf(root)}) : ReturnToLocalDir(side);

@@ -20,11 +20,11 @@ namespace fsplugin {
 template <class Call>
 auto AwaitPlugin(const std::string& path, Call call) {
   using Result = std::optional<std::invoke_result_t<Call, PluginUse&>>;
-  const auto result = std::make_shared<Result>();
-  const bool ended = RunForPanel([=](Progress& progress, OperationHost& host) {
-    if (PluginUse plugin(path, progress, &host); plugin) *result = call(plugin);
-  });
-  return ended ? std::move(*result) : Result();
+  const auto use = [=](Progress& progress, OperationHost& host) {
+    PluginUse plugin(path, progress, &host);
+    return plugin ? Result(call(plugin)) : Result();
+  };
+  return AwaitForPanel(use).value_or(Result());
 }
 
 // Whether the plug-in has that function. Beeps when it has not.

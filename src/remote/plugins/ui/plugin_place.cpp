@@ -82,13 +82,14 @@ class PluginPlace : public PlaceProvider {
   bool Load(Side side, const Location& place, const LoadOptions& options) override {
     const std::string folder = ResolvePath(place.path, {});
     const bool entered = options.quiet && !options.keepPosition;  // by the user, who waits for an answer
-    const auto listing = std::make_shared<std::optional<PanelListing>>();
-    const auto list = [=, filter = Panel(side).mask](Progress& progress, OperationHost& host) {
-      if (PluginUse plugin(folder, progress, &host); plugin) *listing = ListForPanel(plugin, folder, filter);
-      if (!*listing && entered && progress.GoOn())
+    auto listing = AwaitForPanel([=, filter = Panel(side).mask](Progress& progress, OperationHost& host) {
+      std::optional<PanelListing> listing;
+      if (PluginUse plugin(folder, progress, &host); plugin) listing = ListForPanel(plugin, folder, filter);
+      if (!listing && entered && progress.GoOn())
         TellUser(host, FormatText(file_text::kCannotRead, ShortPath(folder)));
-    };
-    if (!RunForPanel(list) || !*listing) return false;
+      return listing;
+    });
+    if (!listing || !*listing) return false;
     if (Panel(side).view == PanelView::Tree) BackToFiles(Panel(side));
     InstallListing(side, std::move(**listing), options);
     return true;
