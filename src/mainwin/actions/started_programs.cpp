@@ -50,17 +50,19 @@ void Check() {
 
 }  // namespace
 
-bool StartFromPanel(std::function<IoError(Process*)> start, bool commandLine) {
-  const auto error = std::make_shared<IoError>(0);
-  const auto process = std::make_shared<Process>();
-  if (!RunForPanel([=](Progress&, OperationHost&) { *error = start(process.get()); })) return false;
-  ShowExecError(PanelHost(), *error);
-  if (process->Started()) RereadWhenEnded(*process, commandLine);
-  return *error == 0;
-}
-
-void RereadWhenEnded(const Process& process, bool commandLine) {
-  running.push_back({process, commandLine, NowMs()});
-  Timers().SetAction(WindowTimer::StartedPrograms, Check);
-  StartTimer();
+std::optional<Process> StartFromPanel(std::function<IoError(Process*)> start, bool commandLine) {
+  const auto started = AwaitForPanel([=](Progress&, OperationHost&) {
+    Process process;
+    const IoError error = start(&process);
+    return std::pair(error, process);
+  });
+  if (!started) return std::nullopt;
+  const auto& [error, process] = *started;
+  ShowExecError(PanelHost(), error);
+  if (process.Started()) {
+    running.push_back({process, commandLine, NowMs()});
+    Timers().SetAction(WindowTimer::StartedPrograms, Check);
+    StartTimer();
+  }
+  return error == 0 ? std::optional(process) : std::nullopt;
 }

@@ -3,12 +3,12 @@
 #pragma once
 
 #include <functional>
+#include <optional>
 
 #include "platform/errors.h"
 #include "platform/process/programs.h"
 
-// A worker calls `start`, which may wait for types, applications and a dead mount. False: it has not started,
-// and the user knows why.
-bool StartFromPanel(std::function<IoError(Process* keep)> start, bool commandLine = false);
-// `commandLine`: its messages went nowhere, so a failure beeps, and a missing program is told.
-void RereadWhenEnded(const Process& process, bool commandLine = false);
+// A worker calls `start`, which may wait for types, applications and a dead mount. Nothing: it has not
+// started, and the user knows why. `commandLine`: its messages go nowhere, so a failure beeps, and a missing
+// program is told.
+std::optional<Process> StartFromPanel(std::function<IoError(Process* keep)> start, bool commandLine = false);

@@ -202,7 +202,7 @@ bool Interpret(const std::string& line, const Here& here, bool keepOpen) {
   const auto run = [=, text = WithDriveFolders(line, here)](Process* keep) {
     return RunInterpreter(text, here.folder, keepOpen, keep);
   };
-  return StartFromPanel(run, !keepOpen);
+  return StartFromPanel(run, !keepOpen).has_value();
 }
 
 // Where the text leads: a folder, an archive, or a place of another kind. None: nowhere, and the user has
@@ -300,10 +300,7 @@ bool RemoveFolder(const std::string& typed, const Here& here) {
 }
 
 bool OpenAddress(const std::string& address) {
-  const auto error = AwaitForPanel([=](Progress&, OperationHost&) { return OpenUrl(address); });
-  if (!error) return false;
-  ShowExecError(PanelHost(), *error);
-  return *error == 0;
+  return StartFromPanel([=](Process*) { return OpenUrl(address); }).has_value();
 }
 
 // What a typed name starts: a program of the system, else what lies in the panel's folder.

@@ -167,27 +167,17 @@ Command SplitCommand(std::string_view cmd, const std::string& folder) {
 }
 
 void StartProgram(Call& call) {
-  struct Started {
-    IoError error = 0;
-    Process process;
+  const auto start = [cmd = ExpandStored(Trimmed(call.entry.cmd)), parameters = call.parameters,
+                      folder = StartFolder(call.entry)](Process* keep) {
+    Command command = SplitCommand(cmd, folder);
+    for (const Parameter& parameter : parameters) command.arguments.push_back(parameter.ForProgram());
+    return command.program.empty() ? io::kNotFound : RunProgram(command, keep);
   };
-  const auto started =
-      AwaitForPanel([cmd = ExpandStored(Trimmed(call.entry.cmd)), parameters = call.parameters,
-                     folder = StartFolder(call.entry)](Progress&, OperationHost&) {
-        Command command = SplitCommand(cmd, folder);
-        for (const Parameter& parameter : parameters) command.arguments.push_back(parameter.ForProgram());
-        Started started;
-        started.error = command.program.empty() ? io::kNotFound : RunProgram(command, &started.process);
-        return started;
-      });
-  if (!started) return;
-  if (started->error) return ShowExecError(PanelHost(), started->error);
-  RereadWhenEnded(started->process);
-  if (call.listFile.empty()) return;
+  const std::optional<Process> process = StartFromPanel(start);
+  if (!process || call.listFile.empty()) return;
   call.listFolder.Keep();
-  WatchEditedCopy({.path = call.listFile, .program = started->process, .writeBack = [](const std::string&) {
-                     return true;
-                   }});
+  WatchEditedCopy(
+      {.path = call.listFile, .program = *process, .writeBack = [](const std::string&) { return true; }});
 }
 
 // Filling the parameters
