@@ -8,7 +8,6 @@
 #include "archives/archive_texts.h"
 #include "archives/pack/panel_changes.h"
 #include "archives/unpack/unpack.h"
-#include "foundation/files/drives.h"
 #include "foundation/files/edited_copies.h"
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
@@ -264,13 +263,8 @@ std::optional<FolderSum> ArchivePlace::SumOfFolder(const Location& place, std::s
   const TableOfContents::Folder* found = contents ? contents->FindFolder(folder) : nullptr;
   if (!found) return std::nullopt;
   FolderSum sum;
-  for (const ArchiveEntry* entry : contents->Below(*found)) {
-    if (entry->IsFolder()) continue;
-    const std::int64_t size = entry->SizeForSum();
-    sum.size += size;
-    sum.inClusters += ClusteredSize(size, cluster);
-    ++sum.files;
-  }
+  for (const ArchiveEntry* entry : contents->Below(*found))
+    if (!entry->IsFolder()) sum.AddFile(entry->SizeForSum(), cluster);
   return sum;
 }
 

@@ -73,13 +73,8 @@ LocalContents LocalFolders::Contents(const Location& place, std::span<const File
 std::optional<FolderSum> LocalFolders::SumOfFolder(const Location& place, std::string_view folder,
                                                    std::int64_t cluster, const std::stop_token& stop) {
   FolderSum sum;
-  for (TreeWalk walk(place.PathOf(folder), {.stop = stop}); const TreeStep* step = walk.Next();) {
-    if (step->kind != TreeStep::File) continue;
-    const auto size = static_cast<std::int64_t>(step->entry.size);
-    sum.size += size;
-    sum.inClusters += ClusteredSize(size, cluster);
-    sum.files++;
-  }
+  for (TreeWalk walk(place.PathOf(folder), {.stop = stop}); const TreeStep* step = walk.Next();)
+    if (step->kind == TreeStep::File) sum.AddFile(static_cast<std::int64_t>(step->entry.size), cluster);
   return sum;
 }
 

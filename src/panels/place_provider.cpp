@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <mutex>
 
+#include "foundation/files/drives.h"
 #include "panels/local_folders.h"
 
 namespace {
@@ -30,6 +31,12 @@ Providers All() {
 }
 
 }  // namespace
+
+void FolderSum::AddFile(std::int64_t bytes, std::int64_t cluster) {
+  size += bytes;
+  inClusters += ClusteredSize(bytes, cluster);
+  ++files;
+}
 
 void AddPlaceProvider(std::shared_ptr<PlaceProvider> provider) {
   const std::lock_guard lock(TheRegistry().mutex);

@@ -36,6 +36,7 @@ struct FolderSum {
   std::int64_t size = 0;
   std::int64_t inClusters = 0;  // each file rounded up
   int files = 0;
+  void AddFile(std::int64_t bytes, std::int64_t cluster);
 };
 
 // What Enter asks for on a file that is no local one.

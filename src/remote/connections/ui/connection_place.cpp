@@ -1,6 +1,5 @@
 #include "remote/connections/ui/connection_place.h"
 
-#include "foundation/files/drives.h"
 #include "foundation/text/path_text.h"
 #include "platform/paths.h"
 #include "remote/connections/addresses.h"
@@ -61,10 +60,7 @@ void AddUp(TProtoFtp& ftp, TreeCursor& cursor, std::int64_t cluster, FolderSum& 
   for (const ListEntry& entry : listing.entries) {
     if (cursor.Ended()) return;
     if (!entry.IsFolder() || entry.IsLink()) {
-      const std::int64_t size = Describe(entry).SizeForSum();
-      sum.size += size;
-      sum.inClusters += ClusteredSize(size, cluster);
-      ++sum.files;
+      sum.AddFile(Describe(entry).SizeForSum(), cluster);
     } else if (cursor.Enter(entry.name)) {
       AddUp(ftp, cursor, cluster, sum);
       cursor.Leave();
