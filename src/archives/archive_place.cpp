@@ -244,11 +244,10 @@ LocalContents ArchivePlace::Contents(const Location& place, std::span<const File
   for (std::size_t i = 0; i < entries.size(); ++i) {
     if (reached[i] != EntryStates::Done) continue;
     const std::string& name = entries[i].Name;
-    const std::size_t cut = IsInsideFolder(name, request.shownFolder) ? request.shownFolder.size() + 1 : 0;
     const auto original = std::make_shared<PackedOriginal>(
         PackedOriginal{request.archive, request.type, entries[i], result.password});
     original->version = original->VersionIn(result.contents);
-    contents.files.push_back({.path = *request.target + name.substr(cut),
+    contents.files.push_back({.path = std::string(*request.target).append(request.NameInTarget(name)),
                               .question = FormatText(text::kRepack, DisplayName(NameOf(name)), shown),
                               .writeBack = [original, keeps](const std::string& copy) {
                                 return RepackEditedCopy(copy, *original);

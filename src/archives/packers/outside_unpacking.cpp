@@ -29,12 +29,6 @@ bool ListsEverything(const TableOfContents& contents) {
          });
 }
 
-std::string NameInTarget(const ArchiveEntry& entry, const UnpackRequest& request) {
-  if (!request.withPaths) return std::string(NameOf(entry.name));
-  const bool cut = !request.shownFolder.empty() && IsInsideFolder(entry.name, request.shownFolder);
-  return entry.name.substr(cut ? request.shownFolder.size() + 1 : 0);
-}
-
 PackError TellNotWritten(OperationHost& host, std::string_view path) {
   return Refuse(host, FormatText(text::kErrorWriting, ShortPath(path)));
 }
@@ -48,7 +42,8 @@ PackError PlanRuns(const std::vector<const ArchiveEntry*>& entries, const Unpack
   std::map<std::pair<std::string, bool>, std::vector<std::string>, std::greater<>> names;
   for (const ArchiveEntry* entry : entries) {
     if (entry->IsFolder() && !request.withPaths) continue;
-    const std::string name = NameInTarget(*entry, request), stored = NameForPacker(*entry);
+    const std::string_view name = request.NameInTarget(entry->name);
+    const std::string stored = NameForPacker(*entry);
     EntryTarget target;
     if (targets.Make(common.folder, name, entry->IsFolder() ? EntryTargets::kFolder : EntryTargets::kFile,
                      target))
@@ -180,7 +175,7 @@ UnpackResult::Outcome UnpackWithOutsidePacker(const UnpackRequest& request, cons
   for (const ArchiveEntry* entry : wanted)
     if (const auto& top = request.target)
       NoteWay(operation, *top,
-              AddBackslash(*top) + NameInTarget(*entry, request) + (entry->IsFolder() ? "\\" : ""));
+              AddBackslash(*top).append(request.NameInTarget(entry->name)) + (entry->IsFolder() ? "\\" : ""));
   PackError error = Plan(request, contents, wanted, operation, targets, runs);
   for (std::size_t i = 0; i < runs.size() && !error; ++i)
     error = request.target ? UnpackBeside(type, runs[i], operation, targets)

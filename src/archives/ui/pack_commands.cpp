@@ -160,9 +160,7 @@ bool Repack(UnpackRequest from, PackRequest to, Operation& operation, EntryState
   const UnpackResult unpacked = UnpackFiles(from, operation);
   if (unpacked.outcome != UnpackResult::Done) return false;
   operation.flags = flags;
-  for (FileData& entry : to.entries)
-    if (!from.shownFolder.empty() && IsInsideFolder(entry.Name, from.shownFolder))
-      entry.Name.erase(0, from.shownFolder.size() + 1);
+  for (FileData& entry : to.entries) entry.Name = std::string(from.NameInTarget(entry.Name));
   if (to.password.empty() && Encrypts(to)) to.password = unpacked.password;
   return Run(to, operation, states);
 }

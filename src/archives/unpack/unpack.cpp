@@ -155,6 +155,11 @@ Result WriteToLookAt(Archive& archive, const TableOfContents& contents, const Ar
 
 }  // namespace
 
+std::string_view UnpackRequest::NameInTarget(std::string_view entry) const {
+  if (!withPaths) return NameOf(entry);
+  return IsInsideFolder(entry, shownFolder) ? entry.substr(shownFolder.size() + 1) : entry;
+}
+
 UnpackResult UnpackFiles(const UnpackRequest& request, Operation& operation, EntryStates* states) {
   EntryTargets targets;
   return Unpack(request, false, operation, targets, states);

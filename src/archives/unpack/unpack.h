@@ -28,6 +28,8 @@ struct UnpackRequest {
   bool mayRename = true;      // the overwrite question offers it
   bool linksAsFiles = false;  // to be looked at: a link becomes a copy or a line of text
   std::string password = {};  // none: it is asked for when one is needed
+
+  std::string_view NameInTarget(std::string_view entry) const;
 };
 
 struct UnpackedEntry {

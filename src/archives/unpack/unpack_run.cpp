@@ -113,21 +113,15 @@ void UnpackRun::Take(const WantedEntry& wanted) {
   if (entry.kind != EntryKind::File && !operation_.progress->GoOn()) return Fail(wanted, Result::Aborted);
   if (entry.IsFolder()) return TakeFolder(wanted);
   if (Testing()) return Begin(std::make_shared<Job>(*this, wanted));
-  if (const auto earlier = linkNamed_.extract(NameInTarget(entry)))
+  if (const auto earlier = linkNamed_.extract(request_.NameInTarget(entry.name)))
     Note(std::exchange(links_[earlier.mapped()].wanted, {}), UnpackedEntry::Written);
   if (entry.kind == EntryKind::SymbolicLink) return TakeLink(wanted);
   const JobPtr job = Place(wanted);
   if (job) entry.kind == EntryKind::HardLink ? CopyInPlaceOfLink(job, entry.link) : Begin(job);
 }
 
-std::string_view UnpackRun::NameInTarget(const ArchiveEntry& entry) const {
-  const std::string_view name = entry.name;
-  if (!request_.withPaths) return NameOf(name);
-  return IsInsideFolder(name, request_.shownFolder) ? name.substr(request_.shownFolder.size() + 1) : name;
-}
-
 std::string UnpackRun::WayTo(const ArchiveEntry& entry) const {
-  const std::string_view name = NameInTarget(entry);
+  const std::string_view name = request_.NameInTarget(entry.name);
   return AddBackslash(AddBackslash(*request_.target) + std::string(entry.IsFolder() ? name : FolderOf(name)));
 }
 
@@ -143,7 +137,7 @@ void UnpackRun::NoteFolders(std::span<const WantedEntry> wanted) {
 
 IoError UnpackRun::MakeWay(const ArchiveEntry& entry, EntryTarget& target) {
   const auto kind = entry.IsFolder() ? EntryTargets::kFolder : EntryTargets::kFile;
-  const std::string_view name = NameInTarget(entry);
+  const std::string_view name = request_.NameInTarget(entry.name);
   std::string way = WayTo(entry);
   if (way == way_) return targets_.Make(*request_.target, name, kind, target);
   way_ = std::move(way);
@@ -176,7 +170,7 @@ void UnpackRun::TakeLink(const WantedEntry& wanted) {
     if (const JobPtr job = Place(wanted)) CopyInPlaceOfLink(job, text);
     return;
   }
-  linkNamed_[NameInTarget(*wanted.entry)] = links_.size();
+  linkNamed_[request_.NameInTarget(wanted.entry->name)] = links_.size();
   links_.push_back({wanted, text});
 }
 

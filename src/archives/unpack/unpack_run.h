@@ -69,7 +69,6 @@ class UnpackRun {
   void FinishFolders();
   void Note(const WantedEntry& wanted, UnpackedEntry::State state, std::string path = {});
   void Fail(const WantedEntry& wanted, Result result, std::string_view target = {}, bool kept = false);
-  std::string_view NameInTarget(const ArchiveEntry& entry) const;
   bool Testing() const { return !request_.target; }
 
   const UnpackRequest& request_;
