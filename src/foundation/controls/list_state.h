@@ -104,7 +104,6 @@ class ListState {
   void Layout();
   void Changed() const { RowsChanged(0, -1); }
   int OwnLastTop() const;
-  int ClampTop(int row) const;
   bool Visible(int row) const;
 
   int count_ = 0, cursor_ = 0, anchor_ = 0, top_ = 0, offset_ = 0;
