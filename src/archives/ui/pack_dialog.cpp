@@ -22,11 +22,10 @@
 #include "foundation/text/path_text.h"
 #include "foundation/texts.h"
 #include "foundation/ui/await.h"
-#include "foundation/ui/dialog.h"
 #include "foundation/ui/dialogs/input_dialogs.h"
 #include "foundation/ui/line_text.h"
+#include "foundation/ui/named_controls.h"
 #include "foundation/ui/qt_text.h"
-#include "foundation/ui/translate.h"
 #include "platform/paths.h"
 
 namespace archives {
@@ -48,10 +47,8 @@ class PackDialog : public Dialog {
  public:
   explicit PackDialog(PackQuestion& question) : Dialog("Pack files", "TDLGZIP"), form_(question.form) {
     SetTag(this, 1);
-    line_ = new QLineEdit;
-    line_->setObjectName("ZipText");
-    prompt_ = MakeLabel("", line_);
-    prompt_->setObjectName("Prompt");
+    line_ = MakeControl<QLineEdit>("ZipText");
+    prompt_ = Named(MakeLabel("", line_), "Prompt");
     Body()->addWidget(prompt_);
     Body()->addWidget(line_);
     auto* columns = new QHBoxLayout;
@@ -99,9 +96,7 @@ class PackDialog : public Dialog {
   QLayout* MakeBoxes(const PackQuestion& question) {
     auto* column = new QVBoxLayout;
     const auto add = [&](const char* name, int tag, void (PackForm::*set)(bool) = nullptr) {
-      auto* box = new QCheckBox;
-      box->setObjectName(name);
-      SetTag(box, tag);
+      auto* box = MakeControl<QCheckBox>(name, tag);
       column->addWidget(box);
       connect(box, &QCheckBox::toggled,
               [this, set](bool on) { Change([&] { set ? (form_.*set)(on) : void(); }); });
@@ -127,8 +122,7 @@ class PackDialog : public Dialog {
   }
 
   QWidget* MakePackers() {
-    auto* group = new QGroupBox(ToQt(LoadLangString(kPackerTitle)).trimmed());
-    group->setObjectName("Packer1");
+    auto* group = Named(new QGroupBox(ToQt(LoadLangString(kPackerTitle)).trimmed()), "Packer1");
     auto* grid = new QGridLayout(group);
     for (int i = 0; const auto& each : kPackers) {
       const bool outside = i >= kOwnPackers;
@@ -137,14 +131,9 @@ class PackDialog : public Dialog {
       ++i;
     }
     AddPlugins(*grid);
-    QLabel* note = MakeLabel("");
-    note->setObjectName("NeedsExternalLabel");
-    SetTag(note, 13);
-    grid->addWidget(note, grid->rowCount(), 0, 1, 2);
-    auto* configure = new QPushButton;
-    configure->setObjectName("ConfigNow");
+    grid->addWidget(Named(MakeLabel(""), "NeedsExternalLabel", 13), grid->rowCount(), 0, 1, 2);
+    auto* configure = MakeControl<QPushButton>("ConfigNow", 6);
     configure->setAutoDefault(false);
-    SetTag(configure, 6);
     connect(configure, &QPushButton::clicked, [this] { Configure(); });
     grid->addWidget(configure, grid->rowCount(), 0, 1, 2);
     connect(&radios_, &QButtonGroup::idClicked, [this](int id) {
@@ -154,8 +143,7 @@ class PackDialog : public Dialog {
   }
 
   QRadioButton* MakeRadio(const char* name, const char* caption, int id) {
-    auto* radio = new QRadioButton(caption);
-    radio->setObjectName(name);
+    auto* radio = Named(new QRadioButton(caption), name);
     radio->setEnabled(!form_.fixed || id == RadioOf(form_.packer));
     radios_.addButton(radio, id);
     return radio;
@@ -165,8 +153,7 @@ class PackDialog : public Dialog {
 
   void AddPlugins(QGridLayout& grid) {
     if (form_.plugins.empty()) return;
-    plugins_ = new QComboBox;
-    plugins_->setObjectName("plugin_list");
+    plugins_ = MakeControl<QComboBox>("plugin_list");
     for (const PluginChoice& plugin : form_.plugins) plugins_->addItem(ToQt(plugin.extension), plugin.type);
     plugins_->setCurrentText(ToQt(MainSettings().Get("Packer", "DefPlugin")));
     plugins_->setEnabled(!form_.fixed);

@@ -6,8 +6,7 @@
 #include <QTabWidget>
 
 #include "foundation/texts.h"
-#include "foundation/ui/dialog.h"
-#include "foundation/ui/translate.h"
+#include "foundation/ui/named_controls.h"
 #include "foundation/work/operation_host.h"
 
 namespace archives {
@@ -34,11 +33,9 @@ QWidget* MakePage(const PackedFileInfo& info) {
   grid->setColumnStretch(1, 1);
   int line = 0, tag = kFirstRowTag;
   for (const auto& row : kRows) {
-    QLabel *label = MakeLabel({}), *value = MakeText(info.*row.text);
-    SetTag(label, tag++);
-    value->setObjectName(row.name);
+    QLabel* value = Named(MakeText(info.*row.text), row.name);
     value->setTextInteractionFlags(Qt::TextSelectableByMouse);
-    grid->addWidget(label, line, 0, Qt::AlignTop);
+    grid->addWidget(TaggedLabel(tag++), line, 0, Qt::AlignTop);
     grid->addWidget(value, line++, 1);
     if (!row.lineBelow) continue;
     auto* rule = new QFrame;

@@ -10,6 +10,7 @@
 #include "foundation/ui/dialog.h"
 #include "foundation/ui/dialogs/input_dialogs.h"
 #include "foundation/ui/line_text.h"
+#include "foundation/ui/named_controls.h"
 #include "foundation/ui/qt_text.h"
 #include "foundation/ui/translate.h"
 #include "foundation/work/operation_host.h"
@@ -63,21 +64,17 @@ class TargetDialog : public Dialog {
 
  private:
   QLabel* AddLine(const char* labelName, QLineEdit*& line, const char* name, std::string_view text) {
-    line = new QLineEdit;
-    line->setObjectName(name);
+    line = MakeControl<QLineEdit>(name);
     SetLineText(*line, text);
-    QLabel* label = MakeLabel({}, line);
-    label->setObjectName(labelName);
+    QLabel* label = Named(MakeLabel({}, line), labelName);
     Body()->addWidget(label);
     Body()->addWidget(line);
     return label;
   }
 
   QCheckBox* AddBox(const char* name, int tag, bool checked) {
-    auto* box = new QCheckBox;
-    box->setObjectName(name);
+    auto* box = MakeControl<QCheckBox>(name, tag);
     box->setChecked(checked);
-    SetTag(box, tag);
     Body()->addWidget(box);
     return box;
   }

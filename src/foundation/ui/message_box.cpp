@@ -10,6 +10,7 @@
 
 #include "foundation/texts.h"
 #include "foundation/ui/dialog.h"
+#include "foundation/ui/named_controls.h"
 #include "foundation/ui/qt_text.h"
 #include "foundation/ui/translate.h"
 
@@ -81,8 +82,7 @@ class QuestionDialog : public Dialog {
 class ExtMsgDialog : public QuestionDialog {
  public:
   explicit ExtMsgDialog(const Question& question) : QuestionDialog(question.caption, "ExtMsgForm") {
-    auto* text = MakeText(question.text);
-    text->setObjectName("TextField");
+    auto* text = Named(MakeText(question.text), "TextField");
     text->setAlignment(question.leftAligned ? Qt::AlignLeft : Qt::AlignHCenter);
     Body()->addWidget(text, 1);
     Body()->addSpacing(fontMetrics().height() / 2);

@@ -8,6 +8,7 @@
 #include <algorithm>
 
 #include "foundation/ui/dialog.h"
+#include "foundation/ui/named_controls.h"
 #include "foundation/ui/qt_text.h"
 #include "foundation/ui/translate.h"
 
@@ -43,13 +44,9 @@ QuickSearchPopup::QuickSearchPopup(QWidget* mainWindow) : QFrame(mainWindow) {
   setAutoFillBackground(true);
   auto* row = new QHBoxLayout(this);
   row->setContentsMargins(5, 0, 0, 0);
-  line_ = new QLineEdit;
+  line_ = MakeControl<QLineEdit>("quickline");
   line_->setFrame(false);
-  line_->setObjectName("quickline");
-  auto* label = MakeLabel("Search:", line_);
-  label->setObjectName("SearchLabel");
-  SetTag(label, 1);
-  row->addWidget(label);
+  row->addWidget(Named(MakeLabel("Search:", line_), "SearchLabel", 1));
   row->addWidget(line_);
   line_->installEventFilter(this);
   Translate(this, kTextBase);

@@ -19,6 +19,7 @@
 #include "foundation/ui/desktop.h"
 #include "foundation/ui/dialog.h"
 #include "foundation/ui/dialogs/input_dialogs.h"
+#include "foundation/ui/named_controls.h"
 #include "foundation/ui/qt_text.h"
 #include "foundation/ui/translate.h"
 #include "foundation/work/worker_thread.h"
@@ -124,8 +125,7 @@ class TreeDialog : public Dialog {
 
  private:
   void MakeList() {
-    list_ = new ListControl;
-    list_->setObjectName("TreeListbox");
+    list_ = MakeControl<ListControl>("TreeListbox");
     if (const QWidget* panel = MainWindow() ? MainWindow()->findChild<ListControl*>("LeftList") : nullptr)
       list_->setFont(panel->font());
     list_->List().SetRowHeight(std::max(list_->fontMetrics().height() + 4, 16));
@@ -144,19 +144,13 @@ class TreeDialog : public Dialog {
   }
 
   void MakeBottom() {
-    current_ = new PaintPanel;
-    current_->setObjectName("treecurrent");
+    current_ = MakeControl<PaintPanel>("treecurrent");
     current_->setMinimumHeight(fontMetrics().height() + 2);
-    typedBox_ = new PaintPanel;
-    typedBox_->setObjectName("TreeQuick");
+    typedBox_ = MakeControl<PaintPanel>("TreeQuick");
     typedBox_->setFrameShape(QFrame::StyledPanel);
     typedBox_->setMinimumWidth(fontMetrics().averageCharWidth() * 20);
-    auto* quick = MakeLabel("Quick search:");
-    quick->setObjectName("Quicksearch");
-    SetTag(quick, 4);
-    rescan_ = MakeLabel("F2 re-scan tree");
-    rescan_->setObjectName("F2rescantree");
-    SetTag(rescan_, 5);
+    auto* quick = Named(MakeLabel("Quick search:"), "Quicksearch", 4);
+    rescan_ = Named(MakeLabel("F2 re-scan tree"), "F2rescantree", 5);
     reading_ = MakeLabel("");
     reading_->hide();
     auto* row = new QHBoxLayout;

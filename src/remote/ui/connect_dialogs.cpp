@@ -16,6 +16,7 @@
 #include "foundation/settings.h"
 #include "foundation/text/url_text.h"
 #include "foundation/texts.h"
+#include "foundation/ui/controls/controls.h"
 #include "foundation/ui/dialog.h"
 #include "foundation/ui/dialogs/input_dialogs.h"
 #include "foundation/ui/line_text.h"
@@ -139,9 +140,7 @@ class QuickConnectDialog : public Dialog {
 
  private:
   void Arrange() {
-    address_->setEditable(true);
-    address_->setInsertPolicy(QComboBox::NoInsert);
-    address_->setCompleter(nullptr);
+    MakeEditable(*address_);
     address_->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
     change_->setAutoDefault(false);
     Body()->addWidget(Named(MakeLabel(LoadLangString(kConnectTo), address_), "InfoText"));

@@ -9,6 +9,7 @@
 #include "foundation/settings.h"
 #include "foundation/ui/controls/controls.h"
 #include "foundation/ui/dialog.h"
+#include "foundation/ui/named_controls.h"
 #include "foundation/ui/qt_text.h"
 #include "foundation/ui/translate.h"
 #include "foundation/work/operation_host.h"
@@ -35,25 +36,18 @@ class TSEARCHTEXT : public Dialog {
  public:
   TSEARCHTEXT(std::string_view caption, bool regexAllowed, const SearchRequest& request,
               const ComboHistory& history)
-      : Dialog(caption, "TSEARCHTEXT"), text_(new ComboBox) {
-    text_->setObjectName("idSearchText");
-    text_->setEditable(true);
-    text_->setCompleter(nullptr);
+      : Dialog(caption, "TSEARCHTEXT"), text_(MakeControl<ComboBox>("idSearchText")) {
+    MakeEditable(*text_);
     text_->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
     for (const std::string& earlier : history.Entries()) text_->addItem(ToQt(earlier));
     text_->setEditText(ToQt(request.text));
     text_->lineEdit()->selectAll();
-    QLabel* label = MakeLabel("&Find what:", text_);
-    label->setObjectName("Findwhat");
-    SetTag(label, 2);
-    Body()->addWidget(label);
+    Body()->addWidget(Named(MakeLabel("&Find what:", text_), "Findwhat", 2));
     Body()->addWidget(text_);
     for (const auto& each : kOptions) {
       if (each.option == &SearchRequest::regex && !regexAllowed) continue;
-      auto* box = new QCheckBox(each.caption);
-      box->setObjectName(each.name);
+      auto* box = Named(new QCheckBox(each.caption), each.name, each.tag);
       box->setChecked(request.*each.option);
-      SetTag(box, each.tag);
       Body()->addWidget(box);
     }
     AddOkCancel();

@@ -166,6 +166,12 @@ void ComboBox::mouseReleaseEvent(QMouseEvent* event) {
   QComboBox::mouseReleaseEvent(event);
 }
 
+void MakeEditable(QComboBox& box) {
+  box.setEditable(true);
+  box.setInsertPolicy(QComboBox::NoInsert);
+  box.setCompleter(nullptr);
+}
+
 PaintPanel::PaintPanel(QWidget* parent) : QFrame(parent) {}
 
 void PaintPanel::SetText(std::string_view text) {

@@ -83,6 +83,8 @@ class ComboBox : public QComboBox {
   void hidePopup() override;
   void mouseReleaseEvent(QMouseEvent* event) override;
 };
+// For typing anything: nothing is completed, and what is typed becomes no item.
+void MakeEditable(QComboBox& box);
 
 // Shows a line of plain text, or whatever OnPaint draws.
 class PaintPanel : public QFrame {

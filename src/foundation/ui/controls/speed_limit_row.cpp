@@ -9,6 +9,7 @@
 #include "foundation/text/number_text.h"
 #include "foundation/texts.h"
 #include "foundation/ui/dialog.h"
+#include "foundation/ui/named_controls.h"
 #include "foundation/ui/qt_text.h"
 
 namespace {
@@ -25,10 +26,8 @@ std::int64_t LimitOf(const std::string& text) {
 }  // namespace
 
 SpeedLimitRow::SpeedLimitRow(std::shared_ptr<Progress> progress) {
-  auto* box = new QCheckBox(ToQt(LoadLangStringQuiet(1482 /* Speed limit */)));
-  box->setObjectName("SpeedLimitBox");
-  auto* number = new QLineEdit(ToQt(MainSettings().Get(kSection, kKey, "5.0")));
-  number->setObjectName("SpeedLimit");
+  auto* box = Named(new QCheckBox(ToQt(LoadLangStringQuiet(1482 /* Speed limit */))), "SpeedLimitBox");
+  auto* number = Named(new QLineEdit(ToQt(MainSettings().Get(kSection, kKey, "5.0"))), "SpeedLimit");
   number->setFixedWidth(fontMetrics().averageCharWidth() * 9);
   auto* row = new QHBoxLayout(this);
   row->setContentsMargins(0, 0, 0, 0);

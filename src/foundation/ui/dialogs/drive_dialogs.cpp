@@ -9,6 +9,7 @@
 #include "foundation/ui/controls/list_control.h"
 #include "foundation/ui/dialog.h"
 #include "foundation/ui/line_text.h"
+#include "foundation/ui/named_controls.h"
 #include "foundation/ui/qt_text.h"
 #include "foundation/ui/translate.h"
 #include "foundation/work/operation_host.h"
@@ -22,18 +23,12 @@ std::string RootOf(const Drive& drive) {
   return drive.letter + std::string(":\\");
 }
 
-void AddLabel(Dialog& dialog, const char* text, int tag, QWidget* buddy = nullptr) {
-  QLabel* label = MakeLabel(text, buddy);
-  SetTag(label, tag);
-  dialog.Body()->addWidget(label);
-}
-
 class TDRIVEDLG : public Dialog {
  public:
   TDRIVEDLG(std::string_view letters, char proposed) : Dialog("ERROR!", "TDRIVEDLG") {
     SetTag(this, 1);
-    AddLabel(*this, "Drive not found!", 2);
-    AddLabel(*this, "Please choose another:", 3);
+    Body()->addWidget(TaggedLabel(2, "Drive not found!"));
+    Body()->addWidget(TaggedLabel(3, "Please choose another:"));
     box_->setObjectName("id_drivedlgchoose");
     box_->SetLetters(letters);
     box_->SetLetter(proposed);
@@ -71,8 +66,7 @@ void SelectSearchDrives(QWidget* window, QComboBox& box) {
   std::erase_if(drives, [](const Drive& drive) { return !drive.mounted || !IsDriveAllowed(drive.letter); });
   Dialog dialog("Select drives", "TDriveSelBox");
   SetTag(&dialog, 1);
-  auto* list = new TextListControl(nullptr, SelectWay::Toggle);
-  list->setObjectName("DriveLbox");
+  auto* list = Named(new TextListControl(nullptr, SelectWay::Toggle), "DriveLbox");
   std::vector<std::string> entries;
   for (const Drive& drive : drives) entries.push_back(DriveEntry(drive.letter) + "  " + drive.label);
   list->SetTexts(entries);
@@ -86,11 +80,10 @@ void SelectSearchDrives(QWidget* window, QComboBox& box) {
     list->Selection().Set(row, row, true);
     dialog.End(kOk);
   };
-  AddLabel(dialog, "Drives to search:", 2, list);
+  dialog.Body()->addWidget(TaggedLabel(2, "Drives to search:", list));
   dialog.Body()->addWidget(list);
   dialog.AddOkCancel();
-  QPushButton* disks = dialog.AddButton("id_AllHardisks", "&local harddisks", 0, true);
-  SetTag(disks, 3);
+  QPushButton* disks = Tagged(3, dialog.AddButton("id_AllHardisks", "&local harddisks", 0, true));
   QObject::connect(disks, &QPushButton::clicked, list,
                    [&] { select([](const Drive& drive) { return drive.kind == VolumeKind::Fixed; }); });
   Translate(&dialog, kSelectionTexts);

@@ -20,6 +20,7 @@
 #include "foundation/ui/dialogs/file_dialogs.h"
 #include "foundation/ui/line_text.h"
 #include "foundation/ui/message_box.h"
+#include "foundation/ui/named_controls.h"
 #include "foundation/ui/qt_text.h"
 #include "foundation/ui/translate.h"
 #include "platform/files/files.h"
@@ -51,9 +52,8 @@ class LineDialog : public Dialog {
 
  protected:
   QLineEdit* AddLine(const char* name, std::string_view text, int maxCharacters) {
-    line_ = new QLineEdit;
+    line_ = MakeControl<QLineEdit>(name);
     SetLineText(*line_, text);
-    line_->setObjectName(name);
     SetWidth(64);
     if (maxCharacters > 0) line_->setMaxLength(maxCharacters);
     line_->selectAll();
@@ -89,14 +89,12 @@ class InputLineDialog : public LineDialog {
  public:
   InputLineDialog(const TextQuestion& question, std::shared_ptr<std::string> typed)
       : LineDialog(question.caption, "STDTREEDLG"), typed_(std::move(typed)) {
-    auto* prompt = MakeText(question.prompt);
-    prompt->setObjectName("TextField");
+    auto* prompt = Named(MakeText(question.prompt), "TextField");
     auto* row = new QHBoxLayout;
     row->addWidget(AddLine("InputLine", question.text, question.maxCharacters), 1);
     if (question.password) line_->setEchoMode(QLineEdit::Password);
     if (question.browse) {
-      auto* browse = new QToolButton;
-      browse->setObjectName("BrowseButton");
+      auto* browse = MakeControl<QToolButton>("BrowseButton");
       browse->setText(">>");
       connect(browse, &QToolButton::clicked, this, [this] { BrowseFileIntoEdit(*line_, "*.*"); });
       row->addWidget(browse);
@@ -144,11 +142,8 @@ void FillWithHistory(QComboBox& combo, const std::string& section) {
 }
 
 ComboBox* MakeTypeBox(std::string_view text, const std::string& section) {
-  auto* combo = new ComboBox;
-  combo->setObjectName("ComboEdit");
-  combo->setEditable(true);
-  combo->setInsertPolicy(QComboBox::NoInsert);
-  combo->setCompleter(nullptr);
+  auto* combo = MakeControl<ComboBox>("ComboEdit");
+  MakeEditable(*combo);
   combo->setMaxVisibleItems(10);
   FillWithHistory(*combo, section);
   SetLineText(*combo, text);
@@ -162,8 +157,7 @@ class TypeDialog : public Dialog {
     SetHelp(kMasksHelp);
     SetWidth(50);
     combo_->lineEdit()->selectAll();
-    list_ = new TextListControl;
-    list_->setObjectName("ListPredefined");
+    list_ = MakeControl<TextListControl>("ListPredefined");
     list_->setMinimumHeight(fontMetrics().lineSpacing() * 8);
     Body()->addWidget(MakeLabel(question.prompt, combo_));
     Body()->addWidget(combo_);
@@ -216,8 +210,7 @@ class ChecksDialog : public LineDialog {
     for (int i = 0; i < 3; ++i) {
       const auto& check = question.checks[i];
       if (check.caption.empty()) continue;
-      boxes_[i] = new CheckBox(ToQt(check.caption));
-      boxes_[i]->setObjectName("CheckBox" + QString::number(i + 1));
+      boxes_[i] = Named(new CheckBox(ToQt(check.caption)), "CheckBox" + QString::number(i + 1));
       boxes_[i]->setChecked(check.on);
       Body()->addWidget(boxes_[i]);
     }
@@ -254,22 +247,20 @@ class TargetDialog : public LineDialog {
       : LineDialog(question.caption, "InpComboDlg"),
         flags_(question.copyFlags.value_or(0) | kNoOptionChosen) {
     SetHelp(kTargetHelp);
-    auto* prompt = MakeText(question.prompt);
-    prompt->setObjectName("TextField");
+    auto* prompt = Named(MakeText(question.prompt), "TextField");
     type_ = MakeTypeBox(question.fileType, "Selection");
     for (const auto& name : SavedSearchNames()) type_->addItem(">" + ToQt(name));
     SetLineText(*type_, question.fileType);
     Body()->addWidget(prompt);
     Body()->addWidget(AddLine("InputLine", question.target, 0));
     Body()->addSpacing(fontMetrics().height() / 2);
-    auto* label = MakeLabel(question.typeLabel, type_);
-    label->setObjectName("TypeField");
+    auto* label = Named(MakeLabel(question.typeLabel, type_), "TypeField");
     Body()->addWidget(label);
     Body()->addWidget(type_);
     if (question.typeLabel.empty()) label->hide(), type_->hide();
     if (question.askPermissions) {
-      permissions_ = new CheckBox(ToQt(LoadLangStringQuiet(1410 /* Copy permissions */)));
-      permissions_->setObjectName("PermissionsBox");
+      permissions_ =
+          Named(new CheckBox(ToQt(LoadLangStringQuiet(1410 /* Copy permissions */))), "PermissionsBox");
       Body()->addWidget(permissions_);
     }
     Body()->addStretch(1);

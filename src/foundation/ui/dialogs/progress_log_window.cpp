@@ -12,6 +12,7 @@
 #include "foundation/texts.h"
 #include "foundation/ui/controls/list_control.h"
 #include "foundation/ui/dialogs/progress_window.h"
+#include "foundation/ui/named_controls.h"
 #include "foundation/ui/qt_text.h"
 #include "foundation/ui/translate.h"
 #include "foundation/work/operation_host.h"
@@ -57,8 +58,7 @@ class LogDialog : public Dialog {
   }
 
   void MakeList() {
-    list_ = new ListControl(nullptr, SelectWay::Extended);
-    list_->setObjectName("ListBox1");
+    list_ = Named(new ListControl(nullptr, SelectWay::Extended), "ListBox1");
     list_->setMinimumSize(fontMetrics().averageCharWidth() * 70, fontMetrics().height() * 14);
     list_->PaintRow = [this](QPainter& painter, int row, const QRect& place, RowLook look) {
       list_->PaintRowBackground(painter, place, look);

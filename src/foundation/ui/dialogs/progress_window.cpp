@@ -20,6 +20,7 @@
 #include "foundation/ui/controls/controls.h"
 #include "foundation/ui/controls/speed_limit_row.h"
 #include "foundation/ui/dialog.h"
+#include "foundation/ui/named_controls.h"
 #include "foundation/ui/qt_text.h"
 #include "foundation/ui/translate.h"
 #include "foundation/work/operation_host.h"
@@ -210,10 +211,8 @@ class ProgressDialog : public Dialog, public ProgressView {
   }
 
   void AddTexts() {
-    action_ = MakeLabel("");
-    action_->setObjectName("Action");
-    text_ = MakeText("");
-    text_->setObjectName("TextField");
+    action_ = Named(MakeLabel(""), "Action");
+    text_ = Named(MakeText(""), "TextField");
     text_->setAlignment(layout_ == ProgressLayout::Wait ? Qt::AlignCenter : Qt::AlignTop);
     from_ = new PathLabel("From");
     to_ = new PathLabel("To");
@@ -235,10 +234,8 @@ class ProgressDialog : public Dialog, public ProgressView {
   }
 
   void AddBars() {
-    bar_ = new PercentBar;
-    bar_->setObjectName("PercentBar");
-    secondBar_ = new PercentBar;
-    secondBar_->setObjectName("SecondPercentBar");
+    bar_ = MakeControl<PercentBar>("PercentBar");
+    secondBar_ = MakeControl<PercentBar>("SecondPercentBar");
     Body()->addWidget(bar_);
     Body()->addWidget(secondBar_);
     bar_->setVisible(layout_ < ProgressLayout::NoBar);

@@ -16,6 +16,7 @@
 #include "foundation/ui/dialogs/file_dialogs.h"
 #include "foundation/ui/line_text.h"
 #include "foundation/ui/message_box.h"
+#include "foundation/ui/named_controls.h"
 #include "foundation/ui/qt_text.h"
 #include "foundation/ui/translate.h"
 #include "mainwin/actions/panel_commands.h"
@@ -91,12 +92,8 @@ class TBUTTONCHANGEDLG : public ButtonDialog {
     connect(browse, &QPushButton::clicked, this, [this] { SwitchFile(); });
     connect(append, &QPushButton::clicked, this, [this] { Append(); });
     connect(remove, &QPushButton::clicked, this, [this] { Delete(); });
-    QLabel* label = MakeLabel("&Button bar:", list_);
-    SetTag(label, 3);
-    fileLine_->setObjectName("id_btn_barfile");
     fileLine_->setReadOnly(true);
     fileLine_->setFocusPolicy(Qt::ClickFocus);
-    list_->setObjectName("id_btn_bar");
     ShowAsIconRow(*list_, [this](int row) { return row < std::ssize(icons_) ? icons_[row] : QIcon(); });
     list_->OnChange = [this] { ShowEntry(); };
     list_->OnMoveRow = [this](int from, int to) {
@@ -104,7 +101,7 @@ class TBUTTONCHANGEDLG : public ButtonDialog {
       icons_.move(from, to);
     };
     auto* row = new QHBoxLayout;
-    row->addWidget(label);
+    row->addWidget(TaggedLabel(3, "&Button bar:", list_));
     row->addWidget(fileLine_, 1);
     for (QWidget* button : {browse, append, remove}) row->addWidget(button);
     Body()->addLayout(row);
@@ -113,21 +110,16 @@ class TBUTTONCHANGEDLG : public ButtonDialog {
   }
 
   void MakeAppearance() {
-    auto* group = new QGroupBox("Appearance");
-    QLabel* label = MakeLabel("S&ize:", size_);
+    auto* group = Tagged(6, new QGroupBox("Appearance"));
+    QLabel* label = TaggedLabel(7, "S&ize:", size_);
     auto* row = new QHBoxLayout(group);
-    int tag = 6;
-    for (QWidget* part : std::initializer_list<QWidget*>{group, label, flat_, small_}) SetTag(part, tag++);
     for (QWidget* part : std::initializer_list<QWidget*>{label, size_, flat_, small_}) row->addWidget(part);
     row->addStretch();
     const BarStyle style = LoadBarStyle();
-    size_->setObjectName("id_btn_barsize");
     size_->setFixedWidth(6 * fontMetrics().averageCharWidth());
     size_->setText(QString::number(style.size - BarStyle::kMargin));
     size_->setEnabled(parent_.empty());
-    flat_->setObjectName("id_FlatIcons");
     flat_->setChecked(style.flat);
-    small_->setObjectName("id_SmallIcons");
     small_->setChecked(style.smallIcons);
     Body()->addWidget(group);
   }
@@ -199,9 +191,11 @@ class TBUTTONCHANGEDLG : public ButtonDialog {
   UserEntries entries_, saved_;
   QList<QIcon> icons_;
   bool switched_ = false;
-  SortableList* const list_ = new SortableList;
-  QLineEdit *const fileLine_ = new QLineEdit, *const size_ = new QLineEdit;
-  QCheckBox *const flat_ = new QCheckBox("F&lat icons"), *const small_ = new QCheckBox("S&mall icons");
+  SortableList* const list_ = MakeControl<SortableList>("id_btn_bar");
+  QLineEdit* const fileLine_ = MakeControl<QLineEdit>("id_btn_barfile");
+  QLineEdit* const size_ = MakeControl<QLineEdit>("id_btn_barsize");
+  QCheckBox* const flat_ = Named(new QCheckBox("F&lat icons"), "id_FlatIcons", 8);
+  QCheckBox* const small_ = Named(new QCheckBox("S&mall icons"), "id_SmallIcons", 9);
 };
 
 }  // namespace

@@ -10,6 +10,7 @@
 #include "foundation/ui/controls/list_control.h"
 #include "foundation/ui/dialogs/file_dialogs.h"
 #include "foundation/ui/line_text.h"
+#include "foundation/ui/named_controls.h"
 #include "foundation/ui/shades.h"
 #include "mainwin/buttonbar/ui/button_icons.h"
 #include "mainwin/menus/ui/command_box.h"
@@ -18,12 +19,6 @@ namespace {
 
 constexpr int kCell = 36, kIcon = 24;
 constexpr char kIconFilter[] = "!*.png;*.svg;*.xpm;*.ico;*.desktop";
-
-QLineEdit* MakeLine(const char* name) {
-  auto* line = new QLineEdit;
-  line->setObjectName(name);
-  return line;
-}
 
 }  // namespace
 
@@ -49,17 +44,14 @@ void ShowAsIconRow(ListControl& list, std::function<QIcon(int row)> iconOf) {
 }
 
 ButtonFields::ButtonFields()
-    : command_(new CommandBox),
-      parameters_(MakeLine("id_btn_param")),
-      path_(MakeLine("id_btn_startpath")),
-      iconFile_(MakeLine("id_btn_iconfilename")),
-      tooltip_(MakeLine("id_btn_ToolTip")),
-      icons_(new ListControl),
-      iconIndex_(new QLabel),
+    : command_(MakeControl<CommandBox>("id_btn_command")),
+      parameters_(MakeControl<QLineEdit>("id_btn_param")),
+      path_(MakeControl<QLineEdit>("id_btn_startpath")),
+      iconFile_(MakeControl<QLineEdit>("id_btn_iconfilename")),
+      tooltip_(MakeControl<QLineEdit>("id_btn_ToolTip")),
+      icons_(MakeControl<ListControl>("id_btn_icon")),
+      iconIndex_(MakeControl<QLabel>("id_btn_iconindex")),
       subBar_(MakeFormButton("id_btn_findbar", "Add S&ubbar >>", 11)) {
-  command_->setObjectName("id_btn_command");
-  icons_->setObjectName("id_btn_icon");
-  iconIndex_->setObjectName("id_btn_iconindex");
   QPushButton *findProgram = MakeFormButton("id_btn_find1", ">>"),
               *findIcon = MakeFormButton("id_btn_iconfile", ">>");
   iconIndex_->setFixedWidth(findIcon->maximumWidth());

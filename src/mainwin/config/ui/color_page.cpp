@@ -6,6 +6,7 @@
 #include "foundation/texts.h"
 #include "foundation/ui/controls/controls.h"
 #include "foundation/ui/controls/list_control.h"
+#include "foundation/ui/named_controls.h"
 #include "foundation/ui/qt_text.h"
 #include "mainwin/config/ui/color_rules_dialog.h"
 #include "mainwin/config/ui/pages.h"
@@ -177,8 +178,7 @@ constexpr int kOtherCount = std::size(kOthers);
 
 void AddOthers(Page& page, QBoxLayout* in) {
   auto values = std::make_shared<std::vector<int>>(kOtherCount, kDefault);
-  auto* which = new QComboBox;
-  which->setObjectName("id_OtherName");
+  auto* which = MakeControl<QComboBox>("id_OtherName");
   which->setMaxVisibleItems(kOtherCount);
   for (int i = 0; i < kOtherCount; ++i) {
     which->addItem({});
@@ -203,8 +203,7 @@ void ColorPage(Page& page) {
   QBoxLayout* lists = Group(page.Body, 5158 /* File lists */);
   QBoxLayout* both = Line(lists);
   const std::function<PanelColors()> colors = AddPanelColors(page, Column(both));
-  auto* preview = new PaintPanel;
-  preview->setObjectName("id_colorexample");
+  auto* preview = MakeControl<PaintPanel>("id_colorexample");
   preview->setMinimumWidth(9 * page.fontMetrics().height());
   preview->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Preferred);
   preview->OnPaint = [=](QPainter& painter, const QRect&) {

@@ -4,8 +4,8 @@
 
 #include "foundation/ui/controls/controls.h"
 #include "foundation/ui/dialog.h"
+#include "foundation/ui/named_controls.h"
 #include "foundation/ui/qt_text.h"
-#include "foundation/ui/translate.h"
 #include "foundation/work/operation_host.h"
 #include "mainwin/config/ui/pages.h"
 #include "mainwin/ui/fonts.h"
@@ -73,15 +73,11 @@ void AddFont(Page& page, const char* name, int title, Option<FontChoice> option)
 }
 
 void AddIconSize(Page& page) {
-  auto* size = new QComboBox;
-  size->setObjectName("idiconsize");
-  size->setEditable(true);
-  size->setInsertPolicy(QComboBox::NoInsert);
-  size->setCompleter(nullptr);
+  auto* size = MakeControl<QComboBox>("idiconsize");
+  MakeEditable(*size);
   size->setMinimumContentsLength(8);
   size->addItems({"16x16", "32x32"});
-  auto* example = new PaintPanel;
-  example->setObjectName("id_iconexample");
+  auto* example = MakeControl<PaintPanel>("id_iconexample");
   example->setFixedSize(64, 64);
   example->OnPaint = [=](QPainter& painter, const QRect&) {
     const int pixels = ParseIconSize(FromQt(size->currentText())).value_or(0);

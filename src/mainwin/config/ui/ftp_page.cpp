@@ -1,6 +1,7 @@
 #include "foundation/text/path_text.h"
 #include "foundation/ui/dialogs/file_dialogs.h"
 #include "foundation/ui/line_text.h"
+#include "foundation/ui/named_controls.h"
 #include "mainwin/config/ui/pages.h"
 #include "mainwin/ui/bars/connection_controls.h"
 #include "platform/paths.h"
@@ -14,8 +15,7 @@ Key General(const char* name) {
 
 void AddLog(Page& page, QBoxLayout* in) {
   QCheckBox* on = CheckBox("FtpCreateLogFile", 5242 /* Create a log file: */);
-  auto* name = new QLineEdit;
-  name->setObjectName("FtpLogFileName");
+  auto* name = MakeControl<QLineEdit>("FtpLogFileName");
   QPushButton* browse = MoreButton("FtpLogFileButton", [=] {
     std::string path = TypedPath(ExpandPercentVars(LineText(*name)));
     if (ShowOpenDialog(name->window(), path, "*.*", {}, NewName::Allowed)) SetLineText(*name, path);

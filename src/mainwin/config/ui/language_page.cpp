@@ -2,6 +2,7 @@
 #include "foundation/ui/controls/list_control.h"
 #include "foundation/ui/dialogs/file_dialogs.h"
 #include "foundation/ui/line_text.h"
+#include "foundation/ui/named_controls.h"
 #include "mainwin/actions/edit_file.h"
 #include "mainwin/config/languages.h"
 #include "mainwin/config/ui/pages.h"
@@ -47,8 +48,7 @@ QPushButton* EditButton(Page& page, QLineEdit* menu) {
 }  // namespace
 
 void LanguagePage(Page& page) {
-  auto* list = new TextListControl;
-  list->setObjectName("id_langlist");
+  auto* list = MakeControl<TextListControl>("id_langlist");
   page.Body->addWidget(Label(5191 /* Change the language/ Sprache ... */, list));
   page.Body->addWidget(list, 1);
   QLineEdit* menu = page.Edit("id_main_name", Renewing(kRenewMenu, Member(&Settings::mainMenu)));

@@ -7,6 +7,7 @@
 #include "foundation/ui/await.h"
 #include "foundation/ui/line_text.h"
 #include "foundation/ui/message_box.h"
+#include "foundation/ui/named_controls.h"
 #include "mainwin/config/ui/pages.h"
 #include "mainwin/config/zip_nt.h"
 #include "platform/paths.h"
@@ -114,8 +115,7 @@ void AddLevel(Page& page, QBoxLayout* in) {
 void AddWorkFolder(Page& page, QBoxLayout* in) {
   QButtonGroup* own = Radios(in, {{"internalzip_settemp", 5273 /* default */, false},
                                   {"internalzip_otherdir", 5274 /* other: */, true}});
-  auto* folder = new QLineEdit;
-  folder->setObjectName("internalzip_tempdir");
+  auto* folder = MakeControl<QLineEdit>("internalzip_tempdir");
   Indented(in)->addWidget(folder);
   QObject::connect(folder, &QLineEdit::textEdited, own, [=] { own->button(true)->setChecked(true); });
   QObject::connect(own->button(true), &QAbstractButton::clicked, folder, [=] { folder->setFocus(); });

@@ -15,6 +15,7 @@
 #include "foundation/ui/await.h"
 #include "foundation/ui/dialog.h"
 #include "foundation/ui/message_box.h"
+#include "foundation/ui/named_controls.h"
 #include "foundation/ui/qt_text.h"
 #include "foundation/ui/translate.h"
 #include "mainwin/actions/item_rules.h"
@@ -41,11 +42,9 @@ QWidget* MakePage(const std::vector<Row>& rows, int& tag) {
   auto* form = new QFormLayout(page);
   form->setHorizontalSpacing(18);
   for (const Row& row : rows) {
-    QLabel *caption = MakeLabel(row.caption), *value = MakeText(row.value.empty() ? "-" : row.value);
-    SetTag(caption, tag++);
-    value->setObjectName(row.name);
+    QLabel* value = Named(MakeText(row.value.empty() ? "-" : row.value), row.name);
     value->setTextInteractionFlags(Qt::TextSelectableByMouse);
-    form->addRow(caption, value);
+    form->addRow(TaggedLabel(tag++, row.caption), value);
   }
   return page;
 }
@@ -107,9 +106,7 @@ class TVOLLABELDLG : public Dialog {
     line_->setMaxLength(std::max<int>(LongestLabel(volume), ToQt(old_).size()));
     line_->setText(ToQt(old_));
     line_->selectAll();
-    QLabel* label = MakeLabel("&Volume label:", line_);
-    SetTag(label, 2);
-    Body()->addWidget(label);
+    Body()->addWidget(TaggedLabel(2, "&Volume label:", line_));
     Body()->addWidget(line_);
     SetHelp(kVolumeLabelHelp);
     AddOkCancel();
@@ -134,10 +131,8 @@ class TVOLLABELDLG : public Dialog {
 void ShowSystemInfo(QWidget* window) {
   const SystemInfo info = Await(window, [](Progress&) { return LookAtSystem(); });
   Dialog dialog("System Information", "TINFODLG");
-  auto* pages = new QTabWidget;
-  pages->setObjectName("TabbedNotebook1");
   SetTag(&dialog, 1);
-  SetTag(pages, 2);
+  auto* pages = MakeControl<QTabWidget>("TabbedNotebook1", 2);
   int tag = 3;
   pages->addTab(MakePage(Hardware(info, *window->screen()), tag), "Hardware");
   pages->addTab(MakePage(Software(info), tag), "Software");

@@ -6,19 +6,17 @@
 
 #include "commands/command_names.h"
 #include "foundation/text/path_text.h"
-#include "foundation/ui/dialog.h"
+#include "foundation/ui/controls/controls.h"
 #include "foundation/ui/dialogs/file_dialogs.h"
 #include "foundation/ui/line_text.h"
+#include "foundation/ui/named_controls.h"
 #include "foundation/ui/qt_text.h"
-#include "foundation/ui/translate.h"
 #include "mainwin/menus/user_entries.h"
 #include "platform/files/files.h"
 #include "platform/unicode.h"
 
 CommandBox::CommandBox() {
-  setEditable(true);
-  setInsertPolicy(NoInsert);
-  setCompleter(nullptr);
+  MakeEditable(*this);
   setMaxVisibleItems(20);
   setSizeAdjustPolicy(AdjustToMinimumContentsLengthWithIcon);
   setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
@@ -41,18 +39,15 @@ std::string CommandBox::Browse() {
 }
 
 QPushButton* MakeFormButton(const char* name, const char* caption, int tag) {
-  auto* button = new QPushButton(caption);
-  button->setObjectName(name);
+  auto* button = Named(new QPushButton(caption), name, tag);
   button->setAutoDefault(false);
-  SetTag(button, tag);
   if (button->text() == ">>") button->setFixedWidth(button->fontMetrics().horizontalAdvance(">>") + 20);
   return button;
 }
 
 QLabel* AddFormRow(QFormLayout& form, const char* caption, int tag, QWidget* field,
                    std::initializer_list<QWidget*> beside) {
-  QLabel* label = MakeLabel(caption, field);
-  SetTag(label, tag);
+  QLabel* label = TaggedLabel(tag, caption, field);
   auto* row = new QHBoxLayout;
   row->addWidget(field, 1);
   for (QWidget* widget : beside) row->addWidget(widget);

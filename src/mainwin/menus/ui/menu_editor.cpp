@@ -13,6 +13,7 @@
 #include "foundation/ui/dialog.h"
 #include "foundation/ui/dialogs/input_dialogs.h"
 #include "foundation/ui/line_text.h"
+#include "foundation/ui/named_controls.h"
 #include "foundation/ui/qt_text.h"
 #include "foundation/ui/shades.h"
 #include "foundation/ui/translate.h"
@@ -35,8 +36,7 @@ class TUSERMENUCHANGE : public Dialog {
   TUSERMENUCHANGE(UserEntries entries, bool hotlist)
       : Dialog("Change start menu", "TUSERMENUCHANGE"), entries_(std::move(entries)) {
     SetTag(this, 1);
-    QLabel* above = MakeLabel("Start &menu:", list_);
-    SetTag(above, 2);
+    QLabel* above = TaggedLabel(2, "Start &menu:", list_);
     Body()->addWidget(above);
     MakeList();
     QLabel* pathLabel = MakeFields(hotlist);
@@ -93,8 +93,7 @@ class TUSERMENUCHANGE : public Dialog {
     form->setContentsMargins(0, 0, 0, 0);
     Body()->addWidget(fields_);
     QPushButton* browse = MakeFormButton("id_find1", ">>");
-    QLabel* hints = MakeLabel(kHints);
-    SetTag(hints, 11);
+    QLabel* hints = TaggedLabel(11, kHints);
     QPalette faint;
     faint.setColor(QPalette::WindowText, Faint(faint.windowText().color(), 160));
     hints->setPalette(faint);

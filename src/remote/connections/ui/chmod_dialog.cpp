@@ -24,13 +24,11 @@ class TChmodForm : public Dialog {
     groups->addWidget(Tagged(15, MakeGroup("&Owner", "O", 6)));
     groups->addWidget(Tagged(16, MakeGroup("&Group", "G", 3)));
     groups->addWidget(Tagged(17, MakeGroup("&World (Other)", "WW", 0)));
-    QLabel* gray = MakeLabel("(gray = unchanged, checked = set attribute)");
-    SetTag(gray, kGrayTag);
     number_->setObjectName("ChmodEdit");
     number_->setMaxLength(3);
     number_->setFixedWidth(fontMetrics().averageCharWidth() * 8);
     auto* below = new QHBoxLayout;
-    below->addWidget(gray, 1);
+    below->addWidget(TaggedLabel(kGrayTag, "(gray = unchanged, checked = set attribute)"), 1);
     below->addWidget(number_);
     Body()->addLayout(groups);
     Body()->addLayout(below);
@@ -63,8 +61,8 @@ class TChmodForm : public Dialog {
     auto* group = new QGroupBox(title);
     auto* column = new QVBoxLayout(group);
     for (const auto& right : kRights) {
-      auto* box = boxes_[lowestBit + right.bit] = Tagged(right.tag, new CheckBox(right.caption));
-      box->setObjectName(prefix + right.name);
+      auto* box = boxes_[lowestBit + right.bit] =
+          Named(new CheckBox(right.caption), prefix + right.name, right.tag);
       connect(box, &QCheckBox::clicked, this, [this] { ShowNumber(); });
       column->addWidget(box);
     }

@@ -27,9 +27,7 @@ class TButtonEditBox : public Dialog {
   TButtonEditBox(const std::string& target, std::string session)
       : Dialog(LoadLangString(text::kRemoteCopy), "ButtonEditBox"), session(std::move(session)) {
     constexpr int kTexts = 6050, kHelp = 450;
-    input->setObjectName("Input1");
-    auto* choose = Tagged(2, new QPushButton("&Copy to server:"));
-    choose->setObjectName("Button3");
+    auto* choose = Named(new QPushButton("&Copy to server:"), "Button3", 2);
     choose->setAutoDefault(false);
     connect(choose, &QPushButton::clicked, this, [this] { ChooseSession(); });
     auto* row = new QHBoxLayout;
@@ -47,7 +45,7 @@ class TButtonEditBox : public Dialog {
   }
 
   std::string session;
-  QLineEdit* const input = new QLineEdit;
+  QLineEdit* const input = MakeControl<QLineEdit>("Input1");
 
  private:
   void ChooseSession() {

@@ -29,8 +29,7 @@ class TCONNECT : public Dialog {
     list_->OnDoubleClick = [this](int) { End(kOk); };
     auto* column = new QVBoxLayout;
     const auto add = [&](const char* name, int tag, const char* caption, void (TCONNECT::*click)()) {
-      auto* button = Tagged(tag, new QPushButton(caption));
-      button->setObjectName(name);
+      auto* button = Named(new QPushButton(caption), name, tag);
       button->setAutoDefault(false);
       connect(button, &QPushButton::clicked, this, click);
       column->addWidget(button);

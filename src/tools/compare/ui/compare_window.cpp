@@ -28,6 +28,7 @@
 #include "foundation/ui/keys.h"
 #include "foundation/ui/line_text.h"
 #include "foundation/ui/message_box.h"
+#include "foundation/ui/named_controls.h"
 #include "foundation/ui/qt_text.h"
 #include "foundation/ui/translate.h"
 #include "platform/paths.h"
@@ -183,8 +184,7 @@ QLayout* CompareWindow::MakeButtons() {
 }
 
 QWidget* CompareWindow::MakePane(Side side, const std::string& path) {
-  QLineEdit* name = names_[side] = new QLineEdit;
-  name->setObjectName(side == kLeft ? "LeftEdit" : "RightEdit");
+  QLineEdit* name = names_[side] = MakeControl<QLineEdit>(side == kLeft ? "LeftEdit" : "RightEdit");
   SetLineText(*name, path);
   connect(name, &QLineEdit::textChanged, this, [this] {
     worker_.Cancel();
@@ -192,8 +192,7 @@ QWidget* CompareWindow::MakePane(Side side, const std::string& path) {
     stamps_.reset();
     Show(nullptr);
   });
-  auto* browse = new FlatButton(nullptr, false);
-  browse->setObjectName(side == kLeft ? "LeftButton" : "RightButton");
+  auto* browse = Named(new FlatButton(nullptr, false), side == kLeft ? "LeftButton" : "RightButton");
   browse->setText(">>");
   connect(browse, &QAbstractButton::clicked, this, [name] { BrowseFileIntoEdit(*name, "*.*"); });
 

@@ -8,6 +8,7 @@
 #include <QRadioButton>
 #include <utility>
 
+#include "foundation/ui/named_controls.h"
 #include "foundation/ui/translate.h"
 
 namespace tools {
@@ -51,9 +52,7 @@ class EncodeDialog : public FolderDialog {
 
  private:
   QWidget* MakeEncodings() {
-    auto* group = new QGroupBox("Encode as");
-    group->setObjectName("EncodeAs");
-    SetTag(group, 1);
+    auto* group = Named(new QGroupBox("Encode as"), "EncodeAs", 1);
     auto* column = new QVBoxLayout(group);
     for (const char* text : {"MIME (Base64)", "UUEncode", "XXEncode"}) {
       auto* button = new QRadioButton(text);
@@ -64,18 +63,11 @@ class EncodeDialog : public FolderDialog {
   }
 
   QLayout* MakeSizes() {
-    QLabel *lines = MakeLabel("Lines per file:", lines_), *bytes = MakeLabel("Bytes per file:", bytes_),
-           *note = MakeLabel("(Note: header size is not counted)");
-    SetTag(lines, 2);
-    SetTag(bytes, 3);
-    SetTag(note, 4);
-    lines_->setObjectName("LinesPerFile");
-    bytes_->setObjectName("BytesPerFile");
     auto* form = new QFormLayout;
     form->setFormAlignment(Qt::AlignBottom);
-    form->addRow(lines, lines_);
-    form->addRow(bytes, bytes_);
-    form->addRow(note);
+    form->addRow(TaggedLabel(2, "Lines per file:", lines_), lines_);
+    form->addRow(TaggedLabel(3, "Bytes per file:", bytes_), bytes_);
+    form->addRow(TaggedLabel(4, "(Note: header size is not counted)"));
     return form;
   }
 
@@ -90,7 +82,8 @@ class EncodeDialog : public FolderDialog {
   }
 
   QButtonGroup encodings_;
-  QLineEdit *const lines_ = new QLineEdit, *const bytes_ = new QLineEdit;
+  QLineEdit* const lines_ = MakeControl<QLineEdit>("LinesPerFile");
+  QLineEdit* const bytes_ = MakeControl<QLineEdit>("BytesPerFile");
 };
 
 }  // namespace

@@ -88,9 +88,7 @@ FindPages::FindPages(Setup setup) : setup_(std::move(setup)) {
   in_.box = MakeControl<ComboBox>("id_SearchIn");
   text_.box = MakeControl<ComboBox>("id_TextToFind");
   for (HistoryBox* each : {&name_, &in_, &text_}) {
-    each->box->setEditable(true);
-    each->box->setCompleter(nullptr);
-    each->box->setInsertPolicy(QComboBox::NoInsert);
+    MakeEditable(*each->box);
     each->box->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
     each->history.Load(each->section, MainSettings());
     each->Show();

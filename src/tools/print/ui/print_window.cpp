@@ -82,8 +82,7 @@ class TPrintDlg : public Dialog {
     SetHelp(kPrintListHelp);
     MakeFontRow();
     MakePrinterRow();
-    preview_ = new PagePreview(pages_);
-    preview_->setObjectName("ScrollBox");
+    preview_ = Named(new PagePreview(pages_), "ScrollBox");
     preview_->OnTurn = [this](int by) { return Turn(by); };
     preview_->OnMargin = [this](PagePreview::Margin margin, int distance) { SetMargin(margin, distance); };
     Body()->addWidget(preview_, 1);

@@ -75,9 +75,7 @@ RenameFields::RenameFields()
       step_(Named(new QLineEdit, "CounterStepBy")),
       regex_(Named(Tagged(25, new QCheckBox("RegEx")), "RegExBox")),
       substitute_(Named(Tagged(26, new QCheckBox("Subst.")), "SubstBox")) {
-  name_->setEditable(true);
-  name_->setCompleter(nullptr);
-  name_->setInsertPolicy(QComboBox::NoInsert);
+  MakeEditable(*name_);
   for (QComboBox* box : {name_, case_, saved_})
     box->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
   for (QComboBox* box : {name_, saved_}) box->installEventFilter(this);

@@ -7,6 +7,8 @@
 
 #include "foundation/ui/await.h"
 #include "foundation/ui/background_job.h"
+#include "foundation/ui/controls/controls.h"
+#include "foundation/ui/named_controls.h"
 #include "foundation/ui/qt_text.h"
 #include "foundation/ui/translate.h"
 #include "tools/split/erase_disk.h"
@@ -20,19 +22,13 @@ constexpr int kSplitForm = 6030, kSplitHelp = 510;
 class SplitDialog : public FolderDialog {
  public:
   explicit SplitDialog(const FolderQuestion& question) : FolderDialog(question, "SplitEditBox", kSplitHelp) {
-    size_->setObjectName("BytesPerFile");
-    size_->setEditable(true);
-    size_->setCompleter(nullptr);
+    MakeEditable(*size_);
     size_->setMaxVisibleItems(11);
     for (const std::string& text : OfferedPartSizes()) size_->addItem(ToQt(text));
     size_->setCurrentIndex(1);
-    QLabel* label = MakeLabel("&Bytes per file:", size_);
-    SetTag(label, 1);
-    erase_->setObjectName("EraseTargetDisk");
     erase_->setEnabled(false);
-    SetTag(erase_, 2);
     auto* row = new QHBoxLayout;
-    row->addWidget(label);
+    row->addWidget(TaggedLabel(1, "&Bytes per file:", size_));
     row->addWidget(size_, 1);
     Body()->addLayout(row);
     Body()->addWidget(erase_);
@@ -56,8 +52,9 @@ class SplitDialog : public FolderDialog {
     });
   }
 
-  QComboBox* const size_ = new QComboBox;
-  QCheckBox* const erase_ = new QCheckBox("&Delete files on target disk (removable disks only)");
+  QComboBox* const size_ = MakeControl<QComboBox>("BytesPerFile");
+  QCheckBox* const erase_ =
+      Named(new QCheckBox("&Delete files on target disk (removable disks only)"), "EraseTargetDisk", 2);
   BackgroundJob worker_;
 };
 

@@ -59,9 +59,7 @@ SyncFields::SyncFields(const std::array<std::string, 2>& paths, std::string serv
     SetLineText(*paths_[side], paths[side]);
   }
   masks_ = MakeControl<ComboBox>("WildCards");
-  masks_->setEditable(true);
-  masks_->setCompleter(nullptr);
-  masks_->setInsertPolicy(QComboBox::NoInsert);
+  MakeEditable(*masks_);
   masks_->setMinimumContentsLength(12);
   masks_->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
   history_.Load(kMasks, MainSettings());

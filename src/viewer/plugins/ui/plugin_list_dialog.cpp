@@ -14,6 +14,7 @@
 #include "foundation/ui/dialogs/file_dialogs.h"
 #include "foundation/ui/dialogs/input_dialogs.h"
 #include "foundation/ui/message_box.h"
+#include "foundation/ui/named_controls.h"
 #include "foundation/ui/qt_text.h"
 #include "foundation/ui/translate.h"
 #include "platform/paths.h"
@@ -33,12 +34,9 @@ class TFsPluginConfigForm : public Dialog {
         kind_(kind),
         host_(host),
         lines_(ReadPluginList(kind)) {
-    list_->setObjectName("PluginListbox");
     list_->installEventFilter(this);
-    QLabel* label = MakeLabel("&Installed file system plugins:", list_);
-    label->setObjectName("PluginLabel");
     SetTag(this, 1);
-    SetTag(label, 2);
+    QLabel* label = Named(MakeLabel("&Installed file system plugins:", list_), "PluginLabel", 2);
     Body()->addWidget(label);
     auto* row = new QHBoxLayout;
     row->addWidget(list_, 1);
@@ -79,10 +77,8 @@ class TFsPluginConfigForm : public Dialog {
   QLayout* MakeButtons() {
     auto* column = new QVBoxLayout;
     const auto add = [&](const char* name, const char* caption, int tag, void (TFsPluginConfigForm::*run)()) {
-      auto* button = new QPushButton(caption);
-      button->setObjectName(name);
+      auto* button = Named(new QPushButton(caption), name, tag);
       button->setAutoDefault(false);
-      SetTag(button, tag);
       connect(button, &QPushButton::clicked, this, run);
       column->addWidget(button);
     };
@@ -162,7 +158,7 @@ class TFsPluginConfigForm : public Dialog {
   const PluginKind kind_;
   const PluginHost host_;
   PluginLines lines_;
-  QListWidget* const list_ = new QListWidget;
+  QListWidget* const list_ = MakeControl<QListWidget>("PluginListbox");
   bool changed_ = false;
 };
 

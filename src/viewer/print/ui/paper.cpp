@@ -9,6 +9,7 @@
 #include "foundation/ui/background_job.h"
 #include "foundation/ui/dialog.h"
 #include "foundation/ui/message_box.h"
+#include "foundation/ui/named_controls.h"
 #include "foundation/ui/qt_text.h"
 #include "foundation/ui/translate.h"
 #include "platform/paths.h"
@@ -26,8 +27,7 @@ bool printing = false;
 class TPrintForm : public Dialog {
  public:
   explicit TPrintForm(const std::string& name) : Dialog(LoadLangString(kPrint) + ": " + name, "TPrintForm") {
-    QLabel* label = MakeLabel("...");
-    label->setObjectName("ProgressLabel");
+    QLabel* label = Named(MakeLabel("..."), "ProgressLabel");
     label->setAlignment(Qt::AlignCenter);
     Body()->addWidget(label);
     AddButton("AbortButton", kCancelText, kCancel)->setDefault(true);
