@@ -6,7 +6,6 @@
 #include <QComboBox>
 #include <QGridLayout>
 #include <QGroupBox>
-#include <QKeyEvent>
 #include <QLabel>
 #include <QLineEdit>
 #include <QPushButton>
@@ -57,8 +56,7 @@ class PackDialog : public Dialog {
     Body()->addLayout(columns);
     AddButton("Ok", 4001, kOk);
     if (Inputs().chooseFolder)
-      connect(AddButton("id_calltree", LoadLangString(kTreeButton), 0, true), &QPushButton::clicked,
-              [this] { ChooseFolder(); });
+      OpensTree(AddButton("id_calltree", LoadLangString(kTreeButton), 0, true), [this] { ChooseFolder(); });
     AddButton("Cancel", 4002, kCancel);
     AddHelpButton(kPackHelp);
     Translate(this, kPackForm);
@@ -84,12 +82,6 @@ class PackDialog : public Dialog {
     const bool named = !form_.TypedPacker() || !NameOf(RemoveQuotes(form_.TypedTarget())).empty();
     if (result == kOk && !named) QApplication::beep();
     return result != kOk || named;
-  }
-
- protected:
-  void keyPressEvent(QKeyEvent* event) override {
-    if (event->key() == Qt::Key_F10 && Inputs().chooseFolder) return ChooseFolder();
-    Dialog::keyPressEvent(event);
   }
 
  private:

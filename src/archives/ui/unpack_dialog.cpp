@@ -1,6 +1,5 @@
 #include "archives/ui/unpack_dialog.h"
 
-#include <QKeyEvent>
 #include <QLabel>
 #include <QLineEdit>
 #include <QPushButton>
@@ -39,8 +38,8 @@ class TargetDialog : public Dialog {
     if (form.wholeArchives) separate_ = AddBox("SeparateSubdir", kSeparateTag, question.separateFolders);
     AddOkCancel();
     if (Inputs().chooseFolder)
-      connect(AddButton("id_calltree", LoadLangString(form.base + form.treeTag), 0, true),
-              &QPushButton::clicked, this, [this] { ChooseFolder(); });
+      OpensTree(AddButton("id_calltree", LoadLangString(form.base + form.treeTag), 0, true),
+                [this] { ChooseFolder(); });
     AddHelpButton(kUnpackHelp);
     Translate(this, form.base);
     prompt->setText(ToQt(question.prompt));
@@ -55,11 +54,6 @@ class TargetDialog : public Dialog {
     question.overwrite = overwrite_->isChecked();
     if (mask_) question.mask = LineText(*mask_);
     if (separate_) question.separateFolders = separate_->isChecked();
-  }
-
- protected:
-  void keyPressEvent(QKeyEvent* event) override {
-    event->key() == Qt::Key_F10&& Inputs().chooseFolder ? ChooseFolder() : Dialog::keyPressEvent(event);
   }
 
  private:

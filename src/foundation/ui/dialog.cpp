@@ -138,6 +138,11 @@ void Dialog::AddOkCancel() {
   AddButton("Cancel", 4002, kCancel);
 }
 
+void Dialog::OpensTree(QPushButton* button, std::function<void()> choose) {
+  treeButton_ = button;
+  connect(button, &QPushButton::clicked, this, std::move(choose));
+}
+
 void Dialog::AddHelpButton(int topic) {
   SetHelp(topic);
   auto* button = AddButton("Help", 4003, 0, true);
@@ -203,6 +208,7 @@ void Dialog::changeEvent(QEvent* event) {
 }
 
 void Dialog::keyPressEvent(QKeyEvent* event) {
+  if (event->key() == Qt::Key_F10 && treeButton_) return treeButton_->click();
   if (event->key() != Qt::Key_F1) return QDialog::keyPressEvent(event);
   // Without a topic of its own: that of the dialog below, or the contents.
   const Dialog* about = this;

@@ -25,6 +25,7 @@ class Dialog : public QDialog {
   QPushButton* AddButton(const char* name, int tag, int result = 0, bool atLeft = false);
   QPushButton* AddButton(const char* name, std::string_view text, int result = 0, bool atLeft = false);
   void AddOkCancel();  // the buttons OK and Cancel (texts 4001 and 4002)
+  void OpensTree(QPushButton* button, std::function<void()> choose);  // a click or F10 runs `choose`
 
   // Asked by every button with a result, Esc and the close box, not by the end of the program.
   virtual bool CanClose(int result);
@@ -54,6 +55,7 @@ class Dialog : public QDialog {
   QVBoxLayout* body_;
   QHBoxLayout* buttons_;
   std::function<void(int)> ended_;
+  QPushButton* treeButton_ = nullptr;
   int leftButtons_ = 0, helpTopic_ = 0, width_ = 0;
   bool hasDefault_ = false, running_ = false;
 };

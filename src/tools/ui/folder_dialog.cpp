@@ -1,6 +1,5 @@
 #include "tools/ui/folder_dialog.h"
 
-#include <QKeyEvent>
 #include <QLabel>
 #include <QLineEdit>
 #include <QPushButton>
@@ -24,9 +23,7 @@ FolderDialog::FolderDialog(const FolderQuestion& question, std::string_view name
   Body()->addWidget(MakeText(question.prompt));
   Body()->addWidget(line_);
   AddHelpButton(help);
-  if (Inputs().chooseFolder)
-    connect(AddButton("BtnTree", kTreeText, 0, true), &QPushButton::clicked, this,
-            [this] { ChooseFolder(); });
+  if (Inputs().chooseFolder) OpensTree(AddButton("BtnTree", kTreeText, 0, true), [this] { ChooseFolder(); });
   AddOkCancel();
   SetWidth(64);
   line_->setFocus();
@@ -34,10 +31,6 @@ FolderDialog::FolderDialog(const FolderQuestion& question, std::string_view name
 
 std::string FolderDialog::Folder() const {
   return LineText(*line_);
-}
-
-void FolderDialog::keyPressEvent(QKeyEvent* event) {
-  event->key() == Qt::Key_F10&& Inputs().chooseFolder ? ChooseFolder() : Dialog::keyPressEvent(event);
 }
 
 void FolderDialog::ChooseFolder() {

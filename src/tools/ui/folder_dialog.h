@@ -1,5 +1,4 @@
-// What the dialogs of split and encode share: a prompt, the target folder, and the tree behind a button and
-// F10.
+// What the dialogs of split and encode share: a prompt, the target folder, and the tree.
 #pragma once
 
 #include "foundation/ui/dialog.h"
@@ -19,8 +18,6 @@ class FolderDialog : public Dialog {
   std::string Folder() const;
 
  protected:
-  void keyPressEvent(QKeyEvent* event) override;
-
   QLineEdit* const line_;
 
  private:

@@ -44,7 +44,7 @@ bool IsFolder(QWidget* window, const std::string& path) {
   return found.value_or(false);
 }
 
-// What the dialogs for a path share: the line, and the folder chooser behind its button and F10.
+// What the dialogs for a path share: the line, and the folder chooser.
 class LineDialog : public Dialog {
  public:
   using Dialog::Dialog;
@@ -61,14 +61,7 @@ class LineDialog : public Dialog {
   }
 
   void AddTreeButton(const char* name) {
-    if (!hooks.chooseFolder) return;
-    tree_ = AddButton(name, 5002 /* Tree */, 0, true);
-    connect(tree_, &QPushButton::clicked, this, [this] { ChooseFolder(); });
-  }
-
-  void keyPressEvent(QKeyEvent* event) override {
-    if (event->key() == Qt::Key_F10 && tree_) return ChooseFolder();
-    Dialog::keyPressEvent(event);
+    if (hooks.chooseFolder) OpensTree(AddButton(name, 5002 /* Tree */, 0, true), [this] { ChooseFolder(); });
   }
 
   QLineEdit* line_ = nullptr;
@@ -81,8 +74,6 @@ class LineDialog : public Dialog {
       SetLineText(*line_, UnderFolder(*folder, start.carried));
     line_->setFocus();
   }
-
-  QPushButton* tree_ = nullptr;
 };
 
 class InputLineDialog : public LineDialog {
