@@ -169,10 +169,11 @@ int CompareDosTimes(DosTime a, DosTime b, bool oneHourDif) {
   return abs(apart - hours(1)) <= seconds(2) ? 0 : result;
 }
 
-DosTime AddHoursToDosTime(DosTime time, int count) {
+DosTime AddMinutesToDosTime(DosTime time, std::int64_t count) {
+  constexpr std::int64_t kLongest = 200 * 366 * 24 * 60;  // than the whole range
   const TDosTimeRec t = UnpackDosTime(time);
   if (!HasDate(time) || !IsRealDate(t)) return time;
-  const sys_seconds shifted = SecondsOf(t) + hours(count);
+  const sys_seconds shifted = SecondsOf(t) + minutes(std::clamp(count, -kLongest, kLongest));
   const sys_days day = floor<days>(shifted);
   const year_month_day date(day);
   if (date.year() < year(1980)) return kFirst;
@@ -182,6 +183,10 @@ DosTime AddHoursToDosTime(DosTime time, int count) {
   return PackDosTime({field(static_cast<int>(date.year())), field(static_cast<unsigned>(date.month())),
                       field(static_cast<unsigned>(date.day())), field(clock.hours().count()),
                       field(clock.minutes().count()), field(clock.seconds().count())});
+}
+
+DosTime AddHoursToDosTime(DosTime time, int count) {
+  return AddMinutesToDosTime(time, std::int64_t{60} * count);
 }
 
 bool LeapYear(int y) {

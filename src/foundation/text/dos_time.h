@@ -39,7 +39,9 @@ std::optional<std::uint16_t> ParseTimeText(std::string_view text);  // the lower
 
 // -1, 0, 1. Two seconds apart is equal; with `oneHourDif` also exactly one hour, as summer time leaves it.
 int CompareDosTimes(DosTime a, DosTime b, bool oneHourDif = false);
-DosTime AddHoursToDosTime(DosTime time, int hours);  // stops at both ends of the range; "no date" stays
+// Stop at both ends of the range; "no date" stays.
+DosTime AddMinutesToDosTime(DosTime time, std::int64_t minutes);
+DosTime AddHoursToDosTime(DosTime time, int hours);
 
 bool LeapYear(int year);
 int DaysInMonth(int month, int year);

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <charconv>
-#include <chrono>
 #include <cmath>
 
 #include "foundation/settings.h"
@@ -13,8 +12,6 @@
 #include "platform/paths.h"
 
 namespace {
-
-using namespace std::chrono;
 
 constexpr DosTime kNever = 0xFFFFFFFF, kFirstDate = 1 << 21 | 1 << 16;
 constexpr auto npos = std::string_view::npos;
@@ -44,20 +41,6 @@ DosTime MonthsBefore(TDosTimeRec date, int months) {
   date.Year = static_cast<std::uint16_t>(month / 12);
   date.Month = static_cast<std::uint16_t>(month % 12 + 1);
   return PackDosTime(date);
-}
-
-DosTime MinutesBefore(const TDosTimeRec& t, std::int64_t count) {
-  count = std::min<std::int64_t>(count, 200 * 366 * 24 * 60);  // centuries before the first date
-  const local_seconds then =
-      local_days(year(t.Year) / t.Month / t.Day) + hours(t.Hour) + minutes(t.Min - count) + seconds(t.Sec);
-  const local_days day = floor<days>(then);
-  const year_month_day date(day);
-  if (date.year() < year(1980)) return kFirstDate;
-  const hh_mm_ss clock(then - day);
-  auto field = [](auto value) { return static_cast<std::uint16_t>(value); };
-  return PackDosTime({field(static_cast<int>(date.year())), field(static_cast<unsigned>(date.month())),
-                      field(static_cast<unsigned>(date.day())), field(clock.hours().count()),
-                      field(clock.minutes().count()), field(clock.seconds().count())});
 }
 
 }  // namespace
@@ -137,16 +120,16 @@ void TMatchFile::SetAgeBound(std::string_view value, int unit, DosTime now) {
   constexpr std::int64_t kDay = 24 * 60;
   switch (unit) {
     case SearchOptions::Age::kMinutes:
-      dateFrom_ = MinutesBefore(today, amount);
+      dateFrom_ = AddMinutesToDosTime(now, -amount);
       break;
     case SearchOptions::Age::kHours:
-      dateFrom_ = MinutesBefore(today, amount * 60);
+      dateFrom_ = AddMinutesToDosTime(now, -amount * 60);
       break;
     case SearchOptions::Age::kDays:
-      dateFrom_ = MinutesBefore(today, amount * kDay);
+      dateFrom_ = AddMinutesToDosTime(now, -amount * kDay);
       break;
     case SearchOptions::Age::kWeeks:
-      dateFrom_ = MinutesBefore(today, amount * 7 * kDay);
+      dateFrom_ = AddMinutesToDosTime(now, -amount * 7 * kDay);
       break;
     case SearchOptions::Age::kMonths:
       dateFrom_ = MonthsBefore(today, static_cast<int>(amount));
