@@ -10,6 +10,7 @@
 #include "panels/drawing/icon_queue.h"
 #include "panels/drawing/panel_colors.h"
 #include "panels/model/shell_place.h"
+#include "panels/navigation.h"
 #include "panels/place_provider.h"
 #include "panels/tree/tree_cache.h"
 #include "panels/tree/tree_panel.h"
@@ -188,9 +189,7 @@ void RereadPanel(Side side) {
 void RereadCurrentPanel() {
   PanelState& panel = Panel(ActivePanel());
   if (panel.listKind != PanelListKind::Location) {
-    panel.view = panel.savedView;
-    panel.listKind = PanelListKind::Location;
-    panel.listing = Listing::Changed;
+    BackToFiles(panel);
     if (panel.history.Position() >= 0) return GotoDirHistoryEntry(ActivePanel(), panel.history.Position());
   }
   if (panel.view == PanelView::Tree)
@@ -218,9 +217,14 @@ void OpenHistoryPlace(Side side, std::optional<Location> place) {
 
 }  // namespace
 
+Side SideOfHistory() {
+  const Side side = ActivePanel();
+  return Panel(side).view == PanelView::Tree && Panel(Other(side)).view != PanelView::Tree ? Other(side)
+                                                                                           : side;
+}
+
 void GoInDirHistory(int direction) {
-  Side side = ActivePanel();
-  if (Panel(side).view == PanelView::Tree && Panel(Other(side)).view != PanelView::Tree) side = Other(side);
+  const Side side = SideOfHistory();
   DirHistory& history = Panel(side).history;
   OpenHistoryPlace(side, direction < 0 ? history.Back() : history.Forward());
 }

@@ -28,8 +28,8 @@ void RereadCurrentPanel();    // on the user's wish: the active panel, with noth
 // again, unless they show search results or the like.
 void RereadPlaces(int flags = kRereadLeft | kRereadRight);
 
-// Back and forward (-1, 1) in the history of the active panel, or of the other one when that is a tree.
-void GoInDirHistory(int direction);
+Side SideOfHistory();                // the active panel, or the other one when that is a tree
+void GoInDirHistory(int direction);  // back and forward: -1, 1
 void GotoDirHistoryEntry(Side side, int index);
 void ReturnToLocalDir(Side side);  // when the connection that the panel shows is closed
 

@@ -44,8 +44,7 @@ QPoint PointFor(const TZARVANE& window, Side side, MenuPlace where) {
 }  // namespace
 
 void ShowHistoryMenu(TZARVANE& window, MenuPlace where) {
-  Side side = ActivePanel();
-  if (Panel(side).view == PanelView::Tree && Panel(Other(side)).view != PanelView::Tree) side = Other(side);
+  const Side side = SideOfHistory();
   const DirHistory& history = Panel(side).history;
   if (history.Count() == 0) return PanelHost().Beep(BeepKind::Default);
   QMenu menu(&window);
