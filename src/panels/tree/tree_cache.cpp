@@ -10,6 +10,7 @@
 #include "panels/tree/folder_tree.h"
 #include "platform/drives/volumes.h"
 #include "platform/files/files.h"
+#include "platform/files/replacing.h"
 #include "platform/paths.h"
 #include "platform/unicode.h"
 
@@ -79,7 +80,7 @@ std::optional<std::vector<std::string>> Read(const std::string& root) {
   std::string text;
   bool found = false;
   for (const std::string& file : Files(root))
-    if (!found) found = ReadContents(file, text) == 0;
+    if (!found) found = ReadContentsItself(file, text) == 0;
   if (!found) return {};
   text = TextFromFile(text);
   std::vector<std::string> folders;
@@ -96,15 +97,15 @@ void Delete(const std::string& root) {
   for (const std::string& file : Files(root)) (void)Remove(file, true);
 }
 
-// A cache that cannot be written is deleted: an old one would hide folders.
+// A cache that cannot be written is deleted: an old one would hide folders. Others may have planted a link on
+// their drive.
 template <class Folders>
 void Write(const std::string& root, const Folders& folders) {
   std::string text;
   for (const std::string& folder : folders) text += "[" + folder + "]\r\n";
   const std::vector<std::string> files = Files(root);
   const std::string& own = files.front();
-  if (files.size() > 1 && !text.empty() && ReplaceContents(files[1], text) == 0) {
-    (void)SetAttributes(files[1], attr::kHidden);
+  if (files.size() > 1 && !text.empty() && ReplaceContentsItself(files[1], text, attr::kHidden, false) == 0) {
     (void)Remove(own, true);
   } else if (text.empty() || ReplaceContents(own, text, 0600) != 0) {
     Delete(root);

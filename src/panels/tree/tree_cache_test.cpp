@@ -1,9 +1,13 @@
 #include "panels/tree/tree_cache.h"
 
+#include <unistd.h>
+
 #include <thread>
 
 #include "panels/tree/folder_tree.h"
+#include "platform/drives/drive_map.h"
 #include "platform/files/folders.h"
+#include "platform/ini_file.h"
 #include "platform/paths.h"
 #include "platform/test_support.h"
 
@@ -48,6 +52,17 @@ TEST_F(TreeCache, ReadsFilesOfAnyOriginSafely) {
                                              std::string(100000, '\\') + "]\r\n[cut"),
             0);
   EXPECT_EQ(Cached(), "a a\\b a\\b\\c cut z ");
+}
+
+TEST_F(TreeCache, WritesThroughNoLinkOnADrive) {
+  Make("stick\\x");
+  Make("diary", "precious");
+  ASSERT_EQ(IniFile("drives.ini").Set("Drives", "d", HostAt("stick")), 0);
+  RefreshDriveMap();
+  ASSERT_EQ(symlink(HostAt("diary").c_str(), HostAt("stick\\treeinfo.qv").c_str()), 0);
+  SaveTreeCache("d:\\", {"x"});
+  EXPECT_EQ(Contents("diary"), "precious");
+  EXPECT_EQ(Cached("d:\\"), "x ");
 }
 
 TEST_F(TreeCache, FollowsWhatAnOperationDid) {
