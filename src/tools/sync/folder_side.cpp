@@ -48,7 +48,7 @@ class LocalCopy {
     goOn = goOn && Settle(0);
     pool_.Drop();
     for (auto folder = locked_.rbegin(); folder != locked_.rend(); ++folder)
-      (void)SetMode(folder->first, folder->second);
+      if (!operation_.targetFolders.Swapped(folder->first)) (void)SetMode(folder->first, folder->second);
     return goOn;
   }
 
@@ -75,8 +75,10 @@ class LocalCopy {
     if (made) NoteCreatedDir(path);
     if (made && operation_.copyAccess && CopyAccess(original, path) == 0 && Stat(path, entry) == 0)
       (void)SetMode(path, (entry.mode & 07777) | kOwnerMayAll);
-    if (made && (~mode & kOwnerMayAll) && Stat(path, entry) == 0)
+    if (made && (~mode & kOwnerMayAll) && Stat(path, entry) == 0) {
+      operation_.targetFolders.NoteIfNew(path);
       locked_.emplace_back(path, entry.mode & 07777 & (mode | ~kOwnerMayAll));
+    }
     return isNew_[std::string(target)] = made;
   }
 

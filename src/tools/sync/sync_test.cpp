@@ -326,7 +326,7 @@ TEST_F(Synchronizing, WritesNothingWhereADriveWasRemovedAfterTheComparison) {
     if (!volume.Mounted()) GTEST_SKIP() << "cannot mount here";
     ASSERT_TRUE(Shell("mkdir -p r/b"));
     EXPECT_EQ(Compare(), "a> b\\c>");
-    ASSERT_TRUE(Shell("umount " + HostAt(drive)));
+    ASSERT_TRUE(Shell("umount -l " + HostAt(drive)));
     host.Answer(kOk);
     EXPECT_FALSE(Run());
     EXPECT_TRUE(Shell("test ! -e r/b/c")) << drive;
@@ -365,6 +365,21 @@ TEST_F(Synchronizing, WritesNothingThroughALinkThatReplacedAFolder) {
   host.AnswerAlways(kOk);
   EXPECT_FALSE(Run());
   EXPECT_EQ(NamesIn("out\\deep"), "");
+}
+
+TEST_F(Synchronizing, GivesNoForeignFolderTheModeOfAListedOne) {
+  Make("l\\locked\\a");
+  Make("l\\z", "new");
+  MakeFolder("out");
+  ASSERT_TRUE(Shell("chmod 555 l/locked && chmod 755 out"));
+  (void)Compare();
+  Make("r\\z", "came later");
+  host.meanwhile = [&] { ASSERT_TRUE(Shell("mv r/locked aside && ln -s ../out r/locked")); };
+  host.AnswerAlways(kFirstAnswer);
+  (void)Run();
+  EXPECT_FALSE(host.meanwhile);
+  EXPECT_TRUE(Shell("test $(stat -c %a out) = 755"));
+  ASSERT_TRUE(Shell("chmod -R u+w l aside"));
 }
 
 TEST_F(Synchronizing, DeletesJustTheListedNamesFromAnArchive) {
