@@ -64,6 +64,7 @@ void Operation::Finish() {
   if (std::string text = comments.TakeFailure(); !text.empty()) TellUser(host, std::move(text));
   for (const auto& [volume, unwritten] : unwritten_) (void)WriteOut(unwritten);
   unwritten_.clear();
+  targetFolders = {};
   UpdateTreeCaches();
 }
 

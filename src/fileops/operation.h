@@ -20,7 +20,6 @@
 #include "fileops/travelling_comments.h"
 #include "foundation/work/operation_host.h"
 #include "foundation/work/progress.h"
-#include "platform/clock.h"
 #include "platform/drives/volumes.h"
 
 // The numbers are stored in background lists and tested by the queue.
@@ -57,7 +56,6 @@ struct Operation {
 
   OperationHost& host;
   const std::shared_ptr<Progress> progress;
-  const FileTime begun = FileTimeNow();
 
   OperationKind kind = OperationKind::Copy;
   std::uint32_t flags = 0;       // overwrite::, changed by answers that count "for all"

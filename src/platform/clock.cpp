@@ -1,7 +1,5 @@
 #include "platform/clock.h"
 
-#include <time.h>
-
 #include <chrono>
 #include <condition_variable>
 #include <mutex>
@@ -18,9 +16,8 @@ std::int64_t NowMs() {
 }
 
 std::int64_t FileTimeNow() {
-  timespec now;
-  clock_gettime(CLOCK_REALTIME_COARSE, &now);
-  return now.tv_sec * 1'000'000'000 + now.tv_nsec;
+  using namespace std::chrono;
+  return duration_cast<nanoseconds>(system_clock::now().time_since_epoch()).count();
 }
 
 bool Sleep(int ms, std::stop_token stop) {

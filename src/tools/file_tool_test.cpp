@@ -29,7 +29,7 @@ namespace {
 
 class ChangingWorld : public ToolTest {
  protected:
-  void RemoveDrive() { ASSERT_TRUE(Shell("umount out")); }
+  void RemoveDrive() { ASSERT_TRUE(Shell("umount -l out")); }
   const std::string a_ = std::string(400'000, 'a'), b_ = std::string(400'000, 'b');
 };
 

@@ -86,7 +86,7 @@ TEST_F(Packing, NoArchiveIsMadeUnderAVolumeThatHasGoneDuringAQuestion) {
     const SmallVolume disk(MakeFolder("disk"), "size=1m");
     if (!disk.Mounted()) GTEST_SKIP() << "needs the right to mount";
     Make("from\\a", "a");
-    host.meanwhile = [&] { EXPECT_EQ(Shell("umount disk"), ""); };
+    host.meanwhile = [&] { EXPECT_EQ(Shell("umount -l disk"), ""); };
     host.Answer(kFirstAnswer).Answer(kOk);  // skips what is missing
     EXPECT_EQ(Run(Moving(name, {"missing", "a"}, packer)), Failed);
     EXPECT_TRUE(host.Questions().back().text.starts_with("The target folder"));
@@ -257,7 +257,7 @@ TEST_F(Packing, AnArchiveThatChangesBehindAViewMeanwhileIsNotReplaced) {
   host.Answer(kFirstAnswer).AnswerAlways(kOk);
   Run(Moving("view\\x.zip", {"pipe", "c"}));
   EXPECT_EQ(Listing("real\\x.zip"), "a b");
-  EXPECT_EQ(Shell("ls from; umount view"), "a c pipe");
+  EXPECT_EQ(Shell("ls from; umount -l view"), "a c pipe");
 }
 
 TEST_F(Packing, AGzipFileThatLosesItsOneEntryGoesIntoTheTrash) {

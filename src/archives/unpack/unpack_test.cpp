@@ -327,7 +327,7 @@ TEST_F(Unpacking, AlsoWhenItChangesBehindAView) {
   host.Answer(kOverwrite).Answer(kSkip);
   Unpack("x.tar");
   EXPECT_EQ(Contents("real\\a"), "saved just now");
-  EXPECT_TRUE(Shell("umount out"));
+  EXPECT_TRUE(Shell("umount -l out"));
 }
 
 TEST_F(Unpacking, ATarThatIsRewrittenDuringTheQuestionReplacesNothing) {
@@ -375,7 +375,7 @@ TEST_F(Unpacking, NorToTheFolderUnderAVolumeThatHasGone) {
   const SmallVolume volume(MakeFolder("out"), "size=1m");
   if (!volume.Mounted()) GTEST_SKIP() << "needs the right to mount";
   ASSERT_TRUE(Shell("echo new | tee a >b && tar cf x.tar a b && echo old >out/a"));
-  host.meanwhile = [&] { EXPECT_TRUE(Shell("umount out")); };
+  host.meanwhile = [&] { EXPECT_TRUE(Shell("umount -l out")); };
   host.Answer(kOverwriteAll).Answer(kOk);
   EXPECT_EQ(Unpack("x.tar").outcome, UnpackResult::Cancelled);
   EXPECT_TRUE(Shell("rmdir out"));

@@ -278,11 +278,12 @@ Ending TreeCopy::Merge(const Level& level, HeldPath& held, const Entry& old) {
   return HoldTarget(operation_, level.target, held);
 }
 
-// One that has come since the operation began, perhaps with it, leads to a folder that the user never chose.
+// One that has come since the user chose the target, perhaps with this operation, leads to a folder that the
+// user never chose.
 bool TreeCopy::IsNewLink(const HeldPath& link) const {
   Entry entry;
   return StatItself(link.Reach(), entry) == 0 &&
-         (entry.touched > operation_.begun ||
+         (operation_.targetFolders.HaveSeenBefore(entry.touched) ||
           operation_.HasWritten({entry.volume, entry.inode}, link.Path()));
 }
 

@@ -808,6 +808,17 @@ constexpr char kDaemonWithPid[] =
     "{ bindfs -f -o entry_timeout=60,attr_timeout=60 real share & echo $! > pid; }; "
     "while kill -0 $! && ! mountpoint share; do sleep 0.01; done; mountpoint";
 
+// The next one in its place would get the same numbers.
+TEST_F(Attack, AStickIsInUseWhileTheUserIsAskedAboutIt) {
+  NEEDS(OtherVolume("v"));
+  Make("v\\a");
+  std::optional<KnownFolders> seen(std::in_place);
+  seen->NoteAround(At("v"), {{.Name = "a"}});
+  EXPECT_NE(umount(HostAt("v").c_str()), 0);
+  seen.reset();
+  EXPECT_EQ(umount(HostAt("v").c_str()), 0);
+}
+
 TEST_F(Attack, AMountThatHangsHidesNoOtherTrash) {
   MakeFolder("real");
   NEEDS(Mount("share", kDaemonWithPid));
@@ -1347,7 +1358,10 @@ TEST_F(Attack, NorIsALinkFollowedThatTookThePlaceOfAFolderBelowIt) {
   for (OperationKind kind : kBoth) {
     for (const char* name : {"to\\a", "to\\sub\\b", "from\\a", "from\\sub\\b"}) Make(name);
     Make("foreign\\b", "precious");
-    host.meanwhile = [&] { SwapForLink("to\\sub", "foreign"); };
+    host.meanwhile = [&] {
+      usleep(20'000);  // a volume's clock ticks slowly
+      SwapForLink("to\\sub", "foreign");
+    };
     host.Answer(kOverwriteAll).AnswerAlways(kOk);
     Begin(kind);
     EXPECT_EQ(Bring("from", "to"), kRefused);

@@ -1,5 +1,7 @@
 #include "fileops/guards/known_folders.h"
 
+#include <algorithm>
+
 #include "foundation/text/path_text.h"
 #include "panels/model/file_item.h"
 #include "platform/drives/volumes.h"
@@ -9,6 +11,13 @@ KnownFolders::Place KnownFolders::PlaceOf(const OpenFolder* folder) {
   Entry entry;
   if (!folder || folder->Look(entry) != 0) return {};
   return {entry.volume, entry.inode, folder->RealPath()};
+}
+
+// While it is open, the volume cannot be unmounted.
+KnownFolders::Place KnownFolders::Use(const std::shared_ptr<const OpenFolder>& folder) {
+  const Place place = PlaceOf(folder.get());
+  if (!place.realPath.empty()) inUse_.emplace(place.volume, folder);
+  return place;
 }
 
 bool KnownFolders::IsAt(const Place& place, const OpenFolder* folder) {
@@ -28,11 +37,13 @@ void KnownFolders::Note(const HeldPath& folder, bool throughLink) {
 
 void KnownFolders::NoteIfNew(std::string_view folder) {
   const std::string path = AddBackslash(folder);
-  if (OpenFolder open; !places_.contains(path) && open.Open(path, true) == 0) places_[path] = PlaceOf(&open);
+  if (places_.contains(path)) return;
+  const auto open = std::make_shared<OpenFolder>();
+  if (open->Open(path, true) == 0) places_[path] = Use(open);
 }
 
 void KnownFolders::NoteFolderOf(const HeldPath& entry) {
-  places_[std::string(FolderOf(entry.Path()))] = PlaceOf(entry.Folder().get());
+  places_[std::string(FolderOf(entry.Path()))] = Use(entry.Folder());
 }
 
 std::optional<HeldPath> KnownFolders::HoldUnlessSwapped(std::string_view path) const {
@@ -52,8 +63,16 @@ bool KnownFolders::Swapped(std::string_view folder) const {
   return known != places_.end() && open.Open(folder, true) == 0 && !IsAt(known->second, &open);
 }
 
+void KnownFolders::Add(const KnownFolders& other) {
+  since_ = std::min(since_, other.since_);
+  places_.insert(other.places_.begin(), other.places_.end());
+  inUse_.insert(other.inUse_.begin(), other.inUse_.end());
+}
+
 KnownFolders KnownFolders::Around(const std::vector<std::string>& paths) const {
   KnownFolders part;
+  part.since_ = since_;
+  part.inUse_ = inUse_;
   for (const std::string& path : paths)
     if (const auto known = places_.find(FolderOf(path)); known != places_.end()) part.places_.insert(*known);
   return part;

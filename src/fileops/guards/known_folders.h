@@ -1,14 +1,17 @@
 // Folders that an operation reaches by their paths, as they were when it first saw them. One that is swapped
-// for another later, perhaps while a question is open, is not the one that the user meant.
+// for another later, perhaps while a question is open, is not the one that the user meant. Nor is a stick
+// that comes in place of another: it may get the same numbers, unless the first is still in use.
 #pragma once
 
 #include <cstdint>
 #include <map>
+#include <memory>
 #include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
 
+#include "platform/clock.h"
 #include "platform/files/open_folder.h"
 
 struct FileData;
@@ -25,7 +28,11 @@ class KnownFolders {
   // through the result happens in it. Nothing is found in a known folder that is gone.
   std::optional<HeldPath> HoldUnlessSwapped(std::string_view path) const;
 
-  void Add(const KnownFolders& other) { places_.insert(other.places_.begin(), other.places_.end()); }
+  // The first look came before that change of an entry. False for a time that is still to come: another
+  // clock.
+  bool HaveSeenBefore(FileTime change) const { return since_ < change && change <= FileTimeNow(); }
+
+  void Add(const KnownFolders& other);
   KnownFolders Around(const std::vector<std::string>& paths) const;  // what is known of their folders
 
   // The folders in which the entries of a job lie, unless they are known.
@@ -38,9 +45,12 @@ class KnownFolders {
     std::uint64_t volume = 0, inode = 0;
     std::string realPath;
   };
+  Place Use(const std::shared_ptr<const OpenFolder>& folder);
   static Place PlaceOf(const OpenFolder* folder);
   static bool IsAt(const Place& place, const OpenFolder* folder);
 
-  std::map<std::string, Place, std::less<>> places_;  // by path, with a final delimiter
-  HeldPath last_;                                     // most entries lie in one folder
+  FileTime since_ = FileTimeNow();
+  std::map<std::string, Place, std::less<>> places_;                  // by path, with a final delimiter
+  std::map<std::uint64_t, std::shared_ptr<const OpenFolder>> inUse_;  // one for each volume
+  HeldPath last_;                                                     // most entries lie in one folder
 };

@@ -143,7 +143,7 @@ TEST_F(OnServer, NothingIsFetchedToWhereADriveWasRemovedDuringTheQuestion) {
   if (!volume.Mounted()) GTEST_SKIP() << "cannot mount here";
   std::string local = Make("stick\\a", "old");
   RemoteFolder folder(Connect(), "/pub");
-  host.meanwhile = [&] { ASSERT_EQ(std::system(("umount '" + HostAt("stick") + "'").c_str()), 0); };
+  host.meanwhile = [&] { ASSERT_EQ(std::system(("umount -l '" + HostAt("stick") + "'").c_str()), 0); };
   host.Answer(kOverwrite).Answer(kOk);
   EXPECT_EQ(folder.Download({.Name = "a", .Size = 6}, local), EntryEnd::Stopped);
   EXPECT_FALSE(PathExists(local));

@@ -295,7 +295,7 @@ TEST_F(Plugins, NothingIsFetchedToWhereADriveWasRemovedDuringTheQuestion) {
   Make("near\\f", "old");
   Make("far\\f", "new");
   Start();
-  host.meanwhile = [&] { ASSERT_EQ(std::system(("umount '" + HostAt("near") + "'").c_str()), 0); };
+  host.meanwhile = [&] { ASSERT_EQ(std::system(("umount -l '" + HostAt("near") + "'").c_str()), 0); };
   host.Answer(kOverwrite).Answer(kOk);
   EXPECT_EQ(Download("f"), Stopped);
   EXPECT_FALSE(PathExists(At("near\\f")));
