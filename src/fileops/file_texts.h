@@ -34,7 +34,7 @@ constexpr int kAppendWarning = 1346;
 constexpr int kKilo = 1451, kOf = 1520, kFree = 1521;
 constexpr int kCopyIsGone = 30200, kFitsOnlyInPlace = 30201, kIsTrash = 30202, kTargetSwapped = 30203;
 constexpr int kNoFolderLinks = 30205, kCommentChanged = 30206, kSourceIsNewer = 30207;
-constexpr int kVolumeFailsToDelete = 30209, kNoTrash = 30212;
+constexpr int kVolumeFailsToDelete = 30209, kNoTrash = 30212, kExchanged = 30214;
 }  // namespace file_text
 
 namespace buttons {

@@ -49,17 +49,6 @@ CopyResult AskIsTrash(Operation& operation, std::string_view path) {
   return answer == Buttons::kSkip ? kSkipped : kRefused;
 }
 
-// `all` remembers that answer.
-CopyResult AskToDelete(Operation& operation, int text, std::string_view path, bool& all) {
-  using Buttons = buttons::OneAllSkip;
-  if (all) return kDone;
-  const int answer =
-      AskUser(operation.host, FormatText(text, ShortPath(path)), LoadLangString(Buttons::kDeleteText));
-  all = answer == Buttons::kAll;
-  if (all || answer == Buttons::kThisOne) return kDone;
-  return answer == Buttons::kSkip ? kSkipped : kCancelled;
-}
-
 IoError Look(const HeldPath& path, Entry& entry) {
   return path.InPlace() ? Stat(path.Reach(), entry) : io::kNoPath;
 }
@@ -295,6 +284,16 @@ bool Sweep(Operation& operation, const HeldPath& folder, DeleteRules& rules) {
 }
 
 }  // namespace
+
+CopyResult AskToDelete(Operation& operation, int text, std::string_view path, bool& all) {
+  using Buttons = buttons::OneAllSkip;
+  if (all) return kDone;
+  const int answer =
+      AskUser(operation.host, FormatText(text, ShortPath(path)), LoadLangString(Buttons::kDeleteText));
+  all = answer == Buttons::kAll;
+  if (all || answer == Buttons::kThisOne) return kDone;
+  return answer == Buttons::kSkip ? kSkipped : kCancelled;
+}
 
 CopyResult DeleteOneFile(Operation& operation, const HeldPath& path, bool recycle, bool quiet) {
   return DeleteFile(operation, path, recycle, quiet);

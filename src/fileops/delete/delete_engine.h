@@ -11,6 +11,8 @@ struct DeleteRules {
   int done = 0;                       // files deleted or skipped so far
 };
 
+// Asks with one of file_text::, unless the answer was "all" before, which `all` remembers.
+CopyResult AskToDelete(Operation& operation, int text, std::string_view path, bool& all);
 // One file or link. Protected files and what cannot be deleted lead to questions. `quiet`: a file that is
 // gone already is no question.
 CopyResult DeleteOneFile(Operation& operation, const HeldPath& path, bool recycle, bool quiet = false);

@@ -13,8 +13,19 @@ void tDeleteThread::Execute() {
   WorkThrough(job_.folder, job_.entries, job_.seen, LoadLangString(file_text::kDeleteCaption), job_.ended);
 }
 
+// While the user was asked, an older entry was moved to this name. One that is saved anew is what he meant.
+bool tDeleteThread::WasExchanged(const HeldPath& path) const {
+  Entry now;
+  return StatItself(path.Reach(), now) == 0 && now.touched <= begun_ &&
+         job_.seen.HaveSeenBefore(now.touched) && !job_.seen.HaveSeenBefore(now.modified);
+}
+
 CopyResult tDeleteThread::Take(const FileData& entry, const HeldPath& path) {
   rules_.recycle = job_.rules.recycle && LiesBesideTrash(operation_, path);
+  if (!rules_.recycle && WasExchanged(path)) {
+    const CopyResult answer = AskToDelete(operation_, file_text::kExchanged, path.Path(), deletesExchanged_);
+    if (answer != kDone) return answer;
+  }
   if (entry.IsDir() && !(entry.Flags & flag::kLink)) return DeleteFolder(operation_, path, rules_);
   // A description file that is selected with other entries is deleted only when its last comment has gone.
   if (job_.entries.size() > 1 && IsCommentFile(path.Path())) return kSkipped;

@@ -29,6 +29,10 @@ class tDeleteThread : public EntryWorker {
   CopyResult Take(const FileData& entry, const HeldPath& path) override;
 
  private:
+  bool WasExchanged(const HeldPath& path) const;
+
   const DeleteJob job_;
   DeleteRules rules_;
+  const FileTime begun_ = FileTimeNow();
+  bool deletesExchanged_ = false;
 };

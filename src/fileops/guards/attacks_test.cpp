@@ -1501,6 +1501,19 @@ TEST_F(Attack, NorFromAFolderThatWasSwappedBeforeTheJobBegan) {
   EXPECT_EQ(List("foreign") + List("aside"), "aa");
 }
 
+TEST_F(Attack, NothingIsDeletedForGoodThatWasMovedToANameAfterTheQuestion) {
+  for (const char* name : {"top\\a", "top\\b", "top\\d\\x", "other\\a", "other\\d\\x"}) Make(name);
+  usleep(20'000);  // a volume's clock ticks slowly
+  DeleteJob job{.entries = {{.Name = "a"}, {.Name = "b"}, {.Name = "d", .Attr = attr::kFolder}},
+                .folder = At("top"),
+                .rules = {.foldersWithoutAsking = true}};
+  usleep(20'000);
+  ASSERT_TRUE(Run("mv other/a top/a && rm -r top/d && mv other/d top/d && echo saved > top/b"));
+  host.Answer(OneAllSkip::kSkip).Answer(OneAllSkip::kSkip);
+  Work<tDeleteThread>(job, host);
+  EXPECT_EQ(List("top"), "a d d/x");
+}
+
 TEST_F(Attack, APauseHoldsTheDeletingOfATree) {
   constexpr int kFiles = 3000;
   for (int i = 0; i < kFiles; ++i) Make("tree\\" + std::to_string(i));
