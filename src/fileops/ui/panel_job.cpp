@@ -3,6 +3,30 @@
 #include "fileops/ui/command_steps.h"
 #include "foundation/work/event_sound.h"
 
+namespace {
+
+class FunctionWorker : public JobWorker {
+ public:
+  FunctionWorker(PanelJob& panel, PanelJob::Work work, const char* sound)
+      : JobWorker(panel.taken.entries.size(), *panel.host, panel.progress),
+        panel_(panel),
+        work_(std::move(work)),
+        sound_(sound) {}
+
+ protected:
+  void Execute() override {
+    const auto work = [this] { return work_(operation_, notes_); };
+    Work({}, work, [this](bool background) { panel_.Ended(background, sound_); });
+  }
+
+ private:
+  PanelJob& panel_;
+  const PanelJob::Work work_;
+  const char* const sound_;
+};
+
+}  // namespace
+
 PanelJob::PanelJob(QWidget* window, Side panelSide, PanelEntries entries)
     : progress(std::make_shared<Progress>()),
       host(std::make_shared<GuiHost>(window, progress)),
@@ -27,6 +51,10 @@ void PanelJob::Run(std::shared_ptr<JobWorker> worker, ProgressLayout layout, std
   worker_->Resume();
   timer_.start();
   OpenProgress(progress, window_, {.layout = layout, .background = mayGoToBackground});
+}
+
+void PanelJob::Run(Work work, const char* sound, ProgressLayout layout, std::function<void()> finish) {
+  Run(std::make_shared<FunctionWorker>(*this, std::move(work), sound), layout, std::move(finish));
 }
 
 void PanelJob::Follow() {

@@ -30,6 +30,9 @@ class PanelJob : public QObject {
   // `finish` runs in the GUI thread, after the window of the job has closed and the panel is up to date. It
   // is not called for a job that has ended in the background.
   void Run(std::shared_ptr<JobWorker> worker, ProgressLayout layout, std::function<void()> finish);
+  // The same with a worker that calls `work`. It must own what it touches.
+  using Work = std::function<CopyResult(Operation& operation, EntryStates& states)>;
+  void Run(Work work, const char* sound, ProgressLayout layout, std::function<void()> finish);
   // For `finish`, when entries have left their folder: the panel goes on without them.
   void LeaveGone();
 

@@ -15,32 +15,6 @@ bool OverCable(const ServerJob& job) {
   return job.connection && cable::IsCable(job.connection->Abilities());
 }
 
-class ServerWorker : public JobWorker {
- public:
-  ServerWorker(ServerJob job, PanelJob& panel, std::function<void(const ServerWork&)> body)
-      : JobWorker(panel.taken.entries.size(), *panel.host, panel.progress),
-        job_(std::move(job)),
-        panel_(panel),
-        body_(std::move(body)) {}
-
- protected:
-  void Execute() override {
-    const auto work = [this] {
-      const ConnectionUse ftp(job_.connection, *operation_.progress, operation_.host);
-      if (ftp) body_({*ftp, operation_, panel_.taken, notes_});
-      return kDone;
-    };
-    if (!OverCable(job_)) operation_.progress->ObeyLimit();
-    Work(LoadLangString(job_.action), work,
-         [this](bool background) { panel_.Ended(background, job_.sound); });
-  }
-
- private:
-  const ServerJob job_;
-  PanelJob& panel_;
-  const std::function<void(const ServerWork&)> body_;
-};
-
 // Reading a panel again offers to connect again.
 void Reread(const Connection& connection, int flags) {
   for (const Side side : kSides)
@@ -58,11 +32,19 @@ void ServerWork::ForEach(const std::function<EntryEnd(std::size_t)>& work) const
 void StartServerJob(ServerJob job, std::function<void(const ServerWork&)> body) {
   auto* panel = new PanelJob(MainWindow(), job.side, std::move(job.taken));
   const auto awake = OverCable(job) ? std::make_shared<cable::ScreenAwake>() : nullptr;
+  const auto work = [panel, connection = job.connection, action = job.action, body = std::move(body)](
+                        Operation& operation, EntryStates& states) {
+    operation.progress->Action(LoadLangString(action));
+    const ConnectionUse ftp(connection, *operation.progress, operation.host);
+    if (ftp) body({*ftp, operation, panel->taken, states});
+    return kDone;
+  };
   const auto finish = [panel, job, awake] {
     if (job.entriesLeave) panel->LeaveGone();
     Reread(*job.connection, job.reread);
   };
-  panel->Run(std::make_shared<ServerWorker>(job, *panel, std::move(body)), job.layout, finish);
+  if (!OverCable(job)) panel->progress->ObeyLimit();
+  panel->Run(work, job.sound, job.layout, finish);
 }
 
 int PanelsOn(const Connection& connection) {
