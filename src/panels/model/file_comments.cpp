@@ -19,6 +19,7 @@ constexpr int kUseFilesBbs = 1, kUseDescriptIon = 2, kReadBoth = 4, kTravel = 8,
 
 constexpr std::size_t kMostOfDescriptIon = 510;  // characters that are shown
 constexpr std::size_t kNameWidth = 13, kFirstLine = 65, kNextLine = 40;
+constexpr std::uint64_t kLargest = 100 << 20;  // bytes; what is bigger holds no comments
 constexpr char kHiddenPart = '\4';
 constexpr int kFolderWaitMs = 5000, kOthersWaitMs = 2000;
 
@@ -170,7 +171,7 @@ IoError FileComments::Load(std::string_view reach) {
   const std::string name = FindFile(reach), file = std::string(reach) + name;
   file_ = folder_ + name;
   std::string bytes;
-  IoError error = throughLink_ ? ReadContents(file, bytes) : ReadContentsItself(file, bytes);
+  IoError error = ReadContentsItself(throughLink_ ? BehindLinks(file) : file, bytes, kLargest);
   if (error == io::kNotFound || error == io::kNoPath) error = 0;
   if (!error && !IsNarrowText(bytes)) {
     error = io::kBadFormat;

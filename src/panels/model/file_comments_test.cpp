@@ -1,5 +1,7 @@
 #include "panels/model/file_comments.h"
 
+#include <unistd.h>
+
 #include <thread>
 
 #include "foundation/settings.h"
@@ -27,6 +29,19 @@ class CommentFiles : public PrivateFolders {
   }
   std::string Get(const std::string& name) { return FileComments(At()).Get(name); }
 };
+
+TEST_F(CommentFiles, AHugeFileIsNotUnderstoodAndStaysAsItIs) {
+  Make("descript.ion", "a text\r\n");
+  constexpr std::int64_t kSize = std::int64_t{1} << 40;
+  ASSERT_EQ(truncate(HostAt("descript.ion").c_str(), kSize), 0);
+  FileComments comments(At());
+  EXPECT_FALSE(comments.Understood());
+  comments.Set("a", "other");
+  EXPECT_NE(comments.Save(), 0);
+  Entry entry;
+  EXPECT_EQ(Stat(At("descript.ion"), entry), 0);
+  EXPECT_EQ(entry.size, kSize);
+}
 
 TEST_F(CommentFiles, FindsOnlyEntriesOfThatFile) {
   Make("descript.ion",

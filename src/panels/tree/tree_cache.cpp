@@ -17,8 +17,9 @@
 namespace {
 
 constexpr char kFileName[] = "treeinfo.qv";
-constexpr std::size_t kLongestPath = 16384;  // no host has longer ones
-constexpr int kLockWait = 5000;              // milliseconds
+constexpr std::size_t kLongestPath = 16384;    // no host has longer ones
+constexpr std::uint64_t kLargest = 100 << 20;  // a million folders; what is bigger is no cache
+constexpr int kLockWait = 5000;                // milliseconds
 
 struct Note {
   std::string from, to;  // made: only `to`, deleted: only `from`
@@ -80,7 +81,7 @@ std::optional<std::vector<std::string>> Read(const std::string& root) {
   std::string text;
   bool found = false;
   for (const std::string& file : Files(root))
-    if (!found) found = ReadContentsItself(file, text) == 0;
+    if (!found) found = ReadContentsItself(file, text, kLargest) == 0;
   if (!found) return {};
   text = TextFromFile(text);
   std::vector<std::string> folders;

@@ -65,6 +65,15 @@ TEST_F(TreeCache, WritesThroughNoLinkOnADrive) {
   EXPECT_EQ(Cached("d:\\"), "x ");
 }
 
+TEST_F(TreeCache, AHugeFileOnADriveIsNone) {
+  Make("stick\\treeinfo.qv", "[x]\r\n");
+  ASSERT_EQ(IniFile("drives.ini").Set("Drives", "d", HostAt("stick")), 0);
+  RefreshDriveMap();
+  EXPECT_EQ(Cached("d:\\"), "x ");
+  ASSERT_EQ(truncate(HostAt("stick\\treeinfo.qv").c_str(), std::int64_t{1} << 40), 0);
+  EXPECT_EQ(Cached("d:\\"), "<none>");
+}
+
 TEST_F(TreeCache, FollowsWhatAnOperationDid) {
   SaveTreeCache("c:\\", {"x", "x\\sub", "xy", "z"});
   NoteCreatedDir("c:\\new\\deep\\");

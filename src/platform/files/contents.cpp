@@ -81,11 +81,11 @@ IoError ReadContents(std::string_view path, std::string& bytes) {
   } while (true);
 }
 
-IoError ReadContentsItself(std::string_view path, std::string& bytes) {
+IoError ReadContentsItself(std::string_view path, std::string& bytes, std::uint64_t most) {
   File file;
   Entry entry;
-  const IoError error = OpenItself(file, path, entry);
-  return error ? error : ReadContents(file.Reach(path), bytes);
+  if (IoError error = OpenItself(file, path, entry)) return error;
+  return entry.size > most ? io::kNoMemory : ReadContents(file.Reach(path), bytes);
 }
 
 IoError ReplaceContentsItself(std::string_view path, std::string_view bytes, std::uint8_t attributesIfNew,

@@ -10,8 +10,9 @@
 // link.
 std::string BehindLinks(std::string_view path);
 // ReadContents and ReplaceContents where others may have planted a link: it is refused. A new file gets
-// `attributesIfNew`. With `flush` it is on the medium afterwards.
-[[nodiscard]] IoError ReadContentsItself(std::string_view path, std::string& bytes);
+// `attributesIfNew`. More than `most` bytes are not read (io::kNoMemory). With `flush` it is on the medium
+// afterwards.
+[[nodiscard]] IoError ReadContentsItself(std::string_view path, std::string& bytes, std::uint64_t most);
 [[nodiscard]] IoError ReplaceContentsItself(std::string_view path, std::string_view bytes,
                                             std::uint8_t attributesIfNew, bool flush);
 // Owner, mode and attributes, as far as the system lets us: not everyone may give files away, and some
