@@ -9,14 +9,19 @@ JobWorker::JobWorker(std::size_t entries, OperationHost& host, std::shared_ptr<P
 void JobWorker::Work(std::string_view action, const std::function<CopyResult()>& job,
                      const std::function<void(bool background)>& ended) {
   MarkOperationStart();
-  {
+  std::exception_ptr fault;
+  try {
     RunningOperation running(operation_.progress);
     operation_.progress->Action(action);
     result_ = job();
     operation_.Finish();
+  } catch (...) {
+    fault = std::current_exception();
+    result_ = kAborted;
   }
   const bool background = operation_.progress->Finish();
   if (ended) ended(background);
+  if (fault) std::rethrow_exception(fault);
 }
 
 void EntryWorker::WorkThrough(std::string_view folder, const std::vector<FileData>& entries,

@@ -20,7 +20,7 @@ class JobWorker : public TMiniThread {
   // The host lives longer than the thread.
   JobWorker(std::size_t entries, OperationHost& host, std::shared_ptr<Progress> progress);
 
-  // The body of Execute. `ended` is called as the very last thing.
+  // The body of Execute. `ended` is called as the very last thing, also when an exception has ended the job.
   void Work(std::string_view action, const std::function<CopyResult()>& job,
             const std::function<void(bool background)>& ended);
 

@@ -57,6 +57,17 @@ TEST_F(CopyWorker, EntriesAreNotedAndTheBarGetsFull) {
   EXPECT_EQ(Contents("from\\c") + Contents("to\\sub\\d"), "ccdd");
 }
 
+TEST_F(CopyWorker, AnExceptionEndsTheOperationAndReachesTheWindow) {
+  for (const char* name : {"from\\a", "to\\a"}) Make(name);
+  host.meanwhile = [] { throw std::bad_alloc(); };
+  bool ended = false;
+  EXPECT_THROW(Run({.entries = {{.Name = "a"}},
+                    .targetFolder = At("to"),
+                    .ended = [&](bool) { ended = progress->Look().finished; }}),
+               std::bad_alloc);
+  EXPECT_TRUE(ended);
+}
+
 TEST_F(CopyWorker, TheFilesOfAFolderAreNamed) {
   Make("from\\sub\\file", "x");
   MakeFolder("to");

@@ -8,6 +8,7 @@
 #include <QTimer>
 
 #include "fileops/ui/delete_command.h"
+#include "fileops/ui/panel_job.h"
 #include "foundation/files/look_up.h"
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
@@ -89,6 +90,19 @@ TEST_F(FileCommands, TheEntryUnderTheCursorLooksSelectedDuringTheQuestion) {
   DeleteFilesCommand(&main, {.side = kLeft, .otherWay = true});
   EXPECT_TRUE(selected);
   EXPECT_EQ(Panel(kLeft).SelectedCount(), 0);
+}
+
+TEST_F(FileCommands, AJobThatThrowsIsOverAndTheUserHearsOfIt) {
+  auto& application = *static_cast<Application*>(qApp);
+  const auto before = std::exchange(application.OnException, {});
+  bool told = false, finished = false;
+  application.OnException = [&](const std::exception*) { told = true; };
+  auto* job = new PanelJob(&main, kLeft, {});
+  const auto fail = [](Operation&, EntryStates&) -> CopyResult { throw std::bad_alloc(); };
+  job->Run(fail, "", ProgressLayout::OneBar, [&] { finished = true; });
+  EXPECT_TRUE(QTest::qWaitFor([&] { return told; }));
+  EXPECT_TRUE(finished);
+  application.OnException = before;
 }
 
 TEST_F(FileCommands, InTheBackgroundThePanelsBelongToTheUser) {

@@ -86,4 +86,5 @@ void PanelJob::Finish(bool background) {
     finish_();
   }
   deleteLater();
+  worker_->WaitFor();  // rethrows
 }
