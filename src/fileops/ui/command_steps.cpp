@@ -8,8 +8,6 @@
 #include "foundation/ui/message_box.h"
 #include "foundation/work/messages.h"
 
-namespace {
-
 FoldersSeen LookAside(std::function<void(KnownFolders&)> note) {
   std::packaged_task<KnownFolders()> look([note = std::move(note)] {
     KnownFolders folders;
@@ -20,8 +18,6 @@ FoldersSeen LookAside(std::function<void(KnownFolders&)> note) {
   std::thread(std::move(look)).detach();
   return seen;
 }
-
-}  // namespace
 
 std::optional<ChosenEntries> TakeEntriesOrTell(QWidget* window, Side side) {
   PanelState& panel = Panel(side);

@@ -20,8 +20,10 @@ struct ChosenEntries : PanelEntries {
 };
 // Nothing: there is nothing to work on, and the user knows.
 std::optional<ChosenEntries> TakeEntriesOrTell(QWidget* window, Side side);
-// Looks at the folders of the entries while the first dialog opens, which must not wait for a disk.
+// Looks at folders while a window opens, which must not wait for a disk.
 using FoldersSeen = std::shared_future<KnownFolders>;
+FoldersSeen LookAside(std::function<void(KnownFolders&)> note);
+// At those of the entries, which stay in use while the user is asked.
 // `target` is the proposed folder. It is not waited for: the user may choose another because it does not
 // answer.
 FoldersSeen LookAtFolders(const PanelEntries& taken, const std::string& target = {});

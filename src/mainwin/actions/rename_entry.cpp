@@ -2,10 +2,12 @@
 
 #include "archives/pack/panel_changes.h"
 #include "fileops/copy/copy_engine.h"
+#include "fileops/file_texts.h"
 #include "fileops/overwrite.h"
 #include "foundation/files/look_up.h"
 #include "foundation/text/path_text.h"
 #include "foundation/text/target_mask.h"
+#include "foundation/texts.h"
 #include "panels/load.h"
 #include "panels/model/panel_state.h"
 #include "panels/place_provider.h"
@@ -33,7 +35,7 @@ std::string RenameTarget(std::string_view path, std::string_view typed) {
   return FullPath(std::string(FolderOf(target)) + ApplyTargetMask(NameOf(target), NameOf(path)));
 }
 
-bool RenameCursorEntry(Side side, std::string_view typed) {
+bool RenameCursorEntry(Side side, std::string_view typed, const KnownFolders& seen) {
   const tfileitem* item = Panel(side).CursorItem();
   if (!item || item->IsParent()) return false;
   if (ProviderOf(Panel(side).location.Kind())->RenameInRow(side, typed)) return true;
@@ -46,11 +48,13 @@ bool RenameCursorEntry(Side side, std::string_view typed) {
   const bool isFile = !item->IsDir();
   std::string target = RenameTarget(source, typed);
   if (target == source) return true;
-  EntryResult brought;
+  EntryResult brought{.result = kRefused};
   bool otherInside = false;
   const std::string otherFolder = Panel(Other(side)).GetPanelDir();
   RunForPanel(
       [&](Progress& progress, OperationHost& host) {
+        const std::optional<HeldPath> held = seen.HoldUnlessSwapped(source);
+        if (!held) return TellUser(host, LoadLangString(file_text::kFolderHasChanged));
         otherInside = !otherFolder.empty() && IsInside(otherFolder, source);
         // On a volume that ignores case the folder itself answers to its new name.
         if (IsDirectory(target) && !SameEntry(source, target))
@@ -58,7 +62,7 @@ bool RenameCursorEntry(Side side, std::string_view typed) {
         Operation operation(host, {std::shared_ptr<void>(), &progress});  // which outlives the job
         operation.kind = OperationKind::Move;
         operation.flags = GetOverwriteFlags();
-        brought = BringEntry(operation, source, target);
+        brought = BringEntry(operation, *held, target);
         operation.Finish();
       },
       false);

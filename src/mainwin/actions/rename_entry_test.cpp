@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "foundation/files/look_up.h"
 #include "panels/load.h"
 #include "panels/test_support.h"
 #include "panels/tree/tree_panel.h"
@@ -37,6 +38,18 @@ TEST_F(RenameEntryFiles, RenamesOnDiskAndKeepsTheCursorOnIt) {
   EXPECT_EQ(Panel(kLeft).CursorItem()->Name, "new.txt");
   EXPECT_TRUE(RenameCursorEntry(kLeft, "sub")) << "into the folder";
   EXPECT_EQ(Contents("a\\sub\\new.txt"), "text");
+}
+
+TEST_F(RenameEntryFiles, AnotherFolderInItsPlaceIsLeftAlone) {
+  for (const char* name : {"a\\old", "foreign\\old"}) Make(name);
+  LoadPanelPath(kLeft, {.path = At("a")});
+  ASSERT_TRUE(Panel(kLeft).SetCursorToName("old"));
+  KnownFolders seen;
+  seen.Note(At("a"));
+  ASSERT_EQ(Rename(At("a"), At("aside")) + Rename(At("foreign"), At("a")), 0);
+  host->Answer(kOk);
+  EXPECT_FALSE(RenameCursorEntry(kLeft, "new", seen));
+  EXPECT_TRUE(PathExists(At("a\\old")));
 }
 
 TEST_F(RenameEntryFiles, BranchViewsAndTreesFollow) {

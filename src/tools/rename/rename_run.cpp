@@ -3,8 +3,10 @@
 #include <algorithm>
 #include <utility>
 
+#include "fileops/file_texts.h"
 #include "fileops/operation.h"
 #include "fileops/overwrite.h"
+#include "foundation/files/look_up.h"
 #include "foundation/text/path_text.h"
 #include "foundation/texts.h"
 #include "platform/paths.h"
@@ -19,12 +21,39 @@ constexpr int kCannotReadText = 64, kBadRuleText = 1401, kDuplicatesText = 1404,
               kUndoText = 1407, kUndoFailedText = 1408, kNameTakenText = 30222;
 constexpr int kMostRemarks = 10;
 
+// Of the entries of rows or pairs; most lie in one folder.
+template <class List>
+std::vector<std::string_view> FolderPaths(const List& list) {
+  std::vector<std::string_view> folders;
+  for (const auto& each : list)
+    if (const std::string_view folder = FolderOf(each.entry.Name);
+        folders.empty() || folders.back() != folder)
+      folders.push_back(folder);
+  return folders;
+}
+
+template <class List>
+KnownFolders NoteFolders(const List& list) {
+  KnownFolders folders;
+  for (const std::string_view folder : FolderPaths(list))
+    if (IsDirectory(folder)) folders.Note(folder);
+  return folders;
+}
+
+template <class List>
+bool AreInPlace(const List& list, const KnownFolders& seen, OperationHost& host) {
+  const auto swapped = [&](std::string_view folder) { return seen.Swapped(folder); };
+  if (std::ranges::none_of(FolderPaths(list), swapped)) return true;
+  TellUser(host, LoadLangString(file_text::kFolderHasChanged));
+  return false;
+}
+
 class RenameRun {
  public:
   RenameRun(const Location& place, std::vector<RenameRow>& rows, OperationHost& host, Progress& progress)
       : place_(place), rows_(rows), host_(host), progress_(progress) {}
 
-  std::vector<PathChange> Run(const RenameRule& rule, UndoList& undo) {
+  std::vector<PathChange> Run(const KnownFolders& seen, const RenameRule& rule, UndoList& undo) {
     for (RenameRow& row : rows_) row.failed = false;
     if (!rule.Valid()) {
       TellUser(host_, LoadLangString(kBadRuleText));
@@ -35,6 +64,7 @@ class RenameRun {
     }
     std::vector<std::string> names;
     if (!ListNames(names) || !CheckNewNames(names) || !progress_.GoOn()) return {};
+    if (!AreInPlace(rows_, seen, host_)) return {};
     if (!renamer_.emplace(place_, rows_, names, host_).Begin(progress_)) {
       TellUnreadable();
       return {};
@@ -46,7 +76,10 @@ class RenameRun {
     }
     std::vector<PathChange> changes = std::move(renamer_->changes);
     renamer_.reset();
-    if (!pairs_.empty()) undo = {place_, std::move(pairs_)};  // a vain second try keeps the way back
+    if (!pairs_.empty()) {  // a vain second try keeps the way back
+      KnownFolders folders = NoteFolders(pairs_);
+      undo = {place_, std::move(pairs_), std::move(folders)};
+    }
     DropDoneRows();
     return changes;
   }
@@ -238,14 +271,19 @@ std::string UndoList::Log() const {
   return text;
 }
 
+KnownFolders FoldersOf(const std::vector<RenameRow>& rows) {
+  return NoteFolders(rows);
+}
+
 std::vector<PathChange> RunRenames(const Location& place, std::vector<RenameRow>& rows,
-                                   const RenameRule& rule, UndoList& undo, OperationHost& host,
-                                   Progress& progress) {
-  return RenameRun(place, rows, host, progress).Run(rule, undo);
+                                   const KnownFolders& seen, const RenameRule& rule, UndoList& undo,
+                                   OperationHost& host, Progress& progress) {
+  return RenameRun(place, rows, host, progress).Run(seen, rule, undo);
 }
 
 std::vector<PathChange> UndoRenames(UndoList& undo, std::vector<RenameRow>& rows, OperationHost& host,
                                     Progress& progress) {
+  if (!AreInPlace(undo.pairs, undo.folders, host)) return {};
   // A server replaces without a word, so its names must be known.
   std::vector<std::string> names;
   std::string remarks;

@@ -79,7 +79,7 @@ class Renaming : public ToolTest {
     for (const std::string& name : names) rows.push_back({{.Name = Make("in\\" + name, name)}});
   }
   void Run(const RenameSettings& settings) {
-    RunRenames({.path = At("in")}, rows, RenameRule(settings), undo, host, progress);
+    RunRenames({.path = At("in")}, rows, FoldersOf(rows), RenameRule(settings), undo, host, progress);
   }
   void Undo() { UndoRenames(undo, rows, host, progress); }
 
@@ -142,7 +142,8 @@ TEST_F(Renaming, SearchResultsFollowARunAndItsUndoing) {
     return paths;
   };
   const auto before = shown();
-  RenameInResults(panel, RunRenames({.path = At()}, rows, RenameRule({.name = "[C]"}), undo, host, progress));
+  RenameInResults(panel,
+                  RunRenames({.path = At()}, rows, {}, RenameRule({.name = "[C]"}), undo, host, progress));
   EXPECT_EQ(shown(), (std::set<std::string>{"1", "1\\2", "1\\3", "1\\4", "1\\unselected"}));
   RenameInResults(panel, UndoRenames(undo, rows, host, progress));
   EXPECT_EQ(shown(), before);
@@ -156,6 +157,29 @@ TEST_F(Renaming, EntriesFollowTheirFolder) {
   EXPECT_EQ(Contents("in\\xsub\\xa"), "sub\\a");
   Undo();
   EXPECT_EQ(Contents("in\\sub\\a"), "sub\\a");
+}
+
+TEST_F(Renaming, AFolderThatTookThePlaceOfTheListedOneIsLeftAlone) {
+  host.AnswerAlways(kOk);
+  List({"a", "sub\\b"});
+  for (const char* name : {"foreign\\a", "foreign\\1", "foreign\\sub\\b"}) Make(name);
+  const KnownFolders seen = FoldersOf(rows);
+  const auto start = [&] {
+    RunRenames({.path = At()}, rows, seen, RenameRule({.name = "[C]"}), undo, host, progress);
+  };
+  ASSERT_TRUE(Shell("mv in aside && ln -s foreign in"));
+  start();
+  EXPECT_EQ(host.Questions().back().text, LoadLangString(122));
+  EXPECT_EQ(NamesIn("foreign"), "1 a sub");
+  ASSERT_TRUE(Shell("rm in && mv aside in"));
+  start();
+  EXPECT_EQ(NamesIn("in"), "1 sub");
+  ASSERT_TRUE(Shell("mv in aside && mv foreign in"));
+  Undo();
+  EXPECT_EQ(NamesIn("in"), "1 a sub");
+  ASSERT_TRUE(Shell("rm -r in && mv aside in"));
+  Undo();
+  EXPECT_EQ(NamesIn("in") + " " + NamesIn("in\\sub"), "a sub b");
 }
 
 // Local folders, with a user who cancels at some rename.

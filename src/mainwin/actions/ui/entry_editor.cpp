@@ -6,6 +6,8 @@
 
 #include "commands/commands.h"
 #include "foundation/settings.h"
+#include "foundation/text/path_text.h"
+#include "foundation/ui/await.h"
 #include "mainwin/actions/rename_entry.h"
 #include "mainwin/ui/main_window.h"
 #include "panels/load.h"
@@ -77,6 +79,8 @@ void EntryEditor::Open(Side side) {
   editor.setFont(widget.List->font());
   editor.setPalette(widget.List->palette());
   row_ = RowOf(panel);
+  seen_ =
+      LookAside([path = PathOfEntry(panel, *item)](KnownFolders& folders) { folders.Note(FolderOf(path)); });
   editor.Open(PlaceOf(widget, panel), item->LastPart());
   const qsizetype dot = editor.text().lastIndexOf('.');
   if (CurrentSettings()->renameSelOnlyName && !item->IsDir() && dot > 0)
@@ -89,7 +93,7 @@ bool EntryEditor::Leave(Side side, LeaveReason reason, const std::string& text) 
     if (text.find_first_not_of(' ') == text.npos)
       PanelHost().Beep(BeepKind::Error);
     else if (text != Panel(side).CursorItem()->LastPart())
-      RenameCursorEntry(side, text);
+      RenameCursorEntry(side, text, Await(&window_, [this](Progress&) { return seen_.get(); }));
   }
   if (reason != LeaveReason::Focus) window_.FocusPanel(side);
   if (const int key = KeyFor(reason))

@@ -2,6 +2,7 @@
 // what is typed must never name another entry.
 #pragma once
 
+#include "fileops/ui/command_steps.h"
 #include "foundation/ui/controls/controls.h"
 #include "panels/model/side.h"
 
@@ -24,5 +25,6 @@ class EntryEditor {
 
   TZARVANE& window_;
   Row row_;
+  FoldersSeen seen_;
   InEdit* const editors_[2];  // by side
 };

@@ -27,7 +27,7 @@ TEST_F(RenamingInPlugin, ACancelLeavesNoEntryUnderATemporaryName) {
     rows.push_back({{.Name = place.PathOf(name)}});
   }
   UndoList undo;
-  RunRenames(place, rows, RenameRule({.name = "[C2]"}), undo, host, progress);
+  RunRenames(place, rows, {}, RenameRule({.name = "[C2]"}), undo, host, progress);
   EXPECT_EQ(NamesIn("far"), "2 3 4");
   EXPECT_EQ(Contents("far\\3"), "was 2");
   ForgetPlaceProviders();

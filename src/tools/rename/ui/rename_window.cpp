@@ -6,7 +6,6 @@
 #include <QPushButton>
 #include <algorithm>
 
-#include "fileops/ui/command_steps.h"
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
 #include "foundation/texts.h"
@@ -61,7 +60,8 @@ RenameWindow::RenameWindow(Location place, std::vector<RenameRow> rows, ListOrde
     : Dialog("Multi-Rename Tool", "MultiRename"),
       place_(std::move(place)),
       fields_(new RenameFields),
-      list_(new RenameList(std::move(rows), order)) {
+      list_(new RenameList(std::move(rows), order)),
+      seen_(LookAside([all = list_->Rows()](KnownFolders& folders) { folders = FoldersOf(all); })) {
   SetTag(this, 1);
   SetHelp(kRenameHelp);
   MinimizesMainWindow();
@@ -120,7 +120,7 @@ void RenameWindow::Start() {
   std::vector<RenameRow> rows = list_->Rows();
   std::vector<PathChange> changes;
   RunToolJob(this, ActionText(), [&](OperationHost& host, const auto& progress) {
-    changes = RunRenames(place_, rows, rule, Remembered().undo, host, *progress);
+    changes = RunRenames(place_, rows, seen_.get(), rule, Remembered().undo, host, *progress);
   });
   TellSearchResults(changes);
   list_->SetRows(std::move(rows));

@@ -1,6 +1,7 @@
 // The multi-rename tool: its fields, its preview, and the buttons that start and undo.
 #pragma once
 
+#include "fileops/ui/command_steps.h"
 #include "foundation/ui/dialog.h"
 #include "panels/model/file_collection.h"
 #include "tools/rename/renamer.h"
@@ -27,6 +28,7 @@ class RenameWindow : public Dialog {
   const Location place_;
   RenameFields* const fields_;
   RenameList* const list_;
+  const FoldersSeen seen_;
   QLabel* hint_;
   QPushButton *start_, *undo_, *resultList_;
 };
