@@ -10,6 +10,7 @@
 #include <algorithm>
 
 #include "fileops/file_texts.h"
+#include "fileops/guards/known_folders.h"
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
 #include "foundation/texts.h"
@@ -143,13 +144,19 @@ void EditFileComment(QWidget* window) {
   }
   const std::string path = PathOfEntry(panel, *item);
   const std::string name(NameOf(path));
-  FileComments comments = Await(window, [&](Progress&) { return FileComments(FolderOf(path)); });
+  KnownFolders seen;
+  FileComments comments = Await(window, [&](Progress&) {
+    seen.NoteIfNew(FolderOf(path));
+    return FileComments(FolderOf(path));
+  });
   const std::string old = comments.Get(name);
   const auto save = [&](const std::string& text) {
     if (text == old) return std::string();
     comments.Set(name, text);
-    const IoError error =
-        Await(window, [&](Progress&) { return comments.SaveSparing(AddBackslash(FolderOf(path)), false); });
+    const IoError error = Await(window, [&](Progress&) {
+      const std::optional<HeldPath> file = seen.HoldUnlessSwapped(comments.File());
+      return file ? comments.SaveSparing(FolderOf(file->Reach()), false) : io::kNoPath;
+    });
     if (error) return UnwrittenText(error, comments.File());
     return comments.Changed(name) ? FormatText(file_text::kCommentChanged, DisplayName(name)) : std::string();
   };

@@ -7,6 +7,7 @@
 #include <QTest>
 #include <QTimer>
 
+#include "foundation/files/look_up.h"
 #include "foundation/ui/await.h"
 #include "foundation/ui/dialog.h"
 #include "panels/model/panel_state.h"
@@ -91,4 +92,26 @@ TEST_F(CommentDialogs, EditsTheEntryUnderTheCursor) {
   });
   EditFileComment(&main);
   EXPECT_EQ(boxes, 1);
+}
+
+TEST_F(CommentDialogs, AnotherFolderInItsPlaceGetsNoComment) {
+  Make("d\\a");
+  MakeFolder("foreign");
+  PanelState& panel = Panel(ActivePanel());
+  panel.SetPath({.path = At("d")});
+  tfilecollection list;
+  list.InsertAll(std::vector<FileData>{{.Name = "a"}});
+  panel.SetList(std::move(list));
+  Then([&](QWidget& dialog) {
+    ASSERT_EQ(Rename(At("d"), At("aside")) + Rename(At("foreign"), At("d")), 0);
+    Memo(dialog).setPlainText("text");
+    Then([&](QWidget& warning) {
+      Then([&](QWidget& again) { QTest::keyClick(&Memo(again), Qt::Key_Escape); });
+      QTest::keyClick(&warning, Qt::Key_Return);
+    });
+    QTest::keyClick(&Memo(dialog), Qt::Key_F2);
+  });
+  EditFileComment(&main);
+  EXPECT_FALSE(PathExists(At("d\\descript.ion")));
+  panel.SetList(tfilecollection());
 }

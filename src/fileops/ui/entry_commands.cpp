@@ -42,9 +42,13 @@ void MakeDirectoryCommand(QWidget* window, Side side) {
   constexpr int kNewFolderHelp = 146;
   if (FolderOfPanel(Panel(side)).empty() && Panel(side).location.Kind() == PlaceKind::Shell)
     return PanelHost().Beep(BeepKind::Default);
+  const std::string folder = Panel(side).AppendTreeCursorDir(FolderOfPanel(Panel(side)));
+  const FoldersSeen seen = LookAtFolders({}, folder);
   TextQuestion question{.caption = "Zarvane", .prompt = LoadLangString(file_text::kNewFolder), .text = {}};
-  if (InputDialog(window, question, kNewFolderHelp) == kOk && !question.text.empty())
-    CreatePanelDirectory(window, side, question.text);
+  if (InputDialog(window, question, kNewFolderHelp) != kOk || question.text.empty()) return;
+  if (Await(window, [&](Progress&) { return seen.get().Swapped(folder); }))
+    return TellWarning(window, FormatText(file_text::kTargetSwapped, ShortPath(folder)));
+  CreatePanelDirectory(window, side, question.text);
 }
 
 bool CreatePanelDirectory(QWidget* window, Side side, std::string_view name) {

@@ -2,6 +2,7 @@
 
 #include <string>
 
+#include "fileops/guards/known_folders.h"
 #include "fileops/overwrite.h"
 #include "fileops/typed_names.h"
 #include "foundation/files/launch.h"
@@ -59,6 +60,12 @@ void EditNamedFile() {
   if (kind == PlaceKind::Connection || kind == PlaceKind::Plugin) return PanelHost().Beep(BeepKind::Error);
   const std::string folder = FolderForNewFile(Panel(side));
   if (folder.empty()) return ShowExecError(PanelHost(), io::kNoPath);
+  const auto seen = AwaitForPanel([=](Progress&, OperationHost&) {
+    KnownFolders folders;
+    folders.NoteIfNew(folder);
+    return folders;
+  });
+  if (!seen) return;
   const tfileitem* item = Panel(side).CursorItem();
   TextQuestion question{
       .caption = "Zarvane",
@@ -70,6 +77,7 @@ void EditNamedFile() {
   const std::string path = WithTypedName(folder, SpellTypedNames(question.text));
   const auto error = AwaitForPanel([=](Progress&, OperationHost&) {
     File file;
+    if (seen->Swapped(FolderOf(path))) return io::kNoPath;
     if (PathExists(path)) return io::kFileExists;
     const IoError error = file.Open(path, Access::Write, How::CreateNew);
     return error ? error : file.Close();
