@@ -6,6 +6,7 @@
 
 #include "fileops/overwrite.h"
 #include "fileops/panel_entries.h"
+#include "fileops/ui/command_steps.h"
 #include "foundation/text/path_text.h"
 #include "foundation/texts.h"
 #include "foundation/ui/dialogs/input_dialogs.h"
@@ -76,6 +77,7 @@ void CreateChecksumsCommand(QWidget* window) {
   if (!taken) return;
   ChecksumRequest request = RequestFor(*taken);
   const std::string proposed = ProposedChecksumFile(request);
+  const FoldersSeen seen = LookAtFolders({}, std::string(FolderOf(proposed)));
   ChecksQuestion question{.caption = LoadLangString(kCreateText),
                           .info = LoadLangString(kSaveToText),
                           .line = proposed,
@@ -94,6 +96,7 @@ void CreateChecksumsCommand(QWidget* window) {
   RunToolJob(window, "CRC", [&](OperationHost& host, const auto& progress) {
     Operation operation(host, progress);
     operation.flags = GetOverwriteFlags();
+    operation.targetFolders = seen.get();
     folders = CreateChecksums(request, operation);
   });
   RefreshPanelsShowing(window, folders);
