@@ -53,13 +53,22 @@ EntryEnd LineWorker::Work(const QueueEntry& entry, bool alone) {
     Follow(entry);
     return EntryEnd::Skipped;  // it stays unmarked: a later run needs it again
   }
-  const auto remove = [&](RemoteFolder& folder, const std::string&) { return folder.Delete(entry.listed); };
-  const EntryEnd end = entry.kind == QueueEntry::Download ? Download(entry, alone)
-                       : entry.kind == QueueEntry::Upload ? Upload(entry)
-                       : entry.kind == QueueEntry::Delete ? OnServer(entry, entry.source, remove)
-                                                          : Bring(entry);
+  EntryEnd end = EntryEnd::Failed;
+  try {
+    end = CarryOut(entry, alone);
+  } catch (const std::exception& exception) {  // the other lines can do without this one
+    end = Fail(exception.what());
+  }
   headers_.clear();
   return end;
+}
+
+EntryEnd LineWorker::CarryOut(const QueueEntry& entry, bool alone) {
+  const auto remove = [&](RemoteFolder& folder, const std::string&) { return folder.Delete(entry.listed); };
+  return entry.kind == QueueEntry::Download ? Download(entry, alone)
+         : entry.kind == QueueEntry::Upload ? Upload(entry)
+         : entry.kind == QueueEntry::Delete ? OnServer(entry, entry.source, remove)
+                                            : Bring(entry);
 }
 
 void LineWorker::EndRound() {

@@ -44,6 +44,7 @@ class LineWorker {
   std::string LocalSource(const QueueEntry& entry) const;
   EntryEnd Fail(const std::string& why);
 
+  EntryEnd CarryOut(const QueueEntry& entry, bool alone);
   EntryEnd Download(const QueueEntry& entry, bool alone);
   EntryEnd DownloadHttp(const QueueEntry& entry);
   EntryEnd Upload(const QueueEntry& entry);

@@ -55,6 +55,16 @@ TEST_F(Queue, AFolderThatWasSwappedWhileTheLineWaitedIsLeftAlone) {
   }
 }
 
+TEST_F(Queue, AnExceptionCostsOnlyItsLine) {
+  for (const char* name : {"a", "b", "to\\a"}) Make(name);
+  host->meanwhile = [] { throw std::bad_alloc(); };
+  host->Answer(kOk).Answer(kYes);
+  Start({CopyOf("a"), CopyOf("b")});
+  queue->WaitFor();
+  EXPECT_TRUE(PathExists(At("to\\b")));
+  EXPECT_EQ(host->Questions().front().text, "std::bad_alloc");
+}
+
 TEST_F(Queue, LinesBecomeEntries) {
   const struct {
     const char *line, *shown;
