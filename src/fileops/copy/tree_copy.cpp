@@ -283,7 +283,7 @@ Ending TreeCopy::Merge(const Level& level, HeldPath& held, const Entry& old) {
 bool TreeCopy::IsNewLink(const HeldPath& link) const {
   Entry entry;
   return StatItself(link.Reach(), entry) == 0 &&
-         (operation_.targetFolders.HaveSeenBefore(entry.touched) ||
+         (operation_.targetFolders.CameLater(entry.touched) ||
           operation_.HasWritten({entry.volume, entry.inode}, link.Path()));
 }
 

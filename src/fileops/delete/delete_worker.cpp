@@ -16,8 +16,8 @@ void tDeleteThread::Execute() {
 // While the user was asked, an older entry was moved to this name. One that is saved anew is what he meant.
 bool tDeleteThread::WasExchanged(const HeldPath& path) const {
   Entry now;
-  return StatItself(path.Reach(), now) == 0 && now.touched <= begun_ &&
-         job_.seen.HaveSeenBefore(now.touched) && !job_.seen.HaveSeenBefore(now.modified);
+  return StatItself(path.Reach(), now) == 0 && now.touched <= begun_ && job_.seen.CameLater(now.touched) &&
+         !job_.seen.CameLater(now.modified);
 }
 
 CopyResult tDeleteThread::Take(const FileData& entry, const HeldPath& path) {

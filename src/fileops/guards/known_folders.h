@@ -28,9 +28,9 @@ class KnownFolders {
   // through the result happens in it. Nothing is found in a known folder that is gone.
   std::optional<HeldPath> HoldUnlessSwapped(std::string_view path) const;
 
-  // The first look came before that change of an entry. False for a time that is still to come: another
-  // clock.
-  bool HaveSeenBefore(FileTime change) const { return since_ < change && change <= FileTimeNow(); }
+  // That change of an entry is younger than the first look. False for a time that is still to come: it is
+  // from another clock.
+  bool CameLater(FileTime change) const { return since_ < change && change <= FileTimeNow(); }
 
   void Add(const KnownFolders& other);
   KnownFolders Around(const std::vector<std::string>& paths) const;  // what is known of their folders
