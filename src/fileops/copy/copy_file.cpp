@@ -311,10 +311,11 @@ Ending FileCopy::PutInPlace(NewFile& copy) {
     const std::string before = target_;
     if (!IsNameTaken(error_)) {
       if (Ending ending = AskUnwritable(operation_, target_, error_)) return ending;
-      if (target_ == before) continue;
     }
-    if (Ending ending = SettleTarget(operation_, source_, entry_, target_, place_, false)) return ending;
-    if (place_.way == TargetPlace::Same) return kDone;
+    if (IsNameTaken(error_) || target_ != before) {
+      if (Ending ending = SettleTarget(operation_, source_, entry_, target_, place_, false)) return ending;
+      if (place_.way == TargetPlace::Same) return kDone;
+    }
     // Perhaps on another volume, or the source was saved during the question. If it has gone, this may be the
     // only copy.
     Entry now;

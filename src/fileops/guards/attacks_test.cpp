@@ -1354,6 +1354,25 @@ TEST_F(Attack, NothingIsWrittenIntoAFolderThatTookThePlaceOfTheTarget) {
   }
 }
 
+// A volume that does not keep its numbers.
+TEST_F(Attack, NorIntoOneThatTookItsPlaceOnExFat) {
+  NEEDS(ExFat("v"));
+  for (OperationKind kind : kBoth) {
+    for (const char* name : {"from\\a", "from\\b", "v\\to\\a"}) Make(name);
+    Make("v\\other\\b", "precious");
+    CopyJob job{.kind = kind,
+                .entries = {{.Name = "a"}, {.Name = "b"}},
+                .sourceFolder = At("from"),
+                .targetFolder = At("v\\to")};
+    job.seen.NoteIfNew(job.targetFolder);
+    host.meanwhile = [&] { ASSERT_TRUE(Run("mv v/to v/aside && mv v/other v/to")); };
+    host.Answer(kOverwriteAll).AnswerAlways(kOk);
+    Work<tCopyMoveThread>(job, host);
+    EXPECT_EQ(Contents("v\\to\\b"), "precious");
+    ASSERT_TRUE(Run("rm -r v/to v/aside"));
+  }
+}
+
 TEST_F(Attack, NorIsALinkFollowedThatTookThePlaceOfAFolderBelowIt) {
   for (OperationKind kind : kBoth) {
     for (const char* name : {"to\\a", "to\\sub\\b", "from\\a", "from\\sub\\b"}) Make(name);
@@ -1864,6 +1883,19 @@ TEST_F(Attack, ASourceThatIsSavedDuringAQuestionIsCopiedAsItIsAfterIt) {
       fs::remove(HostAt("v\\a"));
     }
   }
+}
+
+TEST_F(Attack, AlsoWhenItIsSavedBeforeARetry) {
+  Make("from\\a", "old");
+  Make("to\\a");
+  NEEDS(Run("chattr +a to"));  // takes new names, but gives none up
+  host.meanwhile = [&] {  // the overwrite question; then "Access denied"
+    host.meanwhile = [&] { EXPECT_TRUE(Run("chattr -a to && echo new > from/a")); };
+  };
+  host.Answer(kOverwrite).Answer(buttons::SkipRetryAbort::kRetry);
+  Begin();
+  EXPECT_EQ(Bring("from\\a", "to\\a"), kDone);
+  EXPECT_EQ(Contents("to\\a"), "new\n");
 }
 
 TEST_F(Attack, ACompleteCopyStaysWhenItsSourceGoesDuringAQuestion) {

@@ -6,6 +6,11 @@
 #include "panels/model/file_item.h"
 #include "platform/drives/volumes.h"
 #include "platform/files/moving.h"
+#include "platform/files/open_limit.h"
+
+namespace {
+constexpr int kMostHeld = 64;
+}
 
 KnownFolders::Place KnownFolders::PlaceOf(const OpenFolder* folder) {
   Entry entry;
@@ -14,9 +19,11 @@ KnownFolders::Place KnownFolders::PlaceOf(const OpenFolder* folder) {
 }
 
 // While it is open, the volume cannot be unmounted.
-KnownFolders::Place KnownFolders::Use(const std::shared_ptr<const OpenFolder>& folder) {
-  const Place place = PlaceOf(folder.get());
-  if (!place.realPath.empty()) inUse_.emplace(place.volume, folder);
+KnownFolders::Place KnownFolders::HeldPlaceOf(const std::shared_ptr<const OpenFolder>& folder) {
+  Place place = PlaceOf(folder.get());
+  if (place.realPath.empty() || held_ >= FoldersToHold(kMostHeld)) return place;
+  place.held = folder;
+  ++held_;
   return place;
 }
 
@@ -25,9 +32,11 @@ bool KnownFolders::IsAt(const Place& place, const OpenFolder* folder) {
   if (!folder || folder->Look(now) != 0) return place.realPath.empty();
   if (now.volume != place.volume) return false;
   if (now.inode == place.inode) return true;
+  // Not every volume keeps its numbers. There the path tells, unless the folder is seen to lie elsewhere now.
+  const std::string itself = place.held ? place.held->RealPath() : std::string();
   Volume volume;
-  return folder->RealPath() == place.realPath && VolumeOf(place.realPath, volume) == 0 &&
-         !volume.NumbersLast();
+  return folder->RealPath() == place.realPath && (itself.empty() || itself == place.realPath) &&
+         VolumeOf(place.realPath, volume) == 0 && !volume.NumbersLast();
 }
 
 void KnownFolders::Note(const HeldPath& folder, bool throughLink) {
@@ -39,11 +48,11 @@ void KnownFolders::NoteIfNew(std::string_view folder) {
   const std::string path = AddBackslash(folder);
   if (places_.contains(path)) return;
   const auto open = std::make_shared<OpenFolder>();
-  if (open->Open(path, true) == 0) places_[path] = Use(open);
+  if (open->Open(path, true) == 0) places_[path] = HeldPlaceOf(open);
 }
 
 void KnownFolders::NoteFolderOf(const HeldPath& entry) {
-  places_[std::string(FolderOf(entry.Path()))] = Use(entry.Folder());
+  places_[std::string(FolderOf(entry.Path()))] = HeldPlaceOf(entry.Folder());
 }
 
 std::optional<HeldPath> KnownFolders::HoldUnlessSwapped(std::string_view path) const {
@@ -66,13 +75,12 @@ bool KnownFolders::Swapped(std::string_view folder) const {
 void KnownFolders::Add(const KnownFolders& other) {
   since_ = std::min(since_, other.since_);
   places_.insert(other.places_.begin(), other.places_.end());
-  inUse_.insert(other.inUse_.begin(), other.inUse_.end());
+  held_ += other.held_;
 }
 
 KnownFolders KnownFolders::Around(const std::vector<std::string>& paths) const {
   KnownFolders part;
   part.since_ = since_;
-  part.inUse_ = inUse_;
   for (const std::string& path : paths)
     if (const auto known = places_.find(FolderOf(path)); known != places_.end()) part.places_.insert(*known);
   return part;

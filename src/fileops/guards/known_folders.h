@@ -1,6 +1,6 @@
 // Folders that an operation reaches by their paths, as they were when it first saw them. One that is swapped
-// for another later, perhaps while a question is open, is not the one that the user meant. Nor is a stick
-// that comes in place of another: it may get the same numbers, unless the first is still in use.
+// for another later, perhaps while a question is open, is not the one that the user meant. The first ones are
+// held open: else a stick that comes in place of another could get its numbers.
 #pragma once
 
 #include <cstdint>
@@ -44,13 +44,14 @@ class KnownFolders {
   struct Place {
     std::uint64_t volume = 0, inode = 0;
     std::string realPath;
+    std::shared_ptr<const OpenFolder> held = {};  // may be null
   };
-  Place Use(const std::shared_ptr<const OpenFolder>& folder);
+  Place HeldPlaceOf(const std::shared_ptr<const OpenFolder>& folder);
   static Place PlaceOf(const OpenFolder* folder);
   static bool IsAt(const Place& place, const OpenFolder* folder);
 
   FileTime since_ = FileTimeNow();
-  std::map<std::string, Place, std::less<>> places_;                  // by path, with a final delimiter
-  std::map<std::uint64_t, std::shared_ptr<const OpenFolder>> inUse_;  // one for each volume
-  HeldPath last_;                                                     // most entries lie in one folder
+  std::map<std::string, Place, std::less<>> places_;  // by path, with a final delimiter
+  int held_ = 0;
+  HeldPath last_;  // most entries lie in one folder
 };

@@ -86,6 +86,7 @@ CopyPlan MakePlan(QWidget* window, const CopyCommand& command, const PanelEntrie
       plan.entriesLeft = !plan.seen.Swapped(FolderOf(taken.PathOf(i))) && PathExists(taken.PathOf(i));
     if (!plan.entriesLeft) return plan;
     plan.destination = FindDestination(answer.target, taken);
+    plan.seen.NoteIfNew(plan.destination.folder);  // counting may take minutes
     if (plan.destination.refusal.empty())
       plan.sum =
           SumBeforeCopy(command.kind, taken, plan.destination.folder, answer.filter, progress.StopToken());
@@ -192,7 +193,9 @@ void StartCopyMove(QWidget* window, const CopyCommand& command, PanelEntries tak
 void StartTransfer(QWidget* window, const CopyCommand& command, PanelEntries taken, GivenTransfer transfer) {
   CopyPlan plan{.destination = {.folder = command.target}};
   plan.sum = Await(window, [&](Progress& progress) {
+    if (command.seen.valid()) plan.seen = command.seen.get();
     plan.seen.NoteAround(taken.folder, taken.entries);
+    plan.seen.NoteIfNew(command.target);
     return SumBeforeCopy(command.kind, taken, command.target, {}, progress.StopToken());
   });
   const CopyAnswer answer{.target = command.target, .flags = transfer.flags};

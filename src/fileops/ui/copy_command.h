@@ -19,6 +19,7 @@ struct CopyCommand {
   std::string target = {};  // proposed folder
   bool samePanel = false;   // asks for new names only
   bool fromMouse = false;   // something was dropped: the user may not want to be asked
+  FoldersSeen seen = {};    // for StartTransfer, when the user was asked before it
 };
 void CopyMoveCommand(QWidget* window, const CopyCommand& command);
 // For whoever has asked already: `command.target` is what the user typed.

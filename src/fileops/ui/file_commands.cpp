@@ -25,12 +25,13 @@ void ShowSizeOrProperties(const UserCommand& command) {
 }
 
 void Copy(QWidget& window, const FileOrder& order) {
-  const CopyCommand command{.kind = order.way,
-                            .side = order.side,
-                            .target = order.target,
-                            .samePanel = order.samePanel,
-                            .fromMouse = order.fromMouse};
+  CopyCommand command{.kind = order.way,
+                      .side = order.side,
+                      .target = order.target,
+                      .samePanel = order.samePanel,
+                      .fromMouse = order.fromMouse};
   if (order.entries.empty()) return CopyMoveCommand(&window, command);
+  command.seen = LookAtFolders({.folder = {}, .entries = order.entries, .rows = {}}, command.target);
   if (shell::AgreesToTransfer(&window, command, order.entries.size()))
     shell::BringEntries(&window, command, order.entries);
 }

@@ -45,13 +45,14 @@ std::function<void(bool)> ForgettingGone(const PanelEntries& taken) {
   };
 }
 
-void DeleteForGood(QWidget* window, Side side, PanelEntries taken) {
+void DeleteForGood(QWidget* window, Side side, PanelEntries taken, const FoldersSeen& seen) {
   auto* job = new PanelJob(window, side, std::move(taken));
   const auto ended = [job, forget = ForgettingGone(job->taken)](bool background) {
     forget(true);
     job->Ended(background, kDeleteComplete);
   };
   DeleteJob work{.entries = job->taken.entries,
+                 .seen = Await(window, [&](Progress&) { return seen.get(); }),
                  .flags = overwrite::kDeleteReadOnly | overwrite::kDeleteHidden,
                  .rules = {.foldersWithoutAsking = true},
                  .ended = ended};
@@ -115,6 +116,7 @@ void CopyWithShellFolder(QWidget* window, CopyCommand command) {
       transfer.targets.push_back(AddBackslash(command.target) + panel.List()[row].Name);
     transfer.ended = ForgettingGone(taken);
   }
+  command.seen = LookAtFolders(taken, command.target);
   if (AgreesToTransfer(window, command, taken.entries.size()))
     StartTransfer(window, command, std::move(taken), std::move(transfer));
 }
@@ -124,6 +126,7 @@ void RestoreFromTrash(QWidget* window, Side side) {
   if (!chosen) return;
   PanelEntries taken;
   GivenTransfer transfer;  // without flags: an existing file is always asked about
+  std::map<std::string, std::string> origins;
   std::string refused;
   Await(window, [&](Progress&) {
     for (const FileData& entry : chosen->entries) {
@@ -135,15 +138,16 @@ void RestoreFromTrash(QWidget* window, Side side) {
       (void)ForceCreateDir(DelBackslash(FolderOf(origin)));  // the move tells when there is none
       taken.entries.push_back(entry);
       transfer.targets.push_back(origin);
+      origins[entry.Name] = origin;
     }
   });
   if (!refused.empty()) TellWarning(window, FormatText(text::kNotRestorable, DisplayName(refused)));
   if (taken.entries.empty()) return;
-  // An earlier entry may have put a link in the way of a later one.
-  transfer.objection = [](const FileData& entry) {
-    return OriginOfTrashed(entry.Name).empty()
-               ? FormatText(text::kNotRestorable, DisplayName(entry.LastPart()))
-               : "";
+  // An earlier entry may have put a link in the way of a later one, or another entry has its name by now.
+  transfer.objection = [origins = std::move(origins)](const FileData& entry) {
+    return OriginOfTrashed(entry.Name) == origins.at(entry.Name)
+               ? ""
+               : FormatText(text::kNotRestorable, DisplayName(entry.LastPart()));
   };
   transfer.ended = ForgettingGone(taken);
   const CopyCommand command{
@@ -158,7 +162,8 @@ void DeleteFromTrash(QWidget* window, Side side) {
       taken->entries.size() == 1
           ? FormatText(text::kReallyDeleteOne, DisplayName(Panel(side).List()[taken->rows[0]].Name))
           : FormatText(text::kReallyDeleteSeveral, taken->entries.size());
-  if (Agrees(window, question)) DeleteForGood(window, side, std::move(*taken));
+  const FoldersSeen seen = LookAtFolders(*taken);
+  if (Agrees(window, question)) DeleteForGood(window, side, std::move(*taken), seen);
 }
 
 void EmptyTrash(QWidget* window, Side side) {
@@ -167,8 +172,9 @@ void EmptyTrash(QWidget* window, Side side) {
     for (const TrashEntry& each : ListTrash(progress.StopToken())) all.entries.push_back(EntryAt(each.path));
   });
   if (all.entries.empty()) return PanelHost().Beep(BeepKind::Default);
+  const FoldersSeen seen = LookAtFolders(all);
   if (Agrees(window, FormatText(text::kReallyEmpty, all.entries.size())))
-    DeleteForGood(window, side, std::move(all));
+    DeleteForGood(window, side, std::move(all), seen);
 }
 
 }  // namespace shell
