@@ -167,6 +167,10 @@ void TreeCopy::Enter(const TreeStep& step, TreeWalk& walk) {
   level->target = level->parent ? AddBackslash(level->parent->target) + step.entry.name : target_;
   level->entry = step.entry;
   levels_.push_back(level);
+  if (IsHiddenNameInUse(step.entry.name)) {  // the mark of another operation, which goes at once
+    level->over = true;
+    return walk.SkipFolder();
+  }
   OpenFolder& folder = *walk.Folder();
   // Of one that cannot be opened the walk tells next.
   level->over = folder.Look(level->entry) != 0;

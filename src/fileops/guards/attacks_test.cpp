@@ -1460,6 +1460,7 @@ TEST_F(Attack, ALoopThatExchangesTheTargetNeverWins) {
 TEST_F(Attack, WhatAnotherOperationIsWritingIsNotCopied) {
   const std::string crashed = ".zv99999999-1";
   for (const std::string& name : {std::string("a"), HiddenNameWith(7), crashed}) Make("from\\" + name);
+  MakeFolder("from\\" + HiddenNameWith(8));
   Begin();
   EXPECT_EQ(Bring("from", "to"), kDone);
   EXPECT_EQ(List("to"), crashed + " a");
