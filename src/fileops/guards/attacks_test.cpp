@@ -1890,7 +1890,7 @@ TEST_F(Attack, AlsoWhenItIsSavedBeforeARetry) {
   Make("from\\a", "old");
   Make("to\\a");
   NEEDS(Run("chattr +a to"));  // takes new names, but gives none up
-  host.meanwhile = [&] {  // the overwrite question; then "Access denied"
+  host.meanwhile = [&] {       // the overwrite question; then "Access denied"
     host.meanwhile = [&] { EXPECT_TRUE(Run("chattr -a to && echo new > from/a")); };
   };
   host.Answer(kOverwrite).Answer(buttons::SkipRetryAbort::kRetry);
