@@ -38,7 +38,7 @@ TEST(PackerCalls, SpeakEachProgramsLanguage) {
       {Uc2, {.verb = Unpack, .names = {"d/a"}}, "@/list|EF /a b.x ##/to/\n   d/a\n"},
       {Lha, {.verb = Delete, .names = {"a"}}, "d|/a b.x|@/list|-r2|a\n"},
       {Unzip, {.verb = Test, .names = {"a"}}, "/a b.x|@/list|-t|a\n"},
-      {Rar, {.verb = Unpack, .mask = "*.c", .password = "pw", .overwrite = false}, "x|/a b.x|/to/|*.c|-ppw|"},
+      {Rar, {.verb = Unpack, .mask = "*.c", .password = "pw"}, "x|/a b.x|/to/|*.c|-o+|-ppw|"},
       {Rar, {.names = {"why?"}}, "refused"},
       {HostZip, {.names = {"two\nlines"}}, "refused"},
       {HostLha, {.names = {"-d"}}, "refused"},

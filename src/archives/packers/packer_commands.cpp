@@ -32,33 +32,32 @@ constexpr Row kRows[] = {
     {PipedZip, "{archive} {options} flat?-j hidden?-S move?-m password?-s{password} -@ <", "-d {archive} -@ <", ""},
     {HostZip, "-nw -y {archive} {options} flat?-j move?-m -@ <", "-nw -d {archive} -@ <", ""},
     {Unzip, "", "",
-     "{archive} unpack?{target} {options} {mask} listed?@{list} paths?-d overwrite?-o test?-t password?-s{password}"},
+     "{archive} unpack?{target} {options} {mask} listed?@{list} paths?-d unpack?-o test?-t password?-s{password}"},
     {HostUnzip, "", "",
-     "overwrite?-o keep?-n test?-t flat?-j password?-P password?{password} {options} {archive} {names} {mask} "
+     "unpack?-o test?-t flat?-j password?-P password?{password} {options} {archive} {names} {mask} "
      "unpack?-d unpack?{target}"},
     {Arj, "{a} {archive} {options} -p hidden?-a flat?-e sfx?-je1 password?-g{password} !{list}",
      "d {archive} !{list} -p1",
-     "{x} {archive} unpack?{target} {options} {mask} listed?!{list} -jyc -p1 overwrite?-jyo volumes?-v "
+     "{x} {archive} unpack?{target} {options} {mask} listed?!{list} -jyc -p1 unpack?-jyo volumes?-v "
      "password?-g{password}"},
     {HostArj, "{a} {archive} {options} -p -a -jyv flat?-e sfx?-je1 password?-g{password} !{list}",
      "d {archive} !{list} -p1",
-     "{x} {archive} unpack?{target} {options} {mask} listed?!{list} -jyc listed?-p overwrite?-jyo keep?-n -jyn "
+     "{x} {archive} unpack?{target} {options} {mask} listed?!{list} -jyc listed?-p unpack?-jyo -jyn "
      "volumes?-v volumes?-jyv password?-g{password}"},
     {Lha, "{a} {archive} {options} move?/c hidden?/a paths?/x1 @{list}", "d {archive} @{list} -r2",
-     "{x} {archive} unpack?{target} {options} {mask} listed?@{list} paths?-x1 -r2 overwrite?-m1 overwrite?-c1 "
-     "keep?-m0 keep?-c"},
+     "{x} {archive} unpack?{target} {options} {mask} listed?@{list} paths?-x1 -r2 unpack?-m1 unpack?-c1"},
     {HostLha, "a{options} {archive} {names}", "d {archive} {names}",
      "test?t paths?xfw={target} flat?xfiw={target} {archive} {names} {mask}"},
     {Rar, "{a} -c- {archive} {options} inner?-ap{inner} flat?-ep sfx?-sfx password?-p{password} @{list}",
      "d -c- {archive} @{list}",
-     "{x} listed?unpack?-c- {archive} unpack?{target} {options} {mask} listed?@{list} overwrite?-o+ "
+     "{x} listed?unpack?-c- {archive} unpack?{target} {options} {mask} listed?@{list} unpack?-o+ "
      "password?-p{password}"},
     {Uc2, "{a} nested?##\\{inner} {archive} {options} @{list}", "@{list}",
-     "listed?@{list} whole?test?t whole?unpack?es whole?overwrite?-f whole?{archive} whole?unpack?##{target} "
+     "listed?@{list} whole?test?t whole?unpack?es whole?unpack?-f whole?{archive} whole?unpack?##{target} "
      "{options} {mask}"},
     {Ace, "{a} -f flat?-ep sfx?-sfx {options} password?-p{password} {archive} @{list}", "d -f {archive} @{list}",
      "{x} password?-p{password} {archive} unpack?{target} {options} {mask} listed?@{list} -r listed?-f "
-     "overwrite?-y overwrite?-o"},
+     "unpack?-y unpack?-o"},
 };
 // clang-format on
 
@@ -76,8 +75,6 @@ bool Holds(std::string_view condition, const PackerTask& task) {
       {"test", test},
       {"paths", !test && task.withPaths},
       {"flat", !test && !task.withPaths},
-      {"overwrite", !test && task.overwrite},
-      {"keep", !test && !task.overwrite},
       {"listed", !task.names.empty()},
       {"whole", task.names.empty()},
       {"nested", (task.withPaths && nested) || !task.innerFolder.empty()},
@@ -119,10 +116,9 @@ std::string ListOf(Dialect dialect, const PackerTask& task, std::span<const std:
   if (dialect == Uc2 && task.verb >= PackerVerb::Delete) {
     const std::string archive = HostPath(task.archive);
     if (task.verb == PackerVerb::Test) return "T " + archive + "\n";
-    list = task.verb == PackerVerb::Delete
-               ? "ds " + archive + "\n"
-               : (task.overwrite ? "EF " : "E ") + archive + (Holds("nested", task) ? " ##" : " #") +
-                     AddSlash(HostPath(task.folder)) + "\n";
+    list = task.verb == PackerVerb::Delete ? "ds " + archive + "\n"
+                                           : "EF " + archive + (Holds("nested", task) ? " ##" : " #") +
+                                                 AddSlash(HostPath(task.folder)) + "\n";
     if (task.verb == PackerVerb::Unpack) indent = "   ";
   }
   for (const std::string& name : names) list += indent + name + "\n";

@@ -33,7 +33,7 @@ struct PackerTask {
   std::vector<std::string> names = {};  // in the host's bytes, with "/"; none: all that fit the mask
   std::string mask = {};                // "": all
   std::string innerFolder = {}, options = {}, password = {};
-  bool withPaths = true, overwrite = true;
+  bool withPaths = true;
   bool hidden = false;          // a source is hidden or a system file
   bool selfExtracting = false;  // of a new archive
   bool volumes = false;
