@@ -1,6 +1,6 @@
 #include "archives/pack/transaction.h"
 
-#include "fileops/file_texts.h"
+#include "fileops/copy/file_questions.h"
 #include "fileops/guards/folder_views.h"
 #include "foundation/files/drives.h"
 #include "foundation/files/look_up.h"
@@ -70,9 +70,7 @@ PackError LockArchive(std::string_view archive, Operation& operation, FileLock& 
 }
 
 PackError CheckArchiveFolder(std::string_view archive, Operation& operation) {
-  const std::string path = BehindLinks(archive);
-  if (!operation.targetFolders.Swapped(FolderOf(path))) return 0;
-  return Refuse(operation.host, FormatText(file_text::kTargetSwapped, ShortPath(FolderOf(path))));
+  return CheckTargetFolder(operation.host, operation.targetFolders, BehindLinks(archive)) ? 0 : pack::kTold;
 }
 
 ArchiveTransaction::ArchiveTransaction(std::string_view archive, Operation& operation)

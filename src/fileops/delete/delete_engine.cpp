@@ -101,13 +101,18 @@ CopyResult Counted(Operation& operation, DeleteRules& rules, CopyResult result) 
   return result;
 }
 
-CopyResult DeleteForGood(Operation& operation, const HeldPath& folder, DeleteRules& rules) {
+// The answer is about this folder, not about one that takes its place meanwhile.
+CopyResult AskToDeleteFolder(Operation& operation, int text, const HeldPath& folder, bool& all) {
   OpenFolder asked;
   if (asked.Open(folder) != 0) return AskFolderStays(operation, folder.Path());
+  const CopyResult answer = AskToDelete(operation, text, folder.Path(), all);
+  return answer != kDone || asked.IsAt(folder.Path()) ? answer : AskFolderStays(operation, folder.Path());
+}
+
+CopyResult DeleteForGood(Operation& operation, const HeldPath& folder, DeleteRules& rules) {
   const CopyResult answer =
-      AskToDelete(operation, file_text::kNoTrash, folder.Path(), operation.deletesForGood);
+      AskToDeleteFolder(operation, file_text::kNoTrash, folder, operation.deletesForGood);
   if (answer != kDone) return answer;
-  if (!asked.IsAt(folder.Path())) return AskFolderStays(operation, folder.Path());
   DeleteRules forGood = rules;
   forGood.recycle = false;
   const CopyResult result = DeleteTree(operation, folder, forGood);
@@ -324,12 +329,8 @@ CopyResult DeleteFolder(Operation& operation, const HeldPath& path, DeleteRules&
     NoteGone(operation, path);
     return kDone;
   }
-  OpenFolder asked;
-  if (error != io::kNotEmpty || asked.Open(path) != 0) return AskFolderStays(operation, path.Path());
+  if (error != io::kNotEmpty) return AskFolderStays(operation, path.Path());
   const CopyResult answer =
-      AskToDelete(operation, file_text::kFolderNotEmpty, path.Path(), rules.foldersWithoutAsking);
-  if (answer != kDone) return answer;
-  // The answer was about this folder, not about one that has taken its place.
-  if (!asked.IsAt(path.Path())) return AskFolderStays(operation, path.Path());
-  return DeleteTree(operation, path, rules);
+      AskToDeleteFolder(operation, file_text::kFolderNotEmpty, path, rules.foldersWithoutAsking);
+  return answer == kDone ? DeleteTree(operation, path, rules) : answer;
 }

@@ -46,13 +46,14 @@ std::function<void(bool)> ForgettingGone(const PanelEntries& taken) {
 }
 
 void DeleteForGood(QWidget* window, Side side, PanelEntries taken, const FoldersSeen& seen) {
+  KnownFolders folders = Await(window, [&](Progress&) { return seen.get(); });
   auto* job = new PanelJob(window, side, std::move(taken));
   const auto ended = [job, forget = ForgettingGone(job->taken)](bool background) {
     forget(true);
     job->Ended(background, kDeleteComplete);
   };
   DeleteJob work{.entries = job->taken.entries,
-                 .seen = Await(window, [&](Progress&) { return seen.get(); }),
+                 .seen = std::move(folders),
                  .flags = overwrite::kDeleteReadOnly | overwrite::kDeleteHidden,
                  .rules = {.foldersWithoutAsking = true},
                  .ended = ended};
