@@ -16,7 +16,7 @@
 #include "remote/connections/server_to_server.h"
 #include "remote/connections/slots.h"
 #include "remote/download_file.h"
-#include "remote/test_support.h"
+#include "remote/ftp_store_test_support.h"
 #include "remote/upload_note.h"
 
 namespace remote {
@@ -34,25 +34,10 @@ std::ptrdiff_t Count(const ScriptedFtp& server, std::string_view verb) {
   return std::ranges::count_if(server.Commands(), [&](const auto& line) { return line.starts_with(verb); });
 }
 
-class OnServer : public PrivateFolders {
+class OnServer : public OnStore {
  protected:
-  ~OnServer() override {
-    uses.clear();
-    CloseAllSlotsAtOnce();
-    SetClockForTests({}, {});
-  }
-  void LetTimePass(std::int64_t ms) {
-    later += ms;
-    const auto now = [this] {
-      return std::chrono::steady_clock::now().time_since_epoch() / std::chrono::milliseconds(1) + later;
-    };
-    SetClockForTests(now, {});
-  }
-  TProtoFtp& Connect(const ConnectionSettings& settings) {
-    TProtoFtp& ftp = *uses.emplace_back(FillSlot(MakeTransport(settings)), progress, host);
-    EXPECT_EQ(ftp.Connect(), ConnectResult::Connected);
-    return ftp;
-  }
+  ~OnServer() override { uses.clear(); }
+  using OnStore::Connect;
   TProtoFtp& Connect() {
     if (!server) {
       Make("srv\\pub\\a", "remote");
@@ -64,11 +49,7 @@ class OnServer : public PrivateFolders {
     return folder.Upload(At(local), name);
   }
 
-  Progress progress;
-  ScriptedHost host;
   std::optional<TestServer> server;
-  std::deque<ConnectionUse> uses;
-  std::atomic<std::int64_t> later = 0;
 };
 
 TEST_F(OnServer, ANameOnALineThatWasNotUnderstoodIsAskedAbout) {

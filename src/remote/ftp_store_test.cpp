@@ -1,0 +1,29 @@
+#include <gtest/gtest.h>
+
+#include "remote/connections/remote_folder.h"
+#include "remote/connections/server_to_server.h"
+#include "remote/ftp_store_test_support.h"
+
+namespace remote {
+namespace {
+
+TEST_F(OnStore, FilesGoUpDownAndFromLoginToLogin) {
+  store.Write("/home/pub/a", "remote");
+  store.Link("/home/link", "/home/pub");
+  TProtoFtp &all = Connect(), &home = Connect(store.Login("/home"));
+  RemoteFolder folder(home, "/pub");
+  std::string local = At("down"), name = "b";
+  EXPECT_EQ(folder.Download(folder.List()->entries.at(0), local), EntryEnd::Done);
+  EXPECT_EQ(folder.Upload(local, name), EntryEnd::Done);
+  EXPECT_EQ(store.Contents("/home/link/b"), "remote");
+  ServerToServer between(home, "/pub", all, TransferMode::Binary, false);
+  ASSERT_TRUE(between.Prepare("/", 1));
+  EXPECT_EQ(between.Copy({.Name = "b", .Size = 6}), EntryEnd::Done);
+  EXPECT_EQ(store.Names("/"), (std::vector<std::string>{"b", "home"}));
+  EXPECT_EQ(folder.Rename("a", "c"), EntryEnd::Done);
+  EXPECT_EQ(folder.Delete({.Name = "b"}), EntryEnd::Done);
+  EXPECT_EQ(store.Names("/home/pub"), std::vector<std::string>{"c"});
+}
+
+}  // namespace
+}  // namespace remote

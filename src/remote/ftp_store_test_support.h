@@ -1,0 +1,104 @@
+// For tests only: an FTP server that keeps its files in memory and has the manners of real servers.
+//
+//   TEST_F(OnStore, AFileThatWasReplacedMeanwhileStays) {
+//     store.manners.hidesDotFiles = true;
+//     store.Write("/pub/a", "old");
+//     RemoteFolder folder(Connect(), "/pub");
+//     const FileData listed = folder.List()->entries.at(0);
+//     store.before = [&](ScriptedFtp::Turn& turn) {  // what happens meanwhile
+//       if (turn.Is("DELE")) store.Write("/pub/a", "newer");
+//       return false;
+//     };
+//
+// Paths and names are the server's bytes, from the store's own root.
+#pragma once
+
+#include <atomic>
+#include <ctime>
+#include <deque>
+#include <list>
+#include <map>
+#include <memory>
+#include <optional>
+
+#include "fileops/test_support.h"
+#include "remote/connections/slots.h"
+#include "remote/test_support.h"
+
+namespace remote {
+
+class FtpStore {
+ public:
+  struct Manners {
+    bool hidesDotFiles = false;           // but for LIST -la
+    bool listsDots = true;                // "." and "..", for LIST -la; pyftpdlib never does
+    std::size_t mostEntries = SIZE_MAX;   // of a listing, which then ends with "226-Output truncated"
+    std::string unreadable = "226 done";  // the end of the empty listing of a folder that may not be read
+    bool ignoresCase = false;
+    bool decomposes = false;                  // stores accents apart from their letters, as Macs do
+    bool dropsFinalDots = false;              // and blanks, as Windows does
+    bool linksAsFolders = false;              // lists links as what they lead to
+    bool doublesQuotes = true;                // in the answer to PWD
+    std::optional<std::size_t> hangsUpAfter;  // so many bytes of one file, up or down; once
+  };
+  Manners manners;                                 // change it between commands, or in `before`
+  std::function<bool(ScriptedFtp::Turn&)> before;  // sees each command first; true: it has answered
+
+  FtpStore();
+  ~FtpStore();
+  FtpStore(const FtpStore&) = delete;
+
+  // Another login at a port of its own, which sees `root` as "/". Any name and password will do.
+  ConnectionSettings Login(const std::string& root = "/");
+  std::vector<std::string> Commands() const;  // of all logins
+  std::ptrdiff_t Count(std::string_view beginning) const;
+
+  // Folders on the way are made. A file that stands there is replaced.
+  void Write(std::string_view path, std::string_view contents, std::time_t time = std::time(nullptr));
+  void MakeFolder(std::string_view path, bool readable = true);
+  void Link(std::string_view path, std::string_view target);
+  void Remove(std::string_view path);  // with all that is in it
+  bool Exists(std::string_view path) const;
+  std::string Contents(std::string_view path) const;  // a missing file fails the test
+  std::vector<std::string> Names(std::string_view folder) const;
+
+ private:
+  struct Node;
+  struct Place {  // where a path leads, and what is there
+    Node* folder = nullptr;
+    std::string name;
+    Node* node = nullptr;
+  };
+  class Session;
+
+  Place Look(std::string_view path, bool follow) const;
+  Place LookOrMakeFolders(std::string_view path);
+  std::string Spelt(std::string_view name) const;  // as it is stored
+  bool Same(std::string_view a, std::string_view b) const;
+  std::string List(const Node& folder, bool all, bool namesOnly, bool& cut) const;
+
+  mutable std::recursive_mutex mutex_;
+  static std::unique_ptr<Node> NewFolder();
+  std::unique_ptr<Node> root_;
+  std::vector<std::string> commands_;
+  std::list<ScriptedPeer> doors_;
+};
+
+// Connections in slots, to a store or to any other server, and the host that answers their questions.
+class OnStore : public PrivateFolders {
+ protected:
+  ~OnStore() override;
+  TProtoFtp& Connect(const ConnectionSettings& settings);
+  TProtoFtp& Connect() { return Connect(store.Login()); }
+  void LetTimePass(std::int64_t ms);  // for what holds only so long
+
+  FtpStore store;
+  Progress progress;
+  ScriptedHost host;
+  std::deque<ConnectionUse> uses;  // clear it before a server that a test has made ends
+
+ private:
+  std::atomic<std::int64_t> later_ = 0;
+};
+
+}  // namespace remote
