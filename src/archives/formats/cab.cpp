@@ -42,7 +42,9 @@ struct Handle : mspack_file {
   off_t position = 0;
 };
 
+// libmspack hands on the null of a file that it has closed, when a damaged folder has run out of cabinets.
 int ReadStream(mspack_file* file, void* to, int count) {
+  if (!file) return -1;
   constexpr std::int64_t kLongWay = 1 << 18;
   Handle& handle = *static_cast<Handle*>(file);
   Transfer& transfer = handle.stream->transfer;
@@ -57,6 +59,7 @@ int ReadStream(mspack_file* file, void* to, int count) {
 
 // After a write error the member is still decoded to its end, for the sake of those behind it.
 int WriteStream(mspack_file* file, void* from, int count) {
+  if (!file) return -1;
   Transfer& transfer = static_cast<Handle*>(file)->stream->transfer;
   transfer.written += count;
   if (transfer.result == Result::Ok)
@@ -67,6 +70,7 @@ int WriteStream(mspack_file* file, void* from, int count) {
 }
 
 int SeekStream(mspack_file* file, off_t offset, int from) {
+  if (!file) return -1;
   Handle& handle = *static_cast<Handle*>(file);
   if (from == MSPACK_SYS_SEEK_CUR) offset += handle.position;
   if (from == MSPACK_SYS_SEEK_END) {
@@ -79,18 +83,19 @@ int SeekStream(mspack_file* file, off_t offset, int from) {
 
 void IgnoreMessage(mspack_file*, const char*, ...) {}
 
-mspack_system streams = {.open = [](mspack_system*, const char* name, int) -> mspack_file* {
-                           return new Handle{{}, reinterpret_cast<const Stream*>(name)};
-                         },
-                         .close = [](mspack_file* file) { delete static_cast<Handle*>(file); },
-                         .read = ReadStream,
-                         .write = WriteStream,
-                         .seek = SeekStream,
-                         .tell = [](mspack_file* file) { return static_cast<Handle*>(file)->position; },
-                         .message = IgnoreMessage,
-                         .alloc = [](mspack_system*, std::size_t size) { return std::calloc(1, size); },
-                         .free = std::free,
-                         .copy = [](void* from, void* to, std::size_t size) { std::memcpy(to, from, size); }};
+mspack_system streams = {
+    .open = [](mspack_system*, const char* name, int) -> mspack_file* {
+      return new Handle{{}, reinterpret_cast<const Stream*>(name)};
+    },
+    .close = [](mspack_file* file) { delete static_cast<Handle*>(file); },
+    .read = ReadStream,
+    .write = WriteStream,
+    .seek = SeekStream,
+    .tell = [](mspack_file* file) { return file ? static_cast<Handle*>(file)->position : -1; },
+    .message = IgnoreMessage,
+    .alloc = [](mspack_system*, std::size_t size) { return std::calloc(1, size); },
+    .free = std::free,
+    .copy = [](void* from, void* to, std::size_t size) { std::memcpy(to, from, size); }};
 
 // One cabinet, and those of its set that were joined to it.
 class Cabinets {
@@ -129,6 +134,9 @@ class Cabinets {
     transfer_ = {.sink = &sink, .size = file.length};
     const int error = library_->extract(library_, &file, Stream{transfer_}.Name());
     const Transfer ended = std::exchange(transfer_, {});
+    // It would go on for the next file where this one broke off. A new one begins with the folder's start.
+    if (mscab_decompressor* fresh = error ? mspack_create_cab_decompressor(&streams) : nullptr)
+      mspack_destroy_cab_decompressor(std::exchange(library_, fresh));
     if (ended.result != Result::Ok) return ended.result;
     if (error == MSPACK_ERR_OK) return ended.written == ended.size ? Result::Ok : Result::Damaged;
     if (MSCABD_COMP_METHOD(file.folder->comp_type) > MSCAB_COMP_LZX) return Result::Unsupported;
@@ -136,7 +144,7 @@ class Cabinets {
   }
 
  private:
-  mscab_decompressor* const library_ = mspack_create_cab_decompressor(&streams);
+  mscab_decompressor* library_ = mspack_create_cab_decompressor(&streams);
   Transfer transfer_;
   std::deque<Stream> streams_;
   mscabd_cabinet *own_ = nullptr, *first_ = nullptr, *last_ = nullptr;

@@ -269,6 +269,29 @@ TEST_F(Unpacking, ACutArchiveIsNeverASuccess) {
   }
 }
 
+TEST_F(Unpacking, AFileOfACabinetDoesNotSufferFromTheOneBefore) {
+  const auto extract = [&](const std::string& cabinet, Sink& sink) {
+    std::vector<Result> results;
+    const auto archive = OpenArchive(At(cabinet));
+    for (ArchiveEntry entry; archive->Next(entry) == Step::Entry;)
+      results.push_back(archive->Extract(entry, sink));
+    return results;
+  };
+  ASSERT_TRUE(Shell("seq 9 > a && cp a b && gcab -c x.cab a b && gcab -cz z.cab a b"));
+  std::string bytes = Contents("x.cab");
+  // The first of two blocks: no checksum, and 0 unpacked bytes, as it goes on in a cabinet that is not there.
+  bytes[40] = 2;
+  bytes.replace(bytes.find("1\n2\n") - 8, 8, Le(0, 4) + Le(1, 4));
+  Make("cut.cab", bytes);
+  Sink sink;
+  EXPECT_EQ(extract("cut.cab", sink), (std::vector{Result::Damaged, Result::Damaged}));
+
+  struct : Sink {
+    Result Write(std::string_view) override { return Result::Aborted; }
+  } found;  // as a search that needs no more
+  EXPECT_EQ(extract("z.cab", found), (std::vector{Result::Aborted, Result::Aborted}));
+}
+
 TEST_F(Unpacking, NothingLeavesTheTarget) {
   Make("outside\\secret", "secret");
   ASSERT_TRUE(
