@@ -6,6 +6,7 @@
 #include "foundation/files/file_version.h"
 #include "foundation/files/look_up.h"
 #include "foundation/settings.h"
+#include "foundation/text/file_date.h"
 #include "foundation/text/number_text.h"
 #include "foundation/text/path_text.h"
 #include "foundation/texts.h"
@@ -28,8 +29,9 @@ bool WantsVersions(std::string_view source, std::string_view target, std::uint32
 FileFacts FactsOf(std::string_view path, bool version) {
   Entry entry;
   if (Stat(path, entry) != 0) return {kDateUnknown};
-  return {FileTimeToPacked(entry.modified), static_cast<std::int64_t>(entry.size),
-          version ? FileVersion(path) : 0};
+  FileFacts facts = FactsAt(entry.modified, static_cast<std::int64_t>(entry.size));
+  if (version) facts.version = FileVersion(path);
+  return facts;
 }
 
 std::string Described(int heading, std::string_view path, const FileFacts& facts) {
@@ -242,8 +244,9 @@ std::string NextCopyName(std::string_view path) {
 }
 
 bool IsSourceNewer(const FileFacts& source, const FileFacts& target) {
+  const FileDate from{source.date, source.exactTime}, to{target.date, target.exactTime};
   if (source.version >> 32 == 0 || target.version >> 32 == 0)
-    return CompareDosTimes(source.date, target.date, CurrentSettings()->oneHourDif) > 0;
+    return CompareFileDates(from, to, CurrentSettings()->oneHourDif) > 0;
   if (source.version != target.version) return source.version > target.version;
-  return source.date > target.date;
+  return from.IsAfter(to);
 }

@@ -31,7 +31,11 @@ struct FileFacts {
   DosTime date = 0;
   std::int64_t size = 0;
   std::uint64_t version = 0;  // of a program: four numbers of 16 bits
+  FileTime exactTime = 0;     // 0: only the date is known
 };
+inline FileFacts FactsAt(FileTime time, std::int64_t size) {
+  return {.date = FileTimeToPacked(time), .size = size, .exactTime = time};
+}
 struct OverwriteOptions {
   bool offerRename = true, offerAppend = false;
   bool offerResume = false;                           // in place of "Append"

@@ -3,6 +3,7 @@
 #include "fileops/test_support.h"
 #include "foundation/files/file_version.h"
 #include "foundation/settings.h"
+#include "foundation/text/test_support.h"
 #include "foundation/texts.h"
 
 namespace {
@@ -97,6 +98,19 @@ TEST_F(Overwriting, OlderOnesGoByVersionOrDate) {
     (void)FileVersion(At("broken.dll"));
     if (at % 16 == 0) Make("broken.dll", program.substr(0, at)), (void)FileVersion(At("broken.dll"));
   }
+}
+
+TEST_F(Overwriting, OlderOnesAreKnownInTheHourThatAutumnRepeats) {
+  const TimeZone berlin("CET-1CEST,M3.5.0,M10.5.0/3");
+  constexpr FileTime kSummer = 1'792'889'400'000'000'000,
+                     kWinter = kSummer + 1'200'000'000'000;  // 2:50, 2:10
+  std::string older = Make("older"), newer = Make("newer");
+  ASSERT_EQ(SetTime(older, kSummer), 0);
+  ASSERT_EQ(SetTime(newer, kWinter), 0);
+  std::uint32_t flags = overwrite::kOlder;
+  EXPECT_EQ(AskOverwrite(host, older, newer, flags), kSkip);
+  EXPECT_EQ(AskOverwrite(host, newer, older, flags), kOverwrite);
+  EXPECT_EQ(AskOverwrite(host, "in an archive", newer, flags, {.source = FactsAt(kSummer, 1)}), kSkip);
 }
 
 TEST_F(Overwriting, TheQuestionShowsBothFiles) {

@@ -22,7 +22,7 @@ bool LiesIn(const ListItem& item, const std::unordered_set<std::string_view>& fo
 }
 
 FileFacts FactsOf(const Source& source) {
-  return {FileTimeToPacked(source.entry.modified), source.Size()};
+  return FactsAt(source.entry.modified, source.Size());
 }
 
 }  // namespace
@@ -38,7 +38,7 @@ void EntryList::AddOld(const ArchiveEntry& entry, int number) {
                     .old = number,
                     .locator = entry.locator,
                     .size = entry.size,
-                    .time = entry.exactTime.value_or(PackedToFileTime(entry.time))});
+                    .date = {entry.time, entry.exactTime.value_or(0)}});
 }
 
 PackError EntryList::Add(std::span<Source> sources, Operation& operation) {
@@ -67,7 +67,9 @@ PackError EntryList::AddFile(Source& source, Operation& operation) {
   if (!found) return AddNew(std::move(name), source, operation.host);
 
   const FileFacts there =
-      found->source ? FactsOf(*found->source) : FileFacts{FileTimeToPacked(found->time), found->size};
+      found->source
+          ? FactsOf(*found->source)
+          : FileFacts{.date = found->date.local, .size = found->size, .exactTime = found->date.exact};
   const OverwriteAnswer answer = operation.flags & overwrite::kAll
                                      ? kOverwrite
                                      : AskOverwrite(operation.host, source.path, source.name, operation.flags,
@@ -147,7 +149,10 @@ std::optional<FileTime> EntryList::NewestTime() const {
   std::optional<FileTime> newest;
   for (const ListItem& item : items_) {
     if (item.folder || item.removed || item.name.empty() || (!item.source && item.old < 0)) continue;
-    newest = std::max<std::optional<FileTime>>(newest, item.source ? item.source->entry.modified : item.time);
+    const FileTime time = item.source       ? item.source->entry.modified
+                          : item.date.exact ? item.date.exact
+                                            : PackedToFileTime(item.date.local);
+    newest = std::max<std::optional<FileTime>>(newest, time);
   }
   return newest;
 }

@@ -11,6 +11,7 @@
 #include <vector>
 
 #include "archives/pack/sources.h"
+#include "foundation/text/file_date.h"
 
 namespace archives {
 
@@ -19,7 +20,7 @@ struct ListItem {
   bool folder = false;
   int old = -1;  // the writer's number for the old entry, which stays when the source is skipped
   std::int64_t locator = -1, size = 0;
-  FileTime time = 0;
+  FileDate date = {};
   Source* source = nullptr;  // is written in its place
   bool keepsName = false;    // the source takes the old entry's stored name and mode
   std::string newName = {};  // of an old entry that is renamed

@@ -89,7 +89,10 @@ PackError Place(const std::string& from, const FileData& file, std::string targe
                 Operation& operation) {
   for (;;) {
     TargetPlace place{.way = TargetPlace::Replace, .checkedMs = 0};
-    const TargetAnswer answer = CheckUnpackOverwrite(operation, file, target, run.archive, false, place.old);
+    Entry unpacked;
+    const FileTime time = Stat(from, unpacked) ? 0 : unpacked.modified;
+    const TargetAnswer answer =
+        CheckUnpackOverwrite(operation, file, time, target, run.archive, false, place.old);
     if (answer == TargetAnswer::Stop) return pack::kDeclined;
     if (answer == TargetAnswer::Skip) return 0;
     HeldPath held;

@@ -27,8 +27,11 @@ PackError AskAboutOldEntries(const PackRequest& request, Operation& operation, s
     const OverwriteAnswer answer =
         !there || (operation.flags & overwrite::kAll)
             ? kOverwrite
-            : AskOverwrite(operation.host, source.path, source.name, operation.flags,
-                           {.offerRename = false, .target = FileFacts{there->time, there->size}});
+            : AskOverwrite(
+                  operation.host, source.path, source.name, operation.flags,
+                  {.offerRename = false,
+                   .target = FileFacts{
+                       .date = there->time, .size = there->size, .exactTime = there->exactTime.value_or(0)}});
     if (answer == kEscape || answer == kCancelAll) return pack::kDeclined;
     if (answer == kOverwriteAll) operation.flags |= overwrite::kAll;
     if (answer != kSkip) wanted.push_back(std::move(source));

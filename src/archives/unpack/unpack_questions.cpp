@@ -21,9 +21,11 @@ std::optional<TargetAnswer> AskDenied(Operation& operation, std::string& target,
   return answer == kSkipIt ? TargetAnswer::Skip : TargetAnswer::Stop;
 }
 
-std::optional<TargetAnswer> AskReplace(Operation& operation, const FileData& entry, std::string& target,
-                                       const Entry& old, bool mayRename) {
-  const OverwriteOptions options{.offerRename = mayRename, .source = FileFacts{entry.DateTime, entry.Size}};
+std::optional<TargetAnswer> AskReplace(Operation& operation, const FileData& entry, FileTime exactTime,
+                                       std::string& target, const Entry& old, bool mayRename) {
+  const OverwriteOptions options{
+      .offerRename = mayRename,
+      .source = FileFacts{.date = entry.DateTime, .size = entry.Size, .exactTime = exactTime}};
   const OverwriteAnswer answer =
       operation.flags & overwrite::kAll
           ? kOverwrite
@@ -68,16 +70,16 @@ IoError MakeTarget(Operation& operation, EntryTargets& targets, std::string_view
   return 0;
 }
 
-TargetAnswer CheckUnpackOverwrite(Operation& operation, const FileData& entry, std::string& target,
-                                  std::string_view archive, bool mayRename, Entry& old) {
+TargetAnswer CheckUnpackOverwrite(Operation& operation, const FileData& entry, FileTime exactTime,
+                                  std::string& target, std::string_view archive, bool mayRename, Entry& old) {
   for (;;) {
     Entry named;  // behind a link
     if (entry.IsDir() || StatItself(target, old) != 0 || Stat(target, named) != 0) return TargetAnswer::New;
     operation.progress->Names(archive, target);
     const bool denied = (!named.IsPlainFile() && !old.link) || SameFile(target, archive);
-    const std::optional<TargetAnswer> answer = denied
-                                                   ? AskDenied(operation, target, mayRename)
-                                                   : AskReplace(operation, entry, target, named, mayRename);
+    const std::optional<TargetAnswer> answer =
+        denied ? AskDenied(operation, target, mayRename)
+               : AskReplace(operation, entry, exactTime, target, named, mayRename);
     if (answer) return *answer;
   }
 }

@@ -14,9 +14,9 @@ enum class TargetAnswer { New, Replace, Skip, Stop };
 
 // Looks what stands under the target's name and asks what to do with it; a new name comes back in `target`.
 // Changes no file: NewFile::Replace takes the place of a protected one, and of a link itself. `old` is what
-// the answer is about.
-TargetAnswer CheckUnpackOverwrite(Operation& operation, const FileData& entry, std::string& target,
-                                  std::string_view archive, bool mayRename, Entry& old);
+// the answer is about. `exactTime` is that of the entry, or 0.
+TargetAnswer CheckUnpackOverwrite(Operation& operation, const FileData& entry, FileTime exactTime,
+                                  std::string& target, std::string_view archive, bool mayRename, Entry& old);
 
 // What stands of the folders from `top` to that of `path`, to be known again after a question.
 void NoteWay(Operation& operation, std::string_view top, std::string_view path);

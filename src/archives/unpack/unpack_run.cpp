@@ -209,8 +209,10 @@ bool UnpackRun::Settle(Job& job) {
 
 bool UnpackRun::Ask(Job& job) {
   last_ = {};
-  const TargetAnswer answer = CheckUnpackOverwrite(operation_, job.wanted.entry->AsFileData(), job.target,
-                                                   request_.archive, request_.mayRename, job.old);
+  const ArchiveEntry& entry = *job.wanted.entry;
+  const TargetAnswer answer =
+      CheckUnpackOverwrite(operation_, entry.AsFileData(), entry.exactTime.value_or(0), job.target,
+                           request_.archive, request_.mayRename, job.old);
   job.replaces = answer == TargetAnswer::Replace;
   if (answer == TargetAnswer::New || answer == TargetAnswer::Replace) return true;
   if (answer == TargetAnswer::Stop) stopped_ = true;

@@ -39,7 +39,7 @@ FileFacts FactsOf(const FileData& entry) {
 }
 
 FileFacts FactsOf(const Entry& entry) {
-  return {FileTimeToPacked(entry.modified), static_cast<std::int64_t>(entry.size)};
+  return FactsAt(entry.modified, static_cast<std::int64_t>(entry.size));
 }
 
 std::string ParentOf(std::string_view path) {

@@ -188,6 +188,7 @@ class ArchiveSide : public SyncSide {
                   .size = entry.size,
                   .locator = entry.locator,
                   .time = entry.time,
+                  .exactTime = entry.exactTime.value_or(0),
                   .link = entry.kind == EntryKind::SymbolicLink};
     if (entry.kind == EntryKind::HardLink)
       if (const ArchiveEntry* original = contents_->Resolve(entry, entry.link)) file.size = original->size;

@@ -10,6 +10,7 @@
 #include "foundation/files/file_system.h"
 #include "foundation/files/look_up.h"
 #include "foundation/files/tree_walk.h"
+#include "foundation/text/file_date.h"
 #include "foundation/text/path_text.h"
 #include "foundation/texts.h"
 #include "foundation/work/thread_pool.h"
@@ -210,14 +211,23 @@ class FolderSide : public SyncSide {
     return TellChanged(run.operation, file.Path(), Spared::FromDeleting) ? kSkipped : kCancelled;
   }
 
-  static void AddFile(ListedFolder& folder, const TreeStep& step, const SyncScan& scan, bool isOther) {
+  // FAT keeps every other second, and a server may have its files there.
+  bool MayCutTimes(const TreeStep& step) {
+    const auto [known, added] = cutsTimes_.try_emplace(step.entry.volume);
+    if (Volume volume; added && VolumeOf(step.path, volume) == 0)
+      known->second = !volume.keepsTimesAndRights || volume.kind == VolumeKind::Network;
+    return known->second;
+  }
+
+  void AddFile(ListedFolder& folder, const TreeStep& step, const SyncScan& scan, bool isOther) {
     Entry entry = step.entry;
     if (entry.link) folder.links.push_back(entry.name);
     SyncFile file{.name = entry.name, .link = entry.link && !scan.followsLinks, .isOtherSide = isOther};
     if (file.link ? ReadLinkText(step.Held().Reach(), file.linkText, entry) != 0 : !entry.IsPlainFile())
       return folder.unlisted.push_back(file.name);
     file.size = static_cast<std::int64_t>(file.link ? file.linkText.size() : entry.size);
-    file.time = FileTimeToPacked(entry.modified);
+    file.SetTime(entry.modified);
+    file.roughTime = entry.modified % kFatStep == 0 && MayCutTimes(step);
     if (scan.Takes(file.name, step.depth - 1)) folder.files.push_back(std::move(file));
   }
 
@@ -232,6 +242,8 @@ class FolderSide : public SyncSide {
     }
     return open;
   }
+
+  std::unordered_map<std::uint64_t, bool> cutsTimes_;  // by volume
 };
 
 }  // namespace
@@ -240,8 +252,9 @@ bool HasChanged(std::string_view path, const SyncFile& listed) {
   Entry now;
   if (Stat(path, now)) return false;
   if (std::string text; listed.link) return ReadLinkText(path, text, now) != 0 || text != listed.linkText;
-  return !now.IsPlainFile() || static_cast<std::int64_t>(now.size) != listed.size ||
-         FileTimeToPacked(now.modified) != listed.time;
+  SyncFile there{.size = static_cast<std::int64_t>(now.size)};
+  there.SetTime(now.modified);
+  return !now.IsPlainFile() || !there.LooksLike(listed);
 }
 
 bool TellChanged(Operation& operation, std::string_view path, Spared spared) {

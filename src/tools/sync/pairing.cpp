@@ -4,6 +4,7 @@
 #include <map>
 #include <unordered_map>
 
+#include "foundation/text/file_date.h"
 #include "foundation/text/name_order.h"
 #include "platform/unicode.h"
 
@@ -62,9 +63,11 @@ void Judge(SyncRow& row, const PairingRules& rules) {
     return;
   }
   const bool sameDay = (left.dateOnly || right.dateOnly) && left.time >> 16 == right.time >> 16;
-  const int order = rules.ignoreDates || !HasDate(left.time) || !HasDate(right.time) || sameDay
-                        ? 0
-                        : CompareDosTimes(left.time, right.time, rules.oneHourDif);
+  const int order =
+      rules.ignoreDates || !HasDate(left.time) || !HasDate(right.time) || sameDay
+          ? 0
+          : CompareFileDates({left.time, left.exactTime}, {right.time, right.exactTime}, rules.oneHourDif,
+                             left.roughTime || right.roughTime ? kFatStep : 0);
   if (order != 0)
     row.proposed = order > 0 ? Direction::ToRight : Direction::ToLeft;
   else if (left.size < 0 || left.size != right.size)

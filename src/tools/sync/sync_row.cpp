@@ -1,5 +1,6 @@
 #include "tools/sync/sync_row.h"
 
+#include "foundation/text/file_date.h"
 #include "foundation/text/path_text.h"
 
 namespace tools {
@@ -30,6 +31,12 @@ Direction AfterClick(const SyncRow& row, bool asymmetric) {
 }
 
 }  // namespace
+
+int SyncFile::CompareTime(const SyncFile& other) const {
+  if (exactTime && other.exactTime)
+    return CompareFileDates({time, exactTime}, {other.time, other.exactTime}, false, 0);
+  return time < other.time ? -1 : time > other.time;
+}
 
 SyncSymbol SymbolOf(const SyncRow& row) {
   constexpr SyncSymbol kOfDirections[] = {SyncSymbol::Undecided, SyncSymbol::ToRight, SyncSymbol::ToLeft,

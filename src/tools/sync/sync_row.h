@@ -16,15 +16,26 @@ struct SyncFile {
   std::string name = {};  // below the base, as its own side spells it
   std::int64_t size = kSizeUnknown, locator = 0;
   DosTime time = kNoDate;
+  FileTime exactTime = 0;  // 0: the side keeps local times only
   std::string linkText = {};
   bool link = false, dateOnly = false;
+  bool roughTime = false;    // it may have lost up to two seconds, as on FAT
   bool isOtherSide = false;  // the archive that is being synchronised, or a link to the other base
 
+  // Two looks at one place.
   bool LooksLike(const SyncFile& other) const {
-    return size == other.size && time == other.time && link == other.link && linkText == other.linkText;
+    return size == other.size && CompareTime(other) == 0 && link == other.link && linkText == other.linkText;
   }
   // It is older or shorter than before: what it was to replace may be worth more.
-  bool IsLessThan(const SyncFile& before) const { return size < before.size || time < before.time; }
+  bool IsLessThan(const SyncFile& before) const { return size < before.size || CompareTime(before) < 0; }
+
+  void SetTime(FileTime exact) {
+    time = FileTimeToPacked(exact);
+    exactTime = exact;
+  }
+
+ private:
+  int CompareTime(const SyncFile& other) const;
 };
 
 enum class Direction : std::uint8_t { None, ToRight, ToLeft, DeleteRight };

@@ -64,8 +64,9 @@ bool Transfer::IsUnforeseenIn(const std::string& folder) const {
 bool Transfer::BringsLessFrom(const std::string& folder) const {
   Entry now;
   if (!replaces || file.link || Stat(folder + file.name, now) != 0) return false;
-  return SyncFile{.size = static_cast<std::int64_t>(now.size), .time = FileTimeToPacked(now.modified)}
-      .IsLessThan(file);
+  SyncFile there{.size = static_cast<std::int64_t>(now.size)};
+  there.SetTime(now.modified);
+  return there.IsLessThan(file);
 }
 
 std::shared_ptr<SyncSide> OpenSide(std::string_view typed) {

@@ -6,6 +6,7 @@
 #include "fileops/overwrite.h"
 #include "fileops/test_support.h"
 #include "foundation/settings.h"
+#include "foundation/text/test_support.h"
 #include "platform/desktop/trash.h"
 #include "platform/paths.h"
 #include "remote/connections/slots.h"
@@ -148,6 +149,32 @@ TEST_F(Synchronizing, MirrorsRandomTreesIntoAPluginAndBack) {
     }
     EXPECT_TRUE(Shell("find far -mindepth 1 -type d -empty -delete && diff -r l far && diff -r l r"));
   }
+}
+
+TEST_F(Synchronizing, TakesTheNewerFileInTheHourThatAutumnRepeats) {
+  const TimeZone berlin("CET-1CEST,M3.5.0,M10.5.0/3");
+  Make("l\\a"), Make("l\\b"), Make("r\\a"), Make("r\\b");
+  // 2:50 before the clock is set back and 2:10 after it; 2:30 before and after.
+  ASSERT_TRUE(
+      Shell("touch -d '2026-10-25 0:50 UTC' l/a; touch -d '2026-10-25 1:10 UTC' r/a; "
+            "touch -d '2026-10-25 0:30 UTC' l/b; touch -d '2026-10-25 1:30 UTC' r/b; "
+            "tar cf l.tar -C l a b; cd l; zip -q ../l.zip a b; true"));
+  request.rules.asymmetric = false;
+  for (const std::string& left : {At("l"), At("l.tar"), At("l.zip")}) {
+    if (left == At("l.zip") && !Installed("zip")) continue;
+    Between(left, At("r"));
+    EXPECT_EQ(Compare(), "a< b<") << left;
+  }
+}
+
+TEST_F(Synchronizing, SeesASecondEditWithinTwoSecondsButNotOnFat) {
+  request.rules.asymmetric = false;
+  Make("l\\a", "one"), Make("r\\a", "two");
+  ASSERT_TRUE(Shell("touch -d '2026-07-01 12:00:01.3 UTC' l/a && touch -d '2026-07-01 12:00:00 UTC' r/a"));
+  EXPECT_EQ(Compare(), "a>");
+  SetVolumeForTests(At("r"), {.kind = VolumeKind::Removable, .system = "vfat"});
+  EXPECT_EQ(Compare(), "a=");
+  ForgetVolumesForTests();
 }
 
 TEST_F(Synchronizing, FetchesFromAPluginWhatIsThereByNow) {
