@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <charconv>
+#include <utility>
 
 #include "foundation/files/checksums.h"
 #include "foundation/files/look_up.h"
@@ -9,14 +10,14 @@
 #include "foundation/texts.h"
 #include "platform/ascii.h"
 #include "tools/encode/line_codecs.h"
+#include "tools/encode/mail_header.h"
 
 namespace tools {
 
 namespace {
 
 constexpr int kSeekingText = 1153;
-constexpr std::string_view kContentType = "content-type:", kTransferEncoding = "content-transfer-encoding:",
-                           kYencBegin = "=ybegin ";
+constexpr std::string_view kContentType = "content-type:", kNextMail = "From ", kYencBegin = "=ybegin ";
 
 constexpr DecodedFiles::Kind kMimeBinary{"MIME: ", "mime", ".bin"}, kMimeText{"MIME: ", "mime", ".txt"},
     kUueFile{"UUE: ", "uue", ".txt"}, kXxeFile{"XXE: ", "xxe", ".txt"}, kYencFile{"yEnc: ", "yenc", ".txt"},
@@ -45,13 +46,13 @@ class Decoder {
       else if (input_.Code() || !GoOnInNextFile())
         break;
     }
-    if (!input_.Code()) files_.Close();
+    if (!input_.Code()) EndFile();
   }
 
  private:
   enum class Mode {
     Searching,
-    Headers,
+    Header,
     Body,
     BodyPaused,  // it goes on in the next message of a message/partial
     AfterBegin,
@@ -61,9 +62,6 @@ class Decoder {
     Yenc,
     YencPaused,
   };
-  enum class Content { File, Multipart, Partial };
-  enum class Transfer { Plain, Base64, QuotedPrintable };
-
   struct PartialMessage {
     std::optional<std::string> id;
     std::uint64_t number = 0, total = UINT64_MAX;
@@ -77,10 +75,14 @@ class Decoder {
   };
 
   void Take(std::string_view line) {
+    const bool afterEmptyLine = std::exchange(wasEmpty_, line.empty());
+    isMailbox_ |= !began_ && line.starts_with(kNextMail);
+    began_ = true;
+    if (isMailbox_ && afterEmptyLine && line.starts_with(kNextMail)) return BeginNextMail();
     switch (mode_) {
       case Mode::Searching:
         return Search(line);
-      case Mode::Headers:
+      case Mode::Header:
         return TakeHeader(line);
       case Mode::Body:
         return TakeBody(line);
@@ -107,8 +109,7 @@ class Decoder {
     const bool unfinished =
         mode_ == Mode::CountedPaused || mode_ == Mode::Yenc || mode_ == Mode::YencPaused || partial_.GoesOn();
     if (unfinished && input_.OpenNextFile()) return true;
-    const bool cutAttachment = boundaryDue_ && transfer_ == Transfer::Base64 && files_.IsOpen();
-    if (unfinished || cutAttachment || mode_ == Mode::AfterBegin) files_.Complain(kPartMissing);
+    if (unfinished || IsCutAttachment() || mode_ == Mode::AfterBegin) files_.Complain(kPartMissing);
     return false;
   }
 
@@ -124,6 +125,7 @@ class Decoder {
   }
 
   void EndFile() {
+    if (std::exchange(lineEndDue_, false) && files_.IsOpen()) files_.Write("\n");
     files_.Close();
     name_.clear();
     bytes_.clear();
@@ -139,13 +141,11 @@ class Decoder {
   }
 
   void Search(std::string_view line) {
-    if (TakeBoundary(line)) return;
-    if (StartsWithNoCase(line, "mime-version:")) {
-      transfer_ = Transfer::Plain;
-    } else if (StartsWithNoCase(line, kTransferEncoding)) {
-      SetTransfer(line);
-    } else if (StartsWithNoCase(line, kContentType)) {
-      BeginHeaders(line);
+    if (TakeBoundary(line)) {
+      if (boundaryDue_) BeginHeader();
+    } else if (MailHeader::Begins(line)) {
+      BeginHeader();
+      TakeHeader(line);
     } else if (const auto name = NameInBeginLine(line)) {
       name_ = *name;
       mode_ = Mode::AfterBegin;
@@ -162,38 +162,53 @@ class Decoder {
 
   // MIME
 
-  void SetTransfer(std::string_view line) {
-    transfer_ = Mentions(line, "base64")             ? Transfer::Base64
-                : Mentions(line, "quoted-printable") ? Transfer::QuotedPrintable
-                                                     : Transfer::Plain;
+  void BeginHeader() {
+    header_ = {};
+    mode_ = Mode::Header;
   }
 
-  void BeginHeaders(std::string_view line) {
-    const std::string_view type = line.substr(0, line.find_first_of(";="));
-    content_ = Mentions(type, "multipart")         ? Content::Multipart
-               : Mentions(type, "message/partial") ? Content::Partial
-                                                   : Content::File;
-    if (content_ == Content::Partial && !partial_.GoesOn()) partial_ = {};
-    mode_ = Mode::Headers;
-    TakeHeader(line);
+  // In a folder of mails.
+  void BeginNextMail() {
+    if (mode_ == Mode::Body && partial_.GoesOn()) {
+      mode_ = Mode::BodyPaused;
+    } else if (mode_ == Mode::Header || mode_ == Mode::Body) {
+      if (IsCutAttachment()) files_.Complain(kPartMissing);
+      lineEndDue_ = false;  // the empty line belongs to the folder
+      EndFile();
+    }
+    boundaries_.clear();
+    boundaryDue_ = false;
   }
 
   void TakeHeader(std::string_view line) {
-    if (Trimmed(line).empty()) return EndHeaders();
-    // A header line has a colon behind its first word; all others continue one.
-    const std::size_t wordEnd = line.find_first_of(": \t=");
-    if (wordEnd != line.npos && line[wordEnd] == ':') inContentHeader_ = StartsWithNoCase(line, "content-");
-    if (!inContentHeader_) return;
-    if (content_ == Content::Partial) return CheckPartialHeader(line);
-    if (content_ == Content::Multipart) {
-      if (const auto boundary = GetHeaderParam(line, "boundary="))
-        boundaries_.push_back("--" + std::string(*boundary));
-    } else if (StartsWithNoCase(line, kTransferEncoding)) {
-      SetTransfer(line);
-      if (Mentions(line, "uuencode") || Mentions(line, "xxencode")) EndFile();  // their own "begin" follows
-    } else if (const auto name = GetHeaderParam(line, "name=")) {
-      name_ = *name;
+    if (!Trimmed(line).empty()) return header_.Take(line);
+    header_.End();
+    const std::string& type = header_.Type();
+    const bool resumes = files_.IsOpen();  // a file that came in part with an earlier mail
+    if (type == "message/partial") {
+      if (!partial_.GoesOn()) partial_ = {};
+      CheckPartialHeader(header_.TypeField());
+      mode_ = resumes ? Mode::Body : Mode::Searching;
+    } else if (resumes && type.empty()) {
+      mode_ = Mode::BodyPaused;
+    } else {
+      if (resumes) files_.Complain(kPartMissing);
+      EndFile();
+      if (type.starts_with("multipart/")) {
+        if (!header_.Boundary().empty()) boundaries_.push_back("--" + header_.Boundary());
+      } else if (type == "message/rfc822" && header_.Name().empty()) {
+        BeginHeader();
+      } else if (header_.HasFile() && header_.HowSent() != Transfer::Uuencode) {  // that has its own "begin"
+        BeginBody();
+      }
     }
+  }
+
+  void BeginBody() {
+    name_ = header_.Name();
+    transfer_ = header_.HowSent();
+    base64_ = SixBitDecoder(kBase64);
+    mode_ = Mode::Body;
   }
 
   void CheckPartialHeader(std::string_view line) {
@@ -208,33 +223,39 @@ class Decoder {
     if (outOfOrder_) files_.Complain(kPartMissing);
   }
 
-  void EndHeaders() {
-    if (content_ == Content::File) base64_ = SixBitDecoder(kBase64);
-    const bool resumes = content_ == Content::Partial && files_.IsOpen();
-    mode_ = content_ == Content::File || resumes ? Mode::Body : Mode::Searching;
-  }
-
   // Inner multiparts end with the one around them.
   bool TakeBoundary(std::string_view line) {
     if (!line.starts_with("--")) return false;
-    const auto found = std::find_if(boundaries_.rbegin(), boundaries_.rend(),
-                                    [&](const std::string& each) { return line.starts_with(each); });
+    const auto found = std::find_if(boundaries_.rbegin(), boundaries_.rend(), [&](const std::string& each) {
+      const std::string_view rest = Trimmed(line.substr(std::min(each.size(), line.size())));
+      return line.starts_with(each) && (rest.empty() || rest == "--");
+    });
     if (found == boundaries_.rend()) return false;
-    boundaryDue_ = !line.substr(found->size()).starts_with("--");
-    boundaries_.erase(found.base(), boundaries_.end());
+    boundaryDue_ = Trimmed(line) == *found;
+    boundaries_.erase(boundaryDue_ ? found.base() : found.base() - 1, boundaries_.end());
     return true;
   }
 
+  bool IsCutAttachment() const { return boundaryDue_ && transfer_ == Transfer::Base64 && files_.IsOpen(); }
+
+  // A part of a multipart goes to its boundary, whatever it holds. All else may end with what follows it.
   bool EndsData(std::string_view line) const {
-    if (StartsWithNoCase(line, kContentType)) return true;
-    if (transfer_ == Transfer::Plain) return NameInBeginLine(line) || StartsWithNoCase(line, kYencBegin);
-    if (transfer_ != Transfer::Base64 || line.empty()) return false;
-    // In a folder of mails the next message follows at once.
-    return (!kBase64.Has(line[0]) && line != "=" && line != "==") || line.starts_with("From ");
+    if (transfer_ == Transfer::Base64)
+      return (!line.empty() && !kBase64.Has(line[0]) && line != "=" && line != "==") ||
+             MailHeader::Begins(line) || line.starts_with(kNextMail);
+    if (boundaries_.empty() && StartsWithNoCase(line, kContentType)) return true;
+    return transfer_ == Transfer::Plain && name_.empty() &&
+           (NameInBeginLine(line) || StartsWithNoCase(line, kYencBegin));
   }
 
   void TakeBody(std::string_view line) {
-    if (TakeBoundary(line)) return EndFile();
+    if (TakeBoundary(line)) {
+      if (!files_.IsOpen() && !name_.empty()) Open(kMimeBinary);  // an empty file
+      lineEndDue_ = false;                                        // it belongs to the boundary
+      EndFile();
+      if (boundaryDue_) BeginHeader();
+      return;
+    }
     if (EndsData(line)) {
       if (transfer_ == Transfer::Base64 && files_.IsOpen() && partial_.GoesOn())
         mode_ = Mode::BodyPaused;
@@ -243,18 +264,20 @@ class Decoder {
       return Take(line);
     }
     if (!files_.IsOpen() && !Open(transfer_ == Transfer::Base64 ? kMimeBinary : kMimeText)) return;
-    if (transfer_ == Transfer::Plain)
-      bytes_.append(line).append("\r\n");
-    else if (transfer_ == Transfer::QuotedPrintable)
-      DecodeQuotedPrintable(line, bytes_);
-    else if (!base64_.Decode(line, bytes_))
-      files_.Complain(kIllegalCharacters);
+    if (transfer_ == Transfer::Base64) {
+      if (!base64_.Decode(line, bytes_)) files_.Complain(kIllegalCharacters);
+    } else {
+      if (lineEndDue_) bytes_ += '\n';
+      lineEndDue_ = transfer_ == Transfer::Plain || DecodeQuotedPrintable(line, bytes_);
+      if (transfer_ == Transfer::Plain) bytes_ += line;
+    }
     WriteDecoded();
   }
 
   void AwaitNextMessage(std::string_view line) {
-    if (!StartsWithNoCase(line, kContentType)) return;
-    Mentions(line, "message/partial") ? BeginHeaders(line) : BreakOff(line);
+    if (!MailHeader::Begins(line)) return;
+    BeginHeader();
+    TakeHeader(line);
   }
 
   // UUE and XXE
@@ -352,12 +375,14 @@ class Decoder {
   std::string name_;   // as the data spell it
   std::string bytes_;  // of the current line
 
-  Content content_ = Content::File;
+  MailHeader header_;
   Transfer transfer_ = Transfer::Plain;
   std::vector<std::string> boundaries_;
   bool boundaryDue_ = false;  // the last one began a part
+  bool lineEndDue_ = false;   // of a text: before its next line, or at its end
+  bool began_ = false, isMailbox_ = false, wasEmpty_ = false;
   PartialMessage partial_;
-  bool inContentHeader_ = false, outOfOrder_ = false;
+  bool outOfOrder_ = false;
   SixBitDecoder base64_{kBase64};
 
   const Alphabet* alphabet_ = &kUue;

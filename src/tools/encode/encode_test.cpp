@@ -93,7 +93,7 @@ TEST_F(EncodeAndDecode, TextsAndWhatComesOfThem) {
       {"Content-Type: a/b; name=a\nContent-Transfer-Encoding: base64\n\nYW%Jj\nZA==\n", kIllegalCharacters,
        "a", "abcd"},
       {"Content-Type: a/b; name=a\nContent-Transfer-Encoding: quoted-printable\n\na=3D=\nb=20 \n", kSucceeded,
-       "a", "a=b \r\n"},
+       "a", "a=b \n"},
       {"=ybegin size=3 name=a\nklm\n=yend crc32=1\n", kWrongChecksum, "a", "ABC"},
       {"=ybegin size=4 name=a\nklm\n=yend\n", kPartMissing, "a", "ABC"},
       {"=ybegin size=3 name=a\nklm\n", kPartMissing, "a", "ABC"},
@@ -105,7 +105,7 @@ TEST_F(EncodeAndDecode, TextsAndWhatComesOfThem) {
        "boundary=i\n\n--i\n"
        "Content-Type: a/b; name=\"b\"\n\n1\n--i--\n--o\nContent-Type: a/b; x=\"name=z\"; "
        "name=a\n\n2\n--o--\nrest\n",
-       kSucceeded, "a b", "2\r\n"},
+       kSucceeded, "a b", "2"},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.text);
@@ -114,6 +114,48 @@ TEST_F(EncodeAndDecode, TextsAndWhatComesOfThem) {
     EXPECT_EQ(NamesIn("out"), c.names);
     if (*c.names) EXPECT_EQ(Contents("out\\" + std::string(c.names[1] == ' ' ? "a" : c.names)), c.first);
   }
+}
+
+// As several mail programs write them: the body of a multipart, and the files that it holds.
+TEST_F(EncodeAndDecode, TakesEveryAttachment) {
+  const struct {
+    const char* parts;
+    std::vector<std::pair<const char*, const char*>> files;
+  } cases[] = {
+      // without a type; the disposition first; folded; none of the name in the type
+      {"--o\nContent-Disposition: attachment; filename=\"a.sh\"\n\n#!/bin/sh\necho\n\n"
+       "--o\nContent-Disposition: attachment;\n\tfilename=\"x.pdf\"\nContent-Transfer-Encoding: base64\n"
+       "Content-Type: application/pdf\n\nYWJj\n--o--\n",
+       {{"a.sh", "#!/bin/sh\necho\n"}, {"x.pdf", "abc"}}},
+      // names with their charset, in pieces, and as encoded words
+      {"--o\nContent-Type: a/b\nContent-Disposition: attachment; filename*=UTF-8''%C3%A4%20b.txt\n\n1\n"
+       "--o\nContent-Type: a/b; name*0*=iso-8859-1'de'%FC; name*1=\".txt\"\n\n2\n"
+       "--o\nContent-Type: a/b; name=\"=?utf-8?B?w7Y=?= =?utf-8?Q?_1=2Etxt?=\"\n\n3\n--o--\n",
+       {{"ä b.txt", "1"}, {"ü.txt", "2"}, {"ö 1.txt", "3"}}},
+      // a text that looks like a mail and like UUE, an empty file, and one within a forwarded mail
+      {"--o\nContent-Type: text/plain; name=log\n\nContent-Type: x\nbegin 644 y\n"
+       "--o\nContent-Type: text/plain; name=empty\n\n"
+       "--o\nContent-Type: message/rfc822\n\nSubject: x\nContent-Type: multipart/mixed; boundary=o.2\n\n"
+       "--o.2\nContent-Disposition: inline; filename=inner\n\nin\n--o.2--\n\n--o--\n",
+       {{"empty", ""}, {"inner", "in"}, {"log", "Content-Type: x\nbegin 644 y"}}},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.parts);
+    Clear();
+    EXPECT_EQ(DecodeText(std::string("Content-Type: multipart/mixed; boundary=\"o\"\n\nno file\n") + c.parts),
+              kSucceeded);
+    for (const auto& [name, contents] : c.files) EXPECT_EQ(Contents("out\\" + std::string(name)), contents);
+    EXPECT_TRUE(Shell("test $(ls out | wc -l) = " + std::to_string(c.files.size()))) << NamesIn("out");
+  }
+}
+
+TEST_F(EncodeAndDecode, AFolderOfMailsIsReadMailByMail) {
+  EXPECT_EQ(DecodeText("From a\nContent-Type: text/plain; name=1\n\none\n>From here\n\n"
+                       "From b\nContent-Type: multipart/mixed; boundary=o\n\n"
+                       "--o\nContent-Type: text/plain; name=2\n\ncut\n\n"
+                       "From c\nSubject: x\nContent-Type: text/plain; name=3\n\nthree\n"),
+            kSucceeded);
+  EXPECT_EQ(Contents("out\\1") + Contents("out\\2") + Contents("out\\3"), "one\n>From here\ncut\nthree\n");
 }
 
 TEST_F(EncodeAndDecode, NoOldFileAndNoInputIsLost) {

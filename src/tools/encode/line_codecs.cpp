@@ -86,7 +86,7 @@ bool DecodeCountedLine(std::string_view line, const Alphabet& alphabet, std::str
   return all < 64;
 }
 
-void DecodeQuotedPrintable(std::string_view line, std::string& bytes) {
+bool DecodeQuotedPrintable(std::string_view line, std::string& bytes) {
   line = line.substr(0, line.find_last_not_of(" \t") + 1);
   for (std::size_t at = 0; at < line.size(); ++at) {
     if (line[at] != '=') {
@@ -95,12 +95,12 @@ void DecodeQuotedPrintable(std::string_view line, std::string& bytes) {
     }
     if (at + 2 >= line.size()) {  // a soft line break
       bytes += line.substr(at + 1);
-      return;
+      return false;
     }
     const int high = HexDigit(line[++at]), low = HexDigit(line[++at]);
     if (high >= 0 && low >= 0) bytes += static_cast<char>(high << 4 | low);
   }
-  bytes += "\r\n";
+  return true;
 }
 
 bool DecodeYencLine(std::string_view line, std::string& bytes) {

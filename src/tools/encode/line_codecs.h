@@ -21,8 +21,8 @@ bool IsCountedLine(std::string_view line, const Alphabet& alphabet);  // beyond 
 bool DecodeCountedLine(std::string_view line, const Alphabet& alphabet,
                        std::string& bytes);  // false: illegal characters
 
-void DecodeQuotedPrintable(std::string_view line, std::string& bytes);
-bool DecodeYencLine(std::string_view line, std::string& bytes);  // false: it breaks off in an escape
+bool DecodeQuotedPrintable(std::string_view line, std::string& bytes);  // false: the next line continues it
+bool DecodeYencLine(std::string_view line, std::string& bytes);         // false: it breaks off in an escape
 
 // Groups may go on in the next line.
 class SixBitDecoder {
