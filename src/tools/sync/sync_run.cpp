@@ -1,6 +1,7 @@
 #include "tools/sync/sync_run.h"
 
 #include <algorithm>
+#include <unordered_set>
 
 #include "fileops/delete/delete_plan.h"
 #include "fileops/file_texts.h"
@@ -9,6 +10,7 @@
 #include "foundation/files/look_up.h"
 #include "foundation/files/tree_walk.h"
 #include "foundation/text/name_order.h"
+#include "foundation/text/path_text.h"
 #include "foundation/texts.h"
 #include "panels/tree/tree_cache.h"
 
@@ -24,6 +26,20 @@ std::vector<int> RowsWith(const TreeComparison& comparison, std::span<const int>
   std::vector<int> taken;
   std::ranges::copy_if(rows, std::back_inserter(taken),
                        [&](int row) { return comparison.rows[row].direction == direction; });
+  return taken;
+}
+
+// Those of the doomed rows whose files bear the name of a folder that the copies need.
+std::vector<int> InTheWay(const TreeComparison& comparison, std::span<const int> doomed,
+                          std::span<const int> copied) {
+  std::unordered_set<std::string_view> folders;
+  for (const int row : copied) {
+    std::string_view folder = comparison.rows[row].files[kRight].name;
+    while (!(folder = DelBackslash(FolderOf(folder))).empty() && folders.insert(folder).second) continue;
+  }
+  std::vector<int> taken;
+  std::ranges::copy_if(doomed, std::back_inserter(taken),
+                       [&](int row) { return folders.contains(comparison.rows[row].files[kRight].name); });
   return taken;
 }
 
@@ -46,6 +62,18 @@ std::shared_ptr<SyncSide> TargetOf(const TreeComparison& comparison, Side to, co
   return nullptr;
 }
 
+// A folder that holds nothing but folders makes way for a file of its name.
+void ClearWay(const std::string& path, const Operation& operation) {
+  if (Entry there; StatItself(path, there) || !there.IsFolder() || there.link) return;
+  const std::optional<HeldPath> held = operation.targetFolders.HoldUnlessSwapped(path);
+  if (!held) return;
+  const TreeOptions options{.stop = operation.progress->StopToken(), .namesOnly = true};
+  for (TreeWalk walk(*held, options); const TreeStep* step = walk.Next();)
+    if (step->kind == TreeStep::File || step->kind == TreeStep::Failed || walk.Folder()->IsMounted()) return;
+  for (TreeWalk walk(*held, options); const TreeStep* step = walk.Next();)
+    if (step->kind == TreeStep::FolderEnd && RemoveDir(step->Held().Reach()) == 0) NoteDeletedDir(step->path);
+}
+
 bool Copy(const TreeComparison& comparison, std::span<const int> rows, Side from, SyncSide& target,
           SyncRun& run) {
   const Side to = Other(from);
@@ -61,6 +89,8 @@ bool Copy(const TreeComparison& comparison, std::span<const int> rows, Side from
                                         : row.existing,
                          compared && !row.IsPair(), compared && row.IsPair() ? &row.files[to] : nullptr});
     bytes += std::max<std::int64_t>(row.files[from].size, 0);
+    const bool mayStandInWay = compared && !row.IsPair() && row.existing == FolderOf(name).size();
+    if (target.IsFolder() && mayStandInWay) ClearWay(target.PathOf(name), run.operation);
   }
   run.operation.progress->Action(LoadLangString(from == kLeft ? kLeftToRight : kRightToLeft));
   run.operation.progress->Total(bytes);
@@ -147,13 +177,23 @@ bool Synchronize(const TreeComparison& comparison, std::span<const int> rows, co
               .lowerCase = choices.lowerCase,
               .keepsDatesInStep = !comparison.request.rules.ignoreDates,
               .hourOffset = comparison.request.hourOffset};
-  for (const Direction step : StepsOfRun(choices, comparison.sides[kRight]->base.Kind())) {
-    const std::vector<int> taken = RowsWith(comparison, rows, step);
+  const auto removeFromRight = [&](std::span<const int> doomed) {
+    return DeleteSideFiles(comparison, doomed, kRight, choices.otherWayOfDeleting, operation);
+  };
+  const std::vector<Direction> steps = StepsOfRun(choices, comparison.sides[kRight]->base.Kind());
+  std::vector<int> doomed = RowsWith(comparison, rows, Direction::DeleteRight);
+  if (steps.size() > 1 && steps.front() == Direction::ToRight && steps.back() == Direction::DeleteRight) {
+    const std::vector<int> first =
+        InTheWay(comparison, doomed, RowsWith(comparison, rows, Direction::ToRight));
+    if (!removeFromRight(first)) return false;
+    std::erase_if(doomed, [&](int row) { return std::ranges::binary_search(first, row); });
+  }
+  for (const Direction step : steps) {
+    const std::vector<int> taken = step == Direction::DeleteRight ? doomed : RowsWith(comparison, rows, step);
     if (taken.empty()) continue;
     const Side from = step == Direction::ToRight ? kLeft : kRight;
-    const bool done = step == Direction::DeleteRight
-                          ? DeleteSideFiles(comparison, taken, kRight, choices.otherWayOfDeleting, operation)
-                          : Copy(comparison, taken, from, *targets[from], run);
+    const bool done = step == Direction::DeleteRight ? removeFromRight(taken)
+                                                     : Copy(comparison, taken, from, *targets[from], run);
     if (!done || !operation.progress->GoOn()) return false;
   }
   if (choices.deletesEmptyFolders && comparison.sides[kRight]->IsFolder())

@@ -177,6 +177,35 @@ TEST_F(Synchronizing, SeesASecondEditWithinTwoSecondsButNotOnFat) {
   ForgetVolumesForTests();
 }
 
+TEST_F(Synchronizing, MirrorsFilesAndFoldersOverEachOtherInOneRun) {
+  Make("l\\file", "new");
+  Make("l\\folder\\sub\\x");
+  Make("l\\kept", "new");
+  Make("r\\file\\sub\\old");
+  MakeFolder("r\\file\\empty\\deep");
+  Make("r\\folder");
+  ASSERT_TRUE(Shell("mkdir -p r/kept/empty r/kept/held && mkfifo r/kept/held/pipe"));
+  EXPECT_EQ(Compare(), "file> folderX kept> file\\sub\\oldX folder\\sub\\x>");
+  host.Answer(kYes).AnswerAlways(buttons::SkipCancel::kSkip);
+  Operation operation(host, running);
+  EXPECT_TRUE(Synchronize(comparison, VisibleRows(comparison.rows, ~0),
+                          {.confirm = false, .otherWayOfDeleting = true}, operation));
+  EXPECT_TRUE(
+      Shell("rm l/kept && test -d r/kept/empty -a -p r/kept/held/pipe && rm -r r/kept && diff -r l r"));
+}
+
+TEST_F(Synchronizing, AFileInTheWayOfAFolderGoesFirstInAPluginToo) {
+  const fsplugin::SamplePlugin sample(At());
+  Make("l\\folder\\sub\\x", "new");
+  Make("far\\folder");
+  Make("far\\other");
+  Between(At("l"), "\\\\\\far");
+  EXPECT_EQ(Compare(), "folderX otherX folder\\sub\\x>");
+  host.Answer(kYes).Answer(kYes);
+  EXPECT_TRUE(Run());
+  EXPECT_TRUE(Shell("diff -r l far"));
+}
+
 TEST_F(Synchronizing, FetchesFromAPluginWhatIsThereByNow) {
   const fsplugin::SamplePlugin sample(At());
   for (const std::string name : {"edited", "gone", "shrunk"}) {
