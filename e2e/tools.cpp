@@ -78,6 +78,12 @@ void SplitAndCombine() {
   PostToMainWindow({.id = UM_RUNCOMMAND, .a = cm_SplitFile});
   WaitForQuestion("Split the file a.txt");
   Press("Tab");
+  Type("2 GB");
+  Press("Return");
+  WaitForQuestion("is no size");
+  Press("Return");
+  WaitForQuestion("Split the file a.txt");
+  Press("ctrl+a");
   Type("10");
   Press("Return");
   WaitForQuestion("succeeded");

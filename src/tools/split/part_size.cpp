@@ -33,7 +33,9 @@ std::vector<std::string> OfferedPartSizes() {
   return texts;
 }
 
-std::uint64_t PartSizeOf(std::string_view text, bool removable) {
+std::optional<std::uint64_t> PartSizeOf(std::string_view text, bool removable) {
+  if (Trimmed(text).empty() || text == LoadLangString(kAutomaticText))
+    return removable ? kAsMuchAsFits : kPresets[0].bytes;
   for (const Preset& preset : kPresets)
     if (text == preset.Text()) return preset.bytes;
   const std::string lower = ReplaceChar(LowerAscii(text), ',', ".");
@@ -42,8 +44,7 @@ std::uint64_t PartSizeOf(std::string_view text, bool removable) {
   const std::string_view digits = Trimmed(std::string_view(lower).substr(0, unit));
   double number = 0;
   const auto [end, error] = std::from_chars(digits.data(), digits.data() + digits.size(), number);
-  if (error != std::errc() || end != digits.data() + digits.size() || !(number >= 0))
-    return removable ? kAsMuchAsFits : kPresets[0].bytes;
+  if (error != std::errc() || end != digits.data() + digits.size() || !(number >= 0)) return std::nullopt;
   return static_cast<std::uint64_t>(std::min<double>(number * factor, kAsMuchAsFits));
 }
 

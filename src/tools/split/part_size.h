@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -12,7 +13,8 @@ constexpr std::uint64_t kAsMuchAsFits = 1ull << 62;
 
 std::vector<std::string> OfferedPartSizes();  // "Automatic" first, then the diskette
 
-// One of those, or a number, also with K or M. All else fills a removable target, and a diskette otherwise.
-std::uint64_t PartSizeOf(std::string_view text, bool removable);
+// One of those, or a number, also with K or M; nothing for all else. "Automatic" and an empty text fill a
+// removable target, and a diskette otherwise.
+std::optional<std::uint64_t> PartSizeOf(std::string_view text, bool removable);
 
 }  // namespace tools

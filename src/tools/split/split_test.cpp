@@ -46,9 +46,11 @@ TEST(PartSize, IsReadAsTyped) {
   const struct {
     const char* text;
     std::uint64_t bytes;
-  } cases[] = {{"1,5M", 1572864}, {"1.5 m", 1572864}, {"2k", 2048}, {"77", 77}, {"700 MB (CD-R)", 734003200},
-               {"", 1457664},     {"big", 1457664}};
+  } cases[] = {
+      {"1,5M", 1572864}, {"1.5 m", 1572864},          {"2k", 2048}, {"77", 77}, {"700 MB (CD-R)", 734003200},
+      {"", 1457664},     {"640 MB (CD-R)", 671088640}};
   for (const auto& c : cases) EXPECT_EQ(PartSizeOf(c.text, false), c.bytes) << c.text;
+  for (const char* text : {"big", "2 GB", "1,000,000", "-1"}) EXPECT_FALSE(PartSizeOf(text, false)) << text;
   EXPECT_EQ(PartSizeOf("Automatic", true), kAsMuchAsFits);
 }
 

@@ -5,9 +5,11 @@
 #include <QLabel>
 #include <QLineEdit>
 
+#include "foundation/texts.h"
 #include "foundation/ui/await.h"
 #include "foundation/ui/background_job.h"
 #include "foundation/ui/controls/controls.h"
+#include "foundation/ui/message_box.h"
 #include "foundation/ui/named_controls.h"
 #include "foundation/ui/qt_text.h"
 #include "foundation/ui/translate.h"
@@ -17,7 +19,7 @@ namespace tools {
 
 namespace {
 
-constexpr int kSplitForm = 6030, kSplitHelp = 510;
+constexpr int kSplitForm = 6030, kSplitHelp = 510, kNoSizeText = 30223;
 
 class SplitDialog : public FolderDialog {
  public:
@@ -37,6 +39,13 @@ class SplitDialog : public FolderDialog {
     Translate(this, kSplitForm);
     connect(line_, &QLineEdit::textChanged, this, [this] { LookAtTarget(false); });
     LookAtTarget(true);
+  }
+
+  bool CanClose(int result) override {
+    if (result != kOk || PartSizeOf(Size(), false)) return true;
+    Box(this, FormatText(kNoSizeText, Size()), "Zarvane", BoxButtons::Ok, BoxIcon::Warning);
+    size_->setFocus();
+    return false;
   }
 
   std::string Size() const { return FromQt(size_->currentText()); }
@@ -67,7 +76,7 @@ bool ShowSplitDialog(QWidget* window, const FolderQuestion& question, SplitReque
   const auto removable =
       AwaitOrLeave(window, [folder = request.folder](Progress&) { return IsRemovable(folder); });
   if (!removable) return false;
-  request.bytesPerFile = PartSizeOf(dialog.Size(), *removable);
+  request.bytesPerFile = PartSizeOf(dialog.Size(), *removable).value_or(0);
   request.eraseTarget = *removable && dialog.Erases();
   return true;
 }
