@@ -12,4 +12,8 @@ TEST(CommandText, AppendsNamesBetweenWords) {
 TEST(CommandText, KeepsNoPasswords) {
   EXPECT_EQ(WithoutPasswords("get ftp://me:p@ss@host/x  -v"), "get ftp://me@host/x  -v");
   EXPECT_EQ(WithoutPasswords(" a:b@c"), " a:b@c");
+  EXPECT_EQ(WithoutPasswords("cd ftp://me:hush hush1@host/ x"), "cd ftp://me@host/ x");
+  EXPECT_EQ(WithoutPasswords("x=http://h?u=ftp://a/"), "x=http://h?u=ftp://a/");
+  EXPECT_EQ(WithoutPasswords("x ftp://a.b/c y@z ftp://me:p w@h ftp://you:a@b c@h/"),
+            "x ftp://a.b/c y@z ftp://me@h ftp://you@h/");
 }
