@@ -204,5 +204,7 @@ TEST_F(EditedCopies, AtTheEndOnlyFoldersThatWereHandedOnStay) {
   const std::string kept = handedOn.Keep();
   WipeOwnedWorkFolders();
   EXPECT_FALSE(Exists(leftBehind.Path()));
-  EXPECT_TRUE(Exists(kept));
+  Entry folder;
+  EXPECT_EQ(Stat(kept, folder), 0);
+  EXPECT_EQ(folder.mode & 0777, 0700u);
 }

@@ -27,7 +27,7 @@ std::string NewCopyFolder() {
   const std::string start = AddBackslash(KnownDir(Known::Temporary)) + "_zv";
   for (int number = 1;; ++number) {
     const std::string folder = start + std::to_string(number);
-    const IoError error = MakeDir(folder);
+    const IoError error = MakeDir(folder, 0700);
     if (error == 0) return folder;
     if (error != io::kAlreadyExists) return {};
   }

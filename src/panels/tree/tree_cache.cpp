@@ -52,7 +52,7 @@ std::string OwnFile(std::string_view root) {
   return KnownDir(Known::Cache) + "\\" + name + size;
 }
 
-// Where the cache of a drive may stand. The first one that is there counts.
+// Where this user's cache of a drive may stand. The first one that is there counts.
 std::vector<std::string> Files(const std::string& root) {
   std::vector<std::string> files = {OwnFile(root)};
   if (root != "c:\\") files.push_back(root + kFileName);
@@ -81,7 +81,7 @@ std::optional<std::vector<std::string>> Read(const std::string& root) {
   std::string text;
   bool found = false;
   for (const std::string& file : Files(root))
-    if (!found) found = ReadContentsItself(file, text, kLargest) == 0;
+    if (!found && IsOwnFile(file)) found = ReadContentsItself(file, text, kLargest) == 0;
   if (!found) return {};
   text = TextFromFile(text);
   std::vector<std::string> folders;
@@ -98,6 +98,13 @@ void Delete(const std::string& root) {
   for (const std::string& file : Files(root)) (void)Remove(file, true);
 }
 
+// It names the user's private folders too, so nobody else may read it. Another user's stays.
+bool WriteOnDrive(const std::string& file, std::string_view text) {
+  if (IsOwnFile(file)) (void)Remove(file, true);  // an old one may have another mode
+  Entry there;
+  return StatItself(file, there) != 0 && ReplaceContentsItself(file, text, attr::kHidden, false, 0600) == 0;
+}
+
 // A cache that cannot be written is deleted: an old one would hide folders. Others may have planted a link on
 // their drive.
 template <class Folders>
@@ -106,7 +113,7 @@ void Write(const std::string& root, const Folders& folders) {
   for (const std::string& folder : folders) text += "[" + folder + "]\r\n";
   const std::vector<std::string> files = Files(root);
   const std::string& own = files.front();
-  if (files.size() > 1 && !text.empty() && ReplaceContentsItself(files[1], text, attr::kHidden, false) == 0) {
+  if (files.size() > 1 && !text.empty() && WriteOnDrive(files[1], text)) {
     (void)Remove(own, true);
   } else if (text.empty() || ReplaceContents(own, text, 0600) != 0) {
     Delete(root);

@@ -1,5 +1,6 @@
 #include "panels/tree/tree_cache.h"
 
+#include <sys/stat.h>
 #include <unistd.h>
 
 #include <thread>
@@ -63,6 +64,25 @@ TEST_F(TreeCache, WritesThroughNoLinkOnADrive) {
   SaveTreeCache("d:\\", {"x"});
   EXPECT_EQ(Contents("diary"), "precious");
   EXPECT_EQ(Cached("d:\\"), "x ");
+}
+
+TEST_F(TreeCache, OnADriveNobodyElseCanReadIt) {
+  Make("stick\\treeinfo.qv", "[x]\r\n");
+  ASSERT_EQ(IniFile("drives.ini").Set("Drives", "d", HostAt("stick")), 0);
+  RefreshDriveMap();
+  const auto mode = [&] {
+    struct stat file;
+    return lstat(HostAt("stick\\treeinfo.qv").c_str(), &file) ? 0 : file.st_mode & 0777;
+  };
+  SaveTreeCache("d:\\", {"mine"});
+  EXPECT_EQ(mode(), 0600u);
+  if (geteuid() != 0) return;
+  // Another user's is neither read nor replaced.
+  ASSERT_EQ(chown(HostAt("stick\\treeinfo.qv").c_str(), 1, 1), 0);
+  EXPECT_EQ(Cached("d:\\"), "<none>");
+  SaveTreeCache("d:\\", {"other"});
+  EXPECT_EQ(Cached("d:\\"), "other ");
+  EXPECT_EQ(Contents("stick\\treeinfo.qv"), "[mine]\r\n");
 }
 
 TEST_F(TreeCache, AHugeFileOnADriveIsNone) {

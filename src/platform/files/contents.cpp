@@ -88,8 +88,13 @@ IoError ReadContentsItself(std::string_view path, std::string& bytes, std::uint6
   return entry.size > most ? io::kNoMemory : ReadContents(file.Reach(path), bytes);
 }
 
+bool IsOwnFile(std::string_view path) {
+  struct stat status;
+  return lstat(HostPath(path).c_str(), &status) == 0 && S_ISREG(status.st_mode) && status.st_uid == geteuid();
+}
+
 IoError ReplaceContentsItself(std::string_view path, std::string_view bytes, std::uint8_t attributesIfNew,
-                              bool flush) {
+                              bool flush, std::uint32_t modeIfNew) {
   File file;
   Entry old;
   const IoError missing = OpenItself(file, path, old);
@@ -97,7 +102,8 @@ IoError ReplaceContentsItself(std::string_view path, std::string_view bytes, std
   if (!missing && (old.attr & attr::kReadOnly)) return io::kDenied;
 
   NewFile fresh;
-  if (IoError error = fresh.Create(path.substr(0, path.rfind('\\') + 1), missing ? 0666 : 0600)) return error;
+  if (IoError error = fresh.Create(path.substr(0, path.rfind('\\') + 1), missing ? modeIfNew : 0600))
+    return error;
   if (IoError error = fresh.Contents().Write(bytes.data(), bytes.size())) return error;
   if (missing)
     (void)SetAttributes(fresh.Path(), attributesIfNew);  // not every volume keeps them

@@ -9,12 +9,14 @@
 // Where a link in the last place leads, also when nothing is there yet: a file is replaced there, not its
 // link.
 std::string BehindLinks(std::string_view path);
+bool IsOwnFile(std::string_view path);  // a plain file, no link, that belongs to this user
 // ReadContents and ReplaceContents where others may have planted a link: it is refused. A new file gets
-// `attributesIfNew`. More than `most` bytes are not read (io::kNoMemory). With `flush` it is on the medium
-// afterwards.
+// `attributesIfNew` and the mode less the umask. More than `most` bytes are not read (io::kNoMemory). With
+// `flush` it is on the medium afterwards.
 [[nodiscard]] IoError ReadContentsItself(std::string_view path, std::string& bytes, std::uint64_t most);
 [[nodiscard]] IoError ReplaceContentsItself(std::string_view path, std::string_view bytes,
-                                            std::uint8_t attributesIfNew, bool flush);
+                                            std::uint8_t attributesIfNew, bool flush,
+                                            std::uint32_t modeIfNew = 0666);
 // Owner, mode and attributes, as far as the system lets us: not everyone may give files away, and some
 // volumes keep no rights.
 void TakeOverProperties(std::string_view oldPath, const Entry& old, NewFile& fresh);
