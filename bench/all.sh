@@ -38,11 +38,14 @@ make_tree small 1000 100
 measure copy small small.copy
 measure delete small.copy
 
+make_tree mixed 300 234
+for file in $(seq 234); do printf "mixed/%s/$file.txt\n" {1..300}; done | zip -q mixed.zip -@
 cp -a /usr/include include
 zip -qry include.zip include && tar czf include.tar.gz include && zip -qr small.zip small
 head -c 1G /dev/urandom >random.bin && zip -q0 random.zip random.bin
 mkdir unpacked
 measure unpack include.zip unpacked
+measure unpack mixed.zip unpacked
 measure test include.tar.gz
 measure enter small.zip
 measure pack include packed.zip

@@ -7,6 +7,7 @@
 #include "archives/pack/sources.h"
 #include "archives/packers/outside_packing.h"
 #include "archives/packers/packer_run.h"
+#include "archives/unpack/target_ways.h"
 #include "archives/unpack/unpack_questions.h"
 #include "fileops/copy/copy_file.h"
 #include "fileops/copy/target_place.h"
@@ -29,6 +30,14 @@ bool ListsEverything(const TableOfContents& contents) {
          });
 }
 
+bool NoteFolders(const UnpackRequest& request, const std::vector<const ArchiveEntry*>& entries,
+                 Operation& operation) {
+  TargetWays ways(operation, *request.target);
+  return std::ranges::all_of(entries, [&](const ArchiveEntry* entry) {
+    return ways.Note(request.NameInTarget(entry->name), KindOfTarget(*entry));
+  });
+}
+
 PackError TellNotWritten(OperationHost& host, std::string_view path) {
   return Refuse(host, FormatText(text::kErrorWriting, ShortPath(path)));
 }
@@ -45,8 +54,7 @@ PackError PlanRuns(const std::vector<const ArchiveEntry*>& entries, const Unpack
     const std::string_view name = request.NameInTarget(entry->name);
     const std::string stored = NameForPacker(*entry);
     EntryTarget target;
-    if (targets.Make(common.folder, name, entry->IsFolder() ? EntryTargets::kFolder : EntryTargets::kFile,
-                     target))
+    if (targets.Make(common.folder, name, KindOfTarget(*entry), target))
       return TellNotWritten(operation.host, target.path);
     if (entry->IsFolder()) continue;
     const bool inPlace = request.withPaths && stored == HostName(name);
@@ -125,6 +133,7 @@ void FinishFolder(const std::string& folder, const Entry& unpacked) {
 PackError PlaceAll(const std::string& from, const PackerTask& run, Operation& operation,
                    EntryTargets& targets) {
   PackError first = 0;
+  TargetWays ways(operation, run.folder);
   TreeWalk walk(from);
   while (const TreeStep* step = walk.Next()) {
     if (step->depth == 0) continue;
@@ -135,13 +144,13 @@ PackError PlaceAll(const std::string& from, const PackerTask& run, Operation& op
     if (step->kind == TreeStep::Folder) walk.Folder()->Unlock();
     EntryTarget target;
     PackError error = 0;
-    const IoError unmade = MakeTarget(operation, targets, run.folder, file.Name,
-                                      isFolder ? EntryTargets::kFolder : EntryTargets::kFile, target);
+    const IoError unmade =
+        ways.Make(targets, file.Name, isFolder ? EntryTargets::kFolder : EntryTargets::kFile, target);
     if (unmade == io::kAborted) return pack::kDeclined;
     if (unmade)
       error = TellNotWritten(operation.host, target.path);
     else if (!isFolder)
-      error = Place(step->path, file, target.path, run, operation);
+      error = Place(step->path, file, target.path, run, operation), ways.LookAgain();
     else if (target.made && step->kind == TreeStep::FolderEnd)
       FinishFolder(target.path, step->entry);
     if (step->entry.link) targets.LinkMade();
@@ -175,10 +184,7 @@ UnpackResult::Outcome UnpackWithOutsidePacker(const UnpackRequest& request, cons
                                               Operation& operation, EntryTargets& targets) {
   std::vector<PackerTask> runs;
   const int type = request.type;
-  for (const ArchiveEntry* entry : wanted)
-    if (const auto& top = request.target)
-      NoteWay(operation, *top,
-              AddBackslash(*top).append(request.NameInTarget(entry->name)) + (entry->IsFolder() ? "\\" : ""));
+  if (request.target && !NoteFolders(request, wanted, operation)) return UnpackResult::Cancelled;
   PackError error = Plan(request, contents, wanted, operation, targets, runs);
   for (std::size_t i = 0; i < runs.size() && !error; ++i)
     error = request.target ? UnpackBeside(type, runs[i], operation, targets)

@@ -41,34 +41,7 @@ std::optional<TargetAnswer> AskReplace(Operation& operation, const FileData& ent
                               : TargetAnswer::Stop;
 }
 
-std::vector<std::string_view> FoldersOnWay(std::string_view top, std::string_view path) {
-  std::vector<std::string_view> folders;
-  for (std::size_t end = DelBackslash(top).size(); (end = path.find('\\', end)) != path.npos;)
-    folders.push_back(path.substr(0, ++end));
-  return folders;
-}
-
 }  // namespace
-
-void NoteWay(Operation& operation, std::string_view top, std::string_view path) {
-  for (const std::string_view folder : FoldersOnWay(top, path)) operation.targetFolders.NoteIfNew(folder);
-}
-
-IoError MakeTarget(Operation& operation, EntryTargets& targets, std::string_view top, std::string_view name,
-                   EntryTargets::Kind kind, EntryTarget& target) {
-  const std::string end = kind == EntryTargets::kFolder ? "\\" : "";
-  const std::string path = AddBackslash(top) + std::string(name) + end;
-  for (const std::string_view folder : FoldersOnWay(top, path)) {
-    if (!operation.targetFolders.Swapped(folder)) continue;
-    TellUser(operation.host, FormatText(file_text::kTargetSwapped, ShortPath(folder)));
-    return io::kAborted;
-  }
-  if (IoError error = targets.Make(top, name, kind, target)) return error;
-  // Some may have been gone and are new.
-  const std::string made = target.path + end;
-  for (const std::string_view folder : FoldersOnWay(top, made)) operation.targetFolders.Note(folder);
-  return 0;
-}
 
 TargetAnswer CheckUnpackOverwrite(Operation& operation, const FileData& entry, FileTime exactTime,
                                   std::string& target, std::string_view archive, bool mayRename, Entry& old) {

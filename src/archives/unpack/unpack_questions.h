@@ -18,13 +18,6 @@ enum class TargetAnswer { New, Replace, Skip, Stop };
 TargetAnswer CheckUnpackOverwrite(Operation& operation, const FileData& entry, FileTime exactTime,
                                   std::string& target, std::string_view archive, bool mayRename, Entry& old);
 
-// What stands of the folders from `top` to that of `path`, to be known again after a question.
-void NoteWay(Operation& operation, std::string_view top, std::string_view path);
-// EntryTargets::Make, unless one of these folders has been swapped for another since: io::kAborted, and the
-// user knows.
-[[nodiscard]] IoError MakeTarget(Operation& operation, EntryTargets& targets, std::string_view top,
-                                 std::string_view name, EntryTargets::Kind kind, EntryTarget& target);
-
 // `name` is the target of the entry; "" when it was only tested. `kept`: the damaged file stands there.
 std::string UnpackErrorText(Result result, std::string_view name, std::string_view archive,
                             bool kept = false);

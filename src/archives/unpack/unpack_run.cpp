@@ -73,6 +73,7 @@ UnpackRun::UnpackRun(const UnpackRequest& request, Archive& archive, const Table
       states_(states),
       action_(LoadLangString(request.target ? text::kUnpacking : text::kVerifying)),
       chosen_(std::max<std::size_t>(request.entries.size(), 1)),
+      ways_(operation, request.target.value_or("")),
       helpers_(CoreCount()) {
   (void)archive.Source().file.Look(archiveFile_);
 }
@@ -120,30 +121,23 @@ void UnpackRun::Take(const WantedEntry& wanted) {
   if (job) entry.kind == EntryKind::HardLink ? CopyInPlaceOfLink(job, entry.link) : Begin(job);
 }
 
-std::string UnpackRun::WayTo(const ArchiveEntry& entry) const {
-  const std::string_view name = request_.NameInTarget(entry.name);
-  return AddBackslash(AddBackslash(*request_.target) + std::string(entry.IsFolder() ? name : FolderOf(name)));
-}
-
 // Before the first question, since any of them may be swapped while one is open.
 void UnpackRun::NoteFolders(std::span<const WantedEntry> wanted) {
-  std::string last;
-  for (const WantedEntry& each : wanted) {
-    std::string way = each.entry ? WayTo(*each.entry) : last;
-    if (way != last) NoteWay(operation_, *request_.target, way);
-    last = std::move(way);
-  }
+  for (const WantedEntry& each : wanted)
+    if (each.entry && !stopped_)
+      stopped_ = !ways_.Note(request_.NameInTarget(each.entry->name), KindOfTarget(*each.entry));
 }
 
 IoError UnpackRun::MakeWay(const ArchiveEntry& entry, EntryTarget& target) {
-  const auto kind = entry.IsFolder() ? EntryTargets::kFolder : EntryTargets::kFile;
-  const std::string_view name = request_.NameInTarget(entry.name);
-  std::string way = WayTo(entry);
-  if (way == way_) return targets_.Make(*request_.target, name, kind, target);
-  way_ = std::move(way);
-  const IoError error = MakeTarget(operation_, targets_, *request_.target, name, kind, target);
+  const IoError error = ways_.Make(targets_, request_.NameInTarget(entry.name), KindOfTarget(entry), target);
   if (error == io::kAborted) stopped_ = true;
   return error;
+}
+
+// A question may have been open for minutes.
+void UnpackRun::LookAgain() {
+  ways_.LookAgain();
+  last_ = {};
 }
 
 void UnpackRun::TakeFolder(const WantedEntry& wanted) {
@@ -208,7 +202,7 @@ bool UnpackRun::Settle(Job& job) {
 }
 
 bool UnpackRun::Ask(Job& job) {
-  last_ = {};
+  LookAgain();
   const ArchiveEntry& entry = *job.wanted.entry;
   const TargetAnswer answer =
       CheckUnpackOverwrite(operation_, entry.AsFileData(), entry.exactTime.value_or(0), job.target,
@@ -376,7 +370,7 @@ void UnpackRun::Fail(const WantedEntry& wanted, Result result, std::string_view 
     stopped_ = true;
     return;
   }
-  last_ = {};
+  LookAgain();
   if (result != Result::Encrypted) operation_.host.Beep(BeepKind::Warning);
   const BoxText box{.text = UnpackErrorText(result, target, request_.archive, kept),
                     .caption = DisplayName(NameOf(request_.archive)),

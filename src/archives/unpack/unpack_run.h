@@ -11,6 +11,7 @@
 #include <vector>
 
 #include "archives/table_of_contents.h"
+#include "archives/unpack/target_ways.h"
 #include "archives/unpack/unpack.h"
 #include "archives/unpack/unpack_questions.h"
 #include "foundation/work/thread_pool.h"
@@ -51,8 +52,8 @@ class UnpackRun {
   void TakeFolder(const WantedEntry& wanted);
   void TakeLink(const WantedEntry& wanted);
   void NoteFolders(std::span<const WantedEntry> wanted);
-  std::string WayTo(const ArchiveEntry& entry) const;  // its folder; of a folder itself
   IoError MakeWay(const ArchiveEntry& entry, EntryTarget& target);
+  void LookAgain();
   JobPtr Place(const WantedEntry& wanted);
   bool Hold(const std::string& target, HeldPath& held);
   bool Settle(Job& job);
@@ -87,8 +88,8 @@ class UnpackRun {
   std::vector<Link> links_;
   std::unordered_map<std::string_view, std::size_t> linkNamed_;
   std::vector<MadeFolder> folders_;
-  std::string way_;  // of the last entry
-  HeldPath last_;    // most entries lie in one folder; none after a question
+  TargetWays ways_;
+  HeldPath last_;  // most entries lie in one folder; none after a question
   std::deque<JobPtr> pending_;
   ThreadPool helpers_;  // ends before all that its jobs use
 };

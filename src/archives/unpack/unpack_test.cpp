@@ -318,6 +318,14 @@ TEST_F(Unpacking, AReplacedLinkLeadsNoModeOutOfTheTarget) {
   EXPECT_TRUE(Shell("test -d mine/sub && test $(stat -c %a out/l/sub) = 755"));
 }
 
+TEST_F(Unpacking, AFileBelowAThousandFoldersTakesNoMinutes) {
+  std::string name;
+  for (int depth = 0; depth < 1000; ++depth) name += "x/";
+  Make("x.tar", *TarHeaderBlocks({.name = name + "f", .type = kTarFile}, true));
+  EXPECT_EQ(Unpack("x.tar").outcome, UnpackResult::Done) << LastQuestion();
+  EXPECT_EQ(Contents("out\\" + std::string(name.begin(), name.end() - 1) + "\\f"), "");
+}
+
 TEST_F(Unpacking, NamesCannotFillTheMemoryWithFolders) {
   const auto member = [](int depth) {
     std::string name;

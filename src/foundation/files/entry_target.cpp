@@ -50,6 +50,7 @@ IoError EntryTargets::Make(std::string_view folder, std::string_view name, Kind 
   if (clean.empty()) return io::kBadName;
   const std::string wanted = kind == kFolder ? target.path + '\\' : std::string(FolderOf(target.path));
 
+  std::size_t stood = wanted.npos;
   auto known = folders_.find(wanted);
   if (known == folders_.end()) {
     known = folders_.find(top);
@@ -58,6 +59,7 @@ IoError EntryTargets::Make(std::string_view folder, std::string_view name, Kind 
       const bool isNew = Stat(top, entry) != 0;
       if (IoError error = ForceCreateDir(top)) return error;
       known = folders_.emplace(top, Folder{top, isNew}).first;
+      if (isNew) stood = 0;
     }
     for (std::size_t at = top.size(); at < wanted.size();) {
       const std::size_t end = wanted.find('\\', at);
@@ -67,6 +69,7 @@ IoError EntryTargets::Make(std::string_view folder, std::string_view name, Kind 
       if (known == folders_.end()) {
         Folder next;
         if (IoError error = Enter(parent, std::string_view(wanted).substr(at, end - at), next)) return error;
+        if (next.isNew) stood = std::min(stood, parent.path.size());
         known = folders_.emplace(std::move(way), std::move(next)).first;
       }
       at = end + 1;
@@ -74,9 +77,9 @@ IoError EntryTargets::Make(std::string_view folder, std::string_view name, Kind 
   }
   const Folder& found = known->second;
   if (kind == kFolder)
-    target = {.path = std::string(DelBackslash(found.path)), .made = found.isNew};
+    target = {.path = std::string(DelBackslash(found.path)), .made = found.isNew, .stood = stood};
   else
-    target = {.path = found.path + std::string(NameOf(clean)), .inNewFolder = found.isNew};
+    target = {.path = found.path + std::string(NameOf(clean)), .inNewFolder = found.isNew, .stood = stood};
   return 0;
 }
 

@@ -20,6 +20,8 @@ struct EntryTarget {
   std::string path;
   bool inNewFolder = false;  // this operation made its folder: only what it wrote itself can stand there
   bool made = false;         // the folder that was asked for did not exist before
+  std::size_t stood =
+      std::string::npos;  // that much of `path` led to folders that this very call found there
 };
 
 // The targets of one operation. Belongs to the worker's thread.

@@ -116,7 +116,10 @@ bool OpenFolder::IsMounted() const {
 }
 
 std::string OpenFolder::RealPath() const {
-  return IsOpen() ? ProgramPath(::RealPath(HostPath(Reach()))) : std::string();
+  if (!IsOpen()) return {};
+  // The system knows it in one step; what it cannot say is looked up folder by folder.
+  const std::string real = CanNameHandles() ? ReadLink(HostOfHandle(fd_)) : std::string();
+  return ProgramPath(real.empty() ? ::RealPath(HostPath(Reach())) : real);
 }
 
 void OpenFolder::Unlock() {
