@@ -23,6 +23,9 @@ class Sink {
   virtual Result Seeking() { return Reached(0, 1); }
   // False lets a plug-in test the entry by itself, and hand nothing on.
   virtual bool Keeps() const { return true; }
+  // Forgets what it got: the data come once more, from another decoder. False for a sink that may have judged
+  // by them already. It gets none whose checksum is still unknown when a decoder may be wrong.
+  virtual bool StartAnew() { return false; }
 };
 
 // Keeps up to `most` bytes; more is CannotWrite.
@@ -30,6 +33,7 @@ class StringSink : public Sink {
  public:
   explicit StringSink(std::size_t most) : most_(most) {}
   Result Write(std::string_view bytes) override;
+  bool StartAnew() override { return text.clear(), true; }
   std::string text;
 
  private:

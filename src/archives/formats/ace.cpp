@@ -8,7 +8,7 @@ namespace {
 
 constexpr int kFileHeader = 1;
 constexpr std::uint16_t kHasData = 1, kBeganEarlier = 0x1000, kGoesOn = 0x2000, kPassword = 0x4000;
-constexpr int kFirstAce2Technique = 2;
+constexpr int kStored = 0, kFirstAce2Technique = 2;
 
 // ACE leaves out the last inversion.
 std::uint32_t AceCrc(std::uint32_t crc32) {
@@ -52,18 +52,23 @@ class AceArchive : public Archive {
     if (flags & kGoesOn) entry.flags |= flag::kContinued;
   }
 
+  static bool IsPlain(const ArchiveEntry& entry) {
+    return entry.formatFlags == kStored && !(entry.flags & flag::kEncrypted);
+  }
+
   bool CanDecode(const ArchiveEntry& entry) const override {
-    return hasUnar_ && entry.formatFlags < kFirstAce2Technique && !(entry.flags & flag::kMultiVolume);
+    if (entry.flags & flag::kMultiVolume) return false;
+    return IsPlain(entry) || (hasUnar_ && entry.formatFlags < kFirstAce2Technique);
   }
 
   Result Decode(const ArchiveEntry& entry, Sink& sink) override {
+    if (IsPlain(entry)) {
+      CheckedSink checked(sink, entry.size);
+      const std::int64_t data = entry.locator + 4 + U16(BytesAt(source_.file, entry.locator, 4), 2);
+      return checked.Verdict(PassRange(source_.file, data, entry.packedSize, checked), entry.crc);
+    }
     const Result run = unar_.Run(source_.path, password_, true, [&] { return sink.Seeking() == Result::Ok; });
-    if (run != Result::Ok && run != Result::Damaged) return run;
-    CheckedSink checked(sink, entry.size);
-    const Result passed = unar_.Pass(entry, checked);
-    // For what it cannot decode, unar writes no file or an empty one.
-    const bool nothing = checked.Count() == 0 && entry.size > 0 && !(entry.flags & flag::kEncrypted);
-    return nothing && passed != Result::Aborted ? Result::Unsupported : checked.Verdict(passed, entry.crc);
+    return run == Result::Ok || run == Result::Damaged ? unar_.PassChecked(entry, entry.crc, sink) : run;
   }
 
   std::int64_t position_ = source_.detected.offset;  // of the next header

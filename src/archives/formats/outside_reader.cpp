@@ -58,6 +58,18 @@ Result Unar::Pass(const ArchiveEntry& entry, Sink& sink) const {
   return text.empty() ? Result::CannotRead : sink.Write(text);
 }
 
+Result Unar::PassChecked(const ArchiveEntry& entry, std::uint32_t crc, Sink& sink) const {
+  CheckedSink checked(sink, entry.size);
+  const Result passed = Pass(entry, checked);
+  // For what it cannot decode, unar writes no file or an empty one.
+  const bool nothing = checked.Count() == 0 && entry.size > 0;
+  const Result result = checked.Verdict(passed, crc);
+  const bool isWrong = result == Result::BadCrc || result == Result::Damaged || result == Result::CannotRead;
+  return isWrong && (entry.flags & flag::kEncrypted) ? Result::Encrypted
+         : isWrong && nothing                        ? Result::Unsupported
+                                                     : result;
+}
+
 std::vector<ArchiveEntry> Unar::Written() const {
   std::vector<ArchiveEntry> entries;
   for (TreeWalk walk(folder_.Path()); const TreeStep* step = walk.Next();) {

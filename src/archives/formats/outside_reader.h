@@ -25,7 +25,9 @@ class Unar {
   Result Run(const std::string& archive, const std::string& password, bool oemNames,
              const std::function<bool()>& goOn);
   Result Pass(const ArchiveEntry& entry, Sink& sink) const;  // the caller checks the CRC
-  std::vector<ArchiveEntry> Written() const;                 // for an archive that cannot be listed
+  // What is wrong of an encrypted entry could not be decrypted.
+  Result PassChecked(const ArchiveEntry& entry, std::uint32_t crc, Sink& sink) const;
+  std::vector<ArchiveEntry> Written() const;  // for an archive that cannot be listed
 
  private:
   WorkFolder folder_;

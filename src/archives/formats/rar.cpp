@@ -1,5 +1,5 @@
-// The listing is our own. libarchive decodes a member when it stands on its own; solid and encrypted ones,
-// and what libarchive refuses, go to unar.
+// The listing is our own. libarchive decodes a member when it stands on its own; solid and encrypted ones go
+// to unar, and so does what libarchive gives with a wrong checksum: it decodes some sound members wrongly.
 #include <archive.h>
 
 #include <algorithm>
@@ -190,35 +190,46 @@ class RarArchive : public Archive {
     RarBlock last;
     std::deque<Range> parts;
     if (const Result result = FindParts(entry, last, parts); result != Result::Ok) return result;
-    const std::uint32_t crc = U32(last.header, 16);
-    CheckedSink checked(sink, entry.size);
-    if (!NeedsUnar(entry)) {
-      // libarchive keeps the text of a link to itself.
-      if (entry.kind == EntryKind::SymbolicLink && entry.method == 0 && parts.size() == 1)
-        return checked.Verdict(PassRange(*VolumeAt(entry.disk), last.Data(), last.dataSize, checked), crc);
-      const Result result = LoneMember(main_, volumes_, std::move(parts)).Decode(entry.size, checked);
-      if (result != Result::Damaged || entry.method == 0 || !hasUnar_) return checked.Verdict(result, crc);
+    if (NeedsUnar(entry)) return DecodeByUnar(entry, last, sink);
+    // libarchive keeps the text of a link to itself.
+    if (entry.kind == EntryKind::SymbolicLink && entry.method == 0 && parts.size() == 1) {
+      CheckedSink checked(sink, entry.size);
+      return checked.Verdict(PassRange(*VolumeAt(entry.disk), last.Data(), last.dataSize, checked),
+                             last.Crc());
     }
-    const Result run = RunUnar(!last.FromUnix(), [&] { return sink.Seeking() == Result::Ok; });
-    if (run != Result::Ok && run != Result::Damaged) return run;
-    RestSink rest(checked);
-    return checked.Verdict(unar_.Pass(entry, rest), crc);
+    const Result result = DecodeAlone(entry, last, parts, sink);
+    const bool isWrong = result == Result::BadCrc || result == Result::Damaged;
+    if (!isWrong || entry.method == 0 || !hasUnar_) return result;
+    (void)sink.StartAnew();
+    const Result again = DecodeByUnar(entry, last, sink);
+    return again == Result::Ok || again == Result::Aborted || again == Result::CannotWrite ? again : result;
   }
 
-  // Passes on what lies behind the bytes that libarchive gave before it failed.
-  class RestSink : public Sink {
+  Result DecodeAlone(const ArchiveEntry& entry, const RarBlock& last, const std::deque<Range>& parts,
+                     Sink& sink) {
+    const auto decode = [&](Sink& to) {
+      CheckedSink checked(to, entry.size);
+      return checked.Verdict(LoneMember(main_, volumes_, parts).Decode(entry.size, checked), last.Crc());
+    };
+    if (entry.method == 0 || !hasUnar_ || sink.StartAnew()) return decode(sink);
+    WatchedOnly trial(sink);
+    const Result result = decode(trial);
+    return result == Result::Ok ? decode(sink) : result;
+  }
+
+  Result DecodeByUnar(const ArchiveEntry& entry, const RarBlock& last, Sink& sink) {
+    const Result run = RunUnar(!last.FromUnix(), [&] { return sink.Seeking() == Result::Ok; });
+    return run == Result::Ok || run == Result::Damaged ? unar_.PassChecked(entry, last.Crc(), sink) : run;
+  }
+
+  // Lets the sink see how far the decoder is, and stop it, but gives it no data.
+  class WatchedOnly : public Sink {
    public:
-    explicit RestSink(CheckedSink& next) : next_(next), known_(next.Count()) {}
-    Result Write(std::string_view bytes) override {
-      const std::size_t skipped = std::min(known_, bytes.size());
-      known_ -= skipped;
-      return next_.Write(bytes.substr(skipped));
-    }
-    Result Reached(std::int64_t done, std::int64_t whole) override { return next_.Reached(done, whole); }
+    explicit WatchedOnly(Sink& watcher) : watcher_(watcher) {}
+    Result Reached(std::int64_t done, std::int64_t whole) override { return watcher_.Reached(done, whole); }
 
    private:
-    CheckedSink& next_;
-    std::size_t known_;
+    Sink& watcher_;
   };
 
   RarBlock main_;

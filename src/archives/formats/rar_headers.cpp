@@ -79,12 +79,16 @@ bool RarBlock::FromUnix() const {
   return U8(header, 15) == kHostUnix;
 }
 
+std::uint32_t RarBlock::Crc() const {
+  return U32(header, 16);
+}
+
 void RarBlock::Describe(ArchiveEntry& entry) const {
   const bool large = flags & kLarge;
   entry.locator = position;
   entry.packedSize = dataSize;
   entry.size = U32(header, 11) + (large ? static_cast<std::int64_t>(U32(header, 36) & 0x3FFFFFFF) << 32 : 0);
-  entry.crc = U32(header, 16);
+  entry.crc = Crc();
   entry.time = U32(header, 20);
   entry.method = U8(header, 25) & 0xF;
   entry.formatFlags = flags;

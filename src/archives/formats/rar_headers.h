@@ -18,6 +18,7 @@ struct RarBlock {
   Step Read(const File& file, std::int64_t at);
   void Describe(ArchiveEntry& entry) const;  // of a file header
   bool FromUnix() const;
+  std::uint32_t Crc() const;  // of a file's last part: that of the whole file
   std::int64_t Data() const { return position + header.size(); }
   std::int64_t End() const { return Data() + dataSize; }
 

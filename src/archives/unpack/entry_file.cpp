@@ -48,4 +48,9 @@ Result EntryFile::Copy(File& from, std::int64_t position, std::int64_t count) {
   return Result::Ok;
 }
 
+bool EntryFile::StartAnew() {
+  written_ = 0;
+  return file_.Contents().Seek(0) == 0 && file_.Contents().SetSize(0) == 0;
+}
+
 }  // namespace archives

@@ -22,6 +22,7 @@ class EntryFile : public Sink {
   Result Copy(File& from, std::int64_t position, std::int64_t count) override;
   Result Reached(std::int64_t done, std::int64_t whole) override { return watcher_.Reached(done, whole); }
   Result Seeking() override { return watcher_.Seeking(); }
+  bool StartAnew() override;
 
  private:
   Sink& watcher_;

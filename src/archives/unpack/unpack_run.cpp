@@ -46,6 +46,7 @@ struct UnpackRun::Job : Sink {
     return GoOn();
   }
   bool Keeps() const override { return false; }
+  bool StartAnew() override { return true; }
   Result GoOn() const {
     return !run.stopped_ && run.operation_.progress->GoOn() ? Result::Ok : Result::Aborted;
   }

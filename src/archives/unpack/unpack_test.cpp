@@ -52,7 +52,7 @@ std::string RarVolume(int flags, const std::string& name, const std::string& dat
                     : flags & 0x10 ? 8
                                    : 0,
                     Le(0, 6)) +
-         RarBlockOf(0x74, 0x8000 | (flags & 3), file) + data + RarBlockOf(0x7B, flags & 2 ? 1 : 0, "");
+         RarBlockOf(0x74, 0x8000 | (flags & 7), file) + data + RarBlockOf(0x7B, flags & 2 ? 1 : 0, "");
 }
 
 // Method "normal" with ASCII literals only, each coded as itself.
@@ -222,9 +222,36 @@ TEST_F(Unpacking, RarAndLha) {
   EXPECT_EQ(Contents("out\\d\\solid"), "by unar");
 }
 
+TEST_F(Unpacking, UnarReadsWhatLibarchiveDecodesWrongly) {
+  ASSERT_EQ(SetMode(Make("bin\\unar", "#!/bin/sh\nprintf 'right text' > x; printf junk > secret"), 0700), 0);
+  const OnlyProgramsIn programs(HostAt("bin"));
+  const std::string packed = RarPacked("wrong text");
+  Make("x.rar", RarVolume(0, "x", packed, "right text", 3));
+  EXPECT_EQ(Unpack("x.rar").outcome, UnpackResult::Done) << LastQuestion();
+  EXPECT_EQ(Contents("out\\x"), "right text");
+
+  const auto find = [&](const char* text) {
+    struct Sought : Sink {
+      Result Write(std::string_view bytes) override { return all += bytes, Result::Ok; }
+      std::string all;
+    } sink;
+    const auto archive = OpenArchive(At("x.rar"));
+    ArchiveEntry entry;
+    EXPECT_EQ(archive->Next(entry), Step::Entry);
+    EXPECT_EQ(archive->Extract(entry, sink), Result::Ok);
+    return sink.all == text;
+  };
+  EXPECT_TRUE(find("right text"));
+
+  Make("secret.rar", RarVolume(4, "secret", packed, "right text", 3));
+  host.Answer(kOk, "password").Answer(kOk);
+  EXPECT_EQ(Unpack("secret.rar").outcome, UnpackResult::Failed);
+  EXPECT_TRUE(LastQuestion().ends_with("is encrypted and is skipped!")) << LastQuestion();
+  EXPECT_EQ(Contents("out\\secret"), "<missing>");
+}
+
 TEST_F(Unpacking, Ace) {
   ASSERT_EQ(SetMode(Make("bin\\unar", "#!/bin/sh\nprintf hello > one; : > two; exit 1"), 0700), 0);
-  const OnlyProgramsIn programs(HostAt("bin"));
   const auto block = [](const std::string& header) {
     return Le(~Crc32(header), 2) + Le(header.size(), 2) + header;
   };
@@ -233,10 +260,17 @@ TEST_F(Unpacking, Ace) {
                  Le(~Crc32("hello"), 4) + Le(technique, 4) + Le(0, 2) + Le(name.size(), 2) + name) +
            "hello";
   };
-  Make("a.ace", block(Le(0, 3) + "**ACE**\12\12" + Le(0, 15)) + file("one", 0) + file("two", 2));
+  const std::string main = block(Le(0, 3) + "**ACE**\12\12" + Le(0, 15));
+  Make("stored.ace", main + file("stored", 0));
+  {
+    const OnlyProgramsIn none(HostAt());
+    EXPECT_EQ(Unpack("stored.ace").outcome, UnpackResult::Done) << LastQuestion();
+  }
+  const OnlyProgramsIn programs(HostAt("bin"));
+  Make("a.ace", main + file("one", 1) + file("two", 2));
   host.Answer(kOk);
   EXPECT_EQ(Unpack("a.ace").outcome, UnpackResult::Failed);
-  EXPECT_EQ(Contents("out\\one") + Contents("out\\two"), "hello<missing>");
+  EXPECT_EQ(Contents("out\\stored") + Contents("out\\one") + Contents("out\\two"), "hellohello<missing>");
   EXPECT_TRUE(LastQuestion().starts_with("Pack method not supported"));
 }
 
