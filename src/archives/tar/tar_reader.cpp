@@ -10,14 +10,15 @@ namespace archives {
 namespace {
 
 // A wiped header looks like the end, and so does the seam of two archives. Other bytes behind a proper end
-// are padding.
+// are padding, and so is a line end behind a single zero block.
 bool GoesOnBehindEnd(const File& file, std::int64_t end) {
   constexpr std::int64_t kPiece = 1 << 20, kFarthest = 64 << 20;
+  constexpr std::string_view kPadding{"\0\r\n", 3};
   for (std::int64_t at = end; at < end + kFarthest; at += kPiece) {
     const std::string bytes = BytesAt(file, at, kPiece);
     for (std::size_t i = 0; i + kTarBlock <= bytes.size(); i += kTarBlock) {
       const std::string_view block = Slice(bytes, i, kTarBlock);
-      if (block.find_first_not_of('\0') == block.npos) continue;
+      if (block.find_first_not_of(kPadding) == block.npos) continue;
       if ((at == end && i == kTarBlock) || TarHeaderValid(block)) return true;
     }
     if (bytes.size() < kPiece) break;

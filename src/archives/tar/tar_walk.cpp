@@ -117,7 +117,9 @@ bool TarHeaderValid(std::string_view block) {
   const std::string_view field = block.substr(kSumAt, kSumSize - 1);
   if (!std::ranges::all_of(field, [](char c) { return c == '\0' || c == ' ' || IsOctal(c); })) return false;
   const std::uint64_t stored = ParseOctal(field), sum = TarHeaderSum(block);
-  return stored == sum || stored == sum - kSumSize * ' ';
+  // Some programs sum up signed bytes.
+  const auto highBytes = std::ranges::count_if(block, [](char c) { return (c & 0x80) != 0; });
+  return stored == sum || stored == sum - kSumSize * ' ' || stored == sum - 256 * highBytes;
 }
 
 Step TarWalk::Next(TarRecord& record) {

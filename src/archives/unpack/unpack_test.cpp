@@ -8,6 +8,7 @@
 #include "archives/formats/readers.h"
 #include "archives/packed_file_info.h"
 #include "archives/tar/tar_header.h"
+#include "archives/tar/tar_walk.h"
 #include "archives/unpack/test_support.h"
 #include "archives/unpack/unpacker_choice.h"
 #include "fileops/overwrite.h"
@@ -358,6 +359,16 @@ TEST_F(Unpacking, AFileBelowAThousandFoldersTakesNoMinutes) {
   Make("x.tar", *TarHeaderBlocks({.name = name + "f", .type = kTarFile}, true));
   EXPECT_EQ(Unpack("x.tar").outcome, UnpackResult::Done) << LastQuestion();
   EXPECT_EQ(Contents("out\\" + std::string(name.begin(), name.end() - 1) + "\\f"), "");
+}
+
+TEST_F(Unpacking, TarsWithOddSumsAndEndsAreWhole) {
+  std::string member = *TarHeaderBlocks({.name = "\xC3\xA4", .type = kTarFile}, true);
+  const std::uint32_t ofSignedBytes = TarHeaderSum(member) - 2 * 256;
+  std::snprintf(&member[148], 8, "%06o", ofSignedBytes);
+  const auto contents =
+      ContentsOfArchive(Make("x.tar", member + std::string(512, '\0') + '\n' + std::string(511, '\0')));
+  EXPECT_TRUE(contents->Complete());
+  EXPECT_TRUE(contents->FindFile("\xC3\xA4"));
 }
 
 TEST_F(Unpacking, NamesCannotFillTheMemoryWithFolders) {
