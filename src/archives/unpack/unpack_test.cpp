@@ -624,6 +624,10 @@ TEST(UnpackRules, TargetsUnpackersAndProperties) {
   EXPECT_EQ(ChooseUnpacker({.type = kZip, .hasOptions = true}), Outside);
   EXPECT_EQ(ChooseUnpacker({.type = kZip, .encrypted = true, .packerFound = true}), BuiltIn);
   EXPECT_EQ(ChooseUnpacker({.type = kArj, .wholeArchive = true, .volumes = true}), Outside);
+  for (const bool whole : {false, true})
+    EXPECT_EQ(
+        ChooseUnpacker({.type = kLha, .wholeArchive = whole, .allDecodable = false, .packerFound = true}),
+        Outside);
   EXPECT_EQ(ChooseUnpacker({.type = kRar, .encrypted = true, .unarFound = true}), BuiltIn);
   EXPECT_EQ(ChooseUnpacker({.type = kRar, .encrypted = true}), Outside);
 

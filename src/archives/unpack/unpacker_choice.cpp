@@ -47,8 +47,7 @@ Unpacker ChooseUnpacker(const UnpackFacts& facts) {
   if (!facts.builtInWanted || facts.hasOptions || libraryMissing || (wholeSet && facts.type != kRar))
     return Unpacker::Outside;
   // Without their packer, these unpack as much as can be, and tell of the rest.
-  const bool better = wholeSet || (facts.encrypted && facts.type != kZip) ||
-                      (!facts.allDecodable && (byLibrary || !facts.wholeArchive));
+  const bool better = wholeSet || (facts.encrypted && facts.type != kZip) || !facts.allDecodable;
   return better && facts.packerFound ? Unpacker::Outside : Unpacker::BuiltIn;
 }
 
