@@ -88,6 +88,26 @@ UnpackResult UnpackOutside(const UnpackRequest& request, const TableOfContents& 
   return {.outcome = UnpackWithOutsidePacker(request, contents, entries, operation, targets)};
 }
 
+// The format's own check, by the first entry that has one.
+bool TakesPassword(Archive& archive, const std::string& password, const Wanted& wanted) {
+  archive.SetPassword(password);
+  for (const WantedEntry& each : wanted) {
+    constexpr std::uint32_t kTold = flag::kEncrypted | flag::kUnpackable;
+    if (!each.entry || (each.entry->flags & kTold) != kTold) continue;
+    StringSink nothing(0);  // ends the decoding at once
+    return archive.Extract(*each.entry, nothing) != Result::Encrypted;
+  }
+  return true;
+}
+
+// After a mistyped password once more, or each entry would have a box of its own.
+bool AskPassword(Archive& archive, bool decodes, const Wanted& wanted, OperationHost& host,
+                 std::string& password) {
+  if (!AskArchivePassword(host, password)) return false;
+  const bool canTell = decodes && archive.Type() == kZip;
+  return !canTell || TakesPassword(archive, password, wanted) || AskArchivePassword(host, password);
+}
+
 UnpackResult Unpack(UnpackRequest request, bool whole, Operation& operation, EntryTargets& targets,
                     EntryStates* states) {
   OpenHow how{.type = request.type, .host = &operation.host, .progress = operation.progress.get()};
@@ -102,7 +122,7 @@ UnpackResult Unpack(UnpackRequest request, bool whole, Operation& operation, Ent
   const bool outside = ChooseUnpacker(facts) == Unpacker::Outside;
   const bool decrypts = outside ? !OptionsHavePassword(request.type, request.options) : request.type != kArj;
   if (facts.encrypted && decrypts && request.password.empty() &&
-      !AskArchivePassword(operation.host, request.password))
+      !AskPassword(*archive, !outside, wanted, operation.host, request.password))
     return {.outcome = UnpackResult::Cancelled};
 
   UnpackResult result;

@@ -489,10 +489,14 @@ TEST_F(Unpacking, OldFilesGoOnlyByAnAnswerAndForCompleteOnes) {
       Begin(), &states);
   EXPECT_EQ(states.Look(), (std::vector{EntryStates::Skipped, EntryStates::Done}));
 
-  host.Answer(kOk, "wrong").Answer(kOk);
+  host.Answer(kOk, "wrong").Answer(kOk, "wrong").Answer(kOk);
   EXPECT_EQ(Unpack("x.zip", overwrite::kAll).outcome, UnpackResult::Failed);
   EXPECT_TRUE(LastQuestion().ends_with("is encrypted and is skipped!"));
   EXPECT_EQ(Contents("out\\a"), "old");
+  host.Answer(kOk, "wrong").Answer(kOk, "secret");
+  EXPECT_EQ(Unpack("x.zip", overwrite::kAll).outcome, UnpackResult::Done);
+  EXPECT_EQ(Contents("out\\a"), "2\n");
+  Make("out\\a", "old");
 
   ASSERT_TRUE(Shell("tar -cf out/b b"));
   host.Answer(kFirstAnswer);
