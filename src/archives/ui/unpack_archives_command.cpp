@@ -28,9 +28,15 @@ void HintOnFirstUse() {
   PanelHost().Box({.text = LoadLangString(kHint), .icon = BoxIcon::Information});
 }
 
-int TellNoArchive(OperationHost& host, std::string_view path, BoxButtons buttons) {
+// Why it cannot be unpacked, as a text. 0: it can.
+int FaultOf(std::string_view path) {
+  if (GetArchiveType(path) != kNoArchive) return 0;
+  return File().Open(path, Access::Read) == 0 ? text::kTypeNotKnown : text::kReadError;
+}
+
+int TellNoArchive(OperationHost& host, std::string_view path, int fault, BoxButtons buttons) {
   host.Beep(BeepKind::Default);
-  return host.Box({.text = LoadLangString(text::kErrorInArchive),
+  return host.Box({.text = LoadLangString(fault),
                    .caption = DisplayName(path),
                    .buttons = buttons,
                    .icon = BoxIcon::Warning});
@@ -45,9 +51,9 @@ std::optional<ChosenEntries> TakeArchives(QWidget* window, Side side) {
   if (panel.SelectedCount() == 0 && item && item->IsDir())
     return TellWarning(window, LoadLangString(51 /* No files selected */)), std::nullopt;
   auto taken = TakeEntriesOrTell(window, side);
-  if (!taken || Await(window, [&](Progress&) { return GetArchiveType(taken->PathOf(0)); }) != kNoArchive)
-    return taken;
-  TellNoArchive(PanelHost(), taken->PathOf(0), BoxButtons::Ok);
+  const int fault = taken ? Await(window, [&](Progress&) { return FaultOf(taken->PathOf(0)); }) : 0;
+  if (fault == 0) return taken;
+  TellNoArchive(PanelHost(), taken->PathOf(0), fault, BoxButtons::Ok);
   return std::nullopt;
 }
 
@@ -78,7 +84,8 @@ bool UnpackAll(const PanelEntries& taken, const std::optional<UnpackQuestion>& q
     UnpackResult result{.outcome = UnpackResult::Done};
     if (request.type != kNoArchive)
       result = UnpackArchive(request, operation, &targets);
-    else if (!question && TellNoArchive(operation.host, request.archive, BoxButtons::OkCancel) != kOk)
+    else if (!question && TellNoArchive(operation.host, request.archive, FaultOf(request.archive),
+                                        BoxButtons::OkCancel) != kOk)
       return false;
     if (!UserGoesOn(result)) return false;
     states.Set(i, result.outcome == UnpackResult::Done ? EntryStates::Done : EntryStates::Skipped);

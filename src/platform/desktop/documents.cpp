@@ -185,7 +185,7 @@ std::optional<Command> ProgramFor(std::string_view path, std::string_view verb) 
 }
 
 std::vector<OpensWith> ProgramsToOpen(std::string_view path) {
-  return ApplicationsFor(Argument().Path(FullPath(path)));
+  return ApplicationsFor(MimeTypeOfFile(HostPath(path)), Argument().Path(FullPath(path)));
 }
 
 std::optional<Command> TerminalCommand() {

@@ -25,6 +25,7 @@
 namespace {
 
 using Strings = std::vector<std::string>;
+constexpr char kFolderType[] = "inode/directory";
 constexpr char kDocument = '\1';  // stands for the document in a word of an application's command
 
 Strings SplitAt(std::string_view text, char separator) {
@@ -559,7 +560,7 @@ std::string MimeTypeOfName(std::string_view name) {
 
 std::string MimeTypeOfFile(const std::string& host) {
   struct stat status {};
-  if (stat(host.c_str(), &status) == 0 && S_ISDIR(status.st_mode)) return "inode/directory";
+  if (stat(host.c_str(), &status) == 0 && S_ISDIR(status.st_mode)) return kFolderType;
   std::string type = MimeTypeOfName(std::string_view(host).substr(host.rfind('/') + 1));
   if (!type.empty() || !S_ISREG(status.st_mode)) return type;
   std::string start(4096, '\0');
@@ -574,7 +575,8 @@ std::optional<Command> ApplicationFor(std::string_view type, const Argument& doc
   return application ? CommandOf(*application, &document) : std::nullopt;
 }
 
-std::vector<OpensWith> ApplicationsFor(const Argument& document) {
+std::vector<OpensWith> ApplicationsFor(std::string_view type, const Argument& document) {
+  const std::set<std::string> foldersAlone{kFolderType};
   std::vector<OpensWith> found;
   const auto applications = AllApplications();  // others may replace the table meanwhile
   for (const auto& application : applications->all) {
@@ -582,6 +584,7 @@ std::vector<OpensWith> ApplicationsFor(const Argument& document) {
     const bool takesDocuments = text.find("%f") != text.npos || text.find("%F") != text.npos ||
                                 text.find("%u") != text.npos || text.find("%U") != text.npos;
     if (!takesDocuments || !IsInstalled(*application)) continue;
+    if (type != kFolderType && application->types == foldersAlone) continue;
     if (auto command = CommandOf(*application, &document))
       found.push_back({application->name, std::move(*command)});
   }

@@ -17,8 +17,8 @@ std::string MimeTypeOfFile(const std::string& host);
 
 // The preferred application for a type (or for "x-scheme-handler/https") as a command for one document.
 std::optional<Command> ApplicationFor(std::string_view type, const Argument& document);
-// All applications that take documents, by name.
-std::vector<OpensWith> ApplicationsFor(const Argument& document);
+// All applications that take documents, by name. Those that open folders alone are there only for a folder.
+std::vector<OpensWith> ApplicationsFor(std::string_view type, const Argument& document);
 // Names and desktop entries of those that menus show.
 std::vector<std::pair<std::string, std::string>> ApplicationsOfCategory(const std::string& category);
 // A desktop entry as a program of its own, without a document.

@@ -127,6 +127,9 @@ TEST_F(ProgramsTest, DocumentsOpenWithTheDesktopsAndTheUsersChoice) {
       text += "|" + each.ForHost();
     return text;
   };
+  write(data + "/applications/folders.desktop", entry + "ls %f\nMimeType=inode/directory;\n");
+  EXPECT_EQ(ProgramsToOpen(Make("x.7z", "x")).size() + 1, ProgramsToOpen(At()).size());
+
   EXPECT_EQ(line("a.TXT"), "cat|--a-b=" + HostAt("a.TXT") + "|--icon|pic|-n");
   EXPECT_EQ(line("README"), "cat|--a-b=" + HostAt("README") + "|--icon|pic|-n");
   EXPECT_EQ(line("a.c"), "head|" + HostAt("a.c"));
