@@ -39,7 +39,7 @@ bool LoadFolder(Side side, std::string path, const LoadOptions& options) {
   switch (answer->outcome) {
     case FolderAnswer::Listed:
       InstallListing(side, std::move(answer->listing), options);
-      if (ChangeDir(panel.location.path) != 0) panel.listing = Listing::Changed;  // gone just now
+      (void)ChangeDir(panel.location.path);
       return true;
     case FolderAnswer::Archive:
       return LoadPanelPath(side, answer->listing.place, options);

@@ -444,15 +444,10 @@ std::string CurrentDir() {
   return currentDir.empty() ? FolderAtStart() : currentDir;
 }
 
+// Without a look at the folder: its volume may be dead, and every worker begins here.
 IoError SetCurrentDir(std::string_view path) {
   std::string host;
   if (IoError error = ToHost(path, host)) return error;
-  struct stat status;
-  if (stat(host.c_str(), &status) != 0) {
-    IoError error = ErrorFromErrno(errno, host.c_str());
-    return error == io::kNotFound ? io::kNoPath : error;
-  }
-  if (!S_ISDIR(status.st_mode)) return io::kNotAFolder;
   currentDir = FullPath(path);
   return 0;
 }

@@ -3,6 +3,8 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include <thread>
+
 #include "platform/files/files.h"
 #include "platform/process/environment.h"
 #include "platform/test_support.h"
@@ -79,13 +81,10 @@ TEST_F(Paths, TakesTypedHostPaths) {
 }
 
 TEST_F(Paths, CurrentFolderBelongsToItsThread) {
-  std::string folder = MakeFolder("here"), file = Make("file");
-  ASSERT_EQ(SetCurrentDir(folder + "\\"), 0);
-  EXPECT_EQ(CurrentDir(), folder);
-  EXPECT_EQ(SetCurrentDir("missing"), io::kNoPath);
-  EXPECT_EQ(SetCurrentDir(file), io::kNotAFolder);
+  ASSERT_EQ(SetCurrentDir("c:\\here\\"), 0);
   EXPECT_EQ(SetCurrentDir("0:/pub"), io::kNoPath);
-  EXPECT_EQ(CurrentDir(), folder);
+  std::thread([] { EXPECT_EQ(SetCurrentDir("c:\\"), 0); }).join();
+  EXPECT_EQ(CurrentDir(), "c:\\here");
 }
 
 TEST_F(Paths, TemporaryFolderIsPrivate) {

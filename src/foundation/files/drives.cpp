@@ -9,6 +9,7 @@
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
 #include "platform/clock.h"
+#include "platform/files/files.h"
 #include "platform/paths.h"
 
 namespace {
@@ -70,7 +71,10 @@ IoError ChangeDir(std::string_view path) {
 IoError ChangeDirCheckReady(std::string& path, std::stop_token stop) {
   if (path.size() > 1 && DriveIndex(path) && IsCdRomDrive(path[0]) && !WaitForDisc(path[0], stop))
     return kCdNotReady;
-  IoError error = ChangeDir(path);
+  Entry entry;
+  if (const IoError error = Stat(path, entry)) return error == io::kNotFound ? io::kNoPath : error;
+  if (!entry.IsFolder()) return io::kNotAFolder;
+  const IoError error = ChangeDir(path);
   if (!error) path = CurrentDir();
   return error;
 }

@@ -65,8 +65,9 @@ TEST_F(FileSystem, DrivesRememberTheirFolder) {
   EXPECT_EQ(CurrentDir(), At("d"));
   ASSERT_EQ(ChangeDir(At("_zv12")), 0);
   EXPECT_EQ(GetDriveDir('C'), At("d")) << "work folders are not remembered";
-  EXPECT_NE(ChangeDir(At("none")), 0);
   EXPECT_NE(ChangeDir("\\\\\\plugin\\x"), 0);
+  std::string missing = At("none");
+  EXPECT_EQ(ChangeDirCheckReady(missing), io::kNoPath);
   std::string path = At("_zv12\\.\\");
   EXPECT_EQ(ChangeDirCheckReady(path), 0);
   EXPECT_EQ(path, At("_zv12"));

@@ -15,8 +15,7 @@ void TMiniThread::Resume() {
   }
   startFolder_ = CurrentDir();
   std::thread([self = shared_from_this()]() mutable {
-    // A creator's folder that is gone meanwhile leaves the thread in the root, as any new thread.
-    [[maybe_unused]] IoError error = SetCurrentDir(self->startFolder_);
+    (void)SetCurrentDir(self->startFolder_);
     std::exception_ptr failure;
     try {
       self->Execute();
