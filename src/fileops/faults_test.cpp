@@ -11,6 +11,7 @@
 #include <thread>
 
 #include "fileops/copy/copy_engine.h"
+#include "fileops/copy/copy_worker.h"
 #include "fileops/test_support.h"
 #include "foundation/files/look_up.h"
 #include "foundation/files/tree_walk.h"
@@ -469,6 +470,27 @@ TEST_F(Faults, ARemovableVolumeIsWrittenOut) {
   }
   EXPECT_FALSE(PathExists(from_));
   ForgetVolumesForTests();
+}
+
+// To flush a busy disk takes seconds, so selected files of one folder leave it together.
+TEST_F(Faults, ManySelectedFilesAreFlushedTogether) {
+  if (!Mount("size=4m")) GTEST_SKIP() << "cannot mount a small volume here";
+  CopyJob job{.kind = OperationKind::Move, .sourceFolder = from_, .targetFolder = to_};
+  for (int i = 0; i < 300; ++i) {
+    job.entries.push_back({.Name = std::to_string(i)});
+    Make("from\\" + job.entries.back().Name);
+  }
+  bool together = false;
+  job.objection = [&](const FileData& entry) {
+    if (entry.Name == "299") together = PathExists(At("from\\0")) && PathExists(At("to\\0"));
+    return std::string();
+  };
+  const auto worker = std::make_shared<tCopyMoveThread>(job, host, std::make_shared<Progress>());
+  worker->Resume();
+  worker->WaitFor();
+  EXPECT_TRUE(together);
+  EXPECT_TRUE(Read(from_).empty());
+  EXPECT_EQ(Read(to_).size(), job.entries.size());
 }
 
 // What is mounted inside a tree lies elsewhere: a move copies nothing out of it and empties nothing.

@@ -1,5 +1,6 @@
 #include "fileops/guards/moved_sources.h"
 
+#include <algorithm>
 #include <utility>
 
 #include "fileops/copy/file_questions.h"
@@ -42,7 +43,9 @@ CopyResult MovedSources::Add(CopiedFile file) {
   NoteUnflushed(file.copy.volume, file.copy.IsPlainFile() ? file.target : std::string(FolderOf(file.target)));
   NoteTwin(file);
   bytes_ += file.from.size;
-  openFolders_ += waiting_.empty() || waiting_.back().file.source.Folder() != file.source.Folder();
+  const auto isFile = [](const Waiting& each) { return !each.step; };
+  const auto last = std::find_if(waiting_.rbegin(), waiting_.rend(), isFile);
+  openFolders_ += last == waiting_.rend() || last->file.source.Folder() != file.source.Folder();
   // Its question comes before those about later files.
   const bool asks = IsProtected(file.from, operation_.flags);
   waiting_.push_back({.file = std::move(file), .step = {}});
