@@ -74,9 +74,16 @@ FlatButton* TDrivePanel::MakeButton(const QString& text, char drive) {
   button->setText(text);
   connect(button, &QToolButton::clicked, this, [this, drive] {
     SetActiveDrive(active_);  // the click has turned the button over
-    if (OnDriveClick) OnDriveClick(drive, HeldKeys(QGuiApplication::keyboardModifiers()));
+    Report([this, drive, held = HeldKeys(QGuiApplication::keyboardModifiers())] {
+      if (OnDriveClick) OnDriveClick(drive, held);
+    });
   });
   return button;
+}
+
+// After the click: while a menu is open or a folder is read, the drives can change, and their buttons go.
+void TDrivePanel::Report(std::function<void()> click) {
+  QMetaObject::invokeMethod(this, std::move(click), Qt::QueuedConnection);
 }
 
 void TDrivePanel::ShowDrives(bool showInfo) {
@@ -89,10 +96,7 @@ void TDrivePanel::ShowDrives(bool showInfo) {
 }
 
 void TDrivePanel::MakeButtons() {
-  for (FlatButton* button : std::exchange(buttons_, {})) {
-    button->hide();
-    button->deleteLater();  // its own click may have led here
-  }
+  qDeleteAll(std::exchange(buttons_, {}));
   const std::string folder = ExpandPercentVars(MainSettings().Get("Configuration", "DriveLib"));
   for (const DriveButton& drive : drives_) {
     const bool network = drive.kind == DriveGlyph::Neighborhood;
@@ -187,6 +191,9 @@ bool TDrivePanel::eventFilter(QObject* object, QEvent* event) {
   if (press.button() != Qt::RightButton || button == buttons_.end()) return false;
   const DriveButton& drive = drives_[static_cast<std::size_t>(button - buttons_.begin())];
   const bool hasMenu = drive.kind != DriveGlyph::Neighborhood;
-  if (hasMenu && OnDriveRightClick) OnDriveRightClick(drive.character, press.globalPosition().toPoint());
+  if (!hasMenu) return true;
+  Report([this, character = drive.character, at = press.globalPosition().toPoint()] {
+    if (OnDriveRightClick) OnDriveRightClick(character, at);
+  });
   return true;
 }

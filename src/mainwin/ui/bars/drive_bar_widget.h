@@ -37,6 +37,7 @@ class TDrivePanel : public QWidget {
  private:
   void MakeButtons();
   FlatButton* MakeButton(const QString& text, char drive);
+  void Report(std::function<void()> click);
   DriveBarParts Parts() const;
 
   std::vector<DriveButton> drives_;

@@ -24,9 +24,10 @@ TEST_F(DrivePanel, ReportsClicksAndFollowsTheDrives) {
   bar.resize(700, 30);
   bar.ShowDrives(true);
   bar.show();
-  const auto click = [&](const QString& text, Qt::KeyboardModifiers held = {}) {
+  const auto click = [&](const QString& text, Qt::MouseButton mouse = Qt::LeftButton) {
     for (FlatButton* button : bar.findChildren<FlatButton*>())
-      if (button->isVisible() && button->text() == text) QTest::mouseClick(button, Qt::LeftButton, held);
+      if (button->isVisible() && button->text() == text) QTest::mouseClick(button, mouse);
+    QCoreApplication::processEvents();
   };
   click("c");
   click("e");
@@ -45,9 +46,16 @@ TEST_F(DrivePanel, ReportsClicksAndFollowsTheDrives) {
   click("c");  // who hears of the click decides
   EXPECT_EQ(pressed(), "e");
 
-  ASSERT_EQ(ReplaceContents(map, "[Drives]\n" + share), 0);
-  QTest::qWait(kUntilSeen);
-  bar.ShowDrives(true);
+  bool menuWasOpen = false;
+  bar.OnDriveRightClick = [&](char, const QPoint&) {  // a stick is taken out while its menu is open
+    EXPECT_EQ(ReplaceContents(map, "[Drives]\n" + share), 0);
+    QTest::qWait(kUntilSeen);
+    bar.ShowDrives(true);
+    QTest::qWait(kUntilSeen);
+    menuWasOpen = true;
+  };
+  click("e", Qt::RightButton);
+  EXPECT_TRUE(menuWasOpen);
   EXPECT_EQ(pressed(), "");
   EXPECT_EQ(bar.DriveAtPoint(bar.rect().center()), 0);
 }
