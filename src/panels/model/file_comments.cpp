@@ -21,6 +21,7 @@ constexpr std::size_t kMostOfDescriptIon = 510;  // characters that are shown
 constexpr std::size_t kNameWidth = 13, kFirstLine = 65, kNextLine = 40;
 constexpr std::uint64_t kLargest = 100 << 20;  // bytes; what is bigger holds no comments
 constexpr char kHiddenPart = '\4';
+constexpr int kCodePageOfHiddenPart = kAnsiCodePage;  // has a character for every byte, so all come back
 constexpr int kFolderWaitMs = 5000, kOthersWaitMs = 2000;
 
 constexpr std::string_view kBom = "\xEF\xBB\xBF", kLineEnds = "\r\n", kBlanks = " \t";
@@ -97,6 +98,15 @@ std::string InOneLine(std::string_view text) {
   const std::size_t kept =
       FirstCharacters(std::string_view(line).substr(0, hidden), kMostOfDescriptIon).size();
   return line.erase(kept, hidden - kept);
+}
+
+// Without the data of other programs.
+std::string_view SeenPart(std::string_view entry) {
+  return entry.substr(0, entry.find(kHiddenPart));
+}
+
+bool IsMarkedlyUtf8(std::string_view bytes) {
+  return IsUtf8(bytes) && std::ranges::any_of(bytes, [](char c) { return c & 0x80; });
 }
 
 void EnsureCrLf(std::string& text) {
@@ -185,14 +195,14 @@ IoError FileComments::Load(std::string_view reach) {
 
 void FileComments::Parse() {
   oem_ = kind_ == Kind::FilesBbs || (CurrentSettings()->copyComments & kOem);
-  const bool ascii = std::all_of(bytes_.begin(), bytes_.end(), [](char c) { return !(c & 0x80); });
-  utf8_ = !ascii && IsUtf8(bytes_);
+  utf8_ = bytes_.starts_with(kBom);
   rows_.clear();
   byName_.clear();
-  for (std::size_t at = bytes_.starts_with(kBom) ? kBom.size() : 0; at < bytes_.size();
-       at = rows_.back().end) {
+  for (std::size_t at = utf8_ ? kBom.size() : 0; at < bytes_.size(); at = rows_.back().end) {
     rows_.push_back(ParseRow(at));
-    if (!rows_.back().name.empty()) byName_[FoldCase(rows_.back().name)].push_back(rows_.size() - 1);
+    const Row& row = rows_.back();
+    utf8_ |= IsMarkedlyUtf8(SeenPart(std::string_view(bytes_).substr(row.begin, row.end - row.begin)));
+    if (!row.name.empty()) byName_[FoldCase(row.name)].push_back(rows_.size() - 1);
   }
 }
 
@@ -216,13 +226,14 @@ FileComments::Row FileComments::ParseRow(std::size_t begin) const {
     name = quote + 1;
     break;
   }
-  row.name = Decoded(row.quoted ? line.substr(1, name - 2) : line.substr(0, name));
   row.text = begin + std::min(name + 1, line.size());
   row.end = nextLine(end);
-  if (kind_ == Kind::FilesBbs && !row.name.empty()) {
+  if (kind_ == Kind::FilesBbs && name > 0) {
     while (row.text < end && bytes[row.text] == ' ') ++row.text;
     while (row.end < bytes.size() && bytes[row.end] == ' ') row.end = nextLine(lineEnd(row.end));
   }
+  row.utf8 = IsUtf8(SeenPart(bytes.substr(begin, row.end - begin)));
+  row.name = Decoded(row, row.quoted ? line.substr(1, name - 2) : line.substr(0, name));
   return row;
 }
 
@@ -234,8 +245,20 @@ int FileComments::CodePage() const {
   return oem_ ? kOemCodePage : kAnsiCodePage;
 }
 
-std::string FileComments::Decoded(std::string_view bytes) const {
-  return utf8_ ? std::string(bytes) : Decode(bytes, CodePage());
+std::string FileComments::Decoded(const Row& row, std::string_view bytes) const {
+  const std::string_view seen = SeenPart(bytes);
+  return (row.utf8 ? std::string(seen) : Decode(seen, CodePage())) +
+         Decode(bytes.substr(seen.size()), kCodePageOfHiddenPart);
+}
+
+// In the file's encoding, unless that cannot hold the entry or would be taken for UTF-8.
+std::string FileComments::Encoded(std::string_view entry) const {
+  const std::string_view seen = SeenPart(entry), hidden = entry.substr(seen.size());
+  bool lossy = false, hiddenLossy = false;
+  std::string bytes = utf8_ ? std::string(seen) : Encode(seen, CodePage(), &lossy);
+  if (lossy || (!utf8_ && IsMarkedlyUtf8(bytes))) bytes = seen;
+  const std::string ofOthers = Encode(hidden, kCodePageOfHiddenPart, &hiddenLossy);
+  return bytes.append(hiddenLossy ? hidden : ofOthers);
 }
 
 // Whether an entry that differs in case belongs to another file, which has exactly the listed name.
@@ -260,7 +283,7 @@ std::optional<std::size_t> FileComments::RowOf(std::string_view name) const {
 }
 
 std::string FileComments::TextOf(const Row& row) const {
-  std::string text = Decoded(std::string_view(bytes_).substr(row.text, row.end - row.text));
+  std::string text = Decoded(row, std::string_view(bytes_).substr(row.text, row.end - row.text));
   text.erase(text.find_last_not_of(kLineEnds) + 1);
   return WithPlainLineEnds(text);
 }
@@ -323,18 +346,12 @@ std::string FileComments::MakeEntry(std::string_view name, const Change& change)
   return listed + (asItIs ? ReplaceChar(change.text, '\n', "\r\n") : WrappedForBbs(change.text)) + "\r\n";
 }
 
-std::string FileComments::WithChanges(bool utf8, bool& lossy) const {
-  const auto encoded = [&](const std::string& entry) {
-    bool lost = false;
-    std::string bytes = utf8 ? entry : Encode(entry, CodePage(), &lost);
-    lossy |= lost;
-    return bytes;
-  };
+std::string FileComments::WithChanges() const {
   std::map<std::size_t, std::string> changed;  // by row
   std::vector<std::pair<std::size_t, std::string>> added;
   for (const auto& [name, change] : changes_) {
     if (change.text.empty()) continue;
-    std::string entry = encoded(MakeEntry(name, change));
+    std::string entry = Encoded(MakeEntry(name, change));
     if (const std::optional<std::size_t> row = RowOf(name))
       changed.try_emplace(*row, std::move(entry));
     else
@@ -348,22 +365,13 @@ std::string FileComments::WithChanges(bool utf8, bool& lossy) const {
   std::string text(bytes_.starts_with(kBom) ? kBom : "");
   for (std::size_t row = 0; row < rows_.size(); ++row) {
     const auto change = changed.find(row);
-    const std::string_view old =
-        std::string_view(bytes_).substr(rows_[row].begin, rows_[row].end - rows_[row].begin);
-    text += change != changed.end() ? change->second : utf8 && !utf8_ ? Decoded(old) : std::string(old);
+    text += change != changed.end() ? change->second
+                                    : bytes_.substr(rows_[row].begin, rows_[row].end - rows_[row].begin);
   }
   std::stable_sort(added.begin(), added.end(), [](auto& a, auto& b) { return a.first < b.first; });
   if (!added.empty()) EnsureCrLf(text);
   for (const auto& entry : added) text += entry.second;
   return text;
-}
-
-// The file keeps its code page, unless that cannot hold a new name or comment or would be taken for UTF-8.
-std::string FileComments::WithChanges() const {
-  bool lossy = false;
-  std::string text = WithChanges(utf8_, lossy);
-  const bool ascii = std::all_of(text.begin(), text.end(), [](char c) { return !(c & 0x80); });
-  return lossy || (!utf8_ && !ascii && IsUtf8(text)) ? WithChanges(true, lossy) : text;
 }
 
 // If a file of the other kind was replaced meanwhile, what the new one says about the changed names stays.

@@ -54,6 +54,7 @@ class FileComments {
     std::size_t begin = 0, text = 0, end = 0;
     std::string name;
     bool quoted = false;
+    bool utf8 = false;  // else in the code page: several programs write to one file
   };
   struct Change {
     std::string text;
@@ -68,7 +69,8 @@ class FileComments {
   IoError Store(std::string_view reach, bool flush);
   void Parse();
   Row ParseRow(std::size_t begin) const;
-  std::string Decoded(std::string_view bytes) const;
+  std::string Decoded(const Row& row, std::string_view bytes) const;
+  std::string Encoded(std::string_view entry) const;
   int CodePage() const;
 
   bool IsOther(std::string_view listed, std::string_view name) const;
@@ -77,12 +79,12 @@ class FileComments {
   std::string Stored(std::string_view name) const;  // whatever waits to be saved
   std::optional<Change> Find(std::string_view name) const;
   std::string MakeEntry(std::string_view name, const Change& change) const;
-  std::string WithChanges(bool utf8, bool& lossy) const;
   std::string WithChanges() const;
 
   std::string folder_, file_;
   Kind kind_ = Kind::DescriptIon;
-  bool throughLink_, understood_ = true, oem_ = false, utf8_ = false;
+  bool throughLink_, understood_ = true, oem_ = false;
+  bool utf8_ = false;  // so are new entries
   std::string bytes_;
   std::vector<Row> rows_;
   std::unordered_map<std::string, std::vector<std::size_t>> byName_;  // ignoring case

@@ -87,14 +87,35 @@ TEST_F(CommentFiles, ChangesOneEntryAndKeepsTheBytesOfTheOthers) {
   EXPECT_EQ(Contents("descript.ion"), "a \xE4\nb zwei Zeilen\r\n\"c d\" three");
   Set("new one", "\xC3\xB6");
   EXPECT_EQ(Contents("descript.ion"), "a \xE4\nb zwei Zeilen\r\n\"c d\" three\r\n\"new one\" \xF6\r\n");
-  Set("a", "\xCE\xB1");  // Greek: the whole file becomes UTF-8
-  EXPECT_EQ(Contents("descript.ion"),
-            "a \xCE\xB1\r\nb zwei Zeilen\r\n\"c d\" three\r\n\"new one\" \xC3\xB6\r\n");
+  Set("a", "\xCE\xB1");  // Greek
+  EXPECT_EQ(Contents("descript.ion"), "a \xCE\xB1\r\nb zwei Zeilen\r\n\"c d\" three\r\n\"new one\" \xF6\r\n");
   for (const char* name : {"a", "b", "c d"}) Set(name, "");
-  EXPECT_EQ(Contents("descript.ion"), "\"new one\" \xC3\xB6\r\n");
+  EXPECT_EQ(Contents("descript.ion"), "\"new one\" \xF6\r\n");
   Set("nobody", "");
   Set("new one", "");
   EXPECT_EQ(Contents("descript.ion"), "<missing>");
+}
+
+TEST_F(CommentFiles, EachLineHasItsOwnEncoding) {
+  const std::string old =
+      "old \xE4\r\nmarked \xC3\xA4 \4\xC2\r\n\xC3\xA4 B\xC3\xBC"
+      "cher\r\n";
+  Make("descript.ion", old);
+  Set("new", "\xC5\x81");
+  EXPECT_EQ(Contents("descript.ion"), old + "new \xC5\x81\r\n");
+  EXPECT_EQ(Get("old"), "\xC3\xA4");
+  EXPECT_EQ(Get("\xC3\xA4"),
+            "B\xC3\xBC"
+            "cher");
+  EXPECT_EQ(FileComments(At()).Shown("marked"), "\xC3\xA4 ");
+
+  FileComments copy(MakeFolder("copy"));
+  for (const char* name : {"old", "marked", "\xC3\xA4"}) copy.Copy(FileComments(At()), name, name);
+  ASSERT_EQ(copy.Save(), 0);
+  EXPECT_TRUE(Contents("copy\\descript.ion").find("\4\xC2\r\n") != std::string::npos);
+  EXPECT_EQ(FileComments(At("copy")).Get("\xC3\xA4"),
+            "B\xC3\xBC"
+            "cher");
 }
 
 TEST_F(CommentFiles, WritesLegacyTextThatLooksLikeUtf8AsUtf8) {
