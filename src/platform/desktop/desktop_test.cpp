@@ -9,6 +9,7 @@
 #include "platform/files/links.h"
 #include "platform/paths.h"
 #include "platform/test_support.h"
+#include "platform/unicode.h"
 
 namespace {
 
@@ -81,6 +82,24 @@ TEST_F(Desktop, TheTrashRemembersUntilTheEntryHasGone) {
   ASSERT_EQ(Remove(entry->path), 0);
   ForgetTrashed(entry->path);
   EXPECT_EQ(OriginOfTrashed(entry->path), "");
+}
+
+TEST_F(Desktop, EveryTrashThatTakesFilesIsListed) {
+  // Long names are cut between two letters.
+  const std::string memory = "c:\\dev\\shm";
+  std::string letters = "x";
+  while (letters.size() < 250) letters += "\xC3\xA4";
+  for (const std::string& path : {memory + "\\" + letters, Make(letters)}) {
+    ASSERT_EQ(ReplaceContents(path, "text"), 0);
+    ASSERT_EQ(Trash(path), 0);
+    const std::vector<TrashEntry> entries = ListTrash();
+    const auto entry =
+        std::ranges::find(entries, path, [](auto& each) { return OriginOfTrashed(each.path); });
+    ASSERT_NE(entry, entries.end()) << path;
+    EXPECT_TRUE(IsUtf8(HostPath(entry->path)));
+    ASSERT_EQ(Remove(entry->path), 0);
+    ForgetTrashed(entry->path);
+  }
 }
 
 TEST_F(Desktop, NothingIsRestoredOutOfItsVolume) {

@@ -69,6 +69,11 @@ bool Touches(const std::string& host) {
   return IsBelow(host, top + "/.Trash") || host.starts_with(top + "/.Trash-");
 }
 
+// Whether the volume's own trash is used, and then also listed.
+bool HasTrash(const Mount& mount) {
+  return mount.kind != VolumeKind::Network && (!mount.isVirtual || mount.system == "tmpfs");
+}
+
 bool FindPlace(const std::string& host, dev_t volume, Place& place) {
   struct stat status;
   const std::string home = HomeTrash();
@@ -79,6 +84,7 @@ bool FindPlace(const std::string& host, dev_t volume, Place& place) {
     place.own = true;
     return MakeHostFolders(home) && IsOwnFolder(home);
   }
+  if (!HasTrash(ReadMountTable()->Holding(host))) return false;
   place.top = TopOfVolume(ParentOf(host), volume);
   std::string user = std::to_string(geteuid());
   std::string shared = place.top + "/.Trash";
@@ -97,6 +103,15 @@ std::string InfoText(const Place& place, const std::string& host) {
   tm local;
   strftime(date, sizeof date, "%Y-%m-%dT%H:%M:%S", localtime_r(&now, &local));
   return "[Trash Info]\nPath=" + PercentEncoded(path) + "\nDeletionDate=" + date + "\n";
+}
+
+// For the number and ".trashinfo". Not every volume takes half a character.
+std::string WithRoomBehind(const std::string& name) {
+  constexpr std::size_t kLongest = 230, kLongestCharacter = 4;
+  if (name.size() <= kLongest) return name;
+  std::size_t end = kLongest;
+  while (end > kLongest - kLongestCharacter && (name[end] & 0xC0) == 0x80) --end;
+  return name.substr(0, end);
 }
 
 bool WriteNew(const std::string& host, const std::string& text, int& error) {
@@ -182,7 +197,7 @@ std::vector<std::string> TrashFolders() {
   AddIfThere(RealPath(HomeTrash()), found);
   const auto table = ReadMountTable();
   for (const Mount& mount : table->mounts) {
-    if (mount.kind == VolumeKind::Network || mount.isVirtual || mount.system == "autofs") continue;
+    if (!HasTrash(mount)) continue;
     const bool ofDaemon = mount.system == "fuse" || mount.system.starts_with("fuse.");
     std::ranges::move(ofDaemon ? TrashesOfDaemon(mount.folder) : TrashesOf(mount.folder),
                       std::back_inserter(found));
@@ -271,10 +286,10 @@ IoError Trash(std::string_view path) {
       !MakeOwnFolder(place.folder + "/info"))
     return io::kNotSupported;
 
-  std::string name = host.substr(host.rfind('/') + 1), text = InfoText(place, host);
+  const std::string name = host.substr(host.rfind('/') + 1), text = InfoText(place, host);
+  const std::string start = WithRoomBehind(name);
   for (int i = 1; i < 10000; ++i) {
-    // A long name leaves room for the number and ".trashinfo".
-    std::string taken = name.substr(0, 230) + (i == 1 && name.size() <= 230 ? "" : "." + std::to_string(i));
+    std::string taken = start + (i == 1 && start == name ? "" : "." + std::to_string(i));
     std::string info = place.folder + "/info/" + taken + ".trashinfo";
     int error;
     if (!WriteNew(info, text, error)) {
