@@ -51,6 +51,8 @@ struct FileOrder {
   std::optional<Location> place = {};  // the target, in place of what the other panel shows
   bool fromMouse = false;
   std::vector<FileData> entries = {};  // from another program, with full paths, in place of the panel's
+  bool typed = false;  // the user has typed for which `entries` and where to: only protected and existing
+                       // files and folders are asked about
 };
 
 // What the decision looks at.

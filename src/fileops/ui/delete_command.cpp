@@ -41,23 +41,14 @@ std::optional<DeleteRules> RulesFor(QWidget* window, const DeleteCommand& comman
   });
 }
 
-}  // namespace
-
-void DeleteFilesCommand(QWidget* window, const DeleteCommand& command) {
-  const std::string shellFolder = ShellNameOf(Panel(command.side).location);
-  if (shellFolder == shell_folder::kTrash) return shell::DeleteFromTrash(window, command.side);
-  auto taken = TakeEntriesOrTell(window, command.side);
-  if (!taken) return;
-  const FoldersSeen seen = LookAtFolders(*taken);
-  if (!Agrees(window, command, *taken)) return;
-
-  const std::optional<DeleteRules> rules = RulesFor(window, command, *taken, seen);
+void Start(QWidget* window, const DeleteCommand& command, PanelEntries taken, const FoldersSeen& seen) {
+  const std::optional<DeleteRules> rules = RulesFor(window, command, taken, seen);
   if (!rules) return;
-  auto* job = new PanelJob(window, command.side, std::move(*taken));
+  auto* job = new PanelJob(window, command.side, std::move(taken));
   const auto refresh = std::make_shared<BothRefreshes>();
-  const auto ended = [=, source = ShownIn(command.side),
-                      other = ShownIn(Other(command.side))](bool background) {
-    if (!background) *refresh = RefreshAfterDelete(source, other);
+  const auto ended = [=, source = ShownIn(command.side), other = ShownIn(Other(command.side)),
+                      elsewhere = job->taken.rows.empty()](bool background) {
+    if (!background) *refresh = elsewhere ? kBothPanels : RefreshAfterDelete(source, other);
     job->Ended(background, kDeleteComplete);
   };
   const auto worker = std::make_shared<tDeleteThread>(DeleteJob{.entries = job->taken.entries,
@@ -71,4 +62,22 @@ void DeleteFilesCommand(QWidget* window, const DeleteCommand& command) {
     job->LeaveGone();
     RefreshPanels(job->side, Stops(worker->Result()) ? kBothPanels : *refresh);
   });
+}
+
+}  // namespace
+
+void DeleteTypedFiles(QWidget* window, const DeleteCommand& command, std::vector<FileData> entries) {
+  PanelEntries taken = InCommonFolder(std::move(entries));
+  const FoldersSeen seen = LookAtFolders(taken);
+  const bool folders = std::ranges::any_of(taken.entries, &FileData::IsDir);
+  if (!folders || Agrees(window, command, taken)) Start(window, command, std::move(taken), seen);
+}
+
+void DeleteFilesCommand(QWidget* window, const DeleteCommand& command) {
+  const std::string shellFolder = ShellNameOf(Panel(command.side).location);
+  if (shellFolder == shell_folder::kTrash) return shell::DeleteFromTrash(window, command.side);
+  auto taken = TakeEntriesOrTell(window, command.side);
+  if (!taken) return;
+  const FoldersSeen seen = LookAtFolders(*taken);
+  if (Agrees(window, command, *taken)) Start(window, command, std::move(*taken), seen);
 }

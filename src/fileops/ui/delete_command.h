@@ -1,6 +1,9 @@
 // The command that deletes entries of a panel.
 #pragma once
 
+#include <vector>
+
+#include "panels/model/file_item.h"
 #include "panels/model/side.h"
 
 class QWidget;
@@ -11,3 +14,5 @@ struct DeleteCommand {
   bool fromMouse = false;  // something was dropped: the user may not want to be asked
 };
 void DeleteFilesCommand(QWidget* window, const DeleteCommand& command);
+// Entries with full paths that the user has typed: he is asked about folders only, and about protected files.
+void DeleteTypedFiles(QWidget* window, const DeleteCommand& command, std::vector<FileData> entries);

@@ -31,15 +31,21 @@ void Copy(QWidget& window, const FileOrder& order) {
                       .samePanel = order.samePanel,
                       .fromMouse = order.fromMouse};
   if (order.entries.empty()) return CopyMoveCommand(&window, command);
+  if (order.typed) {
+    PanelEntries taken = InCommonFolder(order.entries);
+    const FoldersSeen seen = LookAtFolders(taken);
+    return StartCopyMove(&window, command, std::move(taken), seen);
+  }
   command.seen = LookAtFolders({.folder = {}, .entries = order.entries, .rows = {}}, command.target);
   if (shell::AgreesToTransfer(&window, command, order.entries.size()))
     shell::BringEntries(&window, command, order.entries);
 }
 
 void Delete(QWidget& window, const FileOrder& order) {
-  DeleteFilesCommand(
-      &window,
-      {.side = order.side, .otherWay = order.held.shift, .fromMouse = order.fromMouse || order.option != 0});
+  const DeleteCommand command{
+      .side = order.side, .otherWay = order.held.shift, .fromMouse = order.fromMouse || order.option != 0};
+  if (order.typed) return DeleteTypedFiles(&window, command, order.entries);
+  DeleteFilesCommand(&window, command);
 }
 
 }  // namespace

@@ -28,11 +28,14 @@ void StartTimer() {
   if (!running.empty()) Timers().Start(WindowTimer::StartedPrograms, anyNew ? kOften : kSeldom);
 }
 
-void TellExitCode(int code) {
+void TellFailure(const Process& process) {
+  const int code = process.ExitCode();
+  if (code == 0) return;
   if (code == kShellNotFound || code == kShellNotAllowed)
-    ShowExecError(PanelHost(), code == kShellNotFound ? io::kNotFound : io::kDenied);
-  else if (code != 0)
-    PanelHost().Beep(BeepKind::Error);
+    return ShowExecError(PanelHost(), code == kShellNotFound ? io::kNotFound : io::kDenied);
+  const std::string why = process.LastLine();
+  if (why.empty()) return PanelHost().Beep(BeepKind::Error);
+  PanelHost().Box({.text = why, .icon = BoxIcon::Warning});
 }
 
 void Check() {
@@ -45,7 +48,7 @@ void Check() {
   StartTimer();
   if (!ended.empty()) RereadPlaces();
   for (const Running& each : ended)
-    if (each.commandLine) TellExitCode(each.process.ExitCode());
+    if (each.commandLine) TellFailure(each.process);
 }
 
 }  // namespace

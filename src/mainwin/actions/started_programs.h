@@ -9,6 +9,5 @@
 #include "platform/process/programs.h"
 
 // A worker calls `start`, which may wait for types, applications and a dead mount. Nothing: it has not
-// started, and the user knows why. `commandLine`: its messages go nowhere, so a failure beeps, and a missing
-// program is told.
+// started, and the user knows why. `commandLine`: when it fails, the user sees the last line that it wrote.
 std::optional<Process> StartFromPanel(std::function<IoError(Process* keep)> start, bool commandLine = false);

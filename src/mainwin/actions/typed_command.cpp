@@ -13,10 +13,12 @@
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
 #include "foundation/texts.h"
+#include "mainwin/actions/command_words.h"
 #include "mainwin/actions/item_rules.h"
 #include "mainwin/actions/open_item.h"
 #include "mainwin/actions/panel_commands.h"
 #include "mainwin/actions/started_programs.h"
+#include "mainwin/actions/typed_files.h"
 #include "panels/inner_archives.h"
 #include "panels/load.h"
 #include "panels/model/shell_place.h"
@@ -36,13 +38,6 @@ namespace {
 constexpr const char* kInterpreterWords[] = {"copy", "type", "date", "time", "dir", "ren", "del"};
 constexpr std::string_view kForInterpreter = "<>|;&$`()";
 constexpr std::string_view kNeedsQuotes = " \t'`$&|;<>()*?[]{}~#!%=";
-
-// Where the quoted text that begins here ends, behind its closing quote; 0 for no quote or an open one.
-std::size_t QuotedLength(std::string_view text) {
-  if (text.empty() || (text[0] != '"' && text[0] != '\'')) return 0;
-  const std::size_t close = text.find(text[0], 1);
-  return close == text.npos ? 0 : close + 1;
-}
 
 // Names that the program puts into the line stand in single quotes when they hold "%": they mean themselves.
 std::string WithVariables(std::string_view line) {
@@ -68,20 +63,6 @@ bool HoldsOutsideQuotes(std::string_view line, std::string_view characters) {
     line.remove_prefix(std::max<std::size_t>(quoted, 1));
   }
   return false;
-}
-
-struct Words {
-  std::string_view first, rest;
-};
-Words SplitLine(std::string_view line) {
-  const std::size_t quoted = QuotedLength(line);
-  const std::size_t end = quoted > 0 ? quoted : std::min(line.find(' '), line.size());
-  return {line.substr(0, end), Trimmed(line.substr(end))};
-}
-
-std::string Unquoted(std::string_view word) {
-  const bool quoted = QuotedLength(word) == word.size() && word.size() > 1;
-  return std::string(quoted ? word.substr(1, word.size() - 2) : word);
 }
 
 bool NamesLocalFolder(std::string_view argument) {
@@ -135,6 +116,10 @@ bool IsInterpreterWord(std::string_view word) {
   return std::ranges::any_of(kInterpreterWords, [&](const char* each) { return SameNoCase(each, word); });
 }
 
+bool WorksOnFiles(std::string_view command) {
+  return command == "copy" || command == "ren" || command == "del";
+}
+
 bool IsWebAddress(std::string_view line) {
   return (StartsWithNoCase(line, "http://") || StartsWithNoCase(line, "https://")) &&
          line.find(' ') == line.npos;
@@ -154,7 +139,10 @@ TypedCommand ReadLocalCommand(std::string_view line, const PanelState& panel) {
                                         : TypedDo::RemoveFolder;
     return {.what = what, .text = FolderArgument(rest.empty() ? "~" : rest, panel)};
   }
-  if (IsInterpreterWord(word) || SetsVariable(word) || HoldsOutsideQuotes(line, kForInterpreter))
+  const bool forInterpreter = HoldsOutsideQuotes(line, kForInterpreter);
+  if (WorksOnFiles(name) && !forInterpreter)
+    return {.what = TypedDo::WorkOnFiles, .text = name, .arguments = std::string(rest)};
+  if (IsInterpreterWord(word) || SetsVariable(word) || forInterpreter)
     return {.what = TypedDo::Interpreter, .text = std::string(line)};
   return {.what = TypedDo::Program, .text = Unquoted(word), .arguments = std::string(rest)};
 }
@@ -299,6 +287,21 @@ bool RemoveFolder(const std::string& typed, const Here& here) {
   return true;
 }
 
+bool WorkOnFiles(const TypedCommand& command, const Here& here) {
+  auto found = AwaitForPanel([=](Progress&, OperationHost&) {
+    return FindTypedFiles(command.text, command.arguments, here.folder, here.other);
+  });
+  if (!found) return false;
+  if (found->error) {
+    TellNotOpened(PanelHost(), found->missing, found->error);
+    return false;
+  }
+  if (found->order.entries.empty()) return Fail();
+  found->order.side = here.side;
+  RunFileOrder(found->order);
+  return true;
+}
+
 bool OpenAddress(const std::string& address) {
   return StartFromPanel([=](Process*) { return OpenUrl(address); }).has_value();
 }
@@ -370,8 +373,8 @@ TypedCommand ReadTypedCommand(std::string_view typed, const PanelState& panel, c
 bool ExecuteCommandLine(std::string_view line, const Modifiers& modifiers, LineFrom from) {
   const Here here;
   const TypedCommand command = ReadTypedCommand(line, Panel(here.side), Panel(Other(here.side)), from);
-  const bool starts = command.what == TypedDo::OpenAddress || command.what == TypedDo::Interpreter ||
-                      command.what == TypedDo::Program;
+  const bool starts = command.what == TypedDo::OpenAddress || command.what == TypedDo::WorkOnFiles ||
+                      command.what == TypedDo::Interpreter || command.what == TypedDo::Program;
   if (starts && (CurrentSettings()->restrictInterface & kStartNoPrograms)) return Fail();
   switch (command.what) {
     case TypedDo::Nothing:
@@ -391,6 +394,8 @@ bool ExecuteCommandLine(std::string_view line, const Modifiers& modifiers, LineF
       return RemoveFolder(command.text, here);
     case TypedDo::OpenAddress:
       return OpenAddress(command.text);
+    case TypedDo::WorkOnFiles:
+      return WorkOnFiles(command, here);
     case TypedDo::Interpreter:
       return Interpret(command.text, here, modifiers.shift);
     case TypedDo::Program:

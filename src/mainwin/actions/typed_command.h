@@ -17,6 +17,7 @@ enum class TypedDo {
   MakeFolder,    // md
   RemoveFolder,  // rd
   OpenAddress,   // `text`, in the browser
+  WorkOnFiles,   // copy, ren or del: `text`, with `arguments`
   Interpreter,
   Program,       // `text` with `arguments`
   ToServer,      // cd: `text` is an FTP address

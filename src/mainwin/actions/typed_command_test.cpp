@@ -4,6 +4,12 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include "commands/subsystem.h"
+#include "fileops/copy/copy_plan.h"
+#include "fileops/copy/copy_worker.h"
+#include "fileops/delete/delete_worker.h"
+#include "fileops/file_texts.h"
+#include "fileops/overwrite.h"
 #include "foundation/settings.h"
 #include "mainwin/actions/open_item.h"
 #include "mainwin/timers.h"
@@ -46,7 +52,8 @@ TEST(TypedCommand, TellsWhoDoesIt) {
       {"rd old", TypedDo::RemoveFolder, "old"},
       {"D:", TypedDo::ToDrive, "d:"},
       {"\\\\", TypedDo::RunCommand, ""},
-      {"del *.tmp /q", TypedDo::Interpreter, "del *.tmp /q"},
+      {"Del *.tmp /q", TypedDo::WorkOnFiles, "del", "*.tmp /q"},
+      {"del a && ls", TypedDo::Interpreter, "del a && ls"},
       {"Dir", TypedDo::Interpreter, "Dir"},
       {"directory x", TypedDo::Program, "directory", "x"},
       {"ls | wc", TypedDo::Interpreter, "ls | wc"},
@@ -91,6 +98,8 @@ namespace {
 class CommandLine : public PanelFolders {
  protected:
   CommandLine() {
+    Install({.fileCalls = {{FileCall::CopyFiles, [this](const FileOrder& order) { Copy(order); }},
+                           {FileCall::Delete, [this](const FileOrder& order) { Delete(order); }}}});
     Make("f\\a.txt");
     Make("f\\b c.txt");
     Make("f\\d;e.txt");
@@ -98,7 +107,30 @@ class CommandLine : public PanelFolders {
     EXPECT_TRUE(LoadPanelPath(kLeft, {.path = At("f")}));
     EXPECT_TRUE(LoadPanelPath(kRight, {.path = At()}));
   }
-  ~CommandLine() override { Timers().StopAll(); }
+  ~CommandLine() override {
+    UninstallAll();
+    Timers().StopAll();
+  }
+  void Copy(const FileOrder& order) {
+    const PanelEntries taken = InCommonFolder(order.entries);
+    const CopyDestination to = FindDestination(order.target, taken);
+    EXPECT_EQ(to.refusal, "");
+    Work<tCopyMoveThread>(CopyJob{.kind = order.way,
+                                  .entries = taken.entries,
+                                  .sourceFolder = taken.folder,
+                                  .targetFolder = to.folder,
+                                  .mask = to.mask});
+  }
+  void Delete(const FileOrder& order) {
+    const PanelEntries taken = InCommonFolder(order.entries);
+    Work<tDeleteThread>(DeleteJob{.entries = taken.entries, .folder = taken.folder});
+  }
+  template <class Worker, class Job>
+  void Work(Job job) {
+    const auto worker = std::make_shared<Worker>(std::move(job), *host, std::make_shared<Progress>());
+    worker->Resume();
+    worker->WaitFor();
+  }
   // Runs a line to its end.
   bool Run(const std::string& line) {
     if (!ExecuteCommandLine(line)) return false;
@@ -181,8 +213,27 @@ TEST_F(CommandLine, WorksOnFilesWhateverTheirNames) {
   EXPECT_TRUE(Run("echo one two | wc -w > count"));
   EXPECT_EQ(Contents("f\\count"), "2\n");
   EXPECT_EQ(host->Beeps(), 2);
-  EXPECT_TRUE(Run("del missing"));
-  EXPECT_EQ(host->Beeps(), 3);
+  host->Answer(kOk).Answer(kOk);
+  EXPECT_FALSE(Run("del missing"));
+  EXPECT_EQ(host->Questions().back().text, "Not found:\r" + At("f\\missing"));
+  EXPECT_TRUE(Run("ls missing; echo 'first' && echo last >&2; exit 3"));
+  EXPECT_EQ(host->Questions().back().text, "last");
+}
+
+TEST_F(CommandLine, MasksMakeNewNamesAndNothingIsLostWithoutAQuestion) {
+  Make("f\\.x.txt");
+  EXPECT_TRUE(Run("ren *.txt *.bak"));
+  for (const char* name : {"f\\a.bak", "f\\b c.bak", "f\\d;e.bak", "f\\.x.txt"})
+    EXPECT_TRUE(Has(name)) << name;
+  EXPECT_TRUE(Run("copy a.bak sub/*.new"));
+  EXPECT_EQ(Contents("f\\sub\\a.new"), Contents("f\\a.bak"));
+  Make("f\\other", "other");
+  ASSERT_EQ(chmod(HostAt("f\\other").c_str(), 0444), 0);
+  host->Answer(kSkip).Answer(buttons::OneAllSkip::kSkip);
+  EXPECT_TRUE(Run("copy a.bak other"));
+  EXPECT_TRUE(Run("del other"));
+  EXPECT_EQ(Contents("f\\other"), "other");
+  EXPECT_EQ(host->AnswersLeft(), 0);
 }
 
 TEST_F(CommandLine, ANameTypedAsThePanelShowsItReachesThatEntry) {

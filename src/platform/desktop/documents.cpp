@@ -119,14 +119,21 @@ std::string PathWord(std::string word) {
   return result;
 }
 
-// What users of the command line expect. Switches ("/q") are no files.
+// What users of the command line expect. Switches ("/q") are no files. Nobody can be asked here, so what
+// would need it is refused.
 constexpr char kBuiltIns[] = R"(
 zv_each() { zv_do=$1; shift; zv_rc=0
   for zv_f; do case $zv_f in /[a-zA-Z]) ;; *) $zv_do "$zv_f" || zv_rc=$?;; esac; done; return $zv_rc; }
 type() { zv_each 'cat --' "$@"; }
-del() { zv_each 'rm --' "$@"; }
+del() { zv_each zv_del "$@"; }
+zv_del() { case $(stat -c %A -- "$1") in "") return 1;; l*|*w*) rm -- "$1";;
+  *) echo "$1 is write-protected" >&2; return 1;; esac; }
 dir() { if [ $# = 0 ]; then ls -la; else zv_each 'ls -la --' "$@"; fi; }
-copy() { cp -p -- "$@"; }
+copy() { zv_rc=0; for zv_to; do :; done; if [ $# -lt 2 ]; then echo "copy: where to?" >&2; return 1; fi
+  while [ $# -gt 1 ]; do
+    if [ -d "$zv_to" ]; then zv_f=$zv_to/$(basename -- "$1"); else zv_f=$zv_to; fi
+    if [ -e "$zv_f" ]; then echo "$zv_f exists" >&2; zv_rc=1; else cp -p -- "$1" "$zv_f" || zv_rc=$?; fi
+    shift; done; return $zv_rc; }
 ren() { case $2 in */*) zv_to=$2;; *) zv_to=$(dirname -- "$1")/$2;; esac
   if [ -e "$zv_to" ]; then echo "$zv_to exists" >&2; return 1; fi; mv -- "$1" "$zv_to"; }
 )";
@@ -239,7 +246,11 @@ IoError RunInterpreter(std::string_view line, std::string_view folder, bool keep
   std::string script = (own.empty() ? kBuiltIns : "") + LineForShell(line);
   const std::optional<Command> terminal = keepOpen ? TerminalCommand() : std::nullopt;
   if (!terminal) {
-    return Start({shell, {Argument().Text("-c"), Argument().Text(script)}, std::string(folder)}, keep);
+    return Start({.program = shell,
+                  .arguments = {Argument().Text("-c"), Argument().Text(script)},
+                  .folder = std::string(folder),
+                  .keepsLastLine = true},
+                 keep);
   }
   Command command = *terminal;
   command.folder = folder;

@@ -1,6 +1,7 @@
 #include "platform/process/programs.h"
 
 #include <fcntl.h>
+#include <poll.h>
 #include <signal.h>
 #include <spawn.h>
 #include <sys/stat.h>
@@ -17,6 +18,7 @@
 #include <fstream>
 #include <mutex>
 #include <thread>
+#include <utility>
 
 #include "platform/ascii.h"
 #include "platform/host_path.h"
@@ -130,7 +132,11 @@ std::string Argument::ForHost() const {
 
 // A thread waits for each child, so none stays behind as a zombie, kept or not.
 struct Process::State {
+  ~State() {
+    if (lastWords >= 0) close(lastWords);
+  }
   pid_t id = 0;
+  int lastWords = -1;  // a pipe that holds them after the end
   std::mutex mutex;
   std::condition_variable ended;
   bool running = true;
@@ -199,12 +205,36 @@ IoError SpawnError(int error, const std::string& program) {
   }
 }
 
+// Text that a user may see. `words` may begin within a line, but then not with its last one.
+std::string LastLineOf(std::string_view words) {
+  words = words.substr(0, words.find_last_not_of(" \t\r\n") + 1);
+  words = words.substr(words.find_last_of("\r\n") + 1);  // npos + 1 is 0
+  return DisplayName(NameFromHost(words));
+}
+
 std::string StreamFile(const std::string& path) {
   return path.empty() ? "/dev/null" : HostPath(path);
 }
 
+struct Pipe {
+  ~Pipe() { Close(); }
+  bool Open() { return pipe2(ends, O_CLOEXEC) == 0; }
+  void Close() {
+    for (int& end : ends)
+      if (end >= 0) close(std::exchange(end, -1));
+  }
+  int& Read() { return ends[0]; }
+  int& Write() { return ends[1]; }
+  int ends[2] = {-1, -1};
+};
+
+// Streams in place of the files that the command names; -1: none.
+struct Streams {
+  int input = -1, output = -1;
+};
+
 IoError Spawn(std::vector<std::string> arguments, const std::string& folder, const Command& command,
-              pid_t& child) {
+              const Streams& streams, pid_t& child) {
   std::vector<std::string> environment = EnvironmentForChildren();
   std::erase_if(environment, [](const std::string& each) { return each.starts_with("PWD="); });
   environment.push_back("PWD=" + folder);
@@ -215,6 +245,11 @@ IoError Spawn(std::vector<std::string> arguments, const std::string& folder, con
   posix_spawn_file_actions_addopen(&actions, 1, StreamFile(command.output).c_str(),
                                    O_WRONLY | O_CREAT | O_TRUNC, 0600);
   posix_spawn_file_actions_addopen(&actions, 2, "/dev/null", O_WRONLY, 0);
+  if (streams.input >= 0) posix_spawn_file_actions_adddup2(&actions, streams.input, 0);
+  if (streams.output >= 0) {
+    posix_spawn_file_actions_adddup2(&actions, streams.output, 1);
+    if (command.keepsLastLine) posix_spawn_file_actions_adddup2(&actions, streams.output, 2);
+  }
   posix_spawn_file_actions_addclosefrom_np(&actions, 3);
   posix_spawn_file_actions_addchdir_np(&actions, folder.c_str());
 
@@ -234,9 +269,9 @@ IoError Spawn(std::vector<std::string> arguments, const std::string& folder, con
   return error == 0 ? 0 : SpawnError(error, arguments[0]);
 }
 
-}  // namespace
+using StatePtr = std::shared_ptr<Process::State>;
 
-IoError Start(const Command& command, Process* keep) {
+IoError StartWith(const Streams& streams, const Command& command, StatePtr& state) {
   const bool isName = command.program.find_first_of("\\/:") == std::string::npos;
   const std::string program = isName ? FindProgram(command.program) : command.program;
   if (program.empty()) return io::kNotFound;
@@ -249,8 +284,8 @@ IoError Start(const Command& command, Process* keep) {
   const std::string folder = StartFolder(command.folder);
   if (access(folder.c_str(), X_OK) != 0) return errno == EACCES ? io::kDenied : io::kNoPath;
 
-  auto state = std::make_shared<Process::State>();
-  if (IoError error = Spawn(std::move(arguments), folder, command, state->id)) return error;
+  state = std::make_shared<Process::State>();
+  if (IoError error = Spawn(std::move(arguments), folder, command, streams, state->id)) return error;
   try {
     std::thread([state] { state->Collect(); }).detach();
   } catch (const std::system_error&) {
@@ -259,8 +294,37 @@ IoError Start(const Command& command, Process* keep) {
     return io::kNoMemory;
   }
   ++started;
-  if (keep) keep->state_ = state;
   return 0;
+}
+
+// What the program writes goes through "tail": a pipe to ourselves would end the program when we go.
+IoError StartHeard(const Command& command, StatePtr& state) {
+  Pipe written, lastWords;
+  const Command tail{"tail", {Argument().Text("-c"), Argument().Text("4096")}, "c:\\"};
+  if (!written.Open() || !lastWords.Open() ||
+      StartWith({written.Read(), lastWords.Write()}, tail, state) != 0)
+    return StartWith({}, command, state);
+  const IoError error = StartWith({.output = written.Write()}, command, state);
+  if (!error) state->lastWords = std::exchange(lastWords.Read(), -1);
+  return error;
+}
+
+}  // namespace
+
+IoError Start(const Command& command, Process* keep) {
+  StatePtr state;
+  const IoError error = command.keepsLastLine ? StartHeard(command, state) : StartWith({}, command, state);
+  if (!error && keep) keep->state_ = state;
+  return error;
+}
+
+std::string Process::LastLine() const {
+  constexpr int kPatienceMs = 200;
+  if (!state_ || state_->lastWords < 0) return {};
+  pollfd ready{.fd = state_->lastWords, .events = POLLIN, .revents = 0};
+  char words[4096];
+  const ssize_t size = poll(&ready, 1, kPatienceMs) > 0 ? read(ready.fd, words, sizeof words) : 0;
+  return size > 0 ? LastLineOf({words, static_cast<std::size_t>(size)}) : std::string();
 }
 
 int StartedPrograms() {

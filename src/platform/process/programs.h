@@ -36,6 +36,7 @@ struct Command {
   std::string folder;  // where it starts; empty: CurrentDir()
   // Files for its standard input and output; the output file is made or emptied.
   std::string input = {}, output = {};
+  bool keepsLastLine = false;  // of all that it writes, in place of `output`
 };
 
 // A handle that can be copied. Children that nobody keeps are collected by themselves.
@@ -45,6 +46,9 @@ class Process {
   bool Running() const;
   bool Wait(int ms) const;  // true when it has ended; -1 waits for ever
   int ExitCode() const;     // 128 + n: ended by signal n
+  // Of a command that keeps it, once it has ended. "" while a program that it has left behind may still
+  // write.
+  std::string LastLine() const;
   struct State;
 
  private:

@@ -177,6 +177,11 @@ TEST_F(ProgramsTest, TypedLinesGoToTheShellWithHostPaths) {
   EXPECT_EQ(run("ren sub\\x y"), 0);
   EXPECT_EQ(run("copy \"a b.txt\" one.txt sub"), 0);
   EXPECT_NE(run("ren one.txt \"a b.txt\""), 0);
+  EXPECT_NE(run("copy one.txt \"a b.txt\""), 0);
+  ASSERT_EQ(chmod(HostAt("one.txt").c_str(), 0444), 0);
+  EXPECT_NE(run("del one.txt"), 0);
+  EXPECT_EQ(Contents("one.txt") + Contents("a b.txt"), "12");
+  ASSERT_EQ(chmod(HostAt("one.txt").c_str(), 0644), 0);
   EXPECT_EQ(run("type sub\\y *.txt > all"), 0);
   EXPECT_EQ(Contents("all"), "321");
   EXPECT_EQ(run("del /q *.txt " + At("all")), 0);
