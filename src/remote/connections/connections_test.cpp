@@ -23,7 +23,8 @@ class Connections : public PrivateFolders {
 TEST(TypedLines, MeanWhatTheirAliasesSay) {
   const std::pair<const char*, TypedLine> cases[] = {
       {"cd my dir ", {TypedLine::ChangeFolder, "my dir"}},
-      {"del a b", {TypedLine::Send, "DELE a b"}},
+      {"del a b", {TypedLine::Delete, "a b"}},
+      {"quote DELE a", {TypedLine::Send, "DELE a"}},
       {"chmod 644 x", {TypedLine::Send, "SITE chmod 644 x"}},
       {"quote CWD x", {TypedLine::Send, "CWD x"}},
       {"retr \"a b\" \"c d\"", {TypedLine::Get, "a b", "c d"}},

@@ -51,6 +51,8 @@ TypedLine ReadTypedLine(std::string_view typed) {
     return {TypedLine::ChangeFolder, RemoveQuotes(WithoutLeadingBlanks(rest))};
   if (StartsWithNoCase(line, "GET ")) return WithTwoNames(TypedLine::Get, rest);
   if (StartsWithNoCase(line, "PUT ")) return WithTwoNames(TypedLine::Put, rest);
+  if (StartsWithNoCase(line, "DELE "))
+    return {TypedLine::Delete, std::string(WithoutLeadingBlanks(rest.substr(1)))};
   return {TypedLine::Send, line};
 }
 

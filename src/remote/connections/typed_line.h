@@ -7,8 +7,8 @@
 namespace remote {
 
 struct TypedLine {
-  enum What { Nothing, Quit, AskPassword, ChangeFolder, Get, Put, Send } what = Nothing;
-  std::string first = {};   // the folder, the source, or the line to send
+  enum What { Nothing, Quit, AskPassword, ChangeFolder, Get, Put, Delete, Send } what = Nothing;
+  std::string first = {};   // the folder, the source, the file to delete, or the line to send
   std::string second = {};  // the target, when one was typed
   bool operator==(const TypedLine&) const = default;
 };

@@ -111,6 +111,12 @@ void AskAndSendPassword(Side side) {
   if (PanelHost().AskText(question) == kOk) FtpSendCommand(side, "PASS " + question.text);
 }
 
+void AskAndDelete(Side side, const std::string& name) {
+  PanelHost().Beep(BeepKind::Question);
+  if (AskYesNo(PanelHost(), FormatText(file_text::kReallyDeleteFile, DisplayName(name))) == kYes)
+    FtpSendCommand(side, "DELE " + name);
+}
+
 void ChangeFolder(Side side, const std::string& typed) {
   const ConnectionPtr connection = FreeConnectionOf(side);
   if (!connection) return;
@@ -213,6 +219,8 @@ void RunFtpCommandLine(Side side, std::string_view line) {
       return localOpposite ? GetTypedFile(side, typed.first, typed.second) : void();
     case TypedLine::Put:
       return localOpposite ? PutTypedFile(side, typed.first, typed.second) : void();
+    case TypedLine::Delete:
+      return AskAndDelete(side, typed.first);
     case TypedLine::Send:
       return FtpSendCommand(side, typed.first);
   }
