@@ -49,25 +49,33 @@ FileTime ChangedTime(FileTime old, const AttributeChoices& choices) {
   return std::mktime(&local) * kSecond + (choices.date ? rest : 0);
 }
 
-void ChangeEntryAttributes(std::string_view path, const AttributeChoices& choices) {
+IoError ChangeEntryAttributes(std::string_view path, const AttributeChoices& choices) {
   Entry entry;
-  if (Stat(path, entry) != 0) return;
+  if (const IoError error = Stat(path, entry)) return error;
   const std::uint8_t attributes = ChangedAttributes(entry.attr, choices);
-  // Whoever has no right to change an entry leaves it as it is.
-  if (attributes != entry.attr) (void)SetAttributes(path, attributes & ~attr::kFolder);
-  if (choices.date || choices.time) (void)SetTime(path, ChangedTime(entry.modified, choices));
+  IoError error = 0;
+  if (attributes != entry.attr) error = SetAttributes(path, attributes & ~attr::kFolder);
+  if (!choices.date && !choices.time) return error;
+  const IoError timeError = SetTime(path, ChangedTime(entry.modified, choices));
+  return error ? error : timeError;
+}
+
+void NotChanged::Note(std::string_view path) {
+  if (entries++ == 0) first = path;
 }
 
 void ChangeAttributesTree(const HeldPath& folder, const AttributeChoices& choices, bool oneLevel,
-                          std::stop_token stop) {
+                          std::stop_token stop, NotChanged& notChanged) {
   TreeWalk walk(folder, {.stop = stop});
   while (const TreeStep* step = walk.Next()) {
+    if (step->kind == TreeStep::Failed) notChanged.Note(step->path);
     if (step->depth == 0) continue;
     if (step->kind == TreeStep::Folder && oneLevel) walk.SkipFolder();
     // A folder after its contents, whose changes would touch its date.
     if (step->kind == TreeStep::File || step->kind == TreeStep::FolderEnd)
-      step->in->WithEntry(step->entry.name,
-                          [&](std::string_view path) { ChangeEntryAttributes(path, choices); });
+      step->in->WithEntry(step->entry.name, [&](std::string_view path) {
+        if (ChangeEntryAttributes(path, choices) != 0) notChanged.Note(step->path);
+      });
   }
 }
 

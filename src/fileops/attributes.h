@@ -3,6 +3,7 @@
 
 #include <cstdint>
 #include <stop_token>
+#include <string>
 #include <string_view>
 
 #include "foundation/text/dos_time.h"
@@ -27,8 +28,14 @@ std::uint8_t ChangedAttributes(std::uint8_t attributes, const AttributeChoices& 
 // A new date keeps the exact time of day and a new time the exact date, by the clock that holds on that day.
 FileTime ChangedTime(FileTime old, const AttributeChoices& choices);
 
-// An entry that cannot be changed stays as it is. A link passes the change on to what it names.
-void ChangeEntryAttributes(std::string_view path, const AttributeChoices& choices);
+// A link passes the change on to what it names.
+[[nodiscard]] IoError ChangeEntryAttributes(std::string_view path, const AttributeChoices& choices);
+
+struct NotChanged {
+  std::string first;  // its path
+  int entries = 0;
+  void Note(std::string_view path);
+};
 // Everything below the folder, not the folder itself; links are left alone.
 void ChangeAttributesTree(const HeldPath& folder, const AttributeChoices& choices, bool oneLevel,
-                          std::stop_token stop);
+                          std::stop_token stop, NotChanged& notChanged);

@@ -1,6 +1,7 @@
 #include "fileops/attributes.h"
 
 #include <gtest/gtest.h>
+#include <sys/stat.h>
 #include <unistd.h>
 
 #include "platform/files/files.h"
@@ -41,8 +42,9 @@ TEST_F(Attributes, ChangeOneEntryOrAllBelowButNotBehindLinks) {
   for (const char* name : {"dir\\a", "dir\\sub\\b", "outside"}) Make(name);
   ASSERT_EQ(symlink(HostAt("outside").c_str(), HostAt("dir\\link").c_str()), 0);
   AttributeChoices choices{.readOnly = AttributeChoices::Set};
-  ChangeEntryAttributes(At("dir"), choices);
-  ChangeAttributesTree(At("dir"), choices, true, {});
+  NotChanged notChanged;
+  EXPECT_EQ(ChangeEntryAttributes(At("dir"), choices), 0);
+  ChangeAttributesTree(At("dir"), choices, true, {}, notChanged);
   EXPECT_TRUE(AttributesOf("dir\\a") & attr::kReadOnly);
   EXPECT_FALSE(AttributesOf("dir\\sub\\b") & attr::kReadOnly) << "one level";
   EXPECT_FALSE(AttributesOf("outside") & attr::kReadOnly);
@@ -50,17 +52,30 @@ TEST_F(Attributes, ChangeOneEntryOrAllBelowButNotBehindLinks) {
 
   choices.date = choices.time = true;
   choices.dateTime = PackDosTime({2001, 2, 3, 4, 5, 6});
-  ChangeAttributesTree(At("dir"), choices, false, {});
+  ChangeAttributesTree(At("dir"), choices, false, {}, notChanged);
   EXPECT_TRUE(AttributesOf("dir\\sub\\b") & attr::kReadOnly);
   for (const char* name : {"dir\\a", "dir\\sub", "dir\\sub\\b"})
     EXPECT_EQ(FileTimeToPacked(TimeOf(name)), choices.dateTime) << name;
   EXPECT_NE(FileTimeToPacked(TimeOf("outside")), choices.dateTime);
 
-  ChangeEntryAttributes(At("dir\\link"), choices);  // chosen by the user: goes to what it names
+  EXPECT_EQ(ChangeEntryAttributes(At("dir\\link"), choices), 0);  // chosen by the user: goes to what it names
   EXPECT_EQ(FileTimeToPacked(TimeOf("outside")), choices.dateTime);
   choices = {.readOnly = AttributeChoices::Clear};
-  ChangeEntryAttributes(At("dir\\a"), choices);
+  EXPECT_EQ(ChangeEntryAttributes(At("dir\\a"), choices), 0);
   EXPECT_FALSE(AttributesOf("dir\\a") & attr::kReadOnly);
+  EXPECT_EQ(notChanged.entries, 0);
+}
+
+TEST_F(Attributes, WhatCannotBeChangedIsCounted) {
+  for (const char* name : {"dir\\a", "dir\\b"}) Make(name);
+  chmod((HostAt() + "/..").c_str(), 0755);
+  const bool root = geteuid() == 0 && seteuid(65534) == 0;
+  if (!root) GTEST_SKIP() << "needs root";
+  NotChanged notChanged;
+  ChangeAttributesTree(At("dir"), {.readOnly = AttributeChoices::Set}, false, {}, notChanged);
+  ASSERT_EQ(seteuid(0), 0);
+  EXPECT_EQ(notChanged.entries, 2);
+  EXPECT_EQ(notChanged.first, At("dir\\a"));
 }
 
 }  // namespace

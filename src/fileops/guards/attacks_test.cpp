@@ -394,7 +394,10 @@ TEST_F(Attack, ALoopThatExchangesFolderAndLinkNeverWins) {
   const std::function<void()> deeds[] = {
       [&] { (void)Delete("tree"); },
       [&] { WipeFolder(At("tree")); },
-      [&] { ChangeAttributesTree(At("tree"), {.readOnly = AttributeChoices::Set}, false, {}); },
+      [&] {
+        NotChanged gone;
+        ChangeAttributesTree(At("tree"), {.readOnly = AttributeChoices::Set}, false, {}, gone);
+      },
   };
   constexpr int kFiles = 20;
   for (int i = 0; i < kFiles; ++i) Make("foreign\\" + std::to_string(i));

@@ -84,6 +84,7 @@ void ChangeAttributesCommand(QWidget* window, Side side) {
   if (!ChangeAttributesDlg(window, choices, single) || choices.ChangesNothing()) return;
 
   const ShownFolder shown = ShownIn(side), other = ShownIn(Other(side));
+  NotChanged notChanged;
   const BothRefreshes refresh = Await(window, [&](Progress& progress) {
     KnownFolders folders = seen.get();
     for (std::size_t i = 0; i < taken->entries.size() && progress.GoOn(); ++i) {
@@ -91,9 +92,11 @@ void ChangeAttributesCommand(QWidget* window, Side side) {
       const HeldPath path = folders.Hold(taken->PathOf(i));
       const bool link = entry.Flags & flag::kLink;
       if (choices.recurse && entry.IsDir() && !link)
-        ChangeAttributesTree(path, choices, shown.tree, progress.StopToken());
+        ChangeAttributesTree(path, choices, shown.tree, progress.StopToken(), notChanged);
       // Only a link that the user has seen passes the change on.
-      const auto change = [&](std::string_view reach) { ChangeEntryAttributes(reach, choices); };
+      const auto change = [&](std::string_view reach) {
+        if (ChangeEntryAttributes(reach, choices) != 0) notChanged.Note(path.Path());
+      };
       if (link || !path.Folder())
         change(path.Reach());
       else
@@ -103,6 +106,9 @@ void ChangeAttributesCommand(QWidget* window, Side side) {
   });
   panel.SetAll(false);
   RefreshPanels(side, refresh);
+  constexpr int kNotChanged = 30215;
+  if (notChanged.entries > 0)
+    TellWarning(window, FormatText(kNotChanged, notChanged.entries, ShortPath(notChanged.first)));
 }
 
 // Occupied space
