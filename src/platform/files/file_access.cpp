@@ -61,6 +61,9 @@ IoError CopyAccess(std::string_view from, std::string_view to) {
   int error = CopyAttribute(source, target, "system.posix_acl_access");
   if (!error && S_ISDIR(wanted.st_mode)) error = CopyAttribute(source, target, "system.posix_acl_default");
   if (chmod(target.c_str(), mode) != 0) return ErrorFromErrno(errno);
+  // What a program may do besides. A change of the owner takes it away, and only root may give it.
+  if (const int refused = CopyAttribute(source, target, "security.capability"); refused != EPERM && !error)
+    error = refused;
   return error ? ErrorFromErrno(error) : 0;
 }
 

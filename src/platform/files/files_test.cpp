@@ -349,7 +349,11 @@ TEST_F(Files, CopiesRightsAndUserAttributes) {
   std::string from = Make("from"), to = Make("to");
   ASSERT_EQ(SetMode(from, 0751), 0);
   ASSERT_EQ(SetAttributes(from, attr::kHidden), 0);
+  const char kMayBind[20] = {1, 0, 0, 2, 0, 4};  // a program that may serve low ports
+  const char* const capability = "security.capability";
+  const bool root = setxattr(HostAt("from").c_str(), capability, kMayBind, sizeof kMayBind, 0) == 0;
   ASSERT_EQ(CopyAccess(from, to), 0);
+  if (root) EXPECT_EQ(getxattr(HostAt("to").c_str(), capability, nullptr, 0), std::ssize(kMayBind));
   Entry entry;
   ASSERT_EQ(Stat(to, entry), 0);
   EXPECT_EQ(entry.mode & 07777, 0751u);
