@@ -220,25 +220,32 @@ std::string NameLikeACopy(Renamer& renamer, const FileData& entry, const std::st
   return FormatText(kNameTakenText, DisplayName(oldName), DisplayName(error ? NameOf(entry.Name) : name));
 }
 
-// False: some of them failed. `remarks` tell of entries that have neither their old name nor their new one.
+// False: some of them failed. They stay, for another try, but for those of entries that have neither their
+// old name nor their new one, of which `remarks` tell.
 bool UndoPairs(UndoList& undo, Renamer& renamer, Progress& progress, std::string& remarks) {
-  std::unordered_set<std::string> notRestored;  // what bears such a path now is a stranger
+  enum Way { Later, Never };
+  std::unordered_map<std::string, Way> notRestored;  // what bears such a path now is a stranger
+  std::vector<UndoList::Pair> left;                  // the last one first
   const std::size_t all = undo.pairs.size();
   for (; !undo.pairs.empty() && progress.GoOn(); undo.pairs.pop_back()) {
-    const UndoList::Pair& pair = undo.pairs.back();
+    UndoList::Pair& pair = undo.pairs.back();
     FileData entry = pair.entry;
     const std::string oldPath = std::exchange(entry.Name, pair.NewPath());
     progress.Names(entry.Name, oldPath);
-    const IoError error = notRestored.contains(entry.Name)
-                              ? io::kNotFound
-                              : renamer.Rename(entry, std::string(NameOf(oldPath)));
-    if (error) notRestored.insert(oldPath);
+    const auto stranger = notRestored.find(entry.Name);
+    const IoError error =
+        stranger != notRestored.end() ? io::kNotFound : renamer.Rename(entry, std::string(NameOf(oldPath)));
+    Way way = stranger != notRestored.end() ? stranger->second : Later;
     if (error == io::kAlreadyExists && !pair.asideFrom.empty()) {
       const std::string remark = NameLikeACopy(renamer, entry, pair.asideFrom);
       if (std::ranges::count(remarks, '\n') < kMostRemarks) remarks += "\n" + remark;
+      way = Never;
     }
+    if (error) notRestored[oldPath] = way;
+    if (error && way == Later) left.push_back(std::move(pair));
     ShowPercent(progress, all - undo.pairs.size(), all);
   }
+  undo.pairs.insert(undo.pairs.end(), left.rbegin(), left.rend());
   return notRestored.empty();
 }
 

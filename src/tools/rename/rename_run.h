@@ -32,7 +32,7 @@ std::vector<PathChange> RunRenames(const Location& place, std::vector<RenameRow>
                                    const KnownFolders& seen, const RenameRule& rule, UndoList& undo,
                                    OperationHost& host, Progress& progress);
 
-// After Cancel the pairs that were not undone stay. `rows` follow their entries.
+// The pairs that were not undone stay. `rows` follow their entries.
 std::vector<PathChange> UndoRenames(UndoList& undo, std::vector<RenameRow>& rows, OperationHost& host,
                                     Progress& progress);
 
