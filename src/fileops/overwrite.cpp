@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "fileops/file_texts.h"
+#include "fileops/typed_names.h"
 #include "foundation/files/file_version.h"
 #include "foundation/files/look_up.h"
 #include "foundation/settings.h"
@@ -202,7 +203,7 @@ bool AskNewFileName(OperationHost& host, std::string& path, decltype(&WithTypedN
 }
 
 std::string WithTypedName(std::string_view path, std::string_view typed) {
-  const std::string text = TypedPath(typed);
+  const std::string text = SpellTypedNames(typed);
   if (text.find(':') != text.npos || IsUncPath(text)) return text;
   if (text.starts_with('\\')) return AddBackslash(CutToRoot(path)) + text.substr(1);
   return std::string(FolderOf(path)) + text;

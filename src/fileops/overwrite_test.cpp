@@ -5,6 +5,7 @@
 #include "foundation/settings.h"
 #include "foundation/text/test_support.h"
 #include "foundation/texts.h"
+#include "platform/paths.h"
 
 namespace {
 
@@ -64,6 +65,7 @@ TEST_F(Overwriting, TypedNames) {
     const char *typed, *path;
   } cases[] = {{"b", "d:\\dir\\b"}, {"sub\\b", "d:\\dir\\sub\\b"}, {"\\b", "d:\\b"}, {"e:\\b", "e:\\b"}};
   for (const auto& each : cases) EXPECT_EQ(WithTypedName("d:\\dir\\a", each.typed), each.path);
+  EXPECT_EQ(WithTypedName("d:\\dir\\a", "9:30?"), "d:\\dir\\" + NameFromHost("9:30?"));
   EXPECT_EQ(WithTypedName("\\\\server\\share\\dir\\a", "\\b"), "\\\\server\\share\\b");
   EXPECT_EQ(RetryButtons(), "&Skip;R&etry\tS&kip all;&Abort");
 }

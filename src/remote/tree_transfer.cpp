@@ -4,7 +4,6 @@
 
 #include "fileops/copy/file_questions.h"
 #include "fileops/overwrite.h"
-#include "fileops/typed_names.h"
 #include "foundation/files/entry_target.h"
 #include "foundation/files/file_system.h"
 #include "foundation/files/tree_walk.h"
@@ -36,7 +35,7 @@ bool CanCreate(std::string& local) {
 bool AskAboutLocal(TProtoFtp& transport, RequestKind kind, TransferFlags& flags, std::string& local) {
   std::string answer = local;
   if (!transport.Job().events.Request(kind, flags, answer)) return false;
-  if (answer != local) local = WithTypedName(local, SpellTypedNames(answer));
+  if (answer != local) local = WithTypedName(local, answer);
   return true;
 }
 

@@ -4,7 +4,6 @@
 
 #include "fileops/copy/file_questions.h"
 #include "fileops/overwrite.h"
-#include "fileops/typed_names.h"
 #include "foundation/files/entry_target.h"
 #include "foundation/text/path_text.h"
 #include "foundation/texts.h"
@@ -102,7 +101,7 @@ bool AskForPath(OperationHost& host, TextQuestion question, std::string& path) {
   question.text = path;
   host.Beep(BeepKind::Question);
   if (host.AskText(question) != kOk || question.text.empty()) return false;
-  if (question.text != path) path = FullPath(WithTypedName(path, SpellTypedNames(question.text)));
+  if (question.text != path) path = FullPath(WithTypedName(path, question.text));
   return true;
 }
 

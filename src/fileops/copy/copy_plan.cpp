@@ -40,14 +40,6 @@ std::string ShortName(std::string_view name) {
   return end < shown.size() ? shown.substr(0, end) + "..." : shown;
 }
 
-// A mask at the end of a host path stays one.
-std::string TypedTarget(std::string_view typed) {
-  const std::size_t name = typed.rfind('/') + 1;  // npos + 1 is 0
-  if (typed.substr(name).find_first_of(kWildcards) == typed.npos) return TypedPath(typed);
-  return name == 0 ? std::string(typed)
-                   : AddBackslash(TypedPath(typed.substr(0, name))) + std::string(typed.substr(name));
-}
-
 // With or without a separator behind it.
 bool NamesDrive(std::string_view typed) {
   const char letter = typed.empty() ? '\0' : LowerAscii(typed[0]);
@@ -96,13 +88,15 @@ TargetProposal ProposeTarget(OperationKind kind, const std::vector<FileData>& en
 
 std::string ExpandTargetPath(std::string_view typed, const PanelEntries& taken) {
   typed.remove_prefix(std::min(typed.find_first_not_of(' '), typed.size()));
-  const std::string text = TypedTarget(typed);
-  const std::size_t drive = NamesDrive(text) ? 2 : 0;
-  const std::string names = WithAllCharacters(std::string_view(text).substr(drive), kWildcards);
-  if (drive) return text.substr(0, drive) + (names.starts_with('\\') ? "" : "\\") + names;
-  if (IsUncPath(names)) return names;
-  if (names.starts_with('\\')) return AddBackslash(CutToRoot(StartFolder(taken))) + names.substr(1);
-  return StartFolder(taken) + names;
+  std::string text(typed);
+  if (NamesDrive(text) && text.find_first_of("\\/") != 2) text.insert(2, "\\");
+  const std::size_t name = text.find_last_of("\\/") + 1;  // npos + 1 is 0
+  const bool isMask = text.find_first_of(kWildcards, name) != text.npos;
+  std::string path = SpellTypedNames(isMask ? text.substr(0, name) : text);
+  if (isMask) path = AddBackslash(path) + WithAllCharacters(text.substr(name), kWildcards);
+  if (HasDrive(path) || IsUncPath(path)) return path;
+  if (path.starts_with('\\')) return AddBackslash(CutToRoot(StartFolder(taken))) + path.substr(1);
+  return StartFolder(taken) + path;
 }
 
 CopyDestination FindDestination(std::string_view typed, const PanelEntries& taken) {

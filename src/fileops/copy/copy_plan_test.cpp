@@ -87,6 +87,7 @@ TEST_F(CopyPlan, UnderstandsWhatWasTyped) {
       {"12:30.txt", one, source, "12" + NameFromHost(":") + "30.txt"},
       {target + "\\9:30", one, target, "9" + NameFromHost(":") + "30"},
       {"*.bak", deep, "", "*.bak"},  // each where it is
+      {"end. ", one, source, NameFromHost("end. ")},
       {"1:1", {deep[0]}, "", "1" + NameFromHost(":") + "1"},
       {"NUL", two, "c:\\", "nul"},
       {target + "\\nul", one, target, "nul"},

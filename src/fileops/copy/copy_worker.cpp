@@ -1,5 +1,6 @@
 #include "fileops/copy/copy_worker.h"
 
+#include "fileops/copy/file_questions.h"
 #include "fileops/file_texts.h"
 #include "fileops/overwrite.h"
 #include "foundation/text/path_text.h"
@@ -45,6 +46,9 @@ CopyResult tCopyMoveThread::Take(const FileData& entry, const HeldPath& path) {
   }
   std::string target;
   if (!TargetOf(entry, source, target)) return kCancelled;
+  // "*." makes no name of ".bashrc".
+  while (NameOf(target).empty() || IsDotDir(NameOf(target)))
+    if (const Ending ending = AskOtherName(operation_, target, file_text::kBadTarget)) return *ending;
 
   const std::int64_t end = operation_.doneBytes + entry.SizeForSum();
   const EntryResult brought = BringEntry(operation_, path, target);

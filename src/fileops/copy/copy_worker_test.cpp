@@ -1,7 +1,9 @@
 #include "fileops/copy/copy_worker.h"
 
 #include "fileops/count_tree.h"
+#include "fileops/file_texts.h"
 #include "fileops/test_support.h"
+#include "foundation/files/look_up.h"
 #include "platform/clock.h"
 
 namespace {
@@ -36,6 +38,17 @@ TEST_F(CopyWorker, NamesComeFromTheMask) {
     EXPECT_EQ(Contents(each.made), each.made);
     EXPECT_EQ(worker->LastTarget(), At(each.made));
   }
+}
+
+TEST_F(CopyWorker, AMaskThatMakesNoNameIsAskedAbout) {
+  for (const char* name : {"from\\.bashrc", "from\\..x", "from\\a.b"}) Make(name);
+  MakeFolder("to");
+  host.Answer(buttons::SkipRetryAbort::kSkip).Answer(buttons::SkipRetryAbort::kRename).Answer(kOk, "b");
+  const auto worker = Run({.entries = {{.Name = ".bashrc"}, {.Name = "..x"}, {.Name = "a.b"}},
+                           .targetFolder = At("to"),
+                           .mask = "*."});
+  EXPECT_EQ(worker->Result(), kDone);
+  EXPECT_TRUE(PathExists(At("to\\b")) && PathExists(At("to\\a")));
 }
 
 TEST_F(CopyWorker, EntriesAreNotedAndTheBarGetsFull) {

@@ -4,7 +4,6 @@
 
 #include "fileops/guards/known_folders.h"
 #include "fileops/overwrite.h"
-#include "fileops/typed_names.h"
 #include "foundation/files/launch.h"
 #include "foundation/files/look_up.h"
 #include "foundation/settings.h"
@@ -74,7 +73,7 @@ void EditNamedFile() {
                   ? (kind == PlaceKind::Archive ? std::string(item->LastPart()) : item->Name)
                   : ""};
   if (PanelHost().AskText(question) != kOk || question.text.empty()) return;
-  const std::string path = WithTypedName(folder, SpellTypedNames(question.text));
+  const std::string path = WithTypedName(folder, question.text);
   const auto error = AwaitForPanel([=](Progress&, OperationHost&) {
     File file;
     if (seen->Swapped(FolderOf(path))) return io::kNoPath;

@@ -4,6 +4,7 @@
 #include "fileops/copy/copy_engine.h"
 #include "fileops/file_texts.h"
 #include "fileops/overwrite.h"
+#include "fileops/typed_names.h"
 #include "foundation/files/look_up.h"
 #include "foundation/text/path_text.h"
 #include "foundation/text/target_mask.h"
@@ -30,9 +31,12 @@ std::string RenameTarget(std::string_view path, std::string_view typed) {
   // In a plain name every character stands for itself.
   if (typed != ".." && typed.find_first_of("\\/*?") == typed.npos)
     return std::string(FolderOf(path)) + NameFromHost(NameToHost(typed));
-  std::string target = WithTypedName(path, typed);
-  if (NameOf(target) == "..") target += "\\*.*";
-  return FullPath(std::string(FolderOf(target)) + ApplyTargetMask(NameOf(target), NameOf(path)));
+  const std::size_t name = typed.find_last_of("\\/") + 1;  // npos + 1 is 0
+  const bool isMask = typed.find_first_of("*?", name) != typed.npos;
+  if (!isMask && typed.substr(name) != "..") return FullPath(WithTypedName(path, typed));
+  const std::string folder = WithTypedName(path, typed.substr(0, isMask ? name : typed.npos));
+  const std::string mask = isMask ? WithAllCharacters(typed.substr(name), "*?") : "*.*";
+  return FullPath(AddBackslash(folder) + ApplyTargetMask(mask, NameOf(path)));
 }
 
 bool RenameCursorEntry(Side side, std::string_view typed, const KnownFolders& seen) {

@@ -125,7 +125,7 @@ RenameMask::RenameMask(std::string_view mask, const Counter& counter) {
 bool RenameMask::ReadOutside(std::string_view& mask, bool& inside) {
   if ((inside = Skip(mask, '['))) return true;
   if (Skip(mask, ']') && !mask.starts_with(']')) return false;
-  if (IsOneOf(mask[0], "\"*/:<>?\\|")) return false;
+  if (IsOneOf(mask[0], "/\\")) return false;
   std::size_t length = 0;
   NextCharacter(mask, length);
   steps_.push_back({.text = std::string(mask.substr(0, length)), .casing = casing_});

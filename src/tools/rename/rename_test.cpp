@@ -33,7 +33,8 @@ TEST(RenameRule, Masks) {
                {"[F][N]", "mY fiLe", "My File"},
                {"[YMD] [t]", "a", "20030704 09.05.02"},
                {"[[]a]]", "a", "[a]"},
-               {"a:b", "a", "!"},
+               {"9:30? [N]*", "a", "9:30? a*"},
+               {"a/b", "a", "!"},
                {"[Q]", "a", "!"},
                {"[/]", "a", "!"},
                {"a]", "a", "!"},
@@ -126,6 +127,19 @@ TEST_F(Renaming, ABlockedUndoLeavesNoTemporaryName) {
   EXPECT_EQ(NamesIn("in"), "1.txt 2(2).txt 2.txt 3.txt");
   EXPECT_EQ(Contents("in\\1.txt") + Contents("in\\2(2).txt"), "stranger2.txt");
   EXPECT_TRUE(host.Questions().back().text.ends_with("2(2).txt."));
+}
+
+TEST_F(Renaming, WhatCouldNotBeUndoneCanBeTriedAgain) {
+  host.AnswerAlways(kOk);
+  List({"a", "b", "c"});
+  Run({.name = "[N]x"});
+  Make("in\\b", "stranger");
+  Undo();
+  EXPECT_EQ(NamesIn("in"), "a b bx c");
+  ASSERT_EQ(Remove(At("in\\b")), 0);
+  Undo();
+  EXPECT_EQ(NamesIn("in"), "a b c");
+  EXPECT_TRUE(undo.pairs.empty());
 }
 
 TEST_F(Renaming, SearchResultsFollowARunAndItsUndoing) {

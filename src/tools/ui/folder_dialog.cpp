@@ -5,7 +5,6 @@
 #include <QPushButton>
 
 #include "fileops/overwrite.h"
-#include "fileops/typed_names.h"
 #include "foundation/text/path_text.h"
 #include "foundation/ui/dialogs/input_dialogs.h"
 #include "foundation/ui/line_text.h"
@@ -40,7 +39,7 @@ void FolderDialog::ChooseFolder() {
 }
 
 std::string TypedTarget(std::string_view typed) {
-  return FullPath(WithTypedName(Panel(ActivePanel()).GetPanelDir(), SpellTypedNames(typed)));
+  return FullPath(WithTypedName(Panel(ActivePanel()).GetPanelDir(), typed));
 }
 
 }  // namespace tools

@@ -2,7 +2,6 @@
 
 #include "archives/unpack/unpack.h"
 #include "fileops/overwrite.h"
-#include "fileops/typed_names.h"
 #include "fileops/ui/command_steps.h"
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
@@ -113,7 +112,7 @@ void UnpackAndUpload(const ServerWork& work, archives::UnpackRequest request, co
 }
 
 std::string TypedLocalPath(const std::string& typed, const std::string& folder) {
-  return FullPath(WithTypedName(folder, SpellTypedNames(typed)));
+  return FullPath(WithTypedName(folder, typed));
 }
 
 class tHttpThread : public TMiniThread {
