@@ -186,9 +186,9 @@ class FtpStore::Session {
   // From the store's root, where "..", "." and links in `argument` lead nowhere above that of the login.
   std::string PathOf(const std::string& argument) const { return root_ + Absolute(argument); }
   std::string Absolute(const std::string& argument) const {
+    const std::string whole = argument.starts_with('/') ? argument : folder_ + '/' + argument;
     std::string path;
-    for (const std::string_view part :
-         Split(argument.starts_with('/') ? argument : folder_ + '/' + argument, '/'))
+    for (const std::string_view part : Split(whole, '/'))
       if (part == "..")
         path.resize(path.empty() ? 0 : path.rfind('/'));
       else if (!part.empty() && part != ".")
@@ -200,7 +200,13 @@ class FtpStore::Session {
     std::unique_lock lock(store_.mutex_);
     const std::uint64_t start = verb == "RETR" || verb == "STOR" ? std::exchange(rest_, 0) : 0;
     const std::string path = PathOf(argument);
-    if (verb == "LIST" || verb == "NLST") return SendListing(turn, verb == "NLST", argument, lock);
+    if (verb == "MLSD") {
+      const Node* folder = store_.Look(path, true).node;
+      if (!store_.manners.knowsMlsd) return "500 what?";
+      if (!folder || !folder->readable) return "550 Permission denied";
+    }
+    if (verb == "LIST" || verb == "NLST" || verb == "MLSD")
+      return SendListing(turn, verb != "LIST", argument, lock);
     if (verb == "RETR") return SendFile(turn, path, start, lock);
     if (verb == "STOR" || verb == "APPE") return TakeFile(turn, path, start, verb == "APPE", lock);
 

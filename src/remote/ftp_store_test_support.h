@@ -32,6 +32,7 @@ class FtpStore {
   struct Manners {
     bool hidesDotFiles = false;           // but for LIST -la
     bool listsDots = true;                // "." and "..", for LIST -la; pyftpdlib never does
+    bool knowsMlsd = true;                // which refuses what may not be read; it gives bare names
     std::size_t mostEntries = SIZE_MAX;   // of a listing, which then ends with "226-Output truncated"
     std::string unreadable = "226 done";  // the end of the empty listing of a folder that may not be read
     bool ignoresCase = false;
