@@ -45,6 +45,10 @@ bool SameRemotePath(std::string_view a, std::string_view b) {
   return AddSlash(PathToServer(a)) == AddSlash(PathToServer(b));
 }
 
+bool SameButForCase(std::string_view name, std::string_view other) {
+  return KeyOf(name) == KeyOf(other);
+}
+
 bool LiesBelow(std::string_view path, std::string_view directory) {
   return !SameRemotePath(path, directory) &&
          PathToServer(path).starts_with(AddSlash(PathToServer(directory)));

@@ -17,7 +17,8 @@ namespace remote {
 
 std::string PathFromServer(std::string_view bytes);
 std::string PathToServer(std::string_view path);
-bool SameRemotePath(std::string_view a, std::string_view b);  // by bytes, but for a final "/"
+bool SameRemotePath(std::string_view a, std::string_view b);         // by bytes, but for a final "/"
+bool SameButForCase(std::string_view name, std::string_view other);  // servers may take them for one
 bool LiesBelow(std::string_view path, std::string_view directory);
 bool StartsWithSlash(std::string_view path);  // "/" or "\"
 bool FitsInOneLine(std::string_view bytes);   // no CR, LF or NUL, which would end a command
@@ -48,7 +49,6 @@ class NameList {
   void Remove(std::string_view name);
   // A line of the listing that was not understood. Every name made of its words counts as one that exists.
   void InsertUnread(std::string_view line);
-  bool withHidden = false;  // names with a leading dot were asked for
   std::int64_t readInMs = 0;
   bool IsOld() const { return outdated_ || NowMs() - sinceMs_ > ListingHoldsMs(readInMs); }
   void Outdate() { outdated_ = true; }  // a question has been open meanwhile

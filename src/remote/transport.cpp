@@ -87,6 +87,10 @@ RawListing TProtoFtp::CachedOrFetchedListing(IoError& end) {
   return raw;
 }
 
+bool Listing::IsWhole() const {
+  return end == kListingComplete && std::ranges::all_of(unreadLines, IsHeadingOrSum);
+}
+
 Listing TProtoFtp::ReadListing() {
   Listing listing{.raw = std::make_shared<std::string>()};
   if (!ReadyCheck()) return listing;
@@ -98,6 +102,7 @@ Listing TProtoFtp::ReadListing() {
   ParseListing(raw, listing.entries);
   for (ListEntry& entry : listing.entries)
     if (entry.name.empty()) listing.unreadLines.push_back(std::move(entry.unreadLine));
+  listing.showsItself = std::ranges::find(listing.entries, ".", &ListEntry::name) != listing.entries.end();
   std::erase_if(listing.entries,
                 [](const ListEntry& entry) { return entry.name.empty() || IsDotDir(entry.name); });
   for (ListEntry& entry : listing.entries) entry.name = PathFromServer(entry.name);
@@ -105,16 +110,10 @@ Listing TProtoFtp::ReadListing() {
   return listing;
 }
 
-Listing TProtoFtp::ReadListingAnew() {
+Listing TProtoFtp::ReadWholeListing() {
   InvalidateCachedListing(GetDirectory());
-  return ReadListing();
-}
-
-Listing TProtoFtp::ReadListingWithHidden() {
-  const bool before = std::exchange(settings_.showHidden, true);
-  Listing listing = ReadListingAnew();
-  settings_.showHidden = before;
-  if (!before) cache_.Drop(directory_);
+  Listing listing = ReadListing();
+  listing.withDotNames = true;
   return listing;
 }
 

@@ -46,17 +46,23 @@ enum class TransferResult {
 };
 enum class TransferMode : char { Binary = 'I', Text = 'A', ByName = 'X' };
 
-// How a listing ended. What one that broke off lacks may still exist.
-constexpr IoError kListingComplete = io::kNoMoreFiles, kListingBrokenOff = io::kAborted,
-                  kListingRefused = io::kDenied;
+// How a listing ended.
+constexpr IoError kListingComplete = io::kNoMoreFiles,
+                  kListingBrokenOff =
+                      io::kAborted,  // by the connection or the user: a second try may bring more
+    kListingRefused = io::kDenied;   // the server shows nothing of the directory, or not all
 constexpr std::size_t kLargestListing = 256 << 20;  // bytes; a longer one has broken off
 
 struct Listing {
   std::vector<ListEntry> entries;  // without "." and ".."
   IoError end = kListingBrokenOff;
   std::vector<std::string> unreadLines;  // that gave no entry
+  bool showsItself = false;              // with a line for "."
+  bool withDotNames = false;             // for certain
   RawListing raw;                        // never null
   std::int64_t readInMs = 0;
+
+  bool IsWhole() const;  // else what it lacks may still exist
 };
 
 class TProtoFtp {
@@ -88,10 +94,13 @@ class TProtoFtp {
   std::string RemoteDirOf(std::string_view path);
   std::string RemotePathOf(std::string_view path);  // from the root
 
-  // The current directory's listing, from the cache or the server
-  Listing ReadListing();
-  Listing ReadListingAnew();        // for whoever acts on it: others may have written since a panel showed it
-  Listing ReadListingWithHidden();  // many servers list names with a leading dot only on request
+  // The current directory's listing
+  Listing ReadListing();  // for the eye: it may come from the cache, and lack names with a leading dot
+  // For whoever acts on it: from the server, with those names. Only its IsWhole tells that a name is free.
+  virtual Listing ReadWholeListing();
+  // When a file was last written, to the second, in the server's words; "" when there is none. Nothing: the
+  // server cannot tell.
+  virtual std::optional<std::string> LastWritten(std::string_view /*name*/) { return std::nullopt; }
 
   // Any thread may call these three, also without a TransportUse.
   virtual void InvalidateCachedListing(std::string_view directory);

@@ -47,13 +47,7 @@ NameList::Match FindTarget(TProtoFtp& transport, NameList& names, std::string_vi
     if (!now) return NameList::Match::Exact;
     names = std::move(*now);
   }
-  if (name.starts_with('.') && !names.withHidden) {
-    const Listing listing = transport.ReadListingWithHidden();
-    if (listing.end == kListingBrokenOff) return NameList::Match::Exact;
-    AddNames(listing, names);
-    names.withHidden = true;
-  }
-  return names.Find(name);
+  return FindOrAsk(transport, names, name);
 }
 
 // A name that is a path would take a command out of the directory that was listed.
@@ -80,8 +74,9 @@ class TreeDownload {
   bool Ended() const { return cursor_.Ended() || flags_.Has(TransferFlags::kCancel); }
 
   void Level(const std::string& folder) {
-    const Listing listing = transport_.ReadListingAnew();
-    if (listing.end != kListingComplete) return cursor_.PassOver(".");
+    const Listing listing = transport_.ReadWholeListing();
+    if (!listing.IsWhole()) cursor_.PassOver(".");
+    if (listing.end == kListingBrokenOff) return;
     for (const ListEntry& entry : listing.entries)
       if (!Ended() && (!entry.IsFolder() || entry.IsLink())) Fetch(entry, folder);
     for (const ListEntry& entry : listing.entries)
@@ -218,27 +213,39 @@ class TreeUpload {
   bool declined_ = false;
 };
 
-void RemoveEntry(TProtoFtp& transport, TreeCursor& cursor, const ListEntry& entry) {
-  if (!IsOneName(entry.name)) return cursor.PassOver(entry.name);
+bool RemoveFolder(TProtoFtp& transport, TreeCursor& cursor, std::string_view name, TreeCursor::Into into);
+
+bool RemoveEntry(TProtoFtp& transport, TreeCursor& cursor, const ListEntry& entry) {
+  if (!IsOneName(entry.name)) return false;
+  if (entry.IsFolder() && !entry.IsLink())
+    return RemoveFolder(transport, cursor, entry.name, TreeCursor::Into::Own);
   transport.ReportFileTransfer(entry.name, "TRASH");
-  if (transport.DeleteFile(entry.name) || cursor.Ended()) return;
-  if (!entry.IsLink() || !transport.RemoveDirectory(entry.name)) cursor.PassOver(entry.name);
+  if (transport.DeleteFile(entry.name)) return true;
+  return !cursor.Ended() && entry.IsLink() && transport.RemoveDirectory(entry.name);
 }
 
 bool RemoveFolder(TProtoFtp& transport, TreeCursor& cursor, std::string_view name, TreeCursor::Into into) {
-  if (!cursor.Enter(name, into)) return false;
-  const Listing listing = transport.ReadListingAnew();
-  if (listing.end == kListingComplete) {
-    for (const ListEntry& entry : listing.entries)
-      if (!cursor.Ended() && (!entry.IsFolder() || entry.IsLink())) RemoveEntry(transport, cursor, entry);
-    for (const ListEntry& entry : listing.entries) {
-      if (cursor.Ended() || !entry.IsFolder() || entry.IsLink()) continue;
-      if (!RemoveFolder(transport, cursor, entry.name, TreeCursor::Into::Own)) cursor.PassOver(entry.name);
-    }
+  // Some servers list a link as the folder that it leads to. The link goes so, and that folder stays.
+  if (transport.RemoveDirectory(name)) return true;
+  if (cursor.Ended() || !cursor.Enter(name, into)) return false;
+  IoError end;
+  for (bool more = true; more;) {
+    const Listing listing = transport.ReadWholeListing();
+    end = listing.end;
+    more = end == kListingRefused && !listing.entries.empty();  // it was cut, and shows the rest later
+    if (end == kListingBrokenOff) break;
+    for (const bool folders : {false, true})
+      for (const ListEntry& entry : listing.entries) {
+        if (cursor.Ended() || (entry.IsFolder() && !entry.IsLink()) != folders) continue;
+        if (RemoveEntry(transport, cursor, entry)) continue;
+        cursor.PassOver(entry.name);
+        more = false;
+      }
+    more &= !cursor.Ended();
   }
   cursor.Leave();
   // Some servers refuse to list an empty directory.
-  return !cursor.Ended() && listing.end != kListingBrokenOff && transport.RemoveDirectory(name);
+  return !cursor.Ended() && end != kListingBrokenOff && transport.RemoveDirectory(name);
 }
 
 }  // namespace
@@ -302,18 +309,31 @@ void AddNames(const Listing& listing, NameList& names) {
 }
 
 std::optional<NameList> ListFtpDirNames(TProtoFtp& transport) {
-  const Listing listing = transport.ReadListingAnew();
+  const Listing listing = transport.ReadWholeListing();
   if (listing.end == kListingBrokenOff) return std::nullopt;
   NameList names;
-  names.withHidden = transport.Settings().showHidden;
   AddNames(listing, names);
   return names;
 }
 
+NameList::Match FindOrAsk(TProtoFtp& transport, NameList& names, std::string_view name) {
+  const NameList::Match match = names.Find(name);
+  if (match != NameList::Match::None || transport.LastWritten(name).value_or("").empty()) return match;
+  names = ListFtpDirNames(transport).value_or(NameList());
+  if (names.Find(name) == NameList::Match::None) names.Insert(name);
+  return names.Find(name);
+}
+
+std::string StateOf(TProtoFtp& transport, const NameList& names, std::string_view name) {
+  const ListedFile listed = names.FileOf(name);
+  return transport.LastWritten(name).value_or("") + " " + std::to_string(listed.time) + " " +
+         std::to_string(listed.size);
+}
+
 bool CheckUploadTarget(TProtoFtp& transport, NameList& names, std::string& name, TransferFlags& flags) {
-  std::optional<ListedFile> agreed;  // to replace it
+  std::optional<std::string> agreed;  // to replace what is in this state
   for (NameList::Match match; (match = FindTarget(transport, names, name)) != NameList::Match::None;) {
-    const ListedFile there = names.FileOf(name);
+    const std::string there = flags.ReplaceAll() ? "" : StateOf(transport, names, name);
     if (agreed == there) break;
     const std::string asked = name;
     const auto kind =

@@ -23,6 +23,11 @@ void SetListedDate(std::string_view local, DosTime listed);  // nothing for "no 
 void AddNames(const Listing& listing, NameList& names);
 // The names in the current directory. A refused listing is an empty one; nothing when it broke off.
 std::optional<NameList> ListFtpDirNames(TProtoFtp& transport);
+// Looks in `names`, those of the current directory, and asks the server about a name that it lacks: a file
+// may have come since, and some servers do not list all.
+NameList::Match FindOrAsk(TProtoFtp& transport, NameList& names, std::string_view name);
+// Changes whenever somebody writes the file.
+std::string StateOf(TProtoFtp& transport, const NameList& names, std::string_view name);
 // Asks for as long as `name` exists in `names`, those of the current directory, and the user gives another
 // one. False: skip it, or end the operation when `flags` has kCancel.
 bool CheckUploadTarget(TProtoFtp& transport, NameList& names, std::string& name, TransferFlags& flags);

@@ -383,7 +383,7 @@ TEST_F(CableLink, SourceThatShrinksFails) {
 TEST_F(CableLink, ClientBelievesNoLyingServer) {
   const std::string listing = "..\\up\t1\t0\t0\r\nbig\t5000000000\t0\t32\r\nbare\r\n";
   Lie(1, {"WAIT", "SIZE " + std::to_string(listing.size())}, {listing});
-  const Listing read = client.ReadListingAnew();
+  const Listing read = client.ReadWholeListing();
   EXPECT_EQ(read.end, kListingBrokenOff);
   ASSERT_EQ(read.entries.size(), 2u);
   EXPECT_EQ(read.entries[0].size, 5'000'000'000u);

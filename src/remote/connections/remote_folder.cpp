@@ -41,13 +41,19 @@ EntryEnd CheckReadable(const TransportJob& job, const std::string& local, Entry&
   }
 }
 
-// False: the listing broke off. One that the server refuses counts as empty.
-bool AddListing(TProtoFtp& transport, TargetFolder& folder, bool withHidden) {
-  const Listing listing = withHidden ? transport.ReadListingWithHidden() : transport.ReadListingAnew();
-  AddNames(listing, folder.names);
-  if (listing.end == kListingBrokenOff) return false;
-  folder.names.withHidden = withHidden;
-  return true;
+FolderListing DescribeAll(Listing listing) {
+  FolderListing described{
+      .end = listing.end, .whole = listing.IsWhole(), .withDotNames = listing.withDotNames};
+  for (ListEntry& entry : listing.entries) described.entries.push_back(Describe(std::move(entry)));
+  return described;
+}
+
+bool LooksLike(const FileData& a, const FileData& b) {
+  constexpr auto kKind = [](const FileData& entry) {
+    return std::pair(entry.IsDir(), entry.Flags & flag::kLink);
+  };
+  const bool sameDate = !HasDate(a.DateTime) || !HasDate(b.DateTime) || a.DateTime == b.DateTime;
+  return kKind(a) == kKind(b) && (a.IsDir() || (a.Size == b.Size && sameDate));
 }
 
 }  // namespace
@@ -68,11 +74,28 @@ FileData Describe(ListEntry entry) {
 
 std::optional<FolderListing> RemoteFolder::List() {
   if (!transport_.Connected() || !transport_.BeInDirectory(path_)) return std::nullopt;
-  Listing listing = transport_.ReadListing();
-  FolderListing described{.complete = listing.end == kListingComplete,
-                          .understood = std::ranges::all_of(listing.unreadLines, IsHeadingOrSum)};
-  for (ListEntry& entry : listing.entries) described.entries.push_back(Describe(std::move(entry)));
-  return described;
+  return DescribeAll(transport_.ReadListing());
+}
+
+std::optional<FolderListing> RemoteFolder::ListWhole() {
+  std::optional<FolderListing> listing;
+  for (int attempt = 0; attempt < 2 && !transport_.Cancelled() && StayConnected(); ++attempt) {
+    if (!transport_.BeInDirectory(path_)) continue;
+    listing = DescribeAll(transport_.ReadWholeListing());
+    if (listing->end != kListingBrokenOff) break;
+  }
+  return listing;
+}
+
+std::optional<FileData> RemoteFolder::LookAgain(const std::string& name) {
+  if (!seen_ || NowMs() - seen_->sinceMs > ListingHoldsMs(seen_->readInMs)) {
+    const std::int64_t since = NowMs();
+    FolderListing listing = ListWhole().value_or(FolderListing());
+    seen_ = {.whole = listing.whole, .sinceMs = NowMs(), .readInMs = NowMs() - since};
+    for (FileData& entry : listing.entries) seen_->entries[entry.Name] = std::move(entry);
+  }
+  if (const auto found = seen_->entries.find(name); found != seen_->entries.end()) return found->second;
+  return seen_->whole ? std::nullopt : std::optional(FileData());
 }
 
 // What all commands share
@@ -238,10 +261,9 @@ void RemoteFolder::ForgetStaleTargets() {
   });
 }
 
-// Goes into the folder that receives `name`, and knows its listing then.
-EntryEnd RemoteFolder::EnterTarget(std::string_view typedFolder, std::string_view name) {
-  auto known = targets_.find(std::string(typedFolder));
-  bool complete = true;
+// Goes into the folder, and knows its names then.
+EntryEnd RemoteFolder::EnterTarget(std::string_view typedFolder) {
+  const auto known = targets_.find(std::string(typedFolder));
   if (known == targets_.end()) {
     if (!Enter()) return EntryEnd::Stopped;
     const std::string_view folder = typedFolder.size() > 1 ? DelPathDelim(typedFolder) : typedFolder;
@@ -249,30 +271,33 @@ EntryEnd RemoteFolder::EnterTarget(std::string_view typedFolder, std::string_vie
       return Tell(LoadLangString(text::kFolderNotFound), kFtpCaption);
     TargetFolder target{.path = transport_.GetDirectory()};
     target.watch = std::make_unique<FolderWatch>(transport_.Settings(), target.path);
-    complete = !target.path.empty() && AddListing(transport_, target, transport_.Settings().showHidden);
-    if (complete) known = targets_.emplace(typedFolder, std::move(target)).first;
+    std::optional<NameList> names = ListFtpDirNames(transport_);
+    if (target.path.empty() || !names) return Tell(LoadLangString(text::kFolderNotRead), kFtpCaption);
+    target.names = std::move(*names);
+    targets_.emplace(typedFolder, std::move(target));
   } else if (!transport_.ReadyCheck()) {
     return EntryEnd::Stopped;
   } else if (!transport_.BeInDirectory(known->second.path)) {
     return Tell(LoadLangString(text::kFolderNotFound), kFtpCaption);
   }
-  if (complete && name.starts_with('.') && !known->second.names.withHidden)
-    complete = AddListing(transport_, known->second, true);
-  return complete ? EntryEnd::Done : Tell(LoadLangString(text::kFolderNotRead), kFtpCaption);
+  return EntryEnd::Done;
 }
 
 // Asks for as long as the name exists, and again when the file has changed during the question; with a
-// `localSize` it may offer to resume. Nothing: go on, and the connection stands in the target's folder.
+// `localSize` it may offer to resume. `self` in this folder is the file that gets the name. Nothing: go on,
+// and the connection stands in the target's folder.
 std::optional<EntryEnd> RemoteFolder::SettleName(std::string& name, std::optional<std::uint64_t> localSize,
-                                                 std::uint64_t& resumeAt) {
-  for (std::optional<ListedFile> agreed;;) {  // to replace or resume it
+                                                 std::uint64_t& resumeAt, std::string_view self) {
+  for (std::optional<std::string> agreed;;) {  // to replace or resume what is in this state
     const std::string folder(FolderOf(name)), bare(NameOf(name));
-    if (const EntryEnd end = EnterTarget(folder, bare); end != EntryEnd::Done) return end;
-    const TargetFolder& target = targets_[folder];
-    const NameList::Match match = target.names.Find(bare);
+    if (const EntryEnd end = EnterTarget(folder); end != EntryEnd::Done) return end;
+    TargetFolder& target = targets_[folder];
+    const bool itself = SameButForCase(bare, self) && SameRemotePath(target.path, path_);
+    const NameList::Match match =
+        itself ? target.names.Find(bare) : FindOrAsk(transport_, target.names, bare);
     const ListedFile listed = target.names.FileOf(bare);
     if (match == NameList::Match::None) resumeAt = 0;
-    if (match == NameList::Match::None || agreed == listed) return std::nullopt;
+    if (match == NameList::Match::None) return std::nullopt;
     const bool exact = match == NameList::Match::Exact;
     const bool own = written_.Find(AddSlash(target.path) + bare) != NameList::Match::None;
     const std::uint64_t there = own || listed.size == kUnknownSize ? 0 : listed.size;
@@ -283,19 +308,21 @@ std::optional<EntryEnd> RemoteFolder::SettleName(std::string& name, std::optiona
     const RequestKind kind = !exact      ? RequestKind::OverwriteOtherCase
                              : resumable ? RequestKind::OverwriteOrResume
                                          : RequestKind::Overwrite;
-    std::string answer = bare;
     // "Resume all" is no leave to replace a file that is longer, and so no beginning of this one.
     const bool askAnyway = (own && flags.Has(TransferFlags::kOverwriteAll | TransferFlags::kForAll)) ||
                            (flags.Has(TransferFlags::kForAll) && localSize && there > *localSize);
     TransferFlags answered = askAnyway ? TransferFlags() : flags;
     const bool asks = !answered.ReplaceAll();
+    const std::string state = asks ? StateOf(transport_, target.names, bare) : "";
+    if (agreed == state) return std::nullopt;
+    std::string answer = bare;
     const bool goOn = transport_.Job().events.Request(kind, answered, answer);
     if (!askAnyway || answered.bits) flags = answered;
     resumeAt = resumable && flags.Has(TransferFlags::kResumeAll) ? there : 0;
     flags.bits &= ~TransferFlags::kResume;
     if (!goOn) return Declined();
     if (asks) targets_.erase(folder);
-    agreed = answer == bare ? std::optional(listed) : std::nullopt;
+    agreed = answer == bare ? std::optional(state) : std::nullopt;
     if (!agreed) name = answer.starts_with('/') ? answer : folder + answer;
   }
 }
@@ -310,7 +337,7 @@ EntryEnd RemoteFolder::Upload(const std::string& local, std::string& name) {
   if (!entry.IsFolder()) return UploadFile(local, entry.size, name);
 
   const std::string folder(FolderOf(name)), bare(NameOf(name));
-  if (const EntryEnd end = EnterTarget(folder, bare); end != EntryEnd::Done) return end;
+  if (const EntryEnd end = EnterTarget(folder); end != EntryEnd::Done) return end;
   TargetFolder& target = targets_[folder];
   const bool missing = target.names.Find(bare) != NameList::Match::Exact;
   const TransferResult result = PutTree(transport_, local, bare, flags, options, missing);
@@ -339,33 +366,50 @@ EntryEnd RemoteFolder::UploadFile(const std::string& local, std::uint64_t size, 
   return EndOf(result);
 }
 
-std::optional<FileData> RemoteFolder::ListAnew(const std::string& name) {
-  if (!Enter()) return std::nullopt;
-  const Listing listing =
-      name.starts_with('.') ? transport_.ReadListingWithHidden() : transport_.ReadListingAnew();
-  const auto found = std::ranges::find(listing.entries, name, &ListEntry::name);
-  return found == listing.entries.end() ? std::nullopt : std::optional(Describe(*found));
+TakenFile RemoteFolder::Stamped(const FileData& entry) {
+  return {entry, Enter() ? transport_.LastWritten(entry.Name).value_or("") : ""};
 }
 
-EntryEnd RemoteFolder::UploadBack(const std::string& local, FileData& listed) {
-  for (std::optional<FileData> now;
-       (now = ListAnew(listed.Name)) && (now->Size != listed.Size || now->DateTime != listed.DateTime);) {
-    if (AskYesNo(transport_.Job().host, FormatText(text::kChangedSince, DisplayName(listed.Name))) != kYes)
+std::optional<TakenFile> RemoteFolder::ListAnew(const std::string& name) {
+  ForgetLook();
+  const std::optional<FileData> now = Enter() ? LookAgain(name) : std::nullopt;
+  return now && !now->Name.empty() ? std::optional(Stamped(*now)) : std::nullopt;
+}
+
+EntryEnd RemoteFolder::UploadBack(const std::string& local, TakenFile& taken) {
+  std::string name = taken.listed.Name;
+  for (std::optional<TakenFile> now; (now = ListAnew(name));) {
+    const bool known = !now->written.empty() && !taken.written.empty();
+    if (LooksLike(now->listed, taken.listed) && (!known || now->written == taken.written)) break;
+    if (AskYesNo(transport_.Job().host, FormatText(text::kChangedSince, DisplayName(name))) != kYes)
       return EntryEnd::Skipped;
     flags.bits = TransferFlags::kOverwriteAll;
-    listed = *now;
+    taken = *now;
   }
   resumesUploads = false;
-  std::string name = listed.Name;
   const EntryEnd end = Upload(local, name);
-  if (end == EntryEnd::Done) listed = ListAnew(listed.Name).value_or(listed);
+  if (end == EntryEnd::Done) taken = ListAnew(taken.listed.Name).value_or(taken);
   return end;
 }
 
 // Changes on the server
 
+// One that tells only its name is not compared.
+bool RemoteFolder::HasChanged(const FileData& entry) {
+  if (!HasDate(entry.DateTime) && entry.Size == 0 && !entry.IsDir()) return false;
+  const std::optional<FileData> now = LookAgain(entry.Name);
+  return now && !now->Name.empty() && !LooksLike(*now, entry);
+}
+
 EntryEnd RemoteFolder::Delete(const FileData& entry) {
   if (!Enter()) return EntryEnd::Stopped;
+  if (HasChanged(entry)) {
+    const std::string why = FormatText(text::kChangedNotDeleted, DisplayName(entry.Name));
+    if (transport_.Job().unattended) return Tell(why, "");
+    ForgetLook();
+    const int answer = AskUser(transport_.Job().host, why, LoadLangString(buttons::SkipCancel::kText));
+    return answer == buttons::SkipCancel::kSkip ? EntryEnd::Skipped : EntryEnd::Stopped;
+  }
   transport_.ReportFileTransfer(entry.Name, "");
   EntryEnd end = EntryEnd::Done;
   if (entry.IsDir() && !(entry.Flags & flag::kLink))
@@ -396,8 +440,8 @@ EntryEnd RemoteFolder::DeleteFolder(const std::string& name) {
 
 EntryEnd RemoteFolder::Rename(const std::string& name, std::string target) {
   ForgetStaleTargets();
-  if (const EntryEnd end = EnterTarget("", name); end != EntryEnd::Done) return end;
-  if (const EntryEnd end = EnterTarget(FolderOf(target), NameOf(target)); end != EntryEnd::Done) return end;
+  if (const EntryEnd end = EnterTarget(""); end != EntryEnd::Done) return end;
+  if (const EntryEnd end = EnterTarget(FolderOf(target)); end != EntryEnd::Done) return end;
   const auto sameFolder = [&] {
     return SameRemotePath(targets_[std::string(FolderOf(target))].path, targets_[""].path);
   };
@@ -405,7 +449,7 @@ EntryEnd RemoteFolder::Rename(const std::string& name, std::string target) {
 
   targets_[""].names.Remove(name);  // so that another case of its own name is no question
   std::uint64_t noResume = 0;
-  std::optional<EntryEnd> end = SettleName(target, std::nullopt, noResume);
+  std::optional<EntryEnd> end = SettleName(target, std::nullopt, noResume, name);
   if (!end && !Enter()) end = EntryEnd::Stopped;
   if (!end && !transport_.RenameFile(name, target)) end = Fail();
   if (end) {

@@ -28,8 +28,15 @@ FileData Describe(ListEntry entry);  // as panels hold it
 
 struct FolderListing {
   std::vector<FileData> entries;  // without ".."
-  bool complete = false;          // else nothing may be concluded from what it lacks
-  bool understood = true;         // else a line that gave no entry may stand for one
+  IoError end = kListingBrokenOff;
+  bool whole = false;         // else nothing may be concluded from what it lacks
+  bool withDotNames = false;  // for certain
+};
+
+// A file as it was when a copy of it was taken.
+struct TakenFile {
+  FileData listed;
+  std::string written;  // to the second, in the server's words; "": unknown
 };
 
 // What the folder that receives files holds, and what was put there since.
@@ -53,15 +60,22 @@ class RemoteFolder {
   bool keepsParts = true;      // false: a downloaded file gets its name only when it is whole
 
   const std::string& Path() const { return path_; }
-  std::optional<FolderListing> List();  // nothing: it cannot be entered. Tells nothing
+  // Nothing: it cannot be entered. Neither tells the user anything.
+  std::optional<FolderListing> List();       // for the eye, perhaps from the cache
+  std::optional<FolderListing> ListWhole();  // for whoever acts on it, with a second try
+  // What has that name now, by a whole listing that is read again when it is old. Nothing: no entry has; one
+  // without a name: that cannot be told.
+  std::optional<FileData> LookAgain(const std::string& name);
+  void ForgetLook() { seen_.reset(); }  // a question has been open meanwhile
 
   // Files and whole folders. `local` is a full path; it and `name` change when the user chooses another.
   EntryEnd Download(const FileData& entry, std::string& local);
   EntryEnd Resume(const FileData& entry, std::string local);
   EntryEnd Upload(const std::string& local, std::string& name);  // `name` may begin with a folder
-  // A changed copy of what `listed` describes. Asks first when somebody else has changed that since, and
-  // describes the new file then.
-  EntryEnd UploadBack(const std::string& local, FileData& listed);
+  TakenFile Stamped(const FileData& entry);                      // before a copy of it is taken
+  // A changed copy. Asks first when somebody else has changed the file since, and describes the new one then.
+  EntryEnd UploadBack(const std::string& local, TakenFile& taken);
+  // An entry that is no more what was listed stays, and the user is told.
   EntryEnd Delete(const FileData& entry);
   EntryEnd Rename(const std::string& name, std::string target);
   EntryEnd MakeFolder(const std::string& name);
@@ -86,17 +100,25 @@ class RemoteFolder {
   bool Reconnect();
   bool StayConnected();
 
-  std::optional<FileData> ListAnew(const std::string& name);
+  struct Seen {
+    std::unordered_map<std::string, FileData> entries;
+    bool whole = false;
+    std::int64_t sinceMs = 0, readInMs = 0;
+  };
+
+  std::optional<TakenFile> ListAnew(const std::string& name);
+  bool HasChanged(const FileData& entry);
   void ForgetStaleTargets();
-  EntryEnd EnterTarget(std::string_view typedFolder, std::string_view name);
+  EntryEnd EnterTarget(std::string_view typedFolder);
   EntryEnd UploadFile(const std::string& local, std::uint64_t size, std::string& name);
   std::optional<EntryEnd> SettleName(std::string& name, std::optional<std::uint64_t> localSize,
-                                     std::uint64_t& resumeAt);
+                                     std::uint64_t& resumeAt, std::string_view self = {});
   EntryEnd DeleteFolder(const std::string& name);
 
   TProtoFtp& transport_;
   const std::string path_;
   std::unordered_map<std::string, TargetFolder> targets_;  // by the folder as it was typed; "" is this one
+  std::optional<Seen> seen_;
   NameList written_;  // full paths: no beginnings of other files, and no answer "for all" was about them
 };
 

@@ -15,10 +15,6 @@ namespace {
 constexpr int kLongestIdleMs = 3'600'000;
 constexpr std::string_view kHarmlessCommands[] = {"PWD", "CWD .", "SYST", "FEAT", "NOOP"};
 
-bool IsUnknownCommand(const Reply& reply) {
-  return reply.code >= 500 && reply.code <= 502;
-}
-
 }  // namespace
 
 bool TBrennFtp::StillConnected() {
@@ -35,8 +31,15 @@ std::string TBrennFtp::GetDirectory() {
   if (!Connected() || session_.directoryKnown) return directory_;
   Reply reply = control_.Exchange("PWD");
   if (reply.Permanent()) reply = control_.Exchange("XPWD");
-  const std::string reported = reply.Positive() ? ParsePwdReply(reply.line, IsVms()) : "";
+  std::string reported = reply.Positive() ? ParsePwdReply(reply.line, IsVms()) : "";
   if (reported.empty()) return "";
+  // Not every server doubles the quotes in a name. The reading that leads back here is the right one.
+  if (const std::string plain = ParsePlainQuotes(reply.line); !plain.empty()) {
+    const auto leadsHere = [&](const std::string& path) {
+      return control_.Exchange("CWD " + path).Positive() && control_.Exchange("PWD").line == reply.line;
+    };
+    if (!leadsHere(reported) && !leadsHere(reported = plain)) return "";
+  }
   session_.directoryKnown = true;
   return directory_ = PathFromServer(reported);
 }
@@ -78,7 +81,7 @@ bool TBrennFtp::DirectoryUp() {
   session_.directoryKnown = false;
   if (session_.cdupWorks) {
     const Reply reply = control_.Exchange("CDUP");
-    if (!IsUnknownCommand(reply)) return reply.Positive();
+    if (!reply.UnknownCommand()) return reply.Positive();
     session_.cdupWorks = false;
   }
   return ChangeDirectory("..");
@@ -118,6 +121,18 @@ bool TBrennFtp::RenameFile(std::string_view from, std::string_view to) {
          control_.Exchange("RNTO " + Argument(to)).Positive();
 }
 
+std::optional<std::string> TBrennFtp::LastWritten(std::string_view name) {
+  constexpr int kFileStatus = 213, kNoSuchFile = 550;
+  constexpr std::size_t kDigits = 14;
+  if (!Connected() || !session_.tellsTimes) return std::nullopt;
+  // "MDTM 20201231235959 name" would set a date.
+  const bool likeDate = name.size() > kDigits && name.find_first_not_of("0123456789") == kDigits;
+  const Reply reply = control_.Exchange("MDTM " + std::string(likeDate ? "./" : "") + Argument(name));
+  if (reply.UnknownCommand()) session_.tellsTimes = false;
+  if (reply.code == kNoSuchFile) return "";
+  return reply.code == kFileStatus ? std::optional(reply.line) : std::nullopt;
+}
+
 bool TBrennFtp::ChangeMode(std::string_view name, int mode) {
   if (!ReadyCheck()) return false;
   InvalidateCachedListing(RemoteDirOf(name));
@@ -145,6 +160,34 @@ IoError TBrennFtp::FetchListing(std::string& raw) {
   const char* command =
       session_.extendedList ? (all ? "LIST -laT" : "LIST -lT") : (all ? "LIST -la" : "LIST");
   return List(command, [&](std::string_view bytes) { return (raw += bytes).size() <= kLargestListing; });
+}
+
+Listing TBrennFtp::ListAnew(bool withDotNames) {
+  const bool before = std::exchange(settings_.showHidden, withDotNames);
+  Listing listing = TProtoFtp::ReadWholeListing();
+  listing.withDotNames = withDotNames;
+  settings_.showHidden = before;
+  if (before != withDotNames) InvalidateCachedListing(directory_);
+  return listing;
+}
+
+// Most servers list names with a leading dot for "LIST -la" only. To many of them a directory that may not be
+// read lists as an empty one, but without the line for "." that an empty one has.
+Listing TBrennFtp::ReadWholeListing() {
+  if (session_.takesListOptions) {
+    Listing all = ListAnew(true);
+    const bool shows = all.showsItself || !all.entries.empty();
+    if (shows) session_.listsItself = all.showsItself;
+    if (shows || all.end == kListingBrokenOff) return all;
+    if (session_.listsItself == true) all.end = kListingRefused;
+    if (session_.listsItself) return all;
+  }
+  Listing plain = ListAnew(false);
+  if (!plain.entries.empty())
+    session_.takesListOptions = false;
+  else if (plain.end == kListingComplete && RefusesDirectory())
+    plain.end = kListingRefused;
+  return plain;
 }
 
 void TBrennFtp::ParseListing(std::string_view raw, std::vector<ListEntry>& entries) {

@@ -27,6 +27,8 @@ class TBrennFtp : public TProtoFtp {
   bool SetDirectory(std::string_view directory) override;
   bool EnterDirectory(std::string_view listedName) override;
   bool DirectoryUp() override;
+  Listing ReadWholeListing() override;
+  std::optional<std::string> LastWritten(std::string_view name) override;
 
   bool MakeDirectory(std::string_view name) override;
   bool RemoveDirectory(std::string_view name) override;
@@ -52,7 +54,10 @@ class TBrennFtp : public TProtoFtp {
     bool directoryKnown = false, restSent = false;
     bool passive = true, pasvWorked = false, sizeWorks = true, cdupWorks = true;
     bool extendedList = false, canUseMdtm = false;
-    bool dropsEarlyData = false;  // what another server sends before STOR
+    bool tellsTimes = true;           // answers "MDTM name"
+    bool takesListOptions = true;     // else "-la" is a name for it
+    std::optional<bool> listsItself;  // "LIST -la" begins with "."; unknown before a listing with entries
+    bool dropsEarlyData = false;      // what another server sends before STOR
     std::int64_t lastKeepAlive = -1, idleSince = 0;
     std::size_t lastRandomCommand = 0;
   };
@@ -60,6 +65,8 @@ class TBrennFtp : public TProtoFtp {
   IoError FetchListing(std::string& raw) override;
   void ParseListing(std::string_view raw, std::vector<ListEntry>& entries) override;
   IoError List(std::string_view command, const std::function<bool(std::string_view bytes)>& take);
+  Listing ListAnew(bool withDotNames);
+  bool RefusesDirectory();  // asks about one that lists as empty
   bool SetTransferType(TransferMode mode);
   bool ChangeDirectory(std::string_view bytes);
   Reply ExchangeRaw(std::string_view line);

@@ -328,6 +328,7 @@ TEST_F(Ftp, AHostileListingWritesNothingOutsideAndEnds) {
     else if (turn.Is("CWD"))
       directory = turn.Is("CWD up") ? "/" : directory + turn.command.substr(4) + "/";
     if (turn.Is("PWD")) return Say(turn, "257 \"" + directory + "\"");
+    if (turn.Is("RMD") || turn.Is("DELE")) return Say(turn, "550 no");
     if (turn.Is("RETR")) return Deliver(turn, "x");
     std::string listing;
     for (const char* name : {"-../../out", "-/abs", "-..\\out", "d../side", "dup", "dl", "dlo"})
@@ -360,7 +361,7 @@ TEST_F(Ftp, AListingThatBrokeOffSaysSo) {
   EXPECT_EQ(server.Commands().back(), "DELE caf\xE9");
   EXPECT_FALSE(ListFtpDirNames(client.ftp));
   EXPECT_FALSE(client.ftp.DeleteFile(NameFromHost("a\r\nDELE b")));
-  EXPECT_EQ(server.Commands().back(), "LIST");
+  EXPECT_EQ(server.Commands().back(), "LIST -la");
 }
 
 TEST_F(Ftp, FirewallLogins) {

@@ -228,19 +228,36 @@ bool TBrennFtp::SetTransferType(TransferMode mode) {
   return session_.type.has_value();
 }
 
+// Some servers end a listing with success although it lacks entries, and say so only in words.
 IoError TBrennFtp::List(std::string_view command, const std::function<bool(std::string_view bytes)>& take) {
+  struct Watch {
+    explicit Watch(FtpControl& control) : control(control) {
+      control.onLine = [this](std::string_view line) { lacksEntries |= TellsOfMissingEntries(line); };
+    }
+    ~Watch() { control.onLine = {}; }
+    FtpControl& control;
+    bool lacksEntries = false;
+  } watch(control_);
   FtpTransfer transfer(*this, TransferMode::Text, FtpTransfer::Content::Listing);
   if (!transfer.Open()) return kListingBrokenOff;
   Reply reply = transfer.Begin(std::string(command));
   bool empty = true;
   if (reply.Preliminary() || reply.Positive()) {
     const auto sink = [&](std::string_view bytes) { return empty &= bytes.empty(), take(bytes); };
-    if (transfer.Receive(0, 0, false, sink)) return kListingComplete;
+    if (transfer.Receive(0, 0, false, sink)) return watch.lacksEntries ? kListingRefused : kListingComplete;
     reply = transfer.FinalReply();
   }
   // 421, 425, 426 and 451 tell of the connection or the server, not of the directory.
   constexpr int kNoFiles = 450;
   return empty && (reply.Permanent() || reply.code == kNoFiles) ? kListingRefused : kListingBrokenOff;
+}
+
+bool TBrennFtp::RefusesDirectory() {
+  FtpTransfer transfer(*this, TransferMode::Text, FtpTransfer::Content::Listing);
+  if (!transfer.Open()) return true;
+  const Reply reply = transfer.Begin("MLSD");
+  if (reply.Preliminary()) return !transfer.Receive(0, 0, false, [](std::string_view) { return true; });
+  return !reply.Positive() && !reply.UnknownCommand();
 }
 
 TransferResult TBrennFtp::GetFile(std::string_view remote, std::string_view local, std::uint64_t remoteSize,

@@ -110,6 +110,13 @@ std::optional<std::uint64_t> ParseSizeReply(std::string_view line) {
   return line.empty() || line[0] == ' ' ? size : std::nullopt;
 }
 
+bool TellsOfMissingEntries(std::string_view line) {
+  constexpr std::string_view kWords[] = {"truncated", "failed to ", "unable to ", "permission denied",
+                                         "incomplete"};
+  const std::string text = LowerAscii(line);
+  return std::ranges::any_of(kWords, [&](std::string_view word) { return text.find(word) != text.npos; });
+}
+
 std::string ParsePwdReply(std::string_view line, bool vms) {
   if (line.size() < 5) return "";
   if (line[4] == '/') {  // unquoted: the path alone, or "... is the current directory"
@@ -124,6 +131,12 @@ std::string ParsePwdReply(std::string_view line, bool vms) {
   }
   if (std::ranges::count(line, '\'') >= 2) return Quoted(line, '\'');
   return std::string(StrAfterLast(line.substr(4), ' '));
+}
+
+std::string ParsePlainQuotes(std::string_view line) {
+  if (std::ranges::count(line, '"') < 3) return "";
+  const std::size_t start = line.find('"') + 1;
+  return std::string(line.substr(start, line.rfind('"') - start));
 }
 
 std::string ParseCwdReply(std::string_view line) {

@@ -20,6 +20,7 @@ struct Reply {
   bool Positive() const { return Class() == 2; }
   bool WantsMore() const { return Class() == 3; }
   bool Permanent() const { return Class() == 5; }
+  bool UnknownCommand() const { return code >= 500 && code <= 502; }
 };
 constexpr int kCommandOk = 200;
 
@@ -41,7 +42,11 @@ std::optional<Endpoint> ParsePasvReply(std::string_view line);
 std::string PortArgument(Endpoint endpoint);
 std::uint64_t ReplyByteCount(std::string_view line);  // "(12345 bytes)"; 0 without
 std::optional<std::uint64_t> ParseSizeReply(std::string_view line);
+bool TellsOfMissingEntries(std::string_view line);  // at the end of a listing
 std::string ParsePwdReply(std::string_view line, bool vms);
+// A name with quotes, from a server that does not double them: all up to the last quote of the line. "" when
+// the line has no more than two.
+std::string ParsePlainQuotes(std::string_view line);
 std::string ParseCwdReply(std::string_view line);  // "" unless it names the directory beyond doubt
 
 }  // namespace remote

@@ -157,8 +157,9 @@ class ServerCopy {
   Result Level(TransferFlags& flags) {
     auto names = ListFtpDirNames(*target_);
     if (!names) return to_.PassOver("."), Result::Copied;
-    const Listing listing = source_->ReadListingAnew();
-    if (listing.end != kListingComplete) return from_.PassOver("."), Result::Copied;
+    const Listing listing = source_->ReadWholeListing();
+    if (!listing.IsWhole()) from_.PassOver(".");
+    if (listing.end == kListingBrokenOff) return Result::Copied;
     for (const bool folders : {false, true}) {
       for (const ListEntry& entry : listing.entries) {
         if (from_.Ended() || to_.Ended()) return Result::Failed;

@@ -104,6 +104,12 @@ void THttpProxyFtp::InvalidateCachedListing(std::string_view directory) {
   noCacheNext_ = true;
 }
 
+Listing THttpProxyFtp::ReadWholeListing() {
+  Listing listing = TProtoFtp::ReadWholeListing();
+  listing.withDotNames = false;  // no request asks for them
+  return listing;
+}
+
 IoError THttpProxyFtp::FetchListing(std::string& raw) {
   const bool noCache = noCacheNext_.exchange(false);
   const HttpResult result = Run(directory_, "", [&](THttpGet& request) {

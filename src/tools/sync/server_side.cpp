@@ -7,7 +7,6 @@
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
 #include "foundation/texts.h"
-#include "platform/clock.h"
 #include "platform/paths.h"
 #include "platform/unicode.h"
 #include "remote/connections/remote_folder.h"
@@ -24,17 +23,6 @@ using namespace remote;
 
 constexpr int kFolderNotMade = 1226;
 constexpr int kDeepest = 64;  // some servers show a link to a parent as a folder
-
-// Never from the cache, and with a second try.
-std::optional<FolderListing> ListAnew(TProtoFtp& ftp, const std::string& path) {
-  std::optional<FolderListing> listing;
-  for (int attempt = 0; attempt < 2 && !(listing && listing->complete) && !ftp.Cancelled(); ++attempt) {
-    if (!ftp.StayConnected()) break;
-    if (ftp.BeInDirectory(path)) ftp.InvalidateCachedListing(ftp.GetDirectory());
-    listing = RemoteFolder(ftp, path).List();
-  }
-  return listing;
-}
 
 DosTime LocalTimeOf(const FileData& entry, int hourOffset) {
   return entry.Flags & flag::kDateOnly ? entry.DateTime : AddHoursToDosTime(entry.DateTime, hourOffset);
@@ -107,7 +95,7 @@ class ServerWork {
     if (ftp_.Cancelled()) return false;
     if (!now) return true;
     if (now->LooksLike(file)) return there.Delete({.Name = name}) != EntryEnd::Stopped;
-    seen_.reset();  // the question may stay open for long
+    there.ForgetLook();
     return TellChanged(run_.operation, AddSlash(there.Path()) + name, Spared::FromDeleting);
   }
 
@@ -115,7 +103,7 @@ class ServerWork {
   // run from fetching the broken file over the good one.
   void TakeOverDates() {
     const std::vector<Sent> sent = std::exchange(sent_, {});
-    const auto listing = sent.empty() ? std::nullopt : ListAnew(ftp_, folder_->Path());
+    const auto listing = sent.empty() ? std::nullopt : folder_->ListWhole();
     if (!listing) {  // cancelled or cut off: what was broken there is not younger than this moment
       for (const Sent& each : sent)
         if (each.failed) SetLocalDate(each, FileTimeNow());
@@ -135,12 +123,6 @@ class ServerWork {
     std::string local, name;
     Entry before;
     bool failed;
-  };
-  struct Seen {
-    std::string path;
-    bool complete;
-    std::int64_t readInMs, sinceMs = NowMs();
-    std::unordered_map<std::string, SyncFile> files = {};
   };
 
   static SyncFile Unknown() { return {.link = true}; }  // like no listed file: links have no rows
@@ -165,19 +147,11 @@ class ServerWork {
     return *folder_;
   }
 
-  // What has that name in the folder of the work, which is listed anew when the work reaches it, and now and
-  // then. Nothing: no file has.
+  // What has that name in the folder of the work. Nothing: no file has.
   std::optional<SyncFile> LookAgain(const std::string& name) {
-    if (!seen_ || seen_->path != folder_->Path() ||
-        NowMs() - seen_->sinceMs > ListingHoldsMs(seen_->readInMs)) {
-      const std::int64_t since = NowMs();
-      const FolderListing listing = ListAnew(ftp_, folder_->Path()).value_or(FolderListing());
-      seen_ = {folder_->Path(), listing.complete && listing.understood, NowMs() - since};
-      for (const FileData& entry : listing.entries)
-        seen_->files[entry.Name] = entry.IsDir() ? Unknown() : FileOf(entry, run_.hourOffset);
-    }
-    if (const auto found = seen_->files.find(name); found != seen_->files.end()) return found->second;
-    return seen_->complete ? std::nullopt : std::optional(Unknown());
+    const std::optional<FileData> now = folder_->LookAgain(name);
+    if (!now) return std::nullopt;
+    return now->Name.empty() || now->IsDir() ? Unknown() : FileOf(*now, run_.hourOffset);
   }
 
   template <class Work>
@@ -223,7 +197,6 @@ class ServerWork {
   TransferFlags flags_, unforeseenFlags_;
   std::optional<RemoteFolder> folder_;
   std::vector<Sent> sent_;  // into that folder
-  std::optional<Seen> seen_;
   bool triesMdtm_ = true;
 };
 
@@ -274,13 +247,13 @@ class ServerSide : public SyncSide {
     return done;
   }
 
-  // False: the server has not sent all of its listing.
+  // False: the server has not sent a listing, or only its beginning.
   static bool ListFolder(TProtoFtp& ftp, const std::string& path, const SyncScan& scan, int depth,
                          ListedFolder& folder, std::string& unread) {
     scan.CountFolder();
-    const auto listing = depth < kDeepest ? ListAnew(ftp, path) : std::nullopt;
-    folder.complete = listing && listing->complete && listing->understood;
-    folder.withDotNames = ftp.Settings().showHidden;
+    const auto listing = depth < kDeepest ? RemoteFolder(ftp, path).ListWhole() : std::nullopt;
+    folder.complete = listing && listing->whole;
+    folder.withDotNames = listing && listing->withDotNames;
     const bool someUnfinished = AnyUploadNoted();
     if (!folder.complete && unread.empty()) unread = path;
     if (!listing) return false;
@@ -298,7 +271,7 @@ class ServerSide : public SyncSide {
           folder.files.back().time = kNoDosTime;
       }
     }
-    return listing->complete;
+    return listing->end == kListingComplete || (listing->end == kListingRefused && !listing->entries.empty());
   }
 };
 

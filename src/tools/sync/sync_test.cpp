@@ -10,8 +10,8 @@
 #include "platform/desktop/trash.h"
 #include "platform/paths.h"
 #include "remote/connections/slots.h"
+#include "remote/ftp_store_test_support.h"
 #include "remote/plugins/test_support.h"
-#include "remote/test_support.h"
 #include "tools/sync/sync_run.h"
 #include "tools/test_support.h"
 
@@ -561,6 +561,22 @@ TEST_F(Synchronizing, ALineThatWasNotUnderstoodIsNoMissingFile) {
     EXPECT_EQ(Compare(), each.shown == "aX" ? "a>" : "a_");
     remote::FreeSlot(*connection);
   }
+}
+
+TEST_F(Synchronizing, WhatAServerKeepsToItselfIsNoMissingFile) {
+  for (const char* name : {"a", "b", "c", "d", "secret\\x", ".htaccess"}) Make("r\\" + std::string(name));
+  host.AnswerAlways(kOk);
+  remote::FtpStore store;
+  store.manners.hidesDotFiles = true;
+  store.MakeFolder("/secret", false);
+  const remote::ConnectionPtr connection = remote::FillSlot(remote::MakeTransport(store.Login()));
+  ASSERT_EQ(remote::ConnectionUse(connection, progress, host)->Connect(), remote::ConnectResult::Connected);
+  Between(std::to_string(connection->slot) + ":/", At("r"));
+  EXPECT_EQ(Compare(), ".htaccessX aX bX cX dX secret\\x_");
+  store.manners.mostEntries = 3;  // ".", ".." and the folder
+  store.Write("/zoo", "x");
+  EXPECT_EQ(Compare().find('X'), std::string::npos);
+  remote::FreeSlot(*connection);
 }
 
 TEST_F(Synchronizing, ACancelledTransferIsNotSentBackOverTheGoodFile) {

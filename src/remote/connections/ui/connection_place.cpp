@@ -16,11 +16,11 @@ namespace {
 struct WayBack {
   ConnectionSettings account;
   std::string folder;
-  std::shared_ptr<FileData> listed;  // as the copy knows it
+  std::shared_ptr<TakenFile> taken;
 
   bool operator()(const std::string& path) const {
     OperationHost& host = PanelHost();
-    const std::string& name = listed->Name;
+    const std::string& name = taken->listed.Name;
     const std::string origin = UrlOfAccount(account) + AddSlash(folder) + name;
     host.Beep(BeepKind::Question);
     if (FindSlot() &&
@@ -47,7 +47,7 @@ struct WayBack {
     if (!AskFtpReconnect(connection)) return false;
     EntryEnd end = EntryEnd::Stopped;
     AwaitOnServer(connection, [&](TProtoFtp& ftp) {
-      end = RemoteFolder(ftp, folder, {.mode = CurrentTransferMode()}).UploadBack(path, *listed);
+      end = RemoteFolder(ftp, folder, {.mode = CurrentTransferMode()}).UploadBack(path, *taken);
     });
     PostToMainWindow({.id = UM_REREADPANELS, .a = PanelsOn(*connection)});
     return end == EntryEnd::Done;
@@ -55,7 +55,7 @@ struct WayBack {
 };
 
 void AddUp(TProtoFtp& ftp, TreeCursor& cursor, std::int64_t cluster, FolderSum& sum) {
-  const Listing listing = ftp.ReadListing();
+  const Listing listing = ftp.ReadWholeListing();
   if (listing.end == kListingBrokenOff) return cursor.Fail();
   for (const ListEntry& entry : listing.entries) {
     if (cursor.Ended()) return;
@@ -82,11 +82,13 @@ class ServerRenames : public Renames {
     const std::string_view name = NameOf(entry.Name);
     if (!ftp || !ftp->Connected() || !ftp->BeInDirectory(FolderOnServer(place_))) return io::kNoPath;
     if (known_.IsOld()) {
-      const Listing listing = ftp->ReadListingWithHidden();
-      if (listing.end != kListingComplete) return io::kNoPath;
+      const Listing listing = ftp->ReadWholeListing();
+      if (listing.end == kListingBrokenOff) return io::kNoPath;
       AddNames(listing, known_ = {});
     }
-    if (known_.Find(newName) == NameList::Match::Exact) return io::kAlreadyExists;
+    const bool itself = SameButForCase(name, newName);
+    if ((itself ? known_.Find(newName) : FindOrAsk(*ftp, known_, newName)) == NameList::Match::Exact)
+      return io::kAlreadyExists;
     if (!ftp->RenameFile(name, newName)) return io::kDenied;
     known_.Remove(name);
     known_.Insert(newName);
@@ -134,12 +136,13 @@ class ConnectionPlace : public PlaceProvider {
     RemoteFolder folder(*ftp, FolderOnServer(place), {.mode = CurrentTransferMode()});
     for (const FileData& entry : entries) {
       std::optional<std::string> local = LocalTargetOf(contents.copies.Path(), entry.Name);
+      const TakenFile taken = folder.Stamped(entry);
       const EntryEnd end = local ? folder.Download(entry, *local) : EntryEnd::Failed;
       if (end == EntryEnd::Failed) Warn(*host, DisplayName(entry.Name), LoadLangString(text::kDownloadError));
       if (end == EntryEnd::Done)
         contents.files.push_back(
             {.path = *local,
-             .writeBack = WayBack{ftp->Settings(), folder.Path(), std::make_shared<FileData>(entry)}});
+             .writeBack = WayBack{ftp->Settings(), folder.Path(), std::make_shared<TakenFile>(taken)}});
       else if (Entry part; local && Stat(*local, part) == 0 && part.size > 0)
         contents.files.push_back({.path = *local, .complete = false});
       if (end == EntryEnd::Stopped) break;
@@ -165,9 +168,8 @@ class ConnectionPlace : public PlaceProvider {
                    OperationHost& host) override {
     const ConnectionUse ftp(ConnectionOf(place), progress, host);
     if (!ftp) return io::kAborted;
-    ftp->SetShowHiddenFiles(true);  // until its next use
-    const std::optional<FolderListing> listing = RemoteFolder(*ftp, FolderOnServer(place)).List();
-    if (!listing || !listing->complete) return io::kNoPath;
+    const std::optional<FolderListing> listing = RemoteFolder(*ftp, FolderOnServer(place)).ListWhole();
+    if (!listing || listing->end == kListingBrokenOff) return io::kNoPath;
     for (const FileData& entry : listing->entries) names.push_back(entry.Name);
     return 0;
   }
@@ -176,8 +178,8 @@ class ConnectionPlace : public PlaceProvider {
                                         OperationHost& host) override {
     const ConnectionUse ftp(ConnectionOf(place), progress, host);
     if (!ftp || !ftp->Connected() || !ftp->BeInDirectory(FolderOnServer(place))) return nullptr;
-    const Listing listing = ftp->ReadListingWithHidden();
-    return listing.end == kListingComplete ? std::make_unique<ServerRenames>(place, listing, host) : nullptr;
+    const Listing listing = ftp->ReadWholeListing();
+    return listing.end == kListingBrokenOff ? nullptr : std::make_unique<ServerRenames>(place, listing, host);
   }
 };
 

@@ -30,6 +30,7 @@ struct Request {
 struct Answer {
   bool entered = false, unrecognised = false;
   bool brokenOff = false;  // and not by the user
+  bool refused = false;    // the server keeps some of it to itself
   std::string folder, file;
   PanelListing listing;
   RawListing raw;
@@ -77,6 +78,7 @@ Answer FtpReadDirectory(const ConnectionPtr& connection, const Request& request)
                           listing.entries.size() + listing.unreadLines.size() > kTooFewToTell &&
                           listing.entries.size() < kUnderstood;
     answer.brokenOff = listing.end == kListingBrokenOff && !progress.StopToken().stop_requested();
+    answer.refused = listing.end == kListingRefused;
     answer.listing.error = listing.end == kListingComplete ? 0 : listing.end;
     answer.listing.items = ItemsOf(std::move(listing.entries), request.mask);
   };
@@ -158,7 +160,8 @@ bool Show(Side side, const ConnectionPtr& connection, const Request& request, co
   answer.listing.place = connection->PlaceOf(answer.folder);
   if (!answer.file.empty()) Panel(side).cursorNameAfterReread = answer.file;
   InstallListing(side, std::move(answer.listing), options);
-  if (answer.brokenOff) Warn(PanelHost(), text::kListingIncomplete);
+  if (answer.brokenOff || (answer.refused && !options.keepPosition))
+    Warn(PanelHost(), text::kListingIncomplete);
   static bool warned = false;
   if (answer.unrecognised && !std::exchange(warned, true)) Warn(PanelHost(), text::kListingNotUnderstood);
   return true;

@@ -1,0 +1,160 @@
+// What servers keep to themselves, or say in their own way: nothing may be lost by believing a listing.
+#include <gtest/gtest.h>
+
+#include "remote/connections/remote_folder.h"
+#include "remote/connections/server_to_server.h"
+#include "remote/ftp_store_test_support.h"
+
+namespace remote {
+namespace {
+
+enum { kOverwrite = kFirstAnswer, kSkip = kFirstAnswer + 2 };
+using Names = std::vector<std::string>;
+
+FileData Folder(const char* name) {
+  return {.Name = name, .Attr = attr::kFolder};
+}
+
+TEST_F(OnStore, TreesTakeTheirDotFilesAlong) {
+  store.manners.hidesDotFiles = true;
+  store.Write("/site/.htaccess", "deny");
+  store.Write("/site/.git/config", "core");
+  TProtoFtp &ftp = Connect(), &other = Connect();
+  std::string local = At("site");
+  EXPECT_EQ(RemoteFolder(ftp, "/").Download(Folder("site"), local), EntryEnd::Done);
+  EXPECT_EQ(Contents("site\\.htaccess") + Contents("site\\.git\\config"), "denycore");
+  ServerToServer between(ftp, "/", other, TransferMode::Binary, false);
+  ASSERT_TRUE(between.Prepare("/copy", 1));
+  EXPECT_EQ(between.Copy(Folder("site")), EntryEnd::Done);
+  EXPECT_EQ(store.Contents("/copy/.git/config"), "core");
+  RemoteFolder root(ftp, "/");
+  root.deleteAll = true;
+  EXPECT_EQ(root.Delete(Folder("site")), EntryEnd::Done);
+  EXPECT_EQ(store.Names("/"), Names{"copy"});
+}
+
+TEST_F(OnStore, AnUnreadableFolderIsNoEmptyOne) {
+  struct {
+    const char* reply;  // at the end of its listing
+    bool listsDots, knowsMlsd, seesOthersFirst;
+    bool emptyIsWhole = true;
+  } cases[] = {
+      {"226 Transfer done (but failed to open directory).", true, false, false},
+      {"226-Sorry, we were unable to read [.]\r\n226-Options: -l \r\n226 0 matches total", true, true, false},
+      {"226 Transfer complete", true, true, false},
+      {"226 Transfer complete", true, false, true},
+      {"550 Permission denied.", false, true, false},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.reply);
+    FtpStore server;
+    server.manners = {
+        .hidesDotFiles = true, .listsDots = c.listsDots, .knowsMlsd = c.knowsMlsd, .unreadable = c.reply};
+    server.Write("/secret/file", "x");
+    server.MakeFolder("/secret", false);
+    server.MakeFolder("/empty");
+    TProtoFtp& ftp = Connect(server.Login());
+    if (c.seesOthersFirst) EXPECT_TRUE(RemoteFolder(ftp, "/").ListWhole()->whole);
+    EXPECT_FALSE(RemoteFolder(ftp, "/secret").ListWhole()->whole);
+    EXPECT_TRUE(RemoteFolder(ftp, "/empty").ListWhole()->whole);
+    std::string local = At("down");
+    EXPECT_EQ(RemoteFolder(ftp, "/").Download(Folder("secret"), local), EntryEnd::Failed);
+    uses.clear();
+  }
+}
+
+TEST_F(OnStore, AListingThatWasCutTellsNothingOfTheRest) {
+  store.manners.mostEntries = 4;
+  for (const char* name : {"a", "b", "c", "d", "e"}) store.Write("/big/" + std::string(name), "theirs");
+  RemoteFolder root(Connect(), "/"), big(Connect(), "/big");
+  std::string local = At("big"), hidden = "e";
+  EXPECT_EQ(root.Download(Folder("big"), local), EntryEnd::Failed);
+  EXPECT_EQ(Contents("big\\a"), "theirs");  // what came is worth having
+  host.Answer(kSkip);
+  EXPECT_EQ(big.Upload(Make("mine"), hidden), EntryEnd::Skipped);
+  EXPECT_EQ(store.Contents("/big/e"), "theirs");
+  root.deleteAll = true;
+  EXPECT_EQ(root.Delete(Folder("big")), EntryEnd::Done);
+  EXPECT_FALSE(store.Exists("/big"));
+}
+
+TEST_F(OnStore, ALineThatWasNotUnderstoodIsLeftOutAndSaidSo) {
+  store.Write("/d/a", "x");
+  store.before = [](ScriptedFtp::Turn& turn) {
+    if (!turn.Is("LIST")) return false;
+    turn.control.Say("150 here");
+    turn.data().Send("-rw-r--r-- 1 u g 1 Jan  1  2020 a\r\n?? no idea\r\n");
+    turn.control.Say("226 done");
+    return true;
+  };
+  std::string local = At("d");
+  EXPECT_EQ(RemoteFolder(Connect(), "/").Download(Folder("d"), local), EntryEnd::Failed);
+  EXPECT_EQ(Contents("d\\a"), "x");
+}
+
+TEST_F(OnStore, DeletingGoesThroughNoLinkThatLooksLikeAFolder) {
+  store.manners.linksAsFolders = true;
+  store.Write("/other/precious", "x");
+  store.Write("/pub/sub/a", "x");
+  store.Link("/pub/sub/link", "/other");
+  RemoteFolder root(Connect(), "/");
+  root.deleteAll = true;
+  EXPECT_EQ(root.Delete(Folder("pub")), EntryEnd::Done);
+  EXPECT_EQ(store.Names("/"), Names{"other"});
+  EXPECT_EQ(store.Names("/other"), Names{"precious"});
+}
+
+TEST_F(OnStore, AQuoteInAFoldersNameLeadsToNoOtherFolder) {
+  for (const bool doubled : {false, true})
+    for (const std::string name : {"/a\"b", "/a\"", "/a\"\"b", "/\"a\""}) {
+      SCOPED_TRACE(name + (doubled ? " doubled" : ""));
+      FtpStore server;
+      server.manners.doublesQuotes = doubled;
+      for (const std::string& folder : {std::string("/a"), std::string("/a\"b"), name})
+        server.Write(folder + "/x", "x");
+      TProtoFtp& ftp = Connect(server.Login());
+      ASSERT_TRUE(ftp.EnterDirectory(name.substr(1)));
+      EXPECT_EQ(PathToServer(ftp.GetDirectory()), name);
+      EXPECT_EQ(RemoteFolder(ftp, ftp.GetDirectory()).Delete({.Name = "x"}), EntryEnd::Done);
+      EXPECT_FALSE(server.Exists(name + "/x"));
+      EXPECT_TRUE(server.Exists("/a/x"));
+      uses.clear();
+    }
+}
+
+TEST_F(OnStore, WhatCameToANameMeanwhileIsNeitherDeletedNorReplaced) {
+  store.Write("/pub/a", "old");
+  store.Write("/pub/b", "old");
+  store.Write("/pub/c", "old");
+  RemoteFolder folder(Connect(), "/pub");
+  const std::vector<FileData> listed = folder.List()->entries;
+  store.Write("/pub/a", "newer");
+  host.Answer(kFirstAnswer);  // told, and goes on
+  for (const FileData& entry : listed)
+    EXPECT_EQ(folder.Delete(entry), entry.Name == "a" ? EntryEnd::Skipped : EntryEnd::Done);
+  EXPECT_EQ(store.Names("/pub"), Names{"a"});
+
+  std::string first = "first", second = "second";
+  EXPECT_EQ(folder.Upload(Make("mine"), first), EntryEnd::Done);
+  store.Write("/pub/second", "theirs");  // after the folder was listed
+  store.Write("/pub/third", "theirs");
+  host.Answer(kSkip).Answer(kSkip);
+  EXPECT_EQ(folder.Upload(At("mine"), second), EntryEnd::Skipped);
+  EXPECT_EQ(folder.Rename("first", "third"), EntryEnd::Skipped);
+  EXPECT_EQ(store.Contents("/pub/second") + store.Contents("/pub/third"), "theirstheirs");
+  EXPECT_EQ(folder.Rename("first", "FIRST"), EntryEnd::Done);
+}
+
+TEST_F(OnStore, AnEditedCopySeesAChangeOfTheSameMinuteAndSize) {
+  const std::time_t minute = 1'700'000'040;
+  store.Write("/a", "mine", minute);
+  RemoteFolder folder(Connect(), "/");
+  TakenFile taken = folder.Stamped(folder.List()->entries.at(0));
+  store.Write("/a", "your", minute + 5);
+  host.Answer(kNo);
+  EXPECT_EQ(folder.UploadBack(Make("copy", "edit"), taken), EntryEnd::Skipped);
+  EXPECT_EQ(store.Contents("/a"), "your");
+}
+
+}  // namespace
+}  // namespace remote
