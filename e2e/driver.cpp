@@ -137,7 +137,8 @@ static QString Unmarked(QString text) {
 void WaitForQuestion(const std::string& text) {
   WaitFor("a dialog says " + text, [=] {
     const QWidget* top = TopmostDialog(MainWindow());
-    if (top == MainWindow() || !top->isActiveWindow()) return false;
+    const bool takesKeys = top->isActiveWindow() && !top->findChild<QObject*>("KeysAfterRest");
+    if (top == MainWindow() || !takesKeys) return false;
     const auto labels = top->findChildren<QLabel*>();
     return std::any_of(labels.begin(), labels.end(), [&](const QLabel* label) {
       return Unmarked(label->text()).contains(Unmarked(ToQt(text)));

@@ -81,6 +81,18 @@ void DownloadAndResume() {
   WaitForContents(kLocal / "big", kBig);
 }
 
+void OnlyNoDeletesAnEditedCopy() {
+  GoTo(kLeft, "notes");
+  Press("F4");
+  WaitFor("the editor runs", EditedCopiesInUse);
+  std::ofstream(Home() / "save") << "now";
+  Answer("upload it back", "Escape");
+  Answer("keep the changed file", "Escape");
+  WaitForList();
+  if (Contents(Home() / ".cache/zarvane/temp/_zv1/notes") != "edited") Fail("the copy stays");
+  fs::remove(Home() / "save");
+}
+
 void EditAndSaveBack() {
   GoTo(kLeft, "notes");
   Press("F3");
@@ -200,7 +212,7 @@ int main(int argc, char** argv) {
   return RunSessions(argc, argv, Prepare,
                      {{"servers",
                        local + " " + local,
-                       {StoreSessionAndConnect, DownloadAndResume, EditAndSaveBack,
+                       {StoreSessionAndConnect, DownloadAndResume, OnlyNoDeletesAnEditedCopy, EditAndSaveBack,
                         UploadRenameChangeAndDelete, DownloadInBackground, DownloadUrl,
                         CopyBetweenConnections, DisconnectAndLoseTheServer, QueueLocalCopy, Quit}}});
 }

@@ -72,12 +72,13 @@ void Offer(Watched& watched, OperationHost& host) {
   Current().asking = true;
   const CopyStamp offered = watched.seen;  // what changes from now on is another question
   const EditedCopy& copy = watched.copy;
-  bool yes = true;
+  int answer = kYes;
   if (!copy.question.empty()) {
     host.Beep(BeepKind::Question);
-    yes = host.Box({.text = copy.question, .buttons = BoxButtons::YesNo, .icon = BoxIcon::Question}) == kYes;
+    answer = host.Box({.text = copy.question, .buttons = BoxButtons::YesNo, .icon = BoxIcon::Question});
   }
-  watched.needed = yes && !(copy.writeBack && copy.writeBack(copy.path));
+  const bool written = answer == kYes && copy.writeBack && copy.writeBack(copy.path);
+  watched.needed = !written && answer != kNo;  // after Esc the copy is all that holds the changes
   watched.known = offered;  // only now: should the program end meanwhile, the copy counts as changed
   if (!Current().copies.empty()) Note(watched);
   if (watched.needed && !copy.question.empty()) TellKept(copy.path, host);

@@ -84,7 +84,7 @@ TEST_F(EditedCopies, StayWhenTheirChangesAreNowhereElse) {
   struct {
     int answer;
     bool succeeds, stays;
-  } cases[] = {{kYes, true, false}, {kYes, false, true}, {kNo, true, false}};
+  } cases[] = {{kYes, true, false}, {kYes, false, true}, {kNo, true, false}, {kCancel, true, true}};
   for (const auto& c : cases) {
     const std::string path = NewCopy();
     EditedCopy copy = Packed(path);
@@ -93,7 +93,7 @@ TEST_F(EditedCopies, StayWhenTheirChangesAreNowhereElse) {
     succeeds = c.succeeds;
     ASSERT_EQ(ReplaceContents(path, "changed"), 0);
     host.Answer(c.answer);
-    if (!c.succeeds) host.Answer(kOk);  // where the copy is kept
+    if (c.stays) host.Answer(kOk);  // where the copy is kept
     EXPECT_EQ(Tick(), Pair(false, true));
     EXPECT_EQ(Exists(path), c.stays) << c.answer << c.succeeds;
   }

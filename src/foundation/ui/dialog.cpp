@@ -28,6 +28,7 @@ namespace {
 
 std::vector<Dialog*> running;  // in the order in which they were opened
 int loops = 0;                 // callers that wait in ShowFormModal
+int comingByThemselves = 0;
 QWidget* mainWindow = nullptr;
 std::function<void(int, QWidget*)> showHelp;
 
@@ -85,6 +86,29 @@ class BringBack : public QObject {
       if (dialog->isMinimized()) dialog->setWindowState(dialog->windowState() & ~Qt::WindowMinimized);
     return false;
   }
+};
+
+// A dialog may take the focus while the user types elsewhere. So that those keys do not answer it, it ignores
+// keys until the typing has paused. Then this object is gone.
+class KeysAfterRest : public QObject {
+ public:
+  explicit KeysAfterRest(QWidget* dialog) : QObject(dialog) {
+    setObjectName("KeysAfterRest");
+    dialog->windowHandle()->installEventFilter(this);
+    connect(&rest_, &QTimer::timeout, this, &QObject::deleteLater);
+    rest_.start(kRest);
+  }
+
+ protected:
+  bool eventFilter(QObject*, QEvent* event) override {
+    if (event->type() != QEvent::KeyPress) return false;
+    rest_.start(kRest);
+    return true;
+  }
+
+ private:
+  static constexpr int kRest = 700;
+  QTimer rest_;
 };
 
 }  // namespace
@@ -223,7 +247,7 @@ void PutOver(QDialog& dialog, QWidget* window) {
   dialog.setWindowModality(over ? Qt::WindowModal : Qt::NonModal);
 }
 
-void Dialog::Open(QWidget* window, std::function<void(int)> ended) {
+void Dialog::Open(QWidget* window, std::function<void(int)> ended, bool takesKeysAtOnce) {
   PutOver(*this, window);
   ended_ = std::move(ended);
   running_ = true;
@@ -232,6 +256,7 @@ void Dialog::Open(QWidget* window, std::function<void(int)> ended) {
   show();
   raise();
   activateWindow();
+  if (!takesKeysAtOnce || comingByThemselves > 0) new KeysAfterRest(this);
 }
 
 namespace {
@@ -243,26 +268,6 @@ QWidget* WorksElsewhere(const Dialog& dialog) {
   while (over && over != active) over = over->parentWidget();
   return active && active->isVisible() && !over ? active : nullptr;
 }
-
-// A dialog may take the focus while the user types in another window. So that those keys do not answer it,
-// it ignores keys until the typing has paused.
-class KeysAfterRest : public QObject {
- public:
-  explicit KeysAfterRest(QWidget* dialog) : QObject(dialog) {
-    dialog->windowHandle()->installEventFilter(this);
-  }
-
- protected:
-  bool eventFilter(QObject*, QEvent* event) override {
-    if (event->type() != QEvent::KeyPress || rest_.hasExpired()) return false;
-    rest_.setRemainingTime(kRest);
-    return true;
-  }
-
- private:
-  static constexpr int kRest = 700;
-  QDeadlineTimer rest_{kRest};
-};
 
 // Grows with each free window of ours and with each program that may show one.
 std::ptrdiff_t OtherWindows() {
@@ -323,12 +328,19 @@ void ShowFormLater(Dialog* dialog, QWidget* window, std::function<void(int)> end
   }
   PutOver(*dialog, window);
   QPointer<QWidget> working = WorksElsewhere(*dialog);
-  dialog->Open(window, [dialog, working, ended = std::move(ended)](int result) {
+  const auto leave = [dialog, working, ended = std::move(ended)](int result) {
     ended(result);
     Leave(*dialog, working && working->isVisible() ? TopmostDialog(working) : dialog->parentWidget());
     dialog->deleteLater();
-  });
-  if (working) new KeysAfterRest(dialog);
+  };
+  dialog->Open(window, leave, !working);
+}
+
+DialogsComeByThemselves::DialogsComeByThemselves() {
+  ++comingByThemselves;
+}
+DialogsComeByThemselves::~DialogsComeByThemselves() {
+  --comingByThemselves;
 }
 
 int ShowToolkitDialog(QDialog& dialog, QWidget* window) {

@@ -49,7 +49,7 @@ class Dialog : public QDialog {
   friend int ShowFormModal(Dialog& dialog, QWidget* window);
   friend void ShowFormLater(Dialog* dialog, QWidget* window, std::function<void(int)> ended);
   friend void EndAllDialogs();
-  void Open(QWidget* window, std::function<void(int)> ended);
+  void Open(QWidget* window, std::function<void(int)> ended, bool takesKeysAtOnce = true);
   void Arrange();
 
   QVBoxLayout* body_;
@@ -66,6 +66,14 @@ class Dialog : public QDialog {
 int ShowFormModal(Dialog& dialog, QWidget* window);
 // The same without waiting: `ended` gets the result, and the dialog is deleted after it.
 void ShowFormLater(Dialog* dialog, QWidget* window, std::function<void(int)> ended);
+// While one lives, dialogs come by themselves and not after a key or a click. The user may be typing then:
+// they take keys only once that has paused.
+class DialogsComeByThemselves {
+ public:
+  DialogsComeByThemselves();
+  ~DialogsComeByThemselves();
+  DialogsComeByThemselves(const DialogsComeByThemselves&) = delete;
+};
 // For the toolkit's own dialogs (fonts, colours, files): 1 or 2.
 int ShowToolkitDialog(QDialog& dialog, QWidget* window);
 

@@ -139,7 +139,7 @@ TEST_F(Dialogs, TheEndOfTheProgramAnswersCancelWithoutAsking) {
   EXPECT_EQ(dialog.asked, 0);
   thread.join();
   EXPECT_EQ(worker, 2);
-  EXPECT_EQ(Box(&main, "?", "", BoxButtons::YesNo), kNo);  // new ones are not even shown
+  EXPECT_EQ(Box(&main, "?", "", BoxButtons::YesNo), kCancel);  // new ones are not even shown
 }
 
 TEST_F(Dialogs, EachWorkerGetsItsOwnAnswer) {
@@ -205,6 +205,22 @@ TEST_F(Dialogs, ArrowsMoveBetweenRowsOfAnswers) {
     QTest::keyClick(box->focusWidget(), Qt::Key_Return);
   });
   EXPECT_EQ(ShowFormModal(*box, &main), kFirstAnswer + 1);
+}
+
+TEST_F(Dialogs, WhatIsTypedElsewhereAnswersNoQuestionThatComesByItself) {
+  Later([&] {
+    QPointer<QWidget> box = TopmostDialog(&main);
+    for (int i = 0; i < 10; ++i) {
+      for (const Qt::Key key : {Qt::Key_N, Qt::Key_Return, Qt::Key_Escape})
+        if (box) QTest::keyClick(box->windowHandle(), key);
+      QTest::qWait(100);
+    }
+    ASSERT_TRUE(box && box->isVisible());
+    QTest::qWait(1000);
+    QTest::keyClick(box->windowHandle(), Qt::Key_Escape);
+  });
+  const DialogsComeByThemselves now;
+  EXPECT_EQ(GuiHost(&main).Box({.text = "?", .buttons = BoxButtons::YesNo}), kCancel);
 }
 
 TEST_F(Dialogs, ALetterAnswersAQuestion) {

@@ -175,8 +175,6 @@ int CancelAnswer(BoxButtons buttons) {
   switch (buttons) {
     case BoxButtons::Ok:
       return kOk;
-    case BoxButtons::YesNo:
-      return kNo;
     case BoxButtons::AbortRetryIgnore:
       return kAbort;
     default:

@@ -23,6 +23,7 @@ constexpr int kCopiesEvery = 1000, kDrivesAfter = 2000;
 void CheckCopies(TZARVANE& window) {
   CopiesLeft left{.some = true};
   if (!DialogIsOpenOver(&window)) {
+    const DialogsComeByThemselves now;
     TellOfLeftCopies(PanelHost());
     left = CheckEditedCopies(PanelHost());
   }
