@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "foundation/text/path_text.h"
 #include "platform/ascii.h"
 #include "platform/clock.h"
 
@@ -9,6 +10,7 @@ namespace remote {
 namespace {
 
 constexpr int kLastWordsMs = 200;  // for what is sent after a cancel
+constexpr char kTelnetOrder = '\xFF';
 
 std::string ForLog(std::string_view command) {
   const std::string_view words = Trimmed(command);
@@ -31,6 +33,7 @@ void FtpControl::Close() {
   reader_ = {};
   due_ = 0;
   unsure_ = false;
+  speaksTelnet_.reset();
 }
 
 void FtpControl::GoOffline() {
@@ -104,12 +107,28 @@ bool FtpControl::CatchUp() {
   return IsOpen() && !owner_.Cancelled();
 }
 
+// For a server that speaks Telnet, FF begins an order: it takes that byte and the next one out of a name, and
+// acts on another file, unless FF is sent twice. Other servers would take both for the name. To tell them
+// apart it is asked to stay in its directory, with an order behind the ".". False: no reply has come.
+bool FtpControl::LearnTelnet() {
+  speaksTelnet_ = false;  // for these commands
+  const Reply withOrder = Exchange("CWD .\xFF\xF2");
+  const Reply last = withOrder && !withOrder.Positive() ? Exchange("CWD .") : withOrder;
+  speaksTelnet_.reset();
+  if (last) speaksTelnet_ = withOrder.Positive() || !last.Positive();
+  return speaksTelnet_.has_value();
+}
+
 Reply FtpControl::Exchange(std::string_view command, int waitMs) {
   if (!FitsInOneLine(command)) {
     owner_.ReportStatus("Not sent: a command must not hold a line break.", StatusKind::Error);
     return {};
   }
-  if (!CatchUp() || !Send(command, {owner_.Job().progress.StopToken(), waitMs})) return {};
+  const bool holdsOrder = command.find(kTelnetOrder) != command.npos;
+  if (holdsOrder && !speaksTelnet_ && !LearnTelnet()) return {};
+  const std::string line =
+      holdsOrder && *speaksTelnet_ ? ReplaceChar(command, kTelnetOrder, "\xFF\xFF") : std::string(command);
+  if (!CatchUp() || !Send(line, {owner_.Job().progress.StopToken(), waitMs})) return {};
   due_ = 1;
   return ReadReply(waitMs);
 }

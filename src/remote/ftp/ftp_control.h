@@ -3,6 +3,7 @@
 
 #include <cstdint>
 #include <functional>
+#include <optional>
 #include <string_view>
 
 #include "platform/socket.h"
@@ -35,6 +36,7 @@ class FtpControl {
 
  private:
   bool Send(std::string_view command, const NetWait& wait);
+  bool LearnTelnet();
   void GoOffline();
   const TProtoFtp& owner_;
   Socket socket_;
@@ -42,6 +44,7 @@ class FtpControl {
   int due_ = 0;
   bool unsure_ = false;  // ABOR was sent, which servers answer in different ways
   bool noopSent_ = false;
+  std::optional<bool> speaksTelnet_;
   std::int64_t lastActivity_ = 0;
 };
 

@@ -364,6 +364,29 @@ TEST_F(Ftp, AListingThatBrokeOffSaysSo) {
   EXPECT_EQ(server.Commands().back(), "LIST -la");
 }
 
+// Takes orders out of a line, as servers do that speak Telnet.
+std::string AsTelnet(std::string_view line) {
+  std::string text;
+  for (std::size_t i = 0; i < line.size(); ++i)
+    if (line[i] != '\xFF' || (line[++i] == '\xFF')) text += line[i];
+  return text;
+}
+
+TEST_F(Ftp, ANameWithTheByteOfTelnetOrdersNamesNoOtherFile) {
+  const std::string name = "index\xFF\xF4.html";
+  for (const bool telnet : {true, false}) {
+    std::string deleted;
+    ScriptedFtp server([&](Turn& turn) {
+      const std::string command = telnet ? AsTelnet(turn.command) : turn.command;
+      if (command.starts_with("DELE")) deleted = command.substr(5);
+      return command.starts_with("CWD") && command != "CWD ." && Say(turn, "550 no such directory");
+    });
+    Client client(server.Settings());
+    EXPECT_TRUE(client.ftp.DeleteFile(PathFromServer(name)));
+    EXPECT_EQ(deleted, name) << telnet;
+  }
+}
+
 TEST_F(Ftp, FirewallLogins) {
   using enum FirewallMode;
   const std::pair<FirewallMode, std::string> cases[] = {

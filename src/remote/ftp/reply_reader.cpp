@@ -28,6 +28,13 @@ std::size_t StartOfDigitsBefore(std::string_view text, std::size_t end) {
   return text.substr(0, end).find_last_not_of(kDigits) + 1;
 }
 
+// Some servers send the byte FF twice, as Telnet wants it.
+std::string WithoutTelnetEscapes(std::string_view line) {
+  std::string text(line);
+  for (std::size_t at = 0; (at = text.find("\xFF\xFF", at)) != npos; ++at) text.erase(at, 1);
+  return text;
+}
+
 // A quote that is doubled belongs to the name.
 std::string Quoted(std::string_view line, char quote) {
   std::string text;
@@ -55,7 +62,7 @@ Reply ReplyReader::Next(const std::function<void(std::string_view line)>& seen) 
     at_ = end + 1;
     if (line.empty()) continue;
     seen(line);
-    if (const int code = CodeThatEnds(line)) return {code, std::string(line)};
+    if (const int code = CodeThatEnds(line)) return {code, WithoutTelnetEscapes(line)};
   }
   return {};
 }
