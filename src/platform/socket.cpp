@@ -180,11 +180,19 @@ bool Socket::ReadableNow() const {
   return WaitReadable({.ms = 0}) == Net::Done;
 }
 
-Endpoint Socket::Local() const {
+static Endpoint EndOf(int fd, decltype(getsockname)* ask) {
   sockaddr_in address{};
   socklen_t size = sizeof address;
-  getsockname(fd_, reinterpret_cast<sockaddr*>(&address), &size);
+  ask(fd, reinterpret_cast<sockaddr*>(&address), &size);
   return {ntohl(address.sin_addr.s_addr), ntohs(address.sin_port)};
+}
+
+Endpoint Socket::Local() const {
+  return EndOf(fd_, getsockname);
+}
+
+Endpoint Socket::Peer() const {
+  return EndOf(fd_, getpeername);
 }
 
 void Socket::KeepAlive() {

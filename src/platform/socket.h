@@ -51,6 +51,7 @@ class Socket {
   bool ReadableNow() const;  // also at the end of the data and after an error
 
   Endpoint Local() const;
+  Endpoint Peer() const;
   void KeepAlive();
   // For commands and replies: short messages go and are acknowledged at once, urgent data comes inline.
   void ForDialogue();

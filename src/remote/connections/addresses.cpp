@@ -92,7 +92,7 @@ void SetAnonymousPassword(std::string_view address) {
 }
 
 void SetDefaultChoice(const char* key, bool on) {
-  if (DefaultChoice(key) != on) (void)FtpSettings().Set(kDefault, key, on ? "1" : "");
+  if (DefaultChoice(key) != on) (void)FtpSettings().Set(kDefault, key, on ? "1" : "0");
 }
 
 void SetDefaultFirewall(int number) {
@@ -101,7 +101,8 @@ void SetDefaultFirewall(int number) {
 }
 
 bool DefaultChoice(const char* key) {
-  return FtpSettings().GetInt(kDefault, key, 0) != 0;
+  const bool untilChosen = std::string_view(key) == kPassiveKey;  // home routers let no server call
+  return FtpSettings().GetInt(kDefault, key, untilChosen) != 0;
 }
 
 TransferMode CurrentTransferMode() {

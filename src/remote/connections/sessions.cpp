@@ -74,7 +74,7 @@ std::optional<StoredSession> StoredSession::Read(std::string_view name) {
       .directory = get("directory"),
       .localDir = get("localdir"),
       .initCommands = get("InitCommands"),
-      .passive = file.GetInt(name, kPassiveKey, 0) != 0,
+      .passive = file.GetInt(name, kPassiveKey, 1) != 0,
       .firewall = file.GetInt(name, "firewall", 0),
       .serverType = get("hosttype"),
       .keepAlive = KeepAlive::FromText(get("keepalive"))};

@@ -18,7 +18,7 @@ struct StoredSession {
   std::string password;  // in plain text
   bool anonymous = false;
   std::string directory, localDir, initCommands;
-  bool passive = false;
+  bool passive = true;
   int firewall = 0;
   std::string serverType;  // "": detected
   KeepAlive keepAlive;

@@ -52,7 +52,8 @@ class TBrennFtp : public TProtoFtp {
     std::optional<TransferMode> type;
     Endpoint peer;  // of the control connection: the server, a firewall or a SOCKS proxy
     bool directoryKnown = false, restSent = false;
-    bool passive = true, pasvWorked = false, sizeWorks = true, cdupWorks = true;
+    bool passive = true, pasvTried = false, pasvWorked = false, portWorked = false;
+    bool sizeWorks = true, cdupWorks = true;
     bool extendedList = false, canUseMdtm = false;
     bool tellsTimes = true;           // answers "MDTM name"
     bool takesListOptions = true;     // else "-la" is a name for it

@@ -67,6 +67,7 @@ Reply FtpControl::ReadReply(int waitMs) {
   };
   const std::stop_token stop = owner_.Job().progress.StopToken();
   const std::int64_t end = NowMs() + waitMs;
+  const int patience = waitMs < 0 ? owner_.Job().PatienceMs() : 0;  // starts anew with each byte
   while (IsOpen()) {
     if (Reply reply = reader_.Next(seen)) {
       if (!reply.Preliminary() && due_ > 0) --due_;
@@ -76,9 +77,9 @@ Reply FtpControl::ReadReply(int waitMs) {
     if (waitMs > 0 && left < 0) break;
     char block[4096];
     std::size_t count = 0;
-    const NetWait wait{stop, waitMs <= 0 ? waitMs : static_cast<int>(left)};
+    const NetWait wait{stop, waitMs > 0 ? static_cast<int>(left) : patience};
     const Net result = reader_.Overflown() ? Net::Broken : socket_.Read(block, sizeof block, count, wait);
-    if (result == Net::Stopped || result == Net::TimedOut) break;
+    if (result == Net::Stopped || (result == Net::TimedOut && waitMs >= 0)) break;
     if (result != Net::Done) GoOffline();
     lastActivity_ = NowMs();
     reader_.Add({block, count});

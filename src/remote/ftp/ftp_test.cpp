@@ -1,5 +1,7 @@
 // The FTP client against a real server, and against scripted ones that are odd or hostile.
 #include <gtest/gtest.h>
+#include <netinet/in.h>
+#include <unistd.h>
 
 #include <filesystem>
 #include <map>
@@ -261,6 +263,51 @@ TEST_F(Ftp, SilenceIsNoEndAndAFullDiskNoSuccess) {
   EXPECT_EQ(Client(server.Settings()).ftp.PutFile(At("f"), "late", kBinary, false, 0), Failed);
 }
 
+TEST_F(Ftp, WhereNobodyWatchesALongSilenceIsACut) {
+  std::atomic<std::int64_t> now = 1;
+  SetClockForTests([&] { return now.load(); }, {});
+  for (const bool unattended : {true, false}) {
+    std::atomic<bool> over = false;
+    ScriptedFtp server([&](Turn& turn) {
+      if (!turn.Is("MKD")) return false;
+      for (int minute = 0; minute < 60 && !over; ++minute) {
+        now += 60'000;
+        std::this_thread::sleep_for(std::chrono::milliseconds(30));
+      }
+      return over = true;
+    });
+    Client client(server.Settings());
+    const TransportUse use(client.ftp, client.Job(unattended));
+    std::jthread user([&] {
+      while (!over) std::this_thread::sleep_for(std::chrono::milliseconds(1));
+      client.progress.Cancel();
+    });
+    EXPECT_FALSE(client.ftp.MakeDirectory("d"));
+    EXPECT_EQ(over.exchange(true), !unattended) << "a person who watches decides himself";
+    EXPECT_EQ(client.ftp.Connected(), !unattended);
+  }
+  SetClockForTests({}, {});
+}
+
+TEST_F(Ftp, ActiveModeGivesWayWhereNoCallComesThrough) {
+  FastClock clock;
+  for (const std::string fault : {"500 no", "425 cannot call", "150 go\r\n425 cannot call", ""}) {
+    std::atomic<bool> passive = false;
+    ScriptedFtp server([&](Turn& turn) {
+      if (turn.Is("PORT")) return passive = false, fault.starts_with("500") && Say(turn, fault);
+      if (turn.Is("PASV")) passive = true;
+      if (!turn.Is("LIST")) return false;
+      if (passive) return Deliver(turn, "-rw-r--r-- 1 u g 1 Dec 13 2001 file\r\n");
+      return fault.empty() || Say(turn, fault);
+    });
+    ConnectionSettings settings = server.Settings();
+    settings.passive = false;
+    Client client(settings);
+    EXPECT_EQ(client.ftp.ReadListing().entries.size(), 1u) << fault << client.events.log;
+    EXPECT_TRUE(client.ftp.Settings().passive);
+  }
+}
+
 TEST_F(Ftp, AServerThatCannotConnectEndsTheWait) {
   ScriptedFtp server([](Turn& turn) { return turn.Is("RETR") && Say(turn, "150 go\r\n425 cannot connect"); });
   ConnectionSettings settings = server.Settings();
@@ -387,6 +434,48 @@ TEST_F(Ftp, ANameWithTheByteOfTelnetOrdersNamesNoOtherFile) {
   }
 }
 
+constexpr IpAddress kServer = 0x7F000001, kForeigner = 0x7F000009;
+
+void CallFrom(IpAddress caller, Endpoint to, std::string_view bytes) {
+  const auto native = [](Endpoint end) {
+    return sockaddr_in{.sin_family = AF_INET, .sin_port = htons(end.port), .sin_addr = {htonl(end.address)}};
+  };
+  const sockaddr_in from = native({caller}), peer = native(to);
+  const int fd = socket(AF_INET, SOCK_STREAM, 0);
+  EXPECT_EQ(bind(fd, reinterpret_cast<const sockaddr*>(&from), sizeof from), 0);
+  EXPECT_EQ(connect(fd, reinterpret_cast<const sockaddr*>(&peer), sizeof peer), 0);
+  EXPECT_EQ(send(fd, bytes.data(), bytes.size(), MSG_NOSIGNAL), static_cast<ssize_t>(bytes.size()));
+  close(fd);
+}
+
+TEST_F(Ftp, DataComeOnlyFromTheServer) {
+  Socket own, foreign;
+  ASSERT_EQ(own.Listen({kServer}), Net::Done);
+  ASSERT_EQ(foreign.Listen({kForeigner, own.Local().port}), Net::Done);
+  Endpoint called;
+  ScriptedFtp server([&](Turn& turn) {
+    if (turn.Is("PASV")) return Say(turn, "227 =" + PortArgument(foreign.Local()));
+    if (turn.Is("PORT")) called = *ParsePasvReply(turn.command);
+    if (!turn.Is("RETR")) return false;
+    Say(turn, "150 here");
+    if (called.port) {
+      CallFrom(kForeigner, called, "foreign");
+      CallFrom(kServer, called, "own");
+    } else {
+      while (!own.ReadableNow() && !foreign.ReadableNow()) Sleep(1);
+      const bool right = own.ReadableNow();
+      turn.control.Accept(right ? own : foreign).Send(right ? "own" : "foreign");
+    }
+    return Say(turn, "226 done");
+  });
+  for (const bool passive : {true, false}) {
+    ConnectionSettings settings = server.Settings();
+    settings.passive = passive;
+    EXPECT_EQ(Client(settings).ftp.GetFile("f", At("f"), 0, kBinary, false), Done);
+    EXPECT_EQ(Contents("f"), "own") << passive;
+  }
+}
+
 TEST_F(Ftp, FirewallLogins) {
   using enum FirewallMode;
   const std::pair<FirewallMode, std::string> cases[] = {
@@ -403,7 +492,7 @@ TEST_F(Ftp, FirewallLogins) {
     Client client({"far:2121", "u", "p", {1, c.first, firewall.Settings().hostname, "fu", "fp"}});
     std::string sent;
     for (const std::string& command : firewall.Commands()) sent += command + ",";
-    EXPECT_EQ(sent, c.second + "SYST,FEAT,");
+    EXPECT_EQ(sent, c.second + "SYST,FEAT,PWD,");
     EXPECT_EQ(client.events.log.find("fp"), std::string::npos);
   }
 }

@@ -44,20 +44,16 @@ class FtpTransfer {
 
   bool Open() {
     if (!ftp_.SetTransferType(mode_)) return false;
-    if (session_.passive) {
-      const Reply reply = control_.Exchange("PASV");
-      if (!reply) return false;
-      const auto server = reply.Positive() ? ParsePasvReply(reply.line) : std::nullopt;
-      if (server && ConnectPassive(*server)) return session_.pasvWorked = true;
-      if (ftp_.Cancelled()) return false;
-      session_.passive = session_.pasvWorked;
-    }
+    if (session_.passive && OpenPassive()) return true;
+    if (ftp_.Cancelled() || !control_.IsOpen()) return false;
+    session_.passive &= session_.pasvWorked;
     return OpenActive();
   }
 
   // Returns the first reply.
   Reply Begin(const std::string& command) {
-    const Reply reply = control_.Exchange(command);
+    const bool inDoubt = active_ && !ThroughSocks() && !session_.restSent && MayTryPassive();
+    const Reply reply = inDoubt ? BeginInDoubt(command) : control_.Exchange(command);
     running_ = reply.Preliminary();
     if (running_) session_.restSent = false;
     if (reply.Positive()) final_ = reply;
@@ -123,13 +119,21 @@ class FtpTransfer {
     return {ftp_.Job(), direction, start, size, [this](const std::string& line) { Say(line); }};
   }
 
-  bool ConnectPassive(Endpoint server) {
-    if (!ThroughSocks()) {
-      if (!server.address) server.address = session_.peer.address;
-      return data_.Connect(server, {stop_}) == Net::Done;
-    }
-    return AskProxy(SocksDialogue::Command::Connect, {IpAddressText(server.address), server.port})
-        .has_value();
+  // What works once is the way for all that follows, also for a second connection.
+  bool OpenPassive() {
+    session_.pasvTried = true;
+    const Reply reply = control_.Exchange("PASV");
+    const auto server = reply.Positive() ? ParsePasvReply(reply.line) : std::nullopt;
+    if (!server || !ConnectPassive(server->port)) return false;
+    active_ = false;
+    return ftp_.settings_.passive = session_.passive = session_.pasvWorked = true;
+  }
+
+  // Data come from the server itself: the address in its reply could lead to any host of the user's network.
+  bool ConnectPassive(std::uint16_t port) {
+    if (!ThroughSocks()) return data_.Connect({session_.peer.address, port}, {stop_}) == Net::Done;
+    const std::string server = SplitHost(ftp_.settings_.hostname, kFtpPort).name;
+    return AskProxy(SocksDialogue::Command::Connect, {server, port}).has_value();
   }
 
   std::optional<Endpoint> AskProxy(SocksDialogue::Command command, const HostAndPort& target) {
@@ -150,22 +154,60 @@ class FtpTransfer {
     else
       ftp_.ShowFtpError(kListenFailed);
     if (!port) return false;
-    active_ = true;
     const Reply reply = control_.Exchange("PORT " + PortArgument(*port));
-    if (reply && !reply.Positive()) ftp_.ShowFtpError(kPortFailed);
-    return reply.Positive();
+    if (reply.Positive()) return active_ = true;
+    if (!reply) return false;
+    if (MayTryPassive() && OpenPassive()) return true;
+    ftp_.ShowFtpError(kPortFailed);
+    return false;
+  }
+
+  bool MayTryPassive() const { return !session_.portWorked && !session_.pasvTried; }
+
+  // Most routers let no server call. So the first call of a connection must come soon, or the command is
+  // given once more in passive mode.
+  Reply BeginInDoubt(const std::string& command) {
+    constexpr int kCallMs = 10'000, kCannotCall = 425;
+    const std::string directory = ftp_.GetDirectory();
+    const std::int64_t until = NowMs() + kCallMs;
+    Reply reply = control_.Exchange(command, kLookAroundMs);
+    const auto undecided = [&] { return !reply || reply.Preliminary(); };
+    while (undecided() && NowMs() < until && control_.IsOpen() &&
+           listener_.WaitReadable({stop_, kLookAroundMs}) == Net::TimedOut)
+      if (Reply next = control_.ReadReply(0)) reply = std::move(next);
+    if (ftp_.Cancelled() || !control_.IsOpen()) return {};
+    if (listener_.ReadableNow()) return reply ? reply : control_.ReadReply();
+    if (!undecided() && reply.code != kCannotCall) return reply;
+
+    if (undecided()) control_.QuitAndClose();  // while it tries to call, it reads no command
+    listener_.Close();
+    session_.passive = ftp_.settings_.passive = true;
+    const bool connected = control_.IsOpen() || ftp_.Connect() == ConnectResult::Connected;
+    return connected && ftp_.BeInDirectory(directory) && Open() ? control_.Exchange(command) : Reply();
+  }
+
+  bool Accept() {
+    if (!active_) return true;
+    if (ThroughSocks()) return WaitForCall(data_) && SocksDialogue(data_, ftp_).ReadAnswer();
+    while (WaitForCall(listener_) && listener_.Accept(data_, {stop_}) == Net::Done) {
+      if (MayBeServer(data_.Peer().address)) return session_.portWorked = true;
+      data_.Close();
+    }
+    return false;
   }
 
   // A server that cannot connect says so on the control connection.
-  bool Accept() {
-    if (!active_) return true;
-    const Socket& watched = ThroughSocks() ? data_ : listener_;
-    for (std::int64_t silence = 0; !watched.ReadableNow(); silence += kLookAroundMs) {
+  bool WaitForCall(const Socket& on) {
+    for (std::int64_t silence = 0; !on.ReadableNow(); silence += kLookAroundMs) {
       if (!MoreMayCome(silence, true) || !control_.IsOpen()) return false;
-      if (watched.WaitReadable({stop_, kLookAroundMs}) == Net::Stopped) return false;
+      if (on.WaitReadable({stop_, kLookAroundMs}) == Net::Stopped) return false;
     }
-    if (ThroughSocks()) return SocksDialogue(data_, ftp_).ReadAnswer();
-    return listener_.Accept(data_, {stop_}) == Net::Done;
+    return true;
+  }
+
+  // Anybody can call an open port. Which address a server has behind a firewall is not known.
+  bool MayBeServer(IpAddress caller) const {
+    return ftp_.settings_.firewall.mode != FirewallMode::Direct || caller == session_.peer.address;
   }
 
   void LookForFinalReply(int waitMs) {
@@ -177,16 +219,19 @@ class FtpTransfer {
   bool MoreMayCome(std::int64_t silence, bool owed) {
     LookForFinalReply(0);
     if (final_ && !final_.Positive()) return false;
-    return silence < kSilenceMs || (owed && !final_ && control_.IsOpen());
+    return silence < kSilenceMs || (owed && !final_ && control_.IsOpen() && ftp_.Job().WaitsOn(silence));
   }
 
   bool SendBlock(std::string_view rest, TransferMeter& meter) {
-    for (;;) {
+    for (std::int64_t silence = 0;;) {
+      const std::size_t before = rest.size();
       const Net result = data_.WriteRest(rest, {stop_, kLookAroundMs});
+      silence = rest.size() < before ? 0 : silence + kLookAroundMs;
       if (result == Net::Done) return true;
       // The server's reason belongs in the log.
       LookForFinalReply(result == Net::Broken ? kLookAroundMs : 0);
-      if (result != Net::TimedOut || final_ || !control_.IsOpen() || !meter.Advance(0)) return false;
+      if (result != Net::TimedOut || final_ || !control_.IsOpen()) return false;
+      if (!ftp_.Job().WaitsOn(silence) || !meter.Advance(0)) return false;
     }
   }
 

@@ -60,7 +60,7 @@ bool SocksDialogue::Fail(std::string_view why) const {
 }
 
 bool SocksDialogue::Exchange(std::string_view request, std::size_t count, std::string& answer) {
-  const NetWait wait{transport_.Job().progress.StopToken()};
+  const NetWait wait{transport_.Job().progress.StopToken(), transport_.Job().PatienceMs()};
   return (socket_.Write(request, wait) == Net::Done &&
           socket_.ReadExactly(count, answer, wait) == Net::Done) ||
          Fail("Connection closed!");

@@ -184,13 +184,14 @@ HttpResult THttpGet::End(HttpResult result) {
   return result;
 }
 
-// Done also when the time is over and the header is not complete yet.
-HttpResult THttpGet::ReadAnswer(int waitMs) {
+// Without waiting it is Done also when the header is not complete yet.
+HttpResult THttpGet::ReadAnswer(bool waits) {
   while (answer_.Now() == HttpAnswerReader::State::Reading) {
     char block[4096];
     std::size_t count;
-    const Net result = socket_.Read(block, sizeof block, count, {job_.progress.StopToken(), waitMs});
-    if (result == Net::TimedOut) return HttpResult::Done;
+    const NetWait wait{job_.progress.StopToken(), waits ? job_.PatienceMs() : 0};
+    const Net result = socket_.Read(block, sizeof block, count, wait);
+    if (result == Net::TimedOut) return waits ? HttpResult::Incomplete : HttpResult::Done;
     // A refusal counts even when its header is cut.
     if (result != Net::Done)
       return result != Net::Stopped && answer_.Header().status >= 400 ? HttpResult::Done : Lost(result);
@@ -247,7 +248,7 @@ HttpResult THttpGet::ReceiveBody(std::uint64_t offset, const Sink& sink) {
   ChunkDecoder chunks;
   const auto block = std::make_unique_for_overwrite<char[]>(TransferMeter::kLargestBlock);
   std::string_view bytes = answer_.Rest();
-  for (int silence = 0;;) {
+  for (std::int64_t silence = 0;;) {
     do {
       std::string_view data = header.chunked ? chunks.Next(bytes) : std::exchange(bytes, {});
       if (announced) data = data.substr(0, length - TransferredBytes);
@@ -266,8 +267,9 @@ HttpResult THttpGet::ReceiveBody(std::uint64_t offset, const Sink& sink) {
       return HttpResult::Incomplete;
     if (result == Net::Closed) break;
     if (result != Net::Done && result != Net::TimedOut) return Lost(result);
-    silence = count ? 0 : std::min(silence + kLookAroundMs, kSilenceMs);
-    if (silence == kSilenceMs && !announced && TransferredBytes) return HttpResult::Failed;
+    silence = count ? 0 : silence + kLookAroundMs;
+    if (silence >= kSilenceMs && !announced && TransferredBytes) return HttpResult::Failed;
+    if (!job_.WaitsOn(silence)) return HttpResult::Incomplete;
     bytes = {block.get(), count};
   }
   // A server may send less of the rest than was asked for.
@@ -322,6 +324,7 @@ HttpResult THttpGet::GetPage(std::string& page) {
 HttpResult THttpGet::SendBody(File& file, std::uint64_t size) {
   TransferMeter meter(job_, Direction::Upload, 0, size, [this](const std::string& line) { Status(line); });
   const auto block = std::make_unique_for_overwrite<char[]>(TransferMeter::kLargestBlock);
+  std::int64_t silence = 0;
   for (std::string_view rest; TransferredBytes < size;) {
     if (rest.empty()) {
       std::size_t count;
@@ -332,9 +335,11 @@ HttpResult THttpGet::SendBody(File& file, std::uint64_t size) {
     const std::size_t before = rest.size();
     const Net sent = socket_.WriteRest(rest, {job_.progress.StopToken(), kLookAroundMs});
     TransferredBytes += before - rest.size();
+    silence = rest.size() < before ? 0 : silence + kLookAroundMs;
+    if (!job_.WaitsOn(silence)) return HttpResult::Incomplete;
     if (!meter.Advance(before - rest.size())) return HttpResult::Aborted;
     if (TransferredBytes == size) break;
-    if (const HttpResult read = ReadAnswer(0); read != HttpResult::Done) return read;
+    if (const HttpResult read = ReadAnswer(false); read != HttpResult::Done) return read;
     if (answer_.Header().status >= 300) break;
     if (sent == Net::Broken) return Lost(sent);
   }

@@ -67,7 +67,7 @@ class THttpGet {
   HttpResult Connect(StatusKind errorKind);
   std::string Request(std::string_view method, std::uint64_t offset, std::uint64_t uploadSize,
                       bool forLog) const;
-  HttpResult ReadAnswer(int waitMs = NetWait::kForever);
+  HttpResult ReadAnswer(bool waits = true);
   HttpResult Verdict(bool get);
   HttpResult FollowRedirect();
   HttpResult Download(DownloadFile& file);
