@@ -148,6 +148,8 @@ TEST_F(Connections, AUrlReplacesAFileOnlyWhenItHasComeWhole) {
   host.Answer(kOverwrite).Answer(kOk, TestServer::kUser).Answer(kOk, TestServer::kPassword);
   EXPECT_EQ(get("/private/a.bak"), TransferResult::Done);
   EXPECT_EQ(Contents("a.bak"), "new");
+  EXPECT_EQ(host.Questions().at(2).text, "User name for " + server.Host() + ":");
+  EXPECT_EQ(host.Questions().at(3).text, "Password for " + server.Host() + ":");
   host.meanwhile = [&] { Make("a.bak", "saved just now"); };
   host.Answer(kOverwrite).Answer(kCancel);
   EXPECT_EQ(get("/a.bak"), TransferResult::Aborted);

@@ -34,10 +34,10 @@ std::string PromptFor(RequestKind kind) {
   }
 }
 
-bool AskLine(OperationHost& host, RequestKind kind, std::string& line) {
+bool AskLine(OperationHost& host, RequestKind kind, std::string& line, const std::string& prompt) {
   const bool path = kind == RequestKind::TargetPath;
   TextQuestion question{.caption = path ? "Zarvane" : kFtpCaption,
-                        .prompt = PromptFor(kind),
+                        .prompt = prompt,
                         .text = line,
                         .password = kind == RequestKind::Password || kind == RequestKind::FirewallPassword,
                         .browse = path};
@@ -49,7 +49,7 @@ bool AskLine(OperationHost& host, RequestKind kind, std::string& line) {
 // Nothing: the name is the same as before, which would overwrite; the question comes again.
 std::optional<bool> AskNewName(OperationHost& host, std::string& name) {
   std::string typed = name;
-  if (!AskLine(host, RequestKind::Overwrite, typed)) return false;
+  if (!AskLine(host, RequestKind::Overwrite, typed, LoadLangString(text::kNewName))) return false;
   if (typed == name || typed.empty()) return std::nullopt;
   name = std::move(typed);
   return true;
@@ -116,7 +116,7 @@ std::optional<bool> AskOnce(OperationHost& host, RequestKind kind, std::string& 
       return AskResumeAborted(host, text, flags);
     default:
       host.Beep(BeepKind::Question);
-      return AskLine(host, kind, text);
+      return AskLine(host, kind, text, PromptFor(kind));
   }
 }
 
@@ -125,6 +125,12 @@ std::optional<bool> AskOnce(OperationHost& host, RequestKind kind, std::string& 
 bool RequestFtpString(OperationHost& host, RequestKind kind, std::string& text, TransferFlags& flags) {
   for (;;)
     if (const std::optional<bool> goOn = AskOnce(host, kind, text, flags)) return *goOn;
+}
+
+bool AskLogin(OperationHost& host, const std::string& server, std::string& user, std::string& password) {
+  host.Beep(BeepKind::Question);
+  return AskLine(host, RequestKind::UserName, user, FormatText(text::kUserNameFor, server)) &&
+         AskLine(host, RequestKind::Password, password, FormatText(text::kPasswordFor, server));
 }
 
 }  // namespace remote

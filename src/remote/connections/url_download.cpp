@@ -9,6 +9,7 @@
 #include "remote/connections/addresses.h"
 #include "remote/connections/status_lines.h"
 #include "remote/connections/texts.h"
+#include "remote/connections/transfer_prompts.h"
 #include "remote/http/http_get.h"
 
 namespace remote {
@@ -44,15 +45,6 @@ std::string DownloadErrorText(HttpResult result, const std::string& url) {
   return LoadLangString(1250 /* Unknown download error */);
 }
 
-bool AskLogin(THttpGet& getter, const TransportJob& job, bool proxy) {
-  TransferFlags none;
-  return !job.unattended &&
-         job.events.Request(proxy ? RequestKind::FirewallUserName : RequestKind::UserName, none,
-                            proxy ? getter.proxy.user : getter.username) &&
-         job.events.Request(proxy ? RequestKind::FirewallPassword : RequestKind::Password, none,
-                            proxy ? getter.proxy.password : getter.password);
-}
-
 HttpResult Round(THttpGet& getter, const TransportJob& job) {
   for (int attempt = 1;; ++attempt) {
     job.events.Names(getter.hostname + getter.remotename, getter.localname);
@@ -60,7 +52,12 @@ HttpResult Round(THttpGet& getter, const TransportJob& job) {
     const bool proxy = result == HttpResult::ProxyUnauthorized,
                login = proxy || result == HttpResult::Unauthorized;
     if (attempt == kAttempts || !(login || result == HttpResult::Redirected)) return result;
-    if (login && !AskLogin(getter, job, proxy)) return HttpResult::Forbidden;
+    if (!login) continue;
+    const bool given =
+        !job.unattended &&
+        (proxy ? AskLogin(job.host, getter.proxy.host, getter.proxy.user, getter.proxy.password)
+               : AskLogin(job.host, getter.hostname, getter.username, getter.password));
+    if (!given) return HttpResult::Forbidden;
   }
 }
 
@@ -106,6 +103,10 @@ UrlResult DownloadUrl(const UrlDownload& download, const TransportJob& job) {
   DownloadBackup backup;
   HttpResult result = NeedsTls(download.url) ? HttpResult::NeedsTls : HttpResult::Done;
   while (result == HttpResult::Done && GetPathKind(download.local) == PathKind::File) {
+    if (job.unattended) {
+      result = HttpResult::LocalFileExists;
+      break;
+    }
     Entry seen;
     (void)StatItself(download.local, seen);
     KnownFolders before;
