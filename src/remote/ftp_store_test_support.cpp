@@ -159,7 +159,7 @@ std::string FtpStore::List(const Node& folder, bool all, bool namesOnly, bool& c
 class FtpStore::Session {
  public:
   Session(FtpStore& store, std::string root, PeerLine& control)
-      : store_(store), root_(std::move(root)), control_(control) {}
+      : store_(store), root_(std::move(root)), control_(control), folder_(store.manners.loginFolder) {}
 
   void Run() {
     control_.Say("220 ready");

@@ -40,6 +40,7 @@ class FtpStore {
     bool dropsFinalDots = false;              // and blanks, as Windows does
     bool linksAsFolders = false;              // lists links as what they lead to
     bool doublesQuotes = true;                // in the answer to PWD
+    std::string loginFolder = "";             // where a connection begins; "" is the root
     std::optional<std::size_t> hangsUpAfter;  // so many bytes of one file, up or down; once
   };
   Manners manners;                                 // change it between commands, or in `before`

@@ -89,6 +89,7 @@ class TProtoFtp {
   virtual bool SetDirectory(std::string_view directory) = 0;  // as the user typed it
   virtual bool EnterDirectory(std::string_view listedName) { return SetDirectory(listedName); }
   virtual bool DirectoryUp() = 0;
+  const std::string& LoginDirectory() const { return loginDirectory_; }  // "" where there is only the root
   // What every command begins with. Costs nothing when it is there for certain.
   bool BeInDirectory(std::string_view fullPath);
   std::string RemoteDirOf(std::string_view path);
@@ -156,6 +157,7 @@ class TProtoFtp {
 
   ConnectionSettings settings_;
   std::string directory_;  // as last known
+  std::string loginDirectory_;
   bool resumeUploadSupported_ = false, sizesReliable_ = true, failedLocally_ = false;
 
  private:

@@ -8,6 +8,7 @@
 #include "foundation/text/url_text.h"
 #include "foundation/work/event_sound.h"
 #include "platform/ascii.h"
+#include "platform/paths.h"
 #include "remote/connections/texts.h"
 #include "remote/http/url_escapes.h"
 
@@ -15,6 +16,25 @@ namespace remote {
 namespace {
 
 constexpr char kGeneral[] = "General", kDefault[] = "default", kEmailKey[] = "e-mail";
+
+// As written, else decoded.
+bool EnterWritten(TProtoFtp& transport, std::string_view path) {
+  if (path.size() > 1 && path.ends_with('/')) path.remove_suffix(1);
+  const auto enter = [&](std::string_view folder) {
+    return folder.starts_with('/') ? transport.BeInDirectory(folder) : transport.SetDirectory(folder);
+  };
+  if (path.empty() || enter(path)) return true;
+  const std::string decoded = DecodeUrlPath(path);
+  return !SameRemotePath(decoded, path) && transport.Connected() && enter(decoded);
+}
+
+bool Lists(TProtoFtp& transport, std::string_view name) {
+  const std::string decoded = DecodeUrlPath(name);
+  const Listing listing = name.starts_with('.') ? transport.ReadWholeListing() : transport.ReadListing();
+  return std::ranges::any_of(listing.entries, [&](const ListEntry& entry) {
+    return SameRemotePath(entry.name, name) || SameRemotePath(entry.name, decoded);
+  });
+}
 
 }  // namespace
 
@@ -114,26 +134,31 @@ std::string DecodeUrlPath(std::string_view path) {
   return PathFromServer(UnescapeUrlBytes(PathToServer(path)));
 }
 
-bool EnterUrlFolder(TProtoFtp& transport, std::string_view path) {
-  if (path.size() > 1 && path.ends_with('/')) path.remove_suffix(1);
-  const auto enter = [&](std::string_view folder) {
-    return folder.starts_with('/') ? transport.BeInDirectory(folder) : transport.SetDirectory(folder);
+bool EnterUrlFolder(TProtoFtp& transport, std::string_view path, std::string_view name) {
+  const std::string login = transport.LoginDirectory();
+  const auto fromRoot = [&] { return EnterWritten(transport, path); };
+  const auto fromLogin = [&] {
+    const std::string_view below = path.substr(path.starts_with('/'));
+    return transport.Connected() && transport.BeInDirectory(login) && EnterWritten(transport, below);
   };
-  if (path.empty() || enter(path)) return true;
-  const std::string decoded = DecodeUrlPath(path);
-  return !SameRemotePath(decoded, path) && transport.Connected() && enter(decoded);
+  if (login.empty() || login == "/") return fromRoot();
+  const auto listed = [&] { return Lists(transport, name); };
+  if (!name.empty() && ((fromRoot() && listed()) || (fromLogin() && listed()))) return true;
+  return fromRoot() || fromLogin();
 }
 
 std::optional<std::string> EnterUrlPath(TProtoFtp& transport, std::string_view path) {
-  for (const std::string_view each : {path, path.substr(path.starts_with('/'))}) {
-    if (!transport.Connected()) break;
-    if (EnterUrlFolder(transport, each)) return "";
-    const std::string_view name = StrAfterLast(each, '/');
-    if (!name.empty() && transport.Connected() &&
-        EnterUrlFolder(transport, each.substr(0, each.size() - name.size())))
-      return DecodeUrlPath(name);
-  }
+  if (path.empty() || EnterUrlFolder(transport, path)) return "";
+  const std::string_view file = StrAfterLast(path, '/'), folder = path.substr(0, path.size() - file.size());
+  if (!file.empty() && transport.Connected() && EnterUrlFolder(transport, folder, file) &&
+      Lists(transport, file))
+    return DecodeUrlPath(file);
+  if (transport.Connected()) (void)transport.BeInDirectory(transport.LoginDirectory());
   return std::nullopt;
+}
+
+std::string FolderNotFoundText(std::string_view path) {
+  return LoadLangString(text::kFolderNotFound) + " " + DisplayName(path);
 }
 
 bool ConnectOrTell(TProtoFtp& transport) {

@@ -38,10 +38,12 @@ void SetDefaultChoice(const char* key, bool on);
 void SetDefaultFirewall(int number);
 
 std::string DecodeUrlPath(std::string_view path);  // "%E4" becomes that byte, in the program's spelling
-// Both try the path as written, then decoded.
-bool EnterUrlFolder(TProtoFtp& transport, std::string_view path);
-// This one also from where the connection stands, and as the path of a file, whose name comes back.
+// Goes where the path of a URL leads, from the root, else from the folder of the login. Where both exist, the
+// one that lists `name` counts.
+bool EnterUrlFolder(TProtoFtp& transport, std::string_view path, std::string_view name = {});
+// The same for the path of a folder or a file, whose name comes back. Nothing: there is neither.
 std::optional<std::string> EnterUrlPath(TProtoFtp& transport, std::string_view path);
+std::string FolderNotFoundText(std::string_view path);
 
 bool ConnectOrTell(TProtoFtp& transport);
 

@@ -227,8 +227,10 @@ class FtpLogin {
     control_.onLine = {};
     if (session.extendedList) session.serverType = ServerType::UnixLongTime;
 
-    if (!ftp_.directory_.empty()) ftp_.SetDirectory(ftp_.directory_);
-    if (!control_.IsOpen() || ftp_.Cancelled()) return false;
+    const std::string wanted = ftp_.directory_;
+    if (ftp_.loginDirectory_.empty()) ftp_.loginDirectory_ = ftp_.GetDirectory();
+    if (!wanted.empty()) ftp_.SetDirectory(wanted);
+    if (!control_.IsOpen() || ftp_.Cancelled()) return ftp_.directory_ = wanted, false;
     ftp_.ReportStatus("Connect ok!", StatusKind::Session);
     for (const std::string_view command : Split(settings_.initCommands, ';'))
       if (!Trimmed(command).empty()) ftp_.ExchangeRaw(Trimmed(command));

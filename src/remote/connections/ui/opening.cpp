@@ -155,7 +155,9 @@ bool OpenInPanel(NewConnection wanted, Side side) {
   std::string file;
   RunWithLog(connection, text::kConnect, LogWindow::ClosesItself, [&](TProtoFtp& ftp) {
     if (!ConnectOrTell(ftp)) return;
-    file = EnterUrlPath(ftp, wanted.path).value_or("");
+    const std::optional<std::string> found = EnterUrlPath(ftp, wanted.path);
+    if (!found && ftp.Connected()) Warn(ftp.Job().host, FolderNotFoundText(wanted.path));
+    file = found.value_or("");
     connection->shownFolder = ftp.GetDirectory();
   });
   if (!connection->Connected()) {

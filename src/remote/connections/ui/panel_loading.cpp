@@ -149,7 +149,10 @@ bool Show(Side side, const ConnectionPtr& connection, const Request& request, co
     answer = FtpReadDirectory(connection, request);
   }
   if (!answer.entered) {
-    if (!options.quiet) PanelHost().Beep(BeepKind::Error);
+    if (!options.quiet && request.fromUrl)
+      Warn(PanelHost(), FolderNotFoundText(request.folder));
+    else if (!options.quiet)
+      PanelHost().Beep(BeepKind::Error);
     return Stay(side, options);
   }
   if (WantsDefinition(*connection, answer)) {
