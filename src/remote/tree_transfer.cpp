@@ -261,7 +261,7 @@ bool CheckDownloadTarget(TProtoFtp& transport, std::string& local, TransferFlags
       flags.bits &= ~TransferFlags::kResume;
       if (!exists && CanCreate(local)) return true;
       if (local != asked || AskAboutLocal(transport, RequestKind::CannotCreate, flags, local)) continue;
-      flags = {TransferFlags::kCancel};
+      if (!transport.Job().unattended) flags = {TransferFlags::kCancel};
       return false;
     }
 

@@ -36,6 +36,21 @@ std::string NameOnServer(RemoteFolder& folder, const std::string& written) {
 
 }  // namespace
 
+// After the first login nobody may be there any more. A list that waits for an answer would not end.
+bool LineWorker::Events::Request(RequestKind kind, TransferFlags& flags, std::string& text) {
+  constexpr RequestKind kOfLogins[] = {RequestKind::UserName, RequestKind::Password, RequestKind::Account,
+                                       RequestKind::FirewallUserName, RequestKind::FirewallPassword};
+  if (!unattended || std::ranges::find(kOfLogins, kind) != std::end(kOfLogins))
+    return JobEvents::Request(kind, flags, text);
+  Status("Left out: " + DisplayName(text), StatusKind::Error);
+  leftOut = true;
+  return false;
+}
+
+void LineWorker::Events::BinaryInTextMode() {
+  unattended ? void(leftOut = true) : JobEvents::BinaryInTextMode();
+}
+
 // The main window's log hears only of what was done and what went wrong.
 void LineWorker::Events::Log(const std::string& line, StatusKind kind) {
   if (kind == StatusKind::Copied || kind == StatusKind::Error) PostStatusLine("BG:" + line, kind);
@@ -46,7 +61,9 @@ LineWorker::LineWorker(QueueDefaults defaults, OperationHost& host, std::shared_
       host_(host),
       progress_(std::move(progress)),
       events_(*progress_, host),
-      folderUrl_(defaults_.firstServer) {}
+      folderUrl_(defaults_.firstServer) {
+  events_.unattended = defaults_.unattended;
+}
 
 EntryEnd LineWorker::Work(const QueueEntry& entry, bool alone) {
   if (entry.IsDirective()) {
@@ -54,8 +71,10 @@ EntryEnd LineWorker::Work(const QueueEntry& entry, bool alone) {
     return EntryEnd::Skipped;  // it stays unmarked: a later run needs it again
   }
   EntryEnd end = EntryEnd::Failed;
+  events_.leftOut = false;
   try {
     end = CarryOut(entry, alone);
+    if (events_.leftOut && end != EntryEnd::Stopped) end = EntryEnd::Failed;
   } catch (const std::exception& exception) {  // the other lines can do without this one
     end = Fail(exception.what());
   }
@@ -148,7 +167,7 @@ EntryEnd LineWorker::Bring(const QueueEntry& entry) {
   const std::optional<std::string> target = LocalTarget(entry, NameOf(source));
   if (!target) return Fail(LoadLangString(text::kBadLocalName));
   if (!operation_) {
-    operation_.emplace(host_, progress_);
+    operation_.emplace(defaults_.unattended ? NobodyToAsk() : host_, progress_);
     operation_->flags = copyFlags_;
   }
   const bool move = entry.kind == QueueEntry::Move;
@@ -163,7 +182,9 @@ EntryEnd LineWorker::Bring(const QueueEntry& entry) {
   if (!held) return Fail(LoadLangString(file_text::kFolderHasChanged));
   operation_->targetFolders = seen;
   const CopyResult result = BringEntry(*operation_, *held, *target).result;
-  return result == kDone ? EntryEnd::Done : Stops(result) ? EntryEnd::Stopped : EntryEnd::Skipped;
+  if (!Stops(result)) return result == kDone ? EntryEnd::Done : EntryEnd::Skipped;
+  const bool cancelled = progress_->Look().cancelled || !defaults_.unattended;
+  return cancelled ? EntryEnd::Stopped : EntryEnd::Failed;
 }
 
 // Connects and goes to the folder that `remote` lies in, and runs `work` with the name that it has there.
@@ -180,8 +201,9 @@ EntryEnd LineWorker::OnServer(const QueueEntry& entry, std::string_view remote, 
 
   const TransportUse use(*transport_, events_.Job(defaults_.unattended));
   const std::string written = entry.server ? entry.server->path : SplitUrl(AddSlash(folderUrl_)).path;
-  if (!(entry.server ? transport_->BeInDirectory(written) : EnterUrlFolder(*transport_, written)))
-    return Fail(LoadLangString(text::kFolderNotFound) + " " + DisplayName(written));
+  const std::string_view wanted = entry.kind == QueueEntry::Upload ? std::string_view() : name;  // must exist
+  if (!(entry.server ? transport_->BeInDirectory(written) : EnterUrlFolder(*transport_, written, wanted)))
+    return Fail(FolderNotFoundText(written));
   if (const std::string path = transport_->GetDirectory(); !folder_ || folder_->Path() != path)
     folder_.emplace(*transport_, path);
   folder_->options = entry.server ? entry.server->options : defaults_.options;
@@ -192,7 +214,8 @@ EntryEnd LineWorker::OnServer(const QueueEntry& entry, std::string_view remote, 
   flags_.bits = folder_->flags.bits & ~(TransferFlags::kCancel | TransferFlags::kResume);
   deleteAll_ = folder_->deleteAll;
   // Only the user ends the queue: a lost server costs this line.
-  const bool cancelled = transport_->Cancelled() || folder_->flags.Has(TransferFlags::kCancel);
+  const bool cancelled =
+      transport_->Cancelled() || (folder_->flags.Has(TransferFlags::kCancel) && !defaults_.unattended);
   const bool lost = !transport_->Connected() || defaults_.unattended;
   return end == EntryEnd::Stopped && lost && !cancelled ? EntryEnd::Failed : end;
 }

@@ -21,7 +21,7 @@ struct QueueDefaults {
   TreeTransferOptions options = {};
   std::string firstServer =
       {};                   // an ftp URL of a folder, for plain names before any other line has connected
-  bool unattended = false;  // failures are counted, not asked about
+  bool unattended = false;  // what would need an answer fails, and failures are only counted
 };
 
 class LineWorker {
@@ -34,7 +34,14 @@ class LineWorker {
 
  private:
   class Events : public JobEvents {
+   public:
     using JobEvents::JobEvents;
+    bool unattended = false;
+    bool leftOut = false;  // something that the user would have been asked about
+    bool Request(RequestKind kind, TransferFlags& flags, std::string& text) override;
+    void BinaryInTextMode() override;
+
+   private:
     void Log(const std::string& line, StatusKind kind) override;
   };
   using InFolder = std::function<EntryEnd(RemoteFolder& folder, std::string name)>;

@@ -4,6 +4,7 @@
 
 #include "foundation/work/event_sound.h"
 #include "platform/clock.h"
+#include "platform/paths.h"
 #include "remote/connections/texts.h"
 
 namespace remote {
@@ -156,7 +157,7 @@ bool TransferQueue::GoesOnAfter(const QueueEntry& entry, EntryEnd end) {
   if (end == EntryEnd::Done || end == EntryEnd::Skipped || Skipped()) return true;
   if (end == EntryEnd::Stopped) return false;
   if (unattended_ || Look().count == 1) {
-    ++errors_;
+    failed_.push_back(LineOf(entry));
     if (unattended_) Sleep(kAfterFailure, progress_->StopToken());
     return true;
   }
@@ -182,11 +183,14 @@ void TransferQueue::Report() {
   PlayEventSound(lastKind_ == QueueEntry::Delete ? kDeleteComplete
                  : local                         ? kCopyComplete
                                                  : kTransferComplete);
-  const int errors = std::exchange(errors_, 0);
-  if (errors > 0)
-    Warn(*host_,
-         LoadLangString(text::kDownloadError) + (errors > 1 ? " (" + std::to_string(errors) + "x)" : ""),
-         LoadLangString(text::kThreadDownload));
+  if (failed_.empty()) return;
+  constexpr std::size_t kMostNames = 10;
+  std::string text = LoadLangString(text::kDownloadError);
+  if (failed_.size() > 1) text += " (" + std::to_string(failed_.size()) + "x)";
+  for (std::size_t i = 0; i < failed_.size() && i <= kMostNames; ++i)
+    text += "\n" + (i < kMostNames ? DisplayName(failed_[i]) : "...");
+  failed_.clear();
+  Warn(*host_, std::move(text), LoadLangString(text::kThreadDownload));
 }
 
 }  // namespace remote

@@ -59,7 +59,7 @@ class TransferQueue : public TMiniThread {
   std::optional<ListFile> list_;
   LineWorker worker_;
   QueueEntry::Kind lastKind_ = QueueEntry::Download;
-  int errors_ = 0;
+  std::vector<std::string> failed_;
 
   mutable std::mutex mutex_;
   std::condition_variable wake_;

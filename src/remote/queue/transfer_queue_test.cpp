@@ -8,6 +8,9 @@
 #include "foundation/settings.h"
 #include "platform/paths.h"
 #include "platform/test_support.h"
+#include "remote/connections/addresses.h"
+#include "remote/ftp/ftp_client.h"
+#include "remote/ftp_store_test_support.h"
 #include "remote/test_support.h"
 
 namespace remote {
@@ -144,7 +147,62 @@ TEST_F(Queue, AListGoesOnAfterFailuresAndMarksWhatWasDone) {
   for (const char* name : {"to\\a b", "to\\next", "to\\tree\\x", "srv\\pub\\up", "to\\dir\\y"})
     EXPECT_TRUE(PathExists(At(name))) << name;
   EXPECT_FALSE(PathExists(At("to\\wrong")));
-  EXPECT_TRUE(host->Questions().at(0).text.ends_with("(3x)"));
+  const std::string told = host->Questions().at(0).text;
+  EXPECT_NE(told.find("(3x)\n" + without + "/gone/next -> wrong\nftps://h/x\ncopy:"), told.npos) << told;
+}
+
+TEST_F(Queue, AListThatIsLeftAloneEnds) {
+  Make("srv\\tree\\old", "new");
+  for (const char* name : {"srv\\old", "srv\\tree\\other", "srv\\free"}) Make(name, "new");
+  for (const char* name : {"to\\old", "to\\tree\\old", "to\\page", "to\\file", "copied"}) Make(name, "old");
+  MakeFolder("to\\folder");
+  const TestServer server(TestServer::Kind::Ftp, At("srv")), web(TestServer::Kind::Http, At("srv"));
+  const std::string ftp = "ftp://user:s3cret@" + server.Host();
+  const std::string lines[] = {ftp + "/old",
+                               ftp + "/free -> file\\free",
+                               ftp + "/free -> folder",
+                               ftp + "/tree/",
+                               "http://" + web.Host() + "/free -> page",
+                               "copy:" + At("copied") + " -> " + At("to\\old"),
+                               ftp + "/free"};
+  std::string text;
+  for (const std::string& line : lines) text += line + "\n";
+  host->Answer(kOk);
+  RunList(text);
+  EXPECT_NE(host->Questions().at(0).text.find("(6x)\n"), std::string::npos) << host->Questions().at(0).text;
+  EXPECT_EQ(Contents("to\\free") + Contents("to\\tree\\other"), "newnew");
+  for (const char* name : {"to\\old", "to\\tree\\old", "to\\page", "to\\file"})
+    EXPECT_EQ(Contents(name), "old");
+  EXPECT_TRUE(Contents("list").ends_with("\nOK-" + lines[6].substr(3) + "\n"));
+}
+
+TEST_F(Queue, PathsOfUrlsCountFromTheRootElseFromTheFolderOfTheLogin) {
+  FtpStore store;
+  store.manners.loginFolder = "/home/u";
+  for (const char* file : {"/etc/x", "/home/u/f", "/home/u/pub/f", "/home/u/a b/f"}) store.Write(file, file);
+  const ConnectionSettings settings = store.Login();
+  const struct {
+    const char *path, *folder;
+    std::optional<std::string> file;
+  } cases[] = {
+      {"", "/home/u", ""},      {"/pub", "/home/u/pub", ""},         {"/etc/", "/etc", ""},
+      {"/f", "/home/u", "f"},   {"/pub/f", "/home/u/pub", "f"},      {"/a%20b/f", "/home/u/a b", "f"},
+      {"/none", "/home/u", {}}, {"/home/u/pub/none", "/home/u", {}}, {"/", "/", ""},
+  };
+  for (const auto& c : cases) {
+    TestJob job;
+    TBrennFtp ftp(settings);
+    const TransportUse use(ftp, job.Job());
+    ASSERT_EQ(ftp.Connect(), ConnectResult::Connected);
+    EXPECT_EQ(EnterUrlPath(ftp, c.path), c.file) << c.path;
+    EXPECT_EQ(ftp.GetDirectory(), c.folder) << c.path;
+  }
+  const std::string url = "ftp://u:p@" + settings.hostname;
+  host->Answer(kOk);
+  Make("to\\x");
+  RunList(url + "/pub/f\n" + url + "/f -> g\n" + url + "/none/f -> h\n");
+  EXPECT_EQ(Contents("to\\f") + Contents("to\\g") + Contents("to\\h"), "/home/u/pub/f/home/u/f<missing>");
+  EXPECT_NE(host->Questions().at(0).text.find("/none/f"), std::string::npos);
 }
 
 TEST_F(Queue, APasswordGoesToNoOtherServer) {
