@@ -17,8 +17,12 @@ std::string EachPart(std::string_view path, std::string (*map)(std::string_view)
   return mapped + map(path);
 }
 
-std::string KeyOf(std::string_view name) {
-  return FoldCase(PathFromServer(Trimmed(PathToServer(name))));
+// Some servers ignore case, Macs spell accents apart from their letters, and Windows drops final dots and
+// blanks. Listings lose the blanks at both ends.
+std::string KeyOfOneName(std::string_view name) {
+  std::string bytes = NameToHost(name);
+  bytes.erase(bytes.find_last_not_of(". ") + 1);
+  return FoldCase(Decomposed(NameFromHost(Trimmed(bytes))));
 }
 
 std::vector<std::string> WordsOf(std::string_view bytes) {
@@ -45,8 +49,12 @@ bool SameRemotePath(std::string_view a, std::string_view b) {
   return AddSlash(PathToServer(a)) == AddSlash(PathToServer(b));
 }
 
+std::string RemoteKey(std::string_view path) {
+  return EachPart(path, KeyOfOneName);
+}
+
 bool SameButForCase(std::string_view name, std::string_view other) {
-  return KeyOf(name) == KeyOf(other);
+  return RemoteKey(name) == RemoteKey(other);
 }
 
 bool LiesBelow(std::string_view path, std::string_view directory) {
@@ -71,7 +79,7 @@ bool IsHeadingOrSum(std::string_view line) {
 
 NameList::Match NameList::Find(std::string_view name) const {
   const std::string spelt = PathFromServer(PathToServer(name));
-  const auto equal = byFoldedName_.find(KeyOf(spelt));
+  const auto equal = byFoldedName_.find(RemoteKey(spelt));
   if (equal == byFoldedName_.end()) return MayBeUnread(name) ? Match::Exact : Match::None;
   return std::ranges::count(equal->second, spelt) ? Match::Exact : Match::OtherCase;
 }
@@ -79,7 +87,7 @@ NameList::Match NameList::Find(std::string_view name) const {
 void NameList::Insert(std::string_view name, const ListedFile& file) {
   std::string spelt = PathFromServer(PathToServer(name));
   files_[spelt] = file;
-  auto& equal = byFoldedName_[KeyOf(spelt)];
+  auto& equal = byFoldedName_[RemoteKey(spelt)];
   if (!std::ranges::count(equal, spelt)) equal.push_back(std::move(spelt));
 }
 
@@ -100,7 +108,7 @@ bool NameList::MayBeUnread(std::string_view name) const {
 
 void NameList::Remove(std::string_view name) {
   const std::string spelt = PathFromServer(PathToServer(name));
-  const auto equal = byFoldedName_.find(KeyOf(spelt));
+  const auto equal = byFoldedName_.find(RemoteKey(spelt));
   if (equal == byFoldedName_.end()) return;
   std::erase(equal->second, spelt);
   if (equal->second.empty()) byFoldedName_.erase(equal);

@@ -23,6 +23,9 @@ bool LiesBelow(std::string_view path, std::string_view directory);
 bool StartsWithSlash(std::string_view path);  // "/" or "\"
 bool FitsInOneLine(std::string_view bytes);   // no CR, LF or NUL, which would end a command
 
+// Names or paths that some server takes for one have one key.
+std::string RemoteKey(std::string_view path);
+
 // A line of a listing that is known to stand for no entry, such as "total 8".
 bool IsHeadingOrSum(std::string_view line);
 
@@ -36,13 +39,14 @@ constexpr std::int64_t ListingHoldsMs(std::int64_t readInMs) {
 struct ListedFile {
   std::uint64_t size = kUnknownSize;
   DosTime time = kUnknownDate;
+  bool link = false;
   bool operator==(const ListedFile&) const = default;
 };
 
 // The names in one remote directory, for telling whether a target exists.
 class NameList {
  public:
-  enum class Match { None, Exact, OtherCase };  // the last also for blanks at its ends, which listings lose
+  enum class Match { None, Exact, OtherCase };  // the last for all that some server takes for the same name
   Match Find(std::string_view name) const;
   void Insert(std::string_view name, const ListedFile& file = {});
   ListedFile FileOf(std::string_view name) const;

@@ -1,7 +1,6 @@
 #include "remote/plugins/target_folders.h"
 
 #include "foundation/text/path_text.h"
-#include "platform/unicode.h"
 #include "remote/plugins/plugin_path.h"
 
 namespace fsplugin {
@@ -9,7 +8,7 @@ namespace fsplugin {
 using Match = remote::NameList::Match;
 
 void TargetFolders::Folder::Add(const std::string& name, const FileFacts& file) {
-  facts[name] = factsByFoldedName[FoldCase(name)] = file;
+  facts[name] = factsByKey[remote::RemoteKey(name)] = file;
 }
 
 TargetFolders::Folder* TargetFolders::Listed(std::string_view path) {
@@ -42,9 +41,8 @@ std::optional<TargetState> TargetFolders::Look(const std::string& path) {
   const std::string name(NameOf(path));
   if (const auto same = folder->facts.find(name); same != folder->facts.end())
     return TargetState{Match::Exact, same->second};
-  const auto other = folder->factsByFoldedName.find(FoldCase(name));
-  return other == folder->factsByFoldedName.end() ? TargetState()
-                                                  : TargetState{Match::OtherCase, other->second};
+  const auto other = folder->factsByKey.find(remote::RemoteKey(name));
+  return other == folder->factsByKey.end() ? TargetState() : TargetState{Match::OtherCase, other->second};
 }
 
 bool TargetFolders::IsStill(const std::string& path, const FileFacts& shown) {

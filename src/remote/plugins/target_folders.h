@@ -36,7 +36,7 @@ class TargetFolders {
 
  private:
   struct Folder {
-    std::unordered_map<std::string, FileFacts> facts, factsByFoldedName;
+    std::unordered_map<std::string, FileFacts> facts, factsByKey;
     void Add(const std::string& name, const FileFacts& file);
   };
   Folder* Listed(std::string_view folder);

@@ -44,7 +44,7 @@ std::vector<Partners<Item>> PairNames(std::vector<Item>& left, std::vector<Item>
     for (Item& item : side == kLeft ? left : right) all.emplace_back()[side] = &item;
   if (!left.empty() && !right.empty()) {
     Join(all, [](const std::string& name) { return std::string_view(name); });
-    Join(all, [](const std::string& name) { return FoldCase(name); });
+    Join(all, [](const std::string& name) { return FoldCase(Decomposed(name)); });
   }
   std::vector<std::pair<std::string, Partners<Item>>> keyed;
   keyed.reserve(all.size());

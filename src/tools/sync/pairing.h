@@ -28,7 +28,8 @@ struct PairingRules {
   std::unordered_set<std::string> selected = {};
 };
 
-// Folder by folder: exact names first, then what is left ignoring case, where that is one on each side.
+// Folder by folder: exact names first, then what is left ignoring case and how accents are stored, where that
+// is one on each side.
 std::vector<SyncRow> PairTrees(ListedFolder left, ListedFolder right, const PairingRules& rules);
 
 }  // namespace tools

@@ -1,0 +1,34 @@
+#include "remote/remote_names.h"
+
+#include <gtest/gtest.h>
+
+#include "remote/connections/remote_folder.h"
+#include "remote/ftp_store_test_support.h"
+
+namespace remote {
+namespace {
+
+constexpr int kSkip = kFirstAnswer + 2;
+
+TEST_F(OnStore, NothingReplacesAFileThatTheServerSpellsInItsOwnWay) {
+  store.manners = {.ignoresCase = true, .decomposes = true, .dropsFinalDots = true};
+  Make("local", "new");
+  struct {
+    const char *there, *sent;
+  } cases[] = {
+      {"readme", "README"}, {"f\u00FCr.txt", "f\u00FCr.txt"}, {"\u00C9", "\u00E9"}, {"end", "end. ."}};
+  store.Write("/other", "other");
+  for (const auto& c : cases) store.Write(std::string("/") + c.there, "old");
+  RemoteFolder folder(Connect(), "/");
+  for (const auto& c : cases) {
+    std::string name = c.sent;
+    host.Answer(kSkip);
+    EXPECT_EQ(folder.Upload(At("local"), name), EntryEnd::Skipped) << c.sent;
+    host.Answer(kSkip);
+    EXPECT_EQ(folder.Rename("other", c.sent), EntryEnd::Skipped) << c.sent;
+    EXPECT_EQ(store.Contents(std::string("/") + c.there), "old") << c.sent;
+  }
+}
+
+}  // namespace
+}  // namespace remote
