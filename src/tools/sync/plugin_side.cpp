@@ -114,6 +114,7 @@ class PluginSide : public SyncSide {
       const bool unforeseen = each.replaces ? each.IsUnforeseen(step.LookAgain(path).value_or(SyncFile())) ||
                                                   each.BringsLessFrom(folder)
                                             : each.unforeseen;
+      NoteSent(run, base.path, path);
       return step.Transfer(local, unforeseen, [&] { return upload.Upload(local, path, RootOf(path)); });
     });
   }
@@ -124,12 +125,19 @@ class PluginSide : public SyncSide {
     const StatusFrame status(step.plugin, base.path, FS_OP_SYNC_DELETE);
     Operation& operation = run.operation;
     std::string firstFailed;
+    const auto firstMissing = [&](const std::string& folder, const std::set<std::string>& names) {
+      const auto missing =
+          std::ranges::find_if(names, [&](const auto& each) { return !step.LookAgain(folder + each); });
+      return missing == names.end() ? std::nullopt : std::optional(*missing);
+    };
     for (std::size_t i = 0; i < files.size(); ++i) {
       const std::string path = PathOf(files[i].name);
       operation.progress->Names(DisplayName(path), {});
       operation.progress->Percent(static_cast<int>(i * 100 / files.size()));
+      const std::optional<bool> spared = SpareRenamed(run, path, firstMissing);
       const std::optional<SyncFile> now = step.LookAgain(path);
-      if (!step.plugin.GoOn()) return false;
+      if (!step.plugin.GoOn() || spared == false) return false;
+      if (spared) continue;
       if (now && !now->LooksLike(files[i])) {
         if (!TellChanged(operation, path, Spared::FromDeleting)) return false;
         step.ForgetSeen();  // the question may have been open for long

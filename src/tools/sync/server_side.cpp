@@ -80,6 +80,7 @@ class ServerWork {
       (void)Stat(local, before);
       return there.Upload(local, name);
     });
+    NoteSent(run_, base_, AddSlash(there.Path()) + name);
     ForgetUpload(ftp_.Settings(), AddSlash(there.Path()) + name);  // TakeOverDates sees to a part
     if (end == EntryEnd::Done) SendDate(name, transfer.file.time);
     const bool declined = end == EntryEnd::Skipped || (end == EntryEnd::Stopped && !ftp_.Cancelled());
@@ -92,7 +93,14 @@ class ServerWork {
     RemoteFolder& there = FolderAt(FolderOf(file.name));
     const std::string name(NameOf(file.name));
     const std::optional<SyncFile> now = LookAgain(name);
+    const auto firstMissing = [&](const std::string& folder, std::set<std::string> names) {
+      const FolderListing listing = RemoteFolder(ftp_, folder).ListWhole().value_or(FolderListing());
+      for (const FileData& entry : listing.entries) names.erase(entry.Name);
+      return listing.whole && !names.empty() ? std::optional(*names.begin()) : std::nullopt;
+    };
+    const std::optional<bool> spared = SpareRenamed(run_, AddSlash(there.Path()) + name, firstMissing);
     if (ftp_.Cancelled()) return false;
+    if (spared) return *spared;
     if (!now) return true;
     if (now->LooksLike(file)) return there.Delete({.Name = name}) != EntryEnd::Stopped;
     there.ForgetLook();

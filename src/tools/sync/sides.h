@@ -1,6 +1,8 @@
 // The kinds of side, for OpenSide and for each other.
 #pragma once
 
+#include <functional>
+
 #include "tools/sync/sync_side.h"
 
 namespace tools {
@@ -18,6 +20,14 @@ bool HasChanged(std::string_view path, const SyncFile& listed);
 // Tells that a file is left alone because it is not what the list shows. False: the run ends.
 enum class Spared { FromDeleting = 30210, FromReplacing = 30211, FromCopying = 30213 };  // their texts
 bool TellChanged(Operation& operation, std::string_view path, Spared spared);
+// Some servers and plug-ins store a file or folder under another name than it was sent as, and what bears
+// that name seems to be superfluous then. So nothing is deleted beside and below a name that was sent and is
+// not listed, and the user is told. The paths are remote ones.
+void NoteSent(SyncRun& run, std::string_view base, std::string_view path);
+using FirstMissing =
+    std::function<std::optional<std::string>(const std::string& folder, const std::set<std::string>& names)>;
+// Nothing: `path` may be deleted; else whether the run goes on.
+std::optional<bool> SpareRenamed(SyncRun& run, std::string_view path, const FirstMissing& firstMissing);
 // False: a link or another volume has taken the place of a folder that was listed, which the user has been
 // told.
 bool CheckListedFolders(const Transfer& transfer, const std::string& folder, Operation& operation);

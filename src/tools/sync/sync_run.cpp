@@ -100,6 +100,25 @@ bool Copy(const TreeComparison& comparison, std::span<const int> rows, Side from
                            : source.Fetch(transfers, target.base.FullPath(), run);
 }
 
+bool DeleteRows(const TreeComparison& comparison, std::span<const int> rows, Side side, SyncRun& run) {
+  Operation& operation = run.operation;
+  std::vector<SyncFile> files;
+  for (const int row : rows)
+    if (comparison.rows[row].has[side]) files.push_back(comparison.rows[row].files[side]);
+  if (files.empty()) return true;
+  const std::string caption = LoadLangString(file_text::kDeleteCaption);
+  const std::string question =
+      LoadLangString(side == kLeft ? kLeftMark : kRightMark) + FormatText(kReallyDelete, files.size());
+  if (const int answer = operation.host.Box({question, caption, BoxButtons::YesNo, BoxIcon::Question});
+      answer != kYes)
+    return answer == kNo;
+  operation.progress->Action(caption);
+  operation.progress->Total(0);
+  operation.progress->File(operation.doneBytes = 0, 0);
+  operation.flags |= DeleteFlags();
+  return comparison.sides[side]->Delete(files, run);
+}
+
 // Links count as files. Mounted folders, unreadable ones and the left base stay.
 void DeleteEmptyDirs(const TreeComparison& comparison, Progress& progress) {
   const auto& selected = comparison.request.rules.selected;
@@ -139,24 +158,9 @@ std::vector<Direction> StepsOfRun(const SyncChoices& choices, PlaceKind right) {
 
 bool DeleteSideFiles(const TreeComparison& comparison, std::span<const int> rows, Side side, bool otherWay,
                      Operation& operation) {
-  std::vector<SyncFile> files;
-  for (const int row : rows)
-    if (comparison.rows[row].has[side]) files.push_back(comparison.rows[row].files[side]);
-  if (files.empty()) return true;
-  const std::string caption = LoadLangString(file_text::kDeleteCaption);
-  const std::string question =
-      LoadLangString(side == kLeft ? kLeftMark : kRightMark) + FormatText(kReallyDelete, files.size());
-  if (const int answer = operation.host.Box({question, caption, BoxButtons::YesNo, BoxIcon::Question});
-      answer != kYes)
-    return answer == kNo;
-  operation.progress->Action(caption);
-  operation.progress->Total(0);
-  operation.progress->File(operation.doneBytes = 0, 0);
-  operation.flags |= DeleteFlags();
-  SyncSide& where = *comparison.sides[side];
   SyncRun run{
       .operation = operation, .recycle = UsesTrash(otherWay), .hourOffset = comparison.request.hourOffset};
-  return where.Delete(files, run);
+  return DeleteRows(comparison, rows, side, run);
 }
 
 bool Synchronize(const TreeComparison& comparison, std::span<const int> rows, const SyncChoices& choices,
@@ -176,9 +180,10 @@ bool Synchronize(const TreeComparison& comparison, std::span<const int> rows, co
               .transferMode = choices.transferMode,
               .lowerCase = choices.lowerCase,
               .keepsDatesInStep = !comparison.request.rules.ignoreDates,
+              .recycle = UsesTrash(choices.otherWayOfDeleting),
               .hourOffset = comparison.request.hourOffset};
   const auto removeFromRight = [&](std::span<const int> doomed) {
-    return DeleteSideFiles(comparison, doomed, kRight, choices.otherWayOfDeleting, operation);
+    return DeleteRows(comparison, doomed, kRight, run);
   };
   const std::vector<Direction> steps = StepsOfRun(choices, comparison.sides[kRight]->base.Kind());
   std::vector<int> doomed = RowsWith(comparison, rows, Direction::DeleteRight);

@@ -2,6 +2,7 @@
 
 #include "archives/detection.h"
 #include "archives/pack/pack_target.h"
+#include "fileops/file_texts.h"
 #include "foundation/files/look_up.h"
 #include "foundation/text/path_text.h"
 #include "foundation/texts.h"
@@ -14,7 +15,7 @@ namespace tools {
 
 namespace {
 
-constexpr int kReadingFolders = 126;
+constexpr int kReadingFolders = 126, kNotUnderItsName = 30216;
 
 std::shared_ptr<SyncSide> OpenPath(const std::string& typed, bool mayBeNew, int packer) {
   if (IsFtpConnectionPath(typed)) return MakeServerSide(typed);
@@ -67,6 +68,25 @@ bool Transfer::BringsLessFrom(const std::string& folder) const {
   SyncFile there{.size = static_cast<std::int64_t>(now.size)};
   there.SetTime(now.modified);
   return there.IsLessThan(file);
+}
+
+void NoteSent(SyncRun& run, std::string_view base, std::string_view path) {
+  for (; path.size() > base.size(); path = DelPathDelim(FolderOf(path)))
+    run.sent[std::string(FolderOf(path))].emplace(NameOf(path));
+}
+
+std::optional<bool> SpareRenamed(SyncRun& run, std::string_view path, const FirstMissing& firstMissing) {
+  if (!run.sparedFolder.empty() && path.starts_with(run.sparedFolder)) return true;
+  for (std::string_view at = path; at.size() > FolderOf(at).size(); at = DelPathDelim(FolderOf(at))) {
+    const std::string folder(FolderOf(at));
+    const auto sent = run.sent.extract(folder);
+    const auto missing = sent ? firstMissing(folder, sent.mapped()) : std::nullopt;
+    if (!missing) continue;
+    run.sparedFolder = folder;
+    return AskUser(run.operation.host, FormatText(kNotUnderItsName, ShortPath(folder + *missing)),
+                   LoadLangString(buttons::SkipCancel::kText)) == buttons::SkipCancel::kSkip;
+  }
+  return std::nullopt;
 }
 
 std::shared_ptr<SyncSide> OpenSide(std::string_view typed) {

@@ -3,8 +3,10 @@
 #pragma once
 
 #include <atomic>
+#include <map>
 #include <memory>
 #include <optional>
+#include <set>
 #include <span>
 #include <string>
 #include <unordered_set>
@@ -61,6 +63,9 @@ struct SyncRun {
   int hourOffset = 0;
   std::uint32_t unforeseenFlags = 0;  // in place of the operation's
   std::string unmadeFolder = {};      // nothing is copied into it
+  std::map<std::string, std::set<std::string>> sent =
+      {};                         // names of files and folders, by their remote folder
+  std::string sparedFolder = {};  // nothing is deleted in it and below
 };
 
 class SyncSide {

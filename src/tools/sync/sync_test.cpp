@@ -9,6 +9,7 @@
 #include "foundation/text/test_support.h"
 #include "platform/desktop/trash.h"
 #include "platform/paths.h"
+#include "platform/unicode.h"
 #include "remote/connections/slots.h"
 #include "remote/ftp_store_test_support.h"
 #include "remote/plugins/test_support.h"
@@ -50,6 +51,11 @@ TEST(PairTrees, IgnoresCaseOnlyWhereOneNameIsLeftOnEachSide) {
   EXPECT_EQ(rows.size(), 6u);
   for (const SyncRow& row : rows)
     EXPECT_EQ(row.IsPair(), row.files[kRight].name == "a" || row.files[kRight].name == "README");
+}
+
+TEST(PairTrees, TakesAccentsForTheSameHoweverTheyAreStored) {
+  const std::string left = "f\u00FCr", right = Decomposed(left);
+  EXPECT_EQ(PairTrees({.files = {At12(left.c_str())}}, {.files = {At12(right.c_str())}}, {}).size(), 1u);
 }
 
 TEST(PairTrees, NeverDeletesWhatTheLeftSideHasNotSeen) {
@@ -245,6 +251,37 @@ TEST_F(Synchronizing, SparesWhatHasChangedInAPluginOrCouldNotBeListed) {
   Between("\\\\\\far", At("r"));
   host.Answer(kOk);
   EXPECT_EQ(Compare(), "both> single> shut\\f_");
+}
+
+TEST_F(Synchronizing, DeletesNothingBesideWhatGotAnotherName) {
+  fsplugin::SamplePlugin sample(At());
+  sample->FsPutFile = [](const char*, char*, std::int32_t) -> std::int32_t {
+    return FS_FILE_OK;
+  };  // as a.txt, once more
+  Make("l\\a", "same");
+  Make("far\\a.txt", "same");
+  Between(At("l"), "\\\\\\far");
+  EXPECT_EQ(Compare(), "a> a.txtX");
+  host.Answer(kYes).Answer(buttons::SkipCancel::kSkip);
+  EXPECT_TRUE(Run());
+  EXPECT_EQ(Contents("far\\a.txt"), "same");
+
+  remote::FtpStore store;
+  store.manners.dropsFinalDots = true;
+  store.Write("/docs/x", "same", 1'000'000'000);
+  store.before = [&](remote::ScriptedFtp::Turn& turn) {  // it keeps the dates of files
+    if (turn.Is("LIST") && store.Exists("/docs/x")) store.Write("/docs/x", "same", 1'000'000'000);
+    return false;
+  };
+  const remote::ConnectionPtr connection = remote::FillSlot(remote::MakeTransport(store.Login()));
+  ASSERT_EQ(remote::ConnectionUse(connection, progress, host)->Connect(), remote::ConnectResult::Connected);
+  ASSERT_TRUE(Shell("rm -r l/*; mkdir l/docs.; printf same > l/docs./x"));
+  Between(At("l"), std::to_string(connection->slot) + ":/");
+  Compare();
+  host.Answer(kOverwrite).Answer(kYes).Answer(buttons::SkipCancel::kSkip);
+  EXPECT_TRUE(Run());
+  EXPECT_TRUE(store.Exists("/docs/x"));
+  remote::FreeSlot(*connection);
 }
 
 TEST_F(Synchronizing, WritesEachSideInItsOwnSpelling) {
