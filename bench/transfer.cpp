@@ -96,8 +96,9 @@ bool Put(const std::string& local, const Url& address) {
   if (address.IsHttp()) return RunHttp(address, local, &THttpGet::Put);
   return OnServer(address, [&](TBrennFtp& ftp) {
     TransferFlags flags;
+    NameList written;
     return (IsDirectory(local)
-                ? PutTree(ftp, local, address.Path(), flags, {}, true)
+                ? PutTree(ftp, local, address.Path(), flags, {}, true, written)
                 : ftp.PutFile(local, address.Path(), TransferMode::Binary, false, 0)) == TransferResult::Done;
   });
 }

@@ -9,7 +9,7 @@
 namespace remote {
 namespace {
 
-constexpr std::uint64_t kSmallestResumed = 8192, kFetchedAgain = 4096, kCompared = 512;
+constexpr std::uint64_t kSmallestResumed = 8192, kFetchedAgain = 4096;
 constexpr int kWriteOutEveryMs = 30'000;
 
 }  // namespace
@@ -52,7 +52,7 @@ IoError DownloadFile::OpenForResume(std::string_view path) {
   offset_ = (size - kFetchedAgain) / 1024 * 1024;
   overlapping_ = true;
   writtenOutAt_ = NowMs();
-  expected_.resize(kCompared);
+  expected_.resize(size - offset_);
   std::size_t count;
   if (IoError error = file_.ReadAt(offset_, expected_.data(), expected_.size(), count)) return error;
   return file_.Seek(offset_);
@@ -60,7 +60,7 @@ IoError DownloadFile::OpenForResume(std::string_view path) {
 
 DownloadFile::Fault DownloadFile::Overlap(std::string_view bytes) {
   overlap_ += bytes;
-  if (!expected_.starts_with(std::string_view(overlap_).substr(0, kCompared))) return Fault::Different;
+  if (!expected_.starts_with(std::string_view(overlap_).substr(0, expected_.size()))) return Fault::Different;
   if (offset_ + overlap_.size() < sizeBefore_) return Fault::None;
   overlapping_ = false;
   return Write(overlap_);

@@ -22,8 +22,8 @@ class DownloadBackup {
   Entry old_;
 };
 
-// Takes the bytes as they come. A resume begins some kilobytes before the end of what is there, compares the
-// first 512 bytes, and changes nothing until more has come than the file holds.
+// Takes the bytes as they come. A resume begins some kilobytes before the end of what is there, compares
+// them, and changes nothing until more has come than the file holds.
 class DownloadFile {
  public:
   enum class Fault { None, Different, WriteError };

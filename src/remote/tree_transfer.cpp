@@ -1,6 +1,7 @@
 #include "remote/tree_transfer.h"
 
 #include <algorithm>
+#include <chrono>
 
 #include "fileops/copy/file_questions.h"
 #include "fileops/overwrite.h"
@@ -22,6 +23,42 @@ constexpr std::size_t kDeepest = 256;
 constexpr int kAttempts = 3, kAttemptPauseMs = 3000;
 constexpr int kFailedContinue = 1202, kCannotCreateRemoteDirectory = 1226;
 
+// A part must look older than the whole, or synchronising would send it back over that.
+FileTime ListedTime(DosTime listed, bool part) {
+  constexpr int kPartIsOlder = 48;  // hours: more than time zones and dates without a time make up
+  if (IsDateOnly(listed)) listed -= kUnknownTimeOfDay;
+  return PackedToFileTime(part ? AddHoursToDosTime(listed, -kPartIsOlder) : listed);
+}
+
+bool HasListedDate(const Entry& local, DosTime listed) {
+  return HasDate(listed) &&
+         (local.modified == ListedTime(listed, false) || local.modified == ListedTime(listed, true));
+}
+
+// From "213 20261231235958.123", in UTC. Nothing for other words.
+std::optional<FileTime> ParseServerTime(const std::string& reply) {
+  const std::string text = reply.substr(std::min<std::size_t>(4, reply.size()));
+  constexpr std::size_t kDigits = 14;
+  if (std::min(text.find_first_not_of("0123456789"), text.size()) != kDigits) return std::nullopt;
+  const auto number = [&](std::size_t at, std::size_t count) { return std::stoi(text.substr(at, count)); };
+  const std::chrono::year_month_day day(std::chrono::year(number(0, 4)),
+                                        std::chrono::month(static_cast<unsigned>(number(4, 2))),
+                                        std::chrono::day(static_cast<unsigned>(number(6, 2))));
+  if (!day.ok()) return std::nullopt;
+  const auto time = std::chrono::sys_days(day) + std::chrono::hours(number(8, 2)) +
+                    std::chrono::minutes(number(10, 2)) + std::chrono::seconds(number(12, 2));
+  return std::chrono::nanoseconds(time.time_since_epoch()).count();
+}
+
+// When a file on the server was last written. A listing leaves open the time zone, and often the time.
+std::optional<std::pair<FileTime, FileTime>> WrittenBetween(TProtoFtp& transport, const ListEntry& entry) {
+  constexpr FileTime kSecond = 1'000'000'000, kDay = 86'400 * kSecond;
+  if (const auto told = ParseServerTime(transport.LastWritten(entry.name).value_or("")))
+    return std::pair(*told, *told + kSecond);
+  const FileTime listed = ListedTime(entry.time, false);
+  return HasDate(entry.time) ? std::optional(std::pair(listed - kDay, listed + 2 * kDay)) : std::nullopt;
+}
+
 // Tries it. A name that only this volume refuses becomes a plain one.
 bool CanCreate(std::string& local) {
   File test;
@@ -32,9 +69,10 @@ bool CanCreate(std::string& local) {
 }
 
 // A new name is meant as everywhere else: a host path, or a name in the same folder.
-bool AskAboutLocal(TProtoFtp& transport, RequestKind kind, TransferFlags& flags, std::string& local) {
+bool AskAboutLocal(TProtoFtp& transport, RequestKind kind, bool anyway, TransferFlags& flags,
+                   std::string& local) {
   std::string answer = local;
-  if (!transport.Job().events.Request(kind, flags, answer)) return false;
+  if (!AskAboutTarget(transport, kind, anyway, flags, answer)) return false;
   if (answer != local) local = WithTypedName(local, answer);
   return true;
 }
@@ -97,9 +135,10 @@ class TreeDownload {
     if (targets_.Make(folder, entry.name, EntryTargets::kFile, target)) return cursor_.PassOver(entry.name);
     if (entry.IsLink() && entry.IsFolder() && IsDirectory(target.path)) return;
     const TransferMode mode = transport_.TransferTypeFor(options_.mode, entry.name);
-    const std::uint64_t size = entry.IsLink() ? kUnknownSize : entry.size;
+    ListEntry source = entry;
+    if (entry.IsLink()) source.size = kUnknownSize;
     const TransferFlags before = flags_;
-    if (!CheckDownloadTarget(transport_, target.path, flags_, size, mode)) return;
+    if (!CheckDownloadTarget(transport_, source, target.path, flags_, mode)) return;
     bool resume = flags_.Has(TransferFlags::kResume);
     if (resume) flags_.bits = before.bits | (flags_.bits & TransferFlags::kForAll);
 
@@ -107,7 +146,7 @@ class TreeDownload {
     const bool existed = entry.IsLink() && Stat(target.path, old) == 0;
     TransferResult result;
     for (int attempt = 1;; ++attempt, resume = true) {
-      result = transport_.GetFile(entry.name, target.path, size, mode, resume);
+      result = transport_.GetFile(entry.name, target.path, source.size, mode, resume);
       if (result != TransferResult::Failed || !transport_.CanResume() || attempt == kAttempts) break;
       if (!Sleep(kAttemptPauseMs, transport_.Job().progress.StopToken())) break;
     }
@@ -129,8 +168,9 @@ class TreeDownload {
 
 class TreeUpload {
  public:
-  TreeUpload(TProtoFtp& transport, TransferFlags& flags, const TreeTransferOptions& options)
-      : transport_(transport), flags_(flags), options_(options), cursor_(transport) {}
+  TreeUpload(TProtoFtp& transport, TransferFlags& flags, const TreeTransferOptions& options,
+             NameList& written)
+      : transport_(transport), flags_(flags), options_(options), written_(written), cursor_(transport) {}
 
   TransferResult Run(std::string_view localDir, std::string_view remoteDir, bool createFirst) {
     if (!remoteDir.empty() && !cursor_.EnterOrMake(remoteDir, createFirst, TreeCursor::Into::Selected)) {
@@ -191,10 +231,11 @@ class TreeUpload {
   void Send(const TreeStep& step) {
     NameList& names = levels_.back().names;
     std::string name = RemoteName(step);
-    if (!CheckUploadTarget(transport_, names, name, flags_)) {
+    if (!CheckUploadTarget(transport_, names, name, flags_, written_)) {
       declined_ = flags_.Has(TransferFlags::kCancel);
       return;
     }
+    written_.Insert(transport_.RemotePathOf(name));
     const UploadNote note(transport_, transport_.RemotePathOf(name), step.entry.size);
     const TransferResult result = transport_.PutFile(step.path, name, options_.mode, false, 0);
     if (result == TransferResult::Done) return names.Insert(name);
@@ -208,6 +249,7 @@ class TreeUpload {
   TProtoFtp& transport_;
   TransferFlags& flags_;
   const TreeTransferOptions& options_;
+  NameList& written_;
   TreeCursor cursor_;
   std::vector<Level> levels_;
   bool declined_ = false;
@@ -250,8 +292,28 @@ bool RemoveFolder(TProtoFtp& transport, TreeCursor& cursor, std::string_view nam
 
 }  // namespace
 
-bool CheckDownloadTarget(TProtoFtp& transport, std::string& local, TransferFlags& flags,
-                         std::uint64_t remoteSize, TransferMode mode) {
+bool AskAboutTarget(TProtoFtp& transport, RequestKind kind, bool anyway, TransferFlags& flags,
+                    std::string& name) {
+  const TransferFlags forAll{flags.bits & ~TransferFlags::kResume};
+  if (anyway) flags = {};
+  const bool goOn = transport.Job().events.Request(kind, flags, name);
+  if (!anyway && flags.Has(TransferFlags::kForAll)) flags.bits |= TransferFlags::kResume;
+  if (anyway && !(flags.bits & ~TransferFlags::kResume)) flags.bits |= forAll.bits;
+  return goOn;
+}
+
+bool IsOlderThan(TProtoFtp& transport, const ListEntry& entry, FileTime local) {
+  const auto written = WrittenBetween(transport, entry);
+  return written && written->second < local;
+}
+
+bool IsNewerThan(TProtoFtp& transport, const ListEntry& entry, FileTime local) {
+  const auto written = WrittenBetween(transport, entry);
+  return written && written->first > local;
+}
+
+bool CheckDownloadTarget(TProtoFtp& transport, const ListEntry& source, std::string& local,
+                         TransferFlags& flags, TransferMode mode) {
   const bool resumable = mode != TransferMode::Text;
   for (;;) {
     Entry existing, seen;
@@ -260,22 +322,26 @@ bool CheckDownloadTarget(TProtoFtp& transport, std::string& local, TransferFlags
     if (!exists || existing.IsFolder()) {
       flags.bits &= ~TransferFlags::kResume;
       if (!exists && CanCreate(local)) return true;
-      if (local != asked || AskAboutLocal(transport, RequestKind::CannotCreate, flags, local)) continue;
+      if (local != asked || AskAboutLocal(transport, RequestKind::CannotCreate, false, flags, local))
+        continue;
       if (!transport.Job().unattended) flags = {TransferFlags::kCancel};
       return false;
     }
 
-    if (flags.Has(TransferFlags::kForAll)) {
-      if (transport.SizesReliable() && remoteSize != 0 && existing.size == remoteSize) return false;
+    const bool outdated = flags.Has(TransferFlags::kForAll) && !HasListedDate(existing, source.time) &&
+                          IsNewerThan(transport, source, existing.modified);
+    if (flags.Has(TransferFlags::kForAll) && !outdated) {
+      if (transport.SizesReliable() && source.size != 0 && existing.size == source.size) return false;
       flags.bits |= TransferFlags::kResume;
     } else {
-      const RequestKind kind = !resumable                          ? RequestKind::Overwrite
-                               : flags.Has(TransferFlags::kResume) ? RequestKind::ResumeAborted
-                                                                   : RequestKind::OverwriteOrResume;
+      const bool aborted = flags.Has(TransferFlags::kResume) && !outdated;
+      const RequestKind kind = !resumable ? RequestKind::Overwrite
+                               : aborted  ? RequestKind::ResumeAborted
+                                          : RequestKind::OverwriteOrResume;
       KnownFolders before;
       before.NoteIfNew(FolderOf(local));
       (void)StatItself(local, seen);
-      if (!AskAboutLocal(transport, kind, flags, local)) return false;
+      if (!AskAboutLocal(transport, kind, outdated, flags, local)) return false;
       if (!CheckTargetFolder(transport.Job().host, before, local)) {
         flags = {TransferFlags::kCancel};
         return false;
@@ -296,14 +362,14 @@ std::optional<std::string> LocalTargetOf(std::string_view folder, std::string_vi
   return target.path;
 }
 
-void SetListedDate(std::string_view local, DosTime listed) {
-  if (IsDateOnly(listed)) listed -= kUnknownTimeOfDay;
-  if (HasDate(listed)) (void)SetTime(local, PackedToFileTime(listed));  // the contents are what counts
+void SetListedDate(std::string_view local, DosTime listed, bool part) {
+  if (HasDate(listed)) (void)SetTime(local, ListedTime(listed, part));  // the contents are what counts
 }
 
 void AddNames(const Listing& listing, NameList& names) {
   for (const ListEntry& entry : listing.entries)
-    names.Insert(entry.name, entry.IsFolder() ? ListedFile() : ListedFile{entry.size, entry.time});
+    names.Insert(entry.name, entry.IsFolder() ? ListedFile{.link = entry.IsLink()}
+                                              : ListedFile{entry.size, entry.time, entry.IsLink()});
   for (const std::string& line : listing.unreadLines) names.InsertUnread(line);
   names.readInMs = std::max(names.readInMs, listing.readInMs);
 }
@@ -330,16 +396,21 @@ std::string StateOf(TProtoFtp& transport, const NameList& names, std::string_vie
          std::to_string(listed.size);
 }
 
-bool CheckUploadTarget(TProtoFtp& transport, NameList& names, std::string& name, TransferFlags& flags) {
+bool CheckUploadTarget(TProtoFtp& transport, NameList& names, std::string& name, TransferFlags& flags,
+                       const NameList& written) {
   std::optional<std::string> agreed;  // to replace what is in this state
   for (NameList::Match match; (match = FindTarget(transport, names, name)) != NameList::Match::None;) {
-    const std::string there = flags.ReplaceAll() ? "" : StateOf(transport, names, name);
+    const bool own = written.Find(transport.RemotePathOf(name)) != NameList::Match::None;
+    const bool asks = own || !flags.ReplaceAll();
+    const std::string there = asks ? StateOf(transport, names, name) : "";
     if (agreed == there) break;
     const std::string asked = name;
     const auto kind =
         match == NameList::Match::Exact ? RequestKind::Overwrite : RequestKind::OverwriteOtherCase;
-    if (!flags.ReplaceAll()) names.Outdate();
-    if (!transport.Job().events.Request(kind, flags, name) || flags.Has(TransferFlags::kCancel)) return false;
+    if (asks) names.Outdate();
+    if (!AskAboutTarget(transport, kind, own && flags.ReplaceAll(), flags, name) ||
+        flags.Has(TransferFlags::kCancel))
+      return false;
     agreed = name == asked ? std::optional(there) : std::nullopt;
   }
   return true;
@@ -352,9 +423,10 @@ TransferResult DownloadTree(TProtoFtp& transport, std::string_view remoteDir, st
 }
 
 TransferResult PutTree(TProtoFtp& transport, std::string_view localDir, std::string_view remoteDir,
-                       TransferFlags& flags, const TreeTransferOptions& options, bool createFirst) {
+                       TransferFlags& flags, const TreeTransferOptions& options, bool createFirst,
+                       NameList& written) {
   if (!transport.CanChangeTrees() || !transport.ReadyCheck()) return transport.Failure();
-  return TreeUpload(transport, flags, options).Run(localDir, remoteDir, createFirst);
+  return TreeUpload(transport, flags, options, written).Run(localDir, remoteDir, createFirst);
 }
 
 bool RemoveTree(TProtoFtp& transport, std::string_view name) {

@@ -12,13 +12,20 @@
 
 namespace remote {
 
+// Asks about a target that exists. `anyway`: an answer "for all" was not about this file; it goes on for the
+// others. Afterwards `flags` has kResume when this one is to be resumed.
+bool AskAboutTarget(TProtoFtp& transport, RequestKind kind, bool anyway, TransferFlags& flags,
+                    std::string& name);
+// Whether a file on the server was last written before or after a local one; neither where that is unsure.
+bool IsOlderThan(TProtoFtp& transport, const ListEntry& entry, FileTime local);
+bool IsNewerThan(TProtoFtp& transport, const ListEntry& entry, FileTime local);
 // Whether to download to `local`, which the user may change; afterwards `flags` has kResume when the file is
 // to be resumed, kCancel when the whole operation ends. `mode` is resolved (TransferTypeFor).
-bool CheckDownloadTarget(TProtoFtp& transport, std::string& local, TransferFlags& flags,
-                         std::uint64_t remoteSize, TransferMode mode);
+bool CheckDownloadTarget(TProtoFtp& transport, const ListEntry& source, std::string& local,
+                         TransferFlags& flags, TransferMode mode);
 // Where the entry that a server calls `name` goes in `folder`; nothing for a name that would lead elsewhere.
 std::optional<std::string> LocalTargetOf(std::string_view folder, std::string_view name);
-void SetListedDate(std::string_view local, DosTime listed);  // nothing for "no date"
+void SetListedDate(std::string_view local, DosTime listed, bool part = false);  // nothing for "no date"
 
 void AddNames(const Listing& listing, NameList& names);
 // The names in the current directory. A refused listing is an empty one; nothing when it broke off.
@@ -29,8 +36,10 @@ NameList::Match FindOrAsk(TProtoFtp& transport, NameList& names, std::string_vie
 // Changes whenever somebody writes the file.
 std::string StateOf(TProtoFtp& transport, const NameList& names, std::string_view name);
 // Asks for as long as `name` exists in `names`, those of the current directory, and the user gives another
-// one. False: skip it, or end the operation when `flags` has kCancel.
-bool CheckUploadTarget(TProtoFtp& transport, NameList& names, std::string& name, TransferFlags& flags);
+// one. False: skip it, or end the operation when `flags` has kCancel. No answer "for all" covers what this
+// operation has `written`, which are full paths.
+bool CheckUploadTarget(TProtoFtp& transport, NameList& names, std::string& name, TransferFlags& flags,
+                       const NameList& written);
 
 struct TreeTransferOptions {
   TransferMode mode = TransferMode::Binary;
@@ -42,7 +51,8 @@ TransferResult DownloadTree(TProtoFtp& transport, std::string_view remoteDir, st
                             TransferFlags& flags, const TreeTransferOptions& options);
 // An empty `remoteDir` is the current one. `createFirst`: its name is not in the listing.
 TransferResult PutTree(TProtoFtp& transport, std::string_view localDir, std::string_view remoteDir,
-                       TransferFlags& flags, const TreeTransferOptions& options, bool createFirst);
+                       TransferFlags& flags, const TreeTransferOptions& options, bool createFirst,
+                       NameList& written);
 bool RemoveTree(TProtoFtp& transport, std::string_view name);  // true: it is gone
 
 // The way of a walk down a remote tree and back, for every walk: it ends on any server.

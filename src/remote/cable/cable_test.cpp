@@ -232,7 +232,9 @@ TEST_F(CableLink, ExchangesATreeUnchangedOverANoisyCable) {
   ASSERT_EQ(SetAttributes(At("tree\\big"), attr::kReadOnly | attr::kArchive), 0);
 
   TransferFlags flags;
-  EXPECT_EQ(PutTree(client, At("tree"), "tree", flags, {}, true), TransferResult::Done) << job.events.log;
+  NameList written;
+  EXPECT_EQ(PutTree(client, At("tree"), "tree", flags, {}, true, written), TransferResult::Done)
+      << job.events.log;
   EXPECT_EQ(DownloadTree(client, "tree", At("back"), flags, {}), TransferResult::Done);
   EXPECT_TRUE(Tree("far\\tree") == Tree("tree") && Tree("back") == Tree("tree"));
   EXPECT_TRUE(damagedUp > 0 && damagedDown > 0);

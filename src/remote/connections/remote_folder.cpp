@@ -20,8 +20,6 @@ constexpr int kBetweenAttempts = 3000, kBetweenPersistentAttempts = 500,
               kBetweenReconnects = 1000;  // milliseconds
 constexpr std::uint64_t kWorthResuming = 32768;
 
-constexpr int kPartIsOlder = 48;  // hours: more than time zones and dates without a time make up
-
 std::optional<Entry> LookAt(std::string_view path) {
   Entry entry;
   return Stat(path, entry) == 0 ? std::optional(entry) : std::nullopt;
@@ -164,7 +162,9 @@ bool RemoteFolder::LeadsToFolder(const FileData& entry) {
 
 EntryEnd RemoteFolder::DownloadFile(const FileData& entry, std::string& local) {
   const TransferMode mode = transport_.TransferTypeFor(options.mode, entry.Name);
-  const bool wanted = CheckDownloadTarget(transport_, local, flags, entry.SizeForSum(), mode);
+  const ListEntry source{
+      .name = entry.Name, .size = static_cast<std::uint64_t>(entry.SizeForSum()), .time = entry.DateTime};
+  const bool wanted = CheckDownloadTarget(transport_, source, local, flags, mode);
   const bool resume = flags.Has(TransferFlags::kResume);
   flags.bits &= ~TransferFlags::kResume;
   if (!wanted) return Declined();
@@ -207,6 +207,11 @@ TransferResult RemoteFolder::Fetch(const FileData& entry, const std::string& loc
   const bool asText = transport_.TransferTypeFor(options.mode, entry.Name) == TransferMode::Text;
   const std::uint64_t size =
       entry.Flags & flag::kLink ? 0 : entry.SizeForSum();  // a link's is that of its text
+  const bool isOwn = !resume, small = persistent && size != 0 && size < kWorthResuming;
+  const auto version = [&] {
+    return persistent && !small ? transport_.LastWritten(entry.Name) : std::nullopt;
+  };
+  std::optional<std::string> fetched = version();
   const std::optional<Entry> before = LookAt(local);
   std::uint64_t longest = resume && before ? before->size : 0;
   for (int attempt = 1;; ++attempt) {
@@ -219,9 +224,7 @@ TransferResult RemoteFolder::Fetch(const FileData& entry, const std::string& loc
     // What lies there may still be the old file, which must not be continued.
     const std::optional<Entry> now = LookAt(local);
     const bool written = now && (!before || !Unchanged(*before, *now));
-    // A part must look older than the whole, or synchronising would send it back over that.
-    if (written && options.preserveDates)
-      SetListedDate(local, AddHoursToDosTime(entry.DateTime, -kPartIsOlder));
+    if (written && options.preserveDates) SetListedDate(local, entry.DateTime, true);
     if (transport_.Cancelled()) return result;
     resume = resume || written;
     if (persistent && written && now->size > longest) {
@@ -235,6 +238,13 @@ TransferResult RemoteFolder::Fetch(const FileData& entry, const std::string& loc
       Sleep(persistent ? kBetweenPersistentAttempts : kBetweenAttempts,
             transport_.Job().progress.StopToken());
     if (!Reconnect() || !again) return result;
+    if (!resume) continue;
+    // Another version may lie there by now, and two halves make no whole.
+    const std::optional<std::string> there = version();
+    if (!small && there == fetched) continue;
+    if (isOwn) (void)Remove(local);
+    resume = false;
+    fetched = there;
   }
 }
 
@@ -284,9 +294,9 @@ EntryEnd RemoteFolder::EnterTarget(std::string_view typedFolder) {
 }
 
 // Asks for as long as the name exists, and again when the file has changed during the question; with a
-// `localSize` it may offer to resume. `self` in this folder is the file that gets the name. Nothing: go on,
+// `local` file it may offer to resume. `self` in this folder is the file that gets the name. Nothing: go on,
 // and the connection stands in the target's folder.
-std::optional<EntryEnd> RemoteFolder::SettleName(std::string& name, std::optional<std::uint64_t> localSize,
+std::optional<EntryEnd> RemoteFolder::SettleName(std::string& name, const Entry* local,
                                                  std::uint64_t& resumeAt, std::string_view self) {
   for (std::optional<std::string> agreed;;) {  // to replace or resume what is in this state
     const std::string folder(FolderOf(name)), bare(NameOf(name));
@@ -302,23 +312,24 @@ std::optional<EntryEnd> RemoteFolder::SettleName(std::string& name, std::optiona
     const bool own = written_.Find(AddSlash(target.path) + bare) != NameList::Match::None;
     const std::uint64_t there = own || listed.size == kUnknownSize ? 0 : listed.size;
     const bool resumable =
-        exact && resumesUploads && localSize && there <= *localSize &&
+        exact && resumesUploads && local && there <= local->size &&
         transport_.TransferTypeFor(options.mode, bare) != TransferMode::Text &&
         (transport_.AlwaysOffersResume() || (transport_.ResumeUploadSupported() && there >= kWorthResuming));
     const RequestKind kind = !exact      ? RequestKind::OverwriteOtherCase
                              : resumable ? RequestKind::OverwriteOrResume
                                          : RequestKind::Overwrite;
-    // "Resume all" is no leave to replace a file that is longer, and so no beginning of this one.
-    const bool askAnyway = (own && flags.Has(TransferFlags::kOverwriteAll | TransferFlags::kForAll)) ||
-                           (flags.Has(TransferFlags::kForAll) && localSize && there > *localSize);
-    TransferFlags answered = askAnyway ? TransferFlags() : flags;
-    const bool asks = !answered.ReplaceAll();
+    // "Resume all" is no leave to replace a file that is longer, and so no beginning of this one, nor to go
+    // on with what was sent before this one was changed.
+    const ListEntry part{.name = bare, .size = listed.size, .time = listed.time};
+    const bool outdated =
+        flags.Has(TransferFlags::kForAll) && local &&
+        (there > local->size || (resumable && IsOlderThan(transport_, part, local->modified)));
+    const bool anyway = outdated || (own && flags.ReplaceAll()), asks = anyway || !flags.ReplaceAll();
     const std::string state = asks ? StateOf(transport_, target.names, bare) : "";
     if (agreed == state) return std::nullopt;
     std::string answer = bare;
-    const bool goOn = transport_.Job().events.Request(kind, answered, answer);
-    if (!askAnyway || answered.bits) flags = answered;
-    resumeAt = resumable && flags.Has(TransferFlags::kResumeAll) ? there : 0;
+    const bool goOn = AskAboutTarget(transport_, kind, anyway, flags, answer);
+    resumeAt = resumable && flags.Has(TransferFlags::kResume) ? there : 0;
     flags.bits &= ~TransferFlags::kResume;
     if (!goOn) return Declined();
     if (asks) targets_.erase(folder);
@@ -334,24 +345,24 @@ EntryEnd RemoteFolder::Upload(const std::string& local, std::string& name) {
   transport_.ReportFileTransfer(local, name);
   Entry entry;
   if (const EntryEnd end = CheckReadable(transport_.Job(), local, entry); end != EntryEnd::Done) return end;
-  if (!entry.IsFolder()) return UploadFile(local, entry.size, name);
+  if (!entry.IsFolder()) return UploadFile(local, entry, name);
 
   const std::string folder(FolderOf(name)), bare(NameOf(name));
   if (const EntryEnd end = EnterTarget(folder); end != EntryEnd::Done) return end;
   TargetFolder& target = targets_[folder];
   const bool missing = target.names.Find(bare) != NameList::Match::Exact;
-  const TransferResult result = PutTree(transport_, local, bare, flags, options, missing);
+  const TransferResult result = PutTree(transport_, local, bare, flags, options, missing, written_);
   if (missing) target.names.Insert(bare);
   Changed(target.path, bare);
   return EndOf(result);
 }
 
-EntryEnd RemoteFolder::UploadFile(const std::string& local, std::uint64_t size, std::string& name) {
+EntryEnd RemoteFolder::UploadFile(const std::string& local, const Entry& entry, std::string& name) {
   std::uint64_t resumeAt = 0;
-  if (const std::optional<EntryEnd> end = SettleName(name, size, resumeAt)) return *end;
+  if (const std::optional<EntryEnd> end = SettleName(name, &entry, resumeAt)) return *end;
   const std::string bare(NameOf(name));
   TargetFolder& target = targets_[std::string(FolderOf(name))];
-  const UploadNote note(transport_, AddSlash(target.path) + bare, size);
+  const UploadNote note(transport_, AddSlash(target.path) + bare, entry.size);
   TransferResult result;
   for (int attempt = 1;; ++attempt) {
     const bool ready = StayConnected() && transport_.BeInDirectory(target.path);
@@ -363,7 +374,8 @@ EntryEnd RemoteFolder::UploadFile(const std::string& local, std::uint64_t size, 
   if (target.names.Find(bare) != NameList::Match::Exact) target.names.Insert(bare);  // a part of it, at least
   written_.Insert(AddSlash(target.path) + bare);
   MarkStale(transport_.Settings(), target.path);
-  return EndOf(result);
+  // What is there has shown itself to be no beginning of this file, so the question is another one now.
+  return result == TransferResult::NoResume ? UploadFile(local, entry, name) : EndOf(result);
 }
 
 TakenFile RemoteFolder::Stamped(const FileData& entry) {
@@ -449,7 +461,7 @@ EntryEnd RemoteFolder::Rename(const std::string& name, std::string target) {
 
   targets_[""].names.Remove(name);  // so that another case of its own name is no question
   std::uint64_t noResume = 0;
-  std::optional<EntryEnd> end = SettleName(target, std::nullopt, noResume, name);
+  std::optional<EntryEnd> end = SettleName(target, nullptr, noResume, name);
   if (!end && !Enter()) end = EntryEnd::Stopped;
   if (!end && !transport_.RenameFile(name, target)) end = Fail();
   if (end) {

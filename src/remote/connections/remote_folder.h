@@ -110,9 +110,9 @@ class RemoteFolder {
   bool HasChanged(const FileData& entry);
   void ForgetStaleTargets();
   EntryEnd EnterTarget(std::string_view typedFolder);
-  EntryEnd UploadFile(const std::string& local, std::uint64_t size, std::string& name);
-  std::optional<EntryEnd> SettleName(std::string& name, std::optional<std::uint64_t> localSize,
-                                     std::uint64_t& resumeAt, std::string_view self = {});
+  EntryEnd UploadFile(const std::string& local, const Entry& entry, std::string& name);
+  std::optional<EntryEnd> SettleName(std::string& name, const Entry* local, std::uint64_t& resumeAt,
+                                     std::string_view self = {});
   EntryEnd DeleteFolder(const std::string& name);
 
   TProtoFtp& transport_;

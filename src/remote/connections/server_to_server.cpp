@@ -5,7 +5,6 @@
 #include "platform/paths.h"
 #include "remote/connections/slots.h"
 #include "remote/connections/texts.h"
-#include "remote/ftp/server_copy.h"
 
 namespace remote {
 namespace {
@@ -81,15 +80,21 @@ EntryEnd ServerToServer::Copy(const FileData& entry) {
   }
   std::string name = TargetName(mask_, entry.Name);
   if (Refuses(entry, name)) return EntryEnd::Stopped;
-  if (!entry.IsDir() && !CheckUploadTarget(target_, names_, name, flags_))
+  if (!entry.IsDir() && !CheckUploadTarget(target_, names_, name, flags_, written_))
     return flags_.Has(TransferFlags::kCancel) ? EntryEnd::Stopped : EntryEnd::Skipped;
   if (Refuses(entry, name)) return EntryEnd::Stopped;  // the user may have chosen the source's name
+  if (!entry.IsDir() && check_.IsSource(source_, entry.Name, target_, name, names_)) {
+    Warn(host, file_text::kOntoItself);
+    return EntryEnd::Stopped;
+  }
 
+  if (!entry.IsDir()) written_.Insert(AddSlash(targetFolder_) + name);
   source_.ReportFileTransfer(entry.Name, AddSlash(targetFolder_) + name);
   const ServerCopyResult result =
-      entry.IsDir() ? CopyDirBetweenServers(source_, target_, entry.Name, name, mode_, flags_, targetPassive_)
-                    : CopyBetweenServers(source_, target_, entry.Name, name, entry.SizeForSum(), mode_,
-                                         targetPassive_, names_.Find(name) != NameList::Match::None);
+      entry.IsDir()
+          ? CopyDirBetweenServers(source_, target_, entry.Name, name, mode_, flags_, written_, targetPassive_)
+          : CopyBetweenServers(source_, target_, entry.Name, name, entry.SizeForSum(), mode_, targetPassive_,
+                               names_.Find(name) != NameList::Match::None);
   MarkStale(target_.Settings(), targetFolder_, entry.IsDir());
   if (result == ServerCopyResult::Copied) names_.Insert(name);
   return flags_.Has(TransferFlags::kCancel) ? EntryEnd::Stopped : TellResult(host, result);

@@ -5,6 +5,7 @@
 #include <string>
 
 #include "remote/connections/remote_folder.h"
+#include "remote/ftp/server_copy.h"
 
 namespace remote {
 
@@ -33,7 +34,8 @@ class ServerToServer {
   const TransferMode mode_;
   const bool targetPassive_;
   std::string targetFolder_, mask_;
-  NameList names_;
+  NameList names_, written_;
+  SameFileCheck check_;
   TransferFlags flags_;
 };
 

@@ -75,6 +75,10 @@ class TBrennFtp : public TProtoFtp {
   TransferResult Retrieve(std::string_view remote, std::string_view local, DownloadFile& file,
                           std::uint64_t listedSize, TransferMode mode, int& message);
   bool CanRetrieve(std::string_view remote, TransferMode mode);  // begins a download and breaks it off
+  Reply Restart(std::uint64_t start);                            // the next transfer begins there
+  // Whether the server's file of that size ends as the local one goes on there.
+  bool MayContinue(File& file, std::string_view remote, std::uint64_t size);
+  std::optional<std::uint64_t> SizeOf(std::string_view remote);  // nothing: no file, or it cannot be told
   std::optional<std::uint64_t> UploadOffset(std::string_view remote, std::uint64_t listedSize);
   std::string UrlOf(std::string_view path) { return "ftp://" + settings_.hostname + RemotePathOf(path); }
   bool IsVms() const { return session_.serverType == ServerType::Vms; }

@@ -51,6 +51,7 @@ struct Client : TestJob {
   TBrennFtp ftp;
   TransportUse use{ftp, Job()};
   TransferFlags flags;
+  NameList written;
 };
 
 class Ftp : public PrivateFolders {
@@ -84,7 +85,8 @@ TEST_F(Ftp, TreesWithOddNamesGoUpAndDownUnchanged) {
       settings.firewall = {1, FirewallMode::Socks5, socks.Host(), TestServer::kUser, TestServer::kPassword};
     Client client(settings);
     client.events.answers = {{}};  // "Readme" after "README"
-    EXPECT_EQ(PutTree(client.ftp, At("tree"), "up", client.flags, {}, true), Done) << client.events.log;
+    EXPECT_EQ(PutTree(client.ftp, At("tree"), "up", client.flags, {}, true, client.written), Done)
+        << client.events.log;
     EXPECT_EQ(client.events.requests, std::vector{RequestKind::OverwriteOtherCase});
     EXPECT_TRUE(Tree("root\\up") == Tree("tree")) << way;
     EXPECT_EQ(DownloadTree(client.ftp, "up", At(way), client.flags, {}), Done) << client.events.log;
@@ -105,7 +107,7 @@ TEST_F(Ftp, WalksEnterNoLinks) {
   Client client(server.Settings());
   EXPECT_EQ(DownloadTree(client.ftp, "tree", At("down"), client.flags, {}), Done);
   EXPECT_EQ(Tree("down").size(), 1u);
-  EXPECT_EQ(PutTree(client.ftp, At("root\\tree"), "up", client.flags, {}, true), Failed);
+  EXPECT_EQ(PutTree(client.ftp, At("root\\tree"), "up", client.flags, {}, true, client.written), Failed);
   EXPECT_EQ(Contents("root\\up\\file"), "y");
   EXPECT_TRUE(RemoveTree(client.ftp, "tree"));
   EXPECT_EQ(Contents("root\\keep\\file"), "x");
@@ -143,9 +145,9 @@ TEST_F(Ftp, CopiesBetweenServersButNotOntoItself) {
   for (const bool targetPassive : {false, true}) {  // this server drops data that comes before STOR
     const std::string copy = targetPassive ? "listened" : "called";
     target.events.answers = {{}};
-    EXPECT_EQ(
-        CopyDirBetweenServers(source.ftp, target.ftp, "tree", copy, kBinary, source.flags, targetPassive),
-        ServerCopyResult::Copied);
+    EXPECT_EQ(CopyDirBetweenServers(source.ftp, target.ftp, "tree", copy, kBinary, source.flags,
+                                    source.written, targetPassive),
+              ServerCopyResult::Copied);
     EXPECT_TRUE(Tree("other\\" + copy) == Tree("tree"));
   }
   EXPECT_EQ(CopyBetweenServers(source.ftp, same.ftp, "tree/README", "again", 0, kBinary, true),
@@ -155,7 +157,8 @@ TEST_F(Ftp, CopiesBetweenServersButNotOntoItself) {
   EXPECT_EQ(
       CopyBetweenServers(source.ftp, same.ftp, "tree/README", "/other/../tree/README", 0, kBinary, false),
       ServerCopyResult::Failed);
-  EXPECT_EQ(CopyDirBetweenServers(source.ftp, same.ftp, "tree", "tree/new", kBinary, source.flags, false),
+  EXPECT_EQ(CopyDirBetweenServers(source.ftp, same.ftp, "tree", "tree/new", kBinary, source.flags,
+                                  source.written, false),
             ServerCopyResult::Failed);
   EXPECT_TRUE(Tree("tree") == before);
   EXPECT_EQ(CopyBetweenServers(source.ftp, target.ftp, "missing", "x", 0, kBinary, false),
@@ -351,9 +354,9 @@ TEST_F(Ftp, CancelAtAnyLineIsNeverDoneAndKeepsTheConnectionInStep) {
       client.events.onLine = [&](const std::string&) {
         if (seen++ == line) client.progress.Cancel();
       };
-      const TransferResult result = upload
-                                        ? PutTree(client.ftp, At("root\\tree"), name, client.flags, {}, true)
-                                        : DownloadTree(client.ftp, "tree", At(name), client.flags, {});
+      const TransferResult result =
+          upload ? PutTree(client.ftp, At("root\\tree"), name, client.flags, {}, true, client.written)
+                 : DownloadTree(client.ftp, "tree", At(name), client.flags, {});
       cancelled = seen > line;
       ASSERT_EQ(result, cancelled ? Aborted : Done) << line << client.events.log;
       client.events.onLine = {};
@@ -556,12 +559,13 @@ TEST_F(Ftp, TheTargetOfADownloadIsAskedAbout) {
   std::string local = MakeFolder("folder");
   client.flags = {TransferFlags::kResumeAll};
   client.events.answers = {{.text = Make("file", "abc")}};
-  EXPECT_FALSE(CheckDownloadTarget(client.ftp, local, client.flags, 3, kBinary));  // complete already
-  EXPECT_TRUE(CheckDownloadTarget(client.ftp, local, client.flags, 4, kBinary));
+  EXPECT_FALSE(
+      CheckDownloadTarget(client.ftp, {.size = 3}, local, client.flags, kBinary));  // complete already
+  EXPECT_TRUE(CheckDownloadTarget(client.ftp, {.size = 4}, local, client.flags, kBinary));
   EXPECT_TRUE(client.flags.Has(TransferFlags::kResume));
   client.flags = {};
   client.events.answers = {{.text = At("free")}};
-  EXPECT_TRUE(CheckDownloadTarget(client.ftp, local, client.flags, 4, TransferMode::Text));
+  EXPECT_TRUE(CheckDownloadTarget(client.ftp, {.size = 4}, local, client.flags, TransferMode::Text));
   EXPECT_EQ(local, At("free"));
   EXPECT_EQ(client.events.requests, (std::vector{RequestKind::CannotCreate, RequestKind::Overwrite}));
 }

@@ -1,4 +1,5 @@
 // Data connections, and the downloads, uploads and listings that go over them.
+#include <algorithm>
 #include <memory>
 #include <utility>
 
@@ -333,8 +334,7 @@ TransferResult TBrennFtp::Retrieve(std::string_view remote, std::string_view loc
   FtpTransfer transfer(*this, mode);
   if (!transfer.Open()) return Failure();
   if (start) {
-    session_.restSent = true;
-    const Reply reply = control_.Exchange("REST " + std::to_string(start));
+    const Reply reply = Restart(start);
     if (!reply.WantsMore()) return reply ? TransferResult::NoResume : Failure();
   }
   ReportFileTransfer(remote, local);
@@ -374,18 +374,39 @@ bool TBrennFtp::CanRetrieve(std::string_view remote, TransferMode mode) {
   return reply.Preliminary() || reply.Positive();
 }
 
+Reply TBrennFtp::Restart(std::uint64_t start) {
+  session_.restSent = true;
+  return control_.Exchange("REST " + std::to_string(start));
+}
+
+bool TBrennFtp::MayContinue(File& file, std::string_view remote, std::uint64_t size) {
+  constexpr std::uint64_t kCompared = 4096;
+  const std::uint64_t start = size - std::min(size, kCompared);
+  std::string here(size - start, '\0'), there;
+  std::size_t count = 0;
+  if (file.ReadAt(start, here.data(), here.size(), count) || count < here.size()) return false;
+  FtpTransfer transfer(*this, TransferMode::Binary);
+  if (!transfer.Open() || (start && !Restart(start).WantsMore())) return false;
+  const Reply reply = transfer.Begin("RETR " + Argument(remote));
+  const auto take = [&](std::string_view bytes) { return (there += bytes).size() <= here.size(); };
+  return (reply.Preliminary() || reply.Positive()) && transfer.Receive(start, size, true, take) &&
+         there == here;
+}
+
+std::optional<std::uint64_t> TBrennFtp::SizeOf(std::string_view remote) {
+  if (!session_.sizeWorks || !SetTransferType(TransferMode::Binary)) return std::nullopt;
+  const Reply reply = control_.Exchange("SIZE " + Argument(remote));
+  const auto size = reply.Positive() ? ParseSizeReply(reply.line) : std::nullopt;
+  if (constexpr int kNoSuchFile = 550; reply && !size && reply.code != kNoSuchFile)
+    session_.sizeWorks = false;
+  return size;
+}
+
 // How much the server has of the file; nothing when that cannot be told.
 std::optional<std::uint64_t> TBrennFtp::UploadOffset(std::string_view remote, std::uint64_t listedSize) {
-  if (!SetTransferType(TransferMode::Binary)) return std::nullopt;
-  if (session_.sizeWorks) {
-    const Reply reply = control_.Exchange("SIZE " + Argument(remote));
-    if (!reply) return std::nullopt;
-    if (const auto size = reply.Positive() ? ParseSizeReply(reply.line) : std::nullopt) return size;
-    // The file may be gone, and then the listed size is wrong too.
-    if (constexpr int kNoSuchFile = 550; reply.code == kNoSuchFile) return std::nullopt;
-    if (!reply.Positive()) session_.sizeWorks = false;
-    if (!reply.Positive() && !sizesReliable_) resumeUploadSupported_ = false;
-  }
+  // Where SIZE works, the file is gone, and then the listed size is wrong too.
+  if (const auto size = SizeOf(remote); size || session_.sizeWorks) return size;
+  if (!sizesReliable_) resumeUploadSupported_ = false;
   return listedSize && sizesReliable_ ? std::optional(listedSize) : std::nullopt;
 }
 
@@ -397,8 +418,10 @@ TransferResult TBrennFtp::PutFile(std::string_view local, std::string_view remot
   resume &= mode == TransferMode::Binary;
   const auto start = resume ? UploadOffset(remote, KnownSize(remoteSize)) : 0;
   if (!start) return Failure();
-  if (resume && *start == file.Size()) return TransferResult::Done;
   if (*start > file.Size()) return ShowFtpError(kSourceAndTargetDiffer), TransferResult::Failed;
+  if (*start && !MayContinue(file, remote, *start))
+    return Connected() && !Cancelled() ? TransferResult::NoResume : Failure();
+  if (resume && *start == file.Size()) return TransferResult::Done;
 
   const std::string url = UrlOf(remote);
   InvalidateCachedListing(RemoteDirOf(remote));

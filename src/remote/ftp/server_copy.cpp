@@ -1,11 +1,48 @@
 #include "remote/ftp/server_copy.h"
 
+#include <algorithm>
+#include <random>
+
 #include "foundation/text/path_text.h"
 #include "platform/clock.h"
 #include "remote/ftp/ftp_client.h"
 #include "remote/tree_transfer.h"
 
 namespace remote {
+namespace {
+
+// Whether the source connection stands in that folder of the target's. A folder that is made there for a
+// moment tells. Nothing: the target makes none.
+std::optional<bool> StandsIn(TProtoFtp& source, TProtoFtp& target, std::string_view folder) {
+  const std::string name = "zarvane-" + std::to_string(std::random_device()());
+  const std::string path = AddSlash(folder) + name;
+  if (folder.empty() || !target.MakeDirectory(path)) return std::nullopt;
+  TreeCursor cursor(source);
+  const bool seen = cursor.Enter(name, TreeCursor::Into::Selected);
+  if (seen) cursor.Leave();
+  target.RemoveDirectory(path);
+  return seen;
+}
+
+bool ListTheSame(TProtoFtp& one, TProtoFtp& other) {
+  const auto alike = [](const ListEntry& a, const ListEntry& b) {
+    return a.name == b.name && a.size == b.size && a.time == b.time;
+  };
+  return std::ranges::is_permutation(one.ReadWholeListing().entries, other.ReadWholeListing().entries, alike);
+}
+
+}  // namespace
+
+bool SameFileCheck::IsSource(TProtoFtp& source, std::string_view sourceName, TProtoFtp& target,
+                             std::string_view targetName, const NameList& there) {
+  if (there.Find(targetName) == NameList::Match::None) return false;
+  if (there.FileOf(targetName).link && source.LastWritten(sourceName) == target.LastWritten(targetName))
+    return true;
+  if (!SameButForCase(sourceName, targetName)) return false;
+  if (!oneFolder_) oneFolder_ = StandsIn(source, target, target.GetDirectory());
+  if (!oneFolder_) oneFolder_ = ListTheSame(source, target);
+  return *oneFolder_;
+}
 
 class ServerCopy {
  public:
@@ -40,23 +77,29 @@ class ServerCopy {
     if (replaces && storesFirst && !source_->CanRetrieve(sourceName, mode))
       return Result::FirstCommandRefused;
 
+    const auto sizeBefore = mode == TransferMode::Binary ? source_->SizeOf(sourceName) : std::nullopt;
     const std::int64_t since = NowMs();
     Result result = Connect(passive, active);
     if (result == Result::Copied) result = targetPassive_ ? ToListeningTarget(from, to) : Run(to, from);
+    if (result == Result::Copied && sizeBefore &&
+        target_->SizeOf(targetName).value_or(*sizeBefore) < *sizeBefore)
+      result = Result::Failed;
     if (result == Result::Copied)
       passive.ftp.ReportCopied(sourceName, targetName, NowMs() - since, size == kUnknownSize ? 0 : size);
     Abort(from, to);
     return result;
   }
 
-  Result Tree(std::string_view sourceDir, std::string_view targetDir, TransferFlags& flags) {
+  Result Tree(std::string_view sourceDir, std::string_view targetDir, TransferFlags& flags,
+              NameList& written) {
     if (!from_.Enter(sourceDir, TreeCursor::Into::Selected)) return Result::Failed;
     // Before the target is made, and again by what the server reports of it.
     const std::string top = source_->GetDirectory();
     Result result = Result::Failed;
     if ((!OneAccount() || AreApart(top, ReportedPath(*target_, targetDir))) &&
         to_.EnterOrMake(targetDir, false, TreeCursor::Into::Selected)) {
-      if (!OneAccount() || AreApart(top, target_->GetDirectory())) result = Level(flags);
+      top_ = target_->GetDirectory();
+      if (!OneAccount() || AreApart(top, top_)) result = Level(flags, written);
       to_.Leave();
     }
     from_.Leave();
@@ -154,38 +197,45 @@ class ServerCopy {
       if (std::exchange(side->running, false)) side->ftp.control_.AbortTransfer();
   }
 
-  Result Level(TransferFlags& flags) {
+  Result Level(TransferFlags& flags, NameList& written) {
     auto names = ListFtpDirNames(*target_);
     if (!names) return to_.PassOver("."), Result::Copied;
     const Listing listing = source_->ReadWholeListing();
     if (!listing.IsWhole()) from_.PassOver(".");
     if (listing.end == kListingBrokenOff) return Result::Copied;
+    SameFileCheck check;
     for (const bool folders : {false, true}) {
       for (const ListEntry& entry : listing.entries) {
         if (from_.Ended() || to_.Ended()) return Result::Failed;
         if (entry.IsFolder() != folders) continue;
-        const Result result = folders ? Descend(entry, flags) : Copy(entry, *names, flags);
+        const Result result =
+            folders ? Descend(entry, flags, written) : Copy(entry, *names, check, flags, written);
         if (result != Result::Copied) return result;
       }
     }
     return Result::Copied;
   }
 
-  Result Copy(const ListEntry& entry, NameList& names, TransferFlags& flags) {
+  Result Copy(const ListEntry& entry, NameList& names, SameFileCheck& check, TransferFlags& flags,
+              NameList& written) {
     std::string name = entry.name;
     if (name.find('/') != name.npos) return from_.PassOver(name), Result::Copied;
-    if (!CheckUploadTarget(*target_, names, name, flags))
+    if (!CheckUploadTarget(*target_, names, name, flags, written))
       return flags.Has(TransferFlags::kCancel) ? Result::Aborted : Result::Copied;
+    if (check.IsSource(*source_, entry.name, *target_, name, names)) return Result::Failed;
     const bool replaces = names.Find(name) != NameList::Match::None;
     names.Insert(name);
+    written.Insert(target_->RemotePathOf(name));
     return File(entry.name, name, entry.size, replaces);
   }
 
-  Result Descend(const ListEntry& entry, TransferFlags& flags) {
+  Result Descend(const ListEntry& entry, TransferFlags& flags, NameList& written) {
     if (entry.IsLink() || !from_.Enter(entry.name)) return from_.PassOver(entry.name), Result::Copied;
     Result result = Result::Copied;
-    if (to_.EnterOrMake(entry.name, false)) {
-      result = Level(flags);
+    if (IsTop(entry.name)) {
+      result = Result::Failed;
+    } else if (to_.EnterOrMake(entry.name, false)) {
+      result = Level(flags, written);
       to_.Leave();
     } else {
       to_.PassOver(entry.name);
@@ -194,9 +244,16 @@ class ServerCopy {
     return result;
   }
 
+  // The source has reached the folder that receives the tree, which would have no end then.
+  bool IsTop(std::string_view entered) {
+    const std::string_view name = StrAfterLast(top_, '/');
+    return (name.empty() || SameButForCase(name, entered)) && StandsIn(*source_, *target_, top_) == true;
+  }
+
   TBrennFtp *source_, *target_;
   TransferMode mode_;
   bool targetPassive_;
+  std::string top_;  // of the target's tree
   TreeCursor from_, to_;
 };
 
@@ -211,9 +268,10 @@ ServerCopyResult CopyBetweenServers(TProtoFtp& source, TProtoFtp& target, std::s
 
 ServerCopyResult CopyDirBetweenServers(TProtoFtp& source, TProtoFtp& target, std::string_view sourceDir,
                                        std::string_view targetDir, TransferMode mode, TransferFlags& flags,
-                                       bool targetPassive) {
+                                       NameList& written, bool targetPassive) {
   ServerCopy copy(source, target, mode, targetPassive);
-  const auto result = copy.Ready() ? copy.Tree(sourceDir, targetDir, flags) : ServerCopyResult::Failed;
+  const auto result =
+      copy.Ready() ? copy.Tree(sourceDir, targetDir, flags, written) : ServerCopyResult::Failed;
   return result != ServerCopyResult::Copied && source.Cancelled() ? ServerCopyResult::Aborted : result;
 }
 

@@ -86,12 +86,12 @@ class ServerRenames : public Renames {
       if (listing.end == kListingBrokenOff) return io::kNoPath;
       AddNames(listing, known_ = {});
     }
-    const bool itself = SameButForCase(name, newName);
-    if ((itself ? known_.Find(newName) : FindOrAsk(*ftp, known_, newName)) == NameList::Match::Exact)
-      return io::kAlreadyExists;
-    if (!ftp->RenameFile(name, newName)) return io::kDenied;
+    const bool itself = SameButForCase(name, newName);  // another spelling of its own name is free
     known_.Remove(name);
-    known_.Insert(newName);
+    const NameList::Match match = itself ? known_.Find(newName) : FindOrAsk(*ftp, known_, newName);
+    const bool free = match == NameList::Match::None, renamed = free && ftp->RenameFile(name, newName);
+    known_.Insert(renamed ? newName : name);
+    if (!renamed) return free ? io::kDenied : io::kAlreadyExists;
     MarkStale(ftp->Settings(), FolderOnServer(place_), entry.IsDir());
     return 0;
   }

@@ -1,0 +1,48 @@
+#include "remote/ftp/server_copy.h"
+
+#include <gtest/gtest.h>
+
+#include "remote/connections/server_to_server.h"
+#include "remote/ftp_store_test_support.h"
+
+namespace remote {
+namespace {
+
+TEST_F(OnStore, ACopyThatIsTheSourceItselfEmptiesNothing) {
+  store.Write("/home/pub/a", "contents");
+  store.Link("/other", "/home/pub");
+  store.Link("/links/a", "/home/pub/a");
+  TProtoFtp &all = Connect(), &home = Connect(store.Login("/home"));
+  host.AnswerAlways(kFirstAnswer);  // overwrite
+  for (const char* folder : {"/home/pub", "/other", "/links"}) {
+    ServerToServer between(home, "/pub", all, TransferMode::Binary, false);
+    ASSERT_TRUE(between.Prepare(folder, 2));
+    EXPECT_EQ(between.Copy({.Name = "a", .Size = 8}), EntryEnd::Stopped) << folder;
+    EXPECT_EQ(store.Contents("/home/pub/a"), "contents") << folder;
+    EXPECT_EQ(store.Names(folder), std::vector<std::string>{"a"});
+  }
+  TransferFlags flags{TransferFlags::kOverwriteAll};
+  NameList written;
+  for (const char* into : {"/home/pub", "/other", "/home/pub/pub"})
+    EXPECT_EQ(CopyDirBetweenServers(home, all, "/pub", into, TransferMode::Binary, flags, written, false),
+              ServerCopyResult::Failed)
+        << into;
+  EXPECT_EQ(store.Contents("/home/pub/a"), "contents");
+  EXPECT_EQ(store.Names("/home/pub/pub"), std::vector<std::string>{"a"}) << "and has an end";
+}
+
+TEST_F(OnStore, ACopyThatArrivesShorterHasFailed) {
+  FtpStore other;
+  store.Write("/a", "contents");
+  other.before = [&](ScriptedFtp::Turn& turn) {
+    if (!turn.Is("SIZE")) return false;
+    other.Write("/a", "cont");
+    return false;
+  };
+  TProtoFtp &from = Connect(), &to = Connect(other.Login());
+  EXPECT_EQ(CopyBetweenServers(from, to, "a", "a", 8, TransferMode::Binary, false), ServerCopyResult::Failed);
+  uses.clear();
+}
+
+}  // namespace
+}  // namespace remote

@@ -1,0 +1,86 @@
+#include <gtest/gtest.h>
+
+#include "remote/connections/remote_folder.h"
+#include "remote/ftp_store_test_support.h"
+
+namespace remote {
+namespace {
+
+enum { kOverwrite = kFirstAnswer, kSkip = kFirstAnswer + 2 };
+constexpr std::time_t kLongAgo = 1'000'000'000;
+
+// "Resume all" goes on only with a part of this very file.
+class Resuming : public OnStore {
+ protected:
+  const std::string whole = std::string(60'000, 'a') + std::string(40'000, 'b');
+};
+
+TEST_F(Resuming, AnUploadGoesOnOnlyWithItsOwnPart) {
+  const std::time_t later = std::time(nullptr) + 60;
+  const std::string zeros(100'000, '\0');
+  const struct {
+    std::string there, local;
+    std::time_t time;
+    bool asks;
+  } cases[] = {{whole.substr(0, 70'000), whole, later, false},
+               {whole, whole, later, false},
+               {std::string(70'000, 'x'), whole, later, true},
+               {std::string(100'000, 'x'), whole, later, true},
+               {zeros.substr(0, 70'000), "new" + zeros, kLongAgo, true}};
+  TProtoFtp& ftp = Connect();
+  for (const auto& c : cases) {
+    const std::size_t asked = host.Questions().size();
+    store.Write("/f", c.there, c.time);
+    Make("f", c.local);
+    RemoteFolder folder(ftp, "/");
+    folder.flags = {TransferFlags::kResumeAll};
+    if (c.asks) host.Answer(kOverwrite);
+    std::string name = "f";
+    EXPECT_EQ(folder.Upload(At("f"), name), EntryEnd::Done);
+    EXPECT_TRUE(store.Contents("/f") == c.local);
+    EXPECT_EQ(host.Questions().size() - asked, c.asks);
+    EXPECT_TRUE(folder.flags.Has(TransferFlags::kForAll)) << "the answer holds on for the others";
+  }
+  EXPECT_EQ(store.Count("APPE"), 1);
+}
+
+TEST_F(Resuming, ADownloadThatIsOlderThanItsSourceIsAskedAbout) {
+  store.Write("/f", whole);
+  TProtoFtp& ftp = Connect();
+  for (const std::size_t size : {70'000, 100'000}) {
+    std::string local = Make("f", std::string(size, 'a'));
+    ASSERT_EQ(SetTime(local, kLongAgo * 1'000'000'000), 0);
+    RemoteFolder folder(ftp, "/");
+    folder.flags = {TransferFlags::kResumeAll};
+    host.Answer(kOverwrite);
+    EXPECT_EQ(folder.Download(folder.List()->entries.at(0), local), EntryEnd::Done);
+    EXPECT_TRUE(Contents("f") == whole);
+  }
+  // What was fetched with the listed date is not older.
+  RemoteFolder folder(ftp, "/", {.preserveDates = true});
+  std::string local = At("dated");
+  for (int i = 0; i < 2; ++i) {
+    folder.flags = {TransferFlags::kResumeAll};
+    EXPECT_EQ(folder.Download(folder.List()->entries.at(0), local), i ? EntryEnd::Skipped : EntryEnd::Done);
+  }
+}
+
+TEST_F(Resuming, ACutDownloadBeginsAgainWhenTheFileWasReplaced) {
+  const std::string tail(50'000, 'z'), older = std::string(50'000, 'o') + tail,
+                                       newer = std::string(50'000, 'n') + tail;
+  store.Write("/f", older, kLongAgo);
+  RemoteFolder folder(Connect(), "/");
+  folder.persistent = true;
+  const FileData entry = folder.List()->entries.at(0);
+  store.manners.hangsUpAfter = 90'000;
+  store.before = [&](ScriptedFtp::Turn& turn) {
+    if (turn.Is("USER")) store.Write("/f", newer);
+    return false;
+  };
+  std::string local = At("f");
+  EXPECT_EQ(folder.Download(entry, local), EntryEnd::Done);
+  EXPECT_TRUE(Contents("f") == newer);
+}
+
+}  // namespace
+}  // namespace remote
