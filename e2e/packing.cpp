@@ -1,10 +1,13 @@
 // Packing, and changing archives from the panels, also through the sample plug-in.
+#include <QApplication>
+#include <cstdlib>
 #include <fstream>
 
 #include "archives/packers/plugin_registry.h"
 #include "driver.h"
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
+#include "foundation/ui/dialog.h"
 
 namespace {
 
@@ -19,7 +22,7 @@ void WaitForNames(Side side, const std::string& names) {
   WaitForList();
 }
 
-void PackAndEnter() {
+void Begin() {
   WaitForWindow();
   WaitForFolder(kLeft, kFrom);
   WaitForFolder(kRight, kTo);
@@ -29,7 +32,37 @@ void PackAndEnter() {
            MainSettings().Set("Configuration", "FirstTimeZIP", "0") == 0 &&
            MainSettings().Set("Configuration", "FirstTimeUnpack", "0") == 0;
   });
+}
+
+void ReturnOpensTheNextDialog() {
+  WId before = 0;
+  const auto isNext = [&] {
+    const QWidget* now = QApplication::activeWindow();
+    return now && now != MainWindow() && now->winId() != before;
+  };
+  WaitFor("a dialog is open", [&] { return isNext() && (before = QApplication::activeWindow()->winId()); });
+  Press("Return");
+  WaitFor("the next dialog is open", isNext);
+}
+
+void AnEmptyPasswordIsAskedForAgain() {
   Press("Down alt+F5");
+  WaitForQuestion("Pack 1 file(s) to the archive");
+  Press("alt+y");
+  ReturnOpensTheNextDialog();
+  ReturnOpensTheNextDialog();
+  Type("secret");
+  ReturnOpensTheNextDialog();
+  Type("secret");
+  Press("Return");
+  WaitForNames(kRight, "a.zip");
+  if (std::system(("unzip -tqq -P wrong '" + (kTo / "a.zip").string() + "' 2>/dev/null").c_str()) == 0)
+    Fail("it is encrypted");
+  fs::remove(kTo / "a.zip");
+}
+
+void PackAndEnter() {
+  Press("Home Down alt+F5");
   WaitForQuestion("Pack 1 file(s) to the archive");
   Press("Return");
   WaitForNames(kRight, "a.zip");
@@ -101,7 +134,8 @@ void MakeFolders() {
 const std::vector<Session> kSessions = {
     {"packing",
      "$HOME/from $HOME/to",
-     {PackAndEnter, ChangeTheArchive, RepackThroughThePlugin, SwapTheTargetDuringTheDialog, Quit}},
+     {Begin, AnEmptyPasswordIsAskedForAgain, PackAndEnter, ChangeTheArchive, RepackThroughThePlugin,
+      SwapTheTargetDuringTheDialog, Quit}},
 };
 
 }  // namespace

@@ -226,7 +226,9 @@ bool AskPassword(QWidget* window, std::string& password) {
         .caption = LoadLangString(caption), .prompt = LoadLangString(text::kPassword), .password = true};
     return InputDialog(window, question) == kOk && (typed = question.text, true);
   };
-  if (!ask(text::kPasswordRequired, password)) return false;
+  do
+    if (!ask(text::kPasswordRequired, password)) return false;
+  while (password.empty());  // which would not encrypt
   for (std::string again; again != password;)
     if (!ask(kPasswordAgain, again)) return false;
   return true;
