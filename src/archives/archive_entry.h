@@ -39,7 +39,7 @@ constexpr int kHostDos = 0, kHostUnix = 3, kHostNtfs = 11;
 
 struct ArchiveEntry {
   std::string name;    // clean (CleanEntryName): "dir\name", no final backslash; "" when nothing is left
-  std::string stored;  // as the archive has it, decoded to UTF-8
+  std::string stored;  // as the archive has it; decoded to UTF-8, or the bytes of a Unix host
   std::string link;    // the text of a link; empty where it is the entry's data (ZIP, RAR)
   std::int64_t locator = 0;  // position of its header; the running number where there is none
   std::int64_t number = 0;   // running number, counted from 0

@@ -47,7 +47,8 @@ Loaded ReadForPanel(const ListingRequest& request, bool nearest, Progress& progr
     return {Loaded::Damaged};
   Location place = request.place;
   const TableOfContents::Folder* folder;
-  while (!(folder = contents->FindFolder(place.ArchiveFolder())) && nearest) place = place.Parent();
+  const auto spelling = nearest ? TableOfContents::Spelling::Exact : TableOfContents::Spelling::Typed;
+  while (!(folder = contents->FindFolder(place.ArchiveFolder(), spelling)) && nearest) place = place.Parent();
   if (!folder) return {Loaded::NoFolder};
   return {Loaded::Listed, contents, ListFolder(*contents, *folder, request, progress)};
 }
@@ -145,8 +146,8 @@ ArchivePlace::ArchivePlace() : state_(std::make_shared<State>()) {
   }
 }
 
-const TableOfContents* ArchivePlace::Shown(Side side) const {
-  return state_->shown[side].get();
+const Table& ArchivePlace::Shown(Side side) const {
+  return state_->shown[side];
 }
 
 bool ArchivePlace::Load(Side side, const Location& place, const LoadOptions& options) {

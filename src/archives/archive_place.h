@@ -26,7 +26,7 @@ class ArchivePlace : public PlaceProvider {
   void EnterCopy(Side side, const std::string& name, LocalContents copy);
   // Shows the copy that the entry has already, so that changes do not go into two copies. False: it has none.
   bool EnterKeptCopy(Side side, const std::string& name);
-  const TableOfContents* Shown(Side side) const;  // null when the panel shows no archive
+  const archives::Contents& Shown(Side side) const;  // null when the panel shows no archive
 
  private:
   struct State;

@@ -122,7 +122,7 @@ int TableOfContents::AddFolder(std::string_view path, const ArchiveEntry& entry)
   return folder;
 }
 
-const TableOfContents::Folder* TableOfContents::FindFolder(std::string_view path) const {
+const TableOfContents::Folder* TableOfContents::FindFolder(std::string_view path, Spelling spelling) const {
   int folder = 0;
   for (const std::string_view part : Split(path, '\\')) {
     if (part.empty()) continue;
@@ -130,6 +130,7 @@ const TableOfContents::Folder* TableOfContents::FindFolder(std::string_view path
       folder = exact->second;
       continue;
     }
+    if (spelling == Spelling::Exact) return nullptr;
     const std::vector<int>& others = folders_[folder].folders;
     const auto other = std::ranges::find(others, FoldCase(part),
                                          [&](int index) { return FoldCase(NameOf(folders_[index].path)); });
@@ -155,6 +156,16 @@ const ArchiveEntry* TableOfContents::FindFile(std::string_view name, std::int64_
   if (named.empty()) return nullptr;
   const auto found = locator < 0 ? named.end() : std::ranges::find(named, locator, &ArchiveEntry::locator);
   return found == named.end() ? named.back() : *found;
+}
+
+const ArchiveEntry* TableOfContents::FindSame(const ArchiveEntry& entry) const {
+  const auto facts = [](const ArchiveEntry& each) {
+    return std::tie(each.kind, each.size, each.time, each.exactTime, each.crc, each.link);
+  };
+  const auto named = Named(entry.name);
+  const auto same =
+      std::ranges::find_if(named, [&](const ArchiveEntry* each) { return facts(*each) == facts(entry); });
+  return same == named.end() ? nullptr : *same;
 }
 
 std::vector<const ArchiveEntry*> TableOfContents::Below(const Folder& folder) const {

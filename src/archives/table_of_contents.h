@@ -32,11 +32,15 @@ class TableOfContents {
   bool HeadersEncrypted() const { return headersEncrypted_; }
   std::span<const ArchiveEntry> Entries() const { return entries_; }  // in the archive's order
 
-  // The exact name, else one in other case; null when there is none.
-  const Folder* FindFolder(std::string_view path) const;
+  // Null when there is none. Of a Typed path the exact name counts first, then one in other case.
+  enum class Spelling { Exact, Typed };
+  const Folder* FindFolder(std::string_view path, Spelling spelling = Spelling::Exact) const;
   const Folder& FolderAt(int index) const { return folders_[index]; }
   // A file or link by name and locator; when they no longer agree, the last one of that name.
   const ArchiveEntry* FindFile(std::string_view name, std::int64_t locator = -1) const;
+  // The file or link of that name, unless its size, time or checksum differ: it has changed since `entry` was
+  // listed. Null also when it is gone.
+  const ArchiveEntry* FindSame(const ArchiveEntry& entry) const;
   // Files, links and folder entries at any depth, and the folder's own entry; in no special order.
   std::vector<const ArchiveEntry*> Below(const Folder& folder) const;
   // What these entries of a panel stand for, folders with all below them; in the archive's order.

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "archives/pack/held_archive.h"
 #include "foundation/settings.h"
 #include "foundation/texts.h"
 #include "platform/clock.h"
@@ -22,15 +23,15 @@ bool DatesArchiveByNewest() {
   return MainSettings().GetInt("Packer", "ZipSetDateToNewest", 0) != 0;
 }
 
-ArchiveWriter::ArchiveWriter(const PackRequest& request, Operation& operation, EntryList::NameRule asListed)
+ArchiveWriter::ArchiveWriter(const PackRequest& request, Operation& operation)
     : request_(request),
       operation_(operation),
       transaction_(request.archive, operation),
-      list_(asListed),
       meter_(*operation.progress) {}
 
 PackError ArchiveWriter::Update() {
   if (PackError error = transaction_.OpenOld()) return error;
+  if (request_.held && !request_.held->IsAsRead(transaction_.Before())) return pack::kCannotReadOld;
   if (!transaction_.Old() && (!request_.Adds() || request_.replaces)) return pack::kCannotReadOld;
   if (transaction_.Old())
     if (PackError error = ReadOld(*transaction_.Old())) return error;
@@ -46,8 +47,7 @@ PackError ArchiveWriter::Edit() {
     case PackAction::Move:
       return AddSources();
     case PackAction::Delete:
-      list_.Delete(request_.entries);
-      return 0;
+      return list_.Delete(request_.entries);
     case PackAction::Rename:
       return list_.Rename(request_.entries.at(0), request_.newName);
     case PackAction::MakeFolder:
@@ -62,10 +62,8 @@ PackError ArchiveWriter::Edit() {
 PackError ArchiveWriter::AddSources() {
   if (PackError error = FindSources(request_, operation_, sources_)) return error;
   if (std::ranges::all_of(sources_, &std::string::empty, &Source::name)) return pack::kNoFiles;
-  if (!request_.exactNames.empty()) list_.TakeNamesExactly();
-  if (request_.replaces)
-    list_.Replace(*request_.replaces, sources_[0]);
-  else if (PackError error = list_.Add(sources_, operation_))
+  if (PackError error = request_.replaces ? list_.Replace(*request_.replaces, sources_[0], operation_.host)
+                                          : list_.Add(sources_, operation_))
     return error;
   return CheckSizes();
 }

@@ -13,7 +13,7 @@ namespace archives {
 
 class ArchiveWriter {
  public:
-  ArchiveWriter(const PackRequest& request, Operation& operation, EntryList::NameRule asListed);
+  ArchiveWriter(const PackRequest& request, Operation& operation);
   virtual ~ArchiveWriter() = default;
 
   // The whole change, under the archive's lock.

@@ -4,9 +4,9 @@
 #include <unordered_set>
 
 #include "fileops/overwrite.h"
+#include "foundation/files/entry_target.h"
 #include "foundation/text/path_text.h"
 #include "foundation/texts.h"
-#include "platform/unicode.h"
 
 namespace archives {
 namespace {
@@ -21,6 +21,11 @@ bool LiesIn(const ListItem& item, const std::unordered_set<std::string_view>& fo
   return item.folder && folders.contains(name);
 }
 
+// How panels will show a name once it is stored.
+std::string AsListed(std::string_view name) {
+  return CleanEntryName(HostName(name), false);
+}
+
 FileFacts FactsOf(const Source& source) {
   return FactsAt(source.entry.modified, source.Size());
 }
@@ -31,7 +36,6 @@ void EntryList::AddOld(const ArchiveEntry& entry, int number) {
   if (!entry.name.empty()) {
     (entry.IsFolder() ? folders_ : files_)[entry.name] = byLocator_[entry.locator] = items_.size();
     sorted_.insert(entry.IsFolder() ? entry.name + '\\' : entry.name);
-    if (!entry.IsFolder()) oldFilesFolded_[FoldCase(entry.name)] = items_.size();
   }
   items_.push_back({.name = entry.name,
                     .folder = entry.IsFolder(),
@@ -42,15 +46,11 @@ void EntryList::AddOld(const ArchiveEntry& entry, int number) {
 }
 
 PackError EntryList::Add(std::span<Source> sources, Operation& operation) {
-  // An old entry that one source names exactly is not there for another that differs in case.
-  for (std::size_t i = 0; i < sources.size() && !oldFilesFolded_.empty(); ++i)
-    if (const ListItem* exact = Find(asListed_(sources[i].name), false))
-      oldFilesFolded_.erase(FoldCase(exact->name));
   for (Source& source : sources) {
     if (!operation.progress->GoOn()) return pack::kAborted;
     if (!source.IsFolder()) {
       if (PackError error = AddFile(source, operation)) return error;
-    } else if (std::string name = asListed_(source.name); name.empty() || Find(name, true)) {
+    } else if (std::string name = AsListed(source.name); name.empty() || Find(name, true)) {
       source.packed = true;
     } else if (PackError error = AddNew(std::move(name), source, operation.host)) {
       return error;
@@ -60,10 +60,9 @@ PackError EntryList::Add(std::span<Source> sources, Operation& operation) {
 }
 
 PackError EntryList::AddFile(Source& source, Operation& operation) {
-  std::string name = asListed_(source.name);
+  std::string name = AsListed(source.name);
   if (name.empty()) return pack::kCannotRename;
   ListItem* found = Find(name, false);
-  if (!found) found = FindInOtherCase(name);
   if (!found) return AddNew(std::move(name), source, operation.host);
 
   const FileFacts there =
@@ -81,8 +80,6 @@ PackError EntryList::AddFile(Source& source, Operation& operation) {
     return AddFile(source, operation);
   }
   if (answer == kOverwriteAll) operation.flags |= overwrite::kAll;
-  oldFilesFolded_.erase(FoldCase(name));
-  files_[name] = found - items_.data();
   found->source = &source;
   changed_ = true;
   return 0;
@@ -111,15 +108,16 @@ void EntryList::Append(std::string name, Source& source) {
   changed_ = true;
 }
 
-void EntryList::Replace(const FileData& entry, Source& source) {
+PackError EntryList::Replace(const FileData& entry, Source& source, OperationHost& host) {
   source.name = entry.Name;
   ListItem* item = FindListed(entry);
-  if (!item) return Append(entry.Name, source);
+  if (!item) return AddNew(entry.Name, source, host);
   item->source = &source;
   item->keepsName = changed_ = true;
+  return 0;
 }
 
-void EntryList::Delete(std::span<const FileData> entries) {
+PackError EntryList::Delete(std::span<const FileData> entries) {
   const auto remove = [&](ListItem& item) { item.removed = changed_ = true; };
   std::unordered_set<std::string_view> folders;
   for (const FileData& entry : entries) {
@@ -130,15 +128,16 @@ void EntryList::Delete(std::span<const FileData> entries) {
   }
   for (ListItem& item : items_)
     if (LiesIn(item, folders)) remove(item);
+  return changed_ ? 0 : pack::kNoFiles;
 }
 
 PackError EntryList::Rename(const FileData& entry, std::string_view newName) {
   const std::string_view oldName = DelBackslash(entry.Name);
-  const std::string stored = ResolveInnerName(newName), name = asListed_(stored);
+  const std::string stored = ResolveInnerName(newName), name = AsListed(stored);
   std::vector<ListItem*> renamed = entry.IsDir() ? Below(oldName) : std::vector{FindListed(entry)};
   if (name.empty() || renamed.empty() || !renamed[0]) return pack::kCannotRename;
   if (name == oldName) return 0;
-  if (IsTaken(name, FoldCase(name) != FoldCase(oldName))) return pack::kCannotRename;
+  if (IsTaken(name)) return pack::kCannotRename;
   for (ListItem* item : renamed)
     item->newName = entry.IsDir() ? stored + item->name.substr(oldName.size()) : stored;
   changed_ = true;
@@ -163,19 +162,12 @@ ListItem* EntryList::Find(const std::string& name, bool folder) {
   return found == index.end() ? nullptr : &items_[found->second];
 }
 
-ListItem* EntryList::FindInOtherCase(std::string_view name) {
-  if (oldFilesFolded_.empty()) return nullptr;
-  const auto found = oldFilesFolded_.find(FoldCase(name));
-  return found == oldFilesFolded_.end() ? nullptr : &items_[found->second];
-}
-
-// The listing may be old: the locator counts only when the name agrees.
+// By its exact name. The listing may be old: the locator counts only when the name agrees.
 ListItem* EntryList::FindListed(const FileData& file) {
   const auto located = byLocator_.find(file.Seq);
   if (located != byLocator_.end())
     if (ListItem& item = items_[located->second]; item.name == file.Name && !item.folder) return &item;
-  ListItem* exact = Find(file.Name, false);
-  return exact ? exact : FindInOtherCase(file.Name);
+  return Find(file.Name, false);
 }
 
 std::vector<ListItem*> EntryList::Below(std::string_view folder) {
@@ -186,12 +178,10 @@ std::vector<ListItem*> EntryList::Below(std::string_view folder) {
 }
 
 // By an entry, by a folder that holds one, or because a file stands where one of its folders would.
-bool EntryList::IsTaken(const std::string& name, bool ignoreCase) const {
-  const std::string wanted = ignoreCase ? FoldCase(name) : name;
+bool EntryList::IsTaken(std::string_view name) const {
   return std::ranges::any_of(items_, [&](const ListItem& item) {
-    const std::string other = ignoreCase ? FoldCase(item.name) : item.name;
-    return !other.empty() && (other == wanted || IsInsideFolder(other, wanted) ||
-                              (!item.folder && IsInsideFolder(wanted, other)));
+    return !item.name.empty() && (item.name == name || IsInsideFolder(item.name, name) ||
+                                  (!item.folder && IsInsideFolder(name, item.name)));
   });
 }
 

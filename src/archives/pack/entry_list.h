@@ -29,18 +29,13 @@ struct ListItem {
 
 class EntryList {
  public:
-  // `asListed` tells how a panel will show a name once it is stored.
-  using NameRule = std::string (*)(std::string_view name);
-  explicit EntryList(NameRule asListed) : asListed_(asListed) {}
-
   void AddOld(const ArchiveEntry& entry, int number);
-
-  void TakeNamesExactly() { oldFilesFolded_.clear(); }  // after the last AddOld
 
   // Asks about files that the archive holds already. The sources must outlive the list.
   [[nodiscard]] PackError Add(std::span<Source> sources, Operation& operation);
-  void Replace(const FileData& entry, Source& source);
-  void Delete(std::span<const FileData> entries);
+  // An entry that is gone is added anew.
+  [[nodiscard]] PackError Replace(const FileData& entry, Source& source, OperationHost& host);
+  [[nodiscard]] PackError Delete(std::span<const FileData> entries);
   [[nodiscard]] PackError Rename(const FileData& entry, std::string_view newName);
 
   bool Changed() const { return changed_; }
@@ -53,15 +48,13 @@ class EntryList {
   void Append(std::string name, Source& source);
   std::string_view FindClash(const std::string& name, bool folder) const;
   ListItem* Find(const std::string& name, bool folder);
-  ListItem* FindInOtherCase(std::string_view name);
   ListItem* FindListed(const FileData& file);
   std::vector<ListItem*> Below(std::string_view folder);
-  bool IsTaken(const std::string& name, bool ignoreCase) const;
+  bool IsTaken(std::string_view name) const;
 
-  const NameRule asListed_;
   std::vector<ListItem> items_;
   // Of equal names the last one, which is the one that counts when unpacking.
-  std::unordered_map<std::string, std::size_t> files_, folders_, oldFilesFolded_;
+  std::unordered_map<std::string, std::size_t> files_, folders_;
   std::set<std::string> sorted_;  // all names, those of folders with a final backslash
   std::unordered_map<std::int64_t, std::size_t> byLocator_;
   bool changed_ = false;

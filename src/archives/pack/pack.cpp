@@ -81,7 +81,7 @@ PackError Change(const PackRequest& request, Operation& operation) {
   if (!Spans(request) && IsMultiVolumeArchive(request.archive))
     return Refuse(operation.host, LoadLangString(kMultiVolume));
   FileLock lock;
-  if (PackError error = LockArchive(request.archive, operation, lock)) return error;
+  if (PackError error = request.held ? 0 : LockArchive(request.archive, operation, lock)) return error;
   switch (RouteOf(request)) {
     case Route::Zip:
       return UpdateZipArchive(request, operation, Spans(request));
@@ -164,29 +164,30 @@ const ArchiveEntry* FileBehindLink(std::string_view archive, const TableOfConten
   return contents.Resolve(link, link.link + data.text);
 }
 
-PackOutcome RepackIntoArchive(std::string_view copy, std::string_view archive, const FileData& entry,
+PackOutcome RepackIntoArchive(std::string_view copy, HeldArchive& archive, const FileData& entry,
                               const std::string& password, Operation& operation) {
-  const int type = GetArchiveType(archive);
-  const Contents contents = ContentsOfArchive(archive, {type, &operation.host, operation.progress.get()});
+  const int type = GetArchiveType(archive.Path());
+  const Contents contents = archive.Read(operation);
   const ArchiveEntry* old = contents ? contents->FindFile(entry.Name, entry.Seq) : nullptr;
   if (old && (old->kind == EntryKind::SymbolicLink || old->kind == EntryKind::HardLink)) {
-    const ArchiveEntry* file = FileBehindLink(archive, *contents, *old, password);
+    const ArchiveEntry* file = FileBehindLink(archive.Path(), *contents, *old, password);
     if (!file) return ShowNotSupported(operation.host), PackOutcome::Failed;
     return RepackIntoArchive(copy, archive, file->AsFileData(), password, operation);
   }
   const bool wasEncrypted = old ? old->flags & flag::kEncrypted : !password.empty();
   if (wasEncrypted && password.empty()) return ShowNotSupported(operation.host), PackOutcome::Failed;
   PackRequest request{.packer = BasePlugin(type),
-                      .archive = std::string(archive),
+                      .archive = archive.Path(),
                       .password = wasEncrypted ? password : "",
                       .entries = {{.Name = std::string(copy)}},
-                      .replaces = entry};
+                      .replaces = entry,
+                      .held = &archive};
   if (!IsPluginType(type) && RouteOf(request) != Route::Outside) return PackFiles(request, operation);
 
   const WorkFolder work = WorkFolder::Create();
   const PackError error = PutUnderInnerPath(copy, old ? *old : ArchiveEntry{.stored = HostName(entry.Name)},
                                             work, request, *operation.progress);
-  return error ? ShowZipError(operation.host, error, archive, type) : PackFiles(request, operation);
+  return error ? ShowZipError(operation.host, error, archive.Path(), type) : PackFiles(request, operation);
 }
 
 std::vector<FileData> EntriesOfListFile(std::string_view listFile, std::string_view folder) {

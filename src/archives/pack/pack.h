@@ -6,6 +6,7 @@
 #include <string_view>
 #include <vector>
 
+#include "archives/pack/held_archive.h"
 #include "archives/pack/pack_request.h"
 #include "archives/table_of_contents.h"
 #include "fileops/operation.h"
@@ -22,7 +23,7 @@ bool Encrypts(const PackRequest& request);  // only the built-in ZIP writer does
 
 // Puts an edited copy back in the place of the entry that it came from. `password` is that entry's. A
 // symbolic link stays, and the file that it leads to is replaced.
-PackOutcome RepackIntoArchive(std::string_view copy, std::string_view archive, const FileData& entry,
+PackOutcome RepackIntoArchive(std::string_view copy, HeldArchive& archive, const FileData& entry,
                               const std::string& password, Operation& operation);
 
 // Where an edited copy of a symbolic or hard link goes. Null: it leads to no file of the archive.

@@ -12,6 +12,8 @@ class KnownFolders;
 
 namespace archives {
 
+class HeldArchive;
+
 // Packers that are no type of archive. All others have the number of their type.
 constexpr int kBuiltInZip = 6, kOutsideZip = 7, kTgz = 12;
 
@@ -38,9 +40,10 @@ struct PackRequest {
   bool recurse = true, withPaths = true;
   // The one file to add is a new version of this entry, which keeps its name and mode. Nothing is asked.
   std::optional<FileData> replaces = {};
-  // For each file to add its whole path in the archive. No old entry in other case stands in for one.
+  // For each file to add its whole path in the archive.
   std::vector<std::string> exactNames = {};
   std::shared_ptr<const KnownFolders> seen = {};  // the folders of the files, from before the user was asked
+  const HeldArchive* held = nullptr;  // by a caller that has compared it; else PackFiles takes the lock
 
   bool Adds() const { return action == PackAction::Add || action == PackAction::Move; }
 };

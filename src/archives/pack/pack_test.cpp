@@ -4,10 +4,14 @@
 #include <functional>
 #include <future>
 
+#include "archives/pack/listed_deletion.h"
+#include "archives/pack/panel_changes.h"
 #include "archives/pack/sources.h"
 #include "archives/pack/test_support.h"
 #include "archives/pack/transaction.h"
 #include "archives/table_of_contents.h"
+#include "archives/unpack/unpack.h"
+#include "panels/load.h"
 #include "platform/desktop/trash.h"
 #include "platform/paths.h"
 
@@ -272,12 +276,9 @@ TEST_F(Packing, AGzipFileThatLosesItsOneEntryGoesIntoTheTrash) {
 TEST_F(Packing, ARepackedEntryKeepsItsNameModeAndPassword) {
   const std::string copy = Make("copy\\other name", "edited");
   Shell("mkdir d; echo old >d/a; chmod 750 d/a; tar cf x.tar ./d; zip -q -P pw x.zip d/a; gzip -c d/a >x.gz");
-  const auto repack = [&](const char* archive, const char* name, const char* password) {
-    return RepackIntoArchive(copy, At(archive), {.Name = name}, password, Begin());
-  };
-  ASSERT_EQ(repack("x.tar", "d\\a", ""), Done);
-  ASSERT_EQ(repack("x.zip", "d\\a", "pw"), Done);
-  ASSERT_EQ(repack("x.gz", "a", ""), Done);
+  ASSERT_EQ(Repack(copy, "x.tar", "d\\a"), Done);
+  ASSERT_EQ(Repack(copy, "x.zip", "d\\a", "pw"), Done);
+  ASSERT_EQ(Repack(copy, "x.gz", "a"), Done);
   EXPECT_EQ(Shell("tar tvf x.tar | tail -1 | awk '{print $1, $6}'; tar xOf x.tar"),
             "-rwxr-x--- ./d/a edited");
   EXPECT_EQ(Shell("unzip -Z x.zip d/a | cut -c1-10; unzip -p -P pw x.zip"), "-rwxr-x--- edited");
@@ -285,13 +286,72 @@ TEST_F(Packing, ARepackedEntryKeepsItsNameModeAndPassword) {
   EXPECT_EQ(Listing("x.gz") + Shell("zcat x.gz"), "aedited");
 }
 
+TEST_F(Packing, NoOtherSpellingStandsInForAnEntryThatIsGone) {
+  Make("README", "precious");
+  Shell("mkdir Docs; echo >Docs/a; tar cf x.tar README Docs; zip -qr x.zip README Docs; arj a -r x.arj Docs");
+  for (const auto& [name, packer] : {std::pair("x.zip", kZip), {"x.tar", kTar}, {"x.arj", kArj}}) {
+    const std::string before = Listing(name);
+    EXPECT_EQ(RunAndBeTold(Deleting(name, {"readme", "docs\\"}, packer), "No files found"), Failed);
+    EXPECT_EQ(Listing(name), before);
+  }
+  ASSERT_EQ(Repack(Make("copy", "edited"), "x.zip", "readme"), Done);
+  EXPECT_EQ(Shell("unzip -p x.zip README readme"), "preciousedited");
+}
+
+TEST_F(Packing, DeletingSparesWhatHasComeSinceItWasListed) {
+  for (const auto& [name, packer] : {std::pair<std::string, int>("x.zip", kZip), {"x.tar", kTar}}) {
+    for (const char* file : {"from\\d\\sub\\a", "from\\x", "from\\y"}) Make(file, "seen");
+    ASSERT_EQ(Run(Adding(name, {"d", "x", "y"}, packer)), Done);
+    const archives::Contents listed = ContentsOfArchive(At(name));
+    Make("from\\x", "moved in");
+    Make("from\\d\\new", "moved in");
+    ASSERT_EQ(Run(Moving(name, {"d\\new", "x"}, packer), overwrite::kAll), Done);
+    PackRequest chosen = Deleting(name, {"d\\", "x", "y"}, packer);
+    for (FileData& entry : chosen.entries)
+      if (!entry.IsDir()) entry = listed->FindFile(entry.Name)->AsFileData();
+    host.Answer(kOk).Answer(kOk);
+    EXPECT_EQ(DeleteListed(chosen, *listed, Begin()), Failed);
+    EXPECT_EQ(host.Questions().back().text.substr(host.Questions().back().text.find('\r')),
+              "\r\nd\\new\r\nx");
+    EXPECT_EQ(Listing(name), "d/ d/sub/ x d/new");
+    EXPECT_EQ(DeleteListed(chosen, *ContentsOfArchive(At(name)), Begin()), Failed);  // y is gone
+    EXPECT_EQ(Listing(name), "");
+  }
+}
+
+TEST_F(Packing, AnEditedCopyIsComparedWhenNobodyElseChangesTheArchive) {
+  const std::string copy = Make("copy", "edited");
+  Make("a", "old");
+  Shell("zip -q x.zip a");
+  PackedOriginal original{At("x.zip"), kZip, ContentsOfArchive(At("x.zip"))->FindFile("a")->AsFileData(), ""};
+  original.version = original.VersionIn(ContentsOfArchive(At("x.zip")));
+  const auto user = std::make_shared<ScriptedHost>();
+  Progress shown;
+  SetPanelWaiting({.run = [&](const auto& job, bool) { return job(shown), true; }, .host = user});
+  auto other = std::make_unique<HeldArchive>(At("x.zip"), kZip);
+  ASSERT_EQ(other->Take(Begin()), Done);
+  auto saved = std::async(std::launch::async, [&] { return RepackEditedCopy(copy, original); });
+  while (!shown.Look().text.starts_with("Waiting")) std::this_thread::yield();
+  Make("a", "moved in");
+  Shell("zip -q x.zip a");
+  user->Answer(kNo);
+  other.reset();
+  EXPECT_FALSE(saved.get());
+  EXPECT_EQ(user->AnswersLeft(), 0);
+  Shell("zip -qd x.zip a");
+  user->Answer(kYes);  // it is gone; put it back?
+  EXPECT_TRUE(RepackEditedCopy(copy, original));
+  EXPECT_EQ(Shell("unzip -p x.zip a"), "edited");
+  SetPanelWaiting({.run = {}, .host = user});
+}
+
 TEST_F(Packing, AnEditedLinkStaysAndItsFileChanges) {
   const std::string copy = Make("copy\\link", "edited");
   Shell("mkdir d; echo old >d/a; ln -s a d/link; ln -s /none d/out; tar cf x.tar d; zip -qry x.zip d");
   for (const std::string name : {"x.tar", "x.zip"}) {
-    ASSERT_EQ(RepackIntoArchive(copy, At(name), {.Name = "d\\link"}, "", Begin()), Done);
+    ASSERT_EQ(Repack(copy, name, "d\\link"), Done);
     host.Answer(kOk);
-    EXPECT_EQ(RepackIntoArchive(copy, At(name), {.Name = "d\\out"}, "", Begin()), Failed);
+    EXPECT_EQ(Repack(copy, name, "d\\out"), Failed);
     EXPECT_EQ(Shell("rm -r d; " + std::string(name == "x.tar" ? "tar xmf " : "unzip -q ") + name +
                     "; readlink d/link d/out; cat d/a"),
               "a /none edited");
@@ -301,8 +361,25 @@ TEST_F(Packing, AnEditedLinkStaysAndItsFileChanges) {
 TEST_F(Packing, HardLinksShareAnEditUnderAnyOfTheirNames) {
   Shell("mkdir out; echo old >a; ln a b; ln a c; ln -s c link; tar cf x.tar a b c link");
   for (const std::string name : {"a", "b", "link"}) {
-    ASSERT_EQ(RepackIntoArchive(Make("copy", name + "."), At("x.tar"), {.Name = name}, "", Begin()), Done);
+    ASSERT_EQ(Repack(Make("copy", name + "."), "x.tar", name.c_str()), Done);
     EXPECT_EQ(Shell("rm -f out/*; tar xmf x.tar -C out; cd out; stat -c %h a; cat c"), "3 " + name + ".");
+  }
+}
+
+TEST_F(Packing, NamesComeBackByteForByteFromOtherProgramsAndToThem) {
+  Shell(
+      "mkdir -p from/d; cd from/d; latin=$(printf 'gr\\366\\337e'); mkdir $latin; echo 1 >$latin.txt; "
+      "echo 2 >$latin/ä; echo 3 >'a\\b'; echo 4 >../c:");
+  for (const auto& [name, packer, pack, unpack] :
+       {std::tuple("x.zip", kZip, "zip -qr x.zip", "unzip -q x.zip -d out"),
+        {"x.tar", kTar, "tar cf x.tar", "tar xf x.tar -C out"}}) {
+    const std::string compare = " && diff -r from out && rm -r out x.*";
+    ASSERT_EQ(Run(Adding(name, {"d", NameFromHost("c:")}, packer)), Done);
+    EXPECT_EQ(Shell(std::string("mkdir out; ") + unpack + compare), "");
+    EXPECT_EQ(Shell(std::string("cd from; ") + pack + " *; mv x.* .."), "");
+    EXPECT_EQ(UnpackArchive({.archive = At(name), .target = At("out\\")}, Begin()).outcome,
+              UnpackResult::Done);
+    EXPECT_EQ(Shell("true" + compare), "");
   }
 }
 

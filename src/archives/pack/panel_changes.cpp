@@ -16,7 +16,8 @@
 namespace archives {
 namespace {
 
-constexpr int kPacking = 163, kSelfExtractorQuestion = 1154, kFileNotFound = 30002, kChangedMeanwhile = 30401;
+constexpr int kPacking = 163, kSelfExtractorQuestion = 1154, kFileNotFound = 30002, kChangedMeanwhile = 30401,
+              kGoneMeanwhile = 30403;
 
 bool AwaitChange(const std::function<PackOutcome(Operation&)>& change) {
   bool done = false;
@@ -48,8 +49,8 @@ std::string InnerPath(std::string_view folder, std::string_view typed) {
   return ResolveInnerName(SpellTypedNames("\\" + (fromTop ? "" : AddBackslash(folder)) + std::string(typed)));
 }
 
-bool MayReplaceChanged(const FileData& entry, OperationHost& host) {
-  return host.Box({.text = FormatText(kChangedMeanwhile, DisplayName(entry.LastPart())),
+bool AskAboutChange(int question, const FileData& entry, OperationHost& host) {
+  return host.Box({.text = FormatText(question, DisplayName(entry.LastPart())),
                    .buttons = BoxButtons::YesNo,
                    .icon = BoxIcon::Warning,
                    .defaultButton = 2}) == kYes;
@@ -111,16 +112,15 @@ bool RepackEditedCopy(const std::string& copy, PackedOriginal& original) {
           {LoadLangString(kFileNotFound), DisplayName(original.archive), BoxButtons::Ok, BoxIcon::Warning});
       return PackOutcome::Failed;
     }
-    const auto read = [&] {
-      return ContentsOfArchive(original.archive, {original.type, &operation.host, operation.progress.get()});
-    };
-    for (std::string now; !(now = original.VersionIn(read())).empty() && now != original.version;) {
-      if (!MayReplaceChanged(original.entry, operation.host)) return PackOutcome::Cancelled;
-      original.version = now;
-    }
+    HeldArchive archive(original.archive, original.type);
+    if (const PackOutcome outcome = archive.Take(operation); outcome != PackOutcome::Done) return outcome;
+    const auto version = [&] { return original.VersionIn(archive.Read(operation)); };
+    for (std::string now; (now = version()) != original.version; original.version = now)
+      if (!AskAboutChange(now.empty() ? kGoneMeanwhile : kChangedMeanwhile, original.entry, operation.host))
+        return PackOutcome::Cancelled;
     const PackOutcome outcome =
-        RepackIntoArchive(copy, original.archive, original.entry, original.password, operation);
-    if (outcome == PackOutcome::Done) original.version = original.VersionIn(read());
+        RepackIntoArchive(copy, archive, original.entry, original.password, operation);
+    if (outcome == PackOutcome::Done) original.version = version();
     return outcome;
   });
 }

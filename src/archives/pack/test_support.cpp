@@ -37,6 +37,14 @@ PackOutcome PackTest::Run(const PackRequest& request, std::uint32_t flags) {
   return PackFiles(request, Begin(OperationKind::Copy, flags));
 }
 
+PackOutcome PackTest::Repack(std::string_view copy, std::string_view archive, const char* entry,
+                             const std::string& password) {
+  Operation& repacking = Begin();
+  HeldArchive held(At(archive), GetArchiveType(At(archive)));
+  EXPECT_EQ(held.Take(repacking), PackOutcome::Done);
+  return RepackIntoArchive(copy, held, {.Name = entry}, password, repacking);
+}
+
 PackOutcome PackTest::RunAndBeTold(const PackRequest& request, std::string_view told) {
   host.Answer(kOk);
   const PackOutcome outcome = Run(request);

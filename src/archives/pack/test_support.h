@@ -20,6 +20,9 @@ class PackTest : public OperationTest {
   // Of entries as a panel lists them; a final backslash marks a folder.
   PackRequest Deleting(std::string_view archive, std::vector<std::string> names, int packer = kZip) const;
   PackOutcome Run(const PackRequest& request, std::uint32_t flags = 0);
+  // `password` is that of the entry.
+  PackOutcome Repack(std::string_view copy, std::string_view archive, const char* entry,
+                     const std::string& password = {});
   PackOutcome RunAndBeTold(const PackRequest& request, std::string_view told);  // a part of the one message
 
   std::string Listing(std::string_view archive) const;  // the names, with blanks between them

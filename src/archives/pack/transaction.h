@@ -29,6 +29,7 @@ class ArchiveTransaction {
 
   [[nodiscard]] PackError OpenOld();  // when there is one
   File* Old() { return old_.IsOpen() ? &old_ : nullptr; }
+  const std::optional<Entry>& Before() const { return before_; }  // the old archive, while it is there
 
   // Beside the archive; for small removable volumes, and when `elsewhere`, in the folder for temporary files.
   [[nodiscard]] PackError CreateNew(bool elsewhere = false);
@@ -51,7 +52,7 @@ class ArchiveTransaction {
   Operation& operation_;
   const std::string path_;  // behind links
   File old_;
-  std::optional<Entry> before_;  // the old archive, while it is there
+  std::optional<Entry> before_;
   NewFile new_;
   std::string elsewhere_;  // the folder of the new file, unless that is the archive's
   bool executable_ = false;

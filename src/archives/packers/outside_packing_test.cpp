@@ -61,7 +61,7 @@ TEST_F(OutsidePacking, DebiansProgramsTakeExactlyTheNamesGiven) {
     ASSERT_EQ(Run(move), Done) << archive;
     EXPECT_EQ(Shell("ls from"), "q1.txt");
     ASSERT_EQ(Run(Adding(archive, {"q1.txt"}, packer)), Done);
-    ASSERT_EQ(RepackIntoArchive(Make("copy", "edited"), At(archive), {.Name = "d\\-x"}, "", Begin()), Done);
+    ASSERT_EQ(Repack(Make("copy", "edited"), archive, "d\\-x"), Done);
     EXPECT_EQ(
         Shell(packer == kArj ? "arj p x.arj d/-x | grep -c edited" : "unzip -p x.zip d/-x | grep -c edited"),
         "1");

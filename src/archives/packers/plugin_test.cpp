@@ -60,7 +60,7 @@ TEST_F(PackerPluginTest, PacksListsUnpacksRepacksAndDeletes) {
   Make("from\\a", "unwanted");
   host.Answer(103);  // skip
   ASSERT_EQ(Run(Adding("x.smp", {"a"}, kType)), Done);
-  ASSERT_EQ(RepackIntoArchive(Make("copy", "edited"), At("x.smp"), {.Name = "d\\b"}, "", Begin()), Done);
+  ASSERT_EQ(Repack(Make("copy", "edited"), "x.smp", "d\\b"), Done);
   ASSERT_EQ(Run(Deleting("x.smp", {"d\\e\\"}, kType)), Done);
   Shell("mv x.smp known-by-content");
   EXPECT_EQ(Listing("known-by-content"), "a d/b");

@@ -23,12 +23,6 @@ namespace {
 
 constexpr int kCannotModifyTgz = 1444;
 
-std::string AsListed(std::string_view name) {
-  ArchiveEntry entry;
-  entry.SetName(HostName(name), kHostUnix);
-  return entry.name;
-}
-
 // x.tgz and x.tar.gz both hold x.tar.
 std::string NameInsideTgz(std::string_view archive) {
   const std::string_view name = NameOf(archive), base = name.substr(0, name.rfind('.'));
@@ -47,7 +41,7 @@ bool OnlyZerosFrom(const File& file, std::uint64_t position) {
 
 class TarWriter : public ArchiveWriter {
  public:
-  TarWriter(const PackRequest& request, Operation& operation) : ArchiveWriter(request, operation, AsListed) {}
+  TarWriter(const PackRequest& request, Operation& operation) : ArchiveWriter(request, operation) {}
 
  private:
   struct OldEntry {

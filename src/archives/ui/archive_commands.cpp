@@ -10,9 +10,9 @@ namespace archives {
 
 Subsystem Archives(QWidget& window) {
   const auto unpack = [&](const FileOrder& order) { UnpackFilesCommand(&window, order.side, order.target); };
-  Subsystem archives{.fileCalls = {{FileCall::UnpackFiles, unpack}},
-                     .places = {std::make_shared<OpeningArchivePlace>(window)}};
-  AddPackCommands(archives, window);
+  const auto place = std::make_shared<OpeningArchivePlace>(window);
+  Subsystem archives{.fileCalls = {{FileCall::UnpackFiles, unpack}}, .places = {place}};
+  AddPackCommands(archives, window, place);
   return archives;
 }
 

@@ -5,6 +5,7 @@
 
 #include "archives/detection.h"
 #include "archives/first_use.h"
+#include "archives/pack/listed_deletion.h"
 #include "archives/pack/pack.h"
 #include "archives/pack/panel_changes.h"
 #include "archives/ui/archive_job.h"
@@ -105,10 +106,14 @@ PackRequest RequestOf(const PackAnswer& answer, const PackQuestion& question, co
 
 // Working
 
-bool Run(const PackRequest& request, Operation& operation, EntryStates& states) {
-  if (PackFiles(request, operation) != PackOutcome::Done) return false;
+bool NoteDone(PackOutcome outcome, const PackRequest& request, EntryStates& states) {
+  if (outcome != PackOutcome::Done) return false;
   for (std::size_t i = 0; i < request.entries.size(); ++i) states.Set(i, EntryStates::Done);
   return true;
+}
+
+bool Run(const PackRequest& request, Operation& operation, EntryStates& states) {
+  return NoteDone(PackFiles(request, operation), request, states);
 }
 
 bool RunSeparately(const PackRequest& all, const PackTarget& target, Operation& operation,
@@ -230,17 +235,14 @@ void PackFromArchive(QWidget* window, const FileOrder& order) {
 }
 
 std::string RemoveQuestion(const std::vector<FileData>& entries) {
-  constexpr std::size_t kMostNames = 5;
   if (entries.size() == 1) return FormatText(kRemoveOne, DisplayName(entries[0].Name));
-  std::string text = FormatText(kRemoveSeveral, entries.size());
-  for (std::size_t i = 0; i < std::min(entries.size(), kMostNames); ++i)
-    text += "\r\n" + ShortPath(entries[i].Name);
-  return entries.size() > kMostNames ? text + "\r\n..." : text;
+  return FormatText(kRemoveSeveral, entries.size()) + FirstNames(entries);
 }
 
-void DeleteFromArchiveCommand(QWidget* window, Side side) {
+void DeleteFromArchiveCommand(QWidget* window, Side side, const ArchivePlace& place) {
   auto taken = TakeEntriesOrTell(window, side);
   if (!taken) return;
+  const Contents listed = place.Shown(side);
   PackRequest request{.action = PackAction::Delete,
                       .archive = std::string(Panel(side).location.ArchiveFile()),
                       .entries = taken->entries};
@@ -253,10 +255,10 @@ void DeleteFromArchiveCommand(QWidget* window, Side side) {
   if (Box(window, RemoveQuestion(taken->entries), "Zarvane", BoxButtons::YesNoCancel, BoxIcon::Question) !=
       kYes)
     return;
-  StartArchiveJob(window, {.side = side,
-                           .taken = std::move(*taken),
-                           .work = std::bind_front(Run, request),
-                           .entriesLeave = true});
+  const auto work = [request, listed](Operation& operation, EntryStates& states) {
+    return NoteDone(DeleteListed(request, *listed, operation), request, states);
+  };
+  StartArchiveJob(window, {.side = side, .taken = std::move(*taken), .work = work, .entriesLeave = true});
 }
 
 void MakeFolderCommand(QWidget* window, Side side) {
@@ -289,7 +291,7 @@ void PackFilesTo(QWidget* window, Side side, PanelEntries entries, const Locatio
   PackLocalFiles(window, side, std::move(entries), *question);
 }
 
-void AddPackCommands(Subsystem& archives, QWidget& window) {
+void AddPackCommands(Subsystem& archives, QWidget& window, std::shared_ptr<ArchivePlace> place) {
   QWidget* const over = &window;
   archives.unloadPlugins = UnloadPlugins;
   archives.Add({
@@ -308,7 +310,7 @@ void AddPackCommands(Subsystem& archives, QWidget& window) {
           {FileCall::MakeFolderInArchive,
            [=](const FileOrder& order) { MakeFolderCommand(over, order.side); }},
           {FileCall::DeleteFromArchive,
-           [=](const FileOrder& order) { DeleteFromArchiveCommand(over, order.side); }},
+           [=](const FileOrder& order) { DeleteFromArchiveCommand(over, order.side, *place); }},
       });
 }
 

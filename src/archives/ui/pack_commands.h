@@ -1,6 +1,9 @@
 // The commands that put files into archives and take entries out of them.
 #pragma once
 
+#include <memory>
+
+#include "archives/archive_place.h"
 #include "commands/subsystem.h"
 #include "fileops/panel_entries.h"
 
@@ -8,7 +11,7 @@ class QWidget;
 
 namespace archives {
 
-void AddPackCommands(Subsystem& archives, QWidget& window);
+void AddPackCommands(Subsystem& archives, QWidget& window, std::shared_ptr<ArchivePlace> place);
 
 // Asks with the pack dialog, and packs local files into that archive, at that folder. Entries that were
 // dropped from outside have no rows.

@@ -9,7 +9,6 @@ namespace archives {
 namespace {
 
 constexpr std::uint32_t kInZip64 = 0xFFFFFFFF;
-constexpr std::uint16_t kZip64Tag = 1, kUnicodeNameTag = 0x7075, kUnixTimeTag = 0x5455;
 constexpr std::uint64_t kLargest = 1ull << 62;  // sums of sizes and positions stay in range
 
 bool MarkAt(const File& file, std::int64_t position, std::string_view mark) {
@@ -64,7 +63,7 @@ std::optional<std::int64_t> FindFront(const File& file, const ZipEnd& end) {
 
 // The block holds only the fields that read all ones, in this order.
 bool TakeZip64(std::string_view extra, ArchiveEntry& entry) {
-  const std::string_view block = FindExtraBlock(extra, kZip64Tag).value_or("");
+  const std::string_view block = FindExtraBlock(extra, kZip64Block).value_or("");
   std::size_t at = 0;
   for (std::int64_t* field : {&entry.size, &entry.packedSize, &entry.locator}) {
     if (*field != kInZip64 || at + 8 > block.size()) continue;
@@ -76,7 +75,7 @@ bool TakeZip64(std::string_view extra, ArchiveEntry& entry) {
 }
 
 void TakeName(const ZipRecord& record, int host, ArchiveEntry& entry) {
-  const std::string_view unicode = FindExtraBlock(record.extra, kUnicodeNameTag).value_or("");
+  const std::string_view unicode = FindExtraBlock(record.extra, kUnicodeNameBlock).value_or("");
   if (unicode.size() > 5 && U32(unicode, 1) == Crc32(record.name))
     entry.SetName(unicode.substr(5), host, true);
   else
@@ -85,9 +84,8 @@ void TakeName(const ZipRecord& record, int host, ArchiveEntry& entry) {
 
 // The ordinary time is even, and that of the place where the archive was made.
 void TakeExactTime(std::string_view extra, ArchiveEntry& entry) {
-  constexpr int kHasModified = 1;
-  const std::string_view times = FindExtraBlock(extra, kUnixTimeTag).value_or("");
-  if (times.size() >= 5 && (U8(times, 0) & kHasModified))
+  const std::string_view times = FindExtraBlock(extra, kUnixTimeBlock).value_or("");
+  if (times.size() >= 5 && (U8(times, 0) & kZipHasModified))
     entry.SetUnixTime(static_cast<std::int32_t>(U32(times, 1)));
 }
 

@@ -15,6 +15,8 @@ constexpr std::string_view kZipLocalMark = "PK\3\4", kZipCentralMark = "PK\1\2",
                            kZip64EndMark = "PK\6\6", kZip64LocatorMark = "PK\6\7",
                            kZipDescriptorMark = "PK\7\b";  // also begins a split archive
 constexpr std::size_t kZipLocalSize = 30, kZipCentralSize = 46, kZipEndSize = 22;
+constexpr std::uint16_t kZip64Block = 1, kUnixTimeBlock = 0x5455, kUnicodeNameBlock = 0x7075;  // extra fields
+constexpr char kZipHasModified = 1;  // the first byte of kUnixTimeBlock
 // General-purpose bits, in ArchiveEntry::formatFlags.
 constexpr std::uint16_t kZipEncrypted = 1, kZipHasDescriptor = 8, kZipUtf8 = 0x800;
 // Above them stands the byte of the stored time that tells a wrong password.

@@ -4,8 +4,7 @@
 
 #include "archives/bytes.h"
 #include "archives/pack/pack_output.h"
-#include "foundation/text/path_text.h"
-#include "platform/paths.h"
+#include "archives/pack/sources.h"
 #include "platform/unicode.h"
 
 namespace archives {
@@ -73,30 +72,14 @@ void ZipMember::Set32(std::size_t field, std::uint32_t value) {
 }
 
 void ZipMember::SetName(std::string_view innerName) {
-  name = ZipNameOf(innerName);
+  name = HostName(innerName);
   const bool ascii = std::ranges::all_of(name, [](unsigned char byte) { return byte < 0x80; });
-  Set16(kFlags, (U16(header, kFlags) & ~kZipUtf8) | (ascii ? 0 : kZipUtf8));
+  Set16(kFlags, (U16(header, kFlags) & ~kZipUtf8) | (ascii || !IsUtf8(name) ? 0 : kZipUtf8));
 }
 
 std::string ZipMember::LocalHeader() const {
   return std::string(kZipLocalMark) + header.substr(kNeeded, kNameLength - kNeeded) +
          BytesOf<std::uint16_t>(name.size()) + BytesOf<std::uint16_t>(extra.size()) + name + extra;
-}
-
-std::string ZipNameOf(std::string_view innerName) {
-  constexpr char32_t kMapped = 0xF000, kStrayByte = 0xDC00;
-  std::string stored;
-  for (const std::string_view part : Split(innerName, '\\')) {
-    const std::string host = NameToHost(part);
-    for (std::size_t at = 0; at < host.size();) {
-      const char32_t character = NextCharacter(host, at);
-      const bool staysMapped = character == '\\' || (character & ~0xFFu) == kStrayByte;
-      AppendCharacter(stored, staysMapped ? kMapped + (character & 0xFF) : character);
-    }
-    stored += '/';
-  }
-  stored.pop_back();
-  return stored;
 }
 
 std::string WithoutExtraBlock(std::string_view extra, std::uint16_t tag) {

@@ -19,7 +19,6 @@ constexpr std::size_t kMadeBy = 4, kNeeded = 6, kFlags = 8, kMethod = 10, kTime 
                       kDisk = 34, kInternal = 36, kExternal = 38, kOffset = 42;
 constexpr std::size_t kLocalShift = 2;
 }  // namespace zip_field
-constexpr std::uint16_t kZip64Block = 1, kUnicodeNameBlock = 0x7075;
 constexpr std::size_t kZipLongestField = 0xFFFF;
 
 // One entry of the archive that is being written.
@@ -32,12 +31,11 @@ struct ZipMember {
 
   void Set16(std::size_t field, std::uint16_t value);
   void Set32(std::size_t field, std::uint32_t value);
-  void SetName(std::string_view innerName);  // with the flag for UTF-8
-  std::string LocalHeader() const;           // for new entries, which have no descriptor
+  // The host's bytes, with the flag for UTF-8 where they are that.
+  void SetName(std::string_view innerName);
+  std::string LocalHeader() const;  // for new entries, which have no descriptor
 };
 
-// With "/" and real characters. What would not stay one name in valid UTF-8 keeps the program's spelling.
-std::string ZipNameOf(std::string_view innerName);
 std::string WithoutExtraBlock(std::string_view extra, std::uint16_t tag);
 
 // Writes the record that `make` gives for the place where it will stand, whole on one disk.

@@ -29,17 +29,20 @@ constexpr std::uint64_t kWholeFile = 2 << 20;
 constexpr std::int64_t kBytesAhead = 64 << 20;
 constexpr std::size_t kFilesAhead = 1024;
 
-std::string AsListed(std::string_view name) {
-  ArchiveEntry entry;
-  entry.SetName(ZipNameOf(name), kHostUnix, true);
-  return entry.name;
-}
-
 struct PackedData {
   std::string bytes;
   std::uint32_t crc = 0;
   std::uint64_t size = 0;
 };
+
+// The header's own time is even, and that of this place. Nothing for a year that does not fit.
+std::string UnixTimeField(FileTime time) {
+  constexpr std::uint16_t kSize = 5;
+  const std::int64_t seconds = time / 1'000'000'000;
+  const auto stored = static_cast<std::int32_t>(seconds);
+  if (stored != seconds) return {};
+  return BytesOf(kUnixTimeBlock) + BytesOf(kSize) + kZipHasModified + BytesOf(stored);
+}
 
 // Nothing when it cannot be read, or is no longer as large as it was.
 std::optional<PackedData> PackWhole(const File& file, int level) {
@@ -127,7 +130,7 @@ class DataOutput : public PackOutput {
 class ZipWriter : public ArchiveWriter {
  public:
   ZipWriter(const PackRequest& request, Operation& operation, bool spanning)
-      : ArchiveWriter(request, operation, AsListed), spanning_(spanning) {}
+      : ArchiveWriter(request, operation), spanning_(spanning) {}
 
  private:
   PackError ReadOld(File& old) override {
@@ -286,6 +289,7 @@ class ZipWriter : public ArchiveWriter {
     member.Set32(kExternal, source.Mode() << 16 | (source.entry.OwnAttributes() & 0x3F) | attr::kArchive);
     member.SetName(source.name + (source.IsFolder() ? "\\" : ""));
     if (item.old >= 0) TakeOver(old_[item.old], item.keepsName, member);
+    member.extra += UnixTimeField(source.entry.modified);
     member.localSize = kZipLocalSize + member.name.size() + member.extra.size();
     return member;
   }

@@ -40,6 +40,17 @@ TEST_F(ZipWriting, OtherProgramsGetBackNamesBytesModesAndLinks) {
   EXPECT_LT(Contents("plain.zip").size(), 400'000u);
 }
 
+TEST_F(ZipWriting, ATimeIsTheSameInAllTimeZones) {
+  Make("from\\a");
+  Shell("touch -d @1000000001 from/a");
+  ASSERT_EQ(Run(Adding("x.zip", {"a"})), Done);
+  for (const char* zone : {"Europe/Berlin", "America/New_York"})
+    EXPECT_EQ(Shell(std::string("TZ=") + zone + " unzip -qo x.zip && stat -c %Y a"), "1000000001") << zone;
+  Shell("touch -d @4000000000 from/a");  // which the field cannot hold
+  ASSERT_EQ(Run(Adding("x.zip", {"a"}), overwrite::kAll), Done);
+  EXPECT_EQ(Shell("unzip -qo x.zip && stat -c %Y a"), "4000000000");
+}
+
 TEST_F(ZipWriting, KeepsWhatOtherProgramsWrote) {
   Make("from\\new", "new");
   Make("a", Noise(3000));
@@ -70,7 +81,7 @@ TEST_F(ZipWriting, KeepsWhatOtherProgramsWrote) {
   }
 }
 
-TEST_F(ZipWriting, ExactNamesWinAndSkippedFilesLoseNothing) {
+TEST_F(ZipWriting, OnlyTheExactNameIsReplacedAndSkippedFilesLoseNothing) {
   Make("from\\Makefile", "old upper");
   Make("from\\makefile", "old lower");
   Make("from\\README", "old");
@@ -80,12 +91,12 @@ TEST_F(ZipWriting, ExactNamesWinAndSkippedFilesLoseNothing) {
   Shell("rm from/Makefile; mkfifo from/Makefile");
   host.Answer(102).Answer(101);  // overwrite all; skip the pipe
   ASSERT_EQ(Run(Adding("x.zip", {"makefile", "readme", "Makefile"})), Done);
-  EXPECT_EQ(Listing("x.zip"), "Makefile makefile readme");
-  EXPECT_EQ(Shell("unzip -p x.zip"), "old uppernew lowernew");
+  EXPECT_EQ(Listing("x.zip"), "Makefile makefile README readme");
+  EXPECT_EQ(Shell("unzip -p x.zip"), "old uppernew loweroldnew");
   host.Answer(107).Answer(kOk, "..\\other");  // rename
   ASSERT_EQ(Run(Adding("x.zip", {"readme"})), Done);
   ASSERT_EQ(Run(Deleting("x.zip", {"makefile"})), Done);
-  EXPECT_EQ(Listing("x.zip"), "Makefile readme other");
+  EXPECT_EQ(Listing("x.zip"), "Makefile README readme other");
 }
 
 TEST_F(ZipWriting, RenamesMakesAndDeletesFolders) {
@@ -98,7 +109,7 @@ TEST_F(ZipWriting, RenamesMakesAndDeletesFolders) {
     return request;
   };
   for (const auto& [from, to] :
-       {std::pair("doc\\", "Doc"), {"doc\\a", "file\\a"}, {"file", "DOC"}, {"gone", "x"}})
+       {std::pair("doc\\", "Doc"), {"doc\\a", "file\\a"}, {"file", "Doc"}, {"File", "x"}, {"DOC\\", "x"}})
     EXPECT_EQ(RunAndBeTold(renaming(from, to), "Rename failed"), Failed) << from << " " << to;
   ASSERT_EQ(Run(renaming("doc\\", "new")), Done);
   ASSERT_EQ(Run(renaming("file", "FILE")), Done);

@@ -15,8 +15,8 @@ std::string Cleaned(std::string_view name, bool backslashSeparates, std::string 
   for (std::size_t begin = 0, end = 0; begin < name.size(); begin = ++end) {
     while (end < name.size() && name[end] != '/' && (name[end] != '\\' || !backslashSeparates)) ++end;
     const std::string_view part = name.substr(begin, end - begin);
-    if (part.empty() || part == "." || part == ".." || (begin == 0 && part.size() == 2 && HasDrive(part)))
-      continue;
+    const bool drive = backslashSeparates && begin == 0 && part.size() == 2 && HasDrive(part);
+    if (part.empty() || part == "." || part == ".." || drive) continue;
     if (!clean.empty()) clean += '\\';
     clean += spell(part);
   }

@@ -11,7 +11,8 @@
 #include "platform/files/files.h"
 
 // A name from outside (UTF-8 or host bytes) as a relative program path: without drive, root, "." and "..",
-// each part through NameFromHost. "" when nothing is left. In names from Unix "\" is an ordinary character.
+// each part through NameFromHost. "" when nothing is left. In names from Unix "\" is an ordinary character,
+// and "c:" an ordinary name.
 std::string CleanEntryName(std::string_view stored, bool backslashSeparates = true);
 // For a volume that has refused the name (io::kBadName): what only some volumes can hold becomes "_".
 std::string PlainName(std::string_view name);

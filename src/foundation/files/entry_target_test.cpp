@@ -18,6 +18,7 @@ TEST(CleanEntryName, LeavesNoWayOut) {
       {"./", true, ""},
       {"a/.. /b", true, "a\\" + NameFromHost(".. ") + "\\b"},
       {"..\\x", false, NameFromHost("..\\x")},
+      {"c:/x", false, NameFromHost("c:") + "\\x"},
       {"a:b/10:30.log", true, NameFromHost("a:b") + "\\" + NameFromHost("10:30.log")},
   };
   for (const auto& c : cases) EXPECT_EQ(CleanEntryName(c.stored, c.backslashSeparates), c.clean) << c.stored;

@@ -16,7 +16,7 @@ int CharsetToCodePage(int fontCharset) {
 
 std::string ArchiveNameToText(int system, std::string_view bytes, bool isUtf8) {
   constexpr int kUnix = 3, kNtfs = 11;
-  if ((isUtf8 || system == kUnix) && IsUtf8(bytes)) return std::string(bytes);
+  if (system == kUnix || (isUtf8 && IsUtf8(bytes))) return std::string(bytes);
   // Bytes 0x80 to 0x9F are letters in the code pages of DOS, and rare signs in that of Windows.
   const bool looksLikeOem =
       std::any_of(bytes.begin(), bytes.end(), [](unsigned char byte) { return byte >= 0x80 && byte < 0xA0; });

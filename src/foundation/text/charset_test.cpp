@@ -10,7 +10,7 @@ TEST(Charset, NamesInArchives) {
     const char* name;
   } cases[] = {
       {0, "\x84.txt", false, "ä.txt"}, {0, "\xE4", false, "õ"},      {11, "\xE4", false, "ä"},
-      {11, "\x84\xE1", false, "äß"},   {3, "\xC3\xA4", false, "ä"},  {3, "\x84", false, "ä"},
+      {11, "\x84\xE1", false, "äß"},   {3, "\xC3\xA4", false, "ä"},  {3, "\x84", false, "\x84"},
       {0, "\xC3\xA4", true, "ä"},      {0, "\xC3\xA4", false, "├ñ"}, {0, "plain", false, "plain"},
   };
   for (auto& c : cases)

@@ -26,11 +26,11 @@ class ArchiveSide : public SyncSide {
   std::optional<SideListing> List(const SyncScan& scan, Side side, const SyncSide& other) override {
     if (!ReadContents(scan.progress)) return std::nullopt;
     if (other.base.IsArchive() && SameFile(file_, other.LocalPath()))
-      otherBase_ = contents_->FindFolder(other.base.ArchiveFolder());
+      otherBase_ = FindTyped(other.base.ArchiveFolder());
     SideListing listing;
     complete_ = contents_->Complete() && !contents_->HeadersEncrypted() && !LacksEndMark();
     listing.base.complete = complete_ && side == kRight;
-    if (const TableOfContents::Folder* folder = contents_->FindFolder(inner_)) {
+    if (const TableOfContents::Folder* folder = FindTyped(inner_)) {
       inner_ = folder->path;
       ListFolder(*folder, scan, 0, listing.base);
     }
@@ -72,14 +72,19 @@ class ArchiveSide : public SyncSide {
   }
 
   bool Put(std::span<const Transfer> transfers, const std::string& folder, SyncRun& run) override {
+    HeldArchive archive(file_, base.archiveType);
+    if (archive.Take(run.operation) != PackOutcome::Done) return false;
     if (HoldsOneFile(base.archiveType) && PathExists(file_) &&
         !std::ranges::all_of(transfers, &Transfer::replaces))
       return ShowNotSupported(run.operation.host), false;
     std::vector<Transfer> taken(transfers.begin(), transfers.end());
-    if (!LeaveOutChanged(taken, Spared::FromReplacing, run.operation, folder)) return false;
+    if (!LeaveOutChanged(taken, Spared::FromReplacing, archive, run.operation, folder)) return false;
     if (taken.empty()) return true;
-    PackRequest request{
-        .packer = base.archiveType, .archive = file_, .innerFolder = inner_, .sourceFolder = folder};
+    PackRequest request{.packer = base.archiveType,
+                        .archive = file_,
+                        .innerFolder = inner_,
+                        .sourceFolder = folder,
+                        .held = &archive};
     for (const Transfer& each : taken) {
       request.entries.push_back({.Name = each.file.name});
       request.exactNames.push_back(InnerName(each.target));
@@ -91,8 +96,11 @@ class ArchiveSide : public SyncSide {
     std::vector<Transfer> doomed;
     for (const SyncFile& file : files)
       doomed.push_back({.file = file, .target = file.name, .replaces = &file});
-    if (!LeaveOutChanged(doomed, Spared::FromDeleting, run.operation)) return false;
-    PackRequest request{.action = PackAction::Delete, .packer = base.archiveType, .archive = file_};
+    HeldArchive archive(file_, base.archiveType);
+    if (archive.Take(run.operation) != PackOutcome::Done) return false;
+    if (!LeaveOutChanged(doomed, Spared::FromDeleting, archive, run.operation)) return false;
+    PackRequest request{
+        .action = PackAction::Delete, .packer = base.archiveType, .archive = file_, .held = &archive};
     for (const Transfer& each : doomed) request.entries.push_back(EntryOf(each.file));
     return doomed.empty() || PackFiles(request, run.operation) == PackOutcome::Done;
   }
@@ -103,19 +111,24 @@ class ArchiveSide : public SyncSide {
     return contents_ != nullptr;
   }
 
+  const TableOfContents::Folder* FindTyped(std::string_view folder) const {
+    return contents_->FindFolder(folder, TableOfContents::Spelling::Typed);
+  }
+
   // By its exact name in the archive.
   std::optional<SyncFile> FileNamed(const std::string& name) {
     const ArchiveEntry* entry = contents_->FindFile(name);
     return entry && entry->name == name ? std::optional(FileOf(*entry)) : std::nullopt;
   }
 
-  // The list may be old, and so is a look at the archive after a question. An entry that is gone cannot be
-  // deleted: another spelling would be taken for it. False: the run ends.
-  bool LeaveOutChanged(std::vector<Transfer>& transfers, Spared spared, Operation& operation,
-                       const std::string& sources = {}) const {
+  // The list may be old, and so is a look at the archive after a question. An entry that is gone needs no
+  // deletion. False: the run ends.
+  bool LeaveOutChanged(std::vector<Transfer>& transfers, Spared spared, HeldArchive& archive,
+                       Operation& operation, const std::string& sources = {}) const {
     for (;;) {
       ArchiveSide now(base);
-      if (!now.ReadContents(*operation.progress)) return operation.progress->GoOn();
+      now.contents_ = archive.Read(operation);
+      if (!now.contents_) return operation.progress->GoOn();
       std::vector<std::pair<std::string, Spared>> changed;
       std::erase_if(transfers, [&](const Transfer& each) {
         if (!sources.empty() && each.BringsLessFrom(sources)) {

@@ -1,7 +1,9 @@
 #include <unistd.h>
 
+#include <future>
 #include <thread>
 
+#include "archives/pack/held_archive.h"
 #include "fileops/file_texts.h"
 #include "fileops/overwrite.h"
 #include "fileops/test_support.h"
@@ -435,6 +437,30 @@ TEST_F(Synchronizing, KeepsWhatChangedInAnArchiveAfterTheComparison) {
   host.Answer(kYes).AnswerAlways(buttons::SkipCancel::kSkip);
   EXPECT_TRUE(Run());
   EXPECT_TRUE(Shell("mkdir x && tar xf r.tar -C x && rm r/doomed && cp l/old r && diff -r r x"));
+}
+
+TEST_F(Synchronizing, AnArchiveIsComparedWhenNobodyElseChangesIt) {
+  for (const bool deletes : {false, true}) {
+    ASSERT_TRUE(Shell("echo old >r/a && touch -d 2001-01-01 r/a && tar cf r.tar -C r a"));
+    if (deletes)
+      ASSERT_TRUE(Shell("rm l/a"));
+    else
+      Make("l\\a", "left");
+    Between(At("l"), At("r.tar"));
+    EXPECT_EQ(Compare(), deletes ? "aX" : "a>");
+    Operation moving(host, std::make_shared<Progress>());
+    auto other = std::make_unique<archives::HeldArchive>(At("r.tar"), archives::kTar);
+    ASSERT_EQ(other->Take(moving), archives::PackOutcome::Done);
+    running = std::make_shared<Progress>();
+    if (deletes) host.Answer(kYes);
+    host.Answer(buttons::SkipCancel::kSkip);
+    auto run = std::async(std::launch::async, [&] { return Run(); });
+    while (!running->Look().text.starts_with("Waiting")) std::this_thread::yield();
+    ASSERT_TRUE(Shell("echo moved in >r/a && tar cf r.tar -C r a"));
+    other.reset();
+    EXPECT_TRUE(run.get());
+    EXPECT_TRUE(Shell("tar xOf r.tar a | grep moved")) << deletes;
+  }
 }
 
 TEST_F(Synchronizing, ANewFileDoesNotTakeThePlaceOfAPackedTar) {
