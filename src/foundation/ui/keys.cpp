@@ -1,6 +1,8 @@
 #include "foundation/ui/keys.h"
 
+#include <QLibrary>
 #include <array>
+#include <cstdint>
 #include <utility>
 
 #include "foundation/controls/virtual_keys.h"
@@ -64,6 +66,17 @@ int VirtualKey(const QKeyEvent& event) {
   if (int code = Find(kKeyCodes, key)) return code;
   if (int code = KeyByPosition(event)) return code;
   return Find(kSignCodes, key);
+}
+
+QString CharacterOfKey(const QKeyEvent& event) {
+  using CharacterOfSymbol = std::uint32_t(std::uint32_t symbol);  // 0: none
+  // The toolkit itself reads keyboards by this library.
+  static const auto find =
+      reinterpret_cast<CharacterOfSymbol*>(QLibrary::resolve("xkbcommon", 0, "xkb_keysym_to_utf32"));
+  char32_t character = find ? find(event.nativeVirtualKey()) : 0;
+  if (character == 0) character = static_cast<char32_t>(event.key());
+  const bool printable = character <= QChar::LastValidCodePoint && QChar::isPrint(character);
+  return printable ? QString::fromUcs4(&character, 1).toLower() : QString();
 }
 
 Modifiers HeldKeys(Qt::KeyboardModifiers modifiers) {

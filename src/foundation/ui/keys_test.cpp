@@ -2,6 +2,30 @@
 
 #include <gtest/gtest.h>
 
+TEST(CharacterOfKey, IsTheOneOfTheLayoutWhateverIsHeld) {
+  const struct {
+    int key;
+    quint32 symbol;
+    const char* text;
+    const char* character;
+  } cases[] = {
+      {Qt::Key_A, 'a', "\1", "a"},
+      {Qt::Key_A, 0x6C6, "\1", "ф"},
+      {Qt::Key_F, 0x7D6, "", "φ"},
+      {0xC4, 0xE4, "ä", "ä"},
+      {Qt::Key_Period, '.', ".", "."},
+      {Qt::Key_Asterisk, 0xFFAA, "*", "*"},
+      {Qt::Key_Return, 0xFF0D, "\r", ""},
+      {Qt::Key_F1, 0xFFBE, "", ""},
+      {Qt::Key_T, 0, "", "t"},
+  };
+  for (const auto& each : cases) {
+    const QKeyEvent event(QEvent::KeyPress, each.key, Qt::ControlModifier | Qt::AltModifier, 0, each.symbol,
+                          0, each.text);
+    EXPECT_EQ(CharacterOfKey(event), QString(each.character)) << each.character;
+  }
+}
+
 TEST(VirtualKey, TellsKeysByWhatTheyBearOrByTheirPlace) {
   const struct {
     int key;

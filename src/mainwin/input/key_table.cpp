@@ -243,10 +243,11 @@ constexpr struct {
     {cm_PasteFromClipboard, 'V', kCtrl, cm_PasteFromClipboard},
 };
 
-bool Fits(int rowKey, int key) {
-  if (rowKey == kAnyKey) return key > kSpace;
+bool Fits(int rowKey, int key, bool typesLetter) {
+  if (rowKey == kAnyKey) return key > kSpace || typesLetter;
   if (rowKey != kSearchKey) return rowKey == key;
-  return (key >= 'A' && key <= 'Z') || (key >= '0' && key <= '9') || key == kDot || key == kTimes;
+  return typesLetter || (key >= 'A' && key <= 'Z') || (key >= '0' && key <= '9') || key == kDot ||
+         key == kTimes;
 }
 
 bool Fits(int wanted, const Modifiers& held) {
@@ -263,8 +264,8 @@ template <std::size_t N>
 const Row* FindRow(const Row (&rows)[N], const KeyStroke& stroke, const KeyContext& context) {
   const int place = 1 << static_cast<int>(context.focus);
   const Row* row = std::find_if(std::begin(rows), std::end(rows), [&](const Row& each) {
-    return Fits(each.key, stroke.key) && Fits(each.held, stroke.held) && (each.place & place) &&
-           (!each.when || each.when(context));
+    return Fits(each.key, stroke.key, context.typesLetter) && Fits(each.held, stroke.held) &&
+           (each.place & place) && (!each.when || each.when(context));
   });
   return row == std::end(rows) ? nullptr : row;
 }
@@ -272,7 +273,7 @@ const Row* FindRow(const Row (&rows)[N], const KeyStroke& stroke, const KeyConte
 }  // namespace
 
 KeyAction LookUpKey(const KeyStroke& stroke, const KeyContext& context, const ShortcutTable& shortcuts) {
-  if (context.focus == FocusIn::Editor || stroke.key == 0) return {};
+  if (context.focus == FocusIn::Editor || (stroke.key == 0 && !context.typesLetter)) return {};
   if (const Row* row = FindRow(kFirstRows, stroke, context)) return row->action;
   if (const int command = shortcuts.Find(stroke))
     return command < 0 ? KeyAction{KeyDo::StartEntry, -command} : KeyAction{KeyDo::Command, command, 0, true};
@@ -282,10 +283,6 @@ KeyAction LookUpKey(const KeyStroke& stroke, const KeyContext& context, const Sh
                              row->action.what == KeyDo::CommandLineHistory ||
                              row->action.what == KeyDo::NameToCommandLine;
   return toCommandLine && context.commandLineForbidden ? Do(KeyDo::Swallow) : row->action;
-}
-
-char SearchCharacter(int key) {
-  return key == kDot ? '.' : key == kTimes ? '*' : LowerAscii(static_cast<char>(key));
 }
 
 TypedTo WhereTextGoes(const KeyContext& context) {

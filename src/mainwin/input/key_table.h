@@ -21,6 +21,7 @@ struct KeyContext {
   bool folderTabs = true;  // are shown
   int altSearch = kSearchByCtrlAlt;
   bool commandLineForbidden = false;
+  bool typesLetter = false;  // the key does in the user's layout, whatever its code
 };
 
 enum class KeyDo {
@@ -45,7 +46,7 @@ enum class KeyDo {
   ActivePanel,
   QuickViewFocus,
   OpenMenu,
-  QuickSearch,  // by the letter of this key
+  QuickSearch,  // by the character of this key
 };
 
 struct KeyAction {
@@ -59,8 +60,6 @@ struct KeyAction {
 // The user's own keys go before the built-in ones. A key that runs a command by the user's table counts as
 // pressed without modifiers: they only tell it from others.
 KeyAction LookUpKey(const KeyStroke& stroke, const KeyContext& context, const ShortcutTable& shortcuts = {});
-
-char SearchCharacter(int key);  // what the key of a KeyDo::QuickSearch looks for
 
 // Where a typed character goes that no key rule used.
 enum class TypedTo { CommandLine, LetterSearch, SearchWindow, Nowhere };

@@ -75,6 +75,9 @@ TEST(KeyTable, FollowsViewAndSettings) {
   EXPECT_EQ(LookUpKey({'X', Held("A")}, {}).command, cm_Exit);
   EXPECT_EQ(LookUpKey({'X', Held("A")}, {.altSearch = kSearchByAlt}).what, KeyDo::QuickSearch);
   EXPECT_EQ(LookUpKey({'X', Held("CA")}, {.altSearch = kSearchByAlt}).what, KeyDo::Swallow);
+  // A letter of the user's layout, on whatever key.
+  for (const int key : {0, 219, static_cast<int>('A')})
+    EXPECT_EQ(LookUpKey({key, Held("CA")}, {.typesLetter = true}).what, KeyDo::QuickSearch) << key;
   // The command line runs what it holds wherever the focus is.
   EXPECT_EQ(LookUpKey({13}, {.focus = FocusIn::CommandLine}).what, KeyDo::Pass);
   EXPECT_EQ(LookUpKey({13}, {.focus = FocusIn::CommandLine, .commandLineEmpty = false}).what, KeyDo::Enter);

@@ -8,6 +8,7 @@
 #include <algorithm>
 
 #include "foundation/ui/dialog.h"
+#include "foundation/ui/keys.h"
 #include "foundation/ui/named_controls.h"
 #include "foundation/ui/qt_text.h"
 #include "foundation/ui/translate.h"
@@ -30,11 +31,9 @@ Leave LeaveBy(const QKeyEvent& event) {
   return leaves ? Leave::CloseAndPassOn : Leave::No;
 }
 
-// Ctrl+Alt may stay down for the whole name, but makes control characters of the letters.
+// Ctrl+Alt may stay down for the whole name.
 QString TypedBy(const QKeyEvent& event) {
-  if (!(event.modifiers() & Qt::AltModifier)) return event.text();
-  const auto key = static_cast<char32_t>(event.key());
-  return key <= QChar::LastValidCodePoint ? QString::fromUcs4(&key, 1).toLower() : QString();
+  return event.modifiers() & Qt::AltModifier ? CharacterOfKey(event) : event.text();
 }
 
 }  // namespace
@@ -118,6 +117,15 @@ bool QuickSearchPopup::HandleKey(const QKeyEvent& event) {
   return true;
 }
 
+// The line shows what is being composed; a complete text is searched for as if it had been typed.
+bool QuickSearchPopup::HandleInputMethod(const QInputMethodEvent& event) {
+  if (event.commitString().isEmpty()) return false;
+  QInputMethodEvent nothingComposed;
+  QApplication::sendEvent(line_, &nothingComposed);
+  Type(event.commitString());
+  return true;
+}
+
 bool QuickSearchPopup::eventFilter(QObject* object, QEvent* event) {
   if (!search_) return QFrame::eventFilter(object, event);
   if (event->type() == QEvent::ShortcutOverride) {
@@ -125,6 +133,7 @@ bool QuickSearchPopup::eventFilter(QObject* object, QEvent* event) {
     return true;
   }
   if (event->type() == QEvent::KeyPress) return HandleKey(*static_cast<QKeyEvent*>(event));
+  if (event->type() == QEvent::InputMethod) return HandleInputMethod(*static_cast<QInputMethodEvent*>(event));
   if (event->type() == QEvent::FocusOut) Close();
   return QFrame::eventFilter(object, event);
 }

@@ -27,6 +27,7 @@ class QuickSearchPopup : public QFrame {
 
  private:
   bool HandleKey(const QKeyEvent& event);
+  bool HandleInputMethod(const QInputMethodEvent& event);
   void Show(qsizetype caret);
   void PassOn(const QKeyEvent& event);
 

@@ -2,6 +2,7 @@
 
 #include <QApplication>
 #include <QKeyEvent>
+#include <QLineEdit>
 #include <QPainter>
 #include <QScrollBar>
 #include <algorithm>
@@ -289,8 +290,31 @@ void ListControl::keyPressEvent(QKeyEvent* event) {
   event->ignore();
 }
 
+QLineEdit* ListControl::VisibleComposingLine() const {
+  QLineEdit* line = ComposingLine ? ComposingLine() : nullptr;
+  return line && line->isVisible() ? line : nullptr;
+}
+
+// A complete text is handed on after the event: an input method that loses the focus meanwhile would commit
+// the text once more.
 void ListControl::inputMethodEvent(QInputMethodEvent* event) {
-  if (OnText && !event->commitString().isEmpty()) OnText(event->commitString());
+  if (QLineEdit* line = VisibleComposingLine()) {
+    if (line->hasSelectedText() || line->cursorPosition() < line->text().size()) line->end(false);
+    QInputMethodEvent composed(event->preeditString(), event->attributes());
+    QApplication::sendEvent(line, &composed);
+  }
+  if (const QString text = event->commitString(); OnText && !text.isEmpty())
+    QMetaObject::invokeMethod(
+        this, [this, text] { OnText(text); }, Qt::QueuedConnection);
+}
+
+// The choices of an input method open beside this caret.
+QVariant ListControl::inputMethodQuery(Qt::InputMethodQuery query) const {
+  if (query != Qt::ImCursorRectangle) return QAbstractScrollArea::inputMethodQuery(query);
+  const QLineEdit* line = VisibleComposingLine();
+  if (!line) return ToQt(list_->RowRect(list_->Cursor()));
+  const QRect caret = line->inputMethodQuery(query).toRect();
+  return QRect(mapFromGlobal(line->mapToGlobal(caret.topLeft())), caret.size());
 }
 
 void ListControl::mousePressEvent(QMouseEvent* event) {

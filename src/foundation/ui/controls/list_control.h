@@ -9,6 +9,8 @@
 
 #include "foundation/controls/list_state.h"
 
+class QLineEdit;
+
 struct RowLook {
   bool selected, cursor, focused;  // focused: the list has the keyboard
 };
@@ -41,6 +43,7 @@ class ListControl : public QAbstractScrollArea {
   std::function<bool(QMouseEvent& event)> OnPress;  // also for the second press of a double click
   std::function<void(QMouseEvent&event)> OnMove, OnRelease;
   std::function<void(const QString& text)> OnText;  // what was typed
+  std::function<QLineEdit*()> ComposingLine;        // shows what an input method has not completed yet
   std::function<void(int row)> OnDoubleClick;
   std::function<void()> OnChange;  // the user moved the cursor
   std::function<void()> OnScroll;  // top row or offset changed, whoever did it
@@ -57,6 +60,7 @@ class ListControl : public QAbstractScrollArea {
   void scrollContentsBy(int dx, int dy) override;
   void keyPressEvent(QKeyEvent* event) override;
   void inputMethodEvent(QInputMethodEvent* event) override;
+  QVariant inputMethodQuery(Qt::InputMethodQuery query) const override;
   void mousePressEvent(QMouseEvent* event) override;
   void mouseMoveEvent(QMouseEvent* event) override;
   void mouseReleaseEvent(QMouseEvent* event) override;
@@ -78,6 +82,7 @@ class ListControl : public QAbstractScrollArea {
   void UpdateRows(int first, int last);
   bool MovePixels(const Shown& before);
   void ByUser(const std::function<void()>& act);
+  QLineEdit* VisibleComposingLine() const;
   bool MoveBy(QKeyEvent& event);
 
   ListState own_;

@@ -81,22 +81,29 @@ bool KeyFilter::eventFilter(QObject* object, QEvent* event) {
     return false;
   }
   if (event->type() == QEvent::KeyPress) return Handle(key);
-  const KeyAction action = LookUpKey({VirtualKey(key), HeldKeys(key.modifiers())}, Context(), shortcuts_);
+  const KeyAction action = LookUp(key);
   if (action.what == KeyDo::Pass || action.what == KeyDo::Swallow) return false;
   event->accept();
   return true;
 }
 
+KeyAction KeyFilter::LookUp(const QKeyEvent& event) const {
+  KeyContext context = Context();
+  const QString character = CharacterOfKey(event);
+  context.typesLetter = !character.isEmpty() && character[0].isLetter();
+  return LookUpKey({VirtualKey(event), HeldKeys(event.modifiers())}, context, shortcuts_);
+}
+
 bool KeyFilter::Handle(const QKeyEvent& event) {
-  const KeyStroke stroke{VirtualKey(event), HeldKeys(event.modifiers())};
   const Side side = ActivePanel();
   const int cursor = Panel(side).rows.Cursor();
-  const bool done = CarryOut(LookUpKey(stroke, Context(), shortcuts_), stroke);
+  const bool done = CarryOut(LookUp(event), event);
   if (done && OnCursorMoved && Panel(side).rows.Cursor() != cursor) OnCursorMoved(side);
   return done;
 }
 
-bool KeyFilter::CarryOut(const KeyAction& action, const KeyStroke& stroke) {
+bool KeyFilter::CarryOut(const KeyAction& action, const QKeyEvent& event) {
+  const Modifiers held = HeldKeys(event.modifiers());
   switch (action.what) {
     case KeyDo::Pass:
       return false;
@@ -110,7 +117,7 @@ bool KeyFilter::CarryOut(const KeyAction& action, const KeyStroke& stroke) {
     case KeyDo::Swallow:
       return true;
     case KeyDo::Command:
-      Run(action, stroke.held);
+      Run(action, held);
       return true;
     case KeyDo::StartEntry:
       window_.Menu->RunStartEntry(action.command, {});
@@ -135,9 +142,9 @@ bool KeyFilter::CarryOut(const KeyAction& action, const KeyStroke& stroke) {
     case KeyDo::Enter:
       letters_.Forget();
       if (window_.CmdLine->currentText().isEmpty()) {
-        OpenCursorItem(ActivePanel(), {.modifiers = stroke.held});
+        OpenCursorItem(ActivePanel(), {.modifiers = held});
       } else {
-        RunCommandLine(window_, stroke.held);
+        RunCommandLine(window_, held);
       }
       return true;
     case KeyDo::NameToCommandLine:
@@ -163,7 +170,7 @@ bool KeyFilter::CarryOut(const KeyAction& action, const KeyStroke& stroke) {
       OpenMenu(action.direction > 0);
       return true;
     case KeyDo::QuickSearch:
-      OpenQuickSearch(QChar(SearchCharacter(stroke.key)));
+      OpenQuickSearch(CharacterOfKey(event));
       return true;
   }
   return false;
@@ -237,4 +244,8 @@ void KeyFilter::TypeText(const QString& text) {
     case TypedTo::Nowhere:
       return;
   }
+
+QLineEdit* KeyFilter::ComposingLine() const {
+  return WhereTextGoes(Context()) == TypedTo::CommandLine ? window_.CmdLine->lineEdit() : nullptr;
+}
 }

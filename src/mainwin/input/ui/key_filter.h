@@ -10,6 +10,7 @@
 #include "panels/model/side.h"
 
 class QKeyEvent;
+class QLineEdit;
 class QuickSearchPopup;
 class TZARVANE;
 
@@ -20,6 +21,7 @@ class KeyFilter : public QObject {
   void SetShortcuts(ShortcutTable shortcuts) { shortcuts_ = std::move(shortcuts); }
   CommandKeys MenuKeys() const;        // to be shown beside menu items
   void TypeText(const QString& text);  // typed into a list, and no key
+  QLineEdit* ComposingLine() const;    // shows a text that an input method has not completed yet
   void OpenQuickSearch(const QString& typed = {});
 
   std::function<void(Side side)> OnCursorMoved;  // by a key, whatever moved it
@@ -29,8 +31,9 @@ class KeyFilter : public QObject {
 
  private:
   KeyContext Context() const;
+  KeyAction LookUp(const QKeyEvent& event) const;
   bool Handle(const QKeyEvent& event);
-  bool CarryOut(const KeyAction& action, const KeyStroke& stroke);
+  bool CarryOut(const KeyAction& action, const QKeyEvent& event);
   void Select(const KeyAction& action);
   void Run(const KeyAction& action, Modifiers held);
   void Escape();

@@ -8,8 +8,10 @@
 UserInput::UserInput(TZARVANE& window)
     : Keys(window), Events(window), CommandLine(window), Renaming(window), Wheel(window), window_(window) {
   Keys.OnCursorMoved = [this](Side side) { Events.CursorMoved(side); };
-  for (PanelWidget* panel : window.Panels)
+  for (PanelWidget* panel : window.Panels) {
     panel->List->OnText = [this](const QString& text) { Keys.TypeText(text); };
+    panel->List->ComposingLine = [this] { return Keys.ComposingLine(); };
+  }
   window.OnMenuMade = [this] { ReadUserMenu(); };
   ReadUserMenu();
 }

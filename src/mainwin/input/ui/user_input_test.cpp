@@ -206,6 +206,38 @@ TEST_F(UserInputTest, KeysWorkTogether) {
   EXPECT_EQ(Panel(kRight).view, PanelView::Brief);
 }
 
+// An input method that loses the focus while it hands a text over, hands it over once more.
+TEST_F(UserInputTest, TextsOfInputMethodsArriveOnce) {
+  const auto send = [](QWidget& to, const QString& composed, const QString& text) {
+    QInputMethodEvent event(composed, {});
+    event.setCommitString(text);
+    QApplication::sendEvent(&to, &event);
+  };
+  QWidget& list = *window->Panels[kLeft]->List;
+  const auto caret = [&] {
+    return window->CmdLine->lineEdit()->inputMethodQuery(Qt::ImCursorRectangle).toRect().center().x();
+  };
+  const int before = caret();
+  send(list, "´", {});
+  EXPECT_GT(caret(), before) << "the command line shows what is being composed";
+  int sent = 0;
+  const auto again = QObject::connect(qApp, &QApplication::focusChanged, &list, [&] {
+    if (++sent < 5) send(list, {}, "é");
+  });
+  send(list, {}, "é");
+  QObject::disconnect(again);
+  QTest::qWait(0);
+  EXPECT_EQ(Line(), "é");
+  EXPECT_EQ(QApplication::focusWidget(), window->CmdLine);
+
+  Make("a\\école", "1");
+  RereadPanel(kLeft);
+  Type(Qt::Key_Escape);
+  ExecuteCommand({.number = cm_QuickSearch});
+  send(*QApplication::focusWidget(), {}, "é");
+  EXPECT_EQ(Cursor(), "école") << "the search takes it at once";
+}
+
 TEST_F(UserInputTest, RenamingKeepsWhatWasNotTouched) {
   for (const std::string& name : {NameFromHost("Who? Me and you.mp3"), NameFromHost("a\\*\xE4.")}) {
     Make("a\\" + name, "song");
