@@ -108,13 +108,30 @@ class Player : public QWidget {
   bool sized_ = false;
 };
 
+template <class Function>
+Function* InGStreamer(const char* name) {
+  return reinterpret_cast<Function*>(QLibrary::resolve("gstreamer-1.0", 0, name));
+}
+
+// A playlist in the place of a song, even behind its tags, names addresses anywhere in the web or in the
+// user's own network, and the player would fetch them as soon as the cursor stands on it. Without a reader
+// for playlists it fails, and the file is shown as text.
+void RefusePlaylists() {
+  constexpr unsigned kNeverChosen = 0;
+  const auto registry = InGStreamer<void*()>("gst_registry_get");
+  const auto find = InGStreamer<void*(void* registry, const char* name)>("gst_registry_lookup_feature");
+  const auto setRank = InGStreamer<void(void* feature, unsigned rank)>("gst_plugin_feature_set_rank");
+  if (!registry || !find || !setRank) return;
+  for (const char* reader : {"hlsdemux", "hlsdemux2", "dashdemux", "dashdemux2", "mssdemux", "mssdemux2"})
+    if (void* feature = find(registry(), reader)) setRank(feature, kNeverChosen);
+}
+
 }  // namespace
 
 // GStreamer, the toolkit's backend, reads or builds its register of plug-ins when it is first called.
 void PrepareMediaPlayer() {
-  using Init = int (*)(int* argc, char*** argv, void** error);
-  if (const auto init = reinterpret_cast<Init>(QLibrary::resolve("gstreamer-1.0", 0, "gst_init_check")))
-    init(nullptr, nullptr, nullptr);
+  const auto init = InGStreamer<int(int* argc, char*** argv, void** error)>("gst_init_check");
+  if (init && init(nullptr, nullptr, nullptr)) RefusePlaylists();
 }
 
 QWidget* MakeMediaPlayer(QWidget* parent, const QString& file, const MediaEvents& events) {
