@@ -215,7 +215,7 @@ PackerProgram PackerProgramFor(int type, PackerVerb verb) {
 
 bool IsInstalled(const PackerProgram& program) {
   const std::string& name = program.command.program;
-  return name.find_first_of("\\/:") == name.npos ? !FindProgram(name).empty() : PathExists(name);
+  return IsBareName(name) ? !FindProgram(name).empty() : PathExists(name);
 }
 
 bool TakesPackPassword(Dialect dialect) {

@@ -7,6 +7,7 @@
 
 #include "archives/packers/packer_plugin_host.h"
 #include "foundation/files/look_up.h"
+#include "foundation/files/plugin_path.h"
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
 #include "platform/ascii.h"
@@ -30,10 +31,6 @@ Value SplitFlagsPath(std::string_view value) {
   const auto [behind, error] = std::from_chars(value.data(), end, caps);
   if (error != std::errc() || behind == end || *behind != ',') return {kUnknown, std::string(value)};
   return {std::max(caps, 0), std::string(behind + 1, end)};
-}
-
-std::string LibraryPath(std::string_view stored) {
-  return TypedPath(ExpandPercentVars(stored));
 }
 
 struct Key {
@@ -67,7 +64,7 @@ std::shared_ptr<Key> KeyOf(int type) {
 
 std::shared_ptr<PackerPlugin> PluginOf(Key& key) {
   std::lock_guard lock(key.loading);
-  if (!key.plugin) key.plugin = PackerPlugin::Load(LibraryPath(key.path));
+  if (!key.plugin) key.plugin = PackerPlugin::Load(PluginPath(key.path));
   return key.plugin;
 }
 
@@ -154,7 +151,7 @@ int DetectPluginArchive(std::string_view path) {
 }
 
 bool IsPackerPlugin(std::string_view value) {
-  const auto library = SharedLibrary::Load(LibraryPath(SplitFlagsPath(value).path));
+  const auto library = SharedLibrary::Load(PluginPath(SplitFlagsPath(value).path));
   decltype(PackerPlugin::OpenArchive) open = nullptr;
   if (library) library->Find("OpenArchive", open);
   return open;

@@ -3,6 +3,7 @@
 #include "archives/table_of_contents.h"
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
+#include "platform/paths.h"
 
 namespace archives {
 namespace {
@@ -45,6 +46,14 @@ TEST_F(PackerPluginTest, CapabilitiesAreLearntOnceAndOnlyFromWhatLoads) {
   Make("from\\a");
   Make("x.tsmp", "precious");
   EXPECT_EQ(RunAndBeTold(Adding("x.tsmp", {"a"}, kFirstPlugin + 2), "not supported"), Failed);
+}
+
+// Else whoever fills a folder could have his library loaded by those who look at it.
+TEST_F(PackerPluginTest, ALibraryWithoutAPathIsNotLookedForInTheFolderOnShow) {
+  Shell("cp " + HostPath(kSample) + " planted.qvx");
+  ASSERT_EQ(SetCurrentDir(At()), 0);
+  EXPECT_FALSE(IsPackerPlugin("planted.qvx"));
+  EXPECT_TRUE(IsPackerPlugin(At("planted.qvx")));
 }
 
 TEST_F(PackerPluginTest, PacksListsUnpacksRepacksAndDeletes) {

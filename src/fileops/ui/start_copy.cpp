@@ -15,7 +15,7 @@ constexpr int kNoProgram = 52;
 
 IoError Start(const std::string& path, bool inTerminal, Process& process) {
   const std::string folder(FolderOf(path));
-  if (IsProgram(path))
+  if (OpensAsProgram(path))
     return inTerminal ? RunInterpreter(AddQuotes(path), folder, true, &process)
                       : RunProgram({path, {}, folder}, &process);
   if (ProgramFor(path)) return ShellExecuteFile(path, "open", folder, {}, &process);

@@ -27,7 +27,7 @@ std::string StoredCommand(const Command& command, std::string_view document) {
 
 IoError RunProgram(const Command& command, Process* keep) {
   IoError error = Start(command, keep);
-  if (!error) return 0;
+  if (!error || IsBareName(command.program)) return error;
   std::string document = DocumentPath(command);
   if (GetPathKind(document) != PathKind::File || IsProgram(document)) return error;
   std::optional<Command> opener = ProgramFor(document);
@@ -44,7 +44,7 @@ IoError ShellExecuteFile(std::string_view file, std::string_view verb, std::stri
   std::string path = DocumentPath(itself);
   Entry entry;
   if (IoError error = Stat(path, entry)) return error;
-  if (verb == "open" && IsProgram(path)) {
+  if (verb == "open" && OpensAsProgram(path)) {
     itself.program = path;
     return Start(itself, keep);
   }

@@ -37,6 +37,11 @@ TEST_F(Launch, StartsProgramsAndReportsFailures) {
   ASSERT_EQ(ShellExecuteFile(At("my tool"), "open", {}, {}, &process), 0);
   EXPECT_TRUE(process.Wait(10'000));
 
+  Make("photo.jpg", "#!/bin/sh\n");
+  chmod(HostAt("photo.jpg").c_str(), 0755);
+  ASSERT_EQ(FileTypes().DeleteTree("image/jpeg"), 0);
+  EXPECT_EQ(ShellExecuteFile(At("photo.jpg"), "open"), io::kNoProgram) << "it wants a viewer of pictures";
+
   EXPECT_NE(RunStoredCommand("no-such-program-here"), 0);
   EXPECT_EQ(ShellExecuteFile(At("none.txt"), "open"), io::kNotFound);
   Make("what.unknowntype", std::string("\1\2\3", 3));

@@ -218,7 +218,7 @@ void CarryOut(Side side, int row, const OpenAction& action, const OpenOptions& o
 OpenFacts LookAtFile(std::string_view path, const OpenOptions& options) {
   OpenFacts facts;
   const std::string extension(FileData{.Name = std::string(NameOf(path))}.GetExt());
-  facts.program = IsProgram(path);
+  facts.program = OpensAsProgram(path);
   facts.opener = !facts.program && ProgramFor(path, DefaultVerbOf(path)).has_value();
   facts.openerForText = facts.opener && OpensAsText(extension);
   facts.missing = File().Open(path, Access::Read) == io::kNotFound;
@@ -292,7 +292,7 @@ void PrintFileByAssociation(std::string_view name) {
   if (CurrentSettings()->restrictInterface & kStartNoPrograms) return PanelHost().Beep(BeepKind::Default);
   if (panel.location.IsArchive()) return warn(160 /* cannot be used with packed files */);
   const std::string path = panel.location.PathOf(name), folder(FolderOf(path));
-  if (HasExt(name, "exe") || IsProgram(path)) return warn(124 /* You cannot print programs */);
+  if (HasExt(name, "exe") || OpensAsProgram(path)) return warn(124 /* You cannot print programs */);
   const auto error =
       AwaitForPanel([=](Progress&, OperationHost&) { return ShellExecuteFile(path, "print", folder); });
   if (!error) return;

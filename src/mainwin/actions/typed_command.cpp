@@ -24,6 +24,7 @@
 #include "panels/model/shell_place.h"
 #include "panels/navigation.h"
 #include "panels/place_provider.h"
+#include "panels/result_list.h"
 #include "panels/tabs/folder_tabs.h"
 #include "panels/tree/tree_cache.h"
 #include "platform/ascii.h"
@@ -36,6 +37,7 @@
 namespace {
 
 constexpr const char* kInterpreterWords[] = {"copy", "type", "date", "time", "dir", "ren", "del"};
+constexpr int kProgramWantsFolder = 30440;
 constexpr std::string_view kForInterpreter = "<>|;&$`()";
 constexpr std::string_view kNeedsQuotes = " \t'`$&|;<>()*?[]{}~#!%=";
 
@@ -311,6 +313,7 @@ struct Found {
   std::string path;
   IoError error = 0;
   bool folder = false, program = false;
+  bool wantsFolder = false;  // a program of the panel's folder, by its bare name
 };
 
 Found FindTyped(const std::string& name, const Here& here) {
@@ -321,19 +324,24 @@ Found FindTyped(const std::string& name, const Here& here) {
   Entry entry;
   found.error = Stat(found.path, entry);
   found.folder = !found.error && entry.IsFolder();
-  found.program = !found.error && !found.folder && IsProgram(found.path);
+  if (found.error || found.folder) return found;
+  const bool bare = IsBareName(name);
+  found.program = bare ? OpensAsProgram(found.path) : IsProgram(found.path);
+  found.wantsFolder = bare && (found.program || HasExt(name, "desktop"));
   return found;
 }
 
 bool StartTyped(const TypedCommand& command, const Here& here, bool keepOpen) {
   const auto found = AwaitForPanel([=](Progress&, OperationHost&) {
     Found found = FindTyped(command.text, here);
-    if (found.error == 0 && !found.folder && !found.program)
+    if (found.error == 0 && !found.folder && !found.program && !found.wantsFolder)
       found.error = ShellExecuteFile(found.path, "open", here.folder);
     return found;
   });
   if (!found) return false;
   if (found->folder) return GoTo(found->path, here);
+  if (found->wantsFolder)
+    return Refuse(FormatText(kProgramWantsFolder, DisplayName(WordForCommandLine("./" + command.text))));
   ShowExecError(PanelHost(), found->error);
   if (found->error) return false;
   return !found->program || Interpret(AddQuotes(found->path) + " " + command.arguments, here, keepOpen);
@@ -422,8 +430,14 @@ std::string WordForCommandLine(std::string_view name) {
   return meansItself ? "'" + word + "'" : AddQuotes(word);
 }
 
-std::string EntryForCommandLine(Side side, std::string_view name, bool withPath) {
+std::string EntryForCommandLine(Side side, std::string_view name, bool withPath, std::string_view line) {
+  const PanelState& panel = Panel(side);
   // In a tree names count from the drive's root, and commands start in the folder under the cursor.
-  withPath |= Panel(side).view == PanelView::Tree;
+  withPath |= panel.view == PanelView::Tree;
+  const auto runs = [path = AddBackslash(FolderForPrograms(panel)).append(name)](Progress&, OperationHost&) {
+    return OpensAsProgram(path);
+  };
+  if (line.empty() && !withPath && IsBareName(name) && ListsLocalFiles(panel) && AwaitForPanel(runs) == true)
+    return WordForCommandLine("./" + std::string(name));
   return WordForCommandLine((withPath ? GetPanelPathUrl(side) : "").append(name));
 }

@@ -45,4 +45,5 @@ bool ExecuteCommandLine(std::string_view line, const Modifiers& modifiers = {},
 
 // A name or path as one word of the command line, in quotes when the interpreter would read it otherwise.
 std::string WordForCommandLine(std::string_view name);
-std::string EntryForCommandLine(Side side, std::string_view name, bool withPath);
+// A name of this panel as the next word of the line. A program that begins a line gets the "./" it wants.
+std::string EntryForCommandLine(Side side, std::string_view name, bool withPath, std::string_view line = {});

@@ -314,7 +314,11 @@ TEST_F(CommandLine, TakesEveryNameThatAFileMayHave) {
 TEST_F(CommandLine, StartsProgramsOfTheSystemAndOfTheFolder) {
   Make("f\\my run", "#!/bin/sh\necho \"$#$1\" > out\n");
   chmod(HostAt("f\\my run").c_str(), 0755);
-  EXPECT_TRUE(Run("\"my run\" \"b c.txt\""));
+  host->Answer(kOk);
+  EXPECT_FALSE(Run("\"my run\" \"b c.txt\"")) << "anybody may have put it there";
+  EXPECT_EQ(host->AnswersLeft(), 0);
+  EXPECT_EQ(EntryForCommandLine(kLeft, "my run", false, "echo "), "\"my run\"");
+  EXPECT_TRUE(Run(EntryForCommandLine(kLeft, "my run", false) + " \"b c.txt\""));
   EXPECT_EQ(Contents("f\\out"), "1b c.txt\n");
   EXPECT_TRUE(Run("touch new"));
   EXPECT_TRUE(Has("f\\new"));

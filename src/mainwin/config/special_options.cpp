@@ -149,7 +149,7 @@ Option<std::string> PackerOption(const char* key, const char* usual, int type, b
 std::string InstalledProgram(std::string_view command) {
   const std::string program = ParseStoredCommand(command).program;
   if (program.empty()) return {};
-  if (program.find_first_of("\\/:") == program.npos) return FindProgram(program);
+  if (IsBareName(program)) return FindProgram(program);
   return GetPathKind(program) == PathKind::File ? program : std::string();
 }
 

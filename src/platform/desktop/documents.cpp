@@ -191,6 +191,11 @@ std::optional<Command> ProgramFor(std::string_view path, std::string_view verb) 
   return ApplicationFor(type, document);
 }
 
+bool OpensAsProgram(std::string_view path) {
+  const std::string host = HostPath(path);
+  return MayNameProgram(std::string_view(host).substr(host.rfind('/') + 1)) && IsProgram(path);
+}
+
 std::vector<OpensWith> ProgramsToOpen(std::string_view path) {
   return ApplicationsFor(MimeTypeOfFile(HostPath(path)), Argument().Path(FullPath(path)));
 }

@@ -558,6 +558,11 @@ std::string MimeTypeOfName(std::string_view name) {
   return best ? best->type : std::string();
 }
 
+bool MayNameProgram(std::string_view name) {
+  const std::string type = MimeTypeOfName(name);
+  return type.empty() || std::ranges::count(WithParents(type), "application/x-executable") > 0;
+}
+
 std::string MimeTypeOfFile(const std::string& host) {
   struct stat status {};
   if (stat(host.c_str(), &status) == 0 && S_ISDIR(status.st_mode)) return kFolderType;

@@ -272,8 +272,7 @@ IoError Spawn(std::vector<std::string> arguments, const std::string& folder, con
 using StatePtr = std::shared_ptr<Process::State>;
 
 IoError StartWith(const Streams& streams, const Command& command, StatePtr& state) {
-  const bool isName = command.program.find_first_of("\\/:") == std::string::npos;
-  const std::string program = isName ? FindProgram(command.program) : command.program;
+  const std::string program = IsBareName(command.program) ? FindProgram(command.program) : command.program;
   if (program.empty()) return io::kNotFound;
   std::vector<std::string> arguments{HostPath(program)};
   if (arguments[0].empty()) return io::kNoPath;
@@ -357,7 +356,7 @@ void Terminate(const Process& process) {
 }
 
 std::string FindProgram(std::string_view name) {
-  if (name.empty() || name.find_first_of("\\/:") != name.npos) return {};
+  if (name.empty() || !IsBareName(name)) return {};
   std::vector<std::string> names{std::string(name)};
   if (name.size() > 4 && SameNoCase(name.substr(name.size() - 4), ".exe")) {
     names.emplace_back(name.substr(0, name.size() - 4));

@@ -65,8 +65,15 @@ int StartedPrograms();                    // since this program began
 bool JobRunning(const Process& process);  // the program or anything that it started
 void Terminate(const Process& process);   // all of them
 
+// Names a program of the system, never one that lies in some folder: anybody may have put it there.
+inline bool IsBareName(std::string_view program) {
+  return program.find_first_of("\\/:") == program.npos;
+}
 std::string FindProgram(std::string_view name);  // in PATH only; "arj.exe" also as "arj"; "" when missing
 bool IsProgram(std::string_view path);           // execute bit, and begins as ELF or with "#!"
+// Whether opening it runs it: a program whose name says nothing else. "photo.jpg" is a picture, whatever it
+// holds.
+bool OpensAsProgram(std::string_view path);
 // How to open (edit, print ...) a document: the user's file types, then the desktop's own choice. A link
 // opens by its target. A desktop entry is a program when it may be executed or lies among the applications,
 // else text.

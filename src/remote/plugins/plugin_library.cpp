@@ -4,8 +4,7 @@
 #include <chrono>
 #include <thread>
 
-#include "foundation/text/path_text.h"
-#include "platform/paths.h"
+#include "foundation/files/plugin_path.h"
 
 namespace fsplugin {
 namespace {
@@ -27,7 +26,7 @@ struct CallDesk::Call {
 
 std::shared_ptr<PluginLibrary> PluginLibrary::Load(std::string_view path, LoadResult* result) {
   auto fresh = std::make_shared<PluginLibrary>();
-  fresh->library_ = SharedLibrary::Load(TypedPath(ExpandPercentVars(path)));
+  fresh->library_ = SharedLibrary::Load(PluginPath(path));
   const bool usable = fresh->library_ && fresh->FindFunctions();
   if (result)
     *result = usable ? LoadResult::Loaded : fresh->library_ ? LoadResult::NoPlugin : LoadResult::NotLoadable;

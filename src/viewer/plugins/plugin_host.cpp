@@ -4,6 +4,7 @@
 #include <tuple>
 #include <vector>
 
+#include "foundation/files/plugin_path.h"
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
 #include "platform/paths.h"
@@ -12,10 +13,6 @@
 
 namespace viewer {
 namespace {
-
-std::string PathOfPlugin(const std::string& stored) {
-  return FullPath(TypedPath(ExpandPercentVars(stored)));
-}
 
 void SetDefaultParams(const SharedLibrary& library) {
   decltype(ListSetDefaultParams)* set;
@@ -47,7 +44,7 @@ PluginTest LoadLibrary(const std::string& path, Plugin& plugin) {
 
 class Installed {
  public:
-  Installed(const PluginLine& line, int number, OperationHost& host) : path_(PathOfPlugin(line.path)) {
+  Installed(const PluginLine& line, int number, OperationHost& host) : path_(PluginPath(line.path)) {
     const std::string key = std::to_string(number) + "_detect";
     const bool ask = MainSettings().Get(kPluginSection, key, "-").starts_with('-');
     const std::string text = ask ? AskDetectString() : line.detect;
@@ -127,7 +124,7 @@ int OfferToPlugins(const OpenedFile& file, const PluginOffer& offer, OperationHo
 
 PluginTest TestZivuriPlugin(const std::string& path) {
   Plugin plugin;
-  return LoadLibrary(PathOfPlugin(path), plugin);
+  return LoadLibrary(PluginPath(path), plugin);
 }
 
 void UnloadZivuriPlugins() {

@@ -291,8 +291,8 @@ class DragLoop : public QObject {
 };
 
 void AppendNameToCmdLine(TZARVANE& window, Side side, bool withPath) {
-  const std::string word = EntryForCommandLine(side, DraggedNames(Panel(side)).front(), withPath);
   std::string line = LineText(*window.CmdLine);
+  const std::string word = EntryForCommandLine(side, DraggedNames(Panel(side)).front(), withPath, line);
   if (!line.empty() && !line.ends_with(' ')) line += ' ';
   SetCommandLine(window, AppendToCommandLine(line, word).value_or(line));
 }

@@ -208,11 +208,10 @@ void KeyFilter::LeaveCommandLine(int direction) {
 void KeyFilter::NameToCommandLine(bool withPath) {
   const tfileitem* item = Active().CursorItem();
   if (!item) return;
-  const std::string word = EntryForCommandLine(ActivePanel(), item->Name, withPath);
-  const QString line = window_.CmdLine->currentText();
-  if (const auto longer = AppendToCommandLine(LineText(*window_.CmdLine), word))
-    return SetCommandLine(window_, *longer);
-  const int entry = window_.CmdLine->findText(line, Qt::MatchStartsWith);
+  const std::string line = LineText(*window_.CmdLine);
+  const std::string word = EntryForCommandLine(ActivePanel(), item->Name, withPath, line);
+  if (const auto longer = AppendToCommandLine(line, word)) return SetCommandLine(window_, *longer);
+  const int entry = window_.CmdLine->findText(window_.CmdLine->currentText(), Qt::MatchStartsWith);
   if (entry >= 0) SetCommandLine(window_, LineItem(*window_.CmdLine, entry));
 }
 
@@ -244,8 +243,8 @@ void KeyFilter::TypeText(const QString& text) {
     case TypedTo::Nowhere:
       return;
   }
+}
 
 QLineEdit* KeyFilter::ComposingLine() const {
   return WhereTextGoes(Context()) == TypedTo::CommandLine ? window_.CmdLine->lineEdit() : nullptr;
-}
 }
