@@ -37,12 +37,11 @@ Result Unar::Run(const std::string& archive, const std::string& password, bool o
   if (result_) return *result_;
   folder_ = WorkFolder::Create();
   if (folder_.Path().empty()) return Result::CannotWrite;
-  Command command{.program = kUnar, .folder = folder_.Path()};
-  for (const char* word : {"-quiet", "-force-overwrite", "-no-directory", "-no-recursion", "-encoding"})
+  Command command{.program = kUnar, .folder = folder_.Path(), .password = password};
+  for (const char* word : {"-force-overwrite", "-no-directory", "-no-recursion", "-encoding"})
     command.arguments.push_back(Argument().Text(word));
   command.arguments.push_back(Argument().Text(oemNames ? "ibm850" : "utf-8"));
-  if (!password.empty())
-    command.arguments.insert(command.arguments.end(), {Argument().Text("-p"), Argument().Text(password)});
+  if (password.empty()) command.arguments.push_back(Argument().Text("-quiet"));  // which asks for none
   command.arguments.push_back(Argument().Path(archive));
   return *(result_ = RunToItsEnd(command, goOn));
 }

@@ -34,24 +34,22 @@ constexpr Row kRows[] = {
     {Unzip, "", "",
      "{archive} unpack?{target} {options} {mask} listed?@{list} paths?-d unpack?-o test?-t password?-s{password}"},
     {HostUnzip, "", "",
-     "unpack?-o test?-t flat?-j password?-P password?{password} {options} {archive} {names} {mask} "
-     "unpack?-d unpack?{target}"},
+     "unpack?-o test?-t flat?-j {options} {archive} {names} {mask} unpack?-d unpack?{target}"},
     {Arj, "{a} {archive} {options} -p hidden?-a flat?-e sfx?-je1 password?-g{password} !{list}",
      "d {archive} !{list} -p1",
      "{x} {archive} unpack?{target} {options} {mask} listed?!{list} -jyc -p1 unpack?-jyo volumes?-v "
      "password?-g{password}"},
-    {HostArj, "{a} {archive} {options} -p -a -jyv flat?-e sfx?-je1 password?-g{password} !{list}",
+    {HostArj, "{a} {archive} {options} -p -a -jyv flat?-e sfx?-je1 password?-g{ask} !{list}",
      "d {archive} !{list} -p1",
      "{x} {archive} unpack?{target} {options} {mask} listed?!{list} -jyc listed?-p unpack?-jyo -jyn "
-     "volumes?-v volumes?-jyv password?-g{password}"},
+     "volumes?-v volumes?-jyv password?-g{ask}"},
     {Lha, "{a} {archive} {options} move?/c hidden?/a paths?/x1 @{list}", "d {archive} @{list} -r2",
      "{x} {archive} unpack?{target} {options} {mask} listed?@{list} paths?-x1 -r2 unpack?-m1 unpack?-c1"},
     {HostLha, "a{options} {archive} {names}", "d {archive} {names}",
      "test?t paths?xfw={target} flat?xfiw={target} {archive} {names} {mask}"},
-    {Rar, "{a} -c- {archive} {options} inner?-ap{inner} flat?-ep sfx?-sfx password?-p{password} @{list}",
+    {Rar, "{a} -c- {archive} {options} inner?-ap{inner} flat?-ep sfx?-sfx password?-p @{list}",
      "d -c- {archive} @{list}",
-     "{x} listed?unpack?-c- {archive} unpack?{target} {options} {mask} listed?@{list} unpack?-o+ "
-     "password?-p{password}"},
+     "{x} listed?unpack?-c- {archive} unpack?{target} {options} {mask} listed?@{list} unpack?-o+ password?-p"},
     {Uc2, "{a} nested?##\\{inner} {archive} {options} @{list}", "@{list}",
      "listed?@{list} whole?test?t whole?unpack?es whole?unpack?-f whole?{archive} whole?unpack?##{target} "
      "{options} {mask}"},
@@ -60,6 +58,11 @@ constexpr Row kRows[] = {
      "unpack?-y unpack?-o"},
 };
 // clang-format on
+
+// The others are known for the old platform only, and take it as an argument.
+constexpr bool AsksForPassword(Dialect dialect) {
+  return dialect == HostUnzip || dialect == HostArj || dialect == Rar;
+}
 
 std::string_view WordsFor(Dialect dialect, PackerVerb verb) {
   const Row& row = *std::ranges::find(kRows, dialect, &Row::dialect);
@@ -153,6 +156,7 @@ void AddWord(std::string_view word, const PackerTask& task, std::span<const std:
                                               : "e"},
         {"{options}", ReplaceChar(ReplaceChar(task.options, '-', ""), ' ', "")},  // letters behind the verb
         {"{inner}", task.innerFolder},
+        {"{ask}", "?"},
         {"{password}", task.password}};
     add(argument.Text(texts.at(placeholder)));
   }
@@ -172,6 +176,7 @@ Command StartOf(const PackerProgram& program, const PackerTask& task) {
 PackerCall CallFor(const PackerProgram& program, const PackerTask& task, std::span<const std::string> names,
                    const std::string& listFile) {
   PackerCall call{StartOf(program, task), ListOf(program.dialect, task, names)};
+  if (AsksForPassword(program.dialect)) call.command.password = task.password;
   for (const std::string_view word : Split(WordsFor(program.dialect, task.verb), ' ')) {
     const std::vector<std::string_view> parts = Split(word, '?');
     if (std::all_of(parts.begin(), parts.end() - 1, [&](std::string_view when) { return Holds(when, task); }))
@@ -219,7 +224,7 @@ bool IsInstalled(const PackerProgram& program) {
 }
 
 bool TakesPackPassword(Dialect dialect) {
-  return WordsFor(dialect, PackerVerb::Add).find("{password}") != std::string_view::npos;
+  return WordsFor(dialect, PackerVerb::Add).find("password?") != std::string_view::npos;
 }
 
 bool TakesFolderNames(Dialect dialect) {

@@ -5,6 +5,7 @@
 #include <thread>
 
 #include "archives/archive_place.h"
+#include "archives/formats/outside_reader.h"
 #include "archives/formats/readers.h"
 #include "archives/packed_file_info.h"
 #include "archives/tar/tar_header.h"
@@ -249,6 +250,20 @@ TEST_F(Unpacking, UnarReadsWhatLibarchiveDecodesWrongly) {
   EXPECT_EQ(Unpack("secret.rar").outcome, UnpackResult::Failed);
   EXPECT_TRUE(LastQuestion().ends_with("is encrypted and is skipped!")) << LastQuestion();
   EXPECT_EQ(Contents("out\\secret"), "<missing>");
+}
+
+TEST_F(Unpacking, UnarGetsThePasswordWhereNobodyReadsIt) {
+  Make("bin\\unar",
+       "#!/bin/sh\necho \"$*\" >arguments\nread -r password </dev/tty\necho \"$password\" >typed\n");
+  ASSERT_EQ(SetMode(At("bin\\unar"), 0700), 0);
+  const OnlyProgramsIn programs(HostAt("bin"));
+  Unar unar;
+  ASSERT_EQ(unar.Run(At("a.rar"), "p w", false, [] { return true; }), Result::Ok);
+  StringSink arguments(1000), typed(1000);
+  ASSERT_EQ(unar.Pass({.name = "arguments"}, arguments), Result::Ok);
+  ASSERT_EQ(unar.Pass({.name = "typed"}, typed), Result::Ok);
+  EXPECT_EQ(arguments.text.find("p w"), std::string::npos) << arguments.text;
+  EXPECT_EQ(typed.text, "p w\n");
 }
 
 TEST_F(Unpacking, Ace) {

@@ -1,9 +1,6 @@
 #include "platform/desktop/tools.h"
 
-#include <fcntl.h>
-#include <poll.h>
 #include <sys/mman.h>
-#include <termios.h>
 #include <unistd.h>
 
 #include <mutex>
@@ -49,25 +46,8 @@ IoError StartTool(const Command& command, std::string input, std::string output,
   joined.folder = ProgramPath("/");
   joined.input = std::move(input);
   joined.output = std::move(output);
+  joined.password = command.password;
   return Start(joined, &process);
-}
-
-template <class Meanwhile>
-void AwaitTool(const Process& process, const ToolOptions& options, ToolResult& result, Meanwhile meanwhile) {
-  for (const auto end = NowMs() + options.limitMs; !process.Wait(kLookMs); meanwhile()) {
-    if (!options.stop.stop_requested() && NowMs() < end) continue;
-    Terminate(process);
-    result.error = io::kAborted;
-    return;
-  }
-  meanwhile();
-  result.exitCode = process.ExitCode();
-}
-
-// A program that waits for a password has turned the echo off.
-bool AsksForPassword(int terminal, const std::string& said) {
-  termios mode;
-  return !said.empty() && tcgetattr(terminal, &mode) == 0 && !(mode.c_lflag & ECHO);
 }
 
 std::mutex admittedMutex;
@@ -79,26 +59,6 @@ void Admit(const std::string& account) {
   const ToolResult before = RunTool(Tool("xhost"));
   if (!before.Done() || before.output.find(entry + "\n") != std::string::npos) return;
   if (RunTool(Tool("xhost", {"+" + entry})).Done()) admitted.insert(entry);
-}
-
-ToolResult RunWithPassword(const Command& command, std::string_view password, const std::stop_token& stop) {
-  ToolResult result{.tool = command.program, .error = io::kFault};
-  const Handle terminal(posix_openpt(O_RDWR | O_NOCTTY | O_CLOEXEC | O_NONBLOCK));
-  char name[64];
-  if (terminal.fd < 0 || unlockpt(terminal.fd) != 0 || ptsname_r(terminal.fd, name, sizeof name) != 0)
-    return result;
-  Process process;
-  if ((result.error = StartTool(command, ProgramPath(name), ProgramPath(name), process))) return result;
-  std::string answer = std::string(password) + "\n";
-  AwaitTool(process, {.limitMs = kTimeToLogInMs, .stop = stop}, result, [&] {
-    char said[1024];
-    for (ssize_t count; (count = read(terminal.fd, said, sizeof said)) > 0;)
-      result.output.append(said, count);
-    if (answer.empty() || !AsksForPassword(terminal.fd, result.output)) return;
-    if (write(terminal.fd, answer.data(), answer.size()) > 0) answer.clear();
-    result.output.clear();
-  });
-  return result;
 }
 
 }  // namespace
@@ -121,8 +81,14 @@ ToolResult RunTool(const Command& command, const ToolOptions& options) {
   Process process;
   if ((result.error = StartTool(command, PathOfHandle(input.fd), PathOfHandle(output.fd), process)))
     return result;
-  AwaitTool(process, options, result, [] {});
-  if (result.error == 0) result.error = ReadContents(PathOfHandle(output.fd), result.output);
+  for (const auto end = NowMs() + options.limitMs; !process.Wait(kLookMs);) {
+    if (!options.stop.stop_requested() && NowMs() < end) continue;
+    Terminate(process);
+    result.error = io::kAborted;
+    return result;
+  }
+  result.exitCode = process.ExitCode();
+  result.error = ReadContents(PathOfHandle(output.fd), result.output);
   return result;
 }
 
@@ -145,7 +111,8 @@ ToolResult StartAs(std::string_view program, std::string_view account, std::stri
     Command command = Tool("su", {"-l", "-w", "DISPLAY", "-s", "/bin/sh", "-c", script, "--", account, "sh"});
     command.arguments.push_back(Argument().Path(FullPath(program)));
     command.arguments.push_back(Argument().Text(kMark));
-    return RunWithPassword(command, password, stop);
+    command.password = password;
+    return RunTool(command, {.limitMs = kTimeToLogInMs, .stop = stop});
   };
   if (HasTool("xhost")) {  // only who knows the password opens the display to that account
     if (ToolResult login = su(kLogIn); !login.Done()) return login;

@@ -24,6 +24,7 @@
 #include "platform/host_path.h"
 #include "platform/paths.h"
 #include "platform/process/environment.h"
+#include "platform/process/password_terminal.h"
 
 namespace {
 
@@ -308,9 +309,27 @@ IoError StartHeard(const Command& command, StatePtr& state) {
   return error;
 }
 
+IoError StartOnTerminal(Command command, Process* keep) {
+  const auto terminal = std::make_shared<PasswordTerminal>(std::exchange(command.password, {}));
+  if (IoError error = terminal->Open()) return error;
+  command.input = terminal->Path();
+  if (command.output.empty()) command.output = terminal->Path();
+  Process process;
+  if (IoError error = Start(command, &process)) return error;
+  try {
+    std::thread([=] { terminal->Serve(process); }).detach();
+  } catch (const std::system_error&) {
+    Terminate(process);
+    return io::kNoMemory;
+  }
+  if (keep) *keep = process;
+  return 0;
+}
+
 }  // namespace
 
 IoError Start(const Command& command, Process* keep) {
+  if (!command.password.empty()) return StartOnTerminal(command, keep);
   StatePtr state;
   const IoError error = command.keepsLastLine ? StartHeard(command, state) : StartWith({}, command, state);
   if (!error && keep) keep->state_ = state;

@@ -37,6 +37,9 @@ struct Command {
   // Files for its standard input and output; the output file is made or emptied.
   std::string input = {}, output = {};
   bool keepsLastLine = false;  // of all that it writes, in place of `output`
+  // Typed whenever the program asks for it, on a terminal that is its input then, and its output unless a
+  // file is named. Arguments are no place for a password: every user can read them.
+  std::string password = {};
 };
 
 // A handle that can be copied. Children that nobody keeps are collected by themselves.

@@ -57,6 +57,28 @@ TEST_F(ProgramsTest, ArgumentsArriveExactlyAndNothingElseDoes) {
   EXPECT_EQ(Run({program, {Argument().Text(std::string_view("a\0b", 3))}, {}}), -io::kBadName);
 }
 
+TEST_F(ProgramsTest, APasswordIsTypedWheneverItIsAskedForAndIsNoArgument) {
+  const std::string program = Script("ask.sh",
+                                     "tr '\\0' ' ' </proc/$$/cmdline >seen; exec </dev/tty; stty -echo; read "
+                                     "a; read b; echo \"$a|$b\" >got");
+  EXPECT_EQ(Run({.program = program, .password = "p w;"}), 0);
+  EXPECT_EQ(Contents("got"), "p w;|p w;\n");
+  EXPECT_EQ(Contents("seen").find("p w"), std::string::npos);
+}
+
+TEST_F(ProgramsTest, ANameThatSaysOtherwiseIsNoProgram) {
+  const struct {
+    const char* name;
+    bool runs;
+  } cases[] = {{"run", true},        {"run.sh", true},       {"tool.py", true},   {"a.AppImage", true},
+               {"v1.unknown", true}, {"holiday.jpg", false}, {"bill.PDF", false}, {"notes.txt", false}};
+  for (const auto& c : cases) {
+    EXPECT_EQ(OpensAsProgram(Script(c.name, "true")), c.runs) << c.name;
+    EXPECT_TRUE(IsProgram(At(c.name))) << "when it is started by its path";
+  }
+  EXPECT_FALSE(OpensAsProgram(Make("plain", "#!/bin/sh\n")));
+}
+
 TEST_F(ProgramsTest, TellsWhyNothingStarted) {
   Script("data", "");
   std::ofstream(HostAt("data")) << "no program at all";
