@@ -353,24 +353,26 @@ ConnectionSettings FtpStore::Login(const std::string& root) {
   return {.hostname = doors_.back().Host(), .username = "u", .password = "p"};
 }
 
+OnStore::Clock::Clock() {
+  const auto now = [this] {
+    return std::chrono::steady_clock::now().time_since_epoch() / std::chrono::milliseconds(1) + ahead;
+  };
+  SetClockForTests(now, {});
+}
+
+OnStore::Clock::~Clock() {
+  SetClockForTests({}, {});
+}
+
 OnStore::~OnStore() {
   uses.clear();
   CloseAllSlotsAtOnce();
-  SetClockForTests({}, {});
 }
 
 TProtoFtp& OnStore::Connect(const ConnectionSettings& settings) {
   TProtoFtp& ftp = *uses.emplace_back(FillSlot(MakeTransport(settings)), progress, host);
   EXPECT_EQ(ftp.Connect(), ConnectResult::Connected);
   return ftp;
-}
-
-void OnStore::LetTimePass(std::int64_t ms) {
-  later_ += ms;
-  const auto now = [this] {
-    return std::chrono::steady_clock::now().time_since_epoch() / std::chrono::milliseconds(1) + later_;
-  };
-  SetClockForTests(now, {});
 }
 
 }  // namespace remote

@@ -88,19 +88,24 @@ class FtpStore {
 
 // Connections in slots, to a store or to any other server, and the host that answers their questions.
 class OnStore : public PrivateFolders {
+  // Steady time, and what a test lets pass. The servers' threads read it, so it begins before them and ends
+  // after.
+  struct Clock {
+    Clock();
+    ~Clock();
+    std::atomic<std::int64_t> ahead = 0;
+  } clock_;
+
  protected:
   ~OnStore() override;
   TProtoFtp& Connect(const ConnectionSettings& settings);
   TProtoFtp& Connect() { return Connect(store.Login()); }
-  void LetTimePass(std::int64_t ms);  // for what holds only so long
+  void LetTimePass(std::int64_t ms) { clock_.ahead += ms; }  // for what holds only so long
 
   FtpStore store;
   Progress progress;
   ScriptedHost host;
   std::deque<ConnectionUse> uses;  // clear it before a server that a test has made ends
-
- private:
-  std::atomic<std::int64_t> later_ = 0;
 };
 
 }  // namespace remote
