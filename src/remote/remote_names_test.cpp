@@ -17,6 +17,9 @@ TEST_F(OnStore, NothingReplacesAFileThatTheServerSpellsInItsOwnWay) {
     const char *there, *sent;
   } cases[] = {
       {"readme", "README"}, {"f\u00FCr.txt", "f\u00FCr.txt"}, {"\u00C9", "\u00E9"}, {"end", "end. ."}};
+  store.before = [](ScriptedFtp::Turn& turn) {
+    return turn.Is("MDTM") && (turn.control.Say("500 what?"), true);
+  };
   store.Write("/other", "other");
   for (const auto& c : cases) store.Write(std::string("/") + c.there, "old");
   RemoteFolder folder(Connect(), "/");
@@ -28,6 +31,20 @@ TEST_F(OnStore, NothingReplacesAFileThatTheServerSpellsInItsOwnWay) {
     EXPECT_EQ(folder.Rename("other", c.sent), EntryEnd::Skipped) << c.sent;
     EXPECT_EQ(store.Contents(std::string("/") + c.there), "old") << c.sent;
   }
+}
+
+TEST_F(OnStore, NoAnswerForAllCoversWhatTheSameTransferHasSent) {
+  store.manners.ignoresCase = true;
+  store.Write("/tree/other", "old");
+  for (const char* name : {"README", "readme", "other"}) Make(std::string("tree\\") + name, "new");
+  RemoteFolder folder(Connect(), "/");
+  folder.flags = {TransferFlags::kOverwriteAll};
+  std::string name = "tree";
+  host.Answer(kSkip);
+  EXPECT_EQ(folder.Upload(At("tree"), name), EntryEnd::Done);
+  EXPECT_EQ(host.Questions().size(), 1u);
+  EXPECT_EQ(store.Contents("/tree/other"), "new");
+  EXPECT_EQ(store.Count("STOR"), 2);
 }
 
 }  // namespace
