@@ -20,6 +20,7 @@
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
 #include "foundation/texts.h"
+#include "foundation/ui/access_letters.h"
 #include "foundation/ui/await.h"
 #include "foundation/ui/dialogs/input_dialogs.h"
 #include "foundation/ui/line_text.h"
@@ -171,6 +172,7 @@ class PackDialog : public Dialog {
     const int prompt = form_.TypedPacker() ? (move_->isChecked() ? kMoveIntoPrompt : kPackPrompt)
                                            : (move_->isChecked() ? kMovePrompt : kCopyPrompt);
     prompt_->setText(WithoutMnemonic(FormatText(prompt, form_.files)));
+    if (isVisible()) GiveAccessLetters(*this);
     changing_ = false;
   }
 

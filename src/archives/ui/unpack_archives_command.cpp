@@ -68,7 +68,7 @@ bool UserGoesOn(const UnpackResult& result) {
   return std::ranges::count(result.entries, UnpackedEntry::Failed, &UnpackedEntry::state) > 0;
 }
 
-// Without a question they are tested. What is no archive is passed over, and told only then.
+// Without a question they are tested. What is no archive stays selected, and is told only then.
 bool UnpackAll(const PanelEntries& taken, const std::optional<UnpackQuestion>& question,
                const std::string& folder, Operation& operation, EntryStates& states) {
   EntryTargets targets;
@@ -81,12 +81,14 @@ bool UnpackAll(const PanelEntries& taken, const std::optional<UnpackQuestion>& q
       TakeAnswer(*question, folder, request);
       if (question->separateFolders) *request.target += FolderNamedAfter(request.archive);
     }
-    UnpackResult result{.outcome = UnpackResult::Done};
-    if (request.type != kNoArchive)
-      result = UnpackArchive(request, operation, &targets);
-    else if (!question && TellNoArchive(operation.host, request.archive, FaultOf(request.archive),
-                                        BoxButtons::OkCancel) != kOk)
-      return false;
+    if (request.type == kNoArchive) {
+      if (!question && TellNoArchive(operation.host, request.archive, FaultOf(request.archive),
+                                     BoxButtons::OkCancel) != kOk)
+        return false;
+      states.Set(i, EntryStates::Skipped);
+      continue;
+    }
+    const UnpackResult result = UnpackArchive(request, operation, &targets);
     if (!UserGoesOn(result)) return false;
     states.Set(i, result.outcome == UnpackResult::Done ? EntryStates::Done : EntryStates::Skipped);
   }

@@ -560,7 +560,10 @@ std::string MimeTypeOfName(std::string_view name) {
 
 bool MayNameProgram(std::string_view name) {
   const std::string type = MimeTypeOfName(name);
-  return type.empty() || std::ranges::count(WithParents(type), "application/x-executable") > 0;
+  const auto kinds = WithParents(type);
+  const auto isA = [&](const char* kind) { return std::ranges::count(kinds, kind) > 0; };
+  // JSON is a kind of JavaScript there, but nobody runs it.
+  return type.empty() || (isA("application/x-executable") && !isA("application/json"));
 }
 
 std::string MimeTypeOfFile(const std::string& host) {
