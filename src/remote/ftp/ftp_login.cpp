@@ -146,7 +146,9 @@ class FtpLogin {
   }
 
   std::optional<std::string> PasswordArgument(const Reply& request, bool again) {
-    if (!Have(RequestKind::Password, settings_.password, again)) return std::nullopt;
+    // Guests need none, and nobody may be there to leave it empty.
+    const bool optional = settings_.IsAnonymous() && !again;
+    if (!optional && !Have(RequestKind::Password, settings_.password, again)) return std::nullopt;
     std::string password = settings_.password;
     if (const std::string_view challenge = FindOtpChallenge(request.line); !challenge.empty()) {
       Say("Sending " + std::string(challenge.substr(0, 8)) + " password...");

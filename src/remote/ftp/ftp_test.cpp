@@ -517,6 +517,17 @@ TEST_F(Ftp, RefusedLoginsAreTriedAgain) {
   EXPECT_EQ(named.Settings().password, "better");
 }
 
+TEST_F(Ftp, GuestsAreAskedForNoPassword) {
+  ScriptedFtp server;
+  ConnectionSettings settings = server.Settings();
+  settings.username = "anonymous";
+  settings.password = "";
+  TestJob job;
+  TBrennFtp ftp(settings);
+  TransportUse use(ftp, job.Job());
+  EXPECT_EQ(ftp.Connect(), ConnectResult::Connected) << "though nobody is there to leave it empty";
+}
+
 TEST_F(Ftp, ActiveModeThroughSocks4) {
   std::string port;
   ScriptedPeer proxy([&](PeerLine& line) {
