@@ -227,6 +227,8 @@ TEST_F(CommandLine, MasksMakeNewNamesAndNothingIsLostWithoutAQuestion) {
     EXPECT_TRUE(Has(name)) << name;
   EXPECT_TRUE(Run("copy a.bak sub/*.new"));
   EXPECT_EQ(Contents("f\\sub\\a.new"), Contents("f\\a.bak"));
+  EXPECT_FALSE(Run("ren sub/a.new"));
+  EXPECT_TRUE(Has("f\\sub\\a.new"));
   Make("f\\other", "other");
   ASSERT_EQ(chmod(HostAt("f\\other").c_str(), 0444), 0);
   host->Answer(kSkip).Answer(buttons::OneAllSkip::kSkip);

@@ -84,6 +84,7 @@ TypedFiles FindTypedFiles(std::string_view command, std::string_view line, const
                              .way = renames ? OperationKind::Move : OperationKind::Copy,
                              .target = folder,
                              .typed = true}};
+  if (renames && words.size() < 2) return found;  // a new name is missing
   std::optional<TypedWord> target;
   if (!deletes && words.size() > 1) {
     target.emplace(words.back());
