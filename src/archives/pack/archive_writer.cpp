@@ -62,6 +62,7 @@ PackError ArchiveWriter::Edit() {
 PackError ArchiveWriter::AddSources() {
   if (PackError error = FindSources(request_, operation_, sources_)) return error;
   if (std::ranges::all_of(sources_, &std::string::empty, &Source::name)) return pack::kNoFiles;
+  if (!request_.exactNames.empty()) list_.ClearWay(sources_);
   if (PackError error = request_.replaces ? list_.Replace(*request_.replaces, sources_[0], operation_.host)
                                           : list_.Add(sources_, operation_))
     return error;

@@ -59,6 +59,20 @@ PackError EntryList::Add(std::span<Source> sources, Operation& operation) {
   return 0;
 }
 
+void EntryList::ClearWay(std::span<const Source> sources) {
+  for (const Source& source : sources) {
+    const std::string name = AsListed(source.name);
+    if (name.empty() || source.IsFolder() || FindClash(name, false) != name) continue;
+    const std::vector<ListItem*> below = Below(name);
+    if (!std::ranges::all_of(below, &ListItem::folder)) continue;
+    for (ListItem* folder : below) {
+      folders_.erase(folder->name);
+      sorted_.erase(folder->name + '\\');
+      folder->removed = changed_ = true;
+    }
+  }
+}
+
 PackError EntryList::AddFile(Source& source, Operation& operation) {
   std::string name = AsListed(source.name);
   if (name.empty()) return pack::kCannotRename;

@@ -33,6 +33,8 @@ class EntryList {
 
   // Asks about files that the archive holds already. The sources must outlive the list.
   [[nodiscard]] PackError Add(std::span<Source> sources, Operation& operation);
+  // Removes folders that hold no file where one of the files is to have that name.
+  void ClearWay(std::span<const Source> sources);
   // An entry that is gone is added anew.
   [[nodiscard]] PackError Replace(const FileData& entry, Source& source, OperationHost& host);
   [[nodiscard]] PackError Delete(std::span<const FileData> entries);

@@ -40,7 +40,7 @@ struct PackRequest {
   bool recurse = true, withPaths = true;
   // The one file to add is a new version of this entry, which keeps its name and mode. Nothing is asked.
   std::optional<FileData> replaces = {};
-  // For each file to add its whole path in the archive.
+  // For each file to add its whole path in the archive, where it replaces a folder that holds no file.
   std::vector<std::string> exactNames = {};
   std::shared_ptr<const KnownFolders> seen = {};  // the folders of the files, from before the user was asked
   const HeldArchive* held = nullptr;  // by a caller that has compared it; else PackFiles takes the lock

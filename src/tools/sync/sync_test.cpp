@@ -202,6 +202,19 @@ TEST_F(Synchronizing, MirrorsFilesAndFoldersOverEachOtherInOneRun) {
       Shell("rm l/kept && test -d r/kept/empty -a -p r/kept/held/pipe && rm -r r/kept && diff -r l r"));
 }
 
+TEST_F(Synchronizing, MirrorsFilesAndFoldersOverEachOtherInAnArchive) {
+  Make("l\\file", "new");
+  Make("l\\folder\\x", "new");
+  Make("r\\file\\sub\\old");
+  Make("r\\folder");
+  ASSERT_TRUE(Shell("tar cf r.tar -C r file folder"));
+  Between(At("l"), At("r.tar"));
+  EXPECT_EQ(Compare(), "file> folderX file\\sub\\oldX folder\\x>");
+  host.Answer(kYes);
+  EXPECT_TRUE(Run());
+  EXPECT_TRUE(Shell("mkdir made && tar xf r.tar -C made && diff -r l made"));
+}
+
 TEST_F(Synchronizing, AFileInTheWayOfAFolderGoesFirstInAPluginToo) {
   const fsplugin::SamplePlugin sample(At());
   Make("l\\folder\\sub\\x", "new");
