@@ -31,7 +31,7 @@ ArchiveWriter::ArchiveWriter(const PackRequest& request, Operation& operation)
 
 PackError ArchiveWriter::Update() {
   if (PackError error = transaction_.OpenOld()) return error;
-  if (request_.held && !request_.held->IsAsRead(transaction_.Before())) return pack::kCannotReadOld;
+  if (request_.held && !request_.held->IsAsRead(transaction_.Before())) return pack::kChangedMeanwhile;
   if (!transaction_.Old() && (!request_.Adds() || request_.replaces)) return pack::kCannotReadOld;
   if (transaction_.Old())
     if (PackError error = ReadOld(*transaction_.Old())) return error;

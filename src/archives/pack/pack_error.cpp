@@ -13,11 +13,11 @@ constexpr int kErrorCreatingZip = 1133, kUnknownError = 1132, kCrcError = 176;
 
 std::string TextOf(PackError error, std::string_view archive) {
   static const std::map<PackError, int> texts = {
-      {pack::kCannotReadOld, 1120},    {pack::kCannotWrite, 1121}, {pack::kOldDamaged, 1122},
-      {pack::kDoesNotFit, 1123},       {pack::kAborted, 1124},     {pack::kCannotReadSource, 1125},
-      {pack::kCompressorFailed, 1127}, {pack::kNoTempFile, 1129},  {pack::kSourcesStay, 1130},
-      {pack::kVerifyAborted, 1138},    {pack::kNoFiles, 611},      {pack::kFileTooLarge, 1354},
-      {pack::kCannotRename, 1198}};
+      {pack::kCannotReadOld, 1120},    {pack::kCannotWrite, 1121},      {pack::kOldDamaged, 1122},
+      {pack::kDoesNotFit, 1123},       {pack::kAborted, 1124},          {pack::kCannotReadSource, 1125},
+      {pack::kCompressorFailed, 1127}, {pack::kNoTempFile, 1129},       {pack::kSourcesStay, 1130},
+      {pack::kVerifyAborted, 1138},    {pack::kNoFiles, 611},           {pack::kFileTooLarge, 1354},
+      {pack::kCannotRename, 1198},     {pack::kChangedMeanwhile, 30404}};
   if (error == pack::kVerifyFailed) return FormatText(kCrcError, ShortPath(archive));
   const auto text = texts.find(error);
   return text == texts.end() ? FormatText(kUnknownError, error) : LoadLangString(text->second);

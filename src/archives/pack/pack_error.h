@@ -12,7 +12,7 @@ namespace archives {
 using PackError = int;
 
 namespace pack {
-constexpr PackError kCannotReadOld = 1;  // also: another program has changed it meanwhile
+constexpr PackError kCannotReadOld = 1;
 constexpr PackError kCannotWrite = 2;
 constexpr PackError kOldDamaged = 3;
 constexpr PackError kDoesNotFit = 4;  // into memory, or a name into its field
@@ -27,8 +27,9 @@ constexpr PackError kVerifyAborted = 14;
 constexpr PackError kNoFiles = 15;
 constexpr PackError kFileTooLarge = 16;
 constexpr PackError kCannotRename = 17;
-constexpr PackError kTold = -1;        // has failed with a message of its own
-constexpr PackError kDeclined = -100;  // the user answered No
+constexpr PackError kChangedMeanwhile = 18;  // the old archive, by another program
+constexpr PackError kTold = -1;              // has failed with a message of its own
+constexpr PackError kDeclined = -100;        // the user answered No
 }  // namespace pack
 
 // Tells the user what he does not know yet.

@@ -140,7 +140,7 @@ TEST_F(Packing, CancelAndOtherProgramsLeaveTheOldArchiveAndTheSources) {
   Set("VerifyZip", "0");
   const std::string old = Contents("x.zip");
   const auto append = [&](Operation&) { Make("x.zip", old + "more"); };
-  EXPECT_EQ(RunMeddling(Moving("x.zip", {"b"}), append, "Error reading original"), Failed);
+  EXPECT_EQ(RunMeddling(Moving("x.zip", {"b"}), append, "Another program has changed"), Failed);
   EXPECT_EQ(Contents("x.zip"), old + "more");
   Make("x.zip", old);
   Shell("mkfifo from/y");

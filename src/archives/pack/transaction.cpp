@@ -132,7 +132,7 @@ PackError ArchiveTransaction::MakeRoomAndCopy(FileTime time) {
   if (rescue.Create(elsewhere_, "-" + std::string(NameOf(path_))) || New().Flush() || new_.Finish(time) ||
       new_.Replace(rescue.Path()) || contents.Open(rescue.Path(), Access::Read))
     return pack::kNoTempFile;
-  if (!OldIsUnchanged()) return pack::kCannotReadOld;
+  if (!OldIsUnchanged()) return pack::kChangedMeanwhile;
   if (Remove(path_) != 0)
     return Refuse(operation_.host, FormatText(kCannotDeleteOld, ShortPath(path_)), ShortPath(path_));
   const Entry old = *std::exchange(before_, std::nullopt);
@@ -159,7 +159,7 @@ PackError ArchiveTransaction::PutInPlace(NewFile& fresh, FileTime time) {
   if (before_) TakeOverProperties(path_, *before_, fresh);
   if (executable_) AllowExecuting(fresh.Path());
   if ((before_ && FlushForReplacing(fresh)) || fresh.Finish(time)) return pack::kCannotWrite;
-  if (!OldIsUnchanged()) return pack::kCannotReadOld;
+  if (!OldIsUnchanged()) return pack::kChangedMeanwhile;
   if (!before_) return fresh.GiveName(path_) ? pack::kCannotWrite : 0;
   if (fresh.Replace(path_) == 0) return 0;
   return Refuse(operation_.host, FormatText(kCannotDeleteOld, ShortPath(path_)), ShortPath(path_));
