@@ -33,7 +33,8 @@ class NameMatcher {
       if (at >= name.size()) return false;
       const char32_t character = NextCharacter(name, at);
       if (IsMapped(character)) return MatchesMask(name);
-      if (FoldCase(character) != wanted) return false;
+      // An accented letter may be spelled as two characters.
+      if (FoldCase(character) != wanted) return wanted >= 0x80 && MatchesMask(name);
     }
     return beginningIsAll_ || MatchesMask(name);
   }

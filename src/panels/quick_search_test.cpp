@@ -31,11 +31,12 @@ TEST(QuickSearch, TypingGoesToTheFirstNameThatBeginsSo) {
       {{"r", "r", "r", "r"}, "r Readme.txt"},  // and around
       {{"r", ".", "t"}, "r.t Readme.txt"},     // any letters before the dot
       {{"ä"}, "ä Ärger"},
-      {{"s"}, "s sub\\sample"},  // by its last part
+      {{"ö", "l"}, "öl O\u0308lfarbe"},  // a letter and its accent apart
+      {{"s"}, "s sub\\sample"},          // by its last part
   };
   for (auto& c : cases) {
     PanelState panel;
-    Fill(panel, {"alpha", "Readme.txt", "report", "Rust.c", "Ärger", "sub\\sample"});
+    Fill(panel, {"alpha", "Readme.txt", "report", "Rust.c", "Ärger", "O\u0308lfarbe", "sub\\sample"});
     EXPECT_EQ(Typed(panel, c.keys), c.found);
     for (const FileItemPtr& item : panel.List()) EXPECT_EQ(item->Marks, 0);
   }

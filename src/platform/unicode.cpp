@@ -118,6 +118,13 @@ void AppendFolded(std::string& text, std::string_view name) {
 // A code page of one byte per character. The first 128 characters are ASCII: ICU's own tables of the old PC
 // code pages exchange three control characters.
 struct SingleBytePage {
+std::string Normalized(std::string_view name, const icu::Normalizer2* form) {
+  UErrorCode status = U_ZERO_ERROR;
+  if (!form || !IsUtf8(name)) return std::string(name);
+  std::string result;
+  return form->normalize(icu::UnicodeString::fromUTF8(name), status).toUTF8String(result);
+}
+
   std::array<char32_t, 256> characters;
   std::vector<std::pair<char32_t, unsigned char>> bytes;  // of the upper half, in the characters' order
 };
@@ -352,10 +359,13 @@ std::string FoldCase(std::string_view name) {
 
 std::string Decomposed(std::string_view name) {
   UErrorCode status = U_ZERO_ERROR;
-  const auto* decomposer = icu::Normalizer2::getNFDInstance(status);
-  if (U_FAILURE(status) || !IsUtf8(name)) return std::string(name);
-  std::string result;
-  return decomposer->normalize(icu::UnicodeString::fromUTF8(name), status).toUTF8String(result);
+  return Normalized(name, icu::Normalizer2::getNFDInstance(status));
+}
+
+std::string Composed(std::string_view name) {
+  if (AsciiLength(name) == name.size()) return std::string(name);
+  UErrorCode status = U_ZERO_ERROR;
+  return Normalized(name, icu::Normalizer2::getNFCInstance(status));
 }
 
 std::string Lower(std::string_view name) {

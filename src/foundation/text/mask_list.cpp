@@ -36,21 +36,23 @@ std::ptrdiff_t Dots(std::u32string_view text) {
 
 }  // namespace
 
+// Letters and their accents count as one character, in whichever way the name spells them.
 FoldedName::FoldedName(std::string_view name) {
   std::string shown;
-  if (name.find('\xEF') != name.npos) name = shown = DisplayName(name);
+  if (std::ranges::any_of(name, [](char c) { return c & 0x80; })) name = shown = Composed(DisplayName(name));
   text.reserve(name.size());
   for (std::size_t at = 0; at < name.size();) text += FoldCase(NextCharacter(name, at));
 }
 
 Mask::Mask(std::string_view text) {
-  for (std::size_t at = 0; at < text.size();) {
+  const std::string typed = Composed(text);
+  for (std::size_t at = 0; at < typed.size();) {
     const std::size_t begin = at;
-    const char32_t c = NextCharacter(text, at);
+    const char32_t c = NextCharacter(typed, at);
     if (c == '*' || c == '?')
       text_ += c == '*' ? kAny : kOne;
     else
-      text_ += FoldedName(text.substr(begin, at - begin)).text;
+      text_ += FoldedName(std::string_view(typed).substr(begin, at - begin)).text;
   }
 }
 

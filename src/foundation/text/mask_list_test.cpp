@@ -26,6 +26,9 @@ TEST(MaskList, OneMask) {
       {"a\xEF\x80\xAA.txt", "a\xEF\x80\xAA.txt", true},  // a file whose name holds a "*"
       {"a\xEF\x80\xAA.txt", "abc.txt", false},
       {"a*.txt", "a\xEF\x80\xAA.txt", true},
+      {"*Über?", "u\u0308bera", true},  // two spellings of one letter
+      {"U\u0308*", "über", true},
+      {"?ber", "u\u0308ber", true},
   };
   for (auto& c : cases)
     EXPECT_EQ(Mask(c.mask).Matches(FoldedName(c.name)), c.taken) << c.mask << " " << c.name;

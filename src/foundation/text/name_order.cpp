@@ -7,32 +7,30 @@
 
 namespace {
 
-// The length of a run of digits as bytes in the order of lengths.
-void AppendLength(std::string& key, std::size_t length) {
-  for (; length >= 255; length -= 255) key += '\xFF';
-  key += static_cast<char>(length);
+// A length in digits whose order is that of lengths: 8, 90, 91 ... 98, 990.
+void AppendLength(std::string& text, std::size_t length) {
+  for (; length >= 9; length -= 9) text += '9';
+  text += static_cast<char>('0' + length);
 }
 
-// Blanks and tabs never count. A run of digits is a "0", its length and its digits without the leading zeros.
+// The order of the language of a text in which blanks and tabs are missing, and each number begins with its
+// length and has no leading zeros.
 std::string NaturalKey(std::string_view name) {
-  const std::string text = FoldCase(name);
-  std::string key;
-  for (std::size_t at = 0; at < text.size();) {
-    if (text[at] == ' ' || text[at] == '\t') {
+  std::string text;
+  for (std::size_t at = 0; at < name.size();) {
+    if (name[at] == ' ' || name[at] == '\t') {
       ++at;
-    } else if (!IsDigit(text[at])) {
-      key += text[at++];
+    } else if (!IsDigit(name[at])) {
+      text += name[at++];
     } else {
-      while (at < text.size() && text[at] == '0') ++at;
+      while (at < name.size() && name[at] == '0') ++at;
       const std::size_t start = at;
-      while (at < text.size() && IsDigit(text[at])) ++at;
-      key += '0';
-      AppendLength(key, at - start);
-      key.append(text, start, at - start);
+      while (at < name.size() && IsDigit(name[at])) ++at;
+      AppendLength(text, at - start);
+      text += name.substr(start, at - start);
     }
   }
-  key += '\0';
-  return key += SortKey(name);
+  return SortKey(text) + '\0' + SortKey(name);
 }
 
 std::string PartsKey(std::string_view name) {

@@ -8,7 +8,7 @@
 enum class NameOrder {  // 0 to 2 are the values of the setting sortUpper
   Locale,               // as the user's language has it, ignoring case
   Upper,                // by the codes of upper-case characters; names that differ only in case are equal
-  Natural,              // runs of digits count as numbers: file9 before file10
+  Natural,              // the same, but runs of digits count as numbers: file9 before file10
   Parts,                // names of several parts with byte 31 between them, each in locale order
 };
 std::string NameKey(std::string_view name, NameOrder order = NameOrder::Locale);

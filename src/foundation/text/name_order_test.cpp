@@ -24,6 +24,8 @@ TEST(NameOrder, Compares) {
       {NameOrder::Natural, "a0", "a00", -1},
       {NameOrder::Natural, "a", "a0", -1},
       {NameOrder::Natural, "a.txt", "a1.txt", -1},
+      {NameOrder::Natural, "Ärger 10", "Zebra 2", -1},
+      {NameOrder::Natural, "ärger 2", "Ärger 10", -1},
       {NameOrder::Parts,
        "a\x1f"
        "b",

@@ -10,6 +10,7 @@
 #include "foundation/text/path_text.h"
 #include "platform/ascii.h"
 #include "platform/paths.h"
+#include "platform/unicode.h"
 
 namespace {
 
@@ -81,7 +82,7 @@ void TMatchFile::SetNameSpec(std::string_view spec) {
   if (spec.starts_with('<')) {
     NameSpec = spec.substr(1);
     nameKind_ = NameKind::Regex;
-    nameRegex_ = Regex(NameSpec, false);
+    nameRegex_ = Regex(Composed(NameSpec), false);
     return;
   }
   const bool quoted = spec.size() > 1 && spec.find('"', 1) == spec.size() - 1 && spec[0] == '"';
@@ -174,9 +175,9 @@ bool TMatchFile::MatchName(const FileData& entry) const {
     case NameKind::Masks:
       return masks_.Matches(entry.LastPart());
     case NameKind::Part:
-      return FindFolded(DisplayName(entry.LastPart()), NameSpec) != npos;
+      return FindFolded(Composed(DisplayName(entry.LastPart())), Composed(NameSpec)) != npos;
     case NameKind::Regex:
-      return nameRegex_.Find(DisplayName(entry.LastPart())).has_value();
+      return nameRegex_.Find(Composed(DisplayName(entry.LastPart()))).has_value();
   }
   return false;
 }
