@@ -14,9 +14,9 @@ constexpr int kFirstFormText = 4000;  // a control without a text would be of no
 int CodePageOf(int fontCharset) {
   constexpr int kVietnamese = 163, kOem = 255;
   if (fontCharset == kVietnamese) return 1258;
-  if (fontCharset == kOem) return kOemCodePage;
+  if (fontCharset == kOem) return OemCodePage();
   const int codePage = CharsetToCodePage(fontCharset);
-  return codePage ? codePage : kAnsiCodePage;
+  return codePage ? codePage : AnsiCodePage();
 }
 
 std::string LanguagePath(std::string_view languageIni) {

@@ -26,18 +26,21 @@
 namespace {
 
 constexpr char32_t kReplacement = 0xFFFD;
+constexpr int kEucJp = 51932, kUtf8 = 65001;
 
-// The locale that the environment names for one category. C, C.UTF-8 and POSIX stand for no locale at all:
-// ICU's root locale then, not the American one it would take.
-icu::Locale LocaleFor(const char* category) {
-  std::string name;
+// The locale that the environment names for one category.
+std::string LocaleName(const char* category) {
   for (const char* variable : {"LC_ALL", category, "LANG"}) {
     const char* value = std::getenv(variable);
-    if (value && *value) {
-      name = value;
-      break;
-    }
+    if (value && *value) return value;
   }
+  return {};
+}
+
+// C, C.UTF-8 and POSIX stand for no locale at all: ICU's root locale then, not the American one it would
+// take.
+icu::Locale LocaleFor(const char* category) {
+  const std::string name = LocaleName(category);
   std::string language = name.substr(0, name.find_first_of(".@"));
   if (language.empty() || language == "C" || language == "POSIX") return icu::Locale::getRoot();
   return icu::Locale::createCanonical(name.c_str());
@@ -115,9 +118,6 @@ void AppendFolded(std::string& text, std::string_view name) {
   for (std::size_t at = ascii; at < name.size();) AppendCharacter(text, FoldCase(NextCharacter(name, at)));
 }
 
-// A code page of one byte per character. The first 128 characters are ASCII: ICU's own tables of the old PC
-// code pages exchange three control characters.
-struct SingleBytePage {
 std::string Normalized(std::string_view name, const icu::Normalizer2* form) {
   UErrorCode status = U_ZERO_ERROR;
   if (!form || !IsUtf8(name)) return std::string(name);
@@ -125,6 +125,9 @@ std::string Normalized(std::string_view name, const icu::Normalizer2* form) {
   return form->normalize(icu::UnicodeString::fromUTF8(name), status).toUTF8String(result);
 }
 
+// A code page of one byte per character. The first 128 characters are ASCII: ICU's own tables of the old PC
+// code pages exchange three control characters.
+struct SingleBytePage {
   std::array<char32_t, 256> characters;
   std::vector<std::pair<char32_t, unsigned char>> bytes;  // of the upper half, in the characters' order
 };
@@ -134,6 +137,7 @@ std::string ConverterName(int codePage) {
   if (codePage >= 28591 && codePage <= 28605) return "iso-8859-" + std::to_string(codePage - 28590);
   if (codePage == 20866) return "koi8-r";
   if (codePage == 21866) return "koi8-u";
+  if (codePage == kEucJp) return "euc-jp";
   if (codePage == 874 || codePage == 932 || codePage == 936 || codePage == 949 || codePage == 950)
     return "windows-" + std::to_string(codePage);
   return "ibm-" + std::to_string(codePage);
@@ -313,6 +317,7 @@ Locale ReadLocale() {
   locale.dateSeparator = SeparatorOf(date, ".");
   locale.timeSeparator = SeparatorOf(time, ":");
   status = U_ZERO_ERROR;
+  locale.codePages = CodePagesOf(LocaleName("LC_CTYPE"));
   locale.inches = ulocdata_getMeasurementSystem(LocaleFor("LC_MEASUREMENT").getName(), &status) == UMS_US;
   return locale;
 }
@@ -422,7 +427,62 @@ std::string Encode(std::string_view text, int codePage, bool* lossy) {
 
 std::string TextFromFile(std::string_view bytes, int codePage) {
   if (bytes.starts_with("\xEF\xBB\xBF")) bytes.remove_prefix(3);
-  return IsUtf8(bytes) ? std::string(bytes) : Decode(bytes, codePage);
+  return IsUtf8(bytes) ? std::string(bytes)
+                       : Decode(bytes, codePage ? codePage : UserLocale().codePages.ansi);
+}
+
+int CodePageNamed(std::string_view charset) {
+  static const std::map<std::string, int> kPages = [] {
+    std::map<std::string, int> pages = {
+        {"utf-8", kUtf8},     {"utf8", kUtf8},      {"us-ascii", 1252},
+        {"latin1", 1252},     {"iso-8859-1", 1252}, {"iso-8859-9", 1254},
+        {"iso-8859-11", 874}, {"tis-620", 874},     {"iso-8859-8-i", 28598},
+        {"koi8-r", 20866},    {"koi8-u", 21866},    {"ibm866", 866},
+        {"cp866", 866},       {"shift_jis", 932},   {"shift-jis", 932},
+        {"sjis", 932},        {"x-sjis", 932},      {"windows-31j", 932},
+        {"euc-jp", kEucJp},   {"gb2312", 936},      {"gbk", 936},
+        {"gb18030", 936},     {"euc-kr", 949},      {"ks_c_5601-1987", 949},
+        {"big5", 950},        {"big5-hkscs", 950},
+    };
+    for (const int part : {2, 3, 4, 5, 6, 7, 8, 10, 13, 14, 15})
+      pages["iso-8859-" + std::to_string(part)] = 28590 + part;
+    for (int page = 1250; page <= 1258; ++page)
+      for (const char* family : {"windows-", "cp"}) pages[family + std::to_string(page)] = page;
+    return pages;
+  }();
+  const auto found = kPages.find(Lower(charset));
+  return found == kPages.end() ? 0 : found->second;
+}
+
+CodePages CodePagesOf(std::string_view locale) {
+  struct Row {
+    std::string_view languages;
+    CodePages pages;
+  };
+  static constexpr Row kRows[] = {
+      {"be bg kk ky mk mn ru tg tt uk", {1251, 866}},
+      {"sr", {1251, 855}},
+      {"bs cs hr hu pl ro sk sl sq", {1250, 852}},
+      {"el", {1253, 737}},
+      {"az tr", {1254, 857}},
+      {"he iw yi", {1255, 862}},
+      {"ar fa ps ug ur", {1256, 720}},
+      {"et lt lv", {1257, 775}},
+      {"vi", {1258, 1258}},
+      {"th", {874, 874}},
+      {"ja", {932, 932}},
+      {"ko", {949, 949}},
+  };
+  const auto names = [&](std::string_view part) { return locale.find(part) != locale.npos; };
+  const std::string_view language = locale.substr(0, locale.find_first_of("_-.@"));
+  if (language == "zh") {
+    const bool traditional = names("TW") || names("HK") || names("MO") || names("Hant");
+    return traditional ? CodePages{950, 950} : CodePages{936, 936};
+  }
+  if (language == "sr" && (names("latin") || names("Latn"))) return {1250, 852};
+  for (const Row& row : kRows)
+    if (language.size() == 2 && row.languages.find(language) != row.languages.npos) return row.pages;
+  return {};
 }
 
 std::optional<std::string> HostToAscii(std::string_view host) {

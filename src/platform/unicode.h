@@ -21,8 +21,17 @@ bool IsUtf8(std::string_view bytes);
 std::string Decode(std::string_view bytes,
                    int codePage);  // 437, 850, 1252 ..., 65001, 1200 (UTF-16 LE), 1201 (BE)
 std::string Encode(std::string_view text, int codePage, bool* lossy = nullptr);
-std::string TextFromFile(std::string_view bytes,
-                         int codePage = 1252);  // UTF-8 when valid, else the code page
+// UTF-8 when valid, else in the code page; 0 stands for that of the user's language.
+std::string TextFromFile(std::string_view bytes, int codePage = 0);
+int CodePageNamed(std::string_view charset);  // as web pages name it: "Shift_JIS"; 0 for an unknown one
+
+// The code pages of a language: `ansi` for texts from Windows, `oem` for those from DOS and in old archives.
+constexpr int kWesternCodePage = 1252;
+struct CodePages {
+  int ansi = kWesternCodePage, oem = 850;
+  bool operator==(const CodePages&) const = default;
+};
+CodePages CodePagesOf(std::string_view locale);  // "ru_RU.UTF-8"
 
 std::optional<std::string> HostToAscii(std::string_view host);
 
@@ -38,6 +47,7 @@ struct Locale {
   std::string thousands, decimal, dateSeparator, timeSeparator;
   DateOrder dateOrder = DateOrder::YearMonthDay;
   bool inches = false;
+  CodePages codePages = {};
 };
 const Locale& UserLocale();  // read once at start
 void SetLocaleForTests(const Locale& locale);

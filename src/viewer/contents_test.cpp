@@ -60,9 +60,9 @@ TEST(LineLayout, BreaksAndWraps) {
       {Encode("\uFEFFab\r\n😀\u0A0D", kUtf16), kUnicode, {"ab", "😀\u0A0D"}},
       {Encode("\uFEFFab\nc", kUtf16BigEndian), {ViewMode::Unicode, kUtf16BigEndian, 10}, {"ab", "c"}},
       {"a\x82\xA0\x82\xA2", {.codePage = 932, .lineWidth = 2}, {"aあ", "い"}},
-      {"\xE4\tb\n\xAD", {ViewMode::Binary, kAnsiCodePage, 3}, {"ä·b", "··"}},
+      {"\xE4\tb\n\xAD", {ViewMode::Binary, kWesternCodePage, 3}, {"ä·b", "··"}},
       {"ABCDE",
-       {ViewMode::Hex, kAnsiCodePage, 16},
+       {ViewMode::Hex, kWesternCodePage, 16},
        {"00000000: 41 42 43 44 45         |                        | ABCDE"}},
   };
   for (const auto& c : cases) EXPECT_EQ(LinesOf(c.bytes, c.format), c.lines);
@@ -93,7 +93,7 @@ TEST(LineLayout, WordsAndCopies) {
   LineLayout layout(contents, kUtf8Text);
   EXPECT_EQ(layout.WordAt(4), (Range{2, 11}));
   EXPECT_TRUE(layout.WordAt(11).Empty());
-  EXPECT_EQ(CopiedText(std::string("\n\x84\0b\r", 5), {.codePage = kOemCodePage}), "ä b");
+  EXPECT_EQ(CopiedText(std::string("\n\x84\0b\r", 5), {.codePage = 850}), "ä b");
   EXPECT_EQ(CopiedText("ab\r\n", kText), "ab\r\n");
 }
 

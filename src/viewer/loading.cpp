@@ -92,18 +92,20 @@ TextFormat LoadedText::Format(ViewMode mode, int fontPage, const Options& option
   TextFormat format{mode, fontPage, options.LineWidth(mode, wrap), options.wordWrap,
                     std::max(8, HexWidth64(contents->Size()))};
   if (mode == ViewMode::Unicode) format.codePage = bigEndian ? kUtf16BigEndian : kUtf16;
-  if (mode == ViewMode::Utf8 || htmlCodePage == kUtf8) format.codePage = kUtf8;
+  if (mode == ViewMode::Utf8) format.codePage = kUtf8;
+  if (htmlPageIsSure) format.codePage = htmlCodePage;
   return format;
 }
 
 LoadedText LoadText(const OpenedFile& file, const Display& display, const Options& options,
                     std::stop_token stop) {
   if (display.mode == ViewMode::Html) {
-    const bool utf8 = DetectTextKind(NameOf(file.path), file.head).mode == ViewMode::Utf8;
-    const int codePage = utf8 ? kUtf8 : CodePageOf(display.font);
+    int sure = DeclaredCodePage(file.head);
+    if (!sure && DetectTextKind(NameOf(file.path), file.head).mode == ViewMode::Utf8) sure = kUtf8;
+    const int codePage = sure ? sure : CodePageOf(display.font);
     if (auto html = HtmlToText(file.source, {codePage, options.linkBraces}, std::move(stop))) {
       auto contents = std::make_shared<Contents>(html->text);
-      return {std::move(contents), std::make_shared<HtmlText>(std::move(*html)), codePage};
+      return {std::move(contents), std::make_shared<HtmlText>(std::move(*html)), codePage, sure != 0};
     }
   }
   return {.contents = std::make_shared<Contents>(file.source),

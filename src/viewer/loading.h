@@ -42,6 +42,7 @@ struct LoadedText {
   std::shared_ptr<Contents> contents;
   std::shared_ptr<const HtmlText> html = {};  // null unless the contents are a converted page
   int htmlCodePage = 0;
+  bool htmlPageIsSure = false;  // and holds in any font
   bool bigEndian = false;
 
   static LoadedText Fixed(std::string text);

@@ -95,9 +95,9 @@ std::string StoredFont(FontKind kind) {
 }
 
 int CodePageOf(FontKind kind) {
-  if (kind == FontKind::Ascii) return kOemCodePage;
+  if (kind == FontKind::Ascii) return OemCodePage();
   const int own = CharsetToCodePage(ParseFontSpec(StoredFont(kind)).charset);
-  return own ? own : kAnsiCodePage;
+  return own ? own : AnsiCodePage();
 }
 
 }  // namespace viewer

@@ -9,7 +9,7 @@ namespace viewer {
 namespace {
 
 constexpr char32_t kReplacement = 0xFFFD;
-constexpr int kJapanese = 932;
+constexpr int kJapanese = 932, kUnixJapanese = 51932;
 
 char32_t FirstOf(std::string_view bytes, int codePage) {
   const std::string text = Decode(bytes, codePage);
@@ -50,7 +50,8 @@ bool BeginsPair(std::string_view bytes, std::size_t at, int codePage) {
 }  // namespace
 
 bool TextFormat::IsDoubleByte() const {
-  return !IsGrid() && (codePage == kJapanese || codePage == 936 || codePage == 949 || codePage == 950);
+  return !IsGrid() && (codePage == kJapanese || codePage == kUnixJapanese || codePage == 936 ||
+                       codePage == 949 || codePage == 950);
 }
 
 Decoded DecodeAt(std::string_view bytes, std::size_t at, const TextFormat& format) {

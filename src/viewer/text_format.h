@@ -17,7 +17,7 @@ constexpr int kHexLineBytes = 16;
 
 struct TextFormat {
   ViewMode mode = ViewMode::Text;
-  int codePage = kAnsiCodePage;
+  int codePage = AnsiCodePage();
   int lineWidth = 81;
   bool wordWrap = true;
   int hexDigits = 8;  // of the offset

@@ -169,7 +169,7 @@ class CabArchive : public Archive {
     if (next_ == listed_.size()) return cut_ ? Step::BrokeOff : Step::Ended;
     const mscabd_file& file = listed_[next_];
     const std::string& name = names_[next_];
-    entry.SetName(file.attribs & MSCAB_ATTRIB_UTF_NAME ? name : ::Decode(name, kAnsiCodePage), kHostDos,
+    entry.SetName(file.attribs & MSCAB_ATTRIB_UTF_NAME ? name : ::Decode(name, AnsiCodePage()), kHostDos,
                   true);
     entry.locator = next_++;
     entry.size = file.length;

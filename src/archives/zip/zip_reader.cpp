@@ -155,7 +155,7 @@ class ZipArchive : public Archive {
     if (volumes_.Read(at, header.data(), header.size(), done) != Result::Ok || done < header.size())
       return Result::CannotRead;
     cipher = Unlock(header, entry, password_);
-    if (!cipher) cipher = Unlock(header, entry, Encode(password_, kAnsiCodePage));
+    if (!cipher) cipher = Unlock(header, entry, Encode(password_, AnsiCodePage()));
     return cipher ? Result::Ok : Result::Encrypted;
   }
 

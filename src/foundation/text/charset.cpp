@@ -4,6 +4,14 @@
 
 #include "platform/unicode.h"
 
+int AnsiCodePage() {
+  return UserLocale().codePages.ansi;
+}
+
+int OemCodePage() {
+  return UserLocale().codePages.oem;
+}
+
 int CharsetToCodePage(int fontCharset) {
   static constexpr struct {
     int charset, codePage;
@@ -17,8 +25,9 @@ int CharsetToCodePage(int fontCharset) {
 std::string ArchiveNameToText(int system, std::string_view bytes, bool isUtf8) {
   constexpr int kUnix = 3, kNtfs = 11;
   if (system == kUnix || (isUtf8 && IsUtf8(bytes))) return std::string(bytes);
-  // Bytes 0x80 to 0x9F are letters in the code pages of DOS, and rare signs in that of Windows.
+  // Bytes 0x80 to 0x9F are letters in the code pages of DOS, and rare signs in the Western one of Windows.
   const bool looksLikeOem =
+      AnsiCodePage() == kWesternCodePage &&
       std::any_of(bytes.begin(), bytes.end(), [](unsigned char byte) { return byte >= 0x80 && byte < 0xA0; });
-  return Decode(bytes, system == kNtfs && !looksLikeOem ? kAnsiCodePage : kOemCodePage);
+  return Decode(bytes, system == kNtfs && !looksLikeOem ? AnsiCodePage() : OemCodePage());
 }

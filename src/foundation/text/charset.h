@@ -4,8 +4,8 @@
 #include <string>
 #include <string_view>
 
-constexpr int kAnsiCodePage = 1252;  // texts in files that are no UTF-8
-constexpr int kOemCodePage = 850;    // texts of DOS programs: old archives, comment files
+int AnsiCodePage();  // of the user's language: texts in files that are no UTF-8
+int OemCodePage();   // the same for texts of DOS programs: old archives, comment files
 
 int CharsetToCodePage(int fontCharset);  // 0 for a character set that has none of its own
 

@@ -236,7 +236,7 @@ std::string DecodePercentEscapes(std::string_view text) {
     const std::size_t start = at;
     const char32_t c = NextCharacter(bytes, at);
     const std::string_view character = std::string_view(bytes).substr(start, at - start);
-    result += c >= 0xDC80 && c <= 0xDCFF ? Decode(character, 1252) : std::string(character);
+    result += c >= 0xDC80 && c <= 0xDCFF ? TextFromFile(character) : std::string(character);
   }
   return result;
 }

@@ -15,7 +15,7 @@ struct TextOptions {
   bool hex = false;    // 41 42 'text'; with `utf16` groups of up to four digits
   bool utf16 = false;  // the contents are UTF-16, big-endian when they begin with FE FF
   bool regex = false;  // matches within one line
-  int codePage = kAnsiCodePage;
+  int codePage = AnsiCodePage();
 };
 
 struct TextHit {

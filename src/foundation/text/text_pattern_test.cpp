@@ -29,7 +29,7 @@ std::uint64_t FindBack(const std::string& contents, const TextPattern& pattern, 
   return hit ? hit->at : kNone;
 }
 
-constexpr TextOptions kExact{.caseSensitive = true}, kAnyCase{},
+const TextOptions kExact{.caseSensitive = true}, kAnyCase{},
     kWords{.caseSensitive = true, .wholeWords = true}, kHex{.hex = true}, kRegex{.regex = true},
     kRegexWords{.wholeWords = true, .regex = true}, kDos{.codePage = 850};
 

@@ -21,7 +21,7 @@ constexpr std::size_t kMostOfDescriptIon = 510;  // characters that are shown
 constexpr std::size_t kNameWidth = 13, kFirstLine = 65, kNextLine = 40;
 constexpr std::uint64_t kLargest = 100 << 20;  // bytes; what is bigger holds no comments
 constexpr char kHiddenPart = '\4';
-constexpr int kCodePageOfHiddenPart = kAnsiCodePage;  // has a character for every byte, so all come back
+constexpr int kCodePageOfHiddenPart = kWesternCodePage;  // has a character for every byte, so all come back
 constexpr int kFolderWaitMs = 5000, kOthersWaitMs = 2000;
 
 constexpr std::string_view kBom = "\xEF\xBB\xBF", kLineEnds = "\r\n", kBlanks = " \t";
@@ -242,7 +242,7 @@ bool FileComments::IsOem() const {
 }
 
 int FileComments::CodePage() const {
-  return oem_ ? kOemCodePage : kAnsiCodePage;
+  return oem_ ? OemCodePage() : AnsiCodePage();
 }
 
 std::string FileComments::Decoded(const Row& row, std::string_view bytes) const {

@@ -160,7 +160,7 @@ void TMatchFile::SetText(const SearchOptions& options) {
                   .hex = options.hexText,
                   .utf16 = options.unicodeText,
                   .regex = options.textIsRegex,
-                  .codePage = options.oemText ? kOemCodePage : kAnsiCodePage};
+                  .codePage = options.oemText ? OemCodePage() : AnsiCodePage()};
   text_.emplace(SearchString, how);
   if (how.hex && !text_->Valid()) {  // no hex text after all
     how.hex = false;

@@ -11,7 +11,7 @@ namespace tools {
 
 struct TextRules {
   bool ignoreCase = true, ignoreRepeatedSpaces = true;
-  int codePage = kAnsiCodePage;  // of lines that are no UTF-8
+  int codePage = AnsiCodePage();  // of lines that are no UTF-8
   int tabWidth = 8;
 };
 

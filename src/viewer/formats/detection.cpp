@@ -5,6 +5,7 @@
 #include "foundation/text/path_text.h"
 #include "platform/ascii.h"
 #include "platform/unicode.h"
+#include "viewer/formats/html_entities.h"
 
 namespace viewer {
 namespace {
@@ -12,7 +13,7 @@ namespace {
 using namespace std::string_view_literals;
 
 constexpr std::size_t kTextHead = 30720, kCharsetHead = 1024, kImageHead = 512, kDeclarationHead = 259,
-                      kHtmlHead = 256, kRtfHead = 127;
+                      kHtmlHead = 256, kMetaHead = 4096, kRtfHead = 127;
 constexpr int kEnough = 5;
 
 constexpr std::string_view kPictures =
@@ -128,6 +129,20 @@ bool LooksLikeHtml(std::string_view name, std::string_view head) {
   for (const char* tag : {"<html>", "<!doctype html", "<head>", "<title"})
     score += Holds(std::string_view(all).substr(0, kHtmlHead), tag);
   return score >= 2;
+}
+
+int DeclaredCodePage(std::string_view page) {
+  if (page.starts_with("\xEF\xBB\xBF")) return kUtf8;
+  const std::string head = LowerAscii(page.substr(0, kMetaHead));
+  for (std::size_t at = 0; (at = head.find("<meta", at)) != head.npos; ++at) {
+    const std::string_view tag = std::string_view(head).substr(at + 1, head.find('>', at) - at - 1);
+    std::string charset = GetTagAttribute(tag, "charset", kWesternCodePage);
+    const std::string content = GetTagAttribute(tag, "content", kWesternCodePage);
+    if (const std::size_t found = content.find("charset="); charset.empty() && found != content.npos)
+      charset = content.substr(found + std::string_view("charset=").size());
+    if (const int codePage = CodePageNamed(Trimmed(charset.substr(0, charset.find(';'))))) return codePage;
+  }
+  return 0;
 }
 
 bool IsBitmapName(std::string_view name) {

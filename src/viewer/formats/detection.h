@@ -17,6 +17,7 @@ struct TextKind {
 TextKind DetectTextKind(std::string_view name, std::string_view head);
 FontKind DetectCharset(std::string_view head, FontKind otherwise);
 bool LooksLikeHtml(std::string_view name, std::string_view head);
+int DeclaredCodePage(std::string_view page);  // that a page of HTML names itself; 0 for none
 
 bool IsBitmapName(std::string_view name);
 bool IsViewerImage(std::string_view name, std::string_view head);  // a picture of another format

@@ -1,16 +1,19 @@
 #include <gtest/gtest.h>
 
 #include "platform/test_support.h"
+#include "platform/unicode.h"
+#include "viewer/formats/detection.h"
 #include "viewer/formats/html_text.h"
 #include "viewer/formats/links.h"
 #include "viewer/formats/rich_text.h"
+#include "viewer/loading.h"
 
 namespace viewer {
 namespace {
 
 class HtmlPages : public PrivateFolders {
  protected:
-  static HtmlText Convert(std::string page, int codePage = kAnsiCodePage) {
+  static HtmlText Convert(std::string page, int codePage = kWesternCodePage) {
     return HtmlToText(Source::OfText(std::move(page)), {codePage}).value();
   }
   static std::string TextOf(const HtmlText& html) {
@@ -36,6 +39,30 @@ TEST_F(HtmlPages, BecomeText) {
   };
   for (const auto& [page, text] : cases) EXPECT_EQ(TextOf(Convert(page)), text) << page;
   EXPECT_EQ(TextOf(Convert("ä&auml;&#1103;", kUtf8)), "ääя");
+  EXPECT_EQ(TextOf(Convert("&#1103;&eacute;&#160;&copy;&#8364;", 1251)),
+            "\xFF"
+            "e\xA0\xA9\x88");
+}
+
+TEST_F(HtmlPages, AreReadInTheCharsetThatTheyName) {
+  const std::pair<const char*, int> cases[] = {
+      {"<meta charset=utf-8>", kUtf8},
+      {"<META http-equiv='Content-Type' content='text/html; charset=Windows-1251'>", 1251},
+      {"<meta name=a content=b><meta charset=\"Shift_JIS\">", 932},
+      {"<meta charset=iso-8859-2>", 28592},
+      {"<meta charset=unheard-of>", 0},
+      {"<p>charset=koi8-r", 0},
+      {"<meta", 0},
+  };
+  for (const auto& [page, codePage] : cases) EXPECT_EQ(DeclaredCodePage(page), codePage) << page;
+
+  const std::string path = Make("page.html", "<html><meta charset=koi8-r><body>\xD1");
+  const OpenedFile file = OpenFile(path);
+  for (const FontKind font : {FontKind::Ansi, FontKind::Ascii}) {
+    const LoadedText text = LoadText(file, {.mode = ViewMode::Html, .font = font}, {}, {});
+    const TextFormat format = text.Format(ViewMode::Html, CodePageOf(font), {}, true);
+    EXPECT_EQ(DecodeAt(text.contents->Bytes(0, 1), 0, format).character, U'я');
+  }
 }
 
 TEST_F(HtmlPages, KeepLinksAndAnchorsOfAnyLength) {

@@ -59,15 +59,19 @@ char PlainStandIn(char32_t c) {
 }
 
 std::string Written(char32_t c, int codePage) {
-  std::string text;
+  constexpr char32_t kNoBreakSpace = 160;
   if (c < 128) return std::string(1, c ? static_cast<char>(c) : ' ');
-  if (c < 256)  // pages mean 128 to 159 as the code page has them
-    text = Decode(std::string(1, static_cast<char>(c)), kAnsiCodePage);
-  else if (codePage == kUtf8 && c <= 0x10FFFF && (c < 0xD800 || c > 0xDFFF))
+  std::string text;
+  if (c < 256)  // pages mean 128 to 159 as the Western code page has them
+    text = Decode(std::string(1, static_cast<char>(c)), kWesternCodePage);
+  else if (codePage != kWesternCodePage && c <= 0x10FFFF && (c < 0xD800 || c > 0xDFFF))
     AppendCharacter(text, c);
-  else
-    text = PlainStandIn(c);
-  return Encode(text, codePage);
+  bool lossy = false;
+  const std::string bytes = Encode(text, codePage, &lossy);
+  if (!bytes.empty() && !lossy) return bytes;
+  if (c >= 256) return std::string(1, PlainStandIn(c));
+  const char letter = Decomposed(text)[0];  // without its accent
+  return std::string(1, c == kNoBreakSpace ? ' ' : letter > 0 ? letter : '-');
 }
 
 // `text` begins behind the "&". Both answer the character and set `length`.

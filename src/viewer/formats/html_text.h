@@ -29,7 +29,7 @@ struct HtmlText {
 };
 
 struct HtmlOptions {
-  int codePage = kAnsiCodePage;
+  int codePage = AnsiCodePage();
   bool braces = true;  // around links
 };
 

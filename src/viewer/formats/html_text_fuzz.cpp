@@ -1,13 +1,14 @@
 #include <cstdint>
 #include <cstdlib>
 
+#include "platform/unicode.h"
 #include "viewer/formats/html_text.h"
 
 extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size) {
   using namespace viewer;
   const std::string_view bytes(reinterpret_cast<const char*>(data), size);
   const auto html =
-      HtmlToText(Source::OfText(std::string(bytes)), {size % 2 ? kUtf8 : kAnsiCodePage, size % 3 > 0});
+      HtmlToText(Source::OfText(std::string(bytes)), {size % 2 ? kUtf8 : kWesternCodePage, size % 3 > 0});
   if (!html) return 0;
   Position before = 0;
   for (const Link& link : html->links) {

@@ -167,7 +167,7 @@ class Parser {
   std::vector<int> colors_;
   std::string bytes_;
   std::size_t depth_ = 0;
-  int codePage_ = kAnsiCodePage, color_ = -1, toSkip_ = 0;
+  int codePage_ = AnsiCodePage(), color_ = -1, toSkip_ = 0;
   char16_t lead_ = 0;
 };
 

@@ -15,7 +15,7 @@ constexpr std::size_t kHead = 8192;
 bool Holds(std::string_view head, std::string_view text, bool ignoreCase) {
   if (text.empty()) return false;
   if (!ignoreCase) return head.find(text) != head.npos;
-  return Lower(Decode(head, kAnsiCodePage)).find(Lower(Decode(text, kAnsiCodePage))) != head.npos;
+  return Lower(Decode(head, kWesternCodePage)).find(Lower(Decode(text, kWesternCodePage))) != head.npos;
 }
 
 }  // namespace

@@ -334,7 +334,7 @@ BySide<std::string> CompareWindow::Paths() const {
 
 int CompareWindow::CodePage() const {
   const int page = CharsetToCodePage(MainSettings().GetInt(GetResolutionKey(), "CompCharSet", 0));
-  return page ? page : kAnsiCodePage;
+  return page ? page : AnsiCodePage();
 }
 
 void CompareWindow::Start(BackgroundJob::Job job) {
