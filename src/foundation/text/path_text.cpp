@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <mutex>
 
+#include "foundation/text/text_direction.h"
 #include "platform/ascii.h"
 #include "platform/paths.h"
 #include "platform/process/environment.h"
@@ -130,7 +131,8 @@ std::string_view DelPathDelim(std::string_view path) {
 
 std::string ShortPath(std::string_view path) {
   constexpr std::size_t kLimit = 60;
-  if (CharacterCount(path) <= kLimit) return DisplayName(path);
+  const std::size_t count = CharacterCount(path);
+  if (count <= kLimit) return PathInOrder(DisplayName(path));
   const std::size_t first = path.find_first_of(kDelimiters), last = path.find_last_of(kDelimiters);
   if (first != npos) {
     const std::size_t second = path.find_first_of(kDelimiters, first + 1);
@@ -139,9 +141,14 @@ std::string ShortPath(std::string_view path) {
     const std::string_view tail = path.substr(beforeLast);
     const std::size_t tailCount = CharacterCount(tail);
     if (CharacterCount(head) + tailCount > kLimit) head = path.substr(0, first);
-    if (CharacterCount(head) + tailCount <= kLimit) return DisplayName(head) + "\\..." + DisplayName(tail);
+    if (CharacterCount(head) + tailCount <= kLimit)
+      return PathInOrder(DisplayName(head) + "\\..." + DisplayName(tail));
   }
-  return DisplayName(FirstCharacters(path, kLimit)) + "..";
+  // The end of a name tells its kind, and often the one name from the next.
+  constexpr std::size_t kEnd = 20;
+  const std::string_view begin = FirstCharacters(path, kLimit - kEnd),
+                         end = path.substr(FirstCharacters(path, count - kEnd).size());
+  return PathInOrder(DisplayName(begin) + CutMark(begin) + DisplayName(end));
 }
 
 std::string AddQuotes(std::string_view text) {

@@ -53,7 +53,8 @@ TEST(PathText, ShortensInTheMiddle) {
   EXPECT_EQ(ShortPath(path + "\\sub\\file.txt"), "c:\\dir\\...\\sub\\file.txt");
   EXPECT_EQ(ShortPath("c:\\" + long20 + long20 + "\\" + long20 + "\\file.txt"),
             "c:\\...\\" + long20 + "\\file.txt");
-  EXPECT_EQ(ShortPath(long20 + long20 + long20 + "äöü"), long20 + long20 + long20 + "..");
+  EXPECT_EQ(ShortPath(long20 + long20 + long20 + "äöü.jpeg"),
+            long20 + long20 + ".." + long20.substr(8) + "äöü.jpeg");
   std::string umlauts;
   for (int i = 0; i < 60; ++i) umlauts += "ä";
   EXPECT_EQ(ShortPath(umlauts), umlauts);

@@ -230,6 +230,20 @@ TEST_F(Dialogs, ALetterAnswersAQuestion) {
   EXPECT_EQ(GuiHost(&main).Ask({.text = "?", .buttons = "Overwrite;Overwrite a&ll"}), kFirstAnswer + 1);
   Later([&] { QTest::keyClick(TopmostDialog(&main), Qt::Key_S); });
   EXPECT_EQ(GuiHost(&main).Ask({.text = "?", .buttons = "Yes;No;Skip"}), kFirstAnswer + 2);
+  // By the place of the key where the layout has no Latin letters, and never by that of a Latin one.
+  constexpr int kRussianN = 0x422, kHebrewQ = Qt::Key_Slash, kFrenchA = Qt::Key_A;
+  constexpr unsigned kPlaceOfN = 57, kPlaceOfQ = 24;
+  const auto press = [&](int key, unsigned place) {
+    QKeyEvent event(QEvent::KeyPress, key, Qt::NoModifier, place, 0, 0);
+    QApplication::sendEvent(TopmostDialog(&main), &event);
+  };
+  Later([&] { press(kRussianN, kPlaceOfN); });
+  EXPECT_EQ(Box(&main, "?", "", BoxButtons::YesNoCancel), kNo);
+  Later([&] {
+    press(kFrenchA, kPlaceOfQ);
+    press(kHebrewQ, kPlaceOfQ);
+  });
+  EXPECT_EQ(GuiHost(&main).Ask({.text = "?", .buttons = "Yes;No;Quit"}), kFirstAnswer + 2);
 }
 
 class Awaits : public Dialogs {

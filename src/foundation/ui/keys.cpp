@@ -1,8 +1,10 @@
 #include "foundation/ui/keys.h"
 
 #include <QLibrary>
+#include <algorithm>
 #include <array>
 #include <cstdint>
+#include <string_view>
 #include <utility>
 
 #include "foundation/controls/virtual_keys.h"
@@ -77,6 +79,24 @@ QString CharacterOfKey(const QKeyEvent& event) {
   if (character == 0) character = static_cast<char32_t>(event.key());
   const bool printable = character <= QChar::LastValidCodePoint && QChar::isPrint(character);
   return printable ? QString::fromUcs4(&character, 1).toLower() : QString();
+}
+
+int LatinLetter(const QKeyEvent& event) {
+  constexpr std::pair<unsigned, std::string_view> kRows[] = {// by the X11 code of their first key
+                                                             {24, "QWERTYUIOP"},
+                                                             {38, "ASDFGHJKL"},
+                                                             {52, "ZXCVBNM"}};
+  constexpr std::pair<int, char> kSigns[] = {// of the Hebrew and the Greek layout
+                                             {Qt::Key_Slash, 'Q'},
+                                             {Qt::Key_Apostrophe, 'W'},
+                                             {Qt::Key_Semicolon, 'Q'},
+                                             {Qt::Key_Colon, 'Q'}};
+  char letter = 0;
+  for (const auto& [first, letters] : kRows)
+    if (const unsigned at = event.nativeScanCode() - first; at < letters.size()) letter = letters[at];
+  const auto character = static_cast<char32_t>(event.key());
+  const bool foreign = QChar::isLetter(character) && QChar::script(character) != QChar::Script_Latin;
+  return foreign || std::ranges::count(kSigns, std::pair(event.key(), letter)) ? letter : 0;
 }
 
 Modifiers HeldKeys(Qt::KeyboardModifiers modifiers) {

@@ -10,6 +10,7 @@
 
 #include "foundation/texts.h"
 #include "foundation/ui/dialog.h"
+#include "foundation/ui/keys.h"
 #include "foundation/ui/named_controls.h"
 #include "foundation/ui/qt_text.h"
 #include "foundation/ui/translate.h"
@@ -63,17 +64,19 @@ int WidthForCaption(const QWidget& dialog) {
                   kMost * character);
 }
 
-// Nothing is typed into a question, so a letter alone presses its button, too.
+// Nothing is typed into a question, so a letter alone presses its button, too, under any layout.
 class QuestionDialog : public Dialog {
  public:
   using Dialog::Dialog;
 
  protected:
   void keyPressEvent(QKeyEvent* event) override {
-    const QKeySequence letter(QKeyCombination(Qt::AltModifier, static_cast<Qt::Key>(event->key())));
     const bool alone = (event->modifiers() & ~Qt::ShiftModifier) == Qt::NoModifier && !event->isAutoRepeat();
-    for (auto* button : findChildren<QPushButton*>())
-      if (alone && button->shortcut() == letter) return button->click();
+    for (const int key : {event->key(), LatinLetter(*event)})
+      for (auto* button : findChildren<QPushButton*>()) {
+        const QKeySequence letter(QKeyCombination(Qt::AltModifier, static_cast<Qt::Key>(key)));
+        if (alone && key && button->shortcut() == letter) return button->click();
+      }
     Dialog::keyPressEvent(event);
   }
 };

@@ -4,6 +4,7 @@
 
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text/text_direction.h"
 #include "panels/inner_archives.h"
 #include "panels/model/shell_place.h"
 #include "platform/paths.h"
@@ -36,11 +37,11 @@ std::string DisplayCasePath(std::string_view path) {
 std::string PathForDisplay(std::string_view path) {
   std::string shown = CurrentSettings()->small83Names ? DisplayCasePath(path) : std::string(path);
   if (!shown.empty() && shown[0] >= 'A' && shown[0] <= 'Z') shown[0] += 'a' - 'A';
-  return DisplayName(shown);
+  return PathInOrder(DisplayName(shown));
 }
 
 std::string TextOfPlace(const Location& place) {
-  if (!place.url.empty()) return DisplayName(AddSlash(place.url));
+  if (!place.url.empty()) return PathInOrder(DisplayName(AddSlash(place.url)));
   if (const std::string name = ShellNameOf(place); !name.empty()) return "\\\\" + ShellCaption(name) + "\\";
   return PathForDisplay(AddPathDelim(PathThroughArchives(place)));
 }
@@ -49,7 +50,6 @@ std::string CommandLinePrompt(const PanelState& panel) {
   const bool shell = panel.location.Kind() == PlaceKind::Shell;
   std::string text = shell ? panel.GetLocalDir() : panel.AppendTreeCursorDir(panel.GetPanelDir());
   if (text.empty()) return text;
-  text = PathForDisplay(text);
   if (text.size() > 3 && text.ends_with('\\')) text.pop_back();
-  return text + ">";
+  return PathForDisplay(text) + ">";
 }

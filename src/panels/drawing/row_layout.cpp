@@ -6,6 +6,7 @@
 #include "foundation/settings.h"
 #include "foundation/text/dos_time.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text/text_direction.h"
 #include "panels/drawing/entry_text.h"
 #include "platform/paths.h"
 #include "platform/unicode.h"
@@ -17,7 +18,8 @@ constexpr int kLeastExtInBrief = 64;  // pixels from the beginning of the name t
 constexpr std::size_t kMostComment = 256;
 
 struct NameParts {
-  std::string name, ext;  // ext: only when it stands in a column of its own
+  std::string name, ext;
+  bool ownColumn = false;  // for the extension, which else follows the name with its dot
 };
 
 NameParts PartsOf(const tfileitem& item, const RowStyle& style) {
@@ -35,8 +37,8 @@ NameParts PartsOf(const tfileitem& item, const RowStyle& style) {
   }
   if (style.small83) shown = LowerCaseShortName(std::move(shown), item.IsDir());
   const bool ownColumn = style.stops.ext >= 0 && style.view != PanelView::Tree && !IsAbsolutePath(item.Name);
-  if (shown.ext.empty() || ownColumn) return {shown.base, shown.ext};
-  return {shown.base + "." + shown.ext, ""};
+  if (shown.ext.empty()) return {shown.base};
+  return ownColumn ? NameParts{shown.base, shown.ext, true} : NameParts{shown.base, "." + shown.ext};
 }
 
 std::string DateText(const tfileitem& item, const RowStyle& style) {
@@ -97,23 +99,27 @@ class RowBuilder {
     return GetAttributeText(item_, unixForm && style_.unixRights);
   }
 
-  void AddName(std::string name, int end) {
+  // A name that is too long is cut before its `ext`, unless that takes most of the room itself.
+  void AddName(const std::string& name, int end, const std::string& ext = {}) {
     const bool brackets = style_.brackets && item_.IsDir();
+    const std::string beginning = brackets ? "[" + name : name, close = brackets ? "]" : "";
     const int room = std::max(end - left_, 0);
-    std::string whole = brackets ? "[" + name + "]" : name;
+    std::string whole = beginning + ext + close;
     int width = width_(whole);
     if (width > room) {
       row_.nameNeeds = width;
-      whole = brackets ? CutText("[" + name, room, width_, "]") : CutText(name, room, width_);
+      whole = width_(ext) <= room / 2 ? CutText(beginning, room, width_, ext + close)
+                                      : CutText(beginning + ext, room, width_, close);
       width = width_(whole);
     }
+    if (whole.find('\\') != whole.npos) whole = PathInOrder(std::move(whole));
     row_.pieces.push_back({std::move(whole), left_, width});
   }
 
   // `stop`: where the column of the extensions begins; -1 in brief view, where it ends at `end`.
   void AddNameAndExt(const NameParts& parts, int end, int stop) {
     row_.nameEnd = end;
-    if (parts.ext.empty()) return AddName(parts.name, end);
+    if (!parts.ownColumn) return AddName(parts.name, end, parts.ext);
     if (stop >= 0) {
       stop = std::min(stop, end);
       AddName(parts.name, stop - kGap);
@@ -177,14 +183,16 @@ RowLayout LayoutRow(const tfileitem& item, const RowStyle& style, const TextWidt
 
 std::string CutText(std::string_view text, int room, const TextWidth& width, std::string_view end) {
   if (width(std::string(text) + std::string(end)) <= room) return std::string(text) + std::string(end);
-  const std::string tail = ".." + std::string(end);
+  const auto cut = [&](std::size_t count) {
+    const std::string_view beginning = FirstCharacters(text, count);
+    return std::string(beginning) + CutMark(beginning) + std::string(end);
+  };
   std::size_t fits = 0, tooMany = CharacterCount(text);
   while (fits + 1 < tooMany) {
     const std::size_t middle = (fits + tooMany) / 2;
-    const bool ok = width(std::string(FirstCharacters(text, middle)) + tail) <= room;
-    (ok ? fits : tooMany) = middle;
+    (width(cut(middle)) <= room ? fits : tooMany) = middle;
   }
-  return std::string(FirstCharacters(text, fits)) + tail;
+  return cut(fits);
 }
 
 int BriefColumnWidth(const PanelState& panel, const RowStyle& style, const TextWidth& width, int least) {

@@ -56,6 +56,17 @@ TEST(RowLayout, PutsTextsIntoTheirColumns) {
   for (auto& c : cases) EXPECT_EQ(Shown(LayoutRow(c.item, c.style, kTen)), c.shown) << c.what;
 }
 
+TEST(RowLayout, CutsNamesBeforeTheirExtensionAndWhereTheyEnd) {
+  RowStyle style = Style(PanelView::Brief);
+  style.stops.ext = -1;
+  const std::pair<const char*, const char*> cases[] = {
+      {"abcdefghijklmnopqrstuvwxyzabcdef.txt", "20:abcdefghijklmnopqrst...txt "},
+      {"a.bcdefghijklmnopqrstuvwxyzabcdef", "20:a.bcdefghijklmnopqrstuvw.. "},
+      {"אבגדהוזחטיכלמנסעפצקרשתאבגדהוזח", "20:אבגדהוזחטיכלמנסעפצקרשתא..\u200F "},
+  };
+  for (const auto& [name, shown] : cases) EXPECT_EQ(Shown(LayoutRow(Item(name), style, kTen)), shown);
+}
+
 TEST(RowLayout, SaysHowWideACutNameWouldBe) {
   const RowStyle style = Style(PanelView::Full);
   EXPECT_EQ(LayoutRow(Item("short.txt"), style, kTen).nameNeeds, -1);

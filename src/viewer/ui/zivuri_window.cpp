@@ -9,6 +9,7 @@
 #include <span>
 
 #include "foundation/settings.h"
+#include "foundation/text/text_direction.h"
 #include "foundation/ui/controls/menu_bar.h"
 #include "foundation/ui/desktop.h"
 #include "foundation/ui/dialog.h"
@@ -126,7 +127,7 @@ class ZivuriWindow : public QMainWindow {
   std::string ShownPath() const {
     const std::string path = pane.Path();
     const bool isCopy = !origin.empty() && path.starts_with(copyFolder);
-    return isCopy ? origin + DisplayName(path.substr(copyFolder.size())) : DisplayName(path);
+    return PathInOrder(isCopy ? origin + DisplayName(path.substr(copyFolder.size())) : DisplayName(path));
   }
 
   void ShowState() {

@@ -198,6 +198,7 @@ QSize PaintPanel::sizeHint() const {
 
 void PaintPanel::paintEvent(QPaintEvent* event) {
   QPainter painter(this);
+  painter.setLayoutDirection(layoutDirection());
   drawFrame(&painter);
   if (OnPaint && OnPaint(painter, event->rect())) return;
   painter.setPen(palette().color(foregroundRole()));

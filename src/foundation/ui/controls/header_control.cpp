@@ -100,6 +100,7 @@ void HeaderControl::PaintSection(QPainter& painter, std::size_t section, const Q
 
 void HeaderControl::paintEvent(QPaintEvent* event) {
   QPainter painter(this);
+  painter.setLayoutDirection(layoutDirection());
   const QColor face = palette().color(QPalette::Button);
   painter.fillRect(event->rect(), face);
   int left = 0;

@@ -209,6 +209,7 @@ void ListControl::PaintRowBackground(QPainter& painter, const QRect& place, RowL
 
 void ListControl::paintEvent(QPaintEvent* event) {
   QPainter painter(viewport());
+  painter.setLayoutDirection(layoutDirection());  // it begins with that of the program
   painter.setFont(font());
   painter.fillRect(event->rect(), palette().color(QPalette::Base));
   const bool focused = hasFocus();

@@ -25,6 +25,7 @@ constexpr struct {
 
 BottomRows::BottomRows() : CurDir(new PaintPanel(this)), CmdLine(new ComboBox(this)) {
   setObjectName("BottomPanel");
+  setLayoutDirection(Qt::LeftToRight);  // as commands and paths run
   OnPaint = [this](QPainter& painter, const QRect&) {
     if (lines_) PaintLines(painter);
     return true;

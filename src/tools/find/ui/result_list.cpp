@@ -6,6 +6,7 @@
 
 #include "foundation/text/number_text.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text/text_direction.h"
 #include "foundation/texts.h"
 #include "foundation/ui/qt_text.h"
 #include "platform/paths.h"
@@ -18,8 +19,9 @@ constexpr int kBytes = 1330;
 
 std::string TextOf(const Hit& hit, bool duplicate) {
   const std::string path = ShownPath(hit);
-  if (duplicate) return DisplayName(NameOf(path)) + "  -  " + DisplayName(FolderOf(path));
-  return hit.IsDir() ? '[' + DisplayName(path) + ']' : DisplayName(path);
+  if (duplicate) return DisplayName(NameOf(path)) + "  -  " + PathInOrder(DisplayName(FolderOf(path)));
+  const std::string shown = PathInOrder(DisplayName(path));
+  return hit.IsDir() ? '[' + shown + ']' : shown;
 }
 
 }  // namespace

@@ -155,7 +155,7 @@ void RenameList::PaintRow(QPainter& painter, int row, const QRect& place, RowLoo
     const QRect cell = Cell(column, place);
     painter.drawText(
         cell, Qt::AlignVCenter | Qt::TextSingleLine | (column == kSize ? Qt::AlignRight : Qt::AlignLeft),
-        painter.fontMetrics().elidedText(Text(column, row), Qt::ElideRight, cell.width()));
+        painter.fontMetrics().elidedText(Text(column, row), Qt::ElideMiddle, cell.width()));
   }
 }
 
