@@ -47,23 +47,24 @@ IoError TargetWays::Make(EntryTargets& targets, std::string_view name, EntryTarg
     lookedMs_ = NowMs();
   }
   const std::string way = FolderFor(target_ + std::string(name), kind);
-  for (const std::string_view folder : NewOnWay(way, inPlace_)) {
+  const std::vector<std::string_view> unseen = NewOnWay(way, inPlace_);
+  for (const std::string_view folder : unseen) {
     if (!operation_.GoOn()) return io::kAborted;
     if (operation_.targetFolders.Swapped(folder)) {
       TellUser(operation_.host, FormatText(file_text::kTargetSwapped, ShortPath(folder)));
       return io::kAborted;
     }
-    operation_.targetFolders.NoteIfNew(folder);  // it may have been made since
     inPlace_.emplace(folder);
   }
   if (IoError error = targets.Make(target_, name, kind, target)) return error;
-  // What is new, and folders with another name than the entry's, as the volume cannot hold that.
+  // What is new, here or since the first look, and folders with another name than the entry's, as the volume
+  // cannot hold that.
   const std::string made = FolderFor(target.path, kind);
-  if (made == way && made.size() <= target.stood) return 0;
+  if (unseen.empty() && made == way && made.size() <= target.stood) return 0;
   for (std::string_view folder = made; folder.size() >= target_.size();
        folder = FolderOf(DelBackslash(folder)))
     if (folder.size() > target.stood)
-      operation_.targetFolders.Note(folder);
+      operation_.targetFolders.Note(folder, false);
     else
       operation_.targetFolders.NoteIfNew(folder);
   return 0;

@@ -17,6 +17,9 @@ namespace archives {
 namespace {
 
 constexpr std::size_t kMostPending = 96;  // each holds an open file
+// Small files go to a helper together: to wake it takes as long as to decode one of them.
+constexpr std::size_t kMostTogether = 16;
+constexpr std::int64_t kBytesTogether = 64 << 10;
 
 std::int64_t SizeOf(const WantedEntry& wanted) {
   return wanted.entry ? wanted.entry->SizeForSum() : 0;
@@ -233,13 +236,25 @@ void UnpackRun::CopyInPlaceOfLink(const JobPtr& job, std::string_view text) {
 }
 
 void UnpackRun::Begin(const JobPtr& job) {
-  if (sideBySide_) {
-    job->ticket = helpers_.Add([this, job = std::weak_ptr(job)] {
-      if (const JobPtr held = job.lock()) Decode(*held);
-    });
-  }
   pending_.push_back(job);
+  if (sideBySide_) {
+    together_.push_back(job);
+    bytesTogether_ += SizeOf(job->wanted);
+    if (together_.size() == kMostTogether || bytesTogether_ >= kBytesTogether) HandOver();
+  }
   EndPending(sideBySide_ ? kMostPending : 0);
+}
+
+void UnpackRun::HandOver() {
+  if (together_.empty()) return;
+  const std::vector<std::weak_ptr<Job>> jobs(together_.begin(), together_.end());
+  const ThreadPool::Ticket ticket = helpers_.Add([this, jobs] {
+    for (const auto& each : jobs)
+      if (const JobPtr job = each.lock()) Decode(*job);
+  });
+  for (const JobPtr& job : together_) job->ticket = ticket;
+  together_.clear();
+  bytesTogether_ = 0;
 }
 
 // On any thread.
@@ -259,6 +274,7 @@ void UnpackRun::Decode(Job& job) {
 
 // Those that have ended, and as many more as it takes to leave `keep`.
 void UnpackRun::EndPending(std::size_t keep) {
+  if (keep == 0) HandOver();
   while (!pending_.empty() && (pending_.size() > keep || pending_.front()->ended)) {
     const JobPtr job = std::move(pending_.front());
     pending_.pop_front();

@@ -61,6 +61,7 @@ class UnpackRun {
   bool AskAgain(Job& job);
   void CopyInPlaceOfLink(const JobPtr& job, std::string_view text);
   void Begin(const JobPtr& job);
+  void HandOver();
   void Decode(Job& job);
   void EndPending(std::size_t keep = 0);
   void End(Job& job);
@@ -91,6 +92,8 @@ class UnpackRun {
   TargetWays ways_;
   HeldPath last_;  // most entries lie in one folder; none after a question
   std::deque<JobPtr> pending_;
+  std::vector<JobPtr> together_;  // the last of these, which no helper has yet
+  std::int64_t bytesTogether_ = 0;
   ThreadPool helpers_;  // ends before all that its jobs use
 };
 

@@ -10,7 +10,12 @@
 
 namespace {
 constexpr int kMostHeld = 64;
+
+// In one step: where links are followed, it is no safer to open the folder above first.
+IoError OpenByPath(std::string_view path, OpenFolder& folder) {
+  return folder.Open({std::string(path), nullptr}, true);
 }
+}  // namespace
 
 KnownFolders::Place KnownFolders::PlaceOf(const OpenFolder* folder) {
   Entry entry;
@@ -48,7 +53,7 @@ void KnownFolders::NoteIfNew(std::string_view folder) {
   const std::string path = AddBackslash(folder);
   if (places_.contains(path)) return;
   const auto open = std::make_shared<OpenFolder>();
-  if (open->Open(path, true) == 0) places_[path] = HeldPlaceOf(open);
+  if (OpenByPath(path, *open) == 0) places_[path] = HeldPlaceOf(open);
 }
 
 void KnownFolders::NoteFolderOf(const HeldPath& entry) {
@@ -69,7 +74,7 @@ std::optional<HeldPath> KnownFolders::HoldUnlessSwapped(std::string_view path) c
 bool KnownFolders::Swapped(std::string_view folder) const {
   const auto known = places_.find(AddBackslash(folder));
   OpenFolder open;
-  return known != places_.end() && open.Open(folder, true) == 0 && !IsAt(known->second, &open);
+  return known != places_.end() && OpenByPath(folder, open) == 0 && !IsAt(known->second, &open);
 }
 
 void KnownFolders::Add(const KnownFolders& other) {
