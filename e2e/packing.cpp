@@ -70,6 +70,15 @@ void PackAndEnter() {
   WaitForNames(kRight, "a.txt");
 }
 
+void TypedDelMeansFilesBesideTheArchiveAndAsks() {
+  Type("del a.zip");
+  Press("Return");
+  WaitForQuestion("delete the selected file c:");
+  Press("Escape");
+  WaitForList();
+  if (!fs::exists(kTo / "a.zip")) Fail("nothing is deleted without an answer");
+}
+
 void ChangeTheArchive() {
   Press("Tab End F6");
   WaitForQuestion("Move (Pack & DELETE) 1 file(s)");
@@ -134,8 +143,8 @@ void MakeFolders() {
 const std::vector<Session> kSessions = {
     {"packing",
      "$HOME/from $HOME/to",
-     {Begin, AnEmptyPasswordIsAskedForAgain, PackAndEnter, ChangeTheArchive, RepackThroughThePlugin,
-      SwapTheTargetDuringTheDialog, Quit}},
+     {Begin, AnEmptyPasswordIsAskedForAgain, PackAndEnter, TypedDelMeansFilesBesideTheArchiveAndAsks,
+      ChangeTheArchive, RepackThroughThePlugin, SwapTheTargetDuringTheDialog, Quit}},
 };
 
 }  // namespace

@@ -67,10 +67,14 @@ void Start(QWidget* window, const DeleteCommand& command, PanelEntries taken, co
 }  // namespace
 
 void DeleteTypedFiles(QWidget* window, const DeleteCommand& command, std::vector<FileData> entries) {
+  const PanelEntries asTyped{.folder = {}, .entries = entries, .rows = {}};
   PanelEntries taken = InCommonFolder(std::move(entries));
   const FoldersSeen seen = LookAtFolders(taken);
   const bool folders = std::ranges::any_of(taken.entries, &FileData::IsDir);
-  if (!folders || Agrees(window, command, taken)) Start(window, command, std::move(taken), seen);
+  // A panel in an archive shows other files than those beside it, which are deleted: their paths tell.
+  const bool agrees = Panel(command.side).location.IsArchive() ? Agrees(window, command, asTyped)
+                                                               : !folders || Agrees(window, command, taken);
+  if (agrees) Start(window, command, std::move(taken), seen);
 }
 
 void DeleteFilesCommand(QWidget* window, const DeleteCommand& command) {

@@ -14,5 +14,6 @@ struct DeleteCommand {
   bool fromMouse = false;  // something was dropped: the user may not want to be asked
 };
 void DeleteFilesCommand(QWidget* window, const DeleteCommand& command);
-// Entries with full paths that the user has typed: he is asked about folders only, and about protected files.
+// Entries with full paths that the user has typed: he is asked about folders and protected files only, and
+// about all while the panel shows an archive.
 void DeleteTypedFiles(QWidget* window, const DeleteCommand& command, std::vector<FileData> entries);
