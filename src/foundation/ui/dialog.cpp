@@ -1,5 +1,6 @@
 #include "foundation/ui/dialog.h"
 
+#include <QAbstractButton>
 #include <QApplication>
 #include <QDeadlineTimer>
 #include <QDialogButtonBox>
@@ -110,6 +111,13 @@ class KeysAfterRest : public QObject {
   static constexpr int kRest = 700;
   QTimer rest_;
 };
+
+// A box changes some 100 ms after Alt and its letter. Enter must not overtake it.
+bool BoxIsChanging(const Dialog& dialog) {
+  const auto buttons = dialog.findChildren<QAbstractButton*>();
+  return std::ranges::any_of(
+      buttons, [](const QAbstractButton* button) { return button->isCheckable() && button->isDown(); });
+}
 
 }  // namespace
 
@@ -233,6 +241,14 @@ void Dialog::changeEvent(QEvent* event) {
 
 void Dialog::keyPressEvent(QKeyEvent* event) {
   if (event->key() == Qt::Key_F10 && treeButton_) return treeButton_->click();
+  const bool enter = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
+  if (enter && BoxIsChanging(*this)) {
+    constexpr int kLookAgain = 20;
+    return QTimer::singleShot(kLookAgain, this, [this, key = event->key(), held = event->modifiers()] {
+      QKeyEvent again(QEvent::KeyPress, key, held);
+      keyPressEvent(&again);
+    });
+  }
   if (event->key() != Qt::Key_F1) return QDialog::keyPressEvent(event);
   // Without a topic of its own: that of the dialog below, or the contents.
   const Dialog* about = this;
