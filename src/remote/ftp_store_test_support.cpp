@@ -278,7 +278,9 @@ class FtpStore::Session {
 
   std::string SendListing(ScriptedFtp::Turn& turn, bool namesOnly, const std::string& argument,
                           std::unique_lock<std::recursive_mutex>& lock) {
-    const std::size_t options = argument.starts_with('-') ? std::min(argument.find(' '), argument.size()) : 0;
+    const bool isName = store_.manners.optionsMayBeNames && store_.Look(PathOf(argument), true).node;
+    const std::size_t options =
+        argument.starts_with('-') && !isName ? std::min(argument.find(' '), argument.size()) : 0;
     const bool all = argument.substr(0, options).find('a') != argument.npos;
     const Place place = store_.Look(PathOf(std::string(Trimmed(argument.substr(options)))), true);
     if (!place.node) return kNothingThere;

@@ -39,6 +39,7 @@ class FtpStore {
     bool decomposes = false;                  // stores accents apart from their letters, as Macs do
     bool dropsFinalDots = false;              // and blanks, as Windows does
     bool linksAsFolders = false;              // lists links as what they lead to
+    bool optionsMayBeNames = false;           // "LIST -la" lists the entry "-la" where there is one
     bool doublesQuotes = true;                // in the answer to PWD
     std::string loginFolder = "";             // where a connection begins; "" is the root
     std::optional<std::size_t> hangsUpAfter;  // so many bytes of one file, up or down; once

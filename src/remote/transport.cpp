@@ -1,6 +1,7 @@
 #include "remote/transport.h"
 
 #include <algorithm>
+#include <unordered_set>
 #include <utility>
 
 #include "foundation/text/mask_list.h"
@@ -106,6 +107,14 @@ Listing TProtoFtp::ReadListing() {
   std::erase_if(listing.entries,
                 [](const ListEntry& entry) { return entry.name.empty() || IsDotDir(entry.name); });
   for (ListEntry& entry : listing.entries) entry.name = PathFromServer(entry.name);
+  // Names that differ only by blanks at their ends, or by letters that the server cannot show, look the same
+  // here. A command reaches one of their files.
+  std::unordered_set<std::string> names;
+  std::erase_if(listing.entries, [&](const ListEntry& entry) {
+    const bool again = !names.insert(entry.name).second;
+    if (again) listing.unreadLines.push_back(entry.name);
+    return again;
+  });
   listing.readInMs = NowMs() - since;
   return listing;
 }

@@ -83,7 +83,8 @@ EntryEnd ServerToServer::Copy(const FileData& entry) {
   if (!entry.IsDir() && !CheckUploadTarget(target_, names_, name, flags_, written_))
     return flags_.Has(TransferFlags::kCancel) ? EntryEnd::Stopped : EntryEnd::Skipped;
   if (Refuses(entry, name)) return EntryEnd::Stopped;  // the user may have chosen the source's name
-  if (!entry.IsDir() && check_.IsSource(source_, entry.Name, target_, name, names_)) {
+  const bool isLink = entry.Flags & flag::kLink;
+  if (!entry.IsDir() && check_.IsSource(source_, entry.Name, isLink, target_, name, names_)) {
     Warn(host, file_text::kOntoItself);
     return EntryEnd::Stopped;
   }

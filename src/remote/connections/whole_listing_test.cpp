@@ -92,6 +92,29 @@ TEST_F(OnStore, ALineThatWasNotUnderstoodIsLeftOutAndSaidSo) {
   EXPECT_EQ(Contents("d\\a"), "x");
 }
 
+TEST_F(OnStore, AnEntryThatIsNamedLikeTheOptionHidesNoOthers) {
+  store.manners.optionsMayBeNames = true;
+  store.Write("/files/-la", "x");
+  store.Write("/folders/-la/in", "x");
+  store.Write("/files/a", "a");
+  store.Write("/folders/a", "a");
+  for (const char* folder : {"files", "folders"}) {
+    TProtoFtp& ftp = Connect();
+    std::string local = At(folder);
+    EXPECT_EQ(RemoteFolder(ftp, "/").Download(Folder(folder), local), EntryEnd::Failed) << folder;
+    EXPECT_EQ(Contents(std::string(folder) + "\\a"), "a");
+    EXPECT_FALSE(RemoteFolder(ftp, "/" + std::string(folder)).ListWhole()->whole);
+  }
+}
+
+TEST_F(OnStore, FilesWhoseNamesLookTheSameAreNotTakenForOne) {
+  store.Write("/d/a", "x");
+  store.Write("/d/a ", "y");
+  std::string local = At("d");
+  EXPECT_EQ(RemoteFolder(Connect(), "/").Download(Folder("d"), local), EntryEnd::Failed);
+  EXPECT_EQ(Contents("d\\a"), "x");
+}
+
 TEST_F(OnStore, DeletingGoesThroughNoLinkThatLooksLikeAFolder) {
   store.manners.linksAsFolders = true;
   store.Write("/other/precious", "x");

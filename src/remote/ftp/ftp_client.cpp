@@ -1,5 +1,6 @@
 #include "remote/ftp/ftp_client.h"
 
+#include <algorithm>
 #include <random>
 #include <utility>
 
@@ -176,6 +177,17 @@ Listing TBrennFtp::ListAnew(bool withDotNames) {
 Listing TBrennFtp::ReadWholeListing() {
   if (session_.takesListOptions) {
     Listing all = ListAnew(true);
+    // Some servers take "-la" for a name where there is one, and list that file or folder.
+    if (all.end == kListingComplete && !all.showsItself && !all.entries.empty() &&
+        session_.listsItself != false) {
+      Listing plain = ListAnew(false);
+      const auto holdsName = [](const Listing& listing) {
+        return std::ranges::find(listing.entries, "-la", &ListEntry::name) != listing.entries.end();
+      };
+      const bool isName = holdsName(plain) && (all.entries.size() == 1 || !holdsName(all));
+      if (isName && plain.end == kListingComplete) plain.end = kListingRefused;
+      if (isName || plain.end == kListingBrokenOff) return plain;
+    }
     const bool shows = all.showsItself || !all.entries.empty();
     if (shows) session_.listsItself = all.showsItself;
     if (shows || all.end == kListingBrokenOff) return all;

@@ -33,10 +33,11 @@ bool ListTheSame(TProtoFtp& one, TProtoFtp& other) {
 
 }  // namespace
 
-bool SameFileCheck::IsSource(TProtoFtp& source, std::string_view sourceName, TProtoFtp& target,
-                             std::string_view targetName, const NameList& there) {
+bool SameFileCheck::IsSource(TProtoFtp& source, std::string_view sourceName, bool sourceIsLink,
+                             TProtoFtp& target, std::string_view targetName, const NameList& there) {
   if (there.Find(targetName) == NameList::Match::None) return false;
-  if (there.FileOf(targetName).link && source.LastWritten(sourceName) == target.LastWritten(targetName))
+  if ((sourceIsLink || there.FileOf(targetName).link) &&
+      source.LastWritten(sourceName) == target.LastWritten(targetName))
     return true;
   if (!SameButForCase(sourceName, targetName)) return false;
   if (!oneFolder_) oneFolder_ = StandsIn(source, target, target.GetDirectory());
@@ -222,7 +223,7 @@ class ServerCopy {
     if (name.find('/') != name.npos) return from_.PassOver(name), Result::Copied;
     if (!CheckUploadTarget(*target_, names, name, flags, written))
       return flags.Has(TransferFlags::kCancel) ? Result::Aborted : Result::Copied;
-    if (check.IsSource(*source_, entry.name, *target_, name, names)) return Result::Failed;
+    if (check.IsSource(*source_, entry.name, entry.IsLink(), *target_, name, names)) return Result::Failed;
     const bool replaces = names.Find(name) != NameList::Match::None;
     names.Insert(name);
     written.Insert(target_->RemotePathOf(name));

@@ -21,6 +21,10 @@ TEST_F(OnStore, ACopyThatIsTheSourceItselfEmptiesNothing) {
     EXPECT_EQ(store.Contents("/home/pub/a"), "contents") << folder;
     EXPECT_EQ(store.Names(folder), std::vector<std::string>{"a"});
   }
+  ServerToServer fromLink(Connect(), "/links", all, TransferMode::Binary, false);
+  ASSERT_TRUE(fromLink.Prepare("/home/pub", 1));
+  EXPECT_EQ(fromLink.Copy({.Name = "a", .Size = 11, .Flags = flag::kLink}), EntryEnd::Stopped);
+  EXPECT_EQ(store.Contents("/home/pub/a"), "contents");
   TransferFlags flags{TransferFlags::kOverwriteAll};
   NameList written;
   for (const char* into : {"/home/pub", "/other", "/home/pub/pub"})
