@@ -429,7 +429,7 @@ TEST_F(Ftp, ANameWithTheByteOfTelnetOrdersNamesNoOtherFile) {
     ScriptedFtp server([&](Turn& turn) {
       const std::string command = telnet ? AsTelnet(turn.command) : turn.command;
       if (command.starts_with("DELE")) deleted = command.substr(5);
-      return command.starts_with("CWD") && command != "CWD ." && Say(turn, "550 no such directory");
+      return command.starts_with("NO") && command != "NOOP" && Say(turn, "500 unknown command");
     });
     Client client(server.Settings());
     EXPECT_TRUE(client.ftp.DeleteFile(PathFromServer(name)));
