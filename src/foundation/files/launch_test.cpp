@@ -1,6 +1,7 @@
 #include "foundation/files/launch.h"
 
 #include <sys/stat.h>
+#include <unistd.h>
 
 #include "foundation/settings.h"
 #include "foundation/test_support.h"
@@ -41,6 +42,13 @@ TEST_F(Launch, StartsProgramsAndReportsFailures) {
   chmod(HostAt("photo.jpg").c_str(), 0755);
   ASSERT_EQ(FileTypes().DeleteTree("image/jpeg"), 0);
   EXPECT_EQ(ShellExecuteFile(At("photo.jpg"), "open"), io::kNoProgram) << "it wants a viewer of pictures";
+  Make("photo.jpg ", "#!/bin/sh\n");
+  chmod(HostAt("photo.jpg ").c_str(), 0755);
+  EXPECT_FALSE(OpensAsProgram(At("photo.jpg ")));
+  Make(".x.desktop", "[Desktop Entry]\nType=Application\nName=x\nExec=true\n");
+  chmod(HostAt(".x.desktop").c_str(), 0755);
+  ASSERT_EQ(symlink(".x.desktop", HostAt("link.jpg").c_str()), 0);
+  EXPECT_EQ(ShellExecuteFile(At("link.jpg"), "open"), io::kNoProgram) << "whatever it leads to";
 
   EXPECT_NE(RunStoredCommand("no-such-program-here"), 0);
   EXPECT_EQ(ShellExecuteFile(At("none.txt"), "open"), io::kNotFound);

@@ -36,6 +36,10 @@ std::vector<std::string> WordsOf(std::string_view text) {
   return words;
 }
 
+std::string_view NameIn(std::string_view host) {
+  return host.substr(host.rfind('/') + 1);
+}
+
 struct Terminal {
   const char* name;
   std::vector<const char*> options;  // those before the program to run; it must not end before that program
@@ -162,14 +166,17 @@ Command CommandFromText(std::string_view text, std::string_view path) {
 }
 
 std::optional<Command> ProgramFor(std::string_view path, std::string_view verb) {
-  const std::string host = RealPath(HostPath(path));
-  if (host.empty()) return std::nullopt;
+  const std::string target = RealPath(HostPath(path));
+  if (target.empty()) return std::nullopt;
+  // What a link says of itself counts first: "photo.jpg" starts no program that it leads to.
+  const std::string link = HostPath(path);
+  const std::string host = MimeTypeOfName(NameIn(link)).empty() ? target : link;
   const std::string full = FullPath(path);
   const Argument document = Argument().Path(full);
   std::string type = MimeTypeOfFile(host);
   if (host.ends_with(".desktop")) {
-    const bool isProgram = access(host.c_str(), X_OK) == 0 || IsInApplications(host);
-    if (isProgram && verb == "open") return CommandOfEntry(host);
+    const bool isProgram = access(target.c_str(), X_OK) == 0 || IsInApplications(target);
+    if (isProgram && verb == "open") return CommandOfEntry(target);
     type = "text/plain";
   }
 
@@ -192,8 +199,7 @@ std::optional<Command> ProgramFor(std::string_view path, std::string_view verb) 
 }
 
 bool OpensAsProgram(std::string_view path) {
-  const std::string host = HostPath(path);
-  return MayNameProgram(std::string_view(host).substr(host.rfind('/') + 1)) && IsProgram(path);
+  return MayNameProgram(NameIn(HostPath(path))) && IsProgram(path);
 }
 
 std::vector<OpensWith> ProgramsToOpen(std::string_view path) {

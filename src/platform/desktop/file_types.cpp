@@ -559,7 +559,11 @@ std::string MimeTypeOfName(std::string_view name) {
 }
 
 bool MayNameProgram(std::string_view name) {
-  const std::string type = MimeTypeOfName(name);
+  std::string type = MimeTypeOfName(name);
+  if (type.empty()) {  // nobody sees the blank behind "photo.jpg "
+    while (!name.empty() && !IsLetter(name.back()) && !IsDigit(name.back())) name.remove_suffix(1);
+    type = MimeTypeOfName(name);
+  }
   const auto kinds = WithParents(type);
   const auto isA = [&](const char* kind) { return std::ranges::count(kinds, kind) > 0; };
   // JSON is a kind of JavaScript there, but nobody runs it.
