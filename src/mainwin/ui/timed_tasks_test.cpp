@@ -46,7 +46,7 @@ TEST_F(TimedTasksTest, PanelsAreReadAgainWhenACommandHasEnded) {
   Make("a.txt");
   SetActivePanel(kLeft);
   LoadPanelPath(kLeft, {.path = At()});
-  ASSERT_TRUE(ExecuteCommandLine("del a.txt"));
+  ASSERT_TRUE(ExecuteCommandLine("rm a.txt"));
   EXPECT_TRUE(QTest::qWaitFor([&] { return !host->Told().empty(); }));
   EXPECT_EQ(host->Told().front().id, UM_REREADPANELS);
 }
