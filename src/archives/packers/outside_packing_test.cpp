@@ -155,7 +155,8 @@ TEST_F(OutsidePacking, LhaThatWritesNothingMovesNothing) {
   EXPECT_EQ(RunAndBeTold(move, "Error packing"), Failed);
   EXPECT_EQ(Contents("from\\a"), "a");
   Set("LHA", "");
-  if (!IsInstalled(PackerProgramFor(kLha, PackerVerb::Add))) return;
+  // Debian's "lhasa" comes as lha, too, and only unpacks.
+  if (Shell("lha a probe.lzh from/a >/dev/null 2>&1; test -s probe.lzh && echo packs") != "packs") return;
   Make("from\\d\\b", "b");
   move.entries.push_back({.Name = "d"});
   ASSERT_EQ(Run(move), Done);

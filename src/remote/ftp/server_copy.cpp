@@ -78,12 +78,11 @@ class ServerCopy {
     if (replaces && storesFirst && !source_->CanRetrieve(sourceName, mode))
       return Result::FirstCommandRefused;
 
-    const auto sizeBefore = mode == TransferMode::Binary ? source_->SizeOf(sourceName) : std::nullopt;
+    const std::uint64_t whole = mode == TransferMode::Binary ? source_->SizeOf(sourceName).value_or(0) : 0;
     const std::int64_t since = NowMs();
     Result result = Connect(passive, active);
     if (result == Result::Copied) result = targetPassive_ ? ToListeningTarget(from, to) : Run(to, from);
-    if (result == Result::Copied && sizeBefore &&
-        target_->SizeOf(targetName).value_or(*sizeBefore) < *sizeBefore)
+    if (result == Result::Copied && whole > 0 && target_->SizeOf(targetName).value_or(whole) < whole)
       result = Result::Failed;
     if (result == Result::Copied)
       passive.ftp.ReportCopied(sourceName, targetName, NowMs() - since, size == kUnknownSize ? 0 : size);
