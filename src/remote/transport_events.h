@@ -65,10 +65,13 @@ struct TransportJob {
   TransportEvents& events;
   bool unattended = false;  // no box and no question about a login; errors become status lines
   const std::atomic<std::int64_t>* speedLimit = nullptr;  // bytes per second, read for each block; 0: none
+  bool mayBeAlone = false;  // it asks for a login, but nobody may be there to end a silence
 
   // Of silence until the connection counts as cut. A person who watches decides that himself.
-  int PatienceMs() const { return unattended ? 5 * 60'000 : NetWait::kForever; }
-  bool WaitsOn(std::int64_t silenceMs) const { return !unattended || silenceMs < PatienceMs(); }
+  int PatienceMs() const { return unattended || mayBeAlone ? 5 * 60'000 : NetWait::kForever; }
+  bool WaitsOn(std::int64_t silenceMs) const {
+    return PatienceMs() == NetWait::kForever || silenceMs < PatienceMs();
+  }
 
   bool Cancelled() const { return progress.StopToken().stop_requested(); }
   std::int64_t SpeedLimit() const { return speedLimit ? speedLimit->load() : 0; }

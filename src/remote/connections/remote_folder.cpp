@@ -46,6 +46,8 @@ FolderListing DescribeAll(Listing listing) {
   return described;
 }
 
+}  // namespace
+
 bool LooksLike(const FileData& a, const FileData& b) {
   constexpr auto kKind = [](const FileData& entry) {
     return std::pair(entry.IsDir(), entry.Flags & flag::kLink);
@@ -53,8 +55,6 @@ bool LooksLike(const FileData& a, const FileData& b) {
   const bool sameDate = !HasDate(a.DateTime) || !HasDate(b.DateTime) || a.DateTime == b.DateTime;
   return kKind(a) == kKind(b) && (a.IsDir() || (a.Size == b.Size && sameDate));
 }
-
-}  // namespace
 
 FileData Describe(ListEntry entry) {
   FileData data{.Size = entry.IsFolder()             ? 0

@@ -25,6 +25,8 @@ enum class EntryEnd {
 };
 
 FileData Describe(ListEntry entry);  // as panels hold it
+// Of one kind, and files also of one size and date, as far as the listings tell it.
+bool LooksLike(const FileData& a, const FileData& b);
 
 struct FolderListing {
   std::vector<FileData> entries;  // without ".."

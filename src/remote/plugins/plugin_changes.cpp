@@ -20,9 +20,26 @@ std::optional<DosTime> ChangedDate(DosTime old, const AttributeChoices& choices)
 }  // namespace
 
 EntryEnd PluginDelete::Delete(const std::string& path, const FileData& entry) {
+  if (HasChanged(path, entry)) {
+    now_.reset();  // the question may be open for long
+    const int answer = AskUser(host_, FormatText(remote::text::kChangedNotDeleted, DisplayName(path)),
+                               LoadLangString(buttons::SkipCancel::kText));
+    return answer == buttons::SkipCancel::kSkip ? EntryEnd::Skipped : EntryEnd::Stopped;
+  }
   return WalkEntry(plugin_, path, entry,
                    {.file = std::bind_front(&PluginDelete::DeleteFile, this),
                     .leave = std::bind_front(&PluginDelete::RemoveFolder, this)});
+}
+
+bool PluginDelete::HasChanged(const std::string& path, const FileData& entry) {
+  if (!now_) {
+    now_.emplace();
+    for (PluginListing listing = plugin_.List(FolderOf(path)).value_or(PluginListing());
+         FileData & each : listing.entries)
+      now_->emplace(each.Name, std::move(each));
+  }
+  const auto found = now_->find(std::string(NameOf(path)));
+  return found != now_->end() && !remote::LooksLike(found->second, entry);
 }
 
 EntryEnd PluginDelete::DeleteFile(const WalkStep& step) {

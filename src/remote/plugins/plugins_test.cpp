@@ -421,7 +421,10 @@ TEST_F(Plugins, NamesThatAddressOtherEntriesAreNeverDeleted) {
   Make("far\\kept");
   const FileData folder = Listed("t");
   static std::vector<std::string> lies;
-  lies = {"..", "", "..\\kept"};
+  sample->FsFindFirst = [](const char* path, FsFindData* entry) {
+    if (std::string_view(path) == "\\t") lies = {"..", "", "..\\kept"};
+    return honest.FsFindFirst(path, entry);
+  };
   sample->FsFindNext = [](FsHandle, FsFindData* entry) -> FsBool {
     if (lies.empty()) return false;
     std::strcpy(entry->name, lies.back().c_str());
@@ -437,6 +440,15 @@ TEST_F(Plugins, ATreeThatContainsItselfEnds) {
   MakeFolder("far\\loop");
   sample->FsFindFirst = [](const char*, FsFindData* entry) { return honest.FsFindFirst("\\", entry); };
   EXPECT_EQ(Download("loop"), Failed);
+}
+
+TEST_F(Plugins, AFileThatHasChangedSinceItWasListedIsNotDeleted) {
+  Make("far\\f", "as listed");
+  const FileData listed = Listed("f");
+  Make("far\\f", "somebody else's text");
+  host.Answer(buttons::SkipCancel::kSkip);
+  EXPECT_EQ(PluginDelete(*plugin, host, 0).Delete(kFar + "\\f", listed), Skipped);
+  EXPECT_EQ(Contents("far\\f"), "somebody else's text");
 }
 
 TEST_F(Plugins, ASkippedFileKeepsItsFoldersWithoutAnotherWord) {

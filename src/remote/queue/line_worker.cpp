@@ -229,7 +229,9 @@ bool LineWorker::Connect(ConnectionSettings wanted) {
   const auto known = std::ranges::find_if(logins_, same);
   if (known != logins_.end() && wanted.password.empty()) wanted.password = known->password;
   transport_ = MakeTransport(wanted);
-  const TransportUse use(*transport_, events_.Job(!std::exchange(mayAskLogin_, !defaults_.unattended)));
+  TransportJob job = events_.Job(!std::exchange(mayAskLogin_, !defaults_.unattended));
+  job.mayBeAlone = defaults_.unattended;
+  const TransportUse use(*transport_, job);
   if (transport_->Connect() != ConnectResult::Connected) return false;
   (known == logins_.end() ? logins_.emplace_back() : *known) = transport_->Settings();
   return true;

@@ -92,6 +92,7 @@ class ServerWork {
   bool Delete(const SyncFile& file) {
     RemoteFolder& there = FolderAt(FolderOf(file.name));
     const std::string name(NameOf(file.name));
+    run_.operation.progress->Names(DisplayName(AddSlash(there.Path()) + name), {});
     const std::optional<SyncFile> now = LookAgain(name);
     const auto firstMissing = [&](const std::string& folder, std::set<std::string> names) {
       const FolderListing listing = RemoteFolder(ftp_, folder).ListWhole().value_or(FolderListing());
