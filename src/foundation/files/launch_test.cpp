@@ -42,13 +42,17 @@ TEST_F(Launch, StartsProgramsAndReportsFailures) {
   chmod(HostAt("photo.jpg").c_str(), 0755);
   ASSERT_EQ(FileTypes().DeleteTree("image/jpeg"), 0);
   EXPECT_EQ(ShellExecuteFile(At("photo.jpg"), "open"), io::kNoProgram) << "it wants a viewer of pictures";
-  Make("photo.jpg ", "#!/bin/sh\n");
-  chmod(HostAt("photo.jpg ").c_str(), 0755);
-  EXPECT_FALSE(OpensAsProgram(At("photo.jpg ")));
+  for (const char* name : {"photo.jpg ", "photo.jp\u200Bg", "photo.\u200Epdf", "photo.pdf          x"}) {
+    Make(name, "#!/bin/sh\n");
+    chmod(HostAt(name).c_str(), 0755);
+    EXPECT_FALSE(OpensAsProgram(At(name))) << name;
+  }
   Make(".x.desktop", "[Desktop Entry]\nType=Application\nName=x\nExec=true\n");
   chmod(HostAt(".x.desktop").c_str(), 0755);
-  ASSERT_EQ(symlink(".x.desktop", HostAt("link.jpg").c_str()), 0);
-  EXPECT_EQ(ShellExecuteFile(At("link.jpg"), "open"), io::kNoProgram) << "whatever it leads to";
+  for (const char* name : {"link.jpg", "link.jpg\u200B"}) {
+    ASSERT_EQ(symlink(".x.desktop", HostAt(name).c_str()), 0);
+    EXPECT_EQ(ShellExecuteFile(At(name), "open"), io::kNoProgram) << "whatever it leads to";
+  }
 
   EXPECT_NE(RunStoredCommand("no-such-program-here"), 0);
   EXPECT_EQ(ShellExecuteFile(At("none.txt"), "open"), io::kNotFound);

@@ -170,7 +170,7 @@ std::optional<Command> ProgramFor(std::string_view path, std::string_view verb) 
   if (target.empty()) return std::nullopt;
   // What a link says of itself counts first: "photo.jpg" starts no program that it leads to.
   const std::string link = HostPath(path);
-  const std::string host = MimeTypeOfName(NameIn(link)).empty() ? target : link;
+  const std::string host = MimeTypeAsSeen(NameIn(link)).empty() ? target : link;
   const std::string full = FullPath(path);
   const Argument document = Argument().Path(full);
   std::string type = MimeTypeOfFile(host);

@@ -2,6 +2,7 @@
 
 #include <fnmatch.h>
 #include <sys/stat.h>
+#include <unicode/uchar.h>
 #include <unistd.h>
 
 #include <algorithm>
@@ -558,12 +559,22 @@ std::string MimeTypeOfName(std::string_view name) {
   return best ? best->type : std::string();
 }
 
-bool MayNameProgram(std::string_view name) {
-  std::string type = MimeTypeOfName(name);
-  if (type.empty()) {  // nobody sees the blank behind "photo.jpg "
-    while (!name.empty() && !IsLetter(name.back()) && !IsDigit(name.back())) name.remove_suffix(1);
-    type = MimeTypeOfName(name);
+std::string MimeTypeAsSeen(std::string_view name) {
+  if (std::string type = MimeTypeOfName(name); !type.empty()) return type;
+  constexpr std::string_view kGap = "   ";  // what stands behind it is out of sight
+  std::string seen;
+  for (std::size_t at = 0; at < name.size();) {
+    const char32_t character = NextCharacter(name, at);
+    if (!u_hasBinaryProperty(static_cast<UChar32>(character), UCHAR_DEFAULT_IGNORABLE_CODE_POINT))
+      AppendCharacter(seen, character);
   }
+  seen.resize(std::min(seen.find(kGap), seen.size()));
+  while (!seen.empty() && !IsLetter(seen.back()) && !IsDigit(seen.back())) seen.pop_back();
+  return MimeTypeOfName(seen);
+}
+
+bool MayNameProgram(std::string_view name) {
+  const std::string type = MimeTypeAsSeen(name);
   const auto kinds = WithParents(type);
   const auto isA = [&](const char* kind) { return std::ranges::count(kinds, kind) > 0; };
   // JSON is a kind of JavaScript there, but nobody runs it.
