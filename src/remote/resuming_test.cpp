@@ -82,5 +82,24 @@ TEST_F(Resuming, ACutDownloadBeginsAgainWhenTheFileWasReplaced) {
   EXPECT_TRUE(Contents("f") == newer);
 }
 
+TEST_F(Resuming, AServerThatDoesNotTellItsVersionCostsNoPart) {
+  store.Write("/f", whole, kLongAgo);
+  RemoteFolder folder(Connect(), "/");
+  folder.persistent = true;
+  const FileData entry = folder.List()->entries.at(0);
+  store.manners.hangsUpAfter = 90'000;
+  int logins = 0;
+  store.before = [&](ScriptedFtp::Turn& turn) {
+    logins += turn.Is("USER");
+    if (!turn.Is("MDTM") || logins != 1) return false;
+    turn.control.Close();
+    return true;
+  };
+  std::string local = At("f");
+  EXPECT_EQ(folder.Download(entry, local), EntryEnd::Done);
+  EXPECT_TRUE(Contents("f") == whole);
+  EXPECT_GT(store.Count("REST"), 0);
+}
+
 }  // namespace
 }  // namespace remote

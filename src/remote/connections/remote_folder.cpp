@@ -239,9 +239,10 @@ TransferResult RemoteFolder::Fetch(const FileData& entry, const std::string& loc
             transport_.Job().progress.StopToken());
     if (!Reconnect() || !again) return result;
     if (!resume) continue;
-    // Another version may lie there by now, and two halves make no whole.
+    // Another version may lie there by now, and two halves make no whole. A server that does not answer tells
+    // nothing, and costs no part that has come.
     const std::optional<std::string> there = version();
-    if (!small && there == fetched) continue;
+    if (!small && (!there || !fetched || there == fetched)) continue;
     if (isOwn) (void)Remove(local);
     resume = false;
     fetched = there;

@@ -276,6 +276,9 @@ bool TBrennFtp::SetTransferType(TransferMode mode) {
 
 // Some servers end a listing with success although it lacks entries, and say so only in words.
 IoError TBrennFtp::List(std::string_view command, const std::function<bool(std::string_view bytes)>& take) {
+  FtpTransfer transfer(*this, TransferMode::Text, FtpTransfer::Content::Listing);
+  if (!transfer.Open()) return kListingBrokenOff;
+  // Only from here on: the refusal of a PORT tells nothing of the listing.
   struct Watch {
     explicit Watch(FtpControl& control) : control(control) {
       control.onLine = [this](std::string_view line) { lacksEntries |= TellsOfMissingEntries(line); };
@@ -284,8 +287,6 @@ IoError TBrennFtp::List(std::string_view command, const std::function<bool(std::
     FtpControl& control;
     bool lacksEntries = false;
   } watch(control_);
-  FtpTransfer transfer(*this, TransferMode::Text, FtpTransfer::Content::Listing);
-  if (!transfer.Open()) return kListingBrokenOff;
   Reply reply = transfer.Begin(std::string(command));
   bool empty = true;
   if (reply.Preliminary() || reply.Positive()) {
