@@ -12,7 +12,7 @@
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
 #include "foundation/texts.h"
-#include "panels/inner_archives.h"
+#include "panels/model/inner_archives.h"
 #include "panels/tabs/folder_tabs.h"
 #include "platform/paths.h"
 
@@ -70,18 +70,18 @@ void TellAtEntering(std::string_view archive, const TableOfContents& contents) {
 // The copy of an archive that lies in another one. The write-backs of files that were taken out of it hold on
 // to this record, and so keep the copy.
 struct InnerArchive {
-  const PlaceOrigin origin;
   const std::string copy;
+  const std::string outer;            // the archive that it was taken from
   Entry outerWas = {}, copyWas = {};  // when the copy was made or written back
 
   void NoteInStep() {
-    (void)Stat(origin.place.ArchiveFile(), outerWas);
+    (void)Stat(outer, outerWas);
     (void)Stat(copy, copyWas);
   }
   bool InStep() const {
     Entry outerNow, copyNow;
-    return Stat(origin.place.ArchiveFile(), outerNow) == 0 && Unchanged(outerWas, outerNow) &&
-           Stat(copy, copyNow) == 0 && Unchanged(copyWas, copyNow);
+    return Stat(outer, outerNow) == 0 && Unchanged(outerWas, outerNow) && Stat(copy, copyNow) == 0 &&
+           Unchanged(copyWas, copyNow);
   }
 };
 using InnerPtr = std::shared_ptr<InnerArchive>;
@@ -100,19 +100,21 @@ struct ArchivePlace::State {
     return found == inner.end() ? nullptr : found->second;
   }
 
-  void Add(const InnerPtr& archive) {
+  void Add(const InnerPtr& archive, const PlaceOrigin& origin) {
+    NoteInnerArchive(archive->copy, origin);
     const std::lock_guard lock(mutex);
     inner[archive->copy] = archive;
   }
 
-  InnerPtr Take(const std::string& copy) {
+  void Remove(const std::string& copy) {
+    ForgetInnerArchive(copy);
     const std::lock_guard lock(mutex);
-    return inner.extract(copy).mapped();
+    inner.erase(copy);
   }
 
-  bool LiesIn(const Location& place, const std::string& copy) const {
-    const InnerPtr archive = Find(place.ArchiveFile());
-    return archive && (archive->copy == copy || LiesIn(archive->origin.place, copy));
+  static bool LiesIn(const Location& place, const std::string& copy) {
+    const auto origin = OriginOfArchive(place.ArchiveFile());
+    return origin && (place.ArchiveFile() == copy || LiesIn(origin->place, copy));
   }
 
   bool InPanel(const std::string& copy) const {
@@ -127,7 +129,8 @@ struct ArchivePlace::State {
   }
 
   void Forget(const std::string& copy) {
-    const PlaceOrigin origin = Take(copy)->origin;
+    const PlaceOrigin origin = *OriginOfArchive(copy);
+    Remove(copy);
     for (const Side side : kSides) {
       Panel(side).history.RemoveArchive(copy);
       if (Panel(side).location.FullPath() != FolderOf(copy)) continue;
@@ -182,7 +185,7 @@ bool ArchivePlace::Load(Side side, const Location& place, const LoadOptions& opt
 bool ArchivePlace::EnterKeptCopy(Side side, const std::string& name) {
   for (const auto& [copy, inner] : state_->inner) {
     const bool same =
-        inner->origin.name == name && inner->origin.place.ArchiveFile() == Panel(side).location.ArchiveFile();
+        inner->outer == Panel(side).location.ArchiveFile() && OriginOfArchive(copy)->name == name;
     if (same && inner->InStep()) return LoadPanelPath(side, InArchive(copy, {}), kIntoCopy);
   }
   return false;
@@ -191,10 +194,12 @@ bool ArchivePlace::EnterKeptCopy(Side side, const std::string& name) {
 void ArchivePlace::EnterCopy(Side side, const std::string& name, LocalContents copy) {
   const LocalFile& file = copy.files.front();
   (void)SetAttributes(file.path, attr::kArchive);
-  const auto inner = std::make_shared<InnerArchive>(InnerArchive{{Panel(side).location, name}, file.path});
+  const Location& outer = Panel(side).location;
+  const auto inner =
+      std::make_shared<InnerArchive>(InnerArchive{file.path, std::string(outer.ArchiveFile())});
   inner->NoteInStep();
-  state_->Add(inner);
-  if (!LoadPanelPath(side, InArchive(file.path, {}), kIntoCopy)) return (void)state_->Take(file.path);
+  state_->Add(inner, {outer, name});
+  if (!LoadPanelPath(side, InArchive(file.path, {}), kIntoCopy)) return state_->Remove(file.path);
   copy.copies.Keep();
   const auto writeBack = [state = state_, repack = file.writeBack](const std::string& path) {
     if (!repack(path)) return false;
@@ -210,8 +215,7 @@ void ArchivePlace::EnterCopy(Side side, const std::string& name, LocalContents c
 }
 
 std::optional<PlaceOrigin> ArchivePlace::OriginOf(const Location& place) {
-  const InnerPtr inner = place.ArchiveFolder().empty() ? state_->Find(place.ArchiveFile()) : nullptr;
-  return inner ? std::optional(inner->origin) : std::nullopt;
+  return place.ArchiveFolder().empty() ? OriginOfArchive(place.ArchiveFile()) : std::nullopt;
 }
 
 std::optional<Location> ArchivePlace::Recognise(std::string_view file) {

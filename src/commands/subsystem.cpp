@@ -34,9 +34,11 @@ void Check(const Subsystem& subsystem) {
 
 }  // namespace
 
-void Subsystem::AddForPanels(int forActive, const std::function<void(Side, const UserCommand&)>& run) {
+void Subsystem::AddForPanels(int forActive, const std::function<void(Side, const UserCommand&)>& run,
+                             const std::function<bool(const PanelState&)>& mark) {
   const auto add = [&](int number, const std::function<Side()>& side) {
     commands.push_back({number, [=](const UserCommand& command) { run(side(), command); }});
+    if (mark) commands.back().mark = [=] { return mark(Panel(side())); };
   };
   for (const Side side : kSides) add(CommandForSide(forActive, side), [side] { return side; });
   add(forActive, ActivePanel);

@@ -37,8 +37,9 @@ struct Subsystem {
   std::function<void()> unloadPlugins = {};
 
   void Add(std::initializer_list<CommandRow> rows) { commands.insert(commands.end(), rows); }
-  // The rows for the left, the right and the active panel, by the last one's name.
-  void AddForPanels(int forActive, const std::function<void(Side, const UserCommand&)>& run);
+  // The rows for the left, the right and the active panel, by the last one's name. `mark` as in CommandRow.
+  void AddForPanels(int forActive, const std::function<void(Side, const UserCommand&)>& run,
+                    const std::function<bool(const PanelState&)>& mark = {});
 };
 
 // Throws std::logic_error, and installs nothing, for an unknown command and for a second handler of a command

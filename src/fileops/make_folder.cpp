@@ -35,7 +35,7 @@ NewFolder MakeFolderAt(std::string_view base, std::string_view name) {
   for (; !missing.empty(); missing.pop_back()) {
     if ((made.error = MakeDir(missing.back()))) break;
     NoteCreatedDir(missing.back());
-    made.changed = true;
+    if (made.changed.empty()) made.changed = FolderOf(missing.back());
   }
   UpdateTreeCaches();
   return made;

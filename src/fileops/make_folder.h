@@ -8,8 +8,8 @@
 
 struct NewFolder {
   IoError error = 0;
-  std::string path;      // full
-  bool changed = false;  // something was made, maybe only the first folders of a chain
+  std::string path;          // full
+  std::string changed = {};  // the folder that got a new one, maybe only the first of a chain; "": none did
 };
 // `name` counts from `base`; it may be a chain of folders or a path of its own. The caches of folder trees
 // hear of it.

@@ -32,13 +32,13 @@ TEST_F(MakeFolders, TakesNamesChainsAndPaths) {
   }
   const NewFolder again = MakeFolderAt(base, "one");
   EXPECT_EQ(again.error, io::kAlreadyExists);
-  EXPECT_FALSE(again.changed);
+  EXPECT_EQ(again.changed, "");
 }
 
 TEST_F(MakeFolders, AChainThatFailsTellsWhatItMade) {
   const NewFolder made = MakeFolderAt(At(), "first\\" + std::string(300, 'x') + "\\last");
   EXPECT_NE(made.error, 0);
-  EXPECT_TRUE(made.changed);
+  EXPECT_EQ(made.changed, At() + "\\");
   EXPECT_TRUE(IsDirectory(At("first")));
 }
 

@@ -10,6 +10,7 @@
 #include "panels/drawing/icon_queue.h"
 #include "panels/drawing/panel_colors.h"
 #include "panels/model/shell_place.h"
+#include "panels/model/view_mode.h"
 #include "panels/navigation.h"
 #include "panels/place_provider.h"
 #include "panels/tree/tree_cache.h"
@@ -197,12 +198,6 @@ void RereadCurrentPanel() {
   if (panel.view == PanelView::Tree || panel.location.Kind() != PlaceKind::Folder)
     panel.listing = Listing::Stale;
   RereadPanel(ActivePanel());
-}
-
-void RereadPlaces(int flags) {
-  for (const Side side : kSides)
-    if (Panel(side).listKind != PanelListKind::Location) flags &= ~RereadFlag(side);
-  if (flags) PanelHost().Tell({.id = UM_REREADPANELS, .a = flags});
 }
 
 namespace {

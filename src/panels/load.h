@@ -24,9 +24,6 @@ struct LoadOptions {
 bool LoadPanelPath(Side side, const Location& place, const LoadOptions& options = {});
 void RereadPanel(Side side);  // the same place once more, cursor and selection kept
 void RereadCurrentPanel();    // on the user's wish: the active panel, with nothing remembered
-// After files may have changed: as soon as the window is free, the panels of these RereadFlags are read
-// again, unless they show search results or the like.
-void RereadPlaces(int flags = kRereadLeft | kRereadRight);
 
 Side SideOfHistory();                // the active panel, or the other one when that is a tree
 void GoInDirHistory(int direction);  // back and forward: -1, 1

@@ -8,6 +8,7 @@
 #include "panels/load.h"
 #include "panels/model/panel_state.h"
 #include "panels/model/shell_place.h"
+#include "panels/model/view_mode.h"
 #include "panels/place_provider.h"
 #include "panels/tabs/folder_tabs.h"
 #include "panels/tree/tree_panel.h"
@@ -88,13 +89,6 @@ std::string GetPanelPathUrl(Side side) {
   std::string url = AddSlash(Panel(side).location.url);
   StripUrlPassword(url);
   return url.empty() ? Panel(side).GetPanelPath() : url;
-}
-
-void BackToFiles(PanelState& panel) {
-  if (panel.view != PanelView::Tree && panel.listKind == PanelListKind::Location) return;
-  panel.view = panel.savedView;
-  panel.listKind = PanelListKind::Location;
-  panel.listing = Listing::Changed;
 }
 
 bool SyncDirChanges() {

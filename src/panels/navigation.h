@@ -11,8 +11,6 @@
 bool SyncDirChanges();
 void SetSyncDirChanges(bool on);
 
-// A tree or a generated list gives way to the list that is loaded next.
-void BackToFiles(PanelState& panel);
 // With a final delimiter; on a connection its address, without the password.
 std::string GetPanelPathUrl(Side side);
 

@@ -70,14 +70,6 @@ std::string PathToSave(const PanelState& panel) {
 
 }  // namespace
 
-std::string StartRoot() {
-  const std::string allowed = CurrentSettings()->allowed;
-  if (IsDriveAllowed(DefaultRoot[0])) return DefaultRoot;
-  const auto drive = std::find_if(allowed.begin(), allowed.end(), [](char c) { return c > 'B' && c <= 'Z'; });
-  if (drive == allowed.end()) return DefaultRoot;
-  return std::string(1, static_cast<char>(*drive | 0x20)) + ":\\";
-}
-
 Location LoadPanelSettings(Side side) {
   PanelState& panel = Panel(side);
   const IniFile file = MainSettings();
@@ -85,7 +77,7 @@ Location LoadPanelSettings(Side side) {
   panel.ownMask = file.Get(section, "userspec", "*.*");
   SetFilter(panel, file.GetInt(section, "show", 1));
   panel.view = static_cast<PanelView>(Choice(file, section, "ShowAllDetails", 0, 2, 1));
-  panel.sortType = static_cast<SortType>(Choice(file, section, "sortorder", 0, 4, 0));
+  panel.sortType = SavedSortType(file.GetInt(section, "sortorder", kSortName)).value_or(kSortName);
   panel.sortDescending = file.GetInt(section, "negative Sortorder", 0) != 0;
 
   std::string path = file.Get(section, "path", StartRoot());
@@ -129,7 +121,7 @@ void SavePanelSettings(bool all) {
     constexpr int kShow[] = {2, 1, 3};  // by filter
     set(section, "ShowAllDetails", std::to_string(static_cast<int>(view)));
     set(section, "show", std::to_string(kShow[static_cast<int>(panel.filter)]));
-    set(section, "sortorder", std::to_string(std::min<int>(panel.sortType, kSortUnsorted)));
+    set(section, "sortorder", std::to_string(SavedSortType(panel.sortType).value_or(kSortUnsorted)));
     set(section, "negative Sortorder", panel.sortDescending ? "1" : "0");
   }
   if (all || settings->savePanels)

@@ -14,8 +14,6 @@ void SettleSavedViews();
 // At the end by the settings savePath and savePanels; `all` on the user's wish.
 void SavePanelSettings(bool all);
 
-// The folder that stands in where a saved one must not or cannot be shown.
-std::string StartRoot();
 // A dead server must not hold the start: where no volume answers in time, StartRoot() is taken. Waits through
 // RunForPanel.
 Location ReachableOr(const Location& place);

@@ -15,6 +15,7 @@
 
 #include "foundation/files/work_folder.h"
 #include "panels/load.h"
+#include "panels/model/inner_archives.h"
 
 struct LocalFile {
   std::string path;
@@ -44,12 +45,6 @@ struct EntryOpening {
   bool asArchive = false;   // the panel enters it
   bool infoOnly = false;    // its properties come first, whatever the settings say
   bool inTerminal = false;  // for a program
-};
-
-// The place that another one was taken out of, and the entry that it is there.
-struct PlaceOrigin {
-  Location place;
-  std::string name;
 };
 
 // One run of renames in a place, for as long as it lives.

@@ -6,6 +6,7 @@
 #include "foundation/text/path_text.h"
 #include "foundation/texts.h"
 #include "panels/load.h"
+#include "panels/model/view_mode.h"
 #include "panels/navigation.h"
 #include "platform/paths.h"
 

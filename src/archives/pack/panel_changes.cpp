@@ -11,6 +11,7 @@
 #include "foundation/text/target_mask.h"
 #include "foundation/texts.h"
 #include "panels/load.h"
+#include "panels/refresh.h"
 #include "platform/paths.h"
 
 namespace archives {
@@ -29,7 +30,7 @@ bool AwaitChange(const std::function<PackOutcome(Operation&)>& change) {
         operation.Finish();
       },
       false);
-  PanelHost().Tell({.id = UM_REREADPANELS, .a = kRereadLeft | kRereadRight});
+  PlacesChanged();
   return done;
 }
 

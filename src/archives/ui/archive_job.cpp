@@ -1,7 +1,6 @@
 #include "archives/ui/archive_job.h"
 
 #include "fileops/overwrite.h"
-#include "fileops/ui/command_steps.h"
 #include "fileops/ui/panel_job.h"
 
 namespace archives {
@@ -18,11 +17,8 @@ void StartArchiveJob(QWidget* window, ArchiveJob job) {
       return kAborted;
     }
   };
-  const auto finish = [shown, leave = job.entriesLeave] {
-    if (leave) shown->LeaveGone();
-    RefreshPanels(shown->side, kBothPanels);
-  };
-  shown->Run(work, job.sound, oneFile ? ProgressLayout::OneBar : ProgressLayout::TwoBars, finish);
+  shown->entriesLeave = job.entriesLeave;
+  shown->Run(work, job.sound, oneFile ? ProgressLayout::OneBar : ProgressLayout::TwoBars);
 }
 
 }  // namespace archives

@@ -24,6 +24,7 @@
 #include "foundation/ui/await.h"
 #include "foundation/ui/dialogs/input_dialogs.h"
 #include "foundation/ui/message_box.h"
+#include "panels/refresh.h"
 #include "platform/paths.h"
 
 namespace archives {
@@ -277,7 +278,7 @@ void UnloadPlugins() {
   for (const Side side : kSides) {
     if (!IsPluginType(Panel(side).location.archiveType)) continue;
     Panel(side).location.archiveType = kNoArchive;
-    PostToMainWindow({.id = UM_REREADPANELS, .a = RereadFlag(side)});
+    PlacesChanged({Panel(side).location});
   }
 }
 

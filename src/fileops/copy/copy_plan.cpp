@@ -65,16 +65,6 @@ bool SameVolume(std::string_view a, std::string_view b) {
   return VolumeOf(a, one) == 0 && VolumeOf(b, other) == 0 && one.id == other.id;
 }
 
-bool ShowsChangesOf(const ShownFolder& shown, std::string_view changed) {
-  if (shown.path.empty()) return false;
-  return shown.tree || IsInside(shown.path, changed) || (shown.branch && IsInside(changed, shown.path));
-}
-
-PanelRefresh RefreshFor(const ShownFolder& shown, bool reread, std::string_view changed) {
-  if (shown.path.empty() || reread) return {.reread = reread && !shown.path.empty()};
-  return {.reread = false, .header = SameVolume(shown.path, changed)};
-}
-
 }  // namespace
 
 TargetProposal ProposeTarget(OperationKind kind, const std::vector<FileData>& entries,
@@ -153,26 +143,4 @@ CopySum SumBeforeCopy(OperationKind kind, const PanelEntries& taken, std::string
   sum.severalFiles = files + counted.files > 1;
   sum.fits = static_cast<std::uint64_t>(sum.bytes) <= GetDiskFree(target);
   return sum;
-}
-
-BothRefreshes RefreshAfterCopy(bool moved, std::string_view target, const ShownFolder& source,
-                               const ShownFolder& other) {
-  const std::string changed(target.empty() ? std::string_view(source.path) : target);
-  const bool otherSeesSource = moved && !source.path.empty() && ShowsChangesOf(other, source.path);
-  return {.source = RefreshFor(source, moved || ShowsChangesOf(source, changed), changed),
-          .other = RefreshFor(other, otherSeesSource || ShowsChangesOf(other, changed), changed)};
-}
-
-BothRefreshes RefreshAfterDelete(const ShownFolder& source, const ShownFolder& other) {
-  return {.source = {.reread = !source.path.empty()},
-          .other = source.path.empty() ? PanelRefresh{.reread = !other.path.empty()}
-                                       : RefreshFor(other, ShowsChangesOf(other, source.path), source.path)};
-}
-
-BothRefreshes RefreshAfterNewFolder(std::string_view made, const ShownFolder& source,
-                                    const ShownFolder& other) {
-  const auto shows = [&](const ShownFolder& shown) {
-    return !shown.path.empty() && (shown.tree || IsInside(made, shown.path));
-  };
-  return {.source = {.reread = shows(source)}, .other = {.reread = shows(other)}};
 }

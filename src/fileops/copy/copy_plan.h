@@ -1,5 +1,4 @@
-// What the commands that copy, move and link ask, what becomes of the answer, and which panels show something
-// else afterwards.
+// What the commands that copy, move and link ask, and what becomes of the answer.
 #pragma once
 
 #include <cstdint>
@@ -37,20 +36,3 @@ struct CopySum {
 // Everything is 0 when the user does not want the sum, when nothing needs space, or when he stopped it.
 CopySum SumBeforeCopy(OperationKind kind, const PanelEntries& taken, std::string_view folder,
                       std::string_view filter, std::stop_token stop);
-
-struct ShownFolder {
-  std::string path;                   // "" when the panel shows no local folder
-  bool tree = false, branch = false;  // the panel shows what lies below, too
-};
-struct PanelRefresh {
-  bool reread = false;  // else its free space may have changed
-  bool header = false;
-};
-struct BothRefreshes {
-  PanelRefresh source, other;
-};
-BothRefreshes RefreshAfterCopy(bool moved, std::string_view target, const ShownFolder& source,
-                               const ShownFolder& other);
-BothRefreshes RefreshAfterDelete(const ShownFolder& source, const ShownFolder& other);
-BothRefreshes RefreshAfterNewFolder(std::string_view made, const ShownFolder& source,
-                                    const ShownFolder& other);

@@ -149,40 +149,4 @@ TEST_F(CopyPlan, SumsWhatNeedsSpaceOnly) {
   EXPECT_FALSE(tight.fits);
 }
 
-TEST_F(CopyPlan, ReadsAgainWhatShowsTheChange) {
-  MakeFolder("a\\below");
-  MakeFolder("b");
-  const auto shown = [&](std::string_view name, bool tree = false, bool branch = false) {
-    return ShownFolder{.path = At(name), .tree = tree, .branch = branch};
-  };
-  struct {
-    const char* what;
-    bool moved;
-    std::string target;
-    ShownFolder source, other;
-    bool sourceAgain, otherAgain;
-  } cases[] = {
-      {"copy to the other panel", false, "b", shown("a"), shown("b"), false, true},
-      {"move to the other panel", true, "b", shown("a"), shown("b"), true, true},
-      {"copy elsewhere", false, "b", shown("a"), shown("a"), false, false},
-      {"both show the target", false, "a", shown("a"), shown("a"), true, true},
-      {"the other one stands below the source", true, "b", shown("a"), shown("a\\below"), true, true},
-      {"trees", false, "b", shown("a", true), shown("a", true), true, true},
-      {"a branch view above the target", false, "a\\below", shown("b"), shown("a", false, true), false, true},
-      {"no local folder", true, "b", shown("a"), {}, true, false},
-  };
-  for (const auto& c : cases) {
-    const BothRefreshes refresh = RefreshAfterCopy(c.moved, At(c.target), c.source, c.other);
-    EXPECT_EQ(refresh.source.reread, c.sourceAgain) << c.what;
-    EXPECT_EQ(refresh.other.reread, c.otherAgain) << c.what;
-    EXPECT_EQ(refresh.source.header, !c.sourceAgain) << c.what;
-  }
-  const BothRefreshes deleted = RefreshAfterDelete(shown("a"), shown("b"));
-  EXPECT_TRUE(deleted.source.reread);
-  EXPECT_FALSE(deleted.other.reread);
-  EXPECT_TRUE(deleted.other.header) << "there is more space now";
-  EXPECT_TRUE(RefreshAfterDelete(shown("a"), shown("a\\below")).other.reread);
-  EXPECT_TRUE(RefreshAfterNewFolder(At("b\\new"), shown("a"), shown("b")).other.reread);
-}
-
 }  // namespace

@@ -16,6 +16,7 @@
 #include "panels/drawing/entry_text.h"
 #include "panels/model/fs_plugin_list.h"
 #include "panels/model/shell_place.h"
+#include "panels/model/view_mode.h"
 #include "panels/navigation.h"
 #include "panels/tabs/folder_tabs.h"
 #include "platform/ascii.h"

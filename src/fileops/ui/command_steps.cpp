@@ -6,7 +6,6 @@
 #include "fileops/file_texts.h"
 #include "foundation/texts.h"
 #include "foundation/ui/message_box.h"
-#include "foundation/work/messages.h"
 
 FoldersSeen LookAside(std::function<void(KnownFolders&)> note) {
   std::packaged_task<KnownFolders()> look([note = std::move(note)] {
@@ -45,29 +44,6 @@ FoldersSeen LookAtFolders(const PanelEntries& taken, const std::string& target) 
     if (proposed.wait_for(std::chrono::seconds(0)) == std::future_status::ready) all.Add(proposed.get());
     return all;
   });
-}
-
-ShownFolder ShownIn(Side side) {
-  const PanelState& panel = Panel(side);
-  if (panel.location.Kind() != PlaceKind::Folder || panel.listKind != PanelListKind::Location) return {};
-  return {.path = panel.GetPanelPath(), .tree = panel.view == PanelView::Tree, .branch = panel.branchView};
-}
-
-void RefreshPanels(Side side, const BothRefreshes& refresh) {
-  int flags = 0;
-  for (const Side each : kSides) {
-    const PanelRefresh& wanted = each == side ? refresh.source : refresh.other;
-    const bool shell = Panel(each).location.Kind() == PlaceKind::Shell;  // it may show anything
-    if ((wanted.reread || shell) && Panel(each).listKind == PanelListKind::Location)
-      flags |= each == kLeft ? kRereadLeft : kRereadRight;
-    else if (wanted.header)
-      PostToMainWindow({.id = UM_UPDATEHEADER, .a = each == kLeft});
-  }
-  if (flags) PostToMainWindow({.id = UM_REREADPANELS, .a = flags});
-}
-
-void RefreshAfterBackground() {
-  PostToMainWindow({.id = UM_BACKGROUNDDONE, .a = kRereadLeft | kRereadRight});
 }
 
 void TellWarning(QWidget* window, const std::string& text) {

@@ -6,7 +6,6 @@
 #include <memory>
 #include <optional>
 
-#include "fileops/copy/copy_plan.h"
 #include "fileops/guards/known_folders.h"
 #include "fileops/panel_entries.h"
 #include "panels/model/side.h"
@@ -27,8 +26,4 @@ FoldersSeen LookAside(std::function<void(KnownFolders&)> note);
 // `target` is the proposed folder. It is not waited for: the user may choose another because it does not
 // answer.
 FoldersSeen LookAtFolders(const PanelEntries& taken, const std::string& target = {});
-ShownFolder ShownIn(Side side);
-void RefreshPanels(Side side, const BothRefreshes& refresh);  // `side` is the source
-constexpr BothRefreshes kBothPanels = {.source = {.reread = true}, .other = {.reread = true}};
-void RefreshAfterBackground();
 void TellWarning(QWidget* window, const std::string& text);

@@ -24,6 +24,7 @@
 #include "foundation/work/operation_host.h"
 #include "panels/model/file_comments.h"
 #include "panels/model/panel_state.h"
+#include "panels/refresh.h"
 #include "panels/result_list.h"
 #include "panels/write_errors.h"
 #include "platform/paths.h"
@@ -164,6 +165,5 @@ void EditFileComment(QWidget* window) {
                               .text = old,
                               .oem = comments.IsOem(),
                               .descriptIon = comments.FileKind() == FileComments::Kind::DescriptIon};
-  if (EditComment(window, comment, save))
-    PostToMainWindow({.id = UM_REREADPANELS, .a = kRereadLeft | kRereadRight});
+  if (EditComment(window, comment, save)) PlacesChanged({{.path = std::string(FolderOf(path))}});
 }

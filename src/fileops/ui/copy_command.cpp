@@ -100,25 +100,31 @@ void ShowFolderSizes(PanelState& panel, const PanelEntries& taken, const CopySum
     if (sum.folderSizes[i] > 0) panel.SetItemSize(taken.rows[i], sum.folderSizes[i]);
 }
 
-void ShowResult(PanelJob& job, const tCopyMoveThread& worker, const BothRefreshes& refresh) {
-  const bool stopped = Stops(worker.Result());
-  if (worker.Job().kind == OperationKind::Move) job.LeaveGone();
+// What the panels show differently afterwards; nothing: it may be anything.
+std::vector<Location> ChangedBy(const CopyCommand& command, const PanelEntries& taken,
+                                const std::string& targetFolder) {
+  if (taken.folder.empty()) return {};
+  std::vector<Location> changed = {{.path = targetFolder.empty() ? taken.folder : targetFolder}};
+  if (command.kind == OperationKind::Move) changed.push_back({.path = taken.folder});
+  return changed;
+}
+
+// The cursor goes along with a single entry that got another name.
+void FollowNewName(PanelJob& job, const tCopyMoveThread& worker) {
   const std::string& target = worker.LastTarget();
-  const bool renamed =
-      !stopped && job.taken.entries.size() == 1 && FolderOf(target) == FolderOf(job.taken.PathOf(0));
-  if (renamed) Panel(job.side).cursorNameAfterReread = target;
-  RefreshPanels(job.side, stopped ? kBothPanels : refresh);
+  if (!Stops(worker.Result()) && job.taken.entries.size() == 1 &&
+      FolderOf(target) == FolderOf(job.taken.PathOf(0)))
+    Panel(job.side).cursorNameAfterReread = target;
 }
 
 void Start(QWidget* window, const CopyCommand& command, PanelEntries taken, const CopyAnswer& answer,
            const CopyPlan& plan, std::optional<GivenTransfer> given = {}) {
   auto* job = new PanelJob(window, command.side, std::move(taken));
   job->inBackground = CurrentSettings()->alwaysCopyInBackground;
-  const auto refresh = std::make_shared<BothRefreshes>();
+  job->entriesLeave = command.kind == OperationKind::Move;
+  if (!given) job->changed = ChangedBy(command, job->taken, plan.destination.folder);
   const auto notes = std::make_shared<const EntryStates*>();
-  const auto ended = [=, moved = command.kind == OperationKind::Move, target = plan.destination.folder,
-                      source = ShownIn(command.side), other = ShownIn(Other(command.side))](bool background) {
-    if (!background) *refresh = given ? kBothPanels : RefreshAfterCopy(moved, target, source, other);
+  const auto ended = [=](bool background) {
     const auto isDone = [](EntryStates::State state) { return state == EntryStates::Done; };
     if (given && given->ended) given->ended(std::ranges::all_of((*notes)->Look(), isDone));
     job->Ended(background, kCopyComplete);
@@ -143,7 +149,7 @@ void Start(QWidget* window, const CopyCommand& command, PanelEntries taken, cons
       *job->host, job->progress);
   *notes = &worker->Notes();
   job->Run(worker, plan.sum.severalFiles ? ProgressLayout::TwoBars : ProgressLayout::OneBar,
-           [job, refresh, worker = worker.get()] { ShowResult(*job, *worker, *refresh); });
+           [job, worker = worker.get()] { FollowNewName(*job, *worker); });
 }
 
 void PlanAndStart(QWidget* window, const CopyCommand& command, PanelEntries taken, const FoldersSeen& seen,

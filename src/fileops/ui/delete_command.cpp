@@ -45,12 +45,9 @@ void Start(QWidget* window, const DeleteCommand& command, PanelEntries taken, co
   const std::optional<DeleteRules> rules = RulesFor(window, command, taken, seen);
   if (!rules) return;
   auto* job = new PanelJob(window, command.side, std::move(taken));
-  const auto refresh = std::make_shared<BothRefreshes>();
-  const auto ended = [=, source = ShownIn(command.side), other = ShownIn(Other(command.side)),
-                      elsewhere = job->taken.rows.empty()](bool background) {
-    if (!background) *refresh = elsewhere ? kBothPanels : RefreshAfterDelete(source, other);
-    job->Ended(background, kDeleteComplete);
-  };
+  job->entriesLeave = true;
+  if (!job->taken.folder.empty()) job->changed = {{.path = job->taken.folder}};
+  const auto ended = [job](bool background) { job->Ended(background, kDeleteComplete); };
   const auto worker = std::make_shared<tDeleteThread>(DeleteJob{.entries = job->taken.entries,
                                                                 .folder = job->taken.folder,
                                                                 .seen = seen.get(),
@@ -58,10 +55,7 @@ void Start(QWidget* window, const DeleteCommand& command, PanelEntries taken, co
                                                                 .rules = *rules,
                                                                 .ended = ended},
                                                       *job->host, job->progress);
-  job->Run(worker, ProgressLayout::OneBar, [job, refresh, worker = worker.get()] {
-    job->LeaveGone();
-    RefreshPanels(job->side, Stops(worker->Result()) ? kBothPanels : *refresh);
-  });
+  job->Run(worker, ProgressLayout::OneBar);
 }
 
 }  // namespace

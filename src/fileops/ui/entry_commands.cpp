@@ -17,6 +17,7 @@
 #include "foundation/ui/message_box.h"
 #include "panels/model/shell_place.h"
 #include "panels/place_provider.h"
+#include "panels/refresh.h"
 #include "panels/result_list.h"
 #include "platform/files/folders.h"
 
@@ -58,15 +59,10 @@ bool CreatePanelDirectory(QWidget* window, Side side, std::string_view name) {
     TellWarning(window, LoadLangString(file_text::kNoSourceFolder));
     return false;
   }
-  const ShownFolder shown = ShownIn(side), other = ShownIn(Other(side));
-  BothRefreshes refresh;
-  const NewFolder made = Await(window, [&](Progress&) {
-    NewFolder folderMade = MakeFolderAt(panel.AppendTreeCursorDir(folder), name);
-    if (folderMade.changed) refresh = RefreshAfterNewFolder(folderMade.path, shown, other);
-    return folderMade;
-  });
+  const NewFolder made =
+      Await(window, [&](Progress&) { return MakeFolderAt(panel.AppendTreeCursorDir(folder), name); });
   if (made.error == 0) panel.cursorNameAfterReread = EntryFor(panel, made.path);
-  RefreshPanels(side, refresh);
+  if (!made.changed.empty()) PlacesChanged({{.path = made.changed}});
   if (made.error) TellWarning(window, NotMadeText(name, made.error));
   return made.error == 0;
 }
@@ -83,16 +79,16 @@ void ChangeAttributesCommand(QWidget* window, Side side) {
   AttributeChoices choices = single ? ChoicesOf(taken->entries[0]) : AttributeChoices();
   if (!ChangeAttributesDlg(window, choices, single) || choices.ChangesNothing()) return;
 
-  const ShownFolder shown = ShownIn(side), other = ShownIn(Other(side));
+  const bool tree = panel.view == PanelView::Tree;
   NotChanged notChanged;
-  const BothRefreshes refresh = Await(window, [&](Progress& progress) {
+  Await(window, [&](Progress& progress) {
     KnownFolders folders = seen.get();
     for (std::size_t i = 0; i < taken->entries.size() && progress.GoOn(); ++i) {
       const FileData& entry = taken->entries[i];
       const HeldPath path = folders.Hold(taken->PathOf(i));
       const bool link = entry.Flags & flag::kLink;
       if (choices.recurse && entry.IsDir() && !link)
-        ChangeAttributesTree(path, choices, shown.tree, progress.StopToken(), notChanged);
+        ChangeAttributesTree(path, choices, tree, progress.StopToken(), notChanged);
       // Only a link that the user has seen passes the change on.
       const auto change = [&](std::string_view reach) {
         if (ChangeEntryAttributes(reach, choices) != 0) notChanged.Note(path.Path());
@@ -102,10 +98,9 @@ void ChangeAttributesCommand(QWidget* window, Side side) {
       else
         path.Folder()->WithEntry(path.Name(), change);
     }
-    return RefreshAfterDelete(shown, other);
   });
   panel.SetAll(false);
-  RefreshPanels(side, refresh);
+  taken->folder.empty() ? PlacesChanged() : PlacesChanged({{.path = taken->folder}});
   constexpr int kNotChanged = 30215;
   if (notChanged.entries > 0)
     TellWarning(window, FormatText(kNotChanged, notChanged.entries, ShortPath(notChanged.first)));
@@ -134,12 +129,12 @@ void CountByProvider(const PanelEntries& taken, const Location& place, std::int6
 }
 
 std::string SpaceText(const PanelEntries& taken, const Location& place, bool local, bool tree,
-                      const ShownFolder& other, const std::stop_token& stop) {
+                      const std::string& other, const std::stop_token& stop) {
   const auto clusterOf = [](const std::string& folder) {
     return folder.empty() ? std::int64_t{0} : std::max<std::int64_t>(GetClusterSize(folder), 0);
   };
   const std::string source(FolderOf(taken.PathOf(0)));
-  const Clusters clusters{.source = local ? clusterOf(source) : 0, .target = clusterOf(other.path)};
+  const Clusters clusters{.source = local ? clusterOf(source) : 0, .target = clusterOf(other)};
   TreeSum sum;
   if (!local) {
     CountByProvider(taken, place, clusters.target, stop, sum);
@@ -152,9 +147,9 @@ std::string SpaceText(const PanelEntries& taken, const Location& place, bool loc
   std::string text =
       FormatOccupiedSpaceText(sum, clusters.source, clusters.target) + "\r\n" + DriveSpaceText(source);
   Volume here, there;
-  const bool two = !other.path.empty() && VolumeOf(source, here) == 0 && VolumeOf(other.path, there) == 0 &&
-                   here.id != there.id;
-  return two ? text + DriveSpaceText(other.path) : text;
+  const bool two =
+      !other.empty() && VolumeOf(source, here) == 0 && VolumeOf(other, there) == 0 && here.id != there.id;
+  return two ? text + DriveSpaceText(other) : text;
 }
 
 // The entry under the cursor alone, whatever is selected.
@@ -177,8 +172,9 @@ void CalculateSpaceCommand(QWidget* window, Side side, bool cursorOnly) {
   if (!taken) return;
   const Location place = Panel(side).location;
   const bool local = ListsLocalFiles(Panel(side)) || place.Kind() == PlaceKind::Shell,
-             tree = ShownIn(side).tree;
-  const ShownFolder other = ShownIn(Other(side));
+             tree = local && Panel(side).view == PanelView::Tree;
+  const PanelState& target = Panel(Other(side));
+  const std::string other = ListsLocalFiles(target) ? target.GetPanelPath() : "";
   const std::string text = Await(window, [&](Progress& progress) {
     return SpaceText(*taken, place, local, tree, other, progress.StopToken());
   });

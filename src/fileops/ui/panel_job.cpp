@@ -1,7 +1,7 @@
 #include "fileops/ui/panel_job.h"
 
-#include "fileops/ui/command_steps.h"
 #include "foundation/work/event_sound.h"
+#include "panels/refresh.h"
 
 namespace {
 
@@ -80,10 +80,12 @@ void PanelJob::Finish(bool background) {
   timer_.stop();
   CloseFinishedProgress();
   if (background) {
-    RefreshAfterBackground();
+    PostToMainWindow({.id = UM_BACKGROUNDDONE, .a = kRereadLeft | kRereadRight});
   } else {
     follower_.Follow(worker_->Notes());
-    finish_();
+    if (entriesLeave) LeaveGone();
+    if (finish_) finish_();
+    PlacesChanged(changed);
   }
   deleteLater();
   worker_->WaitFor();  // rethrows

@@ -146,3 +146,11 @@ char FindNewDrive(std::string_view shown) {
       return drive.letter;
   return 0;
 }
+
+std::string StartRoot() {
+  const std::string allowed = CurrentSettings()->allowed;
+  if (IsDriveAllowed(DefaultRoot[0])) return DefaultRoot;
+  const auto drive = std::find_if(allowed.begin(), allowed.end(), [](char c) { return c > 'B' && c <= 'Z'; });
+  if (drive == allowed.end()) return DefaultRoot;
+  return std::string(1, static_cast<char>(*drive | 0x20)) + ":\\";
+}

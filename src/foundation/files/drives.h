@@ -39,3 +39,5 @@ bool IsAutoRereadAllowed(std::string_view path);
 bool IsDriveAllowed(char letter);  // "\" stands for network paths
 // The first drive that the user may use and that is not among the letters shown; 0: none.
 char FindNewDrive(std::string_view shown);
+// The root that stands in where a panel's folder is missing or must not be shown.
+std::string StartRoot();

@@ -19,9 +19,10 @@ struct Receiver {
   std::function<void()> wake;
 };
 
+// Never destroyed either: a thread may still post when the program has ended.
 std::mutex queueMutex;
-std::deque<Message> queue;
-std::shared_ptr<const Receiver> receiver;
+std::deque<Message>& queue = *new std::deque<Message>;
+std::shared_ptr<const Receiver>& receiver = *new std::shared_ptr<const Receiver>;
 
 bool CanMerge(const Message& waiting, const Message& added) {
   if (waiting.id != UM_REREADPANELS || added.id != UM_REREADPANELS) return false;

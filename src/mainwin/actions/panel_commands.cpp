@@ -64,23 +64,43 @@ void ReverseOrder(Side side, const UserCommand&) {
   Panel(side).Resort();
 }
 
+// What the menus mark
+
+bool IsCovered(const PanelState& panel) {
+  return CoveredSide() && &panel == &Panel(*CoveredSide());
+}
+template <PanelView view>
+bool Shows(const PanelState& panel) {
+  return panel.view == view && !panel.commentsView && !IsCovered(panel);
+}
+template <PanelFilter filter>
+bool Filters(const PanelState& panel) {
+  return panel.filter == filter;
+}
+template <SortType type>
+bool Sorts(const PanelState& panel) {
+  return panel.sortType == type;
+}
+
 constexpr struct {
   int forActive;
   void (*run)(Side side, const UserCommand& command);
+  bool (*mark)(const PanelState& panel);
 } kPanelActions[] = {
-    {cm_ActiveComments, SwitchView<ToggleCommentsView>},
-    {cm_ActiveBrief, SwitchView<ShowBriefView>},
-    {cm_ActiveFull, SwitchView<ShowFullView>},
-    {cm_ActiveTree, ShowTree},
-    {cm_ActivePrograms, ShowFiltered<ShowProgramFiles>},
-    {cm_ActiveAllFiles, ShowFiltered<ShowAllFiles>},
-    {cm_ActiveOwnMask, ShowFiltered<ShowOwnMaskFiles>},
-    {cm_ActiveByName, SortBy<kSortName>},
-    {cm_ActiveByExtension, SortBy<kSortExtension>},
-    {cm_ActiveBySize, SortBy<kSortSize>},
-    {cm_ActiveByDate, SortBy<kSortDate>},
-    {cm_ActiveUnsorted, SortBy<kSortUnsorted>},
-    {cm_ActiveReversed, ReverseOrder},
+    {cm_ActiveComments, SwitchView<ToggleCommentsView>,
+     [](const PanelState& panel) { return panel.commentsView && !IsCovered(panel); }},
+    {cm_ActiveBrief, SwitchView<ShowBriefView>, Shows<PanelView::Brief>},
+    {cm_ActiveFull, SwitchView<ShowFullView>, Shows<PanelView::Full>},
+    {cm_ActiveTree, ShowTree, Shows<PanelView::Tree>},
+    {cm_ActivePrograms, ShowFiltered<ShowProgramFiles>, Filters<PanelFilter::Programs>},
+    {cm_ActiveAllFiles, ShowFiltered<ShowAllFiles>, Filters<PanelFilter::All>},
+    {cm_ActiveOwnMask, ShowFiltered<ShowOwnMaskFiles>, Filters<PanelFilter::Own>},
+    {cm_ActiveByName, SortBy<kSortName>, Sorts<kSortName>},
+    {cm_ActiveByExtension, SortBy<kSortExtension>, Sorts<kSortExtension>},
+    {cm_ActiveBySize, SortBy<kSortSize>, Sorts<kSortSize>},
+    {cm_ActiveByDate, SortBy<kSortDate>, Sorts<kSortDate>},
+    {cm_ActiveUnsorted, SortBy<kSortUnsorted>, Sorts<kSortUnsorted>},
+    {cm_ActiveReversed, ReverseOrder, [](const PanelState& panel) { return panel.sortDescending; }},
 };
 
 // Settings that change what both panels show
@@ -129,6 +149,7 @@ void Rename(const UserCommand& command) {
 constexpr struct {
   int number;
   void (*run)(const UserCommand& command);
+  bool (*mark)() = nullptr;
 } kCommands[] = {
     {cm_Print, PrintFile},
     {cm_SelectAll, [](const UserCommand&) { SelectAllFiles(Active()); }},
@@ -159,16 +180,21 @@ constexpr struct {
      [](const UserCommand& command) { RunTransfer(OperationKind::Link, false, command.modifiers); }},
     {cm_RootDirectory, [](const UserCommand&) { GoToRoot(ActivePanel()); }},
     {cm_ParentDirectory, [](const UserCommand&) { GoToParent(ActivePanel()); }},
-    {cm_HiddenSystemFiles, [](const UserCommand&) { ToggleHidden(); }},
-    {cm_DirsAlwaysByName, [](const UserCommand&) { ToggleDirsByName(); }},
-    {cm_Old83NamesLowerCase, [](const UserCommand&) { ToggleSmallNames(); }},
+    {cm_HiddenSystemFiles, [](const UserCommand&) { ToggleHidden(); },
+     [] { return CurrentSettings()->showHiddenSystem; }},
+    {cm_DirsAlwaysByName, [](const UserCommand&) { ToggleDirsByName(); },
+     [] { return CurrentSettings()->sortDirsByName; }},
+    {cm_Old83NamesLowerCase, [](const UserCommand&) { ToggleSmallNames(); },
+     [] { return CurrentSettings()->small83Names; }},
     {cm_SizesOfAllDirs, [](const UserCommand&) { CountAllFolders(ActivePanel()); }},
     {cm_ShowOnlySelected, [](const UserCommand&) { Active().ShowOnlySelected(); }},
     {cm_ShowInLeftPanel, [](const UserCommand&) { OpenInOtherPanel(kRight); }},
     {cm_ShowInRightPanel, [](const UserCommand&) { OpenInOtherPanel(kLeft); }},
-    {cm_BranchView, [](const UserCommand&) { ToggleBranchView(ActivePanel()); }},
+    {cm_BranchView, [](const UserCommand&) { ToggleBranchView(ActivePanel()); },
+     [] { return Active().branchView; }},
     {cm_UnloadPlugIns, UnloadPlugins},
-    {cm_SynchronousDirectoryChanges, [](const UserCommand&) { SetSyncDirChanges(!SyncDirChanges()); }},
+    {cm_SynchronousDirectoryChanges, [](const UserCommand&) { SetSyncDirChanges(!SyncDirChanges()); },
+     SyncDirChanges},
     {cm_CopyInPanel, [](const UserCommand&) { RunFileKey(FileKey::Copy, {.shift = true}); }},
     {cm_CopyToOtherPanel,
      [](const UserCommand& command) { RunTransfer(OperationKind::Copy, false, command.modifiers); }},
@@ -178,8 +204,11 @@ constexpr struct {
 
 Subsystem PanelCommands() {
   Subsystem panels;
-  for (const auto& each : kPanelActions) panels.AddForPanels(each.forActive, each.run);
-  for (const auto& each : kCommands) panels.commands.push_back({each.number, each.run});
+  for (const auto& each : kPanelActions) panels.AddForPanels(each.forActive, each.run, each.mark);
+  for (const auto& each : kCommands) {
+    panels.commands.push_back({each.number, each.run});
+    if (each.mark) panels.commands.back().mark = each.mark;
+  }
   return panels;
 }
 

@@ -12,20 +12,10 @@
 #include "panels/load.h"
 #include "panels/model/panel_state.h"
 #include "panels/place_provider.h"
+#include "panels/refresh.h"
 #include "panels/result_list.h"
 #include "platform/files/folders.h"
 #include "platform/paths.h"
-
-namespace {
-
-// Trees and branch views show what lies below, too.
-bool ShowsFolder(const PanelState& panel, std::string_view folder) {
-  const std::string shown = panel.GetPanelPath();
-  const bool withAllBelow = panel.branchView || panel.view == PanelView::Tree;
-  return withAllBelow ? folder.starts_with(shown) : folder == shown;
-}
-
-}  // namespace
 
 std::string RenameTarget(std::string_view path, std::string_view typed) {
   // In a plain name every character stands for itself.
@@ -53,13 +43,12 @@ bool RenameCursorEntry(Side side, std::string_view typed, const KnownFolders& se
   std::string target = RenameTarget(source, typed);
   if (target == source) return true;
   EntryResult brought{.result = kRefused};
-  bool otherInside = false;
-  const std::string otherFolder = Panel(Other(side)).GetPanelDir();
+  const std::array shown = {PlaceShownIn(kRight), PlaceShownIn(kLeft)};
+  std::array<bool, 2> shows = {};
   RunForPanel(
       [&](Progress& progress, OperationHost& host) {
         const std::optional<HeldPath> held = seen.HoldUnlessSwapped(source);
         if (!held) return TellUser(host, LoadLangString(file_text::kFolderHasChanged));
-        otherInside = !otherFolder.empty() && IsInside(otherFolder, source);
         // On a volume that ignores case the folder itself answers to its new name.
         if (IsDirectory(target) && !SameEntry(source, target))
           target = AddBackslash(target) + std::string(NameOf(source));
@@ -68,6 +57,10 @@ bool RenameCursorEntry(Side side, std::string_view typed, const KnownFolders& se
         operation.flags = GetOverwriteFlags();
         brought = BringEntry(operation, *held, target);
         operation.Finish();
+        const Location from{.path = std::string(FolderOf(source))},
+            to{.path = std::string(FolderOf(brought.target))};
+        for (const Side each : kSides)
+          shows[each] = ShowsChange(shown[each], from) || ShowsChange(shown[each], to);
       },
       false);
   if (brought.result != kDone) return false;
@@ -76,8 +69,7 @@ bool RenameCursorEntry(Side side, std::string_view typed, const KnownFolders& se
   for (const Side each : {side, Other(side)}) {
     if (Panel(each).listKind != PanelListKind::Location)
       RenameInResults(Panel(each), {{source, brought.target}});
-    else if (each == side || otherInside || ShowsFolder(Panel(each), FolderOf(source)) ||
-             ShowsFolder(Panel(each), FolderOf(brought.target)))
+    else if (shows[each])
       RereadPanel(each);
   }
   if (isFile) archives::OfferSelfExtractor(source, brought.target);

@@ -8,6 +8,7 @@
 #include "mainwin/actions/panel_commands.h"
 #include "mainwin/timers.h"
 #include "panels/load.h"
+#include "panels/refresh.h"
 #include "platform/clock.h"
 
 namespace {
@@ -46,7 +47,7 @@ void Check() {
     return true;
   });
   StartTimer();
-  if (!ended.empty()) RereadPlaces();
+  if (!ended.empty()) PlacesChanged();
   for (const Running& each : ended)
     if (each.commandLine) TellFailure(each.process);
 }

@@ -19,11 +19,12 @@
 #include "mainwin/actions/panel_commands.h"
 #include "mainwin/actions/started_programs.h"
 #include "mainwin/actions/typed_files.h"
-#include "panels/inner_archives.h"
 #include "panels/load.h"
+#include "panels/model/inner_archives.h"
 #include "panels/model/shell_place.h"
 #include "panels/navigation.h"
 #include "panels/place_provider.h"
+#include "panels/refresh.h"
 #include "panels/result_list.h"
 #include "panels/tabs/folder_tabs.h"
 #include "panels/tree/tree_cache.h"
@@ -269,7 +270,7 @@ bool MakeFolder(const std::string& typed, const Here& here) {
   if (made->error == 0)
     panel.cursorNameAfterReread =
         panel.view == PanelView::Tree ? made->path : EntryOnWay(panel.GetPanelPath(), made->path);
-  if (made->changed) RereadPlaces();
+  if (!made->changed.empty()) PlacesChanged({{.path = made->changed}});
   return made->error == 0 || Refuse(NotMadeText(typed, made->error));
 }
 
@@ -285,7 +286,7 @@ bool RemoveFolder(const std::string& typed, const Here& here) {
   if (*error != 0)
     return Refuse(FormatText(*error == io::kDenied ? file_text::kAccessDenied : file_text::kFolderNotDeleted,
                              DisplayName(path)));
-  RereadPlaces();
+  PlacesChanged({{.path = std::string(FolderOf(path))}});
   return true;
 }
 

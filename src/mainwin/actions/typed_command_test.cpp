@@ -11,6 +11,7 @@
 #include "fileops/file_texts.h"
 #include "fileops/overwrite.h"
 #include "foundation/settings.h"
+#include "foundation/work/messages.h"
 #include "mainwin/actions/open_item.h"
 #include "mainwin/timers.h"
 #include "panels/load.h"
@@ -195,15 +196,18 @@ TEST_F(CommandLine, ChangesTheFolderUnderTheCursorOfATree) {
 }
 
 TEST_F(CommandLine, WorksOnFilesWhateverTheirNames) {
-  const std::size_t told = host->Told().size();
+  bool refreshed = false;
+  SetMessageReceiver([&](const Message& message) { refreshed |= message.id == UM_REREADPANELS; }, [] {});
   EXPECT_TRUE(Run("md new\\deep"));
+  for (int i = 0; i < 500 && !refreshed; ++i) DeliverMessages(), Sleep(10);
+  SetMessageReceiver({}, {});
+  EXPECT_TRUE(refreshed);
   EXPECT_EQ(Panel(kLeft).cursorNameAfterReread, "new");
   host->Answer(kOk).Answer(kOk);
   EXPECT_FALSE(Run("md new"));
   EXPECT_TRUE(Run("rd new\\deep"));
   EXPECT_FALSE(Run("rd sub"));  // not empty
   EXPECT_EQ(host->Beeps(), 2);
-  EXPECT_EQ(host->Told().size(), told + 2);
 
   EXPECT_TRUE(Run("copy a.txt \"g h.txt\""));
   EXPECT_TRUE(Has("f\\g h.txt"));

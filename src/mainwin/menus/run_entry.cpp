@@ -13,6 +13,7 @@
 #include "mainwin/menus/entry_parameters.h"
 #include "mainwin/viewing/view_entries.h"
 #include "panels/load.h"
+#include "panels/model/view_mode.h"
 #include "panels/navigation.h"
 #include "panels/place_provider.h"
 #include "panels/tabs/folder_tabs.h"

@@ -5,7 +5,7 @@
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
 #include "mainwin/menus/run_entry.h"
-#include "panels/inner_archives.h"
+#include "panels/model/inner_archives.h"
 #include "panels/model/shell_place.h"
 #include "platform/ascii.h"
 #include "platform/paths.h"

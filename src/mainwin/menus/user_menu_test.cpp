@@ -10,7 +10,9 @@
 #include "foundation/texts.h"
 #include "mainwin/menus/entry_parameters.h"
 #include "mainwin/menus/run_entry.h"
+#include "panels/drawing/path_display.h"
 #include "panels/load.h"
+#include "panels/model/inner_archives.h"
 #include "panels/place_provider.h"
 #include "panels/tabs/folder_tabs.h"
 #include "panels/test_support.h"
@@ -105,7 +107,7 @@ TEST_F(UserMenus, TheHotlistFindsFoldersAndLeadsToThem) {
   EXPECT_EQ(FindInHotlist(hotlist, {.path = "0:/pub", .url = "ftp://me@host/pub/", .firewall = 2}), 4);
 
   RunUserEntry(hotlist, 2, {}, true);
-  EXPECT_EQ(Panel(kLeft).GetPanelPathCaption(), At("b") + "\\*.txt");
+  EXPECT_EQ(GetPanelPathCaption(Panel(kLeft)), At("b") + "\\*.txt");
   EXPECT_EQ(Panel(kLeft).List().Count(), 2);
   EXPECT_EQ(Panel(kRight).GetPanelDir(), At("a") + "\\");
   RunUserEntry(hotlist, 3, {.shift = true}, true);
@@ -114,17 +116,9 @@ TEST_F(UserMenus, TheHotlistFindsFoldersAndLeadsToThem) {
 }
 
 TEST_F(UserMenus, TheHotlistNamesNoCopyOfAnInnerArchive) {
-  struct Archives : PlaceProvider {
-    PlaceKind Kind() const override { return PlaceKind::Archive; }
-    bool Load(Side, const Location&, const LoadOptions&) override { return false; }
-    std::optional<PlaceOrigin> OriginOf(const Location& place) override {
-      if (place.ArchiveFile() != "c:\\work\\a.tar") return std::nullopt;
-      return PlaceOrigin{InArchive("c:\\home\\a.tgz", ""), "a.tar"};
-    }
-  };
-  AddPlaceProvider(std::make_shared<Archives>());
+  NoteInnerArchive("c:\\work\\a.tar", {InArchive("c:\\home\\a.tgz", ""), "a.tar"});
   EXPECT_EQ(HotlistPath(InArchive("c:\\work\\a.tar", "dir")), "c:\\home\\a.tgz");
-  ForgetPlaceProviders();
+  ForgetInnerArchive("c:\\work\\a.tar");
 }
 
 TEST_F(UserMenus, FillsPlaceholders) {

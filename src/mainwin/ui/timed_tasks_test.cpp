@@ -46,9 +46,12 @@ TEST_F(TimedTasksTest, PanelsAreReadAgainWhenACommandHasEnded) {
   Make("a.txt");
   SetActivePanel(kLeft);
   LoadPanelPath(kLeft, {.path = At()});
-  ASSERT_TRUE(ExecuteCommandLine("rm a.txt"));
-  EXPECT_TRUE(QTest::qWaitFor([&] { return !host->Told().empty(); }));
-  EXPECT_EQ(host->Told().front().id, UM_REREADPANELS);
+  auto& onMessage = static_cast<Application*>(qApp)->OnMessage;
+  bool reread = false;
+  onMessage = [&](const Message& message) { reread |= message.id == UM_REREADPANELS; };
+  ASSERT_TRUE(ExecuteCommandLine("true"));
+  EXPECT_TRUE(QTest::qWaitFor([&] { return reread; }));
+  onMessage = nullptr;
 }
 
 TEST_F(TimedTasksTest, CopiesGoWhenNobodyShowsThemAnyMore) {

@@ -5,7 +5,7 @@
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
 #include "foundation/text/text_direction.h"
-#include "panels/inner_archives.h"
+#include "panels/model/inner_archives.h"
 #include "panels/model/shell_place.h"
 #include "platform/paths.h"
 #include "platform/unicode.h"
@@ -44,6 +44,13 @@ std::string TextOfPlace(const Location& place) {
   if (!place.url.empty()) return PathInOrder(DisplayName(AddSlash(place.url)));
   if (const std::string name = ShellNameOf(place); !name.empty()) return "\\\\" + ShellCaption(name) + "\\";
   return PathForDisplay(AddPathDelim(PathThroughArchives(place)));
+}
+
+std::string GetPanelPathCaption(const PanelState& panel) {
+  if (panel.location.path.empty()) return {};
+  if (const std::string name = ShellNameOf(panel.location); !name.empty())
+    return "\\\\" + ShellCaption(name) + "\\" + panel.mask;
+  return PathForDisplay(AddPathDelim(PathThroughArchives(panel.location)) + panel.mask);
 }
 
 std::string CommandLinePrompt(const PanelState& panel) {

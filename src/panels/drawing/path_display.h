@@ -12,4 +12,5 @@ std::string DisplayCaseName(std::string_view name);
 std::string DisplayCasePath(std::string_view path);
 // With a final delimiter: a server by its address, a shell folder by its name, an inner archive by its way.
 std::string TextOfPlace(const Location& place);
-std::string CommandLinePrompt(const PanelState& panel);  // c:\dir>
+std::string GetPanelPathCaption(const PanelState& panel);  // path and mask
+std::string CommandLinePrompt(const PanelState& panel);    // c:\dir>

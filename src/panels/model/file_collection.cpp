@@ -102,6 +102,21 @@ std::uint32_t HashOf(std::string_view name) {
 
 }  // namespace
 
+std::optional<SortType> SavedSortType(int number) {
+  switch (const auto type = static_cast<SortType>(number)) {
+    case kSortName:
+    case kSortExtension:
+    case kSortSize:
+    case kSortDate:
+    case kSortUnsorted:
+      return type;
+    case kSortResults:
+    case kSortSource:
+      break;
+  }
+  return std::nullopt;
+}
+
 void NameIndex::Table::Fill(std::vector<std::uint32_t> hashesOfRows) {
   hashes = std::move(hashesOfRows);
   std::size_t slots = 16;

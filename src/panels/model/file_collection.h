@@ -5,6 +5,7 @@
 #include <cstdint>
 #include <functional>
 #include <memory>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -20,6 +21,9 @@ enum SortType : int {
   kSortResults = 5,   // by the last part of the name, then extension, size, date
   kSortSource = 6,    // as listed, folders not first
 };
+// The sort order that settings and folder tabs have stored as this number. Orders that only generated lists
+// have are not stored: none.
+std::optional<SortType> SavedSortType(int number);
 
 struct ListOrder {
   SortType type = kSortUnsorted;

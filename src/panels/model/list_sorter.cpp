@@ -34,30 +34,57 @@ struct Level {
 using Levels = std::vector<Level>;
 
 const Levels& FileLevels(SortType type) {
-  static const Levels levels[] = {
-      {{Key::Base, true}, {Key::Extension, true}},
-      {{Key::Extension, true}, {Key::Base, true}},
-      {{Key::Size, true}, {Key::Base}, {Key::Extension}},
-      {{Key::Date, true}, {Key::Base}, {Key::Extension}},
-      {{Key::Source}, {Key::Seq}},
-      {{Key::LastPart, true}, {Key::Extension}, {Key::Size}, {Key::Date}},
-      {{Key::Source}, {Key::Seq}},
-  };
-  return levels[type];
+  static const Levels byName = {{Key::Base, true}, {Key::Extension, true}},
+                      byExtension = {{Key::Extension, true}, {Key::Base, true}},
+                      bySize = {{Key::Size, true}, {Key::Base}, {Key::Extension}},
+                      byDate = {{Key::Date, true}, {Key::Base}, {Key::Extension}},
+                      results = {{Key::LastPart, true}, {Key::Extension}, {Key::Size}, {Key::Date}},
+                      asListed = {{Key::Source}, {Key::Seq}};
+  switch (type) {
+    case kSortName:
+      return byName;
+    case kSortExtension:
+      return byExtension;
+    case kSortSize:
+      return bySize;
+    case kSortDate:
+      return byDate;
+    case kSortResults:
+      return results;
+    case kSortUnsorted:
+    case kSortSource:
+      break;
+  }
+  return asListed;
 }
 
 const Levels& FolderLevels(const ListOrder& order) {
-  static const Levels byName = {{Key::Parent}, {Key::Group}, {Key::Base}};
-  static const Levels levels[] = {
-      {{Key::Parent}, {Key::Group}, {Key::Base, true}},
-      {{Key::Parent}, {Key::Group}, {Key::AfterDot, true}, {Key::Base, true}},
-      {{Key::Parent}, {Key::Group}, {Key::Size, true}, {Key::Base}},
-      {{Key::Parent}, {Key::Group}, {Key::Date, true}, {Key::Base}},
-      {{Key::Parent}, {Key::Group}, {Key::Source}, {Key::Seq}},
-      {{Key::Parent}, {Key::Group}, {Key::Size, true}, {Key::Date, true}},
-      {{Key::Source}, {Key::Seq}},
-  };
-  return order.dirsByName && order.type != kSortSource ? byName : levels[order.type];
+  static const Levels alwaysByName = {{Key::Parent}, {Key::Group}, {Key::Base}},
+                      byName = {{Key::Parent}, {Key::Group}, {Key::Base, true}},
+                      byExtension = {{Key::Parent}, {Key::Group}, {Key::AfterDot, true}, {Key::Base, true}},
+                      bySize = {{Key::Parent}, {Key::Group}, {Key::Size, true}, {Key::Base}},
+                      byDate = {{Key::Parent}, {Key::Group}, {Key::Date, true}, {Key::Base}},
+                      results = {{Key::Parent}, {Key::Group}, {Key::Size, true}, {Key::Date, true}},
+                      unsorted = {{Key::Parent}, {Key::Group}, {Key::Source}, {Key::Seq}},
+                      asListed = {{Key::Source}, {Key::Seq}};
+  if (order.dirsByName && order.type != kSortSource) return alwaysByName;
+  switch (order.type) {
+    case kSortName:
+      return byName;
+    case kSortExtension:
+      return byExtension;
+    case kSortSize:
+      return bySize;
+    case kSortDate:
+      return byDate;
+    case kSortResults:
+      return results;
+    case kSortUnsorted:
+      return unsorted;
+    case kSortSource:
+      break;
+  }
+  return asListed;
 }
 
 const Levels& LevelsOf(const tfileitem& item, const ListOrder& order) {
@@ -95,9 +122,15 @@ class KeyMaker {
         return Unsigned(item.Seq);
       case Key::Size:
         return Unsigned(item.Size);
-      default:
+      case Key::Date:
         return item.DateTime;
+      case Key::Extension:
+      case Key::Base:
+      case Key::AfterDot:
+      case Key::LastPart:
+        break;  // these are texts
     }
+    return 0;
   }
   static std::uint64_t Unsigned(std::int64_t value) {
     return static_cast<std::uint64_t>(value) ^ (1ull << 63);

@@ -2,7 +2,7 @@
 
 #include "foundation/text/number_text.h"
 #include "foundation/text/path_text.h"
-#include "panels/inner_archives.h"
+#include "panels/model/inner_archives.h"
 #include "panels/model/shell_place.h"
 #include "platform/ascii.h"
 

@@ -2,13 +2,11 @@
 
 #include <algorithm>
 
+#include "foundation/files/drives.h"
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
 #include "foundation/texts.h"
-#include "panels/drawing/path_display.h"
-#include "panels/inner_archives.h"
 #include "panels/model/shell_place.h"
-#include "panels/panel_settings.h"
 #include "platform/paths.h"
 
 namespace {
@@ -27,13 +25,6 @@ void PanelState::SetPath(Location place, bool record) {
 
 std::string PanelState::GetLocalDir() const {
   return localDir.empty() ? StartRoot() : localDir;
-}
-
-std::string PanelState::GetPanelPathCaption() const {
-  if (location.path.empty()) return {};
-  if (const std::string name = ShellNameOf(location); !name.empty())
-    return "\\\\" + ShellCaption(name) + "\\" + mask;
-  return PathForDisplay(AddPathDelim(PathThroughArchives(location)) + mask);
 }
 
 std::string PanelState::AppendTreeCursorDir(std::string dir) const {

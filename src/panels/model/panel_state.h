@@ -50,7 +50,6 @@ class PanelState : public RowSelection {
   std::string GetPanelFullPath() const { return location.FullPath(); }
   std::string GetPanelPath() const { return location.Path(); }
   std::string GetPanelDir() const { return location.Dir(); }
-  std::string GetPanelPathCaption() const;                 // path and mask, for the eye
   std::string AppendTreeCursorDir(std::string dir) const;  // in tree view with the folder under the cursor
   std::string infoText;  // "Search result:", "Drive not found!"; "" shows label and free space
 

@@ -76,3 +76,10 @@ IoError DefineOwnMask(Side side, std::string_view mask) {
   ShowOwnMaskFiles(panel);
   return MainSettings().Set(side == kLeft ? "left" : "right", "userspec", panel.ownMask);
 }
+
+void BackToFiles(PanelState& panel) {
+  if (panel.view != PanelView::Tree && panel.listKind == PanelListKind::Location) return;
+  panel.view = panel.savedView;
+  panel.listKind = PanelListKind::Location;
+  panel.listing = Listing::Changed;
+}

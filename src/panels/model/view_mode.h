@@ -19,6 +19,9 @@ ViewSwitch ToggleCommentsView(PanelState& panel);
 // the panel has then, the root, and shows the other panel's folder in it.
 ViewSwitch ShowTreeView(PanelState& panel, const PanelState& other);
 
+// A tree or a generated list gives way to the list that is loaded next.
+void BackToFiles(PanelState& panel);
+
 // Each remembers the selection; the caller reads the panel again.
 void ShowProgramFiles(PanelState& panel);
 void ShowAllFiles(PanelState& panel);

@@ -38,7 +38,7 @@ TEST(PanelHelpers, ShowPathsAndPrompts) {
   EXPECT_EQ(CommandLinePrompt(panel), "c:\\>");
   panel.SetPath({.path = "c:\\dir"});
   EXPECT_EQ(CommandLinePrompt(panel), "c:\\dir>");
-  EXPECT_EQ(panel.GetPanelPathCaption(), "c:\\dir\\*.*");
+  EXPECT_EQ(GetPanelPathCaption(panel), "c:\\dir\\*.*");
   EXPECT_EQ(DisplayCasePath("C:\\PROGRAM FILES\\WINDOWS\\LONGNAME12.TXT\\AUTOEXEC.BAT\\Mixed"),
             "c:\\PROGRAM FILES\\Windows\\LONGNAME12.TXT\\Autoexec.bat\\Mixed");
 }

@@ -6,7 +6,7 @@
 #include "foundation/settings.h"
 #include "foundation/text/number_text.h"
 #include "foundation/text/path_text.h"
-#include "panels/inner_archives.h"
+#include "panels/model/inner_archives.h"
 #include "panels/tabs/folder_tabs.h"
 #include "platform/ascii.h"
 #include "platform/paths.h"
@@ -42,7 +42,7 @@ DirTab ReadTab(const std::string& path, std::string caption, std::string_view op
   if (tab.place.url.empty()) tab.place = {.path = TypedPath(path)};
   if (field(0) >= 0 && field(0) <= static_cast<int>(PanelView::Tree))
     tab.view = static_cast<PanelView>(field(0));
-  if (field(1) >= 0 && field(1) <= kSortUnsorted) tab.sortType = static_cast<SortType>(field(1));
+  tab.sortType = SavedSortType(field(1)).value_or(tab.sortType);
   tab.descending = field(2) != 0;
   tab.locked = field(5) != 0;
   const auto length = static_cast<std::size_t>(std::max(field(3), 0));

@@ -18,6 +18,7 @@
 #include "panels/drawing/color_filters.h"
 #include "panels/drawing/entry_text.h"
 #include "panels/drawing/icon_queue.h"
+#include "panels/drawing/path_display.h"
 #include "panels/tree/tree_panel.h"
 #include "panels/ui/drawn_icons.h"
 #include "panels/ui/panel_icons.h"
@@ -217,7 +218,7 @@ void PanelWidget::SetCaptions() {
 void PanelWidget::PlaceChanged() {
   folder_ = panel_.GetPanelFullPath();
   iconPlace_.kind = panel_.location.Kind();
-  if (!cover_) Path->SetText(panel_.GetPanelPathCaption());
+  if (!cover_) Path->SetText(GetPanelPathCaption(panel_));
   ShowDrive();
   SetCaptions();
   Header->setVisible(parts_.tabHeader && !cover_ && panel_.view != PanelView::Tree);

@@ -1,7 +1,7 @@
 #include "tools/find/search_start.h"
 
 #include "foundation/text/path_text.h"
-#include "panels/inner_archives.h"
+#include "panels/model/inner_archives.h"
 #include "panels/model/panel_state.h"
 #include "platform/paths.h"
 

@@ -103,7 +103,7 @@ void Run(QWidget* window, Tool tool, const Request& request,
   ToolResult result;
   RunToolJob(window, caption,
              [&](OperationHost& host, const auto& progress) { result = engine(request, host, *progress); });
-  RefreshPanelsShowing(window, result.folders);
+  FoldersChanged(result.folders);
   tool.messages.merge(CommonMessages());
   if (!tool.messages.contains(result.code)) return;
   QApplication::beep();

@@ -1,7 +1,6 @@
 #include "tools/ui/tool_job.h"
 
 #include <QEventLoop>
-#include <algorithm>
 
 #include "foundation/ui/await.h"
 #include "foundation/ui/gui_host.h"
@@ -9,8 +8,8 @@
 #include "panels/load.h"
 #include "panels/model/panel_state.h"
 #include "panels/model/shell_place.h"
+#include "panels/refresh.h"
 #include "panels/result_list.h"
-#include "platform/files/files.h"
 
 namespace tools {
 
@@ -70,14 +69,10 @@ void RunToolJob(QWidget* window, std::string_view action, const ToolJob& job) {
              [&](std::shared_ptr<Progress> progress) { OpenProgress(std::move(progress), window); });
 }
 
-void RefreshPanelsShowing(QWidget* window, const std::set<std::string>& folders) {
-  for (const Side side : kSides) {
-    if (Panel(side).listKind != PanelListKind::Location) continue;
-    const auto shows = AwaitOrLeave(window, [folders, shown = Panel(side).GetPanelDir()](Progress&) {
-      return std::ranges::any_of(folders, [&](const std::string& folder) { return SameFile(folder, shown); });
-    });
-    if (shows.value_or(false)) PostToMainWindow({.id = UM_REREADPANELS, .a = RereadFlag(side)});
-  }
+void FoldersChanged(const std::set<std::string>& folders) {
+  std::vector<Location> places;
+  for (const std::string& folder : folders) places.push_back({.path = folder});
+  if (!places.empty()) PlacesChanged(std::move(places));
 }
 
 bool ActivePanelIsLocal() {

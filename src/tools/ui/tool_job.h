@@ -21,7 +21,8 @@ void RunToolJob(QWidget* window, const ToolJob& job,
 // The same with the usual progress window.
 void RunToolJob(QWidget* window, std::string_view action, const ToolJob& job);
 
-void RefreshPanelsShowing(QWidget* window, const std::set<std::string>& folders);
+// Has the panels read again that show one of these folders.
+void FoldersChanged(const std::set<std::string>& folders);
 
 // False, and told, when the active panel shows no folder.
 bool ActivePanelIsLocal();

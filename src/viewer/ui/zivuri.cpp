@@ -17,6 +17,7 @@
 #include "foundation/ui/keys.h"
 #include "foundation/ui/message_box.h"
 #include "foundation/ui/qt_text.h"
+#include "panels/refresh.h"
 #include "platform/paths.h"
 #include "platform/process/programs.h"
 #include "viewer/formats/links.h"
@@ -198,7 +199,7 @@ void TZivuri::SaveAs() {
   const Saved saved = AwaitOrLeave(this, [source, target](Progress& progress) {
                         return viewer::SaveAs(source, target, progress);
                       }).value_or(Saved::Stopped);
-  if (saved == Saved::Done) return PostToMainWindow({UM_REREADPANELS, kRereadLeft | kRereadRight});
+  if (saved == Saved::Done) return PlacesChanged({{.path = std::string(FolderOf(target))}});
   const int text = saved == Saved::ReadError    ? kReadError
                    : saved == Saved::WriteError ? kWriteError
                                                 : kUserAbort;

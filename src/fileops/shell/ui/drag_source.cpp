@@ -17,6 +17,7 @@
 #include "foundation/ui/await.h"
 #include "panels/model/shell_place.h"
 #include "panels/place_provider.h"
+#include "panels/refresh.h"
 #include "panels/result_list.h"
 #include "platform/paths.h"
 
@@ -117,7 +118,7 @@ bool StartPanelDrag(QWidget& window, Side side, bool keysAskForMove) {
   if (watch.returned) return true;
   if (!missing->empty()) TellWarning(&window, LoadLangString(text::kNotUnpacked) + *missing);
   constexpr int kTimeToMoveMs = 500;
-  if (done != Qt::IgnoreAction) QTimer::singleShot(kTimeToMoveMs, &window, RefreshAfterBackground);
+  if (done != Qt::IgnoreAction) QTimer::singleShot(kTimeToMoveMs, &window, [] { PlacesChanged(); });
   return false;
 }
 

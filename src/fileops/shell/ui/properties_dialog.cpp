@@ -24,9 +24,11 @@
 #include "foundation/ui/translate.h"
 #include "foundation/work/worker_thread.h"
 #include "panels/model/shell_place.h"
+#include "panels/refresh.h"
 #include "panels/result_list.h"
 #include "platform/desktop/desktop_folders.h"
 #include "platform/desktop/trash.h"
+#include "platform/drives/volumes.h"
 #include "platform/files/link_text.h"
 #include "platform/paths.h"
 
@@ -271,7 +273,7 @@ void ShowProperties(QWidget* window, const Paths& paths, PropertiesPage page) {
   });
   if (!facts || !*facts) return;
   PropertiesDialog dialog(paths, **facts, page);
-  if (ShowFormModal(dialog, window) == kOk) RefreshAfterBackground();
+  if (ShowFormModal(dialog, window) == kOk) PlacesChanged();
 }
 
 bool ShowPropertiesOf(QWidget* window, Side side) {

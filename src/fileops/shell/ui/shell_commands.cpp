@@ -19,6 +19,7 @@
 #include "foundation/ui/translate.h"
 #include "panels/model/shell_place.h"
 #include "panels/navigation.h"
+#include "panels/refresh.h"
 #include "panels/result_list.h"
 #include "platform/paths.h"
 
@@ -133,7 +134,7 @@ void ConnectAdminShare() {
     if (DoneOrTell(host, ListShares(NameOf(server), *login, shares, progress.StopToken())))
       ShowAdminShares(server, *login);
   });
-  RefreshPanels(ActivePanel(), kBothPanels);
+  PlacesChanged();
 }
 
 }  // namespace

@@ -28,7 +28,9 @@
 #include "foundation/ui/qt_text.h"
 #include "panels/load.h"
 #include "panels/model/shell_place.h"
+#include "panels/model/view_mode.h"
 #include "panels/navigation.h"
+#include "panels/refresh.h"
 #include "panels/result_list.h"
 #include "panels/tabs/folder_tabs.h"
 #include "panels/write_errors.h"
@@ -75,7 +77,7 @@ void CreateNewFromTemplate(QWidget* window, Side side, const Template& from, con
       return notMade ? notMade : RunProgram(command);
     });
     ShowExecError(PanelHost(), error);
-    return RefreshPanels(side, kBothPanels);
+    return PlacesChanged();
   }
   const std::string name = AskTemplateFileName(window, from);
   if (name.empty()) return;
@@ -83,7 +85,7 @@ void CreateNewFromTemplate(QWidget* window, Side side, const Template& from, con
   if (const IoError error = Await(window, [&](Progress&) { return CreateFromTemplate(from, path); }))
     return TellWarning(window, UnwrittenText(error, path));
   Panel(side).cursorNameAfterReread = NameOf(path);
-  RefreshPanels(side, kBothPanels);
+  PlacesChanged({{.path = folder}});
 }
 
 void MakeFolderIn(QWidget* window, Side side, const std::string& folder) {

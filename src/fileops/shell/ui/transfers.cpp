@@ -58,7 +58,7 @@ void DeleteForGood(QWidget* window, Side side, PanelEntries taken, const Folders
                  .rules = {.foldersWithoutAsking = true},
                  .ended = ended};
   job->Run(std::make_shared<tDeleteThread>(std::move(work), *job->host, job->progress),
-           ProgressLayout::OneBar, [side] { RefreshPanels(side, kBothPanels); });
+           ProgressLayout::OneBar);
 }
 
 void TellImpossible(QWidget* window, OperationKind kind) {

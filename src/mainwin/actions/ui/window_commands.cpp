@@ -31,6 +31,7 @@
 #include "mainwin/ui/help_window.h"
 #include "mainwin/ui/main_window.h"
 #include "panels/load.h"
+#include "panels/model/view_mode.h"
 #include "panels/navigation.h"
 #include "panels/panel_settings.h"
 #include "panels/selection.h"
@@ -198,7 +199,8 @@ void AddLayoutCommands(Subsystem& door, TZARVANE& window) {
   door.Add({
       {kPressDriveButton, [&](const UserCommand& command) { PressDriveButton(window, command.argument); }},
       {cm_SaveSettings, save},
-      {cm_PanelsVertical, [&](const UserCommand&) { ToggleVertical(window); }},
+      {cm_PanelsVertical, [&](const UserCommand&) { ToggleVertical(window); },
+       [] { return CurrentSettings()->panelsVertical; }},
       {cm_PanelsEqualSize, [&](const UserCommand&) { window.SetDivider(500); }},
       {cm_SavePosition, save},
       {cm_Minimize, [&](const UserCommand&) { window.showMinimized(); }},

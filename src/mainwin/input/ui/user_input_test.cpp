@@ -20,6 +20,7 @@
 #include "mainwin/ui/help_window.h"
 #include "mainwin/ui/main_window.h"
 #include "mainwin/ui/message_handlers.h"
+#include "panels/drawing/path_display.h"
 #include "panels/load.h"
 #include "panels/navigation.h"
 #include "panels/selection.h"
@@ -122,7 +123,7 @@ std::string Look(TZARVANE& window, const ScriptedHost& host, const Closer& close
   const auto number = [&](auto value) { look += std::to_string(value) + "|"; };
   for (const Side side : kSides) {
     const PanelState& panel = Panel(side);
-    add(panel.GetPanelPathCaption());
+    add(GetPanelPathCaption(panel));
     for (const int value : {static_cast<int>(panel.view), panel.commentsView + 0,
                             static_cast<int>(panel.sortType), panel.sortDescending + 0, panel.branchView + 0,
                             panel.rows.Cursor(), panel.SelectedCount(), panel.List().Count()})

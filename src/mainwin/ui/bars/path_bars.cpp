@@ -15,8 +15,8 @@
 #include "mainwin/menus/ui/place_menus.h"
 #include "mainwin/timers.h"
 #include "mainwin/ui/main_window.h"
-#include "panels/inner_archives.h"
 #include "panels/load.h"
+#include "panels/model/inner_archives.h"
 #include "panels/ui/drawn_icons.h"
 #include "platform/clock.h"
 

@@ -1,6 +1,7 @@
 #include "remote/connections/ui/connection_place.h"
 
 #include "foundation/text/path_text.h"
+#include "panels/refresh.h"
 #include "platform/paths.h"
 #include "remote/connections/addresses.h"
 #include "remote/connections/texts.h"
@@ -49,7 +50,7 @@ struct WayBack {
     AwaitOnServer(connection, [&](TProtoFtp& ftp) {
       end = RemoteFolder(ftp, folder, {.mode = CurrentTransferMode()}).UploadBack(path, *taken);
     });
-    PostToMainWindow({.id = UM_REREADPANELS, .a = PanelsOn(*connection)});
+    PlacesChanged({connection->PlaceOf(folder)});
     return end == EntryEnd::Done;
   }
 };

@@ -7,6 +7,7 @@
 #include "foundation/text/path_text.h"
 #include "foundation/ui/dialog.h"
 #include "panels/load.h"
+#include "panels/refresh.h"
 #include "platform/ascii.h"
 #include "platform/paths.h"
 #include "remote/connections/texts.h"
@@ -35,7 +36,7 @@ struct Chosen {
                         side,
                         std::move(taken),
                         action,
-                        PanelsOn(*connection),
+                        {connection->PlaceOf(folder)},
                         sound,
                         ProgressLayout::OneBarMinimizable,
                         entriesLeave};
@@ -82,9 +83,7 @@ void ChangeAndShow(Side side, std::string_view name, const std::function<EntryEn
   });
   if (end != EntryEnd::Done) return;
   Panel(side).cursorNameAfterReread = PathFromServer(PathToServer(name));
-  const int panels = PanelsOn(*connection);
-  for (const Side each : kSides)
-    if (panels & RereadFlag(each)) RereadPanel(each);
+  PlacesChanged({Panel(side).location});
 }
 
 bool BeginsWithOneOf(std::string_view line, std::initializer_list<std::string_view> verbs) {
@@ -103,7 +102,7 @@ void FtpSendCommand(Side side, const std::string& line) {
     MarkStale(ftp.Settings(), folder);
   });
   if (BeginsWithOneOf(line, {"MKD ", "RMD ", "DELE ", "RNTO ", "SITE "}))
-    PostToMainWindow({.id = UM_REREADPANELS, .a = PanelsOn(*connection)});
+    PlacesChanged({connection->PlaceOf(folder)});
 }
 
 void AskAndSendPassword(Side side) {

@@ -12,6 +12,7 @@
 #include "foundation/ui/await.h"
 #include "foundation/ui/dialogs/progress_log_window.h"
 #include "panels/load.h"
+#include "panels/model/view_mode.h"
 #include "panels/navigation.h"
 #include "panels/tabs/folder_tabs.h"
 #include "platform/ascii.h"

@@ -55,7 +55,7 @@ Subsystem Servers() {
   return {
       .commands = {{cm_Connect, [](const UserCommand&) { FtpConnectCommand(true); }},
                    {cm_NewConnection, [](const UserCommand&) { FtpConnectCommand(false); }},
-                   {cm_FtpShowHidden, ToggleHiddenFiles},
+                   {cm_FtpShowHidden, ToggleHiddenFiles, [] { return CurrentSettings()->ftpShowHidden; }},
                    {cm_FtpAbort, AbortTransfer},
                    {cm_FtpResume, [](const UserCommand&) { FtpResumeDownloadCommand(); }},
                    {cm_AddToDownloadList, AddSelectionToList},

@@ -76,10 +76,11 @@ struct RemoteCopy {
       work.ForEach([&](std::size_t i) { return copy.Copy(work.taken.entries[i]); });
   }
   ServerJob Job(ConnectionPtr source, PanelEntries taken) const {
-    return {std::move(source),          side,
-            std::move(taken),           text::kRemoteCopy,
-            kRereadLeft | kRereadRight, kTransferComplete,
-            ProgressLayout::NoBar};
+    return {.connection = std::move(source),
+            .side = side,
+            .taken = std::move(taken),
+            .action = text::kRemoteCopy,
+            .layout = ProgressLayout::NoBar};
   }
 };
 

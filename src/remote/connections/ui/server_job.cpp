@@ -4,6 +4,7 @@
 #include "foundation/texts.h"
 #include "foundation/ui/dialog.h"
 #include "panels/load.h"
+#include "panels/refresh.h"
 #include "remote/cable/client.h"
 #include "remote/cable/ui/screen_awake.h"
 #include "remote/entry_loop.h"
@@ -13,14 +14,6 @@ namespace {
 
 bool OverCable(const ServerJob& job) {
   return job.connection && cable::IsCable(job.connection->Abilities());
-}
-
-// Reading a panel again offers to connect again.
-void Reread(const Connection& connection, int flags) {
-  for (const Side side : kSides)
-    if (!connection.Connected() && ConnectionOf(Panel(side).location).get() == &connection)
-      flags |= RereadFlag(side);
-  RereadPlaces(flags);
 }
 
 }  // namespace
@@ -39,21 +32,14 @@ void StartServerJob(ServerJob job, std::function<void(const ServerWork&)> body) 
     if (ftp) body({*ftp, operation, panel->taken, states});
     return kDone;
   };
-  const auto finish = [panel, job, awake] {
-    if (job.entriesLeave) panel->LeaveGone();
-    Reread(*job.connection, job.reread);
+  panel->changed = std::move(job.changed);
+  panel->entriesLeave = job.entriesLeave;
+  const auto finish = [panel, connection = job.connection, awake] {
+    if (!connection->Connected())
+      panel->changed.push_back(connection->PlaceOf("/"));  // it offers to connect again
   };
   if (!OverCable(job)) panel->progress->ObeyLimit();
   panel->Run(work, job.sound, job.layout, finish);
-}
-
-int PanelsOn(const Connection& connection) {
-  int flags = 0;
-  for (const Side side : kSides)
-    if (const ConnectionPtr shown = ConnectionOf(Panel(side).location);
-        shown && shown->Settings().SameAccount(connection.Settings()))
-      flags |= RereadFlag(side);
-  return flags;
 }
 
 void AwaitOnServer(const ConnectionPtr& connection, const std::function<void(TProtoFtp&)>& call) {
@@ -62,7 +48,7 @@ void AwaitOnServer(const ConnectionPtr& connection, const std::function<void(TPr
     if (ftp) call(*ftp);
   };
   RunForPanel(job, false);
-  Reread(*connection, 0);
+  if (!connection->Connected()) PlacesChanged({connection->PlaceOf("/")});
 }
 
 }  // namespace remote

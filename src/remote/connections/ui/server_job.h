@@ -28,16 +28,14 @@ struct ServerJob {
   ConnectionPtr connection;
   Side side;  // of the entries
   PanelEntries taken;
-  int action;  // its text
-  int reread;  // RereadFlags for its end
+  int action;                          // its text
+  std::vector<Location> changed = {};  // for PlacesChanged at its end (panels/refresh.h)
   const char* sound = kTransferComplete;
   ProgressLayout layout = ProgressLayout::OneBarMinimizable;
   bool entriesLeave = false;
 };
 // Returns at once, so `body` must own what it touches.
 void StartServerJob(ServerJob job, std::function<void(const ServerWork&)> body);
-
-int PanelsOn(const Connection& connection);  // RereadFlags of those that show its server
 
 // A short call in a worker, while the window waits. A connection that it loses shows in the panels.
 void AwaitOnServer(const ConnectionPtr& connection, const std::function<void(TProtoFtp&)>& call);

@@ -184,7 +184,7 @@ void FtpDownloadCommand(const FileOrder& order) {
   if (!target) return;
   if (question.checks[kBackground].on)
     return ToQueue(order.side, ServerEntries(QueueEntry::Download, server, *taken, target));
-  StartServerJob({connection, order.side, std::move(*taken), text::kDownload, RereadFlag(Other(order.side))},
+  StartServerJob({connection, order.side, std::move(*taken), text::kDownload, {{.path = target->folder}}},
                  [=](const ServerWork& work) { DownloadAll(work, server, *target); });
 }
 
@@ -200,14 +200,17 @@ void FtpResumeDownloadCommand() {
                         .prompt = LoadLangString(text::kLocalName),
                         .text = folder + taken->entries[0].Name};
   if (PanelHost().AskText(question) != kOk) return;
-  const auto resume = [server, local = TypedLocalPath(question.text, folder)](const ServerWork& work) {
+  const std::string local = TypedLocalPath(question.text, folder);
+  const auto resume = [server, local](const ServerWork& work) {
     RemoteFolder remote(work.transport, server.path, server.options);
     work.ForEach([&](std::size_t i) {
       return AfterTransfer(work, remote, i, remote.Resume(work.taken.entries[i], local),
                            text::kDownloadError);
     });
   };
-  StartServerJob({connection, side, std::move(*taken), text::kDownload, RereadFlag(Other(side))}, resume);
+  StartServerJob(
+      {connection, side, std::move(*taken), text::kDownload, {{.path = std::string(FolderOf(local))}}},
+      resume);
 }
 
 void FtpUploadCommand(const FileOrder& order) {
@@ -222,7 +225,7 @@ void FtpUploadSelection(PanelEntries taken, Side target) {
       AskUpload(*connection, target, ProposedName(taken), connection->Abilities().CanConnectTwice());
   if (!choice) return;
   if (choice->background) return ToQueue(Other(target), UploadEntries(choice->server, taken, choice->mask));
-  StartServerJob({connection, Other(target), std::move(taken), text::kUpload, RereadFlag(target)},
+  StartServerJob({connection, Other(target), std::move(taken), text::kUpload, {Panel(target).location}},
                  [choice](const ServerWork& work) {
                    UploadAll(work, *choice, [&](std::size_t i) { return work.taken.PathOf(i); });
                  });
@@ -242,7 +245,7 @@ void UploadFromArchive(const FileOrder& order) {
       .linksAsFiles = true};  // a link would send the local file that it names
   const auto choice = AskUpload(*connection, target, "*.*", false);
   if (!choice) return;
-  StartServerJob({connection, order.side, std::move(*taken), text::kUpload, RereadFlag(target)},
+  StartServerJob({connection, order.side, std::move(*taken), text::kUpload, {Panel(target).location}},
                  [=](const ServerWork& work) { UnpackAndUpload(work, request, *choice); });
 }
 
@@ -280,7 +283,8 @@ void GetTypedFile(Side side, const std::string& remoteName, const std::string& l
                   text::kDownloadError);
   };
   StartServerJob(
-      {connection, side, {.entries = {{.Name = remoteName}}}, text::kDownload, RereadFlag(Other(side))}, get);
+      {connection, side, {.entries = {{.Name = remoteName}}}, text::kDownload, {{.path = target->folder}}},
+      get);
 }
 
 void PutTypedFile(Side side, const std::string& localName, const std::string& remoteName) {
@@ -294,7 +298,8 @@ void PutTypedFile(Side side, const std::string& localName, const std::string& re
     std::string name = RemoteNameFor(remoteName, NameOf(local));
     AfterTransfer(work, remote, 0, remote.Upload(local, name), text::kUploadFailed);
   };
-  StartServerJob({connection, side, {.entries = {{.Name = local}}}, text::kUpload, RereadFlag(side)}, put);
+  StartServerJob({connection, side, {.entries = {{.Name = local}}}, text::kUpload, {Panel(side).location}},
+                 put);
 }
 
 }  // namespace remote

@@ -7,6 +7,7 @@
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
 #include "foundation/ui/dialog.h"
+#include "panels/refresh.h"
 #include "panels/tabs/folder_tabs.h"
 #include "platform/paths.h"
 #include "remote/connections/texts.h"
@@ -25,9 +26,7 @@ constexpr int kDeleteButton = 139;
 void ShowAfterChange(Side side, const std::string& folder, const std::string& path) {
   if (path != folder && IsOrLiesIn(path, folder))
     Panel(side).cursorNameAfterReread = Split(std::string_view(path).substr(folder.size() + 1), '\\')[0];
-  const int panels = PanelsIn(path);
-  for (const Side each : kSides)
-    if (panels & RereadFlag(each)) RereadPanel(each);
+  PlacesChanged({{.path = path}});
 }
 
 void DeleteAll(const PluginWork& work) {
@@ -59,7 +58,7 @@ void StartChanging(Side side, PanelEntries taken,
                   .side = side,
                   .taken = std::move(taken),
                   .action = LoadLangString(text::kChangeAttributes),
-                  .reread = PanelsIn(folder),
+                  .changed = {{.path = folder}},
                   .sound = kCopyComplete},
                  changeAll);
 }
@@ -129,7 +128,7 @@ void DeleteFromFsPlugin(Side side) {
                   .side = side,
                   .taken = std::move(*taken),
                   .action = RemoveAmpersand(LoadLangString(kDeleteButton)),
-                  .reread = PanelsIn(folder),
+                  .changed = {{.path = folder}},
                   .entriesLeave = true},
                  DeleteAll);
 }
@@ -181,7 +180,7 @@ void SendFsPluginQuote(Side side, std::string_view line) {
   const std::string folder = Panel(side).location.path;
   const Executed answer = FsPluginExecute(folder, folder, "quote " + std::string(line)).value_or(Executed());
   if (answer.result == FS_EXECUTE_GO_TO) return GoTo(side, answer.path);
-  answer.result == FS_EXECUTE_OK ? RereadPlaces() : PanelHost().Beep(BeepKind::Error);
+  answer.result == FS_EXECUTE_OK ? PlacesChanged() : PanelHost().Beep(BeepKind::Error);
 }
 
 bool ShowFsPluginProperties(const std::string& path) {

@@ -31,18 +31,9 @@ void StartPluginJob(PluginJob job, std::function<void(const PluginWork&)> body) 
     body({plugin, operation, panel->taken, states});
     return kDone;
   };
-  const auto finish = [panel, job] {
-    if (job.entriesLeave) panel->LeaveGone();
-    RereadPlaces(job.reread);
-  };
-  panel->Run(work, job.sound, job.layout, finish);
-}
-
-int PanelsIn(std::string_view path) {
-  int flags = 0;
-  for (const Side side : kSides)
-    if (RootOf(Panel(side).location.path) == RootOf(path)) flags |= RereadFlag(side);
-  return flags;
+  panel->changed = job.changed;
+  panel->entriesLeave = job.entriesLeave;
+  panel->Run(work, job.sound, job.layout);
 }
 
 }  // namespace fsplugin

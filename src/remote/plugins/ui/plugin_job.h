@@ -55,7 +55,7 @@ struct PluginJob {
   Side side;           // of the entries
   PanelEntries taken;
   std::string action;
-  int reread;  // RereadFlags for its end
+  std::vector<Location> changed = {};  // for PlacesChanged at its end (panels/refresh.h)
   OperationKind kind = OperationKind::Copy;
   bool entriesLeave = kind == OperationKind::Move;
   ProgressLayout layout = ProgressLayout::OneBarMinimizable;
@@ -63,7 +63,5 @@ struct PluginJob {
 };
 // Returns at once, so `body` must own what it touches.
 void StartPluginJob(PluginJob job, std::function<void(const PluginWork&)> body);
-
-int PanelsIn(std::string_view path);  // RereadFlags of those that show the plug-in of that path
 
 }  // namespace fsplugin

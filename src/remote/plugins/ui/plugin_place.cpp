@@ -3,7 +3,9 @@
 #include "foundation/files/look_up.h"
 #include "foundation/text/path_text.h"
 #include "panels/model/shell_place.h"
+#include "panels/model/view_mode.h"
 #include "panels/navigation.h"
+#include "panels/refresh.h"
 #include "platform/clock.h"
 #include "platform/paths.h"
 #include "remote/connections/texts.h"
@@ -53,7 +55,7 @@ bool WriteBack(const std::string& origin, const std::shared_ptr<FileData>& taken
   if (!now || !*now)
     return remote::AskYesNo(PanelHost(), FormatText(text::kKeepChanged, DisplayName(copy)), "Zarvane") == kNo;
   *taken = **now;
-  RereadPlaces(PanelsIn(origin));
+  PlacesChanged({{.path = origin}});
   return true;
 }
 

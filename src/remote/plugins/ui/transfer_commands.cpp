@@ -57,16 +57,19 @@ std::optional<RemoteTarget> AskRemoteTarget(const std::string& folder, const Pan
   return std::nullopt;
 }
 
-PluginJob JobFor(const FileOrder& order, std::string folder, int status, PanelEntries taken, int action) {
+PluginJob JobFor(const FileOrder& order, std::string folder, int status, PanelEntries taken, int action,
+                 const std::string& target) {
   const bool several = taken.entries.size() > 1 || taken.entries[0].IsDir();
   const bool sourceChanges = order.way == OperationKind::Move || order.samePanel || order.fromMouse ||
                              order.call == FileCall::PluginRename;
+  std::vector<Location> changed = {{.path = target}};
+  if (sourceChanges) changed.push_back(Panel(order.side).location);
   return {.folder = std::move(folder),
           .status = status,
           .side = order.side,
           .taken = std::move(taken),
           .action = LoadLangString(action),
-          .reread = RereadFlag(Other(order.side)) | (sourceChanges ? RereadFlag(order.side) : 0),
+          .changed = std::move(changed),
           .kind = order.way,
           .layout = several && CurrentSettings()->countMarked ? ProgressLayout::TwoBars
                                                               : ProgressLayout::OneBarMinimizable};
@@ -156,8 +159,9 @@ void DownloadFromFsPlugin(const FileOrder& order) {
                         .tree = true};
   if (PanelHost().AskText(question) != kOk || question.text.empty()) return;
   if (const auto target = remote::AwaitLocalTarget(PanelHost(), question.text, folder, taken->entries.size()))
-    StartPluginJob(JobFor(order, source, FS_OP_GET_SEVERAL, std::move(*taken), text::kDownload),
-                   std::bind_front(DownloadAll, *target));
+    StartPluginJob(
+        JobFor(order, source, FS_OP_GET_SEVERAL, std::move(*taken), text::kDownload, target->folder),
+        std::bind_front(DownloadAll, *target));
 }
 
 void UploadToFsPlugin(const FileOrder& order) {
@@ -166,8 +170,9 @@ void UploadToFsPlugin(const FileOrder& order) {
   if (!taken || !Offers(folder, &EntryPoints::FsPutFile)) return;
   if (const auto target =
           AskRemoteTarget(folder, *taken, LoadLangString(text::kUpload), Prompt(order, text::kUploadAs)))
-    StartPluginJob(JobFor(order, target->folder, FS_OP_PUT_SEVERAL, std::move(*taken), text::kUpload),
-                   std::bind_front(UploadAll, *target));
+    StartPluginJob(
+        JobFor(order, target->folder, FS_OP_PUT_SEVERAL, std::move(*taken), text::kUpload, target->folder),
+        std::bind_front(UploadAll, *target));
 }
 
 void RenMovInFsPlugin(const FileOrder& order) {
@@ -178,7 +183,7 @@ void RenMovInFsPlugin(const FileOrder& order) {
   if (status == 0) return PanelHost().Beep(BeepKind::Default);
   if (const auto target =
           AskRemoteTarget(folder, *taken, DisplayName(AddBackslash(folder)), Prompt(order, text::kCopyTo)))
-    StartPluginJob(JobFor(order, source, status, std::move(*taken), text::kRemoteCopy),
+    StartPluginJob(JobFor(order, source, status, std::move(*taken), text::kRemoteCopy, target->folder),
                    std::bind_front(CopyAll, *target));
 }
 

@@ -99,7 +99,7 @@ void CreateChecksumsCommand(QWidget* window) {
     operation.targetFolders = seen.get();
     folders = CreateChecksums(request, operation);
   });
-  RefreshPanelsShowing(window, folders);
+  FoldersChanged(folders);
 }
 
 void VerifyChecksumsCommand(QWidget* window) {
@@ -122,7 +122,7 @@ void VerifyChecksumsCommand(QWidget* window) {
   const std::unordered_set<std::string> wrong(verified.wrong.begin(), verified.wrong.end());
   if (!wrong.empty())
     panel.SetWhere([&](int row) { return wrong.contains(PathOfEntry(panel, panel.List()[row])); }, true);
-  RefreshPanelsShowing(window, {panel.GetPanelDir()});
+  FoldersChanged({panel.GetPanelDir()});
 }
 
 }  // namespace tools

@@ -14,6 +14,7 @@
 #include "foundation/ui/message_box.h"
 #include "foundation/ui/translate.h"
 #include "panels/model/shell_place.h"
+#include "panels/refresh.h"
 #include "tools/rename/rename_run.h"
 #include "tools/rename/ui/rename_fields.h"
 #include "tools/rename/ui/rename_list.h"
@@ -165,7 +166,7 @@ void MultiRenameCommand(QWidget* window) {
   RenameWindow tool(PlaceOfRenames(panel), std::move(rows), panel.Order());
   ShowFormModal(tool, window);
   tool.Remember();
-  PostToMainWindow({.id = UM_REREADPANELS, .a = kRereadLeft | kRereadRight | kRereadConnections});
+  PlacesChanged();  // the entries of search results lie anywhere
 }
 
 }  // namespace tools

@@ -18,6 +18,7 @@
 #include "foundation/ui/message_box.h"
 #include "foundation/ui/qt_text.h"
 #include "panels/place_provider.h"
+#include "panels/refresh.h"
 #include "remote/connections/slots.h"
 #include "tools/compare/ui/compare_command.h"
 #include "tools/print/ui/print_window.h"
@@ -385,7 +386,7 @@ void SyncDirectories(QWidget* window) {
   TCmpForm form(paths, connection ? connection->Settings().hostname : "");
   if (connection && connection->Abilities().CanConnectTwice()) WarnOfDatesOnce(window, &form);
   ShowFormModal(form, window);
-  PostToMainWindow({UM_REREADPANELS, kRereadLeft | kRereadRight});
+  PlacesChanged();
 }
 
 }  // namespace tools

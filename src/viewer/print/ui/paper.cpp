@@ -5,6 +5,7 @@
 #include <QScopedValueRollback>
 #include <QTimer>
 
+#include "foundation/text/path_text.h"
 #include "foundation/texts.h"
 #include "foundation/ui/background_job.h"
 #include "foundation/ui/dialog.h"
@@ -12,6 +13,7 @@
 #include "foundation/ui/named_controls.h"
 #include "foundation/ui/qt_text.h"
 #include "foundation/ui/translate.h"
+#include "panels/refresh.h"
 #include "platform/paths.h"
 #include "viewer/saving.h"
 #include "viewer/ui/file_device.h"
@@ -111,7 +113,7 @@ void RunPrintJob(QWidget* owner, const PrintOrder& order, const std::string& tit
                    });
     if (form.job.Running()) ShowFormModal(form, owner);
   }
-  if (!order.pdfFile.empty()) PostToMainWindow({UM_REREADPANELS, kRereadLeft | kRereadRight});
+  if (!order.pdfFile.empty()) PlacesChanged({{.path = std::string(FolderOf(order.pdfFile))}});
   if (!failure.empty()) Box(owner, failure, "Zarvane", BoxButtons::Ok, BoxIcon::Warning);
 }
 
