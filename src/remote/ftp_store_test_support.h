@@ -45,7 +45,9 @@ class FtpStore {
     std::optional<std::size_t> hangsUpAfter;  // so many bytes of one file, up or down; once
   };
   Manners manners;                                 // change it between commands, or in `before`
-  std::function<bool(ScriptedFtp::Turn&)> before;  // sees each command first; true: it has answered
+  // Sees each command first; true: it has answered. It also sees the QUIT after the test's body, when the variables
+  // there are gone.
+  std::function<bool(ScriptedFtp::Turn&)> before;
 
   FtpStore();
   ~FtpStore();

@@ -88,10 +88,8 @@ TEST_F(Resuming, AServerThatDoesNotTellItsVersionCostsNoPart) {
   folder.persistent = true;
   const FileData entry = folder.List()->entries.at(0);
   store.manners.hangsUpAfter = 90'000;
-  int logins = 0;
   store.before = [&](ScriptedFtp::Turn& turn) {
-    logins += turn.Is("USER");
-    if (!turn.Is("MDTM") || logins != 1) return false;
+    if (!turn.Is("MDTM") || store.Count("USER") != 2) return false;
     turn.control.Close();
     return true;
   };
