@@ -403,9 +403,21 @@ std::string Decode(std::string_view bytes, int codePage) {
     for (char byte : bytes) AppendCharacter(result, page->characters[static_cast<unsigned char>(byte)]);
     return result;
   }
-  UErrorCode status = U_ZERO_ERROR;
-  icu::UnicodeString(bytes.data(), static_cast<int32_t>(bytes.size()), OpenConverter(codePage).get(), status)
-      .toUTF8String(result);
+  // Not by UnicodeString's constructor for converters: it never returns (ICU 72) when only the last character
+  // does not fit, as in BOCU-1, which an RTF file may ask for.
+  const Converter converter = OpenConverter(codePage);
+  std::u16string units(bytes.size() + 1, u'\0');
+  const auto convert = [&] {
+    UErrorCode status = U_ZERO_ERROR;
+    return ucnv_toUChars(converter.get(), units.data(), static_cast<int32_t>(units.size()), bytes.data(),
+                         static_cast<int32_t>(bytes.size()), &status);
+  };
+  const int32_t length = convert();  // also of what does not fit
+  if (static_cast<std::size_t>(length) > units.size()) {
+    units.resize(length);
+    convert();
+  }
+  icu::UnicodeString(units.data(), length).toUTF8String(result);
   return result;
 }
 

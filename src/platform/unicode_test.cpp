@@ -43,6 +43,11 @@ TEST(Unicode, CodePages) {
     EXPECT_TRUE(lossy);
   }
   EXPECT_EQ(Decode(Encode("a🙂", 1201), 1201), "a🙂");
+  const int bocu = 1215;  // packs characters so tightly that a text may be longer than its bytes
+  EXPECT_FALSE(
+      Decode("\xfc\xb0\x93\x98\xfa\xbc\x87\xe5\xfa\xf7\xed\xb9\xdc\xba\xf5\xa4\xc6O\xe1\xad\x80\xea\xe7",
+             bocu)
+          .empty());
   EXPECT_EQ(TextFromFile("\xEF\xBB\xBF"
                          "ä"),
             "ä");
