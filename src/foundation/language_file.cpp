@@ -13,8 +13,9 @@ constexpr std::string_view kDigits = "0123456789";
 constexpr std::size_t kLongestNumber = 6;
 constexpr int kNoNumber = 32767;
 
-// Where the search for a number begins. Three lines, at a quarter, half and three quarters of the file, tell
-// by their own numbers which part to search.
+// The offset from which the former versions searched for a number. They read the numbers of three lines, at a
+// quarter, half and three quarters of the file, to choose the part to search. What they did not find stays
+// hidden, so that a translation shows the same texts as ever.
 class SearchStarts {
  public:
   explicit SearchStarts(std::string_view file) {
@@ -97,9 +98,9 @@ std::string DecodeLanguageEscapes(std::string_view text) {
   return result;
 }
 
-// One pass over all equals signs gives what a search for each number would find. Such a search begins at the
-// number's part of the file and ends at its first match: at the beginning of a line it is the text, after
-// another digit the number counts as absent, anywhere else it is passed over.
+// Finds in one pass over all equals signs what the former versions found by searching for "NUMBER=", once for
+// each number. Their search began at SearchStarts::For and ended at the first match. At the beginning of a
+// line that was the text; behind another digit the number counted as missing; elsewhere they went on.
 LanguageFile::LanguageFile(std::string_view file) {
   std::string converted;
   if (file.find('\r') == file.npos) file = converted = WithCarriageReturns(file);

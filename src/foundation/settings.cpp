@@ -157,7 +157,7 @@ std::string TextOf(const Row& row, const Settings& settings) {
   return settings.*std::get<std::string Settings::*>(row.member);
 }
 
-// At least 32 KB, and no more than memory can spare for one block.
+// The size in bytes of a block for copying, from 32 KB to 64 MB.
 int BlockBytes(int kilobytes) {
   return std::clamp(kilobytes, 32, 64 * 1024) * 1024;
 }

@@ -13,7 +13,8 @@
 #include "platform/registry.h"
 
 namespace {
-// What lies on a mount that does not answer counts as being there, or no window would ever open.
+// Whether the path exists. Asked in a thread with a time limit: on a dead mount the answer is true, since
+// otherwise the program would never open its window.
 bool IsThere(const std::string& path) {
   std::packaged_task look([path] { return PathExists(path); });
   auto answer = look.get_future();

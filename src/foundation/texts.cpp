@@ -32,7 +32,8 @@ struct Language {
   Texts texts;
   bool rightToLeft = false;
 };
-// Old languages stay: somebody may still be reading one, and people change their language rarely.
+// Former languages are never deleted, since another thread may still be reading one. Users change their
+// language rarely.
 std::mutex languageMutex;
 std::vector<std::unique_ptr<const Language>> languages;
 std::atomic<const Language*> language = nullptr;
@@ -146,7 +147,7 @@ bool LangRightToLeft() {
 void SetMissingTextReport(std::function<void(const std::string& message)> report) {
   std::lock_guard lock(missingMutex);
   missingReport = std::move(report);
-  missing.clear();  // it has heard of none yet
+  missing.clear();  // a new receiver hears of every missing text again
 }
 
 std::string FillPlaceholders(std::string_view format, const std::vector<TextValue>& values) {

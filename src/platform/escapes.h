@@ -1,4 +1,4 @@
-// For platform/ only: bytes that tables and settings files write as numbers.
+// Bytes that URIs, system tables and settings files write as numbers.
 #pragma once
 
 #include <charconv>

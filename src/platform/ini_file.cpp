@@ -15,7 +15,8 @@
 namespace {
 
 constexpr int kLockWaitMs = 5000;
-// Two changes within one tick of the volume's clock leave the same time; a file that young is read again.
+// The clock of a volume ticks every few milliseconds, and two changes within one tick leave the same mtime.
+// So a file that was changed this recently is read again.
 constexpr FileTime kClockTick = 20'000'000;
 
 struct Line {
@@ -213,7 +214,7 @@ bool FitsInLines(const Change& change) {
                      [](const auto& pair) { return IsKey(pair.first) && !HoldsLineEnd(pair.second); });
 }
 
-// What tells one state of a file from the next.
+// The state of a file when it was read. With another one it must be read again.
 struct Stamp {
   std::uint64_t volume = 0, inode = 0, size = 0;
   FileTime modified = 0;
@@ -263,7 +264,7 @@ struct SharedIni {
     std::vector<Change> changes;
   };
 
-  // The file as it is now, with what is pending. Only under the mutex.
+  // The file as it is now, with the changes of this thread's Batch. Call it with the mutex held.
   const Document& Current() {
     const Stamp now = StampOf(path);
     if (fresh && now == stamp) return document;
@@ -271,7 +272,7 @@ struct SharedIni {
     fresh = std::abs(FileTimeNow() - now.modified) > kClockTick;
     if (Load(path, document) != 0) {
       document = Document();
-      fresh = false;  // it may work the next time
+      fresh = false;  // tries again at the next call
     }
     for (const Pending& batch : pending) {
       for (const Change& change : batch.changes) change.ApplyTo(document);
@@ -360,7 +361,7 @@ std::string IniFile::Get(std::string_view section, std::string_view key, std::st
   return value ? *value : std::string(fallback);
 }
 
-// Counts past the range go round, so colours that were written without a sign come back as they were.
+// A number beyond int wraps around: existing files hold colours as unsigned numbers.
 int IniFile::GetInt(std::string_view section, std::string_view key, int fallback) const {
   std::lock_guard guard(shared_->mutex);
   const std::string* value = shared_->Current().Find(section, key);

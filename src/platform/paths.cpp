@@ -14,6 +14,7 @@
 #include "platform/drives/drive_map.h"
 #include "platform/host_path.h"
 #include "platform/process/environment.h"
+#include "platform/unicode.h"
 
 namespace {
 
@@ -24,7 +25,7 @@ constexpr std::string_view kUnholdable = "\\:*?\"<>|";  // what the path languag
 bool IsControl(Byte byte) {
   return byte < 0x20 || byte == 0x7F;
 }
-// Bytes that always stand for themselves, but at the end of a name.
+// Bytes that need no mapping, unless they end a name.
 constexpr std::array<bool, 256> kPlain = [] {
   std::array<bool, 256> plain = {};
   for (int byte = 0x20; byte < 0x7F; ++byte)
@@ -37,17 +38,9 @@ bool IsSeparator(char c) {
 
 // The length of the UTF-8 character that begins here, 0 when these bytes form none.
 std::size_t CharacterLength(std::string_view text) {
-  Byte first = text[0];
-  if (first < 0x80) return 1;
-  std::size_t length = first >= 0xF0 ? 4 : first >= 0xE0 ? 3 : 2;
-  if (first < 0xC2 || first > 0xF4 || text.size() < length) return 0;
-  for (std::size_t i = 1; i < length; ++i)
-    if ((static_cast<Byte>(text[i]) & 0xC0) != 0x80) return 0;
-  Byte second = text[1];
-  bool overlong = (first == 0xE0 && second < 0xA0) || (first == 0xF0 && second < 0x90);
-  bool surrogate = first == 0xED && second > 0x9F;
-  bool beyond = first == 0xF4 && second > 0x8F;
-  return overlong || surrogate || beyond ? 0 : length;
+  std::size_t length = 0;
+  const char32_t character = NextCharacter(text, length);
+  return character >= 0xDC80 && character <= 0xDCFF ? 0 : length;
 }
 
 // U+F000 to U+F0FF are the bytes EF 80 80 to EF 83 BF.
@@ -92,8 +85,9 @@ bool IsForeign(std::string_view path) {
   return path.size() > 3 && path.substr(1).find("://") != path.npos;
 }
 
-// The current folder has no say in these. Asking for it all the same would never end at the program's start:
-// its spelling depends on the drive map, whose file has a full path.
+// Whether the path does not depend on the current folder. CurrentDir must not be called for these: at the
+// program's start it asks the drive map, which opens drives.ini by its full path and would come back here
+// without end.
 bool IsFull(std::string_view path) {
   if (path.size() >= 2 && IsSeparator(path[0]) && IsSeparator(path[1])) return true;
   return HasDrive(path) && path.size() > 2 && IsSeparator(path[2]);
@@ -110,7 +104,7 @@ std::string_view TakeName(std::string_view& path) {
   return name;
 }
 
-// A name of dots and blanks alone keeps them: dropped, it would mean the folder around it.
+// A name of dots and blanks alone keeps them: without them it would be empty and mean its folder.
 std::string_view DropFinalDots(std::string_view name) {
   std::size_t last = name.find_last_not_of(". ");
   return last == name.npos ? name : name.substr(0, last + 1);
@@ -387,7 +381,8 @@ std::string NameFromHost(std::string_view bytes) {
 std::string NameToHost(std::string_view name) {
   if (name.find('\xEF') == name.npos) return std::string(name);
   std::string bytes = Unmapped(name);
-  // No name of a file, but a way out of its folder: such text never comes from a listing.
+  // "..", "." or a "/" would lead out of the folder. NameFromHost never maps those, so the text was made by
+  // somebody and stays as it is.
   bool leadsAway = bytes == "." || bytes == ".." || bytes.find('/') != bytes.npos;
   return leadsAway ? std::string(name) : bytes;
 }
@@ -444,7 +439,7 @@ std::string CurrentDir() {
   return currentDir.empty() ? FolderAtStart() : currentDir;
 }
 
-// Without a look at the folder: its volume may be dead, and every worker begins here.
+// Does not look at the folder: every worker calls this first, and a dead network volume would block it.
 IoError SetCurrentDir(std::string_view path) {
   std::string host;
   if (IoError error = ToHost(path, host)) return error;

@@ -69,7 +69,7 @@ class IniKeys : public KeyStore {
   const KeyStore* base_;
 };
 
-// The base, unless the user deleted the key there or one above it.
+// The desktop's own keys that lie below the user's; null when the user has deleted this key or one above it.
 const KeyStore* IniKeys::BaseFor(std::string_view key) const {
   if (!base_) return nullptr;
   const IniFile file = File();

@@ -37,8 +37,7 @@ std::string LocaleName(const char* category) {
   return {};
 }
 
-// C, C.UTF-8 and POSIX stand for no locale at all: ICU's root locale then, not the American one it would
-// take.
+// C, C.UTF-8 and POSIX mean "no locale". ICU would take them for en_US, so they become its root locale.
 icu::Locale LocaleFor(const char* category) {
   const std::string name = LocaleName(category);
   std::string language = name.substr(0, name.find_first_of(".@"));
@@ -53,7 +52,7 @@ bool IsAsciiLower(char c) {
   return c >= 'a' && c <= 'z';
 }
 
-// The position of the first byte from 0x80 on, eight bytes a step.
+// The length of the text's beginning that is plain ASCII. Tests eight bytes at a time.
 std::size_t AsciiLength(std::string_view text) {
   std::size_t at = 0;
   for (; at + 8 <= text.size(); at += 8) {
@@ -99,7 +98,8 @@ const icu::Collator& NameCollator() {
   return *order.collator;
 }
 
-// The name as ICU shall see it. Hyphen and apostrophe weigh least: they only count when all else is equal.
+// The name for ICU's collator, without hyphens and apostrophes: they only count between names that are equal
+// otherwise.
 std::size_t WithoutLightMarks(std::string_view name, char16_t* units) {
   std::size_t count = 0;
   for (std::size_t at = 0; at < name.size();) {
@@ -125,8 +125,8 @@ std::string Normalized(std::string_view name, const icu::Normalizer2* form) {
   return form->normalize(icu::UnicodeString::fromUTF8(name), status).toUTF8String(result);
 }
 
-// A code page of one byte per character. The first 128 characters are ASCII: ICU's own tables of the old PC
-// code pages exchange three control characters.
+// A code page of one byte per character. The first 128 characters are always ASCII here, since ICU's tables
+// for 437 and 850 exchange three control characters.
 struct SingleBytePage {
   std::array<char32_t, 256> characters;
   std::vector<std::pair<char32_t, unsigned char>> bytes;  // of the upper half, in the characters' order
@@ -245,7 +245,8 @@ std::string EncodeSingleByte(std::string_view text, const SingleBytePage& page, 
   return result;
 }
 
-// One character at a time, so that what does not fit becomes one "?" and is noticed.
+// Encodes one character at a time, so that each one that the code page lacks becomes one "?" and sets
+// `lossy`.
 std::string EncodeMultiByte(std::string_view text, int codePage, bool& lossy) {
   Converter converter = OpenConverter(codePage);
   UErrorCode status = U_ZERO_ERROR;
@@ -505,7 +506,7 @@ std::optional<std::string> HostToAscii(std::string_view host) {
   char ascii[1024];
   int32_t length = uidna_nameToASCII_UTF8(idna.get(), host.data(), static_cast<int32_t>(host.size()), ascii,
                                           sizeof ascii, &info, &status);
-  // Servers do carry such names, and look-ups take them.
+  // These are errors by the letter of IDNA only: servers have such names, and DNS finds them.
   constexpr uint32_t kAllowed = UIDNA_ERROR_EMPTY_LABEL | UIDNA_ERROR_LEADING_HYPHEN |
                                 UIDNA_ERROR_TRAILING_HYPHEN | UIDNA_ERROR_HYPHEN_3_4;
   if (U_FAILURE(status) || (info.errors & ~kAllowed)) return std::nullopt;

@@ -13,7 +13,8 @@ int HeaderSectionAt(const std::vector<int>& widths, int x) {
   return -1;
 }
 
-// Of sections without width, all of whose borders lie at one place, the last one can be pulled open.
+// The borders of sections without width lie at one place. The last of them is meant, so that it can be pulled
+// open.
 int HeaderBorderAt(const std::vector<int>& widths, int x) {
   int found = -1, right = 0;
   for (std::size_t i = 0; i < widths.size(); ++i) {

@@ -8,7 +8,8 @@ namespace {
 
 constexpr char32_t kFirstMapped = 0xF000, kLastMapped = 0xF0FF;
 
-// The look-alikes are those that the usual fonts have.
+// The character that the user sees in place of a mapped one. The look-alikes were chosen among those that the
+// usual fonts have.
 char32_t ShownFor(char32_t spelled) {
   if (spelled <= kFirstMapped || spelled > kLastMapped) return spelled;
   const char32_t byte = spelled - kFirstMapped;
@@ -32,7 +33,7 @@ LineSpelling::LineSpelling(std::string_view spelled) : spelled_(CharactersOf(spe
   for (const char32_t character : spelled_) shown_ += ShownFor(character);
 }
 
-// One change replaces one stretch of the line: what stands before and behind it keeps its spelling.
+// Finds the one stretch that has changed. The characters before and behind it keep their spelling.
 void LineSpelling::Edited(std::string_view shown) {
   std::u32string now = CharactersOf(shown);
   if (shown_ != spelled_) earlier_[shown_] = spelled_;
@@ -51,7 +52,7 @@ void LineSpelling::Edited(std::string_view shown) {
   shown_ = std::move(now);
 }
 
-// A look-alike that was cut and pasted still stands for its character.
+// The user may have cut a look-alike and pasted it: then it still stands for its character.
 char32_t LineSpelling::SpellingOfInserted(char32_t shown) const {
   if (shown <= '~') return shown;
   const auto same = std::ranges::find(given_, shown, ShownFor);

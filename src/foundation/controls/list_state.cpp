@@ -14,7 +14,7 @@ int CeilDiv(int a, int b) {
   return (a + b - 1) / b;
 }
 
-// Rows far outside of the window stand at places that an int may not hold.
+// The height of so many rows, cut to what an int holds: rows far outside of the window may lie beyond it.
 int Pixels(int rows, int rowHeight) {
   constexpr std::int64_t kFar = 1 << 30;
   return static_cast<int>(std::clamp(std::int64_t{rows} * rowHeight, -kFar, kFar));
@@ -277,8 +277,9 @@ bool ListState::Visible(int row) const {
   return row >= top_ && row < top_ + rowsPerColumn_ * Columns();
 }
 
-// Finds out which bars are needed and what remains for the rows. Both answers depend on each other, so a bar
-// that was once found necessary stays for this time. A visible cursor stays visible.
+// Computes which scroll bars are needed and what remains for the rows. Each bar takes room and may so make
+// the other one necessary; a bar that was found necessary is kept, so the loop ends. A visible cursor stays
+// visible.
 void ListState::Layout() {
   const bool cursorWasVisible = Visible(cursor_);
   width_ = outerWidth_;

@@ -1,55 +1,42 @@
-// Checksums and digests. A running value begins with the default and is complete after every piece.
+// Checksums and digests. Crc32 takes a long text in pieces: each call gets the result of the one before.
 #pragma once
 
-#include <array>
+#include <nettle/md4.h>
+#include <nettle/md5.h>
+#include <nettle/sha1.h>
+
 #include <cstdint>
 #include <string>
 #include <string_view>
 
 std::uint32_t Crc32(std::string_view bytes, std::uint32_t before = 0);
-// The bare step for one byte, without the inversions at beginning and end: what ZIP's keys are made with.
+// One byte of a CRC, without the inversions at its beginning and end. ZIP's encryption computes its keys so.
 std::uint32_t Crc32Step(std::uint32_t crc, std::uint8_t byte);
-// Tells whether something is still the same. Never stored: another version may compute another value.
+// Faster than a CRC, for telling whether something has changed while the program runs. Never store it:
+// another version may compute another value.
 std::uint64_t MixedHash(std::string_view bytes);
 
-// Cuts what it gets into blocks of 64 bytes and completes the last one.
-class BlockDigest {
+// A digest of nettle's. Update takes the text in pieces of any length; Final gives the digest as bytes, and
+// the object then begins anew.
+template <class Context, auto init, auto update, auto digest, std::size_t size>
+class NettleDigest {
  public:
-  virtual ~BlockDigest() = default;
-  void Update(std::string_view bytes);
-
- protected:
-  std::string Finish(bool bigEndian, int words);  // the object is used up
-  virtual void Transform(const std::uint8_t* block) = 0;
-  std::array<std::uint32_t, 5> state_ = {0x67452301, 0xEFCDAB89, 0x98BADCFE, 0x10325476, 0xC3D2E1F0};
+  NettleDigest() { init(&context_); }
+  void Update(std::string_view bytes) {
+    update(&context_, bytes.size(), reinterpret_cast<const std::uint8_t*>(bytes.data()));
+  }
+  std::string Final() {
+    std::string bytes(size, '\0');
+    digest(&context_, size, reinterpret_cast<std::uint8_t*>(bytes.data()));
+    return bytes;
+  }
 
  private:
-  std::array<std::uint8_t, 64> block_;
-  std::uint64_t length_ = 0;
+  Context context_;
 };
-
-class Md4 : public BlockDigest {
- public:
-  std::string Final() { return Finish(false, 4); }  // 16 bytes
-
- private:
-  void Transform(const std::uint8_t* block) override;
-};
-
-class Md5 : public BlockDigest {
- public:
-  std::string Final() { return Finish(false, 4); }  // 16 bytes
-
- private:
-  void Transform(const std::uint8_t* block) override;
-};
-
-class Sha1 : public BlockDigest {
- public:
-  std::string Final() { return Finish(true, 5); }  // 20 bytes
-
- private:
-  void Transform(const std::uint8_t* block) override;
-};
+using Md4 = NettleDigest<md4_ctx, nettle_md4_init, nettle_md4_update, nettle_md4_digest, MD4_DIGEST_SIZE>;
+using Md5 = NettleDigest<md5_ctx, nettle_md5_init, nettle_md5_update, nettle_md5_digest, MD5_DIGEST_SIZE>;
+using Sha1 =
+    NettleDigest<sha1_ctx, nettle_sha1_init, nettle_sha1_update, nettle_sha1_digest, SHA1_DIGEST_SIZE>;
 
 std::string HexDigits(std::string_view bytes);  // lower case, as digests are written

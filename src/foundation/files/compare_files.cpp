@@ -59,7 +59,7 @@ FilesCompared CompareFileContents(std::string_view first, std::string_view secon
   bool equal = a.file.Size() == b.file.Size(), binary = false;
   ContentMarks found;
 
-  // A difference ends it only when the kind of contents is known too.
+  // Goes on behind the first difference until it is known whether the files are binary.
   do {
     if (stop.stop_requested()) return FilesCompared::Stopped;
     a.Next();

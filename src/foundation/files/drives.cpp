@@ -88,7 +88,7 @@ IoError GetDiskSpace(std::string_view path, DiskSpace& space) {
 
 std::uint64_t GetDiskFree(std::string_view path) {
   DiskSpace space;
-  // Phones and some network volumes tell nothing: both numbers are 0 then.
+  // Phones (MTP) and some network volumes do not tell their space: both numbers are 0 then.
   const bool known = GetDiskSpace(path, space) == 0 && (space.free || space.total);
   return known ? space.free : std::numeric_limits<std::uint64_t>::max();
 }

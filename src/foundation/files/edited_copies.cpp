@@ -18,8 +18,9 @@ namespace {
 constexpr int kCopyIsKept = 30400;
 constexpr int kHandsOnWithin = 4000;  // a program that ends so soon has given the file to another one
 constexpr int kRest = 2000;           // a changed file is complete when it has not changed for so long
-// Copies that would outlive a run if it ended now: "stamp|path", with the stamp that the copy had before its
-// changes. The run that watches a copy holds the lock named by this section and its path.
+// The section of the settings file that lists copies with changes that nobody has been asked about, as
+// "stamp|path"; the stamp is that of the unchanged copy. After a crash the next run names them. The run that
+// still watches a copy holds the lock named by this section and the path.
 constexpr char kLeftSection[] = "LeftCopies";
 
 struct Watched {

@@ -23,7 +23,7 @@ std::string Cleaned(std::string_view name, bool backslashSeparates, std::string 
   return clean;
 }
 
-// Leaves a name alone that is in the program's spelling already.
+// NameFromHost, but a name that is in the program's spelling already stays as it is.
 std::string Respelled(std::string_view part) {
   return NameFromHost(NameToHost(part));
 }
@@ -89,7 +89,7 @@ IoError EntryTargets::Enter(const Folder& parent, std::string_view name, Folder&
   IoError error = Stat(path, entry);
   const bool isNew = error == io::kNotFound;
   if (isNew) error = ForceCreateDir(path);
-  // The parent is there: exFAT through FUSE does not find a name that it cannot hold.
+  // The parent exists, so kNoPath means a name that the volume cannot hold: exFAT through FUSE reports it so.
   const bool badName = error == io::kBadName || error == io::kNoPath;
   if (badName && PlainName(name) != name) return Enter(parent, PlainName(name), folder);
   if (error) return error;
@@ -100,7 +100,8 @@ IoError EntryTargets::Enter(const Folder& parent, std::string_view name, Folder&
   return 0;
 }
 
-// A new link can also redirect an old one, so it is the destination that must be the old one.
+// Whether a link on the way may be followed: only one that existed before and still leads to the same folder.
+// A new link can redirect an old one that leads through it.
 bool EntryTargets::MayFollow(const std::string& path, const Entry& link) {
   const std::pair destination(link.volume, link.inode);
   if (!linksMade_) oldLinks_[path] = destination;

@@ -19,7 +19,8 @@ constexpr std::string_view kProgramFileExtensions =
 constexpr std::uint32_t kVersionResource = 16, kMostResource = 1 << 20;
 constexpr int kMostSections = 96, kMostEntries = 4096;
 
-// Numbers of a file at any place: every offset in it may lie.
+// Reads numbers from the file at any offset. Offsets come from the file itself and may be wrong: one outside
+// of it gives no number.
 class Numbers {
  public:
   explicit Numbers(const File& file) : file_(file) {}
@@ -67,7 +68,7 @@ std::optional<std::uint64_t> PlaceOf(const std::vector<Section>& sections, std::
   return std::nullopt;
 }
 
-// The offset of the entry with this number, or of the first one, in a directory of the resources.
+// In one directory of the resources: the offset of the entry with this number, or of the first entry.
 std::optional<std::uint32_t> ResourceEntry(const Numbers& file, std::uint64_t directory,
                                            std::optional<std::uint32_t> number) {
   const int named = file.At<std::uint16_t>(directory + 12).value_or(0);

@@ -10,7 +10,7 @@
 #include "platform/registry.h"
 
 namespace {
-// Where the file stands that a command names, seen from the folder in which it starts.
+// The path of the command's program; a relative one counts from the folder in which it starts.
 std::string DocumentPath(const Command& command) {
   if (IsAbsolutePath(command.program)) return command.program;
   return AddBackslash(command.folder.empty() ? CurrentDir() : command.folder) + command.program;
@@ -63,7 +63,7 @@ IoError RunStoredCommand(std::string_view stored, std::string_view path, Process
   return RunProgram(ParseStoredCommand(stored, path), keep);
 }
 
-// "notepad.exe ^.txt": the path goes where the mark stands.
+// WIN.INI writes "notepad.exe ^.txt": "^" with the extension stands for the path.
 std::string StoredCommandFor(std::string_view extension) {
   std::string command = IniFile("WIN.INI").Get("Extensions", extension);
   const std::size_t mark = command.find('^');
@@ -97,7 +97,7 @@ bool HasUnescapedPlaceholder(std::string_view text, std::string_view placeholder
   return false;
 }
 
-// The first that has a program: the verb that the type names, "open", any other of its verbs.
+// The first verb that has a program, among the type's default verb, "open" and all its other verbs.
 std::string GetExtDefaultVerb(std::string_view extension) {
   if (extension.empty()) return "open";
   if (extension[0] == '.') extension.remove_prefix(1);

@@ -127,7 +127,8 @@ const TreeStep* TreeWalk::Leave() {
   else if (!level.complete)
     levels_.back().complete = false;
   left_ = std::move(level.open);
-  // When the way back leads elsewhere, the folder above stays closed and nothing more is found in it.
+  // When ".." no longer leads to the folder above, that one stays closed and the walk finds nothing more in
+  // it.
   if (Level* above = levels_.empty() ? nullptr : &levels_.back(); above && !above->open)
     (void)(above->open = std::make_shared<OpenFolder>())->OpenAbove(*left_, above->closed);
   SetPath(level.pathLength, {});

@@ -170,7 +170,7 @@ int CompareDosTimes(DosTime a, DosTime b, bool oneHourDif) {
 }
 
 DosTime AddMinutesToDosTime(DosTime time, std::int64_t count) {
-  constexpr std::int64_t kLongest = 200 * 366 * 24 * 60;  // than the whole range
+  constexpr std::int64_t kLongest = 200 * 366 * 24 * 60;  // minutes, more than from 1980 to 2107
   const TDosTimeRec t = UnpackDosTime(time);
   if (!HasDate(time) || !IsRealDate(t)) return time;
   const sys_seconds shifted = SecondsOf(t) + minutes(std::clamp(count, -kLongest, kLongest));

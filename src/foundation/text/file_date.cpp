@@ -6,7 +6,8 @@ namespace {
 
 constexpr FileTime kSecond = 1'000'000'000, kHour = 3600 * kSecond;
 
-// One has lost digits that the other still has: a hundred nanoseconds (NTFS) up to a second (TAR, ZIP).
+// Whether `a` is `b` without its last digits, as a file system or archive stores it: in steps from 100
+// nanoseconds (NTFS) to a second (TAR, ZIP).
 bool IsCutFrom(FileTime a, FileTime b) {
   constexpr FileTime kSteps[] = {100, 1'000, 1'000'000, 10'000'000, kSecond};
   return std::ranges::any_of(

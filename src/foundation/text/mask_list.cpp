@@ -8,8 +8,8 @@
 
 namespace {
 
-// Codes that no character has. A "*" in the name of a file is an ordinary character by the time names are
-// folded.
+// The wildcards "*" and "?" as codes that no character has. FoldedName turns a mapped "*" in a file's name
+// into the plain character, which must not match as a wildcard.
 constexpr char32_t kAny = 0x110000, kOne = 0x110001;
 constexpr char32_t kDotAny[] = {'.', kAny};
 constexpr std::u32string_view kAnyExtension(kDotAny, 2);
@@ -36,7 +36,7 @@ std::ptrdiff_t Dots(std::u32string_view text) {
 
 }  // namespace
 
-// Letters and their accents count as one character, in whichever way the name spells them.
+// Composed: "?" must match a letter with its accent, also where the name stores them as two characters.
 FoldedName::FoldedName(std::string_view name) {
   std::string shown;
   if (std::ranges::any_of(name, [](char c) { return c & 0x80; })) name = shown = Composed(DisplayName(name));

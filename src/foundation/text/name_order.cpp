@@ -7,14 +7,14 @@
 
 namespace {
 
-// A length in digits whose order is that of lengths: 8, 90, 91 ... 98, 990.
+// Writes a length so that texts sort like the lengths: 8 is "8", 9 is "90", 10 is "91" ... 18 is "990".
 void AppendLength(std::string& text, std::size_t length) {
   for (; length >= 9; length -= 9) text += '9';
   text += static_cast<char>('0' + length);
 }
 
-// The order of the language of a text in which blanks and tabs are missing, and each number begins with its
-// length and has no leading zeros.
+// The locale's key of a changed name: without blanks and tabs, and with each number's length before its
+// digits, so that 9 sorts before 10. Leading zeros go.
 std::string NaturalKey(std::string_view name) {
   std::string text;
   for (std::size_t at = 0; at < name.size();) {
@@ -73,6 +73,6 @@ std::size_t FindFolded(std::string_view text, std::string_view part) {
   const std::string folded = FoldCase(text);
   const std::size_t at = folded.find(FoldCase(part));
   if (at == std::string::npos) return at;
-  // One character folds to one, but not always of as many bytes.
+  // Folding keeps the number of characters, but not that of bytes.
   return FirstCharacters(text, CharacterCount(std::string_view(folded).substr(0, at))).size();
 }

@@ -26,7 +26,7 @@ std::string Int64ToStrSep(std::int64_t value) {
   std::string text = std::to_string(value);
   const std::string& separator = UserLocale().thousands;
   const std::size_t sign = value < 0;
-  // Three separators at most: thousands of billions are read as such.
+  // Three separators at most: 1234,567,890,123.
   for (std::size_t group = 1, at = text.size(); group <= 3 && at > sign + 3; ++group) {
     at -= 3;
     text.insert(at, separator);

@@ -4,6 +4,7 @@
 #include <mutex>
 
 #include "foundation/text/text_direction.h"
+#include "foundation/text/url_text.h"
 #include "platform/ascii.h"
 #include "platform/paths.h"
 #include "platform/process/environment.h"
@@ -144,7 +145,7 @@ std::string ShortPath(std::string_view path) {
     if (CharacterCount(head) + tailCount <= kLimit)
       return PathInOrder(DisplayName(head) + "\\..." + DisplayName(tail));
   }
-  // The end of a name tells its kind, and often the one name from the next.
+  // Keeps the end, too: it holds the extension, and long names often differ there only.
   constexpr std::size_t kEnd = 20;
   const std::string_view begin = FirstCharacters(path, kLimit - kEnd),
                          end = path.substr(FirstCharacters(path, count - kEnd).size());
@@ -223,20 +224,7 @@ std::string UnescapeText(std::string_view text) {
 }
 
 std::string DecodePercentEscapes(std::string_view text) {
-  std::string bytes;
-  for (std::size_t at = 0; at < text.size(); ++at) {
-    const std::string_view rest = text.substr(at);
-    const int high = rest.size() > 2 ? HexDigit(rest[1]) : -1, low = rest.size() > 2 ? HexDigit(rest[2]) : -1;
-    if (rest.starts_with("%%")) {
-      bytes += '%';
-      at += 1;
-    } else if (rest[0] == '%' && high >= 0 && low >= 0 && high + low > 0) {
-      bytes += static_cast<char>(high * 16 + low);
-      at += 2;
-    } else {
-      bytes += rest[0];
-    }
-  }
+  const std::string bytes = UnescapeUrlBytes(text);
   if (IsUtf8(bytes)) return bytes;
   std::string result;
   for (std::size_t at = 0; at < bytes.size();) {

@@ -13,7 +13,7 @@ pcre2_code* Code(const std::shared_ptr<void>& code) {
   return static_cast<pcre2_code*>(code.get());
 }
 
-// What one thread needs for matching; never given up while the thread lives.
+// The buffers of PCRE2 that each thread needs for matching, kept until it ends.
 struct Scratch {
   pcre2_match_data* data = pcre2_match_data_create(std::tuple_size_v<Regex::Groups>, nullptr);
   pcre2_match_context* context = pcre2_match_context_create(nullptr);
@@ -61,7 +61,7 @@ std::optional<RegexHit> Regex::Find(std::string_view text, std::size_t from, Lin
                   scratch.data, scratch.context) < 0)
     return std::nullopt;
   const PCRE2_SIZE* ends = pcre2_get_ovector_pointer(scratch.data);
-  // "\K" can put the beginning behind the end.
+  // "\K" in a lookahead can put the match's beginning behind its end.
   return RegexHit{ends[0], ends[1] > ends[0] ? ends[1] - ends[0] : 0};
 }
 

@@ -20,7 +20,7 @@ bool RunsFromRightToLeft(char32_t c) {
   return false;
 }
 
-// By the last letter: digits and signs follow what stands before them.
+// Decided by the last letter: digits and signs take the direction of what stands before them.
 bool EndsFromRightToLeft(std::string_view text) {
   bool result = false;
   for (std::size_t at = 0; at < text.size();) {

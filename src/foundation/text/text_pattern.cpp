@@ -45,8 +45,8 @@ void TakeQuoted(std::string_view text, std::size_t& at, std::vector<Symbol>& sym
   ++at;
 }
 
-// Pairs of digits, whatever stands between them; a digit of its own at the beginning or behind a blank is a
-// byte.
+// Hex text as bytes: two digits each, with any characters between them. A single digit at the beginning or
+// behind a blank is a byte, too.
 std::optional<std::vector<Symbol>> ParseHexString(std::string_view text) {
   std::vector<Symbol> symbols;
   std::string digits;
@@ -72,7 +72,7 @@ std::optional<std::vector<Symbol>> ParseHexString(std::string_view text) {
   return symbols;
 }
 
-// Groups of up to four digits, each a unit of UTF-16.
+// Hex text for UTF-16: groups of up to four digits, each one unit.
 std::optional<std::vector<Symbol>> ParseHexStringW(std::string_view text) {
   std::vector<Symbol> symbols;
   for (std::size_t at = 0; at < text.size();) {
@@ -99,8 +99,8 @@ std::vector<Symbol> Characters(std::string_view text) {
   return symbols;
 }
 
-// The bytes to find in one encoding, in both cases. Each byte may be of either case, a whole character only
-// of one.
+// The bytes to find in one encoding, in lower and in upper case. Find compares byte by byte and takes either;
+// Fits then checks that each character is wholly of one case.
 struct Needle {
   std::string lower, upper;
   std::vector<std::size_t> characters;  // where each begins
@@ -122,7 +122,8 @@ struct Needle {
     return true;
   }
 
-  // Sixteen places at a time: only where the first and the last byte fit is the rest compared.
+  // Tests sixteen positions at once for the first and the last byte, and compares the rest only where both
+  // fit.
   std::size_t Find(std::string_view block, std::size_t from) const {
     using Bytes = char __attribute__((vector_size(16)));
     if (from > block.size() || block.size() - from < Size()) return npos;
@@ -176,7 +177,7 @@ std::optional<Needle> MakeNeedle(const std::vector<Symbol>& symbols, const TextO
       std::size_t at = 0;
       lower = EncodeCharacter(NextCharacter(Lower(typed), at), codePage);
       upper = EncodeCharacter(NextCharacter(Upper(typed), at = 0), codePage);
-      // Where only one case exists in the encoding, or the two differ in length, the typed one counts.
+      // When the encoding lacks one of the cases, or they differ in length, only the typed one is found.
       if (lower.size() != upper.size()) lower = upper = EncodeCharacter(symbol.value, codePage);
     }
     if (lower.empty()) return std::nullopt;
@@ -216,8 +217,8 @@ std::optional<RegexHit> NextMatch(const Regex& regex, std::string_view text, std
   return regex.Find(text, from, cut);
 }
 
-// The last one that begins at `from` or before. It looks back in growing steps, so that a long line is not
-// matched from its beginning.
+// The last match that begins at `from` or before. It starts near `from` and goes back in growing steps:
+// matching a long line from its beginning for every step would be quadratic.
 std::optional<RegexHit> LastMatch(const Regex& regex, std::string_view text, std::size_t from, LineCut cut) {
   for (std::size_t step = 16;; step *= 2) {
     const std::size_t start = from - std::min(step, from);
@@ -285,7 +286,7 @@ struct TextPattern::Search {
     LineCut cut;
   };
   Line LineAt(const TextBlock& block, std::size_t at) const;
-  // Lines that the next piece will hold whole are left to it.
+  // Whether the next block will hold this line whole. Then it is searched there.
   static bool IsLeft(const TextBlock& block, const Line& line, bool back) {
     return (back ? line.cut.front : line.cut.back) && line.end - line.begin <= block.bytes.size() / 2;
   }
@@ -380,8 +381,8 @@ std::optional<TextHit> TextPattern::Search::FindInLine(const TextBlock& block, c
                  Encode(found.substr(hit->at, hit->length), codePage).size()};
 }
 
-// The usual case: lines that need no decoding, whose ends the library finds. `from` moves behind those that
-// were searched: all but the last one, which may be cut, or none.
+// The quick way for UTF-8: gives the block to PCRE2 as it is, which finds the line ends itself. Moves `from`
+// behind the lines that were searched: all but the last one, which may be cut, or none.
 std::optional<TextHit> TextPattern::Search::FindInUtf8Lines(const TextBlock& block, std::size_t& from) const {
   const std::size_t last = options.utf16 ? npos : block.bytes.rfind('\n');
   if (last == npos || last < from) return std::nullopt;

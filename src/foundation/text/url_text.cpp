@@ -2,6 +2,9 @@
 
 #include <algorithm>
 
+#include "foundation/text/path_text.h"
+#include "platform/escapes.h"
+
 namespace {
 // A name or an address, perhaps with a port; a query may follow.
 bool CanBeHost(std::string_view text) {
@@ -15,8 +18,8 @@ bool CanBeHost(std::string_view text) {
   return end == text.npos || text[end] == '?' || text[end] == '#';
 }
 
-// Where user, password and host stand: behind the scheme, before the first "/" that is not the password's.
-// That is one with no possible host before it.
+// "user:password@host:port": from the scheme to the first "/" that is not part of the password. A "/" belongs
+// to the password when no possible host stands before it.
 std::string_view Authority(std::string_view url) {
   std::size_t scheme = url.find("://");
   if (scheme != url.npos && url.find('/') > scheme) url.remove_prefix(scheme + 3);
@@ -61,4 +64,12 @@ bool StripUrlPassword(std::string& url) {
   const bool doubtful = HostIsDoubtful(url);  // then neither password is shown
   url.replace(start + colon, (doubtful ? last : at) - colon, doubtful ? "@..." : "");
   return true;
+}
+
+std::string UnescapeUrlBytes(std::string_view text) {
+  std::string bytes;
+  for (std::size_t end; (end = text.find("%%")) != text.npos; text.remove_prefix(end + 2))
+    bytes += Unescaped(text.substr(0, end), "%", 2, 16) + '%';
+  bytes += Unescaped(text, "%", 2, 16);
+  return ReplaceChar(bytes, '\0', "%00");
 }

@@ -1,4 +1,4 @@
-// The parts of a URL, and how to show one that holds a password.
+// Reading URLs: their parts, their escapes, and how to show one that holds a password.
 #pragma once
 
 #include <string>
@@ -12,3 +12,6 @@ UrlParts SplitUrl(std::string_view url);
 bool HostIsDoubtful(std::string_view url);
 // Keeps the user name and takes ":password" away. False when there was none.
 bool StripUrlPassword(std::string& url);
+
+// "%41" becomes "A" and "%%" becomes "%". "%00" stays as written, since no name holds a zero byte.
+std::string UnescapeUrlBytes(std::string_view text);

@@ -63,7 +63,7 @@ bool IsFree(QChar letter, const Caption& wants, const std::vector<Caption>& all)
   });
 }
 
-// Hidden controls often take turns with the one that has their letter.
+// Hidden controls get no letter: often they take turns with a control that has it.
 bool IsHidden(const QWidget& control) {
   return control.isHidden() && control.testAttribute(Qt::WA_WState_ExplicitShowHide);
 }

@@ -27,7 +27,8 @@ void WakeUp() {
         qApp, [] { Application::Deliver(); }, Qt::QueuedConnection);
 }
 
-// Windows hand their events on to their widgets; each is noted once, where it comes in.
+// Tells Keys() what is held down. Windows hand their events on to their widgets, so only the window's one
+// counts.
 void NoteInput(const QObject* receiver, QEvent* event) {
   switch (event->type()) {
     case QEvent::ApplicationStateChange:
@@ -56,14 +57,14 @@ void NoteInput(const QObject* receiver, QEvent* event) {
   }
 }
 
-// The toolkit guesses whether a text is markup; a file name never is.
+// Qt guesses whether a label's text is HTML ("<b>.txt"). A file name never is.
 void ShowPlainText(QObject* receiver) {
   auto* label = qobject_cast<QLabel*>(receiver);
   if (label && label->textFormat() == Qt::AutoText) label->setTextFormat(Qt::PlainText);
 }
 
-// Alt with a letter that is nobody's access key is no text; the toolkit's lines would take it as one. The
-// main window has rules of its own for such keys, but none where a name is edited in its row.
+// QLineEdit inserts the letter of Alt+letter when no control has it as its access key. This event is dropped.
+// In the main window the key table decides, but not while a name is edited in its row.
 bool IsAltLetterForLine(QObject* receiver, const QEvent* event) {
   if (event->type() != QEvent::KeyPress) return false;
   const auto& key = *static_cast<const QKeyEvent*>(event);
@@ -73,7 +74,7 @@ bool IsAltLetterForLine(QObject* receiver, const QEvent* event) {
          (widget->window() != MainWindow() || dynamic_cast<const InEdit*>(widget));
 }
 
-// A text may be missing in a worker or while something is painted: nobody waits for this box.
+// Shows the box without waiting: a text may be missing in a worker or while something is painted.
 void ShowMissingText(const std::string& message) {
   QMetaObject::invokeMethod(
       qApp,
@@ -84,8 +85,8 @@ void ShowMissingText(const std::string& message) {
       Qt::QueuedConnection);
 }
 
-// Not every desktop knows that a window below a dialog cannot take the keyboard. A dialog that is just
-// closing must not get it, though.
+// Some window managers give the keyboard to a window that a dialog blocks. This passes it on to the dialog.
+// It is called with a delay: a dialog that is just closing must not get it.
 void FocusTheDialog() {
   QWidget* active = QApplication::activeWindow();
   if (active && DialogIsOpenOver(active)) TopmostDialog(active)->activateWindow();
@@ -128,7 +129,7 @@ void Application::Deliver() {
 }
 
 void Application::Receive(const Message& message) {
-  // Before anything that an operation posted after its end: a re-read must not meet its window.
+  // Closes the windows of finished operations first: a panel is not read again while one is open.
   if (message.id == UM_WORKERSTATE) CloseFinishedProgress();
   if (OnMessage) OnMessage(message);
 }

@@ -50,8 +50,9 @@ bool BelongsToOperation(const QWidget* window) {
   return window;
 }
 
-// Holds back what the windows that are open now would get. Windows that open meanwhile (questions of the job,
-// the wait window) and those of other running operations work as always.
+// Stores the input and timers of the windows that are open now, and delivers them after the wait. Windows
+// that open meanwhile (questions of the job, the wait window) and those of other running operations get
+// theirs at once.
 class HoldBack : public QObject {
  public:
   HoldBack(Progress& progress, const QWidget* waits) : progress_(progress) {
@@ -72,7 +73,7 @@ class HoldBack : public QObject {
         qApp, [] { Application::Deliver(); }, Qt::QueuedConnection);
   }
 
-  // The wait cursor would lie over questions too, which do not wait.
+  // Shows the wait cursor, but not while a question is open: that does not wait.
   void ShowCursor() {
     const bool dialog = std::ranges::any_of(QApplication::topLevelWidgets(),
                                             [this](QWidget* window) { return IsFreeDialog(window); });
@@ -110,7 +111,7 @@ class HoldBack : public QObject {
         return true;
       case QEvent::Timer:
         if (!IsHeld(WindowOfReceiver(receiver))) return false;
-        // One without an interval comes again at once.
+        // A timer with interval 0 fires again at once, so it is not stored.
         if (auto* timer = qobject_cast<QTimer*>(receiver); timer && timer->interval() == 0)
           std::this_thread::sleep_for(milliseconds(1));
         return true;
@@ -149,7 +150,8 @@ class HoldBack : public QObject {
     }
   }
 
-  // A button that went down before the wait would stay down for ever.
+  // The release of a mouse button that was pressed before the wait: without it the pressed button widget
+  // would stay down.
   void HoldRelease(QObject* receiver, QMouseEvent* event) {
     if (pressedInVain_.testFlag(event->button()))
       pressedInVain_.setFlag(event->button(), false);

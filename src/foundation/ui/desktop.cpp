@@ -13,7 +13,8 @@ bool FontExists(std::string_view family) {
 }
 
 std::string GetResolutionKey() {
-  // The base units of dialogs are always the same: the name must not change from run to run.
+  // "8x16" once were the units of dialogs. They are fixed here, so that the section's name stays the same
+  // from run to run.
   QSize size = QGuiApplication::primaryScreen()->size();
   return std::to_string(size.width()) + 'x' + std::to_string(size.height()) + " (8x16)";
 }
@@ -53,7 +54,7 @@ void SaveWindowPos(const QWidget& window, const std::string& prefix) {
                 {"DX", place.width()},
                 {"DY", place.height()},
                 {"Max", window.isMaximized()}};
-  // A place that is not kept is no reason to disturb anybody.
+  // An error is not shown: only the window's place would be lost.
   for (const auto& each : values)
     (void)file.Set(GetResolutionKey(), prefix + each.key, std::to_string(each.value));
 }

@@ -38,14 +38,14 @@ bool StandsOver(const QWidget* dialog, const QWidget* window) {
          dialog->parentWidget()->window() == window;
 }
 
-// Window managers hide a window together with the one that it belongs to.
+// Whether the window can be seen. Window managers hide a window together with its parent.
 bool IsShown(const QWidget* window) {
   for (; window; window = window->parentWidget())
     if (window->isWindow() && (!window->isVisible() || window->isMinimized())) return false;
   return true;
 }
 
-// A text that wraps and never makes its dialog wider than lines are good to read.
+// A label that wraps its text, at most as wide as lines are easy to read.
 class TextLabel : public QLabel {
  public:
   using QLabel::QLabel;
@@ -57,8 +57,7 @@ class TextLabel : public QLabel {
   QSize minimumSizeHint() const override { return sizeHint(); }
 };
 
-// Long paths have no blanks: an invisible one behind each separator, and inside endless names, lets them
-// wrap.
+// Lets long paths wrap: adds a zero-width space behind each separator, and inside very long names.
 QString Breakable(const QString& text) {
   constexpr int kLongest = 60;
   QString result;
@@ -75,7 +74,8 @@ QString Breakable(const QString& text) {
   return result;
 }
 
-// Dialogs that were minimised with the main window come back with it. Not every desktop does that by itself.
+// Shows the dialogs again that were minimised with the main window, when that comes back. Some window
+// managers do not.
 class BringBack : public QObject {
  public:
   using QObject::QObject;
@@ -89,8 +89,8 @@ class BringBack : public QObject {
   }
 };
 
-// A dialog may take the focus while the user types elsewhere. So that those keys do not answer it, it ignores
-// keys until the typing has paused. Then this object is gone.
+// Protects a dialog that opens by itself while the user types elsewhere: it ignores keys until the typing has
+// paused, so that they do not answer it. Deletes itself then.
 class KeysAfterRest : public QObject {
  public:
   explicit KeysAfterRest(QWidget* dialog) : QObject(dialog) {
@@ -112,7 +112,8 @@ class KeysAfterRest : public QObject {
   QTimer rest_;
 };
 
-// A box changes some 100 ms after Alt and its letter. Enter must not overtake it.
+// Qt toggles a check box some 100 ms after Alt and its letter. True during that time: Enter must wait, or the
+// dialog would end with the old state.
 bool BoxIsChanging(const Dialog& dialog) {
   const auto buttons = dialog.findChildren<QAbstractButton*>();
   return std::ranges::any_of(
@@ -212,7 +213,8 @@ void Dialog::setVisible(bool visible) {
   QDialog::setVisible(visible);
 }
 
-// What is the same in all dialogs, and depends on the font and the texts that Translate has put in.
+// The arrangement that all dialogs share. Done when the dialog is shown, since it depends on the font and on
+// the translated texts.
 void Dialog::Arrange() {
   constexpr QSize kWindowFrame(10, 30);
   int character = fontMetrics().averageCharWidth(), margin = fontMetrics().height() * 3 / 4;
@@ -250,7 +252,7 @@ void Dialog::keyPressEvent(QKeyEvent* event) {
     });
   }
   if (event->key() != Qt::Key_F1) return QDialog::keyPressEvent(event);
-  // Without a topic of its own: that of the dialog below, or the contents.
+  // A dialog without a topic shows that of the dialog below it, or the contents.
   const Dialog* about = this;
   while (about && !about->helpTopic_) about = dynamic_cast<const Dialog*>(about->parentWidget());
   ShowHelpTopic(about ? about->helpTopic_ : 0, this);
@@ -293,8 +295,8 @@ std::ptrdiff_t OtherWindows() {
          });
 }
 
-// Hides the dialog and gives the focus back to `next`. That takes the desktop a moment; when that window
-// closes meanwhile, too, the focus goes on to the next one.
+// Hides the dialog and gives the focus to `next`. The window manager needs a moment for that; when `next`
+// closes meanwhile, too, the focus goes to the window below.
 void Leave(Dialog& dialog, QWidget* next) {
   constexpr int kOnItsWay = 500;
   static QDeadlineTimer onItsWay;
@@ -305,7 +307,7 @@ void Leave(Dialog& dialog, QWidget* next) {
   if (!active || !next) return;
   next->activateWindow();
   onItsWay.setRemainingTime(kOnItsWay);
-  // Desktops lose the focus when several windows close at once.
+  // Tries again later: some window managers lose the focus when several windows close at once.
   for (const int after : {kOnItsWay / 5, kOnItsWay})
     QTimer::singleShot(after, next, [next, before = OtherWindows()] {
       if (OtherWindows() > before) return;  // the focus is on its way to a new viewer or editor
@@ -320,9 +322,9 @@ int ShowFormModal(Dialog& dialog, QWidget* window) {
   QEventLoop loop;
   int depth = ++loops;
   int result = kCancel;
-  // With another caller waiting further in, this loop returns after that one only. Until then the answered
-  // dialog stays where it is, and its window stays blocked: hidden earlier, it would let the user start the
-  // next command before this one has gone on.
+  // While another dialog waits in a loop that began later, this loop can only return after that one. So the
+  // answered dialog stays visible and its window blocked until then. Otherwise the user could start the next
+  // command before this one has gone on.
   dialog.Open(window ? window : dialog.parentWidget(), [&](int answer) {
     result = answer;
     if (loops > depth) dialog.setEnabled(false);

@@ -34,7 +34,8 @@ GuiHost::GuiHost(QWidget* window, std::shared_ptr<Progress> progress)
     : place_(std::make_shared<Place>(Place{window, std::move(progress)})) {}
 GuiHost::~GuiHost() = default;
 
-// A worker's dialog has no loop of its own: its end releases exactly that worker, whatever else is open.
+// Shows a worker's question and waits in the worker's thread. The dialog runs no event loop of its own
+// (exec), so its end releases this worker at once, whatever other dialogs are open.
 int GuiHost::Show(std::function<Dialog*()> make) {
   if (AnsweringWithCancel()) return kCancel;
   if (InGuiThread()) {

@@ -45,8 +45,8 @@ int Find(const std::pair<int, int> (&codes)[N], int key) {
   return 0;
 }
 
-// With Shift a digit arrives as the sign above it, and the key beside the left Shift bears what the layout
-// gives it: their position tells them.
+// Tells digits and the key beside the left Shift by their position. With Shift, Qt gives the sign above the
+// digit; that other key has a different sign in each layout.
 int KeyByPosition(const QKeyEvent& event) {
   constexpr int kFirstDigit = 10, kLastDigit = 19, kBesideShift = 94;  // X11 key codes of 1 to 9 and 0
   const int code = static_cast<int>(event.nativeScanCode());
@@ -72,7 +72,7 @@ int VirtualKey(const QKeyEvent& event) {
 
 QString CharacterOfKey(const QKeyEvent& event) {
   using CharacterOfSymbol = std::uint32_t(std::uint32_t symbol);  // 0: none
-  // The toolkit itself reads keyboards by this library.
+  // libxkbcommon, which Qt has loaded for its own keyboard.
   static const auto find =
       reinterpret_cast<CharacterOfSymbol*>(QLibrary::resolve("xkbcommon", 0, "xkb_keysym_to_utf32"));
   char32_t character = find ? find(event.nativeVirtualKey()) : 0;

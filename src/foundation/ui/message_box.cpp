@@ -56,7 +56,8 @@ QLabel* MakeIcon(const QWidget& dialog, BoxIcon icon) {
   return label;
 }
 
-// The caption is often all that names the file. The title bar has buttons too, and often bold letters.
+// The width at which the title bar shows the whole caption, which often is all that names the file. Adds room
+// for the title bar's buttons and bold letters.
 int WidthForCaption(const QWidget& dialog) {
   constexpr int kButtons = 18, kMost = 70;  // in characters
   const int character = dialog.fontMetrics().averageCharWidth();

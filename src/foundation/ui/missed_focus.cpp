@@ -41,10 +41,10 @@ void MissedFocus::Check() {
   QWidget* window = widget ? widget->window() : nullptr;
   if (window && DialogIsOpenOver(window)) return;  // looks again
   timer_.stop();
-  // An open menu only borrows the keyboard. Made active, it would leave the focus in its menu bar.
+  // An open menu takes the keyboard only for a while. Made active, it would leave the focus in the menu bar.
   if (QApplication::activePopupWidget()) return;
-  // The toolkit calls a window active as soon as it has asked for the keyboard, before the X server has moved
-  // it. Making the former window active again would raise it over the new one.
+  // Qt calls a window active as soon as it has asked for the keyboard, before the X server has given it.
+  // Making the former window active now would raise it over the new one.
   if (const QWidget* active = QApplication::activeWindow(); active && active->isVisible()) return;
   if (window && window->isVisible()) QApplication::setActiveWindow(window);
 }

@@ -10,7 +10,8 @@
 namespace {
 
 std::mutex answerMutex;  // of all answers: closing the program has to reach every one that is waited for
-// Never destroyed: that would wait for the threads that still wait for an answer when the display goes away.
+// Never destroyed: the destructor of a condition_variable blocks while threads still wait on it, as they may
+// when the display goes away.
 std::condition_variable& answerChanged = *new std::condition_variable;
 bool cancelEverything = false;
 

@@ -100,7 +100,7 @@ bool Progress::Finish() {
     shared_->state.finished = true;
     background = shared_->state.background;
   }
-  // Its window closes before anything arrives that the worker posts from now on.
+  // Posted first, so that the operation's window closes before any later message of the worker arrives.
   PostToMainWindow({.id = UM_WORKERSTATE});
   return background;
 }

@@ -46,7 +46,7 @@ std::string ListBytes(const Rights& rights) {
   return bytes;
 }
 
-// The mask grows by what is granted now, and no further.
+// The rights after the change. The mask is widened only by the bits that this change grants.
 Rights Changed(Rights rights, RightsChange change) {
   if (!rights.folder) {  // on files this bit belongs to the stored attributes
     change.mode.set &= ~S_ISVTX;
@@ -67,7 +67,8 @@ IoError ChangeOwner(const std::string& host, const RightsChange& change) {
   if (errno != EPERM) return ErrorFromErrno(errno, host.c_str());
   const std::string accounts = (change.owner ? "+" + std::to_string(*change.owner) : "") +
                                (change.group ? ":+" + std::to_string(*change.group) : "");
-  // The very file that is held: its path can lead elsewhere by the time the password is typed.
+  // The elevated program gets the descriptor's path below /proc, not the file's own: while the user types the
+  // password, that could be made to lead elsewhere.
   constexpr std::string_view kSelf = "/proc/self";
   const std::string file =
       host.starts_with(kSelf) ? "/proc/" + std::to_string(getpid()) + host.substr(kSelf.size()) : host;
@@ -91,12 +92,12 @@ IoError ChangeBits(std::string_view path, const std::string& host, const RightsC
   return chmod(host.c_str(), mode) == 0 ? 0 : ErrorFromErrno(errno, host.c_str());
 }
 
-// The owner comes last: whoever gives a file away can change it no more.
+// Changes the owner last: who has given a file away may no longer change its rights.
 IoError ChangeAll(std::string_view path, const std::string& host, const RightsChange& change) {
   const IoError error = ChangeBits(path, host, change);
   if (!change.owner && !change.group) return error;
   if (const IoError refused = ChangeOwner(host, change)) return refused;
-  const bool again = error != 0 || (change.mode.set & (S_ISUID | S_ISGID));  // a new owner clears these
+  const bool again = error != 0 || (change.mode.set & (S_ISUID | S_ISGID));  // chown clears these bits
   return again ? ChangeBits(path, host, change) : 0;
 }
 

@@ -67,7 +67,7 @@ std::string FindTerminal() {
   return {};
 }
 
-// In single quotes nothing has a meaning for the shell.
+// A shell word in single quotes, in which no character has a meaning.
 std::string Quoted(std::string_view text) {
   std::string quoted = "'";
   for (const char c : text) quoted += c == '\'' ? std::string("'\\''") : std::string(1, c);
@@ -79,7 +79,8 @@ bool HasRoot(std::string_view word) {
   return drive || (word.starts_with("\\\\") && word.size() > 2 && word[2] != '\\');
 }
 
-// Outside quotes "\" separates names when one follows it; before anything else it is the shell's own.
+// Whether "\" separates names in this unquoted word: only when a name follows it. Before anything else it is
+// the shell's escape character.
 bool HasNames(std::string_view word) {
   for (std::size_t i = word.find('\\'); i != word.npos; i = word.find('\\', i + 1)) {
     if (i > 0 && i + 1 < word.size() &&
@@ -100,7 +101,8 @@ std::string PathForShell(std::string_view path) {
   return host.empty() ? std::string(path) : host;
 }
 
-// Only the wildcards that were typed stay free: a file's name may hold such characters too.
+// The host path of a typed word, quoted but for the wildcards that were typed: the names in it may hold "*"
+// and "?" themselves.
 std::string PathWord(std::string word) {
   constexpr char kStar = '\1', kOne = '\2';
   std::replace(word.begin(), word.end(), '*', kStar);
@@ -123,8 +125,8 @@ std::string PathWord(std::string word) {
   return result;
 }
 
-// What users of the command line expect. Switches ("/q") are no files. Nobody can be asked here, so what
-// would need it is refused.
+// The commands of the old interpreter that users type, as functions of the shell. Switches ("/q") are
+// skipped. Where the old command would ask the user, the function refuses.
 constexpr char kBuiltIns[] = R"(
 zv_each() { zv_do=$1; shift; zv_rc=0
   for zv_f; do case $zv_f in /[a-zA-Z]) ;; *) $zv_do "$zv_f" || zv_rc=$?;; esac; done; return $zv_rc; }
@@ -168,7 +170,7 @@ Command CommandFromText(std::string_view text, std::string_view path) {
 std::optional<Command> ProgramFor(std::string_view path, std::string_view verb) {
   const std::string target = RealPath(HostPath(path));
   if (target.empty()) return std::nullopt;
-  // What a link says of itself counts first: "photo.jpg" starts no program that it leads to.
+  // The link's own name counts first: a link "photo.jpg" never starts the program that it leads to.
   const std::string link = HostPath(path);
   const std::string host = MimeTypeAsSeen(NameIn(link)).empty() ? target : link;
   const std::string full = FullPath(path);
@@ -209,7 +211,7 @@ std::vector<OpensWith> ProgramsToOpen(std::string_view path) {
 std::optional<Command> TerminalCommand() {
   Command command{FindTerminal(), {}, {}};
   if (command.program.empty()) return std::nullopt;
-  // The common name leads to the real one, or to a wrapper of it.
+  // x-terminal-emulator (Debian's alternatives) is a link to the real terminal, or to a wrapper of it.
   std::string real = RealPath(HostPath(command.program));
   real.erase(0, real.rfind('/') + 1);
   if (real.ends_with(".wrapper")) real.resize(real.size() - 8);

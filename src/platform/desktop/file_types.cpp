@@ -43,7 +43,7 @@ std::string OrElse(std::string value, const char* fallback) {
   return value.empty() ? fallback : value;
 }
 
-// The user's first, then those of the system.
+// The folders of XDG_DATA_HOME and XDG_DATA_DIRS, the strongest first.
 Strings DataFolders() {
   Strings folders{XdgFolder("XDG_DATA_HOME", "/.local/share")};
   for (std::string& each : SplitAt(OrElse(HostEnv("XDG_DATA_DIRS"), "/usr/local/share:/usr/share"), ':')) {
@@ -60,7 +60,7 @@ Strings ConfigFolders() {
   return folders;
 }
 
-// Changes whenever something below these paths is installed or removed.
+// A text of the paths' mtimes: another one when something was installed or removed there.
 std::string StampOf(const Strings& paths) {
   std::ostringstream stamp;
   for (const std::string& path : paths) {
@@ -72,7 +72,7 @@ std::string StampOf(const Strings& paths) {
   return stamp.str();
 }
 
-// Made anew when its stamp has changed.
+// A table that is read once and again when the stamp of its folders has changed.
 template <class Table>
 std::shared_ptr<const Table> Cached(const Strings& paths, std::shared_ptr<const Table> (*make)()) {
   static std::mutex mutex;
@@ -90,7 +90,8 @@ struct Pattern {
   int weight = 0;
   bool exactCase = false;
 
-  // Of several that fit, the heavier one counts, then the longer one, then the one that minds the case.
+  // Which of two matching patterns counts: the one with more weight, then the longer one, then the
+  // case-sensitive one.
   bool IsBetterThan(const Pattern* other) const {
     return !other || std::tuple(weight, text.size(), exactCase) >
                          std::tuple(other->weight, other->text.size(), other->exactCase);
@@ -153,7 +154,7 @@ std::shared_ptr<const MimeTypes> Types() {
   return Cached<MimeTypes>(files, LoadMimeTypes);
 }
 
-// The type and what it is a kind of, nearest first: every text is plain text.
+// The type and its parents ("subclasses"), nearest first. Every text/ type is also text/plain.
 Strings WithParents(const std::string& type) {
   const auto types = Types();
   Strings all{types->Canonical(type)};
@@ -261,7 +262,7 @@ std::shared_ptr<const Applications> AllApplications() {
   return Cached<Applications>(folders, LoadApplications);
 }
 
-// The lists of preferred applications, the strongest first.
+// The files mimeapps.list, the strongest first.
 std::vector<IniFile> PreferenceLists() {
   Strings folders = ConfigFolders();
   for (const std::string& folder : DataFolders()) folders.push_back(folder + "/applications");
@@ -280,7 +281,7 @@ std::vector<IniFile> PreferenceLists() {
   return lists;
 }
 
-// The word that a shell among the words would run as its script, or their end.
+// The word behind "sh -c" or the like, which a shell runs as its script; end() without one.
 Strings::iterator ScriptAmong(Strings& words) {
   const auto shell = std::ranges::find_if(words, [](const std::string& word) {
     constexpr std::string_view kShells[] = {"sh", "ash", "bash", "dash", "ksh", "mksh", "zsh"};
@@ -298,8 +299,8 @@ Strings::iterator ScriptAmong(Strings& words) {
   return words.end();
 }
 
-// Whether the document is all that the text holds, or the value of an option, or part of a longer name. Amid
-// anything else it may be part of a program ("open('%f')"), which the name of a file could change.
+// Whether the document is the whole word, the value of an option or part of a longer name. Anywhere else it
+// may stand in a program's text ("open('%f')"), where a file's name could run commands.
 bool HoldsDocumentSafely(std::string_view text) {
   const std::size_t place = text.find(kDocument);
   if (place == text.npos) return true;
@@ -311,8 +312,9 @@ bool HoldsDocumentSafely(std::string_view text) {
   return isPlain(text.substr(0, place)) && isPlain(text.substr(place + 1));
 }
 
-// In sh -c "show %f" a file's name would be run as commands. It becomes a parameter of the script, unless it
-// stands amid quoted text there: that may be a script again.
+// In sh -c "show %f" a file's name would be run as commands. This puts "$1" in its place and passes the name
+// as a parameter. An entry with the document inside quoted text of the script is refused: that text may be a
+// script again.
 void TakeDocumentOutOfScript(Strings& words) {
   const auto script = ScriptAmong(words);
   if (script == words.end() || script->find(kDocument) == script->npos) return;
@@ -577,7 +579,7 @@ bool MayNameProgram(std::string_view name) {
   const std::string type = MimeTypeAsSeen(name);
   const auto kinds = WithParents(type);
   const auto isA = [&](const char* kind) { return std::ranges::count(kinds, kind) > 0; };
-  // JSON is a kind of JavaScript there, but nobody runs it.
+  // In shared-mime-info JSON is a subclass of JavaScript, but nobody runs it.
   return type.empty() || (isA("application/x-executable") && !isA("application/json"));
 }
 

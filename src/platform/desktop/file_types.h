@@ -1,5 +1,7 @@
 // What the desktop knows of types and applications: the MIME database, the applications' desktop entries and
-// the lists of preferred applications. For platform/ only; FileTypes() shows it to the program.
+// the lists of preferred applications. For platform/ only; FileTypes() shows it to the program. QMimeDatabase
+// and GIO read the same files, but neither keeps a file's name out of a script that the entry runs
+// (TakeDocumentOutOfScript), and the engine uses no Qt.
 #pragma once
 
 #include <optional>

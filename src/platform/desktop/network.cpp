@@ -34,7 +34,7 @@ ToolResult Refused(const char* tool) {
   return {.tool = tool, .error = io::kBadName};
 }
 
-// Where the administrator wants it mounted; "" when fstab does not name it.
+// The mount point that fstab names for this share; "" without one.
 std::string FolderInFstab(const ShareAddress& address) {
   std::ifstream table("/etc/fstab");
   for (std::string line; std::getline(table, line);) {

@@ -39,7 +39,7 @@ bool Wrap(Command& outer, const Command& inner) {
   return !program.empty();
 }
 
-// In the root folder, so that it keeps no volume busy.
+// Starts in "/", since a process whose current folder lies on a volume keeps that from being unmounted.
 IoError StartTool(const Command& command, std::string input, std::string output, Process& process) {
   Command joined = Tool(ProgramPath("/bin/sh"), {"-c", "exec \"$@\" 2>&1", "sh"});
   if (!Wrap(joined, command)) return io::kNotFound;

@@ -30,7 +30,8 @@ struct Place {
   bool own = false;  // are absolute
 };
 
-// Follows no link: in folders that all users share, a planted one would lead the files elsewhere.
+// Refuses a link: where all users may write ($topdir/.Trash), one planted by somebody else would lead deleted
+// files to his folder.
 bool IsOwnFolder(const std::string& folder) {
   struct stat status;
   return lstat(folder.c_str(), &status) == 0 && S_ISDIR(status.st_mode) && status.st_uid == geteuid();
@@ -54,7 +55,8 @@ std::string HomeTrash() {
   return XdgFolder("XDG_DATA_HOME", "/.local/share") + "/Trash";
 }
 
-// The entry's path without links on the way: only that tells its volume's top, and where to restore it.
+// The entry's path with the links to its folders resolved. Only this path tells the top folder of its volume
+// and where to restore it.
 std::string BehindLinkedFolders(const std::string& host) {
   const std::string folder = RealPath(ParentOf(host));
   return (folder == "/" ? "" : folder) + host.substr(host.rfind('/'));
@@ -105,7 +107,8 @@ std::string InfoText(const Place& place, const std::string& host) {
   return "[Trash Info]\nPath=" + PercentEncoded(path) + "\nDeletionDate=" + date + "\n";
 }
 
-// For the number and ".trashinfo". Not every volume takes half a character.
+// Shortens the name so that a number and ".trashinfo" fit behind it, by whole characters: not every volume
+// takes a name that ends in half of one.
 std::string WithRoomBehind(const std::string& name) {
   constexpr std::size_t kLongest = 230, kLongestCharacter = 4;
   if (name.size() <= kLongest) return name;
@@ -183,7 +186,8 @@ std::vector<Found> TrashesOf(const std::string& mount) {
   return found;
 }
 
-// A daemon that does not answer, like that of a cloud without its network, must not hide the other trashes.
+// Asked in a thread of its own with a time limit: a FUSE daemon that does not answer (a cloud drive without
+// its network) must not hold up the list of the other trashes.
 std::vector<Found> TrashesOfDaemon(const std::string& mount) {
   constexpr auto kPatience = std::chrono::seconds(1);
   std::packaged_task look([mount] { return TrashesOf(mount); });
@@ -209,7 +213,7 @@ std::vector<std::string> TrashFolders() {
   return folders;
 }
 
-// Also behind links on its way.
+// Whether the path stays in the volume also after the links on it are followed.
 bool LeadsIntoVolume(const std::string& host, const std::string& top) {
   std::string existing = ParentOf(host);
   struct stat status, volume;
@@ -218,7 +222,8 @@ bool LeadsIntoVolume(const std::string& host, const std::string& top) {
          status.st_dev == volume.st_dev && IsBelow(RealPath(existing), top);
 }
 
-// A folder is merged with one that exists, and would follow a link or mount that stands there or below.
+// Restoring a folder merges it with one that exists. True when a link or a mount stands there or below,
+// through which files would land elsewhere.
 bool MeetsLinkOrMount(const std::string& host, const std::string& origin) {
   struct stat trashed, there;
   if (lstat(origin.c_str(), &there) != 0) return errno == ENAMETOOLONG;
@@ -276,7 +281,7 @@ IoError Trash(std::string_view path) {
   std::string host;
   struct stat status, parent;
   if (ToHost(path, host) || IsNullDevice(host) || lstat(host.c_str(), &status) != 0) return io::kDenied;
-  // What is mounted here stays: the trash takes entries of folders, not volumes.
+  // A mount point cannot be moved to the trash.
   if (host == "/" || stat(ParentOf(host).c_str(), &parent) != 0 || parent.st_dev != status.st_dev)
     return io::kDenied;
   host = BehindLinkedFolders(host);

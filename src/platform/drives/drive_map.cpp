@@ -44,7 +44,8 @@ struct DriveMap {
   }
 };
 
-// The file holds UTF-8, so names that are none are written as everywhere in the program.
+// Converts each name of a folder's path. drives.ini holds UTF-8, so other names are stored in the program's
+// spelling.
 std::string EachName(std::string_view folder, std::string (*convert)(std::string_view)) {
   std::string result;
   while (!folder.empty()) {
@@ -94,7 +95,7 @@ void AddUserDrives(DriveMap& map, const IniFile& file, const MountTable& table) 
   }
 }
 
-// What has a letter of its own: mounts, and disc drives with or without a disc.
+// The removable and network mounts, and disc drives with or without a disc: what gets a letter by itself.
 std::vector<MappedDrive> OwnDrives(const MountTable& table) {
   std::vector<MappedDrive> drives;
   for (const std::string& device : table.discDrives) {
@@ -131,7 +132,7 @@ char LetterFor(const std::string& key, const DriveMap& map, const Pairs& remembe
 }
 
 void AddOwnDrives(DriveMap& map, IniFile& file, const MountTable& table) {
-  // Letters of this run, for a file that cannot be written.
+  // The letters given in this run, in case drives.ini cannot be written.
   static std::mutex mutex;
   static Pairs& unsaved = *new Pairs;
   std::lock_guard guard(mutex);
@@ -178,7 +179,8 @@ std::mutex mapMutex;
 auto& lastMap = *new std::shared_ptr<const DriveMap>;  // a worker may outlive the end of main
 Clock::time_point madeAt;
 
-// Making the map opens a settings file, whose path leads here again: that inner question knows only C:.
+// Making the map reads drives.ini, and opening that file asks for the map again. This inner call gets a map
+// with C: alone.
 std::shared_ptr<const DriveMap> CurrentMap() {
   static thread_local bool making = false;
   static const auto onlyC =

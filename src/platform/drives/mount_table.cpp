@@ -36,7 +36,7 @@ bool IsOneOf(std::string_view name, const std::string_view (&names)[n]) {
   return std::find(std::begin(names), std::end(names), name) != std::end(names);
 }
 
-// The table writes blanks, tabs, line ends and backslashes as "\040".
+// Decodes a field of /proc/self/mountinfo, which writes blanks, tabs, line ends and backslashes as "\040".
 std::string FromField(std::string_view field) {
   return Unescaped(field, "\\", 3, 8);
 }

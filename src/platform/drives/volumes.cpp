@@ -54,7 +54,7 @@ const Mount& MountOf(const std::string& host, const MountTable& table) {
   return table.Holding(RealPath(host));
 }
 
-// The system marks the mount table as "urgent" once for each change.
+// poll() reports POLLPRI for the open mount table once for each change of it.
 void WatchMounts() {
   const int fd = open("/proc/self/mountinfo", O_RDONLY | O_CLOEXEC);
   if (fd < 0) return;
@@ -70,7 +70,7 @@ void WatchMounts() {
   }
 }
 
-// The file system knows best: the device manager may be missing, or not have noticed a change.
+// Asks the file system first: udev may be missing, or not have noticed a new label.
 std::string LabelOf(const Mount& mount) {
   if (!mount.source.starts_with("/dev/")) return mount.label;
   const int fd = open(mount.folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
@@ -88,7 +88,7 @@ bool Volume::ShowsOwnFilesOnly() const {
 }
 
 bool Volume::MayRemember() const {
-  return !ShowsOwnFilesOnly() && system != "fuseblk";  // that is a disk, driven by a program
+  return !ShowsOwnFilesOnly() && system != "fuseblk";  // ntfs-3g and the like drive a local disk
 }
 
 IoError VolumeOf(std::string_view path, Volume& volume) {
@@ -125,7 +125,7 @@ IoError FlushVolume(std::string_view path) {
   const std::string host = HostPath(path);
   const int fd = open(host.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK);
   if (fd < 0 && errno == EACCES) {
-    sync();  // one may put something there, but not look
+    sync();  // the user may write to this folder but not open it
     return 0;
   }
   if (fd < 0) return ErrorFromErrno(errno, host.c_str());

@@ -67,8 +67,8 @@ IoError ReadContents(std::string_view path, std::string& bytes) {
   bytes.clear();
   File file;
   if (IoError error = file.Open(path, Access::Read)) return error;
-  // One byte more than the size tells the end without another block; files of the system say 0 and have
-  // contents.
+  // Asks for one byte more than the size, so that the first read also finds the end. Files in /proc and /sys
+  // say 0 and have contents.
   std::size_t block = file.Size() + 1, done = 0;
   do {
     std::size_t before = bytes.size();

@@ -34,7 +34,7 @@ int HostFlags(Access access, How how) {
   return flags;
 }
 
-// `readMore` asks once for what is missing; the system may give less.
+// Repeats `readMore` until `count` bytes have come or the file ends: one read() may give less.
 template <class ReadMore>
 IoError ReadAll(std::size_t count, std::size_t& done, ReadMore readMore) {
   done = 0;
@@ -50,7 +50,7 @@ IoError ReadAll(std::size_t count, std::size_t& done, ReadMore readMore) {
   return 0;
 }
 
-// `done` counts what was written before an error, too.
+// Writes all of it, or returns an error; `done` then tells how much was written before.
 IoError WriteAll(int fd, const void* from, std::size_t count, std::size_t& done) {
   for (done = 0; done < count;) {
     const ssize_t now = write(fd, static_cast<const char*>(from) + done, count - done);
@@ -101,9 +101,10 @@ IoError File::Open(std::string_view path, Access access, How how, std::uint32_t 
   if (null_) {
     how = How::Existing;
   } else if (how != How::CreateNew && stat(host.c_str(), &status) == 0) {
-    // Asked before opening: that alone can block on a pipe and make a device act.
+    // Looks before it opens: opening a pipe blocks, and opening a device can make it act (a tape rewinds).
     if (IoError error = Refusal(status, writes)) return error;
-    isFile = !writes;  // who only reads need not look again: searching a tree opens very many files
+    // For reading this look is enough. It saves a call for each file when a search opens a whole tree.
+    isFile = !writes;
   }
   fd_ = open(host.c_str(), HostFlags(access, how), mode);
   if (fd_ < 0) return errno == EEXIST ? io::kFileExists : ErrorFromErrno(errno, host.c_str());
@@ -236,7 +237,7 @@ IoError File::Flush() {
 
 IoError File::Close() {
   if (fd_ < 0) return 0;
-  // Space that was kept and not used would stay taken behind the end of the file.
+  // Gives back what Reserve kept and nobody has written: it would stay allocated behind the end of the file.
   if (std::uint64_t reserved = std::exchange(reserved_, 0)) {
     if (std::uint64_t size = Size(); reserved > size) (void)SetSize(size);
   }
@@ -250,7 +251,7 @@ bool IsZero(const char* block, std::size_t size) {
   return block[0] == 0 && memcmp(block, block + 1, size - 1) == 0;
 }
 
-// `findHoles`: zeros become holes. The target must end where it is written.
+// With `findHoles` blocks of zeros become holes; the target must end where it is written.
 IoError CopyThroughMemory(File& from, int to, std::uint64_t most, std::uint64_t& done,
                           bool findHoles = false) {
   std::size_t size = std::min<std::uint64_t>(most, findHoles ? kHole : kBlock);
@@ -278,7 +279,8 @@ bool HasHoles(const struct stat& status) {
   return status.st_blocks * 512ULL < static_cast<std::uint64_t>(status.st_size);
 }
 
-// FUSE volumes tell that there are holes, but mostly not where.
+// Whether the file has holes that lseek(SEEK_DATA) does not find: most FUSE volumes tell only the allocated
+// size.
 bool HidesHoles(int fd, const struct stat& status) {
   struct statfs volume;
   return HasHoles(status) && fstatfs(fd, &volume) == 0 && volume.f_type == FUSE_SUPER_MAGIC;
@@ -291,7 +293,7 @@ std::uint64_t HoleAt(int fd, const struct stat& status, std::uint64_t position, 
   off_t data = lseek(fd, position, SEEK_DATA);
   std::uint64_t end = data >= 0 ? data : position;
   if (data < 0 && errno == ENXIO) {
-    // A hole up to the end, which may have come nearer meanwhile.
+    // ENXIO: no data up to the end. The file may have become shorter meanwhile.
     struct stat now;
     if (fstat(fd, &now) == 0) end = std::clamp<std::uint64_t>(now.st_size, position, size);
   }
@@ -335,7 +337,8 @@ IoError CopyRange(File& from, File& to, std::uint64_t most, std::uint64_t& done)
       done += now, position += now, target += now;
     } else if (now == 0 || errno == EXDEV || errno == EINVAL || errno == EOPNOTSUPP || errno == ENOSYS ||
                errno == EPERM || errno == EBADF) {
-      // Not between these two; or the end, which files made by the system on the fly tell only to readers.
+      // copy_file_range cannot copy between these two volumes, or this is the end. Files in /proc copy as
+      // empty, so only a read tells.
       std::uint64_t read = 0;
       const IoError error = CopyThroughMemory(from, to.fd_, wanted, read, findHoles);
       done += read, position += read, target += read;

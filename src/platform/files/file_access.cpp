@@ -1,4 +1,5 @@
-// What a copy takes along beside the contents: links as such, rights, the user's own attributes.
+// What a copy takes along beside the contents: links themselves, owner, mode, access list, capabilities and
+// the user's extended attributes.
 #include <fcntl.h>
 #include <sys/stat.h>
 #include <sys/xattr.h>
@@ -18,7 +19,8 @@ IoError BothToHost(std::string_view from, std::string_view to, std::string& sour
   return ToHost(to, target);
 }
 
-// What the source has not, the target has not either: new files may inherit an access list from their folder.
+// Copies one extended attribute, or removes it where the source has none: a new file may have inherited an
+// access list from its folder.
 int CopyAttribute(const std::string& source, const std::string& target, const char* name) {
   ssize_t size = getxattr(source.c_str(), name, nullptr, 0);
   if (size < 0) {
@@ -49,7 +51,7 @@ IoError CopyAccess(std::string_view from, std::string_view to) {
   if (stat(source.c_str(), &wanted) != 0) return ErrorFromErrno(errno, source.c_str());
   if (stat(target.c_str(), &status) != 0) return ErrorFromErrno(errno, target.c_str());
   mode_t mode = wanted.st_mode & 07777;
-  // On files this bit belongs to the stored attributes (host_entry.h).
+  // The sticky bit of a file tells that it has stored attributes (host_entry.h), so it stays as it is.
   if (S_ISREG(status.st_mode)) mode = (mode & ~S_ISVTX) | (status.st_mode & S_ISVTX);
   if (wanted.st_uid != status.st_uid || wanted.st_gid != status.st_gid) {
     if (chown(target.c_str(), wanted.st_uid, wanted.st_gid) != 0) {
@@ -61,7 +63,7 @@ IoError CopyAccess(std::string_view from, std::string_view to) {
   int error = CopyAttribute(source, target, "system.posix_acl_access");
   if (!error && S_ISDIR(wanted.st_mode)) error = CopyAttribute(source, target, "system.posix_acl_default");
   if (chmod(target.c_str(), mode) != 0) return ErrorFromErrno(errno);
-  // What a program may do besides. A change of the owner takes it away, and only root may give it.
+  // Capabilities ("cap_net_raw+ep"): chown has removed them, so they come after it. Only root may set them.
   if (const int refused = CopyAttribute(source, target, "security.capability"); refused != EPERM && !error)
     error = refused;
   return error ? ErrorFromErrno(error) : 0;

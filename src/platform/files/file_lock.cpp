@@ -19,7 +19,8 @@ std::string LockPath(std::string_view name) {
   return KnownHostDir(Known::Runtime) + file;
 }
 
-// Whoever held the lock last deletes its file; a lock on a deleted file excludes nobody.
+// The last holder deletes the lock's file. Who was waiting for it then holds a lock on a deleted file, which
+// excludes nobody: he must open it anew.
 bool IsStillThere(int fd, const std::string& path) {
   struct stat open, named;
   return fstat(fd, &open) == 0 && stat(path.c_str(), &named) == 0 && open.st_ino == named.st_ino;
@@ -27,7 +28,7 @@ bool IsStillThere(int fd, const std::string& path) {
 
 }  // namespace
 
-// FNV-1a.
+// FNV-1a. std::hash may differ between two builds of the program that run side by side.
 std::uint64_t StableHash(std::string_view text) {
   std::uint64_t hash = 0xCBF29CE484222325;
   for (unsigned char byte : text) hash = (hash ^ byte) * 0x100000001B3;

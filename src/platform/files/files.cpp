@@ -2,7 +2,6 @@
 
 #include <dirent.h>
 #include <fcntl.h>
-#include <sys/syscall.h>
 #include <sys/sysmacros.h>
 #include <sys/xattr.h>
 #include <unistd.h>
@@ -36,7 +35,7 @@ std::string_view LastName(const std::string& host) {
 
 bool ListsBoth(const std::string& folder, std::string_view a, std::string_view b) {
   DIR* listing = opendir(folder.c_str());
-  int found = listing ? 0 : 2;  // who cannot look takes them for two
+  int found = listing ? 0 : 2;  // a folder that cannot be listed: taken for two entries
   while (dirent* each = found < 2 ? readdir(listing) : nullptr)
     found += each->d_name == a || each->d_name == b;
   if (listing) closedir(listing);
@@ -45,8 +44,9 @@ bool ListsBoth(const std::string& folder, std::string_view a, std::string_view b
 
 bool IsSameFile(const std::string& a, const std::string& b);
 
-// Of two folders with equal numbers. A view of several volumes (FUSE, network) shows them all as one device,
-// each with inode numbers of its own.
+// Whether two folders with equal device and inode numbers are different ones. A FUSE or network mount that
+// shows several volumes (mergerfs, an exported tree) gives them all one device number, and their inode
+// numbers may be equal.
 bool AreTwoFolders(const std::string& a, const std::string& b) {
   if (a == b) return false;
   const std::string one = ProgramPath(RealPath(a)), other = ProgramPath(RealPath(b));
@@ -69,7 +69,8 @@ bool IsSameEntry(const std::string& a, const std::string& b) {
   if (!sameNode && !spelledAlike) return false;
   if (!IsSameFile(ParentOf(a), ParentOf(b)) || AreTwoFolders(ParentOf(a), ParentOf(b))) return false;
   if (LastName(a) == LastName(b)) return true;
-  // A pool of disks may show two files of one folder with equal numbers.
+  // A pool of disks (mergerfs) may show two files of one folder with equal inode numbers, so their names must
+  // be alike, too.
   if (sameNode && spelledAlike && (S_ISDIR(first.st_mode) || first.st_nlink == 1)) return true;
   return !ListsBoth(ParentOf(a), LastName(a), LastName(b));
 }
@@ -84,11 +85,11 @@ bool IsSameFile(const std::string& a, const std::string& b) {
 }
 
 int RenameWithoutReplacing(const char* from, const char* to) {
-  if (syscall(SYS_renameat2, AT_FDCWD, from, AT_FDCWD, to, 1 /* RENAME_NOREPLACE */) == 0) return 0;
+  if (renameat2(AT_FDCWD, from, AT_FDCWD, to, RENAME_NOREPLACE) == 0) return 0;
   if (errno != EINVAL && errno != ENOSYS) return errno;
-  // The volume cannot refuse an existing name when it renames, but perhaps when it links. That is for our own
-  // hidden files only: under another name we could delete a newcomer, and FUSE and NFS leave a hidden file
-  // behind when one that is open loses a name.
+  // The volume knows no RENAME_NOREPLACE, but link() refuses an existing name. This is done with our own
+  // hidden files only: under a user's name, unlink() could delete a file that has just taken that name, and
+  // FUSE and NFS leave a file ".fuse_hidden..." or ".nfs..." behind when an open one loses a name.
   if (IsOwnHiddenName(LastName(from))) {
     if (link(from, to) == 0) {
       unlink(from);
@@ -96,8 +97,8 @@ int RenameWithoutReplacing(const char* from, const char* to) {
     }
     if (errno == EEXIST) return EEXIST;
   }
-  // Else all our operations that want the name take turns. The slash keeps this lock apart from one on the
-  // name itself, which the caller may hold.
+  // Else look and rename, under a lock that all our operations take for this name. The slash in the lock's
+  // name keeps it apart from the lock on the entry itself, which the caller may hold.
   const std::string turn = "/" + NameFromHost(LastName(to));
   int error = EBUSY;
   (void)NameLock().With(turn, turn, [&] {
@@ -134,14 +135,14 @@ IoError RenameError(int error, const std::string& from, const std::string& to) {
   return ErrorFromErrno(error);
 }
 
-// On volumes without rights (FAT) a file has all write bits or none.
+// chmod. FAT knows only "read-only" and refuses a mode with some of the write bits.
 IoError ChangeMode(const char* host, mode_t mode) {
   if (chmod(host, mode) == 0) return 0;
   if (errno == EPERM && (mode & 0222) && chmod(host, mode | 0222) == 0) return 0;
   return ErrorFromErrno(errno, host);
 }
 
-// `kept` tells whether there is an attribute now: setting one has no effect on volumes that keep none.
+// `kept`: the attribute exists now. On volumes without extended attributes that is false, and no error.
 IoError StoreAttributes(const char* host, const struct stat& status, std::uint8_t attributes, bool& kept) {
   std::string text;
   for (auto [letter, bit] : kLetters)
@@ -179,7 +180,7 @@ bool SetTimes(int at, const char* name, int flags, FileTime modified, timespec a
   timespec times[2] = {accessed, HostTime(modified)};
   const auto set = [&] { return (name ? utimensat(at, name, times, flags) : futimens(at, times)) == 0; };
   if (set()) return true;
-  times[0] = {0, UTIME_OMIT};  // a volume that keeps no times may refuse only the pair
+  times[0] = {0, UTIME_OMIT};  // some volumes refuse to set atime, but take mtime
   return set();
 }
 
@@ -275,7 +276,7 @@ IoError Rename(std::string_view from, std::string_view to) {
   if (IoError error = ToHost(to, target)) return error;
   if (IsNullDevice(source) || IsNullDevice(target)) return io::kDenied;
   int error = RenameWithoutReplacing(source.c_str(), target.c_str());
-  // Only a folder that the user may write to goes into another one.
+  // Moving a folder into another one changes its "..", so it must be writable itself.
   if (OpenFolder folder; error == EACCES && folder.Open(from) == 0) {
     folder.Unlock();
     if (folder.IsUnlocked()) error = RenameWithoutReplacing(source.c_str(), target.c_str());
@@ -298,10 +299,11 @@ IoError Replace(std::string_view from, std::string_view to, bool evenReadOnly) {
   };
   const bool twins = isTwin();
   if (twins && IsSameEntry(source, target)) return Rename(from, to);
-  if (exists && S_ISDIR(targetStatus.st_mode)) return io::kDenied;  // the host would replace an empty one
+  if (exists && S_ISDIR(targetStatus.st_mode)) return io::kDenied;  // rename() would replace an empty folder
   if (rename(source.c_str(), target.c_str()) == 0) {
-    // The host does nothing with two names of one file and calls it done. Equal numbers alone do not prove
-    // that they are: a view of several volumes (FUSE, network) shows them all as one device.
+    // For two hard links of one file rename() does nothing and reports success, so the source is removed
+    // here. Equal inode numbers alone do not prove that they are hard links (see AreTwoFolders): the second
+    // look after rename() does.
     if (!twins || !isTwin() || unlink(source.c_str()) == 0 || errno == ENOENT) return 0;
     return ErrorFromErrno(errno, source.c_str());
   }
@@ -332,7 +334,7 @@ IoError SetAttributes(std::string_view path, std::uint8_t attributes) {
   mode_t before = status.st_mode & 07777, mode = before;
   IoError error = 0;
   if (stored != (attributes & kStorable)) {
-    // The stored attributes of a file without write bits cannot be changed.
+    // setxattr needs a write bit.
     if (LacksWriteBits(status) && (error = ChangeMode(host.c_str(), mode |= 0200))) return error;
     bool kept = false;
     error = StoreAttributes(host.c_str(), status, attributes, kept);

@@ -22,7 +22,8 @@
 
 namespace {
 
-// How many files are looked at ahead of the caller, and what makes a thread of its own worth while.
+// Files that are looked at ahead of the caller: at first, and at most. So many of them make one more thread
+// worth while.
 constexpr std::size_t kFirstLook = 64, kLongestLook = 16384, kPerThread = 1024, kThreads = 8;
 
 bool IsPlain(mode_t mode) {
@@ -36,8 +37,8 @@ std::uint64_t Lead(std::string_view name) {
   return lead;
 }
 
-// What the system remembers of a folder, without asking its volume: a dead mount would never answer, and
-// hide all that stands beside it.
+// Stat of a subfolder from the kernel's cache (AT_STATX_DONT_SYNC). A dead mount would never answer, and the
+// listing of the folder around it would hang.
 bool LookAtFolder(int parent, const char* name, int flags, struct stat& status) {
   return StatWith(parent, name, flags | AT_STATX_DONT_SYNC | AT_NO_AUTOMOUNT, status);
 }
@@ -132,8 +133,8 @@ IoError DirReader::State::ReadNames() {
   return 0;
 }
 
-// Each file costs two calls, on a network volume two round trips. So several threads share a long folder, and
-// go on while the caller works with what they have found.
+// Each file costs two system calls, which on a network volume are two round trips. So several threads share a
+// long folder, and go on while the caller works with what they have found.
 void DirReader::State::LookAhead() {
   if (coming.empty()) StartLook();
   for (std::thread& helper : helpers) helper.join();
@@ -156,7 +157,7 @@ void DirReader::State::StartLook() {
     try {
       helpers.emplace_back([=, this] { Look(first + from, first + to, &coming[from]); });
     } catch (const std::system_error&) {
-      break;  // no more threads: the rest is done here
+      break;  // the system gives no more threads: the rest is done here
     }
     done = to;
   }
@@ -223,7 +224,7 @@ IoError DirReader::Next(Entry& entry) {
   if (!state_ || state_->folder < 0) return io::kNoMoreFiles;
   State& state = *state_;
   if (!state.root && state.dots < 2) {
-    // Both carry the dates of the folder itself; the one above may lie on a dead mount.
+    // "." and ".." both get the dates of the folder itself: the parent may lie on a dead mount.
     struct stat status;
     if (fstat(state.folder, &status) != 0) return ErrorFromErrno(errno);
     FillEntry(status, entry);
@@ -287,7 +288,7 @@ bool IsInside(std::string_view path, std::string_view folder) {
     if (SameNode(status, wanted)) return true;
     inner = ParentOf(inner);
   }
-  // The parents as the host sees them: the text of the path may go through links.
+  // Goes up by opening "..": the text of the path may lead through links.
   int at = open(inner.c_str(), O_PATH | O_DIRECTORY | O_CLOEXEC);
   bool found = false;
   while (at >= 0 && !found && fstat(at, &status) == 0) {

@@ -16,7 +16,8 @@
 
 namespace {
 
-// False on sshfs, which changes the date and owner of the file behind the link, wherever that lies.
+// False on sshfs, which follows the link and would change date and owner of the file behind it, wherever that
+// lies.
 bool CanChangeLinkItself(std::string_view link) {
   const std::string folder = ParentOf(HostPath(link));
   struct statfs mount;
@@ -25,7 +26,7 @@ bool CanChangeLinkItself(std::string_view link) {
   return VolumeOf(ProgramPath(folder), volume) != 0 || volume.system != "fuse.sshfs";
 }
 
-// The group alone can often be kept.
+// chown. A user may not give files away, but set the group to one of his own.
 bool GiveToOwnerOf(const struct stat& source, int copy) {
   return fchownat(copy, "", source.st_uid, source.st_gid, AT_EMPTY_PATH) == 0 ||
          fchownat(copy, "", -1, source.st_gid, AT_EMPTY_PATH) == 0;
@@ -52,10 +53,10 @@ IoError CopySpecial(std::string_view from, std::string_view to, bool withAccess)
   if (IoError error = ToHost(to, target)) return error;
   struct stat status;
   if (lstat(source.c_str(), &status) != 0) return ErrorFromErrno(errno, source.c_str());
-  // A file that has taken the place would become an empty one.
+  // An ordinary file has taken the place of the special one. mknod would make an empty file of it.
   if (S_ISREG(status.st_mode) || S_ISLNK(status.st_mode)) return io::kNotSupported;
   if (mknod(target.c_str(), status.st_mode & ~07000, status.st_rdev) != 0) {
-    // exFAT makes an empty file instead, and reports an error.
+    // exFAT makes an empty file and reports an error: remove that.
     struct stat wrong;
     if (errno == EIO && lstat(target.c_str(), &wrong) == 0 && S_ISREG(wrong.st_mode) && wrong.st_size == 0)
       return unlink(target.c_str()) == 0 ? io::kNotSupported : ErrorFromErrno(errno, target.c_str());

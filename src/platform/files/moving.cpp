@@ -21,11 +21,12 @@
 
 namespace {
 
-// More files are flushed with their whole volume, which waits for all that other programs have written, too.
+// So many files are flushed one by one. For more it is quicker to flush the whole volume, though that also
+// waits for what other programs have written.
 constexpr std::size_t kMostOneByOne = 16;
 constexpr int kLockWaitMs = 10'000;
 
-// errno, or 0.
+// fsync of one file or folder; returns errno, or 0.
 int FlushOne(const std::string& host) {
   const int fd = open(host.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK | O_NOCTTY | O_NOFOLLOW);
   if (fd < 0) return errno == ENOENT || errno == ENOTDIR || errno == ELOOP ? 0 : errno;
@@ -34,19 +35,20 @@ int FlushOne(const std::string& host) {
   return error;
 }
 
-// FUSE does not pass the flush of a whole volume on to its program.
+// Whether syncfs() works on this volume: the kernel does not pass it on to a FUSE daemon.
 bool FlushesAsAWhole(int fd) {
   struct statfs volume;
   return fstatfs(fd, &volume) == 0 && volume.f_type != FUSE_SUPER_MAGIC;
 }
 
-// A program that drives a disk for FUSE brings all of it on the medium, whichever file it is asked for.
+// Whether one fsync flushes all: a FUSE daemon that drives a disk (ntfs-3g) syncs the whole device for any
+// file.
 bool FlushesAllWithOne(int fd) {
   struct stat status;
   return !FlushesAsAWhole(fd) && fstat(fd, &status) == 0 && major(status.st_dev) != 0;
 }
 
-// A name stands for one byte of the lock file.
+// The byte of the lock file that stands for a name.
 off_t ByteOf(std::string_view name) {
   return static_cast<off_t>(StableHash(FoldCase(name)) >> 2);
 }
@@ -64,8 +66,8 @@ bool LockByte(int fd, off_t byte) {
 
 SecondLook LookAgain(std::string_view path, const Entry& seen, Entry& now) {
   if (StatItself(path, now) != 0) return SecondLook::Gone;
-  // Some programs put the date back after they have written. A name more or less tells nothing: hard links
-  // are moved one by one.
+  // ctime shows a change also when the program has put mtime back. Making or deleting a hard link changes
+  // ctime, too, and says nothing about the contents: hard links are moved one by one.
   bool touched = !seen.link && now.touched != seen.touched && now.names == seen.names;
   Volume volume;
   if ((touched || now.inode != seen.inode) && VolumeOf(ProgramPath(ParentOf(HostPath(path))), volume) == 0 &&
@@ -114,7 +116,8 @@ FolderMark::FolderMark(std::string_view folder, Kind kind) : kind_(kind) {
   File file;
   const IoError error = kind == Kind::Folder ? MakeDir(path_.Reach(), 0700)
                                              : file.Open(path_.Reach(), Access::Write, How::CreateNew, 0600);
-  // A view may store an empty file only some time after it was closed, and so bring a deleted mark back.
+  // Not empty: a caching mount (rclone) uploads an empty file only some time after it was closed, and would
+  // bring a deleted mark back.
   if (file.IsOpen()) (void)file.Write("\n", 1);
   if (!error) name_ = name;
 }
@@ -162,7 +165,7 @@ IoError Unflushed::Flush() {
     if (!unreadable) return 0;
   }
   if (volume_ >= 0) return syncfs(volume_) == 0 ? 0 : ErrorFromErrno(errno);
-  sync();  // one may put something there, but not look
+  sync();  // the user may write to this folder but not open it
   return 0;
 }
 
@@ -170,13 +173,14 @@ NameLock::~NameLock() {
   if (fd_ >= 0) close(fd_);
 }
 
-// Where no lock can be had at all, the work goes on without.
+// False when somebody keeps a name for seconds. Where the system gives no lock at all, true: the work goes on
+// without.
 bool NameLock::Take(std::string_view name, std::string_view otherName) {
   if (fd_ < 0)
     fd_ = open((KnownHostDir(Known::Runtime) + "/names").c_str(), O_RDWR | O_CREAT | O_CLOEXEC | O_NOFOLLOW,
                0600);
   const off_t one = ByteOf(name), other = ByteOf(otherName);
-  // Always in one order, so that two never wait for each other.
+  // In ascending order, so that two operations never wait for each other.
   return LockByte(fd_, std::min(one, other)) && (one == other || LockByte(fd_, std::max(one, other)));
 }
 

@@ -17,8 +17,8 @@ namespace {
 
 constexpr std::string_view kHiddenStart = ".zv";
 
-// A path that goes through an open folder, as the calls "at" take it: the way through /proc costs as much as
-// a small file.
+// A path split into the descriptor of an open folder and a name, for openat and linkat. Going through
+// /proc/self/fd costs as much time as copying a small file.
 struct AtFolder {
   explicit AtFolder(const std::string& host) : name(host.c_str()) {
     constexpr std::string_view kHandles = "/proc/self/fd/";
@@ -35,7 +35,7 @@ struct AtFolder {
 
 int NameHandle(int fd, const std::string& host) {
   const AtFolder at(host);
-  // The short way is open to some users and newer systems only.
+  // linkat with AT_EMPTY_PATH is quicker, but needs Linux 6.10 or CAP_DAC_READ_SEARCH.
   static std::atomic<bool> direct = true;
   if (direct && linkat(fd, "", at.folder, at.name, AT_EMPTY_PATH) == 0) return 0;
   if (direct && errno != ENOENT && errno != EPERM) return -1;
@@ -53,7 +53,7 @@ std::string HiddenName() {
   return HiddenNameWith(count++);
 }
 
-// "" of one that has ended.
+// The program that a process runs; "" when it has ended.
 std::string ProgramOfProcess(std::string_view process) {
   std::string name;
   return ReadContents("c:\\proc\\" + std::string(process) + "\\comm", name) == 0 ? name : "";
@@ -130,7 +130,7 @@ IoError NewFile::Finish(FileTime modified) {
   IoError error = 0;
   if (!hidden_.empty()) {
     if ((error = file_.Close())) return error;
-    // Not through a link that has taken its place.
+    // AT_SYMLINK_NOFOLLOW: somebody may have put a link in the file's place.
     const std::string host = HostPath(hidden_);
     if (!SetTimes(AT_FDCWD, host.c_str(), AT_SYMLINK_NOFOLLOW, modified))
       error = ErrorFromErrno(errno, host.c_str());
@@ -140,8 +140,8 @@ IoError NewFile::Finish(FileTime modified) {
     }
     error = file_.SetTime(modified);
   }
-  // Shares and sticks may give new files to another user, and only he may date them. Some keep no dates at
-  // all.
+  // On shares and sticks new files may belong to another user, and only the owner may set their time. Some
+  // volumes keep no times. Both are no error.
   return error == io::kDenied || error == io::kNotSupported ? 0 : error;
 }
 

@@ -21,15 +21,17 @@ namespace {
 
 constexpr int kFolderFlags = O_PATH | O_DIRECTORY | O_CLOEXEC;
 constexpr mode_t kOwnerMayAll = 0700, kModeBits = 07777;
-// Shorter than a question is open. Asked for each file, a view would take many times as long as to delete it.
+// How long an answer of FUSE is trusted. Asking before each file would slow deleting down many times, and no
+// user answers a question faster than this.
 constexpr int kViewAnswerHoldsMs = 500;
 
 std::size_t NameStart(std::string_view path) {
   return path.find_last_of("\\/") + 1;  // npos + 1 is 0
 }
 
-// The program behind a FUSE view goes by paths, and the system believes for a second what it has said: an
-// open folder can have become a link there, or lie behind one. Asked afresh, the system drops such a folder.
+// A FUSE daemon works by paths, and the kernel trusts its last answer for a second. So an open folder may
+// have become a link meanwhile, or lie behind one. A stat with AT_STATX_FORCE_SYNC makes the kernel ask again
+// and fails for such a folder.
 bool AreStillFolders(int folder, dev_t volume) {
   struct stat status, below = {};
   for (std::string way = "."; way.size() < PATH_MAX; way += "/..", below = status) {
@@ -93,12 +95,12 @@ bool OpenFolder::IsAt(std::string_view path) const {
   std::string host;
   struct stat here, there;
   if (fstat(fd_, &here) != 0 || ToHost(path, host)) return false;
-  // A volume on a device has nothing behind it.
+  // A volume with a device of its own (major number not 0) is no FUSE mount of other folders.
   if (major(here.st_dev) == 0 && IsFuse() && NowMs() >= viewAnswerEndsMs_) {
     if (!AreStillFolders(fd_, here.st_dev)) return false;
     viewAnswerEndsMs_ = NowMs() + kViewAnswerHoldsMs;
   }
-  // Deeper than any path reaches, nobody can tell.
+  // ENAMETOOLONG: so deep that no path reaches it; taken for still there.
   return stat(host.c_str(), &there) == 0 ? SameNode(here, there) : errno == ENAMETOOLONG;
 }
 
@@ -117,7 +119,7 @@ bool OpenFolder::IsMounted() const {
 
 std::string OpenFolder::RealPath() const {
   if (!IsOpen()) return {};
-  // The system knows it in one step; what it cannot say is looked up folder by folder.
+  // /proc tells it in one step; without /proc realpath goes through all folders.
   const std::string real = CanNameHandles() ? ReadLink(HostOfHandle(fd_)) : std::string();
   return ProgramPath(real.empty() ? ::RealPath(HostPath(Reach())) : real);
 }

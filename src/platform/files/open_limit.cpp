@@ -6,7 +6,7 @@
 
 int FoldersToHold(int usual) {
   constexpr rlim_t kUsualLimit = 1024;
-  // Asked once for an operation's thread, not for each of its files.
+  // Read once for each thread, since it is asked for every file.
   thread_local const rlim_t limit = [] {
     rlimit files;
     return getrlimit(RLIMIT_NOFILE, &files) == 0 ? files.rlim_cur : kUsualLimit;

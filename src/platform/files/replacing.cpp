@@ -9,8 +9,9 @@
 
 namespace {
 
-// Whether the volume by itself brings new contents on the medium before the name of the old ones leads to
-// them. Waiting for that would be waiting for all that others are writing just now: seconds, in a window.
+// Whether the file system itself writes a file's data before the rename that replaces the old file (ext4 with
+// auto_da_alloc, btrfs). There fsync is left out: it would also wait for what other programs are writing, for
+// seconds, while a window waits.
 bool KeepsOrder(const std::string& host) {
   struct statfs volume;
   return statfs(host.c_str(), &volume) == 0 &&
@@ -26,7 +27,7 @@ std::string BehindLinks(std::string_view path) {
     std::string target = ReadLink(host);
     if (target.empty()) return i == 0 ? FullPath(path) : ProgramPath(host);
     if (target[0] != '/') target = ParentOf(host) + "/" + target;
-    // The way there may hold ".." behind further links, so the host resolves it.
+    // The link's text may hold ".." behind further links, so realpath resolves it.
     char* folder = realpath(ParentOf(target).c_str(), nullptr);
     if (!folder) break;
     host = folder + target.substr(target.rfind('/'));

@@ -48,7 +48,7 @@ class DevicePort : public LptPort {
     return status & kInputs;
   }
 
-  // Polls without a pause for as long as a peer at work may need, then with naps.
+  // Polls without a pause for as long as a working peer needs to answer, then sleeps between its looks.
   std::uint8_t WaitForChange(std::uint8_t seen, int ms, const std::stop_token& stop) override {
     constexpr int kReadsAtOnce = 100, kEagerMs = 200, kNapMs = 10;
     for (const std::int64_t since = NowMs();;) {
@@ -64,8 +64,8 @@ class DevicePort : public LptPort {
   const int fd_;
 };
 
-// 0 or an errno. The call waits for as long as a printer holds the port, so it gets a thread and a handle of
-// its own, which a stop leaves behind.
+// PPCLAIM; returns 0 or errno. The call blocks while a printer has the port, so it runs in a thread with a
+// descriptor of its own. A stop leaves both behind.
 int Claim(int fd, const std::stop_token& stop) {
   std::packaged_task<int()> claim([copy = fcntl(fd, F_DUPFD_CLOEXEC, 0)] {
     const int error = ioctl(copy, PPCLAIM) == 0 ? 0 : errno;

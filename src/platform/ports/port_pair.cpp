@@ -25,7 +25,8 @@ std::uint8_t StatusOf(std::uint32_t peerData) {
   return static_cast<std::uint8_t>((peerData << 3) ^ 0x80);
 }
 
-// The lock on byte 0 or 1 of the file, which goes with its handle: also when the program dies.
+// Locks byte 0 or 1 of the shared file. The lock ends with the descriptor, so also when the program is
+// killed.
 bool TakeEnd(int fd, int end) {
   struct flock lock = {};
   lock.l_type = F_WRLCK;
@@ -34,7 +35,8 @@ bool TakeEnd(int fd, int end) {
   return fcntl(fd, F_OFD_SETLK, &lock) == 0;
 }
 
-// It leaves its register as it is when it ends: a 0 there might be read as "block accepted".
+// One end of the pair. Its destructor leaves the register as it is: the peer might read a 0 as "block
+// accepted".
 class PairEnd : public LptPort {
  public:
   PairEnd(int fd, Register* registers, int end)
@@ -60,8 +62,9 @@ class PairEnd : public LptPort {
   }
 
  private:
-  // Spinning pays only while the peer has a core of its own. After a miss it is short, but for one try in
-  // many that outlasts the peer's waking up: so two sleeping ends find back to their pace.
+  // Polls the register before it sleeps, which is quicker while the peer runs on another core. After a poll
+  // in vain the next ones are short. Now and then one is long enough for the peer to wake up, else both ends
+  // would go on sleeping in turns.
   bool Spin(std::uint8_t seen) {
     using namespace std::chrono;
     constexpr int kReadsAtOnce = 1000, kLongEvery = 64;

@@ -35,7 +35,7 @@ Environment& TheEnvironment() {
   return *environment;
 }
 
-// Lists of folders (PATH) hold a ":" and stay as they are.
+// Whether the value is one absolute path. A list of folders (PATH) is not: it holds a ":".
 bool IsHostPath(std::string_view value) {
   return value.starts_with('/') && value.find(':') == value.npos;
 }

@@ -32,7 +32,8 @@ std::string LockName(int number) {
   return "instance " + std::to_string(number);
 }
 
-// Looking for others and taking a number are one step: all of them hold this lock meanwhile.
+// Held while an instance looks for others and takes its number, so that two starting ones do not take the
+// same.
 FileLock LockStart() {
   FileLock lock;
   (void)lock.Take("instances", FileLock::Kind::Exclusive, kLockWaitMs);
@@ -61,7 +62,8 @@ bool IsSameUser(int fd) {
   return getsockopt(fd, SOL_SOCKET, SO_PEERCRED, &peer, &size) == 0 && peer.uid == geteuid();
 }
 
-// An address holds some 100 bytes, a folder's path may be longer: so the folder is named by its descriptor.
+// sockaddr_un holds a path of 108 bytes, and the runtime folder's may be longer. So it is opened and named
+// /proc/self/fd/N.
 template <class Call>
 bool WithAddress(const std::string& path, Call call) {
   const std::size_t slash = path.rfind('/');
@@ -123,7 +125,7 @@ bool Receive(int fd, StartPaths& paths) {
   return got == 0 && ParseRequest(request, paths) && send(fd, &kTaken, 1, MSG_NOSIGNAL) == 1;
 }
 
-// This instance. Requests wait here until somebody takes them.
+// The requests that this instance has received. They wait here until OnStartPaths is called.
 struct Inbox {
   std::mutex mutex, delivering;
   std::deque<StartPaths> waiting;

@@ -22,7 +22,8 @@ IoError PasswordTerminal::Open() {
   programs_ = open(name, O_RDWR | O_NOCTTY | O_CLOEXEC);
   if (programs_ < 0) return io::kNoMemory;
   path_ = ProgramPath(name);
-  // Most programs turn the echo off and drop what was typed before. ARJ reads it, and twice when it packs.
+  // Most programs turn the echo off before they ask, and drop what was typed earlier; IsAsked waits for that.
+  // ARJ leaves the echo on and just reads, when packing even twice, so the password is typed ahead for it.
   Type();
   Type();
   return 0;
@@ -37,7 +38,8 @@ bool PasswordTerminal::IsAsked() const {
 }
 
 void PasswordTerminal::Type() {
-  if (write(ours_, answer_.data(), answer_.size()) < 0) return;  // it is full of answers that nobody has read
+  // On an error the terminal's buffer is full: the program has not read the earlier ones.
+  if (write(ours_, answer_.data(), answer_.size()) < 0) return;
 }
 
 void PasswordTerminal::Serve(const Process& process) {

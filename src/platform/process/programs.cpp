@@ -78,8 +78,8 @@ bool ReadProcess(const std::string& folder, HostProcess& process) {
   return state != 'Z' && state != 'X';
 }
 
-// Everything in the session that the program began, and all that descends from it. Once the program has been
-// collected, a process with its number is a stranger, and the session is over.
+// The processes in the session of the program and all their descendants. After the program was collected by
+// wait(), the system may give its number to a stranger, so then the leader itself does not count.
 std::vector<pid_t> JobOf(pid_t leader, bool leaderRuns) {
   std::vector<HostProcess> all;
   std::error_code error;
@@ -124,7 +124,8 @@ std::string Argument::ForHost() const {
   std::string text;
   for (const Piece& piece : pieces_) {
     std::string host = piece.path ? PathForHost(piece.text) : piece.text;
-    // Like "-", a "+" begins a command for editors and an "@" a list of arguments for packers.
+    // A name that begins with "-" would be taken for an option, with "+" for a command of an editor, with "@"
+    // for a list of files by a packer.
     if (piece.path && text.empty() && host.find_first_of("-+@") == 0) host.insert(0, "./");
     text += host;
   }
@@ -146,7 +147,8 @@ struct Process::State {
   void Collect() {
     siginfo_t info;
     while (waitid(P_PID, static_cast<id_t>(id), &info, WEXITED | WNOWAIT) != 0 && errno == EINTR) continue;
-    std::lock_guard guard(mutex);  // from here on nobody signals the number, which the system may give away
+    // Terminate takes this mutex, too: after waitpid the number may belong to another process.
+    std::lock_guard guard(mutex);
     int status = 0;
     waitpid(id, &status, 0);
     exitCode = WIFSIGNALED(status) ? 128 + WTERMSIG(status) : WEXITSTATUS(status);
@@ -206,7 +208,8 @@ IoError SpawnError(int error, const std::string& program) {
   }
 }
 
-// Text that a user may see. `words` may begin within a line, but then not with its last one.
+// The last line that is not blank, without control characters. `words` is the end of a longer text and may
+// begin within a line.
 std::string LastLineOf(std::string_view words) {
   words = words.substr(0, words.find_last_not_of(" \t\r\n") + 1);
   words = words.substr(words.find_last_of("\r\n") + 1);  // npos + 1 is 0
@@ -279,7 +282,8 @@ IoError StartWith(const Streams& streams, const Command& command, StatePtr& stat
   if (arguments[0].empty()) return io::kNoPath;
   for (const Argument& argument : command.arguments) arguments.push_back(argument.ForHost());
   for (const std::string& argument : arguments) {
-    if (argument.find('\0') != argument.npos) return io::kBadName;  // would name something else when cut
+    // execve would cut it there, and it would name another file.
+    if (argument.find('\0') != argument.npos) return io::kBadName;
   }
   const std::string folder = StartFolder(command.folder);
   if (access(folder.c_str(), X_OK) != 0) return errno == EACCES ? io::kDenied : io::kNoPath;
@@ -297,7 +301,8 @@ IoError StartWith(const Streams& streams, const Command& command, StatePtr& stat
   return 0;
 }
 
-// What the program writes goes through "tail": a pipe to ourselves would end the program when we go.
+// Keeps the program's last line by sending its output through "tail". With a pipe to this process, the
+// program would be killed by SIGPIPE once we have ended.
 IoError StartHeard(const Command& command, StatePtr& state) {
   Pipe written, lastWords;
   const Command tail{"tail", {Argument().Text("-c"), Argument().Text("4096")}, "c:\\"};
@@ -353,7 +358,7 @@ bool JobRunning(const Process& process) {
   return process.Running() || (process.state_ && !JobOf(process.state_->id, false).empty());
 }
 
-// Politely first, so that packers can remove their temporary files; what still runs after a while is ended.
+// SIGTERM first, so that packers can remove their temporary files; SIGKILL for what still runs after a while.
 void Terminate(const Process& process) {
   if (!process.state_) return;
   const auto signalJob = [state = process.state_](int signal) {

@@ -38,7 +38,8 @@ void EndProcess(int code) {
   _exit(code);
 }
 
-// Handlers run in the reverse order of their registration, and destructors of statics are such handlers.
+// exit() runs its handlers in the reverse order of their registration, and destructors of statics are such
+// handlers. Registered last, this one runs first and ends the process.
 void KeepStaticsAtExit() {
   const auto end = [](int code, void*) {
     std::fflush(nullptr);

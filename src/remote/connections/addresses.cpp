@@ -10,7 +10,6 @@
 #include "platform/ascii.h"
 #include "platform/paths.h"
 #include "remote/connections/texts.h"
-#include "remote/http/url_escapes.h"
 
 namespace remote {
 namespace {

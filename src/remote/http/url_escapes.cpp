@@ -30,14 +30,4 @@ std::string EscapeProxyPath(std::string_view bytes) {
   return path;
 }
 
-std::string UnescapeUrlBytes(std::string_view text) {
-  std::string bytes;
-  for (std::size_t length; !text.empty(); text.remove_prefix(length)) {
-    const bool escape = text.size() > 2 && text[0] == '%' && HexDigit(text[1]) >= 0 && HexDigit(text[2]) >= 0;
-    bytes += escape ? static_cast<char>(HexToByte(text.substr(1))) : text[0];
-    length = escape ? 3 : text.starts_with("%%") ? 2 : 1;
-  }
-  return bytes;
-}
-
 }  // namespace remote

@@ -79,7 +79,8 @@ void InEdit::Cancel() {
 
 bool InEdit::event(QEvent* event) {
   if (!editing_) return QLineEdit::event(event);
-  // Here, because Tab moves the focus and Esc ends a dialog before the editor sees them as keys.
+  // ShortcutOverride comes first. As ordinary keys, Tab would move the focus and Esc end the dialog before
+  // the editor sees them.
   if (event->type() == QEvent::ShortcutOverride) {
     event->accept();
     return true;

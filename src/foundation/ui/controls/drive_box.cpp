@@ -38,7 +38,8 @@ void DriveBox::SetLetter(char letter) {
   setCurrentIndex(RowOf(letter));
 }
 
-// The toolkit searches by the first character, and all entries begin with a bracket.
+// Finds the drive of a typed letter. QComboBox searches by the first character, and all entries begin with
+// "[".
 bool DriveBox::eventFilter(QObject*, QEvent* event) {
   if (event->type() != QEvent::KeyPress) return false;
   const auto& key = static_cast<QKeyEvent&>(*event);

@@ -115,8 +115,8 @@ void ListControl::FitWindow() {
   list_->SetWindow(width() - frame, height() - frame, verticalScrollBar()->sizeHint().width());
 }
 
-// Which bars are needed was computed from the outer size. Left to the toolkit, bars and rows would change
-// each other without end.
+// ListState has computed which bars are needed. With Qt's own rule (ScrollBarAsNeeded) a bar changes the
+// size, and the new size removes the bar, without end.
 void ListControl::SetBars() {
   settingBars_ = true;
   const auto policy = [](bool on) { return on ? Qt::ScrollBarAlwaysOn : Qt::ScrollBarAlwaysOff; };
@@ -170,8 +170,8 @@ void ListControl::UpdateRows(int first, int last) {
   for (int row = first; row <= last; ++row) viewport()->update(ToQt(list_->RowRect(row)));
 }
 
-// Moves the picture of what stays visible, so that only the strip that appears is painted. With a fractional
-// scale the pixels do not fall on each other.
+// Scrolls by moving the painted pixels, so that only the strip that appears is painted. False where that is
+// impossible: at a fractional scale the rows do not begin at whole pixels.
 bool ListControl::MovePixels(const Shown& before) {
   if (guide_ >= 0 || devicePixelRatioF() != std::floor(devicePixelRatioF())) return false;
   int dx = before.offset - shown_.offset, dy = 0;
@@ -256,7 +256,8 @@ void ListControl::scrollContentsBy(int, int) {
 
 // Keys and mouse
 
-// With at most one row selected, none at first, choosing the row under the cursor is a change, too.
+// Reports a change of the cursor by the user. In a list with one selected row, selecting the row under the
+// cursor is a change, too: at first none is.
 void ListControl::ByUser(const std::function<void()>& act) {
   const auto current = [this] { return way_ == SelectWay::Single ? ChosenRow() : Cursor(); };
   const int before = current();
@@ -296,8 +297,8 @@ QLineEdit* ListControl::VisibleComposingLine() const {
   return line && line->isVisible() ? line : nullptr;
 }
 
-// A complete text is handed on after the event: an input method that loses the focus meanwhile would commit
-// the text once more.
+// Hands a complete text on after the event. OnText may move the focus, and an input method that loses it
+// during its event commits the text once more.
 void ListControl::inputMethodEvent(QInputMethodEvent* event) {
   if (QLineEdit* line = VisibleComposingLine()) {
     if (line->hasSelectedText() || line->cursorPosition() < line->text().size()) line->end(false);
@@ -309,7 +310,7 @@ void ListControl::inputMethodEvent(QInputMethodEvent* event) {
         this, [this, text] { OnText(text); }, Qt::QueuedConnection);
 }
 
-// The choices of an input method open beside this caret.
+// Tells the input method where the caret stands, so that its list of choices opens there.
 QVariant ListControl::inputMethodQuery(Qt::InputMethodQuery query) const {
   if (query != Qt::ImCursorRectangle) return QAbstractScrollArea::inputMethodQuery(query);
   const QLineEdit* line = VisibleComposingLine();

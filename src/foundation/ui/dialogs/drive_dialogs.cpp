@@ -44,7 +44,7 @@ class TDRIVEDLG : public Dialog {
     Dialog::done(result == kOk && box_->currentIndex() >= 0 ? kFirstAnswer + box_->currentIndex() : kCancel);
   }
 
-  // A panel cannot go on without the answer, so the question must be seen.
+  // Brings a minimised main window back: a panel waits for this answer.
   void setVisible(bool visible) override {
     if (QWidget* window = MainWindow(); visible && window && window->isMinimized())
       window->setWindowState(window->windowState() & ~Qt::WindowMinimized);

@@ -14,7 +14,7 @@
 namespace {
 bool Run(QFileDialog& dialog, QWidget* owner, std::string& path, std::string_view mask,
          std::string_view title = {}) {
-  // The toolkit names its own dialog so, but not the desktop's.
+  // Qt gives only its own dialog this title, not the desktop's.
   const QString usual = QFileDialog::tr(dialog.acceptMode() == QFileDialog::AcceptSave ? "Save As" : "Open");
   dialog.setWindowTitle(title.empty() ? usual : ToQt(title));
   dialog.setNameFilters(DialogFilters(mask));
@@ -57,7 +57,7 @@ bool ShowSaveDialog(QWidget* owner, std::string& path, std::string_view mask) {
 
 bool BrowseFileIntoEdit(QLineEdit& line, std::string_view mask) {
   std::string path = TypedPath(LineText(line));
-  // A folder that is gone leaves the dialog where it would open anyway.
+  // On an error the dialog opens in the current folder.
   if (path.find('\\') != path.npos) (void)SetCurrentDir(FolderOf(path));
   if (!ShowOpenDialog(line.window(), path, mask, LoadLangStringQuiet(103 /* Browse */))) return false;
   SetLineText(line, path);

@@ -43,7 +43,8 @@ class LogDialog : public Dialog {
     list_->setFocus();
   }
 
-  // The operation may go on for a while after its cancel; what it still reports stays in its log.
+  // The first click cancels the operation and leaves the window open, since it may go on for a while and
+  // report more.
   bool CanClose(int) override {
     if (!Aborts()) return true;
     progress_->Cancel();

@@ -67,7 +67,7 @@ void LookAtAll() {
     if (std::find(views.begin(), views.end(), view) != views.end()) view->Look();
 }
 
-// One timer for all views; it rests while there is none.
+// One timer for all progress windows, stopped while there is none.
 void StartLooking() {
   static QPointer<QTimer> timer;
   if (!timer) {
@@ -84,7 +84,7 @@ void SetChanged(QLabel* label, const QString& text) {
   if (label->text() != text) label->setText(text);
 }
 
-// "From:  " and "To  : " were filled up with blanks to stand one below the other.
+// The caption without its blanks: the texts "From:  " and "To  : " were padded to stand one below the other.
 std::string NameCaption(int id) {
   return FromQt(ToQt(LoadLangStringQuiet(id)).simplified().replace(" :", ":"));
 }
@@ -248,7 +248,8 @@ class ProgressDialog : public Dialog, public ProgressView {
       connect(button, &QPushButton::clicked, this, [this] { ToBackground(); });
     }
     cancel_ = AddButton("CancelButton", 4002, kCancel);
-    // A wait window comes while the user types ahead: only Esc and a click cancel.
+    // A wait window may open while the user types ahead. So Enter and Space do not press its button: only Esc
+    // and a click cancel.
     const bool wait = layout_ == ProgressLayout::Wait;
     cancel_->setAutoDefault(!wait);
     if (wait) return cancel_->setFocusPolicy(Qt::NoFocus);
