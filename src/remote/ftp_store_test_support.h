@@ -44,9 +44,9 @@ class FtpStore {
     std::string loginFolder = "";             // where a connection begins; "" is the root
     std::optional<std::size_t> hangsUpAfter;  // so many bytes of one file, up or down; once
   };
-  Manners manners;                                 // change it between commands, or in `before`
-  // Sees each command first; true: it has answered. It also sees the QUIT after the test's body, when the variables
-  // there are gone.
+  Manners manners;  // change it between commands, or in `before`
+  // Sees each command first; true: it has answered. It also sees the QUIT after the test's body, when the
+  // variables there are gone.
   std::function<bool(ScriptedFtp::Turn&)> before;
 
   FtpStore();
