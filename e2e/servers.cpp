@@ -61,12 +61,15 @@ void StoreSessionAndConnect() {
     return top->objectName() == "CONNECT" && top->isActiveWindow();
   });
   Press("Return");
-  Answer("Password:", "Return", TestServer::kPassword);
+  Answer("Password for " + ftp->Host(), "Return", TestServer::kPassword);
   WaitForPath(kLeft, "0:/");
   WaitForList();
   GoTo(kLeft, "pub");
   Press("Return");
   WaitForPath(kLeft, "0:/pub");
+  WaitForList();
+  Press("alt+F7");
+  Answer("not supported", "Return");
 }
 
 void DownloadAndResume() {
@@ -87,7 +90,7 @@ void OnlyNoDeletesAnEditedCopy() {
   WaitFor("the editor runs", EditedCopiesInUse);
   std::ofstream(Home() / "save") << "now";
   Answer("upload it back", "Escape");
-  Answer("keep the changed file", "Escape");
+  Answer("Do you want to keep the changed file", "Escape");
   WaitForList();
   if (Contents(Home() / ".cache/zarvane/temp/_zv1/notes") != "edited") Fail("the copy stays");
   fs::remove(Home() / "save");
@@ -106,7 +109,6 @@ void EditAndSaveBack() {
   WaitFor("the editor runs", EditedCopiesInUse);
   std::ofstream(Home() / "save") << "now";
   Answer("upload it back", "alt+y");
-  Answer("already exists", "alt+o");
   WaitForContents(kServed / "pub/notes", "edited");
 }
 
@@ -154,7 +156,7 @@ void DownloadUrl() {
 }
 
 void CopyBetweenConnections() {
-  Type("cd 0:/");
+  Type("0:/");
   Press("Return");
   WaitForPath(kRight, "1:/");  // a second one, without asking for the password again
   WaitForList();

@@ -92,6 +92,8 @@ enum {
   FS_LOG_DISCONNECT = 2,
   FS_LOG_DETAILS = 3,
   FS_LOG_TRANSFER_COMPLETE = 4,
+  /* When a copy fails, the message to the user ends with the last of these lines, so tell there why. It needs
+   * no connection. */
   FS_LOG_ERROR = 6
 };
 /* Of a flood, more than some thousand lines a second, the rest is dropped. */

@@ -171,9 +171,11 @@ void TProtoFtp::ShowFtpError(int text, bool withCancel) const {
 }
 
 bool TProtoFtp::AskFor(RequestKind kind, std::string& text) const {
-  TransferFlags flags;
+  const bool ofFirewall = kind == RequestKind::FirewallUserName || kind == RequestKind::FirewallPassword;
+  const std::string& firewall = settings_.firewall.host;
+  const std::string& server = ofFirewall && !firewall.empty() ? firewall : settings_.hostname;
   std::string answer = text;
-  if (Job().unattended || Cancelled() || !Job().events.Request(kind, flags, answer)) return false;
+  if (Job().unattended || Cancelled() || !Job().events.RequestLogin(kind, server, answer)) return false;
   text = answer;
   return true;
 }

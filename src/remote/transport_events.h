@@ -54,6 +54,11 @@ class TransportEvents {
   virtual void Names(const std::string& source, const std::string& target) = 0;
   // True: go on with `text`, which is the answer, or the target's name and perhaps a new one.
   virtual bool Request(RequestKind kind, TransferFlags& flags, std::string& text) = 0;
+  // The same for a piece of the login that `server` wants.
+  virtual bool RequestLogin(RequestKind kind, const std::string& /*server*/, std::string& text) {
+    TransferFlags none;
+    return Request(kind, none, text);
+  }
   // Once for a file that goes as text and is none, after the warning line. Cancel the job to end it.
   virtual void BinaryInTextMode() {}
 };

@@ -37,7 +37,7 @@
 
 namespace {
 
-constexpr const char* kInterpreterWords[] = {"copy", "type", "date", "time", "dir", "ren", "del"};
+constexpr const char* kInterpreterWords[] = {"copy", "type", "date", "dir", "ren", "del"};
 constexpr int kProgramWantsFolder = 30440;
 constexpr std::string_view kForInterpreter = "<>|;&$`()";
 constexpr std::string_view kNeedsQuotes = " \t'`$&|;<>()*?[]{}~#!%=";
@@ -68,8 +68,23 @@ bool HoldsOutsideQuotes(std::string_view line, std::string_view characters) {
   return false;
 }
 
-bool NamesLocalFolder(std::string_view argument) {
+// "0:" or "0:/pub". Without the slash it may be a name, such as "9:30".
+bool NamesConnection(std::string_view text) {
+  return IsFtpConnectionPath(text) && (text.size() == 2 || text[2] == '/');
+}
+
+bool IsServerAddress(std::string_view text) {
+  return StartsWithNoCase(text, "ftp://") || StartsWithNoCase(text, "port://");
+}
+
+// On a server a plain "/pub" is a folder there.
+bool LeavesServer(std::string_view argument) {
   return (argument.starts_with('"') && HasDrive(argument.substr(1))) || IsUncPath(Unquoted(argument));
+}
+
+bool LeavesPlugin(std::string_view argument) {
+  const std::string text = Unquoted(argument);
+  return NamesConnection(text) || IsAbsolutePath(TypedPath(text));
 }
 
 constexpr std::string_view kVariableCharacters =
@@ -109,7 +124,7 @@ std::optional<std::string> ShownEntry(std::string_view text, const PanelState& p
 std::string FolderArgument(std::string_view argument, const PanelState& panel) {
   std::string text = Unquoted(argument);
   if (const auto name = ShownEntry(text, panel)) return name->starts_with('~') ? ".\\" + *name : *name;
-  if (text.starts_with("\\\\\\") || text.find(":/") != text.npos) return text;  // of a plug-in or a server
+  if (text.starts_with("\\\\\\") || text.find(":/") != text.npos || NamesConnection(text)) return text;
   if (!argument.starts_with('\'') && !HasDrive(text)) text = WithShellVariables(text);
   if (HasDrive(text)) return text.substr(0, 2) + SpellTypedNames(text.substr(2));
   return SpellTypedNames(text);
@@ -123,9 +138,9 @@ bool WorksOnFiles(std::string_view command) {
   return command == "copy" || command == "ren" || command == "del";
 }
 
-bool IsWebAddress(std::string_view line) {
-  return (StartsWithNoCase(line, "http://") || StartsWithNoCase(line, "https://")) &&
-         line.find(' ') == line.npos;
+bool IsForBrowser(std::string_view line) {
+  const auto begins = [&](std::string_view scheme) { return StartsWithNoCase(line, scheme); };
+  return (begins("http://") || begins("https://") || begins("mailto:")) && line.find(' ') == line.npos;
 }
 
 TypedCommand ReadLocalCommand(std::string_view line, const PanelState& panel) {
@@ -203,7 +218,7 @@ Location PlaceFor(const std::string& typed, const PanelState& panel, const std::
     return {.path = typed};
   if (KindOfPath(typed) == PlaceKind::Shell) return ShellPlace(typed);
   std::string current = panel.AppendTreeCursorDir(AddPathDelim(PathThroughArchives(panel.location)));
-  if (panel.location.Kind() == PlaceKind::Plugin && !IsAbsolutePath(typed))
+  if (panel.location.Kind() == PlaceKind::Plugin && !IsAbsolutePath(TypedPath(typed)))
     return {.path = fsplugin::ResolvePath(current, typed)};
   if (panel.listKind != PanelListKind::Location) {
     if (typed == ".." && panel.history.Position() >= 0) return panel.history[panel.history.Position()];
@@ -350,29 +365,29 @@ bool StartTyped(const TypedCommand& command, const Here& here, bool keepOpen) {
 
 }  // namespace
 
-TypedCommand ReadTypedCommand(std::string_view typed, const PanelState& panel, const PanelState& other,
+TypedCommand ReadTypedCommand(std::string_view text, const PanelState& panel, const PanelState& other,
                               LineFrom from) {
-  if (IsWebAddress(Trimmed(typed)))
-    return {.what = TypedDo::OpenAddress, .text = std::string(Trimmed(typed))};
-  std::string line = WithVariables(Trimmed(typed));
+  std::string typed(Trimmed(text));
+  if (IsForBrowser(typed)) return {.what = TypedDo::OpenAddress, .text = std::move(typed)};
+  if (IsServerAddress(typed) || NamesConnection(typed)) typed.insert(0, "cd ");
+  std::string line = WithVariables(typed);
   if (line.empty()) return {};
   const PlaceKind kind = panel.location.Kind();
   const std::string_view argument =
       StartsWithNoCase(line, "cd ") ? Trimmed(std::string_view(line).substr(3)) : "";
-  if (StartsWithNoCase(argument, "ftp://") || StartsWithNoCase(argument, "port://"))
-    return {.what = TypedDo::ToServer, .text = std::string(Trimmed(Trimmed(typed).substr(3)))};
-  const bool local = NamesLocalFolder(argument);
-  if (kind == PlaceKind::Connection && !local) {
-    if (IsFtpConnectionPath(argument) && argument[0] != panel.location.path[0])
+  if (IsServerAddress(argument))
+    return {.what = TypedDo::ToServer, .text = std::string(Trimmed(std::string_view(typed).substr(3)))};
+  if (kind == PlaceKind::Connection && !LeavesServer(argument)) {
+    const bool slot = IsFtpConnectionPath(argument);
+    if (slot && (argument[0] != panel.location.path[0] || argument.size() == 2))
       return {.what = TypedDo::ToPlace, .text = std::string(argument)};
     return {.what = TypedDo::ToConnection,
-            .text = IsFtpConnectionPath(argument) ? "cd " + std::string(argument.substr(2))
-                                                  : std::string(Trimmed(typed))};
+            .text = slot ? "cd " + std::string(argument.substr(2)) : std::move(typed)};
   }
   if (other.location.Kind() == PlaceKind::Connection && StartsWithNoCase(line, "put "))
     return {.what = TypedDo::ToOtherConnection, .text = std::move(line)};
-  if (kind == PlaceKind::Plugin && from == LineFrom::User && !local && !IsPluginFsPath(Unquoted(argument)))
-    return {.what = TypedDo::ToPlugin, .text = std::string(Trimmed(typed))};
+  if (kind == PlaceKind::Plugin && from == LineFrom::User && !LeavesPlugin(argument))
+    return {.what = TypedDo::ToPlugin, .text = std::move(typed)};
   const bool joined = line.size() > 2 && (line[2] == '\\' || line[2] == '.') &&
                       (StartsWithNoCase(line, "cd") || StartsWithNoCase(line, "md"));
   if (joined) line.insert(2, " ");

@@ -69,6 +69,11 @@ TEST(TypedCommand, TellsWhoDoesIt) {
       {"cd '$TYPED_TEST'", TypedDo::ToPlace, "$TYPED_TEST"},
       {"cd $NOT_SET.bin", TypedDo::ToPlace, "$NOT_SET.bin"},
       {"https://a.example/?b=1&c", TypedDo::OpenAddress, "https://a.example/?b=1&c"},
+      {"mailto:me@a.example", TypedDo::OpenAddress, "mailto:me@a.example"},
+      {"ftp://a.example/%41", TypedDo::ToServer, "ftp://a.example/%41"},
+      {"0:", TypedDo::ToPlace, "0:"},
+      {"0:/pub", TypedDo::ToPlace, "0:/pub"},
+      {"9:30 x", TypedDo::Program, "9:30", "x"},
   };
   for (const auto& c : cases) {
     const TypedCommand command = Read(c.line);
@@ -82,7 +87,10 @@ TEST(TypedCommand, TellsWhoDoesIt) {
   EXPECT_EQ(Read("mkd x", "0:/").what, TypedDo::ToConnection);
   EXPECT_EQ(Read("cd \"c:\\x\"", "0:/").what, TypedDo::ToPlace);
   EXPECT_EQ(Read("put a", "c:\\x\\", "0:/").what, TypedDo::ToOtherConnection);
-  EXPECT_EQ(Read("go", "\\\\\\plugin\\").what, TypedDo::ToPlugin);
+  for (const char* line : {"go", "cd sub", "cd \\top", "cd a/b"})
+    EXPECT_EQ(Read(line, "\\\\\\plugin\\").what, TypedDo::ToPlugin) << line;
+  for (const char* line : {"cd /tmp", "cd ~", "cd c:\\tmp", "cd \"/my dir\"", "cd \\\\\\other", "0:"})
+    EXPECT_EQ(Read(line, "\\\\\\plugin\\").what, TypedDo::ToPlace) << line;
 }
 
 TEST(TypedCommand, NamesAreOneWord) {

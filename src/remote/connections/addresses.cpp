@@ -16,6 +16,27 @@ namespace {
 
 constexpr char kGeneral[] = "General", kDefault[] = "default", kEmailKey[] = "e-mail";
 
+// Notices that the user has answered "Abort" to the server's refusal. He need not be told of it once more.
+class LoginHost : public OperationHost {
+ public:
+  explicit LoginHost(OperationHost& host) : host_(host) {}
+  bool aborted = false;
+
+  int Ask(const Question& question) override {
+    enum { kRetry = kFirstAnswer, kReenter };
+    const int answer = host_.Ask(question);
+    aborted = answer != kRetry && answer != kReenter;
+    return answer;
+  }
+  int Box(const BoxText& box) override { return host_.Box(box); }
+  int AskText(TextQuestion& question) override { return host_.AskText(question); }
+  void Tell(Message message) override { host_.Tell(std::move(message)); }
+  void Beep(BeepKind kind) override { host_.Beep(kind); }
+
+ private:
+  OperationHost& host_;
+};
+
 // As written, else decoded.
 bool EnterWritten(TProtoFtp& transport, std::string_view path) {
   if (path.size() > 1 && path.ends_with('/')) path.remove_suffix(1);
@@ -161,11 +182,18 @@ std::string FolderNotFoundText(std::string_view path) {
 }
 
 bool ConnectOrTell(TProtoFtp& transport) {
+  const TransportJob& job = transport.Job();
+  LoginHost host(job.host);
   MarkOperationStart();
-  const ConnectResult result = transport.Connect();
+  ConnectResult result;
+  {
+    const TransportUse use(transport, {job.progress, host, job.events, job.unattended, job.speedLimit});
+    result = transport.Connect();
+  }
   PlayEventSound(kConnected);
   if (result == ConnectResult::Connected) return true;
-  if (!transport.Cancelled()) Warn(transport.Job().host, text::kConnectFailed + static_cast<int>(result) - 1);
+  if (!transport.Cancelled() && !host.aborted)
+    Warn(transport.Job().host, text::kConnectFailed + static_cast<int>(result) - 1);
   return false;
 }
 

@@ -65,6 +65,21 @@ TEST_F(Connections, QuestionsNeverOverwriteByAccident) {
   EXPECT_TRUE(RequestFtpString(host, RequestKind::Overwrite, name, flags));  // without a question
 }
 
+TEST_F(Connections, ALoginNamesItsServerAndAnAbortIsNotToldAgain) {
+  const ScriptedFtp server([](ScriptedFtp::Turn& turn) {
+    if (turn.Is("PASS")) turn.control.Say("530 no");
+    return turn.Is("PASS");
+  });
+  ConnectionSettings settings = server.Settings();
+  settings.password = "";
+  Progress progress;
+  const ConnectionUse ftp(FillSlot(MakeTransport(settings)), progress, host);
+  host.Answer(kOk, "wrong").Answer(kFirstAnswer + 2);
+  EXPECT_FALSE(ConnectOrTell(*ftp));
+  EXPECT_EQ(host.Questions()[0].text, "Password for " + settings.hostname + ":");
+  EXPECT_EQ(host.Questions().size(), 2u);
+}
+
 TEST_F(Connections, SessionsKeepTheirPlaceAndTheirKeys) {
   StoredSession session{
       .host = "h", .user = "me", .password = "secret", .firewall = 2, .keepAlive = {60, "NOOP"}};

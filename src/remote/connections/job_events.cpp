@@ -32,6 +32,10 @@ bool JobEvents::Request(RequestKind kind, TransferFlags& flags, std::string& tex
   return RequestFtpString(host_, kind, text, flags);
 }
 
+bool JobEvents::RequestLogin(RequestKind kind, const std::string& server, std::string& text) {
+  return AskForLogin(host_, kind, server, text);
+}
+
 void JobEvents::BinaryInTextMode() {
   if (CurrentSettings()->warnWrongMode &&
       AskYesNo(host_, LoadLangString(text::kBinaryAsText), "Zarvane") == kYes)

@@ -19,6 +19,7 @@ class JobEvents : public TransportEvents {
   void Percent(int ofFile) override { progress_.Percent(ofFile); }
   void Names(const std::string& source, const std::string& target) override;
   bool Request(RequestKind kind, TransferFlags& flags, std::string& text) override;
+  bool RequestLogin(RequestKind kind, const std::string& server, std::string& text) override;
   void BinaryInTextMode() override;
 
  protected:

@@ -391,12 +391,15 @@ std::optional<TakenFile> RemoteFolder::ListAnew(const std::string& name) {
 
 EntryEnd RemoteFolder::UploadBack(const std::string& local, TakenFile& taken) {
   std::string name = taken.listed.Name;
-  for (std::optional<TakenFile> now; (now = ListAnew(name));) {
+  for (;;) {
+    const std::optional<TakenFile> now = ListAnew(name);
+    // Whoever saves it back has agreed to replace the file that he took, but no other that came to its name.
+    flags.bits = now ? TransferFlags::kOverwriteAll : 0;
+    if (!now) break;
     const bool known = !now->written.empty() && !taken.written.empty();
     if (LooksLike(now->listed, taken.listed) && (!known || now->written == taken.written)) break;
     if (AskYesNo(transport_.Job().host, FormatText(text::kChangedSince, DisplayName(name))) != kYes)
       return EntryEnd::Skipped;
-    flags.bits = TransferFlags::kOverwriteAll;
     taken = *now;
   }
   resumesUploads = false;

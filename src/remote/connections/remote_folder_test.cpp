@@ -183,7 +183,6 @@ TEST_F(OnServer, AnswersForAllDoNotCoverWhatThisRunWrote) {
 TEST_F(OnServer, AnEditedCopyReplacesWhatOthersHaveChangedOnlyAfterAWarning) {
   TProtoFtp& ftp = Connect();
   TakenFile listed = RemoteFolder(ftp, "/pub").Stamped(RemoteFolder(ftp, "/pub").List()->entries.at(0));
-  host.Answer(kOverwrite);  // the usual question
   EXPECT_EQ(RemoteFolder(ftp, "/pub").UploadBack(Make("copy", "edited"), listed), EntryEnd::Done);
   Make("srv\\pub\\a", "theirs, longer");
   host.Answer(kNo);

@@ -11,20 +11,9 @@ namespace {
 using Flags = TransferFlags;
 
 std::string PromptFor(RequestKind kind) {
-  constexpr char kOfFirewall[] = " (Firewall)";
   switch (kind) {
-    case RequestKind::UserName:
-      return LoadLangString(text::kUserName);
-    case RequestKind::Password:
-      return LoadLangString(text::kPassword);
-    case RequestKind::Account:
-      return LoadLangString(text::kAccount);
     case RequestKind::CannotCreate:
       return LoadLangString(text::kCannotCreate);
-    case RequestKind::FirewallPassword:
-      return LoadLangString(text::kPassword) + kOfFirewall;
-    case RequestKind::FirewallUserName:
-      return LoadLangString(text::kUserName) + kOfFirewall;
     case RequestKind::TargetPath:
       return LoadLangString(text::kTargetPath);
     case RequestKind::Url:
@@ -127,10 +116,14 @@ bool RequestFtpString(OperationHost& host, RequestKind kind, std::string& text, 
     if (const std::optional<bool> goOn = AskOnce(host, kind, text, flags)) return *goOn;
 }
 
-bool AskLogin(OperationHost& host, const std::string& server, std::string& user, std::string& password) {
+bool AskForLogin(OperationHost& host, RequestKind kind, const std::string& server, std::string& text) {
+  const bool name = kind == RequestKind::UserName || kind == RequestKind::FirewallUserName,
+             ofFirewall = kind == RequestKind::FirewallUserName || kind == RequestKind::FirewallPassword;
+  const std::string prompt = kind == RequestKind::Account
+                                 ? LoadLangString(text::kAccount)
+                                 : FormatText(name ? text::kUserNameFor : text::kPasswordFor, server);
   host.Beep(BeepKind::Question);
-  return AskLine(host, RequestKind::UserName, user, FormatText(text::kUserNameFor, server)) &&
-         AskLine(host, RequestKind::Password, password, FormatText(text::kPasswordFor, server));
+  return AskLine(host, kind, text, prompt + (ofFirewall ? " (Firewall)" : ""));
 }
 
 }  // namespace remote

@@ -9,7 +9,8 @@ namespace remote {
 
 // True: the operation may go on with `text`, which changes only then. Answers "for all" go into `flags`.
 bool RequestFtpString(OperationHost& host, RequestKind kind, std::string& text, TransferFlags& flags);
-// Names the host that wants the login: after a redirect it may be another one than the user knows.
-bool AskLogin(OperationHost& host, const std::string& server, std::string& user, std::string& password);
+// A user name, a password or an account. The question names the server that wants it: in a queue, and after a
+// redirect, it may be another one than the user has in mind.
+bool AskForLogin(OperationHost& host, RequestKind kind, const std::string& server, std::string& text);
 
 }  // namespace remote

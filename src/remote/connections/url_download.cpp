@@ -53,10 +53,14 @@ HttpResult Round(THttpGet& getter, const TransportJob& job) {
                login = proxy || result == HttpResult::Unauthorized;
     if (attempt == kAttempts || !(login || result == HttpResult::Redirected)) return result;
     if (!login) continue;
+    const auto ask = [&](RequestKind kind, std::string& text) {
+      return AskForLogin(job.host, kind, proxy ? getter.proxy.host : getter.hostname, text);
+    };
     const bool given =
         !job.unattended &&
-        (proxy ? AskLogin(job.host, getter.proxy.host, getter.proxy.user, getter.proxy.password)
-               : AskLogin(job.host, getter.hostname, getter.username, getter.password));
+        (proxy ? ask(RequestKind::FirewallUserName, getter.proxy.user) &&
+                     ask(RequestKind::FirewallPassword, getter.proxy.password)
+               : ask(RequestKind::UserName, getter.username) && ask(RequestKind::Password, getter.password));
     if (!given) return HttpResult::Forbidden;
   }
 }

@@ -1,6 +1,7 @@
 // What servers keep to themselves, or say in their own way: nothing may be lost by believing a listing.
 #include <gtest/gtest.h>
 
+#include "remote/connections/left_out.h"
 #include "remote/connections/remote_folder.h"
 #include "remote/connections/server_to_server.h"
 #include "remote/ftp_store_test_support.h"
@@ -31,6 +32,19 @@ TEST_F(OnStore, TreesTakeTheirDotFilesAlong) {
   root.deleteAll = true;
   EXPECT_EQ(root.Delete(Folder("site")), EntryEnd::Done);
   EXPECT_EQ(store.Names("/"), Names{"copy"});
+}
+
+TEST_F(OnStore, WhatATreeLeavesOutIsToldByName) {
+  store.Write("/t/shut/a", "a");
+  store.MakeFolder("/t/shut", false);
+  TProtoFtp& ftp = Connect();
+  EventsOfTrees events(progress, host);
+  const TransportUse use(ftp, events.Job());
+  std::string local = At("t");
+  EXPECT_EQ(RemoteFolder(ftp, "/").Download(Folder("t"), local), EntryEnd::Failed);
+  host.Answer(kOk);
+  events.TellLeftOut(host);
+  EXPECT_EQ(host.Questions().back().text, "Left out, 1 in all:\r\n/t/shut");
 }
 
 TEST_F(OnStore, AnUnreadableFolderIsNoEmptyOne) {

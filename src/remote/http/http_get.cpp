@@ -22,11 +22,15 @@ constexpr int kLookAroundMs = 200, kSilenceMs = 30'000;
 constexpr std::uint64_t kListingRounding = 1023;
 constexpr int kNoContent = 204, kRangeNotSatisfiable = 416;
 
-HttpResult ResultOfStatus(int status) {
+HttpResult ResultOfStatus(int status, bool get) {
   switch (status) {
     case 301:
     case 302:
+    case 307:
+    case 308:
       return HttpResult::Redirected;
+    case 303:  // the answer lies there, and no second place for an upload
+      return get ? HttpResult::Redirected : HttpResult::Failed;
     case 400:
     case 500:
     case 502:
@@ -206,7 +210,7 @@ HttpResult THttpGet::Verdict(bool get) {
   const HttpHeader& header = answer_.Header();
   if (!header.status) return get ? HttpResult::Done : HttpResult::Failed;
   Status(header.statusLine);
-  const HttpResult result = ResultOfStatus(header.status);
+  const HttpResult result = ResultOfStatus(header.status, get);
   return result == HttpResult::Redirected ? FollowRedirect() : result;
 }
 

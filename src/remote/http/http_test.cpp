@@ -97,6 +97,9 @@ TEST_F(Http, OddAnswers) {
       {"HTTP/1.1 100 Continue\r\n\r\nHTTP/1.1 507 Full\r\n\r\n", Failed, Failed},
       {"HTTP/1.0 2x0 OK\r\n\r\n", Failed, Failed},
       {"HTTP/1.0 302 Found\r\n\r\n", ServerError, ServerError},
+      {"HTTP/1.0 303 See\r\nLocation: /x\r\n\r\n", Redirected, Failed},
+      {"HTTP/1.0 307 Now\r\nLocation: /x\r\n\r\n", Redirected, Redirected},
+      {"HTTP/1.0 308 Ever\r\nLocation: /x\r\n\r\n", Redirected, Redirected},
       {"HTTP/1.0 301 Moved\r\nLocation: https://h/\r\n\r\n", NeedsTls, NeedsTls},
       {"HTTP/1.0 200 OK\r\nX: " + std::string(70'000, 'x') + "\r\n\r\n", Failed, Failed},
   };

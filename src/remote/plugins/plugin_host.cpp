@@ -112,6 +112,10 @@ void OnLog(std::int32_t number, std::int32_t type, const char* text) {
   const Numbered plugin = WithNumber(number);
   if (!plugin.desk) return;
   if (type == FS_LOG_CONNECT) NoteConnection(plugin, TextOf(text));
+  const auto keep = [&](const Caller& caller) {
+    if (caller.error) *caller.error = TextOf(text);
+  };
+  if (type == FS_LOG_ERROR) plugin.desk->ServeCaller(keep);
   if (LogHasRoom()) remote::PostStatusLine(std::string(TextOf(text)), static_cast<remote::StatusKind>(type));
 }
 

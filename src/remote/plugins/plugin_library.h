@@ -45,6 +45,7 @@ struct Caller {
   OperationHost* host = nullptr;                    // none: every request is refused
   std::function<void(int percent)> onPercent = {};  // in place of Progress::Percent
   std::string plugin = {};                          // the name under which the library is called
+  std::shared_ptr<std::string> error = {};          // takes the last error that the plug-in logs
 };
 
 enum class CallEnd {

@@ -63,8 +63,8 @@ bool IsOnMedium(const std::string& path) {
   return file.Open(path, Access::Read) == 0 && file.Flush() == 0;
 }
 
-void TellTransferError(OperationHost& host, std::string_view path) {
-  host.Box({DisplayName(path), LoadLangString(text::kDownloadError), BoxButtons::Ok, BoxIcon::Error});
+void TellTransferError(PluginUse& plugin, OperationHost& host, std::string_view path, int caption) {
+  host.Box({plugin.WithReason(DisplayName(path)), LoadLangString(caption), BoxButtons::Ok, BoxIcon::Error});
 }
 
 }  // namespace
@@ -371,34 +371,35 @@ FileResult FsPluginGetFile(PluginUse& plugin, const std::string& path, const Fil
     result = plugin.Get(path, entry, local, {});
   }
   if (result != FileResult::Done && result != FileResult::Aborted && plugin.caller.host)
-    TellTransferError(*plugin.caller.host, path);
+    TellTransferError(plugin, *plugin.caller.host, path, text::kDownloadError);
   return result;
 }
 
-std::optional<FileData> FsPluginPutFile(PluginUse& plugin, OperationHost& host, const std::string& local,
-                                        const std::string& path, const FileData& taken) {
+EntryEnd FsPluginPutFile(PluginUse& plugin, OperationHost& host, const std::string& local,
+                         const std::string& path, FileData& taken) {
   plugin.caller.progress.Text(LoadLangString(text::kUpload));
   plugin.caller.progress.Names(DisplayName(local), DisplayName(path));
   const StatusFrame status(plugin, FolderOf(path), FS_OP_PUT_ONE);
   std::string target = path;
-  FileData seen = taken;
   FileResult result;
   constexpr int kMostQuestions = 2;  // some plug-ins tell another date each time
   for (int asked = 0;; ++asked) {
-    const FileData now = plugin.LookAt(path).value_or(seen);
-    const bool changed = asked < kMostQuestions && !LookAlike(FactsOf(now), FactsOf(seen));
-    result = changed ? FileResult::Exists
-                     : plugin.Put(local, target, {.overwrite = asked > 0, .existsSameCase = true});
-    if (!Exists(result) || (asked > 0 && !changed)) break;
-    std::string question = FormatText(text::kChangedSince, DisplayName(path));
-    if (!changed)
-      question = LoadLangString(file_text::kOverwriteHeading) + ShortPath(path) + "\r" +
-                 LoadLangString(file_text::kWithFileHeading) + ShortPath(local);
-    if (remote::AskYesNo(host, question, "Zarvane") != kYes) return std::nullopt;
-    seen = now;
+    const std::optional<FileData> now = plugin.LookAt(path);
+    const bool changed = now && asked < kMostQuestions && !LookAlike(FactsOf(*now), FactsOf(taken));
+    const bool agreed = now || asked > 0;  // to replace what is there
+    if (!changed) result = plugin.Put(local, target, {.overwrite = agreed, .existsSameCase = true});
+    if (!changed && (agreed || !Exists(result))) break;
+    const std::string question = changed
+                                     ? FormatText(text::kChangedSince, DisplayName(path))
+                                     : LoadLangString(file_text::kOverwriteHeading) + ShortPath(path) + "\r" +
+                                           LoadLangString(file_text::kWithFileHeading) + ShortPath(local);
+    if (remote::AskYesNo(host, question, "Zarvane") != kYes) return EntryEnd::Skipped;
+    if (now) taken = *now;
   }
-  if (result != FileResult::Done && result != FileResult::Aborted) TellTransferError(host, local);
-  return result == FileResult::Done ? std::optional(plugin.LookAt(path).value_or(taken)) : std::nullopt;
+  if (result == FileResult::Done) taken = plugin.LookAt(path).value_or(taken);
+  if (result != FileResult::Done && result != FileResult::Aborted)
+    TellTransferError(plugin, host, local, text::kUploadError);
+  return EndOf(result);
 }
 
 }  // namespace fsplugin

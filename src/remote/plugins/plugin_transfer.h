@@ -113,8 +113,9 @@ class PluginCopy : PluginTransfer {
 // told.
 FileResult FsPluginGetFile(PluginUse& plugin, const std::string& path, const FileData& entry,
                            const std::string& local);
-// Back again, where the file looked like `taken` then. Gives how it looks now; nothing: it was not replaced.
-std::optional<FileData> FsPluginPutFile(PluginUse& plugin, OperationHost& host, const std::string& local,
-                                        const std::string& path, const FileData& taken);
+// Back again, as the user has agreed to. Asks when the file does not look like `taken` any more, which then
+// describes the new one. Skipped: by his answer.
+EntryEnd FsPluginPutFile(PluginUse& plugin, OperationHost& host, const std::string& local,
+                         const std::string& path, FileData& taken);
 
 }  // namespace fsplugin

@@ -145,7 +145,13 @@ bool IsCut(std::int64_t size, const FileData& source) {
 }
 
 PluginUse::PluginUse(std::string_view path, Progress& progress, OperationHost* host)
-    : caller{progress, host, {}, PluginNameOf(path)}, library_(InitFsPlugin(path, progress, host)) {}
+    : caller{progress, host, {}, PluginNameOf(path), std::make_shared<std::string>()},
+      library_(InitFsPlugin(path, progress, host)) {}
+
+std::string PluginUse::WithReason(std::string text) {
+  const std::string reason = std::exchange(*caller.error, {});
+  return reason.empty() ? text : text + "\r" + reason;
+}
 
 template <class Body>
 auto PluginUse::Call(Body body) -> std::optional<decltype(body(EntryPoints()))> {

@@ -58,6 +58,8 @@ class PluginUse {
   bool SameAs(const PluginUse& other) const { return library_ == other.library_; }  // also under two names
   bool GoOn() const { return caller.progress.GoOn(); }
   bool CallWasLeft() const { return lastEnd_ == CallEnd::Left; }  // the last one may still be at work
+  // The text, and below it the last error that the plug-in has logged since it was told before.
+  std::string WithReason(std::string text);
 
   std::optional<PluginListing> List(std::string_view folder);  // nothing: it failed, or was cancelled
   std::optional<FileData> LookAt(std::string_view path);       // in a new listing of its folder

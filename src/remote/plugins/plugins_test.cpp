@@ -257,15 +257,30 @@ TEST_F(Plugins, AllOlderSkipsWhatHasNoDate) {
 TEST_F(Plugins, AnEditedCopySaysWhenItWouldReplaceTheChangesOfOthers) {
   const std::string copy = Make("near\\f", "edited"), path = kFar + "\\f";
   Make("far\\f", "old");
-  host.Answer(kYes).Answer(kNo);
-  const std::optional<FileData> sent = FsPluginPutFile(*plugin, host, copy, path, Listed("f"));
-  ASSERT_TRUE(sent);
+  FileData taken = Listed("f");
+  EXPECT_EQ(FsPluginPutFile(*plugin, host, copy, path, taken), Done) << "without a further question";
   EXPECT_EQ(Contents("far\\f"), "edited");
   Make("far\\f", "edited by others");
-  EXPECT_FALSE(FsPluginPutFile(*plugin, host, copy, path, *sent));
-  EXPECT_EQ(Contents("far\\f"), "edited by others");
-  EXPECT_TRUE(host.Questions()[0].text.starts_with(LoadLangString(file_text::kOverwriteHeading)));
-  EXPECT_EQ(host.Questions()[1].text, FormatText(remote::text::kChangedSince, path));
+  for (const auto& [answer, end] : {std::pair(kNo, Skipped), {kYes, Done}}) {
+    host.Answer(answer);
+    EXPECT_EQ(FsPluginPutFile(*plugin, host, copy, path, taken), end);
+    EXPECT_EQ(host.Questions().back().text, FormatText(remote::text::kChangedSince, path));
+    EXPECT_EQ(Contents("far\\f"), end == Done ? "edited" : "edited by others");
+  }
+}
+
+TEST_F(Plugins, AFailureIsToldWithTheReasonThatThePluginHasLogged) {
+  CatchCallbacks();
+  Make("far\\f", "old");
+  sample->FsPutFile = [](const char*, char*, std::int32_t) -> std::int32_t {
+    callbacks.log(callbacks.number, FS_LOG_ERROR, "quota exceeded");
+    return FS_FILE_WRITE_ERROR;
+  };
+  FileData taken = Listed("f");
+  host.Answer(kOk);
+  EXPECT_EQ(FsPluginPutFile(*plugin, host, Make("near\\f", "new"), kFar + "\\f", taken), Failed);
+  EXPECT_EQ(host.Questions().back().text, At("near\\f") + "\rquota exceeded");
+  EXPECT_EQ(plugin->WithReason("later"), "later");
 }
 
 TEST_F(Plugins, WhatOthersSaveDuringTheQuestionIsAskedAboutOnceMore) {

@@ -38,10 +38,7 @@ std::string NameOnServer(RemoteFolder& folder, const std::string& written) {
 
 // After the first login nobody may be there any more. A list that waits for an answer would not end.
 bool LineWorker::Events::Request(RequestKind kind, TransferFlags& flags, std::string& text) {
-  constexpr RequestKind kOfLogins[] = {RequestKind::UserName, RequestKind::Password, RequestKind::Account,
-                                       RequestKind::FirewallUserName, RequestKind::FirewallPassword};
-  if (!unattended || std::ranges::find(kOfLogins, kind) != std::end(kOfLogins))
-    return JobEvents::Request(kind, flags, text);
+  if (!unattended) return JobEvents::Request(kind, flags, text);
   Status("Left out: " + DisplayName(text), StatusKind::Error);
   leftOut = true;
   return false;

@@ -46,6 +46,7 @@ ConnectionBar::ConnectionBar(QWidget* parent)
   mode_->setFocusPolicy(Qt::ClickFocus);
   mode_->installEventFilter(this);
   connect(mode_, &QComboBox::activated, this, [this](int chosen) {
+    if (OnLeave) OnLeave();
     if (OnMode) OnMode(kModeLetters[chosen]);
   });
   connect(disconnect_, &QToolButton::clicked, this, [this] {
@@ -77,11 +78,20 @@ void ConnectionBar::ShowLog() {
   log_->List().SetTop(lines - 1);
 }
 
-// Enter takes the mode also while the list is closed.
+// While the list is closed, the arrow keys change the mode and Enter goes back to the panel.
 bool ConnectionBar::eventFilter(QObject*, QEvent* event) {
   if (event->type() != QEvent::KeyPress) return false;
-  const int key = static_cast<QKeyEvent*>(event)->key();
-  if (key != Qt::Key_Return && key != Qt::Key_Enter) return false;
-  if (OnMode) OnMode(kModeLetters[std::max(mode_->currentIndex(), 0)]);
+  const auto* press = static_cast<QKeyEvent*>(event);
+  const int key = press->key(), shown = std::max(mode_->currentIndex(), 0);
+  const bool arrow = (key == Qt::Key_Up || key == Qt::Key_Down) && !(press->modifiers() & Qt::AltModifier);
+  const bool enter = key == Qt::Key_Return || key == Qt::Key_Enter;
+  if (!arrow && !enter) return false;
+  const int chosen =
+      arrow ? std::clamp(shown + (key == Qt::Key_Down ? 1 : -1), 0, mode_->count() - 1) : shown;
+  mode_->setCurrentIndex(chosen);
+  if (enter && OnLeave) OnLeave();
+  // Last: the question about text files may outlive the bar.
+  if (OnMode && CurrentSettings()->transferMode != kModeLetters.substr(chosen, 1))
+    OnMode(kModeLetters[chosen]);
   return true;
 }

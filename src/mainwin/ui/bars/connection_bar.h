@@ -16,6 +16,7 @@ class ConnectionBar : public QWidget {
   ~ConnectionBar() override;
 
   std::function<void(char mode)> OnMode;  // 'I' binary, 'A' text, 'X' by the masks of the settings
+  std::function<void()> OnLeave;          // the choice is made, and the keyboard belongs to the panel again
   std::function<void()> OnDisconnect;
   std::function<void()> OnOpenLog;  // a double click on the log
 

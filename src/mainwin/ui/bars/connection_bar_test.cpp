@@ -5,6 +5,7 @@
 #include <QKeyEvent>
 #include <QTest>
 
+#include "foundation/settings.h"
 #include "mainwin/connection_log.h"
 
 TEST(ConnectionBar, ReportsWhatIsChosenAndShowsTheLog) {
@@ -12,16 +13,21 @@ TEST(ConnectionBar, ReportsWhatIsChosenAndShowsTheLog) {
   bar.resize(900, bar.sizeHint().height());
   std::string modes;
   int disconnects = 0;
-  bar.OnMode = [&](char mode) { modes += mode; };
+  bar.OnMode = [&](char mode) {
+    modes += mode;
+    ChangeSettingsUnsaved([=](Settings& settings) { settings.transferMode = mode; });
+  };
+  bar.OnLeave = [&] { modes += '.'; };
   bar.OnDisconnect = [&] { ++disconnects; };
   bar.show();
 
   auto* mode = bar.findChild<QComboBox*>();
   ASSERT_EQ(mode->count(), 3);
   EXPECT_EQ(mode->currentIndex(), 1);  // binary
-  mode->setCurrentIndex(2);
-  QTest::keyClick(mode, Qt::Key_Return);
-  EXPECT_EQ(modes, "A");
+  for (const auto key : {Qt::Key_Down, Qt::Key_Down, Qt::Key_Up, Qt::Key_Up, Qt::Key_Return})
+    QTest::keyClick(mode, key);
+  EXPECT_EQ(modes, "AIX.") << "the keyboard stays in the box until Enter";
+  ChangeSettingsUnsaved([](Settings& settings) { settings = {}; });
   bar.findChild<FlatButton*>()->click();
   EXPECT_EQ(disconnects, 1);
 

@@ -66,10 +66,8 @@ void EditFtpAsciiMasks() {
 void ShowConnections(TZARVANE& window) {
   if (!AnyConnectionOpen()) return window.HideConnectionBar();
   ConnectionBar& bar = *window.ShowConnectionBar();
-  bar.OnMode = [&window](char mode) {
-    window.FocusActivePanel();
-    SetTransferMode(mode);
-  };
+  bar.OnMode = SetTransferMode;
+  bar.OnLeave = [&window] { window.FocusActivePanel(); };
   // Posted, because it removes the bar.
   bar.OnDisconnect = [] { PostToMainWindow({.id = UM_RUNCOMMAND, .a = cm_FtpDisconnect}); };
 }

@@ -23,13 +23,15 @@ struct WayBack {
     OperationHost& host = PanelHost();
     const std::string& name = taken->listed.Name;
     const std::string origin = UrlOfAccount(account) + AddSlash(folder) + name;
+    EntryEnd end = EntryEnd::Failed;
     host.Beep(BeepKind::Question);
-    if (FindSlot() &&
-        AskYesNo(host, FormatText(text::kUploadBack, DisplayName(name), DisplayName(origin)), "Zarvane") ==
-            kYes &&
-        Upload(path))
-      return true;
-    return AskYesNo(host, FormatText(text::kKeepChanged, DisplayName(path)), "Zarvane") == kNo;
+    if (FindSlot()) {
+      const std::string question = FormatText(text::kUploadBack, DisplayName(name), DisplayName(origin));
+      end = AskYesNo(host, question, "Zarvane") == kYes ? Upload(path) : EntryEnd::Skipped;
+    }
+    if (end == EntryEnd::Done) return true;
+    const int keep = end == EntryEnd::Skipped ? text::kKeepDeclined : text::kKeepChanged;
+    return AskYesNo(host, FormatText(keep, DisplayName(path)), "Zarvane") == kNo;
   }
 
   ConnectionPtr FindSlot() const {
@@ -38,20 +40,20 @@ struct WayBack {
     return nullptr;
   }
 
-  bool Upload(const std::string& path) const {
+  EntryEnd Upload(const std::string& path) const {
     const ConnectionPtr connection = FindSlot();
-    if (!connection) return false;
+    if (!connection) return EntryEnd::Failed;
     const auto probe = [&](Progress& progress, OperationHost& host) {  // servers hang up while the user edits
       if (const ConnectionUse ftp(connection, progress, host); ftp) ftp->StillConnected();
     };
     RunForPanel(probe, false);
-    if (!AskFtpReconnect(connection)) return false;
+    if (!AskFtpReconnect(connection)) return EntryEnd::Failed;
     EntryEnd end = EntryEnd::Stopped;
     AwaitOnServer(connection, [&](TProtoFtp& ftp) {
       end = RemoteFolder(ftp, folder, {.mode = CurrentTransferMode()}).UploadBack(path, *taken);
     });
     PlacesChanged({connection->PlaceOf(folder)});
-    return end == EntryEnd::Done;
+    return end;
   }
 };
 

@@ -11,6 +11,7 @@
 #include "platform/ascii.h"
 #include "platform/paths.h"
 #include "remote/connections/texts.h"
+#include "remote/connections/transfer_prompts.h"
 #include "remote/connections/typed_line.h"
 #include "remote/connections/ui/chmod_dialog.h"
 #include "remote/connections/ui/opening.h"
@@ -106,8 +107,11 @@ void FtpSendCommand(Side side, const std::string& line) {
 }
 
 void AskAndSendPassword(Side side) {
-  TextQuestion question{.caption = kFtpCaption, .prompt = LoadLangString(text::kPassword), .password = true};
-  if (PanelHost().AskText(question) == kOk) FtpSendCommand(side, "PASS " + question.text);
+  const ConnectionPtr connection = FreeConnectionOf(side);
+  std::string password;
+  if (connection &&
+      AskForLogin(PanelHost(), RequestKind::Password, connection->Settings().hostname, password))
+    FtpSendCommand(side, "PASS " + password);
 }
 
 void AskAndDelete(Side side, const std::string& name) {

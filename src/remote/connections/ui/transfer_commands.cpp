@@ -13,6 +13,7 @@
 #include "platform/paths.h"
 #include "remote/cable/client.h"
 #include "remote/connections/addresses.h"
+#include "remote/connections/left_out.h"
 #include "remote/connections/texts.h"
 #include "remote/connections/ui/opening.h"
 #include "remote/connections/ui/server_job.h"
@@ -50,6 +51,8 @@ EntryEnd AfterTransfer(const ServerWork& work, RemoteFolder& folder, std::size_t
 }
 
 void DownloadAll(const ServerWork& work, const ServerFolder& server, const CopyDestination& target) {
+  EventsOfTrees events(*work.operation.progress, work.operation.host);
+  const TransportUse use(work.transport, events.Job());
   RemoteFolder folder(work.transport, server.path, server.options);
   if (work.taken.entries.size() == 1) folder.flags = {TransferFlags::kResume};
   work.ForEach([&](std::size_t i) {
@@ -58,6 +61,7 @@ void DownloadAll(const ServerWork& work, const ServerFolder& server, const CopyD
                          local ? folder.Download(work.taken.entries[i], *local) : EntryEnd::Failed,
                          text::kDownloadError);
   });
+  if (!work.transport.Cancelled()) events.TellLeftOut(work.operation.host);
 }
 
 struct UploadChoice {

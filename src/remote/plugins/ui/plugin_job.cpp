@@ -12,6 +12,7 @@ void PluginWork::ForEach(const std::function<EntryEnd(std::size_t)>& work) const
 }
 
 EntryEnd PluginWork::TellIfFailed(EntryEnd end, std::string text, std::string caption) const {
+  text = plugin.WithReason(std::move(text));  // also after a success, which ends what was logged before it
   if (end != EntryEnd::Failed) return end;
   const BoxText box{std::move(text), std::move(caption), BoxButtons::OkCancel, BoxIcon::Error};
   return plugin.GoOn() && operation.host.Box(box) == kOk ? end : EntryEnd::Stopped;

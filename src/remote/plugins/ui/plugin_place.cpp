@@ -49,12 +49,15 @@ bool WriteBack(const std::string& origin, const std::shared_ptr<FileData>& taken
   PanelHost().Beep(BeepKind::Question);
   const std::string question = FormatText(text::kUploadBack, DisplayName(NameOf(copy)), DisplayName(origin));
   if (remote::AskYesNo(PanelHost(), question, "Zarvane") != kYes) return false;
-  const auto now = AwaitPlugin(origin, [=, taken = *taken](PluginUse& plugin) {
-    return FsPluginPutFile(plugin, *plugin.caller.host, copy, origin, taken);
+  const auto sent = AwaitPlugin(origin, [=, before = *taken](PluginUse& plugin) {
+    FileData now = before;
+    const EntryEnd end = FsPluginPutFile(plugin, *plugin.caller.host, copy, origin, now);
+    return std::pair(end, now);
   });
-  if (!now || !*now)
+  if (sent && sent->first == EntryEnd::Skipped) return false;
+  if (!sent || sent->first != EntryEnd::Done)
     return remote::AskYesNo(PanelHost(), FormatText(text::kKeepChanged, DisplayName(copy)), "Zarvane") == kNo;
-  *taken = **now;
+  *taken = sent->second;
   PlacesChanged({{.path = origin}});
   return true;
 }

@@ -94,8 +94,9 @@ void CountLocal(const PluginWork& work) {
     ShowTotal(work.operation, sum.size);
 }
 
-EntryEnd TellIfFailed(const PluginWork& work, EntryEnd end, std::string_view path) {
-  return work.TellIfFailed(end, DisplayName(path), LoadLangString(text::kDownloadError));
+EntryEnd TellIfFailed(const PluginWork& work, EntryEnd end, std::string_view path,
+                      int caption = text::kDownloadError) {
+  return work.TellIfFailed(end, DisplayName(path), LoadLangString(caption));
 }
 
 void DownloadAll(const CopyDestination& target, const PluginWork& work) {
@@ -116,13 +117,14 @@ void UploadAll(const RemoteTarget& target, const PluginWork& work) {
     const FileData& entry = work.taken.entries[i];
     return TellIfFailed(
         work, upload.Upload(work.taken.PathOf(i), target.PathFor(entry.LastPart()), RootOf(target.folder)),
-        entry.Name);
+        entry.Name, text::kUploadError);
   });
 }
 
 void CopyAll(const RemoteTarget& target, const PluginWork& work) {
   PluginUse receiver(target.folder, *work.operation.progress, &work.operation.host);
   if (!receiver) return;
+  receiver.caller.error = work.plugin.caller.error;  // either may be the one that fails
   std::optional<StatusFrame> status;
   if (!receiver.SameAs(work.plugin)) status.emplace(receiver, target.folder, FS_OP_PUT_SEVERAL);
   CountRemote(work);

@@ -23,6 +23,7 @@
 #include "foundation/ui/message_box.h"
 #include "foundation/ui/qt_text.h"
 #include "foundation/work/event_sound.h"
+#include "panels/load.h"
 #include "panels/place_provider.h"
 #include "panels/result_list.h"
 #include "platform/paths.h"
@@ -379,7 +380,7 @@ FindOutcome ShowFindFiles(QWidget* window, const std::string& start) {
 
 void FindFilesCommand(QWidget* window, bool inCursorDir, std::int64_t start) {
   const std::string folder = FindFilesStart(inCursorDir, start);
-  if (folder.empty()) return;
+  if (folder.empty()) return ShowNotSupported(PanelHost());  // on a server
   FindOutcome outcome = ShowFindFiles(window, folder);
   if (outcome.list) ShowResultsInPanel(ActivePanel(), std::move(*outcome.list), outcome.kind);
   if (!outcome.goTo.empty()) GoToFoundFile(ActivePanel(), outcome.goTo);
