@@ -94,7 +94,15 @@ void ChangeEntries() {
   WaitForList();
   Type("cd made");
   Press("Return");
-  WaitFor("the panel has entered it", [] { return Panel(kRight).location.path == R"(\\\Sample\made\)"; });
+  const auto entered = [] { return Panel(kRight).location.path == R"(\\\Sample\made\)"; };
+  WaitFor("the panel has entered it", entered);
+  WaitForList();
+  Type("cd ~/local");
+  Press("Return");
+  WaitForFolder(kRight, kLocal);
+  Type(R"(cd \\\Sample\made)");
+  Press("Return");
+  WaitFor("the panel is back", entered);
   WaitForList();
 }
 
