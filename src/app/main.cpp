@@ -124,7 +124,7 @@ int main(int argc, char** argv) {
   if (instance.handedOver) return 0;
   std::this_thread::sleep_for(std::chrono::seconds(options.delay));
   LoadColorFilters();
-  WipeLeftoverDir();
+  WipeLeftoverDir().detach();
 
   Application application(argc, argv);
   WatchForTheEnd(application);
@@ -156,6 +156,7 @@ int main(int argc, char** argv) {
 
   window.Start(options);
   ListenToOthers();
+  KeepStaticsAtExit(WipeOwnedWorkFolders);
   const int exitCode = application.exec();
   WipeOwnedWorkFolders();
   KeepStaticsAtExit();

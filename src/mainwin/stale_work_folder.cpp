@@ -2,12 +2,16 @@
 
 #include <algorithm>
 #include <string>
+#include <utility>
+#include <vector>
 
+#include "foundation/files/edited_copies.h"
 #include "foundation/files/work_folder.h"
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
 #include "platform/ascii.h"
 #include "platform/files/files.h"
+#include "platform/files/folders.h"
 #include "platform/paths.h"
 #include "platform/process/instances.h"
 
@@ -27,12 +31,31 @@ bool IsOwnWorkFolder(const std::string& path) {
          Stat(path, entry) == 0 && entry.IsFolder() && !entry.link;
 }
 
+// Of runs that were killed.
+std::vector<std::string> LeftFolders() {
+  const std::string work = KnownDir(Known::Temporary);
+  std::vector<std::string> folders;
+  DirReader reader;
+  if (reader.Open(work) != 0) return {};
+  for (Entry entry; reader.Next(entry) == 0;)
+    if (const std::string path = work + "\\" + entry.name; IsOwnWorkFolder(path) && !MayHoldEditedCopy(path))
+      folders.push_back(path);
+  return folders;
+}
+
 }  // namespace
 
-void WipeLeftoverDir() {
+std::thread WipeLeftoverDir() {
   IniFile settings = MainSettings();
-  const std::string folder(DelBackslash(settings.Get(kSection, kKey)));
-  if (!IsWorkFolderName(NameOf(folder)) || OtherInstanceRuns()) return;
-  if (IsOwnWorkFolder(folder)) WipeFolder(folder);
-  [[maybe_unused]] const IoError error = settings.Set(kSection, kKey, "");
+  const std::string noted(DelBackslash(settings.Get(kSection, kKey)));
+  // Listed before the look for others: one that starts after it makes folders of its own.
+  std::vector<std::string> folders = LeftFolders();
+  if (OtherInstanceRuns()) return std::thread([] {});
+  if (IsWorkFolderName(NameOf(noted))) {
+    if (IsOwnWorkFolder(noted)) folders.push_back(noted);
+    [[maybe_unused]] const IoError error = settings.Set(kSection, kKey, "");
+  }
+  return std::thread([folders = std::move(folders)] {
+    for (const std::string& folder : folders) WipeFolder(folder);
+  });
 }

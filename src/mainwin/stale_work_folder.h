@@ -1,5 +1,8 @@
 #pragma once
 
-// Removes the work folder that an earlier run could not remove; the settings name it. Only folders that the
-// program itself has made are touched. While another instance runs, it waits for the next start.
-void WipeLeftoverDir();
+#include <thread>
+
+// Removes the work folders of earlier runs that were killed or could not remove them, but for those with
+// edited copies. Only folders that the program itself has made are touched. While another instance runs, they
+// wait for the next start. The thread that does it may be left to itself.
+[[nodiscard]] std::thread WipeLeftoverDir();

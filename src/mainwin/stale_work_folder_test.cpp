@@ -4,6 +4,8 @@
 
 #include <cstdlib>
 
+#include "foundation/files/edited_copies.h"
+#include "foundation/files/look_up.h"
 #include "foundation/settings.h"
 #include "platform/paths.h"
 #include "platform/test_support.h"
@@ -20,7 +22,7 @@ TEST_F(Leftovers, OnlyOwnWorkFoldersAreRemoved) {
     bool removed, forgotten;
   } cases[] = {
       {work + "_zv1", true, true},    {work + "$qv3a", true, true}, {work + "_zv", false, false},
-      {work + "other", false, false}, {At("_zv7"), false, true},    {work + "_zv1\\_zv2", false, true},
+      {work + "other", false, false}, {At("_zv7"), false, true},    {work + "other\\_zv2", false, true},
       {work + "$QV3", false, false},
   };
   for (const auto& each : cases) {
@@ -29,11 +31,22 @@ TEST_F(Leftovers, OnlyOwnWorkFoldersAreRemoved) {
                               .c_str()),
               0);
     ASSERT_EQ(MainSettings().Set("Configuration", "WipeDir", each.folder), 0);
-    WipeLeftoverDir();
+    WipeLeftoverDir().join();
     EXPECT_EQ(access(HostPath(each.folder).c_str(), F_OK) != 0, each.removed) << each.folder;
     EXPECT_EQ(MainSettings().Get("Configuration", "WipeDir").empty(), each.forgotten) << each.folder;
     EXPECT_EQ(Contents("victim\\file"), "precious");
   }
+}
+
+TEST_F(Leftovers, OfKilledRunsGoButForEditedCopies) {
+  const std::string viewed = NewCopyFolder(), edited = NewCopyFolder();
+  for (const std::string& folder : {viewed, edited})
+    ASSERT_EQ(ReplaceContents(folder + "\\secret.txt", "taken out"), 0);
+  WatchEditedCopy({.path = edited + "\\secret.txt"});
+  WipeLeftoverDir().join();
+  EXPECT_FALSE(PathExists(viewed));
+  EXPECT_TRUE(PathExists(edited + "\\secret.txt"));
+  EndEditedCopies();
 }
 
 }  // namespace

@@ -6,6 +6,7 @@
 #include "panels/load.h"
 #include "panels/model/panel_state.h"
 #include "panels/panel_settings.h"
+#include "panels/place_provider.h"
 #include "panels/test_support.h"
 
 namespace {
@@ -42,6 +43,31 @@ TEST_F(StartSettings, PanelsComeBackAsTheyWere) {
   EXPECT_TRUE(panel.sortDescending);
   EXPECT_EQ(ReachableOr({.path = At("dir")}).path, At("dir"));
   EXPECT_EQ(ReachableOr({.path = "q:\\gone"}).path, "c:\\");
+}
+
+TEST_F(StartSettings, ThePlaceThatKilledTheLastStartIsNotOpenedAgain) {
+  struct Plugins : PlaceProvider {
+    PlaceKind Kind() const override { return PlaceKind::Plugin; }
+    bool Load(Side side, const Location& place, const LoadOptions&) override {
+      noted = MainSettings().Get("left", "Opening");
+      Panel(side).location = place;
+      return true;
+    }
+    std::string noted;
+  };
+  const auto plugins = std::make_shared<Plugins>();
+  AddPlaceProvider(plugins);
+  const Location place{.path = "\\\\\\crashing\\x\\"};
+  for (int start = 0; start < 2; ++start) EXPECT_TRUE(OpenSavedPlace(kLeft, place));
+  ASSERT_EQ(plugins->noted, place.path) << "before the plug-in is called";
+  Set("left", "Opening", plugins->noted);
+  for (int start = 0; start < 2; ++start) {
+    EXPECT_FALSE(OpenSavedPlace(kLeft, place));
+    EXPECT_EQ(Panel(kLeft).location.path, "c:\\");
+  }
+  EXPECT_TRUE(OpenSavedPlace(kRight, place)) << "each side for itself";
+  SavePanelSettings(true);
+  EXPECT_TRUE(OpenSavedPlace(kLeft, place));
 }
 
 TEST_F(StartSettings, SomePlacesAreNotTouchedAtTheStart) {

@@ -13,10 +13,12 @@
 #include "panels/model/view_mode.h"
 #include "panels/tabs/saved_tabs.h"
 #include "platform/drives/volumes.h"
+#include "platform/files/files.h"
 
 namespace {
 
 constexpr int kPatience = 2000;  // milliseconds for a saved path
+constexpr char kOpening[] = "Opening";
 
 const char* SectionOf(Side side) {
   return side == kLeft ? "left" : "right";
@@ -102,6 +104,21 @@ Location ReachableOr(const Location& place) {
   return {.path = StartRoot()};
 }
 
+bool OpenSavedPlace(Side side, const Location& place) {
+  if (place.Kind() == PlaceKind::Folder) return LoadPanelPath(side, ReachableOr(place)), true;
+  IniFile settings = MainSettings();
+  FileLock opening;  // free when the start that has left the note is dead
+  const bool isAlone = opening.Take(kOpening + place.path) != io::kInUse;
+  if (isAlone && settings.Get(SectionOf(side), kOpening) == place.path) {
+    LoadPanelPath(side, {.path = StartRoot()});
+    return false;  // the note stays until another place is saved
+  }
+  (void)settings.Set(SectionOf(side), kOpening, place.path);
+  LoadPanelPath(side, place);
+  (void)settings.Set(SectionOf(side), kOpening, "");
+  return true;
+}
+
 void SavePanelSettings(bool all) {
   const auto settings = CurrentSettings();
   IniFile file = MainSettings();
@@ -114,6 +131,7 @@ void SavePanelSettings(bool all) {
     const char* section = SectionOf(side);
     if (all || settings->savePath) {
       set(section, "path", PathToSave(panel));
+      set(section, kOpening, "");
       (void)SaveDirTabs(side);
     }
     if (!all && !settings->savePanels) continue;

@@ -17,3 +17,6 @@ void SavePanelSettings(bool all);
 // A dead server must not hold the start: where no volume answers in time, StartRoot() is taken. Waits through
 // RunForPanel.
 Location ReachableOr(const Location& place);
+// Loads the place of the last run. When the last start died over that (a plug-in can crash), StartRoot() is
+// loaded and false returned: say so.
+bool OpenSavedPlace(Side side, const Location& place);

@@ -13,6 +13,7 @@
 #include "platform/ascii.h"
 #include "platform/drives/drive_map.h"
 #include "platform/host_path.h"
+#include "platform/invisible.h"
 #include "platform/process/environment.h"
 #include "platform/unicode.h"
 
@@ -69,6 +70,16 @@ std::string Unmapped(std::string_view name) {
     }
   }
   return bytes;
+}
+
+// Marks of direction can make "invoice<mark>gpj.sh" look like a picture. Joiners and variants shape the
+// letters of many scripts, and emoji, but no Latin letter.
+bool Deceives(std::string_view character, std::string_view before) {
+  std::size_t at = 0;
+  const char32_t c = NextCharacter(character, at);
+  if (!IsInvisible(c)) return false;
+  const bool shapes = c == 0x200C || c == 0x200D || (c >= 0xFE00 && c <= 0xFE0F) || c >= 0xE0000;
+  return !shapes || before.empty() || IsLetter(before.back());
 }
 
 // A path in pieces: the root as it is written ("c:\", "\\server\share", "\" of the current drive, "" for a
@@ -418,14 +429,14 @@ std::string FullPath(std::string_view path) {
 }
 
 std::string DisplayName(std::string_view name) {
-  if (name.find('\xEF') == name.npos) return std::string(name);
+  if (std::ranges::none_of(name, [](unsigned char byte) { return byte >= 0x80; })) return std::string(name);
   std::string bytes = Unmapped(name), shown;
   for (std::size_t i = 0; i < bytes.size();) {
     std::string_view rest = std::string_view(bytes).substr(i);
     std::size_t length = CharacterLength(rest);
     if (rest[0] == '\n') {
       shown += "\u00B6";  // pilcrow; the usual fonts lack the pictures of control characters
-    } else if (length == 0 || IsControl(rest[0])) {
+    } else if (length == 0 || IsControl(rest[0]) || Deceives(rest.substr(0, length), shown)) {
       shown += "\uFFFD";
     } else {
       shown += rest.substr(0, length);

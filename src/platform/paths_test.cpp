@@ -62,6 +62,10 @@ TEST_F(Paths, ShowsNamesAsTheUserKnowsThem) {
       {"latin \xE4", "latin \xEF\xBF\xBD"},
       {"private \xEF\x80\xAA", "private \xEF\x80\xAA"},
       {"\xC3\xA4", "\xC3\xA4"},
+      {"invoice\u202Egpj.sh", "invoice\uFFFDgpj.sh"},
+      {"a\u2066b\u200F.tx\u200Dt\u00AD", "a\uFFFDb\uFFFD.tx\uFFFDt\uFFFD"},
+      {"\u0645\u06CC\u200C\u062E \u2764\uFE0F 1\uFE0F\u20E3",
+       "\u0645\u06CC\u200C\u062E \u2764\uFE0F 1\uFE0F\u20E3"},
   };
   for (auto& c : cases) {
     EXPECT_EQ(DisplayName(NameFromHost(c.host)), c.shown);

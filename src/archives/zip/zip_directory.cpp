@@ -74,6 +74,11 @@ bool TakeZip64(std::string_view extra, ArchiveEntry& entry) {
   return true;
 }
 
+// Of the programs for NTFS only those of version 5.0 write names in the code page of DOS.
+int HostOfName(int host, int version) {
+  return host == kHostNtfs && version == 50 ? kHostDos : host;
+}
+
 void TakeName(const ZipRecord& record, int host, ArchiveEntry& entry) {
   const std::string_view unicode = FindExtraBlock(record.extra, kUnicodeNameBlock).value_or("");
   if (unicode.size() > 5 && U32(unicode, 1) == Crc32(record.name))
@@ -182,7 +187,7 @@ Step ZipDirectory::Next(ZipRecord& record) {
   if (IsVolume()) entry.flags |= flag::kMultiVolume;
   const int host = U8(rest, 5);
   TakeAttributes(U32(rest, 38), host, entry);
-  TakeName(record, host, entry);
+  TakeName(record, HostOfName(host, U8(rest, 4)), entry);
   TakeExactTime(record.extra, entry);
   at_ += size;
   return Step::Entry;

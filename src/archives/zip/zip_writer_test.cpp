@@ -7,6 +7,7 @@
 #include "archives/zip/zip_records.h"
 #include "platform/drives/volumes.h"
 #include "platform/paths.h"
+#include "platform/unicode.h"
 
 namespace archives {
 namespace {
@@ -141,6 +142,42 @@ TEST_F(ZipWriting, WritesZip64ForManyEntries) {
   Make("from\\b", "b");
   ASSERT_EQ(Run(Adding("x.zip", {"a", "b"})), Done);
   EXPECT_EQ(Shell("unzip -tqq x.zip && unzip -Z1 x.zip | wc -l"), "65536");
+}
+
+// As the usual programs for unpacking read them.
+TEST_F(ZipWriting, NamesFromOtherSystemsAreReadInTheCodePageOfTheirMaker) {
+  constexpr int kDos = 0, kNtfs = 11;
+  const struct {
+    const char *locale, *ansi, *oem, *name;
+  } cases[] = {{"ru_RU.UTF-8", "\xC4\xE0", "\x84\xA0", "Да"},
+               {"pl_PL.UTF-8", "\xB3\xF3", "\x88\xA2", "łó"},
+               {"ja_JP.UTF-8", "\x95\x5C", "\x95\x5C", "表"}};
+  Make("from\\aa", "text");
+  ASSERT_EQ(Run(Adding("x.zip", {"aa"})), Done);
+  const Locale saved = UserLocale();
+  for (const auto& each : cases) {
+    Locale locale = saved;
+    locale.codePages = CodePagesOf(each.locale);
+    SetLocaleForTests(locale);
+    const struct {
+      int system, version;
+      const char* bytes;
+    } makers[] = {
+        {kDos, 20, each.oem}, {kNtfs, 50, each.oem}, {kNtfs, 20, each.ansi}, {kNtfs, 63, each.ansi}};
+    for (const auto& maker : makers) {
+      std::string zip = Contents("x.zip");
+      const std::size_t central = zip.find(kZipCentralMark);
+      zip[central + 4] = static_cast<char>(maker.version);
+      zip[central + 5] = static_cast<char>(maker.system);
+      zip.replace(central + kZipCentralSize, 2, maker.bytes);
+      const std::string file =
+          Make(std::to_string(maker.system) + std::to_string(maker.version) + each.locale + ".zip", zip);
+      const auto contents = ContentsOfArchive(file);
+      ASSERT_EQ(contents->Entries().size(), 1u);
+      EXPECT_EQ(contents->Entries()[0].name, each.name) << maker.system << " " << maker.version;
+    }
+  }
+  SetLocaleForTests(saved);
 }
 
 TEST(ZipRecords, OffsetsFromFourGigabytesOnGoIntoTheZip64Block) {

@@ -4,13 +4,14 @@
 #include <memory>
 #include <vector>
 
-#include "foundation/settings.h"
+#include "foundation/files/look_up.h"
 #include "foundation/text/path_text.h"
 #include "foundation/texts.h"
 #include "foundation/work/messages.h"
 #include "platform/clock.h"
 #include "platform/files/files.h"
 #include "platform/files/folders.h"
+#include "platform/ini_file.h"
 #include "platform/paths.h"
 
 namespace {
@@ -18,10 +19,16 @@ namespace {
 constexpr int kCopyIsKept = 30400;
 constexpr int kHandsOnWithin = 4000;  // a program that ends so soon has given the file to another one
 constexpr int kRest = 2000;           // a changed file is complete when it has not changed for so long
-// The section of the settings file that lists copies with changes that nobody has been asked about, as
-// "stamp|path"; the stamp is that of the unchanged copy. After a crash the next run names them. The run that
-// still watches a copy holds the lock named by this section and the path.
-constexpr char kLeftSection[] = "LeftCopies";
+// The section that lists copies with changes that nobody has been asked about, as "stamp|path"; the stamp is
+// that of the unchanged copy. After a crash the next run names them. The run that still watches a copy holds
+// the lock named by this section and the path. Once the user has been told where a copy is kept,
+// "told|folder" stands there, and the program never deletes that folder.
+constexpr char kLeftSection[] = "LeftCopies", kTold[] = "told";
+
+// The list lies beside the copies, because runs with other settings files share their folder.
+std::string ListFile() {
+  return KnownDir(Known::Temporary) + "\\zarvane-copies.ini";
+}
 
 struct Watched {
   EditedCopy copy;
@@ -61,12 +68,16 @@ void TellKept(std::string_view path, OperationHost& host) {
   host.Box({.text = FormatText(kCopyIsKept, DisplayName(path)), .icon = BoxIcon::Information});
 }
 
-std::string KeyOf(const Watched& watched) {
-  return std::to_string(std::hash<std::string>()(watched.copy.path));
+void SetLine(const std::string& copy, const std::string& line) {
+  (void)IniFile(ListFile()).Set(kLeftSection, std::to_string(std::hash<std::string>()(copy)), line);
 }
 
 void Note(const Watched& watched) {
-  (void)MainSettings().Set(kLeftSection, KeyOf(watched), watched.known.Text() + '|' + watched.copy.path);
+  SetLine(watched.copy.path, watched.known.Text() + '|' + watched.copy.path);
+}
+
+void NoteTold(const std::string& copy) {
+  SetLine(copy, kTold + ('|' + std::string(DelBackslash(FolderOf(copy)))));
 }
 
 void Offer(Watched& watched, OperationHost& host) {
@@ -96,8 +107,9 @@ void RemoveCopy(const std::string& path) {
 }
 
 void GiveUp(const Watched& watched) {
-  (void)MainSettings().Set(kLeftSection, KeyOf(watched), "");
-  if (!watched.needed) RemoveCopy(watched.copy.path);
+  if (watched.needed) return NoteTold(watched.copy.path);
+  SetLine(watched.copy.path, "");
+  RemoveCopy(watched.copy.path);
 }
 
 void Finish(const WatchedPtr& watched) {
@@ -178,17 +190,31 @@ void EndEditedCopies() {
 }
 
 void TellOfLeftCopies(OperationHost& host) {
-  for (const auto& [key, value] : MainSettings().Section(kLeftSection)) {
+  for (const auto& [key, value] : IniFile(ListFile()).Section(kLeftSection)) {
     const std::size_t cut = value.find('|');
     const std::string path = value.substr(cut + 1);
+    if (value.starts_with(kTold)) {
+      if (!PathExists(path)) (void)IniFile(ListFile()).Set(kLeftSection, key, "");
+      continue;
+    }
     FileLock lock;
     if (lock.Take(kLeftSection + path) == io::kInUse) continue;
     const CopyStamp now = StampOfCopy(path);
     if (now.exists && now.Text() == value.substr(0, cut)) continue;  // its program may still change it
     if (now.exists) TellKept(path, host);
     if (AnsweringWithCancel()) return;
-    (void)MainSettings().Set(kLeftSection, key, "");
+    now.exists ? NoteTold(path) : SetLine(path, "");
   }
+}
+
+bool MayHoldEditedCopy(const std::string& folder) {
+  std::string text;
+  const IoError error = ReadContents(ListFile(), text);
+  if (error) return error != io::kNotFound;
+  const std::string inside = folder + '\\';
+  return std::ranges::any_of(IniFile(ListFile()).Section(kLeftSection), [&](const auto& line) {
+    return (line.second.substr(line.second.find('|') + 1) + '\\').starts_with(inside);
+  });
 }
 
 void OnEditedCopy(std::function<void()> watch) {

@@ -49,4 +49,6 @@ void OfferEditedCopies(OperationHost& host);  // before the program ends: every 
 void EndEditedCopies();                       // when it ends: deletes the copies that nobody needs
 // Names the copies of earlier runs, killed ones too, whose changes nobody could be asked about. Each once.
 void TellOfLeftCopies(OperationHost& host);
+// A copy that is watched, may still be changed by its program, or was kept for the user.
+bool MayHoldEditedCopy(const std::string& folder);
 void OnEditedCopy(std::function<void()> watch);  // called when there is something to check again

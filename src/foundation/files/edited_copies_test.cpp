@@ -187,15 +187,18 @@ TEST_F(EditedCopies, AreLeftWithAProgramThatStillRuns) {
 TEST_F(EditedCopies, AreNotedBeforeAnyCrashButNotNamedWhileARunWatchesThem) {
   const std::string path = NewCopy();
   WatchEditedCopy(Packed(path));
-  const auto notedAtOnce = MainSettings().Section("LeftCopies");
+  EXPECT_TRUE(MayHoldEditedCopy(FolderOfCopy(path)));
   ASSERT_EQ(ReplaceContents(path, "changed"), 0);
   TellOfLeftCopies(host);
   EXPECT_TRUE(host.Questions().empty());
   EndEditedCopies();
-  EXPECT_EQ(MainSettings().Section("LeftCopies"), notedAtOnce);
   host.Answer(kOk);
-  TellOfLeftCopies(host);
+  for (int start = 0; start < 2; ++start) TellOfLeftCopies(host);
   EXPECT_EQ(host.Questions().size(), 1u);
+  EXPECT_TRUE(MayHoldEditedCopy(FolderOfCopy(path))) << "the user was told where it is";
+  WipeFolder(FolderOfCopy(path));
+  TellOfLeftCopies(host);
+  EXPECT_FALSE(MayHoldEditedCopy(FolderOfCopy(path)));
 }
 
 TEST_F(EditedCopies, AtTheEndOnlyFoldersThatWereHandedOnStay) {

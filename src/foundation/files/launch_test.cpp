@@ -47,6 +47,12 @@ TEST_F(Launch, StartsProgramsAndReportsFailures) {
     chmod(HostAt(name).c_str(), 0755);
     EXPECT_FALSE(OpensAsProgram(At(name))) << name;
   }
+  for (const char* name : {"tool8.6", "tool", "photo.jpg.1"}) {
+    Make(name, "#!/bin/sh\n");
+    EXPECT_FALSE(OpensAsProgram(At(name))) << name;
+    chmod(HostAt(name).c_str(), 0755);
+    EXPECT_EQ(OpensAsProgram(At(name)), !std::string_view(name).starts_with("photo")) << name;
+  }
   Make(".x.desktop", "[Desktop Entry]\nType=Application\nName=x\nExec=true\n");
   chmod(HostAt(".x.desktop").c_str(), 0755);
   for (const char* name : {"link.jpg", "link.jpg\u200B"}) {

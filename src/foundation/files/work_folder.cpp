@@ -17,7 +17,7 @@ struct Owned {
   std::set<std::string> folders;
 };
 Owned& AllOwned() {
-  static Owned owned;
+  static auto& owned = *new Owned;  // also used when the process ends
   return owned;
 }
 

@@ -11,6 +11,7 @@
 #include <QRadioButton>
 #include <QTabWidget>
 #include <QVariant>
+#include <algorithm>
 #include <functional>
 #include <vector>
 
@@ -80,10 +81,19 @@ void SetGroupText(QGroupBox* group, const QStringList& parts) {
     if (part < parts.size()) button->setText(parts[part++]);
 }
 
+// Among Arabic or Hebrew texts an untranslated "Start!" would read "!Start".
+QString InOwnDirection(const QString& text) {
+  constexpr QChar kBegin(0x2068), kEnd(0x2069);
+  const bool runsOtherWay = LangRightToLeft() && !text.isRightToLeft();
+  return runsOtherWay && std::ranges::any_of(text, [](QChar c) { return c.isLetter(); })
+             ? QString(kBegin) + text + kEnd
+             : text;
+}
+
 void SetText(QObject* control, const QString& text) {
   QStringList parts = text.split('\n');
   if (auto* button = qobject_cast<QAbstractButton*>(control)) {
-    button->setText(text);
+    button->setText(InOwnDirection(text));
   } else if (auto* label = qobject_cast<QLabel*>(control)) {
     label->setText(label->buddy() ? text : WithoutAccessMark(text));
   } else if (auto* group = qobject_cast<QGroupBox*>(control)) {
@@ -91,7 +101,7 @@ void SetText(QObject* control, const QString& text) {
   } else if (auto* menu = qobject_cast<QMenu*>(control)) {
     menu->setTitle(text);
   } else if (auto* action = qobject_cast<QAction*>(control)) {
-    action->setText(text);
+    action->setText(InOwnDirection(text));
   } else if (auto* tabs = qobject_cast<QTabWidget*>(control)) {
     for (int i = 0; i < tabs->count() && i < parts.size(); ++i) tabs->setTabText(i, parts[i]);
   } else if (auto* combo = qobject_cast<QComboBox*>(control)) {

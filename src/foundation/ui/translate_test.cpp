@@ -100,6 +100,7 @@ TEST_F(TranslateTest, MirrorsAndTurnsBack) {
     Translate(&form, 9000);
     EXPECT_EQ(form.name->layoutDirection() == Qt::RightToLeft, rightToLeft);
     EXPECT_EQ(form.more->text(), rightToLeft ? "<<" : ">>");
+    EXPECT_EQ(form.cancel->text(), rightToLeft ? "\u2068Cancel\u2069" : "Cancel") << "it is not translated";
     EXPECT_EQ(form.list->layoutDirection(), Qt::LeftToRight);
   }
 }

@@ -5,7 +5,7 @@
 #include <string>
 #include <string_view>
 
-// For keeping: URLs lose their passwords.
+// For keeping: addresses lose their passwords, also mistyped ones ("cd ftp:/me:pw@host").
 std::string WithoutPasswords(std::string_view line);
 
 // The line with the word behind it. Nothing where a word is just being typed: then the history completes it.

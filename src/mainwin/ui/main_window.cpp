@@ -36,10 +36,13 @@
 #include "panels/tabs/saved_tabs.h"
 #include "panels/tabs/ui/tab_strip.h"
 #include "panels/ui/drawn_icons.h"
+#include "platform/paths.h"
 #include "platform/process/instances.h"
 #include "platform/process/user.h"
 
 namespace {
+
+constexpr int kDiedOpening = 30452;
 
 std::vector<Rect> Screens() {
   std::vector<Rect> free;
@@ -119,11 +122,14 @@ void TZARVANE::Start(const StartOptions& options) {
     show();
   FocusActivePanel();
   QTimer::singleShot(0, this, [=, this] {
+    std::string skipped;
     for (const Side side : kSides)
-      if ((side == kLeft ? options.left : options.right).empty())
-        LoadPanelPath(side, ReachableOr(places[side]));
+      if ((side == kLeft ? options.left : options.right).empty() && !OpenSavedPlace(side, places[side]))
+        skipped += '\r' + DisplayName(places[side].path);
     OpenPaths(*this, options.left, options.right);
     ShowActive();
+    if (!skipped.empty())
+      PanelHost().Box({.text = FormatText(kDiedOpening, skipped), .icon = BoxIcon::Information});
   });
 }
 

@@ -2,7 +2,6 @@
 
 #include <fnmatch.h>
 #include <sys/stat.h>
-#include <unicode/uchar.h>
 #include <unistd.h>
 
 #include <algorithm>
@@ -19,6 +18,7 @@
 #include "platform/ascii.h"
 #include "platform/host_path.h"
 #include "platform/ini_file.h"
+#include "platform/invisible.h"
 #include "platform/paths.h"
 #include "platform/process/environment.h"
 #include "platform/unicode.h"
@@ -27,6 +27,7 @@ namespace {
 
 using Strings = std::vector<std::string>;
 constexpr char kFolderType[] = "inode/directory";
+constexpr char kManualPage[] = "application/x-troff-man";
 constexpr char kDocument = '\1';  // stands for the document in a word of an application's command
 
 Strings SplitAt(std::string_view text, char separator) {
@@ -567,8 +568,7 @@ std::string MimeTypeAsSeen(std::string_view name) {
   std::string seen;
   for (std::size_t at = 0; at < name.size();) {
     const char32_t character = NextCharacter(name, at);
-    if (!u_hasBinaryProperty(static_cast<UChar32>(character), UCHAR_DEFAULT_IGNORABLE_CODE_POINT))
-      AppendCharacter(seen, character);
+    if (!IsInvisible(character)) AppendCharacter(seen, character);
   }
   seen.resize(std::min(seen.find(kGap), seen.size()));
   while (!seen.empty() && !IsLetter(seen.back()) && !IsDigit(seen.back())) seen.pop_back();
@@ -577,6 +577,9 @@ std::string MimeTypeAsSeen(std::string_view name) {
 
 bool MayNameProgram(std::string_view name) {
   const std::string type = MimeTypeAsSeen(name);
+  // "tclsh8.6" ends like a manual page, and so does "photo.jpg.1".
+  if (type == kManualPage && name.size() > 2 && IsDigit(name.back()) && name[name.size() - 2] == '.')
+    return MayNameProgram(name.substr(0, name.size() - 2));
   const auto kinds = WithParents(type);
   const auto isA = [&](const char* kind) { return std::ranges::count(kinds, kind) > 0; };
   // In shared-mime-info JSON is a subclass of JavaScript, but nobody runs it.
@@ -587,12 +590,13 @@ std::string MimeTypeOfFile(const std::string& host) {
   struct stat status {};
   if (stat(host.c_str(), &status) == 0 && S_ISDIR(status.st_mode)) return kFolderType;
   std::string type = MimeTypeOfName(std::string_view(host).substr(host.rfind('/') + 1));
-  if (!type.empty() || !S_ISREG(status.st_mode)) return type;
+  if ((!type.empty() && type != kManualPage) || !S_ISREG(status.st_mode)) return type;
   std::string start(4096, '\0');
   std::ifstream file(host, std::ios::binary);
   file.read(start.data(), static_cast<std::streamsize>(start.size()));
   start.resize(static_cast<std::size_t>(file.gcount()));
-  return start.find('\0') == start.npos ? "text/plain" : "application/octet-stream";
+  if (start.find('\0') != start.npos) return "application/octet-stream";
+  return type.empty() ? "text/plain" : type;
 }
 
 std::optional<Command> ApplicationFor(std::string_view type, const Argument& document) {

@@ -40,10 +40,11 @@ void EndProcess(int code) {
 
 // exit() runs its handlers in the reverse order of their registration, and destructors of statics are such
 // handlers. Registered last, this one runs first and ends the process.
-void KeepStaticsAtExit() {
-  const auto end = [](int code, void*) {
+void KeepStaticsAtExit(void (*last)()) {
+  const auto end = [](int code, void* call) {
+    if (call) reinterpret_cast<void (*)()>(call)();
     std::fflush(nullptr);
     EndProcess(code);
   };
-  on_exit(end, nullptr);
+  on_exit(end, reinterpret_cast<void*>(last));
 }

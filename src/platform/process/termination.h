@@ -6,6 +6,7 @@
 // `asked` is called on a thread of the platform. Once, at start.
 void OnTermination(std::function<void()> asked);
 [[noreturn]] void EndProcess(int code);  // at once, whatever still runs
-// The last call of main(): the process then ends without destroying its static objects, which workers that
-// were left behind may still use.
-void KeepStaticsAtExit();
+// From now on the process ends by `last` at exit(), without destroying the static objects made before this
+// call, which workers that were left behind may still use. So main() calls it before its loop, because the
+// toolkit ends the process when it loses the display, and once more at its end.
+void KeepStaticsAtExit(void (*last)() = nullptr);

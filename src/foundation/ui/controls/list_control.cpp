@@ -13,6 +13,7 @@
 
 #include "foundation/ui/qt_rect.h"
 #include "foundation/ui/qt_text.h"
+#include "foundation/ui/typing_focus.h"
 
 namespace {
 
@@ -297,15 +298,21 @@ QLineEdit* ListControl::VisibleComposingLine() const {
   return line && line->isVisible() ? line : nullptr;
 }
 
-// Hands a complete text on after the event. OnText may move the focus, and an input method that loses it
-// during its event commits the text once more.
+// The focus follows a complete text after the event. An input method that loses it during its event commits
+// the text once more.
 void ListControl::inputMethodEvent(QInputMethodEvent* event) {
+  const QString text = event->commitString();
   if (QLineEdit* line = VisibleComposingLine()) {
     if (line->hasSelectedText() || line->cursorPosition() < line->text().size()) line->end(false);
     QInputMethodEvent composed(event->preeditString(), event->attributes());
+    composed.setCommitString(text);
     QApplication::sendEvent(line, &composed);
+    if (!text.isEmpty())
+      QMetaObject::invokeMethod(
+          line, [line] { line->setFocus(kWhileTyping); }, Qt::QueuedConnection);
+    return;
   }
-  if (const QString text = event->commitString(); OnText && !text.isEmpty())
+  if (OnText && !text.isEmpty())
     QMetaObject::invokeMethod(
         this, [this, text] { OnText(text); }, Qt::QueuedConnection);
 }

@@ -10,6 +10,7 @@
 #include "foundation/settings.h"
 #include "foundation/ui/keys.h"
 #include "foundation/ui/line_text.h"
+#include "foundation/ui/typing_focus.h"
 #include "mainwin/actions/command_text.h"
 #include "mainwin/actions/typed_command.h"
 #include "mainwin/input/key_table.h"
@@ -118,7 +119,7 @@ void SetCommandLine(TZARVANE& window, const std::string& text) {
 void FocusCommandLine(TZARVANE& window) {
   if (CommandLineForbidden()) return;
   window.CmdLine->show();  // what is hidden cannot get the keyboard; the layout follows
-  window.CmdLine->setFocus();
+  window.CmdLine->setFocus(kWhileTyping);
   window.CmdLine->lineEdit()->end(false);
   window.CmdLineChange();
 }

@@ -1,0 +1,7 @@
+#include "platform/invisible.h"
+
+#include <unicode/uchar.h>
+
+bool IsInvisible(char32_t character) {
+  return u_hasBinaryProperty(static_cast<UChar32>(character), UCHAR_DEFAULT_IGNORABLE_CODE_POINT);
+}
