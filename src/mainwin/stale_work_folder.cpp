@@ -51,6 +51,7 @@ std::thread WipeLeftoverDir() {
   // Listed before the look for others: one that starts after it makes folders of its own.
   std::vector<std::string> folders = LeftFolders();
   if (OtherInstanceRuns()) return std::thread([] {});
+  if (BeginListOfCopies(folders)) folders.clear();
   if (IsWorkFolderName(NameOf(noted))) {
     if (IsOwnWorkFolder(noted)) folders.push_back(noted);
     [[maybe_unused]] const IoError error = settings.Set(kSection, kKey, "");

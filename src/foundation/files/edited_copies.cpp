@@ -217,6 +217,13 @@ bool MayHoldEditedCopy(const std::string& folder) {
   });
 }
 
+bool BeginListOfCopies(const std::vector<std::string>& present) {
+  if (PathExists(ListFile())) return false;
+  for (const std::string& folder : present) SetLine(folder, kTold + ('|' + folder));
+  (void)IniFile(ListFile()).Set("List", "Begun", "1");
+  return true;
+}
+
 void OnEditedCopy(std::function<void()> watch) {
   Current().watch = std::move(watch);
 }

@@ -9,6 +9,7 @@
 
 #include <functional>
 #include <string>
+#include <vector>
 
 #include "foundation/files/work_folder.h"
 #include "foundation/work/operation_host.h"
@@ -51,4 +52,7 @@ void EndEditedCopies();                       // when it ends: deletes the copie
 void TellOfLeftCopies(OperationHost& host);
 // A copy that is watched, may still be changed by its program, or was kept for the user.
 bool MayHoldEditedCopy(const std::string& folder);
+// True: there was no list yet. Older versions have told their users of copies that no list names, so all
+// folders that are present then are kept for good.
+bool BeginListOfCopies(const std::vector<std::string>& present);
 void OnEditedCopy(std::function<void()> watch);  // called when there is something to check again
