@@ -42,7 +42,7 @@ TEST_F(Leftovers, OfKilledRunsGoButForEditedCopies) {
   const std::string viewed = NewCopyFolder(), edited = NewCopyFolder();
   for (const std::string& folder : {viewed, edited})
     ASSERT_EQ(ReplaceContents(folder + "\\secret.txt", "taken out"), 0);
-  const std::string ofOlderVersion = KnownDir(Known::Temporary) + "\\_zvf0";
+  const std::string ofOlderVersion = KnownDir(Known::Temporary) + "\\_zv99999";
   ASSERT_EQ(rename(HostPath(viewed).c_str(), HostPath(ofOlderVersion).c_str()), 0);
   WipeLeftoverDir().join();
   EXPECT_TRUE(PathExists(ofOlderVersion));
