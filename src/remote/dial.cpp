@@ -1,6 +1,7 @@
 #include "remote/dial.h"
 
 #include "foundation/text/number_text.h"
+#include "platform/clock.h"
 #include "platform/unicode.h"
 
 namespace remote {
@@ -16,8 +17,16 @@ std::string AsciiHost(std::string_view host) {
   return HostToAscii(name).value_or(std::string(name)) + std::string(host.substr(name.size()));
 }
 
-ConnectResult Dial(Socket& socket, const HostAndPort& host, Endpoint& peer, std::stop_token stop,
+bool Call(Socket& socket, Endpoint peer, const TransportJob& job) {
+  const std::int64_t since = NowMs();
+  if (socket.Connect(peer, {job.progress.StopToken(), job.PatienceMs()}) == Net::Done) return true;
+  job.events.patience.Lose(NowMs() - since);
+  return false;
+}
+
+ConnectResult Dial(Socket& socket, const HostAndPort& host, Endpoint& peer, const TransportJob& job,
                    const std::function<void(const std::string& line)>& report) {
+  const std::stop_token stop = job.progress.StopToken();
   std::optional<IpAddress> address = ParseIpAddress(host.name);
   if (!address && (address = ResolveHost(AsciiHost(host.name), stop)))
     report(host.name + "=" + IpAddressText(*address));
@@ -25,7 +34,7 @@ ConnectResult Dial(Socket& socket, const HostAndPort& host, Endpoint& peer, std:
   if (!address && !peer.address) return ConnectResult::HostNotFound;
   peer = {address.value_or(peer.address), host.port};
   if (!peer.address) return ConnectResult::NoAddress;
-  if (socket.Connect(peer, {stop}) == Net::Done) return ConnectResult::Connected;
+  if (Call(socket, peer, job)) return ConnectResult::Connected;
   return stop.stop_requested() ? ConnectResult::Aborted : ConnectResult::ConnectCallFailed;
 }
 

@@ -22,7 +22,8 @@ std::string AsciiHost(std::string_view host);  // as it goes over the wire; a po
 
 // `peer` gets where it connects to; an address that it holds already serves when the look-up fails. `report`
 // gets the line "name=address".
-ConnectResult Dial(Socket& socket, const HostAndPort& host, Endpoint& peer, std::stop_token stop,
+ConnectResult Dial(Socket& socket, const HostAndPort& host, Endpoint& peer, const TransportJob& job,
                    const std::function<void(const std::string& line)>& report);
+bool Call(Socket& socket, Endpoint peer, const TransportJob& job);  // a try in vain costs the job's patience
 
 }  // namespace remote

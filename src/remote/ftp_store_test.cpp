@@ -25,5 +25,16 @@ TEST_F(OnStore, FilesGoUpDownAndFromLoginToLogin) {
   EXPECT_EQ(store.Names("/home/pub"), std::vector<std::string>{"c"});
 }
 
+// To pyftpdlib a data connection that was reset is the end of the file.
+TEST_F(OnStore, AnUploadThatArrivesShorterHasFailed) {
+  store.before = [this](ScriptedFtp::Turn& turn) {
+    if (turn.Is("SIZE")) store.Write("/big", "half");
+    return false;
+  };
+  Make("big", std::string(100'000, 'x'));
+  std::string name = "big";
+  EXPECT_EQ(RemoteFolder(Connect(), "/").Upload(At("big"), name), EntryEnd::Failed);
+}
+
 }  // namespace
 }  // namespace remote

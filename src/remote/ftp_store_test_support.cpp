@@ -30,11 +30,11 @@ struct FtpStore::Node {
   bool isFolder = false, readable = true;
   std::string contents, link;  // a link leads to a path
   std::time_t time = std::time(nullptr);
-  std::map<std::string, std::unique_ptr<Node>> entries;
+  std::map<std::string, std::shared_ptr<Node>> entries;  // hard links share theirs
 };
 
-std::unique_ptr<FtpStore::Node> FtpStore::NewFolder() {
-  auto folder = std::make_unique<Node>();
+std::shared_ptr<FtpStore::Node> FtpStore::NewFolder() {
+  auto folder = std::make_shared<Node>();
   folder->isFolder = true;
   return folder;
 }
@@ -79,7 +79,7 @@ FtpStore::Place FtpStore::LookOrMakeFolders(std::string_view path) {
 void FtpStore::Write(std::string_view path, std::string_view contents, std::time_t time) {
   std::lock_guard lock(mutex_);
   const Place place = LookOrMakeFolders(path);
-  auto& node = place.folder->entries[place.name] = std::make_unique<Node>();
+  auto& node = place.folder->entries[place.name] = std::make_shared<Node>();
   node->contents = contents;
   node->time = time;
 }
@@ -95,6 +95,20 @@ void FtpStore::Link(std::string_view path, std::string_view target) {
   Write(path, "");
   std::lock_guard lock(mutex_);
   Look(path, false).node->link = target;
+}
+
+void FtpStore::HardLink(std::string_view path, std::string_view target) {
+  std::lock_guard lock(mutex_);
+  const Place from = Look(target, false), to = LookOrMakeFolders(path);
+  to.folder->entries[to.name] = from.folder->entries.at(from.name);
+}
+
+void FtpStore::Fill(std::string_view path, std::string_view contents) {
+  std::lock_guard lock(mutex_);
+  Node* node = Look(path, true).node;
+  if (!node) return Write(path, contents);
+  node->contents = contents;
+  node->time = std::time(nullptr);
 }
 
 void FtpStore::Remove(std::string_view path) {
@@ -245,6 +259,10 @@ class FtpStore::Session {
     if (verb == "SIZE")
       return node && !isFolder ? "213 " + std::to_string(node->contents.size()) : kNothingThere;
     if (verb == "MDTM") return node && !isFolder ? TimeText(node->time, "213 %Y%m%d%H%M%S") : kNothingThere;
+    if (verb == "MLST" && itself.node)  // as proftpd does it: a link keeps its own permissions
+      return "250-Facts\r\n modify=20200101000000;perm=" +
+             std::string(itself.node->isFolder ? "flcdmpe" : "adfrw") +
+             ";type=" + (isFolder ? "dir" : "file") + "; " + argument + "\r\n250 End";
     if (verb == "REST") {
       rest_ = std::strtoull(argument.c_str(), nullptr, 10);
       return "350 go on";
@@ -269,10 +287,10 @@ class FtpStore::Session {
     if (!from.node || !from.folder) return kNothingThere;
     Place to = store_.Look(path, false);
     if (!to.folder || (to.node && to.node->isFolder && to.node != from.node)) return "550 Cannot rename";
-    std::unique_ptr<Node> moved = std::move(from.folder->entries.at(from.name));
+    const std::shared_ptr<Node> moved = from.folder->entries.at(from.name);
     from.folder->entries.erase(from.name);
     if (to.node) to.folder->entries.erase(to.name);
-    to.folder->entries[store_.Spelt(NameOf(path))] = std::move(moved);
+    to.folder->entries[store_.Spelt(NameOf(path))] = moved;
     return "250 renamed";
   }
 
@@ -292,7 +310,7 @@ class FtpStore::Session {
       lines = store_.List(*place.node, all, namesOnly, cut);
     } else {
       Node only;
-      only.entries[place.name] = std::make_unique<Node>();
+      only.entries[place.name] = std::make_shared<Node>();
       only.entries[place.name]->contents = place.node->contents;
       only.entries[place.name]->time = place.node->time;
       lines = store_.List(only, false, namesOnly, cut);
@@ -331,11 +349,11 @@ class FtpStore::Session {
     if (!append) whole.resize(start);
     const std::string target = place.node && itself.node != place.node ? itself.node->link : path;
     const auto most = std::exchange(store_.manners.hangsUpAfter, std::nullopt);
-    store_.Write(target, whole);  // servers empty the file before its first byte comes
+    store_.Fill(target, whole);  // servers empty the file before its first byte comes
     lock.unlock();
     control_.Say("150 go");
     PeerLine data = turn.data();
-    store_.Write(target, whole += most ? data.Read(*most) : data.ReadAll());
+    store_.Fill(target, whole += most ? data.Read(*most) : data.ReadAll());
     data.Close();
     return most ? "" : "226 done";
   }

@@ -62,6 +62,7 @@ class FtpStore {
   void Write(std::string_view path, std::string_view contents, std::time_t time = std::time(nullptr));
   void MakeFolder(std::string_view path, bool readable = true);
   void Link(std::string_view path, std::string_view target);
+  void HardLink(std::string_view path, std::string_view target);
   void Remove(std::string_view path);  // with all that is in it
   bool Exists(std::string_view path) const;
   std::string Contents(std::string_view path) const;  // a missing file fails the test
@@ -83,8 +84,9 @@ class FtpStore {
   std::string List(const Node& folder, bool all, bool namesOnly, bool& cut) const;
 
   mutable std::recursive_mutex mutex_;
-  static std::unique_ptr<Node> NewFolder();
-  std::unique_ptr<Node> root_;
+  static std::shared_ptr<Node> NewFolder();
+  void Fill(std::string_view path, std::string_view contents);  // keeps the file that stands there
+  std::shared_ptr<Node> root_;
   std::vector<std::string> commands_;
   std::list<ScriptedPeer> doors_;
 };

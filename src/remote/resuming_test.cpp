@@ -6,7 +6,7 @@
 namespace remote {
 namespace {
 
-enum { kOverwrite = kFirstAnswer, kSkip = kFirstAnswer + 2 };
+enum { kOverwrite = kFirstAnswer, kResume = kFirstAnswer + 6 };
 constexpr std::time_t kLongAgo = 1'000'000'000;
 
 // "Resume all" goes on only with a part of this very file.
@@ -63,6 +63,31 @@ TEST_F(Resuming, ADownloadThatIsOlderThanItsSourceIsAskedAbout) {
     folder.flags = {TransferFlags::kResumeAll};
     EXPECT_EQ(folder.Download(folder.List()->entries.at(0), local), i ? EntryEnd::Skipped : EntryEnd::Done);
   }
+}
+
+// The last 4 KB of both are alike, so only the date tells.
+TEST_F(Resuming, NoAnswerGoesOnWithAPartThatIsOlderThanItsSource) {
+  const std::string part = std::string(50'000, 'o') + std::string(20'000, 'a'), newer(100'000, 'a');
+  TProtoFtp& ftp = Connect();
+  RemoteFolder folder(ftp, "/");
+  const auto prepare = [&] { host.Answer(kResume).Answer(kOverwrite); };
+  std::string name = "up";
+  store.Write("/up", part, kLongAgo);
+  Make("up", newer);
+  prepare();
+  EXPECT_EQ(folder.Upload(At("up"), name), EntryEnd::Done);
+  EXPECT_TRUE(store.Contents("/up") == newer);
+
+  store.Write("/down", newer);
+  for (const bool command : {false, true}) {
+    std::string local = Make("down", part);
+    ASSERT_EQ(SetTime(local, kLongAgo * 1'000'000'000), 0);
+    command ? void(host.Answer(kOverwrite)) : prepare();
+    const FileData entry = folder.List()->entries.at(0);
+    EXPECT_EQ(command ? folder.Resume(entry, local) : folder.Download(entry, local), EntryEnd::Done);
+    EXPECT_TRUE(Contents("down") == newer);
+  }
+  EXPECT_EQ(host.Questions().size(), 5u);
 }
 
 TEST_F(Resuming, ACutDownloadBeginsAgainWhenTheFileWasReplaced) {

@@ -102,6 +102,8 @@ class TProtoFtp {
   // When a file was last written, to the second, in the server's words; "" when there is none. Nothing: the
   // server cannot tell.
   virtual std::optional<std::string> LastWritten(std::string_view /*name*/) { return std::nullopt; }
+  // For one that is listed as a folder: some servers show so what a link leads to.
+  virtual bool IsLink(std::string_view /*name*/) { return false; }
 
   // Any thread may call these three, also without a TransportUse.
   virtual void InvalidateCachedListing(std::string_view directory);

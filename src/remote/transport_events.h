@@ -1,6 +1,7 @@
 // How a transport reaches whoever uses it: status lines, progress, questions, cancel and pause.
 #pragma once
 
+#include <algorithm>
 #include <atomic>
 #include <cstdint>
 #include <string>
@@ -33,6 +34,7 @@ enum class RequestKind {
   FirewallUserName = 9,
   TargetPath = 10,
   Url = 11,
+  OverwriteOlder = 12,  // after "Resume": another version has come to the source since
 };
 
 // The answers that hold for the rest of an operation. None set: ask for each file.
@@ -45,9 +47,21 @@ struct TransferFlags {
   bool operator==(const TransferFlags&) const = default;
 };
 
+// The silence that work bears which nobody watches: five minutes in all, until it gets further. The last
+// minute is kept for another try.
+struct Patience {
+  static constexpr std::int64_t kAllMs = 5 * 60'000, kLastMs = 60'000;
+  std::int64_t leftMs = kAllMs;
+
+  int NextMs() const { return static_cast<int>(leftMs > kLastMs ? leftMs - kLastMs : leftMs); }
+  void Lose(std::int64_t silenceMs) { leftMs = std::max<std::int64_t>(0, leftMs - silenceMs); }
+  void RenewSince(const Patience& before) { leftMs += kAllMs - before.leftMs; }
+};
+
 // Called in the thread that uses the transport.
 class TransportEvents {
  public:
+  Patience patience;
   virtual ~TransportEvents() = default;
   virtual void Status(const std::string& line, StatusKind kind) = 0;  // UTF-8, never with a password
   virtual void Percent(int ofFile) = 0;
@@ -73,9 +87,11 @@ struct TransportJob {
   bool mayBeAlone = false;  // it asks for a login, but nobody may be there to end a silence
 
   // Of silence until the connection counts as cut. A person who watches decides that himself.
-  int PatienceMs() const { return unattended || mayBeAlone ? 5 * 60'000 : NetWait::kForever; }
+  int PatienceMs() const { return unattended || mayBeAlone ? events.patience.NextMs() : NetWait::kForever; }
   bool WaitsOn(std::int64_t silenceMs) const {
-    return PatienceMs() == NetWait::kForever || silenceMs < PatienceMs();
+    const bool waits = PatienceMs() == NetWait::kForever || silenceMs < PatienceMs();
+    if (!waits) events.patience.Lose(silenceMs);
+    return waits;
   }
 
   bool Cancelled() const { return progress.StopToken().stop_requested(); }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <chrono>
+#include <random>
 
 #include "fileops/copy/file_questions.h"
 #include "fileops/overwrite.h"
@@ -21,6 +22,7 @@ namespace {
 
 constexpr std::size_t kDeepest = 256;
 constexpr int kAttempts = 3, kAttemptPauseMs = 3000;
+constexpr FileTime kSecond = 1'000'000'000;
 constexpr int kFailedContinue = 1202, kCannotCreateRemoteDirectory = 1226;
 
 // A part must look older than the whole, or synchronising would send it back over that.
@@ -52,11 +54,21 @@ std::optional<FileTime> ParseServerTime(const std::string& reply) {
 
 // When a file on the server was last written. A listing leaves open the time zone, and often the time.
 std::optional<std::pair<FileTime, FileTime>> WrittenBetween(TProtoFtp& transport, const ListEntry& entry) {
-  constexpr FileTime kSecond = 1'000'000'000, kDay = 86'400 * kSecond;
+  constexpr FileTime kDay = 86'400 * kSecond;
   if (const auto told = ParseServerTime(transport.LastWritten(entry.name).value_or("")))
     return std::pair(*told, *told + kSecond);
   const FileTime listed = ListedTime(entry.time, false);
   return HasDate(entry.time) ? std::optional(std::pair(listed - kDay, listed + 2 * kDay)) : std::nullopt;
+}
+
+// The server's disk may be this one, and the file there the one that is to be sent, under this or another
+// name.
+bool MayBeItself(TProtoFtp& transport, const Entry& local, std::string_view name, const NameList& names) {
+  if (names.Find(name) == NameList::Match::None) return false;
+  const ListedFile there = names.FileOf(name);
+  if (!there.link && there.size != kUnknownSize && there.size != local.size) return false;
+  const auto written = ParseServerTime(transport.LastWritten(name).value_or(""));
+  return written && *written <= local.modified && local.modified < *written + kSecond;
 }
 
 // Tries it. A name that only this volume refuses becomes a plain one.
@@ -81,7 +93,7 @@ bool AskAboutLocal(TProtoFtp& transport, RequestKind kind, bool anyway, Transfer
 NameList::Match FindTarget(TProtoFtp& transport, NameList& names, std::string_view name) {
   if (name.find('/') != name.npos) return NameList::Match::Exact;
   if (names.IsOld()) {
-    std::optional<NameList> now = ListFtpDirNames(transport);
+    std::optional<NameList> now = ListFtpDirNames(transport, names.isOurs);
     if (!now) return NameList::Match::Exact;
     names = std::move(*now);
   }
@@ -216,7 +228,8 @@ class TreeUpload {
       entered = cursor_.EnterOrMake(name, names.Find(name) != NameList::Match::Exact);
       if (entered) names.Insert(name);
     }
-    auto names = entered || levels_.empty() ? ListFtpDirNames(transport_) : std::nullopt;
+    auto names =
+        entered || levels_.empty() ? ListFtpDirNames(transport_, cursor_.HasMadeFolder()) : std::nullopt;
     if (!names) cursor_.PassOver(step.path);
     const bool open = names.has_value();
     levels_.push_back({entered, std::move(names).value_or(NameList())});
@@ -237,7 +250,7 @@ class TreeUpload {
     }
     written_.Insert(transport_.RemotePathOf(name));
     const UploadNote note(transport_, transport_.RemotePathOf(name), step.entry.size);
-    const TransferResult result = transport_.PutFile(step.path, name, options_.mode, false, 0);
+    const TransferResult result = SendFile(transport_, step.path, name, options_.mode, names);
     if (result == TransferResult::Done) return names.Insert(name);
     const bool asks = result != TransferResult::Aborted && !transport_.Job().unattended && !cursor_.Ended();
     cursor_.PassOver(step.path, asks);
@@ -312,10 +325,14 @@ bool IsNewerThan(TProtoFtp& transport, const ListEntry& entry, FileTime local) {
   return written && written->first > local;
 }
 
+bool IsOutdated(TProtoFtp& transport, const Entry& local, const ListEntry& source) {
+  return !HasListedDate(local, source.time) && IsNewerThan(transport, source, local.modified);
+}
+
 bool CheckDownloadTarget(TProtoFtp& transport, const ListEntry& source, std::string& local,
                          TransferFlags& flags, TransferMode mode) {
   const bool resumable = mode != TransferMode::Text;
-  for (;;) {
+  for (bool resumes = false;;) {
     Entry existing, seen;
     const bool exists = Stat(local, existing) == 0;
     const std::string asked = local;
@@ -328,28 +345,30 @@ bool CheckDownloadTarget(TProtoFtp& transport, const ListEntry& source, std::str
       return false;
     }
 
-    const bool outdated = flags.Has(TransferFlags::kForAll) && !HasListedDate(existing, source.time) &&
-                          IsNewerThan(transport, source, existing.modified);
-    if (flags.Has(TransferFlags::kForAll) && !outdated) {
+    const bool all = flags.Has(TransferFlags::kForAll);
+    const bool outdated = (all || resumes) && IsOutdated(transport, existing, source);
+    if (all && !outdated) {
       if (transport.SizesReliable() && source.size != 0 && existing.size == source.size) return false;
       flags.bits |= TransferFlags::kResume;
     } else {
-      const bool aborted = flags.Has(TransferFlags::kResume) && !outdated;
-      const RequestKind kind = !resumable ? RequestKind::Overwrite
-                               : aborted  ? RequestKind::ResumeAborted
-                                          : RequestKind::OverwriteOrResume;
+      const RequestKind kind = !resumable                          ? RequestKind::Overwrite
+                               : outdated                          ? RequestKind::OverwriteOlder
+                               : flags.Has(TransferFlags::kResume) ? RequestKind::ResumeAborted
+                                                                   : RequestKind::OverwriteOrResume;
       KnownFolders before;
       before.NoteIfNew(FolderOf(local));
       (void)StatItself(local, seen);
-      if (!AskAboutLocal(transport, kind, outdated, flags, local)) return false;
+      if (!AskAboutLocal(transport, kind, all, flags, local)) return false;
       if (!CheckTargetFolder(transport.Job().host, before, local)) {
         flags = {TransferFlags::kCancel};
         return false;
       }
+      resumes = resumable && !outdated && flags.Has(TransferFlags::kResume);
       if (local != asked && kind == RequestKind::ResumeAborted) flags = {TransferFlags::kResume};
       if (local != asked || ChangedSince(local, seen)) continue;
+      if (resumes && IsOutdated(transport, existing, source)) continue;
     }
-    if (!resumable) flags.bits &= ~TransferFlags::kResume;
+    if (!resumable || outdated) flags.bits &= ~TransferFlags::kResume;
     if (flags.Has(TransferFlags::kResume) && existing.attr & attr::kReadOnly)
       (void)SetAttributes(local, existing.OwnAttributes() & ~attr::kReadOnly);  // else the download fails
     return true;
@@ -374,17 +393,19 @@ void AddNames(const Listing& listing, NameList& names) {
   names.readInMs = std::max(names.readInMs, listing.readInMs);
 }
 
-std::optional<NameList> ListFtpDirNames(TProtoFtp& transport) {
+std::optional<NameList> ListFtpDirNames(TProtoFtp& transport, bool isOurs) {
   const Listing listing = transport.ReadWholeListing();
   if (listing.end == kListingBrokenOff) return std::nullopt;
   NameList names;
   AddNames(listing, names);
+  names.isOurs = isOurs && listing.IsWhole();
   return names;
 }
 
 NameList::Match FindOrAsk(TProtoFtp& transport, NameList& names, std::string_view name) {
   const NameList::Match match = names.Find(name);
-  if (match != NameList::Match::None || transport.LastWritten(name).value_or("").empty()) return match;
+  if (match != NameList::Match::None || names.isOurs || transport.LastWritten(name).value_or("").empty())
+    return match;
   names = ListFtpDirNames(transport).value_or(NameList());
   if (names.Find(name) == NameList::Match::None) names.Insert(name);
   return names.Find(name);
@@ -414,6 +435,36 @@ bool CheckUploadTarget(TProtoFtp& transport, NameList& names, std::string& name,
     agreed = name == asked ? std::optional(there) : std::nullopt;
   }
   return true;
+}
+
+std::string UnusedName() {
+  return "zarvane-" + std::to_string(std::random_device()());
+}
+
+bool PutInPlace(TProtoFtp& transport, std::string_view newFile, std::string_view name) {
+  if (transport.RenameFile(newFile, name)) return true;
+  if (transport.Cancelled() || !transport.Connected()) return false;
+  // Some servers rename nothing over a file that exists.
+  const std::string old = std::string(FolderOf(name)) + UnusedName();
+  const bool free = transport.RenameFile(name, old), done = free && transport.RenameFile(newFile, name);
+  if (free && !done) transport.RenameFile(old, name);
+  transport.DeleteFile(done ? old : newFile);
+  return done;
+}
+
+// An upload empties its target before anything is read.
+TransferResult SendFile(TProtoFtp& transport, const std::string& local, const std::string& name,
+                        TransferMode mode, const NameList& names) {
+  Entry file;
+  if (Stat(local, file) != 0 || !MayBeItself(transport, file, name, names))
+    return transport.PutFile(local, name, mode, false, 0);
+  const std::string beside = UnusedName();
+  const TransferResult result =
+      transport.PutFile(local, beside, transport.TransferTypeFor(mode, name), false, 0);
+  if (result == TransferResult::Done)
+    return PutInPlace(transport, beside, name) ? result : transport.Failure();
+  if (transport.Connected()) transport.DeleteFile(beside);
+  return result;
 }
 
 TransferResult DownloadTree(TProtoFtp& transport, std::string_view remoteDir, std::string_view localDir,
@@ -460,8 +511,9 @@ bool TreeCursor::Enter(std::string_view name, Into into) {
 }
 
 bool TreeCursor::EnterOrMake(std::string_view name, bool makeFirst, Into into) {
+  hasMadeFolder_ = false;
   if (!makeFirst && Enter(name, into)) return true;
-  if (!Ended()) transport_.MakeDirectory(name);
+  hasMadeFolder_ = !Ended() && transport_.MakeDirectory(name);
   return Enter(name, into);
 }
 

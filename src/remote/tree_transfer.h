@@ -19,6 +19,8 @@ bool AskAboutTarget(TProtoFtp& transport, RequestKind kind, bool anyway, Transfe
 // Whether a file on the server was last written before or after a local one; neither where that is unsure.
 bool IsOlderThan(TProtoFtp& transport, const ListEntry& entry, FileTime local);
 bool IsNewerThan(TProtoFtp& transport, const ListEntry& entry, FileTime local);
+// What was fetched before the source was last written is no part of it.
+bool IsOutdated(TProtoFtp& transport, const Entry& local, const ListEntry& source);
 // Whether to download to `local`, which the user may change; afterwards `flags` has kResume when the file is
 // to be resumed, kCancel when the whole operation ends. `mode` is resolved (TransferTypeFor).
 bool CheckDownloadTarget(TProtoFtp& transport, const ListEntry& source, std::string& local,
@@ -28,8 +30,9 @@ std::optional<std::string> LocalTargetOf(std::string_view folder, std::string_vi
 void SetListedDate(std::string_view local, DosTime listed, bool part = false);  // nothing for "no date"
 
 void AddNames(const Listing& listing, NameList& names);
-// The names in the current directory. A refused listing is an empty one; nothing when it broke off.
-std::optional<NameList> ListFtpDirNames(TProtoFtp& transport);
+// The names in the current directory. A refused listing is an empty one; nothing when it broke off. `isOurs`:
+// this operation has made the directory.
+std::optional<NameList> ListFtpDirNames(TProtoFtp& transport, bool isOurs = false);
 // Looks in `names`, those of the current directory, and asks the server about a name that it lacks: a file
 // may have come since, and some servers do not list all.
 NameList::Match FindOrAsk(TProtoFtp& transport, NameList& names, std::string_view name);
@@ -40,6 +43,13 @@ std::string StateOf(TProtoFtp& transport, const NameList& names, std::string_vie
 // operation has `written`, which are full paths.
 bool CheckUploadTarget(TProtoFtp& transport, NameList& names, std::string& name, TransferFlags& flags,
                        const NameList& written);
+
+std::string UnusedName();  // of no file on any server
+// Gives a file the name of another, which goes.
+bool PutInPlace(TProtoFtp& transport, std::string_view newFile, std::string_view name);
+// Sends a whole file to a name in the current directory, which holds `names`.
+TransferResult SendFile(TProtoFtp& transport, const std::string& local, const std::string& name,
+                        TransferMode mode, const NameList& names);
 
 struct TreeTransferOptions {
   TransferMode mode = TransferMode::Binary;
@@ -66,6 +76,7 @@ class TreeCursor {
   };
   bool Enter(std::string_view name, Into into = Into::Listed);  // false: it has stayed, or is lost
   bool EnterOrMake(std::string_view name, bool makeFirst, Into into = Into::Listed);
+  bool HasMadeFolder() const { return hasMadeFolder_; }  // the last EnterOrMake
   void Leave();
   // Says so in a status line. The walk ends as failed, unless the user has been `told`.
   void PassOver(std::string_view name, bool told = false);
@@ -77,7 +88,7 @@ class TreeCursor {
   bool MayStayIn(const std::string& directory, Into into) const;
   TProtoFtp& transport_;
   std::vector<std::string> above_;
-  bool lost_ = false, failed_ = false, leftOut_ = false;
+  bool lost_ = false, failed_ = false, leftOut_ = false, hasMadeFolder_ = false;
 };
 
 }  // namespace remote

@@ -181,6 +181,11 @@ EntryEnd RemoteFolder::Resume(const FileData& entry, std::string local) {
     return Download(entry, local);
   if (!Enter()) return EntryEnd::Stopped;
   if (GetPathKind(local) != PathKind::File) return Tell(LoadLangString(text::kNothingToResume), kFtpCaption);
+  const std::optional<Entry> part = LookAt(local);
+  if (part && IsOutdated(transport_, *part, {.name = entry.Name, .time = entry.DateTime})) {
+    flags.bits = TransferFlags::kResumeAll;  // which asks about this one
+    return Download(entry, local);
+  }
   transport_.ReportFileTransfer(entry.Name, local);
   const TransferResult result = Fetch(entry, local, true);
   return result == TransferResult::NoResume ? Tell(LoadLangString(text::kNoResume), kFtpCaption)
@@ -216,6 +221,7 @@ TransferResult RemoteFolder::Fetch(const FileData& entry, const std::string& loc
   std::uint64_t longest = resume && before ? before->size : 0;
   for (int attempt = 1;; ++attempt) {
     StayConnected();
+    const Patience had = transport_.Job().events.patience;
     const TransferResult result =
         transport_.GetFile(entry.Name, local, size, options.mode, resume && !asText);
     if (result == TransferResult::Done && options.preserveDates) SetListedDate(local, entry.DateTime);
@@ -230,6 +236,7 @@ TransferResult RemoteFolder::Fetch(const FileData& entry, const std::string& loc
     if (persistent && written && now->size > longest) {
       longest = now->size;
       attempt = 0;
+      transport_.Job().events.patience.RenewSince(had);
     }
     const bool again = !transport_.FailedLocally() &&
                        (persistent ? attempt < kPersistentAttempts && (resume || !transport_.Connected())
@@ -316,21 +323,22 @@ std::optional<EntryEnd> RemoteFolder::SettleName(std::string& name, const Entry*
         exact && resumesUploads && local && there <= local->size &&
         transport_.TransferTypeFor(options.mode, bare) != TransferMode::Text &&
         (transport_.AlwaysOffersResume() || (transport_.ResumeUploadSupported() && there >= kWorthResuming));
+    // "Resume" is no leave to go on with what was sent before this file was changed, nor "Resume all" to
+    // replace one that is longer, and so no beginning of it.
+    const bool all = flags.Has(TransferFlags::kForAll);
+    const ListEntry part{.name = bare, .size = listed.size, .time = listed.time};
+    const bool older = resumable && (all || resumeAt > 0) && IsOlderThan(transport_, part, local->modified);
+    const bool outdated = older || (all && local && there > local->size);
     const RequestKind kind = !exact      ? RequestKind::OverwriteOtherCase
+                             : older     ? RequestKind::OverwriteOlder
                              : resumable ? RequestKind::OverwriteOrResume
                                          : RequestKind::Overwrite;
-    // "Resume all" is no leave to replace a file that is longer, and so no beginning of this one, nor to go
-    // on with what was sent before this one was changed.
-    const ListEntry part{.name = bare, .size = listed.size, .time = listed.time};
-    const bool outdated =
-        flags.Has(TransferFlags::kForAll) && local &&
-        (there > local->size || (resumable && IsOlderThan(transport_, part, local->modified)));
     const bool anyway = outdated || (own && flags.ReplaceAll()), asks = anyway || !flags.ReplaceAll();
     const std::string state = asks ? StateOf(transport_, target.names, bare) : "";
-    if (agreed == state) return std::nullopt;
+    if (agreed == state && !(older && resumeAt > 0)) return std::nullopt;
     std::string answer = bare;
     const bool goOn = AskAboutTarget(transport_, kind, anyway, flags, answer);
-    resumeAt = resumable && flags.Has(TransferFlags::kResume) ? there : 0;
+    resumeAt = resumable && !older && flags.Has(TransferFlags::kResume) ? there : 0;
     flags.bits &= ~TransferFlags::kResume;
     if (!goOn) return Declined();
     if (asks) targets_.erase(folder);
@@ -367,8 +375,9 @@ EntryEnd RemoteFolder::UploadFile(const std::string& local, const Entry& entry, 
   TransferResult result;
   for (int attempt = 1;; ++attempt) {
     const bool ready = StayConnected() && transport_.BeInDirectory(target.path);
-    result =
-        ready ? transport_.PutFile(local, bare, options.mode, resumeAt > 0, resumeAt) : transport_.Failure();
+    result = !ready     ? transport_.Failure()
+             : resumeAt ? transport_.PutFile(local, bare, options.mode, true, resumeAt)
+                        : SendFile(transport_, local, bare, options.mode, target.names);
     if (result != TransferResult::Failed || attempt == kAttempts || !transport_.CanResume()) break;
     if (!Sleep(kBetweenAttempts, transport_.Job().progress.StopToken())) break;
   }

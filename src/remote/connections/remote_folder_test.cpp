@@ -95,6 +95,19 @@ TEST_F(OnServer, WhatHasNotArrivedWholeIsKnownLater) {
   EXPECT_TRUE(MayBePart(settings, "/cut", 1000));
 }
 
+TEST_F(OnServer, AFileThatIsSentToItselfKeepsItsBytes) {
+  Make("srv\\tree\\a", "contents");
+  RemoteFolder folder(Connect(), "/");
+  ASSERT_EQ(std::system(("cd '" + HostAt("srv") + "' && ln pub/a pub/b && ln -s a pub/c").c_str()), 0);
+  host.AnswerAlways(kOverwrite);
+  for (const char* name : {"pub/a", "pub/b", "pub/c"})
+    EXPECT_EQ(Upload(folder, "srv\\pub\\a", name), EntryEnd::Done);
+  EXPECT_EQ(Upload(folder, "srv\\tree", "tree"), EntryEnd::Done);
+  EXPECT_EQ(Contents("srv\\pub\\a") + Contents("srv\\pub\\b") + Contents("srv\\tree\\a"),
+            "remoteremotecontents");
+  EXPECT_EQ(folder.ListWhole()->entries.size(), 2u);
+}
+
 TEST_F(OnServer, AFurtherAttemptThatSucceedsLeavesNoBackup) {
   bool cut = true;
   const ScriptedFtp shaky([&](ScriptedFtp::Turn& turn) {

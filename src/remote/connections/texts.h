@@ -31,9 +31,9 @@ constexpr int kBusy = 1225, kModeNotChanged = 1228, kUploadBack = 1229, kKeepCha
 constexpr int kReconnect = 1234, kTransferAborted = 1235, kRemoteCopyFailed = 1236, kCloseConnection = 1238;
 constexpr int kListingNotUnderstood = 1239, kLowerCase = 1240, kPreserveDates = 1241, kDownloadLater = 1242;
 constexpr int kListingIncomplete = 30290, kDoubtfulHost = 30291, kChangedSince = 30292,
-              kChangedNotDeleted = 30298;
+              kChangedNotDeleted = 30298, kOlderThanSource = 30299;
 constexpr int kUserNameFor = 30293, kPasswordFor = 30294, kKeepDeclined = 30300, kUploadError = 30301,
-              kLeftOut = 30302;
+              kLeftOut = 30302, kNotDone = 30303, kNotReplaced = 30304;
 constexpr int kListFile = 1243, kBadLocalName = 1249, kBinaryAsText = 1252;
 constexpr int kLocalFileExists = 1253, kLocalFileButtons = 1254;
 constexpr int kAutoDetect = 1365, kDefineType = 1366, kDefineTypeQuestion = 1370, kImportTypes = 1376;

@@ -56,7 +56,9 @@ std::optional<bool> AskOverwrite(OperationHost& host, RequestKind kind, std::str
   std::string buttons = LoadLangString(text::kOverwriteButtons);
   if (kind == RequestKind::OverwriteOrResume)
     buttons += "\t" + LoadLangString(text::kResume) + ";" + LoadLangString(text::kResumeAll);
-  const int question = kind == RequestKind::OverwriteOtherCase ? text::kOtherCase : text::kTargetExists;
+  const int question = kind == RequestKind::OverwriteOtherCase ? text::kOtherCase
+                       : kind == RequestKind::OverwriteOlder   ? text::kOlderThanSource
+                                                               : text::kTargetExists;
   flags.bits &= ~Flags::kResume;
   host.Beep(BeepKind::Question);
   switch (host.Ask({FormatText(question, DisplayName(name)), kFtpCaption, buttons})) {
@@ -100,6 +102,7 @@ std::optional<bool> AskOnce(OperationHost& host, RequestKind kind, std::string& 
     case RequestKind::Overwrite:
     case RequestKind::OverwriteOtherCase:
     case RequestKind::OverwriteOrResume:
+    case RequestKind::OverwriteOlder:
       return AskOverwrite(host, kind, text, flags);
     case RequestKind::ResumeAborted:
       return AskResumeAborted(host, text, flags);

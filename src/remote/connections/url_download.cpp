@@ -68,6 +68,7 @@ HttpResult Round(THttpGet& getter, const TransportJob& job) {
 HttpResult Rounds(THttpGet& getter, const TransportJob& job) {
   std::uint64_t longest = 0;
   for (int idle = 1;; ++idle) {
+    const Patience patience = job.events.patience;
     const HttpResult result = Round(getter, job);
     Entry file;
     if ((result != HttpResult::Failed && result != HttpResult::Incomplete) ||
@@ -76,6 +77,7 @@ HttpResult Rounds(THttpGet& getter, const TransportJob& job) {
     if (file.size > longest) {
       longest = file.size;
       idle = 0;
+      job.events.patience.RenewSince(patience);
     } else if (result == HttpResult::Incomplete || idle == kRounds) {
       return result;
     }
@@ -135,7 +137,8 @@ UrlResult DownloadUrl(const UrlDownload& download, const TransportJob& job) {
   const std::string error = notWritten ? LoadLangString(613 /* Error writing, disk probably full */)
                                        : DownloadErrorText(result, WithoutPassword(download.url));
   PostStatusLine(error, StatusKind::Error);
-  return {job.Cancelled() ? TransferResult::Aborted : TransferResult::Failed, error};
+  return {job.Cancelled() ? TransferResult::Aborted : TransferResult::Failed, error,
+          result == HttpResult::LocalFileExists && job.unattended};
 }
 
 }  // namespace remote

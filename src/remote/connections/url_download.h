@@ -21,6 +21,7 @@ struct UrlDownload {
 struct UrlResult {
   TransferResult result;   // Done, Failed or Aborted
   std::string error = {};  // for the user; it stands in the log already
+  bool exists = false;     // the local file, and nobody may be asked about it
 };
 // Follows redirects, asks for logins, and resumes a transfer that breaks off.
 UrlResult DownloadUrl(const UrlDownload& download, const TransportJob& job);

@@ -141,6 +141,19 @@ TEST_F(OnStore, DeletingGoesThroughNoLinkThatLooksLikeAFolder) {
   EXPECT_EQ(store.Names("/other"), Names{"precious"});
 }
 
+TEST_F(OnStore, AnUploadIntoItsOwnNewFolderAsksAboutNoName) {
+  for (const char* name : {"up\\a", "up\\b", "up\\sub\\a"}) Make(name);
+  RemoteFolder root(Connect(), "/");
+  std::string name = "up";
+  EXPECT_EQ(root.Upload(At("up"), name), EntryEnd::Done);
+  EXPECT_EQ(store.Count("MDTM"), 0);
+  store.Write("/up/c", "theirs");
+  Make("up\\c");
+  host.Answer(kFirstAnswer + 4);  // skip all
+  EXPECT_EQ(root.Upload(At("up"), name), EntryEnd::Done);
+  EXPECT_EQ(store.Contents("/up/c"), "theirs");
+}
+
 TEST_F(OnStore, AQuoteInAFoldersNameLeadsToNoOtherFolder) {
   for (const bool doubled : {false, true})
     for (const std::string name : {"/a\"b", "/a\"", "/a\"\"b", "/\"a\""}) {

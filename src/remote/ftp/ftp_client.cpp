@@ -134,6 +134,16 @@ std::optional<std::string> TBrennFtp::LastWritten(std::string_view name) {
   return reply.code == kFileStatus ? std::optional(reply.line) : std::nullopt;
 }
 
+bool TBrennFtp::IsLink(std::string_view name) {
+  if (!Connected() || !session_.tellsFacts) return false;
+  bool isLink = false;
+  control_.onLine = [&](std::string_view line) { isLink |= FactsTellOfLink(line); };
+  const Reply reply = control_.Exchange("MLST " + Argument(name));
+  control_.onLine = {};
+  session_.tellsFacts = !reply.UnknownCommand();
+  return isLink;
+}
+
 bool TBrennFtp::ChangeMode(std::string_view name, int mode) {
   if (!ReadyCheck()) return false;
   InvalidateCachedListing(RemoteDirOf(name));

@@ -29,6 +29,7 @@ class TBrennFtp : public TProtoFtp {
   bool DirectoryUp() override;
   Listing ReadWholeListing() override;
   std::optional<std::string> LastWritten(std::string_view name) override;
+  bool IsLink(std::string_view name) override;
 
   bool MakeDirectory(std::string_view name) override;
   bool RemoveDirectory(std::string_view name) override;
@@ -56,6 +57,7 @@ class TBrennFtp : public TProtoFtp {
     bool sizeWorks = true, cdupWorks = true;
     bool extendedList = false, canUseMdtm = false;
     bool tellsTimes = true;           // answers "MDTM name"
+    bool tellsFacts = true;           // answers "MLST name"
     bool takesListOptions = true;     // else "-la" is a name for it
     std::optional<bool> listsItself;  // "LIST -la" begins with "."; unknown before a listing with entries
     bool dropsEarlyData = false;      // what another server sends before STOR
@@ -81,6 +83,10 @@ class TBrennFtp : public TProtoFtp {
   std::optional<std::uint64_t> SizeOf(std::string_view remote);  // nothing: no file, or it cannot be told
   std::optional<std::uint64_t> UploadOffset(std::string_view remote, std::uint64_t listedSize);
   std::string UrlOf(std::string_view path) { return "ftp://" + settings_.hostname + RemotePathOf(path); }
+  // Others store records, and tell estimates.
+  bool CountsBytes() const {
+    return session_.serverType == ServerType::Unix || session_.serverType == ServerType::WindowsNt;
+  }
   bool IsVms() const { return session_.serverType == ServerType::Vms; }
   static std::string Argument(std::string_view name);  // as a command names an entry
 

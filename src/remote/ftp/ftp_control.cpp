@@ -80,6 +80,7 @@ Reply FtpControl::ReadReply(int waitMs) {
     const NetWait wait{stop, waitMs > 0 ? static_cast<int>(left) : patience};
     const Net result = reader_.Overflown() ? Net::Broken : socket_.Read(block, sizeof block, count, wait);
     if (result == Net::Stopped || (result == Net::TimedOut && waitMs >= 0)) break;
+    if (result == Net::TimedOut) owner_.Job().events.patience.Lose(patience);
     if (result != Net::Done) GoOffline();
     lastActivity_ = NowMs();
     reader_.Add({block, count});

@@ -89,8 +89,9 @@ class FtpLogin {
     if (!direct && !firewall_.user.empty()) Say("Firewall user name=" + firewall_.user);
     const std::string& first = direct || firewall_.host.empty() ? settings_.hostname : firewall_.host;
     Socket socket;
-    ConnectResult result = Dial(socket, SplitHost(first, IsSocks(firewall_.mode) ? kSocksPort : kFtpPort),
-                                ftp_.session_.peer, Stop(), [this](const std::string& line) { Say(line); });
+    ConnectResult result =
+        Dial(socket, SplitHost(first, IsSocks(firewall_.mode) ? kSocksPort : kFtpPort), ftp_.session_.peer,
+             ftp_.Job(), [this](const std::string& line) { Say(line); });
     if (result == ConnectResult::Connected && IsSocks(firewall_.mode)) result = PassSocks(socket);
     if (result != ConnectResult::Connected) return result;
     control_.Open(std::move(socket));

@@ -6,6 +6,7 @@
 #include "foundation/text/path_text.h"
 #include "foundation/texts.h"
 #include "platform/clock.h"
+#include "platform/paths.h"
 #include "remote/download_file.h"
 #include "remote/ftp/ftp_client.h"
 #include "remote/ftp/line_ends.h"
@@ -132,14 +133,14 @@ class FtpTransfer {
 
   // Data come from the server itself: the address in its reply could lead to any host of the user's network.
   bool ConnectPassive(std::uint16_t port) {
-    if (!ThroughSocks()) return data_.Connect({session_.peer.address, port}, {stop_}) == Net::Done;
+    if (!ThroughSocks()) return Call(data_, {session_.peer.address, port}, ftp_.Job());
     const std::string server = SplitHost(ftp_.settings_.hostname, kFtpPort).name;
     return AskProxy(SocksDialogue::Command::Connect, {server, port}).has_value();
   }
 
   std::optional<Endpoint> AskProxy(SocksDialogue::Command command, const HostAndPort& target) {
     SocksDialogue socks(data_, ftp_);
-    if (data_.Connect(session_.peer, {stop_}) != Net::Done ||
+    if (!Call(data_, session_.peer, ftp_.Job()) ||
         socks.Handshake(command, target) != ConnectResult::Connected)
       return std::nullopt;
     return Endpoint{socks.Bound().address ? socks.Bound().address : session_.peer.address,
@@ -355,10 +356,7 @@ TransferResult TBrennFtp::Retrieve(std::string_view remote, std::string_view loc
   bool done = transfer.Receive(
       start, size, exact, [&](std::string_view bytes) { return (fault = file.Write(bytes)) == Fault::None; });
   transfer.Abort();
-  // Systems that store records announce estimates.
-  const bool countsBytes =
-      session_.serverType == ServerType::Unix || session_.serverType == ServerType::WindowsNt;
-  if (exact && countsBytes && transfer.Moved() < announced) done = false;
+  if (exact && CountsBytes() && transfer.Moved() < announced) done = false;
   if (done) fault = file.Close();
   if (fault != Fault::None) message = fault == Fault::Different ? kSourceAndTargetDiffer : kDiskFull;
   if (!done && !message && Cancelled()) message = kDownloadAborted;
@@ -434,6 +432,14 @@ TransferResult TBrennFtp::PutFile(std::string_view local, std::string_view remot
   if (!transfer.Send(file, *start)) {
     transfer.Abort();
     if (Cancelled()) ShowFtpError(kUploadAborted);
+    return Failure();
+  }
+  // To some servers a connection that was cut is the end of the file. A small file has left in one piece.
+  constexpr std::uint64_t kLeavesAtOnce = 64 << 10;
+  const std::uint64_t whole = *start + transfer.Moved();
+  if (mode == TransferMode::Binary && CountsBytes() && whole > kLeavesAtOnce &&
+      SizeOf(remote).value_or(whole) < whole) {
+    ReportStatus("Not all has arrived: " + DisplayName(url), StatusKind::Error);
     return Failure();
   }
   Job().events.Percent(100);

@@ -124,6 +124,17 @@ bool TellsOfMissingEntries(std::string_view line) {
   return std::ranges::any_of(kWords, [&](std::string_view word) { return text.find(word) != text.npos; });
 }
 
+bool FactsTellOfLink(std::string_view line) {
+  constexpr std::string_view kOfFilesOnly = "arw";
+  bool isFolder = false, likeFile = false;
+  for (const std::string_view each : Split(Trimmed(line.substr(0, line.find("; "))), ';')) {
+    const std::string fact = LowerAscii(each);
+    isFolder |= fact == "type=dir";
+    likeFile |= fact.starts_with("perm=") && fact.find_first_of(kOfFilesOnly, 5) != npos;
+  }
+  return isFolder && likeFile;
+}
+
 std::string ParsePwdReply(std::string_view line, bool vms) {
   if (line.size() < 5) return "";
   if (line[4] == '/') {  // unquoted: the path alone, or "... is the current directory"

@@ -1,7 +1,6 @@
 #include "remote/ftp/server_copy.h"
 
 #include <algorithm>
-#include <random>
 
 #include "foundation/text/path_text.h"
 #include "platform/clock.h"
@@ -14,7 +13,7 @@ namespace {
 // Whether the source connection stands in that folder of the target's. A folder that is made there for a
 // moment tells. Nothing: the target makes none.
 std::optional<bool> StandsIn(TProtoFtp& source, TProtoFtp& target, std::string_view folder) {
-  const std::string name = "zarvane-" + std::to_string(std::random_device()());
+  const std::string name = UnusedName();
   const std::string path = AddSlash(folder) + name;
   if (folder.empty() || !target.MakeDirectory(path)) return std::nullopt;
   TreeCursor cursor(source);
@@ -65,28 +64,12 @@ class ServerCopy {
   Result File(std::string_view sourceName, std::string_view targetName, std::uint64_t size, bool replaces) {
     if (OneAccount() && !AreApart(ReportedPath(*source_, sourceName), ReportedPath(*target_, targetName)))
       return Result::Failed;
-    Side from{*source_, "RETR " + TBrennFtp::Argument(sourceName)},
-        to{*target_, "STOR " + TBrennFtp::Argument(targetName)};
-    Side &passive = targetPassive_ ? to : from, &active = targetPassive_ ? from : to;
-    passive.ftp.ReportFileTransfer(source_->Settings().hostname + source_->RemotePathOf(sourceName),
-                                   target_->Settings().hostname + target_->RemotePathOf(targetName));
-    target_->InvalidateCachedListing(target_->RemoteDirOf(targetName));
-    const TransferMode mode = source_->TransferTypeFor(mode_, sourceName);
-    if (!source_->SetTransferType(mode) || !target_->SetTransferType(mode)) return Result::Failed;
-    // STOR empties the target at once. Where it goes first, the source must have shown that it can be read.
-    const bool storesFirst = !targetPassive_ || target_->session_.dropsEarlyData;
-    if (replaces && storesFirst && !source_->CanRetrieve(sourceName, mode))
-      return Result::FirstCommandRefused;
-
-    const std::uint64_t whole = mode == TransferMode::Binary ? source_->SizeOf(sourceName).value_or(0) : 0;
-    const std::int64_t since = NowMs();
-    Result result = Connect(passive, active);
-    if (result == Result::Copied) result = targetPassive_ ? ToListeningTarget(from, to) : Run(to, from);
-    if (result == Result::Copied && whole > 0 && target_->SizeOf(targetName).value_or(whole) < whole)
-      result = Result::Failed;
-    if (result == Result::Copied)
-      passive.ftp.ReportCopied(sourceName, targetName, NowMs() - since, size == kUnknownSize ? 0 : size);
-    Abort(from, to);
+    if (!replaces || !MayBeOneFile(sourceName, targetName))
+      return Send(sourceName, targetName, size, replaces);
+    const std::string beside = std::string(FolderOf(targetName)) + UnusedName();
+    const Result result = Send(sourceName, beside, size, false);
+    if (result == Result::Copied) return PutInPlace(*target_, beside, targetName) ? result : Result::Failed;
+    if (target_->Connected()) target_->DeleteFile(beside);
     return result;
   }
 
@@ -113,6 +96,39 @@ class ServerCopy {
     std::string command;
     bool running = false;
   };
+
+  // One inode has one size and one date, whatever names lead to it.
+  bool MayBeOneFile(std::string_view sourceName, std::string_view targetName) {
+    const std::optional<std::string> written = source_->LastWritten(sourceName);
+    return written && written == target_->LastWritten(targetName) &&
+           source_->SizeOf(sourceName) == target_->SizeOf(targetName);
+  }
+
+  Result Send(std::string_view sourceName, std::string_view targetName, std::uint64_t size, bool replaces) {
+    Side from{*source_, "RETR " + TBrennFtp::Argument(sourceName)},
+        to{*target_, "STOR " + TBrennFtp::Argument(targetName)};
+    Side &passive = targetPassive_ ? to : from, &active = targetPassive_ ? from : to;
+    passive.ftp.ReportFileTransfer(source_->Settings().hostname + source_->RemotePathOf(sourceName),
+                                   target_->Settings().hostname + target_->RemotePathOf(targetName));
+    target_->InvalidateCachedListing(target_->RemoteDirOf(targetName));
+    const TransferMode mode = source_->TransferTypeFor(mode_, sourceName);
+    if (!source_->SetTransferType(mode) || !target_->SetTransferType(mode)) return Result::Failed;
+    // STOR empties the target at once. Where it goes first, the source must have shown that it can be read.
+    const bool storesFirst = !targetPassive_ || target_->session_.dropsEarlyData;
+    if (replaces && storesFirst && !source_->CanRetrieve(sourceName, mode))
+      return Result::FirstCommandRefused;
+
+    const std::uint64_t whole = mode == TransferMode::Binary ? source_->SizeOf(sourceName).value_or(0) : 0;
+    const std::int64_t since = NowMs();
+    Result result = Connect(passive, active);
+    if (result == Result::Copied) result = targetPassive_ ? ToListeningTarget(from, to) : Run(to, from);
+    if (result == Result::Copied && whole > 0 && target_->SizeOf(targetName).value_or(whole) < whole)
+      result = Result::Failed;
+    if (result == Result::Copied)
+      passive.ftp.ReportCopied(sourceName, targetName, NowMs() - since, size == kUnknownSize ? 0 : size);
+    Abort(from, to);
+    return result;
+  }
 
   bool OneAccount() const {
     const ConnectionSettings &a = source_->Settings(), &b = target_->Settings();

@@ -35,6 +35,16 @@ TEST_F(OnStore, ACopyThatIsTheSourceItselfEmptiesNothing) {
   EXPECT_EQ(store.Names("/home/pub/pub"), std::vector<std::string>{"a"}) << "and has an end";
 }
 
+TEST_F(OnStore, AFileIsCopiedOverItsOwnHardLinkWithoutLoss) {
+  store.Write("/a", "contents");
+  store.HardLink("/pub/b", "/a");
+  TProtoFtp &from = Connect(), &to = Connect(store.Login("/pub"));
+  EXPECT_EQ(CopyBetweenServers(from, to, "a", "b", 8, TransferMode::Binary, false, true),
+            ServerCopyResult::Copied);
+  EXPECT_EQ(store.Contents("/a") + store.Contents("/pub/b"), "contentscontents");
+  EXPECT_EQ(store.Names("/pub"), std::vector<std::string>{"b"});
+}
+
 TEST_F(OnStore, ACopyThatArrivesShorterHasFailed) {
   FtpStore other;
   store.Write("/a", "contents");

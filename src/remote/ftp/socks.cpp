@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "platform/clock.h"
+
 namespace remote {
 namespace {
 
@@ -60,10 +62,13 @@ bool SocksDialogue::Fail(std::string_view why) const {
 }
 
 bool SocksDialogue::Exchange(std::string_view request, std::size_t count, std::string& answer) {
-  const NetWait wait{transport_.Job().progress.StopToken(), transport_.Job().PatienceMs()};
-  return (socket_.Write(request, wait) == Net::Done &&
-          socket_.ReadExactly(count, answer, wait) == Net::Done) ||
-         Fail("Connection closed!");
+  const TransportJob& job = transport_.Job();
+  const NetWait wait{job.progress.StopToken(), job.PatienceMs()};
+  const std::int64_t since = NowMs();
+  if (socket_.Write(request, wait) == Net::Done && socket_.ReadExactly(count, answer, wait) == Net::Done)
+    return true;
+  job.events.patience.Lose(NowMs() - since);
+  return Fail("Connection closed!");
 }
 
 bool SocksDialogue::Greet(const std::function<bool()>& askPassword) {

@@ -150,7 +150,7 @@ HttpResult THttpGet::Connect(StatusKind errorKind) {
       proxy.host.empty() ? SplitHost(hostname, kHttpPort) : SplitHost(proxy.host, kHttpProxyPort);
   Endpoint peer;
   const ConnectResult result =
-      Dial(socket_, host, peer, job_.progress.StopToken(), [this](const std::string& line) { Status(line); });
+      Dial(socket_, host, peer, job_, [this](const std::string& line) { Status(line); });
   const int number = static_cast<int>(result);  // both kinds of results count these alike
   if (number) {
     Status("Connect error " + std::to_string(number), errorKind);
@@ -195,6 +195,7 @@ HttpResult THttpGet::ReadAnswer(bool waits) {
     std::size_t count;
     const NetWait wait{job_.progress.StopToken(), waits ? job_.PatienceMs() : 0};
     const Net result = socket_.Read(block, sizeof block, count, wait);
+    if (result == Net::TimedOut && waits) job_.events.patience.Lose(wait.ms);
     if (result == Net::TimedOut) return waits ? HttpResult::Incomplete : HttpResult::Done;
     // A refusal counts even when its header is cut.
     if (result != Net::Done)

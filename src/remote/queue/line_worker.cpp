@@ -40,12 +40,12 @@ std::string NameOnServer(RemoteFolder& folder, const std::string& written) {
 bool LineWorker::Events::Request(RequestKind kind, TransferFlags& flags, std::string& text) {
   if (!unattended) return JobEvents::Request(kind, flags, text);
   Status("Left out: " + DisplayName(text), StatusKind::Error);
-  leftOut = true;
+  leftOut = std::max(leftOut, kind == RequestKind::CannotCreate ? LeftOut::Other : LeftOut::Existing);
   return false;
 }
 
 void LineWorker::Events::BinaryInTextMode() {
-  unattended ? void(leftOut = true) : JobEvents::BinaryInTextMode();
+  unattended ? void(leftOut = LeftOut::Other) : JobEvents::BinaryInTextMode();
 }
 
 // The main window's log hears only of what was done and what went wrong.
@@ -68,10 +68,13 @@ EntryEnd LineWorker::Work(const QueueEntry& entry, bool alone) {
     return EntryEnd::Skipped;  // it stays unmarked: a later run needs it again
   }
   EntryEnd end = EntryEnd::Failed;
-  events_.leftOut = false;
+  foundTarget_ = false;
+  events_.leftOut = Events::LeftOut::Nothing;
+  events_.patience = {};
   try {
     end = CarryOut(entry, alone);
-    if (events_.leftOut && end != EntryEnd::Stopped) end = EntryEnd::Failed;
+    foundTarget_ = events_.leftOut == Events::LeftOut::Existing && end != EntryEnd::Failed;
+    if (events_.leftOut != Events::LeftOut::Nothing && end != EntryEnd::Stopped) end = EntryEnd::Failed;
   } catch (const std::exception& exception) {  // the other lines can do without this one
     end = Fail(exception.what());
   }
@@ -147,8 +150,9 @@ EntryEnd LineWorker::DownloadHttp(const QueueEntry& entry) {
       DownloadUrl({entry.source, *local, defaults_.firewall, headers_}, events_.Job(defaults_.unattended));
   if (got.result != TransferResult::Failed)
     return got.result == TransferResult::Done ? EntryEnd::Done : EntryEnd::Stopped;
+  if (got.exists) events_.leftOut = Events::LeftOut::Existing;
   if (!defaults_.unattended) Warn(host_, got.error, "Http");
-  return EntryEnd::Failed;
+  return got.exists ? EntryEnd::Skipped : EntryEnd::Failed;
 }
 
 EntryEnd LineWorker::Upload(const QueueEntry& entry) {

@@ -30,6 +30,8 @@ class LineWorker {
 
   // `alone`: it is the only line of its round.
   EntryEnd Work(const QueueEntry& entry, bool alone);
+  // The last line has failed only because what it would have replaced was left alone.
+  bool FoundTarget() const { return foundTarget_; }
   void EndRound();  // disconnects, and forgets the answers "for all"
 
  private:
@@ -37,7 +39,8 @@ class LineWorker {
    public:
     using JobEvents::JobEvents;
     bool unattended = false;
-    bool leftOut = false;  // something that the user would have been asked about
+    // What the user would have been asked about.
+    enum class LeftOut { Nothing, Existing, Other } leftOut = LeftOut::Nothing;
     bool Request(RequestKind kind, TransferFlags& flags, std::string& text) override;
     void BinaryInTextMode() override;
 
@@ -70,7 +73,7 @@ class LineWorker {
   std::optional<RemoteFolder> folder_;
   std::string folderUrl_;                   // of the last line that named a server
   std::vector<ConnectionSettings> logins_;  // that worked, with the passwords that were typed
-  bool mayAskLogin_ = true;
+  bool mayAskLogin_ = true, foundTarget_ = false;
   TransferFlags flags_;
   bool deleteAll_ = false;
   std::string headers_;

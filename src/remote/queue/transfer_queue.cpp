@@ -157,7 +157,10 @@ bool TransferQueue::GoesOnAfter(const QueueEntry& entry, EntryEnd end) {
   if (end == EntryEnd::Done || end == EntryEnd::Skipped || Skipped()) return true;
   if (end == EntryEnd::Stopped) return false;
   if (unattended_ || Look().count == 1) {
-    failed_.push_back(LineOf(entry));
+    const int reason = worker_.FoundTarget()                ? text::kNotReplaced
+                       : entry.kind == QueueEntry::Download ? text::kDownloadError
+                                                            : text::kNotDone;
+    failed_.push_back({reason, LineOf(entry)});
     if (unattended_) Sleep(kAfterFailure, progress_->StopToken());
     return true;
   }
@@ -184,11 +187,19 @@ void TransferQueue::Report() {
                  : local                         ? kCopyComplete
                                                  : kTransferComplete);
   if (failed_.empty()) return;
-  constexpr std::size_t kMostNames = 10;
-  std::string text = LoadLangString(text::kDownloadError);
-  if (failed_.size() > 1) text += " (" + std::to_string(failed_.size()) + "x)";
-  for (std::size_t i = 0; i < failed_.size() && i <= kMostNames; ++i)
-    text += "\n" + (i < kMostNames ? DisplayName(failed_[i]) : "...");
+  std::string text;
+  for (const int reason : {text::kDownloadError, text::kNotDone, text::kNotReplaced}) {
+    constexpr std::size_t kMostNames = 10;
+    std::size_t count = 0;
+    std::string names;
+    for (const Failure& each : failed_)
+      if (each.reason == reason && ++count <= kMostNames + 1)
+        names += "\n" + (count <= kMostNames ? DisplayName(each.line) : "...");
+    if (count == 0) continue;
+    text += (text.empty() ? "" : "\n\n") + LoadLangString(reason);
+    if (count > 1) text += " (" + std::to_string(count) + "x)";
+    text += names;
+  }
   failed_.clear();
   Warn(*host_, std::move(text), LoadLangString(text::kThreadDownload));
 }

@@ -59,7 +59,11 @@ class TransferQueue : public TMiniThread {
   std::optional<ListFile> list_;
   LineWorker worker_;
   QueueEntry::Kind lastKind_ = QueueEntry::Download;
-  std::vector<std::string> failed_;
+  struct Failure {
+    int reason;  // the number of its text
+    std::string line;
+  };
+  std::vector<Failure> failed_;
 
   mutable std::mutex mutex_;
   std::condition_variable wake_;

@@ -2,10 +2,12 @@
 
 #include <gtest/gtest.h>
 
+#include <atomic>
 #include <filesystem>
 
 #include "foundation/files/look_up.h"
 #include "foundation/settings.h"
+#include "platform/clock.h"
 #include "platform/paths.h"
 #include "platform/test_support.h"
 #include "remote/connections/addresses.h"
@@ -148,7 +150,10 @@ TEST_F(Queue, AListGoesOnAfterFailuresAndMarksWhatWasDone) {
     EXPECT_TRUE(PathExists(At(name))) << name;
   EXPECT_FALSE(PathExists(At("to\\wrong")));
   const std::string told = host->Questions().at(0).text;
-  EXPECT_NE(told.find("(3x)\n" + without + "/gone/next -> wrong\nftps://h/x\ncopy:"), told.npos) << told;
+  EXPECT_NE(
+      told.find("(2x)\n" + without + "/gone/next -> wrong\nftps://h/x\n\nThis could not be done!\ncopy:"),
+      told.npos)
+      << told;
 }
 
 TEST_F(Queue, AListThatIsLeftAloneEnds) {
@@ -169,7 +174,11 @@ TEST_F(Queue, AListThatIsLeftAloneEnds) {
   for (const std::string& line : lines) text += line + "\n";
   host->Answer(kOk);
   RunList(text);
-  EXPECT_NE(host->Questions().at(0).text.find("(6x)\n"), std::string::npos) << host->Questions().at(0).text;
+  const std::string told = host->Questions().at(0).text, shown = "ftp://user@" + server.Host();
+  EXPECT_EQ(told, "Error downloading file! (2x)\n" + shown + "/free -> file\\free\n" + shown +
+                      "/free -> folder\n\nThis could not be done!\n" + lines[5] +
+                      "\n\nAlready there, and not replaced! (3x)\n" + shown + "/old\n" + shown + "/tree/\n" +
+                      lines[4]);
   EXPECT_EQ(Contents("to\\free") + Contents("to\\tree\\other"), "newnew");
   for (const char* name : {"to\\old", "to\\tree\\old", "to\\page", "to\\file"})
     EXPECT_EQ(Contents(name), "old");
@@ -229,6 +238,42 @@ TEST_F(Queue, AServerThatDiesCostsOnlyItsLine) {
   host->AnswerAlways(kOk);
   RunList("ftp://u:p@" + dying.Settings().hostname + "/a%20b\ncopy:" + At("a") + "\n");
   EXPECT_TRUE(PathExists(At("to\\a")));
+}
+
+TEST_F(Queue, AServerThatFallsSilentCostsItsLineSomeFiveMinutesInAll) {
+  constexpr std::int64_t kSecond = 1000, kMinute = 60 * kSecond;
+  std::atomic<std::int64_t> now = 1;
+  std::atomic<int> logins = 0;
+  std::atomic<bool> silent = false;
+  SetClockForTests([&] { return now.load(); }, [&](int ms) { now += ms; });
+  {
+    const std::jthread time([&](const std::stop_token& stop) {
+      for (; !stop.stop_requested(); std::this_thread::sleep_for(std::chrono::milliseconds(10)))
+        if (silent) now += 5 * kSecond;
+    });
+    const ScriptedFtp dying([&](ScriptedFtp::Turn& turn) {
+      if (turn.Is("USER") && ++logins > 1) {
+        silent = true;
+        turn.control.ReadLine();  // until the client gives up
+        silent = false;
+        return true;
+      }
+      if (!turn.Is("RETR")) return false;
+      turn.control.Say("150 here it comes (200000 bytes)");
+      turn.data().Send(std::string(100'000, 'x'));
+      turn.control.Close();
+      return true;
+    });
+    Make("to\\x");
+    Make("a");
+    host->AnswerAlways(kOk);
+    RunList("ftp://u:p@" + dying.Settings().hostname + "/big\ncopy:" + At("a") + "\n");
+    EXPECT_LT(now, 7 * kMinute);
+    EXPECT_EQ(logins, 3) << "it tries once more";
+    EXPECT_EQ(Contents("to\\big").size(), 100'000u);
+    EXPECT_TRUE(PathExists(At("to\\a")));
+  }
+  SetClockForTests({}, {});
 }
 
 TEST_F(Queue, NamesBehindARefusedServerDoNotGoToTheOneBefore) {

@@ -21,7 +21,7 @@ namespace {
 
 using namespace remote;
 
-constexpr int kFolderNotMade = 1226;
+constexpr int kFolderNotMade = 1226, kBehindLink = 30217;
 constexpr int kDeepest = 64;  // some servers show a link to a parent as a folder
 
 DosTime LocalTimeOf(const FileData& entry, int hourOffset) {
@@ -103,6 +103,8 @@ class ServerWork {
     if (ftp_.Cancelled()) return false;
     if (spared) return *spared;
     if (!now) return true;
+    if (const std::string link = LinkOnWayTo(FolderOf(file.name)); !link.empty())
+      return SpareFolder(run_, AddSlash(link), FormatText(kBehindLink, ShortPath(link)));
     if (now->LooksLike(file)) return there.Delete({.Name = name}) != EntryEnd::Stopped;
     there.ForgetLook();
     return TellChanged(run_.operation, AddSlash(there.Path()) + name, Spared::FromDeleting);
@@ -145,6 +147,16 @@ class ServerWork {
 
   std::string PathOf(std::string_view folder) const {
     return folder.empty() ? base_ : AddSlash(base_) + ReplaceChar(DelBackslash(folder), '\\', "/");
+  }
+
+  // The first one below the base; "" without.
+  std::string LinkOnWayTo(std::string_view folder) {
+    if (folder.empty()) return "";
+    const auto [known, isNew] = links_.try_emplace(std::string(folder));
+    if (!isNew) return known->second;
+    std::string link = LinkOnWayTo(FolderOf(DelBackslash(folder)));
+    if (link.empty() && ftp_.IsLink(PathOf(folder))) link = PathOf(folder);
+    return links_[std::string(folder)] = std::move(link);
   }
 
   RemoteFolder& FolderAt(std::string_view folder) {
@@ -205,7 +217,8 @@ class ServerWork {
   SyncRun& run_;
   TransferFlags flags_, unforeseenFlags_;
   std::optional<RemoteFolder> folder_;
-  std::vector<Sent> sent_;  // into that folder
+  std::vector<Sent> sent_;                              // into that folder
+  std::unordered_map<std::string, std::string> links_;  // on the way to each folder
   bool triesMdtm_ = true;
 };
 

@@ -24,6 +24,8 @@ bool TellChanged(Operation& operation, std::string_view path, Spared spared);
 // that name seems to be superfluous then. So nothing is deleted beside and below a name that was sent and is
 // not listed, and the user is told. The paths are remote ones.
 void NoteSent(SyncRun& run, std::string_view base, std::string_view path);
+// Tells why nothing is deleted in that remote folder and below. False: the run ends.
+bool SpareFolder(SyncRun& run, std::string folder, const std::string& why);
 using FirstMissing =
     std::function<std::optional<std::string>(const std::string& folder, const std::set<std::string>& names)>;
 // Nothing: `path` may be deleted; else whether the run goes on.

@@ -75,16 +75,19 @@ void NoteSent(SyncRun& run, std::string_view base, std::string_view path) {
     run.sent[std::string(FolderOf(path))].emplace(NameOf(path));
 }
 
+bool SpareFolder(SyncRun& run, std::string folder, const std::string& why) {
+  run.sparedFolder = std::move(folder);
+  return AskUser(run.operation.host, why, LoadLangString(buttons::SkipCancel::kText)) ==
+         buttons::SkipCancel::kSkip;
+}
+
 std::optional<bool> SpareRenamed(SyncRun& run, std::string_view path, const FirstMissing& firstMissing) {
   if (!run.sparedFolder.empty() && path.starts_with(run.sparedFolder)) return true;
   for (std::string_view at = path; at.size() > FolderOf(at).size(); at = DelPathDelim(FolderOf(at))) {
     const std::string folder(FolderOf(at));
     const auto sent = run.sent.extract(folder);
     const auto missing = sent ? firstMissing(folder, sent.mapped()) : std::nullopt;
-    if (!missing) continue;
-    run.sparedFolder = folder;
-    return AskUser(run.operation.host, FormatText(kNotUnderItsName, ShortPath(folder + *missing)),
-                   LoadLangString(buttons::SkipCancel::kText)) == buttons::SkipCancel::kSkip;
+    if (missing) return SpareFolder(run, folder, FormatText(kNotUnderItsName, ShortPath(folder + *missing)));
   }
   return std::nullopt;
 }

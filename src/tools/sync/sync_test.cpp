@@ -655,6 +655,23 @@ TEST_F(Synchronizing, WhatAServerKeepsToItselfIsNoMissingFile) {
   remote::FreeSlot(*connection);
 }
 
+TEST_F(Synchronizing, NothingBehindALinkIsDeletedThoughItLooksLikeAFolder) {
+  remote::FtpStore store;
+  store.manners.linksAsFolders = true;
+  for (const char* file : {"/other/precious", "/other/deep/x", "/pub/old", "/pub/sub/old"})
+    store.Write(file, "x");
+  store.Link("/pub/link", "/other");
+  const remote::ConnectionPtr connection = remote::FillSlot(remote::MakeTransport(store.Login()));
+  ASSERT_EQ(remote::ConnectionUse(connection, progress, host)->Connect(), remote::ConnectResult::Connected);
+  Between(At("l"), std::to_string(connection->slot) + ":/pub");
+  EXPECT_EQ(Compare(), "oldX link\\preciousX link\\deep\\xX sub\\oldX");
+  host.Answer(kYes).Answer(kFirstAnswer);  // skip
+  EXPECT_TRUE(Run());
+  EXPECT_TRUE(store.Exists("/other/precious") && store.Exists("/other/deep/x"));
+  EXPECT_FALSE(store.Exists("/pub/old") || store.Exists("/pub/sub/old"));
+  remote::FreeSlot(*connection);
+}
+
 TEST_F(Synchronizing, ACancelledTransferIsNotSentBackOverTheGoodFile) {
   MakeFolder("l");
   MakeFolder("served");
