@@ -1,6 +1,6 @@
 #include "archives/archive.h"
 
-#include "archives/formats/readers.h"
+#include "archives/formats/formats.h"
 #include "archives/packers/plugin_archive.h"
 #include "foundation/text/path_text.h"
 
@@ -28,20 +28,13 @@ Result Archive::Extract(const ArchiveEntry& entry, Sink& sink) {
 }
 
 std::unique_ptr<Archive> OpenArchive(std::string_view path, const OpenHow& how) {
-  static constexpr struct {
-    int type;
-    std::unique_ptr<Archive> (*read)(ArchiveFile);
-  } kReaders[] = {{kZip, ReadZip}, {kArj, ReadArj}, {kLha, ReadLha}, {kRar, ReadRar}, {kUc2, ReadUc2},
-                  {kGz, ReadGz},   {kTar, ReadTar}, {kCab, ReadCab}, {kAce, ReadAce}};
-
   ArchiveFile source{.path = std::string(DelBackslash(path)), .how = how};
   if (source.file.Open(source.path, Access::Read) != 0) return nullptr;
   source.detected = DetectArchiveType(source.file, source.path);
   if (source.detected.type == kNoArchive) source.detected.type = how.type;
   if (IsPluginType(source.detected.type)) return OpenPluginArchive(std::move(source));
-  for (const auto& reader : kReaders)
-    if (reader.type == source.detected.type) return reader.read(std::move(source));
-  return nullptr;
+  const ArchiveFormat* format = FindFormat(source.detected.type);
+  return format ? format->read(std::move(source)) : nullptr;
 }
 
 }  // namespace archives

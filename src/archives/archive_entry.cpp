@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "archives/formats/formats.h"
 #include "foundation/files/entry_target.h"
 #include "foundation/text/charset.h"
 #include "foundation/text/unix_time.h"
@@ -49,14 +50,10 @@ bool IsInsideFolder(std::string_view name, std::string_view folder) {
 }
 
 bool CanUnpackMethod(int type, int method) {
-  static constexpr struct {
-    int type;
-    std::uint32_t methods;  // bit n: method n
-  } kDecoded[] = {{kZip, 0x37F}, {kArj, 0x1F}, {kLha, 0x1B3}, {kGz, 0x100}, {kTar, 1}, {kCab, 1}};
-  if (type == kRar || type == kAce || IsPluginType(type)) return true;
-  for (const auto& row : kDecoded)
-    if (row.type == type) return method >= 0 && method < 32 && (row.methods >> method & 1);
-  return false;
+  const ArchiveFormat* format = FindFormat(type);
+  if (!format) return IsPluginType(type);
+  if (format->decoded == kDecodesAll) return true;
+  return method >= 0 && method < 32 && (format->decoded >> method & 1);
 }
 
 }  // namespace archives

@@ -45,6 +45,8 @@ TEST_F(PackText, IsTakenApartOnce) {
   }
   for (const char* plain : {"c:\\a.zip", "\"c:\\a b.zip\"", "what:a.zip", "a.zip"})
     EXPECT_EQ(ParsePackerPrefix(plain), 0);
+  EXPECT_EQ(GetPackerPrefix(kCab), "cab");  // read, but never packed
+  EXPECT_EQ(ParsePackerPrefix("cab:a.cab"), 0);
   const PackRequest one =
       SeparateRequest({.sourceFolder = "c:\\x"}, {.Name = "d\\a.txt"}, {.name = "*.*.zip"});
   EXPECT_EQ(one.archive + " " + one.sourceFolder + one.entries[0].Name,

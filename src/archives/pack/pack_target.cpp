@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "archives/formats/formats.h"
 #include "archives/pack/sources.h"
 #include "archives/packers/plugin_registry.h"
 #include "fileops/typed_names.h"
@@ -15,7 +16,7 @@
 namespace archives {
 namespace {
 
-// Of two for one packer the first is written.
+// What can pack. Of two names for one packer the first is written.
 constexpr struct Prefix {
   const char* text;
   int packer;
@@ -58,7 +59,9 @@ std::string GetPackerPrefix(int packer) {
     return extension.size() == 1 ? "_" + extension : extension;  // else it would be a drive
   }
   const Prefix* found = std::ranges::find(kPrefixes, packer, &Prefix::packer);
-  return found == std::end(kPrefixes) ? "zip" : found->text;
+  if (found != std::end(kPrefixes)) return found->text;
+  const ArchiveFormat* format = FindFormat(packer);
+  return format ? format->name : "zip";
 }
 
 int ParsePackerPrefix(std::string_view text) {
