@@ -24,6 +24,7 @@
 #include "foundation/ui/await.h"
 #include "foundation/ui/dialogs/input_dialogs.h"
 #include "foundation/ui/message_box.h"
+#include "panels/local_folder_of.h"
 #include "panels/refresh.h"
 #include "platform/paths.h"
 
@@ -44,8 +45,13 @@ void Remember(const char* key, int value) {
 
 // Asking
 
+// What a target without a folder counts from. A folder in a tree is not packed into itself.
+std::string SourceFolder(const PanelState& panel) {
+  return panel.view == PanelView::Tree ? panel.GetPanelDir() : LocalFolderOf(panel);
+}
+
 PackQuestion AskFor(QWidget* window, Side side, const PanelEntries& taken, int packer, bool fixed) {
-  PackQuestion question{.folder = SourceFolder(side),
+  PackQuestion question{.folder = SourceFolder(Panel(side)),
                         .recurse = Remembered(kRecurseKey) != 0,
                         .withPaths = Remembered(kPathsKey) != 0};
   PackForm& form = question.form;
@@ -65,7 +71,7 @@ PackQuestion AskFor(QWidget* window, Side side, const PanelEntries& taken, int p
 PackQuestion AskForNewArchive(QWidget* window, Side side, const PanelEntries& taken, bool besideSource) {
   PackQuestion question = AskFor(window, side, taken, Remembered(kPackerKey), false);
   const ArchiveProposal proposal = MakeDefaultArchiveName(taken.entries, taken.folder, question.form.packer);
-  question.archive = (besideSource ? "" : ProposedFolder(Other(side))) + proposal.name;
+  question.archive = (besideSource ? "" : ShownLocalFolder(Panel(Other(side)))) + proposal.name;
   question.form.fileExtension = proposal.fileExtension;
   return question;
 }

@@ -13,6 +13,7 @@
 #include "foundation/texts.h"
 #include "foundation/ui/await.h"
 #include "panels/load.h"
+#include "panels/local_folder_of.h"
 #include "platform/paths.h"
 
 namespace archives {
@@ -103,7 +104,7 @@ void UnpackCommand(QWidget* window, Side side, bool test) {
   auto taken = TakeArchives(window, side);
   if (!taken) return;
   ConfigurePackersOnFirstUse();
-  const std::string folder = SourceFolder(side), other = ProposedFolder(Other(side));
+  const std::string folder = LocalFolderOf(Panel(side)), other = ShownLocalFolder(Panel(Other(side)));
   std::optional<UnpackQuestion> question;
   FoldersSeen seen;
   if (!test) {

@@ -9,7 +9,6 @@
 #include "fileops/ui/command_steps.h"
 #include "foundation/settings.h"
 #include "foundation/texts.h"
-#include "panels/model/shell_place.h"
 #include "panels/result_list.h"
 
 namespace archives {
@@ -46,18 +45,6 @@ void UnpackFilesCommand(QWidget* window, Side side, const std::string& proposedT
 
 bool HasLocalEntries(Side side) {
   return ListsLocalFiles(Panel(side)) || Panel(side).location.Kind() == PlaceKind::Shell;
-}
-
-std::string SourceFolder(Side side) {
-  const PanelState& panel = Panel(side);
-  if (panel.location.IsOnDisk()) return panel.GetPanelDir();
-  const std::string shown = GetPanelShellDir(panel.location);
-  return shown.empty() ? panel.GetLocalDir() : shown;
-}
-
-std::string ProposedFolder(Side side) {
-  const PanelState& panel = Panel(side);
-  return panel.location.IsOnDisk() ? panel.AppendTreeCursorDir(panel.GetPanelDir()) : "";
 }
 
 bool AskForUnpackTarget(QWidget* window, UnpackQuestion& question,

@@ -18,9 +18,7 @@ void UnpackFilesCommand(QWidget* window, Side side, const std::string& proposedT
 
 // Steps that it shares with the other commands on archives.
 
-bool HasLocalEntries(Side side);        // a folder, search results, a folder of the desktop
-std::string SourceFolder(Side side);    // what a target without a folder counts from
-std::string ProposedFolder(Side side);  // as a target; "" when the panel shows nothing that lies on a disk
+bool HasLocalEntries(Side side);  // a folder, search results, a folder of the desktop
 // The two boxes are remembered.
 bool AskForUnpackTarget(QWidget* window, UnpackQuestion& question, bool (*dialog)(QWidget*, UnpackQuestion&));
 // In a worker, once the request has its type.

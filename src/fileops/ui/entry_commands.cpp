@@ -15,7 +15,7 @@
 #include "foundation/ui/dialogs/input_dialogs.h"
 #include "foundation/ui/gui_host.h"
 #include "foundation/ui/message_box.h"
-#include "panels/model/shell_place.h"
+#include "panels/local_folder_of.h"
 #include "panels/place_provider.h"
 #include "panels/refresh.h"
 #include "panels/result_list.h"
@@ -25,13 +25,9 @@
 
 namespace {
 
-std::string FolderOfPanel(const PanelState& panel) {
-  return panel.location.Kind() == PlaceKind::Shell ? GetPanelShellDir(panel.location) : panel.GetPanelPath();
-}
-
 // The entry of the panel that shows the folder or leads to it.
 std::string EntryFor(const PanelState& panel, const std::string& made) {
-  const std::string folder = FolderOfPanel(panel);
+  const std::string folder = ShownLocalFolder(panel);
   if (panel.view == PanelView::Tree) return made;
   if (!made.starts_with(folder)) return {};
   return made.substr(folder.size(), made.find('\\', folder.size()) - folder.size());
@@ -41,9 +37,9 @@ std::string EntryFor(const PanelState& panel, const std::string& made) {
 
 void MakeDirectoryCommand(QWidget* window, Side side) {
   constexpr int kNewFolderHelp = 146;
-  if (FolderOfPanel(Panel(side)).empty() && Panel(side).location.Kind() == PlaceKind::Shell)
+  const std::string folder = ShownLocalFolder(Panel(side));
+  if (folder.empty() && Panel(side).location.Kind() == PlaceKind::Shell)
     return PanelHost().Beep(BeepKind::Default);
-  const std::string folder = Panel(side).AppendTreeCursorDir(FolderOfPanel(Panel(side)));
   const FoldersSeen seen = LookAtFolders({}, folder);
   TextQuestion question{.caption = "Zarvane", .prompt = LoadLangString(file_text::kNewFolder), .text = {}};
   if (InputDialog(window, question, kNewFolderHelp) != kOk || question.text.empty()) return;
@@ -54,13 +50,12 @@ void MakeDirectoryCommand(QWidget* window, Side side) {
 
 bool CreatePanelDirectory(QWidget* window, Side side, std::string_view name) {
   PanelState& panel = Panel(side);
-  const std::string folder = FolderOfPanel(panel);
-  if (folder.find('\\') == folder.npos) {
+  const std::string folder = ShownLocalFolder(panel);
+  if (folder.empty()) {
     TellWarning(window, LoadLangString(file_text::kNoSourceFolder));
     return false;
   }
-  const NewFolder made =
-      Await(window, [&](Progress&) { return MakeFolderAt(panel.AppendTreeCursorDir(folder), name); });
+  const NewFolder made = Await(window, [&](Progress&) { return MakeFolderAt(folder, name); });
   if (made.error == 0) panel.cursorNameAfterReread = EntryFor(panel, made.path);
   if (!made.changed.empty()) PlacesChanged({{.path = made.changed}});
   if (made.error) TellWarning(window, NotMadeText(name, made.error));

@@ -11,8 +11,8 @@
 #include "foundation/texts.h"
 #include "mainwin/viewing/view_entries.h"
 #include "panels/load.h"
+#include "panels/local_folder_of.h"
 #include "panels/model/panel_state.h"
-#include "panels/model/shell_place.h"
 #include "panels/write_errors.h"
 #include "platform/files/files.h"
 #include "platform/paths.h"
@@ -34,12 +34,6 @@ bool MayUnpack() {
   return CurrentSettings()->expertMode || PanelHost().Box(question) == kYes;
 }
 
-// "": a shell folder that lies on no disk.
-std::string FolderForNewFile(const PanelState& panel) {
-  if (panel.listKind != PanelListKind::Location) return panel.GetLocalDir();
-  return panel.location.Kind() == PlaceKind::Shell ? GetPanelShellDir(panel.location) : panel.GetPanelDir();
-}
-
 }  // namespace
 
 void EditFile(const std::string& path) {
@@ -57,7 +51,8 @@ void EditNamedFile() {
   const Side side = ActivePanel();
   const PlaceKind kind = Panel(side).location.Kind();
   if (kind == PlaceKind::Connection || kind == PlaceKind::Plugin) return PanelHost().Beep(BeepKind::Error);
-  const std::string folder = FolderForNewFile(Panel(side));
+  const std::string folder =
+      kind == PlaceKind::Shell ? ShownLocalFolder(Panel(side)) : LocalFolderOf(Panel(side));
   if (folder.empty()) return ShowExecError(PanelHost(), io::kNoPath);
   const auto seen = AwaitForPanel([=](Progress&, OperationHost&) {
     KnownFolders folders;

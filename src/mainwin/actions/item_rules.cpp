@@ -49,10 +49,6 @@ std::string FolderToShare(const PanelState& panel) {
   return WithoutFinalBackslash(CursorFolder(panel, panel.GetPanelDir()));
 }
 
-std::string FolderForPrograms(const PanelState& panel) {
-  return panel.location.IsOnDisk() ? panel.AppendTreeCursorDir(panel.GetPanelDir()) : panel.GetLocalDir();
-}
-
 std::optional<std::string> FaultOfLabel(std::string_view label) {
   if (label.starts_with(' ')) return LoadLangString(kLabelBeginsWithSpace);
   if (label.find_first_of("\"&()*+,./:;<=>?[]\\^|") != label.npos || label.find("¦") != label.npos)

@@ -22,6 +22,5 @@ PropertiesDo DecideProperties(const PanelState& panel, bool shift);
 
 std::string ExtensionToAssociate(const PanelState& panel);  // "": none, or that of a program
 std::string FolderToShare(const PanelState& panel);
-std::string FolderForPrograms(const PanelState& panel);  // always one on a disk
 
 std::optional<std::string> FaultOfLabel(std::string_view label);  // of a volume, as a message

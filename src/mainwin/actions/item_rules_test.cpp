@@ -26,8 +26,6 @@ TEST_F(ItemRules, GoByTheCursorAndThePanel) {
   EXPECT_EQ(DecideProperties(panel, true), PropertiesDo::FolderSizes);
   panel.SetCursorToName("b.txt");
   EXPECT_EQ(ExtensionToAssociate(panel), "txt");
-  panel.SetPath({.path = "0:/pub"});
-  EXPECT_EQ(FolderForPrograms(panel), At("l") + "\\");
 }
 
 TEST_F(ItemRules, ARenamedSearchResultBearsItsNewName) {

@@ -14,12 +14,12 @@
 #include "foundation/text/path_text.h"
 #include "foundation/texts.h"
 #include "mainwin/actions/command_words.h"
-#include "mainwin/actions/item_rules.h"
 #include "mainwin/actions/open_item.h"
 #include "mainwin/actions/panel_commands.h"
 #include "mainwin/actions/started_programs.h"
 #include "mainwin/actions/typed_files.h"
 #include "panels/load.h"
+#include "panels/local_folder_of.h"
 #include "panels/model/inner_archives.h"
 #include "panels/model/shell_place.h"
 #include "panels/navigation.h"
@@ -169,7 +169,7 @@ TypedCommand ReadLocalCommand(std::string_view line, const PanelState& panel) {
 
 struct Here {
   Side side = ActivePanel();
-  std::string folder = FolderForPrograms(Panel(side));
+  std::string folder = LocalFolderOf(Panel(side));
   std::string other = Panel(Other(side)).GetPanelDir();
 };
 
@@ -227,8 +227,7 @@ Location PlaceFor(const std::string& typed, const PanelState& panel, const std::
     if (typed == "..") return panel.location.Parent();
     if (current == shell_folder::kNetwork && typed.find_first_of("\\/:~") == typed.npos)
       return ShellPlace(current + typed);
-    if (!IsUncServer(current)) current = GetPanelShellDir(panel.location);
-    if (current.empty()) current = panel.GetLocalDir();
+    if (!IsUncServer(current)) current = LocalFolderOf(panel);
   }
   const std::string path = ExpandPanelPath(typed, current, other);
   if (const auto packed = PlaceThroughArchives(panel.location, path)) return *packed;
@@ -450,7 +449,7 @@ std::string EntryForCommandLine(Side side, std::string_view name, bool withPath,
   const PanelState& panel = Panel(side);
   // In a tree names count from the drive's root, and commands start in the folder under the cursor.
   withPath |= panel.view == PanelView::Tree;
-  const auto runs = [path = AddBackslash(FolderForPrograms(panel)).append(name)](Progress&, OperationHost&) {
+  const auto runs = [path = LocalFolderOf(panel).append(name)](Progress&, OperationHost&) {
     return OpensAsProgram(path);
   };
   if (line.empty() && !withPath && IsBareName(name) && ListsLocalFiles(panel) && AwaitForPanel(runs) == true)

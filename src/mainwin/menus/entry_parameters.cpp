@@ -5,6 +5,7 @@
 #include "foundation/files/launch.h"
 #include "foundation/text/path_text.h"
 #include "foundation/text/url_text.h"
+#include "panels/local_folder_of.h"
 #include "panels/model/shell_place.h"
 #include "platform/ascii.h"
 #include "platform/paths.h"
@@ -99,15 +100,16 @@ Parameter Expand(std::string_view word, const PanelValues& values) {
 }
 
 // "" for search results and for the shell folders that lie on no disk.
-std::string FolderOfPanel(const PanelState& panel) {
-  if (panel.location.Kind() == PlaceKind::Shell) return GetPanelShellDir(panel.location);
-  return panel.AppendTreeCursorDir(panel.GetPanelDir());
+std::string FolderForParameters(const PanelState& panel) {
+  const PlaceKind kind = panel.location.Kind();
+  return kind == PlaceKind::Connection || kind == PlaceKind::Plugin ? panel.GetPanelDir()
+                                                                    : ShownLocalFolder(panel);
 }
 
 // Without a folder it is the whole path.
 std::string NameInPanel(const PanelState& panel, const tfileitem* item) {
   if (!item || item->IsParent() || panel.view == PanelView::Tree) return {};
-  return FolderOfPanel(panel).empty() ? WithRealPath(*item).Name : item->Name;
+  return FolderForParameters(panel).empty() ? WithRealPath(*item).Name : item->Name;
 }
 
 }  // namespace
@@ -135,9 +137,9 @@ PanelValues ValuesOfPanels(bool dropped) {
   const tfileitem* item = panel.CursorItem();
   if (dropped && panel.SelectedCount() > 0)
     item = &panel.List()[panel.List().FindItemExact(panel.SelectedNames()[0])];
-  PanelValues values{.folder = FolderOfPanel(panel),
+  PanelValues values{.folder = FolderForParameters(panel),
                      .name = NameInPanel(panel, item),
-                     .otherFolder = FolderOfPanel(other),
+                     .otherFolder = FolderForParameters(other),
                      .otherName = NameInPanel(other, other.CursorItem()),
                      .url = AddSlash(panel.location.url)};
   StripUrlPassword(values.url);

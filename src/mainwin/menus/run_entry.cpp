@@ -7,12 +7,12 @@
 #include "foundation/files/work_folder.h"
 #include "foundation/text/path_text.h"
 #include "foundation/texts.h"
-#include "mainwin/actions/item_rules.h"
 #include "mainwin/actions/started_programs.h"
 #include "mainwin/actions/typed_command.h"
 #include "mainwin/menus/entry_parameters.h"
 #include "mainwin/viewing/view_entries.h"
 #include "panels/load.h"
+#include "panels/local_folder_of.h"
 #include "panels/model/view_mode.h"
 #include "panels/navigation.h"
 #include "panels/place_provider.h"
@@ -43,7 +43,7 @@ std::optional<std::string_view> AfterKeyword(std::string_view cmd, std::string_v
 }
 
 std::string StartFolder(const UserEntry& entry) {
-  return entry.path.empty() || entry.path == "." ? FolderForPrograms(Panel(ActivePanel()))
+  return entry.path.empty() || entry.path == "." ? LocalFolderOf(Panel(ActivePanel()))
                                                  : StoredPath(entry.path);
 }
 

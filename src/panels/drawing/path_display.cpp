@@ -5,6 +5,7 @@
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
 #include "foundation/text/text_direction.h"
+#include "panels/local_folder_of.h"
 #include "panels/model/inner_archives.h"
 #include "panels/model/shell_place.h"
 #include "platform/paths.h"
@@ -55,7 +56,7 @@ std::string GetPanelPathCaption(const PanelState& panel) {
 
 std::string CommandLinePrompt(const PanelState& panel) {
   const bool shell = panel.location.Kind() == PlaceKind::Shell;
-  std::string text = shell ? panel.GetLocalDir() : panel.AppendTreeCursorDir(panel.GetPanelDir());
+  std::string text = shell ? LocalFolderOf(panel) : panel.AppendTreeCursorDir(panel.GetPanelDir());
   if (text.empty()) return text;
   if (text.size() > 3 && text.ends_with('\\')) text.pop_back();
   return PathForDisplay(text) + ">";

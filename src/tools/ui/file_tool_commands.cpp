@@ -7,6 +7,7 @@
 #include "foundation/texts.h"
 #include "foundation/ui/dialogs/input_dialogs.h"
 #include "foundation/ui/message_box.h"
+#include "panels/local_folder_of.h"
 #include "panels/model/panel_state.h"
 #include "platform/paths.h"
 #include "tools/encode/decoder.h"
@@ -68,12 +69,6 @@ Tool DecodeTool() {
            {kIllegalCharacters, 1299 /* Illegal char(s) */}}};
 }
 
-std::string ProposedFolder(const std::string& input) {
-  const PanelState& other = Panel(Other(ActivePanel()));
-  return other.location.IsOnDisk() ? other.AppendTreeCursorDir(other.GetPanelDir())
-                                   : std::string(FolderOf(input));
-}
-
 // Takes the file under the cursor as `input`. Nothing: there is none, and the user knows.
 std::optional<FolderQuestion> Begin(QWidget* window, const Tool& tool, std::string& input) {
   if (!ActivePanelIsLocal()) return std::nullopt;
@@ -84,8 +79,9 @@ std::optional<FolderQuestion> Begin(QWidget* window, const Tool& tool, std::stri
     return std::nullopt;
   }
   input = PathOfEntry(panel, *item);
+  const std::string other = ShownLocalFolder(Panel(Other(ActivePanel())));
   return FolderQuestion{LoadLangString(tool.caption), FormatText(tool.prompt, DisplayName(NameOf(input))),
-                        ProposedFolder(input)};
+                        other.empty() ? std::string(FolderOf(input)) : other};
 }
 
 bool AskFolder(QWidget* window, const FolderQuestion& question, int help, std::string& folder) {

@@ -8,6 +8,7 @@
 #include "foundation/text/path_text.h"
 #include "foundation/ui/dialogs/input_dialogs.h"
 #include "foundation/ui/line_text.h"
+#include "panels/local_folder_of.h"
 #include "panels/model/panel_state.h"
 #include "platform/paths.h"
 
@@ -39,7 +40,7 @@ void FolderDialog::ChooseFolder() {
 }
 
 std::string TypedTarget(std::string_view typed) {
-  return FullPath(WithTypedName(Panel(ActivePanel()).GetPanelDir(), typed));
+  return FullPath(WithTypedName(LocalFolderOf(Panel(ActivePanel())), typed));
 }
 
 }  // namespace tools

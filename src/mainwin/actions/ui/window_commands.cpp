@@ -15,7 +15,6 @@
 #include "foundation/ui/dialogs/input_dialogs.h"
 #include "foundation/ui/qt_text.h"
 #include "mainwin/actions/edit_file.h"
-#include "mainwin/actions/item_rules.h"
 #include "mainwin/actions/open_item.h"
 #include "mainwin/actions/panel_commands.h"
 #include "mainwin/actions/typed_command.h"
@@ -31,6 +30,7 @@
 #include "mainwin/ui/help_window.h"
 #include "mainwin/ui/main_window.h"
 #include "panels/load.h"
+#include "panels/local_folder_of.h"
 #include "panels/model/view_mode.h"
 #include "panels/navigation.h"
 #include "panels/panel_settings.h"
@@ -90,12 +90,12 @@ void CopyNames(NameList what) {
 
 void SaveSelection(TZARVANE& window) {
   if (Active().PrepareSelection().empty()) return TellNoFilesSelected();
-  std::string file = FolderForPrograms(Active());
+  std::string file = LocalFolderOf(Active());
   if (ShowSaveDialog(&window, file, "*.*")) SaveSelectionToFile(PanelHost(), Active(), file);
 }
 
 void LoadSelection(TZARVANE& window) {
-  std::string file = FolderForPrograms(Active());
+  std::string file = LocalFolderOf(Active());
   if (ShowOpenDialog(&window, file, "*.*")) LoadSelectionFromFile(Active(), file);
 }
 
@@ -143,7 +143,7 @@ void EditSettingsFiles() {
 }
 
 void OpenInterpreter() {
-  const IoError error = OpenTerminal(FolderForPrograms(Active()));
+  const IoError error = OpenTerminal(LocalFolderOf(Active()));
   if (error == io::kNotFound)
     PanelHost().Box({.text = LoadLangString(30450 /* No terminal */), .icon = BoxIcon::Warning});
   else

@@ -10,6 +10,7 @@
 #include "foundation/ui/gui_host.h"
 #include "foundation/work/worker_thread.h"
 #include "panels/load.h"
+#include "panels/local_folder_of.h"
 #include "platform/paths.h"
 #include "remote/cable/client.h"
 #include "remote/connections/addresses.h"
@@ -23,12 +24,6 @@
 
 namespace remote {
 namespace {
-
-std::string LocalFolderOf(Side side) {
-  const PanelState& panel = Panel(side);
-  return panel.location.Kind() == PlaceKind::Folder ? panel.AppendTreeCursorDir(panel.GetPanelDir())
-                                                    : AddBackslash(panel.GetLocalDir());
-}
 
 void RememberBackground(bool on) {
   ChangeSettingsUnsaved([&](Settings& settings) { settings.ftpInBackground = on; });
@@ -148,6 +143,11 @@ class tHttpThread : public TMiniThread {
 
 }  // namespace
 
+std::string LocalTargetOf(const FileOrder& order) {
+  return order.place && order.place->Kind() == PlaceKind::Folder ? order.place->FullPath()
+                                                                 : LocalFolderOf(Panel(Other(order.side)));
+}
+
 std::string ProposedName(const PanelEntries& taken) {
   return taken.entries.size() == 1 && !taken.entries[0].IsDir() ? std::string(taken.entries[0].LastPart())
                                                                 : "*.*";
@@ -158,8 +158,7 @@ void FtpDownloadCommand(const FileOrder& order) {
   auto taken = connection ? TakeEntriesOrTell(MainWindow(), order.side) : std::nullopt;
   if (!taken) return;
   ServerFolder server = ServerFolderOf(*connection, FolderOnServer(Panel(order.side).location));
-  const std::string folder = KindOfPath(order.target) == PlaceKind::Folder ? AddBackslash(order.target)
-                                                                           : LocalFolderOf(Other(order.side));
+  const std::string folder = LocalTargetOf(order);
 
   static bool later = false;
   enum { kLater, kDates, kBackground };
@@ -199,7 +198,7 @@ void FtpResumeDownloadCommand() {
   if (!taken) return;
   if (taken->entries.size() > 1 || taken->entries[0].IsDir()) return Warn(PanelHost(), text::kResumeOneOnly);
   const ServerFolder server = ServerFolderOf(*connection, FolderOnServer(Panel(side).location));
-  const std::string folder = LocalFolderOf(Other(side));
+  const std::string folder = LocalFolderOf(Panel(Other(side)));
   TextQuestion question{.caption = kFtpCaption,
                         .prompt = LoadLangString(text::kLocalName),
                         .text = folder + taken->entries[0].Name};
@@ -273,7 +272,7 @@ void DownloadUrlCommand(const std::string& url, int firewall) {
 void GetTypedFile(Side side, const std::string& remoteName, const std::string& localName) {
   const ConnectionPtr connection = FreeConnectionOf(side);
   if (!connection) return;
-  const std::string folder = LocalFolderOf(Other(side));
+  const std::string folder = LocalFolderOf(Panel(Other(side)));
   const auto target = AwaitLocalTarget(PanelHost(), localName, folder, 1);
   if (!target) return;
   const auto get = [target, server = ServerFolderOf(*connection, FolderOnServer(Panel(side).location))](
@@ -294,7 +293,7 @@ void GetTypedFile(Side side, const std::string& remoteName, const std::string& l
 void PutTypedFile(Side side, const std::string& localName, const std::string& remoteName) {
   const ConnectionPtr connection = FreeConnectionOf(side);
   if (!connection) return;
-  const std::string local = TypedLocalPath(localName, LocalFolderOf(Other(side)));
+  const std::string local = TypedLocalPath(localName, LocalFolderOf(Panel(Other(side))));
   const auto put = [=, server = ServerFolderOf(*connection, FolderOnServer(Panel(side).location))](
                        const ServerWork& work) {
     RemoteFolder remote(work.transport, server.path, server.options);

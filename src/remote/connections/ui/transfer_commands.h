@@ -20,6 +20,7 @@ void FtpRemoteCopyCommand(const FileOrder& order);  // to a stored session, or o
 void FtpCopyBetweenConnectionsCommand(const FileOrder& order);
 void DownloadUrlCommand(const std::string& url, int firewall);
 
+std::string LocalTargetOf(const FileOrder& order);    // the proposed folder of a download
 std::string ProposedName(const PanelEntries& taken);  // the one file's, else "*.*"
 
 // GET and PUT; `side` shows the connection. Empty targets keep the name.

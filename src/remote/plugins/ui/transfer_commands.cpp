@@ -6,7 +6,6 @@
 #include "foundation/text/path_text.h"
 #include "foundation/text/target_mask.h"
 #include "foundation/ui/dialog.h"
-#include "panels/model/shell_place.h"
 #include "platform/paths.h"
 #include "remote/connections/texts.h"
 #include "remote/connections/ui/transfer_commands.h"
@@ -27,14 +26,6 @@ std::string FolderShownIn(Side side) {
 std::string TargetFolderOf(const FileOrder& order) {
   return order.place ? ResolvePath(order.place->path, {})
                      : FolderShownIn(order.samePanel ? order.side : Other(order.side));
-}
-
-std::string LocalFolderOf(const FileOrder& order) {
-  const PanelState& other = Panel(Other(order.side));
-  if (!order.place && other.location.IsArchive()) return other.GetPanelDir();
-  if (KindOfPath(order.target) == PlaceKind::Folder) return AddBackslash(order.target);
-  const std::string ofShell = GetPanelShellDir(other.location);
-  return ofShell.empty() ? AddBackslash(other.GetLocalDir()) : ofShell;
 }
 
 // The prompts speak of copying only.
@@ -152,7 +143,7 @@ int StatusOfCopy(const std::string& from, const std::string& to) {
 }  // namespace
 
 void DownloadFromFsPlugin(const FileOrder& order) {
-  const std::string source = FolderShownIn(order.side), folder = LocalFolderOf(order);
+  const std::string source = FolderShownIn(order.side), folder = remote::LocalTargetOf(order);
   auto taken = TakeEntriesOrTell(MainWindow(), order.side);
   if (!taken || !Offers(source, &EntryPoints::FsGetFile)) return;
   TextQuestion question{.caption = LoadLangString(text::kDownload),

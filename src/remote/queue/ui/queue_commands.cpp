@@ -9,6 +9,7 @@
 #include "foundation/ui/dialog.h"
 #include "foundation/ui/dialogs/input_dialogs.h"
 #include "panels/load.h"
+#include "panels/local_folder_of.h"
 #include "panels/result_list.h"
 #include "panels/write_errors.h"
 #include "platform/ascii.h"
@@ -23,10 +24,6 @@ namespace remote {
 namespace {
 
 constexpr char kCaption[] = "Zarvane";
-
-bool ShowsLocalFiles(Side side) {
-  return Panel(side).location.Kind() == PlaceKind::Folder;
-}
 
 // The panel's folder, when a queue can reach it with a connection of its own.
 std::optional<ServerFolder> ServerShownIn(Side side) {
@@ -88,8 +85,8 @@ QueueDefaults DefaultsForQueue(std::string localFolder) {
 
 std::string DefaultLocalFolder() {
   for (const Side side : {ActivePanel(), Other(ActivePanel())})
-    if (ShowsLocalFiles(side) || Panel(side).location.IsArchive()) return Panel(side).GetPanelDir();
-  return AddBackslash(Panel(ActivePanel()).GetLocalDir());
+    if (const std::string shown = ShownLocalFolder(Panel(side)); !shown.empty()) return shown;
+  return LocalFolderOf(Panel(ActivePanel()));
 }
 
 std::optional<CopyDestination> AwaitLocalTarget(OperationHost& host, const std::string& typed,
@@ -138,7 +135,8 @@ std::vector<QueueEntry> AskForPanelEntries(OperationHost& host, QueueEntry::Kind
   const Side side = ActivePanel(), other = Other(side);
   const PanelEntries taken = TakeEntries(Panel(side));
   const std::optional<ServerFolder> server = ServerShownIn(kind == QueueEntry::Upload ? other : side);
-  const std::string folder = ShowsLocalFiles(other) ? Panel(other).GetPanelDir() : AddBackslash(queueFolder);
+  const std::string shown = ShownLocalFolder(Panel(other)),
+                    folder = shown.empty() ? AddBackslash(queueFolder) : shown;
   std::string typed = kind == QueueEntry::Upload ? "*.*" : folder + "*.*";
   const bool local = kind == QueueEntry::Copy || kind == QueueEntry::Move;
   const FoldersSeen seen = local ? LookAtFolders(taken) : FoldersSeen();
