@@ -33,42 +33,27 @@ struct Level {
 };
 using Levels = std::vector<Level>;
 
-const Levels& FileLevels(SortType type) {
-  static const Levels byName = {{Key::Base, true}, {Key::Extension, true}},
-                      byExtension = {{Key::Extension, true}, {Key::Base, true}},
-                      bySize = {{Key::Size, true}, {Key::Base}, {Key::Extension}},
-                      byDate = {{Key::Date, true}, {Key::Base}, {Key::Extension}},
-                      results = {{Key::LastPart, true}, {Key::Extension}, {Key::Size}, {Key::Date}},
-                      asListed = {{Key::Source}, {Key::Seq}};
-  switch (type) {
-    case kSortName:
-      return byName;
-    case kSortExtension:
-      return byExtension;
-    case kSortSize:
-      return bySize;
-    case kSortDate:
-      return byDate;
-    case kSortResults:
-      return results;
-    case kSortUnsorted:
-    case kSortSource:
-      break;
-  }
-  return asListed;
-}
+// One row for each kind of sorting.
+struct KindLevels {
+  Levels files, folders;
+};
 
-const Levels& FolderLevels(const ListOrder& order) {
-  static const Levels alwaysByName = {{Key::Parent}, {Key::Group}, {Key::Base}},
-                      byName = {{Key::Parent}, {Key::Group}, {Key::Base, true}},
-                      byExtension = {{Key::Parent}, {Key::Group}, {Key::AfterDot, true}, {Key::Base, true}},
-                      bySize = {{Key::Parent}, {Key::Group}, {Key::Size, true}, {Key::Base}},
-                      byDate = {{Key::Parent}, {Key::Group}, {Key::Date, true}, {Key::Base}},
-                      results = {{Key::Parent}, {Key::Group}, {Key::Size, true}, {Key::Date, true}},
-                      unsorted = {{Key::Parent}, {Key::Group}, {Key::Source}, {Key::Seq}},
-                      asListed = {{Key::Source}, {Key::Seq}};
-  if (order.dirsByName && order.type != kSortSource) return alwaysByName;
-  switch (order.type) {
+const KindLevels& LevelsOfKind(SortType type) {
+  static const KindLevels
+      byName = {.files = {{Key::Base, true}, {Key::Extension, true}},
+                .folders = {{Key::Parent}, {Key::Group}, {Key::Base, true}}},
+      byExtension = {.files = {{Key::Extension, true}, {Key::Base, true}},
+                     .folders = {{Key::Parent}, {Key::Group}, {Key::AfterDot, true}, {Key::Base, true}}},
+      bySize = {.files = {{Key::Size, true}, {Key::Base}, {Key::Extension}},
+                .folders = {{Key::Parent}, {Key::Group}, {Key::Size, true}, {Key::Base}}},
+      byDate = {.files = {{Key::Date, true}, {Key::Base}, {Key::Extension}},
+                .folders = {{Key::Parent}, {Key::Group}, {Key::Date, true}, {Key::Base}}},
+      results = {.files = {{Key::LastPart, true}, {Key::Extension}, {Key::Size}, {Key::Date}},
+                 .folders = {{Key::Parent}, {Key::Group}, {Key::Size, true}, {Key::Date, true}}},
+      unsorted = {.files = {{Key::Source}, {Key::Seq}},
+                  .folders = {{Key::Parent}, {Key::Group}, {Key::Source}, {Key::Seq}}},
+      asListed = {.files = {{Key::Source}, {Key::Seq}}, .folders = {{Key::Source}, {Key::Seq}}};
+  switch (type) {  // no default: the compiler asks for the row of a new kind
     case kSortName:
       return byName;
     case kSortExtension:
@@ -87,8 +72,17 @@ const Levels& FolderLevels(const ListOrder& order) {
   return asListed;
 }
 
+const Levels& FileLevels(const ListOrder& order) {
+  return LevelsOfKind(order.type).files;
+}
+
+const Levels& FolderLevels(const ListOrder& order) {
+  static const Levels alwaysByName = {{Key::Parent}, {Key::Group}, {Key::Base}};
+  return order.dirsByName && order.type != kSortSource ? alwaysByName : LevelsOfKind(order.type).folders;
+}
+
 const Levels& LevelsOf(const tfileitem& item, const ListOrder& order) {
-  return item.IsDir() ? FolderLevels(order) : FileLevels(order.type);
+  return item.IsDir() ? FolderLevels(order) : FileLevels(order);
 }
 
 bool FoldersFirst(const ListOrder& order) {
@@ -365,7 +359,7 @@ void SortFileItems(std::vector<FileItemPtr>& items, const ListOrder& order, bool
                                   [&](const Row& row) { return items[row.item]->IsDir(); });
   Sorter sorter(items, order, tiesByName, ranked);
   sorter.Sort({rows.begin(), files}, FolderLevels(order));
-  sorter.Sort({files, rows.end()}, FileLevels(order.type));
+  sorter.Sort({files, rows.end()}, FileLevels(order));
   if (!ranked) ranks = order.type == kSortName ? wanted : kNoRanks;
 
   std::vector<FileItemPtr> sorted;

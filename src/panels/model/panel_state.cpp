@@ -12,6 +12,7 @@
 namespace {
 
 constexpr int kSearchResult = 656;
+constexpr SortType kLargestFirst[] = {kSortSize, kSortDate, kSortUnsorted};
 
 }  // namespace
 
@@ -59,7 +60,7 @@ ListOrder PanelState::Order() const {
 }
 
 void PanelState::SortPanelByColumn(SortType type) {
-  sortDescending = type == sortType ? !sortDescending : type > kSortExtension && type != kSortResults;
+  sortDescending = type == sortType ? !sortDescending : std::ranges::count(kLargestFirst, type) > 0;
   sortType = type;
   Resort();
 }
