@@ -1,11 +1,13 @@
 // The sample file-system plug-in: added in the options, then listed, viewed, copied from and to, renamed and
 // deleted in, and disconnected.
 #include <QApplication>
+#include <QClipboard>
 #include <fstream>
 
 #include "commands/command_ids.h"
 #include "driver.h"
 #include "foundation/text/path_text.h"
+#include "foundation/ui/qt_text.h"
 #include "mainwin/open_connections.h"
 #include "platform/paths.h"
 
@@ -37,8 +39,12 @@ void AddThePlugin() {
   WaitForQuestion("Installed file system plugins");
   Press("alt+a");
   WaitForQuestion("Files of");
-  Type(HostPath(GetProgramDir() + "fs_sample.qfx"));
-  Press("Return");
+  // While it is typed, proposals for what else lies in the folder would take keys.
+  InWindow([] {
+    QApplication::clipboard()->setText(ToQt(HostPath(GetProgramDir() + "fs_sample.qfx")));
+    return true;
+  });
+  Press("ctrl+v Return");
   WaitForActive("TFsPluginConfigForm");
   Press("Return");
   WaitForQuestion("Preferred t");
