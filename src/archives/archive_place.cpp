@@ -134,8 +134,7 @@ struct ArchivePlace::State {
     for (const Side side : kSides) {
       Panel(side).history.RemoveArchive(copy);
       if (Panel(side).location.FullPath() != FolderOf(copy)) continue;
-      Panel(side).cursorNameAfterReread = origin.name;
-      LoadPanelPath(side, origin.place);
+      LoadPanelPath(side, origin.place, {.cursorName = origin.name});
     }
   }
 };

@@ -174,17 +174,23 @@ void InstallListing(Side side, PanelListing listing, const LoadOptions& options)
   panel.SetPath(std::move(listing.place), options.record);
   panel.lastCursor = panel.rows.Cursor();
 
-  std::string name = std::exchange(panel.cursorNameAfterReread, {});
+  std::string name = TakeCursorName(panel, options);
   if (name.ends_with('.') && name != "..") name.pop_back();
   if (!name.empty()) panel.SetCursorToName(NameInList(panel, name));
 }
 
-void RereadPanel(Side side) {
+std::string TakeCursorName(PanelState& panel, const LoadOptions& options) {
+  const std::string awaited = std::exchange(panel.cursorNameAfterReread, {});
+  return options.cursorName.empty() ? awaited : options.cursorName;
+}
+
+void RereadPanel(Side side, std::string cursorName) {
   PanelState& panel = Panel(side);
   if (panel.listKind != PanelListKind::Location) return;  // only the user leaves a generated list
   Location place = panel.location;
   if (place.Kind() == PlaceKind::None) place.path = CurrentDir();
-  LoadPanelPath(side, place, {.branchView = panel.branchView, .keepPosition = true});
+  LoadPanelPath(side, place,
+                {.branchView = panel.branchView, .keepPosition = true, .cursorName = std::move(cursorName)});
 }
 
 void RereadCurrentPanel() {

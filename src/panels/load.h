@@ -13,17 +13,19 @@
 #include "panels/read_folder.h"
 
 struct LoadOptions {
-  bool branchView = false;    // all files below the place in one list
-  bool quiet = false;         // a place that cannot be read leaves the panel as it is; the answer is false
-  bool keepPosition = false;  // top line and cursor stay on their entries
-  bool record = true;         // in the panel's history
-  bool exchanging = false;    // the other panel is about to leave this place
+  bool branchView = false;      // all files below the place in one list
+  bool quiet = false;           // a place that cannot be read leaves the panel as it is; the answer is false
+  bool keepPosition = false;    // top line and cursor stay on their entries
+  bool record = true;           // in the panel's history
+  bool exchanging = false;      // the other panel is about to leave this place
+  std::string cursorName = {};  // of the entry that gets the cursor
 };
 
 // False only for a quiet load that failed; otherwise the panel shows the place, or what is nearest to it.
 bool LoadPanelPath(Side side, const Location& place, const LoadOptions& options = {});
-void RereadPanel(Side side);  // the same place once more, cursor and selection kept
-void RereadCurrentPanel();    // on the user's wish: the active panel, with nothing remembered
+// The same place once more, selection kept, and the cursor if it has no other entry to go to.
+void RereadPanel(Side side, std::string cursorName = {});
+void RereadCurrentPanel();  // on the user's wish: the active panel, with nothing remembered
 
 Side SideOfHistory();                // the active panel, or the other one when that is a tree
 void GoInDirHistory(int direction);  // back and forward: -1, 1
@@ -33,6 +35,8 @@ void ReturnToLocalDir(Side side);  // when the connection that the panel shows i
 // The one place where a panel gets another list. The same entries of the same place leave the panel as it is,
 // selection, cursor and all; else entries that are still there stay selected.
 void InstallListing(Side side, PanelListing listing, const LoadOptions& options);
+// Where the cursor goes in a new list; "": nobody has asked.
+std::string TakeCursorName(PanelState& panel, const LoadOptions& options);
 
 // How the window waits: runs the job in a worker and returns when it is done. A job that may be left gives
 // false when the user gave it up because it hangs. Set at start; without it jobs run at once.

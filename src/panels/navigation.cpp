@@ -132,8 +132,7 @@ void OpenParent(Side side) {
   const PlaceOrigin parent =
       ProviderOf(place.Kind())->OriginOf(place).value_or(PlaceOrigin{place.Parent(), NameInParent(place)});
   if (parent.place.Kind() == PlaceKind::None) return PanelHost().Beep(BeepKind::Default);
-  panel.cursorNameAfterReread = parent.name;
-  LoadPanelPath(side, parent.place);
+  LoadPanelPath(side, parent.place, {.cursorName = parent.name});
 }
 
 Location PlaceOfDrive(char letter) {

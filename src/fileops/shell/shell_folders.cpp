@@ -222,11 +222,10 @@ LocalContents ShellFolders::Contents(const Location&, std::span<const FileData> 
 }
 
 void OpenSpecialFolder(Side side, std::string_view name) {
-  PanelState& panel = Panel(side);
   if (!MayLeavePlace(side)) return;
-  BackToFiles(panel);
-  if (name == kComputer) panel.cursorNameAfterReread = panel.GetLocalDir().substr(0, 2);
-  LoadPanelPath(side, ShellPlace(name));
+  BackToFiles(Panel(side));
+  const std::string drive = Panel(side).GetLocalDir().substr(0, 2);
+  LoadPanelPath(side, ShellPlace(name), {.cursorName = name == kComputer ? drive : ""});
 }
 
 void ShowAdminShares(std::string_view server, Login login) {

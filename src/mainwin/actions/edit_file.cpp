@@ -78,8 +78,7 @@ void EditNamedFile() {
   });
   if (!error) return;
   if (*error == 0) {
-    Panel(side).cursorNameAfterReread = std::string(NameOf(path));
-    RereadPanel(side);
+    RereadPanel(side, path);
   } else if (*error != io::kFileExists) {
     return TellIfUnwritten(*error, path);
   }

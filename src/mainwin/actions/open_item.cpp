@@ -300,7 +300,7 @@ void PrintFileByAssociation(std::string_view name) {
   ShowExecError(PanelHost(), *error);
 }
 
-bool OpenPlace(Side side, const Location& place) {
+bool OpenPlace(Side side, const Location& place, std::string cursorName) {
   PanelState& panel = Panel(side);
   const PanelListKind kind = panel.listKind;
   const PanelView view = panel.view;
@@ -309,7 +309,7 @@ bool OpenPlace(Side side, const Location& place) {
     panel.listing = Listing::Changed;
     if (view != PanelView::Tree) panel.view = panel.savedView;
   }
-  if (LoadPanelPath(side, place, {.quiet = true})) return true;
+  if (LoadPanelPath(side, place, {.quiet = true, .cursorName = std::move(cursorName)})) return true;
   panel.listKind = kind;
   panel.view = view;
   TellWhyNotOpened(place);

@@ -59,7 +59,7 @@ void EnterCursorArchive(const Modifiers& modifiers = {});  // nothing for what i
 void PrintFileByAssociation(std::string_view name);        // a file of the active panel
 
 // Leaves search results and the like for a place; beeps and stays when that cannot be listed.
-bool OpenPlace(Side side, const Location& place);
+bool OpenPlace(Side side, const Location& place, std::string cursorName = {});
 
 // Lets the user choose a program for a file; false when there is none to choose from. Set by the window.
 void SetOpenWith(std::function<bool(const std::string& path)> choose);

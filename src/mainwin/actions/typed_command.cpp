@@ -262,13 +262,8 @@ bool GoTo(const std::string& typed, const Here& here) {
   if (place.Kind() == PlaceKind::None) return false;
   const bool onDrive = place.path[0] != ':' && place.Kind() != PlaceKind::Plugin;
   if ((onDrive && !IsDriveAllowed(place.path[0])) || !MayLeavePlace(here.side)) return false;
-  if (panel.view == PanelView::Tree)
-    panel.cursorNameAfterReread = place.path;
-  else if (typed.starts_with(".."))
-    panel.cursorNameAfterReread = EntryLeft(panel.location, place);
-  const bool done = OpenPlace(here.side, place);
-  panel.cursorNameAfterReread.clear();
-  return done;
+  if (panel.view == PanelView::Tree) return OpenPlace(here.side, place, place.path);
+  return OpenPlace(here.side, place, typed.starts_with("..") ? EntryLeft(panel.location, place) : "");
 }
 
 bool GoToDrive(const std::string& drive, const Here& here) {

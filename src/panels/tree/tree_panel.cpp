@@ -180,7 +180,7 @@ bool LoadTreePanel(Side side, const Location& place, const LoadOptions& options)
   const bool loaded = CurrentSettings()->oldStyleTree ? LoadWholeTree(side, root) : LoadLevels(side, root);
   if (!loaded && options.quiet) return false;
   if (!loaded) TreeOf(side).tree = FolderTree(root);
-  const std::string wanted = std::exchange(panel.cursorNameAfterReread, {});
+  const std::string wanted = TakeCursorName(panel, options);
   Show(side);
   if (!wanted.empty()) {
     const bool full = wanted.size() > root.size() && SameNoCase(wanted.substr(0, root.size()), root);

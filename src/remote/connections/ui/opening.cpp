@@ -170,8 +170,7 @@ bool OpenInPanel(NewConnection wanted, Side side) {
   connection->justConnected = !wanted.storedSession;
   PostToMainWindow({.id = UM_REREADPANELS, .a = kRereadDriveBars});  // its button has a title now
   BackToFiles(Panel(side));
-  Panel(side).cursorNameAfterReread = file;
-  LoadPanelPath(side, connection->PlaceOf(connection->shownFolder));
+  LoadPanelPath(side, connection->PlaceOf(connection->shownFolder), {.cursorName = file});
   return true;
 }
 

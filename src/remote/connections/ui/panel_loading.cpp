@@ -135,11 +135,10 @@ bool Stay(Side side, const LoadOptions& options) {
   const bool stranded =
       shown.Kind() == PlaceKind::None ||
       (shown.Kind() == PlaceKind::Connection && (!own || own == ConnectionOf(Panel(Other(side)).location)));
-  Panel(side).cursorNameAfterReread.clear();
   return !options.quiet && !stranded;
 }
 
-bool Show(Side side, const ConnectionPtr& connection, const Request& request, const LoadOptions& options) {
+bool Show(Side side, const ConnectionPtr& connection, const Request& request, LoadOptions options) {
   Answer answer = FtpReadDirectory(connection, request);
   while (!connection->Connected()) {
     if (!AskFtpReconnect(connection)) {
@@ -161,7 +160,7 @@ bool Show(Side side, const ConnectionPtr& connection, const Request& request, co
   }
   connection->shownFolder = answer.folder;
   answer.listing.place = connection->PlaceOf(answer.folder);
-  if (!answer.file.empty()) Panel(side).cursorNameAfterReread = answer.file;
+  if (!answer.file.empty()) options.cursorName = answer.file;
   InstallListing(side, std::move(answer.listing), options);
   if (answer.brokenOff || (answer.refused && !options.keepPosition))
     Warn(PanelHost(), text::kListingIncomplete);
