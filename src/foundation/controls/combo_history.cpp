@@ -7,9 +7,11 @@
 
 void ComboHistory::Load(std::string_view section, const IniFile& file) {
   loaded_.clear();
-  for (std::string entry;
-       loaded_.size() < kMost && !(entry = file.Get(section, std::to_string(loaded_.size()))).empty();)
+  while (loaded_.size() < kMost) {
+    std::string entry = file.Get(section, std::to_string(loaded_.size()));
+    if (entry.empty()) break;
     loaded_.push_back(std::move(entry));
+  }
   entries_.insert(entries_.end(), loaded_.begin(), loaded_.end());
 }
 
