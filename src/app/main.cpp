@@ -1,4 +1,6 @@
 // The whole start of the program, in its order.
+#include <malloc.h>
+
 #include <chrono>
 #include <string>
 #include <thread>
@@ -113,6 +115,11 @@ void ListenToOthers() {
 }  // namespace
 
 int main(int argc, char** argv) {
+  // By default glibc raises these limits with each large block that is freed. After some photos it would keep
+  // 175 MB that nobody uses.
+  constexpr int kLargeBlock = 4 << 20;
+  for (const int limit : {M_MMAP_THRESHOLD, M_TRIM_THRESHOLD}) mallopt(limit, kLargeBlock);
+
   const std::vector<std::string> words(argv + 1, argv + argc);
   if (const auto exitCode = RunDriverSwitch(words)) return *exitCode;
 

@@ -88,9 +88,14 @@ LoadedText LoadedText::Fixed(std::string text) {
   return {std::make_shared<Contents>(Source::OfText(std::move(text)))};
 }
 
-TextFormat LoadedText::Format(ViewMode mode, int fontPage, const Options& options, bool wrap) const {
-  TextFormat format{mode, fontPage, options.LineWidth(mode, wrap), options.wordWrap,
-                    std::max(8, HexWidth64(contents->Size()))};
+int LoadedText::HexDigits() const {
+  return std::max(8, HexWidth64(contents->Size()));
+}
+
+// Only who asks for the DOS characters gets those of a text that is UTF-8.
+TextFormat LoadedText::Format(ViewMode mode, FontKind font, const Options& options, bool wrap) const {
+  TextFormat format{mode, CodePageOf(font), options.LineWidth(mode, wrap), options.wordWrap, HexDigits()};
+  if (mode == ViewMode::Text && utf8Letters && font != FontKind::Ascii) format.codePage = kUtf8;
   if (mode == ViewMode::Unicode) format.codePage = bigEndian ? kUtf16BigEndian : kUtf16;
   if (mode == ViewMode::Utf8) format.codePage = kUtf8;
   if (htmlPageIsSure) format.codePage = htmlCodePage;
@@ -109,6 +114,7 @@ LoadedText LoadText(const OpenedFile& file, const Display& display, const Option
     }
   }
   return {.contents = std::make_shared<Contents>(file.source),
+          .utf8Letters = HoldsUtf8Letters(file.head),
           .bigEndian = file.head.starts_with("\xFE\xFF")};
 }
 

@@ -43,11 +43,12 @@ struct LoadedText {
   std::shared_ptr<const HtmlText> html = {};  // null unless the contents are a converted page
   int htmlCodePage = 0;
   bool htmlPageIsSure = false;  // and holds in any font
+  bool utf8Letters = false;
   bool bigEndian = false;
 
   static LoadedText Fixed(std::string text);
-  // `fontPage` is the code page of the font.
-  TextFormat Format(ViewMode mode, int fontPage, const Options& options, bool wrap) const;
+  TextFormat Format(ViewMode mode, FontKind font, const Options& options, bool wrap) const;
+  int HexDigits() const;  // of an offset; more than 8 beyond 4 GB
 };
 // A page that cannot be converted stays as it is.
 LoadedText LoadText(const OpenedFile& file, const Display& display, const Options& options,

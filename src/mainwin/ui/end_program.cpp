@@ -31,7 +31,7 @@ void TellException(const std::exception* exception) {
   if (answer == kNo) EndProgram();
 }
 
-// Whatever still hangs then, everything is saved.
+// In a thread of its own, so it also ends a program whose window's thread hangs.
 void EndAtLast() {
   std::thread([] {
     std::this_thread::sleep_for(std::chrono::seconds(2 * kPatience));
@@ -63,5 +63,8 @@ void WatchForTheEnd(Application& application) {
                        session.cancel();
                    });
   QObject::connect(&application, &QCoreApplication::aboutToQuit, &application, CommitClose);
-  OnTermination([] { QMetaObject::invokeMethod(qApp, EndProgram, Qt::QueuedConnection); });
+  OnTermination([] {
+    EndAtLast();
+    QMetaObject::invokeMethod(qApp, EndProgram, Qt::QueuedConnection);
+  });
 }

@@ -51,6 +51,17 @@ std::vector<FileData> FilesToShow(bool several) {
   return files;
 }
 
+std::vector<std::string> NeighboursOf(const FileData& file) {
+  const PanelState& panel = Panel(ActivePanel());
+  std::vector<std::string> paths;
+  if (!ListsLocalFiles(panel)) return paths;
+  const int count = panel.List().Count(), own = panel.List().FindItemExact(file.Name);
+  for (int i = 1; own >= 0 && i < count; ++i)
+    if (const tfileitem& item = panel.List()[(own + i) % count]; !item.IsDir())
+      paths.push_back(PathOfEntry(panel, item));
+  return paths;
+}
+
 std::optional<LocalContents> FetchEntries(std::vector<FileData> entries) {
   const Location place = PlaceOfEntries(Panel(ActivePanel()));
   if (place.IsArchive()) archives::ConfigurePackersOnFirstUse();

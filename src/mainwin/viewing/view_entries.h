@@ -22,6 +22,8 @@ std::string OutsideViewerFor(std::string_view name);  // a stored command; "" fo
 // The selected files, or the one under the cursor; selected folders lose their mark. With none the user is
 // told.
 std::vector<FileData> FilesToShow(bool several);
+// When the panel shows local files: those behind this one, then those before it.
+std::vector<std::string> NeighboursOf(const FileData& file);
 // As local files. Nothing when none came; the user knows why then.
 std::optional<LocalContents> FetchEntries(std::vector<FileData> entries);
 

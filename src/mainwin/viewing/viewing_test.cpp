@@ -26,13 +26,15 @@ TEST_F(Viewing, KeysAndSettingsChooseTheViewer) {
 TEST_F(Viewing, TakesSelectedFilesOrTheOneUnderTheCursor) {
   Make("a");
   Make("b");
+  Make("c");
   MakeFolder("folder");
   LoadPanelPath(kLeft, {.path = At()});
   Panel(kLeft).SetCursorToName("b");
   EXPECT_EQ(FetchEntries(FilesToShow(true))->files.at(0).path, At("b"));
+  EXPECT_EQ(NeighboursOf({.Name = "b"}), (std::vector{At("c"), At("a")}));
   Panel(kLeft).SetAll(true);
-  EXPECT_EQ(FilesToShow(true).size(), 2u);
-  EXPECT_EQ(Panel(kLeft).SelectedCount(), 2);
+  EXPECT_EQ(FilesToShow(true).size(), 3u);
+  EXPECT_EQ(Panel(kLeft).SelectedCount(), 3);
 }
 
 TEST_F(Viewing, APartOfAFileGoesToNoOtherProgram) {

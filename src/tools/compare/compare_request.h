@@ -9,6 +9,12 @@
 
 namespace tools {
 
+struct ComparedFile {
+  std::string path = {};
+  std::string origin = {};  // of a copy: the path in its archive or plug-in, which the user knows it by
+  const std::string& Name() const { return origin.empty() ? path : origin; }
+};
+
 struct ComparedBytes {
   FilesCompared result = FilesCompared::Equal;
   ContentMarks marks;

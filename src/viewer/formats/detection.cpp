@@ -19,7 +19,7 @@ constexpr int kEnough = 5;
 constexpr std::string_view kPictures =
     "gif jpg jpeg jfif tga tif tiff pcx png ani acr cam clp cpt cur dcx dib eps g3 iff img lbm lwf pbm pgm "
     "pcd "
-    "ppm psd psp ps ras rle sfw iw44 djvu rgb dcm wbmp mos kdc xbm xpm swf fpx sgi jp2 j2k";
+    "ppm psd psp ps ras rle sfw iw44 djvu rgb dcm wbmp mos kdc xbm xpm swf fpx sgi jp2 j2k webp";
 constexpr std::string_view kPicturesWithoutSignature = "wbmp g3 dcm acr mos kdc xbm xpm img jp2 j2k";
 constexpr std::string_view kMedia =
     "avi wav mid rmi mp2 mp3 mpa mpg mpeg m1v wma wmv asf aif aiff au snd mp4 m4a mov mkv webm ogg oga ogv "
@@ -72,14 +72,6 @@ std::string LowerUpToZero(std::string_view head, std::size_t most) {
   return LowerAscii(head.substr(0, std::min(most, head.find('\0'))));
 }
 
-bool HoldsValidSequences(std::string_view head) {
-  if (head.size() >= kLongestHead) {  // without the last sequence, which may be cut
-    for (int left = 3; left > 0 && (head.back() & 0xC0) == 0x80; --left) head.remove_suffix(1);
-    if ((head.back() & 0xC0) == 0xC0) head.remove_suffix(1);
-  }
-  return std::ranges::any_of(head, [](char byte) { return byte & 0x80; }) && IsUtf8(head);
-}
-
 bool HasSignature(std::string_view head) {
   const auto spells = [&](std::size_t at, std::string_view bytes) {
     return at < head.size() && head.substr(at).starts_with(bytes);
@@ -88,14 +80,23 @@ bool HasSignature(std::string_view head) {
     return at < head.size() && Holds(bytes, head[at]);
   };
   const bool pcx = spells(0, "\x0A") && oneOf(1, "\0\2\3\5"sv) && oneOf(2, "\0\1"sv);
-  const bool cursor = spells(0, "RIFF") && spells(8, "ACON");
+  const bool riff = spells(0, "RIFF") && (spells(8, "ACON") || spells(8, "WEBP"));
   const bool pnm = spells(0, "P") && oneOf(1, "123456");
   const bool tga = oneOf(1, "\0\1"sv) && oneOf(16, "\x08\x0F\x10\x18\x20");
-  return pcx || cursor || pnm || tga ||
+  return pcx || riff || pnm || tga ||
          std::ranges::any_of(kSignatures, [&](const auto& each) { return spells(each.at, each.bytes); });
 }
 
 }  // namespace
+
+bool HoldsUtf8Letters(std::string_view head) {
+  head = head.substr(0, kLongestHead);
+  if (head.size() >= kLongestHead) {  // without the last sequence, which may be cut
+    for (int left = 3; left > 0 && (head.back() & 0xC0) == 0x80; --left) head.remove_suffix(1);
+    if ((head.back() & 0xC0) == 0xC0) head.remove_suffix(1);
+  }
+  return std::ranges::any_of(head, [](char byte) { return byte & 0x80; }) && IsUtf8(head);
+}
 
 TextKind DetectTextKind(std::string_view name, std::string_view head) {
   if (head.starts_with("\xFF\xFE") || head.starts_with("\xFE\xFF")) return {ViewMode::Unicode};
@@ -109,11 +110,12 @@ TextKind DetectTextKind(std::string_view name, std::string_view head) {
     lines |= byte == '\n' || byte == '\r';
     if (score >= kEnough) return {ViewMode::Binary};
   }
-  if (HoldsValidSequences(head.substr(0, kLongestHead))) return {ViewMode::Utf8, true};
+  if (HoldsUtf8Letters(head)) return {ViewMode::Utf8, true};
   return {lines ? ViewMode::Text : ViewMode::Binary};
 }
 
 FontKind DetectCharset(std::string_view head, FontKind otherwise) {
+  if (HoldsUtf8Letters(head)) return otherwise;
   int oem = 0, ansi = 0;
   for (const char byte : head.substr(0, kCharsetHead)) {
     oem += Holds("\x81\x84\x8E\x94\x99\x9A\xB3\xBA\xCD", byte);  // umlauts and frames

@@ -15,6 +15,8 @@ struct TextKind {
   bool guessed = false;  // UTF-8 only because it is valid as such
 };
 TextKind DetectTextKind(std::string_view name, std::string_view head);
+// Whether it is valid UTF-8 and not only ASCII.
+bool HoldsUtf8Letters(std::string_view head);
 FontKind DetectCharset(std::string_view head, FontKind otherwise);
 bool LooksLikeHtml(std::string_view name, std::string_view head);
 int DeclaredCodePage(std::string_view page);  // that a page of HTML names itself; 0 for none

@@ -34,6 +34,7 @@ TEST_F(HtmlPages, BecomeText) {
       {"<tr><td>a<td>b<tr><th>c</table>d", "a  b\r\nc\r\nd"},
       {"<img src=x/a.png><a href=b><img src=x/a.png></a><img alt='c'>", "{[a.png]}[c]"},
       {"a<script>if (1<2) '<a href=x>'</script>b", "ab"},
+      {"a<style>p > b { color: red }</script></style>b", "ab"},
       {"<a data-href=x title='href=y'>a</a>", "a"},
       {"a<hr/>b", "a\r\n" + std::string(36, '-') + "\r\nb"},
   };
@@ -60,7 +61,7 @@ TEST_F(HtmlPages, AreReadInTheCharsetThatTheyName) {
   const OpenedFile file = OpenFile(path);
   for (const FontKind font : {FontKind::Ansi, FontKind::Ascii}) {
     const LoadedText text = LoadText(file, {.mode = ViewMode::Html, .font = font}, {}, {});
-    const TextFormat format = text.Format(ViewMode::Html, CodePageOf(font), {}, true);
+    const TextFormat format = text.Format(ViewMode::Html, font, {}, true);
     EXPECT_EQ(DecodeAt(text.contents->Bytes(0, 1), 0, format).character, U'я');
   }
 }

@@ -125,7 +125,7 @@ class Converter {
  private:
   void Text(std::string_view ahead) {
     std::size_t used = 1;
-    if (inScript_ || !out_.on) {
+    if (!unshown_.empty() || !out_.on) {
       used = std::min(ahead.find('<'), ahead.size());
     } else if (IsHtmlSpace(ahead[0]) && keptSpace_.empty()) {
       if (!out_.WantsNoBlank()) out_.Write(" ");
@@ -142,7 +142,7 @@ class Converter {
 
   // A tag ends with its ">", or where another one begins.
   void Tag(std::string_view ahead) {
-    if (inScript_ && !StartsWithNoCase(ahead, "</script")) return in_.Skip(1);
+    if (!unshown_.empty() && !StartsWithNoCase(ahead, "</" + unshown_)) return in_.Skip(1);
     blankBeforeTag_ = std::exchange(out_.blankWritten, false);
     if (ahead.starts_with("<!--")) {
       in_.Skip(2);
@@ -164,8 +164,8 @@ class Converter {
           {"body", [](Converter& c) { c.out_.on = c.bodySeen = true; }},
           {"frameset", [](Converter& c) { c.out_.on = true; }},
           {"/head", [](Converter& c) { c.EndHead(); }},
-          {"script", [](Converter& c) { c.inScript_ = !c.tag_.ends_with('/'); }},
-          {"/script", [](Converter& c) { c.inScript_ = false; }},
+          {"script style", [](Converter& c) { c.unshown_ = c.tag_.ends_with('/') ? "" : c.name_; }},
+          {"/script /style", [](Converter& c) { c.unshown_.clear(); }},
           {"a", [](Converter& c) { c.OpenLink(); }},
           {"/a", [](Converter& c) { c.CloseLink(); }},
           {"frame", [](Converter& c) { c.Frame(); }},
@@ -302,7 +302,8 @@ class Converter {
   std::set<std::string> keptSpace_;                                // open tags within which white space stays
   std::array<std::optional<std::int64_t>, kDeepestList> numbers_;  // of the next item, by depth
   std::int64_t depth_ = 0;
-  bool inScript_ = false, firstCell_ = false, blankBeforeTag_ = false;
+  std::string unshown_;  // the open tag whose contents are no text: "script" or "style"
+  bool firstCell_ = false, blankBeforeTag_ = false;
 };
 
 }  // namespace

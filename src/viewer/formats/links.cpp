@@ -10,16 +10,16 @@
 namespace viewer {
 namespace {
 
-// c:/dir, and c|/dir as addresses have it.
-bool BeginsWithDrive(std::string_view path) {
+// "c:/dir", and "c|/dir" as old URLs spell it.
+bool BeginsWithDriveOfUrl(std::string_view path) {
   return path.size() > 2 && IsLetter(path[0]) && (path[1] == ':' || path[1] == '|') &&
          (path[2] == '/' || path[2] == '\\');
 }
 
 std::string SchemeOf(std::string_view link) {
   const std::size_t end = link.find_first_of(":/\\#?");
-  return end != link.npos && link[end] == ':' && !BeginsWithDrive(link) ? LowerAscii(link.substr(0, end))
-                                                                        : "";
+  return end != link.npos && link[end] == ':' && !BeginsWithDriveOfUrl(link) ? LowerAscii(link.substr(0, end))
+                                                                             : "";
 }
 
 // Takes the part that names where the path begins off it, and gives that folder.
@@ -27,9 +27,9 @@ std::string TakeStart(std::string& path, const std::string& page) {
   if (SchemeOf(path) == "file") {
     path.erase(0, StartsWithNoCase(path, "file://localhost/") ? 16 : 5);
     path.erase(0, path.find_first_not_of('/'));
-    if (!BeginsWithDrive(path)) return ProgramPath("/");
+    if (!BeginsWithDriveOfUrl(path)) return ProgramPath("/");
   }
-  if (BeginsWithDrive(path)) {
+  if (BeginsWithDriveOfUrl(path)) {
     const std::string root{LowerAscii(path[0]), ':', '\\'};
     path.erase(0, 3);
     return root;

@@ -47,7 +47,7 @@ class Installed {
   Installed(const PluginLine& line, int number, OperationHost& host) : path_(PluginPath(line.path)) {
     const std::string key = std::to_string(number) + "_detect";
     const bool ask = MainSettings().Get(kPluginSection, key, "-").starts_with('-');
-    const std::string text = ask ? AskDetectString() : line.detect;
+    const std::string text = ask ? AskDetectString(host) : line.detect;
     if (text.empty()) return;
     DetectString parsed(text);
     if (parsed.Failure()) {
@@ -62,29 +62,42 @@ class Installed {
   }
 
   bool MatchesFile(const DetectedFile& file, bool multimediaOnly) const {
+    if (failed_) return false;
     if (!detect_) return !multimediaOnly;
     if (multimediaOnly && !detect_->HasMultimedia()) return false;
     return !(detect_->NeedsContents() && file.head.empty()) && detect_->Accepts(file);
   }
 
+  void StopUsing(const Plugin& plugin) { failed_ |= plugin_.library == plugin.library; }
+
   // One that fails is tried again the next time.
-  const Plugin* Loaded() {
-    return plugin_.library || LoadLibrary(path_, plugin_) == PluginTest::Usable ? &plugin_ : nullptr;
+  const Plugin* Loaded(OperationHost& host) {
+    bool usable = plugin_.library != nullptr;
+    if (!usable) Enter(host, [&] { usable = LoadLibrary(path_, plugin_) == PluginTest::Usable; });
+    return usable ? &plugin_ : nullptr;
   }
 
  private:
-  std::string AskDetectString() {
+  std::string AskDetectString(OperationHost& host) {
     constexpr int kLength = 2045;
     char buffer[kLength + 3] = {};
     decltype(ListGetDetectString)* get = nullptr;
-    if (Loaded()) plugin_.library->Find("ListGetDetectString", get);
-    if (get) get(buffer, kLength);
+    if (Loaded(host)) plugin_.library->Find("ListGetDetectString", get);
+    if (get) Enter(host, [&] { get(buffer, kLength); });
     return buffer;
+  }
+
+  void Enter(OperationHost& host, const std::function<void()>& call) {
+    const std::string failure = FailureOf(call);
+    if (failure.empty()) return;
+    failed_ = true;
+    host.Box({.text = failure, .caption = DisplayName(NameOf(path_)), .icon = BoxIcon::Error});
   }
 
   std::string path_;
   std::optional<DetectString> detect_;
   Plugin plugin_;
+  bool failed_ = false;
 };
 
 using InstalledList =
@@ -100,6 +113,22 @@ InstalledList LoadZivuriPluginList(OperationHost& host) {
 }
 
 }  // namespace
+
+std::string FailureOf(const std::function<void()>& call) {
+  try {
+    call();
+    return "";
+  } catch (const std::exception& exception) {
+    return *exception.what() ? exception.what() : "Unknown error";
+  } catch (...) {
+    return "Unknown error";
+  }
+}
+
+void StopUsing(const Plugin& plugin) {
+  if (!installed) return;
+  for (Installed& each : *installed) each.StopUsing(plugin);
+}
 
 int MakePluginShowFlags(bool wrap, bool fit, FontKind font, bool force) {
   return wrap * LIST_SHOW_WRAP | fit * LIST_SHOW_FIT | static_cast<int>(font) * LIST_SHOW_ANSI |
@@ -117,14 +146,16 @@ int OfferToPlugins(const OpenedFile& file, const PluginOffer& offer, OperationHo
   for (int i = start; i < (offer.multimediaOnly ? count : start + count); ++i) {
     Installed& each = (*list)[i % count];
     if (!each.MatchesFile(detected, offer.multimediaOnly)) continue;
-    if (const Plugin* plugin = each.Loaded(); plugin && take(*plugin)) return i % count;
+    if (const Plugin* plugin = each.Loaded(host); plugin && take(*plugin)) return i % count;
   }
   return -1;
 }
 
 PluginTest TestZivuriPlugin(const std::string& path) {
   Plugin plugin;
-  return LoadLibrary(PluginPath(path), plugin);
+  PluginTest test = PluginTest::NotLoadable;
+  const std::string failure = FailureOf([&] { test = LoadLibrary(PluginPath(path), plugin); });
+  return failure.empty() ? test : PluginTest::NotLoadable;
 }
 
 void UnloadZivuriPlugins() {

@@ -26,6 +26,11 @@ struct Plugin {
   decltype(ListNotificationReceived)* notificationReceived = nullptr;
 };
 
+// Calls a function of a plug-in. What an exception says that comes out of it; "" when none does.
+std::string FailureOf(const std::function<void()>& call);
+// An exception came out of this plug-in: it gets no more files until the program ends or the list changes.
+void StopUsing(const Plugin& plugin);
+
 int MakePluginShowFlags(bool wrap, bool fit, FontKind font, bool force = false);
 
 struct PluginOffer {

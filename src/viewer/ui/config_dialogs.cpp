@@ -2,7 +2,6 @@
 
 #include <QButtonGroup>
 #include <QCheckBox>
-#include <QFontDialog>
 #include <QGridLayout>
 #include <QGroupBox>
 #include <QLabel>
@@ -17,6 +16,7 @@
 #include "foundation/text/number_text.h"
 #include "foundation/texts.h"
 #include "foundation/ui/dialog.h"
+#include "foundation/ui/dialogs/font_dialog.h"
 #include "foundation/ui/message_box.h"
 #include "foundation/ui/named_controls.h"
 #include "foundation/ui/qt_text.h"
@@ -35,20 +35,15 @@ constexpr int kWriteError = 625, kMillimetres = 1351, kInches = 1352;
 constexpr char kNoFont[] = "...";
 
 void ChooseZivuriFont(QWidget* owner, FontKind kind, QPushButton& button, QCheckBox& standard) {
-  constexpr double kSmallest = 5, kLargest = 48;
   const std::string old = button.text() == kNoFont ? StoredFont(kind) : FromQt(button.text());
-  QFont font = MakeZivuriFont(kind, old);
-  if (font.pointSizeF() < 0) font.setPointSizeF(font.pixelSize() * 72.0 / owner->logicalDpiY());
-  QFontDialog dialog;
-  dialog.setOption(QFontDialog::MonospacedFonts, IsFixedFont(kind));
-  dialog.setCurrentFont(font);  // after the option: only this lists the fonts anew
-  if (ShowToolkitDialog(dialog, owner) != kOk) return;
-  font = dialog.currentFont();
-  font.setPointSizeF(std::clamp(font.pointSizeF(), kSmallest, kLargest));
-  FontSpec spec = SpecOfFont(font, kind);
+  const QFont before = MakeZivuriFont(kind, old);
+  const auto font = AskForFont(owner, before, {.fixedWidthOnly = IsFixedFont(kind), .italic = true});
+  if (!font) return;
+  standard.setChecked(false);
+  if (*font == before && !old.empty()) return;  // its text may tell a size that no QFont keeps
+  FontSpec spec = SpecOfFont(*font, kind);
   spec.charset = ParseFontSpec(old).charset;  // the dialog knows none
   button.setText(ToQt(WriteFontSpec(spec)));
-  standard.setChecked(false);
 }
 
 // Each control comes with the key that it is saved under. OK writes them all at once.

@@ -27,9 +27,11 @@ class TZivuri : public QWidget {
   std::function<void(const QSize&)> OnFilm = [](const QSize&) {
   };  // the size it wants; invalid after the film
 
-  // Full paths; a folder ends in a backslash. The pane keeps `copies` until it gets other files. False: the
-  // first one could not be opened.
-  bool LoadFile(std::vector<std::string> files, WorkFolder copies = {});
+  // Full paths; a folder ends in a backslash. The pane keeps `copies` until it gets other files. "Next file"
+  // leads to `neighbours` behind the last file, but the end of a film does not. False: the first file could
+  // not be opened.
+  bool LoadFile(std::vector<std::string> files, WorkFolder copies = {},
+                const std::vector<std::string>& neighbours = {});
   void ShowSign(std::string text);  // in place of a file
   void CloseContent();
   void Shut();  // at its end
@@ -68,6 +70,7 @@ class TZivuri : public QWidget {
   void Load(const Wish& wish);
   void Choose(const Opened& file, const Wish& wish);
   bool ShowInPlugin(const OpenedFile& file, FileKind kind, bool force);
+  void TakeOver(const View* failed, const std::string& plugin, const std::string& what);
   void ShowText(const Opened& file, const Wish& wish);
   void ShowPicture(const Opened& file);
   void ShowMedia(const Opened& file);
@@ -96,7 +99,7 @@ class TZivuri : public QWidget {
 
   const bool quickView_;
   std::vector<std::string> files_;
-  std::size_t index_ = 0;
+  std::size_t index_ = 0, chosen_ = 0;  // so many of the files are no neighbours
   WorkFolder copies_;
 
   Options options_ = ReadOptions();

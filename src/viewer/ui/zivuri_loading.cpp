@@ -1,6 +1,8 @@
 // How the pane gets from a path to a view: open the file, offer it to the plug-ins, prepare what shows it.
 #include <QApplication>
 #include <QScopedValueRollback>
+#include <chrono>
+#include <thread>
 
 #include "foundation/text/path_text.h"
 #include "foundation/texts.h"
@@ -21,6 +23,9 @@ namespace {
 
 constexpr int kAccessDenied = 0, kDiskReadError = 30001, kFileNotFound = 30002;
 constexpr Position kMostRichText = 512 << 20;
+// So long must the cursor of a panel stand on a sound or film before the quick view plays it. Qt 6.4 can
+// lock itself for good in QMediaPlayer::setSource when one player follows the other at once.
+constexpr std::chrono::milliseconds kRest{300};
 
 }  // namespace
 
@@ -36,9 +41,12 @@ void TZivuri::Work(Job job, Done done) {
   result ? done(std::move(*result)) : ShowFixed("...");
 }
 
-bool TZivuri::LoadFile(std::vector<std::string> files, WorkFolder copies) {
+bool TZivuri::LoadFile(std::vector<std::string> files, WorkFolder copies,
+                       const std::vector<std::string>& neighbours) {
   CloseContent();
   files_ = std::move(files);
+  chosen_ = files_.size();
+  files_.insert(files_.end(), neighbours.begin(), neighbours.end());
   copies_ = std::move(copies);
   Load({});
   return showsFile_;
@@ -100,6 +108,9 @@ bool TZivuri::ShowInPlugin(const OpenedFile& file, FileKind kind, bool force) {
     view->OnLook = [this](const Look& look) {
       std::tie(display_.font, wrap_, fit_) = std::tie(look.font, look.wrap, look.fit);
     };
+    view->OnFailure = [this, view = QPointer<View>(view), name = plugin.name](const std::string& what) {
+      QTimer::singleShot(0, this, [=, this] { TakeOver(view, name, what); });
+    };
     percent_ = -1;
     const bool taken = view->Load(file.path, force);
     if (focus) focus->setFocus();  // whatever the plug-in did with it
@@ -115,6 +126,12 @@ bool TZivuri::ShowInPlugin(const OpenedFile& file, FileKind kind, bool force) {
   });
   if (pluginIndex_ < 0) percent_ = 100;
   return pluginIndex_ >= 0;
+}
+
+// The plug-in that shows the file, or was to show it, has failed.
+void TZivuri::TakeOver(const View* failed, const std::string& plugin, const std::string& what) {
+  if (failed && failed == view_) Load({});
+  Box(isVisible() ? this : MainWindow(), what, plugin, BoxButtons::Ok, BoxIcon::Error);
 }
 
 void TZivuri::ShowText(const Opened& file, const Wish& wish) {
@@ -148,20 +165,24 @@ void TZivuri::ShowPicture(const Opened& file) {
 }
 
 void TZivuri::ShowMedia(const Opened& file) {
-  Work([file](Progress&) { return OpenMedia(file->source); },
-       [this, file](std::unique_ptr<Media> media) {
-         if (!media) return ShowText(file, {});
-         auto* view = new MediaView(this, std::move(media));
-         view->OnFailed = [this, file] { ShowText(file, {}); };
-         view->OnFilm = OnFilm;
-         view->OnLength = [this](const std::string& length) {
-           length_ = length;
-           OnChange();
-         };
-         display_.mode = ViewMode::Picture;
-         showsFile_ = true;
-         Show(view);
-       });
+  Work(
+      [file, waits = quickView_](Progress& progress) {
+        if (waits) std::this_thread::sleep_for(kRest);
+        return progress.GoOn() ? OpenMedia(file->source) : nullptr;
+      },
+      [this, file](std::unique_ptr<Media> media) {
+        if (!media) return ShowText(file, {});
+        auto* view = new MediaView(this, std::move(media));
+        view->OnFailed = [this, file] { ShowText(file, {}); };
+        view->OnFilm = OnFilm;
+        view->OnLength = [this](const std::string& length) {
+          length_ = length;
+          OnChange();
+        };
+        display_.mode = ViewMode::Picture;
+        showsFile_ = true;
+        Show(view);
+      });
 }
 
 void TZivuri::ShowRichText(const Opened& file) {
@@ -218,7 +239,7 @@ void TZivuri::Connect(View& view) {
     if (std::exchange(percent_, percent) != percent) OnChange();
   };
   view.OnEnded = [this] {
-    if (index_ + 1 < files_.size()) Run(Action::NextFile);
+    if (index_ + 1 < chosen_) Run(Action::NextFile);
   };
 }
 

@@ -5,10 +5,12 @@
 
 #include <QApplication>
 #include <QBuffer>
+#include <QCheckBox>
 #include <QClipboard>
 #include <QImage>
 #include <QLineEdit>
 #include <QListWidget>
+#include <QPushButton>
 #include <QTest>
 
 #include "foundation/files/look_up.h"
@@ -20,6 +22,7 @@
 #include "platform/test_support.h"
 #include "viewer/plugins/plugin_host.h"
 #include "viewer/plugins/ui/plugin_list_dialog.h"
+#include "viewer/plugins/ui/plugin_view.h"
 #include "viewer/print/ui/print_contents.h"
 #include "viewer/ui/config_dialogs.h"
 #include "viewer/views/ui/text_view.h"
@@ -154,6 +157,55 @@ TEST_F(Zivuri, APluginTakesItsFiles) {
   ASSERT_TRUE(QTest::qWaitFor([&] { return pane.Text() != nullptr; }));
   Type("4");
   EXPECT_EQ(pane.PluginName(), "viewer_sample");
+}
+
+TEST_F(Zivuri, APluginThatThrowsIsNamedAndReplacedByTheOwnView) {
+  ASSERT_EQ(WritePluginList(PluginKind::Viewer, {{.path = GetProgramDir() + "viewer_sample.qlx"}}), 0);
+  ASSERT_TRUE(pane.LoadFile({Make("a.csv", "a,b\nc,d\n")}));
+  auto& view = dynamic_cast<PluginView&>(pane.CurrentView());
+  ExpectBox("viewer_sample");
+  view.Enter([] { throw std::runtime_error("Out of order"); });
+  ASSERT_TRUE(QTest::qWaitFor([&] { return pane.Text() != nullptr; }));
+  Type("4");
+  EXPECT_EQ(pane.PluginName(), "");
+}
+
+TEST_F(Zivuri, TellsTheZoomOfAPictureAndGoesOnToTheNeighbours) {
+  QImage picture(1400, 100, QImage::Format_RGB32);
+  picture.fill(Qt::red);
+  ASSERT_TRUE(picture.save(ToQt(HostAt("a.webp")), "webp"));
+  ASSERT_TRUE(pane.LoadFile({At("a.webp")}, {}, {Make("b.rtf", "{\\rtf1 b}"), Make("c.txt", "größe\n")}));
+  EXPECT_EQ(pane.Percent(), 100);
+  Type("f");
+  EXPECT_EQ(pane.Percent(), 50);
+  Type("n");
+  EXPECT_EQ(pane.Percent(), -1);
+  Type("n1");
+  EXPECT_EQ(pane.Percent(), 100);
+  pane.Run(Action::SelectAll);
+  pane.Run(Action::Copy);
+  EXPECT_EQ(QApplication::clipboard()->text(), "größe");
+  Type("n");
+  EXPECT_EQ(pane.Path(), At("a.webp"));
+}
+
+TEST_F(Zivuri, AFontThatNobodyChangesStaysAsItIs) {
+  ASSERT_EQ(MainSettings().Set(kSection, "Font1", "DejaVu Sans Mono,-14,204"), 0);
+  const auto choose = [&](const std::function<void(QWidget&)>& act) {
+    WhenAsked([&](QWidget& config) {
+      QTimer::singleShot(5, &config, [&] {
+        act(*TopmostDialog(&pane));
+        QTest::keyClick(TopmostDialog(&pane), Qt::Key_Return);
+      });
+      config.findChild<QPushButton*>("id_AnsiButton")->click();
+      QTest::keyClick(&config, Qt::Key_Return);
+    });
+    EXPECT_TRUE(ShowZivuriConfig(&pane));
+    return MainSettings().Get(kSection, "Font1");
+  };
+  EXPECT_EQ(choose([](QWidget&) {}), "DejaVu Sans Mono,-14,204");
+  EXPECT_EQ(choose([](QWidget& dialog) { dialog.findChild<QCheckBox*>("FontBold")->click(); }),
+            "DejaVu Sans Mono,-14,b,204");
 }
 
 TEST_F(Zivuri, DialogsWriteTheSettings) {

@@ -197,7 +197,8 @@ class ZivuriWindow : public QMainWindow {
 
 }  // namespace
 
-QWidget* OpenZivuri(std::vector<std::string> files, WorkFolder copies, std::string origin) {
+QWidget* OpenZivuri(std::vector<std::string> files, WorkFolder copies, std::string origin,
+                    const std::vector<std::string>& neighbours) {
   if (files.empty()) {
     QApplication::beep();
     return nullptr;
@@ -206,7 +207,7 @@ QWidget* OpenZivuri(std::vector<std::string> files, WorkFolder copies, std::stri
   window->copyFolder = copies.Path() + '\\';
   window->origin = std::move(origin);
   window->layout()->activate();  // a picture is decoded for the size of the pane
-  if (!window->pane.LoadFile(std::move(files), std::move(copies))) return nullptr;
+  if (!window->pane.LoadFile(std::move(files), std::move(copies), neighbours)) return nullptr;
   window->show();
   window->activateWindow();
   return window.release();

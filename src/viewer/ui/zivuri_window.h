@@ -12,8 +12,10 @@ namespace viewer {
 
 // Shows the first of these files, given by their full paths. `copies` is the folder of those that are
 // temporary: it goes when the window closes. Null when there is nothing to show; the user knows why then.
-// The title shows `origin`, with its final delimiter, in place of the folder of the copies.
-QWidget* OpenZivuri(std::vector<std::string> files, WorkFolder copies = {}, std::string origin = {});
+// The title shows `origin`, with its final delimiter, in place of the folder of the copies. "Next file" goes
+// on to `neighbours`, and from the last of them to the first file again.
+QWidget* OpenZivuri(std::vector<std::string> files, WorkFolder copies = {}, std::string origin = {},
+                    const std::vector<std::string>& neighbours = {});
 
 void CloseAllZivuris();  // at the end of the program
 

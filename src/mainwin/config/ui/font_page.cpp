@@ -1,9 +1,9 @@
-#include <QFontDialog>
 #include <QGuiApplication>
 #include <QPainter>
 
 #include "foundation/ui/controls/controls.h"
 #include "foundation/ui/dialog.h"
+#include "foundation/ui/dialogs/font_dialog.h"
 #include "foundation/ui/named_controls.h"
 #include "foundation/ui/qt_text.h"
 #include "foundation/work/operation_host.h"
@@ -61,10 +61,9 @@ void AddFont(Page& page, const char* name, int title, Option<FontChoice> option)
   };
   page.Bind<FontChoice>({[=] { return *choice; }, show}, std::move(option));
   QPushButton* change = Button(name, 5140 /* Change font: */, [=, &page] {
-    QFontDialog dialog;
-    dialog.setCurrentFont(choice->Font());
-    if (ShowToolkitDialog(dialog, page.window()) != kOk) return;
-    show(FontChoice::Of(dialog.selectedFont()));
+    const auto font = AskForFont(page.window(), choice->Font(), {});
+    if (!font) return;
+    show(FontChoice::Of(*font));
     page.Touched();
   });
   QBoxLayout* group = Group(page.Body, title);

@@ -26,6 +26,7 @@ void ViewFiles(const UserCommand& command) {
   std::vector<FileData> entries = FilesToShow(choice.several && !remote);
   if (entries.empty()) return;
   const std::string outside = choice.internal ? "" : OutsideViewerFor(entries.front().Name);
+  const std::optional<FileData> only = entries.size() == 1 ? std::optional(entries.front()) : std::nullopt;
   std::optional<LocalContents> contents = FetchEntries(std::move(entries));
   if (!contents) return;
   if (!outside.empty()) return StartOnFile(outside, std::move(*contents));
@@ -33,7 +34,8 @@ void ViewFiles(const UserCommand& command) {
   for (const LocalFile& file : contents->files) paths.push_back(file.path);
   const std::string origin =
       contents->copies.Path().empty() ? "" : TextOfPlace(Panel(ActivePanel()).location);
-  viewer::OpenZivuri(std::move(paths), std::move(contents->copies), origin);
+  viewer::OpenZivuri(std::move(paths), std::move(contents->copies), origin,
+                     only ? NeighboursOf(*only) : std::vector<std::string>());
 }
 
 CommandRow CoverRow(QuickView& quickView, int number, Side side) {

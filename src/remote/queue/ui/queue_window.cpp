@@ -29,7 +29,8 @@
 namespace remote {
 namespace {
 
-constexpr int kHelp = 680, kLook = 40, kTextMargin = 3;
+constexpr int kHelp = 680, kTextMargin = 3;
+constexpr int kLook = 40, kIdleLook = 1000;  // milliseconds
 
 class QueueWindow;
 std::vector<QueueWindow*> windows;
@@ -59,6 +60,7 @@ class QueueWindow : public QWidget {
  protected:
   void closeEvent(QCloseEvent* event) override {
     queue->End();
+    timer_.start(kLook);
     event->ignore();  // it goes when the queue has ended
   }
 
@@ -123,6 +125,8 @@ class QueueWindow : public QWidget {
     }
     FollowLines();
     const bool idle = shown_.count == 0;
+    const int next = idle ? kIdleLook : kLook;
+    if (timer_.interval() != next) timer_.start(next);
     const TransferTexts texts = TransferTextsOf(state);
     line_->setText(idle || texts.line.empty() ? "-" : ToQt(texts.line));
     bar_->SetPercent(idle ? 0 : state.percent);

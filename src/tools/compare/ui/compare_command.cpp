@@ -2,9 +2,11 @@
 
 #include <algorithm>
 
+#include "foundation/text/path_text.h"
 #include "foundation/texts.h"
 #include "foundation/ui/message_box.h"
 #include "panels/load.h"
+#include "panels/model/inner_archives.h"
 #include "panels/place_provider.h"
 #include "tools/compare/two_files.h"
 #include "tools/compare/ui/compare_window.h"
@@ -16,24 +18,21 @@ namespace {
 constexpr int kNoFilesText = 51, kCompareText = 1338;
 }
 
-void CompareByContent(QWidget* owner, const std::string& left, const std::string& right,
-                      std::vector<WorkFolder> copies) {
-  BySide<std::string> paths;
-  paths[kLeft] = left;
-  paths[kRight] = right;
+void CompareByContent(QWidget* owner, const BySide<ComparedFile>& files, std::vector<WorkFolder> copies) {
+  const std::string &left = files[kLeft].path, &right = files[kRight].path;
   std::optional<ComparedBytes> bytes;
   if (!left.empty() && !right.empty() && left != right) {
     RunToolJob(owner, LoadLangString(kCompareText), [&](OperationHost&, const auto& progress) {
-      progress->Names(left, right);
+      progress->Names(files[kLeft].Name(), files[kRight].Name());
       ContentMarks marks;
       const auto result = CompareFileContents(left, right, &marks, progress->StopToken(),
                                               [&](int percent) { progress->Percent(percent); });
       bytes = {result, marks};
     });
-    if (bytes->result == FilesCompared::Equal) return TellOutcome(owner, CompareResult::Identical, paths);
-    if (bytes->result == FilesCompared::Stopped) return TellOutcome(owner, CompareResult::Stopped, paths);
+    if (bytes->result == FilesCompared::Equal) return TellOutcome(owner, CompareResult::Identical, files);
+    if (bytes->result == FilesCompared::Stopped) return TellOutcome(owner, CompareResult::Stopped, files);
   }
-  if (!AnsweringWithCancel()) (new CompareWindow(paths, bytes, std::move(copies)))->show();
+  if (!AnsweringWithCancel()) (new CompareWindow(files, bytes, std::move(copies)))->show();
 }
 
 void CompareTwoFilesCommand(QWidget* window) {
@@ -46,7 +45,7 @@ void CompareTwoFilesCommand(QWidget* window) {
                           [](const ChosenFile& file) { return file.place.Kind() == PlaceKind::Connection; }))
     return ShowNotSupported(PanelHost());
 
-  BySide<std::string> paths;
+  BySide<ComparedFile> compared;
   std::vector<WorkFolder> copies;
   bool fetched = true;
   RunToolJob(window, LoadLangString(kCompareText), [&](OperationHost& host, const auto& progress) {
@@ -54,18 +53,20 @@ void CompareTwoFilesCommand(QWidget* window) {
       const ChosenFile& file = (*files)[side];
       if (!file.entry) continue;
       if (file.place.Kind() == PlaceKind::None) {  // a search result bears its path
-        paths[side] = file.entry->Name;
+        compared[side].path = file.entry->Name;
         continue;
       }
       LocalContents contents = ContentsOf(file.place, {&*file.entry, 1}, *progress, &host);
       if (!contents.supported) ShowNotSupported(host);
       fetched = !contents.files.empty() && contents.files[0].complete;
       if (!fetched) return;
-      paths[side] = contents.files[0].path;
+      compared[side].path = contents.files[0].path;
+      if (!contents.copies.Path().empty())
+        compared[side].origin = AddPathDelim(PathThroughArchives(file.place)) + file.entry->Name;
       copies.push_back(std::move(contents.copies));
     }
   });
-  if (fetched) CompareByContent(window, paths[kLeft], paths[kRight], std::move(copies));
+  if (fetched) CompareByContent(window, compared, std::move(copies));
 }
 
 }  // namespace tools

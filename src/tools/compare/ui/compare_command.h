@@ -5,15 +5,15 @@
 #include <vector>
 
 #include "foundation/files/work_folder.h"
+#include "tools/compare/compare_request.h"
 
 class QWidget;
 
 namespace tools {
 
-// Says that the files are identical, or opens a window that shows them; a name may be empty. `copies` are the
+// Says that the files are identical, or opens a window that shows them; a path may be empty. `copies` are the
 // folders of files that are temporary: they go when they are no longer needed.
-void CompareByContent(QWidget* owner, const std::string& left, const std::string& right,
-                      std::vector<WorkFolder> copies = {});
+void CompareByContent(QWidget* owner, const BySide<ComparedFile>& files, std::vector<WorkFolder> copies = {});
 
 void CompareTwoFilesCommand(QWidget* window);
 

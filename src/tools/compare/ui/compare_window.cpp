@@ -5,7 +5,6 @@
 #include <QCheckBox>
 #include <QCloseEvent>
 #include <QFontDatabase>
-#include <QFontDialog>
 #include <QLabel>
 #include <QLineEdit>
 #include <QPainter>
@@ -25,6 +24,7 @@
 #include "foundation/ui/desktop.h"
 #include "foundation/ui/dialog.h"
 #include "foundation/ui/dialogs/file_dialogs.h"
+#include "foundation/ui/dialogs/font_dialog.h"
 #include "foundation/ui/keys.h"
 #include "foundation/ui/line_text.h"
 #include "foundation/ui/message_box.h"
@@ -72,14 +72,14 @@ bool ControlHeld() {
 
 }  // namespace
 
-void TellOutcome(QWidget* window, CompareResult::Outcome outcome, const BySide<std::string>& paths) {
+void TellOutcome(QWidget* window, CompareResult::Outcome outcome, const BySide<ComparedFile>& files) {
   BoxText box{.caption = LoadLangString(kCompareText)};
   switch (outcome) {
     case CompareResult::Different:
       return;
     case CompareResult::Identical:
-      box.text = LoadLangString(kIdenticalText) + "\n" + DisplayName(paths[kLeft]) + "\n" +
-                 DisplayName(paths[kRight]);
+      box.text = LoadLangString(kIdenticalText) + "\n" + DisplayName(files[kLeft].Name()) + "\n" +
+                 DisplayName(files[kRight].Name());
       break;
     case CompareResult::Stopped:
       box.text = LoadLangString(kUserAbortText);
@@ -93,7 +93,7 @@ void TellOutcome(QWidget* window, CompareResult::Outcome outcome, const BySide<s
     case CompareResult::LeftDenied:
     case CompareResult::RightDenied:
       box.text = FormatText(file_text::kAccessDenied,
-                            DisplayName(paths[outcome == CompareResult::LeftDenied ? kLeft : kRight]));
+                            DisplayName(files[outcome == CompareResult::LeftDenied ? kLeft : kRight].Name()));
       break;
     case CompareResult::TooLarge:
       box.text = LoadLangString(kNoMemoryText) + "\n\n" + LoadLangString(kDifferentText);
@@ -106,9 +106,9 @@ void TellOutcome(QWidget* window, CompareResult::Outcome outcome, const BySide<s
   Box(window, box);
 }
 
-CompareWindow::CompareWindow(const BySide<std::string>& paths, const std::optional<ComparedBytes>& bytes,
+CompareWindow::CompareWindow(const BySide<ComparedFile>& files, const std::optional<ComparedBytes>& bytes,
                              std::vector<WorkFolder> copies)
-    : splitter_(new QSplitter), status_(MakeLabel({})), copies_(std::move(copies)) {
+    : opened_(files), splitter_(new QSplitter), status_(MakeLabel({})), copies_(std::move(copies)) {
   setObjectName("FileCompForm");
   setWindowTitle("Compare contents");
   SetTag(this, 1);
@@ -119,7 +119,7 @@ CompareWindow::CompareWindow(const BySide<std::string>& paths, const std::option
   all->addWidget(splitter_, 1);
   all->addWidget(status_);
   status_->setObjectName("Panel2");
-  for (const Side side : kSides) splitter_->addWidget(MakePane(side, paths[side]));
+  for (const Side side : kSides) splitter_->addWidget(MakePane(side));
   connect(splitter_, &QSplitter::splitterMoved, this, [this] { DividerMoved(); });
   Translate(this, kCompareForm);
   GiveAccessLetters(*this);
@@ -134,7 +134,7 @@ CompareWindow::CompareWindow(const BySide<std::string>& paths, const std::option
   Arrange();
   LoadFont();
   Show(nullptr);
-  names_[paths[kLeft].empty() ? kLeft : kRight]->setFocus();
+  names_[files[kLeft].path.empty() ? kLeft : kRight]->setFocus();
   if (!bytes) return;
   binary_->setChecked(bytes->result == FilesCompared::DifferentBinary);
   unicode_->setChecked(bytes->marks.bothUtf16);
@@ -183,9 +183,9 @@ QLayout* CompareWindow::MakeButtons() {
   return row;
 }
 
-QWidget* CompareWindow::MakePane(Side side, const std::string& path) {
+QWidget* CompareWindow::MakePane(Side side) {
   QLineEdit* name = names_[side] = MakeControl<QLineEdit>(side == kLeft ? "LeftEdit" : "RightEdit");
-  SetLineText(*name, path);
+  SetLineText(*name, opened_[side].Name());
   connect(name, &QLineEdit::textChanged, this, [this] {
     worker_.Cancel();
     searching_.reset();
@@ -243,17 +243,14 @@ void CompareWindow::LoadFont() {
 }
 
 void CompareWindow::ChooseFont() {
-  QFontDialog dialog;
-  dialog.setOption(QFontDialog::MonospacedFonts);
-  dialog.setCurrentFont(lists_.List(kLeft)->font());  // after the option: only this lists the fonts anew
-  if (ShowToolkitDialog(dialog, this) != kOk) return;
-  const QFont font = dialog.selectedFont();
-  lists_.SetFont(font);
+  const auto font = AskForFont(this, lists_.List(kLeft)->font(), {.fixedWidthOnly = true});
+  if (!font) return;
+  lists_.SetFont(*font);
   IniFile settings = MainSettings();
   const IniFile::Batch batch(settings);
-  const Pairs values = {{"CompFontName", FromQt(font.family())},
-                        {"Compfontsize", std::to_string(font.pointSize())},
-                        {"CompFontStyle", std::to_string(font.weight())}};
+  const Pairs values = {{"CompFontName", FromQt(font->family())},
+                        {"Compfontsize", std::to_string(font->pointSize())},
+                        {"CompFontStyle", std::to_string(font->weight())}};
   for (const auto& [key, value] : values)
     (void)settings.Set(GetResolutionKey(), key, value);  // unsaved, it still holds for this run
 }
@@ -324,11 +321,23 @@ void CompareWindow::keyPressEvent(QKeyEvent* event) {
   }
 }
 
+// A line that still names the origin of a copy means that copy.
+BySide<ComparedFile> CompareWindow::Files() const {
+  BySide<ComparedFile> files;
+  for (const Side side : kSides) {
+    const std::string line = LineText(*names_[side]);
+    if (!line.empty() && line == opened_[side].origin)
+      files[side] = opened_[side];
+    else if (!line.empty())
+      files[side].path = FullPath(SpellTypedNames(line));
+  }
+  return files;
+}
+
 BySide<std::string> CompareWindow::Paths() const {
+  const BySide<ComparedFile> files = Files();
   BySide<std::string> paths;
-  for (const Side side : kSides)
-    if (const std::string typed = LineText(*names_[side]); !typed.empty())
-      paths[side] = FullPath(SpellTypedNames(typed));
+  for (const Side side : kSides) paths[side] = files[side].path;
   return paths;
 }
 
@@ -377,7 +386,7 @@ void CompareWindow::DoCompare(const std::optional<ComparedBytes>& bytes,
       stamps_ = stamps;
       comparedAsUtf16_ = request.utf16;
       Show(result.comparison);
-      if (!comparison_) return TellOutcome(this, result.outcome, request.paths);
+      if (!comparison_) return TellOutcome(this, result.outcome, Files());
       lists_.List(kLeft)->setFocus();
       afterwards ? afterwards() : CountDifferences();
     };

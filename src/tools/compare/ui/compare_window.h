@@ -19,7 +19,7 @@ namespace tools {
 class CompareWindow : public QWidget {
  public:
   // With `bytes` it compares at once.
-  CompareWindow(const BySide<std::string>& paths, const std::optional<ComparedBytes>& bytes,
+  CompareWindow(const BySide<ComparedFile>& files, const std::optional<ComparedBytes>& bytes,
                 std::vector<WorkFolder> copies);
   ~CompareWindow() override;
 
@@ -32,7 +32,7 @@ class CompareWindow : public QWidget {
 
  private:
   QLayout* MakeButtons();
-  QWidget* MakePane(Side side, const std::string& path);
+  QWidget* MakePane(Side side);
   void Arrange();
   void PlaceDivider();
   void DividerMoved();
@@ -40,6 +40,7 @@ class CompareWindow : public QWidget {
   void ChooseFont();
   void Release();
 
+  BySide<ComparedFile> Files() const;  // that the lines name
   BySide<std::string> Paths() const;
   int CodePage() const;
   void Start(BackgroundJob::Job job);
@@ -54,6 +55,7 @@ class CompareWindow : public QWidget {
   void Search();
   void ShowFound(const SearchPlace& found, const Scan& scan);
 
+  const BySide<ComparedFile> opened_;
   CompareLists lists_;
   BySide<QLineEdit*> names_;
   QAbstractButton *next_, *previous_, *vertical_;
@@ -75,6 +77,6 @@ class CompareWindow : public QWidget {
 };
 
 // For every outcome but Different.
-void TellOutcome(QWidget* window, CompareResult::Outcome outcome, const BySide<std::string>& paths);
+void TellOutcome(QWidget* window, CompareResult::Outcome outcome, const BySide<ComparedFile>& files);
 
 }  // namespace tools

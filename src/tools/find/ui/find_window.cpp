@@ -23,6 +23,7 @@
 #include "foundation/ui/message_box.h"
 #include "foundation/ui/qt_text.h"
 #include "foundation/work/event_sound.h"
+#include "panels/drawing/path_display.h"
 #include "panels/load.h"
 #include "panels/place_provider.h"
 #include "panels/result_list.h"
@@ -336,7 +337,8 @@ class TFindFile : public Dialog {
     LocalContents contents = Await(this, [&](Progress& progress) {
       return ContentsOf(place, {&entry, 1}, progress, &host);
     });
-    if (!contents.files.empty()) viewer::OpenZivuri({contents.files[0].path}, std::move(contents.copies));
+    if (!contents.files.empty())
+      viewer::OpenZivuri({contents.files[0].path}, std::move(contents.copies), TextOfPlace(place));
   }
 
   void ShowResultContextMenu(const QPoint& inList) {

@@ -17,6 +17,8 @@
 #include "foundation/ui/gui_host.h"
 #include "foundation/ui/message_box.h"
 #include "foundation/ui/qt_text.h"
+#include "panels/drawing/path_display.h"
+#include "panels/model/inner_archives.h"
 #include "panels/place_provider.h"
 #include "panels/refresh.h"
 #include "remote/connections/slots.h"
@@ -305,18 +307,27 @@ class TCmpForm : public Dialog {
     LocalContents contents = Fetch(side, files);
     std::vector<std::string> paths;
     for (const LocalFile& file : contents.files) paths.push_back(file.path);
-    if (!paths.empty()) viewer::OpenZivuri(std::move(paths), std::move(contents.copies));
+    if (!paths.empty())
+      viewer::OpenZivuri(std::move(paths), std::move(contents.copies),
+                         TextOfPlace(comparison_->sides[side]->base));
   }
 
   void ComparePair() {
     const SyncRow* row = list_->CursorRow();
     if (!row || !row->IsPair() || comparison_->HasRemoteSide()) return QApplication::beep();
-    LocalContents left = Fetch(kLeft, {row->files[kLeft]}), right = Fetch(kRight, {row->files[kRight]});
-    if (left.files.empty() || right.files.empty()) return QApplication::beep();
+    const auto pair = row->files;
+    BySide<ComparedFile> files;
     std::vector<WorkFolder> copies;
-    for (LocalContents* each : {&left, &right})
-      if (!each->copies.Path().empty()) copies.push_back(std::move(each->copies));
-    CompareByContent(this, left.files[0].path, right.files[0].path, std::move(copies));
+    for (const Side side : kSides) {
+      LocalContents contents = Fetch(side, {pair[side]});
+      if (contents.files.empty()) return QApplication::beep();
+      files[side].path = contents.files[0].path;
+      if (contents.copies.Path().empty()) continue;
+      copies.push_back(std::move(contents.copies));
+      files[side].origin =
+          AddPathDelim(PathThroughArchives(comparison_->sides[side]->base)) + pair[side].name;
+    }
+    CompareByContent(this, files, std::move(copies));
   }
 
   void SetLocalDates() {

@@ -22,11 +22,20 @@ PluginView::~PluginView() {
   QTimer::singleShot(1, qApp, [library = plugin_.library] {});
 }
 
+void PluginView::Enter(const std::function<void()>& call) {
+  const std::string failure = FailureOf(call);
+  if (failure.empty()) return;
+  StopUsing(plugin_);
+  OnFailure(failure);
+}
+
 bool PluginView::Load(const std::string& path, bool force) {
   std::string file = HostPath(path);
   if (path.ends_with('\\') && !file.ends_with('/')) file += '/';
-  window_ =
-      static_cast<QWidget*>(plugin_.load(static_cast<QWidget*>(parent_), file.c_str(), ShowFlags(force)));
+  Enter([&] {
+    window_ =
+        static_cast<QWidget*>(plugin_.load(static_cast<QWidget*>(parent_), file.c_str(), ShowFlags(force)));
+  });
   if (window_) FillWith(window_, true);
   return window_;
 }
@@ -35,7 +44,7 @@ void PluginView::Release() {
   View::Release();
   parent_->OnNotify = [](int, int) {};
   setFocusProxy(nullptr);
-  if (window_ && plugin_.closeWindow) plugin_.closeWindow(window_.data());
+  if (window_ && plugin_.closeWindow) Enter([this] { plugin_.closeWindow(window_.data()); });
   window_ = nullptr;
 }
 
@@ -52,7 +61,7 @@ void PluginView::Use(const Look& look) {
 
 void PluginView::Send(int command, int parameter) {
   if (!window_ || !plugin_.sendCommand) return QApplication::beep();
-  plugin_.sendCommand(window_.data(), command, parameter);
+  Enter([&] { plugin_.sendCommand(window_.data(), command, parameter); });
 }
 
 void PluginView::Print(const std::string& path) {
@@ -60,8 +69,10 @@ void PluginView::Print(const std::string& path) {
   const Margins set = ReadMargins();
   const ZivuriMargins margins{set.left, set.top, set.right, set.bottom};
   const std::string printer = CurrentPaper().printer.value_or("");
-  plugin_.print(window_.data(), HostPath(path).c_str(), printer.empty() ? nullptr : printer.c_str(), 0,
-                &margins);
+  Enter([&] {
+    plugin_.print(window_.data(), HostPath(path).c_str(), printer.empty() ? nullptr : printer.c_str(), 0,
+                  &margins);
+  });
 }
 
 void PluginView::Find(const SearchRequest& request, bool next) {
@@ -69,8 +80,10 @@ void PluginView::Find(const SearchRequest& request, bool next) {
   const int flags = !next * LIST_FIND_FIRST | request.caseSensitive * LIST_FIND_CASE |
                     request.wholeWords * LIST_FIND_WORDS | request.backwards * LIST_FIND_BACKWARDS;
   window_->setFocus();
-  if (plugin_.searchText(window_.data(), UnescapeText(request.text).c_str(), flags) == LIST_FAILED)
-    QApplication::beep();
+  Enter([&] {
+    if (plugin_.searchText(window_.data(), UnescapeText(request.text).c_str(), flags) == LIST_FAILED)
+      QApplication::beep();
+  });
 }
 
 void PluginView::Notified(int code, int value) {
@@ -91,8 +104,10 @@ void PluginView::Notified(int code, int value) {
   }
   if (!plugin_.notificationReceived) return;
   const std::uintptr_t both = static_cast<std::uintptr_t>(code & 0xFFFF) << 16 | (value & 0xFFFF);
-  plugin_.notificationReceived(window_.data(), LIST_MESSAGE_COMMAND, both,
-                               reinterpret_cast<std::intptr_t>(window_.data()));
+  Enter([&] {
+    plugin_.notificationReceived(window_.data(), LIST_MESSAGE_COMMAND, both,
+                                 reinterpret_cast<std::intptr_t>(window_.data()));
+  });
 }
 
 }  // namespace viewer

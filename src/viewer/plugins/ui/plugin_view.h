@@ -20,8 +20,11 @@ class PluginView : public View {
   PluginView(QWidget* pane, Plugin plugin, const Look& look);
   ~PluginView() override;
   std::function<void(const Look& look)> OnLook;  // the plug-in has changed a switch
+  std::function<void(const std::string& what)>
+      OnFailure;  // an exception came out of it; it is not used again
 
   bool Load(const std::string& path, bool force);  // false: it declines the file
+  void Enter(const std::function<void()>& call);   // calls the plug-in's functions
 
   void Release() override;
   bool Can(Action action) const override { return action != Action::FullScreen; }

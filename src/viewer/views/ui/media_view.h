@@ -31,7 +31,10 @@ class MediaView : public View {
   bool Can(Action action) const override {
     return action == Action::Fit || (action == Action::FullScreen && film_);
   }
-  void Use(const Look& look) override { fit_ = look.fit; }
+  void Use(const Look& look) override {
+    fit_ = look.fit;
+    OnPercent(-1);
+  }
 
  private:
   const std::unique_ptr<Media> media_;

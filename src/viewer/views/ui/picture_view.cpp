@@ -58,6 +58,7 @@ void PictureView::Arrange() {
   verticalScrollBar()->setRange(0, std::max(hidden.height(), 0));
   verticalScrollBar()->setPageStep(room.height());
   viewport()->update();
+  OnPercent(qRound(100.0 * ShownSize().width() / std::max(picture_.size.width(), 1)));
   const auto pixels = [this] { return fit_ ? size() * devicePixelRatioF() : QSize(); };
   const QSize asked = pixels();
   if (decoding_.Running() || picture_.image.size() == DecodedSize(picture_.size, asked)) return;

@@ -89,6 +89,7 @@ void RichView::Use(const Look& look) {
   colors.setColor(QPalette::Text, Colors().text);
   edit_->setPalette(colors);
   edit_->setLineWrapMode(look.wrap ? QTextEdit::WidgetWidth : QTextEdit::NoWrap);
+  OnPercent(-1);
 }
 
 void RichView::Scroll(Action step) {

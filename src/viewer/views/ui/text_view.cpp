@@ -66,7 +66,7 @@ bool TextView::Can(Action action) const {
 void TextView::Use(const Look& look) {
   look_ = look;
   font_ = LineFont(MakeZivuriFont(look.font), options_.tabWidth, viewport());
-  format_ = text_.Format(mode_, CodePageOf(look.font), options_, look.wrap);
+  format_ = text_.Format(mode_, look.font, options_, look.wrap);
   end_.reset();
   widest_ = 0;
   ShowFrom(top_);
@@ -109,7 +109,7 @@ void TextView::SetTop(Position top) {
   if (top > 0 && top >= text_.contents->Size() && top > MaxTopPos()) return SetTop(top);  // it has shrunk
   top_ = top;
   page_ = std::move(page);
-  format_.hexDigits = text_.Format(mode_, 0, options_, true).hexDigits;
+  format_.hexDigits = text_.HexDigits();
   SetBars();
   TellPercent();
   viewport()->update();

@@ -25,9 +25,10 @@ class View : public QAbstractScrollArea {
  public:
   explicit View(QWidget* pane);
 
-  std::function<void(int percent)> OnPercent = [](int) {};  // -1: not known
-  std::function<void()> OnEnded = [] {};                    // the file was played to its end
-  virtual void Release();                                   // it is no longer shown, and is deleted soon
+  // How far the text has been read, or how much of its own size a picture has. -1: there is no such figure.
+  std::function<void(int percent)> OnPercent = [](int) {};
+  std::function<void()> OnEnded = [] {};  // the file was played to its end
+  virtual void Release();                 // it is no longer shown, and is deleted soon
 
   virtual bool Can(Action /*action*/) const { return false; }  // of those that depend on the view
   virtual std::string Name() const { return {}; }              // of a plug-in
