@@ -48,12 +48,14 @@ std::vector<std::string> LeftFolders() {
 std::thread WipeLeftoverDir() {
   IniFile settings = MainSettings();
   const std::string noted(DelBackslash(settings.Get(kSection, kKey)));
+  const bool notedGoes = IsOwnWorkFolder(noted) && !MayHoldEditedCopy(noted);
   // Listed before the look for others: one that starts after it makes folders of its own.
   std::vector<std::string> folders = LeftFolders();
   if (OtherInstanceRuns()) return std::thread([] {});
   if (BeginListOfCopies(folders)) folders.clear();
   if (IsWorkFolderName(NameOf(noted))) {
-    if (IsOwnWorkFolder(noted)) folders.push_back(noted);
+    // Runs with other settings may have removed it since, and put a copy into a new one of that name.
+    if (notedGoes) folders.push_back(noted);
     [[maybe_unused]] const IoError error = settings.Set(kSection, kKey, "");
   }
   return std::thread([folders = std::move(folders)] {

@@ -8,6 +8,7 @@
 #include "foundation/files/look_up.h"
 #include "foundation/settings.h"
 #include "platform/paths.h"
+#include "platform/process/environment.h"
 #include "platform/test_support.h"
 
 namespace {
@@ -48,8 +49,16 @@ TEST_F(Leftovers, OfKilledRunsGoButForEditedCopies) {
   EXPECT_TRUE(PathExists(ofOlderVersion));
   ASSERT_EQ(rename(HostPath(ofOlderVersion).c_str(), HostPath(viewed).c_str()), 0);
   WatchEditedCopy({.path = edited + "\\secret.txt"});
+  ASSERT_EQ(MainSettings().Set("Configuration", "WipeDir", edited), 0);  // it was another run's once
   WipeLeftoverDir().join();
   EXPECT_FALSE(PathExists(viewed));
+  EXPECT_TRUE(PathExists(edited + "\\secret.txt"));
+
+  const std::string link = HostAt("link"), cache = HostPath(KnownDir(Known::Temporary));
+  ASSERT_EQ(symlink(cache.c_str(), link.c_str()), 0);
+  SetEnv("temp", At("link"));
+  ASSERT_EQ(KnownDir(Known::Temporary), At("link"));
+  WipeLeftoverDir().join();
   EXPECT_TRUE(PathExists(edited + "\\secret.txt"));
   EndEditedCopies();
 }

@@ -374,6 +374,12 @@ std::string Composed(std::string_view name) {
   return Normalized(name, icu::Normalizer2::getNFCInstance(status));
 }
 
+std::string WithPlainForms(std::string_view name) {
+  if (AsciiLength(name) == name.size()) return std::string(name);
+  UErrorCode status = U_ZERO_ERROR;
+  return Normalized(name, icu::Normalizer2::getNFKCInstance(status));
+}
+
 std::string Lower(std::string_view name) {
   return MapCharacters(name, [](char32_t c) { return static_cast<char32_t>(u_tolower(c)); });
 }

@@ -30,6 +30,21 @@ std::string ListFile() {
   return KnownDir(Known::Temporary) + "\\zarvane-copies.ini";
 }
 
+// A copy is listed by its path below that folder, which another run may reach by another path: through a link
+// to the user's home, for example.
+std::string ListedPath(const std::string& path) {
+  const std::string top = KnownDir(Known::Temporary) + '\\';
+  return path.starts_with(top) ? path.substr(top.size()) : path;
+}
+
+std::string PathOfListed(const std::string& listed) {
+  return HasDrive(listed) ? listed : KnownDir(Known::Temporary) + '\\' + listed;
+}
+
+std::string LockName(const std::string& copy) {
+  return kLeftSection + ListedPath(copy);
+}
+
 struct Watched {
   EditedCopy copy;
   std::int64_t since = NowMs();
@@ -69,15 +84,16 @@ void TellKept(std::string_view path, OperationHost& host) {
 }
 
 void SetLine(const std::string& copy, const std::string& line) {
-  (void)IniFile(ListFile()).Set(kLeftSection, std::to_string(std::hash<std::string>()(copy)), line);
+  const std::string key = std::to_string(std::hash<std::string>()(ListedPath(copy)));
+  (void)IniFile(ListFile()).Set(kLeftSection, key, line);
 }
 
 void Note(const Watched& watched) {
-  SetLine(watched.copy.path, watched.known.Text() + '|' + watched.copy.path);
+  SetLine(watched.copy.path, watched.known.Text() + '|' + ListedPath(watched.copy.path));
 }
 
 void NoteTold(const std::string& copy) {
-  SetLine(copy, kTold + ('|' + std::string(DelBackslash(FolderOf(copy)))));
+  SetLine(copy, kTold + ('|' + ListedPath(std::string(DelBackslash(FolderOf(copy))))));
 }
 
 void Offer(Watched& watched, OperationHost& host) {
@@ -128,7 +144,7 @@ CopyStamp StampOfCopy(const std::string& path) {
 
 void WatchEditedCopy(EditedCopy copy) {
   auto watched = std::make_shared<Watched>(Watched{.copy = std::move(copy)});
-  (void)watched->lock.Take(kLeftSection + watched->copy.path);
+  (void)watched->lock.Take(LockName(watched->copy.path));
   Note(*watched);
   Current().copies.push_back(std::move(watched));
   if (Current().watch) Current().watch();
@@ -192,13 +208,13 @@ void EndEditedCopies() {
 void TellOfLeftCopies(OperationHost& host) {
   for (const auto& [key, value] : IniFile(ListFile()).Section(kLeftSection)) {
     const std::size_t cut = value.find('|');
-    const std::string path = value.substr(cut + 1);
+    const std::string path = PathOfListed(value.substr(cut + 1));
     if (value.starts_with(kTold)) {
       if (!PathExists(path)) (void)IniFile(ListFile()).Set(kLeftSection, key, "");
       continue;
     }
     FileLock lock;
-    if (lock.Take(kLeftSection + path) == io::kInUse) continue;
+    if (lock.Take(LockName(path)) == io::kInUse) continue;
     const CopyStamp now = StampOfCopy(path);
     if (now.exists && now.Text() == value.substr(0, cut)) continue;  // its program may still change it
     if (now.exists) TellKept(path, host);
@@ -213,13 +229,13 @@ bool MayHoldEditedCopy(const std::string& folder) {
   if (error) return error != io::kNotFound;
   const std::string inside = folder + '\\';
   return std::ranges::any_of(IniFile(ListFile()).Section(kLeftSection), [&](const auto& line) {
-    return (line.second.substr(line.second.find('|') + 1) + '\\').starts_with(inside);
+    return (PathOfListed(line.second.substr(line.second.find('|') + 1)) + '\\').starts_with(inside);
   });
 }
 
 bool BeginListOfCopies(const std::vector<std::string>& present) {
   if (PathExists(ListFile())) return false;
-  for (const std::string& folder : present) SetLine(folder, kTold + ('|' + folder));
+  for (const std::string& folder : present) SetLine(folder, kTold + ('|' + ListedPath(folder)));
   (void)IniFile(ListFile()).Set("List", "Begun", "1");
   return true;
 }

@@ -42,12 +42,13 @@ TEST_F(Launch, StartsProgramsAndReportsFailures) {
   chmod(HostAt("photo.jpg").c_str(), 0755);
   ASSERT_EQ(FileTypes().DeleteTree("image/jpeg"), 0);
   EXPECT_EQ(ShellExecuteFile(At("photo.jpg"), "open"), io::kNoProgram) << "it wants a viewer of pictures";
-  for (const char* name : {"photo.jpg ", "photo.jp\u200Bg", "photo.\u200Epdf", "photo.pdf          x"}) {
+  for (const char* name : {"photo.jpg ", "photo.jp\u200Bg", "photo.\u200Epdf", "photo.pdf          x",
+                           "photo.pdf\u00A0\u00A0\u00A0\u00A0\u00A0x", "photo.\u0440df", "photo\u2024pdf"}) {
     Make(name, "#!/bin/sh\n");
     chmod(HostAt(name).c_str(), 0755);
     EXPECT_FALSE(OpensAsProgram(At(name))) << name;
   }
-  for (const char* name : {"tool8.6", "tool", "photo.jpg.1"}) {
+  for (const char* name : {"tool8.6", "tool", "\u0440\u0443\u0441", "photo.jpg.1"}) {
     Make(name, "#!/bin/sh\n");
     EXPECT_FALSE(OpensAsProgram(At(name))) << name;
     chmod(HostAt(name).c_str(), 0755);
@@ -55,7 +56,7 @@ TEST_F(Launch, StartsProgramsAndReportsFailures) {
   }
   Make(".x.desktop", "[Desktop Entry]\nType=Application\nName=x\nExec=true\n");
   chmod(HostAt(".x.desktop").c_str(), 0755);
-  for (const char* name : {"link.jpg", "link.jpg\u200B"}) {
+  for (const char* name : {"link.jpg", "link.jpg\u200B", "link.\u0440df"}) {
     ASSERT_EQ(symlink(".x.desktop", HostAt(name).c_str()), 0);
     EXPECT_EQ(ShellExecuteFile(At(name), "open"), io::kNoProgram) << "whatever it leads to";
   }

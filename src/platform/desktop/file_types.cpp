@@ -570,9 +570,15 @@ std::string MimeTypeAsSeen(std::string_view name) {
     const char32_t character = NextCharacter(name, at);
     if (!IsInvisible(character)) AppendCharacter(seen, character);
   }
+  seen = WithPlainForms(seen);
   seen.resize(std::min(seen.find(kGap), seen.size()));
+  // Extensions of types are ASCII, but one with a Cyrillic letter may look like "pdf".
+  const std::string extension = seen.substr(std::min(seen.rfind('.'), seen.size()));
+  const bool looksLikeAnother = extension.find(' ') == extension.npos &&
+                                std::ranges::any_of(extension, [](char c) { return c & 0x80; });
   while (!seen.empty() && !IsLetter(seen.back()) && !IsDigit(seen.back())) seen.pop_back();
-  return MimeTypeOfName(seen);
+  const std::string type = MimeTypeOfName(seen);
+  return type.empty() && looksLikeAnother ? "application/octet-stream" : type;
 }
 
 bool MayNameProgram(std::string_view name) {
