@@ -265,9 +265,15 @@ std::string TemporaryFolder() {
   return XdgFolder("XDG_CACHE_HOME", "/.cache") + "/zarvane/temp";
 }
 
+// Where all windows of a user find each other and share their locks. Programs that "su" or cron starts have
+// no XDG_RUNTIME_DIR, or that of another user.
 std::string RuntimeFolder() {
-  std::string folder = HostEnv("XDG_RUNTIME_DIR");
-  if (folder.starts_with('/') && IsPrivate(folder + "/zarvane")) return folder + "/zarvane";
+  const std::string usual = "/run/user/" + std::to_string(geteuid());
+  for (const std::string& folder : {HostEnv("XDG_RUNTIME_DIR"), usual}) {
+    if (folder == usual && access(usual.c_str(), F_OK) != 0) continue;  // it is the system that makes it
+    if (folder.starts_with('/') && IsPrivate(folder) && IsPrivate(folder + "/zarvane"))
+      return folder + "/zarvane";
+  }
   return XdgFolder("XDG_CACHE_HOME", "/.cache") + "/zarvane/run";
 }
 

@@ -91,13 +91,15 @@ TEST_F(Paths, CurrentFolderBelongsToItsThread) {
   EXPECT_EQ(CurrentDir(), "c:\\here");
 }
 
-TEST_F(Paths, TemporaryFolderIsPrivate) {
+TEST_F(Paths, FoldersForWorkAndLocksArePrivate) {
   EXPECT_EQ(KnownDir(Known::Temporary), GetEnv("temp"));
   std::string standard = KnownDir(Known::Cache) + "\\temp";
   std::string open = HostPath(MakeFolder("open"));
   ASSERT_EQ(chmod(open.c_str(), 0777), 0);
   SetEnv("temp", ProgramPath(open));
   EXPECT_EQ(KnownDir(Known::Temporary), standard);
+  SetEnv("XDG_RUNTIME_DIR", ProgramPath(open));
+  EXPECT_FALSE(KnownDir(Known::Runtime).starts_with(At("open")));
   SetEnv("temp", At("new\\temp"));
   EXPECT_EQ(KnownDir(Known::Temporary), At("new\\temp"));
   SetEnv("temp", "");
