@@ -25,10 +25,12 @@ bool IsWorkFolderName(std::string_view name) {
   return numbered && std::all_of(name.begin() + 3, name.end(), IsDigit);
 }
 
+// One with another mode was made anew by an editor that saved its text after the copy had been removed.
 bool IsOwnWorkFolder(const std::string& path) {
+  constexpr unsigned kPrivate = 0700;
   Entry entry;
   return IsWorkFolderName(NameOf(path)) && FolderOf(path) == KnownDir(Known::Temporary) + "\\" &&
-         Stat(path, entry) == 0 && entry.IsFolder() && !entry.link;
+         Stat(path, entry) == 0 && entry.IsFolder() && !entry.link && (entry.mode & 0777) == kPrivate;
 }
 
 // Of runs that were killed.

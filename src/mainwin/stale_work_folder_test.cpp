@@ -7,6 +7,7 @@
 #include "foundation/files/edited_copies.h"
 #include "foundation/files/look_up.h"
 #include "foundation/settings.h"
+#include "platform/files/folders.h"
 #include "platform/paths.h"
 #include "platform/process/environment.h"
 #include "platform/test_support.h"
@@ -27,8 +28,8 @@ TEST_F(Leftovers, OnlyOwnWorkFoldersAreRemoved) {
       {work + "$QV3", false, false},
   };
   for (const auto& each : cases) {
-    ASSERT_EQ(std::system(("mkdir -p '" + HostPath(each.folder) + "/sub' && ln -sf '" + HostAt("victim") +
-                           "' '" + HostPath(each.folder) + "/link'")
+    ASSERT_EQ(std::system(("umask 077; mkdir -p '" + HostPath(each.folder) + "/sub' && ln -sf '" +
+                           HostAt("victim") + "' '" + HostPath(each.folder) + "/link'")
                               .c_str()),
               0);
     ASSERT_EQ(MainSettings().Set("Configuration", "WipeDir", each.folder), 0);
@@ -56,10 +57,13 @@ TEST_F(Leftovers, OfKilledRunsGoButForEditedCopies) {
 
   const std::string link = HostAt("link"), cache = HostPath(KnownDir(Known::Temporary));
   ASSERT_EQ(symlink(cache.c_str(), link.c_str()), 0);
+  const std::string madeByEditor = KnownDir(Known::Temporary) + "\\_zv7";
+  ASSERT_EQ(MakeDir(madeByEditor, 0755), 0);
   SetEnv("temp", At("link"));
   ASSERT_EQ(KnownDir(Known::Temporary), At("link"));
   WipeLeftoverDir().join();
   EXPECT_TRUE(PathExists(edited + "\\secret.txt"));
+  EXPECT_TRUE(PathExists(madeByEditor));
   EndEditedCopies();
 }
 

@@ -124,7 +124,8 @@ void RemoveCopy(const std::string& path) {
 
 void GiveUp(const Watched& watched) {
   if (watched.needed) return NoteTold(watched.copy.path);
-  SetLine(watched.copy.path, "");
+  // Another program may still show it, and some save a text even when its folder is gone: the next run tells.
+  if (!watched.handedOn) SetLine(watched.copy.path, "");
   RemoveCopy(watched.copy.path);
 }
 

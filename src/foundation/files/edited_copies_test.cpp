@@ -6,6 +6,7 @@
 #include "foundation/test_support.h"
 #include "platform/clock.h"
 #include "platform/files/files.h"
+#include "platform/files/folders.h"
 #include "platform/test_support.h"
 
 namespace {
@@ -161,6 +162,12 @@ TEST_F(EditedCopies, AreOfferedAgainAndAgainWhenTheirProgramHandedThemOn) {
   EXPECT_EQ(written, "one, two;three;");
   EndEditedCopies();
   EXPECT_FALSE(Exists(path));
+
+  ASSERT_EQ(MakeDir(FolderOfCopy(path)), 0);
+  ASSERT_EQ(ReplaceContents(path, "saved after the end"), 0);
+  EXPECT_TRUE(MayHoldEditedCopy(FolderOfCopy(path)));
+  host.Answer(kOk);
+  TellOfLeftCopies(host);
 }
 
 TEST_F(EditedCopies, AreLeftWithAProgramThatStillRuns) {
