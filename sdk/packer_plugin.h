@@ -46,6 +46,10 @@ enum {
   PACKER_CAN_DELETE = 8,
   PACKER_HAS_OPTIONS = 16,
   PACKER_PACKS_IN_MEMORY = 32,
+  /* CanYouHandleThisFile is asked about every file that the user opens, whatever its extension, and what it
+   * accepts is an archive from then on: F8 in it lets DeleteFiles rewrite the file. Set this only when it
+   * looks for a signature that no other format begins with. Without it your files are known by their
+   * extension. */
   PACKER_KNOWS_CONTENT = 64,
   PACKER_ALLOWS_SEARCH = 128, /* Find Files may look for text in its archives */
   PACKER_HIDDEN = 256         /* its files are shown and opened as ordinary ones */
@@ -133,7 +137,7 @@ int32_t PackToMem(PackerHandle stream, const char* input, uint32_t inputSize, ui
                   uint32_t outputRoom, uint32_t* written, int32_t* seekBy);
 int32_t DoneMemPack(PackerHandle stream);
 
-int32_t CanYouHandleThisFile(const char* file);            /* not 0: it can */
+int32_t CanYouHandleThisFile(const char* file);            /* not 0: it begins with your signature */
 void PackSetDefaultParams(const PackerDefaults* defaults); /* once, right after loading */
 
 #ifdef __cplusplus

@@ -101,6 +101,7 @@ void SetProcessDataProc(PackerHandle archive, PackerProgressProc callback) {
   progress = callback;
 }
 
+/* Only asked of plug-ins with PACKER_KNOWS_CONTENT. This one does without it. */
 int32_t CanYouHandleThisFile(const char* file) {
   PackerOpenData data = {.archive = file};
   CloseArchive(OpenArchive(&data));
@@ -109,7 +110,7 @@ int32_t CanYouHandleThisFile(const char* file) {
 
 int32_t GetPackerCaps(void) {
   return PACKER_CAN_CREATE | PACKER_CAN_MODIFY | PACKER_HOLDS_SEVERAL | PACKER_CAN_DELETE |
-         PACKER_PACKS_IN_MEMORY | PACKER_KNOWS_CONTENT | PACKER_ALLOWS_SEARCH;
+         PACKER_PACKS_IN_MEMORY | PACKER_ALLOWS_SEARCH;
 }
 
 /* Changing: a new archive is written beside the old one and then takes its place. */

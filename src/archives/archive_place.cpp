@@ -7,6 +7,7 @@
 #include "archives/archive_listing.h"
 #include "archives/archive_texts.h"
 #include "archives/pack/panel_changes.h"
+#include "archives/packers/plugin_registry.h"
 #include "archives/unpack/unpack.h"
 #include "foundation/files/edited_copies.h"
 #include "foundation/settings.h"
@@ -34,6 +35,7 @@ struct Loaded {
   enum { Listed, Cancelled, NoFile, Damaged, NoFolder } outcome = Cancelled;
   Table contents = {};
   PanelListing listing = {};
+  std::string fault = {};  // of Damaged: why its plug-in cannot read it
 };
 
 // `nearest`: a folder that is gone gives way to the one above it.
@@ -44,7 +46,7 @@ Loaded ReadForPanel(const ListingRequest& request, bool nearest, Progress& progr
       ContentsOfArchive(archive, {.type = request.place.archiveType, .host = &host, .progress = &progress});
   if (!progress.GoOn()) return {Loaded::Cancelled};
   if (!contents || (!contents->Complete() && contents->Entries().empty() && !contents->HeadersEncrypted()))
-    return {Loaded::Damaged};
+    return {.outcome = Loaded::Damaged, .fault = PluginFault(GetArchiveType(archive))};
   Location place = request.place;
   const TableOfContents::Folder* folder;
   const auto spelling = nearest ? TableOfContents::Spelling::Exact : TableOfContents::Spelling::Typed;
@@ -53,9 +55,11 @@ Loaded ReadForPanel(const ListingRequest& request, bool nearest, Progress& progr
   return {Loaded::Listed, contents, ListFolder(*contents, *folder, request, progress)};
 }
 
-void TellDamaged(std::string_view archive) {
+void TellDamaged(std::string_view archive, const std::string& fault = {}) {
   PanelHost().Beep(BeepKind::Warning);
-  PanelHost().Box({.text = LoadLangString(text::kErrorInPackedFile) + DisplayName(archive) + "!",
+  PanelHost().Box({.text = fault.empty()
+                               ? LoadLangString(text::kErrorInPackedFile) + DisplayName(archive) + "!"
+                               : LoadLangString(text::kPluginFault) + "\r" + fault,
                    .icon = BoxIcon::Warning});
 }
 
@@ -165,7 +169,7 @@ bool ArchivePlace::Load(Side side, const Location& place, const LoadOptions& opt
   });
   if (!loaded || loaded->outcome == Loaded::Cancelled) return !options.quiet;
   if (loaded->outcome == Loaded::Damaged) {
-    TellDamaged(place.ArchiveFile());
+    TellDamaged(place.ArchiveFile(), loaded->fault);
     return false;
   }
   if (loaded->outcome != Loaded::Listed) {

@@ -10,5 +10,5 @@ constexpr int kCrcErrorDeleted = 176, kMethodNotSupported = 177, kErrorWriting =
 constexpr int kInsertDisk = 184, kInsertLastDisk = 185, kArjVolume = 190, kInsertDiskContaining = 1347;
 constexpr int kErrorInArchive = 609, kCrcError = 622;
 constexpr int kVerifying = 1139, kSeeking = 1153, kClickWhenEnded = 1371, kReadError = 30001;
-constexpr int kTypeNotKnown = 30430;
+constexpr int kTypeNotKnown = 30430, kPluginFault = 30433;
 }  // namespace archives::text

@@ -2,6 +2,7 @@
 
 #include <new>
 
+#include "archives/archive_texts.h"
 #include "archives/pack/gzip_writer.h"
 #include "archives/pack/sources.h"
 #include "archives/pack/transaction.h"
@@ -122,7 +123,7 @@ PackError PutUnderInnerPath(std::string_view copy, const ArchiveEntry& entry, co
 
 PackOutcome PackFiles(const PackRequest& request, Operation& operation) {
   if (!CheckPackerCapabilities(request) || !CanUsePassword(request)) {
-    ShowNotSupported(operation.host);
+    TellNotSupported(operation.host, request.packer);
     return PackOutcome::Failed;
   }
   PackError error;
@@ -144,6 +145,12 @@ bool CheckPackerCapabilities(const PackRequest& request) {
                                                                        : PACKER_CAN_CREATE;
   return RouteOf(request) != Route::None && (caps & needed) &&
          (request.entries.size() <= 1 || (caps & PACKER_HOLDS_SEVERAL));
+}
+
+void TellNotSupported(OperationHost& host, int packer) {
+  const std::string fault = PluginFault(packer);
+  fault.empty() ? ShowNotSupported(host)
+                : (void)Refuse(host, LoadLangString(text::kPluginFault) + "\r" + fault);
 }
 
 bool HoldsOneFile(int type) {

@@ -18,6 +18,8 @@ PackOutcome PackFiles(const PackRequest& request, Operation& operation);
 
 // Whether the packer can do what is asked, to this archive. May load a plug-in.
 bool CheckPackerCapabilities(const PackRequest& request);
+// "Function not supported!", or why the packer's plug-in does not load.
+void TellNotSupported(OperationHost& host, int packer);
 bool HoldsOneFile(int type);                // adding a file to such an archive replaces what it held
 bool Encrypts(const PackRequest& request);  // only the built-in ZIP writer does
 

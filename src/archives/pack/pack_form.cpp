@@ -94,6 +94,7 @@ void PackForm::SetSeparate(bool on) {
   Parts parts = Split();
   if (on && parts.base.find('*') == parts.base.npos) baseName_ = parts.base;
   parts.base = on ? "*.*" : baseName_;
+  parts.extension = InCaseOf(parts.base, parts.extension);
   text = parts.Joined();
 }
 
@@ -145,8 +146,7 @@ void PackForm::SetExtension(int before) {
   if (HoldsOneFile(before) && !HoldsOneFile(packer) && parts.base.ends_with(fileExtension))
     parts.base.resize(parts.base.size() - fileExtension.size());
   if (!HoldsOneFile(before) && HoldsOneFile(packer) && !separate) parts.base += fileExtension;
-  parts.extension = "." + (selfExtracting ? "exe" : GetPackerExtension(packer));
-  if (IsAllUpperCase(parts.base)) parts.extension = Upper(parts.extension);
+  parts.extension = InCaseOf(parts.base, "." + (selfExtracting ? "exe" : GetPackerExtension(packer)));
   text = parts.Joined();
 }
 

@@ -51,6 +51,8 @@ TEST_F(PackText, IsTakenApartOnce) {
       SeparateRequest({.sourceFolder = "c:\\x"}, {.Name = "d\\a.txt"}, {.name = "*.*.zip"});
   EXPECT_EQ(one.archive + " " + one.sourceFolder + one.entries[0].Name,
             "c:\\x\\d\\a.txt.zip c:\\x\\d\\a.txt");
+  EXPECT_EQ(SeparateRequest({.sourceFolder = "c:\\x"}, {.Name = "README"}, {.name = "*.*.gz"}).archive,
+            "c:\\x\\README.GZ");
 }
 
 TEST_F(PackText, FollowsThePackerAndTheBoxes) {
@@ -72,8 +74,11 @@ TEST_F(PackText, FollowsThePackerAndTheBoxes) {
   three.packer = kGz;
   three.files = 3;
   three.maySeparate = true;
-  three.Begin("c:\\x\\name.gz");
+  three.Begin("c:\\x\\L.GZ");
   EXPECT_EQ(three.text, "gz:c:\\x\\*.*.gz");
+  three.SetSeparate(false);
+  EXPECT_EQ(three.text, "gz:c:\\x\\L.GZ");
+  three.Begin("c:\\x\\name.gz");
   three.ChoosePacker(kTar);
   EXPECT_EQ(three.text, "tar:c:\\x\\name.tar");
   three.Type("tgz:logs.tar.gz -x");

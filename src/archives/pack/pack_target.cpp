@@ -51,6 +51,10 @@ std::size_t FindInnerFolder(std::string_view text, std::string_view folder) {
   return text.npos;
 }
 
+bool IsAllUpperCase(std::string_view name) {
+  return Upper(name) == name && Lower(name) != name;
+}
+
 }  // namespace
 
 std::string GetPackerPrefix(int packer) {
@@ -81,8 +85,8 @@ std::string GetPackerExtension(int packer) {
   return packer == kLha ? "lzh" : GetPackerPrefix(packer);
 }
 
-bool IsAllUpperCase(std::string_view name) {
-  return Upper(name) == name && Lower(name) != name;
+std::string InCaseOf(std::string_view name, std::string_view extension) {
+  return IsAllUpperCase(name) ? Upper(extension) : Lower(extension);
 }
 
 ArchiveProposal MakeDefaultArchiveName(std::span<const FileData> entries, std::string_view folder,
@@ -94,9 +98,7 @@ ArchiveProposal MakeDefaultArchiveName(std::span<const FileData> entries, std::s
     if (!entries[0].GetExt().empty()) fileExtension = "." + std::string(entries[0].GetExt());
     name = whole.substr(0, whole.size() - fileExtension.size());
   }
-  const std::string extension = GetPackerExtension(packer);
-  return {(name.empty() ? "pack" : name) + "." + (IsAllUpperCase(whole) ? Upper(extension) : extension),
-          fileExtension};
+  return {(name.empty() ? "pack" : name) + "." + InCaseOf(whole, GetPackerExtension(packer)), fileExtension};
 }
 
 std::string SplitPackerOptions(std::string& text, std::string_view folder) {
@@ -131,8 +133,10 @@ PackRequest SeparateRequest(const PackRequest& all, const FileData& entry, const
     request.sourceFolder = FolderOf(path);
     request.entries[0].Name = NameOf(path);
   }
+  const bool capitals = target.name.starts_with("*.*.") && IsAllUpperCase(NameOf(path));
+  const std::string mask = capitals ? Upper(target.name) : target.name;
   request.archive = (target.folder.empty() ? std::string(FolderOf(path)) : target.folder) +
-                    WithAllCharacters(ApplyTargetMask(target.name, NameOf(path)));
+                    WithAllCharacters(ApplyTargetMask(mask, NameOf(path)));
   return request;
 }
 

@@ -12,7 +12,8 @@ namespace archives {
 std::string GetPackerPrefix(int packer);       // without the colon
 int ParsePackerPrefix(std::string_view text);  // 0: it has no known one
 std::string GetPackerExtension(int packer);    // of new archives, without the first dot
-bool IsAllUpperCase(std::string_view name);    // with at least one letter
+// The extension of an archive that bears the name of a file: in capitals when that name is.
+std::string InCaseOf(std::string_view name, std::string_view extension);
 
 struct ArchiveProposal {
   std::string name;

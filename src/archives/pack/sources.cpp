@@ -90,9 +90,12 @@ class SourceScan {
     return Ending::Complete;
   }
 
-  bool Take(const TreeStep& step, std::vector<Source>& sources) const {
-    Source source{
-        .path = step.path, .name = NameFor(step), .entry = step.entry, .foundIn = IdentityOf(step.in.get())};
+  bool Take(const TreeStep& step, std::vector<Source>& sources) {
+    if (step.in != folder_) {
+      folder_ = step.in;
+      identity_ = IdentityOf(folder_.get());
+    }
+    Source source{.path = step.path, .name = NameFor(step), .entry = step.entry, .foundIn = identity_};
     if (step.entry.link && ReadLinkText(step.Held().Reach(), source.link, source.entry) != 0) return false;
     if (step.entry.link) source.entry.attr = attr::kArchive;
     sources.push_back(std::move(source));
@@ -109,6 +112,8 @@ class SourceScan {
   Operation& operation_;
   const std::string top_, topName_;
   std::set<std::string> skipped_;
+  std::shared_ptr<const OpenFolder> folder_;  // of the last step
+  std::pair<std::uint64_t, std::uint64_t> identity_;
 };
 
 bool DeleteIfUnchanged(const Source& source) {

@@ -12,7 +12,7 @@
 namespace archives {
 namespace {
 
-constexpr int kPluginCaption = 1350;
+constexpr int kPluginCaption = 1350, kLacksFunction = 30434;
 
 thread_local PluginCall* runningCall = nullptr;
 
@@ -34,20 +34,29 @@ void TellDefaults(const SharedLibrary& library) {
 
 }  // namespace
 
-std::shared_ptr<PackerPlugin> PackerPlugin::Load(const std::string& path) {
+std::shared_ptr<PackerPlugin> PackerPlugin::Load(const std::string& path, std::string* fault) {
   auto plugin = std::make_shared<PackerPlugin>();
-  plugin->library = SharedLibrary::Load(path);
-  if (!plugin->library || !plugin->FindFunctions()) return nullptr;
+  plugin->library = SharedLibrary::Load(path, fault);
+  if (!plugin->library) return nullptr;
+  if (const char* missing = plugin->FindFunctions()) {
+    if (fault) *fault = FormatText(kLacksFunction, DisplayName(path), missing);
+    return nullptr;
+  }
   return OnePerLibrary(*plugin->library, plugin, [&] { TellDefaults(*plugin->library); });
 }
 
-bool PackerPlugin::FindFunctions() {
-  library->Find("OpenArchive", OpenArchive);
-  library->Find("ReadHeader", ReadHeader);
-  library->Find("ProcessFile", ProcessFile);
-  library->Find("CloseArchive", CloseArchive);
-  library->Find("SetChangeVolProc", SetChangeVolProc);
-  library->Find("SetProcessDataProc", SetProcessDataProc);
+const char* PackerPlugin::FindFunctions() {
+  const char* missing = nullptr;
+  const auto require = [&](const char* name, auto& function) {
+    library->Find(name, function);
+    if (!function && !missing) missing = name;
+  };
+  require("OpenArchive", OpenArchive);
+  require("ReadHeader", ReadHeader);
+  require("ProcessFile", ProcessFile);
+  require("CloseArchive", CloseArchive);
+  require("SetChangeVolProc", SetChangeVolProc);
+  require("SetProcessDataProc", SetProcessDataProc);
   library->Find("PackFiles", PackFiles);
   library->Find("DeleteFiles", DeleteFiles);
   library->Find("GetPackerCaps", GetPackerCaps);
@@ -56,7 +65,7 @@ bool PackerPlugin::FindFunctions() {
   library->Find("PackToMem", PackToMem);
   library->Find("DoneMemPack", DoneMemPack);
   library->Find("CanYouHandleThisFile", CanYouHandleThisFile);
-  return OpenArchive && ReadHeader && ProcessFile && CloseArchive && SetChangeVolProc && SetProcessDataProc;
+  return missing;
 }
 
 void PackerPlugin::SetCallbacks(PackerHandle archive) const {

@@ -17,8 +17,9 @@ namespace archives {
 // Its functions are called only while a PluginCall lives. The first six are never null.
 class PackerPlugin {
  public:
-  // One object for each library, however many extensions it serves. Null: it lacks a required function.
-  static std::shared_ptr<PackerPlugin> Load(const std::string& path);
+  // One object for each library, however many extensions it serves. Null when it does not load or lacks a
+  // required function; `fault` then tells the user which.
+  static std::shared_ptr<PackerPlugin> Load(const std::string& path, std::string* fault = nullptr);
   void SetCallbacks(PackerHandle archive) const;
 
   decltype(&::OpenArchive) OpenArchive = nullptr;
@@ -39,7 +40,7 @@ class PackerPlugin {
 
  private:
   friend class PluginCall;
-  bool FindFunctions();
+  const char* FindFunctions();  // the name of a required one that is missing, else null
   std::mutex calling_;
 };
 

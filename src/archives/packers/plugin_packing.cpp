@@ -1,5 +1,6 @@
 #include "archives/packers/plugin_packing.h"
 
+#include "archives/pack/pack.h"
 #include "archives/pack/transaction.h"
 #include "archives/packers/exit_messages.h"
 #include "archives/packers/packer_plugin_host.h"
@@ -58,8 +59,8 @@ PackError CallForChange(PackerPlugin& plugin, const PackRequest& request, Operat
   return answer == PACKER_ABORTED ? pack::kDeclined : pack::kTold;
 }
 
-PackError NotSupported(Operation& operation) {
-  ShowNotSupported(operation.host);
+PackError NotSupported(const PackRequest& request, Operation& operation) {
+  TellNotSupported(operation.host, request.packer);
   return pack::kTold;
 }
 
@@ -120,7 +121,7 @@ class PluginCompressor : public PackOutput {
 
 PackError PackWithPlugin(const PackRequest& request, Operation& operation) {
   const auto plugin = GetPackerPlugin(request.packer);
-  if (!plugin || !plugin->PackFiles) return NotSupported(operation);
+  if (!plugin || !plugin->PackFiles) return NotSupported(request, operation);
   operation.progress->Action(LoadLangString(kPluginCaption) + " (" + GetPluginExtension(request.packer) +
                              "):");
   std::vector<Source> sources;
@@ -148,7 +149,7 @@ PackError PackWithPlugin(const PackRequest& request, Operation& operation) {
 
 PackError DeleteWithPlugin(const PackRequest& request, Operation& operation) {
   const auto plugin = GetPackerPlugin(request.packer);
-  if (!plugin || !plugin->DeleteFiles) return NotSupported(operation);
+  if (!plugin || !plugin->DeleteFiles) return NotSupported(request, operation);
   operation.progress->Action(LoadLangString(kPluginCaption) + " - " +
                              RemoveAmpersand(LoadLangString(kDeleteButton)));
   std::string names;

@@ -150,11 +150,14 @@ int DetectPluginArchive(std::string_view path) {
   return kNoArchive;
 }
 
-bool IsPackerPlugin(std::string_view value) {
-  const auto library = SharedLibrary::Load(PluginPath(SplitFlagsPath(value).path));
-  decltype(PackerPlugin::OpenArchive) open = nullptr;
-  if (library) library->Find("OpenArchive", open);
-  return open;
+bool IsPackerPlugin(std::string_view value, std::string* fault) {
+  return PackerPlugin::Load(PluginPath(SplitFlagsPath(value).path), fault) != nullptr;
+}
+
+std::string PluginFault(int type) {
+  std::string fault;
+  if (const auto key = KeyOf(type)) (void)PackerPlugin::Load(PluginPath(key->path), &fault);
+  return fault;
 }
 
 std::vector<PluginChoice> PackerPlugins() {

@@ -33,7 +33,11 @@ void UnloadPackerPlugins();
 std::shared_ptr<PackerPlugin> GetPackerPlugin(int type);  // null: it does not load
 int GetPackerPluginCaps(int type);                        // PACKER_CAN_CREATE ... of sdk/packer_plugin.h
 int DetectPluginArchive(std::string_view path);           // by its contents
-bool IsPackerPlugin(std::string_view value);              // a path, perhaps behind capabilities and a comma
+// `value` is a path, perhaps behind capabilities and a comma. `fault` tells the user why it is none: the
+// words of the system's loader, or the function that is missing.
+bool IsPackerPlugin(std::string_view value, std::string* fault = nullptr);
+std::string PluginFault(
+    int type);  // the same of a registered one; "" when it loads, or `type` is no plug-in's
 
 struct PluginChoice {
   std::string extension;

@@ -3,6 +3,7 @@
 #include "archives/table_of_contents.h"
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
+#include "packer_plugin.h"
 #include "platform/paths.h"
 
 namespace archives {
@@ -34,11 +35,11 @@ class PackerPluginTest : public PackTest {
 TEST_F(PackerPluginTest, CapabilitiesAreLearntOnceAndOnlyFromWhatLoads) {
   EXPECT_TRUE(PluginAbilityOf("SMP").known && !PluginAbilityOf("smp").updates);
   EXPECT_EQ(GetPackerPluginCaps(kFirstPlugin), 0);
-  EXPECT_EQ(GetPackerPluginCaps(kType), 239);
-  EXPECT_EQ(GetPackerPluginCaps(kTarType), 197);
+  EXPECT_EQ(GetPackerPluginCaps(kType), 175);
+  EXPECT_EQ(GetPackerPluginCaps(kTarType), 133);
   EXPECT_TRUE(PluginAbilityOf("smp").updates);
   EXPECT_EQ(MainSettings().Get("PackerPlugins", "broken"), At("missing,.qvx"));
-  EXPECT_EQ(MainSettings().Get("PackerPlugins", "smp"), "239," + kSample);
+  EXPECT_EQ(MainSettings().Get("PackerPlugins", "smp"), "175," + kSample);
   Set("tsmp", "1," + kSample, "PackerPlugins");
   UnloadPackerPlugins();
   EXPECT_EQ(GetPluginArchiveType("tsmp"), kFirstPlugin + 2);
@@ -54,6 +55,18 @@ TEST_F(PackerPluginTest, ALibraryWithoutAPathIsNotLookedForInTheFolderOnShow) {
   ASSERT_EQ(SetCurrentDir(At()), 0);
   EXPECT_FALSE(IsPackerPlugin("planted.qvx"));
   EXPECT_TRUE(IsPackerPlugin(At("planted.qvx")));
+}
+
+TEST_F(PackerPluginTest, TellsWhyAPluginDoesNotLoad) {
+  Shell(
+      "echo 'void OpenArchive(void){} void ReadHeader(void){}' | cc -shared -fPIC -x c -o half.qvx -; "
+      "echo 'void Nowhere(void); void OpenArchive(void){Nowhere();}' | cc -shared -fPIC -x c -o torn.qvx -");
+  std::string fault;
+  EXPECT_FALSE(IsPackerPlugin(At("half.qvx"), &fault));
+  EXPECT_NE(fault.find("lacks the function ProcessFile"), fault.npos) << fault;
+  EXPECT_FALSE(IsPackerPlugin("1," + At("torn.qvx"), &fault));
+  EXPECT_NE(fault.find("undefined symbol: Nowhere"), fault.npos) << fault;
+  EXPECT_EQ(RunAndBeTold(Adding("x.broken", {"a"}, kFirstPlugin), "cannot open shared object"), Failed);
 }
 
 TEST_F(PackerPluginTest, PacksListsUnpacksRepacksAndDeletes) {
@@ -72,6 +85,9 @@ TEST_F(PackerPluginTest, PacksListsUnpacksRepacksAndDeletes) {
   ASSERT_EQ(Repack(Make("copy", "edited"), "x.smp", "d\\b"), Done);
   ASSERT_EQ(Run(Deleting("x.smp", {"d\\e\\"}, kType)), Done);
   Shell("mv x.smp known-by-content");
+  EXPECT_EQ(GetArchiveType(At("known-by-content")), kNoArchive);
+  Set("smp", std::to_string(175 | PACKER_KNOWS_CONTENT) + "," + kSample, "PackerPlugins");
+  UnloadPackerPlugins();
   EXPECT_EQ(Listing("known-by-content"), "a d/b");
   EXPECT_EQ(Extract("known-by-content", {0, 1}), "Aedited");
 }

@@ -7,6 +7,7 @@
 #include "archives/first_use.h"
 #include "archives/pack/listed_deletion.h"
 #include "archives/pack/pack.h"
+#include "archives/pack/pack_error.h"
 #include "archives/pack/panel_changes.h"
 #include "archives/ui/archive_job.h"
 #include "archives/ui/pack_dialog.h"
@@ -76,20 +77,27 @@ PackQuestion AskForNewArchive(QWidget* window, Side side, const PanelEntries& ta
   return question;
 }
 
+// Finds out the type of the archive. False: it is none, or its packer cannot do that, and the user knows.
+bool CanChange(QWidget* window, PackRequest& request) {
+  OperationHost& host = PanelHost();
+  return Await(window, [&](Progress&) {
+    request.packer = GetArchiveType(request.archive);
+    if (request.packer == kNoArchive) return Refuse(host, LoadLangString(kNoValidArchive)), false;
+    const bool can = CheckPackerCapabilities(request);
+    if (!can) TellNotSupported(host, request.packer);
+    return can;
+  });
+}
+
 // Nothing: it cannot take these files, and the user knows.
 std::optional<PackQuestion> AskForOldArchive(QWidget* window, Side side, const PanelEntries& taken,
                                              const Location& target, bool fromArchive) {
   PackRequest request{.archive = std::string(target.ArchiveFile()), .entries = taken.entries};
-  const bool capable = Await(window, [&](Progress&) {
-    request.packer = GetArchiveType(request.archive);
-    return CheckPackerCapabilities(request);
-  });
+  if (!CanChange(window, request)) return std::nullopt;
   const int type = request.packer;
   const bool hasFolders =
       type == kZip || type == kRar || type == kUc2 || (!fromArchive && (type == kTar || IsPluginType(type)));
   const std::string_view inner = target.ArchiveFolder();
-  if (type == kNoArchive) return TellWarning(window, LoadLangString(kNoValidArchive)), std::nullopt;
-  if (!capable) return ShowNotSupported(PanelHost()), std::nullopt;
   if (!inner.empty() && !hasFolders)
     return TellWarning(window, LoadLangString(kNoSubdirectory)), std::nullopt;
   PackQuestion question = AskFor(window, side, taken, type, true);
@@ -163,7 +171,7 @@ void PackLocalFiles(QWidget* window, Side side, PanelEntries taken, const PackQu
 // Through a work folder, which goes whatever the end is. Without a password of its own the new archive gets
 // that of the old one, where the packer can take one.
 bool Repack(UnpackRequest from, PackRequest to, Operation& operation, EntryStates& states) {
-  if (!CheckPackerCapabilities(to)) return ShowNotSupported(operation.host), false;
+  if (!CheckPackerCapabilities(to)) return TellNotSupported(operation.host, to.packer), false;
   const WorkFolder work = WorkFolder::Create();
   if (work.Path().empty()) return operation.host.Beep(BeepKind::Error), false;
   from.target = to.sourceFolder = AddBackslash(work.Path());
@@ -253,11 +261,7 @@ void DeleteFromArchiveCommand(QWidget* window, Side side, const ArchivePlace& pl
   PackRequest request{.action = PackAction::Delete,
                       .archive = std::string(Panel(side).location.ArchiveFile()),
                       .entries = taken->entries};
-  const bool capable = Await(window, [&](Progress&) {
-    request.packer = GetArchiveType(request.archive);
-    return CheckPackerCapabilities(request);
-  });
-  if (!capable) return ShowNotSupported(PanelHost());
+  if (!CanChange(window, request)) return;
   ConfigurePackersOnFirstUse();
   if (Box(window, RemoveQuestion(taken->entries), "Zarvane", BoxButtons::YesNoCancel, BoxIcon::Question) !=
       kYes)

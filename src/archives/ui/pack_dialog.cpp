@@ -33,6 +33,7 @@ namespace {
 
 constexpr int kPackForm = 5480, kPackHelp = 150, kTreeButton = 5487, kPackerTitle = 5488;
 constexpr int kPackPrompt = 99, kMoveIntoPrompt = 102, kCopyPrompt = 96, kMovePrompt = 97;
+constexpr int kOkButton = 4001, kCopyButton = 31112, kMoveButton = 30435;
 constexpr int kOnlyRemovable = 186, kVolumeSize = 175, kPasswordAgain = 1430;
 
 constexpr struct {
@@ -55,7 +56,7 @@ class PackDialog : public Dialog {
     columns->addLayout(MakeBoxes(question), 1);
     columns->addWidget(MakePackers());
     Body()->addLayout(columns);
-    AddButton("Ok", 4001, kOk);
+    ok_ = AddButton("Ok", kOkButton, kOk);
     if (Inputs().chooseFolder)
       OpensTree(AddButton("id_calltree", LoadLangString(kTreeButton), 0, true), [this] { ChooseFolder(); });
     AddButton("Cancel", 4002, kCancel);
@@ -109,14 +110,12 @@ class PackDialog : public Dialog {
     move_->setChecked(question.move);
     changing_ = false;
     move_->setEnabled(question.mayMove);
-    separate_->setEnabled(form_.maySeparate);
-    encrypt_->setEnabled(form_.MayEncrypt());
     return column;
   }
 
   QWidget* MakePackers() {
-    auto* group = Named(new QGroupBox(ToQt(LoadLangString(kPackerTitle)).trimmed()), "Packer1");
-    auto* grid = new QGridLayout(group);
+    packers_ = Named(new QGroupBox(ToQt(LoadLangString(kPackerTitle)).trimmed()), "Packer1");
+    auto* grid = new QGridLayout(packers_);
     for (int i = 0; const auto& each : kPackers) {
       const bool outside = i >= kOwnPackers;
       grid->addWidget(MakeRadio(each.name, each.caption, each.packer), outside ? i - kOwnPackers : i,
@@ -132,7 +131,7 @@ class PackDialog : public Dialog {
     connect(&radios_, &QButtonGroup::idClicked, [this](int id) {
       Change([&] { form_.ChoosePacker(id == kFirstPlugin ? plugins_->currentData().toInt() : id); });
     });
-    return group;
+    return packers_;
   }
 
   QRadioButton* MakeRadio(const char* name, const char* caption, int id) {
@@ -169,11 +168,20 @@ class PackDialog : public Dialog {
     selfExtracting_->setChecked(form_.selfExtracting);
     separate_->setChecked(form_.separate);
     encrypt_->setChecked(form_.encrypt);
-    const int prompt = form_.TypedPacker() ? (move_->isChecked() ? kMoveIntoPrompt : kPackPrompt)
-                                           : (move_->isChecked() ? kMovePrompt : kCopyPrompt);
-    prompt_->setText(WithoutMnemonic(FormatText(prompt, form_.files)));
+    ShowWhatOkDoes(form_.TypedPacker() != 0, move_->isChecked());
     if (isVisible()) GiveAccessLetters(*this);
     changing_ = false;
+  }
+
+  // While the line names no packer, the files are copied or moved, and what is about archives is grey.
+  void ShowWhatOkDoes(bool packs, bool moves) {
+    const int prompt = packs ? (moves ? kMoveIntoPrompt : kPackPrompt) : (moves ? kMovePrompt : kCopyPrompt);
+    prompt_->setText(WithoutMnemonic(FormatText(prompt, form_.files)));
+    ok_->setText(ToQt(LoadLangString(packs ? kOkButton : moves ? kMoveButton : kCopyButton)));
+    packers_->setEnabled(packs);
+    for (QCheckBox* box : {withPaths_, recurse_, multiVolume_, selfExtracting_}) box->setEnabled(packs);
+    separate_->setEnabled(packs && form_.maySeparate);
+    encrypt_->setEnabled(packs && form_.MayEncrypt());
   }
 
   void ChooseFolder() {
@@ -193,6 +201,8 @@ class PackDialog : public Dialog {
   PackForm& form_;
   QLabel* prompt_;
   QLineEdit* line_;
+  QPushButton* ok_;
+  QGroupBox* packers_;
   QCheckBox *withPaths_, *recurse_, *multiVolume_, *move_, *selfExtracting_, *separate_, *encrypt_;
   QButtonGroup radios_;
   QComboBox* plugins_ = nullptr;

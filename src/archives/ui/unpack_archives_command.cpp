@@ -19,7 +19,7 @@
 namespace archives {
 namespace {
 
-constexpr int kHint = 148, kUnpackAllPrompt = 101;
+constexpr int kHint = 148, kUnpackAllPrompt = 101, kNoErrors = 30431, kGivesTar = 30432;
 
 void HintOnFirstUse() {
   IniFile settings = MainSettings();
@@ -58,6 +58,11 @@ std::optional<ChosenEntries> TakeArchives(QWidget* window, Side side) {
   return std::nullopt;
 }
 
+bool HoldsTar(const FileData& archive) {
+  const std::string_view name = archive.Name;
+  return HasExt(name, "tgz") || (HasExt(name, "gz") && HasExt(name.substr(0, name.rfind('.')), "tar"));
+}
+
 std::string FolderNamedAfter(std::string_view archive) {
   const std::string_view name = NameOf(archive), base = name.substr(0, name.rfind('.'));
   return NameFromHost(NameToHost(base.empty() || IsDotDir(base) ? name : base)) + "\\";
@@ -69,10 +74,12 @@ bool UserGoesOn(const UnpackResult& result) {
   return std::ranges::count(result.entries, UnpackedEntry::Failed, &UnpackedEntry::state) > 0;
 }
 
-// Without a question they are tested. What is no archive stays selected, and is told only then.
+// Without a question they are tested. What is no archive stays selected, and is told only then, as it is told
+// when all are sound.
 bool UnpackAll(const PanelEntries& taken, const std::optional<UnpackQuestion>& question,
                const std::string& folder, Operation& operation, EntryStates& states) {
   EntryTargets targets;
+  std::size_t sound = 0;
   operation.progress->Action(LoadLangString(question ? text::kUnpacking : text::kVerifying));
   if (question) operation.flags = UnpackFlags(*question);
   for (std::size_t i = 0; i < taken.entries.size(); ++i) {
@@ -91,8 +98,12 @@ bool UnpackAll(const PanelEntries& taken, const std::optional<UnpackQuestion>& q
     }
     const UnpackResult result = UnpackArchive(request, operation, &targets);
     if (!UserGoesOn(result)) return false;
-    states.Set(i, result.outcome == UnpackResult::Done ? EntryStates::Done : EntryStates::Skipped);
+    const bool done = result.outcome == UnpackResult::Done;
+    states.Set(i, done ? EntryStates::Done : EntryStates::Skipped);
+    sound += done;
   }
+  if (!question && sound == taken.entries.size())
+    operation.host.Box({.text = FormatText(kNoErrors, sound), .icon = BoxIcon::Information});
   return true;
 }
 
@@ -110,7 +121,8 @@ void UnpackCommand(QWidget* window, Side side, bool test) {
   if (!test) {
     question = {.caption = LoadLangString(text::kUnpackCaption),
                 .prompt = LoadLangString(kUnpackAllPrompt),
-                .target = other.empty() ? folder : other};
+                .target = other.empty() ? folder : other,
+                .note = std::ranges::any_of(taken->entries, HoldsTar) ? LoadLangString(kGivesTar) : ""};
     seen = LookAtFolders({}, question->target);
     if (!AskForUnpackTarget(window, *question, UnpackAllDialog)) return;
   }

@@ -36,6 +36,7 @@ class TargetDialog : public Dialog {
     paths_ = AddBox("PathExtract", form.pathsTag, question.withPaths);
     overwrite_ = AddBox("Overwrite", form.overwriteTag, question.overwrite);
     if (form.wholeArchives) separate_ = AddBox("SeparateSubdir", kSeparateTag, question.separateFolders);
+    if (!question.note.empty()) Body()->addWidget(Named(MakeText(question.note), "Note"));
     AddOkCancel();
     if (Inputs().chooseFolder)
       OpensTree(AddButton("id_calltree", LoadLangString(form.base + form.treeTag), 0, true),

@@ -10,8 +10,10 @@ namespace archives {
 struct UnpackQuestion {
   std::string caption, prompt, target;
   bool withPaths = true, overwrite = false;
-  std::string mask = "*.*";  // these two: UnpackAllDialog only
+  // For UnpackAllDialog only.
+  std::string mask = "*.*";
   bool separateFolders = false;
+  std::string note = {};  // a sentence to show, if any
 };
 
 // True for OK; otherwise the question stays as it was.

@@ -140,7 +140,9 @@ AssociationOutcome SaveAssociation(const AssociateRequest& request, const std::s
     if (types) error = FileTypes().DeleteTree(extension);
   } else if (plugins) {
     value = TypedPath(choice.line);
-    if (!request.isPlugin(ExpandPercentVars(value))) return {.refusal = LoadLangString(text::kNoPlugin)};
+    std::string fault;
+    if (!request.isPlugin(ExpandPercentVars(value), &fault))
+      return {.refusal = LoadLangString(text::kNoPlugin) + "\r\r" + fault};
   } else {
     const std::string command = choice.type.empty()
                                     ? CommandOf(choice.line)

@@ -13,8 +13,9 @@ enum class AssociationKind { FileTypes, Viewers, PackerPlugins };
 
 struct AssociateRequest {
   AssociationKind kind = AssociationKind::FileTypes;
-  std::string extension = {};                                // proposed
-  std::function<bool(std::string_view file)> isPlugin = {};  // for PackerPlugins
+  std::string extension = {};  // proposed
+  // For PackerPlugins. `fault` tells the user why a file is none.
+  std::function<bool(std::string_view file, std::string* fault)> isPlugin = {};
 };
 
 struct AssociationChoice {

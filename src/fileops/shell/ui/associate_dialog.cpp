@@ -110,8 +110,10 @@ class TASSOCIATEDLG : public Dialog {
     const bool plugins = request_.kind == AssociationKind::PackerPlugins;
     std::string path;
     if (!ShowOpenDialog(this, path, plugins ? "!*.qvx;*.so" : "*", LoadLangString(text::kBrowse))) return;
-    if (!Await(this, [&](Progress&) { return plugins ? request_.isPlugin(path) : IsProgram(path); }))
-      return TellWarning(this, LoadLangString(plugins ? text::kNoPlugin : text::kNoProgramSelected));
+    std::string fault;
+    if (!Await(this, [&](Progress&) { return plugins ? request_.isPlugin(path, &fault) : IsProgram(path); }))
+      return TellWarning(this, plugins ? LoadLangString(text::kNoPlugin) + "\r\r" + fault
+                                       : LoadLangString(text::kNoProgramSelected));
     SetLineText(*association_, path);
   }
 

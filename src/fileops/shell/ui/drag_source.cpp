@@ -98,9 +98,19 @@ bool StartPanelDrag(QWidget& window, Side side, bool keysAskForMove) {
   std::function<Paths()> paths;
   if (panel.location.IsArchive() && !ListsLocalFiles(panel)) {
     std::vector<FileData> files = TakeEntries(panel).entries;
-    std::erase_if(files, [](const FileData& entry) { return entry.IsDir(); });
-    if (files.empty()) return false;
-    paths = [=, over = &window, archive = panel.location] { return Unpack(over, archive, files, *missing); };
+    std::string folders;
+    std::erase_if(files, [&](const FileData& entry) {
+      if (entry.IsDir()) folders += "\r" + DisplayName(entry.LastPart());
+      return entry.IsDir();
+    });
+    if (files.empty()) {
+      if (!folders.empty()) TellWarning(&window, LoadLangString(text::kNotUnpacked) + folders);
+      return false;
+    }
+    paths = [=, over = &window, archive = panel.location] {
+      *missing = folders;
+      return Unpack(over, archive, files, *missing);
+    };
   } else {
     const Paths local = PathsForOthers(panel);
     if (local.empty()) return false;
