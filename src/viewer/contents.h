@@ -27,8 +27,8 @@ struct Range {
 // Where the bytes lie: in a file, or in memory. A copy may go to any thread.
 struct Source {
   std::string path = {};
-  std::shared_ptr<const std::string> text = {};  // in place of the file
-  std::shared_ptr<TempFile> temporary = {};      // the file, when it lives only for being shown
+  std::shared_ptr<const std::string> text = {};  // the bytes themselves, in place of `path`
+  std::shared_ptr<TempFile> temporary = {};  // deletes the file at `path` with the last source that has it
 
   static Source OfText(std::string text);
 };
@@ -40,7 +40,7 @@ class SourceReader {
   // Fewer than `count` at the end, and after an error.
   std::size_t Read(Position at, char* to, std::size_t count);
   std::string Read(Position at, std::size_t count);
-  Position Size() const;  // as the system says, which is not always true
+  Position Size() const;  // as the file system tells it: files in /proc claim to be empty
   IoError Error() const { return error_; }
 
  private:
@@ -58,15 +58,15 @@ class Contents {
     std::string bytes = {};
     IoError error = 0;
   };
-  // Runs a read where it may take long. Nothing: the user did not wait for it.
+  // Runs a read that may take long, in a worker. std::nullopt: the user gave up waiting for it.
   using Fetch = std::function<std::optional<Block>(std::function<Block()> read)>;
 
   explicit Contents(Source source);  // reads its beginning
   void FetchThrough(Fetch fetch) { fetch_ = std::move(fetch); }
 
   const Source& From() const { return source_; }
-  Position Size() const { return size_; }  // what the last read showed
-  // `count` is at most kMostAtOnce; fewer come only at the end. Good until the next call.
+  Position Size() const { return size_; }  // as the last read found it
+  // `count` is at most kMostAtOnce; fewer come only at the end. Valid until the next call.
   std::string_view Bytes(Position at, std::size_t count);
   void MeasureAgain();  // for a file that may have grown
 

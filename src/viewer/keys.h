@@ -8,7 +8,7 @@
 namespace viewer {
 
 enum class Action {
-  // Those of the view
+  // Carried out by the view
   LineUp,
   LineDown,
   PageUp,
@@ -17,7 +17,7 @@ enum class Action {
   Bottom,
   Left,
   Right,
-  // Those of the pane
+  // By the pane
   Open,
   SaveAs,
   NextFile,
@@ -46,7 +46,7 @@ enum class Action {
   Fit,
   Configure,
   Help,
-  // Those of what holds the pane
+  // By the window or the quick view that holds the pane
   Close,
   SavePosition,
   FullScreen,

@@ -14,7 +14,8 @@ struct Span {
   char32_t first, last;
 };
 constexpr Span kControls[] = {{0, 8}, {10, 31}, {0x7F, 0x9F}, {0x2028, 0x2029}};
-// Of the 8-bit code pages: what has no width, joins the character before it or turns the line round.
+// Characters of 8-bit code pages that would break a grid of equal cells: tabs, combining marks, marks that
+// turn the direction of the line.
 constexpr Span kOutOfGrid[] = {{9, 9},           {0xAD, 0xAD},    {0x300, 0x36F}, {0x591, 0x5C7},
                                {0x64B, 0x65F},   {0xE31, 0xE31},  {0xE34, 0xE3A}, {0xE47, 0xE4E},
                                {0x200B, 0x200F}, {0xE000, 0xFFFD}};

@@ -18,6 +18,7 @@ struct Character {
   RunKind kind = RunKind::Normal;
 };
 
+// Ranges of the contents that are painted in another colour.
 struct Marks {
   Range selection = {}, match = {};
   std::span<const Link> links = {};

@@ -10,7 +10,7 @@ namespace {
 constexpr Position kMostBack = 4000;  // a longer paragraph is stepped back by whole line widths
 constexpr char32_t kByteOrderMark = 0xFEFF;
 
-// CR, LF or 0.
+// The character CR or LF when it stands there, else 0.
 char32_t BreakAt(std::string_view bytes, std::size_t at, const TextFormat& format) {
   if (at >= bytes.size()) return 0;
   const char32_t c = format.IsUtf16() ? DecodeAt(bytes, at, format).character : bytes[at];
@@ -71,7 +71,8 @@ Position LineLayout::NextLineStart(Position start) {
   return start + LineExtent(BytesOfLine(start)).next;
 }
 
-// Where the line breaks begin that end the paragraph before this one, or 0. Nothing when that is too far.
+// Where the line breaks begin that end the paragraph before this one, or 0. std::nullopt: further back than
+// kMostBack.
 std::optional<Position> LineLayout::BreakBefore(Position at) {
   const Position base = std::max<Position>(at - kMostBack, 0);
   const std::string_view bytes = contents_.Bytes(base, at - base);
@@ -84,7 +85,7 @@ std::optional<Position> LineLayout::BreakBefore(Position at) {
   }
   while (back && !before()) back -= unit;
   if (!back && base) return std::nullopt;
-  // Only the beginning of a run of breaks tells how they pair. Of a long run the end must do.
+  // CR and LF pair from the beginning of a run of breaks. Of a very long run only the last ones are read.
   const std::size_t paragraph = back;
   constexpr std::size_t kLongRun = 64;
   while (before() && paragraph - back < kLongRun) back -= unit;

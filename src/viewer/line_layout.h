@@ -1,4 +1,6 @@
 // Breaks contents into display lines, from any position and in constant time: there is no index of lines.
+//   LineLayout layout(contents, format);
+//   for (Position at = top; at < contents.Size(); at = layout.NextLineStart(at)) Paint(layout.LineAt(at));
 #pragma once
 
 #include <string>
@@ -20,9 +22,9 @@ class LineLayout {
 
   Line LineAt(Position start);
   Position NextLineStart(Position start);
-  Position PrevLineStart(Position at);  // the last line start before it
-  Position LineStartOf(Position at);    // of the line that holds it
-  Position Step(Position from, int lines);
+  Position PrevLineStart(Position at);      // the last line start before it
+  Position LineStartOf(Position at);        // of the line that holds it
+  Position Step(Position from, int lines);  // the start of the line so many further down; < 0: further up
   // The top line that puts the end of the contents into the last of so many rows.
   Position MaxTopPos(int rows);
 
@@ -31,7 +33,7 @@ class LineLayout {
 
  private:
   struct Extent {
-    std::size_t length, next;
+    std::size_t length, next;  // without and with the line break
   };
   std::string_view BytesOfLine(Position start);
   Extent LineExtent(std::string_view bytes) const;

@@ -15,7 +15,7 @@ namespace {
 
 constexpr std::size_t kMostMadeOnTheFly = 32 << 20;
 
-// Files that the system makes on the fly say that they are empty, and differ with each read: one is kept.
+// Files in /proc claim to be empty, and may differ with each read: what one read gives is kept.
 std::string ReadAll(SourceReader& reader, std::string bytes) {
   for (std::size_t asked = kLongestHead; bytes.size() == asked && asked < kMostMadeOnTheFly;
        asked += kLongestHead)
@@ -92,7 +92,7 @@ int LoadedText::HexDigits() const {
   return std::max(8, HexWidth64(contents->Size()));
 }
 
-// Only who asks for the DOS characters gets those of a text that is UTF-8.
+// Letters of UTF-8 are shown as such, unless the user asks for DOS characters.
 TextFormat LoadedText::Format(ViewMode mode, FontKind font, const Options& options, bool wrap) const {
   TextFormat format{mode, CodePageOf(font), options.LineWidth(mode, wrap), options.wordWrap, HexDigits()};
   if (mode == ViewMode::Text && utf8Letters && font != FontKind::Ascii) format.codePage = kUtf8;

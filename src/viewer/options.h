@@ -1,4 +1,4 @@
-// The viewer's section of the settings. Nothing is kept: it is read when a viewer opens or was configured.
+// The viewer's section of the settings. ReadOptions reads it anew whenever a viewer opens or was configured.
 #pragma once
 
 #include <optional>
@@ -14,14 +14,14 @@ constexpr char kSection[] = "Zivuri";
 struct NumberKey {
   const char* key;
   int normal, least, most;
-  int Parse(std::string_view text) const;  // what is no number is the normal value
+  int Parse(std::string_view text) const;  // `normal` for what is no number
   int Read() const;
 };
 constexpr NumberKey kTextWidth{"textwidth", 81, 2, 512}, kBinaryWidth{"binwidth", 75, 2, 256},
     kSearchGoBack{"SearchGoBack", 3, 0, 256}, kTabWidth{"TabWidth", 8, 1, 256};
 
 struct Options {
-  std::optional<ViewMode> startMode = {};  // none: by the contents
+  std::optional<ViewMode> startMode = {};  // std::nullopt: chosen by the contents
   std::optional<FontKind> startFont = {};
   bool bmpStartup = true, multimedia = true, rtf = true, otherImages = true, htmlAsText = true;
   bool linkBraces = true, wordWrap = true;

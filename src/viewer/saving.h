@@ -12,7 +12,7 @@ namespace viewer {
 
 enum class Saved { Done, ReadError, WriteError, Stopped };
 
-// A write-protected target is a write error.
+// `fill` writes the new contents. A write-protected target is a write error.
 Saved WriteWhole(const std::string& target, const std::function<Saved(File&)>& fill);
 Saved SaveAs(const Source& source, const std::string& target, Progress& progress);
 

@@ -15,8 +15,8 @@ struct SearchResult {
   enum End { Found, NotFound, Stopped, ReadError } end;
   Range match = {};
 };
-// The first match that begins at `from` or behind it; backwards the last that begins there or before. Tells
-// where it is as the overall percentage.
+// The first match that begins at `from` or behind it; backwards the last that begins there or before. Its
+// position is the overall percentage of `progress`.
 SearchResult Search(const Source& source, const TextFormat& format, const SearchRequest& request,
                     Position from, Progress& progress);
 

@@ -7,8 +7,8 @@
 #include "archives/archive_entry.h"
 #include "panels/place_provider.h"
 
-const archives::ArchiveEntry* ChooseDescription(
-    std::span<const archives::ArchiveEntry> entries);  // null: none
+// Null: none of them describes the archive.
+const archives::ArchiveEntry* ChooseDescription(std::span<const archives::ArchiveEntry> entries);
 
 // In a worker. No files when that is no archive, or one without a description. Asks nothing.
 LocalContents FetchDescription(const std::string& file, Progress& progress);

@@ -13,19 +13,21 @@
 constexpr int UM_VIEWFILE = WM_USER + 211;  // text: the full path of a file for the viewer
 
 struct ViewChoice {
-  bool internal, several;
+  bool internal;  // in the program's own viewer
+  bool several;   // all selected files, not only the one under the cursor
   bool operator==(const ViewChoice&) const = default;
 };
 ViewChoice ChooseViewer(int viewerType, Modifiers held);
 std::string OutsideViewerFor(std::string_view name);  // a stored command; "" for the internal viewer
 
-// The selected files, or the one under the cursor; selected folders lose their mark. With none the user is
+// The selected files, or the one under the cursor. Folders are deselected. When no file is left, the user is
 // told.
 std::vector<FileData> FilesToShow(bool several);
 // When the panel shows local files: those behind this one, then those before it.
 std::vector<std::string> NeighboursOf(const FileData& file);
-// As local files. Nothing when none came; the user knows why then.
+// As local files, or copies of them. std::nullopt: none came, and the user has been told why.
 std::optional<LocalContents> FetchEntries(std::vector<FileData> entries);
 
-// Starts a stored command on the first file, and watches it when it is a copy.
+// Starts a stored command on the first file. A copy is watched: when the program changes it, the user is
+// asked whether it goes back to where it came from.
 void StartOnFile(const std::string& command, LocalContents contents);

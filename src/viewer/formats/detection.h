@@ -15,11 +15,11 @@ struct TextKind {
   bool guessed = false;  // UTF-8 only because it is valid as such
 };
 TextKind DetectTextKind(std::string_view name, std::string_view head);
-// Whether it is valid UTF-8 and not only ASCII.
-bool HoldsUtf8Letters(std::string_view head);
+bool HoldsUtf8Letters(std::string_view head);  // valid UTF-8, and not only ASCII
+// Ansi or Ascii, by the umlauts and frames of their code pages; `otherwise` when these do not tell.
 FontKind DetectCharset(std::string_view head, FontKind otherwise);
 bool LooksLikeHtml(std::string_view name, std::string_view head);
-int DeclaredCodePage(std::string_view page);  // that a page of HTML names itself; 0 for none
+int DeclaredCodePage(std::string_view page);  // of the charset that a page of HTML names; 0: it names none
 
 bool IsBitmapName(std::string_view name);
 bool IsViewerImage(std::string_view name, std::string_view head);  // a picture of another format

@@ -39,7 +39,7 @@ const std::vector<Entity>& Entities() {
   return all;
 }
 
-// For code pages that lack the character.
+// The ASCII character that stands for one that the code page lacks.
 char PlainStandIn(char32_t c) {
   constexpr std::string_view kLatinExtended =
       "AaAaAaCcCcCcCcDdDdEeEeEeEeEeGgGgGgGgHhHhIiIiIiIiIiJjJjKkkLlLlLlLlLlNnNnNnnNnOoOoOoOoRrRrRrSsSsSsSsTtTt"
@@ -74,7 +74,8 @@ std::string Written(char32_t c, int codePage) {
   return std::string(1, c == kNoBreakSpace ? ' ' : letter > 0 ? letter : '-');
 }
 
-// `text` begins behind the "&". Both answer the character and set `length`.
+// Numbered and Named get the text behind the "&". They return the character and set the length of its
+// reference.
 std::optional<char32_t> Numbered(std::string_view text, std::size_t& length) {
   const int base = text.size() > 1 && LowerAscii(text[1]) == 'x' ? 16 : 10;
   const std::size_t first = base == 16 ? 2 : 1;

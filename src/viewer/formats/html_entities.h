@@ -6,8 +6,8 @@
 
 namespace viewer {
 
-// The reference that begins with the "&" at `at`, in that code page; `at` moves behind it. In an attribute a
-// name without ";" is none when the text goes on like a word: "?a=1&copy=2".
+// Decodes the reference that begins with the "&" at `at` into that code page, and moves `at` behind it. In an
+// attribute a name without ";" is no reference when the text goes on like a word: "?a=1&copy=2".
 std::string DecodeHtmlEntity(std::string_view text, std::size_t& at, int codePage, bool inAttribute = false);
 
 // `tag` is what stands between "<" and ">". "" when it has no such attribute.

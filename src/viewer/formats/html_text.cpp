@@ -22,7 +22,7 @@ bool IsBreak(char c) {
   return c == '\r' || c == '\n';
 }
 
-// The page in pieces that hold enough of what comes next.
+// Reads the page block by block. Ahead() holds at least kLongestTag bytes, unless the page ends.
 class Input {
  public:
   Input(const Source& page, std::stop_token stop) : reader_(page), stop_(std::move(stop)) {}
@@ -57,7 +57,7 @@ class Input {
   bool ended_ = false;
 };
 
-// The text. A long one goes into a temporary file.
+// Collects the text. A long one goes into a temporary file.
 class Output {
  public:
   bool on = false, atLineStart = true, breakPending = false, blankWritten = false;

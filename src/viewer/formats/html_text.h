@@ -33,9 +33,10 @@ struct HtmlOptions {
   bool braces = true;  // around links
 };
 
-// Nothing when it was stopped, or reading or writing failed.
+// std::nullopt: it was stopped, or reading or writing failed.
 std::optional<HtmlText> HtmlToText(const Source& page, const HtmlOptions& options, std::stop_token stop = {});
 
+// Null: there is no link at this position of the text.
 const Link* LinkAtOffset(std::span<const Link> links, Position at);
 
 }  // namespace viewer

@@ -22,7 +22,7 @@ std::string SchemeOf(std::string_view link) {
                                                                              : "";
 }
 
-// Takes the part that names where the path begins off it, and gives that folder.
+// Removes a root or drive from the beginning of `path`. Returns the folder that the rest is relative to.
 std::string TakeStart(std::string& path, const std::string& page) {
   if (SchemeOf(path) == "file") {
     path.erase(0, StartsWithNoCase(path, "file://localhost/") ? 16 : 5);

@@ -151,7 +151,7 @@ class Parser {
     else if (state_.goes == Goes::Text && byte)
       bytes_ += byte;
   }
-  // Bytes are decoded together: a character may have several.
+  // Collected and decoded together, because a character may have several bytes.
   void FlushBytes() {
     if (!bytes_.empty()) Add(Decode(std::exchange(bytes_, {}), codePage_));
   }

@@ -10,8 +10,8 @@ namespace viewer {
 
 struct RichStyle {
   bool bold = false, italic = false, underline = false;
-  int halfPoints = 24;
-  int color = -1;  // 0xRRGGBB; -1: the viewer's own
+  int halfPoints = 24;  // the size of the font
+  int color = -1;       // 0xRRGGBB; -1: the viewer's own
   bool operator==(const RichStyle&) const = default;
 };
 

@@ -20,7 +20,7 @@ bool Holds(std::string_view head, std::string_view text, bool ignoreCase) {
 
 }  // namespace
 
-// Precedence climbing. Every step answers whether it went well.
+// Precedence climbing. Every step returns false after an error.
 class DetectString::Parser {
  public:
   Parser(std::string_view text, DetectString& result) : length_(text.size()), rest_(text), result_(result) {}
@@ -128,7 +128,7 @@ class DetectString::Parser {
   int depth_ = 0;
 };
 
-// A text has a number below 0, unless it is one character.
+// A number or a text. A text of one character is its code, too; the number of any other text is -1.
 struct DetectString::Value {
   std::int64_t number;
   std::string text = {};

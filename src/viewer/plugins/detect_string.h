@@ -17,6 +17,7 @@ struct DetectedFile {
 
 class DetectString {
  public:
+  // The user sees the number.
   enum Error { kNone, kOperatorExpected, kOperandExpected, kOpenBracket, kOpenGroup, kOpenString, kNoGroup };
 
   explicit DetectString(std::string_view text);
@@ -39,7 +40,7 @@ class DetectString {
   static Value Leaf(const Node& node, const DetectedFile& file);
   static bool Joined(Op op, const Value& left, const Value& right);
 
-  std::vector<Node> nodes_;  // each behind its operands, so that a long chain needs no deep recursion
+  std::vector<Node> nodes_;  // in postfix order, so that a long chain needs no deep recursion
   Error error_ = kNone;
   std::size_t errorOffset_ = 0;
 };

@@ -70,7 +70,7 @@ class Installed {
 
   void StopUsing(const Plugin& plugin) { failed_ |= plugin_.library == plugin.library; }
 
-  // One that fails is tried again the next time.
+  // A library that cannot be loaded now is tried again with the next file.
   const Plugin* Loaded(OperationHost& host) {
     bool usable = plugin_.library != nullptr;
     if (!usable) Enter(host, [&] { usable = LoadLibrary(path_, plugin_) == PluginTest::Usable; });
@@ -142,7 +142,8 @@ int OfferToPlugins(const OpenedFile& file, const PluginOffer& offer, OperationHo
   const DetectedFile detected{name.find('.') == name.npos ? "" : Upper(DisplayName(StrAfterLast(name, '.'))),
                               file.size, file.head, offer.force};
   const int count = static_cast<int>(list->size()), start = offer.force ? offer.last + 1 : 0;
-  // Behind the last plug-in for a picture comes the viewer's own display, not the first one again.
+  // After the last plug-in that wants a picture, key 4 leads to the viewer's own display before the first one
+  // comes again.
   for (int i = start; i < (offer.multimediaOnly ? count : start + count); ++i) {
     Installed& each = (*list)[i % count];
     if (!each.MatchesFile(detected, offer.multimediaOnly)) continue;

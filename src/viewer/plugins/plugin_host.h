@@ -38,7 +38,8 @@ struct PluginOffer {
   bool force = false;           // the user asks for the next plug-in
   int last = -1;                // the number of the one that took the last offer
 };
-// Calls `take` for each plug-in that wants the file, until it says true. Gives that one's number, or -1.
+// Calls `take` for each plug-in that wants the file, until it returns true. Returns the number
+// of that plug-in, or -1.
 int OfferToPlugins(const OpenedFile& file, const PluginOffer& offer, OperationHost& host,
                    const std::function<bool(const Plugin&)>& take);
 

@@ -12,12 +12,16 @@ namespace viewer {
 constexpr char kPluginSection[] = "ZivuriPlugins";
 
 enum class PluginKind { Viewer, FileSystem };
-enum class PluginTest { Usable, NotLoadable, NoPlugin };
+enum class PluginTest {
+  Usable,
+  NotLoadable,  // the system cannot load it as a library
+  NoPlugin      // a library without the functions of such a plug-in
+};
 
 struct PluginLine {
   std::string name = {};  // of a file system
   std::string path = {};
-  std::string detect = {};  // of a viewer plug-in; "" until it was asked
+  std::string detect = {};  // of a viewer plug-in: which files it wants; "" until it was asked
 };
 using PluginLines = std::vector<PluginLine>;
 

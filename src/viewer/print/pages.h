@@ -29,15 +29,15 @@ struct PaperMetrics {
   int width = 0, height = 0;
   Rect printable = {};
 };
-// What the margins leave of the printable area. May have no width or no height.
+// What the margins leave of the printable area: maybe a rectangle without width or height.
 Rect PageArea(const PaperMetrics& paper, const Margins& margins);
 
 struct PageRange {
   int first = 1, last = INT_MAX;
 };
 
-// Gives each line of that part of the contents its page and row, until `place` says false or the last page of
-// the range is full. Lines on pages before the range are not given.
+// Gives each line of that part of the contents its page and row, until `place` returns false or the last page
+// of the range is full. Lines on pages before the range are not given.
 void Paginate(LineLayout& layout, Range part, int linesPerPage, PageRange pages,
               const std::function<bool(const Line& line, int page, int row)>& place,
               const std::stop_token& stop);

@@ -21,8 +21,9 @@ constexpr PaperSize kPaperSizes[] = {{"A4", 2100, 2970},
                                      {"Legal", 2159, 3556}};
 
 struct PaperSetup {
-  std::optional<std::string> printer = {};  // "" writes a PDF file; nothing until printers were looked for
-  int size = 0;                             // among kPaperSizes
+  // "" writes a PDF file. std::nullopt: nobody has looked for printers yet.
+  std::optional<std::string> printer = {};
+  int size = 0;  // among kPaperSizes
   bool landscape = false;
 };
 PaperSetup& CurrentPaper();  // for the rest of the run; belongs to the window's thread

@@ -1,5 +1,5 @@
-// Files as the toolkit's decoders and writers want them. They never get a name: one that is no UTF-8 would
-// not survive.
+// The viewer's files as QIODevices, for Qt's decoders and writers. Qt never gets the name of a file: it
+// cannot open one that is no UTF-8.
 #pragma once
 
 #include <QIODevice>

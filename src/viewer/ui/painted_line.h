@@ -13,6 +13,7 @@ class QPainter;
 
 namespace viewer {
 
+// A font with the measures that laying out a line needs.
 struct LineFont {
   LineFont() = default;
   LineFont(const QFont& font, int tabWidth, const QPaintDevice* device);
@@ -27,8 +28,9 @@ class PaintedLine {
   PaintedLine(std::vector<Character> characters, bool grid, const LineFont& font);
 
   void Draw(QPainter& painter, const QPointF& corner, const ZivuriColors& colors) const;
-  const Character* CharacterAt(double x) const;           // null beside the text
-  std::optional<Position> BorderNearest(double x) const;  // between two characters; nothing in an empty line
+  const Character* CharacterAt(double x) const;  // null beside the text
+  // Where a selection begins or ends: between two characters. std::nullopt in an empty line.
+  std::optional<Position> BorderNearest(double x) const;
 
  private:
   void LayOutCells();

@@ -35,7 +35,7 @@ constexpr int kFileNotFound = 612, kUserAbort = 618, kReadError = 624, kWriteErr
               kGoToPosition = 30000;
 constexpr char kFitKey[] = "ShrinkBitmap";
 
-// The actions stand in the order of the modes and of the fonts.
+// Action lists the modes and the fonts in the order of ViewMode and FontKind.
 template <class Kind>
 std::optional<Kind> Among(Action action, Action first, Action last) {
   if (action < first || action > last) return std::nullopt;

@@ -1,5 +1,7 @@
 // The viewer's pane: shows one file of a list in the view that suits it, and carries out what the user asks.
-// A window holds it, or the quick view.
+// A window holds it, or the quick view:
+//   pane.OnChange = [&] { ShowTitle(pane.Path()); };  // first, because LoadFile calls it
+//   pane.LoadFile({path});  // and Shut() before the pane goes
 #pragma once
 
 #include <QWidget>
@@ -22,29 +24,29 @@ class TZivuri : public QWidget {
   // A quick view never waits for a file, and shows a sign where a window shows a box.
   explicit TZivuri(bool quickView, QWidget* parent = nullptr);
 
-  std::function<void()> OnChange = [] {};  // file, percentage or length are other ones now
+  std::function<void()> OnChange = [] {};  // the shown file, its percentage or its length has changed
   std::function<void(Action)> OnOwnerAction = [](Action) {};
-  std::function<void(const QSize&)> OnFilm = [](const QSize&) {
-  };  // the size it wants; invalid after the film
+  // A film wants this size. An invalid size: the film has gone.
+  std::function<void(const QSize&)> OnFilm = [](const QSize&) {};
 
   // Full paths; a folder ends in a backslash. The pane keeps `copies` until it gets other files. "Next file"
   // leads to `neighbours` behind the last file, but the end of a film does not. False: the first file could
   // not be opened.
   bool LoadFile(std::vector<std::string> files, WorkFolder copies = {},
                 const std::vector<std::string>& neighbours = {});
-  void ShowSign(std::string text);  // in place of a file
+  void ShowSign(std::string text);  // such as "?", in place of a file
   void CloseContent();
-  void Shut();  // at its end
+  void Shut();  // stops what runs, deletes the copies and saves the menu's switches
 
   void Run(Action action);
   bool Enabled(Action action) const;
   std::optional<bool> Checked(Action action) const;
-  bool MayClose();  // a running search is stopped instead
+  bool MayClose();  // false while a file is opened or a search runs; stops that search
 
   std::string Path() const { return files_.empty() ? "" : files_[index_]; }
   std::string PluginName() const { return view_->Name(); }
-  const std::string& Length() const { return length_; }  // of a sound or film
-  int Percent() const { return percent_; }               // -1: not known
+  const std::string& Length() const { return length_; }  // of a sound or film: "3:05"
+  int Percent() const { return percent_; }               // as View::OnPercent tells it
   ViewMode Mode() const { return display_.mode; }
   View& CurrentView() const { return *view_; }
   TextView* Text() const;  // null when another kind of view shows the file
@@ -58,7 +60,7 @@ class TZivuri : public QWidget {
 
  private:
   struct Wish {
-    std::optional<ViewMode> mode = {};  // none: by the contents
+    std::optional<ViewMode> mode = {};  // std::nullopt: chosen by the contents
     Position top = 0;
     std::string anchor = {};
   };
@@ -106,7 +108,7 @@ class TZivuri : public QWidget {
   Display display_ = DisplayAtStart(options_);
   bool wrap_ = ZivuriWrap(), fit_;
   bool backwards_ = false;  // of the last search
-  int pluginIndex_ = -1;    // of the one that took the last offer
+  int pluginIndex_ = -1;    // the plug-in that showed the last file; -1: none did
 
   View* view_;
   bool showsFile_ = false;  // and no sign or summary

@@ -29,8 +29,8 @@ constexpr std::chrono::milliseconds kRest{300};
 
 }  // namespace
 
-// Each slow step. A window waits for it; the quick view goes on when it is done, unless it has another file
-// by then.
+// Runs a slow step in a worker. A window waits for it. The quick view calls `done` later, unless it has got
+// another file by then.
 template <class Job, class Done>
 void TZivuri::Work(Job job, Done done) {
   if (quickView_) return loading_.Start(std::move(job), std::move(done));

@@ -1,4 +1,5 @@
-// A viewer in place of one panel, which follows the cursor of the other. Nothing in it is ever waited for.
+// A viewer in place of one panel, which follows the cursor of the other. No window waits for what it shows:
+// the next move of the cursor drops it.
 #pragma once
 
 #include <QObject>

@@ -108,7 +108,7 @@ class TFsPluginConfigForm : public Dialog {
     ShowLines(current);
   }
 
-  // Until it is one that can be used. False: the user gave up.
+  // Asks again until the name can be used. False: the user gave up.
   bool AskName(std::string& name, int own) {
     TextQuestion question{
         .caption = "Zarvane", .prompt = RemoveAmpersand(LoadLangString(kRename)), .text = name};

@@ -16,7 +16,7 @@ PluginView::PluginView(QWidget* pane, Plugin plugin, const Look& look)
   parent_->OnNotify = [this](int code, int value) { Notified(code, value); };
 }
 
-// The library must outlive all that it made, also what is still to be deleted later.
+// Objects of the plug-in may still wait for deleteLater: the library stays loaded until that is done.
 PluginView::~PluginView() {
   delete parent_;
   QTimer::singleShot(1, qApp, [library = plugin_.library] {});

@@ -41,7 +41,7 @@ class TPrintForm : public Dialog {
   BackgroundJob job{this};
 };
 
-// What went wrong, or "".
+// Returns what went wrong, or "".
 std::string Print(const PrintOrder& order, const std::string& title, const DrawPages& draw,
                   Progress& progress) {
   std::string failure;

@@ -1,5 +1,6 @@
-// A print job, for the viewer and for whoever else prints. ShowPrintDialog gives the order; RunPrintJob has
-// the pages drawn in a worker and shows how far it is. One job runs at a time.
+// A print job, for the viewer and for whoever else prints. One runs at a time.
+//   if (const auto order = ShowPrintDialog(owner, {.path = path}))
+//     RunPrintJob(owner, *order, title, name, drawPages);  // draws in a worker and shows how far it is
 #pragma once
 
 #include <QPainter>
@@ -22,9 +23,8 @@ class Paper {
   QPaintDevice* Device() { return &writer_; }  // for measuring fonts
   // Before anything is drawn on a page, the first one too. `number` is for the user. False: give up.
   bool NewPage(int number);
-  QPainter& Painter() {
-    return painter_;
-  }  // in tenths of a millimetre from the upper left corner of the sheet
+  // Its unit is a tenth of a millimetre, its origin the upper left corner of the sheet.
+  QPainter& Painter() { return painter_; }
   std::stop_token Stop() const { return progress_.StopToken(); }
 
   bool End();  // false: no page was begun

@@ -18,8 +18,7 @@ std::string CurrentPrinterName();
 void ShowPrinterSetup(QWidget* owner);  // changes CurrentPaper()
 
 struct PrintOffer {
-  std::string
-      path;  // of what is printed; the PDF file is proposed beside the active panel's files by this name
+  std::string path;  // of what is printed: the proposed PDF file bears its name, in the active panel's folder
   bool pages = true, selection = false;
   bool proposesAll = false;  // even when there is a selection
   int lastPage = 1;          // as far as it is known
@@ -30,7 +29,7 @@ struct PrintOrder {
   PageRange pages = {};
   bool selectionOnly = false;
 };
-// Nothing on Cancel, and while another job runs.
+// std::nullopt on Cancel, and while another print job runs.
 std::optional<PrintOrder> ShowPrintDialog(QWidget* owner, const PrintOffer& offer);
 
 // Where a file that the user saves is proposed: the folder of a panel that has one, with its backslash.

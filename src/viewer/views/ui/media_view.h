@@ -10,7 +10,7 @@ namespace viewer {
 
 std::string FormatDuration(std::int64_t milliseconds);  // 0:05, 1:02:03
 
-// The player gets a path to the open file, because a name that is no UTF-8 would not survive.
+// The player gets the path of the open file under /proc, because Qt cannot open a name that is no UTF-8.
 struct Media {
   File file;
   std::string hostPath;

@@ -50,7 +50,7 @@ QSize PictureView::ShownSize() const {
   return fit_ ? picture_.size.scaled(size(), Qt::KeepAspectRatio) : picture_.size;
 }
 
-// What there is is shown at once, and is decoded anew when its size is not the one shown.
+// Shows the decoded picture at once, scaled where needed, and decodes it anew in the size that is shown.
 void PictureView::Arrange() {
   const QSize room = viewport()->size(), hidden = fit_ ? QSize(0, 0) : ShownSize() - room;
   horizontalScrollBar()->setRange(0, std::max(hidden.width(), 0));

@@ -86,7 +86,7 @@ int TextView::Rows() const {
 }
 
 Position TextView::MaxTopPos() {
-  // Reading the end may show that it has moved.
+  // Laying out the end reads it, and may find that the file has grown or shrunk.
   for (int tries = 2; tries > 0 && !(end_ && end_->size == text_.contents->Size() && end_->rows == Rows());
        --tries) {
     const Position size = text_.contents->Size();

@@ -87,13 +87,13 @@ class TextView : public View {
 
   Position top_ = 0;
   std::vector<Line> page_;
-  struct End {
+  struct End {  // MaxTopPos() for this size of the contents and so many rows
     Position size, maxTop;
     int rows;
   };
   std::optional<End> end_;
   int widest_ = 0;  // columns of the lines shown so far: tabs make them wider than the line width
-  int wheel_ = 0;   // what is left of the last turns
+  int wheel_ = 0;   // the part of a line that the wheel has turned so far
 
   Range selection_;
   std::optional<Position> dragAnchor_;
@@ -102,7 +102,7 @@ class TextView : public View {
   ListTip* tip_ = nullptr;
 
   std::optional<Range> match_;
-  std::string sought_;
+  std::string sought_;  // for the messages of the search
   std::optional<RunningSearch> searching_;
   BackgroundJob search_{this};
   Position sizeForThumb_ = 0;

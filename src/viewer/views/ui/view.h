@@ -15,7 +15,7 @@ class QMenu;
 
 namespace viewer {
 
-// The switches of the menu.
+// The switches of the menu that change how a view shows its file.
 struct Look {
   FontKind font = FontKind::Ansi;
   bool wrap = true, fit = false;
@@ -30,7 +30,7 @@ class View : public QAbstractScrollArea {
   std::function<void()> OnEnded = [] {};  // the file was played to its end
   virtual void Release();                 // it is no longer shown, and is deleted soon
 
-  virtual bool Can(Action /*action*/) const { return false; }  // of those that depend on the view
+  virtual bool Can(Action /*action*/) const { return false; }  // asked for what not every view can do
   virtual std::string Name() const { return {}; }              // of a plug-in
   virtual void Use(const Look& /*look*/) {}
   virtual void Scroll(Action step) { ScrollArea(*this, step); }
