@@ -17,7 +17,7 @@ void JobWorker::Work(std::string_view action, const std::function<CopyResult()>&
     operation_.Finish();
   } catch (...) {
     fault = std::current_exception();
-    result_ = kAborted;
+    result_ = kStopped;
   }
   const bool background = operation_.progress->Finish();
   if (ended) ended(background);
@@ -37,18 +37,18 @@ void EntryWorker::WorkThrough(std::string_view folder, const std::vector<FileDat
       operation_.comments.Pin(path);
       NoteEnd(i, entry.IsParent() ? kSkipped : Take(entry, path));
     }
-    return operation_.moved.Settle(result_);
+    return operation_.moved.FlushAndDelete(result_);
   };
   Work(action, takeAll, ended);
 }
 
 // A moved entry is done only when its source has gone, which may be some entries later.
 void EntryWorker::NoteEnd(std::size_t entry, CopyResult result) {
-  if (Stops(result)) result_ = operation_.moved.Settle(result);
-  const CopyResult settled = operation_.moved.Then([=, this] {
+  if (Stops(result)) result_ = operation_.moved.FlushAndDelete(result);
+  const CopyResult noted = operation_.moved.AfterDeletes([=, this] {
     const bool stays = std::exchange(staying_, operation_.moved.Staying()) != operation_.moved.Staying();
     notes_.Set(entry, result == kDone && !stays ? EntryStates::Done : EntryStates::Skipped);
     return kDone;
   });
-  if (Stops(settled)) result_ = settled;
+  if (Stops(noted)) result_ = noted;
 }

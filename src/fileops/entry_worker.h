@@ -14,7 +14,7 @@
 class JobWorker : public TMiniThread {
  public:
   const EntryStates& Notes() const { return notes_; }
-  CopyResult Result() const { return result_; }  // after the end; negative: it stopped early
+  CopyResult Result() const { return result_; }  // after the end
 
  protected:
   // The host lives longer than the thread.

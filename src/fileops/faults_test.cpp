@@ -127,7 +127,7 @@ TEST_F(Faults, AFullDisk) {
         const CopyResult result = BringEntry(*operation, At("from"), At("to")).result;
         const std::string when = std::string(NameOf(kind)) + " with " + std::to_string(free) + " bytes free";
         ExpectNothingLost(source, old, when);
-        if (free < 1 << 20) EXPECT_EQ(result, kAborted) << when;
+        if (free < 1 << 20) EXPECT_EQ(result, kStopped) << when;
         ASSERT_EQ(system(("rm -rf " + HostAt("to") + "/* " + HostAt("from") + "/*").c_str()), 0);
         MakeFolder("from");
       }
@@ -145,8 +145,8 @@ TEST_F(Faults, WhatFitsOnlyInThePlaceOfTheOldFile) {
     bool secondName;
     CopyResult result;
   } cases[] = {
-      {2 << 20, 101, false, kDone},   {2 << 20, 102, false, kCancelled}, {2 << 20, 103, false, kSkipped},
-      {2 << 20, 101, true, kAborted}, {4 << 20, 101, false, kAborted},
+      {2 << 20, 101, false, kDone},   {2 << 20, 102, false, kStopped}, {2 << 20, 103, false, kSkipped},
+      {2 << 20, 101, true, kStopped}, {4 << 20, 101, false, kStopped},
   };
   for (const auto& each : cases) {
     const std::string text = Text(each.size, 1);
@@ -155,7 +155,7 @@ TEST_F(Faults, WhatFitsOnlyInThePlaceOfTheOldFile) {
     if (each.secondName) ASSERT_EQ(link(HostAt("to\\a").c_str(), HostAt("to\\b").c_str()), 0);
     Begin(OperationKind::Copy, overwrite::kAll).checkFreeSpace = true;
     host.Answer(each.answer);
-    if (each.result == kAborted) host.Answer(kOk);
+    if (each.result == kStopped && each.answer == 101) host.Answer(kOk);  // "Disk is full"
     EXPECT_EQ(BringEntry(*operation, At("from\\a"), At("to\\a")).result, each.result);
     EXPECT_TRUE(Contents("to\\a") == (each.result == kDone ? text : old)) << each.size << " " << each.answer;
     EXPECT_EQ(host.AnswersLeft(), 0);
@@ -170,7 +170,7 @@ TEST_F(Faults, AppendingToAFullDiskLeavesTheOldFile) {
   Make("to\\a", "old");
   host.Answer(108).Answer(kYes).Answer(kOk);
   Begin();
-  EXPECT_EQ(BringEntry(*operation, At("from\\a"), At("to\\a")).result, kAborted);
+  EXPECT_EQ(BringEntry(*operation, At("from\\a"), At("to\\a")).result, kStopped);
   EXPECT_EQ(Contents("to\\a"), "old");
 }
 
@@ -200,7 +200,7 @@ TEST_F(Faults, WhatFailedIsUndoneBeforeItIsTold) {
     witness.Answer(kOk);
     Operation copy(witness, std::make_shared<Progress>());
     copy.flags = flags;
-    EXPECT_EQ(BringEntry(copy, At("from\\a"), At("to\\a")).result, kAborted);
+    EXPECT_EQ(BringEntry(copy, At("from\\a"), At("to\\a")).result, kStopped);
     EXPECT_EQ(told, flags ? 1 : 2);
   }
 }
@@ -212,7 +212,7 @@ TEST_F(Faults, NoMoreFilesOnTheVolume) {
   host.AnswerAlways(kOk);
   for (OperationKind kind : kBoth) {
     Begin(kind, overwrite::kAll);
-    EXPECT_EQ(BringEntry(*operation, At("from"), At("to")).result, kAborted);
+    EXPECT_EQ(BringEntry(*operation, At("from"), At("to")).result, kStopped);
     ExpectNothingLost(source, {}, NameOf(kind));
   }
 }
@@ -222,7 +222,7 @@ TEST_F(Faults, AReadError) {
     host.Answer(answer);
     Begin();
     EXPECT_EQ(BringEntry(*operation, "c:\\proc\\self\\mem", At("to\\mem")).result,
-              answer == 101 ? kSkipped : kAborted);
+              answer == 101 ? kSkipped : kStopped);
     EXPECT_TRUE(Read(to_).empty());
   }
   host.Answer(103);
@@ -271,7 +271,7 @@ TEST_F(Faults, ASourceThatChanges) {
         EXPECT_TRUE(copy == "old" || copy == text || copy == each.contents || copy.size() >= 1'000'000)
             << when;
       }
-      EXPECT_GE(result, 0) << when;
+      EXPECT_FALSE(Stops(result)) << when;
       EXPECT_EQ(Read(to_).size(), 1u) << when;
     }
   }
@@ -291,7 +291,7 @@ TEST_F(Faults, CancelAtAnyMoment) {
       BetweenPieces([&](int pause) {
         if (pause == moment) progress->Cancel();
       });
-      EXPECT_EQ(BringEntry(*operation, At("from"), At("to")).result, kAborted) << moment;
+      EXPECT_EQ(BringEntry(*operation, At("from"), At("to")).result, kStopped) << moment;
       ExpectNothingLost(source, old, std::string(NameOf(kind)) + " cancelled at " + std::to_string(moment));
       EXPECT_EQ(host.AnswersLeft(), 0);
     }
@@ -396,7 +396,7 @@ TEST_F(Faults, AVolumeThatCannotBeWritten) {
   for (OperationKind kind : kBoth) {
     Begin(kind, overwrite::kAll);
     host.Answer(102).Answer(103);
-    EXPECT_EQ(BringEntry(*operation, At("from\\a"), At("to\\a")).result, kNotWritable);
+    EXPECT_EQ(BringEntry(*operation, At("from\\a"), At("to\\a")).result, kStopped);
     ExpectNothingLost({{"a", "new"}}, {{"a", "old"}}, NameOf(kind));
   }
 }
@@ -420,7 +420,7 @@ TEST_F(Faults, AVolumeThatFailsLate) {
     Make("from\\" + std::to_string(i), source[std::to_string(i)] = Text(50'000, i));
   host.AnswerAlways(kOk);
   Begin(OperationKind::Move);
-  EXPECT_EQ(BringEntry(*operation, At("from"), At("stick\\to")).result, kAborted);
+  EXPECT_EQ(BringEntry(*operation, At("from"), At("stick\\to")).result, kStopped);
   const Files left = Read(from_);
   for (const auto& [name, text] : source) {
     if (!left.contains(name)) EXPECT_EQ(Contents("stick\\to\\" + name) == text, true) << name;

@@ -56,7 +56,7 @@ CopyResult Operation::WriteOut(const Unwritten& unwritten) {
   const IoError error = FlushVolume(unwritten.path);
   if (error == 0) return kDone;
   TellUser(host, UnwrittenText(error, unwritten.path));
-  return kAborted;
+  return kStopped;
 }
 
 void Operation::Finish() {

@@ -22,17 +22,14 @@
 #include "foundation/work/progress.h"
 #include "platform/drives/volumes.h"
 
-// The numbers are stored in background lists and tested by the queue.
+// How the work on one entry ended.
 enum CopyResult : int {
-  kDone = 0,
-  kSkipped = 1,       // by an answer; the entry stays where it was, the operation goes on
-  kRefused = -1,      // onto itself, or "Cancel" at the question for protected files
-  kCancelled = -2,    // at another question
-  kNotWritable = -3,  // "Abort" at the question for write protection
-  kAborted = -4,      // by the user while it ran, or after an error that was told
+  kDone,
+  kSkipped,  // by an answer or a filter; the entry stays where it was, the operation goes on
+  kStopped,  // with the whole operation, by the user or after an error that he was told
 };
 inline bool Stops(CopyResult result) {
-  return result < 0;
+  return result == kStopped;
 }
 
 // Bits of Operation::flags, stored as decimals in background lists. GetOverwriteFlags (overwrite.h) gives

@@ -118,7 +118,7 @@ CopyResult AskProtected(OperationHost& host, std::string_view path, std::uint8_t
     case buttons::OneAllSkip::kSkip:
       return kSkipped;
     default:
-      return kRefused;
+      return kStopped;
   }
 }
 

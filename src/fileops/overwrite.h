@@ -46,7 +46,7 @@ struct OverwriteOptions {
 OverwriteAnswer AskOverwrite(OperationHost& host, std::string_view source, std::string& target,
                              std::uint32_t& flags, const OverwriteOptions& options = {});
 
-// Whether a protected file may be replaced or deleted: kDone, kSkipped or kRefused. Asks only what `flags`
+// Whether a protected file may be replaced or deleted: kDone, kSkipped or kStopped. Asks only what `flags`
 // leave open.
 CopyResult AskOverwriteProtected(OperationHost& host, std::string_view path, std::uint8_t attributes,
                                  std::uint32_t& flags);

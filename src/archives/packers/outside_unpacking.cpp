@@ -96,7 +96,7 @@ PackError Plan(const UnpackRequest& request, const TableOfContents& contents,
 PackError Place(const std::string& from, const FileData& file, std::string target, const PackerTask& run,
                 Operation& operation) {
   for (;;) {
-    TargetPlace place{.way = TargetPlace::Replace, .checkedMs = 0};
+    TargetPlace place{.action = TargetPlace::Replace, .checkedMs = 0};
     Entry unpacked;
     const FileTime time = Stat(from, unpacked) ? 0 : unpacked.modified;
     const TargetAnswer answer =

@@ -11,10 +11,10 @@ void StartArchiveJob(QWidget* window, ArchiveJob job) {
   const auto work = [work = std::move(job.work)](Operation& operation, EntryStates& states) {
     operation.flags = GetOverwriteFlags();
     try {
-      return work(operation, states) ? kDone : kAborted;
+      return work(operation, states) ? kDone : kStopped;
     } catch (const std::exception&) {
       TellUser(operation.host, "Fatal error in unzip thread, aborting!");
-      return kAborted;
+      return kStopped;
     }
   };
   shown->entriesLeave = job.entriesLeave;

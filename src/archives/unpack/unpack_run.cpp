@@ -315,7 +315,7 @@ void UnpackRun::End(Job& job) {
 void UnpackRun::GiveName(Job& job, const Naming& replace, const Naming& name) {
   for (HeldPath to = job.held;;) {
     const bool replaces = job.replaces;
-    TargetPlace place{.way = TargetPlace::Replace, .old = job.old};
+    TargetPlace place{.action = TargetPlace::Replace, .old = job.old};
     // What the user was asked about may have changed behind a view that remembers it.
     if (!(operation_.flags & overwrite::kAll)) place.checkedMs = 0;
     const IoError error = replaces ? ChangeTarget(operation_, to, place, [&] { return replace(to.Reach()); })

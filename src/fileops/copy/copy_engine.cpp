@@ -3,6 +3,7 @@
 #include "fileops/copy/copy_file.h"
 #include "fileops/copy/file_questions.h"
 #include "fileops/copy/move_entry.h"
+#include "fileops/copy/special_file.h"
 #include "fileops/copy/tree_copy.h"
 #include "fileops/file_texts.h"
 #include "fileops/overwrite.h"
@@ -16,7 +17,7 @@
 
 namespace {
 
-// Whether following the links from `source` comes by the entry `target`.
+// Whether `source` is a link that leads through `target`.
 bool LeadsThrough(std::string_view source, std::string_view target) {
   constexpr int kMostLinks = 40;
   std::string path(source), text;
@@ -35,11 +36,11 @@ EntryResult BringShortcut(Operation& operation, std::string_view source, Entry e
   if (SameEntry(source, target))
     while (PathExists(target)) target = NextCopyName(target);
   for (;;) {
-    if (!operation.GoOn()) return {kAborted, 0, target};
-    if (Ending ending = SettleTarget(operation, source, entry, target, place, false))
+    if (!operation.GoOn()) return {kStopped, 0, target};
+    if (Ending ending = AskAboutTarget(operation, source, entry, target, place, false))
       return {*ending, 0, target};
     // Two links that name each other lead nowhere.
-    if (place.way != TargetPlace::New && LeadsThrough(source, target))
+    if (place.action != TargetPlace::Create && LeadsThrough(source, target))
       return {TellOntoItself(operation), 0, target};
     HeldPath held;
     if (Ending ending = HoldTarget(operation, target, held)) return {*ending, 0, target};
@@ -48,12 +49,12 @@ EntryResult BringShortcut(Operation& operation, std::string_view source, Entry e
     if (IsNameTaken(error)) continue;
     if (!error) return {kDone, 0, target};
     TellUser(operation.host, LoadLangString(file_text::kShortcutNotCreated));
-    return {kRefused, error, target};
+    return {kStopped, error, target};
   }
 }
 
-// What stands against bringing the folder there at all.
-Ending SettleFolder(Operation& operation, std::string_view source, std::string& target) {
+// Refuses a folder that would go onto or into itself; with "rename" its copy gets a free name.
+Ending RefuseFolder(Operation& operation, std::string_view source, std::string& target) {
   if (operation.kind == OperationKind::Link && SameFile(source, target)) return std::nullopt;
   if (SameFile(source, target)) {
     // A move may still change the spelling of the name. Onto a link to the folder it would empty it.
@@ -77,10 +78,10 @@ EntryResult Bring(Operation& operation, const HeldPath& held, std::string target
   const bool isMove = operation.kind == OperationKind::Move;
   if (IsNullTarget(target) && isMove) {
     TellUser(operation.host, FormatText(file_text::kBadTarget, ShortPath(target)));
-    return {kRefused, io::kDenied, target};
+    return {kStopped, io::kDenied, target};
   }
   if (isFolder && !IsNullTarget(target))
-    if (Ending ending = SettleFolder(operation, source, target)) return {*ending, 0, target};
+    if (Ending ending = RefuseFolder(operation, source, target)) return {*ending, 0, target};
   if (operation.kind == OperationKind::Link) return BringShortcut(operation, source, entry, target);
 
   if (isMove && (!isFolder || operation.filter.TakesAll())) {
@@ -99,7 +100,7 @@ EntryResult BringEntry(Operation& operation, const HeldPath& source, std::string
   operation.comments.Pin(source);
   EntryResult brought = Bring(operation, source, std::string(target));
   if (operation.moved.spansEntries) return brought;
-  brought.result = operation.moved.Settle(brought.result);
+  brought.result = operation.moved.FlushAndDelete(brought.result);
   if (brought.result == kDone && operation.moved.Staying() != staying) brought.result = kSkipped;
   return brought;
 }

@@ -90,8 +90,8 @@ TEST_F(CopyEngine, AsksBeforeItReplaces) {
     const char* target;
     CopyResult result;
   } cases[] = {
-      {101, "new", kDone},    {102, "new", kDone},    {103, "old", kSkipped}, {104, "old", kCancelled},
-      {2, "old", kCancelled}, {108, "oldnew", kDone}, {106, "old", kSkipped},
+      {101, "new", kDone},  {102, "new", kDone},    {103, "old", kSkipped}, {104, "old", kStopped},
+      {2, "old", kStopped}, {108, "oldnew", kDone}, {106, "old", kSkipped},
   };
   for (const auto& each : cases) {
     Make("from", "new");
@@ -148,12 +148,12 @@ TEST_F(CopyEngine, AFileIsNeverCopiedOntoItself) {
     // By another path the same entry: a copy is refused, a move is done, nothing is touched.
     Begin(kind, overwrite::kAll);
     if (copy) host.Answer(kOk);
-    EXPECT_EQ(Bring("dir\\file", "way\\file"), copy ? kRefused : kDone);
+    EXPECT_EQ(Bring("dir\\file", "way\\file"), copy ? kStopped : kDone);
     EXPECT_EQ(Contents("dir\\file"), "precious");
 
     // A link onto the file that it names.
     host.Answer(kOk);
-    EXPECT_EQ(Bring("dir\\link", "dir\\file"), kRefused);
+    EXPECT_EQ(Bring("dir\\link", "dir\\file"), kStopped);
     EXPECT_EQ(Contents("dir\\file"), "precious");
     EXPECT_EQ(LinkText("dir\\file"), "<no link>");
 
@@ -176,7 +176,7 @@ TEST_F(CopyEngine, AppendingAFileToItselfIsRefused) {
   HardLink("a", "b");
   Begin();
   host.Answer(108).Answer(kYes).Answer(kOk);
-  EXPECT_EQ(Bring("a", "b"), kRefused);
+  EXPECT_EQ(Bring("a", "b"), kStopped);
   EXPECT_EQ(Contents("a"), "x");
 }
 
@@ -304,14 +304,14 @@ TEST_F(CopyEngine, AFolderNeverGoesIntoItself) {
   for (OperationKind kind : {OperationKind::Copy, OperationKind::Move}) {
     Begin(kind);
     host.Answer(kOk).Answer(kOk);
-    EXPECT_EQ(Bring("tree", "tree\\sub\\tree"), kRefused);
-    EXPECT_EQ(Bring("tree", "way\\tree"), kRefused);
+    EXPECT_EQ(Bring("tree", "tree\\sub\\tree"), kStopped);
+    EXPECT_EQ(Bring("tree", "way\\tree"), kStopped);
     EXPECT_EQ(List("tree"), "sub(f)");
     // An existing subfolder of the target leads back.
     MakeFolder("to");
     if (kind == OperationKind::Copy) Link("../tree/sub", "to\\sub");
     host.Answer(kOk);
-    EXPECT_EQ(Bring("tree", "to"), kRefused);
+    EXPECT_EQ(Bring("tree", "to"), kStopped);
     EXPECT_EQ(List("tree"), "sub(f)");
   }
   EXPECT_EQ(host.AnswersLeft(), 0);
@@ -323,7 +323,7 @@ TEST_F(CopyEngine, AFolderIsNotMovedOntoALinkToIt) {
   Link("../tree", "to\\tree");
   Begin(OperationKind::Move);
   host.Answer(kOk);
-  EXPECT_EQ(Bring("tree", "to\\tree"), kRefused);
+  EXPECT_EQ(Bring("tree", "to\\tree"), kStopped);
   EXPECT_EQ(List("tree") + LinkText("to\\tree"), "f../tree");
 }
 
@@ -347,7 +347,7 @@ TEST_F(CopyEngine, NothingReachesTheNullDevice) {
   EXPECT_EQ(BringEntry(*operation, At("dir\\a"), "C:\\NUL").result, kDone);
   Begin(OperationKind::Move);
   host.Answer(kOk);
-  EXPECT_EQ(BringEntry(*operation, At("dir"), "c:\\nul").result, kRefused);
+  EXPECT_EQ(BringEntry(*operation, At("dir"), "c:\\nul").result, kStopped);
   EXPECT_EQ(List("dir"), "a");
 }
 
@@ -358,7 +358,7 @@ TEST_F(CopyEngine, AFolderInTheWayIsNeverReplaced) {
   host.Answer(101);
   EXPECT_EQ(Bring("file", "folder"), kSkipped);
   host.Answer(kOk);
-  EXPECT_EQ(Bring("folder", "file"), kRefused);
+  EXPECT_EQ(Bring("folder", "file"), kStopped);
   EXPECT_EQ(List(""), "file folder(kept)");
   EXPECT_EQ(Contents("file"), "x");
 }

@@ -45,7 +45,7 @@ CopyResult tCopyMoveThread::Take(const FileData& entry, const HeldPath& path) {
     return kSkipped;
   }
   std::string target;
-  if (!TargetOf(entry, source, target)) return kCancelled;
+  if (!TargetOf(entry, source, target)) return kStopped;
   // "*." makes no name of ".bashrc".
   while (NameOf(target).empty() || IsDotDir(NameOf(target)))
     if (const Ending ending = AskOtherName(operation_, target, file_text::kBadTarget)) return *ending;

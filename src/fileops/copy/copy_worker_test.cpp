@@ -96,7 +96,7 @@ TEST_F(CopyWorker, EachNameCanBeAsked) {
   const auto worker = Run({.kind = OperationKind::Move,
                            .entries = {{.Name = "a"}, {.Name = "b"}, {.Name = "c"}},
                            .askEachName = true});
-  EXPECT_EQ(worker->Result(), kCancelled);
+  EXPECT_EQ(worker->Result(), kStopped);
   EXPECT_EQ(Contents("from\\x") + Contents("from\\b") + Contents("from\\c"), "abc");
 }
 

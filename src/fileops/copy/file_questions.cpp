@@ -40,9 +40,9 @@ Ending AskOtherName(Operation& operation, std::string& target, int text) {
       // The new name starts as one that every volume can hold.
       if (text == file_text::kBadTarget) target = std::string(FolderOf(target)) + PlainName(NameOf(target));
       if (AskNewFileName(operation.host, target)) return std::nullopt;
-      return kCancelled;
+      return kStopped;
     default:
-      return kCancelled;
+      return kStopped;
   }
 }
 
@@ -51,14 +51,14 @@ Ending AskUnreadable(Operation& operation, std::string_view source) {
   const int answer = AskUser(operation.host, FormatText(file_text::kCannotRead, ShortPath(source)),
                              RetryButtons(), BeepKind::Warning);
   if (answer == buttons::SkipRetrySkipAll::kSkipAll) operation.flags |= overwrite::kSkipUnreadable;
-  return SkipOrRetry(answer, kCancelled);
+  return SkipOrRetry(answer, kStopped);
 }
 
 Ending AskUnwritable(Operation& operation, std::string& target, IoError error) {
   switch (error) {
     case io::kDiskFull:
       TellUser(operation.host, LoadLangString(file_text::kDiskFull));
-      return kAborted;
+      return kStopped;
     case io::kDenied:
     case io::kInUse:
       return AskOtherName(operation, target, file_text::kAccessDenied);
@@ -74,16 +74,16 @@ Ending AskUnwritable(Operation& operation, std::string& target, IoError error) {
     case Retry::Abort:
       break;
   }
-  return kNotWritable;
+  return kStopped;
 }
 
 Ending AskUndeletable(Operation& operation, std::string text) {
-  return AskToSkip(operation, std::move(text), operation.skipUndeletable, kRefused);
+  return AskToSkip(operation, std::move(text), operation.skipUndeletable, kStopped);
 }
 
 Ending AskFolderLink(Operation& operation, std::string_view target) {
   return AskToSkip(operation, FormatText(file_text::kNoFolderLinks, ShortPath(target)),
-                   operation.skipFolderLinks, kCancelled);
+                   operation.skipFolderLinks, kStopped);
 }
 
 int TextOfDeleteError(IoError error) {
@@ -94,7 +94,7 @@ int TextOfDeleteError(IoError error) {
 CopyResult AskFolderStays(Operation& operation, std::string_view path) {
   const int answer = AskUser(operation.host, FormatText(file_text::kFolderNotDeleted, ShortPath(path)),
                              LoadLangString(buttons::SkipCancel::kText));
-  return answer == buttons::SkipCancel::kSkip ? kSkipped : kRefused;
+  return answer == buttons::SkipCancel::kSkip ? kSkipped : kStopped;
 }
 
 Ending HoldTarget(Operation& operation, std::string_view target, HeldPath& held) {
@@ -104,7 +104,7 @@ Ending HoldTarget(Operation& operation, std::string_view target, HeldPath& held)
     return std::nullopt;
   }
   TellUser(operation.host, FormatText(file_text::kTargetSwapped, ShortPath(FolderOf(target))));
-  return kRefused;
+  return kStopped;
 }
 
 bool CheckTargetFolder(OperationHost& host, KnownFolders& folders, std::string_view target) {
@@ -117,7 +117,7 @@ bool CheckTargetFolder(OperationHost& host, KnownFolders& folders, std::string_v
 
 CopyResult TellOntoItself(Operation& operation) {
   TellUser(operation.host, LoadLangString(file_text::kOntoItself));
-  return kRefused;
+  return kStopped;
 }
 
 CopyResult TellIntoItself(Operation& operation, std::string_view source, std::string_view target) {
@@ -126,5 +126,5 @@ CopyResult TellIntoItself(Operation& operation, std::string_view source, std::st
                                                           : file_text::kIntoItselfLinkEnd;
   TellUser(operation.host, FormatText(file_text::kIntoItself, ShortPath(source)) + ShortPath(target) + "]\r" +
                                LoadLangString(end));
-  return kRefused;
+  return kStopped;
 }

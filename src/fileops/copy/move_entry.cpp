@@ -39,7 +39,7 @@ bool MayCreateBeside(std::string_view path) {
 MoveOutcome MoveOneFile(Operation& operation, const HeldPath& source, const Entry& entry,
                         std::string& target) {
   const std::string &path = source.Path(), reach = source.Reach();
-  // By another path the entry is there already: its comment must not go.
+  // Two paths to one entry: nothing to move, and its comment must stay.
   if (NameOf(path) == NameOf(target) && SameEntry(reach, target)) return {kDone};
   TargetPlace place;
   Entry asked;  // the source when the user allowed it to replace the target
@@ -49,11 +49,11 @@ MoveOutcome MoveOneFile(Operation& operation, const HeldPath& source, const Entr
     return StillThere(reach, asked) ? Replace(reach, held.Reach(), true) : io::kAlreadyExists;
   };
   for (;;) {
-    if (!operation.GoOn()) return {kAborted};
+    if (!operation.GoOn()) return {kStopped};
     while (!source.InPlace())
       if (Ending ending = AskUnreadable(operation, path)) return {ending, io::kNoPath};
     if (Ending ending = HoldTarget(operation, target, held)) return {ending, io::kNoPath};
-    const bool replaces = place.way == TargetPlace::Replace;
+    const bool replaces = place.action == TargetPlace::Replace;
     const IoError error =
         replaces ? ChangeTarget(operation, held, place, replace, source.Name()) : Rename(reach, held.Reach());
     switch (error) {
@@ -64,12 +64,12 @@ MoveOutcome MoveOneFile(Operation& operation, const HeldPath& source, const Entr
         // Two folders become one, entry by entry.
         if (isFolder || StatItself(reach, asked) != 0 || asked.link != entry.link)
           return {std::nullopt, error};
-        if (Ending ending = SettleTarget(operation, path, entry, target, place, false))
+        if (Ending ending = AskAboutTarget(operation, path, entry, target, place, false))
           return {ending, error};
-        if (place.way == TargetPlace::Same) return {kDone};
+        if (place.action == TargetPlace::LeaveAsIs) return {kDone};
         break;
       }
-      // Missing rights: a copy would stay beside a source that cannot be deleted.
+      // No copy-and-delete in its place: without the right to rename, the source could not be deleted either.
       case io::kDenied:
       case io::kInUse: {
         const std::string& denied = MayCreateBeside(held.Reach()) ? path : target;

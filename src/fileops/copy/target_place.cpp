@@ -10,8 +10,8 @@ namespace {
 
 constexpr std::uint32_t kAnswersForAll = overwrite::kAll | overwrite::kSkipExisting | overwrite::kOlder |
                                          overwrite::kRenameCopy | overwrite::kRenameTarget;
-// Not checked again for every small file: a caching view may confuse the dates of a file that was just read
-// and the one that replaces it.
+// A check this young is not repeated: right after a read, some FUSE mounts show the old file's date for the
+// new one.
 constexpr int kCheckHoldsMs = 200;
 
 // The name that the old target gets when it makes way.
@@ -20,34 +20,38 @@ std::string FreeNameFor(std::string path) {
   return path;
 }
 
-IoError LookAtTarget(std::string_view target, Entry& old) {
+IoError StatWithAttributes(std::string_view target, Entry& old) {
   if (IoError error = StatItself(target, old)) return error;
   if (Entry withAttributes; !old.link && Stat(target, withAttributes) == 0) old.attr = withAttributes.attr;
   return 0;
 }
 
-class TargetSettler {
+class TargetQuestion {
  public:
-  TargetSettler(Operation& operation, std::string_view source, const Entry& entry, std::string& target,
-                TargetPlace& place, bool offerAppend)
+  TargetQuestion(Operation& operation, std::string_view source, const Entry& entry, std::string& target,
+                 TargetPlace& place, bool offerAppend)
       : operation_(operation),
         source_(source),
         entry_(entry),
         target_(target),
         place_(place),
         offerAppend_(offerAppend),
-        changed_(place.settled) {}
+        changed_(place.answered) {}
   Ending Run();
 
  private:
-  enum Next { Further, Anew, Settled };
+  enum Next {
+    Further,  // with the next step
+    Anew,     // from the first step on, perhaps with another name
+    Ended,    // `place_` is complete, or `ending_` says why nothing is done
+  };
   Next End(CopyResult result);
   Next AfterQuestion(Ending ending) { return ending ? End(*ending) : Anew; }
 
-  Next Look();
-  Next TellApart();
+  Next StatTarget();
+  Next RefuseWhatCannotBeReplaced();
   Next AskWhatToDo();
-  Next LookAfterAnswer(OverwriteAnswer answer, bool viewIsFresh);
+  Next CheckAfterAnswer(OverwriteAnswer answer, bool isFresh);
   OverwriteAnswer AskAboutOld(bool anew);
   bool IsLinkOntoItsFile() const;
 
@@ -60,37 +64,37 @@ class TargetSettler {
 
   HeldPath held_;
   std::string reach_;         // the target, by held_
-  bool dateIsStale_ = false;  // its date has changed behind a view, so "all older" decided on an old one
+  bool dateIsStale_ = false;  // the volume showed a remembered date, so "all older" has decided on an old one
   Ending ending_;
 };
 
-Ending TargetSettler::Run() {
-  for (Next next = Anew; next != Settled;) {
-    next = Look();
-    if (next == Further) next = TellApart();
+Ending TargetQuestion::Run() {
+  for (Next next = Anew; next != Ended;) {
+    next = StatTarget();
+    if (next == Further) next = RefuseWhatCannotBeReplaced();
     if (next == Further) next = AskWhatToDo();
   }
-  place_.settled = true;
+  place_.answered = true;
   return ending_;
 }
 
-TargetSettler::Next TargetSettler::End(CopyResult result) {
+TargetQuestion::Next TargetQuestion::End(CopyResult result) {
   ending_ = result;
-  return Settled;
+  return Ended;
 }
 
-TargetSettler::Next TargetSettler::Look() {
+TargetQuestion::Next TargetQuestion::StatTarget() {
   place_ = {};
   if (Ending ending = HoldTarget(operation_, target_, held_)) return End(*ending);
   reach_ = held_.Reach();
-  const IoError error = LookAtTarget(reach_, place_.old);
+  const IoError error = StatWithAttributes(reach_, place_.old);
   if (error == io::kFault) return AfterQuestion(AskUnwritable(operation_, target_, error));
   // Nothing stands there, or it cannot be reached, which writing will tell.
-  return error ? Settled : Further;
+  return error ? Ended : Further;
 }
 
-// Whether the old target is the source itself, or nothing that a file can replace.
-TargetSettler::Next TargetSettler::TellApart() {
+// The source itself, a folder, or a description file whose comments travel.
+TargetQuestion::Next TargetQuestion::RefuseWhatCannotBeReplaced() {
   switch (SameEntry(source_, reach_) ? FolderViews::One : operation_.views.Compare(source_, target_)) {
     case FolderViews::Two:
       break;
@@ -99,8 +103,8 @@ TargetSettler::Next TargetSettler::TellApart() {
       return AfterQuestion(AskOtherName(operation_, target_, file_text::kCannotWrite));
     case FolderViews::One:
       if (operation_.kind == OperationKind::Move) {
-        place_.way = TargetPlace::Same;
-        return Settled;
+        place_.action = TargetPlace::LeaveAsIs;
+        return Ended;
       }
       if (!(operation_.flags & overwrite::kRenameCopy)) return End(TellOntoItself(operation_));
       target_ = NextCopyName(target_);
@@ -112,19 +116,18 @@ TargetSettler::Next TargetSettler::TellApart() {
   return IsCommentFile(target_) ? End(kSkipped) : Further;
 }
 
-bool TargetSettler::IsLinkOntoItsFile() const {
+bool TargetQuestion::IsLinkOntoItsFile() const {
   return entry_.link && !place_.old.link &&
          (SameFile(source_, reach_) || operation_.views.MayBeOne(BehindLinks(source_), target_));
 }
 
-TargetSettler::Next TargetSettler::AskWhatToDo() {
+TargetQuestion::Next TargetQuestion::AskWhatToDo() {
   const Entry& old = place_.old;
   const bool own = operation_.HasWritten({old.volume, old.inode}, target_);
-  // The move of the first file ends before its copy is touched.
-  if (const CopyResult settled = own ? operation_.moved.Settle(kDone) : kDone; Stops(settled))
-    return End(settled);
+  // Two sources want one name: the first move must be finished before its copy may be replaced.
+  if (own && Stops(operation_.moved.FlushAndDelete(kDone))) return End(kStopped);
 
-  const bool viewIsFresh = !(operation_.flags & kAnswersForAll) && !ViewIsStale(operation_, reach_, old);
+  const bool isFresh = !(operation_.flags & kAnswersForAll) && !ViewIsStale(operation_, reach_, old);
   const OverwriteAnswer answer = AskAboutOld(own || dateIsStale_);
   switch (answer) {
     case kSkip:
@@ -134,7 +137,7 @@ TargetSettler::Next TargetSettler::AskWhatToDo() {
       return Anew;
     case kEscape:
     case kCancelAll:
-      return End(operation_.progress->StopToken().stop_requested() ? kAborted : kCancelled);
+      return End(kStopped);
     case kAppend:
       if (SameFile(source_, reach_)) return End(TellOntoItself(operation_));  // it would never end
       break;
@@ -149,11 +152,11 @@ TargetSettler::Next TargetSettler::AskWhatToDo() {
     const CopyResult allowed = AskOverwriteProtected(operation_.host, target_, old.attr, operation_.flags);
     if (allowed != kDone) return End(allowed);
   }
-  return LookAfterAnswer(answer, viewIsFresh);
+  return CheckAfterAnswer(answer, isFresh);
 }
 
 // `anew`: "Overwrite all" and "all older" do not count for this file.
-OverwriteAnswer TargetSettler::AskAboutOld(bool anew) {
+OverwriteAnswer TargetQuestion::AskAboutOld(bool anew) {
   const std::uint32_t general = anew ? overwrite::kAll | overwrite::kOlder : changed_ ? overwrite::kAll : 0;
   std::uint32_t flags = operation_.flags & ~general;
   if (flags & overwrite::kAll) return kOverwriteAll;
@@ -167,30 +170,29 @@ OverwriteAnswer TargetSettler::AskAboutOld(bool anew) {
   return answer;
 }
 
-// While the question was open, the old target may have changed behind a view that showed the user what it
-// remembered.
-TargetSettler::Next TargetSettler::LookAfterAnswer(OverwriteAnswer answer, bool viewIsFresh) {
+// While the question was open, the old target may have changed on a volume that showed the user a remembered
+// size and date.
+TargetQuestion::Next TargetQuestion::CheckAfterAnswer(OverwriteAnswer answer, bool isFresh) {
   const bool byDate =
       !dateIsStale_ && (operation_.flags & (overwrite::kAll | overwrite::kOlder)) == overwrite::kOlder;
-  if (viewIsFresh || byDate) {
+  if (isFresh || byDate) {
     if (ViewIsStale(operation_, reach_, place_.old)) {
       dateIsStale_ = byDate;
       return Anew;
     }
     place_.checkedMs = NowMs();
   }
-  // If the folder was write-protected before the questions, nobody could tell then.
-  if (operation_.views.MayBeOne(source_, target_) || IsLinkOntoItsFile())
+  if (operation_.views.BecameOne(source_, target_) || IsLinkOntoItsFile())
     return End(TellOntoItself(operation_));
-  place_.way = answer == kAppend ? TargetPlace::Append : TargetPlace::Replace;
-  return Settled;
+  place_.action = answer == kAppend ? TargetPlace::Append : TargetPlace::Replace;
+  return Ended;
 }
 
 }  // namespace
 
-Ending SettleTarget(Operation& operation, std::string_view source, const Entry& entry, std::string& target,
-                    TargetPlace& place, bool offerAppend) {
-  return TargetSettler(operation, source, entry, target, place, offerAppend).Run();
+Ending AskAboutTarget(Operation& operation, std::string_view source, const Entry& entry, std::string& target,
+                      TargetPlace& place, bool offerAppend) {
+  return TargetQuestion(operation, source, entry, target, place, offerAppend).Run();
 }
 
 IoError ChangeTarget(Operation& operation, const HeldPath& target, const TargetPlace& place,

@@ -25,7 +25,7 @@ Ending AskMissing(Operation& operation, std::string_view path) {
     case buttons::SkipRetryAbort::kRetry:
       return std::nullopt;
     default:
-      return kCancelled;
+      return kStopped;
   }
 }
 
@@ -46,7 +46,7 @@ CopyResult AskIsTrash(Operation& operation, std::string_view path) {
   using Buttons = buttons::SkipCancel;
   const int answer = AskUser(operation.host, FormatText(file_text::kIsTrash, ShortPath(path)),
                              LoadLangString(Buttons::kText), BeepKind::Warning);
-  return answer == Buttons::kSkip ? kSkipped : kRefused;
+  return answer == Buttons::kSkip ? kSkipped : kStopped;
 }
 
 IoError Look(const HeldPath& path, Entry& entry) {
@@ -60,7 +60,7 @@ CopyResult DeleteFile(Operation& operation, const HeldPath& held, bool recycle, 
   const std::string& path = held.Path();
   operation.progress->Text(LoadLangString(file_text::kDeleteCaption) + " " + ShortPath(path));
   for (Entry entry;;) {
-    if (!operation.GoOn()) return kAborted;
+    if (!operation.GoOn()) return kStopped;
     IoError error = Look(held, entry);
     if (error == io::kNotFound || error == io::kNoPath) {
       if (quiet || IsCommentFile(path)) return kSkipped;
@@ -122,7 +122,7 @@ CopyResult DeleteForGood(Operation& operation, const HeldPath& folder, DeleteRul
 
 // The whole folder is one entry of the trash: it can be restored as it was.
 CopyResult TrashWhole(Operation& operation, const HeldPath& folder, DeleteRules& rules, int files) {
-  if (!operation.GoOn()) return kAborted;
+  if (!operation.GoOn()) return kStopped;
   const IoError error = folder.InPlace() ? Trash(folder.Reach()) : io::kNoPath;
   if (error == io::kNotSupported) return DeleteForGood(operation, folder, rules);
   if (error != 0) return AskFolderStays(operation, folder.Path());
@@ -157,7 +157,7 @@ CopyResult AskBeforeTrash(Operation& operation, const HeldPath& folder, TrashAns
     for (int depth = step->depth; stays && depth >= 0; --depth, path = DelBackslash(FolderOf(path)))
       answers.staying.emplace(path);
   }
-  return operation.GoOn() ? kDone : kAborted;
+  return operation.GoOn() ? kDone : kStopped;
 }
 
 bool HoldsOneEntry(const OpenFolder& folder) {
@@ -198,7 +198,7 @@ CopyResult TreeDelete::Run(const HeldPath& folder) {
     if (Stops(result)) return result;
     if (result == kSkipped) levels_.back().stays = true;
   }
-  if (!operation_.GoOn()) return kAborted;
+  if (!operation_.GoOn()) return kStopped;
   return levels_.front().stays ? kSkipped : kDone;
 }
 
@@ -297,7 +297,7 @@ CopyResult AskToDelete(Operation& operation, int text, std::string_view path, bo
       AskUser(operation.host, FormatText(text, ShortPath(path)), LoadLangString(Buttons::kDeleteText));
   all = answer == Buttons::kAll;
   if (all || answer == Buttons::kThisOne) return kDone;
-  return answer == Buttons::kSkip ? kSkipped : kCancelled;
+  return answer == Buttons::kSkip ? kSkipped : kStopped;
 }
 
 CopyResult DeleteOneFile(Operation& operation, const HeldPath& path, bool recycle, bool quiet) {
@@ -310,7 +310,7 @@ CopyResult DeleteOneOf(Operation& operation, const HeldPath& path, DeleteRules& 
 
 CopyResult DeleteTree(Operation& operation, const HeldPath& path, DeleteRules& rules) {
   operation.progress->Text(LoadLangString(file_text::kDeleteCaption) + " " + ShortPath(path.Path()));
-  if (!operation.GoOn()) return kAborted;
+  if (!operation.GoOn()) return kStopped;
   if (!path.InPlace()) return AskFolderStays(operation, path.Path());
   if (rules.recycle && TouchesTrash(path.Reach())) return AskIsTrash(operation, path.Path());
   int files = 0;
@@ -318,11 +318,11 @@ CopyResult DeleteTree(Operation& operation, const HeldPath& path, DeleteRules& r
   if (rules.recycle)
     return asks ? TrashTree(operation, path, rules) : TrashWhole(operation, path, rules, files);
   if (!asks && Sweep(operation, path, rules)) return kDone;
-  return operation.GoOn() ? TreeDelete(operation, rules).Run(path) : kAborted;
+  return operation.GoOn() ? TreeDelete(operation, rules).Run(path) : kStopped;
 }
 
 CopyResult DeleteFolder(Operation& operation, const HeldPath& path, DeleteRules& rules) {
-  if (!operation.GoOn()) return kAborted;
+  if (!operation.GoOn()) return kStopped;
   if (rules.recycle && TouchesTrash(path.Reach())) return AskIsTrash(operation, path.Path());
   const IoError error = path.InPlace() ? RemoveDir(path.Reach()) : io::kNoPath;
   if (!error) {

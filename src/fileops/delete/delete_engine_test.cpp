@@ -48,8 +48,8 @@ TEST_F(DeleteEngine, ProtectedFilesAreAskedAbout) {
   } cases[] = {{101, kDone, 0},
                {102, kDone, overwrite::kDeleteReadOnly},
                {103, kSkipped, 0},
-               {104, kRefused, 0},
-               {2, kRefused, 0}};
+               {104, kStopped, 0},
+               {2, kStopped, 0}};
   for (const auto& each : cases) {
     Make("a", "x");
     ASSERT_EQ(SetAttributes(At("a"), attr::kReadOnly), 0);
@@ -67,7 +67,7 @@ TEST_F(DeleteEngine, ProtectedFilesAreAskedAbout) {
   }
   EXPECT_EQ(DeleteOneFile(*operation, At("gone"), false, true), kSkipped);
   host.Answer(103);
-  EXPECT_EQ(DeleteOneFile(*operation, At("gone"), false), kCancelled);
+  EXPECT_EQ(DeleteOneFile(*operation, At("gone"), false), kStopped);
 }
 
 TEST_F(DeleteEngine, ATreeGoesWithAllItsLinksAndNothingBehindThem) {
@@ -94,7 +94,7 @@ TEST_F(DeleteEngine, WithProtectedFilesEverythingIsAskedInOrder) {
   ASSERT_EQ(SetAttributes(At("tree\\2"), attr::kReadOnly), 0);
   Begin();
   host.Answer(104);
-  EXPECT_EQ(Tree("tree"), kRefused);
+  EXPECT_EQ(Tree("tree"), kStopped);
   EXPECT_FALSE(Exists("tree\\1"));
   EXPECT_TRUE(Exists("tree\\3") && Exists("tree\\sub\\4"));
   host.Answer(103).Answer(101);  // skip the file, then its folder stays

@@ -484,11 +484,11 @@ TEST_F(Attack, TwoViewsOfOneFolderAreOneFolder) {
   for (const auto& [from, to] : {std::pair<std::string, std::string>{"view", "real"}, {"real", "view"}}) {
     Begin(kMove, overwrite::kAll);
     EXPECT_EQ(Bring(from + "\\a", to + "\\a"), kDone);
-    EXPECT_EQ(Bring(from + "\\tree", to + "\\tree"), kRefused);
+    EXPECT_EQ(Bring(from + "\\tree", to + "\\tree"), kStopped);
     ASSERT_EQ(List("real"), "a tree tree/sub tree/sub/b");
     for (OperationKind kind : kBoth) {
       Begin(kind);
-      EXPECT_EQ(Bring(from + "\\tree", to + "\\tree\\sub\\tree"), kRefused);
+      EXPECT_EQ(Bring(from + "\\tree", to + "\\tree\\sub\\tree"), kStopped);
       ASSERT_EQ(List("real"), "a tree tree/sub tree/sub/b");
     }
   }
@@ -506,7 +506,7 @@ TEST_F(Attack, AlsoWhenTheyWereWriteProtectedAtFirst) {
   host.meanwhile = [&] { ASSERT_TRUE(Run("mount -o remount,rw real")); };
   host.Answer(buttons::SkipRetryAbort::kRetry).Answer(kOk);
   Begin(kMove, overwrite::kAll);
-  EXPECT_EQ(Bring("view\\a", "real\\a"), kRefused);
+  EXPECT_EQ(Bring("view\\a", "real\\a"), kStopped);
   EXPECT_EQ(Contents("real\\a"), "precious");
 }
 
@@ -555,7 +555,7 @@ TEST_F(Attack, OrWhenTheUserMayNotWriteToTheFolder) {
   const CopyResult result = Bring("view\\d", "real\\d");
   operation->Finish();
   ASSERT_EQ(seteuid(0), 0);
-  EXPECT_EQ(result, kRefused);
+  EXPECT_EQ(result, kStopped);
   EXPECT_EQ(List("real\\d"), "a descript.ion empty");
 }
 
@@ -570,7 +570,7 @@ TEST_F(Attack, AFolderIsNotBroughtIntoASubfolderOfItsOwnThatTakesNoMark) {
     Begin(kind, overwrite::kAll);
     const CopyResult result = Bring("view\\d", "real\\d\\d");
     ASSERT_EQ(seteuid(0), 0);
-    EXPECT_EQ(result, kRefused);
+    EXPECT_EQ(result, kStopped);
     EXPECT_EQ(Contents("real\\d\\d\\d\\x"), "inner");
   }
   EXPECT_FALSE(WasTold("not created"));
@@ -593,8 +593,8 @@ TEST_F(Attack, AMergeDoesNotComeBackIntoItsSource) {
   NEEDS(Mount("view", "bindfs real") && Mount("to\\a", "mount --bind from/b"));
   host.AnswerAlways(kOk);
   Begin(OperationKind::Copy, overwrite::kAll);
-  EXPECT_EQ(Bring("view\\d\\d", "real\\d"), kRefused);
-  EXPECT_EQ(Bring("from", "to"), kRefused);
+  EXPECT_EQ(Bring("view\\d\\d", "real\\d"), kStopped);
+  EXPECT_EQ(Bring("from", "to"), kStopped);
   EXPECT_EQ(Contents("real\\d\\d\\x") + Contents("from\\b\\x"), "outerb");
 }
 
@@ -653,7 +653,7 @@ TEST_F(Attack, AppendingToAFullDiskLeavesTheOldFile) {
     Make(log, "old");
     host.Answer(kAppend).Answer(kYes).Answer(kOk);
     Begin(kMove);
-    EXPECT_EQ(Bring("a", log), kAborted);
+    EXPECT_EQ(Bring("a", log), kStopped);
     EXPECT_EQ(Contents(log).substr(0, 9), "old") << log;
   }
 }
@@ -683,7 +683,7 @@ TEST_F(Attack, AppendingSparesWhatOthersAppendMeanwhile) {
       ASSERT_TRUE(Run("printf precious >> log"));
       if (cancel) operation->progress->Cancel();
     });
-    EXPECT_EQ(result, kAborted);
+    EXPECT_EQ(result, kStopped);
     EXPECT_TRUE(Contents("log").ends_with("precious"));
   }
 }
@@ -858,7 +858,7 @@ TEST_F(Attack, ATargetDriveThatDiesIsNeitherCalledReplacedNorProtected) {
   host.meanwhile = [&] { EXPECT_TRUE(Run("echo 1 > " + abort)); };
   host.Answer(kOverwrite).AnswerAlways(kCancel);
   Begin();
-  EXPECT_EQ(Bring("from", "view\\from"), kNotWritable);
+  EXPECT_EQ(Bring("from", "view\\from"), kStopped);
   EXPECT_TRUE(WasTold("gone, or reports an error"));
 }
 
@@ -993,7 +993,7 @@ TEST_F(Attack, AFolderDoesNotFollowALinkThatTheOperationBrought) {
     ASSERT_TRUE(Run("rm -f x.bak && ln -sfn foreign x.1"));
     Begin(kind, overwrite::kAll);
     EXPECT_EQ(Bring("x.1", "x.bak"), kDone);
-    EXPECT_EQ(Bring("x.2", "x.bak"), kRefused);
+    EXPECT_EQ(Bring("x.2", "x.bak"), kStopped);
     EXPECT_EQ(Contents("foreign\\a"), "precious");
   }
 }
@@ -1034,7 +1034,7 @@ TEST_F(Attack, AChangeOfCaseRenamesOnAVolumeThatIgnoresIt) {
   host.AnswerAlways(kOk);
   for (OperationKind kind : kBoth) {
     Begin(kind);
-    EXPECT_EQ(Bring("v\\photos", "v\\PHOTOS\\inner"), kRefused);
+    EXPECT_EQ(Bring("v\\photos", "v\\PHOTOS\\inner"), kStopped);
   }
   EXPECT_EQ(List("v"), "file photos photos/a");
 }
@@ -1091,7 +1091,7 @@ TEST_F(Attack, AFolderDoesNotGoIntoItselfThroughABindMount) {
   host.AnswerAlways(kOk);
   for (OperationKind kind : kBoth) {
     Begin(kind);
-    EXPECT_EQ(Bring("D", "b\\D"), kRefused);
+    EXPECT_EQ(Bring("D", "b\\D"), kStopped);
     ASSERT_EQ(List("D"), "a sub sub/b");
   }
   EXPECT_TRUE(WasTold("to its own subdirectory"));
@@ -1099,7 +1099,7 @@ TEST_F(Attack, AFolderDoesNotGoIntoItselfThroughABindMount) {
   MakeFolder("out");
   NEEDS(Mount("D\\way", "mount --bind out"));
   Begin();
-  EXPECT_EQ(Bring("D", "out\\D"), kRefused);
+  EXPECT_EQ(Bring("D", "out\\D"), kStopped);
   EXPECT_FALSE(fs::exists(HostAt("out\\D\\way\\D")));
 }
 
@@ -1159,7 +1159,7 @@ TEST_F(Attack, AThinDiskLosesNoMovedFile) {
                 "mkfs.ext4 -q -O ^has_journal disk/image && mount -o loop disk/image"));
     for (int i = 0; i < files; ++i) Make("from\\" + std::to_string(i), text);
     Begin(kMove);
-    EXPECT_EQ(Bring("from", thin + "\\to"), kAborted);
+    EXPECT_EQ(Bring("from", thin + "\\to"), kStopped);
     operation.reset();
     // What is read afterwards comes from the medium.
     ASSERT_TRUE(Run("umount " + thin));
@@ -1187,7 +1187,7 @@ TEST_F(Attack, AFolderWithProtectedFilesGoesIntoTheTrashWhole) {
   Protect("tree\\git\\object");
   const DeleteRules trash{.recycle = true, .foldersWithoutAsking = true};
   host.Answer(OneAllSkip::kCancel);
-  EXPECT_EQ(Delete("tree", trash), kRefused);
+  EXPECT_EQ(Delete("tree", trash), kStopped);
   EXPECT_EQ(InTrash(), "");
   host.Answer(OneAllSkip::kThisOne);
   EXPECT_EQ(Delete("tree", trash), kDone);
@@ -1267,7 +1267,7 @@ TEST_F(Attack, WhatNoTrashTakesIsDeletedForGoodOnlyWhenTheUserAgrees) {
   const auto deleteTree = [&] { return Delete("view\\tree", trash); };
   host.Answer(OneAllSkip::kSkip).Answer(OneAllSkip::kCancel);
   EXPECT_EQ(asUser(deleteFile), kSkipped);
-  EXPECT_EQ(asUser(deleteTree), kCancelled);
+  EXPECT_EQ(asUser(deleteTree), kStopped);
   EXPECT_EQ(List("real"), "a tree tree/c tree/sub tree/sub/b");
   EXPECT_TRUE(WasTold("Delete it for good?"));
 
@@ -1386,7 +1386,7 @@ TEST_F(Attack, NorIsALinkFollowedThatTookThePlaceOfAFolderBelowIt) {
     };
     host.Answer(kOverwriteAll).AnswerAlways(kOk);
     Begin(kind);
-    EXPECT_EQ(Bring("from", "to"), kRefused);
+    EXPECT_EQ(Bring("from", "to"), kStopped);
     EXPECT_EQ(Contents("foreign\\b"), "precious");
     EXPECT_EQ(List("from"), kind == kMove ? "sub sub/b" : "a sub sub/b");
     ASSERT_TRUE(Run("rm -rf from to aside"));
@@ -1401,7 +1401,7 @@ TEST_F(Attack, ALinkDoesNotReplaceItsFileThroughASecondView) {
   host.AnswerAlways(kOk);
   for (OperationKind kind : kBoth) {
     Begin(kind, overwrite::kAll);
-    EXPECT_EQ(Bring("links\\a", "real\\a"), kRefused);
+    EXPECT_EQ(Bring("links\\a", "real\\a"), kStopped);
     ASSERT_FALSE(fs::is_symlink(HostAt("real\\a")));
   }
 }
@@ -1476,7 +1476,7 @@ TEST_F(Attack, AFolderDoesNotGoIntoItselfThroughALinkToASecondView) {
   fs::create_symlink(HostAt("view\\from\\sub\\deeper"), HostAt("to\\sub"));
   host.AnswerAlways(kOk);
   Begin();
-  EXPECT_EQ(Bring("real\\from", "to"), kRefused);
+  EXPECT_EQ(Bring("real\\from", "to"), kStopped);
   EXPECT_EQ(List("real\\from"), "sub sub/deeper sub/deeper/a");
 }
 

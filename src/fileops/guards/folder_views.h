@@ -27,6 +27,8 @@ class FolderViews {
   // Whether two existing entries are one under two such paths. A pair of folders is tried once.
   Verdict Compare(std::string_view source, std::string_view target);
   bool MayBeOne(std::string_view source, std::string_view target) { return Compare(source, target) != Two; }
+  // Whether two paths are one entry could not be tested while the folder was write-protected: test again.
+  bool BecameOne(std::string_view source, std::string_view target) { return MayBeOne(source, target); }
 
  private:
   const OperationKind& kind_;

@@ -26,7 +26,8 @@ int TextOf(IoError error) {
                                  : TextOfDeleteError(error);
 }
 
-// A view that takes a file for empty reads nothing of it, but looks at the real one when it renames it.
+// A caching FUSE volume that takes a file for empty reads nothing of it, but asks the real one when it
+// renames it.
 IoError RemoveIfEmpty(const std::string& file) {
   const std::string aside = HiddenNameBeside(file);
   if (Rename(file, aside) != 0) return Remove(file, true);
@@ -41,7 +42,7 @@ IoError RemoveIfEmpty(const std::string& file) {
 CopyResult MovedSources::Add(CopiedFile file) {
   // To open a pipe or device can already make it act; their folder holds all there is to flush.
   NoteUnflushed(file.copy.volume, file.copy.IsPlainFile() ? file.target : std::string(FolderOf(file.target)));
-  NoteTwin(file);
+  NoteHardLink(file);
   bytes_ += file.from.size;
   const auto isFile = [](const Waiting& each) { return !each.step; };
   const auto last = std::find_if(waiting_.rbegin(), waiting_.rend(), isFile);
@@ -49,13 +50,13 @@ CopyResult MovedSources::Add(CopiedFile file) {
   // Its question comes before those about later files.
   const bool asks = IsProtected(file.from, operation_.flags);
   waiting_.push_back({.file = std::move(file), .step = {}});
-  return asks ? Settle(kDone) : SettleIfFull();
+  return asks ? FlushAndDelete(kDone) : FlushIfFull();
 }
 
-CopyResult MovedSources::Then(std::function<CopyResult()> step) {
+CopyResult MovedSources::AfterDeletes(std::function<CopyResult()> step) {
   if (!unflushed_) return step();
   waiting_.push_back({.file = {}, .step = std::move(step)});
-  return SettleIfFull();
+  return FlushIfFull();
 }
 
 void MovedSources::AddFolder(std::uint64_t volume, std::string_view made) {
@@ -70,25 +71,26 @@ void MovedSources::NoteUnflushed(std::uint64_t volume, std::string_view path) {
   medium.path = path;
 }
 
-void MovedSources::NoteTwin(const CopiedFile& file) {
+void MovedSources::NoteHardLink(const CopiedFile& file) {
   const FileId id{file.from.volume, file.from.inode};
-  if (const auto twin = twins_.find(id); twin != twins_.end()) {
-    if (Entry& first = twin->second.first.copy; file.copy.inode == first.inode) first = file.copy;
-    if (--twin->second.namesLeft == 0) twins_.erase(twin);
+  if (const auto known = hardLinked_.find(id); known != hardLinked_.end()) {
+    if (Entry& first = known->second.first.copy; file.copy.inode == first.inode) first = file.copy;
+    if (--known->second.linksLeft == 0) hardLinked_.erase(known);
   } else if (file.from.names > 1 && !file.from.link && file.copy.size == file.from.size) {  // not appended
-    twins_.emplace(id, Twin{{{}, file.from, file.target, file.copy}, file.from.names - 1});
+    hardLinked_.emplace(id, HardLinked{{{}, file.from, file.target, file.copy}, file.from.names - 1});
   }
 }
 
-const CopiedFile* MovedSources::TwinOf(const Entry& source) const {
-  const auto twin = twins_.find({source.volume, source.inode});
-  return twin != twins_.end() && Unchanged(twin->second.first.from, source) ? &twin->second.first : nullptr;
+const CopiedFile* MovedSources::FirstCopyOf(const Entry& source) const {
+  const auto known = hardLinked_.find({source.volume, source.inode});
+  return known != hardLinked_.end() && Unchanged(known->second.first.from, source) ? &known->second.first
+                                                                                   : nullptr;
 }
 
 bool MovedSources::MayBeRewritten(const Entry& before, const Entry& now) const {
   if (before.link || now.touched == before.touched) return false;
-  const auto own = ownTouches_.find({now.volume, now.inode});
-  return own == ownTouches_.end() || before.touched < own->second.since || now.touched != own->second.until;
+  const auto own = ownChanges_.find({now.volume, now.inode});
+  return own == ownChanges_.end() || before.touched < own->second.since || now.touched != own->second.until;
 }
 
 bool MovedSources::HoldsContents(std::string_view copy, std::string_view source) const {
@@ -107,19 +109,19 @@ bool MovedSources::HoldsContents(std::string_view copy, std::string_view source)
   return false;
 }
 
-CopyResult MovedSources::SettleIfFull() {
+CopyResult MovedSources::FlushIfFull() {
   const bool full = waiting_.size() >= kMostFiles || bytes_ >= kMostBytes ||
                     openFolders_ >= FoldersToHold(kMostOpenFolders) || NowMs() - since_ >= kLongestWaitMs;
-  return full ? Settle(kDone) : kDone;
+  return full ? FlushAndDelete(kDone) : kDone;
 }
 
-CopyResult MovedSources::Settle(CopyResult soFar) {
+CopyResult MovedSources::FlushAndDelete(CopyResult soFar) {
   if (!std::exchange(unflushed_, false)) return soFar;
   bytes_ = openFolders_ = 0;
   const bool flushed = Flush();
-  CopyResult result = flushed || Stops(soFar) ? soFar : kAborted;
+  CopyResult result = flushed || Stops(soFar) ? soFar : kStopped;
   for (const Waiting& each : std::exchange(waiting_, {})) {
-    if (!Stops(result) && !operation_.GoOn()) result = kAborted;
+    if (!Stops(result) && !operation_.GoOn()) result = kStopped;
     stopped_ = Stops(result);
     const CopyResult now = each.step ? each.step() : flushed ? Delete(each.file) : kSkipped;
     if (Stops(now) && !Stops(result)) result = now;
@@ -141,7 +143,7 @@ bool MovedSources::Flush() {
     const IoError error = medium.written.Flush();
     if (error == 0) continue;
     TellUser(operation_.host, UnwrittenText(error, medium.path));
-    twins_.clear();
+    hardLinked_.clear();
     return false;
   }
   return true;
@@ -149,7 +151,7 @@ bool MovedSources::Flush() {
 
 CopyResult MovedSources::Delete(const CopiedFile& file) {
   const std::string& path = file.source.Path();
-  // A target that remembers its listings may have hidden that the copy took the place of its source.
+  // A target that shows remembered listings may have hidden that the copy took the place of its source.
   if (!operation_.VolumeFacts(file.from.volume, FolderOf(path)).ShowsOwnFilesOnly() &&
       operation_.views.MayBeOne(path, file.target))
     return kSkipped;
@@ -172,7 +174,7 @@ IoError MovedSources::TryDelete(const CopiedFile& file) {
   Looks now, afterwards;
   const IoError error = DeleteIfAsSeen(file, copied, now);
   if (!now.touched || !HoldsContents(file.target, file.source.Reach())) return error;
-  // The comparison takes time, too: it holds for both files as they were before it.
+  // Either file may have changed during the comparison, so both must still look as before it.
   return DeleteIfAsSeen(file, now, afterwards);
 }
 
@@ -185,8 +187,8 @@ IoError MovedSources::DeleteIfAsSeen(const CopiedFile& file, const Looks& seen, 
 
 IoError MovedSources::LookAndDelete(const CopiedFile& file, const Looks& seen, Looks& now) {
   const std::string source = file.source.Reach();
-  // Open before the last look, which the deed must follow at once. Not in views: they keep an open file under
-  // a hidden name.
+  // Opened before the last look, because the deed must follow that at once. Not on FUSE: libfuse keeps a
+  // deleted file that is open under a hidden name.
   File opened;
   if (seen.source.names > 1 && operation_.VolumeFacts(seen.source.volume, FolderOf(source)).NumbersLast())
     (void)opened.OpenListed(source, now.source);
@@ -205,14 +207,15 @@ IoError MovedSources::LookAndDelete(const CopiedFile& file, const Looks& seen, L
   return emptyInView ? RemoveIfEmpty(source) : RemoveName(source, entry, opened);
 }
 
-// Notes the touch that this is for the file's other names, if it is `opened`: that spares them a comparison.
+// Deleting this hard link changes the ctime of the file's others. If the file is `opened`, that change is
+// noted as our own, which spares them a comparison.
 IoError MovedSources::RemoveName(const std::string& source, const Entry& now, const File& opened) {
   const IoError error = Remove(source, true);
   Entry after;
   if (error || !opened.IsOpen() || opened.Look(after) != 0) return error;
-  OwnTouches& own = ownTouches_[{now.volume, now.inode}];
+  OwnChanges& own = ownChanges_[{now.volume, now.inode}];
   own = {own.until == now.touched ? own.since : now.touched, after.touched};
-  if (after.names == 0) ownTouches_.erase({now.volume, now.inode});
+  if (after.names == 0) ownChanges_.erase({now.volume, now.inode});
   return 0;
 }
 

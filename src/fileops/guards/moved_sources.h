@@ -1,6 +1,9 @@
-// The sources of a move between volumes, from their copy until they are deleted. A source goes only when its
-// copy is on the medium, and when a last look finds both as they were. To flush each small file would take
-// many times as long as to copy it, so they wait and go in batches.
+// The sources of a move between volumes, from their copy until they are deleted. A source is deleted only
+// when its copy was flushed to the medium, and when a last look finds both as they were. When the flush
+// fails, as on a full disk, all sources of the batch stay. Flushing each small file would take many times as
+// long as copying it, so they wait here and are deleted in batches.
+//
+//   result = moved.Add({source, from, target, copy});  ...  result = moved.FlushAndDelete(result);
 #pragma once
 
 #include <cstdint>
@@ -30,26 +33,27 @@ class MovedSources {
  public:
   explicit MovedSources(Operation& operation) : operation_(operation) {}
 
-  // These settle all that waits once the batch is full, and give kDone or what stops the operation.
+  // These flush and delete all that waits once the batch is full, and give kDone or kStopped.
   CopyResult Add(CopiedFile file);
-  // A step that belongs behind the sources so far; at once when nothing waits.
-  CopyResult Then(std::function<CopyResult()> step);
-  void AddFolder(std::uint64_t volume, std::string_view made);  // is flushed with the files
+  // Runs `step` after the sources added so far are deleted; at once when none wait.
+  CopyResult AfterDeletes(std::function<CopyResult()> step);
+  void AddFolder(std::uint64_t volume, std::string_view made);  // a new target folder, flushed with the files
   // `soFar` is how the work has gone: after a stop nothing is asked, and what needs a question stays.
-  CopyResult Settle(CopyResult soFar);
+  CopyResult FlushAndDelete(CopyResult soFar);
 
   bool Stopped() const { return stopped_; }  // for steps: the operation ends with this batch
   bool Stays(std::string_view path) const;   // that source, or one below it
   std::size_t Staying() const { return staying_.size(); }
-  // The copy of another name of this file (a hard link), or null.
-  const CopiedFile* TwinOf(const Entry& source) const;
+  // The copy of another hard link of this file, or null.
+  const CopiedFile* FirstCopyOf(const Entry& source) const;
 
-  // Some programs keep the size and date of a file that they write to: whether anybody else has touched it.
+  // Some programs keep the size and date of a file that they write to. Whether its ctime tells of a change
+  // that was not our own.
   bool MayBeRewritten(const Entry& before, const Entry& now) const;
   // Whether the copy ends with just what the source holds now. False also when one cannot be read.
   bool HoldsContents(std::string_view copy, std::string_view source) const;
 
-  // BringEntry leaves its last batch to the next entry; the caller settles at the end.
+  // True: batches go across entries, and whoever set this calls FlushAndDelete at the end.
   bool spansEntries = false;
 
  private:
@@ -61,21 +65,21 @@ class MovedSources {
     Unflushed written;
     std::string path;  // of the last of them
   };
-  struct Twin {
+  struct HardLinked {
     CopiedFile first;
-    std::uint32_t namesLeft;
+    std::uint32_t linksLeft;  // still to be moved
   };
-  // A file is touched when it loses one of its names. Between these two times nobody but the move did that.
-  struct OwnTouches {
+  // Deleting one hard link changes the ctime of the file. Changes between these two times are our own.
+  struct OwnChanges {
     FileTime since = 0, until = 0;
   };
   struct Looks {
     Entry source, copy;
-    bool touched = false;  // one of them: perhaps only its rights were changed
+    bool touched = false;  // the ctime of one of them has changed: perhaps only its rights
   };
   void NoteUnflushed(std::uint64_t volume, std::string_view path);
-  void NoteTwin(const CopiedFile& file);
-  CopyResult SettleIfFull();
+  void NoteHardLink(const CopiedFile& file);
+  CopyResult FlushIfFull();
   bool Flush();
   CopyResult Delete(const CopiedFile& file);
   IoError TryDelete(const CopiedFile& file);
@@ -86,8 +90,8 @@ class MovedSources {
   Operation& operation_;
   std::deque<Waiting> waiting_;
   std::map<std::uint64_t, Medium> media_;  // by volume
-  std::map<FileId, Twin> twins_;
-  std::map<FileId, OwnTouches> ownTouches_;
+  std::map<FileId, HardLinked> hardLinked_;
+  std::map<FileId, OwnChanges> ownChanges_;
   std::set<std::string, std::less<>> staying_;
   std::uint64_t bytes_ = 0;
   int openFolders_ = 0;     // that what waits holds, at most

@@ -70,7 +70,7 @@ TEST_F(Shortcuts, NeverReplaceWhatTheyLeadTo) {
   ASSERT_EQ(MakeLink("first", At("second")), 0);
   host.AnswerAlways(kOk);
   for (const std::string& target : {file, At("first")})
-    EXPECT_EQ(BringEntry(Begin(OperationKind::Link, overwrite::kAll), At("second"), target).result, kRefused);
+    EXPECT_EQ(BringEntry(Begin(OperationKind::Link, overwrite::kAll), At("second"), target).result, kStopped);
   EXPECT_EQ(Contents("second"), "only copy");
 }
 

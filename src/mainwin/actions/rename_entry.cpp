@@ -42,7 +42,7 @@ bool RenameCursorEntry(Side side, std::string_view typed, const KnownFolders& se
   const bool isFile = !item->IsDir();
   std::string target = RenameTarget(source, typed);
   if (target == source) return true;
-  EntryResult brought{.result = kRefused};
+  EntryResult brought{.result = kStopped};
   const std::array shown = {PlaceShownIn(kRight), PlaceShownIn(kLeft)};
   std::array<bool, 2> shows = {};
   RunForPanel(

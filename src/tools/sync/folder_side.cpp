@@ -3,7 +3,7 @@
 #include <unordered_map>
 
 #include "fileops/copy/copy_engine.h"
-#include "fileops/copy/copy_file.h"
+#include "fileops/copy/small_file.h"
 #include "fileops/delete/delete_engine.h"
 #include "fileops/delete/delete_plan.h"
 #include "fileops/file_texts.h"
@@ -208,7 +208,7 @@ class FolderSide : public SyncSide {
   static CopyResult DeleteListed(const HeldPath& file, const SyncFile& listed, SyncRun& run) {
     if (!HasChanged(file.Reach(), listed))
       return DeleteOneFile(run.operation, file, run.recycle && LiesBesideTrash(run.operation, file), true);
-    return TellChanged(run.operation, file.Path(), Spared::FromDeleting) ? kSkipped : kCancelled;
+    return TellChanged(run.operation, file.Path(), Spared::FromDeleting) ? kSkipped : kStopped;
   }
 
   // FAT keeps every other second, and a server may have its files there.

@@ -27,7 +27,7 @@ void StartPluginJob(PluginJob job, std::function<void(const PluginWork&)> body) 
     operation.speed.caption = job.action + ":";
     operation.progress->Action(job.action);
     PluginUse plugin(job.folder, *operation.progress, &operation.host);
-    if (!plugin) return kAborted;
+    if (!plugin) return kStopped;
     const StatusFrame status(plugin, job.folder, job.status);
     body({plugin, operation, panel->taken, states});
     return kDone;
