@@ -248,7 +248,7 @@ LocalContents ArchivePlace::Contents(const Location& place, std::span<const File
 
   const std::string shown = DisplayName(DelBackslash(PathThroughArchives(InArchive(request.archive, {}))));
   const InnerPtr keeps = state_->Find(request.archive);
-  const std::vector<EntryStates::State> reached = states.Look();
+  const std::vector<EntryStates::State> reached = states.States();
   for (std::size_t i = 0; i < entries.size(); ++i) {
     if (reached[i] != EntryStates::Done) continue;
     const std::string& name = entries[i].Name;

@@ -28,14 +28,14 @@ std::uint8_t ChangedAttributes(std::uint8_t attributes, const AttributeChoices& 
 // A new date keeps the exact time of day and a new time the exact date, by the clock that holds on that day.
 FileTime ChangedTime(FileTime old, const AttributeChoices& choices);
 
-// A link passes the change on to what it names.
+// Of a link it changes the file or folder that the link names.
 [[nodiscard]] IoError ChangeEntryAttributes(std::string_view path, const AttributeChoices& choices);
 
 struct NotChanged {
-  std::string first;  // its path
+  std::string first;  // the path of the first one
   int entries = 0;
   void Note(std::string_view path);
 };
-// Everything below the folder, not the folder itself; links are left alone.
+// Changes everything below the folder, but not the folder itself. Links are left alone.
 void ChangeAttributesTree(const HeldPath& folder, const AttributeChoices& choices, bool oneLevel,
                           std::stop_token stop, NotChanged& notChanged);

@@ -1,4 +1,5 @@
-// Adds up what folders hold: before a copy or a delete, and to show it.
+// Counts the files in folder trees and adds up their sizes: before a copy or a delete, and for "Occupied
+// space".
 #pragma once
 
 #include <cstdint>
@@ -13,22 +14,22 @@
 struct TreeSum {
   std::int64_t size = 0;
   int files = 0, folders = 0;
-  std::int64_t usedOnSource = 0, neededOnTarget = 0;  // in whole clusters
+  std::int64_t usedOnSource = 0, neededOnTarget = 0;  // bytes in whole clusters
 };
 
 struct CountOptions {
   const EntryFilter* filter = nullptr;
   std::int64_t sourceCluster = 0, targetCluster = 0;  // 0: not known
   bool oneLevel = false;                              // without the subfolders
-  bool filesOnly = false;                             // only their number is wanted, which is much faster
+  bool filesOnly = false;                             // count files without their sizes, which is much faster
   std::stop_token stop = {};
 };
 
 // Adds the contents of the folder to `sum`, not the folder itself. Links count as a file or an empty folder
 // and are not entered. False when it was stopped.
 bool CountDirTree(std::string_view folder, const CountOptions& options, TreeSum& sum);
-// The same for entries of one folder, each with its contents. `known` gets the complete size of every folder
-// that was counted, in the order of the entries, and -1 for all else.
+// The same for entries of one folder, each with its contents. `known` gets one number for each entry: the
+// size of a folder that was counted completely, else -1.
 bool CountEntries(std::string_view folder, const std::vector<FileData>& entries, const CountOptions& options,
                   TreeSum& sum, std::vector<std::int64_t>* known = nullptr);
 

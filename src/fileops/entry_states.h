@@ -1,4 +1,4 @@
-// Which entries of a job are finished. The worker notes it, the window that shows the entries looks.
+// Which entries of a job are finished. The worker notes it, and the window that shows the entries reads it.
 #pragma once
 
 #include <cstddef>
@@ -15,7 +15,7 @@ class EntryStates {
     states_[entry] = state;
     if (state == Running) current_ = entry;
   }
-  std::vector<State> Look() const {
+  std::vector<State> States() const {
     std::lock_guard lock(mutex_);
     return states_;
   }

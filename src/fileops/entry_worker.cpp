@@ -25,7 +25,7 @@ void JobWorker::Work(std::string_view action, const std::function<CopyResult()>&
 }
 
 void EntryWorker::WorkThrough(std::string_view folder, const std::vector<FileData>& entries,
-                              KnownFolders folders, std::string_view action,
+                              SeenFolders folders, std::string_view action,
                               const std::function<void(bool background)>& ended) {
   const auto takeAll = [&] {
     operation_.moved.spansEntries = true;
@@ -33,7 +33,8 @@ void EntryWorker::WorkThrough(std::string_view folder, const std::vector<FileDat
     for (std::size_t i = 0; i < entries.size() && !Stops(result_); ++i) {
       notes_.Set(i, EntryStates::Running);
       const FileData& entry = entries[i];
-      const HeldPath path = entry.IsParent() ? HeldPath() : folders.Hold(AddBackslash(folder) + entry.Name);
+      const HeldPath path =
+          entry.IsParent() ? HeldPath() : folders.HoldEntryOfJob(AddBackslash(folder) + entry.Name);
       operation_.comments.Pin(path);
       NoteEnd(i, entry.IsParent() ? kSkipped : Take(entry, path));
     }

@@ -1,4 +1,5 @@
-// Workers for a job on entries of a panel. They note which entries are finished, for the panel to follow.
+// Workers for a job on entries of a panel: threads that note which entries are finished, for the panel to
+// follow.
 #pragma once
 
 #include <functional>
@@ -20,7 +21,7 @@ class JobWorker : public TMiniThread {
   // The host lives longer than the thread.
   JobWorker(std::size_t entries, OperationHost& host, std::shared_ptr<Progress> progress);
 
-  // The body of Execute. `ended` is called as the very last thing, also when an exception has ended the job.
+  // The body of Execute. `ended` is called last, also when an exception has ended the job.
   void Work(std::string_view action, const std::function<CopyResult()>& job,
             const std::function<void(bool background)>& ended);
 
@@ -29,18 +30,18 @@ class JobWorker : public TMiniThread {
   CopyResult result_ = kDone;
 };
 
-// Goes through the entries of one folder, one after the other. What it does with each is said by those that
-// copy and delete.
+// Goes through the entries of one folder, one after the other, and calls `Take` of the derived class for
+// each.
 class EntryWorker : public JobWorker {
  protected:
   using JobWorker::JobWorker;
 
-  void WorkThrough(std::string_view folder, const std::vector<FileData>& entries, KnownFolders folders,
+  void WorkThrough(std::string_view folder, const std::vector<FileData>& entries, SeenFolders folders,
                    std::string_view action, const std::function<void(bool background)>& ended);
   virtual CopyResult Take(const FileData& entry, const HeldPath& path) = 0;  // never ".."
 
  private:
   void NoteEnd(std::size_t entry, CopyResult result);
 
-  std::size_t staying_ = 0;  // sources of a move, at the end of the last entry
+  std::size_t staying_ = 0;  // how many sources of the move had stayed when the last entry was noted
 };

@@ -12,6 +12,7 @@
 
 #include "fileops/copy/copy_engine.h"
 #include "fileops/copy/copy_worker.h"
+#include "fileops/file_texts.h"
 #include "fileops/test_support.h"
 #include "foundation/files/look_up.h"
 #include "foundation/files/tree_walk.h"
@@ -395,7 +396,7 @@ TEST_F(Faults, AVolumeThatCannotBeWritten) {
   ASSERT_EQ(mount(nullptr, HostAt("to").c_str(), nullptr, MS_REMOUNT | MS_RDONLY, nullptr), 0);
   for (OperationKind kind : kBoth) {
     Begin(kind, overwrite::kAll);
-    host.Answer(102).Answer(103);
+    host.Answer(buttons::SkipRetrySkipAll::kRetry).Answer(buttons::SkipRetrySkipAll::kAbort);
     EXPECT_EQ(BringEntry(*operation, At("from\\a"), At("to\\a")).result, kStopped);
     ExpectNothingLost({{"a", "new"}}, {{"a", "old"}}, NameOf(kind));
   }

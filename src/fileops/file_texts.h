@@ -44,10 +44,10 @@ struct SkipCancel {
 };
 struct SkipRetryAbort {
   static constexpr int kText = 1131;
-  enum { kSkip = kFirstAnswer, kRetry, kAbort, kRename };  // "Rename" where it is added
+  enum { kSkip = kFirstAnswer, kRetry, kAbort };
 };
-struct SkipRetrySkipAll {  // RetryButtons() gives the text
-  enum { kSkip = kFirstAnswer, kRetry, kSkipAll, kAbort };
+struct SkipRetrySkipAll {                                            // RetryButtons() gives the text
+  enum { kSkip = kFirstAnswer, kRetry, kSkipAll, kAbort, kRename };  // "Rename" where it is added
 };
 struct OneAllSkip {
   static constexpr int kDeleteText = 4, kOverwriteText = 5;

@@ -1,4 +1,4 @@
-// New folders, as users type them for a panel.
+// Makes new folders from what the user types for a panel.
 #pragma once
 
 #include <string>
@@ -11,7 +11,7 @@ struct NewFolder {
   std::string path;          // full
   std::string changed = {};  // the folder that got a new one, maybe only the first of a chain; "": none did
 };
-// `name` counts from `base`; it may be a chain of folders or a path of its own. The caches of folder trees
-// hear of it.
+// `name` lies in `base`, unless it is a full path, and may name several folders, one in the other. The caches
+// of folder trees are told.
 NewFolder MakeFolderAt(std::string_view base, std::string_view name);
 std::string NotMadeText(std::string_view name, IoError error);  // for the user

@@ -7,7 +7,7 @@
 #include "panels/write_errors.h"
 
 namespace {
-constexpr std::int64_t kUnwrittenLimit = 32 << 20;
+constexpr std::int64_t kMostUnflushed = 32 << 20;
 }
 
 bool Operation::GoOn() {
@@ -40,30 +40,31 @@ const Volume& Operation::VolumeFacts(std::uint64_t id, std::string_view path) {
   return found->second;
 }
 
-CopyResult Operation::FilesWritten(std::uint64_t volume, std::string_view path, std::int64_t bytes,
-                                   bool sourceGoes) {
-  if (!sourceGoes && VolumeFacts(volume, path).kind != VolumeKind::Removable) return kDone;
-  Unwritten& unwritten = unwritten_[volume];
-  unwritten.path = path;
-  unwritten.bytes += bytes;
-  if (!sourceGoes && unwritten.bytes < kUnwrittenLimit) return kDone;
-  const CopyResult result = WriteOut(unwritten);
-  unwritten_.erase(volume);
-  return result;
+CopyResult Operation::FilesWritten(std::uint64_t volume, std::string_view path, std::int64_t bytes) {
+  if (VolumeFacts(volume, path).kind != VolumeKind::Removable) return kDone;
+  NotFlushed& unflushed = unflushed_[volume];
+  unflushed.path = path;
+  unflushed.bytes += bytes;
+  return unflushed.bytes < kMostUnflushed ? kDone : FlushBeforeDelete(volume, path);
 }
 
-CopyResult Operation::WriteOut(const Unwritten& unwritten) {
-  const IoError error = FlushVolume(unwritten.path);
+CopyResult Operation::FlushBeforeDelete(std::uint64_t volume, std::string_view path) {
+  unflushed_.erase(volume);
+  return Flush(std::string(path));
+}
+
+CopyResult Operation::Flush(const std::string& path) {
+  const IoError error = FlushVolume(path);
   if (error == 0) return kDone;
-  TellUser(host, UnwrittenText(error, unwritten.path));
+  TellUser(host, UnwrittenText(error, path));
   return kStopped;
 }
 
 void Operation::Finish() {
   comments.SaveAll();
   if (std::string text = comments.TakeFailure(); !text.empty()) TellUser(host, std::move(text));
-  for (const auto& [volume, unwritten] : unwritten_) (void)WriteOut(unwritten);
-  unwritten_.clear();
+  for (const auto& [volume, unflushed] : unflushed_) (void)Flush(unflushed.path);
+  unflushed_.clear();
   targetFolders = {};
   UpdateTreeCaches();
 }

@@ -11,7 +11,6 @@
 #include "foundation/text/number_text.h"
 #include "foundation/text/path_text.h"
 #include "foundation/texts.h"
-#include "panels/write_errors.h"
 #include "platform/ascii.h"
 #include "platform/paths.h"
 
@@ -92,28 +91,30 @@ int AskWhatToDo(OperationHost& host, std::string_view source, std::string_view t
 }
 
 // The flags that answer the question beforehand, and the numbers of its texts.
-struct ProtectedWay {
+struct ProtectedQuestion {
   std::uint32_t readOnly, hidden;
   int readOnlyText, hiddenText, buttons;
 };
-constexpr ProtectedWay kReplacing = {overwrite::kReadOnly, overwrite::kHidden, file_text::kOverwriteReadOnly,
-                                     file_text::kOverwriteHidden, buttons::OneAllSkip::kOverwriteText};
-constexpr ProtectedWay kDeleting = {overwrite::kDeleteReadOnly, overwrite::kDeleteHidden,
-                                    file_text::kDeleteReadOnly, file_text::kDeleteHidden,
-                                    buttons::OneAllSkip::kDeleteText};
+constexpr ProtectedQuestion kReplacing = {overwrite::kReadOnly, overwrite::kHidden,
+                                          file_text::kOverwriteReadOnly, file_text::kOverwriteHidden,
+                                          buttons::OneAllSkip::kOverwriteText};
+constexpr ProtectedQuestion kDeleting = {overwrite::kDeleteReadOnly, overwrite::kDeleteHidden,
+                                         file_text::kDeleteReadOnly, file_text::kDeleteHidden,
+                                         buttons::OneAllSkip::kDeleteText};
 
 CopyResult AskProtected(OperationHost& host, std::string_view path, std::uint8_t attributes,
-                        std::uint32_t& flags, const ProtectedWay& way) {
+                        std::uint32_t& flags, const ProtectedQuestion& question) {
   const bool readOnly = attributes & attr::kReadOnly, hidden = attributes & (attr::kHidden | attr::kSystem);
-  const bool askHidden = hidden && !(flags & way.hidden);
-  if (!askHidden && !(readOnly && !(flags & way.readOnly))) return kDone;
-  const int text = askHidden ? way.hiddenText : way.readOnlyText;
-  switch (AskUser(host, FormatText(text, ShortPath(path)), LoadLangString(way.buttons), BeepKind::Warning)) {
+  const bool askHidden = hidden && !(flags & question.hidden);
+  if (!askHidden && !(readOnly && !(flags & question.readOnly))) return kDone;
+  const int text = askHidden ? question.hiddenText : question.readOnlyText;
+  switch (
+      AskUser(host, FormatText(text, ShortPath(path)), LoadLangString(question.buttons), BeepKind::Warning)) {
     case buttons::OneAllSkip::kThisOne:
       return kDone;
     case buttons::OneAllSkip::kAll:
-      if (askHidden) flags |= way.hidden;
-      if (readOnly) flags |= way.readOnly;
+      if (askHidden) flags |= question.hidden;
+      if (readOnly) flags |= question.readOnly;
       return kDone;
     case buttons::OneAllSkip::kSkip:
       return kSkipped;
@@ -184,13 +185,6 @@ bool IsProtected(const Entry& entry, std::uint32_t flags) {
   const std::uint8_t attributes = entry.OwnAttributes();
   return ((attributes & attr::kReadOnly) && !(flags & overwrite::kDeleteReadOnly)) ||
          ((attributes & (attr::kHidden | attr::kSystem)) && !(flags & overwrite::kDeleteHidden));
-}
-
-Retry AskUnwritten(OperationHost& host, std::string_view path, IoError error) {
-  const int answer = AskUser(host, UnwrittenText(error, path), LoadLangString(buttons::SkipRetryAbort::kText),
-                             BeepKind::Warning);
-  if (answer == buttons::SkipRetryAbort::kSkip) return Retry::Skip;
-  return answer == buttons::SkipRetryAbort::kRetry ? Retry::Again : Retry::Abort;
 }
 
 bool AskNewFileName(OperationHost& host, std::string& path, decltype(&WithTypedName) withName) {

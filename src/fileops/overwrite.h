@@ -1,5 +1,7 @@
-// The questions of every operation that can replace a file. They take and change the flags of overwrite::
-// (operation.h), so that "all" counts for the rest of the operation.
+// The questions of every operation that can replace or delete a file. They take and change the flags of
+// overwrite:: (operation.h), so that "all" counts for the rest of the operation.
+//
+//   switch (AskOverwrite(host, source, target, operation.flags)) { case kOverwrite: ... case kNewName: ... }
 #pragma once
 
 #include <cstdint>
@@ -10,11 +12,12 @@
 #include "fileops/operation.h"
 #include "foundation/text/dos_time.h"
 
-std::uint32_t GetOverwriteFlags();  // what the user's settings never ask about
+std::uint32_t GetOverwriteFlags();  // for the questions that the user has turned off in the options
 
-// Answers of AskOverwrite. "All older" and "skip all" come back as kOverwrite or kSkip.
+// Answers of AskOverwrite: the numbers of its buttons. "All older" and "Skip all" come back as kOverwrite or
+// kSkip.
 enum OverwriteAnswer : int {
-  kEscape = 2,
+  kEscape = 2,  // the question was closed: the same as kCancelAll
   kOverwrite = 101,
   kOverwriteAll = 102,
   kSkip = 103,
@@ -26,7 +29,8 @@ enum OverwriteAnswer : int {
 // What the user typed as a new name: a whole path, a path on the same drive, or a name in the same folder.
 std::string WithTypedName(std::string_view path, std::string_view typed);
 
-// Of entries that are no local files the caller knows it; else it is read from the disk.
+// What the question shows of a file. It is read from the disk, but of an entry on a server or in an archive
+// the caller gives it.
 struct FileFacts {
   DosTime date = 0;
   std::int64_t size = 0;
@@ -39,9 +43,9 @@ inline FileFacts FactsAt(FileTime time, std::int64_t size) {
 struct OverwriteOptions {
   bool offerRename = true, offerAppend = false;
   bool offerResume = false;                           // in place of "Append"
-  std::optional<FileFacts> source = {}, target = {};  // one without a date is never the older or the newer
+  std::optional<FileFacts> source = {}, target = {};  // without a date it is neither older nor newer
   std::string (*withNewName)(std::string_view path, std::string_view typed) = WithTypedName;
-  std::string_view targetReach = {};  // the way to the target through its open folder
+  std::string_view targetReach = {};  // the target's path through its open folder (HeldPath::Reach)
 };
 OverwriteAnswer AskOverwrite(OperationHost& host, std::string_view source, std::string& target,
                              std::uint32_t& flags, const OverwriteOptions& options = {});
@@ -53,8 +57,6 @@ CopyResult AskOverwriteProtected(OperationHost& host, std::string_view path, std
 CopyResult AskDeleteProtected(OperationHost& host, std::string_view path, std::uint8_t attributes,
                               std::uint32_t& flags);
 bool IsProtected(const Entry& entry, std::uint32_t flags);  // AskDeleteProtected would ask
-enum class Retry { Skip, Again, Abort };
-Retry AskUnwritten(OperationHost& host, std::string_view path, IoError error);
 bool AskNewFileName(OperationHost& host, std::string& path,
                     decltype(&WithTypedName) withName = WithTypedName);  // false when cancelled
 

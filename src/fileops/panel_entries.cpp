@@ -55,7 +55,7 @@ PanelFollower::PanelFollower(PanelState& panel, const PanelEntries& taken)
 
 void PanelFollower::Follow(const EntryStates& notes) {
   if (panel_.listNumber != list_) FindRows();
-  const std::vector<EntryStates::State> states = notes.Look();
+  const std::vector<EntryStates::State> states = notes.States();
   // In runs: whoever draws the panel hears of each change.
   int first = 0, last = -1;
   for (; next_ < rows_.size() && IsFinished(states[next_]); ++next_) {
@@ -79,7 +79,7 @@ void PanelFollower::Deselect(int first, int last) {
 
 void PanelFollower::LeaveGone(const EntryStates& notes) {
   if (panel_.listNumber != list_) FindRows();
-  const std::vector<EntryStates::State> states = notes.Look();
+  const std::vector<EntryStates::State> states = notes.States();
   int row = cursor_;
   for (std::size_t i = 0; i < rows_.size(); ++i)
     if (states[i] == EntryStates::Done && rows_[i] == row) ++row;
@@ -96,7 +96,7 @@ void PanelFollower::FindRows() {
 }
 
 void RemoveGone(PanelState& panel, const PanelEntries& taken, const EntryStates& notes) {
-  const std::vector<EntryStates::State> states = notes.Look();
+  const std::vector<EntryStates::State> states = notes.States();
   std::unordered_set<std::string> gone;
   for (std::size_t i = 0; i < states.size(); ++i)
     if (states[i] == EntryStates::Done) gone.insert(taken.PathOf(i));

@@ -1,4 +1,4 @@
-// The entries of a panel that a command works on, and how the panel keeps in step with the work.
+// The entries of a panel that a command works on, and the cursor and selection of the panel while it works.
 #pragma once
 
 #include <cstddef>
@@ -9,7 +9,7 @@
 #include "fileops/entry_states.h"
 #include "panels/model/panel_state.h"
 
-// Taken once, before any dialog: a panel that is read again meanwhile would hand over other entries.
+// Taken once, before any dialog: the panel may be read again during it, and would then give other entries.
 struct PanelEntries {
   std::string folder;  // what the names count from, with a final delimiter; "" when they are full paths
   std::vector<FileData> entries;
@@ -20,7 +20,7 @@ struct PanelEntries {
 };
 // The selected entries, else the one under the cursor; never ".." or the root of a tree.
 PanelEntries TakeEntries(PanelState& panel);
-// Entries with full paths, named from the deepest folder that holds them all, if there is one.
+// Takes entries with full paths and names them from the deepest folder that holds them all, if there is one.
 PanelEntries InCommonFolder(std::vector<FileData> entries);
 
 class PanelFollower {
@@ -29,8 +29,8 @@ class PanelFollower {
 
   // Deselects what is done since the last call and puts the cursor on the entry that is being worked on.
   void Follow(const EntryStates& notes);
-  // When entries have left the folder: the cursor goes to the first one that is still there, from where it
-  // stood before the work on, in the part of the list that was seen then.
+  // Call it when entries have left the folder. The cursor goes to the next entry that is still there, counted
+  // from where it stood before the job, and the list is scrolled as it was then.
   void LeaveGone(const EntryStates& notes);
 
  private:

@@ -74,8 +74,8 @@ void TravellingComments::Copied(std::string_view source, std::string_view target
 void TravellingComments::Moved(std::string_view source, std::string_view target) {
   if (!on_ || !Carry(source, target)) return;
   Depart(source, target);
-  bool& fromAfar = Of(PlaceOf(target)).fromAfar;
-  fromAfar = fromAfar || !OnSameMount(FolderOf(source), FolderOf(target));
+  bool& flushes = Of(PlaceOf(target)).flushes;
+  flushes = flushes || !OnSameMount(FolderOf(source), FolderOf(target));
 }
 
 void TravellingComments::MovedRest(std::string_view source, std::string_view target) {
@@ -98,7 +98,7 @@ IoError TravellingComments::Write(std::string_view folder, FileComments& comment
 }
 
 bool TravellingComments::WriteArrivals(std::string_view path, Folder& folder) {
-  const IoError error = Write(path, folder.comments, folder.fromAfar);
+  const IoError error = Write(path, folder.comments, folder.flushes);
   if (error && failure_.empty()) failure_ = UnwrittenText(error, folder.comments.File());
   return !error;
 }

@@ -11,26 +11,28 @@
 #include <string_view>
 #include <utility>
 
-#include "fileops/guards/known_folders.h"
+#include "fileops/guards/seen_folders.h"
 #include "panels/model/file_comments.h"
 
 // Does nothing unless the user wants comments to travel.
 class TravellingComments {
  public:
-  // Before an entry is brought there. Saves first what it might miss where one folder has two paths.
+  // Call it before an entry is brought to `target`. Saves earlier changes first, when both may be one folder
+  // under two paths: each path has its own copy of the comments.
   void HeadFor(std::string_view source, std::string_view target);
-  // Before an entry is worked on: comments are written to the very folder that holds it, or not at all.
+  // Call it before an entry is worked on: its comments are then written only to the very folder that holds it
+  // now.
   void Pin(const HeldPath& entry);
-  // Whether this is a description file whose comments travel. One that cannot be read or understood, or is
-  // a link, is a file like any other.
+  // Whether this is a description file (descript.ion, files.bbs) whose comments travel with their files, so
+  // it is not copied itself. One that cannot be read or understood, or is a link, is a file like any other.
   bool TravelFrom(std::string_view path);
   void Copied(std::string_view source, std::string_view target);
   void Moved(std::string_view source, std::string_view target);
-  // All of a folder has moved: so do the comments of files that it no longer held.
+  // Call it when all of a folder has moved. It takes along the comments about files that were already gone.
   void MovedRest(std::string_view source, std::string_view target);
   void Deleted(std::string_view path);
   bool Save(std::string_view folder);    // what changed in it; false when that failed
-  void Forget(std::string_view folder);  // it is gone, and its comments with it
+  void Forget(std::string_view folder);  // the folder was deleted, and its comments with it
   void SaveAll();
   // For the user: the first description file that could not take its new comments, or "".
   std::string TakeFailure() { return std::exchange(failure_, {}); }
@@ -46,7 +48,8 @@ class TravellingComments {
     explicit Folder(std::string_view path) : comments(path, false) {}
     FileComments comments;                                     // as first seen, with those that have come
     std::map<std::string, Departure, std::less<>> departures;  // by name
-    bool fromAfar = false;  // a comment is about to leave another volume for it
+    // Takes comments of files that are moved from another volume: flushed before they are deleted there.
+    bool flushes = false;
   };
   Folder& Of(std::string_view folder);
   bool Carry(std::string_view source, std::string_view target);
@@ -59,5 +62,5 @@ class TravellingComments {
   std::map<std::string, Folder, std::less<>> folders_;
   std::string heading_, failure_;
   std::set<std::string, std::less<>> unwritten_;  // files whose comment could not be written
-  KnownFolders known_;
+  SeenFolders known_;
 };

@@ -1,4 +1,4 @@
-// Names as the user types them.
+// Turns names as the user types them into the program's spelling.
 #pragma once
 
 #include <string>
@@ -7,6 +7,6 @@
 // "9:30" and "why?" are good names here, though no program path can hold them as they are. This gives such
 // characters their mapped spelling, but for those in `syntax`, which keep their meaning in a path or mask.
 std::string WithAllCharacters(std::string_view typed, std::string_view syntax = {});
-// A whole path without masks, whose names are meant as the panels show them, "end." too. Host paths are
-// translated; a drive in front, separators and parts made of dots keep their meaning.
+// The same for a whole path without masks. Its names are taken as the panels show them, also "end." with its
+// dot. Host paths are translated; a drive in front, separators, "." and ".." keep their meaning.
 std::string SpellTypedNames(std::string_view typed);

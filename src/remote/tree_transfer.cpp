@@ -355,7 +355,7 @@ bool CheckDownloadTarget(TProtoFtp& transport, const ListEntry& source, std::str
                                : outdated                          ? RequestKind::OverwriteOlder
                                : flags.Has(TransferFlags::kResume) ? RequestKind::ResumeAborted
                                                                    : RequestKind::OverwriteOrResume;
-      KnownFolders before;
+      SeenFolders before;
       before.NoteIfNew(FolderOf(local));
       (void)StatItself(local, seen);
       if (!AskAboutLocal(transport, kind, all, flags, local)) return false;

@@ -7,7 +7,7 @@
 #include <string>
 #include <string_view>
 
-#include "fileops/guards/known_folders.h"
+#include "fileops/guards/seen_folders.h"
 #include "foundation/work/operation_host.h"
 #include "foundation/work/progress.h"
 #include "platform/files/files.h"
@@ -68,7 +68,7 @@ class OutputFile {
 // Asks until `take` succeeds with a name that is free or may be overwritten. A file for which `isInput` holds
 // is never offered for overwriting. False: the user gave up, or the folder is another one by now.
 struct OutputName {
-  KnownFolders& folders;  // of the whole run
+  SeenFolders& folders;  // of the whole run
   std::string path;
   std::string caption = "Zarvane";
   std::function<bool(const std::string& path)> isInput;

@@ -8,7 +8,7 @@
 
 #include "archives/archive_entry.h"
 
-class KnownFolders;
+class SeenFolders;
 
 namespace archives {
 
@@ -42,7 +42,7 @@ struct PackRequest {
   std::optional<FileData> replaces = {};
   // For each file to add its whole path in the archive, where it replaces a folder that holds no file.
   std::vector<std::string> exactNames = {};
-  std::shared_ptr<const KnownFolders> seen = {};  // the folders of the files, from before the user was asked
+  std::shared_ptr<const SeenFolders> seen = {};  // the folders of the files, from before the user was asked
   const HeldArchive* held = nullptr;  // by a caller that has compared it; else PackFiles takes the lock
 
   bool Adds() const { return action == PackAction::Add || action == PackAction::Move; }

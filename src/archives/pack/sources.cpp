@@ -222,7 +222,7 @@ PlacedArchive::PlacedArchive(std::string_view archive) : path(BehindLinks(archiv
 }
 
 bool PlacedArchive::StillThere(Operation& operation) const {
-  return !ViewIsStale(operation, path, entry) && ::StillThere(path, entry);
+  return !IsStale(operation, path, entry) && ::StillThere(path, entry);
 }
 
 PackError DeleteSources(const std::vector<Source>& sources, const PlacedArchive& archive,

@@ -1,7 +1,7 @@
 #include "archives/pack/transaction.h"
 
 #include "fileops/copy/file_questions.h"
-#include "fileops/guards/folder_views.h"
+#include "fileops/guards/folder_mirrors.h"
 #include "foundation/files/drives.h"
 #include "foundation/files/look_up.h"
 #include "foundation/settings.h"
@@ -101,12 +101,14 @@ PackError ArchiveTransaction::Commit(std::optional<FileTime> time, bool sourcesG
   placed_ = PlacedArchive(path_);
   Entry folder;
   if (Stat(FolderOf(path_), folder) != 0) return pack::kCannotWrite;
-  return operation_.FilesWritten(folder.volume, path_, written.size, sourcesGo) == kDone ? 0 : pack::kTold;
+  const CopyResult flushed = sourcesGo ? operation_.FlushBeforeDelete(folder.volume, path_)
+                                       : operation_.FilesWritten(folder.volume, path_, written.size);
+  return flushed == kDone ? 0 : pack::kTold;
 }
 
 // A view may have another lock than its folder, so only this look tells what was done there.
 bool ArchiveTransaction::OldIsUnchanged() const {
-  if (before_ && ViewIsStale(operation_, path_, *before_)) return false;
+  if (before_ && IsStale(operation_, path_, *before_)) return false;
   Entry now;
   const IoError error = Stat(path_, now);
   return before_ ? error == 0 && Unchanged(*before_, now) : error != 0;

@@ -159,7 +159,7 @@ void PackLocalFiles(QWidget* window, Side side, PanelEntries taken, const PackQu
   const auto work = [asked = RequestOf(*answer, question, taken), answer = *answer, seen](
                         Operation& operation, EntryStates& states) {
     PackRequest request = asked;
-    request.seen = std::make_shared<KnownFolders>(seen.get());
+    request.seen = std::make_shared<SeenFolders>(seen.get());
     operation.targetFolders = *request.seen;
     return answer.separate ? RunSeparately(request, answer.target, operation, states)
                            : Run(request, operation, states);

@@ -306,7 +306,7 @@ void UnpackRun::End(Job& job) {
       job, [&](const std::string& reach) { return file.Replace(reach); },
       [&](const std::string& reach) { return file.GiveName(reach); });
   if (targetFolder_.volume == 0) (void)Stat(*request_.target, targetFolder_);
-  if (Stops(operation_.FilesWritten(targetFolder_.volume, *request_.target, job.file.Written(), false)))
+  if (Stops(operation_.FilesWritten(targetFolder_.volume, *request_.target, job.file.Written())))
     stopped_ = true;
 }
 

@@ -502,7 +502,7 @@ TEST_F(Unpacking, OldFilesGoOnlyByAnAnswerAndForCompleteOnes) {
   UnpackFiles(
       {.archive = At("x.tar"), .entries = {{.Name = "a", .Seq = 77}, {.Name = "b"}}, .target = At("out")},
       Begin(), &states);
-  EXPECT_EQ(states.Look(), (std::vector{EntryStates::Skipped, EntryStates::Done}));
+  EXPECT_EQ(states.States(), (std::vector{EntryStates::Skipped, EntryStates::Done}));
 
   host.Answer(kOk, "wrong").Answer(kOk, "wrong").Answer(kOk);
   EXPECT_EQ(Unpack("x.zip", overwrite::kAll).outcome, UnpackResult::Failed);

@@ -180,7 +180,7 @@ FileCopy::Next FileCopy::HardLinkToFirstCopy() {
 
 bool FileCopy::MayLinkTo(const CopiedFile& first, const HeldPath& firstCopy) const {
   if (place_.action == TargetPlace::Append) return false;
-  if (place_.action == TargetPlace::Replace && operation_.views.MayBeOne(source_, target_)) return false;
+  if (place_.action == TargetPlace::Replace && operation_.mirrors.MayBeOne(source_, target_)) return false;
   // A FUSE mount of several volumes may show two files with equal numbers.
   const bool mayDiffer = !operation_.VolumeFacts(entry_.volume, source_).ShowsOwnFilesOnly() ||
                          operation_.moved.MayBeRewritten(first.from, entry_);
@@ -211,7 +211,7 @@ FileCopy::Next FileCopy::CheckSpace() {
 
 // The new file fits only into the space of the old one, and the user has agreed.
 FileCopy::Next FileCopy::DeleteOldFirst() {
-  if (SameFile(source_, target_) || operation_.views.MayBeOne(source_, target_))
+  if (SameFile(source_, target_) || operation_.mirrors.MayBeOne(source_, target_))
     return End(TellOntoItself(operation_));
   error_ = ChangeTarget(operation_, to_, place_, [&] { return Remove(to_.Reach(), true); });
   if (!error_) {
@@ -223,7 +223,7 @@ FileCopy::Next FileCopy::DeleteOldFirst() {
 }
 
 FileCopy::Next FileCopy::Write() {
-  if (place_.action != TargetPlace::Create && operation_.views.BecameOne(source_, target_))
+  if (place_.action != TargetPlace::Create && operation_.mirrors.BecameOne(source_, target_))
     return End(TellOntoItself(operation_));
   return place_.action == TargetPlace::Append ? Append() : WriteNew();
 }
@@ -305,7 +305,7 @@ FileCopy::Next FileCopy::PutInPlace(NewFile& copy) {
 }
 
 FileCopy::Next FileCopy::Append() {
-  const bool endUnknown = ViewIsStale(operation_, to_.Reach(), place_.old);
+  const bool endUnknown = IsStale(operation_, to_.Reach(), place_.old);
   File to;
   error_ = endUnknown ? io::kFault : OpenToAppend(to, to_);
   // After it was opened: an open file cannot be swapped any more, not even for the source.

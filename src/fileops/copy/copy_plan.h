@@ -1,4 +1,7 @@
-// What the commands that copy, move and link ask, and what becomes of the answer.
+// The question for the target of a copy, move or link: what is proposed, and what the typed answer means.
+//
+//   ProposeTarget(kind, entries, folder);  // the user changes it to `typed`
+//   FindDestination(typed, taken);
 #pragma once
 
 #include <cstdint>
@@ -29,7 +32,7 @@ std::string ExpandTargetPath(std::string_view typed, const PanelEntries& taken);
 
 struct CopySum {
   std::int64_t bytes = 0;
-  bool severalFiles = false;              // a second bar is worth showing
+  bool severalFiles = false;              // the progress window shows a second bar for the sum
   bool fits = true;                       // into the free space of the target
   std::vector<std::int64_t> folderSizes;  // of the folders that were counted completely, else -1
 };

@@ -69,5 +69,5 @@ class CopyQueue {
   int folders_ = 0;               // that what waits holds open, at most
   std::size_t noted_ = 0;         // how many of the first that wait NoteCopiedAhead has seen
   std::shared_ptr<Group> group_;  // of the last that wait, not yet sent to the helpers
-  ThreadPool pool_;               // last: its threads use the others
+  ThreadPool pool_{CoreCount()};  // last: its threads use the others
 };

@@ -1,4 +1,5 @@
-// How fast an operation copies, how long it will take, and how it is held below a limit.
+// Measures how fast an operation copies, tells how long it will take, and keeps it below the user's speed
+// limit.
 #pragma once
 
 #include <cstdint>

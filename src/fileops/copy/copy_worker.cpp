@@ -46,7 +46,7 @@ CopyResult tCopyMoveThread::Take(const FileData& entry, const HeldPath& path) {
   }
   std::string target;
   if (!TargetOf(entry, source, target)) return kStopped;
-  // "*." makes no name of ".bashrc".
+  // The mask "*." cuts the extension, and ".bashrc" has nothing else.
   while (NameOf(target).empty() || IsDotDir(NameOf(target)))
     if (const Ending ending = AskOtherName(operation_, target, file_text::kBadTarget)) return *ending;
 

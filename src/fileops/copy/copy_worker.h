@@ -1,4 +1,6 @@
-// Copies, moves or links the entries of one folder, one after the other.
+// The worker that copies, moves or links the entries of one folder, one after the other.
+//
+//   auto worker = std::make_shared<tCopyMoveThread>(CopyJob{...}, host, progress);  worker->Resume();
 #pragma once
 
 #include <functional>
@@ -13,7 +15,7 @@ struct CopyJob {
   OperationKind kind = OperationKind::Copy;
   std::vector<FileData> entries = {};  // names as in the list, with folders ("sub\name") in branch views
   std::string sourceFolder = {};
-  KnownFolders seen = {};                 // of the entries and the target, from before the user was asked
+  SeenFolders seen = {};                  // of entries and target, as they were before the user was asked
   std::string targetFolder = {};          // empty: each entry stays in its own folder
   std::vector<std::string> targets = {};  // the full path for each entry, in place of folder and mask
   std::string mask = "*.*";               // makes the target's name from the source's
@@ -23,10 +25,9 @@ struct CopyJob {
   bool askEachName = false;
   bool checkFreeSpace = false;
   std::int64_t totalBytes = 0;  // of all entries; 0: not counted
-  // Asked when an entry's turn has come: a message tells why it is left out.
+  // Called before each entry. A text that it returns is shown to the user, and the entry is skipped.
   std::function<std::string(const FileData&)> objection = {};
-  // Called on the worker's thread as the very last thing. `background`: the operation had left the
-  // foreground.
+  // Called last, on the worker's thread. `background`: the user has sent the operation to the background.
   std::function<void(bool background)> ended = {};
 };
 

@@ -43,7 +43,7 @@ TEST_F(CopyWorker, NamesComeFromTheMask) {
 TEST_F(CopyWorker, AMaskThatMakesNoNameIsAskedAbout) {
   for (const char* name : {"from\\.bashrc", "from\\..x", "from\\a.b"}) Make(name);
   MakeFolder("to");
-  host.Answer(buttons::SkipRetryAbort::kSkip).Answer(buttons::SkipRetryAbort::kRename).Answer(kOk, "b");
+  host.Answer(buttons::SkipRetryAbort::kSkip).Answer(buttons::SkipRetrySkipAll::kRename).Answer(kOk, "b");
   const auto worker = Run({.entries = {{.Name = ".bashrc"}, {.Name = "..x"}, {.Name = "a.b"}},
                            .targetFolder = At("to"),
                            .mask = "*."});
@@ -65,7 +65,7 @@ TEST_F(CopyWorker, EntriesAreNotedAndTheBarGetsFull) {
                            .targetFolder = At("to"),
                            .totalBytes = 8});
   using N = EntryStates;
-  EXPECT_EQ(worker->Notes().Look(), (std::vector{N::Done, N::Skipped, N::Done}));
+  EXPECT_EQ(worker->Notes().States(), (std::vector{N::Done, N::Skipped, N::Done}));
   EXPECT_EQ(progress->Look().overall, 100);
   EXPECT_EQ(Contents("from\\c") + Contents("to\\sub\\d"), "ccdd");
 }

@@ -9,41 +9,34 @@
 
 namespace {
 
-std::string RenameButtons() {
-  return LoadLangString(buttons::SkipRetryAbort::kText) + ";" + LoadLangString(file_text::kRenameButton);
-}
-
 // Of an answer to RetryButtons.
-Ending SkipOrRetry(int answer, CopyResult aborted) {
+Ending SkipOrRetry(int answer) {
   using Buttons = buttons::SkipRetrySkipAll;
   if (answer == Buttons::kRetry) return std::nullopt;
-  return answer == Buttons::kSkip || answer == Buttons::kSkipAll ? kSkipped : aborted;
+  return answer == Buttons::kSkip || answer == Buttons::kSkipAll ? kSkipped : kStopped;
 }
 
 // `skipAll` remembers that answer.
-Ending AskToSkip(Operation& operation, std::string text, bool& skipAll, CopyResult aborted) {
+Ending AskToSkip(Operation& operation, std::string text, bool& skipAll, BeepKind beep = BeepKind::Question) {
   if (skipAll) return kSkipped;
-  const int answer = AskUser(operation.host, std::move(text), RetryButtons());
+  const int answer = AskUser(operation.host, std::move(text), RetryButtons(), beep);
   skipAll = answer == buttons::SkipRetrySkipAll::kSkipAll;
-  return SkipOrRetry(answer, aborted);
+  return SkipOrRetry(answer);
 }
 
 }  // namespace
 
 Ending AskOtherName(Operation& operation, std::string& target, int text) {
-  switch (AskUser(operation.host, FormatText(text, ShortPath(target)), RenameButtons())) {
-    case buttons::SkipRetryAbort::kSkip:
-      return kSkipped;
-    case buttons::SkipRetryAbort::kRetry:
-      return std::nullopt;
-    case buttons::SkipRetryAbort::kRename:
-      // The new name starts as one that every volume can hold.
-      if (text == file_text::kBadTarget) target = std::string(FolderOf(target)) + PlainName(NameOf(target));
-      if (AskNewFileName(operation.host, target)) return std::nullopt;
-      return kStopped;
-    default:
-      return kStopped;
-  }
+  const bool badName = text == file_text::kBadTarget;
+  bool& skipAll = badName ? operation.skipBadNames : operation.skipUnwritable;
+  if (skipAll) return kSkipped;
+  const int answer = AskUser(operation.host, FormatText(text, ShortPath(target)),
+                             RetryButtons() + ";" + LoadLangString(file_text::kRenameButton));
+  skipAll = answer == buttons::SkipRetrySkipAll::kSkipAll;
+  if (answer != buttons::SkipRetrySkipAll::kRename) return SkipOrRetry(answer);
+  // The new name starts as one that every volume can hold.
+  if (badName) target = std::string(FolderOf(target)) + PlainName(NameOf(target));
+  return AskNewFileName(operation.host, target) ? Ending() : kStopped;
 }
 
 Ending AskUnreadable(Operation& operation, std::string_view source) {
@@ -51,7 +44,7 @@ Ending AskUnreadable(Operation& operation, std::string_view source) {
   const int answer = AskUser(operation.host, FormatText(file_text::kCannotRead, ShortPath(source)),
                              RetryButtons(), BeepKind::Warning);
   if (answer == buttons::SkipRetrySkipAll::kSkipAll) operation.flags |= overwrite::kSkipUnreadable;
-  return SkipOrRetry(answer, kStopped);
+  return SkipOrRetry(answer);
 }
 
 Ending AskUnwritable(Operation& operation, std::string& target, IoError error) {
@@ -66,24 +59,16 @@ Ending AskUnwritable(Operation& operation, std::string& target, IoError error) {
     case io::kNameTooLong:
       return AskOtherName(operation, target, file_text::kBadTarget);
   }
-  switch (AskUnwritten(operation.host, target, error)) {
-    case Retry::Skip:
-      return kSkipped;
-    case Retry::Again:
-      return std::nullopt;
-    case Retry::Abort:
-      break;
-  }
-  return kStopped;
+  return AskToSkip(operation, UnwrittenText(error, target), operation.skipUnwritable, BeepKind::Warning);
 }
 
 Ending AskUndeletable(Operation& operation, std::string text) {
-  return AskToSkip(operation, std::move(text), operation.skipUndeletable, kStopped);
+  return AskToSkip(operation, std::move(text), operation.skipUndeletable);
 }
 
 Ending AskFolderLink(Operation& operation, std::string_view target) {
   return AskToSkip(operation, FormatText(file_text::kNoFolderLinks, ShortPath(target)),
-                   operation.skipFolderLinks, kStopped);
+                   operation.skipFolderLinks);
 }
 
 int TextOfDeleteError(IoError error) {
@@ -107,7 +92,7 @@ Ending HoldTarget(Operation& operation, std::string_view target, HeldPath& held)
   return kStopped;
 }
 
-bool CheckTargetFolder(OperationHost& host, KnownFolders& folders, std::string_view target) {
+bool CheckTargetFolder(OperationHost& host, SeenFolders& folders, std::string_view target) {
   const std::string_view folder = FolderOf(target);
   folders.NoteIfNew(folder);
   if (!folders.Swapped(folder)) return true;

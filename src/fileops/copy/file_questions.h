@@ -1,5 +1,8 @@
-// What the copy engine asks when a file gets in its way. An answer that ends the work on this entry is a
-// CopyResult; nothing means: try again, perhaps with the new target name.
+// What the copy engine asks when it cannot go on with an entry. The functions that give an Ending are called
+// in a loop:
+//
+//   while ((error = Open(source)))
+//     if (Ending ending = AskUnreadable(operation, source)) return *ending;
 #pragma once
 
 #include <optional>
@@ -9,6 +12,7 @@
 #include "fileops/operation.h"
 #include "platform/files/files.h"
 
+// How the answer ends the work on this entry. Empty: try again, perhaps with the new target name.
 using Ending = std::optional<CopyResult>;
 
 inline bool IsNameTaken(IoError error) {
@@ -16,21 +20,22 @@ inline bool IsNameTaken(IoError error) {
 }
 
 Ending AskUnreadable(Operation& operation, std::string_view source);
-// "Access denied" or "cannot write", with a way out by another name.
+// `text`, as "Access denied", with "Rename" among the answers.
 Ending AskOtherName(Operation& operation, std::string& target, int text);
 Ending AskUnwritable(Operation& operation, std::string& target, IoError error);
 // For what can neither be deleted nor moved away.
 Ending AskUndeletable(Operation& operation, std::string text);
-// For a link that the target's volume cannot hold.
+// For a link to a folder that the target's volume cannot hold.
 Ending AskFolderLink(Operation& operation, std::string_view target);
 int TextOfDeleteError(IoError error);
 // "The directory could not be deleted": kSkipped goes on without it.
 CopyResult AskFolderStays(Operation& operation, std::string_view path);
-// All that is done to a target goes through `held`, and a question needs a new one. Ends the operation when
-// the folder of `target` is no longer the one that it has been writing to.
+// Opens the folder of `target`, so that what is done through `held` happens in it, whatever its path leads to
+// by then. Call it anew after each question. It ends the operation when the folder was swapped for another
+// since the job began.
 Ending HoldTarget(Operation& operation, std::string_view target, HeldPath& held);
-// The same for those who write by the path. False, and told: its folder is another one than when `folders`
-// first saw it. A volume may be removed while a question is open.
-bool CheckTargetFolder(OperationHost& host, KnownFolders& folders, std::string_view target);
+// The same test for code that writes by the path. False: the folder of `target` is another one than when
+// `folders` first saw it, as when a stick is exchanged during a question, and the user was told.
+bool CheckTargetFolder(OperationHost& host, SeenFolders& folders, std::string_view target);
 CopyResult TellOntoItself(Operation& operation);
 CopyResult TellIntoItself(Operation& operation, std::string_view source, std::string_view target);

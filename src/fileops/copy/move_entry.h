@@ -1,4 +1,4 @@
-// Moves one entry by renaming it.
+// Moves one entry by renaming it, with all its contents.
 #pragma once
 
 #include <string>
@@ -7,7 +7,8 @@
 #include "fileops/copy/file_questions.h"
 
 struct MoveOutcome {
-  Ending ending;  // nothing: another volume, or a folder of that name exists, so copy and delete instead
+  // Empty: it lies on another volume, or a folder of that name exists, so copy and delete instead.
+  Ending ending;
   IoError error = 0;
 };
 MoveOutcome MoveOneFile(Operation& operation, const HeldPath& source, const Entry& entry,

@@ -1,8 +1,9 @@
 // Copies a small file to a free name in one go, for several threads at once. It asks nothing: when anything
 // is out of the ordinary, nothing has happened, and CopyOneFile (copy_file.h) must do it.
 //
-//   CopySmallFile(file, target, style);                            // on any thread
-//   if (file.done) TakeOverCopy(operation, file); else CopyOneFile(...);  // on the operation's own
+//   CopySmallFile(file, target, style);                 // on any thread
+//   if (file.done) TakeOverCopy(operation, file);       // on the operation's own
+//   else CopyOneFile(operation, file.source, file.target);
 #pragma once
 
 #include <cstdint>

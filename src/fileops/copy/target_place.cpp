@@ -14,7 +14,7 @@ constexpr std::uint32_t kAnswersForAll = overwrite::kAll | overwrite::kSkipExist
 // new one.
 constexpr int kCheckHoldsMs = 200;
 
-// The name that the old target gets when it makes way.
+// The name that the old target gets where the user has chosen to keep it under another name.
 std::string FreeNameFor(std::string path) {
   for (Entry entry; StatItself(path, entry) == 0;) path = NextCopyName(path);
   return path;
@@ -93,15 +93,15 @@ TargetQuestion::Next TargetQuestion::StatTarget() {
   return error ? Ended : Further;
 }
 
-// The source itself, a folder, or a description file whose comments travel.
+// Nothing replaces the source itself, a folder, or a description file whose comments travel.
 TargetQuestion::Next TargetQuestion::RefuseWhatCannotBeReplaced() {
-  switch (SameEntry(source_, reach_) ? FolderViews::One : operation_.views.Compare(source_, target_)) {
-    case FolderViews::Two:
+  switch (SameEntry(source_, reach_) ? FolderMirrors::Same : operation_.mirrors.Compare(source_, target_)) {
+    case FolderMirrors::Different:
       break;
-    case FolderViews::Unsure:
+    case FolderMirrors::Unknown:
       if (operation_.flags & overwrite::kSkipExisting) return End(kSkipped);
       return AfterQuestion(AskOtherName(operation_, target_, file_text::kCannotWrite));
-    case FolderViews::One:
+    case FolderMirrors::Same:
       if (operation_.kind == OperationKind::Move) {
         place_.action = TargetPlace::LeaveAsIs;
         return Ended;
@@ -118,7 +118,7 @@ TargetQuestion::Next TargetQuestion::RefuseWhatCannotBeReplaced() {
 
 bool TargetQuestion::IsLinkOntoItsFile() const {
   return entry_.link && !place_.old.link &&
-         (SameFile(source_, reach_) || operation_.views.MayBeOne(BehindLinks(source_), target_));
+         (SameFile(source_, reach_) || operation_.mirrors.MayBeOne(BehindLinks(source_), target_));
 }
 
 TargetQuestion::Next TargetQuestion::AskWhatToDo() {
@@ -127,7 +127,7 @@ TargetQuestion::Next TargetQuestion::AskWhatToDo() {
   // Two sources want one name: the first move must be finished before its copy may be replaced.
   if (own && Stops(operation_.moved.FlushAndDelete(kDone))) return End(kStopped);
 
-  const bool isFresh = !(operation_.flags & kAnswersForAll) && !ViewIsStale(operation_, reach_, old);
+  const bool isFresh = !(operation_.flags & kAnswersForAll) && !IsStale(operation_, reach_, old);
   const OverwriteAnswer answer = AskAboutOld(own || dateIsStale_);
   switch (answer) {
     case kSkip:
@@ -176,13 +176,13 @@ TargetQuestion::Next TargetQuestion::CheckAfterAnswer(OverwriteAnswer answer, bo
   const bool byDate =
       !dateIsStale_ && (operation_.flags & (overwrite::kAll | overwrite::kOlder)) == overwrite::kOlder;
   if (isFresh || byDate) {
-    if (ViewIsStale(operation_, reach_, place_.old)) {
+    if (IsStale(operation_, reach_, place_.old)) {
       dateIsStale_ = byDate;
       return Anew;
     }
     place_.checkedMs = NowMs();
   }
-  if (operation_.views.BecameOne(source_, target_) || IsLinkOntoItsFile())
+  if (operation_.mirrors.BecameOne(source_, target_) || IsLinkOntoItsFile())
     return End(TellOntoItself(operation_));
   place_.action = answer == kAppend ? TargetPlace::Append : TargetPlace::Replace;
   return Ended;
@@ -198,7 +198,7 @@ Ending AskAboutTarget(Operation& operation, std::string_view source, const Entry
 IoError ChangeTarget(Operation& operation, const HeldPath& target, const TargetPlace& place,
                      const std::function<IoError()>& deed, std::string_view sourceName) {
   const bool checkAgain = place.checkedMs && NowMs() - *place.checkedMs >= kCheckHoldsMs;
-  if (checkAgain && ViewIsStale(operation, target.Reach(), place.old)) return io::kAlreadyExists;
+  if (checkAgain && IsStale(operation, target.Reach(), place.old)) return io::kAlreadyExists;
   return operation.lock.With(target.Name(), sourceName.empty() ? target.Name() : sourceName, [&] {
     return StillThere(target.Reach(), place.old) ? deed() : io::kAlreadyExists;
   });

@@ -23,7 +23,7 @@ struct TargetPlace {
   };
   Action action = Create;
   Entry old;                              // what stands there, unless Create; of a link the link itself
-  std::optional<std::int64_t> checkedMs;  // when a mirror last confirmed `old`, if the answer depends on it
+  std::optional<std::int64_t> checkedMs;  // when a caching volume last confirmed `old`
   bool answered = false;                  // by the user, or by what he has answered "for all"
 };
 // Asks what to do with the entry that has the target's name; `target` may get another name. Call it again

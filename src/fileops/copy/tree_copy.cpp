@@ -283,7 +283,7 @@ bool TreeCopy::IsNewLink(const HeldPath& link) const {
 // A folder that exists at the target may lie in the source: by a link, by a mount, or because a mirror shows
 // the target around the source.
 bool TreeCopy::LeadsIntoSource(const CopiedFolder& folder, const HeldPath& target, const Entry& entry) {
-  if (IsInside(folder.target, source_.Path()) || operation_.views.MayBeOne(source_.Path(), folder.target))
+  if (IsInside(folder.target, source_.Path()) || operation_.mirrors.MayBeOne(source_.Path(), folder.target))
     return true;
   OpenFolder open;
   const bool leadsElsewhere = entry.link || (folder.parent && open.Open(target) == 0 && open.IsMounted());
@@ -293,7 +293,7 @@ bool TreeCopy::LeadsIntoSource(const CopiedFolder& folder, const HeldPath& targe
 }
 
 bool TreeCopy::MirrorLeadsIntoSource(const std::string& target) const {
-  return NestingByView(source_.Path(), target, operation_.progress->StopToken()) != Nesting::Apart;
+  return NestingByMirror(source_.Path(), target, operation_.progress->StopToken()) != Nesting::Apart;
 }
 
 void TreeCopy::AddFile(const TreeStep& step) {
@@ -363,7 +363,7 @@ CopyResult TreeCopy::Close(CopiedFolder& folder) {
     if (IsMove()) {
       folder.leftBehind |= operation_.moved.Stopped() || operation_.moved.Stays(folder.source) ||
                            !folder.open->IsAt(folder.source) || !IsDirectory(folder.target);
-      folder.leftBehind |= !folder.made && operation_.views.BecameOne(folder.source, folder.target);
+      folder.leftBehind |= !folder.made && operation_.mirrors.BecameOne(folder.source, folder.target);
     }
     const bool emptied = IsMove() && !folder.leftBehind && MoveCommentsLeft(folder);
     operation_.comments.Save(folder.target);
@@ -424,7 +424,7 @@ void TreeCopy::FinishTarget(CopiedFolder& folder) {
 EntryResult CopyTree(Operation& operation, const HeldPath& source, std::string_view target) {
   const Nesting nesting = IsNullTarget(target)
                               ? Nesting::Apart
-                              : NestingByView(source.Path(), target, operation.progress->StopToken());
+                              : NestingByMirror(source.Path(), target, operation.progress->StopToken());
   const CopyResult result = nesting == Nesting::Same     ? TellOntoItself(operation)
                             : nesting == Nesting::Inside ? TellIntoItself(operation, source.Path(), target)
                                                          : TreeCopy(operation, source, target).Run();

@@ -49,7 +49,7 @@ CopyResult AskIsTrash(Operation& operation, std::string_view path) {
   return answer == Buttons::kSkip ? kSkipped : kStopped;
 }
 
-IoError Look(const HeldPath& path, Entry& entry) {
+IoError StatInPlace(const HeldPath& path, Entry& entry) {
   return path.InPlace() ? Stat(path.Reach(), entry) : io::kNoPath;
 }
 
@@ -61,7 +61,7 @@ CopyResult DeleteFile(Operation& operation, const HeldPath& held, bool recycle, 
   operation.progress->Text(LoadLangString(file_text::kDeleteCaption) + " " + ShortPath(path));
   for (Entry entry;;) {
     if (!operation.GoOn()) return kStopped;
-    IoError error = Look(held, entry);
+    IoError error = StatInPlace(held, entry);
     if (error == io::kNotFound || error == io::kNoPath) {
       if (quiet || IsCommentFile(path)) return kSkipped;
       if (Ending ending = AskMissing(operation, path)) return *ending;
@@ -132,7 +132,7 @@ CopyResult TrashWhole(Operation& operation, const HeldPath& folder, DeleteRules&
   return kDone;
 }
 
-// What the user has said about a tree before anything of it goes into the trash.
+// The user's answers about a tree. All are asked for before anything of it goes into the trash.
 struct TrashAnswers {
   std::set<std::string, std::less<>> staying;         // skipped files, mounts, and the folders around them
   std::map<std::string, Entry, std::less<>> allowed;  // protected files
@@ -166,7 +166,8 @@ bool HoldsOneEntry(const OpenFolder& folder) {
   return reader.Open(folder, true) == 0 && reader.Count() == kWithDots;
 }
 
-// Entry by entry, with all questions. Into the trash go whole those folders in which nothing stays.
+// Deletes a tree entry by entry, with all questions. A folder in which nothing stays goes into the trash as a
+// whole.
 class TreeDelete {
  public:
   TreeDelete(Operation& operation, DeleteRules& rules, TrashAnswers answers = {})
@@ -268,7 +269,8 @@ CopyResult TrashTree(Operation& operation, const HeldPath& folder, DeleteRules& 
   return TreeDelete(operation, rules, std::move(answers)).Run(folder);
 }
 
-// True when the folder is gone. A pause ends the sweep: what it leaves is looked at anew, entry by entry.
+// Deletes the tree with several threads. True: the folder is gone. A pause ends it early, since its threads
+// do not wait; what is left is then deleted entry by entry, after a new look.
 bool Sweep(Operation& operation, const HeldPath& folder, DeleteRules& rules) {
   std::mutex mutex;
   std::stop_source stop;

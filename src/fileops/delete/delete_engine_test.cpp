@@ -204,7 +204,7 @@ TEST_F(DeleteEngine, TheWorkerNotesWhatIsDone) {
   EXPECT_EQ(worker->Result(), kDone);
   EXPECT_FALSE(background);
   using N = EntryStates;
-  EXPECT_EQ(worker->Notes().Look(), (std::vector{N::Skipped, N::Done, N::Done, N::Skipped, N::Skipped}));
+  EXPECT_EQ(worker->Notes().States(), (std::vector{N::Skipped, N::Done, N::Done, N::Skipped, N::Skipped}));
   EXPECT_FALSE(Exists("descript.ion"));  // with its last entry
   EXPECT_TRUE(progress->Look().finished);
   SetSettingsForTests({});

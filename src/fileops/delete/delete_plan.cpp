@@ -18,9 +18,9 @@ std::string DeleteQuestion(const std::vector<FileData>& entries) {
   return entries.size() > kShown ? text + "\r\n..." : text;
 }
 
-bool UsesTrash(bool otherWay) {
+bool UsesTrash(bool withShift) {
   const bool always = MainSettings().GetInt("Configuration", "Win95Delete", -1) > 0;
-  return (always || CurrentSettings()->useTrash) != otherWay;
+  return (always || CurrentSettings()->useTrash) != withShift;
 }
 
 bool LiesBesideTrash(Operation& operation, const HeldPath& path) {

@@ -1,4 +1,4 @@
-// What the delete command asks, and what goes into the trash.
+// What the delete command asks, and whether entries go into the trash.
 #pragma once
 
 #include <cstdint>
@@ -9,7 +9,7 @@
 #include "panels/model/file_item.h"
 
 std::string DeleteQuestion(const std::vector<FileData>& entries);
-bool UsesTrash(bool otherWay);  // as the user has set it; Shift means the other way
+bool UsesTrash(bool withShift);  // Shift turns the user's setting round
 // Removable and network volumes have no trash. The folder tells: a link may lead to another volume.
 bool LiesBesideTrash(Operation& operation, const HeldPath& path);
 std::uint32_t DeleteFlags();  // overwrite:: for protected files that are deleted without a question

@@ -13,7 +13,8 @@ void tDeleteThread::Execute() {
   WorkThrough(job_.folder, job_.entries, job_.seen, LoadLangString(file_text::kDeleteCaption), job_.ended);
 }
 
-// While the user was asked, an older entry was moved to this name. One that is saved anew is what he meant.
+// True: during the question an entry that existed before was moved to this name. A file that was saved anew
+// under its name is still the one that the user meant.
 bool tDeleteThread::WasExchanged(const HeldPath& path) const {
   Entry now;
   return StatItself(path.Reach(), now) == 0 && now.touched <= begun_ && job_.seen.CameLater(now.touched) &&

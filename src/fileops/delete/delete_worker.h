@@ -1,4 +1,4 @@
-// Deletes entries of one folder, one after the other.
+// The worker that deletes entries of one folder, one after the other.
 #pragma once
 
 #include <functional>
@@ -12,11 +12,10 @@
 struct DeleteJob {
   std::vector<FileData> entries = {};
   std::string folder = {};
-  KnownFolders seen = {};   // the folders of the entries, from before the user was asked
+  SeenFolders seen = {};    // the folders of the entries, from before the user was asked
   std::uint32_t flags = 0;  // overwrite::kDeleteReadOnly and kDeleteHidden: delete those without asking
   DeleteRules rules = {};   // into the trash goes only what lies on a volume with a trash
-  // Called on the worker's thread as the very last thing. `background`: the operation had left the
-  // foreground.
+  // Called last, on the worker's thread. `background`: the user has sent the operation to the background.
   std::function<void(bool background)> ended = {};
 };
 

@@ -20,8 +20,8 @@ constexpr std::size_t kHelpers = 15;
 constexpr int kFilesInReport = 64;
 constexpr int kDeepest = 24;  // every level holds a folder open
 
-// Goes through the folders of a tree, several at once. Of each it first calls `enter`, which gives the names
-// of the subfolders to go into, and when they are all done `leave`.
+// Walks through the folders of a tree with several threads. For each folder it first calls `enter`, which
+// gives the names of the subfolders to walk into, and `leave` when all of those are done.
 class FolderSweep {
  public:
   std::function<std::vector<std::string>(const OpenFolder& folder)> enter;

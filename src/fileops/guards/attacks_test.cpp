@@ -155,7 +155,7 @@ std::vector<EntryStates::State> Work(Job job, OperationHost& host) {
   const auto worker = std::make_shared<Worker>(std::move(job), host, std::make_shared<Progress>());
   worker->Resume();
   worker->WaitFor();
-  return worker->Notes().Look();
+  return worker->Notes().States();
 }
 
 }  // namespace
@@ -580,7 +580,7 @@ TEST_F(Attack, NorIntoOneThatCannotBeListed) {
   MakeFolder("real\\d\\box\\in");
   NEEDS(Mount("view", "bindfs real") && Run("chown -R 65534 real && chmod 300 real/d/box && chmod 755 . .."));
   ASSERT_EQ(seteuid(65534), 0);
-  const Nesting nesting = NestingByView(At("view\\d"), At("real\\d\\box\\in\\d"), {});
+  const Nesting nesting = NestingByMirror(At("view\\d"), At("real\\d\\box\\in\\d"), {});
   ASSERT_EQ(seteuid(0), 0);
   EXPECT_EQ(nesting, Nesting::Inside);
 }
@@ -815,7 +815,7 @@ constexpr char kDaemonWithPid[] =
 TEST_F(Attack, AStickIsInUseWhileTheUserIsAskedAboutIt) {
   NEEDS(OtherVolume("v"));
   Make("v\\a");
-  std::optional<KnownFolders> seen(std::in_place);
+  std::optional<SeenFolders> seen(std::in_place);
   seen->NoteAround(At("v"), {{.Name = "a"}});
   EXPECT_NE(umount(HostAt("v").c_str()), 0);
   seen.reset();
@@ -1043,7 +1043,7 @@ TEST_F(Attack, ANameThatTheVolumeCannotHoldIsCalledInvalid) {
   NEEDS(ExFat("v"));
   const std::string name = NameFromHost("12:30");
   Make(name, "a");
-  host.Answer(buttons::SkipRetryAbort::kRename).Answer(kOk, "12.30");
+  host.Answer(buttons::SkipRetrySkipAll::kRename).Answer(kOk, "12.30");
   Begin(OperationKind::Copy);
   EXPECT_EQ(Bring(name, "v\\" + name), kDone);
   ASSERT_EQ(host.Questions().size(), 2u);
@@ -1065,11 +1065,27 @@ TEST_F(Attack, AFolderWithSuchANameHoldsUpNoOther) {
   EXPECT_EQ(Bring("from", "v\\to"), kSkipped);
   EXPECT_EQ(List("v"), "to to/z to/z/b");
   EXPECT_EQ(List("from"), "12:30 12:30/a");
-  host.Answer(buttons::SkipRetryAbort::kRename).Answer(kOk, "12.30");
+  host.Answer(buttons::SkipRetrySkipAll::kRename).Answer(kOk, "12.30");
   Begin(kMove);
   EXPECT_EQ(Bring("from", "v\\to"), kDone);
   EXPECT_EQ(List("v"), "to to/12.30 to/12.30/a to/z to/z/b");
   EXPECT_FALSE(fs::exists(HostAt("from")));
+}
+
+TEST_F(Attack, OneAnswerSkipsAllThatTheTargetCannotTake) {
+  NEEDS(ExFat("v") && OtherVolume("locked"));
+  MakeFolder("locked\\from");
+  ASSERT_TRUE(Run("mount -o remount,ro locked"));
+  for (OperationKind kind : kBoth) {
+    for (const char* name : {"1:00", "2:00", "3:00"}) Make("from\\" + NameFromHost(name));
+    for (const char* target : {"v\\from", "locked\\from"}) {
+      host.Answer(SkipRetrySkipAll::kSkipAll);
+      Begin(kind);
+      EXPECT_EQ(Bring("from", target), kSkipped) << target;
+      EXPECT_EQ(List("from"), "1:00 2:00 3:00");
+      EXPECT_EQ(host.AnswersLeft(), 0);
+    }
+  }
 }
 
 TEST_F(Attack, AVolumeWithoutLinksTakesTheFilesBehindThem) {
@@ -1439,7 +1455,7 @@ TEST_F(Attack, ALoopThatExchangesTheTargetNeverWins) {
   Make("foreign\\descript.ion", "old mine\n");
   const std::string folder = HostAt("to"), link = HostAt("link");
   fs::create_symlink(HostAt("foreign"), link);
-  KnownFolders known;
+  SeenFolders known;
   known.Note(At("to"));
   std::jthread attacker([&](const std::stop_token& stop) {
     while (!stop.stop_requested())

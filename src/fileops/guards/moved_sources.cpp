@@ -153,7 +153,7 @@ CopyResult MovedSources::Delete(const CopiedFile& file) {
   const std::string& path = file.source.Path();
   // A target that shows remembered listings may have hidden that the copy took the place of its source.
   if (!operation_.VolumeFacts(file.from.volume, FolderOf(path)).ShowsOwnFilesOnly() &&
-      operation_.views.MayBeOne(path, file.target))
+      operation_.mirrors.MayBeOne(path, file.target))
     return kSkipped;
   if (IsProtected(file.from, operation_.flags)) {
     if (stopped_) return kSkipped;
@@ -170,22 +170,22 @@ CopyResult MovedSources::Delete(const CopiedFile& file) {
 }
 
 IoError MovedSources::TryDelete(const CopiedFile& file) {
-  const Looks copied{file.from, file.copy};
-  Looks now, afterwards;
+  const SeenPair copied{file.from, file.copy};
+  SeenPair now, afterwards;
   const IoError error = DeleteIfAsSeen(file, copied, now);
   if (!now.touched || !HoldsContents(file.target, file.source.Reach())) return error;
   // Either file may have changed during the comparison, so both must still look as before it.
   return DeleteIfAsSeen(file, now, afterwards);
 }
 
-IoError MovedSources::DeleteIfAsSeen(const CopiedFile& file, const Looks& seen, Looks& now) {
-  if (ViewIsStale(operation_, file.source.Reach(), seen.source)) return kSourceChanged;
-  if (ViewIsStale(operation_, file.target, seen.copy)) return kCopyChanged;
+IoError MovedSources::DeleteIfAsSeen(const CopiedFile& file, const SeenPair& seen, SeenPair& now) {
+  if (IsStale(operation_, file.source.Reach(), seen.source)) return kSourceChanged;
+  if (IsStale(operation_, file.target, seen.copy)) return kCopyChanged;
   return operation_.lock.With(file.source.Name(), NameOf(file.target),
-                              [&] { return LookAndDelete(file, seen, now); });
+                              [&] { return CheckAndDelete(file, seen, now); });
 }
 
-IoError MovedSources::LookAndDelete(const CopiedFile& file, const Looks& seen, Looks& now) {
+IoError MovedSources::CheckAndDelete(const CopiedFile& file, const SeenPair& seen, SeenPair& now) {
   const std::string source = file.source.Reach();
   // Opened before the last look, because the deed must follow that at once. Not on FUSE: libfuse keeps a
   // deleted file that is open under a hidden name.

@@ -73,7 +73,7 @@ class MovedSources {
   struct OwnChanges {
     FileTime since = 0, until = 0;
   };
-  struct Looks {
+  struct SeenPair {
     Entry source, copy;
     bool touched = false;  // the ctime of one of them has changed: perhaps only its rights
   };
@@ -83,8 +83,8 @@ class MovedSources {
   bool Flush();
   CopyResult Delete(const CopiedFile& file);
   IoError TryDelete(const CopiedFile& file);
-  IoError DeleteIfAsSeen(const CopiedFile& file, const Looks& seen, Looks& now);
-  IoError LookAndDelete(const CopiedFile& file, const Looks& seen, Looks& now);
+  IoError DeleteIfAsSeen(const CopiedFile& file, const SeenPair& seen, SeenPair& now);
+  IoError CheckAndDelete(const CopiedFile& file, const SeenPair& seen, SeenPair& now);
   IoError RemoveName(const std::string& source, const Entry& now, const File& opened);
 
   Operation& operation_;

@@ -23,7 +23,7 @@ bool WrittenFiles::Has(const FileId& id, std::string_view path) const {
   return false;
 }
 
-// Whether another spelling names the same entry, only the volume knows.
+// Only the volume knows whether another spelling of a path names the same entry.
 bool WrittenFiles::HasItself(const FileId& id, std::string_view path) const {
   if (ids_.contains(id)) return true;
   const auto [first, end] = paths_.equal_range(SpellingKey(path));

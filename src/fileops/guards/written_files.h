@@ -1,4 +1,4 @@
-// What an operation has brought to its target. Answers "for all" do not count for these: two sources may have
+// What an operation has brought to its target. "Overwrite all" does not count for these: two sources may have
 // one target name (search results, masks, volumes that ignore case), and a move would lose the first.
 #pragma once
 
@@ -12,11 +12,13 @@
 
 using FileId = std::pair<std::uint64_t, std::uint64_t>;  // volume and inode
 
-// An entry is known again by its number or by its path: not every volume keeps its numbers.
+// An entry is known again by volume and inode, or by its path: FAT gives a file another inode at the next
+// mount.
 class WrittenFiles {
  public:
   void Add(const FileId& id, std::string_view path);
-  void AddFolder(const FileId& id, std::string_view path);  // that came whole: all below it counts
+  // A folder that was renamed with all its contents: all below it counts, too.
+  void AddFolder(const FileId& id, std::string_view path);
   bool Has(const FileId& id, std::string_view path) const;
 
  private:

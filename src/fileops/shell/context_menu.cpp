@@ -39,7 +39,7 @@ std::string TitleOf(std::string_view name, bool folder) {
   return ReplaceChar(folder && settings->dirBrackets ? "[" + title + "]" : title, '&', "&&");
 }
 
-// Those that all of the entries have.
+// The verbs that the types of all the entries have.
 std::vector<FileVerb> CommonVerbs(const PanelState& panel, const std::vector<int>& rows) {
   std::vector<FileVerb> common = VerbsOf(panel.List()[rows[0]]);
   std::set<std::pair<bool, std::string_view>> seen;

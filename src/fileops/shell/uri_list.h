@@ -15,8 +15,8 @@ struct Carried {
   bool operator==(const Carried&) const = default;
 };
 
-// Other programs move without a key where they think that it is one volume. From a removable one that must
-// not happen, by whatever link or mount it is reached.
+// Other programs move what is dropped without a key when they take source and target for one volume. Files of
+// a removable volume must not be moved so, whatever link or mount leads to them.
 bool MayLieOnRemovable(const std::vector<std::string>& paths);
 
 // text/uri-list. A URI is the percent-encoded bytes of a host path, whatever their encoding.

@@ -7,9 +7,9 @@
 #include "foundation/texts.h"
 #include "foundation/ui/message_box.h"
 
-FoldersSeen LookAside(std::function<void(KnownFolders&)> note) {
-  std::packaged_task<KnownFolders()> look([note = std::move(note)] {
-    KnownFolders folders;
+FoldersSeen LookAside(std::function<void(SeenFolders&)> note) {
+  std::packaged_task<SeenFolders()> look([note = std::move(note)] {
+    SeenFolders folders;
     note(folders);
     return folders;
   });
@@ -36,11 +36,11 @@ std::optional<ChosenEntries> TakeEntriesOrTell(QWidget* window, Side side) {
 
 FoldersSeen LookAtFolders(const PanelEntries& taken, const std::string& target) {
   const FoldersSeen sources =
-      LookAside([taken](KnownFolders& folders) { folders.NoteAround(taken.folder, taken.entries); });
+      LookAside([taken](SeenFolders& folders) { folders.NoteAround(taken.folder, taken.entries); });
   if (target.empty()) return sources;
-  const FoldersSeen proposed = LookAside([target](KnownFolders& folders) { folders.NoteIfNew(target); });
+  const FoldersSeen proposed = LookAside([target](SeenFolders& folders) { folders.NoteIfNew(target); });
   return std::async(std::launch::deferred, [=] {
-    KnownFolders all = sources.get();
+    SeenFolders all = sources.get();
     if (proposed.wait_for(std::chrono::seconds(0)) == std::future_status::ready) all.Add(proposed.get());
     return all;
   });

@@ -1,4 +1,8 @@
-// What the commands on entries of a panel have in common.
+// The steps that the commands on entries of a panel have in common: take the entries, look at their folders,
+// then ask.
+//
+//   const auto taken = TakeEntriesOrTell(window, side);
+//   const FoldersSeen seen = LookAtFolders(*taken);  // then the dialog, then seen.get()
 #pragma once
 
 #include <functional>
@@ -6,24 +10,24 @@
 #include <memory>
 #include <optional>
 
-#include "fileops/guards/known_folders.h"
+#include "fileops/guards/seen_folders.h"
 #include "fileops/panel_entries.h"
 #include "panels/model/side.h"
 
 class QWidget;
 
-// While a dialog has the keyboard, no panel shows its cursor. So the entry under it looks selected for as
-// long as this lives.
+// While a dialog has the keyboard, no panel shows its cursor. So a single entry under the cursor is shown as
+// selected for as long as this object lives.
 struct ChosenEntries : PanelEntries {
   std::unique_ptr<PanelState, std::function<void(PanelState*)>> selected = {};
 };
-// Nothing: there is nothing to work on, and the user knows.
+// Empty: the panel has no entry to work on, and the user was told.
 std::optional<ChosenEntries> TakeEntriesOrTell(QWidget* window, Side side);
-// Looks at folders while a window opens, which must not wait for a disk.
-using FoldersSeen = std::shared_future<KnownFolders>;
-FoldersSeen LookAside(std::function<void(KnownFolders&)> note);
-// At those of the entries, which stay in use while the user is asked.
-// `target` is the proposed folder. It is not waited for: the user may choose another because it does not
-// answer.
+// The folders of a command as they were before the user was asked. They are looked at on a thread of their
+// own, since no window waits for a disk.
+using FoldersSeen = std::shared_future<SeenFolders>;
+FoldersSeen LookAside(std::function<void(SeenFolders&)> note);
+// Looks at the folders of the entries and holds them open while the user is asked. `target`, the proposed
+// folder, is not waited for: the user may choose another because that one does not answer.
 FoldersSeen LookAtFolders(const PanelEntries& taken, const std::string& target = {});
 void TellWarning(QWidget* window, const std::string& text);

@@ -10,7 +10,7 @@
 #include <algorithm>
 
 #include "fileops/file_texts.h"
-#include "fileops/guards/known_folders.h"
+#include "fileops/guards/seen_folders.h"
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
 #include "foundation/texts.h"
@@ -145,7 +145,7 @@ void EditFileComment(QWidget* window) {
   }
   const std::string path = PathOfEntry(panel, *item);
   const std::string name(NameOf(path));
-  KnownFolders seen;
+  SeenFolders seen;
   FileComments comments = Await(window, [&](Progress&) {
     seen.NoteIfNew(FolderOf(path));
     return FileComments(FolderOf(path));

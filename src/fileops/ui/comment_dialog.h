@@ -13,8 +13,8 @@ struct EditedComment {
   bool descriptIon =
       false;  // at most 510 characters; what other programs keep behind a character 4 stays hidden
 };
-// `save` returns why it could not write, "" when all is well. After a failure the
-// window comes back with the text. True: saved.
+// `save` returns why it could not write, "" when it could. After a failure the window comes back with the
+// text. True: saved.
 bool EditComment(QWidget* window, EditedComment comment,
                  const std::function<std::string(const std::string& text)>& save);
 

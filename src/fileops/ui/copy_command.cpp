@@ -72,7 +72,7 @@ CopyAnswer Ask(QWidget* window, const CopyCommand& command, const PanelEntries& 
 }
 
 struct CopyPlan {
-  KnownFolders seen = {};
+  SeenFolders seen = {};
   bool entriesLeft = false;
   CopyDestination destination = {};
   CopySum sum = {};
@@ -100,7 +100,7 @@ void ShowFolderSizes(PanelState& panel, const PanelEntries& taken, const CopySum
     if (sum.folderSizes[i] > 0) panel.SetItemSize(taken.rows[i], sum.folderSizes[i]);
 }
 
-// What the panels show differently afterwards; nothing: it may be anything.
+// The places that the command changes. An empty list: it may be any.
 std::vector<Location> ChangedBy(const CopyCommand& command, const PanelEntries& taken,
                                 const std::string& targetFolder) {
   if (taken.folder.empty()) return {};
@@ -126,7 +126,7 @@ void Start(QWidget* window, const CopyCommand& command, PanelEntries taken, cons
   const auto notes = std::make_shared<const EntryStates*>();
   const auto ended = [=](bool background) {
     const auto isDone = [](EntryStates::State state) { return state == EntryStates::Done; };
-    if (given && given->ended) given->ended(std::ranges::all_of((*notes)->Look(), isDone));
+    if (given && given->ended) given->ended(std::ranges::all_of((*notes)->States(), isDone));
     job->Ended(background, kCopyComplete);
   };
   const bool check = !plan.sum.fits && MainSettings().GetInt("Configuration", "SizeCheck", 1) != 0;
@@ -169,11 +169,11 @@ bool TouchesShellFolder(const CopyCommand& command) {
   return fromShell || KindOfPath(command.target) == PlaceKind::Shell;
 }
 
-CopyQueue queueCopies;
+QueueButton queueCopies;
 
 }  // namespace
 
-void SetCopyQueue(CopyQueue queue) {
+void SetCopyQueue(QueueButton queue) {
   queueCopies = std::move(queue);
 }
 

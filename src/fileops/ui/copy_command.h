@@ -22,10 +22,10 @@ struct CopyCommand {
   FoldersSeen seen = {};    // for StartTransfer, when the user was asked before it
 };
 void CopyMoveCommand(QWidget* window, const CopyCommand& command);
-// For whoever has asked already: `command.target` is what the user typed.
+// The same without the first question: `command.target` is what the user has typed elsewhere.
 void StartCopyMove(QWidget* window, const CopyCommand& command, PanelEntries taken, const FoldersSeen& seen);
 
-// The same without any question: `command.target` is a folder, taken as it stands.
+// The same without any question for a target: `command.target` is a folder, taken as it stands.
 struct GivenTransfer {
   std::uint32_t flags = 0;                // overwrite::
   std::vector<std::string> targets = {};  // the full path for each entry, where its own name does not count
@@ -36,6 +36,7 @@ void StartTransfer(QWidget* window, const CopyCommand& command, PanelEntries tak
 
 // What the copy dialog's "Queue" button calls. `target` is as ExpandTargetPath gives it, `flags` are the bits
 // of overwrite::. Set once at start.
-using CopyQueue = std::function<void(OperationKind kind, const PanelEntries& entries, const FoldersSeen& seen,
-                                     const std::string& target, std::uint32_t flags)>;
-void SetCopyQueue(CopyQueue queue);
+using QueueButton =
+    std::function<void(OperationKind kind, const PanelEntries& entries, const FoldersSeen& seen,
+                       const std::string& target, std::uint32_t flags)>;
+void SetCopyQueue(QueueButton queue);

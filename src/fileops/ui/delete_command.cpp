@@ -24,7 +24,7 @@ bool Agrees(QWidget* window, const DeleteCommand& command, const PanelEntries& t
          kYes;
 }
 
-// Nothing: the user has stopped it.
+// Empty: the user has stopped it.
 std::optional<DeleteRules> RulesFor(QWidget* window, const DeleteCommand& command, const PanelEntries& taken,
                                     const FoldersSeen& seen) {
   return Await(window, [&](Progress& progress) -> std::optional<DeleteRules> {

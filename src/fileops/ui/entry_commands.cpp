@@ -77,10 +77,10 @@ void ChangeAttributesCommand(QWidget* window, Side side) {
   const bool tree = panel.view == PanelView::Tree;
   NotChanged notChanged;
   Await(window, [&](Progress& progress) {
-    KnownFolders folders = seen.get();
+    SeenFolders folders = seen.get();
     for (std::size_t i = 0; i < taken->entries.size() && progress.GoOn(); ++i) {
       const FileData& entry = taken->entries[i];
-      const HeldPath path = folders.Hold(taken->PathOf(i));
+      const HeldPath path = folders.HoldEntryOfJob(taken->PathOf(i));
       const bool link = entry.Flags & flag::kLink;
       if (choices.recurse && entry.IsDir() && !link)
         ChangeAttributesTree(path, choices, tree, progress.StopToken(), notChanged);

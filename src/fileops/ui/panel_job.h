@@ -1,5 +1,7 @@
-// Runs a worker on entries of a panel: opens the window that shows it, keeps the panel in step while it runs
-// in the foreground, and tells when it has ended.
+// Runs a worker on entries of a panel: opens the progress window, deselects finished entries while the job
+// runs in the foreground, and has the panels read again at its end.
+//
+//   auto* job = new PanelJob(window, side, taken);  job->Run(std::make_shared<tDeleteThread>(...), layout);
 #pragma once
 
 #include <QObject>
@@ -14,7 +16,7 @@
 #include "panels/model/location.h"
 #include "panels/model/side.h"
 
-// Made first: worker and host need its parts. Deletes itself at the end of the job.
+// Made before the worker, which needs its `progress` and `host`. Deletes itself at the end of the job.
 class PanelJob : public QObject {
  public:
   PanelJob(QWidget* window, Side side, PanelEntries taken);
@@ -27,14 +29,14 @@ class PanelJob : public QObject {
   bool mayGoToBackground = true;
   std::vector<Location> changed =
       {};                     // which panels are read again at the end (panels/refresh.h); none: both
-  bool entriesLeave = false;  // done entries have left their folder: the panel goes on without them
+  bool entriesLeave = false;  // the job deletes or moves: finished entries have left their folder
 
-  // For the `ended` of the worker's job, on the worker's thread: `sound` is the event that it deserves.
+  // To be called by the `ended` of the worker's job, on its thread. `sound` names the desktop's sound event.
   void Ended(bool background, const char* sound);
   // `finish` runs in the GUI thread, after the window of the job has closed and before panels are read again.
   // It is not called for a job that has ended in the background.
   void Run(std::shared_ptr<JobWorker> worker, ProgressLayout layout, std::function<void()> finish = {});
-  // The same with a worker that calls `work`. It must own what it touches.
+  // The same with a worker that calls `work`, which must own all that it uses.
   using Work = std::function<CopyResult(Operation& operation, EntryStates& states)>;
   void Run(Work work, const char* sound, ProgressLayout layout, std::function<void()> finish = {});
 

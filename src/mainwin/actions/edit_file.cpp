@@ -2,7 +2,7 @@
 
 #include <string>
 
-#include "fileops/guards/known_folders.h"
+#include "fileops/guards/seen_folders.h"
 #include "fileops/overwrite.h"
 #include "foundation/files/launch.h"
 #include "foundation/files/look_up.h"
@@ -55,7 +55,7 @@ void EditNamedFile() {
       kind == PlaceKind::Shell ? ShownLocalFolder(Panel(side)) : LocalFolderOf(Panel(side));
   if (folder.empty()) return ShowExecError(PanelHost(), io::kNoPath);
   const auto seen = AwaitForPanel([=](Progress&, OperationHost&) {
-    KnownFolders folders;
+    SeenFolders folders;
     folders.NoteIfNew(folder);
     return folders;
   });

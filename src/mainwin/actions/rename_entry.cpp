@@ -29,7 +29,7 @@ std::string RenameTarget(std::string_view path, std::string_view typed) {
   return FullPath(AddBackslash(folder) + ApplyTargetMask(mask, NameOf(path)));
 }
 
-bool RenameCursorEntry(Side side, std::string_view typed, const KnownFolders& seen) {
+bool RenameCursorEntry(Side side, std::string_view typed, const SeenFolders& seen) {
   const tfileitem* item = Panel(side).CursorItem();
   if (!item || item->IsParent()) return false;
   if (ProviderOf(Panel(side).location.Kind())->RenameInRow(side, typed)) return true;

@@ -44,7 +44,7 @@ TEST_F(RenameEntryFiles, AnotherFolderInItsPlaceIsLeftAlone) {
   for (const char* name : {"a\\old", "foreign\\old"}) Make(name);
   LoadPanelPath(kLeft, {.path = At("a")});
   ASSERT_TRUE(Panel(kLeft).SetCursorToName("old"));
-  KnownFolders seen;
+  SeenFolders seen;
   seen.Note(At("a"));
   ASSERT_EQ(Rename(At("a"), At("aside")) + Rename(At("foreign"), At("a")), 0);
   host->Answer(kOk);

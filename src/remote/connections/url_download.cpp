@@ -115,7 +115,7 @@ UrlResult DownloadUrl(const UrlDownload& download, const TransportJob& job) {
     }
     Entry seen;
     (void)StatItself(download.local, seen);
-    KnownFolders before;
+    SeenFolders before;
     before.NoteIfNew(FolderOf(download.local));
     enum { kOverwrite = kFirstAnswer, kResume };
     const int answer =

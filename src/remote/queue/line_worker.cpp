@@ -178,7 +178,7 @@ EntryEnd LineWorker::Bring(const QueueEntry& entry) {
     return Fail(FormatText(file_text::kIntoItself, ShortPath(source)) + ShortPath(*target) + "]\r" +
                 LoadLangString(move ? file_text::kIntoItselfMoveEnd : file_text::kIntoItselfCopyEnd));
   // A line of a list names its folders by their paths alone.
-  const KnownFolders seen = entry.seen ? entry.seen->Around({source, *target}) : KnownFolders();
+  const SeenFolders seen = entry.seen ? entry.seen->Around({source, *target}) : SeenFolders();
   const std::optional<HeldPath> held = seen.HoldUnlessSwapped(source);
   if (!held) return Fail(LoadLangString(file_text::kFolderHasChanged));
   operation_->targetFolders = seen;

@@ -14,7 +14,7 @@
 #include "panels/model/file_item.h"
 #include "remote/tree_transfer.h"
 
-class KnownFolders;
+class SeenFolders;
 
 namespace remote {
 
@@ -33,7 +33,7 @@ struct QueueEntry {
   // With one, the remote side is a name in that folder; without, a URL or a name where the queue stands.
   std::shared_ptr<const ServerFolder> server = {};
   // Of a local copy or move from a panel: the folders of source and target, as the user meant them.
-  std::shared_ptr<const KnownFolders> seen = {};
+  std::shared_ptr<const SeenFolders> seen = {};
   std::string line = {};  // the bytes that it has in the list file
   std::uint64_t id = 0;   // given by the queue
 

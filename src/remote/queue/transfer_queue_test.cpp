@@ -47,7 +47,7 @@ TEST_F(Queue, AFolderThatWasSwappedWhileTheLineWaitedIsLeftAlone) {
   for (const std::string swapped : {"from", "to"}) {
     for (const char* name : {"from\\a", "to\\b", "foreign\\a"}) Make(swapped + "-\\" + name, name);
     const auto at = [&](const std::string& name) { return swapped + "-\\" + name; };
-    const auto seen = std::make_shared<KnownFolders>();
+    const auto seen = std::make_shared<SeenFolders>();
     for (const char* folder : {"from", "to"}) seen->Note(At(at(folder)));
     std::filesystem::rename(HostAt(at(swapped)), HostAt(at("aside")));
     std::filesystem::create_symlink("foreign", HostAt(at(swapped)));

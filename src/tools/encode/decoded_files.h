@@ -37,7 +37,7 @@ class DecodedFiles {
   Progress& progress_;
   std::optional<OutputFile> file_;
   std::set<std::string> folders_;
-  KnownFolders known_;
+  SeenFolders known_;
   bool open_ = false, damaged_ = false, writeFailed_ = false;
   int complaint_ = 0;
 };

@@ -167,7 +167,7 @@ class Encoder {
   std::optional<OutputFile> output_;
   std::uint64_t done_ = 0, parts_ = 1;
   std::uint16_t sum_ = 0;
-  KnownFolders folders_;
+  SeenFolders folders_;
   ToolResult result_;
 };
 

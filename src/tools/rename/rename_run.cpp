@@ -33,15 +33,15 @@ std::vector<std::string_view> FolderPaths(const List& list) {
 }
 
 template <class List>
-KnownFolders NoteFolders(const List& list) {
-  KnownFolders folders;
+SeenFolders NoteFolders(const List& list) {
+  SeenFolders folders;
   for (const std::string_view folder : FolderPaths(list))
     if (IsDirectory(folder)) folders.Note(folder);
   return folders;
 }
 
 template <class List>
-bool AreInPlace(const List& list, const KnownFolders& seen, OperationHost& host) {
+bool AreInPlace(const List& list, const SeenFolders& seen, OperationHost& host) {
   const auto swapped = [&](std::string_view folder) { return seen.Swapped(folder); };
   if (std::ranges::none_of(FolderPaths(list), swapped)) return true;
   TellUser(host, LoadLangString(file_text::kFolderHasChanged));
@@ -53,7 +53,7 @@ class RenameRun {
   RenameRun(const Location& place, std::vector<RenameRow>& rows, OperationHost& host, Progress& progress)
       : place_(place), rows_(rows), host_(host), progress_(progress) {}
 
-  std::vector<PathChange> Run(const KnownFolders& seen, const RenameRule& rule, UndoList& undo) {
+  std::vector<PathChange> Run(const SeenFolders& seen, const RenameRule& rule, UndoList& undo) {
     for (RenameRow& row : rows_) row.failed = false;
     if (!rule.Valid()) {
       TellUser(host_, LoadLangString(kBadRuleText));
@@ -77,7 +77,7 @@ class RenameRun {
     std::vector<PathChange> changes = std::move(renamer_->changes);
     renamer_.reset();
     if (!pairs_.empty()) {  // a vain second try keeps the way back
-      KnownFolders folders = NoteFolders(pairs_);
+      SeenFolders folders = NoteFolders(pairs_);
       undo = {place_, std::move(pairs_), std::move(folders)};
     }
     DropDoneRows();
@@ -278,12 +278,12 @@ std::string UndoList::Log() const {
   return text;
 }
 
-KnownFolders FoldersOf(const std::vector<RenameRow>& rows) {
+SeenFolders FoldersOf(const std::vector<RenameRow>& rows) {
   return NoteFolders(rows);
 }
 
 std::vector<PathChange> RunRenames(const Location& place, std::vector<RenameRow>& rows,
-                                   const KnownFolders& seen, const RenameRule& rule, UndoList& undo,
+                                   const SeenFolders& seen, const RenameRule& rule, UndoList& undo,
                                    OperationHost& host, Progress& progress) {
   return RenameRun(place, rows, host, progress).Run(seen, rule, undo);
 }

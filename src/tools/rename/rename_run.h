@@ -1,7 +1,7 @@
 // Renames a list of entries by a rule, and takes that back. Both return the renames that they made.
 #pragma once
 
-#include "fileops/guards/known_folders.h"
+#include "fileops/guards/seen_folders.h"
 #include "tools/rename/rename_rule.h"
 #include "tools/rename/renamer.h"
 
@@ -15,8 +15,8 @@ struct UndoList {
     std::string NewPath() const;
   };
   Location place;
-  std::vector<Pair> pairs;    // in the order in which they happened
-  KnownFolders folders = {};  // as the run left them
+  std::vector<Pair> pairs;   // in the order in which they happened
+  SeenFolders folders = {};  // as the run left them
 
   bool WorksFrom(const Location& shown) const;  // local ones do from anywhere
   std::string Question() const;
@@ -24,12 +24,12 @@ struct UndoList {
 };
 
 // The folders in which the rows lie. Their drives are not kept in use: the list may stay open for long.
-KnownFolders FoldersOf(const std::vector<RenameRow>& rows);
+SeenFolders FoldersOf(const std::vector<RenameRow>& rows);
 
 // Rows that are done leave the list; of those that failed the caller tells when it shows them. `undo` is
 // replaced once the checks are passed. Nothing is renamed when one of the folders was `seen` as another one.
 std::vector<PathChange> RunRenames(const Location& place, std::vector<RenameRow>& rows,
-                                   const KnownFolders& seen, const RenameRule& rule, UndoList& undo,
+                                   const SeenFolders& seen, const RenameRule& rule, UndoList& undo,
                                    OperationHost& host, Progress& progress);
 
 // The pairs that were not undone stay. `rows` follow their entries.

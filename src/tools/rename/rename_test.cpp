@@ -177,7 +177,7 @@ TEST_F(Renaming, AFolderThatTookThePlaceOfTheListedOneIsLeftAlone) {
   host.AnswerAlways(kOk);
   List({"a", "sub\\b"});
   for (const char* name : {"foreign\\a", "foreign\\1", "foreign\\sub\\b"}) Make(name);
-  const KnownFolders seen = FoldersOf(rows);
+  const SeenFolders seen = FoldersOf(rows);
   const auto start = [&] {
     RunRenames({.path = At()}, rows, seen, RenameRule({.name = "[C]"}), undo, host, progress);
   };

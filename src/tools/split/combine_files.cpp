@@ -173,7 +173,7 @@ class Combiner {
   PartFinder finder_ = NewFinder();
   SplitInfo info_;
   std::optional<OutputFile> output_;
-  KnownFolders known_;
+  SeenFolders known_;
   std::string block_ = std::string(kBlockSize, '\0');
   std::uint64_t written_ = 0;
   std::uint32_t crc_ = 0;

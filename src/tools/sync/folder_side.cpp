@@ -132,7 +132,7 @@ class LocalCopy {
   std::unordered_map<std::string, bool> isNew_;                // target folders that are there
   std::vector<std::pair<std::string, std::uint32_t>> locked_;  // they get their modes when they are filled
   std::deque<Group> waiting_;
-  ThreadPool pool_;  // last: its threads use the others
+  ThreadPool pool_{CoreCount()};  // last: its threads use the others
 };
 
 class FolderSide : public SyncSide {

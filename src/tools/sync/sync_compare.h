@@ -23,7 +23,7 @@ struct TreeComparison {
   SyncRequest request = {};
   std::array<std::shared_ptr<SyncSide>, 2> sides = {};
   std::vector<SyncRow> rows = {};
-  KnownFolders places = {};  // of both sides, as they were listed
+  SeenFolders places = {};  // of both sides, as they were listed
 
   bool HasRemoteSide() const { return sides[kLeft]->IsRemote() || sides[kRight]->IsRemote(); }
 };

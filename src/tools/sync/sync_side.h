@@ -37,8 +37,8 @@ struct SyncScan {
 
 struct SideListing {
   ListedFolder base = {};
-  std::string unread = {};   // the first folder or archive that could not be read
-  KnownFolders places = {};  // of a local side: its base and what is mounted below it
+  std::string unread = {};  // the first folder or archive that could not be read
+  SeenFolders places = {};  // of a local side: its base and what is mounted below it
 };
 
 struct Transfer {

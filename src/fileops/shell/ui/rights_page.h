@@ -19,7 +19,7 @@ class RightsPage : public QWidget {
   explicit RightsPage(std::vector<Rights> entries);
   void FocusOwner();
   bool Touched() const { return touched_; }
-  std::optional<RightsChange> Change();  // nothing: an account is unknown, and the user has been told
+  std::optional<RightsChange> Change();  // empty: an account is unknown, and the user was told
 
  private:
   struct Bit {

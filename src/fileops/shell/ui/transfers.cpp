@@ -28,7 +28,8 @@ bool Agrees(QWidget* window, const std::string& question) {
   return Box(window, question, "Zarvane", BoxButtons::YesNo, BoxIcon::Question) == kYes;
 }
 
-// By the folders themselves, so also through links and mounts. How many entries lie there.
+// How many of the entries lie in that folder. The folders themselves are compared, not their paths, so links
+// and mounts count, too.
 std::size_t SortOutThoseIn(const std::string& target, std::vector<FileData>& entries, bool leaveOut) {
   std::map<std::string, bool, std::less<>> known;
   const auto isThere = [&](const FileData& entry) {
@@ -46,7 +47,7 @@ std::function<void(bool)> ForgettingGone(const PanelEntries& taken) {
 }
 
 void DeleteForGood(QWidget* window, Side side, PanelEntries taken, const FoldersSeen& seen) {
-  KnownFolders folders = Await(window, [&](Progress&) { return seen.get(); });
+  SeenFolders folders = Await(window, [&](Progress&) { return seen.get(); });
   auto* job = new PanelJob(window, side, std::move(taken));
   const auto ended = [job, forget = ForgettingGone(job->taken)](bool background) {
     forget(true);

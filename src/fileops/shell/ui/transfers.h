@@ -11,8 +11,8 @@
 namespace shell {
 
 std::vector<FileData> EntriesAt(QWidget* window, const std::vector<std::string>& paths);
-// Entries with full paths into the folder `command.target`. What is moved to where it is stays untouched;
-// what is copied there gets a free name. `ended` is that of GivenTransfer.
+// Brings entries with full paths into the folder `command.target`. An entry that is moved into the folder
+// where it lies stays untouched; one that is copied there gets a free name. `ended` is that of GivenTransfer.
 void BringEntries(QWidget* window, const CopyCommand& command, std::vector<FileData> entries,
                   std::function<void(bool all)> ended = {});
 // "Copy 3 file(s) to ...?", unless the user wants no questions after a drop.

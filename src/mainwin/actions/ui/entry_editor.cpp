@@ -80,7 +80,7 @@ void EntryEditor::Open(Side side) {
   editor.setPalette(widget.List->palette());
   row_ = RowOf(panel);
   seen_ =
-      LookAside([path = PathOfEntry(panel, *item)](KnownFolders& folders) { folders.Note(FolderOf(path)); });
+      LookAside([path = PathOfEntry(panel, *item)](SeenFolders& folders) { folders.Note(FolderOf(path)); });
   editor.Open(PlaceOf(widget, panel), item->LastPart());
   const qsizetype dot = editor.text().lastIndexOf('.');
   if (CurrentSettings()->renameSelOnlyName && !item->IsDir() && dot > 0)

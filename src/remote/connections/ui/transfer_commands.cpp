@@ -103,7 +103,7 @@ void UnpackAndUpload(const ServerWork& work, archives::UnpackRequest request, co
     return;
   work.operation.progress->Total(0);
   work.operation.progress->Action(LoadLangString(text::kUpload));
-  const std::vector<EntryStates::State> states = unpacked.Look();
+  const std::vector<EntryStates::State> states = unpacked.States();
   UploadAll(work, choice, [&](std::size_t i) {
     return states[i] == EntryStates::Done ? LocalTargetOf(folder.Path(), request.entries[i].Name)
                                           : std::nullopt;

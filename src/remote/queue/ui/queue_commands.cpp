@@ -34,7 +34,7 @@ std::optional<ServerFolder> ServerShownIn(Side side) {
 
 std::vector<QueueEntry> CopyEntries(OperationHost& host, QueueEntry::Kind kind, const PanelEntries& taken,
                                     const FoldersSeen& seen, const std::string& typed) {
-  const auto folders = std::make_shared<KnownFolders>();
+  const auto folders = std::make_shared<SeenFolders>();
   const CopyDestination target = Await(MainWindow(), [&](Progress&) {
     *folders = seen.get();
     CopyDestination found = FindDestination(typed, taken);

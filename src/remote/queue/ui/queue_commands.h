@@ -36,6 +36,6 @@ void AddToDownloadList(const ServerFolder& server, const PanelEntries& taken,
 void DownloadFromList();
 void QueueCopies(OperationKind kind, const PanelEntries& taken, const FoldersSeen& seen,
                  const std::string& target,
-                 std::uint32_t flags);  // a CopyQueue
+                 std::uint32_t flags);  // a QueueButton
 
 }  // namespace remote

@@ -62,7 +62,7 @@ RenameWindow::RenameWindow(Location place, std::vector<RenameRow> rows, ListOrde
       place_(std::move(place)),
       fields_(new RenameFields),
       list_(new RenameList(std::move(rows), order)),
-      seen_(LookAside([all = list_->Rows()](KnownFolders& folders) { folders = FoldersOf(all); })) {
+      seen_(LookAside([all = list_->Rows()](SeenFolders& folders) { folders = FoldersOf(all); })) {
   SetTag(this, 1);
   SetHelp(kRenameHelp);
   MinimizesMainWindow();

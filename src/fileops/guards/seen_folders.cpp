@@ -1,4 +1,4 @@
-#include "fileops/guards/known_folders.h"
+#include "fileops/guards/seen_folders.h"
 
 #include <algorithm>
 
@@ -11,20 +11,20 @@
 namespace {
 constexpr int kMostHeld = 64;
 
-// In one step: where links are followed, it is no safer to open the folder above first.
+// By the whole path: where links are followed, it is no safer to open the folder above first.
 IoError OpenByPath(std::string_view path, OpenFolder& folder) {
   return folder.Open({std::string(path), nullptr}, true);
 }
 }  // namespace
 
-KnownFolders::Place KnownFolders::PlaceOf(const OpenFolder* folder) {
+SeenFolders::Place SeenFolders::PlaceOf(const OpenFolder* folder) {
   Entry entry;
   if (!folder || folder->Look(entry) != 0) return {};
   return {entry.volume, entry.inode, folder->RealPath()};
 }
 
 // While it is open, the volume cannot be unmounted.
-KnownFolders::Place KnownFolders::HeldPlaceOf(const std::shared_ptr<const OpenFolder>& folder) {
+SeenFolders::Place SeenFolders::HeldPlaceOf(const std::shared_ptr<const OpenFolder>& folder) {
   Place place = PlaceOf(folder.get());
   if (place.realPath.empty() || held_ >= FoldersToHold(kMostHeld)) return place;
   place.held = folder;
@@ -32,35 +32,36 @@ KnownFolders::Place KnownFolders::HeldPlaceOf(const std::shared_ptr<const OpenFo
   return place;
 }
 
-bool KnownFolders::IsAt(const Place& place, const OpenFolder* folder) {
+bool SeenFolders::IsAt(const Place& place, const OpenFolder* folder) {
   Entry now;
   if (!folder || folder->Look(now) != 0) return place.realPath.empty();
   if (now.volume != place.volume) return false;
   if (now.inode == place.inode) return true;
-  // Not every volume keeps its numbers. There the path tells, unless the folder is seen to lie elsewhere now.
+  // FAT gives a folder another inode when it is mounted or read again. There the path decides, unless the
+  // folder that is held open is seen to lie elsewhere now.
   const std::string itself = place.held ? place.held->RealPath() : std::string();
   Volume volume;
   return folder->RealPath() == place.realPath && (itself.empty() || itself == place.realPath) &&
          VolumeOf(place.realPath, volume) == 0 && !volume.NumbersLast();
 }
 
-void KnownFolders::Note(const HeldPath& folder, bool throughLink) {
+void SeenFolders::Note(const HeldPath& folder, bool throughLink) {
   OpenFolder open;
   places_[AddBackslash(folder.Path())] = open.Open(folder, throughLink) == 0 ? PlaceOf(&open) : Place();
 }
 
-void KnownFolders::NoteIfNew(std::string_view folder) {
+void SeenFolders::NoteIfNew(std::string_view folder) {
   const std::string path = AddBackslash(folder);
   if (places_.contains(path)) return;
   const auto open = std::make_shared<OpenFolder>();
   if (OpenByPath(path, *open) == 0) places_[path] = HeldPlaceOf(open);
 }
 
-void KnownFolders::NoteFolderOf(const HeldPath& entry) {
+void SeenFolders::NoteFolderOf(const HeldPath& entry) {
   places_[std::string(FolderOf(entry.Path()))] = HeldPlaceOf(entry.Folder());
 }
 
-std::optional<HeldPath> KnownFolders::HoldUnlessSwapped(std::string_view path) const {
+std::optional<HeldPath> SeenFolders::HoldUnlessSwapped(std::string_view path) const {
   HeldPath held(path);
   const auto known = places_.find(FolderOf(path));
   if (known == places_.end()) return held;
@@ -71,34 +72,34 @@ std::optional<HeldPath> KnownFolders::HoldUnlessSwapped(std::string_view path) c
   return std::nullopt;
 }
 
-bool KnownFolders::Swapped(std::string_view folder) const {
+bool SeenFolders::Swapped(std::string_view folder) const {
   const auto known = places_.find(AddBackslash(folder));
   OpenFolder open;
   return known != places_.end() && OpenByPath(folder, open) == 0 && !IsAt(known->second, &open);
 }
 
-void KnownFolders::Add(const KnownFolders& other) {
+void SeenFolders::Add(const SeenFolders& other) {
   since_ = std::min(since_, other.since_);
   places_.insert(other.places_.begin(), other.places_.end());
   held_ += other.held_;
 }
 
-KnownFolders KnownFolders::Around(const std::vector<std::string>& paths) const {
-  KnownFolders part;
+SeenFolders SeenFolders::Around(const std::vector<std::string>& paths) const {
+  SeenFolders part;
   part.since_ = since_;
   for (const std::string& path : paths)
     if (const auto known = places_.find(FolderOf(path)); known != places_.end()) part.places_.insert(*known);
   return part;
 }
 
-void KnownFolders::NoteAround(std::string_view folder, const std::vector<FileData>& entries) {
+void SeenFolders::NoteAround(std::string_view folder, const std::vector<FileData>& entries) {
   for (const FileData& entry : entries) {
     const std::string path = AddBackslash(folder) + entry.Name;
     if (!entry.IsParent() && !places_.contains(FolderOf(path))) NoteFolderOf(path);
   }
 }
 
-HeldPath KnownFolders::Hold(const std::string& path) {
+HeldPath SeenFolders::HoldEntryOfJob(const std::string& path) {
   if (last_.Folder() && FolderOf(last_.Path()) == FolderOf(path)) return {path, last_.Folder()};
   const HeldPath entry(path);
   if (!IsAt(places_[std::string(FolderOf(path))], entry.Folder().get()))

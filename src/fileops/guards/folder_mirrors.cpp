@@ -1,4 +1,4 @@
-#include "fileops/guards/folder_views.h"
+#include "fileops/guards/folder_mirrors.h"
 
 #include <optional>
 
@@ -12,8 +12,8 @@
 
 namespace {
 
-// Whether device and inode say all about two existing folders: they see through a bind mount, but the way up
-// to the parents leaves it sideways.
+// Whether device and inode suffice to compare two existing folders. They do for a bind mount, but not for
+// what lies above it: its parents are other folders than those of the real one.
 bool NumbersTell(std::string_view a, std::string_view b, bool ofParents) {
   Volume first, second;
   if (VolumeOf(a, first) != 0 || VolumeOf(b, second) != 0) return false;
@@ -21,32 +21,34 @@ bool NumbersTell(std::string_view a, std::string_view b, bool ofParents) {
   return !ofParents || first.id != second.id || OnSameMount(a, b);
 }
 
-// Nothing: `marked` takes no mark, somebody has deleted it before it was seen, or `other` does not answer.
+// Whether a mark in the folder `marked` shows in `other`. An empty result is unknown: `marked` takes no mark,
+// somebody has deleted it before it was seen, or `other` does not answer.
 std::optional<bool> MarkShows(std::string_view marked, std::string_view other) {
   const FolderMark mark(marked);
   if (mark.IsMissingIn(other)) return mark.ShowsIn(marked) ? std::optional(false) : std::nullopt;
   return mark.ShowsIn(other) ? std::optional(true) : std::nullopt;
 }
 
-bool MayBeView(std::string_view folder) {
+bool MayBeMirror(std::string_view folder) {
   Volume volume;
   return VolumeOf(folder, volume) != 0 || !volume.ShowsOwnFilesOnly();
 }
 
-// A view that remembers its listings does not show what was made behind it, but what is made through it gets
-// there.
-std::optional<bool> IsViewOf(std::string_view view, std::string_view folder) {
-  FolderMark mark(view, FolderMark::Kind::Folder);
+// A caching mirror may miss a folder that was made in the real one, but a folder made through the mirror is
+// in both. An empty result is unknown.
+std::optional<bool> IsMirrorOf(std::string_view mirror, std::string_view folder) {
+  FolderMark mark(mirror, FolderMark::Kind::Folder);
   if (mark.ShowsIn(folder)) return true;
-  return MayBeView(folder) ? mark.GoesAlsoFrom(folder) : false;
+  return MayBeMirror(folder) ? mark.GoesAlsoFrom(folder) : false;
 }
 
-// Nothing: no mark can tell just now.
+// An empty result is unknown: no mark can be made just now.
 std::optional<bool> IsOneFolder(std::string_view source, std::string_view target, bool sourceGoes) {
   if (NumbersTell(source, target, false)) return false;
   if (sourceGoes) {
-    const std::optional<bool> view = MayBeView(source) ? IsViewOf(source, target) : IsViewOf(target, source);
-    if (view != false) return view;
+    const std::optional<bool> mirrors =
+        MayBeMirror(source) ? IsMirrorOf(source, target) : IsMirrorOf(target, source);
+    if (mirrors != false) return mirrors;
   }
   const std::optional<bool> shows = MarkShows(target, source);
   return shows ? shows : MarkShows(source, target);
@@ -67,7 +69,7 @@ bool ShowsBelow(const FolderMark& mark, std::string_view marked, std::string_vie
   return false;
 }
 
-// Whether `folder` is one of the folders on the way to `path`.
+// Whether `folder` is one of the parents of `path`.
 bool LiesAbove(std::string_view folder, std::string_view path) {
   const FolderMark mark(folder);
   for (std::size_t end; (end = path.rfind('\\')) != path.npos;)
@@ -83,7 +85,7 @@ bool LookAlike(std::string_view a, std::string_view b) {
 
 }  // namespace
 
-bool ViewIsStale(Operation& operation, std::string_view file, const Entry& seen) {
+bool IsStale(Operation& operation, std::string_view file, const Entry& seen) {
   const Volume& volume = operation.VolumeFacts(seen.volume, FolderOf(file));
   if (!seen.IsPlainFile() || !volume.MayRemember()) return false;
   File opened;
@@ -96,19 +98,19 @@ bool ViewIsStale(Operation& operation, std::string_view file, const Entry& seen)
   return error ? error == io::kFault || error == io::kNotFound : seen.size > 0 && count == 0;
 }
 
-FolderViews::Verdict FolderViews::Compare(std::string_view source, std::string_view target) {
-  if (!SameNoCase(NameOf(source), NameOf(target))) return Two;
+FolderMirrors::Verdict FolderMirrors::Compare(std::string_view source, std::string_view target) {
+  if (!SameNoCase(NameOf(source), NameOf(target))) return Different;
   const std::string from(FolderOf(source)), to(FolderOf(target));
   auto known = same_.find({from, to});
   if (known == same_.end()) {
     const std::optional<bool> one = IsOneFolder(from, to, kind_ == OperationKind::Move);
-    if (!one) return CanCreateIn(to) && LookAlike(source, target) ? Unsure : Two;
+    if (!one) return CanCreateIn(to) && LookAlike(source, target) ? Unknown : Different;
     known = same_.emplace(std::pair(from, to), *one).first;
   }
-  return known->second && SameEntry(to + std::string(NameOf(source)), target) ? One : Two;
+  return known->second && SameEntry(to + std::string(NameOf(source)), target) ? Same : Different;
 }
 
-Nesting NestingByView(std::string_view source, std::string_view target, std::stop_token stop) {
+Nesting NestingByMirror(std::string_view source, std::string_view target, std::stop_token stop) {
   const bool exists = IsDirectory(target);
   const std::string_view nearest = exists ? target : FolderOf(target);
   if (NumbersTell(source, nearest, true)) return Nesting::Apart;
