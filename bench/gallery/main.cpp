@@ -13,6 +13,7 @@
 #include <vector>
 
 #include "fileops/ui/comment_dialog.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "foundation/ui/application.h"
 #include "foundation/ui/controls/controls.h"
@@ -44,7 +45,7 @@ struct Exhibit {
 
 std::shared_ptr<Progress> RunningCopy() {
   auto progress = std::make_shared<Progress>();
-  progress->Action(LoadLangString(664 /* Copy: */));
+  progress->Action(LoadLangString(text::kCopyAction));
   progress->Names(kLongPath, "d:\\backup\\pictures\\day one, morning.jpeg");
   progress->Total(1000);
   progress->File(400, 200);
@@ -118,7 +119,7 @@ std::vector<Exhibit> Exhibits() {
              {.text = std::string("Overwrite: ") + kLongPath +
                       "\n1 234 567 bytes, 24.12.2024 18:00:00\nWith file:\nd:\\day one, morning.jpeg\n"
                       "1 234 999 bytes, 25.12.2024 09:30:00",
-              .buttons = LoadLangString(13 /* Overwrite, Skip ... */)});
+              .buttons = LoadLangString(text::kOverwriteButtons)});
        }},
       {"question-two",
        [](QWidget* window) { GuiHost(window).Ask({.text = "Go on?", .buttons = "&Yes;&No"}); }},

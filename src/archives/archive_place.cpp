@@ -5,13 +5,13 @@
 #include <mutex>
 
 #include "archives/archive_listing.h"
-#include "archives/archive_texts.h"
 #include "archives/pack/panel_changes.h"
 #include "archives/packers/plugin_registry.h"
 #include "archives/unpack/unpack.h"
 #include "foundation/files/edited_copies.h"
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "panels/model/inner_archives.h"
 #include "panels/tabs/folder_tabs.h"
@@ -59,7 +59,7 @@ void TellDamaged(std::string_view archive, const std::string& fault = {}) {
   PanelHost().Beep(BeepKind::Warning);
   PanelHost().Box({.text = fault.empty()
                                ? LoadLangString(text::kErrorInPackedFile) + DisplayName(archive) + "!"
-                               : LoadLangString(text::kPluginFault) + "\r" + fault,
+                               : LoadLangString(text::kPackerPluginDoesNotLoad) + "\r" + fault,
                    .icon = BoxIcon::Warning});
 }
 
@@ -68,7 +68,7 @@ void TellAtEntering(std::string_view archive, const TableOfContents& contents) {
   if (!contents.Complete() && !contents.HeadersEncrypted()) TellDamaged(archive);
   if (contents.Type() == kArj && !contents.Entries().empty() &&
       (contents.Entries().front().flags & flag::kMultiVolume))
-    PanelHost().Box({.text = LoadLangString(text::kArjVolume), .icon = BoxIcon::Warning});
+    PanelHost().Box({.text = LoadLangString(text::kArjVolumesOnlyUnpack), .icon = BoxIcon::Warning});
 }
 
 // The copy of an archive that lies in another one. The write-backs of files that were taken out of it hold on
@@ -240,7 +240,7 @@ LocalContents ArchivePlace::Contents(const Location& place, std::span<const File
   Unattended nobody;
   Operation operation(host ? *host : nobody, std::shared_ptr<Progress>(&progress, [](Progress*) {}));
   operation.flags = overwrite::kAll | overwrite::kReadOnly | overwrite::kHidden;
-  progress.Text(LoadLangString(text::kUnpacking));
+  progress.Text(LoadLangString(text::kUnpackAction));
   EntryStates states(entries.size());
   const UnpackResult result = UnpackFiles(request, operation, &states);
   operation.Finish();
@@ -255,11 +255,12 @@ LocalContents ArchivePlace::Contents(const Location& place, std::span<const File
     const auto original = std::make_shared<PackedOriginal>(
         PackedOriginal{request.archive, request.type, entries[i], result.password});
     original->version = original->VersionIn(result.contents);
-    contents.files.push_back({.path = std::string(*request.target).append(request.NameInTarget(name)),
-                              .question = FormatText(text::kRepack, DisplayName(NameOf(name)), shown),
-                              .writeBack = [original, keeps](const std::string& copy) {
-                                return RepackEditedCopy(copy, *original);
-                              }});
+    contents.files.push_back(
+        {.path = std::string(*request.target).append(request.NameInTarget(name)),
+         .question = FormatText(text::kRepackChangedFile, DisplayName(NameOf(name)), shown),
+         .writeBack = [original, keeps](const std::string& copy) {
+           return RepackEditedCopy(copy, *original);
+         }});
   }
   return contents;
 }

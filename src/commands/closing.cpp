@@ -6,14 +6,13 @@
 
 #include "commands/subsystem.h"
 #include "foundation/files/edited_copies.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "foundation/work/messages.h"
 #include "foundation/work/progress.h"
 #include "panels/panel_settings.h"
 
 namespace {
-
-enum Text { kSearchRuns = 130, kCopiesAreOpen = 168, kOperationsRun = 1237 };
 
 bool closing = false;
 
@@ -39,11 +38,12 @@ bool MayClose(const OpenWork& work, OperationHost& host) {
   if (work.foreground || work.viewerSearch) host.Beep(BeepKind::Warning);
   if (work.foreground) return false;
   if (work.viewerSearch) {
-    host.Box({.text = LoadLangString(kSearchRuns), .icon = BoxIcon::Warning});
+    host.Box({.text = LoadLangString(text::kSearchRunsInViewer), .icon = BoxIcon::Warning});
     return false;
   }
-  if (work.openCopies && !Confirm(host, LoadLangString(kCopiesAreOpen))) return false;
-  if (work.background > 0 && !Confirm(host, FormatText(kOperationsRun, work.background))) return false;
+  if (work.openCopies && !Confirm(host, LoadLangString(text::kTemporaryFilesAreOpen))) return false;
+  if (work.background > 0 && !Confirm(host, FormatText(text::kOperationsInBackground, work.background)))
+    return false;
   OfferEditedCopies(host);
   return true;
 }

@@ -4,6 +4,7 @@
 #include <iterator>
 
 #include "commands/subsystem.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "panels/load.h"
 #include "panels/model/location.h"
@@ -134,8 +135,7 @@ void Run(const FileKeyAnswer& answer, const Modifiers& held, int option) {
 
 void RunFileOrder(const FileOrder& order) {
   if (order.call == FileCall::NotInArchives) {
-    PanelHost().Box(
-        {.text = LoadLangString(160 /* cannot be used with packed files */), .icon = BoxIcon::Warning});
+    PanelHost().Box({.text = LoadLangString(text::kNotWithPackedFiles), .icon = BoxIcon::Warning});
     return;
   }
   const FileCallRow* engine = FindFileCall(order.call);

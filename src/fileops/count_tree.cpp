@@ -1,10 +1,10 @@
 #include "fileops/count_tree.h"
 
-#include "fileops/file_texts.h"
 #include "foundation/files/drives.h"
 #include "foundation/files/tree_walk.h"
 #include "foundation/text/number_text.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "platform/drives/volumes.h"
 
@@ -76,24 +76,22 @@ std::string FormatOccupiedSpaceText(const TreeSum& sum, std::int64_t sourceClust
                                     std::int64_t targetCluster) {
   const std::string size = Int64ToStrSep(sum.size), files = Int64ToStrSep(sum.files);
   std::string text = sum.folders > 0
-                         ? FormatText(file_text::kSpaceOfFolders, size, files, Int64ToStrSep(sum.folders))
-                         : FormatText(file_text::kSpaceOfFiles, size, files);
+                         ? FormatText(text::kSpaceOfFolders, size, files, Int64ToStrSep(sum.folders))
+                         : FormatText(text::kSpaceOfFiles, size, files);
   if (sourceCluster > 0)
-    text +=
-        FormatText(file_text::kSpaceOnSource, Int64ToStrSep(sum.usedOnSource), Int64ToStrSep(sourceCluster));
+    text += FormatText(text::kSpaceOnSource, Int64ToStrSep(sum.usedOnSource), Int64ToStrSep(sourceCluster));
   else if (targetCluster > 0)
     text += "\r\r";
   if (targetCluster > 0)
-    text += FormatText(file_text::kSpaceOnTarget, Int64ToStrSep(sum.neededOnTarget),
-                       Int64ToStrSep(targetCluster));
+    text += FormatText(text::kSpaceOnTarget, Int64ToStrSep(sum.neededOnTarget), Int64ToStrSep(targetCluster));
   return text;
 }
 
 std::string DriveSpaceText(std::string_view path) {
   Volume volume;
   if (VolumeOf(path, volume) != 0) return {};
-  const std::string kilo = " " + LoadLangString(file_text::kKilo);
+  const std::string kilo = " " + LoadLangString(text::kKiloLetter);
   return "\r\n" + volume.root + " :  " + Int64ToStrSep(static_cast<std::int64_t>(volume.free / 1024)) + kilo +
-         LoadLangString(file_text::kOf) + Int64ToStrSep(static_cast<std::int64_t>(volume.total / 1024)) +
-         kilo + LoadLangString(file_text::kFree);
+         LoadLangString(text::kOf) + Int64ToStrSep(static_cast<std::int64_t>(volume.total / 1024)) + kilo +
+         LoadLangString(text::kFree);
 }

@@ -12,7 +12,7 @@
 
 #include "fileops/copy/copy_engine.h"
 #include "fileops/copy/copy_worker.h"
-#include "fileops/file_texts.h"
+#include "fileops/question_buttons.h"
 #include "fileops/test_support.h"
 #include "foundation/files/look_up.h"
 #include "foundation/files/tree_walk.h"

@@ -2,10 +2,10 @@
 
 #include <vector>
 
-#include "fileops/file_texts.h"
 #include "fileops/typed_names.h"
 #include "foundation/files/look_up.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "panels/tree/tree_cache.h"
 #include "platform/files/folders.h"
@@ -42,6 +42,6 @@ NewFolder MakeFolderAt(std::string_view base, std::string_view name) {
 }
 
 std::string NotMadeText(std::string_view name, IoError error) {
-  return FormatText(error == io::kDenied ? file_text::kAccessDenied : file_text::kFolderNotCreated,
+  return FormatText(error == io::kDenied ? text::kAccessDeniedOnFile : text::kFolderNotCreated,
                     DisplayName(name));
 }

@@ -1,7 +1,7 @@
 #include "fileops/operation.h"
 
-#include "fileops/file_texts.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "panels/tree/tree_cache.h"
 #include "panels/write_errors.h"
@@ -12,7 +12,7 @@ constexpr std::int64_t kMostUnflushed = 32 << 20;
 
 bool Operation::GoOn() {
   if (progress->GoOn()) return true;
-  if (!std::exchange(abortTold_, true)) TellUser(host, LoadLangString(file_text::kUserAbort));
+  if (!std::exchange(abortTold_, true)) TellUser(host, LoadLangString(text::kUserAbort));
   return false;
 }
 

@@ -107,6 +107,6 @@ struct Operation {
   bool abortTold_ = false;
 };
 
-// Beeps and asks. file_texts.h names the buttons and their answers.
+// Beeps and asks. question_buttons.h names the buttons and their answers.
 int AskUser(OperationHost& host, std::string text, std::string buttons, BeepKind beep = BeepKind::Question);
 void TellUser(OperationHost& host, std::string text);

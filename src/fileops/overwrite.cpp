@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "fileops/file_texts.h"
+#include "fileops/question_buttons.h"
 #include "fileops/typed_names.h"
 #include "foundation/files/file_version.h"
 #include "foundation/files/look_up.h"
@@ -10,6 +10,7 @@
 #include "foundation/text/file_date.h"
 #include "foundation/text/number_text.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "platform/ascii.h"
 #include "platform/paths.h"
@@ -36,7 +37,7 @@ FileFacts FactsOf(std::string_view path, bool version) {
 
 std::string Described(int heading, std::string_view path, const FileFacts& facts) {
   std::string text =
-      LoadLangString(heading) + ShortPath(path) + (heading == file_text::kWithFileHeading ? "?" : "");
+      LoadLangString(heading) + ShortPath(path) + (heading == text::kWithFileHeading ? "?" : "");
   if (facts.date >= kNoDate) return text;
   text += "\r          " + Int64ToStrSep(facts.size) + " Byte, " + FormatDosDate(facts.date, true) + " " +
           FormatDosTime(facts.date, true);
@@ -56,7 +57,7 @@ IoError RenameToFreeName(std::string_view target) {
 OverwriteAnswer MoveTargetAside(OperationHost& host, std::string_view target, std::string_view reach) {
   using Buttons = buttons::SkipRetryAbort;
   while (RenameToFreeName(reach) != 0) {
-    const int answer = AskUser(host, FormatText(file_text::kAccessDenied, ShortPath(target)),
+    const int answer = AskUser(host, FormatText(text::kAccessDeniedOnFile, ShortPath(target)),
                                LoadLangString(Buttons::kText), BeepKind::Warning);
     if (answer != Buttons::kRetry) return answer == Buttons::kSkip ? kSkip : kCancelAll;
     if (!PathExists(reach)) break;
@@ -66,23 +67,23 @@ OverwriteAnswer MoveTargetAside(OperationHost& host, std::string_view target, st
 
 bool MayAppend(OperationHost& host) {
   if (!CurrentSettings()->appendWarning) return true;
-  return host.Box({.text = LoadLangString(file_text::kAppendWarning),
-                   .caption = RemoveAmpersand(LoadLangString(file_text::kAppendButton)),
+  return host.Box({.text = LoadLangString(text::kAppendWarning),
+                   .caption = RemoveAmpersand(LoadLangString(text::kAppend)),
                    .buttons = BoxButtons::YesNo,
                    .icon = BoxIcon::Question}) == kYes;
 }
 
 int AskWhatToDo(OperationHost& host, std::string_view source, std::string_view target,
                 const FileFacts& sourceFacts, const FileFacts& targetFacts, const OverwriteOptions& options) {
-  Question question{.text = Described(file_text::kOverwriteHeading, target, targetFacts) + "\r\r" +
-                            Described(file_text::kWithFileHeading, source, sourceFacts),
-                    .buttons = LoadLangString(file_text::kOverwriteButtons),
+  Question question{.text = Described(text::kOverwriteHeading, target, targetFacts) + "\r\r" +
+                            Described(text::kWithFileHeading, source, sourceFacts),
+                    .buttons = LoadLangString(text::kOverwriteButtons),
                     .leftAligned = true};
   // Rename is the seventh button, so Append, the eighth, never stands alone.
   if (options.offerRename || options.offerAppend || options.offerResume)
-    question.buttons += "\t" + LoadLangString(file_text::kRenameButton);
-  if (options.offerAppend) question.buttons += ";" + LoadLangString(file_text::kAppendButton);
-  if (options.offerResume) question.buttons += ";" + LoadLangString(file_text::kResumeButton);
+    question.buttons += "\t" + LoadLangString(text::kRename);
+  if (options.offerAppend) question.buttons += ";" + LoadLangString(text::kAppend);
+  if (options.offerResume) question.buttons += ";" + LoadLangString(text::kResume);
   for (;;) {
     host.Beep(BeepKind::Question);
     const int answer = host.Ask(question);
@@ -95,11 +96,10 @@ struct ProtectedQuestion {
   std::uint32_t readOnly, hidden;
   int readOnlyText, hiddenText, buttons;
 };
-constexpr ProtectedQuestion kReplacing = {overwrite::kReadOnly, overwrite::kHidden,
-                                          file_text::kOverwriteReadOnly, file_text::kOverwriteHidden,
-                                          buttons::OneAllSkip::kOverwriteText};
+constexpr ProtectedQuestion kReplacing = {overwrite::kReadOnly, overwrite::kHidden, text::kOverwriteReadOnly,
+                                          text::kOverwriteHidden, buttons::OneAllSkip::kOverwriteText};
 constexpr ProtectedQuestion kDeleting = {overwrite::kDeleteReadOnly, overwrite::kDeleteHidden,
-                                         file_text::kDeleteReadOnly, file_text::kDeleteHidden,
+                                         text::kDeleteReadOnly, text::kDeleteHidden,
                                          buttons::OneAllSkip::kDeleteText};
 
 CopyResult AskProtected(OperationHost& host, std::string_view path, std::uint8_t attributes,
@@ -188,8 +188,8 @@ bool IsProtected(const Entry& entry, std::uint32_t flags) {
 }
 
 bool AskNewFileName(OperationHost& host, std::string& path, decltype(&WithTypedName) withName) {
-  TextQuestion question{.caption = RemoveAmpersand(LoadLangString(file_text::kRenameButton)),
-                        .prompt = LoadLangString(file_text::kNewNamePrompt),
+  TextQuestion question{.caption = RemoveAmpersand(LoadLangString(text::kRename)),
+                        .prompt = LoadLangString(text::kNewName),
                         .text = std::string(NameOf(path))};
   if (host.AskText(question) != kOk || question.text.empty()) return false;
   path = withName(path, question.text);
@@ -205,7 +205,7 @@ std::string WithTypedName(std::string_view path, std::string_view typed) {
 
 std::string RetryButtons() {
   std::string buttons = LoadLangString(buttons::SkipRetryAbort::kText),
-              all = LoadLangString(file_text::kOverwriteButtons);
+              all = LoadLangString(text::kOverwriteButtons);
   const std::size_t last = all.rfind(';');
   all = last == all.npos ? "Skip all" : all.substr(last + 1);
   const std::size_t abort = buttons.rfind(';');

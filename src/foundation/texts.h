@@ -1,4 +1,7 @@
-// Texts for the user by number: from the language file, else from the built-in table (resources/texts.lng).
+// Texts for the user: from the language file, else from the built-in table (resources/texts.lng). Both number
+// them; the code names the numbers by foundation/text_ids.h.
+//
+//   LoadLangString(text::kNoFilesSelected)   FormatText(text::kCannotRead, ShortPath(path))
 #pragma once
 
 #include <concepts>

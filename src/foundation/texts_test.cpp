@@ -7,6 +7,7 @@
 #include <thread>
 
 #include "foundation/language_file.h"
+#include "foundation/text_ids.h"
 #include "platform/process/environment.h"
 #include "platform/test_support.h"
 
@@ -77,15 +78,15 @@ TEST(Texts, PlaceholdersTakeOnlyWhatFits) {
 }
 
 TEST(Texts, ATranslationThatAsksForOtherValuesGivesWay) {
-  std::string builtIn = FormatText(170, "a.txt", "b.zip");
+  std::string builtIn = FormatText(text::kRepackChangedFile, "a.txt", "b.zip");
   EXPECT_EQ(builtIn, "The file a.txt has changed. Do you want to repack it into b.zip?");
   SetLanguage({{51, "Nichts markiert!"}, {170, "%s -> %s"}}, false);
-  EXPECT_EQ(LoadLangString(51), "Nichts markiert!");
-  EXPECT_EQ(LoadLangString(4002), "Cancel");
-  EXPECT_EQ(FormatText(170, "a.txt", "b.zip"), "a.txt -> b.zip");
+  EXPECT_EQ(LoadLangString(text::kNoFilesSelected), "Nichts markiert!");
+  EXPECT_EQ(LoadLangString(text::kCancel), "Cancel");
+  EXPECT_EQ(FormatText(text::kRepackChangedFile, "a.txt", "b.zip"), "a.txt -> b.zip");
   for (const char* wrong : {"%s %s %s", "%i %s", "%s%s%s%s%s%s"}) {
     SetLanguage({{170, wrong}}, false);
-    EXPECT_EQ(FormatText(170, "a.txt", "b.zip"), builtIn) << wrong;
+    EXPECT_EQ(FormatText(text::kRepackChangedFile, "a.txt", "b.zip"), builtIn) << wrong;
   }
   SetLanguage({}, false);
 }
@@ -96,7 +97,7 @@ TEST(Texts, TheLanguageChangesWhileWorkersRead) {
   for (int i = 0; i < 3; ++i) {
     workers.emplace_back([&] {
       while (!done) {
-        std::string text = LoadLangString(4001);
+        std::string text = LoadLangString(text::kOk);
         EXPECT_TRUE(text == "OK" || text == "Gut") << text;
       }
     });
@@ -110,9 +111,9 @@ TEST(Texts, TheLanguageChangesWhileWorkersRead) {
 TEST(Texts, EveryBuiltInTextIsFound) {
   std::size_t lines = std::count(BuiltInTexts.begin(), BuiltInTexts.end(), '\n');
   EXPECT_EQ(LanguageFile(BuiltInTexts).Texts().size(), lines);
-  EXPECT_EQ(LoadLangString(1520), " of ");
-  EXPECT_EQ(LoadLangString(1010), "\\StringFileInfo\\");
-  EXPECT_EQ(FormatText(106, "a.txt"), "Copy \"a.txt\" to");
+  EXPECT_EQ(LoadLangString(text::kOf), " of ");
+  EXPECT_EQ(LoadLangString(text::kStringFileInfo), "\\StringFileInfo\\");
+  EXPECT_EQ(FormatText(text::kCopyOneTo, "a.txt"), "Copy \"a.txt\" to");
 }
 
 class LoadLanguage : public PrivateFolders {
@@ -122,18 +123,19 @@ class LoadLanguage : public PrivateFolders {
 
 TEST_F(LoadLanguage, ReadsUtf8AndOldCodePages) {
   LoadLanguageFile(Make("utf8.lng", "51=Ничего\r\n4001=\xC3\x84h\r\n"));
-  EXPECT_EQ(LoadLangString(51) + LoadLangString(4001), "НичегоÄh");
+  EXPECT_EQ(LoadLangString(text::kNoFilesSelected) + LoadLangString(text::kOk), "НичегоÄh");
   std::string old = Make("old.lng", "righttoleft\r\n51=\xCD\xE5\xF2 Quivan\r\n4001=\\304\r\n");
   LoadLanguageFile(old, 204);
-  EXPECT_EQ(LoadLangString(51), "Нет Zarvane");
+  EXPECT_EQ(LoadLangString(text::kNoFilesSelected), "Нет Zarvane");
   EXPECT_TRUE(LangRightToLeft());
   SetEnv("LANGFOLDER", HostAt());
   LoadLanguageFile("%LANGFOLDER%\\old.lng");
-  EXPECT_EQ(LoadLangString(4001), "Ä");
+  EXPECT_EQ(LoadLangString(text::kOk), "Ä");
   LoadLanguageFile(Make("empty.lng", "51=\r\n4001=\r\n"));
-  EXPECT_EQ(LoadLangString(51) + LoadLangString(4001), "OK") << "only controls keep their text";
+  EXPECT_EQ(LoadLangString(text::kNoFilesSelected) + LoadLangString(text::kOk), "OK")
+      << "only controls keep their text";
   LoadLanguageFile(At("missing.lng"));
-  EXPECT_EQ(LoadLangString(4001), "OK");
+  EXPECT_EQ(LoadLangString(text::kOk), "OK");
   EXPECT_FALSE(LangRightToLeft());
 }
 

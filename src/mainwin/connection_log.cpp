@@ -2,6 +2,7 @@
 
 #include <string_view>
 
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 
 namespace {
@@ -17,8 +18,7 @@ bool IsProgress(std::string_view line, int text) {
 
 bool Renews(std::string_view line, std::string_view last) {
   if (ConnectionOf(line) != ConnectionOf(last)) return false;
-  constexpr int kDownload = 1184, kUpload = 1188;
-  for (const int text : {kDownload, kUpload})
+  for (const int text : {text::kDownload, text::kUpload})
     if (IsProgress(line, text) && IsProgress(last, text)) return true;
   return false;
 }

@@ -4,6 +4,7 @@
 
 #include "foundation/files/drives.h"
 #include "foundation/settings.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "platform/paths.h"
 
@@ -16,7 +17,7 @@ std::string HintOf(const Drive& drive) {
   if (!own.empty()) return own;
   switch (drive.kind) {
     case VolumeKind::Removable:
-      return LoadLangString(24 /* Removable disk */);
+      return LoadLangString(text::kRemovableDisk);
     case VolumeKind::Cd:
       return "CD-ROM";
     case VolumeKind::Ram:

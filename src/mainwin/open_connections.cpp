@@ -1,6 +1,7 @@
 #include "mainwin/open_connections.h"
 
 #include "foundation/files/drives.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "panels/model/fs_plugin_list.h"
 #include "platform/desktop/network.h"
@@ -23,6 +24,6 @@ std::vector<DriveButton> ConnectionButtons() {
     buttons.push_back(
         {static_cast<char>('0' + connection->slot), DriveGlyph::Connection, connection->Title()});
   if ((IsDriveAllowed('\\') && CanEnumNetwork()) || FsPluginsConfigured())
-    buttons.push_back({'\\', DriveGlyph::Neighborhood, LoadLangString(1151 /* Network Neighborhood */)});
+    buttons.push_back({'\\', DriveGlyph::Neighborhood, LoadLangString(text::kNetworkNeighborhood)});
   return buttons;
 }

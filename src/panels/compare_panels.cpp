@@ -5,6 +5,7 @@
 #include <unordered_set>
 
 #include "foundation/settings.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "panels/drawing/path_display.h"
 #include "panels/load.h"
@@ -12,7 +13,6 @@
 
 namespace {
 
-constexpr int kLookIdentical = 117, kSameDirectory = 1535;
 constexpr DosTime kDatePart = 0xFFFF0000, kMidnight = 0xC000;  // 24:00:00
 
 struct Stamp {
@@ -64,7 +64,7 @@ class Partners {
 bool MayCompare() {
   const Location& place = Panel(kLeft).location;
   if (place.Kind() == PlaceKind::None || place != Panel(kRight).location) return true;
-  return PanelHost().Box({.text = LoadLangString(kSameDirectory),
+  return PanelHost().Box({.text = LoadLangString(text::kBothSidesShowSameFolder),
                           .caption = PathForDisplay(place.FullPath()),
                           .buttons = BoxButtons::OkCancel,
                           .icon = BoxIcon::Error}) == kOk;
@@ -94,7 +94,7 @@ void MarkDifferences(bool hideEqual) {
   }
   if (different > 0) return;
   PanelHost().Beep(BeepKind::Default);
-  PanelHost().Box({.text = LoadLangString(kLookIdentical), .icon = BoxIcon::Information});
+  PanelHost().Box({.text = LoadLangString(text::kFoldersLookIdentical), .icon = BoxIcon::Information});
 }
 
 }  // namespace

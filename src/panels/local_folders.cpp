@@ -4,6 +4,7 @@
 #include "foundation/files/tree_walk.h"
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "panels/tree/tree_cache.h"
 #include "panels/tree/tree_panel.h"
@@ -17,7 +18,7 @@ void ShowNoDrive(Side side) {
   panel.listing = Listing::Stale;
   panel.listKind = PanelListKind::Location;
   panel.branchView = false;
-  panel.infoText = LoadLangString(53 /* Drive not found */);
+  panel.infoText = LoadLangString(text::kDriveNotFound);
   panel.SetPath({});
   PanelHost().Beep(BeepKind::Error);
 }

@@ -9,6 +9,7 @@
 #include "foundation/settings.h"
 #include "foundation/text/mask_list.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "panels/model/file_comments.h"
 #include "panels/model/match_file.h"
@@ -288,11 +289,10 @@ FolderAnswer ReadPanelFolder(const FolderRequest& request, OperationHost& host, 
 }
 
 void TellNotOpened(OperationHost& host, std::string_view path, IoError error) {
-  constexpr int kAccessDenied = 0, kNotFound = 30005;
   const std::string shown = DisplayName(path);
   host.Beep(BeepKind::Error);
-  host.Box({.text = error == io::kDenied ? FormatText(kAccessDenied, shown)
-                                         : LoadLangString(kNotFound) + "\r" + shown,
+  host.Box({.text = error == io::kDenied ? FormatText(text::kAccessDeniedOnFile, shown)
+                                         : LoadLangString(text::kNotFound) + "\r" + shown,
             .icon = BoxIcon::Warning});
 }
 

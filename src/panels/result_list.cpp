@@ -4,6 +4,7 @@
 #include <map>
 
 #include "foundation/text/path_text.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "panels/load.h"
 #include "panels/model/view_mode.h"
@@ -12,7 +13,6 @@
 
 namespace {
 
-constexpr int kSearchResult = 656;
 constexpr int kRowsAbove = 10;  // of a found file
 
 // What was overwritten becomes "".
@@ -41,7 +41,7 @@ void ShowResultsInPanel(Side side, tfilecollection list, PanelListKind kind) {
   panel.listKind = kind;
   panel.listing = Listing::Changed;
   panel.branchView = false;
-  panel.infoText = LoadLangString(kSearchResult);
+  panel.infoText = LoadLangString(text::kSearchResult);
   panel.SetList(std::move(list));
   panel.RestorePanelPosition({});
   panel.SetPath({});

@@ -5,6 +5,7 @@
 #include "foundation/files/checksums.h"
 #include "foundation/settings.h"
 #include "foundation/text/number_text.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "platform/ascii.h"
 
@@ -12,7 +13,6 @@ namespace remote {
 namespace {
 
 constexpr char kSection[] = "firewall";
-constexpr int kTransparentText = 1411;  // "<Transparent>"
 constexpr std::size_t kCheckDigits = 8;
 
 struct Keys {
@@ -35,7 +35,7 @@ int ReadMethod(int number) {
 std::string MethodMark(int method) {
   switch (static_cast<FirewallMode>(method)) {
     case FirewallMode::Transparent:
-      return LoadLangString(kTransparentText);
+      return LoadLangString(text::kTransparentFirewall);
     case FirewallMode::HttpProxy:
       return " <HTTP>";
     case FirewallMode::Socks4:

@@ -5,6 +5,7 @@
 
 #include "foundation/text/dos_time.h"
 #include "foundation/text/number_text.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "platform/clock.h"
 #include "platform/paths.h"
@@ -14,7 +15,6 @@ namespace remote {
 namespace {
 
 constexpr int kShowEveryMs = 200;
-constexpr int kPaused = 1470;
 
 std::string WithOneDecimal(double value) {
   const long long tenths = std::llround(value * 10);
@@ -64,7 +64,7 @@ void TransferMeter::Show(bool paused) {
   shownAt_ = NowMs();
   if (size_) job_.events.Percent(static_cast<int>(std::min(100.0, std::round(100.0 * reached_ / size_))));
   std::string line = LoadLangString(static_cast<int>(direction_)) + ": " + Int64ToStrSep(reached_) + " bytes";
-  if (paused) return report_(line + " <" + LoadLangString(kPaused) + ">");
+  if (paused) return report_(line + " <" + LoadLangString(text::kPaused) + ">");
   if (const std::int64_t rate = meter_.Add(reached_ - start_); rate > 0) {
     rate_ = rate;
     line += ", " + FormatTransferRate(rate);

@@ -6,12 +6,13 @@
 #include <string>
 #include <string_view>
 
+#include "foundation/text_ids.h"
 #include "foundation/work/transfer_speed.h"
 #include "remote/transport_events.h"
 
 namespace remote {
 
-enum class Direction { Download = 1184, Upload = 1188 };  // the numbers of their words
+enum class Direction { Download = text::kDownload, Upload = text::kUpload };  // the numbers of their words
 
 class TransferMeter {
  public:

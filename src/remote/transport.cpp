@@ -7,6 +7,7 @@
 #include "foundation/text/mask_list.h"
 #include "foundation/text/number_text.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "platform/ascii.h"
 #include "platform/clock.h"
@@ -16,8 +17,6 @@
 
 namespace remote {
 namespace {
-
-constexpr int kNotConnected = 1176, kGetDirectory = 1207;
 
 // "/a/./b/../c" is "/a/c".
 std::string WithoutDots(std::string_view path) {
@@ -52,7 +51,7 @@ bool TProtoFtp::StayConnected() {
 }
 
 bool TProtoFtp::ReadyCheck() {
-  if (!Connected()) ShowFtpError(kNotConnected);
+  if (!Connected()) ShowFtpError(text::kNotConnected);
   return Connected() && !Cancelled();
 }
 
@@ -81,7 +80,7 @@ RawListing TProtoFtp::CachedOrFetchedListing(IoError& end) {
   const std::string directory = GetDirectory();
   end = kListingComplete;
   if (RawListing cached = cache_.Find(directory)) return cached;
-  ReportStatus(LoadLangString(kGetDirectory), StatusKind::Traffic);
+  ReportStatus(LoadLangString(text::kGetDirectory), StatusKind::Traffic);
   auto raw = std::make_shared<std::string>();
   end = FetchListing(*raw);
   if (end == kListingComplete) cache_.Add(directory, raw);

@@ -10,6 +10,7 @@
 #include "foundation/files/file_system.h"
 #include "foundation/files/tree_walk.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "platform/clock.h"
 #include "platform/files/moving.h"
@@ -23,7 +24,6 @@ namespace {
 constexpr std::size_t kDeepest = 256;
 constexpr int kAttempts = 3, kAttemptPauseMs = 3000;
 constexpr FileTime kSecond = 1'000'000'000;
-constexpr int kFailedContinue = 1202, kCannotCreateRemoteDirectory = 1226;
 
 // A part must look older than the whole, or synchronising would send it back over that.
 FileTime ListedTime(DosTime listed, bool part) {
@@ -186,7 +186,7 @@ class TreeUpload {
 
   TransferResult Run(std::string_view localDir, std::string_view remoteDir, bool createFirst) {
     if (!remoteDir.empty() && !cursor_.EnterOrMake(remoteDir, createFirst, TreeCursor::Into::Selected)) {
-      if (!cursor_.Ended()) transport_.ShowFtpError(kCannotCreateRemoteDirectory, true);
+      if (!cursor_.Ended()) transport_.ShowFtpError(text::kCannotCreateRemoteFolder, true);
       return transport_.Failure();
     }
     TreeWalk walk(localDir, {.stop = transport_.Job().progress.StopToken(), .enterStart = true});
@@ -254,9 +254,10 @@ class TreeUpload {
     if (result == TransferResult::Done) return names.Insert(name);
     const bool asks = result != TransferResult::Aborted && !transport_.Job().unattended && !cursor_.Ended();
     cursor_.PassOver(step.path, asks);
-    declined_ = asks ? transport_.Job().host.Box({LoadLangString(kFailedContinue), DisplayName(name),
-                                                  BoxButtons::YesNo, BoxIcon::Question}) != kYes
-                     : result == TransferResult::Aborted;
+    declined_ =
+        asks ? transport_.Job().host.Box({LoadLangString(text::kTransferFailedContinue), DisplayName(name),
+                                          BoxButtons::YesNo, BoxIcon::Question}) != kYes
+             : result == TransferResult::Aborted;
   }
 
   TProtoFtp& transport_;

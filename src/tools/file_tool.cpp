@@ -6,6 +6,7 @@
 #include "fileops/overwrite.h"
 #include "foundation/files/entry_target.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "platform/clock.h"
 #include "platform/files/moving.h"
@@ -15,9 +16,7 @@
 
 namespace tools {
 
-namespace {
-constexpr int kOverwriteOrRenameText = 1288, kChangeNameText = 1180;
-}
+namespace {}
 
 bool SavedSince(std::string_view path, const Entry& opened) {
   Entry now;
@@ -91,7 +90,8 @@ bool SettleOutputName(OperationHost& host, OutputName name) {
     const bool offered = replaceable && !agreed;
     asked = old;
     const std::string before = name.path;
-    const std::string prompt = LoadLangString(offered ? kOverwriteOrRenameText : kChangeNameText);
+    const std::string prompt =
+        LoadLangString(offered ? text::kExistsOverwriteOrRename : text::kCannotCreateChangeName);
     if (!AskForPath(host, {.caption = name.caption, .prompt = prompt}, name.path)) return false;
     answered = offered && name.path == before;
   }

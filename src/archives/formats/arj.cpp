@@ -1,11 +1,11 @@
 #include <charconv>
 
-#include "archives/archive_texts.h"
 #include "archives/bytes.h"
 #include "archives/decoders/decoders.h"
 #include "archives/formats/readers.h"
 #include "archives/formats/volumes.h"
 #include "foundation/files/checksums.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "platform/ascii.h"
 
@@ -129,7 +129,7 @@ class ArjArchive : public Archive {
     for (int number = entry.disk + 1; result == Result::Ok && (header.Flags() & kGoesOn); ++number) {
       const std::string extension = (number < 10 ? "a0" : number < 100 ? "a" : "") + std::to_string(number);
       if (!volumes.Add(WithExtension(volumes.LastPath(), extension),
-                       FormatText(text::kInsertDisk, number + 1)))
+                       FormatText(text::kInsertDiskNumber, number + 1)))
         return Result::CannotRead;
       const File& volume = *volumes.At(volumes.Last());
       const bool continues = ReadHeader(volume, 0, header) == Step::Entry &&

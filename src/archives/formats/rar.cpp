@@ -6,13 +6,13 @@
 #include <deque>
 
 #include <utility>
-#include "archives/archive_texts.h"
 #include "archives/bytes.h"
 #include "archives/decoders/buffer.h"
 #include "archives/formats/outside_reader.h"
 #include "archives/formats/rar_headers.h"
 #include "archives/formats/readers.h"
 #include "archives/formats/volumes.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 
 namespace archives {
@@ -111,7 +111,7 @@ class RarArchive : public Archive {
   const File* VolumeAt(std::size_t index) {
     while (volumes_.Last() < index) {
       const std::string path = NextRarVolume(volumes_.LastPath());
-      std::string prompt = LoadLangString(text::kInsertDisk);
+      std::string prompt = LoadLangString(text::kInsertDiskNumber);
       const std::size_t number = std::min(prompt.find("%i"), prompt.find("%I"));
       prompt = number == prompt.npos ? "Next RAR file:" : prompt.replace(number, 2, RarVolumeLabel(path));
       if (!volumes_.Add(path, prompt)) return nullptr;

@@ -1,8 +1,8 @@
 #include "archives/formats/volumes.h"
 
-#include "archives/archive_texts.h"
 #include "foundation/files/look_up.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "platform/files/folders.h"
 #include "platform/paths.h"

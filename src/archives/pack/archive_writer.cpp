@@ -4,13 +4,12 @@
 
 #include "archives/pack/held_archive.h"
 #include "foundation/settings.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "platform/clock.h"
 
 namespace archives {
 namespace {
-
-constexpr int kLargeSumQuestion = 1355;
 
 Source NewFolder(std::string_view name) {
   return {.name = ResolveInnerName(name),
@@ -74,8 +73,9 @@ PackError ArchiveWriter::CheckSizes() {
   for (const ListItem& item : list_.Items())
     if (item.source && item.source->Size() >= kLimit) return pack::kFileTooLarge;
   if (!Compresses() || SizeOfSources() <= kLimit) return 0;
-  const BoxText question{
-      .text = LoadLangString(kLargeSumQuestion), .buttons = BoxButtons::YesNo, .icon = BoxIcon::Question};
+  const BoxText question{.text = LoadLangString(text::kPackMoreThan2Gb),
+                         .buttons = BoxButtons::YesNo,
+                         .icon = BoxIcon::Question};
   return operation_.host.Box(question) == kYes ? 0 : pack::kDeclined;
 }
 

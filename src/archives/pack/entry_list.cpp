@@ -6,12 +6,11 @@
 #include "fileops/overwrite.h"
 #include "foundation/files/entry_target.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 
 namespace archives {
 namespace {
-
-constexpr int kFileAndFolder = 30410;
 
 // Whether the item is one of these folders, or lies in one.
 bool LiesIn(const ListItem& item, const std::unordered_set<std::string_view>& folders) {
@@ -102,7 +101,7 @@ PackError EntryList::AddFile(Source& source, Operation& operation) {
 // No program could unpack both a file and a folder of one name.
 PackError EntryList::AddNew(std::string name, Source& source, OperationHost& host) {
   if (const std::string_view clash = FindClash(name, source.IsFolder()); !clash.empty())
-    return Refuse(host, FormatText(kFileAndFolder, ShortPath(clash)));
+    return Refuse(host, FormatText(text::kFileAndFolderOfOneName, ShortPath(clash)));
   return Append(std::move(name), source), 0;
 }
 

@@ -8,17 +8,17 @@
 #include "foundation/files/checksums.h"
 #include "foundation/files/look_up.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "platform/paths.h"
 
 namespace archives {
 namespace {
 
-constexpr int kTooManyFiles = 626, kOverwriteQuestion = 12, kCannotOpen = 1126;
 constexpr char kCaption[] = "GZIP";
 
 bool MayOverwrite(const PackRequest& request, OperationHost& host) {
-  return request.replaces || host.Box({.text = FormatText(kOverwriteQuestion, ShortPath(request.archive)),
+  return request.replaces || host.Box({.text = FormatText(text::kTargetExists, ShortPath(request.archive)),
                                        .caption = kCaption,
                                        .buttons = BoxButtons::YesNo,
                                        .icon = BoxIcon::Question}) == kYes;
@@ -29,7 +29,8 @@ PackError Compress(Source& source, const PackRequest& request, Operation& operat
   File file;
   Entry contents;
   if (file.Open(source.path, Access::Read) || file.Look(contents))
-    return Refuse(operation.host, LoadLangString(kCannotOpen) + "\r\r" + ShortPath(source.path), kCaption);
+    return Refuse(operation.host,
+                  LoadLangString(text::kCannotOpenForReading) + "\r\r" + ShortPath(source.path), kCaption);
   if (!source.entry.link) source.entry = contents;
   if (PackError error = transaction.CreateNew()) return error;
   operation.progress->Names(source.path, request.archive);
@@ -76,7 +77,7 @@ PackError PackGzipFile(const PackRequest& request, Operation& operation) {
   const std::string& name = request.entries[0].Name;
   if (request.entries.size() > 1 ||
       IsDirectory(IsAbsolutePath(name) ? name : AddBackslash(request.sourceFolder) + name))
-    return Refuse(operation.host, LoadLangString(kTooManyFiles), kCaption);
+    return Refuse(operation.host, LoadLangString(text::kTooManyFiles), kCaption);
   ArchiveTransaction transaction(request.archive, operation);
   if (PackError error = transaction.OpenOld()) return error;
   if (transaction.Old() && !MayOverwrite(request, operation.host)) return pack::kDeclined;

@@ -6,12 +6,11 @@
 #include "archives/pack/pack.h"
 #include "archives/pack/pack_error.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 
 namespace archives {
 namespace {
-
-constexpr int kNotDeleted = 30402;
 
 struct Compared {
   std::vector<FileData> same, changed;
@@ -62,7 +61,7 @@ PackOutcome DeleteListed(PackRequest request, const TableOfContents& listed, Ope
         return outcome;
   }
   if (compared.changed.empty()) return PackOutcome::Done;
-  Refuse(operation.host, FormatText(kNotDeleted, FirstNames(compared.changed)));
+  Refuse(operation.host, FormatText(text::kArchiveChangedNotDeleted, FirstNames(compared.changed)));
   return PackOutcome::Failed;
 }
 

@@ -2,7 +2,6 @@
 
 #include <new>
 
-#include "archives/archive_texts.h"
 #include "archives/pack/gzip_writer.h"
 #include "archives/pack/sources.h"
 #include "archives/pack/transaction.h"
@@ -21,6 +20,7 @@
 #include "foundation/files/work_folder.h"
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "packer_plugin.h"
 #include "platform/ascii.h"
@@ -30,7 +30,6 @@
 namespace archives {
 namespace {
 
-constexpr int kMultiVolume = 189;
 constexpr char kSpanningOption[] = "-&v";
 
 enum class Route { None, Zip, Tar, Gzip, Plugin, Outside };
@@ -80,7 +79,7 @@ PackError Change(const PackRequest& request, Operation& operation) {
   const int type = TypeOf(request.packer);
   const bool deletes = request.action == PackAction::Delete;
   if (!Spans(request) && IsMultiVolumeArchive(request.archive))
-    return Refuse(operation.host, LoadLangString(kMultiVolume));
+    return Refuse(operation.host, LoadLangString(text::kCannotModifyVolumes));
   FileLock lock;
   if (PackError error = request.held ? 0 : LockArchive(request.archive, operation, lock)) return error;
   switch (RouteOf(request)) {
@@ -150,7 +149,7 @@ bool CheckPackerCapabilities(const PackRequest& request) {
 void TellNotSupported(OperationHost& host, int packer) {
   const std::string fault = PluginFault(packer);
   fault.empty() ? ShowNotSupported(host)
-                : (void)Refuse(host, LoadLangString(text::kPluginFault) + "\r" + fault);
+                : (void)Refuse(host, LoadLangString(text::kPackerPluginDoesNotLoad) + "\r" + fault);
 }
 
 bool HoldsOneFile(int type) {

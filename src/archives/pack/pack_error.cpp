@@ -3,24 +3,31 @@
 #include <map>
 
 #include "foundation/text/path_text.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "platform/ascii.h"
 
 namespace archives {
 namespace {
 
-constexpr int kErrorCreatingZip = 1133, kUnknownError = 1132, kCrcError = 176;
-
 std::string TextOf(PackError error, std::string_view archive) {
-  static const std::map<PackError, int> texts = {
-      {pack::kCannotReadOld, 1120},    {pack::kCannotWrite, 1121},      {pack::kOldDamaged, 1122},
-      {pack::kDoesNotFit, 1123},       {pack::kAborted, 1124},          {pack::kCannotReadSource, 1125},
-      {pack::kCompressorFailed, 1127}, {pack::kNoTempFile, 1129},       {pack::kSourcesStay, 1130},
-      {pack::kVerifyAborted, 1138},    {pack::kNoFiles, 611},           {pack::kFileTooLarge, 1354},
-      {pack::kCannotRename, 1198},     {pack::kChangedMeanwhile, 30404}};
-  if (error == pack::kVerifyFailed) return FormatText(kCrcError, ShortPath(archive));
+  static const std::map<PackError, int> texts = {{pack::kCannotReadOld, text::kCannotReadOldZip},
+                                                 {pack::kCannotWrite, text::kCannotWriteNewZip},
+                                                 {pack::kOldDamaged, text::kOldZipDamaged},
+                                                 {pack::kDoesNotFit, text::kOutOfMemory},
+                                                 {pack::kAborted, text::kPackAborted},
+                                                 {pack::kCannotReadSource, text::kCannotReadFile},
+                                                 {pack::kCompressorFailed, text::kCompressionFailed},
+                                                 {pack::kNoTempFile, text::kNoTemporaryFile},
+                                                 {pack::kSourcesStay, text::kPackedFilesNotDeleted},
+                                                 {pack::kVerifyAborted, text::kVerifyAborted},
+                                                 {pack::kNoFiles, text::kNoFilesFound},
+                                                 {pack::kFileTooLarge, text::kFileTooLargeToPack},
+                                                 {pack::kCannotRename, text::kRenameFailed},
+                                                 {pack::kChangedMeanwhile, text::kArchiveChangedByOthers}};
+  if (error == pack::kVerifyFailed) return FormatText(text::kCrcErrorFileDeleted, ShortPath(archive));
   const auto text = texts.find(error);
-  return text == texts.end() ? FormatText(kUnknownError, error) : LoadLangString(text->second);
+  return text == texts.end() ? FormatText(text::kUnknownError, error) : LoadLangString(text->second);
 }
 
 // The texts speak of ZIP.
@@ -36,7 +43,7 @@ PackOutcome ShowZipError(OperationHost& host, PackError error, std::string_view 
   if (error == 0) return PackOutcome::Done;
   if (error != pack::kTold && error != pack::kDeclined)
     Refuse(host, ForPacker(TextOf(error, archive), packer),
-           ForPacker(LoadLangString(kErrorCreatingZip), packer));
+           ForPacker(LoadLangString(text::kErrorCreatingZip), packer));
   const bool byUser = error == pack::kAborted || error == pack::kVerifyAborted || error == pack::kDeclined;
   return byUser ? PackOutcome::Cancelled : PackOutcome::Failed;
 }

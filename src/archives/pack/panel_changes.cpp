@@ -9,6 +9,7 @@
 #include "foundation/files/look_up.h"
 #include "foundation/text/path_text.h"
 #include "foundation/text/target_mask.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "panels/load.h"
 #include "panels/refresh.h"
@@ -17,15 +18,12 @@
 namespace archives {
 namespace {
 
-constexpr int kPacking = 163, kSelfExtractorQuestion = 1154, kFileNotFound = 30002, kChangedMeanwhile = 30401,
-              kGoneMeanwhile = 30403;
-
 bool AwaitChange(const std::function<PackOutcome(Operation&)>& change) {
   bool done = false;
   RunForPanel(
       [&](Progress& progress, OperationHost& host) {
         Operation operation(host, {std::shared_ptr<void>(), &progress});  // which outlives the job
-        progress.Text(LoadLangString(kPacking));
+        progress.Text(LoadLangString(text::kPackingPleaseWait));
         done = change(operation) == PackOutcome::Done;
         operation.Finish();
       },
@@ -77,7 +75,7 @@ bool RenameInZip(Side side, const FileData& entry, std::string_view typed) {
 
 void OfferSelfExtractor(std::string_view oldPath, const std::string& newPath) {
   if (!HasExt(oldPath, "zip") || !HasExt(newPath, "exe")) return;
-  const BoxText question{.text = LoadLangString(kSelfExtractorQuestion),
+  const BoxText question{.text = LoadLangString(text::kMakeSelfExtracting),
                          .buttons = BoxButtons::YesNo,
                          .icon = BoxIcon::Question};
   if (PanelHost().Box(question) != kYes) return;
@@ -109,15 +107,16 @@ std::string PackedOriginal::VersionIn(const Contents& contents) const {
 bool RepackEditedCopy(const std::string& copy, PackedOriginal& original) {
   return AwaitChange([&](Operation& operation) {
     if (!PathExists(original.archive)) {
-      operation.host.Box(
-          {LoadLangString(kFileNotFound), DisplayName(original.archive), BoxButtons::Ok, BoxIcon::Warning});
+      operation.host.Box({LoadLangString(text::kNoSuchFile), DisplayName(original.archive), BoxButtons::Ok,
+                          BoxIcon::Warning});
       return PackOutcome::Failed;
     }
     HeldArchive archive(original.archive, original.type);
     if (const PackOutcome outcome = archive.Take(operation); outcome != PackOutcome::Done) return outcome;
     const auto version = [&] { return original.VersionIn(archive.Read(operation)); };
     for (std::string now; (now = version()) != original.version; original.version = now)
-      if (!AskAboutChange(now.empty() ? kGoneMeanwhile : kChangedMeanwhile, original.entry, operation.host))
+      if (!AskAboutChange(now.empty() ? text::kGoneFromArchive : text::kChangedInArchive, original.entry,
+                          operation.host))
         return PackOutcome::Cancelled;
     const PackOutcome outcome =
         RepackIntoArchive(copy, archive, original.entry, original.password, operation);

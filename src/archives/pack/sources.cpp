@@ -5,12 +5,13 @@
 #include <ranges>
 #include <set>
 
-#include "fileops/file_texts.h"
 #include "fileops/overwrite.h"
+#include "fileops/question_buttons.h"
 #include "foundation/files/entry_target.h"
 #include "foundation/files/look_up.h"
 #include "foundation/files/tree_walk.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "panels/tree/tree_cache.h"
 #include "platform/files/link_text.h"
@@ -22,7 +23,6 @@
 namespace archives {
 namespace {
 
-constexpr int kCannotOpen = 1126;
 constexpr std::size_t kReadPiece = 256 << 10;
 
 // 0: try again.
@@ -30,9 +30,10 @@ PackError AskUnreadable(Operation& operation, std::string_view path) {
   using Button = buttons::SkipRetrySkipAll;
   if (operation.flags & overwrite::kSkipUnreadable) return pack::kSkipped;
   operation.host.Beep(BeepKind::Warning);
-  const int answer = operation.host.Ask({.text = LoadLangString(kCannotOpen) + "\r\r" + ShortPath(path),
-                                         .caption = "ZIP",
-                                         .buttons = RetryButtons()});
+  const int answer =
+      operation.host.Ask({.text = LoadLangString(text::kCannotOpenForReading) + "\r\r" + ShortPath(path),
+                          .caption = "ZIP",
+                          .buttons = RetryButtons()});
   if (answer == Button::kSkipAll) operation.flags |= overwrite::kSkipUnreadable;
   if (answer == Button::kRetry) return 0;
   return answer == Button::kSkip || answer == Button::kSkipAll ? pack::kSkipped : pack::kAborted;
@@ -231,10 +232,10 @@ PackError DeleteSources(const std::vector<Source>& sources, const PlacedArchive&
   operation.progress->Names({}, {});
   for (const Source& source : sources | std::views::reverse) {
     if (!source.packed) continue;
-    operation.progress->Text(LoadLangString(file_text::kDeleteCaption) + " " + ShortPath(source.path));
+    operation.progress->Text(LoadLangString(text::kDeleteAction) + " " + ShortPath(source.path));
     if (!operation.progress->GoOn()) return pack::kAborted;
     if (!source.IsFolder() && !archive.StillThere(operation))
-      return Refuse(operation.host, FormatText(file_text::kCopyIsGone, ShortPath(source.path)));
+      return Refuse(operation.host, FormatText(text::kCopyIsGone, ShortPath(source.path)));
     if (!(source.IsFolder() ? RemoveIfEmpty(source) : DeleteIfUnchanged(source))) result = pack::kSourcesStay;
   }
   return result;

@@ -6,6 +6,7 @@
 #include "foundation/files/look_up.h"
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "platform/files/replacing.h"
 #include "platform/paths.h"
@@ -14,9 +15,6 @@
 namespace archives {
 namespace {
 
-constexpr int kCannotWriteFile = 65, kCannotRenameNew = 1134, kCannotDeleteOld = 1135, kNoRoom = 1136;
-constexpr int kNoTargetFolder = 1201;
-constexpr int kWaitsForOther = 30420;
 constexpr std::uint64_t kSmallVolume = 3'000'000;
 
 bool IsTooTight(std::string_view folder) {
@@ -41,7 +39,7 @@ IoError WaitForLock(const std::string& name, Progress& progress, FileLock& lock)
   IoError error = lock.Take(name);
   if (error != io::kInUse) return error;
   const std::string text = progress.Look().text;
-  progress.Text(LoadLangString(kWaitsForOther));
+  progress.Text(LoadLangString(text::kWaitingForOtherOperation));
   while (error == io::kInUse)
     error = progress.GoOn() ? lock.Take(name, FileLock::Kind::Exclusive, kLookEvery) : io::kAborted;
   progress.Text(text);
@@ -59,14 +57,15 @@ PackError LockArchive(std::string_view archive, Operation& operation, FileLock& 
   File old;
   const IoError unseen = Stat(FolderOf(path), folder);
   if (unseen == io::kNotFound || unseen == io::kNoPath)
-    return Refuse(operation.host, LoadLangString(kNoTargetFolder) + "\r" + ShortPath(FolderOf(archive)));
+    return Refuse(operation.host,
+                  LoadLangString(text::kTargetFolderNotFound) + "\r" + ShortPath(FolderOf(archive)));
   const bool writable =
       !unseen && CanCreateIn(FolderOf(path)) && (!PathExists(path) || old.Open(path, Access::Write) == 0);
   const std::string name = "archive " + std::to_string(folder.volume) + " " + std::to_string(folder.inode) +
                            " " + FoldCase(NameOf(path));
   const IoError error = writable ? WaitForLock(name, *operation.progress, lock) : io::kDenied;
   if (error == io::kAborted) return pack::kAborted;
-  return error ? Refuse(operation.host, FormatText(kCannotWriteFile, ShortPath(archive))) : 0;
+  return error ? Refuse(operation.host, FormatText(text::kCannotWrite, ShortPath(archive))) : 0;
 }
 
 PackError CheckArchiveFolder(std::string_view archive, Operation& operation) {
@@ -117,7 +116,7 @@ bool ArchiveTransaction::OldIsUnchanged() const {
 PackError ArchiveTransaction::CommitFromElsewhere(FileTime time) {
   const std::uint64_t size = New().Size(), free = GetDiskFree(FolderOf(path_));
   if (size > free + (before_ ? before_->size : 0))
-    return Refuse(operation_.host, LoadLangString(kNoRoom), ShortPath(path_));
+    return Refuse(operation_.host, LoadLangString(text::kNoRoomForNewZip), ShortPath(path_));
   if (size > free) return MakeRoomAndCopy(time);
   // A cancelled verification does not keep the archive from its place.
   Progress unstoppable;
@@ -136,7 +135,7 @@ PackError ArchiveTransaction::MakeRoomAndCopy(FileTime time) {
     return pack::kNoTempFile;
   if (!OldIsUnchanged()) return pack::kChangedMeanwhile;
   if (Remove(path_) != 0)
-    return Refuse(operation_.host, FormatText(kCannotDeleteOld, ShortPath(path_)), ShortPath(path_));
+    return Refuse(operation_.host, FormatText(text::kCannotDeleteOldZip, ShortPath(path_)), ShortPath(path_));
   const Entry old = *std::exchange(before_, std::nullopt);
   Progress unstoppable;
   NewFile beside;
@@ -164,12 +163,12 @@ PackError ArchiveTransaction::PutInPlace(NewFile& fresh, FileTime time) {
   if (!OldIsUnchanged()) return pack::kChangedMeanwhile;
   if (!before_) return fresh.GiveName(path_) ? pack::kCannotWrite : 0;
   if (fresh.Replace(path_) == 0) return 0;
-  return Refuse(operation_.host, FormatText(kCannotDeleteOld, ShortPath(path_)), ShortPath(path_));
+  return Refuse(operation_.host, FormatText(text::kCannotDeleteOldZip, ShortPath(path_)), ShortPath(path_));
 }
 
 PackError ArchiveTransaction::TellNotRenamed(std::string_view path, IoError error) {
   return Refuse(operation_.host,
-                FormatText(kCannotRenameNew, DisplayName(path)) + " Error " + std::to_string(error),
+                FormatText(text::kCannotRenameNewZip, DisplayName(path)) + " Error " + std::to_string(error),
                 ShortPath(path));
 }
 

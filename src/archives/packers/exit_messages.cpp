@@ -4,37 +4,14 @@
 #include <vector>
 
 #include "archives/pack/pack_error.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 
 namespace archives {
 namespace {
 
-enum Text {
-  kBadName = 608,
-  kBadArchive,
-  kNoMemory,
-  kNoFiles,
-  kNotFound,
-  kDiskFull,
-  kReadOnly,
-  kBadParameters,
-  kTooManyOpen,
-  kCannotOpen,
-  kUserAbort,
-  kPossibleCrcError,
-  kUnpackingFailed,
-  kPackingFailed,
-  kCrcError,
-  kEnvelopeError,
-  kReadError,
-  kWriteError,
-  kTooManyFiles,
-  kCannotRead = 1125,
-  kPluginCaption = 1350,
-};
-
 struct Meaning {
-  Text text;
+  int text;
   std::vector<int> codes;
 };
 struct Packer {
@@ -45,32 +22,42 @@ struct Packer {
 // clang-format off
 Packer PackerOf(int type, Direction direction) {
   if (type == kZip && direction == Direction::Packing)
-    return {"zip", {{kBadName, {1}}, {kBadArchive, {2, 3}}, {kNoMemory, {4, 5, 6, 7, 8, 9, 10, 11}},
-                    {kNoFiles, {12}}, {kNotFound, {13}}, {kDiskFull, {14}}, {kReadOnly, {15}},
-                    {kBadParameters, {16}}, {kTooManyOpen, {17}}, {kCannotOpen, {18}}, {kUserAbort, {255}}}};
+    return {"zip", {{text::kInvalidFileName, {1}}, {text::kErrorInArchive, {2, 3}},
+                    {text::kNoMemoryForArchive, {4, 5, 6, 7, 8, 9, 10, 11}}, {text::kNoFilesFound, {12}},
+                    {text::kFileNotFound, {13}}, {text::kErrorWritingDiskFull, {14}},
+                    {text::kArchiveReadOnly, {15}}, {text::kWrongParameters, {16}},
+                    {text::kTooManyOpenFiles, {17}}, {text::kCannotOpenFile, {18}},
+                    {text::kAbortedByUser, {255}}}};
   if (type == kZip)
-    return {"UNZIP", {{kPossibleCrcError, {1}}, {kBadArchive, {2, 3, 51}}, {kNoMemory, {4, 5, 6, 7, 8}},
-                      {kNotFound, {9}}, {kBadParameters, {10}}, {kNoFiles, {11}}, {kDiskFull, {50}},
-                      {kUserAbort, {255}}}};
+    return {"UNZIP", {{text::kPossibleCrcError, {1}}, {text::kErrorInArchive, {2, 3, 51}},
+                      {text::kNoMemoryForArchive, {4, 5, 6, 7, 8}}, {text::kFileNotFound, {9}},
+                      {text::kWrongParameters, {10}}, {text::kNoFilesFound, {11}},
+                      {text::kErrorWritingDiskFull, {50}}, {text::kAbortedByUser, {255}}}};
   if (type == kArj)
-    return {"arj", {{kNotFound, {1}}, {kCrcError, {3}}, {kEnvelopeError, {4}}, {kDiskFull, {5}},
-                    {kCannotOpen, {6}}, {kBadParameters, {7}}, {kNoMemory, {8}}}};
-  if (type == kLha) return {"lha", {{kUserAbort, {2}}, {kDiskFull, {3}}}};
+    return {"arj", {{text::kFileNotFound, {1}}, {text::kArchiveCrcError, {3}}, {text::kEnvelopeError, {4}},
+                    {text::kErrorWritingDiskFull, {5}}, {text::kCannotOpenFile, {6}},
+                    {text::kWrongParameters, {7}}, {text::kNoMemoryForArchive, {8}}}};
+  if (type == kLha) return {"lha", {{text::kAbortedByUser, {2}}, {text::kErrorWritingDiskFull, {3}}}};
   if (type == kRar)
-    return {"rar", {{kCrcError, {3}}, {kCannotOpen, {4, 6}}, {kDiskFull, {5}}, {kBadParameters, {7}},
-                    {kNoMemory, {8}}, {kUserAbort, {255}}}};
+    return {"rar", {{text::kArchiveCrcError, {3}}, {text::kCannotOpenFile, {4, 6}},
+                    {text::kErrorWritingDiskFull, {5}}, {text::kWrongParameters, {7}},
+                    {text::kNoMemoryForArchive, {8}}, {text::kAbortedByUser, {255}}}};
   if (type == kUc2)
-    return {"uc2", {{kNoFiles, {20}}, {kUserAbort, {25, 100, 170}}, {kNotFound, {80, 130}},
-                    {kBadParameters, {120, 123, 140}}, {kCannotOpen, {135, 175}},
-                    {kNoMemory, {160, 163, 165}}, {kBadArchive, {200}}}};
+    return {"uc2", {{text::kNoFilesFound, {20}}, {text::kAbortedByUser, {25, 100, 170}},
+                    {text::kFileNotFound, {80, 130}}, {text::kWrongParameters, {120, 123, 140}},
+                    {text::kCannotOpenFile, {135, 175}}, {text::kNoMemoryForArchive, {160, 163, 165}},
+                    {text::kErrorInArchive, {200}}}};
   if (type == kAce)
-    return {"ace", {{kNoMemory, {1}}, {kBadParameters, {2, 8}}, {kNotFound, {3}}, {kDiskFull, {4}},
-                    {kCannotOpen, {5}}, {kCannotRead, {6}}, {kCrcError, {9}}, {kUserAbort, {255}}}};
+    return {"ace", {{text::kNoMemoryForArchive, {1}}, {text::kWrongParameters, {2, 8}},
+                    {text::kFileNotFound, {3}}, {text::kErrorWritingDiskFull, {4}},
+                    {text::kCannotOpenFile, {5}}, {text::kCannotReadFile, {6}},
+                    {text::kArchiveCrcError, {9}}, {text::kAbortedByUser, {255}}}};
   if (!IsPluginType(type)) return {"Packer", {}};
-  return {LoadLangString(kPluginCaption),
-          {{kCrcError, {12}}, {kBadArchive, {13, 14}}, {kCannotOpen, {15, 16}}, {kReadError, {18}},
-           {kWriteError, {19}}, {kUserAbort, {21}}, {kNoFiles, {22}}, {kTooManyFiles, {23}},
-           {kNoMemory, {10, 11, 20}}}};
+  return {LoadLangString(text::kPlugin),
+          {{text::kArchiveCrcError, {12}}, {text::kErrorInArchive, {13, 14}},
+           {text::kCannotOpenFile, {15, 16}}, {text::kReadError, {18}}, {text::kWriteError, {19}},
+           {text::kAbortedByUser, {21}}, {text::kNoFilesFound, {22}}, {text::kTooManyFiles, {23}},
+           {text::kNoMemoryForArchive, {10, 11, 20}}}};
 }
 // clang-format on
 
@@ -79,11 +66,11 @@ Packer PackerOf(int type, Direction direction) {
 bool ShowPackerExitMessage(OperationHost& host, int type, Direction direction, int code) {
   if (code == 0) return true;
   const Packer packer = PackerOf(type, direction);
-  Text text = direction == Direction::Packing ? kPackingFailed : kUnpackingFailed;
+  int text = direction == Direction::Packing ? text::kErrorPacking : text::kErrorUnpacking;
   for (const Meaning& meaning : packer.meanings)
     if (std::ranges::count(meaning.codes, code)) text = meaning.text;
   Refuse(host, LoadLangString(text), packer.caption);
-  return text == kPossibleCrcError;
+  return text == text::kPossibleCrcError;
 }
 
 }  // namespace archives

@@ -8,13 +8,12 @@
 #include "archives/table_of_contents.h"
 #include "foundation/files/look_up.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "platform/paths.h"
 
 namespace archives {
 namespace {
-
-constexpr int kNoSubdirectory = 181, kErrorInArchive = 609, kErrorPacking = 621;
 
 Contents ListingOf(int type, const PackRequest& request, Operation& operation) {
   ForgetContents(request.archive);
@@ -33,7 +32,7 @@ PackError CheckWhatLhaPacked(const PackRequest& request, const std::optional<Ent
     source.packed = source.IsFolder() || (entry && (source.entry.link || entry->size == source.Size()));
   }
   if (!contents || !contents->Complete() || !std::ranges::all_of(sources, &Source::packed))
-    return Refuse(operation.host, LoadLangString(kErrorPacking), "lha");
+    return Refuse(operation.host, LoadLangString(text::kErrorPacking), "lha");
   if (request.action != PackAction::Move) return 0;
   if (FlushVolume(request.archive) != 0) return pack::kCannotWrite;
   return DeleteSources(sources, archive, operation);
@@ -43,7 +42,7 @@ PackError CheckWhatLhaPacked(const PackRequest& request, const std::optional<Ent
 
 PackError PackOutside(int type, const PackRequest& request, Operation& operation) {
   if (!request.innerFolder.empty() && type != kRar && type != kUc2)
-    return Refuse(operation.host, LoadLangString(kNoSubdirectory));
+    return Refuse(operation.host, LoadLangString(text::kNotIntoSubfolderOfArchive));
   const PackerProgram program = PackerProgramFor(type, PackerVerb::Add);
   std::vector<Source> sources;
   if (PackError error = FindSourcesForOthers(request, operation, sources)) return error;
@@ -77,7 +76,8 @@ PackError PackOutside(int type, const PackRequest& request, Operation& operation
 
 PackError DeleteOutside(int type, const PackRequest& request, Operation& operation) {
   const Contents contents = ListingOf(type, request, operation);
-  if (!contents || !contents->Complete()) return Refuse(operation.host, LoadLangString(kErrorInArchive));
+  if (!contents || !contents->Complete())
+    return Refuse(operation.host, LoadLangString(text::kErrorInArchive));
   PackerTask task{.verb = PackerVerb::Delete,
                   .archive = request.archive,
                   .folder = std::string(FolderOf(request.archive))};

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <map>
 
-#include "archives/archive_texts.h"
 #include "archives/pack/sources.h"
 #include "archives/packers/outside_packing.h"
 #include "archives/packers/packer_run.h"
@@ -15,6 +14,7 @@
 #include "foundation/files/tree_walk.h"
 #include "foundation/files/work_folder.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 
 namespace archives {
@@ -39,7 +39,7 @@ bool NoteFolders(const UnpackRequest& request, const std::vector<const ArchiveEn
 }
 
 PackError TellNotWritten(OperationHost& host, std::string_view path) {
-  return Refuse(host, FormatText(text::kErrorWriting, ShortPath(path)));
+  return Refuse(host, FormatText(text::kErrorWritingFile, ShortPath(path)));
 }
 
 // One run takes all whose stored path is just where they go. The others go without paths, in one run for each

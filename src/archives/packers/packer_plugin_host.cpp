@@ -3,16 +3,14 @@
 #include <algorithm>
 #include <cstring>
 
-#include "archives/archive_texts.h"
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "platform/paths.h"
 
 namespace archives {
 namespace {
-
-constexpr int kPluginCaption = 1350, kLacksFunction = 30434;
 
 thread_local PluginCall* runningCall = nullptr;
 
@@ -39,7 +37,7 @@ std::shared_ptr<PackerPlugin> PackerPlugin::Load(const std::string& path, std::s
   plugin->library = SharedLibrary::Load(path, fault);
   if (!plugin->library) return nullptr;
   if (const char* missing = plugin->FindFunctions()) {
-    if (fault) *fault = FormatText(kLacksFunction, DisplayName(path), missing);
+    if (fault) *fault = FormatText(text::kLacksFunction, DisplayName(path), missing);
     return nullptr;
   }
   return OnePerLibrary(*plugin->library, plugin, [&] { TellDefaults(*plugin->library); });
@@ -97,7 +95,7 @@ std::int32_t PluginCall::OnVolume(char* name, std::int32_t mode) {
   if (mode != PACKER_VOLUME_ASK) return 1;
   OperationHost* host = runningCall ? runningCall->listener_.host : nullptr;
   if (!host || !name) return 0;
-  TextQuestion question{.caption = LoadLangString(kPluginCaption),
+  TextQuestion question{.caption = LoadLangString(text::kPlugin),
                         .prompt = LoadLangString(text::kInsertDiskContaining),
                         .text = std::string(name, strnlen(name, PACKER_NAME_SIZE - 1))};
   do {

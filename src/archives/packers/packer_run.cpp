@@ -4,13 +4,11 @@
 #include "commands/commands.h"
 #include "foundation/files/launch.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 
 namespace archives {
 namespace {
-
-constexpr int kBadName = 608, kNeedsUc2Version2 = 174;
-constexpr int kUnpacking = 162, kPacking = 163, kRemoving = 164;
 
 // The first version of UC2 is known by its size. It loses paths.
 bool IsOldUc2(const PackerProgram& program, const PackerTask& task) {
@@ -53,16 +51,16 @@ PackError WriteList(TempFile& list, const std::string& lines) {
 }  // namespace
 
 PackError RunPacker(int type, const PackerProgram& program, const PackerTask& task, Operation& operation) {
-  if (IsOldUc2(program, task)) return Refuse(operation.host, LoadLangString(kNeedsUc2Version2));
+  if (IsOldUc2(program, task)) return Refuse(operation.host, LoadLangString(text::kNeedsUc2Version2));
   TempFile list;
   if (list.Create({}, ".lst")) return pack::kNoTempFile;
   const auto calls = PackerCalls(program, task, list.Path());
-  if (!calls) return Refuse(operation.host, LoadLangString(kBadName));
+  if (!calls) return Refuse(operation.host, LoadLangString(text::kInvalidFileName));
   const bool unpacks = task.verb >= PackerVerb::Unpack;
   operation.progress->Names({}, {});
-  operation.progress->Text(LoadLangString(unpacks                           ? kUnpacking
-                                          : task.verb == PackerVerb::Delete ? kRemoving
-                                                                            : kPacking));
+  operation.progress->Text(LoadLangString(unpacks                           ? text::kUnpackingPleaseWait
+                                          : task.verb == PackerVerb::Delete ? text::kRemovingPleaseWait
+                                                                            : text::kPackingPleaseWait));
   for (const PackerCall& call : *calls) {
     if (!operation.progress->GoOn()) return pack::kDeclined;
     if (PackError error = WriteList(list, call.list)) return error;

@@ -9,13 +9,12 @@
 #include "fileops/overwrite.h"
 #include "foundation/files/look_up.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "platform/paths.h"
 
 namespace archives {
 namespace {
-
-constexpr int kPluginCaption = 1350, kDeleteButton = 139;
 
 // Leaves out the files that the archive holds and the user wants to keep.
 PackError AskAboutOldEntries(const PackRequest& request, Operation& operation, std::vector<Source>& sources) {
@@ -122,7 +121,7 @@ class PluginCompressor : public PackOutput {
 PackError PackWithPlugin(const PackRequest& request, Operation& operation) {
   const auto plugin = GetPackerPlugin(request.packer);
   if (!plugin || !plugin->PackFiles) return NotSupported(request, operation);
-  operation.progress->Action(LoadLangString(kPluginCaption) + " (" + GetPluginExtension(request.packer) +
+  operation.progress->Action(LoadLangString(text::kPlugin) + " (" + GetPluginExtension(request.packer) +
                              "):");
   std::vector<Source> sources;
   if (PackError error = FindSourcesForOthers(request, operation, sources)) return error;
@@ -150,8 +149,8 @@ PackError PackWithPlugin(const PackRequest& request, Operation& operation) {
 PackError DeleteWithPlugin(const PackRequest& request, Operation& operation) {
   const auto plugin = GetPackerPlugin(request.packer);
   if (!plugin || !plugin->DeleteFiles) return NotSupported(request, operation);
-  operation.progress->Action(LoadLangString(kPluginCaption) + " - " +
-                             RemoveAmpersand(LoadLangString(kDeleteButton)));
+  operation.progress->Action(LoadLangString(text::kPlugin) + " - " +
+                             RemoveAmpersand(LoadLangString(text::kDeleteButton)));
   std::string names;
   for (const FileData& entry : request.entries)
     names += HostName(DelBackslash(entry.Name)) + (entry.IsDir() ? "/*.*" : "") + '\0';

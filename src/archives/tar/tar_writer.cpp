@@ -14,14 +14,13 @@
 #include "foundation/files/look_up.h"
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "platform/clock.h"
 #include "platform/paths.h"
 
 namespace archives {
 namespace {
-
-constexpr int kCannotModifyTgz = 1444;
 
 // x.tgz and x.tar.gz both hold x.tar.
 std::string NameInsideTgz(std::string_view archive) {
@@ -191,7 +190,7 @@ class TarWriter : public ArchiveWriter {
 
 PackError UpdateTarArchive(const PackRequest& request, Operation& operation) {
   if (PathExists(request.archive) && (request.packer != kTar || GetArchiveType(request.archive) == kGz))
-    return Refuse(operation.host, LoadLangString(kCannotModifyTgz), ShortPath(request.archive));
+    return Refuse(operation.host, LoadLangString(text::kCannotModifyTgz), ShortPath(request.archive));
   return TarWriter(request, operation).Update();
 }
 

@@ -2,13 +2,13 @@
 
 #include <algorithm>
 
-#include "archives/archive_texts.h"
 #include "archives/ui/packed_file_dialog.h"
 #include "archives/unpack/unpack.h"
 #include "fileops/ui/start_copy.h"
 #include "foundation/files/edited_copies.h"
 #include "foundation/files/launch.h"
 #include "foundation/settings.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "foundation/ui/await.h"
 #include "platform/clock.h"
@@ -18,7 +18,7 @@ namespace archives {
 namespace {
 
 WaitWindow Unpacking() {
-  return {.text = LoadLangString(text::kUnpacking), .bar = true};
+  return {.text = LoadLangString(text::kUnpackAction), .bar = true};
 }
 
 }  // namespace
@@ -76,7 +76,7 @@ void OpeningArchivePlace::OpenWithAll(const Location& place, const FileData& ent
   Process process;
   const bool started = Await(&window_, unpack, Unpacking()) &&
                        StartCopy(&window_, folder.Path() + '\\' + entry.Name, inTerminal, process);
-  if (started) host.Box({.text = LoadLangString(text::kClickWhenEnded), .icon = BoxIcon::Information});
+  if (started) host.Box({.text = LoadLangString(text::kClickWhenProgramEnds), .icon = BoxIcon::Information});
   Await(&window_, [&](Progress&) {
     constexpr int kLastSecond = 1000;
     if (started && JobRunning(process) && Sleep(kLastSecond) && JobRunning(process))

@@ -14,13 +14,13 @@
 #include "archives/ui/unpack_archives_command.h"
 #include "archives/ui/unpack_command.h"
 #include "archives/unpack/unpack.h"
-#include "fileops/file_texts.h"
 #include "fileops/typed_names.h"
 #include "fileops/ui/command_steps.h"
 #include "fileops/ui/copy_command.h"
 #include "fileops/ui/entry_commands.h"
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "foundation/ui/await.h"
 #include "foundation/ui/dialogs/input_dialogs.h"
@@ -32,7 +32,6 @@
 namespace archives {
 namespace {
 
-constexpr int kRemoveOne = 9, kRemoveSeveral = 10, kNoValidArchive = 161, kNoSubdirectory = 181;
 constexpr char kSection[] = "Packer", kPackerKey[] = "LastUsedPacker", kPathsKey[] = "ZIPDirectoryOfFile",
                kRecurseKey[] = "ZIPRecurseSubdirs";
 
@@ -82,7 +81,7 @@ bool CanChange(QWidget* window, PackRequest& request) {
   OperationHost& host = PanelHost();
   return Await(window, [&](Progress&) {
     request.packer = GetArchiveType(request.archive);
-    if (request.packer == kNoArchive) return Refuse(host, LoadLangString(kNoValidArchive)), false;
+    if (request.packer == kNoArchive) return Refuse(host, LoadLangString(text::kNoValidArchive)), false;
     const bool can = CheckPackerCapabilities(request);
     if (!can) TellNotSupported(host, request.packer);
     return can;
@@ -99,7 +98,7 @@ std::optional<PackQuestion> AskForOldArchive(QWidget* window, Side side, const P
       type == kZip || type == kRar || type == kUc2 || (!fromArchive && (type == kTar || IsPluginType(type)));
   const std::string_view inner = target.ArchiveFolder();
   if (!inner.empty() && !hasFolders)
-    return TellWarning(window, LoadLangString(kNoSubdirectory)), std::nullopt;
+    return TellWarning(window, LoadLangString(text::kNotIntoSubfolderOfArchive)), std::nullopt;
   PackQuestion question = AskFor(window, side, taken, type, true);
   question.archive = request.archive + (inner.empty() ? "" : "/" + std::string(inner));
   return question;
@@ -250,8 +249,8 @@ void PackFromArchive(QWidget* window, const FileOrder& order) {
 }
 
 std::string RemoveQuestion(const std::vector<FileData>& entries) {
-  if (entries.size() == 1) return FormatText(kRemoveOne, DisplayName(entries[0].Name));
-  return FormatText(kRemoveSeveral, entries.size()) + FirstNames(entries);
+  if (entries.size() == 1) return FormatText(text::kReallyRemoveFromArchive, DisplayName(entries[0].Name));
+  return FormatText(text::kReallyRemoveSeveralFromArchive, entries.size()) + FirstNames(entries);
 }
 
 void DeleteFromArchiveCommand(QWidget* window, Side side, const ArchivePlace& place) {
@@ -273,7 +272,7 @@ void DeleteFromArchiveCommand(QWidget* window, Side side, const ArchivePlace& pl
 }
 
 void MakeFolderCommand(QWidget* window, Side side) {
-  TextQuestion question{.caption = "Zarvane", .prompt = LoadLangString(file_text::kNewFolder)};
+  TextQuestion question{.caption = "Zarvane", .prompt = LoadLangString(text::kNewFolder)};
   if (InputDialog(window, question) != kOk || question.text.empty()) return;
   const std::string path = SpellTypedNames(question.text);
   if (path.starts_with('\\') || IsAbsolutePath(path))

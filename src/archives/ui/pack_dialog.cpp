@@ -12,13 +12,13 @@
 #include <QRadioButton>
 #include <algorithm>
 
-#include "archives/archive_texts.h"
 #include "archives/packers/plugin_packing.h"
 #include "commands/commands.h"
 #include "fileops/ui/command_steps.h"
 #include "foundation/files/drives.h"
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "foundation/ui/access_letters.h"
 #include "foundation/ui/await.h"
@@ -31,10 +31,7 @@
 namespace archives {
 namespace {
 
-constexpr int kPackForm = 5480, kPackHelp = 150, kTreeButton = 5487, kPackerTitle = 5488;
-constexpr int kPackPrompt = 99, kMoveIntoPrompt = 102, kCopyPrompt = 96, kMovePrompt = 97;
-constexpr int kOkButton = 4001, kCopyButton = 31112, kMoveButton = 30435;
-constexpr int kOnlyRemovable = 186, kVolumeSize = 175, kPasswordAgain = 1430;
+constexpr int kPackForm = 5480, kPackHelp = 150;
 
 constexpr struct {
   const char *name, *caption;
@@ -56,10 +53,11 @@ class PackDialog : public Dialog {
     columns->addLayout(MakeBoxes(question), 1);
     columns->addWidget(MakePackers());
     Body()->addLayout(columns);
-    ok_ = AddButton("Ok", kOkButton, kOk);
+    ok_ = AddButton("Ok", text::kOk, kOk);
     if (Inputs().chooseFolder)
-      OpensTree(AddButton("id_calltree", LoadLangString(kTreeButton), 0, true), [this] { ChooseFolder(); });
-    AddButton("Cancel", 4002, kCancel);
+      OpensTree(AddButton("id_calltree", LoadLangString(text::kPackerTree), 0, true),
+                [this] { ChooseFolder(); });
+    AddButton("Cancel", text::kCancel, kCancel);
     AddHelpButton(kPackHelp);
     Translate(this, kPackForm);
     SetWidth(72);
@@ -114,7 +112,7 @@ class PackDialog : public Dialog {
   }
 
   QWidget* MakePackers() {
-    packers_ = Named(new QGroupBox(ToQt(LoadLangString(kPackerTitle)).trimmed()), "Packer1");
+    packers_ = Named(new QGroupBox(ToQt(LoadLangString(text::kPackerTitle)).trimmed()), "Packer1");
     auto* grid = new QGridLayout(packers_);
     for (int i = 0; const auto& each : kPackers) {
       const bool outside = i >= kOwnPackers;
@@ -175,9 +173,10 @@ class PackDialog : public Dialog {
 
   // While the line names no packer, the files are copied or moved, and what is about archives is grey.
   void ShowWhatOkDoes(bool packs, bool moves) {
-    const int prompt = packs ? (moves ? kMoveIntoPrompt : kPackPrompt) : (moves ? kMovePrompt : kCopyPrompt);
+    const int prompt = packs ? (moves ? text::kMoveSeveralToArchive : text::kPackSeveralTo)
+                             : (moves ? text::kMoveSeveralTo : text::kCopySeveralTo);
     prompt_->setText(WithoutMnemonic(FormatText(prompt, form_.files)));
-    ok_->setText(ToQt(LoadLangString(packs ? kOkButton : moves ? kMoveButton : kCopyButton)));
+    ok_->setText(ToQt(LoadLangString(packs ? text::kOk : moves ? text::kMoveButton : text::kShellCopy)));
     packers_->setEnabled(packs);
     for (QCheckBox* box : {withPaths_, recurse_, multiVolume_, selfExtracting_}) box->setEnabled(packs);
     separate_->setEnabled(packs && form_.maySeparate);
@@ -217,12 +216,12 @@ void AddOption(PackTarget& target, const std::string& option) {
 bool AskVolumes(QWidget* window, PackAnswer& answer, bool removable) {
   const int packer = answer.packer;
   if (packer == kZip || packer == kBuiltInZip || packer == kOutsideZip) {
-    if (!removable) return TellWarning(window, LoadLangString(kOnlyRemovable)), false;
+    if (!removable) return TellWarning(window, LoadLangString(text::kVolumesOnlyToRemovable)), false;
     return AddOption(answer.target, "-&v"), true;
   }
   if (packer != kArj && packer != kRar && packer != kAce) return true;
   if (removable) return AddOption(answer.target, packer == kArj ? "-vva" : "-v"), true;
-  TextQuestion size{.caption = "Zarvane", .prompt = LoadLangString(kVolumeSize), .text = "1440"};
+  TextQuestion size{.caption = "Zarvane", .prompt = LoadLangString(text::kEnterVolumeSize), .text = "1440"};
   if (InputDialog(window, size) != kOk) return false;
   const bool floppy = size.text == "1440" || size.text == "1200" || size.text == "720" || size.text == "360";
   AddOption(answer.target, (packer == kArj ? "-vv" : "-v") + size.text +
@@ -234,15 +233,16 @@ bool AskVolumes(QWidget* window, PackAnswer& answer, bool removable) {
 
 bool AskPassword(QWidget* window, std::string& password) {
   const auto ask = [&](int caption, std::string& typed) {
-    TextQuestion question{
-        .caption = LoadLangString(caption), .prompt = LoadLangString(text::kPassword), .password = true};
+    TextQuestion question{.caption = LoadLangString(caption),
+                          .prompt = LoadLangString(text::kArchivePassword),
+                          .password = true};
     return InputDialog(window, question) == kOk && (typed = question.text, true);
   };
   do
     if (!ask(text::kPasswordRequired, password)) return false;
   while (password.empty());  // which would not encrypt
   for (std::string again; again != password;)
-    if (!ask(kPasswordAgain, again)) return false;
+    if (!ask(text::kPasswordAgain, again)) return false;
   return true;
 }
 

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "archives/archive_texts.h"
 #include "archives/detection.h"
 #include "archives/first_use.h"
 #include "archives/ui/archive_job.h"
@@ -10,6 +9,7 @@
 #include "fileops/ui/command_steps.h"
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "foundation/ui/await.h"
 #include "panels/load.h"
@@ -19,20 +19,18 @@
 namespace archives {
 namespace {
 
-constexpr int kHint = 148, kUnpackAllPrompt = 101, kNoErrors = 30431, kGivesTar = 30432;
-
 void HintOnFirstUse() {
   IniFile settings = MainSettings();
   if (settings.GetInt("Configuration", "FirstTimeUnpack", 1) == 0) return;
   (void)settings.Set("Configuration", "FirstTimeUnpack", "0");
   PanelHost().Beep(BeepKind::Default);
-  PanelHost().Box({.text = LoadLangString(kHint), .icon = BoxIcon::Information});
+  PanelHost().Box({.text = LoadLangString(text::kUnpackHint), .icon = BoxIcon::Information});
 }
 
 // Why it cannot be unpacked, as a text. 0: it can.
 int FaultOf(std::string_view path) {
   if (GetArchiveType(path) != kNoArchive) return 0;
-  return File().Open(path, Access::Read) == 0 ? text::kTypeNotKnown : text::kReadError;
+  return File().Open(path, Access::Read) == 0 ? text::kNoKnownArchive : text::kDiskReadError;
 }
 
 int TellNoArchive(OperationHost& host, std::string_view path, int fault, BoxButtons buttons) {
@@ -50,7 +48,7 @@ std::optional<ChosenEntries> TakeArchives(QWidget* window, Side side) {
   panel.SetWhere([&](int row) { return panel.List()[row].IsDir(); }, false);
   const tfileitem* item = panel.CursorItem();
   if (panel.SelectedCount() == 0 && item && item->IsDir())
-    return TellWarning(window, LoadLangString(51 /* No files selected */)), std::nullopt;
+    return TellWarning(window, LoadLangString(text::kNoFilesSelected)), std::nullopt;
   auto taken = TakeEntriesOrTell(window, side);
   const int fault = taken ? Await(window, [&](Progress&) { return FaultOf(taken->PathOf(0)); }) : 0;
   if (fault == 0) return taken;
@@ -80,7 +78,7 @@ bool UnpackAll(const PanelEntries& taken, const std::optional<UnpackQuestion>& q
                const std::string& folder, Operation& operation, EntryStates& states) {
   EntryTargets targets;
   std::size_t sound = 0;
-  operation.progress->Action(LoadLangString(question ? text::kUnpacking : text::kVerifying));
+  operation.progress->Action(LoadLangString(question ? text::kUnpackAction : text::kVerifyAction));
   if (question) operation.flags = UnpackFlags(*question);
   for (std::size_t i = 0; i < taken.entries.size(); ++i) {
     states.Set(i, EntryStates::Running);
@@ -103,7 +101,7 @@ bool UnpackAll(const PanelEntries& taken, const std::optional<UnpackQuestion>& q
     sound += done;
   }
   if (!question && sound == taken.entries.size())
-    operation.host.Box({.text = FormatText(kNoErrors, sound), .icon = BoxIcon::Information});
+    operation.host.Box({.text = FormatText(text::kNoErrorsInArchives, sound), .icon = BoxIcon::Information});
   return true;
 }
 
@@ -119,10 +117,11 @@ void UnpackCommand(QWidget* window, Side side, bool test) {
   std::optional<UnpackQuestion> question;
   FoldersSeen seen;
   if (!test) {
-    question = {.caption = LoadLangString(text::kUnpackCaption),
-                .prompt = LoadLangString(kUnpackAllPrompt),
-                .target = other.empty() ? folder : other,
-                .note = std::ranges::any_of(taken->entries, HoldsTar) ? LoadLangString(kGivesTar) : ""};
+    question = {
+        .caption = LoadLangString(text::kUnpackFiles),
+        .prompt = LoadLangString(text::kUnpackFromArchiveTo),
+        .target = other.empty() ? folder : other,
+        .note = std::ranges::any_of(taken->entries, HoldsTar) ? LoadLangString(text::kTarGzHoldsTar) : ""};
     seen = LookAtFolders({}, question->target);
     if (!AskForUnpackTarget(window, *question, UnpackAllDialog)) return;
   }

@@ -1,6 +1,5 @@
 #include "archives/ui/unpack_command.h"
 
-#include "archives/archive_texts.h"
 #include "archives/first_use.h"
 #include "archives/pack/pack_target.h"
 #include "archives/ui/archive_job.h"
@@ -8,6 +7,7 @@
 #include "fileops/overwrite.h"
 #include "fileops/ui/command_steps.h"
 #include "foundation/settings.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "panels/result_list.h"
 
@@ -24,8 +24,8 @@ void UnpackFilesCommand(QWidget* window, Side side, const std::string& proposedT
   ConfigurePackersOnFirstUse();
 
   UnpackQuestion question{
-      .caption = LoadLangString(text::kUnpackCaption),
-      .prompt = FormatText(text::kUnpackSelected, taken->entries.size()),
+      .caption = LoadLangString(text::kUnpackFiles),
+      .prompt = FormatText(text::kUnpackSeveralTo, taken->entries.size()),
       .target = KindOfPath(proposedTarget) == PlaceKind::Folder ? proposedTarget : folder};
   const FoldersSeen seen = LookAtFolders({}, question.target);
   if (!AskForUnpackTarget(window, question, UnpackDialog)) return;
@@ -37,7 +37,7 @@ void UnpackFilesCommand(QWidget* window, Side side, const std::string& proposedT
     TakeAnswer(question, folder, request);
     operation.flags = UnpackFlags(question);
     operation.targetFolders = seen.get();
-    operation.progress->Action(LoadLangString(text::kUnpacking));
+    operation.progress->Action(LoadLangString(text::kUnpackAction));
     return UnpackFiles(request, operation, &states).outcome != UnpackResult::Cancelled;
   };
   StartArchiveJob(window, {.side = side, .taken = std::move(*taken), .work = work, .sound = kUnpackComplete});

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "fileops/file_texts.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "platform/clock.h"
 
@@ -51,7 +51,7 @@ IoError TargetWays::Make(EntryTargets& targets, std::string_view name, EntryTarg
   for (const std::string_view folder : unseen) {
     if (!operation_.GoOn()) return io::kAborted;
     if (operation_.targetFolders.Swapped(folder)) {
-      TellUser(operation_.host, FormatText(file_text::kTargetSwapped, ShortPath(folder)));
+      TellUser(operation_.host, FormatText(text::kTargetFolderSwapped, ShortPath(folder)));
       return io::kAborted;
     }
     inPlace_.emplace(folder);

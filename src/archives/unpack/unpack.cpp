@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "archives/archive_texts.h"
 #include "archives/packers/outside_unpacking.h"
 #include "archives/unpack/entry_file.h"
 #include "archives/unpack/unpack_run.h"
@@ -10,6 +9,7 @@
 #include "fileops/typed_names.h"
 #include "foundation/text/mask_list.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "platform/ascii.h"
 #include "platform/paths.h"

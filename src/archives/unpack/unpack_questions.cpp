@@ -1,9 +1,9 @@
 #include "archives/unpack/unpack_questions.h"
 
-#include "archives/archive_texts.h"
-#include "fileops/file_texts.h"
 #include "fileops/overwrite.h"
+#include "fileops/question_buttons.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 
 namespace archives {
@@ -14,9 +14,9 @@ std::optional<TargetAnswer> AskDenied(Operation& operation, std::string& target,
   enum { kSkipIt = buttons::SkipCancel::kSkip, kRenameIt = buttons::SkipCancel::kCancel + 1 };
   if (operation.flags & overwrite::kSkipExisting) return TargetAnswer::Skip;
   std::string choices = LoadLangString(buttons::SkipCancel::kText);
-  if (mayRename) choices += ";" + LoadLangString(file_text::kRenameButton);
+  if (mayRename) choices += ";" + LoadLangString(text::kRename);
   const int answer =
-      AskUser(operation.host, FormatText(file_text::kAccessDenied, ShortPath(target)), choices);
+      AskUser(operation.host, FormatText(text::kAccessDeniedOnFile, ShortPath(target)), choices);
   if (answer == kRenameIt && AskNewFileName(operation.host, target)) return std::nullopt;
   return answer == kSkipIt ? TargetAnswer::Skip : TargetAnswer::Stop;
 }
@@ -61,20 +61,21 @@ std::string UnpackErrorText(Result result, std::string_view name, std::string_vi
   const std::string shown = name.empty() ? "CRC" : ShortPath(name);
   switch (result) {
     case Result::BadCrc:
-      if (kept) return LoadLangString(text::kCrcError) + "\r" + shown;
-      return name.empty() ? LoadLangString(text::kCrcError) : FormatText(text::kCrcErrorDeleted, shown);
+      if (kept) return LoadLangString(text::kArchiveCrcError) + "\r" + shown;
+      return name.empty() ? LoadLangString(text::kArchiveCrcError)
+                          : FormatText(text::kCrcErrorFileDeleted, shown);
     case Result::CannotWrite:
-      return FormatText(text::kErrorWriting, shown);
+      return FormatText(text::kErrorWritingFile, shown);
     case Result::CannotRead:
-      return LoadLangString(text::kReadError);
+      return LoadLangString(text::kDiskReadError);
     case Result::Damaged:
       return LoadLangString(text::kErrorInPackedFile) + ShortPath(archive);
     case Result::Aborted:
-      return LoadLangString(file_text::kUserAbort);
+      return LoadLangString(text::kUserAbort);
     case Result::Unsupported:
       return FormatText(text::kMethodNotSupported, shown);
     case Result::Encrypted:
-      return FormatText(text::kEncrypted, shown);
+      return FormatText(text::kEncryptedFileSkipped, shown);
     case Result::Ok:
       break;
   }
@@ -83,7 +84,7 @@ std::string UnpackErrorText(Result result, std::string_view name, std::string_vi
 
 bool AskArchivePassword(OperationHost& host, std::string& password) {
   TextQuestion question{.caption = LoadLangString(text::kPasswordRequired),
-                        .prompt = LoadLangString(text::kPassword),
+                        .prompt = LoadLangString(text::kArchivePassword),
                         .password = true};
   if (host.AskText(question) != kOk) return false;
   password = std::move(question.text);

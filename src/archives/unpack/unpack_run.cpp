@@ -3,11 +3,11 @@
 #include <algorithm>
 #include <utility>
 
-#include "archives/archive_texts.h"
 #include "archives/unpack/entry_file.h"
 #include "fileops/copy/target_place.h"
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "platform/clock.h"
 #include "platform/files/links.h"
@@ -75,7 +75,7 @@ UnpackRun::UnpackRun(const UnpackRequest& request, Archive& archive, const Table
       operation_(operation),
       targets_(targets),
       states_(states),
-      action_(LoadLangString(request.target ? text::kUnpacking : text::kVerifying)),
+      action_(LoadLangString(request.target ? text::kUnpackAction : text::kVerifyAction)),
       chosen_(std::max<std::size_t>(request.entries.size(), 1)),
       ways_(operation, request.target.value_or("")),
       helpers_(CoreCount()) {

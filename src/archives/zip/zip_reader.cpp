@@ -1,6 +1,5 @@
 #include <optional>
 
-#include "archives/archive_texts.h"
 #include "archives/bytes.h"
 #include "archives/decoders/decoders.h"
 #include "archives/formats/readers.h"
@@ -8,6 +7,7 @@
 #include "archives/zip/zip_directory.h"
 #include "foundation/settings.h"
 #include "foundation/text/charset.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "platform/unicode.h"
 

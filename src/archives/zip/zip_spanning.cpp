@@ -1,9 +1,9 @@
 #include "archives/zip/zip_spanning.h"
 
-#include "archives/archive_texts.h"
 #include "archives/bytes.h"
 #include "archives/pack/sources.h"
 #include "foundation/files/checksums.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 
 namespace archives {
@@ -94,14 +94,14 @@ PackError ZipSpanner::NextDisk() {
 
 bool ZipSpanner::AskForDisk(std::size_t number) {
   operation_.host.Beep(BeepKind::Warning);
-  return operation_.host.Box({.text = FormatText(text::kInsertDisk, number),
+  return operation_.host.Box({.text = FormatText(text::kInsertDiskNumber, number),
                               .caption = "Zip",
                               .buttons = BoxButtons::OkCancel,
                               .icon = BoxIcon::Warning}) == kOk;
 }
 
 PackError ZipSpanner::Verify() {
-  operation_.progress->Action(LoadLangString(text::kVerifying));
+  operation_.progress->Action(LoadLangString(text::kVerifyAction));
   for (std::size_t disk = 0; disk < finished_.size(); ++disk) {
     File file;
     for (bool ask = finished_.size() > 1; !file.IsOpen(); ask = true) {

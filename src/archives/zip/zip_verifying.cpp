@@ -4,8 +4,8 @@
 #include <vector>
 
 #include "archives/archive.h"
-#include "archives/archive_texts.h"
 #include "archives/pack/deflate.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 
 namespace archives {
@@ -48,7 +48,7 @@ Result TestSideBySide(Archive& archive, const std::vector<ArchiveEntry>& entries
 
 PackError VerifyZipArchive(std::string_view path, const std::unordered_set<std::int64_t>& locators,
                            const std::string& password, Progress& progress) {
-  progress.Action(LoadLangString(text::kVerifying));
+  progress.Action(LoadLangString(text::kVerifyAction));
   const auto archive = OpenArchive(path, {.type = kZip});
   if (!archive) return pack::kVerifyFailed;
   archive->SetPassword(password);

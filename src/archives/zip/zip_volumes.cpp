@@ -1,8 +1,8 @@
 #include "archives/zip/zip_volumes.h"
 
-#include "archives/archive_texts.h"
 #include "archives/formats/volumes.h"
 #include "archives/zip/zip_directory.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "platform/drives/volumes.h"
 #include "platform/paths.h"
@@ -32,7 +32,7 @@ const File* ZipVolumes::Volume(int disk) {
   if (disk == openDisk_) return &open_;
   openDisk_ = -1;
   TextQuestion question{
-      .caption = "Unzip", .prompt = FormatText(text::kInsertDisk, disk + 1), .text = PathOf(disk)};
+      .caption = "Unzip", .prompt = FormatText(text::kInsertDiskNumber, disk + 1), .text = PathOf(disk)};
   const bool otherDisk = !last_.IsOpen() || (!FindVolume(question.text) && MayChangeDisks());
   if (!(otherDisk ? ChangeDisk(disk) : OpenVolume(host_, question, open_))) return nullptr;
   if (!otherDisk) path_ = question.text;
@@ -51,7 +51,7 @@ std::string ZipVolumes::PathOf(int disk) const {
 // and only the last of them tells its number.
 bool ZipVolumes::ChangeDisk(int disk) {
   TextQuestion question{
-      .caption = "Unzip", .prompt = FormatText(text::kInsertDisk, disk + 1), .text = lastPath_};
+      .caption = "Unzip", .prompt = FormatText(text::kInsertDiskNumber, disk + 1), .text = lastPath_};
   last_ = File();
   for (bool ask = disk == lastDisk_ || !FindVolume(PathOf(disk));; ask = true) {
     open_ = File();

@@ -15,13 +15,13 @@
 #include "foundation/files/look_up.h"
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 
 namespace archives {
 namespace {
 
 using namespace zip_field;
-constexpr int kFileNotFound = 612, kCannotSpanOld = 1137;
 constexpr char kStubName[] = "sfxhead.sfx";
 constexpr std::uint16_t kVersion = 20, kStored = 0, kDeflated = 8, kBestEffortFlag = 2;
 // Files up to this size are read and compressed in one piece, larger ones in blocks.
@@ -200,7 +200,7 @@ class ZipWriter : public ArchiveWriter {
     if (!HasExt(request_.archive, "exe")) return 0;
     std::string stub;
     if (ReadContents(GetProgramDir() + kStubName, stub) != 0)
-      return Refuse(operation_.host, LoadLangString(kFileNotFound), kStubName), 0;
+      return Refuse(operation_.host, LoadLangString(text::kFileNotFound), kStubName), 0;
     transaction_.MakeExecutable();
     return output_.Write(stub);
   }
@@ -365,7 +365,7 @@ class ZipWriter : public ArchiveWriter {
 
 PackError UpdateZipArchive(const PackRequest& request, Operation& operation, bool spanning) {
   if (spanning && PathExists(request.archive))
-    return Refuse(operation.host, LoadLangString(kCannotSpanOld), ShortPath(request.archive));
+    return Refuse(operation.host, LoadLangString(text::kOldArchiveCannotSpan), ShortPath(request.archive));
   operation.progress->Action("ZIP prep:");
   return ZipWriter(request, operation, spanning).Update();
 }

@@ -5,10 +5,10 @@
 #include "fileops/copy/move_entry.h"
 #include "fileops/copy/special_file.h"
 #include "fileops/copy/tree_copy.h"
-#include "fileops/file_texts.h"
 #include "fileops/overwrite.h"
 #include "foundation/files/look_up.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "platform/files/folders.h"
 #include "platform/files/link_text.h"
@@ -48,7 +48,7 @@ EntryResult BringShortcut(Operation& operation, std::string_view source, Entry e
                                   [&](std::string_view path) { return MakeLink(HostPath(source), path); });
     if (IsNameTaken(error)) continue;
     if (!error) return {kDone, 0, target};
-    TellUser(operation.host, LoadLangString(file_text::kShortcutNotCreated));
+    TellUser(operation.host, LoadLangString(text::kShortcutNotCreated));
     return {kStopped, error, target};
   }
 }
@@ -77,7 +77,7 @@ EntryResult Bring(Operation& operation, const HeldPath& held, std::string target
   const bool isFolder = entry.IsFolder() && !entry.link;
   const bool isMove = operation.kind == OperationKind::Move;
   if (IsNullTarget(target) && isMove) {
-    TellUser(operation.host, FormatText(file_text::kBadTarget, ShortPath(target)));
+    TellUser(operation.host, FormatText(text::kInvalidTargetPath, ShortPath(target)));
     return {kStopped, io::kDenied, target};
   }
   if (isFolder && !IsNullTarget(target))

@@ -7,10 +7,11 @@
 #include "fileops/copy/finished_copy.h"
 #include "fileops/copy/small_file.h"
 #include "fileops/copy/special_file.h"
-#include "fileops/file_texts.h"
+#include "fileops/question_buttons.h"
 #include "foundation/files/drives.h"
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "panels/write_errors.h"
 #include "platform/ascii.h"
@@ -21,7 +22,6 @@ namespace {
 constexpr std::uint64_t kSmallestPiece = 128 << 10, kLargestPiece = 64 << 20;
 constexpr int kPieceMs = 100, kTries = 3;
 constexpr int kQuestionMs = 200;  // whatever took longer has asked the user
-constexpr int kWrittenByOthers = 30204;
 
 // Not through a link that has taken the place of the file.
 IoError OpenToAppend(File& file, const HeldPath& path) {
@@ -197,8 +197,8 @@ FileCopy::Next FileCopy::CheckSpace() {
   const Entry& old = place_.old;
   const bool fitsInPlace = place_.action == TargetPlace::Replace && !old.link && old.names == 1 &&
                            free + old.allocated >= entry_.size;
-  const std::string text = fitsInPlace ? FormatText(file_text::kFitsOnlyInPlace, ShortPath(target_))
-                                       : LoadLangString(file_text::kNotEnoughSpace);
+  const std::string text = fitsInPlace ? FormatText(text::kFitsOnlyInPlace, ShortPath(target_))
+                                       : LoadLangString(text::kNotEnoughSpace);
   using Buttons = buttons::YesNoSkip;
   const int answer = AskUser(operation_.host, text, LoadLangString(Buttons::kText));
   if (answer != Buttons::kYes) return End(answer == Buttons::kSkip ? kSkipped : kStopped);
@@ -406,13 +406,13 @@ FileCopy::Next FileCopy::ContentsFailed(IoError error, const Undo& undo) {
   const bool unreadable = error != io::kDiskFull && from_.ReadAt(from_.Position(), &probe, 1, done) != 0;
   undo();
   if (unreadable) {
-    const int answer = AskUser(operation_.host, FormatText(file_text::kCannotRead, ShortPath(source_)),
+    const int answer = AskUser(operation_.host, FormatText(text::kCannotRead, ShortPath(source_)),
                                LoadLangString(buttons::SkipCancel::kText), BeepKind::Warning);
     return End(answer == buttons::SkipCancel::kSkip ? kSkipped : kStopped);
   }
   const bool shared = error == io::kInUse && place_.action == TargetPlace::Append;
-  TellUser(operation_.host, error == io::kDiskFull ? LoadLangString(file_text::kDiskFull)
-                            : shared               ? FormatText(kWrittenByOthers, ShortPath(target_))
+  TellUser(operation_.host, error == io::kDiskFull ? LoadLangString(text::kDiskFull)
+                            : shared               ? FormatText(text::kWrittenByOthers, ShortPath(target_))
                                                    : UnwrittenText(error, target_));
   return End(kStopped);
 }

@@ -3,12 +3,12 @@
 #include <algorithm>
 
 #include "fileops/count_tree.h"
-#include "fileops/file_texts.h"
 #include "fileops/typed_names.h"
 #include "foundation/files/drives.h"
 #include "foundation/files/look_up.h"
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "platform/ascii.h"
 #include "platform/files/folders.h"
@@ -22,13 +22,13 @@ constexpr char kAllNames[] = "*.*", kWildcards[] = "*?";
 int PromptOf(OperationKind kind, bool one) {
   switch (kind) {
     case OperationKind::Copy:
-      return one ? file_text::kCopyOne : file_text::kCopySeveral;
+      return one ? text::kCopyOneTo : text::kCopySeveralTo;
     case OperationKind::Move:
-      return one ? file_text::kMoveOne : file_text::kMoveSeveral;
+      return one ? text::kMoveOneTo : text::kMoveSeveralTo;
     case OperationKind::Link:
-      return one ? file_text::kLinkOne : file_text::kLinkSeveral;
+      return one ? text::kCreateShortcutAs : text::kCreateShortcutsIn;
   }
-  return file_text::kCopyOne;
+  return text::kCopyOneTo;
 }
 
 std::string ShortName(std::string_view name) {
@@ -97,10 +97,10 @@ CopyDestination FindDestination(std::string_view typed, const PanelEntries& take
   if (!isMask && !name.empty()) {
     const std::string full = FullPath(path);
     if (IsDirectory(full) && !IsTheEntryItself(full, taken)) return {.folder = full};
-    if (taken.entries.size() > 1) return Refused(file_text::kSeveralToOne);
+    if (taken.entries.size() > 1) return Refused(text::kSeveralToOneFile);
   }
   std::string folder = FullPath(FolderOf(path));
-  if (!IsDirectory(folder)) return Refused(file_text::kBadTarget, folder);
+  if (!IsDirectory(folder)) return Refused(text::kInvalidTargetPath, folder);
 
   // Entries of several folders get their new names where they are.
   const bool nameOnly =

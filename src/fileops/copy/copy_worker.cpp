@@ -1,18 +1,18 @@
 #include "fileops/copy/copy_worker.h"
 
 #include "fileops/copy/file_questions.h"
-#include "fileops/file_texts.h"
 #include "fileops/overwrite.h"
 #include "foundation/text/path_text.h"
 #include "foundation/text/target_mask.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 
 namespace {
 
 int CaptionOf(OperationKind kind) {
-  return kind == OperationKind::Copy   ? file_text::kCopyCaption
-         : kind == OperationKind::Move ? file_text::kMoveCaption
-                                       : file_text::kLinkCaption;
+  return kind == OperationKind::Copy   ? text::kCopyAction
+         : kind == OperationKind::Move ? text::kMoveAction
+                                       : text::kCreateShortcutAction;
 }
 
 }  // namespace
@@ -48,7 +48,7 @@ CopyResult tCopyMoveThread::Take(const FileData& entry, const HeldPath& path) {
   if (!TargetOf(entry, source, target)) return kStopped;
   // The mask "*." cuts the extension, and ".bashrc" has nothing else.
   while (NameOf(target).empty() || IsDotDir(NameOf(target)))
-    if (const Ending ending = AskOtherName(operation_, target, file_text::kBadTarget)) return *ending;
+    if (const Ending ending = AskOtherName(operation_, target, text::kInvalidTargetPath)) return *ending;
 
   const std::int64_t end = operation_.doneBytes + entry.SizeForSum();
   const EntryResult brought = BringEntry(operation_, path, target);
@@ -67,7 +67,7 @@ bool tCopyMoveThread::TargetOf(const FileData& entry, const std::string& source,
   if (!job_.askEachName) return true;
   operation_.progress->Names(source, target);
   TextQuestion question{.caption = std::string(entry.LastPart()),
-                        .prompt = LoadLangString(file_text::kNewNamePrompt),
+                        .prompt = LoadLangString(text::kNewName),
                         .text = std::string(NameOf(target))};
   if (operation_.host.AskText(question) != kOk) return false;
   if (!question.text.empty()) target = WithTypedName(target, question.text);

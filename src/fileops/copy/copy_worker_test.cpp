@@ -1,7 +1,7 @@
 #include "fileops/copy/copy_worker.h"
 
 #include "fileops/count_tree.h"
-#include "fileops/file_texts.h"
+#include "fileops/question_buttons.h"
 #include "fileops/test_support.h"
 #include "foundation/files/look_up.h"
 #include "platform/clock.h"

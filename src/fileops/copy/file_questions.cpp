@@ -1,9 +1,10 @@
 #include "fileops/copy/file_questions.h"
 
-#include "fileops/file_texts.h"
 #include "fileops/overwrite.h"
+#include "fileops/question_buttons.h"
 #include "foundation/files/entry_target.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "panels/write_errors.h"
 
@@ -27,11 +28,11 @@ Ending AskToSkip(Operation& operation, std::string text, bool& skipAll, BeepKind
 }  // namespace
 
 Ending AskOtherName(Operation& operation, std::string& target, int text) {
-  const bool badName = text == file_text::kBadTarget;
+  const bool badName = text == text::kInvalidTargetPath;
   bool& skipAll = badName ? operation.skipBadNames : operation.skipUnwritable;
   if (skipAll) return kSkipped;
   const int answer = AskUser(operation.host, FormatText(text, ShortPath(target)),
-                             RetryButtons() + ";" + LoadLangString(file_text::kRenameButton));
+                             RetryButtons() + ";" + LoadLangString(text::kRename));
   skipAll = answer == buttons::SkipRetrySkipAll::kSkipAll;
   if (answer != buttons::SkipRetrySkipAll::kRename) return SkipOrRetry(answer);
   // The new name starts as one that every volume can hold.
@@ -41,8 +42,8 @@ Ending AskOtherName(Operation& operation, std::string& target, int text) {
 
 Ending AskUnreadable(Operation& operation, std::string_view source) {
   if (operation.flags & overwrite::kSkipUnreadable) return kSkipped;
-  const int answer = AskUser(operation.host, FormatText(file_text::kCannotRead, ShortPath(source)),
-                             RetryButtons(), BeepKind::Warning);
+  const int answer = AskUser(operation.host, FormatText(text::kCannotRead, ShortPath(source)), RetryButtons(),
+                             BeepKind::Warning);
   if (answer == buttons::SkipRetrySkipAll::kSkipAll) operation.flags |= overwrite::kSkipUnreadable;
   return SkipOrRetry(answer);
 }
@@ -50,14 +51,14 @@ Ending AskUnreadable(Operation& operation, std::string_view source) {
 Ending AskUnwritable(Operation& operation, std::string& target, IoError error) {
   switch (error) {
     case io::kDiskFull:
-      TellUser(operation.host, LoadLangString(file_text::kDiskFull));
+      TellUser(operation.host, LoadLangString(text::kDiskFull));
       return kStopped;
     case io::kDenied:
     case io::kInUse:
-      return AskOtherName(operation, target, file_text::kAccessDenied);
+      return AskOtherName(operation, target, text::kAccessDeniedOnFile);
     case io::kBadName:
     case io::kNameTooLong:
-      return AskOtherName(operation, target, file_text::kBadTarget);
+      return AskOtherName(operation, target, text::kInvalidTargetPath);
   }
   return AskToSkip(operation, UnwrittenText(error, target), operation.skipUnwritable, BeepKind::Warning);
 }
@@ -67,17 +68,16 @@ Ending AskUndeletable(Operation& operation, std::string text) {
 }
 
 Ending AskFolderLink(Operation& operation, std::string_view target) {
-  return AskToSkip(operation, FormatText(file_text::kNoFolderLinks, ShortPath(target)),
-                   operation.skipFolderLinks);
+  return AskToSkip(operation, FormatText(text::kNoFolderLinks, ShortPath(target)), operation.skipFolderLinks);
 }
 
 int TextOfDeleteError(IoError error) {
-  if (IsVolumeFault(error)) return file_text::kVolumeFailsToDelete;
-  return error == io::kInUse || error == io::kDenied ? file_text::kAccessDenied : file_text::kCannotDelete;
+  if (IsVolumeFault(error)) return text::kCannotDeleteVolumeFails;
+  return error == io::kInUse || error == io::kDenied ? text::kAccessDeniedOnFile : text::kCannotDelete;
 }
 
 CopyResult AskFolderStays(Operation& operation, std::string_view path) {
-  const int answer = AskUser(operation.host, FormatText(file_text::kFolderNotDeleted, ShortPath(path)),
+  const int answer = AskUser(operation.host, FormatText(text::kFolderNotDeleted, ShortPath(path)),
                              LoadLangString(buttons::SkipCancel::kText));
   return answer == buttons::SkipCancel::kSkip ? kSkipped : kStopped;
 }
@@ -88,7 +88,7 @@ Ending HoldTarget(Operation& operation, std::string_view target, HeldPath& held)
     operation.comments.Pin(held);
     return std::nullopt;
   }
-  TellUser(operation.host, FormatText(file_text::kTargetSwapped, ShortPath(FolderOf(target))));
+  TellUser(operation.host, FormatText(text::kTargetFolderSwapped, ShortPath(FolderOf(target))));
   return kStopped;
 }
 
@@ -96,20 +96,20 @@ bool CheckTargetFolder(OperationHost& host, SeenFolders& folders, std::string_vi
   const std::string_view folder = FolderOf(target);
   folders.NoteIfNew(folder);
   if (!folders.Swapped(folder)) return true;
-  TellUser(host, FormatText(file_text::kTargetSwapped, ShortPath(folder)));
+  TellUser(host, FormatText(text::kTargetFolderSwapped, ShortPath(folder)));
   return false;
 }
 
 CopyResult TellOntoItself(Operation& operation) {
-  TellUser(operation.host, LoadLangString(file_text::kOntoItself));
+  TellUser(operation.host, LoadLangString(text::kOntoItself));
   return kStopped;
 }
 
 CopyResult TellIntoItself(Operation& operation, std::string_view source, std::string_view target) {
-  const int end = operation.kind == OperationKind::Copy   ? file_text::kIntoItselfCopyEnd
-                  : operation.kind == OperationKind::Move ? file_text::kIntoItselfMoveEnd
-                                                          : file_text::kIntoItselfLinkEnd;
-  TellUser(operation.host, FormatText(file_text::kIntoItself, ShortPath(source)) + ShortPath(target) + "]\r" +
+  const int end = operation.kind == OperationKind::Copy   ? text::kIntoItselfCopyEnd
+                  : operation.kind == OperationKind::Move ? text::kIntoItselfMoveEnd
+                                                          : text::kIntoItselfShortcutEnd;
+  TellUser(operation.host, FormatText(text::kIntoItself, ShortPath(source)) + ShortPath(target) + "]\r" +
                                LoadLangString(end));
   return kStopped;
 }

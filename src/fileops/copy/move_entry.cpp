@@ -1,9 +1,9 @@
 #include "fileops/copy/move_entry.h"
 
 #include "fileops/copy/target_place.h"
-#include "fileops/file_texts.h"
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "panels/tree/tree_cache.h"
 
@@ -74,7 +74,7 @@ MoveOutcome MoveOneFile(Operation& operation, const HeldPath& source, const Entr
       case io::kInUse: {
         const std::string& denied = MayCreateBeside(held.Reach()) ? path : target;
         if (Ending ending =
-                AskUndeletable(operation, FormatText(file_text::kAccessDenied, ShortPath(denied))))
+                AskUndeletable(operation, FormatText(text::kAccessDeniedOnFile, ShortPath(denied))))
           return {ending, error};
         break;
       }

@@ -1,8 +1,8 @@
 #include "fileops/copy/target_place.h"
 
-#include "fileops/file_texts.h"
 #include "fileops/overwrite.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text_ids.h"
 #include "platform/clock.h"
 #include "platform/files/replacing.h"
 
@@ -100,7 +100,7 @@ TargetQuestion::Next TargetQuestion::RefuseWhatCannotBeReplaced() {
       break;
     case FolderMirrors::Unknown:
       if (operation_.flags & overwrite::kSkipExisting) return End(kSkipped);
-      return AfterQuestion(AskOtherName(operation_, target_, file_text::kCannotWrite));
+      return AfterQuestion(AskOtherName(operation_, target_, text::kCannotWrite));
     case FolderMirrors::Same:
       if (operation_.kind == OperationKind::Move) {
         place_.action = TargetPlace::LeaveAsIs;
@@ -112,7 +112,7 @@ TargetQuestion::Next TargetQuestion::RefuseWhatCannotBeReplaced() {
   }
   if (IsLinkOntoItsFile()) return End(TellOntoItself(operation_));
   if (place_.old.IsFolder() && !place_.old.link)
-    return AfterQuestion(AskOtherName(operation_, target_, file_text::kAccessDenied));
+    return AfterQuestion(AskOtherName(operation_, target_, text::kAccessDeniedOnFile));
   return IsCommentFile(target_) ? End(kSkipped) : Further;
 }
 

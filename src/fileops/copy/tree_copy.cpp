@@ -10,11 +10,12 @@
 #include "fileops/copy/copy_queue.h"
 #include "fileops/copy/file_questions.h"
 #include "fileops/copy/move_entry.h"
-#include "fileops/file_texts.h"
 #include "fileops/overwrite.h"
+#include "fileops/question_buttons.h"
 #include "foundation/files/look_up.h"
 #include "foundation/files/tree_walk.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "panels/tree/tree_cache.h"
 #include "platform/files/folders.h"
@@ -26,10 +27,10 @@ constexpr std::uint32_t kOwnerMayAll = 0700;
 // Of a folder that could not be made. Only missing rights are worth another try.
 bool AskRetryFolder(OperationHost& host, std::string_view path, IoError error) {
   if (error != io::kDenied && error != io::kReadOnlyVolume) {
-    TellUser(host, FormatText(file_text::kFolderNotCreated, ShortPath(path)));
+    TellUser(host, FormatText(text::kFolderNotCreated, ShortPath(path)));
     return false;
   }
-  const int text = error == io::kDenied ? file_text::kAccessDenied : file_text::kFolderWriteProtected;
+  const int text = error == io::kDenied ? text::kAccessDeniedOnFile : text::kFolderWriteProtected;
   host.Beep(BeepKind::Warning);
   return host.Box({.text = FormatText(text, ShortPath(path)),
                    .buttons = BoxButtons::RetryCancel,
@@ -324,7 +325,7 @@ void TreeCopy::Failed(const TreeStep& step) {
   else
     levels_.back()->leftBehind = true;
   if (operation_.flags & overwrite::kSkipUnreadable) return;
-  const int answer = AskUser(operation_.host, FormatText(file_text::kCannotRead, ShortPath(step.path)),
+  const int answer = AskUser(operation_.host, FormatText(text::kCannotRead, ShortPath(step.path)),
                              LoadLangString(buttons::SkipCancel::kText));
   if (answer != buttons::SkipCancel::kSkip) result_ = kStopped;
 }
@@ -402,7 +403,7 @@ CopyResult TreeCopy::RemoveSource(CopiedFolder& folder, bool emptied) {
   if (expected) return kDone;
   operation_.host.Beep(BeepKind::Warning);
   const int answer =
-      operation_.host.Box({.text = FormatText(file_text::kFolderNotDeleted, ShortPath(folder.source)),
+      operation_.host.Box({.text = FormatText(text::kFolderNotDeleted, ShortPath(folder.source)),
                            .buttons = BoxButtons::OkCancel,
                            .icon = BoxIcon::Warning});
   return answer == kOk ? kDone : kStopped;

@@ -5,11 +5,12 @@
 
 #include "fileops/copy/file_questions.h"
 #include "fileops/delete/parallel_delete.h"
-#include "fileops/file_texts.h"
 #include "fileops/overwrite.h"
+#include "fileops/question_buttons.h"
 #include "foundation/files/file_system.h"
 #include "foundation/files/tree_walk.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "panels/tree/tree_cache.h"
 #include "platform/desktop/trash.h"
@@ -18,7 +19,7 @@
 namespace {
 
 Ending AskMissing(Operation& operation, std::string_view path) {
-  switch (AskUser(operation.host, FormatText(file_text::kFileNotFound, ShortPath(path)),
+  switch (AskUser(operation.host, FormatText(text::kNamedFileNotFound, ShortPath(path)),
                   LoadLangString(buttons::SkipRetryAbort::kText))) {
     case buttons::SkipRetryAbort::kSkip:
       return kSkipped;
@@ -44,7 +45,7 @@ void ShowDone(Operation& operation, const DeleteRules& rules) {
 
 CopyResult AskIsTrash(Operation& operation, std::string_view path) {
   using Buttons = buttons::SkipCancel;
-  const int answer = AskUser(operation.host, FormatText(file_text::kIsTrash, ShortPath(path)),
+  const int answer = AskUser(operation.host, FormatText(text::kIsTrash, ShortPath(path)),
                              LoadLangString(Buttons::kText), BeepKind::Warning);
   return answer == Buttons::kSkip ? kSkipped : kStopped;
 }
@@ -58,7 +59,7 @@ IoError StatInPlace(const HeldPath& path, Entry& entry) {
 CopyResult DeleteFile(Operation& operation, const HeldPath& held, bool recycle, bool quiet,
                       std::optional<Entry> allowed = {}) {
   const std::string& path = held.Path();
-  operation.progress->Text(LoadLangString(file_text::kDeleteCaption) + " " + ShortPath(path));
+  operation.progress->Text(LoadLangString(text::kDeleteAction) + " " + ShortPath(path));
   for (Entry entry;;) {
     if (!operation.GoOn()) return kStopped;
     IoError error = StatInPlace(held, entry);
@@ -85,7 +86,8 @@ CopyResult DeleteFile(Operation& operation, const HeldPath& held, bool recycle, 
     if (recycle && error == io::kNotSupported) {
       Entry asked;
       (void)StatItself(held.Reach(), asked);
-      const CopyResult answer = AskToDelete(operation, file_text::kNoTrash, path, operation.deletesForGood);
+      const CopyResult answer =
+          AskToDelete(operation, text::kNoTrashDeleteForGood, path, operation.deletesForGood);
       if (answer != kDone) return answer;
       recycle = !StillThere(held.Reach(), asked);
       continue;
@@ -111,7 +113,7 @@ CopyResult AskToDeleteFolder(Operation& operation, int text, const HeldPath& fol
 
 CopyResult DeleteForGood(Operation& operation, const HeldPath& folder, DeleteRules& rules) {
   const CopyResult answer =
-      AskToDeleteFolder(operation, file_text::kNoTrash, folder, operation.deletesForGood);
+      AskToDeleteFolder(operation, text::kNoTrashDeleteForGood, folder, operation.deletesForGood);
   if (answer != kDone) return answer;
   DeleteRules forGood = rules;
   forGood.recycle = false;
@@ -311,7 +313,7 @@ CopyResult DeleteOneOf(Operation& operation, const HeldPath& path, DeleteRules& 
 }
 
 CopyResult DeleteTree(Operation& operation, const HeldPath& path, DeleteRules& rules) {
-  operation.progress->Text(LoadLangString(file_text::kDeleteCaption) + " " + ShortPath(path.Path()));
+  operation.progress->Text(LoadLangString(text::kDeleteAction) + " " + ShortPath(path.Path()));
   if (!operation.GoOn()) return kStopped;
   if (!path.InPlace()) return AskFolderStays(operation, path.Path());
   if (rules.recycle && TouchesTrash(path.Reach())) return AskIsTrash(operation, path.Path());
@@ -333,6 +335,6 @@ CopyResult DeleteFolder(Operation& operation, const HeldPath& path, DeleteRules&
   }
   if (error != io::kNotEmpty) return AskFolderStays(operation, path.Path());
   const CopyResult answer =
-      AskToDeleteFolder(operation, file_text::kFolderNotEmpty, path, rules.foldersWithoutAsking);
+      AskToDeleteFolder(operation, text::kFolderNotEmpty, path, rules.foldersWithoutAsking);
   return answer == kDone ? DeleteTree(operation, path, rules) : answer;
 }

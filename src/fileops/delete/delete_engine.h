@@ -11,7 +11,7 @@ struct DeleteRules {
   int done = 0;                       // files deleted or skipped so far
 };
 
-// Asks `text`, one of file_text::. After the answer "All", which `all` remembers, it gives kDone without
+// Asks `text`. After the answer "All", which `all` remembers, it gives kDone without
 // asking.
 CopyResult AskToDelete(Operation& operation, int text, std::string_view path, bool& all);
 // One file or link. Protected files and what cannot be deleted lead to questions. `quiet`: a file that is

@@ -2,18 +2,18 @@
 
 #include <algorithm>
 
-#include "fileops/file_texts.h"
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 
 std::string DeleteQuestion(const std::vector<FileData>& entries) {
   constexpr std::size_t kShown = 5;
   const auto name = [](const FileData& entry) { return ShortPath(entry.Name); };
   if (entries.size() == 1)
-    return FormatText(entries[0].IsDir() ? file_text::kReallyDeleteFolder : file_text::kReallyDeleteFile,
+    return FormatText(entries[0].IsDir() ? text::kReallyDeleteFolder : text::kReallyDeleteFile,
                       name(entries[0]));
-  std::string text = FormatText(file_text::kReallyDeleteSeveral, entries.size()) + "\r\n";
+  std::string text = FormatText(text::kReallyDeleteSeveral, entries.size()) + "\r\n";
   for (std::size_t i = 0; i < std::min(entries.size(), kShown); ++i) text += "\r\n" + name(entries[i]);
   return entries.size() > kShown ? text + "\r\n..." : text;
 }

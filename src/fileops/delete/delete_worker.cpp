@@ -1,7 +1,7 @@
 #include "fileops/delete/delete_worker.h"
 
 #include "fileops/delete/delete_plan.h"
-#include "fileops/file_texts.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 
 tDeleteThread::tDeleteThread(DeleteJob job, OperationHost& host, std::shared_ptr<Progress> progress)
@@ -10,7 +10,7 @@ tDeleteThread::tDeleteThread(DeleteJob job, OperationHost& host, std::shared_ptr
 }
 
 void tDeleteThread::Execute() {
-  WorkThrough(job_.folder, job_.entries, job_.seen, LoadLangString(file_text::kDeleteCaption), job_.ended);
+  WorkThrough(job_.folder, job_.entries, job_.seen, LoadLangString(text::kDeleteAction), job_.ended);
 }
 
 // True: during the question an entry that existed before was moved to this name. A file that was saved anew
@@ -24,7 +24,8 @@ bool tDeleteThread::WasExchanged(const HeldPath& path) const {
 CopyResult tDeleteThread::Take(const FileData& entry, const HeldPath& path) {
   rules_.recycle = job_.rules.recycle && LiesBesideTrash(operation_, path);
   if (!rules_.recycle && WasExchanged(path)) {
-    const CopyResult answer = AskToDelete(operation_, file_text::kExchanged, path.Path(), deletesExchanged_);
+    const CopyResult answer =
+        AskToDelete(operation_, text::kOtherEntryDeleteForGood, path.Path(), deletesExchanged_);
     if (answer != kDone) return answer;
   }
   if (entry.IsDir() && !(entry.Flags & flag::kLink)) return DeleteFolder(operation_, path, rules_);

@@ -4,9 +4,9 @@
 #include <utility>
 
 #include "fileops/copy/file_questions.h"
-#include "fileops/file_texts.h"
 #include "fileops/overwrite.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "panels/write_errors.h"
 #include "platform/clock.h"
@@ -21,8 +21,8 @@ constexpr int kMostOpenFolders = 128, kLongestWaitMs = 3000;
 constexpr IoError kSourceGone = -1, kSourceChanged = -2, kCopyChanged = -3;
 
 int TextOf(IoError error) {
-  return error == kSourceChanged ? file_text::kSourceIsNewer
-         : error == kCopyChanged ? file_text::kCopyIsGone
+  return error == kSourceChanged ? text::kChangedSinceCopied
+         : error == kCopyChanged ? text::kCopyIsGone
                                  : TextOfDeleteError(error);
 }
 

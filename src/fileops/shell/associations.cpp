@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <set>
 
-#include "fileops/shell/shell_texts.h"
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "platform/ascii.h"
 #include "platform/paths.h"
@@ -131,8 +131,8 @@ AssociationOutcome SaveAssociation(const AssociateRequest& request, const std::s
   const bool types = request.kind == AssociationKind::FileTypes,
              plugins = request.kind == AssociationKind::PackerPlugins;
   if (extension.find('*') != extension.npos || (extension == "." && !types)) return {};
-  if (NamesOtherKeys(extension)) return {.refusal = FormatText(text::kBadExtension, extension)};
-  if (types && IsOfPrograms(extension)) return {.refusal = LoadLangString(text::kIsProgram)};
+  if (NamesOtherKeys(extension)) return {.refusal = FormatText(text::kInvalidExtension, extension)};
+  if (types && IsOfPrograms(extension)) return {.refusal = LoadLangString(text::kProgramNeedsNoAssociation)};
 
   IoError error = 0;
   std::string value;
@@ -142,7 +142,7 @@ AssociationOutcome SaveAssociation(const AssociateRequest& request, const std::s
     value = TypedPath(choice.line);
     std::string fault;
     if (!request.isPlugin(ExpandPercentVars(value), &fault))
-      return {.refusal = LoadLangString(text::kNoPlugin) + "\r\r" + fault};
+      return {.refusal = LoadLangString(text::kNoValidPackerPlugin) + "\r\r" + fault};
   } else {
     const std::string command = choice.type.empty()
                                     ? CommandOf(choice.line)
@@ -154,7 +154,7 @@ AssociationOutcome SaveAssociation(const AssociateRequest& request, const std::s
   // Files without an extension have a type, but no line.
   if (!error && extension != ".")
     error = FileOf(request.kind).Set(SectionOf(request.kind), Bare(extension), value);
-  return {!error, error ? FormatText(text::kNotSaved, error) : ""};
+  return {!error, error ? FormatText(text::kChangeNotSaved, error) : ""};
 }
 
 }  // namespace shell

@@ -4,9 +4,9 @@
 #include <set>
 
 #include "fileops/shell/file_verbs.h"
-#include "fileops/shell/shell_texts.h"
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "panels/drawing/path_display.h"
 #include "panels/model/shell_place.h"
@@ -56,21 +56,22 @@ std::vector<FileVerb> CommonVerbs(const PanelState& panel, const std::vector<int
 
 MenuItems TrashEntryMenu() {
   Builder menu;
-  menu.Add(Verb::Restore, text::kRestore);
+  menu.Add(Verb::Restore, text::kShellRestore);
   menu.Separate();
-  menu.Add(Verb::Delete, text::kDelete);
+  menu.Add(Verb::Delete, text::kMenuDelete);
   menu.Separate();
-  menu.Add(Verb::Properties, text::kShowProperties);
+  menu.Add(Verb::Properties, text::kMenuProperties);
   return menu.items;
 }
 
 void AddDriveVerbs(Builder& menu, const std::string& path) {
   if (!IsRootPath(path)) return;
-  menu.Add(Verb::Disconnect, text::kDisconnect, IsUncPath(path));
+  menu.Add(Verb::Disconnect, text::kShellDisconnect, IsUncPath(path));
   for (const Drive& drive : Drives()) {
     if (drive.letter != LowerAscii(path[0])) continue;
-    menu.Add(Verb::Eject, text::kEject, drive.kind == VolumeKind::Removable || drive.kind == VolumeKind::Cd);
-    menu.Add(Verb::Disconnect, text::kDisconnect, !drive.share.empty() && drive.mounted);
+    menu.Add(Verb::Eject, text::kShellEject,
+             drive.kind == VolumeKind::Removable || drive.kind == VolumeKind::Cd);
+    menu.Add(Verb::Disconnect, text::kShellDisconnect, !drive.share.empty() && drive.mounted);
   }
 }
 
@@ -101,23 +102,23 @@ MenuItems EntryMenu(const PanelState& panel, const std::vector<int>& rows) {
   if (std::ranges::none_of(rows, hasPath)) return menu.items;
 
   const bool files = std::ranges::none_of(rows, [&](int row) { return panel.List()[row].IsDir(); });
-  menu.Add(Verb::Open, text::kOpen, !one && files && mayStart);
+  menu.Add(Verb::Open, text::kShellOpen, !one && files && mayStart);
   if (mayStart)
     for (const FileVerb& each : CommonVerbs(panel, rows))
       menu.items.push_back({Verb::OfType, each.caption, each.verb});
-  menu.Add(Verb::OpenWith, text::kOpenWith, one && files && mayStart);
-  if (files) menu.items.push_back({Verb::View, LoadLangString(text::kView) + " (Zivuri)"});
+  menu.Add(Verb::OpenWith, text::kShellOpenWith, one && files && mayStart);
+  if (files) menu.items.push_back({Verb::View, LoadLangString(text::kMenuView) + " (Zivuri)"});
   menu.Separate();
-  menu.Add(Verb::Cut, text::kCut);
-  menu.Add(Verb::Copy, text::kCopy);
+  menu.Add(Verb::Cut, text::kShellCut);
+  menu.Add(Verb::Copy, text::kShellCopy);
   menu.Add(Verb::Pack, text::kPackFiles, local);
-  menu.Add(Verb::Paste, text::kPaste, oneFolder);
+  menu.Add(Verb::Paste, text::kShellPaste, oneFolder);
   menu.Separate();
-  menu.Add(Verb::Shortcut, text::kCreateShortcut);
-  menu.Add(Verb::Delete, text::kDelete);
-  menu.Add(Verb::Rename, text::kRename, one && (local || folder == shell_folder::kDesktop));
+  menu.Add(Verb::Shortcut, text::kMenuCreateShortcut);
+  menu.Add(Verb::Delete, text::kMenuDelete);
+  menu.Add(Verb::Rename, text::kMenuRename, one && (local || folder == shell_folder::kDesktop));
   menu.Separate();
-  menu.Add(Verb::Properties, text::kShowProperties);
+  menu.Add(Verb::Properties, text::kMenuProperties);
   return menu.items;
 }
 
@@ -126,13 +127,13 @@ MenuItems PathMenu(const FileData& entry) {
   if (!(CurrentSettings()->restrictInterface & kStartNoPrograms)) {
     menu.items.push_back({Verb::Open, TitleOf(entry.LastPart(), false)});
     for (const FileVerb& each : VerbsOf(entry)) menu.items.push_back({Verb::OfType, each.caption, each.verb});
-    menu.Add(Verb::OpenWith, text::kOpenWith, !entry.IsDir());
+    menu.Add(Verb::OpenWith, text::kShellOpenWith, !entry.IsDir());
     menu.Separate();
   }
-  menu.Add(Verb::Cut, text::kCut);
-  menu.Add(Verb::Copy, text::kCopy);
+  menu.Add(Verb::Cut, text::kShellCut);
+  menu.Add(Verb::Copy, text::kShellCopy);
   menu.Separate();
-  menu.Add(Verb::Properties, text::kShowProperties);
+  menu.Add(Verb::Properties, text::kMenuProperties);
   return menu.items;
 }
 
@@ -140,18 +141,18 @@ MenuItems FolderMenu(const Location& place, bool withNew) {
   const std::string name = ShellNameOf(place);
   Builder menu{
       {{Verb::Open, TitleOf(name.empty() ? NameOf(DelBackslash(place.path)) : ShellCaption(name), false)}}};
-  menu.Add(Verb::EmptyTrash, text::kEmptyTrash, name == shell_folder::kTrash);
+  menu.Add(Verb::EmptyTrash, text::kShellEmptyTrash, name == shell_folder::kTrash);
   if (!name.empty() && name != shell_folder::kDesktop) return menu.items;
-  menu.Add(Verb::Find, text::kFind, name.empty());
+  menu.Add(Verb::Find, text::kShellFind, name.empty());
   menu.Separate();
   AddDriveVerbs(menu, place.path);
   menu.Separate();
-  menu.Add(Verb::Copy, text::kCopy, name.empty() && !IsRootPath(place.path));
-  menu.Add(Verb::Paste, text::kPaste);
+  menu.Add(Verb::Copy, text::kShellCopy, name.empty() && !IsRootPath(place.path));
+  menu.Add(Verb::Paste, text::kShellPaste);
   menu.Separate();
   menu.Add(Verb::New, text::kNew, withNew);
   menu.Separate();
-  menu.Add(Verb::Properties, text::kShowProperties);
+  menu.Add(Verb::Properties, text::kMenuProperties);
   return menu.items;
 }
 

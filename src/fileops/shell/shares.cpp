@@ -1,14 +1,14 @@
 #include "fileops/shell/shares.h"
 
-#include "fileops/shell/shell_texts.h"
 #include "foundation/files/drives.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 
 namespace shell {
 
 std::string FailureOf(const ToolResult& result) {
-  if (result.error == io::kNotFound) return FormatText(text::kToolMissing, result.tool);
-  if (result.error == io::kBadName) return LoadLangString(text::kBadAddress);
+  if (result.error == io::kNotFound) return FormatText(text::kToolNotInstalled, result.tool);
+  if (result.error == io::kBadName) return LoadLangString(text::kAddressNotUsable);
   constexpr char kSpace[] = " \r\n";
   const std::string& said = result.output;
   const std::size_t first = said.find_first_not_of(kSpace);
@@ -54,7 +54,7 @@ std::string OpenedByText(std::string_view path, const std::stop_token& stop) {
   const ToolResult result = UsersOfFile(path, users, stop);
   if (!result.Done() && result.error != io::kNotFound)
     return denied(result.error ? result.error : result.exitCode) + "\r" + FailureOf(result);
-  std::string answer = LoadLangString(users.empty() ? text::kNotLocked : text::kLockedBy);
+  std::string answer = LoadLangString(users.empty() ? text::kFileNotLockedOverNet : text::kFileLockedBy);
   for (const std::string& user : users) answer += "\r" + user;
   return answer;
 }

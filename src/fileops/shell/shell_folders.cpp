@@ -6,12 +6,12 @@
 #include <set>
 
 #include "fileops/shell/shares.h"
-#include "fileops/shell/shell_texts.h"
 #include "foundation/files/drives.h"
 #include "foundation/files/launch.h"
 #include "foundation/files/tree_walk.h"
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "panels/drawing/entry_text.h"
 #include "panels/model/fs_plugin_list.h"

@@ -2,11 +2,11 @@
 
 #include <algorithm>
 
-#include "fileops/shell/shell_texts.h"
 #include "foundation/files/launch.h"
 #include "foundation/files/look_up.h"
 #include "foundation/text/number_text.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "panels/model/file_item.h"
 #include "platform/ascii.h"

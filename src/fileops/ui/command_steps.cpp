@@ -3,7 +3,7 @@
 #include <QApplication>
 #include <thread>
 
-#include "fileops/file_texts.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "foundation/ui/message_box.h"
 
@@ -30,7 +30,7 @@ std::optional<ChosenEntries> TakeEntriesOrTell(QWidget* window, Side side) {
   }
   if (!taken.entries.empty()) return taken;
   QApplication::beep();
-  Box(window, LoadLangString(file_text::kNoFilesSelected), "Zarvane", BoxButtons::Ok, BoxIcon::Information);
+  Box(window, LoadLangString(text::kNoFilesSelected), "Zarvane", BoxButtons::Ok, BoxIcon::Information);
   return std::nullopt;
 }
 

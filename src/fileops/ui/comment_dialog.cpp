@@ -9,10 +9,10 @@
 #include <QTextCursor>
 #include <algorithm>
 
-#include "fileops/file_texts.h"
 #include "fileops/guards/seen_folders.h"
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "foundation/ui/await.h"
 #include "foundation/ui/dialog.h"
@@ -140,7 +140,7 @@ void EditFileComment(QWidget* window) {
   const tfileitem* item = panel.CursorItem();
   if (!item || item->IsParent() || item->IsTreeRoot()) {
     host.Beep(BeepKind::Default);
-    Box(window, LoadLangString(file_text::kNoFilesSelected), "Zarvane", BoxButtons::Ok, BoxIcon::Information);
+    Box(window, LoadLangString(text::kNoFilesSelected), "Zarvane", BoxButtons::Ok, BoxIcon::Information);
     return;
   }
   const std::string path = PathOfEntry(panel, *item);
@@ -159,7 +159,8 @@ void EditFileComment(QWidget* window) {
       return file ? comments.SaveSparing(FolderOf(file->Reach()), false) : io::kNoPath;
     });
     if (error) return UnwrittenText(error, comments.File());
-    return comments.Changed(name) ? FormatText(file_text::kCommentChanged, DisplayName(name)) : std::string();
+    return comments.Changed(name) ? FormatText(text::kCommentChangedByOthers, DisplayName(name))
+                                  : std::string();
   };
   const EditedComment comment{.name = name,
                               .text = old,

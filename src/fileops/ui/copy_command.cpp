@@ -5,7 +5,6 @@
 
 #include "fileops/copy/copy_plan.h"
 #include "fileops/copy/copy_worker.h"
-#include "fileops/file_texts.h"
 #include "fileops/overwrite.h"
 #include "fileops/shell/ui/transfers.h"
 #include "fileops/ui/command_steps.h"
@@ -14,6 +13,7 @@
 #include "foundation/files/look_up.h"
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "foundation/ui/await.h"
 #include "foundation/ui/dialogs/input_dialogs.h"
@@ -37,7 +37,7 @@ CopyAnswer AskTarget(QWidget* window, const CopyCommand& command, const TargetPr
   TargetQuestion question{.caption = "Zarvane",
                           .prompt = proposal.prompt,
                           .target = proposal.target,
-                          .typeLabel = link ? "" : LoadLangString(file_text::kOnlyThisType),
+                          .typeLabel = link ? "" : LoadLangString(text::kOnlyFilesOfType),
                           .copyFlags = static_cast<int>(GetOverwriteFlags()),
                           .queue = !link,
                           .askPermissions = command.kind == OperationKind::Copy};
@@ -51,8 +51,9 @@ CopyAnswer AskTarget(QWidget* window, const CopyCommand& command, const TargetPr
 // In the same folder only names are asked for.
 CopyAnswer AskNewName(QWidget* window, OperationKind kind, const TargetProposal& proposal, bool several) {
   ChecksQuestion question{.caption = "Zarvane", .info = proposal.prompt, .line = proposal.target};
-  if (kind == OperationKind::Copy) question.checks[0].caption = LoadLangString(file_text::kCopyPermissions);
-  if (several) question.checks[1].caption = LoadLangString(file_text::kRenameEach);
+  if (kind == OperationKind::Copy)
+    question.checks[0].caption = LoadLangString(text::kCopyOwnerAndPermissions);
+  if (several) question.checks[1].caption = LoadLangString(text::kRenameEachSeparately);
   question.tree = true;
   question.help = kCopyHelp;
   CopyAnswer answer{.result = EditChecksDialog(window, question), .target = question.line.value_or("")};
@@ -155,7 +156,7 @@ void Start(QWidget* window, const CopyCommand& command, PanelEntries taken, cons
 void PlanAndStart(QWidget* window, const CopyCommand& command, PanelEntries taken, const FoldersSeen& seen,
                   const CopyAnswer& answer) {
   const CopyPlan plan = MakePlan(window, command, taken, seen, answer);
-  if (!plan.entriesLeft) return TellWarning(window, LoadLangString(file_text::kFolderHasChanged));
+  if (!plan.entriesLeft) return TellWarning(window, LoadLangString(text::kFolderHasChanged));
   if (!plan.destination.refusal.empty()) return TellWarning(window, plan.destination.refusal);
   ShowFolderSizes(Panel(command.side), taken, plan.sum);
   Start(window, command, std::move(taken), answer, plan);

@@ -4,12 +4,12 @@
 
 #include "fileops/attributes.h"
 #include "fileops/count_tree.h"
-#include "fileops/file_texts.h"
 #include "fileops/make_folder.h"
 #include "fileops/ui/attributes_dialog.h"
 #include "fileops/ui/command_steps.h"
 #include "foundation/files/drives.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "foundation/ui/await.h"
 #include "foundation/ui/dialogs/input_dialogs.h"
@@ -41,10 +41,10 @@ void MakeDirectoryCommand(QWidget* window, Side side) {
   if (folder.empty() && Panel(side).location.Kind() == PlaceKind::Shell)
     return PanelHost().Beep(BeepKind::Default);
   const FoldersSeen seen = LookAtFolders({}, folder);
-  TextQuestion question{.caption = "Zarvane", .prompt = LoadLangString(file_text::kNewFolder), .text = {}};
+  TextQuestion question{.caption = "Zarvane", .prompt = LoadLangString(text::kNewFolder), .text = {}};
   if (InputDialog(window, question, kNewFolderHelp) != kOk || question.text.empty()) return;
   if (Await(window, [&](Progress&) { return seen.get().Swapped(folder); }))
-    return TellWarning(window, FormatText(file_text::kTargetSwapped, ShortPath(folder)));
+    return TellWarning(window, FormatText(text::kTargetFolderSwapped, ShortPath(folder)));
   CreatePanelDirectory(window, side, question.text);
 }
 
@@ -52,7 +52,7 @@ bool CreatePanelDirectory(QWidget* window, Side side, std::string_view name) {
   PanelState& panel = Panel(side);
   const std::string folder = ShownLocalFolder(panel);
   if (folder.empty()) {
-    TellWarning(window, LoadLangString(file_text::kNoSourceFolder));
+    TellWarning(window, LoadLangString(text::kNoSourceFolder));
     return false;
   }
   const NewFolder made = Await(window, [&](Progress&) { return MakeFolderAt(folder, name); });
@@ -66,7 +66,7 @@ bool CreatePanelDirectory(QWidget* window, Side side, std::string_view name) {
 
 void ChangeAttributesCommand(QWidget* window, Side side) {
   PanelState& panel = Panel(side);
-  if (panel.location.IsArchive()) return TellWarning(window, LoadLangString(file_text::kNotWithPackedFiles));
+  if (panel.location.IsArchive()) return TellWarning(window, LoadLangString(text::kNotWithPackedFiles));
   const auto taken = TakeEntriesOrTell(window, side);
   if (!taken) return;
   const FoldersSeen seen = LookAtFolders(*taken);
@@ -96,9 +96,9 @@ void ChangeAttributesCommand(QWidget* window, Side side) {
   });
   panel.SetAll(false);
   taken->folder.empty() ? PlacesChanged() : PlacesChanged({{.path = taken->folder}});
-  constexpr int kNotChanged = 30215;
   if (notChanged.entries > 0)
-    TellWarning(window, FormatText(kNotChanged, notChanged.entries, ShortPath(notChanged.first)));
+    TellWarning(window,
+                FormatText(text::kSeveralNotChanged, notChanged.entries, ShortPath(notChanged.first)));
 }
 
 // Occupied space

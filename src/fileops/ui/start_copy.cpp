@@ -5,13 +5,12 @@
 #include "foundation/files/edited_copies.h"
 #include "foundation/files/launch.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "foundation/ui/await.h"
 #include "platform/paths.h"
 
 namespace {
-
-constexpr int kNoProgram = 52;
 
 IoError Start(const std::string& path, bool inTerminal, Process& process) {
   const std::string folder(FolderOf(path));
@@ -29,8 +28,8 @@ bool StartCopy(QWidget* window, const std::string& path, bool inTerminal, Proces
   const IoError error = Await(window, [&](Progress&) { return Start(path, inTerminal, process); });
   if (error == io::kNoProgram) {
     PanelHost().Beep(BeepKind::Default);
-    PanelHost().Box(
-        {.text = FormatText(kNoProgram, DisplayName(NameOf(path))), .icon = BoxIcon::Information});
+    PanelHost().Box({.text = FormatText(text::kNoProgramAssociated, DisplayName(NameOf(path))),
+                     .icon = BoxIcon::Information});
   } else {
     ShowExecError(PanelHost(), error);
   }

@@ -6,6 +6,7 @@
 
 #include "foundation/files/look_up.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "foundation/work/messages.h"
 #include "platform/clock.h"
@@ -16,7 +17,6 @@
 
 namespace {
 
-constexpr int kCopyIsKept = 30400;
 constexpr int kHandsOnWithin = 4000;  // a program that ends so soon has given the file to another one
 constexpr int kRest = 2000;           // a changed file is complete when it has not changed for so long
 // The section that lists copies with changes that nobody has been asked about, as "stamp|path"; the stamp is
@@ -80,7 +80,7 @@ void Look(Watched& watched) {
 }
 
 void TellKept(std::string_view path, OperationHost& host) {
-  host.Box({.text = FormatText(kCopyIsKept, DisplayName(path)), .icon = BoxIcon::Information});
+  host.Box({.text = FormatText(text::kChangesKeptInCopy, DisplayName(path)), .icon = BoxIcon::Information});
 }
 
 void SetLine(const std::string& copy, const std::string& line) {

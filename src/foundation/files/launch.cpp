@@ -3,6 +3,7 @@
 #include "foundation/files/look_up.h"
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "platform/desktop/file_types.h"
 #include "platform/paths.h"
@@ -113,15 +114,15 @@ std::string GetExtDefaultVerb(std::string_view extension) {
 
 void ShowExecError(OperationHost& host, IoError error) {
   if (error == 0) return;
-  int text = 30012;                           // "Error executing program!"
-  if (error == io::kNoMemory) text = 30008;   // "Not enough memory!"
-  if (error == io::kNotFound) text = 30002;   // "File not found!"
-  if (error == io::kNoPath) text = 30009;     // "Search path not found!"
-  if (error == io::kBadFormat) text = 30011;  // "Unknown file format!"
+  int text = text::kErrorExecutingProgram;
+  if (error == io::kNoMemory) text = text::kNotEnoughMemory;
+  if (error == io::kNotFound) text = text::kNoSuchFile;
+  if (error == io::kNoPath) text = text::kSearchPathNotFound;
+  if (error == io::kBadFormat) text = text::kUnknownFileFormat;
   host.Box({.text = LoadLangString(text), .icon = BoxIcon::Warning});
 }
 
 void ShowPackerExecError(OperationHost& host, IoError error) {
   if (error != io::kNotFound && error != io::kNoPath) return ShowExecError(host, error);
-  host.Box({.text = LoadLangString(627 /* Cannot find external pack program */), .icon = BoxIcon::Warning});
+  host.Box({.text = LoadLangString(text::kNoPackProgram), .icon = BoxIcon::Warning});
 }

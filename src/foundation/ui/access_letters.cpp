@@ -8,6 +8,7 @@
 #include <algorithm>
 #include <vector>
 
+#include "foundation/text_ids.h"
 #include "foundation/ui/translate.h"
 
 namespace {
@@ -29,9 +30,8 @@ const QWidget* PageOf(const QWidget* control) {
 
 // A button without a Tag may show a value, such as a font.
 bool NeedsLetter(const QAbstractButton& button) {
-  constexpr int kOkText = 4001, kHelpText = 4003;  // Cancel lies between them
   const int tag = Tag(&button);
-  return tag ? tag < kOkText || tag > kHelpText : button.isCheckable();
+  return tag ? tag < text::kOk || tag > text::kHelp : button.isCheckable();
 }
 
 std::vector<Caption> CaptionsOf(QWidget& window) {

@@ -12,6 +12,7 @@
 #include <thread>
 #include <vector>
 
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "foundation/ui/application.h"
 #include "foundation/ui/dialogs/progress_window.h"
@@ -25,8 +26,7 @@ using std::chrono::milliseconds;
 constexpr int kUnnoticed = 50;
 constexpr milliseconds kWindowAfter{400};         // shorter waits show the cursor only
 constexpr milliseconds kSilentWindowAfter{3000};  // for a job that tells nothing, on a dead mount for example
-constexpr int kPleaseWait = 30421;
-constexpr milliseconds kLeaveAfter{300};  // after Esc
+constexpr milliseconds kLeaveAfter{300};          // after Esc
 constexpr milliseconds kLook{10};
 
 int waiting = 0;
@@ -205,7 +205,7 @@ bool WaitWithWindows(AwaitedJob& worker, const std::shared_ptr<Progress>& progre
     if (!shown && !callerShowsIt && now - start > (told.empty() ? kSilentWindowAfter : kWindowAfter)) {
       const bool transfer = !state.to.empty();
       const ProgressLayout layout = wait.bar || transfer ? ProgressLayout::OneBar : ProgressLayout::Wait;
-      const std::string text = told.empty() ? LoadLangString(kPleaseWait) : told;
+      const std::string text = told.empty() ? LoadLangString(text::kPleaseWait) : told;
       OpenProgress(progress, window, {.layout = layout, .title = wait.title, .text = text});
       shown = true;
     }

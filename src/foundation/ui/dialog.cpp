@@ -17,6 +17,7 @@
 #include <utility>
 #include <vector>
 
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "foundation/ui/access_letters.h"
 #include "foundation/ui/qt_text.h"
@@ -167,8 +168,8 @@ QPushButton* Dialog::AddButton(const char* name, std::string_view text, int resu
 }
 
 void Dialog::AddOkCancel() {
-  AddButton("OK", 4001, kOk);
-  AddButton("Cancel", 4002, kCancel);
+  AddButton("OK", text::kOk, kOk);
+  AddButton("Cancel", text::kCancel, kCancel);
 }
 
 void Dialog::OpensTree(QPushButton* button, std::function<void()> choose) {
@@ -178,7 +179,7 @@ void Dialog::OpensTree(QPushButton* button, std::function<void()> choose) {
 
 void Dialog::AddHelpButton(int topic) {
   SetHelp(topic);
-  auto* button = AddButton("Help", 4003, 0, true);
+  auto* button = AddButton("Help", text::kHelp, 0, true);
   buttons_->removeWidget(button);
   buttons_->insertWidget(0, button);  // always the leftmost
   connect(button, &QPushButton::clicked, this, [this] { ShowHelpTopic(helpTopic_, this); });

@@ -8,6 +8,7 @@
 #include <algorithm>
 #include <vector>
 
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "foundation/ui/dialog.h"
 #include "foundation/ui/keys.h"
@@ -23,10 +24,10 @@ struct BoxButton {
   int tag;  // where the texts for the user have a number
   int answer;
 };
-constexpr BoxButton kOkButton{"OK", "OK", 4001, kOk}, kCancelButton{"Cancel", "Cancel", 4002, kCancel},
-    kYesButton{"Yes", "&Yes", 0, kYes}, kNoButton{"No", "&No", 0, kNo},
-    kRetryButton{"Retry", "&Retry", 0, kRetry}, kAbortButton{"Abort", "&Abort", 0, kAbort},
-    kIgnoreButton{"Ignore", "&Ignore", 0, kIgnore};
+constexpr BoxButton kOkButton{"OK", "OK", text::kOk, kOk},
+    kCancelButton{"Cancel", "Cancel", text::kCancel, kCancel}, kYesButton{"Yes", "&Yes", 0, kYes},
+    kNoButton{"No", "&No", 0, kNo}, kRetryButton{"Retry", "&Retry", 0, kRetry},
+    kAbortButton{"Abort", "&Abort", 0, kAbort}, kIgnoreButton{"Ignore", "&Ignore", 0, kIgnore};
 
 std::vector<BoxButton> ButtonsOf(BoxButtons buttons) {
   switch (buttons) {

@@ -13,6 +13,7 @@
 #include <QVBoxLayout>
 #include <thread>
 
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 
 namespace {
@@ -27,7 +28,7 @@ struct Form : QDialog {
   Form() {
     new QVBoxLayout(this);
     SetTag(this, 1);
-    cancel = Add(4002, new QPushButton);
+    cancel = Add(text::kCancel, new QPushButton);
     more = Add(0, new QPushButton(">>"));
     name = Add(2, new QLabel("designed"));
     kind = Add(3, new QComboBox);

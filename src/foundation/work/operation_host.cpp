@@ -2,6 +2,8 @@
 
 #include "foundation/texts.h"
 
+#include "foundation/text_ids.h"
+
 void ShowNotSupported(OperationHost& host) {
-  host.Box({.text = LoadLangString(1348 /* Function not supported */), .icon = BoxIcon::Error});
+  host.Box({.text = LoadLangString(text::kFunctionNotSupported), .icon = BoxIcon::Error});
 }

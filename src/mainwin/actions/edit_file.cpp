@@ -8,6 +8,7 @@
 #include "foundation/files/look_up.h"
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "mainwin/viewing/view_entries.h"
 #include "panels/load.h"
@@ -23,14 +24,14 @@ namespace {
 std::string Editor() {
   const std::string editor = EditorCommand();
   if (editor != "none") return editor;
-  PanelHost().Box({.text = LoadLangString(30451 /* No editor is set */), .icon = BoxIcon::Information});
+  PanelHost().Box({.text = LoadLangString(text::kNoEditorSet), .icon = BoxIcon::Information});
   return {};
 }
 
 bool MayUnpack() {
-  constexpr int kReallyUnpack = 171;
-  const BoxText question{
-      .text = LoadLangString(kReallyUnpack), .buttons = BoxButtons::YesNo, .icon = BoxIcon::Question};
+  const BoxText question{.text = LoadLangString(text::kReallyUnpackToTemporary),
+                         .buttons = BoxButtons::YesNo,
+                         .icon = BoxIcon::Question};
   return CurrentSettings()->expertMode || PanelHost().Box(question) == kYes;
 }
 
@@ -63,7 +64,7 @@ void EditNamedFile() {
   const tfileitem* item = Panel(side).CursorItem();
   TextQuestion question{
       .caption = "Zarvane",
-      .prompt = LoadLangString(20 /* Enter file name to edit */),
+      .prompt = LoadLangString(text::kFileNameToEdit),
       .text = item && !item->IsDir()
                   ? (kind == PlaceKind::Archive ? std::string(item->LastPart()) : item->Name)
                   : ""};

@@ -3,13 +3,12 @@
 #include <algorithm>
 
 #include "foundation/text/path_text.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "panels/model/fs_plugin_list.h"
 #include "platform/ascii.h"
 
 namespace {
-
-constexpr int kLabelBeginsWithSpace = 135, kLabelHasBadCharacters = 136;
 
 // With the folder under the cursor, if there is one.
 std::string CursorFolder(const PanelState& panel, const std::string& folder) {
@@ -50,8 +49,8 @@ std::string FolderToShare(const PanelState& panel) {
 }
 
 std::optional<std::string> FaultOfLabel(std::string_view label) {
-  if (label.starts_with(' ')) return LoadLangString(kLabelBeginsWithSpace);
+  if (label.starts_with(' ')) return LoadLangString(text::kLabelBeginsWithSpace);
   if (label.find_first_of("\"&()*+,./:;<=>?[]\\^|") != label.npos || label.find("¦") != label.npos)
-    return LoadLangString(kLabelHasBadCharacters);
+    return LoadLangString(text::kLabelHasBadCharacters);
   return std::nullopt;
 }

@@ -8,6 +8,7 @@
 #include "foundation/files/launch.h"
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "mainwin/actions/started_programs.h"
 #include "panels/load.h"
@@ -149,7 +150,7 @@ void OpenWith(const std::string& path) {
   if (ProgramChooser() && ProgramChooser()(path)) return;
   PanelHost().Beep(BeepKind::Default);
   PanelHost().Box(
-      {.text = FormatText(52 /* No program associated */, DisplayName(path)), .icon = BoxIcon::Information});
+      {.text = FormatText(text::kNoProgramAssociated, DisplayName(path)), .icon = BoxIcon::Information});
 }
 
 void OpenByProvider(Side side, int row, const EntryOpening& how) {
@@ -207,7 +208,7 @@ void CarryOut(Side side, int row, const OpenAction& action, const OpenOptions& o
       return OpenWith(path);
     case OpenDo::BadArchive:
       PanelHost().Beep(BeepKind::Warning);
-      PanelHost().Box({.text = LoadLangString(165 /* Error in packed file */) + DisplayName(path) + "!",
+      PanelHost().Box({.text = LoadLangString(text::kErrorInPackedFile) + DisplayName(path) + "!",
                        .icon = BoxIcon::Warning});
       return;
   }
@@ -290,13 +291,13 @@ void PrintFileByAssociation(std::string_view name) {
     PanelHost().Box({.text = LoadLangString(text), .icon = BoxIcon::Warning});
   };
   if (CurrentSettings()->restrictInterface & kStartNoPrograms) return PanelHost().Beep(BeepKind::Default);
-  if (panel.location.IsArchive()) return warn(160 /* cannot be used with packed files */);
+  if (panel.location.IsArchive()) return warn(text::kNotWithPackedFiles);
   const std::string path = panel.location.PathOf(name), folder(FolderOf(path));
-  if (HasExt(name, "exe") || OpensAsProgram(path)) return warn(124 /* You cannot print programs */);
+  if (HasExt(name, "exe") || OpensAsProgram(path)) return warn(text::kCannotPrintPrograms);
   const auto error =
       AwaitForPanel([=](Progress&, OperationHost&) { return ShellExecuteFile(path, "print", folder); });
   if (!error) return;
-  if (*error == io::kNoProgram) return warn(125 /* must be associated to be printed */);
+  if (*error == io::kNoProgram) return warn(text::kMustHaveProgramToPrint);
   ShowExecError(PanelHost(), *error);
 }
 

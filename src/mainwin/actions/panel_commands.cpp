@@ -3,6 +3,7 @@
 #include "commands/commands.h"
 #include "commands/file_keys.h"
 #include "foundation/settings.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "mainwin/actions/edit_file.h"
 #include "mainwin/actions/open_item.h"
@@ -224,12 +225,12 @@ void FinishSwitch(Side side, const ViewSwitch& done) {
 
 void TellNoMatches() {
   PanelHost().Beep(BeepKind::Default);
-  PanelHost().Box({.text = LoadLangString(17 /* No matches found */), .icon = BoxIcon::Information});
+  PanelHost().Box({.text = LoadLangString(text::kNoMatchesFound), .icon = BoxIcon::Information});
 }
 
 void TellNoFilesSelected() {
   PanelHost().Beep(BeepKind::Default);
-  PanelHost().Box({.text = LoadLangString(51 /* No files selected */), .icon = BoxIcon::Information});
+  PanelHost().Box({.text = LoadLangString(text::kNoFilesSelected), .icon = BoxIcon::Information});
 }
 
 void TellIfUnsaved(IoError error) {

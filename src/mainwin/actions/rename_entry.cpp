@@ -2,12 +2,12 @@
 
 #include "archives/pack/panel_changes.h"
 #include "fileops/copy/copy_engine.h"
-#include "fileops/file_texts.h"
 #include "fileops/overwrite.h"
 #include "fileops/typed_names.h"
 #include "foundation/files/look_up.h"
 #include "foundation/text/path_text.h"
 #include "foundation/text/target_mask.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "panels/load.h"
 #include "panels/model/panel_state.h"
@@ -48,7 +48,7 @@ bool RenameCursorEntry(Side side, std::string_view typed, const SeenFolders& see
   RunForPanel(
       [&](Progress& progress, OperationHost& host) {
         const std::optional<HeldPath> held = seen.HoldUnlessSwapped(source);
-        if (!held) return TellUser(host, LoadLangString(file_text::kFolderHasChanged));
+        if (!held) return TellUser(host, LoadLangString(text::kFolderHasChanged));
         // On a volume that ignores case the folder itself answers to its new name.
         if (IsDirectory(target) && !SameEntry(source, target))
           target = AddBackslash(target) + std::string(NameOf(source));

@@ -5,13 +5,13 @@
 #include <optional>
 
 #include "commands/commands.h"
-#include "fileops/file_texts.h"
 #include "fileops/make_folder.h"
 #include "fileops/typed_names.h"
 #include "foundation/files/drives.h"
 #include "foundation/files/launch.h"
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "mainwin/actions/command_words.h"
 #include "mainwin/actions/open_item.h"
@@ -38,7 +38,6 @@
 namespace {
 
 constexpr const char* kInterpreterWords[] = {"copy", "type", "date", "dir", "ren", "del"};
-constexpr int kProgramWantsFolder = 30440;
 constexpr std::string_view kForInterpreter = "<>|;&$`()";
 constexpr std::string_view kNeedsQuotes = " \t'`$&|;<>()*?[]{}~#!%=";
 
@@ -293,7 +292,7 @@ bool RemoveFolder(const std::string& typed, const Here& here) {
   });
   if (!error) return false;
   if (*error != 0)
-    return Refuse(FormatText(*error == io::kDenied ? file_text::kAccessDenied : file_text::kFolderNotDeleted,
+    return Refuse(FormatText(*error == io::kDenied ? text::kAccessDeniedOnFile : text::kFolderNotDeleted,
                              DisplayName(path)));
   PlacesChanged({{.path = std::string(FolderOf(path))}});
   return true;
@@ -351,7 +350,8 @@ bool StartTyped(const TypedCommand& command, const Here& here, bool keepOpen) {
   if (!found) return false;
   if (found->folder) return GoTo(found->path, here);
   if (found->wantsFolder)
-    return Refuse(FormatText(kProgramWantsFolder, DisplayName(WordForCommandLine("./" + command.text))));
+    return Refuse(
+        FormatText(text::kProgramNeedsDotSlash, DisplayName(WordForCommandLine("./" + command.text))));
   ShowExecError(PanelHost(), found->error);
   if (found->error) return false;
   return !found->program || Interpret(AddQuotes(found->path) + " " + command.arguments, here, keepOpen);

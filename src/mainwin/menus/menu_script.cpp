@@ -5,6 +5,7 @@
 #include "foundation/language_file.h"
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "platform/ascii.h"
 #include "platform/files/files.h"
@@ -17,7 +18,6 @@ namespace {
 
 constexpr std::size_t kMostLevels = 10;
 constexpr std::string_view kBlanks = " \t";
-enum ErrorText { kSyntax = 640, kNoCommand = 641, kUnknownCommand = 642, kMissingEnd = 643 };
 
 // "caption", command
 struct Argument {
@@ -41,7 +41,7 @@ Argument Parse(std::string_view text) {
 }
 
 MenuItem StartMenu() {
-  return {.kind = MenuItem::Kind::StartMenu, .caption = LoadLangString(129 /* Start */), .items = {}};
+  return {.kind = MenuItem::Kind::StartMenu, .caption = LoadLangString(text::kStartMenu), .items = {}};
 }
 
 class Reader {
@@ -56,7 +56,7 @@ class Reader {
       if (!Take(line)) return std::nullopt;
     }
     if (open_.size() > 1) {
-      goOn_(FormatText(kMissingEnd, line_));
+      goOn_(FormatText(text::kMenuLacksEndPopup, line_));
       return std::nullopt;
     }
     if (!hasStartMenu_) menu_.push_back(StartMenu());
@@ -64,16 +64,17 @@ class Reader {
   }
 
  private:
-  bool Error(ErrorText text, std::string_view detail) {
+  bool Error(int text, std::string_view detail) {
     return goOn_(FormatText(text, line_) + "\r" + std::string(FirstCharacters(detail, 255)));
   }
 
   bool Take(std::string_view line) {
     std::size_t end = std::min(line.find_first_of(kBlanks), line.size());
     std::string_view keyword = line.substr(0, end), argument = Trimmed(line.substr(end));
-    if (argument.empty()) return TakeKeyword(keyword) || Error(kSyntax, line);
+    if (argument.empty()) return TakeKeyword(keyword) || Error(text::kMenuSyntaxError, line);
     if (SameNoCase(keyword, "MENUITEM")) return TakeItem(argument);
-    if (!SameNoCase(keyword, "POPUP") || open_.size() > kMostLevels) return Error(kSyntax, line);
+    if (!SameNoCase(keyword, "POPUP") || open_.size() > kMostLevels)
+      return Error(text::kMenuSyntaxError, line);
     open_.back()->push_back({.kind = MenuItem::Kind::Popup, .caption = Parse(argument).caption, .items = {}});
     open_.push_back(&open_.back()->back().items);
     return true;
@@ -96,14 +97,14 @@ class Reader {
     Argument argument = Parse(text);
     MenuItem item{.caption = argument.caption, .items = {}};
     if (argument.command.empty()) {
-      if (!SameNoCase(argument.caption, "SEPARATOR")) return Error(kNoCommand, text);
+      if (!SameNoCase(argument.caption, "SEPARATOR")) return Error(text::kMenuLacksIdentifier, text);
       item = {.kind = MenuItem::Kind::Separator, .caption = {}, .items = {}};
     } else {
       item.command = names_.NumberOf(argument.command);
       item.enabled = item.command != -1;
     }
     open_.back()->push_back(item);
-    return item.enabled || Error(kUnknownCommand, argument.command);
+    return item.enabled || Error(text::kMenuIdentifierUnknown, argument.command);
   }
 
   const CommandNames& names_;

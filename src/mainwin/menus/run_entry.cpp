@@ -6,6 +6,7 @@
 #include "foundation/files/look_up.h"
 #include "foundation/files/work_folder.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "mainwin/actions/started_programs.h"
 #include "mainwin/actions/typed_command.h"
@@ -23,8 +24,6 @@
 #include "remote/connections/open_request.h"
 
 namespace {
-
-constexpr int kParametersPrompt = 3, kNotWithPackedFiles = 160;
 
 // An entry with all that the panels and the user have put into it.
 struct Call {
@@ -196,7 +195,7 @@ bool WriteList(std::string_view param, Call& call) {
 
 bool AskParameters(Call& call) {
   TextQuestion question{.caption = "Zarvane",
-                        .prompt = LoadLangString(kParametersPrompt),
+                        .prompt = LoadLangString(text::kCommandLineParameters),
                         .text = ParametersAsText(call.parameters)};
   if (PanelHost().AskText(question) != kOk) return false;
   call.parameters = ParametersFromText(question.text, call.parameters);
@@ -208,7 +207,7 @@ bool FillParameters(Call& call) {
   std::string_view param = call.use.dropped ? std::string_view("%P%N") : call.entry.param;
   if (Panel(ActivePanel()).location.IsArchive() && param.find('%') != param.npos) {
     PanelHost().Beep(BeepKind::Warning);
-    PanelHost().Box({.text = LoadLangString(kNotWithPackedFiles), .icon = BoxIcon::Warning});
+    PanelHost().Box({.text = LoadLangString(text::kNotWithPackedFiles), .icon = BoxIcon::Warning});
     return false;
   }
   const bool ask = param.starts_with('?');

@@ -6,6 +6,7 @@
 #include "foundation/files/look_up.h"
 #include "foundation/text/number_text.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "platform/ascii.h"
 #include "platform/paths.h"
@@ -26,14 +27,14 @@ constexpr struct {
   Key key;
   std::string UserEntry::*value;
 } kTexts[] = {
-    {{1056, "menu"}, &UserEntry::title}, {{1060, "button"}, &UserEntry::icon},
-    {{1057, "cmd"}, &UserEntry::cmd},    {{1058, "param"}, &UserEntry::param},
-    {{1059, "path"}, &UserEntry::path},
+    {{text::kMenuKey, "menu"}, &UserEntry::title}, {{text::kButtonKey, "button"}, &UserEntry::icon},
+    {{text::kCommandKey, "cmd"}, &UserEntry::cmd}, {{text::kParameterKey, "param"}, &UserEntry::param},
+    {{text::kPathKey, "path"}, &UserEntry::path},
 };
 constexpr struct {
   Key key;
   int UserEntry::*value;
-} kNumbers[] = {{{1061, "iconic"}, &UserEntry::iconic}, {{0, "key"}, &UserEntry::key}};
+} kNumbers[] = {{{text::kIconicKey, "iconic"}, &UserEntry::iconic}, {{0, "key"}, &UserEntry::key}};
 
 UserEntries Without(UserEntries entries, const UserEntries& others) {
   for (const UserEntry& other : others)

@@ -7,6 +7,7 @@
 #include <QUrl>
 
 #include "foundation/text/path_text.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "foundation/ui/message_box.h"
 #include "foundation/ui/qt_text.h"
@@ -20,14 +21,13 @@ void ShowHelp(int topic, QWidget* over) {
     const std::string file = GetProgramDir() + "zarvane.html";
     std::string text;
     if (ReadContents(file, text) != 0) {
-      Box(over, FormatText(64 /* Cannot read */, DisplayName(file)), "Zarvane", BoxButtons::Ok,
-          BoxIcon::Error);
+      Box(over, FormatText(text::kCannotRead, DisplayName(file)), "Zarvane", BoxButtons::Ok, BoxIcon::Error);
       return;
     }
     page = new QTextBrowser;
     page->setObjectName("Help");
     page->setAttribute(Qt::WA_DeleteOnClose);
-    page->setWindowTitle("Zarvane - " + ToQt(LoadLangString(4003 /* Help */)).remove('&'));
+    page->setWindowTitle("Zarvane - " + ToQt(LoadLangString(text::kHelp)).remove('&'));
     page->setOpenExternalLinks(true);
     page->document()->setDocumentMargin(16);
     // Not every dark theme has a colour for links.

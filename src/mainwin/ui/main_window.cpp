@@ -9,6 +9,7 @@
 
 #include "commands/closing.h"
 #include "foundation/settings.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "foundation/ui/controls/menu_bar.h"
 #include "foundation/ui/desktop.h"
@@ -41,8 +42,6 @@
 #include "platform/process/user.h"
 
 namespace {
-
-constexpr int kDiedOpening = 30452;
 
 std::vector<Rect> Screens() {
   std::vector<Rect> free;
@@ -129,7 +128,7 @@ void TZARVANE::Start(const StartOptions& options) {
     OpenPaths(*this, options.left, options.right);
     ShowActive();
     if (!skipped.empty())
-      PanelHost().Box({.text = FormatText(kDiedOpening, skipped), .icon = BoxIcon::Information});
+      PanelHost().Box({.text = FormatText(text::kLastStartEndedHere, skipped), .icon = BoxIcon::Information});
   });
 }
 

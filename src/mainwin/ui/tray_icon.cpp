@@ -9,6 +9,7 @@
 #include "commands/commands.h"
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "foundation/ui/controls/list_control.h"
 #include "foundation/ui/dialog.h"
@@ -19,7 +20,6 @@
 
 namespace {
 
-constexpr int kSwitchTitle = 1305;
 constexpr int kLongestTip = 63, kWatchMs = 2000;
 constexpr int kTraySizes[] = {16, 22, 24, 32, 48, 64};
 
@@ -98,7 +98,7 @@ void TrayIcon::MakeMenu() {
 void TrayIcon::CreateSwitchWindow() {
   constexpr int kSize = 5;
   switchWindow_ = std::make_unique<QWidget>(&window_, Qt::Dialog);
-  switchWindow_->setWindowTitle(ToQt(LoadLangString(kSwitchTitle)));
+  switchWindow_->setWindowTitle(ToQt(LoadLangString(text::kTitleForSwitching)));
   switchWindow_->setAttribute(Qt::WA_ShowWithoutActivating);
   switchWindow_->resize(kSize, kSize);
   switchWindow_->showMinimized();

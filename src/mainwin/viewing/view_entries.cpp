@@ -7,6 +7,7 @@
 #include "foundation/files/launch.h"
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "panels/model/panel_state.h"
 #include "panels/model/shell_place.h"
@@ -14,9 +15,7 @@
 #include "platform/ascii.h"
 #include "platform/paths.h"
 
-namespace {
-constexpr int kNoFilesSelected = 51, kNoProgram = 52, kReadError = 624;
-}
+namespace {}
 
 ViewChoice ChooseViewer(int viewerType, Modifiers held) {
   constexpr int kSelectedFiles = 1, kOutside = 2;
@@ -46,7 +45,7 @@ std::vector<FileData> FilesToShow(bool several) {
   }
   if (files.empty()) {
     PanelHost().Beep(BeepKind::Default);
-    PanelHost().Box({.text = LoadLangString(kNoFilesSelected), .icon = BoxIcon::Information});
+    PanelHost().Box({.text = LoadLangString(text::kNoFilesSelected), .icon = BoxIcon::Information});
   }
   return files;
 }
@@ -75,7 +74,7 @@ std::optional<LocalContents> FetchEntries(std::vector<FileData> entries) {
 void StartOnFile(const std::string& command, LocalContents contents) {
   const LocalFile file = contents.files.front();
   if (!file.complete) {  // it could be written back over the whole one
-    PanelHost().Box({.text = LoadLangString(kReadError),
+    PanelHost().Box({.text = LoadLangString(text::kReadError),
                      .caption = DisplayName(NameOf(file.path)),
                      .icon = BoxIcon::Warning});
     return;
@@ -92,7 +91,8 @@ void StartOnFile(const std::string& command, LocalContents contents) {
   if (!started) return;
   auto& [error, edited] = *started;
   if (error == io::kNotFound) {  // the program, not the file
-    PanelHost().Box({.text = FormatText(kNoProgram, DisplayName(file.path)), .icon = BoxIcon::Warning});
+    PanelHost().Box(
+        {.text = FormatText(text::kNoProgramAssociated, DisplayName(file.path)), .icon = BoxIcon::Warning});
   } else if (error) {
     ShowExecError(PanelHost(), error);
   } else if (isCopy) {

@@ -4,15 +4,13 @@
 
 #include "foundation/settings.h"
 #include "foundation/text/number_text.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "panels/model/panel_state.h"
 #include "platform/drives/volumes.h"
 #include "platform/unicode.h"
 
 namespace {
-
-constexpr int kByteUnit = 1450, kKiloUnit = 1451, kMegaUnit = 1452;
-constexpr int kNoLabel = 658, kSelection = 1519, kOf = 1520, kFree = 1521;
 
 std::string WithUnit(std::string number, int unit) {
   return number + " " + LoadLangStringQuiet(unit);
@@ -35,18 +33,18 @@ std::string LowerButFirst(std::string_view text) {
 
 std::string FormatFileSize(std::int64_t size, int style) {
   if (style == kSizeInBytes) return Int64ToStrSep(size);
-  if (style == kSizeInKilobytes) return WithUnit(Int64ToStrSep((size + 512) / 1024), kKiloUnit);
-  if (size < 1000) return WithUnit(Int64ToStrSep(size), kByteUnit);
+  if (style == kSizeInKilobytes) return WithUnit(Int64ToStrSep((size + 512) / 1024), text::kKiloLetter);
+  if (size < 1000) return WithUnit(Int64ToStrSep(size), text::kByteLetter);
   const bool mega = size >= 1000000;
   const std::int64_t inUnits = mega ? size / 1024 : size;  // of which 1024 make one of the unit shown
-  const int unit = mega ? kMegaUnit : kKiloUnit;
+  const int unit = mega ? text::kMegaLetter : text::kKiloLetter;
   if (style == kSizeInUnits) return WithUnit(Int64ToStrSep(std::max<std::int64_t>(inUnits / 1024, 1)), unit);
   return WithUnit(WithDigit(inUnits / 1024, inUnits % 1024), unit);
 }
 
 std::string FormatSizeWithUnit(std::int64_t size, int style) {
   const std::string text = FormatFileSize(size, style);
-  return style == kSizeInBytes ? WithUnit(text, kByteUnit) : text;
+  return style == kSizeInBytes ? WithUnit(text, text::kByteLetter) : text;
 }
 
 std::string GetAttributeText(const FileData& item, bool unixForm) {
@@ -82,17 +80,18 @@ std::string PanelInfoText(const PanelState& panel, const Volume* volume, int siz
   }
   const bool real = kind == PlaceKind::Folder && volume;
   std::string label = real ? volume->label : "";
-  if (label.empty()) label = LoadLangStringQuiet(kNoLabel);
+  if (label.empty()) label = LoadLangStringQuiet(text::kNoLabel);
   if (InCapitals(label)) label = Lower(label);
   std::string text = "[" + label + "]  ";
   if (!real || volume->total == 0) return text;
   return text + FormatSizeWithUnit(static_cast<std::int64_t>(volume->free), sizeStyle) +
-         LoadLangStringQuiet(kOf) + FormatSizeWithUnit(static_cast<std::int64_t>(volume->total), sizeStyle) +
-         LoadLangStringQuiet(kFree);
+         LoadLangStringQuiet(text::kOf) +
+         FormatSizeWithUnit(static_cast<std::int64_t>(volume->total), sizeStyle) +
+         LoadLangStringQuiet(text::kFree);
 }
 
 std::string SelectionText(const PanelState& panel, int sizeStyle) {
-  return FormatText(kSelection, FormatSizeWithUnit(panel.Selected().size, sizeStyle),
+  return FormatText(text::kSelectionSummary, FormatSizeWithUnit(panel.Selected().size, sizeStyle),
                     FormatSizeWithUnit(panel.List().SizeSum(), sizeStyle),
                     Int64ToStrSep(panel.Selected().files), Int64ToStrSep(panel.List().FileCount()));
 }

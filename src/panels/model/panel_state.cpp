@@ -5,13 +5,13 @@
 #include "foundation/files/drives.h"
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "panels/model/shell_place.h"
 #include "platform/paths.h"
 
 namespace {
 
-constexpr int kSearchResult = 656;
 constexpr SortType kLargestFirst[] = {kSortSize, kSortDate, kSortUnsorted};
 
 }  // namespace
@@ -70,7 +70,7 @@ void PanelState::Resort() {
   if (listKind != PanelListKind::Location && list_.Count() > 1) {
     for (const FileItemPtr& item : list_) item->Flags &= ~flag::kGroupEnd;
     listKind = PanelListKind::SearchResults;
-    infoText = LoadLangStringQuiet(kSearchResult);
+    infoText = LoadLangStringQuiet(text::kSearchResult);
   }
   placeChanged.Notify();
   if (list_.Count() < 2) return;

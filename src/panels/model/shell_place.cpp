@@ -1,6 +1,7 @@
 #include "panels/model/shell_place.h"
 
 #include "foundation/text/path_text.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "platform/paths.h"
 
@@ -12,13 +13,13 @@ constexpr struct {
   std::string_view name, parent;
   int caption;
 } kFolders[] = {
-    {kDesktop, {}, 31100},
-    {kComputer, kDesktop, 31101},
-    {kControlPanel, kComputer, 31102},
-    {kFonts, kComputer, 31103},
-    {kPrinters, kComputer, 31104},
-    {kTrash, kDesktop, 31105},
-    {kNetwork, kDesktop, 1151 /* Network Neighborhood */},
+    {kDesktop, {}, text::kDesktop},
+    {kComputer, kDesktop, text::kComputer},
+    {kControlPanel, kComputer, text::kControlPanel},
+    {kFonts, kComputer, text::kFonts},
+    {kPrinters, kComputer, text::kPrinters},
+    {kTrash, kDesktop, text::kTrash},
+    {kNetwork, kDesktop, text::kNetworkNeighborhood},
 };
 
 }  // namespace

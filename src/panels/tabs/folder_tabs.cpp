@@ -5,6 +5,7 @@
 
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "panels/drawing/path_display.h"
 #include "panels/load.h"
@@ -17,8 +18,6 @@
 #include "platform/unicode.h"
 
 namespace {
-
-constexpr int kSearchResult = 656, kDeleteInactive = 1550, kLockedCloseAnyway = 1551;
 
 // The values of the settings LockedTabChange and TabEnterDirChange.
 enum LockedTabChange { kAlwaysNewTab = 0, kTabOfPlace = 1, kFirstUnlocked = 2, kLastUnlocked = 3 };
@@ -185,7 +184,7 @@ void Exchange(bool allTabs) {
 }  // namespace
 
 std::string DirTab::DefaultCaption() const {
-  if (HoldsResults()) return LoadLangString(kSearchResult);
+  if (HoldsResults()) return LoadLangString(text::kSearchResult);
   if (place.Kind() == PlaceKind::Shell) return ShellCaption(ShellNameOf(place));
   const std::string path = place.url.empty() ? place.path : place.url;
   std::string name(NameOf(DelPathDelim(path)));
@@ -228,7 +227,7 @@ bool IsTabLocked(Side side) {
 bool MayLeavePlace(Side side) {
   const int rule = CurrentSettings()->tabEnterDirChange;
   if (rule == kAllowed || !IsTabLocked(side)) return true;
-  const std::string text = LoadLangString(kLockedCloseAnyway);
+  const std::string text = LoadLangString(text::kCloseLockedTab);
   const std::size_t end = text.find('!');
   return rule == kAskFirst && AskAboutLock(end == text.npos ? "This tab is locked!" : text.substr(0, end + 1),
                                            BoxButtons::OkCancel, kOk);
@@ -364,7 +363,7 @@ void CloseDirTab(Side side, int index) {
   TabList& list = Tabs(side);
   if (!tracking || !TabsShown(side) || list.Count() < 2 || !list.Has(index)) return;
   if (list.tabs[index].locked &&
-      !AskAboutLock(LoadLangString(kLockedCloseAnyway), BoxButtons::YesNoCancel, kYes))
+      !AskAboutLock(LoadLangString(text::kCloseLockedTab), BoxButtons::YesNoCancel, kYes))
     return;
   const int count = list.Count();
   if (index == list.current && !SelectTab(side, index + 1 < count ? index + 1 : index - 1)) return;
@@ -377,8 +376,9 @@ void CloseDirTab(Side side, int index) {
 void CloseInactiveTabs(Side side) {
   TabList& list = Tabs(side);
   if (!TabsShown(side) || list.Count() < 2) return;
-  const BoxText question{
-      .text = LoadLangString(kDeleteInactive), .buttons = BoxButtons::YesNo, .icon = BoxIcon::Question};
+  const BoxText question{.text = LoadLangString(text::kDeleteInactiveTabs),
+                         .buttons = BoxButtons::YesNo,
+                         .icon = BoxIcon::Question};
   if (CurrentSettings()->tabs.confirmClose && PanelHost().Box(question) != kYes) return;
   for (int i = list.Count() - 1; i >= 0; --i)
     if (i != list.current && !list.tabs[i].locked) Erase(list, i);

@@ -11,12 +11,12 @@
 #include "foundation/files/tree_walk.h"
 #include "foundation/text/name_order.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "platform/files/folders.h"
 
 namespace {
 
-constexpr int kReading = 126;  // "Reading directories: %3i ..."
 constexpr std::chrono::milliseconds kTell{100}, kShowPart{300};
 
 int DepthOf(std::string_view path) {
@@ -206,7 +206,7 @@ ScannedTree ScanDirTree(std::string_view root, Progress& progress,
     tree.folders.push_back(step->path.substr(root.size()));
     const auto now = Clock::now();
     if (now < tell) continue;
-    progress.Text(FormatText(kReading, static_cast<int>(tree.folders.size())));
+    progress.Text(FormatText(text::kReadingFolders, static_cast<int>(tree.folders.size())));
     tell = now + kTell;
     if (!part || now < show) continue;
     part(InTreeOrder(tree.folders));

@@ -11,6 +11,7 @@
 #include "foundation/settings.h"
 #include "foundation/text/dos_time.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "foundation/ui/qt_text.h"
 #include "foundation/ui/shades.h"
@@ -28,7 +29,6 @@
 
 namespace {
 
-constexpr int kHeaderCaptions = 1140, kCommentCaption = 6831;
 constexpr int kIconLeft = 3, kIconGap = 5;
 constexpr int kVolumePoll = 20;  // milliseconds
 
@@ -206,11 +206,11 @@ void PanelWidget::SettingsChanged() {
 
 void PanelWidget::SetCaptions() {
   const bool comments = panel_.commentsView && panel_.view == PanelView::Full;
-  const std::string captions = LoadLangStringQuiet(kHeaderCaptions);
+  const std::string captions = LoadLangStringQuiet(text::kColumnHeaders);
   const std::vector<std::string_view> parts = Split(captions, '\n');
   std::vector<std::string> sections(parts.begin(), parts.end());
   sections.resize(5);
-  if (comments) sections[2] = LoadLangStringQuiet(kCommentCaption);
+  if (comments) sections[2] = LoadLangStringQuiet(text::kFileComment);
   Header->SetSections(sections);
   Header->SetAlignment(2, panel_.view == PanelView::Full && !comments ? Qt::AlignRight : Qt::AlignLeft);
 }

@@ -14,6 +14,7 @@
 
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text_ids.h"
 #include "foundation/ui/controls/controls.h"
 #include "foundation/ui/controls/list_control.h"
 #include "foundation/ui/desktop.h"
@@ -32,7 +33,7 @@
 
 namespace {
 
-constexpr int kForm = 5080, kHelp = 210, kPrint = 6809;
+constexpr int kForm = 5080, kHelp = 210;
 constexpr int kUnnoticed = 50, kLook = 40;  // milliseconds
 constexpr char kPlace[] = "TreeDlg";
 
@@ -94,7 +95,7 @@ class TreeDialog : public Dialog {
     MakeBottom();
     AddHelpButton(kHelp);
     if (printTree)
-      connect(AddButton("PrintBtn", kPrint, 0, true), &QPushButton::clicked, this,
+      connect(AddButton("PrintBtn", text::kPrintButton, 0, true), &QPushButton::clicked, this,
               [this] { printTree(this, shown_.tree); });
     AddOkCancel();
     Translate(this, kForm);

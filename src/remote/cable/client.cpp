@@ -5,6 +5,7 @@
 
 #include "foundation/text/number_text.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "platform/ascii.h"
 #include "platform/clock.h"
@@ -241,7 +242,7 @@ bool TLptTrans::RenameFile(std::string_view from, std::string_view to) {
 TransferResult TLptTrans::Ended(Outcome outcome, const Link& link, bool resumed) {
   failedLocally_ = outcome == Outcome::Different || outcome == Outcome::FileError;
   canResume_ = outcome == Outcome::Broken && !Cancelled() && (resumed || link.Moved() >= kSmallestResumed);
-  if (outcome == Outcome::Different) ShowFtpError(kDifferentText);
+  if (outcome == Outcome::Different) ShowFtpError(text::kSourceAndTargetDiffer);
   if (outcome != Outcome::Done) return Failure();
   Job().events.Percent(100);
   return TransferResult::Done;

@@ -5,6 +5,7 @@
 
 #include "foundation/text/number_text.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "platform/paths.h"
 #include "remote/download_file.h"
@@ -12,7 +13,6 @@
 namespace remote::cable {
 namespace {
 
-constexpr int kInUseText = 1392, kNotLockedText = 1393;
 constexpr std::uint8_t kSettable = attr::kReadOnly | attr::kHidden | attr::kSystem | attr::kArchive;
 
 int PortNumberOf(std::string_view name) {
@@ -98,9 +98,9 @@ std::unique_ptr<LptPort> OpenPort(std::string_view name, const std::stop_token& 
   OpenedPort opened = OpenLptPort(PortNumberOf(name), stop);
   if (opened.isPair) report("No parallel port here: LPT1 leads to a second Zarvane.", StatusKind::Session);
   if (opened.port) return std::move(opened.port);
-  refusal = LoadLangString(opened.refusal == Refusal::InUse        ? kInUseText
-                           : opened.refusal == Refusal::NotClaimed ? kNotLockedText
-                                                                   : kNoDriverText);
+  refusal = LoadLangString(opened.refusal == Refusal::InUse        ? text::kPortInUse
+                           : opened.refusal == Refusal::NotClaimed ? text::kPortNotLocked
+                                                                   : text::kNoPortDriver);
   if (!opened.reason.empty()) refusal += " (" + opened.reason + ")";
   report(refusal, StatusKind::Session);
   return nullptr;

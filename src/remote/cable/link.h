@@ -15,8 +15,6 @@
 namespace remote::cable {
 
 constexpr std::size_t kLongestText = 259;  // bytes
-constexpr int kNoDriverText = 1383;        // Could not load port driver!
-constexpr int kDifferentText = 1224;       // Source and target different!
 
 using Reporter = std::function<void(const std::string& line, StatusKind kind)>;
 

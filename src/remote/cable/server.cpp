@@ -7,6 +7,7 @@
 #include "foundation/text/mask_list.h"
 #include "foundation/text/number_text.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "platform/ascii.h"
 #include "platform/clock.h"
@@ -161,7 +162,7 @@ class Server {
       outcome = link_.ReceiveFile(*path, told.facts);
     else
       link_.RefuseContents(told.facts);
-    if (outcome == Outcome::Different) Log(LoadLangString(kDifferentText), StatusKind::Traffic);
+    if (outcome == Outcome::Different) Log(LoadLangString(text::kSourceAndTargetDiffer), StatusKind::Traffic);
     return LogResult("UPLOAD", outcome == Outcome::Done);
   }
 

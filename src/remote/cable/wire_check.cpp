@@ -4,6 +4,7 @@
 #include <bit>
 #include <utility>
 
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "platform/clock.h"
 #include "remote/cable/block_line.h"
@@ -14,8 +15,6 @@ namespace {
 constexpr Round kPattern = {0, 0x1F, 0, 0x1F, 0, 1, 0, 2, 0, 4, 0, 8, 0, 0x10, 0, 0x1F};
 constexpr int kSteps = kPattern.size(), kPassesPerStep = 4, kPassMs = 55, kHintAfterMs = 5000;
 constexpr int kWires = 5, kInputPins[kWires] = {15, 13, 12, 10, 11}, kFirstDataPin = 2;
-constexpr int kSendingText = 1384, kStartOtherText = 1385, kReceivingText = 1386, kCableOkText = 1387,
-              kCableBadText = 1388, kBadPinsText = 1389, kReceivedText = 1390, kNoDataText = 1391;
 
 std::uint8_t At(const Round& values, int position) {
   return values[(position + kSteps) % kSteps];
@@ -49,18 +48,18 @@ Analysis Analyse(const Round& values) {
 CableTest::CableTest(LptPort& port, const TransportJob& job)
     : port_(port), job_(job), lines_(PeerLines(port.ReadStatus())) {
   BlockLine(port, {}).Idle();
-  Say(LoadLangString(kSendingText));
+  Say(LoadLangString(text::kCableSending));
 }
 
 void CableTest::Pass() {
   if (++passes_ == kHintAfterMs / kPassMs + 1 && !received_) {
     job_.host.Beep(BeepKind::Default);
-    Say(LoadLangString(kStartOtherText));
+    Say(LoadLangString(text::kStartCableTestOnOther));
   }
   if (passes_ % kPassesPerStep == 0) port_.WriteData(At(kPattern, passes_ / kPassesPerStep - 1));
   const std::uint8_t lines = PeerLines(port_.ReadStatus());
   if (lines == lines_) return;
-  received_ ? Record(lines_, passes_ - changedAt_) : Say(LoadLangString(kReceivingText));
+  received_ ? Record(lines_, passes_ - changedAt_) : Say(LoadLangString(text::kCableReceiving));
   received_ = true;
   lines_ = lines;
   changedAt_ = passes_;
@@ -78,17 +77,17 @@ void CableTest::Record(std::uint8_t value, int passes) {
 // One bad round proves nothing: the peer may have begun or ended within it.
 void CableTest::Judge() {
   const Analysis analysis = Analyse(values_);
-  if (analysis.Right() && !right_) Say(LoadLangString(kCableOkText));
+  if (analysis.Right() && !right_) Say(LoadLangString(text::kCableSideOk));
   right_ = analysis.Right();
   const bool again = std::exchange(doubted_, !right_);
   if (right_) return;
   if (!again) return Say("...");
-  Say(LoadLangString(kCableBadText));
-  std::string received = LoadLangString(kReceivedText);
+  Say(LoadLangString(text::kCableNotOk));
+  std::string received = LoadLangString(text::kCableReceived);
   for (int step = 0; step < kSteps; ++step)
     received += " - " + std::to_string(At(values_, analysis.start.value_or(-1) + step));
   Say(received);
-  Say(LoadLangString(kBadPinsText));
+  Say(LoadLangString(text::kCableBadPins));
   for (const int bit : analysis.badBits)
     Say(std::to_string(kInputPins[bit]) + " <-> " + std::to_string(kFirstDataPin + bit) + " ");
 }
@@ -97,7 +96,7 @@ void RunCableTest(LptPort& port, const TransportJob& job) {
   CableTest test(port, job);
   while (Sleep(kPassMs, job.progress.StopToken())) test.Pass();
   port.WriteData(0);
-  if (!test.Received()) job.host.Box({.text = LoadLangString(kNoDataText), .icon = BoxIcon::Warning});
+  if (!test.Received()) job.host.Box({.text = LoadLangString(text::kCableNoData), .icon = BoxIcon::Warning});
 }
 
 }  // namespace remote::cable

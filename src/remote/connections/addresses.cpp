@@ -6,6 +6,7 @@
 #include "foundation/text/number_text.h"
 #include "foundation/text/path_text.h"
 #include "foundation/text/url_text.h"
+#include "foundation/text_ids.h"
 #include "foundation/work/event_sound.h"
 #include "platform/ascii.h"
 #include "platform/paths.h"
@@ -88,8 +89,8 @@ std::string WithForwardSlashes(std::string_view typed) {
 }
 
 bool ConfirmHost(OperationHost& host, std::string_view url) {
-  return !HostIsDoubtful(url) || host.Box({FormatText(text::kDoubtfulHost, SplitUrl(url).host), kFtpCaption,
-                                           BoxButtons::YesNo, BoxIcon::Question, 2}) == kYes;
+  return !HostIsDoubtful(url) || host.Box({FormatText(text::kDoubtfulHostName, SplitUrl(url).host),
+                                           kFtpCaption, BoxButtons::YesNo, BoxIcon::Question, 2}) == kYes;
 }
 
 std::string WithoutPassword(std::string url) {
@@ -178,7 +179,7 @@ std::optional<std::string> EnterUrlPath(TProtoFtp& transport, std::string_view p
 }
 
 std::string FolderNotFoundText(std::string_view path) {
-  return LoadLangString(text::kFolderNotFound) + " " + DisplayName(path);
+  return LoadLangString(text::kTargetFolderNotFound) + " " + DisplayName(path);
 }
 
 bool ConnectOrTell(TProtoFtp& transport) {

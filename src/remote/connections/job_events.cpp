@@ -2,6 +2,7 @@
 
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text_ids.h"
 #include "platform/paths.h"
 #include "remote/connections/status_lines.h"
 #include "remote/connections/texts.h"
@@ -38,7 +39,7 @@ bool JobEvents::RequestLogin(RequestKind kind, const std::string& server, std::s
 
 void JobEvents::BinaryInTextMode() {
   if (CurrentSettings()->warnWrongMode &&
-      AskYesNo(host_, LoadLangString(text::kBinaryAsText), "Zarvane") == kYes)
+      AskYesNo(host_, LoadLangString(text::kReallySendBinaryAsText), "Zarvane") == kYes)
     progress_.Cancel();
 }
 

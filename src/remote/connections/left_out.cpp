@@ -1,6 +1,7 @@
 #include "remote/connections/left_out.h"
 
 #include "archives/pack/listed_deletion.h"
+#include "foundation/text_ids.h"
 #include "remote/connections/texts.h"
 
 namespace remote {
@@ -14,7 +15,7 @@ void EventsOfTrees::Log(const std::string& line, StatusKind kind) {
 
 void EventsOfTrees::TellLeftOut(OperationHost& host) const {
   if (!leftOut_.empty())
-    Warn(host, FormatText(text::kLeftOut, leftOut_.size()) + archives::FirstNames(leftOut_));
+    Warn(host, FormatText(text::kLeftOutInAll, leftOut_.size()) + archives::FirstNames(leftOut_));
 }
 
 }  // namespace remote

@@ -2,8 +2,10 @@
 
 #include <algorithm>
 
+#include "fileops/question_buttons.h"
 #include "foundation/text/path_text.h"
 #include "foundation/text/target_mask.h"
+#include "foundation/text_ids.h"
 #include "platform/clock.h"
 #include "platform/files/moving.h"
 #include "platform/paths.h"
@@ -33,7 +35,7 @@ EntryEnd CheckReadable(const TransportJob& job, const std::string& local, Entry&
       return EntryEnd::Done;
     if (job.unattended) return EntryEnd::Failed;
     job.host.Beep(BeepKind::Warning);
-    const int answer = job.host.Ask({.text = FormatText(file_text::kCannotRead, DisplayName(local)),
+    const int answer = job.host.Ask({.text = FormatText(text::kCannotRead, DisplayName(local)),
                                      .buttons = LoadLangString(Buttons::kText)});
     if (answer != Buttons::kRetry) return answer == Buttons::kSkip ? EntryEnd::Skipped : EntryEnd::Stopped;
   }
@@ -101,7 +103,7 @@ std::optional<FileData> RemoteFolder::LookAgain(const std::string& name) {
 bool RemoteFolder::Enter() {
   if (transport_.Cancelled() || (!StayConnected() && !transport_.ReadyCheck())) return false;
   if (transport_.BeInDirectory(path_)) return true;
-  Tell(LoadLangString(text::kFolderNotFound) + "\n" + DisplayName(path_), kFtpCaption);
+  Tell(LoadLangString(text::kTargetFolderNotFound) + "\n" + DisplayName(path_), kFtpCaption);
   return false;
 }
 
@@ -137,7 +139,8 @@ void RemoteFolder::Changed(std::string_view folder, std::string_view name) {
 }
 
 bool RemoteFolder::AskToGoOn(std::string_view name) {
-  return AskYesNo(transport_.Job().host, LoadLangString(text::kContinue), DisplayName(name)) == kYes;
+  return AskYesNo(transport_.Job().host, LoadLangString(text::kTransferFailedContinue), DisplayName(name)) ==
+         kYes;
 }
 
 // Downloads
@@ -180,7 +183,8 @@ EntryEnd RemoteFolder::Resume(const FileData& entry, std::string local) {
   if (transport_.TransferTypeFor(options.mode, entry.Name) == TransferMode::Text)
     return Download(entry, local);
   if (!Enter()) return EntryEnd::Stopped;
-  if (GetPathKind(local) != PathKind::File) return Tell(LoadLangString(text::kNothingToResume), kFtpCaption);
+  if (GetPathKind(local) != PathKind::File)
+    return Tell(LoadLangString(text::kNoLocalFileToResume), kFtpCaption);
   const std::optional<Entry> part = LookAt(local);
   if (part && IsOutdated(transport_, *part, {.name = entry.Name, .time = entry.DateTime})) {
     flags.bits = TransferFlags::kResumeAll;  // which asks about this one
@@ -188,7 +192,7 @@ EntryEnd RemoteFolder::Resume(const FileData& entry, std::string local) {
   }
   transport_.ReportFileTransfer(entry.Name, local);
   const TransferResult result = Fetch(entry, local, true);
-  return result == TransferResult::NoResume ? Tell(LoadLangString(text::kNoResume), kFtpCaption)
+  return result == TransferResult::NoResume ? Tell(LoadLangString(text::kServerCannotResume), kFtpCaption)
                                             : EndOf(result);
 }
 
@@ -286,17 +290,17 @@ EntryEnd RemoteFolder::EnterTarget(std::string_view typedFolder) {
     if (!Enter()) return EntryEnd::Stopped;
     const std::string_view folder = typedFolder.size() > 1 ? DelPathDelim(typedFolder) : typedFolder;
     if (!folder.empty() && !transport_.SetDirectory(folder))
-      return Tell(LoadLangString(text::kFolderNotFound), kFtpCaption);
+      return Tell(LoadLangString(text::kTargetFolderNotFound), kFtpCaption);
     TargetFolder target{.path = transport_.GetDirectory()};
     target.watch = std::make_unique<FolderWatch>(transport_.Settings(), target.path);
     std::optional<NameList> names = ListFtpDirNames(transport_);
-    if (target.path.empty() || !names) return Tell(LoadLangString(text::kFolderNotRead), kFtpCaption);
+    if (target.path.empty() || !names) return Tell(LoadLangString(text::kTargetFolderNotRead), kFtpCaption);
     target.names = std::move(*names);
     targets_.emplace(typedFolder, std::move(target));
   } else if (!transport_.ReadyCheck()) {
     return EntryEnd::Stopped;
   } else if (!transport_.BeInDirectory(known->second.path)) {
-    return Tell(LoadLangString(text::kFolderNotFound), kFtpCaption);
+    return Tell(LoadLangString(text::kTargetFolderNotFound), kFtpCaption);
   }
   return EntryEnd::Done;
 }
@@ -407,7 +411,7 @@ EntryEnd RemoteFolder::UploadBack(const std::string& local, TakenFile& taken) {
     if (!now) break;
     const bool known = !now->written.empty() && !taken.written.empty();
     if (LooksLike(now->listed, taken.listed) && (!known || now->written == taken.written)) break;
-    if (AskYesNo(transport_.Job().host, FormatText(text::kChangedSince, DisplayName(name))) != kYes)
+    if (AskYesNo(transport_.Job().host, FormatText(text::kRemoteFileChanged, DisplayName(name))) != kYes)
       return EntryEnd::Skipped;
     taken = *now;
   }
@@ -429,7 +433,7 @@ bool RemoteFolder::HasChanged(const FileData& entry) {
 EntryEnd RemoteFolder::Delete(const FileData& entry) {
   if (!Enter()) return EntryEnd::Stopped;
   if (HasChanged(entry)) {
-    const std::string why = FormatText(text::kChangedNotDeleted, DisplayName(entry.Name));
+    const std::string why = FormatText(text::kRemoteChangedNotDeleted, DisplayName(entry.Name));
     if (transport_.Job().unattended) return Tell(why, "");
     ForgetLook();
     const int answer = AskUser(transport_.Job().host, why, LoadLangString(buttons::SkipCancel::kText));
@@ -443,7 +447,7 @@ EntryEnd RemoteFolder::Delete(const FileData& entry) {
     end = EntryEnd::Failed;
   Changed(path_, entry.Name);
   targets_.clear();
-  return end == EntryEnd::Failed ? Tell(DisplayName(entry.Name), LoadLangString(text::kNotDeleted)) : end;
+  return end == EntryEnd::Failed ? Tell(DisplayName(entry.Name), LoadLangString(text::kFileNotDeleted)) : end;
 }
 
 EntryEnd RemoteFolder::DeleteFolder(const std::string& name) {
@@ -455,7 +459,7 @@ EntryEnd RemoteFolder::DeleteFolder(const std::string& name) {
     OperationHost& host = transport_.Job().host;
     host.Beep(BeepKind::Question);
     const int answer = host.Ask(
-        {LoadLangString(text::kDeleteTree), DisplayName(name), LoadLangString(Buttons::kDeleteText)});
+        {LoadLangString(text::kDeleteRemoteTree), DisplayName(name), LoadLangString(Buttons::kDeleteText)});
     if (answer == Buttons::kSkip) return EntryEnd::Skipped;
     if (answer != Buttons::kThisOne && answer != Buttons::kAll) return EntryEnd::Stopped;
     deleteAll = answer == Buttons::kAll;
@@ -511,7 +515,8 @@ EntryEnd RemoteFolder::ChangeMode(const FileData& entry, int mode, int keep) {
        (hasBlank && transport_.Connected() && transport_.ChangeMode(AddQuotes(entry.Name), bits)));
   MarkStale(transport_.Settings(), path_);
   return done ? EntryEnd::Done
-              : Tell(LoadLangString(text::kModeNotChanged) + "\n" + DisplayName(entry.Name), "Zarvane");
+              : Tell(LoadLangString(text::kRemoteAttributesNotChanged) + "\n" + DisplayName(entry.Name),
+                     "Zarvane");
 }
 
 // Targets

@@ -2,6 +2,7 @@
 
 #include "foundation/text/path_text.h"
 #include "foundation/text/target_mask.h"
+#include "foundation/text_ids.h"
 #include "platform/paths.h"
 #include "remote/connections/slots.h"
 #include "remote/connections/texts.h"
@@ -16,12 +17,12 @@ EntryEnd TellResult(OperationHost& host, ServerCopyResult result) {
       return EntryEnd::Done;
     case ServerCopyResult::FirstCommandRefused:
     case ServerCopyResult::Failed: {
-      const BoxText question{LoadLangString(text::kContinue), caption, BoxButtons::YesNo, BoxIcon::Question,
-                             2};
+      const BoxText question{LoadLangString(text::kTransferFailedContinue), caption, BoxButtons::YesNo,
+                             BoxIcon::Question, 2};
       return host.Box(question) == kYes ? EntryEnd::Skipped : EntryEnd::Stopped;
     }
     default:
-      Warn(host, result == ServerCopyResult::Aborted ? text::kTransferAborted : text::kRemoteCopyFailed,
+      Warn(host, result == ServerCopyResult::Aborted ? text::kTransferAborted : text::kRemoteTransferFailed,
            caption);
       return EntryEnd::Stopped;
   }
@@ -37,9 +38,9 @@ bool ServerToServer::Prepare(std::string_view typed, std::size_t count) {
   for (TProtoFtp* end : {&source_, &target_})
     if (!end->StayConnected() && !end->ReadyCheck()) return false;
   if (!ResolveRemoteTarget(typed, count) || (targetFolder_ = target_.GetDirectory()).empty())
-    return refuse(text::kFolderNotFound);
+    return refuse(text::kTargetFolderNotFound);
   std::optional<NameList> names = ListFtpDirNames(target_);
-  if (!names) return refuse(text::kFolderNotRead);
+  if (!names) return refuse(text::kTargetFolderNotRead);
   names_ = std::move(*names);
   return true;
 }
@@ -63,10 +64,10 @@ bool ServerToServer::Refuses(const FileData& entry, const std::string& name) {
   const std::string from = AddSlash(sourceFolder_) + entry.Name, to = AddSlash(targetFolder_) + name;
   std::string refusal;
   if (entry.IsDir() && (SameRemotePath(from, to) || LiesBelow(to, from)))
-    refusal = FormatText(file_text::kIntoItself, ShortPath(from)) + ShortPath(to) + "]\r" +
-              LoadLangString(file_text::kIntoItselfCopyEnd);
+    refusal = FormatText(text::kIntoItself, ShortPath(from)) + ShortPath(to) + "]\r" +
+              LoadLangString(text::kIntoItselfCopyEnd);
   else if (SameRemotePath(from, to))
-    refusal = LoadLangString(file_text::kOntoItself);
+    refusal = LoadLangString(text::kOntoItself);
   if (!refusal.empty()) Warn(source_.Job().host, refusal);
   return !refusal.empty();
 }
@@ -75,7 +76,7 @@ EntryEnd ServerToServer::Copy(const FileData& entry) {
   OperationHost& host = source_.Job().host;
   if (source_.Cancelled() || !source_.ReadyCheck() || !target_.ReadyCheck()) return EntryEnd::Stopped;
   if (!source_.BeInDirectory(sourceFolder_) || !target_.BeInDirectory(targetFolder_)) {
-    Warn(host, text::kFolderNotFound);
+    Warn(host, text::kTargetFolderNotFound);
     return EntryEnd::Stopped;
   }
   std::string name = TargetName(mask_, entry.Name);
@@ -85,7 +86,7 @@ EntryEnd ServerToServer::Copy(const FileData& entry) {
   if (Refuses(entry, name)) return EntryEnd::Stopped;  // the user may have chosen the source's name
   const bool isLink = entry.Flags & flag::kLink;
   if (!entry.IsDir() && check_.IsSource(source_, entry.Name, isLink, target_, name, names_)) {
-    Warn(host, file_text::kOntoItself);
+    Warn(host, text::kOntoItself);
     return EntryEnd::Stopped;
   }
 

@@ -2,6 +2,7 @@
 
 #include <optional>
 
+#include "foundation/text_ids.h"
 #include "platform/paths.h"
 #include "remote/connections/texts.h"
 
@@ -13,7 +14,7 @@ using Flags = TransferFlags;
 std::string PromptFor(RequestKind kind) {
   switch (kind) {
     case RequestKind::CannotCreate:
-      return LoadLangString(text::kCannotCreate);
+      return LoadLangString(text::kCannotCreateChangeName);
     case RequestKind::TargetPath:
       return LoadLangString(text::kTargetPath);
     case RequestKind::Url:
@@ -53,11 +54,11 @@ std::optional<bool> AskOverwrite(OperationHost& host, RequestKind kind, std::str
   if (flags.Has(Flags::kSkipAll | Flags::kCancel)) return false;
   if (flags.Has(Flags::kOverwriteAll | Flags::kForAll)) return true;
   enum { kOverwrite = kFirstAnswer, kOverwriteAll, kSkip, kEnd, kSkipAll, kRename, kResume, kResumeAll };
-  std::string buttons = LoadLangString(text::kOverwriteButtons);
+  std::string buttons = LoadLangString(text::kOverwriteSkipRenameButtons);
   if (kind == RequestKind::OverwriteOrResume)
     buttons += "\t" + LoadLangString(text::kResume) + ";" + LoadLangString(text::kResumeAll);
-  const int question = kind == RequestKind::OverwriteOtherCase ? text::kOtherCase
-                       : kind == RequestKind::OverwriteOlder   ? text::kOlderThanSource
+  const int question = kind == RequestKind::OverwriteOtherCase ? text::kExistsInOtherCase
+                       : kind == RequestKind::OverwriteOlder   ? text::kOlderThanItsSource
                                                                : text::kTargetExists;
   flags.bits &= ~Flags::kResume;
   host.Beep(BeepKind::Question);
@@ -85,7 +86,7 @@ std::optional<bool> AskResumeAborted(OperationHost& host, std::string& name, Fla
   enum { kOverwrite = kFirstAnswer, kResume, kEnd, kRename };
   flags = {};
   switch (host.Ask({FormatText(text::kTargetExists, DisplayName(name)), kFtpCaption,
-                    LoadLangString(text::kResumeButtons)})) {
+                    LoadLangString(text::kOverwriteResumeButtons)})) {
     case kOverwrite:
       return true;
     case kResume:

@@ -3,6 +3,7 @@
 #include "fileops/copy/file_questions.h"
 #include "foundation/text/path_text.h"
 #include "foundation/text/url_text.h"
+#include "foundation/text_ids.h"
 #include "platform/clock.h"
 #include "platform/files/moving.h"
 #include "platform/paths.h"
@@ -22,27 +23,27 @@ std::string DownloadErrorText(HttpResult result, const std::string& url) {
     HttpResult result;
     int text;
   } kTexts[] = {
-      {HttpResult::HostNotFound, 1159 /* Host not found */},
-      {HttpResult::NoAddress, 1160 /* IP address not found */},
-      {HttpResult::ConnectCallFailed, 1162 /* Connect call failed */},
-      {HttpResult::ConnectAborted, 1163 /* Connection aborted */},
-      {HttpResult::LocalFileExists, 1244 /* File already exists */},
-      {HttpResult::Aborted, 1217 /* Download aborted */},
+      {HttpResult::HostNotFound, text::kHostNotFound},
+      {HttpResult::NoAddress, text::kAddressNotFound},
+      {HttpResult::ConnectCallFailed, text::kConnectCallFailed},
+      {HttpResult::ConnectAborted, text::kConnectionAborted},
+      {HttpResult::LocalFileExists, text::kFileExistsNoDownload},
+      {HttpResult::Aborted, text::kDownloadAborted},
       {HttpResult::Failed, text::kDownloadError},
       {HttpResult::Incomplete, text::kDownloadError},
-      {HttpResult::NotFound, 1246 /* Remote file not found */},
-      {HttpResult::NoResume, text::kNoResume},
-      {HttpResult::Unauthorized, 1247 /* Authorization required */},
-      {HttpResult::ProxyUnauthorized, 1247 /* Authorization required */},
-      {HttpResult::ServerError, 1248 /* Internal server error */},
-      {HttpResult::Different, 1224 /* Source and target different */},
-      {HttpResult::LocalFileError, text::kBadLocalName},
+      {HttpResult::NotFound, text::kRemoteFileNotFound},
+      {HttpResult::NoResume, text::kServerCannotResume},
+      {HttpResult::Unauthorized, text::kAuthorizationRequired},
+      {HttpResult::ProxyUnauthorized, text::kAuthorizationRequired},
+      {HttpResult::ServerError, text::kInternalServerError},
+      {HttpResult::Different, text::kSourceAndTargetDiffer},
+      {HttpResult::LocalFileError, text::kLocalNameInvalid},
   };
   if (result == HttpResult::NeedsTls) return std::string(kNoTlsText);
-  if (result == HttpResult::Forbidden) return FormatText(file_text::kAccessDenied, url);
+  if (result == HttpResult::Forbidden) return FormatText(text::kAccessDeniedOnFile, url);
   for (const auto& each : kTexts)
     if (each.result == result) return LoadLangString(each.text);
-  return LoadLangString(1250 /* Unknown download error */);
+  return LoadLangString(text::kUnknownDownloadError);
 }
 
 HttpResult Round(THttpGet& getter, const TransportJob& job) {
@@ -120,7 +121,7 @@ UrlResult DownloadUrl(const UrlDownload& download, const TransportJob& job) {
     enum { kOverwrite = kFirstAnswer, kResume };
     const int answer =
         job.host.Ask({LoadLangString(text::kLocalFileExists) + "\n" + DisplayName(download.local),
-                      LoadLangString(text::kDownload), LoadLangString(text::kLocalFileButtons)});
+                      LoadLangString(text::kDownload), LoadLangString(text::kOverwriteResumeAbortButtons)});
     if (answer != kOverwrite && answer != kResume) return {TransferResult::Aborted};
     if (!CheckTargetFolder(job.host, before, download.local)) return {TransferResult::Aborted};
     if (ChangedSince(download.local, seen)) continue;
@@ -134,7 +135,7 @@ UrlResult DownloadUrl(const UrlDownload& download, const TransportJob& job) {
   backup.Settle(result == HttpResult::Done);
   if (result == HttpResult::Done) return {TransferResult::Done};
 
-  const std::string error = notWritten ? LoadLangString(613 /* Error writing, disk probably full */)
+  const std::string error = notWritten ? LoadLangString(text::kErrorWritingDiskFull)
                                        : DownloadErrorText(result, WithoutPassword(download.url));
   PostStatusLine(error, StatusKind::Error);
   return {job.Cancelled() ? TransferResult::Aborted : TransferResult::Failed, error,

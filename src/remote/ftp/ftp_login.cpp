@@ -4,6 +4,7 @@
 
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "platform/ascii.h"
 #include "platform/clock.h"
@@ -17,7 +18,6 @@
 namespace remote {
 namespace {
 
-constexpr int kRetryQuestion = 1363, kRetryButtons = 1364;
 constexpr int kRetryAnswer = 101, kReenterAnswer = 102;
 constexpr int kQuitReplyMs = 10'000;
 
@@ -207,7 +207,7 @@ class FtpLogin {
   int AskRetryLogin(const std::string& text) const {
     ftp_.Job().host.Beep(BeepKind::Default);
     return ftp_.Job().host.Ask(
-        {text + "\r" + LoadLangString(kRetryQuestion), "ftp", LoadLangString(kRetryButtons)});
+        {text + "\r" + LoadLangString(text::kRetryLogin), "ftp", LoadLangString(text::kRetryLoginButtons)});
   }
 
   bool RetryWait(std::int64_t ms) const {

@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "foundation/text/path_text.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "platform/clock.h"
 #include "platform/paths.h"
@@ -15,9 +16,6 @@
 
 namespace remote {
 namespace {
-
-constexpr int kDiskFull = 613, kWaitingForServer = 1216, kDownloadAborted = 1217, kUploadAborted = 1218,
-              kListenFailed = 1222, kPortFailed = 1223, kSourceAndTargetDiffer = 1224, kBinaryAsText = 1251;
 
 constexpr int kLookAroundMs = 200;  // while the data connection stands still: at the control connection
 constexpr int kSilenceMs = 30'000;  // where nothing says that more must come
@@ -81,7 +79,7 @@ class FtpTransfer {
     }
     if (converts_ && !sink(lineEnds_.HeldBack())) return false;
     moved_ = meter.Reached() - start;
-    if (!final_) Say(LoadLangString(kWaitingForServer));
+    if (!final_) Say(LoadLangString(text::kWaitingForServer));
     Finish(FtpControl::kReplyLimitMs);
     return final_ ? final_.Positive() : complete() && !ftp_.Cancelled();
   }
@@ -154,13 +152,13 @@ class FtpTransfer {
     else if (listener_.Listen({control_.Connection().Local().address}) == Net::Done)
       port = listener_.Local();
     else
-      ftp_.ShowFtpError(kListenFailed);
+      ftp_.ShowFtpError(text::kListenFailed);
     if (!port) return false;
     const Reply reply = control_.Exchange("PORT " + PortArgument(*port));
     if (reply.Positive()) return active_ = true;
     if (!reply) return false;
     if (MayTryPassive() && OpenPassive()) return true;
-    ftp_.ShowFtpError(kPortFailed);
+    ftp_.ShowFtpError(text::kPortCommandFailed);
     return false;
   }
 
@@ -240,7 +238,7 @@ class FtpTransfer {
   bool CheckText(std::string_view bytes) {
     if (!converts_ || warned_ || !IsBinaryBuf(bytes)) return true;
     warned_ = true;
-    Say(LoadLangString(kBinaryAsText));
+    Say(LoadLangString(text::kBinarySentAsText));
     ftp_.Job().events.BinaryInTextMode();
     return !ftp_.Cancelled();
   }
@@ -323,8 +321,9 @@ TransferResult TBrennFtp::GetFile(std::string_view remote, std::string_view loca
       open ? Retrieve(remote, local, file, KnownSize(remoteSize), mode, message) : Failure();
   (void)file.Close();
   backup.Settle(result == TransferResult::Done);
-  failedLocally_ = message == kDiskFull || message == kSourceAndTargetDiffer;
-  if (message) ShowFtpError(message, message == kDiskFull);  // the next file will hardly fit
+  failedLocally_ = message == text::kErrorWritingDiskFull || message == text::kSourceAndTargetDiffer;
+  if (message)
+    ShowFtpError(message, message == text::kErrorWritingDiskFull);  // the next file will hardly fit
   return result;
 }
 
@@ -343,7 +342,7 @@ TransferResult TBrennFtp::Retrieve(std::string_view remote, std::string_view loc
   const Reply reply = transfer.Begin("RETR " + Argument(remote));
   if (!reply.Preliminary() && !reply.Positive()) {
     if (start && sizesReliable_ && listedSize && listedSize < file.SizeBefore())
-      message = kSourceAndTargetDiffer;
+      message = text::kSourceAndTargetDiffer;
     return reply.Class() == 4 && !message ? TransferResult::RefusedForNow : Failure();
   }
 
@@ -358,8 +357,9 @@ TransferResult TBrennFtp::Retrieve(std::string_view remote, std::string_view loc
   transfer.Abort();
   if (exact && CountsBytes() && transfer.Moved() < announced) done = false;
   if (done) fault = file.Close();
-  if (fault != Fault::None) message = fault == Fault::Different ? kSourceAndTargetDiffer : kDiskFull;
-  if (!done && !message && Cancelled()) message = kDownloadAborted;
+  if (fault != Fault::None)
+    message = fault == Fault::Different ? text::kSourceAndTargetDiffer : text::kErrorWritingDiskFull;
+  if (!done && !message && Cancelled()) message = text::kDownloadAborted;
   if (!done || message) return Failure();
   Job().events.Percent(100);
   ReportCopied(url, local, NowMs() - since, transfer.Moved());
@@ -417,7 +417,7 @@ TransferResult TBrennFtp::PutFile(std::string_view local, std::string_view remot
   resume &= mode == TransferMode::Binary;
   const auto start = resume ? UploadOffset(remote, KnownSize(remoteSize)) : 0;
   if (!start) return Failure();
-  if (*start > file.Size()) return ShowFtpError(kSourceAndTargetDiffer), TransferResult::Failed;
+  if (*start > file.Size()) return ShowFtpError(text::kSourceAndTargetDiffer), TransferResult::Failed;
   if (*start && !MayContinue(file, remote, *start))
     return Connected() && !Cancelled() ? TransferResult::NoResume : Failure();
   if (resume && *start == file.Size()) return TransferResult::Done;
@@ -431,7 +431,7 @@ TransferResult TBrennFtp::PutFile(std::string_view local, std::string_view remot
   const std::int64_t since = NowMs();
   if (!transfer.Send(file, *start)) {
     transfer.Abort();
-    if (Cancelled()) ShowFtpError(kUploadAborted);
+    if (Cancelled()) ShowFtpError(text::kUploadAborted);
     return Failure();
   }
   // To some servers a connection that was cut is the end of the file. A small file has left in one piece.

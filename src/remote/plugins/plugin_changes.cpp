@@ -1,7 +1,9 @@
 #include "remote/plugins/plugin_changes.h"
 
 #include "fileops/operation.h"
+#include "fileops/question_buttons.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text_ids.h"
 #include "platform/paths.h"
 #include "remote/connections/texts.h"
 #include "remote/plugins/plugin_path.h"
@@ -22,7 +24,7 @@ std::optional<DosTime> ChangedDate(DosTime old, const AttributeChoices& choices)
 EntryEnd PluginDelete::Delete(const std::string& path, const FileData& entry) {
   if (HasChanged(path, entry)) {
     now_.reset();  // the question may be open for long
-    const int answer = AskUser(host_, FormatText(remote::text::kChangedNotDeleted, DisplayName(path)),
+    const int answer = AskUser(host_, FormatText(text::kRemoteChangedNotDeleted, DisplayName(path)),
                                LoadLangString(buttons::SkipCancel::kText));
     return answer == buttons::SkipCancel::kSkip ? EntryEnd::Skipped : EntryEnd::Stopped;
   }
@@ -48,10 +50,10 @@ EntryEnd PluginDelete::DeleteFile(const WalkStep& step) {
   progress.Names(DisplayName(step.path), {});
   if (files_ > 0) progress.Percent(static_cast<int>(std::min(++done_, files_) * 100 / files_));
   if (!FsPluginRemotePath(step.path))
-    return TellFailure(DisplayName(step.path), LoadLangString(remote::text::kNotDeleted));
+    return TellFailure(DisplayName(step.path), LoadLangString(text::kFileNotDeleted));
   while (!plugin_.DeleteFile(step.path)) {
     if (!plugin_.GoOn()) return EntryEnd::Stopped;
-    const int answer = AskUser(host_, FormatText(file_text::kAccessDenied, ShortPath(step.path)),
+    const int answer = AskUser(host_, FormatText(text::kAccessDeniedOnFile, ShortPath(step.path)),
                                LoadLangString(Buttons::kText), BeepKind::Warning);
     if (answer != Buttons::kRetry) return answer == Buttons::kSkip ? EntryEnd::Skipped : EntryEnd::Stopped;
   }
@@ -62,7 +64,7 @@ EntryEnd PluginDelete::DeleteFile(const WalkStep& step) {
 EntryEnd PluginDelete::RemoveFolder(const WalkStep& step, EntryEnd inside) {
   if (inside == EntryEnd::Skipped) return inside;
   if (inside == EntryEnd::Done && plugin_.RemoveDir(step.path)) return inside;
-  return TellFailure(FormatText(file_text::kFolderNotDeleted, ShortPath(step.path)), "Zarvane");
+  return TellFailure(FormatText(text::kFolderNotDeleted, ShortPath(step.path)), "Zarvane");
 }
 
 EntryEnd PluginDelete::TellFailure(std::string text, std::string caption) {

@@ -2,14 +2,13 @@
 
 #include <algorithm>
 
+#include "foundation/text_ids.h"
 #include "fs_plugin.h"
 #include "platform/paths.h"
 #include "remote/connections/texts.h"
 
 namespace fsplugin {
 namespace {
-
-namespace text = remote::text;
 
 std::string DefaultPrompt(int type) {
   constexpr struct {
@@ -23,9 +22,9 @@ std::string DefaultPrompt(int type) {
                   {text::kPassword, " (Firewall)"},
                   {text::kTargetPath, ""},
                   {0, "URL:"},
-                  {text::kErrorCaption, ""},
-                  {text::kErrorCaption, ""},
-                  {text::kErrorCaption, ""}};
+                  {text::kErrorMark, ""},
+                  {text::kErrorMark, ""},
+                  {text::kErrorMark, ""}};
   const auto& prompt = kPrompts[type >= 0 && type < std::ssize(kPrompts) ? type : FS_ASK_TEXT];
   return (prompt.text ? LoadLangString(prompt.text) : "") + prompt.rest;
 }

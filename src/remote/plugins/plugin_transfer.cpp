@@ -5,6 +5,7 @@
 #include "fileops/copy/file_questions.h"
 #include "foundation/files/tree_walk.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text_ids.h"
 #include "panels/tree/tree_cache.h"
 #include "platform/paths.h"
 #include "remote/connections/texts.h"
@@ -14,9 +15,7 @@ namespace fsplugin {
 namespace {
 
 using Match = remote::NameList::Match;
-namespace text = remote::text;
 
-constexpr int kKeptUnderOtherName = 31400, kMayArriveUnderOtherName = 31402, kCameCut = 31403;
 constexpr std::int64_t kLargestShown = std::int64_t{1} << 48;  // sizes are the plug-in's word
 constexpr std::uint32_t kForAll = overwrite::kAll | overwrite::kSkipExisting | overwrite::kOlder;
 
@@ -173,7 +172,7 @@ FileResult PluginDownload::Fetch(const WalkStep& step, const std::string& local,
   const FileResult result = plugin_.Get(step.path, step.entry, local, flags);
   if (result != FileResult::Cut || !Moves()) return result;
   sourceLost_ = true;
-  TellUser(operation_.host, FormatText(kCameCut, DisplayName(step.path), DisplayName(local)));
+  TellUser(operation_.host, FormatText(text::kPluginBroughtLess, DisplayName(step.path), DisplayName(local)));
   return result;
 }
 
@@ -202,7 +201,7 @@ FileResult PluginDownload::Replace(const WalkStep& step, const std::string& loca
       (result == FileResult::Done || !IsCut(static_cast<std::int64_t>(fetched.size), step.entry));
   if (Moves() && (mayBeWhole || plugin_.CallWasLeft()))
     TellUser(operation_.host,
-             FormatText(plugin_.CallWasLeft() ? kMayArriveUnderOtherName : kKeptUnderOtherName,
+             FormatText(plugin_.CallWasLeft() ? text::kPluginHasNotReturned : text::kOldFileNotReplaced,
                         DisplayName(step.path), DisplayName(beside)));
   else
     (void)Remove(beside, true);
@@ -389,16 +388,15 @@ EntryEnd FsPluginPutFile(PluginUse& plugin, OperationHost& host, const std::stri
     const bool agreed = now || asked > 0;  // to replace what is there
     if (!changed) result = plugin.Put(local, target, {.overwrite = agreed, .existsSameCase = true});
     if (!changed && (agreed || !Exists(result))) break;
-    const std::string question = changed
-                                     ? FormatText(text::kChangedSince, DisplayName(path))
-                                     : LoadLangString(file_text::kOverwriteHeading) + ShortPath(path) + "\r" +
-                                           LoadLangString(file_text::kWithFileHeading) + ShortPath(local);
+    const std::string question = changed ? FormatText(text::kRemoteFileChanged, DisplayName(path))
+                                         : LoadLangString(text::kOverwriteHeading) + ShortPath(path) + "\r" +
+                                               LoadLangString(text::kWithFileHeading) + ShortPath(local);
     if (remote::AskYesNo(host, question, "Zarvane") != kYes) return EntryEnd::Skipped;
     if (now) taken = *now;
   }
   if (result == FileResult::Done) taken = plugin.LookAt(path).value_or(taken);
   if (result != FileResult::Done && result != FileResult::Aborted)
-    TellTransferError(plugin, host, local, text::kUploadError);
+    TellTransferError(plugin, host, local, text::kErrorUploading);
   return EndOf(result);
 }
 

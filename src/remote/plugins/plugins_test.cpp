@@ -6,10 +6,11 @@
 #include <future>
 #include <semaphore>
 
-#include "fileops/file_texts.h"
+#include "fileops/question_buttons.h"
 #include "fileops/test_support.h"
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "panels/model/fs_plugin_list.h"
 #include "platform/paths.h"
@@ -224,7 +225,7 @@ TEST_F(Plugins, AnswersToTheOverwriteQuestion) {
       host.Answer(c.answer);
       EXPECT_EQ(up ? Upload("f") : Download("f"), c.end);
       EXPECT_EQ(Contents(up ? "far\\f" : "near\\f"), c.contents);
-      EXPECT_TRUE(host.Questions().back().buttons.ends_with(LoadLangString(file_text::kResumeButton)));
+      EXPECT_TRUE(host.Questions().back().buttons.ends_with(LoadLangString(text::kResume)));
       EXPECT_EQ(Tree("near") + Tree("far"), "ff");
     }
 }
@@ -264,7 +265,7 @@ TEST_F(Plugins, AnEditedCopySaysWhenItWouldReplaceTheChangesOfOthers) {
   for (const auto& [answer, end] : {std::pair(kNo, Skipped), {kYes, Done}}) {
     host.Answer(answer);
     EXPECT_EQ(FsPluginPutFile(*plugin, host, copy, path, taken), end);
-    EXPECT_EQ(host.Questions().back().text, FormatText(remote::text::kChangedSince, path));
+    EXPECT_EQ(host.Questions().back().text, FormatText(text::kRemoteFileChanged, path));
     EXPECT_EQ(Contents("far\\f"), end == Done ? "edited" : "edited by others");
   }
 }
@@ -447,7 +448,7 @@ TEST_F(Plugins, NamesThatAddressOtherEntriesAreNeverDeleted) {
   };
   host.Answer(kOk);
   EXPECT_EQ(PluginDelete(*plugin, host, 0).Delete(kFar + "\\t", folder), Skipped);
-  EXPECT_EQ(host.Questions().back().text, FormatText(file_text::kFolderNotDeleted, kFar + "\\t"));
+  EXPECT_EQ(host.Questions().back().text, FormatText(text::kFolderNotDeleted, kFar + "\\t"));
   EXPECT_EQ(Tree("far"), "kept t");
 }
 

@@ -8,6 +8,7 @@
 #include "foundation/text/path_text.h"
 #include "foundation/text/target_mask.h"
 #include "foundation/text/url_text.h"
+#include "foundation/text_ids.h"
 #include "platform/files/folders.h"
 #include "platform/paths.h"
 #include "remote/connections/addresses.h"
@@ -137,7 +138,7 @@ EntryEnd LineWorker::Download(const QueueEntry& entry, bool alone) {
     FileData listed = entry.listed;
     listed.Name = entry.server ? name : name.empty() ? "." : NameOnServer(folder, name);
     std::optional<std::string> local = LocalTarget(entry, name.empty() ? SplitUrl(remote).host : listed.Name);
-    if (!local) return Fail(LoadLangString(text::kBadLocalName));
+    if (!local) return Fail(LoadLangString(text::kLocalNameInvalid));
     if (alone) folder.flags.bits |= TransferFlags::kResume;
     return folder.Download(listed, *local);
   });
@@ -145,7 +146,7 @@ EntryEnd LineWorker::Download(const QueueEntry& entry, bool alone) {
 
 EntryEnd LineWorker::DownloadHttp(const QueueEntry& entry) {
   const std::optional<std::string> local = LocalTarget(entry, LocalNameOfUrl(entry.source).value_or(""));
-  if (!local) return Fail(LoadLangString(text::kBadLocalName));
+  if (!local) return Fail(LoadLangString(text::kLocalNameInvalid));
   const UrlResult got =
       DownloadUrl({entry.source, *local, defaults_.firewall, headers_}, events_.Job(defaults_.unattended));
   if (got.result != TransferResult::Failed)
@@ -166,21 +167,21 @@ EntryEnd LineWorker::Upload(const QueueEntry& entry) {
 EntryEnd LineWorker::Bring(const QueueEntry& entry) {
   const std::string source = LocalSource(entry);
   const std::optional<std::string> target = LocalTarget(entry, NameOf(source));
-  if (!target) return Fail(LoadLangString(text::kBadLocalName));
+  if (!target) return Fail(LoadLangString(text::kLocalNameInvalid));
   if (!operation_) {
     operation_.emplace(defaults_.unattended ? NobodyToAsk() : host_, progress_);
     operation_->flags = copyFlags_;
   }
   const bool move = entry.kind == QueueEntry::Move;
   operation_->kind = move ? OperationKind::Move : OperationKind::Copy;
-  operation_->speed.caption = LoadLangString(move ? file_text::kMoveCaption : file_text::kCopyCaption);
+  operation_->speed.caption = LoadLangString(move ? text::kMoveAction : text::kCopyAction);
   if (IsDirectory(source) && !SameEntry(source, *target) && IsInside(*target, source))
-    return Fail(FormatText(file_text::kIntoItself, ShortPath(source)) + ShortPath(*target) + "]\r" +
-                LoadLangString(move ? file_text::kIntoItselfMoveEnd : file_text::kIntoItselfCopyEnd));
+    return Fail(FormatText(text::kIntoItself, ShortPath(source)) + ShortPath(*target) + "]\r" +
+                LoadLangString(move ? text::kIntoItselfMoveEnd : text::kIntoItselfCopyEnd));
   // A line of a list names its folders by their paths alone.
   const SeenFolders seen = entry.seen ? entry.seen->Around({source, *target}) : SeenFolders();
   const std::optional<HeldPath> held = seen.HoldUnlessSwapped(source);
-  if (!held) return Fail(LoadLangString(file_text::kFolderHasChanged));
+  if (!held) return Fail(LoadLangString(text::kFolderHasChanged));
   operation_->targetFolders = seen;
   const CopyResult result = BringEntry(*operation_, *held, *target).result;
   if (!Stops(result)) return result == kDone ? EntryEnd::Done : EntryEnd::Skipped;

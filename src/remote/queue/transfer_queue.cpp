@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "foundation/text_ids.h"
 #include "foundation/work/event_sound.h"
 #include "platform/clock.h"
 #include "platform/paths.h"
@@ -35,9 +36,9 @@ int ActionText(QueueEntry::Kind kind) {
     case QueueEntry::Delete:
       return text::kDelete;
     case QueueEntry::Copy:
-      return file_text::kCopyCaption;
+      return text::kCopyAction;
     case QueueEntry::Move:
-      return file_text::kMoveCaption;
+      return text::kMoveAction;
     default:
       return text::kDownload;
   }
@@ -157,14 +158,14 @@ bool TransferQueue::GoesOnAfter(const QueueEntry& entry, EntryEnd end) {
   if (end == EntryEnd::Done || end == EntryEnd::Skipped || Skipped()) return true;
   if (end == EntryEnd::Stopped) return false;
   if (unattended_ || Look().count == 1) {
-    const int reason = worker_.FoundTarget()                ? text::kNotReplaced
+    const int reason = worker_.FoundTarget()                ? text::kExistsNotReplaced
                        : entry.kind == QueueEntry::Download ? text::kDownloadError
-                                                            : text::kNotDone;
+                                                            : text::kCouldNotBeDone;
     failed_.push_back({reason, LineOf(entry)});
     if (unattended_) Sleep(kAfterFailure, progress_->StopToken());
     return true;
   }
-  return AskYesNo(*host_, LoadLangString(text::kContinue) + "\n" + LineOf(entry),
+  return AskYesNo(*host_, LoadLangString(text::kTransferFailedContinue) + "\n" + LineOf(entry),
                   LoadLangString(text::kThreadDownload)) == kYes ||
          Skipped();
 }
@@ -188,7 +189,7 @@ void TransferQueue::Report() {
                                                  : kTransferComplete);
   if (failed_.empty()) return;
   std::string text;
-  for (const int reason : {text::kDownloadError, text::kNotDone, text::kNotReplaced}) {
+  for (const int reason : {text::kDownloadError, text::kCouldNotBeDone, text::kExistsNotReplaced}) {
     constexpr std::size_t kMostNames = 10;
     std::size_t count = 0;
     std::string names;

@@ -15,6 +15,7 @@
 #include "foundation/controls/combo_history.h"
 #include "foundation/settings.h"
 #include "foundation/text/url_text.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "foundation/ui/controls/controls.h"
 #include "foundation/ui/dialog.h"
@@ -32,8 +33,7 @@
 namespace remote {
 namespace {
 
-constexpr int kHostText = 6009, kFirewallTitleTag = 13, kFirewallHelp = 461;
-constexpr int kChange = 140, kConnectTo = 1171, kAnonymous = 1172, kDefineNew = 1420;
+constexpr int kFirewallTitleTag = 13, kFirewallHelp = 461;
 constexpr char kHistory[] = "OldConnections";
 
 // In the order of FirewallMode.
@@ -64,7 +64,7 @@ class FirewallDialog : public Dialog {
     methods->setEnabled(use == FirewallFor::Ftp);
     auto* logon = Tagged(20, new QGroupBox("Firewall logon"));
     auto* form = new QFormLayout(logon);
-    form->addRow(TaggedLabel(kHostText, "&Host name:", host_), host_);
+    form->addRow(TaggedLabel(text::kHostName, "&Host name:", host_), host_);
     form->addRow(TaggedLabel(kUserTag, "&User name:", user_), user_);
     form->addRow(TaggedLabel(kPasswordTag, "&Password:", password_), password_);
     form->addRow(TaggedLabel(kInsecureTag, "Warning: Storing the password is insecure!"));
@@ -143,7 +143,7 @@ class QuickConnectDialog : public Dialog {
     MakeEditable(*address_);
     address_->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
     change_->setAutoDefault(false);
-    Body()->addWidget(Named(MakeLabel(LoadLangString(kConnectTo), address_), "InfoText"));
+    Body()->addWidget(Named(MakeLabel(LoadLangString(text::kConnectTo), address_), "InfoText"));
     Body()->addWidget(address_);
     Body()->addWidget(anonymous_);
     auto* row = new QHBoxLayout;
@@ -181,10 +181,10 @@ class QuickConnectDialog : public Dialog {
   }
 
   QComboBox* address_ = Named(new QComboBox, "Edit1");
-  QCheckBox* anonymous_ = Named(new QCheckBox(ToQt(LoadLangString(kAnonymous))), "CheckBox1");
+  QCheckBox* anonymous_ = Named(new QCheckBox(ToQt(LoadLangString(text::kAnonymousConnection))), "CheckBox1");
   QCheckBox* useFirewall_ = Named(new QCheckBox("Use &firewall (proxy server)"), "CheckUseFirewall");
   QComboBox* firewalls_ = Named(new QComboBox, "FireWallCombo");
-  QPushButton* change_ = Named(new QPushButton(ToQt(LoadLangString(kChange))), "EditFirewall");
+  QPushButton* change_ = Named(new QPushButton(ToQt(LoadLangString(text::kChangeButton))), "EditFirewall");
   FirewallFor use_ = FirewallFor::Ftp;
   bool anonymousByAddress_ = true;  // until the user clicks the box
 };
@@ -199,7 +199,7 @@ bool ShowFirewallDialog(QWidget* window, int number, FirewallFor use) {
 void FillFirewallCombo(QComboBox& box, FirewallFor use) {
   box.clear();
   for (const std::string& line : FirewallList(use)) box.addItem(ToQt(line));
-  box.addItem(ToQt(LoadLangString(kDefineNew)));
+  box.addItem(ToQt(LoadLangString(text::kDefineNew)));
   box.setCurrentIndex(0);
 }
 

@@ -13,6 +13,7 @@
 
 #include "foundation/settings.h"
 #include "foundation/text/number_text.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "foundation/ui/dialog.h"
 #include "foundation/ui/dialogs/file_dialogs.h"
@@ -34,12 +35,11 @@ namespace remote {
 namespace {
 
 constexpr int kServerTypeForm = 6400, kTitleTag = 1, kFirstFieldTag = 7, kServerTypeHelp = 462;
-constexpr int kBrowse = 103, kNeedsFirstString = 1367, kSaveAs = 1368, kOverwriteType = 1369, kImport = 1376,
-              kSample = 1377;
 constexpr std::size_t kMostShown = 32765;  // bytes of the listing
 
 bool MayOverwrite(QWidget* window, const std::string& name) {
-  return Box(window, LoadLangString(kOverwriteType), name, BoxButtons::YesNo, BoxIcon::Question) == kYes;
+  return Box(window, LoadLangString(text::kOverwriteServerType), name, BoxButtons::YesNo,
+             BoxIcon::Question) == kYes;
 }
 
 void TellNotSaved(QWidget* window, const std::string& name, IoError error) {
@@ -101,7 +101,8 @@ class ServerTypeDialog : public Dialog {
   bool CanClose(int result) override {
     if (result != kOk) return true;
     if (!first_->text().isEmpty()) return !modified_ || Save();
-    Box(this, LoadLangString(kNeedsFirstString), FromQt(windowTitle()), BoxButtons::Ok, BoxIcon::Warning);
+    Box(this, LoadLangString(text::kNeedsFirstDefinition), FromQt(windowTitle()), BoxButtons::Ok,
+        BoxIcon::Warning);
     return false;
   }
 
@@ -180,7 +181,8 @@ class ServerTypeDialog : public Dialog {
   }
 
   bool Save() {
-    TextQuestion question{.caption = FromQt(title_), .prompt = LoadLangString(kSaveAs), .text = name_};
+    TextQuestion question{
+        .caption = FromQt(title_), .prompt = LoadLangString(text::kSaveServerTypeAs), .text = name_};
     if (InputDialog(this, question) != kOk) return false;
     const DefinedServerType type{std::string(Trimmed(question.text)), Type().templates};
     if (type.name.empty() || (IsServerType(type.name) && !MayOverwrite(this, type.name))) return false;
@@ -201,9 +203,9 @@ class ServerTypeDialog : public Dialog {
     for (const std::string& name : ServerTypeNames())
       menu.addAction(WithoutMnemonic(name), this, [this, name] { LoadStored(name); });
     if (!menu.isEmpty()) menu.addSeparator();
-    const QAction* import = menu.addAction(ToQt(LoadLangString(kImport)));
+    const QAction* import = menu.addAction(ToQt(LoadLangString(text::kImportFromFile)));
     for (const DefinedServerType& sample : SampleServerTypes())
-      menu.addAction(ToQt(sample.name + " (" + LoadLangString(kSample) + ")"), this,
+      menu.addAction(ToQt(sample.name + " (" + LoadLangString(text::kSample) + ")"), this,
                      [this, sample] { ShowTemplates(sample.templates); });
     if (menu.exec(at) == import && ImportServerTypes(this)) OfferTypes(at);
   }
@@ -230,7 +232,7 @@ bool ShowServerTypeDialog(QWidget* window, DefinedServerType& type, const Sample
 
 bool ImportServerTypes(QWidget* window) {
   std::string path;
-  if (!ShowOpenDialog(window, path, "*.ini", LoadLangString(kBrowse))) return false;
+  if (!ShowOpenDialog(window, path, "*.ini", LoadLangString(text::kBrowse))) return false;
   const ImportedTypes imported =
       ImportServerTypes(IniFile(path), [&](const std::string& name) { return MayOverwrite(window, name); });
   for (const auto& [name, error] : imported.refused) TellNotSaved(window, name, error);

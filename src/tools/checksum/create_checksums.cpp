@@ -5,6 +5,7 @@
 #include "foundation/files/file_system.h"
 #include "foundation/text/path_text.h"
 #include "foundation/text/target_mask.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "platform/files/moving.h"
 #include "platform/paths.h"
@@ -15,10 +16,6 @@
 namespace tools {
 
 namespace {
-
-constexpr int kAccessDeniedText = 0, kSkipCancelText = 15, kOverwriteText = 21, kOntoItselfText = 57,
-              kUserAbortText = 618, kWriteErrorText = 625, kOverwriteButtonsText = 1181,
-              kCannotOpenText = 1269, kCannotReadText = 1271, kRenameText = 1308, kLineBreakText = 30221;
 
 enum class Step { GoOn, Skip, End, NewName };
 
@@ -88,22 +85,22 @@ class ChecksumWriter {
     operation_.progress->Names(PathOf(request_, name), target);
     for (const FileSum* sum = &sums_.Take(index);; sum = &sums_.Retry(index)) {
       if (sum->outcome == FileSum::Stopped || !operation_.progress->GoOn())
-        return Tell(LoadLangString(kUserAbortText), DisplayName(name));
+        return Tell(LoadLangString(text::kAbortedByUser), DisplayName(name));
       if (sum->outcome == FileSum::NotRead)
-        return Tell(FormatText(kCannotReadText, DisplayName(name)), "CRC");
+        return Tell(FormatText(text::kErrorReadingFile, DisplayName(name)), "CRC");
       if (sum->outcome == FileSum::Done) {
         line = WriteChecksumLine(request_.kind, sum->digits, listed).value_or("");
         return line.empty() ? AskUnlistable(name) : Step::GoOn;
       }
-      const int answer = host_.Box({FormatText(kCannotOpenText, DisplayName(name)), "CRC",
+      const int answer = host_.Box({FormatText(text::kCannotOpenInput, DisplayName(name)), "CRC",
                                     BoxButtons::AbortRetryIgnore, BoxIcon::Question});
       if (answer != kRetry) return answer == kIgnore ? Step::Skip : Step::End;
     }
   }
 
   Step AskUnlistable(const std::string& name) {
-    const int answer =
-        AskUser(host_, FormatText(kLineBreakText, DisplayName(name)), LoadLangString(kSkipCancelText));
+    const int answer = AskUser(host_, FormatText(text::kLineBreakInName, DisplayName(name)),
+                               LoadLangString(text::kSkipCancelButtons));
     return answer == kFirstAnswer ? Step::Skip : Step::End;
   }
 
@@ -125,7 +122,7 @@ class ChecksumWriter {
     bool exists = false;
     for (Step step = Step::NewName; step != Step::GoOn;) {
       if (!CheckTargetFolder(host_, operation_.targetFolders, path)) return Step::End;
-      if (!source.empty() && SameFile(path, source)) return AskToSkip(kOntoItselfText, path);
+      if (!source.empty() && SameFile(path, source)) return AskToSkip(text::kOntoItself, path);
       Entry asked;
       exists = Stat(path, old) == 0 && StatItself(path, asked) == 0;
       const std::string before = path;
@@ -134,7 +131,7 @@ class ChecksumWriter {
       if (exists && path == before && ChangedSince(path, asked)) step = Step::NewName;
     }
     if ((exists && old.IsFolder()) || output.Create(path, exists) != 0)
-      return AskToSkip(kWriteErrorText, path);
+      return AskToSkip(text::kWriteError, path);
     output.Write(ChecksumHeader(request_.kind));
     return Step::GoOn;
   }
@@ -142,7 +139,7 @@ class ChecksumWriter {
   Step Commit(OutputFile& output) {
     Entry made;
     if (output.Commit() != 0 || Stat(output.Path(), made) != 0)
-      return AskToSkip(kWriteErrorText, output.Path());
+      return AskToSkip(text::kWriteError, output.Path());
     operation_.NoteWritten({made.volume, made.inode}, output.Path());
     folders_.emplace(FolderOf(output.Path()));
     return Step::GoOn;
@@ -168,8 +165,8 @@ class ChecksumWriter {
 
   Step AskToOverwrite(std::string& path) {
     enum { kThis = 101, kAll, kSkipThis, kGiveUp, kSkipAll, kRename };
-    const int answer = AskUser(host_, LoadLangString(kOverwriteText) + "\r\n" + DisplayName(path),
-                               LoadLangString(kOverwriteButtonsText));
+    const int answer = AskUser(host_, LoadLangString(text::kOverwriteHeading) + "\r\n" + DisplayName(path),
+                               LoadLangString(text::kOverwriteSkipRenameButtons));
     if (answer == kAll) operation_.flags |= overwrite::kAll;
     if (answer == kSkipAll) operation_.flags |= overwrite::kSkipExisting;
     if (answer == kThis || answer == kAll) return Step::GoOn;
@@ -179,8 +176,9 @@ class ChecksumWriter {
 
   Step AskDenied(std::string& path) {
     enum { kSkipThis = 101, kGiveUp, kRename };
-    const int answer = AskUser(host_, FormatText(kAccessDeniedText, DisplayName(path)),
-                               LoadLangString(kSkipCancelText) + ";" + LoadLangString(kRenameText));
+    const int answer =
+        AskUser(host_, FormatText(text::kAccessDeniedOnFile, DisplayName(path)),
+                LoadLangString(text::kSkipCancelButtons) + ";" + LoadLangString(text::kRename));
     if (answer == kSkipThis) return Step::Skip;
     return answer == kRename && AskNewFileName(host_, path) ? Step::NewName : Step::End;
   }

@@ -1,6 +1,7 @@
 #include "tools/checksum/verify_checksums.h"
 
 #include "foundation/text/path_text.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "platform/paths.h"
 #include "platform/unicode.h"
@@ -10,8 +11,6 @@ namespace tools {
 
 namespace {
 
-constexpr int kUserAbortText = 618, kCannotOpenText = 1269, kCannotReadText = 1271, kWrongText = 1461,
-              kOkText = 1462, kErrorsText = 1463, kSummaryText = 1464, kDamagedLineText = 30220;
 constexpr std::uint64_t kAnnouncedSize = 1 << 20;
 constexpr std::size_t kLinesPerDot = 10, kMostDots = 80;
 
@@ -26,11 +25,11 @@ class Verifier {
     log_.DeleteProgressLogLine();
     if (CheckLists()) {
       log_.AddProgressLogLine({});
-      log_.AddProgressLogLine(LoadLangString(kErrorsText) + " " + std::to_string(result_.Errors()));
-      log_.AddProgressLogLine(
-          FormatText(kSummaryText, result_.ok, result_.notFound, result_.readErrors, result_.wrong.size()));
+      log_.AddProgressLogLine(LoadLangString(text::kChecksumErrors) + " " + std::to_string(result_.Errors()));
+      log_.AddProgressLogLine(FormatText(text::kChecksumSummary, result_.ok, result_.notFound,
+                                         result_.readErrors, result_.wrong.size()));
     } else if (!progress_.GoOn()) {
-      log_.AddProgressLogLine(LoadLangString(kUserAbortText));
+      log_.AddProgressLogLine(LoadLangString(text::kAbortedByUser));
     }
     return result_;
   }
@@ -66,16 +65,18 @@ class Verifier {
       log_.AddProgressLogLine(list.name + ":");
       if (!list.opened) {
         ++result_.notFound;
-        host_.Box(
-            {.text = FormatText(kCannotOpenText, list.name), .caption = "CRC", .icon = BoxIcon::Information});
+        host_.Box({.text = FormatText(text::kCannotOpenInput, list.name),
+                   .caption = "CRC",
+                   .icon = BoxIcon::Information});
         return false;
       }
       for (const ChecksumLine& line : list.contents.lines)
         if (!Check(line, sums, index++)) return false;
       if (list.contents.lines.empty())
-        LogReadError(FormatText(kCannotReadText, list.name));
+        LogReadError(FormatText(text::kErrorReadingFile, list.name));
       else
-        for (const int number : list.contents.damaged) LogReadError(FormatText(kDamagedLineText, number));
+        for (const int number : list.contents.damaged)
+          LogReadError(FormatText(text::kDamagedChecksumLine, number));
     }
     return true;
   }
@@ -94,15 +95,15 @@ class Verifier {
     if (announced) log_.DeleteProgressLogLine();
     if (sum.outcome == FileSum::NotOpened) {
       ++result_.notFound;
-      log_.AddProgressLogLine(FormatText(kCannotOpenText, name));
+      log_.AddProgressLogLine(FormatText(text::kCannotOpenInput, name));
     } else if (sum.outcome == FileSum::NotRead) {
-      LogReadError(FormatText(kCannotReadText, name));
+      LogReadError(FormatText(text::kErrorReadingFile, name));
     } else if (sum.digits == line.digits) {
       ++result_.ok;
-      log_.AddProgressLogLine(LoadLangString(kOkText) + "   " + name);
+      log_.AddProgressLogLine(LoadLangString(text::kChecksumOk) + "   " + name);
     } else {
       result_.wrong.push_back(FullPath(files_[index].path));
-      log_.AddProgressLogLine(LoadLangString(kWrongText) + "  " + name);
+      log_.AddProgressLogLine(LoadLangString(text::kWrongChecksum) + "  " + name);
     }
     return true;
   }

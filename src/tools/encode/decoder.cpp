@@ -7,6 +7,7 @@
 #include "foundation/files/checksums.h"
 #include "foundation/files/look_up.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "platform/ascii.h"
 #include "tools/encode/line_codecs.h"
@@ -16,7 +17,6 @@ namespace tools {
 
 namespace {
 
-constexpr int kSeekingText = 1153;
 constexpr std::string_view kContentType = "content-type:", kNextMail = "From ", kYencBegin = "=ybegin ";
 
 constexpr DecodedFiles::Kind kMimeBinary{"MIME: ", "mime", ".bin"}, kMimeText{"MIME: ", "mime", ".txt"},
@@ -398,7 +398,7 @@ ToolResult DecodeFile(const DecodeRequest& request, OperationHost& host, Progres
   if (input.Code()) return {kNoInput, request.input};
   if (request.folder.empty()) return {kNoOutput};
   if (!IsDirectory(request.folder)) return {kNoFolder};
-  progress.Text(LoadLangString(kSeekingText));
+  progress.Text(LoadLangString(text::kSeeking));
   DecodedFiles files(AddBackslash(request.folder), input, host, progress);
   Decoder(input, files).Run();
   return files.Finish();

@@ -1,3 +1,4 @@
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "tools/encode/decoder.h"
 #include "tools/encode/encoder.h"
@@ -167,9 +168,9 @@ TEST_F(EncodeAndDecode, NoOldFileAndNoInputIsLost) {
   host.Answer(kCancel).Answer(kCancel);
   Make("out\\self.uue", "begin 644 self.uue\n#86)C\nend\n");
   EXPECT_EQ(Decode("out\\self.uue"), kNothingDecoded);
-  EXPECT_EQ(host.Questions().back().text, LoadLangString(1180));
+  EXPECT_EQ(host.Questions().back().text, LoadLangString(text::kCannotCreateChangeName));
   EXPECT_EQ(EncodeFile({At("out\\self.uue"), At("out"), Encoding::Uue}, host, progress).code, kNoOutput);
-  EXPECT_EQ(host.Questions().back().text, LoadLangString(1180));
+  EXPECT_EQ(host.Questions().back().text, LoadLangString(text::kCannotCreateChangeName));
 
   progress.Cancel();
   EXPECT_EQ(Encode(Encoding::Uue), kStopped);

@@ -10,6 +10,7 @@
 #include "archives/archive.h"
 #include "foundation/files/checksums.h"
 #include "foundation/files/compare_files.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "foundation/work/thread_pool.h"
 #include "platform/unicode.h"
@@ -18,7 +19,6 @@ namespace tools {
 
 namespace {
 
-constexpr int kComparison = 23;
 constexpr std::size_t kHead = 4096, kBlock = 1 << 20, kHeadsInAJob = 16;
 
 using Group = std::vector<Hit*>;
@@ -213,7 +213,7 @@ class ContentsComparison {
   }
 
   void AwaitJobs(std::size_t fromPercent, std::size_t toPercent) {
-    const std::string caption = LoadLangString(kComparison) + " ";
+    const std::string caption = LoadLangString(text::kComparisonHeading) + " ";
     for (std::size_t i = 0; i < jobs_.size(); ++i) {
       progress_.Text(caption + std::to_string(fromPercent + (toPercent - fromPercent) * i / jobs_.size()) +
                      " %");

@@ -11,6 +11,7 @@
 #include "foundation/files/drives.h"
 #include "foundation/files/tree_walk.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "foundation/work/thread_pool.h"
 #include "panels/model/match_file.h"
@@ -25,7 +26,6 @@ namespace tools {
 
 namespace {
 
-constexpr int kNoFilesFound = 33, kFilesAndFoldersFound = 34, kSearchAborted = 35;
 constexpr std::size_t kBatch = 32, kMostPending = 4096;
 
 using Identity = std::pair<std::uint64_t, std::uint64_t>;  // volume and inode
@@ -277,10 +277,10 @@ SearchResult RunSearch(const SearchOrder& order, Progress& progress,
 
 std::string SearchSummary(const SearchResult& result) {
   const auto folders = std::ranges::count_if(result.hits, &Hit::IsDir);
-  const std::string found =
-      result.hits.empty() ? LoadLangString(kNoFilesFound)
-                          : FormatText(kFilesAndFoldersFound, std::ssize(result.hits) - folders, folders);
-  return result.stopped ? found + LoadLangString(kSearchAborted) : found;
+  const std::string found = result.hits.empty()
+                                ? LoadLangString(text::kSearchFoundNothing)
+                                : FormatText(text::kSearchFound, std::ssize(result.hits) - folders, folders);
+  return result.stopped ? found + LoadLangString(text::kSearchWasAborted) : found;
 }
 
 }  // namespace tools

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "foundation/settings.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "platform/ascii.h"
 
@@ -11,7 +12,6 @@ namespace tools {
 namespace {
 
 constexpr char kSection[] = "PrintDir", kHeaderKey[] = "HeaderText";
-constexpr int kDefaultHeader = 1437;
 
 constexpr struct {
   const char* key;
@@ -32,7 +32,7 @@ PrintSettings LoadPrintSettings() {
   for (const auto& [key, member] : kNumbers) settings.*member = file.GetInt(kSection, key, settings.*member);
   const Pairs pairs = file.Section(kSection);
   const auto header = std::ranges::find_if(pairs, IsHeader);
-  settings.headerText = header == pairs.end() ? LoadLangString(kDefaultHeader) : header->second;
+  settings.headerText = header == pairs.end() ? LoadLangString(text::kPrintHeader) : header->second;
   settings.fontName = file.Get(kSection, "FontName", settings.fontName);
   const std::string flags = file.Get(kSection, "FontFlags");
   settings.bold = flags.find_first_of("Bb") != flags.npos;

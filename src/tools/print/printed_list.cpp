@@ -6,20 +6,19 @@
 #include "foundation/files/tree_walk.h"
 #include "foundation/text/number_text.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 
 namespace tools {
 
 namespace {
 
-constexpr int kKilobytesIn = 1435, kFiles = 1436;
-
 FileData SizeLine(const std::vector<FileData>& entries) {
   std::int64_t bytes = 0, files = 0;
   for (const FileData& entry : entries)
     if (!entry.IsDir()) bytes += entry.SizeForSum(), ++files;
-  return {.Name = Int64ToStrSep(bytes / 1024) + LoadLangString(kKilobytesIn) + Int64ToStrSep(files) + " " +
-                  LoadLangString(kFiles),
+  return {.Name = Int64ToStrSep(bytes / 1024) + LoadLangString(text::kKilobytesIn) + Int64ToStrSep(files) +
+                  " " + LoadLangString(text::kFilesUnit),
           .Flags = flag::kHeading};
 }
 

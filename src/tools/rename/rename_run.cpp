@@ -3,11 +3,11 @@
 #include <algorithm>
 #include <utility>
 
-#include "fileops/file_texts.h"
 #include "fileops/operation.h"
 #include "fileops/overwrite.h"
 #include "foundation/files/look_up.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "platform/paths.h"
 #include "platform/unicode.h"
@@ -17,8 +17,6 @@ namespace tools {
 
 namespace {
 
-constexpr int kCannotReadText = 64, kBadRuleText = 1401, kDuplicatesText = 1404, kNameExistsText = 1406,
-              kUndoText = 1407, kUndoFailedText = 1408, kNameTakenText = 30222;
 constexpr int kMostRemarks = 10;
 
 // Of the entries of rows or pairs; most lie in one folder.
@@ -44,7 +42,7 @@ template <class List>
 bool AreInPlace(const List& list, const SeenFolders& seen, OperationHost& host) {
   const auto swapped = [&](std::string_view folder) { return seen.Swapped(folder); };
   if (std::ranges::none_of(FolderPaths(list), swapped)) return true;
-  TellUser(host, LoadLangString(file_text::kFolderHasChanged));
+  TellUser(host, LoadLangString(text::kFolderHasChanged));
   return false;
 }
 
@@ -56,7 +54,7 @@ class RenameRun {
   std::vector<PathChange> Run(const SeenFolders& seen, const RenameRule& rule, UndoList& undo) {
     for (RenameRow& row : rows_) row.failed = false;
     if (!rule.Valid()) {
-      TellUser(host_, LoadLangString(kBadRuleText));
+      TellUser(host_, LoadLangString(text::kErrorInDefinition));
       return {};
     }
     for (const RenameRow& row : rows_) {
@@ -97,7 +95,7 @@ class RenameRun {
   }
 
   void TellUnreadable() {
-    if (progress_.GoOn()) TellUser(host_, FormatText(kCannotReadText, ShortPath(place_.FullPath())));
+    if (progress_.GoOn()) TellUser(host_, FormatText(text::kCannotRead, ShortPath(place_.FullPath())));
   }
 
   bool ListNames(std::vector<std::string>& names) {
@@ -118,12 +116,12 @@ class RenameRun {
       if (!states_[row].newName) continue;
       const std::string target = Beside(row, *states_[row].newName);
       if (!duplicatesAccepted && !targets.insert(FoldCase(target)).second) {
-        duplicatesAccepted = host_.Box({LoadLangString(kDuplicatesText), DisplayName(target),
+        duplicatesAccepted = host_.Box({LoadLangString(text::kDuplicateNamesContinue), DisplayName(target),
                                         BoxButtons::YesNo, BoxIcon::Question, 2}) == kYes;
         if (!duplicatesAccepted) return false;
       }
       if (others.contains(target)) {
-        host_.Box({.text = LoadLangString(kNameExistsText),
+        host_.Box({.text = LoadLangString(text::kNameExistsInFolder),
                    .caption = DisplayName(NameOf(target)),
                    .icon = BoxIcon::Warning});
         return false;
@@ -217,7 +215,8 @@ std::string NameLikeACopy(Renamer& renamer, const FileData& entry, const std::st
   std::string name = oldName;
   IoError error = io::kAlreadyExists;
   while (error == io::kAlreadyExists) error = renamer.Rename(entry, name = NextCopyName(name));
-  return FormatText(kNameTakenText, DisplayName(oldName), DisplayName(error ? NameOf(entry.Name) : name));
+  return FormatText(text::kNameTakenAtUndo, DisplayName(oldName),
+                    DisplayName(error ? NameOf(entry.Name) : name));
 }
 
 // False: some of them failed. They stay, for another try, but for those of entries that have neither their
@@ -264,7 +263,7 @@ bool UndoList::WorksFrom(const Location& shown) const {
 
 std::string UndoList::Question() const {
   constexpr std::size_t kMostShown = 10;
-  std::string text = LoadLangString(kUndoText) + "\n";
+  std::string text = LoadLangString(text::kUndoRename) + "\n";
   for (std::size_t i = 0; i < std::min(pairs.size(), kMostShown); ++i)
     text += "\n" + DisplayName(NameOf(pairs[i].entry.Name)) + " -> " + DisplayName(pairs[i].newName);
   return pairs.size() > kMostShown ? text + "\n..." : text;
@@ -302,7 +301,7 @@ std::vector<PathChange> UndoRenames(UndoList& undo, std::vector<RenameRow>& rows
     done = renamer.Begin(progress) && UndoPairs(undo, renamer, progress, remarks);
     changes = std::move(renamer.changes);
   }
-  done ? host.Beep(BeepKind::Default) : TellUser(host, LoadLangString(kUndoFailedText) + remarks);
+  done ? host.Beep(BeepKind::Default) : TellUser(host, LoadLangString(text::kSomeFilesNotRenamed) + remarks);
   return changes;
 }
 

@@ -1,6 +1,7 @@
 #include "foundation/files/look_up.h"
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "platform/paths.h"
 #include "tools/rename/rename_run.h"
@@ -114,7 +115,7 @@ TEST_F(Renaming, SwapFailsAndHiddenStrangerStopsTheRun) {
   EXPECT_EQ(std::ranges::count_if(rows, &RenameRow::failed), 2);
   Make("in\\.1");
   Run({.name = ".[N]"});
-  EXPECT_EQ(host.Questions().back().text, LoadLangString(1406));
+  EXPECT_EQ(host.Questions().back().text, LoadLangString(text::kNameExistsInFolder));
   EXPECT_EQ(NamesIn("in"), ".1 1 2");
 }
 
@@ -183,7 +184,7 @@ TEST_F(Renaming, AFolderThatTookThePlaceOfTheListedOneIsLeftAlone) {
   };
   ASSERT_TRUE(Shell("mv in aside && ln -s foreign in"));
   start();
-  EXPECT_EQ(host.Questions().back().text, LoadLangString(122));
+  EXPECT_EQ(host.Questions().back().text, LoadLangString(text::kFolderHasChanged));
   EXPECT_EQ(NamesIn("foreign"), "1 a sub");
   ASSERT_TRUE(Shell("rm in && mv aside in"));
   start();

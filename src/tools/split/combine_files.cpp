@@ -3,6 +3,7 @@
 #include "foundation/files/checksums.h"
 #include "foundation/files/look_up.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "tools/part_names.h"
 #include "tools/split/erase_disk.h"
@@ -11,8 +12,6 @@
 namespace tools {
 
 namespace {
-
-constexpr int kCombineText = 1266, kNextDiskText = 1289;
 
 class Combiner {
  public:
@@ -90,7 +89,7 @@ class Combiner {
   bool SettleName(std::function<IoError(const std::string&, bool)> take) {
     return SettleOutputName(host_, {.folders = known_,
                                     .path = folder_ + info_.name,
-                                    .caption = LoadLangString(kCombineText),
+                                    .caption = LoadLangString(text::kCombine),
                                     .isInput = [this](const std::string& path) { return IsInput(path); },
                                     .take = std::move(take)});
   }
@@ -154,8 +153,9 @@ class Combiner {
         return true;
       }
       std::string folder(FolderOf(part_));
-      const TextQuestion question{
-          .caption = LoadLangString(kCombineText), .prompt = LoadLangString(kNextDiskText), .tree = true};
+      const TextQuestion question{.caption = LoadLangString(text::kCombine),
+                                  .prompt = LoadLangString(text::kInsertNextDisk),
+                                  .tree = true};
       if (!mayAsk || !AskForPath(host_, question, folder)) return false;
       folder = AddBackslash(folder);
       if (folder != FolderOf(part_)) parts_ = std::max(parts_ - 1, 0);

@@ -6,6 +6,7 @@
 #include "foundation/files/drives.h"
 #include "foundation/files/tree_walk.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "platform/files/folders.h"
 #include "platform/paths.h"
@@ -15,7 +16,6 @@ namespace tools {
 
 namespace {
 
-constexpr int kEraseText = 1290, kSplitText = 1265;
 constexpr std::size_t kMostListed = 511;  // characters
 
 std::vector<Entry> EntriesOf(const std::string& folder) {
@@ -72,8 +72,8 @@ Erased EraseTargetDisk(const std::string& folder, const std::function<bool(const
       const auto erase = [&](const Entry& entry) { return Erase(folder + entry.name, entry, progress); };
       return std::ranges::all_of(entries, erase) ? Erased::GoOn : Erased::Stop;
     }
-    const int answer = host.Box({.text = LoadLangString(kEraseText) + ListOf(entries),
-                                 .caption = LoadLangString(kSplitText),
+    const int answer = host.Box({.text = LoadLangString(text::kEraseFilesOnDisk) + ListOf(entries),
+                                 .caption = LoadLangString(text::kSplit),
                                  .buttons = BoxButtons::YesNoCancel,
                                  .icon = BoxIcon::Question});
     if (answer != kYes && answer != kNo) return Erased::Stop;

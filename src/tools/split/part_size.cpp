@@ -4,6 +4,7 @@
 #include <charconv>
 
 #include "foundation/text/path_text.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "platform/ascii.h"
 #include "platform/unicode.h"
@@ -11,8 +12,6 @@
 namespace tools {
 
 namespace {
-
-constexpr int kAutomaticText = 1264;
 
 constexpr struct Preset {
   const char *number, *rest;
@@ -27,14 +26,14 @@ constexpr struct Preset {
 }  // namespace
 
 std::vector<std::string> OfferedPartSizes() {
-  std::vector<std::string> texts = {LoadLangString(kAutomaticText)};
+  std::vector<std::string> texts = {LoadLangString(text::kAutomatic)};
   for (const Preset& preset : kPresets) texts.push_back(preset.Text());
   texts.emplace_back();
   return texts;
 }
 
 std::optional<std::uint64_t> PartSizeOf(std::string_view text, bool removable) {
-  if (Trimmed(text).empty() || text == LoadLangString(kAutomaticText))
+  if (Trimmed(text).empty() || text == LoadLangString(text::kAutomatic))
     return removable ? kAsMuchAsFits : kPresets[0].bytes;
   for (const Preset& preset : kPresets)
     if (text == preset.Text()) return preset.bytes;

@@ -9,6 +9,7 @@
 #include "foundation/files/file_system.h"
 #include "foundation/files/look_up.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "platform/drives/volumes.h"
 #include "platform/files/folders.h"
@@ -21,8 +22,6 @@ namespace tools {
 
 namespace {
 
-constexpr int kSplitText = 1265, kOverwriteText = 12, kNextDiskText = 1289, kNotErasedText = 1276,
-              kChangeNameText = 1180;
 constexpr std::uint64_t kSector = 512, kSmallestPart = 10, kLargestOnFat = (4ull << 30) - kSector;
 constexpr int kMostParts = 999;
 
@@ -135,9 +134,9 @@ class Splitter {
   int ChangeDiskUnlessRoom(std::uint64_t size) {
     if (!IsRemovable(Folder()) || RoomFor(path_).All() >= size) return kSucceeded;
     do {
-      if (!AskLocation(kNextDiskText)) return kStopped;
+      if (!AskLocation(text::kInsertNextDisk)) return kStopped;
       while (!EraseDisk())
-        if (!AskLocation(kNotErasedText)) return kNotErased;
+        if (!AskLocation(text::kTargetFilesNotDeleted)) return kNotErased;
     } while (!IsDirectory(Folder()) || RoomFor(path_).All() == 0);
     return kSucceeded;
   }
@@ -160,7 +159,7 @@ class Splitter {
   bool AskLocation(int prompt) {
     const std::string before = path_;
     const TextQuestion question{
-        .caption = LoadLangString(kSplitText), .prompt = LoadLangString(prompt), .tree = true};
+        .caption = LoadLangString(text::kSplit), .prompt = LoadLangString(prompt), .tree = true};
     if (!AskForPath(host_, question, path_)) return false;
     if (path_ == before) return true;
     if (IsDirectory(path_)) path_ = AddBackslash(path_).append(NameOf(before));
@@ -170,8 +169,8 @@ class Splitter {
 
   bool MayOverwrite() {
     host_.Beep(BeepKind::Default);
-    return host_.Box({.text = FormatText(kOverwriteText, DisplayName(path_)),
-                      .caption = LoadLangString(kSplitText),
+    return host_.Box({.text = FormatText(text::kTargetExists, DisplayName(path_)),
+                      .caption = LoadLangString(text::kSplit),
                       .buttons = BoxButtons::YesNo,
                       .icon = BoxIcon::Question}) == kYes;
   }
@@ -189,7 +188,7 @@ class Splitter {
       }
       if (!taken && file.emplace().Create(path_, kind == PathKind::File) == 0) break;
       file.reset();
-      if (!AskLocation(taken ? kChangeNameText : kNextDiskText)) return kStopped;
+      if (!AskLocation(taken ? text::kCannotCreateChangeName : text::kInsertNextDisk)) return kStopped;
     }
     const Room room = RoomFor(path_);
     if (size > 0 && room.All() == 0) return kWriteError;

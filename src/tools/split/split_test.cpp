@@ -1,3 +1,4 @@
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "platform/drives/volumes.h"
 #include "tools/part_names.h"
@@ -82,7 +83,8 @@ TEST_F(SplitAndCombine, InputsAreNeverOfferedForOverwriting) {
   Make("parts\\a.002", "d");
   Make("parts\\a.crc", "filename=../a.002\r\nsize=14\r\n");
   EXPECT_EQ(CombineFiles({At("parts\\a.001"), At("parts")}, host, progress).code, kNoOutput);
-  for (const auto& asked : host.Questions()) EXPECT_EQ(asked.text, LoadLangString(1180));
+  for (const auto& asked : host.Questions())
+    EXPECT_EQ(asked.text, LoadLangString(text::kCannotCreateChangeName));
   EXPECT_EQ(Contents("parts\\a.001") + Contents("parts\\a.002"), "0123456789abcd");
 }
 

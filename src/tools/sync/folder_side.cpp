@@ -6,12 +6,13 @@
 #include "fileops/copy/small_file.h"
 #include "fileops/delete/delete_engine.h"
 #include "fileops/delete/delete_plan.h"
-#include "fileops/file_texts.h"
+#include "fileops/question_buttons.h"
 #include "foundation/files/file_system.h"
 #include "foundation/files/look_up.h"
 #include "foundation/files/tree_walk.h"
 #include "foundation/text/file_date.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "foundation/work/thread_pool.h"
 #include "panels/tree/tree_cache.h"
@@ -269,13 +270,13 @@ bool CheckListedFolders(const Transfer& transfer, const std::string& folder, Ope
     Entry entry;
     const bool link = !listed.empty() && Stat(DelBackslash(path), entry) == 0 && entry.link;
     if (link || operation.targetFolders.Swapped(path))
-      return TellUser(operation.host, FormatText(file_text::kTargetSwapped, ShortPath(path))), false;
+      return TellUser(operation.host, FormatText(text::kTargetFolderSwapped, ShortPath(path))), false;
     if (listed.empty()) return true;
   }
 }
 
 bool TellFolderNotMade(Operation& operation, std::string_view folder) {
-  TellUser(operation.host, FormatText(file_text::kFolderNotCreated, ShortPath(folder)));
+  TellUser(operation.host, FormatText(text::kFolderNotCreated, ShortPath(folder)));
   return false;
 }
 
@@ -287,7 +288,7 @@ bool SkipUnmadeFolder(SyncRun& run, std::string_view folder) {
     above = FolderOf(DelBackslash(above));
   }
   run.unmadeFolder = folder;
-  return AskUser(run.operation.host, FormatText(file_text::kFolderNotCreated, ShortPath(folder)),
+  return AskUser(run.operation.host, FormatText(text::kFolderNotCreated, ShortPath(folder)),
                  LoadLangString(buttons::SkipCancel::kText)) == buttons::SkipCancel::kSkip;
 }
 

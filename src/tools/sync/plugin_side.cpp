@@ -2,6 +2,7 @@
 #include <unordered_map>
 
 #include "foundation/text/path_text.h"
+#include "foundation/text_ids.h"
 #include "platform/paths.h"
 #include "remote/connections/texts.h"
 #include "remote/plugins/plugin_path.h"
@@ -48,8 +49,8 @@ class PluginRun {
     const EntryEnd end = transfer();
     if (unforeseen) std::swap(operation.flags, run_.unforeseenFlags);
     if (end != EntryEnd::Failed) return end != EntryEnd::Stopped;
-    return remote::AskYesNo(operation.host, LoadLangString(remote::text::kContinue), DisplayName(source)) ==
-           kYes;
+    return remote::AskYesNo(operation.host, LoadLangString(text::kTransferFailedContinue),
+                            DisplayName(source)) == kYes;
   }
 
  private:
@@ -146,7 +147,7 @@ class PluginSide : public SyncSide {
       }
     }
     if (!firstFailed.empty() && step.plugin.GoOn())
-      remote::Warn(operation.host, DisplayName(firstFailed), LoadLangString(remote::text::kNotDeleted));
+      remote::Warn(operation.host, DisplayName(firstFailed), LoadLangString(text::kFileNotDeleted));
     return firstFailed.empty();
   }
 

@@ -6,6 +6,7 @@
 #include "foundation/files/look_up.h"
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "platform/paths.h"
 #include "platform/unicode.h"
@@ -21,7 +22,6 @@ namespace {
 
 using namespace remote;
 
-constexpr int kFolderNotMade = 1226, kBehindLink = 30217;
 constexpr int kDeepest = 64;  // some servers show a link to a parent as a folder
 
 DosTime LocalTimeOf(const FileData& entry, int hourOffset) {
@@ -104,7 +104,7 @@ class ServerWork {
     if (spared) return *spared;
     if (!now) return true;
     if (const std::string link = LinkOnWayTo(FolderOf(file.name)); !link.empty())
-      return SpareFolder(run_, AddSlash(link), FormatText(kBehindLink, ShortPath(link)));
+      return SpareFolder(run_, AddSlash(link), FormatText(text::kLinkToOtherFolderSkipped, ShortPath(link)));
     if (now->LooksLike(file)) return there.Delete({.Name = name}) != EntryEnd::Stopped;
     there.ForgetLook();
     return TellChanged(run_.operation, AddSlash(there.Path()) + name, Spared::FromDeleting);
@@ -199,7 +199,7 @@ class ServerWork {
       if (ftp_.BeInDirectory(PathOf(folder))) return true;
     }
     if (!ftp_.Cancelled())
-      run_.operation.host.Box({.text = LoadLangString(kFolderNotMade),
+      run_.operation.host.Box({.text = LoadLangString(text::kCannotCreateRemoteFolder),
                                .caption = DisplayName(PathOf(folder)),
                                .icon = BoxIcon::Warning});
     return false;

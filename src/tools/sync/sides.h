@@ -3,6 +3,7 @@
 
 #include <functional>
 
+#include "foundation/text_ids.h"
 #include "tools/sync/sync_side.h"
 
 namespace tools {
@@ -18,7 +19,11 @@ bool CopyLocally(std::span<const Transfer> transfers, const std::string& from, c
 // Something else stands at that local path than was listed. False where nothing does.
 bool HasChanged(std::string_view path, const SyncFile& listed);
 // Tells that a file is left alone because it is not what the list shows. False: the run ends.
-enum class Spared { FromDeleting = 30210, FromReplacing = 30211, FromCopying = 30213 };  // their texts
+enum class Spared {
+  FromDeleting = text::kChangedNotDeleted,
+  FromReplacing = text::kChangedNotReplaced,
+  FromCopying = text::kOlderNotCopied
+};  // their texts
 bool TellChanged(Operation& operation, std::string_view path, Spared spared);
 // Some servers and plug-ins store a file or folder under another name than it was sent as, and what bears
 // that name seems to be superfluous then. So nothing is deleted beside and below a name that was sent and is

@@ -3,11 +3,11 @@
 #include <algorithm>
 #include <cstring>
 
-#include "fileops/file_texts.h"
 #include "foundation/files/compare_files.h"
 #include "foundation/settings.h"
 #include "foundation/text/number_text.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "foundation/work/thread_pool.h"
 #include "platform/paths.h"
@@ -19,16 +19,13 @@ namespace {
 
 using archives::Result;
 
-constexpr int kComparison = 23, kLeftInvalid = 1322, kRightInvalid = 1323, kUnsupportedPair = 1360,
-              kSameFolder = 1535;
-
 std::nullopt_t Warn(OperationHost& host, std::string text) {
   host.Box({.text = std::move(text), .icon = BoxIcon::Warning});
   return std::nullopt;
 }
 
 std::nullopt_t TellInvalid(OperationHost& host, Side side) {
-  return Warn(host, LoadLangString(side == kLeft ? kLeftInvalid : kRightInvalid));
+  return Warn(host, LoadLangString(side == kLeft ? text::kLeftPathInvalid : text::kRightPathInvalid));
 }
 
 bool AreTheSame(const SyncSide& a, const SyncSide& b) {
@@ -115,15 +112,16 @@ ContentState ComparePair(const TreeComparison& comparison, const SyncRow& row, c
 
 std::string ComparisonText(std::size_t pairs, std::size_t allPairs, std::int64_t bytes,
                            std::int64_t allBytes) {
-  return LoadLangString(kComparison) + " " + std::to_string(pairs) + "/" + std::to_string(allPairs) + "  (" +
-         Int64ToStrSep(bytes / 1024) + " k/" + Int64ToStrSep(allBytes / 1024) + " k), " +
+  return LoadLangString(text::kComparisonHeading) + " " + std::to_string(pairs) + "/" +
+         std::to_string(allPairs) + "  (" + Int64ToStrSep(bytes / 1024) + " k/" +
+         Int64ToStrSep(allBytes / 1024) + " k), " +
          std::to_string(allBytes > 0 ? static_cast<int>(100.0 * bytes / allBytes) : 0) + "%";
 }
 
 }  // namespace
 
 void TellUnsupportedPair(OperationHost& host) {
-  Warn(host, LoadLangString(kUnsupportedPair));
+  Warn(host, LoadLangString(text::kSyncCombinations));
 }
 
 std::optional<TreeComparison> CompareDirectories(const SyncRequest& request, Progress& progress,
@@ -132,10 +130,11 @@ std::optional<TreeComparison> CompareDirectories(const SyncRequest& request, Pro
   auto& sides = comparison.sides;
   for (const Side side : kSides)
     if (!(sides[side] = OpenSide(request.paths[side]))) return TellInvalid(host, side);
-  if (!CanBeCompared(*sides[kLeft], *sides[kRight])) return Warn(host, LoadLangString(kUnsupportedPair));
+  if (!CanBeCompared(*sides[kLeft], *sides[kRight]))
+    return Warn(host, LoadLangString(text::kSyncCombinations));
   if (AreTheSame(*sides[kLeft], *sides[kRight]) &&
-      host.Box({LoadLangString(kSameFolder), DisplayName(request.paths[kLeft]), BoxButtons::OkCancel,
-                BoxIcon::Error}) != kOk)
+      host.Box({LoadLangString(text::kBothSidesShowSameFolder), DisplayName(request.paths[kLeft]),
+                BoxButtons::OkCancel, BoxIcon::Error}) != kOk)
     return std::nullopt;
 
   SyncScan scan{.progress = progress,
@@ -154,8 +153,8 @@ std::optional<TreeComparison> CompareDirectories(const SyncRequest& request, Pro
   if (!progress.GoOn()) return std::nullopt;
   for (const Side side : kSides)
     if (!listings[side])
-      return Warn(
-          host, FormatText(file_text::kCannotRead, DisplayName(DelBackslash(sides[side]->base.FullPath()))));
+      return Warn(host,
+                  FormatText(text::kCannotRead, DisplayName(DelBackslash(sides[side]->base.FullPath()))));
 
   PairingRules& rules = comparison.request.rules;
   rules.oneHourDif = CurrentSettings()->oneHourDif;
@@ -164,7 +163,7 @@ std::optional<TreeComparison> CompareDirectories(const SyncRequest& request, Pro
   if (comparison.HasRemoteSide()) RecogniseTextTransfers(comparison, progress.StopToken());
   if (!progress.GoOn()) return std::nullopt;
   const std::string& unread = listings[listings[kLeft]->unread.empty() ? kRight : kLeft]->unread;
-  if (!unread.empty()) Warn(host, FormatText(file_text::kCannotRead, DisplayName(unread)));
+  if (!unread.empty()) Warn(host, FormatText(text::kCannotRead, DisplayName(unread)));
   return comparison;
 }
 

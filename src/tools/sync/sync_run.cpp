@@ -4,23 +4,19 @@
 #include <unordered_set>
 
 #include "fileops/delete/delete_plan.h"
-#include "fileops/file_texts.h"
 #include "fileops/overwrite.h"
 #include "foundation/files/file_system.h"
 #include "foundation/files/look_up.h"
 #include "foundation/files/tree_walk.h"
 #include "foundation/text/name_order.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "panels/tree/tree_cache.h"
 
 namespace tools {
 
 namespace {
-
-constexpr int kReallyDelete = 8, kLeftInvalid = 1322, kRightInvalid = 1323, kLeftToRight = 1324,
-              kRightToLeft = 1325;
-constexpr int kZipToZip = 1326, kSynchronize = 1327, kLeftMark = 1331, kRightMark = 1332;
 
 std::vector<int> RowsWith(const TreeComparison& comparison, std::span<const int> rows, Direction direction) {
   std::vector<int> taken;
@@ -54,10 +50,10 @@ std::shared_ptr<SyncSide> TargetOf(const TreeComparison& comparison, Side to, co
   if (target == comparison.sides[to] && target->IsFolder() && !IsDirectory(target->base.path)) target.reset();
   if (target && (source.IsFolder() || target->IsFolder())) return target;
   if (target && !CanBeCompared(source, *target)) return TellUnsupportedPair(host), nullptr;
-  host.Box({.text = LoadLangString(target        ? kZipToZip
-                                   : to == kLeft ? kLeftInvalid
-                                                 : kRightInvalid),
-            .caption = LoadLangString(kSynchronize),
+  host.Box({.text = LoadLangString(target        ? text::kNoCopyFromZipToZip
+                                   : to == kLeft ? text::kLeftPathInvalid
+                                                 : text::kRightPathInvalid),
+            .caption = LoadLangString(text::kSynchronize),
             .icon = BoxIcon::Warning});
   return nullptr;
 }
@@ -92,7 +88,7 @@ bool Copy(const TreeComparison& comparison, std::span<const int> rows, Side from
     const bool mayStandInWay = compared && !row.IsPair() && row.existing == FolderOf(name).size();
     if (target.IsFolder() && mayStandInWay) ClearWay(target.PathOf(name), run.operation);
   }
-  run.operation.progress->Action(LoadLangString(from == kLeft ? kLeftToRight : kRightToLeft));
+  run.operation.progress->Action(LoadLangString(from == kLeft ? text::kLeftToRight : text::kRightToLeft));
   run.operation.progress->Total(bytes);
   run.operation.doneBytes = 0;
   SyncSide& source = *comparison.sides[from];
@@ -106,9 +102,9 @@ bool DeleteRows(const TreeComparison& comparison, std::span<const int> rows, Sid
   for (const int row : rows)
     if (comparison.rows[row].has[side]) files.push_back(comparison.rows[row].files[side]);
   if (files.empty()) return true;
-  const std::string caption = LoadLangString(file_text::kDeleteCaption);
-  const std::string question =
-      LoadLangString(side == kLeft ? kLeftMark : kRightMark) + FormatText(kReallyDelete, files.size());
+  const std::string caption = LoadLangString(text::kDeleteAction);
+  const std::string question = LoadLangString(side == kLeft ? text::kLeftHeading : text::kRightHeading) +
+                               FormatText(text::kReallyDeleteSeveral, files.size());
   if (const int answer = operation.host.Box({question, caption, BoxButtons::YesNo, BoxIcon::Question});
       answer != kYes)
     return answer == kNo;

@@ -2,9 +2,10 @@
 
 #include "archives/detection.h"
 #include "archives/pack/pack_target.h"
-#include "fileops/file_texts.h"
+#include "fileops/question_buttons.h"
 #include "foundation/files/look_up.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "panels/model/file_comments.h"
 #include "platform/paths.h"
@@ -14,8 +15,6 @@
 namespace tools {
 
 namespace {
-
-constexpr int kReadingFolders = 126, kNotUnderItsName = 30216;
 
 std::shared_ptr<SyncSide> OpenPath(const std::string& typed, bool mayBeNew, int packer) {
   if (IsFtpConnectionPath(typed)) return MakeServerSide(typed);
@@ -47,7 +46,7 @@ bool SyncScan::Enters(std::string_view folder, int depth) const {
 }
 
 void SyncScan::CountFolder() const {
-  progress.Text(FormatText(kReadingFolders, ++folders));
+  progress.Text(FormatText(text::kReadingFolders, ++folders));
 }
 
 std::string SyncSide::PathOf(std::string_view name) const {
@@ -87,7 +86,8 @@ std::optional<bool> SpareRenamed(SyncRun& run, std::string_view path, const Firs
     const std::string folder(FolderOf(at));
     const auto sent = run.sent.extract(folder);
     const auto missing = sent ? firstMissing(folder, sent.mapped()) : std::nullopt;
-    if (missing) return SpareFolder(run, folder, FormatText(kNotUnderItsName, ShortPath(folder + *missing)));
+    if (missing)
+      return SpareFolder(run, folder, FormatText(text::kSentUnderOtherName, ShortPath(folder + *missing)));
   }
   return std::nullopt;
 }

@@ -4,8 +4,8 @@
 #include <thread>
 
 #include "archives/pack/held_archive.h"
-#include "fileops/file_texts.h"
 #include "fileops/overwrite.h"
+#include "fileops/question_buttons.h"
 #include "fileops/test_support.h"
 #include "foundation/settings.h"
 #include "foundation/text/test_support.h"

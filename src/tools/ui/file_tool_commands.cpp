@@ -4,6 +4,7 @@
 #include <map>
 
 #include "foundation/text/path_text.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "foundation/ui/dialogs/input_dialogs.h"
 #include "foundation/ui/message_box.h"
@@ -20,7 +21,7 @@ namespace tools {
 
 namespace {
 
-constexpr int kNoFilesText = 51, kOnlyFirstText = 1304, kCombineHelp = 520, kDecodeHelp = 540;
+constexpr int kCombineHelp = 520, kDecodeHelp = 540;
 
 // The numbers of a tool's texts.
 struct Tool {
@@ -29,44 +30,44 @@ struct Tool {
 };
 
 std::map<int, int> CommonMessages() {
-  return {{kNoInput, 1269 /* Cannot open input file */},
-          {kNoOutput, 1270 /* Unable to create output file */},
-          {kReadError, 1271 /* Error reading file */},
-          {kWriteError, 1272 /* Error writing to output file */},
-          {kNoFolder, 69 /* The given target path is invalid */}};
+  return {{kNoInput, text::kCannotOpenInput},
+          {kNoOutput, text::kCannotCreateOutput},
+          {kReadError, text::kErrorReadingFile},
+          {kWriteError, text::kErrorWritingOutput},
+          {kNoFolder, text::kInvalidTargetPath}};
 }
 
 Tool SplitTool() {
-  return {1265 /* Split */,
-          1267 /* Split the file to directory */,
-          {{kSucceeded, 1268 /* succeeded */},
-           {kStopped, 1274 /* aborted */},
-           {kTooManyParts, 1275 /* Too many parts */},
-           {kNotErased, 1276 /* Could not delete all files */}}};
+  return {text::kSplit,
+          text::kSplitFileTo,
+          {{kSucceeded, text::kSplitSucceeded},
+           {kStopped, text::kSplitAborted},
+           {kTooManyParts, text::kTooManyParts},
+           {kNotErased, text::kTargetFilesNotDeleted}}};
 }
 
 Tool CombineTool() {
-  return {1266 /* Combine */,
-          1278 /* Combine with all files with ascending names */,
-          {{kSucceeded, 1280 /* checksum OK */},
-           {kJoinedUnchecked, 1279 /* no CRC file */},
-           {kStopped, 1282 /* aborted */},
-           {kWrongCrc, 1283 /* fails CRC check */},
-           {kWrongSize, 1284 /* different size */}}};
+  return {text::kCombine,
+          text::kCombineFilesTo,
+          {{kSucceeded, text::kCombinedWithCrc},
+           {kJoinedUnchecked, text::kCombinedWithoutCrc},
+           {kStopped, text::kCombineAborted},
+           {kWrongCrc, text::kCombinedCrcIsWrong},
+           {kWrongSize, text::kCombinedSizeIsWrong}}};
 }
 
 Tool EncodeTool() {
-  return {1292 /* Encode */, 1301 /* Encode the file to directory */, {{kStopped, 1302 /* aborted */}}};
+  return {text::kEncode, text::kEncodeFileTo, {{kStopped, text::kEncodeAborted}}};
 }
 
 Tool DecodeTool() {
-  return {1291 /* Decode */,
-          1293 /* Decode the file to directory */,
-          {{kStopped, 1295 /* aborted */},
-           {kNothingDecoded, 1296 /* Nothing decoded */},
-           {kWrongChecksum, 1297 /* CRC error */},
-           {kPartMissing, 1298 /* Premature end of file */},
-           {kIllegalCharacters, 1299 /* Illegal char(s) */}}};
+  return {text::kDecode,
+          text::kDecodeFileTo,
+          {{kStopped, text::kDecodeAborted},
+           {kNothingDecoded, text::kNothingDecoded},
+           {kWrongChecksum, text::kDecodedCrcIsWrong},
+           {kPartMissing, text::kDecodedFileIncomplete},
+           {kIllegalCharacters, text::kIllegalCharactersDecoded}}};
 }
 
 // Takes the file under the cursor as `input`. Nothing: there is none, and the user knows.
@@ -75,7 +76,7 @@ std::optional<FolderQuestion> Begin(QWidget* window, const Tool& tool, std::stri
   const PanelState& panel = Panel(ActivePanel());
   const tfileitem* item = panel.CursorItem();
   if (!item || item->IsDir()) {
-    Box(window, LoadLangString(kNoFilesText), "Zarvane", BoxButtons::Ok, BoxIcon::Information);
+    Box(window, LoadLangString(text::kNoFilesSelected), "Zarvane", BoxButtons::Ok, BoxIcon::Information);
     return std::nullopt;
   }
   input = PathOfEntry(panel, *item);
@@ -119,7 +120,7 @@ void CombineFilesCommand(QWidget* window) {
   if (!ActivePanelIsLocal()) return;
   const Tool tool = CombineTool();
   if (Panel(ActivePanel()).SelectedCount() > 1) {
-    Box(window, LoadLangString(kOnlyFirstText), LoadLangString(tool.caption), BoxButtons::Ok,
+    Box(window, LoadLangString(text::kSelectFirstPartOnly), LoadLangString(tool.caption), BoxButtons::Ok,
         BoxIcon::Warning);
     return;
   }

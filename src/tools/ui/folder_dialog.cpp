@@ -6,6 +6,7 @@
 
 #include "fileops/overwrite.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text_ids.h"
 #include "foundation/ui/dialogs/input_dialogs.h"
 #include "foundation/ui/line_text.h"
 #include "panels/local_folder_of.h"
@@ -16,14 +17,14 @@ namespace tools {
 
 FolderDialog::FolderDialog(const FolderQuestion& question, std::string_view name, int help)
     : Dialog(question.caption, name), line_(new QLineEdit) {
-  constexpr int kTreeText = 5002;
   line_->setObjectName("Edit1");
   SetLineText(*line_, question.folder);
   line_->selectAll();
   Body()->addWidget(MakeText(question.prompt));
   Body()->addWidget(line_);
   AddHelpButton(help);
-  if (Inputs().chooseFolder) OpensTree(AddButton("BtnTree", kTreeText, 0, true), [this] { ChooseFolder(); });
+  if (Inputs().chooseFolder)
+    OpensTree(AddButton("BtnTree", text::kTree, 0, true), [this] { ChooseFolder(); });
   AddOkCancel();
   SetWidth(64);
   line_->setFocus();

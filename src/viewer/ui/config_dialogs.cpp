@@ -14,6 +14,7 @@
 
 #include "foundation/settings.h"
 #include "foundation/text/number_text.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "foundation/ui/dialog.h"
 #include "foundation/ui/dialogs/font_dialog.h"
@@ -31,7 +32,6 @@ namespace viewer {
 namespace {
 
 constexpr int kConfigForm = 5840, kConfigHelp = 330, kPrintForm = 6300, kPrintHelp = 600;
-constexpr int kWriteError = 625, kMillimetres = 1351, kInches = 1352;
 constexpr char kNoFont[] = "...";
 
 void ChooseZivuriFont(QWidget* owner, FontKind kind, QPushButton& button, QCheckBox& standard) {
@@ -224,7 +224,7 @@ class TPrintConfDlg : public SettingsDialog {
       const int row = i / 2, column = 4 * (i % 2);
       grid.addWidget(Named(MakeLabel(FromQt(side) + ":", edit), {}, 4 + i++), row, column);
       grid.addWidget(edit, row, column + 1);
-      grid.addWidget(MakeLabel(LoadLangString(UserLocale().inches ? kInches : kMillimetres)), row,
+      grid.addWidget(MakeLabel(LoadLangString(UserLocale().inches ? text::kInches : text::kMillimetres)), row,
                      column + 2);
       Saves(key, [=] {
         const double typed = std::clamp(SafeStrToFloat(FromQt(edit->text())), 0.0, 10'000.0);
@@ -250,7 +250,7 @@ bool ShowPrintConfig(QWidget* parent) {
 
 bool SettingsSaved(QWidget* over, IoError error) {
   if (error)
-    Box(over, LoadLangString(kWriteError), DisplayName(MainSettings().Path()), BoxButtons::Ok,
+    Box(over, LoadLangString(text::kWriteError), DisplayName(MainSettings().Path()), BoxButtons::Ok,
         BoxIcon::Warning);
   return !error;
 }

@@ -9,6 +9,7 @@
 #include "foundation/settings.h"
 #include "foundation/text/number_text.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "foundation/ui/await.h"
 #include "foundation/ui/dialog.h"
@@ -31,8 +32,6 @@ namespace viewer {
 namespace {
 
 constexpr int kViewerHelp = 380;
-constexpr int kFileNotFound = 612, kUserAbort = 618, kReadError = 624, kWriteError = 625, kCopyAsText = 5921,
-              kGoToPosition = 30000;
 constexpr char kFitKey[] = "ShrinkBitmap";
 
 // Action lists the modes and the fonts in the order of ViewMode and FontKind.
@@ -159,7 +158,7 @@ void TZivuri::contextMenuEvent(QContextMenuEvent* event) {
   auto* menu = new QMenu(this);
   menu->setAttribute(Qt::WA_DeleteOnClose);
   if (view_->HasSelection())
-    connect(menu->addAction(ToQt(LoadLangString(kCopyAsText))), &QAction::triggered, this,
+    connect(menu->addAction(ToQt(LoadLangString(text::kCopyAsText))), &QAction::triggered, this,
             [this] { Run(Action::Copy); });
   view_->AddToMenu(*menu, event->globalPos());
   menu->isEmpty() ? menu->deleteLater() : menu->popup(event->globalPos());
@@ -200,9 +199,9 @@ void TZivuri::SaveAs() {
                         return viewer::SaveAs(source, target, progress);
                       }).value_or(Saved::Stopped);
   if (saved == Saved::Done) return PlacesChanged({{.path = std::string(FolderOf(target))}});
-  const int text = saved == Saved::ReadError    ? kReadError
-                   : saved == Saved::WriteError ? kWriteError
-                                                : kUserAbort;
+  const int text = saved == Saved::ReadError    ? text::kReadError
+                   : saved == Saved::WriteError ? text::kWriteError
+                                                : text::kAbortedByUser;
   Box(this, LoadLangString(text), DisplayName(saved == Saved::ReadError ? path : target), BoxButtons::Ok,
       BoxIcon::Warning);
 }
@@ -218,7 +217,8 @@ void TZivuri::FollowLink(const std::string& link) {
       AwaitOrLeave(this, [link, page = Path()](Progress&) { return ResolveLink(link, page); });
   if (!target || !Text()) return;
   if (!target->found) {
-    Box(this, DisplayName(target->path), LoadLangString(kFileNotFound), BoxButtons::Ok, BoxIcon::Warning);
+    Box(this, DisplayName(target->path), LoadLangString(text::kFileNotFound), BoxButtons::Ok,
+        BoxIcon::Warning);
     return;
   }
   if (target->path == Path())
@@ -283,7 +283,7 @@ void TZivuri::FindNext(bool reversed) {
 }
 
 void TZivuri::AskPercent() {
-  TextQuestion question{.caption = "Zivuri", .prompt = LoadLangString(kGoToPosition)};
+  TextQuestion question{.caption = "Zivuri", .prompt = LoadLangString(text::kGoToPosition)};
   if (InputDialog(this, question) != kOk) return;
   if (const int percent = ParseInteger(question.text).value_or(-1); percent >= 0 && percent <= 100)
     view_->GoToPercent(percent);

@@ -5,6 +5,7 @@
 #include <thread>
 
 #include "foundation/text/path_text.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "foundation/ui/await.h"
 #include "foundation/ui/dialog.h"
@@ -21,7 +22,6 @@
 namespace viewer {
 namespace {
 
-constexpr int kAccessDenied = 0, kDiskReadError = 30001, kFileNotFound = 30002;
 constexpr Position kMostRichText = 512 << 20;
 // So long must the cursor of a panel stand on a sound or film before the quick view plays it. Qt 6.4 can
 // lock itself for good in QMediaPlayer::setSource when one player follows the other at once.
@@ -205,7 +205,9 @@ void TZivuri::ShowRichText(const Opened& file) {
 void TZivuri::ShowFailure(const OpenedFile& file) {
   if (!quickView_) {
     ShowFixed("...");
-    return TellFailure(file.missing ? kFileNotFound : file.denied ? kAccessDenied : kDiskReadError);
+    return TellFailure(file.missing  ? text::kNoSuchFile
+                       : file.denied ? text::kAccessDeniedOnFile
+                                     : text::kDiskReadError);
   }
   if (!file.folder) return ShowFixed("?");
   ShowFixed(DisplayName(file.path) + "\n\n...");
@@ -215,7 +217,7 @@ void TZivuri::ShowFailure(const OpenedFile& file) {
 
 void TZivuri::TellFailure(int reason) {
   const std::string name = DisplayName(NameOf(Path()));
-  const bool inside = reason == kAccessDenied;  // the other reasons are captions
+  const bool inside = reason == text::kAccessDeniedOnFile;  // the other reasons are captions
   Box(isVisible() ? this : MainWindow(), inside ? FormatText(reason, name) : name,
       inside ? "Zarvane" : LoadLangString(reason), BoxButtons::Ok, BoxIcon::Warning);
 }
@@ -229,7 +231,7 @@ TextView* TZivuri::MakeTextView(LoadedText text, ViewMode mode) {
   view->OnLink = [this](const std::string& link) { FollowLink(link); };
   view->OnReadError = [this](IoError error) {
     const bool gone = error == io::kNotFound || error == io::kNoPath;
-    if (!gone || !quickView_) TellFailure(gone ? kFileNotFound : kDiskReadError);
+    if (!gone || !quickView_) TellFailure(gone ? text::kNoSuchFile : text::kDiskReadError);
   };
   return view;
 }

@@ -10,6 +10,7 @@
 
 #include "foundation/settings.h"
 #include "foundation/text/text_direction.h"
+#include "foundation/text_ids.h"
 #include "foundation/ui/controls/menu_bar.h"
 #include "foundation/ui/desktop.h"
 #include "foundation/ui/dialog.h"
@@ -58,15 +59,17 @@ constexpr Item kOptions[] = {{"OptionsText", 31, Action::Text, "1"},
                              {"ShrinkBitmapiftoolarge1", 42, Action::Fit, "F"},
                              {"OptionsConfigure", 37, Action::Configure, nullptr, true},
                              {"OptionsSaveposition", 38, Action::SavePosition, nullptr, true}};
-constexpr Item kHelp[] = {{"Help2", 4003, Action::Help, "F1", false, "&Help"}};
+constexpr Item kHelp[] = {{"Help2", text::kHelp, Action::Help, "F1", false, "&Help"}};
 
 constexpr struct {
   const char* name;
   int tag;
   std::span<const Item> items;
   const char* caption = "";
-} kMenus[] = {
-    {"pFile", 10, kFile}, {"Edit", 20, kEdit}, {"Options", 30, kOptions}, {"Help1", 4003, kHelp, "&Help"}};
+} kMenus[] = {{"pFile", 10, kFile},
+              {"Edit", 20, kEdit},
+              {"Options", 30, kOptions},
+              {"Help1", text::kHelp, kHelp, "&Help"}};
 
 class ZivuriWindow : public QMainWindow {
  public:

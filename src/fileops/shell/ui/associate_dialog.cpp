@@ -7,9 +7,9 @@
 #include <QPushButton>
 #include <algorithm>
 
-#include "fileops/shell/shell_texts.h"
 #include "fileops/shell/ui/type_dialogs.h"
 #include "fileops/ui/command_steps.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "foundation/ui/await.h"
 #include "foundation/ui/dialog.h"
@@ -24,21 +24,22 @@ namespace shell {
 namespace {
 
 constexpr int kAssociateHelp = 142;
-constexpr int kTitle = 5021;
 
 class TASSOCIATEDLG : public Dialog {
  public:
   TASSOCIATEDLG(const AssociateRequest& request, AssociationLists lists)
-      : Dialog(LoadLangString(kTitle), "Associate"), request_(request), choices_(std::move(lists.choices)) {
-    extension_ = AddBox(text::kWithExtension, "Extension");
+      : Dialog(LoadLangString(text::kAssociate), "Associate"),
+        request_(request),
+        choices_(std::move(lists.choices)) {
+    extension_ = AddBox(text::kFilesWithExtension, "Extension");
     association_ = AddBox(text::kAssociateWith, "Association");
     for (const std::string& each : lists.extensions) AddLineItem(*extension_, each);
     AddLineItem(*association_, LoadLangString(text::kNone));
     for (const AssociationChoice& each : choices_) AddLineItem(*association_, each.line);
-    connect(AddButton("NewType", LoadLangString(text::kNewType), 0, true), &QPushButton::clicked, this,
+    connect(AddButton("NewType", LoadLangString(text::kNewFileType), 0, true), &QPushButton::clicked, this,
             [this] { Browse(); });
     if (request.kind == AssociationKind::FileTypes) {
-      editType_ = AddButton("EditType", LoadLangString(text::kEditType), 0, true);
+      editType_ = AddButton("EditType", LoadLangString(text::kEditFileTypeButton), 0, true);
       connect(editType_, &QPushButton::clicked, this, [this] { EditType(); });
     }
     SetHelp(kAssociateHelp);
@@ -112,7 +113,7 @@ class TASSOCIATEDLG : public Dialog {
     if (!ShowOpenDialog(this, path, plugins ? "!*.qvx;*.so" : "*", LoadLangString(text::kBrowse))) return;
     std::string fault;
     if (!Await(this, [&](Progress&) { return plugins ? request_.isPlugin(path, &fault) : IsProgram(path); }))
-      return TellWarning(this, plugins ? LoadLangString(text::kNoPlugin) + "\r\r" + fault
+      return TellWarning(this, plugins ? LoadLangString(text::kNoValidPackerPlugin) + "\r\r" + fault
                                        : LoadLangString(text::kNoProgramSelected));
     SetLineText(*association_, path);
   }

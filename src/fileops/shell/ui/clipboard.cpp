@@ -6,9 +6,9 @@
 #include <QMimeData>
 
 #include "fileops/overwrite.h"
-#include "fileops/shell/shell_texts.h"
 #include "fileops/shell/ui/transfers.h"
 #include "fileops/ui/command_steps.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "panels/model/shell_place.h"
 #include "panels/result_list.h"
@@ -93,7 +93,7 @@ void Paste(QWidget* window, Side side, const std::string& folder) {
   if (files.foreign) return TellWarning(window, LoadLangString(text::kNoLocalFiles));
   // A program that is busy for some seconds misses the toolkit's time limit.
   if (files.paths.empty() && files.url.empty() && ClipboardHasFiles())
-    return TellWarning(window, LoadLangString(text::kListNotReceived));
+    return TellWarning(window, LoadLangString(text::kFileListNotReceived));
   if (files.paths.empty()) return QApplication::beep();
   const auto ended = [files](bool all) {
     if (all && files.cut)

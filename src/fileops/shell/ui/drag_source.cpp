@@ -9,10 +9,10 @@
 #include <set>
 
 #include "fileops/panel_entries.h"
-#include "fileops/shell/shell_texts.h"
 #include "fileops/shell/ui/clipboard.h"
 #include "fileops/ui/command_steps.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "foundation/ui/await.h"
 #include "panels/model/shell_place.h"
@@ -104,7 +104,7 @@ bool StartPanelDrag(QWidget& window, Side side, bool keysAskForMove) {
       return entry.IsDir();
     });
     if (files.empty()) {
-      if (!folders.empty()) TellWarning(&window, LoadLangString(text::kNotUnpacked) + folders);
+      if (!folders.empty()) TellWarning(&window, LoadLangString(text::kNotUnpackedForOthers) + folders);
       return false;
     }
     paths = [=, over = &window, archive = panel.location] {
@@ -126,7 +126,7 @@ bool StartPanelDrag(QWidget& window, Side side, bool keysAskForMove) {
   const Qt::DropAction done = drag->exec(allowed, Qt::CopyAction);
   window.windowHandle()->removeEventFilter(&watch);
   if (watch.returned) return true;
-  if (!missing->empty()) TellWarning(&window, LoadLangString(text::kNotUnpacked) + *missing);
+  if (!missing->empty()) TellWarning(&window, LoadLangString(text::kNotUnpackedForOthers) + *missing);
   constexpr int kTimeToMoveMs = 500;
   if (done != Qt::IgnoreAction) QTimer::singleShot(kTimeToMoveMs, &window, [] { PlacesChanged(); });
   return false;

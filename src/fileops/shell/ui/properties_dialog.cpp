@@ -12,11 +12,11 @@
 #include "fileops/count_tree.h"
 #include "fileops/shell/shares.h"
 #include "fileops/shell/shell_folders.h"
-#include "fileops/shell/shell_texts.h"
 #include "fileops/shell/ui/rights_page.h"
 #include "fileops/ui/command_steps.h"
 #include "foundation/text/number_text.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "foundation/ui/await.h"
 #include "foundation/ui/dialog.h"
@@ -48,7 +48,7 @@ struct Facts {
 };
 
 std::string BytesText(std::uint64_t bytes) {
-  return FormatText(text::kBytes, Int64ToStrSep(static_cast<std::int64_t>(bytes)));
+  return FormatText(text::kBytesCount, Int64ToStrSep(static_cast<std::int64_t>(bytes)));
 }
 
 std::string TimeText(FileTime time) {
@@ -59,12 +59,12 @@ std::string TimeText(FileTime time) {
 void LookAtDrive(const std::string& root, Facts& facts) {
   Volume volume;
   facts.counts = false;
-  facts.lines = {{text::kName, root}};
+  facts.lines = {{text::kNameLabel, root}};
   if (VolumeOf(root, volume) != 0) return;
-  facts.lines = {{text::kName, root + " " + volume.label},
-                 {text::kType, volume.system},
-                 {text::kSize, BytesText(volume.total)},
-                 {text::kFreeSpace, BytesText(volume.free)}};
+  facts.lines = {{text::kNameLabel, root + " " + volume.label},
+                 {text::kTypeLabel, volume.system},
+                 {text::kSizeLabel, BytesText(volume.total)},
+                 {text::kFreeSpaceLabel, BytesText(volume.free)}};
 }
 
 void LookAtEntry(const std::string& path, Facts& facts) {
@@ -72,19 +72,19 @@ void LookAtEntry(const std::string& path, Facts& facts) {
   const bool there = Stat(path, entry) == 0;
   facts.counts = entry.IsFolder() && !entry.link;
   facts.lines = {
-      {text::kName, DisplayName(NameOf(path))},
-      {text::kType, entry.IsFolder() ? LoadLangString(text::kFolderType) : TypeDescriptionOf(path)},
-      {text::kFolder, DisplayName(FolderOf(path))}};
+      {text::kNameLabel, DisplayName(NameOf(path))},
+      {text::kTypeLabel, entry.IsFolder() ? LoadLangString(text::kFolderType) : TypeDescriptionOf(path)},
+      {text::kFolderLabel, DisplayName(FolderOf(path))}};
   if (const std::string origin = TouchesTrash(path) ? OriginOfTrashed(path) : ""; !origin.empty()) {
     facts.lines[0].second = DisplayName(NameOf(origin));
-    facts.lines[2] = {text::kOrigin, DisplayName(FolderOf(origin))};
+    facts.lines[2] = {text::kDeletedFromLabel, DisplayName(FolderOf(origin))};
   }
   if (std::string target; ReadLinkText(path, target, link) == 0)
-    facts.lines.emplace_back(text::kLinkTarget, target);
+    facts.lines.emplace_back(text::kLinkTargetLabel, target);
   if (!there) return;
-  facts.lines.emplace_back(text::kModified, TimeText(entry.modified));
-  facts.lines.emplace_back(text::kAccessed, TimeText(entry.accessed));
-  if (!entry.IsFolder()) facts.lines.emplace_back(text::kSize, BytesText(entry.size));
+  facts.lines.emplace_back(text::kModifiedLabel, TimeText(entry.modified));
+  facts.lines.emplace_back(text::kAccessedLabel, TimeText(entry.accessed));
+  if (!entry.IsFolder()) facts.lines.emplace_back(text::kSizeLabel, BytesText(entry.size));
 }
 
 Facts LookAt(const Paths& paths, Progress& progress) {
@@ -92,7 +92,8 @@ Facts LookAt(const Paths& paths, Progress& progress) {
   const std::string& first = paths[0];
   if (paths.size() > 1) {
     const auto beside = [&](const std::string& path) { return FolderOf(path) == FolderOf(first); };
-    if (std::ranges::all_of(paths, beside)) facts.lines = {{text::kFolder, DisplayName(FolderOf(first))}};
+    if (std::ranges::all_of(paths, beside))
+      facts.lines = {{text::kFolderLabel, DisplayName(FolderOf(first))}};
   } else {
     IsRootPath(first) ? LookAtDrive(first, facts) : LookAtEntry(first, facts);
   }
@@ -108,13 +109,15 @@ Facts LookAt(const Paths& paths, Progress& progress) {
 
 std::string WhyRightsStay(IoError error) {
   constexpr std::pair<IoError, int> kReasons[] = {
-      {io::kDenied, text::kOnlyOwnerMay},          {io::kReadOnlyVolume, text::kVolumeReadOnly},
-      {io::kNotSupported, text::kVolumeKeepsNone}, {io::kNotFound, text::kEntryChanged},
-      {io::kNoPath, text::kEntryChanged},
+      {io::kDenied, text::kOnlyOwnerMayChange},
+      {io::kReadOnlyVolume, text::kDriveIsReadOnly},
+      {io::kNotSupported, text::kDriveKeepsNoPermissions},
+      {io::kNotFound, text::kEntryGoneOrReplaced},
+      {io::kNoPath, text::kEntryGoneOrReplaced},
   };
   for (const auto& [known, reason] : kReasons)
     if (known == error) return LoadLangString(reason);
-  return error == io::kNoProgram ? FormatText(text::kToolMissing, "pkexec")
+  return error == io::kNoProgram ? FormatText(text::kToolNotInstalled, "pkexec")
                                  : FormatText(text::kErrorNumber, error);
 }
 
@@ -141,9 +144,10 @@ class Counter : public TMiniThread {
 class PropertiesDialog : public Dialog {
  public:
   PropertiesDialog(const Paths& paths, const Facts& facts, PropertiesPage page)
-      : Dialog(FormatText(text::kProperties,
-                          paths.size() == 1 ? facts.lines[0].second : FormatText(text::kFiles, paths.size())),
-               "Properties"),
+      : Dialog(
+            FormatText(text::kPropertiesOf, paths.size() == 1 ? facts.lines[0].second
+                                                              : FormatText(text::kFileCount, paths.size())),
+            "Properties"),
         paths_(paths),
         shown_(facts.rightsByPath),
         shared_(facts.share) {
@@ -153,13 +157,13 @@ class PropertiesDialog : public Dialog {
       tabs->addTab(widget, ToQt(LoadLangString(title)));
       if (current) tabs->setCurrentWidget(widget);
     };
-    add(MakeGeneralPage(facts), text::kGeneral, true);
+    add(MakeGeneralPage(facts), text::kGeneralPage, true);
     if (!facts.rights.empty())
-      add(rights_ = new RightsPage(facts.rights), text::kPermissions,
+      add(rights_ = new RightsPage(facts.rights), text::kPermissionsPage,
           page == PropertiesPage::Permissions || page == PropertiesPage::Owner);
     if (rights_ && facts.hasLinks)
-      rights_->layout()->addWidget(MakeText(LoadLangString(text::kRightsOfTarget)));
-    if (facts.mayShare) add(MakeSharingPage(), text::kSharing, page == PropertiesPage::Sharing);
+      rights_->layout()->addWidget(MakeText(LoadLangString(text::kPermissionsOfLinkTarget)));
+    if (facts.mayShare) add(MakeSharingPage(), text::kSharingPage, page == PropertiesPage::Sharing);
     SetHelp(kPropertiesHelp);
     AddOkCancel();
     SetWidth(56);
@@ -187,8 +191,8 @@ class PropertiesDialog : public Dialog {
     };
     for (const auto& [label, value] : facts.lines) add(label, value);
     if (facts.counts) {
-      QLabel* size = add(text::kSize, LoadLangString(text::kCounting));
-      Count(size, add(text::kContains, {}));
+      QLabel* size = add(text::kSizeLabel, LoadLangString(text::kCounting));
+      Count(size, add(text::kContainsLabel, {}));
     }
     lines->setRowStretch(lines->rowCount(), 1);
     return page;
@@ -211,7 +215,7 @@ class PropertiesDialog : public Dialog {
   QWidget* MakeSharingPage() {
     auto* page = new QWidget;
     auto* form = new QFormLayout(page);
-    share_ = new QCheckBox(ToQt(LoadLangString(text::kShareFolder)));
+    share_ = new QCheckBox(ToQt(LoadLangString(text::kShareThisFolder)));
     shareName_ = new QLineEdit(ToQt(shared_.empty() ? DisplayName(NameOf(paths_[0])) : shared_));
     share_->setChecked(!shared_.empty());
     shareName_->setEnabled(share_->isChecked());
@@ -236,15 +240,15 @@ class PropertiesDialog : public Dialog {
     });
     std::string failed;
     for (const auto& [error, list] : names) failed += "\r" + list + "\r" + WhyRightsStay(error);
-    if (failures > kMostNames) failed += "\r... (" + FormatText(text::kFiles, failures) + ")";
-    if (failures > 0) TellWarning(this, LoadLangString(text::kRightsNotChanged) + failed);
+    if (failures > kMostNames) failed += "\r... (" + FormatText(text::kFileCount, failures) + ")";
+    if (failures > 0) TellWarning(this, LoadLangString(text::kPermissionsNotChanged) + failed);
     return failures == 0;
   }
 
   bool SaveSharing() {
     const std::string wanted = share_ && share_->isChecked() ? FromQt(shareName_->text()) : "";
     if (share_ && share_->isChecked() && !IsUsableShareName(wanted))
-      return TellWarning(this, FormatText(text::kBadShareName, wanted)), false;
+      return TellWarning(this, FormatText(text::kInvalidShareName, wanted)), false;
     if (wanted == shared_) return true;
     const ToolResult result = Await(this, [&](Progress&) {
       const ToolResult removed = shared_.empty() ? ToolResult() : DeleteUserShare(shared_);

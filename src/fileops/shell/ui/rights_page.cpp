@@ -8,9 +8,9 @@
 #include <span>
 #include <utility>
 
-#include "fileops/shell/shell_texts.h"
 #include "fileops/ui/command_steps.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "foundation/ui/controls/controls.h"
 #include "foundation/ui/dialog.h"
@@ -45,8 +45,8 @@ RightsPage::RightsPage(std::vector<Rights> entries)
       lastCell_(group_) {
   auto* page = new QVBoxLayout(this);
   auto* accounts = new QFormLayout;
-  accounts->addRow(MakeLabel(LoadLangString(text::kOwner), owner_), owner_);
-  accounts->addRow(MakeLabel(LoadLangString(text::kGroup), group_), group_);
+  accounts->addRow(MakeLabel(LoadLangString(text::kOwnerLabel), owner_), owner_);
+  accounts->addRow(MakeLabel(LoadLangString(text::kGroupLabel), group_), group_);
   page->addLayout(accounts);
   page->addLayout(grid_);
   AddRow(LoadLangString(text::kOwnerRow), 6);
@@ -61,9 +61,10 @@ RightsPage::RightsPage(std::vector<Rights> entries)
     connect(add, &QPushButton::clicked, this, [this, group] { AskForAccount(group); });
     adding->addWidget(add);
   }
-  special->addWidget(MakeBit(text::kSetUser, kSetUserBit));
-  special->addWidget(MakeBit(text::kSetGroup, kSetGroupBit));
-  if (std::ranges::all_of(entries_, &Rights::folder)) special->addWidget(MakeBit(text::kSticky, kStickyBit));
+  special->addWidget(MakeBit(text::kSetUserId, kSetUserBit));
+  special->addWidget(MakeBit(text::kSetGroupId, kSetGroupBit));
+  if (std::ranges::all_of(entries_, &Rights::folder))
+    special->addWidget(MakeBit(text::kOnlyOwnersDelete, kStickyBit));
   for (QHBoxLayout* row : {adding, special}) {
     row->addStretch();
     page->addLayout(row);
@@ -102,9 +103,9 @@ QCheckBox* RightsPage::MakeBit(int text, std::uint32_t value, std::optional<Acco
 
 std::vector<QWidget*> RightsPage::AddRow(const std::string& label, int shift,
                                          std::optional<Account> account) {
-  std::vector<QWidget*> cells{MakeLabel(label), MakeBit(text::kRead, kReadBit << shift, account),
-                              MakeBit(text::kWrite, kWriteBit << shift, account),
-                              MakeBit(text::kExecute, kExecuteBit << shift, account)};
+  std::vector<QWidget*> cells{MakeLabel(label), MakeBit(text::kRightToRead, kReadBit << shift, account),
+                              MakeBit(text::kRightToWrite, kWriteBit << shift, account),
+                              MakeBit(text::kRightToExecute, kExecuteBit << shift, account)};
   if (account) cells.push_back(MakeButton(text::kRemove));
   const int row = grid_->rowCount();
   for (std::size_t column = 0; column < cells.size(); ++column)
@@ -129,9 +130,10 @@ void RightsPage::AddNamedRow(Account account) {
 }
 
 void RightsPage::AskForAccount(bool group) {
-  TextQuestion question{.caption = "Zarvane",
-                        .prompt = RemoveAmpersand(LoadLangString(group ? text::kGroup : text::kUserName)),
-                        .text = {}};
+  TextQuestion question{
+      .caption = "Zarvane",
+      .prompt = RemoveAmpersand(LoadLangString(group ? text::kGroupLabel : text::kUserName)),
+      .text = {}};
   if (InputDialog(window(), question) != kOk || question.text.empty()) return;
   const std::optional<Account> account = FindOrTell(question.text, group);
   if (!account || shown_.contains(*account)) return;

@@ -5,7 +5,6 @@
 
 #include "fileops/shell/shares.h"
 #include "fileops/shell/shell_folders.h"
-#include "fileops/shell/shell_texts.h"
 #include "fileops/shell/ui/clipboard.h"
 #include "fileops/shell/ui/drag_source.h"
 #include "fileops/shell/ui/properties_dialog.h"
@@ -13,6 +12,7 @@
 #include "foundation/files/drives.h"
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "foundation/ui/controls/list_control.h"
 #include "foundation/ui/dialog.h"
@@ -66,7 +66,7 @@ void RunAsUser() {
       if (result.Done() || !progress.GoOn()) continue;
       host.Beep(BeepKind::Error);
       const std::string why = result.error || !result.output.empty() ? "\r" + FailureOf(result) : "";
-      const BoxText box{.text = FormatText(text::kNotStarted, ShortPath(programs[i]), login->user) + why,
+      const BoxText box{.text = FormatText(text::kNotStartedAs, ShortPath(programs[i]), login->user) + why,
                         .buttons = i + 1 < programs.size() ? BoxButtons::OkCancel : BoxButtons::Ok,
                         .icon = BoxIcon::Warning};
       if (host.Box(box) != kOk) return;
@@ -80,8 +80,9 @@ void DrivesChanged() {
 }
 
 void ConnectNetDriveDlg() {
-  TextQuestion question{
-      .caption = LoadLangString(text::kConnectCaption), .prompt = LoadLangString(text::kAddress), .text = {}};
+  TextQuestion question{.caption = LoadLangString(text::kConnectNetworkDrive),
+                        .prompt = LoadLangString(text::kNetworkAddress),
+                        .text = {}};
   if (PanelHost().AskText(question) != kOk || question.text.empty()) return;
   std::string before;
   for (const Drive& drive : Drives()) before += drive.letter;
@@ -96,11 +97,11 @@ void ConnectNetDriveDlg() {
 void DisconnectNetDriveDlg(QWidget* window) {
   std::vector<KnownShare> shares = KnownShares();
   std::erase_if(shares, [](const KnownShare& share) { return share.folder.empty(); });
-  if (shares.empty()) return Inform(text::kNothingConnected);
+  if (shares.empty()) return Inform(text::kNoNetworkDrive);
   std::vector<std::string> lines;
   for (const KnownShare& share : shares)
     lines.push_back(share.name + "  (" + DisplayName(share.folder) + ")");
-  Dialog dialog(LoadLangString(text::kDisconnectCaption), "DisconnectDrive");
+  Dialog dialog(LoadLangString(text::kDisconnectNetworkDrive), "DisconnectDrive");
   auto* list = new TextListControl;
   list->SetTexts(std::move(lines));
   list->Choose(0);

@@ -5,10 +5,8 @@
 #include <QTimer>
 
 #include "commands/commands.h"
-#include "fileops/file_texts.h"
 #include "fileops/shell/context_menu.h"
 #include "fileops/shell/shares.h"
-#include "fileops/shell/shell_texts.h"
 #include "fileops/shell/templates.h"
 #include "fileops/shell/ui/clipboard.h"
 #include "fileops/shell/ui/open_with_dialog.h"
@@ -20,6 +18,7 @@
 #include "foundation/files/launch.h"
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "foundation/ui/access_letters.h"
 #include "foundation/ui/await.h"
@@ -91,13 +90,13 @@ void CreateNewFromTemplate(QWidget* window, Side side, const Template& from, con
 void MakeFolderIn(QWidget* window, Side side, const std::string& folder) {
   if (folder == FolderTakingFiles(Panel(side))) return MakeDirectoryCommand(window, side);
   TextQuestion question{
-      .caption = DisplayName(folder), .prompt = LoadLangString(file_text::kNewFolder), .text = {}};
+      .caption = DisplayName(folder), .prompt = LoadLangString(text::kNewFolder), .text = {}};
   if (InputDialog(window, question) == kOk && !question.text.empty())
     CreatePanelDirectory(window, side, folder + question.text);
 }
 
 void BuildNewMenu(QMenu& menu, QWidget* window, Side side, const std::string& folder, Deed& chosen) {
-  menu.addAction(ToQt(LoadLangString(file_text::kNewFolder)),
+  menu.addAction(ToQt(LoadLangString(text::kNewFolder)),
                  [=, &chosen] { chosen = [=] { MakeFolderIn(window, side, folder); }; });
   menu.addSeparator();
   for (const Template& each :

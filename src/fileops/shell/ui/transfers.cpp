@@ -4,15 +4,14 @@
 #include <map>
 
 #include "fileops/delete/delete_worker.h"
-#include "fileops/file_texts.h"
 #include "fileops/overwrite.h"
 #include "fileops/shell/shell_folders.h"
-#include "fileops/shell/shell_texts.h"
 #include "fileops/ui/command_steps.h"
 #include "fileops/ui/panel_job.h"
 #include "foundation/files/file_system.h"
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "foundation/ui/await.h"
 #include "foundation/ui/message_box.h"
@@ -63,9 +62,9 @@ void DeleteForGood(QWidget* window, Side side, PanelEntries taken, const Folders
 }
 
 void TellImpossible(QWidget* window, OperationKind kind) {
-  TellWarning(window, LoadLangString(kind == OperationKind::Copy   ? text::kCopyFailed
-                                     : kind == OperationKind::Move ? text::kMoveFailed
-                                                                   : file_text::kShortcutNotCreated));
+  TellWarning(window, LoadLangString(kind == OperationKind::Copy   ? text::kErrorCopying
+                                     : kind == OperationKind::Move ? text::kErrorMoving
+                                                                   : text::kShortcutNotCreated));
 }
 
 }  // namespace
@@ -93,9 +92,9 @@ void BringEntries(QWidget* window, const CopyCommand& command, std::vector<FileD
 
 bool AgreesToTransfer(QWidget* window, const CopyCommand& command, std::size_t count) {
   if (command.fromMouse && !CurrentSettings()->confirmMouse) return true;
-  const int question = command.kind == OperationKind::Copy   ? file_text::kCopySeveral
-                       : command.kind == OperationKind::Move ? file_text::kMoveSeveral
-                                                             : file_text::kLinkSeveral;
+  const int question = command.kind == OperationKind::Copy   ? text::kCopySeveralTo
+                       : command.kind == OperationKind::Move ? text::kMoveSeveralTo
+                                                             : text::kCreateShortcutsIn;
   return Agrees(window, FormatText(question, count) + "\r" + DisplayName(command.target));
 }
 
@@ -162,8 +161,8 @@ void DeleteFromTrash(QWidget* window, Side side) {
   if (!taken) return;
   const std::string question =
       taken->entries.size() == 1
-          ? FormatText(text::kReallyDeleteOne, DisplayName(Panel(side).List()[taken->rows[0]].Name))
-          : FormatText(text::kReallyDeleteSeveral, taken->entries.size());
+          ? FormatText(text::kReallyDeleteForGood, DisplayName(Panel(side).List()[taken->rows[0]].Name))
+          : FormatText(text::kReallyDeleteSeveralForGood, taken->entries.size());
   const FoldersSeen seen = LookAtFolders(*taken);
   if (Agrees(window, question)) DeleteForGood(window, side, std::move(*taken), seen);
 }
@@ -175,7 +174,7 @@ void EmptyTrash(QWidget* window, Side side) {
   });
   if (all.entries.empty()) return PanelHost().Beep(BeepKind::Default);
   const FoldersSeen seen = LookAtFolders(all);
-  if (Agrees(window, FormatText(text::kReallyEmpty, all.entries.size())))
+  if (Agrees(window, FormatText(text::kReallyEmptyTrash, all.entries.size())))
     DeleteForGood(window, side, std::move(all), seen);
 }
 

@@ -9,9 +9,9 @@
 #include <QToolButton>
 #include <QTreeWidget>
 
-#include "fileops/shell/shell_texts.h"
 #include "fileops/ui/command_steps.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "foundation/ui/dialog.h"
 #include "foundation/ui/dialogs/file_dialogs.h"
@@ -27,7 +27,7 @@
 namespace shell {
 namespace {
 
-constexpr int kTypeTitle = 6061, kIconTitle = 6081, kActionTitle = 6091, kIconSize = 32;
+constexpr int kIconSize = 32;
 
 std::string ValueOf(const std::string& key) {
   return FileTypes().Get(key).value_or("");
@@ -67,7 +67,7 @@ class KeyDialog : public Dialog {
   }
 
   bool Told(IoError error) {
-    if (error) TellWarning(this, FormatText(text::kNotSaved, error));
+    if (error) TellWarning(this, FormatText(text::kChangeNotSaved, error));
     written |= !error;
     return !error;
   }
@@ -91,8 +91,9 @@ void ShowIcon(QLabel& label, const std::string& value) {
 // A file holds one picture here, so there is no list to choose from.
 class TChooseIcon : public KeyDialog {
  public:
-  explicit TChooseIcon(const std::string& value) : KeyDialog(LoadLangString(kIconTitle), "ChooseIcon") {
-    file = AddLine(text::kIconFile, value,
+  explicit TChooseIcon(const std::string& value)
+      : KeyDialog(LoadLangString(text::kChangeIconTitle), "ChooseIcon") {
+    file = AddLine(text::kIconFileOrName, value,
                    [](QLineEdit& line) { BrowseFileIntoEdit(line, "!*.png;*.svg;*.xpm;*.ico"); });
     auto* picture = new QLabel;
     form_->addRow(QString(), picture);
@@ -107,12 +108,13 @@ class TChooseIcon : public KeyDialog {
 class TEdActionForm : public KeyDialog {
  public:
   TEdActionForm(const std::string& type, const std::string& verb)
-      : KeyDialog(LoadLangString(kActionTitle) + " - " + type, "EditAction"), shell_(type + "\\shell\\") {
-    verb_ = AddLine(text::kAction, verb);
+      : KeyDialog(LoadLangString(text::kEditActionTitle) + " - " + type, "EditAction"),
+        shell_(type + "\\shell\\") {
+    verb_ = AddLine(text::kActionLabel, verb);
     verb_->setEnabled(verb.empty());
-    description_ = AddLine(text::kDescription, verb.empty() ? "" : ValueOf(shell_ + verb));
+    description_ = AddLine(text::kDescriptionLabel, verb.empty() ? "" : ValueOf(shell_ + verb));
     command_ =
-        AddLine(text::kCommand, verb.empty() ? "" : ValueOf(shell_ + verb + "\\command"), BrowseProgram);
+        AddLine(text::kCommandLabel, verb.empty() ? "" : ValueOf(shell_ + verb + "\\command"), BrowseProgram);
     AddOkCancel();
     Translate(this, 0);
   }
@@ -120,8 +122,10 @@ class TEdActionForm : public KeyDialog {
   bool CanClose(int result) override {
     if (result != kOk) return true;
     const std::string verb = LineText(*verb_), command = LineText(*command_);
-    if (verb.empty() || command.empty()) return TellWarning(this, LoadLangString(text::kFillInAction)), false;
-    if (verb.find('\\') != verb.npos) return TellWarning(this, LoadLangString(text::kBadVerb)), false;
+    if (verb.empty() || command.empty())
+      return TellWarning(this, LoadLangString(text::kFillInActionAndCommand)), false;
+    if (verb.find('\\') != verb.npos)
+      return TellWarning(this, LoadLangString(text::kNoBackslashInAction)), false;
     return Write(shell_ + verb, LineText(*description_)) && Write(shell_ + verb + "\\command", command);
   }
 
@@ -133,18 +137,18 @@ class TEdActionForm : public KeyDialog {
 class TEditTypeForm : public KeyDialog {
  public:
   explicit TEditTypeForm(const std::string& type)
-      : KeyDialog(LoadLangString(kTypeTitle), "EditType"),
+      : KeyDialog(LoadLangString(text::kEditFileType), "EditType"),
         type_(type),
         shell_(type + "\\shell"),
         icon_(ValueOf(type + "\\DefaultIcon")) {
-    AddLine(text::kType, type)->setEnabled(false);
-    description_ = AddLine(text::kDescription, ValueOf(type));
+    AddLine(text::kTypeLabel, type)->setEnabled(false);
+    description_ = AddLine(text::kDescriptionLabel, ValueOf(type));
     auto* iconRow = new QHBoxLayout;
     iconRow->addWidget(MakeButton(LoadLangString(text::kChangeIcon), [this] { ChangeIcon(); }));
     iconRow->addStretch();
     form_->addRow(picture_, iconRow);
     ShowIcon(*picture_, icon_);
-    open_ = AddLine(text::kOpenCommand, ValueOf(OpenKey()), BrowseProgram);
+    open_ = AddLine(text::kOpenCommandLabel, ValueOf(OpenKey()), BrowseProgram);
     open_->installEventFilter(this);
     openLabel_ = form_->itemAt(form_->rowCount() - 1, QFormLayout::LabelRole)->widget();
 
@@ -158,7 +162,7 @@ class TEditTypeForm : public KeyDialog {
     buttons->addWidget(MakeButton(LoadLangString(text::kEditAction),
                                   [this] { EditAction(ChosenVerb().empty() ? "open" : ChosenVerb()); }));
     buttons->addWidget(MakeButton(LoadLangString(text::kRemove), [this] { RemoveAction(); }));
-    buttons->addWidget(MakeButton(LoadLangString(text::kSetDefault), [this] {
+    buttons->addWidget(MakeButton(LoadLangString(text::kSetAsDefault), [this] {
       if (Write(shell_, ChosenVerb())) ShowActions();
     }));
     Body()->addLayout(buttons);

@@ -7,6 +7,7 @@
 
 #include "foundation/settings.h"
 #include "foundation/text/number_text.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "foundation/ui/dialog.h"
 #include "foundation/ui/named_controls.h"
@@ -26,7 +27,7 @@ std::int64_t LimitOf(const std::string& text) {
 }  // namespace
 
 SpeedLimitRow::SpeedLimitRow(std::shared_ptr<Progress> progress) {
-  auto* box = Named(new QCheckBox(ToQt(LoadLangStringQuiet(1482 /* Speed limit */))), "SpeedLimitBox");
+  auto* box = Named(new QCheckBox(ToQt(LoadLangStringQuiet(text::kSpeedLimit))), "SpeedLimitBox");
   auto* number = Named(new QLineEdit(ToQt(MainSettings().Get(kSection, kKey, "5.0"))), "SpeedLimit");
   number->setFixedWidth(fontMetrics().averageCharWidth() * 9);
   auto* row = new QHBoxLayout(this);

@@ -4,6 +4,7 @@
 #include <QLineEdit>
 
 #include "foundation/text/path_text.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "foundation/ui/dialog.h"
 #include "foundation/ui/line_text.h"
@@ -59,7 +60,7 @@ bool BrowseFileIntoEdit(QLineEdit& line, std::string_view mask) {
   std::string path = TypedPath(LineText(line));
   // On an error the dialog opens in the current folder.
   if (path.find('\\') != path.npos) (void)SetCurrentDir(FolderOf(path));
-  if (!ShowOpenDialog(line.window(), path, mask, LoadLangStringQuiet(103 /* Browse */))) return false;
+  if (!ShowOpenDialog(line.window(), path, mask, LoadLangStringQuiet(text::kBrowse))) return false;
   SetLineText(line, path);
   return true;
 }

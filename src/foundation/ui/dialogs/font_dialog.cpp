@@ -7,6 +7,7 @@
 #include <QLabel>
 #include <QSpinBox>
 
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "foundation/ui/dialog.h"
 #include "foundation/ui/named_controls.h"
@@ -15,8 +16,8 @@
 
 namespace {
 
-constexpr int kTitle = 30460 /* Font */, kFamily = 6802 /* &Font: */, kSize = 5161 /* &Size: */,
-              kBold = 30461 /* &Bold */, kItalic = 30462 /* &Italic */;
+constexpr int kTitle = text::kFontTitle, kFamily = text::kFontLabel, kSize = text::kSizeColumn,
+              kBold = text::kBold, kItalic = text::kItalic;
 constexpr int kSmallest = 5, kLargest = 48;  // points
 
 class FontDialog : public Dialog {

@@ -12,6 +12,7 @@
 #include "foundation/controls/input_rules.h"
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "foundation/ui/await.h"
 #include "foundation/ui/controls/controls.h"
@@ -61,7 +62,7 @@ class LineDialog : public Dialog {
   }
 
   void AddTreeButton(const char* name) {
-    if (hooks.chooseFolder) OpensTree(AddButton(name, 5002 /* Tree */, 0, true), [this] { ChooseFolder(); });
+    if (hooks.chooseFolder) OpensTree(AddButton(name, text::kTree, 0, true), [this] { ChooseFolder(); });
   }
 
   QLineEdit* line_ = nullptr;
@@ -251,7 +252,7 @@ class TargetDialog : public LineDialog {
     if (question.typeLabel.empty()) label->hide(), type_->hide();
     if (question.askPermissions) {
       permissions_ =
-          Named(new CheckBox(ToQt(LoadLangStringQuiet(1410 /* Copy permissions */))), "PermissionsBox");
+          Named(new CheckBox(ToQt(LoadLangStringQuiet(text::kCopyOwnerAndPermissions))), "PermissionsBox");
       Body()->addWidget(permissions_);
     }
     Body()->addStretch(1);
@@ -272,8 +273,7 @@ class TargetDialog : public LineDialog {
   bool CanClose(int result) override {
     if (result != kQueue) return true;
     if (type_->currentText().isEmpty() && !(permissions_ && permissions_->isChecked())) return true;
-    Box(this, LoadLangStringQuiet(1348 /* Function not supported */), "Zarvane", BoxButtons::Ok,
-        BoxIcon::Error);
+    Box(this, LoadLangStringQuiet(text::kFunctionNotSupported), "Zarvane", BoxButtons::Ok, BoxIcon::Error);
     return false;
   }
 
@@ -292,10 +292,10 @@ class TargetDialog : public LineDialog {
         flags_ = ShowCopyOptionsMenu(flags_, this, options->mapToGlobal(QPoint(0, options->height())), true);
       });
     }
-    AddButton("OK", 4001, kOk);
+    AddButton("OK", text::kOk, kOk);
     if (question.queue)
-      queue_ = AddButton("id_Background", "F2 " + LoadLangStringQuiet(4005 /* Queue */), kQueue);
-    AddButton("Cancel", 4002, kCancel);
+      queue_ = AddButton("id_Background", "F2 " + LoadLangStringQuiet(text::kQueue), kQueue);
+    AddButton("Cancel", text::kCancel, kCancel);
   }
 
   int flags_;
@@ -361,13 +361,13 @@ int ShowCopyOptionsMenu(int flags, QWidget* window, const QPoint& at, bool noDef
   constexpr struct {
     int text, entry;
   } kEntries[] = {
-      {1530, kModeAsk},             // "Ask user"
-      {1531, kModeOverwrite},       // "Overwrite all"
-      {1532, kModeSkip},            // "Skip all"
-      {1533, kModeOverwriteOlder},  // "Overwrite all older"
-      {1548, kModeRenameCopied},    // "Auto-rename copied"
-      {1549, kModeRenameTarget},    // "Auto-rename target files"
-      {1534, kAlsoProtected},       // "Overwrite/Delete read only/hidden/system"
+      {text::kAskUser, kModeAsk},
+      {text::kOverwriteAll, kModeOverwrite},
+      {text::kSkipAll, kModeSkip},
+      {text::kOverwriteAllOlder, kModeOverwriteOlder},
+      {text::kAutoRenameCopied, kModeRenameCopied},
+      {text::kAutoRenameTarget, kModeRenameTarget},
+      {text::kAlsoOverwriteProtected, kAlsoProtected},
   };
   QMenu menu(window);
   for (auto [text, entry] : kEntries) {

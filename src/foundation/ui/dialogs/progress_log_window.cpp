@@ -9,6 +9,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "foundation/ui/controls/list_control.h"
 #include "foundation/ui/dialogs/progress_window.h"
@@ -19,7 +20,6 @@
 
 namespace {
 
-constexpr int kAbortText = 1209, kCloseText = 1210;
 constexpr int kLook = 40;  // milliseconds
 
 class LogDialog : public Dialog {
@@ -32,7 +32,7 @@ class LogDialog : public Dialog {
         abortable_(options.abortable),
         closesItself_(options.closesItself) {
     MakeList();
-    button_ = AddButton("Button1", kAbortText, kCancel);
+    button_ = AddButton("Button1", text::kAbort, kCancel);
     button_->setDefault(true);
     SetHelp(options.help);
     Translate(this, 0);
@@ -83,7 +83,7 @@ class LogDialog : public Dialog {
   }
 
   void Look() {
-    button_->setText(ToQt(LoadLangString(Aborts() ? kAbortText : kCloseText)));
+    button_->setText(ToQt(LoadLangString(Aborts() ? text::kAbort : text::kClose)));
     const bool finished = progress_->Look().finished;
     ShowLines();
     if (!finished) return;

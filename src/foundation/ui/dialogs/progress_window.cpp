@@ -16,6 +16,7 @@
 #include <thread>
 #include <vector>
 
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "foundation/ui/controls/controls.h"
 #include "foundation/ui/controls/speed_limit_row.h"
@@ -29,7 +30,6 @@
 namespace {
 
 constexpr std::chrono::milliseconds kLook{40}, kUnnoticed{50};
-constexpr int kFrom = 662, kTo = 663, kDownload = 1184, kUpload = 1188;
 constexpr char kProgressMark[] = "ShowsOperation";
 
 ProgressHooks hooks;
@@ -216,12 +216,12 @@ class ProgressDialog : public Dialog, public ProgressView {
     text_->setAlignment(layout_ == ProgressLayout::Wait ? Qt::AlignCenter : Qt::AlignTop);
     from_ = new PathLabel("From");
     to_ = new PathLabel("To");
-    toCaption_ = MakeLabel(NameCaption(kTo));
+    toCaption_ = MakeLabel(NameCaption(text::kToCaption));
     auto* names = new QWidget;
     auto* grid = new QGridLayout(names);
     grid->setContentsMargins(0, 0, 0, 0);
     grid->setColumnStretch(1, 1);
-    grid->addWidget(MakeLabel(NameCaption(kFrom)), 0, 0);
+    grid->addWidget(MakeLabel(NameCaption(text::kFromCaption)), 0, 0);
     grid->addWidget(from_, 0, 1);
     grid->addWidget(toCaption_, 1, 0);
     grid->addWidget(to_, 1, 1);
@@ -244,10 +244,10 @@ class ProgressDialog : public Dialog, public ProgressView {
 
   void AddButtons(bool background) {
     if (background) {
-      auto* button = AddButton("BackgroundBtn", 4004);
+      auto* button = AddButton("BackgroundBtn", text::kBackground);
       connect(button, &QPushButton::clicked, this, [this] { ToBackground(); });
     }
-    cancel_ = AddButton("CancelButton", 4002, kCancel);
+    cancel_ = AddButton("CancelButton", text::kCancel, kCancel);
     // A wait window may open while the user types ahead. So Enter and Space do not press its button: only Esc
     // and a click cancel.
     const bool wait = layout_ == ProgressLayout::Wait;
@@ -311,7 +311,7 @@ class TransferWindow : public QWidget, public ProgressView {
     SetChanged(line_, ToQt(texts.line));
     if (auto title = ToQt(texts.caption); title != windowTitle()) setWindowTitle(title);
     bar_->SetPercent(ShownPercent(state));
-    QString pause = ToQt(LoadLangStringQuiet(state.paused ? 1481 /* Start */ : 1480 /* Pause */));
+    QString pause = ToQt(LoadLangStringQuiet(state.paused ? text::kStart : text::kPause));
     if (pause_->text() != pause) pause_->setText(pause);
     pause_->setEnabled(!state.cancelled);
   }
@@ -354,7 +354,7 @@ int ActionOfRequest(std::string_view& line) {
   bool get = line.starts_with("GET "), put = SameNoCase(line.substr(0, 4), "PUT ");
   if (!get && !put) return 0;
   line = line.substr(0, blank);
-  return get ? kDownload : kUpload;
+  return get ? text::kDownload : text::kUpload;
 }
 
 }  // namespace

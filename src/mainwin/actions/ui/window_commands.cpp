@@ -10,6 +10,7 @@
 #include "foundation/files/launch.h"
 #include "foundation/files/look_up.h"
 #include "foundation/settings.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "foundation/ui/dialogs/file_dialogs.h"
 #include "foundation/ui/dialogs/input_dialogs.h"
@@ -50,10 +51,10 @@ PanelState& Active() {
 
 void AskOwnMask(TZARVANE& window, Side side) {
   TypeQuestion question{.caption = "Zarvane",
-                        .prompt = LoadLangString(1 /* Enter file types */),
+                        .prompt = LoadLangString(text::kEnterFileTypes),
                         .text = Panel(side).ownMask,
-                        .listLabel = LoadLangString(1339 /* Or select predefined type */),
-                        .defineCaption = LoadLangString(1340 /* Define */)};
+                        .listLabel = LoadLangString(text::kPredefinedSelectionTypes),
+                        .defineCaption = LoadLangString(text::kDefine)};
   if (RunComboInputDialog(&window, question) != kOk) return;
   const IoError error = DefineOwnMask(side, question.text);
   RereadPanel(side);
@@ -62,12 +63,11 @@ void AskOwnMask(TZARVANE& window, Side side) {
 
 void SelectByAskedMask(TZARVANE& window, bool select) {
   static std::string lastMask = "*.*";
-  TypeQuestion question{
-      .caption = LoadLangString(select ? 18 /* Expand selection */ : 19 /* Shrink selection */),
-      .prompt = LoadLangString(16 /* Specify file type */),
-      .text = lastMask,
-      .listLabel = LoadLangString(1339 /* Or select predefined type */),
-      .defineCaption = LoadLangString(1340 /* Define */)};
+  TypeQuestion question{.caption = LoadLangString(select ? text::kExpandSelection : text::kShrinkSelection),
+                        .prompt = LoadLangString(text::kSpecifyFileType),
+                        .text = lastMask,
+                        .listLabel = LoadLangString(text::kPredefinedSelectionTypes),
+                        .defineCaption = LoadLangString(text::kDefine)};
   if (RunComboInputDialog(&window, question) == kOk) {
     if (SelectByMask(Active(), question.text, select) > 0)
       lastMask = question.text;
@@ -145,7 +145,7 @@ void EditSettingsFiles() {
 void OpenInterpreter() {
   const IoError error = OpenTerminal(LocalFolderOf(Active()));
   if (error == io::kNotFound)
-    PanelHost().Box({.text = LoadLangString(30450 /* No terminal */), .icon = BoxIcon::Warning});
+    PanelHost().Box({.text = LoadLangString(text::kNoTerminalProgram), .icon = BoxIcon::Warning});
   else
     ShowExecError(PanelHost(), error);
 }

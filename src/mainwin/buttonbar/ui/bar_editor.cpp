@@ -10,6 +10,7 @@
 #include "foundation/files/file_system.h"
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "foundation/ui/controls/sortable_list.h"
 #include "foundation/ui/dialog.h"
@@ -28,12 +29,12 @@
 namespace {
 
 constexpr int kTextBase = 5060, kHelp = 270, kWidth = 112;
-constexpr int kSaveChanged = 138, kMakeMainBar = 141, kOpenTwice = 142;
 
 // Tells the user when it is.
 bool IsOpenAlready(QWidget* dialog, const std::string& file, const std::string& open) {
   if (open.empty() || !SamePath(file, open)) return false;
-  Box(dialog, FormatText(kOpenTwice, ShortPath(file)), "Zarvane", BoxButtons::Ok, BoxIcon::Warning);
+  Box(dialog, FormatText(text::kButtonBarOpenTwice, ShortPath(file)), "Zarvane", BoxButtons::Ok,
+      BoxIcon::Warning);
   return true;
 }
 
@@ -74,8 +75,8 @@ class TBUTTONCHANGEDLG : public ButtonDialog {
 
   void Save() {
     const bool asMain = switched_ && parent_.empty() &&
-                        Box(MainWindow(), LoadLangString(kMakeMainBar), "Zarvane", BoxButtons::YesNo,
-                            BoxIcon::Question) == kYes;
+                        Box(MainWindow(), LoadLangString(text::kMakeMainButtonBar), "Zarvane",
+                            BoxButtons::YesNo, BoxIcon::Question) == kYes;
     const IoError error = WriteChanged(IniFile(file), kButtonBar, saved_, entries_);
     TellIfUnwritten(error, file);
     if (error) return;
@@ -172,7 +173,7 @@ class TBUTTONCHANGEDLG : public ButtonDialog {
   // False: the changes would be lost.
   bool OfferToSave() {
     if (entries_ == saved_) return true;
-    const int answer = Box(this, FormatText(kSaveChanged, ShortPath(file)), "Zarvane",
+    const int answer = Box(this, FormatText(text::kSaveButtonBar, ShortPath(file)), "Zarvane",
                            BoxButtons::YesNoCancel, BoxIcon::Question);
     if (answer == kYes) Save();
     return answer == kNo || entries_ == saved_;

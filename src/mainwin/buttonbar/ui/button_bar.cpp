@@ -13,6 +13,7 @@
 #include "commands/subsystem.h"
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "foundation/ui/keys.h"
 #include "foundation/ui/message_box.h"
@@ -29,7 +30,6 @@
 
 namespace {
 
-constexpr int kDelete = 139, kChange = 140, kDeleteQuestion = 666, kCopy = 1143, kPaste = 1144, kCut = 1145;
 constexpr int kTipsOfBar = 1;    // bit of Settings::tips
 constexpr int kShortDelay = 50;  // milliseconds: from one tooltip to the next
 constexpr int kLine = 1;         // below the bar
@@ -277,22 +277,23 @@ void TButtonBar::ShowMenu(const QPoint& point) {
   const auto text = [](int id) { return ToQt(LoadLangString(id)); };
   if (ButtonAt(point) >= 0) add(WithoutMnemonic(Tooltip(index)), [&] { Run(index, {}); });
   menu.addSeparator();
-  add(text(kChange), [&] { Change(index); });
+  add(text(text::kChangeButton), [&] { Change(index); });
   if (index >= 0) {
-    add(text(kDelete), [&] { Delete(index, true); })->setEnabled(entries_.size() > 1);
+    add(text(text::kDeleteButton), [&] { Delete(index, true); })->setEnabled(entries_.size() > 1);
     if (const std::string folder = FolderOfButton(entries_[index]); !folder.empty())
       add(WithoutMnemonic("cd " + ShortPath(folder)),
           [folder] { OpenPlace(ActivePanel(), {.path = folder}); });
     menu.addSeparator();
-    add(text(kCut), [&] {
+    add(text(text::kCutButton), [&] {
       Copy(index);
       Delete(index, false);
     })->setEnabled(entries_.size() > 1);
-    add(text(kCopy), [&] { Copy(index); });
+    add(text(text::kCopyButton), [&] { Copy(index); });
   }
   if (const auto pasted = ButtonFromText(FromQt(QApplication::clipboard()->text()))) {
     if (index < 0) menu.addSeparator();
-    add(text(kPaste), [&, entry = *pasted] { Insert(layout_.InsertionIndex(point.x(), point.y()), entry); });
+    add(text(text::kPasteButton),
+        [&, entry = *pasted] { Insert(layout_.InsertionIndex(point.x(), point.y()), entry); });
   }
   const QAction* chosen =
       menu.exec(mapToGlobal(QPoint(point.x(), (point.y() / style_.size + 1) * style_.size)));
@@ -311,7 +312,7 @@ void TButtonBar::Copy(int index) const {
 }
 
 void TButtonBar::Delete(int index, bool ask) {
-  const std::string caption = LoadLangString(kDeleteQuestion);
+  const std::string caption = LoadLangString(text::kDeleteAction);
   UserEntries entries = entries_;
   if (ask && Box(window(), caption + " " + Tooltip(index) + "?", caption, BoxButtons::YesNo,
                  BoxIcon::Question) != kYes)

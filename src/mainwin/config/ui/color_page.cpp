@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "foundation/text/number_text.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "foundation/ui/controls/controls.h"
 #include "foundation/ui/controls/list_control.h"
@@ -34,7 +35,7 @@ class ColorBox : public QComboBox {
       addItem({});
       SetItem(item, item == kCustom ? kWhite : kPalette[item]);
     }
-    page.OnLanguage.Add([this] { setItemText(0, ToQt(LoadLangString(5145 /* default */))); });
+    page.OnLanguage.Add([this] { setItemText(0, ToQt(LoadLangString(text::kDefaultColor))); });
     connect(this, &QComboBox::currentIndexChanged, this, [this] { Tell(); });
     More = MoreButton("id_ChooseColor", [this, &page] {
       if (const auto color = ChooseColor(window(), Color())) SetColor(*color);
@@ -88,11 +89,11 @@ constexpr struct {
   const char* key;
   int PanelColors::*color;
 } kPanelColors[] = {
-    {"id_ForeColor", 5146 /* Font color: */, "ForeColor", &PanelColors::fore},
-    {"id_BackColor", 5147 /* Background: */, "BackColor", &PanelColors::back},
-    {"id_MarkColor", 5148 /* Mark color: */, "MarkColor", &PanelColors::mark},
-    {"id_CursorColor", 5149 /* Cursor color: */, "CursorColor", &PanelColors::cursor},
-    {"id_CursorFontColor", 5150 /* Cursor font: */, "CursorText", &PanelColors::cursorText},
+    {"id_ForeColor", text::kFontColorLabel, "ForeColor", &PanelColors::fore},
+    {"id_BackColor", text::kBackgroundLabel, "BackColor", &PanelColors::back},
+    {"id_MarkColor", text::kMarkColorLabel, "MarkColor", &PanelColors::mark},
+    {"id_CursorColor", text::kCursorColorLabel, "CursorColor", &PanelColors::cursor},
+    {"id_CursorFontColor", text::kCursorFontLabel, "CursorText", &PanelColors::cursorText},
 };
 
 // Gives the colours as the controls have them at that moment.
@@ -105,9 +106,9 @@ std::function<PanelColors()> AddPanelColors(Page& page, QBoxLayout* in) {
     page.Bind<int>({[=] { return box->Color(); }, [=](int color) { box->SetColor(color); }},
                    ColorOption({kColors, each.key}));
   }
-  QCheckBox* cursor = page.Check(in, "id_CursorInverted", 5151 /* Use inverted cursor */,
-                                 FlagKey({kColors, "InverseCursor"}, false));
-  QCheckBox* selection = page.Check(in, "id_MarkInverted", 5152 /* Use inverted selection */,
+  QCheckBox* cursor =
+      page.Check(in, "id_CursorInverted", text::kInvertedCursor, FlagKey({kColors, "InverseCursor"}, false));
+  QCheckBox* selection = page.Check(in, "id_MarkInverted", text::kInvertedSelection,
                                     FlagKey({kColors, "InverseSelection"}, false));
   QObject::connect(cursor, &QCheckBox::clicked, selection, [=] { selection->setChecked(false); });
   QObject::connect(selection, &QCheckBox::clicked, cursor, [=] { cursor->setChecked(false); });
@@ -124,10 +125,10 @@ void PaintPreview(QPainter& painter, const QRect& place, const PanelColors& colo
   constexpr struct {
     int text;
     bool selected, cursor;
-  } kRows[] = {{5153 /* Mark */, true, false},
-               {5154 /* Text */, false, false},
-               {5155 /* Cursor */, false, true},
-               {5156 /* Mark+Cursor */, true, true}};
+  } kRows[] = {{text::kExampleMark, true, false},
+               {text::kExampleText, false, false},
+               {text::kExampleCursor, false, true},
+               {text::kExampleMarkAndCursor, true, true}};
   const QPalette list = ListPalette(colors, QApplication::palette(), QApplication::palette());
   painter.fillRect(place, list.base());
   PaintFrame(painter, place, list.mid());
@@ -149,7 +150,7 @@ void AddColorsByType(Page& page, QBoxLayout* in, const std::function<PanelColors
       AbsentAt(true, {kConfiguration, "ColorFilters"}, Member(&Settings::colorFilters));
   QCheckBox* on = CheckBox("id_ColorTypesEnabled", 0);
   page.Bind(ValueOf(on), option);
-  QPushButton* define = Button("Button3", 5157 /* Define colors by file type... */, [=, &page] {
+  QPushButton* define = Button("Button3", text::kDefineColorsByType, [=, &page] {
     if (!ShowColorsByTypeDialog(page.window(), colors())) return;
     on->setChecked(true);
     page.Window.UseColors();
@@ -162,17 +163,17 @@ constexpr struct {
   int text;
   const char *section = nullptr, *key = nullptr;
 } kOthers[] = {
-    {1552 /* Zivuri: */},
-    {1553 /* Text color */, viewer::kSection, "FgColor"},
-    {1554 /* Background color */, viewer::kSection, "BgColor"},
-    {1555 /* Selected text */, viewer::kSection, "FgSelColor"},
-    {1556 /* Selected background */, viewer::kSection, "BgSelColor"},
-    {1557 /* Link color */, viewer::kSection, "LinkColor"},
-    {1558 /* Compare by contents: */},
-    {1559 /* Differences - text mode */, kColors, "CompareText"},
-    {1560 /* ... (selected) */, kColors, "CompareTextSel"},
-    {1561 /* Differences - binary mode */, kColors, "CompareBinary"},
-    {1562 /* ... (selected) */, kColors, "CompareBinarySel"},
+    {text::kViewerColors},
+    {text::kTextColor, viewer::kSection, "FgColor"},
+    {text::kBackgroundColor, viewer::kSection, "BgColor"},
+    {text::kSelectedText, viewer::kSection, "FgSelColor"},
+    {text::kSelectedBackground, viewer::kSection, "BgSelColor"},
+    {text::kLinkColor, viewer::kSection, "LinkColor"},
+    {text::kCompareColors},
+    {text::kTextDifferences, kColors, "CompareText"},
+    {text::kTextDifferencesSelected, kColors, "CompareTextSel"},
+    {text::kBinaryDifferences, kColors, "CompareBinary"},
+    {text::kBinaryDifferencesSelected, kColors, "CompareBinarySel"},
 };
 constexpr int kOtherCount = std::size(kOthers);
 
@@ -200,7 +201,7 @@ void AddOthers(Page& page, QBoxLayout* in) {
 
 void ColorPage(Page& page) {
   page.Renewals = kRenewLists;
-  QBoxLayout* lists = Group(page.Body, 5158 /* File lists */);
+  QBoxLayout* lists = Group(page.Body, text::kFileLists);
   QBoxLayout* both = Line(lists);
   const std::function<PanelColors()> colors = AddPanelColors(page, Column(both));
   auto* preview = MakeControl<PaintPanel>("id_colorexample");
@@ -213,7 +214,7 @@ void ColorPage(Page& page) {
   both->addWidget(preview, 1);
   page.OnTouch.Add([=] { preview->update(); });
   AddColorsByType(page, lists, colors);
-  AddOthers(page, Group(page.Body, 5159 /* Others: */));
+  AddOthers(page, Group(page.Body, text::kOtherColors));
 }
 
 }  // namespace config

@@ -5,6 +5,7 @@
 #include <QKeyEvent>
 #include <QPainter>
 
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "foundation/ui/controls/sortable_list.h"
 #include "foundation/ui/dialog.h"
@@ -20,20 +21,19 @@ namespace config {
 namespace {
 
 constexpr int kTextBase = 6500, kHelp = 640;
-constexpr int kSpecifyType = 16, kPredefinedTypes = 1339, kDefine = 1340;
 
 class TDlgCustomColors : public Dialog {
  public:
   explicit TDlgCustomColors(const PanelColors& colors) : Dialog("", "TDlgCustomColors") {
     SetTag(this, 1);
-    Body()->addWidget(Label(6502 /* File types (sort by drag&drop ... */, list_));
+    Body()->addWidget(Label(text::kColorRules, list_));
     MakeList(colors);
     QBoxLayout* both = Line(Body());
     both->addWidget(list_, 1);
     QBoxLayout* buttons = Column(both);
-    buttons->addWidget(Button("Button1", 6503 /* Add... */, [this] { Edit(Put::Add); }));
-    buttons->addWidget(Button("Button5", 6504 /* Edit... */, [this] { Edit(Put::Replace); }));
-    buttons->addWidget(Button("Button2", 6505 /* Delete */, [this] { Delete(); }));
+    buttons->addWidget(Button("Button1", text::kAddColorRule, [this] { Edit(Put::Add); }));
+    buttons->addWidget(Button("Button5", text::kEditColorRule, [this] { Edit(Put::Replace); }));
+    buttons->addWidget(Button("Button2", text::kDeleteColorRule, [this] { Delete(); }));
     buttons->addStretch();
     AddOkCancel();
     AddHelpButton(kHelp);
@@ -77,11 +77,11 @@ class TDlgCustomColors : public Dialog {
     const int row = list_->ChosenRow();
     if (how == Put::Add ? Rules.size() >= kMostColorRules : row < 0) return QApplication::beep();
     const ColorRule rule = how == Put::Add ? ColorRule{"", -1} : Rules[row];
-    TypeQuestion question{.caption = LoadLangString(kSpecifyType),
-                          .prompt = LoadLangString(kSpecifyType),
+    TypeQuestion question{.caption = LoadLangString(text::kSpecifyFileType),
+                          .prompt = LoadLangString(text::kSpecifyFileType),
                           .text = rule.type,
-                          .listLabel = LoadLangString(kPredefinedTypes),
-                          .defineCaption = LoadLangString(kDefine)};
+                          .listLabel = LoadLangString(text::kPredefinedSelectionTypes),
+                          .defineCaption = LoadLangString(text::kDefine)};
     if (RunComboInputDialog(this, question) != kOk || question.text.empty()) return;
     if (const auto color = ChooseColor(this, rule.color))
       Choose(PutColorRule(Rules, {question.text, *color}, row, how));

@@ -5,6 +5,7 @@
 #include <QShortcut>
 #include <QStackedWidget>
 
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "foundation/ui/access_letters.h"
 #include "foundation/ui/controls/list_control.h"
@@ -19,7 +20,7 @@
 namespace config {
 namespace {
 
-constexpr int kTextBase = 5100, kTitles = 5102, kFolderTabsTitle = 5300, kCopyDeleteTitle = 5320;
+constexpr int kTextBase = 5100;
 
 constexpr struct PageInfo {
   int command;
@@ -28,20 +29,20 @@ constexpr struct PageInfo {
   bool indented;
   int help;
 } kPages[] = {
-    {cm_ConfigLayout, LayoutPage, kTitles, 0, false, 120},
-    {cm_ConfigDisplay, DisplayPage, kTitles, 2, true, 320},
-    {cm_ConfigFont, FontPage, kTitles, 5, true, 180},
-    {cm_ConfigColor, ColorPage, kTitles, 6, true, 190},
-    {cm_ConfigTabstops, TabstopsPage, kTitles, 10, true, 260},
-    {cm_ConfigFolderTabs, FolderTabsPage, kFolderTabsTitle, 0, true, 264},
-    {cm_ConfigLanguage, LanguagePage, kTitles, 3, true, 350},
-    {cm_ConfigOperation, OperationPage, kTitles, 1, false, 300},
-    {cm_ConfigEditView, EditViewPage, kTitles, 4, true, 250},
-    {cm_ConfigCopyDelete, CopyDeletePage, kCopyDeleteTitle, 0, true, 266},
-    {cm_ConfigFTP, FtpPage, kTitles, 11, true, 262},
-    {cm_ConfigPacker, PackerPage, kTitles, 8, false, 170},
-    {cm_ConfigZipPacker, ZipPackerPage, kTitles, 9, true, 290},
-    {cm_ConfigMisc, MiscPage, kTitles, 7, false, 220},
+    {cm_ConfigLayout, LayoutPage, text::kOptionPages, 0, false, 120},
+    {cm_ConfigDisplay, DisplayPage, text::kOptionPages, 2, true, 320},
+    {cm_ConfigFont, FontPage, text::kOptionPages, 5, true, 180},
+    {cm_ConfigColor, ColorPage, text::kOptionPages, 6, true, 190},
+    {cm_ConfigTabstops, TabstopsPage, text::kOptionPages, 10, true, 260},
+    {cm_ConfigFolderTabs, FolderTabsPage, text::kFolderTabs, 0, true, 264},
+    {cm_ConfigLanguage, LanguagePage, text::kOptionPages, 3, true, 350},
+    {cm_ConfigOperation, OperationPage, text::kOptionPages, 1, false, 300},
+    {cm_ConfigEditView, EditViewPage, text::kOptionPages, 4, true, 250},
+    {cm_ConfigCopyDelete, CopyDeletePage, text::kCopyAndDelete, 0, true, 266},
+    {cm_ConfigFTP, FtpPage, text::kOptionPages, 11, true, 262},
+    {cm_ConfigPacker, PackerPage, text::kOptionPages, 8, false, 170},
+    {cm_ConfigZipPacker, ZipPackerPage, text::kOptionPages, 9, true, 290},
+    {cm_ConfigMisc, MiscPage, text::kOptionPages, 7, false, 220},
 };
 constexpr int kPageCount = std::size(kPages);
 
@@ -120,7 +121,7 @@ class TDLGCONFIGALL : public Dialog {
   void MakeButtons() {
     AddHelpButton(kPages[0].help);
     AddOkCancel();
-    apply_ = AddButton("Apply", 5103 /* Apply */);
+    apply_ = AddButton("Apply", text::kApply);
     apply_->setEnabled(false);
     apply_->setAutoDefault(false);
     connect(apply_, &QPushButton::clicked, this, [this] { Apply(); });

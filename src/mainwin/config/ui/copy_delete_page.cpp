@@ -1,3 +1,4 @@
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "foundation/ui/qt_text.h"
 #include "mainwin/config/ui/pages.h"
@@ -5,15 +6,14 @@
 namespace config {
 
 void CopyDeletePage(Page& page) {
-  constexpr int kKilobytes = 1451;
-  QBoxLayout* buffers = Group(page.Body, 5235 /* Buffer sizes */);
+  QBoxLayout* buffers = Group(page.Body, text::kBufferSizes);
   QFormLayout* form = Form(buffers);
   QSpinBox *same = SpinBox("EdSmallSame", 999999), *other = SpinBox("EdSmallOther", 999999);
-  AddRow(form, 5236 /* Source+Target on same disk: */, {same});
-  AddRow(form, 5237 /* Source+Target on different disks: */, {other});
-  buffers->addWidget(Remark(5238 /* Files are copied in pieces of at ... */));
+  AddRow(form, text::kBufferForSameDisk, {same});
+  AddRow(form, text::kBufferForOtherDisks, {other});
+  buffers->addWidget(Remark(text::kBufferHint));
   page.OnLanguage.Add([=] {
-    for (QSpinBox* box : {same, other}) box->setSuffix(" " + ToQt(LoadLangString(kKilobytes)));
+    for (QSpinBox* box : {same, other}) box->setSuffix(" " + ToQt(LoadLangString(text::kKiloLetter)));
   });
   page.Bind<CopySizes>({[=] {
                           return CopySizes{same->value(), other->value()};
@@ -24,10 +24,10 @@ void CopyDeletePage(Page& page) {
                         }},
                        CopySizesOption());
 
-  QBoxLayout* general = Group(page.Body, 5239 /* General Copy+Delete options */);
-  page.Check(general, "ChkCopyStamp", 5240 /* Copy date/time of directories */,
+  QBoxLayout* general = Group(page.Body, text::kGeneralCopyOptions);
+  page.Check(general, "ChkCopyStamp", text::kCopyFolderDates,
              AbsentAt(false, {kConfiguration, "CopyDirTimeStamp"}, Member(&Settings::copyDirTimeStamp)));
-  page.Check(general, "IdConf_trashcan", 5241 /* F8/Del deletes to the trash ... */, TrashOption());
+  page.Check(general, "IdConf_trashcan", text::kDeleteToTrash, TrashOption());
 }
 
 }  // namespace config

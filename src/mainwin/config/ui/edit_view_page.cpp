@@ -1,4 +1,5 @@
 #include "fileops/shell/ui/associate_dialog.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "foundation/ui/dialog.h"
 #include "foundation/ui/qt_text.h"
@@ -8,16 +9,15 @@
 namespace config {
 namespace {
 
-constexpr int kF3 = 5225 /* F3 */, kShiftF3 = 5226 /* Shift+F3 */, kAltF3 = 5227 /* Alt+F3 */;
+constexpr int kF3 = text::kKeyF3, kShiftF3 = text::kKeyShiftF3, kAltF3 = text::kKeyAltF3;
 // The keys of the three viewers, by the one that F3 starts.
 constexpr int kKeys[3][3] = {{kF3, kShiftF3, kAltF3}, {kShiftF3, kF3, kAltF3}, {kAltF3, kShiftF3, kF3}};
 
 void AddViewers(Page& page, QBoxLayout* in) {
   QBoxLayout* both = Line(in);
-  QButtonGroup* viewers =
-      Radios(Column(both), {{"IdConfonefile", 5228 /* Internal Viewer with file under cursor */, 0},
-                            {"IdConfmultiple", 5229 /* Internal Viewer with selected files */, 1},
-                            {"IdConfexternalview", 5230 /* External Viewer: */, 2}});
+  QButtonGroup* viewers = Radios(Column(both), {{"IdConfonefile", text::kViewFileUnderCursor, 0},
+                                                {"IdConfmultiple", text::kViewSelectedFiles, 1},
+                                                {"IdConfexternalview", text::kExternalViewer, 2}});
   page.Bind(ValueOf(viewers), Member(&Settings::viewerType));
   both->addStretch();
   QBoxLayout* keys = Column(both);
@@ -31,18 +31,17 @@ void AddViewers(Page& page, QBoxLayout* in) {
 }  // namespace
 
 void EditViewPage(Page& page) {
-  QBoxLayout* viewing = Group(page.Body, 5231 /* Viewer for F3 */);
+  QBoxLayout* viewing = Group(page.Body, text::kViewerForF3);
   AddViewers(page, viewing);
   QLineEdit* outside = page.Edit("IdConfview", Member(&Settings::viewer));
   Line(Indented(viewing), {outside, MoreButton("id_conf_find1", [=] { BrowseProgram(*outside); })});
-  Line(viewing, {Button("Button2", 5232 /* Configure internal viewer... */,
-                        [&] { viewer::ShowZivuriConfig(page.window()); }),
-                 Button("IdConfAssociateViewer", 5301 /* Associations... */, [&] {
+  Line(viewing, {Button("Button2", text::kConfigureViewer, [&] { viewer::ShowZivuriConfig(page.window()); }),
+                 Button("IdConfAssociateViewer", text::kAssociations, [&] {
                    shell::ShowAssociateDlg(page.window(), {.kind = shell::AssociationKind::Viewers});
                  })});
 
   QLineEdit* editor = page.Edit("IdConfed", EditorOption());
-  AddRow(Form(Group(page.Body, 5233 /* Editor for F4 */)), 5234 /* Editor: */,
+  AddRow(Form(Group(page.Body, text::kEditorForF4)), text::kEditorLabel,
          {editor, MoreButton("id_conf_find2", [=] { BrowseProgram(*editor); })});
 }
 

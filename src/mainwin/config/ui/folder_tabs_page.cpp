@@ -1,5 +1,7 @@
 #include "mainwin/config/ui/pages.h"
 
+#include "foundation/text_ids.h"
+
 namespace config {
 namespace {
 
@@ -8,8 +10,8 @@ Option<bool> TabBit(int bit) {
 }
 
 void AddRows(Page& page, QBoxLayout* in) {
-  QCheckBox* several = CheckBox("ChkTabsMultiLines", 5177 /* Tabs on multiple lines */);
-  QCheckBox* same = CheckBox("ChkTabsSameWidth", 5178 /* All tabs have same width */);
+  QCheckBox* several = CheckBox("ChkTabsMultiLines", text::kTabsOnMultipleLines);
+  QCheckBox* same = CheckBox("ChkTabsSameWidth", text::kTabsOfSameWidth);
   in->addWidget(several);
   in->addWidget(same);
   Exclusive(several, same);
@@ -24,10 +26,10 @@ void AddRows(Page& page, QBoxLayout* in) {
 }
 
 void AddLimit(Page& page, QBoxLayout* in) {
-  QCheckBox* limit = CheckBox("ChkTabsLimitOption", 5179 /* Limit tab title length to: */);
+  QCheckBox* limit = CheckBox("ChkTabsLimitOption", text::kLimitTabTitles);
   page.Bind(ValueOf(limit), TabBit(3));
   QSpinBox* length = page.Number("EdtTabsLimitLength", 999, Member(&Settings::dirTabLimit));
-  Line(in, {limit, length, Label(5180 /* characters */)});
+  Line(in, {limit, length, Label(text::kCharacters)});
   page.EnableWhile({length}, [=] { return limit->isChecked(); });
 }
 
@@ -35,16 +37,16 @@ void AddLimit(Page& page, QBoxLayout* in) {
 
 void FolderTabsPage(Page& page) {
   page.Renewals = kRenewBars;
-  QBoxLayout* all = Group(page.Body, 5181 /* Folder tab headers */);
-  page.Check(all, "ChkTabsAlwaysVisible", 5182 /* Show tab header also when there is ... */, TabBit(0));
+  QBoxLayout* all = Group(page.Body, text::kFolderTabHeaders);
+  page.Check(all, "ChkTabsAlwaysVisible", text::kShowSingleTab, TabBit(0));
   AddRows(page, all);
   AddLimit(page, all);
-  page.Check(all, "ChkTabsConfirmClose", 5183 /* Confirm close all tabs */, TabBit(4));
-  page.Check(all, "ChkTabsCloseDoubleClick", 5184 /* Close tab on double click */, TabBit(5));
-  page.Check(all, "ChkTabsOpenForeground", 5185 /* Ctrl+Up opens new tab in foreground */, TabBit(6));
-  page.Check(all, "ChkTabsOpenNearCurrent", 5186 /* Open new tabs near current tab */, TabBit(7));
-  page.Check(all, "ChkTabsLockedAsterisk", 5187 /* Show locked tabs with an asterisk */, TabBit(8));
-  page.Check(all, "ChkTabsActivateTarget", 5188 /* Activate target panel when clicking ... */, TabBit(9));
+  page.Check(all, "ChkTabsConfirmClose", text::kConfirmCloseAllTabs, TabBit(4));
+  page.Check(all, "ChkTabsCloseDoubleClick", text::kCloseTabOnDoubleClick, TabBit(5));
+  page.Check(all, "ChkTabsOpenForeground", text::kNewTabInForeground, TabBit(6));
+  page.Check(all, "ChkTabsOpenNearCurrent", text::kNewTabNearCurrent, TabBit(7));
+  page.Check(all, "ChkTabsLockedAsterisk", text::kLockedTabsWithAsterisk, TabBit(8));
+  page.Check(all, "ChkTabsActivateTarget", text::kActivatePanelByTab, TabBit(9));
 }
 
 }  // namespace config

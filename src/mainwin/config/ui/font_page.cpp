@@ -1,6 +1,7 @@
 #include <QGuiApplication>
 #include <QPainter>
 
+#include "foundation/text_ids.h"
 #include "foundation/ui/controls/controls.h"
 #include "foundation/ui/dialog.h"
 #include "foundation/ui/dialogs/font_dialog.h"
@@ -60,7 +61,7 @@ void AddFont(Page& page, const char* name, int title, Option<FontChoice> option)
     example->update();
   };
   page.Bind<FontChoice>({[=] { return *choice; }, show}, std::move(option));
-  QPushButton* change = Button(name, 5140 /* Change font: */, [=, &page] {
+  QPushButton* change = Button(name, text::kChangeFont, [=, &page] {
     const auto font = AskForFont(page.window(), choice->Font(), {});
     if (!font) return;
     show(FontChoice::Of(*font));
@@ -90,7 +91,7 @@ void AddIconSize(Page& page) {
   page.Bind<std::string>({[=] { return FromQt(size->currentText()); },
                           [=](const std::string& text) { size->setEditText(ToQt(text)); }},
                          IconSizeOption(section, [=] { return LoadFonts(section).iconSize; }));
-  Line(Group(page.Body, 5141 /* Symbol size */), {size, example});
+  Line(Group(page.Body, text::kSymbolSize), {size, example});
 }
 
 }  // namespace
@@ -101,14 +102,12 @@ void FontPage(Page& page) {
   const Option<FontChoice> list = FontOption(section, "", &WindowFonts::list),
                            window = FontOption(section, "Window", &WindowFonts::window);
   // A window's font that was never saved would follow the lists' one.
-  AddFont(page, "ChangeFont1", 5142 /* File list font */,
-          {list.get, [=](Changes& changes, const FontChoice& font) {
-             window.set(changes, window.get());
-             list.set(changes, font);
-           }});
-  AddFont(page, "ChangeFont2", 5143 /* Main window font */, window);
-  AddFont(page, "ChangeFont3", 5144 /* Dialog box font */,
-          FontOption(section, "Dialog", &WindowFonts::dialog));
+  AddFont(page, "ChangeFont1", text::kFileListFont, {list.get, [=](Changes& changes, const FontChoice& font) {
+                                                       window.set(changes, window.get());
+                                                       list.set(changes, font);
+                                                     }});
+  AddFont(page, "ChangeFont2", text::kMainWindowFont, window);
+  AddFont(page, "ChangeFont3", text::kDialogFont, FontOption(section, "Dialog", &WindowFonts::dialog));
   AddIconSize(page);
 }
 

@@ -1,4 +1,5 @@
 #include "foundation/text/path_text.h"
+#include "foundation/text_ids.h"
 #include "foundation/ui/dialogs/file_dialogs.h"
 #include "foundation/ui/line_text.h"
 #include "foundation/ui/named_controls.h"
@@ -14,7 +15,7 @@ Key General(const char* name) {
 }
 
 void AddLog(Page& page, QBoxLayout* in) {
-  QCheckBox* on = CheckBox("FtpCreateLogFile", 5242 /* Create a log file: */);
+  QCheckBox* on = CheckBox("FtpCreateLogFile", text::kCreateLogFile);
   auto* name = MakeControl<QLineEdit>("FtpLogFileName");
   QPushButton* browse = MoreButton("FtpLogFileButton", [=] {
     std::string path = TypedPath(ExpandPercentVars(LineText(*name)));
@@ -33,15 +34,14 @@ void AddLog(Page& page, QBoxLayout* in) {
 }  // namespace
 
 void FtpPage(Page& page) {
-  constexpr int kModes = 1232, kPanels = 1518, kAutomatic = 0, kLeftPanel = 1, kRightPanel = 2;
-  QBoxLayout* all = Group(page.Body, 5243 /* FTP */);
+  constexpr int kAutomatic = 0, kLeftPanel = 1, kRightPanel = 2;
+  QBoxLayout* all = Group(page.Body, text::kFtp);
   QFormLayout* form = Form(all);
-  AddRow(form, 5244 /* Number of times to retry if FTP ... */,
-         {page.Number("FTP_Retry", 999, NumberKey(General("ConnectRetries"), 10))});
-  AddRow(form, 5245 /* Delay between retries (seconds) */,
+  AddRow(form, text::kFtpRetries, {page.Number("FTP_Retry", 999, NumberKey(General("ConnectRetries"), 10))});
+  AddRow(form, text::kFtpRetryDelay,
          {page.Number("FTP_retry_delay", 999, NumberKey(General("WaitDelay"), 5))});
-  QComboBox* mode = page.List("FtpTransferModeBox", kModes, TransferModeOption());
-  AddRow(form, 5246 /* Default transfer mode: */, {mode});
+  QComboBox* mode = page.List("FtpTransferModeBox", text::kTransferModes, TransferModeOption());
+  AddRow(form, text::kDefaultTransferMode, {mode});
   QObject::connect(mode, &QComboBox::activated, mode, [](int item) {
     if (item == kAutomatic) EditFtpAsciiMasks();
   });
@@ -50,11 +50,11 @@ void FtpPage(Page& page) {
   const auto known = [=] {
     return panel.get() == kLeftPanel || panel.get() == kRightPanel ? panel.get() : 0;
   };
-  AddRow(form, 5247 /* Open new connections: */, {page.List("FtpOpenInBox", kPanels, {known, panel.set})});
+  AddRow(form, text::kOpenNewConnections,
+         {page.List("FtpOpenInBox", text::kPanelsForConnection, {known, panel.set})});
   AddLog(page, all);
-  page.Check(all, "FtpBackGnd", 5248 /* All uploads/downloads in background */,
-             Member(&Settings::ftpInBackground));
-  page.Check(all, "FtpPassiveMode", 5249 /* Use passive mode by default */,
+  page.Check(all, "FtpBackGnd", text::kAllTransfersInBackground, Member(&Settings::ftpInBackground));
+  page.Check(all, "FtpPassiveMode", text::kPassiveModeByDefault,
              FlagKey({"default", "pasvmode", FtpSettings}, false));
 }
 

@@ -1,4 +1,5 @@
 #include "foundation/language_file.h"
+#include "foundation/text_ids.h"
 #include "foundation/ui/controls/list_control.h"
 #include "foundation/ui/dialogs/file_dialogs.h"
 #include "foundation/ui/line_text.h"
@@ -35,13 +36,12 @@ QPushButton* EditButton(Page& page, QLineEdit* menu) {
   auto edited = std::make_shared<bool>();
   page.Bind<bool>({[=] { return *edited; }, [=](bool on) { *edited = on; }},
                   {[] { return false; }, [](Changes& changes, bool) { changes.renewals |= kRenewMenu; }});
-  QPushButton* button = Button("id_main_edit", 5189 /* Edit */, [=, &page] {
+  QPushButton* button = Button("id_main_edit", text::kEditMenuFile, [=, &page] {
     EditFile(MenuScriptPath(LineText(*menu)));
     *edited = true;
     page.Touched();
   });
-  page.Grey(button, 5190 /* The built-in menu is no file. Name a ... */,
-            [=] { return menu->text().isEmpty(); });
+  page.Grey(button, text::kBuiltInMenuIsNoFile, [=] { return menu->text().isEmpty(); });
   return button;
 }
 
@@ -49,7 +49,7 @@ QPushButton* EditButton(Page& page, QLineEdit* menu) {
 
 void LanguagePage(Page& page) {
   auto* list = MakeControl<TextListControl>("id_langlist");
-  page.Body->addWidget(Label(5191 /* Change the language/ Sprache ... */, list));
+  page.Body->addWidget(Label(text::kChangeLanguage, list));
   page.Body->addWidget(list, 1);
   QLineEdit* menu = page.Edit("id_main_name", Renewing(kRenewMenu, Member(&Settings::mainMenu)));
   BindLanguages(page, list, menu);
@@ -57,7 +57,7 @@ void LanguagePage(Page& page) {
     std::string path = menu->text().isEmpty() ? LanguageFolder() : MenuScriptPath(LineText(*menu));
     if (ShowOpenDialog(menu->window(), path, "*.mnu")) SetLineText(*menu, path);
   });
-  AddRow(Form(page.Body), 5192 /* Main menu file: */, {menu, browse, EditButton(page, menu)});
+  AddRow(Form(page.Body), text::kMainMenuFile, {menu, browse, EditButton(page, menu)});
 }
 
 }  // namespace config

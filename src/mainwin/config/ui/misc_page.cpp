@@ -1,3 +1,4 @@
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "foundation/ui/dialog.h"
 #include "foundation/ui/dialogs/file_dialogs.h"
@@ -19,21 +20,20 @@ namespace {
 class Hotkeys : public QObject {
  public:
   Hotkeys(Page& page, QBoxLayout* in) : QObject(&page), page_(page) {
-    constexpr int kDefaultCommand = 1356;
     keys_->setObjectName("HOT_Keys");
     for (const std::string& name : HotkeyNames()) keys_->addItem(ToQt(name));
     keys_->setCurrentIndex(-1);
     FillCommands();
     QFormLayout* form = Form(in);
-    AddRow(form, 5283 /* Hotkey: */, {ctrl_, alt_, shift_, keys_})->setBuddy(keys_);
-    AddRow(form, 5284 /* Command: */, {commands_, assign_});
+    AddRow(form, text::kHotkeyLabel, {ctrl_, alt_, shift_, keys_})->setBuddy(keys_);
+    AddRow(form, text::kHotkeyCommand, {commands_, assign_});
     for (QCheckBox* box : {ctrl_, alt_, shift_}) connect(box, &QCheckBox::toggled, this, &Hotkeys::ShowKey);
     connect(keys_, &QComboBox::currentIndexChanged, this, &Hotkeys::ShowKey);
     connect(commands_, &QComboBox::activated, this, [this] {
       assign_->setEnabled(true);
       page_.Touched();
     });
-    page.OnLanguage.Add([this] { commands_->setItemText(0, ToQt(LoadLangString(kDefaultCommand))); });
+    page.OnLanguage.Add([this] { commands_->setItemText(0, ToQt(LoadLangString(text::kDefaultCommand))); });
     page.Bind<bool>({[this] { return assign_->isEnabled(); }, [this](bool) { ShowKey(); }},
                     {[] { return false; }, [](Changes&, bool) {}});
     page.BeforeSave.Add([this] {
@@ -88,11 +88,11 @@ class Hotkeys : public QObject {
 
   Page& page_;
   const CommandNames names_ = CommandNames::Load();
-  QCheckBox* const ctrl_ = CheckBox("HOT_Control", 5285 /* Control + */);
-  QCheckBox* const alt_ = CheckBox("HOT_Alt", 5286 /* Alt + */);
-  QCheckBox* const shift_ = CheckBox("HOT_Shift", 5287 /* Shift + */);
+  QCheckBox* const ctrl_ = CheckBox("HOT_Control", text::kHotkeyControl);
+  QCheckBox* const alt_ = CheckBox("HOT_Alt", text::kHotkeyAlt);
+  QCheckBox* const shift_ = CheckBox("HOT_Shift", text::kHotkeyShift);
   QComboBox *const keys_ = new QComboBox, *const commands_ = new QComboBox;
-  QPushButton* const assign_ = Button("HOT_OKBTN", 5288 /* Assign */, [this] { Assign(); });
+  QPushButton* const assign_ = Button("HOT_OKBTN", text::kAssignHotkey, [this] { Assign(); });
   int listed_ = 0;
 };
 
@@ -100,7 +100,7 @@ void EditSounds(QWidget* window) {
   constexpr int kFirstEventText = 1500, kHelp = 220;
   constexpr const char* kEvents[] = {kTransferComplete, kConnected,      kCopyComplete,  kDeleteComplete,
                                      kPackComplete,     kUnpackComplete, kSearchComplete};
-  Dialog dialog(LoadLangString(5289 /* Custom sounds */), "TDlgSounds");
+  Dialog dialog(LoadLangString(text::kCustomSounds), "TDlgSounds");
   QFormLayout* form = Form(dialog.Body());
   std::vector<QLineEdit*> files;
   for (int text = kFirstEventText; const char* event : kEvents) {
@@ -122,11 +122,11 @@ void EditSounds(QWidget* window) {
 
 // The setting is below 0 while every operation has its sound.
 void AddSounds(Page& page, QBoxLayout* in) {
-  QCheckBox* onlyLong = CheckBox("SND_onlylong", 5290 /* Only play for long operations: */);
+  QCheckBox* onlyLong = CheckBox("SND_onlylong", text::kOnlyForLongOperations);
   QSpinBox* delay = SpinBox("SND_Delay", 99999);
   delay->setMinimum(1);
-  QBoxLayout* line = Line(in, {onlyLong, delay, Label(5291 /* s */)});
-  line->addWidget(Button("SND_Configure", 5292 /* Configure */, [&] { EditSounds(page.window()); }));
+  QBoxLayout* line = Line(in, {onlyLong, delay, Label(text::kSeconds)});
+  line->addWidget(Button("SND_Configure", text::kConfigureSounds, [&] { EditSounds(page.window()); }));
   page.EnableWhile({delay}, [=] { return onlyLong->isChecked(); });
   QObject::connect(onlyLong, &QCheckBox::clicked, delay, [=] { delay->setFocus(); });
   page.Bind<int>({[=] { return onlyLong->isChecked() ? delay->value() : -delay->value(); },
@@ -140,18 +140,14 @@ void AddSounds(Page& page, QBoxLayout* in) {
 }  // namespace
 
 void MiscPage(Page& page) {
-  QBoxLayout* ask = Group(page.Body, 5293 /* Get confirmation before */);
-  page.Check(ask, "confirm_overwrite", 5294 /* Overwriting files */, Member(&Settings::confirmOverwrite));
-  page.Check(ask, "confirm_readonly", 5295 /* Overwriting/Deleting read-only files */,
-             Member(&Settings::confirmReadOnly));
-  page.Check(ask, "confirm_hidsys", 5296 /* Overwriting/Deleting hidden/system ... */,
-             Member(&Settings::confirmHidSys));
-  page.Check(ask, "confirm_mouse", 5297 /* Drag&Drop (copying files with mouse) */,
-             Member(&Settings::confirmMouse));
-  page.Check(ask, "confirm_dirs", 5298 /* Deleting non-empty directories */,
-             Member(&Settings::confirmDeleteDirs));
-  new Hotkeys(page, Group(page.Body, 5299 /* Redefine hotkeys (Keyboard remapping) */));
-  AddSounds(page, Group(page.Body, 5289 /* Custom sounds */));
+  QBoxLayout* ask = Group(page.Body, text::kConfirmBefore);
+  page.Check(ask, "confirm_overwrite", text::kConfirmOverwriting, Member(&Settings::confirmOverwrite));
+  page.Check(ask, "confirm_readonly", text::kConfirmReadOnly, Member(&Settings::confirmReadOnly));
+  page.Check(ask, "confirm_hidsys", text::kConfirmHidden, Member(&Settings::confirmHidSys));
+  page.Check(ask, "confirm_mouse", text::kConfirmDragging, Member(&Settings::confirmMouse));
+  page.Check(ask, "confirm_dirs", text::kConfirmFullFolders, Member(&Settings::confirmDeleteDirs));
+  new Hotkeys(page, Group(page.Body, text::kRedefineHotkeys));
+  AddSounds(page, Group(page.Body, text::kCustomSounds));
 }
 
 }  // namespace config

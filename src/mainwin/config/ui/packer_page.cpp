@@ -1,6 +1,7 @@
 #include "archives/archive_entry.h"
 #include "archives/packers/plugin_registry.h"
 #include "fileops/shell/ui/associate_dialog.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "foundation/ui/line_text.h"
 #include "foundation/ui/qt_text.h"
@@ -10,7 +11,7 @@
 namespace config {
 namespace {
 
-constexpr int kUseInternalArj = 5250 /* Use internal un-ARJ if possible */;
+constexpr int kUseInternalArj = text::kUseInternalUnArj;
 
 QCheckBox* AddInternal(Page& page, QFormLayout* form, const char* name, int text, const char* key) {
   QCheckBox* box = CheckBox(name, text);
@@ -40,7 +41,7 @@ void ConfigurePlugins(QWidget* window) {
 
 QLineEdit* AddPacker(Page& page, QFormLayout* form, const PackerRow& row, Action chosen) {
   QLineEdit* line = page.Edit(row.name, row.command);
-  QLabel* missing = Label(5251 /* not installed */);
+  QLabel* missing = Label(text::kNotInstalled);
   QSizePolicy keepsItsPlace = missing->sizePolicy();
   keepsItsPlace.setRetainSizeWhenHidden(true);
   missing->setSizePolicy(keepsItsPlace);
@@ -61,24 +62,23 @@ QLineEdit* AddPacker(Page& page, QFormLayout* form, const PackerRow& row, Action
 
 void PackerPage(Page& page) {
   using namespace archives;
-  page.Check(page.Body, "zip_likedirs", 5252 /* Treat archives like directories */,
+  page.Check(page.Body, "zip_likedirs", text::kArchivesLikeFolders,
              Renewing(kRenewLists, Member(&Settings::zipLikeDirectory)));
-  QFormLayout* form = Form(Group(page.Body, 5253 /* Outside packers */));
-  AddPacker(page, form, {"arj_packer", 5254 /* ARJ packer: */, PackerOption("ARJ", "arj.exe", kArj)});
+  QFormLayout* form = Form(Group(page.Body, text::kOutsidePackers));
+  AddPacker(page, form, {"arj_packer", text::kArjPacker, PackerOption("ARJ", "arj.exe", kArj)});
   AddInternal(page, form, "arj_useinternal", kUseInternalArj, "InternalUnarj");
-  AddPacker(page, form, {"lha_packer", 5255 /* LHA packer: */, PackerOption("LHA", "lha.exe", kLha)});
-  AddInternal(page, form, "lzh_useinternal", 5256 /* Use internal un-LZH if possible */, "InternalUnlzh");
-  AddPacker(page, form, {"rar_packer", 5257 /* RAR Packer: */, PackerOption("RAR", "rar.exe", kRar)});
+  AddPacker(page, form, {"lha_packer", text::kLhaPacker, PackerOption("LHA", "lha.exe", kLha)});
+  AddInternal(page, form, "lzh_useinternal", text::kUseInternalUnLzh, "InternalUnlzh");
+  AddPacker(page, form, {"rar_packer", text::kRarPacker, PackerOption("RAR", "rar.exe", kRar)});
   NameAfterArj(page, AddInternal(page, form, "rar_useinternal", 0, "InternalUnrar"), "RAR");
-  AddPacker(page, form, {"uc2_packer", 5258 /* UC2 Packer: */, PackerOption("UC2", "uc.exe", kUc2)});
-  AddPacker(page, form, {"ace_packer", 5259 /* ACE (> v 1.2b): */, PackerOption("ACE", "ace32.exe", kAce)});
+  AddPacker(page, form, {"uc2_packer", text::kUc2Packer, PackerOption("UC2", "uc.exe", kUc2)});
+  AddPacker(page, form, {"ace_packer", text::kAcePacker, PackerOption("ACE", "ace32.exe", kAce)});
   NameAfterArj(page, AddInternal(page, form, "ace_useinternal", 0, "InternalUnace"), "ACE");
-  page.Check(Group(page.Body, 5260 /* TAR */), "tar_linuxcompatible",
-             5261 /* Create TAR archives for Linux ... */, FlagKey({kPacker, "LinuxCompatible"}, true));
-  Line(Group(page.Body, 5302 /* Additional packers */),
-       {Label(5303 /* Packer plugins: */),
-        Button("ConfigurePlugins", 5304 /* Configure packer extension QVXs */,
-               [&] { ConfigurePlugins(page.window()); })});
+  page.Check(Group(page.Body, text::kTar), "tar_linuxcompatible", text::kTarForLinux,
+             FlagKey({kPacker, "LinuxCompatible"}, true));
+  Line(Group(page.Body, text::kAdditionalPackers),
+       {Label(text::kPackerPlugins),
+        Button("ConfigurePlugins", text::kConfigurePackerPlugins, [&] { ConfigurePlugins(page.window()); })});
   // Who has seen this page is not led to it at the first use of an archive. A failure shows in the next
   // write.
   page.BeforeSave.Add([] { (void)MainSettings().Set(kConfiguration, "FirstTimeZIP", "0"); });

@@ -1,4 +1,5 @@
 #include "foundation/mul_div.h"
+#include "foundation/text_ids.h"
 #include "mainwin/config/ui/pages.h"
 #include "mainwin/ui/main_window.h"
 
@@ -10,11 +11,11 @@ constexpr struct {
   int text;
   int ColumnStops::*stop;
 } kStops[] = {
-    {"id_tabExt", 5160 /* Extension: */, &ColumnStops::ext},
-    {"id_tabSize", 5161 /* Size: */, &ColumnStops::sizeEnd},
-    {"id_TabDate", 5162 /* Date/Time: */, &ColumnStops::dateStart},
-    {"id_TabAttr", 5163 /* Attributes: */, &ColumnStops::attrStart},
-    {"id_TabComments", 5164 /* Comments (fixed): */, &ColumnStops::commentStart},
+    {"id_tabExt", text::kExtensionColumn, &ColumnStops::ext},
+    {"id_tabSize", text::kSizeColumn, &ColumnStops::sizeEnd},
+    {"id_TabDate", text::kDateColumn, &ColumnStops::dateStart},
+    {"id_TabAttr", text::kAttributesColumn, &ColumnStops::attrStart},
+    {"id_TabComments", text::kCommentsColumn, &ColumnStops::commentStart},
 };
 
 // The stops for panels side by side at the window's present width, in quarters of a letter.
@@ -50,14 +51,14 @@ Option<Quarters> StopsOption(TZARVANE& window) {
 }
 
 Control<Quarters> AddStops(Page& page, QBoxLayout* in) {
-  QButtonGroup* aligned = Radios(Group(in, 5165 /* Show file extensions */),
-                                 {{"id_confExtAfterName", 5166 /* directly after filename */, false},
-                                  {"id_confExtAligned", 5167 /* aligned (with Tab) */, true}});
-  QBoxLayout* group = Group(in, 5168 /* Tabstops (in quarters of a letter) */);
+  QButtonGroup* aligned =
+      Radios(Group(in, text::kShowExtensions), {{"id_confExtAfterName", text::kExtensionsAfterName, false},
+                                                {"id_confExtAligned", text::kExtensionsAligned, true}});
+  QBoxLayout* group = Group(in, text::kTabstopsInQuarters);
   QFormLayout* form = Form(group);
   std::vector<QSpinBox*> edits;
   for (const auto& each : kStops) AddRow(form, each.text, {edits.emplace_back(SpinBox(each.name, 99999))});
-  QCheckBox* adjust = CheckBox("id_AdjustWidth", 5169 /* Adjust Tabs to window width */);
+  QCheckBox* adjust = CheckBox("id_AdjustWidth", text::kAdjustTabstops);
   group->addWidget(adjust);
   page.EnableWhile({edits.front()}, [=] { return aligned->checkedId() == 1; });
 
@@ -87,7 +88,7 @@ QPushButton* DefaultButton(Page& page, const Control<Quarters>& control) {
   page.OnLeave.Add([=, &window] {
     if (const auto stops = std::exchange(*kept, std::nullopt)) window.ShowStops(*stops);
   });
-  return Button("id_TabDefaults", 5170 /* Default */, [=, &window] {
+  return Button("id_TabDefaults", text::kDefaultTabstops, [=, &window] {
     if (!*kept) *kept = window.Stops();
     Quarters usual = InQuarters(window, {window.Panels[kLeft]->FittingStops()});
     usual.stops.commentStart = control.read().stops.commentStart;
@@ -104,16 +105,15 @@ void TabstopsPage(Page& page) {
   page.Bind(stops, StopsOption(page.Window));
   Line(page.Body, {DefaultButton(page, stops)});
 
-  QBoxLayout* formats = Group(page.Body, 5171 /* Dates and sizes */);
+  QBoxLayout* formats = Group(page.Body, text::kDatesAndSizes);
   QBoxLayout* dates = Line(formats);
-  page.Check(dates, "id_ShowCentury", 5172 /* Show century in date (19xx) */, Member(&Settings::showCentury));
-  page.Check(dates, "id_UseAMPMFormat", 5173 /* Use 12 hour AM/PM format */,
+  page.Check(dates, "id_ShowCentury", text::kShowCentury, Member(&Settings::showCentury));
+  page.Check(dates, "id_UseAMPMFormat", text::kUse12HourFormat,
              AbsentAt(false, {kConfiguration, "ShowAMPM"}, Member(&Settings::showAmPm)));
-  constexpr int kSizeStyles = 5174 /* bytes, kbytes, dynamic (x k/M/G), ... */;
+  constexpr int kSizeStyles = text::kSizeStyles;
   QFormLayout* sizes = Form(formats);
-  AddRow(sizes, 5175 /* Size display: */,
-         {page.List("id_sizeDisplay", kSizeStyles, Member(&Settings::sizeStyle))});
-  AddRow(sizes, 5176 /* In footer: */,
+  AddRow(sizes, text::kSizeDisplay, {page.List("id_sizeDisplay", kSizeStyles, Member(&Settings::sizeStyle))});
+  AddRow(sizes, text::kSizeInFooter,
          {page.List("id_size_footer", kSizeStyles, Member(&Settings::sizeFooter))});
 }
 

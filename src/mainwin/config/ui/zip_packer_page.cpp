@@ -3,6 +3,7 @@
 #include "archives/archive_entry.h"
 #include "foundation/files/look_up.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "foundation/ui/await.h"
 #include "foundation/ui/line_text.h"
@@ -14,8 +15,6 @@
 
 namespace config {
 namespace {
-
-constexpr int kTryAnyway = 401, kMayPatch = 402, kPatched = 403, kPatchFailed = 404, kFileNotFound = 612;
 
 struct Recognised {
   std::string program;  // "": it cannot be read
@@ -38,24 +37,25 @@ int AcceptZipNt(QLineEdit& line, const Recognised& packer) {
     return Box(window, LoadLangString(text), "Zarvane", BoxButtons::YesNo, BoxIcon::Question) == kYes;
   };
   if (packer.program.empty()) {
-    Box(window, LoadLangString(kTryAnyway), LoadLangString(kFileNotFound), BoxButtons::Ok, BoxIcon::Warning);
+    Box(window, LoadLangString(text::kNeedsZipNtForSpaces), LoadLangString(text::kFileNotFound),
+        BoxButtons::Ok, BoxIcon::Warning);
     return 1;
   }
-  if (!packer.build) return ask(kTryAnyway) ? kOtherZipNt : 0;
+  if (!packer.build) return ask(text::kNeedsZipNtForSpaces) ? kOtherZipNt : 0;
   if (!packer.build->patchAt) return packer.build->kind;
-  if (!ask(kMayPatch)) return 0;
+  if (!ask(text::kPatchZipNt)) return 0;
   const bool patched =
       Await(window, [&](Progress&) { return PatchZipNt(packer.program, *packer.build); }) == 0;
   if (const std::string copy = PatchedCopyOf(packer.program); patched)
     SetLineText(line, copy.find(' ') == copy.npos ? copy : AddQuotes(copy));
-  Box(window, LoadLangString(patched ? kPatched : kPatchFailed));
+  Box(window, LoadLangString(patched ? text::kZipNtPatched : text::kPatchFailed));
   return patched ? packer.build->kind : 0;
 }
 
 // Gives the box "Use internal ZIP packer".
 QCheckBox* AddPrograms(Page& page, QFormLayout* form) {
-  QCheckBox* internal = CheckBox("zip_internalpack", 5262 /* Use internal ZIP packer */);
-  QCheckBox* zipNt = CheckBox("zip_zipnt", 5263 /* Use ZIP-NT 2.01 */);
+  QCheckBox* internal = CheckBox("zip_internalpack", text::kUseInternalZip);
+  QCheckBox* zipNt = CheckBox("zip_zipnt", text::kUseZipNt);
   auto kind = std::make_shared<int>();
   const auto show = [=, &page](int value) {
     *kind = value;
@@ -66,7 +66,7 @@ QCheckBox* AddPrograms(Page& page, QFormLayout* form) {
   page.Bind(ValueOf(internal), FlagKey({kPacker, "InternalZip"}, true));
 
   QLineEdit* packer = AddPacker(
-      page, form, {"zip_packer", 5264 /* ZIP packer: */, PackerOption("ZIP", "pkzip.exe", archives::kZip)},
+      page, form, {"zip_packer", text::kZipPacker, PackerOption("ZIP", "pkzip.exe", archives::kZip)},
       [=, &page] {
         QLineEdit& line = *page.findChild<QLineEdit*>("zip_packer");
         const Recognised chosen = Recognise(line);
@@ -74,17 +74,15 @@ QCheckBox* AddPrograms(Page& page, QFormLayout* form) {
       });
   QObject::connect(zipNt, &QCheckBox::clicked, &page,
                    [=](bool on) { show(on ? AcceptZipNt(*packer, Recognise(*packer)) : 0); });
-  page.Grey(zipNt, 5265 /* The program zip has a command line of ... */,
-            [=] { return IsHostZip(LineText(*packer)); });
+  page.Grey(zipNt, text::kZipHasOwnCommandLine, [=] { return IsHostZip(LineText(*packer)); });
   auto* boxes = new QHBoxLayout;
   form->addRow("", boxes);
   boxes->addWidget(internal);
   boxes->addWidget(zipNt);
 
-  AddPacker(
-      page, form,
-      {"zip_extract", 5266 /* ZIP unpacker: */, PackerOption("UnZIP", "pkunzip.exe", archives::kZip, true)});
-  QCheckBox* unzip = CheckBox("zip_useinternal", 5267 /* Always use internal unzipping (if ... */);
+  AddPacker(page, form,
+            {"zip_extract", text::kZipUnpacker, PackerOption("UnZIP", "pkunzip.exe", archives::kZip, true)});
+  QCheckBox* unzip = CheckBox("zip_useinternal", text::kUseInternalUnzip);
   form->addRow("", unzip);
   page.Bind(ValueOf(unzip), FlagKey({kPacker, "InternalUnzip"}, true));
   return internal;
@@ -92,13 +90,13 @@ QCheckBox* AddPrograms(Page& page, QFormLayout* form) {
 
 void AddLevel(Page& page, QBoxLayout* in) {
   constexpr int kOther = 10;
-  QButtonGroup* levels = Radios(in, {{"internalzip_default", 5268 /* normal compression (6) */, 6},
-                                     {"internalzip_max", 5269 /* maximum compression (9) */, 9},
-                                     {"internalzip_min", 5270 /* fastest compression (1) */, 1},
-                                     {"internalzip_other", 5271 /* other: */, kOther}});
+  QButtonGroup* levels = Radios(in, {{"internalzip_default", text::kNormalCompression, 6},
+                                     {"internalzip_max", text::kMaximumCompression, 9},
+                                     {"internalzip_min", text::kFastestCompression, 1},
+                                     {"internalzip_other", text::kOtherCompression, kOther}});
   QSpinBox* level = SpinBox("internalzip_value", 9);
   in->removeWidget(levels->button(kOther));
-  Line(in, {levels->button(kOther), level, Label(5272 /* (0 = none) */)});
+  Line(in, {levels->button(kOther), level, Label(text::kCompressionNoneHint)});
   QObject::connect(levels, &QButtonGroup::idToggled, level, [=](int chosen, bool on) {
     if (on && chosen != kOther) level->setValue(chosen);
   });
@@ -113,8 +111,8 @@ void AddLevel(Page& page, QBoxLayout* in) {
 }
 
 void AddWorkFolder(Page& page, QBoxLayout* in) {
-  QButtonGroup* own = Radios(in, {{"internalzip_settemp", 5273 /* default */, false},
-                                  {"internalzip_otherdir", 5274 /* other: */, true}});
+  QButtonGroup* own = Radios(in, {{"internalzip_settemp", text::kDefaultTempFolder, false},
+                                  {"internalzip_otherdir", text::kOtherTempFolder, true}});
   auto* folder = MakeControl<QLineEdit>("internalzip_tempdir");
   Indented(in)->addWidget(folder);
   QObject::connect(folder, &QLineEdit::textEdited, own, [=] { own->button(true)->setChecked(true); });
@@ -132,7 +130,7 @@ void AddWorkFolder(Page& page, QBoxLayout* in) {
     if (Await(page.window(), [&](Progress&) { return IsDirectory(TypedPath(ExpandPercentVars(typed))); }))
       return;
     QApplication::beep();
-    Box(page.window(), FormatText(5275 /* Invalid path: %s! */, ShortPath(typed)), "Zarvane", BoxButtons::Ok,
+    Box(page.window(), FormatText(text::kInvalidPath, ShortPath(typed)), "Zarvane", BoxButtons::Ok,
         BoxIcon::Warning);
     control.show(option.get());
   });
@@ -141,18 +139,17 @@ void AddWorkFolder(Page& page, QBoxLayout* in) {
 }  // namespace
 
 void ZipPackerPage(Page& page) {
-  QCheckBox* internal = AddPrograms(page, Form(Group(page.Body, 5276 /* ZIP */)));
-  QBoxLayout* level = Group(page.Body, 5277 /* Internal ZIP compression (0-9) */);
+  QCheckBox* internal = AddPrograms(page, Form(Group(page.Body, text::kZip)));
+  QBoxLayout* level = Group(page.Body, text::kZipCompression);
   AddLevel(page, level);
-  QBoxLayout* folder = Group(page.Body, 5278 /* Directory for temporary files ... */);
+  QBoxLayout* folder = Group(page.Body, text::kZipTempFolder);
   AddWorkFolder(page, folder);
-  QBoxLayout* more = Group(page.Body, 5279 /* Additional Settings */);
-  QCheckBox* date = page.Check(more, "zip_setdate", 5280 /* Set ZIP date to newest file date */,
+  QBoxLayout* more = Group(page.Body, text::kAdditionalSettings);
+  QCheckBox* date = page.Check(more, "zip_setdate", text::kZipDateOfNewestFile,
                                FlagKey({kPacker, "ZipSetDateToNewest"}, false));
   QBoxLayout* damaged = Line(more);
-  page.Check(damaged, "zip_openpartial", 5281 /* Open partial ZIP files */, Member(&Settings::openPartial));
-  page.Check(damaged, "zip_keepdamaged", 5282 /* Keep damaged files (bad CRC) */,
-             Member(&Settings::noDelete));
+  page.Check(damaged, "zip_openpartial", text::kOpenPartialZip, Member(&Settings::openPartial));
+  page.Check(damaged, "zip_keepdamaged", text::kKeepDamagedFiles, Member(&Settings::noDelete));
   page.EnableWhile({level->parentWidget(), folder->parentWidget(), date},
                    [=] { return internal->isChecked(); });
 }

@@ -3,7 +3,7 @@
 #include <QCursor>
 #include <QMenu>
 
-#include "fileops/shell/shell_texts.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "foundation/ui/qt_text.h"
 
@@ -37,11 +37,11 @@ std::optional<OperationKind> ShowDropMenu(QWidget* window, bool mayMove) {
   const auto add = [&](int text, std::optional<OperationKind> way) {
     return menu.addAction(ToQt(LoadLangString(text)), [&chosen, way] { chosen = way; });
   };
-  add(shell::text::kCopyHere, OperationKind::Copy);
-  add(shell::text::kMoveHere, OperationKind::Move)->setEnabled(mayMove);
-  add(shell::text::kCreateShortcut, OperationKind::Link);
+  add(text::kMenuCopy, OperationKind::Copy);
+  add(text::kMenuMove, OperationKind::Move)->setEnabled(mayMove);
+  add(text::kMenuCreateShortcut, OperationKind::Link);
   menu.addSeparator();
-  add(shell::text::kCancel, std::nullopt);
+  add(text::kCancel, std::nullopt);
   menu.exec(QCursor::pos());
   return chosen;
 }

@@ -4,10 +4,10 @@
 #include <QGuiApplication>
 #include <QMimeData>
 
-#include "fileops/shell/shell_texts.h"
 #include "fileops/shell/ui/clipboard.h"
 #include "fileops/shell/ui/transfers.h"
 #include "fileops/ui/command_steps.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "foundation/ui/await.h"
 #include "foundation/ui/dialog.h"
@@ -100,8 +100,8 @@ void DropTarget::Run(const Drop& drop) {
   window_.activateWindow();
   if (!drop.carried.url.empty())
     return PostToMainWindow({.id = UM_OPENDROPPEDURL, .a = drop.spot.side, .text = drop.carried.url});
-  if (drop.carried.foreign) return TellWarning(&window_, LoadLangString(shell::text::kNoLocalFiles));
-  if (drop.carried.paths.empty()) return TellWarning(&window_, LoadLangString(shell::text::kListNotReceived));
+  if (drop.carried.foreign) return TellWarning(&window_, LoadLangString(text::kNoLocalFiles));
+  if (drop.carried.paths.empty()) return TellWarning(&window_, LoadLangString(text::kFileListNotReceived));
   const std::optional<OperationKind> way = drop.rightButton ? ShowDropMenu(&window_, drop.mayMove) : drop.way;
   std::optional<DropAction> action = way ? DecideForeignDrop(drop.spot, *way, drop.mayMove) : std::nullopt;
   if (!action) return;

@@ -11,6 +11,7 @@
 
 #include "foundation/files/file_version.h"
 #include "foundation/text/number_text.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "foundation/ui/await.h"
 #include "foundation/ui/dialog.h"
@@ -28,7 +29,6 @@ namespace {
 
 constexpr int kVolumeLabelHelp = 230;
 constexpr int kSystemTexts = 5700, kVersionTexts = 5800, kLabelTexts = 5820;
-constexpr int kAccessDenied = 0, kUptime = 1052, kKilobytes = 1451, kOkText = 4001;
 constexpr int kPageHelp[] = {230, 232, 240};
 
 struct Row {
@@ -50,7 +50,8 @@ QWidget* MakePage(const std::vector<Row>& rows, int& tag) {
 }
 
 std::string Kilobytes(std::uint64_t bytes) {
-  return bytes ? Int64ToStrSep(static_cast<std::int64_t>(bytes / 1024)) + " " + LoadLangString(kKilobytes)
+  return bytes ? Int64ToStrSep(static_cast<std::int64_t>(bytes / 1024)) + " " +
+                     LoadLangString(text::kKiloLetter)
                : "";
 }
 
@@ -82,13 +83,13 @@ std::vector<Row> Software(const SystemInfo& info) {
           {"info_winversion", "Kernel:", info.kernel},
           {"info_swapfile", "Swap space:", Kilobytes(info.swap)},
           {"info_freemem", "Free memory:", Kilobytes(info.freeMemory) + share},
-          {"info_wintime", "Running since:", FormatText(kUptime, up / 3600, up / 60 % 60, up % 60)},
+          {"info_wintime", "Running since:", FormatText(text::kUptime, up / 3600, up / 60 % 60, up % 60)},
           {"info_tempdir", "Temporary files:", HostPath(KnownDir(Known::Temporary))}};
 }
 
 std::vector<Row> Network(const SystemInfo& info) {
   std::vector<std::string> providers = GetNetworkProviderNames();
-  providers.resize(2, LoadLangString(669 /* absent */));
+  providers.resize(2, LoadLangString(text::kAbsent));
   return {{"id_NetType", "Primary network:", providers[0]},
           {"id_NetType2", "Secondary network:", providers[1]},
           {"id_Netusername", "User name:", info.user},
@@ -138,7 +139,7 @@ void ShowSystemInfo(QWidget* window) {
   pages->addTab(MakePage(Software(info), tag), "Software");
   pages->addTab(MakePage(Network(info), tag), "Network");
   dialog.Body()->addWidget(pages);
-  dialog.AddButton("Ok", kOkText, kOk);
+  dialog.AddButton("Ok", text::kOk, kOk);
   dialog.AddHelpButton(kPageHelp[0]);
   dialog.SetWidth(68);
   QObject::connect(pages, &QTabWidget::currentChanged, &dialog,
@@ -163,7 +164,7 @@ bool VolumeLabelDialog(QWidget* window, const std::string& folder) {
   if (ShowFormModal(dialog, window) != kOk) return false;
   const std::string label = dialog.Label();
   if (label != volume->label && Await(window, [&](Progress&) { return SetVolumeLabel(*volume, label); }) != 0)
-    Box(window, FormatText(kAccessDenied, label), "Zarvane", BoxButtons::Ok, BoxIcon::Warning);
+    Box(window, FormatText(text::kAccessDeniedOnFile, label), "Zarvane", BoxButtons::Ok, BoxIcon::Warning);
   return true;
 }
 
@@ -186,7 +187,7 @@ void ShowVersionInfo(QWidget* window, const std::string& file) {
       tag);
   page->layout()->setContentsMargins(0, 0, 0, 0);
   dialog.Body()->addWidget(page);
-  dialog.AddButton("Ok", kOkText, kOk);
+  dialog.AddButton("Ok", text::kOk, kOk);
   dialog.SetWidth(68);
   Translate(&dialog, kVersionTexts);
   ShowFormModal(dialog, window);

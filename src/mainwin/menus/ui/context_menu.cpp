@@ -5,6 +5,7 @@
 #include "commands/command_ids.h"
 #include "fileops/shell/ui/shell_menu.h"
 #include "foundation/settings.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "foundation/ui/qt_text.h"
 #include "mainwin/menus/ui/main_menu.h"
@@ -18,7 +19,6 @@
 
 namespace {
 
-constexpr int kFiles = 1088;
 constexpr std::size_t kLongestTitle = 32;
 
 struct Item {
@@ -53,18 +53,18 @@ bool Always(const PanelState&, bool) {
 }
 
 constexpr Item kItems[] = {
-    {1089, cm_View, IsFile},
-    {1090, cm_Edit, IsFile},
-    {1096, cm_Print, MayPrint},
+    {text::kMenuView, cm_View, IsFile},
+    {text::kMenuEdit, cm_Edit, IsFile},
+    {text::kMenuPrint, cm_Print, MayPrint},
     {0, 0, IsFile},
-    {1091, cm_Copy, Always},
-    {1092, cm_Rename, MayRename},
-    {1093, cm_Move, IsLocal},
-    {1097, cm_CreateShortcut, IsOnDisk},
-    {1094, cm_Delete, Always},
-    {1098, cm_AddToDownloadList, MayWaitInList},
+    {text::kMenuCopy, cm_Copy, Always},
+    {text::kMenuRename, cm_Rename, MayRename},
+    {text::kMenuMove, cm_Move, IsLocal},
+    {text::kMenuCreateShortcut, cm_CreateShortcut, IsOnDisk},
+    {text::kMenuDelete, cm_Delete, Always},
+    {text::kMenuAddToDownloadList, cm_AddToDownloadList, MayWaitInList},
     {0, 0, Always},
-    {1095, cm_SizeOrProperties, Always},
+    {text::kMenuProperties, cm_SizeOrProperties, Always},
 };
 
 std::string TitleOf(const tfileitem& item) {
@@ -86,7 +86,7 @@ void ShowEntryMenu(TZARVANE& window, const QPoint& at) {
   const bool alone =
       panel.SelectedCount() == 0 || (panel.SelectedCount() == 1 && panel.Has(panel.rows.Cursor()));
   QMenu menu(&window);
-  const std::string title = alone ? TitleOf(*item) : FormatText(kFiles, panel.SelectedCount());
+  const std::string title = alone ? TitleOf(*item) : FormatText(text::kFileCount, panel.SelectedCount());
   QAction* first = AddCommand(menu, FromQt(WithoutMnemonic(title)), cm_Open);
   first->setEnabled(alone);
   menu.setDefaultAction(first);

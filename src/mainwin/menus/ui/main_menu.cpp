@@ -3,6 +3,7 @@
 #include <QApplication>
 
 #include "commands/commands.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "foundation/ui/keys.h"
 #include "foundation/ui/qt_text.h"
@@ -67,8 +68,8 @@ void MainMenu::SetStartMenu(UserMenu menu, bool allowed) {
   if (!allowed) return;
   Fill(*start_, startMenu_.items);
   if (!startMenu_.items.empty()) start_->addSeparator();
-  AddCommand(*start_, LoadLangString(128 /* Change Start Menu */), cm_ChangeStartMenu);
-  AddCommand(*start_, LoadLangString(137 /* Change Main Menu */), cm_ChangeMainMenu);
+  AddCommand(*start_, LoadLangString(text::kChangeStartMenu), cm_ChangeStartMenu);
+  AddCommand(*start_, LoadLangString(text::kChangeMainMenu), cm_ChangeMainMenu);
 }
 
 void MainMenu::RunStartEntry(int entry, const Modifiers& held) const {

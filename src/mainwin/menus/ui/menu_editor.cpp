@@ -7,6 +7,7 @@
 #include <QPushButton>
 
 #include "foundation/settings.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "foundation/ui/controls/sortable_list.h"
 #include "foundation/ui/desktop.h"
@@ -24,7 +25,6 @@
 namespace {
 
 constexpr int kTextBase = 5780, kStartMenuHelp = 110, kHotlistHelp = 550;
-constexpr int kNewTitle = 131, kNone = 667, kChangeDirMenu = 1149, kDirMenuLabel = 1150, kTargetPath = 1152;
 constexpr char kPosition[] = "MenuChange";
 constexpr char kHints[] =
     "?  as the first parameter asks for them\n"
@@ -46,9 +46,9 @@ class TUSERMENUCHANGE : public Dialog {
     setWindowFlag(Qt::WindowMaximizeButtonHint);
     Translate(this, kTextBase);
     if (hotlist) {
-      setWindowTitle(ToQt(LoadLangString(kChangeDirMenu)));
-      above->setText(ToQt(LoadLangString(kDirMenuLabel)));
-      pathLabel->setText(ToQt(LoadLangString(kTargetPath)));
+      setWindowTitle(ToQt(LoadLangString(text::kChangeFolderMenu)));
+      above->setText(ToQt(LoadLangString(text::kFolderMenu)));
+      pathLabel->setText(ToQt(LoadLangString(text::kTargetPath)));
     }
     list_->List().SetRowHeight(list_->fontMetrics().height() + 4);
     Choose(0);
@@ -110,7 +110,7 @@ class TUSERMENUCHANGE : public Dialog {
     parameters_->setObjectName("id_params");
     path_->setObjectName("id_userpath");
     key_->setObjectName("id_ShortCutCombo");
-    key_->addItem(ToQt(LoadLangString(kNone)));
+    key_->addItem(ToQt(LoadLangString(text::kNone)));
     for (int key = 1; key <= kEntryKeys; ++key) key_->addItem(ToQt(EntryKeyText(key)));
 
     connect(browse, &QPushButton::clicked, this, [this] { command_->Browse(); });
@@ -164,8 +164,9 @@ class TUSERMENUCHANGE : public Dialog {
 
   // "": the user gave up.
   std::string AskTitle(std::string title) {
-    TextQuestion question{
-        .caption = "Zarvane", .prompt = LoadLangString(kNewTitle), .text = std::move(title)};
+    TextQuestion question{.caption = "Zarvane",
+                          .prompt = LoadLangString(text::kNewTitleForMenuEntry),
+                          .text = std::move(title)};
     return InputDialog(this, question) == kOk ? question.text : std::string();
   }
 

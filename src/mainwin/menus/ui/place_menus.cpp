@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "foundation/settings.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "foundation/ui/dialogs/input_dialogs.h"
 #include "foundation/ui/keys.h"
@@ -91,9 +92,9 @@ void AddPlace(TZARVANE& window, const Location& place) {
   if (ReadEntries(MainSettings(), kHotlist).size() >= kMostMenuEntries)
     return PanelHost().Beep(BeepKind::Error);
   ChecksQuestion question{.caption = "Zarvane",
-                          .info = LoadLangString(131 /* New title for menu entry */),
+                          .info = LoadLangString(text::kNewTitleForMenuEntry),
                           .line = ProposedTitle(place),
-                          .checks = {{LoadLangString(1536 /* Also save the target dir */)}}};
+                          .checks = {{LoadLangString(text::kAlsoSaveTargetFolder)}}};
   if (EditChecksDialog(&window, question) != kOk) return;
   const UserEntry entry{
       .title = WithoutLeadingDashes(*question.line),
@@ -125,12 +126,12 @@ void ShowHotlistMenu(TZARVANE& window, MenuPlace where) {
   const UserMenu hotlist = MakeUserMenu(entries, CommandNames::Load());
   Fill(menu, hotlist.items, marked ? marked : kAdd);
   if (!hotlist.items.empty()) menu.addSeparator();
-  QAction* toggle = menu.addAction(
-      ToQt(LoadLangString(marked ? 1147 /* Remove current dir */ : 1146 /* Add current dir */)));
+  QAction* toggle =
+      menu.addAction(ToQt(LoadLangString(marked ? text::kRemoveCurrentFolder : text::kAddCurrentFolder)));
   toggle->setData(marked ? kRemove : kAdd);
   toggle->setEnabled(place.Kind() != PlaceKind::None);
   if (!(CurrentSettings()->restrictInterface & kNoHotlistEditing))
-    menu.addAction(ToQt(LoadLangString(1148 /* Configure */)))->setData(kConfigure);
+    menu.addAction(ToQt(LoadLangString(text::kConfigure)))->setData(kConfigure);
   const QAction* chosen = menu.exec(PointFor(window, side, where));
   if (!chosen) return;
   const int entry = chosen->data().toInt();

@@ -5,6 +5,7 @@
 #include <QTimer>
 
 #include "commands/commands.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "foundation/ui/keys.h"
 #include "foundation/ui/qt_rect.h"
@@ -13,7 +14,7 @@
 
 namespace {
 
-constexpr int kFirstText = 1072 /* F3 View */, kCommandLineRows = 5;
+constexpr int kFirstText = text::kF3View, kCommandLineRows = 5;
 constexpr struct {
   const char* name;
   int command;

@@ -6,6 +6,7 @@
 
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "foundation/ui/dialog.h"
 #include "foundation/ui/qt_text.h"
@@ -13,7 +14,6 @@
 
 namespace {
 
-enum Text { kTransferMode = 1155, kDisconnect = 1157, kModes = 1232 };
 constexpr std::string_view kModeLetters = "XIA";  // in the order of the box
 
 }  // namespace
@@ -62,9 +62,9 @@ ConnectionBar::~ConnectionBar() {
 }
 
 void ConnectionBar::SetCaptions() {
-  modeLabel_->setText(ToQt(LoadLangString(kTransferMode)));
-  disconnect_->setText(ToQt(LoadLangString(kDisconnect)));
-  const std::string modes = LoadLangString(kModes);
+  modeLabel_->setText(ToQt(LoadLangString(text::kTransferMode)));
+  disconnect_->setText(ToQt(LoadLangString(text::kDisconnect)));
+  const std::string modes = LoadLangString(text::kTransferModes);
   mode_->clear();
   for (const std::string_view mode : Split(modes, '\n')) mode_->addItem(ToQt(mode));
   mode_->setCurrentIndex(static_cast<int>(kModeLetters.find(CurrentSettings()->transferMode)));

@@ -3,6 +3,7 @@
 #include <QMenu>
 
 #include "foundation/settings.h"
+#include "foundation/text_ids.h"
 #include "foundation/ui/qt_text.h"
 #include "mainwin/actions/panel_commands.h"
 #include "mainwin/connection_log.h"
@@ -23,7 +24,7 @@ void ViewText(const char* name, std::string_view text) {
   WorkFolder folder = WorkFolder::Create();
   const std::string path = folder.Path() + "\\" + name;
   if (folder.Path().empty() || ReplaceContents(path, text, 0600))
-    return remote::Warn(PanelHost(), remote::text::kNoWindow, "Zarvane");
+    return remote::Warn(PanelHost(), text::kNoWindow, "Zarvane");
   viewer::OpenZivuri({path}, std::move(folder));
 }
 
@@ -57,7 +58,7 @@ void TakeLogLines(const Message& message) {
 
 void EditFtpAsciiMasks() {
   TextQuestion question{.caption = remote::kFtpCaption,
-                        .prompt = LoadLangString(remote::text::kTextMasks),
+                        .prompt = LoadLangString(text::kMasksForTextMode),
                         .text = CurrentSettings()->ascii};
   if (PanelHost().AskText(question) == kOk)
     TellIfUnsaved(ChangeSettings([&](Settings& settings) { settings.ascii = question.text; }));
@@ -88,7 +89,7 @@ bool ShowFtpDrivePopup(TZARVANE& window, char drive, const QPoint& at) {
   QAction* show = menu.addAction(WithoutMnemonic(connection->Title()));
   menu.setDefaultAction(show);
   menu.addSeparator();
-  const QAction* disconnect = menu.addAction(ToQt(LoadLangString(remote::text::kDisconnect)));
+  const QAction* disconnect = menu.addAction(ToQt(LoadLangString(text::kDisconnect)));
   const QAction* chosen = menu.exec(at);
   if (chosen == disconnect) remote::CloseFtpConnection(connection);
   return chosen == show;

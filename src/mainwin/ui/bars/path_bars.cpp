@@ -7,6 +7,7 @@
 #include "commands/commands.h"
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "foundation/ui/qt_text.h"
 #include "mainwin/actions/typed_command.h"
@@ -23,7 +24,6 @@
 namespace {
 
 constexpr int kSlowClick = 600, kHeldButton = 500, kAfterActivation = 300;  // milliseconds
-constexpr int kHistoryHint = 1537, kHotlistHint = 1538;
 
 // Ctrl with an arrow goes from one part of the path to the next.
 bool MoveInPath(InEdit& editor, const QKeyEvent& event) {
@@ -86,8 +86,8 @@ void PathBars::ShowButtons(bool on) {
 
 void PathBars::SetCaptions() {
   for (const Bar& bar : bars_) {
-    bar.hotlist->setToolTip(ToQt(LoadLangString(kHotlistHint)));
-    bar.history->setToolTip(ToQt(LoadLangString(kHistoryHint)));
+    bar.hotlist->setToolTip(ToQt(LoadLangString(text::kHotlistTip)));
+    bar.history->setToolTip(ToQt(LoadLangString(text::kHistoryTip)));
   }
 }
 

@@ -5,6 +5,7 @@
 
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "mainwin/connection_log.h"
 #include "mainwin/viewing/covered_panel.h"
@@ -74,13 +75,12 @@ Subsystem Viewing(QuickView& quickView) {
 }
 
 void DumpConnectionLog() {
-  constexpr int kWriteError = 625;
   std::string text;
   for (const std::string& line : TheConnectionLog().Lines()) text += line + "\r\n";
   WorkFolder folder = WorkFolder::Create();
   const std::string path = AddBackslash(folder.Path()) + "qvftplog.txt";
   if (folder.Path().empty() || ReplaceContents(path, text, 0600))
-    PanelHost().Box({.text = LoadLangString(kWriteError), .icon = BoxIcon::Warning});
+    PanelHost().Box({.text = LoadLangString(text::kWriteError), .icon = BoxIcon::Warning});
   else
     viewer::OpenZivuri({path}, std::move(folder));
 }

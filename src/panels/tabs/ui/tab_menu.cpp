@@ -5,6 +5,7 @@
 #include "foundation/files/file_system.h"
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "foundation/ui/dialogs/file_dialogs.h"
 #include "foundation/ui/dialogs/input_dialogs.h"
@@ -20,26 +21,25 @@ namespace {
 // The items, by the numbers of their texts.
 enum Item {
   kSeparator = 0,
-  kDuplicate = 1539,
-  kClose = 1540,
-  kCloseAll = 1541,
-  kCopyToOtherPanel = 1542,
-  kRenameOrLock = 1543,
-  kLock = 1544,
-  kSave = 1545,
-  kLoadAndKeep = 1546,
-  kLoadAndReplace = 1547,
-  kSaveBothSides = 1568,
+  kDuplicate = text::kDuplicateTab,
+  kClose = text::kCloseTab,
+  kCloseAll = text::kCloseAllTabs,
+  kCopyToOtherPanel = text::kCopyTabToOtherPanel,
+  kRenameOrLock = text::kRenameOrLockTab,
+  kLock = text::kLockTab,
+  kSave = text::kSaveTabs,
+  kLoadAndKeep = text::kLoadTabsKeepCurrent,
+  kLoadAndReplace = text::kLoadTabsReplaceAll,
+  kSaveBothSides = text::kSaveTabsOfBothSides,
 };
 constexpr Item kItems[] = {kDuplicate, kRenameOrLock, kLock,          kSeparator,   kCopyToOtherPanel,
                            kSeparator, kSave,         kSaveBothSides, kLoadAndKeep, kLoadAndReplace,
                            kSeparator, kClose,        kCloseAll};
-constexpr int kRename = 1308, kNewName = 1182;
 
 void AskForName(QWidget* window, Side side, int index) {
   const DirTab& tab = Tabs(side).tabs[index];
-  ChecksQuestion question{.caption = RemoveAmpersand(LoadLangString(kRename)),
-                          .info = LoadLangString(kNewName),
+  ChecksQuestion question{.caption = RemoveAmpersand(LoadLangString(text::kRename)),
+                          .info = LoadLangString(text::kNewName),
                           .line = tab.Caption(),
                           .checks = {{LoadLangString(kLock), tab.locked}}};
   if (EditChecksDialog(window, question) == kOk)

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "commands/command_ids.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "foundation/ui/dialogs/progress_log_window.h"
 #include "foundation/ui/gui_host.h"
@@ -20,19 +21,17 @@ namespace remote::cable {
 namespace {
 
 constexpr int kHelpTopic = 630;
-constexpr int kWhichRoleText = 1379, kRoleButtons = 1380, kWhichPortText = 1381, kCaptionText = 1382,
-              kCancelText = 4002;
 enum Role { kClient, kServer, kTest, kRoles };
 
 void WarnOfDriver(OperationHost& host, const std::string& reason) {
-  const std::string text = LoadLangString(kNoDriverText);
+  const std::string text = LoadLangString(text::kNoPortDriver);
   host.Box({.text = reason.starts_with(text) ? reason : text + "\n" + reason, .icon = BoxIcon::Warning});
 }
 
 // The number of the button, from 0; nothing for the one behind `choices`, which is Cancel.
 std::optional<std::size_t> Choose(int text, std::string buttons, std::size_t choices) {
   const std::unique_ptr<Dialog> dialog(
-      MakeExtMsgBox({LoadLangString(text), LoadLangString(kCaptionText), std::move(buttons)}));
+      MakeExtMsgBox({LoadLangString(text), LoadLangString(text::kPort), std::move(buttons)}));
   dialog->SetHelp(kHelpTopic);
   const int chosen = ShowFormModal(*dialog, MainWindow()) - kFirstAnswer;
   return chosen >= 0 && chosen < static_cast<int>(choices) ? std::optional<std::size_t>(chosen)
@@ -43,7 +42,7 @@ std::optional<std::size_t> ChoosePort(const std::vector<std::string>& names) {
   if (names.size() == 1) return 0;
   std::string buttons;
   for (const std::string& name : names) buttons += name + ";";
-  return Choose(kWhichPortText, buttons + LoadLangString(kCancelText), names.size());
+  return Choose(text::kSelectCablePort, buttons + LoadLangString(text::kCancel), names.size());
 }
 
 // Server or test, from the opening of the port to the cancel in its window.
@@ -93,7 +92,8 @@ void ParallelPortConnectCommand(Side side) {
   if (ClientIsOpen()) return PanelHost().Beep(BeepKind::Error);
   const LptPorts ports = ListLptPorts();
   if (ports.names.empty()) return WarnOfDriver(PanelHost(), ports.reason);
-  const std::optional<std::size_t> role = Choose(kWhichRoleText, LoadLangString(kRoleButtons), kRoles);
+  const std::optional<std::size_t> role =
+      Choose(text::kCableClientOrServer, LoadLangString(text::kCableRoleButtons), kRoles);
   const std::optional<std::size_t> port = role ? ChoosePort(ports.names) : std::nullopt;
   if (!port) return;
   if (*role != kClient) return StartBehindWindow(ports.names[*port], static_cast<Role>(*role));

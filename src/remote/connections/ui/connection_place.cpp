@@ -1,6 +1,7 @@
 #include "remote/connections/ui/connection_place.h"
 
 #include "foundation/text/path_text.h"
+#include "foundation/text_ids.h"
 #include "panels/refresh.h"
 #include "platform/paths.h"
 #include "remote/connections/addresses.h"
@@ -26,11 +27,12 @@ struct WayBack {
     EntryEnd end = EntryEnd::Failed;
     host.Beep(BeepKind::Question);
     if (FindSlot()) {
-      const std::string question = FormatText(text::kUploadBack, DisplayName(name), DisplayName(origin));
+      const std::string question =
+          FormatText(text::kUploadChangedFile, DisplayName(name), DisplayName(origin));
       end = AskYesNo(host, question, "Zarvane") == kYes ? Upload(path) : EntryEnd::Skipped;
     }
     if (end == EntryEnd::Done) return true;
-    const int keep = end == EntryEnd::Skipped ? text::kKeepDeclined : text::kKeepChanged;
+    const int keep = end == EntryEnd::Skipped ? text::kKeepChangedCopy : text::kKeepChangedFile;
     return AskYesNo(host, FormatText(keep, DisplayName(path)), "Zarvane") == kNo;
   }
 
@@ -130,7 +132,7 @@ class ConnectionPlace : public PlaceProvider {
     if (!host) return {.supported = false};
     const ConnectionPtr connection = ConnectionOf(place);
     if (connection && connection->Busy()) {
-      Warn(*host, text::kBusy);
+      Warn(*host, text::kCommandInProgress);
       return {};
     }
     const ConnectionUse ftp(connection, progress, *host);

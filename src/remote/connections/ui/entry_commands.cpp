@@ -5,6 +5,7 @@
 #include "commands/command_ids.h"
 #include "fileops/ui/command_steps.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text_ids.h"
 #include "foundation/ui/dialog.h"
 #include "panels/load.h"
 #include "panels/refresh.h"
@@ -59,8 +60,8 @@ std::optional<Chosen> Choose(Side side) {
 }
 
 std::string DeleteQuestion(const std::vector<FileData>& entries) {
-  if (entries.size() > 1) return FormatText(file_text::kReallyDeleteSeveral, entries.size());
-  return FormatText(entries[0].IsDir() ? file_text::kReallyDeleteFolder : file_text::kReallyDeleteFile,
+  if (entries.size() > 1) return FormatText(text::kReallyDeleteSeveral, entries.size());
+  return FormatText(entries[0].IsDir() ? text::kReallyDeleteFolder : text::kReallyDeleteFile,
                     DisplayName(entries[0].Name));
 }
 
@@ -98,7 +99,7 @@ void FtpSendCommand(Side side, const std::string& line) {
   RunWithLog(connection, text::kSendCommand, LogWindow::StaysOpen, [&](TProtoFtp& ftp) {
     const bool secondHalf = BeginsWithOneOf(line, {"RNTO ", "PASS ", "ACCT "});  // nothing may come between
     if (!ftp.ReadyCheck()) return;
-    if (!secondHalf && !ftp.BeInDirectory(folder)) return Warn(PanelHost(), text::kFolderNotFound);
+    if (!secondHalf && !ftp.BeInDirectory(folder)) return Warn(PanelHost(), text::kTargetFolderNotFound);
     ftp.SendCommand(line);
     MarkStale(ftp.Settings(), folder);
   });
@@ -116,7 +117,7 @@ void AskAndSendPassword(Side side) {
 
 void AskAndDelete(Side side, const std::string& name) {
   PanelHost().Beep(BeepKind::Question);
-  if (AskYesNo(PanelHost(), FormatText(file_text::kReallyDeleteFile, DisplayName(name))) == kYes)
+  if (AskYesNo(PanelHost(), FormatText(text::kReallyDeleteFile, DisplayName(name))) == kYes)
     FtpSendCommand(side, "DELE " + name);
 }
 
@@ -136,12 +137,12 @@ void ChangeFolder(Side side, const std::string& typed) {
 }  // namespace
 
 void FtpMakeDirectoryCommand(Side side) {
-  TextQuestion question{.caption = kFtpCaption, .prompt = LoadLangString(file_text::kNewFolder)};
+  TextQuestion question{.caption = kFtpCaption, .prompt = LoadLangString(text::kNewFolder)};
   if (!FreeConnectionOf(side) || PanelHost().AskText(question) != kOk || question.text.empty()) return;
   ChangeAndShow(side, question.text, [&](RemoteFolder& folder) {
     const EntryEnd end = folder.MakeFolder(question.text);
     if (end == EntryEnd::Failed)
-      Warn(PanelHost(), FormatText(file_text::kFolderNotCreated, DisplayName(question.text)));
+      Warn(PanelHost(), FormatText(text::kFolderNotCreated, DisplayName(question.text)));
     return end;
   });
 }
@@ -171,14 +172,14 @@ void FtpRenameCommand(Side side) {
   if (!chosen) return;
   const bool several = chosen->taken.entries.size() > 1;
   TextQuestion question{.caption = kFtpCaption,
-                        .prompt = LoadLangString(text::kRenameTo),
+                        .prompt = LoadLangString(text::kRenameFileTo),
                         .text = several ? "*.*" : chosen->taken.entries[0].Name};
   if (PanelHost().AskText(question) != kOk || question.text.empty()) return;
   const std::string_view name = NameOf(question.text);
   if (several && !name.empty() && name.find_first_of("*?") == name.npos)
-    return Warn(PanelHost(), file_text::kSeveralToOne);
+    return Warn(PanelHost(), text::kSeveralToOneFile);
   chosen->ForEach(
-      file_text::kMoveCaption, kCopyComplete, true,
+      text::kMoveAction, kCopyComplete, true,
       [=, mask = question.text](RemoteFolder& folder, const FileData& entry, const ServerWork& work) {
         return RenameOrTell(folder, work.operation.host, entry.Name, mask,
                             several ? BoxButtons::OkCancel : BoxButtons::Ok);

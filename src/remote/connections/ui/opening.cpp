@@ -9,6 +9,7 @@
 #include "commands/subsystem.h"
 #include "foundation/settings.h"
 #include "foundation/text/url_text.h"
+#include "foundation/text_ids.h"
 #include "foundation/ui/await.h"
 #include "foundation/ui/dialogs/progress_log_window.h"
 #include "panels/load.h"
@@ -215,13 +216,14 @@ ConnectionPtr OpenSecondConnection(const Connection& first) {
 
 bool AskFtpReconnect(const ConnectionPtr& connection) {
   return connection->Connected() ||
-         (AskYesNo(PanelHost(), LoadLangString(text::kReconnect)) == kYes && Reconnect(connection));
+         (AskYesNo(PanelHost(), LoadLangString(text::kReconnectLostConnection)) == kYes &&
+          Reconnect(connection));
 }
 
 ConnectionPtr FreeConnectionOf(Side side) {
   const ConnectionPtr connection = ConnectionOf(Panel(side).location);
   if (connection && !connection->Busy()) return connection;
-  connection ? Warn(PanelHost(), text::kBusy) : PanelHost().Beep(BeepKind::Default);
+  connection ? Warn(PanelHost(), text::kCommandInProgress) : PanelHost().Beep(BeepKind::Default);
   return nullptr;
 }
 

@@ -6,6 +6,7 @@
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
 #include "foundation/text/url_text.h"
+#include "foundation/text_ids.h"
 #include "foundation/ui/dialog.h"
 #include "remote/connections/addresses.h"
 #include "remote/connections/remote_folder.h"
@@ -104,7 +105,7 @@ bool WantsDefinition(Connection& connection, const Answer& answer) {
   const bool first = std::exchange(connection.justConnected, false);
   return connection.Settings().serverType.name == kDefineNewType ||
          (first && answer.unrecognised &&
-          AskYesNo(PanelHost(), LoadLangString(text::kDefineTypeQuestion)) == kYes);
+          AskYesNo(PanelHost(), LoadLangString(text::kServerTypeNotRecognized)) == kYes);
 }
 
 // An open connection that `fits`; one that the other panel does not show is preferred.
@@ -201,7 +202,7 @@ bool LoadFtpPanel(Side side, const Location& wanted, const LoadOptions& options)
     connection = TwinOf(side, *connection);
   if (!connection) return Stay(side, options);
   if (connection->Busy()) {
-    if (!options.keepPosition) Warn(PanelHost(), text::kBusy);  // a re-read can wait
+    if (!options.keepPosition) Warn(PanelHost(), text::kCommandInProgress);  // a re-read can wait
     return Stay(side, options);
   }
   if (connection == ConnectionOf(panel.location)) request.shown = FolderOnServer(panel.location);

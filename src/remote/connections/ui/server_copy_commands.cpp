@@ -4,6 +4,7 @@
 
 #include "fileops/ui/command_steps.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text_ids.h"
 #include "foundation/ui/dialog.h"
 #include "foundation/ui/line_text.h"
 #include "foundation/ui/named_controls.h"
@@ -33,7 +34,7 @@ class TButtonEditBox : public Dialog {
     auto* row = new QHBoxLayout;
     row->addWidget(choose);
     row->addWidget(name_, 1);
-    Body()->addWidget(MakeLabel(LoadLangString(text::kCopyTo), input));
+    Body()->addWidget(MakeLabel(LoadLangString(text::kCopyToFolderOrName), input));
     Body()->addWidget(input);
     Body()->addLayout(row);
     AddHelpButton(kHelp);
@@ -113,14 +114,15 @@ void FtpCopyBetweenConnectionsCommand(const FileOrder& order) {
   const ConnectionPtr source = FreeConnectionOf(order.side),
                       target = source ? FreeConnectionOf(Other(order.side)) : nullptr;
   if (!target) return;
-  if (source == target) return Warn(PanelHost(), text::kSameConnection);
+  if (source == target) return Warn(PanelHost(), text::kNeedsTwoConnections);
   auto taken =
       SpeaksFtp(*source) && SpeaksFtp(*target) ? TakeEntriesOrTell(MainWindow(), order.side) : std::nullopt;
   if (!taken) return;
   RemoteCopy copy{order.side, FolderOnServer(Panel(order.side).location)};
   const std::string targetFolder = FolderOnServer(Panel(Other(order.side)).location);
-  TextQuestion question{
-      .caption = kFtpCaption, .prompt = LoadLangString(text::kCopyTo), .text = ProposedName(*taken)};
+  TextQuestion question{.caption = kFtpCaption,
+                        .prompt = LoadLangString(text::kCopyToFolderOrName),
+                        .text = ProposedName(*taken)};
   if (PanelHost().AskText(question) != kOk) return;
   copy.typed = question.text;
 
@@ -128,7 +130,7 @@ void FtpCopyBetweenConnectionsCommand(const FileOrder& order) {
     const ConnectionUse ftp(target, *work.operation.progress, work.operation.host);
     if (!ftp || !ftp->ReadyCheck()) return;
     ftp->BeInDirectory(targetFolder) ? copy.Run(work, *ftp)
-                                     : Warn(work.operation.host, text::kFolderNotFound);
+                                     : Warn(work.operation.host, text::kTargetFolderNotFound);
   });
 }
 

@@ -5,6 +5,7 @@
 
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text_ids.h"
 #include "foundation/ui/controls/controls.h"
 #include "foundation/ui/dialog.h"
 #include "foundation/ui/dialogs/input_dialogs.h"
@@ -156,7 +157,7 @@ class TDETAILS : public Dialog {
     std::vector<std::string> names = ServerTypeNames();
     std::ranges::sort(names, {}, [](const std::string& name) { return SortKey(name); });
     types_->clear();
-    for (const int id : {text::kAutoDetect, text::kDefineType, text::kImportTypes})
+    for (const int id : {text::kAutoDetect, text::kDefineServerType, text::kImportFromFile})
       types_->addItem(ToQt(LoadLangString(id)));
     for (const std::string& name : names) types_->addItem(ToQt(name));
   }
@@ -214,7 +215,7 @@ class TDETAILS : public Dialog {
     const std::string refusal =
         typed.name.empty() || typed.host.empty()              ? LoadLangString(text::kNameAndHostNeeded)
         : NeedsTls(typed.host)                                ? std::string(kNoTlsText)
-        : StoredSession::NameInUse(typed.name, session_.name) ? LoadLangString(text::kNameInUse)
+        : StoredSession::NameInUse(typed.name, session_.name) ? LoadLangString(text::kSessionNameInUse)
                                                               : "";
     if (!refusal.empty()) Box(this, refusal, kFtpCaption, BoxButtons::Ok, BoxIcon::Warning);
     if (!refusal.empty() || !SaveSessionOrTell(this, typed, session_.name)) return false;
@@ -238,7 +239,7 @@ class TDETAILS : public Dialog {
   QCheckBox* const useFirewall_ = Named(new QCheckBox("Use &firewall (proxy server)"), "id_Firewall");
   QComboBox* const firewalls_ = MakeControl<QComboBox>("FireWallCombo");
   QPushButton* const editFirewall_ =
-      Named(new QPushButton(ToQt(LoadLangString(text::kChange))), "EditFirewall");
+      Named(new QPushButton(ToQt(LoadLangString(text::kChangeButton))), "EditFirewall");
   QCheckBox* const passive_ =
       Named(new QCheckBox("Use passive &mode for transfers (like a WWW browser)"), "id_Passive_Mode");
   QCheckBox* const keepAlive_ =
@@ -263,13 +264,13 @@ bool SaveSessionOrTell(QWidget* window, const StoredSession& session, std::strin
 
 void TellIfSettingsUnwritten(QWidget* window, IoError error) {
   if (error == 0) return;
-  Box(window, UnwrittenText(error, FtpSettings().Path()), LoadLangString(text::kErrorCaption), BoxButtons::Ok,
+  Box(window, UnwrittenText(error, FtpSettings().Path()), LoadLangString(text::kErrorMark), BoxButtons::Ok,
       BoxIcon::Error);
 }
 
 std::optional<std::string> AskEmailAddress(QWidget* window) {
   TextQuestion question{
-      .caption = kFtpCaption, .prompt = LoadLangString(text::kEmail), .text = AnonymousPassword()};
+      .caption = kFtpCaption, .prompt = LoadLangString(text::kEmailAsPassword), .text = AnonymousPassword()};
   if (InputDialog(window, question) != kOk) return std::nullopt;
   SetAnonymousPassword(question.text);
   return question.text;

@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "foundation/text/url_text.h"
+#include "foundation/text_ids.h"
 #include "foundation/ui/controls/list_control.h"
 #include "foundation/ui/dialog.h"
 #include "foundation/ui/gui_host.h"
@@ -45,7 +46,7 @@ class TCONNECT : public Dialog {
     row->addLayout(column);
     Body()->addLayout(row, 1);
     AddButton("Connect", text::kConnect, kOk);
-    AddButton("Cancel", 4002 /* Cancel */, kCancel);
+    AddButton("Cancel", text::kCancel, kCancel);
     AddHelpButton(kHelp);
     Translate(this, kTexts);
     FillSessionList(start);
@@ -92,7 +93,7 @@ class TCONNECT : public Dialog {
   }
 
   void DeleteClick() {
-    if (!HasChoice() || AskYesNo(host_, Chosen(), LoadLangString(file_text::kDeleteCaption)) != kYes) return;
+    if (!HasChoice() || AskYesNo(host_, Chosen(), LoadLangString(text::kDeleteAction)) != kYes) return;
     TellIfSettingsUnwritten(this, StoredSession::Delete(Chosen()));
     FillSessionList({});
   }
@@ -116,11 +117,12 @@ class TCONNECT : public Dialog {
   }
 
   std::string AskNewName() {
-    for (TextQuestion question{.caption = kFtpCaption, .prompt = LoadLangString(text::kNewTitle)};;) {
+    for (TextQuestion question{.caption = kFtpCaption, .prompt = LoadLangString(text::kNewTitleForMenuEntry)};
+         ;) {
       if (host_.AskText(question) != kOk) return "";
       std::string name = StoredSession::UsableName(question.text);
       if (name.empty() || !StoredSession::NameInUse(name)) return name;
-      Warn(host_, text::kNameInUse);
+      Warn(host_, text::kSessionNameInUse);
     }
   }
 

@@ -5,6 +5,7 @@
 #include "fileops/ui/command_steps.h"
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text_ids.h"
 #include "foundation/ui/dialog.h"
 #include "foundation/ui/dialogs/input_dialogs.h"
 #include "foundation/ui/gui_host.h"
@@ -71,7 +72,7 @@ std::optional<UploadChoice> AskUpload(const Connection& connection, Side target,
   ChecksQuestion question{.caption = LoadLangString(text::kUpload),
                           .info = LoadLangString(text::kUploadAs),
                           .line = std::move(mask)};
-  question.checks[0] = {LoadLangString(text::kLowerCase), DefaultChoice(kLowerCaseKey)};
+  question.checks[0] = {LoadLangString(text::kNamesToLowerCase), DefaultChoice(kLowerCaseKey)};
   if (offerBackground)
     question.checks[1] = {LoadLangString(text::kUploadInBackground), CurrentSettings()->ftpInBackground};
   if (EditChecksDialog(MainWindow(), question) != kOk) return std::nullopt;
@@ -87,7 +88,7 @@ void UploadAll(const ServerWork& work, const UploadChoice& choice,
   work.ForEach([&](std::size_t i) {
     const std::optional<std::string> local = localOf(i);
     std::string name = RemoteNameFor(choice.mask, work.taken.entries[i].LastPart());
-    return local ? AfterTransfer(work, folder, i, folder.Upload(*local, name), text::kUploadFailed)
+    return local ? AfterTransfer(work, folder, i, folder.Upload(*local, name), text::kUploadAborted)
                  : EntryEnd::Skipped;
   });
 }
@@ -196,11 +197,12 @@ void FtpResumeDownloadCommand() {
   const ConnectionPtr connection = FreeConnectionOf(side);
   auto taken = connection ? TakeEntriesOrTell(MainWindow(), side) : std::nullopt;
   if (!taken) return;
-  if (taken->entries.size() > 1 || taken->entries[0].IsDir()) return Warn(PanelHost(), text::kResumeOneOnly);
+  if (taken->entries.size() > 1 || taken->entries[0].IsDir())
+    return Warn(PanelHost(), text::kResumeOnlyOneFile);
   const ServerFolder server = ServerFolderOf(*connection, FolderOnServer(Panel(side).location));
   const std::string folder = LocalFolderOf(Panel(Other(side)));
   TextQuestion question{.caption = kFtpCaption,
-                        .prompt = LoadLangString(text::kLocalName),
+                        .prompt = LoadLangString(text::kLocalFileName),
                         .text = folder + taken->entries[0].Name};
   if (PanelHost().AskText(question) != kOk) return;
   const std::string local = TypedLocalPath(question.text, folder);
@@ -254,15 +256,17 @@ void UploadFromArchive(const FileOrder& order) {
 
 void DownloadUrlCommand(const std::string& url, int firewall) {
   const std::optional<std::string> name = LocalNameOfUrl(url);
-  if (!name) return Warn(PanelHost(), text::kBadLocalName, "Http");
+  if (!name) return Warn(PanelHost(), text::kLocalNameInvalid, "Http");
   const std::string folder = DefaultLocalFolder();
-  TextQuestion question{
-      .caption = "http", .prompt = LoadLangString(text::kLocalName), .text = folder + *name, .browse = true};
+  TextQuestion question{.caption = "http",
+                        .prompt = LoadLangString(text::kLocalFileName),
+                        .text = folder + *name,
+                        .browse = true};
   if (PanelHost().AskText(question) != kOk) return;
   const std::optional<CopyDestination> target = AwaitLocalTarget(PanelHost(), question.text, folder, 1);
   if (!target) return;
   const std::optional<std::string> local = LocalPathFor(*target, *name);
-  if (!local) return Warn(PanelHost(), text::kBadLocalName, "Http");
+  if (!local) return Warn(PanelHost(), text::kLocalNameInvalid, "Http");
   const auto worker = std::make_shared<tHttpThread>(UrlDownload{url, *local, firewall});
   worker->progress->ObeyLimit();
   worker->Resume();
@@ -299,7 +303,7 @@ void PutTypedFile(Side side, const std::string& localName, const std::string& re
     RemoteFolder remote(work.transport, server.path, server.options);
     remote.resumesUploads = false;
     std::string name = RemoteNameFor(remoteName, NameOf(local));
-    AfterTransfer(work, remote, 0, remote.Upload(local, name), text::kUploadFailed);
+    AfterTransfer(work, remote, 0, remote.Upload(local, name), text::kUploadAborted);
   };
   StartServerJob({connection, side, {.entries = {{.Name = local}}}, text::kUpload, {Panel(side).location}},
                  put);

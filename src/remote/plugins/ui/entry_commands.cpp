@@ -6,6 +6,7 @@
 #include "fileops/ui/start_copy.h"
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text_ids.h"
 #include "foundation/ui/dialog.h"
 #include "panels/refresh.h"
 #include "panels/tabs/folder_tabs.h"
@@ -18,10 +19,6 @@
 
 namespace fsplugin {
 namespace {
-
-namespace text = remote::text;
-
-constexpr int kDeleteButton = 139;
 
 void ShowAfterChange(Side side, const std::string& folder, const std::string& path) {
   if (path != folder && IsOrLiesIn(path, folder))
@@ -49,7 +46,8 @@ void StartChanging(Side side, PanelEntries taken,
       work.operation.progress->Percent(static_cast<int>(i * 100 / work.taken.entries.size()));
       const EntryEnd end = change(work.plugin, work.taken.PathOf(i), entry);
       if (end == EntryEnd::Failed && work.plugin.GoOn())
-        TellUser(work.operation.host, LoadLangString(text::kModeNotChanged) + "\n" + DisplayName(entry.Name));
+        TellUser(work.operation.host,
+                 LoadLangString(text::kRemoteAttributesNotChanged) + "\n" + DisplayName(entry.Name));
       return end == EntryEnd::Failed ? EntryEnd::Stopped : end;
     });
   };
@@ -103,15 +101,14 @@ void FetchAndOpen(const Location& place, const FileData& entry, bool inTerminal)
 
 void FsPluginMakeDir(Side side) {
   const std::string folder = ResolvePath(Panel(side).location.path, {});
-  TextQuestion question{.caption = "Zarvane", .prompt = LoadLangString(file_text::kNewFolder)};
+  TextQuestion question{.caption = "Zarvane", .prompt = LoadLangString(text::kNewFolder)};
   if (!Offers(folder, &EntryPoints::FsMkDir) || PanelHost().AskText(question) != kOk || question.text.empty())
     return;
   const std::string path = ResolvePath(folder, question.text);
   const std::optional<bool> made = AwaitPlugin(folder, [=](PluginUse& plugin) {
     const StatusFrame status(plugin, folder, FS_OP_MAKE_DIRECTORY);
     if (plugin.MakeDir(path)) return true;
-    if (plugin.GoOn())
-      TellUser(*plugin.caller.host, FormatText(file_text::kFolderNotCreated, ShortPath(path)));
+    if (plugin.GoOn()) TellUser(*plugin.caller.host, FormatText(text::kFolderNotCreated, ShortPath(path)));
     return false;
   });
   if (made == true) ShowAfterChange(side, folder, path);
@@ -127,7 +124,7 @@ void DeleteFromFsPlugin(Side side) {
                   .status = FS_OP_DELETE,
                   .side = side,
                   .taken = std::move(*taken),
-                  .action = RemoveAmpersand(LoadLangString(kDeleteButton)),
+                  .action = RemoveAmpersand(LoadLangString(text::kDeleteButton)),
                   .changed = {{.path = folder}},
                   .entriesLeave = true},
                  DeleteAll);
@@ -137,7 +134,7 @@ void RenameCursorEntry(Side side, std::string_view typed) {
   const FileData entry = *Panel(side).CursorItem();
   const std::string folder = ResolvePath(Panel(side).location.path, {}), from = folder + "\\" + entry.Name;
   const std::optional<RemoteTarget> target = RemoteTarget::Read(folder, typed);
-  if (!target) return TellUser(PanelHost(), FormatText(file_text::kBadTarget, DisplayName(typed)));
+  if (!target) return TellUser(PanelHost(), FormatText(text::kInvalidTargetPath, DisplayName(typed)));
   const std::string to = target->PathFor(entry.Name);
   if (to == from) return;
   const std::optional<bool> renamed = AwaitPlugin(folder, [=](PluginUse& plugin) {
@@ -145,7 +142,7 @@ void RenameCursorEntry(Side side, std::string_view typed) {
     const FileResult result =
         IsOrLiesIn(to, from) ? FileResult::Failed : plugin.RenMov(from, entry, to, {.move = true});
     if (result == FileResult::Exists || result == FileResult::Failed)
-      TellUser(*plugin.caller.host, FormatText(file_text::kCannotWrite, ShortPath(to)));
+      TellUser(*plugin.caller.host, FormatText(text::kCannotWrite, ShortPath(to)));
     return result == FileResult::Done;
   });
   if (renamed == true) ShowAfterChange(side, folder, to);

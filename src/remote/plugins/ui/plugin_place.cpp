@@ -2,6 +2,7 @@
 
 #include "foundation/files/look_up.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text_ids.h"
 #include "panels/model/shell_place.h"
 #include "panels/model/view_mode.h"
 #include "panels/navigation.h"
@@ -17,8 +18,6 @@
 
 namespace fsplugin {
 namespace {
-
-namespace text = remote::text;
 
 // A text brings the wait window. A plug-in with neither of these newer functions may show a progress of its
 // own, and gets time for that.
@@ -47,7 +46,8 @@ std::optional<PanelListing> ListForPanel(PluginUse& plugin, const std::string& f
 // copy stays.
 bool WriteBack(const std::string& origin, const std::shared_ptr<FileData>& taken, const std::string& copy) {
   PanelHost().Beep(BeepKind::Question);
-  const std::string question = FormatText(text::kUploadBack, DisplayName(NameOf(copy)), DisplayName(origin));
+  const std::string question =
+      FormatText(text::kUploadChangedFile, DisplayName(NameOf(copy)), DisplayName(origin));
   if (remote::AskYesNo(PanelHost(), question, "Zarvane") != kYes) return false;
   const auto sent = AwaitPlugin(origin, [=, before = *taken](PluginUse& plugin) {
     FileData now = before;
@@ -56,7 +56,8 @@ bool WriteBack(const std::string& origin, const std::shared_ptr<FileData>& taken
   });
   if (sent && sent->first == EntryEnd::Skipped) return false;
   if (!sent || sent->first != EntryEnd::Done)
-    return remote::AskYesNo(PanelHost(), FormatText(text::kKeepChanged, DisplayName(copy)), "Zarvane") == kNo;
+    return remote::AskYesNo(PanelHost(), FormatText(text::kKeepChangedFile, DisplayName(copy)), "Zarvane") ==
+           kNo;
   *taken = sent->second;
   PlacesChanged({{.path = origin}});
   return true;
@@ -91,7 +92,7 @@ class PluginPlace : public PlaceProvider {
       std::optional<PanelListing> listing;
       if (PluginUse plugin(folder, progress, &host); plugin) listing = ListForPanel(plugin, folder, filter);
       if (!listing && entered && progress.GoOn())
-        TellUser(host, FormatText(file_text::kCannotRead, ShortPath(folder)));
+        TellUser(host, FormatText(text::kCannotRead, ShortPath(folder)));
       return listing;
     });
     if (!listing || !*listing) return false;

@@ -5,6 +5,7 @@
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
 #include "foundation/text/target_mask.h"
+#include "foundation/text_ids.h"
 #include "foundation/ui/dialog.h"
 #include "platform/paths.h"
 #include "remote/connections/texts.h"
@@ -16,8 +17,6 @@
 
 namespace fsplugin {
 namespace {
-
-namespace text = remote::text;
 
 std::string FolderShownIn(Side side) {
   return ResolvePath(Panel(side).location.path, {});
@@ -31,7 +30,7 @@ std::string TargetFolderOf(const FileOrder& order) {
 // The prompts speak of copying only.
 std::string Prompt(const FileOrder& order, int prompt) {
   const std::string warning =
-      order.way == OperationKind::Move ? LoadLangString(31409 /* Move: the originals will be deleted */) : "";
+      order.way == OperationKind::Move ? LoadLangString(text::kMoveDeletesOriginals) : "";
   return warning + LoadLangString(prompt);
 }
 
@@ -43,8 +42,8 @@ std::optional<RemoteTarget> AskRemoteTarget(const std::string& folder, const Pan
   if (PanelHost().AskText(question) != kOk) return std::nullopt;
   const std::optional<RemoteTarget> target = RemoteTarget::Read(folder, question.text);
   if (target && (taken.entries.size() == 1 || !target->IsOneName())) return target;
-  TellUser(PanelHost(), target ? LoadLangString(file_text::kSeveralToOne)
-                               : FormatText(file_text::kBadTarget, DisplayName(question.text)));
+  TellUser(PanelHost(), target ? LoadLangString(text::kSeveralToOneFile)
+                               : FormatText(text::kInvalidTargetPath, DisplayName(question.text)));
   return std::nullopt;
 }
 
@@ -108,7 +107,7 @@ void UploadAll(const RemoteTarget& target, const PluginWork& work) {
     const FileData& entry = work.taken.entries[i];
     return TellIfFailed(
         work, upload.Upload(work.taken.PathOf(i), target.PathFor(entry.LastPart()), RootOf(target.folder)),
-        entry.Name, text::kUploadError);
+        entry.Name, text::kErrorUploading);
   });
 }
 
@@ -126,7 +125,7 @@ void CopyAll(const RemoteTarget& target, const PluginWork& work) {
     return TellIfFailed(work, copy.Copy(work.taken.PathOf(i), entry, path, RootOf(path)), path);
   });
   if (const std::string stays = copy.DeleteMoved(); !stays.empty())
-    work.TellIfFailed(EntryEnd::Failed, DisplayName(stays), LoadLangString(text::kNotDeleted));
+    work.TellIfFailed(EntryEnd::Failed, DisplayName(stays), LoadLangString(text::kFileNotDeleted));
 }
 
 // The FS_OP_ of the source; 0: they cannot do it.
@@ -174,8 +173,8 @@ void RenMovInFsPlugin(const FileOrder& order) {
   if (!taken) return;
   const int status = StatusOfCopy(source, folder);
   if (status == 0) return PanelHost().Beep(BeepKind::Default);
-  if (const auto target =
-          AskRemoteTarget(folder, *taken, DisplayName(AddBackslash(folder)), Prompt(order, text::kCopyTo)))
+  if (const auto target = AskRemoteTarget(folder, *taken, DisplayName(AddBackslash(folder)),
+                                          Prompt(order, text::kCopyToFolderOrName)))
     StartPluginJob(JobFor(order, source, status, std::move(*taken), text::kRemoteCopy, target->folder),
                    std::bind_front(CopyAll, *target));
 }

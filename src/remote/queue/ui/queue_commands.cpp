@@ -5,6 +5,7 @@
 #include "foundation/text/path_text.h"
 #include "foundation/text/target_mask.h"
 #include "foundation/text/url_text.h"
+#include "foundation/text_ids.h"
 #include "foundation/ui/await.h"
 #include "foundation/ui/dialog.h"
 #include "foundation/ui/dialogs/input_dialogs.h"
@@ -162,7 +163,7 @@ std::vector<QueueEntry> AskForUrlEntry(OperationHost& host, const std::string& q
     entry.target = *local;
     return {entry};
   }
-  Warn(host, text::kBadLocalName);
+  Warn(host, text::kLocalNameInvalid);
   return {};
 }
 
@@ -170,7 +171,7 @@ void AddToDownloadList(const ServerFolder& server, const PanelEntries& taken,
                        const std::optional<std::string>& typed) {
   static bool savesTarget = false;
   ChecksQuestion question{
-      .caption = kCaption, .info = LoadLangString(text::kListFile), .line = ListFileName()};
+      .caption = kCaption, .info = LoadLangString(text::kNameOfDownloadList), .line = ListFileName()};
   if (typed) question.checks[0] = {LoadLangString(text::kSaveTargetInList), savesTarget};
   if (EditChecksDialog(MainWindow(), question) != kOk) return;
   std::optional<CopyDestination> target;
@@ -185,20 +186,22 @@ void AddToDownloadList(const ServerFolder& server, const PanelEntries& taken,
       MainWindow(), [&](Progress&) { return AppendToList(path, server.settings.firewall.number, entries); });
   if (error == 0) return SetListFileName(path);
   Warn(PanelHost(),
-       error == io::kNoPath ? FormatText(file_text::kFileNotFound, DisplayName(path))
+       error == io::kNoPath ? FormatText(text::kNamedFileNotFound, DisplayName(path))
                             : UnwrittenText(error, path),
        kCaption);
 }
 
 void DownloadFromList() {
   OperationHost& host = PanelHost();
-  TextQuestion name{
-      .caption = kCaption, .prompt = LoadLangString(text::kListFile), .text = ListFileName(), .browse = true};
+  TextQuestion name{.caption = kCaption,
+                    .prompt = LoadLangString(text::kNameOfDownloadList),
+                    .text = ListFileName(),
+                    .browse = true};
   if (host.AskText(name) != kOk) return;
   ListFile list(FullListPath(name.text));
   std::vector<QueueEntry> entries;
   if (Await(MainWindow(), [&](Progress&) { return list.TakeNew(entries); }))
-    return Warn(host, FormatText(file_text::kFileNotFound, DisplayName(list.Path())), kCaption);
+    return Warn(host, FormatText(text::kNamedFileNotFound, DisplayName(list.Path())), kCaption);
   if (std::ranges::all_of(entries, &QueueEntry::IsDirective))
     return Warn(host, text::kNoFilesFound, kCaption);
 

@@ -14,6 +14,7 @@
 #include <algorithm>
 
 #include "foundation/files/launch.h"
+#include "foundation/text_ids.h"
 #include "foundation/ui/controls/controls.h"
 #include "foundation/ui/controls/list_control.h"
 #include "foundation/ui/controls/speed_limit_row.h"
@@ -148,24 +149,24 @@ class QueueWindow : public QWidget {
   }
 
   void ShowAddMenu() {
-    if (DialogIsOpenOver(MainWindow())) return Warn(*host_, text::kMainWindowBusy, "error");
+    if (DialogIsOpenOver(MainWindow())) return Warn(*host_, text::kMainProgramBusy, "error");
     QMenu menu;
     const auto offer = [&](int caption, std::function<void()> act) {
       connect(menu.addAction(ToQt(LoadLangString(caption))), &QAction::triggered, this, std::move(act));
     };
     for (const QueueEntry::Kind kind : KindsOfActivePanel())
       offer(AddText(kind), [this, kind] { Add(AskForPanelEntries(*host_, kind, localFolder_)); });
-    offer(text::kAddUrl, [this] { Add(AskForUrlEntry(*host_, localFolder_)); });
-    if (!listFile_.empty()) offer(text::kEditList, [this] { EditList(); });
+    offer(text::kAddUrlToDownload, [this] { Add(AskForUrlEntry(*host_, localFolder_)); });
+    if (!listFile_.empty()) offer(text::kEditListFile, [this] { EditList(); });
     const QScopedValueRollback asking(asking_, true);
     menu.exec(add_->mapToGlobal(add_->rect().bottomRight()));
   }
 
   static int AddText(QueueEntry::Kind kind) {
-    return kind == QueueEntry::Download ? text::kAddDownloads
-           : kind == QueueEntry::Upload ? text::kAddUploads
-           : kind == QueueEntry::Copy   ? text::kAddCopies
-                                        : text::kAddMoves;
+    return kind == QueueEntry::Download ? text::kAddForDownloading
+           : kind == QueueEntry::Upload ? text::kAddForUploading
+           : kind == QueueEntry::Copy   ? text::kAddForCopying
+                                        : text::kAddForMoving;
   }
 
   // This queue may have ended while the user typed.
@@ -187,12 +188,12 @@ class QueueWindow : public QWidget {
     const bool skip = ids.empty() || list_->Selection().Has(0);
     const QScopedValueRollback asking(asking_, true);
     if (!ids.empty()) {
-      if (AskYesNo(*host_, LoadLangString(text::kRemoveLines)) != kYes) return;
+      if (AskYesNo(*host_, LoadLangString(text::kRemoveFromList)) != kYes) return;
       queue->Remove(ids);
       shown_ = queue->Look();
       list_->SetCount(static_cast<int>(shown_.count));
     }
-    if (skip && AskYesNo(*host_, LoadLangString(text::kSkipCurrent)) == kYes) queue->Skip(first->id);
+    if (skip && AskYesNo(*host_, LoadLangString(text::kSkipCurrentTransfer)) == kYes) queue->Skip(first->id);
   }
 
   const std::string localFolder_, listFile_;

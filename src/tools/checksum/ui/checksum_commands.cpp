@@ -8,6 +8,7 @@
 #include "fileops/panel_entries.h"
 #include "fileops/ui/command_steps.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "foundation/ui/dialogs/input_dialogs.h"
 #include "foundation/ui/dialogs/progress_log_window.h"
@@ -24,8 +25,6 @@ namespace tools {
 
 namespace {
 
-constexpr int kNoFoldersText = 1456, kSaveToText = 1457, kCreateText = 1458, kSeparateText = 1459,
-              kOnlySfvText = 1460;
 constexpr int kCreateHelp = 660, kVerifyHelp = 670;
 
 void Inform(QWidget* window, int text) {
@@ -37,7 +36,7 @@ std::optional<PanelEntries> TakeFiles(QWidget* window) {
   PanelEntries taken = TakeEntries(Panel(ActivePanel()));
   if (taken.entries.empty()) return std::nullopt;
   if (std::ranges::none_of(taken.entries, &FileData::IsDir)) return taken;
-  Inform(window, kNoFoldersText);
+  Inform(window, text::kNotWithFolders);
   return std::nullopt;
 }
 
@@ -78,10 +77,10 @@ void CreateChecksumsCommand(QWidget* window) {
   ChecksumRequest request = RequestFor(*taken);
   const std::string proposed = ProposedChecksumFile(request);
   const FoldersSeen seen = LookAtFolders({}, std::string(FolderOf(proposed)));
-  ChecksQuestion question{.caption = LoadLangString(kCreateText),
-                          .info = LoadLangString(kSaveToText),
+  ChecksQuestion question{.caption = LoadLangString(text::kCreateChecksumFile),
+                          .info = LoadLangString(text::kSaveChecksumsTo),
                           .line = proposed,
-                          .checks = {{LoadLangString(kSeparateText)}, {"MD5"}},
+                          .checks = {{LoadLangString(text::kSeparateChecksumFiles)}, {"MD5"}},
                           .nameTemplate = std::string(BaseOf(NameOf(proposed))),
                           .help = kCreateHelp};
   if (EditChecksDialog(window, question) != kOk) return;
@@ -109,7 +108,7 @@ void VerifyChecksumsCommand(QWidget* window) {
   UnselectAllFiles(panel);
   std::vector<std::string> paths;
   for (std::size_t i = 0; i < taken->entries.size(); ++i) paths.push_back(taken->PathOf(i));
-  if (!std::ranges::all_of(paths, IsChecksumFile)) return Inform(window, kOnlySfvText);
+  if (!std::ranges::all_of(paths, IsChecksumFile)) return Inform(window, text::kOnlyChecksumFiles);
 
   const auto log = std::make_shared<ProgressLog>();
   Verified verified;

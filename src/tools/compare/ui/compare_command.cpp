@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "foundation/text/path_text.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "foundation/ui/message_box.h"
 #include "panels/load.h"
@@ -14,15 +15,13 @@
 
 namespace tools {
 
-namespace {
-constexpr int kNoFilesText = 51, kCompareText = 1338;
-}
+namespace {}
 
 void CompareByContent(QWidget* owner, const BySide<ComparedFile>& files, std::vector<WorkFolder> copies) {
   const std::string &left = files[kLeft].path, &right = files[kRight].path;
   std::optional<ComparedBytes> bytes;
   if (!left.empty() && !right.empty() && left != right) {
-    RunToolJob(owner, LoadLangString(kCompareText), [&](OperationHost&, const auto& progress) {
+    RunToolJob(owner, LoadLangString(text::kCompare), [&](OperationHost&, const auto& progress) {
       progress->Names(files[kLeft].Name(), files[kRight].Name());
       ContentMarks marks;
       const auto result = CompareFileContents(left, right, &marks, progress->StopToken(),
@@ -38,7 +37,7 @@ void CompareByContent(QWidget* owner, const BySide<ComparedFile>& files, std::ve
 void CompareTwoFilesCommand(QWidget* window) {
   const auto files = ChooseTwoFiles(ActivePanel());
   if (!files) {
-    Box(window, LoadLangString(kNoFilesText), "Zarvane", BoxButtons::Ok, BoxIcon::Information);
+    Box(window, LoadLangString(text::kNoFilesSelected), "Zarvane", BoxButtons::Ok, BoxIcon::Information);
     return;
   }
   if (std::ranges::any_of(*files,
@@ -48,7 +47,7 @@ void CompareTwoFilesCommand(QWidget* window) {
   BySide<ComparedFile> compared;
   std::vector<WorkFolder> copies;
   bool fetched = true;
-  RunToolJob(window, LoadLangString(kCompareText), [&](OperationHost& host, const auto& progress) {
+  RunToolJob(window, LoadLangString(text::kCompare), [&](OperationHost& host, const auto& progress) {
     for (const Side side : kSides) {
       const ChosenFile& file = (*files)[side];
       if (!file.entry) continue;

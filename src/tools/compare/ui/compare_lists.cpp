@@ -9,6 +9,7 @@
 
 #include "foundation/settings.h"
 #include "foundation/text/number_text.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "foundation/ui/keys.h"
 #include "foundation/ui/qt_text.h"
@@ -19,7 +20,6 @@ namespace tools {
 
 namespace {
 
-constexpr int kReadErrorText = 624, kCopyText = 5921;
 constexpr std::size_t kLongestMarkedLine = 4096, kMostKeptRanges = 1000, kMostKeptBlocks = 8;
 constexpr int kBinaryColumns = 36, kMarkHeight = 2, kMargin = 2;
 
@@ -227,7 +227,7 @@ void CompareLists::PaintBytes(QPainter& painter, Side side, int row, const QRect
   draw(0, IntToHex(offset, numberWidth_) + ":", normal);
   const BinaryComparison::Block* block = BlockOf(row);
   if (!block) return;
-  if (block->readError) return draw(hexColumn, LoadLangString(kReadErrorText), differing);
+  if (block->readError) return draw(hexColumn, LoadLangString(text::kReadError), differing);
   draw(barColumn, "|", normal);
 
   const std::string_view bytes = block->Row(side, row), other = block->Row(Other(side), row);
@@ -302,7 +302,7 @@ void CompareLists::ShowMenu(Side side, const QPoint& at) {
   auto* menu = new QMenu(lists_[side]);
   menu->setAttribute(Qt::WA_DeleteOnClose);
   menu->setFont(lists_[side]->window()->font());
-  const std::string translated = GetLanguageString(kCopyText);
+  const std::string translated = GetLanguageString(text::kCopyAsText);
   menu->addAction(translated.empty() ? "Copy selection to clipboard" : ToQt(translated),
                   [=, this] { CopySelection(side); });
   menu->popup(at);

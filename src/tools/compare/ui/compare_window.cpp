@@ -14,10 +14,10 @@
 #include <QToolTip>
 #include <utility>
 
-#include "fileops/file_texts.h"
 #include "fileops/typed_names.h"
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "foundation/ui/access_letters.h"
 #include "foundation/ui/controls/controls.h"
@@ -39,11 +39,6 @@ namespace tools {
 namespace {
 
 constexpr int kCompareForm = 6200, kCompareHelp = 570;
-constexpr int kNoMemoryText = 36, kUserAbortText = 618, kReadErrorText = 624, kLeftMissingText = 1311,
-              kRightMissingText = 1312, kIdenticalText = 1313, kCountText = 1314, kDifferentText = 1337,
-              kCompareText = 1338, kModifiedText = 1349, kEscAbortsText = 1362, kSearchText = 1445,
-              kFindTip = 1490, kFindNextTip = 1491, kVerticalTip = 1492, kCaseSensitiveText = 5609,
-              kBinaryText = 5851, kSearchAbortedText = 30004, kNotFoundText = 30005;
 constexpr char kConfiguration[] = "Configuration";
 
 enum class Picture { Find, FindNext, Vertical };
@@ -73,34 +68,34 @@ bool ControlHeld() {
 }  // namespace
 
 void TellOutcome(QWidget* window, CompareResult::Outcome outcome, const BySide<ComparedFile>& files) {
-  BoxText box{.caption = LoadLangString(kCompareText)};
+  BoxText box{.caption = LoadLangString(text::kCompare)};
   switch (outcome) {
     case CompareResult::Different:
       return;
     case CompareResult::Identical:
-      box.text = LoadLangString(kIdenticalText) + "\n" + DisplayName(files[kLeft].Name()) + "\n" +
+      box.text = LoadLangString(text::kFilesAreIdentical) + "\n" + DisplayName(files[kLeft].Name()) + "\n" +
                  DisplayName(files[kRight].Name());
       break;
     case CompareResult::Stopped:
-      box.text = LoadLangString(kUserAbortText);
+      box.text = LoadLangString(text::kAbortedByUser);
       break;
     case CompareResult::LeftMissing:
-      box.text = LoadLangString(kLeftMissingText);
+      box.text = LoadLangString(text::kLeftFileNotFound);
       break;
     case CompareResult::RightMissing:
-      box.text = LoadLangString(kRightMissingText);
+      box.text = LoadLangString(text::kRightFileNotFound);
       break;
     case CompareResult::LeftDenied:
     case CompareResult::RightDenied:
-      box.text = FormatText(file_text::kAccessDenied,
+      box.text = FormatText(text::kAccessDeniedOnFile,
                             DisplayName(files[outcome == CompareResult::LeftDenied ? kLeft : kRight].Name()));
       break;
     case CompareResult::TooLarge:
-      box.text = LoadLangString(kNoMemoryText) + "\n\n" + LoadLangString(kDifferentText);
+      box.text = LoadLangString(text::kSearchOutOfMemory) + "\n\n" + LoadLangString(text::kFilesAreDifferent);
       box.icon = BoxIcon::Warning;
       break;
     case CompareResult::ReadError:
-      box = {.text = LoadLangString(kReadErrorText), .icon = BoxIcon::Error};
+      box = {.text = LoadLangString(text::kReadError), .icon = BoxIcon::Error};
       break;
   }
   Box(window, box);
@@ -169,14 +164,15 @@ QLayout* CompareWindow::MakeButtons() {
   previous_ =
       add(new QPushButton("&Previous difference"), "PrevSearchButton", 4, [this] { GoToDifference(false); });
   add(new QPushButton("&Font"), "Button1", 5, [this] { ChooseFont(); });
-  add(small(Picture::Find, kFindTip), "EditFind", 0, [this] { Find(ControlHeld()); });
-  add(small(Picture::FindNext, kFindNextTip), "EditFindNext", 0, [this] { FindNext(ControlHeld()); });
-  vertical_ = add(small(Picture::Vertical, kVerticalTip), "WindowsAboveEachOther", 0, [this] { Arrange(); });
+  add(small(Picture::Find, text::kFindTip), "EditFind", 0, [this] { Find(ControlHeld()); });
+  add(small(Picture::FindNext, text::kFindNextTip), "EditFindNext", 0, [this] { FindNext(ControlHeld()); });
+  vertical_ = add(small(Picture::Vertical, text::kVerticalArrangement), "WindowsAboveEachOther", 0,
+                  [this] { Arrange(); });
   vertical_->setCheckable(true);
 
-  std::string binary = RemoveAmpersand(LoadLangString(kBinaryText));
+  std::string binary = RemoveAmpersand(LoadLangString(text::kBinary));
   if (binary.ends_with(':')) binary.pop_back();
-  add(caseSensitive_ = new QCheckBox("Case sensitive"), "CaseSensitiveCheck", kCaseSensitiveText);
+  add(caseSensitive_ = new QCheckBox("Case sensitive"), "CaseSensitiveCheck", text::kCaseSensitive);
   add(binary_ = new QCheckBox(ToQt(binary)), "BinaryCheck", 0);
   add(unicode_ = new QCheckBox("Unicode"), "UnicodeCheck", 0);
   row->addStretch(1);
@@ -372,7 +368,7 @@ void CompareWindow::DoCompare(const std::optional<ComparedBytes>& bytes,
   if (worker_.Running()) return;
   Show(nullptr);
   stamps_.reset();
-  status_->setText(ToQt(LoadLangString(kEscAbortsText)));
+  status_->setText(ToQt(LoadLangString(text::kPressEscToAbort)));
   const IniFile settings = MainSettings();
   const TextRules rules{
       .ignoreCase = !caseSensitive_->isChecked(),
@@ -394,15 +390,15 @@ void CompareWindow::DoCompare(const std::optional<ComparedBytes>& bytes,
 }
 
 void CompareWindow::CountDifferences() {
-  status_->setText(ToQt(LoadLangString(kEscAbortsText)));
+  status_->setText(ToQt(LoadLangString(text::kPressEscToAbort)));
   const bool binary = dynamic_cast<const BinaryComparison*>(comparison_.get());
   Start([this, binary, comparison = comparison_](std::stop_token stop) {
     Scan scan{stop};
     const int count = comparison->CountDifferences(scan);
-    std::string text = FormatText(kCountText, count);
+    std::string text = FormatText(text::kDifferencesFound, count);
     if (binary && count == 0)
-      text = LoadLangString(kDifferentText);  // beyond the last row that a list can have
-    if (scan.BrokeOff()) text = scan.readError ? LoadLangString(kReadErrorText) : "";
+      text = LoadLangString(text::kFilesAreDifferent);  // beyond the last row that a list can have
+    if (scan.BrokeOff()) text = scan.readError ? LoadLangString(text::kReadError) : "";
     return [this, text] { status_->setText(ToQt(text)); };
   });
 }
@@ -429,8 +425,8 @@ void CompareWindow::CheckForChanges() {
   stampWorker_.Start([this, paths = Paths()](std::stop_token) {
     return [this, stamps = GetFileStamps(paths)] {
       if (!stamps_ || std::exchange(*stamps_, stamps) == stamps) return;
-      if (Box(this, LoadLangString(kModifiedText), LoadLangString(kCompareText), BoxButtons::YesNo,
-              BoxIcon::Question) != kYes)
+      if (Box(this, LoadLangString(text::kFilesModifiedRecompare), LoadLangString(text::kCompare),
+              BoxButtons::YesNo, BoxIcon::Question) != kYes)
         return;
       DoCompare({}, [this, top = lists_.Top()] {
         lists_.ShowRow(top, top);
@@ -444,7 +440,7 @@ void CompareWindow::Find(bool backwards) {
   if (worker_.Running() || !comparison_) return;
   viewer::SearchRequest request = viewer::LastSearch();
   request.backwards = backwards;
-  if (!viewer::SearchTextDlg(this, LoadLangString(kSearchText), false, request) || request.text.empty() ||
+  if (!viewer::SearchTextDlg(this, LoadLangString(text::kSearch), false, request) || request.text.empty() ||
       !comparison_)
     return;
   request.regex = false;
@@ -498,10 +494,10 @@ void CompareWindow::ShowFound(const SearchPlace& found, const Scan& scan) {
     lists_.List(kLeft)->List().Reveal(found.row);
     lists_.List(kLeft)->setFocus();
   } else if (scan.readError) {
-    Box(this, LoadLangString(kReadErrorText), "Zarvane", BoxButtons::Ok, BoxIcon::Warning);
+    Box(this, LoadLangString(text::kReadError), "Zarvane", BoxButtons::Ok, BoxIcon::Warning);
   } else {
     Box(this, viewer::LastSearch().text,
-        LoadLangString(scan.BrokeOff() ? kSearchAbortedText : kNotFoundText));
+        LoadLangString(scan.BrokeOff() ? text::kSearchAborted : text::kNotFound));
   }
 }
 

@@ -11,6 +11,7 @@
 #include "foundation/text/name_order.h"
 #include "foundation/text/number_text.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "foundation/ui/controls/controls.h"
 #include "foundation/ui/controls/list_control.h"
@@ -27,7 +28,6 @@ namespace tools {
 
 namespace {
 
-constexpr int kWriteError = 625, kMinutes = 1432, kSave = 5642, kAgeUnits = 5630;
 constexpr int kHelpOfPages[] = {100, 310, 102};
 
 // A line for any number, with arrows that count in whole ones.
@@ -228,8 +228,8 @@ QWidget* FindPages::MakeSavedPage() {
 }
 
 void FindPages::Translated() {
-  ageUnit_->addItem(ToQt(LoadLangString(kMinutes)));
-  ageUnit_->addItems(ShownText(LoadLangString(kAgeUnits)).split('\n'));
+  ageUnit_->addItem(ToQt(LoadLangString(text::kMinutes)));
+  ageUnit_->addItems(ShownText(LoadLangString(text::kAgeUnits)).split('\n'));
   ageUnit_->setCurrentIndex(SearchOptions::Age::kDays + 1);
 }
 
@@ -373,14 +373,14 @@ bool FindPages::LoadIfListHasFocus() {
 }
 
 bool FindPages::Save() {
-  const std::string caption = RemoveAmpersand(LoadLangString(kSave));
+  const std::string caption = RemoveAmpersand(LoadLangString(text::kSave));
   TextQuestion question{.caption = caption, .prompt = caption, .text = lastTemplate_};
   do {
     if (InputDialog(window(), question) != kOk) return false;
   } while (question.text.find_first_not_of(' ') == std::string::npos);
   const std::string name = SearchTemplateName(FromQt(ToQt(question.text).trimmed()));
   if (SaveSearchTemplate(name, Read())) {
-    Box(window(), LoadLangString(kWriteError), "Zarvane", BoxButtons::Ok, BoxIcon::Warning);
+    Box(window(), LoadLangString(text::kWriteError), "Zarvane", BoxButtons::Ok, BoxIcon::Warning);
     return false;
   }
   FillPreviousList(lastTemplate_ = name);
@@ -391,7 +391,7 @@ void FindPages::DeleteChosen() {
   const int row = previous_->ChosenRow();
   if (row < 0) return;
   if (DeleteSearchTemplate(previous_->Texts()[row]))
-    Box(window(), LoadLangString(kWriteError), "Zarvane", BoxButtons::Ok, BoxIcon::Warning);
+    Box(window(), LoadLangString(text::kWriteError), "Zarvane", BoxButtons::Ok, BoxIcon::Warning);
   templatesChanged_ = true;
   FillPreviousList({});
 }

@@ -14,6 +14,7 @@
 #include "fileops/shell/ui/shell_menu.h"
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "foundation/ui/await.h"
 #include "foundation/ui/background_job.h"
@@ -40,9 +41,7 @@ namespace tools {
 
 namespace {
 
-constexpr int kForm = 5600, kStartSearch = 5670, kSave = 5642, kStop = 1142, kDefineSelection = 1341;
-constexpr int kNoItemSelected = 37, kNothingFound = 38, kPathNotFound = 30009, kCancelText = 4002,
-              kHelpText = 4003;
+constexpr int kForm = 5600;
 constexpr int kLook = 40, kDoubleClick = 500, kPatience = 2000;  // milliseconds
 constexpr char kPlace[] = "Search";
 
@@ -89,7 +88,7 @@ class TFindFile : public Dialog {
     AddKeys();
     Translate(this, kForm);
     pages->Translated();
-    if (defines_) setWindowTitle(ToQt(LoadLangString(kDefineSelection)));
+    if (defines_) setWindowTitle(ToQt(LoadLangString(text::kDefineSelection)));
     ShowState();
     connect(&timer_, &QTimer::timeout, this, [this] { Look(); });
     resultHeight_ = MainSettings().GetInt(GetResolutionKey(), "SearchDY", 20 * fontMetrics().height());
@@ -132,10 +131,10 @@ class TFindFile : public Dialog {
     Body()->addLayout(top);
     top->addWidget(pages, 1);
     top->addLayout(buttons);
-    buttons->addWidget(start_ = MakeButton("id_startsearch", kStartSearch, [this] { StartClicked(); }));
-    buttons->addWidget(MakeButton("Cancel", kCancelText, [this] { End(kCancel); }));
+    buttons->addWidget(start_ = MakeButton("id_startsearch", text::kStartSearch, [this] { StartClicked(); }));
+    buttons->addWidget(MakeButton("Cancel", text::kCancel, [this] { End(kCancel); }));
     buttons->addWidget(
-        MakeButton("id_GlobalHelp", kHelpText, [this] { ShowHelpTopic(pages->HelpTopic(), this); }));
+        MakeButton("id_GlobalHelp", text::kHelp, [this] { ShowHelpTopic(pages->HelpTopic(), this); }));
     buttons->addStretch(1);
     start_->setDefault(true);
     SetHelp(pages->HelpTopic());
@@ -215,7 +214,9 @@ class TFindFile : public Dialog {
   }
 
   void ShowState() {
-    start_->setText(ToQt(LoadLangString(defines_ ? kSave : search_ ? kStop : kStartSearch)));
+    start_->setText(ToQt(LoadLangString(defines_  ? text::kSave
+                                        : search_ ? text::kStop
+                                                  : text::kStartSearch)));
     newSearch_->setEnabled(!search_);
     EnableAll({view_, goTo_}, !search_ && startFound_);
     const auto inPlugin = [](const Hit& hit) { return IsPluginFsPath(hit.Name); };
@@ -296,7 +297,7 @@ class TFindFile : public Dialog {
     ShowState();
     if (!PlayEventSound(kSearchComplete)) QApplication::beep();
     if (startFound_) return list_->setFocus();
-    Box(this, LoadLangString(kPathNotFound), "Zarvane", BoxButtons::Ok, BoxIcon::Warning);
+    Box(this, LoadLangString(text::kSearchPathNotFound), "Zarvane", BoxButtons::Ok, BoxIcon::Warning);
   }
 
   void NewSearch() {
@@ -312,13 +313,13 @@ class TFindFile : public Dialog {
 
   void GoToFile() {
     if (search_) return;
-    if (!list_->Chosen()) return Refuse(kNoItemSelected);
+    if (!list_->Chosen()) return Refuse(text::kNoItemSelected);
     outcome.goTo = list_->Chosen()->Name;
     End(kOk);
   }
 
   void FeedToPanel() {
-    if (list_->Hits().empty()) return Refuse(kNothingFound);
+    if (list_->Hits().empty()) return Refuse(text::kNothingFound);
     outcome = {.list = ListOfHits(list_->Hits()),
                .kind = list_->ShowsDuplicates() ? PanelListKind::Generated : PanelListKind::SearchResults};
     End(kOk);

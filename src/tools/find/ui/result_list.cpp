@@ -7,6 +7,7 @@
 #include "foundation/text/number_text.h"
 #include "foundation/text/path_text.h"
 #include "foundation/text/text_direction.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "foundation/ui/qt_text.h"
 #include "platform/paths.h"
@@ -14,8 +15,6 @@
 namespace tools {
 
 namespace {
-
-constexpr int kBytes = 1330;
 
 std::string TextOf(const Hit& hit, bool duplicate) {
   const std::string path = ShownPath(hit);
@@ -76,7 +75,7 @@ std::string ResultList::Details() const {
   const std::string date = HasDate(hit->DateTime)
                                ? FormatDosDate(hit->DateTime, true) + ' ' + FormatDosTime(hit->DateTime, true)
                                : "?";
-  return date + ", " + size + LoadLangString(kBytes);
+  return date + ", " + size + LoadLangString(text::kBytesUnit);
 }
 
 void ResultList::Paint(QPainter& painter, int row, const QRect& place, RowLook look) {

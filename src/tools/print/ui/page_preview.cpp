@@ -7,6 +7,7 @@
 #include <cmath>
 
 #include "foundation/text/number_text.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "foundation/ui/qt_text.h"
 #include "platform/unicode.h"
@@ -15,7 +16,6 @@ namespace tools {
 
 namespace {
 
-constexpr int kMillimetres = 1351, kInches = 1352;
 constexpr int kAround = 8, kGrip = 4;  // pixels
 
 double LengthOfUnit() {
@@ -31,7 +31,7 @@ QString LengthText(int length, int millimetreDigits) {
 }
 
 std::string LengthUnit() {
-  return LoadLangString(UserLocale().inches ? kInches : kMillimetres);
+  return LoadLangString(UserLocale().inches ? text::kInches : text::kMillimetres);
 }
 
 int LengthOf(const QString& typed) {

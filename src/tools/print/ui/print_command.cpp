@@ -3,6 +3,7 @@
 #include <climits>
 
 #include "foundation/text/number_text.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "foundation/ui/await.h"
 #include "foundation/ui/dialogs/input_dialogs.h"
@@ -16,14 +17,12 @@ namespace tools {
 
 namespace {
 
-constexpr int kNoFilesSelected = 51, kOnlyOfType = 1342, kPrintFolder = 1433, kLevels = 1434;
-
 // False: the user has cancelled.
 bool AddSubfolders(QWidget* window, const PanelState& panel, std::vector<FileData>& entries) {
-  TargetQuestion question{.caption = LoadLangString(kPrintFolder),
-                          .prompt = LoadLangString(kLevels),
+  TargetQuestion question{.caption = LoadLangString(text::kPrintFolder),
+                          .prompt = LoadLangString(text::kFolderLevels),
                           .target = "-1",
-                          .typeLabel = LoadLangString(kOnlyOfType),
+                          .typeLabel = LoadLangString(text::kOnlyFilesOfType),
                           .tree = false};
   if (CopyTargetDialog(window, question) != kOk) return false;
   const std::optional<int> levels = ParseInteger(question.target);
@@ -53,7 +52,7 @@ void PrintFileListCommand(QWidget* window, bool withSubfolders) {
   }
   for (const int row : panel.PrepareSelection()) list.entries.push_back(panel.List()[row]);
   if (list.entries.empty())
-    return (void)Box(window, LoadLangString(kNoFilesSelected), "Zarvane", BoxButtons::Ok,
+    return (void)Box(window, LoadLangString(text::kNoFilesSelected), "Zarvane", BoxButtons::Ok,
                      BoxIcon::Information);
   if (!withSubfolders || !ListsLocalFiles(panel))
     AppendSizeLine(list.entries);

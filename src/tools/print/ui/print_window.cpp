@@ -12,6 +12,7 @@
 #include <QToolButton>
 #include <atomic>
 
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "foundation/ui/background_job.h"
 #include "foundation/ui/desktop.h"
@@ -27,8 +28,7 @@ namespace tools {
 namespace {
 
 constexpr int kPrintListHelp = 710;
-constexpr int kForm = 6800, kMarginsForm = 6300, kZooms = 6806, kPage = 1344, kLayoutChanged = 1438;
-constexpr int kFrontPages = 1441, kBackPages = 1442, kDuplex = 1443;
+constexpr int kForm = 6800, kMarginsForm = 6300;
 constexpr int kLargestFont = 35;
 constexpr char kPlace[] = "Print";
 
@@ -127,7 +127,7 @@ class TPrintDlg : public Dialog {
     for (QComboBox* box : {faces_, sizes_})
       connect(box, &QComboBox::currentTextChanged, this, [this] { Measure(); });
     zoom_ = MakeControl<QComboBox>("SizeBox");
-    zoom_->addItems(ShownText(LoadLangString(kZooms)).split('\n'));
+    zoom_->addItems(ShownText(LoadLangString(text::kPreviewZooms)).split('\n'));
     page_ = MakeControl<QComboBox>("PageBox");
     page_->setMinimumContentsLength(10);
     for (QComboBox* box : {zoom_, page_}) connect(box, &QComboBox::activated, this, [this] { ShowPage(); });
@@ -193,7 +193,7 @@ class TPrintDlg : public Dialog {
     const int shown = std::clamp(page_->currentIndex(), 0, pages_.layout.PageCount() - 1);
     QStringList names;
     for (int page = 1; page <= pages_.layout.PageCount(); ++page)
-      names << ToQt(LoadLangString(kPage) + ' ' + std::to_string(page));
+      names << ToQt(LoadLangString(text::kPage) + ' ' + std::to_string(page));
     page_->clear();
     page_->addItems(names);
     page_->setCurrentIndex(shown);
@@ -244,8 +244,8 @@ class TPrintDlg : public Dialog {
     const bool same = before.columnStart == pages_.layout.columnStart &&
                       before.columnsPerPage == pages_.layout.columnsPerPage &&
                       before.body.height == pages_.layout.body.height;
-    if (!same &&
-        Box(this, LoadLangString(kLayoutChanged), "Zarvane", BoxButtons::YesNo, BoxIcon::Warning) != kYes)
+    if (!same && Box(this, LoadLangString(text::kPageLayoutChanged), "Zarvane", BoxButtons::YesNo,
+                     BoxIcon::Warning) != kYes)
       return;
     const int shown = page_->currentIndex() + 1, count = pages_.layout.PageCount();
     const int first = order->selectionOnly ? shown : order->pages.first;
@@ -253,10 +253,10 @@ class TPrintDlg : public Dialog {
     if (!duplex_->isEnabled() || !duplex_->isChecked() || first >= last)
       return (void)PrintPages(*order, first, last, 1);
     const auto agreed = [&](int text) {
-      return Box(this, LoadLangString(text), LoadLangString(kDuplex), BoxButtons::OkCancel) == kOk;
+      return Box(this, LoadLangString(text), LoadLangString(text::kDuplexPrint), BoxButtons::OkCancel) == kOk;
     };
-    if (agreed(kFrontPages) && !PrintPages(*order, first, last, 2)) return;
-    if (agreed(kBackPages)) PrintPages(*order, first + 1, last, 2);
+    if (agreed(text::kPrintFrontPages) && !PrintPages(*order, first, last, 2)) return;
+    if (agreed(text::kPrintBackPages)) PrintPages(*order, first + 1, last, 2);
   }
 
   // False: cancelled.

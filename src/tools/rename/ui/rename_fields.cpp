@@ -12,6 +12,7 @@
 #include <utility>
 
 #include "foundation/settings.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "foundation/ui/controls/controls.h"
 #include "foundation/ui/dialog.h"
@@ -28,8 +29,7 @@ namespace tools {
 
 namespace {
 
-constexpr int kClearText = 1403, kLoadSaveText = 1510, kSelectFirstText = 1514, kDeleteText = 1515,
-              kSaveAsText = 1516, kSelectCharactersText = 1566, kRenameHelp = 620;
+constexpr int kRenameHelp = 620;
 constexpr char kHistorySection[] = "RenameTemplates";
 
 // The rows of the box for saved settings; their texts follow each other.
@@ -90,7 +90,7 @@ RenameFields::RenameFields()
   setFocusProxy(name_);
 
   connect(search_, &QLineEdit::textEdited, this, [this] {
-    if (replace_->text().isEmpty()) replace_->setText(ToQt(LoadLangString(kClearText)));
+    if (replace_->text().isEmpty()) replace_->setText(ToQt(LoadLangString(text::kClearEntry)));
   });
   for (QLineEdit* line : {name_->lineEdit(), extension_, search_, replace_, start_, step_})
     connect(line, &QLineEdit::textChanged, this, [this] { Changed(); });
@@ -195,8 +195,8 @@ void RenameFields::InsertRange(bool extension) {
   if (!sample || sample->empty()) return Insert(into, letter + (sample && extension ? "1-3]" : "]"));
   const int start = into->hasSelectedText() ? into->selectionStart() : into->cursorPosition(),
             length = into->selectionLength();
-  const auto range =
-      SelectTextRange(this, FromQt(window()->windowTitle()), LoadLangString(kSelectCharactersText), *sample);
+  const auto range = SelectTextRange(this, FromQt(window()->windowTitle()),
+                                     LoadLangString(text::kSelectCharactersToInsert), *sample);
   into->setSelection(start, length);
   if (!range || range->last < range->first) return;
   const QString last = range->last > range->first ? "-" + QString::number(range->last + 1) : "";
@@ -222,7 +222,7 @@ RenameSettings RenameFields::Get() const {
   return {.name = FromQt(name_->currentText()),
           .extension = FromQt(extension_->text()),
           .search = FromQt(search_->text()),
-          .replace = replace == LoadLangString(kClearText) ? "" : replace,
+          .replace = replace == LoadLangString(text::kClearEntry) ? "" : replace,
           .counterStart = FromQt(start_->text()),
           .counterStep = FromQt(step_->text()),
           .counterWidth = width_->currentIndex() + 1,
@@ -235,8 +235,9 @@ void RenameFields::Set(const RenameSettings& settings) {
   name_->setEditText(ToQt(settings.name));
   extension_->setText(ToQt(settings.extension));
   search_->setText(ToQt(settings.search));
-  replace_->setText(ToQt(settings.replace.empty() && !settings.search.empty() ? LoadLangString(kClearText)
-                                                                              : settings.replace));
+  replace_->setText(ToQt(settings.replace.empty() && !settings.search.empty()
+                             ? LoadLangString(text::kClearEntry)
+                             : settings.replace));
   start_->setText(ToQt(settings.counterStart));
   step_->setText(ToQt(settings.counterStep));
   width_->setCurrentIndex(settings.counterWidth - 1);
@@ -282,7 +283,7 @@ bool RenameFields::eventFilter(QObject* object, QEvent* event) {
 void RenameFields::ListSaved() {
   saved_->clear();
   for (int row = kHeading; row < kSeparator; ++row)
-    saved_->addItem(ToQt(LoadLangString(kLoadSaveText + row)));
+    saved_->addItem(ToQt(LoadLangString(text::kLoadOrSaveSettings + row)));
   const std::vector<std::string> names = SavedRenames(MainSettings());
   if (!names.empty()) saved_->insertSeparator(kSeparator);
   for (const std::string& name : names) {
@@ -305,7 +306,8 @@ void RenameFields::SavedChosen(int index) {
 }
 
 void RenameFields::SaveAs() {
-  TextQuestion question{.caption = "Zarvane", .prompt = LoadLangString(kSaveAsText), .text = savedName_};
+  TextQuestion question{
+      .caption = "Zarvane", .prompt = LoadLangString(text::kSaveSettingsAs), .text = savedName_};
   do {
     if (InputDialog(this, question) != kOk) return;
   } while (SavedRenameName(DisplayName(question.text)).empty());
@@ -315,8 +317,8 @@ void RenameFields::SaveAs() {
 
 void RenameFields::DeleteSaved() {
   if (savedName_.empty())
-    Box(this, LoadLangString(kSelectFirstText));
-  else if (Box(this, LoadLangString(kDeleteText) + savedName_ + "?", "Zarvane", BoxButtons::YesNo,
+    Box(this, LoadLangString(text::kSelectFromListFirst));
+  else if (Box(this, LoadLangString(text::kDeleteListItem) + savedName_ + "?", "Zarvane", BoxButtons::YesNo,
                BoxIcon::Question) == kYes)
     TellUnlessSaved(this, DeleteRename(MainSettings(), std::exchange(savedName_, {})));
 }

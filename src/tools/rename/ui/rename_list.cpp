@@ -10,6 +10,7 @@
 #include "foundation/settings.h"
 #include "foundation/text/number_text.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "foundation/ui/qt_rect.h"
 #include "foundation/ui/qt_text.h"
@@ -20,7 +21,6 @@ namespace tools {
 
 namespace {
 
-constexpr int kHeaderText = 1400, kErrorText = 1402;
 constexpr int kMargin = 4, kTipRest = 500, kTipLook = 50;
 
 // By column; the others cannot be sorted by.
@@ -37,7 +37,7 @@ RenameList::RenameList(std::vector<RenameRow> rows, ListOrder order) : order_(or
   column->addWidget(header_);
   column->addWidget(list_, 1);
 
-  const std::string text = LoadLangString(kHeaderText);
+  const std::string text = LoadLangString(text::kRenameColumns);
   std::vector<std::string> captions;
   for (const std::string_view caption : Split(text, ';')) captions.emplace_back(caption);
   captions.resize(kColumns);
@@ -133,7 +133,7 @@ QString RenameList::Text(Column column, int row) const {
       return ToQt(DisplayName(NameOf(entry.Name)));
     case kNewName: {
       const auto name = rule_.NewName(entry.Name, entry.DateTime, row);
-      return ToQt(name ? DisplayName(*name) : LoadLangString(kErrorText));
+      return ToQt(name ? DisplayName(*name) : LoadLangString(text::kErrorMark));
     }
     case kSize:
       return entry.IsDir() ? "<DIR> " : entry.Size < 0 ? "" : ToQt(Int64ToStrSep(entry.Size));

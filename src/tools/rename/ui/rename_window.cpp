@@ -8,6 +8,7 @@
 
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "foundation/ui/await.h"
 #include "foundation/ui/desktop.h"
@@ -26,8 +27,7 @@ namespace tools {
 
 namespace {
 
-constexpr int kRenameForm = 6600, kRenameHelp = 620, kNoWindowText = 116, kRenameText = 1308,
-              kSomeFailedText = 1405;
+constexpr int kRenameForm = 6600, kRenameHelp = 620;
 
 // What lasts until the program ends.
 struct Memory {
@@ -41,7 +41,7 @@ Memory& Remembered() {
 }
 
 std::string ActionText() {
-  return RemoveAmpersand(LoadLangString(kRenameText));
+  return RemoveAmpersand(LoadLangString(text::kRename));
 }
 
 // Search results have no place of their own: their entries may lie anywhere below the root.
@@ -127,7 +127,7 @@ void RenameWindow::Start() {
   list_->SetRows(std::move(rows));
   EnableButtons();
   if (std::ranges::any_of(list_->Rows(), &RenameRow::failed))
-    TellWarning(this, LoadLangString(kSomeFailedText));
+    TellWarning(this, LoadLangString(text::kBoldFilesNotRenamed));
   if (const auto fault = rule.FaultInExpression()) fields_->ShowFaultInExpression(*fault);
 }
 
@@ -149,7 +149,7 @@ void RenameWindow::ShowResultList() {
   const std::string path = folder.Path() + "\\renlog.txt";
   if (folder.Path().empty() ||
       Await(this, [&](Progress&) { return ReplaceContents(path, Remembered().undo.Log()); }) != 0)
-    return TellWarning(this, LoadLangString(kNoWindowText));
+    return TellWarning(this, LoadLangString(text::kNoWindow));
   viewer::OpenZivuri({path}, std::move(folder));
 }
 

@@ -5,6 +5,7 @@
 #include <QLabel>
 #include <QLineEdit>
 
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "foundation/ui/await.h"
 #include "foundation/ui/background_job.h"
@@ -19,7 +20,7 @@ namespace tools {
 
 namespace {
 
-constexpr int kSplitForm = 6030, kSplitHelp = 510, kNoSizeText = 30223;
+constexpr int kSplitForm = 6030, kSplitHelp = 510;
 
 class SplitDialog : public FolderDialog {
  public:
@@ -43,7 +44,7 @@ class SplitDialog : public FolderDialog {
 
   bool CanClose(int result) override {
     if (result != kOk || PartSizeOf(Size(), false)) return true;
-    Box(this, FormatText(kNoSizeText, Size()), "Zarvane", BoxButtons::Ok, BoxIcon::Warning);
+    Box(this, FormatText(text::kNoValidSize, Size()), "Zarvane", BoxButtons::Ok, BoxIcon::Warning);
     size_->setFocus();
     return false;
   }

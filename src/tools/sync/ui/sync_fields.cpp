@@ -6,6 +6,7 @@
 
 #include "foundation/settings.h"
 #include "foundation/text/number_text.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "foundation/ui/controls/controls.h"
 #include "foundation/ui/line_text.h"
@@ -20,9 +21,6 @@ namespace tools {
 namespace {
 
 constexpr char kSection[] = "Configuration", kMasks[] = "Selection", kTimeZones[] = "TimeZone";
-constexpr int kHintToRight = 1316, kHintEqual = 1317, kHintToLeft = 1318, kHintPairs = 1319,
-              kHintSingles = 1320;
-constexpr int kHintUnequal = 1353, kHintTimeZone = 1358;
 enum Option { kSubfolders, kByContent, kIgnoreDates, kAsymmetric };
 
 int BitsOf(const std::vector<QAbstractButton*>& buttons) {
@@ -106,10 +104,12 @@ QWidget* SyncFields::MakeShowGroup() {
     const char* name;
     SyncSymbol symbol;
     int tag, hint;
-  } kButtons[] = {
-      {"LRShown", SyncSymbol::ToRight, 0, kHintToRight},    {"EQShown", SyncSymbol::Equal, 0, kHintEqual},
-      {"NOTEQSHOWN", SyncSymbol::Unequal, 0, kHintUnequal}, {"RLShown", SyncSymbol::ToLeft, 0, kHintToLeft},
-      {"DupShown", SyncSymbol::None, 8, kHintPairs},        {"SingShown", SyncSymbol::None, 9, kHintSingles}};
+  } kButtons[] = {{"LRShown", SyncSymbol::ToRight, 0, text::kFilesToCopyRight},
+                  {"EQShown", SyncSymbol::Equal, 0, text::kEqualFiles},
+                  {"NOTEQSHOWN", SyncSymbol::Unequal, 0, text::kUnequalFiles},
+                  {"RLShown", SyncSymbol::ToLeft, 0, text::kFilesToCopyLeft},
+                  {"DupShown", SyncSymbol::None, 8, text::kFilesOnBothSides},
+                  {"SingShown", SyncSymbol::None, 9, text::kFilesOnOneSide}};
   auto* group = MakeControl<QGroupBox>("Show", 7);
   auto* row = new QHBoxLayout(group);
   row->setSpacing(2);
@@ -131,7 +131,7 @@ QWidget* SyncFields::MakeTimeGroup() {
   hours_ = MakeControl<QLineEdit>("DeltaT");
   hours_->setText(QString::number(server_.empty() ? 0 : FtpSettings().GetInt(kTimeZones, server_, 0)));
   hours_->setMaximumWidth(6 * fontMetrics().averageCharWidth());
-  group->setToolTip(ToQt(LoadLangString(kHintTimeZone)));
+  group->setToolTip(ToQt(LoadLangString(text::kTimeZoneDifference)));
   group->setLayout(
       RowOf({TaggedLabel(24 /* offset */), TaggedLabel(25 /* dT= */), hours_, TaggedLabel(26 /* h */)}));
   group->layout()->setContentsMargins(4, 4, 4, 4);

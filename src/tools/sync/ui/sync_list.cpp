@@ -10,6 +10,7 @@
 #include "foundation/settings.h"
 #include "foundation/text/number_text.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "foundation/ui/controls/header_control.h"
 #include "foundation/ui/desktop.h"
@@ -21,7 +22,6 @@ namespace tools {
 
 namespace {
 
-constexpr int kColumns = 1315;
 constexpr char kEdgesKey[] = "SyncTabs";
 enum Edge { kLeftName, kLeftSize, kLeftDate, kSymbol, kRightDate, kRightSize };
 
@@ -47,7 +47,7 @@ SyncList::SyncList() : box(new ListControl(nullptr, SelectWay::Extended)), heade
   column->setSpacing(0);
   column->addWidget(header_);
   column->addWidget(box, 1);
-  const std::string captions = LoadLangString(kColumns);
+  const std::string captions = LoadLangString(text::kSyncColumns);
   std::vector<std::string> sections;
   for (const std::string_view each : Split(captions, ';')) sections.emplace_back(each);
   sections.resize(edges_.size() + 1);

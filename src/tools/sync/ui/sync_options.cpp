@@ -10,6 +10,7 @@
 #include "archives/pack/pack_target.h"
 #include "foundation/settings.h"
 #include "foundation/text/number_text.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "foundation/ui/dialogs/input_dialogs.h"
 #include "foundation/ui/line_text.h"
@@ -21,10 +22,6 @@ namespace tools {
 
 namespace {
 
-constexpr int kTransferMode = 1155, kModes = 1232, kLowerCase = 1240, kSynchronize = 1327,
-              kCopyToRight = 1328;
-constexpr int kCopyToLeft = 1329, kBytes = 1330, kConfirm = 1334, kPermissions = 1410, kDelete = 1440,
-              kDeleteEmpty = 1517;
 constexpr std::string_view kModeLetters = "XIA";  // in the order of their texts
 
 struct Sum {
@@ -62,7 +59,7 @@ QWidget* MakeBrowseButton(const char* name, QLineEdit* line) {
 
 bool ShowSyncOptions(QWidget* owner, const TreeComparison& comparison, std::span<const int> rows,
                      SyncChoices& choices) {
-  Dialog dialog(LoadLangString(kSynchronize), "TSyncStartForm");
+  Dialog dialog(LoadLangString(text::kSynchronize), "TSyncStartForm");
   const auto addBox = [&](const char* name, const std::string& text, bool on, bool enabled) {
     auto* box = MakeControl<QCheckBox>(name);
     box->setText(ToQt(text));
@@ -76,8 +73,8 @@ bool ShowSyncOptions(QWidget* owner, const TreeComparison& comparison, std::span
   for (const Side from : kSides) {
     const bool left = from == kLeft;
     const Sum sum = SumOf(comparison, rows, AwayFrom(from));
-    const std::string text = FormatText(left ? kCopyToRight : kCopyToLeft, sum.files) +
-                             Int64ToStrSep(sum.bytes) + LoadLangString(kBytes);
+    const std::string text = FormatText(left ? text::kCopyCountToRight : text::kCopyCountToLeft, sum.files) +
+                             Int64ToStrSep(sum.bytes) + LoadLangString(text::kBytesUnit);
     copies[from] = addBox(left ? "LeftCheck" : "RightCheck", text, sum.files > 0, sum.files > 0);
     QLineEdit* line = targets[Other(from)] = MakeControl<QLineEdit>(left ? "LeftEdit" : "RightEdit");
     SetLineText(*line, TargetText(comparison.sides[Other(from)]->base));
@@ -89,24 +86,26 @@ bool ShowSyncOptions(QWidget* owner, const TreeComparison& comparison, std::span
   if (doomed == 0 && !copies[kLeft]->isChecked() && !copies[kRight]->isChecked())
     return QApplication::beep(), false;
   const SyncRequest& request = comparison.request;
-  QCheckBox* deletes = addBox("DeleteCheck", FormatText(kDelete, doomed), doomed > 0, doomed > 0);
+  QCheckBox* deletes =
+      addBox("DeleteCheck", FormatText(text::kRightDeleteCount, doomed), doomed > 0, doomed > 0);
   QCheckBox* empty =
-      addBox("DeleteDirsCheck", LoadLangString(kDeleteEmpty), false,
+      addBox("DeleteDirsCheck", LoadLangString(text::kRightDeleteEmptyFolders), false,
              request.rules.asymmetric && request.subfolders && comparison.sides[kRight]->IsFolder());
-  QCheckBox* confirm = addBox("ConfirmCheck", LoadLangString(kConfirm), choices.confirm, true);
+  QCheckBox* confirm =
+      addBox("ConfirmCheck", LoadLangString(text::kConfirmOverwrites), choices.confirm, true);
   QCheckBox *access = nullptr, *lowerCase = nullptr;
   QComboBox* mode = nullptr;
   if (std::ranges::any_of(comparison.sides,
                           [](const auto& side) { return side->base.Kind() == PlaceKind::Connection; })) {
     mode = MakeControl<QComboBox>("FtpTransferModeBox");
-    mode->addItems(ShownText(LoadLangString(kModes)).split('\n'));
+    mode->addItems(ShownText(LoadLangString(text::kTransferModes)).split('\n'));
     const std::size_t chosen = kModeLetters.find(CurrentSettings()->transferMode.substr(0, 1));
     mode->setCurrentIndex(chosen == kModeLetters.npos ? 0 : static_cast<int>(chosen));
-    dialog.Body()->addLayout(RowOf({MakeLabel(LoadLangString(kTransferMode), mode), mode, nullptr}));
-    lowerCase = addBox("LowerCase", LoadLangString(kLowerCase),
+    dialog.Body()->addLayout(RowOf({MakeLabel(LoadLangString(text::kTransferMode), mode), mode, nullptr}));
+    lowerCase = addBox("LowerCase", LoadLangString(text::kNamesToLowerCase),
                        FtpSettings().GetInt("default", "LowercaseUpload", 0), true);
   } else if (comparison.sides[kLeft]->IsFolder() && comparison.sides[kRight]->IsFolder()) {
-    access = addBox("Permissionsbox", LoadLangString(kPermissions), false, true);
+    access = addBox("Permissionsbox", LoadLangString(text::kCopyOwnerAndPermissions), false, true);
   }
   dialog.AddOkCancel();
   dialog.SetWidth(70);

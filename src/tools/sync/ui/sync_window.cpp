@@ -9,6 +9,7 @@
 
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "foundation/ui/await.h"
 #include "foundation/ui/background_job.h"
@@ -35,7 +36,7 @@ namespace tools {
 
 namespace {
 
-constexpr int kForm = 6250, kPressCompare = 6260, kFilesFound = 1321, kFtpWarning = 1359, kHelp = 700;
+constexpr int kForm = 6250, kHelp = 700;
 constexpr int kLook = 40, kSecondEscape = 500, kPatience = 2000;  // milliseconds
 constexpr char kPlace[] = "Sync";
 
@@ -67,7 +68,7 @@ class TCmpForm : public Dialog {
     list_->OnMenu = [this](const QPoint& at) { ShowMenu(at); };
     status_ = MakeControl<PaintPanel>("StatusBar1");
     status_->setMinimumHeight(fontMetrics().height() + 2);
-    status_->SetText(LoadLangString(kPressCompare));
+    status_->SetText(LoadLangString(text::kPressCompare));
     Body()->addWidget(fields_);
     Body()->addWidget(list_, 1);
     Body()->addWidget(status_);
@@ -232,7 +233,7 @@ class TCmpForm : public Dialog {
   void ShowCount() {
     const auto files =
         std::ranges::count_if(list_->Visible(), [&](int row) { return !comparison_->rows[row].IsHeading(); });
-    status_->SetText(comparison_ ? LoadLangString(kFilesFound) + ' ' + std::to_string(files) : "");
+    status_->SetText(comparison_ ? LoadLangString(text::kFilesFound) + ' ' + std::to_string(files) : "");
     synchronize_->setEnabled(files > 0);
   }
 
@@ -372,7 +373,7 @@ void WarnOfDatesOnce(QWidget* window, QWidget* form) {
   IniFile settings = MainSettings();
   if (!settings.GetInt("Configuration", "FirstFTPSync", 1)) return;
   (void)settings.Set("Configuration", "FirstFTPSync", "0");
-  Box(window, LoadLangString(kFtpWarning), "Zarvane", BoxButtons::Ok, BoxIcon::Warning);
+  Box(window, LoadLangString(text::kSyncWithFtpWarning), "Zarvane", BoxButtons::Ok, BoxIcon::Warning);
   constexpr int kFormIsShownMs = 300;
   QTimer::singleShot(kFormIsShownMs, form, [form] { ShowHelpTopic(kHelp, form); });
 }

@@ -9,6 +9,7 @@
 #include <algorithm>
 
 #include "foundation/text/path_text.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "foundation/ui/dialog.h"
 #include "foundation/ui/dialogs/file_dialogs.h"
@@ -25,7 +26,7 @@ namespace viewer {
 namespace {
 
 constexpr int kViewerPluginsHelp = 330, kFileSystemPluginsHelp = 635;
-constexpr int kPluginForm = 6840, kBrowse = 103, kRename = 1308;
+constexpr int kPluginForm = 6840;
 
 class TFsPluginConfigForm : public Dialog {
  public:
@@ -111,7 +112,7 @@ class TFsPluginConfigForm : public Dialog {
   // Asks again until the name can be used. False: the user gave up.
   bool AskName(std::string& name, int own) {
     TextQuestion question{
-        .caption = "Zarvane", .prompt = RemoveAmpersand(LoadLangString(kRename)), .text = name};
+        .caption = "Zarvane", .prompt = RemoveAmpersand(LoadLangString(text::kRename)), .text = name};
     do {
       if (InputDialog(this, question) != kOk || question.text.empty()) return false;
     } while (!IsFreePluginName(lines_, question.text, own));
@@ -121,7 +122,8 @@ class TFsPluginConfigForm : public Dialog {
 
   void Add() {
     PluginLine line;
-    if (!ShowOpenDialog(this, line.path, ForViewer() ? "*.qlx" : "*.qfx", LoadLangString(kBrowse))) return;
+    if (!ShowOpenDialog(this, line.path, ForViewer() ? "*.qlx" : "*.qfx", LoadLangString(text::kBrowse)))
+      return;
     if (const PluginTest test = host_.test(line.path, line.name); test != PluginTest::Usable) {
       Box(this,
           test == PluginTest::NotLoadable

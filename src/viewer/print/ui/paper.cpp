@@ -6,6 +6,7 @@
 #include <QTimer>
 
 #include "foundation/text/path_text.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "foundation/ui/background_job.h"
 #include "foundation/ui/dialog.h"
@@ -21,18 +22,18 @@
 namespace viewer {
 namespace {
 
-constexpr int kWriteError = 625, kPrintInProgress = 1343, kPage = 1344, kPrint = 1345, kCancelText = 4002;
 constexpr int kUnprintable = 42;  // border of most printers
 
 bool printing = false;
 
 class TPrintForm : public Dialog {
  public:
-  explicit TPrintForm(const std::string& name) : Dialog(LoadLangString(kPrint) + ": " + name, "TPrintForm") {
+  explicit TPrintForm(const std::string& name)
+      : Dialog(LoadLangString(text::kPrint) + ": " + name, "TPrintForm") {
     QLabel* label = Named(MakeLabel("..."), "ProgressLabel");
     label->setAlignment(Qt::AlignCenter);
     Body()->addWidget(label);
-    AddButton("AbortButton", kCancelText, kCancel)->setDefault(true);
+    AddButton("AbortButton", text::kCancel, kCancel)->setDefault(true);
     Translate(this, 0);
     job.OnProgress = [label](const ProgressState& state) {
       if (!state.text.empty()) label->setText(ToQt(state.text));
@@ -54,11 +55,11 @@ std::string Print(const PrintOrder& order, const std::string& title, const DrawP
   };
   if (!order.pdfFile.empty()) {
     const bool failed = WriteWhole(order.pdfFile, fill) == Saved::WriteError;
-    return failed ? LoadLangString(kWriteError) + '\n' + DisplayName(order.pdfFile) : failure;
+    return failed ? LoadLangString(text::kWriteError) + '\n' + DisplayName(order.pdfFile) : failure;
   }
   TempFile pdf;
   const Saved saved = pdf.Create({}, ".pdf") ? Saved::WriteError : fill(pdf.Contents());
-  if (saved != Saved::Done) return saved == Saved::WriteError ? LoadLangString(kWriteError) : failure;
+  if (saved != Saved::Done) return saved == Saved::WriteError ? LoadLangString(text::kWriteError) : failure;
   return SendToPrinter(order.paper, pdf.Path(), title, progress.StopToken())
              ? ""
              : "The printer did not take the job!";
@@ -85,7 +86,7 @@ Paper::Paper(QIODevice& pdf, const PaperSetup& setup, const std::string& title, 
 }
 
 bool Paper::NewPage(int number) {
-  progress_.Text(LoadLangString(kPage) + " " + std::to_string(number));
+  progress_.Text(LoadLangString(text::kPage) + " " + std::to_string(number));
   return progress_.GoOn() && (painter_.isActive() ? writer_.newPage() : painter_.begin(&writer_));
 }
 
@@ -95,7 +96,7 @@ bool Paper::End() {
 
 bool RefuseWhilePrinting(QWidget* owner) {
   if (!printing) return false;
-  Box(owner, LoadLangString(kPrintInProgress), "Zarvane", BoxButtons::Ok, BoxIcon::Warning);
+  Box(owner, LoadLangString(text::kPrintInProgress), "Zarvane", BoxButtons::Ok, BoxIcon::Warning);
   return true;
 }
 

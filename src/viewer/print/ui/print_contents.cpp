@@ -6,6 +6,7 @@
 #include <algorithm>
 
 #include "foundation/text/path_text.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "foundation/ui/qt_rect.h"
 #include "platform/paths.h"
@@ -14,7 +15,6 @@
 namespace viewer {
 namespace {
 
-constexpr int kDiskReadError = 30001;
 constexpr int kSmallestArea = 100;  // for a line of rich text
 
 // The view that asks may be gone after the dialog; its window is not.
@@ -50,7 +50,7 @@ std::string DrawText(Paper& paper, const PrintedText& text, const PrintOrder& or
   };
   Paginate(layout, order.selectionOnly ? text.selection : Range{0, contents.Size()}, rows, order.pages, place,
            paper.Stop());
-  return contents.TakeError() ? LoadLangString(kDiskReadError) : "";
+  return contents.TakeError() ? LoadLangString(text::kDiskReadError) : "";
 }
 
 std::string DrawDocument(Paper& paper, QTextDocument& document, PageRange pages, const Margins& margins) {
@@ -104,7 +104,7 @@ void PrintPicture(QWidget* owner, const std::string& path, std::function<QImage(
       const QRectF area = ToQt(PageArea(paper.Metrics(), margins));
       if (area.isEmpty()) return kNoRoomOnPaper;
       const QImage image = decode();
-      if (image.isNull()) return LoadLangString(kDiskReadError);
+      if (image.isNull()) return LoadLangString(text::kDiskReadError);
       const QSizeF largest = QSizeF(image.size()).scaled(area.size(), Qt::KeepAspectRatio);
       const QSizeF size = fit ? largest : largest.boundedTo(QSizeF(image.size()) * scale);
       if (paper.NewPage(1)) paper.Painter().drawImage(QRectF(area.topLeft(), size), image);

@@ -7,6 +7,7 @@
 #include <QSpinBox>
 
 #include "foundation/text/path_text.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "foundation/ui/await.h"
 #include "foundation/ui/controls/controls.h"
@@ -21,7 +22,7 @@
 namespace viewer {
 namespace {
 
-constexpr int kPrint = 1345, kPrintHelp = 600;
+constexpr int kPrintHelp = 600;
 
 std::string NameOfPrinter(const std::string& printer) {
   return printer.empty() ? "PDF file" : printer;
@@ -30,7 +31,7 @@ std::string NameOfPrinter(const std::string& printer) {
 class PrintDialog : public Dialog {
  public:
   PrintDialog(const std::vector<std::string>& printers, const PrintOffer& offer)
-      : Dialog(LoadLangString(kPrint), "PrintDialog1"), printers_(printers) {
+      : Dialog(LoadLangString(text::kPrint), "PrintDialog1"), printers_(printers) {
     for (const std::string& printer : printers) printer_->addItem(ToQt(NameOfPrinter(printer)));
     for (const PaperSize& size : kPaperSizes) size_->addItem(size.name);
     printer_->setCurrentText(ToQt(CurrentPrinterName()));

@@ -7,6 +7,7 @@
 #include <QWheelEvent>
 #include <algorithm>
 
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "foundation/ui/await.h"
 #include "foundation/ui/controls/controls.h"
@@ -20,7 +21,6 @@ namespace {
 
 constexpr int kThumbSteps = 1000, kSidewaysPage = 20;
 constexpr Position kMostCopied = 256 << 20;
-constexpr int kSearchAborted = 30004, kNotFound = 30005, kNothingSelected = 30006, kNotEnoughMemory = 30008;
 
 Position Share(Position whole, Position part, Position of) {
   return of > 0 ? static_cast<Position>(static_cast<long double>(whole) * part / of) : 0;
@@ -220,8 +220,8 @@ void TextView::SelectAll() {
 void TextView::Copy() {
   const Position count = selection_.end - selection_.begin;
   if (count <= 0 || count > kMostCopied) {
-    ::Box(this, LoadLangString(count <= 0 ? kNothingSelected : kNotEnoughMemory), "Zivuri", BoxButtons::Ok,
-          BoxIcon::Error);
+    ::Box(this, LoadLangString(count <= 0 ? text::kNothingSelected : text::kNotEnoughMemory), "Zivuri",
+          BoxButtons::Ok, BoxIcon::Error);
     return;
   }
   const auto text =
@@ -278,7 +278,8 @@ void TextView::ShowResult(const SearchResult& result) {
   if (result.end == SearchResult::NotFound) match_.reset();
   viewport()->update();
   QApplication::beep();
-  ::Box(this, sought_, LoadLangString(result.end == SearchResult::Stopped ? kSearchAborted : kNotFound));
+  ::Box(this, sought_,
+        LoadLangString(result.end == SearchResult::Stopped ? text::kSearchAborted : text::kNotFound));
 }
 
 }  // namespace viewer

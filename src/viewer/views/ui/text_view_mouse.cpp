@@ -6,6 +6,7 @@
 #include <algorithm>
 
 #include "foundation/text/path_text.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "foundation/ui/controls/controls.h"
 #include "foundation/ui/dialog.h"
@@ -19,8 +20,6 @@
 
 namespace viewer {
 namespace {
-
-constexpr int kCopyUrl = 5925, kDownloadTarget = 5926, kCopyAllUrls = 5927;
 
 void Download(const std::string& link) {
   if (!MainWindow() || DialogIsOpenOver(MainWindow())) return QApplication::beep();
@@ -122,13 +121,13 @@ void TextView::AddToMenu(QMenu& menu, const QPoint& global) {
     connect(menu.addAction(ToQt(LoadLangString(text))), &QAction::triggered, this, run);
   };
   const std::string link = LinkAt(viewport()->mapFromGlobal(global));
-  if (!link.empty()) add(kCopyUrl, [link] { QApplication::clipboard()->setText(ToQt(link)); });
-  add(kCopyAllUrls, [this] {
+  if (!link.empty()) add(text::kCopyUrl, [link] { QApplication::clipboard()->setText(ToQt(link)); });
+  add(text::kCopyAllUrls, [this] {
     std::string all;
     for (const Link& each : text_.html->links) all += TargetOf(each) + '\n';
     QApplication::clipboard()->setText(ToQt(all));
   });
-  if (StartsWithNoCase(link, "http:")) add(kDownloadTarget, [link] { Download(link); });
+  if (StartsWithNoCase(link, "http:")) add(text::kDownloadLinkTarget, [link] { Download(link); });
 }
 
 }  // namespace viewer

@@ -1,0 +1,20 @@
+# Writes foundation/text_ids.h from the names in the built-in texts, "12 kTargetExists=...", and the same texts
+# without their names, as language files have them.
+function(write_text_ids texts folder)
+  set_property(DIRECTORY APPEND PROPERTY CMAKE_CONFIGURE_DEPENDS ${texts})
+  file(READ ${texts} lines)
+  string(REGEX MATCHALL "[0-9]+ k[A-Za-z0-9]+=" names "${lines}")
+  list(TRANSFORM names REPLACE "([0-9]+) (.*)=" "\\2 = \\1")
+  list(JOIN names ",\n  " names)
+  file(CONFIGURE OUTPUT ${folder}/foundation/text_ids.h CONTENT "// Made from resources/texts.lng.
+#pragma once
+
+namespace text {
+constexpr int
+  ${names};
+}  // namespace text
+")
+  string(REGEX REPLACE "([0-9]+) k[A-Za-z0-9]+=" "\\1=" lines "${lines}")
+  file(WRITE ${folder}/texts.new "${lines}")  # file(CONFIGURE) would replace "@...@"
+  file(COPY_FILE ${folder}/texts.new ${folder}/texts.lng ONLY_IF_DIFFERENT)
+endfunction()
