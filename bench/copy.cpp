@@ -7,6 +7,7 @@
 #include "fileops/delete/delete_worker.h"
 #include "foundation/text/path_text.h"
 #include "platform/drives/volumes.h"
+#include "platform/files/new_file.h"
 
 namespace {
 

@@ -8,6 +8,9 @@
 #include "bench.h"
 #include "foundation/files/look_up.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text/short_text.h"
+#include "platform/files/changing.h"
+#include "platform/files/new_file.h"
 
 namespace {
 

@@ -2,7 +2,7 @@
 #include <cstdio>
 
 #include "bench.h"
-#include "foundation/files/file_system.h"
+#include "foundation/files/make_and_erase.h"
 #include "foundation/files/work_folder.h"
 #include "platform/files/folders.h"
 #include "tools/sync/sync_run.h"

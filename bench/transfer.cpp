@@ -2,11 +2,14 @@
 #include <filesystem>
 
 #include "bench.h"
-#include "foundation/files/file_system.h"
 #include "foundation/files/look_up.h"
+#include "foundation/files/make_and_erase.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text/short_text.h"
 #include "foundation/text/url_text.h"
 #include "platform/ascii.h"
+#include "platform/files/changing.h"
+#include "platform/files/new_file.h"
 #include "platform/paths.h"
 #include "remote/connections/addresses.h"
 #include "remote/ftp/ftp_client.h"

@@ -6,6 +6,7 @@
 #include "archives/archive_place.h"
 #include "archives/unpack/unpack.h"
 #include "bench.h"
+#include "platform/files/new_file.h"
 #include "platform/paths.h"
 
 using namespace archives;

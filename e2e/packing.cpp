@@ -6,7 +6,7 @@
 #include "archives/packers/plugin_registry.h"
 #include "driver.h"
 #include "foundation/settings.h"
-#include "foundation/text/path_text.h"
+#include "foundation/text/program_variables.h"
 #include "foundation/ui/dialog.h"
 
 namespace {

@@ -6,7 +6,7 @@
 
 #include "commands/command_ids.h"
 #include "driver.h"
-#include "foundation/text/path_text.h"
+#include "foundation/text/program_variables.h"
 #include "foundation/ui/qt_text.h"
 #include "mainwin/open_connections.h"
 #include "platform/paths.h"

@@ -5,7 +5,7 @@
 
 #include "driver.h"
 #include "foundation/settings.h"
-#include "foundation/text/path_text.h"
+#include "foundation/text/program_variables.h"
 #include "viewer/plugins/plugin_list.h"
 #include "viewer/ui/zivuri.h"
 #include "viewer/views/ui/text_view.h"

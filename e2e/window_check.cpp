@@ -12,6 +12,7 @@
 #include <QTabBar>
 #include <map>
 
+#include "foundation/text/path_text.h"
 #include "foundation/ui/dialog.h"
 
 namespace {

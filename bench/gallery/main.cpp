@@ -48,7 +48,7 @@ std::shared_ptr<Progress> RunningCopy() {
   progress->Action(LoadLangString(text::kCopyAction));
   progress->Names(kLongPath, "d:\\backup\\pictures\\day one, morning.jpeg");
   progress->Total(1000);
-  progress->File(400, 200);
+  progress->BeginFile(400, 200);
   progress->Percent(50);
   return progress;
 }

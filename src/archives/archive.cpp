@@ -3,6 +3,7 @@
 #include "archives/formats/formats.h"
 #include "archives/packers/plugin_archive.h"
 #include "foundation/text/path_text.h"
+#include "platform/files/file.h"
 
 namespace archives {
 

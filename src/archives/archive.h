@@ -12,6 +12,7 @@
 #include "archives/sink.h"
 #include "foundation/work/operation_host.h"
 #include "foundation/work/progress.h"
+#include "platform/files/file.h"
 
 namespace archives {
 

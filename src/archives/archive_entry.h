@@ -7,6 +7,7 @@
 #include <string_view>
 
 #include "panels/model/file_item.h"
+#include "platform/files/file.h"
 
 namespace archives {
 

@@ -3,6 +3,7 @@
 #include "archives/unpack/unpack.h"
 #include "foundation/text/path_text.h"
 #include "panels/model/match_file.h"
+#include "platform/files/entry.h"
 
 namespace archives {
 namespace {

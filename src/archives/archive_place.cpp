@@ -15,6 +15,7 @@
 #include "foundation/texts.h"
 #include "panels/model/inner_archives.h"
 #include "panels/tabs/folder_tabs.h"
+#include "platform/files/changing.h"
 #include "platform/paths.h"
 
 namespace archives {

@@ -8,6 +8,7 @@
 #include "archives/tar/tar_walk.h"
 #include "archives/zip/zip_directory.h"
 #include "foundation/text/path_text.h"
+#include "platform/files/file.h"
 
 namespace archives {
 namespace {

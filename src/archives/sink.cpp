@@ -2,6 +2,7 @@
 
 #include "archives/decoders/input.h"
 #include "foundation/files/checksums.h"
+#include "platform/files/file.h"
 
 namespace archives {
 

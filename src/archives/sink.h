@@ -6,6 +6,7 @@
 #include <string_view>
 
 #include "archives/archive_entry.h"
+#include "platform/files/file.h"
 
 namespace archives {
 

@@ -7,6 +7,8 @@
 #include "foundation/files/entry_target.h"
 #include "foundation/text/charset.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text/short_text.h"
+#include "platform/files/entry.h"
 #include "platform/unicode.h"
 
 namespace archives {
@@ -213,7 +215,7 @@ const ArchiveEntry* TableOfContents::Resolve(const ArchiveEntry& link, std::stri
 Contents ContentsOfArchive(Archive& archive) {
   const ArchiveFile& source = archive.Source();
   Entry file;
-  if (source.how.wholeSet || source.file.Look(file) != 0) return std::make_shared<TableOfContents>(archive);
+  if (source.how.wholeSet || source.file.Stat(file) != 0) return std::make_shared<TableOfContents>(archive);
   const KnownTables::Identity identity = IdentityOf(file, archive.Type(), source.path);
   if (Contents known = KnownTables::All().Find(identity)) return known;
   const auto contents = std::make_shared<const TableOfContents>(archive);

@@ -28,7 +28,7 @@ bool Confirm(OperationHost& host, const std::string& text) {
 OpenWork LookAtOpenWork() {
   OpenWork work;
   work.foreground = ForegroundOperationRuns();
-  for (const auto& operation : RunningOperations()) work.background += operation->Look().background;
+  for (const auto& operation : RunningOperations()) work.background += operation->State().background;
   for (const Subsystem& subsystem : Subsystems())
     if (subsystem.openWork) subsystem.openWork(work);
   return work;

@@ -4,9 +4,10 @@
 
 #include "commands/commands.h"
 #include "foundation/text/number_text.h"
-#include "foundation/text/path_text.h"
+#include "foundation/text/program_variables.h"
+#include "foundation/text/short_text.h"
 #include "platform/ascii.h"
-#include "platform/files/files.h"
+#include "platform/files/contents.h"
 #include "platform/unicode.h"
 
 namespace {

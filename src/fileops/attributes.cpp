@@ -3,7 +3,7 @@
 #include <ctime>
 
 #include "foundation/files/tree_walk.h"
-#include "platform/files/files.h"
+#include "platform/files/changing.h"
 
 namespace {
 

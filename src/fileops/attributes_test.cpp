@@ -4,7 +4,7 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
-#include "platform/files/files.h"
+#include "platform/files/entry.h"
 #include "platform/process/environment.h"
 #include "platform/process/programs.h"
 #include "platform/test_support.h"

@@ -7,6 +7,7 @@
 #include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "platform/drives/volumes.h"
+#include "platform/files/entry.h"
 
 namespace {
 

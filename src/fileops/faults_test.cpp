@@ -16,7 +16,9 @@
 #include "fileops/test_support.h"
 #include "foundation/files/look_up.h"
 #include "foundation/files/tree_walk.h"
+#include "foundation/text/path_text.h"
 #include "platform/clock.h"
+#include "platform/files/contents.h"
 #include "platform/files/folders.h"
 #include "platform/paths.h"
 

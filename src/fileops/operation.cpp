@@ -1,6 +1,5 @@
 #include "fileops/operation.h"
 
-#include "foundation/text/path_text.h"
 #include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "panels/tree/tree_cache.h"
@@ -17,7 +16,7 @@ bool Operation::GoOn() {
 }
 
 void Operation::FileBegins(std::int64_t size) {
-  progress->File(doneBytes, size);
+  progress->BeginFile(doneBytes, size);
 }
 
 void Operation::FileGoesOn(std::int64_t size, std::int64_t done) {
@@ -28,7 +27,7 @@ void Operation::FileGoesOn(std::int64_t size, std::int64_t done) {
 
 void Operation::FileEnds(std::int64_t size, bool copied) {
   doneBytes += size;
-  progress->File(doneBytes, 0);
+  progress->BeginFile(doneBytes, 0);
   if (!copied) speed.Shift(size);
 }
 

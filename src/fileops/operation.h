@@ -24,6 +24,7 @@
 #include "foundation/work/operation_host.h"
 #include "foundation/work/progress.h"
 #include "platform/drives/volumes.h"
+#include "platform/files/locks.h"
 
 // How the work on one entry ended.
 enum CopyResult : int {

@@ -10,9 +10,11 @@
 #include "foundation/text/file_date.h"
 #include "foundation/text/number_text.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text/short_text.h"
 #include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "platform/ascii.h"
+#include "platform/files/changing.h"
 #include "platform/paths.h"
 
 namespace {

@@ -5,6 +5,7 @@
 #include "foundation/settings.h"
 #include "foundation/text/test_support.h"
 #include "foundation/texts.h"
+#include "platform/files/changing.h"
 #include "platform/paths.h"
 
 namespace {

@@ -5,7 +5,7 @@
 #include "foundation/files/look_up.h"
 #include "foundation/text/path_text.h"
 #include "panels/write_errors.h"
-#include "platform/files/moving.h"
+#include "platform/files/entry.h"
 
 namespace {
 

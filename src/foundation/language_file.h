@@ -9,8 +9,9 @@
 // "\n", "\r", "\t", "\\" and three octal digits; anything else keeps its backslash.
 std::string DecodeLanguageEscapes(std::string_view text);
 
-// All texts that a reader finds by number, as bytes of the file's own code page. Files list their numbers in
-// ascending order; in others some texts stay hidden, as they always have.
+// All texts of one file by number, as bytes of the file's own code page. The numbers must ascend: in a file
+// where they don't, some texts are not found, as by earlier versions of the program, so that a translation
+// shows the same texts as ever.
 class LanguageFile {
  public:
   LanguageFile() = default;

@@ -2,9 +2,9 @@
 
 #include "foundation/language_file.h"
 #include "foundation/text/charset.h"
-#include "foundation/text/path_text.h"
+#include "foundation/text/program_variables.h"
 #include "foundation/texts.h"
-#include "platform/files/files.h"
+#include "platform/files/contents.h"
 #include "platform/unicode.h"
 
 namespace {

@@ -1,3 +1,4 @@
+// Scales a number without overflow.
 #pragma once
 
 // a * b / c for values from 0 on, rounded to the nearest.

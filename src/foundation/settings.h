@@ -1,6 +1,10 @@
-// The program's options. Readers take one snapshot and use it to the end of what they do: it never changes
-// under them. A member bears the name of its key in the settings file, its initialiser is the default; the
-// table in settings.cpp says where each is stored.
+// The program's options. Readers take one snapshot, which never changes, and use it to the end of what they
+// do. A member's name is its key in the settings file, its initialiser is the default; the table in
+// settings.cpp says where each is stored.
+//
+//   const auto settings = CurrentSettings();
+//   if (settings->useTrash) ...
+//   (void)ChangeSettings([](Settings& s) { s.useTrash = false; });
 #pragma once
 
 #include <functional>

@@ -1,6 +1,6 @@
 #include "foundation/settings.h"
 
-#include "platform/files/files.h"
+#include "platform/files/contents.h"
 #include "platform/test_support.h"
 
 namespace {

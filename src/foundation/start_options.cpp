@@ -8,6 +8,7 @@
 #include "foundation/settings.h"
 #include "foundation/text/number_text.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text/program_variables.h"
 #include "platform/ascii.h"
 #include "platform/paths.h"
 #include "platform/registry.h"

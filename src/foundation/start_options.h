@@ -5,6 +5,7 @@
 #include <string_view>
 #include <vector>
 
+// HandOver: a running instance gets the paths, whatever the setting `onlyOnce` says.
 enum class InstanceMode { BySetting, AlwaysNew, HandOver };
 
 struct StartOptions {
@@ -16,7 +17,8 @@ struct StartOptions {
 
 // The words as the system hands them over, without the program's own name.
 StartOptions ParseCommandLine(const std::vector<std::string>& words);
-// Settles both settings names, once and before any thread starts: the command line, else the user's key
-// store, else the machine's, else the defaults. ".\" at the start is the program's folder.
+// Decides which settings files are used, once and before any thread starts: those of the command line, else
+// of the user's registry, else of the machine's, else the defaults. ".\" at the start is the program's
+// folder.
 void SettleSettingsFiles(const StartOptions& options);
 bool IsPathArgument(std::string_view word);

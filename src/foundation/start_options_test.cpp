@@ -1,7 +1,7 @@
 #include "foundation/start_options.h"
 
 #include "foundation/settings.h"
-#include "foundation/text/path_text.h"
+#include "foundation/text/program_variables.h"
 #include "platform/paths.h"
 #include "platform/registry.h"
 #include "platform/test_support.h"

@@ -5,7 +5,7 @@
 
 #include "foundation/mul_div.h"
 #include "foundation/settings.h"
-#include "foundation/text/path_text.h"
+#include "foundation/text/short_text.h"
 
 namespace {
 

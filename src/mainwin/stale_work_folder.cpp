@@ -10,7 +10,7 @@
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
 #include "platform/ascii.h"
-#include "platform/files/files.h"
+#include "platform/files/entry.h"
 #include "platform/files/folders.h"
 #include "platform/paths.h"
 #include "platform/process/instances.h"

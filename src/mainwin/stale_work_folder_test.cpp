@@ -7,6 +7,7 @@
 #include "foundation/files/edited_copies.h"
 #include "foundation/files/look_up.h"
 #include "foundation/settings.h"
+#include "platform/files/contents.h"
 #include "platform/files/folders.h"
 #include "platform/paths.h"
 #include "platform/process/environment.h"

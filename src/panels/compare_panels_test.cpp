@@ -5,6 +5,7 @@
 #include "foundation/settings.h"
 #include "panels/load.h"
 #include "panels/test_support.h"
+#include "platform/files/changing.h"
 
 namespace {
 

@@ -15,6 +15,7 @@
 #include "panels/place_provider.h"
 #include "panels/tree/tree_cache.h"
 #include "panels/tree/tree_panel.h"
+#include "platform/files/entry.h"
 #include "platform/paths.h"
 
 namespace {

@@ -4,6 +4,7 @@
 
 #include "foundation/text/path_text.h"
 #include "panels/model/shell_place.h"
+#include "platform/files/entry.h"
 #include "platform/paths.h"
 
 namespace {

@@ -8,6 +8,7 @@
 #include "foundation/texts.h"
 #include "panels/tree/tree_cache.h"
 #include "panels/tree/tree_panel.h"
+#include "platform/files/changing.h"
 #include "platform/files/folders.h"
 
 namespace {

@@ -13,7 +13,7 @@
 #include "panels/model/view_mode.h"
 #include "panels/tabs/saved_tabs.h"
 #include "platform/drives/volumes.h"
-#include "platform/files/files.h"
+#include "platform/files/locks.h"
 
 namespace {
 

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "foundation/text/mask_list.h"
-#include "foundation/text/path_text.h"
+#include "foundation/text/short_text.h"
 #include "platform/unicode.h"
 
 namespace {

@@ -9,6 +9,7 @@
 #include "foundation/settings.h"
 #include "foundation/text/mask_list.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text/short_text.h"
 #include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "panels/model/file_comments.h"
@@ -18,6 +19,7 @@
 #include "platform/ascii.h"
 #include "platform/desktop/network.h"
 #include "platform/drives/volumes.h"
+#include "platform/files/entry.h"
 #include "platform/files/folders.h"
 #include "platform/paths.h"
 

@@ -8,6 +8,7 @@
 #include "foundation/settings.h"
 #include "foundation/text/mask_list.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text/short_text.h"
 #include "foundation/texts.h"
 #include "foundation/work/worker_thread.h"
 #include "panels/load.h"
@@ -17,6 +18,7 @@
 #include "panels/result_list.h"
 #include "panels/write_errors.h"
 #include "platform/drives/volumes.h"
+#include "platform/files/contents.h"
 #include "platform/paths.h"
 #include "platform/unicode.h"
 

@@ -1,5 +1,6 @@
 // What file and system calls return: 0 when done, else one of these numbers. They are chosen by what the
-// caller asked for, not by errno alone: a missing parent folder is another error than a missing file.
+// caller asked for, not by errno alone: a missing parent folder is another error than a missing file. Callers
+// test them, and some are shown to users, so the numbers stay as they are.
 #pragma once
 
 using IoError = int;
@@ -9,7 +10,7 @@ constexpr IoError kNotFound = 2;  // the name is missing, its folder exists; no 
 constexpr IoError kNoPath = 3;    // a folder on the way is missing or is a file; no such drive
 constexpr IoError kTooManyOpen = 4;
 constexpr IoError kDenied = 5;   // no right; no write bits; a pipe, socket or device
-constexpr IoError kAborted = 6;  // transports: the user stopped it. Never made from an errno
+constexpr IoError kAborted = 6;  // the user stopped it (connections, tools); no errno leads to it
 constexpr IoError kNoMemory = 8;
 constexpr IoError kBadFormat = 11;    // starting: the file is no program
 constexpr IoError kOtherVolume = 17;  // renaming never copies

@@ -17,13 +17,15 @@ bool IsDriveRoot(std::string_view path);
 // NameFromHost for what lies in a drive's root: a file that bears the name of the null device gets its last
 // letter mapped and so remains a file.
 std::string NameInRoot(std::string_view bytes);
-// A typed host path, with the names that the program has put into the line turned back to the host's bytes.
+// A host path that the user typed: names in the program's spelling, which the program itself has put into the
+// line, become the host's bytes.
 std::string WithHostNames(std::string_view typed);
 std::string ParentOf(const std::string& host);  // "/" for a name in the root
 bool MakeHostFolders(const std::string& host);  // with all on the way, 0700; true when it exists
 std::string ReadLink(const std::string& host);  // the text of a link; "" and errno when it cannot be read
 std::string RealPath(const std::string& host);  // without links; a file that does not exist keeps its name
-// An open file or folder is reached through /proc, where that is there.
+// Whether /proc/self/fd exists, through which a path leads to an open file or folder whatever happens to its
+// name.
 bool CanNameHandles();
 inline std::string HostOfHandle(int fd) {
   return "/proc/self/fd/" + std::to_string(fd);

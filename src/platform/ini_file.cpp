@@ -8,7 +8,9 @@
 
 #include "platform/ascii.h"
 #include "platform/clock.h"
-#include "platform/files/files.h"
+#include "platform/files/contents.h"
+#include "platform/files/entry.h"
+#include "platform/files/locks.h"
 #include "platform/paths.h"
 #include "platform/unicode.h"
 

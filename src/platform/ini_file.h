@@ -1,5 +1,10 @@
-// Settings files. Parsed once for the whole program and read anew when the file on disk has changed, so edits
-// from outside count at the next read. Unknown lines, comments and order survive every change.
+// Settings files. Parsed once for the whole program and read again when the file on disk has changed, so
+// edits from outside count at the next read. Unknown lines, comments and order survive every change:
+// QSettings and others lose them, which is why this is written by hand.
+//
+//   IniFile settings = MainSettings();
+//   settings.GetInt("Configuration", "Tips", 3);
+//   if (IoError error = settings.Set("Configuration", "Tips", "1")) ...
 #pragma once
 
 #include <memory>

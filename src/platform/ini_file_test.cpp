@@ -5,7 +5,7 @@
 
 #include <thread>
 
-#include "platform/files/files.h"
+#include "platform/files/changing.h"
 #include "platform/process/environment.h"
 #include "platform/test_support.h"
 

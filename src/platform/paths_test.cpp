@@ -5,7 +5,6 @@
 
 #include <thread>
 
-#include "platform/files/files.h"
 #include "platform/process/environment.h"
 #include "platform/test_support.h"
 

@@ -1,4 +1,5 @@
-// A tree of keys with named values: what the registry was. Levels are separated by "\", names ignore case.
+// A tree of keys with named values, in place of the registry of Windows. Levels are separated by "\", names
+// ignore case. The trees of user and machine are settings files.
 #pragma once
 
 #include <optional>
@@ -12,8 +13,9 @@ class KeyStore {
  public:
   virtual ~KeyStore() = default;
   virtual std::optional<std::string> Get(std::string_view key,
-                                         std::string_view name = {}) const = 0;  // no name: the default value
-  virtual std::vector<std::string> SubKeys(std::string_view key) const = 0;      // file order
+                                         // Without a name the default value.
+                                         std::string_view name = {}) const = 0;
+  virtual std::vector<std::string> SubKeys(std::string_view key) const = 0;  // file order
   virtual std::vector<std::string> Names(std::string_view key) const = 0;
   [[nodiscard]] virtual IoError Set(std::string_view key, std::string_view name, std::string_view bytes) = 0;
   [[nodiscard]] virtual IoError DeleteTree(std::string_view key) = 0;  // stops at the first failure

@@ -1,4 +1,8 @@
 // TCP over IPv4. Every call that can block takes a stop token and a time limit, and tells how it ended.
+//
+//   Socket line;
+//   const NetWait wait{.stop = stop, .ms = 20'000};
+//   if (line.Connect({*ResolveHost("example.org", stop), 80}, wait) == Net::Done) ...
 #pragma once
 
 #include <cstddef>
@@ -20,6 +24,7 @@ struct Endpoint {
   bool operator==(const Endpoint&) const = default;
 };
 
+// Closed: the peer has ended the connection in order. Broken: any other error.
 enum class Net { Done, Closed, TimedOut, Stopped, Broken };
 
 struct NetWait {
@@ -39,7 +44,7 @@ class Socket {
   [[nodiscard]] Net Listen(Endpoint local);  // port 0: any free one
   [[nodiscard]] Net Accept(Socket& connection, const NetWait& wait);
   bool IsOpen() const { return fd_ >= 0; }
-  void Close();  // never waits; what was written is still delivered
+  void Close();  // never waits; the system still sends what was written
 
   // What has come, at least one byte. Closed: the peer has sent everything.
   [[nodiscard]] Net Read(char* to, std::size_t most, std::size_t& done, const NetWait& wait);
@@ -53,7 +58,8 @@ class Socket {
   Endpoint Local() const;
   Endpoint Peer() const;
   void KeepAlive();
-  // For commands and replies: short messages go and are acknowledged at once, urgent data comes inline.
+  // For connections that carry commands and replies: sends short messages at once (TCP_NODELAY), acknowledges
+  // at once (TCP_QUICKACK), and reads urgent data among the rest (SO_OOBINLINE).
   void ForDialogue();
 
  private:

@@ -6,7 +6,7 @@
 
 struct SystemInfo {
   std::string processor, bios, printer;
-  int serialPorts = 0, parallelPorts = 0;              // counted, never opened: that resets what is attached
+  int serialPorts = 0, parallelPorts = 0;  // counted without opening them, which would reset attached devices
   std::uint64_t memory = 0, freeMemory = 0, swap = 0;  // bytes
   std::string system, kernel;
   std::uint64_t secondsUp = 0;

@@ -1,4 +1,4 @@
-// Everything that needs tables of characters: order, case, code pages, host names.
+// All that needs tables of characters (order, case, code pages, host names), by ICU.
 #pragma once
 
 #include <optional>
@@ -7,8 +7,8 @@
 
 // Bytes whose order is the order of names for the user's locale. Make one per name, then compare the keys.
 std::string SortKey(std::string_view name);
-// For comparing while ignoring case: one character to one character; mapped characters (paths.h) become the
-// typed ones.
+// For comparing names without regard to case. Each character becomes one character, so positions stay; mapped
+// characters (platform/paths.h) become those that a user types.
 std::string FoldCase(std::string_view name);
 std::string Lower(std::string_view name);
 std::string Upper(std::string_view name);

@@ -5,6 +5,8 @@
 #include "foundation/files/look_up.h"
 #include "foundation/text/path_text.h"
 #include "platform/clock.h"
+#include "platform/files/changing.h"
+#include "platform/files/new_file.h"
 
 namespace remote {
 namespace {

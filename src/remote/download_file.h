@@ -5,7 +5,7 @@
 #include <string>
 #include <string_view>
 
-#include "platform/files/files.h"
+#include "platform/files/file.h"
 
 namespace remote {
 

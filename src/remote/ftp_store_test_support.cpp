@@ -6,8 +6,10 @@
 #include <chrono>
 
 #include "foundation/text/path_text.h"
+#include "foundation/text/short_text.h"
 #include "platform/ascii.h"
 #include "platform/clock.h"
+#include "platform/files/changing.h"
 #include "platform/unicode.h"
 #include "remote/ftp/reply_reader.h"
 

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "platform/files/changing.h"
 #include "remote/connections/remote_folder.h"
 #include "remote/ftp_store_test_support.h"
 

@@ -5,7 +5,8 @@
 #include <chrono>
 
 #include "platform/clock.h"
-#include "platform/files/files.h"
+#include "platform/files/contents.h"
+#include "platform/files/new_file.h"
 
 namespace remote {
 namespace {

@@ -46,7 +46,7 @@ std::size_t TransferMeter::BlockSize() const {
 bool TransferMeter::Advance(std::size_t bytes) {
   reached_ += bytes;
   Throttle(bytes);
-  const bool paused = job_.progress.Look().paused;
+  const bool paused = job_.progress.State().paused;
   if (paused || NowMs() - shownAt_ >= kShowEveryMs) Show(paused);
   return job_.progress.GoOn();
 }

@@ -9,7 +9,7 @@
 #include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "platform/clock.h"
-#include "platform/files/moving.h"
+#include "platform/files/entry.h"
 #include "platform/files/replacing.h"
 #include "platform/paths.h"
 #include "platform/unicode.h"

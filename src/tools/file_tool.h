@@ -10,7 +10,7 @@
 #include "fileops/guards/seen_folders.h"
 #include "foundation/work/operation_host.h"
 #include "foundation/work/progress.h"
-#include "platform/files/files.h"
+#include "platform/files/new_file.h"
 
 namespace tools {
 

@@ -11,7 +11,7 @@
 #include <string_view>
 #include <utility>
 
-#include "platform/files/files.h"
+#include "platform/files/new_file.h"
 
 namespace viewer {
 

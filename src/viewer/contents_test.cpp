@@ -6,6 +6,7 @@
 #include <fstream>
 #include <random>
 
+#include "platform/files/changing.h"
 #include "platform/test_support.h"
 #include "platform/unicode.h"
 #include "viewer/line_characters.h"

@@ -7,6 +7,7 @@
 #include "foundation/files/look_up.h"
 #include "foundation/text/number_text.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text/short_text.h"
 #include "platform/paths.h"
 #include "viewer/formats/detection.h"
 

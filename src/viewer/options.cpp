@@ -5,7 +5,7 @@
 
 #include "foundation/settings.h"
 #include "foundation/text/number_text.h"
-#include "foundation/text/path_text.h"
+#include "foundation/text/short_text.h"
 #include "platform/ascii.h"
 
 namespace viewer {

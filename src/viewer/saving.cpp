@@ -2,7 +2,8 @@
 
 #include "foundation/text/path_text.h"
 #include "platform/clock.h"
-#include "platform/files/moving.h"
+#include "platform/files/links.h"
+#include "platform/files/new_file.h"
 #include "platform/files/replacing.h"
 
 namespace viewer {

@@ -1,5 +1,7 @@
 #include "archives/decoders/input.h"
 
+#include "platform/files/file.h"
+
 #include <algorithm>
 
 namespace archives {

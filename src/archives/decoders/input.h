@@ -7,6 +7,7 @@
 
 #include "archives/decoders/buffer.h"
 #include "archives/sink.h"
+#include "platform/files/file.h"
 
 namespace archives {
 

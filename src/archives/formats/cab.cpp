@@ -17,6 +17,7 @@
 #include "foundation/files/entry_target.h"
 #include "foundation/text/charset.h"
 #include "foundation/text/path_text.h"
+#include "platform/files/file.h"
 #include "platform/unicode.h"
 
 namespace archives {

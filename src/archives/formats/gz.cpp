@@ -5,6 +5,7 @@
 #include "archives/formats/volumes.h"
 #include "foundation/text/path_text.h"
 #include "platform/ascii.h"
+#include "platform/files/entry.h"
 #include "platform/paths.h"
 
 namespace archives {
@@ -73,7 +74,7 @@ class GzArchive : public Archive {
     const std::optional<Header> header = ReadHeader(input);
     entry.packedSize = Size() - input.Used() - kTrailerSize;
     Entry file;
-    if (!header || entry.packedSize < 0 || source_.file.Look(file) != 0) return Step::BrokeOff;
+    if (!header || entry.packedSize < 0 || source_.file.Stat(file) != 0) return Step::BrokeOff;
     entry.SetName(header->name, kHostUnix);
     if (entry.name.empty()) entry.SetName(NameFromArchive(source_.path), kHostUnix);
     entry.size = U32(BytesAt(source_.file, Size() - 4, 4), 0);  // of the last member, and it wraps at 4 GB

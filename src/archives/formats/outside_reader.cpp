@@ -1,7 +1,7 @@
 #include "archives/formats/outside_reader.h"
 
 #include "foundation/files/tree_walk.h"
-#include "platform/files/link_text.h"
+#include "platform/files/links.h"
 
 namespace archives {
 

@@ -7,7 +7,9 @@
 #include "archives/formats/volumes.h"
 #include "foundation/files/checksums.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text/short_text.h"
 #include "platform/ascii.h"
+#include "platform/files/file.h"
 #include "platform/unicode.h"
 
 namespace archives {

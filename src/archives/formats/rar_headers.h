@@ -5,6 +5,7 @@
 #include <string_view>
 
 #include "archives/archive_entry.h"
+#include "platform/files/file.h"
 
 namespace archives {
 

@@ -7,6 +7,7 @@
 #include <string_view>
 
 #include "archives/archive.h"
+#include "platform/files/file.h"
 
 namespace archives {
 

@@ -4,6 +4,8 @@
 
 #include "archives/table_of_contents.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text/short_text.h"
+#include "platform/files/new_file.h"
 #include "platform/paths.h"
 #include "platform/process/environment.h"
 

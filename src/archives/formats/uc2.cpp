@@ -7,6 +7,7 @@
 #include "archives/formats/readers.h"
 #include "foundation/files/launch.h"
 #include "foundation/settings.h"
+#include "platform/files/contents.h"
 
 namespace archives {
 namespace {
@@ -95,7 +96,7 @@ class Uc2Archive : public Archive {
     Entry file;
     if (details.dated)
       entry.time = PackDosTime(details.time);
-    else if (source_.file.Look(file) == 0)
+    else if (source_.file.Stat(file) == 0)
       entry.time = FileTimeToPacked(file.modified);
   }
 

@@ -2,8 +2,10 @@
 
 #include "foundation/files/look_up.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text/short_text.h"
 #include "foundation/text_ids.h"
 #include "foundation/texts.h"
+#include "platform/files/file.h"
 #include "platform/files/folders.h"
 #include "platform/paths.h"
 

@@ -7,7 +7,7 @@
 #include <vector>
 
 #include "foundation/work/operation_host.h"
-#include "platform/files/files.h"
+#include "platform/files/file.h"
 
 namespace archives {
 

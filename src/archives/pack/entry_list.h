@@ -12,6 +12,7 @@
 
 #include "archives/pack/sources.h"
 #include "foundation/text/file_date.h"
+#include "platform/files/changing.h"
 
 namespace archives {
 

@@ -10,6 +10,7 @@
 #include "foundation/text/path_text.h"
 #include "foundation/text_ids.h"
 #include "foundation/texts.h"
+#include "platform/files/file.h"
 #include "platform/paths.h"
 
 namespace archives {
@@ -28,7 +29,7 @@ PackError Compress(Source& source, const PackRequest& request, Operation& operat
                    ArchiveTransaction& transaction) {
   File file;
   Entry contents;
-  if (file.Open(source.path, Access::Read) || file.Look(contents))
+  if (file.Open(source.path, Access::Read) || file.Stat(contents))
     return Refuse(operation.host,
                   LoadLangString(text::kCannotOpenForReading) + "\r\r" + ShortPath(source.path), kCaption);
   if (!source.entry.link) source.entry = contents;

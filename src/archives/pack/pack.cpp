@@ -20,10 +20,15 @@
 #include "foundation/files/work_folder.h"
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text/short_text.h"
 #include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "packer_plugin.h"
 #include "platform/ascii.h"
+#include "platform/files/changing.h"
+#include "platform/files/contents.h"
+#include "platform/files/file.h"
+#include "platform/files/locks.h"
 #include "platform/paths.h"
 #include "platform/unicode.h"
 
@@ -103,7 +108,7 @@ PackError PutUnderInnerPath(std::string_view copy, const ArchiveEntry& entry, co
   EntryTarget target;
   File from, to;
   Entry facts;
-  if (from.Open(copy, Access::Read) || from.Look(facts)) return pack::kCannotReadSource;
+  if (from.Open(copy, Access::Read) || from.Stat(facts)) return pack::kCannotReadSource;
   if (work.Path().empty() || EntryTargets().Make(work.Path(), name, EntryTargets::kFile, target) ||
       to.Open(target.path, Access::Write, How::CreateNew))
     return pack::kNoTempFile;

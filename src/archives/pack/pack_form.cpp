@@ -5,6 +5,7 @@
 
 #include "archives/pack/pack_target.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text/short_text.h"
 #include "packer_plugin.h"
 #include "platform/ascii.h"
 #include "platform/unicode.h"

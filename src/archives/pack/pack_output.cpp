@@ -12,12 +12,12 @@ constexpr std::uint64_t kCopyPiece = 8 << 20;  // between two looks at Cancel
 void PackMeter::Restart(std::int64_t total) {
   before_ = size_ = 0;
   progress_.Total(total);
-  progress_.File(0, 0);
+  progress_.BeginFile(0, 0);
 }
 
 PackError PackMeter::Begin(std::int64_t size) {
   before_ += std::exchange(size_, size);
-  progress_.File(before_, size);
+  progress_.BeginFile(before_, size);
   return progress_.GoOn() ? 0 : pack::kAborted;
 }
 

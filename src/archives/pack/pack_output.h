@@ -7,7 +7,7 @@
 
 #include "archives/pack/pack_error.h"
 #include "foundation/work/progress.h"
-#include "platform/files/files.h"
+#include "platform/files/file.h"
 
 namespace archives {
 

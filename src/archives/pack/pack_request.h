@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "archives/archive_entry.h"
+#include "platform/files/changing.h"
 
 class SeenFolders;
 

@@ -208,7 +208,7 @@ TEST_F(Packing, OneChangeAtATimeUnderAnyNameAndTheFileKeepsItsProperties) {
     Operation& second = Begin();
     auto outcome =
         std::async(std::launch::async, [&] { return PackFiles(Adding("link.zip", {"b"}), second); });
-    while (!progress->Look().text.starts_with("Waiting") &&
+    while (!progress->State().text.starts_with("Waiting") &&
            outcome.wait_for(std::chrono::milliseconds(1)) == std::future_status::timeout) {
     }
     EXPECT_EQ(Listing("x.zip"), "a");
@@ -331,7 +331,7 @@ TEST_F(Packing, AnEditedCopyIsComparedWhenNobodyElseChangesTheArchive) {
   auto other = std::make_unique<HeldArchive>(At("x.zip"), kZip);
   ASSERT_EQ(other->Take(Begin()), Done);
   auto saved = std::async(std::launch::async, [&] { return RepackEditedCopy(copy, original); });
-  while (!shown.Look().text.starts_with("Waiting")) std::this_thread::yield();
+  while (!shown.State().text.starts_with("Waiting")) std::this_thread::yield();
   Make("a", "moved in");
   Shell("zip -q x.zip a");
   user->Answer(kNo);

@@ -11,11 +11,13 @@
 #include "foundation/files/look_up.h"
 #include "foundation/files/tree_walk.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text/short_text.h"
 #include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "panels/tree/tree_cache.h"
-#include "platform/files/link_text.h"
-#include "platform/files/moving.h"
+#include "platform/files/changing.h"
+#include "platform/files/file.h"
+#include "platform/files/links.h"
 #include "platform/files/open_folder.h"
 #include "platform/files/replacing.h"
 #include "platform/paths.h"
@@ -47,7 +49,7 @@ std::string_view WithoutRoot(std::string_view name) {
 
 std::pair<std::uint64_t, std::uint64_t> IdentityOf(const OpenFolder* folder) {
   Entry entry;
-  if (!folder || folder->Look(entry) != 0) return {};
+  if (!folder || folder->Stat(entry) != 0) return {};
   return {entry.volume, entry.inode};
 }
 

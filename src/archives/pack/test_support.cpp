@@ -6,6 +6,8 @@
 #include "archives/table_of_contents.h"
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text/short_text.h"
+#include "platform/files/entry.h"
 
 namespace archives {
 

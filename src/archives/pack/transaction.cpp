@@ -6,8 +6,13 @@
 #include "foundation/files/look_up.h"
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text/program_variables.h"
 #include "foundation/text_ids.h"
 #include "foundation/texts.h"
+#include "platform/files/changing.h"
+#include "platform/files/links.h"
+#include "platform/files/locks.h"
+#include "platform/files/new_file.h"
 #include "platform/files/replacing.h"
 #include "platform/paths.h"
 #include "platform/unicode.h"
@@ -38,7 +43,7 @@ IoError WaitForLock(const std::string& name, Progress& progress, FileLock& lock)
   constexpr int kLookEvery = 50;
   IoError error = lock.Take(name);
   if (error != io::kInUse) return error;
-  const std::string text = progress.Look().text;
+  const std::string text = progress.State().text;
   progress.Text(LoadLangString(text::kWaitingForOtherOperation));
   while (error == io::kInUse)
     error = progress.GoOn() ? lock.Take(name, FileLock::Kind::Exclusive, kLookEvery) : io::kAborted;
@@ -78,7 +83,7 @@ ArchiveTransaction::ArchiveTransaction(std::string_view archive, Operation& oper
 PackError ArchiveTransaction::OpenOld() {
   const IoError error = old_.Open(path_, Access::Read);
   if (error == io::kNotFound) return 0;
-  return error || old_.Look(before_.emplace()) ? pack::kCannotReadOld : 0;
+  return error || old_.Stat(before_.emplace()) ? pack::kCannotReadOld : 0;
 }
 
 PackError ArchiveTransaction::CreateNew(bool elsewhere) {
@@ -91,7 +96,7 @@ PackError ArchiveTransaction::CreateNew(bool elsewhere) {
 
 PackError ArchiveTransaction::Commit(std::optional<FileTime> time, bool sourcesGo) {
   Entry written;
-  if (New().Look(written)) return pack::kCannotWrite;
+  if (New().Stat(written)) return pack::kCannotWrite;
   (void)old_.Close();
   if (PackError error = CheckArchiveFolder(path_, operation_)) return error;
   const FileTime stamp = time.value_or(written.modified);
@@ -120,7 +125,7 @@ PackError ArchiveTransaction::CommitFromElsewhere(FileTime time) {
   if (size > free) return MakeRoomAndCopy(time);
   // A cancelled verification does not keep the archive from its place.
   Progress unstoppable;
-  Progress& progress = operation_.progress->Look().cancelled ? unstoppable : *operation_.progress;
+  Progress& progress = operation_.progress->State().cancelled ? unstoppable : *operation_.progress;
   NewFile beside;
   if (PackError error = CopyBeside(New(), beside, progress)) return error;
   return PutInPlace(beside, time);

@@ -10,7 +10,8 @@
 #include "archives/pack/pack_output.h"
 #include "archives/pack/sources.h"
 #include "fileops/operation.h"
-#include "platform/files/files.h"
+#include "platform/files/locks.h"
+#include "platform/files/new_file.h"
 
 namespace archives {
 

@@ -8,8 +8,10 @@
 #include "archives/table_of_contents.h"
 #include "foundation/files/look_up.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text/short_text.h"
 #include "foundation/text_ids.h"
 #include "foundation/texts.h"
+#include "platform/files/entry.h"
 #include "platform/paths.h"
 
 namespace archives {

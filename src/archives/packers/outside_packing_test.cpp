@@ -181,7 +181,7 @@ TEST_F(OutsidePacking, CancelSendsItToTheBackgroundWhereCancelEndsIt) {
   std::jthread user([&] {
     while (!PathExists(At("from\\started"))) std::this_thread::yield();
     running.progress->Cancel();
-    while (!running.progress->Look().background) std::this_thread::yield();
+    while (!running.progress->State().background) std::this_thread::yield();
     running.progress->Cancel();
   });
   EXPECT_EQ(PackFiles(Adding("x.rar", {"a"}, kRar), running), Cancelled);

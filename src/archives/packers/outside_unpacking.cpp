@@ -10,12 +10,14 @@
 #include "archives/unpack/unpack_questions.h"
 #include "fileops/copy/copy_file.h"
 #include "fileops/copy/target_place.h"
-#include "foundation/files/file_system.h"
+#include "foundation/files/make_and_erase.h"
 #include "foundation/files/tree_walk.h"
 #include "foundation/files/work_folder.h"
 #include "foundation/text/path_text.h"
 #include "foundation/text_ids.h"
 #include "foundation/texts.h"
+#include "platform/files/changing.h"
+#include "platform/files/new_file.h"
 
 namespace archives {
 namespace {

@@ -9,6 +9,7 @@
 #include "foundation/files/look_up.h"
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text/short_text.h"
 #include "platform/ascii.h"
 #include "platform/paths.h"
 

@@ -6,6 +6,7 @@
 #include "foundation/text/path_text.h"
 #include "foundation/text_ids.h"
 #include "foundation/texts.h"
+#include "platform/files/new_file.h"
 
 namespace archives {
 namespace {
@@ -24,7 +25,7 @@ bool IsOldUc2(const PackerProgram& program, const PackerTask& task) {
 bool WaitForPackerProcess(const Process& process, Progress& progress) {
   constexpr int kLookAtCancel = 40;
   while (!process.Wait(kLookAtCancel)) {
-    const ProgressState state = progress.Look();
+    const ProgressState state = progress.State();
     if (!state.cancelled) continue;
     if (state.background || AnsweringWithCancel()) {
       Terminate(process);

@@ -7,6 +7,7 @@
 #include "archives/packers/plugin_registry.h"
 #include "foundation/files/work_folder.h"
 #include "foundation/text/path_text.h"
+#include "platform/files/changing.h"
 #include "platform/paths.h"
 #include "platform/unicode.h"
 

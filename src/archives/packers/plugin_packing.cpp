@@ -9,6 +9,7 @@
 #include "fileops/overwrite.h"
 #include "foundation/files/look_up.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text/short_text.h"
 #include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "platform/paths.h"

@@ -10,6 +10,7 @@
 #include "foundation/files/plugin_path.h"
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text/short_text.h"
 #include "platform/ascii.h"
 #include "platform/paths.h"
 

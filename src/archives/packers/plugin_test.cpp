@@ -1,8 +1,10 @@
 #include "archives/pack/test_support.h"
+
+#include "foundation/text/program_variables.h"
+
 #include "archives/packers/plugin_registry.h"
 #include "archives/table_of_contents.h"
 #include "foundation/settings.h"
-#include "foundation/text/path_text.h"
 #include "packer_plugin.h"
 #include "platform/paths.h"
 

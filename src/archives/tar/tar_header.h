@@ -5,7 +5,7 @@
 #include <optional>
 #include <string>
 
-#include "platform/files/files.h"
+#include "platform/files/entry.h"
 
 namespace archives {
 

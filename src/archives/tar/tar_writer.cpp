@@ -17,6 +17,7 @@
 #include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "platform/clock.h"
+#include "platform/files/file.h"
 #include "platform/paths.h"
 
 namespace archives {

@@ -18,6 +18,7 @@
 #include "foundation/files/drives.h"
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text/short_text.h"
 #include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "foundation/ui/access_letters.h"

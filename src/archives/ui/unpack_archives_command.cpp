@@ -14,6 +14,7 @@
 #include "foundation/ui/await.h"
 #include "panels/load.h"
 #include "panels/local_folder_of.h"
+#include "platform/files/file.h"
 #include "platform/paths.h"
 
 namespace archives {

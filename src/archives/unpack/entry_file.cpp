@@ -1,5 +1,8 @@
 #include "archives/unpack/entry_file.h"
 
+#include "platform/files/changing.h"
+#include "platform/files/file.h"
+
 #include <algorithm>
 
 namespace archives {

@@ -4,6 +4,8 @@
 #include <string_view>
 
 #include "archives/sink.h"
+#include "platform/files/file.h"
+#include "platform/files/new_file.h"
 
 namespace archives {
 

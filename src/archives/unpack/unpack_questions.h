@@ -7,6 +7,7 @@
 #include "archives/archive_entry.h"
 #include "fileops/operation.h"
 #include "foundation/files/entry_target.h"
+#include "platform/files/changing.h"
 
 namespace archives {
 

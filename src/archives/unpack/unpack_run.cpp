@@ -10,7 +10,9 @@
 #include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "platform/clock.h"
+#include "platform/files/changing.h"
 #include "platform/files/links.h"
+#include "platform/files/new_file.h"
 #include "platform/paths.h"
 
 namespace archives {
@@ -79,7 +81,7 @@ UnpackRun::UnpackRun(const UnpackRequest& request, Archive& archive, const Table
       chosen_(std::max<std::size_t>(request.entries.size(), 1)),
       ways_(operation, request.target.value_or("")),
       helpers_(CoreCount()) {
-  (void)archive.Source().file.Look(archiveFile_);
+  (void)archive.Source().file.Stat(archiveFile_);
 }
 
 UnpackRun::~UnpackRun() {

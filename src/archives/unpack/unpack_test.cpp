@@ -18,6 +18,8 @@
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
 #include "platform/ascii.h"
+#include "platform/files/changing.h"
+#include "platform/files/contents.h"
 #include "platform/process/environment.h"
 
 namespace archives {
@@ -478,7 +480,7 @@ TEST_F(Unpacking, OverwriteAllSparesWhatIsSavedWhileTheEntryIsUnpacked) {
   host.Answer(kSkip);
   Operation& running = Begin(OperationKind::Copy, overwrite::kAll);
   std::jthread other([&](const std::stop_token& stop) {
-    while (progress->Look().percent == 0 && !stop.stop_requested()) std::this_thread::yield();
+    while (progress->State().percent == 0 && !stop.stop_requested()) std::this_thread::yield();
     progress->Pause(true);
     Make("out\\a", "saved just now");
     progress->Pause(false);

@@ -8,6 +8,7 @@
 
 #include "archives/archive_entry.h"
 #include "archives/zip/zip_volumes.h"
+#include "platform/files/file.h"
 
 namespace archives {
 

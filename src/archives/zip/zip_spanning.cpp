@@ -5,6 +5,7 @@
 #include "foundation/files/checksums.h"
 #include "foundation/text_ids.h"
 #include "foundation/texts.h"
+#include "platform/files/changing.h"
 
 namespace archives {
 namespace {

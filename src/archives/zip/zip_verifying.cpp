@@ -16,7 +16,7 @@ class CountingSink : public Sink {
  public:
   CountingSink(Progress& progress, std::atomic<std::int64_t>& done) : progress_(progress), done_(done) {}
   Result Write(std::string_view bytes) override {
-    progress_.File(done_ += bytes.size(), 0);
+    progress_.BeginFile(done_ += bytes.size(), 0);
     return progress_.GoOn() ? Result::Ok : Result::Aborted;
   }
 

@@ -7,6 +7,7 @@
 
 #include "archives/archive_entry.h"
 #include "foundation/work/operation_host.h"
+#include "platform/files/file.h"
 
 namespace archives {
 

@@ -15,8 +15,11 @@
 #include "foundation/files/look_up.h"
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text/program_variables.h"
 #include "foundation/text_ids.h"
 #include "foundation/texts.h"
+#include "platform/files/contents.h"
+#include "platform/files/file.h"
 
 namespace archives {
 namespace {

@@ -11,7 +11,6 @@
 #include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "platform/files/folders.h"
-#include "platform/files/link_text.h"
 #include "platform/files/links.h"
 #include "platform/paths.h"
 

@@ -8,6 +8,7 @@
 #include "foundation/files/look_up.h"
 #include "foundation/settings.h"
 #include "foundation/texts.h"
+#include "platform/files/changing.h"
 #include "platform/files/folders.h"
 #include "platform/paths.h"
 

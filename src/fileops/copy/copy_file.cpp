@@ -16,6 +16,9 @@
 #include "panels/write_errors.h"
 #include "platform/ascii.h"
 #include "platform/clock.h"
+#include "platform/files/changing.h"
+#include "platform/files/links.h"
+#include "platform/files/new_file.h"
 
 namespace {
 
@@ -142,7 +145,7 @@ IoError FileCopy::TryOpenSource() {
     return entry_.IsPlainFile() ? OpenListed(from_, held_, entry_) : io::kDenied;
   }
   if (IoError error = from_.Open(reach, Access::Read)) return error;
-  return from_.Look(entry_);
+  return from_.Stat(entry_);
 }
 
 // Copying to x:\nul only reads the source.
@@ -195,7 +198,7 @@ FileCopy::Next FileCopy::CheckSpace() {
   if (free >= entry_.size) return Further;
   spaceAsked_ = true;
   const Entry& old = place_.old;
-  const bool fitsInPlace = place_.action == TargetPlace::Replace && !old.link && old.names == 1 &&
+  const bool fitsInPlace = place_.action == TargetPlace::Replace && !old.link && old.hardLinks == 1 &&
                            free + old.allocated >= entry_.size;
   const std::string text = fitsInPlace ? FormatText(text::kFitsOnlyInPlace, ShortPath(target_))
                                        : LoadLangString(text::kNotEnoughSpace);
@@ -243,7 +246,7 @@ FileCopy::Next FileCopy::WriteNew() {
   NewFile copy;
   if ((error_ = copy.Create(FolderOf(begun.Reach()), FirstMode(entry_, style)))) return Unwritable();
   Entry made;
-  if ((error_ = copy.Contents().Look(made))) return Unwritable();
+  if ((error_ = copy.Contents().Stat(made))) return Unwritable();
   const bool removable = operation_.VolumeFacts(made.volume, folder).kind == VolumeKind::Removable;
   const Undo undo = [&] { copy.Discard(); };
   if (CopyContents(copy.Contents(), removable || IsMove(), undo) == Ended) return Ended;
@@ -267,7 +270,7 @@ FileCopy::Next FileCopy::WriteNew() {
 bool FileCopy::SourceChanged() const {
   if (!IsMove()) return place_.action == TargetPlace::Replace && from_.Size() < entry_.size;
   Entry now;
-  return from_.Look(now) != 0 || !Unchanged(entry_, now) || (now.size > 0 && now.size != copied_);
+  return from_.Stat(now) != 0 || !Unchanged(entry_, now) || (now.size > 0 && now.size != copied_);
 }
 
 FileCopy::Next FileCopy::AgainAfterChange() {
@@ -313,7 +316,7 @@ FileCopy::Next FileCopy::Append() {
   if (!agreed_) return Anew;
   if (error_) return Unwritable();
   Entry made;
-  if ((error_ = to.Look(made))) return Unwritable();
+  if ((error_ = to.Stat(made))) return Unwritable();
   const std::uint64_t oldSize = made.size;
   const Undo undo = [&] {
     if (error_ != io::kInUse) (void)AtOwnEnd(to, [&] { return to.SetSize(oldSize); });
@@ -326,7 +329,7 @@ FileCopy::Next FileCopy::Append() {
     return AgainAfterChange();
   }
   if ((error_ = to.Flush())) return ContentsFailed(error_, undo);
-  error_ = to.Look(made);
+  error_ = to.Stat(made);
   if (!error_ && made.size != oldSize + copied_) error_ = io::kInUse;
   if (error_) return ContentsFailed(error_, undo);
   if ((error_ = to.Close())) {
@@ -358,7 +361,7 @@ std::uint64_t SmallestPiece(const Entry& source, const File& to) {
   if (source.size <= kSmallestPiece) return kSmallestPiece;
   const auto settings = CurrentSettings();
   Entry target;
-  const bool sameVolume = to.Look(target) == 0 && target.volume == source.volume;
+  const bool sameVolume = to.Stat(target) == 0 && target.volume == source.volume;
   return std::max<std::uint64_t>(kSmallestPiece,
                                  sameVolume ? settings->copyBlockBytes : settings->copyBlockBytesOther);
 }

@@ -11,6 +11,7 @@
 #include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "platform/ascii.h"
+#include "platform/files/entry.h"
 #include "platform/files/folders.h"
 #include "platform/paths.h"
 #include "platform/unicode.h"

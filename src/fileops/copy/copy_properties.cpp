@@ -4,6 +4,7 @@
 
 #include "foundation/files/drives.h"
 #include "foundation/settings.h"
+#include "platform/files/changing.h"
 
 namespace {
 
@@ -42,7 +43,7 @@ void CopyFileProperties(std::string_view source, const File& from, const Entry& 
     (void)CopyAccess(original, target);
     if (ModeOf(entry, style) != (entry.mode & kRights)) (void)SetMode(target, entry.mode | 0200);
   } else if (const std::uint32_t mode = ModeOf(entry, style);
-             (mode & kOwnerMayWrite) != kOwnerMayWrite && copy.Contents().Look(now) == 0) {
+             (mode & kOwnerMayWrite) != kOwnerMayWrite && copy.Contents().Stat(now) == 0) {
     (void)SetMode(target, now.mode & (mode | ~kOwnerMayWrite) & kRights);
   }
 }
@@ -57,7 +58,7 @@ void CopyFolderProperties(const OpenFolder& from, const Entry& entry, const Copy
   if (style.access) {
     (void)CopyAccess(source, target);
     if (from.IsUnlocked()) (void)SetMode(target, entry.mode);  // the source has lent its owner all rights
-  } else if ((entry.mode & kRightsOfOwner) != kRightsOfOwner && copy.Look(now) == 0) {
+  } else if ((entry.mode & kRightsOfOwner) != kRightsOfOwner && copy.Stat(now) == 0) {
     (void)SetMode(target, now.mode & (entry.mode | ~kRightsOfOwner));
   }
   if (CurrentSettings()->copyDirTimeStamp) (void)SetTime(target, entry.modified);

@@ -6,7 +6,7 @@
 #include <string_view>
 
 #include "fileops/operation.h"
-#include "platform/files/files.h"
+#include "platform/files/new_file.h"
 
 struct CopyStyle {
   bool access = false;  // owner, group, mode and access list; else the mode only, less the umask

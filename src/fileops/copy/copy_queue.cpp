@@ -5,6 +5,7 @@
 
 #include "foundation/text/path_text.h"
 #include "platform/clock.h"
+#include "platform/files/entry.h"
 #include "platform/files/open_limit.h"
 
 namespace {

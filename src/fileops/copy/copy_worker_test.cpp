@@ -66,7 +66,7 @@ TEST_F(CopyWorker, EntriesAreNotedAndTheBarGetsFull) {
                            .totalBytes = 8});
   using N = EntryStates;
   EXPECT_EQ(worker->Notes().States(), (std::vector{N::Done, N::Skipped, N::Done}));
-  EXPECT_EQ(progress->Look().overall, 100);
+  EXPECT_EQ(progress->State().overall, 100);
   EXPECT_EQ(Contents("from\\c") + Contents("to\\sub\\d"), "ccdd");
 }
 
@@ -76,7 +76,7 @@ TEST_F(CopyWorker, AnExceptionEndsTheOperationAndReachesTheWindow) {
   bool ended = false;
   EXPECT_THROW(Run({.entries = {{.Name = "a"}},
                     .targetFolder = At("to"),
-                    .ended = [&](bool) { ended = progress->Look().finished; }}),
+                    .ended = [&](bool) { ended = progress->State().finished; }}),
                std::bad_alloc);
   EXPECT_TRUE(ended);
 }
@@ -85,7 +85,7 @@ TEST_F(CopyWorker, TheFilesOfAFolderAreNamed) {
   Make("from\\sub\\file", "x");
   MakeFolder("to");
   Run({.entries = {{.Name = "sub", .Attr = attr::kFolder}}, .targetFolder = At("to")});
-  EXPECT_EQ(progress->Look().from, At("from\\sub\\file"));
+  EXPECT_EQ(progress->State().from, At("from\\sub\\file"));
 }
 
 TEST_F(CopyWorker, EachNameCanBeAsked) {

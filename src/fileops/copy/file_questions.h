@@ -10,7 +10,6 @@
 #include <string_view>
 
 #include "fileops/operation.h"
-#include "platform/files/files.h"
 
 // How the answer ends the work on this entry. Empty: try again, perhaps with the new target name.
 using Ending = std::optional<CopyResult>;

@@ -1,8 +1,9 @@
 #include "fileops/copy/finished_copy.h"
 
-#include <utility>
-
 #include "foundation/text/path_text.h"
+#include "platform/files/entry.h"
+
+#include <utility>
 
 // Times and hard links can change with the name; the size is what was written, also where a volume has lost
 // some of it.
@@ -10,8 +11,8 @@ Entry AsVolumeShows(std::string_view target, Entry written) {
   Entry there;
   if (StatItself(target, there) != 0) return written;
   written.modified = there.modified;
-  written.touched = there.touched;
-  written.names = there.names;
+  written.changed = there.changed;
+  written.hardLinks = there.hardLinks;
   return written;
 }
 

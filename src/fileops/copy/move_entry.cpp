@@ -6,6 +6,8 @@
 #include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "panels/tree/tree_cache.h"
+#include "platform/files/changing.h"
+#include "platform/files/new_file.h"
 
 namespace {
 

@@ -4,6 +4,7 @@
 
 #include "fileops/copy/finished_copy.h"
 #include "foundation/text/path_text.h"
+#include "platform/files/new_file.h"
 
 IoError OpenListed(File& file, const HeldPath& path, Entry& entry) {
   return path.Folder() ? file.OpenListed(path.Name(), *path.Folder(), entry)
@@ -13,7 +14,7 @@ IoError OpenListed(File& file, const HeldPath& path, Entry& entry) {
 // Only plain files: to open a pipe or device can already make it act.
 bool MayCopySmallFile(const Operation& operation, const Entry& entry) {
   const bool hardLinked =
-      operation.kind == OperationKind::Move && (entry.names > 1 || operation.moved.FirstCopyOf(entry));
+      operation.kind == OperationKind::Move && (entry.hardLinks > 1 || operation.moved.FirstCopyOf(entry));
   return entry.IsPlainFile() && !entry.link && !hardLinked && !operation.checkFreeSpace &&
          operation.progress->SpeedLimit() == 0;
 }
@@ -34,11 +35,11 @@ void CopySmallFile(SmallFile& file, const HeldPath& target, const CopyStyle& sty
   // size says.
   if (from.ReadAt(0, buffer.get(), kSmallFile + 1, count) != 0) return;
   if (count > kSmallFile) return;
-  if (file.sourceGoes && (from.Look(there) != 0 || !Unchanged(entry, there) || count != entry.size)) return;
+  if (file.sourceGoes && (from.Stat(there) != 0 || !Unchanged(entry, there) || count != entry.size)) return;
 
   NewFile copy;
   if (copy.Create(FolderOf(reach), FirstMode(entry, style)) != 0) return;
-  if (copy.Contents().Write(buffer.get(), count) != 0 || copy.Contents().Look(file.copy) != 0) return;
+  if (copy.Contents().Write(buffer.get(), count) != 0 || copy.Contents().Stat(file.copy) != 0) return;
   file.copy.size = count;  // not what a volume says that has lost some of it
   CopyFileProperties(file.source.Path(), from, entry, style, copy);
   if (copy.Finish(entry.modified) != 0 || copy.GiveName(reach) != 0) return;

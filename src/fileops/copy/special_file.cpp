@@ -3,7 +3,9 @@
 #include "fileops/copy/copy_file.h"
 #include "fileops/copy/file_questions.h"
 #include "fileops/copy/finished_copy.h"
+#include "platform/files/changing.h"
 #include "platform/files/links.h"
+#include "platform/files/new_file.h"
 
 EntryResult CopySpecialFile(Operation& operation, const HeldPath& source, const Entry& entry,
                             std::string target) {

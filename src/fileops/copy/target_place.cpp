@@ -1,9 +1,9 @@
 #include "fileops/copy/target_place.h"
 
 #include "fileops/overwrite.h"
-#include "foundation/text/path_text.h"
 #include "foundation/text_ids.h"
 #include "platform/clock.h"
+#include "platform/files/links.h"
 #include "platform/files/replacing.h"
 
 namespace {

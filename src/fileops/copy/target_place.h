@@ -13,6 +13,7 @@
 #include <string_view>
 
 #include "fileops/copy/file_questions.h"
+#include "platform/files/changing.h"
 
 struct TargetPlace {
   enum Action {

@@ -18,7 +18,9 @@
 #include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "panels/tree/tree_cache.h"
+#include "platform/files/changing.h"
 #include "platform/files/folders.h"
+#include "platform/files/new_file.h"
 
 namespace {
 
@@ -177,7 +179,7 @@ void TreeCopy::Enter(const TreeStep& step, TreeWalk& walk) {
   }
   OpenFolder& open = *walk.Folder();
   // When it cannot be opened, the walk's next step is Failed.
-  folder->over = open.Look(folder->entry) != 0;
+  folder->over = open.Stat(folder->entry) != 0;
   if (folder->over && open.IsOpen()) {
     walk.SkipFolder();
     return Failed(step);
@@ -277,7 +279,7 @@ CopyResult TreeCopy::Merge(const CopiedFolder& folder, HeldPath& held, const Ent
 bool TreeCopy::IsNewLink(const HeldPath& link) const {
   Entry entry;
   return StatItself(link.Reach(), entry) == 0 &&
-         (operation_.targetFolders.CameLater(entry.touched) ||
+         (operation_.targetFolders.CameLater(entry.changed) ||
           operation_.HasWritten({entry.volume, entry.inode}, link.Path()));
 }
 
@@ -414,7 +416,7 @@ void TreeCopy::FinishTarget(CopiedFolder& folder) {
   if (std::exchange(folder.over, true) || !folder.made) return;
   OpenFolder target;
   Entry now;
-  if (target.Open(folder.target) != 0 || target.Look(now) != 0 || now.volume != folder.made->volume) return;
+  if (target.Open(folder.target) != 0 || target.Stat(now) != 0 || now.volume != folder.made->volume) return;
   const bool sameNumber = now.inode == folder.made->inode;
   if (sameNumber || !operation_.VolumeFacts(now.volume, folder.target).NumbersLast())
     CopyFolderProperties(*folder.open, folder.entry, style_, target);

@@ -7,13 +7,14 @@
 #include "fileops/delete/parallel_delete.h"
 #include "fileops/overwrite.h"
 #include "fileops/question_buttons.h"
-#include "foundation/files/file_system.h"
+#include "foundation/files/make_and_erase.h"
 #include "foundation/files/tree_walk.h"
 #include "foundation/text/path_text.h"
 #include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "panels/tree/tree_cache.h"
 #include "platform/desktop/trash.h"
+#include "platform/files/entry.h"
 #include "platform/files/folders.h"
 
 namespace {
@@ -278,7 +279,7 @@ bool Sweep(Operation& operation, const HeldPath& folder, DeleteRules& rules) {
   std::stop_source stop;
   const std::stop_callback cancelled(operation.progress->StopToken(), [&] { stop.request_stop(); });
   const auto heedPause = [&] {
-    if (operation.progress->Look().paused) stop.request_stop();
+    if (operation.progress->State().paused) stop.request_stop();
   };
   heedPause();
   SweepTree(folder, stop.get_token(), [&](int files) {

@@ -11,6 +11,7 @@
 #include "foundation/files/look_up.h"
 #include "foundation/settings.h"
 #include "platform/desktop/trash.h"
+#include "platform/files/changing.h"
 #include "platform/files/folders.h"
 
 namespace {
@@ -206,6 +207,6 @@ TEST_F(DeleteEngine, TheWorkerNotesWhatIsDone) {
   using N = EntryStates;
   EXPECT_EQ(worker->Notes().States(), (std::vector{N::Skipped, N::Done, N::Done, N::Skipped, N::Skipped}));
   EXPECT_FALSE(Exists("descript.ion"));  // with its last entry
-  EXPECT_TRUE(progress->Look().finished);
+  EXPECT_TRUE(progress->State().finished);
   SetSettingsForTests({});
 }

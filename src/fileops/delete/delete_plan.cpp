@@ -6,6 +6,7 @@
 #include "foundation/text/path_text.h"
 #include "foundation/text_ids.h"
 #include "foundation/texts.h"
+#include "platform/files/entry.h"
 
 std::string DeleteQuestion(const std::vector<FileData>& entries) {
   constexpr std::size_t kShown = 5;
@@ -25,7 +26,7 @@ bool UsesTrash(bool withShift) {
 
 bool LiesBesideTrash(Operation& operation, const HeldPath& path) {
   Entry folder;
-  if (!path.Folder() || path.Folder()->Look(folder) != 0) return true;
+  if (!path.Folder() || path.Folder()->Stat(folder) != 0) return true;
   const VolumeKind kind = operation.VolumeFacts(folder.volume, FolderOf(path.Path())).kind;
   return kind != VolumeKind::Removable && kind != VolumeKind::Network;
 }

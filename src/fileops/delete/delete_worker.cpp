@@ -17,7 +17,7 @@ void tDeleteThread::Execute() {
 // under its name is still the one that the user meant.
 bool tDeleteThread::WasExchanged(const HeldPath& path) const {
   Entry now;
-  return StatItself(path.Reach(), now) == 0 && now.touched <= begun_ && job_.seen.CameLater(now.touched) &&
+  return StatItself(path.Reach(), now) == 0 && now.changed <= begun_ && job_.seen.CameLater(now.changed) &&
          !job_.seen.CameLater(now.modified);
 }
 

@@ -11,6 +11,7 @@
 #include "fileops/overwrite.h"
 #include "foundation/text/path_text.h"
 #include "foundation/work/thread_pool.h"
+#include "platform/files/entry.h"
 #include "platform/files/folders.h"
 
 namespace {

@@ -24,6 +24,9 @@
 #include "foundation/files/work_folder.h"
 #include "foundation/settings.h"
 #include "platform/desktop/trash.h"
+#include "platform/files/changing.h"
+#include "platform/files/folder_mark.h"
+#include "platform/files/new_file.h"
 #include "platform/paths.h"
 
 namespace {
@@ -58,7 +61,7 @@ class Attack : public PrivateFolders {
     Progress& progress = *running.progress;
     progress.SetSpeedLimit(10'000);
     const std::jthread other([&](const std::stop_token& stop) {
-      while (progress.Look().percent <= 0 && !stop.stop_requested()) usleep(1000);
+      while (progress.State().percent <= 0 && !stop.stop_requested()) usleep(1000);
       progress.Pause(true);
       meanwhile();
       progress.SetSpeedLimit(0);
@@ -1559,7 +1562,7 @@ TEST_F(Attack, APauseHoldsTheDeletingOfATree) {
   Progress& progress = *Begin().progress;
   DeleteRules rules{.foldersWithoutAsking = true};
   std::jthread deleting([&] { (void)DeleteTree(*operation, At("tree"), rules); });
-  while (progress.Look().text.empty()) std::this_thread::yield();
+  while (progress.State().text.empty()) std::this_thread::yield();
   progress.Pause(true);
   std::error_code gone;
   const bool inTime = std::distance(fs::directory_iterator(HostAt("tree"), gone), {}) > kFiles / 3;

@@ -8,7 +8,9 @@
 #include "foundation/text/path_text.h"
 #include "platform/ascii.h"
 #include "platform/drives/volumes.h"
-#include "platform/files/moving.h"
+#include "platform/files/changing.h"
+#include "platform/files/file.h"
+#include "platform/files/folder_mark.h"
 
 namespace {
 
@@ -87,7 +89,7 @@ bool LookAlike(std::string_view a, std::string_view b) {
 
 bool IsStale(Operation& operation, std::string_view file, const Entry& seen) {
   const Volume& volume = operation.VolumeFacts(seen.volume, FolderOf(file));
-  if (!seen.IsPlainFile() || !volume.MayRemember()) return false;
+  if (!seen.IsPlainFile() || !volume.MayShowStaleFiles()) return false;
   File opened;
   Entry entry;
   char last;

@@ -10,6 +10,8 @@
 #include "foundation/texts.h"
 #include "panels/write_errors.h"
 #include "platform/clock.h"
+#include "platform/files/changing.h"
+#include "platform/files/new_file.h"
 #include "platform/files/open_limit.h"
 
 namespace {
@@ -76,8 +78,9 @@ void MovedSources::NoteHardLink(const CopiedFile& file) {
   if (const auto known = hardLinked_.find(id); known != hardLinked_.end()) {
     if (Entry& first = known->second.first.copy; file.copy.inode == first.inode) first = file.copy;
     if (--known->second.linksLeft == 0) hardLinked_.erase(known);
-  } else if (file.from.names > 1 && !file.from.link && file.copy.size == file.from.size) {  // not appended
-    hardLinked_.emplace(id, HardLinked{{{}, file.from, file.target, file.copy}, file.from.names - 1});
+  } else if (file.from.hardLinks > 1 && !file.from.link &&
+             file.copy.size == file.from.size) {  // not appended
+    hardLinked_.emplace(id, HardLinked{{{}, file.from, file.target, file.copy}, file.from.hardLinks - 1});
   }
 }
 
@@ -88,9 +91,9 @@ const CopiedFile* MovedSources::FirstCopyOf(const Entry& source) const {
 }
 
 bool MovedSources::MayBeRewritten(const Entry& before, const Entry& now) const {
-  if (before.link || now.touched == before.touched) return false;
+  if (before.link || now.changed == before.changed) return false;
   const auto own = ownChanges_.find({now.volume, now.inode});
-  return own == ownChanges_.end() || before.touched < own->second.since || now.touched != own->second.until;
+  return own == ownChanges_.end() || before.changed < own->second.since || now.changed != own->second.until;
 }
 
 bool MovedSources::HoldsContents(std::string_view copy, std::string_view source) const {
@@ -190,7 +193,7 @@ IoError MovedSources::CheckAndDelete(const CopiedFile& file, const SeenPair& see
   // Opened before the last look, because the deed must follow that at once. Not on FUSE: libfuse keeps a
   // deleted file that is open under a hidden name.
   File opened;
-  if (seen.source.names > 1 && operation_.VolumeFacts(seen.source.volume, FolderOf(source)).NumbersLast())
+  if (seen.source.hardLinks > 1 && operation_.VolumeFacts(seen.source.volume, FolderOf(source)).NumbersLast())
     (void)opened.OpenListed(source, now.source);
   if (!file.source.InPlace()) return kSourceGone;
   const SecondLook ofSource = LookAgain(source, seen.source, now.source);
@@ -203,7 +206,7 @@ IoError MovedSources::CheckAndDelete(const CopiedFile& file, const SeenPair& see
   if (now.touched) return sourceTouched ? kSourceChanged : kCopyChanged;
   const Entry& entry = now.source;
   const bool emptyInView = entry.IsPlainFile() && !entry.link && entry.size == 0 &&
-                           operation_.VolumeFacts(entry.volume, FolderOf(source)).MayRemember();
+                           operation_.VolumeFacts(entry.volume, FolderOf(source)).MayShowStaleFiles();
   return emptyInView ? RemoveIfEmpty(source) : RemoveName(source, entry, opened);
 }
 
@@ -212,10 +215,10 @@ IoError MovedSources::CheckAndDelete(const CopiedFile& file, const SeenPair& see
 IoError MovedSources::RemoveName(const std::string& source, const Entry& now, const File& opened) {
   const IoError error = Remove(source, true);
   Entry after;
-  if (error || !opened.IsOpen() || opened.Look(after) != 0) return error;
+  if (error || !opened.IsOpen() || opened.Stat(after) != 0) return error;
   OwnChanges& own = ownChanges_[{now.volume, now.inode}];
-  own = {own.until == now.touched ? own.since : now.touched, after.touched};
-  if (after.names == 0) ownChanges_.erase({now.volume, now.inode});
+  own = {own.until == now.changed ? own.since : now.changed, after.changed};
+  if (after.hardLinks == 0) ownChanges_.erase({now.volume, now.inode});
   return 0;
 }
 

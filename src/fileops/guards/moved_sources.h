@@ -15,7 +15,8 @@
 #include <string_view>
 
 #include "fileops/guards/written_files.h"
-#include "platform/files/moving.h"
+#include "platform/files/file.h"
+#include "platform/files/flushing.h"
 #include "platform/files/open_folder.h"
 
 struct Operation;

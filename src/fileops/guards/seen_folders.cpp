@@ -5,7 +5,7 @@
 #include "foundation/text/path_text.h"
 #include "panels/model/file_item.h"
 #include "platform/drives/volumes.h"
-#include "platform/files/moving.h"
+#include "platform/files/entry.h"
 #include "platform/files/open_limit.h"
 
 namespace {
@@ -19,7 +19,7 @@ IoError OpenByPath(std::string_view path, OpenFolder& folder) {
 
 SeenFolders::Place SeenFolders::PlaceOf(const OpenFolder* folder) {
   Entry entry;
-  if (!folder || folder->Look(entry) != 0) return {};
+  if (!folder || folder->Stat(entry) != 0) return {};
   return {entry.volume, entry.inode, folder->RealPath()};
 }
 
@@ -34,7 +34,7 @@ SeenFolders::Place SeenFolders::HeldPlaceOf(const std::shared_ptr<const OpenFold
 
 bool SeenFolders::IsAt(const Place& place, const OpenFolder* folder) {
   Entry now;
-  if (!folder || folder->Look(now) != 0) return place.realPath.empty();
+  if (!folder || folder->Stat(now) != 0) return place.realPath.empty();
   if (now.volume != place.volume) return false;
   if (now.inode == place.inode) return true;
   // FAT gives a folder another inode when it is mounted or read again. There the path decides, unless the
@@ -68,7 +68,7 @@ std::optional<HeldPath> SeenFolders::HoldUnlessSwapped(std::string_view path) co
   if (!held.Folder()) return HeldPath(held.Path(), std::make_shared<OpenFolder>());
   if (IsAt(known->second, held.Folder().get())) return held;
   // A folder that does not answer lies on a dead volume. Nothing is found there either.
-  if (Entry now; held.Folder()->Look(now) != 0) return HeldPath(held.Path(), std::make_shared<OpenFolder>());
+  if (Entry now; held.Folder()->Stat(now) != 0) return HeldPath(held.Path(), std::make_shared<OpenFolder>());
   return std::nullopt;
 }
 

@@ -1,9 +1,9 @@
 #include "fileops/guards/written_files.h"
 
-#include <algorithm>
-
 #include "foundation/text/path_text.h"
-#include "platform/files/moving.h"
+#include "platform/files/entry.h"
+
+#include <algorithm>
 
 void WrittenFiles::Add(const FileId& id, std::string_view path) {
   ids_.insert(id);

@@ -4,7 +4,8 @@
 #include <set>
 
 #include "foundation/settings.h"
-#include "foundation/text/path_text.h"
+#include "foundation/text/program_variables.h"
+#include "foundation/text/short_text.h"
 #include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "platform/ascii.h"

@@ -6,6 +6,7 @@
 #include "fileops/shell/file_verbs.h"
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text/short_text.h"
 #include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "panels/drawing/path_display.h"

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "panels/model/panel_state.h"
+#include "platform/files/changing.h"
 
 namespace shell {
 

@@ -11,6 +11,7 @@
 #include "foundation/files/tree_walk.h"
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text/short_text.h"
 #include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "panels/drawing/entry_text.h"
@@ -23,6 +24,7 @@
 #include "platform/desktop/desktop_folders.h"
 #include "platform/desktop/trash.h"
 #include "platform/escapes.h"
+#include "platform/files/entry.h"
 #include "platform/files/folders.h"
 #include "platform/paths.h"
 

@@ -15,7 +15,7 @@
 #include "panels/navigation.h"
 #include "panels/test_support.h"
 #include "platform/desktop/trash.h"
-#include "platform/files/link_text.h"
+#include "platform/files/changing.h"
 #include "platform/files/links.h"
 #include "platform/paths.h"
 #include "platform/registry.h"

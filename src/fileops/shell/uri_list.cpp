@@ -6,6 +6,7 @@
 
 #include "foundation/files/drives.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text/short_text.h"
 #include "platform/ascii.h"
 #include "platform/escapes.h"
 #include "platform/paths.h"

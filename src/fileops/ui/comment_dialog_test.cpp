@@ -11,6 +11,7 @@
 #include "foundation/ui/await.h"
 #include "foundation/ui/dialog.h"
 #include "panels/model/panel_state.h"
+#include "platform/files/changing.h"
 #include "platform/test_support.h"
 
 class CommentDialogs : public PrivateFolders {

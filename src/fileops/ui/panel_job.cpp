@@ -58,7 +58,7 @@ void PanelJob::Run(Work work, const char* sound, ProgressLayout layout, std::fun
 }
 
 void PanelJob::Follow() {
-  if (progress->Look().background)
+  if (progress->State().background)
     timer_.stop();  // the panels belong to the user again
   else
     follower_.Follow(worker_->Notes());

@@ -5,6 +5,7 @@
 #include "foundation/files/edited_copies.h"
 #include "foundation/files/launch.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text/short_text.h"
 #include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "foundation/ui/await.h"

@@ -1,9 +1,9 @@
 #include "foundation/controls/combo_history.h"
 
+#include "foundation/text/short_text.h"
+
 #include <algorithm>
 #include <ranges>
-
-#include "foundation/text/path_text.h"
 
 void ComboHistory::Load(std::string_view section, const IniFile& file) {
   loaded_.clear();

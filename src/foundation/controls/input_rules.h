@@ -1,4 +1,4 @@
-// What the dialogs for a line of text do with it.
+// The rules of the dialogs for a line of text, without their windows.
 #pragma once
 
 #include <string>
@@ -16,7 +16,8 @@ struct TreeStart {
 TreeStart StartOfTree(std::string_view typed, bool isFolder);
 std::string UnderFolder(std::string_view folder, std::string_view name);
 
-// The entries of the menu of copy options. All but the last are modes, and stand in the flags as they are.
+// The entries of the menu of copy options, as bits of an operation's flags. All but the last are modes, of
+// which one holds.
 enum CopyMenuEntry : int {
   kModeAsk = 0,
   kModeOverwrite = 4,

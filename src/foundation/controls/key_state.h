@@ -1,5 +1,6 @@
-// Keys, mouse buttons and modifiers that are held down now. One event filter of the application feeds it; the
-// GUI thread alone uses it. Commands do not look here: the modifiers that caused them travel with them.
+// Keys, mouse buttons and modifiers that are held down now. Application::notify feeds it; only the GUI thread
+// uses it. Commands do not ask it, since the user may have let go meanwhile: they get the modifiers that were
+// held when they were called.
 #pragma once
 
 #include <bitset>

@@ -1,7 +1,7 @@
 // The text of an edit line that may hold names. Callers give and get the program's own spelling
-// (platform/paths.h); the user sees each mapped character as the real one, or as a look-alike where the real
-// one would be a mask or a separator. What the user did not touch comes back as it was, what was typed as
-// typed.
+// (platform/paths.h). The user sees each mapped character as the real one, or as a look-alike where the real
+// one would be a wildcard or a separator. Characters that the user did not change come back in their old
+// spelling, typed ones as typed.
 #pragma once
 
 #include <map>

@@ -1,11 +1,11 @@
 #include "foundation/files/compare_files.h"
 
+#include "foundation/text/short_text.h"
+#include "platform/files/file.h"
+
 #include <algorithm>
 #include <cstring>
 #include <string>
-
-#include "foundation/text/path_text.h"
-#include "platform/files/files.h"
 
 namespace {
 constexpr std::size_t kBlock = 1 << 20, kLook = 32 * 1024;

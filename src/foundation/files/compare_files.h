@@ -5,6 +5,7 @@
 #include <stop_token>
 #include <string_view>
 
+// DifferentBinary: they differ, and at least one is no text.
 enum class FilesCompared { Equal, Different, DifferentBinary, Stopped, SecondNotRead, FirstNotRead };
 
 struct ContentMarks {

@@ -9,7 +9,7 @@
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
 #include "platform/clock.h"
-#include "platform/files/files.h"
+#include "platform/files/entry.h"
 #include "platform/paths.h"
 
 namespace {

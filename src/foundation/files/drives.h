@@ -16,7 +16,7 @@ std::string GetDriveDir(char letter);
 void RememberDriveDir(std::string_view path);  // not the program's own work folders
 
 // Makes the path this thread's current folder and remembers it for its drive; "x:" goes to the remembered
-// one. SetCurrentDir does the same unremembered.
+// one. SetCurrentDir (platform/paths.h) does not remember it.
 [[nodiscard]] IoError ChangeDir(std::string_view path);
 // For a path that the user chose: waits for a CD drive to close and become ready (1: it did not), and `path`
 // becomes the folder as it stands. Blocks; run it in a worker.

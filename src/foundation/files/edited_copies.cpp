@@ -10,8 +10,10 @@
 #include "foundation/texts.h"
 #include "foundation/work/messages.h"
 #include "platform/clock.h"
-#include "platform/files/files.h"
+#include "platform/files/changing.h"
+#include "platform/files/contents.h"
 #include "platform/files/folders.h"
+#include "platform/files/locks.h"
 #include "platform/ini_file.h"
 #include "platform/paths.h"
 

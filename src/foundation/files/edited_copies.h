@@ -1,5 +1,6 @@
-// Copies of files that lie in archives or on connections, opened in other programs. Whoever makes such a copy
-// says how it is written back; when it has changed and its program is done with it, the user is asked.
+// Copies of files from archives or connections that are open in other programs. Whoever makes such a copy
+// says how it is written back. When it has changed and its program has ended, the user is asked whether to do
+// so.
 //
 // Many programs hand a file to a window that is open already and end at once. Nobody can tell then when the
 // user is done: the copy stays until our program ends, and each change is offered once it has rested a while.
@@ -13,7 +14,7 @@
 
 #include "foundation/files/work_folder.h"
 #include "foundation/work/operation_host.h"
-#include "platform/files/files.h"
+#include "platform/files/entry.h"
 #include "platform/process/programs.h"
 
 struct CopyStamp {

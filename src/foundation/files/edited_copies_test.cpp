@@ -5,7 +5,8 @@
 #include "foundation/settings.h"
 #include "foundation/test_support.h"
 #include "platform/clock.h"
-#include "platform/files/files.h"
+#include "platform/files/contents.h"
+#include "platform/files/entry.h"
 #include "platform/files/folders.h"
 #include "platform/test_support.h"
 

@@ -2,8 +2,9 @@
 
 #include <algorithm>
 
-#include "foundation/files/file_system.h"
+#include "foundation/files/make_and_erase.h"
 #include "foundation/text/path_text.h"
+#include "platform/files/entry.h"
 #include "platform/paths.h"
 
 namespace {

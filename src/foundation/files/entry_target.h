@@ -1,5 +1,9 @@
 // Where an entry goes whose name came from outside: from an archive, a server, a plug-in, an encoded file or
 // a drop. Whatever the name says, the target lies below the folder that the user chose.
+//
+//   EntryTargets targets;  // one for the whole operation
+//   EntryTarget target;
+//   IoError error = targets.Make(folder, CleanEntryName(stored), EntryTargets::kFile, target);
 #pragma once
 
 #include <cstdint>
@@ -8,7 +12,7 @@
 #include <unordered_map>
 #include <utility>
 
-#include "platform/files/files.h"
+#include "platform/files/entry.h"
 
 // A name from outside (UTF-8 or host bytes) as a relative program path: without drive, root, "." and "..",
 // each part through NameFromHost. "" when nothing is left. In names from Unix "\" is an ordinary character,
@@ -19,10 +23,10 @@ std::string PlainName(std::string_view name);
 
 struct EntryTarget {
   std::string path;
-  bool inNewFolder = false;  // this operation made its folder: only what it wrote itself can stand there
+  bool inNewFolder = false;  // this operation made its folder, so a file that stands there was written by it
   bool made = false;         // the folder that was asked for did not exist before
   std::size_t stood =
-      std::string::npos;  // that much of `path` led to folders that this very call found there
+      std::string::npos;  // the length of the leading part of `path` whose folders this call has found there
 };
 
 // The targets of one operation. Belongs to the worker's thread.
@@ -48,7 +52,8 @@ class EntryTargets {
   bool MayFollow(const std::string& path, const Entry& link);
 
   std::unordered_map<std::string, Folder> folders_;  // by the path that was asked for
-  // The user's own links on the way, and the volume and inode that they led to before the first new link.
+  // The links on the way that existed before, with the volume and inode to which they led before this
+  // operation made its first link.
   std::unordered_map<std::string, std::pair<std::uint64_t, std::uint64_t>> oldLinks_;
   bool linksMade_ = false, foldersBehindLinks_ = false;
 };

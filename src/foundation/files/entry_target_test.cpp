@@ -1,5 +1,6 @@
 #include "foundation/files/entry_target.h"
 
+#include "platform/files/changing.h"
 #include "platform/files/links.h"
 #include "platform/paths.h"
 #include "platform/test_support.h"

@@ -9,7 +9,7 @@
 #include "foundation/text/number_text.h"
 #include "foundation/text/path_text.h"
 #include "platform/ascii.h"
-#include "platform/files/files.h"
+#include "platform/files/file.h"
 #include "platform/unicode.h"
 
 namespace {

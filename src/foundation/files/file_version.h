@@ -1,4 +1,4 @@
-// The version that Windows programs carry in their resources.
+// The version and descriptions that Windows programs and libraries hold in their resources.
 #pragma once
 
 #include <cstdint>

@@ -2,6 +2,7 @@
 
 #include "foundation/text/mask_list.h"
 #include "foundation/text/path_text.h"
+#include "platform/files/entry.h"
 #include "platform/files/folders.h"
 #include "platform/paths.h"
 

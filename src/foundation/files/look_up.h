@@ -5,7 +5,7 @@
 #include <string_view>
 #include <vector>
 
-#include "platform/files/files.h"
+#include "platform/files/file.h"
 
 // The names that fit "folder\*.txt", without "." and "..", as far as the folder can be read. A pattern
 // without wildcards costs a single look.

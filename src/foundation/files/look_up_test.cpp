@@ -2,7 +2,6 @@
 
 #include <unistd.h>
 
-#include "platform/files/files.h"
 #include "platform/test_support.h"
 
 namespace {

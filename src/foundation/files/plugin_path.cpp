@@ -2,6 +2,7 @@
 
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text/program_variables.h"
 #include "platform/paths.h"
 
 std::string PluginPath(std::string_view stored) {

@@ -1,3 +1,4 @@
+// Where the settings say that a plug-in lies.
 #pragma once
 
 #include <string>

@@ -5,6 +5,7 @@
 
 #include "foundation/text/path_text.h"
 #include "platform/drives/volumes.h"
+#include "platform/files/entry.h"
 #include "platform/files/open_limit.h"
 #include "platform/paths.h"
 
@@ -73,7 +74,7 @@ IoError TreeWalk::OpenLevel() {
   level.error = level.open->Open(step_.Held(), options_.enterStart && levels_.size() == 1);
   if (!level.error && std::ssize(levels_) > FoldersToHold(kKeptOpen)) {
     Level& far = levels_[levels_.size() - 3];
-    if (far.open && !far.open->IsUnlocked() && far.open->Look(far.closed) == 0) far.open.reset();
+    if (far.open && !far.open->IsUnlocked() && far.open->Stat(far.closed) == 0) far.open.reset();
   }
   return level.error;
 }

@@ -1,7 +1,7 @@
 // The one walk through local folder trees: copy, delete, count, attributes, find and tree scan all use it. It
-// never enters a link, not even one that has just taken the place of a folder: it descends relative to open
-// folders, to any depth. Of each folder it gives first the files and links, then the subfolders, both in byte
-// order. Whoever deletes or changes what it gives goes by `step->Held()`, not by the path.
+// never enters a link, not even one that has just taken the place of a folder, since it descends relative to
+// open folders. Of each folder it gives first the files and links, then the subfolders, both in byte order.
+// Whoever deletes or changes what it gives uses `step->Held()`, not the path, for the same reason.
 //
 //   for (TreeWalk walk(folder, {.stop = token}); const TreeStep* step = walk.Next();)
 //     if (step->kind == TreeStep::File && !step->entry.link) size += step->entry.size;
@@ -15,7 +15,7 @@
 #include <string_view>
 #include <vector>
 
-#include "platform/files/files.h"
+#include "platform/files/file.h"
 #include "platform/files/folders.h"
 #include "platform/files/open_folder.h"
 

@@ -3,6 +3,7 @@
 #include <unistd.h>
 
 #include "foundation/text/path_text.h"
+#include "platform/files/changing.h"
 #include "platform/test_support.h"
 
 namespace {

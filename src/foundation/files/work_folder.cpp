@@ -6,6 +6,7 @@
 
 #include "foundation/files/tree_walk.h"
 #include "foundation/text/path_text.h"
+#include "platform/files/changing.h"
 #include "platform/files/folders.h"
 #include "platform/paths.h"
 

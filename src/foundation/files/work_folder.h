@@ -1,5 +1,5 @@
-// Private folders for copies of files that lie elsewhere. Each use gets a fresh one, so that files of one
-// name never meet.
+// Private folders for copies of files that lie in archives, on servers and the like. Each use gets a fresh
+// one, so that two files of one name never meet.
 #pragma once
 
 #include <string>

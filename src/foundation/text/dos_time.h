@@ -7,7 +7,7 @@
 #include <string>
 #include <string_view>
 
-#include "platform/files/files.h"
+#include "platform/files/entry.h"
 
 using DosTime = std::uint32_t;  // the date in the upper half, the time in the lower one
 constexpr DosTime kNoDosTime = 0;

@@ -1,4 +1,5 @@
-// When a file was changed. Local time alone cannot order two files of the hour that autumn repeats.
+// When a file was changed, as exactly as its place tells. Local time alone cannot order two files of the hour
+// that is repeated when summer time ends.
 #pragma once
 
 #include "foundation/text/dos_time.h"

@@ -7,14 +7,14 @@
 #include <string_view>
 #include <vector>
 
-// A name as users see it, made ready for masks: whoever holds it against several lists folds it once.
+// A name as users see it, in the form that masks compare. For several lists make it once.
 struct FoldedName {
   explicit FoldedName(std::string_view name);
   std::u32string text;
 };
 
 // "*" takes any run of characters, "?" one. Case is ignored; "x.*" also takes "x", and "*." names without a
-// dot.
+// dot. The system's fnmatch has other rules for dots and case.
 class Mask {
  public:
   explicit Mask(std::string_view text);

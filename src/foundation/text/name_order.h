@@ -1,5 +1,5 @@
-// The orders of names. Each is a key, made once per name: comparing two keys byte by byte compares the names,
-// so a list makes its keys, sorts by them and never looks at the names again.
+// The orders of names, by keys: comparing two keys byte by byte compares the names. A list makes one key for
+// each name and sorts by them, which is far quicker than comparing names by the locale's rules.
 #pragma once
 
 #include <string>

@@ -1,13 +1,11 @@
-#include "foundation/text/path_text.h"
 
 #include <algorithm>
-#include <mutex>
 
+#include "foundation/text/path_text.h"
+#include "foundation/text/short_text.h"
 #include "foundation/text/text_direction.h"
-#include "foundation/text/url_text.h"
 #include "platform/ascii.h"
 #include "platform/paths.h"
-#include "platform/process/environment.h"
 #include "platform/unicode.h"
 
 namespace {
@@ -21,19 +19,6 @@ bool IsDelimiter(char c) {
 
 std::size_t LeadingBackslashes(std::string_view path) {
   return std::min(path.find_first_not_of('\\'), path.size());
-}
-
-// Finds `old` whatever its case, as often as it occurs.
-bool ReplaceName(std::string& text, std::string_view old) {
-  constexpr std::string_view kNow = "Zarvane";
-  bool replaced = false;
-  for (std::size_t at = 0; at + old.size() <= text.size(); ++at) {
-    if (!SameNoCase(std::string_view(text).substr(at, old.size()), old)) continue;
-    text.replace(at, old.size(), kNow);
-    at += kNow.size() - 1;
-    replaced = true;
-  }
-  return replaced;
 }
 
 }  // namespace
@@ -88,10 +73,6 @@ std::string_view NameOf(std::string_view path) {
 
 std::string_view FolderOf(std::string_view path) {
   return path.substr(0, path.find_last_of(kDelimiters) + 1);
-}
-
-std::string_view StrAfterLast(std::string_view text, char c) {
-  return text.substr(text.rfind(c) + 1);
 }
 
 bool HasExt(std::string_view path, std::string_view extension) {
@@ -152,125 +133,11 @@ std::string ShortPath(std::string_view path) {
   return PathInOrder(DisplayName(begin) + CutMark(begin) + DisplayName(end));
 }
 
-std::string AddQuotes(std::string_view text) {
-  return '"' + std::string(text) + '"';
-}
-
-std::string RemoveQuotes(std::string_view text) {
-  if (!text.starts_with('"')) return std::string(text);
-  std::string result(text.substr(1));
-  if (const std::size_t end = result.find('"'); end != npos) result.erase(end, 1);
-  return result;
-}
-
-std::string RemoveAmpersand(std::string_view caption) {
-  std::string result(caption);
-  if (const std::size_t mark = result.find('&'); mark != npos) result.erase(mark, 1);
-  return result;
-}
-
-std::string_view TrimRightSpaces(std::string_view text) {
-  while (text.size() > 1 && text.back() == ' ') text.remove_suffix(1);
-  return text;
-}
-
-std::string ReplaceChar(std::string_view text, char from, std::string_view to) {
-  std::string result;
-  result.reserve(text.size());
-  for (char c : text) {
-    if (c == from) {
-      result += to;
-    } else {
-      result += c;
-    }
-  }
-  return result;
-}
-
 std::string ReplaceBadNameChars(std::string_view name) {
   std::string result(name);
   for (char& c : result) {
     if (std::string_view("*?|/<>").find(c) != npos) c = '_';
     if (c == '"') c = '\'';
   }
-  return result;
-}
-
-std::vector<std::string_view> Split(std::string_view text, char separator) {
-  std::vector<std::string_view> pieces;
-  for (std::size_t end; (end = text.find(separator)) != npos; text.remove_prefix(end + 1))
-    pieces.push_back(text.substr(0, end));
-  pieces.push_back(text);
-  return pieces;
-}
-
-std::string UnescapeText(std::string_view text) {
-  std::string result;
-  for (std::size_t at = 0; at < text.size(); ++at) {
-    const char next = text[at] == '\\' && at + 1 < text.size() ? text[at + 1] : '\0';
-    if (next == '\\') {
-      result += '\\';
-    } else if (next == 'n') {
-      result += "\r\n";
-    } else if (next == 't') {
-      result += '\t';
-    } else {
-      result += text[at];
-      continue;
-    }
-    ++at;
-  }
-  return result;
-}
-
-std::string DecodePercentEscapes(std::string_view text) {
-  const std::string bytes = UnescapeUrlBytes(text);
-  if (IsUtf8(bytes)) return bytes;
-  std::string result;
-  for (std::size_t at = 0; at < bytes.size();) {
-    const std::size_t start = at;
-    const char32_t c = NextCharacter(bytes, at);
-    const std::string_view character = std::string_view(bytes).substr(start, at - start);
-    result += c >= 0xDC80 && c <= 0xDCFF ? TextFromFile(character) : std::string(character);
-  }
-  return result;
-}
-
-bool IsBinaryBuf(std::string_view bytes) {
-  return std::any_of(bytes.begin(), bytes.end(), [](unsigned char byte) { return byte < 7; });
-}
-
-std::string GetProgramDir() {
-  return AddBackslash(KnownDir(Known::Program));
-}
-
-void SetProgramPathVar() {
-  SetEnv("ZARVANE_PATH", KnownDir(Known::Program));
-}
-
-std::string ExpandPercentVars(std::string_view text) {
-  static std::once_flag once;
-  std::string result(text);
-  if (result.find('%') == npos) return result;
-  std::call_once(once, SetProgramPathVar);
-  constexpr int kMostReplacements = 32;  // a variable may name itself
-  for (int count = 0; count < kMostReplacements; ++count) {
-    const std::size_t begin = result.find('%'), end = begin == npos ? npos : result.find('%', begin + 1);
-    if (end == npos || end == begin + 1) break;
-    const std::string value = GetEnv(std::string_view(result).substr(begin + 1, end - begin - 1));
-    if (value.empty()) break;
-    result.replace(begin, end - begin + 1, value);
-  }
-  return result;
-}
-
-std::string ReplaceOldProductName(std::string_view text) {
-  const std::size_t mark = text.find('&');
-  std::string result = RemoveAmpersand(text), accelerator;
-  if (mark != npos) accelerator = FirstCharacters(text.substr(mark + 1), 1);
-  const bool longName = ReplaceName(result, "quivane");
-  if (!ReplaceName(result, "quivan") && !longName) return std::string(text);
-  if (const std::size_t at = result.find(accelerator); !accelerator.empty() && at != npos)
-    result.insert(at, "&");
   return result;
 }

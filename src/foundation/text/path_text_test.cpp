@@ -1,8 +1,8 @@
-#include "foundation/text/path_text.h"
 
 #include <gtest/gtest.h>
 
-#include "platform/process/environment.h"
+#include "foundation/text/path_text.h"
+#include "foundation/text/short_text.h"
 
 TEST(PathText, Kinds) {
   struct {
@@ -60,46 +60,6 @@ TEST(PathText, ShortensInTheMiddle) {
   EXPECT_EQ(ShortPath(umlauts), umlauts);
 }
 
-TEST(PathText, Escapes) {
-  EXPECT_EQ(UnescapeText("a\\tb\\\\n\\n\\x\\"), "a\tb\\n\r\n\\x\\");
-  struct {
-    const char* text;
-    const char* decoded;
-  } cases[] = {{"a%41b", "aAb"}, {"%zz %4", "%zz %4"}, {"100%%", "100%"}, {"a%00b", "a%00b"},
-               {"%C3%A4", "ä"},  {"ü%E4", "üä"},       {"%%41", "%41"}};
-  for (auto& c : cases) EXPECT_EQ(DecodePercentEscapes(c.text), c.decoded) << c.text;
+TEST(PathText, NamesWithoutBadCharacters) {
   EXPECT_EQ(ReplaceBadNameChars("a\"b\"?"), "a'b'_");
-  EXPECT_EQ(Split("a..b.", '.'), (std::vector<std::string_view>{"a", "", "b", ""}));
-  EXPECT_EQ(RemoveQuotes("\"a b\" c"), "a b c");
-}
-
-TEST(PathText, ExpandsVariables) {
-  SetEnv("ZV_DIR", "c:\\win");
-  SetEnv("ZV_OUTER", "%ZV_DIR%\\sub");
-  SetEnv("ZV_SELF", "x%ZV_SELF%");
-  struct {
-    const char* text;
-    const char* expanded;
-  } cases[] = {
-      {"%ZV_DIR%\\x", "c:\\win\\x"},
-      {"%ZV_OUTER%\\%ZV_DIR%", "c:\\win\\sub\\c:\\win"},
-      {"%ZV_NOSUCH%\\%ZV_DIR%", "%ZV_NOSUCH%\\%ZV_DIR%"},
-      {"100%%", "100%%"},
-      {"50%", "50%"},
-  };
-  for (auto& c : cases) EXPECT_EQ(ExpandPercentVars(c.text), c.expanded) << c.text;
-  EXPECT_EQ(ExpandPercentVars("%ZV_SELF%"), std::string(32, 'x') + "%ZV_SELF%");
-  EXPECT_NE(ExpandPercentVars("%ZARVANE_PATH%"), "%ZARVANE_PATH%");
-}
-
-TEST(PathText, FormerNamesOfTheProgram) {
-  struct {
-    const char* text;
-    const char* now;
-  } cases[] = {
-      {"About &Quivane...", "About Zarvane..."},  // the new name has no "Q"
-      {"E&xit QUIVAN", "E&xit Zarvane"},         {"Quivane &Help", "Zarvane &Help"},
-      {"&Nothing to do", "&Nothing to do"},      {"quivane and quivan", "Zarvane and Zarvane"},
-  };
-  for (auto& c : cases) EXPECT_EQ(ReplaceOldProductName(c.text), c.now) << c.text;
 }

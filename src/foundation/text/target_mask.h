@@ -6,5 +6,5 @@
 #include <string_view>
 
 std::string ApplyTargetMask(std::string_view mask, std::string_view name);
-// The same for what a user typed as a target: without wildcards it is the new name, exactly as typed.
+// The same for what a user typed as a target: without wildcards that is the new name, exactly as typed.
 std::string TargetName(std::string_view mask, std::string_view name);

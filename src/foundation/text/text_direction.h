@@ -5,6 +5,6 @@
 #include <string>
 #include <string_view>
 
-// Keeps the folders of a shown path in their order, and its end at the right.
+// Keeps the folders of a shown path in their order, with its end at the right, also when names are Arabic.
 std::string PathInOrder(std::string path);
 std::string CutMark(std::string_view beginning);  // "..", which stands where a cut text ends

@@ -7,8 +7,8 @@
 #include <utility>
 #include <vector>
 
-#include "foundation/text/path_text.h"
 #include "foundation/text/regex.h"
+#include "foundation/text/short_text.h"
 #include "platform/unicode.h"
 
 namespace {

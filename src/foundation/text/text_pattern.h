@@ -23,8 +23,8 @@ struct TextHit {
   std::size_t length = 0;
 };
 
-// A piece of contents. Where it is cut, hits that need to see more are left to the next piece; Overlap says
-// how many bytes the two must share. Pieces of UTF-16 begin at even positions.
+// A piece of the contents. A hit that may go on behind a cut is not reported: the next piece must begin
+// Overlap bytes earlier and finds it. Pieces of UTF-16 begin at even positions.
 struct TextBlock {
   std::string_view bytes;
   bool begins = true, ends = true;  // with the contents

@@ -5,7 +5,7 @@
 
 #include "foundation/text/dos_time.h"
 
-// Without date rules the zone's offset outside summer time counts for the whole year.
+// Without `useDateRules` the offset of winter time counts for the whole year.
 DosTime UnixToDosTime(std::int64_t seconds, bool useDateRules = true);
 // Minutes that turn local time into UTC when added, at that instant.
 int GetTimeZoneBias(std::int64_t seconds, bool useDateRules = true);

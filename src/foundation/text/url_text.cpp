@@ -2,8 +2,9 @@
 
 #include <algorithm>
 
-#include "foundation/text/path_text.h"
+#include "foundation/text/short_text.h"
 #include "platform/escapes.h"
+#include "platform/unicode.h"
 
 namespace {
 // A name or an address, perhaps with a port; a query may follow.
@@ -72,4 +73,17 @@ std::string UnescapeUrlBytes(std::string_view text) {
     bytes += Unescaped(text.substr(0, end), "%", 2, 16) + '%';
   bytes += Unescaped(text, "%", 2, 16);
   return ReplaceChar(bytes, '\0', "%00");
+}
+
+std::string DecodePercentEscapes(std::string_view text) {
+  const std::string bytes = UnescapeUrlBytes(text);
+  if (IsUtf8(bytes)) return bytes;
+  std::string result;
+  for (std::size_t at = 0; at < bytes.size();) {
+    const std::size_t start = at;
+    const char32_t c = NextCharacter(bytes, at);
+    const std::string_view character = std::string_view(bytes).substr(start, at - start);
+    result += c >= 0xDC80 && c <= 0xDCFF ? TextFromFile(character) : std::string(character);
+  }
+  return result;
 }

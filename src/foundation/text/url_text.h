@@ -15,3 +15,5 @@ bool StripUrlPassword(std::string& url);
 
 // "%41" becomes "A" and "%%" becomes "%". "%00" stays as written, since no name holds a zero byte.
 std::string UnescapeUrlBytes(std::string_view text);
+// The same as UTF-8: single bytes that form none are read in the code page of the user's language.
+std::string DecodePercentEscapes(std::string_view text);

@@ -27,3 +27,12 @@ TEST(Url, Parts) {
     EXPECT_EQ(HostIsDoubtful(c.url), shown.find("@...") != shown.npos) << c.url;
   }
 }
+
+TEST(Url, Escapes) {
+  struct {
+    const char* text;
+    const char* decoded;
+  } cases[] = {{"a%41b", "aAb"}, {"%zz %4", "%zz %4"}, {"100%%", "100%"}, {"a%00b", "a%00b"},
+               {"%C3%A4", "ä"},  {"ü%E4", "üä"},       {"%%41", "%41"}};
+  for (auto& c : cases) EXPECT_EQ(DecodePercentEscapes(c.text), c.decoded) << c.text;
+}

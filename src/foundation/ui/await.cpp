@@ -199,7 +199,7 @@ bool WaitWithWindows(AwaitedJob& worker, const std::shared_ptr<Progress>& progre
     auto now = Clock::now();
     if (AnsweringWithCancel()) progress->Cancel();
     if (!shown && hold.QuestionIsOpen()) start = now;  // the wait window would cover it and take its keys
-    const ProgressState state = progress->Look();
+    const ProgressState state = progress->State();
     const std::string& told = wait.text.empty() ? state.text : wait.text;
     const bool callerShowsIt = told.empty() && wait.progress;
     if (!shown && !callerShowsIt && now - start > (told.empty() ? kSilentWindowAfter : kWindowAfter)) {

@@ -1,7 +1,9 @@
 // For code in the GUI thread that needs the result of slow work before it goes on: list a folder, connect,
-// count a tree. A worker does the job. What is done within some 50 ms nobody notices; after that the windows
+// count a tree. A worker does the job. For the first 50 ms the thread just waits. After that the windows
 // paint and Esc cancels, while all other input, timers and messages wait until the end. Questions of the job
 // (through a GuiHost) can be answered meanwhile.
+//
+//   const IoError error = Await(window, [&](Progress&) { return Rename(from, to); });
 //
 // The job gets a Progress: it looks at GoOn() and may tell what it does.
 #pragma once
@@ -24,7 +26,7 @@ struct WaitWindow {
   std::shared_ptr<Progress> progress = {};  // the job's, when a window of the caller shows it
 };
 
-// The engine room of the two templates below. False: the job was left behind.
+// What the two templates below call. False: the job was left behind.
 bool RunAwaited(QWidget* window, std::function<void(Progress&)> job, const WaitWindow& wait, bool mayLeave);
 
 // Returns what the job returns, however long it takes to notice a cancel; rethrows what it throws.

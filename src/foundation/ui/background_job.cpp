@@ -6,7 +6,7 @@
 #include "foundation/work/worker_thread.h"
 
 namespace {
-constexpr int kAtOnce = 5, kLook = 5;  // milliseconds
+constexpr int kAtOnce = 5, kTick = 5;  // milliseconds
 }
 
 class BackgroundJob::Worker : public TMiniThread {
@@ -22,7 +22,7 @@ class BackgroundJob::Worker : public TMiniThread {
 };
 
 BackgroundJob::BackgroundJob(QWidget* owner) : timer_(owner) {
-  QObject::connect(&timer_, &QTimer::timeout, [this] { Look(); });
+  QObject::connect(&timer_, &QTimer::timeout, [this] { Tick(); });
 }
 
 BackgroundJob::~BackgroundJob() {
@@ -51,15 +51,15 @@ void BackgroundJob::Run(std::function<void(Progress&)> work, std::function<void(
   done_ = std::move(done);
   worker_ = std::make_shared<Worker>(std::move(work));
   worker_->Resume();
-  timer_.start(kLook);
+  timer_.start(kTick);
 }
 
 void BackgroundJob::FinishIfQuick() {
-  if (worker_->WaitFor(kAtOnce)) Look();
+  if (worker_->WaitFor(kAtOnce)) Tick();
 }
 
-void BackgroundJob::Look() {
-  if (!worker_->Finished()) return OnProgress ? OnProgress(worker_->progress.Look()) : void();
+void BackgroundJob::Tick() {
+  if (!worker_->Finished()) return OnProgress ? OnProgress(worker_->progress.State()) : void();
   timer_.stop();
   std::exchange(worker_, nullptr)->WaitFor();  // rethrows
   std::exchange(done_, nullptr)();

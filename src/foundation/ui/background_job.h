@@ -40,7 +40,7 @@ class BackgroundJob {
   class Worker;
   void Run(std::function<void(Progress&)> work, std::function<void()> done);
   void FinishIfQuick();
-  void Look();
+  void Tick();
 
   QTimer timer_;
   std::shared_ptr<Worker> worker_;

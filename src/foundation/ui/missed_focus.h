@@ -1,8 +1,8 @@
-// On X11, when a window gets the keyboard while a dialog blocks it, the toolkit counts on the dialog taking
-// it. When the dialog closes first, as the log of a quick connect does, no further event comes: the window
-// looks active, and none of its widgets gets a key. Nor does an event come when the toolkit has made a
-// short-lived dialog active that the keyboard never reached. This makes the window active that really has the
-// keyboard.
+// A workaround for Qt 6.4 on X11. When a window gets the keyboard while a dialog blocks it, Qt counts on the
+// dialog taking it. When the dialog closes before that, as the log of a quick connect does, no further event
+// comes: the window looks active, but none of its widgets gets a key. The same happens when Qt has made a
+// short-lived dialog active that the keyboard never reached. This object makes the window active that really
+// has the keyboard.
 #pragma once
 
 #include <QAbstractNativeEventFilter>

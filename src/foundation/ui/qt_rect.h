@@ -1,3 +1,4 @@
+// Rectangles from the engine for windows.
 #pragma once
 
 #include <QRect>

@@ -1,5 +1,7 @@
-// How subsystems and threads speak to the main window. Messages are for other threads and other subsystems;
-// what a window tells itself is a plain call or a zero timer.
+// Messages to the main window, from other threads and other subsystems. Within a window use a plain call or a
+// timer of 0 ms.
+//
+//   PostToMainWindow({.id = UM_REREADPANELS, .a = kRereadLeft});
 #pragma once
 
 #include <cstdint>
@@ -50,8 +52,8 @@ struct Message {
 
 void PostToMainWindow(Message message);  // any thread, returns at once
 
-// An answer that a worker waits for and that the GUI thread gives whenever it has it. Both hold it by
-// std::shared_ptr; the first answer counts.
+// An answer for which a worker waits, and which the GUI thread gives when it has it. Both hold the object by
+// std::shared_ptr, since either may give up first. The first answer counts.
 class PendingAnswer {
  public:
   void Give(std::int64_t value);

@@ -12,7 +12,8 @@ constexpr int kFirstAnswer = 101;
 struct Question {
   std::string text, caption = "Zarvane", buttons;
   bool leftAligned = false;
-  // In place of all that: which of these drives, since `proposedDrive` cannot be read? Answered like buttons.
+  // In place of text and buttons: asks which of these drives to take, since `proposedDrive` cannot be read.
+  // The answer is kFirstAnswer for the first letter, and so on.
   std::string drives = {};
   char proposedDrive = 0;
 };

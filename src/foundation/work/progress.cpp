@@ -51,7 +51,7 @@ void Progress::Total(std::int64_t bytes) {
   shared_->state.total = bytes;
 }
 
-void Progress::File(std::int64_t done, std::int64_t size) {
+void Progress::BeginFile(std::int64_t done, std::int64_t size) {
   std::lock_guard lock(shared_->mutex);
   shared_->state.fileDone = done;
   shared_->state.fileSize = size;
@@ -105,7 +105,7 @@ bool Progress::Finish() {
   return background;
 }
 
-ProgressState Progress::Look() const {
+ProgressState Progress::State() const {
   std::lock_guard lock(shared_->mutex);
   ProgressState state = shared_->state;
   if (!shared_->overallTold) state.overall = OverallPercent(state);
@@ -153,7 +153,7 @@ std::vector<std::shared_ptr<Progress>> RunningOperations() {
 bool ForegroundOperationRuns() {
   auto operations = RunningOperations();
   return std::any_of(operations.begin(), operations.end(), [](const auto& operation) {
-    ProgressState state = operation->Look();
+    ProgressState state = operation->State();
     return !state.background && !state.finished;
   });
 }

@@ -1,5 +1,10 @@
-// What a running operation tells and what the user tells it. The worker writes and never waits for a window;
-// windows look at it about 25 times a second. One object per operation, shared by both.
+// How far a running operation is, and what the user wants of it (cancel, pause, background). One object for
+// each operation: the worker writes and never waits for a window, windows read it about 25 times a second.
+//
+//   progress.Total(bytes);
+//   progress.BeginFile(doneBefore, size);
+//   while (progress.GoOn() && ...) progress.Percent(...);
+//   progress.Finish();
 #pragma once
 
 #include <atomic>
@@ -31,20 +36,19 @@ class Progress {
   void Text(std::string_view line);
   void Names(std::string_view from, std::string_view to);
   void Total(std::int64_t bytes);
-  void File(
-      std::int64_t done,
-      std::int64_t size);  // a new file begins: bytes done before it, its own size; its percentage is 0 again
+  // A new file begins: so many bytes of the whole operation were done before it. Its percentage is 0 again.
+  void BeginFile(std::int64_t doneBefore, std::int64_t size);
   void Percent(int ofFile);
   void Overall(int percent);
   bool GoOn();                        // waits while paused; false once cancelled
   std::stop_token StopToken() const;  // wakes waits for sockets and programs
-  void Restart();                     // goes on after a cancel
-  bool Finish();                      // true: it ended in the background
+  void Restart();                     // takes a cancel back, for an operation that goes on with its next part
+  bool Finish();                      // true: the user had sent it to the background
   void ObeyLimit();
   const std::atomic<std::int64_t>& SpeedLimit() const { return speedLimit_; }  // bytes per second; 0: none
 
   // For windows
-  ProgressState Look() const;  // one consistent copy
+  ProgressState State() const;  // one consistent copy
   void Cancel();
   void Pause(bool on);
   void ToBackground();

@@ -27,7 +27,7 @@ void ProgressLog::DeleteProgressLogLine() {
   if (!lines_.texts.empty()) lines_.texts.pop_back();
 }
 
-bool ProgressLog::Look(std::uint64_t change, Lines& lines) const {
+bool ProgressLog::Read(std::uint64_t change, Lines& lines) const {
   std::lock_guard guard(mutex_);
   if (change == lines_.change) return false;
   lines = lines_;

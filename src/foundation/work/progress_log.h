@@ -20,7 +20,7 @@ class ProgressLog {
     std::deque<std::string> texts;
   };
   // A copy for whoever last saw `change`. False: nothing is new.
-  bool Look(std::uint64_t change, Lines& lines) const;
+  bool Read(std::uint64_t change, Lines& lines) const;
 
  private:
   mutable std::mutex mutex_;

@@ -13,16 +13,16 @@ using namespace std::chrono_literals;
 
 TEST(Progress, OverallComesFromBytesUntilToldOtherwise) {
   Progress progress;
-  EXPECT_EQ(progress.Look().overall, -1);
+  EXPECT_EQ(progress.State().overall, -1);
   progress.Total(1000);
-  progress.File(400, 200);
+  progress.BeginFile(400, 200);
   progress.Percent(50);
   progress.Percent(150);  // no percentage
-  EXPECT_EQ(progress.Look().overall, 50);
-  progress.File(600, 400);
-  EXPECT_EQ(progress.Look().overall, 60) << "the old file's percentage must not count for the new one";
+  EXPECT_EQ(progress.State().overall, 50);
+  progress.BeginFile(600, 400);
+  EXPECT_EQ(progress.State().overall, 60) << "the old file's percentage must not count for the new one";
   progress.Overall(7);
-  EXPECT_EQ(progress.Look().overall, 7);
+  EXPECT_EQ(progress.State().overall, 7);
 }
 
 TEST(Progress, CancelEndsAPauseAndStays) {
@@ -50,7 +50,7 @@ TEST(Progress, TheBackgroundIsChosenBeforeTheEndOrNever) {
   EXPECT_TRUE(ForegroundOperationRuns());
   EXPECT_FALSE(pack->Finish());
   pack->ToBackground();
-  EXPECT_FALSE(pack->Look().background);
+  EXPECT_FALSE(pack->State().background);
   EXPECT_FALSE(ForegroundOperationRuns());
   EXPECT_TRUE(copy->Finish());
   EXPECT_EQ(RunningOperations(), (std::vector{copy, pack}));
@@ -59,13 +59,13 @@ TEST(Progress, TheBackgroundIsChosenBeforeTheEndOrNever) {
 TEST(Progress, ReportsCostTheWorkerNextToNothing) {
   Progress progress;
   std::jthread window([&](std::stop_token end) {
-    while (!end.stop_requested()) progress.Look(), std::this_thread::sleep_for(1ms);
+    while (!end.stop_requested()) progress.State(), std::this_thread::sleep_for(1ms);
   });
   std::string from = "c:\\folder\\some file that has a long name.txt", to = "d:\\backup\\" + from.substr(3);
   auto start = std::chrono::steady_clock::now();
   for (int i = 0; i < 100'000; ++i) {
     progress.Names(from, to);
-    progress.File(i, 1);
+    progress.BeginFile(i, 1);
     progress.Percent(100);
     ASSERT_TRUE(progress.GoOn());
   }

@@ -1,4 +1,9 @@
 // A few threads that work ahead of the one that made them.
+//
+//   ThreadPool pool;
+//   const ThreadPool::Ticket next = pool.Add([&] { Prepare(second); });
+//   Use(first);
+//   pool.Await(next);
 #pragma once
 
 #include <condition_variable>

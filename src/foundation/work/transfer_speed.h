@@ -10,7 +10,7 @@ class TSpeedMeter {
  public:
   explicit TSpeedMeter(int ringSize = 10);   // 1 to 10 samples
   std::int64_t Add(std::int64_t bytesDone);  // bytes per second; 0 until there are two samples
-  void Shift(std::int64_t delta);            // the count begins elsewhere, for example after a resume
+  void Shift(std::int64_t delta);  // the count goes on from another number, for example after a resume
 
  private:
   struct Sample {

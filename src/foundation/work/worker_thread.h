@@ -21,8 +21,9 @@ class TMiniThread : public std::enable_shared_from_this<TMiniThread> {
   // it something: it uses Await (foundation/ui/await.h).
   int WaitFor();
   bool WaitFor(int ms);
-  // In one atomic step the owner gets the finished result (true) or gives the thread up for good (false); it
-  // then ends alone and frees what it holds. Serves whoever must not wait for a dead mount.
+  // For owners that must not wait for a thread which may hang, on a dead mount for example. True: it has
+  // finished, and its result can be used. False: from now on it belongs to nobody, ends alone and frees what
+  // it holds.
   bool Abandon();
   int ReturnValue = 0;  // set by Execute
 

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <vector>
 
-#include "foundation/text/path_text.h"
 #include "foundation/text/url_text.h"
 #include "platform/ascii.h"
 

@@ -15,7 +15,7 @@
 #include "panels/local_folder_of.h"
 #include "panels/model/panel_state.h"
 #include "panels/write_errors.h"
-#include "platform/files/files.h"
+#include "platform/files/file.h"
 #include "platform/paths.h"
 
 namespace {

@@ -5,7 +5,7 @@
 #include "foundation/files/look_up.h"
 #include "panels/load.h"
 #include "panels/test_support.h"
-#include "platform/files/files.h"
+#include "platform/files/changing.h"
 
 class EditedFiles : public PanelFolders {};
 

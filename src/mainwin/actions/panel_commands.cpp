@@ -16,6 +16,7 @@
 #include "panels/tabs/folder_tabs.h"
 #include "panels/tree/tree_panel.h"
 #include "panels/write_errors.h"
+#include "platform/files/changing.h"
 
 namespace {
 

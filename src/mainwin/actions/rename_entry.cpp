@@ -14,6 +14,7 @@
 #include "panels/place_provider.h"
 #include "panels/refresh.h"
 #include "panels/result_list.h"
+#include "platform/files/entry.h"
 #include "platform/files/folders.h"
 #include "platform/paths.h"
 

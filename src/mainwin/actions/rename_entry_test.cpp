@@ -6,6 +6,7 @@
 #include "panels/load.h"
 #include "panels/test_support.h"
 #include "panels/tree/tree_panel.h"
+#include "platform/files/changing.h"
 #include "platform/paths.h"
 
 TEST(RenameEntry, TakesNamesPatternsAndPaths) {

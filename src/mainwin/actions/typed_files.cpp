@@ -13,6 +13,7 @@
 #include "mainwin/actions/command_words.h"
 #include "panels/read_folder.h"
 #include "platform/ascii.h"
+#include "platform/files/entry.h"
 #include "platform/files/folders.h"
 #include "platform/paths.h"
 

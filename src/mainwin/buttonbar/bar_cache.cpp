@@ -4,6 +4,8 @@
 
 #include "foundation/text/path_text.h"
 #include "platform/ascii.h"
+#include "platform/files/contents.h"
+#include "platform/files/entry.h"
 
 namespace {
 

@@ -7,7 +7,7 @@
 #include <string_view>
 
 #include "mainwin/buttonbar/bar_file.h"
-#include "platform/files/files.h"
+#include "platform/files/entry.h"
 
 struct BarColors {
   std::uint32_t face, shadow, light;  // 0x00BBGGRR

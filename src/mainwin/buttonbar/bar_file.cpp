@@ -7,12 +7,14 @@
 #include "foundation/settings.h"
 #include "foundation/text/number_text.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text/short_text.h"
 #include "mainwin/menus/menu_state.h"
 #include "mainwin/menus/run_entry.h"
 #include "mainwin/menus/user_menu.h"
 #include "panels/model/fs_plugin_list.h"
 #include "panels/model/shell_place.h"
 #include "platform/ascii.h"
+#include "platform/files/contents.h"
 #include "platform/paths.h"
 
 extern const std::string_view BuiltInBar;  // resources/default.bar

@@ -1,12 +1,13 @@
 #include <gtest/gtest.h>
 
 #include "foundation/text/path_text.h"
+#include "foundation/text/short_text.h"
 #include "mainwin/config/color_rules.h"
 #include "mainwin/config/hotkeys.h"
 #include "mainwin/config/languages.h"
 #include "mainwin/config/special_options.h"
 #include "mainwin/config/zip_nt.h"
-#include "platform/files/files.h"
+#include "platform/files/changing.h"
 #include "platform/test_support.h"
 
 namespace config {

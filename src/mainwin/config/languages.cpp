@@ -6,6 +6,7 @@
 #include "foundation/text/name_order.h"
 #include "foundation/text/path_text.h"
 #include "platform/ascii.h"
+#include "platform/files/entry.h"
 #include "platform/files/folders.h"
 #include "platform/paths.h"
 

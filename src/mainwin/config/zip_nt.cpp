@@ -1,9 +1,10 @@
 #include "mainwin/config/zip_nt.h"
 
-#include <algorithm>
-
 #include "foundation/text/path_text.h"
-#include "platform/files/files.h"
+#include "platform/files/contents.h"
+#include "platform/files/new_file.h"
+
+#include <algorithm>
 
 namespace config {
 namespace {

@@ -10,6 +10,7 @@
 
 #include "foundation/controls/key_state.h"
 #include "panels/model/panel_state.h"
+#include "platform/files/changing.h"
 
 struct ListPointer {
   Side side = kLeft;

@@ -4,6 +4,7 @@
 
 #include "foundation/files/launch.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text/short_text.h"
 #include "foundation/text/url_text.h"
 #include "panels/local_folder_of.h"
 #include "panels/model/shell_place.h"

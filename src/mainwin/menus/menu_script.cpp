@@ -5,10 +5,12 @@
 #include "foundation/language_file.h"
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text/program_variables.h"
+#include "foundation/text/short_text.h"
 #include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "platform/ascii.h"
-#include "platform/files/files.h"
+#include "platform/files/contents.h"
 #include "platform/paths.h"
 #include "platform/unicode.h"
 

@@ -5,7 +5,7 @@
 #include <set>
 
 #include "commands/command_ids.h"
-#include "platform/files/files.h"
+#include "platform/files/contents.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 #include "mainwin/menus/menu_state.h"
 
 #include "commands/subsystem.h"
-#include "foundation/text/path_text.h"
+#include "foundation/text/short_text.h"
 #include "mainwin/layout.h"
 #include "mainwin/open_connections.h"
 #include "panels/model/panel_state.h"

@@ -6,6 +6,7 @@
 #include "foundation/files/look_up.h"
 #include "foundation/files/work_folder.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text/short_text.h"
 #include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "mainwin/actions/started_programs.h"
@@ -20,6 +21,7 @@
 #include "panels/tabs/folder_tabs.h"
 #include "panels/tabs/saved_tabs.h"
 #include "platform/ascii.h"
+#include "platform/files/contents.h"
 #include "platform/paths.h"
 #include "remote/connections/open_request.h"
 

@@ -6,6 +6,8 @@
 #include "foundation/files/look_up.h"
 #include "foundation/text/number_text.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text/program_variables.h"
+#include "foundation/text/short_text.h"
 #include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "platform/ascii.h"

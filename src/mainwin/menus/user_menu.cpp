@@ -4,6 +4,7 @@
 #include "foundation/controls/virtual_keys.h"
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text/short_text.h"
 #include "mainwin/menus/run_entry.h"
 #include "panels/model/inner_archives.h"
 #include "panels/model/shell_place.h"

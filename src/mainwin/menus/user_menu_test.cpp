@@ -16,6 +16,8 @@
 #include "panels/place_provider.h"
 #include "panels/tabs/folder_tabs.h"
 #include "panels/test_support.h"
+#include "platform/files/changing.h"
+#include "platform/files/contents.h"
 #include "platform/paths.h"
 
 namespace {

@@ -6,12 +6,12 @@
 #include <QTextBrowser>
 #include <QUrl>
 
-#include "foundation/text/path_text.h"
+#include "foundation/text/program_variables.h"
 #include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "foundation/ui/message_box.h"
 #include "foundation/ui/qt_text.h"
-#include "platform/files/files.h"
+#include "platform/files/contents.h"
 #include "platform/paths.h"
 
 // A window of its own, so that it stays readable while a dialog is open.

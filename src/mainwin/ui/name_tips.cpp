@@ -14,6 +14,7 @@
 #include "panels/model/file_comments.h"
 #include "panels/model/panel_state.h"
 #include "platform/desktop/desktop_folders.h"
+#include "platform/files/entry.h"
 #include "platform/paths.h"
 
 namespace {

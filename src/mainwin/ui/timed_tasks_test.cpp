@@ -15,7 +15,8 @@
 #include "mainwin/ui/main_window.h"
 #include "mainwin/ui/message_handlers.h"
 #include "panels/load.h"
-#include "platform/files/files.h"
+#include "platform/files/changing.h"
+#include "platform/files/contents.h"
 #include "platform/test_support.h"
 
 namespace {

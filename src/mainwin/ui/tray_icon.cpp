@@ -8,7 +8,7 @@
 #include "commands/closing.h"
 #include "commands/commands.h"
 #include "foundation/settings.h"
-#include "foundation/text/path_text.h"
+#include "foundation/text/short_text.h"
 #include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "foundation/ui/controls/list_control.h"

@@ -7,6 +7,7 @@
 #include "foundation/files/launch.h"
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text/short_text.h"
 #include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "panels/model/panel_state.h"

@@ -9,6 +9,7 @@
 #include "panels/model/fs_plugin_list.h"
 #include "panels/model/shell_place.h"
 #include "platform/ascii.h"
+#include "platform/files/entry.h"
 
 namespace {
 

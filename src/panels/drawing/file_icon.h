@@ -4,6 +4,7 @@
 #include "panels/model/file_item.h"
 #include "panels/model/location.h"
 #include "platform/drives/volumes.h"
+#include "platform/files/file.h"
 
 struct Settings;
 

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "foundation/settings.h"
+#include "platform/files/file.h"
 
 namespace {
 

@@ -1,9 +1,9 @@
 #include "panels/drawing/icon_queue.h"
 
+#include "foundation/text/short_text.h"
+
 #include <algorithm>
 #include <utility>
-
-#include "foundation/text/path_text.h"
 
 void IconQueue::Request(IconRequest request) {
   const std::lock_guard lock(mutex_);

@@ -4,6 +4,7 @@
 
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text/short_text.h"
 #include "foundation/text/text_direction.h"
 #include "panels/local_folder_of.h"
 #include "panels/model/inner_archives.h"

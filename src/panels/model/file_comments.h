@@ -11,7 +11,7 @@
 #include <unordered_map>
 #include <vector>
 
-#include "platform/files/files.h"
+#include "platform/files/file.h"
 
 class FileComments {
  public:

@@ -5,6 +5,7 @@
 #include <thread>
 
 #include "foundation/settings.h"
+#include "platform/files/changing.h"
 #include "platform/paths.h"
 #include "platform/test_support.h"
 

@@ -8,7 +8,7 @@
 #include <string_view>
 
 #include "foundation/text/dos_time.h"
-#include "platform/files/files.h"
+#include "platform/files/entry.h"
 
 constexpr std::int64_t kSizeUnknown = -1, kNoSize = -2;  // count as 0 in sums; lists show "?" and nothing
 constexpr DosTime kDateUnknown = 0xFFFFFFFF, kNoDate = 0xFFFFFFFE;
@@ -49,7 +49,7 @@ struct FileData {
   std::uint32_t Flags = 0;     // flag::
   std::uint16_t Source = 0;    // orders before Seq: disk of an archive, plug-in, shell group
   std::uint16_t UnixMode = 0;
-  std::uint8_t Attr = 0;  // attr:: of platform/files/files.h
+  std::uint8_t Attr = 0;  // attr:: of platform/files/entry.h
 
   bool IsDir() const { return Attr & attr::kFolder; }
   bool IsParent() const { return IsDir() && Name == ".."; }

@@ -2,6 +2,7 @@
 
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text/short_text.h"
 #include "panels/model/shell_place.h"
 
 std::vector<FsPluginLine> ListedFsPlugins() {

@@ -1,9 +1,9 @@
 #include "panels/model/inner_archives.h"
 
+#include "foundation/text/path_text.h"
+
 #include <map>
 #include <mutex>
-
-#include "foundation/text/path_text.h"
 
 namespace {
 

@@ -8,7 +8,9 @@
 #include "foundation/text/name_order.h"
 #include "foundation/text/number_text.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text/short_text.h"
 #include "platform/ascii.h"
+#include "platform/files/file.h"
 #include "platform/paths.h"
 #include "platform/unicode.h"
 

@@ -15,6 +15,7 @@
 #include "foundation/text/text_pattern.h"
 #include "panels/model/file_item.h"
 #include "panels/model/search_options.h"
+#include "platform/files/file.h"
 
 struct ContentsSource {
   // A local file with the contents of the entry, "" for none. Called only when all other tests have passed.

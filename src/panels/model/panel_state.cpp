@@ -4,7 +4,6 @@
 
 #include "foundation/files/drives.h"
 #include "foundation/settings.h"
-#include "foundation/text/path_text.h"
 #include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "panels/model/shell_place.h"

@@ -5,7 +5,7 @@
 
 #include "foundation/settings.h"
 #include "foundation/text/number_text.h"
-#include "foundation/text/path_text.h"
+#include "foundation/text/short_text.h"
 #include "panels/model/inner_archives.h"
 #include "panels/tabs/folder_tabs.h"
 #include "platform/ascii.h"

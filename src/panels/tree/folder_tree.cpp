@@ -13,6 +13,7 @@
 #include "foundation/text/path_text.h"
 #include "foundation/text_ids.h"
 #include "foundation/texts.h"
+#include "platform/files/entry.h"
 #include "platform/files/folders.h"
 
 namespace {

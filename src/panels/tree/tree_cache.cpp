@@ -7,9 +7,12 @@
 #include <utility>
 
 #include "foundation/text/path_text.h"
+#include "foundation/text/short_text.h"
 #include "panels/tree/folder_tree.h"
 #include "platform/drives/volumes.h"
-#include "platform/files/files.h"
+#include "platform/files/changing.h"
+#include "platform/files/contents.h"
+#include "platform/files/locks.h"
 #include "platform/files/replacing.h"
 #include "platform/paths.h"
 #include "platform/unicode.h"

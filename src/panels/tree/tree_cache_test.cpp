@@ -7,6 +7,7 @@
 
 #include "panels/tree/folder_tree.h"
 #include "platform/drives/drive_map.h"
+#include "platform/files/contents.h"
 #include "platform/files/folders.h"
 #include "platform/ini_file.h"
 #include "platform/paths.h"

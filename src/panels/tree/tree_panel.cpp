@@ -12,6 +12,7 @@
 #include "panels/tree/folder_tree.h"
 #include "panels/tree/tree_cache.h"
 #include "platform/ascii.h"
+#include "platform/files/entry.h"
 #include "platform/paths.h"
 
 namespace {

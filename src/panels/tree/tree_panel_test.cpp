@@ -7,6 +7,7 @@
 #include "panels/test_support.h"
 #include "panels/tree/tree_cache.h"
 #include "platform/drives/drive_map.h"
+#include "platform/files/contents.h"
 #include "platform/files/folders.h"
 #include "platform/paths.h"
 

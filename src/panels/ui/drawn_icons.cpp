@@ -2,6 +2,7 @@
 
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text/program_variables.h"
 #include "foundation/ui/qt_text.h"
 #include "panels/ui/drawing.h"
 #include "platform/paths.h"

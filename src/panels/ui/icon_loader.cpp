@@ -4,7 +4,7 @@
 
 #include "foundation/text/path_text.h"
 #include "foundation/work/messages.h"
-#include "platform/files/files.h"
+#include "platform/files/file.h"
 #include "platform/paths.h"
 
 namespace {

@@ -10,7 +10,7 @@
 #include "foundation/files/drives.h"
 #include "foundation/settings.h"
 #include "foundation/text/dos_time.h"
-#include "foundation/text/path_text.h"
+#include "foundation/text/short_text.h"
 #include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "foundation/ui/qt_text.h"

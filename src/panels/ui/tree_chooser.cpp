@@ -174,7 +174,7 @@ class TreeDialog : public Dialog {
   void Look() {
     const bool done = reader_->Finished();
     if (std::optional<ShownTree> tree = reader_->Take()) Show(std::move(*tree));
-    const std::string text = reader_->State().Look().text;
+    const std::string text = reader_->State().State().text;
     reading_->setText(ShownText(text));
     const bool reads = !done && !text.empty();
     (reads ? rescan_ : reading_)->hide();  // first: room for both would widen the window

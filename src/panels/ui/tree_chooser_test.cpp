@@ -12,6 +12,7 @@
 #include "panels/model/panel_state.h"
 #include "panels/tree/tree_cache.h"
 #include "platform/drives/drive_map.h"
+#include "platform/files/contents.h"
 #include "platform/paths.h"
 #include "platform/test_support.h"
 

@@ -4,9 +4,12 @@
 
 #include "foundation/text/number_text.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text/program_variables.h"
+#include "foundation/text/short_text.h"
 #include "foundation/ui/qt_text.h"
 #include "platform/desktop/file_types.h"
-#include "platform/files/files.h"
+#include "platform/files/contents.h"
+#include "platform/files/entry.h"
 #include "platform/paths.h"
 
 QIcon IconOfValue(std::string_view value) {

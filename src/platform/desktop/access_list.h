@@ -21,11 +21,12 @@ std::optional<Account> FindAccount(std::string_view nameOrNumber, bool group);
 
 struct Rights {
   std::uint32_t owner = 0, group = 0;
-  std::uint32_t mode = 0;  // the group's bits are those of the owning group, also beside named entries
+  // With named entries, chmod's group bits are the mask; these are always those of the owning group.
+  std::uint32_t mode = 0;
   bool folder = false;
   std::map<Account, std::uint32_t> named = {};  // 4 read, 2 write, 1 execute
   std::uint32_t mask = 0;                       // the most that named entries and the owning group get
-  std::uint64_t volume = 0, inode = 0;          // whose they are
+  std::uint64_t volume = 0, inode = 0;  // the file whose rights these are: ChangeRights refuses another one
 };
 [[nodiscard]] IoError ReadRights(std::string_view path, Rights& rights);
 
@@ -34,7 +35,8 @@ struct BitChange {
   std::uint32_t On(std::uint32_t bits) const { return (bits & ~clear) | set; }
   bool None() const { return (set | clear) == 0; }
 };
-// What it does not name stays as each entry has it.
+// What to change; all else stays as each entry has it. So one change fits several files with different
+// rights.
 struct RightsChange {
   std::optional<std::uint32_t> owner = {}, group = {};
   BitChange mode = {};

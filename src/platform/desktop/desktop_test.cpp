@@ -6,6 +6,8 @@
 #include "platform/desktop/access_list.h"
 #include "platform/desktop/network.h"
 #include "platform/desktop/trash.h"
+#include "platform/files/changing.h"
+#include "platform/files/contents.h"
 #include "platform/files/links.h"
 #include "platform/paths.h"
 #include "platform/test_support.h"

@@ -14,7 +14,7 @@
 #include "platform/drives/drive_map.h"
 #include "platform/drives/mount_table.h"
 #include "platform/escapes.h"
-#include "platform/files/files.h"
+#include "platform/files/new_file.h"
 #include "platform/host_path.h"
 
 namespace {

@@ -8,7 +8,7 @@
 #include <utility>
 
 #include "platform/clock.h"
-#include "platform/files/files.h"
+#include "platform/files/contents.h"
 #include "platform/host_path.h"
 
 namespace {

@@ -8,7 +8,8 @@
 #include "platform/process/programs.h"
 
 struct ToolOptions {
-  std::string input = {};  // its standard input: the place for passwords
+  // For its standard input. Passwords go here, since every user can read the arguments.
+  std::string input = {};
   int limitMs = 30'000;
   std::stop_token stop = {};
 };
@@ -25,7 +26,7 @@ struct ToolResult {
 Command Tool(std::string_view name, std::initializer_list<std::string_view> words = {});
 bool HasTool(std::string_view name);
 ToolResult RunTool(const Command& command, const ToolOptions& options = {});
-// With the rights of the administrator, for which the desktop asks.
+// With the rights of the administrator: pkexec has the desktop ask for the password.
 ToolResult StartElevated(const Command& command, const std::stop_token& stop = {});
 
 // Starts a program as another user and leaves it running. That user may use the display until

@@ -18,7 +18,7 @@
 
 #include "platform/drives/mount_table.h"
 #include "platform/escapes.h"
-#include "platform/files/files.h"
+#include "platform/files/changing.h"
 #include "platform/host_path.h"
 #include "platform/paths.h"
 

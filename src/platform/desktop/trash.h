@@ -1,4 +1,5 @@
-// The trash of the desktop.
+// The trash of the desktop, as the XDG specification has it: one in the user's home and one on each other
+// volume.
 #pragma once
 
 #include <stop_token>
@@ -7,7 +8,7 @@
 #include <vector>
 
 #include "platform/errors.h"
-#include "platform/files/files.h"
+#include "platform/files/entry.h"
 
 // Moves a file or a whole folder into the trash of its own volume, or leaves it where it is:
 // io::kNotSupported when no trash takes it (the user can have none there, or the disk is full), io::kDenied

@@ -1,10 +1,8 @@
 // Which host folders stand behind drive letters and shares. For platform/ only: everything here is a host
 // path, absolute and without a final slash (but "/" itself).
-//
 // C: is "/". Removable and network mounts have a letter, which "drives.ini" beside the settings remembers;
-// there the user maps further folders:
-//   [Drives]  e=/home/me/projects or e=\\server\share      [Shares]  \\server\share=/srv/share
-// Changes from outside count within a tenth of a second, so that path functions cost nothing.
+// there the user maps further folders: [Drives]  e=/home/me/projects or e=\\server\share      [Shares]
+// \\server\share=/srv/share The map is kept for a tenth of a second, since every path function asks it.
 #pragma once
 
 #include <string>

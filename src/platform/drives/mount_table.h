@@ -1,5 +1,5 @@
-// What is mounted where, from the system's tables alone: no question here touches a volume, so none can hang
-// on one that is dead. For platform/ only; folders are host paths.
+// What is mounted where, read from /proc/self/mountinfo alone: no call here asks a volume, since a dead
+// network volume would block it. For platform/ only; folders are host paths.
 #pragma once
 
 #include <cstdint>
@@ -20,7 +20,7 @@ struct Mount {
 };
 
 struct MountTable {
-  std::vector<Mount> mounts;            // of equal folders the last one is seen
+  std::vector<Mount> mounts;            // where several are mounted on one folder, the last one shows
   std::vector<std::string> discDrives;  // "/dev/sr0", with or without a disc
   std::string text;                     // what it was made from
 

@@ -87,7 +87,7 @@ bool Volume::ShowsOwnFilesOnly() const {
   return std::ranges::find(kOwnFilesOnly, system) != std::end(kOwnFilesOnly);
 }
 
-bool Volume::MayRemember() const {
+bool Volume::MayShowStaleFiles() const {
   return !ShowsOwnFilesOnly() && system != "fuseblk";  // ntfs-3g and the like drive a local disk
 }
 

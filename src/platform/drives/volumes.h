@@ -19,19 +19,21 @@ struct Volume {
   bool keepsTimesAndRights = false;
   bool isVirtual = false;  // process and device trees: no scan of a drive enters them
 
-  // Others (FUSE, network, overlay) may show a folder that has a second path, with other numbers.
+  // False for FUSE, network and overlay mounts: a folder there may have a second path with other inode
+  // numbers.
   bool ShowsOwnFilesOnly() const;
-  // A file keeps its inode number. FAT and many others count anew whenever the system has forgotten a file
-  // for a while.
+  // A file keeps its inode number for good. FAT and many others give it a new one when the kernel has dropped
+  // it from its cache.
   bool NumbersLast() const { return keepsTimesAndRights && ShowsOwnFilesOnly(); }
-  // Its files may change behind it, and then it shows for a while what it remembers.
-  bool MayRemember() const;
+  // FUSE and network mounts may show cached contents, sizes and dates for minutes after a change that was
+  // made elsewhere.
+  bool MayShowStaleFiles() const;
 };
 // Of the mount that holds the path; for a missing path, of its nearest existing parent. May block on a dead
 // network volume.
 [[nodiscard]] IoError VolumeOf(std::string_view path, Volume& volume);
 
-// Brings on the medium all that was written to the volume of this path.
+// Flushes all that was written to the volume of this path, also by other programs.
 [[nodiscard]] IoError FlushVolume(std::string_view path);
 
 struct Drive {

@@ -8,7 +8,7 @@
 
 #include "platform/drives/drive_map.h"
 #include "platform/drives/mount_table.h"
-#include "platform/files/files.h"
+#include "platform/files/entry.h"
 #include "platform/ini_file.h"
 #include "platform/paths.h"
 #include "platform/test_support.h"

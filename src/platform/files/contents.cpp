@@ -1,29 +1,17 @@
-// Whole files at once, and temporary ones.
-#include <fcntl.h>
-#include <sys/random.h>
+#include "platform/files/contents.h"
+
 #include <sys/stat.h>
 #include <unistd.h>
 
-#include <cerrno>
-#include <cstdlib>
-#include <utility>
-
-#include "platform/files/files.h"
-#include "platform/files/moving.h"
+#include "platform/files/changing.h"
+#include "platform/files/flushing.h"
+#include "platform/files/links.h"
+#include "platform/files/new_file.h"
 #include "platform/files/replacing.h"
 #include "platform/host_path.h"
 #include "platform/paths.h"
 
 namespace {
-
-std::string RandomName() {
-  unsigned char bytes[8];
-  if (getentropy(bytes, sizeof bytes) != 0) return {};
-  std::string name = "zv";
-  for (unsigned char byte : bytes)
-    name += "0123456789abcdef"[byte >> 4], name += "0123456789abcdef"[byte & 15];
-  return name;
-}
 
 IoError OpenItself(File& file, std::string_view path, Entry& entry) {
   if (IoError error = StatItself(path, entry)) return error;
@@ -31,37 +19,6 @@ IoError OpenItself(File& file, std::string_view path, Entry& entry) {
 }
 
 }  // namespace
-
-TempFile::TempFile(TempFile&& other) noexcept
-    : file_(std::move(other.file_)), path_(std::exchange(other.path_, {})) {}
-
-TempFile& TempFile::operator=(TempFile&& other) noexcept {
-  std::swap(file_, other.file_);
-  std::swap(path_, other.path_);
-  return *this;
-}
-
-TempFile::~TempFile() {
-  (void)file_.Close();
-  if (!path_.empty()) (void)Remove(path_, true);
-}
-
-IoError TempFile::Create(std::string_view folder, std::string_view extension) {
-  std::string place = FullPath(folder.empty() ? KnownDir(Known::Temporary) : std::string(folder));
-  if (!place.ends_with('\\')) place += '\\';
-  for (int i = 0; i < 10; ++i) {
-    std::string path = place + RandomName() + std::string(extension);
-    IoError error = file_.Open(path, Access::Both, How::CreateNew, 0600);
-    if (error == io::kFileExists) continue;
-    if (error == 0) path_ = path;
-    return error;
-  }
-  return io::kFileExists;
-}
-
-std::string TempFile::Keep() {
-  return std::exchange(path_, {});
-}
 
 IoError ReadContents(std::string_view path, std::string& bytes) {
   bytes.clear();

@@ -11,7 +11,7 @@
 #include <memory>
 #include <utility>
 
-#include "platform/files/files.h"
+#include "platform/files/file.h"
 #include "platform/files/host_entry.h"
 #include "platform/files/open_folder.h"
 #include "platform/host_path.h"
@@ -140,7 +140,7 @@ IoError File::OpenListed(int folder, const std::string& host, Entry& entry) {
   openedSize_ = settled_ = begun_ = 0;
   fd_ = openat(folder, host.c_str(), O_RDONLY | O_CLOEXEC | O_NOCTTY | O_NONBLOCK | O_NOFOLLOW);
   if (fd_ < 0) return ErrorFromErrno(errno, host.c_str());
-  IoError error = Look(entry);
+  IoError error = Stat(entry);
   if (!error && !S_ISREG(entry.mode)) error = io::kDenied;
   if (error) (void)Close();
   openedSize_ = entry.size;
@@ -199,7 +199,7 @@ IoError File::Reserve(std::uint64_t bytes) {
   return 0;
 }
 
-IoError File::Look(Entry& entry) const {
+IoError File::Stat(Entry& entry) const {
   struct stat status;
   if (fstat(fd_, &status) != 0) return ErrorFromErrno(errno);
   FillEntry(status, entry);

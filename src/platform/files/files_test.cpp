@@ -1,4 +1,3 @@
-#include "platform/files/files.h"
 
 #include <fcntl.h>
 #include <sys/mount.h>
@@ -11,7 +10,11 @@
 
 #include "platform/desktop/trash.h"
 #include "platform/drives/drive_map.h"
+#include "platform/files/changing.h"
+#include "platform/files/contents.h"
 #include "platform/files/folders.h"
+#include "platform/files/locks.h"
+#include "platform/files/new_file.h"
 #include "platform/ini_file.h"
 #include "platform/paths.h"
 #include "platform/process/environment.h"
@@ -329,7 +332,7 @@ TEST_F(Files, CopiesRangesWithTheirHoles) {
   EXPECT_EQ(total, 16u << 20);
   EXPECT_EQ(to.Size(), 16u << 20);
   Entry entry;
-  ASSERT_EQ(to.Look(entry), 0);
+  ASSERT_EQ(to.Stat(entry), 0);
   EXPECT_LT(entry.allocated, 1u << 20);
   EXPECT_EQ(to.Close(), 0);
   EXPECT_EQ(Contents("from"), Contents("to"));

@@ -1,4 +1,9 @@
-// Folders by program path: list, make, remove.
+// Lists, makes and removes folders.
+//
+//   DirReader reader;
+//   IoError error = reader.Open(folder);
+//   for (Entry entry; !error && !(error = reader.Next(entry));) ...
+//   if (error != io::kNoMoreFiles) ...  // the listing is not complete
 #pragma once
 
 #include <memory>
@@ -6,7 +11,9 @@
 #include <string>
 #include <string_view>
 
-#include "platform/files/files.h"
+#include "platform/files/entry.h"
+
+class OpenFolder;
 
 // Gives "." and ".." first (not in a drive root), then all names in byte order. Names with a leading dot come
 // as hidden, pipes, sockets and devices as system files.
@@ -16,7 +23,8 @@ class DirReader {
   DirReader(DirReader&&) noexcept;
   DirReader& operator=(DirReader&&) noexcept;
   ~DirReader();
-  // Names only: name, folder and link, without a look at each file.
+  // With `namesOnly` entries have just name, folder and link. That is much faster, since no file is asked for
+  // its size and date.
   [[nodiscard]] IoError Open(std::string_view folder, bool namesOnly = false);
   [[nodiscard]] IoError Open(const OpenFolder& folder, bool namesOnly = false);
   std::size_t Count() const;  // of entries to come, a few more at most: for reserving space
@@ -31,12 +39,13 @@ class DirReader {
 // One level, with `mode` less the umask; io::kAlreadyExists when the name exists.
 [[nodiscard]] IoError MakeDir(std::string_view path, std::uint32_t mode = 0777);
 [[nodiscard]] IoError RemoveDir(std::string_view path);  // empty folders; on a link it removes the link
-// Stops at the first one; links to folders count. A network mount is not looked into: it may have some.
+// Stops at the first subfolder; links to folders count. True for a network mount, without looking: that could
+// take long.
 bool HasSubDirs(std::string_view folder);
 // Whether `path` is `folder` or lies below it, by device and inode of its parents. A missing `path` counts by
 // its nearest existing parent.
 bool IsInside(std::string_view path, std::string_view folder);
-// Whether something is mounted on this folder: what lies in it belongs to another place.
+// Whether another volume is mounted on this folder.
 bool IsMounted(std::string_view path);
 // The name as it stands in the folder: exactly so when it is there, else one that differs in case only.
 std::optional<std::string> FindName(std::string_view folder, std::string_view name);

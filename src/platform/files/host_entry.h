@@ -1,9 +1,10 @@
-// For platform/ only: what the host tells of a file, as an Entry.
+// For platform/ only: from the host's stat to an Entry and back, and where the attributes are stored that the
+// host does not know.
 #pragma once
 
 #include <sys/stat.h>
 
-#include "platform/files/files.h"
+#include "platform/files/entry.h"
 
 FileTime TimeOf(const timespec& time);
 timespec HostTime(FileTime time);
@@ -17,6 +18,9 @@ inline bool SameNode(const struct stat& a, const struct stat& b) {
 // All but the name, the link and the stored attributes.
 void FillEntry(const struct stat& status, Entry& entry);
 bool LacksWriteBits(const struct stat& status);  // of files only
+std::string_view LastName(const std::string& host);
+// SameEntry for host paths.
+bool IsSameEntry(const std::string& a, const std::string& b);
 
 // Hidden, system and archive have no place in the host's mode: they lie in one extended attribute, which is
 // there only when it says something else than the default (archive for files, nothing for folders). To ask
@@ -28,6 +32,9 @@ constexpr std::uint8_t kStorable = attr::kHidden | attr::kSystem | attr::kArchiv
 inline bool MayStoreAttributes(const struct stat& status) {
   return S_ISDIR(status.st_mode) || (S_ISREG(status.st_mode) && (status.st_mode & S_ISVTX));
 }
+std::uint8_t DefaultAttributes(const struct stat& status);
 // Changes the attributes to the stored ones, if any; false when the volume keeps none.
 bool ReadStoredAttributes(const char* host, std::uint8_t& attributes);
 bool ReadStoredAttributes(int fd, std::uint8_t& attributes);
+// `kept`: the attribute exists now. On volumes without extended attributes that is false, and no error.
+IoError StoreAttributes(const char* host, const struct stat& status, std::uint8_t attributes, bool& kept);

@@ -84,3 +84,46 @@ IoError CopyLinkOwner(std::string_view from, std::string_view to) {
   close(fd);
   return done ? 0 : io::kDenied;
 }
+
+IoError CopyLink(std::string_view from, std::string_view to) {
+  std::string source;
+  if (IoError error = ToHost(from, source)) return error;
+  struct stat status;
+  if (lstat(source.c_str(), &status) != 0) return ErrorFromErrno(errno, source.c_str());
+  const std::string text = ReadLink(source);
+  return text.empty() ? ErrorFromErrno(errno, source.c_str()) : MakeLink(text, to, TimeOf(status.st_mtim));
+}
+
+IoError ReadLinkText(std::string_view path, std::string& text, Entry& link) {
+  std::string host;
+  if (IoError error = ToHost(path, host)) return error;
+  struct stat status;
+  if (lstat(host.c_str(), &status) != 0) return ErrorFromErrno(errno, host.c_str());
+  if (!S_ISLNK(status.st_mode)) return io::kDenied;
+  text = ReadLink(host);
+  if (text.empty()) return ErrorFromErrno(errno, host.c_str());
+  FillEntry(status, link);
+  link.link = true;
+  return 0;
+}
+
+IoError MakeHardLink(std::string_view file, std::string_view path) {
+  if (link(HostPath(file).c_str(), HostPath(path).c_str()) == 0) return 0;
+  return errno == EEXIST ? io::kFileExists : ErrorFromErrno(errno);
+}
+
+std::string BehindLinks(std::string_view path) {
+  std::string host;
+  if (ToHost(path, host) != 0) return FullPath(path);
+  for (int i = 0; i < 40; ++i) {
+    std::string target = ReadLink(host);
+    if (target.empty()) return i == 0 ? FullPath(path) : ProgramPath(host);
+    if (target[0] != '/') target = ParentOf(host) + "/" + target;
+    // The link's text may hold ".." behind further links, so realpath resolves it.
+    char* folder = realpath(ParentOf(target).c_str(), nullptr);
+    if (!folder) break;
+    host = folder + target.substr(target.rfind('/'));
+    free(folder);
+  }
+  return FullPath(path);
+}

@@ -1,4 +1,7 @@
+#include "platform/files/new_file.h"
+
 #include <fcntl.h>
+#include <sys/random.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -7,9 +10,9 @@
 #include <charconv>
 #include <utility>
 
-#include "platform/files/files.h"
+#include "platform/files/changing.h"
+#include "platform/files/contents.h"
 #include "platform/files/host_entry.h"
-#include "platform/files/moving.h"
 #include "platform/host_path.h"
 #include "platform/paths.h"
 
@@ -51,6 +54,15 @@ std::string OwnHiddenStart() {
 std::string HiddenName() {
   static std::atomic<unsigned> count;
   return HiddenNameWith(count++);
+}
+
+std::string RandomName() {
+  unsigned char bytes[8];
+  if (getentropy(bytes, sizeof bytes) != 0) return {};
+  std::string name = "zv";
+  for (unsigned char byte : bytes)
+    name += "0123456789abcdef"[byte >> 4], name += "0123456789abcdef"[byte & 15];
+  return name;
 }
 
 // The program that a process runs; "" when it has ended.
@@ -174,4 +186,35 @@ IoError NewFile::Replace(std::string_view path) {
   const IoError error = ::Replace(hidden_, path, true);
   if (!error) hidden_.clear();
   return error;
+}
+
+TempFile::TempFile(TempFile&& other) noexcept
+    : file_(std::move(other.file_)), path_(std::exchange(other.path_, {})) {}
+
+TempFile& TempFile::operator=(TempFile&& other) noexcept {
+  std::swap(file_, other.file_);
+  std::swap(path_, other.path_);
+  return *this;
+}
+
+TempFile::~TempFile() {
+  (void)file_.Close();
+  if (!path_.empty()) (void)Remove(path_, true);
+}
+
+IoError TempFile::Create(std::string_view folder, std::string_view extension) {
+  std::string place = FullPath(folder.empty() ? KnownDir(Known::Temporary) : std::string(folder));
+  if (!place.ends_with('\\')) place += '\\';
+  for (int i = 0; i < 10; ++i) {
+    std::string path = place + RandomName() + std::string(extension);
+    IoError error = file_.Open(path, Access::Both, How::CreateNew, 0600);
+    if (error == io::kFileExists) continue;
+    if (error == 0) path_ = path;
+    return error;
+  }
+  return io::kFileExists;
+}
+
+std::string TempFile::Keep() {
+  return std::exchange(path_, {});
 }

@@ -81,7 +81,7 @@ std::string OpenFolder::Reach(std::string_view name) const {
   return path;
 }
 
-IoError OpenFolder::Look(Entry& entry) const {
+IoError OpenFolder::Stat(Entry& entry) const {
   struct stat status;
   if (fstat(fd_, &status) != 0) return ErrorFromErrno(errno);
   FillEntry(status, entry);

@@ -1,5 +1,6 @@
-// Folders that are held open. Between a look and a deed, any folder on a path can be swapped for a link to
-// another one; what is done relative to an open folder stays in that folder, and at any depth.
+// Folders that are held open. Between a look and a deed, somebody can replace any folder on the path by a
+// link to another one. What is done relative to an open folder (openat, unlinkat ...) stays in that folder,
+// at any depth.
 //
 //   const HeldPath file(path);      // or TreeStep::Held()
 //   ... look, ask the user ...
@@ -15,7 +16,7 @@
 #include <string>
 #include <string_view>
 
-#include "platform/files/files.h"
+#include "platform/files/file.h"
 
 class HeldPath;
 
@@ -25,18 +26,19 @@ class OpenFolder {
   OpenFolder(const OpenFolder&) = delete;
   ~OpenFolder();
 
-  // Needs no right to the folder itself. A link is refused (io::kNoPath), unless `throughLink`.
+  // Works also without the right to read the folder (O_PATH). A link is refused (io::kNoPath), unless
+  // `throughLink`.
   [[nodiscard]] IoError Open(const HeldPath& folder, bool throughLink = false);
   // The folder above `child`, as long as that is still the one that `known` was seen of.
   [[nodiscard]] IoError OpenAbove(const OpenFolder& child, const Entry& known);
   bool IsOpen() const { return fd_ >= 0; }
 
-  // A program path for the platform's calls that leads into this very folder, for as long as it is open. It
-  // is not for the eye.
+  // A program path that leads into this very folder for as long as it is open ("c:\proc\self\fd\7"). For
+  // calls of platform/, never to be shown.
   std::string Reach(std::string_view name = {}) const;
-  [[nodiscard]] IoError Look(Entry& entry) const;  // name stays as it is; the mode is that before Unlock
+  [[nodiscard]] IoError Stat(Entry& entry) const;  // name stays as it is; the mode is that before Unlock
   bool IsAt(std::string_view path) const;          // the path still leads here
-  bool IsMounted() const;                          // what lies in it belongs to another place
+  bool IsMounted() const;                          // another volume is mounted on it
   std::string RealPath() const;                    // where it is now, as a program path without links
 
   // Gives the owner all rights, so that he can empty it. The mode is put back when the folder is closed.

@@ -1,5 +1,6 @@
-// A process may have few files open, and all its operations share them.
+// How many folders an operation may hold open. The limit for open files (often 1024) is the whole process's,
+// and all its operations share it.
 #pragma once
 
-// How many folders to hold open: `usual` under the usual limit, fewer under a lower one, two at least.
+// `usual` under a limit of 1024 or more, fewer under a lower one, at least two.
 int FoldersToHold(int usual);

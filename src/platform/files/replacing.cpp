@@ -3,8 +3,7 @@
 #include <linux/magic.h>
 #include <sys/vfs.h>
 
-#include <cstdlib>
-
+#include "platform/files/changing.h"
 #include "platform/host_path.h"
 
 namespace {
@@ -19,22 +18,6 @@ bool KeepsOrder(const std::string& host) {
 }
 
 }  // namespace
-
-std::string BehindLinks(std::string_view path) {
-  std::string host;
-  if (ToHost(path, host) != 0) return FullPath(path);
-  for (int i = 0; i < 40; ++i) {
-    std::string target = ReadLink(host);
-    if (target.empty()) return i == 0 ? FullPath(path) : ProgramPath(host);
-    if (target[0] != '/') target = ParentOf(host) + "/" + target;
-    // The link's text may hold ".." behind further links, so realpath resolves it.
-    char* folder = realpath(ParentOf(target).c_str(), nullptr);
-    if (!folder) break;
-    host = folder + target.substr(target.rfind('/'));
-    free(folder);
-  }
-  return FullPath(path);
-}
 
 void TakeOverProperties(std::string_view oldPath, const Entry& old, NewFile& fresh) {
   const std::string reach = fresh.Path();

@@ -1,6 +1,6 @@
-// A parallel port with a transfer cable on it. LPTn is /dev/parport with n - 1. On a machine without any such
-// device LPT1 is one end of the port pair: two registers in a shared file, crossed as the cable crosses them,
-// by which two programs of one user reach each other.
+// A parallel port with a transfer cable on it. LPT1 is /dev/parport0, and so on. On a machine without any
+// such device LPT1 is one end of the port pair: two registers in a shared file, crossed as a cable crosses
+// them, by which two programs of one user can test the link.
 #pragma once
 
 #include <cstdint>

@@ -1,3 +1,5 @@
+// Environment variables, for this program and those that it starts. Values that are paths are program paths
+// here, and host paths for other programs.
 #pragma once
 
 #include <string>

@@ -14,8 +14,8 @@
 #include <thread>
 #include <vector>
 
-#include "platform/files/files.h"
 #include "platform/files/host_entry.h"
+#include "platform/files/locks.h"
 #include "platform/host_path.h"
 
 namespace {

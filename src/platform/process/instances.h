@@ -1,5 +1,6 @@
-// Running instances of the program and how they find each other. Each has a number with a lock and a socket
-// in a folder of the user (0700); a killed program frees its number.
+// Running instances of the program and how they find each other. Each has a number, for which it holds a lock
+// and listens on a socket in the user's runtime folder. The lock ends with the process, so a killed one frees
+// its number.
 #pragma once
 
 #include <functional>

@@ -4,7 +4,7 @@
 #include <unistd.h>
 
 #include "platform/clock.h"
-#include "platform/files/files.h"
+#include "platform/files/contents.h"
 #include "platform/process/environment.h"
 #include "platform/process/programs.h"
 #include "platform/test_support.h"

@@ -1,5 +1,10 @@
-// Starting other programs: always from a list of arguments, never through a shell. Only what the user typed
-// as a command line goes to an interpreter.
+// Starts other programs, always from a list of arguments and never through a shell: a file's name could run
+// commands there. Only what the user typed as a command line goes to an interpreter.
+//
+//   const Command command{"zip", {Argument().Text("-r"), Argument().Path(archive)}, folder};
+//   Process process;
+//   if (IoError error = Start(command, &process)) return error;
+//   process.Wait(-1);
 #pragma once
 
 #include <memory>

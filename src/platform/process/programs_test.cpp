@@ -9,7 +9,6 @@
 #include <fstream>
 
 #include "platform/clock.h"
-#include "platform/files/files.h"
 #include "platform/paths.h"
 #include "platform/process/environment.h"
 #include "platform/registry.h"

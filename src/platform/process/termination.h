@@ -1,4 +1,5 @@
-// The system asks the program to end (SIGTERM, SIGHUP, SIGINT).
+// The end of the process: when the system asks for it (SIGTERM, SIGHUP, SIGINT), and how it ends while
+// workers still run.
 #pragma once
 
 #include <functional>

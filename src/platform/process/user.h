@@ -1,3 +1,4 @@
+// The user as whom the program runs.
 #pragma once
 
 #include <string>

@@ -7,6 +7,7 @@
 #include <random>
 
 #include "platform/clock.h"
+#include "platform/files/changing.h"
 #include "platform/files/folders.h"
 #include "platform/paths.h"
 #include "platform/test_support.h"

@@ -5,10 +5,12 @@
 
 #include "foundation/text/number_text.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text/short_text.h"
 #include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "platform/ascii.h"
 #include "platform/clock.h"
+#include "platform/files/file.h"
 #include "platform/paths.h"
 #include "platform/unicode.h"
 #include "remote/transfer_meter.h"
@@ -298,7 +300,7 @@ TransferResult TLptTrans::PutFile(std::string_view local, std::string_view remot
   const std::optional<std::string> command = CommandFor("PUT ", path);
   File file;
   Entry entry;
-  if (!command || file.Open(local, Access::Read) || file.Look(entry)) return Failure();
+  if (!command || file.Open(local, Access::Read) || file.Stat(entry)) return Failure();
   const std::int64_t since = NowMs();
 
   Link link = NewLink();

@@ -4,9 +4,11 @@
 #include <limits>
 
 #include "foundation/text/number_text.h"
-#include "foundation/text/path_text.h"
+#include "foundation/text/short_text.h"
 #include "foundation/text_ids.h"
 #include "foundation/texts.h"
+#include "platform/files/changing.h"
+#include "platform/files/file.h"
 #include "platform/paths.h"
 #include "remote/download_file.h"
 

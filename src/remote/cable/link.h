@@ -8,6 +8,7 @@
 #include <string>
 #include <string_view>
 
+#include "platform/files/file.h"
 #include "remote/cable/block_line.h"
 #include "remote/listing/list_entry.h"
 #include "remote/transport_events.h"

@@ -12,6 +12,8 @@
 #include "platform/ascii.h"
 #include "platform/clock.h"
 #include "platform/drives/volumes.h"
+#include "platform/files/changing.h"
+#include "platform/files/file.h"
 #include "platform/files/folders.h"
 #include "platform/paths.h"
 #include "platform/unicode.h"
@@ -51,7 +53,7 @@ IoError OpenServed(std::string_view named, File& file, Entry& entry) {
   const std::optional<std::string> path = ServedPath(named);
   if (!path) return io::kDenied;
   const IoError error = file.Open(*path, Access::Read);
-  return error ? error : file.Look(entry);
+  return error ? error : file.Stat(entry);
 }
 
 std::string DriveListing() {

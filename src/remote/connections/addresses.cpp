@@ -4,7 +4,7 @@
 
 #include "foundation/settings.h"
 #include "foundation/text/number_text.h"
-#include "foundation/text/path_text.h"
+#include "foundation/text/short_text.h"
 #include "foundation/text/url_text.h"
 #include "foundation/text_ids.h"
 #include "foundation/work/event_sound.h"

@@ -4,10 +4,12 @@
 
 #include "fileops/question_buttons.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text/short_text.h"
 #include "foundation/text/target_mask.h"
 #include "foundation/text_ids.h"
 #include "platform/clock.h"
-#include "platform/files/moving.h"
+#include "platform/files/changing.h"
+#include "platform/files/new_file.h"
 #include "platform/paths.h"
 #include "platform/unicode.h"
 #include "remote/connections/texts.h"

@@ -12,6 +12,7 @@
 
 #include "fileops/copy/copy_plan.h"
 #include "panels/model/file_item.h"
+#include "platform/files/changing.h"
 #include "remote/connections/slots.h"
 #include "remote/tree_transfer.h"
 

@@ -11,6 +11,7 @@
 #include "foundation/files/look_up.h"
 #include "foundation/texts.h"
 #include "platform/clock.h"
+#include "platform/files/changing.h"
 #include "platform/paths.h"
 #include "platform/test_support.h"
 #include "remote/connections/server_to_server.h"

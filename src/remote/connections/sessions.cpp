@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "foundation/settings.h"
-#include "foundation/text/path_text.h"
+#include "foundation/text/short_text.h"
 #include "platform/ascii.h"
 #include "remote/connections/addresses.h"
 #include "remote/remote_names.h"

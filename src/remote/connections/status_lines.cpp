@@ -5,7 +5,8 @@
 
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
-#include "platform/files/files.h"
+#include "foundation/text/program_variables.h"
+#include "platform/files/file.h"
 #include "platform/paths.h"
 
 namespace remote {

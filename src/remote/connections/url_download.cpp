@@ -2,10 +2,11 @@
 
 #include "fileops/copy/file_questions.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text/short_text.h"
 #include "foundation/text/url_text.h"
 #include "foundation/text_ids.h"
 #include "platform/clock.h"
-#include "platform/files/moving.h"
+#include "platform/files/entry.h"
 #include "platform/paths.h"
 #include "remote/connections/addresses.h"
 #include "remote/connections/status_lines.h"

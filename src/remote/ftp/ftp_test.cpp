@@ -8,6 +8,8 @@
 
 #include "foundation/texts.h"
 #include "platform/clock.h"
+#include "platform/files/changing.h"
+#include "platform/files/contents.h"
 #include "platform/paths.h"
 #include "platform/test_support.h"
 #include "remote/ftp/ftp_client.h"

@@ -3,10 +3,11 @@
 #include <memory>
 #include <utility>
 
-#include "foundation/text/path_text.h"
+#include "foundation/text/short_text.h"
 #include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "platform/clock.h"
+#include "platform/files/file.h"
 #include "platform/paths.h"
 #include "remote/download_file.h"
 #include "remote/ftp/ftp_client.h"

@@ -4,7 +4,7 @@
 
 #include "foundation/files/checksums.h"
 #include "foundation/text/number_text.h"
-#include "foundation/text/path_text.h"
+#include "foundation/text/short_text.h"
 #include "platform/ascii.h"
 #include "platform/unicode.h"
 

@@ -3,7 +3,9 @@
 #include <algorithm>
 
 #include "foundation/text/path_text.h"
+#include "foundation/text/short_text.h"
 #include "platform/clock.h"
+#include "platform/files/file.h"
 #include "remote/ftp/ftp_client.h"
 #include "remote/tree_transfer.h"
 

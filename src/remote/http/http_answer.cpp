@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "foundation/text/number_text.h"
-#include "foundation/text/path_text.h"
+#include "foundation/text/short_text.h"
 #include "platform/ascii.h"
 
 namespace remote {

@@ -6,10 +6,11 @@
 
 #include "foundation/files/look_up.h"
 #include "foundation/text/base64.h"
-#include "foundation/text/path_text.h"
+#include "foundation/text/short_text.h"
 #include "foundation/text/url_text.h"
 #include "platform/ascii.h"
 #include "platform/clock.h"
+#include "platform/files/file.h"
 #include "platform/unicode.h"
 #include "remote/dial.h"
 #include "remote/http/url_escapes.h"

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "platform/files/changing.h"
 #include "platform/paths.h"
 #include "platform/test_support.h"
 #include "remote/http/proxy_ftp.h"

@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "foundation/text/path_text.h"
+#include "foundation/text/short_text.h"
 #include "platform/ascii.h"
 #include "remote/http/url_escapes.h"
 #include "remote/listing/html_index.h"

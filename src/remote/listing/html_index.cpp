@@ -3,8 +3,10 @@
 #include <algorithm>
 
 #include "foundation/text/path_text.h"
+#include "foundation/text/short_text.h"
 #include "foundation/text/url_text.h"
 #include "platform/ascii.h"
+#include "platform/files/entry.h"
 #include "remote/listing/list_fields.h"
 #include "remote/listing/list_parsers.h"
 #include "remote/listing/list_templates.h"

@@ -2,8 +2,9 @@
 
 #include <algorithm>
 
-#include "foundation/text/path_text.h"
+#include "foundation/text/short_text.h"
 #include "platform/ascii.h"
+#include "platform/files/entry.h"
 #include "remote/listing/field_locator.h"
 #include "remote/listing/list_fields.h"
 #include "remote/listing/list_templates.h"

@@ -5,7 +5,9 @@
 #include <utility>
 
 #include "foundation/text/path_text.h"
+#include "foundation/text/short_text.h"
 #include "platform/ascii.h"
+#include "platform/files/entry.h"
 #include "platform/unicode.h"
 #include "remote/listing/list_fields.h"
 

@@ -1,6 +1,7 @@
 #include "remote/plugins/plugin_path.h"
 
 #include "foundation/text/path_text.h"
+#include "foundation/text/short_text.h"
 #include "foundation/text/target_mask.h"
 #include "fs_plugin.h"
 #include "platform/paths.h"

@@ -7,6 +7,8 @@
 #include "foundation/text/path_text.h"
 #include "foundation/text_ids.h"
 #include "panels/tree/tree_cache.h"
+#include "platform/files/changing.h"
+#include "platform/files/new_file.h"
 #include "platform/paths.h"
 #include "remote/connections/texts.h"
 #include "remote/plugins/plugin_path.h"

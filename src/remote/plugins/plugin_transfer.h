@@ -8,6 +8,7 @@
 
 #include "fileops/operation.h"
 #include "foundation/files/entry_target.h"
+#include "platform/files/changing.h"
 #include "remote/plugins/plugin_walk.h"
 #include "remote/plugins/target_folders.h"
 

@@ -8,6 +8,7 @@
 #include "foundation/text/mask_list.h"
 #include "foundation/text/path_text.h"
 #include "foundation/text/unix_time.h"
+#include "platform/files/entry.h"
 #include "platform/paths.h"
 #include "remote/plugins/plugin_host.h"
 #include "remote/plugins/plugin_path.h"

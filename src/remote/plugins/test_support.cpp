@@ -7,6 +7,7 @@
 
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text/program_variables.h"
 #include "panels/model/fs_plugin_list.h"
 #include "platform/paths.h"
 #include "remote/plugins/plugin_host.h"

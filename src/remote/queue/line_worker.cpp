@@ -6,9 +6,11 @@
 #include "fileops/copy/copy_engine.h"
 #include "foundation/text/number_text.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text/short_text.h"
 #include "foundation/text/target_mask.h"
 #include "foundation/text/url_text.h"
 #include "foundation/text_ids.h"
+#include "platform/files/entry.h"
 #include "platform/files/folders.h"
 #include "platform/paths.h"
 #include "remote/connections/addresses.h"
@@ -125,7 +127,7 @@ std::string LineWorker::LocalSource(const QueueEntry& entry) const {
 }
 
 EntryEnd LineWorker::Fail(const std::string& why) {
-  if (progress_->Look().cancelled) return EntryEnd::Stopped;
+  if (progress_->State().cancelled) return EntryEnd::Stopped;
   events_.Status(why, StatusKind::Error);
   if (!defaults_.unattended) Warn(host_, why);
   return EntryEnd::Failed;
@@ -185,7 +187,7 @@ EntryEnd LineWorker::Bring(const QueueEntry& entry) {
   operation_->targetFolders = seen;
   const CopyResult result = BringEntry(*operation_, *held, *target).result;
   if (!Stops(result)) return result == kDone ? EntryEnd::Done : EntryEnd::Skipped;
-  const bool cancelled = progress_->Look().cancelled || !defaults_.unattended;
+  const bool cancelled = progress_->State().cancelled || !defaults_.unattended;
   return cancelled ? EntryEnd::Stopped : EntryEnd::Failed;
 }
 

@@ -3,9 +3,10 @@
 #include <algorithm>
 
 #include "foundation/settings.h"
-#include "foundation/text/path_text.h"
+#include "foundation/text/short_text.h"
 #include "platform/ascii.h"
 #include "platform/clock.h"
+#include "platform/files/file.h"
 #include "platform/paths.h"
 
 namespace remote {
@@ -43,7 +44,7 @@ IoError ListFile::TakeNew(std::vector<QueueEntry>& entries) {
 
 IoError ListFile::Refresh(const File& file, std::vector<QueueEntry>& entries) {
   Entry now;
-  if (const IoError error = file.Look(now); error || Unchanged(known_, now)) return error;
+  if (const IoError error = file.Stat(now); error || Unchanged(known_, now)) return error;
   std::string bytes;
   if (const IoError error = ReadAll(file, now.size, bytes)) return error;
   known_ = now;
@@ -79,7 +80,7 @@ void ListFile::MarkListLineDone(const std::string& line, std::vector<QueueEntry>
   if (file.Seek(equal.offsets.back()) || file.Write(kDoneMark.data(), kDoneMark.size())) return;
   equal.offsets.pop_back();
   --equal.givenOut;
-  if (Entry now; file.Look(now) == 0) known_.modified = now.modified;  // another size still shows
+  if (Entry now; file.Stat(now) == 0) known_.modified = now.modified;  // another size still shows
 }
 
 IoError AppendToList(const std::string& path, int firewall, const std::vector<QueueEntry>& entries) {

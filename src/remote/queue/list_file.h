@@ -7,7 +7,7 @@
 #include <unordered_map>
 #include <vector>
 
-#include "platform/files/files.h"
+#include "platform/files/file.h"
 #include "remote/queue/queue_entry.h"
 
 namespace remote {

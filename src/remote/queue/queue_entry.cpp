@@ -3,7 +3,9 @@
 #include <algorithm>
 
 #include "foundation/text/path_text.h"
+#include "foundation/text/short_text.h"
 #include "platform/ascii.h"
+#include "platform/files/entry.h"
 #include "platform/paths.h"
 #include "platform/unicode.h"
 #include "remote/connections/addresses.h"

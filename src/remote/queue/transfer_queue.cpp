@@ -24,7 +24,7 @@ class TransferQueue::Host : public OperationHost {
   }
 
  private:
-  bool Quiet() const { return progress_.Look().cancelled; }
+  bool Quiet() const { return progress_.State().cancelled; }
   const std::shared_ptr<OperationHost> user_;
   const Progress& progress_;
 };
@@ -66,7 +66,7 @@ void TransferQueue::Append(std::vector<QueueEntry> entries) {
 
 bool TransferQueue::Add(std::vector<QueueEntry> entries) {
   std::lock_guard lock(mutex_);
-  if (ending_ || (!lines_.empty() && !skipping_ && progress_->Look().cancelled)) return false;
+  if (ending_ || (!lines_.empty() && !skipping_ && progress_->State().cancelled)) return false;
   if (lines_.empty()) progress_->Restart();  // a cancel while it waited
   Append(std::move(entries));
   wake_.notify_all();
@@ -81,7 +81,7 @@ void TransferQueue::Remove(const std::unordered_set<std::uint64_t>& ids) {
 
 void TransferQueue::Skip(std::uint64_t id) {
   std::lock_guard lock(mutex_);
-  if (lines_.empty() || lines_.front().id != id || progress_->Look().cancelled) return;
+  if (lines_.empty() || lines_.front().id != id || progress_->State().cancelled) return;
   skipping_ = true;
   progress_->Cancel();
 }
@@ -127,7 +127,7 @@ void TransferQueue::Round() {
     if (!entry->IsDirective()) lastKind_ = entry->kind;
     progress_->Action(LoadLangString(ActionText(lastKind_)));
     progress_->Names("", "");
-    progress_->File(0, 0);
+    progress_->BeginFile(0, 0);
     const bool listed = list_ && !entry->line.empty();
     std::vector<QueueEntry> added;
     const EntryEnd end = !progress_->GoOn() ? EntryEnd::Stopped

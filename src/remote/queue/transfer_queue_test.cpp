@@ -8,6 +8,7 @@
 #include "foundation/files/look_up.h"
 #include "foundation/settings.h"
 #include "platform/clock.h"
+#include "platform/files/contents.h"
 #include "platform/paths.h"
 #include "platform/test_support.h"
 #include "remote/connections/addresses.h"
@@ -296,7 +297,7 @@ TEST_F(Queue, SkippingIsSilentAndAnswersForAllEndWithTheRound) {
   progress->SetSpeedLimit(10000);
   host->Answer(kOverwriteAll).Answer(kSkip);
   ASSERT_TRUE(queue->Add({CopyOf("slow"), CopyOf("a"), CopyOf("b"), {QueueEntry::CopyFlags, "0"}}));
-  WaitUntil([&] { return !progress->Look().from.empty(); });
+  WaitUntil([&] { return !progress->State().from.empty(); });
   queue->Remove({queue->At(0)->id, queue->At(1)->id});
   EXPECT_EQ(queue->Look().count, 3u);
   queue->Skip(queue->At(0)->id);

@@ -13,7 +13,7 @@
 #include "foundation/settings.h"
 #include "foundation/ui/dialog.h"
 #include "foundation/work/operation_host.h"
-#include "platform/files/files.h"
+#include "platform/files/contents.h"
 #include "platform/test_support.h"
 #include "remote/ui/connect_dialogs.h"
 #include "remote/ui/server_type_dialog.h"

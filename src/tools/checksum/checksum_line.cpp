@@ -4,6 +4,7 @@
 
 #include "foundation/files/look_up.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text/short_text.h"
 #include "foundation/version.h"
 #include "platform/ascii.h"
 #include "platform/files/folders.h"

@@ -62,7 +62,7 @@ const FileSum& FileSums::Retry(std::size_t index) {
 FileSum FileSums::Sum(const FileToSum& wanted) {
   File file;
   Entry entry;
-  if (wanted.path.empty() || file.Open(wanted.path, Access::Read) != 0 || file.Look(entry) != 0)
+  if (wanted.path.empty() || file.Open(wanted.path, Access::Read) != 0 || file.Stat(entry) != 0)
     return {FileSum::NotOpened};
   FileSum sum{.file = {entry.volume, entry.inode}};
   if (wanted.kind == SumKind::Md5) {

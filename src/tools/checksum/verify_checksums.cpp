@@ -3,6 +3,8 @@
 #include "foundation/text/path_text.h"
 #include "foundation/text_ids.h"
 #include "foundation/texts.h"
+#include "platform/files/contents.h"
+#include "platform/files/entry.h"
 #include "platform/paths.h"
 #include "platform/unicode.h"
 #include "tools/checksum/file_sums.h"

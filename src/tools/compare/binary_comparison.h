@@ -1,7 +1,7 @@
 // Two files in rows of eight bytes at equal offsets. Nothing is loaded: who needs bytes reads a block.
 #pragma once
 
-#include "platform/files/files.h"
+#include "platform/files/file.h"
 #include "tools/compare/comparison.h"
 
 namespace tools {

@@ -5,7 +5,7 @@
 #include <future>
 
 #include "foundation/files/checksums.h"
-#include "platform/files/files.h"
+#include "platform/files/file.h"
 #include "tools/compare/anchor_search.h"
 
 namespace tools {

@@ -5,6 +5,7 @@
 
 #include "foundation/files/look_up.h"
 #include "foundation/text/path_text.h"
+#include "platform/files/file.h"
 #include "platform/paths.h"
 #include "platform/unicode.h"
 #include "tools/encode/alphabets.h"
@@ -76,7 +77,7 @@ class Encoder {
 
  private:
   int Encode() {
-    if (input_.Open(request_.input, Access::Read) != 0 || input_.Look(source_) != 0) return kNoInput;
+    if (input_.Open(request_.input, Access::Read) != 0 || input_.Stat(source_) != 0) return kNoInput;
     if (request_.folder.empty()) return kNoOutput;
     if (!IsDirectory(request_.folder)) return kNoFolder;
     parts_ = std::max<std::uint64_t>((source_.size + bytesPerPart_ - 1) / bytesPerPart_, 1);

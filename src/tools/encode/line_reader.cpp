@@ -26,7 +26,7 @@ bool LineReader::Open(const std::string& path) {
   file_ = File();
   done_ = 0;
   secondHalf_ = 0;
-  return file_.Open(path, Access::Read) == 0 && file_.Look(opened_) == 0;
+  return file_.Open(path, Access::Read) == 0 && file_.Stat(opened_) == 0;
 }
 
 bool LineReader::OpenNextFile() {

@@ -13,6 +13,7 @@
 #include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "foundation/work/thread_pool.h"
+#include "platform/files/file.h"
 #include "platform/unicode.h"
 
 namespace tools {
@@ -236,7 +237,7 @@ void DropMountedTwice(Group& group) {
   std::set<std::pair<std::uint64_t, std::uint64_t>> seen, twice;
   for (const Hit* hit : group)
     if (Entry entry; !hit->InArchive() && !seen.emplace(hit->volume, hit->inode).second &&
-                     (Stat(hit->Name, entry) || entry.names < 2))
+                     (Stat(hit->Name, entry) || entry.hardLinks < 2))
       twice.emplace(hit->volume, hit->inode);
   std::erase_if(group, [&](const Hit* hit) { return twice.contains({hit->volume, hit->inode}); });
 }

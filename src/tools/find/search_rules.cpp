@@ -1,6 +1,6 @@
 #include "tools/find/search_rules.h"
 
-#include "foundation/text/path_text.h"
+#include "foundation/text/short_text.h"
 #include "platform/paths.h"
 
 namespace tools {

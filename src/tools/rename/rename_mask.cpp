@@ -4,7 +4,7 @@
 #include <charconv>
 #include <utility>
 
-#include "foundation/text/path_text.h"
+#include "foundation/text/short_text.h"
 #include "platform/ascii.h"
 #include "platform/unicode.h"
 

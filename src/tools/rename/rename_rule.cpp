@@ -4,6 +4,7 @@
 
 #include "foundation/text/characters.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text/short_text.h"
 #include "platform/ascii.h"
 #include "platform/paths.h"
 #include "platform/unicode.h"

@@ -1,8 +1,11 @@
 #include "foundation/files/look_up.h"
-#include "foundation/settings.h"
+
 #include "foundation/text/path_text.h"
+
+#include "foundation/settings.h"
 #include "foundation/text_ids.h"
 #include "foundation/texts.h"
+#include "platform/files/changing.h"
 #include "platform/paths.h"
 #include "tools/rename/rename_run.h"
 #include "tools/rename/saved_renames.h"

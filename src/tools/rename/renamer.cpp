@@ -4,6 +4,7 @@
 #include "foundation/text/path_text.h"
 #include "foundation/texts.h"
 #include "panels/write_errors.h"
+#include "platform/files/entry.h"
 #include "platform/unicode.h"
 
 namespace tools {

@@ -6,7 +6,7 @@
 
 #include "foundation/text/name_order.h"
 #include "foundation/text/number_text.h"
-#include "foundation/text/path_text.h"
+#include "foundation/text/short_text.h"
 #include "platform/ascii.h"
 
 namespace tools {

@@ -5,6 +5,8 @@
 #include "foundation/text/path_text.h"
 #include "foundation/text_ids.h"
 #include "foundation/texts.h"
+#include "platform/files/changing.h"
+#include "platform/files/file.h"
 #include "tools/part_names.h"
 #include "tools/split/erase_disk.h"
 #include "tools/split/split_info.h"
@@ -127,7 +129,7 @@ class Combiner {
   int AppendPart() {
     File file;
     Entry opened;
-    if (file.Open(part_, Access::Read) != 0 || file.Look(opened) != 0) return kNoInput;
+    if (file.Open(part_, Access::Read) != 0 || file.Stat(opened) != 0) return kNoInput;
     read_.push_back(part_);
     ++parts_;
     progress_.Names(part_, output_->Path());

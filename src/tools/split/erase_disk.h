@@ -6,7 +6,7 @@
 
 #include "foundation/work/operation_host.h"
 #include "foundation/work/progress.h"
-#include "platform/files/files.h"
+#include "platform/files/entry.h"
 
 namespace tools {
 

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <charconv>
 
-#include "foundation/text/path_text.h"
+#include "foundation/text/short_text.h"
 #include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "platform/ascii.h"

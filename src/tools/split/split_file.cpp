@@ -6,14 +6,16 @@
 
 #include "foundation/files/checksums.h"
 #include "foundation/files/drives.h"
-#include "foundation/files/file_system.h"
 #include "foundation/files/look_up.h"
+#include "foundation/files/make_and_erase.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text/short_text.h"
 #include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "platform/drives/volumes.h"
+#include "platform/files/changing.h"
+#include "platform/files/file.h"
 #include "platform/files/folders.h"
-#include "platform/files/moving.h"
 #include "platform/paths.h"
 #include "tools/split/erase_disk.h"
 #include "tools/split/split_info.h"
@@ -38,7 +40,7 @@ Room RoomFor(const std::string& path) {
   if (VolumeOf(FolderOf(path), volume) != 0 || volume.total == 0) return room;
   room.free = volume.free / kSector * kSector;
   if (volume.system == "vfat" || volume.system == "msdos") room.largestFile = kLargestOnFat;
-  if (Entry old; Stat(path, old) == 0 && !old.link && old.names == 1)
+  if (Entry old; Stat(path, old) == 0 && !old.link && old.hardLinks == 1)
     room.ofOldFile = ClusteredSize(old.size, std::max(volume.cluster, kSector));
   return room;
 }
@@ -59,7 +61,7 @@ class Splitter {
 
  private:
   int Split() {
-    if (input_.Open(request_.input, Access::Read) != 0 || input_.Look(source_) != 0) return kNoInput;
+    if (input_.Open(request_.input, Access::Read) != 0 || input_.Stat(source_) != 0) return kNoInput;
     if (request_.folder.empty()) return kNoOutput;
     if (!IsDirectory(request_.folder)) return kNoFolder;
     path_ = AddBackslash(request_.folder) + PartName(1);

@@ -1,7 +1,7 @@
 #include "tools/split/split_info.h"
 
 #include "foundation/text/number_text.h"
-#include "foundation/text/path_text.h"
+#include "foundation/text/short_text.h"
 #include "platform/ascii.h"
 #include "platform/unicode.h"
 #include "tools/file_tool.h"

@@ -8,6 +8,8 @@
 #include "archives/unpack/unpack.h"
 #include "foundation/files/look_up.h"
 #include "foundation/text/path_text.h"
+#include "platform/files/contents.h"
+#include "platform/files/entry.h"
 #include "tools/sync/sides.h"
 
 namespace tools {

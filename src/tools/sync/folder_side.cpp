@@ -7,8 +7,8 @@
 #include "fileops/delete/delete_engine.h"
 #include "fileops/delete/delete_plan.h"
 #include "fileops/question_buttons.h"
-#include "foundation/files/file_system.h"
 #include "foundation/files/look_up.h"
+#include "foundation/files/make_and_erase.h"
 #include "foundation/files/tree_walk.h"
 #include "foundation/text/file_date.h"
 #include "foundation/text/path_text.h"
@@ -16,7 +16,8 @@
 #include "foundation/texts.h"
 #include "foundation/work/thread_pool.h"
 #include "panels/tree/tree_cache.h"
-#include "platform/files/link_text.h"
+#include "platform/files/changing.h"
+#include "platform/files/links.h"
 #include "tools/sync/sides.h"
 
 namespace tools {

@@ -2,12 +2,14 @@
 #include <unordered_map>
 #include <utility>
 
-#include "foundation/files/file_system.h"
 #include "foundation/files/look_up.h"
+#include "foundation/files/make_and_erase.h"
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text/short_text.h"
 #include "foundation/text_ids.h"
 #include "foundation/texts.h"
+#include "platform/files/changing.h"
 #include "platform/paths.h"
 #include "platform/unicode.h"
 #include "remote/connections/remote_folder.h"
@@ -181,7 +183,7 @@ class ServerWork {
     if (!operation.progress->GoOn()) return EntryEnd::Stopped;
     const std::int64_t size = std::max<std::int64_t>(file.size, 0);
     TransferFlags& flags = unforeseen ? unforeseenFlags_ : flags_;
-    operation.progress->File(operation.doneBytes, size);
+    operation.progress->BeginFile(operation.doneBytes, size);
     folder_->flags = flags;
     const EntryEnd end = work();
     flags = folder_->flags;

@@ -10,6 +10,7 @@
 #include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "foundation/work/thread_pool.h"
+#include "platform/files/new_file.h"
 #include "platform/paths.h"
 #include "platform/unicode.h"
 

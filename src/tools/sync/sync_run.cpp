@@ -5,14 +5,15 @@
 
 #include "fileops/delete/delete_plan.h"
 #include "fileops/overwrite.h"
-#include "foundation/files/file_system.h"
 #include "foundation/files/look_up.h"
+#include "foundation/files/make_and_erase.h"
 #include "foundation/files/tree_walk.h"
 #include "foundation/text/name_order.h"
 #include "foundation/text/path_text.h"
 #include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "panels/tree/tree_cache.h"
+#include "platform/files/entry.h"
 
 namespace tools {
 
@@ -110,7 +111,7 @@ bool DeleteRows(const TreeComparison& comparison, std::span<const int> rows, Sid
     return answer == kNo;
   operation.progress->Action(caption);
   operation.progress->Total(0);
-  operation.progress->File(operation.doneBytes = 0, 0);
+  operation.progress->BeginFile(operation.doneBytes = 0, 0);
   operation.flags |= DeleteFlags();
   return comparison.sides[side]->Delete(files, run);
 }
@@ -127,7 +128,7 @@ void DeleteEmptyDirs(const TreeComparison& comparison, Progress& progress) {
     if (step->depth == 0) continue;
     if (Entry folder; step->kind == TreeStep::Folder) {
       if ((step->depth == 1 && !selected.empty() && !selected.contains(step->entry.name)) ||
-          walk.Folder()->IsMounted() || walk.Folder()->Look(folder) ||
+          walk.Folder()->IsMounted() || walk.Folder()->Stat(folder) ||
           (leftIsThere && folder.volume == leftBase.volume && folder.inode == leftBase.inode))
         walk.SkipFolder();
     } else if (step->kind == TreeStep::FolderEnd && step->complete) {

@@ -8,6 +8,7 @@
 #include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "panels/model/file_comments.h"
+#include "platform/files/entry.h"
 #include "platform/paths.h"
 #include "platform/unicode.h"
 #include "tools/sync/sides.h"

@@ -10,6 +10,7 @@
 #include "foundation/settings.h"
 #include "foundation/text/test_support.h"
 #include "platform/desktop/trash.h"
+#include "platform/files/changing.h"
 #include "platform/paths.h"
 #include "platform/unicode.h"
 #include "remote/connections/slots.h"
@@ -468,7 +469,7 @@ TEST_F(Synchronizing, AnArchiveIsComparedWhenNobodyElseChangesIt) {
     if (deletes) host.Answer(kYes);
     host.Answer(buttons::SkipCancel::kSkip);
     auto run = std::async(std::launch::async, [&] { return Run(); });
-    while (!running->Look().text.starts_with("Waiting")) std::this_thread::yield();
+    while (!running->State().text.starts_with("Waiting")) std::this_thread::yield();
     ASSERT_TRUE(Shell("echo moved in >r/a && tar cf r.tar -C r a"));
     other.reset();
     EXPECT_TRUE(run.get());

@@ -54,8 +54,8 @@ void RunToolJob(QWidget* window, const ToolJob& job,
   thread->Resume();
   show(progress);
   // Keys typed ahead of a job that was too short for a window wait until its caller has gone on.
-  loop.exec(progress->Look().finished ? QEventLoop::ExcludeUserInputEvents : QEventLoop::AllEvents);
-  if (!progress->Look().finished) progress->Cancel();  // the program ends
+  loop.exec(progress->State().finished ? QEventLoop::ExcludeUserInputEvents : QEventLoop::AllEvents);
+  if (!progress->State().finished) progress->Cancel();  // the program ends
   CloseFinishedProgress();
   thread->WaitFor();
 }

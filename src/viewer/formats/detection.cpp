@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "foundation/text/path_text.h"
+#include "foundation/text/short_text.h"
 #include "platform/ascii.h"
 #include "platform/unicode.h"
 #include "viewer/formats/html_entities.h"

@@ -4,7 +4,7 @@
 #include <optional>
 #include <vector>
 
-#include "foundation/text/path_text.h"
+#include "foundation/text/short_text.h"
 #include "platform/ascii.h"
 #include "platform/unicode.h"
 #include "viewer/text_format.h"

@@ -6,8 +6,9 @@
 #include <unordered_map>
 
 #include "foundation/text/number_text.h"
-#include "foundation/text/path_text.h"
+#include "foundation/text/short_text.h"
 #include "platform/ascii.h"
+#include "platform/files/new_file.h"
 #include "viewer/formats/html_entities.h"
 
 namespace viewer {

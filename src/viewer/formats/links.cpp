@@ -2,6 +2,8 @@
 
 #include "foundation/files/look_up.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text/short_text.h"
+#include "foundation/text/url_text.h"
 #include "platform/ascii.h"
 #include "platform/files/folders.h"
 #include "platform/paths.h"

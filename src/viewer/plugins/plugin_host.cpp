@@ -7,6 +7,7 @@
 #include "foundation/files/plugin_path.h"
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text/short_text.h"
 #include "platform/paths.h"
 #include "platform/unicode.h"
 #include "viewer/plugins/detect_string.h"

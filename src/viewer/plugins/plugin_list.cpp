@@ -1,7 +1,7 @@
 #include "viewer/plugins/plugin_list.h"
 
 #include "foundation/settings.h"
-#include "foundation/text/path_text.h"
+#include "foundation/text/short_text.h"
 #include "panels/model/fs_plugin_list.h"
 #include "platform/ascii.h"
 #include "platform/unicode.h"

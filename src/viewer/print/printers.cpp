@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "foundation/text/path_text.h"
+#include "foundation/text/short_text.h"
 #include "platform/ascii.h"
 #include "platform/desktop/tools.h"
 #include "platform/unicode.h"

@@ -19,6 +19,7 @@
 #include "foundation/ui/message_box.h"
 #include "foundation/ui/qt_text.h"
 #include "panels/refresh.h"
+#include "platform/files/changing.h"
 #include "platform/paths.h"
 #include "platform/process/programs.h"
 #include "viewer/formats/links.h"

@@ -15,9 +15,11 @@
 
 #include "foundation/files/look_up.h"
 #include "foundation/settings.h"
-#include "foundation/text/path_text.h"
+#include "foundation/text/program_variables.h"
 #include "foundation/ui/dialog.h"
 #include "foundation/ui/qt_text.h"
+#include "platform/files/changing.h"
+#include "platform/files/contents.h"
 #include "platform/process/environment.h"
 #include "platform/test_support.h"
 #include "viewer/plugins/plugin_host.h"

@@ -29,7 +29,7 @@
 #include "platform/desktop/desktop_folders.h"
 #include "platform/desktop/trash.h"
 #include "platform/drives/volumes.h"
-#include "platform/files/link_text.h"
+#include "platform/files/links.h"
 #include "platform/paths.h"
 
 namespace shell {

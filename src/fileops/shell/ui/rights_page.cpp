@@ -9,7 +9,7 @@
 #include <utility>
 
 #include "fileops/ui/command_steps.h"
-#include "foundation/text/path_text.h"
+#include "foundation/text/short_text.h"
 #include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "foundation/ui/controls/controls.h"

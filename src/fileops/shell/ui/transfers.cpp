@@ -8,7 +8,7 @@
 #include "fileops/shell/shell_folders.h"
 #include "fileops/ui/command_steps.h"
 #include "fileops/ui/panel_job.h"
-#include "foundation/files/file_system.h"
+#include "foundation/files/make_and_erase.h"
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
 #include "foundation/text_ids.h"
@@ -18,6 +18,7 @@
 #include "foundation/work/event_sound.h"
 #include "panels/model/shell_place.h"
 #include "platform/desktop/trash.h"
+#include "platform/files/entry.h"
 #include "platform/paths.h"
 
 namespace shell {

@@ -10,7 +10,7 @@
 #include <QTreeWidget>
 
 #include "fileops/ui/command_steps.h"
-#include "foundation/text/path_text.h"
+#include "foundation/text/short_text.h"
 #include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "foundation/ui/dialog.h"

@@ -11,14 +11,14 @@
 #include <string>
 #include <string_view>
 
-// A button for bars: flat ones show their frame only under the mouse. Never takes the focus.
+// A button for bars. Flat ones show their frame only under the mouse. It never takes the focus.
 class FlatButton : public QToolButton {
  public:
   explicit FlatButton(QWidget* parent = nullptr, bool flat = true);
   void SetFlat(bool flat) { setAutoRaise(flat); }
 };
 
-// Why the in-place editor is left.
+// Why the in-place editor is left: it has lost the focus, or this key was pressed.
 enum class LeaveReason {
   Focus = 0,
   Left,
@@ -73,6 +73,7 @@ class ListTip : public QFrame {
   bool multiLine_ = false;
 };
 
+// A combo box that tells when its list closes and when the right mouse button is let go.
 class ComboBox : public QComboBox {
  public:
   explicit ComboBox(QWidget* parent = nullptr);
@@ -113,6 +114,7 @@ class CheckBox : public QCheckBox {
   void nextCheckState() override;
 };
 
+// A progress bar from 0 to 100.
 class PercentBar : public QProgressBar {
  public:
   explicit PercentBar(QWidget* parent = nullptr);

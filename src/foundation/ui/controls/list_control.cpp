@@ -106,7 +106,7 @@ bool ListControl::Shown::SameShape(const Shown& other) const {
          columnWidth == other.columnWidth;
 }
 
-ListControl::Shown ListControl::Look() const {
+ListControl::Shown ListControl::StateNow() const {
   return {list_->Top(),   list_->Offset(), list_->Cursor(),    list_->Count(),
           list_->Width(), list_->Height(), list_->RowHeight(), list_->ColumnWidth()};
 }
@@ -142,7 +142,7 @@ void ListControl::SetBars() {
 
 void ListControl::Update(int first, int last) {
   const Shown before = shown_;
-  shown_ = Look();
+  shown_ = StateNow();
   const bool scrolled = before.top != shown_.top || before.offset != shown_.offset;
   SetBars();
   if (!before.SameShape(shown_) || (scrolled && !MovePixels(before))) {

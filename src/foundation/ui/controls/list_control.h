@@ -75,7 +75,7 @@ class ListControl : public QAbstractScrollArea {
     int top, offset, cursor, count, width, height, rowHeight, columnWidth;
     bool SameShape(const Shown& other) const;
   };
-  Shown Look() const;
+  Shown StateNow() const;
   void FitWindow();
   void SetBars();
   void Update(int first, int last);

@@ -4,6 +4,7 @@
 #include <QLineEdit>
 
 #include "foundation/text/path_text.h"
+#include "foundation/text/short_text.h"
 #include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "foundation/ui/dialog.h"

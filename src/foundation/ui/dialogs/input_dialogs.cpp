@@ -11,7 +11,7 @@
 #include "foundation/controls/combo_history.h"
 #include "foundation/controls/input_rules.h"
 #include "foundation/settings.h"
-#include "foundation/text/path_text.h"
+#include "foundation/text/short_text.h"
 #include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "foundation/ui/await.h"
@@ -24,7 +24,7 @@
 #include "foundation/ui/named_controls.h"
 #include "foundation/ui/qt_text.h"
 #include "foundation/ui/translate.h"
-#include "platform/files/files.h"
+#include "platform/files/entry.h"
 #include "platform/paths.h"
 
 namespace {

@@ -20,7 +20,7 @@
 
 namespace {
 
-constexpr int kLook = 40;  // milliseconds
+constexpr int kTick = 40;  // milliseconds
 
 class LogDialog : public Dialog {
  public:
@@ -37,9 +37,9 @@ class LogDialog : public Dialog {
     SetHelp(options.help);
     Translate(this, 0);
     MarkProgressWindow(this);
-    connect(&timer_, &QTimer::timeout, this, [this] { Look(); });
-    timer_.start(kLook);
-    Look();
+    connect(&timer_, &QTimer::timeout, this, [this] { Tick(); });
+    timer_.start(kTick);
+    Tick();
     list_->setFocus();
   }
 
@@ -48,13 +48,13 @@ class LogDialog : public Dialog {
   bool CanClose(int) override {
     if (!Aborts()) return true;
     progress_->Cancel();
-    Look();
+    Tick();
     return false;
   }
 
  private:
   bool Aborts() const {
-    const ProgressState state = progress_->Look();
+    const ProgressState state = progress_->State();
     return abortable_ && !state.finished && !state.cancelled;
   }
 
@@ -82,9 +82,9 @@ class LogDialog : public Dialog {
     if (!text.empty()) QGuiApplication::clipboard()->setText(ToQt(text));
   }
 
-  void Look() {
+  void Tick() {
     button_->setText(ToQt(LoadLangString(Aborts() ? text::kAbort : text::kClose)));
-    const bool finished = progress_->Look().finished;
+    const bool finished = progress_->State().finished;
     ShowLines();
     if (!finished) return;
     timer_.stop();
@@ -94,7 +94,7 @@ class LogDialog : public Dialog {
   // Rows that stay keep their selection.
   void ShowLines() {
     ProgressLog::Lines now;
-    if (!log_->Look(shown_.change, now)) return;
+    if (!log_->Read(shown_.change, now)) return;
     const int before = list_->List().Count(), after = static_cast<int>(now.texts.size());
     const int gone = static_cast<int>(std::min<std::uint64_t>(now.gone - shown_.gone, before));
     shown_ = std::move(now);

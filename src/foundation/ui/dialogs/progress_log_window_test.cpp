@@ -30,7 +30,7 @@ TEST_F(ProgressLogs, AbortsFirstAndThenCloses) {
   auto& button = *dialog->findChild<QPushButton*>("Button1");
   EXPECT_EQ(button.text(), "&Abort");
   QTest::keyClick(dialog, Qt::Key_Escape);
-  EXPECT_TRUE(progress->Look().cancelled);
+  EXPECT_TRUE(progress->State().cancelled);
   EXPECT_EQ(button.text(), "Close");
   button.click();
   EXPECT_TRUE(QTest::qWaitFor([&] { return !dialog; }));

@@ -29,7 +29,7 @@
 
 namespace {
 
-constexpr std::chrono::milliseconds kLook{40}, kUnnoticed{50};
+constexpr std::chrono::milliseconds kTick{40}, kUnnoticed{50};
 constexpr char kProgressMark[] = "ShowsOperation";
 
 ProgressHooks hooks;
@@ -49,8 +49,8 @@ class ProgressView {
   virtual void Show(const ProgressState& state) = 0;
   virtual void Close() = 0;
   bool Shows(const Progress& progress) const { return progress_.get() == &progress; }
-  void Look() {
-    ProgressState state = progress_->Look();
+  void Tick() {
+    ProgressState state = progress_->State();
     if (!state.finished) {
       Show(state);
     } else if (!DialogIsOpenOver(Window())) {
@@ -64,7 +64,7 @@ class ProgressView {
 
 void LookAtAll() {
   for (ProgressView* view : std::vector(views))
-    if (std::find(views.begin(), views.end(), view) != views.end()) view->Look();
+    if (std::find(views.begin(), views.end(), view) != views.end()) view->Tick();
 }
 
 // One timer for all progress windows, stopped while there is none.
@@ -77,7 +77,7 @@ void StartLooking() {
       if (views.empty()) timer->stop();
     });
   }
-  timer->start(kLook);
+  timer->start(kTick);
 }
 
 void SetChanged(QLabel* label, const QString& text) {
@@ -153,7 +153,7 @@ class ProgressDialog : public Dialog, public ProgressView {
     AddButtons(options.background);
     Translate(this, 0);
     SetWidth(layout_ == ProgressLayout::Wait ? 48 : 76);
-    Show(progress_->Look());
+    Show(progress_->State());
     if (!options.hidden) Appear();
   }
 
@@ -259,7 +259,7 @@ class ProgressDialog : public Dialog, public ProgressView {
 
   void ToBackground() {
     progress_->ToBackground();
-    if (!progress_->Look().background) return;  // it has just ended
+    if (!progress_->State().background) return;  // it has just ended
     auto progress = progress_;
     Finish(kOk);
     if (hooks.toBackground) hooks.toBackground();
@@ -291,15 +291,15 @@ class TransferWindow : public QWidget, public ProgressView {
     line_ = new PathLabel("100");
     bar_ = new PercentBar;
     pause_ = new QPushButton;
-    connect(pause_, &QPushButton::clicked, this, [this] { progress_->Pause(!progress_->Look().paused); });
+    connect(pause_, &QPushButton::clicked, this, [this] { progress_->Pause(!progress_->State().paused); });
     auto* grid = new QGridLayout(this);
     grid->addWidget(line_, 0, 0, 1, 2);
     grid->addWidget(bar_, 1, 0);
     grid->addWidget(pause_, 1, 1);
-    if (progress_->Look().obeysLimit) grid->addWidget(new SpeedLimitRow(progress_), 2, 0, 1, 2);
+    if (progress_->State().obeysLimit) grid->addWidget(new SpeedLimitRow(progress_), 2, 0, 1, 2);
     grid->setColumnStretch(0, 1);
     Translate(this, 0);
-    Show(progress_->Look());
+    Show(progress_->State());
     setFixedSize(fontMetrics().averageCharWidth() * 56, sizeHint().height());
     TakePlace();
   }
@@ -362,9 +362,9 @@ int ActionOfRequest(std::string_view& line) {
 void OpenProgress(std::shared_ptr<Progress> progress, QWidget* window, const ProgressOptions& options) {
   auto end = std::chrono::steady_clock::now() + kUnnoticed;
   bool mayEndUnseen = !options.hidden && options.layout != ProgressLayout::Wait;
-  while (mayEndUnseen && !progress->Look().finished && std::chrono::steady_clock::now() < end)
+  while (mayEndUnseen && !progress->State().finished && std::chrono::steady_clock::now() < end)
     std::this_thread::sleep_for(std::chrono::milliseconds(1));
-  if (progress->Look().finished) return;
+  if (progress->State().finished) return;
   new ProgressDialog(std::move(progress), window, options);
   StartLooking();
 }

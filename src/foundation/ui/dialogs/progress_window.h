@@ -35,11 +35,11 @@ void OpenTransferWindow(std::shared_ptr<Progress> progress);
 // Where questions of the operation belong; nullptr when no window shows it.
 QWidget* WindowOf(const Progress& progress);
 
-// Other windows of running operations say so: their buttons work while the program awaits a job.
+// Marks another window of a running operation, so that its buttons work while the program awaits a job.
 void MarkProgressWindow(QWidget* window);
 bool IsProgressWindow(const QWidget* window);
 
-// What the main window does for operations.
+// What the main window does for running operations, set by it at start.
 struct ProgressHooks {
   // Called while it is hidden or minimised, each time something changes.
   std::function<void(std::string_view text)> title = {};  // "": its own again

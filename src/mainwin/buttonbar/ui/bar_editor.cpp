@@ -7,7 +7,7 @@
 #include <QLabel>
 #include <QPushButton>
 
-#include "foundation/files/file_system.h"
+#include "foundation/files/make_and_erase.h"
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
 #include "foundation/text_ids.h"

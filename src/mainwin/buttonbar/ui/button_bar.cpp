@@ -13,6 +13,7 @@
 #include "commands/subsystem.h"
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text/short_text.h"
 #include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "foundation/ui/keys.h"
@@ -26,6 +27,7 @@
 #include "mainwin/menus/run_entry.h"
 #include "panels/load.h"
 #include "panels/write_errors.h"
+#include "platform/files/entry.h"
 #include "platform/paths.h"
 
 namespace {

@@ -6,6 +6,8 @@
 #include <algorithm>
 
 #include "foundation/text/path_text.h"
+#include "foundation/text/program_variables.h"
+#include "foundation/text/short_text.h"
 #include "foundation/ui/await.h"
 #include "foundation/ui/qt_text.h"
 #include "mainwin/buttonbar/bar_file.h"
@@ -13,6 +15,8 @@
 #include "panels/drawing/icon_queue.h"
 #include "panels/ui/drawing.h"
 #include "panels/ui/drawn_icons.h"
+#include "platform/files/contents.h"
+#include "platform/files/entry.h"
 #include "platform/paths.h"
 #include "platform/process/programs.h"
 

@@ -1,5 +1,7 @@
-#include "foundation/text/path_text.h"
 #include "foundation/text_ids.h"
+
+#include "foundation/text/program_variables.h"
+
 #include "foundation/ui/dialogs/file_dialogs.h"
 #include "foundation/ui/line_text.h"
 #include "foundation/ui/named_controls.h"

@@ -1,4 +1,7 @@
 #include "foundation/text_ids.h"
+
+#include "platform/files/contents.h"
+
 #include "foundation/texts.h"
 #include "foundation/ui/dialog.h"
 #include "foundation/ui/dialogs/file_dialogs.h"
@@ -10,7 +13,6 @@
 #include "mainwin/config/hotkeys.h"
 #include "mainwin/config/ui/pages.h"
 #include "mainwin/input/ui/user_input.h"
-#include "platform/files/files.h"
 #include "platform/unicode.h"
 
 namespace config {

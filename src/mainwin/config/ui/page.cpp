@@ -4,7 +4,7 @@
 #include <QRadioButton>
 #include <algorithm>
 
-#include "foundation/text/path_text.h"
+#include "foundation/text/short_text.h"
 #include "foundation/texts.h"
 #include "foundation/ui/dialog.h"
 #include "foundation/ui/dialogs/file_dialogs.h"

@@ -3,6 +3,8 @@
 #include "archives/archive_entry.h"
 #include "foundation/files/look_up.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text/program_variables.h"
+#include "foundation/text/short_text.h"
 #include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "foundation/ui/await.h"

@@ -24,7 +24,7 @@
 #include "panels/load.h"
 #include "panels/navigation.h"
 #include "panels/selection.h"
-#include "platform/files/files.h"
+#include "platform/files/changing.h"
 #include "platform/paths.h"
 #include "platform/process/environment.h"
 #include "platform/test_support.h"

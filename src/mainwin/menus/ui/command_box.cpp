@@ -5,14 +5,14 @@
 #include <QPushButton>
 
 #include "commands/command_names.h"
-#include "foundation/text/path_text.h"
+#include "foundation/text/short_text.h"
 #include "foundation/ui/controls/controls.h"
 #include "foundation/ui/dialogs/file_dialogs.h"
 #include "foundation/ui/line_text.h"
 #include "foundation/ui/named_controls.h"
 #include "foundation/ui/qt_text.h"
 #include "mainwin/menus/user_entries.h"
-#include "platform/files/files.h"
+#include "platform/files/contents.h"
 #include "platform/unicode.h"
 
 CommandBox::CommandBox() {

@@ -10,7 +10,7 @@
 #include "mainwin/open_connections.h"
 #include "mainwin/ui/bars/connection_bar.h"
 #include "mainwin/ui/main_window.h"
-#include "platform/files/files.h"
+#include "platform/files/contents.h"
 #include "remote/connections/status_lines.h"
 #include "remote/connections/texts.h"
 #include "remote/connections/ui/opening.h"

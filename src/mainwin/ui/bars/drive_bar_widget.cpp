@@ -8,6 +8,7 @@
 
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text/program_variables.h"
 #include "foundation/ui/keys.h"
 #include "foundation/ui/qt_rect.h"
 #include "foundation/ui/qt_text.h"

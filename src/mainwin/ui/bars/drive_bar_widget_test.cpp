@@ -4,7 +4,7 @@
 
 #include <QTest>
 
-#include "platform/files/files.h"
+#include "platform/files/contents.h"
 #include "platform/paths.h"
 #include "platform/test_support.h"
 

@@ -13,6 +13,7 @@
 #include "mainwin/viewing/view_entries.h"
 #include "panels/drawing/path_display.h"
 #include "panels/model/panel_state.h"
+#include "platform/files/contents.h"
 #include "viewer/plugins/plugin_host.h"
 #include "viewer/search_state.h"
 #include "viewer/ui/fonts_and_colors.h"

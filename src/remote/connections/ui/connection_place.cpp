@@ -3,6 +3,7 @@
 #include "foundation/text/path_text.h"
 #include "foundation/text_ids.h"
 #include "panels/refresh.h"
+#include "platform/files/entry.h"
 #include "platform/paths.h"
 #include "remote/connections/addresses.h"
 #include "remote/connections/texts.h"

@@ -8,6 +8,7 @@
 #include "foundation/text/url_text.h"
 #include "foundation/text_ids.h"
 #include "foundation/ui/dialog.h"
+#include "platform/files/entry.h"
 #include "remote/connections/addresses.h"
 #include "remote/connections/remote_folder.h"
 #include "remote/connections/texts.h"

@@ -4,7 +4,7 @@
 #include <algorithm>
 
 #include "foundation/settings.h"
-#include "foundation/text/path_text.h"
+#include "foundation/text/short_text.h"
 #include "foundation/text_ids.h"
 #include "foundation/ui/controls/controls.h"
 #include "foundation/ui/dialog.h"

@@ -5,6 +5,7 @@
 #include "fileops/ui/command_steps.h"
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text/short_text.h"
 #include "foundation/text_ids.h"
 #include "foundation/ui/dialog.h"
 #include "foundation/ui/dialogs/input_dialogs.h"

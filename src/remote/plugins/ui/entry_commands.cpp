@@ -6,6 +6,7 @@
 #include "fileops/ui/start_copy.h"
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text/short_text.h"
 #include "foundation/text_ids.h"
 #include "foundation/ui/dialog.h"
 #include "panels/refresh.h"

@@ -8,6 +8,7 @@
 #include "panels/navigation.h"
 #include "panels/refresh.h"
 #include "platform/clock.h"
+#include "platform/files/entry.h"
 #include "platform/paths.h"
 #include "remote/connections/texts.h"
 #include "remote/panel_items.h"

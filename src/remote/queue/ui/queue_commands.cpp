@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "foundation/text/path_text.h"
+#include "foundation/text/short_text.h"
 #include "foundation/text/target_mask.h"
 #include "foundation/text/url_text.h"
 #include "foundation/text_ids.h"
@@ -14,6 +15,7 @@
 #include "panels/result_list.h"
 #include "panels/write_errors.h"
 #include "platform/ascii.h"
+#include "platform/files/entry.h"
 #include "platform/paths.h"
 #include "remote/connections/addresses.h"
 #include "remote/connections/texts.h"

@@ -76,7 +76,7 @@ class QueueWindow : public QWidget {
     for (QPushButton* button : {add_, remove}) button->setFixedWidth(button->sizeHint().height() * 3 / 2);
     connect(add_, &QPushButton::clicked, this, [this] { ShowAddMenu(); });
     connect(remove, &QPushButton::clicked, this, [this] { RemoveLines(); });
-    connect(pause_, &QPushButton::clicked, this, [this] { progress_->Pause(!progress_->Look().paused); });
+    connect(pause_, &QPushButton::clicked, this, [this] { progress_->Pause(!progress_->State().paused); });
     auto* buttons = new QHBoxLayout;
     for (QWidget* each : {add_, remove, pause_}) buttons->addWidget(each);
     buttons->addWidget(new SpeedLimitRow(progress_), 1);
@@ -118,7 +118,7 @@ class QueueWindow : public QWidget {
   }
 
   void Look() {
-    const ProgressState state = progress_->Look();
+    const ProgressState state = progress_->State();
     if (state.finished && !asking_ && !DialogIsOpenOver(this)) {
       timer_.stop();
       hide();

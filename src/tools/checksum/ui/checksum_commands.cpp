@@ -62,7 +62,7 @@ void ShowLog(QWidget* window, std::shared_ptr<Progress> progress, std::shared_pt
   if (!dialog) return;
   auto* timer = new QTimer(dialog);
   QObject::connect(timer, &QTimer::timeout, dialog, [=] {
-    const ProgressState state = progress->Look();
+    const ProgressState state = progress->State();
     dialog->setWindowTitle(state.finished ? "CRC" : QString::number(state.percent) + " % CRC");
     if (state.finished) timer->stop();
   });

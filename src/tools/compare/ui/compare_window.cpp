@@ -16,7 +16,7 @@
 
 #include "fileops/typed_names.h"
 #include "foundation/settings.h"
-#include "foundation/text/path_text.h"
+#include "foundation/text/short_text.h"
 #include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "foundation/ui/access_letters.h"

@@ -10,7 +10,7 @@
 #include "foundation/text/dos_time.h"
 #include "foundation/text/name_order.h"
 #include "foundation/text/number_text.h"
-#include "foundation/text/path_text.h"
+#include "foundation/text/short_text.h"
 #include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "foundation/ui/controls/controls.h"

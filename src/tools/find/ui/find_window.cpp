@@ -278,7 +278,7 @@ class TFindFile : public Dialog {
     std::vector<Hit> fresh = std::exchange(search_->fresh, {});
     lock.unlock();
     list_->Append(std::move(fresh));
-    status_->SetText(DisplayName(search_->progress.Look().text));
+    status_->SetText(DisplayName(search_->progress.State().text));
     if (!stopped_.isValid() || !stopped_.hasExpired(kPatience)) return;
     worker_.Cancel();  // it hangs in the system, and ends alone
     Ended({.hits = list_->Hits(),

@@ -7,7 +7,7 @@
 #include <algorithm>
 
 #include "foundation/settings.h"
-#include "foundation/text/path_text.h"
+#include "foundation/text/short_text.h"
 #include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "foundation/ui/await.h"
@@ -16,6 +16,7 @@
 #include "foundation/ui/translate.h"
 #include "panels/model/shell_place.h"
 #include "panels/refresh.h"
+#include "platform/files/contents.h"
 #include "tools/rename/rename_run.h"
 #include "tools/rename/ui/rename_fields.h"
 #include "tools/rename/ui/rename_list.h"

@@ -22,6 +22,7 @@
 #include "panels/model/inner_archives.h"
 #include "panels/place_provider.h"
 #include "panels/refresh.h"
+#include "platform/files/changing.h"
 #include "remote/connections/slots.h"
 #include "tools/compare/ui/compare_command.h"
 #include "tools/print/ui/print_window.h"
@@ -208,7 +209,7 @@ class TCmpForm : public Dialog {
   }
 
   void Look() {
-    status_->SetText(progress_->Look().text);
+    status_->SetText(progress_->State().text);
     ShowJudged();
     if (!stopped_.isValid() || !stopped_.hasExpired(kPatience)) return;
     worker_.Cancel();  // it hangs in the system, and ends alone

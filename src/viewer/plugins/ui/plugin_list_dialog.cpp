@@ -8,7 +8,7 @@
 #include <QToolButton>
 #include <algorithm>
 
-#include "foundation/text/path_text.h"
+#include "foundation/text/short_text.h"
 #include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "foundation/ui/dialog.h"

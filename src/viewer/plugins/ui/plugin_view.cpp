@@ -3,7 +3,7 @@
 #include <QApplication>
 #include <QTimer>
 
-#include "foundation/text/path_text.h"
+#include "foundation/text/short_text.h"
 #include "platform/paths.h"
 #include "viewer/print/pages.h"
 #include "viewer/print/printers.h"

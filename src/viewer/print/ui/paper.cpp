@@ -15,6 +15,7 @@
 #include "foundation/ui/qt_text.h"
 #include "foundation/ui/translate.h"
 #include "panels/refresh.h"
+#include "platform/files/new_file.h"
 #include "platform/paths.h"
 #include "viewer/saving.h"
 #include "viewer/ui/file_device.h"

@@ -1,7 +1,8 @@
 #include "viewer/views/ui/media_view.h"
 
-#include "foundation/text/path_text.h"
+#include "foundation/text/program_variables.h"
 #include "foundation/ui/qt_text.h"
+#include "platform/files/file.h"
 #include "platform/paths.h"
 #include "platform/process/shared_library.h"
 #include "viewer/views/ui/media_module.h"

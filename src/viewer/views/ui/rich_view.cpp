@@ -5,7 +5,7 @@
 #include <QScrollBar>
 #include <QTextEdit>
 
-#include "foundation/text/path_text.h"
+#include "foundation/text/short_text.h"
 #include "foundation/ui/qt_text.h"
 #include "viewer/print/ui/print_contents.h"
 #include "viewer/ui/fonts_and_colors.h"

@@ -1,10 +1,11 @@
-#include "foundation/files/file_system.h"
+#include "foundation/files/make_and_erase.h"
 
 #include <utility>
 
 #include "foundation/files/look_up.h"
 #include "foundation/text/path_text.h"
 #include "platform/desktop/trash.h"
+#include "platform/files/changing.h"
 #include "platform/files/folders.h"
 #include "platform/paths.h"
 

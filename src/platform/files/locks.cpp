@@ -1,17 +1,22 @@
+#include "platform/files/locks.h"
+
 #include <fcntl.h>
 #include <sys/file.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <cerrno>
 #include <cstdio>
 #include <utility>
 
 #include "platform/clock.h"
-#include "platform/files/files.h"
 #include "platform/host_path.h"
+#include "platform/unicode.h"
 
 namespace {
+
+constexpr int kLockWaitMs = 10'000;
 
 std::string LockPath(std::string_view name) {
   char file[32];
@@ -24,6 +29,20 @@ std::string LockPath(std::string_view name) {
 bool IsStillThere(int fd, const std::string& path) {
   struct stat open, named;
   return fstat(fd, &open) == 0 && stat(path.c_str(), &named) == 0 && open.st_ino == named.st_ino;
+}
+
+// The byte of the lock file that stands for a name.
+off_t ByteOf(std::string_view name) {
+  return static_cast<off_t>(StableHash(FoldCase(name)) >> 2);
+}
+
+bool LockByte(int fd, off_t byte) {
+  struct flock range = {.l_type = F_WRLCK, .l_whence = SEEK_SET, .l_start = byte, .l_len = 1, .l_pid = 0};
+  for (int waited = 0; waited < kLockWaitMs; ++waited) {
+    if (fcntl(fd, F_OFD_SETLK, &range) == 0 || (errno != EAGAIN && errno != EACCES)) return true;
+    usleep(1000);
+  }
+  return false;
 }
 
 }  // namespace
@@ -74,4 +93,24 @@ void FileLock::Release() {
   if (fd < 0) return;
   if (flock(fd, LOCK_EX | LOCK_NB) == 0) unlink(ReadLink(HostOfHandle(fd)).c_str());
   close(fd);
+}
+
+NameLock::~NameLock() {
+  if (fd_ >= 0) close(fd_);
+}
+
+// False when somebody keeps a name for seconds. Where the system gives no lock at all, true: the work goes on
+// without.
+bool NameLock::Take(std::string_view name, std::string_view otherName) {
+  if (fd_ < 0)
+    fd_ = open((KnownHostDir(Known::Runtime) + "/names").c_str(), O_RDWR | O_CREAT | O_CLOEXEC | O_NOFOLLOW,
+               0600);
+  const off_t one = ByteOf(name), other = ByteOf(otherName);
+  // In ascending order, so that two operations never wait for each other.
+  return LockByte(fd_, std::min(one, other)) && (one == other || LockByte(fd_, std::max(one, other)));
+}
+
+void NameLock::Release() {
+  struct flock all = {.l_type = F_UNLCK, .l_whence = SEEK_SET, .l_start = 0, .l_len = 0, .l_pid = 0};
+  fcntl(fd_, F_OFD_SETLK, &all);
 }

@@ -1,4 +1,4 @@
-#include "foundation/files/file_system.h"
+#include "foundation/files/make_and_erase.h"
 
 #include <unistd.h>
 
@@ -6,6 +6,7 @@
 
 #include "foundation/files/drives.h"
 #include "foundation/files/look_up.h"
+#include "platform/files/changing.h"
 #include "platform/files/folders.h"
 #include "platform/paths.h"
 #include "platform/test_support.h"

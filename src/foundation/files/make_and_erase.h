@@ -1,15 +1,14 @@
-// Making and removing files with the rules that belong to it: missing folders are made, deleted files go to
-// the trash. Plain calls (open, rename, attributes ...) are those of platform/files/files.h.
+// Makes folders with all that are missing on the way, and deletes files for good or into the trash. The plain
+// calls are those of platform/files/changing.h and folders.h.
 #pragma once
 
 #include <functional>
 #include <string>
 #include <string_view>
 
-#include "platform/files/files.h"
+#include "platform/errors.h"
 
-// With `recycle` the trash's answer is final: what it refuses stays where it is.
-// Write-protected files go, too.
+// Deletes write-protected files, too. With `recycle` into the trash: what that refuses stays where it is.
 [[nodiscard]] IoError EraseFile(std::string_view name, bool recycle);
 
 [[nodiscard]] IoError ForceCreateDir(std::string_view path);  // and the missing folders on its way
