@@ -2,7 +2,7 @@
 
 #include <vector>
 
-#include "fileops/typed_names.h"
+#include "fileops/job/typed_names.h"
 #include "foundation/files/look_up.h"
 #include "foundation/text/path_text.h"
 #include "foundation/text_ids.h"

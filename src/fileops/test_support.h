@@ -5,7 +5,7 @@
 #include <string>
 #include <string_view>
 
-#include "fileops/operation.h"
+#include "fileops/job/operation.h"
 #include "foundation/test_support.h"
 #include "platform/test_support.h"
 

@@ -3,7 +3,7 @@
 
 #include <functional>
 
-#include "fileops/entry_states.h"
+#include "fileops/job/entry_states.h"
 #include "foundation/work/progress.h"
 #include "remote/connections/remote_folder.h"
 

@@ -5,7 +5,7 @@
 #include <random>
 
 #include "fileops/copy/file_questions.h"
-#include "fileops/overwrite.h"
+#include "fileops/job/overwrite.h"
 #include "foundation/files/entry_target.h"
 #include "foundation/files/make_and_erase.h"
 #include "foundation/files/tree_walk.h"

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "fileops/copy/file_questions.h"
-#include "fileops/overwrite.h"
+#include "fileops/job/overwrite.h"
 #include "foundation/files/entry_target.h"
 #include "foundation/text/path_text.h"
 #include "foundation/text_ids.h"

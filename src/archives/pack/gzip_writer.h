@@ -7,7 +7,7 @@
 
 #include "archives/pack/deflate.h"
 #include "archives/pack/pack_request.h"
-#include "fileops/operation.h"
+#include "fileops/job/operation.h"
 
 namespace archives {
 

@@ -7,7 +7,7 @@
 
 #include "archives/pack/pack_request.h"
 #include "archives/table_of_contents.h"
-#include "fileops/operation.h"
+#include "fileops/job/operation.h"
 #include "platform/files/locks.h"
 
 namespace archives {

@@ -9,7 +9,7 @@
 #include "archives/pack/held_archive.h"
 #include "archives/pack/pack_request.h"
 #include "archives/table_of_contents.h"
-#include "fileops/operation.h"
+#include "fileops/job/operation.h"
 
 namespace archives {
 

@@ -5,7 +5,7 @@
 #include "archives/formats/formats.h"
 #include "archives/pack/sources.h"
 #include "archives/packers/plugin_registry.h"
-#include "fileops/typed_names.h"
+#include "fileops/job/typed_names.h"
 #include "foundation/files/look_up.h"
 #include "foundation/text/path_text.h"
 #include "foundation/text/target_mask.h"

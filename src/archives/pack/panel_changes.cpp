@@ -4,8 +4,8 @@
 
 #include "archives/pack/pack.h"
 #include "archives/pack/sources.h"
-#include "fileops/overwrite.h"
-#include "fileops/typed_names.h"
+#include "fileops/job/overwrite.h"
+#include "fileops/job/typed_names.h"
 #include "foundation/files/look_up.h"
 #include "foundation/text/path_text.h"
 #include "foundation/text/target_mask.h"

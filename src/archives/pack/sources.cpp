@@ -5,7 +5,7 @@
 #include <ranges>
 #include <set>
 
-#include "fileops/overwrite.h"
+#include "fileops/job/overwrite.h"
 #include "fileops/question_buttons.h"
 #include "foundation/files/entry_target.h"
 #include "foundation/files/look_up.h"

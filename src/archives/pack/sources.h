@@ -10,7 +10,7 @@
 
 #include "archives/pack/pack_error.h"
 #include "archives/pack/pack_output.h"
-#include "fileops/operation.h"
+#include "fileops/job/operation.h"
 
 namespace archives {
 

@@ -9,7 +9,7 @@
 #include "archives/pack/pack_error.h"
 #include "archives/pack/pack_output.h"
 #include "archives/pack/sources.h"
-#include "fileops/operation.h"
+#include "fileops/job/operation.h"
 #include "platform/files/locks.h"
 #include "platform/files/new_file.h"
 

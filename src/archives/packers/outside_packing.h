@@ -5,7 +5,7 @@
 
 #include "archives/archive_entry.h"
 #include "archives/pack/pack_error.h"
-#include "fileops/operation.h"
+#include "fileops/job/operation.h"
 
 namespace archives {
 

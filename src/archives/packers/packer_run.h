@@ -3,7 +3,7 @@
 
 #include "archives/pack/pack_error.h"
 #include "archives/packers/packer_commands.h"
-#include "fileops/operation.h"
+#include "fileops/job/operation.h"
 
 namespace archives {
 

@@ -6,7 +6,7 @@
 #include "archives/packers/packer_plugin_host.h"
 #include "archives/packers/plugin_registry.h"
 #include "archives/table_of_contents.h"
-#include "fileops/overwrite.h"
+#include "fileops/job/overwrite.h"
 #include "foundation/files/look_up.h"
 #include "foundation/text/path_text.h"
 #include "foundation/text/short_text.h"

@@ -6,7 +6,7 @@
 
 #include "archives/pack/pack_output.h"
 #include "archives/pack/pack_request.h"
-#include "fileops/operation.h"
+#include "fileops/job/operation.h"
 
 namespace archives {
 

@@ -1,7 +1,7 @@
 #include "archives/ui/archive_job.h"
 
-#include "fileops/overwrite.h"
-#include "fileops/ui/panel_job.h"
+#include "fileops/job/overwrite.h"
+#include "fileops/job/ui/panel_job.h"
 
 namespace archives {
 

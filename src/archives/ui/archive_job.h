@@ -4,9 +4,9 @@
 
 #include <functional>
 
-#include "fileops/entry_states.h"
-#include "fileops/operation.h"
-#include "fileops/panel_entries.h"
+#include "fileops/job/entry_states.h"
+#include "fileops/job/operation.h"
+#include "fileops/job/panel_entries.h"
 #include "foundation/work/event_sound.h"
 #include "panels/model/side.h"
 

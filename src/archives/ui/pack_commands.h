@@ -5,7 +5,7 @@
 
 #include "archives/archive_place.h"
 #include "commands/subsystem.h"
-#include "fileops/panel_entries.h"
+#include "fileops/job/panel_entries.h"
 
 class QWidget;
 

@@ -14,7 +14,7 @@
 
 #include "archives/packers/plugin_packing.h"
 #include "commands/commands.h"
-#include "fileops/ui/command_steps.h"
+#include "fileops/job/ui/command_steps.h"
 #include "foundation/files/drives.h"
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"

@@ -6,7 +6,7 @@
 #include "archives/first_use.h"
 #include "archives/ui/archive_job.h"
 #include "archives/ui/unpack_command.h"
-#include "fileops/ui/command_steps.h"
+#include "fileops/job/ui/command_steps.h"
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
 #include "foundation/text_ids.h"

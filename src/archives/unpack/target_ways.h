@@ -9,7 +9,7 @@
 #include <vector>
 
 #include "archives/archive_entry.h"
-#include "fileops/operation.h"
+#include "fileops/job/operation.h"
 #include "foundation/files/entry_target.h"
 
 namespace archives {

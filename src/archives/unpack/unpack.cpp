@@ -6,7 +6,7 @@
 #include "archives/unpack/entry_file.h"
 #include "archives/unpack/unpack_run.h"
 #include "archives/unpack/unpacker_choice.h"
-#include "fileops/typed_names.h"
+#include "fileops/job/typed_names.h"
 #include "foundation/text/mask_list.h"
 #include "foundation/text/path_text.h"
 #include "foundation/text_ids.h"

@@ -9,8 +9,8 @@
 #include <vector>
 
 #include "archives/table_of_contents.h"
-#include "fileops/entry_states.h"
-#include "fileops/operation.h"
+#include "fileops/job/entry_states.h"
+#include "fileops/job/operation.h"
 #include "foundation/files/entry_target.h"
 #include "foundation/files/work_folder.h"
 

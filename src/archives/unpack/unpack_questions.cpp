@@ -1,6 +1,6 @@
 #include "archives/unpack/unpack_questions.h"
 
-#include "fileops/overwrite.h"
+#include "fileops/job/overwrite.h"
 #include "fileops/question_buttons.h"
 #include "foundation/text/path_text.h"
 #include "foundation/text_ids.h"

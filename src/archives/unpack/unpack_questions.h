@@ -5,7 +5,7 @@
 #include <string_view>
 
 #include "archives/archive_entry.h"
-#include "fileops/operation.h"
+#include "fileops/job/operation.h"
 #include "foundation/files/entry_target.h"
 #include "platform/files/changing.h"
 

@@ -12,7 +12,7 @@
 #include "archives/tar/tar_walk.h"
 #include "archives/unpack/test_support.h"
 #include "archives/unpack/unpacker_choice.h"
-#include "fileops/overwrite.h"
+#include "fileops/job/overwrite.h"
 #include "fileops/test_support.h"
 #include "foundation/files/checksums.h"
 #include "foundation/settings.h"

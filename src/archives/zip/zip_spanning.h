@@ -8,7 +8,7 @@
 
 #include "archives/pack/pack_output.h"
 #include "archives/zip/zip_records.h"
-#include "fileops/operation.h"
+#include "fileops/job/operation.h"
 
 namespace archives {
 

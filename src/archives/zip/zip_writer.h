@@ -4,7 +4,7 @@
 
 #include "archives/pack/pack_error.h"
 #include "archives/pack/pack_request.h"
-#include "fileops/operation.h"
+#include "fileops/job/operation.h"
 
 namespace archives {
 

@@ -5,7 +5,7 @@
 #include "fileops/copy/move_entry.h"
 #include "fileops/copy/special_file.h"
 #include "fileops/copy/tree_copy.h"
-#include "fileops/overwrite.h"
+#include "fileops/job/overwrite.h"
 #include "foundation/files/look_up.h"
 #include "foundation/text/path_text.h"
 #include "foundation/text_ids.h"

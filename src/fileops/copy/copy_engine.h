@@ -12,7 +12,7 @@
 #include <string>
 #include <string_view>
 
-#include "fileops/operation.h"
+#include "fileops/job/operation.h"
 
 struct EntryResult {
   CopyResult result = kDone;

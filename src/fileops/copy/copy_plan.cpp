@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "fileops/count_tree.h"
-#include "fileops/typed_names.h"
+#include "fileops/job/typed_names.h"
 #include "foundation/files/drives.h"
 #include "foundation/files/look_up.h"
 #include "foundation/settings.h"

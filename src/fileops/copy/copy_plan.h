@@ -10,8 +10,8 @@
 #include <string_view>
 #include <vector>
 
-#include "fileops/operation.h"
-#include "fileops/panel_entries.h"
+#include "fileops/job/operation.h"
+#include "fileops/job/panel_entries.h"
 
 struct TargetProposal {
   std::string prompt, target;

@@ -5,7 +5,7 @@
 #include <cstdint>
 #include <string_view>
 
-#include "fileops/operation.h"
+#include "fileops/job/operation.h"
 #include "platform/files/new_file.h"
 
 struct CopyStyle {

@@ -1,7 +1,7 @@
 #include "fileops/copy/copy_worker.h"
 
 #include "fileops/copy/file_questions.h"
-#include "fileops/overwrite.h"
+#include "fileops/job/overwrite.h"
 #include "foundation/text/path_text.h"
 #include "foundation/text/target_mask.h"
 #include "foundation/text_ids.h"

@@ -9,7 +9,7 @@
 #include <vector>
 
 #include "fileops/copy/copy_engine.h"
-#include "fileops/entry_worker.h"
+#include "fileops/job/entry_worker.h"
 
 struct CopyJob {
   OperationKind kind = OperationKind::Copy;

@@ -1,6 +1,6 @@
 #include "fileops/copy/file_questions.h"
 
-#include "fileops/overwrite.h"
+#include "fileops/job/overwrite.h"
 #include "fileops/question_buttons.h"
 #include "foundation/files/entry_target.h"
 #include "foundation/text/path_text.h"

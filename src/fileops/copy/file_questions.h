@@ -9,7 +9,7 @@
 #include <string>
 #include <string_view>
 
-#include "fileops/operation.h"
+#include "fileops/job/operation.h"
 
 // How the answer ends the work on this entry. Empty: try again, perhaps with the new target name.
 using Ending = std::optional<CopyResult>;

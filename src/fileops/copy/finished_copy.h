@@ -3,7 +3,7 @@
 
 #include <string_view>
 
-#include "fileops/operation.h"
+#include "fileops/job/operation.h"
 
 // The copy as its volume shows it now. A move deletes the source only while the copy still looks so.
 Entry AsVolumeShows(std::string_view target, Entry written);

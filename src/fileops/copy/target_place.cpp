@@ -1,6 +1,6 @@
 #include "fileops/copy/target_place.h"
 
-#include "fileops/overwrite.h"
+#include "fileops/job/overwrite.h"
 #include "foundation/text_ids.h"
 #include "platform/clock.h"
 #include "platform/files/links.h"

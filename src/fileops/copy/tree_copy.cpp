@@ -10,7 +10,7 @@
 #include "fileops/copy/copy_queue.h"
 #include "fileops/copy/file_questions.h"
 #include "fileops/copy/move_entry.h"
-#include "fileops/overwrite.h"
+#include "fileops/job/overwrite.h"
 #include "fileops/question_buttons.h"
 #include "foundation/files/look_up.h"
 #include "foundation/files/tree_walk.h"

@@ -5,7 +5,7 @@
 
 #include "fileops/copy/file_questions.h"
 #include "fileops/delete/parallel_delete.h"
-#include "fileops/overwrite.h"
+#include "fileops/job/overwrite.h"
 #include "fileops/question_buttons.h"
 #include "foundation/files/make_and_erase.h"
 #include "foundation/files/tree_walk.h"

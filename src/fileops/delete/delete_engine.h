@@ -2,7 +2,7 @@
 // what no trash takes is deleted for good only when the user agrees.
 #pragma once
 
-#include "fileops/operation.h"
+#include "fileops/job/operation.h"
 
 struct DeleteRules {
   bool recycle = false;               // into the trash

@@ -5,7 +5,7 @@
 #include <string>
 #include <vector>
 
-#include "fileops/operation.h"
+#include "fileops/job/operation.h"
 #include "panels/model/file_item.h"
 
 std::string DeleteQuestion(const std::vector<FileData>& entries);

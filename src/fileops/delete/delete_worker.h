@@ -7,7 +7,7 @@
 #include <vector>
 
 #include "fileops/delete/delete_engine.h"
-#include "fileops/entry_worker.h"
+#include "fileops/job/entry_worker.h"
 
 struct DeleteJob {
   std::vector<FileData> entries = {};

@@ -8,7 +8,7 @@
 #include <utility>
 #include <vector>
 
-#include "fileops/overwrite.h"
+#include "fileops/job/overwrite.h"
 #include "foundation/text/path_text.h"
 #include "foundation/work/thread_pool.h"
 #include "platform/files/entry.h"

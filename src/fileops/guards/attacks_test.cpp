@@ -17,7 +17,7 @@
 #include "fileops/attributes.h"
 #include "fileops/copy/copy_worker.h"
 #include "fileops/delete/delete_worker.h"
-#include "fileops/overwrite.h"
+#include "fileops/job/overwrite.h"
 #include "fileops/question_buttons.h"
 #include "fileops/test_support.h"
 #include "foundation/files/entry_target.h"

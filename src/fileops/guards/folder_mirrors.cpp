@@ -2,7 +2,7 @@
 
 #include <optional>
 
-#include "fileops/operation.h"
+#include "fileops/job/operation.h"
 #include "foundation/files/look_up.h"
 #include "foundation/files/tree_walk.h"
 #include "foundation/text/path_text.h"

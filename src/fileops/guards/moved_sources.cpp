@@ -4,7 +4,7 @@
 #include <utility>
 
 #include "fileops/copy/file_questions.h"
-#include "fileops/overwrite.h"
+#include "fileops/job/overwrite.h"
 #include "foundation/text/path_text.h"
 #include "foundation/text_ids.h"
 #include "foundation/texts.h"

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "fileops/copy/copy_engine.h"
-#include "fileops/panel_entries.h"
+#include "fileops/job/panel_entries.h"
 #include "fileops/shell/associations.h"
 #include "fileops/shell/context_menu.h"
 #include "fileops/shell/shell_folders.h"

@@ -5,10 +5,8 @@
 
 #include "fileops/copy/copy_plan.h"
 #include "fileops/copy/copy_worker.h"
-#include "fileops/overwrite.h"
+#include "fileops/job/overwrite.h"
 #include "fileops/shell/ui/transfers.h"
-#include "fileops/ui/command_steps.h"
-#include "fileops/ui/panel_job.h"
 #include "foundation/controls/input_rules.h"
 #include "foundation/files/look_up.h"
 #include "foundation/settings.h"

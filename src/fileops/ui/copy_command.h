@@ -6,9 +6,9 @@
 #include <string>
 #include <vector>
 
-#include "fileops/operation.h"
-#include "fileops/panel_entries.h"
-#include "fileops/ui/command_steps.h"
+#include "fileops/job/operation.h"
+#include "fileops/job/panel_entries.h"
+#include "fileops/job/ui/command_steps.h"
 #include "panels/model/side.h"
 
 class QWidget;

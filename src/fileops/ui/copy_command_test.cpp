@@ -7,8 +7,8 @@
 #include <QTest>
 #include <QTimer>
 
+#include "fileops/job/ui/panel_job.h"
 #include "fileops/ui/delete_command.h"
-#include "fileops/ui/panel_job.h"
 #include "foundation/files/look_up.h"
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"

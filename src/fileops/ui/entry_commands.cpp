@@ -6,7 +6,6 @@
 #include "fileops/count_tree.h"
 #include "fileops/make_folder.h"
 #include "fileops/ui/attributes_dialog.h"
-#include "fileops/ui/command_steps.h"
 #include "foundation/files/drives.h"
 #include "foundation/text/path_text.h"
 #include "foundation/text_ids.h"

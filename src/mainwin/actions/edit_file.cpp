@@ -3,7 +3,7 @@
 #include <string>
 
 #include "fileops/guards/seen_folders.h"
-#include "fileops/overwrite.h"
+#include "fileops/job/overwrite.h"
 #include "foundation/files/launch.h"
 #include "foundation/files/look_up.h"
 #include "foundation/settings.h"

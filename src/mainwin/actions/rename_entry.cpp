@@ -2,8 +2,8 @@
 
 #include "archives/pack/panel_changes.h"
 #include "fileops/copy/copy_engine.h"
-#include "fileops/overwrite.h"
-#include "fileops/typed_names.h"
+#include "fileops/job/overwrite.h"
+#include "fileops/job/typed_names.h"
 #include "foundation/files/look_up.h"
 #include "foundation/text/path_text.h"
 #include "foundation/text/target_mask.h"

@@ -5,8 +5,8 @@
 #include <optional>
 
 #include "commands/commands.h"
+#include "fileops/job/typed_names.h"
 #include "fileops/make_folder.h"
-#include "fileops/typed_names.h"
 #include "foundation/files/drives.h"
 #include "foundation/files/launch.h"
 #include "foundation/settings.h"

@@ -8,7 +8,7 @@
 #include "fileops/copy/copy_plan.h"
 #include "fileops/copy/copy_worker.h"
 #include "fileops/delete/delete_worker.h"
-#include "fileops/overwrite.h"
+#include "fileops/job/overwrite.h"
 #include "fileops/question_buttons.h"
 #include "foundation/settings.h"
 #include "foundation/work/messages.h"

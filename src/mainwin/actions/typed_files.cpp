@@ -5,8 +5,8 @@
 #include <optional>
 #include <vector>
 
+#include "fileops/job/typed_names.h"
 #include "fileops/shell/shell_folders.h"
-#include "fileops/typed_names.h"
 #include "foundation/files/look_up.h"
 #include "foundation/text/mask_list.h"
 #include "foundation/text/path_text.h"

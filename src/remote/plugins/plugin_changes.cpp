@@ -1,6 +1,6 @@
 #include "remote/plugins/plugin_changes.h"
 
-#include "fileops/operation.h"
+#include "fileops/job/operation.h"
 #include "fileops/question_buttons.h"
 #include "foundation/text/path_text.h"
 #include "foundation/text_ids.h"

@@ -6,7 +6,7 @@
 #include <unordered_set>
 #include <vector>
 
-#include "fileops/operation.h"
+#include "fileops/job/operation.h"
 #include "foundation/files/entry_target.h"
 #include "platform/files/changing.h"
 #include "remote/plugins/plugin_walk.h"

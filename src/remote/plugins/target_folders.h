@@ -5,7 +5,7 @@
 #include <string>
 #include <unordered_map>
 
-#include "fileops/overwrite.h"
+#include "fileops/job/overwrite.h"
 #include "remote/plugins/plugin_use.h"
 #include "remote/remote_names.h"
 

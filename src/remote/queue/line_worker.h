@@ -7,7 +7,7 @@
 #include <string>
 #include <vector>
 
-#include "fileops/operation.h"
+#include "fileops/job/operation.h"
 #include "remote/connections/job_events.h"
 #include "remote/connections/remote_folder.h"
 #include "remote/queue/queue_entry.h"

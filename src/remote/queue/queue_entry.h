@@ -12,18 +12,11 @@
 #include <string_view>
 
 #include "panels/model/file_item.h"
-#include "remote/tree_transfer.h"
+#include "remote/connections/server_folder.h"
 
 class SeenFolders;
 
 namespace remote {
-
-// Where entries from a panel lie or go.
-struct ServerFolder {
-  ConnectionSettings settings;
-  std::string path;
-  TreeTransferOptions options = {};
-};
 
 struct QueueEntry {
   enum Kind { Download, Upload, Delete, Copy, Move, Firewall, Header, CopyFlags } kind = Download;

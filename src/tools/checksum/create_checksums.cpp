@@ -1,7 +1,7 @@
 #include "tools/checksum/create_checksums.h"
 
 #include "fileops/copy/file_questions.h"
-#include "fileops/overwrite.h"
+#include "fileops/job/overwrite.h"
 #include "foundation/files/make_and_erase.h"
 #include "foundation/text/path_text.h"
 #include "foundation/text/target_mask.h"

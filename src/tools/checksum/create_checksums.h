@@ -1,7 +1,7 @@
 // Writes the checksums of files into one checksum file, or into one for each.
 #pragma once
 
-#include "fileops/operation.h"
+#include "fileops/job/operation.h"
 #include "tools/checksum/checksum_line.h"
 
 namespace tools {

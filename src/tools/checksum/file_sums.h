@@ -3,7 +3,7 @@
 
 #include <atomic>
 
-#include "fileops/operation.h"
+#include "fileops/job/operation.h"
 #include "foundation/work/thread_pool.h"
 #include "tools/checksum/checksum_line.h"
 

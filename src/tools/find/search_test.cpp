@@ -1,7 +1,7 @@
 #include "tools/find/search.h"
 
-#include "fileops/entry_states.h"
-#include "fileops/panel_entries.h"
+#include "fileops/job/entry_states.h"
+#include "fileops/job/panel_entries.h"
 #include "panels/load.h"
 #include "panels/result_list.h"
 #include "panels/test_support.h"

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <utility>
 
-#include "fileops/operation.h"
-#include "fileops/overwrite.h"
+#include "fileops/job/operation.h"
+#include "fileops/job/overwrite.h"
 #include "foundation/files/look_up.h"
 #include "foundation/text/path_text.h"
 #include "foundation/text/short_text.h"

@@ -1,6 +1,6 @@
 #include "tools/rename/renamer.h"
 
-#include "fileops/operation.h"
+#include "fileops/job/operation.h"
 #include "foundation/text/path_text.h"
 #include "foundation/texts.h"
 #include "panels/write_errors.h"

@@ -4,7 +4,7 @@
 #include <unordered_set>
 
 #include "fileops/delete/delete_plan.h"
-#include "fileops/overwrite.h"
+#include "fileops/job/overwrite.h"
 #include "foundation/files/look_up.h"
 #include "foundation/files/make_and_erase.h"
 #include "foundation/files/tree_walk.h"

@@ -12,7 +12,7 @@
 #include <unordered_set>
 
 #include "archives/sink.h"
-#include "fileops/operation.h"
+#include "fileops/job/operation.h"
 #include "foundation/text/mask_list.h"
 #include "panels/place_provider.h"
 #include "tools/sync/pairing.h"

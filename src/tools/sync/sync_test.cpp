@@ -4,7 +4,7 @@
 #include <thread>
 
 #include "archives/pack/held_archive.h"
-#include "fileops/overwrite.h"
+#include "fileops/job/overwrite.h"
 #include "fileops/question_buttons.h"
 #include "fileops/test_support.h"
 #include "foundation/settings.h"

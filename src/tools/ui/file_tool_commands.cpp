@@ -13,9 +13,9 @@
 #include "platform/paths.h"
 #include "tools/encode/decoder.h"
 #include "tools/encode/ui/encode_dialog.h"
+#include "tools/job/ui/tool_job.h"
 #include "tools/split/combine_files.h"
 #include "tools/split/ui/split_dialog.h"
-#include "tools/ui/tool_job.h"
 
 namespace tools {
 

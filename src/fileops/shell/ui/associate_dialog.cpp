@@ -7,8 +7,8 @@
 #include <QPushButton>
 #include <algorithm>
 
+#include "fileops/job/ui/command_steps.h"
 #include "fileops/shell/ui/type_dialogs.h"
-#include "fileops/ui/command_steps.h"
 #include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "foundation/ui/await.h"

@@ -5,9 +5,9 @@
 #include <QHash>
 #include <QMimeData>
 
-#include "fileops/overwrite.h"
+#include "fileops/job/overwrite.h"
+#include "fileops/job/ui/command_steps.h"
 #include "fileops/shell/ui/transfers.h"
-#include "fileops/ui/command_steps.h"
 #include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "panels/model/shell_place.h"

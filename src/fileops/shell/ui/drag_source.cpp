@@ -8,9 +8,8 @@
 #include <QWindow>
 #include <set>
 
-#include "fileops/panel_entries.h"
+#include "fileops/job/panel_entries.h"
 #include "fileops/shell/ui/clipboard.h"
-#include "fileops/ui/command_steps.h"
 #include "foundation/text/path_text.h"
 #include "foundation/text_ids.h"
 #include "foundation/texts.h"

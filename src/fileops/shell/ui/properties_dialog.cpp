@@ -10,10 +10,10 @@
 #include <algorithm>
 
 #include "fileops/count_tree.h"
+#include "fileops/job/ui/command_steps.h"
 #include "fileops/shell/shares.h"
 #include "fileops/shell/shell_folders.h"
 #include "fileops/shell/ui/rights_page.h"
-#include "fileops/ui/command_steps.h"
 #include "foundation/text/number_text.h"
 #include "foundation/text/path_text.h"
 #include "foundation/text_ids.h"

@@ -3,12 +3,12 @@
 #include <QLabel>
 #include <QWidget>
 
+#include "fileops/job/ui/command_steps.h"
 #include "fileops/shell/shares.h"
 #include "fileops/shell/shell_folders.h"
 #include "fileops/shell/ui/clipboard.h"
 #include "fileops/shell/ui/drag_source.h"
 #include "fileops/shell/ui/properties_dialog.h"
-#include "fileops/ui/command_steps.h"
 #include "foundation/files/drives.h"
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"

@@ -12,8 +12,6 @@
 #include "fileops/shell/ui/open_with_dialog.h"
 #include "fileops/shell/ui/properties_dialog.h"
 #include "fileops/shell/ui/transfers.h"
-#include "fileops/typed_names.h"
-#include "fileops/ui/command_steps.h"
 #include "fileops/ui/entry_commands.h"
 #include "foundation/files/launch.h"
 #include "foundation/settings.h"

@@ -4,10 +4,10 @@
 #include <map>
 
 #include "fileops/delete/delete_worker.h"
-#include "fileops/overwrite.h"
+#include "fileops/job/overwrite.h"
+#include "fileops/job/ui/command_steps.h"
+#include "fileops/job/ui/panel_job.h"
 #include "fileops/shell/shell_folders.h"
-#include "fileops/ui/command_steps.h"
-#include "fileops/ui/panel_job.h"
 #include "foundation/files/make_and_erase.h"
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"

@@ -2,7 +2,7 @@
 // what is typed must never name another entry.
 #pragma once
 
-#include "fileops/ui/command_steps.h"
+#include "fileops/job/ui/command_steps.h"
 #include "foundation/ui/controls/controls.h"
 #include "panels/model/side.h"
 

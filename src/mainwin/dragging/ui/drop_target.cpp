@@ -4,9 +4,9 @@
 #include <QGuiApplication>
 #include <QMimeData>
 
+#include "fileops/job/ui/command_steps.h"
 #include "fileops/shell/ui/clipboard.h"
 #include "fileops/shell/ui/transfers.h"
-#include "fileops/ui/command_steps.h"
 #include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "foundation/ui/await.h"

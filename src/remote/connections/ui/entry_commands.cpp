@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "commands/command_ids.h"
-#include "fileops/ui/command_steps.h"
+#include "fileops/job/ui/command_steps.h"
 #include "foundation/text/path_text.h"
 #include "foundation/text_ids.h"
 #include "foundation/ui/dialog.h"
@@ -18,6 +18,7 @@
 #include "remote/connections/ui/opening.h"
 #include "remote/connections/ui/server_job.h"
 #include "remote/connections/ui/transfer_commands.h"
+#include "remote/connections/ui/transfer_places.h"
 #include "remote/queue/ui/queue_commands.h"
 #include "remote/queue/ui/queue_window.h"
 #include "remote/ui/connect_dialogs.h"

@@ -1,6 +1,6 @@
 #include "remote/connections/ui/remote_commands.h"
 
-#include "fileops/ui/command_steps.h"
+#include "fileops/job/ui/command_steps.h"
 #include "foundation/settings.h"
 #include "foundation/ui/dialog.h"
 #include "remote/connections/open_request.h"
@@ -8,6 +8,7 @@
 #include "remote/connections/ui/entry_commands.h"
 #include "remote/connections/ui/opening.h"
 #include "remote/connections/ui/transfer_commands.h"
+#include "remote/connections/ui/transfer_places.h"
 #include "remote/queue/ui/queue_commands.h"
 #include "remote/queue/ui/queue_window.h"
 

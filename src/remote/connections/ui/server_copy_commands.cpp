@@ -2,7 +2,7 @@
 #include <QLineEdit>
 #include <QPushButton>
 
-#include "fileops/ui/command_steps.h"
+#include "fileops/job/ui/command_steps.h"
 #include "foundation/text/path_text.h"
 #include "foundation/text_ids.h"
 #include "foundation/ui/dialog.h"
@@ -18,6 +18,7 @@
 #include "remote/connections/ui/server_job.h"
 #include "remote/connections/ui/session_dialogs.h"
 #include "remote/connections/ui/transfer_commands.h"
+#include "remote/connections/ui/transfer_places.h"
 #include "remote/ftp/ftp_client.h"
 
 namespace remote {

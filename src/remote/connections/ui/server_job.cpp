@@ -1,6 +1,6 @@
 #include "remote/connections/ui/server_job.h"
 
-#include "fileops/ui/panel_job.h"
+#include "fileops/job/ui/panel_job.h"
 #include "foundation/texts.h"
 #include "foundation/ui/dialog.h"
 #include "panels/load.h"

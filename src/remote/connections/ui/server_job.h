@@ -4,8 +4,8 @@
 
 #include <functional>
 
-#include "fileops/operation.h"
-#include "fileops/panel_entries.h"
+#include "fileops/job/operation.h"
+#include "fileops/job/panel_entries.h"
 #include "foundation/ui/dialogs/progress_window.h"
 #include "foundation/work/event_sound.h"
 #include "remote/connections/remote_folder.h"

@@ -1,8 +1,8 @@
 #include "remote/connections/ui/transfer_commands.h"
 
 #include "archives/unpack/unpack.h"
-#include "fileops/overwrite.h"
-#include "fileops/ui/command_steps.h"
+#include "fileops/job/overwrite.h"
+#include "fileops/job/ui/command_steps.h"
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
 #include "foundation/text/short_text.h"
@@ -20,6 +20,7 @@
 #include "remote/connections/texts.h"
 #include "remote/connections/ui/opening.h"
 #include "remote/connections/ui/server_job.h"
+#include "remote/connections/ui/transfer_places.h"
 #include "remote/connections/url_download.h"
 #include "remote/queue/ui/queue_commands.h"
 #include "remote/queue/ui/queue_window.h"
@@ -145,22 +146,12 @@ class tHttpThread : public TMiniThread {
 
 }  // namespace
 
-std::string LocalTargetOf(const FileOrder& order) {
-  return order.place && order.place->Kind() == PlaceKind::Folder ? order.place->FullPath()
-                                                                 : LocalFolderOf(Panel(Other(order.side)));
-}
-
-std::string ProposedName(const PanelEntries& taken) {
-  return taken.entries.size() == 1 && !taken.entries[0].IsDir() ? std::string(taken.entries[0].LastPart())
-                                                                : "*.*";
-}
-
 void FtpDownloadCommand(const FileOrder& order) {
   const ConnectionPtr connection = FreeConnectionOf(order.side);
   auto taken = connection ? TakeEntriesOrTell(MainWindow(), order.side) : std::nullopt;
   if (!taken) return;
   ServerFolder server = ServerFolderOf(*connection, FolderOnServer(Panel(order.side).location));
-  const std::string folder = LocalTargetOf(order);
+  const std::string folder = ProposedFolder(order);
 
   static bool later = false;
   enum { kLater, kDates, kBackground };

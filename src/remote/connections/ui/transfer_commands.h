@@ -5,7 +5,7 @@
 #include <string>
 
 #include "commands/file_keys.h"
-#include "fileops/panel_entries.h"
+#include "fileops/job/panel_entries.h"
 
 namespace remote {
 
@@ -19,9 +19,6 @@ void FtpUploadSelection(PanelEntries taken, Side target);
 void FtpRemoteCopyCommand(const FileOrder& order);  // to a stored session, or on the same server
 void FtpCopyBetweenConnectionsCommand(const FileOrder& order);
 void DownloadUrlCommand(const std::string& url, int firewall);
-
-std::string LocalTargetOf(const FileOrder& order);    // the proposed folder of a download
-std::string ProposedName(const PanelEntries& taken);  // the one file's, else "*.*"
 
 // GET and PUT; `side` shows the connection. Empty targets keep the name.
 void GetTypedFile(Side side, const std::string& remoteName, const std::string& localName);

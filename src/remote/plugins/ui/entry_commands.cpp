@@ -1,8 +1,8 @@
 #include "remote/plugins/ui/entry_commands.h"
 
 #include "fileops/delete/delete_plan.h"
+#include "fileops/job/ui/command_steps.h"
 #include "fileops/ui/attributes_dialog.h"
-#include "fileops/ui/command_steps.h"
 #include "fileops/ui/start_copy.h"
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"

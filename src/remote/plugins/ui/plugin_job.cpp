@@ -1,7 +1,7 @@
 #include "remote/plugins/ui/plugin_job.h"
 
-#include "fileops/overwrite.h"
-#include "fileops/ui/panel_job.h"
+#include "fileops/job/overwrite.h"
+#include "fileops/job/ui/panel_job.h"
 #include "foundation/ui/dialog.h"
 #include "remote/plugins/plugin_path.h"
 

@@ -5,8 +5,8 @@
 #include <memory>
 #include <optional>
 
-#include "fileops/operation.h"
-#include "fileops/panel_entries.h"
+#include "fileops/job/operation.h"
+#include "fileops/job/panel_entries.h"
 #include "foundation/ui/dialogs/progress_window.h"
 #include "foundation/work/event_sound.h"
 #include "panels/load.h"

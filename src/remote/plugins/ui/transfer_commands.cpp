@@ -1,7 +1,7 @@
 #include "remote/plugins/ui/transfer_commands.h"
 
 #include "fileops/count_tree.h"
-#include "fileops/ui/command_steps.h"
+#include "fileops/job/ui/command_steps.h"
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
 #include "foundation/text/target_mask.h"
@@ -9,11 +9,10 @@
 #include "foundation/ui/dialog.h"
 #include "platform/paths.h"
 #include "remote/connections/texts.h"
-#include "remote/connections/ui/transfer_commands.h"
+#include "remote/connections/ui/transfer_places.h"
 #include "remote/plugins/plugin_path.h"
 #include "remote/plugins/plugin_transfer.h"
 #include "remote/plugins/ui/plugin_job.h"
-#include "remote/queue/ui/queue_commands.h"
 
 namespace fsplugin {
 namespace {
@@ -142,7 +141,7 @@ int StatusOfCopy(const std::string& from, const std::string& to) {
 }  // namespace
 
 void DownloadFromFsPlugin(const FileOrder& order) {
-  const std::string source = FolderShownIn(order.side), folder = remote::LocalTargetOf(order);
+  const std::string source = FolderShownIn(order.side), folder = remote::ProposedFolder(order);
   auto taken = TakeEntriesOrTell(MainWindow(), order.side);
   if (!taken || !Offers(source, &EntryPoints::FsGetFile)) return;
   TextQuestion question{.caption = LoadLangString(text::kDownload),

@@ -20,6 +20,7 @@
 #include "remote/connections/addresses.h"
 #include "remote/connections/texts.h"
 #include "remote/connections/transfer_prompts.h"
+#include "remote/connections/ui/transfer_places.h"
 #include "remote/connections/url_download.h"
 #include "remote/queue/ui/queue_window.h"
 
@@ -84,23 +85,6 @@ QueueDefaults DefaultsForQueue(std::string localFolder) {
   return {.local = {.folder = std::move(localFolder)},
           .firewall = DefaultFirewall(),
           .options = {.mode = CurrentTransferMode(), .preserveDates = DefaultChoice(kPreserveDatesKey)}};
-}
-
-std::string DefaultLocalFolder() {
-  for (const Side side : {ActivePanel(), Other(ActivePanel())})
-    if (const std::string shown = ShownLocalFolder(Panel(side)); !shown.empty()) return shown;
-  return LocalFolderOf(Panel(ActivePanel()));
-}
-
-std::optional<CopyDestination> AwaitLocalTarget(OperationHost& host, const std::string& typed,
-                                                const std::string& defaultFolder, std::size_t count) {
-  return Await(MainWindow(), [&](Progress&) { return CheckLocalTarget(host, typed, defaultFolder, count); });
-}
-
-ServerFolder ServerFolderOf(const Connection& connection, std::string path) {
-  return {connection.Settings(),
-          std::move(path),
-          {.mode = CurrentTransferMode(), .preserveDates = DefaultChoice(kPreserveDatesKey)}};
 }
 
 std::vector<QueueEntry> ServerEntries(QueueEntry::Kind kind, ServerFolder server, const PanelEntries& taken,

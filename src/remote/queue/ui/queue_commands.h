@@ -5,21 +5,15 @@
 #include <vector>
 
 #include "fileops/copy/copy_plan.h"
-#include "fileops/ui/command_steps.h"
+#include "fileops/job/ui/command_steps.h"
 #include "remote/connections/slots.h"
 #include "remote/queue/line_worker.h"
 
 namespace remote {
 
 QueueDefaults DefaultsForQueue(std::string localFolder);
-// The active panel's folder; the other's when that is no local one; else where the active one was last.
-std::string DefaultLocalFolder();
-// CheckLocalTarget for the window's thread.
-std::optional<CopyDestination> AwaitLocalTarget(OperationHost& host, const std::string& typed,
-                                                const std::string& defaultFolder, std::size_t count);
 
 // Entries of a panel, as work for a queue.
-ServerFolder ServerFolderOf(const Connection& connection, std::string path);
 std::vector<QueueEntry> ServerEntries(QueueEntry::Kind kind, ServerFolder server, const PanelEntries& taken,
                                       const std::optional<CopyDestination>& target = {});
 std::vector<QueueEntry> UploadEntries(ServerFolder server, const PanelEntries& taken, std::string_view mask);

@@ -4,9 +4,9 @@
 #include <algorithm>
 #include <unordered_set>
 
-#include "fileops/overwrite.h"
-#include "fileops/panel_entries.h"
-#include "fileops/ui/command_steps.h"
+#include "fileops/job/overwrite.h"
+#include "fileops/job/panel_entries.h"
+#include "fileops/job/ui/command_steps.h"
 #include "foundation/text/path_text.h"
 #include "foundation/text_ids.h"
 #include "foundation/texts.h"
@@ -18,8 +18,8 @@
 #include "tools/checksum/create_checksums.h"
 #include "tools/checksum/verify_checksums.h"
 #include "tools/file_tool.h"
-#include "tools/ui/folder_dialog.h"
-#include "tools/ui/tool_job.h"
+#include "tools/job/ui/folder_dialog.h"
+#include "tools/job/ui/tool_job.h"
 
 namespace tools {
 

@@ -11,7 +11,7 @@
 #include "panels/place_provider.h"
 #include "tools/compare/two_files.h"
 #include "tools/compare/ui/compare_window.h"
-#include "tools/ui/tool_job.h"
+#include "tools/job/ui/tool_job.h"
 
 namespace tools {
 

@@ -14,7 +14,7 @@
 #include <QToolTip>
 #include <utility>
 
-#include "fileops/typed_names.h"
+#include "fileops/job/typed_names.h"
 #include "foundation/settings.h"
 #include "foundation/text/short_text.h"
 #include "foundation/text_ids.h"

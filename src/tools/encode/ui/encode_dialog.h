@@ -2,7 +2,7 @@
 #pragma once
 
 #include "tools/encode/encoder.h"
-#include "tools/ui/folder_dialog.h"
+#include "tools/job/ui/folder_dialog.h"
 
 namespace tools {
 

@@ -22,7 +22,7 @@
 #include "foundation/ui/qt_text.h"
 #include "platform/unicode.h"
 #include "tools/find/search_rules.h"
-#include "tools/ui/form_parts.h"
+#include "tools/job/ui/form_parts.h"
 
 namespace tools {
 

@@ -33,7 +33,7 @@
 #include "tools/find/search_start.h"
 #include "tools/find/ui/find_pages.h"
 #include "tools/find/ui/result_list.h"
-#include "tools/ui/form_parts.h"
+#include "tools/job/ui/form_parts.h"
 #include "viewer/search_state.h"
 #include "viewer/ui/zivuri_window.h"
 

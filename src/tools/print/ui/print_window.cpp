@@ -19,8 +19,8 @@
 #include "foundation/ui/message_box.h"
 #include "foundation/ui/qt_text.h"
 #include "platform/paths.h"
+#include "tools/job/ui/form_parts.h"
 #include "tools/print/ui/page_preview.h"
-#include "tools/ui/form_parts.h"
 #include "viewer/print/ui/paper.h"
 
 namespace tools {

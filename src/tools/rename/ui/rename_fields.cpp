@@ -22,8 +22,8 @@
 #include "panels/write_errors.h"
 #include "platform/ascii.h"
 #include "platform/paths.h"
+#include "tools/job/ui/form_parts.h"
 #include "tools/rename/saved_renames.h"
-#include "tools/ui/form_parts.h"
 
 namespace tools {
 

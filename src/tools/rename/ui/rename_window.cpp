@@ -20,8 +20,6 @@
 #include "tools/rename/rename_run.h"
 #include "tools/rename/ui/rename_fields.h"
 #include "tools/rename/ui/rename_list.h"
-#include "tools/ui/form_parts.h"
-#include "tools/ui/tool_job.h"
 #include "viewer/ui/zivuri_window.h"
 
 namespace tools {

@@ -1,7 +1,7 @@
 // The multi-rename tool: its fields, its preview, and the buttons that start and undo.
 #pragma once
 
-#include "fileops/ui/command_steps.h"
+#include "fileops/job/ui/command_steps.h"
 #include "foundation/ui/dialog.h"
 #include "panels/model/file_collection.h"
 #include "tools/rename/renamer.h"

@@ -1,8 +1,8 @@
 // Asks where the parts of a file go, and how large they are.
 #pragma once
 
+#include "tools/job/ui/folder_dialog.h"
 #include "tools/split/split_file.h"
-#include "tools/ui/folder_dialog.h"
 
 namespace tools {
 

@@ -12,9 +12,9 @@
 #include "foundation/ui/line_text.h"
 #include "foundation/ui/qt_text.h"
 #include "panels/model/panel_state.h"
+#include "tools/job/ui/form_parts.h"
 #include "tools/sync/ui/sync_options.h"
 #include "tools/sync/ui/sync_symbol.h"
-#include "tools/ui/form_parts.h"
 
 namespace tools {
 

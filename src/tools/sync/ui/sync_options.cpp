@@ -16,7 +16,7 @@
 #include "foundation/ui/line_text.h"
 #include "foundation/ui/qt_text.h"
 #include "platform/paths.h"
-#include "tools/ui/form_parts.h"
+#include "tools/job/ui/form_parts.h"
 
 namespace tools {
 

@@ -25,12 +25,12 @@
 #include "platform/files/changing.h"
 #include "remote/connections/slots.h"
 #include "tools/compare/ui/compare_command.h"
+#include "tools/job/ui/form_parts.h"
+#include "tools/job/ui/tool_job.h"
 #include "tools/print/ui/print_window.h"
 #include "tools/sync/ui/sync_fields.h"
 #include "tools/sync/ui/sync_list.h"
 #include "tools/sync/ui/sync_options.h"
-#include "tools/ui/form_parts.h"
-#include "tools/ui/tool_job.h"
 #include "viewer/ui/zivuri_window.h"
 
 namespace tools {

@@ -1,10 +1,10 @@
-#include "tools/ui/folder_dialog.h"
+#include "tools/job/ui/folder_dialog.h"
 
 #include <QLabel>
 #include <QLineEdit>
 #include <QPushButton>
 
-#include "fileops/overwrite.h"
+#include "fileops/job/overwrite.h"
 #include "foundation/text/path_text.h"
 #include "foundation/text_ids.h"
 #include "foundation/ui/dialogs/input_dialogs.h"

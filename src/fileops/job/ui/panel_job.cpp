@@ -1,4 +1,4 @@
-#include "fileops/ui/panel_job.h"
+#include "fileops/job/ui/panel_job.h"
 
 #include "foundation/work/event_sound.h"
 #include "panels/refresh.h"

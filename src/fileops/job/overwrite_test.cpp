@@ -1,4 +1,4 @@
-#include "fileops/overwrite.h"
+#include "fileops/job/overwrite.h"
 
 #include "fileops/test_support.h"
 #include "foundation/files/file_version.h"

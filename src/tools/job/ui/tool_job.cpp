@@ -1,4 +1,4 @@
-#include "tools/ui/tool_job.h"
+#include "tools/job/ui/tool_job.h"
 
 #include <QEventLoop>
 

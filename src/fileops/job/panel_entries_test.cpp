@@ -1,4 +1,4 @@
-#include "fileops/panel_entries.h"
+#include "fileops/job/panel_entries.h"
 
 #include <gtest/gtest.h>
 

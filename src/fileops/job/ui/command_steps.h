@@ -11,7 +11,7 @@
 #include <optional>
 
 #include "fileops/guards/seen_folders.h"
-#include "fileops/panel_entries.h"
+#include "fileops/job/panel_entries.h"
 #include "panels/model/side.h"
 
 class QWidget;

@@ -9,7 +9,7 @@
 #include <string>
 #include <string_view>
 
-#include "fileops/operation.h"
+#include "fileops/job/operation.h"
 #include "foundation/text/dos_time.h"
 
 std::uint32_t GetOverwriteFlags();  // for the questions that the user has turned off in the options

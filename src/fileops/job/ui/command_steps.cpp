@@ -1,4 +1,4 @@
-#include "fileops/ui/command_steps.h"
+#include "fileops/job/ui/command_steps.h"
 
 #include <QApplication>
 #include <thread>

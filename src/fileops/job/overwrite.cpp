@@ -1,9 +1,9 @@
-#include "fileops/overwrite.h"
+#include "fileops/job/overwrite.h"
 
 #include <algorithm>
 
+#include "fileops/job/typed_names.h"
 #include "fileops/question_buttons.h"
-#include "fileops/typed_names.h"
 #include "foundation/files/file_version.h"
 #include "foundation/files/look_up.h"
 #include "foundation/settings.h"

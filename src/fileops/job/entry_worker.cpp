@@ -1,4 +1,4 @@
-#include "fileops/entry_worker.h"
+#include "fileops/job/entry_worker.h"
 
 #include "foundation/text/path_text.h"
 #include "foundation/work/event_sound.h"

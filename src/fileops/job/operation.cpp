@@ -1,4 +1,4 @@
-#include "fileops/operation.h"
+#include "fileops/job/operation.h"
 
 #include "foundation/text_ids.h"
 #include "foundation/texts.h"

@@ -6,7 +6,7 @@
 #include <string>
 #include <vector>
 
-#include "fileops/entry_states.h"
+#include "fileops/job/entry_states.h"
 #include "panels/model/panel_state.h"
 
 // Taken once, before any dialog: the panel may be read again during it, and would then give other entries.

@@ -7,8 +7,8 @@
 #include <string_view>
 #include <vector>
 
-#include "fileops/entry_states.h"
-#include "fileops/operation.h"
+#include "fileops/job/entry_states.h"
+#include "fileops/job/operation.h"
 #include "foundation/work/worker_thread.h"
 #include "panels/model/file_item.h"
 

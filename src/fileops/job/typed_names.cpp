@@ -1,4 +1,4 @@
-#include "fileops/typed_names.h"
+#include "fileops/job/typed_names.h"
 
 #include <algorithm>
 

@@ -9,8 +9,8 @@
 #include <functional>
 #include <memory>
 
-#include "fileops/entry_worker.h"
-#include "fileops/panel_entries.h"
+#include "fileops/job/entry_worker.h"
+#include "fileops/job/panel_entries.h"
 #include "foundation/ui/dialogs/progress_window.h"
 #include "foundation/ui/gui_host.h"
 #include "panels/model/location.h"
