@@ -6,6 +6,8 @@
 #include "fileops/copy/copy_plan.h"
 #include "fileops/copy/copy_worker.h"
 #include "fileops/job/overwrite.h"
+#include "fileops/job/ui/command_steps.h"
+#include "fileops/job/ui/panel_job.h"
 #include "fileops/shell/ui/transfers.h"
 #include "foundation/controls/input_rules.h"
 #include "foundation/files/look_up.h"

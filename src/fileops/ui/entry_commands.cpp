@@ -4,6 +4,7 @@
 
 #include "fileops/attributes.h"
 #include "fileops/count_tree.h"
+#include "fileops/job/ui/command_steps.h"
 #include "fileops/make_folder.h"
 #include "fileops/ui/attributes_dialog.h"
 #include "foundation/files/drives.h"

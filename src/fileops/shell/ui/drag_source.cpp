@@ -9,6 +9,7 @@
 #include <set>
 
 #include "fileops/job/panel_entries.h"
+#include "fileops/job/ui/command_steps.h"
 #include "fileops/shell/ui/clipboard.h"
 #include "foundation/text/path_text.h"
 #include "foundation/text_ids.h"

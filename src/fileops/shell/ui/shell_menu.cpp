@@ -5,6 +5,8 @@
 #include <QTimer>
 
 #include "commands/commands.h"
+#include "fileops/job/typed_names.h"
+#include "fileops/job/ui/command_steps.h"
 #include "fileops/shell/context_menu.h"
 #include "fileops/shell/shares.h"
 #include "fileops/shell/templates.h"

@@ -17,6 +17,8 @@
 #include "panels/model/shell_place.h"
 #include "panels/refresh.h"
 #include "platform/files/contents.h"
+#include "tools/job/ui/form_parts.h"
+#include "tools/job/ui/tool_job.h"
 #include "tools/rename/rename_run.h"
 #include "tools/rename/ui/rename_fields.h"
 #include "tools/rename/ui/rename_list.h"
