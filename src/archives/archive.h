@@ -1,6 +1,9 @@
 // An open archive of any type: a cursor over its entries, and "give this entry to this sink". It holds all
 // that reading needs, so any number of archives can be open at once. Reading takes no lock: an update
 // replaces the file in one step, and the open one stays whole.
+//
+//   const std::unique_ptr<Archive> archive = OpenArchive(path);
+//   for (ArchiveEntry entry; archive->Next(entry) == Step::Entry;) result = archive->Extract(entry, sink);
 #pragma once
 
 #include <memory>
@@ -18,10 +21,10 @@ namespace archives {
 
 // Host and progress must live as long as the archive.
 struct OpenHow {
-  int type = kNoArchive;          // counts when the file itself does not tell
+  int type = kNoArchive;          // used when neither contents nor extension tell the type
   OperationHost* host = nullptr;  // asked for missing volumes; without one they are a read error
   Progress* progress = nullptr;   // cancels listings that take long, and outside programs
-  bool wholeSet = false;          // RAR: the entries of all volumes, from the first one on
+  bool wholeSet = false;          // RAR: lists the entries of all volumes, from the first one on
 };
 
 // What the reader of a format starts from.
@@ -40,7 +43,7 @@ class Archive {
   int Type() const { return source_.detected.type; }
   const ArchiveFile& Source() const { return source_; }
 
-  // The entries in the archive's order, without those whose name comes to nothing.
+  // The next entry in the archive's order. Leaves out those whose clean name is empty, such as "..".
   Step Next(ArchiveEntry& entry);
   // The entry may come from this cursor, also in the middle of its walk, or from a listing of the same file.
   // Solid formats are fast only in the archive's order. Folders and links with a text have no data.

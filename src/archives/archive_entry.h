@@ -30,8 +30,12 @@ enum class Result {
   Encrypted = 7,
 };
 
-// One step through the entries. After BrokeOff there may be more, which cannot be reached.
-enum class Step { Entry, Ended, BrokeOff };
+// One step through the entries.
+enum class Step {
+  Entry,
+  Ended,
+  BrokeOff,  // damaged, cut off or cancelled: there may be further entries, but they cannot be read
+};
 
 enum class EntryKind : std::uint8_t { File, Folder, SymbolicLink, HardLink };
 
@@ -51,8 +55,8 @@ struct ArchiveEntry {
   std::uint32_t flags = 0;        // flag::kUnpackable, kEncrypted, kMultiVolume, kContinued
   int method = 0;                 // in the format's own numbers
   std::uint32_t formatFlags = 0;  // the format's own bits
-  std::uint16_t disk = 0;
-  std::uint16_t mode = 0;  // with the bits for the kind of file; 0: none is stored
+  std::uint16_t disk = 0;         // the volume of a set in which it begins
+  std::uint16_t mode = 0;         // with the bits for the kind of file; 0: none is stored
   std::uint8_t attr = 0;
   EntryKind kind = EntryKind::File;
 

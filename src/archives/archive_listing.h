@@ -9,7 +9,7 @@ namespace archives {
 struct ListingRequest {
   Location place;
   std::string mask = "*.*";
-  bool programs = false;    // files that may be executed are taken besides those of the mask
+  bool programs = false;    // also lists files that the mask leaves out, when they may be executed
   bool branchView = false;  // all files of the archive
   bool showHidden = false;
 };

@@ -10,8 +10,8 @@
 
 namespace archives {
 
-// An answer other than Ok ends the decoding, which then has that result. The plain Sink keeps nothing: it
-// serves for testing.
+// An answer other than Ok ends the decoding, which then has that result. The base class drops the data:
+// testing uses it as it is.
 class Sink {
  public:
   virtual ~Sink() = default;
@@ -24,8 +24,8 @@ class Sink {
   virtual Result Seeking() { return Reached(0, 1); }
   // False lets a plug-in test the entry by itself, and hand nothing on.
   virtual bool Keeps() const { return true; }
-  // Forgets what it got: the data come once more, from another decoder. False for a sink that may have judged
-  // by them already. It gets none whose checksum is still unknown when a decoder may be wrong.
+  // Drops what it got, as another decoder gives the data again from the beginning. False: it cannot, such as
+  // a text search that may have reported a match. It then gets data only after their checksum was verified.
   virtual bool StartAnew() { return false; }
 };
 

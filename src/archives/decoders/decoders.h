@@ -6,7 +6,8 @@
 
 namespace archives {
 
-// Ends with the last block; the input then stands at the byte behind it.
+// Ends with the last block; the input then stands at the byte behind it. Our own, as it is twice as fast as
+// zlib's, which knows no Deflate64; libdeflate takes only whole buffers.
 Result Inflate(Input& input, Sink& sink, bool deflate64 = false);
 
 // ZIP's methods 1, 2 to 5, and 6.

@@ -20,10 +20,11 @@ class Input {
   Input(Source source, std::int64_t size, Sink& watcher);
   Input(const File& file, std::int64_t position, std::int64_t size, Sink& watcher);
 
-  bool Fill();  // more bytes behind those that are left; false when none came. The last 8 read ones stay, too
+  // Reads on, and keeps the bytes that are left and the last 8 that were taken. False when none came.
+  bool Fill();
   int Byte() { return next < end || Fill() ? *next++ : -1; }
   Result PassAll(Sink& sink);  // stored data
-  Result Report();
+  Result Report();             // tells the watcher how far it is
   std::int64_t Used() const { return read_ - (end - next); }
   // Why no more came: an error, a cancel, a file that ends early. `otherwise` when all of the size was read.
   Result Failure(Result otherwise) const { return failure_ == Result::Ok ? otherwise : failure_; }

@@ -1,4 +1,4 @@
-// The archive formats that are read without a plug-in.
+// The archive formats that are read without a plug-in: one row each (formats.cpp).
 #pragma once
 
 #include <cstdint>
@@ -15,7 +15,7 @@ struct ArchiveFormat {
   std::unique_ptr<Archive> (*read)(ArchiveFile);
   std::uint32_t decoded;                      // bit n: its method n can be unpacked here
   std::span<const char* const> methods = {};  // their names, from method 0 on
-  std::size_t numberWidth = 5;                // of a method without a name
+  std::size_t numberWidth = 5;                // a method without a name is shown as a number of this width
 };
 constexpr std::uint32_t kDecodesAll = ~0u;
 

@@ -21,11 +21,11 @@ class Unar {
  public:
   static bool Installed();
 
-  // `oemNames`: names that the archive does not mark otherwise are in the code page of DOS.
+  // `oemNames`: names are in the code page of DOS, unless the archive marks them as Unicode.
   Result Run(const std::string& archive, const std::string& password, bool oemNames,
              const std::function<bool()>& goOn);
   Result Pass(const ArchiveEntry& entry, Sink& sink) const;  // the caller checks the CRC
-  // What is wrong of an encrypted entry could not be decrypted.
+  // Also checks the CRC. An encrypted entry that is wrong gives Result::Encrypted: unar could not decrypt it.
   Result PassChecked(const ArchiveEntry& entry, std::uint32_t crc, Sink& sink) const;
   std::vector<ArchiveEntry> Written() const;  // for an archive that cannot be listed
 

@@ -11,7 +11,8 @@
 
 namespace archives {
 
-// The file as it stands in its folder, perhaps in other case.
+// The path of a volume as it is spelled in its folder: other case counts as the same name. Nothing: it is
+// missing.
 std::optional<std::string> FindVolume(std::string_view path);
 // Looks for the volume `question.text` and asks only when it is not there, until the answer names a file or a
 // folder that holds it. `question.text` is then its path. False: refused, or nobody to ask.
@@ -19,8 +20,8 @@ bool OpenVolume(OperationHost* host, TextQuestion& question, File& file);
 std::string WithExtension(std::string_view path, std::string_view extension);  // without its dot
 std::string_view ExtensionOf(std::string_view path);
 
-// The volumes that a reader has met, counted from the one that it began with. None is open while the user is
-// asked for one, or its disk could not be unmounted.
+// The volumes that a reader has met, counted from the one that it began with. While the user is asked for the
+// next one, no file of the set is open: the disk could not be unmounted otherwise.
 class VolumeSet {
  public:
   VolumeSet(File& first, std::string path, OperationHost* host, std::string caption)

@@ -1,4 +1,5 @@
-// ZIP and TAR differ in how an entry is read and written; the steps of a change are the same.
+// Changes a ZIP or TAR archive: reads the old entries, edits their list, writes the new archive, verifies it
+// and lets it replace the old one. The writers of the two formats derive from this and fill in what differs.
 #pragma once
 
 #include <optional>

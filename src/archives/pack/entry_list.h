@@ -34,9 +34,9 @@ class EntryList {
 
   // Asks about files that the archive holds already. The sources must outlive the list.
   [[nodiscard]] PackError Add(std::span<Source> sources, Operation& operation);
-  // Removes folders that hold no file where one of the files is to have that name.
+  // Removes a folder without files whose name one of the new files shall have.
   void ClearWay(std::span<const Source> sources);
-  // An entry that is gone is added anew.
+  // Puts the source in the place of this entry, or adds it when the entry is gone.
   [[nodiscard]] PackError Replace(const FileData& entry, Source& source, OperationHost& host);
   [[nodiscard]] PackError Delete(std::span<const FileData> entries);
   [[nodiscard]] PackError Rename(const FileData& entry, std::string_view newName);

@@ -1,5 +1,10 @@
-// An archive that is compared with what the user saw before it is changed. Until this object goes, no other
-// operation changes it; when another program does, PackFiles refuses.
+// Holds the lock of an archive while it is compared with what the user saw, and then changed. No other
+// operation changes it meanwhile; when another program does, PackFiles refuses.
+//
+//   HeldArchive archive(path, type);
+//   if (archive.Take(operation) != PackOutcome::Done) return;
+//   const Contents now = archive.Read(operation);  // compare, ask
+//   PackFiles({..., .held = &archive}, operation);
 #pragma once
 
 #include <optional>

@@ -1,4 +1,4 @@
-// What the built-in writers return: 0 when done, else one of these numbers.
+// What packing returns: 0 when done, else one of these numbers. ShowZipError tells the user what they mean.
 #pragma once
 
 #include <string>

@@ -1,4 +1,6 @@
-// The rules of the pack dialog: how its text, its packer and its boxes follow each other.
+// The rules of the pack dialog, without its window: how the typed line, the chosen packer and the boxes
+// change each other. Set the first members, call Begin, then the function for what the user did, and show the
+// rest.
 #pragma once
 
 #include <string>

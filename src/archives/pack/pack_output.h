@@ -11,12 +11,12 @@
 
 namespace archives {
 
-// Moves both bars, piece by piece.
+// Moves both progress bars. A piece is one file, or one range that is copied.
 class PackMeter {
  public:
   explicit PackMeter(Progress& progress) : progress_(progress) {}
   void Restart(std::int64_t total);
-  // Both wait while the operation is paused, and give kAborted once it is cancelled.
+  // These two wait while the operation is paused, and give kAborted once it is cancelled.
   [[nodiscard]] PackError Begin(std::int64_t size);
   [[nodiscard]] PackError Reached(std::int64_t ofPiece);
 
@@ -37,9 +37,10 @@ class FileOutput : public PackOutput {
  public:
   FileOutput(File& file, PackMeter& meter) : file_(file), meter_(meter) {}
   PackError Write(std::string_view bytes) override;
-  PackError Finish() override;  // writes what waits; more may follow
+  PackError Finish() override;  // flushes the buffer; more writes may follow
   [[nodiscard]] PackError Copy(File& from, std::uint64_t position, std::uint64_t count);
-  [[nodiscard]] PackError CopyWaitingRange();  // before the meter gets another piece
+  // Copies the range that was gathered so far. To be called before the meter begins another piece.
+  [[nodiscard]] PackError CopyWaitingRange();
   [[nodiscard]] PackError MoveTo(std::uint64_t position);
   std::uint64_t Position() const { return position_; }
 

@@ -44,7 +44,7 @@ struct PackRequest {
   // For each file to add its whole path in the archive, where it replaces a folder that holds no file.
   std::vector<std::string> exactNames = {};
   std::shared_ptr<const SeenFolders> seen = {};  // the folders of the files, from before the user was asked
-  const HeldArchive* held = nullptr;  // by a caller that has compared it; else PackFiles takes the lock
+  const HeldArchive* held = nullptr;  // the caller has the archive's lock; null: PackFiles takes it
 
   bool Adds() const { return action == PackAction::Add || action == PackAction::Move; }
 };

@@ -1,5 +1,5 @@
-// Changes of an archive for which the window's thread waits. Errors are told; the panels are read
-// again.
+// Changes of an archive that a panel or list asks for. They return when the change is made: the window's
+// thread waits and keeps painting. Errors are told, and the panels read again.
 #pragma once
 
 #include <string>
@@ -25,7 +25,7 @@ struct PackedOriginal {
   int type;
   FileData entry;
   std::string password;
-  std::string version = {};  // as the copy knows it
+  std::string version = {};  // VersionIn, when the copy was taken
   // Size, time and checksum of the entry; "" when it is not there.
   std::string VersionIn(const Contents& contents) const;
 };

@@ -27,7 +27,8 @@ struct Source {
   bool IsFolder() const { return entry.IsFolder() && !entry.link; }
   std::int64_t Size() const { return entry.IsPlainFile() ? entry.size : 0; }
   std::uint32_t Mode() const;  // with the bits for the kind of file
-  // The file that was found, or one that has taken its name in the same folder. Asks nothing.
+  // Opens the file that was found, or a newer one of the same name in the same folder. Never another one that
+  // the path leads to because a folder became a link.
   [[nodiscard]] IoError Open(File& file, Entry& opened) const;
 };
 
@@ -44,20 +45,20 @@ std::string NameBelow(std::string_view commonFolder, const Source& source);
 
 // Asks when it fails: kSkipped or kAborted.
 [[nodiscard]] PackError OpenSource(Source& source, Operation& operation, File& file);
-// Hands on up to `most` bytes, in pieces.
+// Gives up to `most` bytes to `take`, in pieces.
 [[nodiscard]] PackError ReadSource(const File& file, std::uint64_t most, PackMeter& meter,
                                    const std::function<PackError(std::string_view)>& take);
-// The archive that holds them, as it was when it got its place.
+// The new archive, as it was when it was in place. The sources of a move are deleted only while it is there.
 struct PlacedArchive {
   PlacedArchive() = default;
-  explicit PlacedArchive(std::string_view archive);  // looks now
+  explicit PlacedArchive(std::string_view archive);  // notes its present state
   bool StillThere(Operation& operation) const;
 
   std::string path;  // behind links
   Entry entry;
 };
-// Those that were packed and are still the same, and the folders that have become empty. Once the archive is
-// gone or another one, the others stay.
+// After a move: deletes the sources that were packed and have not changed since, and folders that have become
+// empty. Stops when the archive is gone or was replaced.
 [[nodiscard]] PackError DeleteSources(const std::vector<Source>& sources, const PlacedArchive& archive,
                                       Operation& operation);
 void RemoveEmptiedFolders(const std::vector<Source>& sources);

@@ -33,7 +33,7 @@ std::string FolderForBuilding() {
   return !chosen.empty() && IsDirectory(chosen) ? chosen : KnownDir(Known::Temporary);
 }
 
-// For everybody who may read it.
+// Gives the right to execute to all who may read the file.
 void AllowExecuting(const std::string& path) {
   Entry entry;
   if (Stat(path, entry) == 0) (void)SetMode(path, (entry.mode & 07777) | (entry.mode & 0444) >> 2);
@@ -110,7 +110,8 @@ PackError ArchiveTransaction::Commit(std::optional<FileTime> time, bool sourcesG
   return flushed == kDone ? 0 : pack::kTold;
 }
 
-// A view may have another lock than its folder, so only this look tells what was done there.
+// A FUSE mount and the folder that it shows have locks of their own, so another Zarvane may change the
+// archive by its other path all the same. Only this comparison notices that.
 bool ArchiveTransaction::OldIsUnchanged() const {
   if (before_ && IsStale(operation_, path_, *before_)) return false;
   Entry now;
@@ -131,7 +132,8 @@ PackError ArchiveTransaction::CommitFromElsewhere(FileTime time) {
   return PutInPlace(beside, time);
 }
 
-// Both do not fit. The new archive gets a name of its own before the old one goes, so it is never lost.
+// For a volume that cannot hold both archives. The new one gets a name in the folder for temporary files
+// before the old one is deleted, so it is never lost.
 PackError ArchiveTransaction::MakeRoomAndCopy(FileTime time) {
   TempFile rescue;
   File contents;

@@ -1,5 +1,11 @@
 // A change of an archive happens whole or not at all: lock, write a new file without a name, and let it take
 // the old one's place in one step. Whatever ends the work before that leaves the old archive as it was.
+//
+//   FileLock lock;
+//   LockArchive(path, operation, lock);
+//   ArchiveTransaction change(path, operation);
+//   change.OpenOld(), change.CreateNew();  // read from Old(), write to New()
+//   change.Commit(time, sourcesGo);        // without it everything stays as it was
 #pragma once
 
 #include <optional>
@@ -19,8 +25,8 @@ namespace archives {
 // the archive or its folder cannot be written.
 [[nodiscard]] PackError LockArchive(std::string_view archive, Operation& operation, FileLock& lock);
 
-// After the questions, before the archive gets its place: refuses when another folder stands under its path
-// than when it was locked.
+// Refuses when the path leads to another folder than when the archive was locked. To be called after the
+// questions, before the archive is replaced.
 [[nodiscard]] PackError CheckArchiveFolder(std::string_view archive, Operation& operation);
 
 // Under the lock.
@@ -38,7 +44,7 @@ class ArchiveTransaction {
   std::string NewPath() const { return new_.Path(); }
   void MakeExecutable() { executable_ = true; }
 
-  // When `sourcesGo`, the archive is on the medium after it.
+  // Gives the new archive its name. `sourcesGo`: also flushes it, as the files in it are deleted next.
   [[nodiscard]] PackError Commit(std::optional<FileTime> time, bool sourcesGo);
   const PlacedArchive& Placed() const { return placed_; }
 

@@ -7,7 +7,7 @@ namespace archives {
 
 enum class Direction { Packing, Unpacking };
 
-// Tells any code but 0. True when the run counts as a success.
+// Tells the user what a code other than 0 means. True when the run counts as a success all the same.
 bool ShowPackerExitMessage(OperationHost& host, int type, Direction direction, int code);
 
 }  // namespace archives

@@ -163,6 +163,20 @@ TEST_F(OutsidePacking, LhaThatWritesNothingMovesNothing) {
   EXPECT_EQ(Shell("ls from"), "");
 }
 
+TEST_F(OutsidePacking, JlhaPacksWhereLhaOnlyUnpacks) {
+  Make("bin\\lhasa", "#!/bin/sh\n");
+  Make("bin\\jlha", "#!/bin/sh\n");
+  Shell("chmod +x bin/*; ln -s lhasa bin/lha");
+  const std::string path = getenv("PATH");
+  setenv("PATH", (HostAt("bin") + ":" + path).c_str(), 1);
+  const PackerProgram packs = PackerProgramFor(kLha, PackerVerb::Add),
+                      unpacks = PackerProgramFor(kLha, PackerVerb::Unpack);
+  setenv("PATH", path.c_str(), 1);
+  EXPECT_EQ(packs.command.program, "jlha");
+  EXPECT_EQ(unpacks.command.program, "lha.exe");
+  EXPECT_EQ(packs.dialect, Dialect::HostLha);
+}
+
 TEST_F(OutsidePacking, TellsWhyAProgramFailed) {
   Make("from\\a", "a");
   Set("RAR", "no-such-packer");

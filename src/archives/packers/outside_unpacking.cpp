@@ -6,7 +6,7 @@
 #include "archives/pack/sources.h"
 #include "archives/packers/outside_packing.h"
 #include "archives/packers/packer_run.h"
-#include "archives/unpack/target_ways.h"
+#include "archives/unpack/entry_folders.h"
 #include "archives/unpack/unpack_questions.h"
 #include "fileops/copy/copy_file.h"
 #include "fileops/copy/target_place.h"
@@ -34,9 +34,9 @@ bool ListsEverything(const TableOfContents& contents) {
 
 bool NoteFolders(const UnpackRequest& request, const std::vector<const ArchiveEntry*>& entries,
                  Operation& operation) {
-  TargetWays ways(operation, *request.target);
+  EntryFolders folders(operation, *request.target);
   return std::ranges::all_of(entries, [&](const ArchiveEntry* entry) {
-    return ways.Note(request.NameInTarget(entry->name), KindOfTarget(*entry));
+    return folders.Note(request.NameInTarget(entry->name), KindOfTarget(*entry));
   });
 }
 
@@ -49,7 +49,7 @@ PackError TellNotWritten(OperationHost& host, std::string_view path) {
 PackError PlanRuns(const std::vector<const ArchiveEntry*>& entries, const UnpackRequest& request,
                    const PackerTask& common, Operation& operation, EntryTargets& targets,
                    std::vector<PackerTask>& runs) {
-  // By folder, with paths or not. Inner folders come first: a link that a run makes may lie on their way.
+  // By folder, with paths or not. Inner folders come first: a link that a run makes may lie above them.
   std::map<std::pair<std::string, bool>, std::vector<std::string>, std::greater<>> names;
   for (const ArchiveEntry* entry : entries) {
     if (entry->IsFolder() && !request.withPaths) continue;
@@ -62,9 +62,9 @@ PackError PlanRuns(const std::vector<const ArchiveEntry*>& entries, const Unpack
     const bool inPlace = request.withPaths && stored == HostName(name);
     names[{inPlace ? common.folder : std::string(FolderOf(target.path)), inPlace}].push_back(stored);
   }
-  for (auto& [way, list] : names) {
+  for (auto& [place, list] : names) {
     PackerTask& run = runs.emplace_back(common);
-    std::tie(run.folder, run.withPaths) = way;
+    std::tie(run.folder, run.withPaths) = place;
     run.names = std::move(list);
   }
   return 0;
@@ -135,7 +135,7 @@ void FinishFolder(const std::string& folder, const Entry& unpacked) {
 PackError PlaceAll(const std::string& from, const PackerTask& run, Operation& operation,
                    EntryTargets& targets) {
   PackError first = 0;
-  TargetWays ways(operation, run.folder);
+  EntryFolders folders(operation, run.folder);
   TreeWalk walk(from);
   while (const TreeStep* step = walk.Next()) {
     if (step->depth == 0) continue;
@@ -147,12 +147,12 @@ PackError PlaceAll(const std::string& from, const PackerTask& run, Operation& op
     EntryTarget target;
     PackError error = 0;
     const IoError unmade =
-        ways.Make(targets, file.Name, isFolder ? EntryTargets::kFolder : EntryTargets::kFile, target);
+        folders.Make(targets, file.Name, isFolder ? EntryTargets::kFolder : EntryTargets::kFile, target);
     if (unmade == io::kAborted) return pack::kDeclined;
     if (unmade)
       error = TellNotWritten(operation.host, target.path);
     else if (!isFolder)
-      error = Place(step->path, file, target.path, run, operation), ways.LookAgain();
+      error = Place(step->path, file, target.path, run, operation), folders.CheckAgain();
     else if (target.made && step->kind == TreeStep::FolderEnd)
       FinishFolder(target.path, step->entry);
     if (step->entry.link) targets.LinkMade();
@@ -162,7 +162,7 @@ PackError PlaceAll(const std::string& from, const PackerTask& run, Operation& op
   return first;
 }
 
-// The program would replace whatever is in its way by then.
+// In an empty folder: in the target the program would replace whatever has come there meanwhile.
 PackError UnpackBeside(int type, const PackerTask& run, Operation& operation, EntryTargets& targets) {
   PackerTask task = run;
   task.folder = HiddenNameBeside(AddBackslash(run.folder) + "x");

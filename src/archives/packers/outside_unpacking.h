@@ -8,9 +8,9 @@
 
 namespace archives {
 
-// `wanted` are the entries of the request or, without any, those that fit its mask. The program has no
-// console, so the password must be in the request. It unpacks into an empty folder beside the target: the
-// overwrite questions come when it has ended.
+// `wanted` are the entries of the request or, without any, those that fit its mask. The request must hold the
+// password, as the program has no console. It unpacks into an empty folder beside the target, and when it has
+// ended each file is moved to its place, after the overwrite questions.
 UnpackResult::Outcome UnpackWithOutsidePacker(const UnpackRequest& request, const TableOfContents& contents,
                                               const std::vector<const ArchiveEntry*>& wanted,
                                               Operation& operation, EntryTargets& targets);

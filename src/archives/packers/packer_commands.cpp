@@ -1,7 +1,7 @@
 #include "archives/packers/packer_commands.h"
 
 #include <algorithm>
-#include <map>
+#include <initializer_list>
 #include <span>
 
 #include "archives/archive_entry.h"
@@ -11,6 +11,7 @@
 #include "foundation/text/path_text.h"
 #include "foundation/text/short_text.h"
 #include "platform/ascii.h"
+#include "platform/files/replacing.h"
 #include "platform/paths.h"
 
 namespace archives {
@@ -19,76 +20,175 @@ namespace {
 using enum Dialect;
 constexpr std::size_t kLongestLine = 100'000;  // bytes of names; the host takes at least 128 KB
 
-// The words behind the program. "when?word" stands only under that condition; several may be chained. "<"
-// makes the list the standard input.
-struct Row {
-  Dialect dialect;
-  const char *pack, *remove, *unpack;  // the last one also tests
+// A part of a command line: one argument, several or none.
+struct Words {
+  Words(const char* word) : Words(std::string(word)) {}
+  Words(const std::string& word) : Words(Argument().Text(word)) {}
+  Words(const Argument& argument) : arguments{argument} {}
+  Words(std::initializer_list<Words> parts) {
+    for (const Words& part : parts) Add(part.arguments);
+  }
+  void Add(const std::vector<Argument>& more) { arguments.insert(arguments.end(), more.begin(), more.end()); }
+  std::vector<Argument> arguments;
 };
 
-// clang-format off
-constexpr Row kRows[] = {
-    {Zip, "{archive} {options} paths?-P hidden?-whs hidden?-Jhrs move?-m password?-s{password} @{list}",
-     "-d {archive} @{list}", ""},
-    {PipedZip, "{archive} {options} flat?-j hidden?-S move?-m password?-s{password} -@ <", "-d {archive} -@ <", ""},
-    {HostZip, "-nw -y {archive} {options} flat?-j move?-m -@ <", "-nw -d {archive} -@ <", ""},
-    {Unzip, "", "",
-     "{archive} unpack?{target} {options} {mask} listed?@{list} paths?-d unpack?-o test?-t password?-s{password}"},
-    {HostUnzip, "", "",
-     "unpack?-o test?-t flat?-j {options} {archive} {names} {mask} unpack?-d unpack?{target}"},
-    {Arj, "{a} {archive} {options} -p hidden?-a flat?-e sfx?-je1 password?-g{password} !{list}",
-     "d {archive} !{list} -p1",
-     "{x} {archive} unpack?{target} {options} {mask} listed?!{list} -jyc -p1 unpack?-jyo volumes?-v "
-     "password?-g{password}"},
-    {HostArj, "{a} {archive} {options} -p -a -jyv flat?-e sfx?-je1 password?-g{ask} !{list}",
-     "d {archive} !{list} -p1",
-     "{x} {archive} unpack?{target} {options} {mask} listed?!{list} -jyc listed?-p unpack?-jyo -jyn "
-     "volumes?-v volumes?-jyv password?-g{ask}"},
-    {Lha, "{a} {archive} {options} move?/c hidden?/a paths?/x1 @{list}", "d {archive} @{list} -r2",
-     "{x} {archive} unpack?{target} {options} {mask} listed?@{list} paths?-x1 -r2 unpack?-m1 unpack?-c1"},
-    {HostLha, "a{options} {archive} {names}", "d {archive} {names}",
-     "test?t paths?xfw={target} flat?xfiw={target} {archive} {names} {mask}"},
-    {Rar, "{a} -c- {archive} {options} inner?-ap{inner} flat?-ep sfx?-sfx password?-p @{list}",
-     "d -c- {archive} @{list}",
-     "{x} listed?unpack?-c- {archive} unpack?{target} {options} {mask} listed?@{list} unpack?-o+ password?-p"},
-    {Uc2, "{a} nested?##\\{inner} {archive} {options} @{list}", "@{list}",
-     "listed?@{list} whole?test?t whole?unpack?es whole?unpack?-f whole?{archive} whole?unpack?##{target} "
-     "{options} {mask}"},
-    {Ace, "{a} -f flat?-ep sfx?-sfx {options} password?-p{password} {archive} @{list}", "d -f {archive} @{list}",
-     "{x} password?-p{password} {archive} unpack?{target} {options} {mask} listed?@{list} -r listed?-f "
-     "unpack?-y unpack?-o"},
+Words If(bool condition, const Words& words) {
+  return condition ? words : Words{};
+}
+
+bool KeepsFolders(const PackerTask& task) {
+  const auto liesInFolder = [](const std::string& name) { return name.find('/') != name.npos; };
+  return !task.innerFolder.empty() || (task.withPaths && std::ranges::any_of(task.names, liesInFolder));
+}
+
+// What the lines below are made of. `names` and the list file hold the names of this call.
+struct Call {
+  Call(const PackerTask& task, std::span<const std::string> literalNames, const std::string& listFile)
+      : task(task), listFile(listFile) {
+    options.Add(CommandFromText("packer " + task.options).arguments);
+    for (const std::string& name : literalNames) names.Add({Argument().Text(name)});
+  }
+
+  Words List(const char* mark) const { return Argument().Text(mark).Path(listFile); }
+  Words Target(const char* option = "") const {
+    return If(unpacks, Argument().Text(option).Text(AddSlash(HostPath(task.folder))));
+  }
+  Words Password(const char* option) const { return If(encrypted, option + task.password); }
+
+  const PackerTask& task;
+  const std::string& listFile;
+  const bool packs = task.verb <= PackerVerb::Move, moves = task.verb == PackerVerb::Move,
+             deletes = task.verb == PackerVerb::Delete, unpacks = task.verb == PackerVerb::Unpack,
+             tests = task.verb == PackerVerb::Test;
+  const bool keepsPaths = task.withPaths && !tests, flat = !task.withPaths && !tests;
+  const bool listed = !task.names.empty();  // else the whole archive is unpacked or tested
+  const bool encrypted = !task.password.empty();
+  const Words archive = Argument().Path(task.archive);
+  const Words mask = If(!task.mask.empty(), task.mask);
+  const char* const a = moves ? "m" : "a";  // what ARJ, LHA, RAR, UC2 and ACE call packing ...
+  const char* const x = tests ? "t" : keepsPaths ? "x" : "e";  // ... and unpacking
+  Words options = {}, names = {};
 };
+
+// One function for each program: its arguments in the order in which it wants them.
+// clang-format off
+
+Words ZipLine(const Call& c) {
+  if (c.deletes) return {"-d", c.archive, c.List("@")};
+  return {c.archive, c.options, If(c.keepsPaths, "-P"), If(c.task.hidden, {"-whs", "-Jhrs"}), If(c.moves, "-m"),
+          c.Password("-s"), c.List("@")};
+}
+
+Words PipedZipLine(const Call& c) {
+  if (c.deletes) return {"-d", c.archive, "-@"};
+  return {c.archive, c.options, If(c.flat, "-j"), If(c.task.hidden, "-S"), If(c.moves, "-m"), c.Password("-s"), "-@"};
+}
+
+Words HostZipLine(const Call& c) {
+  if (c.deletes) return {"-nw", "-d", c.archive, "-@"};
+  return {"-nw", "-y", c.archive, c.options, If(c.flat, "-j"), If(c.moves, "-m"), "-@"};
+}
+
+Words UnzipLine(const Call& c) {
+  return {c.archive, c.Target(), c.options, c.mask, If(c.listed, c.List("@")), If(c.keepsPaths, "-d"),
+          If(c.unpacks, "-o"), If(c.tests, "-t"), c.Password("-s")};
+}
+
+Words HostUnzipLine(const Call& c) {
+  return {c.tests ? "-t" : "-o", If(c.flat, "-j"), c.options, c.archive, c.names, c.mask,
+          If(c.unpacks, {"-d", c.Target()})};
+}
+
+Words ArjLine(const Call& c) {
+  if (c.deletes) return {"d", c.archive, c.List("!"), "-p1"};
+  if (c.packs)
+    return {c.a, c.archive, c.options, "-p", If(c.task.hidden, "-a"), If(c.flat, "-e"),
+            If(c.task.selfExtracting, "-je1"), c.Password("-g"), c.List("!")};
+  return {c.x, c.archive, c.Target(), c.options, c.mask, If(c.listed, c.List("!")), "-jyc", "-p1",
+          If(c.unpacks, "-jyo"), If(c.task.volumes, "-v"), c.Password("-g")};
+}
+
+// "-jyv" and "-jyn" answer its questions; "-g?" makes it ask for the password.
+Words HostArjLine(const Call& c) {
+  if (c.deletes) return {"d", c.archive, c.List("!"), "-p1"};
+  if (c.packs)
+    return {c.a, c.archive, c.options, "-p", "-a", "-jyv", If(c.flat, "-e"), If(c.task.selfExtracting, "-je1"),
+            If(c.encrypted, "-g?"), c.List("!")};
+  return {c.x, c.archive, c.Target(), c.options, c.mask, If(c.listed, c.List("!")), "-jyc", If(c.listed, "-p"),
+          If(c.unpacks, "-jyo"), "-jyn", If(c.task.volumes, {"-v", "-jyv"}), If(c.encrypted, "-g?")};
+}
+
+Words LhaLine(const Call& c) {
+  if (c.deletes) return {"d", c.archive, c.List("@"), "-r2"};
+  if (c.packs)
+    return {c.a, c.archive, c.options, If(c.moves, "/c"), If(c.task.hidden, "/a"), If(c.keepsPaths, "/x1"),
+            c.List("@")};
+  return {c.x, c.archive, c.Target(), c.options, c.mask, If(c.listed, c.List("@")), If(c.keepsPaths, "-x1"), "-r2",
+          If(c.unpacks, {"-m1", "-c1"})};
+}
+
+// Options are letters behind the verb.
+Words HostLhaLine(const Call& c) {
+  if (c.deletes) return {"d", c.archive, c.names};
+  if (c.packs) return {"a" + ReplaceChar(ReplaceChar(c.task.options, '-', ""), ' ', ""), c.archive, c.names};
+  return {c.tests ? "t" : c.Target(c.flat ? "xfiw=" : "xfw="), c.archive, c.names, c.mask};
+}
+
+Words RarLine(const Call& c) {
+  if (c.deletes) return {"d", "-c-", c.archive, c.List("@")};
+  if (c.packs)
+    return {c.a, "-c-", c.archive, c.options, If(!c.task.innerFolder.empty(), "-ap" + c.task.innerFolder),
+            If(c.flat, "-ep"), If(c.task.selfExtracting, "-sfx"), If(c.encrypted, "-p"), c.List("@")};
+  return {c.x, If(c.listed && c.unpacks, "-c-"), c.archive, c.Target(), c.options, c.mask,
+          If(c.listed, c.List("@")), If(c.unpacks, "-o+"), If(c.encrypted, "-p")};
+}
+
+// To delete, and to unpack or test single files, it reads a script (ListOf).
+Words Uc2Line(const Call& c) {
+  if (c.deletes) return c.List("@");
+  if (c.packs)
+    return {c.a, If(KeepsFolders(c.task), "##\\" + c.task.innerFolder), c.archive, c.options, c.List("@")};
+  if (c.listed) return {c.List("@"), c.options, c.mask};
+  return {c.tests ? Words("t") : Words{"es", "-f"}, c.archive, c.Target("##"), c.options, c.mask};
+}
+
+Words AceLine(const Call& c) {
+  if (c.deletes) return {"d", "-f", c.archive, c.List("@")};
+  if (c.packs)
+    return {c.a, "-f", If(c.flat, "-ep"), If(c.task.selfExtracting, "-sfx"), c.options, c.Password("-p"), c.archive,
+            c.List("@")};
+  return {c.x, c.Password("-p"), c.archive, c.Target(), c.options, c.mask, If(c.listed, c.List("@")), "-r",
+          If(c.listed, "-f"), If(c.unpacks, {"-y", "-o"})};
+}
+
+Words LineFor(Dialect dialect, const Call& call) {
+  switch (dialect) {
+    case Zip: return ZipLine(call);
+    case PipedZip: return PipedZipLine(call);
+    case HostZip: return HostZipLine(call);
+    case Unzip: return UnzipLine(call);
+    case HostUnzip: return HostUnzipLine(call);
+    case Arj: return ArjLine(call);
+    case HostArj: return HostArjLine(call);
+    case Lha: return LhaLine(call);
+    case HostLha: return HostLhaLine(call);
+    case Rar: return RarLine(call);
+    case Uc2: return Uc2Line(call);
+    case Ace: return AceLine(call);
+  }
+  return {};
+}
 // clang-format on
 
-// The others are known for the old platform only, and take it as an argument.
-constexpr bool AsksForPassword(Dialect dialect) {
+bool ReadsNamesFromInput(Dialect dialect) {
+  return dialect == PipedZip || dialect == HostZip;
+}
+bool TakesNamesOnLine(Dialect dialect) {
+  return dialect == HostUnzip || dialect == HostLha;
+}
+// The others are known for the old platform only, and take the password as an argument.
+bool AsksForPassword(Dialect dialect) {
   return dialect == HostUnzip || dialect == HostArj || dialect == Rar;
-}
-
-std::string_view WordsFor(Dialect dialect, PackerVerb verb) {
-  const Row& row = *std::ranges::find(kRows, dialect, &Row::dialect);
-  return verb == PackerVerb::Delete ? row.remove : verb <= PackerVerb::Move ? row.pack : row.unpack;
-}
-
-bool Holds(std::string_view condition, const PackerTask& task) {
-  const bool test = task.verb == PackerVerb::Test;
-  const bool nested = std::ranges::any_of(task.names, [](auto& name) { return name.find('/') != name.npos; });
-  const std::map<std::string_view, bool> conditions = {
-      {"move", task.verb == PackerVerb::Move},
-      {"unpack", !test},
-      {"test", test},
-      {"paths", !test && task.withPaths},
-      {"flat", !test && !task.withPaths},
-      {"listed", !task.names.empty()},
-      {"whole", task.names.empty()},
-      {"nested", (task.withPaths && nested) || !task.innerFolder.empty()},
-      {"inner", !task.innerFolder.empty()},
-      {"hidden", task.hidden},
-      {"sfx", task.selfExtracting},
-      {"volumes", task.volumes},
-      {"password", !task.password.empty()},
-  };
-  return conditions.at(condition);
 }
 
 // Most programs read names as patterns. Nothing: this one cannot be made to take the name as it stands.
@@ -114,53 +214,19 @@ std::optional<std::string> Literally(Dialect dialect, std::string_view name) {
   return literal;
 }
 
-// For unpacking and deleting, UC2's list is a script.
+// For deleting, unpacking and testing, the list of UC2 is a script.
 std::string ListOf(Dialect dialect, const PackerTask& task, std::span<const std::string> names) {
   std::string list, indent;
   if (dialect == Uc2 && task.verb >= PackerVerb::Delete) {
     const std::string archive = HostPath(task.archive);
     if (task.verb == PackerVerb::Test) return "T " + archive + "\n";
     list = task.verb == PackerVerb::Delete ? "ds " + archive + "\n"
-                                           : "EF " + archive + (Holds("nested", task) ? " ##" : " #") +
+                                           : "EF " + archive + (KeepsFolders(task) ? " ##" : " #") +
                                                  AddSlash(HostPath(task.folder)) + "\n";
     if (task.verb == PackerVerb::Unpack) indent = "   ";
   }
   for (const std::string& name : names) list += indent + name + "\n";
   return list;
-}
-
-// One word of a row, with its placeholder filled.
-void AddWord(std::string_view word, const PackerTask& task, std::span<const std::string> names,
-             const std::string& listFile, Command& command) {
-  const std::size_t open = std::min(word.find('{'), word.size());
-  const std::string_view placeholder = word.substr(open);
-  Argument argument = Argument().Text(word.substr(0, open));
-  const auto add = [&](const Argument& each) { command.arguments.push_back(each); };
-  if (word == "<") {
-    command.input = listFile;
-  } else if (word == "{options}") {
-    for (const Argument& option : CommandFromText("packer " + task.options).arguments) add(option);
-  } else if (word == "{names}") {
-    for (const std::string& name : names) add(Argument().Text(name));
-  } else if (word == "{mask}") {
-    if (!task.mask.empty()) add(Argument().Text(task.mask));
-  } else if (placeholder == "{archive}" || placeholder == "{list}") {
-    add(argument.Path(placeholder == "{list}" ? listFile : task.archive));
-  } else if (placeholder == "{target}") {
-    add(argument.Text(AddSlash(HostPath(task.folder))));
-  } else {
-    const std::map<std::string_view, std::string> texts = {
-        {"", ""},
-        {"{a}", task.verb == PackerVerb::Move ? "m" : "a"},
-        {"{x}", task.verb == PackerVerb::Test ? "t"
-                : task.withPaths              ? "x"
-                                              : "e"},
-        {"{options}", ReplaceChar(ReplaceChar(task.options, '-', ""), ' ', "")},  // letters behind the verb
-        {"{inner}", task.innerFolder},
-        {"{ask}", "?"},
-        {"{password}", task.password}};
-    add(argument.Text(texts.at(placeholder)));
-  }
 }
 
 // A spanning ZIP program must build its archive in place, so its switch for another folder goes.
@@ -177,12 +243,10 @@ Command StartOf(const PackerProgram& program, const PackerTask& task) {
 PackerCall CallFor(const PackerProgram& program, const PackerTask& task, std::span<const std::string> names,
                    const std::string& listFile) {
   PackerCall call{StartOf(program, task), ListOf(program.dialect, task, names)};
+  for (Argument& word : LineFor(program.dialect, Call(task, names, listFile)).arguments)
+    call.command.arguments.push_back(std::move(word));
+  if (ReadsNamesFromInput(program.dialect)) call.command.input = listFile;
   if (AsksForPassword(program.dialect)) call.command.password = task.password;
-  for (const std::string_view word : Split(WordsFor(program.dialect, task.verb), ' ')) {
-    const std::vector<std::string_view> parts = Split(word, '?');
-    if (std::all_of(parts.begin(), parts.end() - 1, [&](std::string_view when) { return Holds(when, task); }))
-      AddWord(parts.back(), task, names, listFile, call.command);
-  }
   return call;
 }
 
@@ -200,6 +264,12 @@ constexpr Setting kSettings[] = {
     {kUc2, "UC2", "uc.exe", Uc2, "uc", Uc2},         {kAce, "ACE", "ace32.exe", Ace, "ace", Ace},
 };
 
+// Debian's lhasa also answers to "lha", but only unpacks. jlha packs, too.
+bool NeedsJlha(const std::string& program) {
+  const std::string lha = FindProgram(program);
+  return (lha.empty() || NameOf(BehindLinks(lha)) == "lhasa") && !FindProgram("jlha").empty();
+}
+
 }  // namespace
 
 PackerProgram PackerProgramFor(int type, PackerVerb verb) {
@@ -215,6 +285,9 @@ PackerProgram PackerProgramFor(int type, PackerVerb verb) {
 
   std::string name = LowerAscii(NameOf(program.command.program));
   if (name.ends_with(".exe")) name.resize(name.size() - 4);
+  if (type == kLha && verb < PackerVerb::Unpack && name == "lha" && IsBareName(program.command.program) &&
+      NeedsJlha(name))
+    program.command.program = name = "jlha";
   if (name == setting.hostName || (type == kLha && name == "jlha")) program.dialect = setting.hostDialect;
   return program;
 }
@@ -225,7 +298,8 @@ bool IsInstalled(const PackerProgram& program) {
 }
 
 bool TakesPackPassword(Dialect dialect) {
-  return WordsFor(dialect, PackerVerb::Add).find("password?") != std::string_view::npos;
+  return dialect == Zip || dialect == PipedZip || dialect == Arj || dialect == HostArj || dialect == Rar ||
+         dialect == Ace;
 }
 
 bool TakesFolderNames(Dialect dialect) {
@@ -244,7 +318,7 @@ std::optional<std::vector<PackerCall>> PackerCalls(const PackerProgram& program,
     if (!literal) return std::nullopt;
     names.push_back(std::move(*literal));
   }
-  const bool onLine = WordsFor(program.dialect, task.verb).find("{names}") != std::string_view::npos;
+  const bool onLine = TakesNamesOnLine(program.dialect);
   std::vector<PackerCall> calls;
   std::span<const std::string> left = names;
   do {

@@ -9,8 +9,21 @@
 
 namespace archives {
 
-// How a program wants to be spoken to. "Host" ones are Debian's.
-enum class Dialect { Zip, PipedZip, HostZip, Unzip, HostUnzip, Arj, HostArj, Lha, HostLha, Rar, Uc2, Ace };
+// Which arguments a program understands. The "Host" ones are Debian's, the others the old platform's.
+enum class Dialect {
+  Zip,        // PKZIP
+  PipedZip,   // Info-ZIP for the old platform ("zipnt" in the settings)
+  HostZip,    // Debian's zip
+  Unzip,      // PKUNZIP
+  HostUnzip,  // Debian's unzip
+  Arj,
+  HostArj,
+  Lha,
+  HostLha,  // lha of several makers, and jlha
+  Rar,
+  Uc2,
+  Ace
+};
 
 struct PackerProgram {
   Command command;  // with the arguments that the user has put behind its name
@@ -19,7 +32,7 @@ struct PackerProgram {
 
 enum class PackerVerb { Add, Move, Delete, Unpack, Test };
 
-// As the settings name it for archives of that type.
+// The program that the settings name for archives of that type, or Debian's where that is missing.
 PackerProgram PackerProgramFor(int type, PackerVerb verb);
 bool IsInstalled(const PackerProgram& program);
 bool TakesPackPassword(Dialect dialect);
@@ -41,10 +54,11 @@ struct PackerTask {
 
 struct PackerCall {
   Command command;
-  std::string list;  // what the list file must hold
+  std::string list;  // to be written to the list file before the program starts
 };
 
-// Several when the names do not fit one command line. Nothing: this program would misread one of the names.
+// What to run, one after the other: several when the names do not fit one command line. Nothing: the program
+// would take one of the names for a pattern, a switch or two names.
 std::optional<std::vector<PackerCall>> PackerCalls(const PackerProgram& program, const PackerTask& task,
                                                    const std::string& listFile);
 

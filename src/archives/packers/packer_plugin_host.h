@@ -44,7 +44,11 @@ class PackerPlugin {
   std::mutex calling_;
 };
 
-// Waits until nobody else is inside the plug-in, and tells its callbacks whom they serve on this thread.
+// The right to call a plug-in's functions: only one thread has it at a time, and the others wait. The
+// plug-in's callbacks on this thread go to its Listener.
+//
+//   const PluginCall call(*plugin, {.host = &host});
+//   plugin->DeleteFiles(archive, names);
 class PluginCall {
  public:
   struct Listener {

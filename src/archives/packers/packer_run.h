@@ -7,8 +7,8 @@
 
 namespace archives {
 
-// Returns when the program has ended, and has told what went wrong. Cancel sends the operation to the
-// background, where the program goes on; cancelling there ends it (kDeclined).
+// Waits until the program has ended, and tells the user what went wrong. The first Cancel only sends the
+// operation to the background, where the program goes on; cancelling there ends it (kDeclined).
 [[nodiscard]] PackError RunPacker(int type, const PackerProgram& program, const PackerTask& task,
                                   Operation& operation);
 

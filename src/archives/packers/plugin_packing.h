@@ -12,7 +12,8 @@ namespace archives {
 
 [[nodiscard]] PackError PackWithPlugin(const PackRequest& request, Operation& operation);
 [[nodiscard]] PackError DeleteWithPlugin(const PackRequest& request, Operation& operation);
-// Its Finish also finishes `to`. Null: the plug-in cannot pack in memory.
+// Compresses what is written to it into `to`, which its Finish finishes, too. Null: the plug-in cannot pack
+// in memory.
 std::unique_ptr<PackOutput> StartPluginCompressor(int type, std::string_view archive, FileOutput& to);
 bool ConfigurePackerPlugin(int type);  // false: it has no options
 

@@ -1,5 +1,6 @@
-// The packer plug-ins of the settings. Key number n has the type kFirstPlugin + n; kFirstTarPlugin + n is a
-// TAR archive compressed by it, with a "t" in front of the extension. Any thread may ask.
+// The packer plug-ins that [PackerPlugins] in the settings names by extension. The one of line n (from 0) has
+// the archive type kFirstPlugin + n; kFirstTarPlugin + n is a TAR archive compressed by it, with a "t" in
+// front of the extension. Any thread may ask.
 #pragma once
 
 #include <memory>
@@ -26,7 +27,8 @@ std::string GetPluginExtension(int type);              // "" when there is no su
 int GetPluginArchiveType(std::string_view extension);  // an exact key wins; kNoArchive when there is none
 int GetPluginTypeOfFile(std::string_view path);        // by its extension; the first key of either kind wins
 PackerAbility PluginAbilityOf(std::string_view extension);
-// After the settings have changed. A library goes when its last call has ended; type numbers may shift.
+// To be called after the settings have changed: type numbers may mean other plug-ins then. A library that is
+// in use is unloaded when its last call has ended.
 void UnloadPackerPlugins();
 
 // These may load one, and belong in a worker.

@@ -30,7 +30,7 @@ class TarWalk {
  public:
   explicit TarWalk(const File& file) : file_(file), size_(static_cast<std::int64_t>(file.Size())) {}
   Step Next(TarRecord& record);
-  std::int64_t Position() const { return position_; }  // after Ended: where the zero blocks begin
+  std::int64_t Position() const { return position_; }  // after Ended: where new records can be written
 
  private:
   const File& file_;

@@ -17,10 +17,11 @@ namespace archives {
 struct ArchiveJob {
   Side side;
   PanelEntries taken;  // without rows when no panel shows them
-  // Owns all that it touches. Entries that it notes as done are deselected. False: it has stopped early.
+  // Runs in the worker, perhaps when the command that made it has long returned: it must own what it uses.
+  // Entries that it notes as done are deselected. False: cancelled or failed.
   std::function<bool(Operation&, EntryStates&)> work;
   const char* sound = kPackComplete;
-  bool entriesLeave = false;
+  bool entriesLeave = false;  // the panel loses the entries: they are moved or deleted
 };
 void StartArchiveJob(QWidget* window, ArchiveJob job);
 

@@ -14,7 +14,7 @@ namespace archives {
 struct PackQuestion {
   PackForm form;        // as it is before its Begin
   std::string archive;  // proposed; a folder inside it follows a "/"
-  std::string folder;   // what a relative path counts from
+  std::string folder;   // relative paths count from it
   bool move = false, mayMove = true;
   bool recurse = true, withPaths = true;
 };
@@ -27,6 +27,7 @@ struct PackAnswer {
   bool move = false, separate = false, recurse = true, withPaths = true;
 };
 
+// Nothing: cancelled.
 std::optional<PackAnswer> ShowPackDialog(QWidget* window, PackQuestion question);
 
 }  // namespace archives

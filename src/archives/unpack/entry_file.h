@@ -14,7 +14,7 @@ class EntryFile : public Sink {
   // `watcher` hears how far it is, and may cancel.
   explicit EntryFile(Sink& watcher) : watcher_(watcher) {}
 
-  // With the entry's mode and attributes. `readable`: for its owner, whatever the mode says.
+  // With the entry's mode and attributes. `readable`: its owner may read it, whatever the mode says.
   Result Create(std::string_view folder, const ArchiveEntry& entry, bool readable = false);
   Result Finish(const ArchiveEntry& entry);  // gives it the entry's time
   NewFile& Unnamed() { return file_; }
@@ -33,7 +33,8 @@ class EntryFile : public Sink {
 };
 
 constexpr std::size_t kLongestLinkText = 4096;
-std::string LinkLine(std::string_view text);  // stands in for a link that can be neither made nor copied
-FileTime TimeOf(const ArchiveEntry& entry);   // now, for one without a date
+// What a file holds that stands in for a link, where that can be neither made nor copied.
+std::string LinkLine(std::string_view text);
+FileTime TimeOf(const ArchiveEntry& entry);  // now, for one without a date
 
 }  // namespace archives

@@ -18,7 +18,7 @@ namespace archives {
 
 struct UnpackRequest {
   std::string archive;
-  int type = kNoArchive;               // counts when the file itself does not tell
+  int type = kNoArchive;               // used when neither contents nor extension tell the type
   std::vector<FileData> entries = {};  // UnpackFiles: as a panel lists them; folders with all that they hold
   std::string mask = "*.*";            // UnpackArchive: for the last part of each name
   std::string shownFolder = {};        // in the archive; cut from the names that lie in it
@@ -26,7 +26,7 @@ struct UnpackRequest {
   std::string options = {};                // typed behind the target, for an outside packer
   bool withPaths = true;
   bool mayRename = true;      // the overwrite question offers it
-  bool linksAsFiles = false;  // to be looked at: a link becomes a copy or a line of text
+  bool linksAsFiles = false;  // for viewing: a link becomes a copy of its file, or a line with its text
   std::string password = {};  // none: it is asked for when one is needed
 
   std::string_view NameInTarget(std::string_view entry) const;
@@ -45,7 +45,7 @@ struct UnpackResult {
   enum Outcome { Done, Failed, Cancelled } outcome = Failed;
   std::vector<UnpackedEntry> entries = {};  // all that were reached; an outside packer tells none
   std::string password = {};                // the one that was used, for repacking
-  Contents contents = {};                   // the table that it went by
+  Contents contents = {};                   // what the archive held at that time
 };
 
 // `states` has one state for each of request.entries: Done when all of it was written.

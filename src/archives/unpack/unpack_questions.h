@@ -11,11 +11,16 @@
 
 namespace archives {
 
-enum class TargetAnswer { New, Replace, Skip, Stop };
+enum class TargetAnswer {
+  New,      // nothing bears the name (any more), or the user chose another one
+  Replace,  // the old file
+  Skip,
+  Stop,  // cancel the operation
+};
 
-// Looks what stands under the target's name and asks what to do with it; a new name comes back in `target`.
-// Changes no file: NewFile::Replace takes the place of a protected one, and of a link itself. `old` is what
-// the answer is about. `exactTime` is that of the entry, or 0.
+// Asks what to do when the target's name is taken; a new name comes back in `target`, and in `old` the file
+// that the answer is about. Changes nothing: for Replace, NewFile::Replace also replaces protected files, and
+// a link itself. `exactTime` is that of the entry, or 0.
 TargetAnswer CheckUnpackOverwrite(Operation& operation, const FileData& entry, FileTime exactTime,
                                   std::string& target, std::string_view archive, bool mayRename, Entry& old);
 

@@ -79,7 +79,7 @@ UnpackRun::UnpackRun(const UnpackRequest& request, Archive& archive, const Table
       states_(states),
       action_(LoadLangString(request.target ? text::kUnpackAction : text::kVerifyAction)),
       chosen_(std::max<std::size_t>(request.entries.size(), 1)),
-      ways_(operation, request.target.value_or("")),
+      entryFolders_(operation, request.target.value_or("")),
       helpers_(CoreCount()) {
   (void)archive.Source().file.Stat(archiveFile_);
 }
@@ -127,29 +127,28 @@ void UnpackRun::Take(const WantedEntry& wanted) {
   if (job) entry.kind == EntryKind::HardLink ? CopyInPlaceOfLink(job, entry.link) : Begin(job);
 }
 
-// Before the first question, since any of them may be swapped while one is open.
 void UnpackRun::NoteFolders(std::span<const WantedEntry> wanted) {
   for (const WantedEntry& each : wanted)
     if (each.entry && !stopped_)
-      stopped_ = !ways_.Note(request_.NameInTarget(each.entry->name), KindOfTarget(*each.entry));
+      stopped_ = !entryFolders_.Note(request_.NameInTarget(each.entry->name), KindOfTarget(*each.entry));
 }
 
-IoError UnpackRun::MakeWay(const ArchiveEntry& entry, EntryTarget& target) {
-  const IoError error = ways_.Make(targets_, request_.NameInTarget(entry.name), KindOfTarget(entry), target);
+IoError UnpackRun::MakeFolders(const ArchiveEntry& entry, EntryTarget& target) {
+  const IoError error =
+      entryFolders_.Make(targets_, request_.NameInTarget(entry.name), KindOfTarget(entry), target);
   if (error == io::kAborted) stopped_ = true;
   return error;
 }
 
-// A question may have been open for minutes.
-void UnpackRun::LookAgain() {
-  ways_.LookAgain();
+void UnpackRun::CheckFoldersAgain() {
+  entryFolders_.CheckAgain();
   last_ = {};
 }
 
 void UnpackRun::TakeFolder(const WantedEntry& wanted) {
   if (Testing() || !request_.withPaths) return Note(wanted, UnpackedEntry::Written);
   EntryTarget target;
-  if (MakeWay(*wanted.entry, target) != 0) {
+  if (MakeFolders(*wanted.entry, target) != 0) {
     EndPending();
     return Fail(wanted, Result::CannotWrite, target.path);
   }
@@ -174,13 +173,15 @@ void UnpackRun::TakeLink(const WantedEntry& wanted) {
   links_.push_back({wanted, text});
 }
 
-// Makes the way to the target and settles what stands there. Null: the entry is dealt with.
+// Makes the folders above the target, and asks where its name is taken. Null: the entry was skipped or has
+// failed, and that is noted.
 UnpackRun::JobPtr UnpackRun::Place(const WantedEntry& wanted) {
   auto job = std::make_shared<Job>(*this, wanted);
   EntryTarget target;
-  const IoError error = MakeWay(*wanted.entry, target);
+  const IoError error = MakeFolders(*wanted.entry, target);
   job->target = std::move(target.path);
-  if (error == 0) return (target.inNewFolder || Settle(*job)) && Hold(job->target, job->held) ? job : nullptr;
+  if (error == 0)
+    return (target.inNewFolder || AskWhereTaken(*job)) && Hold(job->target, job->held) ? job : nullptr;
   EndPending();
   Fail(wanted, Result::CannotWrite, job->target);
   return nullptr;
@@ -195,7 +196,7 @@ bool UnpackRun::Hold(const std::string& target, HeldPath& held) {
   return !stopped_;
 }
 
-bool UnpackRun::Settle(Job& job) {
+bool UnpackRun::AskWhereTaken(Job& job) {
   Entry old;
   if (StatItself(job.target, job.old) != 0 || Stat(job.target, old) != 0) return true;
   const bool isArchive = old.volume == archiveFile_.volume && old.inode == archiveFile_.inode;
@@ -204,11 +205,11 @@ bool UnpackRun::Settle(Job& job) {
   if (job.replaces) return true;
   EndPending();  // their errors come before this question
   if (stopped_) return false;
-  return Ask(job);
+  return AskAboutTarget(job);
 }
 
-bool UnpackRun::Ask(Job& job) {
-  LookAgain();
+bool UnpackRun::AskAboutTarget(Job& job) {
+  CheckFoldersAgain();
   const ArchiveEntry& entry = *job.wanted.entry;
   const TargetAnswer answer =
       CheckUnpackOverwrite(operation_, entry.AsFileData(), entry.exactTime.value_or(0), job.target,
@@ -225,7 +226,7 @@ bool UnpackRun::AskAgain(Job& job) {
       std::ranges::find(result_.entries, job.target, &UnpackedEntry::path) != result_.entries.end();
   const std::uint32_t all = own ? 0 : operation_.flags & overwrite::kAll;
   operation_.flags &= ~all;
-  const bool goesOn = Ask(job);
+  const bool goesOn = AskAboutTarget(job);
   operation_.flags |= all;
   return goesOn;
 }
@@ -274,7 +275,6 @@ void UnpackRun::Decode(Job& job) {
   job.ended.notify_one();
 }
 
-// Those that have ended, and as many more as it takes to leave `keep`.
 void UnpackRun::EndPending(std::size_t keep) {
   if (keep == 0) HandOver();
   while (!pending_.empty() && (pending_.size() > keep || pending_.front()->ended)) {
@@ -312,13 +312,14 @@ void UnpackRun::End(Job& job) {
     stopped_ = true;
 }
 
-// The name may be taken by now, mostly by an earlier entry, and an old file may have changed. "Overwrite all"
-// counts for what this archive has brought, not for what somebody else has saved meanwhile.
+// The name may have been taken since the question, mostly by an earlier entry, or the old file has changed:
+// the user is asked again. "Overwrite all" spares what another program has saved meanwhile, not what this
+// archive has brought.
 void UnpackRun::GiveName(Job& job, const Naming& replace, const Naming& name) {
   for (HeldPath to = job.held;;) {
     const bool replaces = job.replaces;
     TargetPlace place{.action = TargetPlace::Replace, .old = job.old};
-    // What the user was asked about may have changed behind a view that remembers it.
+    // The user was asked about this file. A FUSE mount may still show its old size and date.
     if (!(operation_.flags & overwrite::kAll)) place.checkedMs = 0;
     const IoError error = replaces ? ChangeTarget(operation_, to, place, [&] { return replace(to.Reach()); })
                                    : name(to.Reach());
@@ -389,7 +390,7 @@ void UnpackRun::Fail(const WantedEntry& wanted, Result result, std::string_view 
     stopped_ = true;
     return;
   }
-  LookAgain();
+  CheckFoldersAgain();
   if (result != Result::Encrypted) operation_.host.Beep(BeepKind::Warning);
   const BoxText box{.text = UnpackErrorText(result, target, request_.archive, kept),
                     .caption = DisplayName(NameOf(request_.archive)),

@@ -1,6 +1,6 @@
-// The one loop that unpacks or tests entries of any archive. Helpers decode side by side into files without
-// a name; the worker makes the folders, asks, gives the names and tells the errors, all in the archive's
-// order.
+// The one loop that unpacks or tests entries of any archive. For each file there is a Job. Helper threads
+// decode several at once into files without a name; the worker makes the folders, asks the questions, gives
+// the names and tells the errors, all in the archive's order.
 #pragma once
 
 #include <atomic>
@@ -11,7 +11,7 @@
 #include <vector>
 
 #include "archives/table_of_contents.h"
-#include "archives/unpack/target_ways.h"
+#include "archives/unpack/entry_folders.h"
 #include "archives/unpack/unpack.h"
 #include "archives/unpack/unpack_questions.h"
 #include "foundation/work/thread_pool.h"
@@ -52,17 +52,19 @@ class UnpackRun {
   void TakeFolder(const WantedEntry& wanted);
   void TakeLink(const WantedEntry& wanted);
   void NoteFolders(std::span<const WantedEntry> wanted);
-  IoError MakeWay(const ArchiveEntry& entry, EntryTarget& target);
-  void LookAgain();
+  IoError MakeFolders(const ArchiveEntry& entry, EntryTarget& target);
+  void CheckFoldersAgain();
   JobPtr Place(const WantedEntry& wanted);
   bool Hold(const std::string& target, HeldPath& held);
-  bool Settle(Job& job);
-  bool Ask(Job& job);
+  // These three: false when the user skips the entry or cancels.
+  bool AskWhereTaken(Job& job);
+  bool AskAboutTarget(Job& job);
   bool AskAgain(Job& job);
   void CopyInPlaceOfLink(const JobPtr& job, std::string_view text);
   void Begin(const JobPtr& job);
   void HandOver();
   void Decode(Job& job);
+  // Finishes jobs in the archive's order until at most `keep` are pending, waiting where needed.
   void EndPending(std::size_t keep = 0);
   void End(Job& job);
   using Naming = std::function<IoError(const std::string& path)>;
@@ -89,10 +91,10 @@ class UnpackRun {
   std::vector<Link> links_;
   std::unordered_map<std::string_view, std::size_t> linkNamed_;
   std::vector<MadeFolder> folders_;
-  TargetWays ways_;
-  HeldPath last_;  // most entries lie in one folder; none after a question
-  std::deque<JobPtr> pending_;
-  std::vector<JobPtr> together_;  // the last of these, which no helper has yet
+  EntryFolders entryFolders_;
+  HeldPath last_;                 // the last target: the next one mostly lies in the same folder
+  std::deque<JobPtr> pending_;    // begun, in the archive's order
+  std::vector<JobPtr> together_;  // the last of them, until they go to one helper
   std::int64_t bytesTogether_ = 0;
   ThreadPool helpers_;  // ends before all that its jobs use
 };

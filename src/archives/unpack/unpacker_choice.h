@@ -15,7 +15,7 @@ struct UnpackFacts {
   // From the settings and this machine:
   bool builtInWanted = true, packerFound = false, unarFound = false;
 };
-void LookAtPackers(UnpackFacts& facts);  // fills those for its type
+void LookAtPackers(UnpackFacts& facts);  // fills in the last three, for `type`
 
 enum class Unpacker { BuiltIn, Outside };
 Unpacker ChooseUnpacker(const UnpackFacts& facts);

@@ -47,7 +47,6 @@ class ZipDirectory {
   Step Next(ZipRecord& record);      // also gives entries whose clean name is empty
 
   const std::string& Comment() const { return end_.comment; }
-  // Length of the data in front that the stored offsets do not count. Where they count it, this is 0.
   std::int64_t Begin() const { return end_.directory.offset + front_; }  // of the directory, in its file
   bool IsVolume() const { return end_.disk != 0; }
 
@@ -55,6 +54,7 @@ class ZipDirectory {
   Result ReadAcrossVolumes(ZipVolumes& volumes);
 
   ZipEnd end_;
+  // Length of a program in front of the archive, where the stored offsets do not count it; else 0.
   std::int64_t front_ = 0;
   std::string bytes_;
   std::size_t at_ = 0;

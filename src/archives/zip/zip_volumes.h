@@ -18,8 +18,8 @@ struct ZipPosition {
 
 class ZipVolumes {
  public:
-  // `last` holds the end record and must outlive this object. The host is asked for volumes that are missing;
-  // on a removable drive `last` is closed for that.
+  // `last` holds the end record and must outlive this object. The host is asked for volumes that are missing.
+  // On a removable drive `last` is closed meanwhile, so that the disk can be changed.
   explicit ZipVolumes(File& last, std::string path = {}, OperationHost* host = nullptr)
       : last_(last), lastPath_(path), path_(std::move(path)), host_(host) {}
 

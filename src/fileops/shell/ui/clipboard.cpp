@@ -62,6 +62,13 @@ Carried ReadCarried(const QMimeData* data) {
   return carried;
 }
 
+bool TellForeign(QWidget* window, const Carried& files) {
+  const bool hasOthers = !files.paths.empty();
+  if (files.foreign)
+    TellWarning(window, LoadLangString(hasOthers ? text::kForeignLeftOut : text::kNoLocalFiles));
+  return hasOthers || !files.foreign;
+}
+
 std::vector<std::string> PathsForOthers(PanelState& panel) {
   const std::string folder = ShellNameOf(panel.location);
   if (!ListsLocalFiles(panel) && (folder.empty() || folder == shell_folder::kTrash)) return {};
@@ -90,7 +97,7 @@ bool ClipboardHasFiles() {
 void Paste(QWidget* window, Side side, const std::string& folder) {
   if (folder.empty()) return QApplication::beep();
   const Carried files = ReadCarried(QApplication::clipboard()->mimeData());
-  if (files.foreign) return TellWarning(window, LoadLangString(text::kNoLocalFiles));
+  if (!TellForeign(window, files)) return;
   // A program that is busy for some seconds misses the toolkit's time limit.
   if (files.paths.empty() && files.url.empty() && ClipboardHasFiles())
     return TellWarning(window, LoadLangString(text::kFileListNotReceived));

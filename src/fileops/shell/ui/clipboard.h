@@ -14,6 +14,8 @@ namespace shell {
 
 constexpr char kUriListType[] = "text/uri-list";
 Carried ReadCarried(const QMimeData* data);
+// Tells the user of addresses that are no local files. False: there is nothing else to take.
+bool TellForeign(QWidget* window, const Carried& files);
 
 // The selected entries, else the one under the cursor, as far as other programs may get their paths.
 std::vector<std::string> PathsForOthers(PanelState& panel);

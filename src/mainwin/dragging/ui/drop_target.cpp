@@ -100,7 +100,7 @@ void DropTarget::Run(const Drop& drop) {
   window_.activateWindow();
   if (!drop.carried.url.empty())
     return PostToMainWindow({.id = UM_OPENDROPPEDURL, .a = drop.spot.side, .text = drop.carried.url});
-  if (drop.carried.foreign) return TellWarning(&window_, LoadLangString(text::kNoLocalFiles));
+  if (!shell::TellForeign(&window_, drop.carried)) return;
   if (drop.carried.paths.empty()) return TellWarning(&window_, LoadLangString(text::kFileListNotReceived));
   const std::optional<OperationKind> way = drop.rightButton ? ShowDropMenu(&window_, drop.mayMove) : drop.way;
   std::optional<DropAction> action = way ? DecideForeignDrop(drop.spot, *way, drop.mayMove) : std::nullopt;

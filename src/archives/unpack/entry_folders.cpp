@@ -1,4 +1,4 @@
-#include "archives/unpack/target_ways.h"
+#include "archives/unpack/entry_folders.h"
 
 #include <algorithm>
 
@@ -10,7 +10,7 @@
 namespace archives {
 
 namespace {
-constexpr int kLookHoldsMs = 200;  // nobody answers a question sooner
+constexpr int kCheckHoldsMs = 200;  // no question is answered sooner
 
 // With a final delimiter; of a folder itself.
 std::string FolderFor(const std::string& target, EntryTargets::Kind kind) {
@@ -18,11 +18,11 @@ std::string FolderFor(const std::string& target, EntryTargets::Kind kind) {
 }
 }  // namespace
 
-TargetWays::TargetWays(Operation& operation, std::string_view target)
+EntryFolders::EntryFolders(Operation& operation, std::string_view target)
     : operation_(operation), target_(AddBackslash(target)) {}
 
-// From the top down. With a known folder all above it are known.
-std::vector<std::string_view> TargetWays::NewOnWay(std::string_view path, const Folders& known) const {
+// From the top down. Above a known folder all are known.
+std::vector<std::string_view> EntryFolders::FoldersNotIn(const Folders& known, std::string_view path) const {
   std::vector<std::string_view> folders;
   for (; path.size() >= target_.size() && !known.contains(path); path = FolderOf(DelBackslash(path)))
     folders.push_back(path);
@@ -30,9 +30,9 @@ std::vector<std::string_view> TargetWays::NewOnWay(std::string_view path, const 
   return folders;
 }
 
-bool TargetWays::Note(std::string_view name, EntryTargets::Kind kind) {
-  const std::string way = FolderFor(target_ + std::string(name), kind);
-  for (const std::string_view folder : NewOnWay(way, noted_)) {
+bool EntryFolders::Note(std::string_view name, EntryTargets::Kind kind) {
+  const std::string lowest = FolderFor(target_ + std::string(name), kind);
+  for (const std::string_view folder : FoldersNotIn(noted_, lowest)) {
     if (!operation_.GoOn()) return false;
     operation_.targetFolders.NoteIfNew(folder);
     noted_.emplace(folder);
@@ -40,27 +40,27 @@ bool TargetWays::Note(std::string_view name, EntryTargets::Kind kind) {
   return true;
 }
 
-IoError TargetWays::Make(EntryTargets& targets, std::string_view name, EntryTargets::Kind kind,
-                         EntryTarget& target) {
-  if (NowMs() - lookedMs_ >= kLookHoldsMs) {
-    inPlace_.clear();
-    lookedMs_ = NowMs();
+IoError EntryFolders::Make(EntryTargets& targets, std::string_view name, EntryTargets::Kind kind,
+                           EntryTarget& target) {
+  if (NowMs() - checkedMs_ >= kCheckHoldsMs) {
+    unchanged_.clear();
+    checkedMs_ = NowMs();
   }
-  const std::string way = FolderFor(target_ + std::string(name), kind);
-  const std::vector<std::string_view> unseen = NewOnWay(way, inPlace_);
-  for (const std::string_view folder : unseen) {
+  const std::string lowest = FolderFor(target_ + std::string(name), kind);
+  const std::vector<std::string_view> unchecked = FoldersNotIn(unchanged_, lowest);
+  for (const std::string_view folder : unchecked) {
     if (!operation_.GoOn()) return io::kAborted;
     if (operation_.targetFolders.Swapped(folder)) {
       TellUser(operation_.host, FormatText(text::kTargetFolderSwapped, ShortPath(folder)));
       return io::kAborted;
     }
-    inPlace_.emplace(folder);
+    unchanged_.emplace(folder);
   }
   if (IoError error = targets.Make(target_, name, kind, target)) return error;
-  // What is new, here or since the first look, and folders with another name than the entry's, as the volume
-  // cannot hold that.
+  // Notes the folders that are new, and those that bear another name than the archive gives them because the
+  // volume refuses that one.
   const std::string made = FolderFor(target.path, kind);
-  if (unseen.empty() && made == way && made.size() <= target.stood) return 0;
+  if (unchecked.empty() && made == lowest && made.size() <= target.stood) return 0;
   for (std::string_view folder = made; folder.size() >= target_.size();
        folder = FolderOf(DelBackslash(folder)))
     if (folder.size() > target.stood)
