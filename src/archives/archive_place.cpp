@@ -39,7 +39,7 @@ struct Loaded {
   std::string fault = {};  // of Damaged: why its plug-in cannot read it
 };
 
-// `nearest`: a folder that is gone gives way to the one above it.
+// `nearest`: when the folder is gone, lists the nearest one above it that exists.
 Loaded ReadForPanel(const ListingRequest& request, bool nearest, Progress& progress, OperationHost& host) {
   const std::string_view archive = request.place.ArchiveFile();
   if (Entry file; Stat(archive, file) != 0) return {Loaded::NoFile};

@@ -34,10 +34,10 @@ std::optional<std::string> LinkedName(const ArchiveEntry& link, std::string_view
   return name;
 }
 
-// The tables that somebody holds.
+// The tables that are in use, by the identity of their archive. They are not kept alive here.
 class KnownTables {
  public:
-  // The name counts too: a GZ's entry may bear it.
+  // The last part is the name: the entry of a GZ file may be named after it.
   using Identity = std::tuple<std::uint64_t, std::uint64_t, std::uint64_t, FileTime, int, std::string>;
 
   static KnownTables& All() {
@@ -88,7 +88,8 @@ TableOfContents::TableOfContents(Archive& archive) : type_(archive.Type()), fold
   complete_ = step == Step::Ended;
   headersEncrypted_ = archive.HeadersEncrypted();
 
-  // Two bytes of a name can imply a folder, which takes a hundred here. No real tree comes near this bound.
+  // Each "x\" in a name is a folder, which takes a hundred bytes here. Without this bound a small hostile
+  // archive would fill the memory; no real one comes near it.
   const std::size_t mostFolders = 500'000 + 4 * entries_.size();
   int folder = 0;
   for (const ArchiveEntry& entry : entries_) {
@@ -219,7 +220,7 @@ Contents ContentsOfArchive(Archive& archive) {
   const KnownTables::Identity identity = IdentityOf(file, archive.Type(), source.path);
   if (Contents known = KnownTables::All().Find(identity)) return known;
   const auto contents = std::make_shared<const TableOfContents>(archive);
-  // After a cancel or a refused volume the next try may get further.
+  // After a cancel or a refused volume the table is not shared: the next reader may get further.
   const bool cancelled = source.how.progress && source.how.progress->StopToken().stop_requested();
   if (contents->Complete() || (!cancelled && !contents->Entries().empty()))
     KnownTables::All().Add(identity, contents);

@@ -153,7 +153,7 @@ class Inflater {
       if (reader_.Overrun()) result = input_.Failure(Result::CannotRead);
     }
     if (result == Result::Ok) reader_.ToBytes();
-    // What came before a fault is for those who keep damaged files.
+    // After a fault, too: the user may have chosen to keep damaged files.
     const Result written = result == Result::Aborted ? result : output_.Flush();
     return result == Result::Ok ? written : result;
   }

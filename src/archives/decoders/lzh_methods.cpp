@@ -90,7 +90,7 @@ class StaticBlocks {
   HuffmanTable<BitOrder::HighFirst, 8, kLengthSymbols> small_;  // first the lengths, then the positions
 };
 
-// Ones in front tell how wide the number is.
+// The number of leading one bits tells how wide the number is.
 unsigned TakeGrowingNumber(Reader& reader, unsigned narrowest, unsigned widest) {
   unsigned base = 0, width = narrowest;
   for (; width < widest && reader.Take(1); ++width) base += 1u << width;

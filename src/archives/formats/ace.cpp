@@ -10,7 +10,7 @@ constexpr int kFileHeader = 1;
 constexpr std::uint16_t kHasData = 1, kBeganEarlier = 0x1000, kGoesOn = 0x2000, kPassword = 0x4000;
 constexpr int kStored = 0, kFirstAce2Technique = 2;
 
-// ACE leaves out the last inversion.
+// ACE stores a CRC-32 without its final inversion.
 std::uint32_t AceCrc(std::uint32_t crc32) {
   return ~crc32;
 }

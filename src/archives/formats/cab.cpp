@@ -135,7 +135,8 @@ class Cabinets {
     transfer_ = {.sink = &sink, .size = file.length};
     const int error = library_->extract(library_, &file, Stream{transfer_}.Name());
     const Transfer ended = std::exchange(transfer_, {});
-    // It would go on for the next file where this one broke off. A new one begins with the folder's start.
+    // After an error libmspack would go on in the middle of the data with the next file. A new decompressor
+    // begins at the start of the folder.
     if (mscab_decompressor* fresh = error ? mspack_create_cab_decompressor(&streams) : nullptr)
       mspack_destroy_cab_decompressor(std::exchange(library_, fresh));
     if (ended.result != Result::Ok) return ended.result;

@@ -191,7 +191,7 @@ class RarArchive : public Archive {
     std::deque<Range> parts;
     if (const Result result = FindParts(entry, last, parts); result != Result::Ok) return result;
     if (NeedsUnar(entry)) return DecodeByUnar(entry, last, sink);
-    // libarchive keeps the text of a link to itself.
+    // libarchive gives no data for a link, but here the text of the link is the data.
     if (entry.kind == EntryKind::SymbolicLink && entry.method == 0 && parts.size() == 1) {
       CheckedSink checked(sink, entry.size);
       return checked.Verdict(PassRange(*VolumeAt(entry.disk), last.Data(), last.dataSize, checked),

@@ -65,15 +65,15 @@ Route RouteOf(const PackRequest& request) {
   return outside ? Route::Outside : Route::None;
 }
 
-// Nothing may be written in the clear that was meant to be encrypted. A program gets a password only to put
-// an entry back as it was.
+// False where the packer would ignore the password and store the files in the clear. Outside programs get one
+// only to put an edited entry back as it was.
 bool CanUsePassword(const PackRequest& request) {
   if (request.password.empty() || Encrypts(request)) return true;
   return request.replaces && RouteOf(request) == Route::Outside &&
          TakesPackPassword(PackerProgramFor(TypeOf(request.packer), PackerVerb::Add).dialect);
 }
 
-// A GZIP file is its one entry, so it goes where deleted files go.
+// Deleting the one entry of a GZIP file deletes the file, so it goes to the trash like any other.
 PackError DeleteGzipFile(const PackRequest& request, Operation& operation) {
   const HeldPath file(request.archive);
   const bool recycle = UsesTrash(false) && LiesBesideTrash(operation, file);

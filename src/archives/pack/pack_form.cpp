@@ -139,7 +139,8 @@ PackForm::Parts PackForm::Split() const {
   return parts;
 }
 
-// An extension that is no archive's stays. A packer for one file keeps that file's in front of its own.
+// Replaces the archive's extension by that of the chosen packer; an extension of no archive stays. A packer
+// for one file keeps the file's own in front: report.txt.gz.
 void PackForm::SetExtension(int before) {
   Parts parts = Split();
   const std::string_view last = StrAfterLast(parts.extension, '.');

@@ -27,7 +27,7 @@ namespace {
 
 constexpr std::size_t kReadPiece = 256 << 10;
 
-// 0: try again.
+// What to do about a file or folder that cannot be read. 0: try again.
 PackError AskUnreadable(Operation& operation, std::string_view path) {
   using Button = buttons::SkipRetrySkipAll;
   if (operation.flags & overwrite::kSkipUnreadable) return pack::kSkipped;
@@ -73,7 +73,7 @@ class SourceScan {
   enum class Ending { Complete, Again, Aborted };
 
   Ending Walk(std::vector<Source>& sources) {
-    // In a folder that was swapped nothing is found.
+    // Where another folder has taken the place of the chosen one, the walk finds nothing.
     const std::optional<HeldPath> top =
         request_.seen ? request_.seen->HoldUnlessSwapped(top_) : HeldPath(top_);
     for (TreeWalk walk(top.value_or(HeldPath(top_, std::make_shared<OpenFolder>())),
@@ -127,8 +127,8 @@ bool DeleteIfUnchanged(const Source& source) {
   return StillThere(file.Reach(), source.entry) && Remove(file.Reach()) == 0;
 }
 
-// What was skipped keeps its folder, and that is no error. Another folder that the path leads to by now
-// stays.
+// Removes the folder of moved files. One that still holds skipped files stays, which is no error; so does
+// another folder that has taken its place.
 bool RemoveIfEmpty(const Source& source) {
   const HeldPath folder(source.path);
   Entry now;
@@ -147,7 +147,7 @@ std::uint32_t Source::Mode() const {
   return entry.IsPlainFile() ? entry.mode & ~kSticky : entry.mode;
 }
 
-// A folder on the way may have become a link since: what lies behind that was never chosen.
+// A folder of the path may have become a link since. The user never chose the files behind that.
 IoError Source::Open(File& file, Entry& opened) const {
   if (IoError error = file.OpenListed(path, opened)) return error;
   if (opened.volume == entry.volume && opened.inode == entry.inode) return 0;
@@ -164,7 +164,7 @@ PackError FindSources(const PackRequest& request, Operation& operation, std::vec
       return error;
     if (i < request.exactNames.size() && sources.size() > first) sources[first].name = request.exactNames[i];
   }
-  // An archive among its own files would hold its former self, and grow twofold each time.
+  // The archive itself is left out: it would hold its own old version, and double in size each time.
   if (Entry archive; Stat(request.archive, archive) == 0)
     std::erase_if(sources, [&](const Source& source) {
       const Entry& file = source.entry;

@@ -24,7 +24,7 @@ namespace {
 
 constexpr std::string_view kEverything = "*.*";
 
-// Only then does the list of a whole archive say what is in it.
+// Whether the table of contents names all files that the program will unpack.
 bool ListsEverything(const TableOfContents& contents) {
   return contents.Complete() && !contents.HeadersEncrypted() &&
          std::ranges::none_of(contents.Entries(), [](const ArchiveEntry& entry) {
@@ -44,8 +44,8 @@ PackError TellNotWritten(OperationHost& host, std::string_view path) {
   return Refuse(host, FormatText(text::kErrorWritingFile, ShortPath(path)));
 }
 
-// One run takes all whose stored path is just where they go. The others go without paths, in one run for each
-// folder: so no stored name chooses its own place.
+// One run unpacks all entries whose stored path is the one that they shall get. The others are unpacked
+// without paths, in one run for each folder, so that no stored path decides where a file goes.
 PackError PlanRuns(const std::vector<const ArchiveEntry*>& entries, const UnpackRequest& request,
                    const PackerTask& common, Operation& operation, EntryTargets& targets,
                    std::vector<PackerTask>& runs) {
@@ -123,7 +123,7 @@ PackError Place(const std::string& from, const FileData& file, std::string targe
   }
 }
 
-// Last, as rights may forbid writing and every new entry changes the date.
+// Called after all that lies in the folder: its mode may forbid writing, and each new entry changes its date.
 void FinishFolder(const std::string& folder, const Entry& unpacked) {
   constexpr std::uint32_t kInherited = 02000;
   Entry made;

@@ -70,7 +70,7 @@ PackError RunPacker(int type, const PackerProgram& program, const PackerTask& ta
     if (!WaitForPackerProcess(process, *operation.progress)) return pack::kDeclined;
     const bool passes = ShowPackerExitMessage(
         operation.host, type, unpacks ? Direction::Unpacking : Direction::Packing, process.ExitCode());
-    // What a wrong password has kept out is only a warning to unzip.
+    // With a wrong password unzip leaves files out and calls that a warning.
     if (!passes || (process.ExitCode() != 0 && !task.password.empty())) return pack::kTold;
   }
   return 0;

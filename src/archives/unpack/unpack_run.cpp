@@ -359,7 +359,7 @@ void UnpackRun::FinishFolders() {
   constexpr std::uint32_t kInherited = 02000;
   std::ranges::stable_sort(folders_, std::greater(), [](const MadeFolder& made) { return made.path.size(); });
   for (const auto& [path, entry, volume, inode] : folders_) {
-    // A link of the archive may have replaced one of the user's on the way there.
+    // The path may lead to another folder by now, when the archive has replaced a link in it.
     Entry made;
     if (Stat(path, made) != 0 || made.volume != volume || made.inode != inode) continue;
     if (entry->attr & (attr::kHidden | attr::kSystem))
