@@ -5,6 +5,7 @@
 #include "archives/unpack/unpack.h"
 #include "foundation/files/look_up.h"
 #include "platform/paths.h"
+#include "platform/process/environment.h"
 
 namespace archives {
 namespace {
@@ -156,7 +157,9 @@ TEST_F(OutsidePacking, LhaThatWritesNothingMovesNothing) {
   EXPECT_EQ(Contents("from\\a"), "a");
   Set("LHA", "");
   // Debian's "lhasa" comes as lha, too, and only unpacks.
-  if (Shell("lha a probe.lzh from/a >/dev/null 2>&1; test -s probe.lzh && echo packs") != "packs") return;
+  if (Shell("{ jlha a probe.lzh from/a || lha a probe.lzh from/a; } >/dev/null 2>&1; test -s probe.lzh && "
+            "echo packs") != "packs")
+    return;
   Make("from\\d\\b", "b");
   move.entries.push_back({.Name = "d"});
   ASSERT_EQ(Run(move), Done);
@@ -167,11 +170,11 @@ TEST_F(OutsidePacking, JlhaPacksWhereLhaOnlyUnpacks) {
   Make("bin\\lhasa", "#!/bin/sh\n");
   Make("bin\\jlha", "#!/bin/sh\n");
   Shell("chmod +x bin/*; ln -s lhasa bin/lha");
-  const std::string path = getenv("PATH");
-  setenv("PATH", (HostAt("bin") + ":" + path).c_str(), 1);
+  const std::string before = GetEnv("PATH");
+  SetEnv("PATH", At("bin"));
   const PackerProgram packs = PackerProgramFor(kLha, PackerVerb::Add),
                       unpacks = PackerProgramFor(kLha, PackerVerb::Unpack);
-  setenv("PATH", path.c_str(), 1);
+  SetEnv("PATH", before);
   EXPECT_EQ(packs.command.program, "jlha");
   EXPECT_EQ(unpacks.command.program, "lha.exe");
   EXPECT_EQ(packs.dialect, Dialect::HostLha);

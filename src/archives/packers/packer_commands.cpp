@@ -11,7 +11,7 @@
 #include "foundation/text/path_text.h"
 #include "foundation/text/short_text.h"
 #include "platform/ascii.h"
-#include "platform/files/replacing.h"
+#include "platform/files/links.h"
 #include "platform/paths.h"
 
 namespace archives {

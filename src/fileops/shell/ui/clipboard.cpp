@@ -63,10 +63,8 @@ Carried ReadCarried(const QMimeData* data) {
 }
 
 bool TellForeign(QWidget* window, const Carried& files) {
-  const bool hasOthers = !files.paths.empty();
-  if (files.foreign)
-    TellWarning(window, LoadLangString(hasOthers ? text::kForeignLeftOut : text::kNoLocalFiles));
-  return hasOthers || !files.foreign;
+  if (files.foreign) TellWarning(window, LoadLangString(text::kNoLocalFiles));
+  return !files.foreign || !files.paths.empty();
 }
 
 std::vector<std::string> PathsForOthers(PanelState& panel) {
