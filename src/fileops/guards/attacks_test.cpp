@@ -1,6 +1,7 @@
 // Something is looked at, time passes, and the world has changed: while a question is open, by a second
 // operation, or because one folder has two names.
 #include <fcntl.h>
+#include <sys/inotify.h>
 #include <sys/mount.h>
 #include <sys/resource.h>
 #include <sys/stat.h>
@@ -1040,6 +1041,28 @@ TEST_F(Attack, AChangeOfCaseRenamesOnAVolumeThatIgnoresIt) {
     EXPECT_EQ(Bring("v\\photos", "v\\PHOTOS\\inner"), kStopped);
   }
   EXPECT_EQ(List("v"), "file photos photos/a");
+}
+
+// A copy that runs beside it leaves out what has a hidden name in use.
+TEST_F(Attack, AChangeOfCaseGoesByAHiddenNameThatOthersKnow) {
+  NEEDS(ExFat("v"));
+  Make("v\\a", "x");
+  const int events = inotify_init1(IN_CLOEXEC | IN_NONBLOCK);
+  ASSERT_GE(inotify_add_watch(events, HostAt("v").c_str(), IN_MOVED_TO), 0);
+  ASSERT_EQ(Rename(At("v\\a"), At("v\\A")), 0);
+  alignas(inotify_event) char buffer[4096];
+  const ssize_t length = read(events, buffer, sizeof buffer);
+  close(events);
+  std::vector<std::string> names;
+  for (ssize_t at = 0; at < length;) {
+    const auto* event = reinterpret_cast<const inotify_event*>(buffer + at);
+    names.emplace_back(event->name);
+    at += static_cast<ssize_t>(sizeof *event + event->len);
+  }
+  ASSERT_EQ(names.size(), 2u);
+  EXPECT_TRUE(IsHiddenNameInUse(names[0])) << names[0];
+  EXPECT_EQ(names[1], "A");
+  EXPECT_EQ(List("v"), "A");
 }
 
 TEST_F(Attack, ANameThatTheVolumeCannotHoldIsCalledInvalid) {

@@ -10,7 +10,7 @@
 #include "foundation/work/event_sound.h"
 #include "platform/ascii.h"
 #include "platform/paths.h"
-#include "remote/connections/texts.h"
+#include "remote/connections/boxes.h"
 
 namespace remote {
 namespace {

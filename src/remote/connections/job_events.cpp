@@ -4,8 +4,8 @@
 #include "foundation/text/path_text.h"
 #include "foundation/text_ids.h"
 #include "platform/paths.h"
+#include "remote/connections/boxes.h"
 #include "remote/connections/status_lines.h"
-#include "remote/connections/texts.h"
 #include "remote/connections/transfer_prompts.h"
 
 namespace remote {

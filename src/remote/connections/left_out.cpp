@@ -2,7 +2,7 @@
 
 #include "archives/pack/listed_deletion.h"
 #include "foundation/text_ids.h"
-#include "remote/connections/texts.h"
+#include "remote/connections/boxes.h"
 
 namespace remote {
 

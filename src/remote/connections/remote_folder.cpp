@@ -12,7 +12,7 @@
 #include "platform/files/new_file.h"
 #include "platform/paths.h"
 #include "platform/unicode.h"
-#include "remote/connections/texts.h"
+#include "remote/connections/boxes.h"
 #include "remote/download_file.h"
 #include "remote/upload_note.h"
 

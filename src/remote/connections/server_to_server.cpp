@@ -4,8 +4,8 @@
 #include "foundation/text/target_mask.h"
 #include "foundation/text_ids.h"
 #include "platform/paths.h"
+#include "remote/connections/boxes.h"
 #include "remote/connections/slots.h"
-#include "remote/connections/texts.h"
 
 namespace remote {
 namespace {

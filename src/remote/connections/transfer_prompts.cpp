@@ -4,7 +4,7 @@
 
 #include "foundation/text_ids.h"
 #include "platform/paths.h"
-#include "remote/connections/texts.h"
+#include "remote/connections/boxes.h"
 
 namespace remote {
 namespace {

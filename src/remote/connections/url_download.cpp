@@ -9,8 +9,8 @@
 #include "platform/files/entry.h"
 #include "platform/paths.h"
 #include "remote/connections/addresses.h"
+#include "remote/connections/boxes.h"
 #include "remote/connections/status_lines.h"
-#include "remote/connections/texts.h"
 #include "remote/connections/transfer_prompts.h"
 #include "remote/http/http_get.h"
 

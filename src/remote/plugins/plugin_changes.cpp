@@ -5,7 +5,7 @@
 #include "foundation/text/path_text.h"
 #include "foundation/text_ids.h"
 #include "platform/paths.h"
-#include "remote/connections/texts.h"
+#include "remote/connections/boxes.h"
 #include "remote/plugins/plugin_path.h"
 
 namespace fsplugin {

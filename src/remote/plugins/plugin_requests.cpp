@@ -5,7 +5,7 @@
 #include "foundation/text_ids.h"
 #include "fs_plugin.h"
 #include "platform/paths.h"
-#include "remote/connections/texts.h"
+#include "remote/connections/boxes.h"
 
 namespace fsplugin {
 namespace {

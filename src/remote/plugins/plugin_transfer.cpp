@@ -10,7 +10,7 @@
 #include "platform/files/changing.h"
 #include "platform/files/new_file.h"
 #include "platform/paths.h"
-#include "remote/connections/texts.h"
+#include "remote/connections/boxes.h"
 #include "remote/plugins/plugin_path.h"
 
 namespace fsplugin {

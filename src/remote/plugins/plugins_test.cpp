@@ -16,7 +16,7 @@
 #include "panels/model/fs_plugin_list.h"
 #include "platform/files/changing.h"
 #include "platform/paths.h"
-#include "remote/connections/texts.h"
+#include "remote/connections/boxes.h"
 #include "remote/plugins/plugin_changes.h"
 #include "remote/plugins/plugin_host.h"
 #include "remote/plugins/plugin_path.h"

@@ -14,9 +14,9 @@
 #include "platform/files/folders.h"
 #include "platform/paths.h"
 #include "remote/connections/addresses.h"
+#include "remote/connections/boxes.h"
 #include "remote/connections/slots.h"
 #include "remote/connections/status_lines.h"
-#include "remote/connections/texts.h"
 #include "remote/connections/url_download.h"
 #include "remote/http/http_get.h"
 

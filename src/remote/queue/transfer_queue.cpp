@@ -6,7 +6,7 @@
 #include "foundation/work/event_sound.h"
 #include "platform/clock.h"
 #include "platform/paths.h"
-#include "remote/connections/texts.h"
+#include "remote/connections/boxes.h"
 
 namespace remote {
 

@@ -5,7 +5,7 @@
 #include "foundation/text_ids.h"
 #include "platform/files/entry.h"
 #include "platform/paths.h"
-#include "remote/connections/texts.h"
+#include "remote/connections/boxes.h"
 #include "remote/plugins/plugin_path.h"
 #include "remote/plugins/plugin_transfer.h"
 #include "tools/sync/sides.h"

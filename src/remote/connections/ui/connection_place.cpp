@@ -6,7 +6,7 @@
 #include "platform/files/entry.h"
 #include "platform/paths.h"
 #include "remote/connections/addresses.h"
-#include "remote/connections/texts.h"
+#include "remote/connections/boxes.h"
 #include "remote/connections/ui/entry_commands.h"
 #include "remote/connections/ui/opening.h"
 #include "remote/connections/ui/panel_loading.h"

@@ -11,7 +11,7 @@
 #include "panels/refresh.h"
 #include "platform/ascii.h"
 #include "platform/paths.h"
-#include "remote/connections/texts.h"
+#include "remote/connections/boxes.h"
 #include "remote/connections/transfer_prompts.h"
 #include "remote/connections/typed_line.h"
 #include "remote/connections/ui/chmod_dialog.h"

@@ -21,7 +21,7 @@
 #include "remote/cable/client.h"
 #include "remote/cable/ui/cable_commands.h"
 #include "remote/connections/addresses.h"
-#include "remote/connections/texts.h"
+#include "remote/connections/boxes.h"
 #include "remote/connections/ui/session_dialogs.h"
 #include "remote/connections/ui/transfer_commands.h"
 #include "remote/http/http_get.h"

@@ -11,7 +11,7 @@
 #include "platform/ascii.h"
 #include "platform/unicode.h"
 #include "remote/connections/addresses.h"
-#include "remote/connections/texts.h"
+#include "remote/connections/boxes.h"
 #include "remote/connections/ui/session_dialogs.h"
 #include "remote/http/http_get.h"
 #include "remote/ui/connect_dialogs.h"

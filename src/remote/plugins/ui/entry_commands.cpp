@@ -12,7 +12,7 @@
 #include "panels/refresh.h"
 #include "panels/tabs/folder_tabs.h"
 #include "platform/paths.h"
-#include "remote/connections/texts.h"
+#include "remote/connections/boxes.h"
 #include "remote/connections/ui/chmod_dialog.h"
 #include "remote/plugins/plugin_changes.h"
 #include "remote/plugins/plugin_path.h"

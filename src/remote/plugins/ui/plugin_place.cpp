@@ -10,7 +10,7 @@
 #include "platform/clock.h"
 #include "platform/files/entry.h"
 #include "platform/paths.h"
-#include "remote/connections/texts.h"
+#include "remote/connections/boxes.h"
 #include "remote/panel_items.h"
 #include "remote/plugins/plugin_path.h"
 #include "remote/plugins/plugin_transfer.h"

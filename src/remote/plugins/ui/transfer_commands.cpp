@@ -8,7 +8,7 @@
 #include "foundation/text_ids.h"
 #include "foundation/ui/dialog.h"
 #include "platform/paths.h"
-#include "remote/connections/texts.h"
+#include "remote/connections/boxes.h"
 #include "remote/connections/ui/transfer_places.h"
 #include "remote/plugins/plugin_path.h"
 #include "remote/plugins/plugin_transfer.h"

@@ -18,7 +18,7 @@
 #include "platform/files/entry.h"
 #include "platform/paths.h"
 #include "remote/connections/addresses.h"
-#include "remote/connections/texts.h"
+#include "remote/connections/boxes.h"
 #include "remote/connections/transfer_prompts.h"
 #include "remote/connections/ui/transfer_places.h"
 #include "remote/connections/url_download.h"

@@ -24,7 +24,7 @@
 #include "foundation/ui/qt_text.h"
 #include "foundation/ui/translate.h"
 #include "platform/paths.h"
-#include "remote/connections/texts.h"
+#include "remote/connections/boxes.h"
 #include "remote/queue/ui/queue_commands.h"
 
 namespace remote {

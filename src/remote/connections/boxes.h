@@ -1,4 +1,4 @@
-// The texts that connections and the queue show, by name, and the boxes that show them.
+// The boxes in which connections and the queue tell and ask something.
 #pragma once
 
 #include <string>
