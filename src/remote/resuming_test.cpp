@@ -125,5 +125,35 @@ TEST_F(Resuming, AServerThatDoesNotTellItsVersionCostsNoPart) {
   EXPECT_GT(store.Count("REST"), 0);
 }
 
+// As when a proxy on the way loses the data connection: the server believes that the whole file has gone.
+TEST_F(Resuming, HalfAFileThatTheServerTakesForTheWholeIsNotDone) {
+  int cuts = 1;
+  store.before = [&](ScriptedFtp::Turn& turn) {
+    if (!turn.Is("RETR") && !turn.Is("STOR")) return false;
+    const bool up = turn.Is("STOR");
+    if (cuts-- <= 0) return false;
+    turn.control.Say("150 go");
+    PeerLine data = turn.data();
+    up ? store.Write("/f", data.Read(20'000)) : data.Send(whole.substr(0, 20'000));
+    data.Close();
+    turn.control.Say("226 done");
+    return true;
+  };
+  store.Write("/f", whole, kLongAgo);
+  TProtoFtp& ftp = Connect();
+  RemoteFolder folder(ftp, "/");
+  TakenFile taken = folder.Stamped(folder.List()->entries.at(0));
+  std::string local = At("f");
+  EXPECT_EQ(folder.Download(taken.listed, local), EntryEnd::Failed);
+  EXPECT_EQ(folder.Resume(taken.listed, local), EntryEnd::Done);
+  EXPECT_TRUE(Contents("f") == whole);
+
+  cuts = 1;
+  Make("f", std::string(30'000, 'e'));
+  for (const EntryEnd end : {EntryEnd::Failed, EntryEnd::Done})  // after a failure the edited copy stays
+    EXPECT_EQ(RemoteFolder(ftp, "/").UploadBack(local, taken), end);
+  store.before = {};
+}
+
 }  // namespace
 }  // namespace remote

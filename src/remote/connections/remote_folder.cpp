@@ -404,6 +404,14 @@ std::optional<TakenFile> RemoteFolder::ListAnew(const std::string& name) {
   return now && !now->Name.empty() ? std::optional(Stamped(*now)) : std::nullopt;
 }
 
+// To a server, a connection that something on the way has cut is the end of the file.
+bool RemoteFolder::LacksBytesOf(const std::string& local, const FileData& there) const {
+  const std::optional<Entry> sent = LookAt(local);
+  const bool comparable = transport_.SizesReliable() && there.Size >= 0 && !(there.Flags & flag::kLink) &&
+                          transport_.TransferTypeFor(options.mode, there.Name) != TransferMode::Text;
+  return sent && comparable && there.SizeForSum() < static_cast<std::int64_t>(sent->size);
+}
+
 EntryEnd RemoteFolder::UploadBack(const std::string& local, TakenFile& taken) {
   std::string name = taken.listed.Name;
   for (;;) {
@@ -419,8 +427,10 @@ EntryEnd RemoteFolder::UploadBack(const std::string& local, TakenFile& taken) {
   }
   resumesUploads = false;
   const EntryEnd end = Upload(local, name);
-  if (end == EntryEnd::Done) taken = ListAnew(taken.listed.Name).value_or(taken);
-  return end;
+  const std::optional<TakenFile> now = end == EntryEnd::Done ? ListAnew(taken.listed.Name) : std::nullopt;
+  if (!now) return end;
+  taken = *now;
+  return name == taken.listed.Name && LacksBytesOf(local, taken.listed) ? Fail() : end;
 }
 
 // Changes on the server

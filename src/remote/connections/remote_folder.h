@@ -111,6 +111,7 @@ class RemoteFolder {
 
   std::optional<TakenFile> ListAnew(const std::string& name);
   bool HasChanged(const FileData& entry);
+  bool LacksBytesOf(const std::string& local, const FileData& there) const;
   void ForgetStaleTargets();
   EntryEnd EnterTarget(std::string_view typedFolder);
   EntryEnd UploadFile(const std::string& local, const Entry& entry, std::string& name);

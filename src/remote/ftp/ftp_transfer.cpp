@@ -356,7 +356,9 @@ TransferResult TBrennFtp::Retrieve(std::string_view remote, std::string_view loc
   bool done = transfer.Receive(
       start, size, exact, [&](std::string_view bytes) { return (fault = file.Write(bytes)) == Fault::None; });
   transfer.Abort();
-  if (exact && CountsBytes() && transfer.Moved() < announced) done = false;
+  // Where something on the way has cut the connection, it has ended like that of a whole file.
+  if (const std::uint64_t whole = start + transfer.Moved(); done && exact && CountsBytes() && whole < size)
+    done = !announced && SizeOf(remote).value_or(whole) <= whole;
   if (done) fault = file.Close();
   if (fault != Fault::None)
     message = fault == Fault::Different ? text::kSourceAndTargetDiffer : text::kErrorWritingDiskFull;
