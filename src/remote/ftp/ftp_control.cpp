@@ -111,12 +111,13 @@ bool FtpControl::CatchUp() {
 
 // For a server that speaks Telnet, FF begins an order: it takes that byte and the next one out of a name, and
 // acts on another file, unless FF is sent twice. Other servers would take both for the name. To tell them
-// apart it is sent an order within a command that names no file: others may have made one of any name. False:
-// no reply has come.
+// apart it is sent an order within a command that names no file: others may have made one of any name. The
+// order stands in the argument, since pure-ftpd does not answer a command whose word holds other bytes than
+// letters. False: no reply has come.
 bool FtpControl::LearnTelnet() {
   speaksTelnet_ = false;  // for these commands
-  const Reply withOrder = Exchange("NO\xFF\xF2OP");
-  const Reply last = withOrder && !withOrder.Positive() ? Exchange("NOOP") : withOrder;
+  const Reply withOrder = Exchange("MODE \xFF\xF2S");
+  const Reply last = withOrder && !withOrder.Positive() ? Exchange("MODE S") : withOrder;
   speaksTelnet_.reset();
   if (last) speaksTelnet_ = withOrder.Positive() || !last.Positive();
   return speaksTelnet_.has_value();

@@ -7,6 +7,7 @@
 #include <map>
 
 #include "foundation/texts.h"
+#include "platform/ascii.h"
 #include "platform/clock.h"
 #include "platform/files/changing.h"
 #include "platform/files/contents.h"
@@ -431,7 +432,9 @@ TEST_F(Ftp, ANameWithTheByteOfTelnetOrdersNamesNoOtherFile) {
     ScriptedFtp server([&](Turn& turn) {
       const std::string command = telnet ? AsTelnet(turn.command) : turn.command;
       if (command.starts_with("DELE")) deleted = command.substr(5);
-      return command.starts_with("NO") && command != "NOOP" && Say(turn, "500 unknown command");
+      if (std::ranges::any_of(command.substr(0, command.find(' ')), [](char c) { return !IsLetter(c); }))
+        return true;  // as pure-ftpd: no answer
+      return command.starts_with("MODE") && command != "MODE S" && Say(turn, "504 unknown mode");
     });
     Client client(server.Settings());
     EXPECT_TRUE(client.ftp.DeleteFile(PathFromServer(name)));
