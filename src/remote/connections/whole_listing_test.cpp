@@ -106,6 +106,23 @@ TEST_F(OnStore, ALineThatWasNotUnderstoodIsLeftOutAndSaidSo) {
   EXPECT_EQ(Contents("d\\a"), "x");
 }
 
+// A proxy may end the data connection early, and the server says all the same that the whole list has gone.
+TEST_F(OnStore, AListingThatEndsWithinALineIsNotWhole) {
+  std::string end;
+  store.before = [&](ScriptedFtp::Turn& turn) {
+    if (!turn.Is("LIST")) return false;
+    turn.control.Say("150 here");
+    turn.data().Send("-rw-r--r-- 1 u g 1 Jan  1  2020 a\r\n-rw-r--r-- 1 u g 1 Jan  1  2020 b" + end);
+    turn.control.Say("226 done");
+    return true;
+  };
+  RemoteFolder root(Connect(), "/");
+  EXPECT_FALSE(root.ListWhole()->whole);
+  end = "\r\n";
+  EXPECT_TRUE(root.ListWhole()->whole);
+  store.before = {};
+}
+
 TEST_F(OnStore, AnEntryThatIsNamedLikeTheOptionHidesNoOthers) {
   store.manners.optionsMayBeNames = true;
   store.Write("/files/-la", "x");

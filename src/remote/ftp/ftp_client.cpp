@@ -177,6 +177,9 @@ Listing TBrennFtp::ListAnew(bool withDotNames) {
   const bool before = std::exchange(settings_.showHidden, withDotNames);
   Listing listing = TProtoFtp::ReadWholeListing();
   listing.withDotNames = withDotNames;
+  // Servers end each line. Where the last one has no end, something on the way has cut the listing.
+  const std::string_view raw = *listing.raw;
+  if (!raw.empty() && !raw.ends_with('\n')) listing.unreadLines.emplace_back(raw.substr(raw.rfind('\n') + 1));
   settings_.showHidden = before;
   if (before != withDotNames) InvalidateCachedListing(directory_);
   return listing;
