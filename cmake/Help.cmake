@@ -1,6 +1,6 @@
 # Joins the topics of resources/help, in the order of their names, into one page. The table of contents is made
 # from the chapters, <h1>TITLE</h1> at the start of a line, and from the headings that read
-# <a name="TOPIC"></a><h2>TITLE</h2>.
+# <a name="TOPIC"></a><h2>TITLE</h2>, or <h3> for a part of the topic above.
 function(write_help folder page)
   file(GLOB topics CONFIGURE_DEPENDS ${folder}/*.html)
   set_property(DIRECTORY APPEND PROPERTY CMAKE_CONFIGURE_DEPENDS ${topics})
@@ -17,7 +17,7 @@ endfunction()
 # One cell for each chapter, three in a row, and one line for each topic.
 function(help_contents body result)
   set(chapter "\n<h1>([^<;]+)</h1>")
-  set(topic "<a name=\"([^\"]+)\"></a><h2>([^<;]+)</h2>")
+  set(topic "<a name=\"([^\"]+)\"></a><h([23])>([^<;]+)</h[23]>")
   string(REGEX MATCHALL "${chapter}|${topic}" headings "${body}")
   set(table "")
   set(cells 0)
@@ -30,7 +30,11 @@ function(help_contents body result)
       endif()
       string(APPEND table "<td width=\"33%\" valign=\"top\"><b>${CMAKE_MATCH_1}</b>\n")
     elseif(heading MATCHES "${topic}")
-      string(APPEND table "<br><a href=\"#${CMAKE_MATCH_1}\">${CMAKE_MATCH_2}</a>\n")
+      set(indent "")
+      if(CMAKE_MATCH_2 EQUAL 3)
+        set(indent "&nbsp;&nbsp; ")
+      endif()
+      string(APPEND table "<br>${indent}<a href=\"#${CMAKE_MATCH_1}\">${CMAKE_MATCH_3}</a>\n")
     endif()
   endforeach()
   set(${result} "<table width=\"100%\" cellpadding=\"6\">\n${table}</table>" PARENT_SCOPE)

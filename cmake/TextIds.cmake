@@ -1,6 +1,6 @@
 # Writes foundation/text_ids.h from the names in the built-in texts, "12 kTargetExists=...", and the same texts
-# without their names, as language files have them.
-function(write_text_ids texts folder)
+# without their names as a language file, which is compiled in and is the template for translators.
+function(write_text_ids texts folder language_file)
   set_property(DIRECTORY APPEND PROPERTY CMAKE_CONFIGURE_DEPENDS ${texts})
   file(READ ${texts} lines)
   string(REGEX MATCHALL "[0-9]+ k[A-Za-z0-9]+=" names "${lines}")
@@ -15,6 +15,6 @@ constexpr int
 }  // namespace text
 ")
   string(REGEX REPLACE "([0-9]+) k[A-Za-z0-9]+=" "\\1=" lines "${lines}")
-  file(WRITE ${folder}/texts.new "${lines}")  # file(CONFIGURE) would replace "@...@"
-  file(COPY_FILE ${folder}/texts.new ${folder}/texts.lng ONLY_IF_DIFFERENT)
+  file(WRITE ${folder}/texts.new "English\n${lines}")  # file(CONFIGURE) would replace "@...@"
+  file(COPY_FILE ${folder}/texts.new ${language_file} ONLY_IF_DIFFERENT)
 endfunction()

@@ -109,8 +109,8 @@ TEST(Texts, TheLanguageChangesWhileWorkersRead) {
 }
 
 TEST(Texts, EveryBuiltInTextIsFound) {
-  std::size_t lines = std::count(BuiltInTexts.begin(), BuiltInTexts.end(), '\n');
-  EXPECT_EQ(LanguageFile(BuiltInTexts).Texts().size(), lines);
+  const std::size_t lines = std::count(BuiltInTexts.begin(), BuiltInTexts.end(), '\n');
+  EXPECT_EQ(LanguageFile(BuiltInTexts).Texts().size(), lines - 1) << "the first line names the language";
   EXPECT_EQ(LoadLangString(text::kOf), " of ");
   EXPECT_EQ(LoadLangString(text::kStringFileInfo), "\\StringFileInfo\\");
   EXPECT_EQ(FormatText(text::kCopyOneTo, "a.txt"), "Copy \"a.txt\" to");
