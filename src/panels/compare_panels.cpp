@@ -33,7 +33,7 @@ int CompareTimes(const Stamp& a, const Stamp& b, bool oneHourDif) {
   return CompareDosTimes(a.time, b.time, oneHourDif);
 }
 
-// The entries of one name. A branch view may have thousands, so they are searched, not walked.
+// The entries with one name, sorted for binary search: a branch view may have thousands.
 class Partners {
  public:
   void Add(const Stamp& stamp) {
@@ -103,7 +103,7 @@ std::vector<Verdict> CompareWith(const tfilecollection& list, const tfilecollect
   std::unordered_set<std::string_view> names(list.Count());
   for (const FileItemPtr& item : list) names.insert(item->LastPart());
 
-  // A name in other case counts only between two that have no exact partner.
+  // Entries whose exact name is missing on the other side are compared with one that differs only in case.
   std::unordered_map<std::string_view, Partners> exact(other.Count());
   std::unordered_map<std::string, Partners> folded;
   for (const FileItemPtr& item : other) {
@@ -128,7 +128,7 @@ std::vector<Verdict> CompareWith(const tfilecollection& list, const tfilecollect
 
 void CompareDirsSelect() {
   if (!MayCompare()) return;
-  // What is still hidden in one panel only would seem to be missing there.
+  // Files that CompareDirsHideEqual has hidden in one panel would count as missing there.
   const auto hides = [](Side side) { return Panel(side).listing == Listing::Stale; };
   if (hides(kLeft) != hides(kRight)) RereadPanel(hides(kLeft) ? kLeft : kRight);
   MarkDifferences(false);

@@ -13,6 +13,7 @@
 #include "panels/model/view_mode.h"
 #include "panels/navigation.h"
 #include "panels/place_provider.h"
+#include "panels/result_list.h"
 #include "panels/tree/tree_cache.h"
 #include "panels/tree/tree_panel.h"
 #include "platform/files/entry.h"
@@ -30,12 +31,12 @@ Waiting& CurrentWaiting() {
   return waiting;
 }
 
-// The trash holds equal names.
+// In the trash several entries may have one name; their own paths tell them apart.
 bool SameFileBehind(const tfileitem& a, const tfileitem& b) {
   return !(a.Flags & flag::kHasPath) || IdListOf(a) == IdListOf(b);
 }
 
-bool SameEntry(const tfileitem& a, const tfileitem& b) {
+bool LooksSame(const tfileitem& a, const tfileitem& b) {
   return a.Name == b.Name && a.DateTime == b.DateTime && a.Attr == b.Attr && a.Flags == b.Flags &&
          a.UnixMode == b.UnixMode && (a.Size == b.Size || a.IsDir()) && a.Seq == b.Seq &&
          a.Source == b.Source && SameFileBehind(a, b);
@@ -49,11 +50,12 @@ bool SameEntries(const tfilecollection& shown, const std::vector<FileItemPtr>& r
   for (const FileItemPtr& item : shown)
     if (item->Place < places.size()) places[item->Place] = item.get();
   for (std::size_t i = 0; i < read.size(); i++)
-    if (!places[i] || !SameEntry(*places[i], *read[i])) return false;
+    if (!places[i] || !LooksSame(*places[i], *read[i])) return false;
   return true;
 }
 
-// Entries that are still there keep their selection, unchanged ones also what was found out about them.
+// Entries that are still there stay selected. Unchanged ones also keep colour, icon, comment and counted
+// size.
 void TakeOver(const tfilecollection& shown, std::vector<FileItemPtr>& read) {
   NameIndex index(shown);
   int row = -1;
@@ -64,7 +66,7 @@ void TakeOver(const tfilecollection& shown, std::vector<FileItemPtr>& read) {
     if (row < 0) continue;
     tfileitem& old = shown[row];
     item->Marks = old.Marks & mark::kSelected;
-    if (!SameEntry(old, *item)) continue;
+    if (!LooksSame(old, *item)) continue;
     item->Color = old.Color;
     item->IconIndex = old.IconIndex;
     if (!item->Comment) item->Comment = std::move(old.Comment);
@@ -196,10 +198,7 @@ void RereadPanel(Side side, std::string cursorName) {
 
 void RereadCurrentPanel() {
   PanelState& panel = Panel(ActivePanel());
-  if (panel.listKind != PanelListKind::Location) {
-    BackToFiles(panel);
-    if (panel.history.Position() >= 0) return GotoDirHistoryEntry(ActivePanel(), panel.history.Position());
-  }
+  if (panel.listKind != PanelListKind::Location) return RereadResults(panel);
   if (panel.view == PanelView::Tree)
     RunForPanel([folder = panel.GetPanelDir()](Progress&, OperationHost&) { DeleteTreeCache(folder); });
   if (panel.view == PanelView::Tree || panel.location.Kind() != PlaceKind::Folder)

@@ -1,4 +1,4 @@
-// Folders on drives and shares as a kind of place, in lists and in trees.
+// The PlaceProvider of folders on drives and shares. It also loads panels in tree view.
 #pragma once
 
 #include "panels/place_provider.h"

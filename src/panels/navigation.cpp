@@ -26,7 +26,7 @@ bool ShowsPlace(Side side) {
   return Panel(side).listKind == PanelListKind::Location;
 }
 
-// The other panel first, which must not lead this one again.
+// Does the same in the other panel. The switch is off meanwhile: else that one would lead this one again.
 void LeadOther(Side side, void (*go)(Side)) {
   if (!SyncDirChanges() || IsTree(Other(side))) return;
   SetSyncDirChanges(false);
@@ -41,10 +41,10 @@ std::string NameInParent(const Location& place) {
   return std::string(NameOf(DelPathDelim(path)));
 }
 
-// What the list alone tells of a row.
+// Where a row leads, as far as the list tells it without a look at the disk.
 struct ListedTarget {
   RowTarget target;
-  std::string fileToProbe = {};  // leads into itself instead, should it be an archive
+  std::string fileToProbe = {};  // when this file is an archive, the row leads into it instead
 };
 
 ListedTarget TargetInList(Side side, int row) {
@@ -126,7 +126,9 @@ void OpenParent(Side side) {
   PanelState& panel = Panel(side);
   if (!ShowsPlace(side)) {
     SetActivePanel(side);
-    return RereadCurrentPanel();
+    BackToFiles(panel);
+    const int place = panel.history.Position();
+    return place < 0 ? RereadPanel(side) : GotoDirHistoryEntry(side, place);
   }
   const Location& place = panel.location;
   const PlaceOrigin parent =

@@ -87,7 +87,7 @@ Location LoadPanelSettings(Side side) {
   return {.path = MayBeTouched(path) ? path : StartRoot()};
 }
 
-void SettleSavedViews() {
+void SetSavedViews() {
   const auto viewOf = [](Side side) { return Panel(side).view; };
   for (const Side side : kSides) {
     PanelView view = viewOf(side) == PanelView::Tree ? viewOf(Other(side)) : viewOf(side);

@@ -1,5 +1,5 @@
-// Finding an entry by typing the beginning of its name. Works on the panel alone; the popup
-// (panels/ui/quick_search_popup.h) only passes keys on.
+// Moves the cursor to the entry whose name begins with what the user types, and marks it. The small window
+// for it is panels/ui/quick_search_popup.h.
 #pragma once
 
 #include <string>
@@ -14,12 +14,12 @@ class QuickSearch {
   QuickSearch(const QuickSearch&) = delete;
 
   const std::string& Text() const { return text_; }
-  void SetText(std::string text) { text_ = std::move(text); }  // edited; searches nothing
+  void SetText(std::string text) { text_ = std::move(text); }  // after Backspace: the cursor stays
 
-  // Takes a typed text at this place (bytes) when some entry matches then. The last character typed once more
-  // goes to the next entry and is not taken.
+  // Inserts the typed text at the byte `at` and goes to an entry that matches. Without one the text stays as
+  // it was (false), but the last character typed once more goes to the next match.
   bool Type(std::string_view typed, std::size_t at);
-  bool Next();
+  bool Next();  // match; false: there is no other
   bool Previous();
 
  private:

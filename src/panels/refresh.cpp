@@ -9,7 +9,7 @@
 
 namespace {
 
-// A panel that shows none of it has less or more free space now.
+// A panel that shows none of the change only updates its free space.
 void Refresh(Side side, bool showsIt) {
   if (showsIt)
     PostToMainWindow({.id = UM_REREADPANELS, .a = RereadFlag(side)});

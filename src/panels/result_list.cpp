@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <map>
+#include <unordered_set>
 
 #include "foundation/text/path_text.h"
 #include "foundation/text_ids.h"
@@ -9,6 +10,7 @@
 #include "panels/load.h"
 #include "panels/model/view_mode.h"
 #include "panels/navigation.h"
+#include "platform/files/entry.h"
 #include "platform/paths.h"
 
 namespace {
@@ -69,6 +71,39 @@ bool ListsLocalFiles(const PanelState& panel) {
 
 Location PlaceOfEntries(const PanelState& panel) {
   return panel.listKind == PanelListKind::Location ? panel.location : Location{.path = ProgramPath("/")};
+}
+
+void RemoveFromResults(PanelState& panel, const std::function<bool(const tfileitem& item)>& unwanted) {
+  const int cursor = panel.rows.Cursor(), top = panel.rows.Top();
+  int above = 0;
+  tfilecollection list = panel.TakeList();
+  for (int row = list.Count() - 1; row >= 0; --row) {
+    if (!unwanted(list[row])) continue;
+    above += row < cursor;
+    // The line below a group of results belongs to its last entry that is left.
+    if (row > 0 && (list[row].Flags & flag::kGroupEnd)) list[row - 1].Flags |= flag::kGroupEnd;
+  }
+  list.RemoveIf(unwanted);
+  panel.SetList(std::move(list));
+  panel.rows.SetTop(top);
+  panel.rows.SetCursor(std::min(cursor - above, panel.List().Count() - 1));
+}
+
+void RereadResults(PanelState& panel) {
+  std::vector<std::string> paths;
+  for (const FileItemPtr& item : panel.List()) paths.push_back(item->Name);
+  const auto gone = AwaitForPanel([paths = std::move(paths)](Progress& progress, OperationHost&) {
+    std::unordered_set<std::string> missing;
+    for (const std::string& path : paths) {
+      Entry entry;
+      if (!progress.GoOn()) break;
+      if (const IoError error = StatItself(path, entry); error == io::kNotFound || error == io::kNoPath)
+        missing.insert(path);
+    }
+    return missing;
+  });
+  if (gone && !gone->empty())
+    RemoveFromResults(panel, [&](const tfileitem& item) { return gone->contains(item.Name); });
 }
 
 void RenameInResults(PanelState& panel, const std::vector<PathChange>& changes) {

@@ -1,7 +1,8 @@
-// Search results and other generated lists in a panel. Such a list has no place: its entries are local files
-// that bear their whole paths.
+// Search results and other lists in a panel that come from many folders. The name of such an entry is its
+// full path, and the panel has no place (PanelListKind).
 #pragma once
 
+#include <functional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -13,13 +14,19 @@ void ShowResultsInPanel(Side side, tfilecollection list, PanelListKind kind = Pa
 // Opens the folder of a file and puts the cursor on it. In an archive: "c:\a.zip/inner\name".
 void GoToFoundFile(Side side, std::string_view path);
 
-// Whether PathOfEntry gives paths that can be opened as they are.
+// Whether the entries are files on a disk, which PathOfEntry names. Not so in archives and on servers.
 bool ListsLocalFiles(const PanelState& panel);
-// The place to ask for the contents of its entries. Search results have none, but are local files.
+// The place for ContentsOf: the panel's own, or a local folder for search results.
 Location PlaceOfEntries(const PanelState& panel);
+
+// Removes entries; the cursor stays on its own, or goes to the next one.
+void RemoveFromResults(PanelState& panel, const std::function<bool(const tfileitem& item)>& unwanted);
+// Removes the files that are no longer there. Those on a volume that does not answer stay.
+void RereadResults(PanelState& panel);
 
 struct PathChange {
   std::string from, to;
 };
-// A generated list is never read again, so it must be told, in the order in which they happened.
+// Search results are not listed again after files were renamed: this changes their paths. `changes` stand in
+// the order in which they were made.
 void RenameInResults(PanelState& panel, const std::vector<PathChange>& changes);

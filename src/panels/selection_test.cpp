@@ -1,4 +1,6 @@
 #include "panels/selection.h"
+#include "panels/folder_sizes.h"
+#include "panels/name_lists.h"
 
 #include <gtest/gtest.h>
 

@@ -5,6 +5,7 @@
 
 #include "foundation/text/path_text.h"
 #include "panels/model/shell_place.h"
+#include "panels/result_list.h"
 
 namespace {
 
@@ -106,17 +107,6 @@ void RemoveGone(PanelState& panel, const PanelEntries& taken, const EntryStates&
   const auto isGone = [&](const tfileitem& item) {
     return gone.contains(IsAbsolutePath(item.Name) ? item.Name : folder + item.Name);
   };
-  const int cursor = panel.rows.Cursor();
-  int above = 0;
-  tfilecollection list = panel.TakeList();
-  for (int row = list.Count() - 1; row >= 0; --row) {
-    if (!isGone(list[row])) continue;
-    above += row < cursor;
-    // The line below a group of results belongs to its last entry that is left.
-    if (row > 0 && (list[row].Flags & flag::kGroupEnd)) list[row - 1].Flags |= flag::kGroupEnd;
-  }
-  list.RemoveIf(isGone);
-  panel.SetList(std::move(list));
+  RemoveFromResults(panel, isGone);
   panel.SetAll(false);
-  panel.rows.SetCursor(std::min(cursor - above, panel.List().Count() - 1));
 }

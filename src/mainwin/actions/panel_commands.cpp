@@ -9,6 +9,7 @@
 #include "mainwin/actions/open_item.h"
 #include "mainwin/viewing/covered_panel.h"
 #include "panels/compare_panels.h"
+#include "panels/folder_sizes.h"
 #include "panels/load.h"
 #include "panels/model/shell_place.h"
 #include "panels/navigation.h"
@@ -218,8 +219,6 @@ void FinishSwitch(Side side, const ViewSwitch& done) {
   if (done.refused) return PanelHost().Beep(BeepKind::Default);
   if (!done.load) return;
   PanelState& panel = Panel(side);
-  if (panel.listKind != PanelListKind::Location && panel.view != PanelView::Tree)
-    return (void)LoadPanelPath(side, {.path = panel.GetLocalDir()});
   panel.listKind = PanelListKind::Location;
   RereadPanel(side);
 }

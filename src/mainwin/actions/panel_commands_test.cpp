@@ -5,8 +5,11 @@
 #include "foundation/settings.h"
 #include "mainwin/actions/panel_commands.h"
 #include "panels/load.h"
+#include "panels/model/view_mode.h"
+#include "panels/result_list.h"
 #include "panels/tabs/folder_tabs.h"
 #include "panels/test_support.h"
+#include "platform/files/changing.h"
 
 namespace {
 
@@ -69,6 +72,23 @@ TEST_F(PanelWalkTest, BringsBothPanelsTogether) {
   Panel(kLeft).SetCursorToName("sub\\deep\\two.txt");
   OpenInOtherPanel(kLeft);
   EXPECT_EQ(Shown(kRight), "a\\sub\\deep\\ ..");
+}
+
+TEST_F(PanelWalkTest, SearchResultsStayUntilTheUserGoesElsewhere) {
+  tfilecollection found;
+  for (const char* name : {"a\\one.txt", "a\\sub\\deep\\two.txt", "b\\three.txt"})
+    found.Insert(std::make_unique<tsearchfileitem>(FileData{.Name = At(name)}));
+  ShowResultsInPanel(kLeft, std::move(found));
+  SetActivePanel(kLeft);
+  Panel(kLeft).SetCursorToName(At("b\\three.txt"));
+  ASSERT_EQ(Remove(At("a\\one.txt")), 0);
+  RereadCurrentPanel();
+  FinishSwitch(kLeft, ShowBriefView(Panel(kLeft)));
+  EXPECT_EQ(Panel(kLeft).List().Count(), 2);
+  EXPECT_EQ(Panel(kLeft).CursorItem()->Name, At("b\\three.txt"));
+  OpenParent(kLeft);
+  EXPECT_EQ(Shown(kLeft), "a\\sub\\ ..");
+  EXPECT_EQ(Panel(kLeft).view, PanelView::Brief);
 }
 
 TEST_F(PanelWalkTest, StaysInALockedTab) {

@@ -1,4 +1,8 @@
-// What a drop does. Cursor, mark and release all ask here, so what is shown is what happens.
+// What a drop does. The pointer's shape, the frame around the target and the drop itself all come from these
+// functions, so what is shown is what happens:
+//
+//   const DropSpot spot = SpotInPanel(side, row, source);
+//   if (const auto action = DecideDrop(source, spot, WayByKeys(held))) ...
 #pragma once
 
 #include <optional>
@@ -6,13 +10,14 @@
 
 #include "commands/file_keys.h"
 
-// What lies under the pointer.
+// What lies under the pointer. NewButton: the free end of the button bar; NewTabs: the free end of a tab
+// strip.
 struct DropSpot {
   enum Kind { Nothing, Command, CommandLine, Button, NewButton, NewTabs, Tab, Drive, InPanel } kind = Nothing;
   int command = 0;
   Side side = kLeft;    // of the tabs or the panel
   Location place = {};  // of the tab, drive or panel
-  // The entry of the panel that takes the drop, and where that leads.
+  // The folder, archive or program in the panel that would take the drop; -1: the panel itself does.
   int row = -1;
   std::string entry = {};
   Location inEntry = {};
@@ -20,17 +25,18 @@ struct DropSpot {
 
 struct DropAction {
   DropSpot::Kind kind = DropSpot::Nothing;
-  FileOrder order = {};  // for tabs, drives and panels; else only its way, for the cursor
-  bool intoEntry = false;
+  FileOrder order = {};    // for tabs, drives and panels; else only `way` is set, for the pointer's shape
+  bool intoEntry = false;  // into DropSpot::row, which gets a frame
 };
 
-// Shift or Alt moves, Ctrl and Shift make shortcuts. Nothing else chooses the operation.
+// Shift or Alt moves, Ctrl and Shift make shortcuts, anything else copies.
 OperationKind WayByKeys(const Modifiers& held);
 
 // `row` is the one under the pointer, or -1. `source`: the side that is dragged from; none for another
 // program.
 DropSpot SpotInPanel(Side side, int row, std::optional<Side> source);
 
+// std::nullopt: nothing can be dropped there.
 std::optional<DropAction> DecideDrop(Side source, const DropSpot& spot, OperationKind way);
-// Of files from another program. A move that their source does not allow is a copy.
+// For files from another program. Without `mayMove` a move becomes a copy.
 std::optional<DropAction> DecideForeignDrop(const DropSpot& spot, OperationKind way, bool mayMove);

@@ -1,12 +1,12 @@
-// Selecting with Shift and the cursor keys. A run lasts while the key is held: its first step turns the entry
-// around, all others do the same to theirs.
+// Selecting with Shift and the cursor keys. While the key is held, all entries become what the first one
+// became: selected, or unselected when it was selected.
 #pragma once
 
 #include "panels/model/panel_state.h"
 
 class KeySelection {
  public:
-  // Direction: -1 up, 1 down. The cursor moves on.
+  // `direction`: -1 up, 1 down. The cursor moves along.
   void Line(PanelState& panel, int direction);
   void Page(PanelState& panel, int direction);
   void ToEnd(PanelState& panel, int direction);

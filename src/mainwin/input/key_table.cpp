@@ -227,8 +227,8 @@ constexpr Row kRows[] = {
     {kAnyKey, kAlt | kAnyShift | kAnyCtrl, kAnywhere, Do(KeyDo::Swallow)},
 };
 
-// What menus show before the first row of a command: the key of the bar or the help, and keys that reach
-// their command through another one, which looks at the modifiers.
+// Keys that menus show in place of the command's first row above: those that the key bar and the help name,
+// and keys that run `through` another command, which tells by the modifiers what to do.
 constexpr struct {
   int command, key, held, through;
 } kMenuKeys[] = {
@@ -237,6 +237,7 @@ constexpr struct {
     {cm_Rename, kF6, kShift, cm_Move},
     {cm_PackFiles, kF5, kAlt, cm_Copy},
     {cm_CopyInPanel, kF5, kShift, cm_Copy},
+    {cm_CreateShortcut, kF5, kCtrl | kShift, cm_Copy},
     {cm_UnpackFiles, kF9, kAlt, cm_UnpackFiles},
     {cm_TestArchives, kF9, kAlt | kShift, cm_TestArchives},
     {cm_CopyToClipboard, 'C', kCtrl, cm_CopyToClipboard},

@@ -109,6 +109,7 @@ TEST(KeyTable, NamesTheKeyOfACommand) {
       {cm_Rename, "Shift+F6", "Shift+F6"},
       {cm_PackFiles, "Alt+F5", "Alt+F5"},
       {cm_CopyInPanel, "Shift+F5", "Shift+F5"},
+      {cm_CreateShortcut, "Ctrl+Shift+F5", "Ctrl+Shift+F5"},
       {cm_UnpackFiles, "Alt+F9", "Alt+F9"},
       {cm_TestArchives, "Alt+Shift+F9", "Alt+Shift+F9"},
       {cm_CopyToClipboard, "Ctrl+C", "Ctrl+C"},

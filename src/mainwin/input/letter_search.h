@@ -1,4 +1,5 @@
-// Going to an entry by typing the beginning of its name, without a search window.
+// Moves the cursor to the entry whose name begins with the letters that the user types. QuickSearch (panels/)
+// does the same with a window that shows them.
 #pragma once
 
 #include <cstdint>
@@ -9,8 +10,8 @@
 
 class LetterSearch {
  public:
-  // `now` in milliseconds: after a second without a letter a new name begins. The same letter again steps
-  // through the names that begin with it.
+  // `now`: milliseconds. After a second without a letter the next one begins a new name. The same letter
+  // typed again goes to the next name that begins with it.
   void Type(PanelState& panel, std::string_view typed, std::int64_t now);
   void Forget() { text_.clear(); }
 

@@ -1,4 +1,5 @@
-// Keys that edit by words or by parts of a path. Texts and positions are those of the toolkit (UTF-16).
+// Keys that edit a line by words or by parts of a path. Texts are UTF-16 and positions count its units, as in
+// QLineEdit.
 #pragma once
 
 #include <string>
@@ -9,12 +10,12 @@ struct LineEdited {
   int caret = 0;
   bool operator==(const LineEdited&) const = default;
 };
-// The word before the caret, or with `forward` the one at it, goes together with a blank behind it.
+// Deletes the word before the caret, or with `forward` the one at it, and a blank after it.
 LineEdited DeleteWord(std::u16string_view text, int caret, bool forward);
 
 struct LineSelection {
   int start = 0, end = 0;
   bool operator==(const LineSelection&) const = default;
 };
-// From one part of a path to the next; `extend` keeps the other end of the selection.
+// Moves the caret to the next part of a path; with `extend` the selection grows to there.
 LineSelection MoveByPathPart(std::u16string_view path, LineSelection selection, bool right, bool extend);

@@ -10,7 +10,7 @@ namespace {
 
 constexpr int kStill = 5;  // pixels that a resting hand may move
 constexpr int kDragTime = 125, kRenameTime = 500, kHoldTime = 500, kMenuTime = 50, kScrollTime = 80,
-              kAfterPopup = 300;
+              kUsesClick = 300;
 
 bool Near(const ListPointer& a, const ListPointer& b, int pixels) {
   return std::abs(a.x - b.x) < pixels && std::abs(a.y - b.y) < pixels;
@@ -32,13 +32,13 @@ MouseDo ListMouse::Press(MouseButton button, const ListPointer& at) {
   if (button == MouseButton::Right) PressRight(at);
   if (button != MouseButton::Left) return MouseDo::Nothing;
   PanelState& panel = Panel(at.side);
-  down_ = at;
-  tracking_ = true;
-  singleClick_ = keepUntilUp_ = false;
+  leftPoint_ = at;
+  left_ = Left::Down;
+  opensOnUp_ = openedByClick_ = false;
   const int row = RowAt(panel, at);
   if (row < 0) return MouseDo::Nothing;
   PressEntry(panel, row, at);
-  singleClick_ = at.time - popupClosed_ > kAfterPopup;
+  opensOnUp_ = CurrentSettings()->singleClickStart && at.time - clickUsed_ > kUsesClick;
   panel.rows.SetCursorPartly(row);
   if (panel.view != PanelView::Tree || !at.onTreeBox) return MouseDo::Nothing;
   lastClick_ = -1;
@@ -48,7 +48,7 @@ MouseDo ListMouse::Press(MouseButton button, const ListPointer& at) {
 void ListMouse::PressEntry(PanelState& panel, int row, const ListPointer& at) {
   const bool rightSelects = CurrentSettings()->useRightButton;
   if (panel.Has(row)) {
-    keepUntilUp_ = !rightSelects || at.held.ctrl;
+    if (!rightSelects || at.held.ctrl) left_ = Left::DownOnSelected;
     return;
   }
   const int cursor = panel.rows.Cursor();
@@ -65,8 +65,7 @@ void ListMouse::PressEntry(PanelState& panel, int row, const ListPointer& at) {
 }
 
 void ListMouse::FinishSelecting(PanelState& panel, const Modifiers& held) {
-  tracking_ = false;
-  if (!std::exchange(keepUntilUp_, false) || !panel.CursorItem()) return;
+  if (std::exchange(left_, Left::Up) != Left::DownOnSelected || !panel.CursorItem()) return;
   const int row = panel.rows.Cursor();
   if (!held.ctrl) panel.SetAll(false);
   if (held.shift && panel.IsValidPanelItem(panel.lastCursor)) {
@@ -88,17 +87,16 @@ MouseDo ListMouse::Release(MouseButton button, const ListPointer& at) {
   PanelState& panel = Panel(at.side);
   if (button == MouseButton::Right) {
     const bool menuWaits = std::exchange(menuAt_, -1) >= 0;
-    const bool wasDown = std::exchange(rightDown_, false);
-    rightWay_ = RightWay::None;
+    const bool wasDown = std::exchange(right_, Right::Up) != Right::Up;
     scrollAt_ = -1;
     if (menuWaits || !wasDown || CurrentSettings()->useRightButton) return MouseDo::Nothing;
-    right_ = at;
+    rightPoint_ = at;
     menuAt_ = at.time + kMenuTime;
     return MouseDo::Nothing;
   }
   if (button != MouseButton::Left) return MouseDo::Nothing;
-  if (tracking_) FinishSelecting(panel, at.held);
-  const bool open = std::exchange(singleClick_, false) && CurrentSettings()->singleClickStart;
+  FinishSelecting(panel, at.held);
+  const bool open = std::exchange(opensOnUp_, false);
   if (at.held.ctrl || at.held.shift || at.side != ActivePanel()) {
     lastClick_ = -1;
     return MouseDo::Nothing;
@@ -109,13 +107,17 @@ MouseDo ListMouse::Release(MouseButton button, const ListPointer& at) {
     if (MayRename(panel, at)) renameAt_ = at.time + kRenameTime;
     lastClick_ = panel.rows.Cursor();
   }
-  const bool opens = open && !dragging_ && Near(at, down_, kStill) && !at.onTreeBox && RowAt(panel, at) >= 0;
-  return opens ? DoubleClick(at) : MouseDo::Nothing;
+  openedByClick_ = open && Near(at, leftPoint_, kStill) && !at.onTreeBox && RowAt(panel, at) >= 0;
+  return openedByClick_ ? Open(at) : MouseDo::Nothing;
 }
 
 MouseDo ListMouse::DoubleClick(const ListPointer& at) {
+  return std::exchange(openedByClick_, false) ? MouseDo::Nothing : Open(at);
+}
+
+MouseDo ListMouse::Open(const ListPointer& at) {
   renameAt_ = lastClick_ = -1;
-  tracking_ = singleClick_ = false;
+  left_ = Left::Up;
   if (RowAt(Panel(at.side), at) < 0) return MouseDo::Nothing;
   return at.held.alt && !at.held.ctrl ? MouseDo::Properties : MouseDo::Open;
 }
@@ -124,31 +126,29 @@ MouseDo ListMouse::DoubleClick(const ListPointer& at) {
 
 bool ListMouse::StartsDrag(const ListPointer& at) {
   const int far = Panel(at.side).rows.RowHeight() / 2;
-  if (Near(at, down_, far + 1) || at.time - down_.time < kDragTime) return false;
-  tracking_ = keepUntilUp_ = singleClick_ = false;
+  if (Near(at, leftPoint_, far + 1) || at.time - leftPoint_.time < kDragTime) return false;
+  left_ = Left::Up;
+  opensOnUp_ = false;
   renameAt_ = lastClick_ = -1;
   return true;
 }
 
 MouseDo ListMouse::Move(const ListPointer& at, bool buttonHeld) {
   PanelState& panel = Panel(at.side);
-  const bool rightMoved = rightDown_ && !Near(at, right_, kStill);
+  const bool rightMoved = right_ != Right::Up && !Near(at, rightPoint_, kStill);
   if (rightMoved) menuAt_ = -1;
-  if (!buttonHeld) tracking_ = false;
-  if (tracking_) {
+  if (!buttonHeld) left_ = Left::Up;
+  if (left_ != Left::Up) {
     if (!StartsDrag(at) || !SomethingToDrag(panel)) return MouseDo::Nothing;
-    dragging_ = true;
-    rightDown_ = false;
-    rightWay_ = RightWay::None;
+    right_ = Right::Up;
     return MouseDo::Drag;
   }
   if (rightMoved && !CurrentSettings()->useRightButton && !panel.location.IsArchive() &&
       SomethingToDrag(panel)) {
-    rightDown_ = false;
-    dragging_ = true;
+    right_ = Right::Up;
     return MouseDo::RightDrag;
   }
-  if (rightWay_ != RightWay::None) SelectOnWay(at);
+  if (SelectsPassed()) SelectPassed(at);
   if (!buttonHeld && at.held.None()) Hover(at);
   return MouseDo::Nothing;
 }
@@ -164,26 +164,21 @@ void ListMouse::Hover(const ListPointer& at) {
   selectNew_ = !panel.Has(row);
 }
 
-void ListMouse::DragEnded() {
-  dragging_ = false;
-  lastClick_ = -1;
-}
-
 // Right button
 
 void ListMouse::PressRight(const ListPointer& at) {
   PanelState& panel = Panel(at.side);
   const int row = RowAt(panel, at);
-  rightDown_ = true;
-  right_ = at;
+  right_ = Right::Down;
+  rightPoint_ = at;
   renameAt_ = menuAt_ = -1;
   if (CurrentSettings()->useRightButton) {
     menuAt_ = at.time + kHoldTime;
     if (row < 0) return;
     selectNew_ = !panel.Has(row);
-    rightWay_ = selectNew_ ? RightWay::Select : RightWay::Deselect;
+    right_ = selectNew_ ? Right::Selecting : Right::Deselecting;
     panel.Set(row, row, selectNew_);
-    rightLast_ = row;
+    lastPassed_ = row;
   } else {
     if (row < 0) return;
     if (!panel.Has(row)) panel.SetAll(false);
@@ -193,9 +188,9 @@ void ListMouse::PressRight(const ListPointer& at) {
   panel.rows.SetCursorPartly(row);
 }
 
-// Selects from the entry where the button was last seen to the one where it is now, and scrolls while it is
-// held outside.
-void ListMouse::SelectOnWay(const ListPointer& at) {
+// Selects the entries between the last call's pointer and this one's, and scrolls while the button is held
+// outside of the list.
+void ListMouse::SelectPassed(const ListPointer& at) {
   PanelState& panel = Panel(at.side);
   const bool scrolls = Scroll(panel, at);
   int row = RowAt(panel, at);
@@ -203,9 +198,9 @@ void ListMouse::SelectOnWay(const ListPointer& at) {
   if (row < 0 && panel.view != PanelView::Brief && at.y >= 0) row = panel.List().Count() - 1;
   scrollAt_ = scrolls ? at.time + kScrollTime : -1;
   outside_ = at;
-  if (row < 0 || row == rightLast_) return;
-  panel.Set(rightLast_, row, rightWay_ == RightWay::Select);
-  rightLast_ = panel.lastCursor = row;
+  if (row < 0 || row == lastPassed_) return;
+  panel.Set(lastPassed_, row, right_ == Right::Selecting);
+  lastPassed_ = panel.lastCursor = row;
   panel.rows.SetCursorPartly(row);
 }
 
@@ -238,17 +233,15 @@ MouseDo ListMouse::Tick(std::int64_t now) {
   if (due(scrollAt_)) {
     ListPointer at = outside_;
     at.time = now;
-    SelectOnWay(at);
+    SelectPassed(at);
   }
   if (due(menuAt_)) {
-    // The press has turned the selection of the entry that the menu is about. It stays selected beside
-    // others: the menu is about all of them.
-    PanelState& panel = Panel(right_.side);
-    const bool others = panel.SelectedCount() > (rightWay_ == RightWay::Select);
-    if (rightWay_ != RightWay::None)
-      panel.Set(rightLast_, rightLast_, rightWay_ == RightWay::Deselect || others);
-    rightWay_ = RightWay::None;
-    rightDown_ = false;
+    // The press has turned the entry's selection around, which is undone now. Beside other selected entries
+    // it is selected in any case: the menu is about all of them.
+    PanelState& panel = Panel(rightPoint_.side);
+    const bool others = panel.SelectedCount() > (right_ == Right::Selecting);
+    if (SelectsPassed()) panel.Set(lastPassed_, lastPassed_, right_ == Right::Deselecting || others);
+    right_ = Right::Up;
     return MouseDo::Menu;
   }
   return due(renameAt_) ? MouseDo::Rename : MouseDo::Nothing;

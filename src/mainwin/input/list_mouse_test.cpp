@@ -113,6 +113,24 @@ TEST_F(ListMouseTest, RenamesAfterASlowSecondClick) {
   EXPECT_EQ(mouse.DoubleClick(At(9)), MouseDo::Nothing) << "below the last entry";
 }
 
+TEST_F(ListMouseTest, OpensWithASingleClickWhereTheUserWantsIt) {
+  Settings settings;
+  settings.singleClickStart = true;
+  SetSettingsForTests(settings);
+  const auto again = [&] {
+    const MouseDo pressed = mouse.DoubleClick(At(2));
+    EXPECT_EQ(mouse.Release(MouseButton::Left, At(2)), MouseDo::Nothing);
+    return pressed;
+  };
+  EXPECT_EQ(Click(2), MouseDo::Open);
+  EXPECT_EQ(again(), MouseDo::Nothing) << "a double click opens once";
+  mouse.ClickIsUsed(now += 1000);
+  EXPECT_EQ(Click(2), MouseDo::Nothing) << "the click only went to this panel";
+  EXPECT_EQ(again(), MouseDo::Open);
+  now += 1000;
+  EXPECT_EQ(Click(2), MouseDo::Open);
+}
+
 TEST_F(ListMouseTest, OpensTheMenuWithTheHeldRightButton) {
   SelectByRightButton(true);
   const auto hold = [&](int row) {

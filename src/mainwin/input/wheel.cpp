@@ -10,11 +10,11 @@ int Wheel::Notches(int delta) {
   return notches;
 }
 
-void Wheel::Turn(ListState& list, int delta, int lines, bool otherWay) {
+void Wheel::Turn(ListState& list, int delta, int lines, bool swapped) {
   constexpr int kLinesInsteadOfPages = 3;
   const int notches = Notches(delta);
   if (notches == 0) return;
-  const bool pages = (lines == kPages) != otherWay;
+  const bool pages = (lines == kPages) != swapped;
   if (list.ColumnWidth() > 0)
     return list.SetTop(list.Top() - std::clamp(notches, -1, 1) * list.RowsPerColumn());
   if (pages) return list.SetTop(list.Top() - (notches > 0 ? 1 : -1) * list.RowsPerColumn());

@@ -6,10 +6,11 @@
 class Wheel {
  public:
   static constexpr int kPages = -1;
-  // Whole notches, above 0 is up. `delta`: 120 for each; fine wheels and touchpads send less and it adds up.
+  // How many whole notches to turn now; above 0: up. `delta` is 120 for a notch. Touchpads and fine wheels
+  // send less, which is added up.
   int Notches(int delta);
-  // `lines`: rows for a notch, or kPages. `otherWay`: pages instead of rows, or rows instead of pages.
-  void Turn(ListState& list, int delta, int lines, bool otherWay);
+  // `lines`: rows for a notch, or kPages. `swapped`: pages in place of rows, and rows in place of pages.
+  void Turn(ListState& list, int delta, int lines, bool swapped);
 
  private:
   int rest_ = 0;

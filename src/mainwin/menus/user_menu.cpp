@@ -47,9 +47,11 @@ UserMenu MakeUserMenu(UserEntries entries, const CommandNames& names) {
       open.back()->push_back({.kind = MenuItem::Kind::Separator, .caption = {}, .items = {}});
     } else {
       const int command = MenuEntryCommand(entry.cmd, names).command;
-      open.back()->push_back({.caption = entry.title, .command = command, .entry = n, .items = {}});
-      if (const KeyStroke key = HotKey(entry.key); key.key)
-        menu.keys.push_back({key, command ? command : -n});
+      const KeyStroke key = HotKey(entry.key);
+      if (key.key) menu.keys.push_back({key, command ? command : -n});
+      // The menu itself shows the keys of commands.
+      const std::string shown = key.key && !command ? "\t" + KeyText(key) : "";
+      open.back()->push_back({.caption = entry.title + shown, .command = command, .entry = n, .items = {}});
     }
   }
   menu.entries = std::move(entries);

@@ -52,6 +52,7 @@ TEST_F(UserMenus, MakesItemsSubmenusAndKeys) {
   ASSERT_EQ(menu.items.size(), 3u);
   ASSERT_EQ(menu.items[0].items.size(), 2u);
   EXPECT_EQ(menu.items[0].items[0].entry, 2);
+  EXPECT_EQ(menu.items[0].items[0].caption, "Editor\tCtrl+Alt+Shift+F1");
   EXPECT_EQ(menu.items[0].items[1].command, 540);
   EXPECT_EQ(menu.items[1].kind, MenuItem::Kind::Separator);
   EXPECT_EQ(menu.items[2].command, 0) << "entries do not call each other";

@@ -31,9 +31,9 @@
 #include "mainwin/viewing/ui/view_commands.h"
 #include "panels/drawing/color_filters.h"
 #include "panels/drawing/path_display.h"
+#include "panels/folder_sizes.h"
 #include "panels/load.h"
 #include "panels/panel_settings.h"
-#include "panels/selection.h"
 #include "panels/tabs/saved_tabs.h"
 #include "panels/tabs/ui/tab_strip.h"
 #include "panels/ui/drawn_icons.h"
@@ -110,7 +110,7 @@ TZARVANE::~TZARVANE() {
 void TZARVANE::Start(const StartOptions& options) {
   Location places[2];
   for (const Side side : kSides) places[side] = LoadPanelSettings(side);
-  SettleSavedViews();
+  SetSavedViews();
   for (const Side side : kSides) LoadDirTabs(side, places[side]);
   if (CurrentSettings()->activeRight) SetActivePanel(kRight);
 

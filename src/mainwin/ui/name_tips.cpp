@@ -5,8 +5,9 @@
 #include <QEvent>
 
 #include "foundation/settings.h"
-#include "foundation/text/number_text.h"
+#include "foundation/text/dos_time.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text/wrap_lines.h"
 #include "foundation/work/worker_thread.h"
 #include "mainwin/timers.h"
 #include "panels/drawing/entry_text.h"
@@ -20,6 +21,7 @@
 namespace {
 
 constexpr int kRest = 500, kFollow = 50, kBeside = 16;
+constexpr int kLineLength = 81;  // characters
 
 std::string ShownNameOf(const PanelState& panel, const tfileitem& item) {
   const std::string_view name = panel.location.IsArchive() ? item.LastPart() : std::string_view(item.Name);
@@ -33,9 +35,11 @@ std::string GetShellInfoTip(const std::string& path) {
   Entry entry;
   if (NameOf(path) == ".." || Stat(path, entry) != 0) return {};
   const DosTime time = FileTimeToPacked(entry.modified);
-  const std::string tip =
-      TypeDescriptionOf(path) + "\n" + FormatDosDate(time, true) + " " + FormatDosTime(time, false);
-  return entry.IsFolder() ? tip : tip + "\n" + Int64ToStrSep(static_cast<std::int64_t>(entry.size));
+  const std::string tip = TypeDescriptionOf(path) + "\n" + FormatDosDate(time, true) + " " +
+                          FormatDosTime(time, false, CurrentSettings()->showAmPm);
+  return entry.IsFolder()
+             ? tip
+             : tip + "\n" + FormatSizeWithUnit(static_cast<std::int64_t>(entry.size), kSizeInBytes);
 }
 
 }  // namespace
@@ -147,7 +151,7 @@ void NameTips::Show(int row, const std::string& text) {
   if (!tip_) tip_ = std::make_unique<ListTip>(panels_[side_]->List);
   if (CurrentSettings()->win32TipWindows) {
     const QPoint at = QCursor::pos() + QPoint(kBeside, kBeside);
-    return tip_->ShowText(text, at.x(), at.y(), ListTip::Align::Left, true);
+    return tip_->ShowText(WrapLines(text, kLineLength), at.x(), at.y(), ListTip::Align::Left, true);
   }
   const Rect place = Panel(side_).rows.RowRect(row);
   const QPoint corner = list->mapToGlobal(QPoint(place.x + panels_[side_]->TextStart(row), place.y));

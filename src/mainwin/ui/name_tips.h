@@ -1,5 +1,5 @@
-// The tips over both file lists: a name that does not fit its column and, when the user wants them, the
-// comment of a file.
+// The tips over both file lists. They show a name that does not fit its column and, with the setting
+// win32TipWindows, the comment, type, date and size of the file.
 #pragma once
 
 #include <QObject>

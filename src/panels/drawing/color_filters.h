@@ -8,5 +8,6 @@ constexpr int kNoRuleColor = -2;
 
 void LoadColorFilters();                         // with the settings, and whenever the rules have changed
 int GetColorFilterColor(const FileData& entry);  // 0xBBGGRR, or kNoRuleColor
-// Moves the rules that ask for an age on with the clock. True when there are any: colours may have changed.
+// Brings rules such as "younger than a day" up to the present time. True: there are such rules, so
+// ForgetColors (panel_colors.h) is due.
 bool RefreshColorFilterDates();

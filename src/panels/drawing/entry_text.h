@@ -12,7 +12,7 @@ class PanelState;
 
 // `style`: a SizeStyle (foundation/settings.h).
 std::string FormatFileSize(std::int64_t size, int style);
-std::string FormatSizeWithUnit(std::int64_t size, int style);  // kSizeInBytes says "b", too
+std::string FormatSizeWithUnit(std::int64_t size, int style);  // the same, with " b" also for kSizeInBytes
 
 // "rahs" with "-" for what is not set; with `unixForm` "L" for a link and the permissions, "755".
 std::string GetAttributeText(const FileData& item, bool unixForm);
@@ -27,5 +27,5 @@ ShownName LowerCaseShortName(ShownName name, bool folder);
 std::string PanelInfoText(const PanelState& panel, const Volume* volume, int sizeStyle);
 // "selected / all in selected / all files"
 std::string SelectionText(const PanelState& panel, int sizeStyle);
-// The status line shows the entry under the cursor in place of that text.
+// Whether the status line shows the entry under the cursor in place of that text.
 bool StatusShowsEntry(const PanelState& panel, bool longInStatus);

@@ -1,6 +1,5 @@
-// What the background loader of icons has to do. Panels ask for the icons of single files while they paint;
-// one worker (panels/ui/icon_loader.h) takes the requests, each side in its turn. All may be called from any
-// thread.
+// Requests for icons that must be read from single files. Panels add them while they paint; the worker in
+// panels/ui/icon_loader.h takes them, from both sides in turn. Any thread may call.
 #pragma once
 
 #include <condition_variable>
@@ -18,15 +17,15 @@ struct IconRequest {
   Side side = kRight;
   std::uint32_t listing = 0;  // PanelState::listNumber
   int row = 0;
-  std::string path;  // names the entry, together with the listing
+  std::string path;
 };
 
 class IconQueue {
  public:
-  void Request(IconRequest request);  // once for each path
+  void Request(IconRequest request);  // a path that waits already is not added again
   // The window says what it shows. Requests for other listings and for rows further away are dropped.
   void ShowRows(Side side, std::uint32_t listing, int first, int last);
-  // Waits; nothing once `stop` is requested.
+  // Waits for a request. std::nullopt: `stop` was requested.
   std::optional<IconRequest> Take(std::stop_token stop);
 
  private:
@@ -46,7 +45,7 @@ class IconQueue {
 
 IconQueue& PanelIconQueue();
 
-// While one exists the worker takes nothing new: a folder is being read.
+// While one exists, the worker takes no request. It leaves the disk to a folder that is being read.
 class IconPause {
  public:
   explicit IconPause(IconQueue& queue = PanelIconQueue());

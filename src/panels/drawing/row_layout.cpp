@@ -99,7 +99,18 @@ class RowBuilder {
     return GetAttributeText(item_, unixForm && style_.unixRights);
   }
 
-  // A name that is too long is cut before its `ext`, unless that takes most of the room itself.
+  // Of a path its folder is cut, so that the file's name stays whole. Else a name is cut before its `ext`,
+  // unless that takes most of the room itself.
+  std::string CutName(const std::string& beginning, const std::string& ext, const std::string& close,
+                      int room) const {
+    const std::size_t slash = beginning.rfind('\\');
+    const std::string file = slash == beginning.npos ? "" : beginning.substr(slash) + ext + close;
+    if (!file.empty() && width_(".." + file) <= room)
+      return CutText(std::string_view(beginning).substr(0, slash), room, width_, file);
+    return width_(ext) <= room / 2 ? CutText(beginning, room, width_, ext + close)
+                                   : CutText(beginning + ext, room, width_, close);
+  }
+
   void AddName(const std::string& name, int end, const std::string& ext = {}) {
     const bool brackets = style_.brackets && item_.IsDir();
     const std::string beginning = brackets ? "[" + name : name, close = brackets ? "]" : "";
@@ -108,8 +119,7 @@ class RowBuilder {
     int width = width_(whole);
     if (width > room) {
       row_.nameNeeds = width;
-      whole = width_(ext) <= room / 2 ? CutText(beginning, room, width_, ext + close)
-                                      : CutText(beginning + ext, room, width_, close);
+      whole = CutName(beginning, ext, close, room);
       width = width_(whole);
     }
     if (whole.find('\\') != whole.npos) whole = PathInOrder(std::move(whole));

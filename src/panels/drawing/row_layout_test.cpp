@@ -67,6 +67,15 @@ TEST(RowLayout, CutsNamesBeforeTheirExtensionAndWhereTheyEnd) {
   for (const auto& [name, shown] : cases) EXPECT_EQ(Shown(LayoutRow(Item(name), style, kTen)), shown);
 }
 
+TEST(RowLayout, OfAPathTheFolderIsCut) {
+  RowStyle style = Style(PanelView::Full);
+  style.wholeNames = true;
+  EXPECT_EQ(Shown(LayoutRow(Item("some\\deep\\folder\\a.txt", 0, 5), style, kTen)),
+            "20:some\\deep\\fol..\\a 200:txt 390:5 ");
+  EXPECT_EQ(Shown(LayoutRow(Item("sub\\abcdefghijklmnopqrstuvwxyz.txt", 0, 5), style, kTen)),
+            "20:sub\\abcdefghijk.. 200:txt 390:5 ");
+}
+
 TEST(RowLayout, SaysHowWideACutNameWouldBe) {
   const RowStyle style = Style(PanelView::Full);
   EXPECT_EQ(LayoutRow(Item("short.txt"), style, kTen).nameNeeds, -1);

@@ -9,7 +9,7 @@ void DirHistory::Add(const Location& place) {
     position_ = wanted;
     return;
   }
-  // Where going back ended elsewhere, the new place takes the slot that cannot be reached.
+  // The wanted place could not be loaded and the panel shows another one, which replaces it in the list.
   if (wanted >= 0) position_ = wanted < position_ ? wanted - 1 : wanted;
   if (position_ + 1 < Count() && places_[position_ + 1] == place) {
     position_++;

@@ -51,7 +51,7 @@ tfilecollection PanelState::TakeList() {
 }
 
 ListOrder PanelState::Order() const {
-  if (view == PanelView::Tree) return {.type = kSortSource};  // as the tree has it
+  if (view == PanelView::Tree) return {.type = kSortSource};  // FolderTree has sorted the rows
   return {.type = sortType,
           .descending = sortDescending,
           .dirsByName = CurrentSettings()->sortDirsByName,
@@ -120,7 +120,7 @@ void PanelState::RestorePanelPosition(const PanelPosition& position) {
   if (cursor < 0) cursor = top + distance;
   rows.SetTop(top);
   rows.SetCursorPartly(std::min(cursor, list_.Count() - 1));
-  // The user had scrolled away from the cursor.
+  // The user had scrolled the cursor out of view: it stays there.
   if (distance < 0 || distance >= rows.RowsPerColumn() * rows.Columns()) rows.SetTop(top);
   lastCursor = rows.Cursor();
 }

@@ -8,7 +8,7 @@ namespace {
 constexpr char kProgramMask[] = "*.EXE;*.COM;*.BAT;*.PIF;*.CMD";
 
 ViewSwitch ShowList(PanelState& panel, PanelView view) {
-  bool load = panel.view == PanelView::Tree || panel.listKind != PanelListKind::Location;
+  const bool load = panel.view == PanelView::Tree;
   panel.view = panel.savedView = view;
   panel.commentsView = false;
   if (load) panel.listing = Listing::Changed;
@@ -47,14 +47,16 @@ ViewSwitch ToggleCommentsView(PanelState& panel) {
 }
 
 ViewSwitch ShowTreeView(PanelState& panel, const PanelState& other) {
-  PlaceKind kind = other.location.Kind();
-  if ((kind != PlaceKind::Folder && kind != PlaceKind::Archive) || other.listKind != PanelListKind::Location)
+  const bool onShell = other.location.Kind() == PlaceKind::Shell;
+  if (!(other.location.IsOnDisk() || onShell) || other.listKind != PanelListKind::Location)
     return {.refused = true};
+  const std::string folder = onShell ? panel.GetLocalDir() : other.GetPanelPath();
+  if (onShell) panel.cursorNameAfterReread = DelBackslash(folder);
   if (panel.view != PanelView::Tree) panel.savedView = panel.view;
   panel.view = PanelView::Tree;
   panel.commentsView = false;
   panel.listing = Listing::Changed;
-  panel.SetPath({.path = std::string(CutToRoot(other.GetPanelPath()))});
+  panel.SetPath({.path = std::string(CutToRoot(folder))});
   return {.load = true};
 }
 

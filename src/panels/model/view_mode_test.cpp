@@ -22,9 +22,15 @@ TEST(ViewMode, SwitchesViews) {
   EXPECT_EQ(panel.savedView, PanelView::Brief);
   EXPECT_TRUE(ShowFullView(panel).load);
   panel.listKind = PanelListKind::SearchResults;
-  EXPECT_TRUE(ShowBriefView(panel).load);
+  EXPECT_FALSE(ShowBriefView(panel).load) << "search results stay";
 
-  for (const char* place : {"0:/pub", "\\\\\\plugin", "::", "\\\\server"}) {
+  panel.SetPath({.path = "c:\\x\\y"});
+  other.SetPath({.path = "::"});
+  EXPECT_TRUE(ShowTreeView(panel, other).load);
+  EXPECT_EQ(panel.location.path, "c:\\");
+  EXPECT_EQ(panel.cursorNameAfterReread, "c:\\x\\y");
+  ShowBriefView(panel);
+  for (const char* place : {"0:/pub", "\\\\\\plugin"}) {
     other.SetPath({.path = place});
     EXPECT_TRUE(ShowTreeView(panel, other).refused) << place;
     EXPECT_EQ(panel.view, PanelView::Brief);

@@ -34,7 +34,7 @@ class TrackingOff {
   const bool before_ = std::exchange(tracking, false);
 };
 
-// A lone tab that nobody sees keeps no name of its own.
+// When the strip hides because only one tab is left, that one loses the caption that the user gave it.
 void Changed(Side side) {
   TabList& list = Tabs(side);
   if (list.Count() == 1 && !list.Current().locked && !CurrentSettings()->tabs.alwaysVisible)
@@ -60,7 +60,7 @@ bool Shows(const DirTab& tab, const PanelState& panel) {
   return tab.place == panel.location && tab.listKind == panel.listKind;
 }
 
-// The panel has left the place of its locked tab: which tab goes on?
+// The panel has left the place of its locked tab: finds or makes the tab that follows the panel from now on.
 int TabBesideLocked(Side side) {
   const TabList& list = Tabs(side);
   const int rule = CurrentSettings()->lockedTabChange;
@@ -279,7 +279,7 @@ void OpenDriveInNewTab(Side side, char letter) {
   InsertDirTab(side, TabFor(side, PlaceOfDrive(letter)), true);
 }
 
-// The strip hears of them once, however many they are.
+// Changed comes once, after all tabs: the strip lays itself out for each call.
 void OpenSelectedDirsInTabs(Side target) {
   const Side source = ActivePanel();
   if (!tracking || !TabsEnabled()) return;
@@ -367,7 +367,8 @@ void CloseDirTab(Side side, int index) {
     return;
   const int count = list.Count();
   if (index == list.current && !SelectTab(side, index + 1 < count ? index + 1 : index - 1)) return;
-  // A locked neighbour whose folder is gone may have opened a further tab, or led back to this one.
+  // When the folder of a locked neighbour is gone, SelectTab may have inserted a tab, or come back to this
+  // one.
   if (list.Count() > count && list.current <= index) ++index;
   if (index != list.current) Erase(list, index);
   Changed(side);

@@ -1,5 +1,5 @@
-// Folder tabs from run to run, and in tab files. Nothing here opens an archive, a server or a share, but for
-// the one tab that becomes the current one.
+// Folder tabs in the settings file and in tab files. Loading opens only the place of the current tab:
+// archives, servers and shares of the others are opened when the user selects them.
 #pragma once
 
 #include <string_view>
@@ -8,7 +8,7 @@
 #include "panels/model/side.h"
 #include "platform/errors.h"
 
-// In the settings file the current tab has no path: it is `current`, where the panel starts.
+// The settings file has no path for the current tab: it stands at `current`, where the panel starts.
 void LoadDirTabs(Side side, const Location& current);
 [[nodiscard]] IoError SaveDirTabs(Side side);
 

@@ -1,4 +1,4 @@
-// Where the tabs of a strip stand.
+// Computes where the tabs of a strip stand.
 #pragma once
 
 #include <vector>
@@ -10,6 +10,6 @@ enum class TabFit {
   SameWidth,
   SeveralRows,
 };
-// `widths`: what each tab would like to have.
+// `widths`: of the tabs' texts with their margins.
 std::vector<Rect> ArrangeTabs(const std::vector<int>& widths, int stripWidth, int rowHeight, TabFit fit);
 int TabAt(const std::vector<Rect>& tabs, int x, int y);  // -1: none

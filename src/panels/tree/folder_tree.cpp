@@ -112,7 +112,7 @@ std::string_view FolderTree::Name(int row) const {
   return row == 0 ? std::string_view(root_) : NameOf(rows_[row].path);
 }
 
-TreeRow FolderTree::Look(int row) const {
+TreeRow FolderTree::TreeRowOf(int row) const {
   const Row& shown = rows_[row];
   return {.depth = shown.depth, .lines = shown.lines, .expanded = IsExpanded(row), .hidden = shown.hidden};
 }

@@ -1,5 +1,7 @@
-// The folders of one drive as the rows of an indented tree. Panels and the folder chooser show it; it reads
-// no disk itself.
+// The folders of one drive as the rows of an indented tree, for panels and for the folder chooser. The class
+// reads no disk: its owner lists folders in a worker and hands them over.
+//
+//   tree.SetSubfolders(row, ReadSubfolders(tree.FullPath(row)));  // expands the row
 #pragma once
 
 #include <cstdint>
@@ -20,7 +22,7 @@ struct Subfolder {
 class FolderTree {
  public:
   FolderTree() = default;
-  // `root` has a final backslash. The folders are paths below it in the order of InTreeOrder.
+  // `root` has a final backslash. `folders` are paths below it, sorted by InTreeOrder.
   explicit FolderTree(std::string_view root, std::vector<std::string> folders = {});
 
   const std::string& Root() const { return root_; }
@@ -28,15 +30,15 @@ class FolderTree {
   const std::string& Path(int row) const { return rows_[row].path; }  // below the root, "" for itself
   std::string_view Name(int row) const;                               // the last part; the root's is its path
   std::string FullPath(int row) const { return root_ + rows_[row].path; }
-  TreeRow Look(int row) const;  // how the row is drawn
+  TreeRow TreeRowOf(int row) const;  // how the row is drawn
   int Depth(int row) const { return rows_[row].depth; }
   bool IsExpanded(int row) const { return row + 1 < Count() && rows_[row + 1].depth > rows_[row].depth; }
-  int End(int row) const;  // the first row behind the folder and all that is shown below it
+  int End(int row) const;  // the row after the folder and all that is shown below it
 
   // The row of a path below the root, or of its nearest folder that is shown.
   int Find(std::string_view path) const;
 
-  // Shows these below a row. Those that were there already stay expanded.
+  // Expands the row to these subfolders. Subfolders that were shown before keep what is shown below them.
   void SetSubfolders(int row, std::vector<Subfolder> subfolders);
   bool Collapse(int row);  // false: nothing was shown below it
 
@@ -56,7 +58,7 @@ class FolderTree {
 // Sorts paths so that each folder stands right before its subfolders, and adds the parents that are missing.
 std::vector<std::string> InTreeOrder(std::vector<std::string> paths);
 
-// The rest reads disks: for workers.
+// These read the disk: call them in a worker.
 
 std::vector<Subfolder> ReadSubfolders(std::string_view folder, std::stop_token stop = {});
 
@@ -64,7 +66,7 @@ struct ScannedTree {
   std::vector<std::string> folders;  // as InTreeOrder gives them
   bool complete = true;              // false: the user stopped it
 };
-// All folders of a drive. Links, virtual file systems and drives of their own are shown, not entered. `part`
-// gets what is there so far, now and then.
+// Lists all folders of a drive, without entering links, virtual file systems and mounts with their own
+// letter. Calls `part` now and then with the folders found so far.
 ScannedTree ScanDirTree(std::string_view root, Progress& progress,
                         const std::function<void(std::vector<std::string> folders)>& part = {});

@@ -10,7 +10,7 @@ namespace {
 std::string Drawn(const FolderTree& tree) {
   std::string all;
   for (int row = 1; row < tree.Count(); ++row) {
-    const TreeRow look = tree.Look(row);
+    const TreeRow look = tree.TreeRowOf(row);
     all += std::string(look.depth, ' ') +
            (look.hidden     ? "+"
             : look.expanded ? "-"
@@ -60,8 +60,8 @@ TEST(FolderTree, DrawsVeryDeepFolders) {
   for (int depth = 1; depth < 100; ++depth) path += "\\" + std::to_string(depth);
   const FolderTree tree("c:\\", InTreeOrder({path, "z"}));
   ASSERT_EQ(tree.Count(), 102);
-  EXPECT_EQ(tree.Look(100).lines, 1u);
-  EXPECT_EQ(tree.Look(100).depth, 99);
+  EXPECT_EQ(tree.TreeRowOf(100).lines, 1u);
+  EXPECT_EQ(tree.TreeRowOf(100).depth, 99);
 }
 
 class FolderScan : public PrivateFolders {};

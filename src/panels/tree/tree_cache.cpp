@@ -42,8 +42,8 @@ std::string BelowRoot(std::string_view path, std::string_view root) {
   return std::string(DelBackslash(path.substr(std::min(root.size(), path.size()))));
 }
 
-// The program leaves no files in the system's root, and other drives may refuse them. The size tells discs
-// apart that come under the same letter.
+// The cache file in the user's cache folder: ordinary users may not write to the root of a drive. The name
+// holds the size of the volume, which tells discs apart that get the same letter.
 std::string OwnFile(std::string_view root) {
   Volume volume;
   (void)VolumeOf(root, volume);
@@ -125,7 +125,7 @@ void Write(const std::string& root, const Folders& folders) {
 
 using FolderSet = std::set<std::string, std::less<>>;
 
-// Takes a folder with all that is below it out of the set.
+// Removes a folder and all that is below it from the set, and returns them.
 std::vector<std::string> TakeOut(FolderSet& folders, const std::string& folder) {
   std::vector<std::string> taken;
   if (folders.erase(folder)) taken.push_back(folder);

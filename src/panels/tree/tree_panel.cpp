@@ -36,7 +36,7 @@ struct Level {
 };
 using Levels = std::vector<Level>;
 
-// Reads these folders in a worker. Nothing comes back when the user gave up.
+// Reads the subfolders of these folders in a worker. std::nullopt: the user gave it up.
 std::optional<Levels> ReadLevels(const std::string& root, std::vector<std::string> paths) {
   auto levels = AwaitForPanel([=](Progress& progress, OperationHost&) {
     Levels levels;
@@ -69,7 +69,7 @@ void MarkCurrent(Side side) {
     panel.SetMark(row, mark::kDropTarget, true);
 }
 
-// Hands the tree to the panel as its list. Cursor and top line stay on their folders.
+// Makes the rows of the tree the panel's list. Cursor and top line stay on their folders.
 void Show(Side side) {
   const FolderTree& tree = TreeOf(side).tree;
   PanelListing listing;
@@ -121,7 +121,7 @@ bool ShowsTree(Side side, const std::string& root) {
   return !list.Empty() && list[0].IsTreeRoot() && TreeOf(side).tree.Root() == root;
 }
 
-// The old style shows the whole drive, from its cache when that is good.
+// With the setting oldStyleTree: all folders of the drive, from the cache when there is one.
 bool LoadWholeTree(Side side, const std::string& root) {
   PanelTree& shown = TreeOf(side);
   const bool scan = Panel(side).listing == Listing::Stale;
@@ -154,7 +154,7 @@ bool LoadWholeTree(Side side, const std::string& root) {
   return true;
 }
 
-// Else what is expanded is read anew.
+// Without that setting: reads the levels that are expanded.
 bool LoadLevels(Side side, const std::string& root) {
   FolderTree& tree = TreeOf(side).tree;
   const bool same = ShowsTree(side, root);
@@ -192,7 +192,7 @@ bool LoadTreePanel(Side side, const Location& place, const LoadOptions& options)
 
 TreeRow PanelTreeRow(Side side, int row) {
   const FolderTree& tree = TreeOf(side).tree;
-  return row >= 0 && row < tree.Count() ? tree.Look(row) : TreeRow{.depth = -1};
+  return row >= 0 && row < tree.Count() ? tree.TreeRowOf(row) : TreeRow{.depth = -1};
 }
 
 void ExpandPanelTreeItem(Side side) {

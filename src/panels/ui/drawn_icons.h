@@ -6,9 +6,10 @@
 #include "panels/drawing/drive_glyph.h"
 #include "panels/drawing/file_icon.h"
 
-QIcon IconOfLibrary(int number);  // "7.png" in the folder that the setting IconLib names; null: none
+QIcon IconOfLibrary(
+    int number);  // 7: "7.png" in the folder of the user's icons (IconLib); null: there is none
 QIcon DrawnIcon(StandardIcon icon);
-QIcon ProgramIcon();  // of the window: the library's first, else our own
+QIcon ProgramIcon();  // for windows: the first of the user's icons, else our own
 
 QIcon DriveIcon(DriveGlyph glyph);
 

@@ -1,5 +1,5 @@
-// The worker that finds the icons of single files: those of desktop entries, and those of
-// plug-ins. It posts UM_ICONREADY for the side and keeps the icon until PanelIcons collects it.
+// The worker that reads the icons of single files: from desktop entries, and from file-system plug-ins. After
+// each icon it posts UM_ICONREADY, and PanelIcons takes the icon with TakeLoaded.
 #pragma once
 
 #include <QImage>
@@ -14,7 +14,8 @@
 struct LoadedIcon {
   std::string path;
   QImage picture;
-  // A plug-in's for the picture, else that of an icon of the theme. Both empty: it has none.
+  // From a plug-in: its name for the picture. From a desktop entry: a theme icon in place of a picture. When
+  // both are empty, the file has no icon of its own.
   std::string name;
 };
 

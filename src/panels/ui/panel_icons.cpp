@@ -69,7 +69,7 @@ PanelIcons::PanelIcons(QObject* parent) : QObject(parent) {
 }
 
 PanelIcons::~PanelIcons() {
-  if (loader_) loader_->Terminate();  // it holds all that it works on, and ends alone
+  if (loader_) loader_->Terminate();  // the thread ends later by itself; it uses nothing of this object
 }
 
 PanelIcons& PanelIcons::Instance() {
@@ -128,7 +128,7 @@ void PanelIcons::TakePluginIcon(const LoadedIcon& loaded) {
   }
 }
 
-// Asked again with each painting: the loader drops what was scrolled away before its turn came.
+// Called at each painting of the row: IconQueue drops requests for rows that were scrolled out of view.
 void PanelIcons::RequestOwn(const std::string& path, const EntryPlace& place, int size) {
   if (!loader_) {
     loader_ = std::make_shared<IconLoader>(askPlugin_, size <= 16);
@@ -188,7 +188,7 @@ void PanelIcons::Collect() {
 PanelIcons::Shown& PanelIcons::OwnPicture(tfileitem& item, const EntryPlace& place, int size) {
   if (pictures_.size() > kMostPictures) Forget();
   std::uint32_t number = item.IconIndex & kNumber;
-  // A drop target has another icon only while it is one.
+  // An entry has the icon of an open one only while it is marked.
   if (item.IconIndex >> kNumberBits != generation_ || (item.Marks & mark::kDropTarget)) {
     number = KeyOf(item, place, size);
     if (!(item.Marks & mark::kDropTarget)) item.IconIndex = generation_ << kNumberBits | number;

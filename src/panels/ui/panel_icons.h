@@ -1,5 +1,5 @@
-// The pictures of entries in both panels. Painting gets one at once, the standard icon at worst; icons of
-// file types and of single files are found one after the other, and Changed tells when to paint again.
+// The pictures of entries in both panels. Picture never waits: it gives a standard icon until the one of the
+// file type or the file is found, and Changed says when to paint again.
 #pragma once
 
 #include <QIcon>
@@ -29,7 +29,7 @@ struct EntryPlace {
   IconPlace kind;
 };
 
-// What a plug-in says about the icon of one of its entries. Only the loader asks.
+// The icon that a plug-in gives one of its entries. IconLoader asks for it in its worker.
 struct PluginIcon {
   std::string name;  // entries with the same one share their picture
   QImage picture;    // null: it has none
@@ -45,7 +45,7 @@ class PanelIcons : public QObject {
   ~PanelIcons() override;
 
   QPixmap Picture(tfileitem& item, const EntryPlace& place, int size, qreal scale);
-  void Forget();   // settings or the theme changed
+  void Forget();   // after a change of the settings or the theme
   void Collect();  // takes what the loader found: the handler of UM_ICONREADY
   void SetPlugins(AskPluginIcon ask) { askPlugin_ = std::move(ask); }
 

@@ -32,6 +32,19 @@ namespace {
 constexpr int kIconLeft = 3, kIconGap = 5;
 constexpr int kVolumePoll = 20;  // milliseconds
 
+// In a list so narrow that the date would be cut, extension and size share less room.
+ColumnStops ShownStops(const PanelWidget& panel) {
+  constexpr int kLeastExtAndSize = 14;  // characters: "docx 1,234,567"
+  ColumnStops stops = panel.Stops();
+  if (stops.ext < 0) return stops;
+  const int width = panel.CharWidth(), dateEnd = stops.attrStart - 2 * width;
+  const int spare = stops.sizeEnd - stops.ext - kLeastExtAndSize * width;
+  const int by = std::clamp(dateEnd - panel.List->List().Width(), 0, std::max(spare, 0));
+  for (int ColumnStops::*stop : {&ColumnStops::sizeEnd, &ColumnStops::dateStart, &ColumnStops::attrStart})
+    stops.*stop -= by;
+  return stops;
+}
+
 }  // namespace
 
 class PanelWidget::VolumeWorker : public TMiniThread {
@@ -60,7 +73,7 @@ PanelWidget::PanelWidget(PanelState& panel, Side side, QWidget* parent)
   Size->OnPaint = [this](QPainter& painter, const QRect&) { return PaintStatus(painter); };
   Header->OnSizing = [this](int x) { List->SetGuide(x); };
   Header->OnSized = [this] {
-    stops_ = StopsFromHeader(stops_, panel_.commentsView, CharWidth(), Header->Widths());
+    stops_ = StopsFromHeader(ShownStops(*this), panel_.commentsView, CharWidth(), Header->Widths());
     LayOut();
     if (OnStopsChanged) OnStopsChanged(stops_);
   };
@@ -99,6 +112,7 @@ void PanelWidget::MakeParts() {
   Parent->setText("..");
   Drives->setFocusPolicy(Qt::ClickFocus);
   List->setFrameShape(QFrame::NoFrame);
+  List->setMinimumSize(1, 1);  // the toolkit's minimum would push the status line out of a low window
   Path->setAutoFillBackground(true);
   Path->setContentsMargins(4, 2, 4, 2);
   Path->setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Minimum);  // at least as high as its font
@@ -197,7 +211,7 @@ void PanelWidget::SettingsChanged() {
   colors_ = LoadPanelColors();
   const QPalette colors = ListPalette(colors_, List->palette(), palette());
   List->setPalette(colors);
-  Drives->setPalette(colors);
+  Drives->view()->setPalette(colors);  // the box itself has the background of a button, which stays
   ForgetColors(panel_);
   briefNeeds_.reset();
   PanelIcons::Instance().Forget();
@@ -250,8 +264,9 @@ void PanelWidget::LayOut() {
   panel_.rows.SetColumnWidth(brief ? BriefColumn() : 0);
   Header->SetResizable(!brief);
   const int quarter = Header->width() / 4;
-  Header->SetWidths(brief ? std::vector<int>{quarter, quarter, quarter, Header->width() - 3 * quarter, 0}
-                          : HeaderWidths(stops_, panel_.commentsView, CharWidth(), Header->width()));
+  Header->SetWidths(brief
+                        ? std::vector<int>{quarter, quarter, quarter, Header->width() - 3 * quarter, 0}
+                        : HeaderWidths(ShownStops(*this), panel_.commentsView, CharWidth(), Header->width()));
   List->viewport()->update();
 }
 
@@ -331,7 +346,7 @@ RowStyle PanelWidget::Style(int width) const {
   RowStyle style = StyleOf(panel_, *settings);
   style.width = width;
   style.textStart = TextStart();
-  style.stops = stops_;
+  style.stops = ShownStops(*this);
   return style;
 }
 
@@ -419,7 +434,13 @@ bool PanelWidget::PaintStatus(QPainter& painter) {
   const tfileitem* item = panel_.CursorItem();
   if (!item) return true;
   RowStyle style = Style(place.width());
-  if (panel_.view == PanelView::Brief) style.view = PanelView::Full;
+  if (panel_.view == PanelView::Brief) {
+    style.view = PanelView::Full;
+  } else if (panel_.listKind != PanelListKind::Location) {
+    style.view = PanelView::Brief;  // the columns stand in the row: their room is for the path
+  }
+  style.wholeNames |= panel_.listKind != PanelListKind::Location;
+  style.folderBehind = false;
   const TextWidth width = [this](std::string_view text) { return TextWidthOf(text); };
   if (settings->showIcons) PaintIcon(painter, panel_.rows.Cursor(), place.topLeft(), place.height());
   PaintPieces(painter, LayoutRow(*item, style, width), place, false);

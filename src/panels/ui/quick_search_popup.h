@@ -12,11 +12,11 @@ class QLineEdit;
 
 class QuickSearchPopup : public QFrame {
  public:
-  explicit QuickSearchPopup(QWidget* mainWindow);  // inside its area it opens
+  explicit QuickSearchPopup(QWidget* mainWindow);  // its parent
   ~QuickSearchPopup() override;
 
-  // Below the list of this panel. The first character may be missing: the entry under the cursor matches
-  // then.
+  // Opens below the list of this panel. `typed` is the first character; "" matches the entry under the
+  // cursor.
   void Open(PanelState& panel, ListControl& list, const QString& typed);
   void Type(const QString& typed);
   bool IsOpen() const { return search_ != nullptr; }

@@ -99,7 +99,7 @@ class TreeDialog : public Dialog {
               [this] { printTree(this, shown_.tree); });
     AddOkCancel();
     Translate(this, kForm);
-    connect(&timer_, &QTimer::timeout, this, [this] { Look(); });
+    connect(&timer_, &QTimer::timeout, this, [this] { Tick(); });
     Show(Prepared(root_, {}));
     Read();
   }
@@ -168,10 +168,10 @@ class TreeDialog : public Dialog {
     reader_->Resume();
     reader_->WaitFor(kUnnoticed);
     timer_.start(kLook);
-    Look();
+    Tick();
   }
 
-  void Look() {
+  void Tick() {
     const bool done = reader_->Finished();
     if (std::optional<ShownTree> tree = reader_->Take()) Show(std::move(*tree));
     const std::string text = reader_->State().State().text;
@@ -221,7 +221,7 @@ class TreeDialog : public Dialog {
       colors.setColor(QPalette::Base, colors.color(group, QPalette::Highlight));
       colors.setColor(QPalette::Text, colors.color(QPalette::HighlightedText));
     }
-    TreeRow lines = shown_.tree.Look(row);
+    TreeRow lines = shown_.tree.TreeRowOf(row);
     lines.expanded = false;  // all is shown, so there are no boxes
     PaintTreeLines(painter, place, lines, colors);
     const std::string name = DisplayName(shown_.tree.Name(row));
@@ -291,7 +291,7 @@ class TreeDialog : public Dialog {
 
   void Type(const QString& text) { Search(typed_ + text.toLower(), list_->Cursor()); }
 
-  // What is found nowhere is not taken.
+  // A character that no folder matches is not added to the text.
   void Search(const QString& text, int from) {
     const std::string wanted = FoldCase(FromQt(text));
     const int count = shown_.tree.Count();

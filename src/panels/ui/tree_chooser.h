@@ -9,9 +9,10 @@
 class FolderTree;
 class QWidget;
 
-// Opens at `start`, a full path. The answer ends with a backslash.
+// Opens at `start`, a full path. The answer ends with a backslash. std::nullopt: cancelled.
 std::optional<std::string> ShowTreeDialog(QWidget* window, std::string_view start);
-// What every "Tree" button calls: what is no full path begins at the folder of the other panel.
+// For the "Tree" buttons of dialogs: the same, and a `path` that is not full counts from the other panel's
+// folder.
 std::optional<std::string> ChooseDirWithTree(QWidget* window, std::string_view path);
-// What its button "Print" does. Set once at start; without it there is no such button.
+// What the button "Print" does. Set at start; without it the button is not there.
 void SetTreePrinter(std::function<void(QWidget* over, const FolderTree& tree)> print);

@@ -1,3 +1,4 @@
+// Draws the lines and boxes of trees, in panels and in the folder chooser.
 #pragma once
 
 #include <QPalette>

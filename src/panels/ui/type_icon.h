@@ -1,10 +1,10 @@
-// Icons that the user has given to file types.
+// Icons that the user has given to file types in "Associate".
 #pragma once
 
 #include <QIcon>
 #include <string_view>
 
-// A picture file or the name of an icon of the theme, perhaps with ",index" behind it. Null when it is
-// neither.
+// `value`: a picture file or the name of a theme icon; ",index" behind it, as old settings have it, is
+// ignored. Null: it is neither.
 QIcon IconOfValue(std::string_view value);
 QIcon UserIconOfType(std::string_view extension);

@@ -287,8 +287,12 @@ bool ShowPropertiesOf(QWidget* window, Side side) {
   Paths paths;
   for (std::size_t i = 0; i < taken.entries.size(); ++i) paths.push_back(taken.PathOf(i));
   if (paths.empty()) {  // "..", or a drive among the computer's entries
-    const std::string_view entry = panel.CursorItem() ? IdListOf(*panel.CursorItem()) : "";
-    const std::string folder = entry.empty() ? panel.GetPanelPath() : std::string(entry);
+    const tfileitem* cursor = panel.CursorItem();
+    const std::string_view entry = cursor ? IdListOf(*cursor) : "";
+    const Location& here = panel.location;
+    const std::string folder = !entry.empty()                 ? std::string(entry)
+                               : cursor && cursor->IsParent() ? here.Parent().Path()
+                                                              : here.Path();
     if (KindOfPath(folder) != PlaceKind::Folder) return false;
     paths.push_back(FullPath(folder));
   }

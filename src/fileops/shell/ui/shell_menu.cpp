@@ -200,9 +200,12 @@ bool ShowShellContextMenu(QWidget* window, Side side, const QPoint& at) {
   const bool local = ListsLocalFiles(panel);
   if (Forbidden() || (!local && panel.location.Kind() != PlaceKind::Shell)) return false;
   const std::vector<int> rows = RowsForMenu(panel);
-  if (rows.empty())
+  if (rows.empty()) {
+    const tfileitem* cursor = panel.CursorItem();
     return panel.listKind == PanelListKind::Location &&
-           ShowFolderMenu(window, side, Location(panel.location), at);
+           ShowFolderMenu(window, side,
+                          cursor && cursor->IsParent() ? panel.location.Parent() : panel.location, at);
+  }
   const tfileitem& first = panel.List()[rows[0]];
   if (rows.size() == 1 && first.IsDir() && !local && !(first.Flags & flag::kHasPath))
     return ShowFolderMenu(window, side, {.path = std::string(IdListOf(first))}, at, false);

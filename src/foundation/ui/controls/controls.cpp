@@ -130,11 +130,31 @@ ListTip::ListTip(QWidget* list)
   setFont(list->font());
 }
 
+namespace {
+
+// Breaks lines that are wider than that, as names without blanks may be. False: there are none.
+bool BreakAt(QString& text, const QFontMetrics& font, int width) {
+  if (font.size(Qt::TextExpandTabs, text).width() <= width) return false;
+  const qsizetype most = width / font.maxWidth();
+  QStringList lines;
+  for (QString line : text.split('\n'))
+    for (; !line.isEmpty(); line.remove(0, lines.last().size())) {
+      qsizetype fits = std::min(most, line.size());
+      while (fits < line.size() && font.horizontalAdvance(line, fits + 1) <= width) ++fits;
+      lines += line.first(fits);
+    }
+  text = lines.join('\n');
+  return true;
+}
+
+}  // namespace
+
 void ListTip::ShowText(std::string_view text, int x, int top, Align align, bool multiLine) {
   text_ = multiLine ? ShownText(text) : ToQt(text);
-  multiLine_ = multiLine;
-  QSize size = fontMetrics().size(multiLine ? Qt::TextExpandTabs : Qt::TextSingleLine, text_) + QSize(8, 4);
-  QRect screen = parentWidget()->screen()->availableGeometry();
+  const QRect screen = parentWidget()->screen()->availableGeometry();
+  multiLine_ = BreakAt(text_, fontMetrics(), screen.width() - 8) || multiLine;
+  QSize size = fontMetrics().size(multiLine_ ? Qt::TextExpandTabs : Qt::TextSingleLine, text_) + QSize(8, 4);
+  top = std::max(screen.top(), std::min(top, screen.bottom() + 1 - size.height()));
   int left = align == Align::Left ? x : align == Align::Center ? x - size.width() / 2 : x - size.width();
   left = std::max(screen.left(), std::min(left, screen.right() + 1 - size.width()));
   setGeometry({QPoint(left, top), size});

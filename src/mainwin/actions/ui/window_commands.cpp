@@ -33,6 +33,7 @@
 #include "panels/load.h"
 #include "panels/local_folder_of.h"
 #include "panels/model/view_mode.h"
+#include "panels/name_lists.h"
 #include "panels/navigation.h"
 #include "panels/panel_settings.h"
 #include "panels/selection.h"

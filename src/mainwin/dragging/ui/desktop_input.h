@@ -1,5 +1,5 @@
-// Connects the main window with the desktop: drags, drops, folder menus, and the commands that need to know
-// what the cursor of a panel stands on.
+// Connects the main window with the desktop: drags out of panels, drops into them, and the menus and commands
+// of the desktop for the entry under the cursor.
 #pragma once
 
 #include "commands/subsystem.h"

@@ -21,7 +21,6 @@ void DropMark::Show(const DropSpot& spot, const std::optional<DropAction>& actio
 
 void DropMark::Clear() {
   PanelState& panel = Panel(side_);
-  // In a tree this mark also shows the folder of the other panel, and is set again with the next load.
   if (panel.listNumber == list_ && panel.IsValidPanelItem(row_))
     panel.SetMark(row_, mark::kDropTarget, false);
   row_ = -1;

@@ -1,4 +1,5 @@
-// What the user sees of a drag over the panels, whoever has started it.
+// The frame around a drop's target and the menu after a drag with the right button. Drags inside of the
+// window and drags from other programs share them.
 #pragma once
 
 #include <cstdint>
@@ -8,7 +9,7 @@
 
 class QWidget;
 
-// The frame around the entry that would take the drop. It goes with this object.
+// The frame around the entry that would take the drop. The destructor removes it.
 class DropMark {
  public:
   DropMark() = default;
@@ -16,7 +17,7 @@ class DropMark {
   ~DropMark() { Clear(); }
   void Show(const DropSpot& spot, const std::optional<DropAction>& action);
   void Clear();
-  // The marked entry has gone, or another one has taken its place, since it was marked.
+  // Whether the panel was read again and another entry stands in the marked row.
   bool Outdated(const DropSpot& now) const;
 
  private:
@@ -26,5 +27,5 @@ class DropMark {
   std::string entry_;
 };
 
-// After a drag with the right button, at the pointer. Nothing: cancelled.
+// Opens at the pointer. std::nullopt: cancelled.
 std::optional<OperationKind> ShowDropMenu(QWidget* window, bool mayMove);

@@ -51,7 +51,7 @@ bool DropTarget::eventFilter(QObject* object, QEvent* event) {
   }
 }
 
-// The keys choose the operation, never what the source proposes.
+// The held keys choose the operation. What the source proposes does not count.
 DropTarget::Drop DropTarget::Aim(Side side, const QDropEvent& event) const {
   const QPoint at = event.position().toPoint();
   Modifiers held = HeldKeys(QGuiApplication::queryKeyboardModifiers());

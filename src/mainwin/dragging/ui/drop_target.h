@@ -1,5 +1,6 @@
-// Takes files and addresses that other programs drop on the panels. A drop is answered at once, always as a
-// copy, so that its source deletes nothing; the work follows, one drop after the other.
+// Takes files and addresses that other programs drop on the panels. The answer comes at once and always says
+// "copied", so that the other program deletes nothing; the copying follows, one drop after the other. What is
+// to be moved, Zarvane deletes itself.
 #pragma once
 
 #include <QObject>

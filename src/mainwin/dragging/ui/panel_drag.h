@@ -1,4 +1,5 @@
-// Dragging the entries of a panel: inside the main window by ourselves, outside it as a drag of the desktop.
+// Drags the entries of a panel. Inside of the main window the program follows the pointer itself; when that
+// leaves the window, a drag of the desktop begins, which other programs understand.
 #pragma once
 
 #include "panels/model/side.h"

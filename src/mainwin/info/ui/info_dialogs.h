@@ -1,4 +1,4 @@
-// Small dialogs that tell about this machine, a volume and a program file.
+// Dialogs about this computer, a volume's label and a program file's version.
 #pragma once
 
 #include <string>
@@ -6,5 +6,6 @@
 class QWidget;
 
 void ShowSystemInfo(QWidget* window);
-bool VolumeLabelDialog(QWidget* window, const std::string& folder);  // of the volume that holds it; true: OK
+// For the volume that holds `folder`. True: closed with OK.
+bool VolumeLabelDialog(QWidget* window, const std::string& folder);
 void ShowVersionInfo(QWidget* window, const std::string& file);

@@ -1,4 +1,4 @@
-// Stands beside the open list of a drive box and says on each line what that drive is.
+// The tip beside the open list of a drive box: for each drive its label and kind.
 #pragma once
 
 #include <QFrame>

@@ -17,9 +17,9 @@
 #include "mainwin/menus/user_menu.h"
 #include "mainwin/ui/main_window.h"
 #include "mainwin/viewing/covered_panel.h"
+#include "panels/folder_sizes.h"
 #include "panels/load.h"
 #include "panels/navigation.h"
-#include "panels/selection.h"
 #include "panels/tree/tree_panel.h"
 #include "panels/ui/quick_search_popup.h"
 #include "platform/clock.h"
@@ -70,7 +70,8 @@ CommandKeys KeyFilter::MenuKeys() const {
   return KeysOfCommands(shortcuts_, context);
 }
 
-// Menus and boxes would take keys of the tables first: the override keeps them away.
+// Qt offers each key to shortcuts of menus and controls first. Accepting ShortcutOverride keeps ours from
+// them.
 bool KeyFilter::eventFilter(QObject* object, QEvent* event) {
   if (!IsKeyEvent(*event) || object != QApplication::focusWidget() || QApplication::activePopupWidget() ||
       QApplication::focusWidget()->window() != &window_)

@@ -1,4 +1,5 @@
-// Sees every key of the main window before its widgets do, asks the key table and carries the answer out.
+// Gets every key of the main window before its widgets, looks it up in the key table
+// (mainwin/input/key_table.h) and does what that says.
 #pragma once
 
 #include <QObject>
@@ -20,7 +21,7 @@ class KeyFilter : public QObject {
 
   void SetShortcuts(ShortcutTable shortcuts) { shortcuts_ = std::move(shortcuts); }
   CommandKeys MenuKeys() const;        // to be shown beside menu items
-  void TypeText(const QString& text);  // typed into a list, and no key
+  void TypeText(const QString& text);  // a text that a list got and no key rule used
   QLineEdit* ComposingLine() const;    // shows a text that an input method has not completed yet
   void OpenQuickSearch(const QString& typed = {});
 

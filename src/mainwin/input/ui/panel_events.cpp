@@ -57,10 +57,13 @@ PanelEvents::PanelEvents(TZARVANE& window) : window_(window) {
   connect(qApp, &QApplication::focusChanged, this, [this](const QWidget* old, const QWidget* now) {
     for (const Side side : kSides) {
       if (old == window_.Panels[side]->List) mouse_.ListLeft();
-      if (now == window_.Panels[side]->List) Panel(side).lastCursor = Panel(side).rows.Cursor();
+      if (now != window_.Panels[side]->List) continue;
+      Panel(side).lastCursor = Panel(side).rows.Cursor();
+      mouse_.ClickIsUsed(NowMs());
     }
     Arm();
-    // After a dialog that was called by the menu's letters, the keyboard comes back to the idle menu bar.
+    // After a dialog that was opened by Alt and a letter of the menu, Qt 6.4 gives the keyboard to the menu
+    // bar.
     if (const auto* bar = qobject_cast<const QMenuBar*>(now); bar && bar->parent() == &window_)
       QTimer::singleShot(0, bar, [this, bar] {
         if (bar->hasFocus() && !bar->activeAction()) window_.FocusPanel(ActivePanel());
@@ -106,7 +109,7 @@ void PanelEvents::Connect(Side side) {
   panel.Drives->installEventFilter(this);
   new TDriveTip(*panel.Drives);
   panel.Drives->OnCloseUp = [this, &panel] {
-    window_.FocusActivePanel();  // before it would go to a neighbour
+    window_.FocusActivePanel();  // the box may hide: then the toolkit gives the keyboard to a neighbour
     panel.Drives->setVisible(window_.Layout().driveCombo);
   };
   connect(panel.Drives, &QComboBox::activated, this, [this, side] {
@@ -176,7 +179,7 @@ void PanelEvents::Arm() {
 }
 
 void PanelEvents::PopupClosed() {
-  mouse_.PopupClosed(NowMs());
+  mouse_.ClickIsUsed(NowMs());
 }
 
 // Drive boxes
@@ -186,6 +189,7 @@ void PanelEvents::ChooseDrive(Side side) {
   if (!drive) return;
   window_.DriveButtonBars->Choose(side, drive == '\\' ? kNetworkButton : drive,
                                   {.shift = Keys().Held().shift});
+  window_.Panels[side]->ShowDrive();  // also when the load was cancelled
 }
 
 void PanelEvents::DropDownDrives(Side side) {

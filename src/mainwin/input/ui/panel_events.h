@@ -1,4 +1,5 @@
-// Mouse and controls of both panels: passes them to the rules and carries the answers out.
+// Connects the mouse and the controls of both panels with what they do: lists with ListMouse, headers with
+// sorting, buttons and drive boxes with navigation.
 #pragma once
 
 #include <QObject>
@@ -15,12 +16,12 @@ class PanelEvents : public QObject {
  public:
   explicit PanelEvents(TZARVANE& window);
 
-  // Drags the selected entries of a panel, else the one under the cursor, and returns at the end. Without it
-  // nothing is dragged.
+  // Drags the selected entries of a panel, else the one under the cursor, and returns when the drag has
+  // ended.
   std::function<void(Side side, bool rightButton)> OnDrag;
 
   void CursorMoved(Side side);
-  void PopupClosed();  // a menu of the window: the next click does not count as one on a path
+  void PopupClosed();  // call it after a menu: the click that closed it opens no entry
   void DropDownDrives(Side side);
 
  protected:
@@ -30,7 +31,7 @@ class PanelEvents : public QObject {
   void Connect(Side side);
   ListPointer At(Side side, const QMouseEvent& event) const;
   void Do(MouseDo what, const ListPointer& at);
-  void Arm();  // the timer for what the mouse rules wait for
+  void Arm();  // starts the timer for ListMouse::Tick
   void ChooseDrive(Side side);
 
   TZARVANE& window_;

@@ -12,7 +12,8 @@ class TZARVANE;
 class UserInput {
  public:
   explicit UserInput(TZARVANE& window);
-  void ReadUserMenu();  // the start menu and all keys of the user, at start and after changes of the settings
+  void
+  ReadUserMenu();  // reads the start menu and the user's keys: at start and after a change of the settings
 
   KeyFilter Keys;
   PanelEvents Events;

@@ -41,6 +41,7 @@ ConnectionBar::ConnectionBar(QWidget* parent)
                      ToQt(TheConnectionLog().Lines()[line]));
   };
   log_->OnDoubleClick = [this](int) {
+    if (OnLeave) OnLeave();  // the panel has the keyboard when the log is closed
     if (OnOpenLog) OnOpenLog();
   };
   mode_->setFocusPolicy(Qt::ClickFocus);

@@ -8,6 +8,7 @@
 #include "foundation/text/short_text.h"
 #include "foundation/text_ids.h"
 #include "foundation/texts.h"
+#include "foundation/ui/access_letters.h"
 #include "foundation/ui/dialogs/file_dialogs.h"
 #include "foundation/ui/dialogs/input_dialogs.h"
 #include "foundation/ui/qt_text.h"
@@ -109,6 +110,7 @@ void ShowTabMenu(QWidget* window, Side side, int index, const QPoint& at) {
     action->setChecked(true);
     action->setEnabled((item != kClose && item != kCloseAll) || list.Count() > 1);
   }
+  GiveMenuLetters(menu);
   const QAction* chosen = menu.exec(at);
   if (chosen && list.Has(index)) Run(static_cast<Item>(chosen->data().toInt()), window, side, index);
 }

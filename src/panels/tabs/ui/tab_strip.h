@@ -24,9 +24,10 @@ class TabStrip : public QWidget {
   bool PointInTabHeader(const QPoint& global) const;
   QRect TabRect(int index) const;
 
-  std::function<void()> OnActivate;  // its panel shall get the keyboard
+  std::function<void()> OnActivate;  // give the keyboard to its panel
   std::function<void(int index)> OnMenu;
-  // Whether a tab that is dragged to this point of the screen goes to the other side, and to which position.
+  // The position on the other side for a tab that is dropped at this point of the screen. std::nullopt: the
+  // point is not on the other side's strip.
   std::function<std::optional<int>(const QPoint& global)> OtherSideAt;
 
  protected:

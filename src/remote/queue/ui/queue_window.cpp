@@ -135,7 +135,9 @@ class QueueWindow : public QWidget {
     const std::string doing = state.paused ? LoadLangString(text::kPaused)
                               : idle       ? LoadLangString(text::kReady)
                                            : state.action.substr(0, state.action.find(':'));
-    setWindowTitle(ToQt(idle || state.paused || state.from.empty() ? "- (" + doing + ")" : texts.caption));
+    setWindowTitle(ToQt(idle || state.paused || state.from.empty()
+                            ? LoadLangString(text::kThreadDownload) + " (" + doing + ")"
+                            : texts.caption));
   }
 
   // Rows that stay keep their selection.

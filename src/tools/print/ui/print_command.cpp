@@ -65,7 +65,7 @@ void PrintTree(QWidget* over, const FolderTree& tree) {
   PrintedList list{tree.Root(), PrintKind::Tree};
   for (int row = 0; row < tree.Count(); ++row) {
     list.entries.push_back({.Name = tree.Path(row), .Attr = attr::kFolder});
-    list.tree.push_back(tree.Look(row));
+    list.tree.push_back(tree.TreeRowOf(row));
   }
   PrintFileList(over, std::move(list));
 }
