@@ -16,8 +16,6 @@
 
 namespace tools {
 
-namespace {}
-
 bool SavedSince(std::string_view path, const Entry& opened) {
   Entry now;
   return Stat(path, now) == 0 && !Unchanged(opened, now);
@@ -77,7 +75,7 @@ IoError OutputFile::GiveFreeName() {
   return error;
 }
 
-bool SettleOutputName(OperationHost& host, OutputName name) {
+bool AskForOutputName(OperationHost& host, OutputName name) {
   Entry asked;
   for (bool answered = false;;) {
     if (!CheckTargetFolder(host, name.folders, name.path)) return false;

@@ -1,4 +1,11 @@
 // What split, combine, encode, decode and the checksums share: their results, and how they write files.
+//
+//   OutputFile output;
+//   const auto take = [&](const std::string& path, bool replaces) { return output.Create(path, replaces); };
+//   if (!AskForOutputName(host, {.folders = seen, .path = path, .isInput = isInput, .take = take}))
+//     return kStopped;
+//   output.Write(bytes);
+//   if (output.Commit()) return kWriteError;  // before this call an old file of that name is untouched
 #pragma once
 
 #include <cstdint>
@@ -16,15 +23,19 @@ namespace tools {
 
 constexpr std::size_t kBlockSize = 256 << 10;
 
+// Argument of cm_CombineFiles and cm_VerifyChecksums: Enter means the file under the cursor, whatever is
+// selected.
+constexpr int kFileUnderCursor = 1;
+
 // From 7 on each tool has codes of its own.
 enum ToolCode : int {
   kSucceeded = 0,
-  kNoInput = 1,
-  kNoOutput = 2,
+  kNoInput = 1,   // the input cannot be opened
+  kNoOutput = 2,  // no output file can be created
   kReadError = 3,
   kWriteError = 4,
-  kNoFolder = 5,
-  kStopped = 6,
+  kNoFolder = 5,  // the target folder does not exist
+  kStopped = 6,   // by the user: in the progress window or in a question
 };
 
 struct ToolResult {
@@ -33,7 +44,8 @@ struct ToolResult {
   std::set<std::string> folders = {};  // that were written to
 };
 
-// Somebody has saved an input since it was opened, so the rest of it belongs to another version.
+// Whether another program has saved an input since it was opened: what is read from then on is of another
+// version.
 bool SavedSince(std::string_view path, const Entry& opened);
 
 // A file that is absent until it is complete.
@@ -44,12 +56,14 @@ class OutputFile {
   const std::string& Path() const { return path_; }
   [[nodiscard]] IoError Reserve(std::uint64_t bytes) { return file_.Contents().Reserve(bytes); }
 
-  // Small pieces are collected. The first error stays, and Commit returns it.
+  // Collects small pieces. After an error the rest is ignored, and Commit returns that error.
   void Write(std::string_view bytes);
   bool Failed() const { return error_ != 0; }
 
-  [[nodiscard]] IoError Commit();  // an old file that has changed since Create stays, as by CommitDamaged
-  [[nodiscard]] IoError CommitDamaged();  // never replaces: takes a free name instead
+  // Gives the file its name. When it should replace a file that has changed since Create, it gets a free name
+  // instead.
+  [[nodiscard]] IoError Commit();
+  [[nodiscard]] IoError CommitDamaged();  // for contents that are known to be wrong: never replaces a file
 
  private:
   void WriteThrough(std::string_view bytes);
@@ -65,16 +79,17 @@ class OutputFile {
   IoError error_ = 0;
 };
 
-// Asks until `take` succeeds with a name that is free or may be overwritten. A file for which `isInput` holds
-// is never offered for overwriting. False: the user gave up, or the folder is another one by now.
+// Calls `take` with the path when it is free, else asks for another name or whether the file may be replaced,
+// until `take` succeeds. A file for which `isInput` is true is never offered for replacing. False: the user
+// has cancelled, or was told that the folder is another one by now.
 struct OutputName {
-  SeenFolders& folders;  // of the whole run
+  SeenFolders& folders;  // one for all files of a run
   std::string path;
   std::string caption = "Zarvane";
   std::function<bool(const std::string& path)> isInput;
   std::function<IoError(const std::string& path, bool replaces)> take;
 };
-bool SettleOutputName(OperationHost& host, OutputName name);
+bool AskForOutputName(OperationHost& host, OutputName name);
 
 // A question for another path; what is typed counts from the folder of the old one. False: cancelled.
 bool AskForPath(OperationHost& host, TextQuestion question, std::string& path);
@@ -83,8 +98,8 @@ void ShowPercent(Progress& progress, std::uint64_t done, std::uint64_t all);
 
 std::string_view BaseOf(std::string_view name);  // without its extension; a leading dot begins none
 
-// Names of files as they stand inside other files.
+// A file's name as encoded files and split descriptions hold it, and back.
 std::string NameForContents(std::string_view name);
-std::string NameFromContents(std::string_view bytes);  // its last part only; "": that is no name
+std::string NameFromContents(std::string_view bytes);  // without folders; "": these bytes are no name
 
 }  // namespace tools

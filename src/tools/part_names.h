@@ -1,4 +1,7 @@
-// Sets of files whose names count upwards.
+// Sets of files whose names count upwards, such as the parts of a split file.
+//
+//   PartFinder finder({Counting::AtEnd});
+//   for (std::optional<std::string> part = first; part; part = finder.Next(*part)) Read(*part);
 #pragma once
 
 #include <optional>
@@ -14,11 +17,11 @@ enum class Counting {
   Decimal,    // x9.zip, x10.zip, and x.zip, x1.zip; at the end of a name without a dot
 };
 
-// Nothing when the count would run over the beginning of the name or make a separator.
+// std::nullopt: the count would run over the beginning of the name, or make a path separator.
 std::optional<std::string> NextPartName(std::string_view name, Counting counting);
 
-// Finds one part after the other. The place in the name that led to the second part stays the one that
-// counts, so the last part never leads on into another set.
+// Finds one part after the other; std::nullopt after the last one. Which of the countings holds is decided by
+// the second part: else the end of one set could lead on into another.
 class PartFinder {
  public:
   explicit PartFinder(std::vector<Counting> tries) : tries_(std::move(tries)) {}

@@ -1,5 +1,6 @@
 #include "fileops/ui/attributes_dialog.h"
 
+#include <QApplication>
 #include <QEvent>
 #include <QGridLayout>
 #include <QGroupBox>
@@ -80,6 +81,24 @@ class AttributesDialog : public Dialog {
       OfferTyped();
     changeDate_->setChecked(false);
     boxes_[0]->setFocus();
+  }
+
+  // One unreadable field is ignored when the other one was filled in. When that leaves nothing to change, the
+  // dialog stays open at the field.
+  bool CanClose(int result) override {
+    if (result != kOk || !changeDate_->isChecked()) return true;
+    QLineEdit* unreadable = nullptr;
+    for (QLineEdit* edit : {time_, date_}) {
+      if (!edit->isModified() || edit->text().isEmpty()) continue;
+      const std::string text = FromQt(edit->text());
+      if (edit == date_ ? ParseDateText(text).has_value() : ParseTimeText(text).has_value()) return true;
+      unreadable = edit;
+    }
+    if (!unreadable) return true;
+    QApplication::beep();
+    unreadable->setFocus();
+    unreadable->selectAll();
+    return false;
   }
 
   void Read(AttributeChoices& choices) const {

@@ -9,6 +9,7 @@
 #include <QTimer>
 
 #include "foundation/ui/dialog.h"
+#include "foundation/ui/qt_text.h"
 #include "platform/test_support.h"
 
 namespace {
@@ -67,6 +68,19 @@ TEST_F(AttributesDialogTest, ABadDateWithAGoodTimeChangesOnlyTheTime) {
   Ask(choices, false, [](QWidget& dialog) {
     EXPECT_EQ(dialog.findChild<QLineEdit*>("AttrTime")->text(), "07:08:10") << "offered for several entries";
   });
+}
+
+TEST_F(AttributesDialogTest, StaysOpenAtADateThatCannotBeRead) {
+  AttributeChoices choices{.dateTime = CurrentDosTime()};
+  EXPECT_TRUE(Ask(choices, true, [](QWidget& dialog) {
+    Type(dialog, "AttrDate", "no date");
+    QTest::keyClick(&dialog, Qt::Key_Return);
+    ASSERT_TRUE(dialog.isVisible());
+    EXPECT_EQ(dialog.findChild<QLineEdit*>("AttrDate")->selectedText(), "no date");
+    Type(dialog, "AttrDate", ToQt(FormatDosDate(PackDosTime({2020, 12, 24}), true)));
+  }));
+  EXPECT_TRUE(choices.date);
+  EXPECT_EQ(UnpackDosTime(choices.dateTime).Year, 2020);
 }
 
 }  // namespace

@@ -50,6 +50,8 @@ class TreeWalk {
   // The next step, valid until the next call; null at the end or when stopped.
   const TreeStep* Next();
   void SkipFolder();  // after a Folder step: straight to its FolderEnd
+  // After a Folder step: `wholeDrive` leaves out what this folder holds.
+  bool StaysOut() const { return state_ == State::Subfolders; }
   // Of a Folder or FolderEnd step the folder itself; it is not open when it is gone or no folder any more.
   const std::shared_ptr<OpenFolder>& Folder();
   // From now on Next gives only the FolderEnd of the folders that the walk is in, even when it is stopped.

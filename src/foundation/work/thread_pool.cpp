@@ -25,17 +25,17 @@ ThreadPool::~ThreadPool() {
   for (std::thread& helper : helpers_) helper.join();
 }
 
-ThreadPool::Ticket ThreadPool::Add(std::function<void()> work) {
+ThreadPool::Ticket ThreadPool::Add(std::function<void()> work, bool first) {
   auto job = std::make_shared<Job>();
   job->work = std::move(work);
-  try {
-    if (static_cast<int>(helpers_.size()) < wanted_) helpers_.emplace_back([this] { Help(); });
-  } catch (const std::system_error&) {
-    // No thread can be started: the running ones do the task, or else the caller that waits for it.
-  }
   {
     std::lock_guard lock(mutex_);
-    waiting_.push_back(job);
+    waiting_.insert(first ? waiting_.begin() : waiting_.end(), job);
+    try {
+      if (!over_ && static_cast<int>(helpers_.size()) < wanted_) helpers_.emplace_back([this] { Help(); });
+    } catch (const std::system_error&) {
+      // No thread can be started: the running ones do the task, or else the caller that waits for it.
+    }
   }
   added_.notify_one();
   return job;

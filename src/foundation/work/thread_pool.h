@@ -12,6 +12,7 @@
 #include <memory>
 #include <mutex>
 #include <thread>
+#include <utility>
 #include <vector>
 
 int CoreCount();  // at least 1
@@ -25,11 +26,14 @@ class ThreadPool {
   ~ThreadPool();  // what has not begun is dropped
   ThreadPool(const ThreadPool&) = delete;
 
-  Ticket Add(std::function<void()> work);  // throws nothing
-  void Await(const Ticket& job);           // helps with what waits until this one is done
-  void Drop();                             // forgets what has not begun, and waits for the rest
+  // Throws nothing. Jobs may add jobs, too.
+  Ticket Add(std::function<void()> work) { return Add(std::move(work), false); }
+  Ticket AddFirst(std::function<void()> work) { return Add(std::move(work), true); }  // before all that wait
+  void Await(const Ticket& job);  // helps with what waits until this one is done
+  void Drop();                    // forgets what has not begun, and waits for the rest
 
  private:
+  Ticket Add(std::function<void()> work, bool first);
   void Help();
   bool TakePart(std::unique_lock<std::mutex>& lock);  // false: nothing waits
 

@@ -26,6 +26,7 @@
 #include "platform/files/folders.h"
 #include "platform/paths.h"
 #include "platform/registry.h"
+#include "tools/file_tool.h"
 
 namespace {
 
@@ -193,7 +194,8 @@ void CarryOut(Side side, int row, const OpenAction& action, const OpenOptions& o
       GoToParent(side);
       return;
     case OpenDo::Command:
-      return ExecuteCommand({.number = action.command, .modifiers = options.modifiers});
+      return ExecuteCommand(
+          {.number = action.command, .argument = tools::kFileUnderCursor, .modifiers = options.modifiers});
     case OpenDo::Document:
       return (void)StartFromPanel(
           [=](Process* keep) { return ShellExecuteFile(path, DefaultVerbOf(path), folder, {}, keep); });

@@ -25,10 +25,11 @@ struct ChecksumList {
 ChecksumList ParseChecksumFile(std::string_view text);
 
 std::string ChecksumHeader(SumKind kind);
-// `path` is relative, in the program's spelling. Nothing: this form cannot hold the name.
+// `path` is relative and has backslashes. std::nullopt: this format cannot hold the name.
 std::optional<std::string> WriteChecksumLine(SumKind kind, std::string_view digits, std::string_view path);
 
-// The path of the file that a line of a checksum file in `folder` means, whichever system wrote it.
+// The path of the file that a line of a checksum file in `folder` names. Files written on other systems may
+// differ in separators, code page and case. std::nullopt: there is no such file.
 std::optional<std::string> FindListedFile(const std::string& folder, std::string_view name);
 
 }  // namespace tools

@@ -20,7 +20,7 @@ struct ChecksumRequest {
 
 std::string ProposedChecksumFile(const ChecksumRequest& request);
 
-// Tells its failures itself. Returns the folders that were written to.
+// Returns the folders that were written to. The user is told of failures while it runs.
 std::set<std::string> CreateChecksums(const ChecksumRequest& request, Operation& operation);
 
 }  // namespace tools

@@ -1,4 +1,8 @@
-// The checksums of many files, computed on all cores ahead of the worker that takes them in order.
+// The checksums of many files. All cores work ahead, while the worker takes the results in order and asks the
+// user about failures.
+//
+//   FileSums sums(files, progress);
+//   for (std::size_t i = 0; i < files.size(); ++i) Use(sums.Take(i));
 #pragma once
 
 #include <atomic>
@@ -26,8 +30,8 @@ class FileSums {
   FileSums(std::vector<FileToSum> files, Progress& progress);
   ~FileSums();
 
-  const FileSum& Take(std::size_t index);   // waits for it
-  const FileSum& Retry(std::size_t index);  // after Take
+  const FileSum& Take(std::size_t index);   // waits until this file is done
+  const FileSum& Retry(std::size_t index);  // reads the file again, after Take told a failure
 
  private:
   FileSum Sum(const FileToSum& file);

@@ -1,5 +1,5 @@
-// Where two sequences agree again after a difference. It serves the lines of files and the characters of
-// lines.
+// Finds where two sequences agree again after a difference: used for the lines of two files and for the
+// characters of two lines.
 #pragma once
 
 #include <cstdint>
@@ -15,7 +15,8 @@ struct Anchor {
 
 class AnchorSearch {
  public:
-  // Equal things have equal numbers. `usable` says for each number whether it can be an anchor.
+  // The elements as numbers: equal ones have equal numbers. `usable` says for each number whether it can be
+  // an anchor.
   AnchorSearch(std::span<const std::uint32_t> left, std::span<const std::uint32_t> right,
                const std::vector<bool>& usable);
 

@@ -1,4 +1,5 @@
-// Two files in rows of eight bytes at equal offsets. Nothing is loaded: who needs bytes reads a block.
+// Two files in rows of eight bytes at equal offsets. The files stay on the disk and are read block by block,
+// so they may have any size.
 #pragma once
 
 #include "platform/files/file.h"

@@ -1,4 +1,4 @@
-// From two paths to a comparison, or to the reason why there is none.
+// Makes a comparison of two paths, or tells why there is none.
 #pragma once
 
 #include <memory>
@@ -24,7 +24,7 @@ struct CompareRequest {
   BySide<std::string> paths;
   bool binary = false, utf16 = false;
   TextRules rules = {};
-  std::optional<ComparedBytes> known = {};  // spares the comparison of the bytes
+  std::optional<ComparedBytes> known = {};  // when the bytes were compared already
 };
 
 struct CompareResult {
@@ -44,7 +44,7 @@ struct CompareResult {
 
 CompareResult CompareFiles(const CompareRequest& request, const std::stop_token& stop);
 
-// Tells whether a file has changed.
+// Compared with an earlier one, it shows whether a file has changed.
 struct FileStamp {
   std::uint64_t size = 0, inode = 0;
   std::int64_t time = 0;

@@ -28,7 +28,7 @@ struct ComparedLine {
 
   // Those of its first `most` bytes.
   std::u32string Characters(const TextRules& rules, std::size_t most = SIZE_MAX) const;
-  // Lines are equal when this is. It may lie in `buffer`.
+  // Two lines count as equal when these bytes are equal. The result may point into `buffer`.
   std::string_view Normalised(const TextRules& rules, std::string& buffer) const;
 };
 

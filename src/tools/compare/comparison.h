@@ -40,7 +40,8 @@ class Comparison {
   int CountDifferences(Scan& scan) const;
 
  protected:
-  // From a row on by `step`: the first row that differs, or that does not. -1 or Rows() when there is none.
+  // Goes from row `from` by `step` (1 or -1) to the first row that differs, or with `differing` false to the
+  // first equal one. Rows() or -1: there is none.
   using RowFinder = std::function<int(int from, int step, bool differing)>;
   virtual RowFinder Finder(Scan& scan) const = 0;
 };

@@ -20,7 +20,7 @@ class TextComparison : public Comparison {
     std::string bytes;
     Units units = Units::Bytes;
   };
-  // 8: too large to be compared as text.
+  // Error 8 (out of memory): the file is too large to be compared as text.
   [[nodiscard]] static IoError Load(const std::string& path, std::string& bytes, const std::stop_token& stop);
 
   // When stopped, it has no rows.

@@ -12,7 +12,7 @@ struct ChosenFile {
 };
 
 // Two selected ones of the active panel; else its own, and of the other panel the selected one or that with
-// the same name. Nothing: the active panel has no file to offer.
+// the same name. std::nullopt: the active panel has no file there.
 std::optional<BySide<ChosenFile>> ChooseTwoFiles(Side active);
 
 }  // namespace tools

@@ -17,7 +17,7 @@ bool DecodedFiles::Open(std::string_view nameInData, const Kind& kind) {
   };
   open_ = name.empty()
               ? CreateNumbered(kind)
-              : SettleOutputName(
+              : AskForOutputName(
                     host_, {.folders = known_, .path = folder_ + name, .isInput = isInput, .take = create});
   if (!open_) {
     file_.reset();

@@ -1,12 +1,21 @@
-// The files that a decoder writes, one after the other: their names, the questions about them, what was
-// wrong.
+// The files that a decoder writes, one after the other: asks about their names, and keeps what was wrong with
+// them.
+//
+//   if (files.Open(name, kind)) files.Write(bytes), files.Close();
+//   return files.Finish();
 #pragma once
 
 #include "tools/encode/line_reader.h"
 
 namespace tools {
 
-enum DecodeCode : int { kNothingDecoded = 7, kWrongChecksum = 8, kPartMissing = 9, kIllegalCharacters = 10 };
+// Follow the ToolCodes.
+enum DecodeCode : int {
+  kNothingDecoded = 7,
+  kWrongChecksum = 8,
+  kPartMissing = 9,  // the set ends before the file does
+  kIllegalCharacters = 10,
+};
 
 class DecodedFiles {
  public:

@@ -169,7 +169,7 @@ TEST_F(EncodeAndDecode, NoOldFileAndNoInputIsLost) {
   Make("out\\self.uue", "begin 644 self.uue\n#86)C\nend\n");
   EXPECT_EQ(Decode("out\\self.uue"), kNothingDecoded);
   EXPECT_EQ(host.Questions().back().text, LoadLangString(text::kCannotCreateChangeName));
-  EXPECT_EQ(EncodeFile({At("out\\self.uue"), At("out"), Encoding::Uue}, host, progress).code, kNoOutput);
+  EXPECT_EQ(EncodeFile({At("out\\self.uue"), At("out"), Encoding::Uue}, host, progress).code, kStopped);
   EXPECT_EQ(host.Questions().back().text, LoadLangString(text::kCannotCreateChangeName));
 
   progress.Cancel();

@@ -82,7 +82,7 @@ class Encoder {
     if (!IsDirectory(request_.folder)) return kNoFolder;
     parts_ = std::max<std::uint64_t>((source_.size + bytesPerPart_ - 1) / bytesPerPart_, 1);
     for (std::uint64_t number = 1; number <= parts_; ++number) {
-      if (!CreatePart()) return kNoOutput;
+      if (!CreatePart()) return kStopped;
       output_->Write(Header(number));
       if (const int code = WriteLines(std::min(bytesPerPart_, source_.size - done_))) return code;
       if (number == parts_) WriteEnd();
@@ -104,7 +104,7 @@ class Encoder {
 
   bool CreatePart() {
     const std::string last = output_ ? output_->Path() : request_.input;
-    return SettleOutputName(host_, {.folders = folders_,
+    return AskForOutputName(host_, {.folders = folders_,
                                     .path = NextPath(),
                                     .isInput =
                                         [&](const std::string& path) {

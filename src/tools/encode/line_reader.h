@@ -10,7 +10,7 @@ class LineReader {
  public:
   LineReader(const std::string& path, Progress& progress);
 
-  // Valid until the next call. Nothing at the end of this file, and once Code() tells a reason.
+  // Valid until the next call. std::nullopt: this file has ended, or Code() is no longer kSucceeded.
   std::optional<std::string_view> Next();
   bool OpenNextFile();
 
@@ -30,7 +30,7 @@ class LineReader {
   std::string buffer_;
   std::size_t at_ = 0;
   std::uint64_t done_ = 0;
-  char secondHalf_ = 0;  // of the last line end, should it follow
+  char secondHalf_ = 0;  // after a CR the LF that would belong to it, and the reverse
   int code_ = kSucceeded;
 };
 

@@ -6,21 +6,23 @@
 
 namespace tools {
 
+// The encoding of the body, from the field Content-Transfer-Encoding.
 enum class Transfer { Plain, Base64, QuotedPrintable, Uuencode };
 
 class MailHeader {
  public:
-  static bool Begins(std::string_view line);  // with a field that counts here
+  static bool Begins(std::string_view line);  // whether the line is a header field that this class reads
 
+  // Call Take for each line, then End: only then are the values below complete.
   void Take(std::string_view line);
-  void End();  // behind the last line; what follows holds only then
+  void End();
 
   const std::string& Type() const { return type_; }            // "text/plain"; "": none is given
   const std::string& TypeField() const { return typeField_; }  // with its parameters
   const std::string& Boundary() const { return boundary_; }    // of a multipart
   const std::string& Name() const { return fileName_.empty() ? typeName_ : fileName_; }  // bytes, any charset
   Transfer HowSent() const { return transfer_; }
-  bool HasFile() const { return described_; }  // or at least a text that is meant to be kept
+  bool HasFile() const { return described_; }  // the body is an attachment, or a text that should be saved
 
  private:
   void TakeField();

@@ -22,7 +22,7 @@ class SearchingSink : public archives::Sink {
   Result Reached(std::int64_t, std::int64_t) override {
     return found_ || stop_.stop_requested() ? Result::Aborted : Result::Ok;
   }
-  // Nothing when the entry could not be read far enough to tell.
+  // std::nullopt: the entry could not be read far enough to tell.
   std::optional<bool> Found(Result decoded) {
     if (!found_ && decoded == Result::Ok) Search(true);
     return found_ || decoded == Result::Ok ? std::optional(found_) : std::nullopt;

@@ -1,6 +1,7 @@
 #include "tools/find/duplicates.h"
 
 #include <algorithm>
+#include <cstring>
 #include <deque>
 #include <map>
 #include <set>
@@ -9,11 +10,11 @@
 
 #include "archives/archive.h"
 #include "foundation/files/checksums.h"
-#include "foundation/files/compare_files.h"
 #include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "foundation/work/thread_pool.h"
 #include "platform/files/file.h"
+#include "platform/files/open_limit.h"
 #include "platform/unicode.h"
 
 namespace tools {
@@ -94,13 +95,64 @@ class DigestSink : public archives::Sink {
 // The bytes behind one hit, or behind several hard links.
 struct Contents {
   const Hit* hit = nullptr;
-  std::string head = {}, whole = {};  // equal for equal bytes within a group; "": not known
+  std::string head = {};  // digest of the first kHead bytes; "": unread
+  std::string contentsKey =
+      {};  // a digest, or "equal to PATH" after a comparison; "": unread or without twin
   bool interrupted = false;
 };
 
+// Files of one size that have been equal up to `at`.
+struct EqualSoFar {
+  struct Member {
+    Contents* contents;
+    File file;
+  };
+  std::vector<Member> files = {};
+  std::uint64_t at = 0;
+};
+
+// Reads the files side by side, block by block. Where blocks differ, the set is parted; a file that differs
+// from all others is read no further.
+void CompareInStep(const std::vector<Contents*>& set, const std::stop_token& stop) {
+  constexpr std::size_t kPiece = 128 << 10;  // two stay in the processor's cache
+  thread_local std::string buffer(2 * kPiece, '\0');
+  char *const ofFirst = buffer.data(), *const ofOther = ofFirst + kPiece;
+
+  std::vector<EqualSoFar> sets(1);
+  for (Contents* each : set) {
+    File file;
+    Entry entry;
+    if (file.OpenListed(each->hit->Name, entry) == 0 &&
+        entry.size == static_cast<std::uint64_t>(each->hit->Size))
+      sets[0].files.push_back({each, std::move(file)});
+  }
+  while (!sets.empty() && !stop.stop_requested()) {
+    EqualSoFar before = std::move(sets.back());
+    sets.pop_back();
+    if (before.files.size() < 2) continue;
+    EqualSoFar same{.at = before.at}, others{.at = before.at};
+    std::size_t read = 0;
+    for (EqualSoFar::Member& member : before.files) {
+      const bool isFirst = same.files.empty();
+      std::size_t done = 0;
+      if (member.file.ReadAt(before.at, isFirst ? ofFirst : ofOther, kPiece, done)) continue;
+      if (isFirst) read = done;
+      const bool equal = isFirst || (done == read && std::memcmp(ofFirst, ofOther, done) == 0);
+      (equal ? same : others).files.push_back(std::move(member));
+    }
+    if (read < kPiece && same.files.size() > 1)
+      for (const auto& [contents, file] : same.files)
+        contents->contentsKey = "equal to " + same.files[0].contents->hit->Name;
+    same.at += read;
+    sets.push_back(std::move(others));
+    if (read == kPiece) sets.push_back(std::move(same));
+  }
+}
+
 class ContentsComparison {
  public:
-  ContentsComparison(Progress& progress, int helpers) : progress_(progress), pool_(helpers) {}
+  ContentsComparison(Progress& progress, int helpers)
+      : progress_(progress), mostInStep_(std::max(2, FoldersToHold(256) / (helpers + 1))), pool_(helpers) {}
 
   std::vector<Group> Split(const std::vector<Group>& groups) {
     std::vector<std::vector<Contents*>> distinct;
@@ -108,7 +160,7 @@ class ContentsComparison {
     ReadHeads(distinct);
     for (const auto& all : distinct) {
       if (IsPairOfFiles(all))
-        ComparePair(all);
+        ReadInStep(all);
       else
         for (const auto& set : SetsOf(all, [](Contents* each) { return each->head; })) ReadWhole(set);
     }
@@ -132,8 +184,8 @@ class ContentsComparison {
   // Hard links are twins of each other without being read.
   std::string KeyOf(const Hit& hit) const {
     const Contents& contents = *of_.at(&hit);
-    return contents.whole.empty() ? "inode of " + contents.hit->Name + std::to_string(contents.hit->Seq)
-                                  : contents.whole;
+    return contents.contentsKey.empty() ? "inode of " + contents.hit->Name + std::to_string(contents.hit->Seq)
+                                        : contents.contentsKey;
   }
 
   std::vector<Contents*> DistinctContents(const Group& group) {
@@ -155,7 +207,7 @@ class ContentsComparison {
         for (Contents* each : some) {
           const auto size = static_cast<std::uint64_t>(each->hit->Size);
           each->head = DigestOfFile(*each->hit, std::min<std::uint64_t>(size, kHead), stop_);
-          if (size <= kHead) each->whole = each->head;
+          if (size <= kHead) each->contentsKey = each->head;
         }
       });
     };
@@ -185,24 +237,24 @@ class ContentsComparison {
       Contents& contents = *member.mapped();
       if (sink.count != static_cast<std::uint64_t>(contents.hit->Size)) continue;
       contents.head = sink.head.Final();
-      contents.whole = sink.whole.Final();
+      contents.contentsKey = sink.whole.Final();
     }
   }
 
-  void ComparePair(const std::vector<Contents*>& pair) {
-    AddJob(pair, [this](const std::vector<Contents*>& two) {
-      const std::string& first = two[0]->hit->Name;
-      if (CompareFilesPlainly(first, two[1]->hit->Name, stop_) == FilesCompared::Equal)
-        two[0]->whole = two[1]->whole = "equal to " + first;
-    });
+  void ReadInStep(const std::vector<Contents*>& files) {
+    AddJob(files, [this](const std::vector<Contents*>& set) { CompareInStep(set, stop_); });
   }
 
+  // Archive members have been read to their end, so files are compared with them by digests.
   void ReadWhole(const std::vector<Contents*>& set) {
-    if (IsPairOfFiles(set) && set[0]->whole.empty()) return ComparePair(set);
+    if (std::ssize(set) <= mostInStep_ &&
+        std::ranges::all_of(set, [](Contents* each) { return each->contentsKey.empty(); }))
+      return ReadInStep(set);
     for (Contents* each : set)
-      if (each->whole.empty())
-        AddJob({each},
-               [this, each](const auto&) { each->whole = DigestOfFile(*each->hit, each->hit->Size, stop_); });
+      if (each->contentsKey.empty())
+        AddJob({each}, [this, each](const auto&) {
+          each->contentsKey = DigestOfFile(*each->hit, each->hit->Size, stop_);
+        });
   }
 
   void AddJob(std::vector<Contents*> some, std::function<void(const std::vector<Contents*>&)> work) {
@@ -227,6 +279,7 @@ class ContentsComparison {
   const std::stop_token stop_ = progress_.StopToken();
   std::deque<Contents> all_;
   std::unordered_map<const Hit*, Contents*> of_;
+  const int mostInStep_;  // files that one job may have open
   std::vector<ThreadPool::Ticket> jobs_;
   ThreadPool pool_;  // last: its threads use the others
 };

@@ -1,5 +1,5 @@
-// Which of the hits of a search have a twin. Users delete by this list: equal contents are claimed only for
-// what was read to its end, and a link is never the twin of its file.
+// Finds the duplicates among the hits of a search. Users delete files by this list, so files count as equal
+// only when both were read to their end, and a link is never listed as a duplicate of its file.
 #pragma once
 
 #include <vector>

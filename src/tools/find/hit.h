@@ -1,4 +1,4 @@
-// What a search has found.
+// The hits of a search, and the lists that are made of them.
 #pragma once
 
 #include <cstdint>
@@ -22,7 +22,8 @@ struct Hit : FileData {
   std::string_view NameInArchive() const { return std::string_view(Name).substr(archiveLength + 1); }
 };
 
-std::string ShownPath(const Hit& hit);  // an inner archive by the way to it, not by its copy
+// As the user knows it: of a hit in an archive inside another one the path there, not that of the copy.
+std::string ShownPath(const Hit& hit);
 std::vector<Hit> SortedHits(std::vector<Hit> hits, ListOrder order);
 tfilecollection ListOfHits(const std::vector<Hit>& hits);  // for a panel, in just this order
 std::string PathsOfHits(const std::vector<Hit>& hits);     // for other programs, one in each line

@@ -2,9 +2,11 @@
 
 #include <algorithm>
 #include <atomic>
-#include <deque>
 #include <map>
+#include <mutex>
 #include <set>
+#include <span>
+#include <utility>
 
 #include "archives/detection.h"
 #include "archives/packers/plugin_registry.h"
@@ -28,7 +30,8 @@ namespace tools {
 
 namespace {
 
-constexpr std::size_t kBatch = 32, kMostPending = 4096;
+constexpr std::size_t kBatch = 32;
+constexpr int kMostAhead = 4096;
 
 using Identity = std::pair<std::uint64_t, std::uint64_t>;  // volume and inode
 
@@ -40,12 +43,24 @@ struct Candidate {
   bool named = false;       // the user chose it, so it counts even when it is hidden
 };
 
-struct Batch {
-  std::vector<Candidate> candidates;
-  std::vector<Hit> hits;
-  std::atomic<bool> done = false;
-  ThreadPool::Ticket ticket;
+// One job: some entries to look at, then a folder to list. What the listing brings are pieces of their own.
+struct Piece {
+  std::vector<Candidate> candidates = {};
+  std::string folder = {};  // "": none
+  bool isStart = false;     // the user chose the folder, so it may be hidden or a link
+  bool wholeDrive = false;  // see TreeOptions
+  bool ofPlugin = false;    // an archive for a plug-in
+
+  std::atomic<bool> dropped = false;  // lies below a folder that was searched by another path
+  ThreadPool::Ticket ticket = {};     // null: not given to a helper
+
+  std::vector<Hit> hits = {};
+  std::optional<Identity> listed = {};              // which folder `folder` is; none: it was not entered
+  std::vector<std::shared_ptr<Piece>> inside = {};  // of the folder: its files, then its subfolders
+
+  bool IsDone() const { return candidates.empty() && folder.empty(); }
 };
+using Pieces = std::vector<std::shared_ptr<Piece>>;
 
 struct Start {
   enum Kind { Missing, Folder, Archive, SelectedFile, Plugin } kind;
@@ -75,6 +90,8 @@ Hit HitOf(const std::string& path, const Entry& entry) {
   return hit;
 }
 
+// Helpers list folders and look into files, each at the place that comes next in the tree. The thread that
+// runs the search takes their hits in the order of the tree, and works like a helper while it waits.
 class Search {
  public:
   Search(const SearchOrder& order, Progress& progress, const std::function<void(const Hit&)>& found)
@@ -85,9 +102,15 @@ class Search {
     result_.inArchives = matcher_.SearchArchives;
     result_.startFound = order_.options.onlySelected || starts.front().kind != Start::Missing;
     if (!result_.startFound) return result_;
-    for (const Start& start : starts) Begin(start);
-    HandOver();
-    TakeFinished(0);
+    Pieces pieces;
+    for (const Start& start : starts)
+      if (start.kind == Start::Plugin) {
+        TakeAll(std::exchange(pieces, {}));
+        WalkPlugin(start.path);
+      } else {
+        AddStart(start, pieces);
+      }
+    TakeAll(std::move(pieces));
     if (matcher_.DupeFinder)
       result_.hits =
           FindDuplicates(std::move(result_.hits), order_.options.duplicates, progress_, order_.helpers);
@@ -122,13 +145,19 @@ class Search {
     return std::any_of(first, last, [&](const auto& named) { return SameEntry(named.second, path); });
   }
 
-  void Begin(const Start& start) {
-    if (start.kind == Start::Plugin) WalkPlugin(start.path);
-    if (start.kind == Start::Folder) Walk(start.path);
-    if (start.kind == Start::SelectedFile) Consider({.path = start.path, .named = true}, false);
+  void AddStart(const Start& start, Pieces& pieces) {
+    if (start.kind == Start::Folder) {
+      pieces.push_back(std::make_shared<Piece>());
+      pieces.back()->folder = start.path;
+      pieces.back()->isStart = true;
+      pieces.back()->wholeDrive = IsRootPath(start.path);
+    }
+    if (Candidate file{.path = start.path, .named = true};
+        start.kind == Start::SelectedFile && Consider(file, false))
+      Add(std::move(file), pieces);
     if (start.kind == Start::Archive) {
       result_.inArchives = true;
-      Add({.path = start.path, .nameFits = false, .archive = true, .named = true});
+      Add({.path = start.path, .nameFits = false, .archive = true, .named = true}, pieces);
     }
   }
 
@@ -144,31 +173,69 @@ class Search {
       result_.startFound = false;
   }
 
-  void Walk(const std::string& folder) {
-    TreeWalk walk(folder,
-                  {.stop = stop_, .namesOnly = true, .enterStart = true, .wholeDrive = IsRootPath(folder)});
-    while (const TreeStep* step = walk.Next()) {
-      if (step->kind != TreeStep::File && step->kind != TreeStep::Folder) continue;
-      const Entry& entry = step->entry;
-      const bool shown = order_.withHidden || !entry.name.starts_with('.');
-      if (step->depth > 0 && shown)
-        Consider({.path = step->path, .listedFile = !entry.link && !entry.IsFolder()}, entry.IsFolder());
-      if (step->kind == TreeStep::Folder && !((step->depth == 0 || shown) && Enters(*step)))
-        walk.SkipFolder();
+  void TakeAll(Pieces pieces) {
+    GiveToHelpers(pieces);
+    std::ranges::reverse(pieces);  // the next one stands last
+    while (!pieces.empty()) {
+      const std::shared_ptr<Piece> piece = std::move(pieces.back());
+      pieces.pop_back();
+      if (!piece->folder.empty() && !piece->dropped) progress_.Text(piece->folder);
+      piece->ticket ? pool_.Await(piece->ticket) : Work(*piece);
+      if (!piece->dropped)
+        for (Hit& hit : piece->hits) Take(std::move(hit));
+      ahead_ -= static_cast<int>(piece->inside.size());
+      if (piece->dropped || (piece->listed && !entered_.insert(*piece->listed).second))
+        for (const auto& each : piece->inside) each->dropped = true;
+      else
+        GiveToHelpers(piece->inside);
+      pieces.insert(pieces.end(), piece->inside.rbegin(), piece->inside.rend());
     }
   }
 
-  bool Enters(const TreeStep& step) {
-    Entry folder;
-    if (Stat(step.path, folder)) return false;
-    if (step.depth > 0 && (IsHidden(folder) || !matcher_.MatchDirName(step.entry.name) ||
-                           (order_.options.onlySelected && !order_.belowSelected)))
-      return false;
-    if (!entered_.emplace(folder.volume, folder.inode).second) return false;
-    progress_.Text(step.path);
-    TakeFinished(kMostPending);
-    if (pending_.empty()) HandOver();  // rare hits must not wait for a full batch
-    return true;
+  // Plug-ins take one call at a time, so helpers would only wait for them.
+  void GiveToHelpers(std::span<const std::shared_ptr<Piece>> pieces) {
+    for (auto piece = pieces.rbegin(); piece != pieces.rend(); ++piece)
+      if (!(*piece)->ticket && !(*piece)->ofPlugin && !(*piece)->IsDone())
+        (*piece)->ticket = pool_.AddFirst([this, piece = *piece] { Work(*piece); });
+  }
+
+  void Work(Piece& piece) {
+    for (const Candidate& candidate : std::exchange(piece.candidates, {}))
+      if (!stop_.stop_requested() && !piece.dropped) Examine(candidate, piece.hits);
+    if (piece.folder.empty() || piece.dropped) return;
+    List(piece);
+    const std::span inside = piece.inside;
+    const bool filesFirst = !inside.empty() && inside[0]->folder.empty() && !inside[0]->ofPlugin;
+    // Who is too far ahead leaves the rest to the thread that takes the hits.
+    if ((ahead_ += static_cast<int>(inside.size())) < kMostAhead) GiveToHelpers(inside.subspan(filesFirst));
+    if (filesFirst) Work(*inside[0]);
+  }
+
+  // Each folder is opened by its path: those that wait are too many to be held open, and a search only reads.
+  void List(Piece& piece) {
+    TreeWalk walk(
+        piece.folder,
+        {.stop = stop_, .namesOnly = true, .enterStart = piece.isStart, .wholeDrive = piece.wholeDrive});
+    const TreeStep* step = walk.Next();
+    if (!step || step->kind != TreeStep::Folder || (!piece.isStart && IsHidden(step->entry))) return;
+    piece.listed = Identity(step->entry.volume, step->entry.inode);
+    while ((step = walk.Next())) {
+      const std::string& name = step->entry.name;
+      const bool folder = step->kind == TreeStep::Folder, staysOut = folder && walk.StaysOut();
+      if (folder) walk.SkipFolder();
+      if ((!folder && step->kind != TreeStep::File) || (!order_.withHidden && name.starts_with('.')))
+        continue;
+      Candidate entry{.path = step->path, .listedFile = !step->entry.link && !step->entry.IsFolder()};
+      const bool counts = Consider(entry, step->entry.IsFolder());
+      if (!folder) {
+        if (counts) Add(std::move(entry), piece.inside);
+        continue;
+      }
+      const auto& subfolder = piece.inside.emplace_back(std::make_shared<Piece>());
+      if (!staysOut && matcher_.MatchDirName(name) && (!order_.options.onlySelected || order_.belowSelected))
+        subfolder->folder = step->path;
+      if (counts) subfolder->candidates.push_back(std::move(entry));
+    }
   }
 
   bool IsHidden(const Entry& entry) const {
@@ -176,53 +243,31 @@ class Search {
     return !order_.withHidden && (special || (entry.attr & (attr::kHidden | attr::kSystem)));
   }
 
-  void Consider(Candidate candidate, bool folder) {
-    if (folder && (matcher_.FindText || matcher_.DupeFinder)) return;
+  // Whether the name alone makes it worth a look.
+  bool Consider(Candidate& candidate, bool folder) {
+    if (folder && (matcher_.FindText || matcher_.DupeFinder)) return false;
     const std::string_view name = NameOf(candidate.path);
     candidate.nameFits = matcher_.MatchName({.Name = std::string(name)});
     candidate.archive = matcher_.SearchArchives && !folder &&
                         IsSearchableArchiveName(
                             name, [&](std::string_view) { return IsOfPlugin(name); }, furtherArchives_);
-    if (candidate.nameFits || candidate.archive) Add(std::move(candidate));
+    return candidate.nameFits || candidate.archive;
   }
 
   bool IsOfPlugin(std::string_view name) {
+    const std::lock_guard lock(ofPluginMutex_);
     const auto [known, added] = ofPlugin_.try_emplace(std::string(StrAfterLast(name, '.')));
     if (added) known->second = archives::GetPluginTypeOfFile(name) != archives::kNoArchive;
     return known->second;
   }
 
-  // An archive is a job of its own. Plug-ins take one call at a time, so helpers would only wait for them.
-  void Add(Candidate candidate) {
-    const bool archive = candidate.archive, here = archive && IsOfPlugin(NameOf(candidate.path));
-    if (archive) HandOver();
-    gathered_.push_back(std::move(candidate));
-    if (archive || gathered_.size() == kBatch) HandOver(here);
-  }
-
-  void HandOver(bool here = false) {
-    if (gathered_.empty()) return;
-    Batch& batch = pending_.emplace_back();
-    batch.candidates.swap(gathered_);
-    const auto work = [this, &batch] {
-      for (const Candidate& candidate : batch.candidates)
-        if (!stop_.stop_requested()) Examine(candidate, batch.hits);
-      batch.done = true;
-    };
-    if (here)
-      work();
-    else
-      batch.ticket = pool_.Add(work);
-    TakeFinished(kMostPending);
-  }
-
-  // In their order; waits while more than `most` are pending.
-  void TakeFinished(std::size_t most) {
-    for (; !pending_.empty() && (pending_.front().done || pending_.size() > most); pending_.pop_front()) {
-      Batch& batch = pending_.front();
-      if (!batch.done) pool_.Await(batch.ticket);
-      for (Hit& hit : batch.hits) Take(std::move(hit));
-    }
+  // Files share a piece, but an archive has its own.
+  void Add(Candidate candidate, Pieces& pieces) {
+    const bool fits = !candidate.archive && !pieces.empty() && pieces.back()->folder.empty() &&
+                      pieces.back()->candidates.size() < kBatch && !pieces.back()->candidates[0].archive;
+    if (!fits) pieces.push_back(std::make_shared<Piece>());
+    pieces.back()->ofPlugin = candidate.archive && IsOfPlugin(NameOf(candidate.path));
+    pieces.back()->candidates.push_back(std::move(candidate));
   }
 
   void Take(Hit hit) {
@@ -263,9 +308,9 @@ class Search {
   const std::optional<MaskList> furtherArchives_ = SearchInFilesMasks();
   std::multimap<Identity, std::string> named_;  // files; complete before a helper runs
   std::set<Identity> entered_;
+  std::mutex ofPluginMutex_;
   std::map<std::string, bool> ofPlugin_;  // by extension
-  std::vector<Candidate> gathered_;
-  std::deque<Batch> pending_;
+  std::atomic<int> ahead_ = 0;            // pieces that were listed and not yet taken
   SearchResult result_;
   ThreadPool pool_;  // last: its threads use the others
 };

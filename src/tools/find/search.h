@@ -1,5 +1,5 @@
-// The search of "Find files". One worker walks the folders and tests the names; helpers look at the files and
-// into them. The result is the same with any number of helpers.
+// The search of "Find files". Several threads list folders and look into files; the hits come in the order of
+// the tree, whatever the number of threads.
 #pragma once
 
 #include <functional>
@@ -23,7 +23,7 @@ struct SearchOrder {
   bool belowSelected = true;               // false: not the subfolders of selected folders
   bool withHidden = true;
   ListOrder order = {};                      // of the result; duplicates have their own
-  std::shared_ptr<OperationHost> host = {};  // for what plug-ins ask
+  std::shared_ptr<OperationHost> host = {};  // plug-ins may ask for a login
   int helpers = CoreCount();
 };
 
@@ -33,8 +33,8 @@ struct SearchResult {
   bool inArchives = false;  // hits may lie in archives
 };
 
-// The text of the progress tells where it is. `found` hears of each hit early, in the order of the walk, but
-// not in a search for duplicates.
+// The progress shows the current folder. `found` is called for each hit while the search goes on, in the
+// order of the tree; in a search for duplicates it is not called.
 SearchResult RunSearch(const SearchOrder& order, Progress& progress,
                        const std::function<void(const Hit&)>& found = {});
 

@@ -7,7 +7,8 @@
 
 namespace tools {
 
-// The user has changed one option of `before`: those that exclude or need it follow.
+// The user has changed one option of `before`. Switches off those that exclude it, and on those that it
+// needs.
 SearchOptions Reconciled(const SearchOptions& before, SearchOptions now);
 std::string DescribeSearch(const SearchOptions& options);  // "*.txt" in "c:\a", text "word"
 

@@ -1,4 +1,4 @@
-// Where a search begins.
+// Where a search begins: from a panel, and from the line "Search in".
 #pragma once
 
 #include <cstdint>

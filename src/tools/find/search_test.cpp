@@ -79,13 +79,14 @@ TEST_F(Searching, EntersNoLinkAndNoHiddenFolderButAStart) {
 
 TEST_F(Searching, GivesTheSameHitsOnAnyNumberOfCores) {
   for (int i = 0; i < 300; ++i)
-    Make("t\\" + std::to_string(i % 7) + "\\" + std::to_string(i), i % 3 ? "a\nb" : "x\r\nab1\nc\n");
+    Make("t\\" + std::to_string(i % 7) + "\\" + std::to_string(i % 5) + "\\" + std::to_string(i),
+         i % 3 ? "a\nb" : "x\r\nab1\nc\n");
   order.options.text = "^ab\\d$";
   order.options.textIsRegex = true;
   order.order = {};
   order.helpers = 0;
   const std::string alone = Found();
-  EXPECT_EQ(std::ranges::count(alone, '\\'), 100);
+  EXPECT_EQ(std::ranges::count(alone, '\\'), 200);
   order.helpers = 8;
   EXPECT_EQ(Found(), alone);
 }
@@ -115,6 +116,18 @@ TEST_F(Searching, DuplicatesAreThoseWithTheSameBytes) {
   EXPECT_EQ(Found(), "x z| a1 a3 a5 b.tar/in\\a6| a2 a4|");
   progress.Cancel();
   EXPECT_EQ(Found(), "");
+}
+
+TEST_F(Searching, PartsBigFilesWhereTheirBytesDiffer) {
+  const std::string head(300'000, 'h');
+  std::string other = head;
+  other[200'000] = 'o';
+  for (const char* name : {"t\\a1", "t\\a3", "t\\a5"}) Make(name, head + "a");
+  for (const char* name : {"t\\a2", "t\\a6"}) Make(name, head + "b");
+  for (const char* name : {"t\\a4", "t\\a7"}) Make(name, other + "a");
+  Make("t\\single", other + "b");
+  AskForEqualContents();
+  EXPECT_EQ(Found(), "a1 a3 a5| a2 a6| a4 a7|");
 }
 
 TEST_F(Searching, AFileIsNeverItsOwnTwin) {

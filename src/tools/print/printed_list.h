@@ -32,7 +32,7 @@ struct SubfolderListing {
   int levels = 1;
   std::string fileType = {};
 };
-// The files of the selection, then a block for each folder. After a stop, what was read until then.
+// The files of the selection, then a block for each folder. When stopped, only what was read so far.
 std::vector<FileData> ExpandSubdirLevels(const SubfolderListing& listing, const std::stop_token& stop = {});
 
 }  // namespace tools

@@ -16,7 +16,7 @@ struct Counter {
   std::string letters = {};  // in place of `start`: counts with letters
   int step = 1, width = 1;
 
-  // From the fields of the window: what cannot be read is 1.
+  // From the texts in the window's fields. What is no number counts as 1.
   static Counter FromFields(std::string_view start, std::string_view step, int width);
   std::string Text(int index) const;
 };
@@ -26,7 +26,8 @@ class RenameMask {
   RenameMask(std::string_view mask, const Counter& counter);
   bool Valid() const { return valid_; }
 
-  // `path` has "/" between its levels. Nothing: the entry lacks a date, or the name would be endless.
+  // `path` has "/" between its levels, `index` counts the rows from 0. std::nullopt: the mask needs a date
+  // and the entry has none, or its counter is wider than any name.
   std::optional<std::string> Apply(std::string_view path, DosTime date, int index) const;
 
  private:
@@ -37,7 +38,7 @@ class RenameMask {
     bool fromEnd = false;
   };
   struct Step {
-    char placeholder = 0;  // its letter; 0 for plain text, '/' for the whole path
+    char placeholder = 0;  // the letter in the brackets; 0: plain text; '/': the whole path
     std::string text = {};
     Case casing = Case::Keep;
     Range range = {};
@@ -51,7 +52,7 @@ class RenameMask {
   static std::optional<std::string> TextOf(const Step& step, std::string_view path, DosTime date, int index);
 
   std::vector<Step> steps_;
-  Case casing_ = Case::Keep;  // while the mask is read
+  Case casing_ = Case::Keep;  // only while the constructor reads the mask: [U] holds for what follows
   bool valid_ = true;
 };
 

@@ -1,4 +1,5 @@
-// From an old name to a new one: mask, then search and replace, then case. Preview, tip and run all ask here.
+// Makes the new name of an entry: first the mask, then search and replace, then the case. The preview, its
+// tips and the run all use this class, so the user gets the names that he sees.
 #pragma once
 
 #include "foundation/text/regex.h"
@@ -26,7 +27,8 @@ class RenameRule {
   bool Valid() const { return mask_.Valid() && !FaultInExpression(); }
   std::optional<std::size_t> FaultInExpression() const;  // its position in the search text
 
-  // `index` is the place in the list. Nothing: the rule is not valid, or gives this entry no possible name.
+  // `index` is the row in the list, which the counter uses. std::nullopt: the rule is not valid, or the
+  // result is no possible name.
   std::optional<std::string> NewName(std::string_view path, DosTime date, int index) const;
 
  private:

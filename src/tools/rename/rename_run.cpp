@@ -87,7 +87,8 @@ class RenameRun {
  private:
   struct State {
     std::optional<std::string> newName;
-    std::string asideFrom = {};  // the name that it had before it was moved out of the way
+    std::string nameBeforeRun =
+        {};  // set while it waits under a temporary name, because another entry needs its old one
     bool done = false;
   };
 
@@ -134,7 +135,7 @@ class RenameRun {
 
   void TakeTurn() {
     State& state = states_[current_];
-    if (!state.asideFrom.empty()) --waiting_;
+    if (!state.nameBeforeRun.empty()) --waiting_;
     if (state.newName) {
       progress_.Names(rows_[current_].entry.Name, Beside(current_, *state.newName));
       IoError error = Rename(current_, *state.newName);
@@ -143,8 +144,8 @@ class RenameRun {
       state.done = !error;
     }
     rows_[current_].failed = !state.done;
-    if (!state.done && !state.asideFrom.empty())
-      Rename(current_, state.asideFrom);  // else the list shows its true name
+    if (!state.done && !state.nameBeforeRun.empty())
+      Rename(current_, state.nameBeforeRun);  // else the list shows its true name
   }
 
   IoError Rename(std::size_t row, const std::string& name) {
@@ -168,7 +169,7 @@ class RenameRun {
     const std::string& newName = *state.newName;
     const IoError error = Rename(*later, newName);
     if (!error) {
-      if (!state.asideFrom.empty()) --waiting_;
+      if (!state.nameBeforeRun.empty()) --waiting_;
       return state.done = true;
     }
     return error == io::kAlreadyExists && LaterRowAt(Beside(*later, newName)) && MoveAside(*later);
@@ -185,11 +186,11 @@ class RenameRun {
       if (name != before) error = Rename(row, name);
     }
     if (error) return false;
-    if (state.asideFrom.empty()) {
-      state.asideFrom = before;
+    if (state.nameBeforeRun.empty()) {
+      state.nameBeforeRun = before;
       ++waiting_;
     }
-    pairs_.back().asideFrom = state.asideFrom;
+    pairs_.back().nameBeforeRun = state.nameBeforeRun;
     return true;
   }
 
@@ -224,9 +225,9 @@ std::string NameLikeACopy(Renamer& renamer, const FileData& entry, const std::st
 // False: some of them failed. They stay, for another try, but for those of entries that have neither their
 // old name nor their new one, of which `remarks` tell.
 bool UndoPairs(UndoList& undo, Renamer& renamer, Progress& progress, std::string& remarks) {
-  enum Way { Later, Never };
-  std::unordered_map<std::string, Way> notRestored;  // what bears such a path now is a stranger
-  std::vector<UndoList::Pair> left;                  // the last one first
+  enum Retry { Later, Never };
+  std::unordered_map<std::string, Retry> notRestored;  // what bears such a path now is a stranger
+  std::vector<UndoList::Pair> left;                    // the last one first
   const std::size_t all = undo.pairs.size();
   for (; !undo.pairs.empty() && progress.GoOn(); undo.pairs.pop_back()) {
     UndoList::Pair& pair = undo.pairs.back();
@@ -236,14 +237,14 @@ bool UndoPairs(UndoList& undo, Renamer& renamer, Progress& progress, std::string
     const auto stranger = notRestored.find(entry.Name);
     const IoError error =
         stranger != notRestored.end() ? io::kNotFound : renamer.Rename(entry, std::string(NameOf(oldPath)));
-    Way way = stranger != notRestored.end() ? stranger->second : Later;
-    if (error == io::kAlreadyExists && !pair.asideFrom.empty()) {
-      const std::string remark = NameLikeACopy(renamer, entry, pair.asideFrom);
+    Retry retry = stranger != notRestored.end() ? stranger->second : Later;
+    if (error == io::kAlreadyExists && !pair.nameBeforeRun.empty()) {
+      const std::string remark = NameLikeACopy(renamer, entry, pair.nameBeforeRun);
       if (std::ranges::count(remarks, '\n') < kMostRemarks) remarks += "\n" + remark;
-      way = Never;
+      retry = Never;
     }
-    if (error) notRestored[oldPath] = way;
-    if (error && way == Later) left.push_back(std::move(pair));
+    if (error) notRestored[oldPath] = retry;
+    if (error && retry == Later) left.push_back(std::move(pair));
     ShowPercent(progress, all - undo.pairs.size(), all);
   }
   undo.pairs.insert(undo.pairs.end(), left.rbegin(), left.rend());

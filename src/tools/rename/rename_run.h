@@ -1,4 +1,9 @@
-// Renames a list of entries by a rule, and takes that back. Both return the renames that they made.
+// Renames a list of entries by a rule, and undoes that. Both return the renames that they made, for the
+// panels.
+//
+//   UndoList undo;
+//   RunRenames(place, rows, seen, rule, undo, host, progress);
+//   if (host.Box({.text = undo.Question(), ...}) == kYes) UndoRenames(undo, rows, host, progress);
 #pragma once
 
 #include "fileops/guards/seen_folders.h"
@@ -11,28 +16,31 @@ struct UndoList {
   struct Pair {
     FileData entry;  // with its old path
     std::string newName;
-    std::string asideFrom = {};  // only where the new name is a temporary one: the name before the run
+    std::string nameBeforeRun = {};  // set while the entry waits under a temporary name
     std::string NewPath() const;
   };
   Location place;
   std::vector<Pair> pairs;   // in the order in which they happened
   SeenFolders folders = {};  // as the run left them
 
-  bool WorksFrom(const Location& shown) const;  // local ones do from anywhere
+  // Whether it can be undone while a panel shows `shown`: on servers only in the same connection.
+  bool WorksFrom(const Location& shown) const;
   std::string Question() const;
   std::string Log() const;
 };
 
-// The folders in which the rows lie. Their drives are not kept in use: the list may stay open for long.
+// The folders in which the rows lie. They are not held open: the window may stay open for long, and a stick
+// must come out meanwhile.
 SeenFolders FoldersOf(const std::vector<RenameRow>& rows);
 
-// Rows that are done leave the list; of those that failed the caller tells when it shows them. `undo` is
-// replaced once the checks are passed. Nothing is renamed when one of the folders was `seen` as another one.
+// Removes the rows that are done and marks those that failed. Renames nothing when a folder is no longer the
+// one in `seen`, or when new names collide. Only when all checks are passed does `undo` lose its old
+// contents.
 std::vector<PathChange> RunRenames(const Location& place, std::vector<RenameRow>& rows,
                                    const SeenFolders& seen, const RenameRule& rule, UndoList& undo,
                                    OperationHost& host, Progress& progress);
 
-// The pairs that were not undone stay. `rows` follow their entries.
+// What cannot be undone stays in `undo`. `rows` get the paths that their entries have now.
 std::vector<PathChange> UndoRenames(UndoList& undo, std::vector<RenameRow>& rows, OperationHost& host,
                                     Progress& progress);
 

@@ -1,5 +1,8 @@
-// Single renames in one place, and all that must follow them: the rows of the list, paths below a renamed
-// folder, comments. Runs and their undoing are made of these.
+// Renames single entries in one place and keeps the rest in step: the rows of the list, paths below a renamed
+// folder, comments. Both the run and its undoing use it.
+//
+//   Renamer renamer(place, rows, names, host);
+//   if (renamer.Begin(progress)) error = renamer.Rename(entry, "new.txt");
 #pragma once
 
 #include <map>
@@ -19,7 +22,7 @@ struct RenameRow {
 
 class Renamer {
  public:
-  // `names` are those in the place; only where a rename could replace are they needed.
+  // `names`: all names in the place. A local folder needs none: renaming there never replaces a file.
   Renamer(const Location& place, std::vector<RenameRow>& rows, const std::vector<std::string>& names,
           OperationHost& host);
   ~Renamer();  // saves the comments
@@ -29,7 +32,7 @@ class Renamer {
   [[nodiscard]] IoError Rename(FileData entry, const std::string& newName);
 
   std::optional<std::size_t> RowAt(const std::string& path) const;
-  std::vector<PathChange> changes;  // all that it has done
+  std::vector<PathChange> changes;  // the renames so far
 
  private:
   void Follow(const std::string& from, const std::string& to, bool folder);

@@ -8,7 +8,8 @@ namespace tools {
 
 std::vector<std::string> SavedRenames(const IniFile& file);  // sorted
 
-std::string SavedRenameName(std::string_view typed);  // as a key can hold it; "": none can
+// Without the characters that a key of the settings cannot hold; "": none is left.
+std::string SavedRenameName(std::string_view typed);
 
 RenameSettings LoadRename(const IniFile& file, const std::string& name);
 [[nodiscard]] IoError SaveRename(IniFile file, const std::string& name, const RenameSettings& settings);

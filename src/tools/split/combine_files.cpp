@@ -45,7 +45,8 @@ class Combiner {
     if (!IsDirectory(folder_)) return kNoFolder;
     ReadDescription();
     const bool named = !info_.name.empty();
-    if (!(named ? CreateNamed() : CreateUnnamed())) return kNoOutput;
+    if (named && !CreateNamed()) return kStopped;
+    if (!named && !CreateUnnamed()) return kNoOutput;
     do {
       ReadDescription();
       if (const int code = AppendPart()) return code;
@@ -88,8 +89,8 @@ class Combiner {
     return false;
   }
 
-  bool SettleName(std::function<IoError(const std::string&, bool)> take) {
-    return SettleOutputName(host_, {.folders = known_,
+  bool AskForName(std::function<IoError(const std::string&, bool)> take) {
+    return AskForOutputName(host_, {.folders = known_,
                                     .path = folder_ + info_.name,
                                     .caption = LoadLangString(text::kCombine),
                                     .isInput = [this](const std::string& path) { return IsInput(path); },
@@ -97,7 +98,7 @@ class Combiner {
   }
 
   bool CreateNamed() {
-    return SettleName(
+    return AskForName(
         [this](const std::string& path, bool replaces) { return output_.emplace().Create(path, replaces); });
   }
 
@@ -114,7 +115,7 @@ class Combiner {
   void GiveLateName() {
     const std::string& now = output_->Path();
     if (now == folder_ + info_.name) return;
-    SettleName([&](const std::string& path, bool replaces) {
+    AskForName([&](const std::string& path, bool replaces) {
       const IoError error = replaces ? Replace(now, path, true) : Rename(now, path);
       if (!error) NoteWritten(path);
       return error;

@@ -5,7 +5,12 @@
 
 namespace tools {
 
-enum CombineCode : int { kJoinedUnchecked = -1, kWrongCrc = 7, kWrongSize = 8 };
+// Beside the ToolCodes.
+enum CombineCode : int {
+  kJoinedUnchecked = -1,  // there is no description file to check with
+  kWrongCrc = 7,          // the joined file is kept, but replaces none
+  kWrongSize = 8,         // the same
+};
 
 struct CombineRequest {
   std::string input;  // the first part, or the description

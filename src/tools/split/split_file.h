@@ -6,7 +6,11 @@
 
 namespace tools {
 
-enum SplitCode : int { kTooManyParts = 7, kNotErased = 8 };
+// Follow the ToolCodes.
+enum SplitCode : int {
+  kTooManyParts = 7,  // more than .999
+  kNotErased = 8,     // the files on the target disk could not be deleted
+};
 
 struct SplitRequest {
   std::string input, folder;

@@ -82,7 +82,7 @@ TEST_F(SplitAndCombine, InputsAreNeverOfferedForOverwriting) {
   EXPECT_EQ(Split(Make("parts\\a.001", "0123456789abc"), 10), kStopped);
   Make("parts\\a.002", "d");
   Make("parts\\a.crc", "filename=../a.002\r\nsize=14\r\n");
-  EXPECT_EQ(CombineFiles({At("parts\\a.001"), At("parts")}, host, progress).code, kNoOutput);
+  EXPECT_EQ(CombineFiles({At("parts\\a.001"), At("parts")}, host, progress).code, kStopped);
   for (const auto& asked : host.Questions())
     EXPECT_EQ(asked.text, LoadLangString(text::kCannotCreateChangeName));
   EXPECT_EQ(Contents("parts\\a.001") + Contents("parts\\a.002"), "0123456789abcd");

@@ -45,10 +45,10 @@ class LocalCopy {
              FolderOf(transfers[count].file.name) == FolderOf(transfers[0].file.name) &&
              FolderOf(transfers[count].target) == FolderOf(transfers[0].target))
         ++count;
-      goOn = SendAhead(transfers.first(count)) && Settle(kMostWaiting);
+      goOn = SendAhead(transfers.first(count)) && FinishCopies(kMostWaiting);
       transfers = transfers.subspan(count);
     }
-    goOn = goOn && Settle(0);
+    goOn = goOn && FinishCopies(0);
     pool_.Drop();
     for (auto folder = locked_.rbegin(); folder != locked_.rend(); ++folder)
       if (!operation_.targetFolders.Swapped(folder->first)) (void)SetMode(folder->first, folder->second);
@@ -64,7 +64,8 @@ class LocalCopy {
     ThreadPool::Ticket job = {};
   };
 
-  // With the modes of their sources. Both names end in a backslash. Nothing: it failed; true: it is new.
+  // Makes the folders of `target` with the modes of their sources. Both names end in a backslash. True: the
+  // last one is new; false: it existed; std::nullopt: it could not be made.
   std::optional<bool> MakeFolders(std::string_view source, std::string_view target) {
     if (target.empty()) return false;
     if (const auto known = isNew_.find(std::string(target)); known != isNew_.end()) return known->second;
@@ -89,7 +90,7 @@ class LocalCopy {
     const std::string_view folder = FolderOf(transfers[0].target);
     if (!CheckListedFolders(transfers[0], to_, operation_)) return false;
     const std::optional<bool> isNew = MakeFolders(FolderOf(transfers[0].file.name), folder);
-    if (!isNew) return Settle(0) && SkipUnmadeFolder(run_, to_ + std::string(folder));
+    if (!isNew) return FinishCopies(0) && SkipUnmadeFolder(run_, to_ + std::string(folder));
     operation_.targetFolders.NoteIfNew(to_ + std::string(folder));
     Group& group = waiting_.emplace_back(Group{transfers});
     const HeldPath first(from_ + transfers[0].file.name);
@@ -107,7 +108,8 @@ class LocalCopy {
     return true;
   }
 
-  bool Settle(std::size_t left) {
+  // Ends groups in their order until at most `left` wait. False: the run ends.
+  bool FinishCopies(std::size_t left) {
     for (; waiting_.size() > left; waiting_.pop_front()) {
       const Group& group = waiting_.front();
       pool_.Await(group.job);
@@ -265,7 +267,7 @@ bool TellChanged(Operation& operation, std::string_view path, Spared spared) {
 }
 
 bool CheckListedFolders(const Transfer& transfer, const std::string& folder, Operation& operation) {
-  std::string_view listed = FolderOf(std::string_view(transfer.target).substr(0, transfer.existing));
+  std::string_view listed = FolderOf(std::string_view(transfer.target).substr(0, transfer.existingLength));
   for (;; listed = FolderOf(DelBackslash(listed))) {
     const std::string path = folder + std::string(listed);
     Entry entry;

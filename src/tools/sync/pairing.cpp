@@ -15,7 +15,7 @@ namespace {
 template <class Item>
 using Partners = std::array<Item*, 2>;  // by Side
 
-// Joins singles of both sides whose key only these two have.
+// Makes pairs of the entries that stand alone on their side, where exactly one on each side has the key.
 template <class Item, class Key>
 void Join(std::vector<Partners<Item>>& all, Key keyOf) {
   struct Found {
@@ -100,8 +100,8 @@ void LeaveOutShared(ListedFolder& folder, const std::string& path, const FolderP
 // One side of the folder that is being paired.
 struct Place {
   ListedFolder* folder;
-  std::string path = {};     // with a final backslash; "" for the base
-  std::size_t existing = 0;  // so much of it is there
+  std::string path = {};           // with a final backslash; "" for the base
+  std::size_t existingLength = 0;  // length of the leading part of `path` whose folders exist
 
   bool Hides(const std::string& name, bool ofFolder) const {
     const auto same = [&](const std::string& other) { return SameFolded(name, other); };
@@ -148,7 +148,7 @@ class Pairing {
       place.path += name + '\\';
       place.folder = folders[side] ? folders[side] : &missing;
       if (folders[side])
-        place.existing = place.path.size();
+        place.existingLength = place.path.size();
       else
         missing.complete = !above[side].Hides(name, true);
     }
@@ -163,7 +163,7 @@ class Pairing {
         row.files[side] = *files[side];
       } else {
         row.proposed = AwayFrom(Other(side));
-        row.existing = places[side].existing;
+        row.existingLength = places[side].existingLength;
         row.unseen =
             places[side].Hides(name, false) || (files[Other(side)]->link && places[side].HasFolder(name));
       }

@@ -1,4 +1,4 @@
-// Pairing and judging the files of two listed trees. Nothing here looks at a disk.
+// Finds the pairs in two listed trees and proposes a direction for each row. It works on the listings alone.
 #pragma once
 
 #include <string>
@@ -9,16 +9,16 @@
 
 namespace tools {
 
-// What a side has seen of a folder, and what it has not: that may exist, and is never taken for missing.
+// One folder as a side has listed it. What could not be listed may exist, so it never counts as missing.
 struct ListedFolder {
   std::string name = {};
   std::vector<SyncFile> files = {};  // by their last parts
   std::vector<ListedFolder> folders = {};
-  std::vector<std::string> links = {};     // what lies behind them is not listed
+  std::vector<std::string> links = {};     // to folders; their contents are not listed
   std::vector<std::string> unlisted = {};  // pipes, devices, remote links, the other base
-  bool complete = true;
-  bool withDotNames = true;
-  std::uint64_t volume = 0, inode = 0;  // of a local one
+  bool complete = true;                    // false: the listing broke off, or the folder could not be read
+  bool withDotNames = true;                // false: a server that never lists them
+  std::uint64_t volume = 0, inode = 0;     // of a local one
 };
 
 struct PairingRules {

@@ -27,7 +27,7 @@ class PluginRun {
       : plugin(base, *run.operation.progress, &run.operation.host), run_(run) {}
   PluginUse plugin;
 
-  // Nothing: there is none. One that cannot be seen looks like no other.
+  // std::nullopt: there is no such file. One that cannot be listed gets values that match no listed file.
   std::optional<SyncFile> LookAgain(const std::string& path) {
     if (seenFolder_ != FolderOf(path)) {
       seenFolder_ = FolderOf(path);
@@ -136,10 +136,10 @@ class PluginSide : public SyncSide {
       const std::string path = PathOf(files[i].name);
       operation.progress->Names(DisplayName(path), {});
       operation.progress->Percent(static_cast<int>(i * 100 / files.size()));
-      const std::optional<bool> spared = SpareRenamed(run, path, firstMissing);
+      const Deleting deleting = CheckRenamed(run, path, firstMissing);
       const std::optional<SyncFile> now = step.LookAgain(path);
-      if (!step.plugin.GoOn() || spared == false) return false;
-      if (spared) continue;
+      if (!step.plugin.GoOn() || deleting == Deleting::RunEnds) return false;
+      if (deleting == Deleting::Spared) continue;
       if (now && !now->LooksLike(files[i])) {
         if (!TellChanged(operation, path, Spared::FromDeleting)) return false;
         step.ForgetSeen();  // the question may have been open for long

@@ -67,7 +67,7 @@ class ServerWork {
   bool Upload(const Transfer& transfer, const std::string& folder) {
     std::string target = transfer.target;
     if (run_.lowerCase)
-      target = target.substr(0, transfer.existing) + Lower(target.substr(transfer.existing));
+      target = target.substr(0, transfer.existingLength) + Lower(target.substr(transfer.existingLength));
     if (!folder_ || folder_->Path() != PathOf(FolderOf(target))) {
       TakeOverDates();
       if (!MakeFolders(FolderOf(target))) return false;
@@ -101,9 +101,9 @@ class ServerWork {
       for (const FileData& entry : listing.entries) names.erase(entry.Name);
       return listing.whole && !names.empty() ? std::optional(*names.begin()) : std::nullopt;
     };
-    const std::optional<bool> spared = SpareRenamed(run_, AddSlash(there.Path()) + name, firstMissing);
+    const Deleting deleting = CheckRenamed(run_, AddSlash(there.Path()) + name, firstMissing);
     if (ftp_.Cancelled()) return false;
-    if (spared) return *spared;
+    if (deleting != Deleting::Allowed) return deleting == Deleting::Spared;
     if (!now) return true;
     if (const std::string link = LinkOnWayTo(FolderOf(file.name)); !link.empty())
       return SpareFolder(run_, AddSlash(link), FormatText(text::kLinkToOtherFolderSkipped, ShortPath(link)));
@@ -170,7 +170,7 @@ class ServerWork {
     return *folder_;
   }
 
-  // What has that name in the folder of the work. Nothing: no file has.
+  // The file with that name in the current remote folder. std::nullopt: there is none.
   std::optional<SyncFile> LookAgain(const std::string& name) {
     const std::optional<FileData> now = folder_->LookAgain(name);
     if (!now) return std::nullopt;

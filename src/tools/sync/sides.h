@@ -1,4 +1,5 @@
-// The kinds of side, for OpenSide and for each other.
+// The four kinds of side, made by OpenSide, and what they share: refusing to replace or delete what is not as
+// it was listed. These functions tell the user, who may end the run.
 #pragma once
 
 #include <functional>
@@ -16,25 +17,26 @@ std::shared_ptr<SyncSide> MakePluginSide(const std::string& path);
 // Copies between local folders, both with their backslash. False: the run ends.
 bool CopyLocally(std::span<const Transfer> transfers, const std::string& from, const std::string& to,
                  SyncRun& run);
-// Something else stands at that local path than was listed. False where nothing does.
+// True: the local path leads to a file, but not to the one that was listed.
 bool HasChanged(std::string_view path, const SyncFile& listed);
-// Tells that a file is left alone because it is not what the list shows. False: the run ends.
+// Why a file that is not as it was listed is left alone.
 enum class Spared {
   FromDeleting = text::kChangedNotDeleted,
   FromReplacing = text::kChangedNotReplaced,
   FromCopying = text::kOlderNotCopied
-};  // their texts
+};  // the values are the numbers of the messages
 bool TellChanged(Operation& operation, std::string_view path, Spared spared);
-// Some servers and plug-ins store a file or folder under another name than it was sent as, and what bears
-// that name seems to be superfluous then. So nothing is deleted beside and below a name that was sent and is
-// not listed, and the user is told. The paths are remote ones.
+// Some servers and plug-ins store a file under another name than it was sent as. In the next comparison the
+// stored file has no partner, and an asymmetric run would delete it. So where a name that was sent is missing
+// in the listing, nothing is deleted in that folder and below, and the user is told. All paths are remote
+// ones.
 void NoteSent(SyncRun& run, std::string_view base, std::string_view path);
 // Tells why nothing is deleted in that remote folder and below. False: the run ends.
 bool SpareFolder(SyncRun& run, std::string folder, const std::string& why);
 using FirstMissing =
     std::function<std::optional<std::string>(const std::string& folder, const std::set<std::string>& names)>;
-// Nothing: `path` may be deleted; else whether the run goes on.
-std::optional<bool> SpareRenamed(SyncRun& run, std::string_view path, const FirstMissing& firstMissing);
+enum class Deleting { Allowed, Spared, RunEnds };
+Deleting CheckRenamed(SyncRun& run, std::string_view path, const FirstMissing& firstMissing);
 // False: a link or another volume has taken the place of a folder that was listed, which the user has been
 // told.
 bool CheckListedFolders(const Transfer& transfer, const std::string& folder, Operation& operation);

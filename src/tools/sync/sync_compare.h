@@ -1,4 +1,8 @@
-// Comparing two trees, in a worker.
+// Compares two trees, in a worker: first by names, sizes and dates, then by contents where that was asked
+// for.
+//
+//   std::optional<TreeComparison> comparison = CompareDirectories(request, progress, host);
+//   if (comparison) CompareContents(*comparison, progress);
 #pragma once
 
 #include <array>
@@ -18,7 +22,7 @@ struct SyncRequest {
   int hourOffset = 0;
 };
 
-// It keeps its inputs: what follows works by these, whatever the window shows by then.
+// The request is kept: the run goes by it, whatever the window's fields say by then.
 struct TreeComparison {
   SyncRequest request = {};
   std::array<std::shared_ptr<SyncSide>, 2> sides = {};
@@ -28,11 +32,11 @@ struct TreeComparison {
   bool HasRemoteSide() const { return sides[kLeft]->IsRemote() || sides[kRight]->IsRemote(); }
 };
 
-// Nothing: cancelled, or refused, which the user has been told.
+// std::nullopt: the user has cancelled, or was told why these two cannot be compared.
 std::optional<TreeComparison> CompareDirectories(const SyncRequest& request, Progress& progress,
                                                  OperationHost& host);
-// Of the pairs that wait for it. Those that cannot be read, and the rest after a cancel, go on waiting.
-// `judged` hears of each row in their order.
+// Compares the pairs whose state is NotCompared. Those that cannot be read stay so, as does the rest after a
+// cancel. `judged` is called for each row, from the first to the last.
 void CompareContents(TreeComparison& comparison, Progress& progress,
                      const std::function<void(std::size_t row)>& judged = {});
 

@@ -72,6 +72,7 @@ Direction DirectionAfter(RowAction action, const SyncRow& row, bool asymmetric) 
     case RowAction::DoubleClick:
       return row.proposed == None ? row.direction : row.IsPair() ? Reversed(row.proposed) : row.proposed;
     case RowAction::Toggle:
+      if (row.proposed == None) return AfterClick(row, asymmetric);
       return row.direction == row.proposed ? None : row.proposed;
     case RowAction::Default:
       return row.proposed == None ? row.direction : row.proposed;
@@ -90,7 +91,7 @@ Direction DirectionAfter(RowAction action, const SyncRow& row, bool asymmetric) 
 bool LoseFile(SyncRow& row, Side side, bool asymmetric) {
   if (!row.IsPair()) return false;
   row.has[side] = false;
-  row.existing = FolderOf(row.files[side].name).size();
+  row.existingLength = FolderOf(row.files[side].name).size();
   row.state = ContentState::Equal;
   row.proposed = AwayFrom(Other(side));
   row.direction = row.MayBeDeleted(asymmetric) ? DeleteRight : row.proposed;

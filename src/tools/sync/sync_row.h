@@ -1,4 +1,5 @@
-// The rows of a comparison of two trees, and the ways in which the user changes and filters them.
+// The rows of a comparison of two trees, and the rules by which clicks, keys and the "Show" buttons work on
+// them.
 #pragma once
 
 #include <array>
@@ -19,14 +20,15 @@ struct SyncFile {
   FileTime exactTime = 0;  // 0: the side keeps local times only
   std::string linkText = {};
   bool link = false, dateOnly = false;
-  bool roughTime = false;    // it may have lost up to two seconds, as on FAT
-  bool isOtherSide = false;  // the archive that is being synchronised, or a link to the other base
+  bool roughTime = false;  // it may have lost up to two seconds, as on FAT
+  // It is the archive that is the other side, or a link to the other side's base, so it is left alone.
+  bool isOtherSide = false;
 
-  // Two looks at one place.
+  // Whether a second listing shows the same file here.
   bool LooksLike(const SyncFile& other) const {
     return size == other.size && CompareTime(other) == 0 && link == other.link && linkText == other.linkText;
   }
-  // It is older or shorter than before: what it was to replace may be worth more.
+  // Older or shorter than it was listed, so the file that it would replace may be worth more.
   bool IsLessThan(const SyncFile& before) const { return size < before.size || CompareTime(before) < 0; }
 
   void SetTime(FileTime exact) {
@@ -38,21 +40,33 @@ struct SyncFile {
   int CompareTime(const SyncFile& other) const;
 };
 
-enum class Direction : std::uint8_t { None, ToRight, ToLeft, DeleteRight };
+enum class Direction : std::uint8_t {
+  None,  // the row is left alone
+  ToRight,
+  ToLeft,
+  DeleteRight,  // only in an asymmetric comparison
+};
 constexpr Direction AwayFrom(Side side) {
   return side == kLeft ? Direction::ToRight : Direction::ToLeft;
 }
 
-// Of a pair whose dates say nothing.
-enum class ContentState : std::uint8_t { Equal, NotCompared, SizesDiffer, ContentsDiffer, EqualAsText };
+// How the contents of a pair compare. It counts where the dates are equal or ignored.
+enum class ContentState : std::uint8_t {
+  Equal,  // as far as it was looked at: without "by content" the sizes are enough
+  NotCompared,
+  SizesDiffer,
+  ContentsDiffer,
+  EqualAsText,  // only the line ends differ, as after a transfer in text mode
+};
 
 struct SyncRow {
   // By Side. The missing file of a single bears the name that its copy gets; a heading has its folder's path
   // with a final backslash as the left name.
   std::array<SyncFile, 2> files = {};
   std::array<bool, 2> has = {};
-  std::size_t existing = 0;  // so much of the missing file's name are folders that are there
-  bool unseen = false;       // a single whose place on the other side was not listed
+  // Of a single: length of the leading part of the missing file's name whose folders exist.
+  std::size_t existingLength = 0;
+  bool unseen = false;  // a single whose folder on the other side could not be listed
   Direction proposed = Direction::None, direction = Direction::None;
   ContentState state = ContentState::Equal;
 
@@ -61,7 +75,17 @@ struct SyncRow {
   bool MayBeDeleted(bool asymmetric) const { return asymmetric && !has[kLeft] && has[kRight] && !unseen; }
 };
 
-enum class SyncSymbol { None, ToRight, ToLeft, Delete, Undecided, Question, Unequal, Equal, EqualAsText };
+enum class SyncSymbol {
+  None,
+  ToRight,
+  ToLeft,
+  Delete,
+  Undecided,  // an empty box: a direction is proposed, but not chosen
+  Question,   // the contents were not compared
+  Unequal,
+  Equal,
+  EqualAsText,
+};
 SyncSymbol SymbolOf(const SyncRow& row);
 
 // Bits, as the settings keep them.
@@ -69,10 +93,19 @@ enum ShownRows : int { kToRight = 1, kEqual = 2, kUnequal = 4, kToLeft = 8, kPai
 // Indexes of rows. A heading is shown only above a row.
 std::vector<int> VisibleRows(std::span<const SyncRow> rows, int shown);
 
-enum class RowAction { Click, DoubleClick, Toggle, Default, Unselect, ToRight, ToLeft, Reverse };
+enum class RowAction {
+  Click,        // on the symbol: the next possible direction
+  DoubleClick,  // on the symbol: against the proposed direction
+  Toggle,       // Space and Insert: the proposed direction on or off; without one like a click
+  Default,      // the proposed direction; this and the rest are items of the context menu
+  Unselect,
+  ToRight,
+  ToLeft,
+  Reverse,
+};
 Direction DirectionAfter(RowAction action, const SyncRow& row, bool asymmetric);
 
-// The file of that side has been deleted. False: nothing is left of the row.
+// Makes the row right after the file on `side` was deleted. False: the row has no file any more.
 bool LoseFile(SyncRow& row, Side side, bool asymmetric);
 
 }  // namespace tools

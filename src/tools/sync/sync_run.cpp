@@ -83,10 +83,10 @@ bool Copy(const TreeComparison& comparison, std::span<const int> rows, Side from
     transfers.push_back({row.files[from], name,
                          !compared      ? 0
                          : row.IsPair() ? name.size()
-                                        : row.existing,
+                                        : row.existingLength,
                          compared && !row.IsPair(), compared && row.IsPair() ? &row.files[to] : nullptr});
     bytes += std::max<std::int64_t>(row.files[from].size, 0);
-    const bool mayStandInWay = compared && !row.IsPair() && row.existing == FolderOf(name).size();
+    const bool mayStandInWay = compared && !row.IsPair() && row.existingLength == FolderOf(name).size();
     if (target.IsFolder() && mayStandInWay) ClearWay(target.PathOf(name), run.operation);
   }
   run.operation.progress->Action(LoadLangString(from == kLeft ? text::kLeftToRight : text::kRightToLeft));
@@ -153,10 +153,11 @@ std::vector<Direction> StepsOfRun(const SyncChoices& choices, PlaceKind right) {
   return steps;
 }
 
-bool DeleteSideFiles(const TreeComparison& comparison, std::span<const int> rows, Side side, bool otherWay,
-                     Operation& operation) {
-  SyncRun run{
-      .operation = operation, .recycle = UsesTrash(otherWay), .hourOffset = comparison.request.hourOffset};
+bool DeleteSideFiles(const TreeComparison& comparison, std::span<const int> rows, Side side,
+                     bool invertsTrash, Operation& operation) {
+  SyncRun run{.operation = operation,
+              .recycle = UsesTrash(invertsTrash),
+              .hourOffset = comparison.request.hourOffset};
   return DeleteRows(comparison, rows, side, run);
 }
 
@@ -177,7 +178,7 @@ bool Synchronize(const TreeComparison& comparison, std::span<const int> rows, co
               .transferMode = choices.transferMode,
               .lowerCase = choices.lowerCase,
               .keepsDatesInStep = !comparison.request.rules.ignoreDates,
-              .recycle = UsesTrash(choices.otherWayOfDeleting),
+              .recycle = UsesTrash(choices.invertsTrash),
               .hourOffset = comparison.request.hourOffset};
   const auto removeFromRight = [&](std::span<const int> doomed) {
     return DeleteRows(comparison, doomed, kRight, run);

@@ -1,4 +1,8 @@
-// Carrying out what the rows of a comparison say, in a worker. Whoever made the operation calls its Finish.
+// Copies and deletes as the rows of a comparison say, in a worker. The caller ends the operation:
+//
+//   Operation operation(host, progress);
+//   Synchronize(comparison, rows, choices, operation);
+//   operation.Finish();
 #pragma once
 
 #include <array>
@@ -15,19 +19,19 @@ struct SyncChoices {
   std::array<std::string, 2> targets = {};      // by the side that receives, as typed; "": its base
   bool deletes = true, deletesEmptyFolders = false;
   bool confirm = true, copyAccess = false;
-  bool otherWayOfDeleting = false;  // Shift was held
-  char transferMode = 'I';
+  bool invertsTrash = false;  // Shift was held: deletes for good where the trash is the rule, or the reverse
+  char transferMode = 'I';    // of FTP: I binary, A text, X by the file's name
   bool lowerCase = false;
 };
 
-// The steps in their order. A copy is named by its direction.
+// The steps in their order: ToRight and ToLeft are copies.
 std::vector<Direction> StepsOfRun(const SyncChoices& choices, PlaceKind right);
 
 // Only the rows with these indexes take part. False: it has ended early.
 bool Synchronize(const TreeComparison& comparison, std::span<const int> rows, const SyncChoices& choices,
                  Operation& operation);
-// The files that those rows have on that side, after a question. False: the user has stopped it.
-bool DeleteSideFiles(const TreeComparison& comparison, std::span<const int> rows, Side side, bool otherWay,
-                     Operation& operation);
+// Deletes the files that those rows have on that side, after a question. False: the user has stopped it.
+bool DeleteSideFiles(const TreeComparison& comparison, std::span<const int> rows, Side side,
+                     bool invertsTrash, Operation& operation);
 
 }  // namespace tools

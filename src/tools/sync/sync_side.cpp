@@ -81,16 +81,18 @@ bool SpareFolder(SyncRun& run, std::string folder, const std::string& why) {
          buttons::SkipCancel::kSkip;
 }
 
-std::optional<bool> SpareRenamed(SyncRun& run, std::string_view path, const FirstMissing& firstMissing) {
-  if (!run.sparedFolder.empty() && path.starts_with(run.sparedFolder)) return true;
+Deleting CheckRenamed(SyncRun& run, std::string_view path, const FirstMissing& firstMissing) {
+  if (!run.sparedFolder.empty() && path.starts_with(run.sparedFolder)) return Deleting::Spared;
   for (std::string_view at = path; at.size() > FolderOf(at).size(); at = DelPathDelim(FolderOf(at))) {
     const std::string folder(FolderOf(at));
     const auto sent = run.sent.extract(folder);
     const auto missing = sent ? firstMissing(folder, sent.mapped()) : std::nullopt;
     if (missing)
-      return SpareFolder(run, folder, FormatText(text::kSentUnderOtherName, ShortPath(folder + *missing)));
+      return SpareFolder(run, folder, FormatText(text::kSentUnderOtherName, ShortPath(folder + *missing)))
+                 ? Deleting::Spared
+                 : Deleting::RunEnds;
   }
-  return std::nullopt;
+  return Deleting::Allowed;
 }
 
 std::shared_ptr<SyncSide> OpenSide(std::string_view typed) {

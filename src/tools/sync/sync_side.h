@@ -1,5 +1,8 @@
-// One side of a synchronisation: a folder, an archive, a connection or a plug-in. OpenSide is the one place
-// that chooses. All of it belongs in a worker.
+// One side of a synchronisation: a folder, an archive, a connection or a plug-in. Only OpenSide knows which.
+// All calls may take long, so they belong in a worker.
+//
+//   const std::shared_ptr<SyncSide> left = OpenSide(typedLeft), right = OpenSide(typedRight);
+//   std::optional<SideListing> listing = left->List(scan, kLeft, *right);  // first; then Fetch, Put, Delete
 #pragma once
 
 #include <atomic>
@@ -41,11 +44,14 @@ struct SideListing {
   SeenFolders places = {};  // of a local side: its base and what is mounted below it
 };
 
+// A file to copy to the other side.
 struct Transfer {
   SyncFile file;
-  std::string target = {};   // below the target's base
-  std::size_t existing = 0;  // so much of that is there already
-  bool unforeseen = false;   // the list shows no file there: one that exists is asked about in any case
+  std::string target = {};         // below the target's base
+  std::size_t existingLength = 0;  // length of the leading part of `target` whose folders exist
+  // The list shows no file at the target. One that exists all the same is asked about, even after "Overwrite
+  // all".
+  bool unforeseen = false;
   const SyncFile* replaces = nullptr;  // what the list shows there; anything else is asked about
 
   bool IsUnforeseen(const SyncFile& there) const {
@@ -56,16 +62,19 @@ struct Transfer {
   bool BringsLessFrom(const std::string& folder) const;
 };
 
+// What one run of "Synchronize" has decided and remembers.
 struct SyncRun {
   Operation& operation;
   char transferMode = 'I';
-  bool lowerCase = false, keepsDatesInStep = true, recycle = false;
+  bool lowerCase = false;        // names that are new on a server are sent in lower case
+  bool keepsDatesInStep = true;  // after an upload the local file gets the date that the server lists
+  bool recycle = false;          // deleted files go to the trash
   int hourOffset = 0;
   std::uint32_t unforeseenFlags = 0;  // in place of the operation's
-  std::string unmadeFolder = {};      // nothing is copied into it
+  std::string unmadeFolder = {};      // could not be made, and the user has agreed to leave it out
   std::map<std::string, std::set<std::string>> sent =
       {};                         // names of files and folders, by their remote folder
-  std::string sparedFolder = {};  // nothing is deleted in it and below
+  std::string sparedFolder = {};  // nothing is deleted in or below it; see SpareFolder
 };
 
 class SyncSide {
@@ -79,12 +88,12 @@ class SyncSide {
   std::string PathOf(std::string_view name) const;  // of a folder's file
   std::string LocalPath() const;                    // of the folder or the archive file; "" for a remote side
 
-  // Nothing: the base cannot be read. The other side's folder or archive file is left alone.
+  // std::nullopt: the base cannot be read. Leaves out the folder or archive file that `other` is.
   virtual std::optional<SideListing> List(const SyncScan& scan, Side side, const SyncSide& other) = 0;
   virtual bool ComparesContents() const { return false; }
   // After List, if it compares contents. Any number of threads may call.
   virtual bool Read(const SyncFile& /*file*/, archives::Sink& /*sink*/) { return false; }
-  // To be looked at: themselves, or copies.
+  // For viewing and comparing: the files themselves, or copies of those that lie on no disk.
   virtual LocalContents ContentsOfFiles(std::span<const SyncFile> files, Operation& operation) = 0;
 
   // `folder` is a local one, with its backslash. False: the run ends here, and the user knows why.

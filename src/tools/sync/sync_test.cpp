@@ -61,6 +61,14 @@ TEST(PairTrees, TakesAccentsForTheSameHoweverTheyAreStored) {
   EXPECT_EQ(PairTrees({.files = {At12(left.c_str())}}, {.files = {At12(right.c_str())}}, {}).size(), 1u);
 }
 
+TEST(SyncRow, SpaceChoosesADirectionForUnequalPairs) {
+  SyncRow row{.has = {true, true}, .state = ContentState::ContentsDiffer};
+  for (const Direction next : {Direction::ToRight, Direction::ToLeft, Direction::None}) {
+    row.direction = DirectionAfter(RowAction::Toggle, row, false);
+    EXPECT_EQ(row.direction, next);
+  }
+}
+
 TEST(PairTrees, NeverDeletesWhatTheLeftSideHasNotSeen) {
   const auto holding = [](const char* name) { return ListedFolder{name, {At12("f")}}; };
   const ListedFolder left{.folders = {{.name = "unread", .complete = false}},
@@ -109,7 +117,7 @@ class Synchronizing : public ToolTest {
   }
   bool Run() {
     Operation operation(host, running);
-    const SyncChoices choices{.deletesEmptyFolders = true, .confirm = false, .otherWayOfDeleting = true};
+    const SyncChoices choices{.deletesEmptyFolders = true, .confirm = false, .invertsTrash = true};
     const bool done = Synchronize(comparison, VisibleRows(comparison.rows, ~0), choices, operation);
     operation.Finish();
     return done;
@@ -198,7 +206,7 @@ TEST_F(Synchronizing, MirrorsFilesAndFoldersOverEachOtherInOneRun) {
   host.Answer(kYes).AnswerAlways(buttons::SkipCancel::kSkip);
   Operation operation(host, running);
   EXPECT_TRUE(Synchronize(comparison, VisibleRows(comparison.rows, ~0),
-                          {.confirm = false, .otherWayOfDeleting = true}, operation));
+                          {.confirm = false, .invertsTrash = true}, operation));
   EXPECT_TRUE(
       Shell("rm l/kept && test -d r/kept/empty -a -p r/kept/held/pipe && rm -r r/kept && diff -r l r"));
 }

@@ -70,7 +70,7 @@ Tool DecodeTool() {
            {kIllegalCharacters, text::kIllegalCharactersDecoded}}};
 }
 
-// Takes the file under the cursor as `input`. Nothing: there is none, and the user knows.
+// Takes the file under the cursor as `input`. std::nullopt: there is none, and the user has been told.
 std::optional<FolderQuestion> Begin(QWidget* window, const Tool& tool, std::string& input) {
   if (!ActivePanelIsLocal()) return std::nullopt;
   const PanelState& panel = Panel(ActivePanel());
@@ -116,10 +116,10 @@ void SplitFileCommand(QWidget* window) {
   if (question && ShowSplitDialog(window, *question, request)) Run(window, SplitTool(), request, SplitFile);
 }
 
-void CombineFilesCommand(QWidget* window) {
+void CombineFilesCommand(QWidget* window, bool underCursor) {
   if (!ActivePanelIsLocal()) return;
   const Tool tool = CombineTool();
-  if (Panel(ActivePanel()).SelectedCount() > 1) {
+  if (!underCursor && Panel(ActivePanel()).SelectedCount() > 1) {
     Box(window, LoadLangString(text::kSelectFirstPartOnly), LoadLangString(tool.caption), BoxButtons::Ok,
         BoxIcon::Warning);
     return;

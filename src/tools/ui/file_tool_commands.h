@@ -6,7 +6,7 @@ class QWidget;
 namespace tools {
 
 void SplitFileCommand(QWidget* window);
-void CombineFilesCommand(QWidget* window);
+void CombineFilesCommand(QWidget* window, bool underCursor);  // else it refuses several selected files
 void EncodeFileCommand(QWidget* window);
 void DecodeFileCommand(QWidget* window);
 

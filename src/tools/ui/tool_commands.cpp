@@ -3,6 +3,7 @@
 #include "tools/checksum/ui/checksum_commands.h"
 #include "tools/compare/ui/compare_command.h"
 #include "tools/compare/ui/compare_window.h"
+#include "tools/file_tool.h"
 #include "tools/find/ui/find_window.h"
 #include "tools/print/ui/print_command.h"
 #include "tools/rename/ui/rename_window.h"
@@ -15,14 +16,19 @@ Subsystem Tools(QWidget& window) {
   const auto over = [&](void (*command)(QWidget*)) {
     return [&window, command](const UserCommand&) { command(&window); };
   };
+  const auto onFile = [&](void (*command)(QWidget*, bool underCursor)) {
+    return [&window, command](const UserCommand& given) {
+      command(&window, given.argument == kFileUnderCursor);
+    };
+  };
   Subsystem tools;
   tools.commands = {
       {cm_SplitFile, over(SplitFileCommand)},
-      {cm_CombineFiles, over(CombineFilesCommand)},
+      {cm_CombineFiles, onFile(CombineFilesCommand)},
       {cm_Encode, over(EncodeFileCommand)},
       {cm_Decode, over(DecodeFileCommand)},
       {cm_CreateChecksums, over(CreateChecksumsCommand)},
-      {cm_VerifyChecksums, over(VerifyChecksumsCommand)},
+      {cm_VerifyChecksums, onFile(VerifyChecksumsCommand)},
       {cm_CompareContents, over(CompareTwoFilesCommand)},
       {cm_FindFiles, [&window](const UserCommand&) { FindFilesCommand(&window, false, 0); }},
       {kFindFilesFrom,

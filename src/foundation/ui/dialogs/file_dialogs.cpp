@@ -43,6 +43,8 @@ bool ShowOpenDialog(QWidget* owner, std::string& path, std::string_view mask, st
                     NewName newName) {
   QFileDialog dialog;
   dialog.setFileMode(newName == NewName::Allowed ? QFileDialog::AnyFile : QFileDialog::ExistingFile);
+  const bool oneExtension = mask.starts_with("*.") && mask != "*.*" && mask.find(';') == mask.npos;
+  if (oneExtension) dialog.setDefaultSuffix(ToQt(mask.substr(2)));
   dialog.setDirectory(ToQt(HostPath(IsAbsolutePath(path) ? std::string(FolderOf(path)) : CurrentDir())));
   return Run(dialog, owner, path, mask, title);
 }

@@ -31,6 +31,7 @@ void Inform(QWidget* window, int text) {
   Box(window, LoadLangString(text), "Zarvane", BoxButtons::Ok, BoxIcon::Information);
 }
 
+// None: there are none, or the user has been told why not.
 std::optional<PanelEntries> TakeFiles(QWidget* window) {
   if (!ActivePanelIsLocal()) return std::nullopt;
   PanelEntries taken = TakeEntries(Panel(ActivePanel()));
@@ -101,14 +102,16 @@ void CreateChecksumsCommand(QWidget* window) {
   FoldersChanged(folders);
 }
 
-void VerifyChecksumsCommand(QWidget* window) {
-  const auto taken = TakeFiles(window);
-  if (!taken) return;
+void VerifyChecksumsCommand(QWidget* window, bool underCursor) {
   PanelState& panel = Panel(ActivePanel());
-  UnselectAllFiles(panel);
   std::vector<std::string> paths;
-  for (std::size_t i = 0; i < taken->entries.size(); ++i) paths.push_back(taken->PathOf(i));
+  if (const tfileitem* file = panel.CursorItem(); file && underCursor)
+    paths.push_back(PathOfEntry(panel, *file));
+  else if (const auto taken = TakeFiles(window))
+    for (std::size_t i = 0; i < taken->entries.size(); ++i) paths.push_back(taken->PathOf(i));
+  if (paths.empty()) return;
   if (!std::ranges::all_of(paths, IsChecksumFile)) return Inform(window, text::kOnlyChecksumFiles);
+  UnselectAllFiles(panel);
 
   const auto log = std::make_shared<ProgressLog>();
   Verified verified;

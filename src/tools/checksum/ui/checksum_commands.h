@@ -6,6 +6,6 @@ class QWidget;
 namespace tools {
 
 void CreateChecksumsCommand(QWidget* window);
-void VerifyChecksumsCommand(QWidget* window);
+void VerifyChecksumsCommand(QWidget* window, bool underCursor);  // else the selected files
 
 }  // namespace tools

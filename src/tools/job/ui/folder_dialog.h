@@ -9,7 +9,7 @@ namespace tools {
 
 struct FolderQuestion {
   std::string caption, prompt;
-  std::string folder;  // as typed; in and out
+  std::string folder;  // the proposed one
 };
 
 class FolderDialog : public Dialog {

@@ -1,4 +1,4 @@
-// What the tools' forms are made of.
+// Small helpers for the forms of the tools.
 #pragma once
 
 #include <QBoxLayout>
@@ -8,7 +8,7 @@
 
 namespace tools {
 
-// Side by side; a null pointer takes up the room that is left.
+// The controls side by side. A null pointer stands for a stretch that takes the free room.
 inline QHBoxLayout* RowOf(std::initializer_list<QWidget*> controls) {
   auto* row = new QHBoxLayout;
   for (QWidget* control : controls) {

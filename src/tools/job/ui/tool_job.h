@@ -1,4 +1,7 @@
-// How the tools run their engines.
+// Runs the work of a tool in a worker, while the window shows its progress.
+//
+//   RunToolJob(window, "CRC", [&](OperationHost& host, auto& progress) { result = Work(host, *progress); });
+//   FoldersChanged(result.folders);
 #pragma once
 
 #include <functional>
@@ -24,7 +27,7 @@ void RunToolJob(QWidget* window, std::string_view action, const ToolJob& job);
 // Has the panels read again that show one of these folders.
 void FoldersChanged(const std::set<std::string>& folders);
 
-// False, and told, when the active panel shows no folder.
+// False: the active panel shows no folder, and the user has been told that the tool is not supported there.
 bool ActivePanelIsLocal();
 
 }  // namespace tools

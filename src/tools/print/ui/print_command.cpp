@@ -17,7 +17,7 @@ namespace tools {
 
 namespace {
 
-// False: the user has cancelled.
+// False: the user has cancelled, or was told that the mask takes nothing.
 bool AddSubfolders(QWidget* window, const PanelState& panel, std::vector<FileData>& entries) {
   TargetQuestion question{.caption = LoadLangString(text::kPrintFolder),
                           .prompt = LoadLangString(text::kFolderLevels),
@@ -30,9 +30,15 @@ bool AddSubfolders(QWidget* window, const PanelState& panel, std::vector<FileDat
   const SubfolderListing listing{panel.GetPanelPath(), std::move(entries), panel.Order(),
                                  *levels == -1 ? INT_MAX : *levels,
                                  question.fileType.empty() ? "*.*" : question.fileType};
-  entries =
-      Await(window, [&](Progress& progress) { return ExpandSubdirLevels(listing, progress.StopToken()); });
-  return true;
+  bool stopped = false;
+  entries = Await(window, [&](Progress& progress) {
+    std::vector<FileData> lines = ExpandSubdirLevels(listing, progress.StopToken());
+    stopped = progress.StopToken().stop_requested();
+    return lines;
+  });
+  if (entries.empty() && !stopped)
+    Box(window, LoadLangString(text::kNoMatchesFound), "Zarvane", BoxButtons::Ok, BoxIcon::Information);
+  return !entries.empty() && !stopped;
 }
 
 }  // namespace

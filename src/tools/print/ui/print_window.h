@@ -7,6 +7,6 @@ class QWidget;
 
 namespace tools {
 
-void PrintFileList(QWidget* owner, PrintedList list);  // nothing happens for an empty one
+void PrintFileList(QWidget* owner, PrintedList list);  // opens no window for an empty list
 
 }  // namespace tools

@@ -21,7 +21,8 @@ class RenameFields : public QWidget {
   RenameFields();
 
   std::function<void()> OnChange;
-  std::function<std::optional<std::string>(bool extension)> SampleForRange;  // nothing: the list is empty
+  // A name to choose a range from; std::nullopt: the list is empty.
+  std::function<std::optional<std::string>(bool extension)> SampleForRange;
 
   void Fill();  // after the texts were translated
   RenameSettings Get() const;

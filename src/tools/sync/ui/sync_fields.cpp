@@ -65,8 +65,9 @@ SyncFields::SyncFields(const std::array<std::string, 2>& paths, std::string serv
 
   options_ = {MakeControl<QCheckBox>("SubdirBox", 4), MakeControl<QCheckBox>("contentbox", 5),
               MakeControl<QCheckBox>("IgnoreDates", 6), MakeControl<QCheckBox>("AsymmetricBox", 30)};
-  SetBits(options_,
-          MainSettings().GetInt(kSection, "SyncFlags", 0) & ~(server_.empty() ? 0 : 1 << kByContent));
+  SetBits(options_, MainSettings().GetInt(kSection, "SyncFlags", 0));
+  options_[kAsymmetric]->setChecked(false);  // it deletes, so the user ticks it each time
+  if (!server_.empty()) options_[kByContent]->setChecked(false);
   options_[kByContent]->setEnabled(server_.empty());
   onlySelected_ = MakeControl<QCheckBox>("OnlySelectedBox", 27);
   QLabel* inMainWindow = TaggedLabel(28 /* in main window */);
@@ -130,6 +131,7 @@ QWidget* SyncFields::MakeTimeGroup() {
   auto* group = MakeControl<QGroupBox>("TimezoneGrp", 23);
   hours_ = MakeControl<QLineEdit>("DeltaT");
   hours_->setText(QString::number(server_.empty() ? 0 : FtpSettings().GetInt(kTimeZones, server_, 0)));
+  connect(hours_, &QLineEdit::textChanged, this, [this] { OnOption(); });
   hours_->setMaximumWidth(6 * fontMetrics().averageCharWidth());
   group->setToolTip(ToQt(LoadLangString(text::kTimeZoneDifference)));
   group->setLayout(

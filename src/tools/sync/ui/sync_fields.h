@@ -17,13 +17,15 @@ namespace tools {
 
 class SyncFields : public QWidget {
  public:
-  // The paths are by Side; `server` names the host of a remote one. The buttons join the second row.
+  // The paths are by Side. `server` is the host name of a connected side, or "". The buttons are placed among
+  // the options.
   SyncFields(const std::array<std::string, 2>& paths, std::string server, QWidget* compare,
              QWidget* synchronize, QWidget* close);
-  std::function<void()> OnOption, OnShown;
+  std::function<void()> OnOption;  // what is compared has changed
+  std::function<void()> OnShown;   // a "Show" button was pressed
 
-  SyncRequest TakeRequest();  // keeps its masks and its hour offset for the next time
-  int Shown() const;          // ShownRows
+  SyncRequest TakeRequest();  // also saves the masks and the hour offset, to propose them next time
+  int Shown() const;          // bits of ShownRows
   void Save() const;
 
  private:

@@ -1,4 +1,5 @@
-// The rows of a comparison below their header: draws them, and lets the user change their directions.
+// The list of the synchronise window: header and rows. Mouse and keys change the directions of the rows in
+// place.
 #pragma once
 
 #include <QWidget>
@@ -20,7 +21,7 @@ class SyncList : public QWidget {
   std::function<void()> OnChanged, OnOpenPair;
   std::function<void(const QPoint& onScreen)> OnMenu;
 
-  // The rows outlive their showing; null shows none. `shown`: ShownRows.
+  // Keeps the pointer until the next call; null shows an empty list. `shown` has bits of ShownRows.
   void Show(std::vector<SyncRow>* rows, bool asymmetric, int shown);
   void Refill(int shown);        // cursor, top row and selection stay on their rows
   void Apply(RowAction action);  // to the selection
@@ -30,7 +31,7 @@ class SyncList : public QWidget {
   std::vector<int> Selected() const;
   const SyncRow* CursorRow() const;
 
-  void LoadColumns();  // when the font is known
+  void LoadColumns();  // call it once the window has its font: the widths come from that
   void SaveColumns() const;
 
  protected:
@@ -50,7 +51,7 @@ class SyncList : public QWidget {
   HeaderControl* const header_;
   std::vector<SyncRow>* rows_ = nullptr;
   std::vector<int> visible_;
-  std::array<int, 6> edges_ = {};  // right ones, of all columns but the last
+  std::array<int, 6> edges_ = {};  // the right edge of each column but the last
   bool asymmetric_ = false, ownEdges_ = false;
   int pressedLine_ = -1;
 };

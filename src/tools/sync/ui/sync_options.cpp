@@ -116,7 +116,7 @@ bool ShowSyncOptions(QWidget* owner, const TreeComparison& comparison, std::span
              .deletesEmptyFolders = empty->isChecked(),
              .confirm = confirm->isChecked(),
              .copyAccess = access && access->isChecked(),
-             .otherWayOfDeleting = QApplication::keyboardModifiers().testFlag(Qt::ShiftModifier),
+             .invertsTrash = QApplication::keyboardModifiers().testFlag(Qt::ShiftModifier),
              .transferMode = mode ? kModeLetters[std::clamp(mode->currentIndex(), 0, 2)] : 'I',
              .lowerCase = lowerCase && lowerCase->isChecked()};
   for (const Side side : kSides) {

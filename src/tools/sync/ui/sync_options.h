@@ -1,4 +1,4 @@
-// The last question before a synchronisation.
+// The dialog "Synchronize": how many files will be copied and deleted, and where to.
 #pragma once
 
 #include <span>
@@ -10,7 +10,8 @@ class QWidget;
 
 namespace tools {
 
-// Of `choices` only `confirm` goes in. False: cancelled, or the rows ask for nothing.
+// Fills `choices`; of the old ones it proposes only `confirm` again. False: cancelled, or no row has a
+// direction.
 bool ShowSyncOptions(QWidget* owner, const TreeComparison& comparison, std::span<const int> rows,
                      SyncChoices& choices);
 

@@ -1,4 +1,4 @@
-// The sign between the two sides of a row, for the list and for paper.
+// Draws the symbol between the two sides of a row, in the list, on the "Show" buttons and on paper.
 #pragma once
 
 #include <QColor>

@@ -11,6 +11,7 @@
 #include "foundation/text/path_text.h"
 #include "foundation/text_ids.h"
 #include "foundation/texts.h"
+#include "foundation/ui/access_letters.h"
 #include "foundation/ui/await.h"
 #include "foundation/ui/background_job.h"
 #include "foundation/ui/controls/controls.h"
@@ -38,7 +39,7 @@ namespace tools {
 namespace {
 
 constexpr int kForm = 6250, kHelp = 700;
-constexpr int kLook = 40, kSecondEscape = 500, kPatience = 2000;  // milliseconds
+constexpr int kTick = 40, kSecondEscape = 500, kPatience = 2000;  // milliseconds
 constexpr char kPlace[] = "Sync";
 
 // The comparison by content. Its worker has a copy of the rows, as the user goes on choosing in the window's.
@@ -57,11 +58,15 @@ class TCmpForm : public Dialog {
     MinimizesMainWindow();
     SetTag(this, 1);
     SetHelp(kHelp);
-    compare_ = MakeButton("CompareButton", 2, [this] { Compare(fields_->TakeRequest()); });
+    compare_ = MakeButton("CompareButton", 2, [this] { CompareFields(); });
     synchronize_ = MakeButton("SyncButton", 3, [this] { Run(); });
     fields_ = new SyncFields(paths, server, compare_, synchronize_,
                              MakeButton("CloseButton", 21, [this] { End(kCancel); }));
-    fields_->OnOption = [this] { compare_->setDefault(true); };
+    fields_->OnOption = [this] {
+      compare_->setDefault(true);
+      outdated_ = true;
+      synchronize_->setEnabled(false);
+    };
     fields_->OnShown = [this] { Refill(); };
     list_ = new SyncList;
     list_->OnChanged = [this] { edited_ = true; };
@@ -75,11 +80,12 @@ class TCmpForm : public Dialog {
     Body()->addWidget(status_);
     MakeMenu();
     Translate(this, kForm);
+    GiveMenuLetters(*menu_);
     list_->LoadColumns();
     compare_->setDefault(true);
     compare_->setFocus();
     synchronize_->setEnabled(false);
-    connect(&timer_, &QTimer::timeout, this, [this] { Look(); });
+    connect(&timer_, &QTimer::timeout, this, [this] { Tick(); });
     resize(fontMetrics().averageCharWidth() * 150, fontMetrics().height() * 34);
     LoadWindowPos(*this, kPlace);
   }
@@ -151,6 +157,13 @@ class TCmpForm : public Dialog {
 
   // Comparing
 
+  void CompareFields() {
+    if (progress_) return QApplication::beep();
+    const SyncRequest request = fields_->TakeRequest();
+    outdated_ = false;
+    Compare(request);
+  }
+
   void Compare(const SyncRequest& request) {
     if (progress_) return QApplication::beep();
     Take(std::nullopt);
@@ -191,7 +204,7 @@ class TCmpForm : public Dialog {
         afterwards();
       };
     });
-    timer_.start(kLook);
+    timer_.start(kTick);
     setCursor(Qt::BusyCursor);
   }
 
@@ -208,7 +221,7 @@ class TCmpForm : public Dialog {
     progress_->Cancel();
   }
 
-  void Look() {
+  void Tick() {
     status_->SetText(progress_->State().text);
     ShowJudged();
     if (!stopped_.isValid() || !stopped_.hasExpired(kPatience)) return;
@@ -235,7 +248,7 @@ class TCmpForm : public Dialog {
     const auto files =
         std::ranges::count_if(list_->Visible(), [&](int row) { return !comparison_->rows[row].IsHeading(); });
     status_->SetText(comparison_ ? LoadLangString(text::kFilesFound) + ' ' + std::to_string(files) : "");
-    synchronize_->setEnabled(files > 0);
+    synchronize_->setEnabled(files > 0 && !outdated_);
   }
 
   // What is done with the rows
@@ -263,11 +276,11 @@ class TCmpForm : public Dialog {
 
   void Delete(Side side) {
     const std::vector<int> rows = list_->Selected();
-    const bool otherWay = QApplication::keyboardModifiers().testFlag(Qt::ShiftModifier);
+    const bool invertsTrash = QApplication::keyboardModifiers().testFlag(Qt::ShiftModifier);
     const SyncSide& where = *comparison_->sides[side];
     std::vector<int> gone;
     Operate([&](Operation& operation) {
-      DeleteSideFiles(*comparison_, rows, side, otherWay, operation);
+      DeleteSideFiles(*comparison_, rows, side, invertsTrash, operation);
       for (const int row : rows)
         if (Entry entry;
             where.IsFolder() && comparison_->rows[row].has[side] &&
@@ -362,6 +375,8 @@ class TCmpForm : public Dialog {
   std::optional<TreeComparison> comparison_;
   SyncChoices choices_;
   bool edited_ = false;
+  // An option was changed after the comparison: the rows do not show what it asks for.
+  bool outdated_ = false;
   std::shared_ptr<Progress> progress_;  // null: no comparison runs
   std::shared_ptr<Judging> judging_;
   QElapsedTimer stopped_;
