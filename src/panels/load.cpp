@@ -36,10 +36,13 @@ bool SameFileBehind(const tfileitem& a, const tfileitem& b) {
   return !(a.Flags & flag::kHasPath) || IdListOf(a) == IdListOf(b);
 }
 
+// All that a listing says, but for the sizes of folders, which are counted later. The names of the members
+// stand here so that a new one does not compile until it is compared: else its change would never be shown.
 bool LooksSame(const tfileitem& a, const tfileitem& b) {
-  return a.Name == b.Name && a.DateTime == b.DateTime && a.Attr == b.Attr && a.Flags == b.Flags &&
-         a.UnixMode == b.UnixMode && (a.Size == b.Size || a.IsDir()) && a.Seq == b.Seq &&
-         a.Source == b.Source && SameFileBehind(a, b);
+  const auto& [name, size, seq, time, flags, source, mode, attributes] = static_cast<const FileData&>(a);
+  return name == b.Name && time == b.DateTime && attributes == b.Attr && flags == b.Flags &&
+         mode == b.UnixMode && (size == b.Size || a.IsDir()) && seq == b.Seq && source == b.Source &&
+         SameFileBehind(a, b);
 }
 
 // Compared in the order of reading: the list needs no sorting when nothing has changed, and memory is read

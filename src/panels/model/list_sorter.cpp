@@ -14,13 +14,15 @@
 namespace {
 
 enum class Key {
+  // Numbers
   Parent,  // ".." and the root of a tree before all others
   Group,   // shell folders: the higher group first
   Source,
   Seq,
   Size,
   Date,
-  Extension,
+  Extension,  // the sorter numbers them
+  // Texts
   Base,      // the name up to and with the dot of its extension
   AfterDot,  // of folders, which have no extension; "." when they have no dot
   LastPart,
@@ -145,9 +147,17 @@ class KeyMaker {
           if (c >= 'A' && c <= 'Z') c += 'a' - 'A';
         return text;
       }
-      default:
+      case Key::Base:
         return BaseKey(item);
+      case Key::Parent:
+      case Key::Group:
+      case Key::Source:
+      case Key::Seq:
+      case Key::Size:
+      case Key::Date:
+        break;  // these are numbers
     }
+    return {};
   }
 
  private:

@@ -118,7 +118,11 @@ bool StatWith(int folder, const char* name, int flags, struct stat& status) {
   const auto time = [](const statx_timestamp& at) { return timespec{at.tv_sec, at.tv_nsec}; };
   status.st_mode = known.stx_mode;
   status.st_nlink = known.stx_nlink;
+  status.st_uid = known.stx_uid;
+  status.st_gid = known.stx_gid;
+  status.st_rdev = makedev(known.stx_rdev_major, known.stx_rdev_minor);
   status.st_size = known.stx_size;
+  status.st_blksize = known.stx_blksize;
   status.st_blocks = known.stx_blocks;
   status.st_mtim = time(known.stx_mtime);
   status.st_atim = time(known.stx_atime);
