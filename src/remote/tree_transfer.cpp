@@ -169,7 +169,7 @@ class TreeDownload {
     if (result == TransferResult::Done) return;
     if (!entry.IsLink() || transport_.FailedLocally() ||
         (Stat(target.path, now) == 0 && !(existed && Unchanged(old, now))))
-      cursor_.Fail();
+      cursor_.Ended() ? cursor_.Fail() : cursor_.PassOver(entry.name);
   }
 
   TProtoFtp& transport_;

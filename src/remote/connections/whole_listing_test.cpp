@@ -36,7 +36,13 @@ TEST_F(OnStore, TreesTakeTheirDotFilesAlong) {
 
 TEST_F(OnStore, WhatATreeLeavesOutIsToldByName) {
   store.Write("/t/shut/a", "a");
+  store.Write("/t/back\\slash", "x");
   store.MakeFolder("/t/shut", false);
+  store.before = [](ScriptedFtp::Turn& turn) {
+    if (!turn.Is("RETR back")) return false;
+    turn.control.Say("553 Prohibited file name");  // as pure-ftpd does it
+    return true;
+  };
   TProtoFtp& ftp = Connect();
   EventsOfTrees events(progress, host);
   const TransportUse use(ftp, events.Job());
@@ -44,7 +50,7 @@ TEST_F(OnStore, WhatATreeLeavesOutIsToldByName) {
   EXPECT_EQ(RemoteFolder(ftp, "/").Download(Folder("t"), local), EntryEnd::Failed);
   host.Answer(kOk);
   events.TellLeftOut(host);
-  EXPECT_EQ(host.Questions().back().text, "Left out, 1 in all:\r\n/t/shut");
+  EXPECT_EQ(host.Questions().back().text, "Left out, 2 in all:\r\n/t/back\\slash\r\n/t/shut");
 }
 
 TEST_F(OnStore, AnUnreadableFolderIsNoEmptyOne) {
