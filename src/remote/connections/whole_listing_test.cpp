@@ -112,6 +112,22 @@ TEST_F(OnStore, ALineThatWasNotUnderstoodIsLeftOutAndSaidSo) {
   EXPECT_EQ(Contents("d\\a"), "x");
 }
 
+TEST_F(OnStore, OneLostListingHidesNoDotFiles) {
+  store.manners.hidesDotFiles = true;
+  store.Write("/site/.htaccess", "deny");
+  store.Write("/site/index", "x");
+  store.before = [&](ScriptedFtp::Turn& turn) {
+    if (!turn.Is("LIST -la") || store.Count("LIST -la") > 1) return false;
+    turn.control.Say("150 here");
+    turn.data().Close();
+    turn.control.Say("226 done");
+    return true;
+  };
+  std::string local = At("site");
+  EXPECT_EQ(RemoteFolder(Connect(), "/").Download(Folder("site"), local), EntryEnd::Done);
+  EXPECT_EQ(Contents("site\\.htaccess"), "deny");
+}
+
 // A proxy may end the data connection early, and the server says all the same that the whole list has gone.
 TEST_F(OnStore, AListingThatEndsWithinALineIsNotWhole) {
   std::string end;

@@ -208,10 +208,14 @@ Listing TBrennFtp::ReadWholeListing() {
     if (session_.listsItself) return all;
   }
   Listing plain = ListAnew(false);
-  if (!plain.entries.empty())
+  if (!plain.entries.empty()) {
+    // The listing for "-la" may have been lost on the way: only a second empty one tells of the server.
+    if (session_.takesListOptions && !std::exchange(session_.doubtsListOptions, true))
+      return ReadWholeListing();
     session_.takesListOptions = false;
-  else if (plain.end == kListingComplete && RefusesDirectory())
+  } else if (plain.end == kListingComplete && RefusesDirectory()) {
     plain.end = kListingRefused;
+  }
   return plain;
 }
 

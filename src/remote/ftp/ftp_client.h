@@ -59,6 +59,7 @@ class TBrennFtp : public TProtoFtp {
     bool tellsTimes = true;           // answers "MDTM name"
     bool tellsFacts = true;           // answers "MLST name"
     bool takesListOptions = true;     // else "-la" is a name for it
+    bool doubtsListOptions = false;   // has listed nothing for "-la" where there are entries
     std::optional<bool> listsItself;  // "LIST -la" begins with "."; unknown before a listing with entries
     bool dropsEarlyData = false;      // what another server sends before STOR
     std::int64_t lastKeepAlive = -1, idleSince = 0;
