@@ -14,6 +14,7 @@
 #include "mainwin/actions/started_programs.h"
 #include "panels/load.h"
 #include "panels/model/archive_ext.h"
+#include "panels/model/opened_mark.h"
 #include "panels/model/panel_state.h"
 #include "panels/model/shell_place.h"
 #include "panels/navigation.h"
@@ -130,9 +131,9 @@ void LeadOther(Side side, const std::string& name) {
 
 void LoadPlace(Side side, int row, const Location& place) {
   PanelState& panel = Panel(side);
-  panel.SetMark(row, mark::kDropTarget, true);
+  panel.SetMark(row, mark::kOpened, true);
   const std::uint32_t list = panel.listNumber;
-  if (!OpenPlace(side, place) && panel.listNumber == list) panel.SetMark(row, mark::kDropTarget, false);
+  if (!OpenPlace(side, place) && panel.listNumber == list) panel.SetMark(row, mark::kOpened, false);
 }
 
 // Other kinds of place have said it themselves.

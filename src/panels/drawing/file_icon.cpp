@@ -7,6 +7,7 @@
 #include "foundation/text/path_text.h"
 #include "panels/model/archive_ext.h"
 #include "panels/model/fs_plugin_list.h"
+#include "panels/model/opened_mark.h"
 #include "panels/model/shell_place.h"
 #include "platform/ascii.h"
 #include "platform/files/entry.h"
@@ -34,7 +35,7 @@ bool MayReadFiles(const IconPlace& place, const Settings& settings) {
 StandardIcon FolderIcon(const tfileitem& item, const IconPlace& place) {
   if (item.Name == "..") return StandardIcon::Up;
   if ((item.Flags & flag::kLink) && place.kind != PlaceKind::Archive) return StandardIcon::FolderLink;
-  if (item.Marks & mark::kDropTarget) return StandardIcon::DropFolder;
+  if (item.Marks & mark::kDrawnOpen) return StandardIcon::DropFolder;
   if (item.Flags & flag::kShared) return StandardIcon::SharedFolder;
   return item.Attr & (attr::kHidden | attr::kSystem) ? StandardIcon::HiddenFolder : StandardIcon::Folder;
 }
@@ -44,7 +45,7 @@ IconChoice FileIcon(const tfileitem& item, const IconPlace& place, const Setting
   const auto standard = [](StandardIcon icon) { return IconChoice{IconSource::Standard, icon}; };
   if (item.Attr & (attr::kHidden | attr::kSystem)) return standard(StandardIcon::HiddenFile);
   if (IsArchiveExt(ext))
-    return standard(item.Marks & mark::kDropTarget ? StandardIcon::DropArchive : StandardIcon::Archive);
+    return standard(item.Marks & mark::kDrawnOpen ? StandardIcon::DropArchive : StandardIcon::Archive);
   if (OneOf(ext, {"exe", "com", "bat", "pif"})) return standard(StandardIcon::Program);
   if ((item.Flags & flag::kExecutable) && NamesScript(ext)) return standard(StandardIcon::Program);
   if ((item.Flags & flag::kLink) && place.kind == PlaceKind::Plugin) return standard(StandardIcon::Link);

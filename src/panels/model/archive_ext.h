@@ -1,17 +1,18 @@
-// Extensions of files that are entered like folders.
+// Which files panels enter like folders, by their extension alone. What a file really is tells
+// RecognisePlace (panels/place_provider.h).
 #pragma once
 
 #include <functional>
 #include <string_view>
 
-// What packer plug-ins say about an extension; the hook is set at start.
+// What packer plug-ins say about an extension. Their host sets the function at start.
 struct PackerAbility {
-  bool known = false;    // a plug-in handles it
-  bool hidden = false;   // but its files are shown and opened as ordinary ones
-  bool updates = false;  // files can be added
+  bool known = false;    // a plug-in reads such files
+  bool hidden = false;   // Enter opens them as documents all the same; Ctrl+PgDn enters them
+  bool updates = false;  // the plug-in can add files
 };
 void SetPackerAbilities(std::function<PackerAbility(std::string_view ext)> ask);
 
-// Without the dot; case is ignored.
+// `ext` is without its dot; case does not matter. `onlyVisible` leaves out PackerAbility::hidden.
 bool IsArchiveExt(std::string_view ext, bool onlyVisible = false);
 bool IsUpdatableArchiveExt(std::string_view ext);

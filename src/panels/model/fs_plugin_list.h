@@ -1,5 +1,5 @@
-// The file-system plug-ins that the settings list. Their roots stand in the network folder; their host is in
-// remote/plugins/.
+// The file-system plug-ins in the settings file. Each is an entry of the network folder ("\\"); what loads
+// and runs them is in remote/plugins/.
 #pragma once
 
 #include <string>
@@ -15,4 +15,4 @@ struct FsPluginLine {
 std::vector<FsPluginLine> ListedFsPlugins();  // none while the interface is restricted
 bool FsPluginsConfigured();
 
-bool IsFsPluginRoot(const tfileitem& item);  // in the network folder
+bool IsFsPluginRoot(const tfileitem& item);  // whether this entry of the network folder is a plug-in

@@ -9,6 +9,7 @@
 #include "foundation/text/name_order.h"
 #include "foundation/text/path_text.h"
 #include "panels/load.h"
+#include "panels/model/opened_mark.h"
 #include "panels/tree/folder_tree.h"
 #include "panels/tree/tree_cache.h"
 #include "platform/ascii.h"
@@ -62,11 +63,11 @@ void MarkCurrent(Side side) {
   const PanelTree& shown = TreeOf(side);
   PanelState& panel = Panel(side);
   for (int row = 0; row < panel.List().Count(); ++row)
-    if (panel.List()[row].Marks & mark::kDropTarget) panel.SetMark(row, mark::kDropTarget, false);
+    if (panel.List()[row].Marks & mark::kOpened) panel.SetMark(row, mark::kOpened, false);
   if (!shown.current.starts_with(shown.tree.Root())) return;
   const std::string_view path = std::string_view(shown.current).substr(shown.tree.Root().size());
   if (const int row = shown.tree.Find(path); shown.tree.Path(row) == path)
-    panel.SetMark(row, mark::kDropTarget, true);
+    panel.SetMark(row, mark::kOpened, true);
 }
 
 // Makes the rows of the tree the panel's list. Cursor and top line stay on their folders.

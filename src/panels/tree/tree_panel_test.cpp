@@ -2,6 +2,7 @@
 
 #include "foundation/settings.h"
 #include "panels/load.h"
+#include "panels/model/opened_mark.h"
 #include "panels/model/view_mode.h"
 #include "panels/place_provider.h"
 #include "panels/test_support.h"
@@ -56,7 +57,7 @@ TEST_F(TreePanel, ReadsEachLevelWhenItIsExpanded) {
   RereadPanel(kLeft);
   EXPECT_EQ(Names(), ".\\. a a\\b a\\new z ");
   EXPECT_EQ(Cursor(), "a\\b");
-  EXPECT_EQ(panel.CursorItem()->Marks, mark::kDropTarget);
+  EXPECT_EQ(panel.CursorItem()->Marks, mark::kOpened);
 
   panel.rows.SetCursor(1);
   EXPECT_TRUE(CollapsePanelTreeItem(kLeft));
@@ -65,7 +66,7 @@ TEST_F(TreePanel, ReadsEachLevelWhenItIsExpanded) {
   ExpandPanelTreeItem(kLeft);
   ExpandPanelTreeItem(kLeft);
   EXPECT_EQ(Names(), ".\\. a a\\b a\\new z ");
-  EXPECT_EQ(panel.List()[2].Marks, mark::kDropTarget);
+  EXPECT_EQ(panel.List()[2].Marks, mark::kOpened);
   ShowPathInTreePanel("e:\\gone\\x", kLeft);
   EXPECT_EQ(Cursor(), ".\\.");
 }

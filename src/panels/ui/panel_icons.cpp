@@ -11,6 +11,7 @@
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
 #include "foundation/ui/qt_text.h"
+#include "panels/model/opened_mark.h"
 #include "panels/model/shell_place.h"
 #include "panels/ui/drawn_icons.h"
 #include "panels/ui/icon_loader.h"
@@ -112,7 +113,7 @@ PanelIcons::Shown* PanelIcons::PluginPicture(const tfileitem& item, const EntryP
   const bool inPlugin = place.kind.kind == PlaceKind::Plugin;
   if (const std::string_view folder = inPlugin ? place.folder : ""; known.folder != folder)
     known = {std::string(folder)};
-  if (!inPlugin || item.IsParent() || (item.Marks & mark::kDropTarget)) return nullptr;
+  if (!inPlugin || item.IsParent() || (item.Marks & mark::kDrawnOpen)) return nullptr;
   const std::string path = known.folder + item.Name + (item.IsDir() ? "\\" : "");
   if (const auto found = known.byPath.find(path); found != known.byPath.end()) return found->second;
   RequestOwn(path, place, size);
@@ -189,9 +190,9 @@ PanelIcons::Shown& PanelIcons::OwnPicture(tfileitem& item, const EntryPlace& pla
   if (pictures_.size() > kMostPictures) Forget();
   std::uint32_t number = item.IconIndex & kNumber;
   // An entry has the icon of an open one only while it is marked.
-  if (item.IconIndex >> kNumberBits != generation_ || (item.Marks & mark::kDropTarget)) {
+  if (item.IconIndex >> kNumberBits != generation_ || (item.Marks & mark::kDrawnOpen)) {
     number = KeyOf(item, place, size);
-    if (!(item.Marks & mark::kDropTarget)) item.IconIndex = generation_ << kNumberBits | number;
+    if (!(item.Marks & mark::kDrawnOpen)) item.IconIndex = generation_ << kNumberBits | number;
   }
   Shown& picture = pictures_[number];
   if (!picture.wanted.empty()) RequestOwn(picture.wanted, place, size);
