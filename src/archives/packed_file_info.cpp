@@ -5,6 +5,7 @@
 #include "archives/formats/formats.h"
 #include "archives/packers/plugin_registry.h"
 #include "foundation/text/number_text.h"
+#include "foundation/text/shown_time.h"
 #include "platform/paths.h"
 
 namespace archives {
@@ -30,7 +31,7 @@ PackedFileInfo DescribePackedFile(int type, const ArchiveEntry& entry) {
                       .size = SizeText(entry.size),
                       .packedSize = SizeText(entry.packedSize),
                       .date = FormatDosDate(entry.time, true),
-                      .time = FormatDosTime(entry.time, true),
+                      .time = ShownTime(entry.time, true),
                       .attributes = {letter(attr::kReadOnly, 'r'), letter(attr::kArchive, 'a'),
                                      letter(attr::kHidden, 'h'), letter(attr::kSystem, 's')}};
   if (entry.packedSize >= 0 && entry.size >= 0) {

@@ -11,6 +11,7 @@
 #include "foundation/text/number_text.h"
 #include "foundation/text/path_text.h"
 #include "foundation/text/short_text.h"
+#include "foundation/text/shown_time.h"
 #include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "platform/ascii.h"
@@ -42,7 +43,7 @@ std::string Described(int heading, std::string_view path, const FileFacts& facts
       LoadLangString(heading) + ShortPath(path) + (heading == text::kWithFileHeading ? "?" : "");
   if (facts.date >= kNoDate) return text;
   text += "\r          " + Int64ToStrSep(facts.size) + " Byte, " + FormatDosDate(facts.date, true) + " " +
-          FormatDosTime(facts.date, true);
+          ShownTime(facts.date, true);
   if (facts.version) text += ", Version " + VersionText(facts.version);
   return text;
 }

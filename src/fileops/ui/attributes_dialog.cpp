@@ -8,6 +8,7 @@
 #include <QLineEdit>
 #include <QPushButton>
 
+#include "foundation/text/shown_time.h"
 #include "foundation/ui/controls/controls.h"
 #include "foundation/ui/dialog.h"
 #include "foundation/ui/qt_text.h"
@@ -187,7 +188,7 @@ class AttributesDialog : public Dialog {
 
   void ShowDate(DosTime time) {
     date_->setText(ToQt(FormatDosDate(time, true)));
-    time_->setText(ToQt(FormatDosTime(time, true)));
+    time_->setText(ToQt(ShownTime(time, true)));
   }
 
   void OfferTyped() {

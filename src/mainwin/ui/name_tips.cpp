@@ -5,8 +5,8 @@
 #include <QEvent>
 
 #include "foundation/settings.h"
-#include "foundation/text/dos_time.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text/shown_time.h"
 #include "foundation/text/wrap_lines.h"
 #include "foundation/work/worker_thread.h"
 #include "mainwin/timers.h"
@@ -35,8 +35,8 @@ std::string GetShellInfoTip(const std::string& path) {
   Entry entry;
   if (NameOf(path) == ".." || Stat(path, entry) != 0) return {};
   const DosTime time = FileTimeToPacked(entry.modified);
-  const std::string tip = TypeDescriptionOf(path) + "\n" + FormatDosDate(time, true) + " " +
-                          FormatDosTime(time, false, CurrentSettings()->showAmPm);
+  const std::string tip =
+      TypeDescriptionOf(path) + "\n" + FormatDosDate(time, true) + " " + ShownTime(time, false);
   return entry.IsFolder()
              ? tip
              : tip + "\n" + FormatSizeWithUnit(static_cast<std::int64_t>(entry.size), kSizeInBytes);

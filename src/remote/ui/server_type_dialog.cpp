@@ -13,6 +13,7 @@
 
 #include "foundation/settings.h"
 #include "foundation/text/number_text.h"
+#include "foundation/text/shown_time.h"
 #include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "foundation/ui/dialog.h"
@@ -62,7 +63,7 @@ std::vector<std::string> LinesOf(const SampleListing& listing) {
 
 std::string DateText(DosTime time) {
   if (!HasDate(time)) return "?";
-  return FormatDosDate(time, true) + (IsDateOnly(time) ? "" : "  " + FormatDosTime(time, true));
+  return FormatDosDate(time, true) + (IsDateOnly(time) ? "" : "  " + ShownTime(time, true));
 }
 
 std::string KindText(const ListEntry& entry) {

@@ -5,6 +5,7 @@
 #include "foundation/settings.h"
 #include "foundation/text/number_text.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text/shown_time.h"
 #include "panels/drawing/entry_text.h"
 #include "platform/paths.h"
 #include "platform/unicode.h"
@@ -19,7 +20,7 @@ constexpr int kFarOutside = 100'000;  // keeps sums of margins from overflowing
 
 std::string DateText(DosTime time, bool ofPair) {
   if (!HasDate(time)) return {};
-  return FormatDosDate(time, !ofPair && CurrentSettings()->showCentury) + ' ' + FormatDosTime(time, ofPair);
+  return FormatDosDate(time, !ofPair && CurrentSettings()->showCentury) + ' ' + ShownTime(time, ofPair);
 }
 
 void PlaceBody(PageLayout& layout, const viewer::PaperMetrics& paper, const PrintSettings& settings,
@@ -152,7 +153,7 @@ std::string ExpandHeaderText(std::string_view text, std::string_view title, int 
   const DosTime now = CurrentDosTime();
   const std::pair<char, std::string> fields[] = {{'%', "%"},
                                                  {'D', FormatDosDate(now, true)},
-                                                 {'T', FormatDosTime(now, false)},
+                                                 {'T', ShownTime(now, false)},
                                                  {'d', DisplayName(title)},
                                                  {'p', std::to_string(page)},
                                                  {'t', std::to_string(pages)}};

@@ -16,6 +16,7 @@
 #include "fileops/shell/ui/rights_page.h"
 #include "foundation/text/number_text.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text/shown_time.h"
 #include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "foundation/ui/await.h"
@@ -53,7 +54,7 @@ std::string BytesText(std::uint64_t bytes) {
 
 std::string TimeText(FileTime time) {
   const DosTime packed = FileTimeToPacked(time);
-  return FormatDosDate(packed, true) + " " + FormatDosTime(packed, true);
+  return FormatDosDate(packed, true) + " " + ShownTime(packed, true);
 }
 
 void LookAtDrive(const std::string& root, Facts& facts) {

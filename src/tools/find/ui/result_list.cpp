@@ -6,6 +6,7 @@
 
 #include "foundation/text/number_text.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text/shown_time.h"
 #include "foundation/text/text_direction.h"
 #include "foundation/text_ids.h"
 #include "foundation/texts.h"
@@ -73,7 +74,7 @@ std::string ResultList::Details() const {
   if (!hit) return summary_;
   const std::string size = hit->Size < 0 ? "?" : Int64ToStrSep(hit->Size);
   const std::string date = HasDate(hit->DateTime)
-                               ? FormatDosDate(hit->DateTime, true) + ' ' + FormatDosTime(hit->DateTime, true)
+                               ? FormatDosDate(hit->DateTime, true) + ' ' + ShownTime(hit->DateTime, true)
                                : "?";
   return date + ", " + size + LoadLangString(text::kBytesUnit);
 }

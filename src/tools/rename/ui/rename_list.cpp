@@ -11,6 +11,7 @@
 #include "foundation/text/number_text.h"
 #include "foundation/text/path_text.h"
 #include "foundation/text/short_text.h"
+#include "foundation/text/shown_time.h"
 #include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "foundation/ui/qt_rect.h"
@@ -140,7 +141,7 @@ QString RenameList::Text(Column column, int row) const {
       return entry.IsDir() ? "<DIR> " : entry.Size < 0 ? "" : ToQt(Int64ToStrSep(entry.Size));
     case kDate:
       return HasDate(entry.DateTime)
-                 ? ToQt(FormatDosDate(entry.DateTime, true) + " " + FormatDosTime(entry.DateTime, true))
+                 ? ToQt(FormatDosDate(entry.DateTime, true) + " " + ShownTime(entry.DateTime, true))
                  : "";
     default:
       return ToQt(DisplayName(FolderOf(entry.Name)));

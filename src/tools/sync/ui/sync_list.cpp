@@ -11,6 +11,7 @@
 #include "foundation/text/number_text.h"
 #include "foundation/text/path_text.h"
 #include "foundation/text/short_text.h"
+#include "foundation/text/shown_time.h"
 #include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "foundation/ui/controls/header_control.h"
@@ -35,7 +36,7 @@ QColor SelectionColor(const QPalette& palette) {
 
 QString DateText(DosTime time, bool dateOnly) {
   if (!HasDate(time)) return "   ?";
-  return ToQt(FormatDosDate(time, false) + (dateOnly ? "" : ' ' + FormatDosTime(time, true)));
+  return ToQt(FormatDosDate(time, false) + (dateOnly ? "" : ' ' + ShownTime(time, true)));
 }
 
 }  // namespace
