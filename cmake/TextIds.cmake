@@ -16,5 +16,7 @@ constexpr int
 ")
   string(REGEX REPLACE "([0-9]+) k[A-Za-z0-9]+=" "\\1=" lines "${lines}")
   file(WRITE ${folder}/texts.new "English\n${lines}")  # file(CONFIGURE) would replace "@...@"
+  # A translation whose numbers do not ascend would lose some of its texts.
+  execute_process(COMMAND sort -s -n -o ${folder}/texts.new ${folder}/texts.new COMMAND_ERROR_IS_FATAL ANY)
   file(COPY_FILE ${folder}/texts.new ${language_file} ONLY_IF_DIFFERENT)
 endfunction()

@@ -1,7 +1,9 @@
 // The whole start of the program, in its order.
 #include <malloc.h>
 
+#include <QTimer>
 #include <chrono>
+#include <cstdio>
 #include <string>
 #include <thread>
 #include <vector>
@@ -17,6 +19,7 @@
 #include "foundation/files/work_folder.h"
 #include "foundation/settings.h"
 #include "foundation/start_options.h"
+#include "foundation/start_words.h"
 #include "foundation/text/program_variables.h"
 #include "foundation/ui/application.h"
 #include "foundation/ui/await.h"
@@ -29,6 +32,7 @@
 #include "mainwin/actions/panel_commands.h"
 #include "mainwin/actions/ui/tab_commands.h"
 #include "mainwin/actions/ui/window_commands.h"
+#include "mainwin/config/hotkeys.h"
 #include "mainwin/config/ui/config_dialog.h"
 #include "mainwin/dragging/ui/desktop_input.h"
 #include "mainwin/driver_switch.h"
@@ -48,6 +52,7 @@
 #include "panels/drawing/color_filters.h"
 #include "panels/model/archive_ext.h"
 #include "panels/model/search_options.h"
+#include "panels/read_folder.h"
 #include "panels/tree/tree_cache.h"
 #include "panels/ui/tree_chooser.h"
 #include "platform/ascii.h"
@@ -122,6 +127,8 @@ int main(int argc, char** argv) {
 
   const std::vector<std::string> words(argv + 1, argv + argc);
   if (const auto exitCode = RunDriverSwitch(words)) return *exitCode;
+  if (const std::string answer = PrintedAnswer(words); !answer.empty())
+    return std::fputs(answer.c_str(), stdout) < 0;
 
   SetProgramPathVar();
   const StartOptions options = ParseCommandLine(words);
@@ -162,6 +169,10 @@ int main(int argc, char** argv) {
   Install(timedTasks.Duties());
 
   window.Start(options);
+  QTimer::singleShot(0, &window, [missing = MissingStartPath(words)] {
+    if (!missing.empty()) TellNotOpened(PanelHost(), missing, io::kNotFound);
+    config::TellFaultyHotkeys();
+  });
   ListenToOthers();
   KeepStaticsAtExit(WipeOwnedWorkFolders);
   const int exitCode = application.exec();

@@ -6,14 +6,20 @@
 
 #include "foundation/files/look_up.h"
 #include "foundation/settings.h"
+#include "foundation/start_words.h"
 #include "foundation/text/number_text.h"
 #include "foundation/text/path_text.h"
 #include "foundation/text/program_variables.h"
+#include "foundation/text_ids.h"
+#include "foundation/texts.h"
+#include "foundation/version.h"
 #include "platform/ascii.h"
 #include "platform/paths.h"
 #include "platform/registry.h"
 
 namespace {
+
+constexpr int kUsage = 30506;
 // Whether the path exists. Asked in a thread with a time limit: on a dead mount the answer is true, since
 // otherwise the program would never open its window.
 bool IsThere(const std::string& path) {
@@ -50,8 +56,11 @@ class Parser {
       Key(rest[0] | 0x20, UpToQuote(rest.substr(2)));
     else if (IsPathArgument(rest))
       Path(UpToQuote(rest), left_);
+    else
+      Missing(word);
   }
   StartOptions options;
+  std::string missing;
 
  private:
   bool Switch(char letter) {
@@ -64,10 +73,18 @@ class Parser {
   void Key(char key, std::string_view value) {
     if (key == 'd') options.delay = WholeNumber<int>(value).value_or(0);
     if (key == 'l' || key == 'r')
-      if (std::string path = FromShell(value); IsPathArgument(path)) Path(path, key == 'l');
+      if (std::string path = FromShell(value); IsPathArgument(path))
+        Path(path, key == 'l');
+      else
+        Missing(value);
     if (value.empty()) return;
     if (key == 'i') options.settingsFile = ExpandPercentVars(value);
     if (key == 'f') options.ftpSettingsFile = ExpandPercentVars(value);
+  }
+
+  // Words without a slash may be meant for the toolkit: "-style fusion".
+  void Missing(std::string_view word) {
+    if (word.find('/', 1) != word.npos || word.starts_with('/')) missing = word;
   }
 
   void Path(std::string_view path, bool left) {
@@ -93,6 +110,20 @@ std::string SettleName(const std::string& fromCommandLine, std::string_view valu
 bool IsPathArgument(std::string_view word) {
   return (word.size() > 1 && word[1] == ':') || (word.size() > 2 && word[0] == '"' && word[2] == ':') ||
          IsUncPath(word) || StartsWithNoCase(word, "ftp://");
+}
+
+std::string PrintedAnswer(const std::vector<std::string>& words) {
+  for (const std::string& word : words) {
+    if (word == "--help") return LoadLangString(kUsage);
+    if (word == "--version") return "Zarvane " + ProgramVersionText() + "\n";
+  }
+  return {};
+}
+
+std::string MissingStartPath(const std::vector<std::string>& words) {
+  Parser parser;
+  for (const std::string& word : words) parser.Word(word);
+  return parser.missing;
 }
 
 StartOptions ParseCommandLine(const std::vector<std::string>& words) {

@@ -1,10 +1,17 @@
 #include "foundation/start_options.h"
 
 #include "foundation/settings.h"
+#include "foundation/start_words.h"
 #include "foundation/text/program_variables.h"
 #include "platform/paths.h"
 #include "platform/registry.h"
 #include "platform/test_support.h"
+
+TEST(StartOptions, NameAFolderThatDoesNotExist) {
+  EXPECT_EQ(MissingStartPath({"/nowhere/at/all", "/usr"}), "/nowhere/at/all");
+  EXPECT_EQ(MissingStartPath({"/l=/nowhere"}), "/nowhere");
+  EXPECT_EQ(MissingStartPath({"-style", "fusion", "/n", "/usr"}), "");
+}
 
 TEST(StartOptions, ReadsTheCommandLine) {
   struct {

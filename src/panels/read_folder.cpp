@@ -12,6 +12,7 @@
 #include "foundation/text/short_text.h"
 #include "foundation/text_ids.h"
 #include "foundation/texts.h"
+#include "foundation/work/warn.h"
 #include "panels/model/file_comments.h"
 #include "panels/model/match_file.h"
 #include "panels/model/shell_place.h"
@@ -24,6 +25,8 @@
 #include "platform/paths.h"
 
 namespace {
+
+constexpr int kAccessDeniedOnFolder = 30504;
 
 bool SameDrive(std::string_view a, std::string_view b) {
   return a.size() > 1 && b.size() > 1 && a[1] == ':' && SameNoCase(a.substr(0, 2), b.substr(0, 2));
@@ -292,10 +295,8 @@ FolderAnswer ReadPanelFolder(const FolderRequest& request, OperationHost& host, 
 
 void TellNotOpened(OperationHost& host, std::string_view path, IoError error) {
   const std::string shown = DisplayName(path);
-  host.Beep(BeepKind::Error);
-  host.Box({.text = error == io::kDenied ? FormatText(text::kAccessDeniedOnFile, shown)
-                                         : LoadLangString(text::kNotFound) + "\r" + shown,
-            .icon = BoxIcon::Warning});
+  Warn(host, error == io::kDenied ? FormatText(kAccessDeniedOnFolder, shown)
+                                  : LoadLangString(text::kNotFound) + "\r" + shown);
 }
 
 std::string RemoveLastPathPart(std::string_view path) {

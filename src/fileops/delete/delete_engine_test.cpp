@@ -6,6 +6,7 @@
 
 #include <set>
 
+#include "fileops/delete/delete_plan.h"
 #include "fileops/delete/delete_worker.h"
 #include "fileops/test_support.h"
 #include "foundation/files/look_up.h"
@@ -209,4 +210,18 @@ TEST_F(DeleteEngine, TheWorkerNotesWhatIsDone) {
   EXPECT_FALSE(Exists("descript.ion"));  // with its last entry
   EXPECT_TRUE(progress->State().finished);
   SetSettingsForTests({});
+}
+
+TEST_F(DeleteEngine, TheQuestionTellsWhatCannotBeRestored) {
+  SetVolumeForTests(At("stick"), {.kind = VolumeKind::Removable});
+  const PanelEntries local{.folder = At() + "\\", .entries = {{.Name = "a"}}, .rows = {}};
+  const PanelEntries found{
+      .folder = {}, .entries = {{.Name = At("a")}, {.Name = At("stick\\b")}}, .rows = {}};
+  EXPECT_TRUE(GoToTrash(local, false));
+  EXPECT_FALSE(GoToTrash(local, true)) << "Shift";
+  EXPECT_FALSE(GoToTrash(found, false)) << "one of them lies on a stick";
+  ForgetVolumesForTests();
+  EXPECT_FALSE(DeleteQuestion(local.entries, true).ends_with("restored."));
+  EXPECT_TRUE(DeleteQuestion(local.entries, false).ends_with("It cannot be restored."));
+  EXPECT_TRUE(DeleteQuestion(found.entries, false).ends_with("They cannot be restored."));
 }

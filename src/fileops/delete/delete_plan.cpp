@@ -1,14 +1,20 @@
 #include "fileops/delete/delete_plan.h"
 
 #include <algorithm>
+#include <set>
 
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
 #include "foundation/text_ids.h"
 #include "foundation/texts.h"
+#include "platform/drives/volumes.h"
 #include "platform/files/entry.h"
 
-std::string DeleteQuestion(const std::vector<FileData>& entries) {
+namespace {
+
+constexpr int kCannotBeRestored = 30500, kCannotBeRestoredSeveral = 30501;
+
+std::string WhatToDelete(const std::vector<FileData>& entries) {
   constexpr std::size_t kShown = 5;
   const auto name = [](const FileData& entry) { return ShortPath(entry.Name); };
   if (entries.size() == 1)
@@ -19,16 +25,38 @@ std::string DeleteQuestion(const std::vector<FileData>& entries) {
   return entries.size() > kShown ? text + "\r\n..." : text;
 }
 
+bool HasTrash(VolumeKind kind) {
+  return kind != VolumeKind::Removable && kind != VolumeKind::Network;
+}
+
+}  // namespace
+
+std::string DeleteQuestion(const std::vector<FileData>& entries, bool restorable) {
+  const std::string text = WhatToDelete(entries);
+  if (restorable) return text;
+  return text + "\r\n\r\n" +
+         LoadLangString(entries.size() == 1 ? kCannotBeRestored : kCannotBeRestoredSeveral);
+}
+
 bool UsesTrash(bool withShift) {
   const bool always = MainSettings().GetInt("Configuration", "Win95Delete", -1) > 0;
   return (always || CurrentSettings()->useTrash) != withShift;
 }
 
+bool GoToTrash(const PanelEntries& taken, bool withShift) {
+  if (!UsesTrash(withShift)) return false;
+  std::set<std::string> folders;
+  for (std::size_t i = 0; i < taken.entries.size(); ++i) folders.emplace(FolderOf(taken.PathOf(i)));
+  return std::ranges::all_of(folders, [](const std::string& folder) {
+    Volume volume;
+    return VolumeOf(folder, volume) != 0 || HasTrash(volume.kind);
+  });
+}
+
 bool LiesBesideTrash(Operation& operation, const HeldPath& path) {
   Entry folder;
   if (!path.Folder() || path.Folder()->Stat(folder) != 0) return true;
-  const VolumeKind kind = operation.VolumeFacts(folder.volume, FolderOf(path.Path())).kind;
-  return kind != VolumeKind::Removable && kind != VolumeKind::Network;
+  return HasTrash(operation.VolumeFacts(folder.volume, FolderOf(path.Path())).kind);
 }
 
 std::uint32_t DeleteFlags() {

@@ -18,7 +18,7 @@ std::string WithAllCharacters(std::string_view typed, std::string_view syntax) {
 
 namespace {
 
-bool BeginsWithDrive(std::string_view path) {
+bool IsDrivePath(std::string_view path) {
   return HasDrive(path) && (path.size() == 2 || path[2] == '\\' || path[2] == '/');
 }
 
@@ -26,7 +26,7 @@ bool BeginsWithDrive(std::string_view path) {
 
 std::string SpellTypedNames(std::string_view typed) {
   const std::string path = TypedPath(typed);
-  std::string spelled = path.substr(0, BeginsWithDrive(path) ? 2 : 0);
+  std::string spelled = path.substr(0, IsDrivePath(path) ? 2 : 0);
   for (std::string_view rest = std::string_view(path).substr(spelled.size()); !rest.empty();) {
     const std::string_view name = rest.substr(0, rest.find_first_of("\\/"));
     if (name.empty())

@@ -12,7 +12,7 @@ namespace shell {
 enum class Verb {
   Separator,
   Open,
-  OfType,
+  OfType,  // an action that the file's type has besides opening: MenuItem::typeVerb
   OpenWith,
   View,
   Find,
@@ -20,7 +20,7 @@ enum class Verb {
   Copy,
   Pack,
   Paste,
-  Shortcut,
+  Shortcut,  // a symbolic link beside the entry
   Delete,
   Rename,
   New,

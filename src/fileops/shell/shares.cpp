@@ -3,6 +3,7 @@
 #include "foundation/files/drives.h"
 #include "foundation/text_ids.h"
 #include "foundation/texts.h"
+#include "foundation/work/warn.h"
 
 namespace shell {
 
@@ -17,7 +18,7 @@ std::string FailureOf(const ToolResult& result) {
 }
 
 bool DoneOrTell(OperationHost& host, const ToolResult& result) {
-  if (!result.Done()) host.Box({.text = FailureOf(result), .icon = BoxIcon::Warning});
+  if (!result.Done()) Warn(host, FailureOf(result));
   return result.Done();
 }
 
@@ -38,11 +39,11 @@ bool ConnectShare(OperationHost& host, std::string_view typed, const std::stop_t
   return login && DoneOrTell(host, MountShare(*address, *login, stop));
 }
 
-bool ConnectNetworkPath(OperationHost& host, std::string_view path) {
+Connected ConnectNetworkPath(OperationHost& host, std::string_view path) {
   const std::string share = MissingShareOf(path);
   const std::optional<ShareAddress> address = ParseShareAddress(share);
-  if (!address || !IsDriveAllowed(path[0])) return false;
-  return (HasTool("mount.cifs") || MountsWithoutLogin(*address)) && ConnectShare(host, share);
+  if (!address || !IsDriveAllowed(path[0])) return Connected::NotMine;
+  return ConnectShare(host, share) ? Connected::Done : Connected::Failed;
 }
 
 std::string OpenedByText(std::string_view path, const std::stop_token& stop) {

@@ -15,8 +15,14 @@ bool DoneOrTell(OperationHost& host, const ToolResult& result);
 
 std::optional<Login> AskLogin(OperationHost& host, const std::string& caption, std::string user = {});
 bool ConnectShare(OperationHost& host, std::string_view address, const std::stop_token& stop = {});
-// Acts only on a share that is not mounted, named directly or by its drive letter. True: it is mounted now.
-bool ConnectNetworkPath(OperationHost& host, std::string_view path);
+enum class Connected {
+  NotMine,  // the path needs no share, or its share is mounted already
+  Done,
+  Failed,  // the user has been told why, or has cancelled it
+};
+// Mounts the share of this path, which is named directly or by its drive letter, unless it is mounted
+// already.
+Connected ConnectNetworkPath(OperationHost& host, std::string_view path);
 
 std::string OpenedByText(std::string_view path, const std::stop_token& stop);
 

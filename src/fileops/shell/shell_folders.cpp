@@ -14,6 +14,7 @@
 #include "foundation/text/short_text.h"
 #include "foundation/text_ids.h"
 #include "foundation/texts.h"
+#include "foundation/work/warn.h"
 #include "panels/drawing/entry_text.h"
 #include "panels/model/fs_plugin_list.h"
 #include "panels/model/shell_place.h"
@@ -51,6 +52,7 @@ struct Lister {
   std::string name;  // of the folder
   Progress& progress;
   PanelListing listing = {};
+  std::string failure = {};  // why a server has told nothing
 
   void Add(FileData data, std::string idList, std::string comment = {}) {
     data.Seq = static_cast<std::int64_t>(listing.items.size());
@@ -149,12 +151,13 @@ void ListServer(Lister& list) {
 
   std::vector<ServerShare> shares;
   list.progress.Text(LoadLangString(text::kConnect) + " " + list.name);
-  ListShares(NameOf(list.name), login, shares, list.progress.StopToken());
+  const ToolResult asked = ListShares(NameOf(list.name), login, shares, list.progress.StopToken());
   std::erase_if(shares, [&](const ServerShare& each) {
     return each.name.ends_with('$') && !(adminShares && each.name.size() == 2);
   });
   for (const KnownShare& share : KnownShares())
     if (SameNoCase(ServerOf(share), list.name)) shares.push_back({std::string(NameOf(share.name)), {}});
+  if (shares.empty() && !asked.Done() && list.progress.GoOn()) list.failure = FailureOf(asked);
   std::set<std::string> seen;
   for (const ServerShare& share : shares)
     if (seen.insert(LowerAscii(share.name)).second)
@@ -184,18 +187,22 @@ bool ShellFolders::Load(Side side, const Location& place, const LoadOptions& opt
   const std::string name = ShellNameOf(place);
   const FolderRow* row = RowFor(name);
   if (!row) return false;
-  auto listing = AwaitForPanel([=](Progress& progress, OperationHost&) {
+  const bool tells = !options.quiet && !options.keepPosition;  // once, not at each re-read
+  auto listing = AwaitForPanel([=](Progress& progress, OperationHost& host) {
     Lister lister{name, progress, {.place = ShellPlace(name)}};
     if (row->showsParent)
       lister.listing.items.push_back(
           std::make_unique<tfileitem>(FileData{.Name = "..", .Attr = attr::kFolder}));
     row->list(lister);
     if (!progress.GoOn()) lister.listing.error = io::kAborted;
-    return std::move(lister.listing);
+    const bool fails = tells && !lister.failure.empty();
+    if (fails) Warn(host, lister.failure);
+    return fails ? std::nullopt : std::optional(std::move(lister.listing));
   });
   if (!listing) return !options.quiet;
+  if (!*listing) return false;
   if (Panel(side).view == PanelView::Tree) BackToFiles(Panel(side));
-  InstallListing(side, std::move(*listing), options);
+  InstallListing(side, std::move(**listing), options);
   return true;
 }
 
@@ -211,7 +218,7 @@ std::optional<PlaceOrigin> ShellFolders::OriginOf(const Location& place) {
 }
 
 bool ShellFolders::Connect(OperationHost& host, std::string_view path) {
-  return ConnectNetworkPath(host, path);
+  return ConnectNetworkPath(host, path) == Connected::Done;
 }
 
 LocalContents ShellFolders::Contents(const Location&, std::span<const FileData> entries, Progress&,

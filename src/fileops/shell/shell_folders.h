@@ -19,7 +19,8 @@ class ShellFolders : public PlaceProvider {
 };
 
 void OpenSpecialFolder(Side side, std::string_view name);
-// From now on that server is asked with this login, and all servers show the shares of their drives.
+// Remembers the login for that server until the program ends. From now on the lists of all servers also show
+// administrative shares, such as C$.
 void ShowAdminShares(std::string_view server, Login login);
 
 // A file or folder as a list shows it, with its full path as its name. What is missing has only that.

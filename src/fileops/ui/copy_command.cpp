@@ -17,6 +17,7 @@
 #include "foundation/texts.h"
 #include "foundation/ui/await.h"
 #include "foundation/ui/dialogs/input_dialogs.h"
+#include "foundation/ui/message_box.h"
 #include "foundation/work/event_sound.h"
 #include "panels/model/shell_place.h"
 
@@ -121,6 +122,7 @@ void FollowNewName(PanelJob& job, const tCopyMoveThread& worker) {
 void Start(QWidget* window, const CopyCommand& command, PanelEntries taken, const CopyAnswer& answer,
            const CopyPlan& plan, std::optional<GivenTransfer> given = {}) {
   auto* job = new PanelJob(window, command.side, std::move(taken));
+  job->host->help = kCopyHelp;
   job->inBackground = CurrentSettings()->alwaysCopyInBackground;
   job->entriesLeave = command.kind == OperationKind::Move;
   if (!given) job->changed = ChangedBy(command, job->taken, plan.destination.folder);

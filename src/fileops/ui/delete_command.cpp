@@ -18,10 +18,17 @@
 
 namespace {
 
+constexpr int kDeleteHelp = 146;
+
 bool Agrees(QWidget* window, const DeleteCommand& command, const PanelEntries& taken) {
   if (command.fromMouse && !CurrentSettings()->confirmMouse) return true;
-  return Box(window, DeleteQuestion(taken.entries), "Zarvane", BoxButtons::YesNoCancel, BoxIcon::Question) ==
-         kYes;
+  const auto restorable =
+      AwaitOrLeave(window, [taken, shift = command.otherWay](Progress&) { return GoToTrash(taken, shift); });
+  GuiHost host(window);
+  host.help = kDeleteHelp;
+  return restorable && host.Box({.text = DeleteQuestion(taken.entries, *restorable),
+                                 .buttons = BoxButtons::YesNoCancel,
+                                 .icon = BoxIcon::Question}) == kYes;
 }
 
 // Empty: the user has stopped it.
@@ -45,6 +52,7 @@ void Start(QWidget* window, const DeleteCommand& command, PanelEntries taken, co
   const std::optional<DeleteRules> rules = RulesFor(window, command, taken, seen);
   if (!rules) return;
   auto* job = new PanelJob(window, command.side, std::move(taken));
+  job->host->help = kDeleteHelp;
   job->entriesLeave = true;
   if (!job->taken.folder.empty()) job->changed = {{.path = job->taken.folder}};
   const auto ended = [job](bool background) { job->Ended(background, kDeleteComplete); };

@@ -6,13 +6,15 @@
 #include "foundation/text/program_variables.h"
 #include "foundation/text_ids.h"
 #include "foundation/texts.h"
-#include "platform/desktop/file_types.h"
+#include "platform/desktop/terminal.h"
 #include "platform/files/file.h"
 #include "platform/paths.h"
 #include "platform/process/environment.h"
 #include "platform/registry.h"
 
 namespace {
+
+constexpr int kNoProgramForType = 30502;
 // The path of the command's program; a relative one counts from the folder in which it starts.
 std::string DocumentPath(const Command& command) {
   if (IsAbsolutePath(command.program)) return command.program;
@@ -34,7 +36,7 @@ IoError RunProgram(const Command& command, Process* keep) {
   std::string document = DocumentPath(command);
   if (GetPathKind(document) != PathKind::File || IsProgram(document)) return error;
   std::optional<Command> opener = ProgramFor(document);
-  if (!opener) return error;
+  if (!opener) return io::kNoProgram;
   opener->arguments.insert(opener->arguments.end(), command.arguments.begin(), command.arguments.end());
   opener->folder = command.folder;
   return Start(*opener, keep);
@@ -80,14 +82,19 @@ std::string EditorCommand() {
   for (const char* variable : {"VISUAL", "EDITOR"}) {  // mostly programs for a terminal
     const std::string own = GetEnv(variable);
     if (own.empty()) continue;
-    const std::optional<Command> terminal = TerminalCommand();
-    if (!terminal) return own;
     const std::string host = HostEnv(variable);  // the terminal gets it as plain text
-    return StoredCommand(*terminal, {}) + ' ' + (host.empty() ? own : host);
+    return StoredCommand(TerminalCommand(), {}) + ' ' + (host.empty() ? own : host);
   }
   constexpr char kDocument[] = "c:\\document.txt";
-  if (std::optional<Command> command = ProgramFor(kDocument)) return StoredCommand(*command, kDocument);
-  return editor;
+  const std::optional<Command> command = ProgramFor(kDocument);
+  return command ? StoredCommand(*command, kDocument) : "none";
+}
+
+std::string EditorOrTell(OperationHost& host) {
+  const std::string editor = EditorCommand();
+  if (editor != "none") return editor;
+  host.Box({.text = LoadLangString(text::kNoEditorSet), .icon = BoxIcon::Information});
+  return {};
 }
 
 bool HasUnescapedPlaceholder(std::string_view text, std::string_view placeholder) {
@@ -121,6 +128,8 @@ void ShowExecError(OperationHost& host, IoError error) {
   if (error == io::kNotFound) text = text::kNoSuchFile;
   if (error == io::kNoPath) text = text::kSearchPathNotFound;
   if (error == io::kBadFormat) text = text::kUnknownFileFormat;
+  if (error == io::kNoProgram) text = kNoProgramForType;
+  if (error == io::kNoTerminal) text = text::kNoTerminalProgram;
   host.Box({.text = LoadLangString(text), .icon = BoxIcon::Warning});
 }
 

@@ -24,15 +24,16 @@ Command ParseStoredCommand(std::string_view stored, std::string_view path = {});
 // What [Extensions] of the user's WIN.INI has for such files; "" for none.
 std::string StoredCommandFor(std::string_view extension);
 
-// The editor as a stored command; when the default one is not installed, the user's own or the desktop's.
-// "none" when the user wants none.
+// The editor as a stored command; when the default one is not installed, $VISUAL, $EDITOR or the desktop's.
+// "none" when the user wants none, or nothing of that is there.
 std::string EditorCommand();
+std::string EditorOrTell(OperationHost& host);  // "" in place of "none", and the user has been told
 
 // "%P" in a text where "%%" stands for one "%".
 bool HasUnescapedPlaceholder(std::string_view text, std::string_view placeholder);
 
 std::string GetExtDefaultVerb(std::string_view extension);  // "open", unless the type names another
 
-// Tells the user what starting a program returned; nothing for error 0.
+// Tells the user what starting a program returned, and what is missing for it; nothing for error 0.
 void ShowExecError(OperationHost& host, IoError error);
 void ShowPackerExecError(OperationHost& host, IoError error);

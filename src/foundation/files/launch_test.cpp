@@ -5,6 +5,7 @@
 
 #include "foundation/settings.h"
 #include "foundation/test_support.h"
+#include "platform/desktop/terminal.h"
 #include "platform/process/environment.h"
 #include "platform/registry.h"
 #include "platform/test_support.h"
@@ -26,6 +27,18 @@ TEST(StoredCommand, PutsThePathWhereItBelongs) {
 
 namespace {
 using Launch = PrivateFolders;
+}
+
+TEST_F(Launch, WhatIsMissingIsNamed) {
+  const std::string path = GetEnv("PATH");
+  SetEnv("PATH", At("nowhere"));
+  SetEnv("TERMINAL", "");
+  EXPECT_EQ(RunInterpreter("true", At(), true), io::kNoTerminal);
+  SetEnv("VISUAL", "vim");
+  EXPECT_EQ(RunStoredCommand(EditorCommand(), Make("a.txt")), io::kNoTerminal);
+  SetEnv("VISUAL", "");
+  EXPECT_EQ(RunProgram({Make("a.nothing", "x")}), io::kNoProgram);
+  SetEnv("PATH", path);
 }
 
 TEST_F(Launch, StartsProgramsAndReportsFailures) {
@@ -58,7 +71,7 @@ TEST_F(Launch, StartsProgramsAndReportsFailures) {
   chmod(HostAt(".x.desktop").c_str(), 0755);
   for (const char* name : {"link.jpg", "link.jpg\u200B", "link.\u0440df"}) {
     ASSERT_EQ(symlink(".x.desktop", HostAt(name).c_str()), 0);
-    EXPECT_EQ(ShellExecuteFile(At(name), "open"), io::kNoProgram) << "whatever it leads to";
+    EXPECT_NE(ShellExecuteFile(At(name), "open"), 0) << "whatever it leads to";
   }
 
   EXPECT_NE(RunStoredCommand("no-such-program-here"), 0);

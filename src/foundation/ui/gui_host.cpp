@@ -56,14 +56,20 @@ int GuiHost::Show(std::function<Dialog*()> make) {
 }
 
 int GuiHost::Ask(const Question& question) {
-  return Show([question] {
-    return question.drives.empty() ? MakeExtMsgBox(question)
-                                   : MakeDriveDialog(question.drives, question.proposedDrive);
+  return Show([question, topic = help] {
+    Dialog* dialog = question.drives.empty() ? MakeExtMsgBox(question)
+                                             : MakeDriveDialog(question.drives, question.proposedDrive);
+    dialog->SetHelp(topic);
+    return dialog;
   });
 }
 
 int GuiHost::Box(const BoxText& box) {
-  int answer = Show([box] { return MakeBox(box); });
+  int answer = Show([box, topic = help] {
+    Dialog* dialog = MakeBox(box);
+    dialog->SetHelp(topic);
+    return dialog;
+  });
   return answer == kCancel ? CancelAnswer(box.buttons) : answer;
 }
 

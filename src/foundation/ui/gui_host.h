@@ -23,6 +23,8 @@ class GuiHost : public OperationHost {
   void Tell(Message message) override;
   void Beep(BeepKind kind) override;
 
+  int help = 0;  // the topic that F1 shows in its questions; 0: that of the window below them
+
  private:
   struct Place;
   int Show(std::function<Dialog*()> make);

@@ -18,16 +18,16 @@
 
 namespace {
 
+constexpr int kYesText = 30510, kNoText = 30511, kRetryText = 30512, kAbortText = 30513, kIgnoreText = 30514;
+
 struct BoxButton {
   const char* name;
-  const char* text;
-  int tag;  // where the texts for the user have a number
-  int answer;
+  int text, answer;
 };
-constexpr BoxButton kOkButton{"OK", "OK", text::kOk, kOk},
-    kCancelButton{"Cancel", "Cancel", text::kCancel, kCancel}, kYesButton{"Yes", "&Yes", 0, kYes},
-    kNoButton{"No", "&No", 0, kNo}, kRetryButton{"Retry", "&Retry", 0, kRetry},
-    kAbortButton{"Abort", "&Abort", 0, kAbort}, kIgnoreButton{"Ignore", "&Ignore", 0, kIgnore};
+constexpr BoxButton kOkButton{"OK", text::kOk, kOk}, kCancelButton{"Cancel", text::kCancel, kCancel},
+    kYesButton{"Yes", kYesText, kYes}, kNoButton{"No", kNoText, kNo},
+    kRetryButton{"Retry", kRetryText, kRetry}, kAbortButton{"Abort", kAbortText, kAbort},
+    kIgnoreButton{"Ignore", kIgnoreText, kIgnore};
 
 std::vector<BoxButton> ButtonsOf(BoxButtons buttons) {
   switch (buttons) {
@@ -199,8 +199,7 @@ Dialog* MakeBox(const BoxText& box) {
   dialog->Body()->addStrut(WidthForCaption(*dialog));
   int number = 0;
   for (const auto& button : ButtonsOf(box.buttons)) {
-    auto* widget = button.tag ? dialog->AddButton(button.name, button.tag, button.answer)
-                              : dialog->AddButton(button.name, button.text, button.answer);
+    auto* widget = dialog->AddButton(button.name, button.text, button.answer);
     if (++number != box.defaultButton) continue;
     widget->setDefault(true);
     widget->setFocus();

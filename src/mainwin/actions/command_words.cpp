@@ -20,3 +20,8 @@ std::string Unquoted(std::string_view word) {
   const bool quoted = QuotedLength(word) == word.size() && word.size() > 1;
   return std::string(quoted ? word.substr(1, word.size() - 2) : word);
 }
+
+bool IsInterpreterWord(std::string_view word) {
+  constexpr const char* kWords[] = {"copy", "type", "date", "dir", "ren", "del"};
+  return std::ranges::any_of(kWords, [&](const char* each) { return SameNoCase(each, word); });
+}

@@ -12,3 +12,6 @@ struct Words {
 };
 Words SplitLine(std::string_view line);
 std::string Unquoted(std::string_view word);
+
+// "dir", "type" and the like: no programs, but words that the interpreter understands.
+bool IsInterpreterWord(std::string_view word);

@@ -20,14 +20,6 @@
 
 namespace {
 
-// "" when the user wants none, and has been told so.
-std::string Editor() {
-  const std::string editor = EditorCommand();
-  if (editor != "none") return editor;
-  PanelHost().Box({.text = LoadLangString(text::kNoEditorSet), .icon = BoxIcon::Information});
-  return {};
-}
-
 bool MayUnpack() {
   const BoxText question{.text = LoadLangString(text::kReallyUnpackToTemporary),
                          .buttons = BoxButtons::YesNo,
@@ -38,12 +30,13 @@ bool MayUnpack() {
 }  // namespace
 
 void EditFile(const std::string& path) {
-  if (const std::string editor = Editor(); !editor.empty()) StartOnFile(editor, {.files = {{path}}});
+  if (const std::string editor = EditorOrTell(PanelHost()); !editor.empty())
+    StartOnFile(editor, {.files = {{path}}});
 }
 
 void EditCursorFile() {
   std::vector<FileData> entries = FilesToShow(false);
-  const std::string editor = entries.empty() ? "" : Editor();
+  const std::string editor = entries.empty() ? "" : EditorOrTell(PanelHost());
   if (editor.empty() || (Panel(ActivePanel()).location.IsArchive() && !MayUnpack())) return;
   if (auto contents = FetchEntries(std::move(entries))) StartOnFile(editor, std::move(*contents));
 }

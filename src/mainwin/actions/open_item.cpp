@@ -11,6 +11,7 @@
 #include "foundation/text/short_text.h"
 #include "foundation/text_ids.h"
 #include "foundation/texts.h"
+#include "foundation/work/warn.h"
 #include "mainwin/actions/started_programs.h"
 #include "panels/load.h"
 #include "panels/model/archive_ext.h"
@@ -211,10 +212,7 @@ void CarryOut(Side side, int row, const OpenAction& action, const OpenOptions& o
     case OpenDo::OpenWith:
       return OpenWith(path);
     case OpenDo::BadArchive:
-      PanelHost().Beep(BeepKind::Warning);
-      PanelHost().Box({.text = LoadLangString(text::kErrorInPackedFile) + DisplayName(path) + "!",
-                       .icon = BoxIcon::Warning});
-      return;
+      return Warn(PanelHost(), LoadLangString(text::kErrorInPackedFile) + DisplayName(path) + "!");
   }
 }
 
@@ -290,10 +288,7 @@ void EnterCursorArchive(const Modifiers& modifiers) {
 
 void PrintFileByAssociation(std::string_view name) {
   const PanelState& panel = Panel(ActivePanel());
-  const auto warn = [](int text) {
-    PanelHost().Beep(BeepKind::Warning);
-    PanelHost().Box({.text = LoadLangString(text), .icon = BoxIcon::Warning});
-  };
+  const auto warn = [](int text) { Warn(PanelHost(), LoadLangString(text)); };
   if (CurrentSettings()->restrictInterface & kStartNoPrograms) return PanelHost().Beep(BeepKind::Default);
   if (panel.location.IsArchive()) return warn(text::kNotWithPackedFiles);
   const std::string path = panel.location.PathOf(name), folder(FolderOf(path));

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "foundation/files/launch.h"
+#include "foundation/work/warn.h"
 #include "mainwin/actions/panel_commands.h"
 #include "mainwin/timers.h"
 #include "panels/load.h"
@@ -36,7 +37,7 @@ void TellFailure(const Process& process) {
     return ShowExecError(PanelHost(), code == kShellNotFound ? io::kNotFound : io::kDenied);
   const std::string why = process.LastLine();
   if (why.empty()) return PanelHost().Beep(BeepKind::Error);
-  PanelHost().Box({.text = why, .icon = BoxIcon::Warning});
+  Warn(PanelHost(), why);
 }
 
 void Check() {

@@ -8,6 +8,7 @@
 #include "platform/errors.h"
 #include "platform/process/programs.h"
 
-// A worker calls `start`, which may wait for types, applications and a dead mount. Nothing: it has not
-// started, and the user knows why. `commandLine`: when it fails, the user sees the last line that it wrote.
+// Calls `start` in a worker, since finding the program reads the desktop's lists and may meet a dead mount.
+// An empty result: it has not started, and the user has been told why. `commandLine`: when the program fails,
+// the user sees the last line that it wrote.
 std::optional<Process> StartFromPanel(std::function<IoError(Process* keep)> start, bool commandLine = false);

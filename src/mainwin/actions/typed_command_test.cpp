@@ -1,4 +1,4 @@
-#include "mainwin/actions/typed_command.h"
+#include "mainwin/actions/run_command_line.h"
 
 #include <fcntl.h>
 #include <sys/stat.h>
@@ -10,12 +10,14 @@
 #include "fileops/delete/delete_worker.h"
 #include "fileops/job/overwrite.h"
 #include "fileops/question_buttons.h"
+#include "fileops/shell/shell_folders.h"
 #include "foundation/settings.h"
 #include "foundation/work/messages.h"
 #include "mainwin/actions/open_item.h"
 #include "mainwin/timers.h"
 #include "panels/load.h"
 #include "panels/model/panel_state.h"
+#include "panels/model/shell_place.h"
 #include "panels/test_support.h"
 #include "platform/clock.h"
 #include "platform/paths.h"
@@ -179,6 +181,12 @@ TEST_F(CommandLine, ChangesFoldersAndDrives) {
   SetSettingsForTests({});
 }
 
+TEST_F(CommandLine, FindsTheTrashByThePathThatPanelsShow) {
+  Install({.places = {std::make_shared<shell::ShellFolders>()}});
+  ASSERT_TRUE(ExecuteCommandLine("cd \\\\Trash"));
+  EXPECT_EQ(ShellNameOf(Panel(kLeft).location), shell_folder::kTrash);
+}
+
 TEST_F(CommandLine, TakesEntriesOfBranchViewsAndTrees) {
   for (const std::string name : {"plain", "with blank", "why? not"}) {
     const std::string file = "sub\\" + NameFromHost(name);
@@ -291,7 +299,9 @@ TEST_F(CommandLine, NamesMissingRights) {
   ASSERT_TRUE(!root || seteuid(0) == 0);
   for (const char* folder : {"f", "f\\sub"}) chmod(HostAt(folder).c_str(), 0755);
   EXPECT_EQ(host->Questions().size(), 3u);
-  for (const auto& told : host->Questions()) EXPECT_TRUE(told.text.starts_with("Access denied")) << told.text;
+  const char* const told[] = {"Access denied on directory", "Cannot create directory",
+                              "Access denied on directory"};
+  for (int i = 0; i < 3; ++i) EXPECT_TRUE(host->Questions().at(i).text.starts_with(told[i]));
 }
 
 TEST_F(CommandLine, TakesEveryNameThatAFileMayHave) {

@@ -1,6 +1,10 @@
 #include "mainwin/config/hotkeys.h"
 
 #include "foundation/settings.h"
+#include "foundation/texts.h"
+#include "foundation/work/warn.h"
+#include "panels/load.h"
+#include "platform/paths.h"
 
 namespace config {
 namespace {
@@ -50,6 +54,25 @@ IoError AssignCommand(std::string_view keyText, std::string_view command) {
     if (const IoError error = file.Set(kShortcuts, line.first, "")) return error;
   if (const IoError error = file.Set(kShortcuts, keyText, command)) return error;
   return batch.Write();
+}
+
+std::vector<std::string> FaultyHotkeys(const Pairs& section, const CommandNames& names) {
+  std::vector<std::string> lines;
+  for (const auto& [key, value] : section)
+    if (!key.starts_with(';') && !value.empty() && (!ParseShortcutKey(key) || names.NumberOf(value) <= 0))
+      lines.push_back(key + "=" + value);
+  return lines;
+}
+
+void TellFaultyHotkeys() {
+  constexpr int kShortcutMistake = 30516;
+  const CommandNames names = CommandNames::Load();
+  if (names.Empty()) return;
+  std::string lines;
+  for (const std::string& line : FaultyHotkeys(MainSettings().Section(kShortcuts), names))
+    lines += "\r" + line;
+  if (!lines.empty())
+    Warn(PanelHost(), FormatText(kShortcutMistake, DisplayName(MainSettings().Path()), lines));
 }
 
 }  // namespace config

@@ -16,4 +16,8 @@ std::string AssignedCommand(std::string_view keyText, const CommandNames& names)
 // Replaces every line of that key. Without a command the key has its usual meaning again.
 [[nodiscard]] IoError AssignCommand(std::string_view keyText, std::string_view command);
 
+// The lines that name no key or no command, as they stand there.
+std::vector<std::string> FaultyHotkeys(const Pairs& section, const CommandNames& names);
+void TellFaultyHotkeys();  // of the user's settings, if there are any
+
 }  // namespace config

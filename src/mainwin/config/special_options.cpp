@@ -141,7 +141,9 @@ Option<std::string> PackerOption(const char* key, const char* usual, int type, b
     if (stored != usual) return stored;
     const auto packer = archives::PackerProgramFor(type, unpacks ? PackerVerb::Unpack : PackerVerb::Add);
     const std::string found = FindProgram(packer.command.program);
-    return found.empty() ? stored : std::string(NameOf(found));
+    if (!found.empty()) return std::string(NameOf(found));
+    const std::string& missing = packer.command.program;  // as Debian would call it: "rar"
+    return HasExt(missing, "exe") ? missing.substr(0, missing.size() - 4) : missing;
   };
   return {get, TextKey({kPacker, key}).set};
 }

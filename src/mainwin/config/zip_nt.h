@@ -1,5 +1,5 @@
-// The outside packer ZIP-NT 2.01 reads its list of names only up to the first blank. Its builds are known by
-// a fingerprint, and a copy with one other byte reads whole lines.
+// ZIP-NT 2.01, an outside packer, reads each name in a list file only up to the first blank. A copy of the
+// program with one byte changed reads whole lines. Which byte depends on the build, known by its checksum.
 #pragma once
 
 #include <cstdint>

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "commands/command_ids.h"
+#include "mainwin/config/hotkeys.h"
 
 namespace {
 
@@ -91,6 +92,12 @@ TEST(KeyTable, AsksTheUsersKeysFirst) {
   EXPECT_EQ(user.Find({107}), cm_CommandLineNext) << "a plus in first place is the key itself";
   EXPECT_EQ(user.Find({113}), cm_WebSite) << "F20 is read as F2";
   EXPECT_EQ(user.Find({45, Held("S")}), 0);
+}
+
+TEST(KeyTable, AMistypedLineTakesNoOtherKey) {
+  const Pairs lines = {{"Q+F3", "540"}, {"F4", "cm_Nothing"}, {"; old", "x"}, {"C+F5", "540"}, {"C+F6", ""}};
+  EXPECT_EQ(ShortcutTable(lines, {}).All().size(), 1u);
+  EXPECT_EQ(config::FaultyHotkeys(lines, {}), (std::vector<std::string>{"Q+F3=540", "F4=cm_Nothing"}));
 }
 
 TEST(KeyTable, NamesTheKeyOfACommand) {

@@ -49,6 +49,7 @@ std::optional<KeyStroke> ParseShortcutKey(std::string_view text) {
       if (Upper(c) == 'C') stroke.held.ctrl = true;
       if (Upper(c) == 'A') stroke.held.alt = true;
       if (Upper(c) == 'S') stroke.held.shift = true;
+      if (std::string_view("CAS").find(Upper(c)) == std::string_view::npos) return std::nullopt;
     }
     text.remove_prefix(plus + 1);
   }

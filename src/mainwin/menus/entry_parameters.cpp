@@ -38,15 +38,15 @@ std::vector<Word> WordsOf(std::string_view text) {
   return words;
 }
 
-bool BeginsWithDrive(std::string_view text) {
+bool BeginsWithRoot(std::string_view text) {
   return HasDrive(text) && text.substr(2).starts_with('\\');
 }
 
 // What the user wrote: a path of the program, alone or behind "=", goes to other programs as the host's.
 void AddTyped(Parameter& parameter, std::string_view text) {
-  const std::size_t start = BeginsWithDrive(text) ? 0 : text.find('=') + 1;
+  const std::size_t start = BeginsWithRoot(text) ? 0 : text.find('=') + 1;
   const std::string_view path = text.substr(start);
-  if (!BeginsWithDrive(path)) return parameter.pieces.push_back({Kind::Text, std::string(text)});
+  if (!BeginsWithRoot(path)) return parameter.pieces.push_back({Kind::Text, std::string(text)});
   parameter.pieces.push_back({Kind::Text, std::string(text.substr(0, start))});
   parameter.pieces.push_back({Kind::Folder, std::string(FolderOf(path))});
   parameter.pieces.push_back({Kind::Text, std::string(NameOf(path))});

@@ -4,6 +4,6 @@
 #include <optional>
 #include <string>
 
-std::optional<bool> CommandMark(int command);     // nothing for a command that is no switch
-std::optional<bool> CommandEnabled(int command);  // nothing: as the menu script says
+std::optional<bool> CommandMark(int command);     // whether it is checked; empty for one that is no switch
+std::optional<bool> CommandEnabled(int command);  // empty: the menu script decides
 std::string CommandCaption(int command);          // of items whose caption changes, with "&" doubled; else ""

@@ -9,8 +9,9 @@
 #include "foundation/text/short_text.h"
 #include "foundation/text_ids.h"
 #include "foundation/texts.h"
+#include "foundation/work/warn.h"
+#include "mainwin/actions/run_command_line.h"
 #include "mainwin/actions/started_programs.h"
-#include "mainwin/actions/typed_command.h"
 #include "mainwin/menus/entry_parameters.h"
 #include "mainwin/viewing/view_entries.h"
 #include "panels/load.h"
@@ -151,7 +152,7 @@ std::string Resolve(std::string_view text, const std::string& folder) {
   const std::string path = IsAbsolutePath(name) ? name : AddBackslash(folder) + name;
   if (GetPathKind(path) != PathKind::File) return {};
   const bool runs = IsProgram(path) || HasExt(path, "desktop");
-  return (runs ? name != NameOf(name) : ProgramFor(path).has_value()) ? path : std::string();
+  return runs && name == NameOf(name) ? std::string() : path;
 }
 
 // Without quotes the program is the longest beginning of the command that names one.
@@ -208,8 +209,7 @@ bool AskParameters(Call& call) {
 bool FillParameters(Call& call) {
   std::string_view param = call.use.dropped ? std::string_view("%P%N") : call.entry.param;
   if (Panel(ActivePanel()).location.IsArchive() && param.find('%') != param.npos) {
-    PanelHost().Beep(BeepKind::Warning);
-    PanelHost().Box({.text = LoadLangString(text::kNotWithPackedFiles), .icon = BoxIcon::Warning});
+    Warn(PanelHost(), LoadLangString(text::kNotWithPackedFiles));
     return false;
   }
   const bool ask = param.starts_with('?');

@@ -20,4 +20,4 @@ struct StoredPlace {
   Location place;
   std::string mask;
 };
-std::optional<StoredPlace> PlaceOfCommand(std::string_view cmd);  // nothing for other commands
+std::optional<StoredPlace> PlaceOfCommand(std::string_view cmd);  // empty for commands other than "cd"

@@ -289,7 +289,8 @@ void TZARVANE::UseColors() {
 
 void TZARVANE::UseMenu() {
   const auto tell = [this](const std::string& message) {
-    return Box(this, message, MenuScriptPath(), BoxButtons::OkCancel, BoxIcon::Warning) == kOk;
+    const std::string text = DisplayName(MenuScriptPath()) + "\r" + message;
+    return Box(this, text, "Zarvane", BoxButtons::OkCancel, BoxIcon::Warning) == kOk;
   };
   Menu = std::make_unique<MainMenu>(*menuBar(), LoadMenuScript(tell).value_or(BuiltInMenu()));
   // A menu that was opened by a key and left by the mouse would leave the keyboard with the bar.

@@ -11,7 +11,7 @@
 #include "foundation/settings.h"
 #include "foundation/test_support.h"
 #include "foundation/ui/application.h"
-#include "mainwin/actions/typed_command.h"
+#include "mainwin/actions/run_command_line.h"
 #include "mainwin/ui/main_window.h"
 #include "mainwin/ui/message_handlers.h"
 #include "panels/load.h"

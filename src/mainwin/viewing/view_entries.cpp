@@ -10,6 +10,7 @@
 #include "foundation/text/short_text.h"
 #include "foundation/text_ids.h"
 #include "foundation/texts.h"
+#include "foundation/work/warn.h"
 #include "panels/model/panel_state.h"
 #include "panels/model/shell_place.h"
 #include "panels/result_list.h"
@@ -75,10 +76,7 @@ std::optional<LocalContents> FetchEntries(std::vector<FileData> entries) {
 void StartOnFile(const std::string& command, LocalContents contents) {
   const LocalFile file = contents.files.front();
   if (!file.complete) {  // it could be written back over the whole one
-    PanelHost().Box({.text = LoadLangString(text::kReadError),
-                     .caption = DisplayName(NameOf(file.path)),
-                     .icon = BoxIcon::Warning});
-    return;
+    return Warn(PanelHost(), LoadLangString(text::kReadError), DisplayName(NameOf(file.path)));
   }
   Command start = ParseStoredCommand(command, file.path);
   start.folder = FolderOf(file.path);
@@ -92,8 +90,7 @@ void StartOnFile(const std::string& command, LocalContents contents) {
   if (!started) return;
   auto& [error, edited] = *started;
   if (error == io::kNotFound) {  // the program, not the file
-    PanelHost().Box(
-        {.text = FormatText(text::kNoProgramAssociated, DisplayName(file.path)), .icon = BoxIcon::Warning});
+    Warn(PanelHost(), FormatText(text::kToolNotInstalled, DisplayName(start.program)));
   } else if (error) {
     ShowExecError(PanelHost(), error);
   } else if (isCopy) {

@@ -222,8 +222,9 @@ void PanelWidget::SetCaptions() {
   const bool comments = panel_.commentsView && panel_.view == PanelView::Full;
   const std::string captions = LoadLangStringQuiet(text::kColumnHeaders);
   const std::vector<std::string_view> parts = Split(captions, '\n');
-  std::vector<std::string> sections(parts.begin(), parts.end());
-  sections.resize(5);
+  std::vector<std::string> sections{"Name", "Ext", "Size", "Date", "Attr"};
+  std::copy_n(parts.begin(), std::min(parts.size(), sections.size()),
+              sections.begin());  // a translation may have fewer
   if (comments) sections[2] = LoadLangStringQuiet(text::kFileComment);
   Header->SetSections(sections);
   Header->SetAlignment(2, panel_.view == PanelView::Full && !comments ? Qt::AlignRight : Qt::AlignLeft);

@@ -16,6 +16,7 @@
 #include <utility>
 
 #include "platform/ascii.h"
+#include "platform/desktop/terminal.h"
 #include "platform/host_path.h"
 #include "platform/ini_file.h"
 #include "platform/invisible.h"
@@ -434,9 +435,7 @@ std::optional<Command> CommandOf(const Application& application, const Argument*
   Command command;
   Strings words = WordsOf(application);
   if (application.terminal) {
-    std::optional<Command> terminal = TerminalCommand();
-    if (!terminal) return std::nullopt;
-    command = std::move(*terminal);
+    command = TerminalCommand();
   } else {
     command.program = ProgramOf(words[0]);
     words.erase(words.begin());

@@ -33,6 +33,3 @@ bool IsInApplications(const std::string& host);
 
 KeyStore& DesktopFileTypes();  // ".txt" = text/plain, "text/plain\shell\open\command" ...
 KeyStore& UserFileTypes();     // only what the user set or changed
-
-// The terminal of the desktop with the arguments that make it run a program; nothing when there is none.
-std::optional<Command> TerminalCommand();

@@ -218,7 +218,9 @@ InstanceAnswer StartInstance(const StartPaths& paths, bool alwaysNew) {
   Self& self = ThisInstance();
   std::lock_guard guard(self.mutex);
   for (int number = 1; number <= kLastNumber; ++number) {
-    if (self.lock.Take(LockName(number)) != 0) continue;
+    const IoError error = self.lock.Take(LockName(number));
+    if (error == io::kInUse) continue;
+    if (error) return {};  // no folder for locks: nothing is known of other instances
     self.number = number;
     Listen(self);
     return {false, number};

@@ -15,7 +15,7 @@ struct StartPaths {
 
 struct InstanceAnswer {
   bool handedOver = false;  // a running instance took the paths: end now
-  int number = 1;           // else ours: the lowest free one, 1 to 99
+  int number = 1;           // else ours: the lowest free one, 1 to 99; 1 also where no lock can be had
 };
 // One step under one lock: hands the paths to the instance that was active last, or takes a number. With
 // `alwaysNew` no other instance is asked.

@@ -21,6 +21,7 @@
 #include <utility>
 
 #include "platform/ascii.h"
+#include "platform/desktop/terminal.h"
 #include "platform/host_path.h"
 #include "platform/paths.h"
 #include "platform/process/environment.h"
@@ -277,7 +278,7 @@ using StatePtr = std::shared_ptr<Process::State>;
 
 IoError StartWith(const Streams& streams, const Command& command, StatePtr& state) {
   const std::string program = IsBareName(command.program) ? FindProgram(command.program) : command.program;
-  if (program.empty()) return io::kNotFound;
+  if (program.empty()) return command.program == kAnyTerminal ? io::kNoTerminal : io::kNotFound;
   std::vector<std::string> arguments{HostPath(program)};
   if (arguments[0].empty()) return io::kNoPath;
   for (const Argument& argument : command.arguments) arguments.push_back(argument.ForHost());

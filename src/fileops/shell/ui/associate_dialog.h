@@ -1,3 +1,4 @@
+// The dialog that binds an extension to a program, a file type or a packer plug-in.
 #pragma once
 
 #include "fileops/shell/associations.h"

@@ -12,7 +12,7 @@
 #include "foundation/ui/line_text.h"
 #include "foundation/ui/typing_focus.h"
 #include "mainwin/actions/command_text.h"
-#include "mainwin/actions/typed_command.h"
+#include "mainwin/actions/run_command_line.h"
 #include "mainwin/input/key_table.h"
 #include "mainwin/input/line_edit_keys.h"
 #include "mainwin/ui/main_window.h"

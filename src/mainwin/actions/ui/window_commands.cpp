@@ -38,6 +38,7 @@
 #include "panels/panel_settings.h"
 #include "panels/selection.h"
 #include "panels/ui/tree_chooser.h"
+#include "platform/desktop/terminal.h"
 #include "platform/paths.h"
 
 namespace {
@@ -144,11 +145,7 @@ void EditSettingsFiles() {
 }
 
 void OpenInterpreter() {
-  const IoError error = OpenTerminal(LocalFolderOf(Active()));
-  if (error == io::kNotFound)
-    PanelHost().Box({.text = LoadLangString(text::kNoTerminalProgram), .icon = BoxIcon::Warning});
-  else
-    ShowExecError(PanelHost(), error);
+  ShowExecError(PanelHost(), OpenTerminal(LocalFolderOf(Active())));
 }
 
 // The command line, and what else is typed into the window

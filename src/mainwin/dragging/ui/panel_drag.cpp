@@ -14,7 +14,7 @@
 #include "foundation/ui/line_text.h"
 #include "mainwin/actions/command_text.h"
 #include "mainwin/actions/open_item.h"
-#include "mainwin/actions/typed_command.h"
+#include "mainwin/actions/run_command_line.h"
 #include "mainwin/actions/ui/command_line.h"
 #include "mainwin/buttonbar/ui/button_bar.h"
 #include "mainwin/dragging/ui/drop_signs.h"

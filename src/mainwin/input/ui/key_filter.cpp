@@ -12,7 +12,7 @@
 #include "foundation/ui/qt_text.h"
 #include "mainwin/actions/command_text.h"
 #include "mainwin/actions/open_item.h"
-#include "mainwin/actions/typed_command.h"
+#include "mainwin/actions/run_command_line.h"
 #include "mainwin/actions/ui/command_line.h"
 #include "mainwin/menus/user_menu.h"
 #include "mainwin/ui/main_window.h"

@@ -111,7 +111,11 @@ class TUSERMENUCHANGE : public Dialog {
     path_->setObjectName("id_userpath");
     key_->setObjectName("id_ShortCutCombo");
     key_->addItem(ToQt(LoadLangString(text::kNone)));
-    for (int key = 1; key <= kEntryKeys; ++key) key_->addItem(ToQt(EntryKeyText(key)));
+    // The system's consoles take Ctrl+Alt+F1 to F12 on most computers: those come last.
+    for (int i = 0; i < kEntryKeys; ++i) {
+      const int key = (i + kEntryKeys / 2) % kEntryKeys + 1;
+      key_->addItem(ToQt(EntryKeyText(key)), key);
+    }
 
     connect(browse, &QPushButton::clicked, this, [this] { command_->Browse(); });
     connect(command_, &QComboBox::editTextChanged, this,
@@ -119,7 +123,8 @@ class TUSERMENUCHANGE : public Dialog {
     connect(parameters_, &QLineEdit::textChanged, this,
             [this] { Store(&UserEntry::param, LineText(*parameters_)); });
     connect(path_, &QLineEdit::textChanged, this, [this] { Store(&UserEntry::path, LineText(*path_)); });
-    connect(key_, &QComboBox::activated, this, [this](int key) { ChooseKey(key); });
+    connect(key_, &QComboBox::activated, this,
+            [this](int index) { ChooseKey(key_->itemData(index).toInt()); });
     return pathLabel;
   }
 
@@ -144,7 +149,7 @@ class TUSERMENUCHANGE : public Dialog {
     SetLineText(*command_, entry.cmd);
     SetLineText(*parameters_, entry.param);
     SetLineText(*path_, entry.path);
-    key_->setCurrentIndex(entry.key > 0 && entry.key <= kEntryKeys ? entry.key : 0);
+    key_->setCurrentIndex(std::max(key_->findData(entry.key), 0));
     showing_ = false;
     fields_->setEnabled(row >= 0 && entry.IsItem());
     beforeKey_.clear();

@@ -10,7 +10,7 @@
 #include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "foundation/ui/qt_text.h"
-#include "mainwin/actions/typed_command.h"
+#include "mainwin/actions/run_command_line.h"
 #include "mainwin/input/line_edit_keys.h"
 #include "mainwin/menus/ui/folder_menus.h"
 #include "mainwin/menus/ui/place_menus.h"

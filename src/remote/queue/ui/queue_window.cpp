@@ -151,7 +151,7 @@ class QueueWindow : public QWidget {
   }
 
   void ShowAddMenu() {
-    if (DialogIsOpenOver(MainWindow())) return Warn(*host_, text::kMainProgramBusy, "error");
+    if (DialogIsOpenOver(MainWindow())) return WarnFtp(*host_, text::kMainProgramBusy, "error");
     QMenu menu;
     const auto offer = [&](int caption, std::function<void()> act) {
       connect(menu.addAction(ToQt(LoadLangString(caption))), &QAction::triggered, this, std::move(act));
@@ -176,7 +176,10 @@ class QueueWindow : public QWidget {
     if (!entries.empty() && !queue->Add(entries)) StartQueue(DefaultsForQueue(localFolder_), entries);
   }
 
-  void EditList() { ShowExecError(*host_, RunStoredCommand(EditorCommand(), listFile_)); }
+  void EditList() {
+    const std::string editor = EditorOrTell(*host_);
+    if (!editor.empty()) ShowExecError(*host_, RunStoredCommand(editor, listFile_));
+  }
 
   // The queue goes on while the questions are open, so the answers are about ids, not rows.
   void RemoveLines() {

@@ -1,0 +1,8 @@
+// Tells the user one sentence: a beep and a box with a warning sign.
+#pragma once
+
+#include <string>
+
+#include "foundation/work/operation_host.h"
+
+void Warn(OperationHost& host, std::string text, std::string caption = "Zarvane");
