@@ -146,7 +146,8 @@ class TreeDownload {
   void Fetch(const ListEntry& entry, const std::string& folder) {
     EntryTarget target;
     if (targets_.Make(folder, entry.name, EntryTargets::kFile, target)) return cursor_.PassOver(entry.name);
-    if (entry.IsLink() && entry.IsFolder() && IsDirectory(target.path)) return;
+    if (entry.IsLink() && entry.IsFolder() && IsDirectory(target.path))
+      return cursor_.ReportLeftOut(entry.name);
     const TransferMode mode = transport_.TransferTypeFor(options_.mode, entry.name);
     ListEntry source = entry;
     if (entry.IsLink()) source.size = kUnknownSize;
@@ -169,7 +170,8 @@ class TreeDownload {
     if (result == TransferResult::Done) return;
     if (!entry.IsLink() || transport_.FailedLocally() ||
         (Stat(target.path, now) == 0 && !(existed && Unchanged(old, now))))
-      cursor_.Ended() ? cursor_.Fail() : cursor_.PassOver(entry.name);
+      return cursor_.Ended() ? cursor_.Fail() : cursor_.PassOver(entry.name);
+    cursor_.ReportLeftOut(entry.name);
   }
 
   TProtoFtp& transport_;
@@ -439,13 +441,22 @@ bool CheckUploadTarget(TProtoFtp& transport, NameList& names, std::string& name,
   return true;
 }
 
+AfterCancel::AfterCancel(TProtoFtp& transport)
+    : events_(transport.Job().events), use_(transport, {progress_, transport.Job().host, events_, true}) {}
+
+AfterCancel::Events::Events(TransportEvents& log) : log_(log) {
+  constexpr int kPatienceMs = 30'000;  // nobody can end a silence any more
+  patience.leftMs = kPatienceMs;
+}
+
 std::string UnusedName() {
   return "zarvane-" + std::to_string(std::random_device()());
 }
 
 bool PutInPlace(TProtoFtp& transport, std::string_view newFile, std::string_view name) {
+  const AfterCancel whole(transport);  // half of it would leave either file under a temporary name
   if (transport.RenameFile(newFile, name)) return true;
-  if (transport.Cancelled() || !transport.Connected()) return false;
+  if (!transport.Connected()) return false;
   // Some servers rename nothing over a file that exists.
   const std::string old = std::string(FolderOf(name)) + UnusedName();
   const bool free = transport.RenameFile(name, old), done = free && transport.RenameFile(newFile, name);
@@ -465,6 +476,7 @@ TransferResult SendFile(TProtoFtp& transport, const std::string& local, const st
       transport.PutFile(local, beside, transport.TransferTypeFor(mode, name), false, 0);
   if (result == TransferResult::Done)
     return PutInPlace(transport, beside, name) ? result : transport.Failure();
+  const AfterCancel cleaning(transport);
   if (transport.Connected()) transport.DeleteFile(beside);
   return result;
 }
@@ -530,6 +542,10 @@ void TreeCursor::Leave() {
 
 void TreeCursor::PassOver(std::string_view name, bool told) {
   (told ? leftOut_ : failed_) = true;
+  ReportLeftOut(name);
+}
+
+void TreeCursor::ReportLeftOut(std::string_view name) const {
   if (transport_.Cancelled()) return;
   const std::string path = IsAbsolutePath(name) ? std::string(name) : transport_.RemotePathOf(name);
   transport_.ReportStatus("Left out: " + DisplayName(path), StatusKind::Error);

@@ -45,6 +45,25 @@ bool CheckUploadTarget(TProtoFtp& transport, NameList& names, std::string& name,
                        const NameList& written);
 
 std::string UnusedName();  // of no file on any server
+// While it lives, the transport carries out commands although the operation was cancelled: those that delete
+// its temporary files on the server, or that must not stay half done.
+class AfterCancel {
+ public:
+  explicit AfterCancel(TProtoFtp& transport);
+
+ private:
+  struct Events : TransportEvents {
+    explicit Events(TransportEvents& log);
+    void Status(const std::string& line, StatusKind kind) override { log_.Status(line, kind); }
+    void Percent(int) override {}
+    void Names(const std::string&, const std::string&) override {}
+    bool Request(RequestKind, TransferFlags&, std::string&) override { return false; }
+    TransportEvents& log_;
+  };
+  Progress progress_;
+  Events events_;
+  TransportUse use_;
+};
 // Gives a file the name of another, which goes.
 bool PutInPlace(TProtoFtp& transport, std::string_view newFile, std::string_view name);
 // Sends a whole file to a name in the current directory, which holds `names`.
@@ -80,6 +99,8 @@ class TreeCursor {
   void Leave();
   // Says so in a status line. The walk ends as failed, unless the user has been `told`.
   void PassOver(std::string_view name, bool told = false);
+  // The same for what no walk takes along, a link to a folder: the walk may still end as done.
+  void ReportLeftOut(std::string_view name) const;
   void Fail() { failed_ = true; }
   bool Ended() const;  // cancelled, offline or lost: nothing more may be done
   TransferResult Result() const;

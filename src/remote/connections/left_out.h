@@ -1,5 +1,10 @@
-// What a walk through a tree passes over (a folder that the server does not show, a name that no disk can
-// hold) stands in its status lines. Here it is remembered, and told at the end.
+// The events of an operation on trees. A walk names in status lines what it passes over (a folder that the
+// server does not show, a link to a folder, a name that no disk can hold). Here these names are kept, for the
+// message at the operation's end:
+//
+//   EventsOfTrees events(progress, host);
+//   { TransportUse use(ftp, events.Job()); ... }
+//   events.TellLeftOut(host);
 #pragma once
 
 #include <string>
@@ -13,10 +18,9 @@ namespace remote {
 class EventsOfTrees : public JobEvents {
  public:
   using JobEvents::JobEvents;
-  void TellLeftOut(OperationHost& host) const;  // by name and number
-
- protected:
-  void Log(const std::string& line, StatusKind kind) override;
+  void Status(const std::string& line, StatusKind kind) override;
+  std::string TakeLeftOut();              // their number and names; "" when all came. They are forgotten then
+  void TellLeftOut(OperationHost& host);  // when there are any
 
  private:
   std::vector<FileData> leftOut_;

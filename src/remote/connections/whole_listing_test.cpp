@@ -43,14 +43,28 @@ TEST_F(OnStore, WhatATreeLeavesOutIsToldByName) {
     turn.control.Say("553 Prohibited file name");  // as pure-ftpd does it
     return true;
   };
+  store.Write("/other/b", "b");
+  store.Link("/links/new", "/other");
+  store.Link("/links/known", "/other");
+  store.Link("/links/file", "/other/b");
+  MakeFolder("links\\known");
   TProtoFtp& ftp = Connect();
   EventsOfTrees events(progress, host);
   const TransportUse use(ftp, events.Job());
-  std::string local = At("t");
-  EXPECT_EQ(RemoteFolder(ftp, "/").Download(Folder("t"), local), EntryEnd::Failed);
-  host.Answer(kOk);
-  events.TellLeftOut(host);
-  EXPECT_EQ(host.Questions().back().text, "Left out, 2 in all:\r\n/t/back\\slash\r\n/t/shut");
+  const struct {
+    const char* folder;
+    EntryEnd end;
+    const char* told;
+  } cases[] = {{"t", EntryEnd::Failed, "Left out, 2 in all:\r\n/t/back\\slash\r\n/t/shut"},
+               {"links", EntryEnd::Done, "Left out, 2 in all:\r\n/links/known\r\n/links/new"}};
+  for (const auto& c : cases) {
+    std::string local = At(c.folder);
+    EXPECT_EQ(RemoteFolder(ftp, "/").Download(Folder(c.folder), local), c.end);
+    host.Answer(kOk);
+    events.TellLeftOut(host);
+    EXPECT_EQ(host.Questions().back().text, c.told);
+  }
+  EXPECT_EQ(Contents("links\\file"), "b");
 }
 
 TEST_F(OnStore, AnUnreadableFolderIsNoEmptyOne) {

@@ -17,12 +17,15 @@ namespace {
 std::optional<bool> StandsIn(TProtoFtp& source, TProtoFtp& target, std::string_view folder) {
   const std::string name = UnusedName();
   const std::string path = AddSlash(folder) + name;
-  if (folder.empty() || !target.MakeDirectory(path)) return std::nullopt;
+  if (folder.empty()) return std::nullopt;
+  const bool made = target.MakeDirectory(path);
   TreeCursor cursor(source);
-  const bool seen = cursor.Enter(name, TreeCursor::Into::Selected);
+  const bool seen = made && cursor.Enter(name, TreeCursor::Into::Selected);
   if (seen) cursor.Leave();
-  target.RemoveDirectory(path);
-  return seen;
+  const bool mayBeThere = made || target.Cancelled();
+  const AfterCancel cleaning(target);
+  if (mayBeThere && target.Connected()) target.RemoveDirectory(path);
+  return made ? std::optional(seen) : std::nullopt;
 }
 
 bool ListTheSame(TProtoFtp& one, TProtoFtp& other) {
@@ -71,6 +74,7 @@ class ServerCopy {
     const std::string beside = std::string(FolderOf(targetName)) + UnusedName();
     const Result result = Send(sourceName, beside, size, false);
     if (result == Result::Copied) return PutInPlace(*target_, beside, targetName) ? result : Result::Failed;
+    const AfterCancel cleaning(*target_);
     if (target_->Connected()) target_->DeleteFile(beside);
     return result;
   }

@@ -45,6 +45,24 @@ TEST_F(OnStore, AFileIsCopiedOverItsOwnHardLinkWithoutLoss) {
   EXPECT_EQ(store.Names("/pub"), std::vector<std::string>{"b"});
 }
 
+TEST_F(OnStore, ACancelledCopyLeavesNoFileOfItsOwnOnTheServer) {
+  store.Write("/a", "contents");
+  store.HardLink("/pub/b", "/a");
+  store.before = [&](ScriptedFtp::Turn& turn) {
+    if (!turn.Is("STOR")) return false;
+    turn.control.Say("150 go");
+    store.Write("/pub/" + turn.command.substr(5), "cont");
+    progress.Cancel();
+    return true;
+  };
+  TProtoFtp &from = Connect(), &to = Connect(store.Login("/pub"));
+  EXPECT_EQ(CopyBetweenServers(from, to, "a", "b", 8, TransferMode::Binary, false, true),
+            ServerCopyResult::Aborted);
+  store.before = {};
+  EXPECT_EQ(store.Names("/pub"), std::vector<std::string>{"b"});
+  EXPECT_EQ(store.Contents("/pub/b"), "contents");
+}
+
 TEST_F(OnStore, ACopyThatArrivesShorterHasFailed) {
   FtpStore other;
   store.Write("/a", "contents");

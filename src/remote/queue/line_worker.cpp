@@ -42,7 +42,7 @@ std::string NameOnServer(RemoteFolder& folder, const std::string& written) {
 // After the first login nobody may be there any more. A list that waits for an answer would not end.
 bool LineWorker::Events::Request(RequestKind kind, TransferFlags& flags, std::string& text) {
   if (!unattended) return JobEvents::Request(kind, flags, text);
-  Status("Left out: " + DisplayName(text), StatusKind::Error);
+  JobEvents::Status("Left out: " + DisplayName(text), StatusKind::Error);  // the whole line is told as failed
   leftOut = std::max(leftOut, kind == RequestKind::CannotCreate ? LeftOut::Other : LeftOut::Existing);
   return false;
 }

@@ -8,7 +8,7 @@
 #include <vector>
 
 #include "fileops/job/operation.h"
-#include "remote/connections/job_events.h"
+#include "remote/connections/left_out.h"
 #include "remote/connections/remote_folder.h"
 #include "remote/queue/queue_entry.h"
 
@@ -32,12 +32,13 @@ class LineWorker {
   EntryEnd Work(const QueueEntry& entry, bool alone);
   // The last line has failed only because what it would have replaced was left alone.
   bool FoundTarget() const { return foundTarget_; }
+  std::string TakeLeftOut() { return events_.TakeLeftOut(); }  // by the trees of the lines so far
   void EndRound();  // disconnects, and forgets the answers "for all"
 
  private:
-  class Events : public JobEvents {
+  class Events : public EventsOfTrees {
    public:
-    using JobEvents::JobEvents;
+    using EventsOfTrees::EventsOfTrees;
     bool unattended = false;
     // What the user would have been asked about.
     enum class LeftOut { Nothing, Existing, Other } leftOut = LeftOut::Nothing;

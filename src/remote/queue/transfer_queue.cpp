@@ -187,7 +187,6 @@ void TransferQueue::Report() {
   PlayEventSound(lastKind_ == QueueEntry::Delete ? kDeleteComplete
                  : local                         ? kCopyComplete
                                                  : kTransferComplete);
-  if (failed_.empty()) return;
   std::string text;
   for (const int reason : {text::kDownloadError, text::kCouldNotBeDone, text::kExistsNotReplaced}) {
     constexpr std::size_t kMostNames = 10;
@@ -202,7 +201,9 @@ void TransferQueue::Report() {
     text += names;
   }
   failed_.clear();
-  Warn(*host_, std::move(text), LoadLangString(text::kThreadDownload));
+  if (const std::string leftOut = worker_.TakeLeftOut(); !leftOut.empty())
+    text += (text.empty() ? "" : "\n\n") + leftOut;
+  if (!text.empty()) Warn(*host_, std::move(text), LoadLangString(text::kThreadDownload));
 }
 
 }  // namespace remote

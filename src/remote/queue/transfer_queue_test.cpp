@@ -246,17 +246,18 @@ TEST_F(Queue, AServerThatFallsSilentCostsItsLineSomeFiveMinutesInAll) {
   std::atomic<std::int64_t> now = 1;
   std::atomic<int> logins = 0;
   std::atomic<bool> silent = false;
-  SetClockForTests([&] { return now.load(); }, [&](int ms) { now += ms; });
+  // While the server is silent, each look at the clock finds it further on, however fast this machine is. The
+  // client looks while it waits, and sleeps once it has given up.
+  SetClockForTests([&] { return silent ? now += 2 * kSecond : now.load(); },
+                   [&](int ms) {
+                     silent = false;
+                     now += ms;
+                   });
   {
-    const std::jthread time([&](const std::stop_token& stop) {
-      for (; !stop.stop_requested(); std::this_thread::sleep_for(std::chrono::milliseconds(10)))
-        if (silent) now += 5 * kSecond;
-    });
     const ScriptedFtp dying([&](ScriptedFtp::Turn& turn) {
       if (turn.Is("USER") && ++logins > 1) {
         silent = true;
         turn.control.ReadLine();  // until the client gives up
-        silent = false;
         return true;
       }
       if (!turn.Is("RETR")) return false;

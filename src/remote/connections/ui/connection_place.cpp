@@ -7,6 +7,7 @@
 #include "platform/paths.h"
 #include "remote/connections/addresses.h"
 #include "remote/connections/boxes.h"
+#include "remote/connections/left_out.h"
 #include "remote/connections/ui/entry_commands.h"
 #include "remote/connections/ui/opening.h"
 #include "remote/connections/ui/panel_loading.h"
@@ -139,6 +140,8 @@ class ConnectionPlace : public PlaceProvider {
     const ConnectionUse ftp(connection, progress, *host);
     LocalContents contents{.copies = WorkFolder::Create()};
     if (!ftp || contents.copies.Path().empty()) return {};
+    EventsOfTrees events(progress, *host);
+    const TransportUse use(*ftp, events.Job());
     RemoteFolder folder(*ftp, FolderOnServer(place), {.mode = CurrentTransferMode()});
     for (const FileData& entry : entries) {
       std::optional<std::string> local = LocalTargetOf(contents.copies.Path(), entry.Name);
@@ -153,6 +156,7 @@ class ConnectionPlace : public PlaceProvider {
         contents.files.push_back({.path = *local, .complete = false});
       if (end == EntryEnd::Stopped) break;
     }
+    if (!ftp->Cancelled()) events.TellLeftOut(*host);
     return contents;
   }
 
