@@ -31,8 +31,8 @@ class QuietJob : TransportEvents {
   void Status(const std::string& line, StatusKind) override { last_ = line; }
   void Percent(int) override {}
   void Names(const std::string&, const std::string&) override {}
-  bool Request(RequestKind kind, TransferFlags&, std::string&) override {
-    return kind != RequestKind::CannotCreate;
+  Choice Request(RequestKind kind, TransferFlags&, std::string&) override {
+    return kind == RequestKind::CannotCreate ? Choice::Skip : Choice::Go;
   }
   Progress progress_;
   SilentHost host_;

@@ -31,7 +31,7 @@ bool DownloadBackup::MoveAside(std::string_view path) {
   return moveTo(HiddenNameBeside(path));
 }
 
-void DownloadBackup::Settle(bool complete) {
+void DownloadBackup::Finish(bool complete) {
   // What cannot be removed or renamed stays where it is: nothing is lost.
   Entry part;
   if (!complete && Stat(path_, part) == 0 && part.IsPlainFile() && part.size == 0) (void)Remove(path_);

@@ -13,9 +13,9 @@ namespace remote {
 class DownloadBackup {
  public:
   [[nodiscard]] bool MoveAside(std::string_view path);  // true: the name is free now
-  // When the download has ended and its file is closed. Complete: the backup goes. Failed without data: it
-  // gets its name back. Failed with data: both stay, the part so that it can be resumed.
-  void Settle(bool complete);
+  // Call it when the download has ended and its file is closed. After a complete one the backup is deleted,
+  // after one that brought no data it gets its name back. Else both stay: the part can be resumed.
+  void Finish(bool complete);
 
  private:
   std::string path_, backup_;

@@ -11,15 +11,15 @@ namespace remote {
 
 enum class FirewallMode {
   Direct = -1,
-  UserAtHost = 0,
-  Site = 1,
-  Open = 2,
-  UserAtFirewallUser = 3,
-  Transparent = 4,
-  HttpProxy = 5,
+  UserAtHost = 0,          // USER name@host
+  Site = 1,                // SITE host, after the firewall's own login
+  Open = 2,                // OPEN host, the same way
+  UserAtFirewallUser = 3,  // USER name@firewalluser@host, and both passwords
+  Transparent = 4,         // USER firewalluser@host, then the login of the server
+  HttpProxy = 5,           // FTP addresses are fetched by HTTP
   Socks4 = 6,
   Socks5 = 7,
-  Account = 8,
+  Account = 8,  // USER name@host firewalluser; ACCT takes the firewall's password
 };
 
 struct FirewallEntry {

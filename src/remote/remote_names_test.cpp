@@ -37,8 +37,8 @@ TEST_F(OnStore, NoAnswerForAllCoversWhatTheSameTransferHasSent) {
   store.manners.ignoresCase = true;
   store.Write("/tree/other", "old");
   for (const char* name : {"README", "readme", "other"}) Make(std::string("tree\\") + name, "new");
-  RemoteFolder folder(Connect(), "/");
-  folder.flags = {TransferFlags::kOverwriteAll};
+  TransferFlags flags{.overwriteAll = true};
+  RemoteFolder folder(Connect(), "/", {}, flags);
   std::string name = "tree";
   host.Answer(kSkip);
   EXPECT_EQ(folder.Upload(At("tree"), name), EntryEnd::Done);

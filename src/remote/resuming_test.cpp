@@ -33,14 +33,14 @@ TEST_F(Resuming, AnUploadGoesOnOnlyWithItsOwnPart) {
     const std::size_t asked = host.Questions().size();
     store.Write("/f", c.there, c.time);
     Make("f", c.local);
-    RemoteFolder folder(ftp, "/");
-    folder.flags = {TransferFlags::kResumeAll};
+    TransferFlags flags{.resumeAll = true};
+    RemoteFolder folder(ftp, "/", {}, flags);
     if (c.asks) host.Answer(kOverwrite);
     std::string name = "f";
     EXPECT_EQ(folder.Upload(At("f"), name), EntryEnd::Done);
     EXPECT_TRUE(store.Contents("/f") == c.local);
     EXPECT_EQ(host.Questions().size() - asked, c.asks);
-    EXPECT_TRUE(folder.flags.Has(TransferFlags::kForAll)) << "the answer holds on for the others";
+    EXPECT_TRUE(flags.resumeAll) << "the answer holds on for the others";
   }
   EXPECT_EQ(store.Count("APPE"), 1);
 }
@@ -51,17 +51,18 @@ TEST_F(Resuming, ADownloadThatIsOlderThanItsSourceIsAskedAbout) {
   for (const std::size_t size : {70'000, 100'000}) {
     std::string local = Make("f", std::string(size, 'a'));
     ASSERT_EQ(SetTime(local, kLongAgo * 1'000'000'000), 0);
-    RemoteFolder folder(ftp, "/");
-    folder.flags = {TransferFlags::kResumeAll};
+    TransferFlags flags{.resumeAll = true};
+    RemoteFolder folder(ftp, "/", {}, flags);
     host.Answer(kOverwrite);
     EXPECT_EQ(folder.Download(folder.List()->entries.at(0), local), EntryEnd::Done);
     EXPECT_TRUE(Contents("f") == whole);
   }
   // What was fetched with the listed date is not older.
-  RemoteFolder folder(ftp, "/", {.preserveDates = true});
+  TransferFlags flags;
+  RemoteFolder folder(ftp, "/", {.options = {.preserveDates = true}}, flags);
   std::string local = At("dated");
   for (int i = 0; i < 2; ++i) {
-    folder.flags = {TransferFlags::kResumeAll};
+    flags = {.resumeAll = true};
     EXPECT_EQ(folder.Download(folder.List()->entries.at(0), local), i ? EntryEnd::Skipped : EntryEnd::Done);
   }
 }
@@ -95,8 +96,7 @@ TEST_F(Resuming, ACutDownloadBeginsAgainWhenTheFileWasReplaced) {
   const std::string tail(50'000, 'z'), older = std::string(50'000, 'o') + tail,
                                        newer = std::string(50'000, 'n') + tail;
   store.Write("/f", older, kLongAgo);
-  RemoteFolder folder(Connect(), "/");
-  folder.persistent = true;
+  RemoteFolder folder(Connect(), "/", {.persistent = true});
   const FileData entry = folder.List()->entries.at(0);
   store.manners.hangsUpAfter = 90'000;
   store.before = [&](ScriptedFtp::Turn& turn) {
@@ -110,8 +110,7 @@ TEST_F(Resuming, ACutDownloadBeginsAgainWhenTheFileWasReplaced) {
 
 TEST_F(Resuming, AServerThatDoesNotTellItsVersionCostsNoPart) {
   store.Write("/f", whole, kLongAgo);
-  RemoteFolder folder(Connect(), "/");
-  folder.persistent = true;
+  RemoteFolder folder(Connect(), "/", {.persistent = true});
   const FileData entry = folder.List()->entries.at(0);
   store.manners.hangsUpAfter = 90'000;
   store.before = [&](ScriptedFtp::Turn& turn) {

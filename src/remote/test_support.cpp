@@ -200,18 +200,16 @@ void RecordedEvents::Status(const std::string& line, StatusKind) {
   if (onLine) onLine(line);
 }
 
-bool RecordedEvents::Request(RequestKind kind, TransferFlags& flags, std::string& text) {
+Choice RecordedEvents::Request(RequestKind kind, TransferFlags&, std::string& text) {
   requests.push_back(kind);
   if (answers.empty()) {
     ADD_FAILURE() << "unexpected request " << static_cast<int>(kind) << " about " << text;
-    flags = {TransferFlags::kCancel};
-    return false;
+    return Choice::Cancel;
   }
   const Answer answer = answers.front();
   answers.pop_front();
   if (!answer.text.empty()) text = answer.text;
-  if (answer.flags) flags = {answer.flags};
-  return answer.yes;
+  return answer.choice;
 }
 
 FastClock::FastClock() {

@@ -94,9 +94,8 @@ class ScriptedFtp {
 class RecordedEvents : public TransportEvents {
  public:
   struct Answer {
-    bool yes = true;
-    std::string text = {};    // empty: it stays
-    std::uint32_t flags = 0;  // 0: they stay
+    Choice choice = Choice::Go;
+    std::string text = {};  // empty: it stays
   };
   std::deque<Answer> answers;  // a request without one fails the test
   std::vector<RequestKind> requests;
@@ -106,7 +105,7 @@ class RecordedEvents : public TransportEvents {
   void Status(const std::string& line, StatusKind kind) override;
   void Percent(int) override {}
   void Names(const std::string&, const std::string&) override {}
-  bool Request(RequestKind kind, TransferFlags& flags, std::string& text) override;
+  Choice Request(RequestKind kind, TransferFlags& flags, std::string& text) override;
 };
 
 struct TestJob {

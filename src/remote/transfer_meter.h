@@ -1,4 +1,7 @@
 // What happens between the blocks of any transfer: percent, progress lines, speed limit, pause and cancel.
+//
+//   TransferMeter meter(job, Direction::Upload, 0, size, report);
+//   while (... && meter.Advance(sent)) {}  // false: cancelled
 #pragma once
 
 #include <cstdint>

@@ -92,7 +92,7 @@ bool Listing::IsWhole() const {
   return end == kListingComplete && std::ranges::all_of(unreadLines, IsHeadingOrSum);
 }
 
-Listing TProtoFtp::ReadListing() {
+Listing TProtoFtp::CachedListing() {
   Listing listing{.raw = std::make_shared<std::string>()};
   if (!ReadyCheck()) return listing;
   const std::int64_t since = NowMs();
@@ -119,9 +119,9 @@ Listing TProtoFtp::ReadListing() {
   return listing;
 }
 
-Listing TProtoFtp::ReadWholeListing() {
+Listing TProtoFtp::FreshListing() {
   InvalidateCachedListing(GetDirectory());
-  Listing listing = ReadListing();
+  Listing listing = CachedListing();
   listing.withDotNames = true;
   return listing;
 }

@@ -1,5 +1,5 @@
-// The base of every way to another computer's files: FTP, FTP through an HTTP proxy, the cable link. Plain
-// blocking calls, for one thread at a time and only while a TransportUse lives:
+// The base of all transports, which reach another computer's files: FTP, FTP through an HTTP proxy, the cable
+// link. Plain blocking calls, for one thread at a time and only while a TransportUse lives:
 //
 //   TransportUse use(ftp, {progress, host, events});
 //   if (ftp.BeInDirectory("/pub")) result = ftp.GetFile("a.zip", "c:\\tmp\\a.zip", size, mode, false);
@@ -37,14 +37,18 @@ enum class ConnectResult {  // text 1157 + number says what went wrong
 enum class DisconnectResult { Done = 0, Aborted = 1, Failed = 2, NotConnected = 3 };
 enum class TransferResult {
   Done = 2,
-  Incomplete = 3,
-  RefusedForNow = 4,
+  Incomplete = 3,     // the connection ended before all had come: a resume may bring the rest
+  RefusedForNow = 4,  // the server's reply began with 4: a later try may succeed
   Failed = 5,
-  Aborted = 6,
-  NoResume = 7,
-  LeftOut = 8  // a tree is there but for what the user has agreed to leave out
+  Aborted = 6,   // cancelled, or ended by an answer
+  NoResume = 7,  // the server cannot begin there, or what it has is no beginning of the file
+  LeftOut = 8,   // a tree has arrived but for what the user has agreed to leave out
 };
-enum class TransferMode : char { Binary = 'I', Text = 'A', ByName = 'X' };
+enum class TransferMode : char {
+  Binary = 'I',
+  Text = 'A',    // line ends are converted
+  ByName = 'X',  // text where ConnectionSettings::textMasks match
+};
 
 // How a listing ended.
 constexpr IoError kListingComplete = io::kNoMoreFiles,
@@ -56,10 +60,10 @@ constexpr std::size_t kLargestListing = 256 << 20;  // bytes; a longer one has b
 struct Listing {
   std::vector<ListEntry> entries;  // without "." and ".."
   IoError end = kListingBrokenOff;
-  std::vector<std::string> unreadLines;  // that gave no entry
-  bool showsItself = false;              // with a line for "."
-  bool withDotNames = false;             // for certain
-  RawListing raw;                        // never null
+  std::vector<std::string> unreadLines;  // no parser understood them
+  bool showsItself = false;              // it had a line for "."
+  bool withDotNames = false;             // names with a leading dot were asked for, and are known to come
+  RawListing raw;                        // as the server sent it; never null
   std::int64_t readInMs = 0;
 
   bool IsWhole() const;  // else what it lacks may still exist
@@ -90,17 +94,18 @@ class TProtoFtp {
   virtual bool EnterDirectory(std::string_view listedName) { return SetDirectory(listedName); }
   virtual bool DirectoryUp() = 0;
   const std::string& LoginDirectory() const { return loginDirectory_; }  // "" where there is only the root
-  // What every command begins with. Costs nothing when it is there for certain.
+  // Call it before each command: the user may have gone elsewhere meanwhile. It sends nothing when the
+  // connection surely stands there.
   bool BeInDirectory(std::string_view fullPath);
   std::string RemoteDirOf(std::string_view path);
   std::string RemotePathOf(std::string_view path);  // from the root
 
   // The current directory's listing
-  Listing ReadListing();  // for the eye: it may come from the cache, and lack names with a leading dot
-  // For whoever acts on it: from the server, with those names. Only its IsWhole tells that a name is free.
-  virtual Listing ReadWholeListing();
-  // When a file was last written, to the second, in the server's words; "" when there is none. Nothing: the
-  // server cannot tell.
+  Listing CachedListing();  // to be shown: it may be old, and lack names with a leading dot
+  // To be acted on: read from the server now, with those names. Only its IsWhole tells that a name is free.
+  virtual Listing FreshListing();
+  // When a file was last written, to the second, in the server's words; "" when there is no such file.
+  // Nothing: the server cannot tell.
   virtual std::optional<std::string> LastWritten(std::string_view /*name*/) { return std::nullopt; }
   // For one that is listed as a folder: some servers show so what a link leads to.
   virtual bool IsLink(std::string_view /*name*/) { return false; }
@@ -158,8 +163,8 @@ class TProtoFtp {
   bool AskFor(RequestKind kind, std::string& text) const;
 
   ConnectionSettings settings_;
-  std::string directory_;  // as last known
-  std::string loginDirectory_;
+  std::string directory_;       // where the connection stands or last stood: a new one returns there
+  std::string loginDirectory_;  // where the login led
   bool resumeUploadSupported_ = false, sizesReliable_ = true, failedLocally_ = false;
 
  private:

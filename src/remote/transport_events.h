@@ -14,7 +14,7 @@ namespace remote {
 
 enum class StatusKind {
   Session = 1,  // a connection begins
-  Offline = 2,
+  Offline = 2,  // it has ended
   Traffic = 3,  // commands, replies, progress
   Copied = 4,
   Error = 6,  // also what would be a box, when unattended
@@ -26,9 +26,9 @@ enum class RequestKind {
   Password = 1,
   Account = 2,
   Overwrite = 3,
-  CannotCreate = 4,  // asks for another name
-  OverwriteOtherCase = 5,
-  ResumeAborted = 6,
+  CannotCreate = 4,        // asks for another name
+  OverwriteOtherCase = 5,  // the name exists in other capitals
+  ResumeAborted = 6,       // a single download whose file exists: no answer skips it
   FirewallPassword = 7,
   OverwriteOrResume = 8,
   FirewallUserName = 9,
@@ -37,18 +37,28 @@ enum class RequestKind {
   OverwriteOlder = 12,  // after "Resume": another version has come to the source since
 };
 
-// The answers that hold for the rest of an operation. None set: ask for each file.
+// What becomes of one file whose target was asked about.
+enum class Choice {
+  Go,      // replace the target, or take the name that was typed
+  Resume,  // go on behind what is there
+  Skip,
+  Cancel,  // the whole operation
+};
+inline bool GoesOn(Choice choice) {
+  return choice == Choice::Go || choice == Choice::Resume;
+}
+
+// The answers that count for the rest of an operation. Without any, each file is asked about.
 struct TransferFlags {
-  static constexpr std::uint32_t kSkipAll = 1, kOverwriteAll = 2, kCancel = 4, kResume = 8, kForAll = 0x20,
-                                 kResumeAll = kResume | kForAll;
-  std::uint32_t bits = 0;
-  bool Has(std::uint32_t bit) const { return bits & bit; }
-  bool ReplaceAll() const { return Has(kOverwriteAll | kForAll); }  // without a question
+  bool skipAll = false, overwriteAll = false;
+  bool resumeAll = false;  // what is no beginning of its source is asked about all the same
+  bool deleteAll = false;  // folders that are not empty are deleted without a question
+  bool ReplaceAll() const { return overwriteAll || resumeAll; }
   bool operator==(const TransferFlags&) const = default;
 };
 
-// The silence that work bears which nobody watches: five minutes in all, until it gets further. The last
-// minute is kept for another try.
+// How long work that nobody watches waits for a silent server: five minutes in all, and anew after each
+// progress. The last minute is kept for another try.
 struct Patience {
   static constexpr std::int64_t kAllMs = 5 * 60'000, kLastMs = 60'000;
   std::int64_t leftMs = kAllMs;
@@ -66,12 +76,13 @@ class TransportEvents {
   virtual void Status(const std::string& line, StatusKind kind) = 0;  // UTF-8, never with a password
   virtual void Percent(int ofFile) = 0;
   virtual void Names(const std::string& source, const std::string& target) = 0;
-  // True: go on with `text`, which is the answer, or the target's name and perhaps a new one.
-  virtual bool Request(RequestKind kind, TransferFlags& flags, std::string& text) = 0;
+  // Asks for a text, or what to do with the target that `text` names, perhaps by a new one. It changes only
+  // when the work goes on.
+  virtual Choice Request(RequestKind kind, TransferFlags& flags, std::string& text) = 0;
   // The same for a piece of the login that `server` wants.
   virtual bool RequestLogin(RequestKind kind, const std::string& /*server*/, std::string& text) {
     TransferFlags none;
-    return Request(kind, none, text);
+    return Request(kind, none, text) == Choice::Go;
   }
   // Once for a file that goes as text and is none, after the warning line. Cancel the job to end it.
   virtual void BinaryInTextMode() {}

@@ -26,11 +26,11 @@ constexpr std::size_t kDeepest = 256;
 constexpr int kAttempts = 3, kAttemptPauseMs = 3000;
 constexpr FileTime kSecond = 1'000'000'000;
 
-// A part must look older than the whole, or synchronising would send it back over that.
+// An unfinished download is dated before its source, or synchronising would send it back over that.
 FileTime ListedTime(DosTime listed, bool part) {
-  constexpr int kPartIsOlder = 48;  // hours: more than time zones and dates without a time make up
+  constexpr int kHoursOlder = 48;  // more than time zones and missing times of day can hide
   if (IsDateOnly(listed)) listed -= kUnknownTimeOfDay;
-  return PackedToFileTime(part ? AddHoursToDosTime(listed, -kPartIsOlder) : listed);
+  return PackedToFileTime(part ? AddHoursToDosTime(listed, -kHoursOlder) : listed);
 }
 
 bool HasListedDate(const Entry& local, DosTime listed) {
@@ -38,7 +38,7 @@ bool HasListedDate(const Entry& local, DosTime listed) {
          (local.modified == ListedTime(listed, false) || local.modified == ListedTime(listed, true));
 }
 
-// From "213 20261231235958.123", in UTC. Nothing for other words.
+// From "213 20261231235958.123", in UTC. Nothing: the reply gives no time.
 std::optional<FileTime> ParseServerTime(const std::string& reply) {
   const std::string text = reply.substr(std::min<std::size_t>(4, reply.size()));
   constexpr std::size_t kDigits = 14;
@@ -72,7 +72,8 @@ bool MayBeItself(TProtoFtp& transport, const Entry& local, std::string_view name
   return written && *written <= local.modified && local.modified < *written + kSecond;
 }
 
-// Tries it. A name that only this volume refuses becomes a plain one.
+// Creates and deletes the file. After io::kBadName `local` has a name that every volume can hold, to try
+// next.
 bool CanCreate(std::string& local) {
   File test;
   const IoError error = test.Open(local, Access::Write, How::CreateNew);
@@ -82,15 +83,15 @@ bool CanCreate(std::string& local) {
 }
 
 // A new name is meant as everywhere else: a host path, or a name in the same folder.
-bool AskAboutLocal(TProtoFtp& transport, RequestKind kind, bool anyway, TransferFlags& flags,
-                   std::string& local) {
+Choice AskAboutLocal(TProtoFtp& transport, RequestKind kind, bool anyway, TransferFlags& flags,
+                     std::string& local) {
   std::string answer = local;
-  if (!AskAboutTarget(transport, kind, anyway, flags, answer)) return false;
-  if (answer != local) local = WithTypedName(local, answer);
-  return true;
+  const Choice choice = AskAboutTarget(transport, kind, anyway, flags, answer);
+  if (GoesOn(choice) && answer != local) local = WithTypedName(local, answer);
+  return choice;
 }
 
-// A name that cannot be looked up counts as one that exists.
+// A name that cannot be checked counts as one that exists.
 NameList::Match FindTarget(TProtoFtp& transport, NameList& names, std::string_view name) {
   if (name.find('/') != name.npos) return NameList::Match::Exact;
   if (names.IsOld()) {
@@ -118,14 +119,14 @@ class TreeDownload {
     else
       cursor_.PassOver(localDir);
     cursor_.Leave();
-    return flags_.Has(TransferFlags::kCancel) ? TransferResult::Aborted : cursor_.Result();
+    return cancelled_ ? TransferResult::Aborted : cursor_.Result();
   }
 
  private:
-  bool Ended() const { return cursor_.Ended() || flags_.Has(TransferFlags::kCancel); }
+  bool Ended() const { return cursor_.Ended() || cancelled_; }
 
   void Level(const std::string& folder) {
-    const Listing listing = transport_.ReadWholeListing();
+    const Listing listing = transport_.FreshListing();
     if (!listing.IsWhole()) cursor_.PassOver(".");
     if (listing.end == kListingBrokenOff) return;
     for (const ListEntry& entry : listing.entries)
@@ -151,20 +152,20 @@ class TreeDownload {
     const TransferMode mode = transport_.TransferTypeFor(options_.mode, entry.name);
     ListEntry source = entry;
     if (entry.IsLink()) source.size = kUnknownSize;
-    const TransferFlags before = flags_;
-    if (!CheckDownloadTarget(transport_, source, target.path, flags_, mode)) return;
-    bool resume = flags_.Has(TransferFlags::kResume);
-    if (resume) flags_.bits = before.bits | (flags_.bits & TransferFlags::kForAll);
+    const Choice choice = CheckDownloadTarget(transport_, source, target.path, flags_, mode);
+    cancelled_ = choice == Choice::Cancel;
+    if (!GoesOn(choice)) return;
 
     Entry old, now;
     const bool existed = entry.IsLink() && Stat(target.path, old) == 0;
     TransferResult result;
+    bool resume = choice == Choice::Resume;
     for (int attempt = 1;; ++attempt, resume = true) {
       result = transport_.GetFile(entry.name, target.path, source.size, mode, resume);
       if (result != TransferResult::Failed || !transport_.CanResume() || attempt == kAttempts) break;
       if (!Sleep(kAttemptPauseMs, transport_.Job().progress.StopToken())) break;
     }
-    if (result == TransferResult::Aborted) flags_ = {TransferFlags::kCancel};
+    cancelled_ = result == TransferResult::Aborted;
     if (result == TransferResult::Done && options_.preserveDates) SetListedDate(target.path, entry.time);
     // A link may name a directory or nothing. One that has left a part of a file has failed like any file.
     if (result == TransferResult::Done) return;
@@ -179,6 +180,7 @@ class TreeDownload {
   const TreeTransferOptions& options_;
   TreeCursor cursor_;
   EntryTargets targets_;
+  bool cancelled_ = false;  // also by an answer
 };
 
 class TreeUpload {
@@ -247,10 +249,9 @@ class TreeUpload {
   void Send(const TreeStep& step) {
     NameList& names = levels_.back().names;
     std::string name = RemoteName(step);
-    if (!CheckUploadTarget(transport_, names, name, flags_, written_)) {
-      declined_ = flags_.Has(TransferFlags::kCancel);
-      return;
-    }
+    const Choice choice = CheckUploadTarget(transport_, names, name, flags_, written_);
+    declined_ = choice == Choice::Cancel;
+    if (!GoesOn(choice)) return;
     written_.Insert(transport_.RemotePathOf(name));
     const UploadNote note(transport_, transport_.RemotePathOf(name), step.entry.size);
     const TransferResult result = SendFile(transport_, step.path, name, options_.mode, names);
@@ -289,7 +290,7 @@ bool RemoveFolder(TProtoFtp& transport, TreeCursor& cursor, std::string_view nam
   if (cursor.Ended() || !cursor.Enter(name, into)) return false;
   IoError end;
   for (bool more = true; more;) {
-    const Listing listing = transport.ReadWholeListing();
+    const Listing listing = transport.FreshListing();
     end = listing.end;
     more = end == kListingRefused && !listing.entries.empty();  // it was cut, and shows the rest later
     if (end == kListingBrokenOff) break;
@@ -309,14 +310,14 @@ bool RemoveFolder(TProtoFtp& transport, TreeCursor& cursor, std::string_view nam
 
 }  // namespace
 
-bool AskAboutTarget(TProtoFtp& transport, RequestKind kind, bool anyway, TransferFlags& flags,
-                    std::string& name) {
-  const TransferFlags forAll{flags.bits & ~TransferFlags::kResume};
-  if (anyway) flags = {};
-  const bool goOn = transport.Job().events.Request(kind, flags, name);
-  if (!anyway && flags.Has(TransferFlags::kForAll)) flags.bits |= TransferFlags::kResume;
-  if (anyway && !(flags.bits & ~TransferFlags::kResume)) flags.bits |= forAll.bits;
-  return goOn;
+Choice AskAboutTarget(TProtoFtp& transport, RequestKind kind, bool anyway, TransferFlags& flags,
+                      std::string& name) {
+  TransportEvents& events = transport.Job().events;
+  if (!anyway) return events.Request(kind, flags, name);
+  TransferFlags anew{.deleteAll = flags.deleteAll};
+  const Choice choice = events.Request(kind, anew, name);
+  if (anew.skipAll || anew.ReplaceAll()) flags = anew;
+  return choice;
 }
 
 bool IsOlderThan(TProtoFtp& transport, const ListEntry& entry, FileTime local) {
@@ -333,49 +334,44 @@ bool IsOutdated(TProtoFtp& transport, const Entry& local, const ListEntry& sourc
   return !HasListedDate(local, source.time) && IsNewerThan(transport, source, local.modified);
 }
 
-bool CheckDownloadTarget(TProtoFtp& transport, const ListEntry& source, std::string& local,
-                         TransferFlags& flags, TransferMode mode) {
+Choice CheckDownloadTarget(TProtoFtp& transport, const ListEntry& source, std::string& local,
+                           TransferFlags& flags, TransferMode mode, bool single) {
   const bool resumable = mode != TransferMode::Text;
   for (bool resumes = false;;) {
     Entry existing, seen;
     const bool exists = Stat(local, existing) == 0;
     const std::string asked = local;
     if (!exists || existing.IsFolder()) {
-      flags.bits &= ~TransferFlags::kResume;
-      if (!exists && CanCreate(local)) return true;
-      if (local != asked || AskAboutLocal(transport, RequestKind::CannotCreate, false, flags, local))
+      if (!exists && CanCreate(local)) return Choice::Go;
+      if (local != asked || GoesOn(AskAboutLocal(transport, RequestKind::CannotCreate, false, flags, local)))
         continue;
-      if (!transport.Job().unattended) flags = {TransferFlags::kCancel};
-      return false;
+      return transport.Job().unattended ? Choice::Skip : Choice::Cancel;
     }
 
-    const bool all = flags.Has(TransferFlags::kForAll);
+    const bool all = flags.resumeAll;
     const bool outdated = (all || resumes) && IsOutdated(transport, existing, source);
+    Choice choice = Choice::Resume;
     if (all && !outdated) {
-      if (transport.SizesReliable() && source.size != 0 && existing.size == source.size) return false;
-      flags.bits |= TransferFlags::kResume;
+      if (transport.SizesReliable() && source.size != 0 && existing.size == source.size) return Choice::Skip;
     } else {
-      const RequestKind kind = !resumable                          ? RequestKind::Overwrite
-                               : outdated                          ? RequestKind::OverwriteOlder
-                               : flags.Has(TransferFlags::kResume) ? RequestKind::ResumeAborted
-                                                                   : RequestKind::OverwriteOrResume;
+      const RequestKind kind = !resumable ? RequestKind::Overwrite
+                               : outdated ? RequestKind::OverwriteOlder
+                               : single   ? RequestKind::ResumeAborted
+                                          : RequestKind::OverwriteOrResume;
       SeenFolders before;
       before.NoteIfNew(FolderOf(local));
       (void)StatItself(local, seen);
-      if (!AskAboutLocal(transport, kind, all, flags, local)) return false;
-      if (!CheckTargetFolder(transport.Job().host, before, local)) {
-        flags = {TransferFlags::kCancel};
-        return false;
-      }
-      resumes = resumable && !outdated && flags.Has(TransferFlags::kResume);
-      if (local != asked && kind == RequestKind::ResumeAborted) flags = {TransferFlags::kResume};
+      choice = AskAboutLocal(transport, kind, all, flags, local);
+      if (!GoesOn(choice)) return choice;
+      if (!CheckTargetFolder(transport.Job().host, before, local)) return Choice::Cancel;
+      resumes = resumable && !outdated && choice == Choice::Resume;
       if (local != asked || ChangedSince(local, seen)) continue;
       if (resumes && IsOutdated(transport, existing, source)) continue;
     }
-    if (!resumable || outdated) flags.bits &= ~TransferFlags::kResume;
-    if (flags.Has(TransferFlags::kResume) && existing.attr & attr::kReadOnly)
+    if (choice == Choice::Go || !resumable || outdated) return Choice::Go;
+    if (existing.attr & attr::kReadOnly)
       (void)SetAttributes(local, existing.OwnAttributes() & ~attr::kReadOnly);  // else the download fails
-    return true;
+    return Choice::Resume;
   }
 }
 
@@ -398,7 +394,7 @@ void AddNames(const Listing& listing, NameList& names) {
 }
 
 std::optional<NameList> ListFtpDirNames(TProtoFtp& transport, bool isOurs) {
-  const Listing listing = transport.ReadWholeListing();
+  const Listing listing = transport.FreshListing();
   if (listing.end == kListingBrokenOff) return std::nullopt;
   NameList names;
   AddNames(listing, names);
@@ -421,8 +417,8 @@ std::string StateOf(TProtoFtp& transport, const NameList& names, std::string_vie
          std::to_string(listed.size);
 }
 
-bool CheckUploadTarget(TProtoFtp& transport, NameList& names, std::string& name, TransferFlags& flags,
-                       const NameList& written) {
+Choice CheckUploadTarget(TProtoFtp& transport, NameList& names, std::string& name, TransferFlags& flags,
+                         const NameList& written) {
   std::optional<std::string> agreed;  // to replace what is in this state
   for (NameList::Match match; (match = FindTarget(transport, names, name)) != NameList::Match::None;) {
     const bool own = written.Find(transport.RemotePathOf(name)) != NameList::Match::None;
@@ -433,12 +429,11 @@ bool CheckUploadTarget(TProtoFtp& transport, NameList& names, std::string& name,
     const auto kind =
         match == NameList::Match::Exact ? RequestKind::Overwrite : RequestKind::OverwriteOtherCase;
     if (asks) names.Outdate();
-    if (!AskAboutTarget(transport, kind, own && flags.ReplaceAll(), flags, name) ||
-        flags.Has(TransferFlags::kCancel))
-      return false;
+    const Choice choice = AskAboutTarget(transport, kind, own && flags.ReplaceAll(), flags, name);
+    if (!GoesOn(choice)) return choice;
     agreed = name == asked ? std::optional(there) : std::nullopt;
   }
-  return true;
+  return Choice::Go;
 }
 
 AfterCancel::AfterCancel(TProtoFtp& transport)

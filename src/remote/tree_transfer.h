@@ -1,6 +1,9 @@
 // Whole trees, written once over the operations of any transport. A walk goes on past a directory that it
 // cannot enter, make or list, names it in a status line, and ends as failed. It comes back to the directory
-// where it began, unless it was cancelled or lost its way.
+// where it began, unless it was cancelled or the connection was lost.
+//
+//   TransferFlags flags;  // the answers "for all"
+//   if (DownloadTree(ftp, "pub", "c:\\tmp\\pub", flags, {}) == TransferResult::Done) ...
 #pragma once
 
 #include <optional>
@@ -12,19 +15,20 @@
 
 namespace remote {
 
-// Asks about a target that exists. `anyway`: an answer "for all" was not about this file; it goes on for the
-// others. Afterwards `flags` has kResume when this one is to be resumed.
-bool AskAboutTarget(TProtoFtp& transport, RequestKind kind, bool anyway, TransferFlags& flags,
-                    std::string& name);
+// Asks about a target that exists. `anyway`: also after an answer "for all", which was not about this file.
+// It still counts for the others.
+Choice AskAboutTarget(TProtoFtp& transport, RequestKind kind, bool anyway, TransferFlags& flags,
+                      std::string& name);
 // Whether a file on the server was last written before or after a local one; neither where that is unsure.
 bool IsOlderThan(TProtoFtp& transport, const ListEntry& entry, FileTime local);
 bool IsNewerThan(TProtoFtp& transport, const ListEntry& entry, FileTime local);
 // What was fetched before the source was last written is no part of it.
 bool IsOutdated(TProtoFtp& transport, const Entry& local, const ListEntry& source);
-// Whether to download to `local`, which the user may change; afterwards `flags` has kResume when the file is
-// to be resumed, kCancel when the whole operation ends. `mode` is resolved (TransferTypeFor).
-bool CheckDownloadTarget(TProtoFtp& transport, const ListEntry& source, std::string& local,
-                         TransferFlags& flags, TransferMode mode);
+// Asks about an existing file at `local`, whose name the user may change, and whether a missing one can be
+// created. `mode` is resolved (TransferTypeFor). `single`: nothing else is downloaded, so no answer offers to
+// skip it.
+Choice CheckDownloadTarget(TProtoFtp& transport, const ListEntry& source, std::string& local,
+                           TransferFlags& flags, TransferMode mode, bool single = false);
 // Where the entry that a server calls `name` goes in `folder`; nothing for a name that would lead elsewhere.
 std::optional<std::string> LocalTargetOf(std::string_view folder, std::string_view name);
 void SetListedDate(std::string_view local, DosTime listed, bool part = false);  // nothing for "no date"
@@ -36,13 +40,12 @@ std::optional<NameList> ListFtpDirNames(TProtoFtp& transport, bool isOurs = fals
 // Looks in `names`, those of the current directory, and asks the server about a name that it lacks: a file
 // may have come since, and some servers do not list all.
 NameList::Match FindOrAsk(TProtoFtp& transport, NameList& names, std::string_view name);
-// Changes whenever somebody writes the file.
+// A text that changes whenever somebody writes the file.
 std::string StateOf(TProtoFtp& transport, const NameList& names, std::string_view name);
 // Asks for as long as `name` exists in `names`, those of the current directory, and the user gives another
-// one. False: skip it, or end the operation when `flags` has kCancel. No answer "for all" covers what this
-// operation has `written`, which are full paths.
-bool CheckUploadTarget(TProtoFtp& transport, NameList& names, std::string& name, TransferFlags& flags,
-                       const NameList& written);
+// one. No answer "for all" covers what this operation has `written`, which are full paths.
+Choice CheckUploadTarget(TProtoFtp& transport, NameList& names, std::string& name, TransferFlags& flags,
+                         const NameList& written);
 
 std::string UnusedName();  // of no file on any server
 // While it lives, the transport carries out commands although the operation was cancelled: those that delete
@@ -57,7 +60,7 @@ class AfterCancel {
     void Status(const std::string& line, StatusKind kind) override { log_.Status(line, kind); }
     void Percent(int) override {}
     void Names(const std::string&, const std::string&) override {}
-    bool Request(RequestKind, TransferFlags&, std::string&) override { return false; }
+    Choice Request(RequestKind, TransferFlags&, std::string&) override { return Choice::Skip; }
     TransportEvents& log_;
   };
   Progress progress_;
@@ -84,7 +87,10 @@ TransferResult PutTree(TProtoFtp& transport, std::string_view localDir, std::str
                        NameList& written);
 bool RemoveTree(TProtoFtp& transport, std::string_view name);  // true: it is gone
 
-// The way of a walk down a remote tree and back, for every walk: it ends on any server.
+// Goes down a remote tree and back, for every walk. It refuses folders that lead out of the tree or round in
+// circles, so a walk ends on any server:
+//
+//   if (cursor.Enter(name)) { ...; cursor.Leave(); } else { cursor.PassOver(name); }
 class TreeCursor {
  public:
   explicit TreeCursor(TProtoFtp& transport) : transport_(transport) {}
@@ -93,7 +99,8 @@ class TreeCursor {
     Listed,    // a name from a listing; it must not lead upwards
     Own,       // nor sideways: for walks that delete
   };
-  bool Enter(std::string_view name, Into into = Into::Listed);  // false: it has stayed, or is lost
+  // False: the connection stands where it stood, or Ended() tells that nobody knows where.
+  bool Enter(std::string_view name, Into into = Into::Listed);
   bool EnterOrMake(std::string_view name, bool makeFirst, Into into = Into::Listed);
   bool HasMadeFolder() const { return hasMadeFolder_; }  // the last EnterOrMake
   void Leave();

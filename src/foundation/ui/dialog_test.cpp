@@ -528,7 +528,7 @@ TEST(ProgressTexts, TransferWindow) {
       {{.action = "Copy: 12 k/s", .from = "c:\\a", .to = "d:\\b", .percent = 1, .overall = 75},
        "a->b   12 k/s",
        "75% a (Copy)"},
-      {{.text = "GET /pub/file.zip HTTP/1.1\r\nc:\\down\\file.zip"},
+      {{.action = "Download:", .text = "/pub/file.zip\r\nc:\\down\\file.zip"},
        "file.zip->file.zip",
        "0% file.zip (Download)"},
   };

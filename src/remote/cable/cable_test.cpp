@@ -294,7 +294,7 @@ TEST_F(CableLink, ServerGoesOnAfterAnUnknownCommand) {
 
 TEST_F(CableLink, RootHoldsDrivesThatCannotBeRemoved) {
   ASSERT_TRUE(client.SetDirectory("/"));
-  const Listing root = client.ReadListing();
+  const Listing root = client.CachedListing();
   const auto drive = std::ranges::find(root.entries, NameFromHost("C:"), &ListEntry::name);
   ASSERT_NE(drive, root.entries.end());
   ASSERT_FALSE(client.CanRemove(drive->name) || client.CanRemove("/c:/tmp/.."));
@@ -368,7 +368,7 @@ TEST_F(CableLink, CancelKeepsTheOldFileAndTheLink) {
   };
   EXPECT_EQ(Put("new", "file.txt"), TransferResult::Aborted);
   job.progress.Restart();
-  EXPECT_EQ(client.ReadListing().entries.size(), 2u);
+  EXPECT_EQ(client.CachedListing().entries.size(), 2u);
   EXPECT_EQ(Contents("far\\file.bak"), "old");
   EXPECT_EQ(Put("new", "file.txt", true), TransferResult::Done);
   EXPECT_TRUE(Contents("far\\file.txt") == Contents("new"));
@@ -386,7 +386,7 @@ TEST_F(CableLink, SourceThatShrinksFails) {
 TEST_F(CableLink, ClientBelievesNoLyingServer) {
   const std::string listing = "..\\up\t1\t0\t0\r\nbig\t5000000000\t0\t32\r\nbare\r\n";
   Lie(1, {"WAIT", "SIZE " + std::to_string(listing.size())}, {listing});
-  const Listing read = client.ReadWholeListing();
+  const Listing read = client.FreshListing();
   EXPECT_EQ(read.end, kListingBrokenOff);
   ASSERT_EQ(read.entries.size(), 2u);
   EXPECT_EQ(read.entries[0].size, 5'000'000'000u);

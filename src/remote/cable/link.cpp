@@ -36,7 +36,7 @@ class IncomingFile {
       : path_(path), facts_(facts), position_(facts.offset) {}
   ~IncomingFile() {
     (void)file_.Close();
-    if (replaces_) backup_.Settle(complete_);
+    if (replaces_) backup_.Finish(complete_);
   }
 
   Outcome Open() {

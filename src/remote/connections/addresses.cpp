@@ -51,7 +51,7 @@ bool EnterWritten(TProtoFtp& transport, std::string_view path) {
 
 bool Lists(TProtoFtp& transport, std::string_view name) {
   const std::string decoded = DecodeUrlPath(name);
-  const Listing listing = name.starts_with('.') ? transport.ReadWholeListing() : transport.ReadListing();
+  const Listing listing = name.starts_with('.') ? transport.FreshListing() : transport.CachedListing();
   return std::ranges::any_of(listing.entries, [&](const ListEntry& entry) {
     return SameRemotePath(entry.name, name) || SameRemotePath(entry.name, decoded);
   });

@@ -54,15 +54,16 @@ TEST(Addresses, KeepLoginsAndGiveOneLocalName) {
 TEST_F(Connections, QuestionsNeverOverwriteByAccident) {
   constexpr int kRename = kFirstAnswer + 5, kResumeAll = kFirstAnswer + 7;
   std::string name = "a";
-  TransferFlags flags{TransferFlags::kCancel};
-  EXPECT_FALSE(RequestFtpString(host, RequestKind::Overwrite, name, flags));
+  TransferFlags flags{.skipAll = true};
+  EXPECT_EQ(RequestFtpString(host, RequestKind::Overwrite, name, flags), Choice::Skip);
   flags = {};
   host.Answer(kRename).Answer(kOk, "a").Answer(kRename).Answer(kOk, "b").Answer(kResumeAll);
-  EXPECT_TRUE(RequestFtpString(host, RequestKind::Overwrite, name, flags));
+  EXPECT_EQ(RequestFtpString(host, RequestKind::Overwrite, name, flags), Choice::Go);
   EXPECT_EQ(name, "b");
-  EXPECT_TRUE(RequestFtpString(host, RequestKind::OverwriteOrResume, name, flags));
-  EXPECT_EQ(flags.bits, TransferFlags::kResumeAll);
-  EXPECT_TRUE(RequestFtpString(host, RequestKind::Overwrite, name, flags));  // without a question
+  EXPECT_EQ(RequestFtpString(host, RequestKind::OverwriteOrResume, name, flags), Choice::Resume);
+  EXPECT_EQ(flags, TransferFlags{.resumeAll = true});
+  EXPECT_EQ(RequestFtpString(host, RequestKind::Overwrite, name, flags), Choice::Resume)
+      << "without a question";
 }
 
 TEST_F(Connections, ALoginNamesItsServerAndAnAbortIsNotToldAgain) {

@@ -29,7 +29,7 @@ void JobEvents::Names(const std::string& source, const std::string& target) {
   progress_.Percent(0);
 }
 
-bool JobEvents::Request(RequestKind kind, TransferFlags& flags, std::string& text) {
+Choice JobEvents::Request(RequestKind kind, TransferFlags& flags, std::string& text) {
   return RequestFtpString(host_, kind, text, flags);
 }
 

@@ -18,7 +18,7 @@ class JobEvents : public TransportEvents {
   void Status(const std::string& line, StatusKind kind) override;
   void Percent(int ofFile) override { progress_.Percent(ofFile); }
   void Names(const std::string& source, const std::string& target) override;
-  bool Request(RequestKind kind, TransferFlags& flags, std::string& text) override;
+  Choice Request(RequestKind kind, TransferFlags& flags, std::string& text) override;
   bool RequestLogin(RequestKind kind, const std::string& server, std::string& text) override;
   void BinaryInTextMode() override;
 

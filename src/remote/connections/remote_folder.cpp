@@ -76,14 +76,14 @@ FileData Describe(ListEntry entry) {
 
 std::optional<FolderListing> RemoteFolder::List() {
   if (!transport_.Connected() || !transport_.BeInDirectory(path_)) return std::nullopt;
-  return DescribeAll(transport_.ReadListing());
+  return DescribeAll(transport_.CachedListing());
 }
 
 std::optional<FolderListing> RemoteFolder::ListWhole() {
   std::optional<FolderListing> listing;
   for (int attempt = 0; attempt < 2 && !transport_.Cancelled() && StayConnected(); ++attempt) {
     if (!transport_.BeInDirectory(path_)) continue;
-    listing = DescribeAll(transport_.ReadWholeListing());
+    listing = DescribeAll(transport_.FreshListing());
     if (listing->end != kListingBrokenOff) break;
   }
   return listing;
@@ -110,17 +110,17 @@ bool RemoteFolder::Enter() {
 }
 
 EntryEnd RemoteFolder::Fail() const {
-  return transport_.Cancelled() || flags.Has(TransferFlags::kCancel) ? EntryEnd::Stopped : EntryEnd::Failed;
+  return transport_.Cancelled() ? EntryEnd::Stopped : EntryEnd::Failed;
 }
 
 EntryEnd RemoteFolder::EndOf(TransferResult result) const {
-  if (flags.Has(TransferFlags::kCancel)) return EntryEnd::Stopped;
+  if (result == TransferResult::Aborted) return EntryEnd::Stopped;
   if (result == TransferResult::LeftOut) return EntryEnd::Skipped;
   return result == TransferResult::Done ? EntryEnd::Done : Fail();
 }
 
-EntryEnd RemoteFolder::Declined() const {
-  return Fail() == EntryEnd::Stopped ? EntryEnd::Stopped : EntryEnd::Skipped;
+EntryEnd RemoteFolder::Declined(Choice choice) const {
+  return transport_.Cancelled() || choice == Choice::Cancel ? EntryEnd::Stopped : EntryEnd::Skipped;
 }
 
 // An error that ends the operation, or only this entry when nobody is there to be told.
@@ -151,8 +151,7 @@ EntryEnd RemoteFolder::Download(const FileData& entry, std::string& local) {
   if (!Enter()) return EntryEnd::Stopped;
   transport_.ReportFileTransfer(entry.Name, local);
   const auto tree = [&] {
-    flags.bits &= ~TransferFlags::kResume;
-    return EndOf(DownloadTree(transport_, entry.Name, local, flags, options));
+    return EndOf(DownloadTree(transport_, entry.Name, local, flags_, manner_.options));
   };
   const bool link = entry.Flags & flag::kLink;  // a listing does not say what it leads to
   if (entry.IsDir() && (!link || LeadsToFolder(entry))) return tree();
@@ -166,30 +165,29 @@ bool RemoteFolder::LeadsToFolder(const FileData& entry) {
 }
 
 EntryEnd RemoteFolder::DownloadFile(const FileData& entry, std::string& local) {
-  const TransferMode mode = transport_.TransferTypeFor(options.mode, entry.Name);
+  const TransferMode mode = transport_.TransferTypeFor(manner_.options.mode, entry.Name);
   const ListEntry source{
       .name = entry.Name, .size = static_cast<std::uint64_t>(entry.SizeForSum()), .time = entry.DateTime};
-  const bool wanted = CheckDownloadTarget(transport_, source, local, flags, mode);
-  const bool resume = flags.Has(TransferFlags::kResume);
-  flags.bits &= ~TransferFlags::kResume;
-  if (!wanted) return Declined();
-  if (!resume && !keepsParts) return EndOf(FetchBeside(entry, local));
+  const Choice choice = CheckDownloadTarget(transport_, source, local, flags_, mode, manner_.single);
+  if (!GoesOn(choice)) return Declined(choice);
+  const bool resume = choice == Choice::Resume;
+  if (!resume && !manner_.keepsParts) return EndOf(FetchBeside(entry, local));
   DownloadBackup backup;  // the transport's own would outlive a further attempt that succeeds
   if (!resume && !backup.MoveAside(local)) return Fail();
   const TransferResult result = Fetch(entry, local, resume);
-  if (!resume) backup.Settle(result == TransferResult::Done);
+  if (!resume) backup.Finish(result == TransferResult::Done);
   return EndOf(result);
 }
 
 EntryEnd RemoteFolder::Resume(const FileData& entry, std::string local) {
-  if (transport_.TransferTypeFor(options.mode, entry.Name) == TransferMode::Text)
+  if (transport_.TransferTypeFor(manner_.options.mode, entry.Name) == TransferMode::Text)
     return Download(entry, local);
   if (!Enter()) return EntryEnd::Stopped;
   if (GetPathKind(local) != PathKind::File)
     return Tell(LoadLangString(text::kNoLocalFileToResume), kFtpCaption);
   const std::optional<Entry> part = LookAt(local);
   if (part && IsOutdated(transport_, *part, {.name = entry.Name, .time = entry.DateTime})) {
-    flags.bits = TransferFlags::kResumeAll;  // which asks about this one
+    flags_.resumeAll = true;  // which asks about this one
     return Download(entry, local);
   }
   transport_.ReportFileTransfer(entry.Name, local);
@@ -215,12 +213,12 @@ TransferResult RemoteFolder::FetchBeside(const FileData& entry, const std::strin
 }
 
 TransferResult RemoteFolder::Fetch(const FileData& entry, const std::string& local, bool resume) {
-  const bool asText = transport_.TransferTypeFor(options.mode, entry.Name) == TransferMode::Text;
+  const bool asText = transport_.TransferTypeFor(manner_.options.mode, entry.Name) == TransferMode::Text;
   const std::uint64_t size =
       entry.Flags & flag::kLink ? 0 : entry.SizeForSum();  // a link's is that of its text
-  const bool isOwn = !resume, small = persistent && size != 0 && size < kWorthResuming;
+  const bool isOwn = !resume, small = manner_.persistent && size != 0 && size < kWorthResuming;
   const auto version = [&] {
-    return persistent && !small ? transport_.LastWritten(entry.Name) : std::nullopt;
+    return manner_.persistent && !small ? transport_.LastWritten(entry.Name) : std::nullopt;
   };
   std::optional<std::string> fetched = version();
   const std::optional<Entry> before = LookAt(local);
@@ -229,26 +227,27 @@ TransferResult RemoteFolder::Fetch(const FileData& entry, const std::string& loc
     StayConnected();
     const Patience had = transport_.Job().events.patience;
     const TransferResult result =
-        transport_.GetFile(entry.Name, local, size, options.mode, resume && !asText);
-    if (result == TransferResult::Done && options.preserveDates) SetListedDate(local, entry.DateTime);
+        transport_.GetFile(entry.Name, local, size, manner_.options.mode, resume && !asText);
+    if (result == TransferResult::Done && manner_.options.preserveDates) SetListedDate(local, entry.DateTime);
     if (result == TransferResult::Done || result == TransferResult::NoResume) return result;
 
     // What lies there may still be the old file, which must not be continued.
     const std::optional<Entry> now = LookAt(local);
     const bool written = now && (!before || !Unchanged(*before, *now));
-    if (written && options.preserveDates) SetListedDate(local, entry.DateTime, true);
+    if (written && manner_.options.preserveDates) SetListedDate(local, entry.DateTime, true);
     if (transport_.Cancelled()) return result;
     resume = resume || written;
-    if (persistent && written && now->size > longest) {
+    if (manner_.persistent && written && now->size > longest) {
       longest = now->size;
       attempt = 0;
       transport_.Job().events.patience.RenewSince(had);
     }
-    const bool again = !transport_.FailedLocally() &&
-                       (persistent ? attempt < kPersistentAttempts && (resume || !transport_.Connected())
-                                   : attempt < kAttempts && transport_.CanResume());
+    const bool again =
+        !transport_.FailedLocally() &&
+        (manner_.persistent ? attempt < kPersistentAttempts && (resume || !transport_.Connected())
+                            : attempt < kAttempts && transport_.CanResume());
     if (again)
-      Sleep(persistent ? kBetweenPersistentAttempts : kBetweenAttempts,
+      Sleep(manner_.persistent ? kBetweenPersistentAttempts : kBetweenAttempts,
             transport_.Job().progress.StopToken());
     if (!Reconnect() || !again) return result;
     if (!resume) continue;
@@ -264,7 +263,7 @@ TransferResult RemoteFolder::Fetch(const FileData& entry, const std::string& loc
 
 bool RemoteFolder::Reconnect() {
   const std::stop_token stop = transport_.Job().progress.StopToken();
-  for (int tries = persistent ? kReconnects : 1; !transport_.Connected() && !stop.stop_requested();) {
+  for (int tries = manner_.persistent ? kReconnects : 1; !transport_.Connected() && !stop.stop_requested();) {
     if (transport_.Connect() == ConnectResult::Connected || --tries == 0) break;
     Sleep(kBetweenReconnects, stop);
   }
@@ -308,10 +307,10 @@ EntryEnd RemoteFolder::EnterTarget(std::string_view typedFolder) {
 }
 
 // Asks for as long as the name exists, and again when the file has changed during the question; with a
-// `local` file it may offer to resume. `self` in this folder is the file that gets the name. Nothing: go on,
-// and the connection stands in the target's folder.
-std::optional<EntryEnd> RemoteFolder::SettleName(std::string& name, const Entry* local,
-                                                 std::uint64_t& resumeAt, std::string_view self) {
+// `local` file it may offer to resume. `self` in this folder is the file that gets the name. Nothing: the
+// name may be used, and the connection stands in the target's folder.
+std::optional<EntryEnd> RemoteFolder::AskAboutName(std::string& name, const Entry* local,
+                                                   std::uint64_t& resumeAt, std::string_view self) {
   for (std::optional<std::string> agreed;;) {  // to replace or resume what is in this state
     const std::string folder(FolderOf(name)), bare(NameOf(name));
     if (const EntryEnd end = EnterTarget(folder); end != EntryEnd::Done) return end;
@@ -326,12 +325,12 @@ std::optional<EntryEnd> RemoteFolder::SettleName(std::string& name, const Entry*
     const bool own = written_.Find(AddSlash(target.path) + bare) != NameList::Match::None;
     const std::uint64_t there = own || listed.size == kUnknownSize ? 0 : listed.size;
     const bool resumable =
-        exact && resumesUploads && local && there <= local->size &&
-        transport_.TransferTypeFor(options.mode, bare) != TransferMode::Text &&
+        exact && manner_.resumesUploads && local && there <= local->size &&
+        transport_.TransferTypeFor(manner_.options.mode, bare) != TransferMode::Text &&
         (transport_.AlwaysOffersResume() || (transport_.ResumeUploadSupported() && there >= kWorthResuming));
     // "Resume" is no leave to go on with what was sent before this file was changed, nor "Resume all" to
     // replace one that is longer, and so no beginning of it.
-    const bool all = flags.Has(TransferFlags::kForAll);
+    const bool all = flags_.resumeAll;
     const ListEntry part{.name = bare, .size = listed.size, .time = listed.time};
     const bool older = resumable && (all || resumeAt > 0) && IsOlderThan(transport_, part, local->modified);
     const bool outdated = older || (all && local && there > local->size);
@@ -339,14 +338,13 @@ std::optional<EntryEnd> RemoteFolder::SettleName(std::string& name, const Entry*
                              : older     ? RequestKind::OverwriteOlder
                              : resumable ? RequestKind::OverwriteOrResume
                                          : RequestKind::Overwrite;
-    const bool anyway = outdated || (own && flags.ReplaceAll()), asks = anyway || !flags.ReplaceAll();
+    const bool anyway = outdated || (own && flags_.ReplaceAll()), asks = anyway || !flags_.ReplaceAll();
     const std::string state = asks ? StateOf(transport_, target.names, bare) : "";
     if (agreed == state && !(older && resumeAt > 0)) return std::nullopt;
     std::string answer = bare;
-    const bool goOn = AskAboutTarget(transport_, kind, anyway, flags, answer);
-    resumeAt = resumable && !older && flags.Has(TransferFlags::kResume) ? there : 0;
-    flags.bits &= ~TransferFlags::kResume;
-    if (!goOn) return Declined();
+    const Choice choice = AskAboutTarget(transport_, kind, anyway, flags_, answer);
+    if (!GoesOn(choice)) return Declined(choice);
+    resumeAt = resumable && !older && choice == Choice::Resume ? there : 0;
     if (asks) targets_.erase(folder);
     agreed = answer == bare ? std::optional(state) : std::nullopt;
     if (!agreed) name = answer.starts_with('/') ? answer : folder + answer;
@@ -356,7 +354,7 @@ std::optional<EntryEnd> RemoteFolder::SettleName(std::string& name, const Entry*
 EntryEnd RemoteFolder::Upload(const std::string& local, std::string& name) {
   if (transport_.Cancelled()) return EntryEnd::Stopped;
   ForgetStaleTargets();
-  if (options.lowerCase) name = std::string(FolderOf(name)) + Lower(NameOf(name));
+  if (manner_.options.lowerCase) name = std::string(FolderOf(name)) + Lower(NameOf(name));
   transport_.ReportFileTransfer(local, name);
   Entry entry;
   if (const EntryEnd end = CheckReadable(transport_.Job(), local, entry); end != EntryEnd::Done) return end;
@@ -366,7 +364,7 @@ EntryEnd RemoteFolder::Upload(const std::string& local, std::string& name) {
   if (const EntryEnd end = EnterTarget(folder); end != EntryEnd::Done) return end;
   TargetFolder& target = targets_[folder];
   const bool missing = target.names.Find(bare) != NameList::Match::Exact;
-  const TransferResult result = PutTree(transport_, local, bare, flags, options, missing, written_);
+  const TransferResult result = PutTree(transport_, local, bare, flags_, manner_.options, missing, written_);
   if (missing) target.names.Insert(bare);
   Changed(target.path, bare);
   return EndOf(result);
@@ -374,7 +372,7 @@ EntryEnd RemoteFolder::Upload(const std::string& local, std::string& name) {
 
 EntryEnd RemoteFolder::UploadFile(const std::string& local, const Entry& entry, std::string& name) {
   std::uint64_t resumeAt = 0;
-  if (const std::optional<EntryEnd> end = SettleName(name, &entry, resumeAt)) return *end;
+  if (const std::optional<EntryEnd> end = AskAboutName(name, &entry, resumeAt)) return *end;
   const std::string bare(NameOf(name));
   TargetFolder& target = targets_[std::string(FolderOf(name))];
   const UploadNote note(transport_, AddSlash(target.path) + bare, entry.size);
@@ -382,8 +380,8 @@ EntryEnd RemoteFolder::UploadFile(const std::string& local, const Entry& entry, 
   for (int attempt = 1;; ++attempt) {
     const bool ready = StayConnected() && transport_.BeInDirectory(target.path);
     result = !ready     ? transport_.Failure()
-             : resumeAt ? transport_.PutFile(local, bare, options.mode, true, resumeAt)
-                        : SendFile(transport_, local, bare, options.mode, target.names);
+             : resumeAt ? transport_.PutFile(local, bare, manner_.options.mode, true, resumeAt)
+                        : SendFile(transport_, local, bare, manner_.options.mode, target.names);
     if (result != TransferResult::Failed || attempt == kAttempts || !transport_.CanResume()) break;
     if (!Sleep(kBetweenAttempts, transport_.Job().progress.StopToken())) break;
   }
@@ -408,7 +406,7 @@ std::optional<TakenFile> RemoteFolder::ListAnew(const std::string& name) {
 bool RemoteFolder::LacksBytesOf(const std::string& local, const FileData& there) const {
   const std::optional<Entry> sent = LookAt(local);
   const bool comparable = transport_.SizesReliable() && there.Size >= 0 && !(there.Flags & flag::kLink) &&
-                          transport_.TransferTypeFor(options.mode, there.Name) != TransferMode::Text;
+                          transport_.TransferTypeFor(manner_.options.mode, there.Name) != TransferMode::Text;
   return sent && comparable && there.SizeForSum() < static_cast<std::int64_t>(sent->size);
 }
 
@@ -417,7 +415,7 @@ EntryEnd RemoteFolder::UploadBack(const std::string& local, TakenFile& taken) {
   for (;;) {
     const std::optional<TakenFile> now = ListAnew(name);
     // Whoever saves it back has agreed to replace the file that he took, but no other that came to its name.
-    flags.bits = now ? TransferFlags::kOverwriteAll : 0;
+    flags_ = {.overwriteAll = now.has_value()};
     if (!now) break;
     const bool known = !now->written.empty() && !taken.written.empty();
     if (LooksLike(now->listed, taken.listed) && (!known || now->written == taken.written)) break;
@@ -425,7 +423,7 @@ EntryEnd RemoteFolder::UploadBack(const std::string& local, TakenFile& taken) {
       return EntryEnd::Skipped;
     taken = *now;
   }
-  resumesUploads = false;
+  manner_.resumesUploads = false;
   const EntryEnd end = Upload(local, name);
   const std::optional<TakenFile> now = end == EntryEnd::Done ? ListAnew(taken.listed.Name) : std::nullopt;
   if (!now) return end;
@@ -467,14 +465,14 @@ EntryEnd RemoteFolder::DeleteFolder(const std::string& name) {
   if (!transport_.CanRemove(name)) return EntryEnd::Failed;
   if (transport_.RemoveDirectory(name)) return EntryEnd::Done;
   if (transport_.Cancelled() || !transport_.Connected()) return EntryEnd::Failed;
-  if (!deleteAll) {
+  if (!flags_.deleteAll) {
     OperationHost& host = transport_.Job().host;
     host.Beep(BeepKind::Question);
     const int answer = host.Ask(
         {LoadLangString(text::kDeleteRemoteTree), DisplayName(name), LoadLangString(Buttons::kDeleteText)});
     if (answer == Buttons::kSkip) return EntryEnd::Skipped;
     if (answer != Buttons::kThisOne && answer != Buttons::kAll) return EntryEnd::Stopped;
-    deleteAll = answer == Buttons::kAll;
+    flags_.deleteAll = answer == Buttons::kAll;
   }
   return RemoveTree(transport_, name) ? EntryEnd::Done : EntryEnd::Failed;
 }
@@ -490,7 +488,7 @@ EntryEnd RemoteFolder::Rename(const std::string& name, std::string target) {
 
   targets_[""].names.Remove(name);  // so that another case of its own name is no question
   std::uint64_t noResume = 0;
-  std::optional<EntryEnd> end = SettleName(target, nullptr, noResume, name);
+  std::optional<EntryEnd> end = AskAboutName(target, nullptr, noResume, name);
   if (!end && !Enter()) end = EntryEnd::Stopped;
   if (!end && !transport_.RenameFile(name, target)) end = Fail();
   if (end) {

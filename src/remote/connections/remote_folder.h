@@ -1,5 +1,8 @@
 // Work on the entries of one remote folder, each with all its questions. Panel commands, typed lines, the
-// viewer, the queue and the tools all come here. It runs in a worker, with a transport that has its job.
+// viewer, the queue and the tools all come here. It runs in a worker, with a transport that has its job:
+//
+//   ConnectionUse ftp(connection, progress, host);
+//   if (ftp && RemoteFolder(*ftp, "/pub").Upload("c:\\a.txt", name) == EntryEnd::Failed) ...
 #pragma once
 
 #include <cstdint>
@@ -49,25 +52,32 @@ struct TargetFolder {
   std::unique_ptr<FolderWatch> watch;
 };
 
-class RemoteFolder {
- public:
-  // `path` is a full one, as the server reports it. Nothing is done when it cannot be entered.
-  RemoteFolder(TProtoFtp& transport, std::string path, TreeTransferOptions options = {})
-      : options(options), transport_(transport), path_(std::move(path)) {}
-
-  TreeTransferOptions options;
-  TransferFlags flags;         // the answers "for all"; kResume before a download offers to resume it
-  bool deleteAll = false;      // folders that are not empty go without a question
+// How files go to and from a folder.
+struct Manner {
+  TreeTransferOptions options = {};
+  bool single = false;         // a download of one file, which no answer offers to skip
   bool resumesUploads = true;  // false: what is on the server is known to be no beginning of the file
   bool persistent = false;     // a download that fails is tried again for as long as it grows
   bool keepsParts = true;      // false: a downloaded file gets its name only when it is whole
+};
+
+class RemoteFolder {
+ public:
+  // `path` is a full one, as the server reports it. Nothing is done when it cannot be entered.
+  RemoteFolder(TProtoFtp& transport, std::string path, const Manner& manner = {})
+      : RemoteFolder(transport, std::move(path), manner, ownFlags_) {}
+  // With answers "for all" that also count elsewhere.
+  RemoteFolder(TProtoFtp& transport, std::string path, const Manner& manner, TransferFlags& flags)
+      : manner_(manner), flags_(flags), transport_(transport), path_(std::move(path)) {}
+  RemoteFolder(const RemoteFolder&) = delete;
+  void Change(const Manner& manner) { manner_ = manner; }
 
   const std::string& Path() const { return path_; }
-  // Nothing: it cannot be entered. Neither tells the user anything.
+  // Nothing: the folder cannot be entered. Neither call tells the user so.
   std::optional<FolderListing> List();       // for the eye, perhaps from the cache
   std::optional<FolderListing> ListWhole();  // for whoever acts on it, with a second try
-  // What has that name now, by a whole listing that is read again when it is old. Nothing: no entry has; one
-  // without a name: that cannot be told.
+  // The entry that has that name now, by a fresh listing that serves for some seconds. Nothing: no entry has
+  // it. An entry without a name: the listing was not whole, so that cannot be told.
   std::optional<FileData> LookAgain(const std::string& name);
   void ForgetLook() { seen_.reset(); }  // a question has been open meanwhile
 
@@ -92,7 +102,7 @@ class RemoteFolder {
   bool Enter();
   EntryEnd Fail() const;
   EntryEnd EndOf(TransferResult result) const;
-  EntryEnd Declined() const;
+  EntryEnd Declined(Choice choice) const;
   EntryEnd Tell(std::string text, std::string caption);
   void Changed(std::string_view folder, std::string_view name);
 
@@ -115,22 +125,25 @@ class RemoteFolder {
   void ForgetStaleTargets();
   EntryEnd EnterTarget(std::string_view typedFolder);
   EntryEnd UploadFile(const std::string& local, const Entry& entry, std::string& name);
-  std::optional<EntryEnd> SettleName(std::string& name, const Entry* local, std::uint64_t& resumeAt,
-                                     std::string_view self = {});
+  std::optional<EntryEnd> AskAboutName(std::string& name, const Entry* local, std::uint64_t& resumeAt,
+                                       std::string_view self = {});
   EntryEnd DeleteFolder(const std::string& name);
 
+  TransferFlags ownFlags_;
+  Manner manner_;
+  TransferFlags& flags_;
   TProtoFtp& transport_;
   const std::string path_;
   std::unordered_map<std::string, TargetFolder> targets_;  // by the folder as it was typed; "" is this one
   std::optional<Seen> seen_;
-  NameList written_;  // full paths: no beginnings of other files, and no answer "for all" was about them
+  NameList written_;  // full paths of what was uploaded here: never resumed, and "Overwrite all" spares them
 };
 
 // Understands the target that was typed for `count` entries from outside: a folder, a new name or a mask.
 // Nothing: the user has been told why not. Looks at the disk.
 std::optional<CopyDestination> CheckLocalTarget(OperationHost& host, std::string_view typed,
                                                 std::string_view defaultFolder, std::size_t count);
-// Nothing for a name that would lead out of the folder.
+// Nothing: the name would lead out of the folder.
 std::optional<std::string> LocalPathFor(const CopyDestination& target, std::string_view name);
 // Only the part behind the last "/" is a mask; when there is none, the name stays.
 std::string RemoteNameFor(std::string_view mask, std::string_view name);

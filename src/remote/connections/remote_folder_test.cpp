@@ -116,8 +116,7 @@ TEST_F(OnServer, AFurtherAttemptThatSucceedsLeavesNoBackup) {
     return turn.Is("RETR");
   });
   std::string local = Make("a.txt", "old");
-  RemoteFolder folder(Connect(shaky.Settings()), "/");
-  folder.persistent = true;
+  RemoteFolder folder(Connect(shaky.Settings()), "/", {.persistent = true});
   host.Answer(kOverwrite);
   EXPECT_EQ(folder.Download({.Name = "a.txt", .Size = 3}, local), EntryEnd::Done);
   EXPECT_EQ(Contents("a.txt"), "new");
@@ -178,20 +177,20 @@ TEST_F(OnServer, AnUploadSeesWhatOthersHaveSentInTheMeantime) {
 TEST_F(OnServer, AnswersForAllDoNotCoverWhatThisRunWrote) {
   Make("one", std::string(40000, 'a'));
   Make("two", std::string(50000, 'b'));
-  RemoteFolder folder(Connect(), "/pub");
-  folder.flags = {TransferFlags::kResumeAll};
+  TransferFlags flags{.resumeAll = true};
+  RemoteFolder folder(Connect(), "/pub", {}, flags);
   EXPECT_EQ(Upload(folder, "one", "both"), EntryEnd::Done);
   LetTimePass(60'000);
   host.Answer(kOverwrite).Answer(kSkip);
   EXPECT_EQ(Upload(folder, "two", "both"), EntryEnd::Done);
   EXPECT_EQ(Contents("srv\\pub\\both"), Contents("two"));
 
-  folder.flags = {TransferFlags::kOverwriteAll};
+  flags = {.overwriteAll = true};
   EXPECT_EQ(folder.Rename("both", "a"), EntryEnd::Done);
   EXPECT_EQ(Upload(folder, "one", "other"), EntryEnd::Done);
   EXPECT_EQ(folder.Rename("other", "a"), EntryEnd::Skipped);
   EXPECT_EQ(Contents("srv\\pub\\a"), Contents("two"));
-  EXPECT_TRUE(folder.flags.Has(TransferFlags::kOverwriteAll));
+  EXPECT_TRUE(flags.overwriteAll);
 }
 
 TEST_F(OnServer, AnEditedCopyReplacesWhatOthersHaveChangedOnlyAfterAWarning) {
@@ -326,8 +325,7 @@ TEST_F(OnServer, AFurtherAttemptContinuesOnlyWhatItHasWritten) {
     turn.control.Say(requests == 2 ? "426 broken" : "226 done");
     return true;
   });
-  RemoteFolder folder(Connect(scripted.Settings()), "/");
-  folder.persistent = true;
+  RemoteFolder folder(Connect(scripted.Settings()), "/", {.persistent = true});
   std::string local = Make("file", std::string(20000, 'o'));
   host.Answer(kOverwrite).AnswerAlways(kOk);
   EXPECT_EQ(folder.Download({.Name = "file", .Size = 60000}, local), EntryEnd::Done);
@@ -383,8 +381,8 @@ TEST_F(OnServer, AnUploadSeesWhatAnotherJobHasSentMeanwhile) {
 }
 
 TEST_F(OnServer, ResumeAllNeitherCutsALongerFileNorTakesAnUnknownSizeForNothing) {
-  RemoteFolder folder(Connect(), "/pub");
-  folder.flags = {TransferFlags::kResumeAll};
+  TransferFlags flags{.resumeAll = true};
+  RemoteFolder folder(Connect(), "/pub", {}, flags);
   std::string empty = Make("empty", "");
   EXPECT_EQ(folder.Download({.Name = "a"}, empty), EntryEnd::Done);
   EXPECT_EQ(Contents("empty"), "remote");
@@ -392,7 +390,7 @@ TEST_F(OnServer, ResumeAllNeitherCutsALongerFileNorTakesAnUnknownSizeForNothing)
   host.Answer(kSkip);
   EXPECT_EQ(Upload(folder, "short", "a"), EntryEnd::Skipped);
   EXPECT_EQ(Contents("srv\\pub\\a"), "remote");
-  EXPECT_TRUE(folder.flags.Has(TransferFlags::kForAll));
+  EXPECT_TRUE(flags.resumeAll);
 }
 
 TEST_F(OnServer, ALinkThatArrivesInPartFailsItsTree) {
@@ -413,8 +411,7 @@ TEST_F(OnServer, ALinkThatArrivesInPartFailsItsTree) {
 }
 
 TEST_F(OnServer, AnotherFileIsNotTriedAgain) {
-  RemoteFolder folder(Connect(), "/pub");
-  folder.persistent = true;
+  RemoteFolder folder(Connect(), "/pub", {.persistent = true});
   Make("srv\\pub\\big", std::string(40000, 'n'));
   std::string local = Make("big", std::string(20000, 'o'));
   host.Answer(kResume).AnswerAlways(kOk);
@@ -463,7 +460,7 @@ TEST_F(OnServer, AFileThatHasTakenTheBackupsNameStays) {
   ASSERT_TRUE(backup.MoveAside(Make("a.txt", "old")));
   ASSERT_EQ(Remove(At("a.bak")), 0);
   Make("a.bak", "somebody else's");
-  backup.Settle(true);
+  backup.Finish(true);
   EXPECT_TRUE(PathExists(At("a.bak")));
 }
 

@@ -81,8 +81,9 @@ EntryEnd ServerToServer::Copy(const FileData& entry) {
   }
   std::string name = TargetName(mask_, entry.Name);
   if (Refuses(entry, name)) return EntryEnd::Stopped;
-  if (!entry.IsDir() && !CheckUploadTarget(target_, names_, name, flags_, written_))
-    return flags_.Has(TransferFlags::kCancel) ? EntryEnd::Stopped : EntryEnd::Skipped;
+  const Choice choice =
+      entry.IsDir() ? Choice::Go : CheckUploadTarget(target_, names_, name, flags_, written_);
+  if (!GoesOn(choice)) return choice == Choice::Cancel ? EntryEnd::Stopped : EntryEnd::Skipped;
   if (Refuses(entry, name)) return EntryEnd::Stopped;  // the user may have chosen the source's name
   const bool isLink = entry.Flags & flag::kLink;
   if (!entry.IsDir() && check_.IsSource(source_, entry.Name, isLink, target_, name, names_)) {
@@ -99,7 +100,8 @@ EntryEnd ServerToServer::Copy(const FileData& entry) {
                                names_.Find(name) != NameList::Match::None);
   MarkStale(target_.Settings(), targetFolder_, entry.IsDir());
   if (result == ServerCopyResult::Copied) names_.Insert(name);
-  return flags_.Has(TransferFlags::kCancel) ? EntryEnd::Stopped : TellResult(host, result);
+  const bool byAnswer = result == ServerCopyResult::Aborted && !source_.Cancelled();
+  return byAnswer ? EntryEnd::Stopped : TellResult(host, result);
 }
 
 }  // namespace remote

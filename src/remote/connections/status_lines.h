@@ -1,4 +1,4 @@
-// The way of status lines from any thread to the main window's log and on to the user's log files.
+// Carries status lines from any thread to the main window's log, and on to the user's log files.
 #pragma once
 
 #include <string>

@@ -9,8 +9,6 @@
 namespace remote {
 namespace {
 
-using Flags = TransferFlags;
-
 std::string PromptFor(RequestKind kind) {
   switch (kind) {
     case RequestKind::CannotCreate:
@@ -37,22 +35,18 @@ bool AskLine(OperationHost& host, RequestKind kind, std::string& line, const std
 }
 
 // Nothing: the name is the same as before, which would overwrite; the question comes again.
-std::optional<bool> AskNewName(OperationHost& host, std::string& name) {
+std::optional<Choice> AskNewName(OperationHost& host, std::string& name) {
   std::string typed = name;
-  if (!AskLine(host, RequestKind::Overwrite, typed, LoadLangString(text::kNewName))) return false;
+  if (!AskLine(host, RequestKind::Overwrite, typed, LoadLangString(text::kNewName))) return Choice::Skip;
   if (typed == name || typed.empty()) return std::nullopt;
   name = std::move(typed);
-  return true;
+  return Choice::Go;
 }
 
-bool Answer(Flags& flags, std::uint32_t bits, bool goOn) {
-  flags.bits = bits;
-  return goOn;
-}
-
-std::optional<bool> AskOverwrite(OperationHost& host, RequestKind kind, std::string& name, Flags& flags) {
-  if (flags.Has(Flags::kSkipAll | Flags::kCancel)) return false;
-  if (flags.Has(Flags::kOverwriteAll | Flags::kForAll)) return true;
+std::optional<Choice> AskOverwrite(OperationHost& host, RequestKind kind, std::string& name,
+                                   TransferFlags& flags) {
+  if (flags.skipAll) return Choice::Skip;
+  if (flags.ReplaceAll()) return flags.resumeAll ? Choice::Resume : Choice::Go;
   enum { kOverwrite = kFirstAnswer, kOverwriteAll, kSkip, kEnd, kSkipAll, kRename, kResume, kResumeAll };
   std::string buttons = LoadLangString(text::kOverwriteSkipRenameButtons);
   if (kind == RequestKind::OverwriteOrResume)
@@ -60,45 +54,45 @@ std::optional<bool> AskOverwrite(OperationHost& host, RequestKind kind, std::str
   const int question = kind == RequestKind::OverwriteOtherCase ? text::kExistsInOtherCase
                        : kind == RequestKind::OverwriteOlder   ? text::kOlderThanItsSource
                                                                : text::kTargetExists;
-  flags.bits &= ~Flags::kResume;
   host.Beep(BeepKind::Question);
-  switch (host.Ask({FormatText(question, DisplayName(name)), kFtpCaption, buttons})) {
+  const int answer = host.Ask({FormatText(question, DisplayName(name)), kFtpCaption, buttons});
+  flags.overwriteAll = answer == kOverwriteAll;
+  flags.skipAll = answer == kSkipAll;
+  flags.resumeAll = answer == kResumeAll;
+  switch (answer) {
     case kOverwrite:
-      return true;
     case kOverwriteAll:
-      return Answer(flags, Flags::kOverwriteAll, true);
+      return Choice::Go;
+    case kResume:
+    case kResumeAll:
+      return Choice::Resume;
     case kSkip:
-      return false;
     case kSkipAll:
-      return Answer(flags, Flags::kSkipAll, false);
+      return Choice::Skip;
     case kRename:
       return AskNewName(host, name);
-    case kResume:
-      return Answer(flags, Flags::kResume, true);
-    case kResumeAll:
-      return Answer(flags, Flags::kResumeAll, true);
     default:
-      return Answer(flags, Flags::kCancel, false);
+      return Choice::Cancel;
   }
 }
 
-std::optional<bool> AskResumeAborted(OperationHost& host, std::string& name, Flags& flags) {
+std::optional<Choice> AskResumeAborted(OperationHost& host, std::string& name) {
   enum { kOverwrite = kFirstAnswer, kResume, kEnd, kRename };
-  flags = {};
   switch (host.Ask({FormatText(text::kTargetExists, DisplayName(name)), kFtpCaption,
                     LoadLangString(text::kOverwriteResumeButtons)})) {
     case kOverwrite:
-      return true;
+      return Choice::Go;
     case kResume:
-      return Answer(flags, Flags::kResume, true);
+      return Choice::Resume;
     case kRename:
       return AskNewName(host, name);
     default:
-      return Answer(flags, Flags::kCancel, false);
+      return Choice::Cancel;
   }
 }
 
-std::optional<bool> AskOnce(OperationHost& host, RequestKind kind, std::string& text, Flags& flags) {
+std::optional<Choice> AskOnce(OperationHost& host, RequestKind kind, std::string& text,
+                              TransferFlags& flags) {
   switch (kind) {
     case RequestKind::Overwrite:
     case RequestKind::OverwriteOtherCase:
@@ -106,18 +100,18 @@ std::optional<bool> AskOnce(OperationHost& host, RequestKind kind, std::string& 
     case RequestKind::OverwriteOlder:
       return AskOverwrite(host, kind, text, flags);
     case RequestKind::ResumeAborted:
-      return AskResumeAborted(host, text, flags);
+      return AskResumeAborted(host, text);
     default:
       host.Beep(BeepKind::Question);
-      return AskLine(host, kind, text, PromptFor(kind));
+      return AskLine(host, kind, text, PromptFor(kind)) ? Choice::Go : Choice::Skip;
   }
 }
 
 }  // namespace
 
-bool RequestFtpString(OperationHost& host, RequestKind kind, std::string& text, TransferFlags& flags) {
+Choice RequestFtpString(OperationHost& host, RequestKind kind, std::string& text, TransferFlags& flags) {
   for (;;)
-    if (const std::optional<bool> goOn = AskOnce(host, kind, text, flags)) return *goOn;
+    if (const std::optional<Choice> choice = AskOnce(host, kind, text, flags)) return *choice;
 }
 
 bool AskForLogin(OperationHost& host, RequestKind kind, const std::string& server, std::string& text) {

@@ -133,7 +133,7 @@ UrlResult DownloadUrl(const UrlDownload& download, const TransportJob& job) {
   if (result == HttpResult::Done) result = Rounds(getter, job);
   const bool notWritten =
       result == HttpResult::LocalFileError && GetPathKind(download.local) == PathKind::File;
-  backup.Settle(result == HttpResult::Done);
+  backup.Finish(result == HttpResult::Done);
   if (result == HttpResult::Done) return {TransferResult::Done};
 
   const std::string error = notWritten ? LoadLangString(text::kErrorWritingDiskFull)

@@ -28,8 +28,8 @@ TEST_F(OnStore, TreesTakeTheirDotFilesAlong) {
   ASSERT_TRUE(between.Prepare("/copy", 1));
   EXPECT_EQ(between.Copy(Folder("site")), EntryEnd::Done);
   EXPECT_EQ(store.Contents("/copy/.git/config"), "core");
-  RemoteFolder root(ftp, "/");
-  root.deleteAll = true;
+  TransferFlags flags{.deleteAll = true};
+  RemoteFolder root(ftp, "/", {}, flags);
   EXPECT_EQ(root.Delete(Folder("site")), EntryEnd::Done);
   EXPECT_EQ(store.Names("/"), Names{"copy"});
 }
@@ -100,14 +100,14 @@ TEST_F(OnStore, AnUnreadableFolderIsNoEmptyOne) {
 TEST_F(OnStore, AListingThatWasCutTellsNothingOfTheRest) {
   store.manners.mostEntries = 4;
   for (const char* name : {"a", "b", "c", "d", "e"}) store.Write("/big/" + std::string(name), "theirs");
-  RemoteFolder root(Connect(), "/"), big(Connect(), "/big");
+  TransferFlags flags{.deleteAll = true};
+  RemoteFolder root(Connect(), "/", {}, flags), big(Connect(), "/big");
   std::string local = At("big"), hidden = "e";
   EXPECT_EQ(root.Download(Folder("big"), local), EntryEnd::Failed);
   EXPECT_EQ(Contents("big\\a"), "theirs");  // what came is worth having
   host.Answer(kSkip);
   EXPECT_EQ(big.Upload(Make("mine"), hidden), EntryEnd::Skipped);
   EXPECT_EQ(store.Contents("/big/e"), "theirs");
-  root.deleteAll = true;
   EXPECT_EQ(root.Delete(Folder("big")), EntryEnd::Done);
   EXPECT_FALSE(store.Exists("/big"));
 }
@@ -187,8 +187,8 @@ TEST_F(OnStore, DeletingGoesThroughNoLinkThatLooksLikeAFolder) {
   store.Write("/other/precious", "x");
   store.Write("/pub/sub/a", "x");
   store.Link("/pub/sub/link", "/other");
-  RemoteFolder root(Connect(), "/");
-  root.deleteAll = true;
+  TransferFlags flags{.deleteAll = true};
+  RemoteFolder root(Connect(), "/", {}, flags);
   EXPECT_EQ(root.Delete(Folder("pub")), EntryEnd::Done);
   EXPECT_EQ(store.Names("/"), Names{"other"});
   EXPECT_EQ(store.Names("/other"), Names{"precious"});

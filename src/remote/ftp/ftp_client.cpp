@@ -175,7 +175,7 @@ IoError TBrennFtp::FetchListing(std::string& raw) {
 
 Listing TBrennFtp::ListAnew(bool withDotNames) {
   const bool before = std::exchange(settings_.showHidden, withDotNames);
-  Listing listing = TProtoFtp::ReadWholeListing();
+  Listing listing = TProtoFtp::FreshListing();
   listing.withDotNames = withDotNames;
   // Servers end each line. Where the last one has no end, something on the way has cut the listing.
   const std::string_view raw = *listing.raw;
@@ -187,7 +187,7 @@ Listing TBrennFtp::ListAnew(bool withDotNames) {
 
 // Most servers list names with a leading dot for "LIST -la" only. To many of them a directory that may not be
 // read lists as an empty one, but without the line for "." that an empty one has.
-Listing TBrennFtp::ReadWholeListing() {
+Listing TBrennFtp::FreshListing() {
   if (session_.takesListOptions) {
     Listing all = ListAnew(true);
     // Some servers take "-la" for a name where there is one, and list that file or folder.

@@ -27,7 +27,7 @@ class TBrennFtp : public TProtoFtp {
   bool SetDirectory(std::string_view directory) override;
   bool EnterDirectory(std::string_view listedName) override;
   bool DirectoryUp() override;
-  Listing ReadWholeListing() override;
+  Listing FreshListing() override;
   std::optional<std::string> LastWritten(std::string_view name) override;
   bool IsLink(std::string_view name) override;
 
@@ -51,8 +51,9 @@ class TBrennFtp : public TProtoFtp {
   struct Session {
     ServerType serverType = ServerType::Automatic;
     std::optional<TransferMode> type;
-    Endpoint peer;  // of the control connection: the server, a firewall or a SOCKS proxy
-    bool directoryKnown = false, restSent = false;
+    Endpoint peer;                // of the control connection: the server, a firewall or a SOCKS proxy
+    bool directoryKnown = false;  // the connection surely stands in `directory_`; else PWD is asked
+    bool restSent = false;        // a REST that no transfer has used yet
     bool passive = true, pasvTried = false, pasvWorked = false, portWorked = false;
     bool sizeWorks = true, cdupWorks = true;
     bool extendedList = false, canUseMdtm = false;
@@ -81,7 +82,7 @@ class TBrennFtp : public TProtoFtp {
   Reply Restart(std::uint64_t start);                            // the next transfer begins there
   // Whether the server's file of that size ends as the local one goes on there.
   bool MayContinue(File& file, std::string_view remote, std::uint64_t size);
-  std::optional<std::uint64_t> SizeOf(std::string_view remote);  // nothing: no file, or it cannot be told
+  std::optional<std::uint64_t> SizeOf(std::string_view remote);  // nothing: no such file, or SIZE is unknown
   std::optional<std::uint64_t> UploadOffset(std::string_view remote, std::uint64_t listedSize);
   std::string UrlOf(std::string_view path) { return "ftp://" + settings_.hostname + RemotePathOf(path); }
   // Others store records, and tell estimates.

@@ -25,14 +25,14 @@ void FtpControl::Open(Socket socket) {
   Close();
   socket_ = std::move(socket);
   socket_.ForDialogue();
-  due_ = 1;
+  due_ = true;
 }
 
 void FtpControl::Close() {
   socket_.Close();
   reader_ = {};
-  due_ = 0;
-  unsure_ = false;
+  due_ = false;
+  afterAbort_ = AfterAbort::Certain;
   speaksTelnet_.reset();
 }
 
@@ -70,7 +70,7 @@ Reply FtpControl::ReadReply(int waitMs) {
   const int patience = waitMs < 0 ? owner_.Job().PatienceMs() : 0;  // starts anew with each byte
   while (IsOpen()) {
     if (Reply reply = reader_.Next(seen)) {
-      if (!reply.Preliminary() && due_ > 0) --due_;
+      if (!reply.Preliminary()) due_ = false;
       return reply;
     }
     const std::int64_t left = end - NowMs();
@@ -90,19 +90,19 @@ Reply FtpControl::ReadReply(int waitMs) {
 
 bool FtpControl::CatchUp() {
   const std::int64_t end = NowMs() + kReplyLimitMs;
-  if (unsure_ && !noopSent_) {
+  if (afterAbort_ == AfterAbort::AbortSent) {
     if (!Send("NOOP", {owner_.Job().progress.StopToken(), kReplyLimitMs})) return false;
-    noopSent_ = true;
+    afterAbort_ = AfterAbort::NoopSent;
   }
   while (IsOpen() && !owner_.Cancelled()) {
     const std::int64_t left = end - NowMs();
-    const int dueBefore = due_;
-    const bool due = ReplyDue();
+    const bool dueBefore = due_, due = ReplyDue();
     if (left <= 0) GoOffline();
     const Reply reply = ReadReply(due ? static_cast<int>(left) : 0);
     if (!reply && !due) break;
-    if (unsure_ && reply.code == kCommandOk) {  // that of NOOP, which is not counted
-      unsure_ = false;
+    if (afterAbort_ == AfterAbort::NoopSent &&
+        reply.code == kCommandOk) {  // that of NOOP, which is not counted
+      afterAbort_ = AfterAbort::Certain;
       due_ = dueBefore;
     }
   }
@@ -133,19 +133,19 @@ Reply FtpControl::Exchange(std::string_view command, int waitMs) {
   const std::string line =
       holdsOrder && *speaksTelnet_ ? ReplaceChar(command, kTelnetOrder, "\xFF\xFF") : std::string(command);
   if (!CatchUp() || !Send(line, {owner_.Job().progress.StopToken(), waitMs})) return {};
-  due_ = 1;
+  due_ = true;
   return ReadReply(waitMs);
 }
 
 void FtpControl::AbortTransfer() {
-  if (!IsOpen() || due_ == 0) return;
+  if (!IsOpen() || !due_) return;
   // Telnet's "interrupt" and "synch", for servers that read no command during a transfer.
   (void)socket_.WriteUrgent("\xFF\xF4\xFF");
-  unsure_ = Send(
+  const bool sent = Send(
       "\xF2"
       "ABOR",
       {.ms = kLastWordsMs});
-  noopSent_ = false;
+  afterAbort_ = sent ? AfterAbort::AbortSent : AfterAbort::Certain;
 }
 
 }  // namespace remote

@@ -1,4 +1,6 @@
-// The control connection of FTP. It counts the replies that are due, so that none answers another command.
+// The control connection of FTP. It counts the replies that are due, so that none answers another command:
+//
+//   if (control.Exchange("RETR a").Preliminary()) { ...; Reply last = control.ReadReply(); }
 #pragma once
 
 #include <cstdint>
@@ -28,7 +30,7 @@ class FtpControl {
   bool CatchUp();
   Reply Exchange(std::string_view command, int waitMs = NetWait::kForever);
   Reply ReadReply(int waitMs = NetWait::kForever);
-  bool ReplyDue() const { return due_ > 0 || unsure_; }
+  bool ReplyDue() const { return due_ || afterAbort_ != AfterAbort::Certain; }
   void AbortTransfer();  // does not wait, and works after a cancel
   std::int64_t LastActivity() const { return lastActivity_; }
 
@@ -41,10 +43,10 @@ class FtpControl {
   const TProtoFtp& owner_;
   Socket socket_;
   ReplyReader reader_;
-  int due_ = 0;
-  bool unsure_ = false;  // ABOR was sent, which servers answer in different ways
-  bool noopSent_ = false;
-  std::optional<bool> speaksTelnet_;
+  bool due_ = false;  // the final reply to the last command
+  // Servers answer ABOR with no, one or two replies. That to a NOOP behind it tells that there are no more.
+  enum class AfterAbort { Certain, AbortSent, NoopSent } afterAbort_ = AfterAbort::Certain;
+  std::optional<bool> speaksTelnet_;  // nothing: not yet known (LearnTelnet)
   std::int64_t lastActivity_ = 0;
 };
 

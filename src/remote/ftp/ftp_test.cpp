@@ -135,7 +135,7 @@ TEST_F(Ftp, ResumesOnlyWhatIsAPartOfTheOtherFile) {
   for (const auto& [part, result] : {parts[0], parts[2], parts[4]}) {
     Make("root\\part", part);
     client.ftp.ClearListingCache();
-    client.ftp.ReadListing();  // leaves type A, in which SIZE is refused
+    client.ftp.CachedListing();  // leaves type A, in which SIZE is refused
     EXPECT_EQ(client.ftp.PutFile(At("root\\whole"), "part", kBinary, true, whole.size()), result);
     EXPECT_TRUE(Contents("root\\part") == (result == Done ? whole : part)) << part.size();
   }
@@ -309,7 +309,7 @@ TEST_F(Ftp, ActiveModeGivesWayWhereNoCallComesThrough) {
     ConnectionSettings settings = server.Settings();
     settings.passive = false;
     Client client(settings);
-    EXPECT_EQ(client.ftp.ReadListing().entries.size(), 1u) << fault << client.events.log;
+    EXPECT_EQ(client.ftp.CachedListing().entries.size(), 1u) << fault << client.events.log;
     EXPECT_TRUE(client.ftp.Settings().passive);
   }
 }
@@ -407,7 +407,7 @@ TEST_F(Ftp, AListingThatBrokeOffSaysSo) {
                    "426 cut");
   });
   Client client(server.Settings());
-  const Listing listing = client.ftp.ReadListing();
+  const Listing listing = client.ftp.CachedListing();
   ASSERT_EQ(listing.entries.size(), 1u);
   EXPECT_EQ(listing.end, kListingBrokenOff);
   EXPECT_TRUE(client.ftp.DeleteFile(listing.entries[0].name));
@@ -573,15 +573,16 @@ TEST_F(Ftp, TheTargetOfADownloadIsAskedAbout) {
   ScriptedFtp server;
   Client client(server.Settings());
   std::string local = MakeFolder("folder");
-  client.flags = {TransferFlags::kResumeAll};
+  client.flags = {.resumeAll = true};
   client.events.answers = {{.text = Make("file", "abc")}};
-  EXPECT_FALSE(
-      CheckDownloadTarget(client.ftp, {.size = 3}, local, client.flags, kBinary));  // complete already
-  EXPECT_TRUE(CheckDownloadTarget(client.ftp, {.size = 4}, local, client.flags, kBinary));
-  EXPECT_TRUE(client.flags.Has(TransferFlags::kResume));
+  const auto check = [&](std::uint64_t size, TransferMode mode) {
+    return CheckDownloadTarget(client.ftp, {.size = size}, local, client.flags, mode);
+  };
+  EXPECT_EQ(check(3, kBinary), Choice::Skip) << "it is complete already";
+  EXPECT_EQ(check(4, kBinary), Choice::Resume);
   client.flags = {};
   client.events.answers = {{.text = At("free")}};
-  EXPECT_TRUE(CheckDownloadTarget(client.ftp, {.size = 4}, local, client.flags, TransferMode::Text));
+  EXPECT_EQ(check(4, TransferMode::Text), Choice::Go);
   EXPECT_EQ(local, At("free"));
   EXPECT_EQ(client.events.requests, (std::vector{RequestKind::CannotCreate, RequestKind::Overwrite}));
 }

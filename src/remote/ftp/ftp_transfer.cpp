@@ -321,7 +321,7 @@ TransferResult TBrennFtp::GetFile(std::string_view remote, std::string_view loca
   const TransferResult result =
       open ? Retrieve(remote, local, file, KnownSize(remoteSize), mode, message) : Failure();
   (void)file.Close();
-  backup.Settle(result == TransferResult::Done);
+  backup.Finish(result == TransferResult::Done);
   failedLocally_ = message == text::kErrorWritingDiskFull || message == text::kSourceAndTargetDiffer;
   if (message)
     ShowFtpError(message, message == text::kErrorWritingDiskFull);  // the next file will hardly fit

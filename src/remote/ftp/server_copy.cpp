@@ -32,7 +32,7 @@ bool ListTheSame(TProtoFtp& one, TProtoFtp& other) {
   const auto alike = [](const ListEntry& a, const ListEntry& b) {
     return a.name == b.name && a.size == b.size && a.time == b.time;
   };
-  return std::ranges::is_permutation(one.ReadWholeListing().entries, other.ReadWholeListing().entries, alike);
+  return std::ranges::is_permutation(one.FreshListing().entries, other.FreshListing().entries, alike);
 }
 
 }  // namespace
@@ -222,7 +222,7 @@ class ServerCopy {
   Result Level(TransferFlags& flags, NameList& written) {
     auto names = ListFtpDirNames(*target_);
     if (!names) return to_.PassOver("."), Result::Copied;
-    const Listing listing = source_->ReadWholeListing();
+    const Listing listing = source_->FreshListing();
     if (!listing.IsWhole()) from_.PassOver(".");
     if (listing.end == kListingBrokenOff) return Result::Copied;
     SameFileCheck check;
@@ -242,8 +242,8 @@ class ServerCopy {
               NameList& written) {
     std::string name = entry.name;
     if (name.find('/') != name.npos) return from_.PassOver(name), Result::Copied;
-    if (!CheckUploadTarget(*target_, names, name, flags, written))
-      return flags.Has(TransferFlags::kCancel) ? Result::Aborted : Result::Copied;
+    const Choice choice = CheckUploadTarget(*target_, names, name, flags, written);
+    if (!GoesOn(choice)) return choice == Choice::Cancel ? Result::Aborted : Result::Copied;
     if (check.IsSource(*source_, entry.name, entry.IsLink(), *target_, name, names)) return Result::Failed;
     const bool replaces = names.Find(name) != NameList::Match::None;
     names.Insert(name);

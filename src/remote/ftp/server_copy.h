@@ -11,11 +11,11 @@ namespace remote {
 
 enum class ServerCopyResult {
   Copied = 0,
-  PortRefused = 1,
-  PasvRefused = 2,
-  FirstCommandRefused = 3,
-  SecondCommandRefused = 4,
-  Failed = 5,  // also: no FTP connections, a file onto itself, a tree into itself
+  PortRefused = 1,           // by the server that was to call
+  PasvRefused = 2,           // by the one that was to listen
+  FirstCommandRefused = 3,   // of RETR and STOR, in the order in which they were sent
+  SecondCommandRefused = 4,  // the first one has begun, so the target may be empty
+  Failed = 5,                // also: no FTP connections, a file onto itself, a tree into itself
   Aborted = 6,
 };
 

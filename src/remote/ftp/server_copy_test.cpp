@@ -25,7 +25,7 @@ TEST_F(OnStore, ACopyThatIsTheSourceItselfEmptiesNothing) {
   ASSERT_TRUE(fromLink.Prepare("/home/pub", 1));
   EXPECT_EQ(fromLink.Copy({.Name = "a", .Size = 11, .Flags = flag::kLink}), EntryEnd::Stopped);
   EXPECT_EQ(store.Contents("/home/pub/a"), "contents");
-  TransferFlags flags{TransferFlags::kOverwriteAll};
+  TransferFlags flags{.overwriteAll = true};
   NameList written;
   for (const char* into : {"/home/pub", "/other", "/home/pub/pub"})
     EXPECT_EQ(CopyDirBetweenServers(home, all, "/pub", into, TransferMode::Binary, flags, written, false),

@@ -49,6 +49,21 @@ HttpResult ResultOfStatus(int status, bool get) {
   }
 }
 
+HttpResult ResultOfDialling(ConnectResult result) {
+  switch (result) {
+    case ConnectResult::Connected:
+      return HttpResult::Done;
+    case ConnectResult::HostNotFound:
+      return HttpResult::HostNotFound;
+    case ConnectResult::NoAddress:
+      return HttpResult::NoAddress;
+    case ConnectResult::Aborted:
+      return HttpResult::ConnectAborted;
+    default:
+      return HttpResult::ConnectCallFailed;
+  }
+}
+
 HttpResult ResultOfFault(DownloadFile::Fault fault) {
   if (fault == DownloadFile::Fault::None) return HttpResult::Done;
   return fault == DownloadFile::Fault::Different ? HttpResult::Different : HttpResult::LocalFileError;
@@ -152,14 +167,13 @@ HttpResult THttpGet::Connect(StatusKind errorKind) {
   Endpoint peer;
   const ConnectResult result =
       Dial(socket_, host, peer, job_, [this](const std::string& line) { Status(line); });
-  const int number = static_cast<int>(result);  // both kinds of results count these alike
-  if (number) {
-    Status("Connect error " + std::to_string(number), errorKind);
+  if (result != ConnectResult::Connected) {
+    Status("Connect error " + std::to_string(static_cast<int>(result)), errorKind);
   } else {
     socket_.KeepAlive();
     Status("Connect");
   }
-  return static_cast<HttpResult>(number);
+  return ResultOfDialling(result);
 }
 
 // Connects and sends the request.

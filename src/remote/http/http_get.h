@@ -1,5 +1,8 @@
 // The HTTP client: one request at a time, each on a connection of its own. Set the members, then call. After
-// a redirect the members name the new place, so calling again follows it.
+// a redirect the members name the new place, so calling again follows it:
+//
+//   THttpGet getter(job);  getter.SetUrl(url);  getter.localname = path;
+//   while ((result = getter.Get()) == HttpResult::Redirected && --most > 0) {}
 #pragma once
 
 #include <cstdint>
@@ -22,19 +25,19 @@ enum class HttpResult {
   ConnectCallFailed = 5,
   ConnectAborted = 6,
   LocalFileExists = 11,
-  Aborted = 13,
+  Aborted = 13,  // by the user
   Failed = 14,
   NotFound = 15,
-  NoResume = 16,
-  Unauthorized = 17,
-  Forbidden = 18,
+  NoResume = 16,      // the server sends only the whole file
+  Unauthorized = 17,  // it wants a login, or another one
+  Forbidden = 18,     // also: the user gave no login
   ServerError = 19,
-  Redirected = 20,
-  Different = 21,       // on a resume: the local file is no part of the remote one
-  LocalFileError = 22,  // it cannot be opened, read or written
-  ProxyUnauthorized = 23,
-  Incomplete = 24,
-  NeedsTls = 25,  // an https address; kNoTlsText says so
+  Redirected = 20,         // the members name the new place
+  Different = 21,          // on a resume: the local file is no part of the remote one
+  LocalFileError = 22,     // it cannot be opened, read or written
+  ProxyUnauthorized = 23,  // the proxy wants a login
+  Incomplete = 24,         // less came than was announced, or the server fell silent
+  NeedsTls = 25,           // an https address; kNoTlsText says so
 };
 constexpr std::string_view kNoTlsText = "Encrypted connections (https, ftps, sftp) are not supported!";
 

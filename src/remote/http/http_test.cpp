@@ -148,7 +148,7 @@ TEST_F(Http, FtpThroughAProxy) {
   ASSERT_EQ(ftp.Connect(), ConnectResult::Connected);
   EXPECT_EQ(ftp.GetDirectory(), "/");
   EXPECT_NE(events.log.find("No such place"), std::string::npos);
-  const ListEntry entry = ftp.ReadListing().entries.at(0);
+  const ListEntry entry = ftp.CachedListing().entries.at(0);
   EXPECT_EQ(ftp.GetFile(entry.name, Make("got", "old"), entry.size, TransferMode::Text, false),
             TransferResult::Done);
   EXPECT_TRUE(proxy.LastHas("GET ftp://me:p%40ss%2F@far/a%%41;type=i "));
@@ -156,7 +156,7 @@ TEST_F(Http, FtpThroughAProxy) {
   EXPECT_TRUE(ftp.DeleteFile("~a#b c"));
   EXPECT_TRUE(proxy.LastHas("far/.%2F~a%23b%20c "));
   EXPECT_FALSE(ftp.DeleteFile(NameFromHost("a\nb")));
-  ftp.ReadListing();
+  ftp.CachedListing();
   EXPECT_TRUE(proxy.LastHas("Pragma: no-cache"));
   EXPECT_EQ(events.log.find("p%40ss"), std::string::npos);
 }

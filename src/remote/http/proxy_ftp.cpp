@@ -26,7 +26,7 @@ class NumberedEvents : public TransportEvents {
   }
   void Percent(int ofFile) override { events_.Percent(ofFile); }
   void Names(const std::string& source, const std::string& target) override { events_.Names(source, target); }
-  bool Request(RequestKind kind, TransferFlags& flags, std::string& text) override {
+  Choice Request(RequestKind kind, TransferFlags& flags, std::string& text) override {
     return events_.Request(kind, flags, text);
   }
 
@@ -105,8 +105,8 @@ void THttpProxyFtp::InvalidateCachedListing(std::string_view directory) {
   noCacheNext_ = true;
 }
 
-Listing THttpProxyFtp::ReadWholeListing() {
-  Listing listing = TProtoFtp::ReadWholeListing();
+Listing THttpProxyFtp::FreshListing() {
+  Listing listing = TProtoFtp::FreshListing();
   listing.withDotNames = false;  // no request asks for them
   return listing;
 }
@@ -156,7 +156,7 @@ TransferResult THttpProxyFtp::GetFile(std::string_view remote, std::string_view 
     request.DataSize = remoteSize == kUnknownSize ? 0 : remoteSize;
     return request.Get();
   });
-  backup.Settle(result == HttpResult::Done);
+  backup.Finish(result == HttpResult::Done);
   failedLocally_ = result == HttpResult::LocalFileError || result == HttpResult::Different;
   if (result == HttpResult::Done) return TransferResult::Done;
   return result == HttpResult::Incomplete ? TransferResult::Incomplete : Failure();

@@ -22,7 +22,7 @@ class THttpProxyFtp : public TProtoFtp {
   std::string GetDirectory() override { return directory_; }  // begins and ends with "/"
   bool SetDirectory(std::string_view directory) override;
   bool DirectoryUp() override { return SetDirectory(".."); }
-  Listing ReadWholeListing() override;
+  Listing FreshListing() override;
   void InvalidateCachedListing(std::string_view directory) override;
 
   bool MakeDirectory(std::string_view) override { return false; }

@@ -10,7 +10,7 @@
 namespace remote {
 
 enum class ServerType {
-  Automatic = 0,
+  Automatic = 0,  // the first line that a parser understands decides
   Unix = 1,
   Vms = 2,
   Dos = 3,
@@ -22,7 +22,7 @@ enum class ServerType {
   Os400 = 17,
   Bs2000 = 18,
   SectorList = 19,
-  UnixLongTime = 20,
+  UnixLongTime = 20,  // "ls -lT": with seconds and the year
 };
 ServerType DetectServerType(std::string_view systReply);
 

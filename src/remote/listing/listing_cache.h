@@ -1,4 +1,5 @@
-// The listings that a connection has read, as the server sent them. Any thread may call.
+// The listings that a connection has read, as the server sent them. Any thread may call. Whoever changes a
+// folder drops its listing before the change: a command may take effect although its reply never comes.
 #pragma once
 
 #include <memory>

@@ -75,13 +75,13 @@ void TellTransferError(PluginUse& plugin, OperationHost& host, std::string_view 
 EntryEnd PluginTransfer::Bring(const OneFile& file, std::string target) {
   size_ = std::min(file.facts.size, kLargestShown);
   operation_.FileBegins(size_);
-  const EntryEnd end = Settle(file, target);
+  const EntryEnd end = TryAndAsk(file, target);
   operation_.FileEnds(size_, end == EntryEnd::Done);
   if (end == EntryEnd::Done) spared_.insert(std::move(target));
   return end == EntryEnd::Failed && !operation_.progress->GoOn() ? EntryEnd::Stopped : end;
 }
 
-EntryEnd PluginTransfer::Settle(const OneFile& file, std::string& target) {
+EntryEnd PluginTransfer::TryAndAsk(const OneFile& file, std::string& target) {
   for (;;) {
     operation_.progress->Names(DisplayName(file.source), DisplayName(target));
     const FileResult result = file.attempt(target, {.move = Moves()});
@@ -178,7 +178,8 @@ FileResult PluginDownload::Fetch(const WalkStep& step, const std::string& local,
   return result;
 }
 
-// It says so when it meets an existing file. It meets a stand-in, in case it does not look before it writes.
+// Plug-ins tell only of an existing file whether they can resume it. They get an empty one of its size: some
+// write before they look.
 bool PluginDownload::MayResume(const WalkStep& step, const Entry& old) {
   const bool shorter = step.entry.Size < 0 || static_cast<std::int64_t>(old.size) < step.entry.Size;
   if ((operation_.flags & kForAll) || old.link || !old.IsPlainFile() || !shorter) return false;
@@ -243,7 +244,7 @@ EntryEnd PluginUpload::UploadFile(const std::string& local, const std::string& t
   Entry source;
   if (Stat(local, source)) return EntryEnd::Failed;
   const auto attempt = [&](std::string& path, CopyFlags flags) {
-    const std::optional<TargetState> there = targets_.Look(path);
+    const std::optional<TargetState> there = targets_.StateOf(path);
     if (!there) return FileResult::Failed;
     flags.overwrite |= flags.resume;
     const FileResult result = plugin_.Put(local, path, WithExistence(flags, *there));
@@ -286,7 +287,7 @@ EntryEnd PluginCopy::Copy(const std::string& path, const FileData& entry, const 
 EntryEnd PluginCopy::CopyFile(const WalkStep& step, const std::string& target) {
   WorkFolder fetched;
   const auto attempt = [&](std::string& path, CopyFlags flags) {
-    const std::optional<TargetState> there = targets_.Look(path);
+    const std::optional<TargetState> there = targets_.StateOf(path);
     if (!there) return FileResult::Failed;
     FileResult result = FileResult::Exists;
     if (from_.SameAs(to_)) {
@@ -318,7 +319,7 @@ FileResult PluginCopy::CopyViaTempFile(const WalkStep& step, std::string& target
     fetched = std::move(folder);
   }
   Follow(to_, 1, 2);
-  const TargetState before = targets_.Look(target).value_or(TargetState());
+  const TargetState before = targets_.StateOf(target).value_or(TargetState());
   const FileResult result = to_.Put(fetched.Path() + name, target, flags);
   if (result != FileResult::Done || !Moves()) return Exists(result) ? FileResult::Exists : result;
   Entry copy;
@@ -352,8 +353,8 @@ std::string PluginCopy::DeleteMovedFrom(std::string_view folder) {
   TargetFolders sources(from_);
   std::string stays;
   for (auto each = first; each != moved_.end(); ++each) {
-    const bool arrived = each->HasArrived(targets_.Look(each->target).value_or(TargetState()));
-    const bool unchanged = each->IsUnchanged(sources.Look(each->source).value_or(TargetState()));
+    const bool arrived = each->HasArrived(targets_.StateOf(each->target).value_or(TargetState()));
+    const bool unchanged = each->IsUnchanged(sources.StateOf(each->source).value_or(TargetState()));
     if (!(arrived && unchanged && from_.DeleteFile(each->source)) && stays.empty()) stays = each->source;
   }
   moved_.erase(first, moved_.end());

@@ -36,7 +36,7 @@ class PluginTransfer {
   Operation& operation_;
 
  private:
-  EntryEnd Settle(const OneFile& file, std::string& target);
+  EntryEnd TryAndAsk(const OneFile& file, std::string& target);
   OverwriteAnswer Ask(const OneFile& file, std::string& target, bool resumable);
 
   // No answer "for all" replaces these targets: this operation has brought them, so they may be the only

@@ -16,8 +16,8 @@ namespace fsplugin {
 
 enum class FileResult {
   Done,
-  Exists,
-  Resumable,
+  Exists,     // the target does, and nothing was done
+  Resumable,  // the same, and the plug-in could go on behind what is there
   Failed,
   Cut,  // a download that the plug-in calls complete is shorter than it lists the file
   Aborted,
@@ -86,7 +86,7 @@ class PluginUse {
   CallEnd lastEnd_ = CallEnd::Returned;
 };
 
-// Tells the plug-in that an operation (FS_OP_) begins in a folder, and on every way out that it has ended.
+// Tells the plug-in that an operation (FS_OP_) begins in a folder, and in its destructor that it has ended.
 class StatusFrame {
  public:
   StatusFrame(PluginUse& plugin, std::string_view folder, int operation);

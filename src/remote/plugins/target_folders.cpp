@@ -35,7 +35,7 @@ bool TargetFolders::MakeIfMissing(const std::string& folder, std::string_view ba
   return Make(folder);
 }
 
-std::optional<TargetState> TargetFolders::Look(const std::string& path) {
+std::optional<TargetState> TargetFolders::StateOf(const std::string& path) {
   Folder* folder = Listed(FolderOf(path));
   if (!folder) return std::nullopt;
   const std::string name(NameOf(path));

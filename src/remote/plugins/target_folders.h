@@ -1,4 +1,5 @@
-// What the folders of a plug-in hold that receive files in one operation. Each is listed once.
+// Tells what stands at the targets in a plug-in. Each folder that receives files is listed once for an
+// operation.
 #pragma once
 
 #include <map>
@@ -24,12 +25,12 @@ class TargetFolders {
  public:
   explicit TargetFolders(PluginUse& plugin) : plugin_(plugin) {}
 
-  // Both: false when it cannot be listed afterwards.
+  // Both give false when the folder cannot be listed afterwards.
   bool Make(const std::string& folder);
-  bool MakeIfMissing(const std::string& folder, std::string_view base);  // with all on the way from `base`
+  bool MakeIfMissing(const std::string& folder, std::string_view base);  // and those between `base` and it
 
-  std::optional<TargetState> Look(const std::string& path);  // nothing: its folder cannot be listed
-  FileFacts Facts(const std::string& path) { return Look(path).value_or(TargetState()).facts; }
+  std::optional<TargetState> StateOf(const std::string& path);  // nothing: its folder cannot be listed
+  FileFacts Facts(const std::string& path) { return StateOf(path).value_or(TargetState()).facts; }
   bool IsStill(const std::string& path, const FileFacts& shown);  // in a new listing
   void NoteWritten(const std::string& path, const FileFacts& facts);
   void Forget(const std::string& path);  // what the folder of that path holds

@@ -40,11 +40,11 @@ std::string NameOnServer(RemoteFolder& folder, const std::string& written) {
 }  // namespace
 
 // After the first login nobody may be there any more. A list that waits for an answer would not end.
-bool LineWorker::Events::Request(RequestKind kind, TransferFlags& flags, std::string& text) {
+Choice LineWorker::Events::Request(RequestKind kind, TransferFlags& flags, std::string& text) {
   if (!unattended) return JobEvents::Request(kind, flags, text);
   JobEvents::Status("Left out: " + DisplayName(text), StatusKind::Error);  // the whole line is told as failed
   leftOut = std::max(leftOut, kind == RequestKind::CannotCreate ? LeftOut::Other : LeftOut::Existing);
-  return false;
+  return Choice::Skip;
 }
 
 void LineWorker::Events::BinaryInTextMode() {
@@ -98,7 +98,6 @@ void LineWorker::EndRound() {
   if (operation_) operation_->Finish();
   operation_.reset();
   flags_ = {};
-  deleteAll_ = false;
   copyFlags_ = 0;
 }
 
@@ -136,14 +135,17 @@ EntryEnd LineWorker::Fail(const std::string& why) {
 EntryEnd LineWorker::Download(const QueueEntry& entry, bool alone) {
   if (!entry.server && IsHttpUrl(entry.source)) return DownloadHttp(entry);
   const std::string_view remote = entry.server ? std::string_view(entry.source) : DelPathDelim(entry.source);
-  return OnServer(entry, remote, [&](RemoteFolder& folder, std::string name) {
-    FileData listed = entry.listed;
-    listed.Name = entry.server ? name : name.empty() ? "." : NameOnServer(folder, name);
-    std::optional<std::string> local = LocalTarget(entry, name.empty() ? SplitUrl(remote).host : listed.Name);
-    if (!local) return Fail(LoadLangString(text::kLocalNameInvalid));
-    if (alone) folder.flags.bits |= TransferFlags::kResume;
-    return folder.Download(listed, *local);
-  });
+  return OnServer(
+      entry, remote,
+      [&](RemoteFolder& folder, std::string name) {
+        FileData listed = entry.listed;
+        listed.Name = entry.server ? name : name.empty() ? "." : NameOnServer(folder, name);
+        std::optional<std::string> local =
+            LocalTarget(entry, name.empty() ? SplitUrl(remote).host : listed.Name);
+        if (!local) return Fail(LoadLangString(text::kLocalNameInvalid));
+        return folder.Download(listed, *local);
+      },
+      alone);
 }
 
 EntryEnd LineWorker::DownloadHttp(const QueueEntry& entry) {
@@ -192,7 +194,8 @@ EntryEnd LineWorker::Bring(const QueueEntry& entry) {
 }
 
 // Connects and goes to the folder that `remote` lies in, and runs `work` with the name that it has there.
-EntryEnd LineWorker::OnServer(const QueueEntry& entry, std::string_view remote, const InFolder& work) {
+EntryEnd LineWorker::OnServer(const QueueEntry& entry, std::string_view remote, const InFolder& work,
+                              bool single) {
   std::string name(remote);
   if (!entry.server && IsUrl(remote)) {
     name = StrAfterLast(SplitUrl(remote).path, '/');
@@ -208,20 +211,16 @@ EntryEnd LineWorker::OnServer(const QueueEntry& entry, std::string_view remote, 
   const std::string_view wanted = entry.kind == QueueEntry::Upload ? std::string_view() : name;  // must exist
   if (!(entry.server ? transport_->BeInDirectory(written) : EnterUrlFolder(*transport_, written, wanted)))
     return Fail(FolderNotFoundText(written));
-  if (const std::string path = transport_->GetDirectory(); !folder_ || folder_->Path() != path)
-    folder_.emplace(*transport_, path);
-  folder_->options = entry.server ? entry.server->options : defaults_.options;
-  folder_->persistent = true;
-  folder_->flags = flags_;
-  folder_->deleteAll = deleteAll_;
+  const Manner manner{.options = entry.server ? entry.server->options : defaults_.options,
+                      .single = single,
+                      .persistent = true};
+  const std::string path = transport_->GetDirectory();
+  if (!folder_ || folder_->Path() != path) folder_.emplace(*transport_, path, manner, flags_);
+  folder_->Change(manner);  // what it knows of the files that were sent there stays
   const EntryEnd end = work(*folder_, std::move(name));
-  flags_.bits = folder_->flags.bits & ~(TransferFlags::kCancel | TransferFlags::kResume);
-  deleteAll_ = folder_->deleteAll;
   // Only the user ends the queue: a lost server costs this line.
-  const bool cancelled =
-      transport_->Cancelled() || (folder_->flags.Has(TransferFlags::kCancel) && !defaults_.unattended);
   const bool lost = !transport_->Connected() || defaults_.unattended;
-  return end == EntryEnd::Stopped && lost && !cancelled ? EntryEnd::Failed : end;
+  return end == EntryEnd::Stopped && lost && !transport_->Cancelled() ? EntryEnd::Failed : end;
 }
 
 bool LineWorker::Connect(ConnectionSettings wanted) {

@@ -42,7 +42,7 @@ class LineWorker {
     bool unattended = false;
     // What the user would have been asked about.
     enum class LeftOut { Nothing, Existing, Other } leftOut = LeftOut::Nothing;
-    bool Request(RequestKind kind, TransferFlags& flags, std::string& text) override;
+    Choice Request(RequestKind kind, TransferFlags& flags, std::string& text) override;
     void BinaryInTextMode() override;
 
    private:
@@ -61,7 +61,8 @@ class LineWorker {
   EntryEnd Upload(const QueueEntry& entry);
   EntryEnd Bring(const QueueEntry& entry);
 
-  EntryEnd OnServer(const QueueEntry& entry, std::string_view remote, const InFolder& work);
+  EntryEnd OnServer(const QueueEntry& entry, std::string_view remote, const InFolder& work,
+                    bool single = false);
   bool Connect(ConnectionSettings wanted);
   void Disconnect();
 
@@ -76,7 +77,6 @@ class LineWorker {
   std::vector<ConnectionSettings> logins_;  // that worked, with the passwords that were typed
   bool mayAskLogin_ = true, foundTarget_ = false;
   TransferFlags flags_;
-  bool deleteAll_ = false;
   std::string headers_;
   std::uint32_t copyFlags_ = 0;
   std::optional<Operation> operation_;

@@ -93,7 +93,7 @@ void TransferQueue::End() {
   wake_.notify_all();
 }
 
-TransferQueue::Lines TransferQueue::Look() const {
+TransferQueue::Lines TransferQueue::State() const {
   std::lock_guard lock(mutex_);
   return {gone_, lines_.size()};
 }
@@ -122,7 +122,7 @@ bool TransferQueue::WaitForLines() {
 void TransferQueue::Round() {
   const RunningOperation running(progress_);
   MarkOperationStart();
-  bool alone = Look().count == 1;
+  bool alone = State().count == 1;
   while (const std::optional<QueueEntry> entry = Begin()) {
     if (!entry->IsDirective()) lastKind_ = entry->kind;
     progress_->Action(LoadLangString(ActionText(lastKind_)));
@@ -157,7 +157,7 @@ bool TransferQueue::GoesOnAfter(const QueueEntry& entry, EntryEnd end) {
   constexpr int kAfterFailure = 1000;
   if (end == EntryEnd::Done || end == EntryEnd::Skipped || Skipped()) return true;
   if (end == EntryEnd::Stopped) return false;
-  if (unattended_ || Look().count == 1) {
+  if (unattended_ || State().count == 1) {
     const int reason = worker_.FoundTarget()                ? text::kExistsNotReplaced
                        : entry.kind == QueueEntry::Download ? text::kDownloadError
                                                             : text::kCouldNotBeDone;

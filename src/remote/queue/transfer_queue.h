@@ -36,7 +36,7 @@ class TransferQueue : public TMiniThread {
     std::uint64_t gone = 0;
     std::size_t count = 0;
   };
-  Lines Look() const;
+  Lines State() const;
   std::optional<QueueEntry> At(std::uint64_t place) const;
 
  protected:

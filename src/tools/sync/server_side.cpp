@@ -42,12 +42,12 @@ SyncFile FileOf(const FileData& entry, int hourOffset) {
 class ServerWork {
  public:
   ServerWork(TProtoFtp& ftp, std::string base, SyncRun& run) : ftp_(ftp), base_(std::move(base)), run_(run) {
-    if (run.operation.flags & overwrite::kAll) flags_.bits = TransferFlags::kOverwriteAll;
-    if (run.operation.flags & overwrite::kSkipExisting) flags_.bits = TransferFlags::kSkipAll;
+    flags_.overwriteAll = run.operation.flags & overwrite::kAll;
+    flags_.skipAll = run.operation.flags & overwrite::kSkipExisting;
   }
   ~ServerWork() {
-    if (flags_.Has(TransferFlags::kOverwriteAll)) run_.operation.flags |= overwrite::kAll;
-    if (flags_.Has(TransferFlags::kSkipAll)) run_.operation.flags |= overwrite::kSkipExisting;
+    if (flags_.overwriteAll) run_.operation.flags |= overwrite::kAll;
+    if (flags_.skipAll) run_.operation.flags |= overwrite::kSkipExisting;
   }
 
   bool Download(const Transfer& transfer, const std::string& folder) {
@@ -162,11 +162,12 @@ class ServerWork {
   }
 
   RemoteFolder& FolderAt(std::string_view folder) {
-    const TreeTransferOptions options{.mode = static_cast<TransferMode>(run_.transferMode),
-                                      .preserveDates = true};
-    if (!folder_ || folder_->Path() != PathOf(folder)) folder_.emplace(ftp_, PathOf(folder), options);
-    folder_->resumesUploads = false;
-    folder_->keepsParts = false;  // after a crash a part would look newer than the whole
+    const Manner manner{
+        .options = {.mode = static_cast<TransferMode>(run_.transferMode), .preserveDates = true},
+        .resumesUploads = false,
+        .keepsParts = false};  // after a crash a part would look newer than the whole
+    if (!folder_ || folder_->Path() != PathOf(folder))
+      folder_.emplace(ftp_, PathOf(folder), manner, currentFlags_);
     return *folder_;
   }
 
@@ -184,9 +185,9 @@ class ServerWork {
     const std::int64_t size = std::max<std::int64_t>(file.size, 0);
     TransferFlags& flags = unforeseen ? unforeseenFlags_ : flags_;
     operation.progress->BeginFile(operation.doneBytes, size);
-    folder_->flags = flags;
+    currentFlags_ = flags;
     const EntryEnd end = work();
-    flags = folder_->flags;
+    flags = currentFlags_;
     operation.doneBytes += size;
     return end;
   }
@@ -218,6 +219,7 @@ class ServerWork {
   const std::string base_;
   SyncRun& run_;
   TransferFlags flags_, unforeseenFlags_;
+  TransferFlags currentFlags_;  // one of these two, while a file is transferred
   std::optional<RemoteFolder> folder_;
   std::vector<Sent> sent_;                              // into that folder
   std::unordered_map<std::string, std::string> links_;  // on the way to each folder

@@ -25,7 +25,6 @@
 #include "foundation/ui/qt_text.h"
 #include "foundation/ui/translate.h"
 #include "foundation/work/operation_host.h"
-#include "platform/ascii.h"
 
 namespace {
 
@@ -347,16 +346,6 @@ std::string_view LastPart(std::string_view path) {
   return path.substr(path.rfind('/') + 1);
 }
 
-// "GET /pub/file.zip HTTP/1.1" names a file and tells what is done with it; 0 for any other text.
-int ActionOfRequest(std::string_view& line) {
-  std::size_t blank = line.rfind(' ');
-  if (blank == std::string_view::npos || !line.substr(blank).starts_with(" HTTP/")) return 0;
-  bool get = line.starts_with("GET "), put = SameNoCase(line.substr(0, 4), "PUT ");
-  if (!get && !put) return 0;
-  line = line.substr(0, blank);
-  return get ? text::kDownload : text::kUpload;
-}
-
 }  // namespace
 
 void OpenProgress(std::shared_ptr<Progress> progress, QWidget* window, const ProgressOptions& options) {
@@ -415,13 +404,11 @@ TransferTexts TransferTextsOf(const ProgressState& state) {
   action = action.substr(0, action.find('('));
 
   std::string_view from = state.from, to = state.to;
-  std::string request;
   if (from.empty()) {
     std::string_view text = state.text;
     std::size_t end = text.find_first_of("\r\n");
     from = text.substr(0, end);
     if (end != std::string_view::npos) {
-      if (int id = ActionOfRequest(from)) action = request = LoadLangStringQuiet(id);
       to = text.substr(std::min(text.size(), text.find_first_not_of("\r\n", end)));
       to = to.substr(0, to.find_first_of("\r\n"));
     }

@@ -101,7 +101,7 @@ void ShowRawListing(Side side) {
   remote::RawListing raw;
   remote::AwaitOnServer(connection,
                         [&, folder = remote::FolderOnServer(Panel(side).location)](remote::TProtoFtp& ftp) {
-                          if (ftp.BeInDirectory(folder)) raw = ftp.ReadListing().raw;
+                          if (ftp.BeInDirectory(folder)) raw = ftp.CachedListing().raw;
                         });
   if (raw) ViewText("listing.txt", *raw);
 }

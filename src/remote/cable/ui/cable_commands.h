@@ -1,3 +1,4 @@
+// The door of the cable link: connecting as its client, serving the other computer, testing the cable.
 #pragma once
 
 #include "commands/subsystem.h"

@@ -1,3 +1,4 @@
+// Keeps the screen saver away while the cable works.
 #pragma once
 
 #include <QString>

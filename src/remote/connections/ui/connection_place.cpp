@@ -54,7 +54,7 @@ struct WayBack {
     if (!AskFtpReconnect(connection)) return EntryEnd::Failed;
     EntryEnd end = EntryEnd::Stopped;
     AwaitOnServer(connection, [&](TProtoFtp& ftp) {
-      end = RemoteFolder(ftp, folder, {.mode = CurrentTransferMode()}).UploadBack(path, *taken);
+      end = RemoteFolder(ftp, folder, {.options = {.mode = CurrentTransferMode()}}).UploadBack(path, *taken);
     });
     PlacesChanged({connection->PlaceOf(folder)});
     return end;
@@ -62,7 +62,7 @@ struct WayBack {
 };
 
 void AddUp(TProtoFtp& ftp, TreeCursor& cursor, std::int64_t cluster, FolderSum& sum) {
-  const Listing listing = ftp.ReadWholeListing();
+  const Listing listing = ftp.FreshListing();
   if (listing.end == kListingBrokenOff) return cursor.Fail();
   for (const ListEntry& entry : listing.entries) {
     if (cursor.Ended()) return;
@@ -89,7 +89,7 @@ class ServerRenames : public Renames {
     const std::string_view name = NameOf(entry.Name);
     if (!ftp || !ftp->Connected() || !ftp->BeInDirectory(FolderOnServer(place_))) return io::kNoPath;
     if (known_.IsOld()) {
-      const Listing listing = ftp->ReadWholeListing();
+      const Listing listing = ftp->FreshListing();
       if (listing.end == kListingBrokenOff) return io::kNoPath;
       AddNames(listing, known_ = {});
     }
@@ -142,7 +142,7 @@ class ConnectionPlace : public PlaceProvider {
     if (!ftp || contents.copies.Path().empty()) return {};
     EventsOfTrees events(progress, *host);
     const TransportUse use(*ftp, events.Job());
-    RemoteFolder folder(*ftp, FolderOnServer(place), {.mode = CurrentTransferMode()});
+    RemoteFolder folder(*ftp, FolderOnServer(place), {.options = {.mode = CurrentTransferMode()}});
     for (const FileData& entry : entries) {
       std::optional<std::string> local = LocalTargetOf(contents.copies.Path(), entry.Name);
       const TakenFile taken = folder.Stamped(entry);
@@ -188,7 +188,7 @@ class ConnectionPlace : public PlaceProvider {
                                         OperationHost& host) override {
     const ConnectionUse ftp(ConnectionOf(place), progress, host);
     if (!ftp || !ftp->Connected() || !ftp->BeInDirectory(FolderOnServer(place))) return nullptr;
-    const Listing listing = ftp->ReadWholeListing();
+    const Listing listing = ftp->FreshListing();
     return listing.end == kListingBrokenOff ? nullptr : std::make_unique<ServerRenames>(place, listing, host);
   }
 };

@@ -18,7 +18,7 @@ bool OpenFtpSession(std::string name, Side side);      // "": the user chooses o
 void FtpConnectCommand(bool fromSession);
 Side PanelForNewConnections();
 
-// What all ways of opening end with. `path` is that of a URL.
+// What OpenFtpUrl, OpenFtpSession and the cable link end with. `path` is that of a URL.
 struct NewConnection {
   std::unique_ptr<TProtoFtp> transport;
   std::string name = {};

@@ -73,7 +73,7 @@ Answer FtpReadDirectory(const ConnectionPtr& connection, const Request& request)
     answer.folder = ftp->GetDirectory();
     if (request.stale) ftp->InvalidateCachedListing(answer.folder);
     if (!ftp->Connected()) return;
-    Listing listing = ftp->ReadListing();
+    Listing listing = ftp->CachedListing();
     answer.raw = listing.raw;
     answer.unrecognised = listing.end == kListingComplete &&
                           ftp->Settings().firewall.mode != FirewallMode::HttpProxy &&

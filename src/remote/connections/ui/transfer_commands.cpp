@@ -51,8 +51,8 @@ EntryEnd AfterTransfer(const ServerWork& work, RemoteFolder& folder, std::size_t
 void DownloadAll(const ServerWork& work, const ServerFolder& server, const CopyDestination& target) {
   EventsOfTrees events(*work.operation.progress, work.operation.host);
   const TransportUse use(work.transport, events.Job());
-  RemoteFolder folder(work.transport, server.path, server.options);
-  if (work.taken.entries.size() == 1) folder.flags = {TransferFlags::kResume};
+  RemoteFolder folder(work.transport, server.path,
+                      {.options = server.options, .single = work.taken.entries.size() == 1});
   work.ForEach([&](std::size_t i) {
     std::optional<std::string> local = LocalPathFor(target, work.taken.entries[i].Name);
     return AfterTransfer(work, folder, i,
@@ -86,7 +86,7 @@ std::optional<UploadChoice> AskUpload(const Connection& connection, Side target,
 // `localOf` gives nothing for an entry that is left out.
 void UploadAll(const ServerWork& work, const UploadChoice& choice,
                const std::function<std::optional<std::string>(std::size_t)>& localOf) {
-  RemoteFolder folder(work.transport, choice.server.path, choice.server.options);
+  RemoteFolder folder(work.transport, choice.server.path, {.options = choice.server.options});
   work.ForEach([&](std::size_t i) {
     const std::optional<std::string> local = localOf(i);
     std::string name = RemoteNameFor(choice.mask, work.taken.entries[i].LastPart());
@@ -199,7 +199,7 @@ void FtpResumeDownloadCommand() {
   if (PanelHost().AskText(question) != kOk) return;
   const std::string local = TypedLocalPath(question.text, folder);
   const auto resume = [server, local](const ServerWork& work) {
-    RemoteFolder remote(work.transport, server.path, server.options);
+    RemoteFolder remote(work.transport, server.path, {.options = server.options});
     work.ForEach([&](std::size_t i) {
       return AfterTransfer(work, remote, i, remote.Resume(work.taken.entries[i], local),
                            text::kDownloadError);
@@ -273,8 +273,8 @@ void GetTypedFile(Side side, const std::string& remoteName, const std::string& l
   if (!target) return;
   const auto get = [target, server = ServerFolderOf(*connection, FolderOnServer(Panel(side).location))](
                        const ServerWork& work) {
-    RemoteFolder remote(work.transport, server.path, {.mode = server.options.mode});
-    remote.flags = {TransferFlags::kResume};
+    RemoteFolder remote(work.transport, server.path,
+                        {.options = {.mode = server.options.mode}, .single = true});
     const FileData& entry = work.taken.entries[0];
     std::optional<std::string> local =
         LocalPathFor(*target, PathFromServer(PathToServer(StrAfterLast(entry.Name, '/'))));
@@ -292,8 +292,7 @@ void PutTypedFile(Side side, const std::string& localName, const std::string& re
   const std::string local = TypedLocalPath(localName, LocalFolderOf(Panel(Other(side))));
   const auto put = [=, server = ServerFolderOf(*connection, FolderOnServer(Panel(side).location))](
                        const ServerWork& work) {
-    RemoteFolder remote(work.transport, server.path, server.options);
-    remote.resumesUploads = false;
+    RemoteFolder remote(work.transport, server.path, {.options = server.options, .resumesUploads = false});
     std::string name = RemoteNameFor(remoteName, NameOf(local));
     AfterTransfer(work, remote, 0, remote.Upload(local, name), text::kUploadAborted);
   };

@@ -61,7 +61,7 @@ std::vector<QueueEntry> CopyEntries(OperationHost& host, QueueEntry::Kind kind, 
 
 bool Ask(OperationHost& host, RequestKind kind, std::string& text) {
   TransferFlags none;
-  return RequestFtpString(host, kind, text, none) && !text.empty();
+  return RequestFtpString(host, kind, text, none) == Choice::Go && !text.empty();
 }
 
 std::string FullListPath(const std::string& typed) {

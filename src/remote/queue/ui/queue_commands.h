@@ -1,4 +1,4 @@
-// The ways into the queue and the download list: from panels, from the copy dialog, from a list file.
+// What fills the queue and the download list: panels, the copy dialog, a list file.
 #pragma once
 
 #include <string>

@@ -49,7 +49,7 @@ class QueueWindow : public QWidget {
     queue = std::make_shared<TransferQueue>(std::move(defaults), std::move(entries), std::move(list), host_,
                                             progress_);
     queue->Resume();
-    connect(&timer_, &QTimer::timeout, this, [this] { Look(); });
+    connect(&timer_, &QTimer::timeout, this, [this] { Tick(); });
     timer_.start(kLook);
     TakePlace();
     windows.push_back(this);
@@ -110,14 +110,14 @@ class QueueWindow : public QWidget {
   // Only what is painted is measured.
   void PaintLine(QPainter& painter, int row, const QRect& place, RowLook look) {
     list_->PaintRowBackground(painter, place, look);
-    const std::optional<QueueEntry> entry = queue->At(queue->Look().gone + row);  // it goes on between looks
+    const std::optional<QueueEntry> entry = queue->At(queue->State().gone + row);  // it goes on between looks
     if (!entry) return;
     const QString line = ToQt(DisplayName(LineOf(*entry)));
     widest_ = std::max(widest_, list_->fontMetrics().horizontalAdvance(line) + 2 * kTextMargin);
     painter.drawText(place.adjusted(kTextMargin, 0, 0, 0), Qt::AlignVCenter | Qt::TextSingleLine, line);
   }
 
-  void Look() {
+  void Tick() {
     const ProgressState state = progress_->State();
     if (state.finished && !asking_ && !DialogIsOpenOver(this)) {
       timer_.stop();
@@ -142,7 +142,7 @@ class QueueWindow : public QWidget {
 
   // Rows that stay keep their selection.
   void FollowLines() {
-    const TransferQueue::Lines before = std::exchange(shown_, queue->Look());
+    const TransferQueue::Lines before = std::exchange(shown_, queue->State());
     const int gone = static_cast<int>(std::min<std::uint64_t>(shown_.gone - before.gone, before.count));
     const int stay = static_cast<int>(before.count) - gone, added = static_cast<int>(shown_.count) - stay;
     if (gone > 0) list_->RemoveRows(0, gone);
@@ -195,7 +195,7 @@ class QueueWindow : public QWidget {
     if (!ids.empty()) {
       if (AskYesNo(*host_, LoadLangString(text::kRemoveFromList)) != kYes) return;
       queue->Remove(ids);
-      shown_ = queue->Look();
+      shown_ = queue->State();
       list_->SetCount(static_cast<int>(shown_.count));
     }
     if (skip && AskYesNo(*host_, LoadLangString(text::kSkipCurrentTransfer)) == kYes) queue->Skip(first->id);
