@@ -1,5 +1,6 @@
 // Both ends of the port pair in one process: blocks, client against server, and the cable test.
 #include <algorithm>
+#include <chrono>
 #include <filesystem>
 #include <fstream>
 #include <future>
@@ -361,6 +362,12 @@ TEST_F(CableLink, ClientThatIsHeldUpStillSeesTheRefusal) {
 }
 
 TEST_F(CableLink, CancelKeepsTheOldFileAndTheLink) {
+  // On a busy machine the block that is under way would not end within its second.
+  Stop();
+  serving.progress.Restart();
+  SetClockForTests(
+      [] { return std::chrono::steady_clock::now().time_since_epoch() / std::chrono::milliseconds(10); }, {});
+  Start([this] { RunServer(serverPort, serving.Job()); });
   Make("new", Random(40000)), Make("far\\file.txt", "old");
   client.port.wire = [&, writes = 0](std::uint8_t value) mutable {
     if (++writes == 20000) job.progress.Cancel();
@@ -372,6 +379,8 @@ TEST_F(CableLink, CancelKeepsTheOldFileAndTheLink) {
   EXPECT_EQ(Contents("far\\file.bak"), "old");
   EXPECT_EQ(Put("new", "file.txt", true), TransferResult::Done);
   EXPECT_TRUE(Contents("far\\file.txt") == Contents("new"));
+  Stop();
+  SetClockForTests({}, {});
 }
 
 TEST_F(CableLink, SourceThatShrinksFails) {
