@@ -211,7 +211,7 @@ Listing TBrennFtp::FreshListing() {
   if (!plain.entries.empty()) {
     // The listing for "-la" may have been lost on the way: only a second empty one tells of the server.
     if (session_.takesListOptions && !std::exchange(session_.doubtsListOptions, true))
-      return ReadWholeListing();
+      return FreshListing();
     session_.takesListOptions = false;
   } else if (plain.end == kListingComplete && RefusesDirectory()) {
     plain.end = kListingRefused;

@@ -118,7 +118,8 @@ void FsPluginMakeDir(Side side) {
 void DeleteFromFsPlugin(Side side) {
   auto taken = TakeEntriesOrTell(MainWindow(), side);
   if (!taken || !Offers(taken->folder, &EntryPoints::FsDeleteFile)) return;
-  if (remote::AskYesNo(PanelHost(), DeleteQuestion(taken->entries), "Zarvane", BoxButtons::OkCancel) != kOk)
+  if (remote::AskYesNo(PanelHost(), DeleteQuestion(taken->entries, false), "Zarvane", BoxButtons::OkCancel) !=
+      kOk)
     return;
   const std::string folder = taken->folder;
   StartPluginJob({.folder = folder,

@@ -151,7 +151,7 @@ class QueueWindow : public QWidget {
   }
 
   void ShowAddMenu() {
-    if (DialogIsOpenOver(MainWindow())) return WarnFtp(*host_, text::kMainProgramBusy, "error");
+    if (DialogIsOpenOver(MainWindow())) return Warn(*host_, text::kMainProgramBusy, "error");
     QMenu menu;
     const auto offer = [&](int caption, std::function<void()> act) {
       connect(menu.addAction(ToQt(LoadLangString(caption))), &QAction::triggered, this, std::move(act));
