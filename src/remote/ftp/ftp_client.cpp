@@ -210,8 +210,7 @@ Listing TBrennFtp::FreshListing() {
   Listing plain = ListAnew(false);
   if (!plain.entries.empty()) {
     // The listing for "-la" may have been lost on the way: only a second empty one tells of the server.
-    if (session_.takesListOptions && !std::exchange(session_.doubtsListOptions, true))
-      return FreshListing();
+    if (session_.takesListOptions && !std::exchange(session_.doubtsListOptions, true)) return FreshListing();
     session_.takesListOptions = false;
   } else if (plain.end == kListingComplete && RefusesDirectory()) {
     plain.end = kListingRefused;
