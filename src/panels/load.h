@@ -1,5 +1,9 @@
-// Loading a panel: any place becomes the list that the panel shows. The calls return when that is done; the
-// reading itself is a worker's, and the window stays alive meanwhile.
+// Loading a panel: any place becomes the list that the panel shows. A worker reads it while the window
+// paints; the calls return when the list is there.
+//
+//   LoadPanelPath(kLeft, {.path = "c:\\home"}, {.cursorName = "me"});
+//   const auto size = AwaitForPanel([path](Progress&, OperationHost&) { return SizeOf(path); });
+//   if (!size) return;  // the user pressed Esc
 #pragma once
 
 #include <functional>
@@ -13,41 +17,47 @@
 #include "panels/read_folder.h"
 
 struct LoadOptions {
-  bool branchView = false;      // all files below the place in one list
-  bool quiet = false;           // a place that cannot be read leaves the panel as it is; the answer is false
-  bool keepPosition = false;    // top line and cursor stay on their entries
-  bool record = true;           // in the panel's history
-  bool exchanging = false;      // the other panel is about to leave this place
+  bool branchView = false;    // all files below the place in one list
+  bool quiet = false;         // a place that cannot be read leaves the panel as it is, and nobody is asked
+  bool keepPosition = false;  // top line and cursor stay on their entries
+  bool record = true;         // adds the place to the panel's history
+  bool exchanging = false;  // the other panel leaves this place next, so a server needs no second connection
   std::string cursorName = {};  // of the entry that gets the cursor
 };
 
-// False only for a quiet load that failed; otherwise the panel shows the place, or what is nearest to it.
+// False only for a quiet load that failed. Any other load shows the place, or the nearest folder that can be
+// read.
 bool LoadPanelPath(Side side, const Location& place, const LoadOptions& options = {});
-// The same place once more, selection kept, and the cursor if it has no other entry to go to.
+// Reads the place again, for changes on the disk. The selection stays, and the cursor unless it gets a name.
 void RereadPanel(Side side, std::string cursorName = {});
-void RereadCurrentPanel();  // on the user's wish: the active panel, with nothing remembered
+// For the user's own command: trees and servers are listed anew, too, and search results lose missing files.
+void RereadCurrentPanel();
 
-Side SideOfHistory();                // the active panel, or the other one when that is a tree
-void GoInDirHistory(int direction);  // back and forward: -1, 1
+Side SideOfHistory();                // the active panel; beside a tree the panel that the tree leads
+void GoInDirHistory(int direction);  // -1 back, 1 forward
 void GotoDirHistoryEntry(Side side, int index);
 void ReturnToLocalDir(Side side);  // when the connection that the panel shows is closed
 
-// The one place where a panel gets another list. The same entries of the same place leave the panel as it is,
-// selection, cursor and all; else entries that are still there stay selected.
+// What every loader ends with: puts the listing into the panel. When nothing has changed since the last one,
+// the old list stays, with cursor and selection; else entries that are still there stay selected.
 void InstallListing(Side side, PanelListing listing, const LoadOptions& options);
-// Where the cursor goes in a new list; "": nobody has asked.
+// The entry that gets the cursor in a new list: cursorName, else PanelState::cursorNameAfterReread, which
+// this clears. "": none was asked for.
 std::string TakeCursorName(PanelState& panel, const LoadOptions& options);
 
-// How the window waits: runs the job in a worker and returns when it is done. A job that may be left gives
-// false when the user gave it up because it hangs. Set at start; without it jobs run at once.
+// How the window waits for a worker; the main window sets it at start. Without it, in tests, jobs run at
+// once.
 struct PanelWaiting {
+  // Runs the job in a worker and returns when it is done. With `mayLeave` the user can give up a job that
+  // hangs: false is returned and the worker goes on alone.
   std::function<bool(std::function<void(Progress&)> job, bool mayLeave)> run;
   std::shared_ptr<OperationHost> host;  // for questions and beeps
 };
 void SetPanelWaiting(PanelWaiting waiting);
-// A job that may be left must own all that it touches. While one runs, LoadPanelPath does nothing.
+// Runs `job` in a worker and waits for it. With `mayLeave` the job must own all that it uses, since it may go
+// on after the return (false). While one runs, LoadPanelPath does nothing.
 bool RunForPanel(std::function<void(Progress&, OperationHost&)> job, bool mayLeave = true);
-// What the job returns. Nothing: the user gave it up.
+// The same for a job with a result. std::nullopt: the user gave it up.
 template <class Job>
 auto AwaitForPanel(Job job, bool mayLeave = true) {
   using Result = std::optional<std::invoke_result_t<Job&, Progress&, OperationHost&>>;
@@ -57,4 +67,4 @@ auto AwaitForPanel(Job job, bool mayLeave = true) {
   };
   return RunForPanel(std::move(run), mayLeave) ? std::move(*result) : Result();
 }
-OperationHost& PanelHost();
+OperationHost& PanelHost();  // for messages and questions over the main window

@@ -1,10 +1,11 @@
-// Which folder on a disk stands behind a panel: the one it shows, in a tree that under the cursor, around an
-// archive the one it lies in, and for the desktop its own. With a final backslash.
+// The folder on a disk in which commands work for a panel, with a final backslash: the one that the panel
+// lists; in a tree the one under the cursor; in an archive the folder of the archive file; on the desktop
+// ~/Desktop.
 #pragma once
 
 #include <string>
 
 #include "panels/model/panel_state.h"
 
-std::string LocalFolderOf(const PanelState& panel);     // where there is none: the last one it showed
-std::string ShownLocalFolder(const PanelState& panel);  // where there is none: ""
+std::string LocalFolderOf(const PanelState& panel);     // on a server: the last folder that the panel listed
+std::string ShownLocalFolder(const PanelState& panel);  // on a server: ""

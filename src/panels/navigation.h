@@ -1,5 +1,5 @@
-// Where commands and buttons lead a panel: to the root, to the parent, to a drive, to where the other panel
-// is.
+// Commands and buttons that lead a panel to another place: the root, the parent, a drive, the place of the
+// other panel.
 #pragma once
 
 #include <string>
@@ -7,37 +7,40 @@
 
 #include "panels/model/panel_state.h"
 
-// Going to a folder, the root or the parent in one panel does the same in the other one. Not stored.
+// The switch "Synchronous directory changes": going to a folder, the root or the parent in one panel does the
+// same in the other one. Off at each start.
 bool SyncDirChanges();
 void SetSyncDirChanges(bool on);
 
-// With a final delimiter; on a connection its address, without the password.
+// The panel's path with a final delimiter; on a server its address, without the password.
 std::string GetPanelPathUrl(Side side);
 
-// Where a row leads: to a folder or archive, else to the place that holds it. Of a search result also its
-// name there.
+// Where an entry leads: a folder or archive to itself, any other file to its folder. `file` is the file's
+// name there, for search results only.
 struct RowTarget {
   Location place;
   std::string file;
 };
 RowTarget PlaceOfEntry(Side side, int row);
-// Files are read to tell archives, which takes time: after Esc only the first rows have their answer.
+// Waits for a worker that reads the files' first bytes to recognise archives. After Esc the answer has fewer
+// places than rows.
 std::vector<RowTarget> PlacesOfEntries(Side side, const std::vector<int>& rows);
 
-// Goes one level up, as Enter on ".." does, also where the list shows none. The cursor goes to what was left.
+// Goes one level up, as Enter on ".." does, and puts the cursor on the folder that was left. From search
+// results it goes back to the folder before them.
 void OpenParent(Side side);
 
-// The buttons and keys for the root and the parent: they lead both panels when SyncDirChanges is on.
+// For buttons and keys: these lead both panels when SyncDirChanges is on.
 void GoToRoot(Side side);
 void GoToParent(Side side);
-// The drive of the other panel opens where that one stands, any other where it was left.
+// Opens the folder that the other panel shows when that is on this drive, else the last one used there.
 void ChooseDrive(Side side, char letter);
 void ToggleBranchView(Side side);
 
-// These refuse empty panels and trees with a beep.
+// These beep and do nothing where a panel is empty or a tree is in the way.
 void TargetEqualsSource();
-bool ExchangePlaces();  // false: refused. With the folder tabs: ExchangePanels
+bool ExchangePlaces();  // false: refused. ExchangePanels (panels/tabs/) also exchanges the current tabs
 // The folder or archive under the cursor of `source`, else its folder, in the other panel.
 void OpenInOtherPanel(Side source);
 
-Location PlaceOfDrive(char letter);  // its current folder; a backslash stands for the network
+Location PlaceOfDrive(char letter);  // "c:", which loads the last folder used there; '\\' is the network

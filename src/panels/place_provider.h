@@ -1,6 +1,9 @@
-// A kind of place that panels can show: folders, archives, connections, plug-ins, shell folders. Whoever
-// works on "the place of a panel" asks its provider and does not branch on the kind. Copying is not here: it
-// depends on two kinds, and commands/file_keys.h chooses its engine.
+// What each kind of place can do: folders, archives, connections, plug-ins, shell folders. Code that works on
+// the place of a panel asks its provider and does not branch on the kind:
+//
+//   const auto sum = ProviderOf(place.Kind())->SumOfFolder(place, "src", 0, stop);
+//
+// Copying is not here: it depends on two kinds, and commands/file_keys.h chooses its engine.
 #pragma once
 
 #include <cstdint>
@@ -19,7 +22,7 @@
 
 struct LocalFile {
   std::string path;
-  bool complete = true;  // false: only its beginning came
+  bool complete = true;  // false: the transfer broke off, and only the beginning is there
   // For the EditedCopy of a copy that goes to another program (foundation/files/edited_copies.h).
   std::string question = {};
   std::function<bool(const std::string& path)> writeBack = {};
@@ -43,11 +46,11 @@ struct FolderSum {
 // What Enter asks for on a file that is no local one.
 struct EntryOpening {
   bool asArchive = false;   // the panel enters it
-  bool infoOnly = false;    // its properties come first, whatever the settings say
-  bool inTerminal = false;  // for a program
+  bool infoOnly = false;    // shows its properties, from which the user may open it
+  bool inTerminal = false;  // a program starts in a terminal window
 };
 
-// One run of renames in a place, for as long as it lives.
+// Renames many entries of one place. It may hold a connection, so keep it no longer than the run.
 class Renames {
  public:
   virtual ~Renames() = default;
@@ -68,25 +71,27 @@ class PlaceProvider {
   virtual bool OpenEntry(Side /*side*/, const FileData& /*entry*/, const EntryOpening& /*how*/) {
     return false;
   }
-  // In any thread. Where ".." leads from the top of an archive that lies in another one.
+  // In any thread. Where ".." leads from the top of an archive that lies in another one; std::nullopt: to the
+  // parent of its path.
   virtual std::optional<PlaceOrigin> OriginOf(const Location& /*place*/) { return std::nullopt; }
-  // In the window's thread: commands that a kind of place carries out in its own way. False: not this one.
+  // In the window's thread: commands that a kind of place carries out itself. False: the caller does it.
   virtual bool TakeTypedLine(Side /*side*/, std::string_view /*line*/) { return false; }
   virtual bool RenameInRow(Side /*side*/, std::string_view /*typed*/) { return false; }  // the cursor's entry
   virtual bool ChangeAttributes(Side /*side*/) { return false; }
 
   // The rest runs in workers, several at a time.
 
-  // The top of the place that this local file is, when it is one of this kind.
+  // For a local file that can be entered, such as an archive: the place at its top. std::nullopt: it is none.
   virtual std::optional<Location> Recognise(std::string_view /*file*/) { return std::nullopt; }
-  // Opens the way to a path that cannot be read as it is, such as a share that needs a login.
+  // Makes a path readable that is not yet, such as a share that needs a login. False: it cannot.
   virtual bool Connect(OperationHost& /*host*/, std::string_view /*path*/) { return false; }
-  // Failures are told through the host. Without one nothing is asked or told.
+  // The entries as local files. Failures are told through the host; with none (null) nobody is asked or told.
   virtual LocalContents Contents(const Location& /*place*/, std::span<const FileData> /*entries*/,
                                  Progress& /*progress*/, OperationHost* /*host*/) {
     return {.supported = false};
   }
-  // `folder` is the name of an entry of the place; `cluster` may be 0.
+  // `folder` is the name of an entry of the place. `cluster`: the unit for FolderSum::inClusters; 0: bytes.
+  // std::nullopt: it was stopped or cannot be read.
   virtual std::optional<FolderSum> SumOfFolder(const Location& /*place*/, std::string_view /*folder*/,
                                                std::int64_t /*cluster*/, const std::stop_token& /*stop*/) {
     return std::nullopt;
@@ -104,13 +109,13 @@ class PlaceProvider {
   }
 };
 
-// That of local folders is always there; the others come with their subsystems (commands/subsystem.h).
+// Installed with its subsystem (commands/subsystem.h). The provider of local folders is always there.
 void AddPlaceProvider(std::shared_ptr<PlaceProvider> provider);
 void ForgetPlaceProviders();  // for tests
-// For a kind without a subsystem one that supports nothing.
+// Never null: for a kind without a subsystem it is one that supports nothing.
 std::shared_ptr<PlaceProvider> ProviderOf(PlaceKind kind);
 
-// These ask every provider.
+// These ask all providers, one after the other.
 std::optional<Location> RecognisePlace(std::string_view file);
 bool ConnectPlace(OperationHost& host, std::string_view path);
 

@@ -1,5 +1,5 @@
-// Reading a folder for a panel: from what the user typed or a panel remembered to the listing that it shows.
-// Runs in a worker; everything it needs comes with the request.
+// Reads a folder for a panel: resolves the path, asks what to do about a missing one, applies the panel's
+// mask. It runs in a worker and never touches the panel, so the request holds all that it needs.
 #pragma once
 
 #include <memory>
@@ -13,7 +13,7 @@
 #include "panels/model/location.h"
 #include "platform/errors.h"
 
-// What any loader hands over for a panel to show.
+// What every loader gives to InstallListing.
 struct PanelListing {
   Location place;
   std::vector<FileItemPtr> items = {};  // in the order of reading
@@ -34,17 +34,23 @@ struct FolderRequest {
 };
 
 struct FolderAnswer {
-  enum Outcome { Listed, Archive, Failed, NoDrive } outcome = Failed;
-  PanelListing listing;  // Archive: only its place
+  enum Outcome {
+    Listed,
+    Archive,  // the path leads into an archive: only listing.place is set, and its provider loads it
+    Failed,   // nothing can be listed, and the panel stays as it is
+    NoDrive,  // the drive is gone and the user chose no other: the panel gets an empty list
+  } outcome = Failed;
+  PanelListing listing;
 };
 
 FolderAnswer ReadPanelFolder(const FolderRequest& request, OperationHost& host, Progress& progress);
 
-// Says why a folder cannot be entered: no right, or not there. Many desktops have no bell.
+// Tells the user why a folder cannot be entered: no right, or not there. A beep would not do: many desktops
+// have no bell.
 void TellNotOpened(OperationHost& host, std::string_view path, IoError error);
 
-// What the user typed as a full path: relative to `current`, "d:" as the folder that is remembered for the
-// drive. Parts that consist of dots go up, one level less than they have dots.
+// Makes a full path of what the user typed. It counts from `current`; "d:" is the last folder used on that
+// drive, or `other` when the other panel is there. ".." goes up one level, "..." two.
 std::string ExpandPanelPath(std::string_view typed, std::string_view current, std::string_view other = {});
 // "c:\a\b\" becomes "c:\a"; a root stays.
 std::string RemoveLastPathPart(std::string_view path);

@@ -1,8 +1,7 @@
-// After a change of files. Whoever made it says what has changed; which panels look again is decided here
-// alone.
+// Has the panels read again after files have changed. Whoever changed them names the places; which panels
+// show any of it is decided here alone. After files were moved from the panel to the folder `target`:
 //
-//   PlacesChanged({{.path = target}, panel.location});  // copied from the panel's place to the folder
-//   `target`
+//   PlacesChanged({{.path = target}, panel.location});
 #pragma once
 
 #include <vector>
@@ -10,10 +9,11 @@
 #include "panels/model/location.h"
 #include "panels/model/side.h"
 
-// How a panel stands to its place.
+// A panel's place, and how much of what lies below it the panel shows.
 struct ShownPlace {
   Location place;
-  bool tree = false, branch = false;  // it shows what lies below, too
+  bool tree = false;    // the folders of the whole drive
+  bool branch = false;  // all files below the place
 };
 ShownPlace PlaceShownIn(Side side);
 

@@ -6,9 +6,9 @@
 
 #include "platform/errors.h"
 
-// The drive is gone or does not work, so advice about write protection would be wrong.
+// Whether the volume is the cause (unplugged, broken): advice about write protection would be wrong then.
 bool IsVolumeFault(IoError error);
 // Why a file could not be written: a full disk, a fault, or else the advice to remove the write protection.
 std::string UnwrittenText(IoError error, std::string_view file);
-// Tells the user so; nothing for error 0.
+// Shows that text. Does nothing for error 0.
 void TellIfUnwritten(IoError error, std::string_view file);

@@ -15,7 +15,6 @@
 #include "mainwin/actions/started_programs.h"
 #include "panels/load.h"
 #include "panels/model/archive_ext.h"
-#include "panels/model/opened_mark.h"
 #include "panels/model/panel_state.h"
 #include "panels/model/shell_place.h"
 #include "panels/navigation.h"

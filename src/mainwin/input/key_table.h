@@ -10,7 +10,8 @@
 #include "mainwin/input/shortcuts.h"
 #include "panels/model/panel_state.h"
 
-// What has the keyboard. Editor: a field that takes every key itself, as the one that renames in place.
+// Which part of the window has the keyboard. Editor is a field that takes every key itself, such as the one
+// that renames in place.
 enum class FocusIn { List, CommandLine, Drives, QuickView, Editor, Elsewhere };
 
 struct KeyContext {
@@ -21,22 +22,22 @@ struct KeyContext {
   bool folderTabs = true;  // are shown
   int altSearch = kSearchByCtrlAlt;
   bool commandLineForbidden = false;
-  bool typesLetter = false;  // the key does in the user's layout, whatever its code
+  bool typesLetter = false;  // the key types a character in the user's keyboard layout
 };
 
 enum class KeyDo {
   Pass,     // the focused widget gets the key
   Swallow,  // nobody gets it, unless a menu has that access letter
   Command,
-  StartEntry,  // of the start menu, its number stands in `command`
-  Escape,      // closes what is open, else clears the command line
-  Space,       // selects, or goes on with the command line
-  Insert,      // selects and moves down
+  StartEntry,  // runs an entry of the start menu; `command` is its number
+  Escape,      // closes the quick view or a tip, else clears the command line
+  Space,       // selects the entry, or types a blank when the command line has text
+  Insert,      // selects the entry and moves down
   SelectLine,  // direction: -1 up, 1 down
   SelectPage,
   SelectToEnd,
-  TreeExpand,    // direction 1: and moves down
-  TreeCollapse,  // direction -1: goes to the parent of what is not expanded
+  TreeExpand,    // direction 1: a folder that is expanded moves the cursor down
+  TreeCollapse,  // direction -1: a folder that is not expanded moves the cursor to its parent
   Enter,
   NameToCommandLine,  // direction 1: with its path
   FocusCommandLine,
@@ -57,15 +58,15 @@ struct KeyAction {
   bool operator==(const KeyAction&) const = default;
 };
 
-// The user's own keys go before the built-in ones. A key that runs a command by the user's table counts as
-// pressed without modifiers: they only tell it from others.
+// The user's own keys come before the built-in ones. A command that one of them runs gets no modifiers, which
+// would change what it does: with Shift, "Copy" copies in the same panel.
 KeyAction LookUpKey(const KeyStroke& stroke, const KeyContext& context, const ShortcutTable& shortcuts = {});
 
-// Where a typed character goes that no key rule used.
+// Where a typed character goes when LookUpKey has no use for its key.
 enum class TypedTo { CommandLine, LetterSearch, SearchWindow, Nowhere };
 TypedTo WhereTextGoes(const KeyContext& context);
 
-// For each command that has one, the key that runs it now ("Ctrl+F5"), to be shown beside its menu item. The
-// user's keys come first.
+// The key of each command that has one ("Ctrl+F5"), to be shown in menus. Of several keys the user's own
+// counts.
 using CommandKeys = std::map<int, std::string>;
 CommandKeys KeysOfCommands(const ShortcutTable& shortcuts, const KeyContext& context);

@@ -1,4 +1,5 @@
-// The user's own keys: section [Shortcuts] of the settings file, "CS+F5=cm_name", "A+X=2400", "F12=540".
+// The user's own keys, from the section [Shortcuts] of the settings file. Its lines name a key, with C, A and
+// S for Ctrl, Alt and Shift, and a command: "CS+F5=cm_name", "A+X=2400", "F12=540".
 #pragma once
 
 #include <optional>
@@ -21,7 +22,7 @@ std::string KeyText(const KeyStroke& stroke);  // "Ctrl+Shift+F5", for the eye
 
 struct Shortcut {
   KeyStroke stroke;
-  int command = 0;  // below 0: runs entry -command of the start menu
+  int command = 0;  // below 0: -n runs entry n of the start menu
 };
 
 class ShortcutTable {

@@ -5,8 +5,9 @@
 namespace {
 
 constexpr int kLeastNameEnd = 130, kLeastSizeEnd = 210;
-constexpr int kGap = 5;        // between the border of a header section and the text below it
-constexpr int kSizeChars = 7;  // the size section begins so many characters before the stop
+constexpr int kLeastExtAndSize = 14;  // characters: "docx 1,234,567"
+constexpr int kGap = 5;               // between the border of a header section and the text below it
+constexpr int kSizeChars = 7;         // the size section begins so many characters before the stop
 
 int Quarters(int count, int charWidth) {
   return (count * charWidth + 2) / 4;
@@ -41,6 +42,16 @@ ColumnStops CommentStops(ColumnStops stops) {
   const int by = stops.commentStart - stops.sizeEnd;
   if (stops.ext >= 0) stops.ext = std::max(stops.ext + by, 0);
   stops.sizeEnd = stops.dateStart = stops.attrStart = stops.commentStart;
+  return stops;
+}
+
+ColumnStops StopsForWidth(ColumnStops stops, int charWidth, int width) {
+  if (stops.ext < 0) return stops;
+  const int dateEnd = stops.attrStart - 2 * charWidth;
+  const int spare = stops.sizeEnd - stops.ext - kLeastExtAndSize * charWidth;
+  const int by = std::clamp(dateEnd - width, 0, std::max(spare, 0));
+  for (int ColumnStops::*stop : {&ColumnStops::sizeEnd, &ColumnStops::dateStart, &ColumnStops::attrStart})
+    stops.*stop -= by;
   return stops;
 }
 

@@ -1,5 +1,5 @@
-// Where the columns of the full view stand. Both panels share these stops; they are pixels from the left edge
-// of the list and belong to one width of the main window.
+// Where the columns of the full view begin and end, in pixels from the left edge of the list. Both panels
+// share these stops, which fit one width of the main window; AdjustStops fits them to another one.
 #pragma once
 
 #include <vector>
@@ -10,19 +10,21 @@ struct ColumnStops {
   int dateStart = 0;
   int attrStart = 0;
   int commentStart = 0;
-  int window = 0;  // the width that they were made for
+  int window = 0;  // the width of the main window for which they hold
   bool operator==(const ColumnStops&) const = default;
 };
 
-// `charWidth`: of an average letter in the list's font; `extAndSize`: of a long extension and a big
-// size; `dateWidth`: of a date with its time. They fill a panel half as wide as `window`.
+// Stops that fill a panel, for text of these widths. `charWidth`: an average letter of the list's font;
+// `extAndSize`: a long extension and a big size; `dateWidth`: a date with its time.
 ColumnStops DefaultStops(int charWidth, int extAndSize, int dateWidth);
-// Half of what the window gained goes to every stop but the comments'.
+// For a window of another width: all stops but the comments' move by half the difference.
 ColumnStops AdjustStops(ColumnStops stops, int window);
-// The comments take the place of size, date and attributes, further right.
+// For the comments view, where the comments take the place of size, date and attributes.
 ColumnStops CommentStops(ColumnStops stops);
+// For a list so narrow that the date would be cut: takes the room from the gap between extension and size.
+ColumnStops StopsForWidth(ColumnStops stops, int charWidth, int width);
 
-// The sections of the header: name, extension, size, date, attributes. In comments view the comments take the
-// place of the last three.
+// The widths of the header's sections: name, extension, size, date, attributes; with `comments` the third one
+// is the comments'. StopsFromHeader gives the stops after the user has dragged a border.
 std::vector<int> HeaderWidths(const ColumnStops& stops, bool comments, int charWidth, int width);
 ColumnStops StopsFromHeader(ColumnStops stops, bool comments, int charWidth, const std::vector<int>& widths);

@@ -1,5 +1,5 @@
-// What a drive button stands for and shows (panels/ui/drawn_icons.h). The first ones are the kinds of
-// volumes.
+// What a drive button shows. DriveIcon (panels/ui/drawn_icons.h) draws it. The first five have the numbers of
+// VolumeKind.
 #pragma once
 
 enum class DriveGlyph {
@@ -10,5 +10,5 @@ enum class DriveGlyph {
   Ram = 6,
   Neighborhood = 100,
   Connection = 101,
-  Unavailable = 102,  // a share that is not mounted now
+  Unavailable = 102,  // a share that the system knows but has not mounted
 };

@@ -7,7 +7,6 @@
 #include "foundation/text/path_text.h"
 #include "panels/model/archive_ext.h"
 #include "panels/model/fs_plugin_list.h"
-#include "panels/model/opened_mark.h"
 #include "panels/model/shell_place.h"
 #include "platform/ascii.h"
 #include "platform/files/entry.h"

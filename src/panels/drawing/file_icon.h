@@ -1,4 +1,5 @@
-// Which icon an entry gets. The window turns the answer into a picture (panels/ui/panel_icons.h).
+// Which icon an entry gets, by its data alone. PanelIcons (panels/ui/panel_icons.h) turns that into a
+// picture.
 #pragma once
 
 #include "panels/model/file_item.h"
@@ -12,13 +13,13 @@ enum class StandardIcon {
   Folder,
   Program,
   File,
-  DropFolder,
-  DropArchive,
+  DropFolder,   // drawn as open: mark::kDrawnOpen
+  DropArchive,  // the same
   Archive,
   HiddenFile,
   Up,
   HiddenFolder,
-  Link,  // a file that leads elsewhere
+  Link,  // a shortcut or desktop entry
   FolderLink,
   EncodedFile,
   SharedFolder,
@@ -27,10 +28,15 @@ constexpr int kStandardIcons = 13;
 // A folder of the user's own icons holds them as 14.png and so on; the large ones have numbers of their own.
 int IconNumber(StandardIcon icon, bool large);
 
-enum class IconSource { Standard, OfType, OwnFile, OfPlace };
+enum class IconSource {
+  Standard,
+  OfType,   // of its file type, from the desktop
+  OwnFile,  // named in the file itself, a desktop entry
+  OfPlace,  // of a shell folder or drive: ThemeNameOfPlace
+};
 struct IconChoice {
   IconSource source;
-  StandardIcon standard;  // stands until the icon of the type, the file or the plug-in is there, or for good
+  StandardIcon standard;  // shown until the other one is found, or for good when there is none
   bool operator==(const IconChoice&) const = default;
 };
 
@@ -39,6 +45,5 @@ struct IconPlace {
   VolumeKind volume = VolumeKind::Fixed;
 };
 IconChoice ChooseIcon(const tfileitem& item, const IconPlace& place, const Settings& settings);
-// For IconSource::OfPlace: what icon themes call the drive, server or special folder that an entry stands
-// for.
+// For IconSource::OfPlace: the name that icon themes have for the drive, server or shell folder.
 const char* ThemeNameOfPlace(const tfileitem& item);

@@ -1,5 +1,8 @@
-// How the row of an entry is laid out: which texts stand where. The list, the status line and the tip over
-// names that are too long all use it; nothing here needs a window or reads a file.
+// Which texts the row of an entry shows, and where. The list, the status line and the tip over long names use
+// it:
+//
+//   const RowLayout row = LayoutRow(item, StyleOf(panel, settings), width);
+//   for (const RowPiece& piece : row.pieces) Draw(piece.x, piece.text);
 #pragma once
 
 #include <functional>
@@ -19,13 +22,13 @@ using TextWidth = std::function<int(std::string_view text)>;  // in pixels, in t
 struct RowStyle {
   PanelView view = PanelView::Full;
   bool comments = false;
-  bool wholeNames = false;    // a branch view: names with their folders
+  bool wholeNames = false;    // names with their folders, as in branch views
   bool folderBehind = false;  // duplicates: "name  -  folder"
-  bool unixRights = false;    // a connection
+  bool unixRights = false;    // servers: "755" in place of "rahs"
   bool brackets = true, century = true, amPm = false, small83 = false;
   int sizeStyle = 0;
   int width = 0;      // of a row
-  int textStart = 0;  // behind the icon
+  int textStart = 0;  // where names begin, after the icon
   ColumnStops stops;
 };
 RowStyle StyleOf(const PanelState& panel, const Settings& settings);
@@ -37,18 +40,18 @@ struct RowPiece {
 
 struct RowLayout {
   std::vector<RowPiece> pieces;  // the name comes first
-  int nameNeeds = -1;            // how wide the name would be when it had to be cut
+  int nameNeeds = -1;            // the width of the whole name; -1: it is not cut
   int nameEnd = 0;               // where the room for name and extension ends
   bool lineBelow = false;        // the last of a group of equal files
 };
-// `indent`: of the rows of a tree.
+// `indent`: how far a row of a tree is moved to the right.
 RowLayout LayoutRow(const tfileitem& item, const RowStyle& style, const TextWidth& width, int indent = 0);
 
 // The text, or as much of its beginning as fits before "..", and before `end` when it has one ("]").
 std::string CutText(std::string_view text, int room, const TextWidth& width, std::string_view end = {});
 
-// The width of the columns in brief view, at least `least`. Names are measured roughly first, and exactly
-// only where they may be the widest.
+// The width that the widest name needs in brief view, at least `least`. Only the few names that may be the
+// widest are measured exactly: that would take seconds for 100,000.
 int BriefColumnWidth(const PanelState& panel, const RowStyle& style, const TextWidth& width, int least);
 
 // The colours of a row as 0xBBGGRR or -1 for the system's.

@@ -128,6 +128,16 @@ TEST(ColumnStops, AHeaderDraggedBackAndForthChangesNothing) {
   EXPECT_EQ(AdjustStops(AdjustStops(stops, 10), 1280), stops);
 }
 
+TEST(ColumnStops, ANarrowListKeepsItsDatesWhole) {
+  const ColumnStops stops = DefaultStops(8, 180, 120);
+  const int dateEnd = stops.attrStart - 16;
+  EXPECT_EQ(StopsForWidth(stops, 8, dateEnd), stops);
+  const ColumnStops narrow = StopsForWidth(stops, 8, dateEnd - 30);
+  EXPECT_EQ(narrow.dateStart, stops.dateStart - 30);
+  EXPECT_EQ(narrow.ext, stops.ext);
+  EXPECT_GE(StopsForWidth(stops, 8, 100).sizeEnd - stops.ext, 14 * 8) << "extension and size stay readable";
+}
+
 TEST(ColumnStops, ANarrowWindowKeepsTheNames) {
   const ColumnStops stops = AdjustStops(DefaultStops(8, 130, 120), 600);
   for (const bool comments : {false, true})

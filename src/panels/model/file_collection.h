@@ -1,5 +1,8 @@
-// The sorted list of entries behind each panel, operation, search result and tree. It owns its entries and
-// keeps their totals.
+// A sorted list of entries: of a panel, an operation, a search, a tree. It owns its entries and keeps their
+// totals.
+//
+//   tfilecollection list({.type = kSortDate, .descending = true});
+//   list.InsertAll(std::move(entries));  // sorts once; Insert for each would be slow
 #pragma once
 
 #include <cstdint>
@@ -21,8 +24,8 @@ enum SortType : int {
   kSortResults = 5,   // by the last part of the name, then extension, size, date
   kSortSource = 6,    // as listed, folders not first
 };
-// The sort order that settings and folder tabs have stored as this number. Orders that only generated lists
-// have are not stored: none.
+// The sort order for a number from the settings. std::nullopt: it is none, or one that only search results
+// have.
 std::optional<SortType> SavedSortType(int number);
 
 struct ListOrder {
@@ -43,7 +46,7 @@ class tfilecollection {
 
   int Count() const { return static_cast<int>(items_.size()); }
   bool Empty() const { return items_.empty(); }
-  // Size and names are changed through the list only.
+  // Change sizes only by SetItemSize, which keeps the totals right, and names not at all: lists are sorted.
   tfileitem& operator[](int index) const { return *items_[index]; }
   auto begin() const { return items_.begin(); }
   auto end() const { return items_.end(); }
@@ -51,9 +54,8 @@ class tfilecollection {
   int FileCount() const { return fileCount_; }  // all but folders
   std::int64_t SizeSum() const { return sizeSum_; }
 
-  // Whatever builds a list collects first and calls InsertAll: sorted once, in exactly the order of single
-  // insertions. Of entries that compare equal the newest stands first (unsorted lists: last). Without
-  // duplicates an equal entry is refused.
+  // Gives the same order as single insertions would. Of entries that compare equal the one inserted last
+  // stands first, in unsorted lists last. A list without duplicates refuses an entry that equals one in it.
   void InsertAll(std::vector<FileItemPtr> added);
   void InsertAll(std::vector<FileData> added);
   int Insert(FileItemPtr item);  // its index, -1 when refused
@@ -74,11 +76,12 @@ class tfilecollection {
   bool duplicates_;
   int fileCount_ = 0;
   std::int64_t sizeSum_ = 0;
-  int ranks_ = -1;  // list_sorter.h
+  int ranks_ = -1;  // the order of names in tfileitem::NameRank, see SortFileItems (list_sorter.h)
 };
 
-// For looking up many names in one list, which must not change meanwhile. Of several entries the first after
-// `start` is taken, else the first of all; only a name that is nowhere exactly is looked up ignoring case.
+// Looks up many names in one list, each in constant time. The list must not change meanwhile. Of several
+// entries with the name it takes the first one after `start`, else the first of all. Find takes a name that
+// differs in case only when the exact one is nowhere.
 class NameIndex {
  public:
   explicit NameIndex(const tfilecollection& list);

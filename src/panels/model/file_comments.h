@@ -1,6 +1,10 @@
-// The comments of the files in one folder, kept in its description file: descript.ion with one line for each
-// file, or files.bbs, where a comment goes on over indented lines. Make one for each folder that is worked
-// on: it reads the file once, collects changes and writes them in one go.
+// The comments of the files in one folder. They stand in its description file: descript.ion, with one line
+// for each file, or files.bbs, where a comment goes on in indented lines. One object for each folder reads
+// the file once and writes all changes together:
+//
+//   FileComments comments(folder);
+//   comments.Set("a.txt", "my notes");
+//   if (const IoError error = comments.Save()) ...
 #pragma once
 
 #include <cstddef>
@@ -17,14 +21,14 @@ class FileComments {
  public:
   enum class Kind { FilesBbs = 1, DescriptIon = 2 };
 
-  // A file that is missing or cannot be read holds no comments. Until there is one it is of the kind that the
-  // user's settings name. Without `throughLink` a link in its place is not understood.
+  // Reads the description file; without one there are no comments, and Save makes one of the kind that the
+  // settings name. Without `throughLink` a symbolic link in its place counts as not Understood.
   explicit FileComments(std::string_view folder, bool throughLink = true);
 
   const std::string& File() const { return file_; }  // the full path of the description file
   Kind FileKind() const { return kind_; }
-  bool IsOem() const;  // for DOS programs, in their code page
-  // False: the file cannot be read, or is no text of ours (UTF-16). It is never changed then.
+  bool IsOem() const;  // written in the code page of DOS programs
+  // False: the file cannot be read or is in UTF-16. Save leaves it alone and fails.
   bool Understood() const { return understood_; }
   std::vector<std::string> Names() const;             // that have a comment in the file
   bool Changed() const { return !changes_.empty(); }  // and not yet saved
@@ -43,10 +47,11 @@ class FileComments {
   // Puts the changes into the file as it is now, whoever else wrote to it meanwhile. The old file stays whole
   // when that fails; a file without comments is deleted.
   [[nodiscard]] IoError Save() { return SaveIn(folder_, false, false); }
-  // The same, but a comment that somebody else has written meanwhile stays, and ours unsaved. `reach` is
-  // another path to the folder, with a final delimiter. With `flush` the file is on the medium afterwards.
+  // The same, but where another program has written a comment meanwhile, that one stays and ours is not
+  // saved. `reach`: a path that leads to the folder, with a final delimiter. `flush`: the file is on the
+  // medium at the return.
   [[nodiscard]] IoError SaveSparing(std::string_view reach, bool flush) { return SaveIn(reach, true, flush); }
-  std::vector<std::string> DropUnsaved();  // gives their names
+  std::vector<std::string> DropUnsaved();  // forgets the changes that Save left, and gives the names
 
  private:
   // An entry of the file with its line ends, as positions in its bytes. Lines that are none have no name.
@@ -58,7 +63,7 @@ class FileComments {
   };
   struct Change {
     std::string text;
-    std::optional<Kind> from = {};  // it has the layout of such a file already
+    std::optional<Kind> from = {};  // copied with the layout of such a file; std::nullopt: typed text
     std::size_t order = 0;
   };
 
@@ -84,7 +89,7 @@ class FileComments {
   std::string folder_, file_;
   Kind kind_ = Kind::DescriptIon;
   bool throughLink_, understood_ = true, oem_ = false;
-  bool utf8_ = false;  // so are new entries
+  bool utf8_ = false;  // new entries are written in UTF-8
   std::string bytes_;
   std::vector<Row> rows_;
   std::unordered_map<std::string, std::vector<std::size_t>> byName_;  // ignoring case

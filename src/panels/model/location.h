@@ -1,5 +1,8 @@
-// A place that a panel can show: what panels, tabs, history, hotlist and drops pass around. Two locations are
-// equal when their written form and their shell folder are exactly the same text.
+// A place that a panel can show. Panels, tabs, history, hotlist and drops pass it around.
+//
+//   const Location folder{.path = "c:\\home"}, inner = InArchive("c:\\a.zip", "docs");
+//
+// Two locations are equal when WriteLocation gives the same text and they name the same shell folder.
 #pragma once
 
 #include <cstddef>
@@ -12,12 +15,12 @@ enum class PlaceKind {
   Archive,     // c:\dir\a.zip\inner
   Connection,  // 0:/pub
   Plugin,      // \\\plugin\dir
-  Shell,       // "::", "\\" (the network), "\\server" and whatever only an item-ID list names
+  Shell,       // a folder that lies on no disk: "::trash", "\\" (the network), "\\server"; see shell_place.h
 };
 
 struct Location {
-  std::string path = {};          // as the panel has it, with or without a final delimiter
-  std::size_t archiveLength = 0;  // so many leading characters of the path name the archive file; 0: none
+  std::string path = {};          // with or without a final delimiter
+  std::size_t archiveLength = 0;  // how much of the path names the archive file; 0: it is no archive
   int archiveType = 0;            // its type code, 0 while unknown
   std::string shellFolder = {};   // its name, such as "::trash" (shell_place.h)
   int plugin = 0;                 // number that a plug-in path was stored with
@@ -29,12 +32,13 @@ struct Location {
   bool IsArchive() const { return Kind() == PlaceKind::Archive; }
   bool IsOnDisk() const { return Kind() == PlaceKind::Folder || IsArchive(); }
 
-  // With a final delimiter each; "" stays "".
+  // Each with a final delimiter; "" stays "".
   std::string FullPath() const;  // c:\dir\a.zip\inner\ .
   std::string Path() const;      // the archive file without what lies in it: c:\dir\a.zip\ .
   std::string Dir() const;       // the folder that holds the archive: c:\dir\ .
 
-  // Entries of search results bear their whole path already, those of archives their path in the archive.
+  // The full path of an entry by its name in the list, which in archives holds its folders and for search
+  // results is the full path itself.
   std::string PathOf(std::string_view name) const;
 
   Location Parent() const;  // of kind None above a root; above the top of an archive its folder
@@ -45,13 +49,14 @@ struct Location {
   std::string_view ArchiveFolder() const;  // the folder in the archive, without delimiters at its ends
 };
 
-PlaceKind KindOfPath(std::string_view path);  // an archive counts as the folder that its path looks like
+// By the text alone: a path into an archive gives PlaceKind::Folder.
+PlaceKind KindOfPath(std::string_view path);
 Location InArchive(std::string_view archiveFile, std::string_view folder, int archiveType = 0);
 
-// The written form, for menus and stored texts: "c:\a.zip/inner\", " 2 ftp://user@host/pub/",
-// "7\\\plugin\dir". A shell folder's item-ID list is not in it.
+// The form for menus and settings files: "c:\a.zip/inner\", " 2 ftp://user@host/pub/" (2: its firewall),
+// "7\\\plugin\dir".
 std::string WriteLocation(const Location& location);
 Location ReadLocation(std::string_view text);
 
-// Of the archives these alone let their entries be renamed.
+// Whether the place lies in a ZIP archive. Only in these can entries be renamed.
 bool IsZip(const Location& place);

@@ -1,5 +1,8 @@
-// Decides whether one entry satisfies a search: by name, date, size, attributes and contents. Find files,
-// panel filters, selections, colours by file type and transfers all ask it; it never walks folders itself.
+// Whether an entry satisfies a search: by name, date, size, attributes and contents. Find files, panel
+// filters, selections and colours use it. It looks at single entries and walks no folders.
+//
+//   const TMatchFile matcher(options);
+//   if (matcher.Match(entry, {.get = [&] { return path; }})) ...
 #pragma once
 
 #include <cstdint>
@@ -18,9 +21,10 @@
 #include "platform/files/file.h"
 
 struct ContentsSource {
-  // A local file with the contents of the entry, "" for none. Called only when all other tests have passed.
+  // Gives the path of a local file with the contents; "": there is none. Called only after all other tests,
+  // since it may unpack or download.
   std::function<std::string()> get;
-  std::function<bool()> stop = {};  // asked while contents are searched
+  std::function<bool()> stop = {};  // true ends the search in the contents
 };
 
 class TMatchFile {
@@ -28,12 +32,12 @@ class TMatchFile {
   TMatchFile() = default;  // takes everything
   explicit TMatchFile(const SearchOptions& options);
 
-  // Masks, a part of the name without "." and wildcards, or "<" and a regular expression. The folder of an
-  // absolute path goes to StartDir.
+  // "*.txt;a?.doc", a part of the name ("port"), or "<" and a regular expression. Of "c:\dir\*.txt" the
+  // folder goes to StartDir.
   void SetNameSpec(std::string_view spec);
   void SetDateBound(bool isFrom, std::string_view text);  // a date, with or without a time
   void SetAgeBound(std::string_view value, int unit, DosTime now = CurrentDosTime());
-  bool RefreshAgeBound();  // false when the search asks for no age
+  bool RefreshAgeBound();  // counts the age from now; false: the search asks for none
   void SetText(const SearchOptions& options);
 
   // Any number of threads may ask at once.
@@ -42,7 +46,7 @@ class TMatchFile {
   bool MatchProperties(const FileData& entry) const;  // date, size and attributes
   bool MatchDirName(std::string_view name) const;     // whether a walk enters that folder
   bool MatchDirPath(std::string_view relativePath) const;
-  // The offset of the first hit; 0 for a file without the text when that is looked for; -1 for no match.
+  // The offset of the first hit; -1: the file does not match. With NotContaining a match has the offset 0.
   std::int64_t SearchText(std::string_view path, const std::function<bool()>& stop = {}) const;
   std::int64_t SearchText(const File& file, const std::function<bool()>& stop = {}) const;
   const TextPattern& Pattern() const { return text_.value(); }  // with FindText only
@@ -71,11 +75,11 @@ class TMatchFile {
   std::optional<TextPattern> text_;
 };
 
-// ">name" is a saved search, "<" begins a regular expression for the name; null for all else and for a search
-// that does not exist. The caller then uses plain masks.
+// For a filter that is more than masks: ">name" is a saved search, "<" begins a regular expression for the
+// name. Null for all others and for a missing search: the caller uses a MaskList.
 std::unique_ptr<TMatchFile> CreateMatcherFromFilter(std::string_view filter);
 
-std::optional<MaskList> SearchInFilesMasks();  // the user's further names of archives
+std::optional<MaskList> SearchInFilesMasks();  // further names of archives, by the user; std::nullopt: none
 // Whether a content search looks into the archive in place of searching it as a file. `packerKnows` tells of
 // packer plug-ins by extension.
 bool IsSearchableArchiveName(std::string_view name,

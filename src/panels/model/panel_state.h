@@ -1,7 +1,9 @@
-// One panel: where it is, what it lists, what is selected, where the cursor stands. Commands and their tests
-// work on it without a window; the window draws it, hears of changes through `rows.changed` and
-// `placeChanged`, and owns nothing of it. It belongs to the window's thread: workers get copies of what they
-// need.
+// One panel without its window: its place, list, selection and cursor. Commands work on it; PanelWidget draws
+// it and hears of changes through `rows.changed` and `placeChanged`. Use it in the window's thread only and
+// give workers copies of what they need.
+//
+//   PanelState& panel = Panel(ActivePanel());
+//   for (const int row : panel.PrepareSelection()) Work(PathOfEntry(panel, panel.List()[row]));
 #pragma once
 
 #include <cstdint>
@@ -19,10 +21,18 @@
 
 enum class PanelView { Brief = 0, Full = 1, Tree = 2 };
 enum class PanelFilter { Programs = 0, All = 1, Own = 2 };
-enum class PanelListKind { Location = 0, SearchResults = 1, Generated = 2 };
-// How the list stands to its place. After Changed and Stale the next listing is shown whatever it holds;
-// Stale also makes a tree scan again.
-enum class Listing { AsRead, Changed, Stale };
+enum class PanelListKind {
+  Location = 0,       // the entries of PanelState::location
+  SearchResults = 1,  // files from many folders
+  Generated = 2,      // the same in groups, such as duplicates: a line stands below each
+};
+// Whether the panel still shows what was read from its place. InstallListing keeps the old list only for
+// AsRead.
+enum class Listing {
+  AsRead,
+  Changed,  // entries were removed or hidden since, or the list is none of this place
+  Stale,    // the same; a tree or server is also scanned anew. CompareDirsHideEqual sets it for what it hides
+};
 
 // Top line and cursor by the names of their entries, to find them again in another list.
 struct PanelPosition {
@@ -51,7 +61,7 @@ class PanelState : public RowSelection {
   std::string GetPanelPath() const { return location.Path(); }
   std::string GetPanelDir() const { return location.Dir(); }
   std::string AppendTreeCursorDir(std::string dir) const;  // in tree view with the folder under the cursor
-  std::string infoText;  // "Search result:", "Drive not found!"; "" shows label and free space
+  std::string infoText;  // the line above the list, "Search result:"; "": label and free space of the volume
 
   // View
   PanelView view = PanelView::Full;
@@ -66,14 +76,15 @@ class PanelState : public RowSelection {
   // List
   PanelListKind listKind = PanelListKind::Location;
   Listing listing = Listing::Changed;
-  std::uint32_t listNumber = 0;  // another one for each list; late answers compare it
+  std::uint32_t listNumber =
+      0;  // changes with each list: tells a worker's late answer that its rows are gone
   bool branchView = false;
   std::string cursorNameAfterReread;  // where the cursor goes with the next list
   const tfilecollection& List() const { return list_; }
   bool IsValidPanelItem(int index) const { return index >= 0 && index < list_.Count(); }
   tfileitem* CursorItem() const;  // null in an empty list
-  // Puts another list in place. Marks that its entries carry count as the selection; cursor and top row keep
-  // their numbers. Listings come through InstallListing (panels/load.h).
+  // Cursor and top row keep their numbers, and entries with mark::kSelected are the selection. Loaders call
+  // InstallListing (panels/load.h), which keeps them on their entries.
   void SetList(tfilecollection list);
   tfilecollection TakeList();             // leaves an empty one
   void SortPanelByColumn(SortType type);  // the same column again turns the order around
@@ -104,8 +115,8 @@ class PanelState : public RowSelection {
   void RememberSelection();
   void RestoreRememberedSelection();
 
-  // What an operation works on: remembers the selection, then gives the rows of the selected entries, else of
-  // the one under the cursor, never "..". None: the caller says "No files selected!" (text 51).
+  // The rows that an operation works on: the selected ones, else the cursor's, never "..". Remembers the
+  // selection. Where it is empty, the caller says "No files selected!".
   std::vector<int> PrepareSelection();
 
  private:
@@ -122,5 +133,5 @@ PanelState& Panel(Side side);
 Side ActivePanel();
 void SetActivePanel(Side side);
 
-// With the folder or archive that it lies in; entries of search results bear their whole path.
+// The full path of an entry of the panel.
 std::string PathOfEntry(const PanelState& panel, const tfileitem& entry);

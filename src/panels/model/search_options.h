@@ -1,5 +1,5 @@
-// Everything a user can set for a search, as typed. Saved searches keep it in the settings file; a TMatchFile
-// (match_file.h) is made from it.
+// What the user has entered for a search, as typed. Saved searches keep it in the settings file; TMatchFile
+// (match_file.h) carries it out.
 #pragma once
 
 #include <array>
@@ -46,9 +46,9 @@ struct SearchOptions {
   Duplicates duplicates;
 };
 
-// False when there is no search of that name. What its entry does not mention keeps its value in `options`.
+// False: there is no search of that name. Options that it does not store keep their values.
 bool LoadSearchTemplate(std::string_view name, SearchOptions& options);
-// The name under which a search can be saved: brackets and "=" mean something in settings files.
+// The typed name without characters that a settings file cannot keep in a key, such as brackets and "=".
 std::string SearchTemplateName(std::string_view typed);
 [[nodiscard]] IoError SaveSearchTemplate(std::string_view name, const SearchOptions& options);
 [[nodiscard]] IoError DeleteSearchTemplate(std::string_view name);

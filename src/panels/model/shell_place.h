@@ -1,6 +1,6 @@
-// Folders that lie on no disk: the desktop, the computer, the trash, the network and its servers. Each is
-// named by a text that is also its path. An entry of such a folder has in its IdList the name of another one,
-// or the full path of what it stands for.
+// Shell folders, which lie on no disk: the desktop, the computer, the trash, the network and its servers. The
+// name of such a folder ("::trash") is also its path. Its entries are tIdListFileItem; their IdList names
+// another shell folder or the file that the entry stands for.
 #pragma once
 
 #include <string>
@@ -21,8 +21,9 @@ std::string ShellCaption(std::string_view name);
 Location ShellParent(std::string_view name);  // of kind None above the desktop
 
 std::string_view IdListOf(const tfileitem& item);  // "" for entries of other places
-// An entry that stands for a file or folder bears its full path; all others are as they were.
+// The data of an entry, with the full path as its name when it stands for a file or folder.
 FileData WithRealPath(const tfileitem& item);
 
-// The folder on a disk that takes files for this shell folder, with a final backslash; "": there is none.
+// The folder on a disk to which files dropped on this shell folder go, with a final backslash; "": it takes
+// none.
 std::string GetPanelShellDir(const Location& place);

@@ -1,4 +1,4 @@
-// The two panels. The numbers index arrays and stand in messages and settings.
+// The left and the right panel. The numbers are indexes of arrays and arguments of messages.
 #pragma once
 
 #include "foundation/work/messages.h"

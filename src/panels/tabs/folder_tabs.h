@@ -1,5 +1,5 @@
-// The folder tabs of both panels. A side always has at least one tab, and the current one follows its panel;
-// the strip shows them when there is something to show. Questions go through PanelHost().
+// The folder tabs of both panels. A side always has at least one tab. The current one follows its panel, so
+// whoever loads another place does nothing for the tabs; TabStrip (panels/tabs/ui/) draws them.
 #pragma once
 
 #include <memory>
@@ -11,14 +11,14 @@
 
 struct DirTab {
   Location place = {};
-  std::string caption = {};  // the user's own; "": by the place
+  std::string caption = {};  // given by the user; "": the name of the folder
   PanelView view = PanelView::Full;
   SortType sortType = kSortName;
   bool descending = false;
   PanelListKind listKind = PanelListKind::Location;
   bool locked = false;
 
-  // How the panel was when the tab was left.
+  // The panel's cursor and selection when another tab became the current one.
   struct Left {
     PanelPosition position = {};
     std::vector<std::string> selected = {};
@@ -46,9 +46,10 @@ void LetTabsFollowPanels();  // once, at start
 bool TabsEnabled();          // [Layout] DirectoryTabs
 bool TabsShown(Side side);
 bool IsTabLocked(Side side);  // the current one
-// Asked before a panel leaves its place: the user may want locked tabs to refuse, or to ask.
+// Ask this before a panel leaves its place at the user's wish. In a locked tab it may ask, open another tab,
+// or say no, as the settings want it.
 bool MayLeavePlace(Side side);
-std::string GetDirTabHint(Side side, int index);  // its path; "" when that would tell nothing new
+std::string GetDirTabHint(Side side, int index);  // the path for its tooltip; "": the caption says it all
 
 // A tab for this place, with the view and order that the side has.
 DirTab TabFor(Side side, Location place);
@@ -57,14 +58,14 @@ void InsertDirTab(Side side, DirTab tab, bool activate, int position = kUsualPos
 void NewDirTab(Side side, bool activate);  // where the panel is
 void OpenDirInNewTab(Side target, Side source, int row, bool activate);
 void OpenDriveInNewTab(Side side, char letter);
-void OpenSelectedDirsInTabs(Side target);  // of the active panel; else the entry under its cursor
-// A tab with search results stays the only one, unless it is the current one and is duplicated.
+void OpenSelectedDirsInTabs(Side target);  // those of the active panel, else the one under its cursor
+// A tab with search results can only be duplicated while it is the current one.
 void DuplicateTab(Side side, int index);
 void CopyTabToOtherSide(Side side, int index, bool activate, int position = kUsualPosition);
 
-// False when the user gave the load up: the former tab is current again.
+// False: its place could not be loaded, and the former tab is current again.
 bool SelectTab(Side side, int index);
-void StepTab(Side side, int direction);  // 1 next, -1 previous, round the ends
+void StepTab(Side side, int direction);  // 1 next, -1 previous; after the last tab comes the first
 void MoveTab(Side side, int from, int to);
 void RenameTab(Side side, int index, std::string caption, bool locked);
 void ToggleTabLock(Side side, int index);
@@ -72,5 +73,5 @@ void CloseDirTab(Side side, int index);
 void CloseInactiveTabs(Side side);
 void ReplaceTabs(Side side, std::vector<DirTab> tabs, int current);  // at least one
 
-void ExchangePanels();  // their current tabs go along
-void SwapPanelsWithTabs();
+void ExchangePanels();      // exchanges the places of the panels and their current tabs
+void SwapPanelsWithTabs();  // exchanges all tabs

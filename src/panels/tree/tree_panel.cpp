@@ -9,7 +9,6 @@
 #include "foundation/text/name_order.h"
 #include "foundation/text/path_text.h"
 #include "panels/load.h"
-#include "panels/model/opened_mark.h"
 #include "panels/tree/folder_tree.h"
 #include "panels/tree/tree_cache.h"
 #include "platform/ascii.h"

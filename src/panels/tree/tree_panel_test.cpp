@@ -2,7 +2,6 @@
 
 #include "foundation/settings.h"
 #include "panels/load.h"
-#include "panels/model/opened_mark.h"
 #include "panels/model/view_mode.h"
 #include "panels/place_provider.h"
 #include "panels/test_support.h"

@@ -1,5 +1,5 @@
-// Where the lines and the box of a tree's row stand. The tree's model says what belongs to a row, the panel
-// and the tree chooser draw it (panels/ui/tree_lines.h).
+// The lines and the box beside a row of a tree. FolderTree says which a row has; panels/ui/tree_lines.h draws
+// them.
 #pragma once
 
 #include <algorithm>
@@ -16,7 +16,7 @@ struct TreeRow {
   bool HasBox() const { return expanded || hidden; }
 };
 
-// All in units of the row height: icon and name of a row are indented by one more than its depth.
+// Each level is as wide as a row is high. Icon and name begin one level further than the lines.
 constexpr int TreeIndent(int depth, int rowHeight) {
   return (depth + 1) * rowHeight;
 }

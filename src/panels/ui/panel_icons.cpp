@@ -11,7 +11,6 @@
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
 #include "foundation/ui/qt_text.h"
-#include "panels/model/opened_mark.h"
 #include "panels/model/shell_place.h"
 #include "panels/ui/drawn_icons.h"
 #include "panels/ui/icon_loader.h"

@@ -32,19 +32,6 @@ namespace {
 constexpr int kIconLeft = 3, kIconGap = 5;
 constexpr int kVolumePoll = 20;  // milliseconds
 
-// In a list so narrow that the date would be cut, extension and size share less room.
-ColumnStops ShownStops(const PanelWidget& panel) {
-  constexpr int kLeastExtAndSize = 14;  // characters: "docx 1,234,567"
-  ColumnStops stops = panel.Stops();
-  if (stops.ext < 0) return stops;
-  const int width = panel.CharWidth(), dateEnd = stops.attrStart - 2 * width;
-  const int spare = stops.sizeEnd - stops.ext - kLeastExtAndSize * width;
-  const int by = std::clamp(dateEnd - panel.List->List().Width(), 0, std::max(spare, 0));
-  for (int ColumnStops::*stop : {&ColumnStops::sizeEnd, &ColumnStops::dateStart, &ColumnStops::attrStart})
-    stops.*stop -= by;
-  return stops;
-}
-
 }  // namespace
 
 class PanelWidget::VolumeWorker : public TMiniThread {
@@ -73,7 +60,7 @@ PanelWidget::PanelWidget(PanelState& panel, Side side, QWidget* parent)
   Size->OnPaint = [this](QPainter& painter, const QRect&) { return PaintStatus(painter); };
   Header->OnSizing = [this](int x) { List->SetGuide(x); };
   Header->OnSized = [this] {
-    stops_ = StopsFromHeader(ShownStops(*this), panel_.commentsView, CharWidth(), Header->Widths());
+    stops_ = StopsFromHeader(ShownStops(), panel_.commentsView, CharWidth(), Header->Widths());
     LayOut();
     if (OnStopsChanged) OnStopsChanged(stops_);
   };
@@ -202,6 +189,10 @@ ColumnStops PanelWidget::FittingStops() const {
       CharWidth(), TextWidthOf("webm" + FormatFileSize(kBigFile, CurrentSettings()->sizeStyle)), DateWidth());
 }
 
+ColumnStops PanelWidget::ShownStops() const {
+  return StopsForWidth(stops_, CharWidth(), panel_.rows.Width());
+}
+
 void PanelWidget::SetStops(const ColumnStops& stops) {
   stops_ = stops;
   LayOut();
@@ -265,9 +256,8 @@ void PanelWidget::LayOut() {
   panel_.rows.SetColumnWidth(brief ? BriefColumn() : 0);
   Header->SetResizable(!brief);
   const int quarter = Header->width() / 4;
-  Header->SetWidths(brief
-                        ? std::vector<int>{quarter, quarter, quarter, Header->width() - 3 * quarter, 0}
-                        : HeaderWidths(ShownStops(*this), panel_.commentsView, CharWidth(), Header->width()));
+  Header->SetWidths(brief ? std::vector<int>{quarter, quarter, quarter, Header->width() - 3 * quarter, 0}
+                          : HeaderWidths(ShownStops(), panel_.commentsView, CharWidth(), Header->width()));
   List->viewport()->update();
 }
 
@@ -347,7 +337,7 @@ RowStyle PanelWidget::Style(int width) const {
   RowStyle style = StyleOf(panel_, *settings);
   style.width = width;
   style.textStart = TextStart();
-  style.stops = ShownStops(*this);
+  style.stops = ShownStops();
   return style;
 }
 

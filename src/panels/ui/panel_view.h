@@ -1,5 +1,5 @@
 // The widget of one panel: drive box, path, column header, file list, status line. It draws a PanelState and
-// follows its changes; what clicks and keys do is set by the main window on the parts.
+// follows its changes. The main window connects its parts with what clicks and keys do (mainwin/input/ui/).
 #pragma once
 
 #include <QFont>
@@ -46,33 +46,36 @@ class PanelWidget : public QWidget {
   QBoxLayout* TabSlot;  // for the folder tabs, above the path
 
   void SetParts(const PanelParts& parts);
-  void SetActive(bool active);  // colours of the path
-  // Another widget in place of header, list and status line, with a caption of its own. Null: they come back.
+  void SetActive(bool active);  // the active panel has another colour behind its path
+  // Shows another widget, such as the quick view, in place of header, list and status line. Null: shows them
+  // again.
   void SetCover(QWidget* cover);
   void SetCoverCaption(std::string_view caption);
   QWidget* Cover() const { return cover_; }
   bool CoverHasFocus() const { return cover_ && cover_->isAncestorOf(window()->focusWidget()); }
   void SetListFont(const QFont& font, int iconSize = 16);
   void SetStops(const ColumnStops& stops);
-  ColumnStops FittingStops() const;  // for the list's font, when nobody has chosen others
+  ColumnStops FittingStops() const;  // the default: computed from the list's font
   const ColumnStops& Stops() const { return stops_; }
-  std::function<void(const ColumnStops&)> OnStopsChanged;  // by the user: the other panel takes them over
-  int CharWidth() const;                                   // of an average letter in the list's font
-  int TextStart() const;                                   // where names begin in their rows
+  // The user has moved a column; give the other panel the same stops.
+  std::function<void(const ColumnStops&)> OnStopsChanged;
+  int CharWidth() const;  // of an average letter in the list's font
+  int TextStart() const;  // where names begin in a row
 
-  void SettingsChanged();        // colours, formats, icons: read again
-  void PlaceChanged();           // path, view and order of the panel
-  void UpdateInfo();             // asks for label and free space; a dead volume holds nobody up
-  std::function<void()> OnInfo;  // place or Info show something else now
-  Listeners OnList;              // the list does: other entries, another cursor or selection
-  // "[-c-]" for each drive; `others` are open connections and "\".
+  void SettingsChanged();        // takes over colours, formats and icons
+  void PlaceChanged();           // shows the path, view and sort order that the panel has now
+  void UpdateInfo();             // reads label and free space in a worker, which a dead volume may hold up
+  std::function<void()> OnInfo;  // path or info line show another text
+  Listeners OnList;              // the list shows other entries, another cursor or selection
+  // Fills the drive box: "[-c-]" for each drive and each character of `others`, which are connections and
+  // "\".
   void FillDrives(std::string_view others = {});
-  void ShowDrive();  // the one where the panel is
+  void ShowDrive();  // selects the panel's drive in the box
 
-  // How a row stands in its tree: PanelTreeRow, unless somebody shows another tree.
+  // The lines of a row in tree view. At first PanelTreeRow; tests set another function.
   std::function<TreeRow(int row)> TreeRowAt;
 
-  // How wide the name of a row would be if it was not cut, for the tip over it; -1 when it fits.
+  // The width of a row's whole name, for the tip over it; -1: it is not cut.
   int MeasureTruncatedItem(int row) const;
   int NameEnd(int row) const;    // where the room for its name and extension ends
   int TextStart(int row) const;  // where the name begins in its row
@@ -91,6 +94,7 @@ class PanelWidget : public QWidget {
   void PaintPieces(QPainter& painter, const RowLayout& layout, const QRect& place, bool bold) const;
   bool PaintStatus(QPainter& painter);
   void TakeVolume();
+  ColumnStops ShownStops() const;
   RowStyle Style(int width) const;
   int BriefColumn();
   int DateWidth() const;

@@ -136,7 +136,7 @@ class QueueWindow : public QWidget {
                               : idle       ? LoadLangString(text::kReady)
                                            : state.action.substr(0, state.action.find(':'));
     setWindowTitle(ToQt(idle || state.paused || state.from.empty()
-                            ? LoadLangString(text::kThreadDownload) + " (" + doing + ")"
+                            ? LoadLangString(text::kBackgroundTransfers) + " (" + doing + ")"
                             : texts.caption));
   }
 
