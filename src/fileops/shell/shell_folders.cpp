@@ -187,7 +187,7 @@ bool ShellFolders::Load(Side side, const Location& place, const LoadOptions& opt
   const std::string name = ShellNameOf(place);
   const FolderRow* row = RowFor(name);
   if (!row) return false;
-  const bool tells = !options.quiet && !options.keepPosition;  // once, not at each re-read
+  const bool tells = !options.keepPosition;  // once, not at each re-read
   auto listing = AwaitForPanel([=](Progress& progress, OperationHost& host) {
     Lister lister{name, progress, {.place = ShellPlace(name)}};
     if (row->showsParent)

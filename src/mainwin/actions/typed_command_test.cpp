@@ -185,6 +185,10 @@ TEST_F(CommandLine, FindsTheTrashByThePathThatPanelsShow) {
   Install({.places = {std::make_shared<shell::ShellFolders>()}});
   ASSERT_TRUE(ExecuteCommandLine("cd \\\\Trash"));
   EXPECT_EQ(ShellNameOf(Panel(kLeft).location), shell_folder::kTrash);
+  host->Answer(kOk);
+  EXPECT_FALSE(ExecuteCommandLine("cd \\\\no.such.server.invalid"));
+  EXPECT_EQ(host->Questions().size(), 1u) << "it says why";
+  EXPECT_EQ(ShellNameOf(Panel(kLeft).location), shell_folder::kTrash);
 }
 
 TEST_F(CommandLine, TakesEntriesOfBranchViewsAndTrees) {
