@@ -247,6 +247,7 @@ class TreeUpload {
   }
 
   void Send(const TreeStep& step) {
+    if (step.entry.link && step.entry.IsFolder()) return cursor_.ReportLeftOut(step.path);
     NameList& names = levels_.back().names;
     std::string name = RemoteName(step);
     const Choice choice = CheckUploadTarget(transport_, names, name, flags_, written_);

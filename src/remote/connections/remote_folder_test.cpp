@@ -257,8 +257,9 @@ TEST_F(OnServer, AnUploadResumesOnlyWhatIsShorter) {
 TEST_F(OnServer, WhatTheUserHasAgreedToLeaveOutIsNoFailureOfItsFolder) {
   Make("tree\\x", "x");
   std::filesystem::create_symlink("nowhere", HostAt("tree\\dead"));
+  std::filesystem::create_directory_symlink("..", HostAt("tree\\up"));
   RemoteFolder folder(Connect(), "/pub");
-  host.Answer(kYes);
+  host.Answer(kYes);  // only the dead link is asked about
   EXPECT_EQ(Upload(folder, "tree", "tree"), EntryEnd::Skipped);
   EXPECT_EQ(Contents("srv\\pub\\tree\\x"), "x");
 }

@@ -110,7 +110,7 @@ TEST_F(Ftp, WalksEnterNoLinks) {
   Client client(server.Settings());
   EXPECT_EQ(DownloadTree(client.ftp, "tree", At("down"), client.flags, {}), Done);
   EXPECT_EQ(Tree("down").size(), 1u);
-  EXPECT_EQ(PutTree(client.ftp, At("root\\tree"), "up", client.flags, {}, true, client.written), Failed);
+  EXPECT_EQ(PutTree(client.ftp, At("root\\tree"), "up", client.flags, {}, true, client.written), Done);
   EXPECT_EQ(Contents("root\\up\\file"), "y");
   EXPECT_TRUE(RemoveTree(client.ftp, "tree"));
   EXPECT_EQ(Contents("root\\keep\\file"), "x");

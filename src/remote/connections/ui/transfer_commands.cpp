@@ -86,6 +86,8 @@ std::optional<UploadChoice> AskUpload(const Connection& connection, Side target,
 // `localOf` gives nothing for an entry that is left out.
 void UploadAll(const ServerWork& work, const UploadChoice& choice,
                const std::function<std::optional<std::string>(std::size_t)>& localOf) {
+  EventsOfTrees events(*work.operation.progress, work.operation.host);
+  const TransportUse use(work.transport, events.Job());
   RemoteFolder folder(work.transport, choice.server.path, {.options = choice.server.options});
   work.ForEach([&](std::size_t i) {
     const std::optional<std::string> local = localOf(i);
@@ -93,6 +95,7 @@ void UploadAll(const ServerWork& work, const UploadChoice& choice,
     return local ? AfterTransfer(work, folder, i, folder.Upload(*local, name), text::kUploadAborted)
                  : EntryEnd::Skipped;
   });
+  if (!work.transport.Cancelled()) events.TellLeftOut(work.operation.host);
 }
 
 // Only entries that were unpacked completely go up.
