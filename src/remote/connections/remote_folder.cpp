@@ -440,19 +440,21 @@ bool RemoteFolder::HasChanged(const FileData& entry) {
   return now && !now->Name.empty() && !LooksLike(*now, entry);
 }
 
+EntryEnd RemoteFolder::Spare(const FileData& changed) {
+  const std::string why = FormatText(text::kRemoteChangedNotDeleted, DisplayName(changed.Name));
+  if (transport_.Job().unattended) return Tell(why, "");
+  ForgetLook();
+  const int answer = AskUser(transport_.Job().host, why, LoadLangString(buttons::SkipCancel::kText));
+  return answer == buttons::SkipCancel::kSkip ? EntryEnd::Skipped : EntryEnd::Stopped;
+}
+
 EntryEnd RemoteFolder::Delete(const FileData& entry) {
   if (!Enter()) return EntryEnd::Stopped;
-  if (HasChanged(entry)) {
-    const std::string why = FormatText(text::kRemoteChangedNotDeleted, DisplayName(entry.Name));
-    if (transport_.Job().unattended) return Tell(why, "");
-    ForgetLook();
-    const int answer = AskUser(transport_.Job().host, why, LoadLangString(buttons::SkipCancel::kText));
-    return answer == buttons::SkipCancel::kSkip ? EntryEnd::Skipped : EntryEnd::Stopped;
-  }
+  if (HasChanged(entry)) return Spare(entry);
   transport_.ReportFileTransfer(entry.Name, "");
   EntryEnd end = EntryEnd::Done;
   if (entry.IsDir() && !(entry.Flags & flag::kLink))
-    end = DeleteFolder(entry.Name);
+    end = DeleteFolder(entry);
   else if (!transport_.DeleteFile(entry.Name) && !(entry.IsDir() && transport_.RemoveDirectory(entry.Name)))
     end = EntryEnd::Failed;
   Changed(path_, entry.Name);
@@ -460,8 +462,9 @@ EntryEnd RemoteFolder::Delete(const FileData& entry) {
   return end == EntryEnd::Failed ? Tell(DisplayName(entry.Name), LoadLangString(text::kFileNotDeleted)) : end;
 }
 
-EntryEnd RemoteFolder::DeleteFolder(const std::string& name) {
+EntryEnd RemoteFolder::DeleteFolder(const FileData& entry) {
   using Buttons = buttons::OneAllSkip;
+  const std::string& name = entry.Name;
   if (!transport_.CanRemove(name)) return EntryEnd::Failed;
   if (transport_.RemoveDirectory(name)) return EntryEnd::Done;
   if (transport_.Cancelled() || !transport_.Connected()) return EntryEnd::Failed;
@@ -473,6 +476,8 @@ EntryEnd RemoteFolder::DeleteFolder(const std::string& name) {
     if (answer == Buttons::kSkip) return EntryEnd::Skipped;
     if (answer != Buttons::kThisOne && answer != Buttons::kAll) return EntryEnd::Stopped;
     flags_.deleteAll = answer == Buttons::kAll;
+    ForgetLook();  // during the question a file may have taken the folder's name
+    if (HasChanged(entry)) return Spare(entry);
   }
   return RemoveTree(transport_, name) ? EntryEnd::Done : EntryEnd::Failed;
 }

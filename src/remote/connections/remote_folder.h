@@ -127,7 +127,8 @@ class RemoteFolder {
   EntryEnd UploadFile(const std::string& local, const Entry& entry, std::string& name);
   std::optional<EntryEnd> AskAboutName(std::string& name, const Entry* local, std::uint64_t& resumeAt,
                                        std::string_view self = {});
-  EntryEnd DeleteFolder(const std::string& name);
+  EntryEnd DeleteFolder(const FileData& entry);
+  EntryEnd Spare(const FileData& changed);  // from deletion, and says so
 
   TransferFlags ownFlags_;
   Manner manner_;

@@ -1,6 +1,7 @@
 // What servers keep to themselves, or say in their own way: nothing may be lost by believing a listing.
 #include <gtest/gtest.h>
 
+#include "fileops/question_buttons.h"
 #include "remote/connections/left_out.h"
 #include "remote/connections/remote_folder.h"
 #include "remote/connections/server_to_server.h"
@@ -32,6 +33,21 @@ TEST_F(OnStore, TreesTakeTheirDotFilesAlong) {
   RemoteFolder root(ftp, "/", {}, flags);
   EXPECT_EQ(root.Delete(Folder("site")), EntryEnd::Done);
   EXPECT_EQ(store.Names("/"), Names{"copy"});
+}
+
+TEST_F(OnStore, AFileThatTakesAFoldersNameDuringTheQuestionStays) {
+  store.Write("/full/x", "x");
+  store.before = [this](ScriptedFtp::Turn& turn) {
+    if (!turn.Is("DELE") || store.Count("DELE") != 1) return false;  // the last command before the question
+    store.Remove("/full");
+    store.Write("/full", "of somebody else");
+    turn.control.Say("550 Is a directory");
+    return true;
+  };
+  RemoteFolder root(Connect(), "/");
+  host.Answer(buttons::OneAllSkip::kThisOne).Answer(buttons::SkipCancel::kSkip);
+  EXPECT_EQ(root.Delete(Folder("full")), EntryEnd::Skipped);
+  EXPECT_EQ(store.Contents("/full"), "of somebody else");
 }
 
 TEST_F(OnStore, WhatATreeLeavesOutIsToldByName) {
