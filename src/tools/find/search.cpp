@@ -180,7 +180,9 @@ class Search {
       const std::shared_ptr<Piece> piece = std::move(pieces.back());
       pieces.pop_back();
       if (!piece->folder.empty() && !piece->dropped) progress_.Text(piece->folder);
-      piece->ticket ? pool_.Await(piece->ticket) : Work(*piece);
+      // A job holds its piece, so the piece must not hold on to the job.
+      const ThreadPool::Ticket job = std::exchange(piece->ticket, nullptr);
+      job ? pool_.Await(job) : Work(*piece);
       if (!piece->dropped)
         for (Hit& hit : piece->hits) Take(std::move(hit));
       ahead_ -= static_cast<int>(piece->inside.size());
