@@ -3,12 +3,12 @@
 namespace remote {
 
 void WorkOnEntries(std::size_t count, Progress& progress, EntryStates& states,
-                   const std::function<EntryEnd(std::size_t)>& work) {
+                   const std::function<CopyResult(std::size_t)>& work) {
   for (std::size_t i = 0; i < count && progress.GoOn(); ++i) {
     states.Set(i, EntryStates::Running);
-    const EntryEnd end = work(i);
-    states.Set(i, end == EntryEnd::Done ? EntryStates::Done : EntryStates::Skipped);
-    if (end == EntryEnd::Stopped) return;
+    const CopyResult end = work(i);
+    states.Set(i, end == kDone ? EntryStates::Done : EntryStates::Skipped);
+    if (end == kStopped) return;
   }
 }
 

@@ -11,6 +11,6 @@ namespace remote {
 
 // Calls `work` for each of `count` entries until one stops the job; done ones lose their selection.
 void WorkOnEntries(std::size_t count, Progress& progress, EntryStates& states,
-                   const std::function<EntryEnd(std::size_t entry)>& work);
+                   const std::function<CopyResult(std::size_t entry)>& work);
 
 }  // namespace remote

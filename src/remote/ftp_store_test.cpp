@@ -13,15 +13,15 @@ TEST_F(OnStore, FilesGoUpDownAndFromLoginToLogin) {
   TProtoFtp &all = Connect(), &home = Connect(store.Login("/home"));
   RemoteFolder folder(home, "/pub");
   std::string local = At("down"), name = "b";
-  EXPECT_EQ(folder.Download(folder.List()->entries.at(0), local), EntryEnd::Done);
-  EXPECT_EQ(folder.Upload(local, name), EntryEnd::Done);
+  EXPECT_EQ(folder.Download(folder.List()->entries.at(0), local), kDone);
+  EXPECT_EQ(folder.Upload(local, name), kDone);
   EXPECT_EQ(store.Contents("/home/link/b"), "remote");
   ServerToServer between(home, "/pub", all, TransferMode::Binary, false);
   ASSERT_TRUE(between.Prepare("/", 1));
-  EXPECT_EQ(between.Copy({.Name = "b", .Size = 6}), EntryEnd::Done);
+  EXPECT_EQ(between.Copy({.Name = "b", .Size = 6}), kDone);
   EXPECT_EQ(store.Names("/"), (std::vector<std::string>{"b", "home"}));
-  EXPECT_EQ(folder.Rename("a", "c"), EntryEnd::Done);
-  EXPECT_EQ(folder.Delete({.Name = "b"}), EntryEnd::Done);
+  EXPECT_EQ(folder.Rename("a", "c"), kDone);
+  EXPECT_EQ(folder.Delete({.Name = "b"}), kDone);
   EXPECT_EQ(store.Names("/home/pub"), std::vector<std::string>{"c"});
 }
 
@@ -33,7 +33,7 @@ TEST_F(OnStore, AnUploadThatArrivesShorterHasFailed) {
   };
   Make("big", std::string(100'000, 'x'));
   std::string name = "big";
-  EXPECT_EQ(RemoteFolder(Connect(), "/").Upload(At("big"), name), EntryEnd::Failed);
+  EXPECT_EQ(RemoteFolder(Connect(), "/").Upload(At("big"), name), kFailed);
 }
 
 }  // namespace

@@ -26,9 +26,9 @@ TEST_F(OnStore, NothingReplacesAFileThatTheServerSpellsInItsOwnWay) {
   for (const auto& c : cases) {
     std::string name = c.sent;
     host.Answer(kSkip);
-    EXPECT_EQ(folder.Upload(At("local"), name), EntryEnd::Skipped) << c.sent;
+    EXPECT_EQ(folder.Upload(At("local"), name), kSkipped) << c.sent;
     host.Answer(kSkip);
-    EXPECT_EQ(folder.Rename("other", c.sent), EntryEnd::Skipped) << c.sent;
+    EXPECT_EQ(folder.Rename("other", c.sent), kSkipped) << c.sent;
     EXPECT_EQ(store.Contents(std::string("/") + c.there), "old") << c.sent;
   }
 }
@@ -41,7 +41,7 @@ TEST_F(OnStore, NoAnswerForAllCoversWhatTheSameTransferHasSent) {
   RemoteFolder folder(Connect(), "/", {}, flags);
   std::string name = "tree";
   host.Answer(kSkip);
-  EXPECT_EQ(folder.Upload(At("tree"), name), EntryEnd::Done);
+  EXPECT_EQ(folder.Upload(At("tree"), name), kDone);
   EXPECT_EQ(host.Questions().size(), 1u);
   EXPECT_EQ(store.Contents("/tree/other"), "new");
   EXPECT_EQ(store.Count("STOR"), 2);

@@ -37,7 +37,7 @@ TEST_F(Resuming, AnUploadGoesOnOnlyWithItsOwnPart) {
     RemoteFolder folder(ftp, "/", {}, flags);
     if (c.asks) host.Answer(kOverwrite);
     std::string name = "f";
-    EXPECT_EQ(folder.Upload(At("f"), name), EntryEnd::Done);
+    EXPECT_EQ(folder.Upload(At("f"), name), kDone);
     EXPECT_TRUE(store.Contents("/f") == c.local);
     EXPECT_EQ(host.Questions().size() - asked, c.asks);
     EXPECT_TRUE(flags.resumeAll) << "the answer holds on for the others";
@@ -54,7 +54,7 @@ TEST_F(Resuming, ADownloadThatIsOlderThanItsSourceIsAskedAbout) {
     TransferFlags flags{.resumeAll = true};
     RemoteFolder folder(ftp, "/", {}, flags);
     host.Answer(kOverwrite);
-    EXPECT_EQ(folder.Download(folder.List()->entries.at(0), local), EntryEnd::Done);
+    EXPECT_EQ(folder.Download(folder.List()->entries.at(0), local), kDone);
     EXPECT_TRUE(Contents("f") == whole);
   }
   // What was fetched with the listed date is not older.
@@ -63,7 +63,7 @@ TEST_F(Resuming, ADownloadThatIsOlderThanItsSourceIsAskedAbout) {
   std::string local = At("dated");
   for (int i = 0; i < 2; ++i) {
     flags = {.resumeAll = true};
-    EXPECT_EQ(folder.Download(folder.List()->entries.at(0), local), i ? EntryEnd::Skipped : EntryEnd::Done);
+    EXPECT_EQ(folder.Download(folder.List()->entries.at(0), local), i ? kSkipped : kDone);
   }
 }
 
@@ -77,7 +77,7 @@ TEST_F(Resuming, NoAnswerGoesOnWithAPartThatIsOlderThanItsSource) {
   store.Write("/up", part, kLongAgo);
   Make("up", newer);
   prepare();
-  EXPECT_EQ(folder.Upload(At("up"), name), EntryEnd::Done);
+  EXPECT_EQ(folder.Upload(At("up"), name), kDone);
   EXPECT_TRUE(store.Contents("/up") == newer);
 
   store.Write("/down", newer);
@@ -86,7 +86,7 @@ TEST_F(Resuming, NoAnswerGoesOnWithAPartThatIsOlderThanItsSource) {
     ASSERT_EQ(SetTime(local, kLongAgo * 1'000'000'000), 0);
     command ? void(host.Answer(kOverwrite)) : prepare();
     const FileData entry = folder.List()->entries.at(0);
-    EXPECT_EQ(command ? folder.Resume(entry, local) : folder.Download(entry, local), EntryEnd::Done);
+    EXPECT_EQ(command ? folder.Resume(entry, local) : folder.Download(entry, local), kDone);
     EXPECT_TRUE(Contents("down") == newer);
   }
   EXPECT_EQ(host.Questions().size(), 5u);
@@ -104,7 +104,7 @@ TEST_F(Resuming, ACutDownloadBeginsAgainWhenTheFileWasReplaced) {
     return false;
   };
   std::string local = At("f");
-  EXPECT_EQ(folder.Download(entry, local), EntryEnd::Done);
+  EXPECT_EQ(folder.Download(entry, local), kDone);
   EXPECT_TRUE(Contents("f") == newer);
 }
 
@@ -119,7 +119,7 @@ TEST_F(Resuming, AServerThatDoesNotTellItsVersionCostsNoPart) {
     return true;
   };
   std::string local = At("f");
-  EXPECT_EQ(folder.Download(entry, local), EntryEnd::Done);
+  EXPECT_EQ(folder.Download(entry, local), kDone);
   EXPECT_TRUE(Contents("f") == whole);
   EXPECT_GT(store.Count("REST"), 0);
 }
@@ -143,13 +143,13 @@ TEST_F(Resuming, HalfAFileThatTheServerTakesForTheWholeIsNotDone) {
   RemoteFolder folder(ftp, "/");
   TakenFile taken = folder.Stamped(folder.List()->entries.at(0));
   std::string local = At("f");
-  EXPECT_EQ(folder.Download(taken.listed, local), EntryEnd::Failed);
-  EXPECT_EQ(folder.Resume(taken.listed, local), EntryEnd::Done);
+  EXPECT_EQ(folder.Download(taken.listed, local), kFailed);
+  EXPECT_EQ(folder.Resume(taken.listed, local), kDone);
   EXPECT_TRUE(Contents("f") == whole);
 
   cuts = 1;
   Make("f", std::string(30'000, 'e'));
-  for (const EntryEnd end : {EntryEnd::Failed, EntryEnd::Done})  // after a failure the edited copy stays
+  for (const CopyResult end : {kFailed, kDone})  // after a failure the edited copy stays
     EXPECT_EQ(RemoteFolder(ftp, "/").UploadBack(local, taken), end);
   store.before = {};
 }

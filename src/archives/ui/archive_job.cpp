@@ -2,6 +2,7 @@
 
 #include "fileops/job/overwrite.h"
 #include "fileops/job/ui/panel_job.h"
+#include "foundation/work/warn.h"
 
 namespace archives {
 
@@ -13,7 +14,7 @@ void StartArchiveJob(QWidget* window, ArchiveJob job) {
     try {
       return work(operation, states) ? kDone : kStopped;
     } catch (const std::exception&) {
-      TellUser(operation.host, "Fatal error in unzip thread, aborting!");
+      Warn(operation.host, "Fatal error in unzip thread, aborting!");
       return kStopped;
     }
   };

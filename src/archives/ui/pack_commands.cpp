@@ -98,7 +98,7 @@ std::optional<PackQuestion> AskForOldArchive(QWidget* window, Side side, const P
       type == kZip || type == kRar || type == kUc2 || (!fromArchive && (type == kTar || IsPluginType(type)));
   const std::string_view inner = target.ArchiveFolder();
   if (!inner.empty() && !hasFolders)
-    return TellWarning(window, LoadLangString(text::kNotIntoSubfolderOfArchive)), std::nullopt;
+    return Warn(window, LoadLangString(text::kNotIntoSubfolderOfArchive)), std::nullopt;
   PackQuestion question = AskFor(window, side, taken, type, true);
   question.archive = request.archive + (inner.empty() ? "" : "/" + std::string(inner));
   return question;

@@ -25,6 +25,7 @@
 #include "foundation/ui/await.h"
 #include "foundation/ui/dialogs/input_dialogs.h"
 #include "foundation/ui/line_text.h"
+#include "foundation/ui/message_box.h"
 #include "foundation/ui/named_controls.h"
 #include "foundation/ui/qt_text.h"
 #include "platform/paths.h"
@@ -217,7 +218,7 @@ void AddOption(PackTarget& target, const std::string& option) {
 bool AskVolumes(QWidget* window, PackAnswer& answer, bool removable) {
   const int packer = answer.packer;
   if (packer == kZip || packer == kBuiltInZip || packer == kOutsideZip) {
-    if (!removable) return TellWarning(window, LoadLangString(text::kVolumesOnlyToRemovable)), false;
+    if (!removable) return Warn(window, LoadLangString(text::kVolumesOnlyToRemovable)), false;
     return AddOption(answer.target, "-&v"), true;
   }
   if (packer != kArj && packer != kRar && packer != kAce) return true;

@@ -12,6 +12,7 @@
 #include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "foundation/ui/await.h"
+#include "foundation/ui/message_box.h"
 #include "panels/load.h"
 #include "panels/local_folder_of.h"
 #include "platform/files/file.h"
@@ -49,7 +50,7 @@ std::optional<ChosenEntries> TakeArchives(QWidget* window, Side side) {
   panel.SetWhere([&](int row) { return panel.List()[row].IsDir(); }, false);
   const tfileitem* item = panel.CursorItem();
   if (panel.SelectedCount() == 0 && item && item->IsDir())
-    return TellWarning(window, LoadLangString(text::kNoFilesSelected)), std::nullopt;
+    return Warn(window, LoadLangString(text::kNoFilesSelected)), std::nullopt;
   auto taken = TakeEntriesOrTell(window, side);
   const int fault = taken ? Await(window, [&](Progress&) { return FaultOf(taken->PathOf(0)); }) : 0;
   if (fault == 0) return taken;

@@ -5,6 +5,7 @@
 #include "foundation/text/path_text.h"
 #include "foundation/text_ids.h"
 #include "foundation/texts.h"
+#include "foundation/work/warn.h"
 #include "platform/clock.h"
 
 namespace archives {
@@ -51,7 +52,7 @@ IoError EntryFolders::Make(EntryTargets& targets, std::string_view name, EntryTa
   for (const std::string_view folder : unchecked) {
     if (!operation_.GoOn()) return io::kAborted;
     if (operation_.targetFolders.Swapped(folder)) {
-      TellUser(operation_.host, FormatText(text::kTargetFolderSwapped, ShortPath(folder)));
+      Warn(operation_.host, FormatText(text::kTargetFolderSwapped, ShortPath(folder)));
       return io::kAborted;
     }
     unchanged_.emplace(folder);

@@ -10,6 +10,7 @@
 #include "foundation/text/path_text.h"
 #include "foundation/text_ids.h"
 #include "foundation/texts.h"
+#include "foundation/work/warn.h"
 #include "platform/files/folders.h"
 #include "platform/files/links.h"
 #include "platform/paths.h"
@@ -47,7 +48,7 @@ EntryResult BringShortcut(Operation& operation, std::string_view source, Entry e
                                   [&](std::string_view path) { return MakeLink(HostPath(source), path); });
     if (IsNameTaken(error)) continue;
     if (!error) return {kDone, 0, target};
-    TellUser(operation.host, LoadLangString(text::kShortcutNotCreated));
+    Warn(operation.host, text::kShortcutNotCreated);
     return {kStopped, error, target};
   }
 }
@@ -76,7 +77,7 @@ EntryResult Bring(Operation& operation, const HeldPath& held, std::string target
   const bool isFolder = entry.IsFolder() && !entry.link;
   const bool isMove = operation.kind == OperationKind::Move;
   if (IsNullTarget(target) && isMove) {
-    TellUser(operation.host, FormatText(text::kInvalidTargetPath, ShortPath(target)));
+    Warn(operation.host, FormatText(text::kInvalidTargetPath, ShortPath(target)));
     return {kStopped, io::kDenied, target};
   }
   if (isFolder && !IsNullTarget(target))

@@ -13,6 +13,7 @@
 #include "foundation/text/path_text.h"
 #include "foundation/text_ids.h"
 #include "foundation/texts.h"
+#include "foundation/work/warn.h"
 #include "panels/write_errors.h"
 #include "platform/ascii.h"
 #include "platform/clock.h"
@@ -414,9 +415,9 @@ FileCopy::Next FileCopy::ContentsFailed(IoError error, const Undo& undo) {
     return End(answer == buttons::SkipCancel::kSkip ? kSkipped : kStopped);
   }
   const bool shared = error == io::kInUse && place_.action == TargetPlace::Append;
-  TellUser(operation_.host, error == io::kDiskFull ? LoadLangString(text::kDiskFull)
-                            : shared               ? FormatText(text::kWrittenByOthers, ShortPath(target_))
-                                                   : UnwrittenText(error, target_));
+  Warn(operation_.host, error == io::kDiskFull ? LoadLangString(text::kDiskFull)
+                        : shared               ? FormatText(text::kWrittenByOthers, ShortPath(target_))
+                                               : UnwrittenText(error, target_));
   return End(kStopped);
 }
 

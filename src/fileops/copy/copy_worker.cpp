@@ -6,6 +6,7 @@
 #include "foundation/text/target_mask.h"
 #include "foundation/text_ids.h"
 #include "foundation/texts.h"
+#include "foundation/work/warn.h"
 
 namespace {
 
@@ -41,7 +42,7 @@ CopyResult tCopyMoveThread::Take(const FileData& entry, const HeldPath& path) {
   // A description file that is selected with other entries is not copied: its comments go with their files.
   if (job_.entries.size() > 1 && operation_.comments.TravelFrom(source)) return kSkipped;
   if (const std::string why = job_.objection ? job_.objection(entry) : ""; !why.empty()) {
-    TellUser(operation_.host, why);
+    Warn(operation_.host, why);
     return kSkipped;
   }
   std::string target;

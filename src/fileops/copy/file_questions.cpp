@@ -6,6 +6,7 @@
 #include "foundation/text/path_text.h"
 #include "foundation/text_ids.h"
 #include "foundation/texts.h"
+#include "foundation/work/warn.h"
 #include "panels/write_errors.h"
 
 namespace {
@@ -51,7 +52,7 @@ Ending AskUnreadable(Operation& operation, std::string_view source) {
 Ending AskUnwritable(Operation& operation, std::string& target, IoError error) {
   switch (error) {
     case io::kDiskFull:
-      TellUser(operation.host, LoadLangString(text::kDiskFull));
+      Warn(operation.host, text::kDiskFull);
       return kStopped;
     case io::kDenied:
     case io::kInUse:
@@ -88,7 +89,7 @@ Ending HoldTarget(Operation& operation, std::string_view target, HeldPath& held)
     operation.comments.Pin(held);
     return std::nullopt;
   }
-  TellUser(operation.host, FormatText(text::kTargetFolderSwapped, ShortPath(FolderOf(target))));
+  Warn(operation.host, FormatText(text::kTargetFolderSwapped, ShortPath(FolderOf(target))));
   return kStopped;
 }
 
@@ -96,12 +97,12 @@ bool CheckTargetFolder(OperationHost& host, SeenFolders& folders, std::string_vi
   const std::string_view folder = FolderOf(target);
   folders.NoteIfNew(folder);
   if (!folders.Swapped(folder)) return true;
-  TellUser(host, FormatText(text::kTargetFolderSwapped, ShortPath(folder)));
+  Warn(host, FormatText(text::kTargetFolderSwapped, ShortPath(folder)));
   return false;
 }
 
 CopyResult TellOntoItself(Operation& operation) {
-  TellUser(operation.host, LoadLangString(text::kOntoItself));
+  Warn(operation.host, text::kOntoItself);
   return kStopped;
 }
 
@@ -109,7 +110,7 @@ CopyResult TellIntoItself(Operation& operation, std::string_view source, std::st
   const int end = operation.kind == OperationKind::Copy   ? text::kIntoItselfCopyEnd
                   : operation.kind == OperationKind::Move ? text::kIntoItselfMoveEnd
                                                           : text::kIntoItselfShortcutEnd;
-  TellUser(operation.host, FormatText(text::kIntoItself, ShortPath(source)) + ShortPath(target) + "]\r" +
-                               LoadLangString(end));
+  Warn(operation.host,
+       FormatText(text::kIntoItself, ShortPath(source)) + ShortPath(target) + "]\r" + LoadLangString(end));
   return kStopped;
 }

@@ -17,6 +17,7 @@
 #include "foundation/text/path_text.h"
 #include "foundation/text_ids.h"
 #include "foundation/texts.h"
+#include "foundation/work/warn.h"
 #include "panels/tree/tree_cache.h"
 #include "platform/files/changing.h"
 #include "platform/files/folders.h"
@@ -31,7 +32,7 @@ constexpr std::uint32_t kOwnerMayAll = 0700;
 // Of a folder that could not be made. Only missing rights are worth another try.
 bool AskRetryFolder(OperationHost& host, std::string_view path, IoError error) {
   if (error != io::kDenied && error != io::kReadOnlyVolume) {
-    TellUser(host, FormatText(text::kFolderNotCreated, ShortPath(path)));
+    Warn(host, FormatText(text::kFolderNotCreated, ShortPath(path)));
     return false;
   }
   const int text = error == io::kDenied ? kNoRightToMakeFolder : text::kFolderWriteProtected;

@@ -8,6 +8,7 @@
 #include "foundation/text/path_text.h"
 #include "foundation/text_ids.h"
 #include "foundation/texts.h"
+#include "foundation/work/warn.h"
 #include "panels/write_errors.h"
 #include "platform/clock.h"
 #include "platform/files/changing.h"
@@ -145,7 +146,7 @@ bool MovedSources::Flush() {
   for (auto& [volume, medium] : media_) {
     const IoError error = medium.written.Flush();
     if (error == 0) continue;
-    TellUser(operation_.host, UnwrittenText(error, medium.path));
+    Warn(operation_.host, UnwrittenText(error, medium.path));
     hardLinked_.clear();
     return false;
   }

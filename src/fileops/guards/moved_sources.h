@@ -15,12 +15,12 @@
 #include <string_view>
 
 #include "fileops/guards/written_files.h"
+#include "fileops/job/copy_result.h"
 #include "platform/files/file.h"
 #include "platform/files/flushing.h"
 #include "platform/files/open_folder.h"
 
 struct Operation;
-enum CopyResult : int;
 
 // The entries are those of StatItself.
 struct CopiedFile {

@@ -1,7 +1,7 @@
 #include "fileops/job/operation.h"
 
 #include "foundation/text_ids.h"
-#include "foundation/texts.h"
+#include "foundation/work/warn.h"
 #include "panels/tree/tree_cache.h"
 #include "panels/write_errors.h"
 
@@ -11,7 +11,7 @@ constexpr std::int64_t kMostUnflushed = 32 << 20;
 
 bool Operation::GoOn() {
   if (progress->GoOn()) return true;
-  if (!std::exchange(abortTold_, true)) TellUser(host, LoadLangString(text::kUserAbort));
+  if (!std::exchange(abortTold_, true)) Warn(host, text::kUserAbort);
   return false;
 }
 
@@ -55,13 +55,13 @@ CopyResult Operation::FlushBeforeDelete(std::uint64_t volume, std::string_view p
 CopyResult Operation::Flush(const std::string& path) {
   const IoError error = FlushVolume(path);
   if (error == 0) return kDone;
-  TellUser(host, UnwrittenText(error, path));
+  Warn(host, UnwrittenText(error, path));
   return kStopped;
 }
 
 void Operation::Finish() {
   comments.SaveAll();
-  if (std::string text = comments.TakeFailure(); !text.empty()) TellUser(host, std::move(text));
+  if (std::string text = comments.TakeFailure(); !text.empty()) Warn(host, std::move(text));
   for (const auto& [volume, unflushed] : unflushed_) (void)Flush(unflushed.path);
   unflushed_.clear();
   targetFolders = {};
@@ -71,9 +71,4 @@ void Operation::Finish() {
 int AskUser(OperationHost& host, std::string text, std::string buttons, BeepKind beep) {
   host.Beep(beep);
   return host.Ask({.text = std::move(text), .buttons = std::move(buttons)});
-}
-
-void TellUser(OperationHost& host, std::string text) {
-  host.Beep(BeepKind::Warning);
-  host.Box({.text = std::move(text), .icon = BoxIcon::Warning});
 }

@@ -20,21 +20,12 @@
 #include "fileops/guards/moved_sources.h"
 #include "fileops/guards/seen_folders.h"
 #include "fileops/guards/written_files.h"
+#include "fileops/job/copy_result.h"
 #include "fileops/travelling_comments.h"
 #include "foundation/work/operation_host.h"
 #include "foundation/work/progress.h"
 #include "platform/drives/volumes.h"
 #include "platform/files/locks.h"
-
-// How the work on one entry ended.
-enum CopyResult : int {
-  kDone,
-  kSkipped,  // by an answer or a filter; the entry stays where it was, the operation goes on
-  kStopped,  // with the whole operation, by the user or after an error that he was told
-};
-inline bool Stops(CopyResult result) {
-  return result == kStopped;
-}
 
 // Bits of Operation::flags, stored as decimals in background lists. GetOverwriteFlags (overwrite.h) gives
 // those that the user's settings turn on.
@@ -110,4 +101,3 @@ struct Operation {
 
 // Beeps and asks. question_buttons.h names the buttons and their answers.
 int AskUser(OperationHost& host, std::string text, std::string buttons, BeepKind beep = BeepKind::Question);
-void TellUser(OperationHost& host, std::string text);

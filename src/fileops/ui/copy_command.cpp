@@ -158,8 +158,8 @@ void Start(QWidget* window, const CopyCommand& command, PanelEntries taken, cons
 void PlanAndStart(QWidget* window, const CopyCommand& command, PanelEntries taken, const FoldersSeen& seen,
                   const CopyAnswer& answer) {
   const CopyPlan plan = MakePlan(window, command, taken, seen, answer);
-  if (!plan.entriesLeft) return TellWarning(window, LoadLangString(text::kFolderHasChanged));
-  if (!plan.destination.refusal.empty()) return TellWarning(window, plan.destination.refusal);
+  if (!plan.entriesLeft) return Warn(window, LoadLangString(text::kFolderHasChanged));
+  if (!plan.destination.refusal.empty()) return Warn(window, plan.destination.refusal);
   ShowFolderSizes(Panel(command.side), taken, plan.sum);
   Start(window, command, std::move(taken), answer, plan);
 }

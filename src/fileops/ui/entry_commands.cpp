@@ -44,7 +44,7 @@ void MakeDirectoryCommand(QWidget* window, Side side) {
   TextQuestion question{.caption = "Zarvane", .prompt = LoadLangString(text::kNewFolder), .text = {}};
   if (InputDialog(window, question, kNewFolderHelp) != kOk || question.text.empty()) return;
   if (Await(window, [&](Progress&) { return seen.get().Swapped(folder); }))
-    return TellWarning(window, FormatText(text::kTargetFolderSwapped, ShortPath(folder)));
+    return Warn(window, FormatText(text::kTargetFolderSwapped, ShortPath(folder)));
   CreatePanelDirectory(window, side, question.text);
 }
 
@@ -52,13 +52,13 @@ bool CreatePanelDirectory(QWidget* window, Side side, std::string_view name) {
   PanelState& panel = Panel(side);
   const std::string folder = ShownLocalFolder(panel);
   if (folder.empty()) {
-    TellWarning(window, LoadLangString(text::kNoSourceFolder));
+    Warn(window, LoadLangString(text::kNoSourceFolder));
     return false;
   }
   const NewFolder made = Await(window, [&](Progress&) { return MakeFolderAt(folder, name); });
   if (made.error == 0) panel.cursorNameAfterReread = EntryFor(panel, made.path);
   if (!made.changed.empty()) PlacesChanged({{.path = made.changed}});
-  if (made.error) TellWarning(window, NotMadeText(name, made.error));
+  if (made.error) Warn(window, NotMadeText(name, made.error));
   return made.error == 0;
 }
 
@@ -66,7 +66,7 @@ bool CreatePanelDirectory(QWidget* window, Side side, std::string_view name) {
 
 void ChangeAttributesCommand(QWidget* window, Side side) {
   PanelState& panel = Panel(side);
-  if (panel.location.IsArchive()) return TellWarning(window, LoadLangString(text::kNotWithPackedFiles));
+  if (panel.location.IsArchive()) return Warn(window, LoadLangString(text::kNotWithPackedFiles));
   const auto taken = TakeEntriesOrTell(window, side);
   if (!taken) return;
   const FoldersSeen seen = LookAtFolders(*taken);
@@ -97,8 +97,7 @@ void ChangeAttributesCommand(QWidget* window, Side side) {
   panel.SetAll(false);
   taken->folder.empty() ? PlacesChanged() : PlacesChanged({{.path = taken->folder}});
   if (notChanged.entries > 0)
-    TellWarning(window,
-                FormatText(text::kSeveralNotChanged, notChanged.entries, ShortPath(notChanged.first)));
+    Warn(window, FormatText(text::kSeveralNotChanged, notChanged.entries, ShortPath(notChanged.first)));
 }
 
 // Occupied space

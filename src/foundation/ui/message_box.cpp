@@ -1,5 +1,6 @@
 #include "foundation/ui/message_box.h"
 
+#include <QApplication>
 #include <QGridLayout>
 #include <QKeyEvent>
 #include <QLabel>
@@ -9,7 +10,6 @@
 #include <vector>
 
 #include "foundation/text_ids.h"
-#include "foundation/texts.h"
 #include "foundation/ui/dialog.h"
 #include "foundation/ui/keys.h"
 #include "foundation/ui/named_controls.h"
@@ -220,4 +220,9 @@ int Box(QWidget* window, const BoxText& box) {
 
 int Box(QWidget* window, std::string_view text, std::string_view caption, BoxButtons buttons, BoxIcon icon) {
   return Box(window, BoxText{std::string(text), std::string(caption), buttons, icon});
+}
+
+void Warn(QWidget* window, std::string_view text) {
+  QApplication::beep();
+  Box(window, text, "Zarvane", BoxButtons::Ok, BoxIcon::Warning);
 }

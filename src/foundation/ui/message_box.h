@@ -14,6 +14,8 @@ class QWidget;
 int Box(QWidget* window, const BoxText& box);  // a BoxAnswer
 int Box(QWidget* window, std::string_view text, std::string_view caption = "Zarvane",
         BoxButtons buttons = BoxButtons::Ok, BoxIcon icon = BoxIcon::None);
+// Tells the user one sentence, as Warn(OperationHost&, ...) does from a worker.
+void Warn(QWidget* window, std::string_view text);
 
 // The dialogs themselves, for whoever shows them without waiting. They end with kCancel for Esc and the close
 // box; CancelAnswer tells what that means for a box without that button.

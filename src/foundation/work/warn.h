@@ -6,3 +6,5 @@
 #include "foundation/work/operation_host.h"
 
 void Warn(OperationHost& host, std::string text, std::string caption = "Zarvane");
+void Warn(OperationHost& host, int text,
+          std::string caption = "Zarvane");  // a number of foundation/text_ids.h

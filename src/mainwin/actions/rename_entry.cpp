@@ -8,7 +8,7 @@
 #include "foundation/text/path_text.h"
 #include "foundation/text/target_mask.h"
 #include "foundation/text_ids.h"
-#include "foundation/texts.h"
+#include "foundation/work/warn.h"
 #include "panels/load.h"
 #include "panels/model/panel_state.h"
 #include "panels/place_provider.h"
@@ -49,7 +49,7 @@ bool RenameCursorEntry(Side side, std::string_view typed, const SeenFolders& see
   RunForPanel(
       [&](Progress& progress, OperationHost& host) {
         const std::optional<HeldPath> held = seen.HoldUnlessSwapped(source);
-        if (!held) return TellUser(host, LoadLangString(text::kFolderHasChanged));
+        if (!held) return Warn(host, text::kFolderHasChanged);
         // On a volume that ignores case the folder itself answers to its new name.
         if (IsDirectory(target) && !SameEntry(source, target))
           target = AddBackslash(target) + std::string(NameOf(source));

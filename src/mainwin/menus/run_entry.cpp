@@ -209,7 +209,7 @@ bool AskParameters(Call& call) {
 bool FillParameters(Call& call) {
   std::string_view param = call.use.dropped ? std::string_view("%P%N") : call.entry.param;
   if (Panel(ActivePanel()).location.IsArchive() && param.find('%') != param.npos) {
-    Warn(PanelHost(), LoadLangString(text::kNotWithPackedFiles));
+    Warn(PanelHost(), text::kNotWithPackedFiles);
     return false;
   }
   const bool ask = param.starts_with('?');

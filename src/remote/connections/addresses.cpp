@@ -7,6 +7,7 @@
 #include "foundation/text/short_text.h"
 #include "foundation/text/url_text.h"
 #include "foundation/text_ids.h"
+#include "foundation/texts.h"
 #include "foundation/work/event_sound.h"
 #include "platform/ascii.h"
 #include "platform/paths.h"
@@ -194,7 +195,7 @@ bool ConnectOrTell(TProtoFtp& transport) {
   PlayEventSound(kConnected);
   if (result == ConnectResult::Connected) return true;
   if (!transport.Cancelled() && !host.aborted)
-    Warn(transport.Job().host, text::kConnectFailed + static_cast<int>(result) - 1);
+    Warn(transport.Job().host, text::kConnectFailed + static_cast<int>(result) - 1, kFtpCaption);
   return false;
 }
 

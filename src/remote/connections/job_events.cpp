@@ -3,6 +3,7 @@
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
 #include "foundation/text_ids.h"
+#include "foundation/texts.h"
 #include "platform/paths.h"
 #include "remote/connections/boxes.h"
 #include "remote/connections/status_lines.h"

@@ -4,6 +4,7 @@
 
 #include "archives/pack/listed_deletion.h"
 #include "foundation/text_ids.h"
+#include "foundation/texts.h"
 #include "remote/connections/boxes.h"
 
 namespace remote {
@@ -21,7 +22,7 @@ std::string EventsOfTrees::TakeLeftOut() {
 }
 
 void EventsOfTrees::TellLeftOut(OperationHost& host) {
-  if (const std::string names = TakeLeftOut(); !names.empty()) Warn(host, names);
+  if (const std::string names = TakeLeftOut(); !names.empty()) Warn(host, names, kFtpCaption);
 }
 
 }  // namespace remote

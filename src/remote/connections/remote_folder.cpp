@@ -7,6 +7,7 @@
 #include "foundation/text/short_text.h"
 #include "foundation/text/target_mask.h"
 #include "foundation/text_ids.h"
+#include "foundation/texts.h"
 #include "platform/clock.h"
 #include "platform/files/changing.h"
 #include "platform/files/new_file.h"
@@ -30,16 +31,16 @@ std::optional<Entry> LookAt(std::string_view path) {
 }
 
 // Done: a file that can be read, or a real folder.
-EntryEnd CheckReadable(const TransportJob& job, const std::string& local, Entry& entry) {
+CopyResult CheckReadable(const TransportJob& job, const std::string& local, Entry& entry) {
   using Buttons = buttons::SkipRetryAbort;
   for (;;) {
     if (Stat(local, entry) == 0 && (entry.IsFolder() ? !entry.link : File().Open(local, Access::Read) == 0))
-      return EntryEnd::Done;
-    if (job.unattended) return EntryEnd::Failed;
+      return kDone;
+    if (job.unattended) return kFailed;
     job.host.Beep(BeepKind::Warning);
     const int answer = job.host.Ask({.text = FormatText(text::kCannotRead, DisplayName(local)),
                                      .buttons = LoadLangString(Buttons::kText)});
-    if (answer != Buttons::kRetry) return answer == Buttons::kSkip ? EntryEnd::Skipped : EntryEnd::Stopped;
+    if (answer != Buttons::kRetry) return answer == Buttons::kSkip ? kSkipped : kStopped;
   }
 }
 
@@ -109,29 +110,29 @@ bool RemoteFolder::Enter() {
   return false;
 }
 
-EntryEnd RemoteFolder::Fail() const {
-  return transport_.Cancelled() ? EntryEnd::Stopped : EntryEnd::Failed;
+CopyResult RemoteFolder::Fail() const {
+  return transport_.Cancelled() ? kStopped : kFailed;
 }
 
-EntryEnd RemoteFolder::EndOf(TransferResult result) const {
-  if (result == TransferResult::Aborted) return EntryEnd::Stopped;
-  if (result == TransferResult::LeftOut) return EntryEnd::Skipped;
-  return result == TransferResult::Done ? EntryEnd::Done : Fail();
+CopyResult RemoteFolder::EndOf(TransferResult result) const {
+  if (result == TransferResult::Aborted) return kStopped;
+  if (result == TransferResult::LeftOut) return kSkipped;
+  return result == TransferResult::Done ? kDone : Fail();
 }
 
-EntryEnd RemoteFolder::Declined(Choice choice) const {
-  return transport_.Cancelled() || choice == Choice::Cancel ? EntryEnd::Stopped : EntryEnd::Skipped;
+CopyResult RemoteFolder::Declined(Choice choice) const {
+  return transport_.Cancelled() || choice == Choice::Cancel ? kStopped : kSkipped;
 }
 
 // An error that ends the operation, or only this entry when nobody is there to be told.
-EntryEnd RemoteFolder::Tell(std::string text, std::string caption) {
-  if (transport_.Cancelled()) return EntryEnd::Stopped;
+CopyResult RemoteFolder::Tell(std::string text, std::string caption) {
+  if (transport_.Cancelled()) return kStopped;
   if (transport_.Job().unattended) {
     transport_.ReportStatus(text, StatusKind::Error);
-    return EntryEnd::Failed;
+    return kFailed;
   }
   Warn(transport_.Job().host, std::move(text), std::move(caption));
-  return EntryEnd::Stopped;
+  return kStopped;
 }
 
 void RemoteFolder::Changed(std::string_view folder, std::string_view name) {
@@ -147,24 +148,24 @@ bool RemoteFolder::AskToGoOn(std::string_view name) {
 
 // Downloads
 
-EntryEnd RemoteFolder::Download(const FileData& entry, std::string& local) {
-  if (!Enter()) return EntryEnd::Stopped;
+CopyResult RemoteFolder::Download(const FileData& entry, std::string& local) {
+  if (!Enter()) return kStopped;
   transport_.ReportFileTransfer(entry.Name, local);
   const auto tree = [&] {
     return EndOf(DownloadTree(transport_, entry.Name, local, flags_, manner_.options));
   };
   const bool link = entry.Flags & flag::kLink;  // a listing does not say what it leads to
   if (entry.IsDir() && (!link || LeadsToFolder(entry))) return tree();
-  if (!Enter()) return EntryEnd::Stopped;
-  const EntryEnd end = DownloadFile(entry, local);
-  return end == EntryEnd::Failed && link && !entry.IsDir() && LeadsToFolder(entry) ? tree() : end;
+  if (!Enter()) return kStopped;
+  const CopyResult end = DownloadFile(entry, local);
+  return end == kFailed && link && !entry.IsDir() && LeadsToFolder(entry) ? tree() : end;
 }
 
 bool RemoteFolder::LeadsToFolder(const FileData& entry) {
   return transport_.Connected() && transport_.EnterDirectory(entry.Name) && transport_.BeInDirectory(path_);
 }
 
-EntryEnd RemoteFolder::DownloadFile(const FileData& entry, std::string& local) {
+CopyResult RemoteFolder::DownloadFile(const FileData& entry, std::string& local) {
   const TransferMode mode = transport_.TransferTypeFor(manner_.options.mode, entry.Name);
   const ListEntry source{
       .name = entry.Name, .size = static_cast<std::uint64_t>(entry.SizeForSum()), .time = entry.DateTime};
@@ -179,10 +180,10 @@ EntryEnd RemoteFolder::DownloadFile(const FileData& entry, std::string& local) {
   return EndOf(result);
 }
 
-EntryEnd RemoteFolder::Resume(const FileData& entry, std::string local) {
+CopyResult RemoteFolder::Resume(const FileData& entry, std::string local) {
   if (transport_.TransferTypeFor(manner_.options.mode, entry.Name) == TransferMode::Text)
     return Download(entry, local);
-  if (!Enter()) return EntryEnd::Stopped;
+  if (!Enter()) return kStopped;
   if (GetPathKind(local) != PathKind::File)
     return Tell(LoadLangString(text::kNoLocalFileToResume), kFtpCaption);
   const std::optional<Entry> part = LookAt(local);
@@ -285,10 +286,10 @@ void RemoteFolder::ForgetStaleTargets() {
 }
 
 // Goes into the folder, and knows its names then.
-EntryEnd RemoteFolder::EnterTarget(std::string_view typedFolder) {
+CopyResult RemoteFolder::EnterTarget(std::string_view typedFolder) {
   const auto known = targets_.find(std::string(typedFolder));
   if (known == targets_.end()) {
-    if (!Enter()) return EntryEnd::Stopped;
+    if (!Enter()) return kStopped;
     const std::string_view folder = typedFolder.size() > 1 ? DelPathDelim(typedFolder) : typedFolder;
     if (!folder.empty() && !transport_.SetDirectory(folder))
       return Tell(LoadLangString(text::kTargetFolderNotFound), kFtpCaption);
@@ -299,21 +300,21 @@ EntryEnd RemoteFolder::EnterTarget(std::string_view typedFolder) {
     target.names = std::move(*names);
     targets_.emplace(typedFolder, std::move(target));
   } else if (!transport_.ReadyCheck()) {
-    return EntryEnd::Stopped;
+    return kStopped;
   } else if (!transport_.BeInDirectory(known->second.path)) {
     return Tell(LoadLangString(text::kTargetFolderNotFound), kFtpCaption);
   }
-  return EntryEnd::Done;
+  return kDone;
 }
 
 // Asks for as long as the name exists, and again when the file has changed during the question; with a
 // `local` file it may offer to resume. `self` in this folder is the file that gets the name. Nothing: the
 // name may be used, and the connection stands in the target's folder.
-std::optional<EntryEnd> RemoteFolder::AskAboutName(std::string& name, const Entry* local,
-                                                   std::uint64_t& resumeAt, std::string_view self) {
+std::optional<CopyResult> RemoteFolder::AskAboutName(std::string& name, const Entry* local,
+                                                     std::uint64_t& resumeAt, std::string_view self) {
   for (std::optional<std::string> agreed;;) {  // to replace or resume what is in this state
     const std::string folder(FolderOf(name)), bare(NameOf(name));
-    if (const EntryEnd end = EnterTarget(folder); end != EntryEnd::Done) return end;
+    if (const CopyResult end = EnterTarget(folder); end != kDone) return end;
     TargetFolder& target = targets_[folder];
     const bool itself = SameButForCase(bare, self) && SameRemotePath(target.path, path_);
     const NameList::Match match =
@@ -351,17 +352,17 @@ std::optional<EntryEnd> RemoteFolder::AskAboutName(std::string& name, const Entr
   }
 }
 
-EntryEnd RemoteFolder::Upload(const std::string& local, std::string& name) {
-  if (transport_.Cancelled()) return EntryEnd::Stopped;
+CopyResult RemoteFolder::Upload(const std::string& local, std::string& name) {
+  if (transport_.Cancelled()) return kStopped;
   ForgetStaleTargets();
   if (manner_.options.lowerCase) name = std::string(FolderOf(name)) + Lower(NameOf(name));
   transport_.ReportFileTransfer(local, name);
   Entry entry;
-  if (const EntryEnd end = CheckReadable(transport_.Job(), local, entry); end != EntryEnd::Done) return end;
+  if (const CopyResult end = CheckReadable(transport_.Job(), local, entry); end != kDone) return end;
   if (!entry.IsFolder()) return UploadFile(local, entry, name);
 
   const std::string folder(FolderOf(name)), bare(NameOf(name));
-  if (const EntryEnd end = EnterTarget(folder); end != EntryEnd::Done) return end;
+  if (const CopyResult end = EnterTarget(folder); end != kDone) return end;
   TargetFolder& target = targets_[folder];
   const bool missing = target.names.Find(bare) != NameList::Match::Exact;
   const TransferResult result = PutTree(transport_, local, bare, flags_, manner_.options, missing, written_);
@@ -370,9 +371,9 @@ EntryEnd RemoteFolder::Upload(const std::string& local, std::string& name) {
   return EndOf(result);
 }
 
-EntryEnd RemoteFolder::UploadFile(const std::string& local, const Entry& entry, std::string& name) {
+CopyResult RemoteFolder::UploadFile(const std::string& local, const Entry& entry, std::string& name) {
   std::uint64_t resumeAt = 0;
-  if (const std::optional<EntryEnd> end = AskAboutName(name, &entry, resumeAt)) return *end;
+  if (const std::optional<CopyResult> end = AskAboutName(name, &entry, resumeAt)) return *end;
   const std::string bare(NameOf(name));
   TargetFolder& target = targets_[std::string(FolderOf(name))];
   const UploadNote note(transport_, AddSlash(target.path) + bare, entry.size);
@@ -410,7 +411,7 @@ bool RemoteFolder::LacksBytesOf(const std::string& local, const FileData& there)
   return sent && comparable && there.SizeForSum() < static_cast<std::int64_t>(sent->size);
 }
 
-EntryEnd RemoteFolder::UploadBack(const std::string& local, TakenFile& taken) {
+CopyResult RemoteFolder::UploadBack(const std::string& local, TakenFile& taken) {
   std::string name = taken.listed.Name;
   for (;;) {
     const std::optional<TakenFile> now = ListAnew(name);
@@ -420,12 +421,12 @@ EntryEnd RemoteFolder::UploadBack(const std::string& local, TakenFile& taken) {
     const bool known = !now->written.empty() && !taken.written.empty();
     if (LooksLike(now->listed, taken.listed) && (!known || now->written == taken.written)) break;
     if (AskYesNo(transport_.Job().host, FormatText(text::kRemoteFileChanged, DisplayName(name))) != kYes)
-      return EntryEnd::Skipped;
+      return kSkipped;
     taken = *now;
   }
   manner_.resumesUploads = false;
-  const EntryEnd end = Upload(local, name);
-  const std::optional<TakenFile> now = end == EntryEnd::Done ? ListAnew(taken.listed.Name) : std::nullopt;
+  const CopyResult end = Upload(local, name);
+  const std::optional<TakenFile> now = end == kDone ? ListAnew(taken.listed.Name) : std::nullopt;
   if (!now) return end;
   taken = *now;
   return name == taken.listed.Name && LacksBytesOf(local, taken.listed) ? Fail() : end;
@@ -440,61 +441,61 @@ bool RemoteFolder::HasChanged(const FileData& entry) {
   return now && !now->Name.empty() && !LooksLike(*now, entry);
 }
 
-EntryEnd RemoteFolder::Spare(const FileData& changed) {
+CopyResult RemoteFolder::Spare(const FileData& changed) {
   const std::string why = FormatText(text::kRemoteChangedNotDeleted, DisplayName(changed.Name));
   if (transport_.Job().unattended) return Tell(why, "");
   ForgetLook();
   const int answer = AskUser(transport_.Job().host, why, LoadLangString(buttons::SkipCancel::kText));
-  return answer == buttons::SkipCancel::kSkip ? EntryEnd::Skipped : EntryEnd::Stopped;
+  return answer == buttons::SkipCancel::kSkip ? kSkipped : kStopped;
 }
 
-EntryEnd RemoteFolder::Delete(const FileData& entry) {
-  if (!Enter()) return EntryEnd::Stopped;
+CopyResult RemoteFolder::Delete(const FileData& entry) {
+  if (!Enter()) return kStopped;
   if (HasChanged(entry)) return Spare(entry);
   transport_.ReportFileTransfer(entry.Name, "");
-  EntryEnd end = EntryEnd::Done;
+  CopyResult end = kDone;
   if (entry.IsDir() && !(entry.Flags & flag::kLink))
     end = DeleteFolder(entry);
   else if (!transport_.DeleteFile(entry.Name) && !(entry.IsDir() && transport_.RemoveDirectory(entry.Name)))
-    end = EntryEnd::Failed;
+    end = kFailed;
   Changed(path_, entry.Name);
   targets_.clear();
-  return end == EntryEnd::Failed ? Tell(DisplayName(entry.Name), LoadLangString(text::kFileNotDeleted)) : end;
+  return end == kFailed ? Tell(DisplayName(entry.Name), LoadLangString(text::kFileNotDeleted)) : end;
 }
 
-EntryEnd RemoteFolder::DeleteFolder(const FileData& entry) {
+CopyResult RemoteFolder::DeleteFolder(const FileData& entry) {
   using Buttons = buttons::OneAllSkip;
   const std::string& name = entry.Name;
-  if (!transport_.CanRemove(name)) return EntryEnd::Failed;
-  if (transport_.RemoveDirectory(name)) return EntryEnd::Done;
-  if (transport_.Cancelled() || !transport_.Connected()) return EntryEnd::Failed;
+  if (!transport_.CanRemove(name)) return kFailed;
+  if (transport_.RemoveDirectory(name)) return kDone;
+  if (transport_.Cancelled() || !transport_.Connected()) return kFailed;
   if (!flags_.deleteAll) {
     OperationHost& host = transport_.Job().host;
     host.Beep(BeepKind::Question);
     const int answer = host.Ask(
         {LoadLangString(text::kDeleteRemoteTree), DisplayName(name), LoadLangString(Buttons::kDeleteText)});
-    if (answer == Buttons::kSkip) return EntryEnd::Skipped;
-    if (answer != Buttons::kThisOne && answer != Buttons::kAll) return EntryEnd::Stopped;
+    if (answer == Buttons::kSkip) return kSkipped;
+    if (answer != Buttons::kThisOne && answer != Buttons::kAll) return kStopped;
     flags_.deleteAll = answer == Buttons::kAll;
     ForgetLook();  // during the question a file may have taken the folder's name
     if (HasChanged(entry)) return Spare(entry);
   }
-  return RemoveTree(transport_, name) ? EntryEnd::Done : EntryEnd::Failed;
+  return RemoveTree(transport_, name) ? kDone : kFailed;
 }
 
-EntryEnd RemoteFolder::Rename(const std::string& name, std::string target) {
+CopyResult RemoteFolder::Rename(const std::string& name, std::string target) {
   ForgetStaleTargets();
-  if (const EntryEnd end = EnterTarget(""); end != EntryEnd::Done) return end;
-  if (const EntryEnd end = EnterTarget(FolderOf(target)); end != EntryEnd::Done) return end;
+  if (const CopyResult end = EnterTarget(""); end != kDone) return end;
+  if (const CopyResult end = EnterTarget(FolderOf(target)); end != kDone) return end;
   const auto sameFolder = [&] {
     return SameRemotePath(targets_[std::string(FolderOf(target))].path, targets_[""].path);
   };
-  if (sameFolder() && SameRemotePath(NameOf(target), name)) return EntryEnd::Skipped;
+  if (sameFolder() && SameRemotePath(NameOf(target), name)) return kSkipped;
 
   targets_[""].names.Remove(name);  // so that another case of its own name is no question
   std::uint64_t noResume = 0;
-  std::optional<EntryEnd> end = AskAboutName(target, nullptr, noResume, name);
-  if (!end && !Enter()) end = EntryEnd::Stopped;
+  std::optional<CopyResult> end = AskAboutName(target, nullptr, noResume, name);
+  if (!end && !Enter()) end = kStopped;
   if (!end && !transport_.RenameFile(name, target)) end = Fail();
   if (end) {
     targets_[""].names.Insert(name);
@@ -506,21 +507,21 @@ EntryEnd RemoteFolder::Rename(const std::string& name, std::string target) {
   written_.Insert(AddSlash(there.path) + std::string(NameOf(target)));
   Changed(path_, name);
   Changed(there.path, NameOf(target));
-  return EntryEnd::Done;
+  return kDone;
 }
 
-EntryEnd RemoteFolder::MakeFolder(const std::string& name) {
-  if (!Enter()) return EntryEnd::Stopped;
+CopyResult RemoteFolder::MakeFolder(const std::string& name) {
+  if (!Enter()) return kStopped;
   if (!transport_.MakeDirectory(name)) return Fail();
   Changed(path_, name);
   MarkStale(transport_.Settings(), transport_.RemoteDirOf(name));
   targets_.clear();
-  return EntryEnd::Done;
+  return kDone;
 }
 
-EntryEnd RemoteFolder::ChangeMode(const FileData& entry, int mode, int keep) {
+CopyResult RemoteFolder::ChangeMode(const FileData& entry, int mode, int keep) {
   constexpr int kNineBits = 0777;
-  if (!Enter()) return EntryEnd::Stopped;
+  if (!Enter()) return kStopped;
   const bool known = (entry.Flags & flag::kModeValid) && !(entry.Flags & flag::kLink);
   const int bits = ((entry.UnixMode & keep) | (mode & ~keep)) & kNineBits;
   const bool hasBlank = entry.Name.find(' ') != entry.Name.npos;  // some servers want quotes then
@@ -529,7 +530,7 @@ EntryEnd RemoteFolder::ChangeMode(const FileData& entry, int mode, int keep) {
       (transport_.ChangeMode(entry.Name, bits) ||
        (hasBlank && transport_.Connected() && transport_.ChangeMode(AddQuotes(entry.Name), bits)));
   MarkStale(transport_.Settings(), path_);
-  return done ? EntryEnd::Done
+  return done ? kDone
               : Tell(LoadLangString(text::kRemoteAttributesNotChanged) + "\n" + DisplayName(entry.Name),
                      "Zarvane");
 }
@@ -544,7 +545,7 @@ std::optional<CopyDestination> CheckLocalTarget(OperationHost& host, std::string
   CopyDestination target = FindDestination(typed, from);
   if (target.refusal.empty()) return target;
   host.Beep(BeepKind::Warning);
-  Warn(host, target.refusal);
+  Warn(host, target.refusal, kFtpCaption);
   return std::nullopt;
 }
 

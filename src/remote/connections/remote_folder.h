@@ -2,7 +2,7 @@
 // viewer, the queue and the tools all come here. It runs in a worker, with a transport that has its job:
 //
 //   ConnectionUse ftp(connection, progress, host);
-//   if (ftp && RemoteFolder(*ftp, "/pub").Upload("c:\\a.txt", name) == EntryEnd::Failed) ...
+//   if (ftp && RemoteFolder(*ftp, "/pub").Upload("c:\\a.txt", name) == kFailed) ...
 #pragma once
 
 #include <cstdint>
@@ -14,19 +14,13 @@
 #include <vector>
 
 #include "fileops/copy/copy_plan.h"
+#include "fileops/job/copy_result.h"
 #include "panels/model/file_item.h"
 #include "platform/files/changing.h"
 #include "remote/connections/slots.h"
 #include "remote/tree_transfer.h"
 
 namespace remote {
-
-enum class EntryEnd {
-  Done,
-  Skipped,  // by an answer
-  Failed,   // the user has not been told; AskToGoOn does that
-  Stopped,  // cancelled, or an error that the user knows of: the whole operation ends
-};
 
 FileData Describe(ListEntry entry);  // as panels hold it
 // Of one kind, and files also of one size and date, as far as the listings tell it.
@@ -82,32 +76,32 @@ class RemoteFolder {
   void ForgetLook() { seen_.reset(); }  // a question has been open meanwhile
 
   // Files and whole folders. `local` is a full path; it and `name` change when the user chooses another.
-  EntryEnd Download(const FileData& entry, std::string& local);
-  EntryEnd Resume(const FileData& entry, std::string local);
-  EntryEnd Upload(const std::string& local, std::string& name);  // `name` may begin with a folder
-  TakenFile Stamped(const FileData& entry);                      // before a copy of it is taken
+  CopyResult Download(const FileData& entry, std::string& local);
+  CopyResult Resume(const FileData& entry, std::string local);
+  CopyResult Upload(const std::string& local, std::string& name);  // `name` may begin with a folder
+  TakenFile Stamped(const FileData& entry);                        // before a copy of it is taken
   // A changed copy. Asks first when somebody else has changed the file since, and describes the new one then.
-  EntryEnd UploadBack(const std::string& local, TakenFile& taken);
+  CopyResult UploadBack(const std::string& local, TakenFile& taken);
   // An entry that is no more what was listed stays, and the user is told.
-  EntryEnd Delete(const FileData& entry);
-  EntryEnd Rename(const std::string& name, std::string target);
-  EntryEnd MakeFolder(const std::string& name);
+  CopyResult Delete(const FileData& entry);
+  CopyResult Rename(const std::string& name, std::string target);
+  CopyResult MakeFolder(const std::string& name);
   // Bits in `keep` stay as the listing has them.
-  EntryEnd ChangeMode(const FileData& entry, int mode, int keep);
+  CopyResult ChangeMode(const FileData& entry, int mode, int keep);
 
   // After a failed transfer. False: the operation ends.
   bool AskToGoOn(std::string_view name);
 
  private:
   bool Enter();
-  EntryEnd Fail() const;
-  EntryEnd EndOf(TransferResult result) const;
-  EntryEnd Declined(Choice choice) const;
-  EntryEnd Tell(std::string text, std::string caption);
+  CopyResult Fail() const;
+  CopyResult EndOf(TransferResult result) const;
+  CopyResult Declined(Choice choice) const;
+  CopyResult Tell(std::string text, std::string caption);
   void Changed(std::string_view folder, std::string_view name);
 
   bool LeadsToFolder(const FileData& entry);
-  EntryEnd DownloadFile(const FileData& entry, std::string& local);
+  CopyResult DownloadFile(const FileData& entry, std::string& local);
   TransferResult FetchBeside(const FileData& entry, const std::string& local);
   TransferResult Fetch(const FileData& entry, const std::string& local, bool resume);
   bool Reconnect();
@@ -123,12 +117,12 @@ class RemoteFolder {
   bool HasChanged(const FileData& entry);
   bool LacksBytesOf(const std::string& local, const FileData& there) const;
   void ForgetStaleTargets();
-  EntryEnd EnterTarget(std::string_view typedFolder);
-  EntryEnd UploadFile(const std::string& local, const Entry& entry, std::string& name);
-  std::optional<EntryEnd> AskAboutName(std::string& name, const Entry* local, std::uint64_t& resumeAt,
-                                       std::string_view self = {});
-  EntryEnd DeleteFolder(const FileData& entry);
-  EntryEnd Spare(const FileData& changed);  // from deletion, and says so
+  CopyResult EnterTarget(std::string_view typedFolder);
+  CopyResult UploadFile(const std::string& local, const Entry& entry, std::string& name);
+  std::optional<CopyResult> AskAboutName(std::string& name, const Entry* local, std::uint64_t& resumeAt,
+                                         std::string_view self = {});
+  CopyResult DeleteFolder(const FileData& entry);
+  CopyResult Spare(const FileData& changed);  // from deletion, and says so
 
   TransferFlags ownFlags_;
   Manner manner_;

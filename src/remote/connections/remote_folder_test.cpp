@@ -9,7 +9,6 @@
 
 #include "fileops/test_support.h"
 #include "foundation/files/look_up.h"
-#include "foundation/texts.h"
 #include "platform/clock.h"
 #include "platform/files/changing.h"
 #include "platform/paths.h"
@@ -46,7 +45,7 @@ class OnServer : public OnStore {
     }
     return Connect(server->Settings());
   }
-  EntryEnd Upload(RemoteFolder& folder, const char* local, std::string name) {
+  CopyResult Upload(RemoteFolder& folder, const char* local, std::string name) {
     return folder.Upload(At(local), name);
   }
 
@@ -62,8 +61,8 @@ TEST_F(OnServer, ANameOnALineThatWasNotUnderstoodIsAskedAbout) {
   Make("a");
   RemoteFolder folder(Connect(odd.Settings()), "/");
   host.Answer(kSkip);
-  EXPECT_EQ(Upload(folder, "a", "My File.txt"), EntryEnd::Skipped);
-  for (const char* name : {"total", "File"}) EXPECT_EQ(Upload(folder, "a", name), EntryEnd::Failed);
+  EXPECT_EQ(Upload(folder, "a", "My File.txt"), kSkipped);
+  for (const char* name : {"total", "File"}) EXPECT_EQ(Upload(folder, "a", name), kFailed);
   EXPECT_EQ(Count(odd, "STOR"), 2);
 }
 
@@ -101,9 +100,8 @@ TEST_F(OnServer, AFileThatIsSentToItselfKeepsItsBytes) {
   RemoteFolder folder(Connect(), "/");
   ASSERT_EQ(std::system(("cd '" + HostAt("srv") + "' && ln pub/a pub/b && ln -s a pub/c").c_str()), 0);
   host.AnswerAlways(kOverwrite);
-  for (const char* name : {"pub/a", "pub/b", "pub/c"})
-    EXPECT_EQ(Upload(folder, "srv\\pub\\a", name), EntryEnd::Done);
-  EXPECT_EQ(Upload(folder, "srv\\tree", "tree"), EntryEnd::Done);
+  for (const char* name : {"pub/a", "pub/b", "pub/c"}) EXPECT_EQ(Upload(folder, "srv\\pub\\a", name), kDone);
+  EXPECT_EQ(Upload(folder, "srv\\tree", "tree"), kDone);
   EXPECT_EQ(Contents("srv\\pub\\a") + Contents("srv\\pub\\b") + Contents("srv\\tree\\a"),
             "remoteremotecontents");
   EXPECT_EQ(folder.ListWhole()->entries.size(), 2u);
@@ -118,7 +116,7 @@ TEST_F(OnServer, AFurtherAttemptThatSucceedsLeavesNoBackup) {
   std::string local = Make("a.txt", "old");
   RemoteFolder folder(Connect(shaky.Settings()), "/", {.persistent = true});
   host.Answer(kOverwrite);
-  EXPECT_EQ(folder.Download({.Name = "a.txt", .Size = 3}, local), EntryEnd::Done);
+  EXPECT_EQ(folder.Download({.Name = "a.txt", .Size = 3}, local), kDone);
   EXPECT_EQ(Contents("a.txt"), "new");
   EXPECT_FALSE(PathExists(At("a.bak")));
 }
@@ -128,7 +126,7 @@ TEST_F(OnServer, AFileThatIsSavedDuringTheQuestionIsAskedAboutAgain) {
   RemoteFolder folder(Connect(), "/pub");
   host.meanwhile = [&] { Make("a", "saved just now"); };
   host.Answer(kOverwrite).Answer(kSkip);
-  EXPECT_EQ(folder.Download({.Name = "a", .Size = 6}, local), EntryEnd::Skipped);
+  EXPECT_EQ(folder.Download({.Name = "a", .Size = 6}, local), kSkipped);
   EXPECT_EQ(Contents("a"), "saved just now");
 }
 
@@ -139,7 +137,7 @@ TEST_F(OnServer, NothingIsFetchedToWhereADriveWasRemovedDuringTheQuestion) {
   RemoteFolder folder(Connect(), "/pub");
   host.meanwhile = [&] { ASSERT_EQ(std::system(("umount -l '" + HostAt("stick") + "'").c_str()), 0); };
   host.Answer(kOverwrite).Answer(kOk);
-  EXPECT_EQ(folder.Download({.Name = "a", .Size = 6}, local), EntryEnd::Stopped);
+  EXPECT_EQ(folder.Download({.Name = "a", .Size = 6}, local), kStopped);
   EXPECT_FALSE(PathExists(local));
 }
 
@@ -147,30 +145,30 @@ TEST_F(OnServer, WhatOthersSendDuringTheQuestionIsAskedAboutAgain) {
   Make("up\\a", "mine");
   Make("srv\\b", "mine");
   RemoteFolder folder(Connect(), "/");
-  const std::function<EntryEnd()> ways[] = {[&] { return Upload(folder, "up\\a", "pub/a"); },
-                                            [&] { return Upload(folder, "up", "pub"); },
-                                            [&] { return folder.Rename("b", "pub/a"); }};
+  const std::function<CopyResult()> ways[] = {[&] { return Upload(folder, "up\\a", "pub/a"); },
+                                              [&] { return Upload(folder, "up", "pub"); },
+                                              [&] { return folder.Rename("b", "pub/a"); }};
   std::string theirs = "theirs";
   for (const auto& bring : ways) {
     host.meanwhile = [&] { Make("srv\\pub\\a", theirs += "+"); };
     host.Answer(kOverwrite).Answer(kSkip);
-    EXPECT_NE(bring(), EntryEnd::Failed);
+    EXPECT_NE(bring(), kFailed);
     EXPECT_EQ(Contents("srv\\pub\\a"), theirs);
     EXPECT_EQ(host.AnswersLeft(), 0);
   }
   host.Answer(kOverwrite);
-  EXPECT_EQ(ways[0](), EntryEnd::Done);
+  EXPECT_EQ(ways[0](), kDone);
   EXPECT_EQ(Contents("srv\\pub\\a"), "mine");
 }
 
 TEST_F(OnServer, AnUploadSeesWhatOthersHaveSentInTheMeantime) {
   Make("up\\x", "mine");
   RemoteFolder folder(Connect(), "/pub");
-  EXPECT_EQ(Upload(folder, "up\\x", "first"), EntryEnd::Done);
+  EXPECT_EQ(Upload(folder, "up\\x", "first"), kDone);
   Make("srv\\pub\\x", "theirs");
   LetTimePass(60'000);
   host.Answer(kSkip);
-  EXPECT_EQ(Upload(folder, "up\\x", "x"), EntryEnd::Skipped);
+  EXPECT_EQ(Upload(folder, "up\\x", "x"), kSkipped);
   EXPECT_EQ(Contents("srv\\pub\\x"), "theirs");
 }
 
@@ -179,16 +177,16 @@ TEST_F(OnServer, AnswersForAllDoNotCoverWhatThisRunWrote) {
   Make("two", std::string(50000, 'b'));
   TransferFlags flags{.resumeAll = true};
   RemoteFolder folder(Connect(), "/pub", {}, flags);
-  EXPECT_EQ(Upload(folder, "one", "both"), EntryEnd::Done);
+  EXPECT_EQ(Upload(folder, "one", "both"), kDone);
   LetTimePass(60'000);
   host.Answer(kOverwrite).Answer(kSkip);
-  EXPECT_EQ(Upload(folder, "two", "both"), EntryEnd::Done);
+  EXPECT_EQ(Upload(folder, "two", "both"), kDone);
   EXPECT_EQ(Contents("srv\\pub\\both"), Contents("two"));
 
   flags = {.overwriteAll = true};
-  EXPECT_EQ(folder.Rename("both", "a"), EntryEnd::Done);
-  EXPECT_EQ(Upload(folder, "one", "other"), EntryEnd::Done);
-  EXPECT_EQ(folder.Rename("other", "a"), EntryEnd::Skipped);
+  EXPECT_EQ(folder.Rename("both", "a"), kDone);
+  EXPECT_EQ(Upload(folder, "one", "other"), kDone);
+  EXPECT_EQ(folder.Rename("other", "a"), kSkipped);
   EXPECT_EQ(Contents("srv\\pub\\a"), Contents("two"));
   EXPECT_TRUE(flags.overwriteAll);
 }
@@ -196,17 +194,17 @@ TEST_F(OnServer, AnswersForAllDoNotCoverWhatThisRunWrote) {
 TEST_F(OnServer, AnEditedCopyReplacesWhatOthersHaveChangedOnlyAfterAWarning) {
   TProtoFtp& ftp = Connect();
   TakenFile listed = RemoteFolder(ftp, "/pub").Stamped(RemoteFolder(ftp, "/pub").List()->entries.at(0));
-  EXPECT_EQ(RemoteFolder(ftp, "/pub").UploadBack(Make("copy", "edited"), listed), EntryEnd::Done);
+  EXPECT_EQ(RemoteFolder(ftp, "/pub").UploadBack(Make("copy", "edited"), listed), kDone);
   Make("srv\\pub\\a", "theirs, longer");
   host.Answer(kNo);
-  EXPECT_EQ(RemoteFolder(ftp, "/pub").UploadBack(Make("copy", "again"), listed), EntryEnd::Skipped);
+  EXPECT_EQ(RemoteFolder(ftp, "/pub").UploadBack(Make("copy", "again"), listed), kSkipped);
   EXPECT_EQ(Contents("srv\\pub\\a"), "theirs, longer");
   host.meanwhile = [&] { Make("srv\\pub\\a", "theirs, even longer"); };
   host.Answer(kYes).Answer(kNo);
-  EXPECT_EQ(RemoteFolder(ftp, "/pub").UploadBack(At("copy"), listed), EntryEnd::Skipped);
+  EXPECT_EQ(RemoteFolder(ftp, "/pub").UploadBack(At("copy"), listed), kSkipped);
   EXPECT_EQ(Contents("srv\\pub\\a"), "theirs, even longer");
   host.Answer(kYes);
-  EXPECT_EQ(RemoteFolder(ftp, "/pub").UploadBack(At("copy"), listed), EntryEnd::Done);
+  EXPECT_EQ(RemoteFolder(ftp, "/pub").UploadBack(At("copy"), listed), kDone);
   EXPECT_EQ(Contents("srv\\pub\\a"), "again");
 }
 
@@ -217,8 +215,8 @@ TEST_F(OnServer, WorkStaysInItsFolder) {
   ASSERT_TRUE(pub.List());
   ASSERT_TRUE(ftp.SendCommand("CDUP"));
   host.Answer(kOk);
-  EXPECT_EQ(gone.Delete({.Name = "a"}), EntryEnd::Stopped);
-  EXPECT_EQ(pub.Delete({.Name = "a"}), EntryEnd::Done);
+  EXPECT_EQ(gone.Delete({.Name = "a"}), kStopped);
+  EXPECT_EQ(pub.Delete({.Name = "a"}), kDone);
   EXPECT_EQ(Contents("srv\\a"), "elsewhere");
   EXPECT_FALSE(PathExists(At("srv\\pub\\a")));
 }
@@ -228,15 +226,15 @@ TEST_F(OnServer, NothingIsReplacedWithoutItsQuestion) {
   Make("local", "local");
   EXPECT_EQ(seenByOther.List()->entries.size(), 1u);
   host.Answer(kSkip);
-  EXPECT_EQ(Upload(root, "local", "pub/a"), EntryEnd::Skipped);
-  EXPECT_EQ(Upload(root, "local", "pub/b"), EntryEnd::Done);
+  EXPECT_EQ(Upload(root, "local", "pub/a"), kSkipped);
+  EXPECT_EQ(Upload(root, "local", "pub/b"), kDone);
   EXPECT_EQ(seenByOther.List()->entries.size(), 2u);
   host.Answer(kSkip).Answer(kSkip);
-  EXPECT_EQ(Upload(root, "local", "pub/b"), EntryEnd::Skipped);
-  EXPECT_EQ(seenByOther.Rename("b", "a"), EntryEnd::Skipped);
+  EXPECT_EQ(Upload(root, "local", "pub/b"), kSkipped);
+  EXPECT_EQ(seenByOther.Rename("b", "a"), kSkipped);
   EXPECT_EQ(Contents("srv\\pub\\a"), "remote");
-  EXPECT_EQ(seenByOther.Rename("b", "B"), EntryEnd::Done);
-  EXPECT_EQ(seenByOther.Rename("B", RemoteNameFor("../*.*", "B")), EntryEnd::Done);
+  EXPECT_EQ(seenByOther.Rename("b", "B"), kDone);
+  EXPECT_EQ(seenByOther.Rename("B", RemoteNameFor("../*.*", "B")), kDone);
   EXPECT_EQ(Contents("srv\\B"), "local");
   EXPECT_EQ(host.AnswersLeft(), 0);
 }
@@ -247,8 +245,8 @@ TEST_F(OnServer, AnUploadResumesOnlyWhatIsShorter) {
   Make("srv\\pub\\part", std::string(35000, 'a'));
   Make("srv\\pub\\longer", std::string(40100, 'x'));
   host.Answer(kResume).Answer(kOverwrite);
-  EXPECT_EQ(Upload(folder, "local", "part"), EntryEnd::Done);
-  EXPECT_EQ(Upload(folder, "local", "longer"), EntryEnd::Done);
+  EXPECT_EQ(Upload(folder, "local", "part"), kDone);
+  EXPECT_EQ(Upload(folder, "local", "longer"), kDone);
   EXPECT_EQ(host.Questions().back().buttons.find("Resume"), std::string::npos);
   for (const char* name : {"srv\\pub\\part", "srv\\pub\\longer"})
     EXPECT_EQ(Contents(name), Contents("local"));
@@ -260,7 +258,7 @@ TEST_F(OnServer, WhatTheUserHasAgreedToLeaveOutIsNoFailureOfItsFolder) {
   std::filesystem::create_directory_symlink("..", HostAt("tree\\up"));
   RemoteFolder folder(Connect(), "/pub");
   host.Answer(kYes);  // only the dead link is asked about
-  EXPECT_EQ(Upload(folder, "tree", "tree"), EntryEnd::Skipped);
+  EXPECT_EQ(Upload(folder, "tree", "tree"), kSkipped);
   EXPECT_EQ(Contents("srv\\pub\\tree\\x"), "x");
 }
 
@@ -268,8 +266,8 @@ TEST_F(OnServer, GrayBitsNeedAListedMode) {
   RemoteFolder folder(Connect(), "/pub");
   ASSERT_EQ(SetMode(At("srv\\pub\\a"), 0444), 0);
   host.Answer(kOk);
-  EXPECT_EQ(folder.ChangeMode({.Name = "a"}, 0200, 0577), EntryEnd::Stopped);
-  EXPECT_EQ(folder.ChangeMode(folder.List()->entries.at(0), 0200, 0577), EntryEnd::Done);
+  EXPECT_EQ(folder.ChangeMode({.Name = "a"}, 0200, 0577), kStopped);
+  EXPECT_EQ(folder.ChangeMode(folder.List()->entries.at(0), 0200, 0577), kDone);
   EXPECT_EQ(folder.List()->entries.at(0).UnixMode, 0644);
 }
 
@@ -278,12 +276,12 @@ TEST_F(OnServer, NothingIsCopiedOntoOrIntoItself) {
   const auto copy = [&](const char* from, const FileData& entry, const char* to) {
     ServerToServer between(source, from, target, TransferMode::Binary,
                            false);  // pyftpdlib must not listen for a file
-    return between.Prepare(to, 1) ? between.Copy(entry) : EntryEnd::Failed;
+    return between.Prepare(to, 1) ? between.Copy(entry) : kFailed;
   };
   host.Answer(kOk).Answer(kOk);
-  EXPECT_EQ(copy("/pub", {.Name = "a"}, "/pub/a"), EntryEnd::Stopped);
-  EXPECT_EQ(copy("/", {.Name = "pub", .Attr = attr::kFolder}, "/pub"), EntryEnd::Stopped);
-  EXPECT_EQ(copy("/pub", {.Name = "a", .Size = 6}, "/*.new"), EntryEnd::Done);
+  EXPECT_EQ(copy("/pub", {.Name = "a"}, "/pub/a"), kStopped);
+  EXPECT_EQ(copy("/", {.Name = "pub", .Attr = attr::kFolder}, "/pub"), kStopped);
+  EXPECT_EQ(copy("/pub", {.Name = "a", .Size = 6}, "/*.new"), kDone);
   EXPECT_EQ(Contents("srv\\a.new"), "remote");
   EXPECT_EQ(Contents("srv\\pub\\a"), "remote");
 }
@@ -299,7 +297,7 @@ TEST_F(OnServer, ABrokenListingUploadsNothing) {
   RemoteFolder folder(Connect(scripted.Settings()), "/");
   Make("local", "x");
   host.AnswerAlways(kOk);
-  EXPECT_EQ(Upload(folder, "local", "a"), EntryEnd::Stopped);
+  EXPECT_EQ(Upload(folder, "local", "a"), kStopped);
   EXPECT_TRUE(std::ranges::none_of(scripted.Commands(),
                                    [](const std::string& line) { return line.starts_with("STOR"); }));
   uses.clear();
@@ -329,7 +327,7 @@ TEST_F(OnServer, AFurtherAttemptContinuesOnlyWhatItHasWritten) {
   RemoteFolder folder(Connect(scripted.Settings()), "/", {.persistent = true});
   std::string local = Make("file", std::string(20000, 'o'));
   host.Answer(kOverwrite).AnswerAlways(kOk);
-  EXPECT_EQ(folder.Download({.Name = "file", .Size = 60000}, local), EntryEnd::Done);
+  EXPECT_EQ(folder.Download({.Name = "file", .Size = 60000}, local), kDone);
   EXPECT_TRUE(Contents("file") == whole);
   uses.clear();
 }
@@ -349,7 +347,7 @@ TEST_F(OnServer, NamesThatAListingHidesAreAskedAbout) {
   Make("site\\.htaccess");
   Make("site\\" + NameFromHost("blank "));
   host.AnswerAlways(kSkip);
-  EXPECT_EQ(Upload(root, "site", "site"), EntryEnd::Done);
+  EXPECT_EQ(Upload(root, "site", "site"), kDone);
   EXPECT_EQ(host.Questions().size(), 2u);
   EXPECT_EQ(Count(scripted, "STOR"), 0);
   uses.clear();
@@ -361,12 +359,12 @@ TEST_F(OnServer, WalksDoNotBelieveWhatAPanelSawEarlier) {
   ASSERT_TRUE(pub.List());
   Make("srv\\pub\\new", "theirs");
   std::string local = At("down");
-  EXPECT_EQ(root.Download({.Name = "pub", .Attr = attr::kFolder}, local), EntryEnd::Done);
+  EXPECT_EQ(root.Download({.Name = "pub", .Attr = attr::kFolder}, local), kDone);
   EXPECT_TRUE(PathExists(At("down\\new")));
   Make("srv\\pub\\newer", "theirs");
   Make("up\\newer", "mine");
   host.Answer(kSkip);
-  EXPECT_EQ(Upload(root, "up", "pub"), EntryEnd::Done);
+  EXPECT_EQ(Upload(root, "up", "pub"), kDone);
   EXPECT_EQ(Contents("srv\\pub\\newer"), "theirs");
 }
 
@@ -374,10 +372,10 @@ TEST_F(OnServer, AnUploadSeesWhatAnotherJobHasSentMeanwhile) {
   RemoteFolder queue(Connect(), "/pub"), panel(Connect(), "/pub");
   Make("one", "queue");
   Make("two", "panel");
-  EXPECT_EQ(Upload(queue, "one", "first"), EntryEnd::Done);
-  std::jthread([&] { EXPECT_EQ(Upload(panel, "two", "second"), EntryEnd::Done); }).join();
+  EXPECT_EQ(Upload(queue, "one", "first"), kDone);
+  std::jthread([&] { EXPECT_EQ(Upload(panel, "two", "second"), kDone); }).join();
   host.Answer(kSkip);
-  EXPECT_EQ(Upload(queue, "one", "second"), EntryEnd::Skipped);
+  EXPECT_EQ(Upload(queue, "one", "second"), kSkipped);
   EXPECT_EQ(Contents("srv\\pub\\second"), "panel");
 }
 
@@ -385,11 +383,11 @@ TEST_F(OnServer, ResumeAllNeitherCutsALongerFileNorTakesAnUnknownSizeForNothing)
   TransferFlags flags{.resumeAll = true};
   RemoteFolder folder(Connect(), "/pub", {}, flags);
   std::string empty = Make("empty", "");
-  EXPECT_EQ(folder.Download({.Name = "a"}, empty), EntryEnd::Done);
+  EXPECT_EQ(folder.Download({.Name = "a"}, empty), kDone);
   EXPECT_EQ(Contents("empty"), "remote");
   Make("short", "x");
   host.Answer(kSkip);
-  EXPECT_EQ(Upload(folder, "short", "a"), EntryEnd::Skipped);
+  EXPECT_EQ(Upload(folder, "short", "a"), kSkipped);
   EXPECT_EQ(Contents("srv\\pub\\a"), "remote");
   EXPECT_TRUE(flags.resumeAll);
 }
@@ -407,7 +405,7 @@ TEST_F(OnServer, ALinkThatArrivesInPartFailsItsTree) {
   Make("d\\latest.iso", "old");
   std::string local = At("d");
   host.Answer(kOverwrite);
-  EXPECT_EQ(root.Download({.Name = "d", .Attr = attr::kFolder}, local), EntryEnd::Failed);
+  EXPECT_EQ(root.Download({.Name = "d", .Attr = attr::kFolder}, local), kFailed);
   uses.clear();
 }
 
@@ -416,7 +414,7 @@ TEST_F(OnServer, AnotherFileIsNotTriedAgain) {
   Make("srv\\pub\\big", std::string(40000, 'n'));
   std::string local = Make("big", std::string(20000, 'o'));
   host.Answer(kResume).AnswerAlways(kOk);
-  EXPECT_EQ(folder.Download({.Name = "big", .Size = 40000}, local), EntryEnd::Failed);
+  EXPECT_EQ(folder.Download({.Name = "big", .Size = 40000}, local), kFailed);
   EXPECT_EQ(host.Questions().size(), 2u);
   EXPECT_TRUE(Contents("big") == std::string(20000, 'o'));
 }
@@ -432,27 +430,27 @@ TEST_F(OnServer, WorkGoesOnAfterTheServerHasHungUp) {
   };
   std::string local = At("fetched");
   hangUp();
-  EXPECT_EQ(folder.Download({.Name = "a"}, local), EntryEnd::Done);
+  EXPECT_EQ(folder.Download({.Name = "a"}, local), kDone);
   host.meanwhile = hangUp;
   host.Answer(kOverwrite);
-  EXPECT_EQ(folder.Download({.Name = "a"}, local), EntryEnd::Done);
+  EXPECT_EQ(folder.Download({.Name = "a"}, local), kDone);
   host.Answer(kOverwrite);
-  EXPECT_EQ(Upload(folder, "fetched", "a"), EntryEnd::Done);
+  EXPECT_EQ(Upload(folder, "fetched", "a"), kDone);
   EXPECT_EQ(Contents("srv\\pub\\a"), "remote");
   host.meanwhile = {};
   hangUp();
   ServerToServer between(ftp, "/pub", other, TransferMode::Binary, false);
   EXPECT_TRUE(between.Prepare("/b", 1));
-  EXPECT_EQ(between.Copy({.Name = "a", .Size = 6}), EntryEnd::Done);
+  EXPECT_EQ(between.Copy({.Name = "a", .Size = 6}), kDone);
   hangUp();
-  EXPECT_EQ(folder.Delete({.Name = "a"}), EntryEnd::Done);
+  EXPECT_EQ(folder.Delete({.Name = "a"}), kDone);
 }
 
 TEST_F(OnServer, ANewLocalNameStaysInTheTargetFolder) {
   RemoteFolder folder(Connect(), "/pub");
   std::string local = Make("to\\a", "old");
   host.Answer(kRename).Answer(kOk, "10:30");
-  EXPECT_EQ(folder.Download({.Name = "a"}, local), EntryEnd::Done);
+  EXPECT_EQ(folder.Download({.Name = "a"}, local), kDone);
   EXPECT_EQ(Contents("to\\" + NameFromHost("10:30")), "remote");
 }
 

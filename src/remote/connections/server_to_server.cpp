@@ -3,6 +3,7 @@
 #include "foundation/text/path_text.h"
 #include "foundation/text/target_mask.h"
 #include "foundation/text_ids.h"
+#include "foundation/texts.h"
 #include "platform/paths.h"
 #include "remote/connections/boxes.h"
 #include "remote/connections/slots.h"
@@ -10,21 +11,21 @@
 namespace remote {
 namespace {
 
-EntryEnd TellResult(OperationHost& host, ServerCopyResult result) {
+CopyResult TellResult(OperationHost& host, ServerCopyResult result) {
   const std::string caption = LoadLangString(text::kRemoteCopy);
   switch (result) {
     case ServerCopyResult::Copied:
-      return EntryEnd::Done;
+      return kDone;
     case ServerCopyResult::FirstCommandRefused:
     case ServerCopyResult::Failed: {
       const BoxText question{LoadLangString(text::kTransferFailedContinue), caption, BoxButtons::YesNo,
                              BoxIcon::Question, 2};
-      return host.Box(question) == kYes ? EntryEnd::Skipped : EntryEnd::Stopped;
+      return host.Box(question) == kYes ? kSkipped : kStopped;
     }
     default:
       Warn(host, result == ServerCopyResult::Aborted ? text::kTransferAborted : text::kRemoteTransferFailed,
            caption);
-      return EntryEnd::Stopped;
+      return kStopped;
   }
 }
 
@@ -32,7 +33,7 @@ EntryEnd TellResult(OperationHost& host, ServerCopyResult result) {
 
 bool ServerToServer::Prepare(std::string_view typed, std::size_t count) {
   const auto refuse = [&](int text) {
-    if (!target_.Cancelled()) Warn(target_.Job().host, text);
+    if (!target_.Cancelled()) Warn(target_.Job().host, text, kFtpCaption);
     return false;
   };
   for (TProtoFtp* end : {&source_, &target_})
@@ -68,27 +69,27 @@ bool ServerToServer::Refuses(const FileData& entry, const std::string& name) {
               LoadLangString(text::kIntoItselfCopyEnd);
   else if (SameRemotePath(from, to))
     refusal = LoadLangString(text::kOntoItself);
-  if (!refusal.empty()) Warn(source_.Job().host, refusal);
+  if (!refusal.empty()) Warn(source_.Job().host, refusal, kFtpCaption);
   return !refusal.empty();
 }
 
-EntryEnd ServerToServer::Copy(const FileData& entry) {
+CopyResult ServerToServer::Copy(const FileData& entry) {
   OperationHost& host = source_.Job().host;
-  if (source_.Cancelled() || !source_.ReadyCheck() || !target_.ReadyCheck()) return EntryEnd::Stopped;
+  if (source_.Cancelled() || !source_.ReadyCheck() || !target_.ReadyCheck()) return kStopped;
   if (!source_.BeInDirectory(sourceFolder_) || !target_.BeInDirectory(targetFolder_)) {
-    Warn(host, text::kTargetFolderNotFound);
-    return EntryEnd::Stopped;
+    Warn(host, text::kTargetFolderNotFound, kFtpCaption);
+    return kStopped;
   }
   std::string name = TargetName(mask_, entry.Name);
-  if (Refuses(entry, name)) return EntryEnd::Stopped;
+  if (Refuses(entry, name)) return kStopped;
   const Choice choice =
       entry.IsDir() ? Choice::Go : CheckUploadTarget(target_, names_, name, flags_, written_);
-  if (!GoesOn(choice)) return choice == Choice::Cancel ? EntryEnd::Stopped : EntryEnd::Skipped;
-  if (Refuses(entry, name)) return EntryEnd::Stopped;  // the user may have chosen the source's name
+  if (!GoesOn(choice)) return choice == Choice::Cancel ? kStopped : kSkipped;
+  if (Refuses(entry, name)) return kStopped;  // the user may have chosen the source's name
   const bool isLink = entry.Flags & flag::kLink;
   if (!entry.IsDir() && check_.IsSource(source_, entry.Name, isLink, target_, name, names_)) {
-    Warn(host, text::kOntoItself);
-    return EntryEnd::Stopped;
+    Warn(host, text::kOntoItself, kFtpCaption);
+    return kStopped;
   }
 
   if (!entry.IsDir()) written_.Insert(AddSlash(targetFolder_) + name);
@@ -101,7 +102,7 @@ EntryEnd ServerToServer::Copy(const FileData& entry) {
   MarkStale(target_.Settings(), targetFolder_, entry.IsDir());
   if (result == ServerCopyResult::Copied) names_.Insert(name);
   const bool byAnswer = result == ServerCopyResult::Aborted && !source_.Cancelled();
-  return byAnswer ? EntryEnd::Stopped : TellResult(host, result);
+  return byAnswer ? kStopped : TellResult(host, result);
 }
 
 }  // namespace remote

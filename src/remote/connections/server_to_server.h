@@ -23,7 +23,7 @@ class ServerToServer {
   // Finds the folder and the mask in what was typed for `count` entries, from where the target connection
   // stands. False: the user has been told why not.
   bool Prepare(std::string_view typed, std::size_t count);
-  EntryEnd Copy(const FileData& entry);
+  CopyResult Copy(const FileData& entry);
 
  private:
   bool ResolveRemoteTarget(std::string_view typed, std::size_t count);

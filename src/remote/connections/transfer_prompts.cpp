@@ -3,6 +3,7 @@
 #include <optional>
 
 #include "foundation/text_ids.h"
+#include "foundation/texts.h"
 #include "platform/paths.h"
 #include "remote/connections/boxes.h"
 

@@ -5,6 +5,7 @@
 #include "foundation/text/short_text.h"
 #include "foundation/text/url_text.h"
 #include "foundation/text_ids.h"
+#include "foundation/texts.h"
 #include "platform/clock.h"
 #include "platform/files/entry.h"
 #include "platform/paths.h"

@@ -23,15 +23,15 @@ TEST_F(OnStore, TreesTakeTheirDotFilesAlong) {
   store.Write("/site/.git/config", "core");
   TProtoFtp &ftp = Connect(), &other = Connect();
   std::string local = At("site");
-  EXPECT_EQ(RemoteFolder(ftp, "/").Download(Folder("site"), local), EntryEnd::Done);
+  EXPECT_EQ(RemoteFolder(ftp, "/").Download(Folder("site"), local), kDone);
   EXPECT_EQ(Contents("site\\.htaccess") + Contents("site\\.git\\config"), "denycore");
   ServerToServer between(ftp, "/", other, TransferMode::Binary, false);
   ASSERT_TRUE(between.Prepare("/copy", 1));
-  EXPECT_EQ(between.Copy(Folder("site")), EntryEnd::Done);
+  EXPECT_EQ(between.Copy(Folder("site")), kDone);
   EXPECT_EQ(store.Contents("/copy/.git/config"), "core");
   TransferFlags flags{.deleteAll = true};
   RemoteFolder root(ftp, "/", {}, flags);
-  EXPECT_EQ(root.Delete(Folder("site")), EntryEnd::Done);
+  EXPECT_EQ(root.Delete(Folder("site")), kDone);
   EXPECT_EQ(store.Names("/"), Names{"copy"});
 }
 
@@ -46,7 +46,7 @@ TEST_F(OnStore, AFileThatTakesAFoldersNameDuringTheQuestionStays) {
   };
   RemoteFolder root(Connect(), "/");
   host.Answer(buttons::OneAllSkip::kThisOne).Answer(buttons::SkipCancel::kSkip);
-  EXPECT_EQ(root.Delete(Folder("full")), EntryEnd::Skipped);
+  EXPECT_EQ(root.Delete(Folder("full")), kSkipped);
   EXPECT_EQ(store.Contents("/full"), "of somebody else");
 }
 
@@ -69,10 +69,10 @@ TEST_F(OnStore, WhatATreeLeavesOutIsToldByName) {
   const TransportUse use(ftp, events.Job());
   const struct {
     const char* folder;
-    EntryEnd end;
+    CopyResult end;
     const char* told;
-  } cases[] = {{"t", EntryEnd::Failed, "Left out, 2 in all:\r\n/t/back\\slash\r\n/t/shut"},
-               {"links", EntryEnd::Done, "Left out, 2 in all:\r\n/links/known\r\n/links/new"}};
+  } cases[] = {{"t", kFailed, "Left out, 2 in all:\r\n/t/back\\slash\r\n/t/shut"},
+               {"links", kDone, "Left out, 2 in all:\r\n/links/known\r\n/links/new"}};
   for (const auto& c : cases) {
     std::string local = At(c.folder);
     EXPECT_EQ(RemoteFolder(ftp, "/").Download(Folder(c.folder), local), c.end);
@@ -108,7 +108,7 @@ TEST_F(OnStore, AnUnreadableFolderIsNoEmptyOne) {
     EXPECT_FALSE(RemoteFolder(ftp, "/secret").ListWhole()->whole);
     EXPECT_TRUE(RemoteFolder(ftp, "/empty").ListWhole()->whole);
     std::string local = At("down");
-    EXPECT_EQ(RemoteFolder(ftp, "/").Download(Folder("secret"), local), EntryEnd::Failed);
+    EXPECT_EQ(RemoteFolder(ftp, "/").Download(Folder("secret"), local), kFailed);
     uses.clear();
   }
 }
@@ -119,12 +119,12 @@ TEST_F(OnStore, AListingThatWasCutTellsNothingOfTheRest) {
   TransferFlags flags{.deleteAll = true};
   RemoteFolder root(Connect(), "/", {}, flags), big(Connect(), "/big");
   std::string local = At("big"), hidden = "e";
-  EXPECT_EQ(root.Download(Folder("big"), local), EntryEnd::Failed);
+  EXPECT_EQ(root.Download(Folder("big"), local), kFailed);
   EXPECT_EQ(Contents("big\\a"), "theirs");  // what came is worth having
   host.Answer(kSkip);
-  EXPECT_EQ(big.Upload(Make("mine"), hidden), EntryEnd::Skipped);
+  EXPECT_EQ(big.Upload(Make("mine"), hidden), kSkipped);
   EXPECT_EQ(store.Contents("/big/e"), "theirs");
-  EXPECT_EQ(root.Delete(Folder("big")), EntryEnd::Done);
+  EXPECT_EQ(root.Delete(Folder("big")), kDone);
   EXPECT_FALSE(store.Exists("/big"));
 }
 
@@ -138,7 +138,7 @@ TEST_F(OnStore, ALineThatWasNotUnderstoodIsLeftOutAndSaidSo) {
     return true;
   };
   std::string local = At("d");
-  EXPECT_EQ(RemoteFolder(Connect(), "/").Download(Folder("d"), local), EntryEnd::Failed);
+  EXPECT_EQ(RemoteFolder(Connect(), "/").Download(Folder("d"), local), kFailed);
   EXPECT_EQ(Contents("d\\a"), "x");
 }
 
@@ -154,7 +154,7 @@ TEST_F(OnStore, OneLostListingHidesNoDotFiles) {
     return true;
   };
   std::string local = At("site");
-  EXPECT_EQ(RemoteFolder(Connect(), "/").Download(Folder("site"), local), EntryEnd::Done);
+  EXPECT_EQ(RemoteFolder(Connect(), "/").Download(Folder("site"), local), kDone);
   EXPECT_EQ(Contents("site\\.htaccess"), "deny");
 }
 
@@ -184,7 +184,7 @@ TEST_F(OnStore, AnEntryThatIsNamedLikeTheOptionHidesNoOthers) {
   for (const char* folder : {"files", "folders"}) {
     TProtoFtp& ftp = Connect();
     std::string local = At(folder);
-    EXPECT_EQ(RemoteFolder(ftp, "/").Download(Folder(folder), local), EntryEnd::Failed) << folder;
+    EXPECT_EQ(RemoteFolder(ftp, "/").Download(Folder(folder), local), kFailed) << folder;
     EXPECT_EQ(Contents(std::string(folder) + "\\a"), "a");
     EXPECT_FALSE(RemoteFolder(ftp, "/" + std::string(folder)).ListWhole()->whole);
   }
@@ -194,7 +194,7 @@ TEST_F(OnStore, FilesWhoseNamesLookTheSameAreNotTakenForOne) {
   store.Write("/d/a", "x");
   store.Write("/d/a ", "y");
   std::string local = At("d");
-  EXPECT_EQ(RemoteFolder(Connect(), "/").Download(Folder("d"), local), EntryEnd::Failed);
+  EXPECT_EQ(RemoteFolder(Connect(), "/").Download(Folder("d"), local), kFailed);
   EXPECT_EQ(Contents("d\\a"), "x");
 }
 
@@ -205,7 +205,7 @@ TEST_F(OnStore, DeletingGoesThroughNoLinkThatLooksLikeAFolder) {
   store.Link("/pub/sub/link", "/other");
   TransferFlags flags{.deleteAll = true};
   RemoteFolder root(Connect(), "/", {}, flags);
-  EXPECT_EQ(root.Delete(Folder("pub")), EntryEnd::Done);
+  EXPECT_EQ(root.Delete(Folder("pub")), kDone);
   EXPECT_EQ(store.Names("/"), Names{"other"});
   EXPECT_EQ(store.Names("/other"), Names{"precious"});
 }
@@ -214,12 +214,12 @@ TEST_F(OnStore, AnUploadIntoItsOwnNewFolderAsksAboutNoName) {
   for (const char* name : {"up\\a", "up\\b", "up\\sub\\a"}) Make(name);
   RemoteFolder root(Connect(), "/");
   std::string name = "up";
-  EXPECT_EQ(root.Upload(At("up"), name), EntryEnd::Done);
+  EXPECT_EQ(root.Upload(At("up"), name), kDone);
   EXPECT_EQ(store.Count("MDTM"), 0);
   store.Write("/up/c", "theirs");
   Make("up\\c");
   host.Answer(kFirstAnswer + 4);  // skip all
-  EXPECT_EQ(root.Upload(At("up"), name), EntryEnd::Done);
+  EXPECT_EQ(root.Upload(At("up"), name), kDone);
   EXPECT_EQ(store.Contents("/up/c"), "theirs");
 }
 
@@ -234,7 +234,7 @@ TEST_F(OnStore, AQuoteInAFoldersNameLeadsToNoOtherFolder) {
       TProtoFtp& ftp = Connect(server.Login());
       ASSERT_TRUE(ftp.EnterDirectory(name.substr(1)));
       EXPECT_EQ(PathToServer(ftp.GetDirectory()), name);
-      EXPECT_EQ(RemoteFolder(ftp, ftp.GetDirectory()).Delete({.Name = "x"}), EntryEnd::Done);
+      EXPECT_EQ(RemoteFolder(ftp, ftp.GetDirectory()).Delete({.Name = "x"}), kDone);
       EXPECT_FALSE(server.Exists(name + "/x"));
       EXPECT_TRUE(server.Exists("/a/x"));
       uses.clear();
@@ -249,19 +249,18 @@ TEST_F(OnStore, WhatCameToANameMeanwhileIsNeitherDeletedNorReplaced) {
   const std::vector<FileData> listed = folder.List()->entries;
   store.Write("/pub/a", "newer");
   host.Answer(kFirstAnswer);  // told, and goes on
-  for (const FileData& entry : listed)
-    EXPECT_EQ(folder.Delete(entry), entry.Name == "a" ? EntryEnd::Skipped : EntryEnd::Done);
+  for (const FileData& entry : listed) EXPECT_EQ(folder.Delete(entry), entry.Name == "a" ? kSkipped : kDone);
   EXPECT_EQ(store.Names("/pub"), Names{"a"});
 
   std::string first = "first", second = "second";
-  EXPECT_EQ(folder.Upload(Make("mine"), first), EntryEnd::Done);
+  EXPECT_EQ(folder.Upload(Make("mine"), first), kDone);
   store.Write("/pub/second", "theirs");  // after the folder was listed
   store.Write("/pub/third", "theirs");
   host.Answer(kSkip).Answer(kSkip);
-  EXPECT_EQ(folder.Upload(At("mine"), second), EntryEnd::Skipped);
-  EXPECT_EQ(folder.Rename("first", "third"), EntryEnd::Skipped);
+  EXPECT_EQ(folder.Upload(At("mine"), second), kSkipped);
+  EXPECT_EQ(folder.Rename("first", "third"), kSkipped);
   EXPECT_EQ(store.Contents("/pub/second") + store.Contents("/pub/third"), "theirstheirs");
-  EXPECT_EQ(folder.Rename("first", "FIRST"), EntryEnd::Done);
+  EXPECT_EQ(folder.Rename("first", "FIRST"), kDone);
 }
 
 TEST_F(OnStore, AnEditedCopySeesAChangeOfTheSameMinuteAndSize) {
@@ -271,7 +270,7 @@ TEST_F(OnStore, AnEditedCopySeesAChangeOfTheSameMinuteAndSize) {
   TakenFile taken = folder.Stamped(folder.List()->entries.at(0));
   store.Write("/a", "your", minute + 5);
   host.Answer(kNo);
-  EXPECT_EQ(folder.UploadBack(Make("copy", "edit"), taken), EntryEnd::Skipped);
+  EXPECT_EQ(folder.UploadBack(Make("copy", "edit"), taken), kSkipped);
   EXPECT_EQ(store.Contents("/a"), "your");
 }
 

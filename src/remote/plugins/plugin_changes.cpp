@@ -4,6 +4,7 @@
 #include "fileops/question_buttons.h"
 #include "foundation/text/path_text.h"
 #include "foundation/text_ids.h"
+#include "foundation/texts.h"
 #include "platform/paths.h"
 #include "remote/connections/boxes.h"
 #include "remote/plugins/plugin_path.h"
@@ -21,12 +22,12 @@ std::optional<DosTime> ChangedDate(DosTime old, const AttributeChoices& choices)
 
 }  // namespace
 
-EntryEnd PluginDelete::Delete(const std::string& path, const FileData& entry) {
+CopyResult PluginDelete::Delete(const std::string& path, const FileData& entry) {
   if (HasChanged(path, entry)) {
     now_.reset();  // the question may be open for long
     const int answer = AskUser(host_, FormatText(text::kRemoteChangedNotDeleted, DisplayName(path)),
                                LoadLangString(buttons::SkipCancel::kText));
-    return answer == buttons::SkipCancel::kSkip ? EntryEnd::Skipped : EntryEnd::Stopped;
+    return answer == buttons::SkipCancel::kSkip ? kSkipped : kStopped;
   }
   return WalkEntry(plugin_, path, entry,
                    {.file = std::bind_front(&PluginDelete::DeleteFile, this),
@@ -44,7 +45,7 @@ bool PluginDelete::HasChanged(const std::string& path, const FileData& entry) {
   return found != now_->end() && !remote::LooksLike(found->second, entry);
 }
 
-EntryEnd PluginDelete::DeleteFile(const WalkStep& step) {
+CopyResult PluginDelete::DeleteFile(const WalkStep& step) {
   using Buttons = buttons::SkipRetryAbort;
   Progress& progress = plugin_.caller.progress;
   progress.Names(DisplayName(step.path), {});
@@ -52,25 +53,25 @@ EntryEnd PluginDelete::DeleteFile(const WalkStep& step) {
   if (!FsPluginRemotePath(step.path))
     return TellFailure(DisplayName(step.path), LoadLangString(text::kFileNotDeleted));
   while (!plugin_.DeleteFile(step.path)) {
-    if (!plugin_.GoOn()) return EntryEnd::Stopped;
+    if (!plugin_.GoOn()) return kStopped;
     const int answer = AskUser(host_, FormatText(text::kAccessDeniedOnFile, ShortPath(step.path)),
                                LoadLangString(Buttons::kText), BeepKind::Warning);
-    if (answer != Buttons::kRetry) return answer == Buttons::kSkip ? EntryEnd::Skipped : EntryEnd::Stopped;
+    if (answer != Buttons::kRetry) return answer == Buttons::kSkip ? kSkipped : kStopped;
   }
-  return EntryEnd::Done;
+  return kDone;
 }
 
 // A failure that was told counts as skipped, so the folders above it say nothing more.
-EntryEnd PluginDelete::RemoveFolder(const WalkStep& step, EntryEnd inside) {
-  if (inside == EntryEnd::Skipped) return inside;
-  if (inside == EntryEnd::Done && plugin_.RemoveDir(step.path)) return inside;
+CopyResult PluginDelete::RemoveFolder(const WalkStep& step, CopyResult inside) {
+  if (inside == kSkipped) return inside;
+  if (inside == kDone && plugin_.RemoveDir(step.path)) return inside;
   return TellFailure(FormatText(text::kFolderNotDeleted, ShortPath(step.path)), "Zarvane");
 }
 
-EntryEnd PluginDelete::TellFailure(std::string text, std::string caption) {
+CopyResult PluginDelete::TellFailure(std::string text, std::string caption) {
   const bool goOn = plugin_.GoOn() && host_.Box({std::move(text), std::move(caption), BoxButtons::OkCancel,
                                                  BoxIcon::Error}) == kOk;
-  return goOn ? EntryEnd::Skipped : EntryEnd::Stopped;
+  return goOn ? kSkipped : kStopped;
 }
 
 bool ChangeMode(PluginUse& plugin, const std::string& path, const FileData& entry, int mode, int keep) {
@@ -82,19 +83,19 @@ bool ChangeMode(PluginUse& plugin, const std::string& path, const FileData& entr
   return plugin.Execute(path, verb).result == FS_EXECUTE_OK;
 }
 
-EntryEnd ChangeAttributes(PluginUse& plugin, const std::string& path, const FileData& entry,
-                          const AttributeChoices& choices) {
+CopyResult ChangeAttributes(PluginUse& plugin, const std::string& path, const FileData& entry,
+                            const AttributeChoices& choices) {
   const auto change = [&](const WalkStep& step) {
-    if (!step.below.empty() && (step.entry.Flags & flag::kLink)) return EntryEnd::Done;
+    if (!step.below.empty() && (step.entry.Flags & flag::kLink)) return kDone;
     plugin.caller.progress.Names(DisplayName(step.path), {});
     const std::optional<DosTime> time = ChangedDate(step.entry.DateTime, choices);
     const bool dated = !time || plugin.SetTime(step.path, *time);
     const bool set =
         plugin.SetAttributes(step.path, ChangedAttributes(step.entry.Attr, choices) & ~attr::kFolder);
-    return dated && set ? EntryEnd::Done : EntryEnd::Failed;
+    return dated && set ? kDone : kFailed;
   };
   if (!choices.recurse) return change({path, entry, {}});
-  const auto leave = [&](const WalkStep& step, EntryEnd inside) { return std::max(inside, change(step)); };
+  const auto leave = [&](const WalkStep& step, CopyResult inside) { return std::max(inside, change(step)); };
   return WalkEntry(plugin, path, entry, {.file = change, .leave = leave});
 }
 

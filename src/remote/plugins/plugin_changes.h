@@ -18,13 +18,13 @@ class PluginDelete {
       : plugin_(plugin), host_(host), files_(files) {}
   // A file, a link or a whole folder, unless it has changed since it was listed. The user hears of every
   // failure.
-  EntryEnd Delete(const std::string& path, const FileData& entry);
+  CopyResult Delete(const std::string& path, const FileData& entry);
 
  private:
   bool HasChanged(const std::string& path, const FileData& entry);
-  EntryEnd DeleteFile(const WalkStep& step);
-  EntryEnd RemoveFolder(const WalkStep& step, EntryEnd inside);
-  EntryEnd TellFailure(std::string text, std::string caption);
+  CopyResult DeleteFile(const WalkStep& step);
+  CopyResult RemoveFolder(const WalkStep& step, CopyResult inside);
+  CopyResult TellFailure(std::string text, std::string caption);
 
   PluginUse& plugin_;
   OperationHost& host_;
@@ -35,7 +35,7 @@ class PluginDelete {
 
 // Bits in `keep` stay as the listing has them, so they must be known.
 bool ChangeMode(PluginUse& plugin, const std::string& path, const FileData& entry, int mode, int keep);
-EntryEnd ChangeAttributes(PluginUse& plugin, const std::string& path, const FileData& entry,
-                          const AttributeChoices& choices);
+CopyResult ChangeAttributes(PluginUse& plugin, const std::string& path, const FileData& entry,
+                            const AttributeChoices& choices);
 
 }  // namespace fsplugin

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "foundation/text_ids.h"
+#include "foundation/texts.h"
 #include "fs_plugin.h"
 #include "platform/paths.h"
 #include "remote/connections/boxes.h"

@@ -6,6 +6,7 @@
 #include "foundation/files/tree_walk.h"
 #include "foundation/text/path_text.h"
 #include "foundation/text_ids.h"
+#include "foundation/texts.h"
 #include "panels/tree/tree_cache.h"
 #include "platform/files/changing.h"
 #include "platform/files/new_file.h"
@@ -21,14 +22,12 @@ using Match = remote::NameList::Match;
 constexpr std::int64_t kLargestShown = std::int64_t{1} << 48;  // sizes are the plug-in's word
 constexpr std::uint32_t kForAll = overwrite::kAll | overwrite::kSkipExisting | overwrite::kOlder;
 
-EntryEnd EndOf(FileResult result) {
-  return result == FileResult::Done      ? EntryEnd::Done
-         : result == FileResult::Aborted ? EntryEnd::Stopped
-                                         : EntryEnd::Failed;
+CopyResult EndOf(FileResult result) {
+  return result == FileResult::Done ? kDone : result == FileResult::Aborted ? kStopped : kFailed;
 }
 
-EntryEnd DoneIf(bool done) {
-  return done ? EntryEnd::Done : EntryEnd::Failed;
+CopyResult DoneIf(bool done) {
+  return done ? kDone : kFailed;
 }
 
 bool Exists(FileResult result) {
@@ -54,9 +53,8 @@ CopyFlags WithExistence(CopyFlags flags, const TargetState& target) {
 }
 
 // A plug-in that cannot remove folders has none of its own.
-EntryEnd RemoveMovedFolder(PluginUse& plugin, const WalkStep& step, EntryEnd inside) {
-  return inside == EntryEnd::Done && plugin.Functions().FsRemoveDir ? DoneIf(plugin.RemoveDir(step.path))
-                                                                    : inside;
+CopyResult RemoveMovedFolder(PluginUse& plugin, const WalkStep& step, CopyResult inside) {
+  return inside == kDone && plugin.Functions().FsRemoveDir ? DoneIf(plugin.RemoveDir(step.path)) : inside;
 }
 
 bool IsOnMedium(const std::string& path) {
@@ -72,16 +70,16 @@ void TellTransferError(PluginUse& plugin, OperationHost& host, std::string_view 
 
 // What all directions share
 
-EntryEnd PluginTransfer::Bring(const OneFile& file, std::string target) {
+CopyResult PluginTransfer::Bring(const OneFile& file, std::string target) {
   size_ = std::min(file.facts.size, kLargestShown);
   operation_.FileBegins(size_);
-  const EntryEnd end = TryAndAsk(file, target);
-  operation_.FileEnds(size_, end == EntryEnd::Done);
-  if (end == EntryEnd::Done) spared_.insert(std::move(target));
-  return end == EntryEnd::Failed && !operation_.progress->GoOn() ? EntryEnd::Stopped : end;
+  const CopyResult end = TryAndAsk(file, target);
+  operation_.FileEnds(size_, end == kDone);
+  if (end == kDone) spared_.insert(std::move(target));
+  return end == kFailed && !operation_.progress->GoOn() ? kStopped : end;
 }
 
-EntryEnd PluginTransfer::TryAndAsk(const OneFile& file, std::string& target) {
+CopyResult PluginTransfer::TryAndAsk(const OneFile& file, std::string& target) {
   for (;;) {
     operation_.progress->Names(DisplayName(file.source), DisplayName(target));
     const FileResult result = file.attempt(target, {.move = Moves()});
@@ -90,10 +88,10 @@ EntryEnd PluginTransfer::TryAndAsk(const OneFile& file, std::string& target) {
     const FileFacts shown = file.factsOf(target);
     const OverwriteAnswer answer = Ask(file, target, result == FileResult::Resumable);
     if (answer == kNewName) continue;
-    if (answer == kSkip) return EntryEnd::Skipped;
-    if (answer == kEscape || answer == kCancelAll) return EntryEnd::Stopped;
+    if (answer == kSkip) return kSkipped;
+    if (answer == kEscape || answer == kCancelAll) return kStopped;
     if (const CopyResult leave = file.mayReplace ? file.mayReplace(target) : kDone; leave != kDone)
-      return Stops(leave) ? EntryEnd::Stopped : EntryEnd::Skipped;
+      return leave;
     if (asks && !file.isStill(target, shown) && spared_.insert(target).second) continue;
     const bool resume = answer == kAppend;
     return EndOf(file.attempt(target, {.overwrite = !resume, .resume = resume, .move = Moves()}));
@@ -124,26 +122,25 @@ void PluginTransfer::Follow(PluginUse& plugin, int part, int parts) {
 
 // Downloads
 
-EntryEnd PluginDownload::Download(const std::string& path, const FileData& entry, std::string_view folder,
-                                  const std::string& name) {
+CopyResult PluginDownload::Download(const std::string& path, const FileData& entry, std::string_view folder,
+                                    const std::string& name) {
   Follow(plugin_);
   EntryTarget target;
   const auto make = [&](const WalkStep& step, EntryTargets::Kind kind) {
     return targets_.Make(folder, LocalName(name + std::string(step.below)), kind, target) == 0;
   };
   const auto file = [&](const WalkStep& step) {
-    return !step.entry.IsDir() && make(step, EntryTargets::kFile) ? DownloadFile(step, target.path)
-                                                                  : EntryEnd::Failed;
+    return !step.entry.IsDir() && make(step, EntryTargets::kFile) ? DownloadFile(step, target.path) : kFailed;
   };
   const auto enter = [&](const WalkStep& step) { return DoneIf(make(step, EntryTargets::kFolder)); };
-  const auto leave = [&](const WalkStep& step, EntryEnd inside) {
+  const auto leave = [&](const WalkStep& step, CopyResult inside) {
     return Moves() ? RemoveMovedFolder(plugin_, step, inside) : inside;
   };
   return WalkEntry(plugin_, path, entry, {file, enter, leave});
 }
 
 // The plug-in is handed an existing file only to resume it.
-EntryEnd PluginDownload::DownloadFile(const WalkStep& step, const std::string& local) {
+CopyResult PluginDownload::DownloadFile(const WalkStep& step, const std::string& local) {
   Entry old;
   const auto attempt = [&](const std::string& target, CopyFlags flags) {
     if (!CheckTargetFolder(operation_.host, operation_.targetFolders, target)) return FileResult::Aborted;
@@ -164,8 +161,9 @@ EntryEnd PluginDownload::DownloadFile(const WalkStep& step, const std::string& l
   };
   const auto factsOf = [&](const std::string&) { return FactsOf(old); };
   const auto isStill = [&](const std::string& target, const FileFacts&) { return StillThere(target, old); };
-  const EntryEnd end = Bring({step.path, FactsOf(step.entry), attempt, factsOf, isStill, mayReplace}, local);
-  return sourceLost_ ? EntryEnd::Stopped : end;
+  const CopyResult end =
+      Bring({step.path, FactsOf(step.entry), attempt, factsOf, isStill, mayReplace}, local);
+  return sourceLost_ ? kStopped : end;
 }
 
 // In a move the plug-in deletes the source itself. So the first cut file ends it: on a full disk all others
@@ -174,7 +172,7 @@ FileResult PluginDownload::Fetch(const WalkStep& step, const std::string& local,
   const FileResult result = plugin_.Get(step.path, step.entry, local, flags);
   if (result != FileResult::Cut || !Moves()) return result;
   sourceLost_ = true;
-  TellUser(operation_.host, FormatText(text::kPluginBroughtLess, DisplayName(step.path), DisplayName(local)));
+  Warn(operation_.host, FormatText(text::kPluginBroughtLess, DisplayName(step.path), DisplayName(local)));
   return result;
 }
 
@@ -203,9 +201,9 @@ FileResult PluginDownload::Replace(const WalkStep& step, const std::string& loca
       StatItself(beside, fetched) == 0 &&
       (result == FileResult::Done || !IsCut(static_cast<std::int64_t>(fetched.size), step.entry));
   if (Moves() && (mayBeWhole || plugin_.CallWasLeft()))
-    TellUser(operation_.host,
-             FormatText(plugin_.CallWasLeft() ? text::kPluginHasNotReturned : text::kOldFileNotReplaced,
-                        DisplayName(step.path), DisplayName(beside)));
+    Warn(operation_.host,
+         FormatText(plugin_.CallWasLeft() ? text::kPluginHasNotReturned : text::kOldFileNotReplaced,
+                    DisplayName(step.path), DisplayName(beside)));
   else
     (void)Remove(beside, true);
   return result == FileResult::Aborted ? result : FileResult::Failed;
@@ -213,36 +211,36 @@ FileResult PluginDownload::Replace(const WalkStep& step, const std::string& loca
 
 // Uploads
 
-EntryEnd PluginUpload::Upload(const std::string& local, const std::string& target, std::string_view base) {
+CopyResult PluginUpload::Upload(const std::string& local, const std::string& target, std::string_view base) {
   Follow(plugin_);
-  std::vector<EntryEnd> ends = {
+  std::vector<CopyResult> ends = {
       DoneIf(targets_.MakeIfMissing(ParentOf(target), base))};  // one for each level
   TreeWalk walk(local);
   std::size_t start = 0;
-  for (const TreeStep* step; ends.front() == EntryEnd::Done && (step = walk.Next());) {
+  for (const TreeStep* step; ends.front() == kDone && (step = walk.Next());) {
     if (step->depth == 0) start = step->path.size();
     const std::string remote = target + step->path.substr(start);
-    EntryEnd end = EntryEnd::Failed;
+    CopyResult end = kFailed;
     if (step->kind == TreeStep::File) end = UploadFile(step->path, remote);
     if (step->kind == TreeStep::Folder) {
       ends.push_back(end = DoneIf(targets_.Make(remote)));
-      if (end != EntryEnd::Done) walk.SkipFolder();
+      if (end != kDone) walk.SkipFolder();
     }
     if (step->kind == TreeStep::FolderEnd) {
       end = std::max(ends.back(), DoneIf(step->complete));
       ends.pop_back();
-      if (Moves() && end == EntryEnd::Done) end = DoneIf(RemoveDir(step->Held().Reach()) == 0);
-      if (Moves() && end == EntryEnd::Done) NoteDeletedDir(step->path);
+      if (Moves() && end == kDone) end = DoneIf(RemoveDir(step->Held().Reach()) == 0);
+      if (Moves() && end == kDone) NoteDeletedDir(step->path);
     }
-    if (end == EntryEnd::Stopped || !plugin_.GoOn()) return EntryEnd::Stopped;
+    if (end == kStopped || !plugin_.GoOn()) return kStopped;
     ends.back() = std::max(ends.back(), end);
   }
-  return plugin_.GoOn() ? ends.front() : EntryEnd::Stopped;
+  return plugin_.GoOn() ? ends.front() : kStopped;
 }
 
-EntryEnd PluginUpload::UploadFile(const std::string& local, const std::string& target) {
+CopyResult PluginUpload::UploadFile(const std::string& local, const std::string& target) {
   Entry source;
-  if (Stat(local, source)) return EntryEnd::Failed;
+  if (Stat(local, source)) return kFailed;
   const auto attempt = [&](std::string& path, CopyFlags flags) {
     const std::optional<TargetState> there = targets_.StateOf(path);
     if (!there) return FileResult::Failed;
@@ -263,28 +261,27 @@ bool PluginCopy::IsPossible(const PluginUse& from, const PluginUse& to) {
                          : from.Functions().FsGetFile && to.Functions().FsPutFile;
 }
 
-EntryEnd PluginCopy::Copy(const std::string& path, const FileData& entry, const std::string& target,
-                          std::string_view base) {
+CopyResult PluginCopy::Copy(const std::string& path, const FileData& entry, const std::string& target,
+                            std::string_view base) {
   const std::string inSource = RootOf(path) + target.substr(RootOf(target).size());
-  if (from_.SameAs(to_) && inSource == path && Moves()) return EntryEnd::Done;
+  if (from_.SameAs(to_) && inSource == path && Moves()) return kDone;
   if (from_.SameAs(to_) && (inSource == path || (entry.IsDir() && IsOrLiesIn(inSource, path)))) {
     inSource == path ? TellOntoItself(operation_) : TellIntoItself(operation_, path, target);
-    return EntryEnd::Stopped;
+    return kStopped;
   }
-  if (!targets_.MakeIfMissing(ParentOf(target), base))
-    return to_.GoOn() ? EntryEnd::Failed : EntryEnd::Stopped;
+  if (!targets_.MakeIfMissing(ParentOf(target), base)) return to_.GoOn() ? kFailed : kStopped;
   const auto file = [&](const WalkStep& step) { return CopyFile(step, target + std::string(step.below)); };
   const auto enter = [&](const WalkStep& step) {
     return DoneIf(targets_.Make(target + std::string(step.below)));
   };
-  const auto leave = [&](const WalkStep& step, EntryEnd inside) {
+  const auto leave = [&](const WalkStep& step, CopyResult inside) {
     if (!Moves()) return inside;
     return RemoveMovedFolder(from_, step, std::max(inside, DoneIf(DeleteMovedFrom(step.path).empty())));
   };
   return WalkEntry(from_, path, entry, {file, enter, leave});
 }
 
-EntryEnd PluginCopy::CopyFile(const WalkStep& step, const std::string& target) {
+CopyResult PluginCopy::CopyFile(const WalkStep& step, const std::string& target) {
   WorkFolder fetched;
   const auto attempt = [&](std::string& path, CopyFlags flags) {
     const std::optional<TargetState> there = targets_.StateOf(path);
@@ -300,7 +297,7 @@ EntryEnd PluginCopy::CopyFile(const WalkStep& step, const std::string& target) {
     if (result == FileResult::Done) targets_.NoteWritten(path, FactsOf(step.entry));
     return result;
   };
-  if (step.entry.IsDir() && !from_.SameAs(to_)) return EntryEnd::Failed;  // a link to a folder
+  if (step.entry.IsDir() && !from_.SameAs(to_)) return kFailed;  // a link to a folder
   return Bring({step.path, FactsOf(step.entry), attempt, std::bind_front(&TargetFolders::Facts, &targets_),
                 std::bind_front(&TargetFolders::IsStill, &targets_)},
                target);
@@ -377,8 +374,8 @@ FileResult FsPluginGetFile(PluginUse& plugin, const std::string& path, const Fil
   return result;
 }
 
-EntryEnd FsPluginPutFile(PluginUse& plugin, OperationHost& host, const std::string& local,
-                         const std::string& path, FileData& taken) {
+CopyResult FsPluginPutFile(PluginUse& plugin, OperationHost& host, const std::string& local,
+                           const std::string& path, FileData& taken) {
   plugin.caller.progress.Text(LoadLangString(text::kUpload));
   plugin.caller.progress.Names(DisplayName(local), DisplayName(path));
   const StatusFrame status(plugin, FolderOf(path), FS_OP_PUT_ONE);
@@ -394,7 +391,7 @@ EntryEnd FsPluginPutFile(PluginUse& plugin, OperationHost& host, const std::stri
     const std::string question = changed ? FormatText(text::kRemoteFileChanged, DisplayName(path))
                                          : LoadLangString(text::kOverwriteHeading) + ShortPath(path) + "\r" +
                                                LoadLangString(text::kWithFileHeading) + ShortPath(local);
-    if (remote::AskYesNo(host, question, "Zarvane") != kYes) return EntryEnd::Skipped;
+    if (remote::AskYesNo(host, question, "Zarvane") != kYes) return kSkipped;
     if (now) taken = *now;
   }
   if (result == FileResult::Done) taken = plugin.LookAt(path).value_or(taken);

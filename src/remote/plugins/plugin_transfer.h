@@ -1,5 +1,5 @@
 // Files and trees from, to and between plug-ins, each with its questions. The operation says whether they are
-// moved, and keeps the answers "for all". After EntryEnd::Failed the user has not been told. For a worker.
+// moved, and keeps the answers "for all". After kFailed the user has not been told. For a worker.
 #pragma once
 
 #include <string>
@@ -28,7 +28,7 @@ class PluginTransfer {
     std::function<CopyResult(const std::string& target)> mayReplace = {};            // a second question
   };
   // Tries, and asks for as long as the target exists.
-  EntryEnd Bring(const OneFile& file, std::string target);
+  CopyResult Bring(const OneFile& file, std::string target);
   // Shows the plug-in's percentages, as one of `parts` equal parts of the file.
   void Follow(PluginUse& plugin, int part = 0, int parts = 1);
   bool Moves() const { return operation_.kind == OperationKind::Move; }
@@ -36,7 +36,7 @@ class PluginTransfer {
   Operation& operation_;
 
  private:
-  EntryEnd TryAndAsk(const OneFile& file, std::string& target);
+  CopyResult TryAndAsk(const OneFile& file, std::string& target);
   OverwriteAnswer Ask(const OneFile& file, std::string& target, bool resumable);
 
   // No answer "for all" replaces these targets: this operation has brought them, so they may be the only
@@ -50,11 +50,11 @@ class PluginDownload : PluginTransfer {
   PluginDownload(PluginUse& plugin, Operation& operation) : PluginTransfer(operation), plugin_(plugin) {}
   ~PluginDownload() { plugin_.caller.onPercent = {}; }
   // To `name`, which may hold folders, below the local `folder`.
-  EntryEnd Download(const std::string& path, const FileData& entry, std::string_view folder,
-                    const std::string& name);
+  CopyResult Download(const std::string& path, const FileData& entry, std::string_view folder,
+                      const std::string& name);
 
  private:
-  EntryEnd DownloadFile(const WalkStep& step, const std::string& local);
+  CopyResult DownloadFile(const WalkStep& step, const std::string& local);
   FileResult Fetch(const WalkStep& step, const std::string& local, CopyFlags flags);
   bool MayResume(const WalkStep& step, const Entry& old);
   FileResult Replace(const WalkStep& step, const std::string& local, const Entry& old);
@@ -69,10 +69,10 @@ class PluginUpload : PluginTransfer {
   PluginUpload(PluginUse& plugin, Operation& operation) : PluginTransfer(operation), plugin_(plugin) {}
   ~PluginUpload() { plugin_.caller.onPercent = {}; }
   // Folders between `base` and the target are made.
-  EntryEnd Upload(const std::string& local, const std::string& target, std::string_view base);
+  CopyResult Upload(const std::string& local, const std::string& target, std::string_view base);
 
  private:
-  EntryEnd UploadFile(const std::string& local, const std::string& target);
+  CopyResult UploadFile(const std::string& local, const std::string& target);
 
   PluginUse& plugin_;
   TargetFolders targets_{plugin_};
@@ -86,8 +86,8 @@ class PluginCopy : PluginTransfer {
   ~PluginCopy() { from_.caller.onPercent = to_.caller.onPercent = {}; }
   static bool IsPossible(const PluginUse& from, const PluginUse& to);
 
-  EntryEnd Copy(const std::string& path, const FileData& entry, const std::string& target,
-                std::string_view base);
+  CopyResult Copy(const std::string& path, const FileData& entry, const std::string& target,
+                  std::string_view base);
   // At the end of a move to another plug-in. Its sources go only when new listings show their copies, and
   // themselves unchanged: gives the first that stays, or "".
   std::string DeleteMoved();
@@ -101,7 +101,7 @@ class PluginCopy : PluginTransfer {
     bool IsUnchanged(const TargetState& source) const;
     bool HasArrived(const TargetState& now) const;
   };
-  EntryEnd CopyFile(const WalkStep& step, const std::string& target);
+  CopyResult CopyFile(const WalkStep& step, const std::string& target);
   FileResult CopyViaTempFile(const WalkStep& step, std::string& target, CopyFlags flags, WorkFolder& fetched);
   std::string DeleteMovedFrom(std::string_view folder);
 
@@ -116,7 +116,7 @@ FileResult FsPluginGetFile(PluginUse& plugin, const std::string& path, const Fil
                            const std::string& local);
 // Back again, as the user has agreed to. Asks when the file does not look like `taken` any more, which then
 // describes the new one. Skipped: by his answer.
-EntryEnd FsPluginPutFile(PluginUse& plugin, OperationHost& host, const std::string& local,
-                         const std::string& path, FileData& taken);
+CopyResult FsPluginPutFile(PluginUse& plugin, OperationHost& host, const std::string& local,
+                           const std::string& path, FileData& taken);
 
 }  // namespace fsplugin

@@ -10,21 +10,20 @@
 namespace fsplugin {
 namespace {
 
-EntryEnd Walk(PluginUse& plugin, const std::string& path, const FileData& entry, std::size_t start,
-              const TreeVisitor& visitor) {
-  if (!plugin.GoOn()) return EntryEnd::Stopped;
+CopyResult Walk(PluginUse& plugin, const std::string& path, const FileData& entry, std::size_t start,
+                const TreeVisitor& visitor) {
+  if (!plugin.GoOn()) return kStopped;
   const WalkStep step{path, entry, std::string_view(path).substr(start)};
   if (!IsRealFolder(entry)) return visitor.file(step);
-  if (const EntryEnd end = visitor.enter ? visitor.enter(step) : EntryEnd::Done; end != EntryEnd::Done)
-    return end;
+  if (const CopyResult end = visitor.enter ? visitor.enter(step) : kDone; end != kDone) return end;
 
   PluginListing listing = plugin.List(path).value_or(PluginListing{.complete = false});
   std::ranges::stable_partition(listing.entries, std::not_fn(IsRealFolder));
-  EntryEnd inside = listing.complete ? EntryEnd::Done : EntryEnd::Failed;
+  CopyResult inside = listing.complete ? kDone : kFailed;
   for (const FileData& each : listing.entries)
-    if (inside != EntryEnd::Stopped)
+    if (inside != kStopped)
       inside = std::max(inside, Walk(plugin, path + "\\" + each.Name, each, start, visitor));
-  if (inside == EntryEnd::Stopped || !plugin.GoOn()) return EntryEnd::Stopped;
+  if (inside == kStopped || !plugin.GoOn()) return kStopped;
   return visitor.leave ? visitor.leave(step, inside) : inside;
 }
 
@@ -47,10 +46,10 @@ bool Matches(PluginUse& plugin, const WalkStep& step, const TMatchFile& matcher)
 
 }  // namespace
 
-EntryEnd WalkEntry(PluginUse& plugin, const std::string& path, const FileData& entry,
-                   const TreeVisitor& visitor) {
-  const EntryEnd end = Walk(plugin, path, entry, path.size(), visitor);
-  return end == EntryEnd::Failed && !plugin.GoOn() ? EntryEnd::Stopped : end;
+CopyResult WalkEntry(PluginUse& plugin, const std::string& path, const FileData& entry,
+                     const TreeVisitor& visitor) {
+  const CopyResult end = Walk(plugin, path, entry, path.size(), visitor);
+  return end == kFailed && !plugin.GoOn() ? kStopped : end;
 }
 
 std::optional<FolderSum> SumFsPluginSelection(PluginUse& plugin, std::string_view folder,
@@ -62,14 +61,14 @@ std::optional<FolderSum> SumFsPluginSelection(PluginUse& plugin, std::string_vie
     sum.size = std::min(sum.size + size, kMost);
     sum.inClusters = std::min(sum.inClusters + ClusteredSize(size, cluster), kMost);
     ++sum.files;
-    return EntryEnd::Done;
+    return kDone;
   };
   const auto show = [&](const WalkStep& step) {
     plugin.caller.progress.Text(DisplayName(step.path));
-    return EntryEnd::Done;
+    return kDone;
   };
   for (const FileData& entry : entries)
-    if (WalkEntry(plugin, AddBackslash(folder) + entry.Name, entry, {add, show}) == EntryEnd::Stopped)
+    if (WalkEntry(plugin, AddBackslash(folder) + entry.Name, entry, {add, show}) == kStopped)
       return std::nullopt;
   return sum;
 }
@@ -88,16 +87,16 @@ bool SearchInFsPlugin(const PluginSearch& search, Progress& progress, OperationH
   if (!listing) return !progress.GoOn();
 
   const auto test = [&](const WalkStep& step) {
-    if (!Matches(plugin, step, matcher)) return EntryEnd::Done;
+    if (!Matches(plugin, step, matcher)) return kDone;
     FileData hit = step.entry;
     hit.Name = step.path;
     search.found(std::move(hit));
-    return EntryEnd::Done;
+    return kDone;
   };
   const auto enter = [&](const WalkStep& step) {
     test(step);
     progress.Text(step.path);
-    return matcher.MatchDirName(step.entry.Name) ? EntryEnd::Done : EntryEnd::Skipped;
+    return matcher.MatchDirName(step.entry.Name) ? kDone : kSkipped;
   };
   const std::set<std::string> selected(search.selected.begin(), search.selected.end());
   std::ranges::stable_partition(listing->entries, std::not_fn(IsRealFolder));

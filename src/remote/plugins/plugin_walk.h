@@ -14,8 +14,6 @@
 
 namespace fsplugin {
 
-using remote::EntryEnd;
-
 inline bool IsRealFolder(const FileData& entry) {
   return entry.IsDir() && !(entry.Flags & flag::kLink);
 }
@@ -27,14 +25,14 @@ struct WalkStep {
 };
 
 struct TreeVisitor {
-  std::function<EntryEnd(const WalkStep&)> file;        // also every link
-  std::function<EntryEnd(const WalkStep&)> enter = {};  // anything but Done: the walk stays out
+  std::function<CopyResult(const WalkStep&)> file;        // also every link
+  std::function<CopyResult(const WalkStep&)> enter = {};  // anything but Done: the walk stays out
   // `inside` is the worst end of all in the folder; Failed too when it could not be listed whole.
-  std::function<EntryEnd(const WalkStep&, EntryEnd inside)> leave = {};
+  std::function<CopyResult(const WalkStep&, CopyResult inside)> leave = {};
 };
 // Goes on after failures, and gives the worst end.
-EntryEnd WalkEntry(PluginUse& plugin, const std::string& path, const FileData& entry,
-                   const TreeVisitor& visitor);
+CopyResult WalkEntry(PluginUse& plugin, const std::string& path, const FileData& entry,
+                     const TreeVisitor& visitor);
 
 // Passes over folders that cannot be listed. Nothing: it was cancelled.
 std::optional<FolderSum> SumFsPluginSelection(PluginUse& plugin, std::string_view folder,

@@ -28,7 +28,6 @@ namespace fsplugin {
 namespace {
 
 namespace fs = std::filesystem;
-using enum EntryEnd;
 
 const std::string kFar = "\\\\\\far";
 
@@ -115,19 +114,19 @@ class Plugins : public OperationTest {
       if (entry.Name == name) return entry;
     throw std::runtime_error("not listed: " + name);
   }
-  EntryEnd Download(const std::string& name) {
+  CopyResult Download(const std::string& name) {
     return PluginDownload(*plugin, *operation).Download(kFar + "\\" + name, Listed(name), At("near"), name);
   }
-  EntryEnd Upload(const std::string& name) {
+  CopyResult Upload(const std::string& name) {
     return PluginUpload(*plugin, *operation).Upload(At("near\\" + name), kFar + "\\" + name, kFar);
   }
-  EntryEnd Copy(const std::string& name, const std::string& target) {
+  CopyResult Copy(const std::string& name, const std::string& target) {
     PluginUse receiver(target, *progress, &host);
     PluginCopy copy(*plugin, receiver, *operation);
-    const EntryEnd end = copy.Copy(kFar + "\\" + name, Listed(name), target, RootOf(target));
-    return copy.DeleteMoved().empty() ? end : Failed;
+    const CopyResult end = copy.Copy(kFar + "\\" + name, Listed(name), target, RootOf(target));
+    return copy.DeleteMoved().empty() ? end : kFailed;
   }
-  EntryEnd Delete(const std::string& name) {
+  CopyResult Delete(const std::string& name) {
     return PluginDelete(*plugin, host, 0).Delete(kFar + "\\" + name, Listed(name));
   }
 
@@ -174,10 +173,10 @@ TEST_F(Plugins, MovesATreeThereAndBack) {
   MakeFolder("near\\t\\empty");
   const std::string tree = Tree("near");
   Start(OperationKind::Move);
-  EXPECT_EQ(Upload("t"), Done);
+  EXPECT_EQ(Upload("t"), kDone);
   EXPECT_EQ(Tree("near"), "");
   EXPECT_EQ(Tree("far"), tree);
-  EXPECT_EQ(Download("t"), Done);
+  EXPECT_EQ(Download("t"), kDone);
   EXPECT_EQ(Tree("far"), "");
   EXPECT_EQ(Tree("near"), tree);
   EXPECT_EQ(Contents("near\\t\\sub\\a"), "one");
@@ -191,7 +190,7 @@ TEST_F(Plugins, WhatCannotGoUpFailsAndKeepsItsFolder) {
   ASSERT_EQ(mkfifo(HostAt("near\\t\\pipe").c_str(), 0600), 0);
   fs::create_symlink(HostAt("elsewhere"), HostAt("near\\t\\link"));
   Start(OperationKind::Move);
-  EXPECT_EQ(Upload("t"), Failed);
+  EXPECT_EQ(Upload("t"), kFailed);
   EXPECT_EQ(Tree("far"), "t t/z");
   EXPECT_EQ(Tree("near\\t"), "a\\b link pipe " + std::string(250, 'x'));
   EXPECT_EQ(Tree("elsewhere"), "kept");
@@ -202,10 +201,10 @@ TEST_F(Plugins, NoWalkEntersALink) {
   Make("far\\t\\f");
   fs::create_symlink(HostAt("elsewhere"), HostAt("far\\t\\toFolder"));
   fs::create_symlink(HostAt("elsewhere\\kept"), HostAt("far\\t\\toFile"));
-  EXPECT_EQ(Download("t"), Failed);
+  EXPECT_EQ(Download("t"), kFailed);
   EXPECT_EQ(Tree("near\\t"), "f toFile");
   EXPECT_EQ(Contents("near\\t\\toFile"), "contents");
-  EXPECT_EQ(Delete("t"), Done);
+  EXPECT_EQ(Delete("t"), kDone);
   EXPECT_EQ(Tree("far"), "");
   EXPECT_EQ(Tree("elsewhere"), "kept");
 }
@@ -213,12 +212,12 @@ TEST_F(Plugins, NoWalkEntersALink) {
 TEST_F(Plugins, AnswersToTheOverwriteQuestion) {
   const struct {
     int answer;
-    EntryEnd end;
+    CopyResult end;
     const char* contents;
-  } cases[] = {{kSkip, Skipped, "ne"},
-               {kCancelAll, Stopped, "ne"},
-               {kAppend, Done, "neW!"},
-               {kOverwrite, Done, "NEW!"}};
+  } cases[] = {{kSkip, kSkipped, "ne"},
+               {kCancelAll, kStopped, "ne"},
+               {kAppend, kDone, "neW!"},
+               {kOverwrite, kDone, "NEW!"}};
   for (const auto& c : cases)
     for (const bool up : {false, true}) {
       Make(up ? "near\\f" : "far\\f", "NEW!");
@@ -242,9 +241,9 @@ TEST_F(Plugins, AnUploadSaysWhatExistsUnderEachName) {
                                                                           : FS_FILE_OK;
   };
   host.Answer(kNewName).Answer(kOk, "g").Answer(kNewName).Answer(kOk, "h");
-  EXPECT_EQ(Upload("f"), Done);
+  EXPECT_EQ(Upload("f"), kDone);
   Start(OperationKind::Copy, overwrite::kAll);
-  EXPECT_EQ(Upload("f"), Failed);  // and is not called for ever
+  EXPECT_EQ(Upload("f"), kFailed);  // and is not called for ever
   EXPECT_EQ(calls, (std::vector<std::string>{"\\f8", "\\g16", "\\h0", "\\f8", "\\f9"}));
 }
 
@@ -253,22 +252,22 @@ TEST_F(Plugins, AllOlderSkipsWhatHasNoDate) {
   ASSERT_EQ(SetTime(Make("near\\f", "old"), 1'000'000'000'000'000'000), 0);
   Start(OperationKind::Copy, overwrite::kOlder);
   EXPECT_EQ(PluginDownload(*plugin, *operation).Download(kFar + "\\f", {.Name = "f"}, At("near"), "f"),
-            Skipped);
-  EXPECT_EQ(Download("f"), Done);
+            kSkipped);
+  EXPECT_EQ(Download("f"), kDone);
 }
 
 TEST_F(Plugins, AnEditedCopySaysWhenItWouldReplaceTheChangesOfOthers) {
   const std::string copy = Make("near\\f", "edited"), path = kFar + "\\f";
   Make("far\\f", "old");
   FileData taken = Listed("f");
-  EXPECT_EQ(FsPluginPutFile(*plugin, host, copy, path, taken), Done) << "without a further question";
+  EXPECT_EQ(FsPluginPutFile(*plugin, host, copy, path, taken), kDone) << "without a further question";
   EXPECT_EQ(Contents("far\\f"), "edited");
   Make("far\\f", "edited by others");
-  for (const auto& [answer, end] : {std::pair(kNo, Skipped), {kYes, Done}}) {
+  for (const auto& [answer, end] : {std::pair(kNo, kSkipped), {kYes, kDone}}) {
     host.Answer(answer);
     EXPECT_EQ(FsPluginPutFile(*plugin, host, copy, path, taken), end);
     EXPECT_EQ(host.Questions().back().text, FormatText(text::kRemoteFileChanged, path));
-    EXPECT_EQ(Contents("far\\f"), end == Done ? "edited" : "edited by others");
+    EXPECT_EQ(Contents("far\\f"), end == kDone ? "edited" : "edited by others");
   }
 }
 
@@ -281,14 +280,14 @@ TEST_F(Plugins, AFailureIsToldWithTheReasonThatThePluginHasLogged) {
   };
   FileData taken = Listed("f");
   host.Answer(kOk);
-  EXPECT_EQ(FsPluginPutFile(*plugin, host, Make("near\\f", "new"), kFar + "\\f", taken), Failed);
+  EXPECT_EQ(FsPluginPutFile(*plugin, host, Make("near\\f", "new"), kFar + "\\f", taken), kFailed);
   EXPECT_EQ(host.Questions().back().text, At("near\\f") + "\rquota exceeded");
   EXPECT_EQ(plugin->WithReason("later"), "later");
 }
 
 TEST_F(Plugins, WhatOthersSaveDuringTheQuestionIsAskedAboutOnceMore) {
-  const std::function<EntryEnd()> ways[] = {[&] { return Upload("f"); }, [&] { return Download("f"); },
-                                            [&] { return Copy("other", kFar + "\\f"); }};
+  const std::function<CopyResult()> ways[] = {[&] { return Upload("f"); }, [&] { return Download("f"); },
+                                              [&] { return Copy("other", kFar + "\\f"); }};
   for (const char* target : {"far\\f", "near\\f", "far\\f"}) {
     const auto& bring = ways[calls.size()];
     calls.push_back(target);
@@ -300,7 +299,7 @@ TEST_F(Plugins, WhatOthersSaveDuringTheQuestionIsAskedAboutOnceMore) {
       Start();
       host.meanwhile = [&] { Make(target, "saved by others"); };
       host.Answer(kOverwriteAll).Answer(last);
-      EXPECT_EQ(bring(), last == kSkip ? Skipped : Done);
+      EXPECT_EQ(bring(), last == kSkip ? kSkipped : kDone);
       EXPECT_EQ(Contents(target), last == kSkip ? "saved by others" : "new");
       EXPECT_EQ(host.AnswersLeft(), 0);
     }
@@ -315,7 +314,7 @@ TEST_F(Plugins, NothingIsFetchedToWhereADriveWasRemovedDuringTheQuestion) {
   Start();
   host.meanwhile = [&] { ASSERT_EQ(std::system(("umount -l '" + HostAt("near") + "'").c_str()), 0); };
   host.Answer(kOverwrite).Answer(kOk);
-  EXPECT_EQ(Download("f"), Stopped);
+  EXPECT_EQ(Download("f"), kStopped);
   EXPECT_FALSE(PathExists(At("near\\f")));
 }
 
@@ -324,9 +323,9 @@ TEST_F(Plugins, TwoSourcesForOneTargetAreAskedAboutInAnyCase) {
   Make("far\\b", "second");
   Start(OperationKind::Move, overwrite::kAll);
   PluginDownload download(*plugin, *operation);
-  EXPECT_EQ(download.Download(kFar + "\\a", Listed("a"), At("near"), "x"), Done);
+  EXPECT_EQ(download.Download(kFar + "\\a", Listed("a"), At("near"), "x"), kDone);
   host.Answer(kSkip);
-  EXPECT_EQ(download.Download(kFar + "\\b", Listed("b"), At("near"), "x"), Skipped);
+  EXPECT_EQ(download.Download(kFar + "\\b", Listed("b"), At("near"), "x"), kSkipped);
   EXPECT_EQ(Contents("near\\x") + Contents("far\\b"), "firstsecond");
 }
 
@@ -347,7 +346,7 @@ TEST_F(Plugins, ADownloadThatGoesWrongLeavesTheOldFile) {
   for (const auto fault : faults) {
     sample->FsGetFile = fault;
     host.Answer(kOverwrite);
-    EXPECT_EQ(Download("f"), Failed);
+    EXPECT_EQ(Download("f"), kFailed);
     EXPECT_EQ(Tree("near") + Contents("near\\f"), "fold");
   }
 }
@@ -377,7 +376,7 @@ TEST_F(Plugins, TheFirstCutFileEndsAMove) {
     }
     Start(OperationKind::Move, overwrite::kAll);
     host.Answer(kOk);
-    EXPECT_EQ(Download(tree), Stopped);
+    EXPECT_EQ(Download(tree), kStopped);
     EXPECT_EQ(Contents("far\\" + tree + "\\" + Tree("far\\" + tree)), "whole");
     EXPECT_EQ(Contents("near\\" + tree + "\\" + std::string(NameOf(host.Questions().back().text))), "wh");
   }
@@ -397,7 +396,7 @@ TEST_F(Plugins, TheOnlyCopyOfAMovedFileIsKept) {
     host.Answer(kOk);
     EXPECT_EQ(PluginDownload(*plugin, *operation)
                   .Download(kFar + "\\f", {.Name = "f", .Size = size}, At("near"), "f"),
-              Failed);
+              kFailed);
     EXPECT_EQ(Contents("near\\" + std::string(NameOf(host.Questions().back().text))), "new");
   }
 }
@@ -449,7 +448,7 @@ TEST_F(Plugins, NamesThatAddressOtherEntriesAreNeverDeleted) {
     return lies.pop_back(), true;
   };
   host.Answer(kOk);
-  EXPECT_EQ(PluginDelete(*plugin, host, 0).Delete(kFar + "\\t", folder), Skipped);
+  EXPECT_EQ(PluginDelete(*plugin, host, 0).Delete(kFar + "\\t", folder), kSkipped);
   EXPECT_EQ(host.Questions().back().text, FormatText(text::kFolderNotDeleted, kFar + "\\t"));
   EXPECT_EQ(Tree("far"), "kept t");
 }
@@ -457,7 +456,7 @@ TEST_F(Plugins, NamesThatAddressOtherEntriesAreNeverDeleted) {
 TEST_F(Plugins, ATreeThatContainsItselfEnds) {
   MakeFolder("far\\loop");
   sample->FsFindFirst = [](const char*, FsFindData* entry) { return honest.FsFindFirst("\\", entry); };
-  EXPECT_EQ(Download("loop"), Failed);
+  EXPECT_EQ(Download("loop"), kFailed);
 }
 
 TEST_F(Plugins, AFileThatHasChangedSinceItWasListedIsNotDeleted) {
@@ -465,7 +464,7 @@ TEST_F(Plugins, AFileThatHasChangedSinceItWasListedIsNotDeleted) {
   const FileData listed = Listed("f");
   Make("far\\f", "somebody else's text");
   host.Answer(buttons::SkipCancel::kSkip);
-  EXPECT_EQ(PluginDelete(*plugin, host, 0).Delete(kFar + "\\f", listed), Skipped);
+  EXPECT_EQ(PluginDelete(*plugin, host, 0).Delete(kFar + "\\f", listed), kSkipped);
   EXPECT_EQ(Contents("far\\f"), "somebody else's text");
 }
 
@@ -476,7 +475,7 @@ TEST_F(Plugins, ASkippedFileKeepsItsFoldersWithoutAnotherWord) {
     return !std::strstr(path, "locked") && honest.FsDeleteFile(path);
   };
   host.Answer(buttons::SkipRetryAbort::kRetry).Answer(buttons::SkipRetryAbort::kSkip);
-  EXPECT_EQ(Delete("t"), Skipped);
+  EXPECT_EQ(Delete("t"), kSkipped);
   EXPECT_EQ(Tree("far"), "t t/sub t/sub/locked");
 }
 
@@ -485,14 +484,14 @@ TEST_F(Plugins, NothingIsCopiedOntoOrIntoItselfUnderAnyName) {
   Make("far\\t\\f", "x");
   for (const std::string& root : {kFar, std::string("\\\\\\twin")}) {
     Start(OperationKind::Move, overwrite::kAll);
-    EXPECT_EQ(Copy("t", root + "\\t"), Done);
+    EXPECT_EQ(Copy("t", root + "\\t"), kDone);
     host.Answer(kOk).Answer(kOk);
-    EXPECT_EQ(Copy("t", root + "\\t\\in"), Stopped);
+    EXPECT_EQ(Copy("t", root + "\\t\\in"), kStopped);
     Start();
-    EXPECT_EQ(Copy("t", root + "\\t"), Stopped);
+    EXPECT_EQ(Copy("t", root + "\\t"), kStopped);
     EXPECT_EQ(Tree("far"), "t t/f");
   }
-  EXPECT_EQ(Copy("t", kFar + "\\new\\t2"), Done);
+  EXPECT_EQ(Copy("t", kFar + "\\new\\t2"), kDone);
   EXPECT_EQ(Contents("far\\new\\t2\\f"), "x");
 }
 
@@ -523,7 +522,7 @@ TEST_F(Plugins, AMoveToAnotherPluginDeletesOnlyWhatHasArrived) {
                                         : honest.FsGetFile(remote, local, flags, info);
   };
   Start(OperationKind::Move, overwrite::kAll);
-  EXPECT_EQ(Copy("t", "\\\\\\second\\t"), Failed);
+  EXPECT_EQ(Copy("t", "\\\\\\second\\t"), kFailed);
   EXPECT_EQ(Tree("far"), "t t/cut t/edited t/lost t/lost2 t/short");
   EXPECT_EQ(Contents("second\\t\\sub\\a"), "one");
 }
@@ -533,7 +532,7 @@ TEST_F(Plugins, AMoveBetweenTwoViewsOfOneStoreKeepsTheFile) {
   const SamplePlugin second(At(), "second");
   Make("far\\f", "only");
   Start(OperationKind::Move, overwrite::kAll);
-  EXPECT_EQ(Copy("f", "\\\\\\second\\f"), Failed);
+  EXPECT_EQ(Copy("f", "\\\\\\second\\f"), kFailed);
   EXPECT_EQ(Contents("far\\f"), "only");
 }
 
@@ -549,10 +548,10 @@ TEST_F(Plugins, AMoveToAnotherPluginKeepsWhatItCannotListFetchOrDelete) {
     return std::ofstream(local) << "wh", FS_FILE_EXISTS_RESUME;
   };
   Start(OperationKind::Move, overwrite::kAll);
-  EXPECT_EQ(Copy("t", "\\\\\\second\\t"), Failed);
+  EXPECT_EQ(Copy("t", "\\\\\\second\\t"), kFailed);
   sample->FsGetFile = honest.FsGetFile;
   sample->FsDeleteFile = nullptr;
-  EXPECT_EQ(Copy("f", "\\\\\\second\\f"), Failed);
+  EXPECT_EQ(Copy("f", "\\\\\\second\\f"), kFailed);
   EXPECT_EQ(Tree("far"), "f t t/part t/shut t/shut/f");
   EXPECT_EQ(Tree("second"), "f t t/shut");
 }

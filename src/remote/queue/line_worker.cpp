@@ -10,6 +10,7 @@
 #include "foundation/text/target_mask.h"
 #include "foundation/text/url_text.h"
 #include "foundation/text_ids.h"
+#include "foundation/texts.h"
 #include "platform/files/entry.h"
 #include "platform/files/folders.h"
 #include "platform/paths.h"
@@ -65,19 +66,19 @@ LineWorker::LineWorker(QueueDefaults defaults, OperationHost& host, std::shared_
   events_.unattended = defaults_.unattended;
 }
 
-EntryEnd LineWorker::Work(const QueueEntry& entry, bool alone) {
+CopyResult LineWorker::Work(const QueueEntry& entry, bool alone) {
   if (entry.IsDirective()) {
     Follow(entry);
-    return EntryEnd::Skipped;  // it stays unmarked: a later run needs it again
+    return kSkipped;  // it stays unmarked: a later run needs it again
   }
-  EntryEnd end = EntryEnd::Failed;
+  CopyResult end = kFailed;
   foundTarget_ = false;
   events_.leftOut = Events::LeftOut::Nothing;
   events_.patience = {};
   try {
     end = CarryOut(entry, alone);
-    foundTarget_ = events_.leftOut == Events::LeftOut::Existing && end != EntryEnd::Failed;
-    if (events_.leftOut != Events::LeftOut::Nothing && end != EntryEnd::Stopped) end = EntryEnd::Failed;
+    foundTarget_ = events_.leftOut == Events::LeftOut::Existing && end != kFailed;
+    if (events_.leftOut != Events::LeftOut::Nothing && end != kStopped) end = kFailed;
   } catch (const std::exception& exception) {  // the other lines can do without this one
     end = Fail(exception.what());
   }
@@ -85,7 +86,7 @@ EntryEnd LineWorker::Work(const QueueEntry& entry, bool alone) {
   return end;
 }
 
-EntryEnd LineWorker::CarryOut(const QueueEntry& entry, bool alone) {
+CopyResult LineWorker::CarryOut(const QueueEntry& entry, bool alone) {
   const auto remove = [&](RemoteFolder& folder, const std::string&) { return folder.Delete(entry.listed); };
   return entry.kind == QueueEntry::Download ? Download(entry, alone)
          : entry.kind == QueueEntry::Upload ? Upload(entry)
@@ -125,14 +126,14 @@ std::string LineWorker::LocalSource(const QueueEntry& entry) const {
   return IsAbsolutePath(entry.source) ? entry.source : AddBackslash(defaults_.local.folder) + entry.source;
 }
 
-EntryEnd LineWorker::Fail(const std::string& why) {
-  if (progress_->State().cancelled) return EntryEnd::Stopped;
+CopyResult LineWorker::Fail(const std::string& why) {
+  if (progress_->State().cancelled) return kStopped;
   events_.Status(why, StatusKind::Error);
-  if (!defaults_.unattended) Warn(host_, why);
-  return EntryEnd::Failed;
+  if (!defaults_.unattended) Warn(host_, why, kFtpCaption);
+  return kFailed;
 }
 
-EntryEnd LineWorker::Download(const QueueEntry& entry, bool alone) {
+CopyResult LineWorker::Download(const QueueEntry& entry, bool alone) {
   if (!entry.server && IsHttpUrl(entry.source)) return DownloadHttp(entry);
   const std::string_view remote = entry.server ? std::string_view(entry.source) : DelPathDelim(entry.source);
   return OnServer(
@@ -148,19 +149,18 @@ EntryEnd LineWorker::Download(const QueueEntry& entry, bool alone) {
       alone);
 }
 
-EntryEnd LineWorker::DownloadHttp(const QueueEntry& entry) {
+CopyResult LineWorker::DownloadHttp(const QueueEntry& entry) {
   const std::optional<std::string> local = LocalTarget(entry, LocalNameOfUrl(entry.source).value_or(""));
   if (!local) return Fail(LoadLangString(text::kLocalNameInvalid));
   const UrlResult got =
       DownloadUrl({entry.source, *local, defaults_.firewall, headers_}, events_.Job(defaults_.unattended));
-  if (got.result != TransferResult::Failed)
-    return got.result == TransferResult::Done ? EntryEnd::Done : EntryEnd::Stopped;
+  if (got.result != TransferResult::Failed) return got.result == TransferResult::Done ? kDone : kStopped;
   if (got.exists) events_.leftOut = Events::LeftOut::Existing;
   if (!defaults_.unattended) Warn(host_, got.error, "Http");
-  return got.exists ? EntryEnd::Skipped : EntryEnd::Failed;
+  return got.exists ? kSkipped : kFailed;
 }
 
-EntryEnd LineWorker::Upload(const QueueEntry& entry) {
+CopyResult LineWorker::Upload(const QueueEntry& entry) {
   const std::string local = LocalSource(entry);
   return OnServer(entry, entry.target, [&](RemoteFolder& folder, std::string name) {
     if (!entry.server) name = RemoteNameFor(name.empty() ? defaults_.local.mask : name, NameOf(local));
@@ -168,7 +168,7 @@ EntryEnd LineWorker::Upload(const QueueEntry& entry) {
   });
 }
 
-EntryEnd LineWorker::Bring(const QueueEntry& entry) {
+CopyResult LineWorker::Bring(const QueueEntry& entry) {
   const std::string source = LocalSource(entry);
   const std::optional<std::string> target = LocalTarget(entry, NameOf(source));
   if (!target) return Fail(LoadLangString(text::kLocalNameInvalid));
@@ -188,14 +188,14 @@ EntryEnd LineWorker::Bring(const QueueEntry& entry) {
   if (!held) return Fail(LoadLangString(text::kFolderHasChanged));
   operation_->targetFolders = seen;
   const CopyResult result = BringEntry(*operation_, *held, *target).result;
-  if (!Stops(result)) return result == kDone ? EntryEnd::Done : EntryEnd::Skipped;
+  if (!Stops(result)) return result;
   const bool cancelled = progress_->State().cancelled || !defaults_.unattended;
-  return cancelled ? EntryEnd::Stopped : EntryEnd::Failed;
+  return cancelled ? kStopped : kFailed;
 }
 
 // Connects and goes to the folder that `remote` lies in, and runs `work` with the name that it has there.
-EntryEnd LineWorker::OnServer(const QueueEntry& entry, std::string_view remote, const InFolder& work,
-                              bool single) {
+CopyResult LineWorker::OnServer(const QueueEntry& entry, std::string_view remote, const InFolder& work,
+                                bool single) {
   std::string name(remote);
   if (!entry.server && IsUrl(remote)) {
     name = StrAfterLast(SplitUrl(remote).path, '/');
@@ -217,10 +217,10 @@ EntryEnd LineWorker::OnServer(const QueueEntry& entry, std::string_view remote, 
   const std::string path = transport_->GetDirectory();
   if (!folder_ || folder_->Path() != path) folder_.emplace(*transport_, path, manner, flags_);
   folder_->Change(manner);  // what it knows of the files that were sent there stays
-  const EntryEnd end = work(*folder_, std::move(name));
+  const CopyResult end = work(*folder_, std::move(name));
   // Only the user ends the queue: a lost server costs this line.
   const bool lost = !transport_->Connected() || defaults_.unattended;
-  return end == EntryEnd::Stopped && lost && !transport_->Cancelled() ? EntryEnd::Failed : end;
+  return end == kStopped && lost && !transport_->Cancelled() ? kFailed : end;
 }
 
 bool LineWorker::Connect(ConnectionSettings wanted) {

@@ -29,7 +29,7 @@ class LineWorker {
   LineWorker(QueueDefaults defaults, OperationHost& host, std::shared_ptr<Progress> progress);
 
   // `alone`: it is the only line of its round.
-  EntryEnd Work(const QueueEntry& entry, bool alone);
+  CopyResult Work(const QueueEntry& entry, bool alone);
   // The last line has failed only because what it would have replaced was left alone.
   bool FoundTarget() const { return foundTarget_; }
   std::string TakeLeftOut() { return events_.TakeLeftOut(); }  // by the trees of the lines so far
@@ -48,21 +48,21 @@ class LineWorker {
    private:
     void Log(const std::string& line, StatusKind kind) override;
   };
-  using InFolder = std::function<EntryEnd(RemoteFolder& folder, std::string name)>;
+  using InFolder = std::function<CopyResult(RemoteFolder& folder, std::string name)>;
 
   void Follow(const QueueEntry& directive);
   std::optional<std::string> LocalTarget(const QueueEntry& entry, std::string_view name) const;
   std::string LocalSource(const QueueEntry& entry) const;
-  EntryEnd Fail(const std::string& why);
+  CopyResult Fail(const std::string& why);
 
-  EntryEnd CarryOut(const QueueEntry& entry, bool alone);
-  EntryEnd Download(const QueueEntry& entry, bool alone);
-  EntryEnd DownloadHttp(const QueueEntry& entry);
-  EntryEnd Upload(const QueueEntry& entry);
-  EntryEnd Bring(const QueueEntry& entry);
+  CopyResult CarryOut(const QueueEntry& entry, bool alone);
+  CopyResult Download(const QueueEntry& entry, bool alone);
+  CopyResult DownloadHttp(const QueueEntry& entry);
+  CopyResult Upload(const QueueEntry& entry);
+  CopyResult Bring(const QueueEntry& entry);
 
-  EntryEnd OnServer(const QueueEntry& entry, std::string_view remote, const InFolder& work,
-                    bool single = false);
+  CopyResult OnServer(const QueueEntry& entry, std::string_view remote, const InFolder& work,
+                      bool single = false);
   bool Connect(ConnectionSettings wanted);
   void Disconnect();
 

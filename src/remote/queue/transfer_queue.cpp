@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "foundation/text_ids.h"
+#include "foundation/texts.h"
 #include "foundation/work/event_sound.h"
 #include "platform/clock.h"
 #include "platform/paths.h"
@@ -130,11 +131,11 @@ void TransferQueue::Round() {
     progress_->BeginFile(0, 0);
     const bool listed = list_ && !entry->line.empty();
     std::vector<QueueEntry> added;
-    const EntryEnd end = !progress_->GoOn() ? EntryEnd::Stopped
-                         : listed && !list_->StillHolds(entry->line, added)
-                             ? EntryEnd::Skipped
-                             : worker_.Work(*entry, std::exchange(alone, false));
-    if (end == EntryEnd::Done && listed) list_->MarkListLineDone(entry->line, added);
+    const CopyResult end = !progress_->GoOn() ? kStopped
+                           : listed && !list_->StillHolds(entry->line, added)
+                               ? kSkipped
+                               : worker_.Work(*entry, std::exchange(alone, false));
+    if (end == kDone && listed) list_->MarkListLineDone(entry->line, added);
     const bool stop = !GoesOnAfter(*entry, end);
     Finished(stop, std::move(added));
     if (stop) break;
@@ -153,10 +154,10 @@ bool TransferQueue::Skipped() {
   return skipping_ && !ending_;
 }
 
-bool TransferQueue::GoesOnAfter(const QueueEntry& entry, EntryEnd end) {
+bool TransferQueue::GoesOnAfter(const QueueEntry& entry, CopyResult end) {
   constexpr int kAfterFailure = 1000;
-  if (end == EntryEnd::Done || end == EntryEnd::Skipped || Skipped()) return true;
-  if (end == EntryEnd::Stopped) return false;
+  if (end == kDone || end == kSkipped || Skipped()) return true;
+  if (end == kStopped) return false;
   if (unattended_ || State().count == 1) {
     const int reason = worker_.FoundTarget()                ? text::kExistsNotReplaced
                        : entry.kind == QueueEntry::Download ? text::kDownloadError

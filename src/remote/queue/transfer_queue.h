@@ -48,7 +48,7 @@ class TransferQueue : public TMiniThread {
   void Round();
   std::optional<QueueEntry> Begin();
   bool Skipped();
-  bool GoesOnAfter(const QueueEntry& entry, EntryEnd end);
+  bool GoesOnAfter(const QueueEntry& entry, CopyResult end);
   void Finished(bool stop, std::vector<QueueEntry> added);
   void Append(std::vector<QueueEntry> entries);
   void Report();

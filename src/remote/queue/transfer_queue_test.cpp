@@ -56,7 +56,7 @@ TEST_F(Queue, AFolderThatWasSwappedWhileTheLineWaitedIsLeftAlone) {
     LineWorker worker({}, *host, progress);
     const QueueEntry move{
         .kind = QueueEntry::Move, .source = At(at("from\\a")), .target = At(at("to\\c")), .seen = seen};
-    EXPECT_NE(worker.Work(move, true), EntryEnd::Done);
+    EXPECT_NE(worker.Work(move, true), kDone);
     EXPECT_EQ(Contents(at("foreign\\a")) + Contents(at("foreign\\c")), "foreign\\a<missing>");
   }
 }

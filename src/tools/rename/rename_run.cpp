@@ -10,6 +10,7 @@
 #include "foundation/text/short_text.h"
 #include "foundation/text_ids.h"
 #include "foundation/texts.h"
+#include "foundation/work/warn.h"
 #include "platform/files/changing.h"
 #include "platform/paths.h"
 #include "platform/unicode.h"
@@ -44,7 +45,7 @@ template <class List>
 bool AreInPlace(const List& list, const SeenFolders& seen, OperationHost& host) {
   const auto swapped = [&](std::string_view folder) { return seen.Swapped(folder); };
   if (std::ranges::none_of(FolderPaths(list), swapped)) return true;
-  TellUser(host, LoadLangString(text::kFolderHasChanged));
+  Warn(host, text::kFolderHasChanged);
   return false;
 }
 
@@ -56,7 +57,7 @@ class RenameRun {
   std::vector<PathChange> Run(const SeenFolders& seen, const RenameRule& rule, UndoList& undo) {
     for (RenameRow& row : rows_) row.failed = false;
     if (!rule.Valid()) {
-      TellUser(host_, LoadLangString(text::kErrorInDefinition));
+      Warn(host_, text::kErrorInDefinition);
       return {};
     }
     for (const RenameRow& row : rows_) {
@@ -98,7 +99,7 @@ class RenameRun {
   }
 
   void TellUnreadable() {
-    if (progress_.GoOn()) TellUser(host_, FormatText(text::kCannotRead, ShortPath(place_.FullPath())));
+    if (progress_.GoOn()) Warn(host_, FormatText(text::kCannotRead, ShortPath(place_.FullPath())));
   }
 
   bool ListNames(std::vector<std::string>& names) {
@@ -304,7 +305,7 @@ std::vector<PathChange> UndoRenames(UndoList& undo, std::vector<RenameRow>& rows
     done = renamer.Begin(progress) && UndoPairs(undo, renamer, progress, remarks);
     changes = std::move(renamer.changes);
   }
-  done ? host.Beep(BeepKind::Default) : TellUser(host, LoadLangString(text::kSomeFilesNotRenamed) + remarks);
+  done ? host.Beep(BeepKind::Default) : Warn(host, LoadLangString(text::kSomeFilesNotRenamed) + remarks);
   return changes;
 }
 

@@ -2,7 +2,7 @@
 
 #include "fileops/job/operation.h"
 #include "foundation/text/path_text.h"
-#include "foundation/texts.h"
+#include "foundation/work/warn.h"
 #include "panels/write_errors.h"
 #include "platform/files/entry.h"
 #include "platform/unicode.h"
@@ -80,7 +80,7 @@ std::optional<std::size_t> Renamer::RowAt(const std::string& path) const {
 void Renamer::SaveCommentsBelow(const std::string& folder) {
   for (auto each = comments_.lower_bound(folder); each != comments_.end() && each->first.starts_with(folder);
        each = comments_.erase(each))
-    if (const IoError error = each->second.Save()) TellUser(host_, UnwrittenText(error, each->second.File()));
+    if (const IoError error = each->second.Save()) Warn(host_, UnwrittenText(error, each->second.File()));
 }
 
 }  // namespace tools

@@ -15,6 +15,7 @@
 #include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "foundation/work/thread_pool.h"
+#include "foundation/work/warn.h"
 #include "panels/tree/tree_cache.h"
 #include "platform/files/changing.h"
 #include "platform/files/links.h"
@@ -273,13 +274,13 @@ bool CheckListedFolders(const Transfer& transfer, const std::string& folder, Ope
     Entry entry;
     const bool link = !listed.empty() && Stat(DelBackslash(path), entry) == 0 && entry.link;
     if (link || operation.targetFolders.Swapped(path))
-      return TellUser(operation.host, FormatText(text::kTargetFolderSwapped, ShortPath(path))), false;
+      return Warn(operation.host, FormatText(text::kTargetFolderSwapped, ShortPath(path))), false;
     if (listed.empty()) return true;
   }
 }
 
 bool TellFolderNotMade(Operation& operation, std::string_view folder) {
-  TellUser(operation.host, FormatText(text::kFolderNotCreated, ShortPath(folder)));
+  Warn(operation.host, FormatText(text::kFolderNotCreated, ShortPath(folder)));
   return false;
 }
 

@@ -3,6 +3,7 @@
 
 #include "foundation/text/path_text.h"
 #include "foundation/text_ids.h"
+#include "foundation/texts.h"
 #include "platform/files/entry.h"
 #include "platform/paths.h"
 #include "remote/connections/boxes.h"
@@ -44,12 +45,12 @@ class PluginRun {
   void ForgetSeen() { seenFolder_.clear(); }
 
   // False: the run ends.
-  bool Transfer(std::string_view source, bool unforeseen, const std::function<EntryEnd()>& transfer) {
+  bool Transfer(std::string_view source, bool unforeseen, const std::function<CopyResult()>& transfer) {
     Operation& operation = run_.operation;
     if (unforeseen) std::swap(operation.flags, run_.unforeseenFlags);
-    const EntryEnd end = transfer();
+    const CopyResult end = transfer();
     if (unforeseen) std::swap(operation.flags, run_.unforeseenFlags);
-    if (end != EntryEnd::Failed) return end != EntryEnd::Stopped;
+    if (end != kFailed) return end != kStopped;
     return remote::AskYesNo(operation.host, LoadLangString(text::kTransferFailedContinue),
                             DisplayName(source)) == kYes;
   }
@@ -148,7 +149,7 @@ class PluginSide : public SyncSide {
       }
     }
     if (!firstFailed.empty() && step.plugin.GoOn())
-      remote::Warn(operation.host, DisplayName(firstFailed), LoadLangString(text::kFileNotDeleted));
+      Warn(operation.host, DisplayName(firstFailed), LoadLangString(text::kFileNotDeleted));
     return firstFailed.empty();
   }
 

@@ -60,8 +60,8 @@ class ServerWork {
     const FileData entry{.Name = std::string(NameOf(file.name)), .Size = file.size, .DateTime = file.time};
     const bool unforeseen = transfer.IsUnforeseenIn(folder) ||
                             (transfer.replaces && LookAgain(entry.Name).value_or(file).IsLessThan(file));
-    const EntryEnd end = Transferred(file, unforeseen, [&] { return there.Download(entry, local); });
-    return end != EntryEnd::Stopped && (end != EntryEnd::Failed || there.AskToGoOn(file.name));
+    const CopyResult end = Transferred(file, unforeseen, [&] { return there.Download(entry, local); });
+    return end != kStopped && (end != kFailed || there.AskToGoOn(file.name));
   }
 
   bool Upload(const Transfer& transfer, const std::string& folder) {
@@ -78,17 +78,17 @@ class ServerWork {
     Entry before;
     const bool unforeseen =
         transfer.IsUnforeseen(LookAgain(name).value_or(Unknown())) || transfer.BringsLessFrom(folder);
-    const EntryEnd end = Transferred(transfer.file, unforeseen, [&] {
+    const CopyResult end = Transferred(transfer.file, unforeseen, [&] {
       (void)Stat(local, before);
       return there.Upload(local, name);
     });
     NoteSent(run_, base_, AddSlash(there.Path()) + name);
     ForgetUpload(ftp_.Settings(), AddSlash(there.Path()) + name);  // TakeOverDates sees to a part
-    if (end == EntryEnd::Done) SendDate(name, transfer.file.time);
-    const bool declined = end == EntryEnd::Skipped || (end == EntryEnd::Stopped && !ftp_.Cancelled());
+    if (end == kDone) SendDate(name, transfer.file.time);
+    const bool declined = end == kSkipped || (end == kStopped && !ftp_.Cancelled());
     if (!declined && before.IsPlainFile() && run_.keepsDatesInStep)
-      sent_.push_back({local, name, before, end != EntryEnd::Done});
-    return end != EntryEnd::Stopped && (end != EntryEnd::Failed || there.AskToGoOn(local));
+      sent_.push_back({local, name, before, end != kDone});
+    return end != kStopped && (end != kFailed || there.AskToGoOn(local));
   }
 
   bool Delete(const SyncFile& file) {
@@ -107,7 +107,7 @@ class ServerWork {
     if (!now) return true;
     if (const std::string link = LinkOnWayTo(FolderOf(file.name)); !link.empty())
       return SpareFolder(run_, AddSlash(link), FormatText(text::kLinkToOtherFolderSkipped, ShortPath(link)));
-    if (now->LooksLike(file)) return there.Delete({.Name = name}) != EntryEnd::Stopped;
+    if (now->LooksLike(file)) return there.Delete({.Name = name}) != kStopped;
     there.ForgetLook();
     return TellChanged(run_.operation, AddSlash(there.Path()) + name, Spared::FromDeleting);
   }
@@ -179,14 +179,14 @@ class ServerWork {
   }
 
   template <class Work>
-  EntryEnd Transferred(const SyncFile& file, bool unforeseen, Work work) {
+  CopyResult Transferred(const SyncFile& file, bool unforeseen, Work work) {
     Operation& operation = run_.operation;
-    if (!operation.progress->GoOn()) return EntryEnd::Stopped;
+    if (!operation.progress->GoOn()) return kStopped;
     const std::int64_t size = std::max<std::int64_t>(file.size, 0);
     TransferFlags& flags = unforeseen ? unforeseenFlags_ : flags_;
     operation.progress->BeginFile(operation.doneBytes, size);
     currentFlags_ = flags;
-    const EntryEnd end = work();
+    const CopyResult end = work();
     flags = currentFlags_;
     operation.doneBytes += size;
     return end;

@@ -10,6 +10,7 @@
 #include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "foundation/work/thread_pool.h"
+#include "foundation/work/warn.h"
 #include "platform/files/new_file.h"
 #include "platform/paths.h"
 #include "platform/unicode.h"
@@ -20,13 +21,9 @@ namespace {
 
 using archives::Result;
 
-std::nullopt_t Warn(OperationHost& host, std::string text) {
-  host.Box({.text = std::move(text), .icon = BoxIcon::Warning});
-  return std::nullopt;
-}
-
 std::nullopt_t TellInvalid(OperationHost& host, Side side) {
-  return Warn(host, LoadLangString(side == kLeft ? text::kLeftPathInvalid : text::kRightPathInvalid));
+  Warn(host, side == kLeft ? text::kLeftPathInvalid : text::kRightPathInvalid);
+  return std::nullopt;
 }
 
 bool AreTheSame(const SyncSide& a, const SyncSide& b) {
@@ -122,7 +119,7 @@ std::string ComparisonText(std::size_t pairs, std::size_t allPairs, std::int64_t
 }  // namespace
 
 void TellUnsupportedPair(OperationHost& host) {
-  Warn(host, LoadLangString(text::kSyncCombinations));
+  Warn(host, text::kSyncCombinations);
 }
 
 std::optional<TreeComparison> CompareDirectories(const SyncRequest& request, Progress& progress,
@@ -131,8 +128,7 @@ std::optional<TreeComparison> CompareDirectories(const SyncRequest& request, Pro
   auto& sides = comparison.sides;
   for (const Side side : kSides)
     if (!(sides[side] = OpenSide(request.paths[side]))) return TellInvalid(host, side);
-  if (!CanBeCompared(*sides[kLeft], *sides[kRight]))
-    return Warn(host, LoadLangString(text::kSyncCombinations));
+  if (!CanBeCompared(*sides[kLeft], *sides[kRight])) return Warn(host, text::kSyncCombinations), std::nullopt;
   if (AreTheSame(*sides[kLeft], *sides[kRight]) &&
       host.Box({LoadLangString(text::kBothSidesShowSameFolder), DisplayName(request.paths[kLeft]),
                 BoxButtons::OkCancel, BoxIcon::Error}) != kOk)
@@ -153,9 +149,10 @@ std::optional<TreeComparison> CompareDirectories(const SyncRequest& request, Pro
   pool.Await(right);
   if (!progress.GoOn()) return std::nullopt;
   for (const Side side : kSides)
-    if (!listings[side])
-      return Warn(host,
-                  FormatText(text::kCannotRead, DisplayName(DelBackslash(sides[side]->base.FullPath()))));
+    if (!listings[side]) {
+      Warn(host, FormatText(text::kCannotRead, DisplayName(DelBackslash(sides[side]->base.FullPath()))));
+      return std::nullopt;
+    }
 
   PairingRules& rules = comparison.request.rules;
   rules.oneHourDif = CurrentSettings()->oneHourDif;

@@ -45,8 +45,3 @@ FoldersSeen LookAtFolders(const PanelEntries& taken, const std::string& target) 
     return all;
   });
 }
-
-void TellWarning(QWidget* window, const std::string& text) {
-  QApplication::beep();
-  Box(window, text, "Zarvane", BoxButtons::Ok, BoxIcon::Warning);
-}

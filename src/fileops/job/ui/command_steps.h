@@ -30,4 +30,3 @@ FoldersSeen LookAside(std::function<void(SeenFolders&)> note);
 // Looks at the folders of the entries and holds them open while the user is asked. `target`, the proposed
 // folder, is not waited for: the user may choose another because that one does not answer.
 FoldersSeen LookAtFolders(const PanelEntries& taken, const std::string& target = {});
-void TellWarning(QWidget* window, const std::string& text);

@@ -103,7 +103,7 @@ class TASSOCIATEDLG : public Dialog {
     const AssociationOutcome outcome = Await(
         this, [this, choice = Chosen()](Progress&) { return SaveAssociation(request_, current_, choice); });
     saved |= outcome.saved;
-    if (!outcome.saved) outcome.refusal.empty() ? QApplication::beep() : TellWarning(this, outcome.refusal);
+    if (!outcome.saved) outcome.refusal.empty() ? QApplication::beep() : Warn(this, outcome.refusal);
     return outcome.saved;
   }
 
@@ -113,8 +113,8 @@ class TASSOCIATEDLG : public Dialog {
     if (!ShowOpenDialog(this, path, plugins ? "!*.qvx;*.so" : "*", LoadLangString(text::kBrowse))) return;
     std::string fault;
     if (!Await(this, [&](Progress&) { return plugins ? request_.isPlugin(path, &fault) : IsProgram(path); }))
-      return TellWarning(this, plugins ? LoadLangString(text::kNoValidPackerPlugin) + "\r\r" + fault
-                                       : LoadLangString(text::kNoProgramSelected));
+      return Warn(this, plugins ? LoadLangString(text::kNoValidPackerPlugin) + "\r\r" + fault
+                                : LoadLangString(text::kNoProgramSelected));
     SetLineText(*association_, path);
   }
 

@@ -10,6 +10,7 @@
 #include "fileops/shell/ui/transfers.h"
 #include "foundation/text_ids.h"
 #include "foundation/texts.h"
+#include "foundation/ui/message_box.h"
 #include "panels/model/shell_place.h"
 #include "panels/result_list.h"
 
@@ -63,7 +64,7 @@ Carried ReadCarried(const QMimeData* data) {
 }
 
 bool TellForeign(QWidget* window, const Carried& files) {
-  if (files.foreign) TellWarning(window, LoadLangString(text::kNoLocalFiles));
+  if (files.foreign) Warn(window, LoadLangString(text::kNoLocalFiles));
   return !files.foreign || !files.paths.empty();
 }
 
@@ -98,7 +99,7 @@ void Paste(QWidget* window, Side side, const std::string& folder) {
   if (!TellForeign(window, files)) return;
   // A program that is busy for some seconds misses the toolkit's time limit.
   if (files.paths.empty() && files.url.empty() && ClipboardHasFiles())
-    return TellWarning(window, LoadLangString(text::kFileListNotReceived));
+    return Warn(window, LoadLangString(text::kFileListNotReceived));
   if (files.paths.empty()) return QApplication::beep();
   const auto ended = [files](bool all) {
     if (all && files.cut)

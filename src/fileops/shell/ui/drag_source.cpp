@@ -15,6 +15,7 @@
 #include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "foundation/ui/await.h"
+#include "foundation/ui/message_box.h"
 #include "panels/model/shell_place.h"
 #include "panels/place_provider.h"
 #include "panels/refresh.h"
@@ -104,7 +105,7 @@ bool StartPanelDrag(QWidget& window, Side side, bool keysAskForMove) {
       return entry.IsDir();
     });
     if (files.empty()) {
-      if (!folders.empty()) TellWarning(&window, LoadLangString(text::kNotUnpackedForOthers) + folders);
+      if (!folders.empty()) Warn(&window, LoadLangString(text::kNotUnpackedForOthers) + folders);
       return false;
     }
     paths = [=, over = &window, archive = panel.location] {
@@ -126,7 +127,7 @@ bool StartPanelDrag(QWidget& window, Side side, bool keysAskForMove) {
   const Qt::DropAction done = drag->exec(allowed, Qt::CopyAction);
   window.windowHandle()->removeEventFilter(&watch);
   if (watch.returned) return true;
-  if (!missing->empty()) TellWarning(&window, LoadLangString(text::kNotUnpackedForOthers) + *missing);
+  if (!missing->empty()) Warn(&window, LoadLangString(text::kNotUnpackedForOthers) + *missing);
   constexpr int kTimeToMoveMs = 500;
   if (done != Qt::IgnoreAction) QTimer::singleShot(kTimeToMoveMs, &window, [] { PlacesChanged(); });
   return false;

@@ -21,6 +21,7 @@
 #include "foundation/texts.h"
 #include "foundation/ui/await.h"
 #include "foundation/ui/dialog.h"
+#include "foundation/ui/message_box.h"
 #include "foundation/ui/qt_text.h"
 #include "foundation/ui/translate.h"
 #include "foundation/work/worker_thread.h"
@@ -242,21 +243,21 @@ class PropertiesDialog : public Dialog {
     std::string failed;
     for (const auto& [error, list] : names) failed += "\r" + list + "\r" + WhyRightsStay(error);
     if (failures > kMostNames) failed += "\r... (" + FormatText(text::kFileCount, failures) + ")";
-    if (failures > 0) TellWarning(this, LoadLangString(text::kPermissionsNotChanged) + failed);
+    if (failures > 0) Warn(this, LoadLangString(text::kPermissionsNotChanged) + failed);
     return failures == 0;
   }
 
   bool SaveSharing() {
     const std::string wanted = share_ && share_->isChecked() ? FromQt(shareName_->text()) : "";
     if (share_ && share_->isChecked() && !IsUsableShareName(wanted))
-      return TellWarning(this, FormatText(text::kInvalidShareName, wanted)), false;
+      return Warn(this, FormatText(text::kInvalidShareName, wanted)), false;
     if (wanted == shared_) return true;
     const ToolResult result = Await(this, [&](Progress&) {
       const ToolResult removed = shared_.empty() ? ToolResult() : DeleteUserShare(shared_);
       if (removed.Done()) shared_.clear();
       return removed.Done() && !wanted.empty() ? AddUserShare(wanted, paths_[0]) : removed;
     });
-    if (!result.Done()) TellWarning(this, FailureOf(result));
+    if (!result.Done()) Warn(this, FailureOf(result));
     return result.Done();
   }
 

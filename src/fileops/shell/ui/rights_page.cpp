@@ -15,6 +15,7 @@
 #include "foundation/ui/controls/controls.h"
 #include "foundation/ui/dialog.h"
 #include "foundation/ui/dialogs/input_dialogs.h"
+#include "foundation/ui/message_box.h"
 #include "foundation/ui/qt_text.h"
 
 namespace shell {
@@ -153,7 +154,7 @@ void RightsPage::AskForAccount(bool group) {
 
 std::optional<Account> RightsPage::FindOrTell(const std::string& name, bool group) {
   const std::optional<Account> account = FindAccount(name, group);
-  if (!account) TellWarning(window(), FormatText(text::kNoSuchAccount, name));
+  if (!account) Warn(window(), FormatText(text::kNoSuchAccount, name));
   return account;
 }
 

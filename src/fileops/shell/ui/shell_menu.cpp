@@ -24,6 +24,7 @@
 #include "foundation/ui/await.h"
 #include "foundation/ui/dialog.h"
 #include "foundation/ui/dialogs/input_dialogs.h"
+#include "foundation/ui/message_box.h"
 #include "foundation/ui/qt_text.h"
 #include "panels/load.h"
 #include "panels/model/shell_place.h"
@@ -82,7 +83,7 @@ void CreateNewFromTemplate(QWidget* window, Side side, const Template& from, con
   if (name.empty()) return;
   const std::string path = folder + SpellTypedNames(name);
   if (const IoError error = Await(window, [&](Progress&) { return CreateFromTemplate(from, path); }))
-    return TellWarning(window, UnwrittenText(error, path));
+    return Warn(window, UnwrittenText(error, path));
   Panel(side).cursorNameAfterReread = NameOf(path);
   PlacesChanged({{.path = folder}});
 }

@@ -63,9 +63,9 @@ void DeleteForGood(QWidget* window, Side side, PanelEntries taken, const Folders
 }
 
 void TellImpossible(QWidget* window, OperationKind kind) {
-  TellWarning(window, LoadLangString(kind == OperationKind::Copy   ? text::kErrorCopying
-                                     : kind == OperationKind::Move ? text::kErrorMoving
-                                                                   : text::kShortcutNotCreated));
+  Warn(window, LoadLangString(kind == OperationKind::Copy   ? text::kErrorCopying
+                              : kind == OperationKind::Move ? text::kErrorMoving
+                                                            : text::kShortcutNotCreated));
 }
 
 }  // namespace
@@ -143,7 +143,7 @@ void RestoreFromTrash(QWidget* window, Side side) {
       origins[entry.Name] = origin;
     }
   });
-  if (!refused.empty()) TellWarning(window, FormatText(text::kNotRestorable, DisplayName(refused)));
+  if (!refused.empty()) Warn(window, FormatText(text::kNotRestorable, DisplayName(refused)));
   if (taken.entries.empty()) return;
   // An earlier entry may have put a link in the way of a later one, or another entry has its name by now.
   transfer.objection = [origins = std::move(origins)](const FileData& entry) {

@@ -67,7 +67,7 @@ class KeyDialog : public Dialog {
   }
 
   bool Told(IoError error) {
-    if (error) TellWarning(this, FormatText(text::kChangeNotSaved, error));
+    if (error) Warn(this, FormatText(text::kChangeNotSaved, error));
     written |= !error;
     return !error;
   }
@@ -123,9 +123,8 @@ class TEdActionForm : public KeyDialog {
     if (result != kOk) return true;
     const std::string verb = LineText(*verb_), command = LineText(*command_);
     if (verb.empty() || command.empty())
-      return TellWarning(this, LoadLangString(text::kFillInActionAndCommand)), false;
-    if (verb.find('\\') != verb.npos)
-      return TellWarning(this, LoadLangString(text::kNoBackslashInAction)), false;
+      return Warn(this, LoadLangString(text::kFillInActionAndCommand)), false;
+    if (verb.find('\\') != verb.npos) return Warn(this, LoadLangString(text::kNoBackslashInAction)), false;
     return Write(shell_ + verb, LineText(*description_)) && Write(shell_ + verb + "\\command", command);
   }
 

@@ -12,6 +12,7 @@
 #include "foundation/ui/await.h"
 #include "foundation/ui/dialog.h"
 #include "foundation/ui/keys.h"
+#include "foundation/ui/message_box.h"
 #include "mainwin/ui/main_window.h"
 #include "panels/load.h"
 
@@ -101,7 +102,7 @@ void DropTarget::Run(const Drop& drop) {
   if (!drop.carried.url.empty())
     return PostToMainWindow({.id = UM_OPENDROPPEDURL, .a = drop.spot.side, .text = drop.carried.url});
   if (!shell::TellForeign(&window_, drop.carried)) return;
-  if (drop.carried.paths.empty()) return TellWarning(&window_, LoadLangString(text::kFileListNotReceived));
+  if (drop.carried.paths.empty()) return Warn(&window_, LoadLangString(text::kFileListNotReceived));
   const std::optional<OperationKind> way = drop.rightButton ? ShowDropMenu(&window_, drop.mayMove) : drop.way;
   std::optional<DropAction> action = way ? DecideForeignDrop(drop.spot, *way, drop.mayMove) : std::nullopt;
   if (!action) return;

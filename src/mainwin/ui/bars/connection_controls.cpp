@@ -4,6 +4,7 @@
 
 #include "foundation/settings.h"
 #include "foundation/text_ids.h"
+#include "foundation/texts.h"
 #include "foundation/ui/qt_text.h"
 #include "mainwin/actions/panel_commands.h"
 #include "mainwin/connection_log.h"
@@ -23,8 +24,7 @@ namespace {
 void ViewText(const char* name, std::string_view text) {
   WorkFolder folder = WorkFolder::Create();
   const std::string path = folder.Path() + "\\" + name;
-  if (folder.Path().empty() || ReplaceContents(path, text, 0600))
-    return remote::Warn(PanelHost(), text::kNoWindow, "Zarvane");
+  if (folder.Path().empty() || ReplaceContents(path, text, 0600)) return Warn(PanelHost(), text::kNoWindow);
   viewer::OpenZivuri({path}, std::move(folder));
 }
 

@@ -2,6 +2,7 @@
 
 #include "foundation/text/path_text.h"
 #include "foundation/text_ids.h"
+#include "foundation/texts.h"
 #include "panels/refresh.h"
 #include "platform/files/entry.h"
 #include "platform/paths.h"
@@ -26,15 +27,15 @@ struct WayBack {
     OperationHost& host = PanelHost();
     const std::string& name = taken->listed.Name;
     const std::string origin = UrlOfAccount(account) + AddSlash(folder) + name;
-    EntryEnd end = EntryEnd::Failed;
+    CopyResult end = kFailed;
     host.Beep(BeepKind::Question);
     if (FindSlot()) {
       const std::string question =
           FormatText(text::kUploadChangedFile, DisplayName(name), DisplayName(origin));
-      end = AskYesNo(host, question, "Zarvane") == kYes ? Upload(path) : EntryEnd::Skipped;
+      end = AskYesNo(host, question, "Zarvane") == kYes ? Upload(path) : kSkipped;
     }
-    if (end == EntryEnd::Done) return true;
-    const int keep = end == EntryEnd::Skipped ? text::kKeepChangedCopy : text::kKeepChangedFile;
+    if (end == kDone) return true;
+    const int keep = end == kSkipped ? text::kKeepChangedCopy : text::kKeepChangedFile;
     return AskYesNo(host, FormatText(keep, DisplayName(path)), "Zarvane") == kNo;
   }
 
@@ -44,15 +45,15 @@ struct WayBack {
     return nullptr;
   }
 
-  EntryEnd Upload(const std::string& path) const {
+  CopyResult Upload(const std::string& path) const {
     const ConnectionPtr connection = FindSlot();
-    if (!connection) return EntryEnd::Failed;
+    if (!connection) return kFailed;
     const auto probe = [&](Progress& progress, OperationHost& host) {  // servers hang up while the user edits
       if (const ConnectionUse ftp(connection, progress, host); ftp) ftp->StillConnected();
     };
     RunForPanel(probe, false);
-    if (!AskFtpReconnect(connection)) return EntryEnd::Failed;
-    EntryEnd end = EntryEnd::Stopped;
+    if (!AskFtpReconnect(connection)) return kFailed;
+    CopyResult end = kStopped;
     AwaitOnServer(connection, [&](TProtoFtp& ftp) {
       end = RemoteFolder(ftp, folder, {.options = {.mode = CurrentTransferMode()}}).UploadBack(path, *taken);
     });
@@ -134,7 +135,7 @@ class ConnectionPlace : public PlaceProvider {
     if (!host) return {.supported = false};
     const ConnectionPtr connection = ConnectionOf(place);
     if (connection && connection->Busy()) {
-      Warn(*host, text::kCommandInProgress);
+      Warn(*host, text::kCommandInProgress, kFtpCaption);
       return {};
     }
     const ConnectionUse ftp(connection, progress, *host);
@@ -146,15 +147,15 @@ class ConnectionPlace : public PlaceProvider {
     for (const FileData& entry : entries) {
       std::optional<std::string> local = LocalTargetOf(contents.copies.Path(), entry.Name);
       const TakenFile taken = folder.Stamped(entry);
-      const EntryEnd end = local ? folder.Download(entry, *local) : EntryEnd::Failed;
-      if (end == EntryEnd::Failed) Warn(*host, DisplayName(entry.Name), LoadLangString(text::kDownloadError));
-      if (end == EntryEnd::Done)
+      const CopyResult end = local ? folder.Download(entry, *local) : kFailed;
+      if (end == kFailed) Warn(*host, DisplayName(entry.Name), LoadLangString(text::kDownloadError));
+      if (end == kDone)
         contents.files.push_back(
             {.path = *local,
              .writeBack = WayBack{ftp->Settings(), folder.Path(), std::make_shared<TakenFile>(taken)}});
       else if (Entry part; local && Stat(*local, part) == 0 && part.size > 0)
         contents.files.push_back({.path = *local, .complete = false});
-      if (end == EntryEnd::Stopped) break;
+      if (end == kStopped) break;
     }
     if (!ftp->Cancelled()) events.TellLeftOut(*host);
     return contents;

@@ -6,6 +6,7 @@
 #include "fileops/job/ui/command_steps.h"
 #include "foundation/text/path_text.h"
 #include "foundation/text_ids.h"
+#include "foundation/texts.h"
 #include "foundation/ui/dialog.h"
 #include "panels/load.h"
 #include "panels/refresh.h"
@@ -34,7 +35,7 @@ struct Chosen {
   ChosenEntries taken;
 
   void ForEach(int action, const char* sound, bool entriesLeave,
-               std::function<EntryEnd(RemoteFolder&, const FileData&, const ServerWork&)> each) {
+               std::function<CopyResult(RemoteFolder&, const FileData&, const ServerWork&)> each) {
     const ServerJob job{connection,
                         side,
                         std::move(taken),
@@ -66,25 +67,25 @@ std::string DeleteQuestion(const std::vector<FileData>& entries) {
                     DisplayName(entries[0].Name));
 }
 
-EntryEnd RenameOrTell(RemoteFolder& folder, OperationHost& host, const std::string& name,
-                      std::string_view mask, BoxButtons buttons) {
-  const EntryEnd end = folder.Rename(name, RemoteNameFor(mask, name));
-  if (end != EntryEnd::Failed) return end;
+CopyResult RenameOrTell(RemoteFolder& folder, OperationHost& host, const std::string& name,
+                        std::string_view mask, BoxButtons buttons) {
+  const CopyResult end = folder.Rename(name, RemoteNameFor(mask, name));
+  if (end != kFailed) return end;
   return host.Box({LoadLangString(text::kRenameFailed), DisplayName(name), buttons, BoxIcon::Error}) == kOk
              ? end
-             : EntryEnd::Stopped;
+             : kStopped;
 }
 
 // A short change, after which the cursor stands on `name`.
-void ChangeAndShow(Side side, std::string_view name, const std::function<EntryEnd(RemoteFolder&)>& change) {
+void ChangeAndShow(Side side, std::string_view name, const std::function<CopyResult(RemoteFolder&)>& change) {
   const ConnectionPtr connection = FreeConnectionOf(side);
   if (!connection) return;
-  EntryEnd end = EntryEnd::Stopped;
+  CopyResult end = kStopped;
   AwaitOnServer(connection, [&, path = FolderOnServer(Panel(side).location)](TProtoFtp& ftp) {
     RemoteFolder folder(ftp, path);
     end = change(folder);
   });
-  if (end != EntryEnd::Done) return;
+  if (end != kDone) return;
   Panel(side).cursorNameAfterReread = PathFromServer(PathToServer(name));
   PlacesChanged({Panel(side).location});
 }
@@ -100,7 +101,8 @@ void FtpSendCommand(Side side, const std::string& line) {
   RunWithLog(connection, text::kSendCommand, LogWindow::StaysOpen, [&](TProtoFtp& ftp) {
     const bool secondHalf = BeginsWithOneOf(line, {"RNTO ", "PASS ", "ACCT "});  // nothing may come between
     if (!ftp.ReadyCheck()) return;
-    if (!secondHalf && !ftp.BeInDirectory(folder)) return Warn(PanelHost(), text::kTargetFolderNotFound);
+    if (!secondHalf && !ftp.BeInDirectory(folder))
+      return Warn(PanelHost(), text::kTargetFolderNotFound, kFtpCaption);
     ftp.SendCommand(line);
     MarkStale(ftp.Settings(), folder);
   });
@@ -141,9 +143,9 @@ void FtpMakeDirectoryCommand(Side side) {
   TextQuestion question{.caption = kFtpCaption, .prompt = LoadLangString(text::kNewFolder)};
   if (!FreeConnectionOf(side) || PanelHost().AskText(question) != kOk || question.text.empty()) return;
   ChangeAndShow(side, question.text, [&](RemoteFolder& folder) {
-    const EntryEnd end = folder.MakeFolder(question.text);
-    if (end == EntryEnd::Failed)
-      Warn(PanelHost(), FormatText(text::kFolderNotCreated, DisplayName(question.text)));
+    const CopyResult end = folder.MakeFolder(question.text);
+    if (end == kFailed)
+      Warn(PanelHost(), FormatText(text::kFolderNotCreated, DisplayName(question.text)), kFtpCaption);
     return end;
   });
 }
@@ -178,7 +180,7 @@ void FtpRenameCommand(Side side) {
   if (PanelHost().AskText(question) != kOk || question.text.empty()) return;
   const std::string_view name = NameOf(question.text);
   if (several && !name.empty() && name.find_first_of("*?") == name.npos)
-    return Warn(PanelHost(), text::kSeveralToOneFile);
+    return Warn(PanelHost(), text::kSeveralToOneFile, kFtpCaption);
   chosen->ForEach(
       text::kMoveAction, kCopyComplete, true,
       [=, mask = question.text](RemoteFolder& folder, const FileData& entry, const ServerWork& work) {

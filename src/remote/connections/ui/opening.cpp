@@ -10,6 +10,7 @@
 #include "foundation/settings.h"
 #include "foundation/text/url_text.h"
 #include "foundation/text_ids.h"
+#include "foundation/texts.h"
 #include "foundation/ui/await.h"
 #include "foundation/ui/dialogs/progress_log_window.h"
 #include "panels/load.h"
@@ -63,7 +64,7 @@ bool ConnectCable(const UrlParts& url, std::string name, Side side) {
 
 bool ConnectUrl(const std::string& url, int firewall, bool anonymous, std::string name, Side side) {
   if (NeedsTls(url)) {
-    Warn(PanelHost(), std::string(kNoTlsText));
+    Warn(PanelHost(), std::string(kNoTlsText), kFtpCaption);
     return false;
   }
   if (StartsWithNoCase(url, cable::kScheme)) return ConnectCable(SplitUrl(url), std::move(name), side);
@@ -103,7 +104,8 @@ void Disconnect(const ConnectionPtr& connection) {
   });
   if (connection->Connected())
     Warn(PanelHost(),
-         result == DisconnectResult::Aborted ? text::kDisconnectAborted : text::kDisconnectFailed);
+         result == DisconnectResult::Aborted ? text::kDisconnectAborted : text::kDisconnectFailed,
+         kFtpCaption);
 }
 
 }  // namespace
@@ -158,7 +160,7 @@ bool OpenInPanel(NewConnection wanted, Side side) {
   RunWithLog(connection, text::kConnect, LogWindow::ClosesItself, [&](TProtoFtp& ftp) {
     if (!ConnectOrTell(ftp)) return;
     const std::optional<std::string> found = EnterUrlPath(ftp, wanted.path);
-    if (!found && ftp.Connected()) Warn(ftp.Job().host, FolderNotFoundText(wanted.path));
+    if (!found && ftp.Connected()) Warn(ftp.Job().host, FolderNotFoundText(wanted.path), kFtpCaption);
     file = found.value_or("");
     connection->shownFolder = ftp.GetDirectory();
   });
@@ -210,7 +212,7 @@ ConnectionPtr OpenSecondConnection(const Connection& first) {
     FreeSlot(*second);
   }
   PanelHost().Beep(BeepKind::Error);
-  if (possible) Warn(PanelHost(), text::kNeedsSecondConnection);
+  if (possible) Warn(PanelHost(), text::kNeedsSecondConnection, kFtpCaption);
   return nullptr;
 }
 
@@ -223,7 +225,7 @@ bool AskFtpReconnect(const ConnectionPtr& connection) {
 ConnectionPtr FreeConnectionOf(Side side) {
   const ConnectionPtr connection = ConnectionOf(Panel(side).location);
   if (connection && !connection->Busy()) return connection;
-  connection ? Warn(PanelHost(), text::kCommandInProgress) : PanelHost().Beep(BeepKind::Default);
+  connection ? Warn(PanelHost(), text::kCommandInProgress, kFtpCaption) : PanelHost().Beep(BeepKind::Default);
   return nullptr;
 }
 

@@ -7,6 +7,7 @@
 #include "foundation/text/path_text.h"
 #include "foundation/text/url_text.h"
 #include "foundation/text_ids.h"
+#include "foundation/texts.h"
 #include "foundation/ui/dialog.h"
 #include "platform/files/entry.h"
 #include "remote/connections/addresses.h"
@@ -151,7 +152,7 @@ bool Show(Side side, const ConnectionPtr& connection, const Request& request, Lo
   }
   if (!answer.entered) {
     if (!options.quiet && request.fromUrl)
-      Warn(PanelHost(), FolderNotFoundText(request.folder));
+      Warn(PanelHost(), FolderNotFoundText(request.folder), kFtpCaption);
     else if (!options.quiet)
       PanelHost().Beep(BeepKind::Error);
     return Stay(side, options);
@@ -165,9 +166,10 @@ bool Show(Side side, const ConnectionPtr& connection, const Request& request, Lo
   if (!answer.file.empty()) options.cursorName = answer.file;
   InstallListing(side, std::move(answer.listing), options);
   if (answer.brokenOff || (answer.refused && !options.keepPosition))
-    Warn(PanelHost(), text::kListingIncomplete);
+    Warn(PanelHost(), text::kListingIncomplete, kFtpCaption);
   static bool warned = false;
-  if (answer.unrecognised && !std::exchange(warned, true)) Warn(PanelHost(), text::kListingNotUnderstood);
+  if (answer.unrecognised && !std::exchange(warned, true))
+    Warn(PanelHost(), text::kListingNotUnderstood, kFtpCaption);
   return true;
 }
 
@@ -203,7 +205,8 @@ bool LoadFtpPanel(Side side, const Location& wanted, const LoadOptions& options)
     connection = TwinOf(side, *connection);
   if (!connection) return Stay(side, options);
   if (connection->Busy()) {
-    if (!options.keepPosition) Warn(PanelHost(), text::kCommandInProgress);  // a re-read can wait
+    if (!options.keepPosition)
+      Warn(PanelHost(), text::kCommandInProgress, kFtpCaption);  // a re-read can wait
     return Stay(side, options);
   }
   if (connection == ConnectionOf(panel.location)) request.shown = FolderOnServer(panel.location);

@@ -5,6 +5,7 @@
 #include "fileops/job/ui/command_steps.h"
 #include "foundation/text/path_text.h"
 #include "foundation/text_ids.h"
+#include "foundation/texts.h"
 #include "foundation/ui/dialog.h"
 #include "foundation/ui/line_text.h"
 #include "foundation/ui/named_controls.h"
@@ -115,7 +116,7 @@ void FtpCopyBetweenConnectionsCommand(const FileOrder& order) {
   const ConnectionPtr source = FreeConnectionOf(order.side),
                       target = source ? FreeConnectionOf(Other(order.side)) : nullptr;
   if (!target) return;
-  if (source == target) return Warn(PanelHost(), text::kNeedsTwoConnections);
+  if (source == target) return Warn(PanelHost(), text::kNeedsTwoConnections, kFtpCaption);
   auto taken =
       SpeaksFtp(*source) && SpeaksFtp(*target) ? TakeEntriesOrTell(MainWindow(), order.side) : std::nullopt;
   if (!taken) return;
@@ -131,7 +132,7 @@ void FtpCopyBetweenConnectionsCommand(const FileOrder& order) {
     const ConnectionUse ftp(target, *work.operation.progress, work.operation.host);
     if (!ftp || !ftp->ReadyCheck()) return;
     ftp->BeInDirectory(targetFolder) ? copy.Run(work, *ftp)
-                                     : Warn(work.operation.host, text::kTargetFolderNotFound);
+                                     : Warn(work.operation.host, text::kTargetFolderNotFound, kFtpCaption);
   });
 }
 

@@ -18,7 +18,7 @@ bool OverCable(const ServerJob& job) {
 
 }  // namespace
 
-void ServerWork::ForEach(const std::function<EntryEnd(std::size_t)>& work) const {
+void ServerWork::ForEach(const std::function<CopyResult(std::size_t)>& work) const {
   WorkOnEntries(taken.entries.size(), *operation.progress, states, work);
 }
 

@@ -21,7 +21,7 @@ struct ServerWork {
   EntryStates& states;
 
   // Calls `work` for each entry until one stops the job; done ones lose their selection.
-  void ForEach(const std::function<EntryEnd(std::size_t entry)>& work) const;
+  void ForEach(const std::function<CopyResult(std::size_t entry)>& work) const;
 };
 
 struct ServerJob {

@@ -3,6 +3,7 @@
 
 #include "foundation/text/url_text.h"
 #include "foundation/text_ids.h"
+#include "foundation/texts.h"
 #include "foundation/ui/controls/list_control.h"
 #include "foundation/ui/dialog.h"
 #include "foundation/ui/gui_host.h"
@@ -70,7 +71,7 @@ class TCONNECT : public Dialog {
   }
 
   bool HasChoice() {
-    if (Chosen().empty()) Warn(host_, text::kNoHostSelected);
+    if (Chosen().empty()) Warn(host_, text::kNoHostSelected, kFtpCaption);
     return !Chosen().empty();
   }
 
@@ -102,7 +103,7 @@ class TCONNECT : public Dialog {
     QuickConnect question{.firewall = DefaultFirewall()};
     if (ShowQuickConnectDialog(this, question) != kOk || question.address.empty()) return;
     const std::string url = WithForwardSlashes(question.address);
-    if (NeedsTls(url)) return Warn(host_, std::string(kNoTlsText));
+    if (NeedsTls(url)) return Warn(host_, std::string(kNoTlsText), kFtpCaption);
     if (!ConfirmHost(host_, url)) return;
     const UrlParts parts = SplitUrl(url);
     const StoredSession session{.name = AskNewName(),
@@ -122,7 +123,7 @@ class TCONNECT : public Dialog {
       if (host_.AskText(question) != kOk) return "";
       std::string name = StoredSession::UsableName(question.text);
       if (name.empty() || !StoredSession::NameInUse(name)) return name;
-      Warn(host_, text::kSessionNameInUse);
+      Warn(host_, text::kSessionNameInUse, kFtpCaption);
     }
   }
 

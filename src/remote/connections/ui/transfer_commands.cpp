@@ -7,6 +7,7 @@
 #include "foundation/text/path_text.h"
 #include "foundation/text/short_text.h"
 #include "foundation/text_ids.h"
+#include "foundation/texts.h"
 #include "foundation/ui/dialog.h"
 #include "foundation/ui/dialogs/input_dialogs.h"
 #include "foundation/ui/gui_host.h"
@@ -38,14 +39,14 @@ void ToQueue(Side side, std::vector<QueueEntry> entries) {
 }
 
 // Tells a failure, and asks whether the other entries are still wanted.
-EntryEnd AfterTransfer(const ServerWork& work, RemoteFolder& folder, std::size_t entry, EntryEnd end,
-                       int failure) {
-  if (end != EntryEnd::Failed) return end;
+CopyResult AfterTransfer(const ServerWork& work, RemoteFolder& folder, std::size_t entry, CopyResult end,
+                         int failure) {
+  if (end != kFailed) return end;
   const std::string& name = work.taken.entries[entry].Name;
   if (entry + 1 < work.taken.entries.size() && work.transport.Connected())
-    return folder.AskToGoOn(name) ? EntryEnd::Failed : EntryEnd::Stopped;
+    return folder.AskToGoOn(name) ? kFailed : kStopped;
   Warn(work.operation.host, failure, DisplayName(name));
-  return EntryEnd::Stopped;
+  return kStopped;
 }
 
 void DownloadAll(const ServerWork& work, const ServerFolder& server, const CopyDestination& target) {
@@ -55,8 +56,7 @@ void DownloadAll(const ServerWork& work, const ServerFolder& server, const CopyD
                       {.options = server.options, .single = work.taken.entries.size() == 1});
   work.ForEach([&](std::size_t i) {
     std::optional<std::string> local = LocalPathFor(target, work.taken.entries[i].Name);
-    return AfterTransfer(work, folder, i,
-                         local ? folder.Download(work.taken.entries[i], *local) : EntryEnd::Failed,
+    return AfterTransfer(work, folder, i, local ? folder.Download(work.taken.entries[i], *local) : kFailed,
                          text::kDownloadError);
   });
   if (!work.transport.Cancelled()) events.TellLeftOut(work.operation.host);
@@ -93,7 +93,7 @@ void UploadAll(const ServerWork& work, const UploadChoice& choice,
     const std::optional<std::string> local = localOf(i);
     std::string name = RemoteNameFor(choice.mask, work.taken.entries[i].LastPart());
     return local ? AfterTransfer(work, folder, i, folder.Upload(*local, name), text::kUploadAborted)
-                 : EntryEnd::Skipped;
+                 : kSkipped;
   });
   if (!work.transport.Cancelled()) events.TellLeftOut(work.operation.host);
 }
@@ -101,7 +101,7 @@ void UploadAll(const ServerWork& work, const UploadChoice& choice,
 // Only entries that were unpacked completely go up.
 void UnpackAndUpload(const ServerWork& work, archives::UnpackRequest request, const UploadChoice& choice) {
   const WorkFolder folder = WorkFolder::Create();
-  if (folder.Path().empty()) return Warn(work.operation.host, text::kNoTemporaryFile, "Zarvane");
+  if (folder.Path().empty()) return Warn(work.operation.host, text::kNoTemporaryFile);
   request.target = folder.Path();
   work.operation.flags = GetOverwriteFlags();
   EntryStates unpacked(request.entries.size());
@@ -193,7 +193,7 @@ void FtpResumeDownloadCommand() {
   auto taken = connection ? TakeEntriesOrTell(MainWindow(), side) : std::nullopt;
   if (!taken) return;
   if (taken->entries.size() > 1 || taken->entries[0].IsDir())
-    return Warn(PanelHost(), text::kResumeOnlyOneFile);
+    return Warn(PanelHost(), text::kResumeOnlyOneFile, kFtpCaption);
   const ServerFolder server = ServerFolderOf(*connection, FolderOnServer(Panel(side).location));
   const std::string folder = LocalFolderOf(Panel(Other(side)));
   TextQuestion question{.caption = kFtpCaption,
@@ -281,8 +281,7 @@ void GetTypedFile(Side side, const std::string& remoteName, const std::string& l
     const FileData& entry = work.taken.entries[0];
     std::optional<std::string> local =
         LocalPathFor(*target, PathFromServer(PathToServer(StrAfterLast(entry.Name, '/'))));
-    AfterTransfer(work, remote, 0, local ? remote.Download(entry, *local) : EntryEnd::Failed,
-                  text::kDownloadError);
+    AfterTransfer(work, remote, 0, local ? remote.Download(entry, *local) : kFailed, text::kDownloadError);
   };
   StartServerJob(
       {connection, side, {.entries = {{.Name = remoteName}}}, text::kDownload, {{.path = target->folder}}},

@@ -8,6 +8,7 @@
 #include "foundation/text/path_text.h"
 #include "foundation/text/short_text.h"
 #include "foundation/text_ids.h"
+#include "foundation/texts.h"
 #include "foundation/ui/dialog.h"
 #include "panels/refresh.h"
 #include "panels/tabs/folder_tabs.h"
@@ -39,17 +40,17 @@ void DeleteAll(const PluginWork& work) {
 
 // Ends at the first entry that cannot be changed.
 void StartChanging(Side side, PanelEntries taken,
-                   std::function<EntryEnd(PluginUse&, const std::string&, const FileData&)> change) {
+                   std::function<CopyResult(PluginUse&, const std::string&, const FileData&)> change) {
   const std::string folder = taken.folder;
   const auto changeAll = [change](const PluginWork& work) {
     work.ForEach([&](std::size_t i) {
       const FileData& entry = work.taken.entries[i];
       work.operation.progress->Percent(static_cast<int>(i * 100 / work.taken.entries.size()));
-      const EntryEnd end = change(work.plugin, work.taken.PathOf(i), entry);
-      if (end == EntryEnd::Failed && work.plugin.GoOn())
-        TellUser(work.operation.host,
-                 LoadLangString(text::kRemoteAttributesNotChanged) + "\n" + DisplayName(entry.Name));
-      return end == EntryEnd::Failed ? EntryEnd::Stopped : end;
+      const CopyResult end = change(work.plugin, work.taken.PathOf(i), entry);
+      if (end == kFailed && work.plugin.GoOn())
+        Warn(work.operation.host,
+             LoadLangString(text::kRemoteAttributesNotChanged) + "\n" + DisplayName(entry.Name));
+      return end == kFailed ? kStopped : end;
     });
   };
   StartPluginJob({.folder = folder,
@@ -72,7 +73,7 @@ void ChangeModes(Side side, PanelEntries taken) {
     return;
   StartChanging(side, std::move(taken),
                 [=](PluginUse& plugin, const std::string& path, const FileData& entry) {
-                  return ChangeMode(plugin, path, entry, mode, keep) ? EntryEnd::Done : EntryEnd::Failed;
+                  return ChangeMode(plugin, path, entry, mode, keep) ? kDone : kFailed;
                 });
 }
 
@@ -109,7 +110,7 @@ void FsPluginMakeDir(Side side) {
   const std::optional<bool> made = AwaitPlugin(folder, [=](PluginUse& plugin) {
     const StatusFrame status(plugin, folder, FS_OP_MAKE_DIRECTORY);
     if (plugin.MakeDir(path)) return true;
-    if (plugin.GoOn()) TellUser(*plugin.caller.host, FormatText(text::kFolderNotCreated, ShortPath(path)));
+    if (plugin.GoOn()) Warn(*plugin.caller.host, FormatText(text::kFolderNotCreated, ShortPath(path)));
     return false;
   });
   if (made == true) ShowAfterChange(side, folder, path);
@@ -136,7 +137,7 @@ void RenameCursorEntry(Side side, std::string_view typed) {
   const FileData entry = *Panel(side).CursorItem();
   const std::string folder = ResolvePath(Panel(side).location.path, {}), from = folder + "\\" + entry.Name;
   const std::optional<RemoteTarget> target = RemoteTarget::Read(folder, typed);
-  if (!target) return TellUser(PanelHost(), FormatText(text::kInvalidTargetPath, DisplayName(typed)));
+  if (!target) return Warn(PanelHost(), FormatText(text::kInvalidTargetPath, DisplayName(typed)));
   const std::string to = target->PathFor(entry.Name);
   if (to == from) return;
   const std::optional<bool> renamed = AwaitPlugin(folder, [=](PluginUse& plugin) {
@@ -144,7 +145,7 @@ void RenameCursorEntry(Side side, std::string_view typed) {
     const FileResult result =
         IsOrLiesIn(to, from) ? FileResult::Failed : plugin.RenMov(from, entry, to, {.move = true});
     if (result == FileResult::Exists || result == FileResult::Failed)
-      TellUser(*plugin.caller.host, FormatText(text::kCannotWrite, ShortPath(to)));
+      Warn(*plugin.caller.host, FormatText(text::kCannotWrite, ShortPath(to)));
     return result == FileResult::Done;
   });
   if (renamed == true) ShowAfterChange(side, folder, to);

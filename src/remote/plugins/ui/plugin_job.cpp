@@ -7,15 +7,15 @@
 
 namespace fsplugin {
 
-void PluginWork::ForEach(const std::function<EntryEnd(std::size_t)>& work) const {
+void PluginWork::ForEach(const std::function<CopyResult(std::size_t)>& work) const {
   remote::WorkOnEntries(taken.entries.size(), *operation.progress, states, work);
 }
 
-EntryEnd PluginWork::TellIfFailed(EntryEnd end, std::string text, std::string caption) const {
+CopyResult PluginWork::TellIfFailed(CopyResult end, std::string text, std::string caption) const {
   text = plugin.WithReason(std::move(text));  // also after a success, which ends what was logged before it
-  if (end != EntryEnd::Failed) return end;
+  if (end != kFailed) return end;
   const BoxText box{std::move(text), std::move(caption), BoxButtons::OkCancel, BoxIcon::Error};
-  return plugin.GoOn() && operation.host.Box(box) == kOk ? end : EntryEnd::Stopped;
+  return plugin.GoOn() && operation.host.Box(box) == kOk ? end : kStopped;
 }
 
 void StartPluginJob(PluginJob job, std::function<void(const PluginWork&)> body) {

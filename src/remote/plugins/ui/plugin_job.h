@@ -44,9 +44,9 @@ struct PluginWork {
   EntryStates& states;
 
   // Calls `work` for each entry until one stops the job; done ones lose their selection.
-  void ForEach(const std::function<EntryEnd(std::size_t entry)>& work) const;
+  void ForEach(const std::function<CopyResult(std::size_t entry)>& work) const;
   // A failure is told with OK and Cancel, and Cancel stops the job.
-  EntryEnd TellIfFailed(EntryEnd end, std::string text, std::string caption) const;
+  CopyResult TellIfFailed(CopyResult end, std::string text, std::string caption) const;
 };
 
 struct PluginJob {

@@ -3,6 +3,7 @@
 #include "foundation/files/look_up.h"
 #include "foundation/text/path_text.h"
 #include "foundation/text_ids.h"
+#include "foundation/texts.h"
 #include "panels/model/shell_place.h"
 #include "panels/model/view_mode.h"
 #include "panels/navigation.h"
@@ -52,11 +53,11 @@ bool WriteBack(const std::string& origin, const std::shared_ptr<FileData>& taken
   if (remote::AskYesNo(PanelHost(), question, "Zarvane") != kYes) return false;
   const auto sent = AwaitPlugin(origin, [=, before = *taken](PluginUse& plugin) {
     FileData now = before;
-    const EntryEnd end = FsPluginPutFile(plugin, *plugin.caller.host, copy, origin, now);
+    const CopyResult end = FsPluginPutFile(plugin, *plugin.caller.host, copy, origin, now);
     return std::pair(end, now);
   });
-  if (sent && sent->first == EntryEnd::Skipped) return false;
-  if (!sent || sent->first != EntryEnd::Done)
+  if (sent && sent->first == kSkipped) return false;
+  if (!sent || sent->first != kDone)
     return remote::AskYesNo(PanelHost(), FormatText(text::kKeepChangedFile, DisplayName(copy)), "Zarvane") ==
            kNo;
   *taken = sent->second;
@@ -93,7 +94,7 @@ class PluginPlace : public PlaceProvider {
       std::optional<PanelListing> listing;
       if (PluginUse plugin(folder, progress, &host); plugin) listing = ListForPanel(plugin, folder, filter);
       if (!listing && entered && progress.GoOn())
-        TellUser(host, FormatText(text::kCannotRead, ShortPath(folder)));
+        Warn(host, FormatText(text::kCannotRead, ShortPath(folder)));
       return listing;
     });
     if (!listing || !*listing) return false;

@@ -6,6 +6,7 @@
 #include "foundation/text/path_text.h"
 #include "foundation/text/target_mask.h"
 #include "foundation/text_ids.h"
+#include "foundation/texts.h"
 #include "foundation/ui/dialog.h"
 #include "platform/paths.h"
 #include "remote/connections/boxes.h"
@@ -41,8 +42,8 @@ std::optional<RemoteTarget> AskRemoteTarget(const std::string& folder, const Pan
   if (PanelHost().AskText(question) != kOk) return std::nullopt;
   const std::optional<RemoteTarget> target = RemoteTarget::Read(folder, question.text);
   if (target && (taken.entries.size() == 1 || !target->IsOneName())) return target;
-  TellUser(PanelHost(), target ? LoadLangString(text::kSeveralToOneFile)
-                               : FormatText(text::kInvalidTargetPath, DisplayName(question.text)));
+  Warn(PanelHost(), target ? LoadLangString(text::kSeveralToOneFile)
+                           : FormatText(text::kInvalidTargetPath, DisplayName(question.text)));
   return std::nullopt;
 }
 
@@ -83,8 +84,8 @@ void CountLocal(const PluginWork& work) {
     ShowTotal(work.operation, sum.size);
 }
 
-EntryEnd TellIfFailed(const PluginWork& work, EntryEnd end, std::string_view path,
-                      int caption = text::kDownloadError) {
+CopyResult TellIfFailed(const PluginWork& work, CopyResult end, std::string_view path,
+                        int caption = text::kDownloadError) {
   return work.TellIfFailed(end, DisplayName(path), LoadLangString(caption));
 }
 
@@ -124,7 +125,7 @@ void CopyAll(const RemoteTarget& target, const PluginWork& work) {
     return TellIfFailed(work, copy.Copy(work.taken.PathOf(i), entry, path, RootOf(path)), path);
   });
   if (const std::string stays = copy.DeleteMoved(); !stays.empty())
-    work.TellIfFailed(EntryEnd::Failed, DisplayName(stays), LoadLangString(text::kFileNotDeleted));
+    work.TellIfFailed(kFailed, DisplayName(stays), LoadLangString(text::kFileNotDeleted));
 }
 
 // The FS_OP_ of the source; 0: they cannot do it.

@@ -7,6 +7,7 @@
 #include "foundation/text/target_mask.h"
 #include "foundation/text/url_text.h"
 #include "foundation/text_ids.h"
+#include "foundation/texts.h"
 #include "foundation/ui/await.h"
 #include "foundation/ui/dialog.h"
 #include "foundation/ui/dialogs/input_dialogs.h"
@@ -149,7 +150,7 @@ std::vector<QueueEntry> AskForUrlEntry(OperationHost& host, const std::string& q
     entry.target = *local;
     return {entry};
   }
-  Warn(host, text::kLocalNameInvalid);
+  Warn(host, text::kLocalNameInvalid, kFtpCaption);
   return {};
 }
 

@@ -15,6 +15,7 @@
 
 #include "foundation/files/launch.h"
 #include "foundation/text_ids.h"
+#include "foundation/texts.h"
 #include "foundation/ui/controls/controls.h"
 #include "foundation/ui/controls/list_control.h"
 #include "foundation/ui/controls/speed_limit_row.h"

@@ -128,7 +128,7 @@ void RenameWindow::Start() {
   list_->SetRows(std::move(rows));
   EnableButtons();
   if (std::ranges::any_of(list_->Rows(), &RenameRow::failed))
-    TellWarning(this, LoadLangString(text::kBoldFilesNotRenamed));
+    Warn(this, LoadLangString(text::kBoldFilesNotRenamed));
   if (const auto fault = rule.FaultInExpression()) fields_->ShowFaultInExpression(*fault);
 }
 
@@ -150,7 +150,7 @@ void RenameWindow::ShowResultList() {
   const std::string path = folder.Path() + "\\renlog.txt";
   if (folder.Path().empty() ||
       Await(this, [&](Progress&) { return ReplaceContents(path, Remembered().undo.Log()); }) != 0)
-    return TellWarning(this, LoadLangString(text::kNoWindow));
+    return Warn(this, LoadLangString(text::kNoWindow));
   viewer::OpenZivuri({path}, std::move(folder));
 }
 
