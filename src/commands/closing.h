@@ -1,4 +1,8 @@
 // The end of the program has two halves: first every question, then, when the end is certain, every change.
+//
+//   if (!MayClose(LookAtOpenWork(), host)) return;  // the user stays
+//   CommitClose();                                  // no way back from here
+//   WaitForOperations(10);
 #pragma once
 
 #include "foundation/work/operation_host.h"
@@ -6,9 +10,9 @@
 // What is still going on.
 struct OpenWork {
   bool foreground = false;    // an operation that blocks the main window, or a tool that works there
-  int background = 0;         // operations
-  bool viewerSearch = false;  // a viewer searches
-  bool openCopies = false;    // of packed or remote files, in other programs
+  int background = 0;         // how many operations run without blocking it
+  bool viewerSearch = false;  // a viewer searches a file
+  bool openCopies = false;    // copies of packed or remote files are open in other programs
 };
 OpenWork LookAtOpenWork();
 

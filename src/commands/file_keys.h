@@ -1,5 +1,7 @@
 // F5 to F8 and their relatives: the kinds of both panels, the key and its modifiers decide which engine
 // copies, moves, makes or deletes. The engines come with their subsystems (subsystem.h).
+//
+//   F5 -> RunFileKey -> DecideFileKey gives FileCall::PackFiles -> the FileCallRow that archives/ installed
 #pragma once
 
 #include <optional>

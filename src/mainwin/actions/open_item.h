@@ -1,4 +1,7 @@
 // Enter, a double click and the command "open": what happens with the entry under the cursor of a panel.
+// Three steps, of which only the first is slow and only the last changes anything:
+//
+//   LookAtFile (in a worker) -> DecideOpen (a pure function) -> OpenCursorItem carries the answer out
 #pragma once
 
 #include <functional>
@@ -15,13 +18,13 @@ struct OpenOptions {
   bool infoOnly = false;   // a packed file shows its information
 };
 
-// What a look at a local file has told.
+// What LookAtFile has found out about a local file.
 struct OpenFacts {
   int archiveType = 0;   // 0: no archive
   bool missing = false;  // a dead link, or gone since it was listed
   bool program = false;
-  bool opener = false;             // some program opens such files
-  bool openerForText = false;      // but only because it opens every text
+  bool opener = false;             // the desktop knows a program for its type
+  bool openerForText = false;      // but only one for texts of any kind
   std::string storedCommand = {};  // from [Extensions] of the user's WIN.INI
 };
 OpenFacts LookAtFile(std::string_view path, const OpenOptions& options = {});  // slow: for a worker

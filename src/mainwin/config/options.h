@@ -1,4 +1,9 @@
-// What the controls of the configuration dialog stand for, and how their changes reach the settings files.
+// What the controls of the configuration dialog stand for, and how their changes reach the settings files. An
+// Option reads and writes one value, wherever it is stored; a page binds each control to one:
+//
+//   const Option<std::string> menu = Renewing(kRenewMenu, Member(&Settings::mainMenu));
+//   edit.setText(menu.get());  ...
+//   Changes changes;  menu.set(changes, edit.text());  changes.Write();
 #pragma once
 
 #include <functional>
@@ -10,7 +15,7 @@ namespace config {
 
 constexpr char kConfiguration[] = "Configuration", kPacker[] = "Packer", kColors[] = "Colors";
 
-// What has to be done for a change to count.
+// What the main window must read or draw again before a change shows.
 enum Renewal : int {
   kRenewBars = 1,
   kRenewLanguage = 2,
@@ -20,6 +25,7 @@ enum Renewal : int {
   kRenewOtherColors = 32,
 };
 
+// A line of a settings file.
 struct Key {
   std::string section, name;
   IniFile (*file)() = MainSettings;
@@ -40,7 +46,7 @@ class Changes {
   void Set(const Key& key, std::string_view value);  // empty: the key goes
   void Set(const Key& key, int value) { Set(key, std::to_string(value)); }
   void RemoveSection(std::string_view section);
-  WriteFailure Write();  // the first one
+  WriteFailure Write();  // the first failure; `error` is 0 when all was written
 
   int renewals = 0;
 
@@ -92,8 +98,8 @@ constexpr BitsKey kTips{"Tips", &Settings::tips}, kTabOptions{"DirTabOptions", &
 Option<int> Bits(BitsKey key, int mask);
 Option<bool> Bit(BitsKey key, int mask);
 
-Option<bool> Inverted(Option<bool> option);
-Option<int> AsNumber(Option<bool> option);  // 0 and 1, for a pair of radio buttons
+Option<bool> Inverted(Option<bool> option);  // for a box that says the opposite of its key
+Option<int> AsNumber(Option<bool> option);   // 0 and 1, for a pair of radio buttons
 
 // Keys that are no members of Settings.
 Option<bool> FlagKey(Key key, bool usual);

@@ -1,4 +1,4 @@
-// The options that are more than one member or key.
+// The options whose control stands for several keys, or whose value needs a rule of its own.
 #pragma once
 
 #include "mainwin/config/options.h"

@@ -1,4 +1,5 @@
-// The menu of the main window as a tree, read from a menu script: the built-in one or the user's own.
+// The menu of the main window as a tree, read from a menu script: the built-in one (resources/menu.mnu, which
+// shows the format) or the user's own.
 #pragma once
 
 #include <functional>
@@ -20,7 +21,7 @@ struct MenuItem {
 };
 using Menu = std::vector<MenuItem>;
 
-// Tells an error in the script; false ends the reading, and the script is not used.
+// Called for each mistake in the script. True: read on without that line. False: the script is not used.
 using MenuScriptError = std::function<bool(const std::string& message)>;
 
 std::optional<Menu> ReadMenuScript(std::string_view script, const CommandNames& names,
@@ -29,6 +30,6 @@ std::optional<Menu> ReadMenuScript(std::string_view script, const CommandNames& 
 Menu BuiltInMenu();
 std::string MenuScriptPath(std::string_view name);  // a relative one lies in the folder of the languages
 std::string MenuScriptPath();                       // as the settings name it; "" when the user has none
-// Nothing without a script, without command names or after an error that ends it: the built-in menu then
-// stays.
+// The user's menu. Nothing when he has none, when the command names cannot be read, or when `goOn` refused:
+// the built-in menu then stays.
 std::optional<Menu> LoadMenuScript(const MenuScriptError& goOn);
