@@ -70,20 +70,17 @@ Placement LoadPlacement(const std::string& section, const std::vector<Rect>& scr
 void SavePlacement(const std::string& section, const Placement& placement) {
   IniFile file = MainSettings();
   IniFile::Batch batch(file);
-  const struct {
-    const char* key;
-    int value;
-  } values[] = {
+  std::vector<std::pair<const char*, int>> values = {
       {"maximized", placement.maximized},
-      {"x", placement.normal.x},
-      {"y", placement.normal.y},
       {"dx", placement.normal.width},
       {"dy", placement.normal.height},
       {"Divider", placement.dividers.files},
       {"DividerQuickView", placement.dividers.quickView},
       {"DividerComments", placement.dividers.comments},
   };
-  for (const auto& each : values) {
-    [[maybe_unused]] const IoError error = file.Set(section, each.key, std::to_string(each.value));
+  if (placement.positionKnown)
+    values.insert(values.end(), {{"x", placement.normal.x}, {"y", placement.normal.y}});
+  for (const auto& [key, value] : values) {
+    [[maybe_unused]] const IoError error = file.Set(section, key, std::to_string(value));
   }
 }

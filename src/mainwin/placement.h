@@ -8,7 +8,8 @@
 #include "mainwin/layout.h"
 
 struct Placement {
-  Rect normal;  // when not maximised
+  Rect normal;                // when not maximised
+  bool positionKnown = true;  // else the saved one stays
   bool maximized = false;
   Dividers dividers;
 };

@@ -113,8 +113,13 @@ TEST_F(StartSettings, TheWindowStandsWhereItWas) {
   EXPECT_EQ(loaded.normal, placement.normal);
   EXPECT_TRUE(loaded.maximized);
   EXPECT_EQ(loaded.dividers.comments, 600);
+  // On Wayland nobody knows where the window stands.
+  placement.normal = {0, 0, 650, 450};
+  placement.positionKnown = false;
+  SavePlacement(kScreen, placement);
+  EXPECT_EQ(LoadPlacement(kScreen, screens).normal, (Rect{1300, 20, 650, 450}));
   // The second screen is gone.
-  EXPECT_EQ(LoadPlacement(kScreen, {screens[0]}).normal, (Rect{580, 20, 700, 500}));
+  EXPECT_EQ(LoadPlacement(kScreen, {screens[0]}).normal, (Rect{630, 20, 650, 450}));
 }
 
 // 1920 x 1080 at 200 % is one.

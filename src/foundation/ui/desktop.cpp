@@ -8,6 +8,10 @@
 #include "foundation/settings.h"
 #include "foundation/ui/qt_text.h"
 
+bool OnWayland() {
+  return QGuiApplication::platformName().startsWith("wayland");
+}
+
 bool FontExists(std::string_view family) {
   return QFontDatabase::hasFamily(ToQt(family));
 }
@@ -27,6 +31,16 @@ void RestorePlace(QWidget& window, const QRect& place) {
   QGuiApplication::screenAt(place.center()) ? window.setGeometry(place) : window.resize(place.size());
 }
 
+IoError SaveNormalPlace(const QWidget& window, IniFile& file, const std::string& section,
+                        const std::string& prefix) {
+  const QRect place = NormalPlace(window);
+  std::vector<std::pair<const char*, int>> values = {{"DX", place.width()}, {"DY", place.height()}};
+  if (!OnWayland()) values.insert(values.end(), {{"X", place.x()}, {"Y", place.y()}});
+  for (const auto& [key, value] : values)
+    if (const IoError error = file.Set(section, prefix + key, std::to_string(value))) return error;
+  return 0;
+}
+
 bool LoadWindowPos(QWidget& window, const std::string& prefix) {
   const IniFile file = MainSettings();
   const std::string section = GetResolutionKey();
@@ -35,9 +49,12 @@ bool LoadWindowPos(QWidget& window, const std::string& prefix) {
   };
   constexpr int kNone = -100;
   const int x = number("X", kNone);
-  if (x == kNone) return false;
+  if (x == kNone && number("DX", kNone) == kNone) return false;
   const QSize size(number("DX", window.width()), number("DY", window.height()));
-  RestorePlace(window, {QPoint(x, number("Y", kNone)), size});
+  if (x == kNone)
+    window.resize(size);
+  else
+    RestorePlace(window, {QPoint(x, number("Y", kNone)), size});
   if (number("Max", 0)) window.setWindowState(Qt::WindowMaximized);
   return true;
 }
@@ -45,16 +62,7 @@ bool LoadWindowPos(QWidget& window, const std::string& prefix) {
 void SaveWindowPos(const QWidget& window, const std::string& prefix) {
   IniFile file = MainSettings();
   const IniFile::Batch batch(file);
-  const QRect place = NormalPlace(window);
-  const struct {
-    const char* key;
-    int value;
-  } values[] = {{"X", place.x()},
-                {"Y", place.y()},
-                {"DX", place.width()},
-                {"DY", place.height()},
-                {"Max", window.isMaximized()}};
   // An error is not shown: only the window's place would be lost.
-  for (const auto& each : values)
-    (void)file.Set(GetResolutionKey(), prefix + each.key, std::to_string(each.value));
+  (void)SaveNormalPlace(window, file, GetResolutionKey(), prefix);
+  (void)file.Set(GetResolutionKey(), prefix + "Max", std::to_string(window.isMaximized()));
 }

@@ -260,6 +260,7 @@ void TZARVANE::SetDivider(int perMille) {
 void TZARVANE::SavePosition() {
   const QRect normal = NormalPlace(*this);
   placement_.normal = {normal.x(), normal.y(), normal.width(), normal.height()};
+  placement_.positionKnown = !OnWayland();
   placement_.maximized = isMaximized();
   RememberDivider(placement_.dividers, use_, divider_);
   SavePlacement(section_, placement_);

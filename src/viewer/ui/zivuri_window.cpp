@@ -159,17 +159,10 @@ class ZivuriWindow : public QMainWindow {
   }
 
   void SavePosition() {
-    const QRect place = NormalPlace(*this);
-    const std::pair<const char*, int> values[] = {{"Maximized", isMaximized()},
-                                                  {"x", place.x()},
-                                                  {"y", place.y()},
-                                                  {"dx", place.width()},
-                                                  {"dy", place.height()}};
     IniFile settings = MainSettings();
     IniFile::Batch batch(settings);
-    IoError error = 0;
-    for (const auto& [key, value] : values)
-      if (!error) error = settings.Set(kSection, key, std::to_string(value));
+    IoError error = settings.Set(kSection, "Maximized", std::to_string(isMaximized()));
+    if (!error) error = SaveNormalPlace(*this, settings, kSection);
     SettingsSaved(this, error ? error : batch.Write());
   }
 
