@@ -1,12 +1,38 @@
 #include "foundation/ui/desktop.h"
 
+#include <QEvent>
 #include <QFontDatabase>
 #include <QGuiApplication>
 #include <QScreen>
+#include <QTimer>
 #include <QWidget>
 
 #include "foundation/settings.h"
+#include "foundation/ui/dialog.h"
 #include "foundation/ui/qt_text.h"
+
+namespace {
+
+// Wayland gives the keyboard to every new window. This hands it on to the main window.
+class KeyboardReturn : public QObject {
+ public:
+  explicit KeyboardReturn(QWidget& window) : QObject(&window) {
+    constexpr int kAppeared = 1000;  // milliseconds; later it is the user who has chosen the window
+    window.installEventFilter(this);
+    QTimer::singleShot(kAppeared, this, &QObject::deleteLater);
+  }
+
+ protected:
+  bool eventFilter(QObject*, QEvent* event) override {
+    if (event->type() == QEvent::WindowActivate)
+      QTimer::singleShot(0, this, [] {  // the toolkit has yet to ask for this window's own activation
+        if (MainWindow()) TopmostDialog(MainWindow())->activateWindow();
+      });
+    return false;
+  }
+};
+
+}  // namespace
 
 bool OnWayland() {
   return QGuiApplication::platformName().startsWith("wayland");
@@ -65,4 +91,10 @@ void SaveWindowPos(const QWidget& window, const std::string& prefix) {
   // An error is not shown: only the window's place would be lost.
   (void)SaveNormalPlace(window, file, GetResolutionKey(), prefix);
   (void)file.Set(GetResolutionKey(), prefix + "Max", std::to_string(window.isMaximized()));
+}
+
+void ShowBehind(QWidget& window) {
+  window.setAttribute(Qt::WA_ShowWithoutActivating);
+  if (OnWayland()) new KeyboardReturn(window);
+  window.show();
 }

@@ -24,3 +24,6 @@ IoError SaveNormalPlace(const QWidget& window, IniFile& file, const std::string&
 // Size and place of a dialog, kept from run to run. `prefix` begins its keys. False: none are kept.
 bool LoadWindowPos(QWidget& window, const std::string& prefix);
 void SaveWindowPos(const QWidget& window, const std::string& prefix);
+
+// Opens the window while the user goes on in the main window.
+void ShowBehind(QWidget& window);

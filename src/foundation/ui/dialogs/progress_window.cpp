@@ -20,6 +20,7 @@
 #include "foundation/texts.h"
 #include "foundation/ui/controls/controls.h"
 #include "foundation/ui/controls/speed_limit_row.h"
+#include "foundation/ui/desktop.h"
 #include "foundation/ui/dialog.h"
 #include "foundation/ui/named_controls.h"
 #include "foundation/ui/qt_text.h"
@@ -285,7 +286,6 @@ class TransferWindow : public QWidget, public ProgressView {
                              Qt::WindowCloseButtonHint),
         ProgressView(std::move(progress)) {
     setObjectName("DOWNDLG");
-    setAttribute(Qt::WA_ShowWithoutActivating);  // the user goes on in the main window
     MarkProgressWindow(this);
     line_ = new PathLabel("100");
     bar_ = new PercentBar;
@@ -360,7 +360,7 @@ void OpenProgress(std::shared_ptr<Progress> progress, QWidget* window, const Pro
 
 void OpenTransferWindow(std::shared_ptr<Progress> progress) {
   progress->ToBackground();
-  (new TransferWindow(std::move(progress)))->show();
+  ShowBehind(*new TransferWindow(std::move(progress)));
   StartLooking();
 }
 

@@ -19,6 +19,7 @@
 #include "foundation/ui/controls/controls.h"
 #include "foundation/ui/controls/list_control.h"
 #include "foundation/ui/controls/speed_limit_row.h"
+#include "foundation/ui/desktop.h"
 #include "foundation/ui/dialog.h"
 #include "foundation/ui/dialogs/progress_window.h"
 #include "foundation/ui/gui_host.h"
@@ -42,7 +43,6 @@ class QueueWindow : public QWidget {
   QueueWindow(QueueDefaults defaults, std::vector<QueueEntry> entries, std::optional<ListFile> list)
       : localFolder_(defaults.local.folder), listFile_(list ? list->Path() : "") {
     setObjectName("DOWNDLGLIST2");
-    setAttribute(Qt::WA_ShowWithoutActivating, !entries.empty());  // the user goes on in the main window
     MarkProgressWindow(this);
     MakeControls();
     MakeKeys();
@@ -219,7 +219,9 @@ class QueueWindow : public QWidget {
 }  // namespace
 
 void StartQueue(QueueDefaults defaults, std::vector<QueueEntry> entries, std::optional<ListFile> list) {
-  (new QueueWindow(std::move(defaults), std::move(entries), std::move(list)))->show();
+  const bool hasWork = !entries.empty();
+  auto* window = new QueueWindow(std::move(defaults), std::move(entries), std::move(list));
+  hasWork ? ShowBehind(*window) : window->show();
 }
 
 bool AddToFirstQueue(const std::vector<QueueEntry>& entries) {
