@@ -15,6 +15,7 @@
 #include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "foundation/ui/await.h"
+#include "foundation/ui/desktop.h"
 #include "foundation/ui/message_box.h"
 #include "panels/model/shell_place.h"
 #include "panels/place_provider.h"
@@ -123,7 +124,7 @@ bool StartPanelDrag(QWidget& window, Side side, bool keysAskForMove) {
   auto* drag = new QDrag(&window);
   drag->setMimeData(new DraggedFiles(std::move(paths)));
   ReturnWatch watch;
-  window.windowHandle()->installEventFilter(&watch);
+  if (!OnWayland()) window.windowHandle()->installEventFilter(&watch);
   const Qt::DropAction done = drag->exec(allowed, Qt::CopyAction);
   window.windowHandle()->removeEventFilter(&watch);
   if (watch.returned) return true;

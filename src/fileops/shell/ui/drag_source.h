@@ -9,7 +9,7 @@ namespace shell {
 
 bool CanDragOut(const PanelState& panel);
 // Returns at the end of the drag. True: the pointer has come back into the window, with the button still
-// down.
+// down. On Wayland, which gives no drag back, the window gets it like one from another program.
 bool StartPanelDrag(QWidget& window, Side side, bool keysAskForMove);
 // Targets copy when the drag has long ended: files that were unpacked for them stay until the program ends.
 void WipeDraggedCopies();

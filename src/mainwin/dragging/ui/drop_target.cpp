@@ -36,7 +36,8 @@ bool DropTarget::eventFilter(QObject* object, QEvent* event) {
   switch (event->type()) {
     case QEvent::DragEnter:
       rightButton_ = drag->buttons() & Qt::RightButton;  // at the drop it is up
-      event->setAccepted(!drag->source() && drag->mimeData()->hasFormat(shell::kUriListType));
+      event->setAccepted((!drag->source() || drag->source() == &window_) &&
+                         drag->mimeData()->hasFormat(shell::kUriListType));
       return true;
     case QEvent::DragMove:
       Follow(side(), *drag);
@@ -57,16 +58,25 @@ DropTarget::Drop DropTarget::Aim(Side side, const QDropEvent& event) const {
   const QPoint at = event.position().toPoint();
   Modifiers held = HeldKeys(QGuiApplication::queryKeyboardModifiers());
   held.alt = false;
+  // On Wayland a panel's own drag comes here when it has left the window.
+  const std::optional<Side> source = event.source() ? std::optional(ActivePanel()) : std::nullopt;
   return {{},
-          SpotInPanel(side, Panel(side).rows.RowAt(at.x(), at.y()), std::nullopt),
+          source,
+          SpotInPanel(side, Panel(side).rows.RowAt(at.x(), at.y()), source),
           WayByKeys(held),
           event.possibleActions().testFlag(Qt::MoveAction),
           rightButton_};
 }
 
+std::optional<DropAction> DropTarget::Decide(const Drop& drop, OperationKind way) {
+  // The panel's own rules count, too. Nothing can be moved out of an archive, for example.
+  if (drop.source && !DecideDrop(*drop.source, drop.spot, way)) return std::nullopt;
+  return DecideForeignDrop(drop.spot, way, drop.mayMove);
+}
+
 void DropTarget::Follow(Side side, QDropEvent& event) {
   const Drop drop = Aim(side, event);
-  const std::optional<DropAction> action = DecideForeignDrop(drop.spot, drop.way, drop.mayMove);
+  const std::optional<DropAction> action = Decide(drop, drop.way);
   mark_.Show(drop.spot, action);
   if (!action) return event.ignore();
   // Never "move": some sources take the last answer before the drop as the order to delete their files.
@@ -104,7 +114,7 @@ void DropTarget::Run(const Drop& drop) {
   if (!shell::TellForeign(&window_, drop.carried)) return;
   if (drop.carried.paths.empty()) return Warn(&window_, LoadLangString(text::kFileListNotReceived));
   const std::optional<OperationKind> way = drop.rightButton ? ShowDropMenu(&window_, drop.mayMove) : drop.way;
-  std::optional<DropAction> action = way ? DecideForeignDrop(drop.spot, *way, drop.mayMove) : std::nullopt;
+  std::optional<DropAction> action = way ? Decide(drop, *way) : std::nullopt;
   if (!action) return;
   action->order.entries = shell::EntriesAt(&window_, drop.carried.paths);
   if (!action->order.entries.empty()) RunFileOrder(action->order);

@@ -23,11 +23,13 @@ class DropTarget : public QObject {
  private:
   struct Drop {
     shell::Carried carried;
+    std::optional<Side> source;  // the panel it comes from; none for other programs
     DropSpot spot;
     OperationKind way;
     bool mayMove, rightButton;
   };
   Drop Aim(Side side, const QDropEvent& event) const;
+  static std::optional<DropAction> Decide(const Drop& drop, OperationKind way);
   void Follow(Side side, QDropEvent& event);
   void Take(Side side, QDropEvent& event);
   void WorkOff();

@@ -10,6 +10,7 @@
 #include "commands/commands.h"
 #include "fileops/shell/ui/drag_source.h"
 #include "foundation/settings.h"
+#include "foundation/ui/desktop.h"
 #include "foundation/ui/keys.h"
 #include "foundation/ui/line_text.h"
 #include "mainwin/actions/command_text.h"
@@ -165,9 +166,12 @@ class DragLoop : public QObject {
     Look();
   }
 
+  bool IsOverWindow() const {
+    return OnWayland() ? Holds(&window_, pointer) : QApplication::topLevelAt(pointer) == &window_;
+  }
+
   void Look() {
-    if (!box_ && QApplication::topLevelAt(pointer) != &window_ && shell::CanDragOut(Panel(side_)))
-      return Finish(LeftWindow);
+    if (!box_ && !IsOverWindow() && shell::CanDragOut(Panel(side_))) return Finish(LeftWindow);
     spot = SpotAt(pointer);
     way = button_ == Qt::RightButton ? OperationKind::Copy : WayByKeys(held);
     if (otherButton_ && way == OperationKind::Copy) way = OperationKind::Move;
@@ -239,6 +243,7 @@ class DragLoop : public QObject {
     CloseDriveBox();
     for (PanelWidget* panel : window_.Panels) {
       if (!Holds(panel->Drives, at)) continue;
+      if (OnWayland()) return DropSpot();  // some desktops end the drag when a list opens
       box_ = panel->Drives;
       box_->showPopup();
       return DropSpot();
