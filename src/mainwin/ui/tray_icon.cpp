@@ -12,6 +12,7 @@
 #include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "foundation/ui/controls/list_control.h"
+#include "foundation/ui/desktop.h"
 #include "foundation/ui/dialog.h"
 #include "foundation/ui/dialogs/progress_window.h"
 #include "foundation/ui/qt_text.h"
@@ -128,10 +129,11 @@ void TrayIcon::ShowTrayProgress(int percent) {
 bool TrayIcon::eventFilter(QObject* object, QEvent* event) {
   const QEvent::Type type = event->type();
   if (object == &window_ && (type == QEvent::WindowStateChange || type == QEvent::Show)) {
+    const bool minimized = OnWayland() && window_.isMinimized();  // forgotten at once there
     QMetaObject::invokeMethod(
         this,
-        [this] {
-          if (window_.isVisible()) window_.isMinimized() ? ShowTrayIcon() : RemoveTrayIcon();
+        [this, minimized] {
+          if (window_.isVisible()) minimized || window_.isMinimized() ? ShowTrayIcon() : RemoveTrayIcon();
         },
         Qt::QueuedConnection);
   }
