@@ -21,7 +21,7 @@
 
 namespace {
 
-constexpr int kLongestTip = 63, kWatchMs = 2000;
+constexpr int kLongestTip = 63, kWatchMs = 2000, kAppearMs = 200;
 constexpr int kTraySizes[] = {16, 22, 24, 32, 48, 64};
 
 QPixmap ProgressPicture(int percent, int size) {
@@ -57,6 +57,10 @@ TrayIcon::TrayIcon(QWidget& window) : window_(window) {
   window.installEventFilter(this);
   connect(&watch_, &QTimer::timeout, this, [this] {
     if (!QSystemTrayIcon::isSystemTrayAvailable()) ComeForward(window_);
+  });
+  appearing_.setSingleShot(true);
+  connect(&appearing_, &QTimer::timeout, this, [this] {
+    if (switchWindow_) switchWindow_->showMinimized();
   });
 }
 
@@ -102,7 +106,9 @@ void TrayIcon::CreateSwitchWindow() {
   switchWindow_->setWindowTitle(ToQt(LoadLangString(text::kTitleForSwitching)));
   switchWindow_->setAttribute(Qt::WA_ShowWithoutActivating);
   switchWindow_->resize(kSize, kSize);
-  switchWindow_->showMinimized();
+  if (!OnWayland()) return switchWindow_->showMinimized();
+  switchWindow_->show();
+  appearing_.start(kAppearMs);
 }
 
 // Not at once: what has reported it is deleted then.
@@ -137,7 +143,8 @@ bool TrayIcon::eventFilter(QObject* object, QEvent* event) {
         },
         Qt::QueuedConnection);
   }
-  if (object == switchWindow_.get() && type == QEvent::WindowActivate) RestoreSoon();
+  if (object == switchWindow_.get() && type == QEvent::WindowActivate && !appearing_.isActive())
+    RestoreSoon();
   if (icon_ && type == QEvent::Show && IsQuestionOf(window_, object)) RestoreSoon();
   return false;
 }

@@ -32,5 +32,6 @@ class TrayIcon : public QObject {
   std::unique_ptr<QMenu> menu_;
   std::unique_ptr<QSystemTrayIcon> icon_;  // null while the window is not in the tray
   std::unique_ptr<QWidget> switchWindow_;  // stands for the hidden window in the desktop's Alt+Tab list
-  QTimer watch_;                           // the tray may go away
+  QTimer appearing_;  // KWin lists a Wayland window only when it has had the keyboard once
+  QTimer watch_;      // the tray may go away
 };
