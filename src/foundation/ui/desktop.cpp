@@ -13,10 +13,11 @@
 
 namespace {
 
-// Wayland gives the keyboard to every new window. This hands it on to the main window.
+// Wayland gives the keyboard to every new window. This hands it on to the main window. Where the desktop does
+// not allow that, at least no button gets the keys that were meant for a panel.
 class KeyboardReturn : public QObject {
  public:
-  explicit KeyboardReturn(QWidget& window) : QObject(&window) {
+  explicit KeyboardReturn(QWidget& window) : QObject(&window), window_(window) {
     constexpr int kAppeared = 1000;  // milliseconds; later it is the user who has chosen the window
     window.installEventFilter(this);
     QTimer::singleShot(kAppeared, this, &QObject::deleteLater);
@@ -25,11 +26,16 @@ class KeyboardReturn : public QObject {
  protected:
   bool eventFilter(QObject*, QEvent* event) override {
     if (event->type() == QEvent::WindowActivate)
-      QTimer::singleShot(0, this, [] {  // the toolkit has yet to ask for this window's own activation
+      QTimer::singleShot(0, this, [this] {  // the toolkit has yet to ask for this window's own activation
+        window_.setFocus();
         if (MainWindow()) TopmostDialog(MainWindow())->activateWindow();
       });
+    if (event->type() == QEvent::WindowDeactivate) window_.clearFocus();
     return false;
   }
+
+ private:
+  QWidget& window_;
 };
 
 }  // namespace
