@@ -72,14 +72,9 @@ std::string Unmapped(std::string_view name) {
   return bytes;
 }
 
-// Marks of direction can make "invoice<mark>gpj.sh" look like a picture. Joiners and variants shape the
-// letters of many scripts, and emoji, but no Latin letter.
 bool Deceives(std::string_view character, std::string_view before) {
   std::size_t at = 0;
-  const char32_t c = NextCharacter(character, at);
-  if (!IsInvisible(c)) return false;
-  const bool shapes = c == 0x200C || c == 0x200D || (c >= 0xFE00 && c <= 0xFE0F) || c >= 0xE0000;
-  return !shapes || before.empty() || IsLetter(before.back());
+  return DeceivesInName(NextCharacter(character, at), before.empty() ? 0 : static_cast<Byte>(before.back()));
 }
 
 // A path in pieces: the root as it is written ("c:\", "\\server\share", "\" of the current drive, "" for a

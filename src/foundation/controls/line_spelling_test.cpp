@@ -22,6 +22,10 @@ TEST(LineSpelling, WhatWasNotTouchedComesBackAsItWas) {
       {NameFromHost("\xE4\xF6\n*\\."),
        {"\uFFFD\uFFFD¶∗∖.", "x\uFFFD\uFFFD¶∗∖."},
        NameFromHost("x\xE4\xF6\n*\\.")},
+      {"pay\u202Egpj.exe", {"pay\uFFFDgpj.exe", "pay1\uFFFDgpj.exe"}, "pay1\u202Egpj.exe"},
+      {"\u0646\u0645\u06CC\u200C\u062E",
+       {"\u0646\u0645\u06CC\u200C\u062E"},
+       "\u0646\u0645\u06CC\u200C\u062E"},
   };
   for (const auto& c : cases) {
     LineSpelling line(c.given);
@@ -29,4 +33,9 @@ TEST(LineSpelling, WhatWasNotTouchedComesBackAsItWas) {
     for (const std::string& shown : c.shown) line.Edited(shown);
     EXPECT_EQ(line.Spelled(), c.spelled) << c.shown.back();
   }
+  LineSpelling pasted("a.exe");
+  pasted.Edited("a\u202Egpj.exe");
+  EXPECT_EQ(pasted.Shown(), "a\uFFFDgpj.exe");
+  pasted.Edited(pasted.Shown());
+  EXPECT_EQ(pasted.Spelled(), "a\u202Egpj.exe");
 }

@@ -15,8 +15,14 @@ class SpellingKeeper : public QObject {
  public:
   explicit SpellingKeeper(QLineEdit& line) : QObject(&line) {
     setObjectName(kKeeperName);
-    connect(&line, &QLineEdit::textChanged, this,
-            [this](const QString& text) { spelling.Edited(FromQt(text)); });
+    connect(&line, &QLineEdit::textChanged, this, [this, &line](const QString& text) {
+      spelling.Edited(FromQt(text));
+      const QString shown = ToQt(spelling.Shown());
+      if (shown == text) return;
+      const qsizetype behindCursor = text.size() - line.cursorPosition();
+      line.setText(shown);
+      line.setCursorPosition(static_cast<int>(shown.size() - behindCursor));
+    });
     if (auto* box = qobject_cast<QComboBox*>(line.parent())) {
       const auto take = [this, box](int index) {
         const QVariant item = box->itemData(index);
