@@ -1,5 +1,6 @@
 // The windows that commands open are without flaws on all their pages, have a help topic and close with Esc.
 #include <QApplication>
+#include <QMenuBar>
 #include <QStackedWidget>
 #include <fstream>
 
@@ -57,6 +58,11 @@ void TurnPages() {
   }
 }
 
+void WaitForMirroredMenu() {
+  WaitForWindow();
+  WaitFor("a menu from right to left", [] { return Window().menuBar()->isRightToLeft(); });
+}
+
 void OpenEveryWindow() {
   WaitForWindow();
   WaitForFolder(kLeft, Home() / "left");
@@ -82,5 +88,8 @@ void OpenEveryWindow() {
 
 int main(int argc, char** argv) {
   return RunSessions(argc, argv, Prepare,
-                     {{"every window", "\"$HOME/left\" \"$HOME/right\"", {OpenEveryWindow, Quit}}});
+                     {{"every window", "\"$HOME/left\" \"$HOME/right\"", {OpenEveryWindow, Quit}},
+                      {"every window, mirrored",
+                       "-reverse \"$HOME/left\" \"$HOME/right\"",
+                       {WaitForMirroredMenu, OpenEveryWindow, Quit}}});
 }

@@ -1,5 +1,7 @@
 #include "foundation/ui/application.h"
 
+#include <QAbstractButton>
+#include <QGroupBox>
 #include <QKeyEvent>
 #include <QLabel>
 #include <QMouseEvent>
@@ -16,6 +18,7 @@
 #include "foundation/ui/keys.h"
 #include "foundation/ui/message_box.h"
 #include "foundation/ui/missed_focus.h"
+#include "foundation/ui/translate.h"
 
 namespace {
 
@@ -61,6 +64,20 @@ void NoteInput(const QObject* receiver, QEvent* event) {
 void ShowPlainText(QObject* receiver) {
   auto* label = qobject_cast<QLabel*>(receiver);
   if (label && label->textFormat() == Qt::AutoText) label->setTextFormat(Qt::PlainText);
+}
+
+// Entries of menus as they come and change, buttons and groups before they are first shown.
+void ShowInOwnDirection(QObject* receiver, const QEvent* event) {
+  if (!QGuiApplication::isRightToLeft()) return;
+  if (event->type() == QEvent::ActionAdded || event->type() == QEvent::ActionChanged) {
+    QAction* entry = static_cast<const QActionEvent*>(event)->action();
+    entry->setText(InOwnDirection(entry->text()));
+  } else if (event->type() == QEvent::Polish) {
+    if (auto* button = qobject_cast<QAbstractButton*>(receiver))
+      button->setText(InOwnDirection(button->text()));
+    else if (auto* group = qobject_cast<QGroupBox*>(receiver))
+      group->setTitle(InOwnDirection(group->title()));
+  }
 }
 
 // QLineEdit inserts the letter of Alt+letter when no control has it as its access key. This event is dropped.
@@ -111,6 +128,7 @@ Application::~Application() {
 
 bool Application::notify(QObject* receiver, QEvent* event) {
   if (event->type() == QEvent::Polish) ShowPlainText(receiver);
+  ShowInOwnDirection(receiver, event);
   NoteInput(receiver, event);
   if (IsAltLetterForLine(receiver, event)) receiver = static_cast<QWidget*>(receiver)->window();
   try {

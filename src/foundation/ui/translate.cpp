@@ -6,6 +6,7 @@
 #include <QComboBox>
 #include <QFontInfo>
 #include <QGroupBox>
+#include <QGuiApplication>
 #include <QLabel>
 #include <QMenu>
 #include <QRadioButton>
@@ -75,19 +76,10 @@ QString WithoutAccessMark(QString text) {
 }
 
 void SetGroupText(QGroupBox* group, const QStringList& parts) {
-  group->setTitle(parts[0]);
+  group->setTitle(InOwnDirection(parts[0]));
   qsizetype part = 1;
   for (auto* button : Choices(group))
     if (part < parts.size()) button->setText(parts[part++]);
-}
-
-// Among Arabic or Hebrew texts an untranslated "Start!" would read "!Start".
-QString InOwnDirection(const QString& text) {
-  constexpr QChar kBegin(0x2068), kEnd(0x2069);
-  const bool runsOtherWay = LangRightToLeft() && !text.isRightToLeft();
-  return runsOtherWay && std::ranges::any_of(text, [](QChar c) { return c.isLetter(); })
-             ? QString(kBegin) + text + kEnd
-             : text;
 }
 
 void SetText(QObject* control, const QString& text) {
@@ -101,7 +93,7 @@ void SetText(QObject* control, const QString& text) {
   } else if (auto* menu = qobject_cast<QMenu*>(control)) {
     menu->setTitle(text);
   } else if (auto* action = qobject_cast<QAction*>(control)) {
-    action->setText(InOwnDirection(text));
+    action->setText(text);
   } else if (auto* tabs = qobject_cast<QTabWidget*>(control)) {
     for (int i = 0; i < tabs->count() && i < parts.size(); ++i) tabs->setTabText(i, parts[i]);
   } else if (auto* combo = qobject_cast<QComboBox*>(control)) {
@@ -130,19 +122,16 @@ void SetFonts(QWidget* form) {
   for (auto* widget : own) apply(widget);
 }
 
-void SetDirection(QWidget* form, Qt::LayoutDirection direction) {
-  if (form->layoutDirection() == direction) return;
-  form->setLayoutDirection(direction);
-  for (auto* list : form->findChildren<QAbstractItemView*>()) list->setLayoutDirection(Qt::LeftToRight);
-  for (auto* button : form->findChildren<QAbstractButton*>()) {
-    if (button->text() == ">>")
-      button->setText("<<");
-    else if (button->text() == "<<")
-      button->setText(">>");
-  }
-}
-
 }  // namespace
+
+QString InOwnDirection(const QString& text) {
+  constexpr QChar kBegin(0x2068), kEnd(0x2069);
+  const bool runsOtherWay = QGuiApplication::isRightToLeft() && !text.isRightToLeft();
+  const bool hasWords = std::ranges::any_of(text, [](QChar c) { return c.isLetterOrNumber(); });
+  if (!runsOtherWay || !hasWords || text.startsWith(kBegin)) return text;
+  const qsizetype key = text.indexOf('\t');  // in menus, behind the text
+  return kBegin + (key < 0 ? text + kEnd : text.left(key) + kEnd + text.mid(key));
+}
 
 void SetTag(QObject* control, int tag) {
   control->setProperty(kTag, tag);
@@ -155,7 +144,7 @@ int Tag(const QObject* control) {
 void Translate(QWidget* form, int base) {
   if (QString title = TextFor(form, base); !title.isEmpty()) form->setWindowTitle(title);
   if (dialogFont.used) SetFonts(form);
-  SetDirection(form, LangRightToLeft() ? Qt::RightToLeft : Qt::LeftToRight);
+  for (auto* list : form->findChildren<QAbstractItemView*>()) list->setLayoutDirection(Qt::LeftToRight);
   for (auto* control : form->findChildren<QObject*>())
     if (QString text = TextFor(control, base); !text.isEmpty()) SetText(control, text);
 }

@@ -18,6 +18,9 @@ int Tag(const QObject* control);
 // without. Line feeds part a text: a tab widget and a combo box take one part for each tab or item, a group
 // box one as its title and the others for its radio buttons without a Tag.
 void Translate(QWidget* form, int base);
+// Where the program runs from right to left, an untranslated "Copy..." would read "...Copy". The texts of
+// menus, buttons and groups get this by themselves.
+QString InOwnDirection(const QString& text);
 
 // What the user has set for all dialogs, filled at start.
 struct DialogFont {

@@ -8,6 +8,7 @@
 #include <QGroupBox>
 #include <QLabel>
 #include <QListWidget>
+#include <QMenu>
 #include <QPushButton>
 #include <QRadioButton>
 #include <QVBoxLayout>
@@ -29,7 +30,6 @@ struct Form : QDialog {
     new QVBoxLayout(this);
     SetTag(this, 1);
     cancel = Add(text::kCancel, new QPushButton);
-    more = Add(0, new QPushButton(">>"));
     name = Add(2, new QLabel("designed"));
     kind = Add(3, new QComboBox);
     kind->addItems({"a", "b", "c"});
@@ -43,7 +43,7 @@ struct Form : QDialog {
     large.setPointSize(24);
     heading->setFont(large);
   }
-  QPushButton *cancel, *more;
+  QPushButton* cancel;
   QLabel *name, *heading;
   QComboBox* kind;
   QGroupBox* order;
@@ -97,12 +97,13 @@ TEST_F(TranslateTest, AMissingTextIsToldWithoutWaiting) {
 TEST_F(TranslateTest, MirrorsAndTurnsBack) {
   Form form;
   for (bool rightToLeft : {true, true, false, false}) {
-    SetLanguage({}, rightToLeft);
+    QGuiApplication::setLayoutDirection(rightToLeft ? Qt::RightToLeft : Qt::LeftToRight);
     Translate(&form, 9000);
     EXPECT_EQ(form.name->layoutDirection() == Qt::RightToLeft, rightToLeft);
-    EXPECT_EQ(form.more->text(), rightToLeft ? "<<" : ">>");
     EXPECT_EQ(form.cancel->text(), rightToLeft ? "\u2068Cancel\u2069" : "Cancel") << "it is not translated";
     EXPECT_EQ(form.list->layoutDirection(), Qt::LeftToRight);
+    QMenu menu;
+    EXPECT_EQ(menu.addAction("Copy...\tF5")->text(), rightToLeft ? "\u2068Copy...\u2069\tF5" : "Copy...\tF5");
   }
 }
 

@@ -49,7 +49,6 @@ WindowFonts LoadFonts(const std::string& section) {
 
 void ReadLanguage(const std::string& section) {
   LoadLanguageFile(CurrentSettings()->languageIni, MainSettings().GetInt(section, "FontCharsetDialog", 1));
-  // Buttons and menus paint in the direction of the program, whatever their own is: else "Start!" becomes
-  // "!Start".
-  QGuiApplication::setLayoutDirection(LangRightToLeft() ? Qt::RightToLeft : Qt::LeftToRight);
+  // All windows follow this. "Auto" is left to right, unless the program was started with -reverse.
+  QGuiApplication::setLayoutDirection(LangRightToLeft() ? Qt::RightToLeft : Qt::LayoutDirectionAuto);
 }

@@ -300,7 +300,6 @@ void TZARVANE::UseMenu() {
   };
   for (const QAction* title : menuBar()->actions())
     if (title->menu()) connect(title->menu(), &QMenu::aboutToHide, this, backToList, Qt::QueuedConnection);
-  menuBar()->setLayoutDirection(LangRightToLeft() ? Qt::RightToLeft : Qt::LeftToRight);
   if (OnMenuMade) OnMenuMade();
 }
 

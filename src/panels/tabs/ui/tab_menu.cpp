@@ -102,7 +102,6 @@ void ShowTabMenu(QWidget* window, Side side, int index, const QPoint& at) {
   const TabList& list = Tabs(side);
   if (!TabsEnabled() || !list.Has(index)) return;
   QMenu menu(window);
-  menu.setLayoutDirection(LangRightToLeft() ? Qt::RightToLeft : Qt::LeftToRight);
   for (const Item item : kItems) {
     QAction* action = item == kSeparator ? menu.addSeparator() : menu.addAction(ToQt(LoadLangString(item)));
     action->setData(item);
