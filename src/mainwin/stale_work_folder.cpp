@@ -54,6 +54,7 @@ std::thread WipeLeftoverDir() {
   // Listed before the look for others: one that starts after it makes folders of its own.
   std::vector<std::string> folders = LeftFolders();
   if (OtherInstanceRuns()) return std::thread([] {});
+  WipeUnchangedCopies();
   if (BeginListOfCopies(folders)) folders.clear();
   if (IsWorkFolderName(NameOf(noted))) {
     // Runs with other settings may have removed it since, and put a copy into a new one of that name.

@@ -16,6 +16,7 @@
 #include "platform/files/locks.h"
 #include "platform/ini_file.h"
 #include "platform/paths.h"
+#include "platform/process/folder_use.h"
 
 namespace {
 
@@ -110,18 +111,30 @@ void Offer(Watched& watched, OperationHost& host) {
   const bool written = answer == kYes && copy.writeBack && copy.writeBack(copy.path);
   watched.needed = !written && answer != kNo;  // after Esc the copy is all that holds the changes
   watched.known = offered;  // only now: should the program end meanwhile, the copy counts as changed
-  if (!Current().copies.empty()) Note(watched);
+  if (!watched.needed && !Current().copies.empty()) Note(watched);
   if (watched.needed && !copy.question.empty()) TellKept(copy.path, host);
   Current().asking = false;
 }
 
-void RemoveCopy(const std::string& path) {
+void RemoveEmptyFoldersOf(const std::string& path) {
   const std::string top = KnownDir(Known::Temporary);
-  if (Remove(path, true) != 0) return;
   for (std::string folder(DelBackslash(FolderOf(path)));
        folder.size() > top.size() && folder.starts_with(top); folder = DelBackslash(FolderOf(folder))) {
     if (RemoveDir(folder) != 0) return;
   }
+}
+
+void RemoveCopy(const std::string& path) {
+  if (Remove(path, true) == 0) RemoveEmptyFoldersOf(path);
+}
+
+// Editors keep text that was never saved beside the file, as ".a.txt.swp" or "#a.txt#".
+bool HasUnsavedText(const std::string& copy) {
+  DirReader reader;
+  if (reader.Open(FolderOf(copy), true) != 0) return false;
+  for (Entry entry; reader.Next(entry) == 0;)
+    if (entry.name != NameOf(copy) && entry.name.find(NameOf(copy)) != entry.name.npos) return true;
+  return false;
 }
 
 void GiveUp(const Watched& watched) {
@@ -208,6 +221,24 @@ void EndEditedCopies() {
   Current().copies.clear();
 }
 
+void WipeUnchangedCopies() {
+  for (const auto& [key, value] : IniFile(ListFile()).Section(kLeftSection)) {
+    const std::size_t cut = value.find('|');
+    const std::string path = PathOfListed(value.substr(cut + 1));
+    FileLock lock;
+    if (value.starts_with(kTold) || lock.Take(LockName(path)) == io::kInUse) continue;
+    const CopyStamp now = StampOfCopy(path);
+    if (now.exists && now.Text() != value.substr(0, cut)) continue;
+    if (HasUnsavedText(path) || ProgramWorksIn(DelBackslash(FolderOf(path)))) continue;
+    if (now.exists) {
+      (void)Remove(path, true);
+    } else {
+      RemoveEmptyFoldersOf(path);
+      SetLine(path, "");
+    }
+  }
+}
+
 void TellOfLeftCopies(OperationHost& host) {
   for (const auto& [key, value] : IniFile(ListFile()).Section(kLeftSection)) {
     const std::size_t cut = value.find('|');
@@ -219,10 +250,10 @@ void TellOfLeftCopies(OperationHost& host) {
     FileLock lock;
     if (lock.Take(LockName(path)) == io::kInUse) continue;
     const CopyStamp now = StampOfCopy(path);
-    if (now.exists && now.Text() == value.substr(0, cut)) continue;  // its program may still change it
-    if (now.exists) TellKept(path, host);
+    if (!now.exists || now.Text() == value.substr(0, cut)) continue;  // its program may still save it
+    TellKept(path, host);
     if (AnsweringWithCancel()) return;
-    now.exists ? NoteTold(path) : SetLine(path, "");
+    NoteTold(path);
   }
 }
 

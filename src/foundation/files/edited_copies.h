@@ -49,6 +49,10 @@ CopiesLeft CheckEditedCopies(OperationHost& host);
 bool EditedCopiesInUse();                     // by a program that still runs
 void OfferEditedCopies(OperationHost& host);  // before the program ends: every changed copy, without waiting
 void EndEditedCopies();                       // when it ends: deletes the copies that nobody needs
+// Before a run makes copies of its own, and while no other one is there: removes the copies of earlier runs
+// that nobody has changed and that no program works with. A window that still shows such a copy can save it
+// all the same: its folder and its line in the list stay until the next start.
+void WipeUnchangedCopies();
 // Names the copies of earlier runs, killed ones too, whose changes nobody could be asked about. Each once.
 void TellOfLeftCopies(OperationHost& host);
 // A copy that is watched, may still be changed by its program, or was kept for the user.

@@ -1,13 +1,16 @@
 #include "foundation/files/edited_copies.h"
 
 #include <sys/stat.h>
+#include <unistd.h>
 
 #include "foundation/settings.h"
 #include "foundation/test_support.h"
 #include "platform/clock.h"
+#include "platform/files/changing.h"
 #include "platform/files/contents.h"
 #include "platform/files/entry.h"
 #include "platform/files/folders.h"
+#include "platform/paths.h"
 #include "platform/test_support.h"
 
 namespace {
@@ -207,6 +210,57 @@ TEST_F(EditedCopies, AreNotedBeforeAnyCrashButNotNamedWhileARunWatchesThem) {
   WipeFolder(FolderOfCopy(path));
   TellOfLeftCopies(host);
   EXPECT_FALSE(MayHoldEditedCopy(FolderOfCopy(path)));
+}
+
+TEST_F(EditedCopies, UnchangedOnesGoAtTheNextStartUnlessAProgramWorksWithThem) {
+  Make("edit", "#!/bin/sh\nsleep 30 & wait\n");
+  chmod(HostAt("edit").c_str(), 0755);
+  const std::string path = NewCopy(), other = NewCopy(), unsaved = FolderOfCopy(path) + "\\.a.txt.swp";
+  Process editor;
+  ASSERT_EQ(Start({At("edit"), {}, FolderOfCopy(path)}, &editor), 0);
+  for (const std::string& each : {path, other}) WatchEditedCopy({.path = each, .program = editor});
+  WipeUnchangedCopies();
+  EXPECT_TRUE(Exists(other)) << "a run watches it";
+  EndEditedCopies();
+  WipeUnchangedCopies();
+  EXPECT_TRUE(Exists(path));
+  EXPECT_FALSE(Exists(other));
+  WipeUnchangedCopies();
+  EXPECT_FALSE(Exists(FolderOfCopy(other)));
+  EXPECT_FALSE(MayHoldEditedCopy(FolderOfCopy(other)));
+
+  Terminate(editor);
+  for (int i = 0; i < 200 && JobRunning(editor); ++i) usleep(50'000);
+  ASSERT_EQ(ReplaceContents(unsaved, "typed before the power failed"), 0);
+  WipeUnchangedCopies();
+  EXPECT_TRUE(Exists(path));
+  ASSERT_EQ(Remove(unsaved), 0);
+  WipeUnchangedCopies();
+  EXPECT_FALSE(Exists(path));
+
+  ASSERT_EQ(ReplaceContents(path, "saved by a window that still showed it"), 0);
+  WipeUnchangedCopies();
+  host.Answer(kOk);
+  TellOfLeftCopies(host);
+  EXPECT_TRUE(Exists(path));
+}
+
+TEST_F(EditedCopies, ChangesThatAreNowhereElseOutliveAKilledRun) {
+  const std::string path = NewCopy(), list = KnownDir(Known::Temporary) + "\\zarvane-copies.ini";
+  EditedCopy copy = Packed(path);
+  copy.wanted = [] { return true; };
+  WatchEditedCopy(copy);
+  ASSERT_EQ(ReplaceContents(path, "changed"), 0);
+  Tick();
+  host.Answer(kCancel).Answer(kOk);
+  Tick(5000);
+  ASSERT_EQ(host.Questions().size(), 2u);
+  std::string lines;
+  ASSERT_EQ(ReadContents(list, lines), 0);
+  EndEditedCopies();
+  ASSERT_EQ(ReplaceContents(list, lines), 0);  // as a killed run leaves it
+  WipeUnchangedCopies();
+  EXPECT_TRUE(Exists(path));
 }
 
 TEST_F(EditedCopies, AtTheEndOnlyFoldersThatWereHandedOnStay) {
