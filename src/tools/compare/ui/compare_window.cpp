@@ -114,6 +114,7 @@ CompareWindow::CompareWindow(const BySide<ComparedFile>& files, const std::optio
   all->addWidget(splitter_, 1);
   all->addWidget(status_);
   status_->setObjectName("Panel2");
+  splitter_->setLayoutDirection(Qt::LeftToRight);  // the left file stays on the left
   for (const Side side : kSides) splitter_->addWidget(MakePane(side));
   connect(splitter_, &QSplitter::splitterMoved, this, [this] { DividerMoved(); });
   Translate(this, kCompareForm);

@@ -86,7 +86,11 @@ SyncFields::SyncFields(const std::array<std::string, 2>& paths, std::string serv
 
   auto* column = new QVBoxLayout(this);
   column->setContentsMargins({});
-  column->addLayout(RowOf({paths_[kLeft], browse[kLeft], masks_, paths_[kRight], browse[kRight]}));
+  auto* sides = new QWidget;  // over the columns of the list, in every language
+  sides->setLayoutDirection(Qt::LeftToRight);
+  sides->setLayout(RowOf({paths_[kLeft], browse[kLeft], masks_, paths_[kRight], browse[kRight]}));
+  sides->layout()->setContentsMargins({});
+  column->addWidget(sides);
   auto* grid = new QGridLayout;
   column->addLayout(grid);
   grid->addWidget(compare, 0, 0);
@@ -112,6 +116,7 @@ QWidget* SyncFields::MakeShowGroup() {
                   {"DupShown", SyncSymbol::None, 8, text::kFilesOnBothSides},
                   {"SingShown", SyncSymbol::None, 9, text::kFilesOnOneSide}};
   auto* group = MakeControl<QGroupBox>("Show", 7);
+  group->setLayoutDirection(Qt::LeftToRight);  // its arrows point to the sides
   auto* row = new QHBoxLayout(group);
   row->setSpacing(2);
   row->setContentsMargins(4, 4, 4, 4);
