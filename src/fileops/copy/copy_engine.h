@@ -1,11 +1,14 @@
 // Copies, moves and links entries. Whatever fails, and wherever the user stops it:
-// - The source of a move is deleted only when its copy was flushed to the medium and is still there. When the
-//   disk fills up, it stays, and so do all whose copies were not flushed yet (guards/moved_sources.h).
+// - The source of a move is deleted only when its copy was flushed to the medium and is still there
+//   (guards/moved_sources.h). When the disk fills up, the operation ends: the unfinished copy is removed and
+//   its source stays. The files before it are flushed and their sources deleted; where that flush fails,
+//   these sources stay, too.
 // - An old target stays whole until the new one takes its place, and no half-written file bears its name.
-// - "Overwrite all" spares what the operation itself has brought, since two sources may have one target name
-//   (guards/written_files.h), and what was changed after the user's answer (target_place.h).
+// - "Overwrite all" asks again about what the operation itself has brought, since two sources may have one
+//   target name (guards/written_files.h), and about a target that has changed since it was last looked at
+//   (target_place.h).
 // - While a question is shown, the folders of source and target are held open (guards/seen_folders.h), and so
-//   is a file that is copied. The target file is not: it is looked at again after the answer.
+//   is a file that is copied. The old target file is not: it is looked at again after the answer.
 #pragma once
 
 #include <functional>

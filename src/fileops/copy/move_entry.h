@@ -7,7 +7,8 @@
 #include "fileops/copy/file_questions.h"
 
 struct MoveOutcome {
-  // Empty: it lies on another volume, or a folder of that name exists, so copy and delete instead.
+  // Empty does not mean "try again" here: the target lies on another volume or is a folder that exists, so
+  // the entry must be copied and deleted.
   Ending ending;
   IoError error = 0;
 };

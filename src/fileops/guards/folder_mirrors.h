@@ -23,8 +23,7 @@ class FolderMirrors {
   explicit FolderMirrors(const OperationKind& kind) : kind_(kind) {}
 
   enum Verdict {
-    Different,  // also where the target's folder is write-protected, so test again after every question
-                // (BecameOne)
+    Different,  // also when a write-protected folder took no mark: BecameOne tests that again
     Same,
     Unknown,  // they look alike, but no mark fits on the volume, although the target could be replaced
   };
@@ -33,7 +32,7 @@ class FolderMirrors {
   bool MayBeOne(std::string_view source, std::string_view target) {
     return Compare(source, target) != Different;
   }
-  // Whether two paths are one entry could not be tested while the folder was write-protected: test again.
+  // The same test after a question: the user may have lifted a write protection that prevented the first one.
   bool BecameOne(std::string_view source, std::string_view target) { return MayBeOne(source, target); }
 
  private:

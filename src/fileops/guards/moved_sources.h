@@ -95,7 +95,7 @@ class MovedSources {
   std::map<FileId, OwnChanges> ownChanges_;
   std::set<std::string, std::less<>> staying_;
   std::uint64_t bytes_ = 0;
-  int openFolders_ = 0;     // that what waits holds, at most
-  std::int64_t since_ = 0;  // the first of them waits
+  int openFolders_ = 0;     // at most so many are held open by the waiting files
+  std::int64_t since_ = 0;  // when the first waiting file was added
   bool unflushed_ = false, stopped_ = false;
 };

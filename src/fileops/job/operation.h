@@ -3,7 +3,8 @@
 // of it is program-wide, so two operations never disturb each other.
 //
 //   Operation operation(host, progress);  operation.kind = OperationKind::Move;
-//   BringEntry(operation, source, target);  ...  operation.Finish();
+//   BringEntry(operation, source, target);  ...  // in a move it deletes the source, too
+//   operation.Finish();
 #pragma once
 
 #include <cstdint>
@@ -56,9 +57,10 @@ struct Operation {
   bool skipFolderLinks = false;  // the target's volume cannot hold a link to a folder
   bool skipBadNames = false;     // the target's volume cannot hold a name
   bool skipUnwritable = false;   // something could not be written at the target
-  bool deletesForGood = false;   // "All" was answered: without a trash, delete for good
-  bool copyAccess = false;       // copies take owner, rights and access list along; moves always do
-  bool checkFreeSpace = false;   // before each file: the sum of all did not fit
+
+  bool deletesForGood = false;  // "All" was answered: without a trash, delete for good
+  bool copyAccess = false;      // copies take owner, rights and access list along; moves always do
+  bool checkFreeSpace = false;  // before each file: the sum of all did not fit
   EntryFilter filter;
   CopySpeed speed;
   std::int64_t doneBytes = 0;  // of the files that are done or skipped
@@ -66,7 +68,7 @@ struct Operation {
   WrittenFiles written;       // "Overwrite all" spares them
   MovedSources moved{*this};  // copied, and to be deleted once the copies are flushed
   FolderMirrors mirrors{kind};
-  SeenFolders targetFolders;  // held open, so none can be swapped for another while the user is asked
+  SeenFolders targetFolders;  // tell when one was swapped for another, as while the user was asked
   NameLock lock;              // held from the last look at a file until it is replaced or deleted
 
   // Waits while paused. False once the user has stopped the operation, which is told him once.
