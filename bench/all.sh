@@ -5,7 +5,7 @@ scratch=$(mktemp -d "$(realpath "${1:-/var/tmp}")/zarvane-bench.XXXXXX") || exit
 trap 'kill $(jobs -p) 2>/dev/null || true; rm -rf "$scratch"' EXIT
 source "$(dirname "$0")/../scripts/build.sh"
 build_preset release zarvane zarvane-bench >/dev/null
-program=$PWD/$build/zarvane-bench
+program=$PWD/$build/zarvane-bench bench=$PWD/bench
 cd "$scratch"
 export HOME=$scratch XDG_RUNTIME_DIR=$scratch QT_QPA_PLATFORM=offscreen QT_LOGGING_RULES='*.warning=false'
 unset XDG_CONFIG_HOME XDG_DATA_HOME XDG_CACHE_HOME XDG_STATE_HOME
@@ -55,6 +55,11 @@ rm random.zip
 
 measure find include pthread_cond_signal
 measure duplicates include
+mkdir big
+for name in 1 2 3; do head -c 500M random.bin >"big/$name"; done
+for name in 4 5; do tail -c 500M random.bin >"big/$name"; done
+measure duplicates big
+rm -r big
 measure copy include include.copy
 mkdir mirror
 measure sync include mirror
@@ -76,10 +81,26 @@ measure listing
 make_tree server/tree 20 100
 ln random.bin server/
 mkdir fetched
-/usr/bin/python3 -m pyftpdlib -i 127.0.0.1 -p 0 -w -d server 2>server.log &
-until port=$(grep -oP 'server on 127.0.0.1:\K\d+' server.log); do kill -0 $!; sleep 0.1; done
+# serve ADDRESS [OPTIONS]: sets $port
+serve() {
+  /usr/bin/python3 -m pyftpdlib -i "$1" -p 0 -w -d server "${@:2}" 2>server.log &
+  until port=$(grep -oP "server on $1:\K\d+" server.log); do kill -0 $!; sleep 0.1; done
+}
+serve 127.0.0.1
 # First: right after the other rounds have deleted their files, uploads of small ones are slow and uneven.
 measure put server/tree "ftp://127.0.0.1:$port/sent"
 measure get "ftp://127.0.0.1:$port/random.bin" fetched
 measure get "ftp://127.0.0.1:$port/tree/" fetched
 measure put random.bin "ftp://127.0.0.1:$port/sent.bin"
+
+# Small files over a connection with a delay of 50 ms there and back, where the system allows a network for that.
+make_tree far 4 5
+export program
+export -f measure serve
+if unshare -rn test -w /dev/net/tun; then
+  unshare -rn "$bench/far_network.py" 25 bash -c '
+    serve 10.99.0.1 -n 10.99.0.2
+    measure put far "ftp://10.99.0.2:$port/far"
+    measure get "ftp://10.99.0.2:$port/far/" fetched
+    kill $!'
+fi
