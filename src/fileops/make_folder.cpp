@@ -13,8 +13,6 @@
 
 namespace {
 
-constexpr int kNoRightToMakeFolder = 30505;
-
 std::string FullName(std::string_view base, std::string_view name) {
   const std::string typed = SpellTypedNames(name.substr(0, name.find_last_not_of(' ') + 1));
   if (IsUncPath(typed) || IsAbsolutePath(typed)) return typed;
@@ -44,5 +42,6 @@ NewFolder MakeFolderAt(std::string_view base, std::string_view name) {
 }
 
 std::string NotMadeText(std::string_view name, IoError error) {
-  return FormatText(error == io::kDenied ? kNoRightToMakeFolder : text::kFolderNotCreated, DisplayName(name));
+  return FormatText(error == io::kDenied ? text::kNoRightToMakeFolder : text::kFolderNotCreated,
+                    DisplayName(name));
 }

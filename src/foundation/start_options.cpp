@@ -19,7 +19,6 @@
 
 namespace {
 
-constexpr int kUsage = 30506;
 // Whether the path exists. Asked in a thread with a time limit: on a dead mount the answer is true, since
 // otherwise the program would never open its window.
 bool IsThere(const std::string& path) {
@@ -114,7 +113,7 @@ bool IsPathArgument(std::string_view word) {
 
 std::string PrintedAnswer(const std::vector<std::string>& words) {
   for (const std::string& word : words) {
-    if (word == "--help") return LoadLangString(kUsage);
+    if (word == "--help") return LoadLangString(text::kUsage);
     if (word == "--version") return "Zarvane " + ProgramVersionText() + "\n";
   }
   return {};

@@ -26,8 +26,6 @@
 
 namespace {
 
-constexpr int kAccessDeniedOnFolder = 30504;
-
 bool SameDrive(std::string_view a, std::string_view b) {
   return a.size() > 1 && b.size() > 1 && a[1] == ':' && SameNoCase(a.substr(0, 2), b.substr(0, 2));
 }
@@ -295,7 +293,7 @@ FolderAnswer ReadPanelFolder(const FolderRequest& request, OperationHost& host, 
 
 void TellNotOpened(OperationHost& host, std::string_view path, IoError error) {
   const std::string shown = DisplayName(path);
-  Warn(host, error == io::kDenied ? FormatText(kAccessDeniedOnFolder, shown)
+  Warn(host, error == io::kDenied ? FormatText(text::kAccessDeniedOnFolder, shown)
                                   : LoadLangString(text::kNotFound) + "\r" + shown);
 }
 

@@ -6,8 +6,6 @@
 #include "panels/load.h"
 #include "platform/paths.h"
 
-constexpr int kNoRightToWrite = 30503;
-
 bool IsVolumeFault(IoError error) {
   return error == io::kFault || error == io::kNoMedium || error == io::kNoPath;
 }
@@ -17,7 +15,7 @@ std::string UnwrittenText(IoError error, std::string_view file) {
   if (error == io::kDiskFull) return LoadLangString(text::kDiskFull) + "\r" + name;
   if (error == io::kFileExists || error == io::kAlreadyExists)
     return LoadLangString(text::kNameExistsInFolder) + "\r" + name;
-  if (error == io::kDenied) return FormatText(kNoRightToWrite, name);
+  if (error == io::kDenied) return FormatText(text::kNoRightToWrite, name);
   return FormatText(IsVolumeFault(error) ? text::kCannotWriteVolumeFails : text::kCannotWrite, name);
 }
 

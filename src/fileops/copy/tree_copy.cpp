@@ -25,8 +25,6 @@
 
 namespace {
 
-constexpr int kNoRightToMakeFolder = 30505;
-
 constexpr std::uint32_t kOwnerMayAll = 0700;
 
 // Of a folder that could not be made. Only missing rights are worth another try.
@@ -35,7 +33,7 @@ bool AskRetryFolder(OperationHost& host, std::string_view path, IoError error) {
     Warn(host, FormatText(text::kFolderNotCreated, ShortPath(path)));
     return false;
   }
-  const int text = error == io::kDenied ? kNoRightToMakeFolder : text::kFolderWriteProtected;
+  const int text = error == io::kDenied ? text::kNoRightToMakeFolder : text::kFolderWriteProtected;
   host.Beep(BeepKind::Warning);
   return host.Box({.text = FormatText(text, ShortPath(path)),
                    .buttons = BoxButtons::RetryCancel,

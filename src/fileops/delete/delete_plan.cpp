@@ -12,8 +12,6 @@
 
 namespace {
 
-constexpr int kCannotBeRestored = 30500, kCannotBeRestoredSeveral = 30501;
-
 std::string WhatToDelete(const std::vector<FileData>& entries) {
   constexpr std::size_t kShown = 5;
   const auto name = [](const FileData& entry) { return ShortPath(entry.Name); };
@@ -35,7 +33,7 @@ std::string DeleteQuestion(const std::vector<FileData>& entries, bool restorable
   const std::string text = WhatToDelete(entries);
   if (restorable) return text;
   return text + "\r\n\r\n" +
-         LoadLangString(entries.size() == 1 ? kCannotBeRestored : kCannotBeRestoredSeveral);
+         LoadLangString(entries.size() == 1 ? text::kCannotBeRestored : text::kCannotBeRestoredSeveral);
 }
 
 bool UsesTrash(bool withShift) {

@@ -14,7 +14,6 @@
 
 namespace {
 
-constexpr int kNoProgramForType = 30502;
 // The path of the command's program; a relative one counts from the folder in which it starts.
 std::string DocumentPath(const Command& command) {
   if (IsAbsolutePath(command.program)) return command.program;
@@ -128,7 +127,7 @@ void ShowExecError(OperationHost& host, IoError error) {
   if (error == io::kNotFound) text = text::kNoSuchFile;
   if (error == io::kNoPath) text = text::kSearchPathNotFound;
   if (error == io::kBadFormat) text = text::kUnknownFileFormat;
-  if (error == io::kNoProgram) text = kNoProgramForType;
+  if (error == io::kNoProgram) text = text::kNoProgramForType;
   if (error == io::kNoTerminal) text = text::kNoTerminalProgram;
   host.Box({.text = LoadLangString(text), .icon = BoxIcon::Warning});
 }

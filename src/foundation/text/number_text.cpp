@@ -5,6 +5,8 @@
 #include <cmath>
 #include <cstdio>
 
+#include "foundation/text_ids.h"
+#include "foundation/texts.h"
 #include "platform/ascii.h"
 #include "platform/unicode.h"
 
@@ -35,9 +37,9 @@ std::string Int64ToStrSep(std::int64_t value) {
 }
 
 std::string FormatTransferRate(std::int64_t rate) {
-  if (rate < 1000) return std::to_string(rate) + " bytes/s";
+  if (rate < 1000) return FormatText(text::kBytesPerSecond, rate);
   const std::int64_t tenths = std::llround(rate / 102.4);
-  return std::to_string(tenths / 10) + "." + std::to_string(tenths % 10) + " kbytes/s";
+  return FormatText(text::kKbytesPerSecond, std::to_string(tenths / 10) + "." + std::to_string(tenths % 10));
 }
 
 std::string FormatTimeLeft(std::int64_t& shown, std::int64_t seconds) {

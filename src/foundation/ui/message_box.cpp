@@ -18,16 +18,14 @@
 
 namespace {
 
-constexpr int kYesText = 30510, kNoText = 30511, kRetryText = 30512, kAbortText = 30513, kIgnoreText = 30514;
-
 struct BoxButton {
   const char* name;
   int text, answer;
 };
 constexpr BoxButton kOkButton{"OK", text::kOk, kOk}, kCancelButton{"Cancel", text::kCancel, kCancel},
-    kYesButton{"Yes", kYesText, kYes}, kNoButton{"No", kNoText, kNo},
-    kRetryButton{"Retry", kRetryText, kRetry}, kAbortButton{"Abort", kAbortText, kAbort},
-    kIgnoreButton{"Ignore", kIgnoreText, kIgnore};
+    kYesButton{"Yes", text::kBoxYes, kYes}, kNoButton{"No", text::kBoxNo, kNo},
+    kRetryButton{"Retry", text::kBoxRetry, kRetry}, kAbortButton{"Abort", text::kBoxAbort, kAbort},
+    kIgnoreButton{"Ignore", text::kBoxIgnore, kIgnore};
 
 std::vector<BoxButton> ButtonsOf(BoxButtons buttons) {
   switch (buttons) {

@@ -38,8 +38,6 @@
 
 namespace {
 
-constexpr int kAccessDeniedOnFolder = 30504;
-
 struct Here {
   Side side = ActivePanel();
   std::string folder = LocalFolderOf(Panel(side));
@@ -177,7 +175,7 @@ bool RemoveFolder(const std::string& typed, const Here& here) {
   });
   if (!error) return false;
   if (*error != 0)
-    return Refuse(FormatText(*error == io::kDenied ? kAccessDeniedOnFolder : text::kFolderNotDeleted,
+    return Refuse(FormatText(*error == io::kDenied ? text::kAccessDeniedOnFolder : text::kFolderNotDeleted,
                              DisplayName(path)));
   PlacesChanged({{.path = std::string(FolderOf(path))}});
   return true;

@@ -1,6 +1,7 @@
 #include "mainwin/config/hotkeys.h"
 
 #include "foundation/settings.h"
+#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "foundation/work/warn.h"
 #include "panels/load.h"
@@ -65,14 +66,13 @@ std::vector<std::string> FaultyHotkeys(const Pairs& section, const CommandNames&
 }
 
 void TellFaultyHotkeys() {
-  constexpr int kShortcutMistake = 30516;
   const CommandNames names = CommandNames::Load();
   if (names.Empty()) return;
   std::string lines;
   for (const std::string& line : FaultyHotkeys(MainSettings().Section(kShortcuts), names))
     lines += "\r" + line;
   if (!lines.empty())
-    Warn(PanelHost(), FormatText(kShortcutMistake, DisplayName(MainSettings().Path()), lines));
+    Warn(PanelHost(), FormatText(text::kShortcutMistake, DisplayName(MainSettings().Path()), lines));
 }
 
 }  // namespace config

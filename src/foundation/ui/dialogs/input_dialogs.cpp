@@ -29,8 +29,6 @@
 
 namespace {
 
-constexpr int kOptionsButton = 30518;
-
 constexpr int kInputForm = 5000, kTargetHelp = 440, kMasksHelp = 143;
 
 InputHooks hooks;
@@ -289,7 +287,7 @@ class TargetDialog : public LineDialog {
   void AddButtons(const TargetQuestion& question) {
     if (question.tree) AddTreeButton("id_calltree");
     if (question.copyFlags) {
-      auto* options = AddButton("CopyOptionsBtn", kOptionsButton, 0, true);
+      auto* options = AddButton("CopyOptionsBtn", text::kOptionsButton, 0, true);
       connect(options, &QPushButton::clicked, this, [this, options] {
         flags_ = ShowCopyOptionsMenu(flags_, this, options->mapToGlobal(QPoint(0, options->height())), true);
       });

@@ -11,8 +11,6 @@
 namespace config {
 namespace {
 
-constexpr int kNoPackerNeeded = 30517;
-
 constexpr int kUseInternalArj = text::kUseInternalUnArj;
 
 QCheckBox* AddInternal(Page& page, QFormLayout* form, const char* name, int text, const char* key) {
@@ -66,7 +64,7 @@ void PackerPage(Page& page) {
   using namespace archives;
   page.Check(page.Body, "zip_likedirs", text::kArchivesLikeFolders,
              Renewing(kRenewLists, Member(&Settings::zipLikeDirectory)));
-  page.Body->addWidget(Remark(kNoPackerNeeded));
+  page.Body->addWidget(Remark(text::kNoPackerNeeded));
   QFormLayout* form = Form(Group(page.Body, text::kOutsidePackers));
   AddPacker(page, form, {"arj_packer", text::kArjPacker, PackerOption("ARJ", "arj.exe", kArj)});
   AddInternal(page, form, "arj_useinternal", kUseInternalArj, "InternalUnarj");

@@ -28,8 +28,6 @@ namespace tools {
 
 namespace {
 
-constexpr int kSizeUnits = 30515;
-
 constexpr int kHelpOfPages[] = {100, 310, 102};
 
 // A line for any number, with arrows that count in whole ones.
@@ -175,7 +173,7 @@ QWidget* FindPages::MakeAdvancedPage() {
   comparison_->addItems({"=", ">", "<"});
   sizeUnit_ = MakeControl<QComboBox>("id_SizeUnit");
   sizeUnit_->addItems({"bytes", "kbytes", "Mbytes"});
-  SetTag(sizeUnit_, kSizeUnits);
+  SetTag(sizeUnit_, text::kSizeUnits);
   sizeUnit_->setCurrentIndex(1);
   attributes_ = {MakeThreeStateBox("id_Archive", 25), MakeThreeStateBox("id_ReadOnly", 26),
                  MakeThreeStateBox("id_Hidden", 27), MakeThreeStateBox("id_System", 28),
