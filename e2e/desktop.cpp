@@ -7,6 +7,7 @@
 
 #include "commands/commands.h"
 #include "driver.h"
+#include "mail_program.h"
 
 namespace {
 
@@ -41,6 +42,15 @@ void DragIntoAFolder() {
   WaitForFile(kTo / "inner/dragged.txt");
   WaitUntilGone(kFrom / "dragged.txt");
   WaitFor("the row has gone", [] { return Panel(kLeft).List().FindItemExact("dragged.txt") < 0; });
+  WaitForList();
+}
+
+void TakeAnAttachment() {
+  DropAttachment("../mail.txt", "attached", InWindow([] { return RowPoint(kRight, "both.txt"); }));
+  WaitForQuestion("opy 1 file");
+  Press("Return");
+  WaitForFile(kTo / "mail.txt");
+  if (Contents(kTo / "mail.txt") != "attached") Fail("the attachment is complete");
   WaitForList();
 }
 
@@ -108,9 +118,9 @@ void Prepare() {
 }  // namespace
 
 int main(int argc, char** argv) {
-  return RunSessions(
-      argc, argv, Prepare,
-      {{"desktop",
-        kFrom.string() + " " + kTo.string(),
-        {DragIntoAFolder, PasteWhatWasCutElsewhere, CopyForOthers, RestoreWhatOthersDeleted, Quit}}});
+  return RunSessions(argc, argv, Prepare,
+                     {{"desktop",
+                       kFrom.string() + " " + kTo.string(),
+                       {DragIntoAFolder, TakeAnAttachment, PasteWhatWasCutElsewhere, CopyForOthers,
+                        RestoreWhatOthersDeleted, Quit}}});
 }

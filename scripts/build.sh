@@ -37,4 +37,4 @@ build_preset() {
 install_packages g++ cmake ninja-build pkg-config lld ccache zlib1g-dev libicu-dev libpcre2-dev \
   libdeflate-dev libmspack-dev libarchive-dev nettle-dev \
   qt6-multimedia-dev qt6-image-formats-plugins gstreamer1.0-plugins-base gstreamer1.0-plugins-good gstreamer1.0-libav \
-  qt6-base-dev libqt6svg6 libgl-dev libgtest-dev shared-mime-info fonts-dejavu-core
+  qt6-base-dev libqt6svg6 libxcb1-dev libgl-dev libgtest-dev shared-mime-info fonts-dejavu-core

@@ -35,7 +35,8 @@ TEST_F(UriList, EveryNameComesBack) {
 TEST_F(UriList, TakesOnlyLocalFilesAndWebAddresses) {
   const std::pair<const char*, Carried> cases[] = {
       {"# note\r\nfile://localhost/a%20b/\r\nfile:/c", {.paths = {"c:\\a b", "c:\\c"}}},
-      {"https://host/x\nfile:///a", {.url = "https://host/x"}},
+      {"https://host/x\nhttps://host/y", {.url = "https://host/x"}},
+      {"https://host/x\nfile:///a", {.paths = {"c:\\a"}, .foreign = true}},
       {"file://other/a", {.foreign = true}},
       {"file:///a%00b", {.foreign = true}},
       {"file:///a/%2e%2e/b", {.foreign = true}},

@@ -14,10 +14,6 @@
 namespace shell {
 namespace {
 
-std::string UriOf(const std::string& path) {
-  return "file://" + PercentEncoded(HostPath(path));
-}
-
 // A path with ".." would name another file when it is shortened as a text behind a link.
 std::optional<std::string> PathOfUri(std::string_view uri) {
   for (const std::string_view start : {"file://localhost/", "file:///", "file:/"}) {
@@ -50,6 +46,10 @@ bool MayLieOnRemovable(const std::vector<std::string>& paths) {
          });
 }
 
+std::string UriOf(const std::string& path) {
+  return "file://" + PercentEncoded(HostPath(path));
+}
+
 std::string WriteUriList(const std::vector<std::string>& paths) {
   std::string text;
   for (const std::string& path : paths) text += UriOf(path) + "\r\n";
@@ -62,12 +62,17 @@ Carried ReadUriList(std::string_view text) {
   for (std::string_view line : Split(text, '\n')) {
     if (line.ends_with('\r')) line.remove_suffix(1);
     if (line.empty() || line.starts_with('#')) continue;
-    if (carried.paths.empty() && !carried.foreign && IsWebAddress(line)) return {.url = std::string(line)};
     if (auto path = PathOfUri(line))
       carried.paths.push_back(std::move(*path));
+    else if (carried.url.empty() && !carried.foreign && IsWebAddress(line))
+      carried.url = line;
     else
       carried.foreign = true;
   }
+  if (carried.url.empty()) return carried;
+  if (carried.paths.empty()) return {.url = std::move(carried.url)};
+  carried.url.clear();
+  carried.foreign = true;
   return carried;
 }
 

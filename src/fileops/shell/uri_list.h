@@ -19,7 +19,10 @@ struct Carried {
 // a removable volume must not be moved so, whatever link or mount leads to them.
 bool MayLieOnRemovable(const std::vector<std::string>& paths);
 
-// text/uri-list. A URI is the percent-encoded bytes of a host path, whatever their encoding.
+// file:// and the percent-encoded bytes of the host path, whatever their encoding.
+std::string UriOf(const std::string& path);
+
+// text/uri-list
 std::string WriteUriList(const std::vector<std::string>& paths);
 Carried ReadUriList(std::string_view text);
 

@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <cerrno>
+#include <csignal>
 #include <cstring>
 #include <memory>
 #include <utility>
@@ -206,6 +207,14 @@ IoError File::Stat(Entry& entry) const {
   entry.attr |= attr::kArchive;
   if (MayStoreAttributes(status)) ReadStoredAttributes(fd_, entry.attr);
   return 0;
+}
+
+bool File::IsBeingWritten() const {
+  // The system grants no lease on a file that is open for writing. It tells the holder of one when a writer
+  // comes, by SIGIO, which would end the program; SIGURG is ignored.
+  if (fcntl(fd_, F_SETSIG, SIGURG) != 0 || fcntl(fd_, F_SETLEASE, F_RDLCK) != 0) return errno == EAGAIN;
+  fcntl(fd_, F_SETLEASE, F_UNLCK);
+  return false;
 }
 
 bool File::HasUserAttributes() const {

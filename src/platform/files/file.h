@@ -57,6 +57,7 @@ class File {
   [[nodiscard]] IoError Stat(Entry& entry) const;      // of the open file; `name` stays as it is
   // Whether CopyUserAttributes may have something to copy. True without certainty.
   bool HasUserAttributes() const;
+  bool IsBeingWritten() const;  // of a file opened with Access::Read: somebody else has it open for writing
   [[nodiscard]] IoError SetTime(FileTime modified);
   [[nodiscard]] IoError Flush();  // on the medium when this returns
   // For long writes, called now and then: begins to flush what was written since the last call, and waits for

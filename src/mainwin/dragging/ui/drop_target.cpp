@@ -13,6 +13,8 @@
 #include "foundation/ui/dialog.h"
 #include "foundation/ui/keys.h"
 #include "foundation/ui/message_box.h"
+#include "mainwin/dragging/arriving_files.h"
+#include "mainwin/dragging/ui/direct_save.h"
 #include "mainwin/ui/main_window.h"
 #include "panels/load.h"
 
@@ -36,8 +38,9 @@ bool DropTarget::eventFilter(QObject* object, QEvent* event) {
   switch (event->type()) {
     case QEvent::DragEnter:
       rightButton_ = drag->buttons() & Qt::RightButton;  // at the drop it is up
-      event->setAccepted((!drag->source() || drag->source() == &window_) &&
-                         drag->mimeData()->hasFormat(shell::kUriListType));
+      event->setAccepted(
+          (!drag->source() || drag->source() == &window_) &&
+          (drag->mimeData()->hasFormat(shell::kUriListType) || OffersToSave(*drag->mimeData())));
       return true;
     case QEvent::DragMove:
       Follow(side(), *drag);
@@ -91,6 +94,9 @@ void DropTarget::Take(Side side, QDropEvent& event) {
   event.ignore();
   if (outdated) return PanelHost().Beep(BeepKind::Default);
   drop.carried = shell::ReadUriList(event.mimeData()->data(shell::kUriListType).toStdString());
+  const bool opensAddress = !drop.carried.url.empty() && drop.way == OperationKind::Move;
+  if (drop.carried.paths.empty() && !opensAddress && OffersToSave(*event.mimeData()))
+    drop.arriving = SaveDropped(*event.mimeData());
   waiting_.push_back(std::move(drop));
   timer_.start();
   // Where the source does not offer a copy, the toolkit would answer with what it does offer.
@@ -100,15 +106,23 @@ void DropTarget::Take(Side side, QDropEvent& event) {
 
 void DropTarget::WorkOff() {
   if (!waiting_.empty() && !ForegroundOperationRuns() && !DialogIsOpenOver(&window_) && !Awaiting()) {
-    const Drop drop = std::move(waiting_.front());
+    Drop drop = std::move(waiting_.front());
     waiting_.pop_front();
-    Run(drop);
+    Run(std::move(drop));
   }
   if (!waiting_.empty()) timer_.start();
 }
 
-void DropTarget::Run(const Drop& drop) {
+void DropTarget::Run(Drop drop) {
   window_.activateWindow();
+  if (const std::string& folder = drop.arriving.Path(); !folder.empty()) {
+    drop.carried = {
+        .paths = Await(&window_, [&](Progress& progress) { return WaitForArriving(folder, progress); })};
+    if (drop.carried.paths.empty()) return;
+    drop.way = OperationKind::Copy;
+    drop.rightButton = false;
+    arrived_.push_back(std::move(drop.arriving));
+  }
   if (!drop.carried.url.empty())
     return PostToMainWindow({.id = UM_OPENDROPPEDURL, .a = drop.spot.side, .text = drop.carried.url});
   if (!shell::TellForeign(&window_, drop.carried)) return;

@@ -6,8 +6,10 @@
 #include <QObject>
 #include <QTimer>
 #include <deque>
+#include <vector>
 
 #include "fileops/shell/uri_list.h"
+#include "foundation/files/work_folder.h"
 #include "mainwin/dragging/ui/drop_signs.h"
 
 class QDropEvent;
@@ -27,17 +29,19 @@ class DropTarget : public QObject {
     DropSpot spot;
     OperationKind way;
     bool mayMove, rightButton;
+    WorkFolder arriving = {};  // where the source writes files that had no path
   };
   Drop Aim(Side side, const QDropEvent& event) const;
   static std::optional<DropAction> Decide(const Drop& drop, OperationKind way);
   void Follow(Side side, QDropEvent& event);
   void Take(Side side, QDropEvent& event);
   void WorkOff();
-  void Run(const Drop& drop);
+  void Run(Drop drop);
 
   TZARVANE& window_;
   DropMark mark_;
   std::deque<Drop> waiting_;
+  std::vector<WorkFolder> arrived_;  // until the program ends, since copying may go on in the background
   QTimer timer_;
   bool rightButton_ = false;
 };
