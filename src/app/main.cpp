@@ -169,7 +169,7 @@ int main(int argc, char** argv) {
   Install(timedTasks.Duties());
 
   window.Start(options);
-  QTimer::singleShot(0, &window, [missing = MissingStartPath(words)] {
+  QTimer::singleShot(0, &window, [missing = MissingStartPaths(words)] {
     if (!missing.empty()) TellNotOpened(PanelHost(), missing, io::kNotFound);
     config::TellFaultyHotkeys();
   });

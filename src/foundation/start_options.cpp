@@ -56,7 +56,7 @@ class Parser {
     else if (IsPathArgument(rest))
       Path(UpToQuote(rest), left_);
     else
-      Missing(word);
+      Missing(word, left_);
   }
   StartOptions options;
   std::string missing;
@@ -75,15 +75,17 @@ class Parser {
       if (std::string path = FromShell(value); IsPathArgument(path))
         Path(path, key == 'l');
       else
-        Missing(value);
+        Missing(value, key == 'l');
     if (value.empty()) return;
     if (key == 'i') options.settingsFile = ExpandPercentVars(value);
     if (key == 'f') options.ftpSettingsFile = ExpandPercentVars(value);
   }
 
-  // Words without a slash may be meant for the toolkit: "-style fusion".
-  void Missing(std::string_view word) {
-    if (word.find('/', 1) != word.npos || word.starts_with('/')) missing = word;
+  // Its panel keeps its folder. Words without a slash may be meant for the toolkit: "-style fusion".
+  void Missing(std::string_view word, bool left) {
+    if (word.find('/') == word.npos) return;
+    missing.append(missing.empty() ? "" : "\r").append(word);
+    left_ = !left;
   }
 
   void Path(std::string_view path, bool left) {
@@ -119,7 +121,7 @@ std::string PrintedAnswer(const std::vector<std::string>& words) {
   return {};
 }
 
-std::string MissingStartPath(const std::vector<std::string>& words) {
+std::string MissingStartPaths(const std::vector<std::string>& words) {
   Parser parser;
   for (const std::string& word : words) parser.Word(word);
   return parser.missing;

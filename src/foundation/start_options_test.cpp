@@ -7,10 +7,11 @@
 #include "platform/registry.h"
 #include "platform/test_support.h"
 
-TEST(StartOptions, NameAFolderThatDoesNotExist) {
-  EXPECT_EQ(MissingStartPath({"/nowhere/at/all", "/usr"}), "/nowhere/at/all");
-  EXPECT_EQ(MissingStartPath({"/l=/nowhere"}), "/nowhere");
-  EXPECT_EQ(MissingStartPath({"-style", "fusion", "/n", "/usr"}), "");
+TEST(StartOptions, NameFoldersThatDoNotExist) {
+  EXPECT_EQ(MissingStartPaths({"/nowhere/at/all", "/usr"}), "/nowhere/at/all");
+  EXPECT_EQ(MissingStartPaths({"/nowhere", "sub/nowhere"}), "/nowhere\rsub/nowhere");
+  EXPECT_EQ(MissingStartPaths({"/l=/nowhere"}), "/nowhere");
+  EXPECT_EQ(MissingStartPaths({"-style", "fusion", "/n", "/usr"}), "");
 }
 
 TEST(StartOptions, ReadsTheCommandLine) {
@@ -25,6 +26,7 @@ TEST(StartOptions, ReadsTheCommandLine) {
       {{"/l=\"c:\\with blank\"", "-FTP://host/x"}, "c:\\with blank", "FTP://host/x"},
       {{"/usr", "/usr/../usr/lib"}, "c:\\usr", "c:\\usr\\lib"},
       {{"r=/usr", "/nowhere/at/all"}, "", "c:\\usr"},
+      {{"/nowhere/at/all", "/usr"}, "", "c:\\usr"},  // its panel keeps its folder
       {{"word", "", "x"}, "", ""},
   };
   for (auto& c : cases) {

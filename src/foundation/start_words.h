@@ -6,4 +6,4 @@
 
 // What the program prints, in place of starting, for --help and --version; "" for all else.
 std::string PrintedAnswer(const std::vector<std::string>& words);
-std::string MissingStartPath(const std::vector<std::string>& words);  // as it was typed; "": all are there
+std::string MissingStartPaths(const std::vector<std::string>& words);  // a line for each, as it was typed

@@ -17,6 +17,7 @@
 #include "panels/model/match_file.h"
 #include "panels/model/shell_place.h"
 #include "panels/place_provider.h"
+#include "panels/write_errors.h"
 #include "platform/ascii.h"
 #include "platform/desktop/network.h"
 #include "platform/drives/volumes.h"
@@ -293,8 +294,8 @@ FolderAnswer ReadPanelFolder(const FolderRequest& request, OperationHost& host, 
 
 void TellNotOpened(OperationHost& host, std::string_view path, IoError error) {
   const std::string shown = DisplayName(path);
-  Warn(host, error == io::kDenied ? FormatText(text::kAccessDeniedOnFolder, shown)
-                                  : LoadLangString(text::kNotFound) + "\r" + shown);
+  Warn(host,
+       error == io::kDenied ? AccessDeniedText(shown, true) : LoadLangString(text::kNotFound) + "\r" + shown);
 }
 
 std::string RemoveLastPathPart(std::string_view path) {

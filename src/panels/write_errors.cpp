@@ -6,6 +6,10 @@
 #include "panels/load.h"
 #include "platform/paths.h"
 
+std::string AccessDeniedText(std::string_view shown, bool folder) {
+  return FormatText(folder ? text::kAccessDeniedOnFolder : text::kAccessDeniedOnFile, shown);
+}
+
 bool IsVolumeFault(IoError error) {
   return error == io::kFault || error == io::kNoMedium || error == io::kNoPath;
 }

@@ -3,9 +3,8 @@
 #include "fileops/copy/target_place.h"
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
-#include "foundation/text_ids.h"
-#include "foundation/texts.h"
 #include "panels/tree/tree_cache.h"
+#include "panels/write_errors.h"
 #include "platform/files/changing.h"
 #include "platform/files/new_file.h"
 
@@ -75,8 +74,7 @@ MoveOutcome MoveOneFile(Operation& operation, const HeldPath& source, const Entr
       case io::kDenied:
       case io::kInUse: {
         const std::string& denied = MayCreateBeside(held.Reach()) ? path : target;
-        if (Ending ending =
-                AskUndeletable(operation, FormatText(text::kAccessDeniedOnFile, ShortPath(denied))))
+        if (Ending ending = AskUndeletable(operation, AccessDeniedText(ShortPath(denied), isFolder)))
           return {ending, error};
         break;
       }

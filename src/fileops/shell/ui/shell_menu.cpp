@@ -194,6 +194,18 @@ bool Forbidden() {
   return CurrentSettings()->restrictInterface & kNoEntryMenu;
 }
 
+// `place` is a copy, since the panel may be read again while the menu is open. "New" creates in `newIn`,
+// which is the place itself when empty.
+bool ShowMenuOfFolder(QWidget* window, Side side, Location place, const QPoint& at, bool withNew,
+                      const std::string& newIn = {}) {
+  const PlaceKind kind = place.Kind();
+  if (Forbidden() || (kind != PlaceKind::Folder && kind != PlaceKind::Shell)) return false;
+  const std::string folder = kind == PlaceKind::Folder ? place.FullPath() : GetPanelShellDir(place);
+  Show(window, side, newIn.empty() ? folder : newIn, FolderMenu(place, withNew), at,
+       [&](const MenuItem& item) { RunOnFolder(window, side, place, folder, item.verb); });
+  return true;
+}
+
 }  // namespace
 
 bool ShowShellContextMenu(QWidget* window, Side side, const QPoint& at) {
@@ -201,11 +213,12 @@ bool ShowShellContextMenu(QWidget* window, Side side, const QPoint& at) {
   const bool local = ListsLocalFiles(panel);
   if (Forbidden() || (!local && panel.location.Kind() != PlaceKind::Shell)) return false;
   const std::vector<int> rows = RowsForMenu(panel);
-  if (rows.empty()) {
+  if (rows.empty()) {  // the menu of ".." is that of the parent, but "New" creates where the user sees it
     const tfileitem* cursor = panel.CursorItem();
+    const bool up = cursor && cursor->IsParent();
     return panel.listKind == PanelListKind::Location &&
-           ShowFolderMenu(window, side,
-                          cursor && cursor->IsParent() ? panel.location.Parent() : panel.location, at);
+           ShowMenuOfFolder(window, side, up ? panel.location.Parent() : panel.location, at, true,
+                            FolderTakingFiles(panel));
   }
   const tfileitem& first = panel.List()[rows[0]];
   if (rows.size() == 1 && first.IsDir() && !local && !(first.Flags & flag::kHasPath))
@@ -237,13 +250,7 @@ bool ShowPathMenu(QWidget* window, const FileData& entry, const QPoint& at) {
 }
 
 bool ShowFolderMenu(QWidget* window, Side side, const Location& place, const QPoint& at, bool withNew) {
-  const PlaceKind kind = place.Kind();
-  if (Forbidden() || (kind != PlaceKind::Folder && kind != PlaceKind::Shell)) return false;
-  const std::string folder = kind == PlaceKind::Folder ? place.FullPath() : GetPanelShellDir(place);
-  const Location kept = place;
-  Show(window, side, folder, FolderMenu(place, withNew), at,
-       [&](const MenuItem& item) { RunOnFolder(window, side, kept, folder, item.verb); });
-  return true;
+  return ShowMenuOfFolder(window, side, place, at, withNew);
 }
 
 }  // namespace shell
