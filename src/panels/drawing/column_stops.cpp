@@ -6,6 +6,7 @@ namespace {
 
 constexpr int kLeastNameEnd = 130, kLeastSizeEnd = 210;
 constexpr int kLeastExtAndSize = 14;  // characters: "docx 1,234,567"
+constexpr int kLeastName = 14;        // the same, with the icon
 constexpr int kGap = 5;               // between the border of a header section and the text below it
 constexpr int kSizeChars = 7;         // the size section begins so many characters before the stop
 
@@ -45,11 +46,15 @@ ColumnStops CommentStops(ColumnStops stops) {
   return stops;
 }
 
-ColumnStops StopsForWidth(ColumnStops stops, int charWidth, int width) {
+ColumnStops StopsForWidth(ColumnStops stops, int charWidth, int width, int namesEnd) {
   if (stops.ext < 0) return stops;
-  const int dateEnd = stops.attrStart - 2 * charWidth;
-  const int spare = stops.sizeEnd - stops.ext - kLeastExtAndSize * charWidth;
-  const int by = std::clamp(dateEnd - width, 0, std::max(spare, 0));
+  const int missing = stops.attrStart - 2 * charWidth - width;
+  const int gap = stops.sizeEnd - stops.ext - kLeastExtAndSize * charWidth;
+  const int names = stops.ext - std::min(namesEnd, kLeastName * charWidth);
+  const int fromGap = std::clamp(missing, 0, std::max(gap, 0));
+  const int fromNames = std::clamp(missing - fromGap, 0, std::max(names, 0));
+  stops.ext -= fromNames;
+  const int by = fromGap + fromNames;
   for (int ColumnStops::*stop : {&ColumnStops::sizeEnd, &ColumnStops::dateStart, &ColumnStops::attrStart})
     stops.*stop -= by;
   return stops;

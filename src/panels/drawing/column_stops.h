@@ -21,8 +21,9 @@ ColumnStops DefaultStops(int charWidth, int extAndSize, int dateWidth);
 ColumnStops AdjustStops(ColumnStops stops, int window);
 // For the comments view, where the comments take the place of size, date and attributes.
 ColumnStops CommentStops(ColumnStops stops);
-// For a list so narrow that the date would be cut: takes the room from the gap between extension and size.
-ColumnStops StopsForWidth(ColumnStops stops, int charWidth, int width);
+// For a list so narrow that the date would be cut: takes the room from the gap between extension and size,
+// then from the names, of which the widest ends at `namesEnd`.
+ColumnStops StopsForWidth(ColumnStops stops, int charWidth, int width, int namesEnd);
 
 // The widths of the header's sections: name, extension, size, date, attributes; with `comments` the third one
 // is the comments'. StopsFromHeader gives the stops after the user has dragged a border.

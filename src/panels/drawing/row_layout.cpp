@@ -41,12 +41,15 @@ NameParts PartsOf(const tfileitem& item, const RowStyle& style) {
   return ownColumn ? NameParts{shown.base, shown.ext, true} : NameParts{shown.base, "." + shown.ext};
 }
 
-std::string DateText(const tfileitem& item, const RowStyle& style) {
+// Where the time would be cut, the date stands alone.
+std::string DateText(const tfileitem& item, const RowStyle& style, const TextWidth& width) {
   if (item.DateTime == kDateUnknown) return "   ?";
   const DosTime time = item.DateTime;
   if (item.DateTime == kNoDate || !HasDate(time)) return "";
   const std::string date = FormatDosDate(time, style.century);
-  return item.Flags & flag::kDateOnly ? date : date + " " + FormatDosTime(time, false, style.amPm);
+  if (item.Flags & flag::kDateOnly) return date;
+  std::string whole = date + " " + FormatDosTime(time, false, style.amPm);
+  return style.stops.dateStart + width(whole) <= style.width ? whole : date;
 }
 
 std::string SizeText(const tfileitem& item, const RowStyle& style) {
@@ -77,7 +80,7 @@ class RowBuilder {
       const int sizeWidth = size.empty() ? 0 : width_(size);
       end = stops.sizeEnd - sizeWidth - (sizeWidth ? kGap : 0);
       details_ = {RowPiece{std::move(size), stops.sizeEnd - sizeWidth, sizeWidth},
-                  Measured(DateText(item_, style_), stops.dateStart),
+                  Measured(DateText(item_, style_, width_), stops.dateStart),
                   Measured(item_.DateTime == kNoDate ? "" : AttributeText(), stops.attrStart)};
     } else if (item_.Comment && !item_.IsParent()) {
       details_[0] = Measured(std::string(FirstCharacters(*item_.Comment, kMostComment)), stops.commentStart);
@@ -99,14 +102,15 @@ class RowBuilder {
     return GetAttributeText(item_, unixForm && style_.unixRights);
   }
 
-  // Of a path its folder is cut, so that the file's name stays whole. Else a name is cut before its `ext`,
-  // unless that takes most of the room itself.
-  std::string CutName(const std::string& beginning, const std::string& ext, const std::string& close,
+  // Of a path its folder is cut, or left out where the file's name alone does not fit. A name is cut before
+  // its `ext`, unless that takes most of the room itself.
+  std::string CutName(std::string beginning, const std::string& ext, const std::string& close,
                       int room) const {
-    const std::size_t slash = beginning.rfind('\\');
-    const std::string file = slash == beginning.npos ? "" : beginning.substr(slash) + ext + close;
-    if (!file.empty() && width_(".." + file) <= room)
-      return CutText(std::string_view(beginning).substr(0, slash), room, width_, file);
+    if (const std::size_t slash = beginning.rfind('\\'); slash != beginning.npos) {
+      const std::string file = beginning.substr(slash) + ext + close;
+      if (width_(".." + file) <= room) return CutText(beginning.substr(0, slash), room, width_, file);
+      beginning.erase(0, slash + 1);
+    }
     return width_(ext) <= room / 2 ? CutText(beginning, room, width_, ext + close)
                                    : CutText(beginning + ext, room, width_, close);
   }
@@ -205,7 +209,7 @@ std::string CutText(std::string_view text, int room, const TextWidth& width, std
   return cut(fits);
 }
 
-int BriefColumnWidth(const PanelState& panel, const RowStyle& style, const TextWidth& width, int least) {
+int BriefColumnWidth(const PanelState& panel, const RowStyle& style, const TextWidth& width) {
   const RoughWidth rough(width);
   const int brackets = style.brackets ? width("[]") : 0;
   struct Candidate {
@@ -229,7 +233,7 @@ int BriefColumnWidth(const PanelState& panel, const RowStyle& style, const TextW
     const tfileitem& item = *candidate.item;
     most = std::max(most, width(DisplayName(item.LastPart())) + (item.IsDir() ? brackets : 0));
   }
-  return std::max(style.textStart + most + 2 * kGap, least);
+  return style.textStart + most + 2 * kGap;
 }
 
 RowColors ColorsOf(const PanelColors& colors, int itemColor, bool selected, bool cursor) {

@@ -50,9 +50,9 @@ RowLayout LayoutRow(const tfileitem& item, const RowStyle& style, const TextWidt
 // The text, or as much of its beginning as fits before "..", and before `end` when it has one ("]").
 std::string CutText(std::string_view text, int room, const TextWidth& width, std::string_view end = {});
 
-// The width that the widest name needs in brief view, at least `least`. Only the few names that may be the
+// The width that the widest name needs in brief view. Only the few names that may be the
 // widest are measured exactly: that would take seconds for 100,000.
-int BriefColumnWidth(const PanelState& panel, const RowStyle& style, const TextWidth& width, int least);
+int BriefColumnWidth(const PanelState& panel, const RowStyle& style, const TextWidth& width);
 
 // The colours of a row as 0xBBGGRR or -1 for the system's.
 struct RowColors {

@@ -73,7 +73,7 @@ TEST(RowLayout, OfAPathTheFolderIsCut) {
   EXPECT_EQ(Shown(LayoutRow(Item("some\\deep\\folder\\a.txt", 0, 5), style, kTen)),
             "20:some\\deep\\fol..\\a 200:txt 390:5 ");
   EXPECT_EQ(Shown(LayoutRow(Item("sub\\abcdefghijklmnopqrstuvwxyz.txt", 0, 5), style, kTen)),
-            "20:sub\\abcdefghijk.. 200:txt 390:5 ");
+            "20:abcdefghijklmno.. 200:txt 390:5 ");
 }
 
 TEST(RowLayout, SaysHowWideACutNameWouldBe) {
@@ -131,11 +131,14 @@ TEST(ColumnStops, AHeaderDraggedBackAndForthChangesNothing) {
 TEST(ColumnStops, ANarrowListKeepsItsDatesWhole) {
   const ColumnStops stops = DefaultStops(8, 180, 120);
   const int dateEnd = stops.attrStart - 16;
-  EXPECT_EQ(StopsForWidth(stops, 8, dateEnd), stops);
-  const ColumnStops narrow = StopsForWidth(stops, 8, dateEnd - 30);
+  EXPECT_EQ(StopsForWidth(stops, 8, dateEnd, 60), stops);
+  const ColumnStops narrow = StopsForWidth(stops, 8, dateEnd - 30, 60);
   EXPECT_EQ(narrow.dateStart, stops.dateStart - 30);
   EXPECT_EQ(narrow.ext, stops.ext);
-  EXPECT_GE(StopsForWidth(stops, 8, 100).sizeEnd - stops.ext, 14 * 8) << "extension and size stay readable";
+  const ColumnStops least = StopsForWidth(stops, 8, 100, 60);
+  EXPECT_EQ(least.ext, 60) << "the names give what they do not need";
+  EXPECT_EQ(StopsForWidth(stops, 8, 100, 500).ext, 14 * 8) << "and long ones some more";
+  EXPECT_GE(least.sizeEnd - least.ext, 14 * 8) << "extension and size stay readable";
 }
 
 TEST(ColumnStops, ANarrowWindowKeepsTheNames) {

@@ -18,9 +18,6 @@ constexpr const char* kFolderShine = "R 1 6 14 1 0.5";
 constexpr const char* kArrowMark = "M 2 15 Q 2 10 6 10 L 6 8 L 10 11.5 L 6 15 L 6 13 Q 3.5 13 2 15 Z";
 constexpr const char* kArrowMarkEdge =
     "M 1 16 L 1 14 Q 1.4 9 5 9 L 5 6 L 6.2 6 L 11.6 11.5 L 6.2 17 L 5 17 L 5 14 Q 3.4 14 2.4 16 Z";
-constexpr const char* kPlus =
-    "M 11 9 L 13 9 L 13 11 L 15 11 L 15 13 L 13 13 L 13 15 L 11 15 L 11 13 L 9 13 L 9 11 L 11 11 Z";
-constexpr const char* kPlusEdge = "R 8 8 8 8 2";
 
 Drawing Folder() {
   return {{kAmberDark, kFolderBack}, {kAmber, kFolderFront}, {kAmberLight, kFolderShine}};
@@ -40,14 +37,16 @@ Drawing Faded(Drawing drawing) {
 
 Drawing DrawingOf(StandardIcon icon) {
   const Drawing arrow = {{kWhite, kArrowMarkEdge}, {kBlue, kArrowMark}};
-  const Drawing plus = {{kWhite, kPlusEdge}, {kGreen, kPlus}};
   switch (icon) {
     case StandardIcon::Folder:
       return Folder();
     case StandardIcon::HiddenFolder:
       return Faded(Folder());
     case StandardIcon::DropFolder:
-      return Joined(Folder(), plus);
+      return {{kAmberDark, kFolderBack},
+              {kWhite, "R 3 6 10 6 0"},
+              {kAmber, "M 4 8 L 16 8 L 13.5 14 L 1.5 14 Z"},
+              {kAmberLight, "M 4 8 L 16 8 L 15.6 9 L 3.6 9 Z"}};
     case StandardIcon::SharedFolder:
       return Joined(Folder(), {{kBlue, "R 7 10 2 4 0 R 1 14 14 2 1 R 6 13 4 3 1"}});
     case StandardIcon::FolderLink:
@@ -70,7 +69,9 @@ Drawing DrawingOf(StandardIcon icon) {
     case StandardIcon::Archive:
       return Box();
     case StandardIcon::DropArchive:
-      return Joined(Box(), plus);
+      return {{0xFF8F5F35, "R 2 5 12 4 0"},
+              {0xFFA87444, "R 2 8 12 7 1"},
+              {0xFFC99561, "M 2 8 L 0 4.5 L 5 4.5 L 7 8 Z M 14 8 L 16 4.5 L 11 4.5 L 9 8 Z"}};
   }
   return {};
 }

@@ -165,7 +165,7 @@ void PanelWidget::SetActive(bool active) {
 
 void PanelWidget::SetListFont(const QFont& font, int iconSize) {
   iconSize_ = iconSize;
-  briefNeeds_.reset();
+  widestName_.reset();
   for (QWidget* part : std::initializer_list<QWidget*>{Header, List, Size}) part->setFont(font);
   panel_.rows.SetRowHeight(std::max(List->fontMetrics().height(), iconSize) + 4);
   LayOut();
@@ -190,7 +190,7 @@ ColumnStops PanelWidget::FittingStops() const {
 }
 
 ColumnStops PanelWidget::ShownStops() const {
-  return StopsForWidth(stops_, CharWidth(), panel_.rows.Width());
+  return StopsForWidth(stops_, CharWidth(), panel_.rows.Width(), namesEnd_);
 }
 
 void PanelWidget::SetStops(const ColumnStops& stops) {
@@ -204,7 +204,7 @@ void PanelWidget::SettingsChanged() {
   List->setPalette(colors);
   Drives->view()->setPalette(colors);  // the box itself has the background of a button, which stays
   ForgetColors(panel_);
-  briefNeeds_.reset();
+  widestName_.reset();
   PanelIcons::Instance().Forget();
   PlaceChanged();
 }
@@ -240,12 +240,16 @@ void PanelWidget::ShowDrive() {
   if (!folder_.empty()) Drives->SetLetter(folder_[0]);
 }
 
+int PanelWidget::WidestName() {
+  const TextWidth width = [this](std::string_view text) { return TextWidthOf(text); };
+  if (!widestName_) widestName_ = BriefColumnWidth(panel_, Style(0), width);
+  return *widestName_;
+}
+
 // As wide as the widest name needs, as far as the list allows, and so that whole columns fill it.
 int PanelWidget::BriefColumn() {
-  const TextWidth width = [this](std::string_view text) { return TextWidthOf(text); };
   const int least = TextWidthOf("wwwwwwww.www") + iconSize_;
-  if (!briefNeeds_) briefNeeds_ = BriefColumnWidth(panel_, Style(0), width, least);
-  const int needed = *briefNeeds_;
+  const int needed = std::max(WidestName(), least);
   const int room = List->width();  // several columns need no vertical bar
   return std::max(room / std::max(room / needed, 1), least);
 }
@@ -254,6 +258,7 @@ int PanelWidget::BriefColumn() {
 void PanelWidget::LayOut() {
   const bool brief = panel_.view == PanelView::Brief;
   panel_.rows.SetColumnWidth(brief ? BriefColumn() : 0);
+  if (!brief && panel_.rows.Width() < stops_.attrStart) namesEnd_ = WidestName();
   Header->SetResizable(!brief);
   const int quarter = Header->width() / 4;
   Header->SetWidths(brief ? std::vector<int>{quarter, quarter, quarter, Header->width() - 3 * quarter, 0}
@@ -279,7 +284,7 @@ void PanelWidget::ListChanged() {
   if (shownList_ != panel_.listNumber || shownCount_ != panel_.List().Count()) {
     shownList_ = panel_.listNumber;
     shownCount_ = panel_.List().Count();
-    briefNeeds_.reset();
+    widestName_.reset();
     LayOut();
   }
   PanelIconQueue().ShowRows(side_, panel_.listNumber, panel_.rows.Top(), panel_.rows.LastVisible());
@@ -411,24 +416,28 @@ void PanelWidget::PaintEntry(QPainter& painter, int row, const QRect& place, Row
   if (item.Marks & mark::kQuickSearch) PaintFrame(painter, place, QBrush(text, Qt::Dense4Pattern));
 }
 
-// The entry under the cursor with all its columns, or what is selected.
+// The entry under the cursor with all its columns, or what is selected. Search results show both, since equal
+// names lie in different folders.
 bool PanelWidget::PaintStatus(QPainter& painter) {
   const auto settings = CurrentSettings();
-  const QRect place = Size->rect();
+  QRect place = Size->rect();
   painter.setFont(Size->font());
   painter.setPen(palette().color(QPalette::WindowText));
-  if (!StatusShowsEntry(panel_, settings->longInStatus)) {
-    painter.drawText(place.adjusted(kIconLeft + 2, 0, 0, 0), Qt::AlignVCenter | Qt::TextSingleLine,
-                     ToQt(SelectionText(panel_, settings->sizeFooter)));
-    return true;
+  const bool showsTotals = !StatusShowsEntry(panel_, settings->longInStatus);
+  if (showsTotals) {
+    const std::string totals = SelectionText(panel_, settings->sizeFooter);
+    place.setLeft(kIconLeft + 2);
+    painter.drawText(place, Qt::AlignVCenter | Qt::TextSingleLine, ToQt(totals));
+    if (panel_.listKind == PanelListKind::Location) return true;
+    place.setLeft(place.left() + TextWidthOf(totals) + 2 * CharWidth());
   }
   const tfileitem* item = panel_.CursorItem();
   if (!item) return true;
   RowStyle style = Style(place.width());
-  if (panel_.view == PanelView::Brief) {
+  if (panel_.view == PanelView::Brief && !showsTotals) {
     style.view = PanelView::Full;
   } else if (panel_.listKind != PanelListKind::Location) {
-    style.view = PanelView::Brief;  // the columns stand in the row: their room is for the path
+    style.view = PanelView::Brief;  // without columns, whose room is for the path
   }
   style.wholeNames |= panel_.listKind != PanelListKind::Location;
   style.folderBehind = false;

@@ -96,6 +96,7 @@ class PanelWidget : public QWidget {
   void TakeVolume();
   ColumnStops ShownStops() const;
   RowStyle Style(int width) const;
+  int WidestName();
   int BriefColumn();
   int DateWidth() const;
   RowLayout LayoutOf(int row) const;
@@ -113,7 +114,8 @@ class PanelWidget : public QWidget {
   bool active_ = false, made_ = false;
   std::uint32_t shownList_ = 0;
   int shownCount_ = -1;
-  std::optional<int> briefNeeds_;  // the width of the widest name, measured once for a list
+  std::optional<int> widestName_;  // where it ends, with some room behind it; measured once for a list
+  int namesEnd_ = 0;               // the same, for the full view of a narrow list
   std::string folder_;
   IconPlace iconPlace_;
   std::shared_ptr<VolumeWorker> volume_;
