@@ -120,7 +120,7 @@ std::string GetExtDefaultVerb(std::string_view extension) {
   return "open";
 }
 
-void ShowExecError(OperationHost& host, IoError error) {
+void ShowExecError(OperationHost& host, IoError error, const std::string& program) {
   if (error == 0) return;
   int text = text::kErrorExecutingProgram;
   if (error == io::kNoMemory) text = text::kNotEnoughMemory;
@@ -129,7 +129,8 @@ void ShowExecError(OperationHost& host, IoError error) {
   if (error == io::kBadFormat) text = text::kUnknownFileFormat;
   if (error == io::kNoProgram) text = text::kNoProgramForType;
   if (error == io::kNoTerminal) text = text::kNoTerminalProgram;
-  host.Box({.text = LoadLangString(text), .icon = BoxIcon::Warning});
+  const std::string name = program.empty() ? "" : "\r" + DisplayName(program);
+  host.Box({.text = LoadLangString(text) + name, .icon = BoxIcon::Warning});
 }
 
 void ShowPackerExecError(OperationHost& host, IoError error) {

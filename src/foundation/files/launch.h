@@ -34,6 +34,7 @@ bool HasUnescapedPlaceholder(std::string_view text, std::string_view placeholder
 
 std::string GetExtDefaultVerb(std::string_view extension);  // "open", unless the type names another
 
-// Tells the user what starting a program returned, and what is missing for it; nothing for error 0.
-void ShowExecError(OperationHost& host, IoError error);
+// Tells the user what starting `program` returned, and what is missing for it; nothing for error 0. Its name
+// is left out where the user has just typed or chosen it.
+void ShowExecError(OperationHost& host, IoError error, const std::string& program = {});
 void ShowPackerExecError(OperationHost& host, IoError error);

@@ -81,15 +81,6 @@ bool Interpret(const std::string& line, const Here& here, bool keepOpen) {
   return StartFromPanel(run, !keepOpen).has_value();
 }
 
-// The folder that panels show as this path: "\\Trash\" is the trash. Any other name is that of a server.
-Location ShellPlaceShownAs(const std::string& path) {
-  using namespace shell_folder;
-  const std::string plain = ShellPlace(path).path;
-  for (const std::string_view folder : {kDesktop, kComputer, kControlPanel, kFonts, kPrinters, kTrash})
-    if (SameNoCase(plain, std::string(kNetwork) + ShellCaption(folder))) return ShellPlace(folder);
-  return ShellPlace(plain);
-}
-
 // Where the text leads: a folder, an archive, or a place of another kind. None: nowhere, and the user has
 // been told.
 Location PlaceFor(const std::string& typed, const PanelState& panel, const std::string& other) {
@@ -232,6 +223,8 @@ bool StartTyped(const TypedCommand& command, const Here& here, bool keepOpen) {
   });
   if (!found) return false;
   if (found->folder) return GoTo(found->path, here);
+  if (found->error && IsUncPath(command.text))
+    return GoTo(command.text, here);  // it connects or says why not
   if (found->wantsFolder)
     return Refuse(
         FormatText(text::kProgramNeedsDotSlash, DisplayName(WordForCommandLine("./" + command.text))));

@@ -55,7 +55,8 @@ void Check() {
 
 }  // namespace
 
-std::optional<Process> StartFromPanel(std::function<IoError(Process*)> start, bool commandLine) {
+std::optional<Process> StartFromPanel(std::function<IoError(Process*)> start, bool commandLine,
+                                      const std::string& program) {
   const auto started = AwaitForPanel([=](Progress&, OperationHost&) {
     Process process;
     const IoError error = start(&process);
@@ -63,7 +64,7 @@ std::optional<Process> StartFromPanel(std::function<IoError(Process*)> start, bo
   });
   if (!started) return std::nullopt;
   const auto& [error, process] = *started;
-  ShowExecError(PanelHost(), error);
+  ShowExecError(PanelHost(), error, program);
   if (process.Started()) {
     running.push_back({process, commandLine, NowMs()});
     Timers().SetAction(WindowTimer::StartedPrograms, Check);

@@ -4,11 +4,13 @@
 
 #include <functional>
 #include <optional>
+#include <string>
 
 #include "platform/errors.h"
 #include "platform/process/programs.h"
 
 // Calls `start` in a worker, since finding the program reads the desktop's lists and may meet a dead mount.
-// An empty result: it has not started, and the user has been told why. `commandLine`: when the program fails,
-// the user sees the last line that it wrote.
-std::optional<Process> StartFromPanel(std::function<IoError(Process* keep)> start, bool commandLine = false);
+// An empty result: it has not started, and the user has been told why, with the `program` when it is named
+// here. `commandLine`: when the program fails, the user sees the last line that it wrote.
+std::optional<Process> StartFromPanel(std::function<IoError(Process* keep)> start, bool commandLine = false,
+                                      const std::string& program = {});

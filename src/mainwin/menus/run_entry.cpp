@@ -170,13 +170,13 @@ Command SplitCommand(std::string_view cmd, const std::string& folder) {
 }
 
 void StartProgram(Call& call) {
-  const auto start = [cmd = ExpandStored(Trimmed(call.entry.cmd)), parameters = call.parameters,
-                      folder = StartFolder(call.entry)](Process* keep) {
+  const std::string cmd = ExpandStored(Trimmed(call.entry.cmd));
+  const auto start = [=, parameters = call.parameters, folder = StartFolder(call.entry)](Process* keep) {
     Command command = SplitCommand(cmd, folder);
     for (const Parameter& parameter : parameters) command.arguments.push_back(parameter.ForProgram());
     return command.program.empty() ? io::kNotFound : RunProgram(command, keep);
   };
-  const std::optional<Process> process = StartFromPanel(start);
+  const std::optional<Process> process = StartFromPanel(start, false, cmd);
   if (!process || call.listFile.empty()) return;
   call.listFolder.Keep();
   WatchEditedCopy(

@@ -20,6 +20,7 @@
 #include "mainwin/viewing/covered_panel.h"
 #include "panels/folder_sizes.h"
 #include "panels/load.h"
+#include "panels/model/shell_place.h"
 #include "panels/ui/panel_icons.h"
 #include "platform/ascii.h"
 #include "remote/connections/ui/opening.h"
@@ -133,7 +134,8 @@ void OpenPaths(TZARVANE& window, const std::string& left, const std::string& rig
         remote::OpenFtpUrl(path, side);
       } else {
         if (Panel(side).view == PanelView::Tree) Panel(side).view = PanelView::Full;
-        LoadPanelPath(side, {.path = path});
+        LoadPanelPath(
+            side, KindOfPath(path) == PlaceKind::Shell ? ShellPlaceShownAs(path) : Location{.path = path});
         fillIfEmpty();
       }
     }

@@ -3,6 +3,7 @@
 #include "foundation/text/path_text.h"
 #include "foundation/text_ids.h"
 #include "foundation/texts.h"
+#include "platform/ascii.h"
 #include "platform/paths.h"
 
 namespace {
@@ -27,6 +28,14 @@ constexpr struct {
 Location ShellPlace(std::string_view name) {
   const std::string plain(name == kNetwork ? name : DelBackslash(name));
   return {.path = plain, .shellFolder = plain};
+}
+
+Location ShellPlaceShownAs(std::string_view path) {
+  const std::string plain = ShellPlace(path).path;
+  for (const auto& folder : kFolders)
+    if (folder.name != kNetwork && SameNoCase(plain, std::string(kNetwork) + LoadLangString(folder.caption)))
+      return ShellPlace(folder.name);
+  return ShellPlace(plain);
 }
 
 std::string ShellNameOf(const Location& place) {

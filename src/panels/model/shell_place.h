@@ -15,7 +15,9 @@ constexpr std::string_view kDesktop = "::", kComputer = "::computer", kControlPa
                            kNetwork = "\\\\";  // a server is \\server
 }
 
-Location ShellPlace(std::string_view name);      // with or without a final backslash
+Location ShellPlace(std::string_view name);  // with or without a final backslash
+// The folder that panels show as this path: "\\Trash\" is the trash. Any other name is that of a server.
+Location ShellPlaceShownAs(std::string_view path);
 std::string ShellNameOf(const Location& place);  // "" for a place of another kind
 std::string ShellCaption(std::string_view name);
 Location ShellParent(std::string_view name);  // of kind None above the desktop

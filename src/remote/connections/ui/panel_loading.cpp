@@ -200,8 +200,11 @@ bool LoadFtpPanel(Side side, const Location& wanted, const LoadOptions& options)
     request.fromUrl = true;
   }
   const QScopedValueRollback guard(loading, true);
-  if (!connection) PanelHost().Beep(BeepKind::Error);
-  if (connection && !options.exchanging && connection == ConnectionOf(Panel(Other(side)).location))
+  if (!connection) {
+    if (!options.keepPosition) Warn(PanelHost(), text::kNotConnected, kFtpCaption);  // no re-read
+    return Stay(side, options);
+  }
+  if (!options.exchanging && connection == ConnectionOf(Panel(Other(side)).location))
     connection = TwinOf(side, *connection);
   if (!connection) return Stay(side, options);
   if (connection->Busy()) {
