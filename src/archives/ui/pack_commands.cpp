@@ -262,9 +262,7 @@ void DeleteFromArchiveCommand(QWidget* window, Side side, const ArchivePlace& pl
                       .entries = taken->entries};
   if (!CanChange(window, request)) return;
   ConfigurePackersOnFirstUse();
-  if (Box(window, RemoveQuestion(taken->entries), "Zarvane", BoxButtons::YesNoCancel, BoxIcon::Question) !=
-      kYes)
-    return;
+  if (!Agrees(window, kDeleteHelp, RemoveQuestion(taken->entries), BoxButtons::YesNoCancel)) return;
   const auto work = [request, listed](Operation& operation, EntryStates& states) {
     return NoteDone(DeleteListed(request, *listed, operation), request, states);
   };

@@ -23,8 +23,6 @@
 
 namespace {
 
-constexpr int kCopyHelp = 440;
-
 // What the user was asked for.
 struct CopyAnswer {
   int result = kOk;
@@ -122,7 +120,6 @@ void FollowNewName(PanelJob& job, const tCopyMoveThread& worker) {
 void Start(QWidget* window, const CopyCommand& command, PanelEntries taken, const CopyAnswer& answer,
            const CopyPlan& plan, std::optional<GivenTransfer> given = {}) {
   auto* job = new PanelJob(window, command.side, std::move(taken));
-  job->host->help = kCopyHelp;
   job->inBackground = CurrentSettings()->alwaysCopyInBackground;
   job->entriesLeave = command.kind == OperationKind::Move;
   if (!given) job->changed = ChangedBy(command, job->taken, plan.destination.folder);

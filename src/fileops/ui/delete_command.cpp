@@ -18,17 +18,12 @@
 
 namespace {
 
-constexpr int kDeleteHelp = 146;
-
-bool Agrees(QWidget* window, const DeleteCommand& command, const PanelEntries& taken) {
+bool AgreesToDelete(QWidget* window, const DeleteCommand& command, const PanelEntries& taken) {
   if (command.fromMouse && !CurrentSettings()->confirmMouse) return true;
   const auto restorable =
       AwaitOrLeave(window, [taken, shift = command.otherWay](Progress&) { return GoToTrash(taken, shift); });
-  GuiHost host(window);
-  host.help = kDeleteHelp;
-  return restorable && host.Box({.text = DeleteQuestion(taken.entries, *restorable),
-                                 .buttons = BoxButtons::YesNoCancel,
-                                 .icon = BoxIcon::Question}) == kYes;
+  return restorable &&
+         Agrees(window, kDeleteHelp, DeleteQuestion(taken.entries, *restorable), BoxButtons::YesNoCancel);
 }
 
 // Empty: the user has stopped it.
@@ -74,8 +69,9 @@ void DeleteTypedFiles(QWidget* window, const DeleteCommand& command, std::vector
   const FoldersSeen seen = LookAtFolders(taken);
   const bool folders = std::ranges::any_of(taken.entries, &FileData::IsDir);
   // A panel in an archive shows other files than those beside it, which are deleted: their paths tell.
-  const bool agrees = Panel(command.side).location.IsArchive() ? Agrees(window, command, asTyped)
-                                                               : !folders || Agrees(window, command, taken);
+  const bool agrees = Panel(command.side).location.IsArchive()
+                          ? AgreesToDelete(window, command, asTyped)
+                          : !folders || AgreesToDelete(window, command, taken);
   if (agrees) Start(window, command, std::move(taken), seen);
 }
 
@@ -85,5 +81,5 @@ void DeleteFilesCommand(QWidget* window, const DeleteCommand& command) {
   auto taken = TakeEntriesOrTell(window, command.side);
   if (!taken) return;
   const FoldersSeen seen = LookAtFolders(*taken);
-  if (Agrees(window, command, *taken)) Start(window, command, std::move(*taken), seen);
+  if (AgreesToDelete(window, command, *taken)) Start(window, command, std::move(*taken), seen);
 }

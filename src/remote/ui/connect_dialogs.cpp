@@ -217,10 +217,12 @@ int ShowQuickConnectDialog(QWidget* window, QuickConnect& question) {
   return kOk;
 }
 
-int ShowCheckMsgBox(QWidget* window, std::string text, std::string caption, std::string check,
-                    bool& checked) {
-  ChecksQuestion question{
-      .caption = std::move(caption), .info = std::move(text), .checks = {{std::move(check), checked}}};
+int ShowCheckMsgBox(QWidget* window, std::string text, std::string caption, std::string check, bool& checked,
+                    int help) {
+  ChecksQuestion question{.caption = std::move(caption),
+                          .info = std::move(text),
+                          .checks = {{std::move(check), checked}},
+                          .help = help};
   const int answer = EditChecksDialog(window, question);
   checked = question.checks[0].on;
   return answer;

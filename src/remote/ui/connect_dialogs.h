@@ -21,6 +21,7 @@ struct QuickConnect {
 int ShowQuickConnectDialog(QWidget* window, QuickConnect& question);  // kOk or kCancel
 
 // A question with one check box, whose state comes back with either answer. kOk or kCancel.
-int ShowCheckMsgBox(QWidget* window, std::string text, std::string caption, std::string check, bool& checked);
+int ShowCheckMsgBox(QWidget* window, std::string text, std::string caption, std::string check, bool& checked,
+                    int help);
 
 }  // namespace remote

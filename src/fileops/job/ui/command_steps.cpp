@@ -5,6 +5,7 @@
 
 #include "foundation/text_ids.h"
 #include "foundation/texts.h"
+#include "foundation/ui/gui_host.h"
 #include "foundation/ui/message_box.h"
 
 FoldersSeen LookAside(std::function<void(SeenFolders&)> note) {
@@ -32,6 +33,13 @@ std::optional<ChosenEntries> TakeEntriesOrTell(QWidget* window, Side side) {
   QApplication::beep();
   Box(window, LoadLangString(text::kNoFilesSelected), "Zarvane", BoxButtons::Ok, BoxIcon::Information);
   return std::nullopt;
+}
+
+bool Agrees(QWidget* window, int help, std::string question, BoxButtons buttons, std::string caption) {
+  GuiHost host(window);
+  host.help = help;
+  const int answer = host.Box({std::move(question), std::move(caption), buttons, BoxIcon::Question});
+  return answer == kYes || answer == kOk;
 }
 
 FoldersSeen LookAtFolders(const PanelEntries& taken, const std::string& target) {

@@ -9,9 +9,11 @@
 #include <future>
 #include <memory>
 #include <optional>
+#include <string>
 
 #include "fileops/guards/seen_folders.h"
 #include "fileops/job/panel_entries.h"
+#include "foundation/work/operation_host.h"
 #include "panels/model/side.h"
 
 class QWidget;
@@ -23,6 +25,12 @@ struct ChosenEntries : PanelEntries {
 };
 // Empty: the panel has no entry to work on, and the user was told.
 std::optional<ChosenEntries> TakeEntriesOrTell(QWidget* window, Side side);
+
+// The topics that F1 shows in the questions before and during a job.
+constexpr int kCopyHelp = 440, kDeleteHelp = 146;
+bool Agrees(QWidget* window, int help, std::string question, BoxButtons buttons = BoxButtons::YesNo,
+            std::string caption = "Zarvane");
+
 // The folders of a command as they were before the user was asked. They are looked at on a thread of their
 // own, since no window waits for a disk.
 using FoldersSeen = std::shared_future<SeenFolders>;

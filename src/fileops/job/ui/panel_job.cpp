@@ -1,5 +1,6 @@
 #include "fileops/job/ui/panel_job.h"
 
+#include "fileops/job/ui/command_steps.h"
 #include "foundation/work/event_sound.h"
 #include "panels/refresh.h"
 
@@ -34,6 +35,7 @@ PanelJob::PanelJob(QWidget* window, Side panelSide, PanelEntries entries)
       side(panelSide),
       window_(window),
       follower_(Panel(panelSide), taken) {
+  host->help = kCopyHelp;
   constexpr int kLook = 40;
   timer_.setInterval(kLook);
   connect(&timer_, &QTimer::timeout, this, [this] { Follow(); });

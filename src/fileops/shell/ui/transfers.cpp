@@ -24,10 +24,6 @@
 namespace shell {
 namespace {
 
-bool Agrees(QWidget* window, const std::string& question) {
-  return Box(window, question, "Zarvane", BoxButtons::YesNo, BoxIcon::Question) == kYes;
-}
-
 // How many of the entries lie in that folder. The folders themselves are compared, not their paths, so links
 // and mounts count, too.
 std::size_t SortOutThoseIn(const std::string& target, std::vector<FileData>& entries, bool leaveOut) {
@@ -96,7 +92,7 @@ bool AgreesToTransfer(QWidget* window, const CopyCommand& command, std::size_t c
   const int question = command.kind == OperationKind::Copy   ? text::kCopySeveralTo
                        : command.kind == OperationKind::Move ? text::kMoveSeveralTo
                                                              : text::kCreateShortcutsIn;
-  return Agrees(window, FormatText(question, count) + "\r" + DisplayName(command.target));
+  return Agrees(window, kCopyHelp, FormatText(question, count) + "\r" + DisplayName(command.target));
 }
 
 void CopyWithShellFolder(QWidget* window, CopyCommand command) {
@@ -165,7 +161,7 @@ void DeleteFromTrash(QWidget* window, Side side) {
           ? FormatText(text::kReallyDeleteForGood, DisplayName(Panel(side).List()[taken->rows[0]].Name))
           : FormatText(text::kReallyDeleteSeveralForGood, taken->entries.size());
   const FoldersSeen seen = LookAtFolders(*taken);
-  if (Agrees(window, question)) DeleteForGood(window, side, std::move(*taken), seen);
+  if (Agrees(window, kDeleteHelp, question)) DeleteForGood(window, side, std::move(*taken), seen);
 }
 
 void EmptyTrash(QWidget* window, Side side) {
@@ -175,7 +171,7 @@ void EmptyTrash(QWidget* window, Side side) {
   });
   if (all.entries.empty()) return PanelHost().Beep(BeepKind::Default);
   const FoldersSeen seen = LookAtFolders(all);
-  if (Agrees(window, FormatText(text::kReallyEmptyTrash, all.entries.size())))
+  if (Agrees(window, kDeleteHelp, FormatText(text::kReallyEmptyTrash, all.entries.size())))
     DeleteForGood(window, side, std::move(all), seen);
 }
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "commands/command_ids.h"
+#include "fileops/delete/delete_plan.h"
 #include "fileops/job/ui/command_steps.h"
 #include "foundation/text/path_text.h"
 #include "foundation/text_ids.h"
@@ -59,12 +60,6 @@ std::optional<Chosen> Choose(Side side) {
   auto taken = connection ? TakeEntriesOrTell(MainWindow(), side) : std::nullopt;
   if (!taken) return std::nullopt;
   return Chosen{std::move(connection), side, FolderOnServer(Panel(side).location), std::move(*taken)};
-}
-
-std::string DeleteQuestion(const std::vector<FileData>& entries) {
-  if (entries.size() > 1) return FormatText(text::kReallyDeleteSeveral, entries.size());
-  return FormatText(entries[0].IsDir() ? text::kReallyDeleteFolder : text::kReallyDeleteFile,
-                    DisplayName(entries[0].Name));
 }
 
 CopyResult RenameOrTell(RemoteFolder& folder, OperationHost& host, const std::string& name,
@@ -153,13 +148,14 @@ void FtpMakeDirectoryCommand(Side side) {
 void FtpDeleteCommand(Side side) {
   std::optional<Chosen> chosen = Choose(side);
   if (!chosen) return;
-  const std::string question = DeleteQuestion(chosen->taken.entries);
+  const std::string question = DeleteQuestion(chosen->taken.entries, false);
   bool background = false;
   PanelHost().Beep(BeepKind::Question);
-  const bool confirmed = chosen->connection->Abilities().CanConnectTwice()
-                             ? ShowCheckMsgBox(MainWindow(), question, kFtpCaption,
-                                               LoadLangString(text::kDeleteInBackground), background) == kOk
-                             : AskYesNo(PanelHost(), question) == kYes;
+  const bool confirmed =
+      chosen->connection->Abilities().CanConnectTwice()
+          ? ShowCheckMsgBox(MainWindow(), question, kFtpCaption, LoadLangString(text::kDeleteInBackground),
+                            background, kDeleteHelp) == kOk
+          : Agrees(MainWindow(), kDeleteHelp, question, BoxButtons::YesNo, kFtpCaption);
   if (!confirmed) return;
   if (background)
     return StartQueue(DefaultsForQueue(DefaultLocalFolder()),

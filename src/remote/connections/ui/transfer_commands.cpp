@@ -122,7 +122,7 @@ std::string TypedLocalPath(const std::string& typed, const std::string& folder) 
 
 class tHttpThread : public TMiniThread {
  public:
-  explicit tHttpThread(UrlDownload download) : download_(std::move(download)) {}
+  explicit tHttpThread(UrlDownload download) : download_(std::move(download)) { host_.help = kCopyHelp; }
   const std::shared_ptr<Progress> progress = std::make_shared<Progress>();
 
  protected:

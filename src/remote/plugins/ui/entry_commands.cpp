@@ -10,10 +10,10 @@
 #include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "foundation/ui/dialog.h"
+#include "foundation/work/warn.h"
 #include "panels/refresh.h"
 #include "panels/tabs/folder_tabs.h"
 #include "platform/paths.h"
-#include "remote/connections/boxes.h"
 #include "remote/connections/ui/chmod_dialog.h"
 #include "remote/plugins/plugin_changes.h"
 #include "remote/plugins/plugin_path.h"
@@ -119,9 +119,7 @@ void FsPluginMakeDir(Side side) {
 void DeleteFromFsPlugin(Side side) {
   auto taken = TakeEntriesOrTell(MainWindow(), side);
   if (!taken || !Offers(taken->folder, &EntryPoints::FsDeleteFile)) return;
-  if (remote::AskYesNo(PanelHost(), DeleteQuestion(taken->entries, false), "Zarvane", BoxButtons::OkCancel) !=
-      kOk)
-    return;
+  if (!Agrees(MainWindow(), kDeleteHelp, DeleteQuestion(taken->entries, false), BoxButtons::OkCancel)) return;
   const std::string folder = taken->folder;
   StartPluginJob({.folder = folder,
                   .status = FS_OP_DELETE,

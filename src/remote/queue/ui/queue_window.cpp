@@ -46,6 +46,7 @@ class QueueWindow : public QWidget {
     MarkProgressWindow(this);
     MakeControls();
     MakeKeys();
+    host_->help = kHelp;
     Translate(this, 0);
     queue = std::make_shared<TransferQueue>(std::move(defaults), std::move(entries), std::move(list), host_,
                                             progress_);
