@@ -25,8 +25,10 @@ using Table = archives::Contents;
 
 const LoadOptions kIntoCopy{.quiet = true, .record = false};
 
-// Goes on after every error, and gives no password and no volume.
+// Goes on after every error, and gives no volume and an empty password: encrypted files are left out.
 class Unattended : public UnattendedHost {
+  int Ask(const Question&) override { return kFirstAnswer; }  // "Skip"
+  int AskText(TextQuestion&) override { return kOk; }
   int Box(const BoxText& box) override {
     return box.text == LoadLangString(text::kInsertLastDisk) ? kCancel : kOk;
   }

@@ -7,7 +7,6 @@
 #include "fileops/copy/file_questions.h"
 #include "fileops/job/overwrite.h"
 #include "foundation/files/entry_target.h"
-#include "foundation/files/make_and_erase.h"
 #include "foundation/files/tree_walk.h"
 #include "foundation/text/path_text.h"
 #include "foundation/text_ids.h"
@@ -72,16 +71,6 @@ bool MayBeItself(TProtoFtp& transport, const Entry& local, std::string_view name
   return written && *written <= local.modified && local.modified < *written + kSecond;
 }
 
-// Creates and deletes the file. After io::kBadName `local` has a name that every volume can hold, to try
-// next.
-bool CanCreate(std::string& local) {
-  File test;
-  const IoError error = test.Open(local, Access::Write, How::CreateNew);
-  if (!error) return test.Close() == 0 && Remove(local) == 0;
-  if (error == io::kBadName) local = std::string(FolderOf(local)) + PlainName(NameOf(local));
-  return false;
-}
-
 // A new name is meant as everywhere else: a host path, or a name in the same folder.
 Choice AskAboutLocal(TProtoFtp& transport, RequestKind kind, bool anyway, TransferFlags& flags,
                      std::string& local) {
@@ -114,8 +103,10 @@ class TreeDownload {
 
   TransferResult Run(std::string_view remoteDir, std::string_view localDir) {
     if (!cursor_.Enter(remoteDir, TreeCursor::Into::Selected)) return transport_.Failure();
-    if (IsDirectory(localDir) || ForceCreateDir(localDir) == 0)
-      Level(std::string(localDir));
+    EntryTarget top{.path = std::string(localDir)};
+    if (IsDirectory(localDir) ||
+        targets_.Make(FolderOf(localDir), NameOf(localDir), EntryTargets::kFolder, top) == 0)
+      Level(top.path);
     else
       cursor_.PassOver(localDir);
     cursor_.Leave();
@@ -335,6 +326,14 @@ bool IsOutdated(TProtoFtp& transport, const Entry& local, const ListEntry& sourc
   return !HasListedDate(local, source.time) && IsNewerThan(transport, source, local.modified);
 }
 
+bool CanCreate(std::string& local) {
+  File test;
+  const IoError error = test.Open(local, Access::Write, How::CreateNew);
+  if (!error) return test.Close() == 0 && Remove(local) == 0;
+  if (error == io::kBadName) local = std::string(FolderOf(local)) + PlainName(NameOf(local));
+  return false;
+}
+
 Choice CheckDownloadTarget(TProtoFtp& transport, const ListEntry& source, std::string& local,
                            TransferFlags& flags, TransferMode mode, bool single) {
   const bool resumable = mode != TransferMode::Text;
@@ -344,9 +343,10 @@ Choice CheckDownloadTarget(TProtoFtp& transport, const ListEntry& source, std::s
     const std::string asked = local;
     if (!exists || existing.IsFolder()) {
       if (!exists && CanCreate(local)) return Choice::Go;
-      if (local != asked || GoesOn(AskAboutLocal(transport, RequestKind::CannotCreate, false, flags, local)))
-        continue;
-      return transport.Job().unattended ? Choice::Skip : Choice::Cancel;
+      if (local != asked) continue;
+      const Choice choice = AskAboutLocal(transport, RequestKind::CannotCreate, false, flags, local);
+      if (!GoesOn(choice)) return choice;
+      continue;
     }
 
     const bool all = flags.resumeAll;

@@ -24,6 +24,9 @@ bool IsOlderThan(TProtoFtp& transport, const ListEntry& entry, FileTime local);
 bool IsNewerThan(TProtoFtp& transport, const ListEntry& entry, FileTime local);
 // What was fetched before the source was last written is no part of it.
 bool IsOutdated(TProtoFtp& transport, const Entry& local, const ListEntry& source);
+// Creates the file and deletes it again. False with a new name in `local`: the volume refuses the old one,
+// and this is one that every volume can hold.
+bool CanCreate(std::string& local);
 // Asks about an existing file at `local`, whose name the user may change, and whether a missing one can be
 // created. `mode` is resolved (TransferTypeFor). `single`: nothing else is downloaded, so no answer offers to
 // skip it.

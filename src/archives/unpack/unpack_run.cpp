@@ -5,6 +5,8 @@
 
 #include "archives/unpack/entry_file.h"
 #include "fileops/copy/target_place.h"
+#include "fileops/job/overwrite.h"
+#include "fileops/question_buttons.h"
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
 #include "foundation/text_ids.h"
@@ -96,7 +98,8 @@ UnpackResult UnpackRun::Run(std::span<const WantedEntry> wanted) {
   }
   operation_.progress->Action(action_);
   operation_.progress->Total(total);
-  sideBySide_ = archive_.SideBySide() && wanted.size() > 1;
+  several_ = wanted.size() > 1;
+  sideBySide_ = archive_.SideBySide() && several_;
   result_.entries.reserve(wanted.size());
 
   if (!Testing()) NoteFolders(wanted);
@@ -391,13 +394,29 @@ void UnpackRun::Fail(const WantedEntry& wanted, Result result, std::string_view 
     return;
   }
   CheckFoldersAgain();
+  const std::string text = UnpackErrorText(result, target, request_.archive, kept);
+  if (several_ && result == Result::CannotWrite) {
+    stopped_ = !GoesOnWithout(text);
+    return;
+  }
   if (result != Result::Encrypted) operation_.host.Beep(BeepKind::Warning);
-  const BoxText box{.text = UnpackErrorText(result, target, request_.archive, kept),
+  const BoxText box{.text = text,
                     .caption = DisplayName(NameOf(request_.archive)),
                     .buttons = BoxButtons::OkCancel,
                     .icon = BoxIcon::Warning,
                     .defaultButton = CurrentSettings()->openPartial ? 1 : 2};
   if (operation_.host.Box(box) != kOk) stopped_ = true;
+}
+
+// A target that takes no file at all needs one answer, not one for each file.
+bool UnpackRun::GoesOnWithout(const std::string& unwritten) {
+  if (operation_.skipUnwritable) return true;
+  enum { kSkipIt = buttons::SkipCancel::kSkip, kSkipAll = buttons::SkipCancel::kCancel + 1 };
+  const int answer =
+      AskUser(operation_.host, unwritten, LoadLangString(buttons::SkipCancel::kText) + ";" + SkipAllButton(),
+              BeepKind::Warning);
+  operation_.skipUnwritable = answer == kSkipAll;
+  return answer == kSkipIt || answer == kSkipAll;
 }
 
 }  // namespace archives

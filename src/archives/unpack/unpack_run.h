@@ -73,6 +73,7 @@ class UnpackRun {
   void FinishFolders();
   void Note(const WantedEntry& wanted, UnpackedEntry::State state, std::string path = {});
   void Fail(const WantedEntry& wanted, Result result, std::string_view target = {}, bool kept = false);
+  bool GoesOnWithout(const std::string& unwritten);
   bool Testing() const { return !request_.target; }
 
   const UnpackRequest& request_;
@@ -83,7 +84,7 @@ class UnpackRun {
   EntryStates* const states_;
   const std::string action_;
   Entry archiveFile_, targetFolder_;
-  bool sideBySide_ = false;
+  bool several_ = false, sideBySide_ = false;
 
   UnpackResult result_{.outcome = UnpackResult::Done};
   std::atomic<bool> stopped_ = false;

@@ -351,10 +351,12 @@ TEST_F(Unpacking, NothingLeavesTheTarget) {
             "tar -cPf ../one.tar --transform 's,^b$,a/b,;s,^f$,../outside/secret,' a b f h && "
             "tar -cf ../two.tar --transform 's,^f$,a/f,' f"));
   EntryTargets targets;
-  host.AnswerAlways(kOk);
-  for (const char* archive : {"one.tar", "two.tar"})
+  constexpr int kSkip = kFirstAnswer;  // offered where the archive has several entries
+  for (const auto& [archive, goesOn] : {std::pair("one.tar", kSkip), std::pair("two.tar", int{kOk})}) {
+    host.AnswerAlways(goesOn);
     EXPECT_EQ(UnpackArchive({.archive = At(archive), .target = At("out")}, Begin(), &targets).outcome,
               UnpackResult::Failed);
+  }
   EXPECT_TRUE(Shell("test \"$(ls -A outside)\" = secret && test -L out/a"));
   EXPECT_EQ(Contents("outside\\secret"), "secret");
   EXPECT_EQ(Contents("out\\outside\\secret"), "1\n");
@@ -545,6 +547,16 @@ TEST_F(Unpacking, ACopyReplacesWhatChangedSinceOnlyAfterAWarning) {
   user->Answer(kYes);
   EXPECT_TRUE(save(second, "six"));
   EXPECT_TRUE(Shell("unzip -p a.zip | grep -q six"));
+}
+
+TEST_F(Unpacking, WhereNobodyGivesAPasswordTheOtherFilesAreTakenOut) {
+  ASSERT_TRUE(Shell("echo 1 > secret && echo 2 > open && zip -qP x a.zip secret && zip -q a.zip open"));
+  Progress progress;
+  const FileData entries[] = {{.Name = "secret"}, {.Name = "open"}};
+  const LocalContents copies =
+      ArchivePlace().Contents(InArchive(At("a.zip"), ""), entries, progress, nullptr);
+  ASSERT_EQ(copies.files.size(), 1u);
+  EXPECT_EQ(NameOf(copies.files[0].path), "open");
 }
 
 TEST_F(Unpacking, ACopyOfALinkKnowsTheVersionOfItsFile) {

@@ -206,14 +206,17 @@ std::string WithTypedName(std::string_view path, std::string_view typed) {
   return std::string(FolderOf(path)) + text;
 }
 
+std::string SkipAllButton() {
+  const std::string buttons = LoadLangString(text::kOverwriteButtons);
+  const std::size_t last = buttons.rfind(';');
+  return last == buttons.npos ? "Skip all" : buttons.substr(last + 1);
+}
+
 std::string RetryButtons() {
-  std::string buttons = LoadLangString(buttons::SkipRetryAbort::kText),
-              all = LoadLangString(text::kOverwriteButtons);
-  const std::size_t last = all.rfind(';');
-  all = last == all.npos ? "Skip all" : all.substr(last + 1);
+  const std::string buttons = LoadLangString(buttons::SkipRetryAbort::kText);
   const std::size_t abort = buttons.rfind(';');
   if (abort == buttons.npos) return buttons;
-  return buttons.substr(0, abort) + "\t" + all + buttons.substr(abort);
+  return buttons.substr(0, abort) + "\t" + SkipAllButton() + buttons.substr(abort);
 }
 
 std::string NextCopyName(std::string_view path) {

@@ -60,6 +60,7 @@ bool IsProtected(const Entry& entry, std::uint32_t flags);  // AskDeleteProtecte
 bool AskNewFileName(OperationHost& host, std::string& path,
                     decltype(&WithTypedName) withName = WithTypedName);  // false when cancelled
 
+std::string SkipAllButton();
 std::string RetryButtons();                       // Skip, Retry, Skip all, Abort
 std::string NextCopyName(std::string_view path);  // a.txt, a(2).txt, a(3).txt
 bool IsSourceNewer(const FileFacts& source, const FileFacts& target);

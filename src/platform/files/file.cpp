@@ -108,7 +108,12 @@ IoError File::Open(std::string_view path, Access access, How how, std::uint32_t 
     isFile = !writes;
   }
   fd_ = open(host.c_str(), HostFlags(access, how), mode);
-  if (fd_ < 0) return errno == EEXIST ? io::kFileExists : ErrorFromErrno(errno, host.c_str());
+  if (fd_ < 0) {
+    if (errno == EEXIST) return io::kFileExists;
+    const IoError error = ErrorFromErrno(errno, host.c_str());
+    // exFAT through FUSE does not find a name with ":", even when the file is to be created.
+    return error == io::kNotFound && how == How::CreateNew ? io::kBadName : error;
+  }
   openedSize_ = settled_ = begun_ = 0;
   if (null_) return 0;
   if (!isFile && (fstat(fd_, &status) != 0 || !S_ISREG(status.st_mode))) {

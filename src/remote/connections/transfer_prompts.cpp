@@ -2,6 +2,8 @@
 
 #include <optional>
 
+#include "fileops/job/overwrite.h"
+#include "fileops/question_buttons.h"
 #include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "platform/paths.h"
@@ -12,8 +14,6 @@ namespace {
 
 std::string PromptFor(RequestKind kind) {
   switch (kind) {
-    case RequestKind::CannotCreate:
-      return LoadLangString(text::kCannotCreateChangeName);
     case RequestKind::TargetPath:
       return LoadLangString(text::kTargetPath);
     case RequestKind::Url:
@@ -92,6 +92,26 @@ std::optional<Choice> AskResumeAborted(OperationHost& host, std::string& name) {
   }
 }
 
+std::optional<Choice> AskOtherName(OperationHost& host, std::string& name, TransferFlags& flags) {
+  using Buttons = buttons::SkipRetrySkipAll;
+  if (flags.skipUnwritable) return Choice::Skip;
+  host.Beep(BeepKind::Question);
+  const int answer = host.Ask({LoadLangString(text::kCannotCreateChangeName) + "\r" + DisplayName(name),
+                               kFtpCaption, RetryButtons() + ";" + LoadLangString(text::kRename)});
+  flags.skipUnwritable = answer == Buttons::kSkipAll;
+  switch (answer) {
+    case Buttons::kSkip:
+    case Buttons::kSkipAll:
+      return Choice::Skip;
+    case Buttons::kRetry:
+      return Choice::Go;
+    case Buttons::kRename:
+      return AskNewName(host, name);
+    default:
+      return Choice::Cancel;
+  }
+}
+
 std::optional<Choice> AskOnce(OperationHost& host, RequestKind kind, std::string& text,
                               TransferFlags& flags) {
   switch (kind) {
@@ -102,6 +122,8 @@ std::optional<Choice> AskOnce(OperationHost& host, RequestKind kind, std::string
       return AskOverwrite(host, kind, text, flags);
     case RequestKind::ResumeAborted:
       return AskResumeAborted(host, text);
+    case RequestKind::CannotCreate:
+      return AskOtherName(host, text, flags);
     default:
       host.Beep(BeepKind::Question);
       return AskLine(host, kind, text, PromptFor(kind)) ? Choice::Go : Choice::Skip;

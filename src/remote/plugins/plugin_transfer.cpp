@@ -13,6 +13,7 @@
 #include "platform/paths.h"
 #include "remote/connections/boxes.h"
 #include "remote/plugins/plugin_path.h"
+#include "remote/tree_transfer.h"
 
 namespace fsplugin {
 namespace {
@@ -140,8 +141,9 @@ CopyResult PluginDownload::Download(const std::string& path, const FileData& ent
 }
 
 // The plug-in is handed an existing file only to resume it.
-CopyResult PluginDownload::DownloadFile(const WalkStep& step, const std::string& local) {
+CopyResult PluginDownload::DownloadFile(const WalkStep& step, std::string local) {
   Entry old;
+  if (PlainName(NameOf(local)) != NameOf(local) && StatItself(local, old) != 0) remote::CanCreate(local);
   const auto attempt = [&](const std::string& target, CopyFlags flags) {
     if (!CheckTargetFolder(operation_.host, operation_.targetFolders, target)) return FileResult::Aborted;
     if (flags.overwrite) return Replace(step, target, old);

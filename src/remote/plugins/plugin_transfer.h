@@ -54,7 +54,7 @@ class PluginDownload : PluginTransfer {
                       const std::string& name);
 
  private:
-  CopyResult DownloadFile(const WalkStep& step, const std::string& local);
+  CopyResult DownloadFile(const WalkStep& step, std::string local);
   FileResult Fetch(const WalkStep& step, const std::string& local, CopyFlags flags);
   bool MayResume(const WalkStep& step, const Entry& old);
   FileResult Replace(const WalkStep& step, const std::string& local, const Entry& old);
