@@ -284,6 +284,10 @@ TEST_F(Packing, ARepackedEntryKeepsItsNameModeAndPassword) {
   EXPECT_EQ(Shell("unzip -Z x.zip d/a | cut -c1-10; unzip -p -P pw x.zip"), "-rwxr-x--- edited");
   EXPECT_TRUE(ContentsOfArchive(At("x.zip"))->Entries()[0].flags & flag::kEncrypted);
   EXPECT_EQ(Listing("x.gz") + Shell("zcat x.gz"), "aedited");
+
+  Shell("echo kept >d/b; zip -q -P \"$(printf 'gr\\374n')\" win.zip d/a d/b");  // as Windows spells it
+  ASSERT_EQ(Repack(copy, "win.zip", "d\\a", "grün"), Done);
+  EXPECT_EQ(Shell("unzip -p -P \"$(printf 'gr\\374n')\" win.zip"), "editedkept");
 }
 
 TEST_F(Packing, NoOtherSpellingStandsInForAnEntryThatIsGone) {

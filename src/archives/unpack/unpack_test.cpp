@@ -524,6 +524,17 @@ TEST_F(Unpacking, OldFilesGoOnlyByAnAnswerAndForCompleteOnes) {
   EXPECT_EQ(GetArchiveType(At("out\\b")), kTar);
 }
 
+// Some of so many entries take the bytes of another spelling for the right ones.
+TEST_F(Unpacking, APasswordOpensAllEntriesHoweverTheirPackerSpelledIt) {
+  ASSERT_TRUE(Shell("mkdir d && (cd d && seq 1500 | split -a 3 -l 1)"));
+  for (const std::string spelling : {"gr\\374n", "gr\\201n", "grün"}) {  // of Windows, DOS, Linux
+    ASSERT_TRUE(Shell("rm -f x.zip && zip -qr -P \"$(printf '" + spelling + "')\" x.zip d"));
+    host.Answer(kOk, "grün");
+    EXPECT_EQ(Unpack("x.zip", overwrite::kAll).outcome, UnpackResult::Done) << spelling << LastQuestion();
+  }
+  EXPECT_TRUE(Shell("diff -r d out/d"));
+}
+
 TEST_F(Unpacking, ACopyReplacesWhatChangedSinceOnlyAfterAWarning) {
   ASSERT_TRUE(Shell("echo old > x && zip -qm a.zip x"));
   const auto user = std::make_shared<ScriptedHost>();

@@ -1,4 +1,6 @@
+#include <algorithm>
 #include <optional>
+#include <vector>
 
 #include "archives/bytes.h"
 #include "archives/decoders/decoders.h"
@@ -6,10 +8,8 @@
 #include "archives/zip/zip_cipher.h"
 #include "archives/zip/zip_directory.h"
 #include "foundation/settings.h"
-#include "foundation/text/charset.h"
 #include "foundation/text_ids.h"
 #include "foundation/texts.h"
-#include "platform/unicode.h"
 
 namespace archives {
 namespace {
@@ -42,6 +42,16 @@ std::optional<ZipCipher> Unlock(std::string header, const ArchiveEntry& entry, s
   if (check == entry.crc >> 24 || byTime) return cipher;
   return std::nullopt;
 }
+
+// Keeps nothing, while it is tried whether a password is the right one. It can be cancelled.
+class Trial : public Sink {
+ public:
+  explicit Trial(Sink& sink) : sink_(sink) {}
+  Result Reached(std::int64_t /*done*/, std::int64_t /*whole*/) override { return sink_.Reached(0, 1); }
+
+ private:
+  Sink& sink_;
+};
 
 // The entries of an archive that has lost its directory, by their local headers.
 class LocalHeaderWalk {
@@ -133,30 +143,40 @@ class ZipArchive : public Archive {
   Result Decode(const ArchiveEntry& entry, Sink& sink) override {
     ZipPosition at;
     if (const Result result = FindZipData(volumes_, entry, at); result != Result::Ok) return result;
-    std::int64_t packed = entry.packedSize;
-    std::optional<ZipCipher> cipher;
-    if (entry.flags & flag::kEncrypted) {
-      if (const Result result = ReadCipherHeader(at, entry, cipher); result != Result::Ok) return result;
-      packed -= ZipCipher::kHeaderSize;
-    }
+    if (!(entry.flags & flag::kEncrypted)) return DecodeData(entry, at, std::nullopt, sink);
+
+    std::vector<ZipCipher> fitting;
+    if (const Result result = ReadCipherHeader(at, entry, fitting); result != Result::Ok) return result;
+    const auto isRight = [&](const ZipCipher& keys) {
+      Trial trial(sink);
+      return DecodeData(entry, at, keys, trial) == Result::Ok;
+    };
+    auto keys = fitting.begin();
+    if (fitting.size() > 1) keys = std::ranges::find_if(fitting, isRight);
+    return DecodeData(entry, at, keys == fitting.end() ? fitting.front() : *keys, sink);
+  }
+
+  Result DecodeData(const ArchiveEntry& entry, ZipPosition at, std::optional<ZipCipher> cipher, Sink& sink) {
     const auto read = [&](char* to, std::size_t count, std::size_t& done) {
       const Result result = volumes_.Read(at, to, count, done);
       if (cipher) cipher->Decrypt({to, done});
       return result;
     };
-    Input input(std::ref(read), packed, sink);
+    Input input(std::ref(read), entry.packedSize - (cipher ? ZipCipher::kHeaderSize : 0), sink);
     CheckedSink checked(sink, entry.size);
     return checked.Verdict(DecodeZipMember(entry, input, checked), entry.crc);
   }
 
-  Result ReadCipherHeader(ZipPosition& at, const ArchiveEntry& entry, std::optional<ZipCipher>& cipher) {
+  // The header tells a wrong password by one byte, which fits by chance once in 256 entries. So several
+  // spellings may fit; only the checksum of the data tells the right one.
+  Result ReadCipherHeader(ZipPosition& at, const ArchiveEntry& entry, std::vector<ZipCipher>& fitting) {
     std::string header(ZipCipher::kHeaderSize, '\0');
     std::size_t done = 0;
     if (volumes_.Read(at, header.data(), header.size(), done) != Result::Ok || done < header.size())
       return Result::CannotRead;
-    cipher = Unlock(header, entry, password_);
-    if (!cipher) cipher = Unlock(header, entry, Encode(password_, AnsiCodePage()));
-    return cipher ? Result::Ok : Result::Encrypted;
+    for (const std::string& spelling : PasswordSpellings(password_))
+      if (const auto cipher = Unlock(header, entry, spelling)) fitting.push_back(*cipher);
+    return fitting.empty() ? Result::Encrypted : Result::Ok;
   }
 
   ZipVolumes volumes_;

@@ -3,7 +3,9 @@
 #include <algorithm>
 #include <deque>
 #include <memory>
+#include <optional>
 
+#include "archives/archive.h"
 #include "archives/bytes.h"
 #include "archives/pack/archive_writer.h"
 #include "archives/pack/deflate.h"
@@ -130,6 +132,25 @@ class DataOutput : public PackOutput {
   std::string encrypted_;
 };
 
+// The password in the bytes that the archive's entries are encrypted with, where it opens them: other
+// programs know only one spelling for an archive.
+std::string SpelledAsIn(const std::string& path, const std::string& password) {
+  std::vector<std::string> spellings = PasswordSpellings(password);
+  if (spellings.size() == 1) return password;
+  const std::unique_ptr<Archive> archive = OpenArchive(path, {.type = kZip});
+  std::optional<ArchiveEntry> smallest;
+  for (ArchiveEntry entry; archive && archive->Next(entry) == Step::Entry;)
+    if ((entry.flags & flag::kEncrypted) && entry.size > 0 && (!smallest || entry.size < smallest->size))
+      smallest = entry;
+  // UTF-8 comes last, as the reader tries the others by itself then.
+  for (; smallest && spellings.size() > 1; spellings.pop_back()) {
+    archive->SetPassword(spellings.back());
+    Sink nothing;
+    if (archive->Extract(*smallest, nothing) == Result::Ok) return spellings.back();
+  }
+  return password;
+}
+
 class ZipWriter : public ArchiveWriter {
  public:
   ZipWriter(const PackRequest& request, Operation& operation, bool spanning)
@@ -158,6 +179,7 @@ class ZipWriter : public ArchiveWriter {
   PackError Write() override {
     operation_.progress->Action("ZIP:");
     if (PackError error = transaction_.CreateNew(spanning_)) return error;
+    if (transaction_.Old()) password_ = SpelledAsIn(request_.archive, password_);
     if (!spanning_)
       if (PackError error = WritePrefix()) return error;
     PackAhead ahead(list_.Items(), level_, pool_);
@@ -320,7 +342,7 @@ class ZipWriter : public ArchiveWriter {
     SetSums(member, data.crc, data.bytes.size() + (encrypted ? ZipCipher::kHeaderSize : 0), data.size);
     if (PackError error = output_.Write(member.LocalHeader())) return error;
     if (!encrypted) return output_.Write(data.bytes);
-    return DataOutput(output_, request_.password, data.crc).Write(data.bytes);
+    return DataOutput(output_, password_, data.crc).Write(data.bytes);
   }
 
   // Encryption needs the CRC first, so such a file is read twice. The header is written again at the end.
@@ -332,7 +354,7 @@ class ZipWriter : public ArchiveWriter {
     if (PackError error = encrypted ? ReadSource(file, kFileSizeLimit, meter_, sum) : 0) return error;
     if (PackError error = output_.Write(member.LocalHeader())) return error;
 
-    DataOutput data(output_, request_.password, announced);
+    DataOutput data(output_, password_, announced);
     DeflateStream deflated(level_, pool_, data);
     PackOutput& to = level_ > 0 ? static_cast<PackOutput&>(deflated) : data;
     const auto take = [&](std::string_view piece) {
@@ -354,6 +376,7 @@ class ZipWriter : public ArchiveWriter {
 
   const bool spanning_, verifies_ = MainSettings().GetInt("Packer", "VerifyZip", 1) != 0;
   const int level_ = PackLevel(0);
+  std::string password_ = request_.password;  // its bytes
   ZipDirectory directory_;
   std::vector<OldEntry> old_;
   std::vector<std::int64_t> oldStarts_;  // of the old entries and their directory, sorted
