@@ -73,6 +73,27 @@ TEST_F(OutsidePacking, DebiansProgramsTakeExactlyTheNamesGiven) {
   }
 }
 
+TEST_F(OutsidePacking, AnArchiveKeepsItsModeAndIsPrivateWhileItIsWritten) {
+  for (const auto& [name, type] : {std::pair("x.arj", kArj), {"x.lzh", kLha}, {"x.zip", kOutsideZip}}) {
+    if (!IsInstalled(PackerProgramFor(type == kOutsideZip ? kZip : type, PackerVerb::Add))) continue;
+    for (const char* file : {"from\\a", "from\\b"}) Make(file, "x");
+    ASSERT_EQ(Run(Adding(name, {"a", "b"}, type)), Done) << name;
+    for (const char* mode : {"600", "664"}) {
+      Shell(std::string("chmod ") + mode + " " + name);
+      ASSERT_EQ(Run(Adding(name, {"a"}, type)), Done) << name;
+      EXPECT_EQ(Shell(std::string("stat -c %a ") + name), mode) << name;
+    }
+    ASSERT_EQ(Run(Deleting(name, {"a"}, type)), Done) << name;
+    EXPECT_EQ(Shell(std::string("stat -c %a ") + name), "664") << name;
+  }
+  Make("arj", "#!/bin/sh\numask >seen\n");
+  Shell("chmod +x arj");
+  Set("ARJ", HostAt("arj"));
+  Make("x.arj", "old");
+  ASSERT_EQ(Run(Adding("x.arj", {"b"}, kArj)), Done);
+  EXPECT_EQ(Shell("cat from/seen"), "0077");
+}
+
 TEST_F(OutsidePacking, ArjMakesVolumesWithoutAConsole) {
   if (!IsInstalled(PackerProgramFor(kArj, PackerVerb::Add))) GTEST_SKIP() << "needs arj";
   Make("from\\a", Noise(500'000));

@@ -1,6 +1,7 @@
 #include "archives/packers/packer_run.h"
 
 #include "archives/packers/exit_messages.h"
+#include "archives/packers/kept_access.h"
 #include "commands/commands.h"
 #include "foundation/files/launch.h"
 #include "foundation/text/path_text.h"
@@ -58,6 +59,8 @@ PackError RunPacker(int type, const PackerProgram& program, const PackerTask& ta
   const auto calls = PackerCalls(program, task, list.Path());
   if (!calls) return Refuse(operation.host, LoadLangString(text::kInvalidFileName));
   const bool unpacks = task.verb >= PackerVerb::Unpack;
+  std::optional<KeptAccess> access;
+  if (!unpacks) access.emplace(task.archive);
   operation.progress->Names({}, {});
   operation.progress->Text(LoadLangString(unpacks                           ? text::kUnpackingPleaseWait
                                           : task.verb == PackerVerb::Delete ? text::kRemovingPleaseWait

@@ -3,6 +3,7 @@
 #include "archives/pack/pack.h"
 #include "archives/pack/transaction.h"
 #include "archives/packers/exit_messages.h"
+#include "archives/packers/kept_access.h"
 #include "archives/packers/packer_plugin_host.h"
 #include "archives/packers/plugin_registry.h"
 #include "archives/table_of_contents.h"
@@ -52,6 +53,7 @@ PackError CallForChange(PackerPlugin& plugin, const PackRequest& request, Operat
   std::int32_t answer;
   {
     const PluginCall call(plugin, {.host = &operation.host, .expected = bytes, .reached = reached});
+    const KeptAccess access(request.archive);
     plugin.SetCallbacks(PACKER_NO_ARCHIVE);
     answer = change();
   }
