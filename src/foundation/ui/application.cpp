@@ -12,6 +12,7 @@
 #include "foundation/controls/key_state.h"
 #include "foundation/texts.h"
 #include "foundation/ui/await.h"
+#include "foundation/ui/cancelled_text.h"
 #include "foundation/ui/controls/controls.h"
 #include "foundation/ui/dialog.h"
 #include "foundation/ui/dialogs/progress_window.h"
@@ -116,6 +117,7 @@ Application::Application(int& argc, char** argv) : QApplication(argc, argv) {
   connect(this, &QGuiApplication::focusWindowChanged, this,
           [this] { QTimer::singleShot(kSettled, this, FocusTheDialog); });
   new MissedFocus(this);
+  new CancelledText(this);
   SetMissingTextReport(ShowMissingText);
   setQuitOnLastWindowClosed(false);  // the main window may be hidden in the tray
   SetMessageReceiver([this](const Message& message) { Receive(message); }, WakeUp);

@@ -4,6 +4,7 @@
 #include <QKeyEvent>
 #include <QLineEdit>
 #include <QPainter>
+#include <QPointer>
 #include <QScrollBar>
 #include <algorithm>
 #include <cmath>
@@ -299,22 +300,28 @@ QLineEdit* ListControl::VisibleComposingLine() const {
 }
 
 // The focus follows a complete text after the event. An input method that loses it during its event commits
-// the text once more.
+// the text once more. Some texts come because the list is just losing the focus: then it goes where it is
+// going.
 void ListControl::inputMethodEvent(QInputMethodEvent* event) {
   const QString text = event->commitString();
+  const auto later = [this](auto deed) {
+    const auto unlessLeft = [this, deed] {
+      if (hasFocus()) deed();
+    };
+    QMetaObject::invokeMethod(this, unlessLeft, Qt::QueuedConnection);
+  };
   if (QLineEdit* line = VisibleComposingLine()) {
     if (line->hasSelectedText() || line->cursorPosition() < line->text().size()) line->end(false);
     QInputMethodEvent composed(event->preeditString(), event->attributes());
     composed.setCommitString(text);
     QApplication::sendEvent(line, &composed);
     if (!text.isEmpty())
-      QMetaObject::invokeMethod(
-          line, [line] { line->setFocus(kWhileTyping); }, Qt::QueuedConnection);
+      later([line = QPointer(line)] {
+        if (line) line->setFocus(kWhileTyping);
+      });
     return;
   }
-  if (OnText && !text.isEmpty())
-    QMetaObject::invokeMethod(
-        this, [this, text] { OnText(text); }, Qt::QueuedConnection);
+  if (OnText && !text.isEmpty()) later([this, text] { OnText(text); });
 }
 
 // Tells the input method where the caret stands, so that its list of choices opens there.

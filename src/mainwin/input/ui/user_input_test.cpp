@@ -207,25 +207,26 @@ TEST_F(UserInputTest, KeysWorkTogether) {
   EXPECT_EQ(Panel(kRight).view, PanelView::Brief);
 }
 
+void SendText(QWidget& to, const QString& composed, const QString& text) {
+  QInputMethodEvent event(composed, {});
+  event.setCommitString(text);
+  QApplication::sendEvent(&to, &event);
+}
+
 // An input method that loses the focus while it hands a text over, hands it over once more.
 TEST_F(UserInputTest, TextsOfInputMethodsArriveOnce) {
-  const auto send = [](QWidget& to, const QString& composed, const QString& text) {
-    QInputMethodEvent event(composed, {});
-    event.setCommitString(text);
-    QApplication::sendEvent(&to, &event);
-  };
   QWidget& list = *window->Panels[kLeft]->List;
   const auto caret = [&] {
     return window->CmdLine->lineEdit()->inputMethodQuery(Qt::ImCursorRectangle).toRect().center().x();
   };
   const int before = caret();
-  send(list, "´", {});
+  SendText(list, "´", {});
   EXPECT_GT(caret(), before) << "the command line shows what is being composed";
   int sent = 0;
   const auto again = QObject::connect(qApp, &QApplication::focusChanged, &list, [&] {
-    if (++sent < 5) send(list, {}, "é");
+    if (++sent < 5) SendText(list, {}, "é");
   });
-  send(list, {}, "é");
+  SendText(list, {}, "é");
   QObject::disconnect(again);
   QTest::qWait(0);
   EXPECT_EQ(Line(), "é");
@@ -235,8 +236,33 @@ TEST_F(UserInputTest, TextsOfInputMethodsArriveOnce) {
   RereadPanel(kLeft);
   Type(Qt::Key_Escape);
   ExecuteCommand({.number = cm_QuickSearch});
-  send(*QApplication::focusWidget(), {}, "é");
+  SendText(*QApplication::focusWidget(), {}, "é");
   EXPECT_EQ(Cursor(), "école") << "the search takes it at once";
+}
+
+// ibus hands the last text over when the focus leaves, even when its composing was cancelled.
+TEST_F(UserInputTest, ACancelledTextStaysAwayAndNoTextTakesTheFocusBack) {
+  QWidget& list = *window->Panels[kLeft]->List;
+  Panel(kLeft).SetCursorToName("b");
+  SendText(list, "´", {});
+  SendText(list, {}, {});
+  Type(Qt::Key_Shift);
+  SendText(list, {}, "´");
+  RenameInPlace();
+  const QWidget* name = QApplication::focusWidget();
+  EXPECT_NE(name, &list);
+  QTest::qWait(0);
+  EXPECT_EQ(Line(), "");
+  EXPECT_EQ(QApplication::focusWidget(), name);
+  Type(Qt::Key_Escape);
+
+  SendText(list, "ni", {});
+  Type(Qt::Key_Shift);
+  SendText(list, {}, "ni");  // not cancelled
+  RenameInPlace();
+  QTest::qWait(0);
+  EXPECT_EQ(Line(), "ni");
+  EXPECT_NE(QApplication::focusWidget(), window->CmdLine);
 }
 
 TEST_F(UserInputTest, RenamingKeepsWhatWasNotTouched) {
