@@ -69,6 +69,8 @@ bool ShowPackerExitMessage(OperationHost& host, int type, Direction direction, i
   int text = direction == Direction::Packing ? text::kErrorPacking : text::kErrorUnpacking;
   for (const Meaning& meaning : packer.meanings)
     if (std::ranges::count(meaning.codes, code)) text = meaning.text;
+  if (direction == Direction::Decrypting && (text == text::kArchiveCrcError || text == text::kErrorUnpacking))
+    text = text::kWrongPasswordOrDamaged;
   Refuse(host, LoadLangString(text), packer.caption);
   return text == text::kPossibleCrcError;
 }

@@ -5,7 +5,7 @@
 
 namespace archives {
 
-enum class Direction { Packing, Unpacking };
+enum class Direction { Packing, Unpacking, Decrypting };  // the last with a password, which may be wrong
 
 // Tells the user what a code other than 0 means. True when the run counts as a success all the same.
 bool ShowPackerExitMessage(OperationHost& host, int type, Direction direction, int code);

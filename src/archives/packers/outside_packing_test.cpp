@@ -138,6 +138,28 @@ TEST_F(OutsidePacking, UnpacksWhatWasChosenAndAsksAboutOldFiles) {
   }
 }
 
+TEST_F(OutsidePacking, AWrongPasswordIsAskedForAgainAndCallsNoArchiveDamaged) {
+  if (!IsInstalled(PackerProgramFor(kArj, PackerVerb::Add))) GTEST_SKIP() << "needs arj";
+  Make("from\\a", "new");
+  Shell("cd from; arj a -gsecret ../x.arj a");
+  const struct {
+    const char *first, *second, *told;
+  } cases[] = {{"wrong", "secret", "Password:"},
+               {"", "secret", "Password:"},
+               {"", "", "Password required!"},
+               {"wrong", "wrong", "Wrong password, or the archive is damaged!"}};
+  for (const auto& [first, second, told] : cases) {
+    Shell("rm -rf out");
+    host.Answer(kOk, first).Answer(kOk, second);
+    const bool right = std::string(second) == "secret";
+    if (!right) host.Answer(kOk);
+    const auto outcome = UnpackArchive({.archive = At("x.arj"), .target = At("out") + "\\"}, Begin()).outcome;
+    EXPECT_EQ(outcome, right ? UnpackResult::Done : UnpackResult::Failed) << first;
+    EXPECT_EQ(host.Questions().back().text, told);
+    EXPECT_EQ(Contents("out\\a"), right ? "new" : "<missing>");
+  }
+}
+
 TEST_F(OutsidePacking, FoldersMayBeClosedOrLieOnOtherVolumes) {
   Set("UnZIP", HostAt("unzip"));
   Set("InternalUnzip", "0");

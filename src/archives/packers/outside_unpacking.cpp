@@ -197,4 +197,21 @@ UnpackResult::Outcome UnpackWithOutsidePacker(const UnpackRequest& request, cons
                                           : UnpackResult::Cancelled;
 }
 
+// For ARJ alone: the others tell a wrong password by themselves, or are solid and would take long.
+bool OutsidePackerTakesPassword(const UnpackRequest& request, const std::vector<const ArchiveEntry*>& wanted,
+                                Progress& progress) {
+  const ArchiveEntry* smallest = nullptr;
+  for (const ArchiveEntry* entry : wanted)
+    if ((entry->flags & flag::kEncrypted) && entry->size > 0 && (!smallest || entry->size < smallest->size))
+      smallest = entry;
+  if (request.type != kArj || !smallest || IsMultiVolumeArchive(request.archive)) return true;
+  return PackerTakesPassword(PackerProgramFor(kArj, PackerVerb::Test),
+                             {.verb = PackerVerb::Test,
+                              .archive = request.archive,
+                              .folder = std::string(FolderOf(request.archive)),
+                              .names = {NameForPacker(*smallest)},
+                              .password = request.password},
+                             progress);
+}
+
 }  // namespace archives

@@ -15,4 +15,8 @@ UnpackResult::Outcome UnpackWithOutsidePacker(const UnpackRequest& request, cons
                                               const std::vector<const ArchiveEntry*>& wanted,
                                               Operation& operation, EntryTargets& targets);
 
+// Whether the program takes the request's password, as far as a small entry tells.
+bool OutsidePackerTakesPassword(const UnpackRequest& request, const std::vector<const ArchiveEntry*>& wanted,
+                                Progress& progress);
+
 }  // namespace archives

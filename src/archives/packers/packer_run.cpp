@@ -59,6 +59,9 @@ PackError RunPacker(int type, const PackerProgram& program, const PackerTask& ta
   const auto calls = PackerCalls(program, task, list.Path());
   if (!calls) return Refuse(operation.host, LoadLangString(text::kInvalidFileName));
   const bool unpacks = task.verb >= PackerVerb::Unpack;
+  const Direction direction = !unpacks                ? Direction::Packing
+                              : task.password.empty() ? Direction::Unpacking
+                                                      : Direction::Decrypting;
   std::optional<KeptAccess> access;
   if (!unpacks) access.emplace(task.archive);
   operation.progress->Names({}, {});
@@ -71,12 +74,20 @@ PackError RunPacker(int type, const PackerProgram& program, const PackerTask& ta
     Process process;
     if (IoError error = Start(call.command, &process)) return TellStartError(operation.host, error);
     if (!WaitForPackerProcess(process, *operation.progress)) return pack::kDeclined;
-    const bool passes = ShowPackerExitMessage(
-        operation.host, type, unpacks ? Direction::Unpacking : Direction::Packing, process.ExitCode());
+    const bool passes = ShowPackerExitMessage(operation.host, type, direction, process.ExitCode());
     // With a wrong password unzip leaves files out and calls that a warning.
     if (!passes || (process.ExitCode() != 0 && !task.password.empty())) return pack::kTold;
   }
   return 0;
+}
+
+bool PackerTakesPassword(const PackerProgram& program, const PackerTask& task, Progress& progress) {
+  TempFile list;
+  if (list.Create({}, ".lst")) return true;  // the run itself will tell
+  const auto calls = PackerCalls(program, task, list.Path());
+  Process process;
+  if (!calls || WriteList(list, calls->front().list) || Start(calls->front().command, &process)) return true;
+  return !WaitForPackerProcess(process, progress) || process.ExitCode() == 0;
 }
 
 }  // namespace archives

@@ -12,4 +12,7 @@ namespace archives {
 [[nodiscard]] PackError RunPacker(int type, const PackerProgram& program, const PackerTask& task,
                                   Operation& operation);
 
+// Whether the program can test that with the task's password. Tells the user nothing.
+bool PackerTakesPassword(const PackerProgram& program, const PackerTask& task, Progress& progress);
+
 }  // namespace archives

@@ -1,6 +1,7 @@
 #include "archives/unpack/unpack.h"
 
 #include <algorithm>
+#include <functional>
 
 #include "archives/packers/outside_unpacking.h"
 #include "archives/unpack/entry_file.h"
@@ -69,22 +70,26 @@ UnpackFacts FactsOf(const UnpackRequest& request, const Archive& archive, const 
   return facts;
 }
 
-UnpackResult TellBroken(const UnpackRequest& request, Operation& operation) {
+UnpackResult TellBroken(const UnpackRequest& request, Operation& operation, int why = text::kErrorInArchive) {
   if (!operation.GoOn()) return {.outcome = UnpackResult::Cancelled};
-  operation.host.Box({.text = LoadLangString(text::kErrorInArchive),
+  operation.host.Box({.text = LoadLangString(why),
                       .caption = DisplayName(NameOf(request.archive)),
                       .icon = BoxIcon::Warning});
   return {.outcome = UnpackResult::Failed};
 }
 
+std::vector<const ArchiveEntry*> EntriesOf(const Wanted& wanted) {
+  std::vector<const ArchiveEntry*> entries;
+  for (const WantedEntry& each : wanted)
+    if (each.entry) entries.push_back(each.entry);
+  return entries;
+}
+
 // `request` has the archive's type, and the password where one is needed.
 UnpackResult UnpackOutside(const UnpackRequest& request, const TableOfContents& contents,
                            const Wanted& wanted, Operation& operation, EntryTargets& targets) {
-  std::vector<const ArchiveEntry*> entries;
-  for (const WantedEntry& each : wanted) {
-    if (!each.entry) return TellBroken(request, operation);
-    entries.push_back(each.entry);
-  }
+  const std::vector<const ArchiveEntry*> entries = EntriesOf(wanted);
+  if (entries.size() < wanted.size()) return TellBroken(request, operation);
   return {.outcome = UnpackWithOutsidePacker(request, contents, entries, operation, targets)};
 }
 
@@ -101,11 +106,8 @@ bool TakesPassword(Archive& archive, const std::string& password, const Wanted& 
 }
 
 // After a mistyped password once more, or each entry would have a box of its own.
-bool AskPassword(Archive& archive, bool decodes, const Wanted& wanted, OperationHost& host,
-                 std::string& password) {
-  if (!AskArchivePassword(host, password)) return false;
-  const bool canTell = decodes && archive.Type() == kZip;
-  return !canTell || TakesPassword(archive, password, wanted) || AskArchivePassword(host, password);
+bool AskPassword(OperationHost& host, std::string& password, const std::function<bool()>& isRight) {
+  return AskArchivePassword(host, password) && (isRight() || AskArchivePassword(host, password));
 }
 
 UnpackResult Unpack(UnpackRequest request, bool whole, Operation& operation, EntryTargets& targets,
@@ -121,9 +123,14 @@ UnpackResult Unpack(UnpackRequest request, bool whole, Operation& operation, Ent
   const UnpackFacts facts = FactsOf(request, *archive, *contents, wanted, whole);
   const bool outside = ChooseUnpacker(facts) == Unpacker::Outside;
   const bool decrypts = outside ? !OptionsHavePassword(request.type, request.options) : request.type != kArj;
-  if (facts.encrypted && decrypts && request.password.empty() &&
-      !AskPassword(*archive, !outside, wanted, operation.host, request.password))
-    return {.outcome = UnpackResult::Cancelled};
+  const auto isRight = [&] {
+    if (outside) return OutsidePackerTakesPassword(request, EntriesOf(wanted), *operation.progress);
+    return archive->Type() != kZip || TakesPassword(*archive, request.password, wanted);
+  };
+  if (facts.encrypted && decrypts && request.password.empty()) {
+    if (!AskPassword(operation.host, request.password, isRight)) return {.outcome = UnpackResult::Cancelled};
+    if (outside && request.password.empty()) return TellBroken(request, operation, text::kPasswordRequired);
+  }
 
   UnpackResult result;
   if (outside) {
