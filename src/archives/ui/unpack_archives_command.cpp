@@ -6,6 +6,7 @@
 #include "archives/first_use.h"
 #include "archives/ui/archive_job.h"
 #include "archives/ui/unpack_command.h"
+#include "fileops/copy/file_questions.h"
 #include "fileops/job/ui/command_steps.h"
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
@@ -16,6 +17,7 @@
 #include "panels/load.h"
 #include "panels/local_folder_of.h"
 #include "platform/files/file.h"
+#include "platform/files/links.h"
 #include "platform/paths.h"
 
 namespace archives {
@@ -93,6 +95,11 @@ bool UnpackAll(const PanelEntries& taken, const std::optional<UnpackQuestion>& q
       if (!question && TellNoArchive(operation.host, request.archive, FaultOf(request.archive),
                                      BoxButtons::OkCancel) != kOk)
         return false;
+      states.Set(i, EntryStates::Skipped);
+      continue;
+    }
+    if (question && question->separateFolders && IsLinkOfAnotherUser(DelBackslash(*request.target))) {
+      if (Stops(AskLinkOfAnotherUser(operation, *request.target))) return false;
       states.Set(i, EntryStates::Skipped);
       continue;
     }

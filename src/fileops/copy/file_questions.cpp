@@ -11,6 +11,7 @@
 
 namespace {
 
+
 // Of an answer to RetryButtons.
 Ending SkipOrRetry(int answer) {
   using Buttons = buttons::SkipRetrySkipAll;
@@ -24,6 +25,12 @@ Ending AskToSkip(Operation& operation, std::string text, bool& skipAll, BeepKind
   const int answer = AskUser(operation.host, std::move(text), RetryButtons(), beep);
   skipAll = answer == buttons::SkipRetrySkipAll::kSkipAll;
   return SkipOrRetry(answer);
+}
+
+CopyResult AskToGoOnWithout(Operation& operation, int text, std::string_view path) {
+  const int answer =
+      AskUser(operation.host, FormatText(text, ShortPath(path)), LoadLangString(buttons::SkipCancel::kText));
+  return answer == buttons::SkipCancel::kSkip ? kSkipped : kStopped;
 }
 
 }  // namespace
@@ -78,9 +85,11 @@ int TextOfDeleteError(IoError error) {
 }
 
 CopyResult AskFolderStays(Operation& operation, std::string_view path) {
-  const int answer = AskUser(operation.host, FormatText(text::kFolderNotDeleted, ShortPath(path)),
-                             LoadLangString(buttons::SkipCancel::kText));
-  return answer == buttons::SkipCancel::kSkip ? kSkipped : kStopped;
+  return AskToGoOnWithout(operation, text::kFolderNotDeleted, path);
+}
+
+CopyResult AskLinkOfAnotherUser(Operation& operation, std::string_view path) {
+  return AskToGoOnWithout(operation, text::kMadeByAnotherUser, path);
 }
 
 Ending HoldTarget(Operation& operation, std::string_view target, HeldPath& held) {

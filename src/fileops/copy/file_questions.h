@@ -29,6 +29,8 @@ Ending AskFolderLink(Operation& operation, std::string_view target);
 int TextOfDeleteError(IoError error);
 // "The directory could not be deleted": kSkipped goes on without it.
 CopyResult AskFolderStays(Operation& operation, std::string_view path);
+// For a folder whose place a link of another user has taken, the same.
+CopyResult AskLinkOfAnotherUser(Operation& operation, std::string_view path);
 // Opens the folder of `target`, so that what is done through `held` happens in it, whatever its path leads to
 // by then. Call it anew after each question. It ends the operation when the folder was swapped for another
 // since the job began.

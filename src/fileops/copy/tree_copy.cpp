@@ -21,6 +21,7 @@
 #include "panels/tree/tree_cache.h"
 #include "platform/files/changing.h"
 #include "platform/files/folders.h"
+#include "platform/files/links.h"
 #include "platform/files/new_file.h"
 
 namespace {
@@ -255,7 +256,8 @@ CopyResult TreeCopy::MakeTarget(CopiedFolder& folder) {
     Entry old;
     if (error == io::kAlreadyExists && Stat(reach, old) == 0 && old.IsFolder() &&
         !(old.link && IsNewLink(held)))
-      return Merge(folder, held, old);
+      return old.link && IsLinkOfAnotherUser(reach) ? AskLinkOfAnotherUser(operation_, folder.target)
+                                                    : Merge(folder, held, old);
     if (error == io::kBadName || error == io::kNoPath) {
       // While its parent is there, the volume cannot hold the name.
       const IoError cause = IsDirectory(FolderOf(reach)) ? io::kBadName : error;

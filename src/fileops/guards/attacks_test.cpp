@@ -27,6 +27,7 @@
 #include "platform/desktop/trash.h"
 #include "platform/files/changing.h"
 #include "platform/files/folder_mark.h"
+#include "platform/files/links.h"
 #include "platform/files/new_file.h"
 #include "platform/paths.h"
 
@@ -1000,6 +1001,56 @@ TEST_F(Attack, AFolderDoesNotFollowALinkThatTheOperationBrought) {
     EXPECT_EQ(Bring("x.2", "x.bak"), kStopped);
     EXPECT_EQ(Contents("foreign\\a"), "precious");
   }
+}
+
+TEST_F(Attack, NorOneToAFolderThatAnotherUserHasMade) {
+  constexpr uid_t kEve = 1234;
+  NEEDS(geteuid() == 0);
+  MakeFolder("precious");
+  MakeFolder("eve");
+  fs::create_symlink("../precious", HostAt("eve\\docs"));
+  ASSERT_EQ(lchown(HostAt("eve\\docs").c_str(), kEve, kEve), 0);
+  host.AnswerAlways(SkipCancel::kSkip);
+  EntryTarget ofArchive;
+  for (OperationKind kind : kBoth) {
+    Make("docs\\x");
+    Begin(kind);
+    EXPECT_EQ(Bring("docs", "eve\\docs"), kSkipped);
+    EXPECT_EQ(EntryTargets().Make(At("eve"), "docs\\x", EntryTargets::kFile, ofArchive), io::kDenied);
+    EXPECT_EQ(List("precious"), "");
+    EXPECT_EQ(List("docs"), "x");
+  }
+  EXPECT_TRUE(WasTold("another user"));
+
+  ASSERT_EQ(lchown(HostAt("eve\\docs").c_str(), 0, 0), 0);
+  Begin();
+  EXPECT_EQ(Bring("docs", "eve\\docs"), kDone);
+  EXPECT_EQ(EntryTargets().Make(At("eve"), "docs\\x", EntryTargets::kFile, ofArchive), 0);
+  EXPECT_EQ(List("precious"), "x");
+}
+
+TEST_F(Attack, AUsersLinkIsHisOwnAlsoOnSshfs) {
+  constexpr uid_t kUser = 65534, kEve = 1234;
+  NEEDS(geteuid() == 0 && Run("chmod 755 . .."));
+  const auto isAnothers = [&](std::string_view link) {
+    if (seteuid(kUser) != 0) abort();
+    const bool anothers = IsLinkOfAnotherUser(At(link));
+    if (seteuid(0) != 0) abort();
+    return anothers;
+  };
+  MakeFolder("home");
+  ASSERT_TRUE(Run("ln -s . home/docs && chown -h 1234 home home/docs"));
+  for (const mode_t mode : {0777, 0755}) {
+    ASSERT_EQ(chmod(HostAt("home").c_str(), mode), 0);
+    EXPECT_TRUE(isAnothers("home\\docs")) << mode;
+  }
+  for (const auto& [owner, anothers] :
+       {std::pair(kUser, false), std::pair(uid_t{0}, false), std::pair(kEve, true)}) {
+    ASSERT_EQ(lchown(HostAt("home\\docs").c_str(), owner, owner), 0);
+    EXPECT_EQ(isAnothers("home\\docs"), anothers) << owner;
+  }
+  NEEDS(Sshfs("view", "home", "-o allow_other"));
+  EXPECT_FALSE(isAnothers("view\\docs")) << "there his number is that of the server";
 }
 
 TEST_F(Attack, OverwriteAllSparesWhatTheMoveBroughtInAnotherCase) {

@@ -5,6 +5,7 @@
 #include "foundation/files/make_and_erase.h"
 #include "foundation/text/path_text.h"
 #include "platform/files/entry.h"
+#include "platform/files/links.h"
 #include "platform/paths.h"
 
 namespace {
@@ -101,9 +102,10 @@ IoError EntryTargets::Enter(const Folder& parent, std::string_view name, Folder&
   return 0;
 }
 
-// Whether a link on the way may be followed: only one that existed before and still leads to the same folder.
-// A new link can redirect an old one that leads through it.
+// Whether a link on the way may be followed: only one of this user that existed before and still leads to the
+// same folder. A new link can redirect an old one that leads through it.
 bool EntryTargets::MayFollow(const std::string& path, const Entry& link) {
+  if (IsLinkOfAnotherUser(path)) return false;
   const std::pair destination(link.volume, link.inode);
   if (!linksMade_) oldLinks_[path] = destination;
   const auto old = oldLinks_.find(path);

@@ -37,7 +37,7 @@ class EntryTargets {
   // The target of `name` below `folder`, with all folders on its way; a kFolder is made itself, too. `name`
   // is a relative path in the program's spelling, as CleanEntryName and listings give it, but is not trusted.
   // io::kBadName: nothing is left of it. io::kDenied: the way leads through a link that may come from this
-  // operation. `target.path` is set in any case, for messages.
+  // operation or from another user. `target.path` is set in any case, for messages.
   [[nodiscard]] IoError Make(std::string_view folder, std::string_view name, Kind kind, EntryTarget& target);
   // To be told of every symbolic link that the operation makes.
   void LinkMade();

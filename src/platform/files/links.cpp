@@ -107,6 +107,21 @@ IoError ReadLinkText(std::string_view path, std::string& text, Entry& link) {
   return 0;
 }
 
+bool IsLinkOfAnotherUser(std::string_view path) {
+  const std::string host = HostPath(path), folder = ParentOf(host);
+  const uid_t user = geteuid();
+  struct stat link, above;
+  if (lstat(host.c_str(), &link) != 0 || !S_ISLNK(link.st_mode)) return false;
+  if (link.st_uid == user || link.st_uid == 0) return false;
+  // sshfs shows the numbers that users have on the server. Where only the owner may write, and yet this user
+  // may, he is the owner.
+  constexpr mode_t kOthersMayWrite = 022;
+  const bool isOwner = user != 0 && stat(folder.c_str(), &above) == 0 && above.st_uid == link.st_uid &&
+                       !(above.st_mode & kOthersMayWrite) &&
+                       faccessat(AT_FDCWD, folder.c_str(), W_OK, AT_EACCESS) == 0;
+  return !isOwner;
+}
+
 IoError MakeHardLink(std::string_view file, std::string_view path) {
   if (link(HostPath(file).c_str(), HostPath(path).c_str()) == 0) return 0;
   return errno == EEXIST ? io::kFileExists : ErrorFromErrno(errno);
