@@ -115,7 +115,7 @@ bool TravellingComments::Save(std::string_view folder) {
   const auto& departures = found->second.departures;
   bool saved = WriteArrivals(folder, found->second);
   if (!departures.empty()) {
-    FileComments now(folder, false);
+    FileComments now(folder);
     for (const auto& [name, left] : departures) {
       const bool deleted = left.target.empty();
       if (!deleted && !Arrived(left.target)) continue;

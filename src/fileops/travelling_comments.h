@@ -44,8 +44,7 @@ class TravellingComments {
     bool nameTaken = false;  // by a file without a comment that this operation has brought
   };
   struct Folder {
-    // Whoever has planted a link could have any file changed.
-    explicit Folder(std::string_view path) : comments(path, false) {}
+    explicit Folder(std::string_view path) : comments(path) {}
     FileComments comments;                                     // as first seen, with those that have come
     std::map<std::string, Departure, std::less<>> departures;  // by name
     // Takes comments of files that are moved from another volume: flushed before they are deleted there.

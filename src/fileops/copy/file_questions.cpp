@@ -11,7 +11,6 @@
 
 namespace {
 
-
 // Of an answer to RetryButtons.
 Ending SkipOrRetry(int answer) {
   using Buttons = buttons::SkipRetrySkipAll;

@@ -158,6 +158,7 @@ void EditFileComment(QWidget* window) {
       const std::optional<HeldPath> file = seen.HoldUnlessSwapped(comments.File());
       return file ? comments.SaveSparing(FolderOf(file->Reach()), false) : io::kNoPath;
     });
+    if (!comments.Understood()) return FormatText(text::kCommentFileStays, ShortPath(comments.File()));
     if (error) return UnwrittenText(error, comments.File());
     return comments.Changed(name) ? FormatText(text::kCommentChangedByOthers, DisplayName(name))
                                   : std::string();

@@ -11,7 +11,6 @@
 #include "platform/ascii.h"
 #include "platform/files/changing.h"
 #include "platform/files/contents.h"
-#include "platform/files/links.h"
 #include "platform/files/locks.h"
 #include "platform/files/replacing.h"
 #include "platform/paths.h"
@@ -156,8 +155,7 @@ bool IsCommentFile(std::string_view path) {
          SameNoCase(NameOf(path), FileNameOf(ConfiguredKind(CurrentSettings()->copyComments)));
 }
 
-FileComments::FileComments(std::string_view folder, bool throughLink)
-    : folder_(AddBackslash(folder)), throughLink_(throughLink) {
+FileComments::FileComments(std::string_view folder) : folder_(AddBackslash(folder)) {
   (void)Load(folder_);
 }
 
@@ -186,7 +184,7 @@ IoError FileComments::Load(std::string_view reach) {
   const std::string name = FindFile(reach), file = std::string(reach) + name;
   file_ = folder_ + name;
   std::string bytes;
-  IoError error = ReadContentsItself(throughLink_ ? BehindLinks(file) : file, bytes, kLargest);
+  IoError error = ReadContentsItself(file, bytes, kLargest);
   if (error == io::kNotFound || error == io::kNoPath) error = 0;
   if (!error && !IsNarrowText(bytes)) {
     error = io::kBadFormat;
@@ -414,9 +412,7 @@ IoError FileComments::Store(std::string_view reach, bool flush) {
         text.find_first_not_of(kLineEnds, text.starts_with(kBom) ? kBom.size() : 0) == text.npos;
     const std::string file = std::string(reach) + std::string(NameOf(file_));
     const std::uint8_t attributes = kind_ == Kind::DescriptIon ? attr::kHidden : attr::kArchive;
-    if (IoError error =
-            empty ? Remove(file)
-                  : ReplaceContentsItself(throughLink_ ? BehindLinks(file) : file, text, attributes, flush))
+    if (IoError error = empty ? Remove(file) : ReplaceContentsItself(file, text, attributes, flush))
       return error;
   }
   changes_.clear();

@@ -22,13 +22,14 @@ class FileComments {
   enum class Kind { FilesBbs = 1, DescriptIon = 2 };
 
   // Reads the description file; without one there are no comments, and Save makes one of the kind that the
-  // settings name. Without `throughLink` a symbolic link in its place counts as not Understood.
-  explicit FileComments(std::string_view folder, bool throughLink = true);
+  // settings name.
+  explicit FileComments(std::string_view folder);
 
   const std::string& File() const { return file_; }  // the full path of the description file
   Kind FileKind() const { return kind_; }
   bool IsOem() const;  // written in the code page of DOS programs
-  // False: the file cannot be read or is in UTF-16. Save leaves it alone and fails.
+  // False: the file cannot be read, is in UTF-16, or is a symbolic link: whoever has planted that could have
+  // any file changed. Save leaves it alone and fails.
   bool Understood() const { return understood_; }
   std::vector<std::string> Names() const;             // that have a comment in the file
   bool Changed() const { return !changes_.empty(); }  // and not yet saved
@@ -88,7 +89,7 @@ class FileComments {
 
   std::string folder_, file_;
   Kind kind_ = Kind::DescriptIon;
-  bool throughLink_, understood_ = true, oem_ = false;
+  bool understood_ = true, oem_ = false;
   bool utf8_ = false;  // new entries are written in UTF-8
   std::string bytes_;
   std::vector<Row> rows_;

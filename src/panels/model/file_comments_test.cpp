@@ -44,6 +44,16 @@ TEST_F(CommentFiles, AHugeFileIsNotUnderstoodAndStaysAsItIs) {
   EXPECT_EQ(entry.size, kSize);
 }
 
+// Whoever has planted it could otherwise put a line of his choice into any file of the user.
+TEST_F(CommentFiles, LeavesTheFileAloneToWhichALinkLeads) {
+  Make("aliases", "alias l=ls\n");
+  ASSERT_EQ(symlink("aliases", HostAt("descript.ion").c_str()), 0);
+  FileComments comments(At());
+  comments.Set("touch${IFS}pwn;echo", "a comment");
+  EXPECT_NE(comments.Save(), 0);
+  EXPECT_EQ(Contents("aliases"), "alias l=ls\n");
+}
+
 TEST_F(CommentFiles, FindsOnlyEntriesOfThatFile) {
   Make("descript.ion",
        "a.txt about b.txt\r\n\"my file.txt\" two words\nC.TXT\ttab\r\nbare\r\n\"quoted\" one\r\n"
