@@ -32,7 +32,9 @@ struct FtpStore::Node {
   bool isFolder = false, readable = true;
   std::string contents, link;  // a link leads to a path
   std::time_t time = std::time(nullptr);
+  int identity = ++lastIdentity;
   std::map<std::string, std::shared_ptr<Node>> entries;  // hard links share theirs
+  inline static std::atomic<int> lastIdentity = 0;
 };
 
 std::shared_ptr<FtpStore::Node> FtpStore::NewFolder() {
@@ -86,11 +88,13 @@ void FtpStore::Write(std::string_view path, std::string_view contents, std::time
   node->time = time;
 }
 
-void FtpStore::MakeFolder(std::string_view path, bool readable) {
+void FtpStore::MakeFolder(std::string_view path, bool readable, std::time_t time) {
   std::lock_guard lock(mutex_);
   const Place place = LookOrMakeFolders(path);
   if (!place.node) place.folder->entries[place.name] = NewFolder();
-  place.folder->entries[place.name]->readable = readable;
+  Node& folder = *Look(path, false).node;
+  folder.readable = readable;
+  folder.time = time;
 }
 
 void FtpStore::Link(std::string_view path, std::string_view target) {
@@ -223,6 +227,7 @@ class FtpStore::Session {
     }
     if (verb == "LIST" || verb == "NLST" || verb == "MLSD")
       return SendListing(turn, verb != "LIST", argument, lock);
+    if (verb == "STAT" && store_.manners.listsByStatus) return TellStatus(path, argument);
     if (verb == "RETR") return SendFile(turn, path, start, lock);
     if (verb == "STOR" || verb == "APPE") return TakeFile(turn, path, start, verb == "APPE", lock);
 
@@ -236,6 +241,10 @@ class FtpStore::Session {
       folder_ = Absolute(wanted);
       return "250 ok";
     }
+    if (verb == "MLST" && store_.manners.knowsMlst)
+      return !node ? kNothingThere
+                   : "250-Begin\r\n type=" + std::string(isFolder ? "dir" : "file") +
+                         ";unique=" + std::to_string(node->identity) + "; " + argument + "\r\n250 End";
     if (verb == "PWD") {
       const std::string folder = folder_.empty() ? "/" : folder_;
       return "257 \"" + (store_.manners.doublesQuotes ? ReplaceChar(folder, '"', "\"\"") : folder) +
@@ -296,6 +305,14 @@ class FtpStore::Session {
     return "250 renamed";
   }
 
+  std::string TellStatus(const std::string& path, const std::string& argument) {
+    const bool all = argument.starts_with('-');
+    const Node* folder = store_.Look(all ? PathOf("") : path, true).node;
+    if (!folder || !folder->isFolder || !folder->readable) return "450 Cannot read it";
+    bool cut = false;
+    return "213-Status follows:\r\n" + store_.List(*folder, all, false, cut) + "213 End of status";
+  }
+
   std::string SendListing(ScriptedFtp::Turn& turn, bool namesOnly, const std::string& argument,
                           std::unique_lock<std::recursive_mutex>& lock) {
     const bool isName = store_.manners.optionsMayBeNames && store_.Look(PathOf(argument), true).node;
@@ -320,6 +337,11 @@ class FtpStore::Session {
     if (cut) {
       const std::string count = std::to_string(store_.manners.mostEntries);
       end = "226-Options: -l\r\n226 Output truncated to " + count + " matches";
+    }
+    if (const auto most = std::exchange(store_.manners.cutsListing, std::nullopt)) {
+      std::size_t end = 0;
+      for (std::size_t i = 0; i < *most; ++i) end = lines.find('\n', end) + 1;
+      lines.resize(end);
     }
     lock.unlock();
     control_.Say("150 here it comes");

@@ -30,11 +30,14 @@ namespace remote {
 class FtpStore {
  public:
   struct Manners {
-    bool hidesDotFiles = false;           // but for LIST -la
-    bool listsDots = true;                // "." and "..", for LIST -la; pyftpdlib never does
-    bool knowsMlsd = true;                // which refuses what may not be read; it gives bare names
-    std::size_t mostEntries = SIZE_MAX;   // of a listing, which then ends with "226-Output truncated"
-    std::string unreadable = "226 done";  // the end of the empty listing of a folder that may not be read
+    bool hidesDotFiles = false;              // but for LIST -la
+    bool listsDots = true;                   // "." and "..", for LIST -la; pyftpdlib never does
+    bool knowsMlsd = true;                   // which refuses what may not be read; it gives bare names
+    std::size_t mostEntries = SIZE_MAX;      // of a listing, which then ends with "226-Output truncated"
+    std::optional<std::size_t> cutsListing;  // so many lines of one LIST come, and it ends as if whole; once
+    bool listsByStatus = true;               // STAT
+    bool knowsMlst = false;                  // which tells a folder from another of its name
+    std::string unreadable = "226 done";     // the end of the empty listing of a folder that may not be read
     bool ignoresCase = false;
     bool decomposes = false;                  // stores accents apart from their letters, as Macs do
     bool dropsFinalDots = false;              // and blanks, as Windows does
@@ -60,7 +63,7 @@ class FtpStore {
 
   // Folders on the way are made. A file that stands there is replaced.
   void Write(std::string_view path, std::string_view contents, std::time_t time = std::time(nullptr));
-  void MakeFolder(std::string_view path, bool readable = true);
+  void MakeFolder(std::string_view path, bool readable = true, std::time_t time = std::time(nullptr));
   void Link(std::string_view path, std::string_view target);
   void HardLink(std::string_view path, std::string_view target);
   void Remove(std::string_view path);  // with all that is in it

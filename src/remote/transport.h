@@ -104,6 +104,9 @@ class TProtoFtp {
   Listing CachedListing();  // to be shown: it may be old, and lack names with a leading dot
   // To be acted on: read from the server now, with those names. Only its IsWhole tells that a name is free.
   virtual Listing FreshListing();
+  // The same, and whoever copies or mirrors the whole directory may believe it: on a data connection, a
+  // listing that something on the way has cut can look complete.
+  virtual Listing ConfirmedListing() { return FreshListing(); }
   // When a file was last written, to the second, in the server's words; "" when there is no such file.
   // Nothing: the server cannot tell.
   virtual std::optional<std::string> LastWritten(std::string_view /*name*/) { return std::nullopt; }

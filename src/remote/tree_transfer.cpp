@@ -117,7 +117,7 @@ class TreeDownload {
   bool Ended() const { return cursor_.Ended() || cancelled_; }
 
   void Level(const std::string& folder) {
-    const Listing listing = transport_.FreshListing();
+    const Listing listing = transport_.ConfirmedListing();
     if (!listing.IsWhole()) cursor_.PassOver(".");
     if (listing.end == kListingBrokenOff) return;
     for (const ListEntry& entry : listing.entries)

@@ -84,7 +84,7 @@ std::optional<FolderListing> RemoteFolder::ListWhole() {
   std::optional<FolderListing> listing;
   for (int attempt = 0; attempt < 2 && !transport_.Cancelled() && StayConnected(); ++attempt) {
     if (!transport_.BeInDirectory(path_)) continue;
-    listing = DescribeAll(transport_.FreshListing());
+    listing = DescribeAll(transport_.ConfirmedListing());
     if (listing->end != kListingBrokenOff) break;
   }
   return listing;

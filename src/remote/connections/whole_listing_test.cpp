@@ -175,6 +175,18 @@ TEST_F(OnStore, AListingThatEndsWithinALineIsNotWhole) {
   store.before = {};
 }
 
+TEST_F(OnStore, AListingThatWasCutAtALineEndCostsACopyNoFile) {
+  for (const std::string name : {"a", "b", "c", "d"}) store.Write("/d/" + name, "x");
+  store.manners.cutsListing = 4;  // ".", "..", "a" and "b"
+  TProtoFtp& ftp = Connect();
+  std::string local = At("d");
+  EXPECT_EQ(RemoteFolder(ftp, "/").Download(Folder("d"), local), kDone);
+  EXPECT_EQ(Contents("d\\c") + Contents("d\\d"), "xx");
+  const auto lists = store.Count("LIST");
+  EXPECT_EQ(RemoteFolder(ftp, "/").Download(Folder("d"), local = At("again")), kDone);
+  EXPECT_EQ(store.Count("LIST"), lists + 1);
+}
+
 TEST_F(OnStore, AnEntryThatIsNamedLikeTheOptionHidesNoOthers) {
   store.manners.optionsMayBeNames = true;
   store.Write("/files/-la", "x");

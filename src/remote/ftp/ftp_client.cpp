@@ -1,10 +1,13 @@
 #include "remote/ftp/ftp_client.h"
 
 #include <algorithm>
+#include <iterator>
 #include <random>
+#include <unordered_set>
 #include <utility>
 
 #include "foundation/text/number_text.h"
+#include "foundation/text/path_text.h"
 #include "platform/ascii.h"
 #include "platform/clock.h"
 #include "platform/paths.h"
@@ -216,6 +219,49 @@ Listing TBrennFtp::FreshListing() {
     plain.end = kListingRefused;
   }
   return plain;
+}
+
+// STAT lists on the control connection, which ends in the midst of a reply only where it is lost. None: this
+// server does not tell names so.
+std::vector<std::string> TBrennFtp::NamesByStatus() {
+  constexpr std::string_view kCommands[] = {"STAT -la", "STAT ."};
+  std::vector<std::string> names;
+  if (session_.serverType != ServerType::Unix) return names;
+  for (std::size_t i = session_.statusCommand; i < std::size(kCommands); ++i) {
+    std::string lines;
+    const Reply reply = control_.Exchange(kCommands[i], lines);
+    if (reply.UnknownCommand()) session_.statusCommand = std::size(kCommands);
+    if (!reply || reply.UnknownCommand()) break;
+    if (!reply.Positive()) continue;
+    session_.statusCommand = i;
+    std::vector<ListEntry> entries;
+    ServerType type = session_.serverType;
+    ParseFtpListing(lines, type, settings_.serverType.templates, UnpackDosTime(CurrentDosTime()), entries);
+    for (const ListEntry& entry : entries)
+      if (!entry.name.empty() && !IsDotDir(entry.name) &&
+          entry.name.find('\xFF') == std::string::npos)  // may be doubled
+        names.push_back(PathFromServer(entry.name));
+    break;
+  }
+  return names;
+}
+
+Listing TBrennFtp::ConfirmedListing() {
+  Listing listing = FreshListing();
+  if (!listing.IsWhole()) return listing;
+  const std::vector<std::string> told = NamesByStatus();
+  const auto lacking = [&] {
+    std::unordered_set<std::string_view> listed;
+    for (const ListEntry& entry : listing.entries) listed.insert(entry.name);
+    std::vector<std::string> names;
+    std::ranges::copy_if(told, std::back_inserter(names),
+                         [&](const auto& name) { return !listed.contains(name); });
+    return names;
+  };
+  if (lacking().empty()) return listing;
+  listing = FreshListing();  // a file may have come between the two
+  std::ranges::move(lacking(), std::back_inserter(listing.unreadLines));
+  return listing;
 }
 
 void TBrennFtp::ParseListing(std::string_view raw, std::vector<ListEntry>& entries) {

@@ -28,6 +28,7 @@ class TBrennFtp : public TProtoFtp {
   bool EnterDirectory(std::string_view listedName) override;
   bool DirectoryUp() override;
   Listing FreshListing() override;
+  Listing ConfirmedListing() override;
   std::optional<std::string> LastWritten(std::string_view name) override;
   bool IsLink(std::string_view name) override;
 
@@ -62,6 +63,7 @@ class TBrennFtp : public TProtoFtp {
     bool takesListOptions = true;     // else "-la" is a name for it
     bool doubtsListOptions = false;   // has listed nothing for "-la" where there are entries
     std::optional<bool> listsItself;  // "LIST -la" begins with "."; unknown before a listing with entries
+    std::size_t statusCommand = 0;    // which of them lists names (NamesByStatus)
     bool dropsEarlyData = false;      // what another server sends before STOR
     std::int64_t lastKeepAlive = -1, idleSince = 0;
     std::size_t lastRandomCommand = 0;
@@ -72,6 +74,8 @@ class TBrennFtp : public TProtoFtp {
   IoError List(std::string_view command, const std::function<bool(std::string_view bytes)>& take);
   Listing ListAnew(bool withDotNames);
   bool RefusesDirectory();  // asks about one that lists as empty
+  std::vector<std::string> NamesByStatus();
+  std::string FactsOf(std::string_view name);  // its line of MLST
   bool SetTransferType(TransferMode mode);
   bool ChangeDirectory(std::string_view bytes);
   Reply ExchangeRaw(std::string_view line);

@@ -62,7 +62,7 @@ bool FtpControl::Send(std::string_view command, const NetWait& wait) {
 
 Reply FtpControl::ReadReply(int waitMs) {
   const auto seen = [this](std::string_view line) {
-    owner_.ReportStatus(line, StatusKind::Traffic);
+    if (logsLines_) owner_.ReportStatus(line, StatusKind::Traffic);
     if (onLine) onLine(line);
   };
   const std::stop_token stop = owner_.Job().progress.StopToken();
@@ -135,6 +135,16 @@ Reply FtpControl::Exchange(std::string_view command, int waitMs) {
   if (!CatchUp() || !Send(line, {owner_.Job().progress.StopToken(), waitMs})) return {};
   due_ = true;
   return ReadReply(waitMs);
+}
+
+Reply FtpControl::Exchange(std::string_view command, std::string& lines) {
+  onLine = [&](std::string_view line) { (lines += line) += '\n'; };
+  logsLines_ = false;
+  Reply reply = Exchange(command);
+  logsLines_ = true;
+  onLine = {};
+  owner_.ReportStatus(reply.line, StatusKind::Traffic);
+  return reply;
 }
 
 void FtpControl::AbortTransfer() {

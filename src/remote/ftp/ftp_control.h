@@ -29,6 +29,8 @@ class FtpControl {
   // Reads what is still due to earlier commands, and what has come unasked. True: a command may follow.
   bool CatchUp();
   Reply Exchange(std::string_view command, int waitMs = NetWait::kForever);
+  // For a reply of many `lines`. Only the last one goes into the log.
+  Reply Exchange(std::string_view command, std::string& lines);
   Reply ReadReply(int waitMs = NetWait::kForever);
   bool ReplyDue() const { return due_ || afterAbort_ != AfterAbort::Certain; }
   void AbortTransfer();  // does not wait, and works after a cancel
@@ -44,6 +46,7 @@ class FtpControl {
   Socket socket_;
   ReplyReader reader_;
   bool due_ = false;  // the final reply to the last command
+  bool logsLines_ = true;
   // Servers answer ABOR with no, one or two replies. That to a NOOP behind it tells that there are no more.
   enum class AfterAbort { Certain, AbortSent, NoopSent } afterAbort_ = AfterAbort::Certain;
   std::optional<bool> speaksTelnet_;  // nothing: not yet known (LearnTelnet)

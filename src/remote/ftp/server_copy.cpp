@@ -222,7 +222,7 @@ class ServerCopy {
   Result Level(TransferFlags& flags, NameList& written) {
     auto names = ListFtpDirNames(*target_);
     if (!names) return to_.PassOver("."), Result::Copied;
-    const Listing listing = source_->FreshListing();
+    const Listing listing = source_->ConfirmedListing();
     if (!listing.IsWhole()) from_.PassOver(".");
     if (listing.end == kListingBrokenOff) return Result::Copied;
     SameFileCheck check;

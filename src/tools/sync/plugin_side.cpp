@@ -76,6 +76,13 @@ class PluginSide : public SyncSide {
                : std::nullopt;
   }
 
+  std::string ListedOtherwise(const std::string& folder, SyncRun& run) override {
+    PluginUse plugin(base.path, *run.operation.progress, &run.operation.host);
+    const std::string path(DelBackslash(PathOf(folder)));
+    const auto listing = plugin ? plugin.List(path) : std::nullopt;
+    return listing && NamesOf(listing->entries) == listed_[path] ? "" : path;
+  }
+
   LocalContents ContentsOfFiles(std::span<const SyncFile> files, Operation& operation) override {
     LocalContents contents{.copies = WorkFolder::Create()};
     const std::string folder = AddBackslash(contents.copies.Path());
@@ -162,13 +169,14 @@ class PluginSide : public SyncSide {
   }
 
   // False: it cannot be listed at all.
-  static bool ListFolder(PluginUse& plugin, const std::string& path, const SyncScan& scan, int depth,
-                         ListedFolder& folder, std::string& unread) {
+  bool ListFolder(PluginUse& plugin, const std::string& path, const SyncScan& scan, int depth,
+                  ListedFolder& folder, std::string& unread) {
     scan.CountFolder();
     const std::optional<PluginListing> listing = plugin.List(path);
     folder.complete = listing.has_value();
     if (!listing && unread.empty()) unread = path;
     if (!listing) return false;
+    listed_[path] = NamesOf(listing->entries);
     for (const FileData& entry : listing->entries) {
       if (entry.Flags & flag::kLink)
         folder.unlisted.push_back(entry.Name);
@@ -183,6 +191,8 @@ class PluginSide : public SyncSide {
     if (!listing->complete) folder.complete = false;
     return true;
   }
+
+  NamesByFolder listed_;
 };
 
 }  // namespace

@@ -38,6 +38,10 @@ SyncFile FileOf(const FileData& entry, int hourOffset) {
           .dateOnly = (entry.Flags & flag::kDateOnly) != 0};
 }
 
+std::string PathBelow(const std::string& base, std::string_view folder) {
+  return folder.empty() ? base : AddSlash(base) + ReplaceChar(DelBackslash(folder), '\\', "/");
+}
+
 // The transfers of one direction, which share their answers "for all".
 class ServerWork {
  public:
@@ -147,9 +151,7 @@ class ServerWork {
       (void)SetTime(sent.local, time);
   }
 
-  std::string PathOf(std::string_view folder) const {
-    return folder.empty() ? base_ : AddSlash(base_) + ReplaceChar(DelBackslash(folder), '\\', "/");
-  }
+  std::string PathOf(std::string_view folder) const { return PathBelow(base_, folder); }
 
   // The first one below the base; "" without.
   std::string LinkOnWayTo(std::string_view folder) {
@@ -237,6 +239,13 @@ class ServerSide : public SyncSide {
     return listed ? std::optional(std::move(listing)) : std::nullopt;
   }
 
+  std::string ListedOtherwise(const std::string& folder, SyncRun& run) override {
+    const ConnectionUse ftp(ConnectionOf(base), *run.operation.progress, run.operation.host);
+    const std::string path = PathBelow(FolderOnServer(base), folder);
+    const auto listing = ftp ? RemoteFolder(*ftp, path).ListWhole() : std::nullopt;
+    return listing && listing->whole && NamesOf(listing->entries) == listed_[path] ? "" : path;
+  }
+
   LocalContents ContentsOfFiles(std::span<const SyncFile> files, Operation& operation) override {
     LocalContents contents{.copies = WorkFolder::Create()};
     const std::string folder = AddBackslash(contents.copies.Path());
@@ -274,8 +283,8 @@ class ServerSide : public SyncSide {
   }
 
   // False: the server has not sent a listing, or only its beginning.
-  static bool ListFolder(TProtoFtp& ftp, const std::string& path, const SyncScan& scan, int depth,
-                         ListedFolder& folder, std::string& unread) {
+  bool ListFolder(TProtoFtp& ftp, const std::string& path, const SyncScan& scan, int depth,
+                  ListedFolder& folder, std::string& unread) {
     scan.CountFolder();
     const auto listing = depth < kDeepest ? RemoteFolder(ftp, path).ListWhole() : std::nullopt;
     folder.complete = listing && listing->whole;
@@ -283,6 +292,7 @@ class ServerSide : public SyncSide {
     const bool someUnfinished = AnyUploadNoted();
     if (!folder.complete && unread.empty()) unread = path;
     if (!listing) return false;
+    listed_[path] = NamesOf(listing->entries);
     for (const FileData& entry : listing->entries) {
       const std::string& name = entry.Name;
       if ((entry.Flags & flag::kLink) || IsDotDir(name) || name.find_first_of("/\\") != name.npos)
@@ -299,6 +309,8 @@ class ServerSide : public SyncSide {
     }
     return listing->end == kListingComplete || (listing->end == kListingRefused && !listing->entries.empty());
   }
+
+  NamesByFolder listed_;
 };
 
 }  // namespace

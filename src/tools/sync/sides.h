@@ -14,6 +14,9 @@ std::shared_ptr<SyncSide> MakeArchiveSide(const Location& base);
 std::shared_ptr<SyncSide> MakeServerSide(const std::string& path);  // null: that connection is not open
 std::shared_ptr<SyncSide> MakePluginSide(const std::string& path);
 
+std::set<std::string> NamesOf(const std::vector<FileData>& entries);
+using NamesByFolder = std::map<std::string, std::set<std::string>>;  // as a side has listed them
+
 // Copies between local folders, both with their backslash. False: the run ends.
 bool CopyLocally(std::span<const Transfer> transfers, const std::string& from, const std::string& to,
                  SyncRun& run);

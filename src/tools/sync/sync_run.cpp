@@ -5,6 +5,7 @@
 
 #include "fileops/delete/delete_plan.h"
 #include "fileops/job/overwrite.h"
+#include "fileops/question_buttons.h"
 #include "foundation/files/look_up.h"
 #include "foundation/files/make_and_erase.h"
 #include "foundation/files/tree_walk.h"
@@ -116,6 +117,25 @@ bool DeleteRows(const TreeComparison& comparison, std::span<const int> rows, Sid
   return comparison.sides[side]->Delete(files, run);
 }
 
+// Lists each folder on the left that lacks one of the doomed files once more. Where it is not listed as
+// before, they stay. False: the run ends.
+bool SpareDoubtful(const TreeComparison& comparison, std::vector<int>& doomed, SyncRun& run) {
+  std::map<std::string, std::string> changed;  // paths of the folders, or "" for those that are as before
+  std::string first;
+  std::erase_if(doomed, [&](int index) {
+    const SyncRow& row = comparison.rows[index];
+    const std::string folder = row.files[kLeft].name.substr(0, row.existingLength);
+    const auto [known, isNew] = changed.try_emplace(folder);
+    if (isNew && run.operation.progress->GoOn())
+      known->second = comparison.sides[kLeft]->ListedOtherwise(folder, run);
+    if (first.empty()) first = known->second;
+    return !known->second.empty();
+  });
+  if (!run.operation.progress->GoOn()) return false;
+  return first.empty() || AskUser(run.operation.host, FormatText(text::kListedDifferently, ShortPath(first)),
+                                  LoadLangString(buttons::SkipCancel::kText)) == buttons::SkipCancel::kSkip;
+}
+
 // Links count as files. Mounted folders, unreadable ones and the left base stay.
 void DeleteEmptyDirs(const TreeComparison& comparison, Progress& progress) {
   const auto& selected = comparison.request.rules.selected;
@@ -184,7 +204,9 @@ bool Synchronize(const TreeComparison& comparison, std::span<const int> rows, co
     return DeleteRows(comparison, doomed, kRight, run);
   };
   const std::vector<Direction> steps = StepsOfRun(choices, comparison.sides[kRight]->base.Kind());
-  std::vector<int> doomed = RowsWith(comparison, rows, Direction::DeleteRight);
+  std::vector<int> doomed =
+      choices.deletes ? RowsWith(comparison, rows, Direction::DeleteRight) : std::vector<int>();
+  if (!SpareDoubtful(comparison, doomed, run)) return false;
   if (steps.size() > 1 && steps.front() == Direction::ToRight && steps.back() == Direction::DeleteRight) {
     const std::vector<int> first =
         InTheWay(comparison, doomed, RowsWith(comparison, rows, Direction::ToRight));

@@ -70,6 +70,12 @@ bool Transfer::BringsLessFrom(const std::string& folder) const {
   return there.IsLessThan(file);
 }
 
+std::set<std::string> NamesOf(const std::vector<FileData>& entries) {
+  std::set<std::string> names;
+  for (const FileData& entry : entries) names.insert(entry.Name);
+  return names;
+}
+
 void NoteSent(SyncRun& run, std::string_view base, std::string_view path) {
   for (; path.size() > base.size(); path = DelPathDelim(FolderOf(path)))
     run.sent[std::string(FolderOf(path))].emplace(NameOf(path));

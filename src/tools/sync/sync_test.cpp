@@ -664,6 +664,33 @@ TEST_F(Synchronizing, WhatAServerKeepsToItselfIsNoMissingFile) {
   remote::FreeSlot(*connection);
 }
 
+// To the client, a data connection that something on the way has cut ends like a whole listing.
+TEST_F(Synchronizing, WhatACutListingLacksIsNotDeleted) {
+  remote::FtpStore store;
+  for (const std::string name : {"a", "b", "c", "d"}) store.Write("/" + name, "x");
+  for (const char* name : {"b", "d", "old", "sub\\old"}) Make("r\\" + std::string(name));
+  const remote::ConnectionPtr connection = remote::FillSlot(remote::MakeTransport(store.Login()));
+  ASSERT_EQ(remote::ConnectionUse(connection, progress, host)->Connect(), remote::ConnectResult::Connected);
+  Between(std::to_string(connection->slot) + ":/", At("r"));
+  constexpr std::size_t kLines = 4;  // ".", "..", "a" and "b"
+  store.manners.cutsListing = kLines;
+  EXPECT_EQ(Compare().find(" dX"), std::string::npos) << "STAT tells of d";
+
+  store.manners.listsByStatus = false;
+  store.manners.cutsListing = kLines;
+  EXPECT_NE(Compare().find(" dX"), std::string::npos);
+  host.Answer(buttons::SkipCancel::kSkip);
+  EXPECT_TRUE(Run());
+  for (const char* name : {"b", "d", "old", "sub\\old"})
+    EXPECT_TRUE(PathExists(At("r\\" + std::string(name))));
+  store.manners.cutsListing.reset();
+  Compare();
+  host.Answer(kYes);
+  EXPECT_TRUE(Run());
+  EXPECT_TRUE(PathExists(At("r\\d")) && !PathExists(At("r\\old")) && !PathExists(At("r\\sub\\old")));
+  remote::FreeSlot(*connection);
+}
+
 TEST_F(Synchronizing, NothingBehindALinkIsDeletedThoughItLooksLikeAFolder) {
   remote::FtpStore store;
   store.manners.linksAsFolders = true;
