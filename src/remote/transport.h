@@ -112,6 +112,8 @@ class TProtoFtp {
   virtual std::optional<std::string> LastWritten(std::string_view /*name*/) { return std::nullopt; }
   // For one that is listed as a folder: some servers show so what a link leads to.
   virtual bool IsLink(std::string_view /*name*/) { return false; }
+  // A text that an entry keeps while it is changed, and no other one has; "" where the server does not tell.
+  virtual std::string IdentityOf(std::string_view /*name*/) { return ""; }
 
   // Any thread may call these three, also without a TransportUse.
   virtual void InvalidateCachedListing(std::string_view directory);

@@ -1,6 +1,7 @@
 #include "remote/connections/remote_folder.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "fileops/question_buttons.h"
 #include "foundation/text/path_text.h"
@@ -53,12 +54,15 @@ FolderListing DescribeAll(Listing listing) {
 
 }  // namespace
 
+static bool SameDate(const FileData& a, const FileData& b) {
+  return !HasDate(a.DateTime) || !HasDate(b.DateTime) || a.DateTime == b.DateTime;
+}
+
 bool LooksLike(const FileData& a, const FileData& b) {
   constexpr auto kKind = [](const FileData& entry) {
     return std::pair(entry.IsDir(), entry.Flags & flag::kLink);
   };
-  const bool sameDate = !HasDate(a.DateTime) || !HasDate(b.DateTime) || a.DateTime == b.DateTime;
-  return kKind(a) == kKind(b) && (a.IsDir() || (a.Size == b.Size && sameDate));
+  return kKind(a) == kKind(b) && (a.IsDir() || (a.Size == b.Size && SameDate(a, b)));
 }
 
 FileData Describe(ListEntry entry) {
@@ -138,6 +142,7 @@ CopyResult RemoteFolder::Tell(std::string text, std::string caption) {
 void RemoteFolder::Changed(std::string_view folder, std::string_view name) {
   const std::string entry = AddSlash(folder) + std::string(name);
   MarkStale(transport_.Settings(), folder);
+  MarkStale(transport_.Settings(), transport_.RemoteDirOf(folder));  // there the folder has another date now
   MarkStale(transport_.Settings(), entry, true);
 }
 
@@ -388,7 +393,7 @@ CopyResult RemoteFolder::UploadFile(const std::string& local, const Entry& entry
   }
   if (target.names.Find(bare) != NameList::Match::Exact) target.names.Insert(bare);  // a part of it, at least
   written_.Insert(AddSlash(target.path) + bare);
-  MarkStale(transport_.Settings(), target.path);
+  Changed(target.path, bare);
   // What is there has shown itself to be no beginning of this file, so the question is another one now.
   return result == TransferResult::NoResume ? UploadFile(local, entry, name) : EndOf(result);
 }
@@ -469,16 +474,24 @@ CopyResult RemoteFolder::DeleteFolder(const FileData& entry) {
   if (!transport_.CanRemove(name)) return kFailed;
   if (transport_.RemoveDirectory(name)) return kDone;
   if (transport_.Cancelled() || !transport_.Connected()) return kFailed;
-  if (!flags_.deleteAll) {
+  // Another date tells that something came or went in the folder, or that it is another one. Either way the
+  // user has not seen what would go, so neither "All" nor an answer that was given before covers it.
+  FileData now = LookAgain(name).value_or(entry);
+  for (bool changed = !SameDate(now, entry); changed || !flags_.deleteAll;) {
+    if (changed && transport_.Job().unattended) return Spare(entry);
+    const std::string identity = transport_.IdentityOf(name);
     OperationHost& host = transport_.Job().host;
     host.Beep(BeepKind::Question);
-    const int answer = host.Ask(
-        {LoadLangString(text::kDeleteRemoteTree), DisplayName(name), LoadLangString(Buttons::kDeleteText)});
+    const int answer = host.Ask({LoadLangString(changed ? text::kDeleteChangedTree : text::kDeleteRemoteTree),
+                                 DisplayName(name), LoadLangString(Buttons::kDeleteText)});
     if (answer == Buttons::kSkip) return kSkipped;
     if (answer != Buttons::kThisOne && answer != Buttons::kAll) return kStopped;
-    flags_.deleteAll = answer == Buttons::kAll;
-    ForgetLook();  // during the question a file may have taken the folder's name
+    flags_.deleteAll |= answer == Buttons::kAll;
+    ForgetLook();  // during the question another entry may have taken the folder's name
     if (HasChanged(entry)) return Spare(entry);
+    const FileData asked = std::exchange(now, LookAgain(name).value_or(entry));
+    changed = !SameDate(now, asked) || transport_.IdentityOf(name) != identity;
+    if (!changed) break;
   }
   return RemoveTree(transport_, name) ? kDone : kFailed;
 }

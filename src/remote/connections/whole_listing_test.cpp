@@ -50,6 +50,36 @@ TEST_F(OnStore, AFileThatTakesAFoldersNameDuringTheQuestionStays) {
   EXPECT_EQ(store.Contents("/full"), "of somebody else");
 }
 
+TEST_F(OnStore, AFolderThatTakesTheNameOfAnotherIsAskedAboutAnew) {
+  constexpr std::time_t kListed = 1'700'000'000, kLater = kListed + 86400;
+  const auto replace = [&](std::time_t time) {
+    store.Remove("/full");
+    store.Write("/full/theirs", "precious");
+    store.MakeFolder("/full", true, time);
+  };
+  store.manners.knowsMlst = true;
+  replace(kListed);
+  TransferFlags flags{.deleteAll = true};
+  RemoteFolder all(Connect(), "/", {}, flags), root(Connect(), "/");
+  const FileData listed = all.List()->entries.at(0);
+  replace(kLater);  // while the user was asked about all that he had selected
+  host.Answer(buttons::OneAllSkip::kSkip);
+  EXPECT_EQ(all.Delete(listed), kSkipped);
+
+  // With the same date, while he was asked about this one.
+  const FileData now = root.List()->entries.at(0);
+  store.before = [&, asked = store.Count("MLST") + 1](ScriptedFtp::Turn& turn) {
+    if (turn.Is("LIST") && store.Count("MLST") == asked) replace(kLater);
+    return false;
+  };
+  host.Answer(buttons::OneAllSkip::kThisOne).Answer(buttons::OneAllSkip::kSkip);
+  EXPECT_EQ(root.Delete(now), kSkipped);
+  EXPECT_EQ(store.Contents("/full/theirs"), "precious");
+  host.Answer(buttons::OneAllSkip::kThisOne);
+  EXPECT_EQ(root.Delete(now), kDone);
+  store.before = {};
+}
+
 TEST_F(OnStore, WhatATreeLeavesOutIsToldByName) {
   store.Write("/t/shut/a", "a");
   store.Write("/t/back\\slash", "x");

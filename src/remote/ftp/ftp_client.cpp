@@ -137,14 +137,24 @@ std::optional<std::string> TBrennFtp::LastWritten(std::string_view name) {
   return reply.code == kFileStatus ? std::optional(reply.line) : std::nullopt;
 }
 
-bool TBrennFtp::IsLink(std::string_view name) {
-  if (!Connected() || !session_.tellsFacts) return false;
-  bool isLink = false;
-  control_.onLine = [&](std::string_view line) { isLink |= FactsTellOfLink(line); };
+std::string TBrennFtp::FactsOf(std::string_view name) {
+  if (!Connected() || !session_.tellsFacts) return "";
+  std::string facts;
+  control_.onLine = [&](std::string_view line) {
+    if (facts.empty() && line.find('=') < line.find("; ")) facts = line;
+  };
   const Reply reply = control_.Exchange("MLST " + Argument(name));
   control_.onLine = {};
   session_.tellsFacts = !reply.UnknownCommand();
-  return isLink;
+  return facts;
+}
+
+bool TBrennFtp::IsLink(std::string_view name) {
+  return FactsTellOfLink(FactsOf(name));
+}
+
+std::string TBrennFtp::IdentityOf(std::string_view name) {
+  return FactOf(FactsOf(name), "unique");
 }
 
 bool TBrennFtp::ChangeMode(std::string_view name, int mode) {

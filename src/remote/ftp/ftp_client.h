@@ -31,6 +31,7 @@ class TBrennFtp : public TProtoFtp {
   Listing ConfirmedListing() override;
   std::optional<std::string> LastWritten(std::string_view name) override;
   bool IsLink(std::string_view name) override;
+  std::string IdentityOf(std::string_view name) override;
 
   bool MakeDirectory(std::string_view name) override;
   bool RemoveDirectory(std::string_view name) override;

@@ -124,6 +124,13 @@ bool TellsOfMissingEntries(std::string_view line) {
   return std::ranges::any_of(kWords, [&](std::string_view word) { return text.find(word) != text.npos; });
 }
 
+std::string FactOf(std::string_view line, std::string_view fact) {
+  for (const std::string_view each : Split(Trimmed(line.substr(0, line.find("; "))), ';'))
+    if (StartsWithNoCase(each, fact) && each.substr(fact.size()).starts_with('='))
+      return std::string(each.substr(fact.size() + 1));
+  return "";
+}
+
 bool FactsTellOfLink(std::string_view line) {
   constexpr std::string_view kOfFilesOnly = "arw";
   bool isFolder = false, likeFile = false;

@@ -45,6 +45,7 @@ std::optional<std::uint64_t> ParseSizeReply(std::string_view line);
 bool TellsOfMissingEntries(std::string_view line);  // at the end of a listing
 // "type=dir;perm=adfrw; name": a folder with the permissions of a file is a link that is shown as its folder.
 bool FactsTellOfLink(std::string_view line);
+std::string FactOf(std::string_view line, std::string_view fact);  // "" without
 std::string ParsePwdReply(std::string_view line, bool vms);
 // A name with quotes, from a server that does not double them: all up to the last quote of the line. "" when
 // the line has no more than two.
