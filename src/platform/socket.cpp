@@ -11,6 +11,7 @@
 #include <algorithm>
 #include <cerrno>
 #include <future>
+#include <system_error>
 #include <thread>
 #include <utility>
 
@@ -96,18 +97,31 @@ Net Socket::WaitFor(short events, const NetWait& wait, std::int64_t since) const
   }
 }
 
+Net Socket::BeginConnect(Endpoint peer) {
+  const sockaddr_in address = ToHost(peer);
+  const bool begun =
+      Open() && (connect(fd_, reinterpret_cast<const sockaddr*>(&address), sizeof address) == 0 ||
+                 errno == EINPROGRESS);
+  connectError_ = begun ? 0 : errno;
+  if (!begun) Close();
+  return begun ? Net::Done : Net::Broken;
+}
+
 Net Socket::Connect(Endpoint peer, const NetWait& wait) {
   if (wait.stop.stop_requested()) return Net::Stopped;
-  if (!Open()) return Net::Broken;
-  const sockaddr_in address = ToHost(peer);
-  if (connect(fd_, reinterpret_cast<const sockaddr*>(&address), sizeof address) == 0) return Net::Done;
-  Net result = errno == EINPROGRESS ? WaitFor(POLLOUT, wait, NowMs()) : Net::Broken;
-  int error = 0;
-  socklen_t size = sizeof error;
-  if (result == Net::Done && (getsockopt(fd_, SOL_SOCKET, SO_ERROR, &error, &size) != 0 || error))
+  if (const Net begun = BeginConnect(peer); begun != Net::Done) return begun;
+  Net result = WaitFor(POLLOUT, wait, NowMs());
+  socklen_t size = sizeof connectError_;
+  if (result == Net::TimedOut) connectError_ = ETIMEDOUT;
+  if (result == Net::Done &&
+      (getsockopt(fd_, SOL_SOCKET, SO_ERROR, &connectError_, &size) != 0 || connectError_))
     result = Net::Broken;
   if (result != Net::Done) Close();
   return result;
+}
+
+std::string Socket::WhyNotConnected() const {
+  return std::generic_category().message(connectError_);
 }
 
 Net Socket::Listen(Endpoint local) {

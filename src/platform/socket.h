@@ -41,6 +41,9 @@ class Socket {
   ~Socket() { Close(); }
 
   [[nodiscard]] Net Connect(Endpoint peer, const NetWait& wait);
+  std::string WhyNotConnected() const;  // after Connect, in the system's words
+  // Does not wait. The next call that reads or writes does, and fails where the peer is not reached.
+  [[nodiscard]] Net BeginConnect(Endpoint peer);
   [[nodiscard]] Net Listen(Endpoint local);  // port 0: any free one
   [[nodiscard]] Net Accept(Socket& connection, const NetWait& wait);
   bool IsOpen() const { return fd_ >= 0; }
@@ -65,6 +68,6 @@ class Socket {
  private:
   bool Open();
   Net WaitFor(short events, const NetWait& wait, std::int64_t since) const;
-  int fd_ = -1;
+  int fd_ = -1, connectError_ = 0;
   bool dialogue_ = false;
 };

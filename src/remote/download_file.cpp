@@ -46,12 +46,12 @@ IoError DownloadFile::Create(std::string_view path, How how) {
   return file_.Open(path, Access::Write, how);
 }
 
-IoError DownloadFile::OpenForResume(std::string_view path) {
+IoError DownloadFile::OpenForResume(std::string_view path, std::uint64_t sourceSize) {
   if (IoError error = file_.Open(path, Access::Both)) return error;
   const std::uint64_t size = file_.Size();
-  if (size < kSmallestResumed) return file_.Close();
+  if (size < kSmallestResumed && (size == 0 || size != sourceSize)) return file_.Close();
   sizeBefore_ = size;
-  offset_ = (size - kFetchedAgain) / 1024 * 1024;
+  offset_ = size < kSmallestResumed ? 0 : (size - kFetchedAgain) / 1024 * 1024;
   overlapping_ = true;
   writtenOutAt_ = NowMs();
   expected_.resize(size - offset_);

@@ -29,8 +29,9 @@ class DownloadFile {
   enum class Fault { None, Different, WriteError };
 
   [[nodiscard]] IoError Create(std::string_view path, How how = How::CreateNew);
-  // A file below 8192 bytes is not worth it: no error, but it is not open and Offset() is 0.
-  [[nodiscard]] IoError OpenForResume(std::string_view path);
+  // A part below 8192 bytes is not worth it: no error, but it is not open and Offset() is 0. A file as long
+  // as its source is no part, and is compared.
+  [[nodiscard]] IoError OpenForResume(std::string_view path, std::uint64_t sourceSize = 0);
   bool IsOpen() const { return file_.IsOpen(); }
   std::uint64_t Offset() const { return offset_; }  // where the server must begin
   std::uint64_t SizeBefore() const { return sizeBefore_; }

@@ -133,7 +133,7 @@ TEST_F(Resuming, HalfAFileThatTheServerTakesForTheWholeIsNotDone) {
     if (cuts-- <= 0) return false;
     turn.control.Say("150 go");
     PeerLine data = turn.data();
-    up ? store.Write("/f", data.Read(20'000)) : data.Send(whole.substr(0, 20'000));
+    up ? store.Write("/f", data.ReadAll().substr(0, 20'000)) : data.Send(whole.substr(0, 20'000));
     data.Close();
     turn.control.Say("226 done");
     return true;
@@ -151,7 +151,45 @@ TEST_F(Resuming, HalfAFileThatTheServerTakesForTheWholeIsNotDone) {
   Make("f", std::string(30'000, 'e'));
   for (const CopyResult end : {kFailed, kDone})  // after a failure the edited copy stays
     EXPECT_EQ(RemoteFolder(ftp, "/").UploadBack(local, taken), end);
+  cuts = 1;
+  std::string name = "f";
+  host.Answer(kOverwrite);
+  EXPECT_EQ(folder.Upload(Make("small", std::string(40'000, 's')), name), kFailed);
   store.before = {};
+}
+
+TEST_F(Resuming, AHalfFileOfATreeIsNotDone) {
+  for (const std::string name : {"a", "b", "c", "d", "e", "f"}) Make("up\\" + name, "whole");
+  store.before = [&](ScriptedFtp::Turn& turn) {
+    if (!turn.Is("STOR c")) return false;
+    turn.control.Say("150 go");
+    (void)turn.data().ReadAll();
+    store.Write("/up/c", "wh");
+    turn.control.Say("226 done");
+    return true;
+  };
+  for (const bool listsByStatus : {true, false}) {
+    store.manners.listsByStatus = listsByStatus;
+    store.Remove("/up");
+    std::string name = "up";
+    EXPECT_EQ(RemoteFolder(Connect(), "/").Upload(At("up"), name), kFailed);
+    EXPECT_EQ(store.Count("SIZE"), listsByStatus ? 0 : 6);
+    EXPECT_EQ(store.Contents("/up/f"), "whole");
+  }
+}
+
+TEST_F(Resuming, AFileOfItsSourcesSizeIsPassedOverOnlyWithItsContents) {
+  TProtoFtp& ftp = Connect();
+  for (const std::size_t size : {500, 50'000})
+    for (const char contents : {'a', 'b'}) {
+      store.Write("/f", std::string(size, 'a'), kLongAgo);
+      TransferFlags flags{.resumeAll = true};
+      RemoteFolder folder(ftp, "/", {}, flags);
+      std::string local = Make("f", std::string(size, contents));
+      if (contents == 'b') host.Answer(kOk);  // told
+      EXPECT_EQ(folder.Download(folder.List()->entries.at(0), local), contents == 'a' ? kDone : kFailed);
+      EXPECT_TRUE(Contents("f") == std::string(size, contents));
+    }
 }
 
 }  // namespace

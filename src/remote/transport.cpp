@@ -52,7 +52,7 @@ bool TProtoFtp::StayConnected() {
 }
 
 bool TProtoFtp::ReadyCheck() {
-  if (!Connected()) ShowFtpError(text::kNotConnected);
+  if (!Connected() && !Job().events.offersToReconnect) ShowFtpError(text::kNotConnected);
   return Connected() && !Cancelled();
 }
 

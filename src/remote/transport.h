@@ -12,6 +12,7 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <utility>
 #include <vector>
 
 #include "foundation/files/look_up.h"
@@ -76,6 +77,7 @@ class TProtoFtp {
 
   // The connection. The settings take in what the user types during the login.
   virtual ConnectResult Connect() = 0;  // goes to the start directory, or back to the last one
+  const std::string& WhyNotConnected() const { return whyNotConnected_; }  // after ConnectCallFailed
   virtual DisconnectResult Disconnect() = 0;
   virtual bool Connected() const = 0;
   virtual bool StillConnected() { return Connected(); }  // also notices that the server has hung up meanwhile
@@ -133,6 +135,11 @@ class TProtoFtp {
                                  TransferMode mode, bool resume) = 0;
   virtual TransferResult PutFile(std::string_view local, std::string_view remote, TransferMode mode,
                                  bool resume, std::uint64_t remoteSize) = 0;
+  // To some servers a connection that was cut is the end of the file. PutFile looks itself after longer ones;
+  // of those that were sent to the current directory, these names lie there in part.
+  static constexpr std::uint64_t kSmallUpload = 64 << 10;
+  using SentFiles = std::vector<std::pair<std::string, std::uint64_t>>;  // with their sizes
+  virtual std::vector<std::string> CutShort(const SentFiles& /*sent*/) { return {}; }
   virtual TransferMode TransferTypeFor(TransferMode mode, std::string_view name) const;  // never ByName
 
   // What it can do
@@ -170,6 +177,7 @@ class TProtoFtp {
   ConnectionSettings settings_;
   std::string directory_;       // where the connection stands or last stood: a new one returns there
   std::string loginDirectory_;  // where the login led
+  std::string whyNotConnected_;
   bool resumeUploadSupported_ = false, sizesReliable_ = true, failedLocally_ = false;
 
  private:

@@ -73,6 +73,7 @@ struct Patience {
 class TransportEvents {
  public:
   Patience patience;
+  bool offersToReconnect = false;  // whoever runs this job, when the connection is lost behind it
   virtual ~TransportEvents() = default;
   virtual void Status(const std::string& line, StatusKind kind) = 0;  // UTF-8, never with a password
   virtual void Percent(int ofFile) = 0;

@@ -196,6 +196,7 @@ class TreeUpload {
   struct Level {
     bool entered = false;
     NameList names;
+    TProtoFtp::SentFiles sent = {};  // the small ones, which are looked after together
   };
 
   void Take(const TreeStep& step, TreeWalk& walk) {
@@ -233,12 +234,16 @@ class TreeUpload {
   }
 
   void CloseLevel() {
+    const TProtoFtp::SentFiles& sent = levels_.back().sent;
+    if (!sent.empty() && !cursor_.Ended())
+      for (const std::string& name : transport_.CutShort(sent)) cursor_.PassOver(name);
     if (levels_.back().entered) cursor_.Leave();
     levels_.pop_back();
   }
 
   void Send(const TreeStep& step) {
-    if (step.entry.link && step.entry.IsFolder()) return cursor_.ReportLeftOut(step.path);
+    // One to a folder, or one that leads nowhere.
+    if (step.entry.link && !step.entry.IsPlainFile()) return cursor_.ReportLeftOut(step.path);
     NameList& names = levels_.back().names;
     std::string name = RemoteName(step);
     const Choice choice = CheckUploadTarget(transport_, names, name, flags_, written_);
@@ -247,7 +252,12 @@ class TreeUpload {
     written_.Insert(transport_.RemotePathOf(name));
     const UploadNote note(transport_, transport_.RemotePathOf(name), step.entry.size);
     const TransferResult result = SendFile(transport_, step.path, name, options_.mode, names);
-    if (result == TransferResult::Done) return names.Insert(name);
+    if (result == TransferResult::Done) {
+      const bool binary = transport_.TransferTypeFor(options_.mode, name) == TransferMode::Binary;
+      if (binary && step.entry.size <= TProtoFtp::kSmallUpload)
+        levels_.back().sent.emplace_back(name, step.entry.size);
+      return names.Insert(name);
+    }
     const bool asks = result != TransferResult::Aborted && !transport_.Job().unattended && !cursor_.Ended();
     cursor_.PassOver(step.path, asks);
     declined_ =
@@ -353,7 +363,9 @@ Choice CheckDownloadTarget(TProtoFtp& transport, const ListEntry& source, std::s
     const bool outdated = (all || resumes) && IsOutdated(transport, existing, source);
     Choice choice = Choice::Resume;
     if (all && !outdated) {
-      if (transport.SizesReliable() && source.size != 0 && existing.size == source.size) return Choice::Skip;
+      // One of this size, but with another date, may hold something else. To resume it tells.
+      const bool whole = transport.SizesReliable() && source.size != 0 && existing.size == source.size;
+      if (whole && HasListedDate(existing, source.time)) return Choice::Skip;
     } else {
       const RequestKind kind = !resumable ? RequestKind::Overwrite
                                : outdated ? RequestKind::OverwriteOlder

@@ -194,8 +194,9 @@ bool ConnectOrTell(TProtoFtp& transport) {
   }
   PlayEventSound(kConnected);
   if (result == ConnectResult::Connected) return true;
-  if (!transport.Cancelled() && !host.aborted)
-    Warn(transport.Job().host, text::kConnectFailed + static_cast<int>(result) - 1, kFtpCaption);
+  std::string why = LoadLangString(text::kConnectFailed + static_cast<int>(result) - 1);
+  if (result == ConnectResult::ConnectCallFailed) why += "\n" + transport.WhyNotConnected();
+  if (!transport.Cancelled() && !host.aborted) Warn(transport.Job().host, why, kFtpCaption);
   return false;
 }
 

@@ -81,6 +81,14 @@ TEST_F(Connections, ALoginNamesItsServerAndAnAbortIsNotToldAgain) {
   EXPECT_EQ(host.Questions().size(), 2u);
 }
 
+TEST_F(Connections, AServerThatCannotBeReachedIsToldWithTheReason) {
+  Progress progress;
+  const ConnectionUse ftp(FillSlot(MakeTransport({.hostname = "127.0.0.1:1"})), progress, host);
+  host.Answer(kOk);
+  EXPECT_FALSE(ConnectOrTell(*ftp));
+  EXPECT_EQ(host.Questions().back().text, "Connect call failed!\nConnection refused");
+}
+
 TEST_F(Connections, SessionsKeepTheirPlaceAndTheirKeys) {
   StoredSession session{
       .host = "h", .user = "me", .password = "secret", .firewall = 2, .keepAlive = {60, "NOOP"}};

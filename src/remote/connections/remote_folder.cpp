@@ -388,6 +388,10 @@ CopyResult RemoteFolder::UploadFile(const std::string& local, const Entry& entry
     result = !ready     ? transport_.Failure()
              : resumeAt ? transport_.PutFile(local, bare, manner_.options.mode, true, resumeAt)
                         : SendFile(transport_, local, bare, manner_.options.mode, target.names);
+    const bool small = entry.size <= TProtoFtp::kSmallUpload &&
+                       transport_.TransferTypeFor(manner_.options.mode, bare) == TransferMode::Binary;
+    if (result == TransferResult::Done && small && !transport_.CutShort({{bare, entry.size}}).empty())
+      result = transport_.Failure();
     if (result != TransferResult::Failed || attempt == kAttempts || !transport_.CanResume()) break;
     if (!Sleep(kBetweenAttempts, transport_.Job().progress.StopToken())) break;
   }
@@ -431,7 +435,8 @@ CopyResult RemoteFolder::UploadBack(const std::string& local, TakenFile& taken) 
   }
   manner_.resumesUploads = false;
   const CopyResult end = Upload(local, name);
-  const std::optional<TakenFile> now = end == kDone ? ListAnew(taken.listed.Name) : std::nullopt;
+  const bool sent = end == kDone || (end == kFailed && transport_.Connected());  // perhaps only a part
+  const std::optional<TakenFile> now = sent ? ListAnew(taken.listed.Name) : std::nullopt;
   if (!now) return end;
   taken = *now;
   return name == taken.listed.Name && LacksBytesOf(local, taken.listed) ? Fail() : end;

@@ -1,6 +1,7 @@
 #include "remote/connections/remote_folder.h"
 
 #include <gtest/gtest.h>
+#include <sys/stat.h>
 
 #include <algorithm>
 #include <atomic>
@@ -256,8 +257,9 @@ TEST_F(OnServer, WhatTheUserHasAgreedToLeaveOutIsNoFailureOfItsFolder) {
   Make("tree\\x", "x");
   std::filesystem::create_symlink("nowhere", HostAt("tree\\dead"));
   std::filesystem::create_directory_symlink("..", HostAt("tree\\up"));
+  ASSERT_EQ(mkfifo(std::string(HostAt("tree\\pipe")).c_str(), 0600), 0);
   RemoteFolder folder(Connect(), "/pub");
-  host.Answer(kYes);  // only the dead link is asked about
+  host.Answer(kYes);  // only the pipe is asked about
   EXPECT_EQ(Upload(folder, "tree", "tree"), kSkipped);
   EXPECT_EQ(Contents("srv\\pub\\tree\\x"), "x");
 }

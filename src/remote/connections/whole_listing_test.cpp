@@ -143,6 +143,19 @@ TEST_F(OnStore, AnUnreadableFolderIsNoEmptyOne) {
   }
 }
 
+TEST_F(OnStore, AFolderIsNotEmptyWhereOnlyMlsdListsIt) {
+  store.Write("/d/hidden", "x");
+  store.manners.listsByStatus = false;
+  store.before = [](ScriptedFtp::Turn& turn) {
+    if (!turn.Is("LIST")) return false;
+    turn.control.Say("150 here");
+    turn.data().Close();
+    turn.control.Say("226 done");
+    return true;
+  };
+  EXPECT_FALSE(RemoteFolder(Connect(), "/d").ListWhole()->whole);
+}
+
 TEST_F(OnStore, AListingThatWasCutTellsNothingOfTheRest) {
   store.manners.mostEntries = 4;
   for (const char* name : {"a", "b", "c", "d", "e"}) store.Write("/big/" + std::string(name), "theirs");

@@ -232,11 +232,11 @@ Listing TBrennFtp::FreshListing() {
 }
 
 // STAT lists on the control connection, which ends in the midst of a reply only where it is lost. None: this
-// server does not tell names so.
-std::vector<std::string> TBrennFtp::NamesByStatus() {
+// server does not list so.
+std::vector<ListEntry> TBrennFtp::EntriesByStatus() {
   constexpr std::string_view kCommands[] = {"STAT -la", "STAT ."};
-  std::vector<std::string> names;
-  if (session_.serverType != ServerType::Unix) return names;
+  std::vector<ListEntry> entries;
+  if (session_.serverType != ServerType::Unix) return entries;
   for (std::size_t i = session_.statusCommand; i < std::size(kCommands); ++i) {
     std::string lines;
     const Reply reply = control_.Exchange(kCommands[i], lines);
@@ -244,28 +244,28 @@ std::vector<std::string> TBrennFtp::NamesByStatus() {
     if (!reply || reply.UnknownCommand()) break;
     if (!reply.Positive()) continue;
     session_.statusCommand = i;
-    std::vector<ListEntry> entries;
     ServerType type = session_.serverType;
     ParseFtpListing(lines, type, settings_.serverType.templates, UnpackDosTime(CurrentDosTime()), entries);
-    for (const ListEntry& entry : entries)
-      if (!entry.name.empty() && !IsDotDir(entry.name) &&
-          entry.name.find('\xFF') == std::string::npos)  // may be doubled
-        names.push_back(PathFromServer(entry.name));
+    std::erase_if(entries, [](const ListEntry& entry) {
+      const bool hasTelnetOrder = entry.name.find('\xFF') != std::string::npos;  // some servers double it
+      return entry.name.empty() || IsDotDir(entry.name) || hasTelnetOrder;
+    });
+    for (ListEntry& entry : entries) entry.name = PathFromServer(entry.name);
     break;
   }
-  return names;
+  return entries;
 }
 
 Listing TBrennFtp::ConfirmedListing() {
   Listing listing = FreshListing();
   if (!listing.IsWhole()) return listing;
-  const std::vector<std::string> told = NamesByStatus();
+  const std::vector<ListEntry> told = EntriesByStatus();
   const auto lacking = [&] {
     std::unordered_set<std::string_view> listed;
     for (const ListEntry& entry : listing.entries) listed.insert(entry.name);
     std::vector<std::string> names;
-    std::ranges::copy_if(told, std::back_inserter(names),
-                         [&](const auto& name) { return !listed.contains(name); });
+    for (const ListEntry& entry : told)
+      if (!listed.contains(entry.name)) names.push_back(entry.name);
     return names;
   };
   if (lacking().empty()) return listing;

@@ -43,6 +43,7 @@ class TBrennFtp : public TProtoFtp {
                          TransferMode mode, bool resume) override;
   TransferResult PutFile(std::string_view local, std::string_view remote, TransferMode mode, bool resume,
                          std::uint64_t remoteSize) override;
+  std::vector<std::string> CutShort(const SentFiles& sent) override;
 
  private:
   friend class FtpLogin;
@@ -64,7 +65,7 @@ class TBrennFtp : public TProtoFtp {
     bool takesListOptions = true;     // else "-la" is a name for it
     bool doubtsListOptions = false;   // has listed nothing for "-la" where there are entries
     std::optional<bool> listsItself;  // "LIST -la" begins with "."; unknown before a listing with entries
-    std::size_t statusCommand = 0;    // which of them lists names (NamesByStatus)
+    std::size_t statusCommand = 0;    // which of them lists names (EntriesByStatus)
     bool dropsEarlyData = false;      // what another server sends before STOR
     std::int64_t lastKeepAlive = -1, idleSince = 0;
     std::size_t lastRandomCommand = 0;
@@ -75,7 +76,7 @@ class TBrennFtp : public TProtoFtp {
   IoError List(std::string_view command, const std::function<bool(std::string_view bytes)>& take);
   Listing ListAnew(bool withDotNames);
   bool RefusesDirectory();  // asks about one that lists as empty
-  std::vector<std::string> NamesByStatus();
+  std::vector<ListEntry> EntriesByStatus();
   std::string FactsOf(std::string_view name);  // its line of MLST
   bool SetTransferType(TransferMode mode);
   bool ChangeDirectory(std::string_view bytes);

@@ -92,6 +92,7 @@ class FtpLogin {
     ConnectResult result =
         Dial(socket, SplitHost(first, IsSocks(firewall_.mode) ? kSocksPort : kFtpPort), ftp_.session_.peer,
              ftp_.Job(), [this](const std::string& line) { Say(line); });
+    ftp_.whyNotConnected_ = socket.WhyNotConnected();
     if (result == ConnectResult::Connected && IsSocks(firewall_.mode)) result = PassSocks(socket);
     if (result != ConnectResult::Connected) return result;
     control_.Open(std::move(socket));

@@ -578,7 +578,7 @@ TEST_F(Ftp, TheTargetOfADownloadIsAskedAbout) {
   const auto check = [&](std::uint64_t size, TransferMode mode) {
     return CheckDownloadTarget(client.ftp, {.size = size}, local, client.flags, mode);
   };
-  EXPECT_EQ(check(3, kBinary), Choice::Skip) << "it is complete already";
+  EXPECT_EQ(check(3, kBinary), Choice::Resume) << "only its contents tell that it is complete";
   EXPECT_EQ(check(4, kBinary), Choice::Resume);
   client.flags = {};
   client.events.answers = {{.text = At("free")}};

@@ -1,11 +1,14 @@
 // Data connections, and the downloads, uploads and listings that go over them.
 #include <algorithm>
 #include <memory>
+#include <unordered_map>
 #include <utility>
 
+#include "foundation/text/path_text.h"
 #include "foundation/text/short_text.h"
 #include "foundation/text_ids.h"
 #include "foundation/texts.h"
+#include "platform/ascii.h"
 #include "platform/clock.h"
 #include "platform/files/file.h"
 #include "platform/paths.h"
@@ -303,8 +306,14 @@ bool TBrennFtp::RefusesDirectory() {
   FtpTransfer transfer(*this, TransferMode::Text, FtpTransfer::Content::Listing);
   if (!transfer.Open()) return true;
   const Reply reply = transfer.Begin("MLSD");
-  if (reply.Preliminary()) return !transfer.Receive(0, 0, false, [](std::string_view) { return true; });
-  return !reply.Positive() && !reply.UnknownCommand();
+  if (!reply.Preliminary()) return !reply.Positive() && !reply.UnknownCommand();
+  std::string facts;
+  const auto take = [&](std::string_view bytes) { return (facts += bytes).size() <= kLargestListing; };
+  if (!transfer.Receive(0, 0, false, take)) return true;
+  return std::ranges::any_of(ListingLines(facts), [](std::string_view line) {
+    const std::string type = LowerAscii(FactOf(line, "type"));
+    return type != "cdir" && type != "pdir" && !IsDotDir(StrAfterLast(line, ' '));
+  });
 }
 
 TransferResult TBrennFtp::GetFile(std::string_view remote, std::string_view local, std::uint64_t remoteSize,
@@ -314,7 +323,8 @@ TransferResult TBrennFtp::GetFile(std::string_view remote, std::string_view loca
   mode = TransferTypeFor(mode, remote);
   DownloadFile file;
   DownloadBackup backup;
-  if (resume && mode == TransferMode::Binary && file.OpenForResume(local)) return TransferResult::Failed;
+  if (resume && mode == TransferMode::Binary && file.OpenForResume(local, KnownSize(remoteSize)))
+    return TransferResult::Failed;
   if (!file.IsOpen() && !backup.MoveAside(local)) return TransferResult::Failed;
   const bool open = file.IsOpen() || file.Create(local) == 0;
   int message = 0;
@@ -437,17 +447,30 @@ TransferResult TBrennFtp::PutFile(std::string_view local, std::string_view remot
     if (Cancelled()) ShowFtpError(text::kUploadAborted);
     return Failure();
   }
-  // To some servers a connection that was cut is the end of the file. A small file has left in one piece.
-  constexpr std::uint64_t kLeavesAtOnce = 64 << 10;
   const std::uint64_t whole = *start + transfer.Moved();
-  if (mode == TransferMode::Binary && CountsBytes() && whole > kLeavesAtOnce &&
-      SizeOf(remote).value_or(whole) < whole) {
-    ReportStatus("Not all has arrived: " + DisplayName(url), StatusKind::Error);
+  if (mode == TransferMode::Binary && whole > kSmallUpload &&
+      !CutShort({{std::string(remote), whole}}).empty())
     return Failure();
-  }
   Job().events.Percent(100);
   ReportCopied(local, url, NowMs() - since, transfer.Moved());
   return TransferResult::Done;
+}
+
+std::vector<std::string> TBrennFtp::CutShort(const SentFiles& sent) {
+  constexpr std::size_t kAskedSingly = 4;
+  std::vector<std::string> names;
+  if (!CountsBytes()) return names;
+  std::unordered_map<std::string, std::uint64_t> listed;
+  if (sent.size() > kAskedSingly)
+    for (const ListEntry& entry : EntriesByStatus())
+      if (!entry.IsLink()) listed[entry.name] = entry.size;
+  for (const auto& [name, size] : sent) {
+    const auto known = listed.find(name);
+    if ((known != listed.end() ? known->second : SizeOf(name).value_or(size)) >= size) continue;
+    ReportStatus("Not all has arrived: " + DisplayName(UrlOf(name)), StatusKind::Error);
+    names.push_back(name);
+  }
+  return names;
 }
 
 }  // namespace remote

@@ -119,7 +119,10 @@ std::optional<std::string> LineWorker::LocalTarget(const QueueEntry& entry, std:
                                ? entry.target
                                : AddBackslash(defaults_.local.folder) +
                                      TargetName(intoFolder ? "*.*" : defaults_.local.mask, entry.target);
-  return intoFolder ? LocalTargetOf(path, name) : path;
+  // A panel names the target of each of its entries, and a list that of a folder.
+  const bool namesEntry = entry.server || entry.seen || entry.source.ends_with('/') ||
+                          (entry.kind != QueueEntry::Download && IsDirectory(LocalSource(entry)));
+  return intoFolder || (!namesEntry && IsDirectory(path)) ? LocalTargetOf(path, name) : path;
 }
 
 std::string LineWorker::LocalSource(const QueueEntry& entry) const {

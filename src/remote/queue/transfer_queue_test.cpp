@@ -176,11 +176,10 @@ TEST_F(Queue, AListThatIsLeftAloneEnds) {
   host->Answer(kOk);
   RunList(text);
   const std::string told = host->Questions().at(0).text, shown = "ftp://user@" + server.Host();
-  EXPECT_EQ(told, "Error downloading file! (2x)\n" + shown + "/free -> file\\free\n" + shown +
-                      "/free -> folder\n\nThis could not be done!\n" + lines[5] +
-                      "\n\nAlready there, and not replaced! (3x)\n" + shown + "/old\n" + shown + "/tree/\n" +
-                      lines[4]);
-  EXPECT_EQ(Contents("to\\free") + Contents("to\\tree\\other"), "newnew");
+  EXPECT_EQ(told, "Error downloading file!\n" + shown + "/free -> file\\free\n\nThis could not be done!\n" +
+                      lines[5] + "\n\nAlready there, and not replaced! (3x)\n" + shown + "/old\n" + shown +
+                      "/tree/\n" + lines[4]);
+  EXPECT_EQ(Contents("to\\free") + Contents("to\\folder\\free") + Contents("to\\tree\\other"), "newnewnew");
   for (const char* name : {"to\\old", "to\\tree\\old", "to\\page", "to\\file"})
     EXPECT_EQ(Contents(name), "old");
   EXPECT_TRUE(Contents("list").ends_with("\nOK-" + lines[6].substr(3) + "\n"));

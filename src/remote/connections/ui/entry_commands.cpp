@@ -13,6 +13,7 @@
 #include "panels/refresh.h"
 #include "platform/ascii.h"
 #include "platform/paths.h"
+#include "remote/connections/addresses.h"
 #include "remote/connections/boxes.h"
 #include "remote/connections/transfer_prompts.h"
 #include "remote/connections/typed_line.h"
@@ -128,7 +129,9 @@ void ChangeFolder(Side side, const std::string& typed) {
         ftp.SetDirectory(typed == "\\" ? "/" : typed))
       reached = ftp.GetDirectory();
   });
-  if (reached.empty()) return PanelHost().Beep(BeepKind::Warning);
+  if (reached.empty() && connection->Connected())
+    return Warn(PanelHost(), FolderNotFoundText(typed), kFtpCaption);
+  if (reached.empty()) return;
   LoadPanelPath(side, connection->PlaceOf(reached));
 }
 

@@ -29,6 +29,7 @@ void StartServerJob(ServerJob job, std::function<void(const ServerWork&)> body) 
                         Operation& operation, EntryStates& states) {
     operation.progress->Action(LoadLangString(action));
     const ConnectionUse ftp(connection, *operation.progress, operation.host);
+    if (ftp) ftp->Job().events.offersToReconnect = true;
     if (ftp) body({*ftp, operation, panel->taken, states});
     return kDone;
   };
@@ -45,6 +46,7 @@ void StartServerJob(ServerJob job, std::function<void(const ServerWork&)> body) 
 void AwaitOnServer(const ConnectionPtr& connection, const std::function<void(TProtoFtp&)>& call) {
   const auto job = [&](Progress& progress, OperationHost& host) {
     const ConnectionUse ftp(connection, progress, host);
+    if (ftp) ftp->Job().events.offersToReconnect = true;
     if (ftp) call(*ftp);
   };
   RunForPanel(job, false);
