@@ -135,9 +135,12 @@ class FtpTransfer {
 
   // Data come from the server itself: the address in its reply could lead to any host of the user's network.
   bool ConnectPassive(std::uint16_t port) {
-    if (!ThroughSocks()) return Call(data_, {session_.peer.address, port}, ftp_.Job());
-    const std::string server = SplitHost(ftp_.settings_.hostname, kFtpPort).name;
-    return AskProxy(SocksDialogue::Command::Connect, {server, port}).has_value();
+    const Endpoint server{session_.peer.address, port};
+    // Once it has worked, the command that uses the connection goes out while that comes about.
+    if (!ThroughSocks())
+      return session_.pasvWorked ? data_.BeginConnect(server) == Net::Done : Call(data_, server, ftp_.Job());
+    const std::string host = SplitHost(ftp_.settings_.hostname, kFtpPort).name;
+    return AskProxy(SocksDialogue::Command::Connect, {host, port}).has_value();
   }
 
   std::optional<Endpoint> AskProxy(SocksDialogue::Command command, const HostAndPort& target) {
