@@ -5,6 +5,7 @@
 #include <QKeyEvent>
 #include <QLabel>
 #include <QMouseEvent>
+#include <QProxyStyle>
 #include <QTimer>
 #include <QWindow>
 #include <atomic>
@@ -110,9 +111,20 @@ void FocusTheDialog() {
   if (active && DialogIsOpenOver(active)) TopmostDialog(active)->activateWindow();
 }
 
+// The desktop's style, but for one icon that every menu bar loads when it is made, though few ever show it:
+// the first icon brings in all image plug-ins, and each start would wait for them.
+class ProgramStyle : public QProxyStyle {
+ public:
+  QIcon standardIcon(StandardPixmap icon, const QStyleOption* option, const QWidget* widget) const override {
+    return icon == SP_ToolBarHorizontalExtensionButton ? QIcon()
+                                                       : QProxyStyle::standardIcon(icon, option, widget);
+  }
+};
+
 }  // namespace
 
 Application::Application(int& argc, char** argv) : QApplication(argc, argv) {
+  setStyle(new ProgramStyle);
   constexpr int kSettled = 300;  // milliseconds
   connect(this, &QGuiApplication::focusWindowChanged, this,
           [this] { QTimer::singleShot(kSettled, this, FocusTheDialog); });

@@ -4,8 +4,15 @@
 
 #include <QMenuBar>
 #include <QStyleOptionMenuItem>
+#include <QToolButton>
 
 class MenuBar : public QMenuBar {
+ public:
+  MenuBar() {
+    // The button for menus that find no room. The program's style has no icon for it (application.cpp).
+    if (auto* more = findChild<QToolButton*>()) more->setArrowType(Qt::DownArrow);
+  }
+
  protected:
   void initStyleOption(QStyleOptionMenuItem* option, const QAction* action) const override {
     QMenuBar::initStyleOption(option, action);
