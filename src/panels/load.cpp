@@ -115,16 +115,16 @@ bool RunForPanel(std::function<void(Progress&, OperationHost&)> job, bool mayLea
   Waiting& waiting = CurrentWaiting();
   auto run = [job = std::move(job), host = waiting.how.host](Progress& progress) { job(progress, *host); };
   const IconPause noIcons;  // meanwhile: they would read from the same disk
-  bool before = std::exchange(waiting.now, true);
-  bool done = true;
-  if (waiting.how.run) {
-    done = waiting.how.run(run, mayLeave);
-  } else {
-    Progress progress;
-    run(progress);
-  }
-  waiting.now = before;
-  return done;
+  const struct Now {        // ends also when the job throws: else no panel would ever load again
+    explicit Now(bool& now) : now(now), before(std::exchange(now, true)) {}
+    ~Now() { now = before; }
+    bool& now;
+    const bool before;
+  } now(waiting.now);
+  if (waiting.how.run) return waiting.how.run(run, mayLeave);
+  Progress progress;
+  run(progress);
+  return true;
 }
 
 namespace {

@@ -186,6 +186,13 @@ TEST_F(LoadPanel, ShowsWhatMaskAndViewSay) {
   panel.filter = PanelFilter::All;
 }
 
+TEST_F(LoadPanel, LoadsAgainAfterAJobThatThrew) {
+  MakeFolder("f");
+  EXPECT_THROW(RunForPanel([](Progress&, OperationHost&) { throw 1; }), int);
+  ASSERT_TRUE(Load(At("f")));
+  EXPECT_EQ(panel.GetPanelDir(), At("f") + "\\");
+}
+
 TEST_F(LoadPanel, LeavesOtherPlacesToTheirLoaders) {
   Make("a.zip", "PK");
   std::string log;

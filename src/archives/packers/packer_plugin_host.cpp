@@ -7,6 +7,8 @@
 #include "foundation/text/path_text.h"
 #include "foundation/text_ids.h"
 #include "foundation/texts.h"
+#include "foundation/work/warn.h"
+#include "panels/load.h"
 #include "platform/paths.h"
 
 namespace archives {
@@ -34,36 +36,31 @@ void TellDefaults(const SharedLibrary& library) {
 
 std::shared_ptr<PackerPlugin> PackerPlugin::Load(const std::string& path, std::string* fault) {
   auto plugin = std::make_shared<PackerPlugin>();
-  plugin->library = SharedLibrary::Load(path, fault);
-  if (!plugin->library) return nullptr;
-  if (const char* missing = plugin->FindFunctions()) {
-    if (fault) *fault = FormatText(text::kLacksFunction, DisplayName(path), missing);
-    return nullptr;
-  }
-  return OnePerLibrary(*plugin->library, plugin, [&] { TellDefaults(*plugin->library); });
+  PluginLoading loading(path);
+  plugin->FindFunctions(loading);
+  if (fault) *fault = loading.fault;
+  if (!loading.fault.empty()) return nullptr;
+  plugin->name_ = DisplayName(NameOf(path));
+  plugin->library = loading.library;
+  return OnePerLibrary(*plugin->library, plugin,
+                       [&] { PluginCall(*plugin).Make([&] { TellDefaults(*plugin->library); }); });
 }
 
-const char* PackerPlugin::FindFunctions() {
-  const char* missing = nullptr;
-  const auto require = [&](const char* name, auto& function) {
-    library->Find(name, function);
-    if (!function && !missing) missing = name;
-  };
-  require("OpenArchive", OpenArchive);
-  require("ReadHeader", ReadHeader);
-  require("ProcessFile", ProcessFile);
-  require("CloseArchive", CloseArchive);
-  require("SetChangeVolProc", SetChangeVolProc);
-  require("SetProcessDataProc", SetProcessDataProc);
-  library->Find("PackFiles", PackFiles);
-  library->Find("DeleteFiles", DeleteFiles);
-  library->Find("GetPackerCaps", GetPackerCaps);
-  library->Find("ConfigurePacker", ConfigurePacker);
-  library->Find("StartMemPack", StartMemPack);
-  library->Find("PackToMem", PackToMem);
-  library->Find("DoneMemPack", DoneMemPack);
-  library->Find("CanYouHandleThisFile", CanYouHandleThisFile);
-  return missing;
+void PackerPlugin::FindFunctions(PluginLoading& loading) {
+  loading.Require("OpenArchive", OpenArchive);
+  loading.Require("ReadHeader", ReadHeader);
+  loading.Require("ProcessFile", ProcessFile);
+  loading.Require("CloseArchive", CloseArchive);
+  loading.Require("SetChangeVolProc", SetChangeVolProc);
+  loading.Require("SetProcessDataProc", SetProcessDataProc);
+  loading.Find("PackFiles", PackFiles);
+  loading.Find("DeleteFiles", DeleteFiles);
+  loading.Find("GetPackerCaps", GetPackerCaps);
+  loading.Find("ConfigurePacker", ConfigurePacker);
+  loading.Find("StartMemPack", StartMemPack);
+  loading.Find("PackToMem", PackToMem);
+  loading.Find("DoneMemPack", DoneMemPack);
+  loading.Find("CanYouHandleThisFile", CanYouHandleThisFile);
 }
 
 void PackerPlugin::SetCallbacks(PackerHandle archive) const {
@@ -72,12 +69,22 @@ void PackerPlugin::SetCallbacks(PackerHandle archive) const {
 }
 
 PluginCall::PluginCall(PackerPlugin& plugin, Listener listener)
-    : lock_(plugin.calling_), listener_(std::move(listener)) {
+    : plugin_(plugin), lock_(plugin.calling_), listener_(std::move(listener)) {
   runningCall = this;
 }
 
 PluginCall::~PluginCall() {
   runningCall = nullptr;
+}
+
+// Without a host nobody waits for the result: a search may ask about thousands of files.
+void PluginCall::Make(const std::function<void()>& body) {
+  const std::string failure = FailureOf(body);
+  if (failure.empty()) return;
+  const bool again = std::exchange(plugin_.toldFailure_, failure) == failure;
+  if (listener_.host || !again)
+    Warn(listener_.host ? *listener_.host : PanelHost(),
+         FormatText(text::kPluginHasFailed, plugin_.name_, failure));
 }
 
 std::int32_t PluginCall::OnProgress(const char* name, std::int32_t size) {

@@ -7,10 +7,11 @@
 #include <mutex>
 #include <string>
 #include <string_view>
+#include <type_traits>
 
+#include "foundation/files/plugin_loading.h"
 #include "foundation/work/operation_host.h"
 #include "packer_plugin.h"
-#include "platform/process/shared_library.h"
 
 namespace archives {
 
@@ -40,19 +41,21 @@ class PackerPlugin {
 
  private:
   friend class PluginCall;
-  const char* FindFunctions();  // the name of a required one that is missing, else null
+  void FindFunctions(PluginLoading& loading);
+  std::string name_;  // for the user
   std::mutex calling_;
+  std::string toldFailure_;  // the last one; guarded by calling_
 };
 
 // The right to call a plug-in's functions: only one thread has it at a time, and the others wait. The
 // plug-in's callbacks on this thread go to its Listener.
 //
-//   const PluginCall call(*plugin, {.host = &host});
-//   plugin->DeleteFiles(archive, names);
+//   PluginCall call(*plugin, {.host = &host});
+//   const int answer = call.Make(PACKER_BAD_DATA, [&] { return plugin->DeleteFiles(archive, names); });
 class PluginCall {
  public:
   struct Listener {
-    OperationHost* host = nullptr;  // asked for volumes
+    OperationHost* host = nullptr;  // asked for volumes, and told what fails
     std::int64_t expected = 0;      // bytes
     // False cancels. The name may be empty.
     std::function<bool(std::string_view name, int percent)> reached = {};
@@ -61,11 +64,21 @@ class PluginCall {
   PluginCall(PackerPlugin& plugin, Listener listener);
   ~PluginCall();
 
+  // Calls functions of the plug-in. An exception that comes out of them ends here: the user is told, and the
+  // result is `failed`.
+  template <class Body>
+  std::invoke_result_t<Body&> Make(std::invoke_result_t<Body&> failed, Body body) {
+    Make([&] { failed = body(); });
+    return failed;
+  }
+  void Make(const std::function<void()>& body);
+
  private:
   friend class PackerPlugin;
   static std::int32_t OnProgress(const char* name, std::int32_t size);
   static std::int32_t OnVolume(char* name, std::int32_t mode);
 
+  PackerPlugin& plugin_;
   const std::lock_guard<std::mutex> lock_;
   const Listener listener_;
   std::int64_t done_ = 0;

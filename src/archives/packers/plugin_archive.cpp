@@ -35,7 +35,7 @@ Result ResultOf(std::int32_t answer) {
   }
 }
 
-// One pass through the entries, with a handle of its own. All but its end happens inside a PluginCall.
+// One pass through the entries, with a handle of its own. All but its end happens inside PluginCall::Make.
 class Pass {
  public:
   Pass(PackerPlugin& plugin, const std::string& path, std::int32_t mode)
@@ -43,15 +43,15 @@ class Pass {
   Pass(const Pass&) = delete;
   ~Pass() {
     if (!handle_) return;
-    const PluginCall call(plugin_);
-    plugin_.CloseArchive(handle_);
+    PluginCall(plugin_).Make(PACKER_CLOSE_ERROR, [&] { return plugin_.CloseArchive(handle_); });
   }
 
   std::int64_t NextOrdinal() const { return next_; }
 
   std::int32_t ReadHeader(PackerHeader& header) {
-    if (!std::exchange(opened_, true)) {
+    if (!opened_) {
       handle_ = plugin_.OpenArchive(&data_);
+      opened_ = true;
       if (data_.result == PACKER_OK) plugin_.SetCallbacks(handle_);
     }
     if (data_.result != PACKER_OK)
@@ -83,9 +83,13 @@ class PluginArchive : public Archive {
     if (!plugin_) return Step::BrokeOff;
     if (!listing_) listing_.emplace(*plugin_, source_.path, PACKER_OPEN_LIST);
     Progress* progress = source_.how.progress;
-    const PluginCall call(*plugin_, {.host = source_.how.host, .reached = [progress](std::string_view, int) {
-                                       return !progress || progress->GoOn();
-                                     }});
+    PluginCall call(*plugin_, {.host = source_.how.host, .reached = [progress](std::string_view, int) {
+                                 return !progress || progress->GoOn();
+                               }});
+    return call.Make(Step::BrokeOff, [&] { return ReadNext(entry); });
+  }
+
+  Step ReadNext(ArchiveEntry& entry) {
     entry.locator = listing_->NextOrdinal();
     PackerHeader header;
     if (const std::int32_t answer = listing_->ReadHeader(header))
@@ -127,7 +131,11 @@ class PluginArchive : public Archive {
     const auto reached = [&](std::string_view, int percent) {
       return sink.Reached(percent, 100) == Result::Ok;
     };
-    const PluginCall call(*plugin_, {.host = source_.how.host, .expected = wanted.size, .reached = reached});
+    PluginCall call(*plugin_, {.host = source_.how.host, .expected = wanted.size, .reached = reached});
+    return call.Make(Result::Damaged, [&] { return GoAndExtract(wanted, file); });
+  }
+
+  Result GoAndExtract(const ArchiveEntry& wanted, const std::string& file) {
     PackerHeader header;
     for (;;) {
       if (const std::int32_t answer = extracting_->ReadHeader(header))

@@ -13,6 +13,7 @@
 #include "foundation/text/short_text.h"
 #include "foundation/text_ids.h"
 #include "foundation/texts.h"
+#include "panels/load.h"
 #include "platform/paths.h"
 
 namespace archives {
@@ -50,14 +51,14 @@ PackError CallForChange(PackerPlugin& plugin, const PackRequest& request, Operat
     progress.Overall(percent);
     return progress.GoOn();
   };
-  std::int32_t answer;
-  {
-    const PluginCall call(plugin, {.host = &operation.host, .expected = bytes, .reached = reached});
+  std::optional<std::int32_t> answer;
+  PluginCall(plugin, {.host = &operation.host, .expected = bytes, .reached = reached}).Make([&] {
     const KeptAccess access(request.archive);
     plugin.SetCallbacks(PACKER_NO_ARCHIVE);
     answer = change();
-  }
-  if (ShowPackerExitMessage(operation.host, request.packer, Direction::Packing, answer)) return 0;
+  });
+  if (!answer) return pack::kTold;
+  if (ShowPackerExitMessage(operation.host, request.packer, Direction::Packing, *answer)) return 0;
   return answer == PACKER_ABORTED ? pack::kDeclined : pack::kTold;
 }
 
@@ -91,9 +92,10 @@ class PluginCompressor : public PackOutput {
     constexpr int kMostIdleCalls = 1000;
     std::uint32_t taken = 0, written = 0;
     std::int32_t seekBy = 0;
-    const PluginCall call(*plugin_);
-    const std::int32_t answer = plugin_->PackToMem(stream_, bytes.data(), bytes.size(), &taken, room_.data(),
-                                                   room_.size(), &written, &seekBy);
+    const std::int32_t answer = PluginCall(*plugin_).Make(PACKER_BAD_DATA, [&] {
+      return plugin_->PackToMem(stream_, bytes.data(), bytes.size(), &taken, room_.data(), room_.size(),
+                                &written, &seekBy);
+    });
     finished_ = answer == PACKER_MEMORY_FINISHED;
     idleCalls_ = taken || written ? 0 : idleCalls_ + 1;
     const std::int64_t position = to_.Position() + seekBy;
@@ -107,8 +109,8 @@ class PluginCompressor : public PackOutput {
 
   bool End() {
     if (!stream_) return true;
-    const PluginCall call(*plugin_);
-    return plugin_->DoneMemPack(std::exchange(stream_, nullptr)) == PACKER_OK;
+    const auto done = [&] { return plugin_->DoneMemPack(std::exchange(stream_, nullptr)); };
+    return PluginCall(*plugin_).Make(PACKER_BAD_DATA, done) == PACKER_OK;
   }
 
   const std::shared_ptr<PackerPlugin> plugin_;
@@ -165,16 +167,17 @@ std::unique_ptr<PackOutput> StartPluginCompressor(int type, std::string_view arc
   const auto plugin = GetPackerPlugin(type);
   if (!plugin || !plugin->StartMemPack || !plugin->PackToMem || !plugin->DoneMemPack) return nullptr;
   constexpr std::int32_t kWithHeaders = 1;
-  const PluginCall call(*plugin);
-  const PackerHandle stream = plugin->StartMemPack(kWithHeaders, HostPath(archive).c_str());
+  const PackerHandle stream = PluginCall(*plugin).Make(
+      nullptr, [&] { return plugin->StartMemPack(kWithHeaders, HostPath(archive).c_str()); });
   return stream ? std::make_unique<PluginCompressor>(plugin, stream, to) : nullptr;
 }
 
 bool ConfigurePackerPlugin(int type) {
   const auto plugin = GetPackerPlugin(type);
   if (!plugin || !plugin->ConfigurePacker) return false;
-  const PluginCall call(*plugin);
-  plugin->ConfigurePacker(nullptr, plugin->library->Handle());
+  PluginCall(*plugin, {.host = &PanelHost()}).Make([&] {
+    plugin->ConfigurePacker(nullptr, plugin->library->Handle());
+  });
   return true;
 }
 

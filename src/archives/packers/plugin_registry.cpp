@@ -7,7 +7,7 @@
 
 #include "archives/packers/packer_plugin_host.h"
 #include "foundation/files/look_up.h"
-#include "foundation/files/plugin_path.h"
+#include "foundation/files/plugin_loading.h"
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
 #include "foundation/text/short_text.h"
@@ -74,8 +74,9 @@ int CapsOf(Key& key) {
   if (const int caps = key.caps; caps != kUnknown) return caps;
   const auto plugin = PluginOf(key);
   if (!plugin) return 0;
-  const PluginCall call(*plugin);
-  const int caps = key.caps = plugin->GetPackerCaps ? std::max(plugin->GetPackerCaps(), 0) : 0;
+  const auto ask = [&] { return plugin->GetPackerCaps ? std::max(plugin->GetPackerCaps(), 0) : 0; };
+  const int caps = key.caps = PluginCall(*plugin).Make(kUnknown, ask);
+  if (caps == kUnknown) return 0;
   (void)MainSettings().Set(kSection, key.extension, std::to_string(caps) + "," + key.path);
   return caps;
 }
@@ -145,8 +146,8 @@ int DetectPluginArchive(std::string_view path) {
   for (std::size_t i = 0; i < keys->size(); ++i) {
     const auto plugin = CapsOf((*keys)[i]) & PACKER_KNOWS_CONTENT ? PluginOf((*keys)[i]) : nullptr;
     if (!plugin || !plugin->CanYouHandleThisFile) continue;
-    const PluginCall call(*plugin);
-    if (plugin->CanYouHandleThisFile(HostPath(path).c_str())) return kFirstPlugin + i;
+    const auto ask = [&] { return plugin->CanYouHandleThisFile(HostPath(path).c_str()) != 0; };
+    if (PluginCall(*plugin).Make(false, ask)) return kFirstPlugin + i;
   }
   return kNoArchive;
 }

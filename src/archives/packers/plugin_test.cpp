@@ -2,6 +2,7 @@
 
 #include "foundation/text/program_variables.h"
 
+#include "archives/packers/packer_plugin_host.h"
 #include "archives/packers/plugin_registry.h"
 #include "archives/table_of_contents.h"
 #include "foundation/settings.h"
@@ -102,6 +103,21 @@ TEST_F(PackerPluginTest, DamageIsNoEnd) {
   Make("x.smp", bytes + "rubbish\n");
   EXPECT_EQ(Listing("x.smp"), "<broke off> a");
   EXPECT_EQ(Extract("x.smp", {0}), "error 1");
+}
+
+TEST_F(PackerPluginTest, AnExceptionIsToldAndFailsItsCallAlone) {
+  Make("from\\a", "A");
+  ASSERT_EQ(Run(Adding("x.smp", {"a"}, kType)), Done);
+  const std::shared_ptr<PackerPlugin> plugin = GetPackerPlugin(kType);
+  plugin->ProcessFile = [](PackerHandle, std::int32_t operation, const char*, const char*) -> std::int32_t {
+    if (operation != PACKER_SKIP) throw std::runtime_error("out of paper");
+    return PACKER_OK;
+  };
+  EXPECT_EQ(Extract("x.smp", {0}), "error 4");
+  plugin->OpenArchive = [](PackerOpenData*) -> PackerHandle { throw 1; };
+  EXPECT_EQ(Listing("x.smp"), "<broke off>");
+  plugin->DeleteFiles = [](const char*, const char*) -> std::int32_t { throw std::runtime_error("no ink"); };
+  EXPECT_EQ(RunAndBeTold(Deleting("x.smp", {"a"}, kType), "packer_sample.so has failed:\rno ink"), Failed);
 }
 
 TEST_F(PackerPluginTest, CompressesATarInMemory) {

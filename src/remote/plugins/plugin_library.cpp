@@ -4,7 +4,7 @@
 #include <chrono>
 #include <thread>
 
-#include "foundation/files/plugin_path.h"
+#include "foundation/files/plugin_loading.h"
 
 namespace fsplugin {
 namespace {

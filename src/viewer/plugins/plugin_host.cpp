@@ -4,7 +4,7 @@
 #include <tuple>
 #include <vector>
 
-#include "foundation/files/plugin_path.h"
+#include "foundation/files/plugin_loading.h"
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
 #include "foundation/text/short_text.h"
