@@ -10,6 +10,7 @@
 #include <unicode/uidna.h>
 #include <unicode/ulocdata.h>
 #include <unicode/unistr.h>
+#include <unicode/uspoof.h>
 #include <unicode/utf8.h>
 
 #include <algorithm>
@@ -374,12 +375,6 @@ std::string Composed(std::string_view name) {
   return Normalized(name, icu::Normalizer2::getNFCInstance(status));
 }
 
-std::string WithPlainForms(std::string_view name) {
-  if (AsciiLength(name) == name.size()) return std::string(name);
-  UErrorCode status = U_ZERO_ERROR;
-  return Normalized(name, icu::Normalizer2::getNFKCInstance(status));
-}
-
 std::string Lower(std::string_view name) {
   return MapCharacters(name, [](char32_t c) { return static_cast<char32_t>(u_tolower(c)); });
 }
@@ -391,6 +386,18 @@ std::string Upper(std::string_view name) {
 bool IsWordCharacter(char32_t c) {
   return c == '_' || u_isalnum(c) ||
          (U_GET_GC_MASK(c) & U_GC_M_MASK);  // an accent of its own goes with its letter
+}
+
+bool LooksLikeDot(char32_t c) {
+  if (c < 0x80) return c == '.';
+  const auto character = static_cast<UChar32>(c);
+  if (u_hasBinaryProperty(character, UCHAR_S_TERM)) return true;
+  UErrorCode status = U_ZERO_ERROR;
+  static USpoofChecker* const checker = uspoof_open(&status);
+  icu::UnicodeString looks;  // the same text for all characters that look alike
+  if (U_SUCCESS(status)) uspoof_getSkeletonUnicodeString(checker, 0, character, looks, &status);
+  constexpr char16_t kMiddleDot = 0xB7;
+  return looks.indexOf(u'.') >= 0 || looks.indexOf(kMiddleDot) >= 0;
 }
 
 bool IsUtf8(std::string_view bytes) {

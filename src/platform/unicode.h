@@ -15,8 +15,8 @@ std::string Upper(std::string_view name);
 char32_t FoldCase(char32_t character);
 std::string Decomposed(std::string_view name);  // accents apart from their letters, as Macs store names
 std::string Composed(std::string_view name);  // the usual spelling: one character for a letter and its accent
-std::string WithPlainForms(std::string_view name);  // full-width letters and wide blanks as ordinary ones
-bool IsWordCharacter(char32_t character);           // letters, digits and "_"
+bool IsWordCharacter(char32_t character);     // letters, digits and "_"
+bool LooksLikeDot(char32_t character);        // also a full stop of another script
 
 bool IsUtf8(std::string_view bytes);
 std::string Decode(std::string_view bytes,

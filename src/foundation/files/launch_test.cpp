@@ -55,21 +55,44 @@ TEST_F(Launch, StartsProgramsAndReportsFailures) {
   chmod(HostAt("photo.jpg").c_str(), 0755);
   ASSERT_EQ(FileTypes().DeleteTree("image/jpeg"), 0);
   EXPECT_EQ(ShellExecuteFile(At("photo.jpg"), "open"), io::kNoProgram) << "it wants a viewer of pictures";
-  for (const char* name : {"photo.jpg ", "photo.jp\u200Bg", "photo.\u200Epdf", "photo.pdf          x",
-                           "photo.pdf\u00A0\u00A0\u00A0\u00A0\u00A0x", "photo.\u0440df", "photo\u2024pdf"}) {
+  const struct {
+    const char* name;
+    bool runs;
+  } cases[] = {
+      // Invisible characters, and what a long gap hides.
+      {"photo.jpg ", false},
+      {"photo.jp\u200Bg", false},
+      {"photo.\u200Epdf", false},
+      {"photo.pdf          x", false},
+      // Letters and dots that look like others.
+      {"photo.\u0440df", false},
+      {"page.htmI", false},
+      {"letter.0dt", false},
+      {"photo.j\u0440g (1)", false},
+      {"photo\u2024pdf", false},
+      {"photo\u06D4jpg", false},
+      {"photo\uA4F8jpg", false},
+      {"photo\uFF0Ejpg", false},
+      // Documents, known or not.
+      {"photo.jpg (1)", false},
+      {"photo.jpg.1", false},
+      {"photo.jfif", false},
+      {"\uBB38\uC11C.hwpx", false},
+      {"tool", true},
+      {"tool8.6", true},
+      {"configure-2.71", true},
+      {"tool.sh.1", true},
+      {"\u0440\u0443\u0441", true},
+  };
+  for (const auto& [name, runs] : cases) {
     Make(name, "#!/bin/sh\n");
-    chmod(HostAt(name).c_str(), 0755);
-    EXPECT_FALSE(OpensAsProgram(At(name))) << name;
-  }
-  for (const char* name : {"tool8.6", "tool", "\u0440\u0443\u0441", "photo.jpg.1"}) {
-    Make(name, "#!/bin/sh\n");
     EXPECT_FALSE(OpensAsProgram(At(name))) << name;
     chmod(HostAt(name).c_str(), 0755);
-    EXPECT_EQ(OpensAsProgram(At(name)), !std::string_view(name).starts_with("photo")) << name;
+    EXPECT_EQ(OpensAsProgram(At(name)), runs) << name;
   }
   Make(".x.desktop", "[Desktop Entry]\nType=Application\nName=x\nExec=true\n");
   chmod(HostAt(".x.desktop").c_str(), 0755);
-  for (const char* name : {"link.jpg", "link.jpg\u200B", "link.\u0440df"}) {
+  for (const char* name : {"link.jpg", "link.jpg\u200B", "link.\u0440df", "link\u06D4jpg"}) {
     ASSERT_EQ(symlink(".x.desktop", HostAt(name).c_str()), 0);
     EXPECT_NE(ShellExecuteFile(At(name), "open"), 0) << "whatever it leads to";
   }

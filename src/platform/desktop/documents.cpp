@@ -64,9 +64,9 @@ Command CommandFromText(std::string_view text, std::string_view path) {
 std::optional<Command> ProgramFor(std::string_view path, std::string_view verb) {
   const std::string target = RealPath(HostPath(path));
   if (target.empty()) return std::nullopt;
-  // The link's own name counts first: a link "photo.jpg" never starts the program that it leads to.
+  // A link "photo.jpg" opens as a picture: it never starts the program that it leads to.
   const std::string link = HostPath(path);
-  const std::string host = MimeTypeAsSeen(NameIn(link)).empty() ? target : link;
+  const std::string host = MayNameProgram(NameIn(link)) ? target : link;
   const std::string full = FullPath(path);
   const Argument document = Argument().Path(full);
   std::string type = MimeTypeOfFile(host);

@@ -19,7 +19,6 @@
 #include "platform/desktop/terminal.h"
 #include "platform/host_path.h"
 #include "platform/ini_file.h"
-#include "platform/invisible.h"
 #include "platform/paths.h"
 #include "platform/process/environment.h"
 #include "platform/unicode.h"
@@ -561,34 +560,21 @@ std::string MimeTypeOfName(std::string_view name) {
   return best ? best->type : std::string();
 }
 
-std::string MimeTypeAsSeen(std::string_view name) {
-  if (std::string type = MimeTypeOfName(name); !type.empty()) return type;
-  constexpr std::string_view kGap = "   ";  // what stands behind it is out of sight
-  std::string seen;
-  for (std::size_t at = 0; at < name.size();) {
-    const char32_t character = NextCharacter(name, at);
-    if (!IsInvisible(character)) AppendCharacter(seen, character);
-  }
-  seen = WithPlainForms(seen);
-  seen.resize(std::min(seen.find(kGap), seen.size()));
-  // Extensions of types are ASCII, but one with a Cyrillic letter may look like "pdf".
-  const std::string extension = seen.substr(std::min(seen.rfind('.'), seen.size()));
-  const bool looksLikeAnother = extension.find(' ') == extension.npos &&
-                                std::ranges::any_of(extension, [](char c) { return c & 0x80; });
-  while (!seen.empty() && !IsLetter(seen.back()) && !IsDigit(seen.back())) seen.pop_back();
-  const std::string type = MimeTypeOfName(seen);
-  return type.empty() && looksLikeAnother ? "application/octet-stream" : type;
-}
-
 bool MayNameProgram(std::string_view name) {
-  const std::string type = MimeTypeAsSeen(name);
+  const std::string type = MimeTypeOfName(name);
   // "tclsh8.6" ends like a manual page, and so does "photo.jpg.1".
-  if (type == kManualPage && name.size() > 2 && IsDigit(name.back()) && name[name.size() - 2] == '.')
-    return MayNameProgram(name.substr(0, name.size() - 2));
+  if (type.empty() || type == kManualPage) {
+    const std::size_t versionEnd = name.find_last_not_of("0123456789") + 1;
+    if (versionEnd > 0 && versionEnd < name.size() && name[versionEnd - 1] == '.')
+      return MayNameProgram(name.substr(0, versionEnd - 1));
+    for (std::size_t at = 0; at < name.size();)
+      if (LooksLikeDot(NextCharacter(name, at))) return false;
+    return true;
+  }
   const auto kinds = WithParents(type);
   const auto isA = [&](const char* kind) { return std::ranges::count(kinds, kind) > 0; };
   // In shared-mime-info JSON is a subclass of JavaScript, but nobody runs it.
-  return type.empty() || (isA("application/x-executable") && !isA("application/json"));
+  return isA("application/x-executable") && !isA("application/json");
 }
 
 std::string MimeTypeOfFile(const std::string& host) {

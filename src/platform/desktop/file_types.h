@@ -14,10 +14,9 @@
 
 // By the name alone; "" when no pattern fits.
 std::string MimeTypeOfName(std::string_view name);
-// The same for a name as people see it: "photo.jpg" with a blank behind it, or with invisible characters in
-// it, looks like a picture. "application/octet-stream" for an extension with letters that no type has.
-std::string MimeTypeAsSeen(std::string_view name);
-bool MayNameProgram(std::string_view name);  // it has no type, or that of a script or the like
+// Only a name with the type of a script or the like, or one without any extension. All others look like
+// documents: "photo.jfif", whose type is not known, or "photo.jpg (1)". A version number is no extension.
+bool MayNameProgram(std::string_view name);
 // By the name, else by a look at the contents: text or not.
 std::string MimeTypeOfFile(const std::string& host);
 

@@ -69,9 +69,9 @@ TEST_F(ProgramsTest, ANameThatSaysOtherwiseIsNoProgram) {
   const struct {
     const char* name;
     bool runs;
-  } cases[] = {{"run", true},        {"run.sh", true},       {"tool.py", true},   {"a.AppImage", true},
-               {"v1.unknown", true}, {"holiday.jpg", false}, {"bill.PDF", false}, {"notes.txt", false},
-               {"data.json", false}, {"map.geojson", false}};
+  } cases[] = {{"run", true},         {"run.sh", true},       {"tool.py", true},   {"a.AppImage", true},
+               {"v1.unknown", false}, {"holiday.jpg", false}, {"bill.PDF", false}, {"notes.txt", false},
+               {"data.json", false},  {"map.geojson", false}};
   for (const auto& c : cases) {
     EXPECT_EQ(OpensAsProgram(Script(c.name, "true")), c.runs) << c.name;
     EXPECT_TRUE(IsProgram(At(c.name))) << "when it is started by its path";
