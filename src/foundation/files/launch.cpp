@@ -1,5 +1,7 @@
 #include "foundation/files/launch.h"
 
+#include <algorithm>
+
 #include "foundation/files/look_up.h"
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
@@ -8,6 +10,7 @@
 #include "foundation/texts.h"
 #include "platform/desktop/terminal.h"
 #include "platform/files/file.h"
+#include "platform/files/links.h"
 #include "platform/paths.h"
 #include "platform/process/environment.h"
 #include "platform/registry.h"
@@ -57,6 +60,15 @@ IoError ShellExecuteFile(std::string_view file, std::string_view verb, std::stri
   if (!opener) return io::kNoProgram;
   if (!folder.empty()) opener->folder = folder;
   return Start(*opener, keep);
+}
+
+bool IsRunByOthers(std::string_view path) {
+  constexpr std::string_view kExtensions[] = {"desktop", "exe", "com", "bat", "cmd", "pif", "scr",
+                                              "cpl",     "msi", "msp", "lnk", "vbs", "jar"};
+  const std::string target = BehindLinks(path);
+  return std::ranges::any_of(kExtensions, [&](std::string_view extension) {
+    return HasExt(path, extension) || HasExt(target, extension);
+  });
 }
 
 Command ParseStoredCommand(std::string_view stored, std::string_view path) {

@@ -15,6 +15,10 @@
                                        std::string_view folder = {},
                                        const std::vector<Argument>& arguments = {}, Process* keep = nullptr);
 
+// Whether opening the file starts it all the same, though it is no program of this system: the desktop runs
+// its entries, Wine the programs of Windows, Java its archives. Of a link also what it leads to counts.
+bool IsRunByOthers(std::string_view path);
+
 // A command as users store it in settings: %NAME% is expanded, blanks outside double quotes separate. The
 // path goes into every argument that holds %1, or becomes one more argument.
 Command ParseStoredCommand(std::string_view stored, std::string_view path = {});

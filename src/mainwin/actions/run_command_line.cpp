@@ -210,7 +210,7 @@ Found FindTyped(const std::string& name, const Here& here) {
   if (found.error || found.folder) return found;
   const bool bare = IsBareName(name);
   found.program = bare ? OpensAsProgram(found.path) : IsProgram(found.path);
-  found.wantsFolder = bare && (found.program || HasExt(name, "desktop"));
+  found.wantsFolder = bare && (found.program || IsRunByOthers(found.path));
   return found;
 }
 
@@ -283,7 +283,7 @@ std::string EntryForCommandLine(Side side, std::string_view name, bool withPath,
   // In a tree names count from the drive's root, and commands start in the folder under the cursor.
   withPath |= panel.view == PanelView::Tree;
   const auto runs = [path = LocalFolderOf(panel).append(name)](Progress&, OperationHost&) {
-    return OpensAsProgram(path);
+    return OpensAsProgram(path) || IsRunByOthers(path);
   };
   if (line.empty() && !withPath && IsBareName(name) && ListsLocalFiles(panel) && AwaitForPanel(runs) == true)
     return WordForCommandLine("./" + std::string(name));

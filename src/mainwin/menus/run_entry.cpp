@@ -151,7 +151,7 @@ std::string Resolve(std::string_view text, const std::string& folder) {
   if (std::string found = FindProgram(name); !found.empty()) return found;
   const std::string path = IsAbsolutePath(name) ? name : AddBackslash(folder) + name;
   if (GetPathKind(path) != PathKind::File) return {};
-  const bool runs = IsProgram(path) || HasExt(path, "desktop");
+  const bool runs = IsProgram(path) || IsRunByOthers(path);
   return runs && name == NameOf(name) ? std::string() : path;
 }
 

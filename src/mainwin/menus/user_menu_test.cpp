@@ -8,6 +8,7 @@
 #include "foundation/files/edited_copies.h"
 #include "foundation/settings.h"
 #include "foundation/texts.h"
+#include "mainwin/actions/run_command_line.h"
 #include "mainwin/menus/entry_parameters.h"
 #include "mainwin/menus/run_entry.h"
 #include "panels/drawing/path_display.h"
@@ -18,7 +19,9 @@
 #include "panels/test_support.h"
 #include "platform/files/changing.h"
 #include "platform/files/contents.h"
+#include "platform/files/links.h"
 #include "platform/paths.h"
+#include "platform/registry.h"
 
 namespace {
 
@@ -175,10 +178,20 @@ TEST_F(UserMenus, ListsTheSelectionAndLeavesNoFileBehind) {
 
 TEST_F(UserMenus, ABareNameIsNoProgramOfThePanel) {
   ASSERT_EQ(SetMode(Make("files\\planted", "#!/bin/sh\n"), 0755), 0);
+  Make("files\\planted.exe", "MZ");
+  const std::string wine = Make("wine", "#!/bin/sh\n");
+  ASSERT_EQ(SetMode(wine, 0755), 0);
+  ASSERT_EQ(FileTypes().Set(".exe\\shell\\open\\command", {}, "\"" + wine + "\" \"%1\""), 0);
   LoadPanelPath(kLeft, {.path = At("files")});
-  host->Answer(kOk);
-  RunBarEntry({.cmd = "planted"});
-  EXPECT_EQ(host->AnswersLeft(), 0) << "it was not found";
+  ASSERT_EQ(MakeLink("planted.exe", At("files\\notes")), 0);
+  for (const char* name : {"planted", "planted.exe", "notes"}) {
+    host->Answer(kOk).Answer(kOk);
+    RunBarEntry({.cmd = name});
+    EXPECT_EQ(host->AnswersLeft(), 1) << name << " was not found";
+    EXPECT_FALSE(ExecuteCommandLine(name));
+    EXPECT_EQ(host->AnswersLeft(), 0) << name;
+    EXPECT_EQ(EntryForCommandLine(kLeft, name, false, ""), std::string("./") + name) << "which is needed";
+  }
 }
 
 }  // namespace
