@@ -58,7 +58,7 @@ class ArchiveSide : public SyncSide {
   bool Fetch(std::span<const Transfer> transfers, const std::string& folder, SyncRun& run) override {
     std::vector<Transfer> direct, others;
     for (const Transfer& each : transfers) {
-      if (!CheckListedFolders(each, folder, run.operation)) return false;
+      if (!CheckFoldersOnWay(each, folder, run.operation)) return false;
       const bool plain =
           each.target == each.file.name && !(each.IsUnforeseenIn(folder) && PathExists(folder + each.target));
       (plain ? direct : others).push_back(each);

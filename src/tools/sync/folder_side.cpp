@@ -89,7 +89,7 @@ class LocalCopy {
 
   bool SendAhead(std::span<const Transfer> transfers) {
     const std::string_view folder = FolderOf(transfers[0].target);
-    if (!CheckListedFolders(transfers[0], to_, operation_)) return false;
+    if (!CheckFoldersOnWay(transfers[0], to_, operation_)) return false;
     const std::optional<bool> isNew = MakeFolders(FolderOf(transfers[0].file.name), folder);
     if (!isNew) return FinishCopies(0) && SkipUnmadeFolder(run_, to_ + std::string(folder));
     operation_.targetFolders.NoteIfNew(to_ + std::string(folder));
@@ -267,15 +267,14 @@ bool TellChanged(Operation& operation, std::string_view path, Spared spared) {
                  LoadLangString(buttons::SkipCancel::kText)) == buttons::SkipCancel::kSkip;
 }
 
-bool CheckListedFolders(const Transfer& transfer, const std::string& folder, Operation& operation) {
-  std::string_view listed = FolderOf(std::string_view(transfer.target).substr(0, transfer.existingLength));
-  for (;; listed = FolderOf(DelBackslash(listed))) {
-    const std::string path = folder + std::string(listed);
+bool CheckFoldersOnWay(const Transfer& transfer, const std::string& folder, Operation& operation) {
+  for (std::string_view way = FolderOf(transfer.target);; way = FolderOf(DelBackslash(way))) {
+    const std::string path = folder + std::string(way);
     Entry entry;
-    const bool link = !listed.empty() && Stat(DelBackslash(path), entry) == 0 && entry.link;
+    const bool link = !way.empty() && Stat(DelBackslash(path), entry) == 0 && entry.link;
     if (link || operation.targetFolders.Swapped(path))
       return Warn(operation.host, FormatText(text::kTargetFolderSwapped, ShortPath(path))), false;
-    if (listed.empty()) return true;
+    if (way.empty()) return true;
   }
 }
 

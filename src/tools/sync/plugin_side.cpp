@@ -108,7 +108,7 @@ class PluginSide : public SyncSide {
       const bool unforeseen =
           each.IsUnforeseenIn(folder) || LocalName(each.target) != each.target ||
           (each.replaces && step.LookAgain(path).value_or(each.file).IsLessThan(each.file));
-      return CheckListedFolders(each, folder, run.operation) && step.Transfer(path, unforeseen, [&] {
+      return CheckFoldersOnWay(each, folder, run.operation) && step.Transfer(path, unforeseen, [&] {
         return download.Download(path, entry, folder, each.target);
       });
     });

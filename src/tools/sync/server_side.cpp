@@ -57,7 +57,7 @@ class ServerWork {
   bool Download(const Transfer& transfer, const std::string& folder) {
     const SyncFile& file = transfer.file;
     std::string local = folder + transfer.target;
-    if (!CheckListedFolders(transfer, folder, run_.operation)) return false;
+    if (!CheckFoldersOnWay(transfer, folder, run_.operation)) return false;
     if (ForceCreateDir(FolderOf(local)) && !IsDirectory(FolderOf(local)))
       return SkipUnmadeFolder(run_, FolderOf(local));
     RemoteFolder& there = FolderAt(FolderOf(file.name));

@@ -40,9 +40,9 @@ using FirstMissing =
     std::function<std::optional<std::string>(const std::string& folder, const std::set<std::string>& names)>;
 enum class Deleting { Allowed, Spared, RunEnds };
 Deleting CheckRenamed(SyncRun& run, std::string_view path, const FirstMissing& firstMissing);
-// False: a link or another volume has taken the place of a folder that was listed, which the user has been
-// told.
-bool CheckListedFolders(const Transfer& transfer, const std::string& folder, Operation& operation);
+// False: on the way to the target lies a link that came after the comparison, or another volume has taken the
+// place of a folder that was listed. The user has been told.
+bool CheckFoldersOnWay(const Transfer& transfer, const std::string& folder, Operation& operation);
 bool TellFolderNotMade(Operation& operation, std::string_view folder);  // always false
 // Asks whether to go on without what belongs into a local folder that cannot be made. False: the run ends.
 bool SkipUnmadeFolder(SyncRun& run, std::string_view folder);

@@ -506,6 +506,12 @@ TEST_F(Synchronizing, WritesNothingThroughALinkThatReplacedAFolder) {
   host.AnswerAlways(kOk);
   EXPECT_FALSE(Run());
   EXPECT_EQ(NamesIn("out\\deep"), "");
+
+  ASSERT_TRUE(Shell("rm r/sub"));
+  EXPECT_EQ(Compare(), "sub\\deep\\x>");
+  ASSERT_TRUE(Shell("ln -s ../out r/sub"));
+  EXPECT_FALSE(Run()) << "nor through one that came where no folder was";
+  EXPECT_EQ(NamesIn("out\\deep"), "");
 }
 
 TEST_F(Synchronizing, GivesNoForeignFolderTheModeOfAListedOne) {
