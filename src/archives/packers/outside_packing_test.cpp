@@ -217,6 +217,8 @@ TEST_F(OutsidePacking, JlhaPacksWhereLhaOnlyUnpacks) {
   SetEnv("PATH", At("bin"));
   const PackerProgram packs = PackerProgramFor(kLha, PackerVerb::Add),
                       unpacks = PackerProgramFor(kLha, PackerVerb::Unpack);
+  ASSERT_EQ(Remove(At("bin\\jlha")), 0);
+  EXPECT_EQ(PackerProgramFor(kLha, PackerVerb::Add).command.program, "jlha") << "which the user then misses";
   SetEnv("PATH", before);
   EXPECT_EQ(packs.command.program, "jlha");
   EXPECT_EQ(unpacks.command.program, "lha.exe");

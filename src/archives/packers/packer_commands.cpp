@@ -264,10 +264,11 @@ constexpr Setting kSettings[] = {
     {kUc2, "UC2", "uc.exe", Uc2, "uc", Uc2},         {kAce, "ACE", "ace32.exe", Ace, "ace", Ace},
 };
 
-// Debian's lhasa also answers to "lha", but only unpacks. jlha packs, too.
+// Debian's lhasa also answers to "lha", but only unpacks. jlha packs, too; where it is missing, the user is
+// told its name.
 bool NeedsJlha(const std::string& program) {
   const std::string lha = FindProgram(program);
-  return (lha.empty() || NameOf(BehindLinks(lha)) == "lhasa") && !FindProgram("jlha").empty();
+  return lha.empty() || NameOf(BehindLinks(lha)) == "lhasa";
 }
 
 }  // namespace

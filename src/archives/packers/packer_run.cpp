@@ -39,8 +39,8 @@ bool WaitForPackerProcess(const Process& process, Progress& progress) {
   return true;
 }
 
-PackError TellStartError(OperationHost& host, IoError error) {
-  ShowPackerExecError(host, error);
+PackError TellStartError(OperationHost& host, IoError error, const std::string& program) {
+  ShowPackerExecError(host, error, program);
   host.Tell({.id = UM_RUNCOMMAND, .a = cm_ConfigPacker});
   return pack::kTold;
 }
@@ -72,7 +72,8 @@ PackError RunPacker(int type, const PackerProgram& program, const PackerTask& ta
     if (!operation.progress->GoOn()) return pack::kDeclined;
     if (PackError error = WriteList(list, call.list)) return error;
     Process process;
-    if (IoError error = Start(call.command, &process)) return TellStartError(operation.host, error);
+    if (IoError error = Start(call.command, &process))
+      return TellStartError(operation.host, error, call.command.program);
     if (!WaitForPackerProcess(process, *operation.progress)) return pack::kDeclined;
     const bool passes = ShowPackerExitMessage(operation.host, type, direction, process.ExitCode());
     // With a wrong password unzip leaves files out and calls that a warning.

@@ -145,7 +145,8 @@ void ShowExecError(OperationHost& host, IoError error, const std::string& progra
   host.Box({.text = LoadLangString(text) + name, .icon = BoxIcon::Warning});
 }
 
-void ShowPackerExecError(OperationHost& host, IoError error) {
-  if (error != io::kNotFound && error != io::kNoPath) return ShowExecError(host, error);
-  host.Box({.text = LoadLangString(text::kNoPackProgram), .icon = BoxIcon::Warning});
+void ShowPackerExecError(OperationHost& host, IoError error, const std::string& program) {
+  if (error != io::kNotFound && error != io::kNoPath) return ShowExecError(host, error, program);
+  host.Box(
+      {.text = LoadLangString(text::kNoPackProgram) + "\r" + DisplayName(program), .icon = BoxIcon::Warning});
 }

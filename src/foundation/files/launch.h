@@ -41,4 +41,4 @@ std::string GetExtDefaultVerb(std::string_view extension);  // "open", unless th
 // Tells the user what starting `program` returned, and what is missing for it; nothing for error 0. Its name
 // is left out where the user has just typed or chosen it.
 void ShowExecError(OperationHost& host, IoError error, const std::string& program = {});
-void ShowPackerExecError(OperationHost& host, IoError error);
+void ShowPackerExecError(OperationHost& host, IoError error, const std::string& program);

@@ -64,7 +64,8 @@ Carried ReadCarried(const QMimeData* data) {
 }
 
 bool TellForeign(QWidget* window, const Carried& files) {
-  if (files.foreign) Warn(window, LoadLangString(text::kNoLocalFiles));
+  if (files.foreign)
+    Warn(window, LoadLangString(files.paths.empty() ? text::kNoLocalFiles : text::kSomeNotLocal));
   return !files.foreign || !files.paths.empty();
 }
 

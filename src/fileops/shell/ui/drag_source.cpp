@@ -48,6 +48,33 @@ class DraggedFiles : public QMimeData {
   mutable QByteArray list_;
 };
 
+// Names what another program did not get. Most programs fetch the files only after the drag has ended, but
+// during a drag nobody could answer the box.
+class LeftOut {
+ public:
+  explicit LeftOut(QWidget* window) : window_(window) {}
+  void Add(const std::string& names) {
+    names_ += names;
+    TellAfterDrag();
+  }
+  void DragHasEnded() {
+    dragging_ = false;
+    TellAfterDrag();
+  }
+
+ private:
+  void TellAfterDrag() {
+    if (!dragging_ && !names_.empty())
+      QTimer::singleShot(0, window_, [window = window_, names = std::exchange(names_, {})] {
+        Warn(window, LoadLangString(text::kNotUnpackedForOthers) + names);
+      });
+  }
+
+  QWidget* const window_;
+  bool dragging_ = true;
+  std::string names_;
+};
+
 class ReturnWatch : public QObject {
  public:
   bool returned = false;
@@ -96,7 +123,7 @@ bool CanDragOut(const PanelState& panel) {
 bool StartPanelDrag(QWidget& window, Side side, bool keysAskForMove) {
   PanelState& panel = Panel(side);
   Qt::DropActions allowed = Qt::CopyAction;
-  const auto missing = std::make_shared<std::string>();
+  const auto leftOut = std::make_shared<LeftOut>(&window);
   std::function<Paths()> paths;
   if (panel.location.IsArchive() && !ListsLocalFiles(panel)) {
     std::vector<FileData> files = TakeEntries(panel).entries;
@@ -110,8 +137,10 @@ bool StartPanelDrag(QWidget& window, Side side, bool keysAskForMove) {
       return false;
     }
     paths = [=, over = &window, archive = panel.location] {
-      *missing = folders;
-      return Unpack(over, archive, files, *missing);
+      std::string missing = folders;
+      Paths unpacked = Unpack(over, archive, files, missing);
+      leftOut->Add(missing);
+      return unpacked;
     };
   } else {
     const Paths local = PathsForOthers(panel);
@@ -128,7 +157,7 @@ bool StartPanelDrag(QWidget& window, Side side, bool keysAskForMove) {
   const Qt::DropAction done = drag->exec(allowed, Qt::CopyAction);
   window.windowHandle()->removeEventFilter(&watch);
   if (watch.returned) return true;
-  if (!missing->empty()) Warn(&window, LoadLangString(text::kNotUnpackedForOthers) + *missing);
+  leftOut->DragHasEnded();
   constexpr int kTimeToMoveMs = 500;
   if (done != Qt::IgnoreAction) QTimer::singleShot(kTimeToMoveMs, &window, [] { PlacesChanged(); });
   return false;

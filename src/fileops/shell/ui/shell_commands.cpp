@@ -46,6 +46,13 @@ void Inform(int text) {
   PanelHost().Box({.text = LoadLangString(text), .icon = BoxIcon::Information});
 }
 
+// Entries of archives and servers have no path for others. Said aloud, or a paste would bring older files.
+void PutSelectionOnClipboard(bool cut) {
+  std::vector<std::string> paths = PathsForOthers(Active());
+  if (paths.empty() && !ListsLocalFiles(Active())) return ShowNotSupported(PanelHost());
+  PutOnClipboard({.paths = std::move(paths), .cut = cut});
+}
+
 void EditSecurity(QWidget* window, PropertiesPage page) {
   const std::vector<std::string> paths = PathsForOthers(Active());
   if (paths.empty()) return Beep();
@@ -144,9 +151,8 @@ Subsystem ShellCommands(QWidget& window) {
   QWidget* const over = &window;
   Subsystem door{.places = {std::make_shared<ShellFolders>()}};
   door.Add({
-      {cm_CutToClipboard,
-       [](const UserCommand&) { PutOnClipboard({.paths = PathsForOthers(Active()), .cut = true}); }},
-      {cm_CopyToClipboard, [](const UserCommand&) { PutOnClipboard({.paths = PathsForOthers(Active())}); }},
+      {cm_CutToClipboard, [](const UserCommand&) { PutSelectionOnClipboard(true); }},
+      {cm_CopyToClipboard, [](const UserCommand&) { PutSelectionOnClipboard(false); }},
       {cm_PasteFromClipboard,
        [=](const UserCommand&) { Paste(over, ActivePanel(), FolderTakingFiles(Active())); }},
       {cm_SecurityPermissions, [=](const UserCommand&) { EditSecurity(over, PropertiesPage::Permissions); }},

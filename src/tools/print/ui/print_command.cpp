@@ -24,9 +24,12 @@ bool AddSubfolders(QWidget* window, const PanelState& panel, std::vector<FileDat
                           .target = "-1",
                           .typeLabel = LoadLangString(text::kOnlyFilesOfType),
                           .tree = false};
-  if (CopyTargetDialog(window, question) != kOk) return false;
-  const std::optional<int> levels = ParseInteger(question.target);
-  if (!levels) return false;
+  std::optional<int> levels;
+  while (!levels) {
+    if (CopyTargetDialog(window, question) != kOk) return false;
+    levels = ParseInteger(question.target);
+    if (!levels) Warn(window, FormatText(text::kNoNumberOfLevels, question.target));
+  }
   const SubfolderListing listing{panel.GetPanelPath(), std::move(entries), panel.Order(),
                                  *levels == -1 ? INT_MAX : *levels,
                                  question.fileType.empty() ? "*.*" : question.fileType};

@@ -28,6 +28,10 @@ constexpr int kMargin = 4, kTipRest = 500, kTipLook = 50;
 // By column; the others cannot be sorted by.
 constexpr SortType kSortTypes[] = {kSortName, kSortExtension, kSortSource, kSortSize, kSortDate, kSortSource};
 
+QString DateText(DosTime time) {
+  return ToQt(FormatDosDate(time, true) + " " + ShownTime(time, true));
+}
+
 }  // namespace
 
 RenameList::RenameList(std::vector<RenameRow> rows, ListOrder order) : order_(order) {
@@ -49,7 +53,8 @@ RenameList::RenameList(std::vector<RenameRow> rows, ListOrder order) : order_(or
   header_->OnSizing = [this](int) { list_->viewport()->update(); };
   header_->OnSized = [this] { SetWidths(header_->Widths()); };
   const int letter = fontMetrics().averageCharWidth();
-  SetWidths({26 * letter, 7 * letter, 34 * letter, 18 * letter, 23 * letter});
+  const int date = fontMetrics().horizontalAdvance(DateText(PackDosTime({2000, 12, 28, 20, 38, 58})));
+  SetWidths({26 * letter, 7 * letter, 34 * letter, 18 * letter, date + 4 * kMargin});
 
   list_->PaintRow = [this](QPainter& painter, int row, const QRect& place, RowLook look) {
     PaintRow(painter, row, place, look);
@@ -140,9 +145,7 @@ QString RenameList::Text(Column column, int row) const {
     case kSize:
       return entry.IsDir() ? "<DIR> " : entry.Size < 0 ? "" : ToQt(Int64ToStrSep(entry.Size));
     case kDate:
-      return HasDate(entry.DateTime)
-                 ? ToQt(FormatDosDate(entry.DateTime, true) + " " + ShownTime(entry.DateTime, true))
-                 : "";
+      return HasDate(entry.DateTime) ? DateText(entry.DateTime) : "";
     default:
       return ToQt(DisplayName(FolderOf(entry.Name)));
   }
