@@ -9,10 +9,13 @@
 #include <QLabel>
 #include <QLineEdit>
 #include <QPushButton>
+#include <QRegularExpression>
 #include <QTabBar>
 #include <map>
 
 #include "foundation/text/path_text.h"
+#include "foundation/text_ids.h"
+#include "foundation/texts.h"
 #include "foundation/ui/dialog.h"
 
 namespace {
@@ -51,6 +54,16 @@ void CheckLetters(const QWidgetList& controls, Flaws& flaws) {
     }
 }
 
+// A word of small letters is one. Names and file types have none.
+void CheckTranslation(const QWidgetList& controls, Flaws& flaws) {
+  if (!GetLanguageString(text::kOk).starts_with(kMarkOfTranslation)) return;
+  static const QRegularExpression word("\\b[A-Za-z]?[a-z]{2,}");
+  for (const QWidget* control : controls)
+    for (QString caption : CaptionsOf(control))
+      if (!caption.contains(kMarkOfTranslation) && caption.remove('&').contains(word))
+        flaws.push_back("stays English: " + caption.toStdString());
+}
+
 bool IsCutOff(const QWidget* control) {
   if (control->sizePolicy().horizontalPolicy() == QSizePolicy::Ignored) return false;  // shortens its text
   if (auto* label = qobject_cast<const QLabel*>(control))
@@ -85,6 +98,7 @@ Flaws FlawsOf(QWidget& window) {
     flaws.push_back("too large for a screen of 800 x 600");
   const QWidgetList controls = ShownControls(window);
   CheckLetters(controls, flaws);
+  CheckTranslation(controls, flaws);
   for (const QWidget* control : controls) {
     if (IsCutOff(control)) flaws.push_back("cut off: " + NameOf(control));
     if (ShowsMark(control)) flaws.push_back("shows the mark of its letter: " + NameOf(control));

@@ -3,6 +3,8 @@
 #include <algorithm>
 
 #include "commands/subsystem.h"
+#include "foundation/text_ids.h"
+#include "foundation/texts.h"
 #include "panels/load.h"
 #include "panels/tree/tree_cache.h"
 
@@ -20,5 +22,5 @@ void ExecuteCommand(const UserCommand& command) {
   else if (KnownCommand(command.number))
     ShowNotSupported(PanelHost());
   else
-    PanelHost().Box({.text = "Function not implemented!"});
+    PanelHost().Box({.text = LoadLangString(text::kNotImplemented)});
 }

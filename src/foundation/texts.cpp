@@ -127,6 +127,12 @@ std::string GetLanguageString(int id) {
   return text ? *text : std::string();
 }
 
+std::string BuiltInText(int id) {
+  if (const std::string* text = Find(BuiltIn(), id)) return *text;
+  ReportMissing(id);
+  return {};
+}
+
 std::string LoadLangString(int id) {
   if (const std::string* text = Find(id)) return *text;
   ReportMissing(id);

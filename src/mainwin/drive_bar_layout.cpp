@@ -21,7 +21,7 @@ std::string HintOf(const Drive& drive) {
     case VolumeKind::Cd:
       return "CD-ROM";
     case VolumeKind::Ram:
-      return "RAM disk";
+      return LoadLangString(text::kRamDisk);
     default:
       if (!drive.share.empty()) return (drive.mounted ? "" : "(X) ") + drive.share;
       return drive.label.empty() ? HostPath(std::string{drive.letter, ':', '\\'}) : drive.label;

@@ -17,6 +17,8 @@
 #include "foundation/files/entry_target.h"
 #include "foundation/text/charset.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text_ids.h"
+#include "foundation/texts.h"
 #include "platform/files/file.h"
 #include "platform/unicode.h"
 
@@ -208,8 +210,7 @@ class CabArchive : public Archive {
     const mscabd_cabinet& end = cabinets_.End(next);
     const std::string name = CleanEntryName(TextFromFile(next ? end.nextname : end.prevname));
     const char* disk = next ? end.nextinfo : end.previnfo;
-    const std::string prompt =
-        "Please insert: \"" + TextFromFile(disk ? disk : "") + "\", or enter new path:";
+    const std::string prompt = FormatText(text::kInsertCabinet, TextFromFile(disk ? disk : ""));
     if (!volumes_.Add(folder_ + std::string(NameOf(name)), prompt) ||
         !cabinets_.Join(Volume(volumes_.Last()), next))
       return false;
@@ -230,7 +231,7 @@ class CabArchive : public Archive {
       if (!alive.contains(files_[i])) files_[i] = joined[{names_[i], listed_[i].offset, listed_[i].length}];
   }
 
-  VolumeSet volumes_{source_.file, source_.path, source_.how.host, "Next CAB file request"};
+  VolumeSet volumes_{source_.file, source_.path, source_.how.host, LoadLangString(text::kNextCabinet)};
   Cabinets cabinets_{Volume(0)};
   bool cut_ = false;
   std::string folder_{FolderOf(source_.path)};  // where the other cabinets lie

@@ -2,6 +2,8 @@
 
 #include "fileops/job/overwrite.h"
 #include "fileops/job/ui/panel_job.h"
+#include "foundation/text_ids.h"
+#include "foundation/texts.h"
 #include "foundation/work/warn.h"
 
 namespace archives {
@@ -14,7 +16,7 @@ void StartArchiveJob(QWidget* window, ArchiveJob job) {
     try {
       return work(operation, states) ? kDone : kStopped;
     } catch (const std::exception&) {
-      Warn(operation.host, "Fatal error in unzip thread, aborting!");
+      Warn(operation.host, text::kUnpackingFailed);
       return kStopped;
     }
   };

@@ -45,7 +45,7 @@ constexpr int kOwnPackers = 4;  // the first column
 
 class PackDialog : public Dialog {
  public:
-  explicit PackDialog(PackQuestion& question) : Dialog("Pack files", "TDLGZIP"), form_(question.form) {
+  explicit PackDialog(PackQuestion& question) : Dialog({}, "TDLGZIP"), form_(question.form) {
     SetTag(this, 1);
     line_ = MakeControl<QLineEdit>("ZipText");
     prompt_ = Named(MakeLabel("", line_), "Prompt");

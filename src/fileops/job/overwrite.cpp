@@ -42,9 +42,9 @@ std::string Described(int heading, std::string_view path, const FileFacts& facts
   std::string text =
       LoadLangString(heading) + ShortPath(path) + (heading == text::kWithFileHeading ? "?" : "");
   if (facts.date >= kNoDate) return text;
-  text += "\r          " + Int64ToStrSep(facts.size) + " Byte, " + FormatDosDate(facts.date, true) + " " +
-          ShownTime(facts.date, true);
-  if (facts.version) text += ", Version " + VersionText(facts.version);
+  text += "\r          " + FormatText(text::kSizeInBytes, Int64ToStrSep(facts.size)) + ", " +
+          FormatDosDate(facts.date, true) + " " + ShownTime(facts.date, true);
+  if (facts.version) text += ", " + FormatText(text::kFileVersion, VersionText(facts.version));
   return text;
 }
 

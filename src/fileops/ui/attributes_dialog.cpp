@@ -11,6 +11,7 @@
 #include "foundation/text/shown_time.h"
 #include "foundation/ui/controls/controls.h"
 #include "foundation/ui/dialog.h"
+#include "foundation/ui/named_controls.h"
 #include "foundation/ui/qt_text.h"
 #include "foundation/ui/translate.h"
 #include "foundation/work/operation_host.h"
@@ -20,14 +21,14 @@ namespace {
 constexpr int kAttributesForm = 5040, kAttributesHelp = 140;
 
 constexpr struct {
-  const char *name, *caption;
+  const char* name;
   int tag;
   AttributeChoices::Change AttributeChoices::*choice;
 } kBoxes[] = {
-    {"aArchive", "&a   Archive", 7, &AttributeChoices::archive},
-    {"rReadonly", "&r   Read only", 8, &AttributeChoices::readOnly},
-    {"hHidden", "&h   Hidden", 9, &AttributeChoices::hidden},
-    {"sSystem", "&s   System", 10, &AttributeChoices::system},
+    {"aArchive", 7, &AttributeChoices::archive},
+    {"rReadonly", 8, &AttributeChoices::readOnly},
+    {"hHidden", 9, &AttributeChoices::hidden},
+    {"sSystem", 10, &AttributeChoices::system},
 };
 
 struct TypedBefore {
@@ -64,13 +65,11 @@ Qt::CheckState StateOf(AttributeChoices::Change change) {
 
 class AttributesDialog : public Dialog {
  public:
-  AttributesDialog(const AttributeChoices& choices, bool single) : Dialog("Change attributes", "TATTRIBDLG") {
+  AttributesDialog(const AttributeChoices& choices, bool single) : Dialog({}, "TATTRIBDLG") {
     SetTag(this, 1);
     AddBoxes(choices, single);
-    recurse_ = new QCheckBox("R&ecurse subdirectories");
-    recurse_->setObjectName("AttribRecurse");
+    recurse_ = MakeControl<QCheckBox>("AttribRecurse", 5);
     recurse_->setChecked(choices.recurse);
-    SetTag(recurse_, 5);
     Body()->addWidget(recurse_);
     AddDate();
     AddOkCancel();
@@ -129,47 +128,30 @@ class AttributesDialog : public Dialog {
 
  private:
   void AddBoxes(const AttributeChoices& choices, bool single) {
-    auto* group = new QGroupBox(" Change attributes ");
-    group->setObjectName("Changeattributes");
-    SetTag(group, 6);
+    auto* group = MakeControl<QGroupBox>("Changeattributes", 6);
     auto* column = new QVBoxLayout(group);
     for (std::size_t i = 0; i < std::size(kBoxes); ++i) {
-      auto* box = boxes_[i] = new CheckBox(kBoxes[i].caption);
-      box->setObjectName(kBoxes[i].name);
+      auto* box = boxes_[i] = MakeControl<CheckBox>(kBoxes[i].name, kBoxes[i].tag);
       box->setTristate(!single);
       box->setCheckState(StateOf(choices.*kBoxes[i].choice));
-      SetTag(box, kBoxes[i].tag);
       column->addWidget(box);
     }
-    auto* legend = MakeLabel("(gray = unchanged, checked = set attribute)");
-    legend->setObjectName("UnchangedSetClear");
-    SetTag(legend, 11);
-    column->addWidget(legend);
+    column->addWidget(Named(TaggedLabel(11), "UnchangedSetClear"));
     Body()->addWidget(group);
   }
 
   void AddDate() {
-    changeDate_ = new QCheckBox("&Change date/time:");
-    changeDate_->setObjectName("AttrChangeDate");
-    SetTag(changeDate_, 12);
-    date_ = new QLineEdit;
-    time_ = new QLineEdit;
-    date_->setObjectName("AttrDate");
-    time_->setObjectName("AttrTime");
-    auto* current = new QPushButton("C&urrent");
-    current->setObjectName("AttrCurrent");
+    changeDate_ = MakeControl<QCheckBox>("AttrChangeDate", 12);
+    date_ = MakeControl<QLineEdit>("AttrDate");
+    time_ = MakeControl<QLineEdit>("AttrTime");
+    auto* current = MakeControl<QPushButton>("AttrCurrent", 2);
     current->setAutoDefault(false);
-    SetTag(current, 2);
 
     auto* grid = new QGridLayout;
-    auto* dateLabel = MakeLabel("&Date:", date_);
-    SetTag(dateLabel, 13);
-    auto* timeLabel = MakeLabel("&Time:", time_);
-    SetTag(timeLabel, 14);
     grid->addWidget(changeDate_, 0, 0, 1, 4);
-    grid->addWidget(dateLabel, 1, 0);
+    grid->addWidget(TaggedLabel(13, date_), 1, 0);
     grid->addWidget(date_, 1, 1);
-    grid->addWidget(timeLabel, 1, 2);
+    grid->addWidget(TaggedLabel(14, time_), 1, 2);
     grid->addWidget(time_, 1, 3);
     grid->addWidget(current, 1, 4);
     Body()->addLayout(grid);

@@ -18,6 +18,7 @@
 #include "foundation/ui/dialog.h"
 #include "foundation/ui/gui_host.h"
 #include "foundation/ui/message_box.h"
+#include "foundation/ui/named_controls.h"
 #include "foundation/ui/qt_text.h"
 #include "foundation/ui/translate.h"
 #include "foundation/work/messages.h"
@@ -58,17 +59,13 @@ class Memo : public QPlainTextEdit {
 
 class CommentDialog : public Dialog {
  public:
-  explicit CommentDialog(const EditedComment& comment) : Dialog("File comment", "CmtEditForm") {
+  explicit CommentDialog(const EditedComment& comment) : Dialog({}, "CmtEditForm") {
     memo_ = new Memo(comment.descriptIon ? kMostOfDescriptIon : 0);
     memo_->installEventFilter(this);
     SetTag(this, 1);
-    auto* label = MakeLabel("Edit comment for:");
-    SetTag(label, 2);
-    auto* name = MakeText(DisplayName(comment.name));
-    name->setObjectName("CmntFileName");
-    oemFont_ = new QCheckBox("Use OEM (DOS) font");
-    oemFont_->setObjectName("OemFontCheck");
-    SetTag(oemFont_, 3);
+    QLabel* label = TaggedLabel(2 /* Edit comment for */);
+    QLabel* name = Named(MakeText(DisplayName(comment.name)), "CmntFileName");
+    oemFont_ = MakeControl<QCheckBox>("OemFontCheck", 3);
     oemFont_->setEnabled(comment.oem);
     connect(oemFont_, &QCheckBox::toggled, this, [this](bool on) {
       memo_->setFont(on ? QFontDatabase::systemFont(QFontDatabase::FixedFont) : font());

@@ -23,10 +23,6 @@ Control* MakeControl(const char* name, int tag = 0) {
   return Named(new Control, name, tag);
 }
 
-inline QLabel* TaggedLabel(int tag, std::string_view text, QWidget* buddy = nullptr) {
-  return Tagged(tag, MakeLabel(text, buddy));
-}
-
 inline QLabel* TaggedLabel(int tag, QWidget* buddy = nullptr) {
-  return TaggedLabel(tag, "", buddy);
+  return Tagged(tag, MakeLabel("", buddy));
 }

@@ -54,8 +54,17 @@ QString TextOf(const QObject* control) {
   return control->property("text").toString();
 }
 
-QString DesignedText(QObject* control) {
-  if (!control->property(kDesignedText).isValid()) control->setProperty(kDesignedText, TextOf(control));
+bool HasParts(const QObject* control) {
+  return qobject_cast<const QGroupBox*>(control) || qobject_cast<const QTabWidget*>(control) ||
+         qobject_cast<const QComboBox*>(control);
+}
+
+// The text that a control was made with, else the built-in one.
+QString DesignedText(QObject* control, int id) {
+  if (!control->property(kDesignedText).isValid()) {
+    const QString text = TextOf(control);
+    control->setProperty(kDesignedText, text.trimmed().isEmpty() ? ShownText(BuiltInText(id)) : text);
+  }
   return control->property(kDesignedText).toString();
 }
 
@@ -63,10 +72,11 @@ QString TextFor(QObject* control, int base) {
   int tag = Tag(control);
   if (tag == 0 || (base == 0 && tag < 4000)) return {};
   int id = tag >= 4000 ? tag : base + tag;
-  QString designed = DesignedText(control);
-  QString text = ShownText(GetLanguageString(id));
-  if (text.isEmpty()) text = designed;
-  return text.isEmpty() ? ShownText(LoadLangStringQuiet(id)) : text;
+  const QString designed = DesignedText(control, id), text = ShownText(GetLanguageString(id));
+  if (text.isEmpty()) return designed;
+  const auto parts = text.count('\n') + 1;
+  const bool lacksSome = HasParts(control) && parts <= designed.count('\n');
+  return lacksSome ? text + '\n' + designed.section('\n', parts) : text;
 }
 
 // A label shows the mark of its access letter only when it belongs to a control.

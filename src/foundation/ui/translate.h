@@ -15,8 +15,9 @@ int Tag(const QObject* control);
 // Called when the controls of a form exist and before they are filled; again after a change of the language.
 // `base` is the form's first number. The form and every control with a Tag get text base + Tag of the
 // language file. Without one they have the text they were made with, or the built-in one when they were made
-// without. Line feeds part a text: a tab widget and a combo box take one part for each tab or item, a group
-// box one as its title and the others for its radio buttons without a Tag.
+// without, as most are: so texts.lng holds each text once, and names it to translators. Line feeds part a
+// text: a tab widget and a combo box take one part for each tab or item, a group box one as its title and the
+// others for its radio buttons without a Tag.
 void Translate(QWidget* form, int base);
 // Where the program runs from right to left, an untranslated "Copy..." would read "...Copy". The texts of
 // menus, buttons and groups get this by themselves.

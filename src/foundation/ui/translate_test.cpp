@@ -11,6 +11,7 @@
 #include <QMenu>
 #include <QPushButton>
 #include <QRadioButton>
+#include <QTabWidget>
 #include <QVBoxLayout>
 #include <thread>
 
@@ -81,6 +82,17 @@ TEST_F(TranslateTest, ChoosesTextsByTag) {
   Translate(&other, 0);
   EXPECT_EQ(other.cancel->text(), "Cancel");
   EXPECT_EQ(other.name->text(), "designed");
+}
+
+TEST_F(TranslateTest, AShortTranslationLeavesTheOtherPartsInEnglish) {
+  constexpr int kFindPages = 5602;
+  SetLanguage({{kFindPages, "Allgemein"}}, false);
+  QDialog form;
+  auto* tabs = new QTabWidget(&form);
+  for (int page = 0; page < 3; ++page) tabs->addTab(new QWidget, {});
+  SetTag(tabs, kFindPages);
+  Translate(&form, 0);
+  EXPECT_EQ(tabs->tabText(0) + tabs->tabText(1) + tabs->tabText(2), "AllgemeinAdvancedLoad/Save");
 }
 
 TEST_F(TranslateTest, AMissingTextIsToldWithoutWaiting) {

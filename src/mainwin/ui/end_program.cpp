@@ -7,6 +7,8 @@
 
 #include "commands/closing.h"
 #include "foundation/files/work_folder.h"
+#include "foundation/text_ids.h"
+#include "foundation/texts.h"
 #include "foundation/ui/application.h"
 #include "foundation/ui/dialog.h"
 #include "foundation/ui/message_box.h"
@@ -23,9 +25,7 @@ void TellException(const std::exception* exception) {
   if (Closing()) EndProcess(1);
   if (open) return;
   open = true;
-  const std::string text = std::string(exception ? exception->what() : "Unknown error") +
-                           ".\nPlease report this error to the Author,\nwith a description of what you were "
-                           "doing when this error occured!\nContinue execution?";
+  const std::string text = FormatText(text::kReportError, exception ? exception->what() : "?");
   const int answer = Box(QApplication::activeWindow(), text, "Zarvane", BoxButtons::YesNo, BoxIcon::Error);
   open = false;
   if (answer == kNo) EndProgram();

@@ -89,11 +89,11 @@ void TrayIcon::RemoveTrayIcon() {
 }
 
 void TrayIcon::MakeMenu() {
-  constexpr std::pair<const char*, int> kItems[] = {
-      {"&Restore", cm_Restore}, {"Ma&ximize", cm_Maximize}, {"&Exit", cm_Exit}};
+  constexpr std::pair<int, int> kItems[] = {
+      {text::kShellRestore, cm_Restore}, {text::kMaximize, cm_Maximize}, {text::kExit, cm_Exit}};
   menu_ = std::make_unique<QMenu>();
-  for (const auto& [caption, command] : kItems)
-    menu_->addAction(caption, this, [this, command = command] {
+  for (const auto& [text, command] : kItems)
+    menu_->addAction(ToQt(LoadLangString(text)), this, [this, command = command] {
       RestoreSoon();
       if (command != cm_Restore) PostToMainWindow({.id = UM_RUNCOMMAND, .a = command});
     });

@@ -45,7 +45,7 @@ QuickSearchPopup::QuickSearchPopup(QWidget* mainWindow) : QFrame(mainWindow) {
   row->setContentsMargins(5, 0, 0, 0);
   line_ = MakeControl<QLineEdit>("quickline");
   line_->setFrame(false);
-  row->addWidget(Named(MakeLabel("Search:", line_), "SearchLabel", 1));
+  row->addWidget(Named(TaggedLabel(1, line_), "SearchLabel"));
   row->addWidget(line_);
   line_->installEventFilter(this);
   Translate(this, kTextBase);

@@ -86,7 +86,7 @@ class TreeReader : public TMiniThread {
 
 class TreeDialog : public Dialog {
  public:
-  explicit TreeDialog(std::string_view start) : Dialog("Directory Tree", "TCHANGETREEDLG") {
+  explicit TreeDialog(std::string_view start) : Dialog({}, "TCHANGETREEDLG") {
     root_ = AddBackslash(CutToRoot(start));
     wanted_ = DelBackslash(start.substr(std::min(root_.size(), start.size())));
     setWindowFlag(Qt::WindowMaximizeButtonHint);
@@ -150,8 +150,8 @@ class TreeDialog : public Dialog {
     typedBox_ = MakeControl<PaintPanel>("TreeQuick");
     typedBox_->setFrameShape(QFrame::StyledPanel);
     typedBox_->setMinimumWidth(fontMetrics().averageCharWidth() * 20);
-    auto* quick = Named(MakeLabel("Quick search:"), "Quicksearch", 4);
-    rescan_ = Named(MakeLabel("F2 re-scan tree"), "F2rescantree", 5);
+    auto* quick = Named(TaggedLabel(4), "Quicksearch");
+    rescan_ = Named(TaggedLabel(5), "F2rescantree");
     reading_ = MakeLabel("");
     reading_->hide();
     auto* row = new QHBoxLayout;

@@ -41,7 +41,7 @@ std::string DownloadErrorText(HttpResult result, const std::string& url) {
       {HttpResult::Different, text::kSourceAndTargetDiffer},
       {HttpResult::LocalFileError, text::kLocalNameInvalid},
   };
-  if (result == HttpResult::NeedsTls) return std::string(kNoTlsText);
+  if (result == HttpResult::NeedsTls) return LoadLangString(text::kNoEncryptedServers);
   if (result == HttpResult::Forbidden) return FormatText(text::kAccessDeniedOnFile, url);
   for (const auto& each : kTexts)
     if (each.result == result) return LoadLangString(each.text);

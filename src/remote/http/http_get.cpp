@@ -8,6 +8,8 @@
 #include "foundation/text/base64.h"
 #include "foundation/text/short_text.h"
 #include "foundation/text/url_text.h"
+#include "foundation/text_ids.h"
+#include "foundation/texts.h"
 #include "platform/ascii.h"
 #include "platform/clock.h"
 #include "platform/files/file.h"
@@ -181,7 +183,7 @@ HttpResult THttpGet::Begin(std::string_view method, std::uint64_t offset, std::u
   answer_ = {};
   TransferredBytes = 0;
   if (protocol == "https" || protocol == "ftps" || protocol == "sftp")
-    return Status(kNoTlsText, StatusKind::Error), HttpResult::NeedsTls;
+    return Status(LoadLangString(text::kNoEncryptedServers), StatusKind::Error), HttpResult::NeedsTls;
   if (!FitsInOneLine(protocol + hostname + remotename + username + password))
     return Status("Not sent: a request must not hold a line break.", StatusKind::Error), HttpResult::Failed;
   const HttpResult connected = Connect(method == "PUT" ? StatusKind::Session : StatusKind::Traffic);
@@ -244,7 +246,8 @@ HttpResult THttpGet::FollowRedirect() {
 
   THttpGet next(job_);
   next.SetUrl(location);
-  if (next.protocol == "https") return Status(kNoTlsText, StatusKind::Error), HttpResult::NeedsTls;
+  if (next.protocol == "https")
+    return Status(LoadLangString(text::kNoEncryptedServers), StatusKind::Error), HttpResult::NeedsTls;
   if (next.protocol != "http" && (next.protocol != "ftp" || proxy.host.empty())) return HttpResult::Failed;
   const std::uint16_t port = protocol == "ftp" ? kFtpPort : kHttpPort;
   const HostAndPort from = SplitHost(hostname, port), to = SplitHost(next.hostname, port);

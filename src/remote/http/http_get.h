@@ -37,9 +37,8 @@ enum class HttpResult {
   LocalFileError = 22,     // it cannot be opened, read or written
   ProxyUnauthorized = 23,  // the proxy wants a login
   Incomplete = 24,         // less came than was announced, or the server fell silent
-  NeedsTls = 25,           // an https address; kNoTlsText says so
+  NeedsTls = 25,           // an https address; text::kNoEncryptedServers says so
 };
-constexpr std::string_view kNoTlsText = "Encrypted connections (https, ftps, sftp) are not supported!";
 
 class THttpGet {
  public:

@@ -204,7 +204,7 @@ CopyResult LineWorker::OnServer(const QueueEntry& entry, std::string_view remote
     name = StrAfterLast(SplitUrl(remote).path, '/');
     folderUrl_ = remote.substr(0, remote.size() - name.size());
   }
-  if (!entry.server && NeedsTls(folderUrl_)) return Fail(std::string(kNoTlsText));
+  if (!entry.server && NeedsTls(folderUrl_)) return Fail(LoadLangString(text::kNoEncryptedServers));
   if (!entry.server && folderUrl_.empty()) return Fail(LoadLangString(text::kNoHostSelected));
   if (!Connect(entry.server ? entry.server->settings : SettingsForUrl(folderUrl_, defaults_.firewall)))
     return Fail(LoadLangString(text::kConnectFailed));

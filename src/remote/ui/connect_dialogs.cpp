@@ -36,38 +36,24 @@ namespace {
 constexpr int kFirewallTitleTag = 13, kFirewallHelp = 461;
 constexpr char kHistory[] = "OldConnections";
 
-// In the order of FirewallMode.
-constexpr const char* kMethods[] = {
-    "Send command U&SER user@hostname",
-    "Send command S&ITE (with logon)",
-    "Send command &OPEN ",
-    "USER user@firewalluser@hostname / PASS pass@firewallpass",
-    "Transparent",
-    "HTTP Proxy with FTP support",
-    "SOCKS4",
-    "SOCKS5 (basic authentication)",
-    "USER user@hostname firewalluser PASS pass ACCT firewallpass",
-};
-
 class FirewallDialog : public Dialog {
  public:
-  FirewallDialog(int number, FirewallFor use)
-      : Dialog("Firewall settings", "FireWallDlg"), number_(number), use_(use) {
+  FirewallDialog(int number, FirewallFor use) : Dialog({}, "FireWallDlg"), number_(number), use_(use) {
     SetTag(this, kFirewallTitleTag);
-    auto* methods = Named(Tagged(19, new QGroupBox("Connect method")), "ProxyMethod");
+    auto* methods = MakeControl<QGroupBox>("ProxyMethod", 19);
     auto* column = new QVBoxLayout(methods);
-    for (int mode = 0; const char* caption : kMethods) {
-      auto* button = new QRadioButton(caption);
-      method_.addButton(button, mode++);
+    for (int mode = 0; mode <= static_cast<int>(FirewallMode::Account); ++mode) {
+      auto* button = new QRadioButton;  // the texts follow the title's
+      method_.addButton(button, mode);
       column->addWidget(button);
     }
     methods->setEnabled(use == FirewallFor::Ftp);
-    auto* logon = Tagged(20, new QGroupBox("Firewall logon"));
+    auto* logon = Tagged(20, new QGroupBox);
     auto* form = new QFormLayout(logon);
-    form->addRow(TaggedLabel(text::kHostName, "&Host name:", host_), host_);
-    form->addRow(TaggedLabel(kUserTag, "&User name:", user_), user_);
-    form->addRow(TaggedLabel(kPasswordTag, "&Password:", password_), password_);
-    form->addRow(TaggedLabel(kInsecureTag, "Warning: Storing the password is insecure!"));
+    form->addRow(TaggedLabel(text::kHostName, host_), host_);
+    form->addRow(TaggedLabel(kUserTag, user_), user_);
+    form->addRow(TaggedLabel(kPasswordTag, password_), password_);
+    form->addRow(TaggedLabel(kInsecureTag));
     password_->setEchoMode(QLineEdit::Password);
     Body()->addWidget(methods);
     Body()->addWidget(logon);
@@ -148,7 +134,7 @@ class QuickConnectDialog : public Dialog {
     Body()->addWidget(anonymous_);
     auto* row = new QHBoxLayout;
     Body()->addLayout(row);
-    row->addWidget(Tagged(kUseFirewallTag, useFirewall_));
+    row->addWidget(useFirewall_);
     row->addWidget(firewalls_, 1);
     row->addWidget(change_);
     AddHelpButton(kFirewallHelp);
@@ -182,7 +168,7 @@ class QuickConnectDialog : public Dialog {
 
   QComboBox* address_ = Named(new QComboBox, "Edit1");
   QCheckBox* anonymous_ = Named(new QCheckBox(ToQt(LoadLangString(text::kAnonymousConnection))), "CheckBox1");
-  QCheckBox* useFirewall_ = Named(new QCheckBox("Use &firewall (proxy server)"), "CheckUseFirewall");
+  QCheckBox* useFirewall_ = MakeControl<QCheckBox>("CheckUseFirewall", kUseFirewallTag);
   QComboBox* firewalls_ = Named(new QComboBox, "FireWallCombo");
   QPushButton* change_ = Named(new QPushButton(ToQt(LoadLangString(text::kChangeButton))), "EditFirewall");
   FirewallFor use_ = FirewallFor::Ftp;

@@ -45,7 +45,7 @@ bool MayOverwrite(QWidget* window, const std::string& name) {
 
 void TellNotSaved(QWidget* window, const std::string& name, IoError error) {
   Box(window,
-      error == io::kAlreadyExists ? "This name is already used for something else, use another one!"
+      error == io::kAlreadyExists ? LoadLangString(text::kNameUsedForOther)
                                   : UnwrittenText(error, FtpSettings().Path()),
       name, BoxButtons::Ok, BoxIcon::Warning);
 }
@@ -75,7 +75,7 @@ std::string KindText(const ListEntry& entry) {
 class ServerTypeDialog : public Dialog {
  public:
   ServerTypeDialog(const DefinedServerType& type, const SampleListing& listing)
-      : Dialog("Define server type", "hostdefinedlg"),
+      : Dialog({}, "hostdefinedlg"),
         lines_(LinesOf(listing)),
         editing_(!type.name.empty() && type.name != kDefineNewType) {
     Arrange();
@@ -109,21 +109,20 @@ class ServerTypeDialog : public Dialog {
 
  private:
   void Arrange() {
-    const auto add = [this](QWidget* widget, const char* name, int tag, const char* label, int stretch) {
+    const auto add = [this](QWidget* widget, const char* name, int tag, int stretch) {
       widget->setObjectName(name);
-      Body()->addWidget(TaggedLabel(tag, label, widget));
+      Body()->addWidget(TaggedLabel(tag, widget));
       Body()->addWidget(widget, stretch);
     };
-    add(first_, "id_defstring1", 2, "&Definition string:", 0);
-    add(raw_, "id_RawList", 3, "&Raw directory data from the server:", 1);
-    add(more_, "id_defstring2plus", 4,
-        "&Additional definition strings (optional, for very complex servers):", 0);
+    add(first_, "id_defstring1", 2, 0);
+    add(raw_, "id_RawList", 3, 1);
+    add(more_, "id_defstring2plus", 4, 0);
     more_->setTabChangesFocus(true);
     more_->setLineWrapMode(QPlainTextEdit::NoWrap);
     more_->setMaximumHeight(fontMetrics().lineSpacing() * 5);
     ArrangePreview();
     AddHelpButton(kServerTypeHelp);
-    QPushButton* load = Tagged(5, AddButton("Button4", "&Load existing type...", 0, true));
+    QPushButton* load = AddButton("Button4", kServerTypeForm + 5, 0, true);
     connect(load, &QPushButton::clicked, this,
             [this, load] { OfferTypes(load->mapToGlobal(load->rect().bottomLeft())); });
     AddOkCancel();
@@ -136,16 +135,15 @@ class ServerTypeDialog : public Dialog {
   }
 
   void ArrangePreview() {
-    constexpr std::pair<const char*, const char*> kFields[] = {
-        {"id_filename", "Name:"},  {"id_filesize", "Size:"}, {"id_datetime", "Date/time:"},
-        {"id_directory", "Type:"}, {"id_errors", "Errors:"}, {"id_defstringused", "Definition used:"}};
-    auto* group = Tagged(6, new QGroupBox("Interpreted data for selected line of raw data:"));
+    constexpr const char* kFields[] = {"id_filename",  "id_filesize", "id_datetime",
+                                       "id_directory", "id_errors",   "id_defstringused"};
+    auto* group = Tagged(6, new QGroupBox);
     auto* grid = new QGridLayout(group);
-    for (int i = 0; const auto& [name, label] : kFields) {
+    for (int i = 0; const char* name : kFields) {
       fields_[i] = MakeLabel("");
       fields_[i]->setObjectName(name);
       fields_[i]->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);
-      grid->addWidget(TaggedLabel(kFirstFieldTag + i, label), i % 3, i / 3 * 2);
+      grid->addWidget(TaggedLabel(kFirstFieldTag + i), i % 3, i / 3 * 2);
       grid->addWidget(fields_[i], i % 3, i / 3 * 2 + 1);
       ++i;
     }

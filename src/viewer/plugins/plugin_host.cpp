@@ -8,6 +8,8 @@
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
 #include "foundation/text/short_text.h"
+#include "foundation/text_ids.h"
+#include "foundation/texts.h"
 #include "platform/paths.h"
 #include "platform/unicode.h"
 #include "viewer/plugins/detect_string.h"
@@ -52,8 +54,8 @@ class Installed {
     if (text.empty()) return;
     DetectString parsed(text);
     if (parsed.Failure()) {
-      host.Box({.text = "Plugin detect string error " + std::to_string(parsed.Failure()) + " at offset " +
-                        std::to_string(parsed.FailureOffset()) + "\r\n" + text.substr(parsed.FailureOffset()),
+      host.Box({.text = FormatText(text::kDetectStringError, static_cast<int>(parsed.Failure()),
+                                   parsed.FailureOffset(), text.substr(parsed.FailureOffset())),
                 .caption = DisplayName(NameOf(path_)),
                 .icon = BoxIcon::Error});
       return;

@@ -49,7 +49,7 @@ void ChooseZivuriFont(QWidget* owner, FontKind kind, QPushButton& button, QCheck
 // Each control comes with the key that it is saved under. OK writes them all at once.
 class SettingsDialog : public Dialog {
  public:
-  SettingsDialog(std::string_view title, std::string_view name) : Dialog(title, name) {
+  explicit SettingsDialog(std::string_view name) : Dialog({}, name) {
     Body()->addLayout(columns_);
     StartColumn();
   }
@@ -69,8 +69,8 @@ class SettingsDialog : public Dialog {
     values_.emplace_back(std::move(key), std::move(value));
   }
 
-  QGridLayout* AddGroup(const char* name, const char* title, int tag) {
-    auto* group = Named(new QGroupBox(title), name, tag);
+  QGridLayout* AddGroup(const char* name, int tag) {
+    auto* group = MakeControl<QGroupBox>(name, tag);
     column_->addWidget(group);
     return new QGridLayout(group);
   }
@@ -82,15 +82,14 @@ class SettingsDialog : public Dialog {
   }
 
   // `name` is that of the controls, without "Default" and "Button".
-  void AddFont(QGridLayout& grid, FontKind kind, const QString& name, const char* caption, int tag,
-               int defaultTag) {
+  void AddFont(QGridLayout& grid, FontKind kind, const QString& name, int tag, int defaultTag) {
     const std::string stored = StoredFont(kind);
     auto* button = Named(new QPushButton(stored.empty() ? kNoFont : ToQt(stored)), name + "Button");
-    auto* standard = Named(new QCheckBox("default"), name + "Default", defaultTag);
+    auto* standard = Named(new QCheckBox, name + "Default", defaultTag);
     button->setAutoDefault(false);
     standard->setChecked(stored.empty());
     const int row = grid.rowCount();
-    grid.addWidget(Named(MakeLabel(caption, button), name + "Label", tag), row, 0);
+    grid.addWidget(Named(TaggedLabel(tag, button), name + "Label"), row, 0);
     grid.addWidget(standard, row, 1);
     grid.addWidget(button, row, 2);
     grid.setColumnStretch(2, 1);
@@ -115,34 +114,34 @@ class SettingsDialog : public Dialog {
 
 class TLISTCONF : public SettingsDialog {
  public:
-  TLISTCONF() : SettingsDialog("Configure Zivuri", "TLISTCONF") {
+  TLISTCONF() : SettingsDialog("TLISTCONF") {
     AddStartup();
-    QGridLayout& fonts = *AddGroup("Font", "Font", 4);
-    AddFont(fonts, FontKind::Ansi, "id_Ansi", "&ANSI:", 5, 8);
-    AddFont(fonts, FontKind::Ascii, "id_Ascii", "A&SCII:", 6, 8);
-    AddFont(fonts, FontKind::Variable, "id_Variable", "&Variable:", 7, 8);
-    QGridLayout& widths = *AddGroup("GroupBox1", "Display width (characters per line)", 9);
-    AddNumber(widths, 0, kTextWidth, new QLineEdit, "id_TextWidth", "&Text:", 10);
-    AddNumber(widths, 2, kBinaryWidth, new QLineEdit, "id_BinaryWidth", "&Binary:", 11);
+    QGridLayout& fonts = *AddGroup("Font", 4);
+    AddFont(fonts, FontKind::Ansi, "id_Ansi", 5, 8);
+    AddFont(fonts, FontKind::Ascii, "id_Ascii", 6, 8);
+    AddFont(fonts, FontKind::Variable, "id_Variable", 7, 8);
+    QGridLayout& widths = *AddGroup("GroupBox1", 9);
+    AddNumber(widths, 0, kTextWidth, new QLineEdit, "id_TextWidth", 10);
+    AddNumber(widths, 2, kBinaryWidth, new QLineEdit, "id_BinaryWidth", 11);
     StartColumn();
     auto* spin = new QSpinBox;
     spin->setRange(kSearchGoBack.least, kSearchGoBack.most);
-    AddNumber(*AddGroup("GroupBox2", "Search result", 12), 0, kSearchGoBack, spin, "id_SearchFromTop",
-              "&Lines from top of list:", 13);
+    AddNumber(*AddGroup("GroupBox2", 12), 0, kSearchGoBack, spin, "id_SearchFromTop", 13);
     AddSwitches();
     Finish(kConfigForm, kConfigHelp);
-    connect(AddButton("LSButton", "LS-&Plugins", 0, true), &QPushButton::clicked, this,
+    connect(AddButton("LSButton", text::kPluginsButton, 0, true), &QPushButton::clicked, this,
             [this] { ZivuriPluginListDialog(this); });
   }
 
  private:
   // The last choice is saved as 0, the others from 1 on.
-  QButtonGroup* AddChoices(QGridLayout& grid, std::initializer_list<const char*> captions, int chosen) {
+  QButtonGroup* AddChoices(QGridLayout& grid, int chosen) {
+    constexpr int kChoices = 4;
     auto* choices = new QButtonGroup(this);
-    for (int column = 0; const char* caption : captions) {
-      auto* button = new QRadioButton(caption);
-      grid.addWidget(button, 0, column++);
-      choices->addButton(button, column % 4);
+    for (int column = 0; column < kChoices; ++column) {
+      auto* button = new QRadioButton;  // the texts follow the title's
+      grid.addWidget(button, 0, column);
+      choices->addButton(button, (column + 1) % kChoices);
     }
     choices->button(chosen)->setChecked(true);
     return choices;
@@ -150,11 +149,9 @@ class TLISTCONF : public SettingsDialog {
 
   void AddStartup() {
     const Options options = ReadOptions();
-    const auto* mode = AddChoices(*AddGroup("id_DisplayAtStartup", "&Display at startup", 2),
-                                  {"Text", "Binary", "Hex", "Autodetect"},
+    const auto* mode = AddChoices(*AddGroup("id_DisplayAtStartup", 2),
                                   options.startMode ? static_cast<int>(*options.startMode) : 0);
-    const auto* font = AddChoices(*AddGroup("id_FontAtStartup", "&Font at startup", 3),
-                                  {"ANSI", "ASCII", "Variable", "Autodetect"},
+    const auto* font = AddChoices(*AddGroup("id_FontAtStartup", 3),
                                   options.startFont ? static_cast<int>(*options.startFont) : 0);
     Saves("Startup", [=] {
       const int both = mode->checkedId() + 16 * font->checkedId();
@@ -164,30 +161,27 @@ class TLISTCONF : public SettingsDialog {
 
   template <class Field>
   void AddNumber(QGridLayout& grid, int column, const NumberKey& number, Field* field, const char* name,
-                 const char* caption, int tag) {
+                 int tag) {
     if constexpr (std::is_same_v<Field, QSpinBox>)
       field->setValue(number.Read());
     else
       field->setText(QString::number(number.Read()));
-    grid.addWidget(Named(MakeLabel(caption, field), {}, tag), 0, column);
+    grid.addWidget(TaggedLabel(tag, field), 0, column);
     grid.addWidget(Named(field, name), 0, column + 1);
     Saves(number.key, [=] { return std::to_string(number.Parse(FromQt(field->text()))); });
   }
 
   void AddSwitches() {
     constexpr struct {
-      const char *name, *key, *caption;
-    } kSwitches[] = {{"id_bmpstartup", "BmpStartup", "Load bitmaps as &graphics at startup"},
-                     {"id_multimedia", "Multimedia", "&Multimedia (AVI,WAV,...)"},
-                     {"id_rtf", "RTF", "&RTF"},
-                     {"id_iview", "IView", "Load &image formats other than BMP"},
-                     {"id_HTMLasText", "HTMLasText", "Show &HTML as text with links"},
-                     {"id_linkbraces", "LinkBraces", "Show &links in HTML with surrounding { }"}};
-    QGridLayout& grid = *AddGroup("GroupBox3", "Multimedia display", 14);
+      const char *name, *key;
+    } kSwitches[] = {
+        {"id_bmpstartup", "BmpStartup"}, {"id_multimedia", "Multimedia"}, {"id_rtf", "RTF"},
+        {"id_iview", "IView"},           {"id_HTMLasText", "HTMLasText"}, {"id_linkbraces", "LinkBraces"}};
+    QGridLayout& grid = *AddGroup("GroupBox3", 14);
     grid.setRowStretch(std::size(kSwitches), 1);
     grid.parentWidget()->setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Expanding);
     for (int row = 0; const auto& each : kSwitches) {
-      auto* box = Named(new QCheckBox(each.caption), each.name, 15 + row);
+      auto* box = MakeControl<QCheckBox>(each.name, 15 + row);
       box->setChecked(MainSettings().GetInt(kSection, each.key, 1));
       grid.addWidget(box, row++, 0);
       Saves(each.key, [box] { return box->isChecked() ? "1" : "0"; });
@@ -197,17 +191,17 @@ class TLISTCONF : public SettingsDialog {
 
 class TPrintConfDlg : public SettingsDialog {
  public:
-  TPrintConfDlg() : SettingsDialog("Print configuration", "TPrintConfDlg") {
+  TPrintConfDlg() : SettingsDialog("TPrintConfDlg") {
     auto* printer = Named(new QPushButton(WithoutMnemonic(CurrentPrinterName())), "PrinterButton");
     printer->setAutoDefault(false);
     connect(printer, &QPushButton::clicked, this, [=, this] {
       ShowPrinterSetup(this);
       printer->setText(WithoutMnemonic(CurrentPrinterName()));
     });
-    AddGroup("Printer", "Printer", 2)->addWidget(printer);
-    QGridLayout& fonts = *AddGroup("Font", "Font", 8);
-    AddFont(fonts, FontKind::PrintFixed, "id_Printer", "Fixed:", 13, 15);
-    AddFont(fonts, FontKind::PrintVariable, "id_PrinterVar", "Variable:", 14, 15);
+    AddGroup("Printer", 2)->addWidget(printer);
+    QGridLayout& fonts = *AddGroup("Font", 8);
+    AddFont(fonts, FontKind::PrintFixed, "id_Printer", 13, 15);
+    AddFont(fonts, FontKind::PrintVariable, "id_PrinterVar", 14, 15);
     AddMargins();
     Finish(kPrintForm, kPrintHelp);
   }
@@ -216,13 +210,13 @@ class TPrintConfDlg : public SettingsDialog {
   void AddMargins() {
     const double unit = UserLocale().inches ? kUnitsPerInch : 10;
     const Margins margins = ReadMargins();
-    QGridLayout& grid = *AddGroup("Margins", "Margins:", 3);
+    QGridLayout& grid = *AddGroup("Margins", 3);
     grid.setColumnMinimumWidth(3, fontMetrics().height());  // between the two columns of fields
     for (int i = 0; const auto& [key, margin] : kMarginKeys) {
       const QString side = QString(key).remove("Margin");
       auto* edit = Named(new QLineEdit(QString::number(margins.*margin / unit, 'f', 2)), side + "Edit");
       const int row = i / 2, column = 4 * (i % 2);
-      grid.addWidget(Named(MakeLabel(FromQt(side) + ":", edit), {}, 4 + i++), row, column);
+      grid.addWidget(TaggedLabel(4 + i++, edit), row, column);
       grid.addWidget(edit, row, column + 1);
       grid.addWidget(MakeLabel(LoadLangString(UserLocale().inches ? text::kInches : text::kMillimetres)), row,
                      column + 2);

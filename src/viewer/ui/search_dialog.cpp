@@ -21,15 +21,15 @@ constexpr int kSearchForm = 5860, kSearchHelp = 430;
 constexpr char kHistory[] = "SearchText";
 
 constexpr struct {
-  const char *name, *caption;
+  const char* name;
   int tag;
   bool SearchRequest::*option;
 } kOptions[] = {
-    {"idWholeWordsOnly", "Whole &words only", 3, &SearchRequest::wholeWords},
-    {"idCaseSensitive", "&Case sensitive", 4, &SearchRequest::caseSensitive},
-    {"idSearchBackwards", "Search &backwards", 5, &SearchRequest::backwards},
-    {"idSearchHex", "Search &hex string", 6, &SearchRequest::hex},
-    {"idSearchRegEx", "RegE&x", 7, &SearchRequest::regex},
+    {"idWholeWordsOnly", 3, &SearchRequest::wholeWords},
+    {"idCaseSensitive", 4, &SearchRequest::caseSensitive},
+    {"idSearchBackwards", 5, &SearchRequest::backwards},
+    {"idSearchHex", 6, &SearchRequest::hex},
+    {"idSearchRegEx", 7, &SearchRequest::regex},
 };
 
 class TSEARCHTEXT : public Dialog {
@@ -42,11 +42,11 @@ class TSEARCHTEXT : public Dialog {
     for (const std::string& earlier : history.Entries()) text_->addItem(ToQt(earlier));
     text_->setEditText(ToQt(request.text));
     text_->lineEdit()->selectAll();
-    Body()->addWidget(Named(MakeLabel("&Find what:", text_), "Findwhat", 2));
+    Body()->addWidget(Named(TaggedLabel(2, text_), "Findwhat"));
     Body()->addWidget(text_);
     for (const auto& each : kOptions) {
       if (each.option == &SearchRequest::regex && !regexAllowed) continue;
-      auto* box = Named(new QCheckBox(each.caption), each.name, each.tag);
+      auto* box = MakeControl<QCheckBox>(each.name, each.tag);
       box->setChecked(request.*each.option);
       Body()->addWidget(box);
     }

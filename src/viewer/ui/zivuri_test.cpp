@@ -16,6 +16,8 @@
 #include "foundation/files/look_up.h"
 #include "foundation/settings.h"
 #include "foundation/text/program_variables.h"
+#include "foundation/text_ids.h"
+#include "foundation/texts.h"
 #include "foundation/ui/dialog.h"
 #include "foundation/ui/qt_text.h"
 #include "platform/files/changing.h"
@@ -255,7 +257,7 @@ TEST_F(Zivuri, PrintsTheChosenPagesOrNothing) {
   QBuffer sink;
   Progress progress;
   Paper paper(sink, {}, "", progress);
-  EXPECT_EQ(draw(paper), kNoRoomOnPaper);
+  EXPECT_EQ(draw(paper), LoadLangString(text::kNoRoomOnPaper));
 }
 
 }  // namespace

@@ -5,6 +5,9 @@
 
 #include "foundation/files/launch.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text/short_text.h"
+#include "foundation/text_ids.h"
+#include "foundation/texts.h"
 #include "foundation/ui/await.h"
 #include "foundation/ui/controls/list_control.h"
 #include "foundation/ui/dialog.h"
@@ -17,7 +20,7 @@ bool ShowOpenWith(QWidget* window, const std::string& path) {
   constexpr int kAssociateHelp = 142;
   std::vector<OpensWith> programs = Await(window, [&](Progress&) { return ProgramsToOpen(path); });
   if (programs.empty()) return false;
-  Dialog dialog("Open with", "OpenWith");
+  Dialog dialog(RemoveAmpersand(LoadLangString(text::kShellOpenWith)), "OpenWith");
   dialog.Body()->addWidget(MakeText(DisplayName(NameOf(path))));
   auto* list = new TextListControl;
   std::vector<std::string> names;

@@ -17,7 +17,7 @@
 
 namespace {
 
-constexpr int kDriveTexts = 5500, kSelectionTexts = 5520;
+constexpr int kDriveTexts = 5500, kSelectionTexts = 5520, kFindHelp = 100;
 
 std::string RootOf(const Drive& drive) {
   return drive.letter + std::string(":\\");
@@ -25,10 +25,10 @@ std::string RootOf(const Drive& drive) {
 
 class TDRIVEDLG : public Dialog {
  public:
-  TDRIVEDLG(std::string_view letters, char proposed) : Dialog("ERROR!", "TDRIVEDLG") {
+  TDRIVEDLG(std::string_view letters, char proposed) : Dialog({}, "TDRIVEDLG") {
     SetTag(this, 1);
-    Body()->addWidget(TaggedLabel(2, "Drive not found!"));
-    Body()->addWidget(TaggedLabel(3, "Please choose another:"));
+    Body()->addWidget(TaggedLabel(2 /* Drive not found! */));
+    Body()->addWidget(TaggedLabel(3 /* Please choose another */));
     box_->setObjectName("id_drivedlgchoose");
     box_->SetLetters(letters);
     box_->SetLetter(proposed);
@@ -64,7 +64,7 @@ Dialog* MakeDriveDialog(std::string_view letters, char proposed) {
 void SelectSearchDrives(QWidget* window, QComboBox& box) {
   std::vector<Drive> drives = Drives();
   std::erase_if(drives, [](const Drive& drive) { return !drive.mounted || !IsDriveAllowed(drive.letter); });
-  Dialog dialog("Select drives", "TDriveSelBox");
+  Dialog dialog({}, "TDriveSelBox");
   SetTag(&dialog, 1);
   auto* list = Named(new TextListControl(nullptr, SelectWay::Toggle), "DriveLbox");
   std::vector<std::string> entries;
@@ -80,12 +80,13 @@ void SelectSearchDrives(QWidget* window, QComboBox& box) {
     list->Selection().Set(row, row, true);
     dialog.End(kOk);
   };
-  dialog.Body()->addWidget(TaggedLabel(2, "Drives to search:", list));
+  dialog.Body()->addWidget(TaggedLabel(2, list));
   dialog.Body()->addWidget(list);
   dialog.AddOkCancel();
-  QPushButton* disks = Tagged(3, dialog.AddButton("id_AllHardisks", "&local harddisks", 0, true));
+  QPushButton* disks = dialog.AddButton("id_AllHardisks", kSelectionTexts + 3, 0, true);
   QObject::connect(disks, &QPushButton::clicked, list,
                    [&] { select([](const Drive& drive) { return drive.kind == VolumeKind::Fixed; }); });
+  dialog.SetHelp(kFindHelp);
   Translate(&dialog, kSelectionTexts);
   if (ShowFormModal(dialog, window) != kOk) return;
   std::string roots;

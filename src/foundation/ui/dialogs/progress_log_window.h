@@ -11,7 +11,7 @@
 #include "foundation/work/progress_log.h"
 
 struct ProgressLogOptions {
-  std::string title = "Progress";
+  std::string title = "Zarvane";
   int help = 0;
   bool abortable = true;
   bool closesItself = false;  // when the operation has ended

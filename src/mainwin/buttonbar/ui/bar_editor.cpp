@@ -40,8 +40,8 @@ bool IsOpenAlready(QWidget* dialog, const std::string& file, const std::string& 
 
 class ButtonDialog : public Dialog {
  public:
-  ButtonDialog(const char* title, const char* name, int tag, std::string barFile, bool subBars)
-      : Dialog(title, name), file(std::move(barFile)) {
+  ButtonDialog(const char* name, int tag, std::string barFile, bool subBars)
+      : Dialog({}, name), file(std::move(barFile)) {
     SetTag(this, tag);
     AddOkCancel();
     AddHelpButton(kHelp);
@@ -60,8 +60,7 @@ class ButtonDialog : public Dialog {
 class TBUTTONCHANGEDLG : public ButtonDialog {
  public:
   TBUTTONCHANGEDLG(const std::string& barFile, std::string parentBar)
-      : ButtonDialog("Change button bar", "TBUTTONCHANGEDLG", 1, barFile, parentBar.empty()),
-        parent_(std::move(parentBar)) {
+      : ButtonDialog("TBUTTONCHANGEDLG", 1, barFile, parentBar.empty()), parent_(std::move(parentBar)) {
     MakeList();
     Body()->addWidget(fields);
     MakeAppearance();
@@ -87,9 +86,8 @@ class TBUTTONCHANGEDLG : public ButtonDialog {
 
  private:
   void MakeList() {
-    QPushButton *browse = MakeFormButton("id_btn_barfilesearch", ">>"),
-                *append = MakeFormButton("id_btn_add", "&Append", 4),
-                *remove = MakeFormButton("id_btn_delete", "&Delete", 5);
+    QPushButton *browse = MakeFormButton("id_btn_barfilesearch"), *append = MakeFormButton("id_btn_add", 4),
+                *remove = MakeFormButton("id_btn_delete", 5);
     connect(browse, &QPushButton::clicked, this, [this] { SwitchFile(); });
     connect(append, &QPushButton::clicked, this, [this] { Append(); });
     connect(remove, &QPushButton::clicked, this, [this] { Delete(); });
@@ -102,7 +100,7 @@ class TBUTTONCHANGEDLG : public ButtonDialog {
       icons_.move(from, to);
     };
     auto* row = new QHBoxLayout;
-    row->addWidget(TaggedLabel(3, "&Button bar:", list_));
+    row->addWidget(TaggedLabel(3, list_));
     row->addWidget(fileLine_, 1);
     for (QWidget* button : {browse, append, remove}) row->addWidget(button);
     Body()->addLayout(row);
@@ -111,8 +109,8 @@ class TBUTTONCHANGEDLG : public ButtonDialog {
   }
 
   void MakeAppearance() {
-    auto* group = Tagged(6, new QGroupBox("Appearance"));
-    QLabel* label = TaggedLabel(7, "S&ize:", size_);
+    auto* group = Tagged(6, new QGroupBox);
+    QLabel* label = TaggedLabel(7, size_);
     auto* row = new QHBoxLayout(group);
     for (QWidget* part : std::initializer_list<QWidget*>{label, size_, flat_, small_}) row->addWidget(part);
     row->addStretch();
@@ -195,8 +193,8 @@ class TBUTTONCHANGEDLG : public ButtonDialog {
   SortableList* const list_ = MakeControl<SortableList>("id_btn_bar");
   QLineEdit* const fileLine_ = MakeControl<QLineEdit>("id_btn_barfile");
   QLineEdit* const size_ = MakeControl<QLineEdit>("id_btn_barsize");
-  QCheckBox* const flat_ = Named(new QCheckBox("F&lat icons"), "id_FlatIcons", 8);
-  QCheckBox* const small_ = Named(new QCheckBox("S&mall icons"), "id_SmallIcons", 9);
+  QCheckBox* const flat_ = MakeControl<QCheckBox>("id_FlatIcons", 8);
+  QCheckBox* const small_ = MakeControl<QCheckBox>("id_SmallIcons", 9);
 };
 
 }  // namespace
@@ -210,7 +208,7 @@ bool ShowButtonBarEditor(QWidget* window, std::string& file, const std::string& 
 }
 
 bool ShowSingleButtonEditor(QWidget* window, const std::string& file, UserEntry& entry) {
-  ButtonDialog dialog("Change single button", "TONEBUTTONCHANGEDLG", 2, file, true);
+  ButtonDialog dialog("TONEBUTTONCHANGEDLG", 2, file, true);
   dialog.Body()->addWidget(dialog.fields);
   Translate(&dialog, kTextBase);
   dialog.fields->Show(entry);

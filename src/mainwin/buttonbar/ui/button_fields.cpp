@@ -51,20 +51,19 @@ ButtonFields::ButtonFields()
       tooltip_(MakeControl<QLineEdit>("id_btn_ToolTip")),
       icons_(MakeControl<ListControl>("id_btn_icon")),
       iconIndex_(MakeControl<QLabel>("id_btn_iconindex")),
-      subBar_(MakeFormButton("id_btn_findbar", "Add S&ubbar >>", 11)) {
-  QPushButton *findProgram = MakeFormButton("id_btn_find1", ">>"),
-              *findIcon = MakeFormButton("id_btn_iconfile", ">>");
+      subBar_(MakeFormButton("id_btn_findbar", 11)) {
+  QPushButton *findProgram = MakeFormButton("id_btn_find1"), *findIcon = MakeFormButton("id_btn_iconfile");
   iconIndex_->setFixedWidth(findIcon->maximumWidth());
   iconIndex_->setAlignment(Qt::AlignCenter);
   subBar_->setEnabled(false);
   auto* form = new QFormLayout(this);
   form->setContentsMargins(0, 0, 0, 0);
-  AddFormRow(*form, "&Command:", 12, command_, {findProgram, subBar_});
-  AddFormRow(*form, "&Parameters:", 13, parameters_);
-  AddFormRow(*form, "&Start path:", 14, path_);
-  AddFormRow(*form, "Icon &file:", 15, iconFile_, {findIcon});
-  AddFormRow(*form, "Ic&on:", 16, icons_, {iconIndex_});
-  AddFormRow(*form, "&Tooltip:", 17, tooltip_);
+  AddFormRow(*form, 12, command_, {findProgram, subBar_});
+  AddFormRow(*form, 13, parameters_);
+  AddFormRow(*form, 14, path_);
+  AddFormRow(*form, 15, iconFile_, {findIcon});
+  AddFormRow(*form, 16, icons_, {iconIndex_});
+  AddFormRow(*form, 17, tooltip_);
   ShowAsIconRow(*icons_, [this](int row) { return pictures_[row]; });
   connect(findProgram, &QPushButton::clicked, this, &ButtonFields::BrowseProgram);
   connect(findIcon, &QPushButton::clicked, this, [this] {

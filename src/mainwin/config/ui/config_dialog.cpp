@@ -46,13 +46,10 @@ constexpr struct PageInfo {
 };
 constexpr int kPageCount = std::size(kPages);
 
-// For languages whose list of titles is shorter.
-constexpr const char* kEnglishTitles[] = {"Layout", "Operation", "Display", "Language",   "Edit/View", "Font",
-                                          "Color",  "Misc.",     "Packer",  "Zip packer", "Tabstops",  "FTP"};
-
 QString TitleOf(const PageInfo& page) {
-  const QString title = ShownText(LoadLangString(page.title)).split('\n').value(page.line);
-  return title.isEmpty() ? kEnglishTitles[page.line] : title;
+  const auto line = [&](const std::string& titles) { return ShownText(titles).split('\n').value(page.line); };
+  const QString title = line(LoadLangString(page.title));
+  return title.isEmpty() ? line(BuiltInText(page.title)) : title;  // a translation may have fewer
 }
 
 // Asks for as much room as its page needs, and scrolls when it gets less.

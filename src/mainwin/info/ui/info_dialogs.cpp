@@ -27,12 +27,12 @@
 
 namespace {
 
-constexpr int kVolumeLabelHelp = 230;
+constexpr int kPropertiesHelp = 141, kVolumeLabelHelp = 230;
 constexpr int kSystemTexts = 5700, kVersionTexts = 5800, kLabelTexts = 5820;
 constexpr int kPageHelp[] = {230, 232, 240};
 
 struct Row {
-  const char *name, *caption;
+  const char* name;
   std::string value;
 };
 
@@ -44,7 +44,7 @@ QWidget* MakePage(const std::vector<Row>& rows, int& tag) {
   for (const Row& row : rows) {
     QLabel* value = Named(MakeText(row.value.empty() ? "-" : row.value), row.name);
     value->setTextInteractionFlags(Qt::TextSelectableByMouse);
-    form->addRow(TaggedLabel(tag++, row.caption), value);
+    form->addRow(TaggedLabel(tag++), value);
   }
   return page;
 }
@@ -65,49 +65,45 @@ std::string Resolution(const QScreen& screen) {
 }
 
 std::vector<Row> Hardware(const SystemInfo& info, const QScreen& screen) {
-  return {{"info_cpu", "Processor:", info.processor},
-          {"info_bios", "BIOS:", info.bios},
-          {"info_display", "Display driver:", FromQt(QGuiApplication::platformName())},
-          {"info_resolution", "Resolution:", Resolution(screen)},
-          {"info_printer", "Printer:", info.printer},
-          {"info_com", "Serial ports:", std::to_string(info.serialPorts)},
-          {"info_lpt", "Parallel ports:", std::to_string(info.parallelPorts)},
-          {"info_memory", "Memory:", Kilobytes(info.memory)}};
+  return {{"info_cpu", info.processor},
+          {"info_bios", info.bios},
+          {"info_display", FromQt(QGuiApplication::platformName())},
+          {"info_resolution", Resolution(screen)},
+          {"info_printer", info.printer},
+          {"info_com", std::to_string(info.serialPorts)},
+          {"info_lpt", std::to_string(info.parallelPorts)},
+          {"info_memory", Kilobytes(info.memory)}};
 }
 
 std::vector<Row> Software(const SystemInfo& info) {
   const std::string share =
       info.memory ? " (" + std::to_string(info.freeMemory * 100 / info.memory) + " %)" : "";
   const std::uint64_t up = info.secondsUp;
-  return {{"info_winmode", "System:", info.system},
-          {"info_winversion", "Kernel:", info.kernel},
-          {"info_swapfile", "Swap space:", Kilobytes(info.swap)},
-          {"info_freemem", "Free memory:", Kilobytes(info.freeMemory) + share},
-          {"info_wintime", "Running since:", FormatText(text::kUptime, up / 3600, up / 60 % 60, up % 60)},
-          {"info_tempdir", "Temporary files:", HostPath(KnownDir(Known::Temporary))}};
+  return {{"info_winmode", info.system},
+          {"info_winversion", info.kernel},
+          {"info_swapfile", Kilobytes(info.swap)},
+          {"info_freemem", Kilobytes(info.freeMemory) + share},
+          {"info_wintime", FormatText(text::kUptime, up / 3600, up / 60 % 60, up % 60)},
+          {"info_tempdir", HostPath(KnownDir(Known::Temporary))}};
 }
 
 std::vector<Row> Network(const SystemInfo& info) {
   std::vector<std::string> providers = GetNetworkProviderNames();
   providers.resize(2, LoadLangString(text::kAbsent));
-  return {{"id_NetType", "Primary network:", providers[0]},
-          {"id_NetType2", "Secondary network:", providers[1]},
-          {"id_Netusername", "User name:", info.user},
-          {"id_NetComputername", "Computer name:", info.computer},
-          {"id_NetWorkgroup", "Workgroup:", info.workgroup},
-          {"id_NetRemark", "Comment:", info.comment}};
+  return {{"id_NetType", providers[0]},        {"id_NetType2", providers[1]},
+          {"id_Netusername", info.user},       {"id_NetComputername", info.computer},
+          {"id_NetWorkgroup", info.workgroup}, {"id_NetRemark", info.comment}};
 }
 
 class TVOLLABELDLG : public Dialog {
  public:
-  explicit TVOLLABELDLG(const Volume& volume)
-      : Dialog("Set volume label", "TVOLLABELDLG"), old_(volume.label) {
+  explicit TVOLLABELDLG(const Volume& volume) : Dialog({}, "TVOLLABELDLG"), old_(volume.label) {
     SetTag(this, 1);
     line_->setObjectName("idLabelName");
     line_->setMaxLength(std::max<int>(LongestLabel(volume), ToQt(old_).size()));
     line_->setText(ToQt(old_));
     line_->selectAll();
-    Body()->addWidget(TaggedLabel(2, "&Volume label:", line_));
+    Body()->addWidget(TaggedLabel(2, line_));
     Body()->addWidget(line_);
     SetHelp(kVolumeLabelHelp);
     AddOkCancel();
@@ -131,13 +127,13 @@ class TVOLLABELDLG : public Dialog {
 
 void ShowSystemInfo(QWidget* window) {
   const SystemInfo info = Await(window, [](Progress&) { return LookAtSystem(); });
-  Dialog dialog("System Information", "TINFODLG");
+  Dialog dialog({}, "TINFODLG");
   SetTag(&dialog, 1);
   auto* pages = MakeControl<QTabWidget>("TabbedNotebook1", 2);
   int tag = 3;
-  pages->addTab(MakePage(Hardware(info, *window->screen()), tag), "Hardware");
-  pages->addTab(MakePage(Software(info), tag), "Software");
-  pages->addTab(MakePage(Network(info), tag), "Network");
+  pages->addTab(MakePage(Hardware(info, *window->screen()), tag), {});
+  pages->addTab(MakePage(Software(info), tag), {});
+  pages->addTab(MakePage(Network(info), tag), {});
   dialog.Body()->addWidget(pages);
   dialog.AddButton("Ok", text::kOk, kOk);
   dialog.AddHelpButton(kPageHelp[0]);
@@ -172,23 +168,23 @@ void ShowVersionInfo(QWidget* window, const std::string& file) {
   auto texts = AwaitOrLeave(window, [file](Progress&) { return FileVersionTexts(file, UserSpeaksGerman()); });
   if (!texts) return;
   const bool none = texts->empty();
-  Dialog dialog("Version information", "TVERSIONINFODLG");
+  Dialog dialog({}, "TVERSIONINFODLG");
   SetTag(&dialog, 1);
   int tag = 2;
-  QWidget* page = MakePage(
-      {{"id_verFilename", "File name:", DisplayName(file)},
-       {"id_verFileDescription",
-        "Description:", none ? "No version information found in this file!" : (*texts)["FileDescription"]},
-       {"id_verCompany", "Company:", (*texts)["CompanyName"]},
-       {"id_verFileVersion", "File version:", (*texts)["FileVersion"]},
-       {"id_verProductName", "Product name:", (*texts)["ProductName"]},
-       {"id_verProductVersion", "Product version:", (*texts)["ProductVersion"]},
-       {"id_verCopyright", "Copyright:", (*texts)["LegalCopyright"]}},
-      tag);
+  QWidget* page = MakePage({{"id_verFilename", DisplayName(file)},
+                            {"id_verFileDescription", none ? LoadLangString(text::kNoVersionInformation)
+                                                           : (*texts)["FileDescription"]},
+                            {"id_verCompany", (*texts)["CompanyName"]},
+                            {"id_verFileVersion", (*texts)["FileVersion"]},
+                            {"id_verProductName", (*texts)["ProductName"]},
+                            {"id_verProductVersion", (*texts)["ProductVersion"]},
+                            {"id_verCopyright", (*texts)["LegalCopyright"]}},
+                           tag);
   page->layout()->setContentsMargins(0, 0, 0, 0);
   dialog.Body()->addWidget(page);
   dialog.AddButton("Ok", text::kOk, kOk);
   dialog.SetWidth(68);
+  dialog.SetHelp(kPropertiesHelp);
   Translate(&dialog, kVersionTexts);
   ShowFormModal(dialog, window);
 }

@@ -38,16 +38,18 @@ std::string CommandBox::Browse() {
   return path;
 }
 
-QPushButton* MakeFormButton(const char* name, const char* caption, int tag) {
-  auto* button = Named(new QPushButton(caption), name, tag);
+QPushButton* MakeFormButton(const char* name, int tag) {
+  auto* button = MakeControl<QPushButton>(name, tag);
   button->setAutoDefault(false);
-  if (button->text() == ">>") button->setFixedWidth(button->fontMetrics().horizontalAdvance(">>") + 20);
+  if (!tag) {
+    button->setText(">>");
+    button->setFixedWidth(button->fontMetrics().horizontalAdvance(">>") + 20);
+  }
   return button;
 }
 
-QLabel* AddFormRow(QFormLayout& form, const char* caption, int tag, QWidget* field,
-                   std::initializer_list<QWidget*> beside) {
-  QLabel* label = TaggedLabel(tag, caption, field);
+QLabel* AddFormRow(QFormLayout& form, int tag, QWidget* field, std::initializer_list<QWidget*> beside) {
+  QLabel* label = TaggedLabel(tag, field);
   auto* row = new QHBoxLayout;
   row->addWidget(field, 1);
   for (QWidget* widget : beside) row->addWidget(widget);

@@ -18,6 +18,5 @@ class CommandBox : public ComboBox {
 };
 
 // For the editors' forms. `tag` is the number of the text.
-QPushButton* MakeFormButton(const char* name, const char* caption, int tag = 0);
-QLabel* AddFormRow(QFormLayout& form, const char* caption, int tag, QWidget* field,
-                   std::initializer_list<QWidget*> beside = {});
+QPushButton* MakeFormButton(const char* name, int tag = 0);  // ">>" without a tag
+QLabel* AddFormRow(QFormLayout& form, int tag, QWidget* field, std::initializer_list<QWidget*> beside = {});

@@ -26,17 +26,13 @@ namespace {
 
 constexpr int kTextBase = 5780, kStartMenuHelp = 110, kHotlistHelp = 550;
 constexpr char kPosition[] = "MenuChange";
-constexpr char kHints[] =
-    "?  as the first parameter asks for them\n"
-    "%P  source path,  %N  name under the cursor,  %T  target path\n"
-    "%L  a file that lists the selection,  %%  a percent sign";
 
 class TUSERMENUCHANGE : public Dialog {
  public:
   TUSERMENUCHANGE(UserEntries entries, bool hotlist)
-      : Dialog("Change start menu", "TUSERMENUCHANGE"), entries_(std::move(entries)) {
+      : Dialog({}, "TUSERMENUCHANGE"), entries_(std::move(entries)) {
     SetTag(this, 1);
-    QLabel* above = TaggedLabel(2, "Start &menu:", list_);
+    QLabel* above = TaggedLabel(2, list_);
     Body()->addWidget(above);
     MakeList();
     QLabel* pathLabel = MakeFields(hotlist);
@@ -71,15 +67,15 @@ class TUSERMENUCHANGE : public Dialog {
       beforeKey_.clear();
     };
     auto* buttons = new QVBoxLayout;
-    const auto add = [&](const char* name, const char* caption, int tag, std::function<void()> act) {
-      QPushButton* button = MakeFormButton(name, caption, tag);
+    const auto add = [&](const char* name, int tag, std::function<void()> act) {
+      QPushButton* button = MakeFormButton(name, tag);
       connect(button, &QPushButton::clicked, this, std::move(act));
       buttons->addWidget(button);
     };
-    add("id_addmenu", "&Add Item...", 3, [this] { Add(false); });
-    add("id_addsubmenu", "Add S&ubmenu...", 4, [this] { Add(true); });
-    add("id_deletemenu", "&Delete Item", 5, [this] { Delete(); });
-    add("id_changetitle", "Change &Title...", 6, [this] { ChangeTitle(); });
+    add("id_addmenu", 3, [this] { Add(false); });
+    add("id_addsubmenu", 4, [this] { Add(true); });
+    add("id_deletemenu", 5, [this] { Delete(); });
+    add("id_changetitle", 6, [this] { ChangeTitle(); });
     buttons->addStretch();
     auto* row = new QHBoxLayout;
     row->addWidget(list_, 1);
@@ -92,15 +88,15 @@ class TUSERMENUCHANGE : public Dialog {
     auto* form = new QFormLayout(fields_);
     form->setContentsMargins(0, 0, 0, 0);
     Body()->addWidget(fields_);
-    QPushButton* browse = MakeFormButton("id_find1", ">>");
-    QLabel* hints = TaggedLabel(11, kHints);
+    QPushButton* browse = MakeFormButton("id_find1");
+    QLabel* hints = TaggedLabel(11 /* what %P and the like stand for */);
     QPalette faint;
     faint.setColor(QPalette::WindowText, Faint(faint.windowText().color(), 160));
     hints->setPalette(faint);
-    AddFormRow(*form, "&Command:", 7, command_, {browse});
-    QLabel* parametersLabel = AddFormRow(*form, "&Parameters:", 8, parameters_);
-    QLabel* pathLabel = AddFormRow(*form, "&Start path:", 9, path_);
-    QLabel* keyLabel = AddFormRow(*form, "Shortcut &key:", 10, key_);
+    AddFormRow(*form, 7, command_, {browse});
+    QLabel* parametersLabel = AddFormRow(*form, 8, parameters_);
+    QLabel* pathLabel = AddFormRow(*form, 9, path_);
+    QLabel* keyLabel = AddFormRow(*form, 10, key_);
     form->addRow("", hints);
     if (hotlist) {
       browse->hide();

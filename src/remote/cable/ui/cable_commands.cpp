@@ -103,11 +103,11 @@ void ParallelPortConnectCommand(Side side) {
 // The driver is the kernel's, and the system loads it.
 void InstallLptDriver() {
   if (!LptDriverWorks()) return WarnOfDriver(PanelHost(), ListLptPorts().reason);
-  PanelHost().Box({.text = "Driver installed OK!", .icon = BoxIcon::Information});
+  PanelHost().Box({.text = LoadLangString(text::kPortDriverWorks), .icon = BoxIcon::Information});
 }
 
 void RemoveLptDriver() {
-  PanelHost().Box({.text = "Could not remove driver!", .icon = BoxIcon::Warning});
+  PanelHost().Box({.text = LoadLangString(text::kPortDriverStays), .icon = BoxIcon::Warning});
 }
 
 }  // namespace

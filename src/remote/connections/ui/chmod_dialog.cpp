@@ -18,17 +18,17 @@ constexpr int kBits = 9, kTexts = 5040, kCaptionTag = 1, kGrayTag = 11, kHelp = 
 
 class TChmodForm : public Dialog {
  public:
-  explicit TChmodForm(int mode) : Dialog("Change attributes", "ChmodForm"), number_(new QLineEdit) {
+  explicit TChmodForm(int mode) : Dialog({}, "ChmodForm"), number_(new QLineEdit) {
     SetTag(this, kCaptionTag);
     auto* groups = new QHBoxLayout;
-    groups->addWidget(Tagged(15, MakeGroup("&Owner", "O", 6)));
-    groups->addWidget(Tagged(16, MakeGroup("&Group", "G", 3)));
-    groups->addWidget(Tagged(17, MakeGroup("&World (Other)", "WW", 0)));
+    groups->addWidget(MakeGroup(15, "O", 6));
+    groups->addWidget(MakeGroup(16, "G", 3));
+    groups->addWidget(MakeGroup(17, "WW", 0));
     number_->setObjectName("ChmodEdit");
     number_->setMaxLength(3);
     number_->setFixedWidth(fontMetrics().averageCharWidth() * 8);
     auto* below = new QHBoxLayout;
-    below->addWidget(TaggedLabel(kGrayTag, "(gray = unchanged, checked = set attribute)"), 1);
+    below->addWidget(TaggedLabel(kGrayTag), 1);
     below->addWidget(number_);
     Body()->addLayout(groups);
     Body()->addLayout(below);
@@ -53,16 +53,15 @@ class TChmodForm : public Dialog {
   }
 
  private:
-  QGroupBox* MakeGroup(const char* title, const QString& prefix, int lowestBit) {
+  QGroupBox* MakeGroup(int tag, const QString& prefix, int lowestBit) {
     constexpr struct {
-      const char *caption, *name;
+      const char* name;
       int bit, tag;
-    } kRights[] = {{"Read", "_R", 2, 18}, {"Write", "_W", 1, 19}, {"Execute", "_X", 0, 20}};
-    auto* group = new QGroupBox(title);
+    } kRights[] = {{"_R", 2, 18}, {"_W", 1, 19}, {"_X", 0, 20}};
+    auto* group = Tagged(tag, new QGroupBox);
     auto* column = new QVBoxLayout(group);
     for (const auto& right : kRights) {
-      auto* box = boxes_[lowestBit + right.bit] =
-          Named(new CheckBox(right.caption), prefix + right.name, right.tag);
+      auto* box = boxes_[lowestBit + right.bit] = Named(new CheckBox, prefix + right.name, right.tag);
       connect(box, &QCheckBox::clicked, this, [this] { ShowNumber(); });
       column->addWidget(box);
     }

@@ -64,7 +64,7 @@ bool ConnectCable(const UrlParts& url, std::string name, Side side) {
 
 bool ConnectUrl(const std::string& url, int firewall, bool anonymous, std::string name, Side side) {
   if (NeedsTls(url)) {
-    Warn(PanelHost(), std::string(kNoTlsText), kFtpCaption);
+    Warn(PanelHost(), text::kNoEncryptedServers, kFtpCaption);
     return false;
   }
   if (StartsWithNoCase(url, cable::kScheme)) return ConnectCable(SplitUrl(url), std::move(name), side);

@@ -30,7 +30,7 @@ class TButtonEditBox : public Dialog {
   TButtonEditBox(const std::string& target, std::string session)
       : Dialog(LoadLangString(text::kRemoteCopy), "ButtonEditBox"), session(std::move(session)) {
     constexpr int kTexts = 6050, kHelp = 450;
-    auto* choose = Named(new QPushButton("&Copy to server:"), "Button3", 2);
+    auto* choose = MakeControl<QPushButton>("Button3", 2);
     choose->setAutoDefault(false);
     connect(choose, &QPushButton::clicked, this, [this] { ChooseSession(); });
     auto* row = new QHBoxLayout;

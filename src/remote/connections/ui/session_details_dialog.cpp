@@ -43,8 +43,7 @@ QHBoxLayout* Row(std::initializer_list<QWidget*> controls, QWidget* wide) {
 
 class TDETAILS : public Dialog {
  public:
-  explicit TDETAILS(StoredSession& session)
-      : Dialog("FTP: connection details", "DETAILS"), session_(session) {
+  explicit TDETAILS(StoredSession& session) : Dialog({}, "DETAILS"), session_(session) {
     SetTag(this, kCaptionTag);
     MakeForm();
     AddOkCancel();
@@ -77,24 +76,23 @@ class TDETAILS : public Dialog {
     browse_->setFixedWidth(fontMetrics().averageCharWidth() * 6);
     for (QPushButton* button : {anonymous_, browse_, editFirewall_}) button->setAutoDefault(false);
     keepAliveRow_->setLayout(
-        Row({TaggedLabel(16, "C&ommand:", command_), command_,
-             TaggedLabel(17, "Send interval: &every", interval_), interval_, TaggedLabel(18, "s")},
+        Row({TaggedLabel(16, command_), command_, TaggedLabel(17, interval_), interval_, TaggedLabel(18)},
             command_));
     keepAliveRow_->layout()->setContentsMargins(0, 0, 0, 0);
     auto* form = new QFormLayout;
-    form->addRow(TaggedLabel(2, "&Session:", name_), name_);
-    form->addRow(TaggedLabel(3, "&Host name[:Port]:", host_), host_);
-    form->addRow("", Tagged(4, anonymous_));
-    form->addRow(TaggedLabel(kUserTag, "&User name:", user_), user_);
-    form->addRow(TaggedLabel(kPasswordTag, "&Password:", password_), password_);
-    form->addRow("", TaggedLabel(kInsecureTag, "Warning: Storing the password is insecure!"));
-    form->addRow(TaggedLabel(8, "Remote &Dir:", directory_), directory_);
-    form->addRow(TaggedLabel(9, "&Local Dir:", localDir_), Row({localDir_, browse_}, localDir_));
-    form->addRow(TaggedLabel(10, "Se&nd Commands:", commands_), commands_);
-    form->addRow(TaggedLabel(11, "Server &type:", types_), types_);
-    form->addRow(Row({Tagged(kUseFirewallTag, useFirewall_), firewalls_, editFirewall_}, firewalls_));
-    form->addRow(Tagged(14, passive_));
-    form->addRow(Tagged(15, keepAlive_));
+    form->addRow(TaggedLabel(2, name_), name_);
+    form->addRow(TaggedLabel(3, host_), host_);
+    form->addRow("", anonymous_);
+    form->addRow(TaggedLabel(kUserTag, user_), user_);
+    form->addRow(TaggedLabel(kPasswordTag, password_), password_);
+    form->addRow("", TaggedLabel(kInsecureTag));
+    form->addRow(TaggedLabel(8, directory_), directory_);
+    form->addRow(TaggedLabel(9, localDir_), Row({localDir_, browse_}, localDir_));
+    form->addRow(TaggedLabel(10, commands_), commands_);
+    form->addRow(TaggedLabel(11, types_), types_);
+    form->addRow(Row({useFirewall_, firewalls_, editFirewall_}, firewalls_));
+    form->addRow(passive_);
+    form->addRow(keepAlive_);
     form->addRow("", keepAliveRow_);
     Body()->addLayout(form);
   }
@@ -215,7 +213,7 @@ class TDETAILS : public Dialog {
     const StoredSession typed = Typed();
     const std::string refusal =
         typed.name.empty() || typed.host.empty()              ? LoadLangString(text::kNameAndHostNeeded)
-        : NeedsTls(typed.host)                                ? std::string(kNoTlsText)
+        : NeedsTls(typed.host)                                ? LoadLangString(text::kNoEncryptedServers)
         : StoredSession::NameInUse(typed.name, session_.name) ? LoadLangString(text::kSessionNameInUse)
                                                               : "";
     if (!refusal.empty()) Box(this, refusal, kFtpCaption, BoxButtons::Ok, BoxIcon::Warning);
@@ -228,8 +226,7 @@ class TDETAILS : public Dialog {
   bool anonymousUsed_ = false;
   QLineEdit* const name_ = MakeControl<QLineEdit>("id_Change_Session");
   QLineEdit* const host_ = MakeControl<QLineEdit>("id_Change_Host");
-  QPushButton* const anonymous_ =
-      Named(new QPushButton("&Anonymous login (e-mail address as password)"), "id_change_anonymous");
+  QPushButton* const anonymous_ = MakeControl<QPushButton>("id_change_anonymous", 4);
   QLineEdit* const user_ = MakeControl<QLineEdit>("id_Change_User");
   QLineEdit* const password_ = MakeControl<QLineEdit>("id_change_pass");
   QLineEdit* const directory_ = MakeControl<QLineEdit>("id_Change_Directory");
@@ -237,14 +234,12 @@ class TDETAILS : public Dialog {
   QPushButton* const browse_ = Named(new QPushButton(">>"), "id_LocalDirBrowse");
   QLineEdit* const commands_ = MakeControl<QLineEdit>("id_InitCommands");
   QComboBox* const types_ = MakeControl<QComboBox>("id_HostTypes");
-  QCheckBox* const useFirewall_ = Named(new QCheckBox("Use &firewall (proxy server)"), "id_Firewall");
+  QCheckBox* const useFirewall_ = MakeControl<QCheckBox>("id_Firewall", kUseFirewallTag);
   QComboBox* const firewalls_ = MakeControl<QComboBox>("FireWallCombo");
   QPushButton* const editFirewall_ =
       Named(new QPushButton(ToQt(LoadLangString(text::kChangeButton))), "EditFirewall");
-  QCheckBox* const passive_ =
-      Named(new QCheckBox("Use passive &mode for transfers (like a WWW browser)"), "id_Passive_Mode");
-  QCheckBox* const keepAlive_ =
-      Named(new QCheckBox("Send command to &keep connection alive:"), "id_keepalive");
+  QCheckBox* const passive_ = MakeControl<QCheckBox>("id_Passive_Mode", 14);
+  QCheckBox* const keepAlive_ = MakeControl<QCheckBox>("id_keepalive", 15);
   QWidget* const keepAliveRow_ = new QWidget;
   QComboBox* const command_ = MakeControl<QComboBox>("id_keepalive_command");
   QLineEdit* const interval_ = Named(new QLineEdit("90"), "id_keepalive_interval");

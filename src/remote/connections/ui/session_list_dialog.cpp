@@ -24,23 +24,23 @@ constexpr int kTexts = 6000, kCaptionTag = 1, kHelp = 450;
 
 class TCONNECT : public Dialog {
  public:
-  explicit TCONNECT(std::string_view start) : Dialog("Connect to ftp server", "CONNECT") {
+  explicit TCONNECT(std::string_view start) : Dialog({}, "CONNECT") {
     SetTag(this, kCaptionTag);
     list_->setObjectName("id_Connect_List");
     list_->setMinimumSize(fontMetrics().averageCharWidth() * 44, fontMetrics().height() * 14);
     list_->OnDoubleClick = [this](int) { End(kOk); };
     auto* column = new QVBoxLayout;
-    const auto add = [&](const char* name, int tag, const char* caption, void (TCONNECT::*click)()) {
-      auto* button = Named(new QPushButton(caption), name, tag);
+    const auto add = [&](const char* name, int tag, void (TCONNECT::*click)()) {
+      auto* button = MakeControl<QPushButton>(name, tag);
       button->setAutoDefault(false);
       connect(button, &QPushButton::clicked, this, click);
       column->addWidget(button);
     };
-    add("New", 2, "&New connection...", &TCONNECT::NewClick);
-    add("NewUrl", 3, "New &URL...", &TCONNECT::NewUrlClick);
-    add("DuplicateEntry", 4, "Du&plicate entry...", &TCONNECT::DuplicateEntryClick);
-    add("Edit", 5, "&Edit...", &TCONNECT::EditClick);
-    add("Delete", 6, "&Delete", &TCONNECT::DeleteClick);
+    add("New", 2, &TCONNECT::NewClick);
+    add("NewUrl", 3, &TCONNECT::NewUrlClick);
+    add("DuplicateEntry", 4, &TCONNECT::DuplicateEntryClick);
+    add("Edit", 5, &TCONNECT::EditClick);
+    add("Delete", 6, &TCONNECT::DeleteClick);
     column->addStretch();
     auto* row = new QHBoxLayout;
     row->addWidget(list_, 1);
@@ -103,7 +103,7 @@ class TCONNECT : public Dialog {
     QuickConnect question{.firewall = DefaultFirewall()};
     if (ShowQuickConnectDialog(this, question) != kOk || question.address.empty()) return;
     const std::string url = WithForwardSlashes(question.address);
-    if (NeedsTls(url)) return Warn(host_, std::string(kNoTlsText), kFtpCaption);
+    if (NeedsTls(url)) return Warn(host_, text::kNoEncryptedServers, kFtpCaption);
     if (!ConfirmHost(host_, url)) return;
     const UrlParts parts = SplitUrl(url);
     const StoredSession session{.name = AskNewName(),

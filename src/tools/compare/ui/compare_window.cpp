@@ -105,7 +105,6 @@ CompareWindow::CompareWindow(const BySide<ComparedFile>& files, const std::optio
                              std::vector<WorkFolder> copies)
     : opened_(files), splitter_(new QSplitter), status_(MakeLabel({})), copies_(std::move(copies)) {
   setObjectName("FileCompForm");
-  setWindowTitle("Compare contents");
   SetTag(this, 1);
   auto* all = new QVBoxLayout(this);
   all->setContentsMargins(4, 4, 4, 2);
@@ -160,11 +159,10 @@ QLayout* CompareWindow::MakeButtons() {
     button->setToolTip(ToQt(LoadLangString(tip)));
     return button;
   };
-  add(new QPushButton("&Compare"), "CompareButton", 2, [this] { DoCompare({}); });
-  next_ = add(new QPushButton("&Next difference"), "SearchButton", 3, [this] { GoToDifference(true); });
-  previous_ =
-      add(new QPushButton("&Previous difference"), "PrevSearchButton", 4, [this] { GoToDifference(false); });
-  add(new QPushButton("&Font"), "Button1", 5, [this] { ChooseFont(); });
+  add(new QPushButton, "CompareButton", 2, [this] { DoCompare({}); });
+  next_ = add(new QPushButton, "SearchButton", 3, [this] { GoToDifference(true); });
+  previous_ = add(new QPushButton, "PrevSearchButton", 4, [this] { GoToDifference(false); });
+  add(new QPushButton, "Button1", 5, [this] { ChooseFont(); });
   add(small(Picture::Find, text::kFindTip), "EditFind", 0, [this] { Find(ControlHeld()); });
   add(small(Picture::FindNext, text::kFindNextTip), "EditFindNext", 0, [this] { FindNext(ControlHeld()); });
   vertical_ = add(small(Picture::Vertical, text::kVerticalArrangement), "WindowsAboveEachOther", 0,
@@ -173,9 +171,9 @@ QLayout* CompareWindow::MakeButtons() {
 
   std::string binary = RemoveAmpersand(LoadLangString(text::kBinary));
   if (binary.ends_with(':')) binary.pop_back();
-  add(caseSensitive_ = new QCheckBox("Case sensitive"), "CaseSensitiveCheck", text::kCaseSensitive);
+  add(caseSensitive_ = new QCheckBox, "CaseSensitiveCheck", text::kCaseSensitive);
   add(binary_ = new QCheckBox(ToQt(binary)), "BinaryCheck", 0);
-  add(unicode_ = new QCheckBox("Unicode"), "UnicodeCheck", 0);
+  add(unicode_ = new QCheckBox, "UnicodeCheck", text::kUnicode);
   row->addStretch(1);
   return row;
 }

@@ -52,11 +52,11 @@ class EncodeDialog : public FolderDialog {
 
  private:
   QWidget* MakeEncodings() {
-    auto* group = Named(new QGroupBox("Encode as"), "EncodeAs", 1);
+    auto* group = MakeControl<QGroupBox>("EncodeAs", 1);
     auto* column = new QVBoxLayout(group);
-    for (const char* text : {"MIME (Base64)", "UUEncode", "XXEncode"}) {
-      auto* button = new QRadioButton(text);
-      encodings_.addButton(button, column->count());
+    for (const Encoding encoding : {Encoding::Mime, Encoding::Uue, Encoding::Xxe}) {
+      auto* button = new QRadioButton;  // the texts follow the title's
+      encodings_.addButton(button, static_cast<int>(encoding));
       column->addWidget(button);
     }
     return group;
@@ -65,9 +65,9 @@ class EncodeDialog : public FolderDialog {
   QLayout* MakeSizes() {
     auto* form = new QFormLayout;
     form->setFormAlignment(Qt::AlignBottom);
-    form->addRow(TaggedLabel(2, "Lines per file:", lines_), lines_);
-    form->addRow(TaggedLabel(3, "Bytes per file:", bytes_), bytes_);
-    form->addRow(TaggedLabel(4, "(Note: header size is not counted)"));
+    form->addRow(TaggedLabel(2, lines_), lines_);
+    form->addRow(TaggedLabel(3, bytes_), bytes_);
+    form->addRow(TaggedLabel(4 /* header size is not counted */));
     return form;
   }
 

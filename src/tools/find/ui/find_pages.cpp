@@ -93,9 +93,9 @@ FindPages::FindPages(Setup setup) : setup_(std::move(setup)) {
     each->history.Load(each->section, MainSettings());
     each->Show();
   }
-  addTab(MakeGeneralPage(), "General");
-  addTab(MakeAdvancedPage(), "Advanced");
-  addTab(MakeSavedPage(), "Load/Save");
+  addTab(MakeGeneralPage(), {});
+  addTab(MakeAdvancedPage(), {});
+  addTab(MakeSavedPage(), {});
   FillPreviousList({});
 }
 
@@ -111,11 +111,9 @@ QCheckBox* FindPages::MakeBox(const char* name, int tag, QWidget* focusWhenOn) {
 
 QWidget* FindPages::MakeGeneralPage() {
   const auto plain = [this](const char* name, int tag, bool SearchOptions::*option) {
-    QCheckBox* box = plainBoxes_.emplace_back(MakeBox(name, tag), option).first;
-    if (tag == 0) box->setText(option == &SearchOptions::nameIsRegex ? "RegE&x" : "RegEx");
-    return box;
+    return plainBoxes_.emplace_back(MakeBox(name, tag), option).first;
   };
-  QCheckBox* regex = plain("id_RegEx", 0, &SearchOptions::nameIsRegex);
+  QCheckBox* regex = plain("id_RegEx", text::kNameIsRegex, &SearchOptions::nameIsRegex);
   const auto takeRegexMark = [this, regex] {
     const std::string typed = LineText(*name_.box);
     if (!typed.starts_with('<')) return;
@@ -139,7 +137,7 @@ QWidget* FindPages::MakeGeneralPage() {
   options->addWidget(plain("id_NotContained", 11, &SearchOptions::notContaining), 3, 0, 1, 2);
   options->addWidget(plain("id_Unicode", 13, &SearchOptions::unicodeText), 0, 1);
   options->addWidget(plain("id_Hex", 14, &SearchOptions::hexText), 1, 1);
-  options->addWidget(plain("id_RegExText", 0, &SearchOptions::textIsRegex), 2, 1);
+  options->addWidget(plain("id_RegExText", text::kTextIsRegex, &SearchOptions::textIsRegex), 2, 1);
 
   auto* page = new QWidget;
   auto* grid = new QGridLayout(page);

@@ -78,7 +78,7 @@ SearchOrder OrderFromPanel(const SearchOptions& options) {
 class TFindFile : public Dialog {
  public:
   explicit TFindFile(const FindPages::Setup& setup)
-      : Dialog("Find Files", "TFindFile"), pages(new FindPages(setup)), defines_(setup.defines) {
+      : Dialog({}, "TFindFile"), pages(new FindPages(setup)), defines_(setup.defines) {
     setWindowFlag(Qt::WindowMaximizeButtonHint);
     MinimizesMainWindow();
     SetWidth(90);

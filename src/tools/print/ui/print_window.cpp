@@ -42,7 +42,7 @@ bool ShowMarginsDialog(QWidget* owner, PrintSettings& settings) {
                  {"TopEdit", 6, &PrintSettings::top},
                  {"BottomEdit", 7, &PrintSettings::bottom},
                  {"HeaderEdit", 9, &PrintSettings::header}};
-  Dialog dialog("Print margins and header", "TMarginsDlg");
+  Dialog dialog({}, "TMarginsDlg");
   SetTag(&dialog, 13);
   auto *margins = MakeControl<QGroupBox>("Margins", 3), *header = MakeControl<QGroupBox>("Header", 10);
   auto* grid = new QGridLayout(margins);
@@ -75,7 +75,7 @@ bool ShowMarginsDialog(QWidget* owner, PrintSettings& settings) {
 class TPrintDlg : public Dialog {
  public:
   explicit TPrintDlg(PrintedList list)
-      : Dialog("Print directory", "TPrintDlg"), pages_{std::make_shared<PrintedList>(std::move(list))} {
+      : Dialog({}, "TPrintDlg"), pages_{std::make_shared<PrintedList>(std::move(list))} {
     setWindowFlag(Qt::WindowMaximizeButtonHint);
     MinimizesMainWindow();
     SetTag(this, 1);
@@ -146,7 +146,7 @@ class TPrintDlg : public Dialog {
     printers_ = MakeControl<QComboBox>("PrinterBox");
     printers_->setMinimumContentsLength(24);
     for (const std::string& name : viewer::Printers(nullptr))
-      printers_->addItem(name.empty() ? "PDF file" : ToQt(name), ToQt(name));
+      printers_->addItem(ToQt(name.empty() ? LoadLangString(text::kPdfFile) : name), ToQt(name));
     connect(printers_, &QComboBox::activated, this, [this] {
       viewer::CurrentPaper().printer = FromQt(printers_->currentData().toString());
       TakePrinter();
@@ -234,7 +234,8 @@ class TPrintDlg : public Dialog {
 
   void Print() {
     if (!pages_.layout.HasRoom())
-      return (void)Box(this, viewer::kNoRoomOnPaper, "Zarvane", BoxButtons::Ok, BoxIcon::Warning);
+      return (void)Box(this, LoadLangString(text::kNoRoomOnPaper), "Zarvane", BoxButtons::Ok,
+                       BoxIcon::Warning);
     const auto order = viewer::ShowPrintDialog(
         this,
         {.path = "list", .selection = true, .proposesAll = true, .lastPage = pages_.layout.PageCount()});
@@ -265,7 +266,7 @@ class TPrintDlg : public Dialog {
     const std::string title = DisplayName(pages_.list->title);
     viewer::RunPrintJob(this, order, "Zarvane - " + title, title,
                         [=, pages = pages_](viewer::Paper& paper) -> std::string {
-                          if (!pages.layout.HasRoom()) return viewer::kNoRoomOnPaper;
+                          if (!pages.layout.HasRoom()) return LoadLangString(text::kNoRoomOnPaper);
                           int page = first;
                           for (; page <= last && paper.NewPage(page); page += step)
                             pages.Paint(paper.Painter(), page);

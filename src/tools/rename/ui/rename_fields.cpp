@@ -35,8 +35,8 @@ constexpr char kHistorySection[] = "RenameTemplates";
 // The rows of the box for saved settings; their texts follow each other.
 enum SavedRow { kHeading, kDefaults, kSave, kDelete, kSeparator };
 
-QGroupBox* Group(const char* title, QLayout* layout) {
-  auto* group = new QGroupBox(title);
+QGroupBox* Group(int tag, QLayout* layout) {
+  auto* group = Tagged(tag, new QGroupBox);
   layout->setSpacing(3);
   layout->setContentsMargins(4, 4, 4, 4);
   layout->setAlignment(Qt::AlignTop);
@@ -44,9 +44,8 @@ QGroupBox* Group(const char* title, QLayout* layout) {
   return group;
 }
 
-FlatButton* Button(const char* name, const char* caption) {
-  auto* button = Named(new FlatButton(nullptr, false), name);
-  button->setText(caption);
+FlatButton* Button(const char* name, int tag = 0) {
+  auto* button = Named(new FlatButton(nullptr, false), name, tag);
   button->setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Fixed);
   return button;
 }
@@ -73,8 +72,8 @@ RenameFields::RenameFields()
       replace_(Named(new QLineEdit, "ReplaceWithEdit")),
       start_(Named(new QLineEdit, "CounterStartAt")),
       step_(Named(new QLineEdit, "CounterStepBy")),
-      regex_(Named(Tagged(25, new QCheckBox("RegEx")), "RegExBox")),
-      substitute_(Named(Tagged(26, new QCheckBox("Subst.")), "SubstBox")) {
+      regex_(MakeControl<QCheckBox>("RegExBox", 25)),
+      substitute_(MakeControl<QCheckBox>("SubstBox", 26)) {
   MakeEditable(*name_);
   for (QComboBox* box : {name_, case_, saved_})
     box->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
@@ -106,65 +105,63 @@ QGroupBox* RenameFields::MakeNameGroup() {
   QLineEdit* line = name_->lineEdit();
   auto* grid = new QGridLayout;
   grid->addWidget(name_, 0, 0, 1, 2);
-  grid->addWidget(Tagged(7, MakeInserter("AddName", "[N]  &Name", line, "[N]")), 1, 0);
-  grid->addWidget(Tagged(8, MakeRangeButton("AddRangeN", "[N#-#] &Range", false)), 2, 0);
-  grid->addWidget(Tagged(9, MakeInserter("AddCounter", "[C]  &Counter", line, "[C]")), 3, 0);
-  grid->addWidget(Tagged(10, MakeInserter("AddDate", "[YMD]  &Date", line, "[YMD]")), 1, 1);
-  grid->addWidget(Tagged(11, MakeInserter("AddTime", "[hms]  &Time", line, "[hms]")), 2, 1);
-  return Tagged(12, Group("Rename &mask: file name", grid));
+  grid->addWidget(MakeInserter("AddName", 7, line, "[N]"), 1, 0);
+  grid->addWidget(MakeRangeButton("AddRangeN", 8, false), 2, 0);
+  grid->addWidget(MakeInserter("AddCounter", 9, line, "[C]"), 3, 0);
+  grid->addWidget(MakeInserter("AddDate", 10, line, "[YMD]"), 1, 1);
+  grid->addWidget(MakeInserter("AddTime", 11, line, "[hms]"), 2, 1);
+  return Group(12, grid);
 }
 
 QGroupBox* RenameFields::MakeExtensionGroup() {
   auto* column = new QVBoxLayout;
   extension_->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Fixed);
   column->addWidget(extension_);
-  column->addWidget(Tagged(13, MakeInserter("AddExt", "[E]  &Ext.", extension_, "[E]")));
-  column->addWidget(Tagged(14, MakeRangeButton("AddRangeE", "[E#-#] R&ange", true)));
-  column->addWidget(Tagged(15, MakeInserter("SpeedButton1", "[C]  Counter", extension_, "[C]")));
-  return Tagged(16, Group("Extension", column));
+  column->addWidget(MakeInserter("AddExt", 13, extension_, "[E]"));
+  column->addWidget(MakeRangeButton("AddRangeE", 14, true));
+  column->addWidget(MakeInserter("SpeedButton1", 15, extension_, "[C]"));
+  return Group(16, column);
 }
 
 QGroupBox* RenameFields::MakeSearchGroup() {
-  FlatButton* help = Button("RegExHelp", "?");
+  FlatButton* help = Button("RegExHelp");
+  help->setText("?");
   connect(help, &QAbstractButton::clicked, this, [this] { ShowHelpTopic(kRenameHelp, window()); });
   auto* switches = new QHBoxLayout;
   for (QWidget* each : std::initializer_list<QWidget*>{regex_, substitute_, help}) switches->addWidget(each);
   switches->insertStretch(2, 1);
-  SetTag(case_, 27);
-  case_->addItems({"Unchanged", "All lowercase", "All UPPERCASE", "First letter uppercase",
-                   "First of each word uppercase"});
+  case_->addItems(ShownText(LoadLangString(text::kRenameCases)).split('\n'));
   auto* grid = new QGridLayout;
-  grid->addWidget(Tagged(17, MakeLabel("Search &for:", search_)), 0, 0);
+  grid->addWidget(TaggedLabel(17, search_), 0, 0);
   grid->addWidget(search_, 0, 1);
-  grid->addWidget(Tagged(18, MakeLabel("Replace &with:", replace_)), 1, 0);
+  grid->addWidget(TaggedLabel(18, replace_), 1, 0);
   grid->addWidget(replace_, 1, 1);
   grid->addLayout(switches, 2, 1);
-  grid->addWidget(Tagged(19, MakeLabel("U&pper/lowercase:", case_)), 3, 0);
+  grid->addWidget(TaggedLabel(19, case_), 3, 0);
   grid->addWidget(case_, 3, 1);
-  return Tagged(20, Group("Search && Replace", grid));
+  return Group(20, grid);
 }
 
 QGroupBox* RenameFields::MakeCounterGroup() {
   for (int digits = 1; digits <= 10; ++digits) width_->addItem(QString::number(digits));
   auto* grid = new QGridLayout;
-  grid->addWidget(Tagged(21, MakeLabel("Start at:", start_)), 0, 0);
+  grid->addWidget(TaggedLabel(21, start_), 0, 0);
   grid->addLayout(WithArrows(start_), 0, 1);
-  grid->addWidget(Tagged(22, MakeLabel("Step &by:", step_)), 1, 0);
+  grid->addWidget(TaggedLabel(22, step_), 1, 0);
   grid->addLayout(WithArrows(step_), 1, 1);
-  grid->addWidget(Tagged(23, MakeLabel("D&igits:", width_)), 2, 0);
+  grid->addWidget(TaggedLabel(23, width_), 2, 0);
   grid->addWidget(width_, 2, 1);
-  return Tagged(24, Group("Define counter [C]", grid));
+  return Group(24, grid);
 }
 
-QWidget* RenameFields::MakeInserter(const char* name, const char* caption, QLineEdit* into,
-                                    const char* text) {
-  FlatButton* button = Button(name, caption);
+QWidget* RenameFields::MakeInserter(const char* name, int tag, QLineEdit* into, const char* text) {
+  FlatButton* button = Button(name, tag);
   connect(button, &QAbstractButton::clicked, this, [=] { Insert(into, text); });
   return button;
 }
 
-QWidget* RenameFields::MakeRangeButton(const char* name, const char* caption, bool extension) {
-  FlatButton* button = Button(name, caption);
+QWidget* RenameFields::MakeRangeButton(const char* name, int tag, bool extension) {
+  FlatButton* button = Button(name, tag);
   connect(button, &QAbstractButton::clicked, this, [=, this] { InsertRange(extension); });
   return button;
 }

@@ -40,8 +40,8 @@ class RenameFields : public QWidget {
   QGroupBox* MakeExtensionGroup();
   QGroupBox* MakeSearchGroup();
   QGroupBox* MakeCounterGroup();
-  QWidget* MakeInserter(const char* name, const char* caption, QLineEdit* into, const char* text);
-  QWidget* MakeRangeButton(const char* name, const char* caption, bool extension);
+  QWidget* MakeInserter(const char* name, int tag, QLineEdit* into, const char* text);
+  QWidget* MakeRangeButton(const char* name, int tag, bool extension);
   QLayout* WithArrows(QLineEdit* number);
   void InsertRange(bool extension);
   void Changed();

@@ -59,7 +59,7 @@ void TellSearchResults(const std::vector<PathChange>& changes) {
 }  // namespace
 
 RenameWindow::RenameWindow(Location place, std::vector<RenameRow> rows, ListOrder order)
-    : Dialog("Multi-Rename Tool", "MultiRename"),
+    : Dialog({}, "MultiRename"),
       place_(std::move(place)),
       fields_(new RenameFields),
       list_(new RenameList(std::move(rows), order)),
@@ -70,13 +70,12 @@ RenameWindow::RenameWindow(Location place, std::vector<RenameRow> rows, ListOrde
   setWindowFlag(Qt::WindowMaximizeButtonHint);
   Body()->addWidget(fields_);
   Body()->addWidget(list_, 1);
-  Body()->addWidget(hint_ = Tagged(2, MakeLabel("Please press 'Start!' to start renaming!")));
-  connect(start_ = Tagged(3, AddButton("StartBtn", "&Start!")), &QPushButton::clicked, this,
-          [this] { Start(); });
-  connect(undo_ = Tagged(4, AddButton("UndoBtn", "&Undo")), &QPushButton::clicked, this, [this] { Undo(); });
-  connect(resultList_ = Tagged(5, AddButton("ResultlistBtn", "Result &list")), &QPushButton::clicked, this,
+  Body()->addWidget(hint_ = TaggedLabel(2 /* Please press 'Start!' */));
+  connect(start_ = AddButton("StartBtn", kRenameForm + 3), &QPushButton::clicked, this, [this] { Start(); });
+  connect(undo_ = AddButton("UndoBtn", kRenameForm + 4), &QPushButton::clicked, this, [this] { Undo(); });
+  connect(resultList_ = AddButton("ResultlistBtn", kRenameForm + 5), &QPushButton::clicked, this,
           [this] { ShowResultList(); });
-  Tagged(6, AddButton("CloseBtn", "Close", kCancel));
+  AddButton("CloseBtn", kRenameForm + 6, kCancel);
   Translate(this, kRenameForm);
   QFont bold = start_->font();
   bold.setBold(true);

@@ -31,7 +31,7 @@ class SplitDialog : public FolderDialog {
     size_->setCurrentIndex(1);
     erase_->setEnabled(false);
     auto* row = new QHBoxLayout;
-    row->addWidget(TaggedLabel(1, "&Bytes per file:", size_));
+    row->addWidget(TaggedLabel(1, size_));
     row->addWidget(size_, 1);
     Body()->addLayout(row);
     Body()->addWidget(erase_);
@@ -63,8 +63,7 @@ class SplitDialog : public FolderDialog {
   }
 
   QComboBox* const size_ = MakeControl<QComboBox>("BytesPerFile");
-  QCheckBox* const erase_ =
-      Named(new QCheckBox("&Delete files on target disk (removable disks only)"), "EraseTargetDisk", 2);
+  QCheckBox* const erase_ = MakeControl<QCheckBox>("EraseTargetDisk", 2);
   BackgroundJob worker_;
 };
 

@@ -52,8 +52,7 @@ struct Judging {
 
 class TCmpForm : public Dialog {
  public:
-  TCmpForm(const std::array<std::string, 2>& paths, const std::string& server)
-      : Dialog("Synchronize directories", "TCmpForm") {
+  TCmpForm(const std::array<std::string, 2>& paths, const std::string& server) : Dialog({}, "TCmpForm") {
     setWindowFlag(Qt::WindowMaximizeButtonHint);
     MinimizesMainWindow();
     SetTag(this, 1);

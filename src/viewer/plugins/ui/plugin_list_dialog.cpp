@@ -31,13 +31,10 @@ constexpr int kPluginForm = 6840;
 class TFsPluginConfigForm : public Dialog {
  public:
   TFsPluginConfigForm(PluginKind kind, const PluginHost& host)
-      : Dialog("File system plugins", "TFsPluginConfigForm"),
-        kind_(kind),
-        host_(host),
-        lines_(ReadPluginList(kind)) {
+      : Dialog({}, "TFsPluginConfigForm"), kind_(kind), host_(host), lines_(ReadPluginList(kind)) {
     list_->installEventFilter(this);
     SetTag(this, 1);
-    QLabel* label = Named(MakeLabel("&Installed file system plugins:", list_), "PluginLabel", 2);
+    QLabel* label = Named(TaggedLabel(2, list_), "PluginLabel");
     Body()->addWidget(label);
     auto* row = new QHBoxLayout;
     row->addWidget(list_, 1);
@@ -48,7 +45,7 @@ class TFsPluginConfigForm : public Dialog {
     SetWidth(80);
     Translate(this, kPluginForm);
     if (ForViewer()) {
-      setWindowTitle("Zivuri Plugins");
+      setWindowTitle(ToQt(LoadLangString(text::kViewerPlugins)));
       label->setText(windowTitle());
     }
     ShowLines(0);
@@ -77,15 +74,15 @@ class TFsPluginConfigForm : public Dialog {
 
   QLayout* MakeButtons() {
     auto* column = new QVBoxLayout;
-    const auto add = [&](const char* name, const char* caption, int tag, void (TFsPluginConfigForm::*run)()) {
-      auto* button = Named(new QPushButton(caption), name, tag);
+    const auto add = [&](const char* name, int tag, void (TFsPluginConfigForm::*run)()) {
+      auto* button = MakeControl<QPushButton>(name, tag);
       button->setAutoDefault(false);
       connect(button, &QPushButton::clicked, this, run);
       column->addWidget(button);
     };
-    add("AddButton", "&Add", 3, &TFsPluginConfigForm::Add);
-    add("RemoveButton", "&Remove", 4, &TFsPluginConfigForm::Remove);
-    if (!ForViewer()) add("RenameBtn", "Re&name", 5, &TFsPluginConfigForm::Rename);
+    add("AddButton", 3, &TFsPluginConfigForm::Add);
+    add("RemoveButton", 4, &TFsPluginConfigForm::Remove);
+    if (!ForViewer()) add("RenameBtn", 5, &TFsPluginConfigForm::Rename);
     for (const int by : {-1, 1}) {
       if (!ForViewer()) break;
       auto* arrow = new QToolButton;
@@ -126,10 +123,7 @@ class TFsPluginConfigForm : public Dialog {
       return;
     if (const PluginTest test = host_.test(line.path, line.name); test != PluginTest::Usable) {
       Box(this,
-          test == PluginTest::NotLoadable
-              ? "Error loading plugin file!\r\nThe plugin probably needs some libraries missing on your "
-                "system."
-              : "This is not a valid plugin!\r\nIt may be made for another purpose or another program.",
+          LoadLangString(test == PluginTest::NotLoadable ? text::kPluginNotLoadable : text::kNoValidPlugin),
           "Zarvane", BoxButtons::Ok, BoxIcon::Warning);
       return;
     }

@@ -63,7 +63,7 @@ std::string Print(const PrintOrder& order, const std::string& title, const DrawP
   if (saved != Saved::Done) return saved == Saved::WriteError ? LoadLangString(text::kWriteError) : failure;
   return SendToPrinter(order.paper, pdf.Path(), title, progress.StopToken())
              ? ""
-             : "The printer did not take the job!";
+             : LoadLangString(text::kPrinterRefused);
 }
 
 }  // namespace

@@ -38,7 +38,6 @@ class Paper {
 
 // Runs in the worker and owns all that it touches. Answers "" or what went wrong, in words for the user.
 using DrawPages = std::function<std::string(Paper& paper)>;
-constexpr char kNoRoomOnPaper[] = "The margins leave no room on the paper!";
 
 // Blocks the owner until the job has ended. One that fails, is cancelled or has no page leaves nothing
 // behind.

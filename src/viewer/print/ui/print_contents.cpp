@@ -31,7 +31,7 @@ std::string DrawText(Paper& paper, const PrintedText& text, const PrintOrder& or
   const Rect area = PageArea(paper.Metrics(), margins);
   const LineFont font(face, text.tabWidth, paper.Device());
   const int columns = static_cast<int>(area.width / font.charWidth), rows = area.height / font.height;
-  if (columns < 1 || rows < 1) return kNoRoomOnPaper;
+  if (columns < 1 || rows < 1) return LoadLangString(text::kNoRoomOnPaper);
   TextFormat format = text.format;
   format.lineWidth = std::min(format.lineWidth, columns);
   Contents contents(text.source);
@@ -55,7 +55,7 @@ std::string DrawText(Paper& paper, const PrintedText& text, const PrintOrder& or
 
 std::string DrawDocument(Paper& paper, QTextDocument& document, PageRange pages, const Margins& margins) {
   const Rect area = PageArea(paper.Metrics(), margins);
-  if (area.width < kSmallestArea || area.height < kSmallestArea) return kNoRoomOnPaper;
+  if (area.width < kSmallestArea || area.height < kSmallestArea) return LoadLangString(text::kNoRoomOnPaper);
   document.documentLayout()->setPaintDevice(paper.Device());
   document.setDocumentMargin(0);
   document.setPageSize(QSizeF(area.width, area.height));
@@ -102,7 +102,7 @@ void PrintPicture(QWidget* owner, const std::string& path, std::function<QImage(
   AskAndPrint(owner, {.path = path, .pages = false}, [&](const PrintOrder&) {
     return [=, margins = ReadMargins()](Paper& paper) -> std::string {
       const QRectF area = ToQt(PageArea(paper.Metrics(), margins));
-      if (area.isEmpty()) return kNoRoomOnPaper;
+      if (area.isEmpty()) return LoadLangString(text::kNoRoomOnPaper);
       const QImage image = decode();
       if (image.isNull()) return LoadLangString(text::kDiskReadError);
       const QSizeF largest = QSizeF(image.size()).scaled(area.size(), Qt::KeepAspectRatio);

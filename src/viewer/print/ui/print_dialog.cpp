@@ -13,6 +13,7 @@
 #include "foundation/ui/controls/controls.h"
 #include "foundation/ui/dialog.h"
 #include "foundation/ui/dialogs/file_dialogs.h"
+#include "foundation/ui/named_controls.h"
 #include "foundation/ui/qt_text.h"
 #include "foundation/ui/translate.h"
 #include "foundation/work/operation_host.h"
@@ -25,7 +26,7 @@ namespace {
 constexpr int kPrintHelp = 600;
 
 std::string NameOfPrinter(const std::string& printer) {
-  return printer.empty() ? "PDF file" : printer;
+  return printer.empty() ? LoadLangString(text::kPdfFile) : printer;
 }
 
 class PrintDialog : public Dialog {
@@ -38,8 +39,8 @@ class PrintDialog : public Dialog {
     size_->setCurrentIndex(CurrentPaper().size);
     landscape_->setChecked(CurrentPaper().landscape);
     auto* form = new QFormLayout;
-    form->addRow("&Printer:", printer_);
-    form->addRow("Pape&r:", size_);
+    form->addRow(TaggedLabel(text::kPrinterLabel, printer_), printer_);
+    form->addRow(TaggedLabel(text::kPaperLabel, size_), size_);
     form->addRow("", landscape_);
     Body()->addLayout(form);
     if (offer.pages) AddRange(offer);
@@ -58,9 +59,9 @@ class PrintDialog : public Dialog {
 
  private:
   void AddRange(const PrintOffer& offer) {
-    auto* all = new QRadioButton("&All");
-    selection_ = new QRadioButton("&Selection");
-    pages_ = new QRadioButton("Pa&ges");
+    auto* all = Tagged(text::kPrintAll, new QRadioButton);
+    selection_ = Tagged(text::kPrintSelection, new QRadioButton);
+    pages_ = Tagged(text::kPrintPages, new QRadioButton);
     selection_->setEnabled(offer.selection);
     (offer.selection && !offer.proposesAll ? selection_ : all)->setChecked(true);
     auto* row = new QHBoxLayout;
@@ -81,7 +82,7 @@ class PrintDialog : public Dialog {
 
   const std::vector<std::string> printers_;
   ComboBox *const printer_ = new ComboBox, *const size_ = new ComboBox;
-  QCheckBox* const landscape_ = new QCheckBox("&Landscape");
+  QCheckBox* const landscape_ = Tagged(text::kLandscape, new QCheckBox);
   QRadioButton *selection_ = nullptr, *pages_ = nullptr;
   QSpinBox *first_ = nullptr, *last_ = nullptr;
 };

@@ -241,7 +241,7 @@ void TextView::Print(const std::string& path) {
 void TextView::Find(const SearchRequest& request, bool next) {
   if (!MakePattern(request, format_).Valid()) {
     if (!request.regex) return QApplication::beep();
-    ::Box(this, "Error in regular expression!", "Zarvane", BoxButtons::Ok, BoxIcon::Warning);
+    ::Box(this, LoadLangString(text::kRegexError), "Zarvane", BoxButtons::Ok, BoxIcon::Warning);
     return;
   }
   Position from = request.backwards ? PageEnd() - 1 : top_;
