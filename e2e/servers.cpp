@@ -70,6 +70,11 @@ void StoreSessionAndConnect() {
   WaitForList();
   Press("alt+F7");
   Answer("not supported", "Return");
+  WaitForList();
+  Type("cd /missing");
+  Press("Return");
+  Answer("Target directory not found! /missing", "Return");
+  WaitForList();
 }
 
 void DownloadAndResume() {
@@ -175,8 +180,11 @@ void DisconnectAndLoseTheServer() {
   WaitForFolder(kRight, kLocal);
   ftp.reset();
   http.reset();
-  Press("Tab ctrl+r");
-  Answer("Connection lost", "alt+n");
+  Press("Tab");
+  GoTo(kLeft, "top");
+  Press("F8");
+  Answer("really want to delete", "Return");
+  Answer("Connection lost", "alt+n");  // the only box
   WaitForFolder(kLeft, kLocal);
   WaitFor("the connection bar goes", [] { return !Window().findChild<QWidget*>("ConnectionBar"); });
 }
