@@ -51,6 +51,7 @@ class NameList {
   void Insert(std::string_view name, const ListedFile& file = {});
   ListedFile FileOf(std::string_view name) const;
   void Remove(std::string_view name);
+  std::size_t Count() const { return files_.size(); }
   // A line of the listing that was not understood. Every name made of its words counts as one that exists.
   void InsertUnread(std::string_view line);
   std::int64_t readInMs = 0;

@@ -136,10 +136,12 @@ class TProtoFtp {
   virtual TransferResult PutFile(std::string_view local, std::string_view remote, TransferMode mode,
                                  bool resume, std::uint64_t remoteSize) = 0;
   // To some servers a connection that was cut is the end of the file. PutFile looks itself after longer ones;
-  // of those that were sent to the current directory, these names lie there in part.
+  // of those that were sent to the current directory, of `entries` in all, these names lie there in part.
   static constexpr std::uint64_t kSmallUpload = 64 << 10;
   using SentFiles = std::vector<std::pair<std::string, std::uint64_t>>;  // with their sizes
-  virtual std::vector<std::string> CutShort(const SentFiles& /*sent*/) { return {}; }
+  virtual std::vector<std::string> CutShort(const SentFiles& /*sent*/, std::size_t /*entries*/ = 0) {
+    return {};
+  }
   virtual TransferMode TransferTypeFor(TransferMode mode, std::string_view name) const;  // never ByName
 
   // What it can do

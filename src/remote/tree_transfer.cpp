@@ -234,9 +234,10 @@ class TreeUpload {
   }
 
   void CloseLevel() {
-    const TProtoFtp::SentFiles& sent = levels_.back().sent;
-    if (!sent.empty() && !cursor_.Ended())
-      for (const std::string& name : transport_.CutShort(sent)) cursor_.PassOver(name);
+    const Level& level = levels_.back();
+    if (!level.sent.empty() && !cursor_.Ended())
+      for (const std::string& name : transport_.CutShort(level.sent, level.names.Count()))
+        cursor_.PassOver(name);
     if (levels_.back().entered) cursor_.Leave();
     levels_.pop_back();
   }

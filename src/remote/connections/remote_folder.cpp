@@ -85,10 +85,14 @@ std::optional<FolderListing> RemoteFolder::List() {
 }
 
 std::optional<FolderListing> RemoteFolder::ListWhole() {
+  return ListWith(&TProtoFtp::ConfirmedListing);
+}
+
+std::optional<FolderListing> RemoteFolder::ListWith(Listing (TProtoFtp::*list)()) {
   std::optional<FolderListing> listing;
   for (int attempt = 0; attempt < 2 && !transport_.Cancelled() && StayConnected(); ++attempt) {
     if (!transport_.BeInDirectory(path_)) continue;
-    listing = DescribeAll(transport_.ConfirmedListing());
+    listing = DescribeAll((transport_.*list)());
     if (listing->end != kListingBrokenOff) break;
   }
   return listing;
@@ -97,7 +101,7 @@ std::optional<FolderListing> RemoteFolder::ListWhole() {
 std::optional<FileData> RemoteFolder::LookAgain(const std::string& name) {
   if (!seen_ || NowMs() - seen_->sinceMs > ListingHoldsMs(seen_->readInMs)) {
     const std::int64_t since = NowMs();
-    FolderListing listing = ListWhole().value_or(FolderListing());
+    FolderListing listing = ListWith(&TProtoFtp::FreshListing).value_or(FolderListing());
     seen_ = {.whole = listing.whole, .sinceMs = NowMs(), .readInMs = NowMs() - since};
     for (FileData& entry : listing.entries) seen_->entries[entry.Name] = std::move(entry);
   }

@@ -93,6 +93,7 @@ class RemoteFolder {
   bool AskToGoOn(std::string_view name);
 
  private:
+  std::optional<FolderListing> ListWith(Listing (TProtoFtp::*list)());
   bool Enter();
   CopyResult Fail() const;
   CopyResult EndOf(TransferResult result) const;

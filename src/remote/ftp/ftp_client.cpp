@@ -256,10 +256,16 @@ std::vector<ListEntry> TBrennFtp::EntriesByStatus() {
   return entries;
 }
 
+// STAT needs one round trip, LIST some five. But proftpd takes minutes over a STAT of 100,000 entries.
+std::vector<ListEntry> TBrennFtp::LookOnceMore(std::size_t entries) {
+  constexpr std::size_t kManyEntries = 2000;
+  return entries < kManyEntries ? EntriesByStatus() : FreshListing().entries;
+}
+
 Listing TBrennFtp::ConfirmedListing() {
   Listing listing = FreshListing();
   if (!listing.IsWhole()) return listing;
-  const std::vector<ListEntry> told = EntriesByStatus();
+  const std::vector<ListEntry> told = LookOnceMore(listing.entries.size());
   const auto lacking = [&] {
     std::unordered_set<std::string_view> listed;
     for (const ListEntry& entry : listing.entries) listed.insert(entry.name);

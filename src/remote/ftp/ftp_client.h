@@ -43,7 +43,7 @@ class TBrennFtp : public TProtoFtp {
                          TransferMode mode, bool resume) override;
   TransferResult PutFile(std::string_view local, std::string_view remote, TransferMode mode, bool resume,
                          std::uint64_t remoteSize) override;
-  std::vector<std::string> CutShort(const SentFiles& sent) override;
+  std::vector<std::string> CutShort(const SentFiles& sent, std::size_t entries = 0) override;
 
  private:
   friend class FtpLogin;
@@ -77,7 +77,8 @@ class TBrennFtp : public TProtoFtp {
   Listing ListAnew(bool withDotNames);
   bool RefusesDirectory();  // asks about one that lists as empty
   std::vector<ListEntry> EntriesByStatus();
-  std::string FactsOf(std::string_view name);  // its line of MLST
+  std::vector<ListEntry> LookOnceMore(std::size_t entries);  // at the current directory, of about so many
+  std::string FactsOf(std::string_view name);                // its line of MLST
   bool SetTransferType(TransferMode mode);
   bool ChangeDirectory(std::string_view bytes);
   Reply ExchangeRaw(std::string_view line);

@@ -459,13 +459,13 @@ TransferResult TBrennFtp::PutFile(std::string_view local, std::string_view remot
   return TransferResult::Done;
 }
 
-std::vector<std::string> TBrennFtp::CutShort(const SentFiles& sent) {
-  constexpr std::size_t kAskedSingly = 4;
+std::vector<std::string> TBrennFtp::CutShort(const SentFiles& sent, std::size_t entries) {
+  constexpr std::size_t kAskedSingly = 4, kLinesForOneReply = 100;
   std::vector<std::string> names;
   if (!CountsBytes()) return names;
   std::unordered_map<std::string, std::uint64_t> listed;
-  if (sent.size() > kAskedSingly)
-    for (const ListEntry& entry : EntriesByStatus())
+  if (sent.size() > std::max(kAskedSingly, entries / kLinesForOneReply))
+    for (const ListEntry& entry : LookOnceMore(entries))
       if (!entry.IsLink()) listed[entry.name] = entry.size;
   for (const auto& [name, size] : sent) {
     const auto known = listed.find(name);
