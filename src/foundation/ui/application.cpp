@@ -18,6 +18,7 @@
 #include "foundation/ui/dialog.h"
 #include "foundation/ui/dialogs/progress_window.h"
 #include "foundation/ui/keys.h"
+#include "foundation/ui/latin_shortcuts.h"
 #include "foundation/ui/message_box.h"
 #include "foundation/ui/missed_focus.h"
 #include "foundation/ui/translate.h"
@@ -143,6 +144,7 @@ Application::~Application() {
 bool Application::notify(QObject* receiver, QEvent* event) {
   if (event->type() == QEvent::Polish) ShowPlainText(receiver);
   ShowInOwnDirection(receiver, event);
+  if (PressedAsLatinLetter(receiver, event)) return true;
   NoteInput(receiver, event);
   if (IsAltLetterForLine(receiver, event)) receiver = static_cast<QWidget*>(receiver)->window();
   try {

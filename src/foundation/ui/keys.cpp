@@ -67,6 +67,7 @@ int VirtualKey(const QKeyEvent& event) {
   if (key >= Qt::Key_F1 && key <= Qt::Key_F24) return vk::kF1 + key - Qt::Key_F1;
   if (int code = Find(kKeyCodes, key)) return code;
   if (int code = KeyByPosition(event)) return code;
+  if (int letter = LatinLetter(event)) return letter;
   return Find(kSignCodes, key);
 }
 

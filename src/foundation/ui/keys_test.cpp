@@ -41,6 +41,10 @@ TEST(VirtualKey, TellsKeysByWhatTheyBearOrByTheirPlace) {
       {Qt::Key_Back, {}, 166, 166},
       {Qt::Key_Reload, {}, 181, 168},
       {Qt::Key_Favorites, {}, 164, 171},
+      {0x419, Qt::ControlModifier, 24, 'Q'},              // Russian
+      {0x391, Qt::ControlModifier, 38, 'A'},              // Greek
+      {Qt::Key_Semicolon, Qt::ControlModifier, 24, 'Q'},  // Greek
+      {0xD6, Qt::ControlModifier, 47, 0},                 // German
   };
   for (const auto& each : cases) {
     const QKeyEvent event(QEvent::KeyPress, each.key, each.held, each.place, 0, 0);

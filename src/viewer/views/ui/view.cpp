@@ -64,7 +64,8 @@ bool View::eventFilter(QObject* object, QEvent* event) {
   const auto& key = *static_cast<QKeyEvent*>(event);
   if (!IsViewerKey(VirtualKey(key), HeldKeys(key.modifiers()))) return false;
   QCoreApplication::postEvent(parentWidget(),
-                              new QKeyEvent(key.type(), key.key(), key.modifiers(), key.text()));
+                              new QKeyEvent(key.type(), key.key(), key.modifiers(), key.nativeScanCode(),
+                                            key.nativeVirtualKey(), key.nativeModifiers(), key.text()));
   return true;
 }
 
