@@ -363,6 +363,16 @@ TEST_F(Unpacking, NothingLeavesTheTarget) {
   EXPECT_EQ(Contents("out\\h"), "Link: ../outside/secret");
 }
 
+TEST_F(Unpacking, AFolderThatTakesNoFilesIsAskedAboutOnce) {
+  ASSERT_TRUE(Shell("mkdir d && touch d/a d/b d/c e && zip -qD a.zip d/a d/b d/c e"));
+  Make("out\\d", "a file in the way");
+  constexpr int kSkipAll = kFirstAnswer + 2;
+  host.Answer(kSkipAll);
+  EXPECT_EQ(Unpack("a.zip").outcome, UnpackResult::Failed);
+  EXPECT_EQ(host.Questions().size(), 1u);
+  EXPECT_EQ(Contents("out\\e"), "");
+}
+
 TEST_F(Unpacking, AReplacedLinkLeadsNoModeOutOfTheTarget) {
   ASSERT_TRUE(
       Shell("mkdir -p outside/sub mine out s/d/sub && chmod 755 outside/sub && ln -s ../mine out/l && "

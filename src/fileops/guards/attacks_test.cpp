@@ -1131,6 +1131,7 @@ TEST_F(Attack, ANameThatTheVolumeCannotHoldIsCalledInvalid) {
   EntryTarget ofArchive;
   EXPECT_EQ(EntryTargets().Make(At("v"), name + "\\b", EntryTargets::kFile, ofArchive), 0);
   EXPECT_EQ(ofArchive.path, At("v\\12_30\\b"));
+  EXPECT_EQ(File().Open(At("v\\" + name), Access::Write, How::CreateNew), io::kBadName) << "as of a download";
 }
 
 TEST_F(Attack, AFolderWithSuchANameHoldsUpNoOther) {

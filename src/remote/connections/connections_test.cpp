@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "fileops/question_buttons.h"
 #include "foundation/settings.h"
 #include "platform/test_support.h"
 #include "remote/connections/addresses.h"
@@ -64,6 +65,15 @@ TEST_F(Connections, QuestionsNeverOverwriteByAccident) {
   EXPECT_EQ(flags, TransferFlags{.resumeAll = true});
   EXPECT_EQ(RequestFtpString(host, RequestKind::Overwrite, name, flags), Choice::Resume)
       << "without a question";
+}
+
+TEST_F(Connections, AFolderThatTakesNoFilesIsAskedAboutOnce) {
+  std::string name = "a";
+  TransferFlags flags;
+  host.Answer(buttons::SkipRetrySkipAll::kSkipAll);
+  for (int file = 0; file < 3; ++file)
+    EXPECT_EQ(RequestFtpString(host, RequestKind::CannotCreate, name, flags), Choice::Skip);
+  EXPECT_EQ(host.Questions().size(), 1u);
 }
 
 TEST_F(Connections, ALoginNamesItsServerAndAnAbortIsNotToldAgain) {
