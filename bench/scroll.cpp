@@ -32,7 +32,7 @@ struct Result {
 };
 
 Result Scroll(int rows) {
-  ListControl list(nullptr, SelectWay::Toggle);
+  ListControl list(nullptr, SelectMode::Toggle);
   list.PaintRow = [&](QPainter& painter, int row, const QRect& place, RowLook look) {
     list.PaintRowBackground(painter, place, look);
     painter.drawText(place.adjusted(4, 0, 0, 0), Qt::AlignVCenter | Qt::TextSingleLine,

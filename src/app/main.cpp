@@ -100,7 +100,7 @@ void ConnectUpwards(Application& application, TZARVANE& window, TrayIcon& tray) 
   SetOpenWith([&](const std::string& path) { return ShowOpenWith(&window, path); });
   Inputs().chooseFolder = ChooseDirWithTree;
   Inputs().savedSelections = [] { return SavedSelections(MainSettings()); };
-  SetCopyQueue(remote::QueueCopies);
+  SetQueueButton(remote::QueueCopies);
   Inputs().defineSearch = tools::DefineSearchTemplate;
   SetPackerAbilities(archives::PluginAbilityOf);
   SetTreePrinter(tools::PrintTree);

@@ -15,8 +15,8 @@ namespace {
 constexpr int Bit(PlaceKind kind) {
   return 1 << static_cast<int>(kind);
 }
-constexpr int Bit(OperationKind way) {
-  return 1 << static_cast<int>(way);
+constexpr int Bit(OperationKind operation) {
+  return 1 << static_cast<int>(operation);
 }
 
 constexpr int kArchive = Bit(PlaceKind::Archive), kServer = Bit(PlaceKind::Connection),
@@ -27,7 +27,7 @@ enum Target : int { kOther = 1, kSame = 2, kEither = 3 };
 
 struct Transfer {
   int source, other;  // kinds
-  int ways;
+  int operations;
   int target;
   FileCall call;
 };
@@ -80,8 +80,8 @@ constexpr ByPlace kNewFolder = {FileCall::MakeFolder, FileCall::MakeFolderInArch
 constexpr ByPlace kDelete = {FileCall::Delete, FileCall::DeleteFromArchive, FileCall::DeleteOnServer,
                              FileCall::DeleteInPlugin};
 
-FileKeyAnswer Answer(const FilePlaces& places, OperationKind way, bool samePanel) {
-  return {DecideTransfer(places, way, samePanel), way, samePanel};
+FileKeyAnswer Answer(const FilePlaces& places, OperationKind operation, bool samePanel) {
+  return {DecideTransfer(places, operation, samePanel), operation, samePanel};
 }
 
 FileKeyAnswer DecideCopy(const FilePlaces& places, const Modifiers& held) {
@@ -115,19 +115,19 @@ std::string TargetOf(const FileOrder& order) {
   const PanelState& other = Panel(Other(order.side));
   const bool intoArchive = order.call == FileCall::UnpackFiles || order.call == FileCall::PackInto ||
                            order.call == FileCall::PackFromArchive;
-  if (order.way == OperationKind::Link && other.location.IsArchive()) return {};
+  if (order.operation == OperationKind::Link && other.location.IsArchive()) return {};
   return other.AppendTreeCursorDir(intoArchive ? other.GetPanelFullPath() : other.GetPanelPath());
 }
 
 void Run(const FileKeyAnswer& answer, const Modifiers& held, int option) {
   FileOrder order{.call = answer.call,
-                  .way = answer.way,
+                  .operation = answer.operation,
                   .samePanel = answer.samePanel,
                   .side = ActivePanel(),
                   .option = option,
                   .held = held};
   order.target = TargetOf(order);
-  if (order.way == OperationKind::Link && order.target.empty()) order.samePanel = true;
+  if (order.operation == OperationKind::Link && order.target.empty()) order.samePanel = true;
   RunFileOrder(order);
 }
 
@@ -143,11 +143,11 @@ void RunFileOrder(const FileOrder& order) {
   engine->run(order);
 }
 
-FileCall DecideTransfer(const FilePlaces& places, OperationKind way, bool samePanel) {
+FileCall DecideTransfer(const FilePlaces& places, OperationKind operation, bool samePanel) {
   const int target = samePanel ? kSame : kOther;
   const auto* row = std::find_if(std::begin(kTransfers), std::end(kTransfers), [&](const Transfer& each) {
-    return (each.source & Bit(places.source)) && (each.other & Bit(places.other)) && (each.ways & Bit(way)) &&
-           (each.target & target);
+    return (each.source & Bit(places.source)) && (each.other & Bit(places.other)) &&
+           (each.operations & Bit(operation)) && (each.target & target);
   });
   return row->call;
 }
@@ -171,8 +171,8 @@ void RunFileKey(FileKey key, Modifiers held, int option) {
   Run(DecideFileKey(PlacesOf(ActivePanel()), key, held), held, option);
 }
 
-void RunTransfer(OperationKind way, bool samePanel, Modifiers held) {
-  Run({DecideTransfer(PlacesOf(ActivePanel()), way, samePanel), way, samePanel}, held, 0);
+void RunTransfer(OperationKind operation, bool samePanel, Modifiers held) {
+  Run({DecideTransfer(PlacesOf(ActivePanel()), operation, samePanel), operation, samePanel}, held, 0);
 }
 
 void RenameInPlace() {

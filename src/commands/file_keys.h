@@ -16,7 +16,7 @@ enum class FileCall {
   Nothing,
   NotSupported,
   NotInArchives,  // text 160
-  CopyFiles,      // FileOrder::way tells whether they are copied, moved or linked
+  CopyFiles,      // FileOrder::operation tells whether they are copied, moved or linked
   RenameInPlace,
   PackFiles,  // asks for the archive
   PackInto,   // the archive that the other panel shows
@@ -43,7 +43,7 @@ enum class FileCall {
 
 struct FileOrder {
   FileCall call = FileCall::Nothing;
-  OperationKind way = OperationKind::Copy;
+  OperationKind operation = OperationKind::Copy;
   bool samePanel = false;   // the target lies in the panel itself: copy under another name, rename
   Side side = kLeft;        // of the source
   std::string target = {};  // proposed folder of the other panel, with a final delimiter; "" for none
@@ -63,12 +63,12 @@ struct FilePlaces {
   bool zip = false;  // the source is a ZIP archive
   int selected = 0;
 };
-FileCall DecideTransfer(const FilePlaces& places, OperationKind way, bool samePanel);
+FileCall DecideTransfer(const FilePlaces& places, OperationKind operation, bool samePanel);
 
 enum class FileKey { Copy, Move, NewFolder, Delete };  // F5 to F8
 struct FileKeyAnswer {
   FileCall call = FileCall::Nothing;
-  OperationKind way = OperationKind::Copy;
+  OperationKind operation = OperationKind::Copy;
   bool samePanel = false;
   bool operator==(const FileKeyAnswer&) const = default;
 };
@@ -77,5 +77,5 @@ FileKeyAnswer DecideFileKey(const FilePlaces& places, FileKey key, Modifiers hel
 // An engine without an entry answers "Function not supported!".
 void RunFileOrder(const FileOrder& order);
 void RunFileKey(FileKey key, Modifiers held, int option = 0);  // for the active panel
-void RunTransfer(OperationKind way, bool samePanel, Modifiers held);
+void RunTransfer(OperationKind operation, bool samePanel, Modifiers held);
 void RenameInPlace();  // the entry under the cursor, whatever is selected

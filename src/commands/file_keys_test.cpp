@@ -7,7 +7,7 @@ TEST(FileKeys, ChooseTheEngineByBothPanels) {
   using enum FileCall;
   const struct {
     PlaceKind source, other;
-    OperationKind way;
+    OperationKind operation;
     bool samePanel;
     FileCall call;
   } cases[] = {
@@ -34,9 +34,9 @@ TEST(FileKeys, ChooseTheEngineByBothPanels) {
       {Plugin, Plugin, OperationKind::Copy, false, PluginRename},
   };
   for (const auto& c : cases)
-    EXPECT_EQ(DecideTransfer({.source = c.source, .other = c.other}, c.way, c.samePanel), c.call)
-        << static_cast<int>(c.source) << " to " << static_cast<int>(c.other) << " way "
-        << static_cast<int>(c.way) << " same panel " << c.samePanel;
+    EXPECT_EQ(DecideTransfer({.source = c.source, .other = c.other}, c.operation, c.samePanel), c.call)
+        << static_cast<int>(c.source) << " to " << static_cast<int>(c.other) << " operation "
+        << static_cast<int>(c.operation) << " same panel " << c.samePanel;
 }
 
 TEST(FileKeys, FollowModifiersAndSelection) {

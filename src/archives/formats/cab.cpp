@@ -48,10 +48,10 @@ struct Handle : mspack_file {
 // libmspack hands on the null of a file that it has closed, when a damaged folder has run out of cabinets.
 int ReadStream(mspack_file* file, void* to, int count) {
   if (!file) return -1;
-  constexpr std::int64_t kLongWay = 1 << 18;
+  constexpr std::int64_t kLongSkip = 1 << 18;
   Handle& handle = *static_cast<Handle*>(file);
   Transfer& transfer = handle.stream->transfer;
-  if (transfer.sink && transfer.written == 0 && (transfer.read += count) > kLongWay)
+  if (transfer.sink && transfer.written == 0 && (transfer.read += count) > kLongSkip)
     transfer.result = transfer.sink->Seeking();
   const File* cabinet = transfer.result == Result::Aborted ? nullptr : handle.stream->file();
   std::size_t done = 0;

@@ -4,7 +4,7 @@
 
 #include "archives/ui/packed_file_dialog.h"
 #include "archives/unpack/unpack.h"
-#include "fileops/ui/start_copy.h"
+#include "fileops/ui/launch_copy.h"
 #include "foundation/files/edited_copies.h"
 #include "foundation/files/launch.h"
 #include "foundation/settings.h"
@@ -75,7 +75,7 @@ void OpeningArchivePlace::OpenWithAll(const Location& place, const FileData& ent
   };
   Process process;
   const bool started = Await(&window_, unpack, Unpacking()) &&
-                       StartCopy(&window_, folder.Path() + '\\' + entry.Name, inTerminal, process);
+                       LaunchLocalCopy(&window_, folder.Path() + '\\' + entry.Name, inTerminal, process);
   if (started) host.Box({.text = LoadLangString(text::kClickWhenProgramEnds), .icon = BoxIcon::Information});
   Await(&window_, [&](Progress&) {
     constexpr int kLastSecond = 1000;

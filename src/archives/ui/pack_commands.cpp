@@ -144,7 +144,7 @@ bool RunSeparately(const PackRequest& all, const PackTarget& target, Operation& 
 }
 
 void PackLocalFiles(QWidget* window, Side side, PanelEntries taken, const PackQuestion& question) {
-  const FoldersSeen seen = LookAtFolders(taken, std::string(FolderOf(question.archive)));
+  const FolderLook seen = LookAtFolders(taken, std::string(FolderOf(question.archive)));
   const std::optional<PackAnswer> answer = ShowPackDialog(window, question);
   if (!answer) return;
   if (answer->packer == 0) {
@@ -235,7 +235,7 @@ Location TargetOf(const FileOrder& order) {
 }
 
 void PackInto(QWidget* window, const FileOrder& order) {
-  const bool move = order.way == OperationKind::Move;
+  const bool move = order.operation == OperationKind::Move;
   if (!order.entries.empty())
     return PackFilesTo(window, order.side, InCommonFolder(order.entries), TargetOf(order), move);
   if (!HasLocalEntries(order.side)) return ShowNotSupported(PanelHost());

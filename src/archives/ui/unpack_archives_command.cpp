@@ -124,7 +124,7 @@ void UnpackCommand(QWidget* window, Side side, bool test) {
   ConfigurePackersOnFirstUse();
   const std::string folder = LocalFolderOf(Panel(side)), other = ShownLocalFolder(Panel(Other(side)));
   std::optional<UnpackQuestion> question;
-  FoldersSeen seen;
+  FolderLook seen;
   if (!test) {
     question = {
         .caption = LoadLangString(text::kUnpackFiles),

@@ -27,7 +27,7 @@ void UnpackFilesCommand(QWidget* window, Side side, const std::string& proposedT
       .caption = LoadLangString(text::kUnpackFiles),
       .prompt = FormatText(text::kUnpackSeveralTo, taken->entries.size()),
       .target = KindOfPath(proposedTarget) == PlaceKind::Folder ? proposedTarget : folder};
-  const FoldersSeen seen = LookAtFolders({}, question.target);
+  const FolderLook seen = LookAtFolders({}, question.target);
   if (!AskForUnpackTarget(window, question, UnpackDialog)) return;
   const auto work = [=, entries = taken->entries](Operation& operation, EntryStates& states) {
     UnpackRequest request{.archive = std::string(place.ArchiveFile()),

@@ -79,7 +79,7 @@ struct CopyPlan {
 };
 
 CopyPlan MakePlan(QWidget* window, const CopyCommand& command, const PanelEntries& taken,
-                  const FoldersSeen& seen, const CopyAnswer& answer) {
+                  const FolderLook& seen, const CopyAnswer& answer) {
   return Await(window, [&](Progress& progress) {
     CopyPlan plan{.seen = seen.get()};
     for (std::size_t i = 0; i < taken.entries.size() && !plan.entriesLeft; ++i)
@@ -152,7 +152,7 @@ void Start(QWidget* window, const CopyCommand& command, PanelEntries taken, cons
            [job, worker = worker.get()] { FollowNewName(*job, *worker); });
 }
 
-void PlanAndStart(QWidget* window, const CopyCommand& command, PanelEntries taken, const FoldersSeen& seen,
+void PlanAndStart(QWidget* window, const CopyCommand& command, PanelEntries taken, const FolderLook& seen,
                   const CopyAnswer& answer) {
   const CopyPlan plan = MakePlan(window, command, taken, seen, answer);
   if (!plan.entriesLeft) return Warn(window, LoadLangString(text::kFolderHasChanged));
@@ -173,7 +173,7 @@ QueueButton queueCopies;
 
 }  // namespace
 
-void SetCopyQueue(QueueButton queue) {
+void SetQueueButton(QueueButton queue) {
   queueCopies = std::move(queue);
 }
 
@@ -182,7 +182,7 @@ void CopyMoveCommand(QWidget* window, const CopyCommand& command) {
   auto taken = TakeEntriesOrTell(window, command.side);
   if (!taken) return;
 
-  const FoldersSeen seen = LookAtFolders(*taken, command.samePanel ? "" : command.target);
+  const FolderLook seen = LookAtFolders(*taken, command.samePanel ? "" : command.target);
   const CopyAnswer answer = Ask(window, command, *taken);
   if (answer.result == kQueue) {
     queueCopies(command.kind, *taken, seen, ExpandTargetPath(answer.target, *taken), answer.flags);
@@ -191,7 +191,7 @@ void CopyMoveCommand(QWidget* window, const CopyCommand& command) {
   if (answer.result == kOk) PlanAndStart(window, command, std::move(*taken), seen, answer);
 }
 
-void StartCopyMove(QWidget* window, const CopyCommand& command, PanelEntries taken, const FoldersSeen& seen) {
+void StartCopyMove(QWidget* window, const CopyCommand& command, PanelEntries taken, const FolderLook& seen) {
   PlanAndStart(window, command, std::move(taken), seen,
                {.target = command.target, .flags = GetOverwriteFlags()});
 }

@@ -19,11 +19,11 @@ struct CopyCommand {
   std::string target = {};  // proposed folder
   bool samePanel = false;   // asks for new names only
   bool fromMouse = false;   // something was dropped: the user may not want to be asked
-  FoldersSeen seen = {};    // for StartTransfer, when the user was asked before it
+  FolderLook seen = {};     // for StartTransfer, when the user was asked before it
 };
 void CopyMoveCommand(QWidget* window, const CopyCommand& command);
 // The same without the first question: `command.target` is what the user has typed elsewhere.
-void StartCopyMove(QWidget* window, const CopyCommand& command, PanelEntries taken, const FoldersSeen& seen);
+void StartCopyMove(QWidget* window, const CopyCommand& command, PanelEntries taken, const FolderLook& seen);
 
 // The same without any question for a target: `command.target` is a folder, taken as it stands.
 struct GivenTransfer {
@@ -37,6 +37,6 @@ void StartTransfer(QWidget* window, const CopyCommand& command, PanelEntries tak
 // What the copy dialog's "Queue" button calls. `target` is as ExpandTargetPath gives it, `flags` are the bits
 // of overwrite::. Set once at start.
 using QueueButton =
-    std::function<void(OperationKind kind, const PanelEntries& entries, const FoldersSeen& seen,
+    std::function<void(OperationKind kind, const PanelEntries& entries, const FolderLook& seen,
                        const std::string& target, std::uint32_t flags)>;
-void SetCopyQueue(QueueButton queue);
+void SetQueueButton(QueueButton queue);

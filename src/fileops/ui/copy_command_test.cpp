@@ -73,7 +73,7 @@ TEST_F(FileCommands, TheCursorGoesToTheNewNameOrToWhatIsLeft) {
 
   Panel(kLeft).rows.SetCursor(0);
   Answer();
-  DeleteFilesCommand(&main, {.side = kLeft, .otherWay = true});
+  DeleteFilesCommand(&main, {.side = kLeft, .trashSwapped = true});
   messages.clear();
   EXPECT_TRUE(Told(UM_REREADPANELS, kRereadLeft));
   EXPECT_FALSE(PathExists(At("from\\a")));
@@ -87,7 +87,7 @@ TEST_F(FileCommands, TheEntryUnderTheCursorLooksSelectedDuringTheQuestion) {
     selected = Panel(kLeft).Has(1);
     QTest::keyClick(TopmostDialog(&main), Qt::Key_Escape);
   });
-  DeleteFilesCommand(&main, {.side = kLeft, .otherWay = true});
+  DeleteFilesCommand(&main, {.side = kLeft, .trashSwapped = true});
   EXPECT_TRUE(selected);
   EXPECT_EQ(Panel(kLeft).SelectedCount(), 0);
 }

@@ -20,19 +20,19 @@ namespace {
 
 bool AgreesToDelete(QWidget* window, const DeleteCommand& command, const PanelEntries& taken) {
   if (command.fromMouse && !CurrentSettings()->confirmMouse) return true;
-  const auto restorable =
-      AwaitOrLeave(window, [taken, shift = command.otherWay](Progress&) { return GoToTrash(taken, shift); });
+  const auto restorable = AwaitOrLeave(
+      window, [taken, shift = command.trashSwapped](Progress&) { return GoToTrash(taken, shift); });
   return restorable &&
          Agrees(window, kDeleteHelp, DeleteQuestion(taken.entries, *restorable), BoxButtons::YesNoCancel);
 }
 
 // Empty: the user has stopped it.
 std::optional<DeleteRules> RulesFor(QWidget* window, const DeleteCommand& command, const PanelEntries& taken,
-                                    const FoldersSeen& seen) {
+                                    const FolderLook& seen) {
   return Await(window, [&](Progress& progress) -> std::optional<DeleteRules> {
     seen.wait();
     const auto settings = CurrentSettings();
-    DeleteRules rules{.recycle = UsesTrash(command.otherWay),
+    DeleteRules rules{.recycle = UsesTrash(command.trashSwapped),
                       .foldersWithoutAsking = !settings->confirmDeleteDirs};
     if (!settings->countMarked) return rules;
     TreeSum sum;
@@ -43,7 +43,7 @@ std::optional<DeleteRules> RulesFor(QWidget* window, const DeleteCommand& comman
   });
 }
 
-void Start(QWidget* window, const DeleteCommand& command, PanelEntries taken, const FoldersSeen& seen) {
+void Start(QWidget* window, const DeleteCommand& command, PanelEntries taken, const FolderLook& seen) {
   const std::optional<DeleteRules> rules = RulesFor(window, command, taken, seen);
   if (!rules) return;
   auto* job = new PanelJob(window, command.side, std::move(taken));
@@ -66,7 +66,7 @@ void Start(QWidget* window, const DeleteCommand& command, PanelEntries taken, co
 void DeleteTypedFiles(QWidget* window, const DeleteCommand& command, std::vector<FileData> entries) {
   const PanelEntries asTyped{.folder = {}, .entries = entries, .rows = {}};
   PanelEntries taken = InCommonFolder(std::move(entries));
-  const FoldersSeen seen = LookAtFolders(taken);
+  const FolderLook seen = LookAtFolders(taken);
   const bool folders = std::ranges::any_of(taken.entries, &FileData::IsDir);
   // A panel in an archive shows other files than those beside it, which are deleted: their paths tell.
   const bool agrees = Panel(command.side).location.IsArchive()
@@ -80,6 +80,6 @@ void DeleteFilesCommand(QWidget* window, const DeleteCommand& command) {
   if (shellFolder == shell_folder::kTrash) return shell::DeleteFromTrash(window, command.side);
   auto taken = TakeEntriesOrTell(window, command.side);
   if (!taken) return;
-  const FoldersSeen seen = LookAtFolders(*taken);
+  const FolderLook seen = LookAtFolders(*taken);
   if (AgreesToDelete(window, command, *taken)) Start(window, command, std::move(*taken), seen);
 }

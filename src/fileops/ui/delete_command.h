@@ -10,8 +10,8 @@ class QWidget;
 
 struct DeleteCommand {
   Side side = kLeft;
-  bool otherWay = false;   // Shift or the right mouse button: for good in place of into the trash, or back
-  bool fromMouse = false;  // something was dropped: the user may not want to be asked
+  bool trashSwapped = false;  // Shift or the right mouse button: for good in place of into the trash, or back
+  bool fromMouse = false;     // something was dropped: the user may not want to be asked
 };
 void DeleteFilesCommand(QWidget* window, const DeleteCommand& command);
 // Entries with full paths that the user has typed: he is asked about folders and protected files only, and

@@ -40,7 +40,7 @@ void MakeDirectoryCommand(QWidget* window, Side side) {
   const std::string folder = ShownLocalFolder(Panel(side));
   if (folder.empty() && Panel(side).location.Kind() == PlaceKind::Shell)
     return PanelHost().Beep(BeepKind::Default);
-  const FoldersSeen seen = LookAtFolders({}, folder);
+  const FolderLook seen = LookAtFolders({}, folder);
   TextQuestion question{.caption = "Zarvane", .prompt = LoadLangString(text::kNewFolder), .text = {}};
   if (InputDialog(window, question, kNewFolderHelp) != kOk || question.text.empty()) return;
   if (Await(window, [&](Progress&) { return seen.get().Swapped(folder); }))
@@ -69,7 +69,7 @@ void ChangeAttributesCommand(QWidget* window, Side side) {
   if (panel.location.IsArchive()) return Warn(window, LoadLangString(text::kNotWithPackedFiles));
   const auto taken = TakeEntriesOrTell(window, side);
   if (!taken) return;
-  const FoldersSeen seen = LookAtFolders(*taken);
+  const FolderLook seen = LookAtFolders(*taken);
   const bool single = taken->entries.size() == 1 && !taken->entries[0].IsDir();
   AttributeChoices choices = single ? ChoicesOf(taken->entries[0]) : AttributeChoices();
   if (!ChangeAttributesDlg(window, choices, single) || choices.ChangesNothing()) return;

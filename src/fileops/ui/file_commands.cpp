@@ -25,7 +25,7 @@ void ShowSizeOrProperties(const UserCommand& command) {
 }
 
 void Copy(QWidget& window, const FileOrder& order) {
-  CopyCommand command{.kind = order.way,
+  CopyCommand command{.kind = order.operation,
                       .side = order.side,
                       .target = order.target,
                       .samePanel = order.samePanel,
@@ -33,7 +33,7 @@ void Copy(QWidget& window, const FileOrder& order) {
   if (order.entries.empty()) return CopyMoveCommand(&window, command);
   if (order.typed) {
     PanelEntries taken = InCommonFolder(order.entries);
-    const FoldersSeen seen = LookAtFolders(taken);
+    const FolderLook seen = LookAtFolders(taken);
     return StartCopyMove(&window, command, std::move(taken), seen);
   }
   command.seen = LookAtFolders({.folder = {}, .entries = order.entries, .rows = {}}, command.target);
@@ -42,8 +42,9 @@ void Copy(QWidget& window, const FileOrder& order) {
 }
 
 void Delete(QWidget& window, const FileOrder& order) {
-  const DeleteCommand command{
-      .side = order.side, .otherWay = order.held.shift, .fromMouse = order.fromMouse || order.option != 0};
+  const DeleteCommand command{.side = order.side,
+                              .trashSwapped = order.held.shift,
+                              .fromMouse = order.fromMouse || order.option != 0};
   if (order.typed) return DeleteTypedFiles(&window, command, order.entries);
   DeleteFilesCommand(&window, command);
 }

@@ -316,7 +316,7 @@ void CursorSelection::Set(int first, int last, bool on) {
   }
 }
 
-void VisitRow(ListState& list, RowSelection& selection, SelectWay way, int row, RowVisit visit) {
+void VisitRow(ListState& list, RowSelection& selection, SelectMode mode, int row, RowVisit visit) {
   const int before = list.Cursor();
   const auto select = [&](int first, int last, bool on) {
     selection.Set(first, last, on);
@@ -329,9 +329,9 @@ void VisitRow(ListState& list, RowSelection& selection, SelectWay way, int row, 
   list.SetCursor(row);
   row = list.Cursor();
   if (list.Count() == 0) return;
-  if (way == SelectWay::Toggle) {
+  if (mode == SelectMode::Toggle) {
     if (visit.click) select(row, row, !selection.Has(row));
-  } else if (way == SelectWay::Single) {
+  } else if (mode == SelectMode::Single) {
     select(row, row, true);
   } else if (visit.shift) {
     if (!visit.control) clear();
@@ -346,14 +346,14 @@ void VisitRow(ListState& list, RowSelection& selection, SelectWay way, int row, 
   }
 }
 
-void ToggleCursorRow(ListState& list, RowSelection& selection, SelectWay way, bool control) {
+void ToggleCursorRow(ListState& list, RowSelection& selection, SelectMode mode, bool control) {
   const int row = list.Cursor();
   if (list.Count() == 0) return;
-  if (way == SelectWay::Toggle || (way == SelectWay::Extended && control)) {
+  if (mode == SelectMode::Toggle || (mode == SelectMode::Extended && control)) {
     selection.Set(row, row, !selection.Has(row));
     list.SetAnchor(row);
     list.RowsChanged(row, row);
   } else {
-    VisitRow(list, selection, way, row, {});
+    VisitRow(list, selection, mode, row, {});
   }
 }

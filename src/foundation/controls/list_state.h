@@ -36,7 +36,7 @@ class RowBits : public RowSelection {
 // How a list selects. Toggle: a click or Space toggles a row, the cursor moves freely. Single: at most one
 // row, the one under the cursor. Extended: a click or an arrow key selects that row alone, Ctrl+click
 // toggles, and Shift extends the selection from the row where it began.
-enum class SelectWay { Toggle, Single, Extended };
+enum class SelectMode { Toggle, Single, Extended };
 
 // Where a key leads the cursor. Left and Right are the columns of a list with several columns.
 enum class ListMove { Up, Down, Left, Right, PageUp, PageDown, Home, End };
@@ -131,6 +131,6 @@ class CursorSelection : public RowSelection {
 struct RowVisit {
   bool click = false, shift = false, control = false;
 };
-void VisitRow(ListState& list, RowSelection& selection, SelectWay way, int row, RowVisit visit);
+void VisitRow(ListState& list, RowSelection& selection, SelectMode mode, int row, RowVisit visit);
 // Space, or Ctrl+Space in an extended selection.
-void ToggleCursorRow(ListState& list, RowSelection& selection, SelectWay way, bool control);
+void ToggleCursorRow(ListState& list, RowSelection& selection, SelectMode mode, bool control);

@@ -185,27 +185,27 @@ std::string Selected(const ListState& list, const RowSelection& selection) {
   return rows;
 }
 
-TEST(VisitRow, SelectsByTheWayOfTheList) {
+TEST(VisitRow, SelectsByTheModeOfTheList) {
   constexpr RowVisit kKey{}, kClick{true}, kShift{false, true}, kShiftClick{true, true},
       kControl{false, false, true}, kControlClick{true, false, true};
   struct {
-    SelectWay way;
+    SelectMode mode;
     std::vector<std::pair<int, RowVisit>> visits;
     const char* selected;
   } cases[] = {
-      {SelectWay::Toggle, {{1, kKey}, {2, kClick}, {4, kClick}, {5, kKey}}, "24"},
-      {SelectWay::Toggle, {{2, kClick}, {2, kClick}}, ""},
-      {SelectWay::Extended, {{1, kKey}, {3, kKey}}, "3"},
-      {SelectWay::Extended, {{3, kClick}, {5, kShiftClick}, {2, kShiftClick}}, "23"},
-      {SelectWay::Extended, {{3, kClick}, {5, kControlClick}, {6, kControl}, {7, kShift}}, "567"},
-      {SelectWay::Extended, {{3, kClick}, {5, kControlClick}, {3, kControlClick}, {1, kKey}}, "1"},
+      {SelectMode::Toggle, {{1, kKey}, {2, kClick}, {4, kClick}, {5, kKey}}, "24"},
+      {SelectMode::Toggle, {{2, kClick}, {2, kClick}}, ""},
+      {SelectMode::Extended, {{1, kKey}, {3, kKey}}, "3"},
+      {SelectMode::Extended, {{3, kClick}, {5, kShiftClick}, {2, kShiftClick}}, "23"},
+      {SelectMode::Extended, {{3, kClick}, {5, kControlClick}, {6, kControl}, {7, kShift}}, "567"},
+      {SelectMode::Extended, {{3, kClick}, {5, kControlClick}, {3, kControlClick}, {1, kKey}}, "1"},
   };
   for (auto& c : cases) {
     ListState list;
     RowBits bits;
     Apply(list, {9, 10, 0, 0, 200, 100});
     bits.Resize(9);
-    for (auto& [row, visit] : c.visits) VisitRow(list, bits, c.way, row, visit);
+    for (auto& [row, visit] : c.visits) VisitRow(list, bits, c.mode, row, visit);
     EXPECT_EQ(Selected(list, bits), c.selected);
   }
 }
@@ -215,7 +215,7 @@ TEST(CursorSelection, IsNoneAtFirstAndFollowsTheCursor) {
   CursorSelection selection(list);
   Apply(list, {9, 10, 0, 0, 200, 100});
   EXPECT_EQ(selection.SelectedCount(), 0);
-  VisitRow(list, selection, SelectWay::Single, 3, {});
+  VisitRow(list, selection, SelectMode::Single, 3, {});
   list.SetCursor(5);
   EXPECT_EQ(Selected(list, selection), "5");
   selection.Set(7, 7, true);

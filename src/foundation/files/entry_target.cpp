@@ -66,13 +66,13 @@ IoError EntryTargets::Make(std::string_view folder, std::string_view name, Kind 
     for (std::size_t at = top.size(); at < wanted.size();) {
       const std::size_t end = wanted.find('\\', at);
       const Folder& parent = known->second;
-      std::string way = wanted.substr(0, end + 1);
-      known = folders_.find(way);
+      std::string path = wanted.substr(0, end + 1);
+      known = folders_.find(path);
       if (known == folders_.end()) {
         Folder next;
         if (IoError error = Enter(parent, std::string_view(wanted).substr(at, end - at), next)) return error;
         if (next.isNew) stood = std::min(stood, parent.path.size());
-        known = folders_.emplace(std::move(way), std::move(next)).first;
+        known = folders_.emplace(std::move(path), std::move(next)).first;
       }
       at = end + 1;
     }

@@ -126,7 +126,7 @@ class CommandLine : public PanelFolders {
     const PanelEntries taken = InCommonFolder(order.entries);
     const CopyDestination to = FindDestination(order.target, taken);
     EXPECT_EQ(to.refusal, "");
-    Work<tCopyMoveThread>(CopyJob{.kind = order.way,
+    Work<tCopyMoveThread>(CopyJob{.kind = order.operation,
                                   .entries = taken.entries,
                                   .sourceFolder = taken.folder,
                                   .targetFolder = to.folder,

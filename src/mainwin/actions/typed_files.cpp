@@ -82,7 +82,7 @@ TypedFiles FindTypedFiles(std::string_view command, std::string_view line, const
 
   const bool deletes = command == "del", renames = command == "ren";
   TypedFiles found{.order = {.call = deletes ? FileCall::Delete : FileCall::CopyFiles,
-                             .way = renames ? OperationKind::Move : OperationKind::Copy,
+                             .operation = renames ? OperationKind::Move : OperationKind::Copy,
                              .target = folder,
                              .typed = true}};
   if (renames && words.size() < 2) return found;  // a new name is missing

@@ -33,7 +33,8 @@ Location PlaceInEntry(const PanelState& panel, const tfileitem& item, bool isSou
   return archive && kind != PlaceKind::Plugin ? InArchive(PathOfEntry(panel, item), {}) : Location();
 }
 
-std::optional<DropAction> Transfer(PlaceKind source, Side side, const DropSpot& spot, OperationKind way) {
+std::optional<DropAction> Transfer(PlaceKind source, Side side, const DropSpot& spot,
+                                   OperationKind operation) {
   // Between a plug-in and a folder only the panels themselves count.
   const bool entryCounts = (source == PlaceKind::Plugin) == (spot.place.Kind() == PlaceKind::Plugin);
   const bool intoEntry = spot.row >= 0 && entryCounts;
@@ -44,23 +45,27 @@ std::optional<DropAction> Transfer(PlaceKind source, Side side, const DropSpot& 
     return std::nullopt;
   if (target == PlaceKind::Archive && source == PlaceKind::Plugin) return std::nullopt;
   if (source == PlaceKind::Shell && target != PlaceKind::Folder) return std::nullopt;
-  if (source == PlaceKind::Archive && spot.kind == DropSpot::Drive) way = OperationKind::Copy;
+  if (source == PlaceKind::Archive && spot.kind == DropSpot::Drive) operation = OperationKind::Copy;
   const bool hasPaths = source == PlaceKind::Folder || source == PlaceKind::Shell;
-  if (way == OperationKind::Link && !(hasPaths && target == PlaceKind::Folder)) return std::nullopt;
-  if (source == PlaceKind::Archive && way != OperationKind::Copy) return std::nullopt;
-  if (source == PlaceKind::Connection || target == PlaceKind::Connection) way = OperationKind::Copy;
+  if (operation == OperationKind::Link && !(hasPaths && target == PlaceKind::Folder)) return std::nullopt;
+  if (source == PlaceKind::Archive && operation != OperationKind::Copy) return std::nullopt;
+  if (source == PlaceKind::Connection || target == PlaceKind::Connection) operation = OperationKind::Copy;
 
-  const FileCall call = DecideTransfer({.source = source, .other = target}, way, false);
+  const FileCall call = DecideTransfer({.source = source, .other = target}, operation, false);
   if (call == FileCall::NotSupported) return std::nullopt;
-  return DropAction{
-      spot.kind,
-      {.call = call, .way = way, .side = side, .target = place.FullPath(), .place = place, .fromMouse = true},
-      intoEntry};
+  return DropAction{spot.kind,
+                    {.call = call,
+                     .operation = operation,
+                     .side = side,
+                     .target = place.FullPath(),
+                     .place = place,
+                     .fromMouse = true},
+                    intoEntry};
 }
 
 }  // namespace
 
-OperationKind WayByKeys(const Modifiers& held) {
+OperationKind OperationByKeys(const Modifiers& held) {
   if (held.ctrl && held.shift) return OperationKind::Link;
   return held.shift || held.alt ? OperationKind::Move : OperationKind::Copy;
 }
@@ -81,26 +86,27 @@ DropSpot SpotInPanel(Side side, int row, std::optional<Side> source) {
   return spot;
 }
 
-std::optional<DropAction> DecideDrop(Side source, const DropSpot& spot, OperationKind way) {
+std::optional<DropAction> DecideDrop(Side source, const DropSpot& spot, OperationKind operation) {
   const PanelState& panel = Panel(source);
   switch (spot.kind) {
     case DropSpot::Nothing:
       return std::nullopt;
     case DropSpot::NewTabs:
-      return DropAction{spot.kind, {.way = OperationKind::Link}};
+      return DropAction{spot.kind, {.operation = OperationKind::Link}};
     case DropSpot::Tab:
     case DropSpot::Drive:
     case DropSpot::InPanel:
-      return Transfer(ListsLocalFiles(panel) ? PlaceKind::Folder : panel.location.Kind(), source, spot, way);
+      return Transfer(ListsLocalFiles(panel) ? PlaceKind::Folder : panel.location.Kind(), source, spot,
+                      operation);
     default:
-      return DropAction{spot.kind, {.way = way}};
+      return DropAction{spot.kind, {.operation = operation}};
   }
 }
 
-std::optional<DropAction> DecideForeignDrop(const DropSpot& spot, OperationKind way, bool mayMove) {
+std::optional<DropAction> DecideForeignDrop(const DropSpot& spot, OperationKind operation, bool mayMove) {
   const PlaceKind kind = spot.place.Kind();
   if (spot.kind != DropSpot::InPanel || kind == PlaceKind::Connection || kind == PlaceKind::Plugin)
     return std::nullopt;
   return Transfer(PlaceKind::Folder, spot.side, spot,
-                  way == OperationKind::Move && !mayMove ? OperationKind::Copy : way);
+                  operation == OperationKind::Move && !mayMove ? OperationKind::Copy : operation);
 }

@@ -2,7 +2,7 @@
 // functions, so what is shown is what happens:
 //
 //   const DropSpot spot = SpotInPanel(side, row, source);
-//   if (const auto action = DecideDrop(source, spot, WayByKeys(held))) ...
+//   if (const auto action = DecideDrop(source, spot, OperationByKeys(held))) ...
 #pragma once
 
 #include <optional>
@@ -25,18 +25,18 @@ struct DropSpot {
 
 struct DropAction {
   DropSpot::Kind kind = DropSpot::Nothing;
-  FileOrder order = {};    // for tabs, drives and panels; else only `way` is set, for the pointer's shape
+  FileOrder order = {};  // for tabs, drives and panels; else only `operation` is set, for the pointer's shape
   bool intoEntry = false;  // into DropSpot::row, which gets a frame
 };
 
 // Shift or Alt moves, Ctrl and Shift make shortcuts, anything else copies.
-OperationKind WayByKeys(const Modifiers& held);
+OperationKind OperationByKeys(const Modifiers& held);
 
 // `row` is the one under the pointer, or -1. `source`: the side that is dragged from; none for another
 // program.
 DropSpot SpotInPanel(Side side, int row, std::optional<Side> source);
 
 // std::nullopt: nothing can be dropped there.
-std::optional<DropAction> DecideDrop(Side source, const DropSpot& spot, OperationKind way);
+std::optional<DropAction> DecideDrop(Side source, const DropSpot& spot, OperationKind operation);
 // For files from another program. Without `mayMove` a move becomes a copy.
-std::optional<DropAction> DecideForeignDrop(const DropSpot& spot, OperationKind way, bool mayMove);
+std::optional<DropAction> DecideForeignDrop(const DropSpot& spot, OperationKind operation, bool mayMove);

@@ -16,7 +16,7 @@ TEST_F(DropRules, ChooseTheEngineOrNothing) {
   const struct {
     Location from, to;
     DropSpot::Kind kind;
-    OperationKind way;
+    OperationKind operation;
     FileCall call;
   } cases[] = {
       {folder, folder, DropSpot::Tab, Link, FileCall::CopyFiles},
@@ -36,7 +36,7 @@ TEST_F(DropRules, ChooseTheEngineOrNothing) {
   };
   for (const auto& c : cases) {
     Panel(kLeft).SetPath(c.from);
-    const auto action = DecideDrop(kLeft, {.kind = c.kind, .place = c.to}, c.way);
+    const auto action = DecideDrop(kLeft, {.kind = c.kind, .place = c.to}, c.operation);
     EXPECT_EQ(action ? action->order.call : FileCall::Nothing, c.call) << &c - cases;
   }
 }
@@ -56,7 +56,7 @@ TEST_F(DropRules, EntriesTakeDropsButNotTheDraggedOnes) {
   EXPECT_EQ(target("..", kLeft), At() + "\\");
   EXPECT_EQ(target("a.zip", kLeft), At("in\\a.zip") + "\\");
   EXPECT_EQ(target("text.txt", std::nullopt), At("in") + "\\");
-  EXPECT_EQ(DecideForeignDrop(SpotInPanel(kLeft, -1, std::nullopt), Move, false)->order.way, Copy);
+  EXPECT_EQ(DecideForeignDrop(SpotInPanel(kLeft, -1, std::nullopt), Move, false)->order.operation, Copy);
 }
 
 }  // namespace

@@ -10,7 +10,7 @@ TEST(Wheel, ScrollsByNotches) {
   Wheel wheel;
   const struct {
     int delta, lines;
-    bool otherWay;
+    bool swapped;
     int top;
   } turns[] = {
       {-60, 3, false, 0},
@@ -24,7 +24,7 @@ TEST(Wheel, ScrollsByNotches) {
       {12000, 3, false, 0},
   };
   for (const auto& turn : turns) {
-    wheel.Turn(list, turn.delta, turn.lines, turn.otherWay);
+    wheel.Turn(list, turn.delta, turn.lines, turn.swapped);
     EXPECT_EQ(list.Top(), turn.top);
   }
   list.SetColumnWidth(50);

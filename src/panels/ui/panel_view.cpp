@@ -93,7 +93,7 @@ void PanelWidget::MakeParts() {
   Parent = make(new FlatButton, "Parent");
   Path = make(new PaintPanel, "Path");
   Header = make(new HeaderControl, "Header");
-  List = make(new ListControl(nullptr, SelectWay::Toggle), "List");
+  List = make(new ListControl(nullptr, SelectMode::Toggle), "List");
   Size = make(new PaintPanel, "Size");
   Root->setText("\\");
   Parent->setText("..");

@@ -34,10 +34,10 @@ std::size_t NameStart(std::string_view path) {
 // and fails for such a folder.
 bool AreStillFolders(int folder, dev_t volume) {
   struct stat status, below = {};
-  for (std::string way = "."; way.size() < PATH_MAX; way += "/..", below = status) {
-    if (!StatWith(folder, way.c_str(), AT_STATX_DONT_SYNC, status)) return errno == EACCES;
+  for (std::string above = "."; above.size() < PATH_MAX; above += "/..", below = status) {
+    if (!StatWith(folder, above.c_str(), AT_STATX_DONT_SYNC, status)) return errno == EACCES;
     if (status.st_dev != volume || SameNode(status, below)) break;
-    if (!StatWith(folder, way.c_str(), AT_STATX_FORCE_SYNC, status)) return false;
+    if (!StatWith(folder, above.c_str(), AT_STATX_FORCE_SYNC, status)) return false;
   }
   return true;
 }

@@ -88,13 +88,13 @@ std::string WithoutEncodedWords(std::string_view text) {
   std::string plain;
   bool behindWord = false;
   for (std::size_t begin; (begin = text.find("=?")) != text.npos;) {
-    const std::size_t way = text.find('?', begin + 2),
-                      word = way == text.npos ? way : text.find('?', way + 1);
+    const std::size_t encoding = text.find('?', begin + 2),
+                      word = encoding == text.npos ? encoding : text.find('?', encoding + 1);
     const std::size_t end = word == text.npos ? word : text.find("?=", word + 1);
     if (end == text.npos) break;
     const std::string_view between = text.substr(0, begin), code = text.substr(word + 1, end - word - 1);
     if (!behindWord || !Trimmed(between).empty()) plain += between;
-    if (LowerAscii(text[way + 1]) == 'b') {
+    if (LowerAscii(text[encoding + 1]) == 'b') {
       SixBitDecoder(kBase64).Decode(code, plain);
     } else {
       std::string spaced(code);
@@ -149,8 +149,8 @@ void MailHeader::TakeField() {
     fileName_ = NameIn(ParametersOf(field));
     described_ = true;
   } else if (StartsWithNoCase(field, kTransferEncoding)) {
-    const std::string way = LowerAscii(field);
-    const auto mentions = [&](std::string_view word) { return way.find(word) != way.npos; };
+    const std::string encoding = LowerAscii(field);
+    const auto mentions = [&](std::string_view word) { return encoding.find(word) != encoding.npos; };
     transfer_ = mentions("base64")                             ? Transfer::Base64
                 : mentions("quoted-printable")                 ? Transfer::QuotedPrintable
                 : mentions("uuencode") || mentions("xxencode") ? Transfer::Uuencode

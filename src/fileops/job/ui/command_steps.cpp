@@ -8,13 +8,13 @@
 #include "foundation/ui/gui_host.h"
 #include "foundation/ui/message_box.h"
 
-FoldersSeen LookAside(std::function<void(SeenFolders&)> note) {
+FolderLook LookAside(std::function<void(SeenFolders&)> note) {
   std::packaged_task<SeenFolders()> look([note = std::move(note)] {
     SeenFolders folders;
     note(folders);
     return folders;
   });
-  FoldersSeen seen = look.get_future();
+  FolderLook seen = look.get_future();
   std::thread(std::move(look)).detach();
   return seen;
 }
@@ -42,11 +42,11 @@ bool Agrees(QWidget* window, int help, std::string question, BoxButtons buttons,
   return answer == kYes || answer == kOk;
 }
 
-FoldersSeen LookAtFolders(const PanelEntries& taken, const std::string& target) {
-  const FoldersSeen sources =
+FolderLook LookAtFolders(const PanelEntries& taken, const std::string& target) {
+  const FolderLook sources =
       LookAside([taken](SeenFolders& folders) { folders.NoteAround(taken.folder, taken.entries); });
   if (target.empty()) return sources;
-  const FoldersSeen proposed = LookAside([target](SeenFolders& folders) { folders.NoteIfNew(target); });
+  const FolderLook proposed = LookAside([target](SeenFolders& folders) { folders.NoteIfNew(target); });
   return std::async(std::launch::deferred, [=] {
     SeenFolders all = sources.get();
     if (proposed.wait_for(std::chrono::seconds(0)) == std::future_status::ready) all.Add(proposed.get());

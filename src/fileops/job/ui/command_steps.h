@@ -2,7 +2,7 @@
 // then ask.
 //
 //   const auto taken = TakeEntriesOrTell(window, side);
-//   const FoldersSeen seen = LookAtFolders(*taken);  // then the dialog, then seen.get()
+//   const FolderLook seen = LookAtFolders(*taken);  // then the dialog, then seen.get()
 #pragma once
 
 #include <functional>
@@ -33,8 +33,8 @@ bool Agrees(QWidget* window, int help, std::string question, BoxButtons buttons 
 
 // The folders of a command as they were before the user was asked. They are looked at on a thread of their
 // own, since no window waits for a disk.
-using FoldersSeen = std::shared_future<SeenFolders>;
-FoldersSeen LookAside(std::function<void(SeenFolders&)> note);
+using FolderLook = std::shared_future<SeenFolders>;
+FolderLook LookAside(std::function<void(SeenFolders&)> note);
 // Looks at the folders of the entries and holds them open while the user is asked. `target`, the proposed
 // folder, is not waited for: the user may choose another because that one does not answer.
-FoldersSeen LookAtFolders(const PanelEntries& taken, const std::string& target = {});
+FolderLook LookAtFolders(const PanelEntries& taken, const std::string& target = {});

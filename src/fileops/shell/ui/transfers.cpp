@@ -42,7 +42,7 @@ std::function<void(bool)> ForgettingGone(const PanelEntries& taken) {
   };
 }
 
-void DeleteForGood(QWidget* window, Side side, PanelEntries taken, const FoldersSeen& seen) {
+void DeleteForGood(QWidget* window, Side side, PanelEntries taken, const FolderLook& seen) {
   SeenFolders folders = Await(window, [&](Progress&) { return seen.get(); });
   auto* job = new PanelJob(window, side, std::move(taken));
   const auto ended = [job, forget = ForgettingGone(job->taken)](bool background) {
@@ -160,7 +160,7 @@ void DeleteFromTrash(QWidget* window, Side side) {
       taken->entries.size() == 1
           ? FormatText(text::kReallyDeleteForGood, DisplayName(Panel(side).List()[taken->rows[0]].Name))
           : FormatText(text::kReallyDeleteSeveralForGood, taken->entries.size());
-  const FoldersSeen seen = LookAtFolders(*taken);
+  const FolderLook seen = LookAtFolders(*taken);
   if (Agrees(window, kDeleteHelp, question)) DeleteForGood(window, side, std::move(*taken), seen);
 }
 
@@ -170,7 +170,7 @@ void EmptyTrash(QWidget* window, Side side) {
     for (const TrashEntry& each : ListTrash(progress.StopToken())) all.entries.push_back(EntryAt(each.path));
   });
   if (all.entries.empty()) return PanelHost().Beep(BeepKind::Default);
-  const FoldersSeen seen = LookAtFolders(all);
+  const FolderLook seen = LookAtFolders(all);
   if (Agrees(window, kDeleteHelp, FormatText(text::kReallyEmptyTrash, all.entries.size())))
     DeleteForGood(window, side, std::move(all), seen);
 }

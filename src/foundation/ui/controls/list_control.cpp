@@ -52,8 +52,8 @@ void PaintFrame(QPainter& painter, const QRect& place, const QBrush& brush) {
   painter.fillRect(QRect(place.right(), place.top() + 1, 1, place.height() - 2), brush);
 }
 
-ListControl::ListControl(QWidget* parent, SelectWay way) : QAbstractScrollArea(parent), way_(way) {
-  selection_ = way == SelectWay::Single ? static_cast<RowSelection*>(&underCursor_) : &bits_;
+ListControl::ListControl(QWidget* parent, SelectMode mode) : QAbstractScrollArea(parent), mode_(mode) {
+  selection_ = mode == SelectMode::Single ? static_cast<RowSelection*>(&underCursor_) : &bits_;
   setLayoutDirection(Qt::LeftToRight);
   setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
   setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
@@ -261,14 +261,14 @@ void ListControl::scrollContentsBy(int, int) {
 // Reports a change of the cursor by the user. In a list with one selected row, selecting the row under the
 // cursor is a change, too: at first none is.
 void ListControl::ByUser(const std::function<void()>& act) {
-  const auto current = [this] { return way_ == SelectWay::Single ? ChosenRow() : Cursor(); };
+  const auto current = [this] { return mode_ == SelectMode::Single ? ChosenRow() : Cursor(); };
   const int before = current();
   act();
   if (current() != before && OnChange) OnChange();
 }
 
 void ListControl::Visit(int row, RowVisit visit) {
-  ByUser([&] { VisitRow(*list_, *selection_, way_, row, visit); });
+  ByUser([&] { VisitRow(*list_, *selection_, mode_, row, visit); });
 }
 
 bool ListControl::MoveBy(QKeyEvent& event) {
@@ -288,7 +288,7 @@ void ListControl::keyPressEvent(QKeyEvent* event) {
   if ((OnKey && OnKey(*event)) || MoveBy(*event)) return;
   const bool control = event->modifiers() & Qt::ControlModifier, alt = event->modifiers() & Qt::AltModifier;
   if (event->key() == Qt::Key_Space && !alt)
-    return ByUser([&] { ToggleCursorRow(*list_, *selection_, way_, control); });
+    return ByUser([&] { ToggleCursorRow(*list_, *selection_, mode_, control); });
   const QString text = event->text();
   if (OnText && !control && !alt && !text.isEmpty() && text[0].isPrint()) return OnText(text);
   event->ignore();
@@ -380,7 +380,7 @@ void ListControl::focusOutEvent(QFocusEvent*) {
   if (OnFocus) OnFocus(false);
 }
 
-TextListControl::TextListControl(QWidget* parent, SelectWay way) : ListControl(parent, way) {
+TextListControl::TextListControl(QWidget* parent, SelectMode mode) : ListControl(parent, mode) {
   PaintRow = [this](QPainter& painter, int row, const QRect& place, RowLook look) {
     PaintRowBackground(painter, place, look);
     painter.drawText(place.adjusted(3, 0, 0, 0), Qt::AlignVCenter | Qt::TextSingleLine, ToQt(texts_[row]));

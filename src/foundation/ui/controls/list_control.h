@@ -20,7 +20,7 @@ void PaintFrame(QPainter& painter, const QRect& place, const QBrush& brush);
 
 class ListControl : public QAbstractScrollArea {
  public:
-  explicit ListControl(QWidget* parent = nullptr, SelectWay way = SelectWay::Single);
+  explicit ListControl(QWidget* parent = nullptr, SelectMode mode = SelectMode::Single);
   ~ListControl() override;
 
   // Shows rows and selection that live elsewhere and outlive the control, as those of a panel.
@@ -90,7 +90,7 @@ class ListControl : public QAbstractScrollArea {
   CursorSelection underCursor_{own_};
   ListState* list_ = &own_;
   RowSelection* selection_;
-  SelectWay way_;
+  SelectMode mode_;
   Shown shown_{};
   int wheel_ = 0, guide_ = -1, fontHeight_;
   bool settingBars_ = false;
@@ -99,7 +99,7 @@ class ListControl : public QAbstractScrollArea {
 // A list of plain texts for dialogs. A typed letter goes to the next text that begins with it.
 class TextListControl : public ListControl {
  public:
-  explicit TextListControl(QWidget* parent = nullptr, SelectWay way = SelectWay::Single);
+  explicit TextListControl(QWidget* parent = nullptr, SelectMode mode = SelectMode::Single);
   void SetTexts(std::vector<std::string> texts);
   const std::vector<std::string>& Texts() const { return texts_; }
   void Choose(int row);  // selects it and moves the cursor there

@@ -26,7 +26,7 @@ void Mouse(QWidget& widget, QEvent::Type type, QPoint at, Qt::KeyboardModifiers 
 }
 
 struct Painted : ListControl {
-  explicit Painted(SelectWay way) : ListControl(nullptr, way) {
+  explicit Painted(SelectMode mode) : ListControl(nullptr, mode) {
     setFrameShape(QFrame::NoFrame);
     PaintRow = [this](QPainter& painter, int row, const QRect& place, RowLook) {
       painter.fillRect(place, QColor(row % 256, row / 256 % 256, 99));
@@ -56,7 +56,7 @@ struct Painted : ListControl {
 };
 
 TEST(ListControl, PaintsOnlyWhatAppears) {
-  Painted list(SelectWay::Toggle);
+  Painted list(SelectMode::Toggle);
   list.SetCount(1000000);
   list.Open(200, 300);
   list.List().SetTop(500000);
@@ -77,7 +77,7 @@ TEST(ListControl, PaintsOnlyWhatAppears) {
 }
 
 TEST(ListControl, BarsFollowTheListAndMoveIt) {
-  Painted list(SelectWay::Toggle);
+  Painted list(SelectMode::Toggle);
   list.SetCount(1000000);
   list.Open(200, 300);
   EXPECT_EQ(list.verticalScrollBar()->maximum(), 999970);
@@ -95,7 +95,7 @@ TEST(ListControl, BarsFollowTheListAndMoveIt) {
 }
 
 TEST(ListControl, TheOwnerComesFirst) {
-  Painted list(SelectWay::Toggle);
+  Painted list(SelectMode::Toggle);
   list.SetCount(10);
   list.Open(200, 300);
   int changes = 0;
@@ -119,7 +119,7 @@ TEST(ListControl, TheOwnerComesFirst) {
 }
 
 TEST(ListControl, TheWheelAddsUpItsTurns) {
-  Painted list(SelectWay::Toggle);
+  Painted list(SelectMode::Toggle);
   list.SetCount(1000);
   list.Open(200, 300);
   const auto turn = [&](int delta) {

@@ -66,7 +66,7 @@ void SelectSearchDrives(QWidget* window, QComboBox& box) {
   std::erase_if(drives, [](const Drive& drive) { return !drive.mounted || !IsDriveAllowed(drive.letter); });
   Dialog dialog({}, "TDriveSelBox");
   SetTag(&dialog, 1);
-  auto* list = Named(new TextListControl(nullptr, SelectWay::Toggle), "DriveLbox");
+  auto* list = Named(new TextListControl(nullptr, SelectMode::Toggle), "DriveLbox");
   std::vector<std::string> entries;
   for (const Drive& drive : drives) entries.push_back(DriveEntry(drive.letter) + "  " + drive.label);
   list->SetTexts(entries);

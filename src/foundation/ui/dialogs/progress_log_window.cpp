@@ -59,7 +59,7 @@ class LogDialog : public Dialog {
   }
 
   void MakeList() {
-    list_ = Named(new ListControl(nullptr, SelectWay::Extended), "ListBox1");
+    list_ = Named(new ListControl(nullptr, SelectMode::Extended), "ListBox1");
     list_->setMinimumSize(fontMetrics().averageCharWidth() * 70, fontMetrics().height() * 14);
     list_->PaintRow = [this](QPainter& painter, int row, const QRect& place, RowLook look) {
       list_->PaintRowBackground(painter, place, look);

@@ -25,6 +25,6 @@ class EntryEditor {
 
   TZARVANE& window_;
   Row row_;
-  FoldersSeen seen_;
+  FolderLook seen_;
   InEdit* const editors_[2];  // by side
 };

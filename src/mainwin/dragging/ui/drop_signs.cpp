@@ -33,8 +33,8 @@ bool DropMark::Outdated(const DropSpot& now) const {
 std::optional<OperationKind> ShowDropMenu(QWidget* window, bool mayMove) {
   QMenu menu(window);
   std::optional<OperationKind> chosen;
-  const auto add = [&](int text, std::optional<OperationKind> way) {
-    return menu.addAction(ToQt(LoadLangString(text)), [&chosen, way] { chosen = way; });
+  const auto add = [&](int text, std::optional<OperationKind> operation) {
+    return menu.addAction(ToQt(LoadLangString(text)), [&chosen, operation] { chosen = operation; });
   };
   add(text::kMenuCopy, OperationKind::Copy);
   add(text::kMenuMove, OperationKind::Move)->setEnabled(mayMove);

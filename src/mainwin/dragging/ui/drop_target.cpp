@@ -66,24 +66,24 @@ DropTarget::Drop DropTarget::Aim(Side side, const QDropEvent& event) const {
   return {{},
           source,
           SpotInPanel(side, Panel(side).rows.RowAt(at.x(), at.y()), source),
-          WayByKeys(held),
+          OperationByKeys(held),
           event.possibleActions().testFlag(Qt::MoveAction),
           rightButton_};
 }
 
-std::optional<DropAction> DropTarget::Decide(const Drop& drop, OperationKind way) {
+std::optional<DropAction> DropTarget::Decide(const Drop& drop, OperationKind operation) {
   // The panel's own rules count, too. Nothing can be moved out of an archive, for example.
-  if (drop.source && !DecideDrop(*drop.source, drop.spot, way)) return std::nullopt;
-  return DecideForeignDrop(drop.spot, way, drop.mayMove);
+  if (drop.source && !DecideDrop(*drop.source, drop.spot, operation)) return std::nullopt;
+  return DecideForeignDrop(drop.spot, operation, drop.mayMove);
 }
 
 void DropTarget::Follow(Side side, QDropEvent& event) {
   const Drop drop = Aim(side, event);
-  const std::optional<DropAction> action = Decide(drop, drop.way);
+  const std::optional<DropAction> action = Decide(drop, drop.operation);
   mark_.Show(drop.spot, action);
   if (!action) return event.ignore();
   // Never "move": some sources take the last answer before the drop as the order to delete their files.
-  event.setDropAction(action->order.way == OperationKind::Link ? Qt::LinkAction : Qt::CopyAction);
+  event.setDropAction(action->order.operation == OperationKind::Link ? Qt::LinkAction : Qt::CopyAction);
   event.accept();
 }
 
@@ -94,7 +94,7 @@ void DropTarget::Take(Side side, QDropEvent& event) {
   event.ignore();
   if (outdated) return PanelHost().Beep(BeepKind::Default);
   drop.carried = shell::ReadUriList(event.mimeData()->data(shell::kUriListType).toStdString());
-  const bool opensAddress = !drop.carried.url.empty() && drop.way == OperationKind::Move;
+  const bool opensAddress = !drop.carried.url.empty() && drop.operation == OperationKind::Move;
   if (drop.carried.paths.empty() && !opensAddress && OffersToSave(*event.mimeData()))
     drop.arriving = SaveDropped(*event.mimeData());
   waiting_.push_back(std::move(drop));
@@ -119,7 +119,7 @@ void DropTarget::Run(Drop drop) {
     drop.carried = {
         .paths = Await(&window_, [&](Progress& progress) { return WaitForArriving(folder, progress); })};
     if (drop.carried.paths.empty()) return;
-    drop.way = OperationKind::Copy;
+    drop.operation = OperationKind::Copy;
     drop.rightButton = false;
     arrived_.push_back(std::move(drop.arriving));
   }
@@ -127,8 +127,9 @@ void DropTarget::Run(Drop drop) {
     return PostToMainWindow({.id = UM_OPENDROPPEDURL, .a = drop.spot.side, .text = drop.carried.url});
   if (!shell::TellForeign(&window_, drop.carried)) return;
   if (drop.carried.paths.empty()) return Warn(&window_, LoadLangString(text::kFileListNotReceived));
-  const std::optional<OperationKind> way = drop.rightButton ? ShowDropMenu(&window_, drop.mayMove) : drop.way;
-  std::optional<DropAction> action = way ? Decide(drop, *way) : std::nullopt;
+  const std::optional<OperationKind> operation =
+      drop.rightButton ? ShowDropMenu(&window_, drop.mayMove) : drop.operation;
+  std::optional<DropAction> action = operation ? Decide(drop, *operation) : std::nullopt;
   if (!action) return;
   action->order.entries = shell::EntriesAt(&window_, drop.carried.paths);
   if (!action->order.entries.empty()) RunFileOrder(action->order);

@@ -27,12 +27,12 @@ class DropTarget : public QObject {
     shell::Carried carried;
     std::optional<Side> source;  // the panel it comes from; none for other programs
     DropSpot spot;
-    OperationKind way;
+    OperationKind operation;
     bool mayMove, rightButton;
     WorkFolder arriving = {};  // where the source writes files that had no path
   };
   Drop Aim(Side side, const QDropEvent& event) const;
-  static std::optional<DropAction> Decide(const Drop& drop, OperationKind way);
+  static std::optional<DropAction> Decide(const Drop& drop, OperationKind operation);
   void Follow(Side side, QDropEvent& event);
   void Take(Side side, QDropEvent& event);
   void WorkOff();

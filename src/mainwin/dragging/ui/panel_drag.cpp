@@ -54,10 +54,10 @@ DropSpot DriveSpot(char letter) {
 
 Qt::CursorShape CursorFor(const std::optional<DropAction>& action) {
   if (!action) return Qt::ForbiddenCursor;
-  const OperationKind way = action->order.way;
-  return way == OperationKind::Copy   ? Qt::DragCopyCursor
-         : way == OperationKind::Move ? Qt::DragMoveCursor
-                                      : Qt::DragLinkCursor;
+  const OperationKind operation = action->order.operation;
+  return operation == OperationKind::Copy   ? Qt::DragCopyCursor
+         : operation == OperationKind::Move ? Qt::DragMoveCursor
+                                            : Qt::DragLinkCursor;
 }
 
 // Takes all keys and the mouse of the application while it runs: an open drive box has the pointer otherwise.
@@ -91,7 +91,7 @@ class DragLoop : public QObject {
   DropSpot spot;
   QPoint pointer;
   Modifiers held;
-  OperationKind way = OperationKind::Copy;
+  OperationKind operation = OperationKind::Copy;
 
  protected:
   bool eventFilter(QObject* object, QEvent* event) override {
@@ -173,9 +173,9 @@ class DragLoop : public QObject {
   void Look() {
     if (!box_ && !IsOverWindow() && shell::CanDragOut(Panel(side_))) return Finish(LeftWindow);
     spot = SpotAt(pointer);
-    way = button_ == Qt::RightButton ? OperationKind::Copy : WayByKeys(held);
-    if (otherButton_ && way == OperationKind::Copy) way = OperationKind::Move;
-    const std::optional<DropAction> action = DecideDrop(side_, spot, way);
+    operation = button_ == Qt::RightButton ? OperationKind::Copy : OperationByKeys(held);
+    if (otherButton_ && operation == OperationKind::Copy) operation = OperationKind::Move;
+    const std::optional<DropAction> action = DecideDrop(side_, spot, operation);
     mark_.Show(spot, action);
     if (const Qt::CursorShape cursor = CursorFor(action); std::exchange(shown_, cursor) != cursor)
       QApplication::changeOverrideCursor(cursor);
@@ -302,8 +302,8 @@ void AppendNameToCmdLine(TZARVANE& window, Side side, bool withPath) {
   SetCommandLine(window, AppendToCommandLine(line, word).value_or(line));
 }
 
-void DropPanelItems(TZARVANE& window, Side side, const DragLoop& drag, OperationKind way) {
-  const std::optional<DropAction> action = DecideDrop(side, drag.spot, way);
+void DropPanelItems(TZARVANE& window, Side side, const DragLoop& drag, OperationKind operation) {
+  const std::optional<DropAction> action = DecideDrop(side, drag.spot, operation);
   if (!action) return;
   const QPoint onBar = window.ButtonBar->mapFromGlobal(drag.pointer);
   switch (action->kind) {
@@ -338,13 +338,13 @@ void BeginPanelDrag(TZARVANE& window, Side side, bool rightButton) {
     const DragLoop::End end = drag.Run();
     if (end == DragLoop::Cancelled || !stillTheSame()) return;
     if (end == DragLoop::LeftWindow) {
-      if (shell::StartPanelDrag(window, side, WayByKeys(drag.held) == OperationKind::Move)) continue;
+      if (shell::StartPanelDrag(window, side, OperationByKeys(drag.held) == OperationKind::Move)) continue;
       return;
     }
-    std::optional<OperationKind> way = drag.way;
-    if (rightButton && drag.spot.kind == DropSpot::InPanel && DecideDrop(side, drag.spot, *way))
-      way = ShowDropMenu(&window, true);
-    if (way && stillTheSame()) DropPanelItems(window, side, drag, *way);
+    std::optional<OperationKind> operation = drag.operation;
+    if (rightButton && drag.spot.kind == DropSpot::InPanel && DecideDrop(side, drag.spot, *operation))
+      operation = ShowDropMenu(&window, true);
+    if (operation && stillTheSame()) DropPanelItems(window, side, drag, *operation);
     return;
   }
 }

@@ -31,7 +31,7 @@ void WheelEvents::Turn(Side side, int delta, const QWheelEvent& event) {
       ExecuteCommand({.number = notches > 0 ? cm_HistoryForward : cm_HistoryBack});
     return;
   }
-  const bool otherWay =
+  const bool swapped =
       (event.buttons() & Qt::MiddleButton) || ((held & Qt::ControlModifier) && (held & Qt::AltModifier));
-  wheel_.Turn(Panel(side).rows, delta, QApplication::wheelScrollLines(), otherWay);
+  wheel_.Turn(Panel(side).rows, delta, QApplication::wheelScrollLines(), swapped);
 }

@@ -23,7 +23,7 @@ ConnectionBar::ConnectionBar(QWidget* parent)
       modeLabel_(MakeLabel("")),
       mode_(new QComboBox),
       disconnect_(new FlatButton),
-      log_(new ListControl(nullptr, SelectWay::Extended)) {
+      log_(new ListControl(nullptr, SelectMode::Extended)) {
   setObjectName("ConnectionBar");
   auto* row = new QHBoxLayout(this);
   constexpr int kMargin = 6, kAbove = 2;

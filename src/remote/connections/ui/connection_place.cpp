@@ -18,7 +18,7 @@ namespace remote {
 namespace {
 
 // The way back of a copy that went to an editor, through any slot of its host and user.
-struct WayBack {
+struct SaveBack {
   ConnectionSettings account;
   std::string folder;
   std::shared_ptr<TakenFile> taken;
@@ -152,7 +152,7 @@ class ConnectionPlace : public PlaceProvider {
       if (end == kDone)
         contents.files.push_back(
             {.path = *local,
-             .writeBack = WayBack{ftp->Settings(), folder.Path(), std::make_shared<TakenFile>(taken)}});
+             .writeBack = SaveBack{ftp->Settings(), folder.Path(), std::make_shared<TakenFile>(taken)}});
       else if (Entry part; local && Stat(*local, part) == 0 && part.size > 0)
         contents.files.push_back({.path = *local, .complete = false});
       if (end == kStopped) break;

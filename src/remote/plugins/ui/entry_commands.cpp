@@ -3,7 +3,7 @@
 #include "fileops/delete/delete_plan.h"
 #include "fileops/job/ui/command_steps.h"
 #include "fileops/ui/attributes_dialog.h"
-#include "fileops/ui/start_copy.h"
+#include "fileops/ui/launch_copy.h"
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
 #include "foundation/text/short_text.h"

@@ -30,7 +30,7 @@ std::string TargetFolderOf(const FileOrder& order) {
 // The prompts speak of copying only.
 std::string Prompt(const FileOrder& order, int prompt) {
   const std::string warning =
-      order.way == OperationKind::Move ? LoadLangString(text::kMoveDeletesOriginals) : "";
+      order.operation == OperationKind::Move ? LoadLangString(text::kMoveDeletesOriginals) : "";
   return warning + LoadLangString(prompt);
 }
 
@@ -50,7 +50,7 @@ std::optional<RemoteTarget> AskRemoteTarget(const std::string& folder, const Pan
 PluginJob JobFor(const FileOrder& order, std::string folder, int status, PanelEntries taken, int action,
                  const std::string& target) {
   const bool several = taken.entries.size() > 1 || taken.entries[0].IsDir();
-  const bool sourceChanges = order.way == OperationKind::Move || order.samePanel || order.fromMouse ||
+  const bool sourceChanges = order.operation == OperationKind::Move || order.samePanel || order.fromMouse ||
                              order.call == FileCall::PluginRename;
   std::vector<Location> changed = {{.path = target}};
   if (sourceChanges) changed.push_back(Panel(order.side).location);
@@ -60,7 +60,7 @@ PluginJob JobFor(const FileOrder& order, std::string folder, int status, PanelEn
           .taken = std::move(taken),
           .action = LoadLangString(action),
           .changed = std::move(changed),
-          .kind = order.way,
+          .kind = order.operation,
           .layout = several && CurrentSettings()->countMarked ? ProgressLayout::TwoBars
                                                               : ProgressLayout::OneBarMinimizable};
 }

@@ -38,7 +38,7 @@ std::optional<ServerFolder> ServerShownIn(Side side) {
 }
 
 std::vector<QueueEntry> CopyEntries(OperationHost& host, QueueEntry::Kind kind, const PanelEntries& taken,
-                                    const FoldersSeen& seen, const std::string& typed) {
+                                    const FolderLook& seen, const std::string& typed) {
   const auto folders = std::make_shared<SeenFolders>();
   const CopyDestination target = Await(MainWindow(), [&](Progress&) {
     *folders = seen.get();
@@ -127,7 +127,7 @@ std::vector<QueueEntry> AskForPanelEntries(OperationHost& host, QueueEntry::Kind
                     folder = shown.empty() ? AddBackslash(queueFolder) : shown;
   std::string typed = kind == QueueEntry::Upload ? "*.*" : folder + "*.*";
   const bool local = kind == QueueEntry::Copy || kind == QueueEntry::Move;
-  const FoldersSeen seen = local ? LookAtFolders(taken) : FoldersSeen();
+  const FolderLook seen = local ? LookAtFolders(taken) : FolderLook();
   if (taken.entries.empty() || !Ask(host, RequestKind::TargetPath, typed)) return {};
   if (local) return CopyEntries(host, kind, taken, seen, typed);
   if (!server) return {};
@@ -209,7 +209,7 @@ void DownloadFromList() {
   StartQueue(std::move(defaults), std::move(entries), std::move(list));
 }
 
-void QueueCopies(OperationKind kind, const PanelEntries& taken, const FoldersSeen& seen,
+void QueueCopies(OperationKind kind, const PanelEntries& taken, const FolderLook& seen,
                  const std::string& target, std::uint32_t flags) {
   std::vector<QueueEntry> entries = CopyEntries(
       PanelHost(), kind == OperationKind::Move ? QueueEntry::Move : QueueEntry::Copy, taken, seen, target);

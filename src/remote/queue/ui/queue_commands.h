@@ -28,7 +28,7 @@ std::vector<QueueEntry> AskForUrlEntry(OperationHost& host, const std::string& q
 void AddToDownloadList(const ServerFolder& server, const PanelEntries& taken,
                        const std::optional<std::string>& target);
 void DownloadFromList();
-void QueueCopies(OperationKind kind, const PanelEntries& taken, const FoldersSeen& seen,
+void QueueCopies(OperationKind kind, const PanelEntries& taken, const FolderLook& seen,
                  const std::string& target,
                  std::uint32_t flags);  // a QueueButton
 

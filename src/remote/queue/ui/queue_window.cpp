@@ -208,7 +208,7 @@ class QueueWindow : public QWidget {
   const std::shared_ptr<GuiHost> host_ = std::make_shared<GuiHost>(this);
   QLabel* const line_ = MakeLabel("-");
   PercentBar* const bar_ = new PercentBar;
-  ListControl* const list_ = new ListControl(nullptr, SelectWay::Extended);
+  ListControl* const list_ = new ListControl(nullptr, SelectMode::Extended);
   QPushButton* const add_ = new QPushButton("+");
   QPushButton* const pause_ = new QPushButton;
   QTimer timer_;

@@ -77,7 +77,7 @@ void CreateChecksumsCommand(QWidget* window) {
   if (!taken) return;
   ChecksumRequest request = RequestFor(*taken);
   const std::string proposed = ProposedChecksumFile(request);
-  const FoldersSeen seen = LookAtFolders({}, std::string(FolderOf(proposed)));
+  const FolderLook seen = LookAtFolders({}, std::string(FolderOf(proposed)));
   ChecksQuestion question{.caption = LoadLangString(text::kCreateChecksumFile),
                           .info = LoadLangString(text::kSaveChecksumsTo),
                           .line = proposed,

@@ -62,7 +62,7 @@ void ReadCompareColors() {
 
 CompareLists::CompareLists() {
   for (const Side side : kSides) {
-    ListControl* list = lists_[side] = new ListControl(nullptr, SelectWay::Toggle);
+    ListControl* list = lists_[side] = new ListControl(nullptr, SelectMode::Toggle);
     list->setObjectName(side == kLeft ? "LeftList" : "RightList");
     list->PaintRow = [=, this](QPainter& painter, int row, const QRect& place, RowLook look) {
       PaintRow(painter, side, row, place, look);

@@ -28,7 +28,7 @@ class RenameWindow : public Dialog {
   const Location place_;
   RenameFields* const fields_;
   RenameList* const list_;
-  const FoldersSeen seen_;
+  const FolderLook seen_;
   QLabel* hint_;
   QPushButton *start_, *undo_, *resultList_;
 };

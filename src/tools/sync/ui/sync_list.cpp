@@ -41,7 +41,7 @@ QString DateText(DosTime time, bool dateOnly) {
 
 }  // namespace
 
-SyncList::SyncList() : box(new ListControl(nullptr, SelectWay::Extended)), header_(new HeaderControl) {
+SyncList::SyncList() : box(new ListControl(nullptr, SelectMode::Extended)), header_(new HeaderControl) {
   box->setObjectName("ResultBox");
   header_->setObjectName("HeaderClick1");
   auto* column = new QVBoxLayout(this);
@@ -157,7 +157,7 @@ bool SyncList::KeyPressed(QKeyEvent& event) {
     return false;
   Change(line, RowAction::Toggle);
   if (key == Qt::Key_Insert) {
-    VisitRow(box->List(), box->Selection(), SelectWay::Extended, box->List().Target(ListMove::Down), {});
+    VisitRow(box->List(), box->Selection(), SelectMode::Extended, box->List().Target(ListMove::Down), {});
     box->List().AllChanged();
   }
   return true;

@@ -19,8 +19,11 @@ void PaintSyncSymbol(QPainter& painter, SyncSymbol symbol, const QRectF& square,
     painter.setPen(QPen(color, width, Qt::SolidLine, Qt::RoundCap));
     painter.drawLines(all);
   };
-  const auto arrow = [&](const QColor& color, double way) {
-    lines(color, 2, {{-6 * way, 0, 5 * way, 0}, {1 * way, -4, 6 * way, 0}, {1 * way, 4, 6 * way, 0}});
+  const auto arrow = [&](const QColor& color, double direction) {
+    lines(color, 2,
+          {{-6 * direction, 0, 5 * direction, 0},
+           {1 * direction, -4, 6 * direction, 0},
+           {1 * direction, 4, 6 * direction, 0}});
   };
   switch (symbol) {
     case SyncSymbol::None:

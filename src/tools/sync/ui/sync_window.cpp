@@ -302,7 +302,7 @@ class TCmpForm : public Dialog {
     ListState& lines = list_->box->List();
     lines.SetTop(top);
     if (lines.Count() > 0)
-      VisitRow(lines, list_->box->Selection(), SelectWay::Extended, std::min(cursor, lines.Count() - 1), {});
+      VisitRow(lines, list_->box->Selection(), SelectMode::Extended, std::min(cursor, lines.Count() - 1), {});
   }
 
   LocalContents Fetch(Side side, const std::vector<SyncFile>& files) {

@@ -1,4 +1,4 @@
-#include "fileops/ui/start_copy.h"
+#include "fileops/ui/launch_copy.h"
 
 #include <algorithm>
 
@@ -25,7 +25,7 @@ IoError Start(const std::string& path, bool inTerminal, Process& process) {
 
 }  // namespace
 
-bool StartCopy(QWidget* window, const std::string& path, bool inTerminal, Process& process) {
+bool LaunchLocalCopy(QWidget* window, const std::string& path, bool inTerminal, Process& process) {
   const IoError error = Await(window, [&](Progress&) { return Start(path, inTerminal, process); });
   if (error == io::kNoProgram) {
     PanelHost().Beep(BeepKind::Default);
@@ -41,7 +41,7 @@ void OpenCopy(QWidget* window, LocalContents copy, bool inTerminal) {
   if (copy.files.empty()) return;
   const LocalFile& file = copy.files[0];
   EditedCopy edited{.path = file.path, .question = file.question, .writeBack = file.writeBack};
-  if (!StartCopy(window, file.path, inTerminal, edited.program)) return;
+  if (!LaunchLocalCopy(window, file.path, inTerminal, edited.program)) return;
   copy.copies.Keep();
   WatchEditedCopy(std::move(edited));
 }

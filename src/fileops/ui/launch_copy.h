@@ -9,6 +9,6 @@
 class QWidget;
 
 // False: the user has been told why not.
-bool StartCopy(QWidget* window, const std::string& path, bool inTerminal, Process& process);
+bool LaunchLocalCopy(QWidget* window, const std::string& path, bool inTerminal, Process& process);
 // Starts the first file and watches it, so that changes go back into the archive or plug-in.
 void OpenCopy(QWidget* window, LocalContents copy, bool inTerminal);
