@@ -308,7 +308,7 @@ CopyResult RemoteFolder::EnterTarget(std::string_view typedFolder) {
     if (target.path.empty() || !names) return Tell(LoadLangString(text::kTargetFolderNotRead), kFtpCaption);
     target.names = std::move(*names);
     targets_.emplace(typedFolder, std::move(target));
-  } else if (!transport_.ReadyCheck()) {
+  } else if (!StayConnected() && !transport_.ReadyCheck()) {
     return kStopped;
   } else if (!transport_.BeInDirectory(known->second.path)) {
     return Tell(LoadLangString(text::kTargetFolderNotFound), kFtpCaption);

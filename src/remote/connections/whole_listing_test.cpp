@@ -318,6 +318,22 @@ TEST_F(OnStore, WhatCameToANameMeanwhileIsNeitherDeletedNorReplaced) {
   EXPECT_EQ(folder.Rename("first", "FIRST"), kDone);
 }
 
+// Such as one that a firewall shuts. The server waits for the call, and reads no command meanwhile.
+TEST_F(OnStore, APassivePortThatCannotBeReachedCostsOnlyItsTransfer) {
+  RemoteFolder folder(Connect(), "/");
+  ASSERT_TRUE(folder.List());
+  std::string name = "up";
+  store.before = [this](ScriptedFtp::Turn& turn) {
+    if (store.Count("TYPE I") != 1 || store.Count("USER") > 1) return false;
+    if (turn.Is("PASV")) turn.control.Say("227 (127,0,0,1,0,1)");
+    return turn.Is("PASV") || turn.Is("STOR");
+  };
+  EXPECT_EQ(folder.Upload(Make("up", "x"), name), kFailed);
+  host.Answer(kOverwrite);  // a part of it may have arrived
+  EXPECT_EQ(folder.Upload(At("up"), name), kDone);
+  EXPECT_EQ(store.Contents("/up"), "x");
+}
+
 TEST_F(OnStore, AnEditedCopySeesAChangeOfTheSameMinuteAndSize) {
   const std::time_t minute = 1'700'000'040;
   store.Write("/a", "mine", minute);

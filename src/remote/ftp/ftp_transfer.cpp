@@ -57,7 +57,7 @@ class FtpTransfer {
   // Returns the first reply.
   Reply Begin(const std::string& command) {
     const bool inDoubt = active_ && !ThroughSocks() && !session_.restSent && MayTryPassive();
-    const Reply reply = inDoubt ? BeginInDoubt(command) : control_.Exchange(command);
+    const Reply reply = inDoubt ? BeginInDoubt(command) : BeginMeanwhile(command);
     running_ = reply.Preliminary();
     if (running_) session_.restSent = false;
     if (reply.Positive()) final_ = reply;
@@ -170,6 +170,18 @@ class FtpTransfer {
   }
 
   bool MayTryPassive() const { return !session_.portWorked && !session_.pasvTried; }
+
+  // The data connection may still be coming about. Where it does not, a server may wait for it and read no
+  // command meanwhile.
+  Reply BeginMeanwhile(const std::string& command) {
+    if (active_) return control_.Exchange(command);
+    Reply reply = control_.Exchange(command, kLookAroundMs);
+    while (!reply && control_.IsOpen() && !ftp_.Cancelled() && data_.Peer() == Endpoint()) {
+      if (data_.ReadableNow()) return control_.QuitAndClose(), Reply();  // it has failed
+      reply = control_.ReadReply(kLookAroundMs);
+    }
+    return reply ? reply : control_.ReadReply();
+  }
 
   // Most routers let no server call. So the first call of a connection must come soon, or the command is
   // given once more in passive mode.
