@@ -57,17 +57,26 @@ TEST_F(StartSettings, ThePlaceThatKilledTheLastStartIsNotOpenedAgain) {
   };
   const auto plugins = std::make_shared<Plugins>();
   AddPlaceProvider(plugins);
-  const Location place{.path = "\\\\\\crashing\\x\\"};
-  for (int start = 0; start < 2; ++start) EXPECT_TRUE(OpenSavedPlace(kLeft, place));
-  ASSERT_EQ(plugins->noted, place.path) << "before the plug-in is called";
-  Set("left", "Opening", plugins->noted);
+  const Location place{.path = "\\\\\\crashing\\x\\"}, other{.path = "\\\\\\crashing\\y\\"},
+      sound{.path = "\\\\\\sound\\"};
+  const auto noted = [] { return MainSettings().Get("left", "Opening"); };
   for (int start = 0; start < 2; ++start) {
-    EXPECT_FALSE(OpenSavedPlace(kLeft, place));
-    EXPECT_EQ(Panel(kLeft).location.path, "c:\\");
+    SavedPlaces places;
+    EXPECT_TRUE(places.Open(kLeft, place));
+    ASSERT_EQ(plugins->noted, place.path) << "before the plug-in is called";
+    EXPECT_EQ(noted(), place.path) << "while it may be asked for icons";
   }
-  EXPECT_TRUE(OpenSavedPlace(kRight, place)) << "each side for itself";
+  EXPECT_EQ(noted(), "");
+  Set("left", "Opening", place.path);
+  for (int start = 0; start < 2; ++start) {
+    SavedPlaces places;
+    EXPECT_FALSE(places.Open(kLeft, place));
+    EXPECT_EQ(Panel(kLeft).location.path, "c:\\");
+    EXPECT_FALSE(places.Open(kRight, other)) << "the same plug-in";
+    EXPECT_TRUE(places.Open(kRight, sound));
+  }
   SavePanelSettings(true);
-  EXPECT_TRUE(OpenSavedPlace(kLeft, place));
+  EXPECT_TRUE(SavedPlaces().Open(kLeft, place));
 }
 
 TEST_F(StartSettings, SomePlacesAreNotTouchedAtTheStart) {

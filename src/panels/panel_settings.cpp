@@ -104,18 +104,26 @@ Location ReachableOr(const Location& place) {
   return {.path = StartRoot()};
 }
 
-bool OpenSavedPlace(Side side, const Location& place) {
+SavedPlaces::SavedPlaces() {
+  if (starting_.Take(kOpening) == io::kInUse) return;
+  for (const Side side : kSides)
+    if (const Location noted{.path = MainSettings().Get(SectionOf(side), kOpening)}; !noted.path.empty())
+      deadly_.push_back(noted.Root());
+}
+
+SavedPlaces::~SavedPlaces() {
+  for (const Side side : kSides)
+    if (noted_[side]) (void)MainSettings().Set(SectionOf(side), kOpening, "");
+}
+
+bool SavedPlaces::Open(Side side, const Location& place) {
   if (place.Kind() == PlaceKind::Folder) return LoadPanelPath(side, ReachableOr(place)), true;
-  IniFile settings = MainSettings();
-  FileLock opening;  // free when the start that has left the note is dead
-  const bool isAlone = opening.Take(kOpening + place.path) != io::kInUse;
-  if (isAlone && settings.Get(SectionOf(side), kOpening) == place.path) {
+  if (std::ranges::count(deadly_, place.Root())) {
     LoadPanelPath(side, {.path = StartRoot()});
     return false;  // the note stays until another place is saved
   }
-  (void)settings.Set(SectionOf(side), kOpening, place.path);
+  noted_[side] = MainSettings().Set(SectionOf(side), kOpening, place.path) == 0;
   LoadPanelPath(side, place);
-  (void)settings.Set(SectionOf(side), kOpening, "");
   return true;
 }
 

@@ -6,6 +6,7 @@
 #include <QMenu>
 #include <QScreen>
 #include <QTimer>
+#include <chrono>
 
 #include "commands/closing.h"
 #include "foundation/settings.h"
@@ -42,6 +43,8 @@
 #include "platform/process/user.h"
 
 namespace {
+
+constexpr std::chrono::seconds kProveSound{10};  // what was opened at the start can still crash the program
 
 std::vector<Rect> Screens() {
   std::vector<Rect> free;
@@ -122,11 +125,13 @@ void TZARVANE::Start(const StartOptions& options) {
   FocusActivePanel();
   QTimer::singleShot(0, this, [=, this] {
     std::string skipped;
+    const auto saved = std::make_shared<SavedPlaces>();
     for (const Side side : kSides)
-      if ((side == kLeft ? options.left : options.right).empty() && !OpenSavedPlace(side, places[side]))
+      if ((side == kLeft ? options.left : options.right).empty() && !saved->Open(side, places[side]))
         skipped += '\r' + DisplayName(places[side].path);
     OpenPaths(*this, options.left, options.right);
     ShowActive();
+    QTimer::singleShot(kProveSound, this, [saved] {});
     if (!skipped.empty())
       PanelHost().Box({.text = FormatText(text::kLastStartEndedHere, skipped), .icon = BoxIcon::Information});
   });
