@@ -112,6 +112,18 @@ void ChangeEntries() {
   WaitForList();
 }
 
+// In a local folder in its place F8 would hit other files than the user thinks.
+void RereadInVain() {
+  const fs::path away = Home() / "away";
+  fs::rename(kRemote, away);
+  Press("F2");
+  WaitForQuestion("Cannot read");
+  Press("Return");
+  WaitForList();
+  if (Panel(kRight).location.path != R"(\\\Sample\made\)") Fail("the panel stays in the plug-in");
+  fs::rename(away, kRemote);
+}
+
 void Leave() {
   Press("BackSpace");
   WaitForCursor(kRight, "made");
@@ -129,7 +141,9 @@ void MakeFolders() {
 }
 
 const std::vector<Session> kSessions = {
-    {"plugins", "$HOME/local $HOME", {AddThePlugin, EnterAndView, CopyBothWays, ChangeEntries, Leave, Quit}},
+    {"plugins",
+     "$HOME/local $HOME",
+     {AddThePlugin, EnterAndView, CopyBothWays, ChangeEntries, RereadInVain, Leave, Quit}},
 };
 
 }  // namespace

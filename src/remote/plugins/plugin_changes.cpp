@@ -54,8 +54,8 @@ CopyResult PluginDelete::DeleteFile(const WalkStep& step) {
     return TellFailure(DisplayName(step.path), LoadLangString(text::kFileNotDeleted));
   while (!plugin_.DeleteFile(step.path)) {
     if (!plugin_.GoOn()) return kStopped;
-    const int answer = AskUser(host_, FormatText(text::kAccessDeniedOnFile, ShortPath(step.path)),
-                               LoadLangString(Buttons::kText), BeepKind::Warning);
+    const std::string told = plugin_.WithReason(FormatText(text::kAccessDeniedOnFile, ShortPath(step.path)));
+    const int answer = AskUser(host_, told, LoadLangString(Buttons::kText), BeepKind::Warning);
     if (answer != Buttons::kRetry) return answer == Buttons::kSkip ? kSkipped : kStopped;
   }
   return kDone;
@@ -69,8 +69,9 @@ CopyResult PluginDelete::RemoveFolder(const WalkStep& step, CopyResult inside) {
 }
 
 CopyResult PluginDelete::TellFailure(std::string text, std::string caption) {
-  const bool goOn = plugin_.GoOn() && host_.Box({std::move(text), std::move(caption), BoxButtons::OkCancel,
-                                                 BoxIcon::Error}) == kOk;
+  const BoxText box{plugin_.WithReason(std::move(text)), std::move(caption), BoxButtons::OkCancel,
+                    BoxIcon::Error};
+  const bool goOn = plugin_.GoOn() && host_.Box(box) == kOk;
   return goOn ? kSkipped : kStopped;
 }
 

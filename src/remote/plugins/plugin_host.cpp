@@ -24,6 +24,7 @@ struct Plugin {
   std::string name;
   int number;
   std::shared_ptr<PluginLibrary> library;  // null: it cannot be loaded, and is not tried again
+  std::string fault;                       // why not
   std::atomic<bool> initialised = false;
   std::string mode = {};  // as it was told; guarded by the host's mutex
 };
@@ -112,9 +113,7 @@ void OnLog(std::int32_t number, std::int32_t type, const char* text) {
   const Numbered plugin = WithNumber(number);
   if (!plugin.desk) return;
   if (type == FS_LOG_CONNECT) NoteConnection(plugin, TextOf(text));
-  const auto keep = [&](const Caller& caller) {
-    if (caller.error) *caller.error = TextOf(text);
-  };
+  const auto keep = [&](const Caller& caller) { caller.Failed(std::string(TextOf(text))); };
   if (type == FS_LOG_ERROR) plugin.desk->ServeCaller(keep);
   if (LogHasRoom()) remote::PostStatusLine(std::string(TextOf(text)), static_cast<remote::StatusKind>(type));
 }
@@ -144,12 +143,13 @@ PluginPtr LoadListed(const std::string& name) {
   const std::vector<FsPluginLine> lines = ListedFsPlugins();
   const auto line = std::ranges::find(lines, name, &FsPluginLine::name);
   if (line == lines.end()) return nullptr;
-  const auto library = PluginLibrary::Load(line->library);
+  PluginLoading loading(PluginPath(line->library));
+  const auto library = PluginLibrary::Load(loading);
   Host& host = TheHost();
   const std::lock_guard lock(host.mutex);
   PluginPtr& plugin = host.plugins[name];
   if (plugin) return plugin;  // another worker was faster
-  plugin.reset(new Plugin{name, static_cast<int>(host.byNumber.size()), library});
+  plugin.reset(new Plugin{name, static_cast<int>(host.byNumber.size()), library, loading.fault});
   host.byNumber.emplace_back(name, library ? library->desk : nullptr);
   return plugin;
 }
@@ -208,10 +208,10 @@ void DisconnectAll(bool forgetPlugins, Progress& progress, OperationHost* host) 
 
 }  // namespace
 
-std::shared_ptr<PluginLibrary> InitFsPlugin(std::string_view path, Progress& progress, OperationHost* host) {
-  const Caller caller{progress, host, {}, PluginNameOf(path)};
+std::shared_ptr<PluginLibrary> InitFsPlugin(const Caller& caller) {
   PluginPtr plugin = Known(caller.plugin);
   if (!plugin) plugin = LoadListed(caller.plugin);
+  if (plugin && !plugin->library) caller.Failed(plugin->fault);
   if (!plugin || !plugin->library || !Initialise(plugin, caller)) return nullptr;
   SendMode(plugin, caller);
   return plugin->library;
@@ -222,17 +222,17 @@ std::shared_ptr<PluginLibrary> LoadedFsPlugin(std::string_view path) {
   return plugin && plugin->initialised ? plugin->library : nullptr;
 }
 
-LoadResult GetFsPluginRootName(std::string_view path, Progress& progress, std::string& name) {
-  LoadResult result;
-  const auto library = PluginLibrary::Load(path, &result);
-  if (!library) return result;
+std::string GetFsPluginRootName(std::string_view path, Progress& progress, std::string& name) {
+  PluginLoading loading(PluginPath(path));
+  const auto library = PluginLibrary::Load(loading);
+  if (!library) return loading.Refusal();
   const auto proposed = std::make_shared<std::string>(FS_PATH_SIZE, '\0');
   const auto call = [proposed](const EntryPoints& functions) {
     if (functions.FsGetDefRootName) functions.FsGetDefRootName(proposed->data(), FS_PATH_SIZE);
   };
   name = library->Run({progress}, call) == CallEnd::Returned ? proposed->c_str() : "";
   if (name.empty()) name = Lower(FileData{.Name = DisplayName(NameOf(path))}.GetBase());
-  return result;
+  return "";
 }
 
 void SendFsTransferMode(Progress& progress, OperationHost* host) {

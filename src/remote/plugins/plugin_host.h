@@ -11,12 +11,14 @@
 
 namespace fsplugin {
 
-// Loaded, initialised and told the transfer mode. Null: the path names no plug-in that can be used.
-std::shared_ptr<PluginLibrary> InitFsPlugin(std::string_view path, Progress& progress, OperationHost* host);
+// Loaded, initialised and told the transfer mode. Null: caller.plugin names none that can be used;
+// caller.error has the reason.
+std::shared_ptr<PluginLibrary> InitFsPlugin(const Caller& caller);
 std::shared_ptr<PluginLibrary> LoadedFsPlugin(std::string_view path);  // null while nobody has used it
 
-// The name that it proposes for itself.
-LoadResult GetFsPluginRootName(std::string_view library, Progress& progress, std::string& name);
+// The name that it proposes for itself. Returned is what the user is told when it is no such plug-in; "" when
+// it is one.
+std::string GetFsPluginRootName(std::string_view library, Progress& progress, std::string& name);
 void SendFsTransferMode(Progress& progress, OperationHost* host);  // to all that know another one
 
 bool AnyFsPluginConnected();

@@ -4,7 +4,8 @@
 #include <chrono>
 #include <thread>
 
-#include "foundation/files/plugin_loading.h"
+#include "foundation/text_ids.h"
+#include "foundation/texts.h"
 
 namespace fsplugin {
 namespace {
@@ -21,38 +22,36 @@ struct CallDesk::Call {
   const std::string plugin;
   std::mutex serving;  // held by a callback for as long as it uses the caller
   std::atomic<bool> callerGone = false;
-  CallEnd end = CallEnd::Returned;
+  std::string failure = {};  // what an exception said
 };
 
-std::shared_ptr<PluginLibrary> PluginLibrary::Load(std::string_view path, LoadResult* result) {
+std::shared_ptr<PluginLibrary> PluginLibrary::Load(PluginLoading& loading) {
   auto fresh = std::make_shared<PluginLibrary>();
-  fresh->library_ = SharedLibrary::Load(PluginPath(path));
-  const bool usable = fresh->library_ && fresh->FindFunctions();
-  if (result)
-    *result = usable ? LoadResult::Loaded : fresh->library_ ? LoadResult::NoPlugin : LoadResult::NotLoadable;
-  return usable ? OnePerLibrary(*fresh->library_, fresh) : nullptr;
+  fresh->FindFunctions(loading);
+  if (!loading.fault.empty()) return nullptr;
+  fresh->library_ = loading.library;
+  return OnePerLibrary(*fresh->library_, fresh);
 }
 
-bool PluginLibrary::FindFunctions() {
-  library_->Find("FsInit", functions.FsInit);
-  library_->Find("FsFindFirst", functions.FsFindFirst);
-  library_->Find("FsFindNext", functions.FsFindNext);
-  library_->Find("FsFindClose", functions.FsFindClose);
-  library_->Find("FsGetFile", functions.FsGetFile);
-  library_->Find("FsPutFile", functions.FsPutFile);
-  library_->Find("FsDeleteFile", functions.FsDeleteFile);
-  library_->Find("FsRemoveDir", functions.FsRemoveDir);
-  library_->Find("FsRenMovFile", functions.FsRenMovFile);
-  library_->Find("FsMkDir", functions.FsMkDir);
-  library_->Find("FsSetAttr", functions.FsSetAttr);
-  library_->Find("FsSetTime", functions.FsSetTime);
-  library_->Find("FsExecuteFile", functions.FsExecuteFile);
-  library_->Find("FsDisconnect", functions.FsDisconnect);
-  library_->Find("FsStatusInfo", functions.FsStatusInfo);
-  library_->Find("FsExtractCustomIcon", functions.FsExtractCustomIcon);
-  library_->Find("FsSetDefaultParams", functions.FsSetDefaultParams);
-  library_->Find("FsGetDefRootName", functions.FsGetDefRootName);
-  return functions.FsInit && functions.FsFindFirst && functions.FsFindNext && functions.FsFindClose;
+void PluginLibrary::FindFunctions(PluginLoading& loading) {
+  loading.Require("FsInit", functions.FsInit);
+  loading.Require("FsFindFirst", functions.FsFindFirst);
+  loading.Require("FsFindNext", functions.FsFindNext);
+  loading.Require("FsFindClose", functions.FsFindClose);
+  loading.Find("FsGetFile", functions.FsGetFile);
+  loading.Find("FsPutFile", functions.FsPutFile);
+  loading.Find("FsDeleteFile", functions.FsDeleteFile);
+  loading.Find("FsRemoveDir", functions.FsRemoveDir);
+  loading.Find("FsRenMovFile", functions.FsRenMovFile);
+  loading.Find("FsMkDir", functions.FsMkDir);
+  loading.Find("FsSetAttr", functions.FsSetAttr);
+  loading.Find("FsSetTime", functions.FsSetTime);
+  loading.Find("FsExecuteFile", functions.FsExecuteFile);
+  loading.Find("FsDisconnect", functions.FsDisconnect);
+  loading.Find("FsStatusInfo", functions.FsStatusInfo);
+  loading.Find("FsExtractCustomIcon", functions.FsExtractCustomIcon);
+  loading.Find("FsSetDefaultParams", functions.FsSetDefaultParams);
+  loading.Find("FsGetDefRootName", functions.FsGetDefRootName);
 }
 
 // A call that has been left once gets no second portion of patience.
@@ -76,23 +75,14 @@ void PluginLibrary::RunSurely(const Caller& caller, Body body) {
     owed_.push_back(std::move(body));
 }
 
-bool PluginLibrary::Attempt(const Body& body) const {
-  try {
-    body(functions);
-    return true;
-  } catch (...) {
-    return false;
-  }
-}
-
 void PluginLibrary::Work(Call& call, const Body& body) {
-  if (!Attempt(body)) call.end = CallEnd::Threw;
+  call.failure = FailureOf([&] { body(functions); });
   std::unique_lock lock(desk->mutex_);
   while (!owed_.empty()) {
     const Body next = std::move(owed_.front());
     owed_.pop_front();
     lock.unlock();
-    Attempt(next);
+    FailureOf([&] { next(functions); });
     lock.lock();
   }
   desk->running_.reset();
@@ -107,7 +97,10 @@ CallEnd PluginLibrary::RunNow(std::unique_lock<std::mutex>& lock, const Caller& 
   ended ? thread.join() : thread.detach();
   const std::lock_guard serving(call->serving);
   call->callerGone = true;
-  return ended ? call->end : CallEnd::Left;
+  if (!ended) return CallEnd::Left;
+  if (call->failure.empty()) return CallEnd::Returned;
+  caller.Failed(FormatText(text::kPluginHasFailed, caller.plugin, call->failure));
+  return CallEnd::Threw;
 }
 
 CallDesk::Served CallDesk::ServeCaller(const std::function<void(const Caller&)>& serve) {

@@ -10,10 +10,10 @@
 #include <string>
 #include <string_view>
 
+#include "foundation/files/plugin_loading.h"
 #include "foundation/work/operation_host.h"
 #include "foundation/work/progress.h"
 #include "fs_plugin.h"
-#include "platform/process/shared_library.h"
 
 namespace fsplugin {
 
@@ -45,7 +45,10 @@ struct Caller {
   OperationHost* host = nullptr;                    // none: every request is refused
   std::function<void(int percent)> onPercent = {};  // in place of Progress::Percent
   std::string plugin = {};                          // the name under which the library is called
-  std::shared_ptr<std::string> error = {};          // takes the last error that the plug-in logs
+  std::shared_ptr<std::string> error = {};  // takes the last error: the plug-in's own, or why it has failed
+  void Failed(std::string why) const {
+    if (error) *error = std::move(why);
+  }
 };
 
 enum class CallEnd {
@@ -71,12 +74,11 @@ class CallDesk {
   std::shared_ptr<Call> running_;
 };
 
-enum class LoadResult { Loaded, NotLoadable, NoPlugin };
-
 class PluginLibrary : public std::enable_shared_from_this<PluginLibrary> {
  public:
-  // One object for each file, under however many names it is listed. Its last user unloads it.
-  static std::shared_ptr<PluginLibrary> Load(std::string_view path, LoadResult* result = nullptr);
+  // One object for each file, under however many names it is listed. Its last user unloads it. Null: it is no
+  // such plug-in, and `loading` knows why.
+  static std::shared_ptr<PluginLibrary> Load(PluginLoading& loading);
 
   EntryPoints functions;
   const std::shared_ptr<CallDesk> desk = std::make_shared<CallDesk>();
@@ -90,10 +92,9 @@ class PluginLibrary : public std::enable_shared_from_this<PluginLibrary> {
  private:
   using Call = CallDesk::Call;
   using Body = std::function<void(const EntryPoints&)>;
-  bool FindFunctions();
+  void FindFunctions(PluginLoading& loading);
   CallEnd RunNow(std::unique_lock<std::mutex>& lock, const Caller& caller, Body body);
   void Work(Call& call, const Body& body);
-  bool Attempt(const Body& body) const;  // false: it threw
   template <class Ready>
   bool Wait(std::unique_lock<std::mutex>& lock, const Caller& caller, Ready ready);
 

@@ -101,11 +101,14 @@ std::optional<PluginListing> ReadDirectory(const EntryPoints& functions, const s
   if (find == FS_INVALID_HANDLE)
     return LibraryError() == FS_NO_MORE_FILES ? std::optional(listing) : std::nullopt;
   bool whole = false;
+  std::exception_ptr failure;
   try {
     whole = ReadEntries(functions, find, found, listing, stop);
-  } catch (...) {  // the handle must still be closed
+  } catch (...) {
+    failure = std::current_exception();
   }
   functions.FsFindClose(find);
+  if (failure) std::rethrow_exception(failure);
   return whole ? std::optional(std::move(listing)) : std::nullopt;
 }
 
@@ -147,7 +150,7 @@ bool IsCut(std::int64_t size, const FileData& source) {
 
 PluginUse::PluginUse(std::string_view path, Progress& progress, OperationHost* host)
     : caller{progress, host, {}, PluginNameOf(path), std::make_shared<std::string>()},
-      library_(InitFsPlugin(path, progress, host)) {}
+      library_(InitFsPlugin(caller)) {}
 
 std::string PluginUse::WithReason(std::string text) {
   const std::string reason = std::exchange(*caller.error, {});
@@ -271,7 +274,8 @@ Executed PluginUse::Execute(std::string_view path, std::string_view verb) {
     return Answer{result, buffer.Text()};
   });
   if (lastEnd_ == CallEnd::Threw && caller.host)
-    caller.host->Box({"Exception in fsplugin.FsExecuteFile!", "Error", BoxButtons::Ok, BoxIcon::Warning});
+    caller.host->Box(
+        {WithReason("Exception in fsplugin.FsExecuteFile!"), "Error", BoxButtons::Ok, BoxIcon::Warning});
   if (!answer) return {};
   return {answer->result, answer->result == FS_EXECUTE_GO_TO ? PlaceNamed(answer->path, RootOf(path)) : ""};
 }

@@ -58,7 +58,8 @@ class PluginUse {
   bool SameAs(const PluginUse& other) const { return library_ == other.library_; }  // also under two names
   bool GoOn() const { return caller.progress.GoOn(); }
   bool CallWasLeft() const { return lastEnd_ == CallEnd::Left; }  // the last one may still be at work
-  // The text, and below it the last error that the plug-in has logged since it was told before.
+  // The text, and below it the last error since it was told before: as the plug-in has logged it, or why the
+  // plug-in has failed or does not load.
   std::string WithReason(std::string text);
 
   std::optional<PluginListing> List(std::string_view folder);  // nothing: it failed, or was cancelled

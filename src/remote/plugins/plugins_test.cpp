@@ -147,11 +147,25 @@ TEST_F(Plugins, OnlyUsableOnesAreLoaded) {
   ASSERT_EQ(MainSettings().Set(kFsPluginSection, "packer", GetProgramDir() + "packer_sample.so"), 0);
   for (const char* path : {"\\\\\\FAR", "\\\\\\packer", "\\\\\\", "c:\\far"})
     EXPECT_FALSE(PluginUse(path, *progress, &host)) << path;
-  std::string name;
-  EXPECT_EQ(GetFsPluginRootName(GetProgramDir() + "packer_sample.so", *progress, name), LoadResult::NoPlugin);
-  EXPECT_EQ(GetFsPluginRootName(Make("text.qfx", "x"), *progress, name), LoadResult::NotLoadable);
-  EXPECT_EQ(GetFsPluginRootName(At("far.qfx"), *progress, name), LoadResult::Loaded);
+  std::string name, told = PluginUse("\\\\\\packer", *progress, &host).WithReason("Cannot read it!");
+  EXPECT_NE(told.find("packer_sample.so\rlacks the function FsInit"), told.npos) << told;
+  told = GetFsPluginRootName(GetProgramDir() + "packer_sample.so", *progress, name);
+  EXPECT_NE(told.find("lacks the function FsInit"), told.npos) << told;
+  told = GetFsPluginRootName(Make("text.qfx", "x"), *progress, name);
+  EXPECT_NE(told.find("file too short"), told.npos) << told;
+  EXPECT_EQ(GetFsPluginRootName(At("far.qfx"), *progress, name), "");
   EXPECT_EQ(name, "Sample");
+}
+
+TEST_F(Plugins, AnExceptionNamesThePluginAndFailsItsCallAlone) {
+  Make("far\\f");
+  const auto sound = sample->FsFindNext;
+  sample->FsFindNext = [](FsHandle, FsFindData*) -> FsBool { throw std::runtime_error("out of paper"); };
+  EXPECT_FALSE(plugin->List(kFar));
+  EXPECT_EQ(plugin->WithReason("Cannot read it!"),
+            "Cannot read it!\rThe plug-in far has failed:\rout of paper");
+  sample->FsFindNext = sound;
+  EXPECT_TRUE(plugin->List(kFar));
 }
 
 TEST_F(Plugins, AnEmptyFolderIsNoFailureAndAFailureNoEmptyFolder) {

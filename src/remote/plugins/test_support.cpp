@@ -20,7 +20,7 @@ SamplePlugin::SamplePlugin(const std::string& testFolder, const std::string& nam
   setenv("FS_SAMPLE_ROOT", root.c_str(), true);
   EXPECT_EQ(MainSettings().Set(kFsPluginSection, name, root + ".qfx"), 0);
   Progress progress;
-  library_ = InitFsPlugin("\\\\\\" + name, progress, nullptr);
+  library_ = InitFsPlugin({progress, nullptr, {}, name});
   unsetenv("FS_SAMPLE_ROOT");
 }
 

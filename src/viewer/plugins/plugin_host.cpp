@@ -28,21 +28,19 @@ void SetDefaultParams(const SharedLibrary& library) {
   set(&params);
 }
 
-PluginTest LoadLibrary(const std::string& path, Plugin& plugin) {
-  const std::shared_ptr<SharedLibrary> library = SharedLibrary::Load(path);
-  if (!library) return PluginTest::NotLoadable;
-  library->Find("ListLoad", plugin.load);
-  if (!plugin.load) return PluginTest::NoPlugin;
-  library->Find("ListCloseWindow", plugin.closeWindow);
-  library->Find("ListSendCommand", plugin.sendCommand);
-  library->Find("ListSearchText", plugin.searchText);
-  library->Find("ListPrint", plugin.print);
-  library->Find("ListNotificationReceived", plugin.notificationReceived);
+// `loading` then has the fault of one that cannot be used.
+void LoadLibrary(const std::string& path, PluginLoading& loading, Plugin& plugin) {
+  loading.Require("ListLoad", plugin.load);
+  loading.Find("ListCloseWindow", plugin.closeWindow);
+  loading.Find("ListSendCommand", plugin.sendCommand);
+  loading.Find("ListSearchText", plugin.searchText);
+  loading.Find("ListPrint", plugin.print);
+  loading.Find("ListNotificationReceived", plugin.notificationReceived);
+  if (!loading.fault.empty()) return;
   const std::string_view file = NameOf(path);
   plugin.name = Lower(DisplayName(file.substr(0, file.rfind('.'))));
-  plugin.library = library;
-  SetDefaultParams(*library);
-  return PluginTest::Usable;
+  plugin.library = loading.library;
+  SetDefaultParams(*plugin.library);
 }
 
 class Installed {
@@ -73,11 +71,13 @@ class Installed {
 
   void StopUsing(const Plugin& plugin) { failed_ |= plugin_.library == plugin.library; }
 
-  // A library that cannot be loaded now is tried again with the next file.
+  // A library that cannot be loaded now is tried again with the next file; the user is told once.
   const Plugin* Loaded(OperationHost& host) {
-    bool usable = plugin_.library != nullptr;
-    if (!usable) Enter(host, [&] { usable = LoadLibrary(path_, plugin_) == PluginTest::Usable; });
-    return usable ? &plugin_ : nullptr;
+    if (plugin_.library) return &plugin_;
+    PluginLoading loading(path_);
+    Enter(host, [&] { LoadLibrary(path_, loading, plugin_); });
+    if (!loading.fault.empty() && !std::exchange(faultTold_, true)) Tell(host, loading.fault);
+    return plugin_.library && !failed_ ? &plugin_ : nullptr;
   }
 
  private:
@@ -94,13 +94,17 @@ class Installed {
     const std::string failure = FailureOf(call);
     if (failure.empty()) return;
     failed_ = true;
-    host.Box({.text = failure, .caption = DisplayName(NameOf(path_)), .icon = BoxIcon::Error});
+    Tell(host, failure);
+  }
+
+  void Tell(OperationHost& host, const std::string& what) const {
+    host.Box({.text = what, .caption = DisplayName(NameOf(path_)), .icon = BoxIcon::Error});
   }
 
   std::string path_;
   std::optional<DetectString> detect_;
   Plugin plugin_;
-  bool failed_ = false;
+  bool failed_ = false, faultTold_ = false;
 };
 
 using InstalledList =
@@ -116,17 +120,6 @@ InstalledList LoadZivuriPluginList(OperationHost& host) {
 }
 
 }  // namespace
-
-std::string FailureOf(const std::function<void()>& call) {
-  try {
-    call();
-    return "";
-  } catch (const std::exception& exception) {
-    return *exception.what() ? exception.what() : "Unknown error";
-  } catch (...) {
-    return "Unknown error";
-  }
-}
 
 void StopUsing(const Plugin& plugin) {
   if (!installed) return;
@@ -155,11 +148,11 @@ int OfferToPlugins(const OpenedFile& file, const PluginOffer& offer, OperationHo
   return -1;
 }
 
-PluginTest TestZivuriPlugin(const std::string& path) {
+std::string TestZivuriPlugin(const std::string& path) {
   Plugin plugin;
-  PluginTest test = PluginTest::NotLoadable;
-  const std::string failure = FailureOf([&] { test = LoadLibrary(PluginPath(path), plugin); });
-  return failure.empty() ? test : PluginTest::NotLoadable;
+  PluginLoading loading(PluginPath(path));
+  const std::string failure = FailureOf([&] { LoadLibrary(path, loading, plugin); });
+  return failure.empty() ? loading.Refusal() : failure;
 }
 
 void UnloadZivuriPlugins() {

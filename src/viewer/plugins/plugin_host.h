@@ -5,8 +5,8 @@
 #include <memory>
 #include <string>
 
+#include "foundation/files/plugin_loading.h"
 #include "foundation/work/operation_host.h"
-#include "platform/process/shared_library.h"
 #include "viewer/loading.h"
 #include "viewer/plugins/plugin_list.h"
 #include "viewer_plugin.h"
@@ -26,8 +26,6 @@ struct Plugin {
   decltype(ListNotificationReceived)* notificationReceived = nullptr;
 };
 
-// Calls a function of a plug-in. What an exception says that comes out of it; "" when none does.
-std::string FailureOf(const std::function<void()>& call);
 // An exception came out of this plug-in: it gets no more files until the program ends or the list changes.
 void StopUsing(const Plugin& plugin);
 
@@ -43,7 +41,7 @@ struct PluginOffer {
 int OfferToPlugins(const OpenedFile& file, const PluginOffer& offer, OperationHost& host,
                    const std::function<bool(const Plugin&)>& take);
 
-PluginTest TestZivuriPlugin(const std::string& path);
+std::string TestZivuriPlugin(const std::string& path);  // what the user is told when it is none; else ""
 // Forgets the list; a library goes with its last window.
 void UnloadZivuriPlugins();
 

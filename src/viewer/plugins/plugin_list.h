@@ -12,11 +12,6 @@ namespace viewer {
 constexpr char kPluginSection[] = "ZivuriPlugins";
 
 enum class PluginKind { Viewer, FileSystem };
-enum class PluginTest {
-  Usable,
-  NotLoadable,  // the system cannot load it as a library
-  NoPlugin      // a library without the functions of such a plug-in
-};
 
 struct PluginLine {
   std::string name = {};  // of a file system

@@ -61,16 +61,15 @@ void AddKeysAndMouse(Page& page, QBoxLayout* in) {
             Member(&Settings::altSearch));
 }
 
-viewer::PluginTest TestFsPlugin(const std::string& path, std::string& name) {
+std::string TestFsPlugin(const std::string& path, std::string& name) {
   const auto tested = AwaitOrLeave(QApplication::activeWindow(), [path](Progress& progress) {
     std::string proposed;
-    const fsplugin::LoadResult result = fsplugin::GetFsPluginRootName(path, progress, proposed);
-    return std::pair(result, proposed);
+    const std::string refusal = fsplugin::GetFsPluginRootName(path, progress, proposed);
+    return std::pair(refusal, proposed);
   });
-  if (!tested || tested->first == fsplugin::LoadResult::NotLoadable) return viewer::PluginTest::NotLoadable;
+  if (!tested) return LoadLangString(text::kAbortedByUser);
   name = tested->second;
-  return tested->first == fsplugin::LoadResult::Loaded ? viewer::PluginTest::Usable
-                                                       : viewer::PluginTest::NoPlugin;
+  return tested->first;
 }
 
 void ReloadFsPlugins() {

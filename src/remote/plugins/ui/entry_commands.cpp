@@ -48,8 +48,8 @@ void StartChanging(Side side, PanelEntries taken,
       work.operation.progress->Percent(static_cast<int>(i * 100 / work.taken.entries.size()));
       const CopyResult end = change(work.plugin, work.taken.PathOf(i), entry);
       if (end == kFailed && work.plugin.GoOn())
-        Warn(work.operation.host,
-             LoadLangString(text::kRemoteAttributesNotChanged) + "\n" + DisplayName(entry.Name));
+        Warn(work.operation.host, work.plugin.WithReason(LoadLangString(text::kRemoteAttributesNotChanged) +
+                                                         "\n" + DisplayName(entry.Name)));
       return end == kFailed ? kStopped : end;
     });
   };
@@ -110,7 +110,8 @@ void FsPluginMakeDir(Side side) {
   const std::optional<bool> made = AwaitPlugin(folder, [=](PluginUse& plugin) {
     const StatusFrame status(plugin, folder, FS_OP_MAKE_DIRECTORY);
     if (plugin.MakeDir(path)) return true;
-    if (plugin.GoOn()) Warn(*plugin.caller.host, FormatText(text::kFolderNotCreated, ShortPath(path)));
+    if (plugin.GoOn())
+      Warn(*plugin.caller.host, plugin.WithReason(FormatText(text::kFolderNotCreated, ShortPath(path))));
     return false;
   });
   if (made == true) ShowAfterChange(side, folder, path);
@@ -143,7 +144,7 @@ void RenameCursorEntry(Side side, std::string_view typed) {
     const FileResult result =
         IsOrLiesIn(to, from) ? FileResult::Failed : plugin.RenMov(from, entry, to, {.move = true});
     if (result == FileResult::Exists || result == FileResult::Failed)
-      Warn(*plugin.caller.host, FormatText(text::kCannotWrite, ShortPath(to)));
+      Warn(*plugin.caller.host, plugin.WithReason(FormatText(text::kCannotWrite, ShortPath(to))));
     return result == FileResult::Done;
   });
   if (renamed == true) ShowAfterChange(side, folder, to);

@@ -1,5 +1,7 @@
 #include "remote/plugins/ui/plugin_place.h"
 
+#include <atomic>
+
 #include "foundation/files/look_up.h"
 #include "foundation/text/path_text.h"
 #include "foundation/text_ids.h"
@@ -89,15 +91,19 @@ class PluginPlace : public PlaceProvider {
 
   bool Load(Side side, const Location& place, const LoadOptions& options) override {
     const std::string folder = ResolvePath(place.path, {});
-    const bool entered = options.quiet && !options.keepPosition;  // by the user, who waits for an answer
+    const auto usable = std::make_shared<std::atomic<bool>>(true);
     auto listing = AwaitForPanel([=, filter = Panel(side).mask](Progress& progress, OperationHost& host) {
       std::optional<PanelListing> listing;
-      if (PluginUse plugin(folder, progress, &host); plugin) listing = ListForPanel(plugin, folder, filter);
-      if (!listing && entered && progress.GoOn())
-        Warn(host, FormatText(text::kCannotRead, ShortPath(folder)));
+      PluginUse plugin(folder, progress, &host);
+      if (plugin) listing = ListForPanel(plugin, folder, filter);
+      if (listing || !progress.GoOn()) return listing;
+      *usable = static_cast<bool>(plugin);
+      Warn(host, plugin.WithReason(FormatText(text::kCannotRead, ShortPath(folder))));
       return listing;
     });
-    if (!listing || !*listing) return false;
+    // In a local folder in its stead the next key would hit other files than the user thinks.
+    if (!listing || !*listing)
+      return !options.quiet && *usable && RootOf(Panel(side).location.path) == RootOf(folder);
     if (Panel(side).view == PanelView::Tree) BackToFiles(Panel(side));
     InstallListing(side, std::move(**listing), options);
     return true;

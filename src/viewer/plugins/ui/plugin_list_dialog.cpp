@@ -121,10 +121,8 @@ class TFsPluginConfigForm : public Dialog {
     PluginLine line;
     if (!ShowOpenDialog(this, line.path, ForViewer() ? "*.qlx" : "*.qfx", LoadLangString(text::kBrowse)))
       return;
-    if (const PluginTest test = host_.test(line.path, line.name); test != PluginTest::Usable) {
-      Box(this,
-          LoadLangString(test == PluginTest::NotLoadable ? text::kPluginNotLoadable : text::kNoValidPlugin),
-          "Zarvane", BoxButtons::Ok, BoxIcon::Warning);
+    if (const std::string refusal = host_.test(line.path, line.name); !refusal.empty()) {
+      Warn(this, refusal);
       return;
     }
     if (ForViewer() && std::ranges::count(lines_, line.path, &PluginLine::path) > 0) return;

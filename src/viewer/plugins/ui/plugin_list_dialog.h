@@ -12,8 +12,9 @@ namespace viewer {
 
 // What the dialog needs of the host of such plug-ins.
 struct PluginHost {
-  // Whether that file is such a plug-in. One for a file system tells its name.
-  std::function<PluginTest(const std::string& path, std::string& name)> test;
+  // What the user is told when that file is no such plug-in; "" when it is one. One for a file system tells
+  // its name.
+  std::function<std::string(const std::string& path, std::string& name)> test;
   std::function<void()> reload;  // the list was written
 };
 
