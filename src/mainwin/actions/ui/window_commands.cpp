@@ -39,6 +39,7 @@
 #include "panels/selection.h"
 #include "panels/ui/tree_chooser.h"
 #include "platform/desktop/terminal.h"
+#include "platform/files/contents.h"
 #include "platform/paths.h"
 
 namespace {
@@ -139,7 +140,10 @@ void PressDriveButton(TZARVANE& window, std::int64_t button) {
   window.DriveButtonBars->Choose(side, static_cast<char>(std::abs(button)));
 }
 
+// In the first session there are no settings yet.
 void EditSettingsFiles() {
+  if (const std::string own = MainSettings().Path(); !PathExists(own))
+    TellIfUnsaved(ReplaceContents(own, "[Configuration]\n", 0600));
   for (const IniFile& file : {FtpSettings(), MainSettings()})
     if (GetPathKind(file.Path()) == PathKind::File) EditFile(file.Path());
 }
