@@ -1,5 +1,6 @@
 #include "mainwin/config/hotkeys.h"
 
+#include "commands/commands.h"
 #include "foundation/settings.h"
 #include "foundation/text_ids.h"
 #include "foundation/texts.h"
@@ -60,7 +61,8 @@ IoError AssignCommand(std::string_view keyText, std::string_view command) {
 std::vector<std::string> FaultyHotkeys(const Pairs& section, const CommandNames& names) {
   std::vector<std::string> lines;
   for (const auto& [key, value] : section)
-    if (!key.starts_with(';') && !value.empty() && (!ParseShortcutKey(key) || names.NumberOf(value) <= 0))
+    if (!key.starts_with(';') && !value.empty() &&
+        (!ParseShortcutKey(key) || !KnownCommand(names.NumberOf(value))))
       lines.push_back(key + "=" + value);
   return lines;
 }

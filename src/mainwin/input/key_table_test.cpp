@@ -95,9 +95,11 @@ TEST(KeyTable, AsksTheUsersKeysFirst) {
 }
 
 TEST(KeyTable, AMistypedLineTakesNoOtherKey) {
-  const Pairs lines = {{"Q+F3", "540"}, {"F4", "cm_Nothing"}, {"; old", "x"}, {"C+F5", "540"}, {"C+F6", ""}};
-  EXPECT_EQ(ShortcutTable(lines, {}).All().size(), 1u);
-  EXPECT_EQ(config::FaultyHotkeys(lines, {}), (std::vector<std::string>{"Q+F3=540", "F4=cm_Nothing"}));
+  const Pairs lines = {{"Q+F3", "540"}, {"F4", "cm_Nothing"}, {"; old", "x"},
+                       {"C+F5", "540"}, {"C+F6", ""},         {"A+F12", "99999"}};
+  EXPECT_EQ(ShortcutTable(lines, {}).All().size(), 2u);
+  EXPECT_EQ(config::FaultyHotkeys(lines, {}),
+            (std::vector<std::string>{"Q+F3=540", "F4=cm_Nothing", "A+F12=99999"}));
 }
 
 TEST(KeyTable, NamesTheKeyOfACommand) {
