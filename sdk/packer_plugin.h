@@ -1,5 +1,6 @@
 /* Packer plug-ins teach Zarvane further archive formats. A plug-in is a shared object, usually named *.qvx,
- * that exports the first six functions below and any of the others. The user registers it for an extension:
+ * that exports the first six functions below and any of the others. The user gives it an extension in
+ * Options, Packer, which writes into the settings file:
  *
  *   [PackerPlugins]
  *   smp=/home/me/plugins/packer_sample.so
