@@ -25,19 +25,19 @@ void EnterAndUnpack() {
   Press("End");
   Enter("a.tar", "docs");
   Press("End");
-  Enter("docs", "docs\\note.zvt");
+  Enter("docs", "docs\\note");
   Press("End F5");
   WaitForQuestion("Packer");  // the page of the configuration, at the first use only
   Press("Return");
   WaitForQuestion("Unpack selected 1 file(s) to");
   Press("Return");
-  WaitForFile(kTo / "note.zvt");
+  WaitForFile(kTo / "note");
   WaitFor("the other panel shows it", [] { return Panel(kRight).List().Count() == 2; });
   WaitForList();
 }
 
 void OpenPackedFile() {
-  WaitForCursor(kLeft, "docs\\note.zvt");
+  WaitForCursor(kLeft, "docs\\note");
   Press("Return");
   WaitForQuestion("Compression ratio:");
   Press("alt+u");
@@ -58,7 +58,7 @@ void Leave() {
 
 void MakeArchive() {
   for (const fs::path& folder : {kFrom, kTo, Home() / "docs"}) fs::create_directories(folder);
-  std::ofstream(Home() / "docs/note.zvt")
+  std::ofstream(Home() / "docs/note")
       << "#!/bin/sh\necho changed >> \"$0\"; touch \"$HOME/edited\"; exit\n";
   if (std::system("cd && chmod +x docs/* && tar -czf from/a.tar.gz docs") != 0) Fail("tar");
 }

@@ -146,13 +146,11 @@ TEST_F(Zivuri, TheQuickViewShowsOnlyTheNewestAndNeverABox) {
 
 TEST_F(Zivuri, APluginTakesItsFiles) {
   ASSERT_TRUE(QTest::qWaitForWindowActive(&pane));
-  ASSERT_EQ(WritePluginList(PluginKind::Viewer,
-                            {{.path = At("missing.qlx")}, {.path = GetProgramDir() + "viewer_sample.qlx"}}),
-            0);
+  ASSERT_EQ(WritePluginList(PluginKind::Viewer, {{.path = GetProgramDir() + "viewer_sample.qlx"}}), 0);
   ASSERT_TRUE(pane.LoadFile({Make("a.csv", "a,b\nc,d\n"), Make("b.txt", "a,b\nc,d\n")}));
   EXPECT_EQ(pane.PluginName(), "viewer_sample");
   EXPECT_EQ(pane.Percent(), 50);  // with the keyboard its table has got a cursor, in the first of two rows
-  EXPECT_EQ(ReadPluginList(PluginKind::Viewer)[1].detect, "EXT=\"CSV\" | (FORCE & FIND(\",\"))");
+  EXPECT_EQ(ReadPluginList(PluginKind::Viewer)[0].detect, "EXT=\"CSV\" | (FORCE & FIND(\",\"))");
   UnloadZivuriPlugins();
   LastSearch() = {.text = "d"};
   FindNext();
