@@ -54,6 +54,8 @@ TEST_F(Launch, StartsProgramsAndReportsFailures) {
   Make("photo.jpg", "#!/bin/sh\n");
   chmod(HostAt("photo.jpg").c_str(), 0755);
   ASSERT_EQ(FileTypes().DeleteTree("image/jpeg"), 0);
+  const std::string programs = GetEnv("PATH");
+  SetEnv("PATH", At("nowhere"));  // no viewer that this machine may have
   EXPECT_EQ(ShellExecuteFile(At("photo.jpg"), "open"), io::kNoProgram) << "it wants a viewer of pictures";
   const struct {
     const char* name;
@@ -96,6 +98,7 @@ TEST_F(Launch, StartsProgramsAndReportsFailures) {
     ASSERT_EQ(symlink(".x.desktop", HostAt(name).c_str()), 0);
     EXPECT_NE(ShellExecuteFile(At(name), "open"), 0) << "whatever it leads to";
   }
+  SetEnv("PATH", programs);
 
   EXPECT_NE(RunStoredCommand("no-such-program-here"), 0);
   EXPECT_EQ(ShellExecuteFile(At("none.txt"), "open"), io::kNotFound);
