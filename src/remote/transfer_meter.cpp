@@ -63,7 +63,9 @@ void TransferMeter::Throttle(std::size_t bytes) {
 void TransferMeter::Show(bool paused) {
   shownAt_ = NowMs();
   if (size_) job_.events.Percent(static_cast<int>(std::min(100.0, std::round(100.0 * reached_ / size_))));
-  std::string line = LoadLangString(static_cast<int>(direction_)) + ": " + Int64ToStrSep(reached_) + " bytes";
+  const std::string units = LoadLangString(text::kSizeUnits);  // the first one is "bytes"
+  std::string line = LoadLangString(static_cast<int>(direction_)) + ": " + Int64ToStrSep(reached_) + " " +
+                     units.substr(0, units.find('\n'));
   if (paused) return report_(line + " <" + LoadLangString(text::kPaused) + ">");
   if (const std::int64_t rate = meter_.Add(reached_ - start_); rate > 0) {
     rate_ = rate;

@@ -14,6 +14,7 @@
 #include "archives/ui/unpack_archives_command.h"
 #include "archives/ui/unpack_command.h"
 #include "archives/unpack/unpack.h"
+#include "fileops/delete/delete_plan.h"
 #include "fileops/job/typed_names.h"
 #include "fileops/job/ui/command_steps.h"
 #include "fileops/ui/copy_command.h"
@@ -249,8 +250,11 @@ void PackFromArchive(QWidget* window, const FileOrder& order) {
 }
 
 std::string RemoveQuestion(const std::vector<FileData>& entries) {
-  if (entries.size() == 1) return FormatText(text::kReallyRemoveFromArchive, DisplayName(entries[0].Name));
-  return FormatText(text::kReallyRemoveSeveralFromArchive, entries.size()) + FirstNames(entries);
+  const std::string what =
+      entries.size() == 1
+          ? FormatText(text::kReallyRemoveFromArchive, DisplayName(entries[0].Name))
+          : FormatText(text::kReallyRemoveSeveralFromArchive, entries.size()) + FirstNames(entries);
+  return what + NotRestorableLine(entries.size());
 }
 
 void DeleteFromArchiveCommand(QWidget* window, Side side, const ArchivePlace& place) {

@@ -30,10 +30,11 @@ bool HasTrash(VolumeKind kind) {
 }  // namespace
 
 std::string DeleteQuestion(const std::vector<FileData>& entries, bool restorable) {
-  const std::string text = WhatToDelete(entries);
-  if (restorable) return text;
-  return text + "\r\n\r\n" +
-         LoadLangString(entries.size() == 1 ? text::kCannotBeRestored : text::kCannotBeRestoredSeveral);
+  return WhatToDelete(entries) + (restorable ? "" : NotRestorableLine(entries.size()));
+}
+
+std::string NotRestorableLine(std::size_t count) {
+  return "\r\n\r\n" + LoadLangString(count == 1 ? text::kCannotBeRestored : text::kCannotBeRestoredSeveral);
 }
 
 bool UsesTrash(bool withShift) {

@@ -84,6 +84,7 @@ TEST_F(Launch, StartsProgramsAndReportsFailures) {
       {"tool8.6", true},
       {"configure-2.71", true},
       {"tool.sh.1", true},
+      {"setup.run", true},
       {"\u0440\u0443\u0441", true},
   };
   for (const auto& [name, runs] : cases) {

@@ -9,6 +9,7 @@
 #include "panels/model/fs_plugin_list.h"
 #include "panels/model/shell_place.h"
 #include "platform/ascii.h"
+#include "platform/desktop/file_types.h"
 #include "platform/files/entry.h"
 
 namespace {
@@ -18,10 +19,9 @@ bool OneOf(std::string_view ext, std::initializer_list<const char*> list) {
 }
 
 // With the execute bit these are programs, whatever else their type would say: "run.sh", "python3.11".
-bool NamesScript(std::string_view ext) {
-  return (!ext.empty() && ext.find_first_not_of("0123456789") == ext.npos) ||
-         OneOf(ext, {"sh", "bash", "zsh", "ksh", "csh", "fish", "py", "pl", "rb", "php", "lua", "tcl", "awk",
-                     "js", "run", "bin", "out", "appimage"});
+bool NamesProgram(const tfileitem& item) {
+  const std::string_view ext = item.GetExt();
+  return (!ext.empty() && ext.find_first_not_of("0123456789") == ext.npos) || HasProgramEnding(item.Name);
 }
 
 bool MayReadFiles(const IconPlace& place, const Settings& settings) {
@@ -46,7 +46,7 @@ IconChoice FileIcon(const tfileitem& item, const IconPlace& place, const Setting
   if (IsArchiveExt(ext))
     return standard(item.Marks & mark::kDrawnOpen ? StandardIcon::DropArchive : StandardIcon::Archive);
   if (OneOf(ext, {"exe", "com", "bat", "pif"})) return standard(StandardIcon::Program);
-  if ((item.Flags & flag::kExecutable) && NamesScript(ext)) return standard(StandardIcon::Program);
+  if ((item.Flags & flag::kExecutable) && NamesProgram(item)) return standard(StandardIcon::Program);
   if ((item.Flags & flag::kLink) && place.kind == PlaceKind::Plugin) return standard(StandardIcon::Link);
   if (SameNoCase(ext, "desktop")) {
     const bool own = item.Size > 0 && MayReadFiles(place, settings);
@@ -55,7 +55,8 @@ IconChoice FileIcon(const tfileitem& item, const IconPlace& place, const Setting
   if (SameNoCase(ext, "lnk")) return standard(StandardIcon::Link);
   if (settings.showIcons == 1) return standard(StandardIcon::File);
   if (OneOf(ext, {"uue", "xxe", "b64", "mim"})) return {IconSource::OfType, StandardIcon::EncodedFile};
-  return {IconSource::OfType, item.Flags & flag::kExecutable ? StandardIcon::Program : StandardIcon::File};
+  const bool runs = (item.Flags & flag::kExecutable) && ext.empty();
+  return {IconSource::OfType, runs ? StandardIcon::Program : StandardIcon::File};
 }
 
 }  // namespace

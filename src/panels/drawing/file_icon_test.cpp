@@ -31,6 +31,7 @@ TEST(ChooseIcon, GoesByKindAttributesAndExtension) {
       {"run.sh", 0, 0, {}, {OfType, File}},
       {"python3.11", 0, flag::kExecutable, {}, {Standard, Program}},
       {"a.txt", 0, 0, {}, {OfType, File}},
+      {"a.jfif", 0, flag::kExecutable, {}, {OfType, File}},
       {"a.uue", 0, 0, {}, {OfType, EncodedFile}},
       {"a.desktop", 0, 0, {}, {OwnFile, Link}},
       {"a.desktop", 0, 0, {PlaceKind::Folder, kRemovable}, {Standard, Link}},

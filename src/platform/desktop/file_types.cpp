@@ -560,7 +560,17 @@ std::string MimeTypeOfName(std::string_view name) {
   return best ? best->type : std::string();
 }
 
+bool HasProgramEnding(std::string_view name) {
+  constexpr std::string_view kEndings[] = {"sh",  "bash", "zsh", "ksh", "csh",      "fish",  "py",
+                                           "pyw", "pl",   "rb",  "php", "lua",      "tcl",   "awk",
+                                           "js",  "run",  "bin", "out", "appimage", "x86_64"};
+  const std::size_t dot = name.rfind('.');
+  return dot != name.npos &&
+         std::ranges::any_of(kEndings, [&](auto each) { return SameNoCase(name.substr(dot + 1), each); });
+}
+
 bool MayNameProgram(std::string_view name) {
+  if (HasProgramEnding(name)) return true;
   const std::string type = MimeTypeOfName(name);
   // "tclsh8.6" ends like a manual page, and so does "photo.jpg.1".
   if (type.empty() || type == kManualPage) {

@@ -14,8 +14,11 @@
 
 // By the name alone; "" when no pattern fits.
 std::string MimeTypeOfName(std::string_view name);
-// Only a name with the type of a script or the like, or one without any extension. All others look like
-// documents: "photo.jfif", whose type is not known, or "photo.jpg (1)". A version number is no extension.
+// Of scripts, installers and compiled programs ("run.sh", "setup.run"): no document ends so.
+bool HasProgramEnding(std::string_view name);
+// Only a name with the type of a script or the like, with an ending that only programs have (".run"), or
+// without any extension. All others look like documents: "photo.jfif", whose type is not known, or "photo.jpg
+// (1)". A version number is no extension.
 bool MayNameProgram(std::string_view name);
 // By the name, else by a look at the contents: text or not.
 std::string MimeTypeOfFile(const std::string& host);

@@ -225,9 +225,11 @@ void PaintPanel::paintEvent(QPaintEvent* event) {
   painter.setPen(palette().color(foregroundRole()));
   const QRect place = contentsRect().adjusted(1, 0, -1, 0);
   const bool fits = text_.contains('\t') || fontMetrics().horizontalAdvance(text_) <= place.width();
+  // A path keeps its end, too. Of "5 k of 100 k free" that would leave "5...k free".
+  const auto cut = text_.contains('\\') ? Qt::ElideMiddle : Qt::ElideRight;
   painter.drawText(place,
                    static_cast<int>(alignment_ | Qt::AlignVCenter) | Qt::TextSingleLine | Qt::TextExpandTabs,
-                   fits ? text_ : fontMetrics().elidedText(text_, Qt::ElideMiddle, place.width()));
+                   fits ? text_ : fontMetrics().elidedText(text_, cut, place.width()));
 }
 
 void CheckBox::nextCheckState() {

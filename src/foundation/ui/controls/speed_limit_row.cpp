@@ -12,6 +12,7 @@
 #include "foundation/ui/dialog.h"
 #include "foundation/ui/named_controls.h"
 #include "foundation/ui/qt_text.h"
+#include "platform/ascii.h"
 
 namespace {
 
@@ -35,7 +36,7 @@ SpeedLimitRow::SpeedLimitRow(std::shared_ptr<Progress> progress) {
   row->addStretch();
   row->addWidget(box);
   row->addWidget(number);
-  row->addWidget(MakeLabel("kB/s"));
+  row->addWidget(MakeLabel(std::string(Trimmed(FormatText(text::kKbytesPerSecond, std::string())))));
   const auto apply = [=] {
     const std::string text = FromQt(number->text());
     const std::int64_t limit = box->isChecked() ? LimitOf(text) : 0;
