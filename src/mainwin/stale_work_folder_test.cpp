@@ -68,4 +68,19 @@ TEST_F(Leftovers, OfKilledRunsGoButForEditedCopies) {
   EndEditedCopies();
 }
 
+TEST_F(Leftovers, WhatAnEditorSavesAfterSeveralStartsIsKept) {
+  const std::string folder = NewCopyFolder(), path = folder + "\\letter.txt";
+  ASSERT_EQ(ReplaceContents(path, "taken out"), 0);
+  WatchEditedCopy({.path = path});
+  EndEditedCopies();
+  EXPECT_FALSE(PathExists(path));
+  for (int start = 0; start < 3; ++start) WipeLeftoverDir().join();
+  EXPECT_NE(NewCopyFolder(), folder) << "the text would go with another copy";
+  (void)MakeDir(folder, 0700);  // as editors do with umask 077
+  ASSERT_EQ(ReplaceContents(path, "the only copy"), 0);
+  WipeLeftoverDir().join();
+  EXPECT_TRUE(PathExists(path));
+  EXPECT_TRUE(MayHoldEditedCopy(folder));
+}
+
 }  // namespace

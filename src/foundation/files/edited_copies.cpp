@@ -1,7 +1,9 @@
 #include "foundation/files/edited_copies.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <memory>
+#include <sstream>
 #include <vector>
 
 #include "foundation/files/look_up.h"
@@ -22,9 +24,9 @@ namespace {
 
 constexpr int kHandsOnWithin = 4000;  // a program that ends so soon has given the file to another one
 constexpr int kRest = 2000;           // a changed file is complete when it has not changed for so long
-// The section that lists copies with changes that nobody has been asked about, as "stamp|path"; the stamp is
-// that of the unchanged copy. After a crash the next run names them. The run that still watches a copy holds
-// the lock named by this section and the path. Once the user has been told where a copy is kept,
+// The section that lists copies with changes that nobody has been asked about, as "stamp noted|path"; the
+// stamp is that of the unchanged copy. After a crash the next run names them. The run that still watches a
+// copy holds the lock named by this section and the path. Once the user has been told where a copy is kept,
 // "told|folder" stands there, and the program never deletes that folder.
 constexpr char kLeftSection[] = "LeftCopies", kTold[] = "told";
 
@@ -44,6 +46,34 @@ std::string PathOfListed(const std::string& listed) {
   return HasDrive(listed) ? listed : KnownDir(Known::Temporary) + '\\' + listed;
 }
 
+struct Listed {
+  std::string path;
+  bool told = false;
+  CopyStamp stamp = {.exists = true};
+  std::int64_t noted = 0;  // seconds since 1970; older versions did not write it
+};
+
+Listed FromLine(const std::string& line) {
+  const std::size_t cut = line.find('|');
+  Listed listed{.path = PathOfListed(line.substr(cut + 1)), .told = line.starts_with(kTold)};
+  std::istringstream(line.substr(0, cut)) >> listed.stamp.modified >> listed.stamp.size >> listed.noted;
+  return listed;
+}
+
+std::int64_t SecondsNow() {
+  return FileTimeNow() / 1'000'000'000;
+}
+
+// Whether a window may still save a copy that was removed. After a restart of the machine some editors bring
+// back their windows, with texts that were never saved.
+bool MayBeSavedAgain(const Listed& listed) {
+  constexpr std::int64_t kMonth = 30 * 24 * 3600;
+  std::string secondsUp;
+  (void)ReadContents(ProgramPath("/proc/uptime"), secondsUp);
+  const std::int64_t started = SecondsNow() - std::atoll(secondsUp.c_str());
+  return listed.noted >= std::min(started, SecondsNow() - kMonth);
+}
+
 std::string LockName(const std::string& copy) {
   return kLeftSection + ListedPath(copy);
 }
@@ -57,7 +87,7 @@ struct Watched {
   bool handedOn = !copy.program.Started() && !copy.inUse;
   bool needed = false;  // holds changes that are nowhere else
   FileLock lock = {};
-  bool Changed() const { return seen.exists && known.exists && seen != known; }
+  bool Changed() const { return !copy.scratch && seen.exists && known.exists && seen != known; }
 };
 using WatchedPtr = std::shared_ptr<Watched>;
 
@@ -91,8 +121,8 @@ void SetLine(const std::string& copy, const std::string& line) {
   (void)IniFile(ListFile()).Set(kLeftSection, key, line);
 }
 
-void Note(const Watched& watched) {
-  SetLine(watched.copy.path, watched.known.Text() + '|' + ListedPath(watched.copy.path));
+void Note(const std::string& copy, const CopyStamp& stamp) {
+  SetLine(copy, stamp.Text() + ' ' + std::to_string(SecondsNow()) + '|' + ListedPath(copy));
 }
 
 void NoteTold(const std::string& copy) {
@@ -111,7 +141,7 @@ void Offer(Watched& watched, OperationHost& host) {
   const bool written = answer == kYes && copy.writeBack && copy.writeBack(copy.path);
   watched.needed = !written && answer != kNo;  // after Esc the copy is all that holds the changes
   watched.known = offered;  // only now: should the program end meanwhile, the copy counts as changed
-  if (!watched.needed && !Current().copies.empty()) Note(watched);
+  if (!watched.needed && !Current().copies.empty()) Note(copy.path, watched.known);
   if (watched.needed && !copy.question.empty()) TellKept(copy.path, host);
   Current().asking = false;
 }
@@ -124,8 +154,11 @@ void RemoveEmptyFoldersOf(const std::string& path) {
   }
 }
 
-void RemoveCopy(const std::string& path) {
-  if (Remove(path, true) == 0) RemoveEmptyFoldersOf(path);
+// Another program may still show it. Its line and its folder stay for what that program saves later, so that
+// no other copy gets the folder, and the next runs neither wipe nor forget the text.
+void RemoveHandedOn(const std::string& path, const CopyStamp& stamp) {
+  Note(path, stamp);
+  (void)Remove(path, true);
 }
 
 // Editors keep text that was never saved beside the file, as ".a.txt.swp" or "#a.txt#".
@@ -139,9 +172,9 @@ bool HasUnsavedText(const std::string& copy) {
 
 void GiveUp(const Watched& watched) {
   if (watched.needed) return NoteTold(watched.copy.path);
-  // Another program may still show it, and some save a text even when its folder is gone: the next run tells.
-  if (!watched.handedOn) SetLine(watched.copy.path, "");
-  RemoveCopy(watched.copy.path);
+  if (watched.handedOn && !watched.copy.scratch) return RemoveHandedOn(watched.copy.path, watched.known);
+  SetLine(watched.copy.path, "");
+  if (Remove(watched.copy.path, true) == 0) RemoveEmptyFoldersOf(watched.copy.path);
 }
 
 void Finish(const WatchedPtr& watched) {
@@ -161,7 +194,7 @@ CopyStamp StampOfCopy(const std::string& path) {
 void WatchEditedCopy(EditedCopy copy) {
   auto watched = std::make_shared<Watched>(Watched{.copy = std::move(copy)});
   (void)watched->lock.Take(LockName(watched->copy.path));
-  Note(*watched);
+  Note(watched->copy.path, watched->known);
   Current().copies.push_back(std::move(watched));
   if (Current().watch) Current().watch();
 }
@@ -223,15 +256,15 @@ void EndEditedCopies() {
 
 void WipeUnchangedCopies() {
   for (const auto& [key, value] : IniFile(ListFile()).Section(kLeftSection)) {
-    const std::size_t cut = value.find('|');
-    const std::string path = PathOfListed(value.substr(cut + 1));
+    const Listed listed = FromLine(value);
+    const std::string& path = listed.path;
     FileLock lock;
-    if (value.starts_with(kTold) || lock.Take(LockName(path)) == io::kInUse) continue;
+    if (listed.told || lock.Take(LockName(path)) == io::kInUse) continue;
     const CopyStamp now = StampOfCopy(path);
-    if (now.exists && now.Text() != value.substr(0, cut)) continue;
+    if (now.exists ? now != listed.stamp : listed.noted && MayBeSavedAgain(listed)) continue;
     if (HasUnsavedText(path) || ProgramWorksIn(DelBackslash(FolderOf(path)))) continue;
-    if (now.exists) {
-      (void)Remove(path, true);
+    if (now.exists || !listed.noted) {
+      RemoveHandedOn(path, listed.stamp);
     } else {
       RemoveEmptyFoldersOf(path);
       SetLine(path, "");
@@ -241,19 +274,17 @@ void WipeUnchangedCopies() {
 
 void TellOfLeftCopies(OperationHost& host) {
   for (const auto& [key, value] : IniFile(ListFile()).Section(kLeftSection)) {
-    const std::size_t cut = value.find('|');
-    const std::string path = PathOfListed(value.substr(cut + 1));
-    if (value.starts_with(kTold)) {
-      if (!PathExists(path)) (void)IniFile(ListFile()).Set(kLeftSection, key, "");
-      continue;
-    }
+    const Listed listed = FromLine(value);
+    const bool exists = PathExists(listed.path);
+    if (listed.told && !exists) (void)IniFile(ListFile()).Set(kLeftSection, key, "");
+    if (listed.told || !exists) continue;
     FileLock lock;
-    if (lock.Take(LockName(path)) == io::kInUse) continue;
-    const CopyStamp now = StampOfCopy(path);
-    if (!now.exists || now.Text() == value.substr(0, cut)) continue;  // its program may still save it
-    TellKept(path, host);
+    if (lock.Take(LockName(listed.path)) == io::kInUse) continue;
+    const CopyStamp now = StampOfCopy(listed.path);
+    if (!now.exists || now == listed.stamp) continue;  // its program may still save it
+    TellKept(listed.path, host);
     if (AnsweringWithCancel()) return;
-    NoteTold(path);
+    NoteTold(listed.path);
   }
 }
 
@@ -261,9 +292,10 @@ bool MayHoldEditedCopy(const std::string& folder) {
   std::string text;
   const IoError error = ReadContents(ListFile(), text);
   if (error) return error != io::kNotFound;
-  const std::string inside = folder + '\\';
+  const std::string inside = folder + '\\', listed = ListedPath(inside);
   return std::ranges::any_of(IniFile(ListFile()).Section(kLeftSection), [&](const auto& line) {
-    return (PathOfListed(line.second.substr(line.second.find('|') + 1)) + '\\').starts_with(inside);
+    const std::string path = line.second.substr(line.second.find('|') + 1) + '\\';
+    return path.starts_with(inside) || path.starts_with(listed);
   });
 }
 

@@ -32,6 +32,7 @@ struct EditedCopy {
   Process program = {};               // that shows it
   std::function<bool()> inUse = {};   // in place of a program: a panel or window shows the copy
   std::function<bool()> wanted = {};  // nobody shows it, but it must stay; its changes are offered meanwhile
+  bool scratch = false;               // made for the program alone: its changes are nobody's
   // "The file a.txt has changed. Do you want to repack it into c:\a.zip?" Without one writeBack asks itself.
   std::string question = {};
   std::function<bool(const std::string& path)> writeBack = {};  // true: the copy is no longer needed
@@ -51,7 +52,7 @@ void OfferEditedCopies(OperationHost& host);  // before the program ends: every 
 void EndEditedCopies();                       // when it ends: deletes the copies that nobody needs
 // Before a run makes copies of its own, and while no other one is there: removes the copies of earlier runs
 // that nobody has changed and that no program works with. A window that still shows such a copy can save it
-// all the same: its folder and its line in the list stay until the next start.
+// all the same: its folder and its line in the list stay for a month, and until the machine was restarted.
 void WipeUnchangedCopies();
 // Names the copies of earlier runs, killed ones too, whose changes nobody could be asked about. Each once.
 void TellOfLeftCopies(OperationHost& host);

@@ -3,6 +3,8 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include <regex>
+
 #include "foundation/settings.h"
 #include "foundation/test_support.h"
 #include "platform/clock.h"
@@ -10,6 +12,7 @@
 #include "platform/files/contents.h"
 #include "platform/files/entry.h"
 #include "platform/files/folders.h"
+#include "platform/ini_file.h"
 #include "platform/paths.h"
 #include "platform/test_support.h"
 
@@ -47,6 +50,16 @@ class EditedCopies : public PrivateFolders {
   static bool Exists(const std::string& path) {
     Entry entry;
     return Stat(path, entry) == 0;
+  }
+  // $1 is date and size of each listed copy, $2 what follows them.
+  static void RewriteStamps(const char* format) {
+    IniFile list(KnownDir(Known::Temporary) + "\\zarvane-copies.ini");
+    for (const auto& [key, value] : list.Section("LeftCopies")) {
+      const std::size_t cut = value.find('|');
+      const std::string stamp =
+          std::regex_replace(value.substr(0, cut), std::regex("^(\\S+ \\S+) ?(.*)$"), format);
+      EXPECT_EQ(list.Set("LeftCopies", key, stamp + value.substr(cut)), 0);
+    }
   }
   static std::string FolderOfCopy(const std::string& path) { return path.substr(0, path.rfind('\\')); }
 
@@ -167,7 +180,6 @@ TEST_F(EditedCopies, AreOfferedAgainAndAgainWhenTheirProgramHandedThemOn) {
   EndEditedCopies();
   EXPECT_FALSE(Exists(path));
 
-  ASSERT_EQ(MakeDir(FolderOfCopy(path)), 0);
   ASSERT_EQ(ReplaceContents(path, "saved after the end"), 0);
   EXPECT_TRUE(MayHoldEditedCopy(FolderOfCopy(path)));
   host.Answer(kOk);
@@ -225,6 +237,12 @@ TEST_F(EditedCopies, UnchangedOnesGoAtTheNextStartUnlessAProgramWorksWithThem) {
   WipeUnchangedCopies();
   EXPECT_TRUE(Exists(path));
   EXPECT_FALSE(Exists(other));
+  for (const char* stamp : {"$1 $2", "$1"}) {  // an older version did not note when
+    RewriteStamps(stamp);
+    WipeUnchangedCopies();
+    EXPECT_TRUE(MayHoldEditedCopy(FolderOfCopy(other))) << "a window may still save it";
+  }
+  RewriteStamps("$1 1");  // long ago
   WipeUnchangedCopies();
   EXPECT_FALSE(Exists(FolderOfCopy(other)));
   EXPECT_FALSE(MayHoldEditedCopy(FolderOfCopy(other)));

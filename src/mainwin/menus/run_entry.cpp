@@ -179,8 +179,7 @@ void StartProgram(Call& call) {
   const std::optional<Process> process = StartFromPanel(start, false, cmd);
   if (!process || call.listFile.empty()) return;
   call.listFolder.Keep();
-  WatchEditedCopy(
-      {.path = call.listFile, .program = *process, .writeBack = [](const std::string&) { return true; }});
+  WatchEditedCopy({.path = call.listFile, .program = *process, .scratch = true});
 }
 
 // Filling the parameters
