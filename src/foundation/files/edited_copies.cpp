@@ -4,8 +4,10 @@
 #include <cstdlib>
 #include <memory>
 #include <sstream>
+#include <utility>
 #include <vector>
 
+#include "foundation/files/checksums.h"
 #include "foundation/files/look_up.h"
 #include "foundation/text/path_text.h"
 #include "foundation/text_ids.h"
@@ -24,10 +26,11 @@ namespace {
 
 constexpr int kHandsOnWithin = 4000;  // a program that ends so soon has given the file to another one
 constexpr int kRest = 2000;           // a changed file is complete when it has not changed for so long
-// The section that lists copies with changes that nobody has been asked about, as "stamp noted|path"; the
-// stamp is that of the unchanged copy. After a crash the next run names them. The run that still watches a
-// copy holds the lock named by this section and the path. Once the user has been told where a copy is kept,
-// "told|folder" stands there, and the program never deletes that folder.
+// The section that lists copies with changes that nobody has been asked about, as
+// "modified size noted touched sum|path"; but for `noted` these are the stamp of the unchanged copy. After a
+// crash the next run names them. The run that still watches a copy holds the lock named by this section and
+// the path. Once the user has been told where a copy is kept, "told|folder" stands there, and the program
+// never deletes that folder.
 constexpr char kLeftSection[] = "LeftCopies", kTold[] = "told";
 
 // The list lies beside the copies, because runs with other settings files share their folder.
@@ -50,13 +53,16 @@ struct Listed {
   std::string path;
   bool told = false;
   CopyStamp stamp = {.exists = true};
-  std::int64_t noted = 0;  // seconds since 1970; older versions did not write it
+  std::int64_t noted = 0;  // seconds since 1970. Older versions wrote neither this nor what follows it
 };
 
 Listed FromLine(const std::string& line) {
   const std::size_t cut = line.find('|');
   Listed listed{.path = PathOfListed(line.substr(cut + 1)), .told = line.starts_with(kTold)};
-  std::istringstream(line.substr(0, cut)) >> listed.stamp.modified >> listed.stamp.size >> listed.noted;
+  CopyStamp& stamp = listed.stamp;
+  std::istringstream words(line.substr(0, cut));
+  words >> stamp.modified >> stamp.size >> listed.noted >> stamp.touched;
+  if (std::uint32_t sum = 0; words >> sum) stamp.sum = sum;
   return listed;
 }
 
@@ -106,10 +112,8 @@ bool InUse(const Watched& watched) {
 }
 
 void Look(Watched& watched) {
-  const CopyStamp now = StampOfCopy(watched.copy.path);
-  if (now == watched.seen) return;
-  watched.seen = now;
-  watched.seenAt = NowMs();
+  const CopyStamp before = std::exchange(watched.seen, StampOfCopy(watched.copy.path, watched.seen));
+  if (watched.seen != before) watched.seenAt = NowMs();
 }
 
 void TellKept(std::string_view path, OperationHost& host) {
@@ -122,7 +126,10 @@ void SetLine(const std::string& copy, const std::string& line) {
 }
 
 void Note(const std::string& copy, const CopyStamp& stamp) {
-  SetLine(copy, stamp.Text() + ' ' + std::to_string(SecondsNow()) + '|' + ListedPath(copy));
+  std::ostringstream line;
+  line << stamp.modified << ' ' << stamp.size << ' ' << SecondsNow() << ' ' << stamp.touched;
+  if (stamp.sum) line << ' ' << *stamp.sum;
+  SetLine(copy, line.str() + '|' + ListedPath(copy));
 }
 
 void NoteTold(const std::string& copy) {
@@ -185,10 +192,22 @@ void Finish(const WatchedPtr& watched) {
 
 }  // namespace
 
-CopyStamp StampOfCopy(const std::string& path) {
+bool CopyStamp::operator==(const CopyStamp& other) const {
+  if (exists != other.exists || modified != other.modified || size != other.size) return false;
+  return touched == other.touched || !touched || !other.touched || (sum && sum == other.sum);
+}
+
+CopyStamp StampOfCopy(const std::string& path, const CopyStamp& last) {
+  constexpr std::uint64_t kMostToRead = 32 << 20;  // the window waits for it
   Entry entry;
   if (Stat(path, entry) != 0) return {};
-  return {entry.modified, entry.size, true};
+  CopyStamp stamp{entry.modified, entry.size, true, entry.changed};
+  std::string contents;
+  if (last.touched == stamp.touched && last == stamp)
+    stamp.sum = last.sum;
+  else if (entry.size <= kMostToRead && ReadContents(path, contents) == 0)
+    stamp.sum = Crc32(contents);
+  return stamp;
 }
 
 void WatchEditedCopy(EditedCopy copy) {
@@ -260,7 +279,7 @@ void WipeUnchangedCopies() {
     const std::string& path = listed.path;
     FileLock lock;
     if (listed.told || lock.Take(LockName(path)) == io::kInUse) continue;
-    const CopyStamp now = StampOfCopy(path);
+    const CopyStamp now = StampOfCopy(path, listed.stamp);
     if (now.exists ? now != listed.stamp : listed.noted && MayBeSavedAgain(listed)) continue;
     if (HasUnsavedText(path) || ProgramWorksIn(DelBackslash(FolderOf(path)))) continue;
     if (now.exists || !listed.noted) {
@@ -280,8 +299,13 @@ void TellOfLeftCopies(OperationHost& host) {
     if (listed.told || !exists) continue;
     FileLock lock;
     if (lock.Take(LockName(listed.path)) == io::kInUse) continue;
-    const CopyStamp now = StampOfCopy(listed.path);
-    if (!now.exists || now == listed.stamp) continue;  // its program may still save it
+    const CopyStamp now = StampOfCopy(listed.path, listed.stamp);
+    if (!now.exists) continue;
+    if (now == listed.stamp) {
+      // Its program may still save it. The line is renewed so that the file is not read each time.
+      if (now.touched != listed.stamp.touched) Note(listed.path, now);
+      continue;
+    }
     TellKept(listed.path, host);
     if (AnsweringWithCancel()) return;
     NoteTold(listed.path);

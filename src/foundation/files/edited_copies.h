@@ -9,6 +9,7 @@
 #pragma once
 
 #include <functional>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -17,14 +18,18 @@
 #include "platform/files/entry.h"
 #include "platform/process/programs.h"
 
+// Programs can set back the date of what they have changed, but not `touched`. That also changes with rights
+// and names, so then the checksum decides. Without one the copy counts as changed.
 struct CopyStamp {
   FileTime modified = 0;
   std::uint64_t size = 0;
   bool exists = false;
-  bool operator==(const CopyStamp&) const = default;
-  std::string Text() const { return std::to_string(modified) + ' ' + std::to_string(size); }
+  FileTime touched = 0;                     // ctime; 0: not known
+  std::optional<std::uint32_t> sum = {};    // not of large files
+  bool operator==(const CopyStamp&) const;  // the same contents and date
 };
-CopyStamp StampOfCopy(const std::string& path);
+// Reads the contents only if the file was touched since `last`.
+CopyStamp StampOfCopy(const std::string& path, const CopyStamp& last = {});
 
 // Make it before the program starts: a quick one has changed the file before it is watched.
 struct EditedCopy {

@@ -98,6 +98,44 @@ TEST_F(EditedCopies, GoWhenWhatShowsThemIsDone) {
   EXPECT_FALSE(Exists(second));
 }
 
+// Editors of tags and photos can keep the date of a file.
+TEST_F(EditedCopies, CountAsChangedUnderTheirOldDateButNotWhenTheyWereOnlyTouched) {
+  constexpr off_t kTooLargeToCompare = 100 << 20;
+  const std::string other = HostAt("other"),
+                    edit = "touch -r $0 " + other + "; printf new 1<>$0; touch -r " + other + " $0";
+  const struct {
+    std::string command;
+    off_t size;
+    bool changes;
+  } cases[] = {
+      {edit, 3, true},
+      {edit, kTooLargeToCompare, true},
+      {"chmod 640 $0; ln $0 " + other + "2; rm " + other + "2", 3, false},
+      {"cat $0 >/dev/null", kTooLargeToCompare, false},
+  };
+  Make("edit", "#!/bin/sh\nsleep 30 & wait\n");
+  chmod(HostAt("edit").c_str(), 0755);
+  for (const auto& c : cases) {
+    const std::string watched = NewCopy(), left = NewCopy();
+    Process editor;
+    ASSERT_EQ(Start({At("edit"), {}, At()}, &editor), 0);
+    for (const std::string& path : {watched, left}) ASSERT_EQ(truncate(HostPath(path).c_str(), c.size), 0);
+    WatchEditedCopy({.path = left, .program = editor});
+    EndEditedCopies();
+    Terminate(editor);
+    WatchEditedCopy({.path = watched, .inUse = [] { return false; }, .question = "Repack?"});
+    for (const std::string& path : {watched, left})
+      ASSERT_EQ(std::system(("sh -c '" + c.command + "' '" + HostPath(path) + "'").c_str()), 0);
+
+    const std::size_t asked = host.Questions().size();
+    if (c.changes) host.Answer(kNo);
+    EXPECT_EQ(Tick(), Pair(false, true));
+    EXPECT_EQ(host.Questions().size() - asked, c.changes ? 1u : 0u) << c.command << c.size;
+    WipeUnchangedCopies();
+    EXPECT_EQ(Exists(left), c.changes) << c.command << c.size;
+  }
+}
+
 TEST_F(EditedCopies, StayWhenTheirChangesAreNowhereElse) {
   struct {
     int answer;
