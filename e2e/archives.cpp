@@ -58,8 +58,7 @@ void Leave() {
 
 void MakeArchive() {
   for (const fs::path& folder : {kFrom, kTo, Home() / "docs"}) fs::create_directories(folder);
-  std::ofstream(Home() / "docs/note")
-      << "#!/bin/sh\necho changed >> \"$0\"; touch \"$HOME/edited\"; exit\n";
+  std::ofstream(Home() / "docs/note") << "#!/bin/sh\necho changed >> \"$0\"; touch \"$HOME/edited\"; exit\n";
   if (std::system("cd && chmod +x docs/* && tar -czf from/a.tar.gz docs") != 0) Fail("tar");
 }
 

@@ -161,9 +161,24 @@ void RemoveEmptyFoldersOf(const std::string& path) {
   }
 }
 
+// "Save as" in an editor proposes the folder of the copy. A document that has come there since the copy was
+// made is the user's: it is listed as changed, and the next run tells where it is. Backups of editors are
+// not.
+void NoteNewDocuments(const std::string& copy, const CopyStamp& made) {
+  const std::string folder(FolderOf(copy));
+  DirReader reader;
+  if (reader.Open(folder) != 0) return;
+  for (Entry entry; reader.Next(entry) == 0;) {
+    const bool ofEditor = entry.name[0] == '.' || entry.name[0] == '#' || entry.name.ends_with('~');
+    if (!entry.IsFolder() && !ofEditor && entry.name != NameOf(copy) && entry.changed > made.touched)
+      Note(folder + entry.name, {.exists = true});
+  }
+}
+
 // Another program may still show it. Its line and its folder stay for what that program saves later, so that
 // no other copy gets the folder, and the next runs neither wipe nor forget the text.
 void RemoveHandedOn(const std::string& path, const CopyStamp& stamp) {
+  NoteNewDocuments(path, stamp);
   Note(path, stamp);
   (void)Remove(path, true);
 }
@@ -180,6 +195,7 @@ bool HasUnsavedText(const std::string& copy) {
 void GiveUp(const Watched& watched) {
   if (watched.needed) return NoteTold(watched.copy.path);
   if (watched.handedOn && !watched.copy.scratch) return RemoveHandedOn(watched.copy.path, watched.known);
+  if (!watched.copy.scratch) NoteNewDocuments(watched.copy.path, watched.copy.made);
   SetLine(watched.copy.path, "");
   if (Remove(watched.copy.path, true) == 0) RemoveEmptyFoldersOf(watched.copy.path);
 }
@@ -285,6 +301,7 @@ void WipeUnchangedCopies() {
     if (now.exists || !listed.noted) {
       RemoveHandedOn(path, listed.stamp);
     } else {
+      NoteNewDocuments(path, listed.stamp);
       RemoveEmptyFoldersOf(path);
       SetLine(path, "");
     }

@@ -301,6 +301,21 @@ TEST_F(EditedCopies, UnchangedOnesGoAtTheNextStartUnlessAProgramWorksWithThem) {
   EXPECT_TRUE(Exists(path));
 }
 
+TEST_F(EditedCopies, ADocumentThatWasSavedBesideOneIsNamedAtTheNextStart) {
+  const std::string path = NewCopy(), folder = FolderOfCopy(path) + "\\";
+  WatchEditedCopy({.path = path, .inUse = [] { return false; }});
+  usleep(20'000);  // the clock of a file system may be this coarse
+  ASSERT_EQ(ReplaceContents(folder + "a.odt", "saved as"), 0);
+  ASSERT_EQ(ReplaceContents(folder + "a.txt~", "an editor's backup"), 0);
+  Tick();
+  EXPECT_FALSE(Exists(path));
+  EXPECT_TRUE(MayHoldEditedCopy(FolderOfCopy(path)));
+  host.Answer(kOk);
+  TellOfLeftCopies(host);
+  ASSERT_EQ(host.Questions().size(), 1u);
+  EXPECT_NE(host.Questions()[0].text.find("a.odt"), std::string::npos) << host.Questions()[0].text;
+}
+
 TEST_F(EditedCopies, ChangesThatAreNowhereElseOutliveAKilledRun) {
   const std::string path = NewCopy(), list = KnownDir(Known::Temporary) + "\\zarvane-copies.ini";
   EditedCopy copy = Packed(path);
