@@ -226,6 +226,25 @@ TEST_F(Packing, OneChangeAtATimeUnderAnyNameAndTheFileKeepsItsProperties) {
   EXPECT_EQ(RunAndBeTold(Adding("nowhere\\x.zip", {"b"}), "Target directory not found"), Failed);
 }
 
+TEST_F(Packing, WritesThroughNoLinkOfAnotherUser) {
+  if (geteuid() != 0) GTEST_SKIP() << "cannot give files away here";
+  Make("from\\a", "a");
+  Make("from\\b", "b");
+  ASSERT_EQ(Run(Adding("private.zip", {"a"})), Done);
+  Shell("mkdir eve; ln -s ../private.zip eve/x.zip; for to in tar gz arj; do ln -s ../new eve/x.$to; done");
+  Shell("chown -h 1234 eve/*");
+  for (const auto& [name, packer] :
+       {std::pair("eve\\x.zip", kZip), {"eve\\x.tar", kTar}, {"eve\\x.gz", kGz}, {"eve\\x.arj", kArj}})
+    EXPECT_EQ(RunAndBeTold(Adding(name, {"b"}, packer), "another user"), Failed) << name;
+  EXPECT_EQ(RunAndBeTold(Deleting("eve\\x.zip", {"a"}), "another user"), Failed);
+  EXPECT_EQ(Listing("private.zip"), "a");
+  EXPECT_EQ(Shell("ls"), "eve from private.zip shell output");
+
+  Shell("chown -h 0 eve/*");
+  EXPECT_EQ(Run(Adding("eve\\x.tar", {"b"}, kTar)), Done);
+  EXPECT_EQ(Listing("new"), "b");
+}
+
 TEST_F(Packing, RefusesWhatItCannotDo) {
   Make("from\\a", "a");
   PackRequest secret = Adding("x.tar", {"a"}, kTar);

@@ -70,10 +70,13 @@ PackError LockArchive(std::string_view archive, Operation& operation, FileLock& 
                            " " + FoldCase(NameOf(path));
   const IoError error = writable ? WaitForLock(name, *operation.progress, lock) : io::kDenied;
   if (error == io::kAborted) return pack::kAborted;
-  return error ? Refuse(operation.host, FormatText(text::kCannotWrite, ShortPath(archive))) : 0;
+  if (error) return Refuse(operation.host, FormatText(text::kCannotWrite, ShortPath(archive)));
+  return CheckArchiveFolder(archive, operation);
 }
 
 PackError CheckArchiveFolder(std::string_view archive, Operation& operation) {
+  if (IsLinkOfAnotherUser(archive))
+    return Refuse(operation.host, FormatText(text::kMadeByAnotherUser, ShortPath(archive)));
   return CheckTargetFolder(operation.host, operation.targetFolders, BehindLinks(archive)) ? 0 : pack::kTold;
 }
 

@@ -22,11 +22,11 @@
 namespace archives {
 
 // Keeps other operations and instances from changing this archive. Waits while one does. Tells the user when
-// the archive or its folder cannot be written.
+// the archive or its folder cannot be written, and refuses as CheckArchiveFolder does.
 [[nodiscard]] PackError LockArchive(std::string_view archive, Operation& operation, FileLock& lock);
 
-// Refuses when the path leads to another folder than when the archive was locked. To be called after the
-// questions, before the archive is replaced.
+// Refuses when the path leads to another folder than when the archive was locked, and a link that another
+// user has made, wherever it leads. To be called after the questions, before the archive is replaced.
 [[nodiscard]] PackError CheckArchiveFolder(std::string_view archive, Operation& operation);
 
 // Under the lock.
