@@ -103,9 +103,8 @@ class TreeDownload {
 
   TransferResult Run(std::string_view remoteDir, std::string_view localDir) {
     if (!cursor_.Enter(remoteDir, TreeCursor::Into::Selected)) return transport_.Failure();
-    EntryTarget top{.path = std::string(localDir)};
-    if (IsDirectory(localDir) ||
-        targets_.Make(FolderOf(localDir), NameOf(localDir), EntryTargets::kFolder, top) == 0)
+    EntryTarget top;
+    if (targets_.Make(FolderOf(localDir), NameOf(localDir), EntryTargets::kFolder, top) == 0)
       Level(top.path);
     else
       cursor_.PassOver(localDir);

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 #include <sys/stat.h>
+#include <unistd.h>
 
 #include <algorithm>
 #include <atomic>
@@ -140,6 +141,24 @@ TEST_F(OnServer, NothingIsFetchedToWhereADriveWasRemovedDuringTheQuestion) {
   host.Answer(kOverwrite).Answer(kOk);
   EXPECT_EQ(folder.Download({.Name = "a", .Size = 6}, local), kStopped);
   EXPECT_FALSE(PathExists(local));
+}
+
+TEST_F(OnServer, ADownloadedFolderGoesThroughNoLinkOfAnotherUser) {
+  constexpr uid_t kEve = 1234;
+  if (geteuid() != 0) GTEST_SKIP() << "cannot give files away here";
+  MakeFolder("precious");
+  MakeFolder("eve");
+  std::filesystem::create_directory_symlink("../precious", HostAt("eve\\pub"));
+  ASSERT_EQ(lchown(HostAt("eve\\pub").c_str(), kEve, kEve), 0);
+  std::string local = At("eve\\pub");
+  RemoteFolder folder(Connect(), "/");
+  const FileData pub{.Name = "pub", .Attr = attr::kFolder};
+  EXPECT_EQ(folder.Download(pub, local), kFailed);
+  EXPECT_FALSE(PathExists(At("precious\\a")));
+
+  ASSERT_EQ(lchown(HostAt("eve\\pub").c_str(), 0, 0), 0);
+  EXPECT_EQ(folder.Download(pub, local), kDone);
+  EXPECT_EQ(Contents("precious\\a"), "remote");
 }
 
 TEST_F(OnServer, WhatOthersSendDuringTheQuestionIsAskedAboutAgain) {
