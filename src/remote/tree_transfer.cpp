@@ -105,7 +105,7 @@ class TreeDownload {
     if (!cursor_.Enter(remoteDir, TreeCursor::Into::Selected)) return transport_.Failure();
     EntryTarget top;
     if (targets_.Make(FolderOf(localDir), NameOf(localDir), EntryTargets::kFolder, top) == 0)
-      Level(top.path);
+      Level(top);
     else
       cursor_.PassOver(localDir);
     cursor_.Leave();
@@ -115,7 +115,9 @@ class TreeDownload {
  private:
   bool Ended() const { return cursor_.Ended() || cancelled_; }
 
-  void Level(const std::string& folder) {
+  void Level(const EntryTarget& target) {
+    const std::string& folder = target.path;
+    known_.Note(folder, !target.made);
     const Listing listing = transport_.ConfirmedListing();
     if (!listing.IsWhole()) cursor_.PassOver(".");
     if (listing.end == kListingBrokenOff) return;
@@ -128,15 +130,17 @@ class TreeDownload {
   void Descend(const std::string& name, const std::string& folder) {
     if (!cursor_.Enter(name)) return cursor_.PassOver(name);
     EntryTarget target;
-    const bool made = targets_.Make(folder, name, EntryTargets::kFolder, target) == 0;
-    if (made) Level(target.path);
+    const bool made =
+        !known_.Swapped(folder) && targets_.Make(folder, name, EntryTargets::kFolder, target) == 0;
+    if (made) Level(target);
     cursor_.Leave();
     if (!made) cursor_.PassOver(name);
   }
 
   void Fetch(const ListEntry& entry, const std::string& folder) {
     EntryTarget target;
-    if (targets_.Make(folder, entry.name, EntryTargets::kFile, target)) return cursor_.PassOver(entry.name);
+    if (known_.Swapped(folder) || targets_.Make(folder, entry.name, EntryTargets::kFile, target))
+      return cursor_.PassOver(entry.name);
     if (entry.IsLink() && entry.IsFolder() && IsDirectory(target.path))
       return cursor_.ReportLeftOut(entry.name);
     const TransferMode mode = transport_.TransferTypeFor(options_.mode, entry.name);
@@ -153,7 +157,7 @@ class TreeDownload {
     for (int attempt = 1;; ++attempt, resume = true) {
       result = transport_.GetFile(entry.name, target.path, source.size, mode, resume);
       if (result != TransferResult::Failed || !transport_.CanResume() || attempt == kAttempts) break;
-      if (!Sleep(kAttemptPauseMs, transport_.Job().progress.StopToken())) break;
+      if (!Sleep(kAttemptPauseMs, transport_.Job().progress.StopToken()) || known_.Swapped(folder)) break;
     }
     cancelled_ = result == TransferResult::Aborted;
     if (result == TransferResult::Done && options_.preserveDates) SetListedDate(target.path, entry.time);
@@ -170,6 +174,7 @@ class TreeDownload {
   const TreeTransferOptions& options_;
   TreeCursor cursor_;
   EntryTargets targets_;
+  SeenFolders known_;       // nothing goes into what takes the place of one
   bool cancelled_ = false;  // also by an answer
 };
 

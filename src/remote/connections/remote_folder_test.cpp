@@ -161,6 +161,25 @@ TEST_F(OnServer, ADownloadedFolderGoesThroughNoLinkOfAnotherUser) {
   EXPECT_EQ(Contents("precious\\a"), "remote");
 }
 
+TEST_F(OnServer, NorIntoOneThatTakesThePlaceOfItsTargetMeanwhile) {
+  for (const char* name : {"/slow/a", "/slow/b", "/slow/sub/c"}) store.Write(name, "remote");
+  MakeFolder("precious");
+  const auto swap = [&](ScriptedFtp::Turn& turn) {
+    if (turn.Is("RETR a")) {
+      std::filesystem::rename(HostAt("eve\\slow"), HostAt("eve\\old"));
+      std::filesystem::create_directory_symlink("../precious", HostAt("eve\\slow"));
+    }
+    return false;
+  };
+  store.before = swap;
+  RemoteFolder folder(OnStore::Connect(), "/");
+  MakeFolder("eve");
+  std::string local = At("eve\\slow");
+  EXPECT_EQ(folder.Download({.Name = "slow", .Attr = attr::kFolder}, local), kFailed);
+  EXPECT_EQ(Contents("eve\\old\\a"), "remote");
+  EXPECT_TRUE(std::filesystem::is_empty(HostAt("precious")));
+}
+
 TEST_F(OnServer, WhatOthersSendDuringTheQuestionIsAskedAboutAgain) {
   Make("up\\a", "mine");
   Make("srv\\b", "mine");
