@@ -130,7 +130,7 @@ class TProtoFtp {
   virtual bool SendCommand(std::string_view line) = 0;  // as typed
   virtual bool ChangeMode(std::string_view name, int mode);
   // Asks nothing: see CheckDownloadTarget. A file that is replaced stays as a backup until the new one is
-  // complete. A size of 0 counts as unknown.
+  // complete. A size of 0 counts as unknown, but for a whole upload: then there is nothing to lose.
   virtual TransferResult GetFile(std::string_view remote, std::string_view local, std::uint64_t remoteSize,
                                  TransferMode mode, bool resume) = 0;
   virtual TransferResult PutFile(std::string_view local, std::string_view remote, TransferMode mode,

@@ -482,8 +482,9 @@ bool PutInPlace(TProtoFtp& transport, std::string_view newFile, std::string_view
 TransferResult SendFile(TProtoFtp& transport, const std::string& local, const std::string& name,
                         TransferMode mode, const NameList& names) {
   Entry file;
+  const bool isFree = IsOneName(name) && names.Find(name) == NameList::Match::None;
   if (Stat(local, file) != 0 || !MayBeItself(transport, file, name, names))
-    return transport.PutFile(local, name, mode, false, 0);
+    return transport.PutFile(local, name, mode, false, isFree ? 0 : kUnknownSize);
   const std::string beside = UnusedName();
   const TransferResult result =
       transport.PutFile(local, beside, transport.TransferTypeFor(mode, name), false, 0);

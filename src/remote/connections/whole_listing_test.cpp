@@ -334,6 +334,25 @@ TEST_F(OnStore, APassivePortThatCannotBeReachedCostsOnlyItsTransfer) {
   EXPECT_EQ(store.Contents("/up"), "x");
 }
 
+// A server empties a file at STOR, although no byte can come.
+TEST_F(OnStore, APassivePortThatCannotBeReachedCostsNoFileThatIsThere) {
+  store.Write("/up", "theirs");
+  RemoteFolder folder(Connect(), "/");
+  ASSERT_TRUE(folder.List());
+  std::string name = "up";
+  store.before = [this](ScriptedFtp::Turn& turn) {
+    if (!turn.Is("PASV") || store.Count("TYPE I") == 0) return false;
+    turn.control.Say("227 (127,0,0,1,0,1)");
+    return true;
+  };
+  host.Answer(kOverwrite).Answer(kOverwrite);
+  EXPECT_EQ(folder.Upload(Make("up", "mine"), name), kFailed);
+  EXPECT_EQ(store.Contents("/up"), "theirs");
+  store.before = {};
+  EXPECT_EQ(folder.Upload(At("up"), name), kDone);
+  EXPECT_EQ(store.Contents("/up"), "mine");
+}
+
 TEST_F(OnStore, AnEditedCopySeesAChangeOfTheSameMinuteAndSize) {
   const std::time_t minute = 1'700'000'040;
   store.Write("/a", "mine", minute);

@@ -35,14 +35,19 @@ std::uint64_t KnownSize(std::uint64_t size) {
 class FtpTransfer {
  public:
   using Sink = std::function<bool(std::string_view bytes)>;
-  enum class Content { File, Listing };
+  enum class Content {
+    File,
+    Replacement,  // for a file that may be there: a server empties it at STOR
+    Listing,
+  };
 
   FtpTransfer(TBrennFtp& ftp, TransferMode mode, Content content = Content::File)
       : ftp_(ftp),
         control_(ftp.control_),
         session_(ftp.session_),
         mode_(mode),
-        converts_(mode == TransferMode::Text && content == Content::File),
+        converts_(mode == TransferMode::Text && content != Content::Listing),
+        replaces_(content == Content::Replacement),
         stop_(ftp.Job().progress.StopToken()) {}
   ~FtpTransfer() { Abort(); }
 
@@ -50,6 +55,8 @@ class FtpTransfer {
     if (!ftp_.SetTransferType(mode_)) return false;
     if (session_.passive && OpenPassive()) return true;
     if (ftp_.Cancelled() || !control_.IsOpen()) return false;
+    // Whether the server can call is seen only after the command.
+    if (replaces_ && session_.pasvWorked && !session_.portWorked) return false;
     session_.passive &= session_.pasvWorked;
     return OpenActive();
   }
@@ -136,9 +143,10 @@ class FtpTransfer {
   // Data come from the server itself: the address in its reply could lead to any host of the user's network.
   bool ConnectPassive(std::uint16_t port) {
     const Endpoint server{session_.peer.address, port};
-    // Once it has worked, the command that uses the connection goes out while that comes about.
+    // Once it has worked, a command that costs no file goes out while the connection comes about.
+    const bool meanwhile = session_.pasvWorked && !replaces_;
     if (!ThroughSocks())
-      return session_.pasvWorked ? data_.BeginConnect(server) == Net::Done : Call(data_, server, ftp_.Job());
+      return meanwhile ? data_.BeginConnect(server) == Net::Done : Call(data_, server, ftp_.Job());
     const std::string host = SplitHost(ftp_.settings_.hostname, kFtpPort).name;
     return AskProxy(SocksDialogue::Command::Connect, {host, port}).has_value();
   }
@@ -272,7 +280,7 @@ class FtpTransfer {
   FtpControl& control_;
   TBrennFtp::Session& session_;
   const TransferMode mode_;
-  const bool converts_;
+  const bool converts_, replaces_;
   const std::stop_token stop_;
   const std::unique_ptr<char[]> block_ = std::make_unique_for_overwrite<char[]>(TransferMeter::kLargestBlock);
   Socket data_, listener_;
@@ -452,7 +460,9 @@ TransferResult TBrennFtp::PutFile(std::string_view local, std::string_view remot
 
   const std::string url = UrlOf(remote);
   InvalidateCachedListing(RemoteDirOf(remote));
-  FtpTransfer transfer(*this, mode);
+  const bool replaces = !resume && remoteSize != 0;
+  FtpTransfer transfer(*this, mode,
+                       replaces ? FtpTransfer::Content::Replacement : FtpTransfer::Content::File);
   if (!transfer.Open()) return Failure();
   ReportFileTransfer(local, remote);
   if (!transfer.Begin((resume ? "APPE " : "STOR ") + Argument(remote)).Preliminary()) return Failure();
