@@ -132,10 +132,7 @@ bool StartPanelDrag(QWidget& window, Side side, bool keysAskForMove) {
       if (entry.IsDir()) folders += "\r" + DisplayName(entry.LastPart());
       return entry.IsDir();
     });
-    if (files.empty()) {
-      if (!folders.empty()) Warn(&window, LoadLangString(text::kNotUnpackedForOthers) + folders);
-      return false;
-    }
+    if (files.empty() && folders.empty()) return false;
     paths = [=, over = &window, archive = panel.location] {
       std::string missing = folders;
       Paths unpacked = Unpack(over, archive, files, missing);
