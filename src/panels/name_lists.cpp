@@ -8,6 +8,7 @@
 #include "panels/write_errors.h"
 #include "platform/drives/volumes.h"
 #include "platform/files/contents.h"
+#include "platform/files/links.h"
 #include "platform/paths.h"
 #include "platform/unicode.h"
 
@@ -91,7 +92,7 @@ bool SaveSelectionToFile(OperationHost& host, PanelState& panel, std::string_vie
   bool generated = panel.listKind != PanelListKind::Location;
   std::string text = Lines(panel, generated ? NameList::Paths : NameList::Names, true);
   if (text.empty()) return false;
-  const IoError error = ReplaceContents(file, text);
+  const IoError error = IsLinkOfAnotherUser(file) ? io::kDenied : ReplaceContents(file, text);
   if (error) host.Box({.text = UnwrittenText(error, file), .icon = BoxIcon::Error});
   return error == 0;
 }

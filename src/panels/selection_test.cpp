@@ -3,6 +3,7 @@
 #include "panels/name_lists.h"
 
 #include <gtest/gtest.h>
+#include <unistd.h>
 
 #include "foundation/settings.h"
 #include "foundation/test_support.h"
@@ -93,6 +94,12 @@ TEST_F(SelectionTest, GoesThroughNameLists) {
   host.Answer(kOk);
   EXPECT_FALSE(SaveSelectionToFile(host, panel, At("none\\list")));
   EXPECT_EQ(host.Questions().size(), 1u);
+  if (geteuid() == 0) {  // who may give files away
+    ASSERT_EQ(symlink("private", HostAt("link").c_str()) + lchown(HostAt("link").c_str(), 1234, 1234), 0);
+    host.Answer(kOk);
+    EXPECT_FALSE(SaveSelectionToFile(host, panel, At("link"))) << "another user's link";
+    EXPECT_EQ(Contents("private"), "<missing>");
+  }
 
   SelectFromText(panel, "readme\\\r\n*.doc*\nsub.txt\n\nREADME");
   EXPECT_EQ(Selected(), "c;d.doc x|readme");  // folders only by lines that name folders

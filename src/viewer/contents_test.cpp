@@ -1,6 +1,7 @@
 #include "viewer/line_layout.h"
 
 #include <gtest/gtest.h>
+#include <unistd.h>
 
 #include <filesystem>
 #include <fstream>
@@ -150,6 +151,15 @@ TEST_F(ViewerFiles, SaveAsLosesNothing) {
   ASSERT_EQ(SetMode(target, 0600), 0);
   EXPECT_EQ(SaveAs(source, target, progress), Saved::Done);
   EXPECT_EQ(Contents("b"), "new");
+}
+
+TEST_F(ViewerFiles, SaveAsWritesThroughNoLinkOfAnotherUser) {
+  if (geteuid() != 0) GTEST_SKIP() << "cannot give files away here";
+  std::filesystem::create_symlink("private", HostAt("link"));
+  ASSERT_EQ(lchown(HostAt("link").c_str(), 1234, 1234), 0);
+  Progress progress;
+  EXPECT_EQ(SaveAs({.path = Make("a", "new")}, At("link"), progress), Saved::WriteError);
+  EXPECT_FALSE(std::filesystem::exists(HostAt("private")));
 }
 
 TEST_F(ViewerFiles, WhatSomebodyElseSavesMeanwhileStays) {

@@ -9,6 +9,7 @@
 namespace viewer {
 
 Saved WriteWhole(const std::string& path, const std::function<Saved(File&)>& fill) {
+  if (IsLinkOfAnotherUser(path)) return Saved::WriteError;
   const std::string target = BehindLinks(path);
   Entry old, seen;
   const bool exists = Stat(target, old) == 0 && StatItself(target, seen) == 0;
