@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "fileops/guards/seen_folders.h"
 #include "fileops/question_buttons.h"
 #include "foundation/text/path_text.h"
 #include "foundation/text/short_text.h"
@@ -233,6 +234,8 @@ TransferResult RemoteFolder::Fetch(const FileData& entry, const std::string& loc
   std::optional<std::string> fetched = version();
   const std::optional<Entry> before = LookAt(local);
   std::uint64_t longest = resume && before ? before->size : 0;
+  SeenFolders known;
+  known.NoteIfNew(FolderOf(local));
   for (int attempt = 1;; ++attempt) {
     StayConnected();
     const Patience had = transport_.Job().events.patience;
@@ -259,7 +262,7 @@ TransferResult RemoteFolder::Fetch(const FileData& entry, const std::string& loc
     if (again)
       Sleep(manner_.persistent ? kBetweenPersistentAttempts : kBetweenAttempts,
             transport_.Job().progress.StopToken());
-    if (!Reconnect() || !again) return result;
+    if (!Reconnect() || !again || known.Swapped(FolderOf(local))) return result;
     if (!resume) continue;
     // Another version may lie there by now, and two halves make no whole. A server that does not answer tells
     // nothing, and costs no part that has come.

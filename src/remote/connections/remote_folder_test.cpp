@@ -180,6 +180,24 @@ TEST_F(OnServer, NorIntoOneThatTakesThePlaceOfItsTargetMeanwhile) {
   EXPECT_TRUE(std::filesystem::is_empty(HostAt("precious")));
 }
 
+TEST_F(OnServer, NorDoesAFurtherAttemptGoThere) {
+  store.Write("/a", "remote");
+  bool swapped = false;
+  store.before = [&](ScriptedFtp::Turn& turn) {
+    if (!turn.Is("RETR") || std::exchange(swapped, true)) return false;
+    std::filesystem::rename(HostAt("eve\\to"), HostAt("eve\\old"));
+    std::filesystem::create_directory_symlink("../precious", HostAt("eve\\to"));
+    turn.control.Close();
+    return true;
+  };
+  MakeFolder("precious");
+  MakeFolder("eve\\to");
+  std::string local = At("eve\\to\\a");
+  RemoteFolder folder(OnStore::Connect(), "/", {.persistent = true});
+  EXPECT_EQ(folder.Download({.Name = "a", .Size = 6}, local), kFailed);
+  EXPECT_TRUE(std::filesystem::is_empty(HostAt("precious")));
+}
+
 TEST_F(OnServer, WhatOthersSendDuringTheQuestionIsAskedAboutAgain) {
   Make("up\\a", "mine");
   Make("srv\\b", "mine");

@@ -147,6 +147,8 @@ CopyResult LineWorker::Download(const QueueEntry& entry, bool alone) {
         std::optional<std::string> local =
             LocalTarget(entry, name.empty() ? SplitUrl(remote).host : listed.Name);
         if (!local) return Fail(LoadLangString(text::kLocalNameInvalid));
+        if (entry.seen && entry.seen->Swapped(FolderOf(*local)))
+          return Fail(FormatText(text::kTargetFolderSwapped, ShortPath(FolderOf(*local))));
         return folder.Download(listed, *local);
       },
       alone);

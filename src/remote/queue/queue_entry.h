@@ -25,7 +25,7 @@ struct QueueEntry {
   FileData listed = {};  // size, date and flags, as far as they are known
   // With one, the remote side is a name in that folder; without, a URL or a name where the queue stands.
   std::shared_ptr<const ServerFolder> server = {};
-  // Of a local copy or move from a panel: the folders of source and target, as the user meant them.
+  // Of a copy, move or download from a panel: the local folders of source and target, as the user meant them.
   std::shared_ptr<const SeenFolders> seen = {};
   std::string line = {};  // the bytes that it has in the list file
   std::uint64_t id = 0;   // given by the queue

@@ -61,6 +61,26 @@ TEST_F(Queue, AFolderThatWasSwappedWhileTheLineWaitedIsLeftAlone) {
   }
 }
 
+TEST_F(Queue, NorIsAnythingDownloadedToWhatTookItsPlace) {
+  const ScriptedFtp server;
+  const auto seen = std::make_shared<SeenFolders>();
+  seen->Note(MakeFolder("eve\\to"));
+  MakeFolder("precious");
+  std::filesystem::rename(HostAt("eve\\to"), HostAt("eve\\old"));
+  std::filesystem::create_directory_symlink("../precious", HostAt("eve\\to"));
+  host->AnswerAlways(kOk);
+  const ServerFolder folder{.settings = server.Settings(), .path = "/"};
+  EXPECT_EQ(LineWorker({}, *host, progress)
+                .Work({.source = "a",
+                       .target = At("eve\\to\\a"),
+                       .server = std::make_shared<const ServerFolder>(folder),
+                       .seen = seen},
+                      true),
+            kFailed);
+  EXPECT_NE(host->Questions().at(0).text.find("another"), std::string::npos) << host->Questions()[0].text;
+  for (const std::string& command : server.Commands()) EXPECT_FALSE(command.starts_with("RETR"));
+}
+
 TEST_F(Queue, AnExceptionCostsOnlyItsLine) {
   for (const char* name : {"a", "b", "to\\a"}) Make(name);
   host->meanwhile = [] { throw std::bad_alloc(); };

@@ -1,6 +1,7 @@
 #include "remote/connections/ui/transfer_commands.h"
 
 #include "archives/unpack/unpack.h"
+#include "fileops/copy/file_questions.h"
 #include "fileops/job/overwrite.h"
 #include "fileops/job/ui/command_steps.h"
 #include "foundation/settings.h"
@@ -56,6 +57,8 @@ void DownloadAll(const ServerWork& work, const ServerFolder& server, const CopyD
                       {.options = server.options, .single = work.taken.entries.size() == 1});
   work.ForEach([&](std::size_t i) {
     std::optional<std::string> local = LocalPathFor(target, work.taken.entries[i].Name);
+    if (local && !CheckTargetFolder(work.operation.host, work.operation.targetFolders, *local))
+      return kStopped;
     return AfterTransfer(work, folder, i, local ? folder.Download(work.taken.entries[i], *local) : kFailed,
                          text::kDownloadError);
   });

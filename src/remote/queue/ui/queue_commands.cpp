@@ -91,10 +91,12 @@ QueueDefaults DefaultsForQueue(std::string localFolder) {
 std::vector<QueueEntry> ServerEntries(QueueEntry::Kind kind, ServerFolder server, const PanelEntries& taken,
                                       const std::optional<CopyDestination>& target) {
   const auto shared = std::make_shared<const ServerFolder>(std::move(server));
+  const auto folders = std::make_shared<SeenFolders>();
+  if (target) folders->NoteIfNew(target->folder);
   std::vector<QueueEntry> entries;
   for (const FileData& entry : taken.entries)
-    entries.push_back(
-        {kind, entry.Name, target ? LocalPathFor(*target, entry.Name).value_or("") : "", entry, shared});
+    entries.push_back({kind, entry.Name, target ? LocalPathFor(*target, entry.Name).value_or("") : "", entry,
+                       shared, folders});
   return entries;
 }
 
