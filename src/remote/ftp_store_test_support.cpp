@@ -152,11 +152,16 @@ std::ptrdiff_t FtpStore::Count(std::string_view beginning) const {
                                [&](std::string_view line) { return line.starts_with(beginning); });
 }
 
-std::string FtpStore::List(const Node& folder, bool all, bool namesOnly, bool& cut) const {
+std::string FtpStore::List(const Node& folder, bool all, Form form, bool& cut) const {
   std::string lines;
   std::size_t count = 0;
   const auto add = [&](const std::string& name, const Node& node) {
-    if ((cut = count++ >= manners.mostEntries) || namesOnly) return void(lines += cut ? "" : name + "\r\n");
+    if ((cut = count++ >= manners.mostEntries)) return;
+    if (form != Form::Lines) {
+      const char* facts = form == Form::Names ? "" : node.isFolder ? "type=dir; " : "type=file; ";
+      return void(lines += facts + name + "\r\n");
+    }
+    if (count > manners.keepsQuietAfter) return;
     const Node* shown = &node;
     if (manners.linksAsFolders && !node.link.empty())
       if (const Node* target = Look(node.link, true).node) shown = target;
@@ -168,7 +173,7 @@ std::string FtpStore::List(const Node& folder, bool all, bool namesOnly, bool& c
              TimeText(shown->time, recent ? " %b %e %H:%M " : " %b %e  %Y ") + name +
              (isLink ? " -> " + shown->link : "") + "\r\n";
   };
-  if (all && manners.listsDots && !namesOnly)
+  if (all && manners.listsDots && form == Form::Lines)
     for (const char* dots : {".", ".."}) add(dots, folder);
   for (const auto& [name, node] : folder.entries)
     if (!cut && (all || !manners.hidesDotFiles || !name.starts_with('.'))) add(name, *node);
@@ -226,7 +231,11 @@ class FtpStore::Session {
       if (!folder || !folder->readable) return "550 Permission denied";
     }
     if (verb == "LIST" || verb == "NLST" || verb == "MLSD")
-      return SendListing(turn, verb != "LIST", argument, lock);
+      return SendListing(turn,
+                         verb == "LIST"   ? Form::Lines
+                         : verb == "NLST" ? Form::Names
+                                          : Form::Facts,
+                         argument, lock);
     if (verb == "STAT" && store_.manners.listsByStatus) return TellStatus(path, argument);
     if (verb == "RETR") return SendFile(turn, path, start, lock);
     if (verb == "STOR" || verb == "APPE") return TakeFile(turn, path, start, verb == "APPE", lock);
@@ -274,6 +283,7 @@ class FtpStore::Session {
       return "250-Facts\r\n modify=20200101000000;perm=" +
              std::string(itself.node->isFolder ? "flcdmpe" : "adfrw") +
              ";type=" + (isFolder ? "dir" : "file") + "; " + argument + "\r\n250 End";
+    if (verb == "FEAT" && store_.manners.namesMlsd) return "211-Features:\r\n MLST type*;\r\n211 End";
     if (verb == "REST") {
       rest_ = std::strtoull(argument.c_str(), nullptr, 10);
       return "350 go on";
@@ -310,10 +320,10 @@ class FtpStore::Session {
     const Node* folder = store_.Look(all ? PathOf("") : path, true).node;
     if (!folder || !folder->isFolder || !folder->readable) return "450 Cannot read it";
     bool cut = false;
-    return "213-Status follows:\r\n" + store_.List(*folder, all, false, cut) + "213 End of status";
+    return "213-Status follows:\r\n" + store_.List(*folder, all, Form::Lines, cut) + "213 End of status";
   }
 
-  std::string SendListing(ScriptedFtp::Turn& turn, bool namesOnly, const std::string& argument,
+  std::string SendListing(ScriptedFtp::Turn& turn, Form form, const std::string& argument,
                           std::unique_lock<std::recursive_mutex>& lock) {
     const bool isName = store_.manners.optionsMayBeNames && store_.Look(PathOf(argument), true).node;
     const std::size_t options =
@@ -326,13 +336,13 @@ class FtpStore::Session {
     if (place.node->isFolder && !place.node->readable) {
       end = store_.manners.unreadable;
     } else if (place.node->isFolder) {
-      lines = store_.List(*place.node, all, namesOnly, cut);
+      lines = store_.List(*place.node, all, form, cut);
     } else {
       Node only;
       only.entries[place.name] = std::make_shared<Node>();
       only.entries[place.name]->contents = place.node->contents;
       only.entries[place.name]->time = place.node->time;
-      lines = store_.List(only, false, namesOnly, cut);
+      lines = store_.List(only, false, form, cut);
     }
     if (cut) {
       const std::string count = std::to_string(store_.manners.mostEntries);

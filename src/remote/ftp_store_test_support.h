@@ -32,8 +32,10 @@ class FtpStore {
   struct Manners {
     bool hidesDotFiles = false;              // but for LIST -la
     bool listsDots = true;                   // "." and "..", for LIST -la; pyftpdlib never does
-    bool knowsMlsd = true;                   // which refuses what may not be read; it gives bare names
+    bool knowsMlsd = true;                   // which refuses what may not be read
+    bool namesMlsd = false;                  // in its answer to FEAT
     std::size_t mostEntries = SIZE_MAX;      // of a listing, which then ends with "226-Output truncated"
+    std::size_t keepsQuietAfter = SIZE_MAX;  // so many lines of LIST and STAT; MLSD lists all
     std::optional<std::size_t> cutsListing;  // so many lines of one LIST come, and it ends as if whole; once
     bool listsByStatus = true;               // STAT
     bool knowsMlst = false;                  // which tells a folder from another of its name
@@ -84,7 +86,8 @@ class FtpStore {
   Place LookOrMakeFolders(std::string_view path);
   std::string Spelt(std::string_view name) const;  // as it is stored
   bool Same(std::string_view a, std::string_view b) const;
-  std::string List(const Node& folder, bool all, bool namesOnly, bool& cut) const;
+  enum class Form { Lines, Names, Facts };
+  std::string List(const Node& folder, bool all, Form form, bool& cut) const;
 
   mutable std::recursive_mutex mutex_;
   static std::shared_ptr<Node> NewFolder();

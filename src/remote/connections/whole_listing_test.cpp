@@ -230,6 +230,19 @@ TEST_F(OnStore, AListingThatWasCutAtALineEndCostsACopyNoFile) {
   EXPECT_EQ(store.Count("LIST"), lists + 1);
 }
 
+// As proftpd does it where its administrator has limited listings.
+TEST_F(OnStore, WhatOnlyMlsdListsIsMissedByACopy) {
+  for (const std::string name : {"a", "b", "c", "d"}) store.Write("/d/" + name, "x");
+  store.manners.namesMlsd = true;
+  TProtoFtp& ftp = Connect();
+  EXPECT_TRUE(RemoteFolder(ftp, "/d").ListWhole()->whole);
+  store.manners.keepsQuietAfter = 4;  // ".", "..", "a" and "b"
+  EXPECT_FALSE(RemoteFolder(ftp, "/d").ListWhole()->whole);
+  std::string local = At("d");
+  EXPECT_EQ(RemoteFolder(ftp, "/").Download(Folder("d"), local), kFailed);
+  EXPECT_EQ(Contents("d\\b"), "x");
+}
+
 TEST_F(OnStore, AnEntryThatIsNamedLikeTheOptionHidesNoOthers) {
   store.manners.optionsMayBeNames = true;
   store.Write("/files/-la", "x");

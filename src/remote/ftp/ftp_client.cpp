@@ -17,6 +17,7 @@ namespace remote {
 namespace {
 
 constexpr int kLongestIdleMs = 3'600'000;
+constexpr std::size_t kManyEntries = 2000;
 constexpr std::string_view kHarmlessCommands[] = {"PWD", "CWD .", "SYST", "FEAT", "NOOP"};
 
 }  // namespace
@@ -258,20 +259,29 @@ std::vector<ListEntry> TBrennFtp::EntriesByStatus() {
 
 // STAT needs one round trip, LIST some five. But proftpd takes minutes over a STAT of 100,000 entries.
 std::vector<ListEntry> TBrennFtp::LookOnceMore(std::size_t entries) {
-  constexpr std::size_t kManyEntries = 2000;
   return entries < kManyEntries ? EntriesByStatus() : FreshListing().entries;
+}
+
+// Where the server's administrator has limited listings, LIST and STAT end early without a word, and only
+// MLSD names all. That comes on a data connection, so it may have been cut like the first listing: STAT is
+// asked, too.
+std::vector<std::string> TBrennFtp::NamesToldOtherwise(std::size_t entries) {
+  std::vector<std::string> names = NamesByFacts();
+  if (names.empty() || entries < kManyEntries)
+    for (ListEntry& entry : LookOnceMore(entries)) names.push_back(std::move(entry.name));
+  return names;
 }
 
 Listing TBrennFtp::ConfirmedListing() {
   Listing listing = FreshListing();
   if (!listing.IsWhole()) return listing;
-  const std::vector<ListEntry> told = LookOnceMore(listing.entries.size());
+  const std::vector<std::string> told = NamesToldOtherwise(listing.entries.size());
   const auto lacking = [&] {
     std::unordered_set<std::string_view> listed;
     for (const ListEntry& entry : listing.entries) listed.insert(entry.name);
     std::vector<std::string> names;
-    for (const ListEntry& entry : told)
-      if (!listed.contains(entry.name)) names.push_back(entry.name);
+    for (const std::string& name : told)
+      if (listed.insert(name).second) names.push_back(name);
     return names;
   };
   if (lacking().empty()) return listing;

@@ -62,6 +62,7 @@ class TBrennFtp : public TProtoFtp {
     bool extendedList = false, canUseMdtm = false;
     bool tellsTimes = true;           // answers "MDTM name"
     bool tellsFacts = true;           // answers "MLST name"
+    bool namesMlsd = false;           // in its answer to FEAT
     bool takesListOptions = true;     // else "-la" is a name for it
     bool doubtsListOptions = false;   // has listed nothing for "-la" where there are entries
     std::optional<bool> listsItself;  // "LIST -la" begins with "."; unknown before a listing with entries
@@ -78,7 +79,9 @@ class TBrennFtp : public TProtoFtp {
   bool RefusesDirectory();  // asks about one that lists as empty
   std::vector<ListEntry> EntriesByStatus();
   std::vector<ListEntry> LookOnceMore(std::size_t entries);  // at the current directory, of about so many
-  std::string FactsOf(std::string_view name);                // its line of MLST
+  std::vector<std::string> NamesByFacts();                   // none: the server does not name MLSD
+  std::vector<std::string> NamesToldOtherwise(std::size_t entries);  // than by LIST
+  std::string FactsOf(std::string_view name);                        // its line of MLST
   bool SetTransferType(TransferMode mode);
   bool ChangeDirectory(std::string_view bytes);
   Reply ExchangeRaw(std::string_view line);

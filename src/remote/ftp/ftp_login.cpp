@@ -225,6 +225,7 @@ class FtpLogin {
     if (FtpSettings().GetInt("General", "TcpKeepAlive", 0)) control_.Connection().KeepAlive();
     control_.onLine = [&session](std::string_view line) {
       session.extendedList |= line.find("LIST -laT") != line.npos;
+      session.namesMlsd |= line.find("MLST") != line.npos;  // which stands for both
       session.canUseMdtm |= line.find("MDTM YYYYMMDDHHMMSS") != line.npos;
     };
     Exchange("FEAT");

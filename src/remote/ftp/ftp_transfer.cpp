@@ -339,6 +339,21 @@ bool TBrennFtp::RefusesDirectory() {
   });
 }
 
+std::vector<std::string> TBrennFtp::NamesByFacts() {
+  std::vector<std::string> names;
+  std::string facts;
+  const auto take = [&](std::string_view bytes) { return (facts += bytes).size() <= kLargestListing; };
+  if (session_.namesMlsd) (void)List("MLSD", take);
+  facts.resize(facts.rfind('\n') + 1);  // of a broken one, all but the last line is true
+  for (const std::string_view line : ListingLines(facts)) {
+    const std::size_t end = line.find("; ");
+    const std::string type = LowerAscii(FactOf(line, "type"));
+    if (end == line.npos || type == "cdir" || type == "pdir" || IsDotDir(line.substr(end + 2))) continue;
+    names.push_back(PathFromServer(line.substr(end + 2)));
+  }
+  return names;
+}
+
 TransferResult TBrennFtp::GetFile(std::string_view remote, std::string_view local, std::uint64_t remoteSize,
                                   TransferMode mode, bool resume) {
   failedLocally_ = false;
