@@ -348,7 +348,8 @@ class FtpStore::Session {
       const std::string count = std::to_string(store_.manners.mostEntries);
       end = "226-Options: -l\r\n226 Output truncated to " + count + " matches";
     }
-    if (const auto most = std::exchange(store_.manners.cutsListing, std::nullopt)) {
+    if (const auto most = store_.manners.cutsListing) {
+      if (!store_.manners.cutsEachListing) store_.manners.cutsListing.reset();
       std::size_t end = 0;
       for (std::size_t i = 0; i < *most; ++i) end = lines.find('\n', end) + 1;
       lines.resize(end);

@@ -37,6 +37,7 @@ class FtpStore {
     std::size_t mostEntries = SIZE_MAX;      // of a listing, which then ends with "226-Output truncated"
     std::size_t keepsQuietAfter = SIZE_MAX;  // so many lines of LIST and STAT; MLSD lists all
     std::optional<std::size_t> cutsListing;  // so many lines of one LIST come, and it ends as if whole; once
+    bool cutsEachListing = false;            // not only the next one
     bool listsByStatus = true;               // STAT
     bool knowsMlst = false;                  // which tells a folder from another of its name
     std::string unreadable = "226 done";     // the end of the empty listing of a folder that may not be read

@@ -76,7 +76,8 @@ class PluginSide : public SyncSide {
                : std::nullopt;
   }
 
-  std::string ListedOtherwise(const std::string& folder, SyncRun& run) override {
+  std::string ListedOtherwise(const std::string& folder, const std::vector<std::string>&,
+                              SyncRun& run) override {
     PluginUse plugin(base.path, *run.operation.progress, &run.operation.host);
     const std::string path(DelBackslash(PathOf(folder)));
     const auto listing = plugin ? plugin.List(path) : std::nullopt;

@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <ranges>
 #include <unordered_map>
 #include <utility>
 
@@ -239,11 +240,19 @@ class ServerSide : public SyncSide {
     return listed ? std::optional(std::move(listing)) : std::nullopt;
   }
 
-  std::string ListedOtherwise(const std::string& folder, SyncRun& run) override {
+  std::string ListedOtherwise(const std::string& folder, const std::vector<std::string>& lacking,
+                              SyncRun& run) override {
     const ConnectionUse ftp(ConnectionOf(base), *run.operation.progress, run.operation.host);
     const std::string path = PathBelow(FolderOnServer(base), folder);
     const auto listing = ftp ? RemoteFolder(*ftp, path).ListWhole() : std::nullopt;
-    return listing && listing->whole && NamesOf(listing->entries) == listed_[path] ? "" : path;
+    if (!listing || !listing->whole || NamesOf(listing->entries) != listed_[path]) return path;
+    // What cuts each listing at the same place, as a proxy can, does not hide a file that is asked for by
+    // name.
+    constexpr std::size_t kAskedSingly = 20;
+    const auto isThere = [&](const std::string& name) {
+      return !ftp->LastWritten(name).value_or("").empty();
+    };
+    return std::ranges::any_of(lacking | std::views::take(kAskedSingly), isThere) ? path : "";
   }
 
   LocalContents ContentsOfFiles(std::span<const SyncFile> files, Operation& operation) override {

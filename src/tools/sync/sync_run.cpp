@@ -1,6 +1,7 @@
 #include "tools/sync/sync_run.h"
 
 #include <algorithm>
+#include <set>
 #include <unordered_set>
 
 #include "fileops/delete/delete_plan.h"
@@ -120,17 +121,27 @@ bool DeleteRows(const TreeComparison& comparison, std::span<const int> rows, Sid
 // Lists each folder on the left that lacks one of the doomed files once more. Where it is not listed as
 // before, they stay. False: the run ends.
 bool SpareDoubtful(const TreeComparison& comparison, std::vector<int>& doomed, SyncRun& run) {
-  std::map<std::string, std::string> changed;  // paths of the folders, or "" for those that are as before
-  std::string first;
-  std::erase_if(doomed, [&](int index) {
+  const auto folderOf = [&](int index) {
     const SyncRow& row = comparison.rows[index];
-    const std::string folder = row.files[kLeft].name.substr(0, row.existingLength);
-    const auto [known, isNew] = changed.try_emplace(folder);
-    if (isNew && run.operation.progress->GoOn())
-      known->second = comparison.sides[kLeft]->ListedOtherwise(folder, run);
-    if (first.empty()) first = known->second;
-    return !known->second.empty();
-  });
+    return row.files[kLeft].name.substr(0, row.existingLength);
+  };
+  std::map<std::string, std::vector<std::string>> lacking;  // by folder
+  for (const int index : doomed) {
+    const std::string &name = comparison.rows[index].files[kLeft].name, folder = folderOf(index);
+    if (name.find('\\', folder.size()) == name.npos)
+      lacking[folder].push_back(name.substr(folder.size()));
+    else
+      lacking[folder];
+  }
+  std::set<std::string> doubtful;
+  std::string first;
+  for (const auto& [folder, names] : lacking) {
+    if (!run.operation.progress->GoOn()) break;
+    const std::string path = comparison.sides[kLeft]->ListedOtherwise(folder, names, run);
+    if (!path.empty()) doubtful.insert(folder);
+    if (first.empty()) first = path;
+  }
+  std::erase_if(doomed, [&](int index) { return doubtful.contains(folderOf(index)); });
   if (!run.operation.progress->GoOn()) return false;
   return first.empty() || AskUser(run.operation.host, FormatText(text::kListedDifferently, ShortPath(first)),
                                   LoadLangString(buttons::SkipCancel::kText)) == buttons::SkipCancel::kSkip;

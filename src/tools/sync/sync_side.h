@@ -91,8 +91,12 @@ class SyncSide {
   // std::nullopt: the base cannot be read. Leaves out the folder or archive file that `other` is.
   virtual std::optional<SideListing> List(const SyncScan& scan, Side side, const SyncSide& other) = 0;
   // Lists a folder below the base once more, for a listing that something on the way has cut can look
-  // complete. Returns its path when it does not hold just the names that List found there, else "".
-  virtual std::string ListedOtherwise(const std::string& /*folder*/, SyncRun&) { return ""; }
+  // complete. Returns its path when it does not hold just the names that List found there, or one of
+  // `lacking` after all, else "".
+  virtual std::string ListedOtherwise(const std::string& /*folder*/,
+                                      const std::vector<std::string>& /*lacking*/, SyncRun&) {
+    return "";
+  }
   virtual bool ComparesContents() const { return false; }
   // After List, if it compares contents. Any number of threads may call.
   virtual bool Read(const SyncFile& /*file*/, archives::Sink& /*sink*/) { return false; }

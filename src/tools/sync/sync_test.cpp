@@ -689,6 +689,12 @@ TEST_F(Synchronizing, WhatACutListingLacksIsNotDeleted) {
   EXPECT_TRUE(Run());
   for (const char* name : {"b", "d", "old", "sub\\old"})
     EXPECT_TRUE(PathExists(At("r\\" + std::string(name))));
+  store.manners.cutsListing = kLines;
+  store.manners.cutsEachListing = true;
+  Compare();  // only the files themselves tell now
+  host.Answer(buttons::SkipCancel::kSkip);
+  EXPECT_TRUE(Run());
+  EXPECT_TRUE(PathExists(At("r\\d")));
   store.manners.cutsListing.reset();
   Compare();
   host.Answer(kYes);
