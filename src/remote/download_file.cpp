@@ -6,6 +6,7 @@
 #include "foundation/text/path_text.h"
 #include "platform/clock.h"
 #include "platform/files/changing.h"
+#include "platform/files/links.h"
 #include "platform/files/new_file.h"
 
 namespace remote {
@@ -47,6 +48,7 @@ IoError DownloadFile::Create(std::string_view path, How how) {
 }
 
 IoError DownloadFile::OpenForResume(std::string_view path, std::uint64_t sourceSize) {
+  if (IsLinkOfAnotherUser(path)) return io::kDenied;
   if (IoError error = file_.Open(path, Access::Both)) return error;
   const std::uint64_t size = file_.Size();
   if (size < kSmallestResumed && (size == 0 || size != sourceSize)) return file_.Close();

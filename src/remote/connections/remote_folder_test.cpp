@@ -521,6 +521,15 @@ TEST_F(OnServer, AFileThatHasTakenTheBackupsNameStays) {
   EXPECT_TRUE(PathExists(At("a.bak")));
 }
 
+TEST_F(OnServer, NothingResumesBehindALinkOfAnotherUser) {
+  if (geteuid() != 0) GTEST_SKIP() << "cannot give files away here";
+  Make("private", "small");
+  std::filesystem::create_symlink("private", HostAt("part"));
+  EXPECT_EQ(DownloadFile().OpenForResume(At("part")), 0);
+  ASSERT_EQ(lchown(HostAt("part").c_str(), 1234, 1234), 0);
+  EXPECT_EQ(DownloadFile().OpenForResume(At("part")), io::kDenied);
+}
+
 TEST_F(OnServer, LocalTargetsAreFoldersNamesOrMasks) {
   Make("to\\x");
   EXPECT_EQ(LocalPathFor(*CheckLocalTarget(host, "", At("to"), 2), "a"), At("to\\a"));
