@@ -32,6 +32,36 @@ bool GiveToOwnerOf(const struct stat& source, int copy) {
          fchownat(copy, "", -1, source.st_gid, AT_EMPTY_PATH) == 0;
 }
 
+constexpr int kMostLinks = 40;
+
+// What the link names, which may be a link itself. "": it is no link, or leads into a folder that is missing.
+std::string OneLinkFurther(const std::string& link) {
+  std::string target = ReadLink(link);
+  if (target.empty()) return "";
+  if (target[0] != '/') target = ParentOf(link) + "/" + target;
+  // The link's text may hold ".." behind further links, so realpath resolves it.
+  char* folder = realpath(ParentOf(target).c_str(), nullptr);
+  if (!folder) return "";
+  std::string further = folder + target.substr(target.rfind('/'));
+  free(folder);
+  return further;
+}
+
+bool IsMadeByAnother(const std::string& host) {
+  const std::string folder = ParentOf(host);
+  const uid_t user = geteuid();
+  struct stat link, above;
+  if (lstat(host.c_str(), &link) != 0 || !S_ISLNK(link.st_mode)) return false;
+  if (link.st_uid == user || link.st_uid == 0) return false;
+  // sshfs shows the numbers that users have on the server. Where only the owner may write, and yet this user
+  // may, he is the owner.
+  constexpr mode_t kOthersMayWrite = 022;
+  const bool isOwner = user != 0 && stat(folder.c_str(), &above) == 0 && above.st_uid == link.st_uid &&
+                       !(above.st_mode & kOthersMayWrite) &&
+                       faccessat(AT_FDCWD, folder.c_str(), W_OK, AT_EACCESS) == 0;
+  return !isOwner;
+}
+
 }  // namespace
 
 IoError MakeLink(std::string_view text, std::string_view path, FileTime modified) {
@@ -108,18 +138,10 @@ IoError ReadLinkText(std::string_view path, std::string& text, Entry& link) {
 }
 
 bool IsLinkOfAnotherUser(std::string_view path) {
-  const std::string host = HostPath(path), folder = ParentOf(host);
-  const uid_t user = geteuid();
-  struct stat link, above;
-  if (lstat(host.c_str(), &link) != 0 || !S_ISLNK(link.st_mode)) return false;
-  if (link.st_uid == user || link.st_uid == 0) return false;
-  // sshfs shows the numbers that users have on the server. Where only the owner may write, and yet this user
-  // may, he is the owner.
-  constexpr mode_t kOthersMayWrite = 022;
-  const bool isOwner = user != 0 && stat(folder.c_str(), &above) == 0 && above.st_uid == link.st_uid &&
-                       !(above.st_mode & kOthersMayWrite) &&
-                       faccessat(AT_FDCWD, folder.c_str(), W_OK, AT_EACCESS) == 0;
-  return !isOwner;
+  std::string host = HostPath(path);
+  for (int i = 0; i < kMostLinks && !host.empty(); ++i, host = OneLinkFurther(host))
+    if (IsMadeByAnother(host)) return true;
+  return false;
 }
 
 IoError MakeHardLink(std::string_view file, std::string_view path) {
@@ -130,15 +152,10 @@ IoError MakeHardLink(std::string_view file, std::string_view path) {
 std::string BehindLinks(std::string_view path) {
   std::string host;
   if (ToHost(path, host) != 0) return FullPath(path);
-  for (int i = 0; i < 40; ++i) {
-    std::string target = ReadLink(host);
-    if (target.empty()) return i == 0 ? FullPath(path) : ProgramPath(host);
-    if (target[0] != '/') target = ParentOf(host) + "/" + target;
-    // The link's text may hold ".." behind further links, so realpath resolves it.
-    char* folder = realpath(ParentOf(target).c_str(), nullptr);
-    if (!folder) break;
-    host = folder + target.substr(target.rfind('/'));
-    free(folder);
+  for (int i = 0; i < kMostLinks; ++i) {
+    if (ReadLink(host).empty()) return i == 0 ? FullPath(path) : ProgramPath(host);
+    host = OneLinkFurther(host);
+    if (host.empty()) break;
   }
   return FullPath(path);
 }

@@ -18,7 +18,7 @@
 // The owner and group of the link itself.
 [[nodiscard]] IoError CopyLinkOwner(std::string_view from, std::string_view to);
 // Whether somebody else than this user and root has made the link, so that it may lead to a folder which this
-// user never chose. False for what is no link.
+// user never chose. The same for the links that it leads to. False for what is no link.
 bool IsLinkOfAnotherUser(std::string_view path);
 // The path of what a link leads to, also when nothing is there yet; the full path of all else.
 std::string BehindLinks(std::string_view path);

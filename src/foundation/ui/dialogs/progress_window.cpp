@@ -245,7 +245,8 @@ class ProgressDialog : public Dialog, public ProgressView {
   void AddButtons(bool background) {
     if (background) {
       auto* button = AddButton("BackgroundBtn", text::kBackground);
-      // Its letter clicks it only 100 ms after the key, and until then "Cancel" would get what is typed ahead.
+      // Its letter clicks it only 100 ms after the key, and until then "Cancel" would get what is typed
+      // ahead.
       connect(button, &QPushButton::pressed, this, [this] { ToBackground(); });
     }
     cancel_ = AddButton("CancelButton", text::kCancel, kCancel);
