@@ -280,18 +280,52 @@ class TreeUpload {
   bool declined_ = false;
 };
 
-bool RemoveFolder(TProtoFtp& transport, TreeCursor& cursor, std::string_view name, TreeCursor::Into into);
+TreeCursor::Into WayOfDeletion(std::string_view name) {
+  return IsOneName(name) ? TreeCursor::Into::Own : TreeCursor::Into::Selected;
+}
 
-bool RemoveEntry(TProtoFtp& transport, TreeCursor& cursor, const ListEntry& entry) {
-  if (!IsOneName(entry.name)) return false;
+ListedFile AsListed(const ListEntry& entry) {
+  return entry.IsFolder() ? ListedFile{.link = entry.IsLink()}
+                          : ListedFile{entry.size, entry.time, entry.IsLink()};
+}
+
+void LookInto(TProtoFtp& transport, TreeCursor& cursor, std::string_view name, std::int64_t until,
+              SeenTree& seen) {
+  if (!cursor.Enter(name, WayOfDeletion(name))) return;
+  const Listing listing = transport.FreshListing();
+  if (listing.IsWhole()) AddNames(listing, seen.folders[transport.GetDirectory()]);
+  for (const ListEntry& entry : listing.entries)
+    if (entry.IsFolder() && !entry.IsLink() && IsOneName(entry.name) && !cursor.Ended() && NowMs() < until)
+      LookInto(transport, cursor, entry.name, until, seen);
+  cursor.Leave();
+}
+
+// Whether the entry has come or changed since the user was asked. Such a one is noted as spared.
+bool IsNewIn(TProtoFtp& transport, SeenTree* seen, const ListEntry& entry) {
+  if (!seen) return false;
+  const auto folder = seen->folders.find(transport.GetDirectory());
+  if (folder == seen->folders.end()) return false;
+  const NameList& names = folder->second;
+  if (names.Find(entry.name) == NameList::Match::Exact && names.FileOf(entry.name) == AsListed(entry))
+    return false;
+  seen->spared.push_back(transport.RemotePathOf(entry.name));
+  return true;
+}
+
+bool RemoveFolder(TProtoFtp& transport, TreeCursor& cursor, std::string_view name, TreeCursor::Into into,
+                  SeenTree* seen);
+
+bool RemoveEntry(TProtoFtp& transport, TreeCursor& cursor, const ListEntry& entry, SeenTree* seen) {
+  if (!IsOneName(entry.name) || IsNewIn(transport, seen, entry)) return false;
   if (entry.IsFolder() && !entry.IsLink())
-    return RemoveFolder(transport, cursor, entry.name, TreeCursor::Into::Own);
+    return RemoveFolder(transport, cursor, entry.name, TreeCursor::Into::Own, seen);
   transport.ReportFileTransfer(entry.name, "TRASH");
   if (transport.DeleteFile(entry.name)) return true;
   return !cursor.Ended() && entry.IsLink() && transport.RemoveDirectory(entry.name);
 }
 
-bool RemoveFolder(TProtoFtp& transport, TreeCursor& cursor, std::string_view name, TreeCursor::Into into) {
+bool RemoveFolder(TProtoFtp& transport, TreeCursor& cursor, std::string_view name, TreeCursor::Into into,
+                  SeenTree* seen) {
   // Some servers list a link as the folder that it leads to. The link goes so, and that folder stays.
   if (transport.RemoveDirectory(name)) return true;
   if (cursor.Ended() || !cursor.Enter(name, into)) return false;
@@ -304,7 +338,7 @@ bool RemoveFolder(TProtoFtp& transport, TreeCursor& cursor, std::string_view nam
     for (const bool folders : {false, true})
       for (const ListEntry& entry : listing.entries) {
         if (cursor.Ended() || (entry.IsFolder() && !entry.IsLink()) != folders) continue;
-        if (RemoveEntry(transport, cursor, entry)) continue;
+        if (RemoveEntry(transport, cursor, entry, seen)) continue;
         cursor.PassOver(entry.name);
         more = false;
       }
@@ -404,9 +438,7 @@ void SetListedDate(std::string_view local, DosTime listed, bool part) {
 }
 
 void AddNames(const Listing& listing, NameList& names) {
-  for (const ListEntry& entry : listing.entries)
-    names.Insert(entry.name, entry.IsFolder() ? ListedFile{.link = entry.IsLink()}
-                                              : ListedFile{entry.size, entry.time, entry.IsLink()});
+  for (const ListEntry& entry : listing.entries) names.Insert(entry.name, AsListed(entry));
   for (const std::string& line : listing.unreadLines) names.InsertUnread(line);
   names.readInMs = std::max(names.readInMs, listing.readInMs);
 }
@@ -508,11 +540,18 @@ TransferResult PutTree(TProtoFtp& transport, std::string_view localDir, std::str
   return TreeUpload(transport, flags, options, written).Run(localDir, remoteDir, createFirst);
 }
 
-bool RemoveTree(TProtoFtp& transport, std::string_view name) {
+SeenTree LookThroughTree(TProtoFtp& transport, std::string_view name) {
+  constexpr int kLongestLookMs = 3000;
+  SeenTree seen;
+  TreeCursor cursor(transport);
+  LookInto(transport, cursor, name, NowMs() + kLongestLookMs, seen);
+  return seen;
+}
+
+bool RemoveTree(TProtoFtp& transport, std::string_view name, SeenTree* seen) {
   if (!transport.CanChangeTrees() || !transport.ReadyCheck() || !transport.CanRemove(name)) return false;
   TreeCursor cursor(transport);
-  return RemoveFolder(transport, cursor, name,
-                      IsOneName(name) ? TreeCursor::Into::Own : TreeCursor::Into::Selected);
+  return RemoveFolder(transport, cursor, name, WayOfDeletion(name), seen);
 }
 
 bool TreeCursor::MayStayIn(const std::string& directory, Into into) const {

@@ -9,6 +9,7 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <unordered_map>
 #include <vector>
 
 #include "remote/transport.h"
@@ -88,7 +89,15 @@ TransferResult DownloadTree(TProtoFtp& transport, std::string_view remoteDir, st
 TransferResult PutTree(TProtoFtp& transport, std::string_view localDir, std::string_view remoteDir,
                        TransferFlags& flags, const TreeTransferOptions& options, bool createFirst,
                        NameList& written);
-bool RemoveTree(TProtoFtp& transport, std::string_view name);  // true: it is gone
+// What a tree holds while the user is asked whether it may go.
+struct SeenTree {
+  std::unordered_map<std::string, NameList> folders;  // by their full paths
+  std::vector<std::string> spared;                    // by RemoveTree
+};
+// Looks for some seconds at most, since the user waits: of a big tree some folders are not seen.
+SeenTree LookThroughTree(TProtoFtp& transport, std::string_view name);
+// True: it is gone. In folders that were `seen`, what has come or changed since stays.
+bool RemoveTree(TProtoFtp& transport, std::string_view name, SeenTree* seen = nullptr);
 
 // Goes down a remote tree and back, for every walk. It refuses folders that lead out of the tree or round in
 // circles, so a walk ends on any server:

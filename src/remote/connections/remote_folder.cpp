@@ -489,8 +489,11 @@ CopyResult RemoteFolder::DeleteFolder(const FileData& entry) {
   // Another date tells that something came or went in the folder, or that it is another one. Either way the
   // user has not seen what would go, so neither "All" nor an answer that was given before covers it.
   FileData now = LookAgain(name).value_or(entry);
+  SeenTree seen;
   for (bool changed = !SameDate(now, entry); changed || !flags_.deleteAll;) {
     if (changed && transport_.Job().unattended) return Spare(entry);
+    seen = LookThroughTree(transport_, name);
+    if (!Enter()) return kStopped;
     const std::string identity = transport_.IdentityOf(name);
     OperationHost& host = transport_.Job().host;
     host.Beep(BeepKind::Question);
@@ -505,7 +508,8 @@ CopyResult RemoteFolder::DeleteFolder(const FileData& entry) {
     changed = !SameDate(now, asked) || transport_.IdentityOf(name) != identity;
     if (!changed) break;
   }
-  return RemoveTree(transport_, name) ? kDone : kFailed;
+  if (RemoveTree(transport_, name, &seen)) return kDone;
+  return seen.spared.empty() ? kFailed : Spare({.Name = seen.spared.front()});
 }
 
 CopyResult RemoteFolder::Rename(const std::string& name, std::string target) {

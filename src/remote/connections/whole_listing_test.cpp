@@ -80,6 +80,27 @@ TEST_F(OnStore, AFolderThatTakesTheNameOfAnotherIsAskedAboutAnew) {
   store.before = {};
 }
 
+TEST_F(OnStore, WhatComesIntoAFolderDuringTheQuestionStays) {
+  const std::time_t listed = std::time(nullptr);
+  for (const char* theirs : {"/full/theirs", "/full/sub/theirs", "/full/new/theirs", "/full/sub/old"}) {
+    store.Write("/full/old", "x");
+    store.Write("/full/sub/old", "x");
+    store.MakeFolder("/full", true, listed);
+    RemoteFolder root(Connect(), "/");
+    const FileData full = root.List()->entries.at(0);
+    host.meanwhile = [&] {
+      store.Write(theirs, "precious");
+      store.MakeFolder("/full", true, listed);  // in the same minute
+    };
+    host.Answer(buttons::OneAllSkip::kThisOne).Answer(buttons::SkipCancel::kSkip);
+    EXPECT_EQ(root.Delete(full), kSkipped);
+    EXPECT_EQ(store.Contents(theirs), "precious");
+    EXPECT_FALSE(store.Exists("/full/old"));
+    host.Answer(buttons::OneAllSkip::kThisOne);
+    EXPECT_EQ(root.Delete(full), kDone);
+  }
+}
+
 TEST_F(OnStore, WhatATreeLeavesOutIsToldByName) {
   store.Write("/t/shut/a", "a");
   store.Write("/t/back\\slash", "x");
