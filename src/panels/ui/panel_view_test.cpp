@@ -129,12 +129,12 @@ TEST_F(PanelViewTest, AnExecutableTextLooksLikeAText) {
     tfileitem item(FileData{.Name = name, .Flags = flags});
     return icons.Picture(item, {kLeft, 5, 0, {}, {}}, 16, 1).toImage();
   };
-  const QImage program = picture("a.unknown", flag::kExecutable), text = picture("a.txt", 0);
+  const QImage program = picture("a", flag::kExecutable), text = picture("a.txt", 0);
   EXPECT_NE(program, text);
   const QDeadlineTimer end(5000);
   while (picture("b.txt", flag::kExecutable) != text && !end.hasExpired()) QApplication::processEvents();
   EXPECT_EQ(picture("b.txt", flag::kExecutable), text);
-  EXPECT_EQ(picture("b.unknown", flag::kExecutable), program);
+  EXPECT_EQ(picture("b", flag::kExecutable), program);
 }
 
 // A desktop entry with a picture of its own gets it from the loader's thread.
