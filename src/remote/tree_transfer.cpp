@@ -27,14 +27,21 @@ constexpr FileTime kSecond = 1'000'000'000;
 
 // An unfinished download is dated before its source, or synchronising would send it back over that.
 FileTime ListedTime(DosTime listed, bool part) {
-  constexpr int kHoursOlder = 48;  // more than time zones and missing times of day can hide
+  constexpr int kHoursOlder = 48;          // more than time zones and missing times of day can hide
+  constexpr FileTime kMark = 2 * kSecond;  // no listing of an older version has given such a date
   if (IsDateOnly(listed)) listed -= kUnknownTimeOfDay;
-  return PackedToFileTime(part ? AddHoursToDosTime(listed, -kHoursOlder) : listed);
+  return part ? PackedToFileTime(AddHoursToDosTime(listed, -kHoursOlder)) - kMark : PackedToFileTime(listed);
 }
 
 bool HasListedDate(const Entry& local, DosTime listed) {
   return HasDate(listed) &&
          (local.modified == ListedTime(listed, false) || local.modified == ListedTime(listed, true));
+}
+
+// What a download that broke off has left of this version of the source.
+bool IsUnfinished(const Entry& local, const ListEntry& source) {
+  return HasDate(source.time) && source.size != kUnknownSize && local.size < source.size &&
+         local.modified == ListedTime(source.time, true);
 }
 
 // From "213 20261231235958.123", in UTC. Nothing: the reply gives no time.
@@ -255,7 +262,7 @@ class TreeUpload {
     declined_ = choice == Choice::Cancel;
     if (!GoesOn(choice)) return;
     written_.Insert(transport_.RemotePathOf(name));
-    const UploadNote note(transport_, transport_.RemotePathOf(name), step.entry.size);
+    const UploadNote note(transport_, transport_.RemotePathOf(name), step.entry);
     const TransferResult result = SendFile(transport_, step.path, name, options_.mode, names);
     if (result == TransferResult::Done) {
       const bool binary = transport_.TransferTypeFor(options_.mode, name) == TransferMode::Binary;
@@ -398,7 +405,8 @@ Choice CheckDownloadTarget(TProtoFtp& transport, const ListEntry& source, std::s
       continue;
     }
 
-    const bool all = flags.resumeAll;
+    const bool all =
+        flags.resumeAll || (transport.Job().unattended && resumable && IsUnfinished(existing, source));
     const bool outdated = (all || resumes) && IsOutdated(transport, existing, source);
     Choice choice = Choice::Resume;
     if (all && !outdated) {

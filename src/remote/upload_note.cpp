@@ -12,13 +12,17 @@ std::string KeyOf(const ConnectionSettings& account, std::string_view path) {
   return std::to_string(std::hash<std::string>()(user + '@' + account.hostname + std::string(path)));
 }
 
+std::string Describe(const Entry& local) {
+  return std::to_string(local.size) + ' ' + std::to_string(local.modified);
+}
+
 }  // namespace
 
-UploadNote::UploadNote(const TProtoFtp& transport, const std::string& path, std::uint64_t size)
+UploadNote::UploadNote(const TProtoFtp& transport, const std::string& path, const Entry& local)
     : transport_(transport), path_(path) {
   constexpr std::uint64_t kLeavesAtOnce = 64 << 10;  // the system sends that much even after a crash
-  if (size > kLeavesAtOnce)
-    (void)MainSettings().Set(kSection, KeyOf(transport.Settings(), path), std::to_string(size));
+  if (local.size > kLeavesAtOnce)
+    (void)MainSettings().Set(kSection, KeyOf(transport.Settings(), path), Describe(local));
 }
 
 UploadNote::~UploadNote() {
@@ -36,7 +40,12 @@ bool AnyUploadNoted() {
 
 bool MayBePart(const ConnectionSettings& account, std::string_view path, std::uint64_t size) {
   const std::string whole = MainSettings().Get(kSection, KeyOf(account, path));
-  return !whole.empty() && std::to_string(size) != whole;
+  return !whole.empty() && std::to_string(size) != whole.substr(0, whole.find(' '));
+}
+
+bool IsPartOf(const ConnectionSettings& account, std::string_view path, std::uint64_t size,
+              const Entry& local) {
+  return size < local.size && MainSettings().Get(kSection, KeyOf(account, path)) == Describe(local);
 }
 
 }  // namespace remote

@@ -6,13 +6,14 @@
 #include <string>
 #include <string_view>
 
+#include "platform/files/entry.h"
 #include "remote/transport.h"
 
 namespace remote {
 
 class UploadNote {
  public:
-  UploadNote(const TProtoFtp& transport, const std::string& path, std::uint64_t size);
+  UploadNote(const TProtoFtp& transport, const std::string& path, const Entry& local);
   ~UploadNote();
   UploadNote(const UploadNote&) = delete;
 
@@ -25,5 +26,8 @@ void ForgetUpload(const ConnectionSettings& account, std::string_view path);
 bool AnyUploadNoted();  // cheap, before a long listing is gone through
 // Whether an upload of another size to that path has never ended.
 bool MayBePart(const ConnectionSettings& account, std::string_view path, std::uint64_t size);
+// Whether it is of that size because this very file, unchanged since, has not arrived whole.
+bool IsPartOf(const ConnectionSettings& account, std::string_view path, std::uint64_t size,
+              const Entry& local);
 
 }  // namespace remote

@@ -247,7 +247,7 @@ TransferResult RemoteFolder::Fetch(const FileData& entry, const std::string& loc
     // What lies there may still be the old file, which must not be continued.
     const std::optional<Entry> now = LookAt(local);
     const bool written = now && (!before || !Unchanged(*before, *now));
-    if (written && manner_.options.preserveDates) SetListedDate(local, entry.DateTime, true);
+    if (written) SetListedDate(local, entry.DateTime, true);
     if (transport_.Cancelled()) return result;
     resume = resume || written;
     if (manner_.persistent && written && now->size > longest) {
@@ -341,9 +341,12 @@ std::optional<CopyResult> RemoteFolder::AskAboutName(std::string& name, const En
         exact && manner_.resumesUploads && local && there <= local->size &&
         transport_.TransferTypeFor(manner_.options.mode, bare) != TransferMode::Text &&
         (transport_.AlwaysOffersResume() || (transport_.ResumeUploadSupported() && there >= kWorthResuming));
+    // Nobody can be asked, and an earlier upload of this very file has broken off there.
+    const bool unfinished = resumable && there > 0 && transport_.Job().unattended &&
+                            IsPartOf(transport_.Settings(), AddSlash(target.path) + bare, there, *local);
     // "Resume" is no leave to go on with what was sent before this file was changed, nor "Resume all" to
     // replace one that is longer, and so no beginning of it.
-    const bool all = flags_.resumeAll;
+    const bool all = flags_.resumeAll || unfinished;
     const ListEntry part{.name = bare, .size = listed.size, .time = listed.time};
     const bool older = resumable && (all || resumeAt > 0) && IsOlderThan(transport_, part, local->modified);
     const bool outdated = older || (all && local && there > local->size);
@@ -355,7 +358,8 @@ std::optional<CopyResult> RemoteFolder::AskAboutName(std::string& name, const En
     const std::string state = asks ? StateOf(transport_, target.names, bare) : "";
     if (agreed == state && !(older && resumeAt > 0)) return std::nullopt;
     std::string answer = bare;
-    const Choice choice = AskAboutTarget(transport_, kind, anyway, flags_, answer);
+    const Choice choice =
+        unfinished && !older ? Choice::Resume : AskAboutTarget(transport_, kind, anyway, flags_, answer);
     if (!GoesOn(choice)) return Declined(choice);
     resumeAt = resumable && !older && choice == Choice::Resume ? there : 0;
     if (asks) targets_.erase(folder);
@@ -388,7 +392,7 @@ CopyResult RemoteFolder::UploadFile(const std::string& local, const Entry& entry
   if (const std::optional<CopyResult> end = AskAboutName(name, &entry, resumeAt)) return *end;
   const std::string bare(NameOf(name));
   TargetFolder& target = targets_[std::string(FolderOf(name))];
-  const UploadNote note(transport_, AddSlash(target.path) + bare, entry.size);
+  const UploadNote note(transport_, AddSlash(target.path) + bare, entry);
   TransferResult result;
   for (int attempt = 1;; ++attempt) {
     const bool ready = StayConnected() && transport_.BeInDirectory(target.path);

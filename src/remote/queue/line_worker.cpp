@@ -29,13 +29,18 @@ bool IsUrl(std::string_view text) {
   return scheme != text.npos && text.find('/') > scheme;
 }
 
-// A name from a URL is meant as written when the folder holds it, else with its escapes decoded.
-std::string NameOnServer(RemoteFolder& folder, const std::string& written) {
-  const std::string decoded = DecodeUrlPath(written);
-  if (SameRemotePath(decoded, written)) return decoded;
-  const std::optional<FolderListing> listing = folder.List();
-  const auto isWritten = [&](const FileData& entry) { return SameRemotePath(entry.Name, written); };
-  return listing && std::ranges::any_of(listing->entries, isWritten) ? written : decoded;
+// What a URL names: the name is meant as written when the folder holds it, else with its escapes decoded.
+FileData FindOnServer(RemoteFolder& folder, const std::string& written, FileData entry) {
+  entry.Name = DecodeUrlPath(written);
+  if (entry.IsDir() && entry.Name == written) return entry;
+  for (const std::string& name : {written, entry.Name}) {
+    const std::optional<FileData> listed = folder.LookAgain(name);
+    if (!listed || listed->Name.empty()) continue;
+    if (!entry.IsDir() && !listed->IsDir()) return *listed;  // its size and date tell a part of it
+    entry.Name = name;
+    break;
+  }
+  return entry;
 }
 
 }  // namespace
@@ -143,7 +148,8 @@ CopyResult LineWorker::Download(const QueueEntry& entry, bool alone) {
       entry, remote,
       [&](RemoteFolder& folder, std::string name) {
         FileData listed = entry.listed;
-        listed.Name = entry.server ? name : name.empty() ? "." : NameOnServer(folder, name);
+        listed.Name = name.empty() ? "." : name;
+        if (!entry.server && !name.empty()) listed = FindOnServer(folder, name, std::move(listed));
         std::optional<std::string> local =
             LocalTarget(entry, name.empty() ? SplitUrl(remote).host : listed.Name);
         if (!local) return Fail(LoadLangString(text::kLocalNameInvalid));

@@ -234,6 +234,37 @@ TEST_F(Queue, PathsOfUrlsCountFromTheRootElseFromTheFolderOfTheLogin) {
   EXPECT_NE(host->Questions().at(0).text.find("/none/f"), std::string::npos);
 }
 
+TEST_F(Queue, ALaterRunCompletesWhatHasBrokenOff) {
+  const FastClock fast;
+  const std::string whole = std::string(60'000, 'a') + std::string(40'000, 'b'),
+                    half = whole.substr(0, 70'000);
+  std::atomic<bool> dead = false;
+  FtpStore store;
+  store.Write("/down", whole, 1'000'000'000);
+  Make("to\\up", whole);
+  store.before = [&](ScriptedFtp::Turn& turn) {
+    if (turn.Is("USER") && dead) turn.control.Close();
+    if (turn.Is("RETR") || turn.Is("STOR")) dead = store.manners.hangsUpAfter.has_value();
+    return turn.Is("USER") && dead;
+  };
+  const std::string url = "ftp://u:p@" + store.Login().hostname, down = url + "/down\n";
+  host->AnswerAlways(kOk);
+  for (const std::string& line : {down, "put:up -> " + url + "/up\n"}) {
+    store.manners.hangsUpAfter = half.size();
+    RunList(line);
+    EXPECT_TRUE((line == down ? Contents("to\\down") : store.Contents("/up")) == half);
+    dead = false;
+    RunList(line);
+    EXPECT_TRUE((line == down ? Contents("to\\down") : store.Contents("/up")) == whole);
+    EXPECT_TRUE(Contents("list").starts_with("OK-"));
+  }
+  EXPECT_EQ(store.Count("STOR"), 1);
+  // Others may look the same, but were not left by a download.
+  Make("to\\down", half);
+  RunList(down);
+  EXPECT_TRUE(Contents("to\\down") == half);
+}
+
 TEST_F(Queue, APasswordGoesToNoOtherServer) {
   const FastClock fast;
   const ScriptedFtp first, second([](ScriptedFtp::Turn&turn) {
@@ -279,7 +310,8 @@ TEST_F(Queue, AServerThatFallsSilentCostsItsLineSomeFiveMinutesInAll) {
         turn.control.ReadLine();  // until the client gives up
         return true;
       }
-      if (!turn.Is("RETR")) return false;
+      if (turn.Is("LIST")) turn.control.Say("550 no");
+      if (!turn.Is("RETR")) return turn.Is("LIST");
       turn.control.Say("150 here it comes (200000 bytes)");
       turn.data().Send(std::string(100'000, 'x'));
       turn.control.Close();
