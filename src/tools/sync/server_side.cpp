@@ -195,16 +195,23 @@ class ServerWork {
     return end;
   }
 
+  // A connection that is lost meanwhile tells nothing about the folder, so it is asked for once more.
+  bool EnterFolder(const std::string& path) {
+    const auto enter = [&] { return ftp_.StayConnected() && ftp_.BeInDirectory(path); };
+    return enter() || (!ftp_.Connected() && enter());
+  }
+
   // Below the base, which must be there.
   bool MakeFolders(std::string_view folder) {
-    if (ftp_.BeInDirectory(PathOf(folder))) return true;
+    if (EnterFolder(PathOf(folder))) return true;
+    if (ftp_.Cancelled() || !ftp_.ReadyCheck()) return false;
     if (!folder.empty()) {
       const std::string_view parent = FolderOf(DelBackslash(folder));
       if (!MakeFolders(parent)) return false;
       RemoteFolder(ftp_, PathOf(parent)).MakeFolder(std::string(NameOf(DelBackslash(folder))));
-      if (ftp_.BeInDirectory(PathOf(folder))) return true;
+      if (EnterFolder(PathOf(folder))) return true;
     }
-    if (!ftp_.Cancelled())
+    if (!ftp_.Cancelled() && ftp_.ReadyCheck())
       run_.operation.host.Box({.text = LoadLangString(text::kCannotCreateRemoteFolder),
                                .caption = DisplayName(PathOf(folder)),
                                .icon = BoxIcon::Warning});

@@ -1,5 +1,6 @@
 #include <unistd.h>
 
+#include <atomic>
 #include <future>
 #include <thread>
 
@@ -717,6 +718,36 @@ TEST_F(Synchronizing, NothingBehindALinkIsDeletedThoughItLooksLikeAFolder) {
   EXPECT_TRUE(Run());
   EXPECT_TRUE(store.Exists("/other/precious") && store.Exists("/other/deep/x"));
   EXPECT_FALSE(store.Exists("/pub/old") || store.Exists("/pub/sub/old"));
+  remote::FreeSlot(*connection);
+}
+
+TEST_F(Synchronizing, AConnectionThatIsCutIsNoMissingFolder) {
+  for (const char* name : {"one\\f", "site2\\f"}) Make("l\\" + std::string(name));
+  std::atomic<int> cuts = 0;
+  remote::FtpStore store;
+  for (const char* folder : {"/pub/one", "/pub/site2"}) store.MakeFolder(folder);
+  store.before = [&](remote::ScriptedFtp::Turn& turn) {
+    const bool cut = (turn.Is("CWD") || turn.Is("USER")) && cuts > 0 && cuts-- > 0;
+    if (cut) turn.control.Close();
+    return cut;
+  };
+  const remote::ConnectionPtr connection = remote::FillSlot(remote::MakeTransport(store.Login()));
+  ASSERT_EQ(remote::ConnectionUse(connection, progress, host)->Connect(), remote::ConnectResult::Connected);
+  Between(At("l"), std::to_string(connection->slot) + ":/pub");
+  Compare();
+  cuts = 1;
+  EXPECT_TRUE(Run());
+  EXPECT_TRUE(store.Exists("/pub/one/f") && store.Exists("/pub/site2/f"));
+
+  store.Remove("/pub/one/f");
+  store.Remove("/pub/site2/f");
+  Compare();
+  host.AnswerAlways(kCancel);
+  cuts = 1000;
+  EXPECT_FALSE(Run());
+  for (const auto& question : host.Questions())
+    EXPECT_EQ(question.text.find("remote directory"), std::string::npos) << question.text;
+  cuts = 0;
   remote::FreeSlot(*connection);
 }
 
