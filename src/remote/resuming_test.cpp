@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "foundation/text/short_text.h"
 #include "platform/files/changing.h"
 #include "remote/connections/remote_folder.h"
 #include "remote/ftp_store_test_support.h"
@@ -176,6 +177,33 @@ TEST_F(Resuming, AHalfFileOfATreeIsNotDone) {
     EXPECT_EQ(store.Count("SIZE"), listsByStatus ? 0 : 6);
     EXPECT_EQ(store.Contents("/up/f"), "whole");
   }
+}
+
+TEST_F(Resuming, ATreeArrivesWholeThoughTheConnectionIsCut) {
+  const std::string big(2'000'000, 'b');
+  store.Write("/t/big", big, kLongAgo);
+  for (const char* name : {"/t/a", "/t/c", "/t/sub/d", "/t/sub2/e"}) store.Write(name, name);
+  TProtoFtp& ftp = Connect();
+  for (const std::string command : {"RETR a", "RETR big", "CWD", "LIST", "PASV"}) {
+    int passes = command == "RETR a" || command == "RETR big" ? 0 : 2;
+    bool cut = false;
+    store.before = [&](ScriptedFtp::Turn& turn) {
+      if (cut || !turn.Is(command) || passes-- > 0) return false;
+      cut = true;
+      if (command == "RETR big") store.manners.hangsUpAfter = 1'500'000;
+      if (command != "RETR big") turn.control.Close();
+      return command != "RETR big";
+    };
+    RemoteFolder folder(ftp, "/");
+    std::string local = At(command);
+    EXPECT_EQ(folder.Download({.Name = "t", .Attr = attr::kFolder}, local), kDone) << command;
+    EXPECT_TRUE(cut);
+    EXPECT_TRUE(Contents(command + "\\big") == big);
+    for (const std::string name : {"a", "c", "sub/d", "sub2/e"})
+      EXPECT_EQ(Contents(command + "\\" + ReplaceChar(name, '/', "\\")), "/t/" + name) << command;
+  }
+  EXPECT_EQ(store.Count("REST"), 1);
+  store.before = {};
 }
 
 TEST_F(Resuming, AFileOfItsSourcesSizeIsPassedOverOnlyWithItsContents) {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <chrono>
+#include <functional>
 #include <random>
 
 #include "fileops/copy/file_questions.h"
@@ -16,6 +17,7 @@
 #include "platform/files/file.h"
 #include "platform/paths.h"
 #include "platform/unicode.h"
+#include "remote/download_file.h"
 #include "remote/upload_note.h"
 
 namespace remote {
@@ -78,6 +80,17 @@ bool MayBeItself(TProtoFtp& transport, const Entry& local, std::string_view name
   return written && *written <= local.modified && local.modified < *written + kSecond;
 }
 
+// Whether the source has already arrived: going on with a file of its size brings nothing but compares its
+// end.
+bool IsWhole(TProtoFtp& transport, const std::string& local, const Entry& existing, const ListEntry& source,
+             TransferMode mode) {
+  if (!transport.SizesReliable() || existing.size != source.size) return false;
+  if (source.size == 0) return HasDate(source.time);  // else the size is unknown
+  return HasListedDate(existing, source.time) ||
+         (!IsOutdated(transport, existing, source) &&
+          transport.GetFile(source.name, local, source.size, mode, true) == TransferResult::Done);
+}
+
 // A new name is meant as everywhere else: a host path, or a name in the same folder.
 Choice AskAboutLocal(TProtoFtp& transport, RequestKind kind, bool anyway, TransferFlags& flags,
                      std::string& local) {
@@ -122,25 +135,33 @@ class TreeDownload {
  private:
   bool Ended() const { return cursor_.Ended() || cancelled_; }
 
+  // After a step in that directory: whether it was lost with the connection, and a new one stands there.
+  bool IsBackAfterCut(const std::string& directory) {
+    return !transport_.Connected() && cursor_.Return(directory);
+  }
+
   void Level(const EntryTarget& target) {
     const std::string& folder = target.path;
     known_.Note(folder, !target.made);
-    const Listing listing = transport_.ConfirmedListing();
+    const std::string here = transport_.GetDirectory();
+    Listing listing = transport_.ConfirmedListing();
+    if (IsBackAfterCut(here)) listing = transport_.ConfirmedListing();
     if (!listing.IsWhole()) cursor_.PassOver(".");
     if (listing.end == kListingBrokenOff) return;
     for (const ListEntry& entry : listing.entries)
       if (!Ended() && (!entry.IsFolder() || entry.IsLink())) Fetch(entry, folder);
     for (const ListEntry& entry : listing.entries)
-      if (!Ended() && entry.IsFolder() && !entry.IsLink()) Descend(entry.name, folder);
+      if (!Ended() && entry.IsFolder() && !entry.IsLink()) Descend(entry.name, folder, here);
   }
 
-  void Descend(const std::string& name, const std::string& folder) {
-    if (!cursor_.Enter(name)) return cursor_.PassOver(name);
+  void Descend(const std::string& name, const std::string& folder, const std::string& here) {
+    if (!cursor_.Enter(name) && !(IsBackAfterCut(here) && cursor_.Enter(name))) return cursor_.PassOver(name);
     EntryTarget target;
     const bool made =
         !known_.Swapped(folder) && targets_.Make(folder, name, EntryTargets::kFolder, target) == 0;
     if (made) Level(target);
     cursor_.Leave();
+    (void)IsBackAfterCut(here);
     if (!made) cursor_.PassOver(name);
   }
 
@@ -158,22 +179,52 @@ class TreeDownload {
     if (!GoesOn(choice)) return;
 
     Entry old, now;
-    const bool existed = entry.IsLink() && Stat(target.path, old) == 0;
-    TransferResult result;
-    bool resume = choice == Choice::Resume;
-    for (int attempt = 1;; ++attempt, resume = true) {
-      result = transport_.GetFile(entry.name, target.path, source.size, mode, resume);
-      if (result != TransferResult::Failed || !transport_.CanResume() || attempt == kAttempts) break;
-      if (!Sleep(kAttemptPauseMs, transport_.Job().progress.StopToken()) || known_.Swapped(folder)) break;
-    }
+    const bool existed = Stat(target.path, old) == 0;
+    const auto written = [&] { return Stat(target.path, now) == 0 && !(existed && Unchanged(old, now)); };
+    const bool continues = choice == Choice::Resume;
+    DownloadBackup backup;  // the transport's own would outlive a further attempt that succeeds
+    if (!continues && !backup.MoveAside(target.path)) return cursor_.PassOver(entry.name);
+    const TransferResult result = Get(source, folder, target.path, mode, continues, written);
+    if (!continues) backup.Finish(result == TransferResult::Done);
     cancelled_ = result == TransferResult::Aborted;
     if (result == TransferResult::Done && options_.preserveDates) SetListedDate(target.path, entry.time);
+    if (result != TransferResult::Done && written()) SetListedDate(target.path, entry.time, true);
     // A link may name a directory or nothing. One that has left a part of a file has failed like any file.
     if (result == TransferResult::Done) return;
-    if (!entry.IsLink() || transport_.FailedLocally() ||
-        (Stat(target.path, now) == 0 && !(existed && Unchanged(old, now))))
+    if (!entry.IsLink() || transport_.FailedLocally() || written())
       return cursor_.Ended() ? cursor_.Fail() : cursor_.PassOver(entry.name);
     cursor_.ReportLeftOut(entry.name);
+  }
+
+  // `continues`: the file was there before. `written`: whether there is anything new in it.
+  TransferResult Get(const ListEntry& source, const std::string& folder, const std::string& local,
+                     TransferMode mode, bool continues, const std::function<bool()>& written) {
+    constexpr std::uint64_t kWorthResuming = 1 << 20;
+    const std::string here = transport_.GetDirectory();
+    const bool large = source.size != kUnknownSize && source.size >= kWorthResuming;
+    const auto version = [&] {
+      return continues || large ? transport_.LastWritten(source.name) : std::nullopt;
+    };
+    const std::optional<std::string> fetched = version();
+    bool resume = continues;
+    for (int attempt = 1;; ++attempt) {
+      const TransferResult result = transport_.GetFile(source.name, local, source.size, mode, resume);
+      const bool cut = !transport_.Connected(), mayGoOn = cut ? IsBackAfterCut(here) : transport_.CanResume();
+      if (result != TransferResult::Failed || !mayGoOn || attempt == kAttempts) return result;
+      if (!cut) {
+        if (!Sleep(kAttemptPauseMs, transport_.Job().progress.StopToken())) return result;
+      }
+      if (known_.Swapped(folder)) return result;
+      if (!cut) {
+        resume = true;
+        continue;
+      }
+      // Another version may lie there by now, and two halves make no whole.
+      const bool same = fetched && fetched == version();
+      if (continues && !same) return result;
+      resume = same && (continues || written());
+      if (!resume && written()) (void)Remove(local);
+    }
   }
 
   TProtoFtp& transport_;
@@ -405,6 +456,8 @@ Choice CheckDownloadTarget(TProtoFtp& transport, const ListEntry& source, std::s
       continue;
     }
 
+    if (transport.Job().unattended && resumable && IsWhole(transport, local, existing, source, mode))
+      return Choice::Skip;
     const bool all =
         flags.resumeAll || (transport.Job().unattended && resumable && IsUnfinished(existing, source));
     const bool outdated = (all || resumes) && IsOutdated(transport, existing, source);
@@ -599,6 +652,11 @@ void TreeCursor::Leave() {
   if (!StartsWithSlash(back)) transport_.DirectoryUp();
   lost_ = !transport_.Connected() || !transport_.BeInDirectory(back) ||
           !SameRemotePath(transport_.GetDirectory(), back);
+}
+
+bool TreeCursor::Return(const std::string& directory) {
+  lost_ = !transport_.StayConnected() || !transport_.BeInDirectory(directory);
+  return !Ended();
 }
 
 void TreeCursor::PassOver(std::string_view name, bool told) {

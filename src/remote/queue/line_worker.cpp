@@ -83,7 +83,10 @@ CopyResult LineWorker::Work(const QueueEntry& entry, bool alone) {
   try {
     end = CarryOut(entry, alone);
     foundTarget_ = events_.leftOut == Events::LeftOut::Existing && end != kFailed;
-    if (events_.leftOut != Events::LeftOut::Nothing && end != kStopped) end = kFailed;
+    const bool all = events_.leftOut == Events::LeftOut::Nothing;
+    if (!all && end != kStopped) end = kFailed;
+    // Nobody has declined anything: an earlier run has brought it.
+    if (all && end == kSkipped && defaults_.unattended && entry.kind == QueueEntry::Download) end = kDone;
   } catch (const std::exception& exception) {  // the other lines can do without this one
     end = Fail(exception.what());
   }

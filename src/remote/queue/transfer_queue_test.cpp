@@ -265,6 +265,37 @@ TEST_F(Queue, ALaterRunCompletesWhatHasBrokenOff) {
   EXPECT_TRUE(Contents("to\\down") == half);
 }
 
+TEST_F(Queue, AFolderIsDoneOnceALaterRunHasBroughtTheRest) {
+  const FastClock fast;
+  const std::string big(100'000, 'b');
+  std::atomic<bool> dead = false;
+  FtpStore store;
+  for (const char* name : {"/t/a", "/t/c", "/t/sub/d"}) store.Write(name, name);
+  store.Write("/t/b", big);
+  store.Write("/t/0", "");
+  store.before = [&](ScriptedFtp::Turn& turn) {
+    if (turn.Is("RETR b") && store.Count("RETR b") == 1) {
+      store.manners.hangsUpAfter = 70'000;
+      dead = true;
+    }
+    if (turn.Is("USER") && dead) turn.control.Close();
+    return turn.Is("USER") && dead;
+  };
+  const std::string line = "ftp://u:p@" + store.Login().hostname + "/t/\n";
+  host->AnswerAlways(kOk);
+  RunList(line);
+  EXPECT_EQ(Contents("to\\t\\b").size(), 70'000u);
+  EXPECT_EQ(host->Questions().size(), 1u);
+  dead = false;
+  for (int run = 0; run < 2; ++run) {
+    RunList(line);
+    EXPECT_TRUE(Contents("list").starts_with("OK-"));
+    EXPECT_TRUE(Contents("to\\t\\b") == big);
+    EXPECT_EQ(Contents("to\\t\\a") + Contents("to\\t\\c") + Contents("to\\t\\sub\\d"), "/t/a/t/c/t/sub/d");
+  }
+  EXPECT_EQ(host->Questions().size(), 1u);
+}
+
 TEST_F(Queue, APasswordGoesToNoOtherServer) {
   const FastClock fast;
   const ScriptedFtp first, second([](ScriptedFtp::Turn&turn) {
