@@ -206,6 +206,31 @@ TEST_F(Resuming, ATreeArrivesWholeThoughTheConnectionIsCut) {
   store.before = {};
 }
 
+TEST_F(Resuming, ATreeIsSentWholeThoughTheConnectionIsCut) {
+  const std::vector<std::string> names = {"a", "b", "big", "sub/c", "sub2/d"};
+  for (const std::string& name : names)
+    Make("t\\" + ReplaceChar(name, '/', "\\"), name == "big" ? std::string(200'000, 'b') : name);
+  TProtoFtp& ftp = Connect();
+  for (const std::string command : {"STOR b", "STOR big", "MKD", "CWD", "LIST", "PASV", "SIZE"}) {
+    store.Remove("/t");
+    int passes = command.starts_with("S") ? 0 : 2;
+    bool cut = false;
+    store.before = [&](ScriptedFtp::Turn& turn) {
+      if (cut || !turn.Is(command) || passes-- > 0) return false;
+      cut = true;
+      if (command == "STOR big") store.manners.hangsUpAfter = 100'000;
+      if (command != "STOR big") turn.control.Close();
+      return command != "STOR big";
+    };
+    std::string target = "t";
+    EXPECT_EQ(RemoteFolder(ftp, "/").Upload(At("t"), target), kDone) << command;
+    EXPECT_TRUE(cut) << command;
+    for (const std::string& name : names)
+      EXPECT_TRUE(store.Contents("/t/" + name) == Contents("t\\" + ReplaceChar(name, '/', "\\"))) << command;
+  }
+  store.before = {};
+}
+
 TEST_F(Resuming, AFileOfItsSourcesSizeIsPassedOverOnlyWithItsContents) {
   TProtoFtp& ftp = Connect();
   for (const std::size_t size : {500, 50'000})

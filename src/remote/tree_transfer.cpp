@@ -135,17 +135,12 @@ class TreeDownload {
  private:
   bool Ended() const { return cursor_.Ended() || cancelled_; }
 
-  // After a step in that directory: whether it was lost with the connection, and a new one stands there.
-  bool IsBackAfterCut(const std::string& directory) {
-    return !transport_.Connected() && cursor_.Return(directory);
-  }
-
   void Level(const EntryTarget& target) {
     const std::string& folder = target.path;
     known_.Note(folder, !target.made);
     const std::string here = transport_.GetDirectory();
     Listing listing = transport_.ConfirmedListing();
-    if (IsBackAfterCut(here)) listing = transport_.ConfirmedListing();
+    if (cursor_.IsBackAfterCut(here)) listing = transport_.ConfirmedListing();
     if (!listing.IsWhole()) cursor_.PassOver(".");
     if (listing.end == kListingBrokenOff) return;
     for (const ListEntry& entry : listing.entries)
@@ -155,13 +150,14 @@ class TreeDownload {
   }
 
   void Descend(const std::string& name, const std::string& folder, const std::string& here) {
-    if (!cursor_.Enter(name) && !(IsBackAfterCut(here) && cursor_.Enter(name))) return cursor_.PassOver(name);
+    if (!cursor_.Enter(name) && !(cursor_.IsBackAfterCut(here) && cursor_.Enter(name)))
+      return cursor_.PassOver(name);
     EntryTarget target;
     const bool made =
         !known_.Swapped(folder) && targets_.Make(folder, name, EntryTargets::kFolder, target) == 0;
     if (made) Level(target);
     cursor_.Leave();
-    (void)IsBackAfterCut(here);
+    (void)cursor_.IsBackAfterCut(here);
     if (!made) cursor_.PassOver(name);
   }
 
@@ -209,11 +205,10 @@ class TreeDownload {
     bool resume = continues;
     for (int attempt = 1;; ++attempt) {
       const TransferResult result = transport_.GetFile(source.name, local, source.size, mode, resume);
-      const bool cut = !transport_.Connected(), mayGoOn = cut ? IsBackAfterCut(here) : transport_.CanResume();
+      const bool cut = !transport_.Connected(),
+                 mayGoOn = cut ? cursor_.IsBackAfterCut(here) : transport_.CanResume();
       if (result != TransferResult::Failed || !mayGoOn || attempt == kAttempts) return result;
-      if (!cut) {
-        if (!Sleep(kAttemptPauseMs, transport_.Job().progress.StopToken())) return result;
-      }
+      if (!cut && !Sleep(kAttemptPauseMs, transport_.Job().progress.StopToken())) return result;
       if (known_.Swapped(folder)) return result;
       if (!cut) {
         resume = true;
@@ -257,6 +252,7 @@ class TreeUpload {
  private:
   struct Level {
     bool entered = false;
+    std::string path;
     NameList names;
     TProtoFtp::SentFiles sent = {};  // the small ones, which are looked after together
   };
@@ -284,24 +280,33 @@ class TreeUpload {
     bool entered = false;
     if (!levels_.empty()) {
       NameList& names = levels_.back().names;
-      entered = cursor_.EnterOrMake(name, names.Find(name) != NameList::Match::Exact);
+      const auto enter = [&] {
+        return cursor_.EnterOrMake(name, names.Find(name) != NameList::Match::Exact);
+      };
+      entered = enter() || (cursor_.IsBackAfterCut(levels_.back().path) && enter());
       if (entered) names.Insert(name);
     }
-    auto names =
-        entered || levels_.empty() ? ListFtpDirNames(transport_, cursor_.HasMadeFolder()) : std::nullopt;
+    const std::string path = transport_.GetDirectory();
+    const auto list = [&] { return ListFtpDirNames(transport_, cursor_.HasMadeFolder()); };
+    auto names = entered || levels_.empty() ? list() : std::nullopt;
+    if (cursor_.IsBackAfterCut(path)) names = list();
     if (!names) cursor_.PassOver(step.path);
     const bool open = names.has_value();
-    levels_.push_back({entered, std::move(names).value_or(NameList())});
+    levels_.push_back({entered, path, std::move(names).value_or(NameList())});
     return open;
   }
 
   void CloseLevel() {
     const Level& level = levels_.back();
-    if (!level.sent.empty() && !cursor_.Ended())
-      for (const std::string& name : transport_.CutShort(level.sent, level.names.Count()))
-        cursor_.PassOver(name);
-    if (levels_.back().entered) cursor_.Leave();
+    if (!level.sent.empty() && !cursor_.Ended()) {
+      const auto look = [&] { return transport_.CutShort(level.sent, level.names.Count()); };
+      std::vector<std::string> cutShort = look();
+      if (cursor_.IsBackAfterCut(level.path)) cutShort = look();
+      for (const std::string& name : cutShort) cursor_.PassOver(name);
+    }
+    if (level.entered) cursor_.Leave();
     levels_.pop_back();
+    if (!levels_.empty()) (void)cursor_.IsBackAfterCut(levels_.back().path);
   }
 
   void Send(const TreeStep& step) {
@@ -314,7 +319,10 @@ class TreeUpload {
     if (!GoesOn(choice)) return;
     written_.Insert(transport_.RemotePathOf(name));
     const UploadNote note(transport_, transport_.RemotePathOf(name), step.entry);
-    const TransferResult result = SendFile(transport_, step.path, name, options_.mode, names);
+    const auto send = [&] { return SendFile(transport_, step.path, name, options_.mode, names); };
+    TransferResult result = send();
+    for (int attempt = 1; cursor_.IsBackAfterCut(levels_.back().path) && attempt < kAttempts; ++attempt)
+      result = send();
     if (result == TransferResult::Done) {
       const bool binary = transport_.TransferTypeFor(options_.mode, name) == TransferMode::Binary;
       if (binary && step.entry.size <= TProtoFtp::kSmallUpload)
@@ -654,7 +662,8 @@ void TreeCursor::Leave() {
           !SameRemotePath(transport_.GetDirectory(), back);
 }
 
-bool TreeCursor::Return(const std::string& directory) {
+bool TreeCursor::IsBackAfterCut(const std::string& directory) {
+  if (transport_.Connected()) return false;
   lost_ = !transport_.StayConnected() || !transport_.BeInDirectory(directory);
   return !Ended();
 }

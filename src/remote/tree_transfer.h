@@ -116,8 +116,8 @@ class TreeCursor {
   bool EnterOrMake(std::string_view name, bool makeFirst, Into into = Into::Listed);
   bool HasMadeFolder() const { return hasMadeFolder_; }  // the last EnterOrMake
   void Leave();
-  // After the connection was lost, with a new one, to a directory of the walk. False: the walk has ended.
-  bool Return(const std::string& directory);
+  // After a step in that directory: whether it was lost with the connection, and a new one stands there.
+  bool IsBackAfterCut(const std::string& directory);
   // Says so in a status line. The walk ends as failed, unless the user has been `told`.
   void PassOver(std::string_view name, bool told = false);
   // The same for what no walk takes along, a link to a folder: the walk may still end as done.

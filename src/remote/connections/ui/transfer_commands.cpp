@@ -39,6 +39,11 @@ void ToQueue(Side side, std::vector<QueueEntry> entries) {
   Panel(side).SetAll(false);
 }
 
+// Where the connection was lost, far more may be missing than was left out by name.
+void TellLeftOut(const ServerWork& work, EventsOfTrees& events) {
+  if (!work.transport.Cancelled() && work.transport.Connected()) events.TellLeftOut(work.operation.host);
+}
+
 // Tells a failure, and asks whether the other entries are still wanted.
 CopyResult AfterTransfer(const ServerWork& work, RemoteFolder& folder, std::size_t entry, CopyResult end,
                          int failure) {
@@ -62,7 +67,7 @@ void DownloadAll(const ServerWork& work, const ServerFolder& server, const CopyD
     return AfterTransfer(work, folder, i, local ? folder.Download(work.taken.entries[i], *local) : kFailed,
                          text::kDownloadError);
   });
-  if (!work.transport.Cancelled()) events.TellLeftOut(work.operation.host);
+  TellLeftOut(work, events);
 }
 
 struct UploadChoice {
@@ -98,7 +103,7 @@ void UploadAll(const ServerWork& work, const UploadChoice& choice,
     return local ? AfterTransfer(work, folder, i, folder.Upload(*local, name), text::kUploadAborted)
                  : kSkipped;
   });
-  if (!work.transport.Cancelled()) events.TellLeftOut(work.operation.host);
+  TellLeftOut(work, events);
 }
 
 // Only entries that were unpacked completely go up.
