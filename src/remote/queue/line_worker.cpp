@@ -178,6 +178,8 @@ CopyResult LineWorker::Upload(const QueueEntry& entry) {
   const std::string local = LocalSource(entry);
   return OnServer(entry, entry.target, [&](RemoteFolder& folder, std::string name) {
     if (!entry.server) name = RemoteNameFor(name.empty() ? defaults_.local.mask : name, NameOf(local));
+    if (!entry.server && !IsDirectory(local) && folder.LookAgain(name).value_or(FileData()).IsDir())
+      name = AddSlash(name) + std::string(NameOf(local));
     return folder.Upload(local, name);
   });
 }

@@ -296,6 +296,17 @@ TEST_F(Queue, AFolderIsDoneOnceALaterRunHasBroughtTheRest) {
   EXPECT_EQ(host->Questions().size(), 1u);
 }
 
+TEST_F(Queue, AFileThatIsSentToAFolderGoesIntoIt) {
+  FtpStore store;
+  store.MakeFolder("/pub/site");
+  Make("to\\page", "page");
+  host->AnswerAlways(kOk);
+  const std::string url = "ftp://u:p@" + store.Login().hostname;
+  RunList("put:page -> " + url + "/pub/site\nput:page -> " + url + "/pub/other\n");
+  EXPECT_EQ(store.Contents("/pub/site/page") + store.Contents("/pub/other"), "pagepage");
+  EXPECT_TRUE(host->Questions().empty());
+}
+
 TEST_F(Queue, APasswordGoesToNoOtherServer) {
   const FastClock fast;
   const ScriptedFtp first, second([](ScriptedFtp::Turn&turn) {
