@@ -5,8 +5,9 @@
 namespace {
 
 constexpr int kLeastNameEnd = 130, kLeastSizeEnd = 210;
-constexpr int kLeastExtAndSize = 14;  // characters: "docx 1,234,567"
-constexpr int kLeastName = 14;        // the same, with the icon
+constexpr int kLeastExtAndSize = 13;  // characters: "jpg 1,234,567"
+constexpr int kLeastName = 11;        // the same, with the icon
+constexpr int kTimeInDate = 6;        // of the 16 characters of "2026-12-27 16:47"
 constexpr int kGap = 5;               // between the border of a header section and the text below it
 constexpr int kSizeChars = 7;         // the size section begins so many characters before the stop
 
@@ -48,13 +49,19 @@ ColumnStops CommentStops(ColumnStops stops) {
 
 ColumnStops StopsForWidth(ColumnStops stops, int charWidth, int width, int namesEnd) {
   if (stops.ext < 0) return stops;
-  const int missing = stops.attrStart - 2 * charWidth - width;
-  const int gap = stops.sizeEnd - stops.ext - kLeastExtAndSize * charWidth;
-  const int names = stops.ext - std::min(namesEnd, kLeastName * charWidth);
-  const int fromGap = std::clamp(missing, 0, std::max(gap, 0));
-  const int fromNames = std::clamp(missing - fromGap, 0, std::max(names, 0));
+  const int dateEnd = stops.attrStart - 2 * charWidth, time = (dateEnd - stops.dateStart) * kTimeInDate / 16;
+  int missing = dateEnd - width;
+  const auto take = [&missing](int room) {
+    const int taken = std::clamp(missing, 0, std::max(room, 0));
+    missing -= taken;
+    return taken;
+  };
+  int by = take(stops.sizeEnd - stops.ext - kLeastExtAndSize * charWidth);
+  int fromNames = take(stops.ext - namesEnd);
+  if (missing > 0) missing -= time;
+  fromNames += take(stops.ext - fromNames - kLeastName * charWidth);
   stops.ext -= fromNames;
-  const int by = fromGap + fromNames;
+  by += fromNames;
   for (int ColumnStops::*stop : {&ColumnStops::sizeEnd, &ColumnStops::dateStart, &ColumnStops::attrStart})
     stops.*stop -= by;
   return stops;

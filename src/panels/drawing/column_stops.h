@@ -21,8 +21,9 @@ ColumnStops DefaultStops(int charWidth, int extAndSize, int dateWidth);
 ColumnStops AdjustStops(ColumnStops stops, int window);
 // For the comments view, where the comments take the place of size, date and attributes.
 ColumnStops CommentStops(ColumnStops stops);
-// For a list so narrow that the date would be cut: takes the room from the gap between extension and size,
-// then from the names, of which the widest ends at `namesEnd`.
+// For a list so narrow that the date would be cut. Takes the room from the gap between extension and size,
+// then what the widest name, which ends at `namesEnd`, does not need. Then the time of day goes, and only for
+// the date itself are names cut.
 ColumnStops StopsForWidth(ColumnStops stops, int charWidth, int width, int namesEnd);
 
 // The widths of the header's sections: name, extension, size, date, attributes; with `comments` the third one

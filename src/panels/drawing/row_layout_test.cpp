@@ -137,8 +137,11 @@ TEST(ColumnStops, ANarrowListKeepsItsDatesWhole) {
   EXPECT_EQ(narrow.ext, stops.ext);
   const ColumnStops least = StopsForWidth(stops, 8, 100, 60);
   EXPECT_EQ(least.ext, 60) << "the names give what they do not need";
-  EXPECT_EQ(StopsForWidth(stops, 8, 100, 500).ext, 14 * 8) << "and long ones some more";
-  EXPECT_GE(least.sizeEnd - least.ext, 14 * 8) << "extension and size stay readable";
+  EXPECT_GE(least.sizeEnd - least.ext, 13 * 8) << "extension and size stay readable";
+  const int gap = stops.sizeEnd - stops.ext - 13 * 8;
+  EXPECT_EQ(StopsForWidth(stops, 8, dateEnd - gap - 40, 500).ext, stops.ext) << "the time of day goes first";
+  EXPECT_EQ(StopsForWidth(stops, 8, dateEnd - gap - 55, 500).ext, stops.ext - 10) << "then the names";
+  EXPECT_EQ(StopsForWidth(stops, 8, 100, 500).ext, 11 * 8);
 }
 
 TEST(ColumnStops, ANarrowWindowKeepsTheNames) {
