@@ -184,7 +184,8 @@ class TreeDownload {
     if (!continues) backup.Finish(result == TransferResult::Done);
     cancelled_ = result == TransferResult::Aborted;
     if (result == TransferResult::Done && options_.preserveDates) SetListedDate(target.path, entry.time);
-    if (result != TransferResult::Done && written()) SetListedDate(target.path, entry.time, true);
+    if (result != TransferResult::Done && !known_.Swapped(folder) && written())
+      SetListedDate(target.path, entry.time, true);
     // A link may name a directory or nothing. One that has left a part of a file has failed like any file.
     if (result == TransferResult::Done) return;
     if (!entry.IsLink() || transport_.FailedLocally() || written())
