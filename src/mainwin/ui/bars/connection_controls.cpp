@@ -11,6 +11,7 @@
 #include "mainwin/open_connections.h"
 #include "mainwin/ui/bars/connection_bar.h"
 #include "mainwin/ui/main_window.h"
+#include "panels/drawing/path_display.h"
 #include "platform/files/contents.h"
 #include "remote/connections/boxes.h"
 #include "remote/connections/status_lines.h"
@@ -21,11 +22,11 @@
 
 namespace {
 
-void ViewText(const char* name, std::string_view text) {
+void ViewListing(std::string_view text, std::string origin) {
   WorkFolder folder = WorkFolder::Create();
-  const std::string path = folder.Path() + "\\" + name;
+  const std::string path = folder.Path() + "\\listing.txt";
   if (folder.Path().empty() || ReplaceContents(path, text, 0600)) return Warn(PanelHost(), text::kNoWindow);
-  viewer::OpenZivuri({path}, std::move(folder));
+  viewer::OpenZivuri({path}, std::move(folder), std::move(origin));
 }
 
 void SetTransferMode(char mode) {
@@ -98,10 +99,10 @@ bool ShowFtpDrivePopup(TZARVANE& window, char drive, const QPoint& at) {
 void ShowRawListing(Side side) {
   const remote::ConnectionPtr connection = remote::FreeConnectionOf(side);
   if (!connection) return;
+  const Location place = Panel(side).location;
   remote::RawListing raw;
-  remote::AwaitOnServer(connection,
-                        [&, folder = remote::FolderOnServer(Panel(side).location)](remote::TProtoFtp& ftp) {
-                          if (ftp.BeInDirectory(folder)) raw = ftp.CachedListing().raw;
-                        });
-  if (raw) ViewText("listing.txt", *raw);
+  remote::AwaitOnServer(connection, [&, folder = remote::FolderOnServer(place)](remote::TProtoFtp& ftp) {
+    if (ftp.BeInDirectory(folder)) raw = ftp.CachedListing().raw;
+  });
+  if (raw) ViewListing(*raw, TextOfPlace(place));
 }
