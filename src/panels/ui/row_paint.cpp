@@ -23,8 +23,14 @@ int ToNumber(const QColor& color) {
 }
 
 QPalette ListPalette(const PanelColors& colors, QPalette list, const QPalette& desktop) {
-  list.setColor(QPalette::Base, colors.back >= 0 ? FromNumber(colors.back) : desktop.color(QPalette::Base));
-  list.setColor(QPalette::Text, colors.fore >= 0 ? FromNumber(colors.fore) : desktop.color(QPalette::Text));
+  const QColor back = colors.back >= 0 ? FromNumber(colors.back) : desktop.color(QPalette::Base);
+  QColor text = desktop.color(QPalette::Text);
+  if (colors.fore >= 0)
+    text = FromNumber(colors.fore);
+  else if (colors.back >= 0)
+    text = IsDark(back) ? Qt::white : Qt::black;
+  list.setColor(QPalette::Base, back);
+  list.setColor(QPalette::Text, text);
   return list;
 }
 

@@ -9,7 +9,8 @@
 QColor FromNumber(int color);
 int ToNumber(const QColor& color);
 
-// `list` with the user's background and text colour, or those of `desktop` where none are chosen.
+// `list` with the user's background and text colour, or those of `desktop` where none are chosen. On a
+// background of the user's own the text is black or white, unless its colour is chosen too.
 QPalette ListPalette(const PanelColors& colors, QPalette list, const QPalette& desktop);
 
 struct RowPaint {
