@@ -387,6 +387,11 @@ TEST_F(Faults, ATargetWithoutRights) {
     EXPECT_TRUE(operation->skipUndeletable);
     EXPECT_TRUE(host.Questions().back().text.starts_with("Access denied"));
     EXPECT_EQ(Read(from_), source);
+    // A new name in the same folder: what is refused is the entry, the new name does not exist.
+    Begin(OperationKind::Move);
+    host.Answer(103);
+    EXPECT_EQ(BringEntry(*operation, At("to\\a"), At("to\\new")).result, kSkipped);
+    EXPECT_NE(host.Questions().back().text.find("to\\a"), std::string::npos) << host.Questions().back().text;
   }
   ASSERT_EQ(chmod(HostAt("to").c_str(), 0755), 0);
 }

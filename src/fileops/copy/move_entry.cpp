@@ -73,7 +73,8 @@ MoveOutcome MoveOneFile(Operation& operation, const HeldPath& source, const Entr
       // No copy-and-delete in its place: without the right to rename, the source could not be deleted either.
       case io::kDenied:
       case io::kInUse: {
-        const std::string& denied = MayCreateBeside(held.Reach()) ? path : target;
+        const bool aboutSource = FolderOf(path) == FolderOf(target) || MayCreateBeside(held.Reach());
+        const std::string& denied = aboutSource ? path : target;
         if (Ending ending = AskUndeletable(operation, AccessDeniedText(ShortPath(denied), isFolder)))
           return {ending, error};
         break;
