@@ -1048,9 +1048,11 @@ TEST_F(Attack, AUsersLinkIsHisOwnAlsoOnSshfs) {
        {std::pair(kUser, false), std::pair(uid_t{0}, false), std::pair(kEve, true)}) {
     ASSERT_EQ(lchown(HostAt("home\\docs").c_str(), owner, owner), 0);
     EXPECT_EQ(isAnothers("home\\docs"), anothers) << owner;
-    (void)Remove(At("mine"));
-    ASSERT_EQ(symlink("home/docs", HostAt("mine").c_str()), 0);
-    EXPECT_EQ(isAnothers("mine"), anothers) << "through a link of root";
+    for (const char* named : {"home/docs", "home/docs/home"}) {
+      (void)Remove(At("mine"));
+      ASSERT_EQ(symlink(named, HostAt("mine").c_str()), 0);
+      EXPECT_EQ(isAnothers("mine"), anothers) << "through a link of root to " << named;
+    }
   }
   NEEDS(Sshfs("view", "home", "-o allow_other"));
   EXPECT_FALSE(isAnothers("view\\docs")) << "there his number is that of the server";

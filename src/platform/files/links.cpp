@@ -34,15 +34,20 @@ bool GiveToOwnerOf(const struct stat& source, int copy) {
 
 constexpr int kMostLinks = 40;
 
-// What the link names, which may be a link itself. "": it is no link, or leads into a folder that is missing.
+// What the link's text names, from the root on, with the links and ".." that are in it. "": it is no link.
+std::string NamedBy(const std::string& link) {
+  const std::string text = ReadLink(link);
+  return text.empty() || text[0] == '/' ? text : ParentOf(link) + "/" + text;
+}
+
+// The same without links in its folder; the entry may be one itself. "": the folder is missing.
 std::string OneLinkFurther(const std::string& link) {
-  std::string target = ReadLink(link);
-  if (target.empty()) return "";
-  if (target[0] != '/') target = ParentOf(link) + "/" + target;
-  // The link's text may hold ".." behind further links, so realpath resolves it.
-  char* folder = realpath(ParentOf(target).c_str(), nullptr);
+  const std::string named = NamedBy(link);
+  if (named.empty()) return "";
+  // The text may hold ".." behind further links, so realpath resolves it.
+  char* folder = realpath(ParentOf(named).c_str(), nullptr);
   if (!folder) return "";
-  std::string further = folder + target.substr(target.rfind('/'));
+  std::string further = folder + named.substr(named.rfind('/'));
   free(folder);
   return further;
 }
@@ -139,8 +144,12 @@ IoError ReadLinkText(std::string_view path, std::string& text, Entry& link) {
 
 bool IsLinkOfAnotherUser(std::string_view path) {
   std::string host = HostPath(path);
-  for (int i = 0; i < kMostLinks && !host.empty(); ++i, host = OneLinkFurther(host))
+  for (int i = 0; i < kMostLinks && !host.empty(); ++i, host = OneLinkFurther(host)) {
     if (IsMadeByAnother(host)) return true;
+    const std::string named = NamedBy(host);
+    for (std::size_t end = named.find('/', 1); end != named.npos; end = named.find('/', end + 1))
+      if (IsMadeByAnother(named.substr(0, end))) return true;
+  }
   return false;
 }
 
