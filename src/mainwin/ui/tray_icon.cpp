@@ -109,6 +109,7 @@ void TrayIcon::CreateSwitchWindow() {
   if (!OnWayland()) return switchWindow_->showMinimized();
   switchWindow_->show();
   appearing_.start(kAppearMs);
+  settled_.setRemainingTime(5 * kAppearMs);
 }
 
 // Not at once: what has reported it is deleted then.
@@ -143,8 +144,7 @@ bool TrayIcon::eventFilter(QObject* object, QEvent* event) {
         },
         Qt::QueuedConnection);
   }
-  if (object == switchWindow_.get() && type == QEvent::WindowActivate && !appearing_.isActive())
-    RestoreSoon();
+  if (object == switchWindow_.get() && type == QEvent::WindowActivate && settled_.hasExpired()) RestoreSoon();
   if (icon_ && type == QEvent::Show && IsQuestionOf(window_, object)) RestoreSoon();
   return false;
 }

@@ -2,6 +2,7 @@
 // an operation is. Without a tray the window is never hidden.
 #pragma once
 
+#include <QDeadlineTimer>
 #include <QObject>
 #include <QTimer>
 #include <memory>
@@ -32,6 +33,7 @@ class TrayIcon : public QObject {
   std::unique_ptr<QMenu> menu_;
   std::unique_ptr<QSystemTrayIcon> icon_;  // null while the window is not in the tray
   std::unique_ptr<QWidget> switchWindow_;  // stands for the hidden window in the desktop's Alt+Tab list
-  QTimer appearing_;  // KWin lists a Wayland window only when it has had the keyboard once
-  QTimer watch_;      // the tray may go away
+  QTimer appearing_;        // KWin lists a Wayland window only when it has had the keyboard once
+  QDeadlineTimer settled_;  // until then an activation is that one, which may come late
+  QTimer watch_;            // the tray may go away
 };

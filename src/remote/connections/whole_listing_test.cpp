@@ -253,11 +253,11 @@ TEST_F(OnStore, AListingThatWasCutAtALineEndCostsACopyNoFile) {
 
 // As proftpd does it where its administrator has limited listings.
 TEST_F(OnStore, WhatOnlyMlsdListsIsMissedByACopy) {
-  for (const std::string name : {"a", "b", "c", "d"}) store.Write("/d/" + name, "x");
+  for (char name = 'a'; name < 'n'; ++name) store.Write(std::string("/d/") + name, "x");
   store.manners.namesMlsd = true;
   TProtoFtp& ftp = Connect();
   EXPECT_TRUE(RemoteFolder(ftp, "/d").ListWhole()->whole);
-  store.manners.keepsQuietAfter = 4;  // ".", "..", "a" and "b"
+  store.manners.keepsQuietAfter = 12;  // ".", ".." and ten files
   EXPECT_FALSE(RemoteFolder(ftp, "/d").ListWhole()->whole);
   std::string local = At("d");
   EXPECT_EQ(RemoteFolder(ftp, "/").Download(Folder("d"), local), kFailed);

@@ -266,9 +266,16 @@ std::vector<ListEntry> TBrennFtp::LookOnceMore(std::size_t entries) {
 // MLSD names all. That comes on a data connection, so it may have been cut like the first listing: STAT is
 // asked, too.
 std::vector<std::string> TBrennFtp::NamesToldOtherwise(std::size_t entries) {
-  std::vector<std::string> names = NamesByFacts();
-  if (names.empty() || entries < kManyEntries)
-    for (ListEntry& entry : LookOnceMore(entries)) names.push_back(std::move(entry.name));
+  constexpr std::size_t kLeastLimit = 10;  // nobody limits listings to fewer entries
+  std::vector<std::string> names;
+  const auto add = [&names](std::vector<ListEntry> told) {
+    for (ListEntry& entry : told) names.push_back(std::move(entry.name));
+  };
+  if (entries < kManyEntries) add(EntriesByStatus());
+  if (!names.empty() && names.size() < kLeastLimit) return names;
+  const std::vector<std::string> all = NamesByFacts();
+  names.insert(names.end(), all.begin(), all.end());
+  if (names.empty() && entries >= kManyEntries) add(FreshListing().entries);
   return names;
 }
 
