@@ -10,8 +10,8 @@
 #include "panels/model/file_item.h"
 
 std::string DeleteQuestion(const std::vector<FileData>& entries, bool restorable);
-std::string NotRestorableLine(
-    std::size_t count);          // "They cannot be restored.", at the end of such a question
+// "They cannot be restored.", for the end of such a question.
+std::string NotRestorableLine(std::size_t count);
 bool UsesTrash(bool withShift);  // Shift turns the user's setting round
 // False when the delete command erases some of these entries for good: the user has said so, or their volume
 // has no trash. For workers: a dead network volume blocks it.

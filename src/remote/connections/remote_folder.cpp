@@ -53,11 +53,11 @@ FolderListing DescribeAll(Listing listing) {
   return described;
 }
 
-}  // namespace
-
-static bool SameDate(const FileData& a, const FileData& b) {
+bool SameDate(const FileData& a, const FileData& b) {
   return !HasDate(a.DateTime) || !HasDate(b.DateTime) || a.DateTime == b.DateTime;
 }
+
+}  // namespace
 
 bool LooksLike(const FileData& a, const FileData& b) {
   constexpr auto kKind = [](const FileData& entry) {
