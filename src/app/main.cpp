@@ -19,7 +19,6 @@
 #include "foundation/files/work_folder.h"
 #include "foundation/settings.h"
 #include "foundation/start_options.h"
-#include "foundation/start_words.h"
 #include "foundation/text/program_variables.h"
 #include "foundation/ui/application.h"
 #include "foundation/ui/await.h"

@@ -6,7 +6,6 @@
 
 #include "foundation/files/look_up.h"
 #include "foundation/settings.h"
-#include "foundation/start_words.h"
 #include "foundation/text/number_text.h"
 #include "foundation/text/path_text.h"
 #include "foundation/text/program_variables.h"

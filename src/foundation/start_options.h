@@ -22,3 +22,6 @@ StartOptions ParseCommandLine(const std::vector<std::string>& words);
 // folder.
 void SettleSettingsFiles(const StartOptions& options);
 bool IsPathArgument(std::string_view word);
+// What the program prints, in place of starting, for --help and --version; "" for all else.
+std::string PrintedAnswer(const std::vector<std::string>& words);
+std::string MissingStartPaths(const std::vector<std::string>& words);  // a line for each, as it was typed

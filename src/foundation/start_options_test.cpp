@@ -1,7 +1,6 @@
 #include "foundation/start_options.h"
 
 #include "foundation/settings.h"
-#include "foundation/start_words.h"
 #include "foundation/text/program_variables.h"
 #include "platform/paths.h"
 #include "platform/registry.h"
