@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <fstream>
+
 #include "remote/connections/remote_folder.h"
 #include "remote/connections/server_to_server.h"
 #include "remote/ftp_store_test_support.h"
@@ -26,6 +28,16 @@ TEST_F(OnStore, FilesGoUpDownAndFromLoginToLogin) {
 }
 
 // To pyftpdlib a data connection that was reset is the end of the file.
+TEST_F(OnStore, AFileThatNoCommandCanNameHoldsUpNoOther) {
+  Make("up\\a");
+  Make("up\\z");
+  std::ofstream(HostAt("up") + "/new\nline") << "x";
+  std::string name = "up";
+  host.Answer(kYes);  // go on
+  EXPECT_EQ(RemoteFolder(Connect(), "/").Upload(At("up"), name), kDone);
+  EXPECT_EQ(store.Names("/up"), (std::vector<std::string>{"a", "z"}));
+}
+
 TEST_F(OnStore, AnUploadThatArrivesShorterHasFailed) {
   store.before = [this](ScriptedFtp::Turn& turn) {
     if (turn.Is("SIZE")) store.Write("/big", "half");

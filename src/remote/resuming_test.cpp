@@ -1,5 +1,8 @@
 #include <gtest/gtest.h>
 
+#include <filesystem>
+#include <utility>
+
 #include "foundation/text/short_text.h"
 #include "platform/files/changing.h"
 #include "remote/connections/remote_folder.h"
@@ -94,19 +97,35 @@ TEST_F(Resuming, NoAnswerGoesOnWithAPartThatIsOlderThanItsSource) {
 }
 
 TEST_F(Resuming, ACutDownloadBeginsAgainWhenTheFileWasReplaced) {
-  const std::string tail(50'000, 'z'), older = std::string(50'000, 'o') + tail,
-                                       newer = std::string(50'000, 'n') + tail;
-  store.Write("/f", older, kLongAgo);
-  RemoteFolder folder(Connect(), "/", {.persistent = true});
-  const FileData entry = folder.List()->entries.at(0);
-  store.manners.hangsUpAfter = 90'000;
-  store.before = [&](ScriptedFtp::Turn& turn) {
-    if (turn.Is("USER")) store.Write("/f", newer);
-    return false;
-  };
-  std::string local = At("f");
-  EXPECT_EQ(folder.Download(entry, local), kDone);
-  EXPECT_TRUE(Contents("f") == newer);
+  const std::string tail(1'200'000, 'z'), older = std::string(50'000, 'o') + tail,
+                                          newer = std::string(50'000, 'n') + tail;
+  const struct {
+    std::string contents;
+    std::time_t time;
+    bool cutAgain;  // when it is asked whether this is the same version
+  } others[] = {
+      {newer, std::time(nullptr), false}, {newer, std::time(nullptr), true}, {newer + "z", kLongAgo, false}};
+  for (const bool inTree : {false, true})
+    for (const auto& other : others) {
+      SCOPED_TRACE(testing::Message() << inTree << " " << &other - others);
+      store.Write("/d/f", older, kLongAgo);
+      RemoteFolder folder(Connect(), inTree ? "/" : "/d", {.persistent = !inTree});
+      const FileData entry = folder.List()->entries.at(0);
+      store.manners.hangsUpAfter = 900'000;
+      bool replaced = false, cut = !other.cutAgain;
+      store.before = [&](ScriptedFtp::Turn& turn) {
+        if (turn.Is("USER") && !std::exchange(replaced, true))
+          store.Write("/d/f", other.contents, other.time);
+        if (!replaced || !turn.Is("MDTM") || std::exchange(cut, true)) return false;
+        turn.control.Close();
+        return true;
+      };
+      std::string local = At("new");
+      EXPECT_EQ(folder.Download(entry, local), kDone);
+      EXPECT_TRUE(Contents(inTree ? "new\\f" : "new") == other.contents);
+      store.before = {};
+      std::filesystem::remove_all(HostAt("new"));
+    }
 }
 
 TEST_F(Resuming, AServerThatDoesNotTellItsVersionCostsNoPart) {

@@ -112,6 +112,8 @@ class TProtoFtp {
   // When a file was last written, to the second, in the server's words; "" when there is no such file.
   // Nothing: the server cannot tell.
   virtual std::optional<std::string> LastWritten(std::string_view /*name*/) { return std::nullopt; }
+  // When it was last written, and its size, where the server tells that: another version has another text.
+  virtual std::optional<std::string> VersionOf(std::string_view name) { return LastWritten(name); }
   // For one that is listed as a folder: some servers show so what a link leads to.
   virtual bool IsLink(std::string_view /*name*/) { return false; }
   // A text that an entry keeps while it is changed, and no other one has; "" where the server does not tell.
@@ -143,6 +145,9 @@ class TProtoFtp {
     return {};
   }
   virtual TransferMode TransferTypeFor(TransferMode mode, std::string_view name) const;  // never ByName
+
+  // The last RemoveDirectory failed for lack of rights. Else the directory may just not be empty.
+  bool MayNotRemove() const { return mayNotRemove_; }
 
   // What it can do
   virtual bool CanChangeTrees() const { return true; }       // make and remove directories
@@ -180,7 +185,7 @@ class TProtoFtp {
   std::string directory_;       // where the connection stands or last stood: a new one returns there
   std::string loginDirectory_;  // where the login led
   std::string whyNotConnected_;
-  bool resumeUploadSupported_ = false, sizesReliable_ = true, failedLocally_ = false;
+  bool resumeUploadSupported_ = false, sizesReliable_ = true, failedLocally_ = false, mayNotRemove_ = false;
 
  private:
   friend class TransportUse;

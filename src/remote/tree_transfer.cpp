@@ -199,10 +199,8 @@ class TreeDownload {
     constexpr std::uint64_t kWorthResuming = 1 << 20;
     const std::string here = transport_.GetDirectory();
     const bool large = source.size != kUnknownSize && source.size >= kWorthResuming;
-    const auto version = [&] {
-      return continues || large ? transport_.LastWritten(source.name) : std::nullopt;
-    };
-    const std::optional<std::string> fetched = version();
+    const std::optional<std::string> fetched =
+        continues || large ? transport_.VersionOf(source.name) : std::nullopt;
     bool resume = continues;
     for (int attempt = 1;; ++attempt) {
       const TransferResult result = transport_.GetFile(source.name, local, source.size, mode, resume);
@@ -211,12 +209,8 @@ class TreeDownload {
       if (result != TransferResult::Failed || !mayGoOn || attempt == kAttempts) return result;
       if (!cut && !Sleep(kAttemptPauseMs, transport_.Job().progress.StopToken())) return result;
       if (known_.Swapped(folder)) return result;
-      if (!cut) {
-        resume = true;
-        continue;
-      }
-      // Another version may lie there by now, and two halves make no whole.
-      const bool same = fetched && fetched == version();
+      const auto reconnect = [&] { return cursor_.IsBackAfterCut(here); };
+      const bool same = fetched ? fetched == VersionAfterCut(transport_, source.name, reconnect) : !cut;
       if (continues && !same) return result;
       resume = same && (continues || written());
       if (!resume && written()) (void)Remove(local);
@@ -394,8 +388,9 @@ bool RemoveEntry(TProtoFtp& transport, TreeCursor& cursor, const ListEntry& entr
 bool RemoveFolder(TProtoFtp& transport, TreeCursor& cursor, std::string_view name, TreeCursor::Into into,
                   SeenTree* seen) {
   // Some servers list a link as the folder that it leads to. The link goes so, and that folder stays.
+  // One that may not be removed keeps what is in it.
   if (transport.RemoveDirectory(name)) return true;
-  if (cursor.Ended() || !cursor.Enter(name, into)) return false;
+  if (transport.MayNotRemove() || cursor.Ended() || !cursor.Enter(name, into)) return false;
   IoError end;
   for (bool more = true; more;) {
     const Listing listing = transport.FreshListing();
@@ -440,6 +435,16 @@ bool IsNewerThan(TProtoFtp& transport, const ListEntry& entry, FileTime local) {
 
 bool IsOutdated(TProtoFtp& transport, const Entry& local, const ListEntry& source) {
   return !HasListedDate(local, source.time) && IsNewerThan(transport, source, local.modified);
+}
+
+std::optional<std::string> VersionAfterCut(TProtoFtp& transport, std::string_view name,
+                                           const std::function<bool()>& reconnect) {
+  std::optional<std::string> version;
+  for (int tries = kAttempts; tries > 0; --tries) {
+    version = transport.VersionOf(name);
+    if (transport.Connected() || !reconnect()) break;
+  }
+  return version;
 }
 
 bool CanCreate(std::string& local) {

@@ -25,6 +25,10 @@ bool IsOlderThan(TProtoFtp& transport, const ListEntry& entry, FileTime local);
 bool IsNewerThan(TProtoFtp& transport, const ListEntry& entry, FileTime local);
 // What was fetched before the source was last written is no part of it.
 bool IsOutdated(TProtoFtp& transport, const Entry& local, const ListEntry& source);
+// After a cut another version of a file may lie there, and two halves make no whole. The connection that asks
+// may be dying, too; then a new one asks. Nothing: the server does not tell.
+std::optional<std::string> VersionAfterCut(TProtoFtp& transport, std::string_view name,
+                                           const std::function<bool()>& reconnect);
 // Creates the file and deletes it again. False with a new name in `local`: the volume refuses the old one,
 // and this is one that every volume can hold.
 bool CanCreate(std::string& local);

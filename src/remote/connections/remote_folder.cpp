@@ -228,10 +228,8 @@ TransferResult RemoteFolder::Fetch(const FileData& entry, const std::string& loc
   const std::uint64_t size =
       entry.Flags & flag::kLink ? 0 : entry.SizeForSum();  // a link's is that of its text
   const bool isOwn = !resume, small = manner_.persistent && size != 0 && size < kWorthResuming;
-  const auto version = [&] {
-    return manner_.persistent && !small ? transport_.LastWritten(entry.Name) : std::nullopt;
-  };
-  std::optional<std::string> fetched = version();
+  std::optional<std::string> fetched =
+      manner_.persistent && !small ? transport_.VersionOf(entry.Name) : std::nullopt;
   const std::optional<Entry> before = LookAt(local);
   std::uint64_t longest = resume && before ? before->size : 0;
   SeenFolders known;
@@ -264,10 +262,10 @@ TransferResult RemoteFolder::Fetch(const FileData& entry, const std::string& loc
             transport_.Job().progress.StopToken());
     if (!Reconnect() || !again || known.Swapped(FolderOf(local))) return result;
     if (!resume) continue;
-    // Another version may lie there by now, and two halves make no whole. A server that does not answer tells
-    // nothing, and costs no part that has come.
-    const std::optional<std::string> there = version();
-    if (!small && (!there || !fetched || there == fetched)) continue;
+    // A server that does not tell its version costs no part that has come.
+    const std::optional<std::string> there =
+        fetched ? VersionAfterCut(transport_, entry.Name, [this] { return Reconnect(); }) : std::nullopt;
+    if (!small && (!there || there == fetched)) continue;
     if (isOwn) (void)Remove(local);
     resume = false;
     fetched = there;

@@ -294,6 +294,16 @@ TEST_F(OnStore, DeletingGoesThroughNoLinkThatLooksLikeAFolder) {
   store.Link("/pub/sub/link", "/other");
   TransferFlags flags{.deleteAll = true};
   RemoteFolder root(Connect(), "/", {}, flags);
+  // Where the link may not be removed, it looks all the more like a folder that is not empty.
+  store.before = [](ScriptedFtp::Turn& turn) {
+    const bool denies = turn.command.ends_with("link") && (turn.Is("RMD") || turn.Is("DELE"));
+    if (denies) turn.control.Say("550 link: Permission denied");
+    return denies;
+  };
+  host.Answer(kOk);
+  EXPECT_EQ(root.Delete(Folder("pub")), kStopped);
+  EXPECT_EQ(store.Names("/other"), Names{"precious"});
+  store.before = {};
   EXPECT_EQ(root.Delete(Folder("pub")), kDone);
   EXPECT_EQ(store.Names("/"), Names{"other"});
   EXPECT_EQ(store.Names("/other"), Names{"precious"});

@@ -112,7 +112,12 @@ bool TBrennFtp::RemoveDirectory(std::string_view name) {
   if (!ReadyCheck()) return false;
   InvalidateCachedListing(RemoteDirOf(name));
   InvalidateCachedTree(RemotePathOf(name));
-  if (!IsVms() && control_.Exchange("RMD " + Argument(name)).Positive()) return true;
+  if (!IsVms()) {
+    const Reply reply = control_.Exchange("RMD " + Argument(name));
+    if (reply.Positive()) return true;
+    mayNotRemove_ = reply.line.find("ermission denied") != std::string::npos ||
+                    reply.line.find("ot permitted") != std::string::npos;
+  }
   return control_.Exchange("DELE " + Argument(name) + (IsVms() ? ".DIR;" : "")).Positive();
 }
 
@@ -136,6 +141,12 @@ std::optional<std::string> TBrennFtp::LastWritten(std::string_view name) {
   if (reply.UnknownCommand()) session_.tellsTimes = false;
   if (reply.code == kNoSuchFile) return "";
   return reply.code == kFileStatus ? std::optional(reply.line) : std::nullopt;
+}
+
+std::optional<std::string> TBrennFtp::VersionOf(std::string_view name) {
+  std::optional<std::string> version = LastWritten(name);
+  if (const auto size = version ? SizeOf(name) : std::nullopt) *version += " " + std::to_string(*size);
+  return version;
 }
 
 std::string TBrennFtp::FactsOf(std::string_view name) {

@@ -30,6 +30,7 @@ class TBrennFtp : public TProtoFtp {
   Listing FreshListing() override;
   Listing ConfirmedListing() override;
   std::optional<std::string> LastWritten(std::string_view name) override;
+  std::optional<std::string> VersionOf(std::string_view name) override;
   bool IsLink(std::string_view name) override;
   std::string IdentityOf(std::string_view name) override;
 

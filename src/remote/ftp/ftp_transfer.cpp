@@ -184,6 +184,7 @@ class FtpTransfer {
   Reply BeginMeanwhile(const std::string& command) {
     if (active_) return control_.Exchange(command);
     Reply reply = control_.Exchange(command, kLookAroundMs);
+    if (!reply && !control_.ReplyDue()) return reply;  // it was not sent
     while (!reply && control_.IsOpen() && !ftp_.Cancelled() && data_.Peer() == Endpoint()) {
       if (data_.ReadableNow()) return control_.QuitAndClose(), Reply();  // it has failed
       reply = control_.ReadReply(kLookAroundMs);
@@ -198,6 +199,7 @@ class FtpTransfer {
     const std::string directory = ftp_.GetDirectory();
     const std::int64_t until = NowMs() + kCallMs;
     Reply reply = control_.Exchange(command, kLookAroundMs);
+    if (!reply && !control_.ReplyDue()) return reply;
     const auto undecided = [&] { return !reply || reply.Preliminary(); };
     while (undecided() && NowMs() < until && control_.IsOpen() &&
            listener_.WaitReadable({stop_, kLookAroundMs}) == Net::TimedOut)
