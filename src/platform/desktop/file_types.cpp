@@ -315,10 +315,11 @@ bool HoldsDocumentSafely(std::string_view text) {
 
 // In sh -c "show %f" a file's name would be run as commands. This puts "$1" in its place and passes the name
 // as a parameter. An entry with the document inside quoted text of the script is refused: that text may be a
-// script again.
+// script again, as what `eval` takes surely is.
 void TakeDocumentOutOfScript(Strings& words) {
   const auto script = ScriptAmong(words);
   if (script == words.end() || script->find(kDocument) == script->npos) return;
+  if (script->find("eval") != script->npos) return;
   const std::ptrdiff_t following = words.end() - script - 1;  // the first of them is $0
   const std::string parameter = "${" + std::to_string(std::max<std::ptrdiff_t>(following, 1)) + "}";
   std::string text, quoted;

@@ -133,7 +133,7 @@ TEST_F(ProgramsTest, DocumentsOpenWithTheDesktopsAndTheUsersChoice) {
   std::string injectable;
   for (const char* command :
        {R"-(env python3 -c "open('%f')")-", R"(env su -c "show %f")", "env su -c 'show %u'",
-        R"(sh -c "su -c 'show %f'")", R"-(env perl -e show("%f"))-"}) {
+        R"(sh -c "su -c 'show %f'")", R"(sh -c "eval show %f")", R"-(env perl -e show("%f"))-"}) {
     const std::string id = std::to_string(injectable.size()) + ".desktop";
     write(data + "/applications/" + id, entry + command + "\n");
     injectable += id + ";";
