@@ -4,6 +4,7 @@
 
 #include "foundation/files/tree_walk.h"
 #include "platform/files/changing.h"
+#include "platform/files/links.h"
 
 namespace {
 
@@ -52,6 +53,7 @@ FileTime ChangedTime(FileTime old, const AttributeChoices& choices) {
 IoError ChangeEntryAttributes(std::string_view path, const AttributeChoices& choices) {
   Entry entry;
   if (const IoError error = Stat(path, entry)) return error;
+  if (entry.link && IsLinkOfAnotherUser(path)) return io::kDenied;
   const std::uint8_t attributes = ChangedAttributes(entry.attr, choices);
   IoError error = 0;
   if (attributes != entry.attr) error = SetAttributes(path, attributes & ~attr::kFolder);

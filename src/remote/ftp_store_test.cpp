@@ -34,7 +34,7 @@ TEST_F(OnStore, AFileThatNoCommandCanNameHoldsUpNoOther) {
   std::ofstream(HostAt("up") + "/new\nline") << "x";
   std::string name = "up";
   host.Answer(kYes);  // go on
-  EXPECT_EQ(RemoteFolder(Connect(), "/").Upload(At("up"), name), kDone);
+  EXPECT_EQ(RemoteFolder(Connect(), "/").Upload(At("up"), name), kSkipped);
   EXPECT_EQ(store.Names("/up"), (std::vector<std::string>{"a", "z"}));
 }
 

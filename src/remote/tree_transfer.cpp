@@ -15,6 +15,7 @@
 #include "platform/clock.h"
 #include "platform/files/changing.h"
 #include "platform/files/file.h"
+#include "platform/files/links.h"
 #include "platform/paths.h"
 #include "platform/unicode.h"
 #include "remote/download_file.h"
@@ -306,7 +307,8 @@ class TreeUpload {
 
   void Send(const TreeStep& step) {
     // One to a folder, or one that leads nowhere.
-    if (step.entry.link && !step.entry.IsPlainFile()) return cursor_.ReportLeftOut(step.path);
+    if (step.entry.link && (!step.entry.IsPlainFile() || IsLinkOfAnotherUser(step.path)))
+      return cursor_.ReportLeftOut(step.path);
     NameList& names = levels_.back().names;
     std::string name = RemoteName(step);
     const Choice choice = CheckUploadTarget(transport_, names, name, flags_, written_);

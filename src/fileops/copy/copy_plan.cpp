@@ -13,6 +13,7 @@
 #include "platform/ascii.h"
 #include "platform/files/entry.h"
 #include "platform/files/folders.h"
+#include "platform/files/links.h"
 #include "platform/paths.h"
 #include "platform/unicode.h"
 
@@ -97,7 +98,9 @@ CopyDestination FindDestination(std::string_view typed, const PanelEntries& take
   const bool isMask = name.find_first_of(kWildcards) != name.npos;
   if (!isMask && !name.empty()) {
     const std::string full = FullPath(path);
-    if (IsDirectory(full) && !IsTheEntryItself(full, taken)) return {.folder = full};
+    // The line proposes the name of a single file, where another user may have put a link to a folder.
+    const bool isProposed = taken.entries.size() == 1 && IsLinkOfAnotherUser(full);
+    if (IsDirectory(full) && !isProposed && !IsTheEntryItself(full, taken)) return {.folder = full};
     if (taken.entries.size() > 1) return Refused(text::kSeveralToOneFile);
   }
   std::string folder = FullPath(FolderOf(path));

@@ -16,6 +16,7 @@
 #include <thread>
 
 #include "fileops/attributes.h"
+#include "fileops/copy/copy_plan.h"
 #include "fileops/copy/copy_worker.h"
 #include "fileops/delete/delete_worker.h"
 #include "fileops/job/overwrite.h"
@@ -1021,6 +1022,9 @@ TEST_F(Attack, NorOneToAFolderThatAnotherUserHasMade) {
     EXPECT_EQ(List("docs"), "x");
   }
   EXPECT_TRUE(WasTold("another user"));
+  const PanelEntries one{.folder = At(), .entries = {{.Name = "docs"}}, .rows = {}};
+  EXPECT_EQ(FindDestination(At("eve\\docs"), one).mask, "docs") << "proposed for a file";
+  EXPECT_EQ(ChangeEntryAttributes(At("eve\\docs"), {.readOnly = AttributeChoices::Set}), io::kDenied);
 
   ASSERT_EQ(lchown(HostAt("eve\\docs").c_str(), 0, 0), 0);
   Begin();
@@ -1039,7 +1043,7 @@ TEST_F(Attack, AUsersLinkIsHisOwnAlsoOnSshfs) {
     return anothers;
   };
   MakeFolder("home");
-  ASSERT_TRUE(Run("ln -s . home/docs && chown -h 1234 home home/docs"));
+  ASSERT_TRUE(Run("ln -s . home/docs && ln -s home/docs way && chown -h 1234 home home/docs"));
   for (const mode_t mode : {0777, 0755}) {
     ASSERT_EQ(chmod(HostAt("home").c_str(), mode), 0);
     EXPECT_TRUE(isAnothers("home\\docs")) << mode;
@@ -1048,7 +1052,7 @@ TEST_F(Attack, AUsersLinkIsHisOwnAlsoOnSshfs) {
        {std::pair(kUser, false), std::pair(uid_t{0}, false), std::pair(kEve, true)}) {
     ASSERT_EQ(lchown(HostAt("home\\docs").c_str(), owner, owner), 0);
     EXPECT_EQ(isAnothers("home\\docs"), anothers) << owner;
-    for (const char* named : {"home/docs", "home/docs/home"}) {
+    for (const char* named : {"home/docs", "home/docs/home", "way/home"}) {
       (void)Remove(At("mine"));
       ASSERT_EQ(symlink(named, HostAt("mine").c_str()), 0);
       EXPECT_EQ(isAnothers("mine"), anothers) << "through a link of root to " << named;

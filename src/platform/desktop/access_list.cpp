@@ -1,4 +1,5 @@
 #include "platform/desktop/access_list.h"
+#include "platform/files/links.h"
 
 #include <endian.h>
 #include <fcntl.h>
@@ -152,6 +153,7 @@ IoError ReadRights(std::string_view path, Rights& rights) {
 }
 
 IoError ChangeRights(std::string_view path, const Rights& shown, const RightsChange& change) {
+  if (IsLinkOfAnotherUser(path)) return io::kDenied;
   std::string host;
   if (const IoError error = ToHost(path, host)) return error;
   const int fd = open(host.c_str(), O_PATH | O_CLOEXEC);  // held, so that no link can take its place

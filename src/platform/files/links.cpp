@@ -34,16 +34,12 @@ bool GiveToOwnerOf(const struct stat& source, int copy) {
 
 constexpr int kMostLinks = 40;
 
-// What the link's text names, from the root on, with the links and ".." that are in it. "": it is no link.
-std::string NamedBy(const std::string& link) {
-  const std::string text = ReadLink(link);
-  return text.empty() || text[0] == '/' ? text : ParentOf(link) + "/" + text;
-}
-
-// The same without links in its folder; the entry may be one itself. "": the folder is missing.
+// What the link's text names, without links in its folder; the entry may be one itself. "": it is no link, or
+// the folder is missing.
 std::string OneLinkFurther(const std::string& link) {
-  const std::string named = NamedBy(link);
-  if (named.empty()) return "";
+  const std::string text = ReadLink(link);
+  if (text.empty()) return "";
+  const std::string named = text[0] == '/' ? text : ParentOf(link) + "/" + text;
   // The text may hold ".." behind further links, so realpath resolves it.
   char* folder = realpath(ParentOf(named).c_str(), nullptr);
   if (!folder) return "";
@@ -142,13 +138,25 @@ IoError ReadLinkText(std::string_view path, std::string& text, Entry& link) {
   return 0;
 }
 
+// Follows the link as the system does, one name after the other.
 bool IsLinkOfAnotherUser(std::string_view path) {
-  std::string host = HostPath(path);
-  for (int i = 0; i < kMostLinks && !host.empty(); ++i, host = OneLinkFurther(host)) {
-    if (IsMadeByAnother(host)) return true;
-    const std::string named = NamedBy(host);
-    for (std::size_t end = named.find('/', 1); end != named.npos; end = named.find('/', end + 1))
-      if (IsMadeByAnother(named.substr(0, end))) return true;
+  const std::string host = HostPath(path);
+  std::string at = RealPath(ParentOf(host)), names = host.substr(host.rfind('/') + 1);
+  for (int links = 0; !names.empty() && links < kMostLinks;) {
+    const std::size_t end = std::min(names.find('/'), names.size());
+    const std::string name = names.substr(0, end);
+    names.erase(0, end + 1);
+    if (name.empty() || name == ".") continue;
+    const std::string entry = (at == "/" ? "" : at) + "/" + name;
+    const std::string text = name == ".." ? "" : ReadLink(entry);
+    if (text.empty()) {
+      at = name == ".." ? ParentOf(at) : entry;
+      continue;
+    }
+    if (IsMadeByAnother(entry)) return true;
+    names = text + "/" + names;
+    if (text[0] == '/') at = "/";
+    ++links;
   }
   return false;
 }

@@ -12,6 +12,7 @@
 #include "foundation/texts.h"
 #include "platform/clock.h"
 #include "platform/files/changing.h"
+#include "platform/files/links.h"
 #include "platform/files/new_file.h"
 #include "platform/paths.h"
 #include "platform/unicode.h"
@@ -36,7 +37,8 @@ std::optional<Entry> LookAt(std::string_view path) {
 CopyResult CheckReadable(const TransportJob& job, const std::string& local, Entry& entry) {
   using Buttons = buttons::SkipRetryAbort;
   for (;;) {
-    if (Stat(local, entry) == 0 && (entry.IsFolder() ? !entry.link : File().Open(local, Access::Read) == 0))
+    if (Stat(local, entry) == 0 && !(entry.link && IsLinkOfAnotherUser(local)) &&
+        (entry.IsFolder() ? !entry.link : File().Open(local, Access::Read) == 0))
       return kDone;
     if (job.unattended) return kFailed;
     job.host.Beep(BeepKind::Warning);

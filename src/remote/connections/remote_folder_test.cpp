@@ -9,6 +9,7 @@
 #include <chrono>
 #include <filesystem>
 
+#include "fileops/question_buttons.h"
 #include "fileops/test_support.h"
 #include "foundation/files/look_up.h"
 #include "platform/clock.h"
@@ -141,6 +142,21 @@ TEST_F(OnServer, NothingIsFetchedToWhereADriveWasRemovedDuringTheQuestion) {
   host.Answer(kOverwrite).Answer(kOk);
   EXPECT_EQ(folder.Download({.Name = "a", .Size = 6}, local), kStopped);
   EXPECT_FALSE(PathExists(local));
+}
+
+TEST_F(OnServer, NothingIsSentToWhichALinkOfAnotherUserLeads) {
+  if (geteuid() != 0) GTEST_SKIP() << "cannot give files away here";
+  Make("secret");
+  Make("up\\a");
+  std::filesystem::create_symlink("../secret", HostAt("up\\key"));
+  ASSERT_EQ(lchown(HostAt("up\\key").c_str(), 1234, 1234), 0);
+  RemoteFolder folder(Connect(store.Login()), "/");
+  std::string tree = "up", key = "key";
+  EXPECT_EQ(folder.Upload(At("up"), tree), kDone);
+  EXPECT_EQ(store.Names("/up"), std::vector<std::string>{"a"});
+  host.Answer(buttons::SkipRetryAbort::kSkip);
+  EXPECT_EQ(folder.Upload(At("up\\key"), key), kSkipped);
+  EXPECT_FALSE(store.Exists("/key"));
 }
 
 TEST_F(OnServer, ADownloadedFolderGoesThroughNoLinkOfAnotherUser) {
