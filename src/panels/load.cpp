@@ -160,8 +160,9 @@ bool LoadPanelPath(Side side, const Location& place, const LoadOptions& options)
 
 void InstallListing(Side side, PanelListing listing, const LoadOptions& options) {
   PanelState& panel = Panel(side);
+  // What is selected in a folder is not what the user means in another one that has taken its place.
   bool samePlace = panel.listKind == PanelListKind::Location && panel.branchView == listing.branchView &&
-                   panel.location == listing.place;
+                   panel.location == listing.place && panel.folderAsRead.inode == listing.folder.inode;
   bool sameList = samePlace && panel.listing == Listing::AsRead && !listing.error &&
                   SameEntries(panel.List(), listing.items);
   panel.listKind = PanelListKind::Location;
@@ -178,6 +179,7 @@ void InstallListing(Side side, PanelListing listing, const LoadOptions& options)
   }
   if (RefreshColorFilterDates()) ForgetColors(panel);
   panel.SetPath(std::move(listing.place), options.record);
+  panel.folderAsRead = std::move(listing.folder);
   panel.lastCursor = panel.rows.Cursor();
 
   std::string name = TakeCursorName(panel, options);

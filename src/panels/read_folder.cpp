@@ -160,6 +160,7 @@ class FolderReader {
     masks_ = MaskList(request_.mask);
     Volume volume;
     knowsPrograms_ = VolumeOf(path_, volume) == 0 && volume.keepsTimesAndRights;
+    if (volume.NumbersLast()) (void)Stat(path_, answer_.listing.folder);
     bool root = IsRootPath(path_) && path_.size() == 3;
     bool showParent = !root || CurrentSettings()->showParentDirInRoot;
     bool hasParent = false;

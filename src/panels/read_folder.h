@@ -12,6 +12,7 @@
 #include "panels/model/file_collection.h"
 #include "panels/model/location.h"
 #include "platform/errors.h"
+#include "platform/files/entry.h"
 
 // What every loader gives to InstallListing.
 struct PanelListing {
@@ -19,6 +20,7 @@ struct PanelListing {
   std::vector<FileItemPtr> items = {};  // in the order of reading
   IoError error = 0;                    // not 0: the listing broke off, and there may be more
   bool branchView = false;              // all files below the place, without their folders
+  Entry folder = {};                    // the folder itself when it was read; without inode for all else
 };
 
 struct FolderRequest {

@@ -11,6 +11,7 @@
 #include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "platform/files/file.h"
+#include "platform/files/links.h"
 #include "platform/paths.h"
 
 namespace archives {
@@ -29,7 +30,8 @@ PackError Compress(Source& source, const PackRequest& request, Operation& operat
                    ArchiveTransaction& transaction) {
   File file;
   Entry contents;
-  if (file.Open(source.path, Access::Read) || file.Stat(contents))
+  const bool isAnothers = source.entry.link && IsLinkOfAnotherUser(source.path);
+  if (isAnothers || file.Open(source.path, Access::Read) || file.Stat(contents))
     return Refuse(operation.host,
                   LoadLangString(text::kCannotOpenForReading) + "\r\r" + ShortPath(source.path), kCaption);
   if (!source.entry.link) source.entry = contents;

@@ -1627,6 +1627,19 @@ TEST_F(Attack, NorFromAFolderThatWasSwappedBeforeTheJobBegan) {
   EXPECT_EQ(List("foreign") + List("aside"), "aa");
 }
 
+TEST_F(Attack, NorFromOneThatWasSwappedSinceThePanelReadIt) {
+  for (const char* name : {"top\\a", "foreign\\a"}) Make(name);
+  Entry read;
+  ASSERT_EQ(Stat(At("top"), read), 0);
+  SwapForLink("top", "foreign");
+  DeleteJob job{.entries = {{.Name = "a"}}, .folder = At("top")};
+  job.seen.NoteAround(job.folder, job.entries);
+  job.seen.NoteAsRead(job.folder + "\\", read);
+  host.AnswerAlways(kFirstAnswer);
+  Work<tDeleteThread>(job, host);
+  EXPECT_EQ(List("foreign") + List("aside"), "aa");
+}
+
 TEST_F(Attack, NothingIsDeletedForGoodThatWasMovedToANameAfterTheQuestion) {
   for (const char* name : {"top\\a", "top\\b", "top\\d\\x", "other\\a", "other\\d\\x"}) Make(name);
   usleep(20'000);  // a volume's clock ticks slowly

@@ -99,6 +99,13 @@ void SeenFolders::NoteAround(std::string_view folder, const std::vector<FileData
   }
 }
 
+void SeenFolders::NoteAsRead(const std::string& folder, const Entry& read) {
+  const auto place = places_.find(folder);
+  if (place == places_.end() || (place->second.volume == read.volume && place->second.inode == read.inode))
+    return;
+  place->second = {read.volume, read.inode, place->second.realPath};
+}
+
 HeldPath SeenFolders::HoldEntryOfJob(const std::string& path) {
   if (last_.Folder() && FolderOf(last_.Path()) == FolderOf(path)) return {path, last_.Folder()};
   const HeldPath entry(path);

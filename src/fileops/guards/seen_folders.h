@@ -44,6 +44,8 @@ class SeenFolders {
 
   // Notes the folders in which the entries of a job lie, unless they were noted before.
   void NoteAround(std::string_view folder, const std::vector<FileData>& entries);
+  // A panel may show a folder that was swapped for another since. Then the entries are not found there.
+  void NoteAsRead(const std::string& folder, const Entry& read);
   // For one of those entries: as HoldUnlessSwapped, but in a swapped folder the entry is not found, either.
   HeldPath HoldEntryOfJob(const std::string& path);
 

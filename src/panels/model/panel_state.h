@@ -18,6 +18,7 @@
 #include "panels/model/file_collection.h"
 #include "panels/model/location.h"
 #include "panels/model/side.h"
+#include "platform/files/entry.h"
 
 enum class PanelView { Brief = 0, Full = 1, Tree = 2 };
 enum class PanelFilter { Programs = 0, All = 1, Own = 2 };
@@ -79,6 +80,7 @@ class PanelState : public RowSelection {
   std::uint32_t listNumber =
       0;  // changes with each list: tells a worker's late answer that its rows are gone
   bool branchView = false;
+  Entry folderAsRead;                 // of the last location that was a folder on a disk; else without inode
   std::string cursorNameAfterReread;  // where the cursor goes with the next list
   const tfilecollection& List() const { return list_; }
   bool IsValidPanelItem(int index) const { return index >= 0 && index < list_.Count(); }

@@ -43,8 +43,10 @@ bool Agrees(QWidget* window, int help, std::string question, BoxButtons buttons,
 }
 
 FolderLook LookAtFolders(const PanelEntries& taken, const std::string& target) {
-  const FolderLook sources =
-      LookAside([taken](SeenFolders& folders) { folders.NoteAround(taken.folder, taken.entries); });
+  const FolderLook sources = LookAside([taken](SeenFolders& folders) {
+    folders.NoteAround(taken.folder, taken.entries);
+    if (taken.folderAsRead.inode) folders.NoteAsRead(taken.folder, taken.folderAsRead);
+  });
   if (target.empty()) return sources;
   const FolderLook proposed = LookAside([target](SeenFolders& folders) { folders.NoteIfNew(target); });
   return std::async(std::launch::deferred, [=] {

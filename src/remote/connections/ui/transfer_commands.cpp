@@ -177,6 +177,7 @@ void FtpDownloadCommand(const FileOrder& order) {
     question.checks[kBackground] = {LoadLangString(text::kDownloadInBackground),
                                     CurrentSettings()->ftpInBackground};
   }
+  const FolderLook seen = LookAtFolders({}, folder);
   const bool confirmed = EditChecksDialog(MainWindow(), question) == kOk;
   later = confirmed && question.checks[kLater].on;
   if (later) return AddToDownloadList(server, *taken, question.line);
@@ -187,7 +188,7 @@ void FtpDownloadCommand(const FileOrder& order) {
   }
 
   const std::optional<CopyDestination> target =
-      AwaitLocalTarget(PanelHost(), *question.line, folder, taken->entries.size());
+      AwaitLocalTarget(PanelHost(), *question.line, folder, taken->entries.size(), seen);
   if (!target) return;
   if (question.checks[kBackground].on)
     return ToQueue(order.side, ServerEntries(QueueEntry::Download, server, *taken, target));
@@ -265,8 +266,9 @@ void DownloadUrlCommand(const std::string& url, int firewall) {
                         .prompt = LoadLangString(text::kLocalFileName),
                         .text = folder + *name,
                         .browse = true};
+  const FolderLook seen = LookAtFolders({}, folder);
   if (PanelHost().AskText(question) != kOk) return;
-  const std::optional<CopyDestination> target = AwaitLocalTarget(PanelHost(), question.text, folder, 1);
+  const std::optional<CopyDestination> target = AwaitLocalTarget(PanelHost(), question.text, folder, 1, seen);
   if (!target) return;
   const std::optional<std::string> local = LocalPathFor(*target, *name);
   if (!local) return Warn(PanelHost(), text::kLocalNameInvalid, "Http");

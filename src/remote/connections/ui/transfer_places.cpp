@@ -1,7 +1,11 @@
 #include "remote/connections/ui/transfer_places.h"
 
+#include "foundation/text/path_text.h"
+#include "foundation/text_ids.h"
+#include "foundation/texts.h"
 #include "foundation/ui/await.h"
 #include "foundation/ui/dialog.h"
+#include "foundation/work/warn.h"
 #include "panels/local_folder_of.h"
 #include "remote/connections/addresses.h"
 #include "remote/connections/remote_folder.h"
@@ -25,8 +29,16 @@ std::string ProposedName(const PanelEntries& taken) {
 }
 
 std::optional<CopyDestination> AwaitLocalTarget(OperationHost& host, const std::string& typed,
-                                                const std::string& defaultFolder, std::size_t count) {
-  return Await(MainWindow(), [&](Progress&) { return CheckLocalTarget(host, typed, defaultFolder, count); });
+                                                const std::string& defaultFolder, std::size_t count,
+                                                const FolderLook& seen) {
+  return Await(MainWindow(), [&](Progress&) {
+    auto target = CheckLocalTarget(host, typed, defaultFolder, count);
+    if (target && seen.valid() && seen.get().Swapped(target->folder)) {
+      Warn(host, FormatText(text::kTargetFolderSwapped, ShortPath(target->folder)));
+      target.reset();
+    }
+    return target;
+  });
 }
 
 ServerFolder ServerFolderOf(const Connection& connection, std::string path) {

@@ -149,8 +149,10 @@ void DownloadFromFsPlugin(const FileOrder& order) {
                         .prompt = Prompt(order, text::kDownloadTo),
                         .text = folder + LocalName(remote::ProposedName(*taken)),
                         .tree = true};
+  const FolderLook seen = LookAtFolders({}, folder);
   if (PanelHost().AskText(question) != kOk || question.text.empty()) return;
-  if (const auto target = remote::AwaitLocalTarget(PanelHost(), question.text, folder, taken->entries.size()))
+  if (const auto target =
+          remote::AwaitLocalTarget(PanelHost(), question.text, folder, taken->entries.size(), seen))
     StartPluginJob(
         JobFor(order, source, FS_OP_GET_SEVERAL, std::move(*taken), text::kDownload, target->folder),
         std::bind_front(DownloadAll, *target));
