@@ -72,10 +72,10 @@ void SaveTabstops(const std::string& section, int charWidth, const SavedStops& s
   set("Configuration", "Aligned extension", saved.stops.ext < 0 ? "0" : "1");
 }
 
-ColumnStops StopsInForce(const SavedStops& saved, int window, bool vertical) {
+ColumnStops StopsInForce(const SavedStops& saved, int charWidth, int window, bool vertical) {
   ColumnStops stops = saved.stops;
   if (vertical) Shift(stops, window / 2);
-  return saved.adjust ? AdjustStops(stops, window) : stops;
+  return saved.adjust ? AdjustStops(stops, charWidth, window) : stops;
 }
 
 ColumnStops StopsToSave(ColumnStops inForce, int window, bool vertical) {

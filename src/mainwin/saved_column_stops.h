@@ -16,5 +16,5 @@ std::optional<SavedStops> LoadTabstops(const std::string& section, int charWidth
 void SaveTabstops(const std::string& section, int charWidth, const SavedStops& saved);
 
 // What holds for a window of this width. Panels one above the other are twice as wide.
-ColumnStops StopsInForce(const SavedStops& saved, int window, bool vertical);
+ColumnStops StopsInForce(const SavedStops& saved, int charWidth, int window, bool vertical);
 ColumnStops StopsToSave(ColumnStops inForce, int window, bool vertical);

@@ -147,7 +147,7 @@ TEST_F(StartSettings, ColumnsDoNotWanderFromStartToStart) {
                              .commentStart = 280,
                              .window = 1000}};
   for (const bool vertical : {true, false, true}) {
-    const ColumnStops shown = StopsInForce(saved, 1000, vertical);
+    const ColumnStops shown = StopsInForce(saved, kLetter, 1000, vertical);
     EXPECT_EQ(shown.sizeEnd, vertical ? 710 : 210);
     SaveTabstops(kScreen, kLetter, {.stops = StopsToSave(shown, 1000, vertical)});
     const auto loaded = LoadTabstops(kScreen, kLetter, 1000, 1280);
@@ -156,7 +156,7 @@ TEST_F(StartSettings, ColumnsDoNotWanderFromStartToStart) {
     saved = *loaded;
   }
   // A window that is wider by 200 pixels has panels wider by 100; the comments stay.
-  const ColumnStops wider = StopsInForce(saved, 1200, false);
+  const ColumnStops wider = StopsInForce(saved, kLetter, 1200, false);
   EXPECT_EQ(wider.sizeEnd, 310);
   EXPECT_EQ(wider.ext, 170);
   EXPECT_EQ(wider.commentStart, 280);

@@ -242,7 +242,8 @@ void TZARVANE::LayOut() {
 }
 
 void TZARVANE::ShowStops() {
-  const ColumnStops stops = StopsInForce(stops_, width(), CurrentSettings()->panelsVertical);
+  const ColumnStops stops =
+      StopsInForce(stops_, Panels[kLeft]->CharWidth(), width(), CurrentSettings()->panelsVertical);
   for (PanelWidget* panel : Panels)
     if (panel->Stops() != stops) panel->SetStops(stops);
 }

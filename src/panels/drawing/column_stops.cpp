@@ -4,22 +4,22 @@
 
 namespace {
 
-constexpr int kLeastNameEnd = 130, kLeastSizeEnd = 210;
 constexpr int kLeastExtAndSize = 13;  // characters: "jpg 1,234,567"
 constexpr int kLeastName = 11;        // the same, with the icon
 constexpr int kTimeInDate = 6;        // of the 16 characters of "2026-12-27 16:47"
 constexpr int kGap = 5;               // between the border of a header section and the text below it
 constexpr int kSizeChars = 7;         // the size section begins so many characters before the stop
 
-int Quarters(int count, int charWidth) {
-  return (count * charWidth + 2) / 4;
+// Where the names end in a narrow window, whatever the font: some 18 letters with the icon.
+int LeastNameEnd(int charWidth) {
+  return std::max(18 * charWidth, 130);
 }
 
 }  // namespace
 
 ColumnStops DefaultStops(int charWidth, int extAndSize, int dateWidth) {
   ColumnStops stops;
-  stops.ext = std::max(Quarters(72, charWidth), kLeastNameEnd);
+  stops.ext = LeastNameEnd(charWidth);
   stops.sizeEnd = stops.ext + extAndSize + 2 * kGap;
   stops.dateStart = stops.sizeEnd + 2 * kGap;  // so that sizes end where their caption does
   stops.attrStart = stops.dateStart + dateWidth + 2 * charWidth;
@@ -28,9 +28,11 @@ ColumnStops DefaultStops(int charWidth, int extAndSize, int dateWidth) {
   return stops;
 }
 
-ColumnStops AdjustStops(ColumnStops stops, int window) {
+ColumnStops AdjustStops(ColumnStops stops, int charWidth, int window) {
   // A narrow panel keeps its names; attributes and date then run off its right edge.
-  const int spare = stops.ext >= 0 ? stops.ext - kLeastNameEnd : stops.sizeEnd - kLeastSizeEnd;
+  constexpr int kSizeLetters = 10;
+  const int nameEnd = stops.ext >= 0 ? stops.ext : stops.sizeEnd - kSizeLetters * charWidth;
+  const int spare = nameEnd - LeastNameEnd(charWidth);
   const int by = std::max((window - stops.window) / 2, -std::max(spare, 0));
   if (stops.ext >= 0) stops.ext += by;
   stops.sizeEnd += by;

@@ -18,7 +18,7 @@ struct ColumnStops {
 // `extAndSize`: a long extension and a big size; `dateWidth`: a date with its time.
 ColumnStops DefaultStops(int charWidth, int extAndSize, int dateWidth);
 // For a window of another width: all stops but the comments' move by half the difference.
-ColumnStops AdjustStops(ColumnStops stops, int window);
+ColumnStops AdjustStops(ColumnStops stops, int charWidth, int window);
 // For the comments view, where the comments take the place of size, date and attributes.
 ColumnStops CommentStops(ColumnStops stops);
 // For a list so narrow that the date would be cut. Takes the room from the gap between extension and size,

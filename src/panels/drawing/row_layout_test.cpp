@@ -122,10 +122,10 @@ TEST(TreeRow, ItsBoxIsHitOnlyWhereItStands) {
 }
 
 TEST(ColumnStops, AHeaderDraggedBackAndForthChangesNothing) {
-  const ColumnStops stops = AdjustStops(DefaultStops(8, 130, 120), 1280);
+  const ColumnStops stops = AdjustStops(DefaultStops(8, 130, 120), 8, 1280);
   for (const bool comments : {false, true})
     EXPECT_EQ(StopsFromHeader(stops, comments, 8, HeaderWidths(stops, comments, 8, 640)), stops) << comments;
-  EXPECT_EQ(AdjustStops(AdjustStops(stops, 10), 1280), stops);
+  EXPECT_EQ(AdjustStops(AdjustStops(stops, 8, 10), 8, 1280), stops);
 }
 
 TEST(ColumnStops, ANarrowListKeepsItsDatesWhole) {
@@ -145,9 +145,10 @@ TEST(ColumnStops, ANarrowListKeepsItsDatesWhole) {
 }
 
 TEST(ColumnStops, ANarrowWindowKeepsTheNames) {
-  const ColumnStops stops = AdjustStops(DefaultStops(8, 130, 120), 600);
+  const ColumnStops stops = AdjustStops(DefaultStops(8, 130, 120), 8, 600);
   for (const bool comments : {false, true})
     EXPECT_GE(HeaderWidths(stops, comments, 8, 300)[0], 15 * 8) << comments;
+  EXPECT_GE(AdjustStops(DefaultStops(12, 220, 180), 12, 1152).ext, 18 * 12) << "in a large font, too";
 }
 
 }  // namespace

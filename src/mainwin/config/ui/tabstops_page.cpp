@@ -32,8 +32,8 @@ ColumnStops Scaled(ColumnStops stops, int times, int by) {
 }
 
 Quarters InQuarters(const TZARVANE& window, const SavedStops& saved) {
-  return {Scaled(StopsInForce(saved, window.width(), false), 4, window.Panels[kLeft]->CharWidth()),
-          saved.adjust};
+  const int charWidth = window.Panels[kLeft]->CharWidth();
+  return {Scaled(StopsInForce(saved, charWidth, window.width(), false), 4, charWidth), saved.adjust};
 }
 
 SavedStops InPixels(const TZARVANE& window, const Quarters& quarters) {
