@@ -178,7 +178,8 @@ int RunSessions(int argc, char** argv, void (*prepare)(), const std::vector<Sess
     for (const Session& session : sessions) {
       std::printf("%s\n", session.name);
       std::fflush(stdout);
-      const std::string line = "'" + std::string(argv[0]) + "' '" + session.name + "' " + session.arguments;
+      const std::string line =
+          session.environment + " '" + std::string(argv[0]) + "' '" + session.name + "' " + session.arguments;
       if (std::system(line.c_str()) != 0) return 1;
     }
     return 0;

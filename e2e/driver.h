@@ -19,6 +19,7 @@ struct Session {
   const char* name;
   std::string arguments;  // of the program, for a shell
   std::vector<void (*)()> steps;
+  std::string environment = {};  // "NAME=value"
 };
 // All that main() has to do: prepares the folders, then runs the sessions one after the other.
 int RunSessions(int argc, char** argv, void (*prepare)(), const std::vector<Session>& sessions);

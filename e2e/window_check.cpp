@@ -10,12 +10,14 @@
 #include <QLineEdit>
 #include <QPushButton>
 #include <QRegularExpression>
+#include <QScreen>
 #include <QTabBar>
 #include <map>
 
 #include "foundation/text/path_text.h"
 #include "foundation/text_ids.h"
 #include "foundation/texts.h"
+#include "foundation/ui/desktop.h"
 #include "foundation/ui/dialog.h"
 
 namespace {
@@ -94,8 +96,10 @@ Flaws FlawsOf(QWidget& window) {
   if (qobject_cast<QDialog*>(&window) && !dynamic_cast<Dialog*>(&window)) return flaws;  // the toolkit's own
   QCoreApplication::sendPostedEvents(nullptr, QEvent::LayoutRequest);
   if (window.windowTitle().isEmpty()) flaws.push_back("no title");
-  if (window.minimumSize().expandedTo(kOnSmallScreen) != kOnSmallScreen)
-    flaws.push_back("too large for a screen of 800 x 600");
+  const QSize room = RoomForWindow(window).boundedTo(kOnSmallScreen),
+              screen = window.screen()->availableSize();
+  if (window.minimumSize().expandedTo(room) != room || window.size().expandedTo(screen) != screen)
+    flaws.push_back("too large for this screen or one of 800 x 600");
   const QWidgetList controls = ShownControls(window);
   CheckLetters(controls, flaws);
   CheckTranslation(controls, flaws);

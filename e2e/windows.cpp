@@ -176,7 +176,8 @@ void OpenEveryWindow() {
 int main(int argc, char** argv) {
   return RunSessions(argc, argv, Prepare,
                      {{"every window", "\"$HOME/left\" \"$HOME/right\"", {OpenEveryWindow, Quit}},
-                      {"every window, mirrored",
+                      {"every window, mirrored and on a small screen",
                        "-reverse \"$HOME/left\" \"$HOME/right\"",
-                       {WaitForMirroredMenu, OpenEveryWindow, Quit}}});
+                       {WaitForMirroredMenu, OpenEveryWindow, Quit},
+                       "QT_SCALE_FACTOR=2"}});
 }

@@ -55,6 +55,11 @@ std::string GetResolutionKey() {
   return std::to_string(size.width()) + 'x' + std::to_string(size.height()) + " (8x16)";
 }
 
+QSize RoomForWindow(const QWidget& widget) {
+  constexpr QSize kWindowFrame(10, 30);
+  return widget.screen()->availableSize() - kWindowFrame;
+}
+
 QRect NormalPlace(const QWidget& window) {
   return window.isMaximized() || window.isFullScreen() ? window.normalGeometry() : window.geometry();
 }

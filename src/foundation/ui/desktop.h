@@ -8,6 +8,7 @@
 
 class IniFile;
 class QRect;
+class QSize;
 class QWidget;
 
 // Natively, not through Xwayland. No window knows its position there, or what lies beside or over it.
@@ -15,6 +16,8 @@ bool OnWayland();
 bool FontExists(std::string_view family);
 // "1920x1080 (8x16)": the settings section of everything that hangs on the screen.
 std::string GetResolutionKey();
+// The largest inside of a window on the screen where `widget` is.
+QSize RoomForWindow(const QWidget& widget);
 // The inside of a window as it is when it does not fill the screen; the frame of that place is not known.
 QRect NormalPlace(const QWidget& window);
 void RestorePlace(QWidget& window, const QRect& place);  // only its size, when it lies on no screen

@@ -10,7 +10,7 @@
 #include <QLabel>
 #include <QPointer>
 #include <QPushButton>
-#include <QScreen>
+#include <QScrollBar>
 #include <QTimer>
 #include <QWindow>
 #include <algorithm>
@@ -20,6 +20,8 @@
 #include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "foundation/ui/access_letters.h"
+#include "foundation/ui/controls/page_scroller.h"
+#include "foundation/ui/desktop.h"
 #include "foundation/ui/qt_text.h"
 #include "foundation/ui/translate.h"
 #include "foundation/work/messages.h"
@@ -217,7 +219,6 @@ void Dialog::setVisible(bool visible) {
 // The arrangement that all dialogs share. Done when the dialog is shown, since it depends on the font and on
 // the translated texts.
 void Dialog::Arrange() {
-  constexpr QSize kWindowFrame(10, 30);
   int character = fontMetrics().averageCharWidth(), margin = fontMetrics().height() * 3 / 4;
   layout()->setContentsMargins(margin, margin, margin, margin);
   std::vector<QWidget*> row;
@@ -229,12 +230,33 @@ void Dialog::Arrange() {
   std::rotate(row.begin(), std::ranges::find_if_not(row, atLeft), row.end());
   for (std::size_t i = 1; i < row.size(); ++i) setTabOrder(row[i - 1], row[i]);
   GiveAccessLetters(*this);
-  const QSize room = screen()->availableSize() - kWindowFrame;
+  ScrollIfTooLarge();
+  const QSize room = RoomForWindow(*this);
   if (width_) {  // replaces the layout's own minimum, which a remembered size may be below
     const int least = std::max(width_ * character + 2 * margin, layout()->totalMinimumSize().width());
     setMinimumWidth(std::min(least, room.width()));
   }
   if (testAttribute(Qt::WA_Resized) && size().boundedTo(room) != size()) resize(size().boundedTo(room));
+}
+
+void Dialog::ScrollIfTooLarge() {
+  const QSize least = layout()->totalMinimumSize(), room = RoomForWindow(*this);
+  const bool scrolls = body_->parentWidget() != this;
+  if (scrolls || least.boundedTo(room) == least) return;
+  QWidget* const focused = focusWidget();
+  auto* page = new QWidget(this);
+  layout()->removeItem(body_);
+  page->setLayout(body_);
+  body_->setContentsMargins({});
+  auto* scroller = new PageScroller(page);
+  static_cast<QVBoxLayout*>(layout())->insertWidget(0, scroller, 1);
+  const QSize bar(scroller->verticalScrollBar()->sizeHint().width(), 0);
+  const QMargins around = layout()->contentsMargins();
+  scroller->setMinimumWidth((page->minimumSizeHint() + bar).boundedTo(room.shrunkBy(around)).width());
+  scroller->show();
+  if (focused) focused->setFocus();
+  const QSize wanted = sizeHint() + bar;
+  resize((testAttribute(Qt::WA_Resized) ? wanted.expandedTo(size()) : wanted).boundedTo(room));
 }
 
 void Dialog::changeEvent(QEvent* event) {
@@ -367,6 +389,7 @@ int ShowToolkitDialog(QDialog& dialog, QWidget* window) {
   PutOver(dialog, window);
   for (const auto* box : dialog.findChildren<QDialogButtonBox*>())
     for (QAbstractButton* button : box->buttons()) button->setIcon({});  // as ours
+  dialog.resize(dialog.size().boundedTo(RoomForWindow(dialog)));
   ++loops;
   int result = dialog.exec();
   --loops;

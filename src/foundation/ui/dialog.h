@@ -44,6 +44,8 @@ class Dialog : public QDialog {
   void changeEvent(QEvent* event) override;
   void keyPressEvent(QKeyEvent* event) override;
   void Finish(int result);  // without asking
+  // What stands above the buttons scrolls when the screen has no room for it. To be called when it grows.
+  void ScrollIfTooLarge();
 
  private:
   friend int ShowFormModal(Dialog& dialog, QWidget* window);

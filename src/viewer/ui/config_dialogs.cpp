@@ -16,6 +16,7 @@
 #include "foundation/text/number_text.h"
 #include "foundation/text_ids.h"
 #include "foundation/texts.h"
+#include "foundation/ui/controls/wrapping_row.h"
 #include "foundation/ui/dialog.h"
 #include "foundation/ui/dialogs/font_dialog.h"
 #include "foundation/ui/message_box.h"
@@ -108,7 +109,7 @@ class SettingsDialog : public Dialog {
 
  private:
   std::vector<std::pair<std::string, std::function<std::string()>>> values_;
-  QHBoxLayout* columns_ = new QHBoxLayout;
+  QHBoxLayout* columns_ = new WrappingRow;
   QVBoxLayout* column_ = nullptr;
 };
 

@@ -1,7 +1,5 @@
 #include "mainwin/config/ui/config_dialog.h"
 
-#include <QScreen>
-#include <QScrollArea>
 #include <QShortcut>
 #include <QStackedWidget>
 
@@ -9,6 +7,8 @@
 #include "foundation/texts.h"
 #include "foundation/ui/access_letters.h"
 #include "foundation/ui/controls/list_control.h"
+#include "foundation/ui/controls/page_scroller.h"
+#include "foundation/ui/desktop.h"
 #include "foundation/ui/dialog.h"
 #include "foundation/ui/qt_text.h"
 #include "foundation/ui/translate.h"
@@ -51,18 +51,6 @@ QString TitleOf(const PageInfo& page) {
   const QString title = line(LoadLangString(page.title));
   return title.isEmpty() ? line(BuiltInText(page.title)) : title;  // a translation may have fewer
 }
-
-// Asks for as much room as its page needs, and scrolls when it gets less.
-class PageScroller : public QScrollArea {
- public:
-  explicit PageScroller(Page* page) {
-    setWidget(page);
-    setWidgetResizable(true);
-    setFrameShape(NoFrame);
-    setFocusPolicy(Qt::NoFocus);
-  }
-  QSize sizeHint() const override { return widget()->sizeHint(); }
-};
 
 class TDLGCONFIGALL : public Dialog {
  public:
@@ -145,11 +133,10 @@ class TDLGCONFIGALL : public Dialog {
 
   // As large as the largest page needs, and no larger than the screen.
   void FitPages() {
-    constexpr QSize kWindowFrame(10, 50);
     for (QLayout* each : findChildren<QLayout*>()) each->invalidate();
     for (QWidget* each : findChildren<QWidget*>()) each->updateGeometry();  // hidden ones keep old hints
     const QSize margins = QSize(1, 1) * fontMetrics().height();
-    resize((sizeHint() + margins).boundedTo(screen()->availableSize() - kWindowFrame));
+    resize((sizeHint() + margins).boundedTo(RoomForWindow(*this)));
   }
 
   void ShowPage(int index) {

@@ -21,6 +21,7 @@
 #include "foundation/texts.h"
 #include "foundation/ui/access_letters.h"
 #include "foundation/ui/controls/controls.h"
+#include "foundation/ui/controls/wrapping_row.h"
 #include "foundation/ui/desktop.h"
 #include "foundation/ui/dialog.h"
 #include "foundation/ui/dialogs/file_dialogs.h"
@@ -144,7 +145,7 @@ CompareWindow::~CompareWindow() {
 }
 
 QLayout* CompareWindow::MakeButtons() {
-  auto* row = new QHBoxLayout;
+  auto* row = new WrappingRow;
   const auto add = [&](QAbstractButton* button, const char* name, int tag,
                        const std::function<void()>& click = {}) {
     button->setObjectName(name);

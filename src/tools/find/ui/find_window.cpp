@@ -202,6 +202,7 @@ class TFindFile : public Dialog {
   void ShowResultPanel(bool shown) {
     NoteResultHeight();
     resultPanel_->setVisible(shown);
+    ScrollIfTooLarge();
     layout()->activate();
     setMaximumHeight(shown ? QWIDGETSIZE_MAX : sizeHint().height());
     if (isMaximized()) return;

@@ -78,14 +78,15 @@ RenameFields::RenameFields()
   for (QComboBox* box : {name_, case_, saved_})
     box->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
   for (QComboBox* box : {name_, saved_}) box->installEventFilter(this);
-  auto* grid = new QGridLayout(this);
-  grid->setContentsMargins({});
-  grid->addWidget(MakeNameGroup(), 0, 0, 2, 1);
-  grid->addWidget(MakeExtensionGroup(), 0, 1, 2, 1);
-  grid->addWidget(MakeSearchGroup(), 0, 2, 2, 1);
-  grid->addWidget(MakeCounterGroup(), 0, 3);
-  grid->addWidget(saved_, 1, 3);
-  for (const int column : {0, 2}) grid->setColumnStretch(column, 1);
+  auto* row = new WrappingRow(this);
+  row->setContentsMargins({});
+  row->addWidget(MakeNameGroup(), 1);
+  row->addWidget(MakeExtensionGroup());
+  row->addWidget(MakeSearchGroup(), 1);
+  auto* last = new QVBoxLayout;
+  last->addWidget(MakeCounterGroup());
+  last->addWidget(saved_);
+  row->addLayout(last);
   setFocusProxy(name_);
 
   connect(search_, &QLineEdit::textEdited, this, [this] {

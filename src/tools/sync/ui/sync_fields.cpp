@@ -91,17 +91,22 @@ SyncFields::SyncFields(const std::array<std::string, 2>& paths, std::string serv
   sides->setLayout(RowOf({paths_[kLeft], browse[kLeft], masks_, paths_[kRight], browse[kRight]}));
   sides->layout()->setContentsMargins({});
   column->addWidget(sides);
+  auto* row = new WrappingRow;
+  column->addLayout(row);
   auto* grid = new QGridLayout;
-  column->addLayout(grid);
+  grid->setRowMinimumHeight(1, close->sizeHint().height());  // level with it
   grid->addWidget(compare, 0, 0);
   for (int i = 0; i < std::ssize(options_); ++i) grid->addWidget(options_[i], i % 2, 1 + i / 2);
   grid->addWidget(onlySelected_, 0, 3);
   grid->addWidget(inMainWindow, 1, 3);
-  grid->addWidget(MakeShowGroup(), 0, 4, 2, 1);
-  grid->addWidget(MakeTimeGroup(), 0, 5, 2, 1);
-  grid->setColumnStretch(6, 1);
-  grid->addWidget(synchronize, 0, 7);
-  grid->addWidget(close, 1, 7);
+  row->addLayout(grid);
+  row->addWidget(MakeShowGroup());
+  row->addWidget(MakeTimeGroup());
+  row->addStretch(1);
+  auto* buttons = new QVBoxLayout;
+  buttons->addWidget(synchronize);
+  buttons->addWidget(close);
+  row->addLayout(buttons);
 }
 
 QWidget* SyncFields::MakeShowGroup() {
