@@ -6,6 +6,7 @@
 #include <QLabel>
 #include <QMouseEvent>
 #include <QProxyStyle>
+#include <QPushButton>
 #include <QTimer>
 #include <QWindow>
 #include <atomic>
@@ -94,6 +95,18 @@ bool IsAltLetterForLine(QObject* receiver, const QEvent* event) {
          (widget->window() != MainWindow() || dynamic_cast<const InEdit*>(widget));
 }
 
+// On GNOME and Xfce, Enter presses whatever button has the keyboard, and groups take it, too. Here check
+// boxes, radio buttons, other switches and groups leave it to the dialog, which presses the highlighted
+// button.
+bool IsEnterForDialog(const QObject* receiver, const QEvent* event) {
+  if (event->type() != QEvent::KeyPress && event->type() != QEvent::KeyRelease) return false;
+  const int key = static_cast<const QKeyEvent*>(event)->key();
+  if (key != Qt::Key_Return && key != Qt::Key_Enter) return false;
+  const auto* button = qobject_cast<const QAbstractButton*>(receiver);
+  const bool isSwitch = button && button->isCheckable() && !qobject_cast<const QPushButton*>(button);
+  return isSwitch || qobject_cast<const QGroupBox*>(receiver);
+}
+
 // Shows the box without waiting: a text may be missing in a worker or while something is painted.
 void ShowMissingText(const std::string& message) {
   QMetaObject::invokeMethod(
@@ -126,6 +139,7 @@ class ProgramStyle : public QProxyStyle {
 
 Application::Application(int& argc, char** argv) : QApplication(argc, argv) {
   setStyle(new ProgramStyle);
+  installEventFilter(this);
   constexpr int kSettled = 300;  // milliseconds
   connect(this, &QGuiApplication::focusWindowChanged, this,
           [this] { QTimer::singleShot(kSettled, this, FocusTheDialog); });
@@ -155,6 +169,13 @@ bool Application::notify(QObject* receiver, QEvent* event) {
     if (OnException) OnException(nullptr);
   }
   return false;
+}
+
+// A key that is ignored goes on to the parent.
+bool Application::eventFilter(QObject* receiver, QEvent* event) {
+  if (!IsEnterForDialog(receiver, event)) return false;
+  event->ignore();
+  return true;
 }
 
 void Application::Deliver() {

@@ -20,6 +20,9 @@ class Application : public QApplication {
 
   static void Deliver();  // the messages that wait now, unless the program awaits a job
 
+ protected:
+  bool eventFilter(QObject* receiver, QEvent* event) override;
+
  private:
   void Receive(const Message& message);
 };

@@ -3,6 +3,8 @@
 #include <gtest/gtest.h>
 
 #include <QApplication>
+#include <QCheckBox>
+#include <QGroupBox>
 #include <QLineEdit>
 #include <QMenu>
 #include <QPushButton>
@@ -105,6 +107,33 @@ TEST_F(Dialogs, BlockOnlyTheWindowUnderTheTopmostOfTheirChain) {
   EXPECT_EQ(secondResult, 1);
   EXPECT_EQ(thirdResult, 2);
   EXPECT_TRUE(main.TakesInput());
+}
+
+// As check boxes and groups do on GNOME and Xfce.
+template <class Widget>
+class TakingEnter : public Widget {
+ protected:
+  bool event(QEvent* event) override {
+    const bool enter =
+        event->type() == QEvent::KeyPress && static_cast<QKeyEvent*>(event)->key() == Qt::Key_Return;
+    return enter || Widget::event(event);
+  }
+};
+
+TEST_F(Dialogs, EnterOnACheckBoxPressesTheHighlightedButton) {
+  Dialog dialog("Title", "dialog");
+  dialog.AddOkCancel();
+  auto* group = new TakingEnter<QGroupBox>;
+  dialog.Body()->addWidget(group);
+  TakingEnter<QCheckBox> box;
+  box.setParent(group);
+  Later([&] {
+    QTest::keyClick(&box, Qt::Key_Space);
+    QTest::keyClick(&box, Qt::Key_Return);
+    dialog.End(kCancel);
+  });
+  EXPECT_EQ(ShowFormModal(dialog, &main), kOk);
+  EXPECT_TRUE(box.isChecked());
 }
 
 class Refusing : public Dialog {
