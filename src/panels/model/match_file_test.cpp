@@ -237,6 +237,16 @@ TEST_F(MatchFile, SearchesForDuplicatesSelectNoFiles) {
   EXPECT_EQ(SavedSelections(file), (std::vector<std::string>{"big", "Old"}));
 }
 
+TEST_F(MatchFile, ASelectionByAgeAloneIsOffered) {
+  SearchOptions options;
+  options.age = {"5", 1};
+  ASSERT_EQ(SaveSearchTemplate("recent", options), 0);
+  EXPECT_EQ(SavedSelections(MainSettings()), std::vector<std::string>{"recent"});
+  options.searchFor = "*.txt";
+  ASSERT_EQ(SaveSearchTemplate("Recent", options), 0);
+  EXPECT_EQ(SavedSelections(MainSettings()).size(), 1u);
+}
+
 TEST_F(MatchFile, ShortSavedSearches) {
   Make("test.ini",
        "[searches]\nold_SearchFor=*.c\nold_SearchFlags=0|01\nregex_SearchFor=^a\nregex_SearchFlags=0|"

@@ -148,6 +148,9 @@ std::vector<std::string> SearchTemplates() {
 
 std::vector<std::string> SavedSelections(const IniFile& file) {
   std::vector<std::string> names = NamesWith(file, kFor);
+  for (std::string& name : NamesWith(file, kFlags))  // "_SearchFor" is not written when it is empty
+    if (std::ranges::none_of(names, [&](const std::string& other) { return SameNoCase(other, name); }))
+      names.push_back(std::move(name));
   std::erase_if(names, [&](const std::string& name) {
     const std::string flags = file.Get(kSection, Key(name, kFlags));
     const std::vector<std::string_view> fields = Split(flags, '|');
