@@ -86,7 +86,7 @@ TZARVANE::TZARVANE(int instanceNumber)
   setWindowTitle(title_);
   QApplication::setWindowIcon(ProgramIcon());  // of every window
   SetMainWindow(this);
-  setMenuBar(new MenuBar);
+  setMenuBar(new MenuBar([this] { FocusActivePanel(); }));
   auto* inside = new QWidget;
   setCentralWidget(inside);
   inside->installEventFilter(this);
@@ -300,12 +300,6 @@ void TZARVANE::UseMenu() {
     return Box(this, text, "Zarvane", BoxButtons::OkCancel, BoxIcon::Warning) == kOk;
   };
   Menu = std::make_unique<MainMenu>(*menuBar(), LoadMenuScript(tell).value_or(BuiltInMenu()));
-  // A menu that was opened by a key and left by the mouse would leave the keyboard with the bar.
-  const auto backToList = [this] {
-    if (focusWidget() == menuBar() && !menuBar()->activeAction()) FocusPanel(ActivePanel());
-  };
-  for (const QAction* title : menuBar()->actions())
-    if (title->menu()) connect(title->menu(), &QMenu::aboutToHide, this, backToList, Qt::QueuedConnection);
   if (OnMenuMade) OnMenuMade();
 }
 

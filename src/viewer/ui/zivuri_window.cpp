@@ -96,7 +96,7 @@ class ZivuriWindow : public QMainWindow {
 
  private:
   void MakeMenus() {
-    setMenuBar(new MenuBar);
+    setMenuBar(new MenuBar([this] { pane.setFocus(); }));
     for (const auto& each : kMenus) {
       QMenu* menu = menuBar()->addMenu(each.caption);
       menu->setObjectName(each.name);

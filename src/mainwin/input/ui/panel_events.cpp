@@ -3,7 +3,6 @@
 #include <QAbstractItemView>
 #include <QApplication>
 #include <QKeyEvent>
-#include <QMenuBar>
 #include <QMouseEvent>
 
 #include "commands/commands.h"
@@ -62,12 +61,6 @@ PanelEvents::PanelEvents(TZARVANE& window) : window_(window) {
       mouse_.ClickIsUsed(NowMs());
     }
     Arm();
-    // After a dialog that was opened by Alt and a letter of the menu, Qt 6.4 gives the keyboard to the menu
-    // bar.
-    if (const auto* bar = qobject_cast<const QMenuBar*>(now); bar && bar->parent() == &window_)
-      QTimer::singleShot(0, bar, [this, bar] {
-        if (bar->hasFocus() && !bar->activeAction()) window_.FocusPanel(ActivePanel());
-      });
   });
 }
 
