@@ -205,6 +205,7 @@ TEST(Loading, ChoosesTheDisplay) {
   };
   EXPECT_EQ(kind("a.gif", "\xFF\xD8\xFF"), FileKind::Picture);
   EXPECT_EQ(kind("a.webp", "RIFF....WEBPVP8 "), FileKind::Picture);
+  EXPECT_EQ(kind("a.svg", "<?xml version=\"1.0\"?>"), FileKind::Picture);
   EXPECT_EQ(kind("a.png", "text"), FileKind::Text);
   EXPECT_EQ(kind("a.OGG", "x"), FileKind::Media);
   EXPECT_EQ(kind("a.doc", "{\\RTF1"), FileKind::RichText);

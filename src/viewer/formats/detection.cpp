@@ -20,8 +20,8 @@ constexpr int kEnough = 5;
 constexpr std::string_view kPictures =
     "gif jpg jpeg jfif tga tif tiff pcx png ani acr cam clp cpt cur dcx dib eps g3 iff img lbm lwf pbm pgm "
     "pcd "
-    "ppm psd psp ps ras rle sfw iw44 djvu rgb dcm wbmp mos kdc xbm xpm swf fpx sgi jp2 j2k webp";
-constexpr std::string_view kPicturesWithoutSignature = "wbmp g3 dcm acr mos kdc xbm xpm img jp2 j2k";
+    "ppm psd psp ps ras rle sfw iw44 djvu rgb dcm wbmp mos kdc xbm xpm swf fpx sgi jp2 j2k webp svg svgz";
+constexpr std::string_view kPicturesWithoutSignature = "wbmp g3 dcm acr mos kdc xbm xpm img jp2 j2k svg svgz";
 constexpr std::string_view kMedia =
     "avi wav mid rmi mp2 mp3 mpa mpg mpeg m1v wma wmv asf aif aiff au snd mp4 m4a mov mkv webm ogg oga ogv "
     "opus "

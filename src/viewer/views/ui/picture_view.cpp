@@ -10,8 +10,10 @@
 namespace viewer {
 namespace {
 
-QSize DecodedSize(const QSize& own, const QSize& room) {
-  return room.isValid() ? own.scaled(room, Qt::KeepAspectRatio).boundedTo(own).expandedTo({1, 1}) : own;
+QSize DecodedSize(const QSize& own, bool drawn, const QSize& room) {
+  if (!room.isValid()) return own;
+  const QSize fitted = own.scaled(room, Qt::KeepAspectRatio);
+  return (drawn ? fitted : fitted.boundedTo(own)).expandedTo({1, 1});
 }
 
 }  // namespace
@@ -22,12 +24,13 @@ Picture DecodePicture(const Source& source, const QSize& room) {
   SourceDevice device(source);
   QImageReader reader(&device);
   reader.setAutoTransform(true);
+  const bool drawn = reader.format().startsWith("svg");
   const bool turned = reader.transformation() & QImageIOHandler::TransformationRotate90;
   const QSize own = turned ? reader.size().transposed() : reader.size();
-  if (const QSize wanted = DecodedSize(own, room); own.isValid() && wanted != own)
+  if (const QSize wanted = DecodedSize(own, drawn, room); own.isValid() && wanted != own)
     reader.setScaledSize(turned ? wanted.transposed() : wanted);
   const QImage image = reader.read();
-  return {image, own.isValid() ? own : image.size()};
+  return {image, own.isValid() ? own : image.size(), drawn};
 }
 
 PictureView::PictureView(QWidget* pane, Source source, Picture picture)
@@ -61,7 +64,8 @@ void PictureView::Arrange() {
   OnPercent(qRound(100.0 * ShownSize().width() / std::max(picture_.size.width(), 1)));
   const auto pixels = [this] { return fit_ ? size() * devicePixelRatioF() : QSize(); };
   const QSize asked = pixels();
-  if (decoding_.Running() || picture_.image.size() == DecodedSize(picture_.size, asked)) return;
+  if (decoding_.Running() || picture_.image.size() == DecodedSize(picture_.size, picture_.drawn, asked))
+    return;
   decoding_.Start([source = source_, asked](Progress&) { return DecodePicture(source, asked); },
                   [this, asked, pixels](Picture picture) {
                     if (!picture.image.isNull()) picture_ = std::move(picture);
@@ -73,9 +77,11 @@ void PictureView::paintEvent(QPaintEvent* event) {
   View::paintEvent(event);
   QPainter painter(viewport());
   painter.setRenderHint(QPainter::SmoothPixmapTransform, fit_);
-  painter.drawImage(
-      QRect(QPoint(-horizontalScrollBar()->value(), -verticalScrollBar()->value()), ShownSize()),
-      picture_.image);
+  const QSize shown = ShownSize(), beside = (viewport()->size() - shown).expandedTo({0, 0}) / 2;
+  painter.drawImage(QRect(QPoint(beside.width() - horizontalScrollBar()->value(),
+                                 beside.height() - verticalScrollBar()->value()),
+                          shown),
+                    picture_.image);
 }
 
 void PictureView::Print(const std::string& path) {

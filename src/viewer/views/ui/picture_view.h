@@ -10,8 +10,9 @@
 namespace viewer {
 
 struct Picture {
-  QImage image;  // null: it cannot be decoded
-  QSize size;    // its own, which may be more than was decoded
+  QImage image;        // null: it cannot be decoded
+  QSize size;          // its own, which may be more than was decoded
+  bool drawn = false;  // from lines and not from pixels: sharp in any size
 };
 // For workers. With a valid `room` no larger than fits into it, which is much faster for a photo.
 Picture DecodePicture(const Source& source, const QSize& room = {});
