@@ -1,7 +1,10 @@
 #include "foundation/ui/dialogs/file_dialogs.h"
 
 #include <QFileDialog>
+#include <QHeaderView>
 #include <QLineEdit>
+#include <QScreen>
+#include <QTreeView>
 
 #include "foundation/text/path_text.h"
 #include "foundation/text/short_text.h"
@@ -14,6 +17,19 @@
 #include "platform/paths.h"
 
 namespace {
+
+// Qt's own dialog cuts sizes and dates, in columns that are too narrow. The desktop's has no such list.
+void ShowWholeDates(QFileDialog& dialog) {
+  const auto* files = dialog.findChild<QTreeView*>("treeView");
+  if (!files) return;
+  constexpr int kName = 0, kSize = 1, kType = 2, kDate = 3, kCharacters = 120;
+  files->header()->setSectionResizeMode(kName, QHeaderView::Stretch);
+  for (const int column : {kSize, kType, kDate})
+    files->header()->setSectionResizeMode(column, QHeaderView::ResizeToContents);
+  const int wide = kCharacters * dialog.fontMetrics().averageCharWidth();
+  dialog.resize(std::min(wide, dialog.screen()->availableSize().width()), dialog.height());
+}
+
 bool Run(QFileDialog& dialog, QWidget* owner, std::string& path, std::string_view mask,
          std::string_view title = {}) {
   // Qt gives only its own dialog this title, not the desktop's.
@@ -21,10 +37,12 @@ bool Run(QFileDialog& dialog, QWidget* owner, std::string& path, std::string_vie
   dialog.setWindowTitle(title.empty() ? usual : ToQt(title));
   dialog.setNameFilters(DialogFilters(mask));
   dialog.setOption(QFileDialog::HideNameFilterDetails);  // the name is the masks already
+  ShowWholeDates(dialog);
   if (ShowToolkitDialog(dialog, owner) != kOk || dialog.selectedFiles().isEmpty()) return false;
   path = ProgramPath(FromQt(dialog.selectedFiles().first()));
   return true;
 }
+
 }  // namespace
 
 QStringList DialogFilters(std::string_view mask) {
