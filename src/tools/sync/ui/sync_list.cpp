@@ -36,7 +36,8 @@ QColor SelectionColor(const QPalette& palette) {
 
 QString DateText(DosTime time, bool dateOnly) {
   if (!HasDate(time)) return "   ?";
-  return ToQt(FormatDosDate(time, false) + (dateOnly ? "" : ' ' + ShownTime(time, true)));
+  return ToQt(FormatDosDate(time, CurrentSettings()->showCentury) +
+              (dateOnly ? "" : ' ' + ShownTime(time, true)));
 }
 
 }  // namespace
