@@ -36,7 +36,7 @@ class ArchiveSide : public SyncSide {
       inner_ = folder->path;
       ListFolder(*folder, scan, 0, listing.base);
     }
-    if (!listing.base.complete) listing.unread = DelBackslash(base.FullPath());
+    if (!listing.base.complete) listing.unread.emplace_back(DelBackslash(base.FullPath()));
     return listing;
   }
 

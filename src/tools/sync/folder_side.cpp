@@ -162,7 +162,7 @@ class FolderSide : public SyncSide {
         AddFile(*open.back(), *step, scan, isOther);
       } else if (step->kind == TreeStep::Failed) {
         open.back()->complete = false;
-        if (listing.unread.empty()) listing.unread = step->path;
+        listing.unread.push_back(step->path);
       } else if (step->kind == TreeStep::FolderEnd) {
         // Incomplete, but not through a subfolder: the walk has stayed out of it.
         if (open.back() && !step->complete && !hadSubfolder) open.back()->complete = false;

@@ -171,11 +171,11 @@ class PluginSide : public SyncSide {
 
   // False: it cannot be listed at all.
   bool ListFolder(PluginUse& plugin, const std::string& path, const SyncScan& scan, int depth,
-                  ListedFolder& folder, std::string& unread) {
+                  ListedFolder& folder, std::vector<std::string>& unread) {
     scan.CountFolder();
     const std::optional<PluginListing> listing = plugin.List(path);
     folder.complete = listing.has_value();
-    if (!listing && unread.empty()) unread = path;
+    if (!listing) unread.push_back(path);
     if (!listing) return false;
     listed_[path] = NamesOf(listing->entries);
     for (const FileData& entry : listing->entries) {

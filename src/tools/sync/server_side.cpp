@@ -300,13 +300,13 @@ class ServerSide : public SyncSide {
 
   // False: the server has not sent a listing, or only its beginning.
   bool ListFolder(TProtoFtp& ftp, const std::string& path, const SyncScan& scan, int depth,
-                  ListedFolder& folder, std::string& unread) {
+                  ListedFolder& folder, std::vector<std::string>& unread) {
     scan.CountFolder();
     const auto listing = depth < kDeepest ? RemoteFolder(ftp, path).ListWhole() : std::nullopt;
     folder.complete = listing && listing->whole;
     folder.withDotNames = listing && listing->withDotNames;
     const bool someUnfinished = AnyUploadNoted();
-    if (!folder.complete && unread.empty()) unread = path;
+    if (!folder.complete) unread.push_back(path);
     if (!listing) return false;
     listed_[path] = NamesOf(listing->entries);
     for (const FileData& entry : listing->entries) {

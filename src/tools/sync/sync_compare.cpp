@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstring>
 
+#include "archives/pack/listed_deletion.h"
 #include "foundation/files/compare_files.h"
 #include "foundation/settings.h"
 #include "foundation/text/number_text.h"
@@ -160,8 +161,12 @@ std::optional<TreeComparison> CompareDirectories(const SyncRequest& request, Pro
   comparison.rows = PairTrees(std::move(listings[kLeft]->base), std::move(listings[kRight]->base), rules);
   if (comparison.HasRemoteSide()) RecogniseTextTransfers(comparison, progress.StopToken());
   if (!progress.GoOn()) return std::nullopt;
-  const std::string& unread = listings[listings[kLeft]->unread.empty() ? kRight : kLeft]->unread;
-  if (!unread.empty()) Warn(host, FormatText(text::kCannotRead, DisplayName(unread)));
+  std::vector<FileData> unread;
+  for (const Side side : kSides)
+    for (const std::string& path : listings[side]->unread) unread.push_back({.Name = path});
+  if (!unread.empty())
+    Warn(host, FormatText(text::kCannotRead,
+                          unread.size() == 1 ? DisplayName(unread[0].Name) : archives::FirstNames(unread)));
   return comparison;
 }
 

@@ -40,8 +40,8 @@ struct SyncScan {
 
 struct SideListing {
   ListedFolder base = {};
-  std::string unread = {};  // the first folder or archive that could not be read
-  SeenFolders places = {};  // of a local side: its base and what is mounted below it
+  std::vector<std::string> unread = {};  // folders and archives that could not be read
+  SeenFolders places = {};               // of a local side: its base and what is mounted below it
 };
 
 // A file to copy to the other side.

@@ -10,6 +10,8 @@
 #include "fileops/test_support.h"
 #include "foundation/settings.h"
 #include "foundation/text/test_support.h"
+#include "foundation/text_ids.h"
+#include "foundation/texts.h"
 #include "platform/desktop/trash.h"
 #include "platform/files/changing.h"
 #include "platform/paths.h"
@@ -660,12 +662,13 @@ TEST_F(Synchronizing, WhatAServerKeepsToItselfIsNoMissingFile) {
   host.AnswerAlways(kOk);
   remote::FtpStore store;
   store.manners.hidesDotFiles = true;
-  store.MakeFolder("/secret", false);
+  for (const char* folder : {"/secret", "/shut"}) store.MakeFolder(folder, false);
   const remote::ConnectionPtr connection = remote::FillSlot(remote::MakeTransport(store.Login()));
   ASSERT_EQ(remote::ConnectionUse(connection, progress, host)->Connect(), remote::ConnectResult::Connected);
   Between(std::to_string(connection->slot) + ":/", At("r"));
   EXPECT_EQ(Compare(), ".htaccessX aX bX cX dX secret\\x_");
-  store.manners.mostEntries = 3;  // ".", ".." and the folder
+  EXPECT_EQ(host.Questions().back().text, FormatText(text::kCannotRead, "\r\n/secret\r\n/shut"));
+  store.manners.mostEntries = 4;  // ".", ".." and the folders
   store.Write("/zoo", "x");
   EXPECT_EQ(Compare().find('X'), std::string::npos);
   remote::FreeSlot(*connection);
