@@ -288,16 +288,18 @@ void PutOver(QDialog& dialog, QWidget* window) {
   dialog.setWindowModality(over ? Qt::WindowModal : Qt::NonModal);
 }
 
-void Dialog::Open(QWidget* window, std::function<void(int)> ended, bool takesKeysAtOnce) {
-  PutOver(*this, window);
+void Dialog::Open(QWidget* window, std::function<void(int)> ended, bool worksElsewhere) {
+  // The toolkit gives the keyboard to every dialog that blocks a window.
+  const bool leavesKeyboard = worksElsewhere && onlyTells_;
+  PutOver(*this, leavesKeyboard ? nullptr : window);
   ended_ = std::move(ended);
   running_ = true;
   running.push_back(this);
   setResult(0);
-  show();
+  leavesKeyboard ? ShowBehind(*this) : show();
   raise();
-  activateWindow();
-  if (!takesKeysAtOnce || comingByThemselves > 0) new KeysAfterRest(this);
+  leavesKeyboard ? QApplication::alert(this) : activateWindow();
+  if (worksElsewhere || comingByThemselves > 0) new KeysAfterRest(this);
 }
 
 namespace {
@@ -374,7 +376,7 @@ void ShowFormLater(Dialog* dialog, QWidget* window, std::function<void(int)> end
     Leave(*dialog, working && working->isVisible() ? TopmostDialog(working) : dialog->parentWidget());
     dialog->deleteLater();
   };
-  dialog->Open(window, leave, !working);
+  dialog->Open(window, leave, working);
 }
 
 DialogsComeByThemselves::DialogsComeByThemselves() {

@@ -32,7 +32,8 @@ class Dialog : public QDialog {
   void End(int result) { done(result); }
 
   void SetWidth(int characters) { width_ = characters; }  // at least; other sizes come from the controls
-  void MinimizesMainWindow();                      // has a minimise box, which minimises the main window
+  void OnlyTells() { onlyTells_ = true; }  // when the user works elsewhere, it leaves the keyboard there
+  void MinimizesMainWindow();              // has a minimise box, which minimises the main window
   void SetHelp(int topic) { helpTopic_ = topic; }  // F1
   void AddHelpButton(int topic);
 
@@ -51,7 +52,7 @@ class Dialog : public QDialog {
   friend int ShowFormModal(Dialog& dialog, QWidget* window);
   friend void ShowFormLater(Dialog* dialog, QWidget* window, std::function<void(int)> ended);
   friend void EndAllDialogs();
-  void Open(QWidget* window, std::function<void(int)> ended, bool takesKeysAtOnce = true);
+  void Open(QWidget* window, std::function<void(int)> ended, bool worksElsewhere = false);
   void Arrange();
 
   QVBoxLayout* body_;
@@ -59,7 +60,7 @@ class Dialog : public QDialog {
   std::function<void(int)> ended_;
   QPushButton* treeButton_ = nullptr;
   int leftButtons_ = 0, helpTopic_ = 0, width_ = 0;
-  bool hasDefault_ = false, running_ = false;
+  bool hasDefault_ = false, running_ = false, onlyTells_ = false;
 };
 
 // Shows the dialog over `window` and its topmost dialog, blocks that one only, and returns the result. The

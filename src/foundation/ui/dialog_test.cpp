@@ -136,6 +136,20 @@ TEST_F(Dialogs, EnterOnACheckBoxPressesTheHighlightedButton) {
   EXPECT_TRUE(box.isChecked());
 }
 
+// It would take the keyboard from the window in which the user works: the toolkit gives it to all that block
+// one.
+TEST_F(Dialogs, AWordFromAnotherWindowDoesNotBlockIt) {
+  Target queue;
+  for (const BoxButtons buttons : {BoxButtons::YesNo, BoxButtons::Ok}) {
+    main.activateWindow();
+    ASSERT_TRUE(RunUntil([&] { return main.isActiveWindow(); }));
+    Dialog* box = MakeBox({.text = "Done", .buttons = buttons});
+    ShowFormLater(box, &queue, [](int) {});
+    EXPECT_EQ(queue.TakesInput(), buttons == BoxButtons::Ok);
+    box->End(kOk);
+  }
+}
+
 class Refusing : public Dialog {
  public:
   using Dialog::Dialog;

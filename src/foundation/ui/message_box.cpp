@@ -203,6 +203,7 @@ Dialog* MakeBox(const BoxText& box) {
     widget->setFocus();
   }
   Translate(dialog, 0);
+  if (box.buttons == BoxButtons::Ok) dialog->OnlyTells();
   return dialog;
 }
 
